@@ -1,0 +1,19 @@
+# The two commands of the README, and what the developers use besides.
+.PHONY: run test build sanitize bench packages
+
+build: packages
+	@cmake --preset default >/dev/null
+	@cmake --build --preset default
+
+test: build
+	@cmake --preset sanitize >/dev/null
+	@cmake --build --preset sanitize
+	@ctest --preset sanitize -j$$(nproc)
+	@ctest --preset default -j$$(nproc)
+
+bench: build
+	@out/default/bin/benchmarks
+	@QT_QPA_PLATFORM=offscreen out/default/bin/window_benchmarks
+
+packages:
+	@scripts/install-packages

@@ -1,0 +1,46 @@
+// What the window tree asks of the screen. platform/display answers with real windows; the window folder's own tests
+// with a recorder. No call waits for the display thread.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/draw/surface.h"
+#include "platform/window/window.h"
+
+class DisplayDriver {
+ public:
+  virtual ~DisplayDriver() = default;
+  virtual void Create(HWND window, HWND owner, const std::string& title, DWORD style, DWORD ex_style, const RECT& place,
+                      std::shared_ptr<Surface> surface) = 0;
+  virtual void Destroy(HWND window) = 0;
+  virtual void Place(HWND window, const RECT& place) = 0;
+  virtual void Show(HWND window, int command) = 0;  // SW_...
+  virtual void SetTitle(HWND window, const std::string& title) = 0;
+  virtual void SetIcon(HWND window, HICON icon) = 0;
+  virtual void Raise(HWND window, bool activate) = 0;
+  virtual void Enable(HWND window, bool on) = 0;
+  virtual void Grab(HWND window, bool on) = 0;  // mouse input anywhere goes to the window
+  virtual void SetCursor(HCURSOR cursor) = 0;
+  virtual void MoveCursor(POINT screen) = 0;
+  virtual void Present(HWND window) = 0;  // the surface's dirty area waits to be shown
+  virtual void Beep() = 0;
+};
+void SetDisplayDriver(DisplayDriver* driver);
+
+// The way in for the display, from its own thread. None of these waits for a program's thread.
+namespace input {
+struct Key {
+  int code = 0;      // VK_...
+  std::string text;  // what it types, in Windows-1252
+  bool down = true, repeated = false;
+};
+void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
+void Wheel(HWND top, POINT point, int lines, bool horizontal);
+void KeyEvent(HWND top, const Key& key);
+void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
+void Activated(HWND top, bool active);
+void CloseAsked(HWND top);
+void Dropped(HWND top, POINT point, std::vector<std::string> files);
+void GrabLost(HWND top);
+}  // namespace input

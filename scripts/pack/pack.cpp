@@ -1,0 +1,134 @@
+// Packs the texts and pictures of one program into a source file.
+//
+//   pack OUT.cpp [folder/strings.txt | folder/pictures.txt] ...
+//
+// strings.txt:  number, tab, text; in the text \n, \r, \t and \\ stand for themselves' characters
+// pictures.txt: number, tab, name of a file beside the list
+// Both: lines that begin with # and empty lines are skipped; a number may appear once in all texts, once in all
+// pictures.
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <map>
+#include <string>
+
+namespace {
+
+struct Entry {
+  std::string bytes;
+  std::string from;
+};
+using Table = std::map<unsigned, Entry>;
+
+[[noreturn]] void Fail(const std::string& what) {
+  std::cerr << what << "\n";
+  std::exit(1);
+}
+
+// Characters leave as Windows-1252, the one set that the programs' texts use; the lists are written in UTF-8.
+std::string ToWindows1252(const std::string& text, const std::string& from) {
+  static const std::map<unsigned, unsigned char> high{
+      {0x20AC, 0x80}, {0x201A, 0x82}, {0x0192, 0x83}, {0x201E, 0x84}, {0x2026, 0x85}, {0x2020, 0x86}, {0x2021, 0x87},
+      {0x02C6, 0x88}, {0x2030, 0x89}, {0x0160, 0x8A}, {0x2039, 0x8B}, {0x0152, 0x8C}, {0x017D, 0x8E}, {0x2018, 0x91},
+      {0x2019, 0x92}, {0x201C, 0x93}, {0x201D, 0x94}, {0x2022, 0x95}, {0x2013, 0x96}, {0x2014, 0x97}, {0x02DC, 0x98},
+      {0x2122, 0x99}, {0x0161, 0x9A}, {0x203A, 0x9B}, {0x0153, 0x9C}, {0x017E, 0x9E}, {0x0178, 0x9F}};
+  std::string out;
+  for (size_t i = 0; i < text.size();) {
+    unsigned char lead = text[i++];
+    if (lead < 0x80) {
+      out += char(lead);
+      continue;
+    }
+    int more = lead >= 0xE0 ? 2 : 1;
+    unsigned code = lead & (more == 2 ? 0x0F : 0x1F);
+    for (; more && i < text.size(); more--) code = code << 6 | (text[i++] & 0x3F);
+    if (code >= 0xA0 && code <= 0xFF)
+      out += char(code);
+    else if (auto known = high.find(code); known != high.end())
+      out += char(known->second);
+    else
+      Fail(from + ": a character that Windows-1252 lacks");
+  }
+  return out;
+}
+
+std::string Unescape(const std::string& text) {
+  std::string out;
+  for (size_t i = 0; i < text.size(); i++) {
+    if (text[i] != '\\' || i + 1 == text.size()) {
+      out += text[i];
+      continue;
+    }
+    char next = text[++i];
+    out += next == 'n' ? '\n' : next == 'r' ? '\r' : next == 't' ? '\t' : next;
+  }
+  return out;
+}
+
+std::string ReadWhole(const std::string& path) {
+  std::ifstream in(path, std::ios::binary);
+  if (!in) Fail("cannot read " + path);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+void ReadList(const std::string& path, bool pictures, Table& table, std::string& inputs) {
+  std::ifstream in(path);
+  if (!in) Fail("cannot read " + path);
+  std::string folder = path.substr(0, path.rfind('/') + 1);
+  std::string line;
+  for (int number = 1; std::getline(in, line); number++) {
+    if (line.empty() || line[0] == '#') continue;
+    std::string from = path + ":" + std::to_string(number);
+    size_t tab = line.find('\t');
+    char* end = nullptr;
+    unsigned long id = std::strtoul(line.c_str(), &end, 10);
+    if (tab == std::string::npos || end != line.c_str() + tab || id > 0xFFFF)
+      Fail(from + ": not a number, a tab and a text");
+    std::string rest = line.substr(tab + 1);
+    if (pictures) inputs += " " + folder + rest;
+    Entry entry{pictures ? ReadWhole(folder + rest) : ToWindows1252(Unescape(rest), from), from};
+    auto [old, added] = table.emplace(unsigned(id), entry);
+    if (!added) Fail(from + ": number " + std::to_string(id) + " is taken by " + old->second.from);
+  }
+}
+
+void WriteTable(std::ofstream& out, const Table& table, const char* name) {
+  for (const auto& [id, entry] : table) {
+    out << "constexpr char k" << name << id << "[] = \"";
+    for (unsigned char c : entry.bytes) {
+      char text[8];
+      bool plain = c >= ' ' && c < 0x7F && c != '"' && c != '\\' && c != '?';
+      std::snprintf(text, sizeof text, plain ? "%c" : "\\%03o", c);
+      out << text;
+    }
+    out << "\";\n";
+  }
+  out << "constexpr PackedEntry k" << name << "s[] = {\n";
+  for (const auto& [id, entry] : table)
+    out << "    {" << id << ", {k" << name << id << ", " << entry.bytes.size() << "}},\n";
+  out << "    {0x10000, {}}};\n";
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count < 2) Fail("usage: pack OUT.cpp LIST...");
+  std::string target = arguments[1], inputs;
+  Table texts, pictures;
+  for (int i = 2; i < count; i++) {
+    std::string path = arguments[i];
+    bool is_pictures = path.ends_with("pictures.txt");
+    ReadList(path, is_pictures, is_pictures ? pictures : texts, inputs);
+  }
+  std::ofstream out(target);
+  out << "#include \"platform/base/resources.h\"\nnamespace {\n";
+  WriteTable(out, texts, "Text");
+  WriteTable(out, pictures, "Picture");
+  out << "const bool kAdded = AddPackedResources({kTexts, " << texts.size() << "}, {kPictures, " << pictures.size()
+      << "});\n}  // namespace\n";
+  std::ofstream(target + ".d") << target << ":" << inputs << "\n";
+  return out.good() ? 0 : 1;
+}
