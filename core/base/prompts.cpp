@@ -1,0 +1,49 @@
+#include "core/base/prompts.h"
+
+#include <atomic>
+#include <cstdio>
+
+namespace core {
+namespace {
+
+class SilentProgress : public Progress {
+ public:
+  void SetText(const std::string&) override {}
+  void SetDone(std::uint64_t, std::uint64_t) override {}
+  bool IsCancelled() override { return false; }
+};
+
+class ConsolePrompts : public Prompts {
+ public:
+  Button Show(const Alert& alert) override {
+    std::string text = alert.title;
+    for (const std::string& line : alert.lines) text += "\n" + line;
+    std::fprintf(stderr, "%s\n", text.c_str());
+    switch (alert.buttons) {
+      case Alert::Buttons::kOk:
+        return kOk;
+      case Alert::Buttons::kYesNo:
+        return kNo;
+      default:
+        return kCancel;
+    }
+  }
+  std::unique_ptr<Progress> ShowProgress(const std::string&, const std::string&) override {
+    return std::make_unique<SilentProgress>();
+  }
+  std::optional<std::string> ChooseFile(const FileQuestion&) override { return std::nullopt; }
+};
+
+std::atomic<Prompts*> g_prompts;
+
+}  // namespace
+
+Prompts& GetPrompts() {
+  static ConsolePrompts console;
+  Prompts* prompts = g_prompts;
+  return prompts ? *prompts : console;
+}
+
+Prompts* SetPrompts(Prompts* prompts) { return g_prompts.exchange(prompts); }
+
+}  // namespace core
