@@ -5,7 +5,7 @@
 //   u32 style, u32 extended style, u16 number of items, i16 x, y, width, height
 //   name menu, name class, text title, and with DS_SETFONT: u16 points, text face
 //   each item: u32 style, u32 extended style, i16 x, y, width, height, u16 id, name class, name title,
-//              u16 length of the creation data, the data
+//              u16 length of further data, which nothing here has
 //
 // A text ends with a 0 and holds one Windows-1252 character a unit; a name is a text, or 0xFFFF and a number. Places
 // are in dialog units: a quarter of the font's average width, an eighth of its height. Nobody writes templates by
@@ -43,7 +43,6 @@ struct DialogTemplate {
     WORD id = 0;
     Name class_name;  // or one of the ITEM_ numbers
     Name title;
-    std::vector<BYTE> data;
     bool operator==(const Item&) const = default;
   };
 
