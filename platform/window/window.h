@@ -109,9 +109,11 @@ UINT RegisterWindowMessage(std::string_view name);  // the same number in every 
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 LRESULT CallWindowProc(const WNDPROC& procedure, HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // the former one
-// Serves the thread's messages until the condition holds; false if WM_QUIT came, which is posted again. Wake the
-// thread with PostThreadMessage(id, WM_NULL) when another thread made the condition true.
-bool PumpMessagesUntil(const std::function<bool()>& done);
+// The loop of everything modal: serves the thread's messages until the condition holds; false if WM_QUIT came, which
+// is posted again. Messages without a window wait for the outer loop. `translate` sees each queued message first and
+// answers whether it dealt with it. Wake the thread with PostThreadMessage(id, WM_NULL) when another thread made the
+// condition true.
+bool PumpMessagesUntil(const std::function<bool()>& done, const std::function<bool(const MSG&)>& translate = nullptr);
 
 void SetTimer(HWND window, unsigned id, unsigned milliseconds);
 unsigned SetThreadTimer(unsigned milliseconds, std::function<void()> callback);
@@ -183,6 +185,9 @@ DWORD GetWindowStyle(HWND window);
 DWORD SetWindowStyle(HWND window, DWORD style);  // sends nothing; the next positioning uses it
 DWORD GetWindowExStyle(HWND window);
 DWORD SetWindowExStyle(HWND window, DWORD style);
+HMENU GetMenu(HWND window);
+bool SetMenu(HWND window, HMENU menu);  // the bar under the caption; a window doesn't own its menu
+void DrawMenuBar(HWND window);
 unsigned GetDlgCtrlID(HWND window);
 void SetDlgCtrlID(HWND window, unsigned id);
 void* GetWindowUserData(HWND window);
