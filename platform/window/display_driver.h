@@ -43,4 +43,5 @@ void Activated(HWND top, bool active);
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
 void GrabLost(HWND top);
+void ScreenChanged(const RECT& work_area);  // the screen itself: SetScreen
 }  // namespace input

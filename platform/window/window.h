@@ -65,6 +65,7 @@ enum : DWORD {
   WS_EX_CLIENTEDGE = 0x200,
   WS_EX_STATICEDGE = 0x20000,
   WS_EX_APPWINDOW = 0x40000,
+  WS_EX_NOACTIVATE = 0x08000000,  // menus, drop-down lists, tips: above everything, and the focus stays where it is
 };
 struct CREATESTRUCT {  // lParam of WM_NCCREATE and WM_CREATE
   std::string class_name, name;
@@ -309,4 +310,5 @@ enum {
   SM_CYICONSPACING = 39
 };
 int GetSystemMetrics(int which);
+RECT GetWorkArea();  // the screen without the desktop's own bars
 void MessageBeep();
