@@ -72,12 +72,6 @@ enum : DWORD {
   BS_OWNERDRAW = 0x0B,
   BS_TYPEMASK = 0x0F,
   BS_LEFTTEXT = 0x20,
-  BS_ICON = 0x40,
-  BS_BITMAP = 0x80,
-  BS_LEFT = 0x100,
-  BS_RIGHT = 0x200,
-  BS_CENTER = 0x300,
-  BS_PUSHLIKE = 0x1000,
   BS_MULTILINE = 0x2000,
   BS_NOTIFY = 0x4000,
 };
@@ -88,12 +82,9 @@ enum : UINT {
   BM_SETSTATE = 0xF3,
   BM_SETSTYLE = 0xF4,
   BM_CLICK = 0xF5,
-  BM_GETIMAGE = 0xF6,
-  BM_SETIMAGE = 0xF7,  // wParam: IMAGE_BITMAP or IMAGE_ICON
 };
 enum { BST_UNCHECKED = 0, BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8 };
-enum { IMAGE_BITMAP = 0, IMAGE_ICON = 1 };
-enum { BN_CLICKED = 0, BN_DOUBLECLICKED = 5, BN_SETFOCUS = 6, BN_KILLFOCUS = 7 };
+enum { BN_CLICKED = 0, BN_SETFOCUS = 6, BN_KILLFOCUS = 7 };
 
 // ---- Static
 
@@ -101,19 +92,10 @@ enum : DWORD {
   SS_LEFT = 0x00,
   SS_CENTER = 0x01,
   SS_RIGHT = 0x02,
-  SS_ICON = 0x03,  // the window's text is "#" and the picture's number
-  SS_BLACKRECT = 0x04,
-  SS_GRAYRECT = 0x05,
-  SS_WHITERECT = 0x06,
-  SS_BLACKFRAME = 0x07,
-  SS_GRAYFRAME = 0x08,
-  SS_WHITEFRAME = 0x09,
-  SS_SIMPLE = 0x0B,
+  SS_ICON = 0x03,  // the window's first text is "#" and the picture's number
   SS_LEFTNOWORDWRAP = 0x0C,
-  SS_OWNERDRAW = 0x0D,
-  SS_BITMAP = 0x0E,
+  SS_BITMAP = 0x0E,  // likewise
   SS_ETCHEDHORZ = 0x10,
-  SS_ETCHEDVERT = 0x11,
   SS_ETCHEDFRAME = 0x12,
   SS_TYPEMASK = 0x1F,
   SS_NOPREFIX = 0x80,
@@ -121,7 +103,13 @@ enum : DWORD {
   SS_CENTERIMAGE = 0x200,  // also centres a text's single line from top to bottom
   SS_SUNKEN = 0x1000,
 };
-enum : UINT { STM_SETICON = 0x170, STM_GETICON = 0x171, STM_SETIMAGE = 0x172, STM_GETIMAGE = 0x173 };
+enum : UINT {
+  STM_SETICON = 0x170,
+  STM_GETICON = 0x171,
+  STM_SETIMAGE = 0x172,  // wParam: IMAGE_BITMAP or IMAGE_ICON; the caller keeps the picture
+  STM_GETIMAGE = 0x173,
+};
+enum { IMAGE_BITMAP = 0, IMAGE_ICON = 1 };
 enum { STN_CLICKED = 0, STN_DBLCLK = 1 };
 
 // ---- Edit

@@ -1,5 +1,6 @@
 #include "platform/window/message_queue.h"
 
+#include <algorithm>
 #include <atomic>
 #include <utility>
 
@@ -308,6 +309,10 @@ void MessageQueue::HoldSurface(HWND top, const std::shared_ptr<Surface>& surface
   held_.push_back({top, surface});
   std::lock_guard lock(surface->mutex);
   surface->held++;
+}
+
+bool MessageQueue::Holds(const Surface& surface) const {
+  return std::ranges::any_of(held_, [&](const Held& held) { return held.surface.get() == &surface; });
 }
 
 void MessageQueue::ReleaseSurfaces() {

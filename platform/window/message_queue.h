@@ -79,6 +79,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
 
   // Paintings are shown together: a surface is held from the first BeginPaint until nothing else waits for painting.
   void HoldSurface(HWND top, const std::shared_ptr<Surface>& surface);
+  bool Holds(const Surface& surface) const;
   void ReleaseSurfaces();
   void PaintingEnded();
 

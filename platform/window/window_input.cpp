@@ -166,10 +166,10 @@ bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
 bool TranslateMessage(const MSG& m) {
   if (m.message != WM_KEYDOWN && m.message != WM_SYSKEYDOWN) return false;
   BYTE character = BYTE(m.lParam >> 16);
-  if (!character && !m.time) character = PlainCharacter(m.wParam);
+  if (!m.lParam) character = PlainCharacter(m.wParam);
   if (!character) return false;
   UINT message = m.message == WM_SYSKEYDOWN ? WM_SYSCHAR : WM_CHAR;
-  return MessageQueue::Current().PostFirst({m.hwnd, message, character, m.lParam, m.time, m.pt});
+  return MessageQueue::Current().Post({m.hwnd, message, character, m.lParam, m.time, m.pt});
 }
 
 HWND WindowFromPoint(POINT screen) {

@@ -102,9 +102,20 @@ HWND WindowToPaint(const MessageQueue& queue);            // the next one, or 0
 bool PaintFrame(HWND window);                             // whether nothing else of it needs painting
 std::uint32_t SurfaceFill();
 
+// caret.cpp: it is hidden while its window paints or scrolls
+void HideCaretIn(HWND window);
+void ShowCaretIn(HWND window);
+void DropCaretOf(HWND window);
+
+// window_cursor.cpp
+LRESULT DefaultCursor(HWND window, HWND under, LPARAM where);
+
 // window_frame.cpp
 int MenuHeight(HWND window, int width);  // without locks
 RECT ClientPart(const Window& window, int width, int height, int menu);
+LRESULT DefaultFrame(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // the WM_NC... messages
+LRESULT DefaultSysCommand(HWND window, WPARAM command, LPARAM lparam);
+void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal);
 
 // window_place.cpp
 void UpdateClientPart(HWND window);
