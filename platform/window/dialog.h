@@ -88,6 +88,7 @@ bool EndDialog(HWND dialog, std::intptr_t result);
 // For a dialog that was made by CreateDialog and is to be modal all the same: the loop of DialogBox.
 std::intptr_t RunModalDialog(HWND dialog);
 
+void RegisterDialogs();  // makes their class known; making a dialog does it too
 LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam);
 // The keys of a dialog: every loop that serves modeless dialogs offers them its messages first. True: dealt with.
 bool IsDialogMessage(HWND dialog, const MSG& message);

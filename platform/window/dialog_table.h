@@ -32,6 +32,7 @@ struct Part {
   Kind kind = Kind::kControl;
   unsigned id = 0xFFFF;
   std::string_view text;
+  unsigned usual_text = 0;  // the number of a text of the system, instead
   std::string_view class_name;
   DWORD style = WS_VISIBLE, ex_style = 0;
   unsigned picture = 0;
@@ -290,20 +291,15 @@ class DialogTable {
 
   static const DialogTable* Find(unsigned number);  // null: the program has none of that number
 
+  const DialogOptions& Options() const { return options_; }
   DialogTemplate Template() const;
 
-  // Places for the template's items in a client area of that size, in pixels; an area of 0 by 0 grows to what the
-  // contents need.
+  // The places of the template's items, in pixels, for a client area of at least that size.
   struct Layout {
     SIZE client;
     std::vector<RECT> places;
   };
   Layout Arrange(HFONT font, SIZE client = {}) const;
-
-  // Lays the dialog's controls out again for its size. Resizable dialogs do so by themselves.
-  void Rearrange(HWND dialog) const;
-
-  const DialogOptions& Options() const { return options_; }
 
  private:
   unsigned number_;
@@ -311,3 +307,10 @@ class DialogTable {
   DialogOptions options_;
   layout::Part body_;
 };
+
+// As the calls of the same names in dialog.h; number 0 keeps a passing table out of the list of all.
+HWND CreateDialog(const DialogTable& table, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
+std::intptr_t DialogBox(const DialogTable& table, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
+
+// Lays the dialog out again for its size. Resizable dialogs do so by themselves.
+void ArrangeDialog(HWND dialog);
