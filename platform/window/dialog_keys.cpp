@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/window/dialog_state.h"
+#include "platform/window/mnemonic.h"
 
 namespace {
 
@@ -63,27 +64,11 @@ void SendCommand(HWND dialog, unsigned id, HWND control) {
   SendMessage(parent, WM_COMMAND, WPARAM(id | unsigned{BN_CLICKED} << 16), control);
 }
 
-// "x" for "E&xit"; 0 without one.
-char Mnemonic(std::string_view text) {
-  for (size_t i = 0; i + 1 < text.size(); i++) {
-    if (text[i] != '&') continue;
-    if (text[i + 1] != '&') return text[i + 1];
-    i++;
-  }
-  return 0;
-}
-
-char Capital(char c) {
-  bool small = (c >= 'a' && c <= 'z') || (BYTE(c) >= 0xE0 && BYTE(c) != 0xF7 && BYTE(c) != 0xFF);
-  return small ? char(c - 0x20) : c;
-}
-
 bool HasMnemonic(HWND control, char character) {
   LRESULT code = CodeOf(control);
   if (code & DLGC_WANTCHARS) return false;
   if (code & DLGC_STATIC && GetWindowStyle(control) & SS_NOPREFIX && GetClassName(control) == "Static") return false;
-  char letter = Mnemonic(GetWindowText(control));
-  return letter && Capital(letter) == Capital(character);
+  return MnemonicOf(GetWindowText(control)) == CapitalOf(character);
 }
 
 // Goes on from the focus, so that a letter given twice reaches both places.
