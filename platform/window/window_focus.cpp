@@ -32,7 +32,7 @@ HWND Heir(HWND window) {
   if (!w || w->parent) return 0;
   auto usable = [&](Window* other) {
     return other && other != w && other->queue == w->queue && other->Is(WS_VISIBLE) && !other->Is(WS_DISABLED) &&
-           !other->Is(WS_MINIMIZE) && !other->dying && !(other->ex_style & WS_EX_NOACTIVATE);
+           !other->Is(WS_MINIMIZE) && !other->dying && !NeverActive(other->style, other->ex_style);
   };
   if (Window* owner = tree[w->owner]; usable(owner)) return owner->handle;
   for (Window* other : tree.Tops())
@@ -87,7 +87,7 @@ bool SetForegroundWindow(HWND window) { return SetActiveWindow(window) || GetAct
 HWND SetActiveWindow(HWND window) {
   HWND before = Mine().active;
   if (window && (!IsOwnThread(window) || GetWindowStyle(window) & WS_CHILD || !IsWindowEnabled(window) ||
-                 GetWindowExStyle(window) & WS_EX_NOACTIVATE))
+                 NeverActive(GetWindowStyle(window), GetWindowExStyle(window))))
     return 0;
   if (window == before) return before;
   Activate(window, WA_ACTIVE);

@@ -87,7 +87,7 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
     child = parent;
   }
   HWND top = GetTopLevelWindow(window);
-  if (GetWindowExStyle(top) & WS_EX_NOACTIVATE) return true;
+  if (NeverActive(GetWindowStyle(top), GetWindowExStyle(top))) return true;
   LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(message)));
   if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
     Activate(top, WA_CLICKACTIVE);
@@ -282,8 +282,10 @@ void Activated(HWND top, bool active) {
   queue->PostAction([=] {
     if (active && IsWindowEnabled(top))
       Activate(top, WA_ACTIVE);
-    else if (!active && GetActiveWindow() == top)
+    else if (!active && GetActiveWindow() == top) {
+      if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
       Activate(0, WA_INACTIVE);
+    }
   });
 }
 

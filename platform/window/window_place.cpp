@@ -170,7 +170,6 @@ void ShowOnDisplay(HWND window, int command) {
   if (!known) {
     Display().Create(window, owner, title, style, ex_style, place, surface);
     if (icon) Display().SetIcon(window, icon);
-    if (style & WS_DISABLED) Display().Enable(window, false);
   }
   Display().Show(window, command);
 }

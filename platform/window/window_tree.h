@@ -13,12 +13,8 @@
 #include "platform/draw/surface.h"
 #include "platform/window/display_driver.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/scroll_bar_parts.h"
 #include "platform/window/window.h"
-
-struct ScrollBarState {
-  SCROLLINFO info;
-  bool disabled = false;
-};
 
 struct Window {
   HWND handle = 0, owner = 0;
@@ -44,7 +40,9 @@ struct Window {
 
   Region update;  // of the client area, to be painted
   bool erase = false, frame_damaged = false, no_redraw = false;
-  ScrollBarState bars[2];
+  bool frame_active = false;                // the caption's colour
+  int pressed_part = 0;                     // HT... of the caption's button that is held
+  std::shared_ptr<ScrollBarParts> bars[2];  // SB_HORZ, SB_VERT; made when first used
 
   std::shared_ptr<Surface> surface;  // of a top-level window
   bool shown_before = false;         // the display knows it
@@ -115,6 +113,8 @@ int MenuHeight(HWND window, int width);  // without locks
 RECT ClientPart(const Window& window, int width, int height, int menu);
 LRESULT DefaultFrame(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // the WM_NC... messages
 LRESULT DefaultSysCommand(HWND window, WPARAM command, LPARAM lparam);
+void CancelMenus();
+std::shared_ptr<ScrollBarParts> BarOf(HWND window, int bar);
 void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal);
 
 // window_place.cpp
