@@ -426,8 +426,8 @@ DialogTemplate DialogTable::Template() const {
   if (options_.page)
     result.style |= WS_CHILD | DS_CONTROL;
   else
-    result.style |= WS_POPUP | DS_CENTER | (options_.caption ? WS_CAPTION | WS_SYSMENU : 0u) |
-                    (options_.resizable ? WS_THICKFRAME : DS_MODALFRAME);
+    result.style |= WS_POPUP | DS_CENTER | (options_.caption ? DWORD{WS_CAPTION | WS_SYSMENU} : 0) |
+                    DWORD(options_.resizable ? DWORD{WS_THICKFRAME} : DWORD{DS_MODALFRAME});
 
   HFONT font = CreateDialogFont(options_.face, options_.points);
   Arranged arranged = ArrangeBody(body_, options_, font, {});

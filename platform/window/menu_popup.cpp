@@ -1,6 +1,7 @@
 #include "platform/window/menu_popup.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/window/bevel.h"
 #include "platform/window/controls.h"
