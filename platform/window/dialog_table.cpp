@@ -157,6 +157,9 @@ class Arranger {
     }
   }
 
+  // With the buttons beside the title.
+  int CaptionWidth(std::string_view title) const { return GetTextExtent(dc_, title).cx + X(50); }
+
   std::vector<Placed> Take() { return std::move(placed_); }
 
  private:
@@ -288,6 +291,7 @@ class Arranger {
   void PlaceAnswers(const Part& answers, const RECT& area) {
     int width = AnswerWidth(answers), x = area.left, y = area.top;
     if (!answers.stacked) x = area.right - MinWidth(answers);
+    if (answers.centered) x -= (x - area.left) / 2;
     for (const Part& answer : answers.parts) {
       placed_.push_back({&answer, {x, y, x + width, y + Y(kLineHeight)}});
       if (answers.stacked)
@@ -354,14 +358,16 @@ struct Arranged {
   std::vector<Arranger::Placed> parts;
 };
 
-Arranged ArrangeBody(const Part& body, const DialogOptions& options, HFONT font, SIZE client) {
+Arranged ArrangeBody(const Part& body, std::string_view title, const DialogOptions& options, HFONT font, SIZE client) {
   Arranger arranger(font);
-  SIZE margin{arranger.X(kMargin), arranger.Y(kMargin)};
-  client.cx =
-      std::max({client.cx, arranger.X(options.width), options.width ? 0 : arranger.MinWidth(body) + 2 * margin.cx});
-  int width = client.cx - 2 * margin.cx;
-  client.cy = std::max(
-      {client.cy, arranger.Y(options.height), options.height ? 0 : arranger.Height(body, width) + 2 * margin.cy});
+  const SIZE margin{arranger.X(kMargin), arranger.Y(kMargin)};
+  const int needed_width = options.width ? arranger.X(options.width)
+                                         : std::max(arranger.MinWidth(body) + 2 * margin.cx,
+                                                    options.caption ? arranger.CaptionWidth(title) : 0);
+  client.cx = std::max(client.cx, needed_width);
+  const int width = client.cx - 2 * margin.cx;
+  client.cy =
+      std::max(client.cy, options.height ? arranger.Y(options.height) : arranger.Height(body, width) + 2 * margin.cy);
   arranger.Place(body, {margin.cx, margin.cy, margin.cx + width, client.cy - margin.cy});
   return {client, arranger.Take()};
 }
@@ -412,7 +418,7 @@ const DialogTable* DialogTable::Find(unsigned number) {
 }
 
 DialogTable::Layout DialogTable::Arrange(HFONT font, SIZE client) const {
-  Arranged arranged = ArrangeBody(body_, options_, font, client);
+  Arranged arranged = ArrangeBody(body_, title_, options_, font, client);
   Layout layout{arranged.client, {}};
   for (const Arranger::Placed& placed : arranged.parts) layout.places.push_back(placed.place);
   return layout;
@@ -430,7 +436,7 @@ DialogTemplate DialogTable::Template() const {
                     DWORD(options_.resizable ? DWORD{WS_THICKFRAME} : DWORD{DS_MODALFRAME});
 
   HFONT font = CreateDialogFont(options_.face, options_.points);
-  Arranged arranged = ArrangeBody(body_, options_, font, {});
+  Arranged arranged = ArrangeBody(body_, title_, options_, font, {});
   SIZE base = GetFontBaseUnits(font);
   DeleteObject(font);
   result.cx = ToUnits(arranged.client.cx, 4, base.cx);

@@ -39,7 +39,7 @@ struct Part {
   int width = 0, lines = 0;   // in characters and in lines of text
   bool grows_across = false;  // takes the width that is left
   bool grows_down = false;    // takes the height that is left
-  bool new_group = false, stacked = false;
+  bool new_group = false, stacked = false, centered = false;
   RECT fixed;  // dialog units; empty: laid out
   std::vector<Part> parts;
 };
@@ -263,6 +263,10 @@ struct Buttons : Part {
   }
   Buttons&& Stacked() && {
     stacked = true;
+    return std::move(*this);
+  }
+  Buttons&& Centered() && {
+    centered = true;
     return std::move(*this);
   }
 };
