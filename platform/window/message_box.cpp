@@ -30,7 +30,7 @@ constexpr unsigned kStopIcon = 32513;
 
 int MessageBox(HWND owner, std::string_view text, std::string_view caption, UINT type) {
   const Answers answers = AnswersOf(type);
-  const int chosen = std::min(int(type & MB_DEFMASK) / MB_DEFBUTTON2, answers.count - 1);
+  const int chosen = std::min(int(type & MB_DEFMASK) / int{MB_DEFBUTTON2}, answers.count - 1);
   layout::Buttons buttons{};
   for (int i = 0; i < answers.count; i++) {
     layout::Buttons::Answer answer{answers.ids[i]};
