@@ -11,5 +11,6 @@ class MenuBar {
   virtual void Press(HWND window, POINT screen) = 0;              // the left button went down on the bar
   virtual void Key(HWND window, int character) = 0;               // Alt with a character, or alone (0)
   virtual void SystemMenu(HWND window, POINT screen) = 0;         // opens it with its corner there
+  virtual void Cancel() = 0;                                      // closes the thread's open menu without a choice
 };
 void SetMenuBar(MenuBar* bar);  // once, when the program starts

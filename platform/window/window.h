@@ -65,6 +65,7 @@ enum : DWORD {
   WS_EX_CLIENTEDGE = 0x200,
   WS_EX_STATICEDGE = 0x20000,
   WS_EX_APPWINDOW = 0x40000,
+  WS_EX_NOACTIVATE = 0x08000000,  // as a WS_POPUP with WS_EX_TOPMOST and no caption: a menu, drop-down list or tip
 };
 struct CREATESTRUCT {  // lParam of WM_NCCREATE and WM_CREATE
   std::string class_name, name;
@@ -270,7 +271,7 @@ struct SCROLLINFO {
   unsigned nPage = 0;
   int nPos = 0, nTrackPos = 0;
 };
-enum { SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2 };
+enum { SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2, SB_BOTH = 3 };
 int SetScrollPos(HWND window, int bar, int position, bool redraw = true);
 int GetScrollPos(HWND window, int bar);
 void SetScrollRange(HWND window, int bar, int minimum, int maximum, bool redraw = true);
@@ -309,4 +310,5 @@ enum {
   SM_CYICONSPACING = 39
 };
 int GetSystemMetrics(int which);
+RECT GetWorkArea();  // the screen without the desktop's own bars
 void MessageBeep();
