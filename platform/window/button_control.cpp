@@ -1,6 +1,7 @@
 #include "platform/window/button_control.h"
 
 #include <cmath>
+#include <utility>
 
 #include "platform/window/bevel.h"
 

@@ -39,6 +39,7 @@ LRESULT Control::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_ERASEBKGND:
       return 1;  // painting covers everything
     case WM_PAINT: {
+      Arrange();
       PAINTSTRUCT paint;
       HDC dc = BeginPaint(window_, &paint);
       HFONT before = SelectObject(dc, Font());
@@ -57,7 +58,7 @@ LRESULT Control::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
 }
 
 LRESULT Control::Notify(int code) {
-  return SendMessage(Receiver(), WM_COMMAND, GetDlgCtrlID(window_) & 0xFFFF | WPARAM(WORD(code)) << 16, window_);
+  return SendMessage(Receiver(), WM_COMMAND, LOWORD(GetDlgCtrlID(window_)) | WPARAM{WORD(code)} << 16, window_);
 }
 
 LRESULT Control::NotifyWith(NMHDR& header, int code) {

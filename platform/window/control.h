@@ -18,6 +18,7 @@ class Control {
 
  protected:
   virtual void Paint(HDC) {}  // all of the client area; the font is selected
+  virtual void Arrange() {}   // before painting: what follows from changes since then
   virtual void FontChanged() {}
   virtual HWND Receiver() const { return GetParent(window_); }  // of the notifications
 

@@ -31,7 +31,7 @@ enum : DWORD {  // answers to WM_GETDLGCODE, whose lParam is the MSG* that is as
   DLGC_BUTTON = 0x2000,
 };
 
-enum : UINT { ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5 };
+enum : UINT { ODT_MENU = 1, ODT_LISTBOX = 2, ODT_BUTTON = 4 };
 enum : UINT { ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4 };
 enum : UINT {
   ODS_SELECTED = 0x01,
@@ -39,7 +39,6 @@ enum : UINT {
   ODS_DISABLED = 0x04,
   ODS_CHECKED = 0x08,
   ODS_FOCUS = 0x10,
-  ODS_COMBOBOXEDIT = 0x1000,
 };
 struct DRAWITEMSTRUCT {  // lParam of WM_DRAWITEM; wParam: the control's id, 0 for a menu
   UINT CtlType = 0, CtlID = 0;
@@ -119,15 +118,12 @@ enum : DWORD {
   ES_CENTER = 0x01,
   ES_RIGHT = 0x02,
   ES_MULTILINE = 0x04,
-  ES_UPPERCASE = 0x08,
-  ES_LOWERCASE = 0x10,
   ES_PASSWORD = 0x20,
   ES_AUTOVSCROLL = 0x40,
   ES_AUTOHSCROLL = 0x80,
   ES_NOHIDESEL = 0x100,
   ES_READONLY = 0x800,
   ES_WANTRETURN = 0x1000,
-  ES_NUMBER = 0x2000,
 };
 enum : UINT {
   EM_GETSEL = 0xB0,  // wParam and lParam: int* or 0 for start and end; answers both as words
@@ -172,8 +168,6 @@ enum : DWORD {
   LBS_MULTIPLESEL = 0x08,
   LBS_OWNERDRAWFIXED = 0x10,
   LBS_HASSTRINGS = 0x40,
-  LBS_USETABSTOPS = 0x80,
-  LBS_NOINTEGRALHEIGHT = 0x100,
   LBS_EXTENDEDSEL = 0x800,
   LBS_DISABLENOSCROLL = 0x1000,
   LBS_NOSEL = 0x4000,
@@ -196,9 +190,6 @@ enum : UINT {
   LB_FINDSTRING = 0x18F,
   LB_GETSELCOUNT = 0x190,
   LB_GETSELITEMS = 0x191,  // wParam: room for so many; lParam: int*
-  LB_SETTABSTOPS = 0x192,  // wParam: count; lParam: int*, dialog units
-  LB_GETHORIZONTALEXTENT = 0x193,
-  LB_SETHORIZONTALEXTENT = 0x194,
   LB_SETTOPINDEX = 0x197,
   LB_GETITEMRECT = 0x198,
   LB_GETITEMDATA = 0x199,
@@ -213,21 +204,17 @@ enum : UINT {
   LB_FINDSTRINGEXACT = 0x1A2,
   LB_ITEMFROMPOINT = 0x1A9,
 };
-enum { LB_OKAY = 0, LB_ERR = -1, LB_ERRSPACE = -2 };
+constexpr LRESULT LB_OKAY = 0, LB_ERR = -1, LB_ERRSPACE = -2;
 enum { LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SELCANCEL = 3, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5 };
 
 // ---- Combo box
 
 enum : DWORD {
-  CBS_SIMPLE = 0x01,
   CBS_DROPDOWN = 0x02,
   CBS_DROPDOWNLIST = 0x03,
   CBS_TYPEMASK = 0x03,
-  CBS_OWNERDRAWFIXED = 0x10,
   CBS_AUTOHSCROLL = 0x40,
   CBS_SORT = 0x100,
-  CBS_HASSTRINGS = 0x200,
-  CBS_NOINTEGRALHEIGHT = 0x400,
   CBS_DISABLENOSCROLL = 0x800,
 };
 enum : UINT {
@@ -258,7 +245,7 @@ enum : UINT {
   CB_GETDROPPEDWIDTH = 0x15F,
   CB_SETDROPPEDWIDTH = 0x160,
 };
-enum { CB_OKAY = 0, CB_ERR = -1, CB_ERRSPACE = -2 };
+constexpr LRESULT CB_OKAY = 0, CB_ERR = -1, CB_ERRSPACE = -2;
 enum {
   CBN_SELCHANGE = 1,
   CBN_DBLCLK = 2,
@@ -296,16 +283,15 @@ enum { NM_CLICK = -2, NM_DBLCLK = -3, NM_RETURN = -4, NM_RCLICK = -5, NM_SETFOCU
 
 // An item; unique within its tree and not reused, so that a stale one fails.
 using HTREEITEM = std::uint32_t;
-constexpr HTREEITEM TVI_ROOT = 0xFFFF0000, TVI_FIRST = 0xFFFF0001, TVI_LAST = 0xFFFF0002, TVI_SORT = 0xFFFF0003;
+constexpr HTREEITEM TVI_ROOT = 0xFFFF0000, TVI_FIRST = 0xFFFF0001, TVI_LAST = 0xFFFF0002;
 
 enum : DWORD {
   TVS_HASBUTTONS = 0x01,
   TVS_HASLINES = 0x02,
   TVS_LINESATROOT = 0x04,
-  TVS_SHOWSELALWAYS = 0x20,
 };
 enum : UINT { TVIF_TEXT = 0x01, TVIF_PARAM = 0x04, TVIF_STATE = 0x08 };
-enum : UINT { TVIS_SELECTED = 0x02, TVIS_BOLD = 0x10, TVIS_EXPANDED = 0x20 };
+enum : UINT { TVIS_SELECTED = 0x02, TVIS_EXPANDED = 0x20 };
 struct TVITEM {
   UINT mask = 0;
   HTREEITEM item = 0;
@@ -328,7 +314,6 @@ enum : UINT {
   TVM_GETITEM = 0x110C,        // lParam: TVITEM*
   TVM_SETITEM = 0x110D,        // lParam: const TVITEM*
   TVM_HITTEST = 0x1111,        // lParam: const POINT*; answers the item
-  TVM_SORTCHILDREN = 0x1113,   // lParam: the item
   TVM_ENSUREVISIBLE = 0x1114,  // lParam: the item
 };
 enum : UINT { TVE_COLLAPSE = 1, TVE_EXPAND = 2, TVE_TOGGLE = 3 };
@@ -391,9 +376,6 @@ int TabCtrl_InsertItem(HWND tabs, int index, std::string_view text);
 enum : DWORD {
   LVS_REPORT = 0x01,
   LVS_SINGLESEL = 0x04,
-  LVS_SHOWSELALWAYS = 0x08,
-  LVS_SORTASCENDING = 0x10,
-  LVS_SORTDESCENDING = 0x20,
   LVS_NOCOLUMNHEADER = 0x4000,
   LVS_NOSORTHEADER = 0x8000,
 };
@@ -448,7 +430,7 @@ int ListView_InsertItem(HWND list, int index, std::string_view text, LPARAM para
 void ListView_SetItemText(HWND list, int index, int column, std::string_view text);
 std::string ListView_GetItemText(HWND list, int index, int column);
 
-// ---- Progress bar
+// ---- Progress bar and status bar
 
 enum : UINT {
   PBM_SETRANGE = 0x401,  // lParam: minimum and maximum as words
@@ -459,3 +441,9 @@ enum : UINT {
   PBM_SETRANGE32 = 0x406,
   PBM_GETPOS = 0x408,
 };
+
+// One pane of a status bar with its edge. A tab in front of the text centres it, two put it to the right.
+enum : UINT { SBT_NOBORDERS = 0x100, SBT_POPOUT = 0x200 };
+void DrawStatusText(HDC dc, const RECT& area, std::string_view text, UINT flags);
+// The ridges in a bar's lower right corner, by which a window is sized.
+void DrawSizeGrip(HDC dc, const RECT& bar);

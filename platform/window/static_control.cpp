@@ -1,6 +1,7 @@
 #include "platform/window/static_control.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "platform/window/bevel.h"
 
