@@ -103,7 +103,6 @@ struct Edit : Control<Edit> {
   }
   Edit&& Password() && { return With(ES_PASSWORD); }
   Edit&& ReadOnly() && { return With(ES_READONLY); }
-  Edit&& Number() && { return With(ES_NUMBER); }
   Edit&& Right() && { return With(ES_RIGHT); }
   Edit&& Lines(int count) && {  // of so many lines, with a scroll bar
     lines = count;
@@ -137,8 +136,7 @@ struct Radio : Control<Radio> {
 };
 
 struct Combo : Control<Combo> {
-  explicit Combo(unsigned id)
-      : Control("ComboBox", id, {}, WS_TABSTOP | WS_VSCROLL | CBS_DROPDOWNLIST | CBS_HASSTRINGS) {
+  explicit Combo(unsigned id) : Control("ComboBox", id, {}, WS_TABSTOP | WS_VSCROLL | CBS_DROPDOWNLIST) {
     grows_across = true;
     lines = 8;
   }
@@ -177,12 +175,11 @@ struct List : Listing<List> {
 };
 
 struct Tree : Listing<Tree> {
-  explicit Tree(unsigned id)
-      : Listing("SysTreeView32", id, TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS) {}
+  explicit Tree(unsigned id) : Listing("SysTreeView32", id, TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT) {}
 };
 
 struct ListView : Listing<ListView> {
-  explicit ListView(unsigned id) : Listing("SysListView32", id, LVS_REPORT | LVS_SHOWSELALWAYS) {}
+  explicit ListView(unsigned id) : Listing("SysListView32", id, LVS_REPORT) {}
 };
 
 struct Tabs : Listing<Tabs> {
