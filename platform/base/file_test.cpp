@@ -1,16 +1,15 @@
 #include "platform/base/file.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <filesystem>
-#include <functional>
 #include <thread>
+
+#include "testkit/processes.h"
 
 namespace {
 
@@ -45,45 +44,6 @@ class FileTest : public testing::Test {
   }
 
   std::string folder_;
-};
-
-// Runs the action in another process and answers what it returned.
-int InChild(const std::function<int()>& action) {
-  pid_t child = fork();
-  if (child == 0) _exit(action());
-  int status = 0;
-  waitpid(child, &status, 0);
-  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-}
-
-// A process that does something, says whether it worked, and then lives until it is killed.
-class Holder {
- public:
-  explicit Holder(const std::function<bool()>& action) {
-    int ready[2];
-    EXPECT_EQ(pipe(ready), 0);
-    child_ = fork();
-    if (child_ == 0) {
-      char answer = action() ? 'y' : 'n';
-      if (write(ready[1], &answer, 1) != 1) _exit(1);
-      for (;;) pause();
-    }
-    char answer = 0;
-    EXPECT_EQ(read(ready[0], &answer, 1), 1);
-    EXPECT_EQ(answer, 'y');
-    close(ready[0]);
-    close(ready[1]);
-  }
-  ~Holder() { Kill(); }
-  void Kill() {
-    if (child_ <= 0) return;
-    kill(child_, SIGKILL);
-    waitpid(child_, nullptr, 0);
-    child_ = 0;
-  }
-
- private:
-  pid_t child_ = 0;
 };
 
 TEST_F(FileTest, OpeningAnswersByWhatIsThere) {

@@ -1,0 +1,14 @@
+#include "platform/base/clock.h"
+
+#include <chrono>
+#include <ctime>
+#include <thread>
+
+DWORD GetTickCount() {
+  auto now = std::chrono::steady_clock::now().time_since_epoch();
+  return DWORD(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
+}
+
+void Sleep(DWORD milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
+
+std::int64_t GetSystemSeconds() { return std::time(nullptr); }
