@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "testkit/processes.h"
@@ -316,6 +317,30 @@ TEST_F(FileTest, TemporaryFiles) {
   EXPECT_NE(file, INVALID_HANDLE_VALUE);
   CloseHandle(file);
   EXPECT_EQ(GetFileAttributes(Path("gone")), INVALID_FILE_ATTRIBUTES);
+}
+
+TEST_F(FileTest, NamesComeInBothCharacterSets) {
+  const std::string umlaut =
+                        "\xDC"
+                        "bersicht",
+                    host =
+                        "\xC3\x9C"
+                        "bersicht";  // capital U with two dots
+  CreateDirectory(Path(umlaut));
+  Write(Path(host + "/" + umlaut), "text");  // mixed, as joined from a host's folder and a mail's file name
+  EXPECT_TRUE(std::filesystem::exists(Path(host + "/" + host)));
+  EXPECT_EQ(Read(Path(umlaut + "/" + umlaut)), "text");
+  auto found = FindFiles(Path("\xFC*"));  // the small letter
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_EQ(found[0].name, umlaut);
+
+  // What would lead elsewhere, or has no place in the programs' character set, comes back as the host has it.
+  for (const std::string name : {"\xC3\x83\xC2\xBC", "\xD0\x96", "\xE9t\xE9"}) {
+    std::ofstream(Path(name)) << "other";
+    auto same = FindFiles(Path(name));
+    ASSERT_EQ(same.size(), 1u);
+    EXPECT_EQ(Read(Path(same[0].name)), "other");
+  }
 }
 
 TEST_F(FileTest, FullPathsAreClean) {

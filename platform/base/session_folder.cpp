@@ -121,6 +121,16 @@ bool SessionFolder::IsRunning(int program) const {
          IsObstructed(programs_, F_WRLCK, std::uint64_t(program), 1);
 }
 
+std::vector<int> SessionFolder::Others() const {
+  std::vector<int> programs;
+  // Each question answers with the first lock behind the place; one's own is never among them.
+  for (struct flock lock = MakeLock(F_WRLCK, 1, kLastProgram);
+       joined() && lock.l_len > 0 && fcntl(programs_, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+       lock = MakeLock(F_WRLCK, std::uint64_t(programs.back()) + 1, std::uint64_t(kLastProgram - programs.back())))
+    programs.push_back(int(lock.l_start));
+  return programs;
+}
+
 std::string SessionFolder::PathOf(std::string_view entry) const {
   return "/proc/self/fd/" + std::to_string(folder_) + "/" + std::string(entry);
 }

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class SessionFolder {
  public:
@@ -14,6 +15,7 @@ class SessionFolder {
   int folder() const { return folder_; }    // -1 when not joined
   int program() const { return program_; }  // 1 to kLastProgram
   bool IsRunning(int program) const;
+  std::vector<int> Others() const;                   // that run now
   std::string PathOf(std::string_view entry) const;  // short enough for a socket
 
   // While it lives, no other program changes what the session shares.

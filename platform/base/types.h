@@ -71,6 +71,7 @@ enum : DWORD {
   ERROR_NOT_OWNER = 288,
   ERROR_TOO_MANY_POSTS = 298,  // a semaphore's maximum
   ERROR_INVALID_WINDOW_HANDLE = 1400,
+  ERROR_NOT_ENOUGH_QUOTA = 1816,  // a full message queue
 };
 
 // The calling thread's last error.
