@@ -273,11 +273,8 @@ void ArrangeDialog(HWND dialog) {
 
 namespace {
 
-// The answer to these is the dialog procedure's own.
-bool AnswersItself(UINT message) {
-  return message == WM_INITDIALOG || message == WM_CTLCOLOR || message == WM_QUERYDRAGICON ||
-         (message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC);
-}
+// These are answered with a brush.
+bool IsColorQuery(UINT message) { return message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC; }
 
 void EraseDialog(HWND dialog, HDC dc) {
   auto brush = reinterpret_cast<HBRUSH>(SendMessage(dialog, WM_CTLCOLORDLG, WPARAM(dc), dialog));
@@ -299,8 +296,9 @@ LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) {
   if (!state) return DefWindowProc(dialog, message, wparam, lparam);
   state->message_result = 0;
   if (state->procedure) {
-    LRESULT answer = state->procedure(dialog, message, wparam, lparam);
-    if (answer) return AnswersItself(message) ? answer : state->message_result;
+    const LRESULT answer = state->procedure(dialog, message, wparam, lparam);
+    if (message == WM_INITDIALOG) return answer;
+    if (answer) return IsColorQuery(message) ? answer : state->message_result;
   }
 
   switch (message) {

@@ -30,6 +30,7 @@ bool IsMark(const Part& part) {  // a check box or radio button
   return IsButton(part) && ButtonType(part) != BS_PUSHBUTTON && ButtonType(part) != BS_DEFPUSHBUTTON &&
          ButtonType(part) != BS_OWNERDRAW;
 }
+bool IsCombo(const Part& part) { return part.kind == Part::Kind::kControl && part.class_name == "ComboBox"; }
 bool IsStatic(const Part& part, unsigned type) {
   return part.kind == Part::Kind::kControl && part.class_name == "Static" && (part.style & SS_TYPEMASK) == type;
 }
@@ -203,7 +204,8 @@ class Arranger {
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CYICON);
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cy;
     if (IsStatic(part, SS_ETCHEDHORZ)) return 2;
-    if (part.lines && part.class_name != "ComboBox") return part.lines * text_height_ + 6;
+    if (IsCombo(part)) return text_height_ + 8;
+    if (part.lines) return part.lines * text_height_ + 6;
     return Y(kLineHeight);
   }
 
@@ -218,8 +220,8 @@ class Arranger {
   RECT ControlPlace(const Part& part, RECT area) const {
     if (HasFixedPlace(part))
       area = {X(part.fixed.left), Y(part.fixed.top), X(part.fixed.right), Y(part.fixed.bottom)};
-    else if (part.class_name == "ComboBox")
-      area.bottom = area.top + Y(kLineHeight) + part.lines * text_height_ + 2;  // with its open list
+    else if (IsCombo(part))
+      area.bottom = area.bottom + part.lines * (text_height_ + 1) + 2;  // with its open list
     return area;
   }
 
@@ -337,6 +339,7 @@ class Arranger {
       if (HasFixedPlace(cell) || cell.kind == Part::Kind::kSpace) continue;
       bool picture = IsStatic(cell, SS_ICON) || IsStatic(cell, SS_BITMAP);
       int height = Height(cell, widths[i]);
+      if (IsCombo(cell)) height = Y(kLineHeight);
       if (!picture && !IsLabel(cell)) height = std::min(height, Y(kLineHeight));
       if (picture || !IsLabel(cell)) line = std::max(line, height);
     }
@@ -372,10 +375,11 @@ Arranged ArrangeBody(const Part& body, std::string_view title, const DialogOptio
   return {client, arranger.Take()};
 }
 
-const Part* FirstAnswer(const Part& part) {
+// What Enter presses unless the table says otherwise: the first of the dialog's last answers.
+const Part* UsualDefault(const Part& part) {
   if (part.kind == Part::Kind::kButtons) return part.parts.data();
-  for (const Part& inner : part.parts)
-    if (const Part* found = FirstAnswer(inner)) return found;
+  for (auto inner = part.parts.rbegin(); inner != part.parts.rend(); ++inner)
+    if (const Part* found = UsualDefault(*inner)) return found;
   return nullptr;
 }
 
@@ -442,7 +446,7 @@ DialogTemplate DialogTable::Template() const {
   result.cx = ToUnits(arranged.client.cx, 4, base.cx);
   result.cy = ToUnits(arranged.client.cy, 8, base.cy);
 
-  const Part* default_button = FirstAnswer(body_);
+  const Part* default_button = UsualDefault(body_);
   for (const auto& [part, place] : arranged.parts)
     if (IsButton(*part) && ButtonType(*part) == BS_DEFPUSHBUTTON) default_button = part;
 

@@ -13,7 +13,7 @@
 //
 // What stands in the table stands in the dialog, from top to bottom, and Tab follows it. Labels that begin rows make a
 // column of their own. Fields without a width reach to the right edge. Radio buttons that follow each other are one
-// group. The first of the Buttons is what Enter presses.
+// group. The first of the last Buttons is what Enter presses.
 #pragma once
 
 #include <initializer_list>
@@ -136,7 +136,7 @@ struct Radio : Control<Radio> {
 };
 
 struct Combo : Control<Combo> {
-  explicit Combo(unsigned id) : Control("ComboBox", id, {}, WS_TABSTOP | WS_VSCROLL | CBS_DROPDOWNLIST) {
+  explicit Combo(unsigned id) : Control("ComboBox", id, {}, WS_TABSTOP | CBS_DROPDOWNLIST) {
     grows_across = true;
     lines = 8;
   }
