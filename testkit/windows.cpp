@@ -1,6 +1,7 @@
 #include "testkit/windows.h"
 
 #include <deque>
+#include <utility>
 
 #include "platform/display/display.h"
 #include "platform/window/message_queue.h"

@@ -58,7 +58,7 @@ input::Key TranslateKey(const QKeyEvent& event) {
   key.down = event.type() == QEvent::KeyPress;
   key.repeated = event.isAutoRepeat();
   if (key.code != VK_DELETE) key.text = ToScreenText(event.text());
-  if (key.code == VK_RETURN && !key.text.empty()) key.text = event.modifiers() & Qt::ControlModifier ? "\n" : "\r";
+  if (key.code == VK_RETURN && !key.text.empty()) key.text[0] = event.modifiers() & Qt::ControlModifier ? '\n' : '\r';
   if (!key.code && !key.text.empty()) key.code = kOnlyText;
   return key;
 }

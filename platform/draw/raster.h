@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "platform/draw/gdi.h"
+
 constexpr std::uint32_t PixelFromColor(COLORREF color) {
   return 0xFF000000 | (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
 }

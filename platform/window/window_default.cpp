@@ -156,7 +156,7 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_SETCURSOR:
       return DefaultCursor(window, HWND(wparam), lparam);
     case WM_MOUSEACTIVATE:
-      return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : MA_ACTIVATE;
+      return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : LRESULT(MA_ACTIVATE);
     case WM_RBUTTONUP: {
       const POINT at = ClientToScreen(window, PointOf(lparam));
       SendMessage(window, WM_CONTEXTMENU, window, MAKELPARAM(at.x, at.y));

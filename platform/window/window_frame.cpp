@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "platform/window/bevel.h"
+#include "platform/window/controls.h"
 #include "platform/window/menu_bar.h"
 #include "platform/window/window_tree.h"
 

@@ -1,5 +1,7 @@
 // What of a window needs painting, and the contexts that paint it.
 #include <algorithm>
+#include <cstring>
+#include <optional>
 
 #include "platform/draw/raster.h"
 #include "platform/window/window_tree.h"

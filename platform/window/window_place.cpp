@@ -194,7 +194,7 @@ void PositionChanged(HWND window, const WINDOWPOS& pos) {
 }
 
 void PlacedByDisplay(HWND window, const RECT& place, int size_kind) {
-  DWORD state = size_kind == SIZE_MINIMIZED ? WS_MINIMIZE : size_kind == SIZE_MAXIMIZED ? WS_MAXIMIZE : 0;
+  DWORD state = size_kind == SIZE_MINIMIZED ? WS_MINIMIZE : size_kind == SIZE_MAXIMIZED ? WS_MAXIMIZE : WS_OVERLAPPED;
   DWORD before;
   {
     Tree tree;
@@ -251,7 +251,7 @@ bool ShowWindow(HWND window, int command) {
       GiveUp(window);
       break;
     case SW_SHOW:
-      if (!was_visible || top) Position({window, 0, 0, 0, 0, 0, kStay | SWP_SHOWWINDOW | (top ? 0 : SWP_NOZORDER | SWP_NOACTIVATE)}, true);
+      if (!was_visible || top) Position({window, 0, 0, 0, 0, 0, kStay | SWP_SHOWWINDOW | (top ? 0u : SWP_NOZORDER | SWP_NOACTIVATE)}, true);
       break;
     case SW_SHOWNA:
       Position({window, 0, 0, 0, 0, 0, kStay | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW}, true);
@@ -269,7 +269,7 @@ bool ShowWindow(HWND window, int command) {
       break;
     case SW_SHOWNORMAL:
     case SW_RESTORE:
-      ChangeState(window, back_to_zoomed ? WS_MAXIMIZE : 0, true);
+      ChangeState(window, back_to_zoomed ? WS_MAXIMIZE : WS_OVERLAPPED, true);
       break;
   }
   return was_visible;
@@ -279,7 +279,7 @@ bool GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement) {
   Tree tree;
   Window* w = tree[window];
   if (!w || placement->length != 44) return false;
-  placement->flags = w->restore_zoomed ? WPF_RESTORETOMAXIMIZED : 0;
+  placement->flags = w->restore_zoomed ? UINT(WPF_RESTORETOMAXIMIZED) : 0;
   placement->showCmd = w->Is(WS_MINIMIZE) ? SW_SHOWMINIMIZED : w->Is(WS_MAXIMIZE) ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
   placement->ptMinPosition = w->minimized;
   placement->ptMaxPosition = {-1, -1};
