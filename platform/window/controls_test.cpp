@@ -222,7 +222,9 @@ TEST(ComboBox, TheParentSizesTheList) {
   HWND sized = 0;
   host.on_message = [&](UINT message, WPARAM, LPARAM lparam) -> std::optional<LRESULT> {
     if (message != WM_CTLCOLORLISTBOX) return {};
-    if (!sized) EXPECT_FALSE(IsWindowVisible(HWND(lparam))) << "before it appears";
+    if (!sized) {
+      EXPECT_FALSE(IsWindowVisible(HWND(lparam))) << "before it appears";
+    }
     sized = HWND(lparam);
     SetWindowPos(sized, 0, 0, 0, 260, 77, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     return {};
