@@ -88,9 +88,8 @@ QFont GlyphTable::Font() const {
 
 const GlyphTable::Pictures& GlyphTable::GetPictures() const {
   std::call_once(drawn_, [this] {
-    const int margin = pixel_size, height = metrics.tmHeight + 2 * margin;
-    QImage cell(metrics.tmMaxCharWidth + 2 * margin, height, QImage::Format_ARGB32_Premultiplied);
-    const int base = margin + metrics.tmAscent;
+    const int margin = pixel_size;
+    QImage cell(metrics.tmMaxCharWidth + 2 * margin, metrics.tmHeight, QImage::Format_ARGB32_Premultiplied);
     QFont drawn = Font();
     for (int c = 33; c < 256; ++c) {
       char16_t shown = UnicodeOf(c);
@@ -100,24 +99,24 @@ const GlyphTable::Pictures& GlyphTable::GetPictures() const {
         QPainter painter(&cell);
         painter.setFont(drawn);
         painter.setPen(Qt::black);
-        painter.drawText(margin, base, QString(QChar(shown)));
+        painter.drawText(margin, metrics.tmAscent, QString(QChar(shown)));
       }
+      auto coverage = [&](int x, int y) {
+        return x < cell.width() ? qAlpha(reinterpret_cast<const QRgb*>(cell.constScanLine(y))[x]) : 0;
+      };
       RECT ink;
-      for (int y = 0; y < height; ++y) {
-        auto* row = reinterpret_cast<const QRgb*>(cell.constScanLine(y));
+      for (int y = 0; y < cell.height(); ++y)
         for (int x = 0; x < cell.width(); ++x)
-          if (qAlpha(row[x])) ink = UnionRect(ink, {x, y, x + 1, y + 1});
-      }
+          if (coverage(x, y)) ink = UnionRect(ink, {x, y, x + 1, y + 1});
       if (IsRectEmpty(ink)) continue;
-      Picture& picture = pictures_.characters[c];
-      picture = {short(ink.left - margin), short(ink.top - base), short(::Width(ink)), short(::Height(ink)),
-                 std::uint32_t(pictures_.coverage.size())};
-      for (int y = ink.top; y < ink.bottom; ++y) {
-        auto* row = reinterpret_cast<const QRgb*>(cell.constScanLine(y));
-        for (int x = ink.left; x < ink.right; ++x) pictures_.coverage.push_back(qAlpha(row[x]));
-      }
-      pictures_.before = std::max(pictures_.before, -picture.left);
-      pictures_.after = std::max(pictures_.after, picture.left + picture.width - widths[c]);
+      const int width = (::Width(ink) + 3) & ~3;
+      pictures_.characters[c] = {short(ink.left - margin), short(ink.top), short(width), short(Height(ink)),
+                                 std::uint32_t(pictures_.coverage.size())};
+      for (int y = ink.top; y < ink.bottom; ++y)
+        for (int x = ink.left; x < ink.left + width; ++x)
+          pictures_.coverage.push_back((coverage(x, y) + (coverage(x, y) >> 7)) * 0x10001u);
+      pictures_.before = std::max(pictures_.before, margin - ink.left);
+      pictures_.after = std::max(pictures_.after, ink.right - margin - widths[c]);
     }
   });
   return pictures_;

@@ -18,14 +18,14 @@ char16_t UnicodeOf(unsigned char character);
 class GlyphTable {
  public:
   struct Picture {
-    short left = 0, top = 0;  // from the pen's place on the base line
-    short width = 0, height = 0;
-    std::uint32_t first = 0;  // in coverage
+    short left = 0, top = 0;      // from the pen's place and the top of the line
+    short width = 0, height = 0;  // the width is a multiple of 4
+    std::uint32_t first = 0;      // in coverage
   };
   struct Pictures {
     std::array<Picture, 256> characters;
-    std::vector<std::uint8_t> coverage;
-    int before = 0, after = 0;  // how far pictures reach out of their characters' widths
+    std::vector<std::uint32_t> coverage;  // 0 to 256 in each half of the number: see LayFourPixels
+    int before = 0, after = 0;            // how far pictures reach out of their characters' widths
   };
 
   // Tables are made once and kept.

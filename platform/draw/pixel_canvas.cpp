@@ -215,7 +215,7 @@ void PixelCanvas::Blend(const RECT& to, int width, int height, std::span<const s
       std::uint32_t* row = Row(y);
       for (int x = r.left; x < r.right; ++x) {
         std::uint32_t pixel = from[std::size_t(x - origin_.x - to.left) * width / Width(to)];
-        row[x] = BlendPixel(row[x], pixel, pixel >> 24);
+        row[x] = BlendPixel(row[x], pixel, (pixel >> 24) + (pixel >> 31));
       }
     }
   });
@@ -232,22 +232,26 @@ void PixelCanvas::Text(POINT at, std::string_view text, const GlyphTable& glyphs
       const std::uint32_t paper = PixelOf(*background);
       for (int y = filled.top; y < filled.bottom; ++y) std::fill_n(Row(y) + filled.left, Width(filled), paper);
     }
-    const int base = at.y + origin_.y + glyphs.metrics.tmAscent;
     int pen = at.x + origin_.x;
     for (unsigned char c : text) {
       const GlyphTable::Picture& picture = pictures.characters[c];
-      const int x = pen + picture.left, y = base + picture.top;
-      const int left = std::max(x, r.left), right = std::min(x + picture.width, r.right);
-      const int top = std::max(y, r.top), bottom = std::min(y + picture.height, r.bottom);
+      const RECT box{pen + picture.left, at.y + origin_.y + picture.top, pen + picture.left + picture.width,
+                     at.y + origin_.y + picture.top + picture.height};
+      const std::uint32_t* coverage = pictures.coverage.data() + picture.first;
       pen += glyphs.widths[c];
-      if (left >= right) continue;
-      for (int row = top; row < bottom; ++row) {
-        const std::uint8_t* coverage = pictures.coverage.data() + picture.first + (row - y) * picture.width - x;
-        std::uint32_t* pixels = Row(row);
-        for (int i = left; i < right; ++i)
-          if (std::uint8_t part = coverage[i])
-            pixels[i] = monochrome_ ? (part >= 128 ? ink : pixels[i]) : BlendPixel(pixels[i], ink, part);
+      const RECT shown = IntersectRect(box, r);
+      if (shown == box && !monochrome_) {
+        for (int y = box.top; y < box.bottom; ++y)
+          for (std::uint32_t *pixel = Row(y) + box.left, *end = pixel + picture.width; pixel != end;
+               pixel += 4, coverage += 4)
+            LayFourPixels(pixel, ink, coverage);
+        continue;
       }
+      for (int y = shown.top; y < shown.bottom; ++y)
+        for (int x = shown.left; x < shown.right; ++x) {
+          std::uint32_t part = coverage[(y - box.top) * picture.width + x - box.left] & 0xFFFF;
+          Row(y)[x] = BlendPixel(Row(y)[x], ink, monochrome_ ? part & 256 : part);
+        }
     }
     auto rule = [&](int from_top) {
       RECT s =

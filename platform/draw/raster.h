@@ -3,6 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
+
+#include "platform/draw/gdi.h"
 
 #include "platform/draw/gdi.h"
 
@@ -28,11 +31,27 @@ inline void CombineRow(BYTE table, std::uint32_t* target, const std::uint32_t* p
   }
 }
 
-// Lays a colour over a pixel, as thick as the coverage.
+// Lays a colour over a pixel; a coverage of 256 hides what lay under it.
 inline std::uint32_t BlendPixel(std::uint32_t under, std::uint32_t over, std::uint32_t coverage) {
-  std::uint32_t part = coverage + (coverage >> 7);  // 0 to 256
   std::uint32_t red_blue = under & 0xFF00FF, green = under & 0x00FF00;
-  red_blue += (((over & 0xFF00FF) - red_blue) * part) >> 8;
-  green += (((over & 0x00FF00) - green) * part) >> 8;
+  red_blue += (((over & 0xFF00FF) - red_blue) * coverage) >> 8;
+  green += (((over & 0x00FF00) - green) * coverage) >> 8;
   return 0xFF000000 | (red_blue & 0xFF00FF) | (green & 0x00FF00);
+}
+
+// The same for four neighbours at once. Each number is worked on as two halves of 16 bits, so the coverage stands in
+// both.
+inline void LayFourPixels(std::uint32_t* pixels, std::uint32_t over, const std::uint32_t* coverage) {
+  typedef std::uint32_t Four __attribute__((vector_size(16)));
+  typedef std::uint16_t Halves __attribute__((vector_size(16)));
+  Four under, part;
+  std::memcpy(&under, pixels, 16);
+  std::memcpy(&part, coverage, 16);
+  const Four low = under & 0xFF00FF, high = under >> 8 & 0xFF00FF;
+  const Four over_low = Four{} + (over & 0xFF00FF), over_high = Four{} + (over >> 8 & 0xFF00FF);
+  const Halves more = Halves(part), less = 256 - more;
+  const Halves new_low = (Halves(low) * less + Halves(over_low) * more) >> 8;
+  const Halves new_high = (Halves(high) * less + Halves(over_high) * more) >> 8;
+  under = Four(new_low) | Four(new_high) << 8;
+  std::memcpy(pixels, &under, 16);
 }
