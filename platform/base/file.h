@@ -68,6 +68,8 @@ bool DeleteFile(std::string_view path);
 bool MoveFile(std::string_view from, std::string_view to);  // never replaces a target (error 183)
 bool ReplaceFile(std::string_view from,
                  std::string_view to);  // puts a file in the place of another, whole or not at all
+// The same for a program that holds both files open and keeps others out.
+bool RenameOver(std::string_view from, std::string_view to);
 bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists);
 bool CreateDirectory(std::string_view path);
 bool RemoveDirectory(std::string_view path);

@@ -239,6 +239,13 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
   return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
 }
 
+bool RenameOver(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
+  if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
+  return SyncFolderOf(target) || FailWithErrno();
+}
+
 bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists) {
   std::string source, target;
   struct stat info {};
