@@ -69,7 +69,9 @@ enum : DWORD {
   ERROR_NO_MORE_ITEMS = 259,
   ERROR_DIRECTORY = 267,  // not a folder
   ERROR_NOT_OWNER = 288,
+  ERROR_TOO_MANY_POSTS = 298,  // a semaphore's maximum
   ERROR_INVALID_WINDOW_HANDLE = 1400,
+  ERROR_NOT_ENOUGH_QUOTA = 1816,  // a full message queue
 };
 
 // The calling thread's last error.
