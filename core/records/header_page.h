@@ -85,6 +85,11 @@ class HeaderPage : public RecordView {
     assert(Holds(kFixedLength + IndexDescriptor::kSize * i, IndexDescriptor::kSize));
     return IndexDescriptor(data_ + kFixedLength + IndexDescriptor::kSize * i);
   }
+  void SetCheckByte() {
+    std::uint8_t sum = 0;
+    for (std::size_t i = 0; i + 1 < size(); ++i) sum = static_cast<std::uint8_t>(sum + data_[i]);
+    At<std::uint8_t>(size() - 1) = sum;
+  }
   IndexDescriptor by_size() const { return index(0); }
   IndexDescriptor by_position() const { return index(1); }
 
