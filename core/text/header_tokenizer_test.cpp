@@ -27,7 +27,7 @@ TEST(HeaderTokenizer, CutsByMode) {
   EXPECT_EQ(Tokens("text/plain; charset=us.ascii", Mode::kMime), "4:text|/|4:plain|;|4:charset|=|4:us.ascii|");
   EXPECT_EQ(Tokens("a=\"(b]\" c", Mode::kAssignments), "4:a|=|4:\"(b]\"|4:c|");
   EXPECT_EQ(Tokens("Mon 08 -0500", Mode::kNumbers), "7:Mon|8:08|8:-0500|");
-  EXPECT_EQ(Tokens(std::string_view("a\0b", 3), Mode::kNormal), std::string("4:a|5:\0|4:b|", 13));
+  EXPECT_EQ(Tokens(std::string_view("a\0b", 3), Mode::kNormal), std::string("4:a|5:\0|4:b|", 12));
 }
 
 TEST(HeaderTokenizer, EndsBrokenTokensWithTheText) {
