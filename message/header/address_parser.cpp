@@ -37,17 +37,21 @@ std::string AddressParser::AddrSpec() {
   return address += Domain(Strictness::kStrict);
 }
 
+std::string AddressParser::Route() {
+  std::string route;
+  if (!Is('@') || IsReporting()) return route;
+  while (Expect('@')) {
+    route += '@' + Domain(Strictness::kLoose);
+    if (!Accept(',')) break;
+    route += ',';
+  }
+  Expect(':');
+  return route + ':';
+}
+
 RouteAddress AddressParser::RouteAndAddrSpec() {
   RouteAddress address;
-  if (Is('@') && !IsReporting()) {
-    while (Expect('@')) {
-      address.route += '@' + Domain(Strictness::kLoose);
-      if (!Accept(',')) break;
-      address.route += ',';
-    }
-    Expect(':');
-    address.route += ':';
-  }
+  address.route = Route();
   address.local_part = LocalPart();
   Expect('@');
   address.domain = Domain(Strictness::kStrict);

@@ -25,7 +25,8 @@ class AddressParser : public HeaderTokenizer {
   enum class Strictness { kStrict, kLoose };
   std::string Domain(Strictness strictness);
   std::string AddrSpec();
-  // Routes are read, but not where messages are shown: nobody should write them any more.
+  // Not where messages are shown: nobody should write routes any more.
+  std::string Route();
   RouteAddress RouteAndAddrSpec();
   RouteAddress RouteAddr();
   RouteAddress AngleAddrOrEmpty();

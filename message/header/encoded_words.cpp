@@ -94,11 +94,11 @@ std::string EncodePhrase(std::string_view text) { return EncodeWords(text, kRfc8
 
 std::string DecodeWords(std::string_view text, Unconvertible unconvertible) {
   std::string decoded;
-  std::optional<std::size_t> gap;  // where the blanks behind an encoded word begin: none belong between two words
+  std::size_t gap = text.npos;  // where the blanks behind an encoded word begin: none belong between two words
   while (!text.empty()) {
     const std::size_t plain = text.find("=?");
     decoded += text.substr(0, plain);
-    if (gap && decoded.find_first_not_of(" \t\r\n", *gap) != decoded.npos) gap.reset();
+    if (gap != text.npos && decoded.find_first_not_of(" \t\r\n", gap) != decoded.npos) gap = text.npos;
     if (plain == text.npos) break;
     text.remove_prefix(plain);
 
@@ -106,10 +106,10 @@ std::string DecodeWords(std::string_view text, Unconvertible unconvertible) {
     if (!word) {
       decoded += text[0];
       text.remove_prefix(1);
-      gap.reset();
+      gap = text.npos;
       continue;
     }
-    if (gap) decoded.resize(*gap);
+    if (gap != text.npos) decoded.resize(gap);
     std::optional<std::string> bytes;
     if (EqualsNoCase(word->encoding, "q"))
       bytes = DecodeQ(word->text);
