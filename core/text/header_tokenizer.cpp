@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <utility>
 
 #include "core/base/format.h"
 #include "core/base/prompts.h"
@@ -170,7 +169,7 @@ bool HeaderTokenizer::Accept(int kind) {
 
 bool HeaderTokenizer::Expect(int kind) {
   if (recovering_) {
-    while (kind_ != kind && kind_ != kEnd) Next();
+    while (kind_ != kind && kind_ != kEnd && !(in_list_ && (kind_ == ',' || kind_ == ';'))) Next();
     if (Accept(kind)) return true;
     ++errors_;
     return false;

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace core {
 
@@ -72,6 +73,8 @@ class HeaderTokenizer {
   // Lets the user pass over a doubt; counts as an error when refused. Without reporting there are no doubts.
   void Confirm(unsigned text);
   void EndRecovery() { recovering_ = false; }
+  // In a list an error costs no more than its own entry: until this is off again, skipping ends at "," and ";".
+  bool SetInList(bool in_list) { return std::exchange(in_list_, in_list); }
 
  private:
   void Scan();
@@ -82,6 +85,7 @@ class HeaderTokenizer {
   std::string_view context_text_;
   int errors_ = 0;
   bool recovering_ = false;
+  bool in_list_ = false;
 
   Mode mode_ = Mode::kNone;
   std::string_view rest_;

@@ -147,8 +147,10 @@ Mailbox AddressParser::ReadMailbox() {
 }
 
 void AddressParser::AddressList(Mailboxes& list) {
+  const bool in_list = SetInList(true);
+  int before;
   do {
-    int before = errors();
+    before = errors();
     Mailbox mailbox;
     if (Is('<')) {
       mailbox.address = AngleAddr();
@@ -162,15 +164,32 @@ void AddressParser::AddressList(Mailboxes& list) {
       mailbox = AfterPhrase(std::move(words));
     }
     if (errors() == before) list.push_back(std::move(mailbox));
-  } while (SkipCommas());
+  } while (NextEntry(before) || SkipSemicolon());
+  SetInList(in_list);
 }
 
 void AddressParser::MailboxList(Mailboxes& list) {
+  const bool in_list = SetInList(true);
+  int before;
   do {
-    const int before = errors();
+    before = errors();
     Mailbox mailbox = ReadMailbox();
     if (errors() == before) list.push_back(std::move(mailbox));
-  } while (SkipCommas());
+  } while (NextEntry(before));
+  SetInList(in_list);
+}
+
+bool AddressParser::NextEntry(int errors_before) {
+  if (errors() != errors_before)
+    while (!Is(',') && !Is(';') && !Is(kEnd)) Next();
+  return SkipCommas();
+}
+
+// Some mailers separate addresses so.
+bool AddressParser::SkipSemicolon() {
+  if (!Is(';')) return false;
+  Expect(kEnd);
+  return Accept(';') && !Is(kEnd);
 }
 
 bool AddressParser::SkipCommas() {

@@ -44,6 +44,8 @@ class AddressParser : public HeaderTokenizer {
  private:
   void Word(std::string& to);
   void SubDomain(std::string& to);
+  bool NextEntry(int errors_before);
+  bool SkipSemicolon();
   Mailbox AfterPhrase(Words words);
   Mailbox AddrSpecWithComment(Words& words);
   Mailbox NameAndAngleAddr(Words& words);

@@ -530,10 +530,9 @@ Parameters HeaderParser::ReadParameters() {
     const std::string_view text(raw().data(), raw().size() + rest().size());
     const bool is_quoted = Is(kQuotedString);
     parameter.value = value();
-    if (!is_quoted) Expect(kWord);
-    if (is_quoted) Next();
+    const bool clean = is_quoted ? Accept(kQuotedString) : Expect(kWord);
     if (!Is(';') && !Is(kEnd)) {
-      Expect(kEnd);
+      if (clean) Expect(kEnd);
       skip();
       // A boundary with "=", a path or a name with blanks, all without the quotes that they need.
       if (!is_quoted) parameter.value = Trim(text.substr(0, text.find(';')));

@@ -23,6 +23,11 @@ const std::string& MessageHeader::PrimaryId() const {
   }
 }
 
+void MessageHeader::SetMessageId(std::string id) {
+  message_id = std::move(id);
+  primary_id_ = IdSource::kMessage;
+}
+
 const std::vector<std::string>& MessageHeader::DeliveryRecipients() const {
   return own_received.recipients.empty() ? foreign_recipients : own_received.recipients;
 }

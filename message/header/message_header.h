@@ -106,6 +106,7 @@ class MessageHeader : public Correspondence {
 
   // The first one met of the message's own id, the one it was sent on with, and the one it was received with.
   const std::string& PrimaryId() const;
+  void SetMessageId(std::string id);  // of a message that is being written
   // Those that a station on the way named, ours before others.
   const std::vector<std::string>& DeliveryRecipients() const;
   const Mailbox& Author() const;
