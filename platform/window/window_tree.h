@@ -89,6 +89,7 @@ class Layout {
 };
 
 DisplayDriver& Display();
+void ReceiveFromOtherPrograms();  // message_queue.cpp; from the first top-level window on
 LRESULT CallWindow(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);  // on the window's own thread
 bool IsOwnThread(HWND window);
 
@@ -105,6 +106,9 @@ void HideCaretIn(HWND window);
 void ShowCaretIn(HWND window);
 void DropCaretOf(HWND window);
 
+// clipboard.cpp
+void KeepClipboardOf(HWND window);  // before it goes
+
 // window_cursor.cpp
 LRESULT DefaultCursor(HWND window, HWND under, LPARAM where);
 
@@ -119,11 +123,11 @@ void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal);
 
 // window_place.cpp
 void UpdateClientPart(HWND window);
-void SendPlace(HWND window, bool moved, bool sized);  // WM_MOVE, WM_SIZE
+void SendPlace(HWND window, bool moved, bool sized);      // WM_MOVE, WM_SIZE
 void PositionChanged(HWND window, const WINDOWPOS& pos);  // the default handling of WM_WINDOWPOSCHANGED
 void PlacedByDisplay(HWND window, const RECT& place, int size_kind);
 void ShowOnDisplay(HWND window, int command);
 
 // window_focus.cpp
 void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0: none of this thread's
-void GiveUp(HWND window);             // focus, capture and activation of a window that hides or goes
+void GiveUp(HWND window);                                // focus, capture and activation of a window that hides or goes
