@@ -20,11 +20,16 @@ constexpr char16_t kUpperControls[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E,
 // The classic screen face had taller lines than its substitute.
 bool IsScreenFace(const std::string& face) { return face == "MS Sans Serif" || face == "System"; }
 
-QString InstalledFace(const std::string& face) {
-  if (face == "Courier New" || face == "Courier" || face == "Fixedsys" || face == "Terminal")
-    return QStringLiteral("Liberation Mono");
-  if (face == "Times New Roman" || face == "MS Serif" || face == "Times") return QStringLiteral("Liberation Serif");
-  return QStringLiteral("Liberation Sans");
+QString InstalledFace(const LOGFONT& font) {
+  static const std::map<std::string_view, const char*> substitutes{
+      {"Courier New", "Liberation Mono"},     {"Courier", "Liberation Mono"},
+      {"Fixedsys", "Liberation Mono"},        {"Terminal", "Liberation Mono"},
+      {"Liberation Mono", "Liberation Mono"}, {"Times New Roman", "Liberation Serif"},
+      {"MS Serif", "Liberation Serif"},       {"Liberation Serif", "Liberation Serif"},
+  };
+  auto found = substitutes.find(font.lfFaceName);
+  if (found != substitutes.end()) return QString::fromLatin1(found->second);
+  return QString::fromLatin1((font.lfPitchAndFamily & 3) == FIXED_PITCH ? "Liberation Mono" : "Liberation Sans");
 }
 
 }  // namespace
@@ -35,10 +40,10 @@ char16_t UnicodeOf(unsigned char character) {
 
 const GlyphTable& GlyphTable::For(const LOGFONT& font) {
   static std::mutex mutex;
-  static auto& tables = *new std::map<std::tuple<std::string, int, int, int, int>, std::unique_ptr<GlyphTable>>;
+  static auto& tables = *new std::map<std::tuple<std::string, int, int, int, int, int>, std::unique_ptr<GlyphTable>>;
   std::lock_guard lock(mutex);
   int style = font.lfItalic | font.lfUnderline << 1 | font.lfStrikeOut << 2;
-  auto& table = tables[{font.lfFaceName, font.lfHeight, font.lfWidth, font.lfWeight, style}];
+  auto& table = tables[{font.lfFaceName, font.lfHeight, font.lfWidth, font.lfWeight, font.lfPitchAndFamily, style}];
   if (!table) table.reset(new GlyphTable(font));
   return *table;
 }
@@ -46,7 +51,6 @@ const GlyphTable& GlyphTable::For(const LOGFONT& font) {
 GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
   // Ascent and descent of the faces are 0.905 and 0.212 of the character height.
   pixel_size = asked.lfHeight < 0 ? -asked.lfHeight : int(std::lround(asked.lfHeight / 1.15));
-  if (pixel_size == 0) pixel_size = 13;
   QFontMetrics measured(Font());
   for (int c = 0; c < 256; ++c) {
     char16_t shown = c < 32 ? u' ' : UnicodeOf(c);
@@ -72,7 +76,7 @@ GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
 }
 
 QFont GlyphTable::Font() const {
-  QFont made(InstalledFace(font.lfFaceName));
+  QFont made(InstalledFace(font));
   made.setPixelSize(pixel_size);
   made.setBold(font.lfWeight >= 600);
   made.setItalic(font.lfItalic);
