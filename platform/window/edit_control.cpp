@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/base/letters.h"
 #include "platform/window/bevel.h"
 #include "platform/window/clipboard.h"
 
@@ -396,7 +397,10 @@ void EditControl::Paste() {
   if (!OpenClipboard(window_)) return MessageBeep();
   auto text = GetClipboardData(CF_TEXT);
   CloseClipboard();
-  if (text && !text->empty()) Insert(text->substr(0, text->find('\0')), EditText::Step::kOther);
+  if (!text) return;
+  text->resize(std::min(text->size(), text->find('\0')));
+  if (Has(ES_NUMBER)) std::erase_if(*text, [](char c) { return !IsDigit(c); });
+  if (!text->empty()) Insert(*text, EditText::Step::kOther);
 }
 
 // ---- Keys
@@ -504,14 +508,16 @@ void EditControl::Type(char character) {
       return;
   }
   if (static_cast<unsigned char>(character) < ' ' || !Writable()) return;
+  if (Has(ES_NUMBER) && !IsDigit(character)) return MessageBeep();
   Insert({&character, 1}, EditText::Step::kTyping);
 }
 
 // ---- Mouse
 
 void EditControl::Press(POINT point, bool double_click) {
-  bool triple_click =
-      !double_click && double_click_time_ != 0 && DWORD(GetMessageTime()) - double_click_time_ < GetDoubleClickTime();
+  bool triple_click = !double_click && double_click_time_ != 0 &&
+                      GetMessageTime() - double_click_time_ < GetDoubleClickTime() &&
+                      std::abs(point.x - mouse_.x) + std::abs(point.y - mouse_.y) <= GetSystemMetrics(SM_CXDOUBLECLK);
   if (!Focused()) SetFocus(window_);
   size_t position = PositionAt(point);
   unit_.reset();
@@ -568,7 +574,7 @@ void EditControl::Paint(HDC dc) {
   int saved = SaveDC(dc);
   IntersectClipRect(dc, {area.left - 1, client.top, area.right + 1, client.bottom});
 
-  int last = std::min(lines_.Count(), top_ + Height(client) / sizes.line + 1);
+  int last = std::min(lines_.Count(), top_ + PageLines());
   for (int line = top_; line < last; ++line) {
     std::string_view text = ShownLine(line);
     size_t start = lines_.Start(line);
