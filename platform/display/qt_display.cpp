@@ -24,16 +24,26 @@ QCursor CursorOf(HCURSOR cursor) {
     return QCursor(QPixmap::fromImage(image), cursor->hot_spot.x, cursor->hot_spot.y);
   }
   switch (cursor->number) {
-    case IDC_IBEAM: return Qt::IBeamCursor;
-    case IDC_WAIT: return Qt::WaitCursor;
-    case IDC_CROSS: return Qt::CrossCursor;
-    case IDC_SIZENWSE: return Qt::SizeFDiagCursor;
-    case IDC_SIZENESW: return Qt::SizeBDiagCursor;
-    case IDC_SIZEWE: return Qt::SizeHorCursor;
-    case IDC_SIZENS: return Qt::SizeVerCursor;
-    case IDC_SIZEALL: return Qt::SizeAllCursor;
-    case IDC_NO: return Qt::ForbiddenCursor;
-    case IDC_HAND: return Qt::PointingHandCursor;
+    case IDC_IBEAM:
+      return Qt::IBeamCursor;
+    case IDC_WAIT:
+      return Qt::WaitCursor;
+    case IDC_CROSS:
+      return Qt::CrossCursor;
+    case IDC_SIZENWSE:
+      return Qt::SizeFDiagCursor;
+    case IDC_SIZENESW:
+      return Qt::SizeBDiagCursor;
+    case IDC_SIZEWE:
+      return Qt::SizeHorCursor;
+    case IDC_SIZENS:
+      return Qt::SizeVerCursor;
+    case IDC_SIZEALL:
+      return Qt::SizeAllCursor;
+    case IDC_NO:
+      return Qt::ForbiddenCursor;
+    case IDC_HAND:
+      return Qt::PointingHandCursor;
   }
   return Qt::ArrowCursor;
 }
@@ -138,7 +148,7 @@ void QtDisplay::SetIcon(HWND window, HICON icon) {
 
 void QtDisplay::Raise(HWND window, bool activate) {
   With(window, [=, this](TopWindow& top) {
-    top.raise();
+    if (IsDesktop()) top.raise();
     if (activate) Activate(top);
   });
 }

@@ -1,6 +1,7 @@
 #include "platform/display/top_window.h"
 
 #include <QDropEvent>
+#include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QPainter>
@@ -25,6 +26,8 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
 }
 
 }  // namespace
+
+bool IsDesktop() { return QGuiApplication::platformName() != "offscreen"; }
 
 TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place, std::shared_ptr<Surface> surface)
     : handle_(handle),
@@ -53,9 +56,13 @@ void TopWindow::ShowAs(int command) {
       return hide();
     case SW_SHOWMAXIMIZED:
       return showMaximized();
-    case SW_SHOWMINIMIZED: case SW_MINIMIZE: case SW_SHOWMINNOACTIVE:
+    case SW_SHOWMINIMIZED:
+    case SW_MINIMIZE:
+    case SW_SHOWMINNOACTIVE:
       return showMinimized();
-    case SW_SHOWNORMAL: case SW_RESTORE: case SW_SHOWNOACTIVATE:
+    case SW_SHOWNORMAL:
+    case SW_RESTORE:
+    case SW_SHOWNOACTIVATE:
       return showNormal();
     default:
       return setVisible(true);
@@ -64,7 +71,7 @@ void TopWindow::ShowAs(int command) {
 
 void TopWindow::Grab(bool on) {
   grabs_ = on;
-  if (!on || isExposed()) setMouseGrabEnabled(on);
+  if (IsDesktop() && (!on || isExposed())) setMouseGrabEnabled(on);
 }
 
 void TopWindow::ShowDirty() {
@@ -109,7 +116,7 @@ void TopWindow::ReportPlace() {
 
 void TopWindow::exposeEvent(QExposeEvent*) {
   if (!isExposed()) return;
-  if (grabs_) setMouseGrabEnabled(true);
+  if (grabs_ && IsDesktop()) setMouseGrabEnabled(true);
   ReportPlace();
   Paint(QRect(QPoint(), size()));
 }
@@ -175,7 +182,8 @@ bool TopWindow::event(QEvent* event) {
       }
       return true;
     }
-    case QEvent::DragEnter: case QEvent::DragMove: {
+    case QEvent::DragEnter:
+    case QEvent::DragMove: {
       auto* drag = static_cast<QDragMoveEvent*>(event);
       if (drag->mimeData()->hasUrls()) drag->acceptProposedAction();
       return true;

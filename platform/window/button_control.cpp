@@ -74,7 +74,7 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       SetPushed(wparam != 0);
       return 0;
     case BM_SETSTYLE:
-      SetWindowStyle(window_, (Style() & ~DWORD{0xFFFF}) | LOWORD(wparam));
+      SetWindowStyle(window_, (Style() & ~DWORD{BS_TYPEMASK}) | (DWORD(wparam) & BS_TYPEMASK));
       if (lparam & 0xFFFF) Redraw();
       return 0;
     case WM_SETTEXT: {

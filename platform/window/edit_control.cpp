@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/base/letters.h"
 #include "platform/window/bevel.h"
 #include "platform/window/clipboard.h"
 
@@ -396,7 +397,10 @@ void EditControl::Paste() {
   if (!OpenClipboard(window_)) return MessageBeep();
   auto text = GetClipboardData(CF_TEXT);
   CloseClipboard();
-  if (text && !text->empty()) Insert(text->substr(0, text->find('\0')), EditText::Step::kOther);
+  if (!text) return;
+  text->resize(std::min(text->size(), text->find('\0')));
+  if (Has(ES_NUMBER)) std::erase_if(*text, [](char c) { return !IsDigit(c); });
+  if (!text->empty()) Insert(*text, EditText::Step::kOther);
 }
 
 // ---- Keys
@@ -504,6 +508,7 @@ void EditControl::Type(char character) {
       return;
   }
   if (static_cast<unsigned char>(character) < ' ' || !Writable()) return;
+  if (Has(ES_NUMBER) && !IsDigit(character)) return MessageBeep();
   Insert({&character, 1}, EditText::Step::kTyping);
 }
 

@@ -212,7 +212,8 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
       if (remove) quit_ = false;
       found = true;
     }
-    if (found || TakeInput(lock, out, filter, remove) || TakePaint(lock, out, filter) || TakeTimer(out, filter, remove)) {
+    if (found || TakeInput(lock, out, filter, remove) || TakePaint(lock, out, filter) ||
+        TakeTimer(out, filter, remove)) {
       if (remove) current = *out;
       return true;
     }

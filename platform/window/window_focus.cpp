@@ -95,9 +95,7 @@ HWND SetActiveWindow(HWND window) {
   return before;
 }
 
-bool BringWindowToTop(HWND window) {
-  return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
-}
+bool BringWindowToTop(HWND window) { return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE); }
 
 HWND GetLastActivePopup(HWND window) {
   Tree tree;

@@ -149,7 +149,11 @@ bool RouteKey(const InputEvent& event, MSG* out) {
 // What a key types when nobody said it: of messages that the programs make themselves.
 BYTE PlainCharacter(WPARAM key) {
   switch (key) {
-    case VK_RETURN: case VK_TAB: case VK_BACK: case VK_ESCAPE: case VK_SPACE:
+    case VK_RETURN:
+    case VK_TAB:
+    case VK_BACK:
+    case VK_ESCAPE:
+    case VK_SPACE:
       return BYTE(key);
   }
   if (key >= '0' && key <= '9') return BYTE(key);

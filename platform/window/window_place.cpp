@@ -64,8 +64,7 @@ void Apply(WINDOWPOS& pos, bool tell_display) {
     if (!(pos.flags & SWP_NOREDRAW)) {
       const bool changed = moved || sized || reordered || reframed;
       if (!w->IsTop() && was_visible && (changed || !visible)) InvalidateBelow(w, old);
-      if (visible && (!was_visible || sized || reframed || pos.flags & SWP_FRAMECHANGED ||
-                      (changed && !w->IsTop())))
+      if (visible && (!was_visible || sized || reframed || pos.flags & SWP_FRAMECHANGED || (changed && !w->IsTop())))
         InvalidateAll(w);
     }
 
@@ -109,7 +108,9 @@ void Position(WINDOWPOS pos, bool tell_display) {
     SetActiveWindow(pos.hwnd);
 }
 
-int SizeKind(HWND window) { return IsIconic(window) ? SIZE_MINIMIZED : IsZoomed(window) ? SIZE_MAXIMIZED : SIZE_RESTORED; }
+int SizeKind(HWND window) {
+  return IsIconic(window) ? SIZE_MINIMIZED : IsZoomed(window) ? SIZE_MAXIMIZED : SIZE_RESTORED;
+}
 
 // The place of a zoomed window: all that there is.
 RECT ZoomedPlace(HWND window) {
@@ -135,8 +136,10 @@ void ChangeState(HWND window, DWORD state, bool activate) {
     top = w->IsTop();
   }
   RECT place = state == WS_MAXIMIZE ? ZoomedPlace(window) : normal;
-  if (state == WS_MINIMIZE) place = GetWindowRect(window);  // the desktop shows a top-level window's icon in its own way
-  UINT flags = SWP_NOZORDER | SWP_SHOWWINDOW | (before != state ? SWP_FRAMECHANGED : 0u) | (activate ? 0u : SWP_NOACTIVATE);
+  if (state == WS_MINIMIZE)
+    place = GetWindowRect(window);  // the desktop shows a top-level window's icon in its own way
+  UINT flags =
+      SWP_NOZORDER | SWP_SHOWWINDOW | (before != state ? SWP_FRAMECHANGED : 0u) | (activate ? 0u : SWP_NOACTIVATE);
   if (state == WS_MINIMIZE) flags |= SWP_NOMOVE | SWP_NOSIZE;
   Position({window, 0, place.left, place.top, Width(place), Height(place), flags}, !top || before == state);
   if (top && before != state)
@@ -251,7 +254,8 @@ bool ShowWindow(HWND window, int command) {
       GiveUp(window);
       break;
     case SW_SHOW:
-      if (!was_visible || top) Position({window, 0, 0, 0, 0, 0, kStay | SWP_SHOWWINDOW | (top ? 0u : SWP_NOZORDER | SWP_NOACTIVATE)}, true);
+      if (!was_visible || top)
+        Position({window, 0, 0, 0, 0, 0, kStay | SWP_SHOWWINDOW | (top ? 0u : SWP_NOZORDER | SWP_NOACTIVATE)}, true);
       break;
     case SW_SHOWNA:
       Position({window, 0, 0, 0, 0, 0, kStay | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW}, true);

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-
 namespace {
 
 struct Store {
@@ -149,10 +148,14 @@ HWND GetWindow(HWND window, int which) {
   const auto& all = tree.Siblings(w);
   auto own = std::ranges::find(all, w);
   switch (which) {
-    case GW_HWNDFIRST: return all.front()->handle;
-    case GW_HWNDLAST: return all.back()->handle;
-    case GW_HWNDNEXT: return own + 1 == all.end() ? 0 : own[1]->handle;
-    case GW_HWNDPREV: return own == all.begin() ? 0 : own[-1]->handle;
+    case GW_HWNDFIRST:
+      return all.front()->handle;
+    case GW_HWNDLAST:
+      return all.back()->handle;
+    case GW_HWNDNEXT:
+      return own + 1 == all.end() ? 0 : own[1]->handle;
+    case GW_HWNDPREV:
+      return own == all.begin() ? 0 : own[-1]->handle;
   }
   return 0;
 }
@@ -223,13 +226,13 @@ DWORD GetWindowThreadId(HWND window) {
 namespace {
 // Reads or writes one field of a window; answers what it held, or nothing for a stale handle.
 template <class T>
-T Get(HWND window, T Window::* field) {
+T Get(HWND window, T Window::*field) {
   Tree tree;
   Window* w = tree[window];
   return w ? w->*field : T{};
 }
 template <class T>
-T Set(HWND window, T Window::* field, T value) {
+T Set(HWND window, T Window::*field, T value) {
   Tree tree;
   Window* w = tree[window];
   return w ? std::exchange(w->*field, value) : T{};

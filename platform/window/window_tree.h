@@ -119,11 +119,11 @@ void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal);
 
 // window_place.cpp
 void UpdateClientPart(HWND window);
-void SendPlace(HWND window, bool moved, bool sized);  // WM_MOVE, WM_SIZE
+void SendPlace(HWND window, bool moved, bool sized);      // WM_MOVE, WM_SIZE
 void PositionChanged(HWND window, const WINDOWPOS& pos);  // the default handling of WM_WINDOWPOSCHANGED
 void PlacedByDisplay(HWND window, const RECT& place, int size_kind);
 void ShowOnDisplay(HWND window, int command);
 
 // window_focus.cpp
 void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0: none of this thread's
-void GiveUp(HWND window);             // focus, capture and activation of a window that hides or goes
+void GiveUp(HWND window);                                // focus, capture and activation of a window that hides or goes
