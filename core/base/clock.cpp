@@ -1,0 +1,94 @@
+#include "core/base/clock.h"
+
+#include <cmath>
+#include <ctime>
+
+#include "platform/base/clock.h"
+
+namespace core {
+namespace {
+
+// A Sunday of that month at that hour, universal time: the first on or after the given day.
+TimeValue SundayFrom(int year, int month, int day, int hour) {
+  TimeValue time = TimeValue::FromFields(year, month, day, hour, 0, 0);
+  std::optional<DateFields> fields = time.Split();
+  return fields ? time + (6 - fields->weekday) * 86400 : time;
+}
+
+ZoneChange SpringChange(int year, ZoneRule rule) {
+  if (rule != ZoneRule::kUsa) return {SundayFrom(year, 3, 25, 1), 3600};
+  return {year < 2007 ? SundayFrom(year, 4, 1, 2) : SundayFrom(year, 3, 8, 2), 3600};
+}
+
+ZoneChange AutumnChange(int year, ZoneRule rule) {
+  if (rule != ZoneRule::kUsa) {
+    if (year > 1995) return {SundayFrom(year, 10, 25, 1), -3600};
+    return {rule == ZoneRule::kEu ? SundayFrom(year, 9, 24, 1) : SundayFrom(year, 10, 22, 1), -3600};
+  }
+  // At 02:00 summer time, which is 01:00 standard time.
+  return {year < 2007 ? SundayFrom(year, 10, 25, 1) : SundayFrom(year, 11, 1, 1), -3600};
+}
+
+int SystemOffset() {
+  std::time_t now = std::time_t(GetSystemSeconds());
+  std::tm local{};
+  localtime_r(&now, &local);
+  TimeValue shown = TimeValue::FromFields(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
+                                          local.tm_min, local.tm_sec);
+  return int(shown.Difference(TimeValue::FromSystemSeconds(now)));
+}
+
+}  // namespace
+
+ZoneChange NextZoneChange(TimeValue time, ZoneRule rule, int standard_offset) {
+  if (rule != ZoneRule::kUk && rule != ZoneRule::kUsa && rule != ZoneRule::kEu) return {};
+  // The European clocks change everywhere at once, the American ones by their own time.
+  int zone = rule == ZoneRule::kUsa ? standard_offset : 0;
+  std::optional<DateFields> fields = time.ToLocalFields(zone);
+  if (!fields || (fields->year < 1995 && rule != ZoneRule::kUsa)) return {};
+  for (ZoneChange change :
+       {SpringChange(fields->year, rule), AutumnChange(fields->year, rule), SpringChange(fields->year + 1, rule)}) {
+    change.time = change.time - zone;
+    if (time < change.time) return change;
+  }
+  return {};
+}
+
+ClockZone::ClockZone() : ClockZone(GetSystemSeconds, SystemOffset()) {}
+
+ClockZone::ClockZone(std::function<std::int64_t()> system_seconds, int system_offset)
+    : system_seconds_(std::move(system_seconds)), standard_offset_(int(std::lround(system_offset / 1800.0)) * 1800) {}
+
+TimeValue ClockZone::Now() const { return TimeValue::FromSystemSeconds(system_seconds_()); }
+
+int ClockZone::OffsetAt(TimeValue time) const {
+  std::lock_guard guard(mutex_);
+  if (rule_ != ZoneRule::kOther)
+    return standard_offset_ - std::min(NextZoneChange(time, rule_, standard_offset_).adjustment, 0);
+  int before = standard_offset_ - std::min(other_.adjustment, 0);
+  return time < other_.time ? before : before + other_.adjustment;
+}
+
+void ClockZone::SetZoneRule(int standard_offset, ZoneRule rule, ZoneChange other) {
+  TimeValue now = Now();
+  std::lock_guard guard(mutex_);
+  if (rule != ZoneRule::kKeep) {
+    rule_ = rule;
+    // One that has passed says nothing about the offset in force.
+    other_ = now < other.time ? other : ZoneChange{};
+  }
+  standard_offset_ = standard_offset;
+}
+
+ZoneChange ClockZone::NextChange(TimeValue time) const {
+  std::lock_guard guard(mutex_);
+  if (rule_ == ZoneRule::kOther) return time < other_.time ? other_ : ZoneChange{};
+  return NextZoneChange(time, rule_, standard_offset_);
+}
+
+ClockZone& GetClock() {
+  static ClockZone clock;
+  return clock;
+}
+
+}  // namespace core

@@ -1,0 +1,36 @@
+#include "core/base/lists.h"
+
+namespace core {
+namespace {
+const std::string kEmpty;
+}
+
+std::string PopHead(XStringList& list) {
+  if (list.empty()) return {};
+  std::string text = std::move(list.front());
+  list.pop_front();
+  return text;
+}
+
+std::string PopTail(XStringList& list) {
+  if (list.empty()) return {};
+  std::string text = std::move(list.back());
+  list.pop_back();
+  return text;
+}
+
+const std::string& HeadOrEmpty(const XStringList& list) { return list.empty() ? kEmpty : list.front(); }
+const std::string& TailOrEmpty(const XStringList& list) { return list.empty() ? kEmpty : list.back(); }
+
+void AddHeadList(XStringList& list, const XStringList& more) {
+  XStringList joined = more;
+  AddTailList(joined, list);
+  list = std::move(joined);
+}
+
+void AddTailList(XStringList& list, const XStringList& more) {
+  XStringList copy = more;  // may be the same list
+  list.insert(list.end(), copy.begin(), copy.end());
+}
+
+}  // namespace core

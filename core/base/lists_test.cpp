@@ -1,0 +1,43 @@
+#include "core/base/lists.h"
+
+#include <gmock/gmock.h>
+
+namespace core {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(StringLists, JoinInOrder) {
+  XStringList list{"c"};
+  AddHeadList(list, {"a", "b"});
+  AddTailList(list, list);
+  EXPECT_THAT(list, ElementsAre("a", "b", "c", "a", "b", "c"));
+  EXPECT_EQ(PopHead(list) + PopTail(list), "ac");
+  list.clear();
+  EXPECT_EQ(PopHead(list) + PopTail(list) + HeadOrEmpty(list) + TailOrEmpty(list), "");
+}
+
+struct Node {
+  explicit Node(LockedList<Node>& list) : list(list) { list.Append(this); }
+  ~Node() { list.Unlink(this); }
+  LockedList<Node>& list;
+};
+
+TEST(LockedList, LetsNodesLeaveAtAnyTime) {
+  LockedList<Node> list;
+  Node first(list);
+  {
+    Node second(list);
+    Node third(list);
+    EXPECT_EQ(list.size(), 3u);
+  }
+  EXPECT_EQ(std::vector(list.begin(), list.end()), std::vector{&first});
+  list.Unlink(&first);
+  new Node(list);
+  new Node(list);
+  list.DeleteAll();
+  EXPECT_TRUE(list.empty());
+}
+
+}  // namespace
+}  // namespace core

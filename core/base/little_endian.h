@@ -1,0 +1,149 @@
+// The one way into stored and sent records: values of fixed width, lowest byte first.
+//
+//   class HeaderPage : public RecordView {
+//    public:
+//     using RecordView::RecordView;
+//     auto index_count() { return At<uint16_t>(0); }
+//     auto created() { return At<TimeValue>(20); }
+//     auto name() { return Text(24, 32); }
+//   };
+//   HeaderPage page(buffer);
+//   if (page.index_count() > 8) page.name() = "none";
+//
+// A view doesn't own its bytes. What lies past their end reads as 0, so that old, shorter records lack nothing; it
+// can't be written.
+#pragma once
+
+#include <bit>
+#include <cassert>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+namespace core {
+
+namespace internal {
+template <std::size_t size>
+using Word = std::conditional_t<
+    size == 1, std::uint8_t,
+    std::conditional_t<size == 2, std::uint16_t, std::conditional_t<size == 4, std::uint32_t, std::uint64_t>>>;
+}  // namespace internal
+
+// What a record field can hold: numbers, enumerations and small classes such as TimeValue. No bool: any byte may be
+// in there.
+template <class T>
+concept RecordValue = std::is_trivially_copyable_v<T> && !std::is_same_v<T, bool> && !std::is_pointer_v<T> &&
+                      sizeof(T) == sizeof(internal::Word<sizeof(T)>);
+
+template <RecordValue T>
+T LoadLittle(const void* from) {
+  std::uint8_t bytes[sizeof(T)];
+  std::memcpy(bytes, from, sizeof bytes);
+  internal::Word<sizeof(T)> word = 0;
+  for (std::size_t i = 0; i < sizeof bytes; ++i) word |= internal::Word<sizeof(T)>(bytes[i]) << 8 * i;
+  return std::bit_cast<T>(word);
+}
+
+template <RecordValue T>
+void StoreLittle(void* to, T value) {
+  auto word = std::bit_cast<internal::Word<sizeof(T)>>(value);
+  std::uint8_t bytes[sizeof(T)];
+  for (std::size_t i = 0; i < sizeof bytes; ++i) bytes[i] = std::uint8_t(word >> 8 * i);
+  std::memcpy(to, bytes, sizeof bytes);
+}
+
+class RecordView {
+ public:
+  RecordView() = default;
+  RecordView(void* data, std::size_t size)
+      : data_(static_cast<char*>(data)), writable_(static_cast<char*>(data)), size_(size) {}
+  RecordView(const void* data, std::size_t size) : data_(static_cast<const char*>(data)), size_(size) {}
+  // From a string, vector, array or span of bytes.
+  template <class Bytes>
+  requires(!std::is_base_of_v<RecordView, std::remove_cvref_t<Bytes>> &&
+           sizeof(*std::data(std::declval<Bytes&>())) == 1) explicit RecordView(Bytes&& bytes)
+      : RecordView(std::data(bytes), std::size(bytes)) {}
+
+  std::size_t size() const { return size_; }
+  // Whether these bytes lie within the record.
+  bool Holds(std::uint64_t offset, std::uint64_t length) const { return offset <= size_ && length <= size_ - offset; }
+
+ protected:
+  template <RecordValue T>
+  class Field {
+   public:
+    Field(const RecordView& record, std::size_t offset) : record_(record), offset_(offset) {}
+    Field(const Field&) = default;
+    operator T() const { return record_.Holds(offset_, sizeof(T)) ? LoadLittle<T>(record_.data_ + offset_) : T(); }
+    T value() const { return *this; }
+    Field& operator=(T value) {
+      if (char* to = record_.Writable(offset_, sizeof(T))) StoreLittle<T>(to, value);
+      return *this;
+    }
+    Field& operator=(const Field& other) { return *this = other.value(); }
+    Field& operator+=(T other) { return *this = T(value() + other); }
+    Field& operator-=(T other) { return *this = T(value() - other); }
+    Field& operator|=(T other) { return *this = T(value() | other); }
+    Field& operator&=(T other) { return *this = T(value() & other); }
+    T operator++() { return *this = T(value() + 1); }
+    T operator--() { return *this = T(value() - 1); }
+
+   private:
+    const RecordView& record_;
+    std::size_t offset_;
+  };
+
+  // A text of at most that many characters; a shorter one ends with a NUL.
+  class TextField {
+   public:
+    TextField(const RecordView& record, std::size_t offset, std::size_t size)
+        : record_(record), offset_(offset), size_(size) {}
+    TextField(const TextField&) = default;
+    std::string value() const {
+      std::string_view bytes = record_.Bytes(offset_, size_);
+      return std::string(bytes.substr(0, bytes.find('\0')));
+    }
+    operator std::string() const { return value(); }
+    friend bool operator==(const TextField& field, std::string_view text) { return field.value() == text; }
+    // Cut when it is too long; the rest of the field is zeroed.
+    TextField& operator=(std::string_view text) {
+      if (char* to = record_.Writable(offset_, size_)) {
+        std::memset(to, 0, size_);
+        text.copy(to, size_);
+      }
+      return *this;
+    }
+    TextField& operator=(const TextField& other) { return *this = std::string_view(other.value()); }
+
+   private:
+    const RecordView& record_;
+    std::size_t offset_, size_;
+  };
+
+  template <RecordValue T>
+  Field<T> At(std::size_t offset) const {
+    return {*this, offset};
+  }
+  TextField Text(std::size_t offset, std::size_t size) const { return {*this, offset, size}; }
+  // Those of the bytes that lie within the record.
+  std::string_view Bytes(std::size_t offset, std::size_t size) const {
+    if (offset >= size_) return {};
+    return {data_ + offset, size < size_ - offset ? size : size_ - offset};
+  }
+  // Where to write these bytes; null outside the record or in one that is only read, a mistake of the caller.
+  char* Writable(std::size_t offset, std::size_t size) const {
+    bool allowed = writable_ && Holds(offset, size);
+    assert(allowed);
+    return allowed ? writable_ + offset : nullptr;
+  }
+
+ private:
+  const char* data_ = nullptr;
+  char* writable_ = nullptr;
+  std::size_t size_ = 0;
+};
+
+}  // namespace core
