@@ -5,6 +5,7 @@
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QScreen>
 #include <utility>
 
 #include "platform/display/keys.h"
@@ -21,6 +22,12 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
   if (menu) return Qt::ToolTip | Qt::BypassWindowManagerHint;
   Qt::WindowFlags flags = ex_style & WS_EX_TOOLWINDOW ? Qt::Tool : style & WS_POPUP ? Qt::Dialog : Qt::Window;
   if ((style & (WS_POPUP | WS_CAPTION)) == WS_POPUP) flags |= Qt::FramelessWindowHint;
+  if ((style & WS_CAPTION) == WS_CAPTION) {  // with the buttons that the style names, and no others
+    flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+    if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+    if (style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;
+    if (style & WS_MAXIMIZEBOX) flags |= Qt::WindowMaximizeButtonHint;
+  }
   if (ex_style & WS_EX_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
   return flags;
 }
@@ -35,7 +42,11 @@ TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place
       menu_(NeverActive(style, ex_style)),
       fixed_size_(!(style & WS_THICKFRAME) && (style & WS_CAPTION) == WS_CAPTION) {
   setFlags(FlagsOf(style, ex_style, menu_));
-  PlaceAt(place);
+  // The desktop puts the caption above the place: it must not end up beyond the screen's edge.
+  constexpr int kCaption = 28;
+  const int top = screen()->availableGeometry().top() + kCaption;
+  const bool hidden = (style & WS_CAPTION) == WS_CAPTION && place.top < top && place.bottom > 0;
+  PlaceAt(hidden ? OffsetRect(place, 0, top - place.top) : place);
 }
 
 void TopWindow::PlaceAt(const RECT& place) {
