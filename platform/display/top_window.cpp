@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/display/keys.h"
+#include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
 
 namespace {
@@ -117,6 +118,7 @@ void TopWindow::Paint(const QRect& asked) {
 }
 
 void TopWindow::ReportPlace() {
+  if (QtDisplay::Get()->IsBeingPlaced(handle_)) return;  // the program has moved it on
   const QRect r = geometry();
   const auto states = windowStates();
   const int kind = states & Qt::WindowMinimized   ? SIZE_MINIMIZED
