@@ -4,6 +4,7 @@
 
 #include "platform/window/clipboard.h"
 #include "platform/window/controls_test_host.h"
+#include "platform/window/menu.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ TEST(EditControl, MouseSelectsCharactersWordsAndLines) {
   HWND edit = host.Add("Edit", "first second\r\nthird line\r\n4\r\n5\r\n6\r\n7", ES_MULTILINE, {10, 10, 200, 50});
   auto at = [&](int position) {
     auto packed = SendMessage(edit, EM_POSFROMCHAR, WPARAM(position));
-    return POINT{LOWORD(packed) + 1, HIWORD(packed) + 4};
+    return POINT{LOWORD(packed), HIWORD(packed) + 4};
   };
   testkit::DoubleClick(edit, at(8));
   testkit::WaitUntilIdle();
@@ -79,6 +80,20 @@ TEST(EditControl, MouseSelectsCharactersWordsAndLines) {
   testkit::WaitUntilIdle();
   EXPECT_EQ(SendMessage(edit, EM_GETFIRSTVISIBLELINE), 3);
   EXPECT_EQ(GetCapture(), 0u);
+}
+
+TEST(EditControl, HasAMenu) {
+  RegisterMenus();
+  ControlHost host;
+  HWND edit = host.Add("Edit", "one two", ES_AUTOHSCROLL, {10, 10, 200, 32});
+  testkit::WhenIdle([] { inject::PressKey('A'); });  // Select all
+  SendMessage(edit, WM_CONTEXTMENU, edit, -1);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(SelectionOf(edit), std::pair(0, 7));
+  testkit::WhenIdle([] { inject::PressKey('D'); });
+  SendMessage(edit, WM_CONTEXTMENU, edit, -1);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetWindowText(edit), "");
 }
 
 TEST(EditControl, LimitBindsTheUserOnly) {
@@ -122,7 +137,7 @@ TEST(EditControl, ManyLines) {
   SendMessage(edit, EM_SETSEL, 3, 3);
   PressKeys({{VK_RETURN, 0}});
   Type("x");
-  PressKeys({{VK_DOWN, 0}, {VK_DOWN, 0}, {VK_END, 0}, {VK_BACK, 0}, {VK_BACK, 0}});
+  PressKeys({{VK_DOWN, 0}, {VK_DOWN, 0}, {VK_END, 0}, {VK_BACK, 0}});
   EXPECT_EQ(GetWindowText(edit), "one\r\nx\r\ntwo two\r\nlast");
 
   // Text appended by the program leaves a reader where he is.
