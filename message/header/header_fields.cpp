@@ -184,11 +184,13 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
     const std::string groups = WithoutBlanks(followup_to);
     AddHeaderLine(out, "Followup-To", EqualsNoCase(groups, "poster") ? "poster" : groups);
   }
-  if (!Trim(references).empty()) {
+  if (std::string_view ids = Trim(references); !ids.empty()) {
     FoldedHeader header(out, "References:");
-    std::string ids = references;
-    CollapseBlanks(ids, Blanks::kSingle);
-    while (!ids.empty()) header.Add(CutToken(ids, ' '));
+    for (; !ids.empty(); ids = Trim(ids)) {
+      const std::string_view id = ids.substr(0, ids.find_first_of(" \t"));
+      header.Add(id);
+      ids.remove_prefix(id.size());
+    }
   }
   AddHeaderLine(out, "In-Reply-To", in_reply_to);
   AddHeaderLine(out, "Keywords", keywords);
