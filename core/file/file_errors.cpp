@@ -1,0 +1,34 @@
+#include "core/file/file_errors.h"
+
+#include "core/base/format.h"
+#include "platform/base/resources.h"
+
+namespace core {
+namespace {
+constexpr DWORD kOwn = 0x20000000;
+constexpr DWORD kNumber = 0x0FFFFFFF;
+constexpr unsigned kFirstText = 256;  // of the system's errors, which follow by their numbers
+constexpr unsigned kOtherText = 768;
+}  // namespace
+
+bool IsErrorCode(DWORD a, DWORD b) {
+  DWORD difference = a ^ b;
+  return !(difference & (kOwn | kNumber)) || (a & kOwn && !(difference & (kOwn | 0xFFF)));
+}
+
+bool IsNotFoundError(DWORD error) { return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND; }
+
+ErrorDescription ErrorText(DWORD error) {
+  if (error == 0 || error & kOwn) {
+    unsigned number = error & 0xFFF;
+    unsigned help = number >= 256 && number < 512 ? kFirstText + number : kOtherText;
+    if (IsErrorCode(error, kUnexpectedEndOfFile)) return {LoadString(29317), help};
+    if (IsErrorCode(error, kDiskIsFull)) return {LoadString(29315), help};
+    return {FormatRes(29313, number), help};
+  }
+  error &= kNumber;
+  unsigned help = error < 256 ? kFirstText + error : kOtherText;
+  return {FormatRes(HasString(help) ? help : kOtherText, error), help};
+}
+
+}  // namespace core

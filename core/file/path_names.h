@@ -1,0 +1,55 @@
+// Paths and the names of files. Paths are the host's own, with "/" between the names; names that come from outside
+// pass through MakeSafeFileName before they become part of one.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/base/time_value.h"
+
+namespace core {
+
+struct PathParts {
+  std::string folder;     // with its slash
+  std::string base;       // without the extension
+  std::string extension;  // without the dot
+};
+// A slash at the end is ignored. What follows a blank is no extension, and neither is a name that begins with its dot.
+PathParts SplitPath(std::string_view path);
+std::string AddTrailingSlash(std::string path);  // to a path that isn't empty
+bool IsFullPath(std::string_view path);
+
+bool PathExists(std::string_view path_or_pattern, bool folders_too = false);
+bool IsDirectory(std::string_view path);
+TimeValue FileModifiedTime(std::string_view path);  // no time when it isn't there
+bool CreateDirectoryPath(std::string_view folder);  // with the folders above it; true also when it exists
+// The names, without their folder, that a pattern such as "folder/*.txt" finds.
+std::vector<std::string> FindFileNames(std::string_view pattern, bool folders_too = false);
+std::vector<std::string> GetPathFolders();  // where the system looks for programs, each with its slash
+
+enum class RenameResult { kDone = 0, kNotFound = 1, kDenied = 2, kFailed = 3 };  // kDenied: or the target exists
+RenameResult RenameFile(std::string_view from, std::string_view to);
+
+bool IsFileNameChar(char c);
+
+// A name that any disk takes and that leads nowhere else, made from one that came from outside.
+struct SafeFileName {
+  enum Change {
+    kExtensionCut = 0x01,
+    kBaseCut = 0x02,
+    kInvented = 0x04,  // nothing usable was left
+    kExtensionForced = 0x08,
+    kCharactersDropped = 0x10,
+  };
+  std::string name;
+  int changes = 0;
+};
+enum class Folders { kDropSlashes, kCutOff };
+SafeFileName MakeSafeFileName(std::string_view suggested, Folders folders = Folders::kCutOff,
+                              std::string_view forced_extension = {});
+
+std::string NextNumberedName(std::string_view base);      // report, report001, report002
+std::string NextNumberedFileName(std::string_view path);  // with folder and extension
+
+}  // namespace core
