@@ -21,6 +21,8 @@ const std::vector<std::string>& Sample() {
       "Received: from dialup-17.example.net (dialup-17.example.net [198.51.100.17])",
       "\tby lists.example.org (8.8.5/8.8.5) with SMTP id MAA45678",
       "\tfor <list@lists.example.org>; Tue, 15 Dec 1998 12:39:58 GMT",
+      "Received: from desk (desk.example.net [198.51.100.18]) by dialup-17.example.net (8.9.1/8.9.1)",
+      "\twith SMTP id LAA56789 for <list@lists.example.org>; Tue, 15 Dec 1998 12:39:41 GMT",
       "Message-ID: <36765A1B.4F2D1C3E@example.net>",
       "Date: Tue, 15 Dec 1998 12:39:39 +0000",
       "From: =?iso-8859-1?Q?Andr=E9?= Example <andre@example.net>",
@@ -39,6 +41,9 @@ const std::vector<std::string>& Sample() {
       "Sender: owner-list@lists.example.org",
       "Precedence: bulk",
       "Reply-To: list@lists.example.org",
+      "List-Help: <mailto:majordomo@lists.example.org?body=help>",
+      "List-Post: <mailto:list@lists.example.org>",
+      "X-Mailing-List: <list@lists.example.org> archive/latest/4711",
   };
   return lines;
 }

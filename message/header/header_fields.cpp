@@ -170,9 +170,9 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
   Texts out;
   AddHeaderLine(out, prefix + "Message-ID", message_id);
   AddHeaderLine(out, prefix + "Date", date);
-  AddAddressLines(out, prefix + "To", to);
-  AddAddressLines(out, prefix + "Cc", cc);
-  AddAddressLines(out, prefix + "Bcc", bcc);
+  WriteAddressLines(out, prefix + "To", to);
+  WriteAddressLines(out, prefix + "Cc", cc);
+  WriteAddressLines(out, prefix + "Bcc", bcc);
   AddHeaderLine(out, prefix + "From", from);
   if (reply_to != from) AddHeaderLine(out, prefix + "Reply-To", reply_to);
   if (!IsNews()) AddHeaderLine(out, "Disposition-Notification-To", notification_to);

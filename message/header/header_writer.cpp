@@ -54,7 +54,8 @@ void FoldedHeader::Add(std::string_view piece, std::string_view separator) {
 
 FoldedHeader::~FoldedHeader() { lines_.push_back(OnOneLine(std::move(line_))); }
 
-void AddAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries) {
+void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,
+                       const std::vector<std::string>& entries) {
   std::vector<std::string> written;
   for (std::string_view entry : entries) {
     std::string text;
@@ -86,7 +87,7 @@ std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines)
                          "Disposition-Notification-To", "To", "Cc", "Bcc", "From", "Resent-Reply-To", "Resent-To",
                          "Resent-Cc", "Resent-Bcc", "Resent-From"})) {
         if (const auto entries = EncodeMailboxes(value); !entries.empty()) {
-          AddAddressLines(encoded, name, entries);
+          WriteAddressLines(encoded, name, entries);
           continue;
         }
       }
