@@ -1,18 +1,15 @@
 // As windows_main.cpp, for the benchmarks.
 #include <benchmark/benchmark.h>
 
-#include <QGuiApplication>
-#include <thread>
+#include <cstdlib>
+
+#include "platform/display/display.h"
 
 int main(int argc, char** argv) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   benchmark::Initialize(&argc, argv);
-  QGuiApplication application(argc, argv);
-  std::thread runs([&] {
+  return RunWithDisplay(argc, argv, [](auto) {
     benchmark::RunSpecifiedBenchmarks();
-    QMetaObject::invokeMethod(
-        &application, [] { QCoreApplication::quit(); }, Qt::QueuedConnection);
+    return 0;
   });
-  application.exec();
-  runs.join();
 }

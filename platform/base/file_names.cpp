@@ -1,6 +1,7 @@
 // The calls on names: files as wholes, and the folders they lie in.
 #include <dirent.h>
 #include <fcntl.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -327,6 +328,20 @@ std::string GetModuleFileName() {
   constexpr std::string_view kReplaced = " (deleted)";  // by an update while the program runs
   if (name.ends_with(kReplaced)) name.resize(name.size() - kReplaced.size());
   return FromHostPath(name);
+}
+
+std::string GetConfigFolder() {
+  std::string folder;
+  if (const char* given = std::getenv("XDG_CONFIG_HOME"); given && *given == '/') {
+    folder = given;
+  } else {
+    const char* home = std::getenv("HOME");
+    const passwd* user = home && *home ? nullptr : getpwuid(geteuid());
+    folder = std::string(user ? user->pw_dir : home ? home : "") + "/.config";
+  }
+  for (const std::string& path : {folder, folder + "/larkmoor"})
+    if (!CreateDirectory(path) && GetLastError() != ERROR_ALREADY_EXISTS) return {};
+  return FromHostPath(folder + "/larkmoor");
 }
 
 std::vector<FoundFile> FindFiles(std::string_view pattern) {

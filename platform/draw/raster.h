@@ -7,6 +7,8 @@
 
 #include "platform/draw/gdi.h"
 
+#include "platform/draw/gdi.h"
+
 constexpr std::uint32_t PixelFromColor(COLORREF color) {
   return 0xFF000000 | (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
 }
