@@ -3,30 +3,23 @@
 //   scripts/picture out/default/bin/controls_gallery -- gallery.png
 #include "platform/display/app_main.h"
 #include "platform/window/controls.h"
-#include "platform/window/dialog.h"
+#include "platform/window/dialog_table.h"
 #include "platform/window/menu.h"
 
 namespace {
+
+const DialogTable kFrame{1, "Standard controls", {.width = 508, .height = 300}};
 
 class Gallery {
  public:
   Gallery() {
     RegisterStandardControls();
     RegisterMenus();
-    RegisterClass({.name = "Gallery",
-                   .procedure = [](HWND w, UINT m, WPARAM wp, LPARAM lp) -> LRESULT {
-                     if (m == WM_DESTROY) PostQuitMessage(0);
-                     return DefWindowProc(w, m, wp, lp);
-                   },
-                   .cursor = LoadCursor(IDC_ARROW),
-                   .background = GetSysColorBrush(COLOR_BTNFACE)});
-    window = CreateWindowEx({.class_name = "Gallery",
-                             .name = "Standard controls",
-                             .style = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
-                             .x = 20,
-                             .y = 20,
-                             .cx = 760,
-                             .cy = 484});
+    window = CreateDialog(1, 0, [](HWND dialog, UINT message, WPARAM wparam, LPARAM) -> LRESULT {
+      if (message == WM_COMMAND && wparam == IDCANCEL) DestroyWindow(dialog);
+      if (message == WM_DESTROY) PostQuitMessage(0);
+      return 0;
+    });
     Buttons();
     Fields();
     Lists();
