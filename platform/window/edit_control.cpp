@@ -334,7 +334,7 @@ void EditControl::ScrollToCaret() {
   RECT area = TextArea();
   int line = lines_.LineOf(text_.Caret());
   int top = std::clamp(top_, line - PageLines() + 1, line);
-  int x = PointOf(text_.Caret()).x, left = left_, jump = Width(area) / 4;
+  int x = PointOf(text_.Caret()).x, left = left_, jump = selecting_ ? 0 : Width(area) / 4;
   if (x < area.left) left -= area.left - x + jump;
   if (x >= area.right) left += x - area.right + 1 + jump;
   ScrollTo(top, left);
