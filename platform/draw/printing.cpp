@@ -10,6 +10,7 @@
 #include <QStandardPaths>
 #include <QTemporaryFile>
 
+#include "platform/base/host_text.h"
 #include "platform/draw/device_context.h"
 #include "platform/draw/page_canvas.h"
 
@@ -107,7 +108,7 @@ class PrinterCanvas : public PageCanvas {
 
  private:
   QString PdfName() const {
-    if (!settings_.file.empty()) return QFile::decodeName(settings_.file.c_str());
+    if (!settings_.file.empty()) return QFile::decodeName(ToHostPath(settings_.file).c_str());
     QString name;
     for (QChar c : title_) name += c == '/' || c < ' ' ? QChar('_') : c;
     if (name.isEmpty() || name.startsWith('.')) name.prepend("Document");
@@ -155,6 +156,16 @@ std::vector<std::string> GetPrinters() {
     printers.push_back(name.toStdString());
   return printers;
 }
+
+std::vector<std::string> GetPapers() {
+  std::vector<std::string> papers;
+  for (auto id : {QPageSize::A4, QPageSize::Letter, QPageSize::Legal, QPageSize::A3, QPageSize::A5, QPageSize::A6,
+                  QPageSize::B5, QPageSize::Executive, QPageSize::Tabloid})
+    papers.push_back(QPageSize::key(id).toStdString());
+  return papers;
+}
+
+std::string GetPaper(const PrinterSettings& settings) { return PaperOf(settings).key().toStdString(); }
 
 PrinterSettings GetDefaultPrinter() {
   // "system default destination: NAME"
