@@ -1,7 +1,9 @@
 #include "platform/display/qt_display.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QIcon>
+#include <QMimeData>
 #include <QScreen>
 #include <QTimer>
 
@@ -65,11 +67,14 @@ QtDisplay::QtDisplay() {
   MeasureScreen(screen);
   QObject::connect(screen, &QScreen::availableGeometryChanged, [screen] { MeasureScreen(screen); });
   QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
+  QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
+  ClipboardChanged();
   SetDisplayDriver(this);
 }
 
 void QtDisplay::Close() {
   QObject::disconnect(qApp, &QGuiApplication::focusWindowChanged, nullptr, nullptr);
+  QObject::disconnect(QGuiApplication::clipboard(), nullptr, nullptr, nullptr);
   windows_.clear();
   display = nullptr;
 }
@@ -191,6 +196,27 @@ void QtDisplay::Present(HWND window) {
 
 void QtDisplay::Beep() {
   OnDisplay([] { QApplication::beep(); });
+}
+
+void QtDisplay::OfferText(const std::string& text) {
+  OnDisplay([=, this] {
+    offering_ = true;
+    QGuiApplication::clipboard()->setText(FromScreenText(text));
+    offering_ = false;
+  });
+}
+
+void QtDisplay::ReadText(std::function<void(std::optional<std::string>)> read) {
+  OnDisplay([=] {
+    const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+    read(data && data->hasText() ? std::optional(ToScreenText(data->text())) : std::nullopt);
+  });
+}
+
+void QtDisplay::ClipboardChanged() {
+  if (offering_ || QGuiApplication::clipboard()->ownsClipboard()) return;
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+  input::ClipboardTaken(data && data->hasText());
 }
 
 void QtDisplay::Activate(TopWindow& top) {

@@ -382,6 +382,7 @@ TEST(ScrollBar, DraggingTracksAndEndsWithThePosition) {
   // 200 pixels between the arrows, a thumb of 18.
   inject::PressMouse(ClientToScreen(bar, {20, 8}));
   inject::MoveMouse(ClientToScreen(bar, {20 + 91, 8}));
+  testkit::WaitUntilIdle();
   inject::MoveMouse(ClientToScreen(bar, {900, 8}));
   inject::ReleaseMouse(ClientToScreen(bar, {900, 8}));
   testkit::WaitUntilIdle();

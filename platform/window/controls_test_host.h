@@ -20,8 +20,8 @@ class ControlHost {
     window = CreateWindowEx({.class_name = "ControlHost",
                              .name = "Controls",
                              .style = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
-                             .x = 100,
-                             .y = 100,
+                             .x = 20,
+                             .y = 20,
                              .cx = width,
                              .cy = height});
     SetWindowProc(window, [this](HWND w, UINT m, WPARAM wp, LPARAM lp) -> LRESULT {

@@ -515,8 +515,9 @@ void EditControl::Type(char character) {
 // ---- Mouse
 
 void EditControl::Press(POINT point, bool double_click) {
-  bool triple_click =
-      !double_click && double_click_time_ != 0 && DWORD(GetMessageTime()) - double_click_time_ < GetDoubleClickTime();
+  bool triple_click = !double_click && double_click_time_ != 0 &&
+                      GetMessageTime() - double_click_time_ < GetDoubleClickTime() &&
+                      std::abs(point.x - mouse_.x) + std::abs(point.y - mouse_.y) <= GetSystemMetrics(SM_CXDOUBLECLK);
   if (!Focused()) SetFocus(window_);
   size_t position = PositionAt(point);
   unit_.reset();
@@ -573,7 +574,7 @@ void EditControl::Paint(HDC dc) {
   int saved = SaveDC(dc);
   IntersectClipRect(dc, {area.left - 1, client.top, area.right + 1, client.bottom});
 
-  int last = std::min(lines_.Count(), top_ + Height(client) / sizes.line + 1);
+  int last = std::min(lines_.Count(), top_ + PageLines());
   for (int line = top_; line < last; ++line) {
     std::string_view text = ShownLine(line);
     size_t start = lines_.Start(line);

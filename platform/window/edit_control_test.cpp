@@ -58,7 +58,7 @@ TEST(EditControl, MouseSelectsCharactersWordsAndLines) {
   HWND edit = host.Add("Edit", "first second\r\nthird line\r\n4\r\n5\r\n6\r\n7", ES_MULTILINE, {10, 10, 200, 50});
   auto at = [&](int position) {
     auto packed = SendMessage(edit, EM_POSFROMCHAR, WPARAM(position));
-    return POINT{LOWORD(packed) + 1, HIWORD(packed) + 4};
+    return POINT{LOWORD(packed), HIWORD(packed) + 4};
   };
   testkit::DoubleClick(edit, at(8));
   testkit::WaitUntilIdle();
@@ -122,7 +122,7 @@ TEST(EditControl, ManyLines) {
   SendMessage(edit, EM_SETSEL, 3, 3);
   PressKeys({{VK_RETURN, 0}});
   Type("x");
-  PressKeys({{VK_DOWN, 0}, {VK_DOWN, 0}, {VK_END, 0}, {VK_BACK, 0}, {VK_BACK, 0}});
+  PressKeys({{VK_DOWN, 0}, {VK_DOWN, 0}, {VK_END, 0}, {VK_BACK, 0}});
   EXPECT_EQ(GetWindowText(edit), "one\r\nx\r\ntwo two\r\nlast");
 
   // Text appended by the program leaves a reader where he is.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/base/clock.h"
+#include "platform/base/session.h"
 #include "platform/window/window_tree.h"
 
 using namespace std::chrono_literals;
@@ -181,6 +182,14 @@ void MessageQueue::Forget(HWND window) {
 void MessageQueue::ServeSent() {
   std::unique_lock lock(mutex_);
   ServeSent(lock);
+}
+
+void MessageQueue::ServeSentUntil(const std::function<bool()>& done) {
+  std::unique_lock lock(mutex_);
+  while (!done()) {
+    wake_.wait(lock, [&] { return !sent_.empty(); });
+    ServeSent(lock);
+  }
 }
 
 void MessageQueue::ServeSent(std::unique_lock<std::mutex>& lock) {
@@ -386,16 +395,51 @@ LRESULT SendMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
   return queue->Send(window, message, wparam, lparam);
 }
 
-bool PostMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+namespace {
+
+MSG Stamped(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  return {window, message, wparam, lparam, GetTickCount(), GetCursorPos()};
+}
+
+void PostToTops(UINT message, WPARAM wparam, LPARAM lparam) {
+  Tree tree;
+  for (Window* top : tree.Tops()) top->queue->Post(Stamped(top->handle, message, wparam, lparam));
+}
+
+bool PostHere(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
   std::shared_ptr<MessageQueue> queue;
-  if (window) {
+  {
     Tree tree;
     if (Window* w = tree[window]) queue = w->queue;
-  } else {
-    queue = MessageQueue::Current().shared_from_this();
   }
-  return queue && queue->Post({window, message, wparam, lparam, GetTickCount(), GetCursorPos()});
+  return queue && queue->Post(Stamped(window, message, wparam, lparam));
 }
+
+}  // namespace
+
+bool PostMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  if (!window) return MessageQueue::Current().Post(Stamped(0, message, wparam, lparam));
+  if (window == HWND_BROADCAST) {
+    PostToTops(message, wparam, lparam);
+    PostToOtherPrograms({0, message, wparam, lparam});
+    return true;
+  }
+  if (!IsOwnWindowNumber(window)) return PostToProgram({window, message, wparam, lparam});
+  return PostHere(window, message, wparam, lparam);
+}
+
+// Programs talk in registered messages; the parameters of others are often pointers, which mean nothing elsewhere.
+void ReceiveFromOtherPrograms() {
+  ReceivePosts([](const SessionPost& post) {
+    if (post.message < 0xC000) return;
+    if (post.window)
+      PostHere(post.window, post.message, post.wparam, post.lparam);
+    else
+      PostToTops(post.message, post.wparam, post.lparam);
+  });
+}
+
+UINT RegisterWindowMessage(std::string_view name) { return RegisterSessionName(name); }
 
 bool PostThreadMessage(DWORD thread, UINT message, WPARAM wparam, LPARAM lparam) {
   auto queue = MessageQueue::OfThread(thread);

@@ -105,6 +105,20 @@ HWND GetLastActivePopup(HWND window) {
   return window;
 }
 
+// A disabled window loses focus and capture, but a top-level one stays active until another takes over.
+bool EnableWindow(HWND window, bool on) {
+  const bool was_disabled = !IsWindowEnabled(window);
+  if (!IsWindow(window) || was_disabled == !on) return was_disabled;
+  if (!on) SendMessage(window, WM_CANCELMODE);
+  {
+    Tree tree;
+    if (Window* w = tree[window]) w->style = on ? w->style & ~WS_DISABLED : w->style | WS_DISABLED;
+  }
+  if (!on && (Mine().focus == window || IsChild(window, Mine().focus))) MoveFocus(0);
+  SendMessage(window, WM_ENABLE, on);
+  return was_disabled;
+}
+
 HWND GetFocus() { return Mine().focus; }
 
 HWND SetFocus(HWND window) {

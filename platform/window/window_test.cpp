@@ -44,6 +44,112 @@ class Windows : public testing::Test {
   HWND top = 0, left = 0, right = 0;
 };
 
+TEST_F(Windows, LearnTheirPlaceBeforeTheyShow) {
+  // The class has to name its windows: nobody else knows them yet.
+  static MessageTrace* trace = nullptr;
+  MessageTrace all({{top, "top"}});
+  trace = &all;
+  RegisterClass({.name = "Born", .procedure = [](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+                   if (message == WM_NCCREATE) trace->Name(window, "child");
+                   if (message == WM_CREATE) {
+                     EXPECT_TRUE(reinterpret_cast<CREATESTRUCT*>(lparam)->style & WS_VISIBLE);
+                     EXPECT_FALSE(GetWindowStyle(window) & WS_VISIBLE);
+                   }
+                   return message == WM_CREATE && GetDlgCtrlID(window) == 9
+                              ? -1
+                              : DefWindowProc(window, message, wparam, lparam);
+                 }});
+  CREATESTRUCT born{
+      .class_name = "Born", .style = WS_CHILD | WS_VISIBLE | WS_BORDER, .x = 5, .y = 6, .cx = 42, .cy = 22};
+  born.parent = top;
+  born.id = 7;
+  const HWND child = CreateWindowEx(born);
+  EXPECT_EQ(all.Take(),
+            "child WM_CREATE\n"
+            "child WM_SIZE 40,20\n"
+            "child WM_MOVE 6,7\n"
+            "top WM_PARENTNOTIFY " +
+                std::to_string(WM_CREATE | 7 << 16) +
+                " child\n"
+                "child WM_SHOWWINDOW 1 0\n"
+                "child WM_WINDOWPOSCHANGING\n"
+                "child WM_WINDOWPOSCHANGED\n");
+  EXPECT_EQ(GetParent(child), top);
+  born.id = 9;
+  EXPECT_EQ(CreateWindowEx(born), 0u);
+}
+
+TEST_F(Windows, TellOnlyWhatChanged) {
+  MessageTrace trace({{left, "left"}}, {WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_MOVE, WM_SIZE});
+  MoveWindow(left, {10, 10, 110, 60});
+  EXPECT_EQ(trace.Take(), "left WM_WINDOWPOSCHANGING\n");
+  MoveWindow(left, {12, 10, 112, 60});
+  EXPECT_EQ(trace.Take(), "left WM_WINDOWPOSCHANGING\nleft WM_WINDOWPOSCHANGED\nleft WM_MOVE 12,10\n");
+  SetWindowProc(left, [](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_WINDOWPOSCHANGING) reinterpret_cast<WINDOWPOS*>(lparam)->flags |= SWP_NOSIZE;
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MoveWindow(left, {12, 12, 300, 300});
+  EXPECT_EQ(trace.Take(), "left WM_WINDOWPOSCHANGING\nleft WM_WINDOWPOSCHANGED\nleft WM_MOVE 12,12\n");
+}
+
+TEST_F(Windows, KeepTheirNormalPlaceWhileZoomed) {
+  const HWND child = Make("Plain", WS_CHILD | WS_OVERLAPPEDWINDOW | WS_VISIBLE, {20, 30, 220, 130}, top);
+  MessageTrace trace({{child, "child"}}, {WM_MOVE, WM_SIZE});
+  ShowWindow(child, SW_SHOWMAXIMIZED);
+  EXPECT_EQ(trace.Take(), "child WM_SIZE 400,300\nchild WM_MOVE 0,0\n");
+  WINDOWPLACEMENT placement;
+  ASSERT_TRUE(GetWindowPlacement(child, &placement));
+  EXPECT_EQ(placement.rcNormalPosition, (RECT{20, 30, 220, 130}));
+  EXPECT_EQ(placement.showCmd, UINT(SW_SHOWMAXIMIZED));
+
+  placement.rcNormalPosition = {40, 50, 240, 150};  // kept for later
+  placement.ptMinPosition = {3, 4};
+  placement.flags = WPF_SETMINPOSITION;
+  ASSERT_TRUE(SetWindowPlacement(child, placement));
+  ShowWindow(child, SW_RESTORE);
+  EXPECT_EQ(MapWindowRect(0, top, GetWindowRect(child)), (RECT{40, 50, 240, 150}));
+  ASSERT_TRUE(GetWindowPlacement(child, &placement));
+  EXPECT_EQ(placement.ptMinPosition, (POINT{3, 4}));
+  placement.length = 40;
+  EXPECT_FALSE(SetWindowPlacement(child, placement));
+}
+
+TEST_F(Windows, LeaveThreadMessagesToTheOuterLoop) {
+  constexpr UINT kNotice = 0x8216;
+  PostMessage(0, kNotice, 5);
+  PostMessage(left, WM_USER);
+  bool served = false;
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    served |= message == WM_USER;
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  EXPECT_TRUE(PumpMessagesUntil([&] { return served; }));
+  MSG message;
+  ASSERT_TRUE(GetMessage(&message));
+  EXPECT_EQ(message.message, kNotice);
+  EXPECT_EQ(message.wParam, 5u);
+
+  PostQuitMessage(3);
+  EXPECT_FALSE(PumpMessagesUntil([] { return false; }));
+  EXPECT_FALSE(GetMessage(&message));  // posted again
+  EXPECT_EQ(message.wParam, 3u);
+}
+
+TEST_F(Windows, ServeInputBeforePaintsAndTimers) {
+  SetFocus(left);
+  testkit::WaitUntilIdle();
+  SetTimer(left, 1, 10);
+  InvalidateRect(left, nullptr);
+  std::this_thread::sleep_for(std::chrono::milliseconds(30));
+  inject::PressKey(VK_F2);
+  PostMessage(left, WM_USER);
+  std::vector<UINT> order;
+  for (MSG m; order.size() < 5 && GetMessage(&m); DispatchMessage(m)) order.push_back(m.message);
+  EXPECT_EQ(order, (std::vector<UINT>{WM_USER, WM_KEYDOWN, WM_KEYUP, WM_PAINT, WM_TIMER}));
+  KillTimer(left, 1);
+}
+
 TEST_F(Windows, EndParentsBeforeTheirChildren) {
   MessageTrace trace({{top, "top"}, {left, "left"}, {right, "right"}}, {WM_DESTROY, WM_NCDESTROY});
   DestroyWindow(top);

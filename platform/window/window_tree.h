@@ -89,6 +89,7 @@ class Layout {
 };
 
 DisplayDriver& Display();
+void ReceiveFromOtherPrograms();  // message_queue.cpp; from the first top-level window on
 LRESULT CallWindow(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);  // on the window's own thread
 bool IsOwnThread(HWND window);
 
@@ -104,6 +105,9 @@ std::uint32_t SurfaceFill();
 void HideCaretIn(HWND window);
 void ShowCaretIn(HWND window);
 void DropCaretOf(HWND window);
+
+// clipboard.cpp
+void KeepClipboardOf(HWND window);  // before it goes
 
 // window_cursor.cpp
 LRESULT DefaultCursor(HWND window, HWND under, LPARAM where);
