@@ -109,9 +109,13 @@ std::string CopyBeside(const std::string& from, const std::string& to) {
 bool RenameToFree(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
-  // A file system without that call; a second name for a file never replaces one either.
-  if (link(from.c_str(), to.c_str()) != 0) return false;
-  return unlink(from.c_str()) == 0;
+  // A file system without that call; a second name for a file never replaces one either. Folders can't have one.
+  if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
+  struct stat info {};
+  if (errno != EPERM) return false;
+  if (lstat(to.c_str(), &info) != 0) return rename(from.c_str(), to.c_str()) == 0;
+  errno = EEXIST;
+  return false;
 }
 
 // To another file system.

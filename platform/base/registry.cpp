@@ -180,11 +180,15 @@ class Registry {
     HANDLE gate = CreateFile(folder + "/registry.lock", GENERIC_READ | GENERIC_WRITE,
                              FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_ALWAYS);
     if (gate == INVALID_HANDLE_VALUE) return GetLastError();
-    while (!LockFile(gate, 0, 1)) {
-      if (GetLastError() != ERROR_LOCK_VIOLATION) break;  // a file system without locks
+    DWORD error = ERROR_SUCCESS;
+    constexpr int kPatience = 5000;  // a program that was stopped may hold it; the changes then wait on
+    for (int tries = 0; tries < kPatience; ++tries) {
+      error = LockFile(gate, 0, 1) ? DWORD(ERROR_SUCCESS) : GetLastError();
+      if (error != ERROR_LOCK_VIOLATION) break;
       Sleep(1);
     }
-    DWORD error = Load();
+    if (error == ERROR_INVALID_FUNCTION) error = ERROR_SUCCESS;  // a file system without locks
+    if (error == ERROR_SUCCESS) error = Load();
     if (error == ERROR_SUCCESS) error = Store(folder, flush);
     CloseHandle(gate);
     return error;

@@ -142,13 +142,11 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
     }
   }
 
-  HWND first = GetNextDlgTabItem(dialog, 0, false);
+  const HWND first = GetNextDlgTabItem(dialog, 0, false);
   if (SendMessage(dialog, WM_INITDIALOG, first, parameter) && !(what.style & WS_CHILD)) {
-    first = GetNextDlgTabItem(dialog, 0, false);  // the procedure may have disabled some
-    if (first)
-      FocusDialogControl(first);
-    else if (IsWindow(dialog))
-      SetFocus(dialog);
+    state->focus = GetNextDlgTabItem(dialog, 0, false);  // the procedure may have disabled some
+    SelectDialogText(state->focus);
+    if (IsWindowVisible(dialog)) SetFocus(dialog);  // else when it is shown
   }
   if (!IsWindow(dialog)) return 0;
   ShowDefaultButton(dialog);
@@ -282,11 +280,13 @@ void EraseDialog(HWND dialog, HDC dc) {
   FillRect(dc, client, brush ? brush : GetSysColorBrush(COLOR_BTNFACE));
 }
 
+// The dialog itself never keeps the focus.
 void RestoreFocus(HWND dialog, DialogState& state) {
   HWND control = std::exchange(state.focus, 0);
   if (!IsChild(dialog, control) || !IsWindowVisible(control) || !IsWindowEnabled(control))
     control = GetNextDlgTabItem(dialog, 0, false);
   if (control) SetFocus(control);
+  ShowDefaultButton(dialog);
 }
 
 }  // namespace
@@ -319,6 +319,7 @@ LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) {
       }
       return 0;
     case WM_SETFOCUS:
+      if (IsChild(dialog, HWND(wparam))) state->focus = HWND(wparam);
       RestoreFocus(dialog, *state);
       return 0;
     case WM_SIZE:

@@ -10,6 +10,7 @@ LRESULT CodeOf(HWND control, const MSG* message = nullptr) {
   return SendMessage(control, WM_GETDLGCODE, message ? message->wParam : 0, reinterpret_cast<LPARAM>(message));
 }
 
+bool IsRadio(HWND control) { return CodeOf(control) & DLGC_RADIOBUTTON; }
 bool IsPushButton(HWND control) { return CodeOf(control) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON); }
 bool IsUsable(HWND control) { return IsWindowVisible(control) && IsWindowEnabled(control); }
 // Also before the dialog is shown.
@@ -52,10 +53,9 @@ Group GroupOf(HWND dialog, HWND control) {
 
 // Tab enters a group of radio buttons at the chosen one.
 HWND ChosenOfGroup(HWND dialog, HWND control) {
-  if (!(CodeOf(control) & DLGC_RADIOBUTTON)) return control;
+  if (!IsRadio(control)) return control;
   for (HWND member : GroupOf(dialog, control).members)
-    if (CodeOf(member) & DLGC_RADIOBUTTON && IsReachable(member) && SendMessage(member, BM_GETCHECK) == BST_CHECKED)
-      return member;
+    if (IsRadio(member) && IsReachable(member) && SendMessage(member, BM_GETCHECK) == BST_CHECKED) return member;
   return control;
 }
 
@@ -105,8 +105,7 @@ void PressArrow(HWND dialog, bool back) {
   HWND next = GetNextDlgGroupItem(dialog, GetFocus(), back);
   if (!next || next == GetFocus()) return;
   FocusDialogControl(next);
-  if (CodeOf(next) & DLGC_RADIOBUTTON && (GetWindowStyle(next) & BS_TYPEMASK) == BS_AUTORADIOBUTTON)
-    SendMessage(next, BM_CLICK);
+  if (IsRadio(next) && (GetWindowStyle(next) & BS_TYPEMASK) == BS_AUTORADIOBUTTON) SendMessage(next, BM_CLICK);
 }
 
 // Whether the dialog itself used the key.
@@ -156,14 +155,12 @@ HWND GetNextDlgTabItem(HWND dialog, HWND control, bool previous) {
   if (previous) std::reverse(controls.begin(), controls.end());
   auto here = std::find(controls.begin(), controls.end(), ControlAround(controls, control));
   if (here != controls.end()) std::rotate(controls.begin(), here + 1, controls.end());
-  HWND own_group = control && CodeOf(control) & DLGC_RADIOBUTTON ? control : 0;
-  std::vector<HWND> passed;
-  if (own_group) passed = GroupOf(dialog, control).members;
+  std::vector<HWND> own_group;  // of radio buttons, which Tab leaves
+  if (control && IsRadio(control)) own_group = GroupOf(dialog, control).members;
   for (HWND next : controls) {
     if (!(GetWindowStyle(next) & WS_TABSTOP) || !IsReachable(next)) continue;
-    if (next != control && std::find(passed.begin(), passed.end(), next) != passed.end() &&
-        CodeOf(next) & DLGC_RADIOBUTTON)
-      continue;  // Tab leaves a group of radio buttons
+    if (next != control && IsRadio(next) && std::find(own_group.begin(), own_group.end(), next) != own_group.end())
+      continue;
     return ChosenOfGroup(dialog, next);
   }
   return 0;
@@ -179,8 +176,12 @@ HWND GetNextDlgGroupItem(HWND dialog, HWND control, bool previous) {
   return 0;
 }
 
-void FocusDialogControl(HWND control) {
+void SelectDialogText(HWND control) {
   if (CodeOf(control) & DLGC_HASSETSEL) SendMessage(control, EM_SETSEL, 0, -1);
+}
+
+void FocusDialogControl(HWND control) {
+  SelectDialogText(control);
   SetFocus(control);
 }
 

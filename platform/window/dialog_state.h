@@ -25,8 +25,8 @@ struct DialogState {
 // Null for a window that is no dialog, or no longer one.
 std::shared_ptr<DialogState> StateOfDialog(HWND window);
 
-// Gives a control the focus and selects its text.
-void FocusDialogControl(HWND control);
+void SelectDialogText(HWND control);
+void FocusDialogControl(HWND control);  // with its text selected
 // The default button follows the focus from button to button.
 void ShowDefaultButton(HWND dialog);
 // The dialog's controls in Tab's order, with those of the pages in it.

@@ -392,7 +392,13 @@ WORD ClassNumber(std::string_view name) {
   return 0;
 }
 
-int ToUnits(int pixels, int units, int base) { return (pixels * units + base - 1) / base; }
+int RoundUp(int pixels, int units, int base) { return (pixels * units + base - 1) / base; }
+
+// No smaller than the pixels, so that texts fit.
+RECT ToUnits(const RECT& place, SIZE base) {
+  const int left = place.left * 4 / base.cx, top = place.top * 8 / base.cy;
+  return {left, top, left + RoundUp(Width(place), 4, base.cx), top + RoundUp(Height(place), 8, base.cy)};
+}
 
 }  // namespace
 
@@ -400,9 +406,9 @@ layout::Buttons::Answer::Answer(unsigned usual_id) : Part(Button{usual_id, {}}) 
   usual_text = kUsualButtonTexts + (usual_id == ID_HELP ? unsigned{IDHELP} : usual_id);
 }
 
-DialogTable::DialogTable(unsigned number, std::string_view title, const DialogOptions& options,
-                         std::initializer_list<Part> parts)
-    : number_(number), title_(title), options_(options), body_(layout::Column(parts)) {
+DialogTable::DialogTable(unsigned number, std::string_view title, const DialogOptions& options, std::vector<Part> parts)
+    : number_(number), title_(title), options_(options), body_(layout::Column{}) {
+  body_.parts = std::move(parts);
   if (number_) AllTables().push_back(this);
 }
 
@@ -443,8 +449,8 @@ DialogTemplate DialogTable::Template() const {
   Arranged arranged = ArrangeBody(body_, title_, options_, font, {});
   SIZE base = GetFontBaseUnits(font);
   DeleteObject(font);
-  result.cx = ToUnits(arranged.client.cx, 4, base.cx);
-  result.cy = ToUnits(arranged.client.cy, 8, base.cy);
+  result.cx = RoundUp(arranged.client.cx, 4, base.cx);
+  result.cy = RoundUp(arranged.client.cy, 8, base.cy);
 
   const Part* default_button = UsualDefault(body_);
   for (const auto& [part, place] : arranged.parts)
@@ -453,10 +459,11 @@ DialogTemplate DialogTable::Template() const {
   bool after_radio = false;
   for (const auto& [part, place] : arranged.parts) {
     DialogTemplate::Item item{.style = part->style | WS_CHILD, .ex_style = part->ex_style, .id = WORD(part->id)};
-    item.x = place.left * 4 / base.cx;
-    item.y = place.top * 8 / base.cy;
-    item.cx = ToUnits(Width(place), 4, base.cx);
-    item.cy = ToUnits(Height(place), 8, base.cy);
+    const RECT units = HasFixedPlace(*part) ? part->fixed : ToUnits(place, base);
+    item.x = units.left;
+    item.y = units.top;
+    item.cx = Width(units);
+    item.cy = Height(units);
     if (IsRadio(*part) ? !after_radio || part->new_group : after_radio) item.style |= WS_GROUP;
     if (IsRadio(*part) && item.style & WS_GROUP) item.style |= WS_TABSTOP;
     if (part == default_button) item.style |= BS_DEFPUSHBUTTON;

@@ -2,12 +2,14 @@
 //
 //   using namespace layout;
 //
-//   const DialogTable kSignOn{1012, "Sign on", {
+//   const DialogTable kSignOn{
+//       1012,
+//       "Sign on",
 //       Row{Label{"&Name"}, Edit{301}.Width(24)},
 //       Row{Label{"&Password"}, Edit{302}.Width(24).Password()},
 //       Check{303, "&Remember me"},
 //       Buttons{IDOK, IDCANCEL, ID_HELP},
-//   }};
+//   };
 //   ...
 //   DialogBox(1012, owner, procedure);
 //
@@ -16,8 +18,10 @@
 // group. The first of the last Buttons is what Enter presses.
 #pragma once
 
+#include <concepts>
 #include <initializer_list>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "platform/window/controls.h"
@@ -43,6 +47,9 @@ struct Part {
   RECT fixed;  // dialog units; empty: laid out
   std::vector<Part> parts;
 };
+
+template <class T>
+concept IsPart = std::derived_from<T, Part>;
 
 // What every control can be told.
 template <class Self>
@@ -238,12 +245,13 @@ struct Column : Part {
 
 // Below each other in a frame with a title.
 struct Group : Control<Group> {
-  Group(std::string_view title, std::initializer_list<Part> column) : Group(0xFFFF, title, column) {}
-  Group(unsigned id, std::string_view title, std::initializer_list<Part> column)
-      : Control("Button", id, title, BS_GROUPBOX | WS_GROUP) {
+  template <IsPart... Parts>
+  explicit Group(std::string_view title, Parts... column) : Group(0xFFFF, title, std::move(column)...) {}
+  template <IsPart... Parts>
+  Group(unsigned id, std::string_view title, Parts... column) : Control("Button", id, title, BS_GROUPBOX | WS_GROUP) {
     kind = Kind::kGroup;
     grows_across = true;
-    parts = column;
+    parts = {std::move(column)...};
   }
 };
 
@@ -282,10 +290,13 @@ struct DialogOptions {
 
 class DialogTable {
  public:
-  DialogTable(unsigned number, std::string_view title, std::initializer_list<layout::Part> parts)
-      : DialogTable(number, title, {}, parts) {}
-  DialogTable(unsigned number, std::string_view title, const DialogOptions& options,
-              std::initializer_list<layout::Part> parts);
+  template <layout::IsPart... Parts>
+  DialogTable(unsigned number, std::string_view title, Parts... parts)
+      : DialogTable(number, title, {}, std::vector<layout::Part>{std::move(parts)...}) {}
+  template <layout::IsPart... Parts>
+  DialogTable(unsigned number, std::string_view title, const DialogOptions& options, Parts... parts)
+      : DialogTable(number, title, options, std::vector<layout::Part>{std::move(parts)...}) {}
+  DialogTable(unsigned number, std::string_view title, const DialogOptions& options, std::vector<layout::Part> parts);
   ~DialogTable();
   DialogTable(const DialogTable&) = delete;
   DialogTable& operator=(const DialogTable&) = delete;

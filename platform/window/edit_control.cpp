@@ -4,8 +4,10 @@
 #include <cstring>
 
 #include "platform/base/letters.h"
+#include "platform/base/resources.h"
 #include "platform/window/bevel.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/menu.h"
 
 namespace {
 
@@ -100,6 +102,19 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (HWND(lparam) == window_) return 0;
       selecting_ = false;
       KillTimer(window_, kDragTimer);
+      return 0;
+
+    case WM_RBUTTONDOWN:
+      if (!Focused()) SetFocus(window_);
+      return 0;
+    case WM_CONTEXTMENU: {
+      POINT caret = PointOf(text_.Caret());
+      if (lparam == -1) point = ClientToScreen(window_, {caret.x, caret.y + Sizes().line});
+      OpenMenu(point);
+      return 0;
+    }
+    case WM_COMMAND:  // chosen from that menu
+      SendMessage(window_, LOWORD(wparam), 0, LOWORD(wparam) == EM_SETSEL ? -1 : 0);
       return 0;
 
     case WM_VSCROLL:
@@ -556,6 +571,32 @@ void EditControl::Drag(POINT point) {
   } else if (position != text_.Caret()) {
     MoveCaret(position, true);
   }
+}
+
+void EditControl::OpenMenu(POINT screen) {
+  bool selected = !text_.Selection().Empty();
+  bool text_waits = IsClipboardFormatAvailable(CF_TEXT);
+  // The commands are the messages that carry them out.
+  struct {
+    unsigned command, text;
+    bool can;
+  } const items[] = {{WM_UNDO, 64930, Writable() && text_.CanUndo()},
+                     {},
+                     {WM_CUT, 64931, selected && Writable() && !Masked()},
+                     {WM_COPY, 64932, selected && !Masked()},
+                     {WM_PASTE, 64933, Writable() && text_waits},
+                     {WM_CLEAR, 64934, selected && Writable()},
+                     {},
+                     {EM_SETSEL, 64935, text_.Size() > 0}};
+  HMENU menu = CreatePopupMenu();
+  for (auto& item : items)
+    AppendMenu(menu,
+               !item.command ? MF_SEPARATOR
+               : item.can    ? MF_STRING
+                             : MF_GRAYED,
+               item.command, item.text ? LoadString(item.text) : "");
+  TrackPopupMenu(menu, TPM_RIGHTBUTTON, screen, window_);
+  DestroyMenu(menu);
 }
 
 // ---- Painting

@@ -4,6 +4,7 @@
 
 #include "platform/window/clipboard.h"
 #include "platform/window/controls_test_host.h"
+#include "platform/window/menu.h"
 
 namespace {
 
@@ -79,6 +80,20 @@ TEST(EditControl, MouseSelectsCharactersWordsAndLines) {
   testkit::WaitUntilIdle();
   EXPECT_EQ(SendMessage(edit, EM_GETFIRSTVISIBLELINE), 3);
   EXPECT_EQ(GetCapture(), 0u);
+}
+
+TEST(EditControl, HasAMenu) {
+  RegisterMenus();
+  ControlHost host;
+  HWND edit = host.Add("Edit", "one two", ES_AUTOHSCROLL, {10, 10, 200, 32});
+  testkit::WhenIdle([] { inject::PressKey('A'); });  // Select all
+  SendMessage(edit, WM_CONTEXTMENU, edit, -1);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(SelectionOf(edit), std::pair(0, 7));
+  testkit::WhenIdle([] { inject::PressKey('D'); });
+  SendMessage(edit, WM_CONTEXTMENU, edit, -1);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetWindowText(edit), "");
 }
 
 TEST(EditControl, LimitBindsTheUserOnly) {

@@ -333,6 +333,7 @@ void MenuSession::SelectItem(size_t level, int item, bool by_mouse) {
 void MenuSession::SelectBarItem(int item) {
   CloseAbove(0);
   bar_item_ = item;
+  closes_on_release_ = false;
   HighlightMenuBar(owner_, item);
   std::vector<MenuBarItem> items = MenuBarItems(owner_);
   if (item < 0 || size_t(item) >= items.size()) return;

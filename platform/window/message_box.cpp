@@ -42,7 +42,7 @@ int MessageBox(HWND owner, std::string_view text, std::string_view caption, UINT
     message.parts.insert(message.parts.begin(), layout::Icon{kStopIcon + icon / MB_ICONSTOP - 1});
 
   const bool can_cancel = answers.ids[answers.count - 1] == IDCANCEL || answers.count == 1;
-  const DialogTable box{0, caption, {message, std::move(buttons).Centered()}};
+  const DialogTable box{0, caption, message, std::move(buttons).Centered()};
   const std::intptr_t answer = DialogBox(box, owner, [&](HWND dialog, UINT event, WPARAM wparam, LPARAM) -> LRESULT {
     if (event == WM_INITDIALOG) {
       SetFocus(GetDlgItem(dialog, answers.ids[chosen]));

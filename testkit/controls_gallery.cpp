@@ -1,27 +1,59 @@
-// One window with every control in its states. Run with CONTROLS_PICTURE=file.png to look at it.
-#include <gtest/gtest.h>
-
-#include <cstdlib>
-
-#include "platform/window/bevel.h"
-#include "platform/window/controls_test_host.h"
+// A program that shows every standard control in its states, to look at and to try by hand:
+//
+//   scripts/picture out/default/bin/controls_gallery -- gallery.png
+#include "platform/display/app_main.h"
+#include "platform/window/controls.h"
+#include "platform/window/dialog.h"
+#include "platform/window/menu.h"
 
 namespace {
 
-class Gallery : public ControlHost {
+class Gallery {
  public:
-  Gallery() : ControlHost(760, 560) {
+  Gallery() {
+    RegisterStandardControls();
+    RegisterMenus();
+    RegisterClass({.name = "Gallery",
+                   .procedure = [](HWND w, UINT m, WPARAM wp, LPARAM lp) -> LRESULT {
+                     if (m == WM_DESTROY) PostQuitMessage(0);
+                     return DefWindowProc(w, m, wp, lp);
+                   },
+                   .cursor = LoadCursor(IDC_ARROW),
+                   .background = GetSysColorBrush(COLOR_BTNFACE)});
+    window = CreateWindowEx({.class_name = "Gallery",
+                             .name = "Standard controls",
+                             .style = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
+                             .x = 20,
+                             .y = 20,
+                             .cx = 760,
+                             .cy = 484});
     Buttons();
     Fields();
     Lists();
     Trees();
     Bars();
-    testkit::WaitUntilIdle();
+    SetToolTip(combo, "Where the message is kept");
+    ShowWindow(window, SW_SHOWNORMAL);
+    SetFocus(focused);
+    SendMessage(focused, EM_SETSEL, 11, 19);
   }
 
-  HWND focused = 0, combo = 0;
+  HWND window = 0;
 
  private:
+  HWND Add(const char* class_name, const char* text, DWORD style, RECT place, DWORD ex_style = 0) {
+    if (std::string_view(class_name) != "Static") style |= WS_TABSTOP;
+    return CreateWindowEx({.class_name = class_name,
+                           .name = text,
+                           .style = WS_CHILD | WS_VISIBLE | style,
+                           .ex_style = ex_style,
+                           .x = place.left,
+                           .y = place.top,
+                           .cx = Width(place),
+                           .cy = Height(place),
+                           .parent = window});
+  }
+
   void Buttons() {
     Add("Button", "Buttons", BS_GROUPBOX, {12, 10, 252, 196});
     Add("Button", "&Send", BS_DEFPUSHBUTTON, {24, 32, 99, 55});
@@ -56,7 +88,7 @@ class Gallery : public ControlHost {
     int y = 14;
     for (auto& field : fields) {
       Add("Static", field.label, (field.style & WS_DISABLED) | SS_CENTERIMAGE, {266, y, 330, y + 21});
-      HWND edit = Add("Edit", field.text, field.style, {334, y, 494, y + 21}, 1, WS_EX_CLIENTEDGE);
+      HWND edit = Add("Edit", field.text, field.style, {334, y, 494, y + 21}, WS_EX_CLIENTEDGE);
       if (!focused) focused = edit;
       y += 26;
     }
@@ -75,7 +107,7 @@ class Gallery : public ControlHost {
     Add("Edit",
         "Several lines of text, which are broken where the field ends.\r\n\r\nA blank line stands above this one; "
         "more follows below, as the scroll bar shows.\r\n1\r\n2\r\n3",
-        ES_MULTILINE | WS_VSCROLL, {506, 14, 746, 92}, 1, WS_EX_CLIENTEDGE);
+        ES_MULTILINE | WS_VSCROLL, {506, 14, 746, 92}, WS_EX_CLIENTEDGE);
     Add("Static", "A longer text that explains something is broken into lines between its words, and it wraps again.",
         0, {506, 100, 746, 130});
     Add("Static", "Centred", SS_CENTER, {506, 134, 626, 150});
@@ -85,15 +117,15 @@ class Gallery : public ControlHost {
   }
 
   void Lists() {
-    HWND list = Add("ListBox", "", LBS_NOTIFY | WS_VSCROLL, {12, 210, 132, 330}, 1, WS_EX_CLIENTEDGE);
+    HWND list = Add("ListBox", "", LBS_NOTIFY | WS_VSCROLL, {12, 210, 132, 330}, WS_EX_CLIENTEDGE);
     for (const char* text : {"Alpha", "Beta", "Gamma, a name that is too long", "Delta", "Epsilon", "Zeta", "Eta",
                              "Theta", "Iota", "Kappa", "Lambda"})
       SendMessage(list, LB_ADDSTRING, 0, LPARAM(text));
     SendMessage(list, LB_SETCURSEL, 1);
-    HWND many = Add("ListBox", "", LBS_EXTENDEDSEL | WS_DISABLED, {140, 210, 252, 330}, 1, WS_EX_CLIENTEDGE);
+    HWND many = Add("ListBox", "", LBS_EXTENDEDSEL | WS_DISABLED, {140, 210, 252, 330}, WS_EX_CLIENTEDGE);
     for (const char* text : {"Disabled", "list"}) SendMessage(many, LB_ADDSTRING, 0, LPARAM(text));
 
-    HWND report = Add("SysListView32", "", LVS_REPORT, {266, 210, 494, 330}, 1, WS_EX_CLIENTEDGE);
+    HWND report = Add("SysListView32", "", LVS_REPORT, {266, 210, 494, 330}, WS_EX_CLIENTEDGE);
     ListView_InsertColumn(report, 0, "Parameter", 90);
     ListView_InsertColumn(report, 1, "Value", 80);
     ListView_InsertColumn(report, 2, "Ping", 50, LVCFMT_RIGHT);
@@ -108,7 +140,7 @@ class Gallery : public ControlHost {
   }
 
   void Trees() {
-    HWND tree = Add("SysTreeView32", "", TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT, {506, 210, 746, 330}, 1,
+    HWND tree = Add("SysTreeView32", "", TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT, {506, 210, 746, 330},
                     WS_EX_CLIENTEDGE);
     auto insert = [&](HTREEITEM parent, const char* text) {
       return TreeView_InsertItem(tree, {.parent = parent, .item = {.text = text}});
@@ -135,23 +167,19 @@ class Gallery : public ControlHost {
     HWND down = Add("ScrollBar", "", SBS_VERT, {716, 340, 732, 470});
     SetScrollInfo(down, SB_CTL, {.nMax = 100, .nPage = 5, .nPos = 90});
   }
+
+  HWND focused = 0, combo = 0;
 };
 
-TEST(Controls, EachStateIsDrawn) {
-  Gallery gallery;
-  SetFocus(gallery.focused);
-  SendMessage(gallery.focused, EM_SETSEL, 11, 19);
-  const char* path = std::getenv("CONTROLS_PICTURE");
-  if (path) SendMessage(gallery.combo, CB_SHOWDROPDOWN, std::getenv("DROPPED") != nullptr);
-  if (const char* which = std::getenv("FOCUS")) {
-    HWND child = GetWindow(gallery.window, GW_CHILD);
-    for (int i = std::atoi(which); i > 0; --i) child = GetWindow(child, GW_HWNDNEXT);
-    SetFocus(child);
-  }
-  testkit::WaitUntilIdle();
-  if (path) {
-    EXPECT_TRUE(inject::SavePicture(path));
-  }
-}
-
 }  // namespace
+
+int AppMain(std::span<const std::string>) {
+  Gallery gallery;
+  MSG message;
+  while (GetMessage(&message)) {
+    if (IsDialogMessage(gallery.window, message)) continue;
+    TranslateMessage(message);
+    DispatchMessage(message);
+  }
+  return 0;
+}
