@@ -49,6 +49,7 @@ QHBoxLayout* Row(std::initializer_list<QWidget*> widgets) {
 PrintWindow::PrintWindow(const PrintDialogState& state, const DialogReport<PrintDialogState>&) : state_(state) {
   auto* form = new QFormLayout(this);
   printer_ = new QComboBox(this);
+  printer_->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
   printer_->addItem(Text(kPdfFile), "");
   for (const std::string& name : state.printers) printer_->addItem(FromScreenText(name), QString::fromStdString(name));
   printer_->setCurrentIndex(std::max(printer_->findData(QString::fromStdString(state.settings.printer)), 0));

@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QFontDatabase>
 #include <QFontDialog>
 #include <QLineEdit>
 #include <QListView>
@@ -45,7 +46,7 @@ QString Typed(QWidget& dialog) { return dialog.findChild<QLineEdit*>("fileNameEd
 bool Press(QWidget& dialog, QDialogButtonBox::ButtonRole role) {
   for (auto* box : dialog.findChildren<QDialogButtonBox*>())
     for (auto* button : box->buttons())
-      if (box->buttonRole(button) == role && button->isEnabled()) return button->click(), true;
+      if (box->buttonRole(button) == role && button->isEnabled() && button->isVisible()) return button->click(), true;
   return false;
 }
 bool Accept(QWidget& dialog) { return Press(dialog, QDialogButtonBox::AcceptRole); }
@@ -195,10 +196,7 @@ TEST(FontDialog, KeepsTheFaceThatWasAskedFor) {
   dialog.font = {.lfHeight = -13, .lfWeight = FW_BOLD, .lfFaceName = "Arial"};
   Act<QFontDialog>({[](QFontDialog& shown) {
     Keep(shown, "font");
-    QFont font = shown.currentFont();
-    font.setPointSize(12);
-    font.setItalic(true);
-    shown.setCurrentFont(font);
+    shown.setCurrentFont(QFontDatabase::font("Liberation Sans", "Bold Italic", 12));
     return Accept(shown);
   }});
   EXPECT_EQ(dialog.DoModal(), IDOK);

@@ -8,23 +8,40 @@ using namespace layout;
 
 constexpr int kTextWidth = 32;
 
-Part Options() {
-  return Row{Column{Check{FIND_WHOLE_WORD, "Match &whole word only"}, Check{FIND_MATCH_CASE, "Match &case"}},
-             Group{"Direction", {Row{Radio{FIND_UP, "&Up"}, Radio{FIND_DOWN, "&Down"}}}}};
+Row Options() {
+  return Row{
+      Column{Check{FIND_WHOLE_WORD, "Match &whole word only"}, Check{FIND_MATCH_CASE, "Match &case"}},
+      Group{"Direction", Row{Radio{FIND_UP, "&Up"}, Radio{FIND_DOWN, "&Down"}}},
+  };
 }
 
-const DialogTable kFind{0,
-                        "Find",
-                        {Row{Column{Row{Label{"Fi&nd what:"}, Edit{FIND_TEXT}.Width(kTextWidth)}, Options()},
-                             Buttons{Button{IDOK, "&Find Next"}, IDCANCEL}.Stacked()}}};
+const DialogTable kFind{
+    0,
+    "Find",
+    Row{
+        Column{Row{Label{"Fi&nd what:"}, Edit{FIND_TEXT}.Width(kTextWidth)}, Options()},
+        Buttons{Button{IDOK, "&Find Next"}, IDCANCEL}.Stacked(),
+    },
+};
 
-const DialogTable kReplace{0,
-                           "Replace",
-                           {Row{Column{Row{Label{"Fi&nd what:"}, Edit{FIND_TEXT}.Width(kTextWidth)},
-                                       Row{Label{"Re&place with:"}, Edit{REPLACE_TEXT}.Width(kTextWidth)}, Options()},
-                                Buttons{Button{IDOK, "&Find Next"}, Button{FIND_REPLACE, "&Replace"},
-                                        Button{FIND_REPLACE_ALL, "Replace &All"}, IDCANCEL}
-                                    .Stacked()}}};
+const DialogTable kReplace{
+    0,
+    "Replace",
+    Row{
+        Column{
+            Row{Label{"Fi&nd what:"}, Edit{FIND_TEXT}.Width(kTextWidth)},
+            Row{Label{"Re&place with:"}, Edit{REPLACE_TEXT}.Width(kTextWidth)},
+            Options(),
+        },
+        Buttons{
+            Button{IDOK, "&Find Next"},
+            Button{FIND_REPLACE, "&Replace"},
+            Button{FIND_REPLACE_ALL, "Replace &All"},
+            IDCANCEL,
+        }
+            .Stacked(),
+    },
+};
 
 void Report(HWND dialog, FINDREPLACE& request, DWORD wish) {
   static const UINT message = RegisterWindowMessage("commdlg_FindReplace");

@@ -16,6 +16,7 @@ struct Wish {
 }  // namespace
 
 TEST(FindReplace, TellsItsOwnerWhatIsWanted) {
+  RegisterStandardControls();
   std::vector<Wish> wishes;
   RegisterClass({.name = "TextWindow", .procedure = [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
                    if (message != RegisterWindowMessage("commdlg_FindReplace"))
