@@ -26,7 +26,7 @@ struct PrinterSettings {
 std::vector<std::string> GetPrinters();
 std::vector<std::string> GetPapers();
 std::string GetPaper(const PrinterSettings& settings);  // also where none is set
-PrinterSettings GetDefaultPrinter();  // a PDF file where no printer is
+PrinterSettings GetDefaultPrinter();                    // a PDF file where no printer is
 
 // Whether the copies are made on the way to the paper. If not, the program prints the pages again.
 bool PrinterMakesCopies(const PrinterSettings& settings);
