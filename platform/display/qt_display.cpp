@@ -120,7 +120,22 @@ void QtDisplay::Destroy(HWND window) {
 }
 
 void QtDisplay::Place(HWND window, const RECT& place) {
-  With(window, [=](TopWindow& top) { top.PlaceAt(place); });
+  {
+    std::lock_guard lock(mutex_);
+    placing_[window]++;
+  }
+  OnDisplay([=, this] {
+    {
+      std::lock_guard lock(mutex_);
+      if (!--placing_[window]) placing_.erase(window);
+    }
+    if (TopWindow* top = Find(window)) top->PlaceAt(place);
+  });
+}
+
+bool QtDisplay::IsBeingPlaced(HWND window) {
+  std::lock_guard lock(mutex_);
+  return placing_.contains(window);
 }
 
 void QtDisplay::Show(HWND window, int command) {

@@ -35,6 +35,7 @@ class QtDisplay : public DisplayDriver {
   static QtDisplay* Get();
   TopWindow* Find(HWND window);
   std::vector<TopWindow*> Showing() const;  // the front one last
+  bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
 
  private:
@@ -51,5 +52,6 @@ class QtDisplay : public DisplayDriver {
   bool offering_ = false;
 
   std::mutex mutex_;
-  std::set<HWND> drawn_;  // guarded by the mutex
+  std::set<HWND> drawn_;  // guarded by the mutex, as is the next
+  std::map<HWND, int> placing_;
 };

@@ -5,9 +5,11 @@
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QScreen>
 #include <utility>
 
 #include "platform/display/keys.h"
+#include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
 
 namespace {
@@ -21,6 +23,12 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
   if (menu) return Qt::ToolTip | Qt::BypassWindowManagerHint;
   Qt::WindowFlags flags = ex_style & WS_EX_TOOLWINDOW ? Qt::Tool : style & WS_POPUP ? Qt::Dialog : Qt::Window;
   if ((style & (WS_POPUP | WS_CAPTION)) == WS_POPUP) flags |= Qt::FramelessWindowHint;
+  if ((style & WS_CAPTION) == WS_CAPTION) {  // with the buttons that the style names, and no others
+    flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+    if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+    if (style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;
+    if (style & WS_MAXIMIZEBOX) flags |= Qt::WindowMaximizeButtonHint;
+  }
   if (ex_style & WS_EX_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
   return flags;
 }
@@ -35,7 +43,11 @@ TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place
       menu_(NeverActive(style, ex_style)),
       fixed_size_(!(style & WS_THICKFRAME) && (style & WS_CAPTION) == WS_CAPTION) {
   setFlags(FlagsOf(style, ex_style, menu_));
-  PlaceAt(place);
+  // The desktop puts the caption above the place: it must not end up beyond the screen's edge.
+  constexpr int kCaption = 28;
+  const int top = screen()->availableGeometry().top() + kCaption;
+  const bool hidden = (style & WS_CAPTION) == WS_CAPTION && place.top < top && place.bottom > 0;
+  PlaceAt(hidden ? OffsetRect(place, 0, top - place.top) : place);
 }
 
 void TopWindow::PlaceAt(const RECT& place) {
@@ -106,6 +118,7 @@ void TopWindow::Paint(const QRect& asked) {
 }
 
 void TopWindow::ReportPlace() {
+  if (QtDisplay::Get()->IsBeingPlaced(handle_)) return;  // the program has moved it on
   const QRect r = geometry();
   const auto states = windowStates();
   const int kind = states & Qt::WindowMinimized   ? SIZE_MINIMIZED

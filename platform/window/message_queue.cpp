@@ -89,12 +89,13 @@ void MessageQueue::Close() {
   }
   for (auto& sent : left)
     if (sent->sender) Answer(*sent, sent->sender->mutex_, sent->sender->wake_, 0);
+  std::vector<std::unique_ptr<Window>> forgotten;  // freed without the lock
   Tree tree;
-  std::vector<Window*> tops = tree.Tops();
+  const std::vector<Window*> tops = tree.Tops();
   for (Window* top : tops)
     if (top->queue.get() == this) {
       if (top->shown_before) Display().Destroy(top->handle);
-      tree.Remove(top);
+      forgotten.push_back(tree.Remove(top));
     }
 }
 
@@ -286,6 +287,7 @@ bool MessageQueue::TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const
   paint_ = false;
   lock.unlock();
   HWND window = WindowToPaint(*this);
+  for (; window && !GetUpdateRect(window, nullptr); window = WindowToPaint(*this)) PaintFrame(window);
   lock.lock();
   if (!window) return false;
   paint_ = true;

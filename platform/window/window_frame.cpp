@@ -102,17 +102,24 @@ void DrawButtonSign(HDC dc, const RECT& r, int part, COLORREF color) {
     }
 }
 
+// What opens the system menu at the caption's left.
+HICON IconOf(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  if (!w || !w->Is(WS_SYSMENU) || w->ex_style & WS_EX_TOOLWINDOW) return nullptr;
+  return w->icon ? w->icon : w->kind->icon;
+}
+
 void DrawCaption(HDC dc, HWND window, const RECT& caption) {
   std::string text;
-  DWORD style, ex_style;
-  HICON icon;
+  DWORD style;
   bool active;
   int pressed;
   {
     Tree tree;
     Window* w = tree[window];
     if (!w) return;
-    text = w->text, style = w->style, ex_style = w->ex_style, icon = w->icon ? w->icon : w->kind->icon;
+    text = w->text, style = w->style;
     active = w->frame_active, pressed = w->pressed_part;
   }
   const COLORREF back = GetSysColor(active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
@@ -120,7 +127,7 @@ void DrawCaption(HDC dc, HWND window, const RECT& caption) {
   RECT title = InflateRect(caption, -4, 0);
   if (style & WS_SYSMENU) {
     const RECT box = ButtonRect(caption, style, HTSYSMENU);
-    if (icon && !(ex_style & WS_EX_TOOLWINDOW)) {
+    if (HICON icon = IconOf(window)) {
       DrawIcon(dc, box.left, box.top, icon, Width(box), Height(box));
       title.left = box.right + 4;
     }
@@ -179,8 +186,9 @@ LRESULT HitTest(HWND window, POINT screen) {
   if (PtInRect(parts.down, p)) return HTVSCROLL;
   if (PtInRect(parts.across, p)) return HTHSCROLL;
   if (PtInRect(parts.caption, p)) {
+    if (IconOf(window) && PtInRect(ButtonRect(parts.caption, style, HTSYSMENU), p)) return HTSYSMENU;
     if (style & WS_SYSMENU)
-      for (int part : {HTSYSMENU, HTCLOSE, HTMAXBUTTON, HTMINBUTTON})
+      for (int part : kButtons)
         if (PtInRect(ButtonRect(parts.caption, style, part), p)) return part;
     return HTCAPTION;
   }

@@ -146,6 +146,7 @@ void ChangeState(HWND window, DWORD state, bool activate) {
     ShowOnDisplay(window, state == WS_MAXIMIZE   ? SW_SHOWMAXIMIZED
                           : state == WS_MINIMIZE ? SW_SHOWMINIMIZED
                                                  : SW_RESTORE);
+  if (top && before == WS_MAXIMIZE && !state) Display().Place(window, place);  // it may have been changed meanwhile
   if (before != state && state == WS_MINIMIZE) {
     SendPlace(window, false, true);
     if (top && GetActiveWindow() == window) GiveUp(window);
@@ -196,7 +197,15 @@ void PositionChanged(HWND window, const WINDOWPOS& pos) {
   SendPlace(window, !(pos.flags & kClientNotMoved), !(pos.flags & kClientNotSized));
 }
 
-void PlacedByDisplay(HWND window, const RECT& place, int size_kind) {
+void PlacedByDisplay(HWND window) {
+  Window::Report report;
+  {
+    Tree tree;
+    Window* w = tree[window];
+    if (!w || !w->moved_by_user) return;
+    report = *std::exchange(w->moved_by_user, std::nullopt);
+  }
+  const auto& [place, size_kind] = report;
   DWORD state = size_kind == SIZE_MINIMIZED ? WS_MINIMIZE : size_kind == SIZE_MAXIMIZED ? WS_MAXIMIZE : WS_OVERLAPPED;
   DWORD before;
   {

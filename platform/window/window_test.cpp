@@ -1,48 +1,13 @@
 // What windows are told, and in which order.
+#include "platform/window/window_test.h"
+
 #include <gtest/gtest.h>
 
 #include <thread>
 
-#include "testkit/windows.h"
-
 using testkit::MessageTrace;
 
 namespace {
-
-HWND Make(const std::string& kind, DWORD style, const RECT& place, HWND parent = 0, unsigned id = 0,
-          WNDPROC procedure = DefWindowProc) {
-  static bool known = [] {
-    RegisterClass({.name = "Plain", .background = GetSysColorBrush(COLOR_BTNFACE)});
-    return RegisterClass({.name = "Clicks", .style = CS_DBLCLKS, .background = GetSysColorBrush(COLOR_WINDOW)});
-  }();
-  (void)known;
-  HWND window = CreateWindowEx({.class_name = kind,
-                                .style = style & ~WS_VISIBLE,
-                                .x = place.left,
-                                .y = place.top,
-                                .cx = Width(place),
-                                .cy = Height(place),
-                                .parent = parent,
-                                .id = id});
-  SetWindowProc(window, std::move(procedure));
-  if (style & WS_VISIBLE) ShowWindow(window, SW_SHOW);
-  return window;
-}
-
-class Windows : public testing::Test {
- protected:
-  void SetUp() override {
-    top = Make("Plain", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN | WS_VISIBLE, {100, 100, 500, 400});
-    left = Make("Plain", WS_CHILD | WS_VISIBLE, {10, 10, 110, 60}, top, 1);
-    right = Make("Clicks", WS_CHILD | WS_VISIBLE, {120, 10, 220, 60}, top, 2);
-    testkit::WaitUntilIdle();
-  }
-  void TearDown() override {
-    DestroyWindow(top);
-    testkit::WaitUntilIdle();
-  }
-  HWND top = 0, left = 0, right = 0;
-};
 
 TEST_F(Windows, LearnTheirPlaceBeforeTheyShow) {
   // The class has to name its windows: nobody else knows them yet.

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -46,6 +47,11 @@ struct Window {
 
   std::shared_ptr<Surface> surface;  // of a top-level window
   bool shown_before = false;         // the display knows it
+  struct Report {
+    RECT place;
+    int size_kind;
+  };
+  std::optional<Report> moved_by_user;  // not yet taken over by the window's thread
 
   bool IsTop() const { return !parent; }
   bool Is(DWORD bits) const { return (style & bits) == bits; }
@@ -125,7 +131,7 @@ void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal);
 void UpdateClientPart(HWND window);
 void SendPlace(HWND window, bool moved, bool sized);      // WM_MOVE, WM_SIZE
 void PositionChanged(HWND window, const WINDOWPOS& pos);  // the default handling of WM_WINDOWPOSCHANGED
-void PlacedByDisplay(HWND window, const RECT& place, int size_kind);
+void PlacedByDisplay(HWND window);                        // moved_by_user
 void ShowOnDisplay(HWND window, int command);
 
 // window_focus.cpp
