@@ -242,6 +242,11 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
 bool RenameOver(std::string_view from, std::string_view to) {
   std::string source, target;
   if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
+  struct stat info {};
+  if (stat(target.c_str(), &info) == 0) {  // whoever could read the old file reads the new one
+    if (chown(source.c_str(), uid_t(-1), info.st_gid) != 0) info.st_mode &= ~mode_t{070};
+    if (chmod(source.c_str(), info.st_mode & 07777) != 0) return FailWithErrno();
+  }
   if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
   return SyncFolderOf(target) || FailWithErrno();
 }
