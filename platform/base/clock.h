@@ -5,4 +5,5 @@
 
 DWORD GetTickCount();  // milliseconds since the system started; wraps after 49 days
 void Sleep(DWORD milliseconds);
-std::int64_t GetSystemSeconds();  // since 1970, universal time
+std::int64_t GetSystemSeconds();              // since 1970, universal time
+bool SetSystemSeconds(std::int64_t seconds);  // false, with the last error set, for who may not

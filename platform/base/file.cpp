@@ -21,6 +21,7 @@
 #include <utility>
 
 #include "platform/base/file_claim.h"
+#include "platform/base/file_lock.h"
 #include "platform/base/handle.h"
 
 namespace {
@@ -28,29 +29,10 @@ namespace {
 constexpr std::uint64_t kShareBytes = std::uint64_t{1} << 62;
 constexpr int kReads = 0, kWrites = 1, kDeniesReading = 2, kDeniesWriting = 3;
 
-bool SetLock(int fd, short type, std::uint64_t offset, std::uint64_t length) {
-  struct flock lock {};
-  lock.l_type = type;
-  lock.l_whence = SEEK_SET;
-  lock.l_start = off_t(offset);
-  lock.l_len = off_t(length);
-  return fcntl(fd, F_OFD_SETLK, &lock) == 0;
-}
-
-// Whether a lock of another open file stands in the way of one of this type.
-bool Obstructed(int fd, short type, std::uint64_t offset, std::uint64_t length) {
-  struct flock lock {};
-  lock.l_type = type;
-  lock.l_whence = SEEK_SET;
-  lock.l_start = off_t(offset);
-  lock.l_len = off_t(length);
-  return fcntl(fd, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
-}
-
 bool LockRefused() { return errno == EAGAIN || errno == EACCES; }
 
 bool SharesCollide(int fd, DWORD access, DWORD share) {
-  auto taken = [&](int byte) { return Obstructed(fd, F_WRLCK, kShareBytes + byte, 1); };
+  auto taken = [&](int byte) { return IsObstructed(fd, F_WRLCK, kShareBytes + byte, 1); };
   return (access & GENERIC_READ && taken(kDeniesReading)) || (access & GENERIC_WRITE && taken(kDeniesWriting)) ||
          (!(share & FILE_SHARE_READ) && taken(kReads)) || (!(share & FILE_SHARE_WRITE) && taken(kWrites));
 }
@@ -86,7 +68,7 @@ class File : public SystemObject {
       bool writable = access_ & GENERIC_WRITE;
       if (!SetLock(fd_, writable ? F_WRLCK : F_RDLCK, range.offset, range.length))
         return LockRefused() ? Fail(ERROR_LOCK_VIOLATION) : FailWithErrno();
-      if (!writable && Obstructed(fd_, F_WRLCK, range.offset, range.length)) {  // by another reader's lock
+      if (!writable && IsObstructed(fd_, F_WRLCK, range.offset, range.length)) {  // by another reader's lock
         SetLock(fd_, F_UNLCK, range.offset, range.length);
         return Fail(ERROR_LOCK_VIOLATION);
       }
@@ -107,7 +89,7 @@ class File : public SystemObject {
 
   bool IsLocked(std::uint64_t offset, std::uint64_t length) const {
     if (offset >= kShareBytes || length == 0) return false;
-    return Obstructed(fd_, F_WRLCK, offset, std::min(length, kShareBytes - offset));
+    return IsObstructed(fd_, F_WRLCK, offset, std::min(length, kShareBytes - offset));
   }
 
   bool Flush() {

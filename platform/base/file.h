@@ -1,4 +1,7 @@
-// Files with share modes and byte-range locks, and the folders they lie in. Paths are the host's own.
+// Files with share modes and byte-range locks, and the folders they lie in. Paths are the host's own, with "/".
+//
+// The programs write Windows-1252 and the host UTF-8. Paths are taken in both, also mixed; what comes back is
+// Windows-1252 wherever that leads to the same file again.
 //
 // Every call answers true (or a handle) for success; GetLastError tells why it failed.
 #pragma once
@@ -66,9 +69,9 @@ DWORD GetFileAttributes(std::string_view path);
 bool SetFileAttributes(std::string_view path, DWORD attributes);
 bool DeleteFile(std::string_view path);
 bool MoveFile(std::string_view from, std::string_view to);  // never replaces a target (error 183)
-bool ReplaceFile(std::string_view from,
-                 std::string_view to);  // puts a file in the place of another, whole or not at all
-// The same for a program that holds both files open and keeps others out.
+// Puts a file in the place of another, whole or not at all.
+bool ReplaceFile(std::string_view from, std::string_view to);
+// The same for a program that holds both open for itself, and has flushed the new one.
 bool RenameOver(std::string_view from, std::string_view to);
 bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists);
 bool CreateDirectory(std::string_view path);
@@ -82,6 +85,7 @@ std::string GetTempPath();  // with a "/" at its end
 // Creates the file, empty; "" on failure. The name begins with up to three letters of the prefix.
 std::string GetTempFileName(std::string_view folder, std::string_view prefix);
 std::string GetModuleFileName();  // the running program
+std::string GetConfigFolder();    // where the programs keep their settings for this user; made when it is missing
 
 struct FoundFile {
   std::string name;
@@ -89,5 +93,6 @@ struct FoundFile {
   std::uint64_t size = 0;
   std::int64_t modified = 0;
 };
-// What a pattern such as "folder/*.txt" finds, sorted by name, without "." and "..". Letters match in either case.
+// What a pattern such as "folder/*.txt" finds, sorted by name, without "." and "..". Letters match in either case, and
+// "*.*" means all. A folder is found by its name without a "/" behind it.
 std::vector<FoundFile> FindFiles(std::string_view pattern);

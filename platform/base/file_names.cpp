@@ -1,6 +1,7 @@
 // The calls on names: files as wholes, and the folders they lie in.
 #include <dirent.h>
 #include <fcntl.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -15,6 +16,8 @@
 #include "platform/base/file.h"
 #include "platform/base/file_claim.h"
 #include "platform/base/handle.h"
+#include "platform/base/host_text.h"
+#include "platform/base/letters.h"
 
 namespace {
 
@@ -65,7 +68,7 @@ class NameClaim {
 
 // "<folder>/<up to three letters><random>.tmp", created for us alone.
 int MakeTemporary(const std::string& folder, std::string_view prefix, std::string* path) {
-  std::string letters(prefix.substr(0, std::min<std::size_t>(3, prefix.find('/'))));
+  std::string letters = ToHostPath(prefix.substr(0, std::min<std::size_t>(3, prefix.find('/'))));
   *path = folder + (folder.ends_with('/') ? "" : "/") + letters + "XXXXXX.tmp";
   return mkostemps(path->data(), 4, O_CLOEXEC);
 }
@@ -125,15 +128,13 @@ bool MoveAcross(const std::string& from, const std::string& to) {
   return (SyncFolderOf(to) && unlink(from.c_str()) == 0 && SyncFolderOf(from)) || FailWithErrno();
 }
 
-char Fold(char letter) { return letter >= 'A' && letter <= 'Z' ? char(letter + 32) : letter; }
-
 bool Matches(std::string_view pattern, std::string_view name) {
   std::size_t p = 0, n = 0, star = std::string_view::npos, resume = 0;
   while (n < name.size()) {
     if (p < pattern.size() && pattern[p] == '*') {
       star = p++;
       resume = n;
-    } else if (p < pattern.size() && (pattern[p] == '?' || Fold(pattern[p]) == Fold(name[n]))) {
+    } else if (p < pattern.size() && (pattern[p] == '?' || ToLower(pattern[p]) == ToLower(name[n]))) {
       ++p, ++n;
     } else if (star != std::string_view::npos) {
       p = star + 1;
@@ -145,12 +146,24 @@ bool Matches(std::string_view pattern, std::string_view name) {
   return pattern.find_first_not_of('*', p) == std::string_view::npos;
 }
 
+// Whoever could use the old file can use the one in its place.
+void TakeRights(const std::string& file, const std::string& model) {
+  struct stat info {};
+  if (stat(model.c_str(), &info) != 0) return;
+  mode_t mode = info.st_mode & 0777;
+  if (chown(file.c_str(), uid_t(-1), info.st_gid) != 0) mode &= ~mode_t{070};
+  chmod(file.c_str(), mode);
+}
+
 }  // namespace
 
 bool HostPath(std::string_view path, std::string* out) {
   if (path.empty()) return Fail(ERROR_PATH_NOT_FOUND);
   if (path.find('\0') != std::string_view::npos) return Fail(ERROR_INVALID_NAME);
-  *out = path;
+  *out = ToHostPath(path);
+  // A name from an older file system may be no UTF-8 on disk either.
+  struct stat info {};
+  if (*out != path && lstat(out->c_str(), &info) != 0 && lstat(std::string(path).c_str(), &info) == 0) *out = path;
   return true;
 }
 
@@ -234,6 +247,7 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
     // Readers of the old file keep it, whole; who writes to it would write into the void.
     NameClaim source_claim(source, 0), target_claim(target, FILE_SHARE_READ);
     if (!source_claim.granted() || !target_claim.granted()) return false;
+    TakeRights(source, target);
     if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
   }
   return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
@@ -242,13 +256,9 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
 bool RenameOver(std::string_view from, std::string_view to) {
   std::string source, target;
   if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
-  struct stat info {};
-  if (stat(target.c_str(), &info) == 0) {  // whoever could read the old file reads the new one
-    if (chown(source.c_str(), uid_t(-1), info.st_gid) != 0) info.st_mode &= ~mode_t{070};
-    if (chmod(source.c_str(), info.st_mode & 07777) != 0) return FailWithErrno();
-  }
+  TakeRights(source, target);
   if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
-  return SyncFolderOf(target) || FailWithErrno();
+  return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
 }
 
 bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists) {
@@ -295,12 +305,12 @@ bool GetDiskFreeSpace(std::string_view folder, std::uint64_t* free_bytes, std::u
 std::string GetFullPathName(std::string_view path) {
   std::string full(path);
   if (!full.starts_with('/')) full = GetCurrentDirectory() + "/" + full;
-  return std::filesystem::path(full).lexically_normal().string();
+  return FromHostPath(std::filesystem::path(full).lexically_normal().string());
 }
 
 std::string GetCurrentDirectory() {
   char folder[PATH_MAX];
-  return getcwd(folder, sizeof folder) ? folder : "/";
+  return getcwd(folder, sizeof folder) ? FromHostPath(folder) : "/";
 }
 
 bool SetCurrentDirectory(std::string_view path) {
@@ -311,14 +321,14 @@ bool SetCurrentDirectory(std::string_view path) {
 std::string GetTempPath() {
   const char* chosen = std::getenv("TMPDIR");
   std::string folder = chosen && *chosen == '/' ? chosen : "/tmp";
-  return folder.ends_with('/') ? folder : folder + "/";
+  return FromHostPath(folder.ends_with('/') ? folder : folder + "/");
 }
 
 std::string GetTempFileName(std::string_view folder, std::string_view prefix) {
   std::string place, path;
   if (!HostPath(folder, &place)) return {};
   Descriptor file(MakeTemporary(place, prefix, &path));
-  if (file) return path;
+  if (file) return FromHostPath(path);
   return FailForPath(path), std::string();
 }
 
@@ -328,7 +338,21 @@ std::string GetModuleFileName() {
   std::string name(path, length > 0 ? std::size_t(length) : 0);
   constexpr std::string_view kReplaced = " (deleted)";  // by an update while the program runs
   if (name.ends_with(kReplaced)) name.resize(name.size() - kReplaced.size());
-  return name;
+  return FromHostPath(name);
+}
+
+std::string GetConfigFolder() {
+  std::string folder;
+  if (const char* given = std::getenv("XDG_CONFIG_HOME"); given && *given == '/') {
+    folder = given;
+  } else {
+    const char* home = std::getenv("HOME");
+    const passwd* user = home && *home ? nullptr : getpwuid(geteuid());
+    folder = std::string(user ? user->pw_dir : home ? home : "") + "/.config";
+  }
+  for (const std::string& path : {folder, folder + "/larkmoor"})
+    if (!CreateDirectory(path) && GetLastError() != ERROR_ALREADY_EXISTS) return {};
+  return FromHostPath(folder + "/larkmoor");
 }
 
 std::vector<FoundFile> FindFiles(std::string_view pattern) {
@@ -341,27 +365,26 @@ std::vector<FoundFile> FindFiles(std::string_view pattern) {
   DIR* entries = opendir(folder.c_str());
   if (!entries) return Fail(ERROR_PATH_NOT_FOUND), found;
 
-  auto add = [&](const char* entry) {
+  auto add = [&](const std::string& entry, std::string text) {
     struct stat info {};
-    if (fstatat(dirfd(entries), entry, &info, 0) != 0 &&
-        fstatat(dirfd(entries), entry, &info, AT_SYMLINK_NOFOLLOW) != 0)
+    const int place = dirfd(entries);
+    if (fstatat(place, entry.c_str(), &info, 0) != 0 && fstatat(place, entry.c_str(), &info, AT_SYMLINK_NOFOLLOW) != 0)
       return false;
-    found.push_back(
-        {entry, AttributesOf(info), S_ISDIR(info.st_mode) ? 0 : std::uint64_t(info.st_size), info.st_mtim.tv_sec});
+    std::uint64_t size = S_ISDIR(info.st_mode) ? 0 : std::uint64_t(info.st_size);
+    found.push_back({std::move(text), AttributesOf(info), size, info.st_mtim.tv_sec});
     return true;
   };
+  const std::string shown = FromHostPath(wanted);
   const bool plain = wanted.find_first_of("*?") == std::string::npos;
-  if (!plain || wanted.empty() || wanted == "." || wanted == ".." || !add(wanted.c_str())) {
+  if (!plain || wanted.empty() || wanted == "." || wanted == ".." || !add(wanted, shown)) {
     while (const dirent* entry = readdir(entries)) {
-      std::string_view text = entry->d_name;
-      if (text != "." && text != ".." && (wanted == "*.*" || Matches(wanted, text))) add(entry->d_name);
+      std::string text = FromHostPath(entry->d_name);
+      if (text != "." && text != ".." && (wanted == "*.*" || Matches(shown, text))) add(entry->d_name, std::move(text));
     }
   }
   closedir(entries);
   std::ranges::sort(found, [](const FoundFile& a, const FoundFile& b) {
-    auto order = std::lexicographical_compare_three_way(
-        a.name.begin(), a.name.end(), b.name.begin(), b.name.end(),
-        [](char x, char y) { return static_cast<unsigned char>(Fold(x)) <=> static_cast<unsigned char>(Fold(y)); });
+    const int order = CompareNoCase(a.name, b.name);
     return order != 0 ? order < 0 : a.name < b.name;
   });
   if (found.empty()) Fail(ERROR_FILE_NOT_FOUND);

@@ -1,16 +1,16 @@
 #include "platform/base/file.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <filesystem>
-#include <functional>
+#include <fstream>
 #include <thread>
+
+#include "testkit/processes.h"
 
 namespace {
 
@@ -45,45 +45,6 @@ class FileTest : public testing::Test {
   }
 
   std::string folder_;
-};
-
-// Runs the action in another process and answers what it returned.
-int InChild(const std::function<int()>& action) {
-  pid_t child = fork();
-  if (child == 0) _exit(action());
-  int status = 0;
-  waitpid(child, &status, 0);
-  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-}
-
-// A process that does something, says whether it worked, and then lives until it is killed.
-class Holder {
- public:
-  explicit Holder(const std::function<bool()>& action) {
-    int ready[2];
-    EXPECT_EQ(pipe(ready), 0);
-    child_ = fork();
-    if (child_ == 0) {
-      char answer = action() ? 'y' : 'n';
-      if (write(ready[1], &answer, 1) != 1) _exit(1);
-      for (;;) pause();
-    }
-    char answer = 0;
-    EXPECT_EQ(read(ready[0], &answer, 1), 1);
-    EXPECT_EQ(answer, 'y');
-    close(ready[0]);
-    close(ready[1]);
-  }
-  ~Holder() { Kill(); }
-  void Kill() {
-    if (child_ <= 0) return;
-    kill(child_, SIGKILL);
-    waitpid(child_, nullptr, 0);
-    child_ = 0;
-  }
-
- private:
-  pid_t child_ = 0;
 };
 
 TEST_F(FileTest, OpeningAnswersByWhatIsThere) {
@@ -356,6 +317,30 @@ TEST_F(FileTest, TemporaryFiles) {
   EXPECT_NE(file, INVALID_HANDLE_VALUE);
   CloseHandle(file);
   EXPECT_EQ(GetFileAttributes(Path("gone")), INVALID_FILE_ATTRIBUTES);
+}
+
+TEST_F(FileTest, NamesComeInBothCharacterSets) {
+  const std::string umlaut =
+                        "\xDC"
+                        "bersicht",
+                    host =
+                        "\xC3\x9C"
+                        "bersicht";  // capital U with two dots
+  CreateDirectory(Path(umlaut));
+  Write(Path(host + "/" + umlaut), "text");  // mixed, as joined from a host's folder and a mail's file name
+  EXPECT_TRUE(std::filesystem::exists(Path(host + "/" + host)));
+  EXPECT_EQ(Read(Path(umlaut + "/" + umlaut)), "text");
+  auto found = FindFiles(Path("\xFC*"));  // the small letter
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_EQ(found[0].name, umlaut);
+
+  // What would lead elsewhere, or has no place in the programs' character set, comes back as the host has it.
+  for (const std::string name : {"\xC3\x83\xC2\xBC", "\xD0\x96", "\xE9t\xE9"}) {
+    std::ofstream(Path(name)) << "other";
+    auto same = FindFiles(Path(name));
+    ASSERT_EQ(same.size(), 1u);
+    EXPECT_EQ(Read(Path(same[0].name)), "other");
+  }
 }
 
 TEST_F(FileTest, FullPathsAreClean) {

@@ -28,6 +28,7 @@ bool SetEvent(HANDLE event);
 bool ResetEvent(HANDLE event);
 
 HANDLE CreateSemaphore(LONG count, LONG maximum, std::string_view name = {});
+HANDLE OpenSemaphore(std::string_view name);
 bool ReleaseSemaphore(HANDLE semaphore, LONG count, LONG* previous = nullptr);
 
 // Shared memory, zeroed when it is made.

@@ -50,6 +50,7 @@ enum : DWORD {
   ERROR_INVALID_HANDLE = 6,
   ERROR_NOT_ENOUGH_MEMORY = 8,
   ERROR_NOT_SAME_DEVICE = 17,
+  ERROR_INVALID_DATA = 13,
   ERROR_NO_MORE_FILES = 18,
   ERROR_WRITE_PROTECT = 19,
   ERROR_GEN_FAILURE = 31,
@@ -69,7 +70,9 @@ enum : DWORD {
   ERROR_NO_MORE_ITEMS = 259,
   ERROR_DIRECTORY = 267,  // not a folder
   ERROR_NOT_OWNER = 288,
+  ERROR_TOO_MANY_POSTS = 298,  // a semaphore's maximum
   ERROR_INVALID_WINDOW_HANDLE = 1400,
+  ERROR_NOT_ENOUGH_QUOTA = 1816,  // a full message queue
 };
 
 // The calling thread's last error.

@@ -17,6 +17,7 @@ class DrawTarget;
 
 using COLORREF = std::uint32_t;  // 0x00BBGGRR
 constexpr COLORREF RGB(int red, int green, int blue) { return COLORREF(red | green << 8 | blue << 16); }
+constexpr COLORREF CLR_INVALID = 0xFFFFFFFF;  // GetPixel outside the target
 constexpr int GetRValue(COLORREF c) { return c & 0xFF; }
 constexpr int GetGValue(COLORREF c) { return c >> 8 & 0xFF; }
 constexpr int GetBValue(COLORREF c) { return c >> 16 & 0xFF; }
@@ -116,6 +117,7 @@ enum {
   PHYSICALOFFSETX = 112,
   PHYSICALOFFSETY = 113
 };
+enum { RC_BITBLT = 1, RC_STRETCHBLT = 0x800 };  // RASTERCAPS
 int GetDeviceCaps(HDC dc, int which);
 
 // Each answers the object that was selected before.

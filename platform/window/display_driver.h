@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/draw/surface.h"
 #include "platform/window/window.h"
@@ -19,7 +20,6 @@ class DisplayDriver {
   virtual void SetTitle(HWND window, const std::string& title) = 0;
   virtual void SetIcon(HWND window, HICON icon) = 0;
   virtual void Raise(HWND window, bool activate) = 0;
-  virtual void Enable(HWND window, bool on) = 0;
   virtual void Grab(HWND window, bool on) = 0;  // mouse input anywhere goes to the window
   virtual void SetCursor(HCURSOR cursor) = 0;
   virtual void MoveCursor(POINT screen) = 0;
@@ -27,6 +27,12 @@ class DisplayDriver {
   virtual void Beep() = 0;
 };
 void SetDisplayDriver(DisplayDriver* driver);
+
+// Menus, drop-down lists and tips: above everything, and the focus stays where it is.
+constexpr bool NeverActive(DWORD style, DWORD ex_style) {
+  return ex_style & WS_EX_NOACTIVATE ||
+         (style & WS_POPUP && ex_style & WS_EX_TOPMOST && (style & WS_CAPTION) != WS_CAPTION);
+}
 
 // The way in for the display, from its own thread. None of these waits for a program's thread.
 namespace input {
@@ -36,11 +42,12 @@ struct Key {
   bool down = true, repeated = false;
 };
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
-void Wheel(HWND top, POINT point, int lines, bool horizontal);
+void Wheel(HWND top, POINT point, int lines, bool horizontal);  // downwards or to the right: positive
 void KeyEvent(HWND top, const Key& key);
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active);
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
 void GrabLost(HWND top);
+void ScreenChanged(const RECT& work_area);  // the screen itself: SetScreen
 }  // namespace input
