@@ -1,6 +1,7 @@
 # What the folders' CMakeLists.txt are written in.
 #
-#   add_folder(NAME [FOLDERS sub ...] LINKS library ... [TEST_LINKS library ...] [WINDOWS])
+#   add_folder(NAME [FOLDERS sub ...] LINKS library ... [TEST_LINKS library ...] [BENCH_LINKS library ...]
+#              [WINDOWS])
 #       One static library from the .cpp files of this folder (or of the named sub-folders). x_test.cpp goes into
 #       the program NAME_test, which CTest runs; x_bench.cpp goes into the program "benchmarks", or
 #       "window_benchmarks" for a folder with WINDOWS.
@@ -27,7 +28,7 @@ function(_needs_texts target)
 endfunction()
 
 function(add_folder name)
-  cmake_parse_arguments(ARG "WINDOWS" "" "FOLDERS;LINKS;TEST_LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "WINDOWS" "" "FOLDERS;LINKS;TEST_LINKS;BENCH_LINKS" ${ARGN})
   if(ARG_WINDOWS AND NOT WINDOWS)
     return()
   endif()
@@ -80,10 +81,10 @@ function(add_folder name)
   if(benches AND NOT SANITIZE)
     if(ARG_WINDOWS)
       set_property(GLOBAL APPEND PROPERTY WINDOW_BENCHES ${benches})
-      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_LINKS ${name} ${ARG_TEST_LINKS})
+      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
     else()
       set_property(GLOBAL APPEND PROPERTY BENCHES ${benches})
-      set_property(GLOBAL APPEND PROPERTY BENCH_LINKS ${name} ${ARG_TEST_LINKS})
+      set_property(GLOBAL APPEND PROPERTY BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
     endif()
   endif()
 endfunction()

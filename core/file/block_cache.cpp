@@ -189,6 +189,15 @@ bool BlockCache::EngineWrite(EngineFileBlock& file, std::uint32_t position, cons
   while (count > 0) {
     std::uint32_t offset = position % kBlockSize;
     std::uint32_t part = std::min(count, kBlockSize - offset);
+    // Key pages come back long after their blocks have left a small cache: reading those again would double the work.
+    if (part < kBlockSize && position + part <= *length && Find(file, BlockStart(position)) < 0 && used_ >= limit_ &&
+        (!file.keeper_ || file.keeper_->HasKept(BlockStart(position)))) {
+      if (!OnDisk(file, [&] { return disk_.Write(file.handle_, position, from, part); })) return false;
+      from += part;
+      position += part;
+      count -= part;
+      continue;
+    }
     std::int32_t index = Load(file, BlockStart(position), part < kBlockSize);
     if (index < 0) return false;
     std::memcpy(Data(index) + offset, from, part);

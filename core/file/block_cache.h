@@ -73,6 +73,8 @@ class BlockCache {
   using RetryPrompt = std::function<bool(EngineFileBlock&, DWORD error)>;
   void SetRetryPrompt(RetryPrompt prompt);
   bool EngineRetryPrompt(EngineFileBlock& file, DWORD error);
+  // Notes the error; false.
+  bool Fail(EngineFileBlock& file, DWORD error);
 
   void EngineBindFile(EngineFileBlock& file, HANDLE handle, std::uint32_t value);
   [[nodiscard]] bool EngineFlushFile(EngineFileBlock& file);
@@ -126,7 +128,6 @@ class BlockCache {
   bool WriteBack(std::int32_t index);
   bool KeepOld(EngineFileBlock& file, std::span<const std::uint32_t> positions);
   std::vector<std::int32_t> ChangedBlocks(const EngineFileBlock& file) const;
-  bool Fail(EngineFileBlock& file, DWORD error);
   template <typename Call>
   bool OnDisk(EngineFileBlock& file, Call call);
 

@@ -1,0 +1,413 @@
+#include "core/records/journal.h"
+
+#include <algorithm>
+#include <cstring>
+#include <deque>
+#include <optional>
+#include <random>
+
+#include "core/records/file_locks.h"
+#include "core/records/header_page.h"
+
+namespace core {
+namespace {
+
+enum Kind : std::uint32_t {
+  kStart = 0x4F444E55,  // "UNDO"
+  kBlock = 0x4B434C42,
+  kMember = 0x424D454D,
+  kJoined = 0x4E494F4A,
+};
+constexpr std::size_t kHead = 16;
+constexpr std::uint32_t kLongestData = 0x10000;
+constexpr std::uint32_t kBlockSize = BlockCache::kBlockSize;
+
+std::uint32_t Check(std::uint32_t kind, std::uint32_t value, std::string_view data) {
+  std::uint64_t hash = (std::uint64_t{kind} << 32 | value) ^ data.size() * 0x9E3779B97F4A7C15;
+  while (!data.empty()) {
+    char word[8] = {};
+    std::size_t count = std::min(data.size(), sizeof word);
+    std::memcpy(word, data.data(), count);
+    hash = (hash ^ LoadLittle<std::uint64_t>(word)) * 0xD6E8FEB86659FD93;
+    hash ^= hash >> 32;
+    data.remove_prefix(count);
+  }
+  return static_cast<std::uint32_t>(hash ^ hash >> 32);
+}
+
+void AddEntry(std::string& entries, Kind kind, std::uint32_t value, std::string_view data) {
+  char head[kHead];
+  StoreLittle<std::uint32_t>(head, kind);
+  StoreLittle(head + 4, value);
+  StoreLittle(head + 8, static_cast<std::uint32_t>(data.size()));
+  StoreLittle(head + 12, Check(kind, value, data));
+  entries.append(head, kHead).append(data);
+}
+
+template <typename T>
+std::string Bytes(T value) {
+  std::string bytes(sizeof value, '\0');
+  StoreLittle(bytes.data(), value);
+  return bytes;
+}
+
+struct Entry {
+  std::uint32_t kind, value;
+  std::string data;
+};
+
+class Reader {
+ public:
+  Reader(Disk& disk, HANDLE journal) : disk_(disk), journal_(journal) {}
+
+  std::optional<Entry> Next() {
+    char head[kHead];
+    if (!Read(head, kHead)) return std::nullopt;
+    Entry entry{LoadLittle<std::uint32_t>(head), LoadLittle<std::uint32_t>(head + 4), {}};
+    auto length = LoadLittle<std::uint32_t>(head + 8);
+    if (length > kLongestData) return std::nullopt;
+    entry.data.resize(length);
+    if (!Read(entry.data.data(), length)) return std::nullopt;
+    if (LoadLittle<std::uint32_t>(head + 12) != Check(entry.kind, entry.value, entry.data)) return std::nullopt;
+    return entry;
+  }
+  DWORD error() const { return error_; }
+
+ private:
+  bool Read(void* to, DWORD count) {
+    DWORD done = 0;
+    error_ = disk_.Read(journal_, position_, to, count, &done);
+    position_ += done;
+    return !error_ && done == count;
+  }
+
+  Disk& disk_;
+  HANDLE journal_;
+  std::uint64_t position_ = 0;
+  DWORD error_ = 0;
+};
+
+struct Summary {
+  std::uint64_t number = 0;  // 0: the journal is missing, empty or unsound
+  std::uint32_t length = 0;
+  std::uint32_t counter = 0;
+  std::vector<std::pair<std::string, std::uint32_t>> members;
+  std::uint64_t first_number = 0;
+  std::string first_path;
+};
+
+class OpenFile {
+ public:
+  OpenFile(Disk& disk, const std::string& path) : disk_(disk) { error_ = disk.Open(path, false, &handle_); }
+  OpenFile(const OpenFile&) = delete;
+  OpenFile& operator=(const OpenFile&) = delete;
+  ~OpenFile() {
+    if (!error_) disk_.Close(handle_);
+  }
+  DWORD error() const { return error_; }
+  HANDLE handle() const { return handle_; }
+
+ private:
+  Disk& disk_;
+  HANDLE handle_ = INVALID_HANDLE_VALUE;
+  DWORD error_;
+};
+
+bool IsMissing(DWORD error) { return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND; }
+
+DWORD Summarise(Disk& disk, const std::string& path, Summary* summary) {
+  *summary = {};
+  OpenFile journal(disk, UndoJournal::PathFor(path));
+  if (journal.error()) return IsMissing(journal.error()) ? 0 : journal.error();
+  Reader reader(disk, journal.handle());
+  while (std::optional<Entry> entry = reader.Next()) {
+    if (entry->kind == kStart && entry->data.size() == 12) {
+      summary->length = entry->value;
+      summary->counter = LoadLittle<std::uint32_t>(entry->data.data());
+      summary->number = LoadLittle<std::uint64_t>(entry->data.data() + 4);
+    } else if (summary->number == 0) {
+      break;
+    } else if (entry->kind == kMember) {
+      summary->members.emplace_back(entry->data, entry->value);
+    } else if (entry->kind == kJoined && entry->data.size() > 8) {
+      summary->first_number = LoadLittle<std::uint64_t>(entry->data.data());
+      summary->first_path = entry->data.substr(8);
+    }
+  }
+  return reader.error();
+}
+
+// The stored header page, or less when the file is too short for one.
+DWORD ReadHeader(Disk& disk, HANDLE file, std::string* page) {
+  page->assign(HeaderPage::kFixedLength, '\0');
+  DWORD done = 0;
+  DWORD error = disk.Read(file, HeaderPage::kPosition, page->data(), HeaderPage::kFixedLength, &done);
+  page->resize(done);
+  if (error || done < HeaderPage::kFixedLength) return error;
+  EngineFileBlock none;
+  std::uint32_t end = HeaderPage(page->data(), page->size(), none).header_end();
+  if (end <= HeaderPage::kPosition + HeaderPage::kFixedLength || end > HeaderPage::kPosition + 0x10000) return 0;
+  page->resize(end - HeaderPage::kPosition);
+  error = disk.Read(file, HeaderPage::kPosition, page->data(), static_cast<DWORD>(page->size()), &done);
+  page->resize(done);
+  return error;
+}
+
+// Whether a unit of this file alone was left unfinished.
+DWORD IsUnfinished(Disk& disk, HANDLE file, const Summary& summary, bool* unfinished) {
+  std::string page;
+  if (DWORD error = ReadHeader(disk, file, &page)) return error;
+  EngineFileBlock none;
+  HeaderPage header(page.data(), page.size(), none);
+  std::uint32_t counter = header.change_counter();
+  *unfinished = page.size() < HeaderPage::kFixedLength ||
+                (header.writing() ? counter == summary.counter : counter + 1 == summary.counter);
+  return 0;
+}
+
+// The last step of undoing: a sound header with a counter that nobody has seen.
+DWORD MoveCounter(Disk& disk, HANDLE file, std::uint32_t counter) {
+  std::string page;
+  if (DWORD error = ReadHeader(disk, file, &page)) return error;
+  if (page.size() <= HeaderPage::kFixedLength) return 0;
+  EngineFileBlock none;
+  HeaderPage header(page.data(), page.size(), none);
+  header.change_counter() = counter;
+  header.writing() = 0;
+  header.SetCheckByte();
+  if (DWORD error = disk.Write(file, HeaderPage::kPosition, page.data(), static_cast<DWORD>(page.size()))) return error;
+  return disk.Sync(file);
+}
+
+DWORD UndoFile(Disk& disk, const std::string& path, HANDLE file) {
+  OpenFile journal(disk, UndoJournal::PathFor(path));
+  if (journal.error()) return journal.error();
+  Reader reader(disk, journal.handle());
+  std::optional<Entry> start = reader.Next();
+  if (!start || start->kind != kStart || start->data.size() != 12) return reader.error();
+  auto counter = LoadLittle<std::uint32_t>(start->data.data());
+  while (std::optional<Entry> entry = reader.Next()) {
+    if (entry->kind != kBlock) continue;
+    auto count = static_cast<DWORD>(entry->data.size());
+    if (DWORD error = disk.Write(file, entry->value, entry->data.data(), count)) return error;
+  }
+  if (reader.error()) return reader.error();
+  if (DWORD error = disk.SetLength(file, start->value)) return error;
+  if (DWORD error = disk.Sync(file)) return error;
+  return MoveCounter(disk, file, counter + 1);
+}
+
+DWORD EmptyJournal(Disk& disk, const std::string& path) {
+  OpenFile journal(disk, UndoJournal::PathFor(path));
+  if (journal.error()) return IsMissing(journal.error()) ? 0 : journal.error();
+  DWORD error = disk.SetLength(journal.handle(), 0);
+  return error ? error : disk.Sync(journal.handle());
+}
+
+DWORD DeleteJournal(Disk& disk, const std::string& path) {
+  DWORD error = disk.Delete(UndoJournal::PathFor(path));
+  return IsMissing(error) ? 0 : error;
+}
+
+}  // namespace
+
+UndoJournal::UndoJournal(Disk& disk, std::string path, HANDLE file, bool sync)
+    : disk_(disk), path_(std::move(path)), file_(file), sync_(sync) {}
+
+UndoJournal::~UndoJournal() {
+  if (journal_ != INVALID_HANDLE_VALUE) disk_.Close(journal_);
+}
+
+void UndoJournal::Begin(std::uint32_t change_counter) {
+  counter_ = change_counter;
+  first_ = nullptr;
+  members_.clear();
+  kept_.clear();
+  end_ = 0;
+}
+
+DWORD UndoJournal::Join(UndoJournal& first, std::uint32_t lock_order) {
+  first.members_.emplace_back(path_, lock_order);
+  first.sync_ |= sync_;
+  sync_ |= first.sync_;
+  if (first.end_) {
+    std::string entry;
+    AddEntry(entry, kMember, lock_order, path_);
+    if (DWORD error = first.Append(entry)) return error;
+  }
+  first_ = &first;
+  if (!end_) return 0;
+  if (DWORD error = first.Start()) return error;
+  if (DWORD error = first.Sync()) return error;
+  std::string entry;
+  AddEntry(entry, kJoined, 0, Bytes(first.number_) + first.path_);
+  if (DWORD error = Append(entry)) return error;
+  return Sync();
+}
+
+DWORD UndoJournal::Start() {
+  if (end_) return 0;
+  if (first_) {
+    if (DWORD error = first_->Start()) return error;
+  }
+  if (DWORD error = disk_.GetLength(file_, &length_)) return error;
+  if (journal_ == INVALID_HANDLE_VALUE) {
+    if (DWORD error = disk_.Open(PathFor(path_), true, &journal_)) {
+      journal_ = INVALID_HANDLE_VALUE;
+      return error;
+    }
+  }
+  if (DWORD error = disk_.SetLength(journal_, 0)) return error;  // one that is worth nothing may have been left
+  std::random_device random;
+  number_ = std::uint64_t{random()} << 32 | random() | 1;
+  std::string entries;
+  AddEntry(entries, kStart, static_cast<std::uint32_t>(length_), Bytes(counter_) + Bytes(number_));
+  for (const auto& [path, lock_order] : members_) AddEntry(entries, kMember, lock_order, path);
+  if (first_) AddEntry(entries, kJoined, 0, Bytes(first_->number_) + first_->path_);
+  kept_.assign(length_ / kBlockSize + 1, false);
+  return Append(entries);
+}
+
+DWORD UndoJournal::Append(const std::string& entries) {
+  if (DWORD error = disk_.Write(journal_, end_, entries.data(), static_cast<DWORD>(entries.size()))) return error;
+  end_ += entries.size();
+  synced_ = false;
+  return 0;
+}
+
+DWORD UndoJournal::Sync() {
+  if (!sync_ || synced_) return 0;
+  DWORD error = disk_.Sync(journal_);
+  synced_ = !error;
+  return error;
+}
+
+bool UndoJournal::HasKept(std::uint32_t position) const {
+  return end_ && (position >= length_ || kept_[position / kBlockSize]);
+}
+
+DWORD UndoJournal::Keep(std::span<const std::uint32_t> positions) {
+  constexpr std::size_t kAtOnce = 1 << 18;
+  if (DWORD error = Start()) return error;
+  std::string entries, data(kBlockSize, '\0');
+  std::vector<std::uint32_t> blocks;
+  for (std::uint32_t position : positions) {
+    if (!HasKept(position)) {
+      DWORD done = 0;
+      if (DWORD error = disk_.Read(file_, position, data.data(), kBlockSize, &done)) return error;
+      AddEntry(entries, kBlock, position, std::string_view(data).substr(0, done));
+      blocks.push_back(position / kBlockSize);
+    }
+    if (entries.size() > kAtOnce || (position == positions.back() && !entries.empty())) {
+      if (DWORD error = Append(entries)) return error;
+      for (std::uint32_t block : blocks) kept_[block] = true;
+      entries.clear();
+      blocks.clear();
+    }
+  }
+  if (first_) {
+    if (DWORD error = first_->Sync()) return error;
+  }
+  return Sync();
+}
+
+DWORD UndoJournal::Empty() {
+  if (!end_) return 0;
+  if (DWORD error = disk_.SetLength(journal_, 0)) return error;
+  return sync_ ? disk_.Sync(journal_) : 0;
+}
+
+void UndoJournal::Remove() {
+  if (journal_ != INVALID_HANDLE_VALUE) {
+    disk_.Close(journal_);
+    journal_ = INVALID_HANDLE_VALUE;
+    // One that stays is worth nothing any more; the next lock on the file cleans it up.
+    DeleteJournal(disk_, path_);
+  }
+  end_ = 0;
+}
+
+DWORD UndoJournal::Undo() { return end_ ? UndoFile(disk_, path_, file_) : MoveCounter(disk_, file_, counter_ + 1); }
+
+DWORD RecoverFile(Disk& disk, const std::string& path, const std::function<void(unsigned)>& wait, HANDLE own) {
+  Summary journal;
+  if (DWORD error = Summarise(disk, path, &journal)) return error;
+  std::string first = path;
+  if (journal.first_number) {
+    Summary leader;
+    if (DWORD error = Summarise(disk, journal.first_path, &leader)) return error;
+    if (leader.number == journal.first_number) {
+      first = journal.first_path;
+      journal = leader;
+    }
+  }
+  const bool joint = !journal.members.empty();
+
+  // Whoever holds a lock on one of these files has found its journal and settled it before, so all that is waited for
+  // is others doing the same. Once they are through, nothing is left to do here.
+  auto is_settled = [&] {
+    Summary now;
+    return Summarise(disk, first, &now) || now.number != journal.number;
+  };
+  struct LockedFile {
+    LockedFile(Disk& disk, const std::string& path) : path(path), file(disk, path) {}
+    std::string path;
+    OpenFile file;
+    FileLocks locks;
+  };
+  std::deque<LockedFile> files;
+  auto lock = [&](const std::string& name) -> DWORD {
+    LockedFile& file = files.emplace_back(disk, name);
+    if (file.file.error()) return file.file.error();
+    file.locks.Attach(file.file.handle());
+    unsigned attempt = 0;
+    auto go_on = [&] {
+      wait(attempt++);
+      return attempt % 16 != 0 || !is_settled();
+    };
+    FileLocks::Result result = file.locks.LockToWrite(go_on);
+    return result == FileLocks::Result::kLocked ? 0
+           : result == FileLocks::Result::kBusy ? DWORD{ERROR_LOCK_VIOLATION}
+                                                : GetLastError();
+  };
+
+  if (own != INVALID_HANDLE_VALUE) {
+    bool unfinished = false;
+    DWORD error = journal.number ? IsUnfinished(disk, own, journal, &unfinished) : 0;
+    if (!error && unfinished) error = UndoFile(disk, path, own);
+    return error ? error : DeleteJournal(disk, path);
+  }
+
+  std::ranges::stable_sort(journal.members, {}, &std::pair<std::string, std::uint32_t>::second);
+  std::vector<std::string> names{first};
+  for (const auto& [name, lock_order] : journal.members) {
+    Summary member;
+    if (DWORD error = Summarise(disk, name, &member)) return error;
+    if (member.first_number == journal.number) names.push_back(name);
+  }
+  for (const std::string& name : names) {
+    DWORD error = lock(name);
+    if (error == ERROR_LOCK_VIOLATION) return 0;
+    if (IsMissing(error))
+      files.pop_back();  // someone has deleted it
+    else if (error)
+      return error;
+  }
+  if (is_settled()) return 0;
+  for (LockedFile& file : files) {
+    bool unfinished = joint;
+    if (!joint && journal.number && !journal.first_number) {
+      if (DWORD error = IsUnfinished(disk, file.file.handle(), journal, &unfinished)) return error;
+    }
+    if (!unfinished) continue;
+    if (DWORD error = UndoFile(disk, file.path, file.file.handle())) return error;
+  }
+  if (joint) {
+    if (DWORD error = EmptyJournal(disk, first)) return error;
+  }
+  for (LockedFile& file : files)
+    if (DWORD error = DeleteJournal(disk, file.path)) return error;
+  return 0;
+}
+
+}  // namespace core

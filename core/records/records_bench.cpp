@@ -1,0 +1,134 @@
+// The record engine's speed, with SQLite as the yardstick.
+#include <benchmark/benchmark.h>
+#include <sqlite3.h>
+
+#include <algorithm>
+#include <optional>
+#include <random>
+#include <vector>
+
+#include "core/records/memory_file.h"
+#include "platform/base/file.h"
+
+namespace core {
+namespace {
+
+std::vector<std::uint64_t> RandomKeys(std::size_t count) {
+  std::mt19937_64 random(1);
+  std::vector<std::uint64_t> keys(count);
+  for (std::uint64_t& key : keys) key = random();
+  return keys;
+}
+
+// One file on disk, gone at the end.
+class DiskFile {
+ public:
+  explicit DiskFile(unsigned blocks)
+      : path_(GetTempFileName(GetTempPath(), "rec")),
+        handle_(CreateFile(path_, GENERIC_READ | GENERIC_WRITE, 0, CREATE_ALWAYS)),
+        file(SystemDisk(), handle_, {8}, blocks) {}
+  ~DiskFile() {
+    CloseHandle(handle_);
+    DeleteFile(path_);
+  }
+
+ private:
+  std::string path_;
+  HANDLE handle_;
+
+ public:
+  EngineFile file;
+};
+
+void AddKeys(EngineFile& file, const std::vector<std::uint64_t>& keys) {
+  IndexDescriptor index = file.header.index(2);
+  for (std::uint64_t key : keys)
+    if (file.engine.EngineAddKey(file.header, index, &key) != 1) std::abort();
+}
+
+void BM_IndexInserts(benchmark::State& state) {
+  auto keys = RandomKeys(std::size_t(state.range(0)));
+  for (auto _ : state) {
+    state.PauseTiming();
+    std::optional<DiskFile> disk(std::in_place, unsigned(state.range(1)));
+    state.ResumeTiming();
+    AddKeys(disk->file, keys);
+    if (disk->file.engine.EngineFlush(disk->file.header)) std::abort();
+    state.PauseTiming();
+    disk.reset();
+    state.ResumeTiming();
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(BM_IndexInserts)
+    ->ArgNames({"keys", "blocks"})
+    ->Args({100'000, 4096})
+    ->Args({1'000'000, 128})
+    ->Args({1'000'000, 4096})
+    ->Unit(benchmark::kMillisecond);
+
+void BM_IndexSeeks(benchmark::State& state) {
+  auto keys = RandomKeys(100'000);
+  DiskFile disk(4096);
+  AddKeys(disk.file, keys);
+  std::ranges::shuffle(keys, std::mt19937(2));
+  IndexDescriptor index = disk.file.header.index(2);
+  for (auto _ : state)
+    for (std::uint64_t key : keys)
+      if (disk.file.engine.EngineSeekKey(disk.file.header, index, &key) != 1) std::abort();
+  state.SetItemsProcessed(state.iterations() * std::int64_t(keys.size()));
+}
+BENCHMARK(BM_IndexSeeks)->Unit(benchmark::kMillisecond);
+
+void BM_RecordAdds(benchmark::State& state) {
+  char data[100] = "record";
+  for (auto _ : state) {
+    state.PauseTiming();
+    std::optional<DiskFile> disk(std::in_place, 4096);
+    state.ResumeTiming();
+    for (int i = 0; i < 100'000; ++i) {
+      std::uint32_t record;
+      if (disk->file.engine.EngineAddRecord(disk->file.header, &record, data, std::uint16_t(20 + i % 80))) std::abort();
+    }
+    state.PauseTiming();
+    disk.reset();
+    state.ResumeTiming();
+  }
+  state.SetItemsProcessed(state.iterations() * 100'000);
+}
+BENCHMARK(BM_RecordAdds)->Unit(benchmark::kMillisecond);
+
+// The same keys in one transaction, with a cache of the same size.
+void BM_SqliteInserts(benchmark::State& state) {
+  auto keys = RandomKeys(std::size_t(state.range(0)));
+  for (auto _ : state) {
+    state.PauseTiming();
+    std::string path = GetTempFileName(GetTempPath(), "sql");
+    sqlite3* base;
+    sqlite3_stmt* insert;
+    if (sqlite3_open(path.c_str(), &base) ||
+        sqlite3_exec(base,
+                     "PRAGMA synchronous=OFF; PRAGMA cache_size=-16384;"
+                     "CREATE TABLE keys (key INTEGER PRIMARY KEY) WITHOUT ROWID; BEGIN",
+                     nullptr, nullptr, nullptr) ||
+        sqlite3_prepare_v2(base, "INSERT INTO keys VALUES (?)", -1, &insert, nullptr))
+      std::abort();
+    state.ResumeTiming();
+    for (std::uint64_t key : keys) {
+      sqlite3_bind_int64(insert, 1, sqlite3_int64(key));
+      if (sqlite3_step(insert) != SQLITE_DONE) std::abort();
+      sqlite3_reset(insert);
+    }
+    sqlite3_exec(base, "COMMIT", nullptr, nullptr, nullptr);
+    state.PauseTiming();
+    sqlite3_finalize(insert);
+    sqlite3_close(base);
+    DeleteFile(path);
+    state.ResumeTiming();
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(BM_SqliteInserts)->ArgName("keys")->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace core
