@@ -2,15 +2,14 @@
 // one, as in the programs themselves.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <cstdlib>
-#include <string>
 
 #include "platform/display/display.h"
+#include "testkit/private_session.h"
 
 int main(int argc, char** argv) {
-  setenv("LARKMOOR_SESSION", ("test" + std::to_string(getpid())).c_str(), 0);
+  PrivateSession session;
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   testing::InitGoogleMock(&argc, argv);
   return RunWithDisplay(argc, argv, [](auto) { return RUN_ALL_TESTS(); });

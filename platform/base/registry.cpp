@@ -223,7 +223,7 @@ class Registry {
   }
 
   DWORD Store(const std::string& folder, bool flush) {
-    std::string text(kRegistryHeader);
+    std::string text = std::string(kRegistryHeader) + "\r\n";
     Print(root_, "", &text);
     if (DWORD error = ReplaceText(folder + "/registry.reg", text, flush); error != ERROR_SUCCESS) return error;
     stamp_ = StampOf(folder + "/registry.reg");
@@ -384,7 +384,7 @@ DWORD ImportRegistry(std::string_view file) {
 DWORD ExportRegistry(HKEY key, std::string_view file) {
   auto open = KeyOf(key);
   if (!open) return ERROR_INVALID_HANDLE;
-  std::string text(kRegistryHeader);
+  std::string text = std::string(kRegistryHeader) + "\r\n";
   DWORD error = Registry::Get().Read(open->path(), [&](const KeyNode* node) -> DWORD {
     if (node) Print(*node, open->path(), &text);
     return node ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND;

@@ -135,7 +135,7 @@ RegistryText ParseRegistryText(std::string_view text) {
   RegistryText result;
   std::string_view line;
   while (line.empty() && !text.empty()) line = TakeLine(&text);
-  result.whole = line == Trim(kRegistryHeader);
+  result.whole = line == kRegistryHeader;
   if (!result.whole) return result;
   std::string key;
   while (!text.empty()) {

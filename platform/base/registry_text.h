@@ -19,7 +19,7 @@ struct RegistryText {
   bool whole = false;  // every line was understood
 };
 
-inline constexpr std::string_view kRegistryHeader = "REGEDIT4\r\n";
+inline constexpr std::string_view kRegistryHeader = "REGEDIT4";  // the first line
 
 RegistryText ParseRegistryText(std::string_view text);
 void AppendRegistryKey(std::string_view key, const std::vector<RegValue>& values, std::string* out);
