@@ -59,12 +59,6 @@ int SystemClock::Offset() {
   return int(shown.Difference(TimeValue::FromSystemSeconds(now)));
 }
 
-ClockZone::ClockZone()
-    : ClockZone([]() -> SystemClock& {
-        static SystemClock system;
-        return system;
-      }()) {}
-
 ClockZone::ClockZone(SystemClock& system)
     : system_(system), standard_offset_(int(std::lround(system.Offset() / 1800.0)) * 1800) {}
 
@@ -124,7 +118,8 @@ void ClockZone::Resync() {
 }
 
 ClockZone& GetClock() {
-  static ClockZone clock;
+  static SystemClock system;
+  static ClockZone clock(system);
   return clock;
 }
 

@@ -35,7 +35,6 @@ class SystemClock {
 class ClockZone {
  public:
   // Begins with the system's own offset in half hours, and no rule.
-  ClockZone();
   explicit ClockZone(SystemClock& system);
 
   TimeValue Now() const;
