@@ -43,10 +43,9 @@ bool ProfileFile::Load(std::string_view path, Between between, Missing missing) 
   auto file = std::make_unique<XFile>();
   bool must_exist = missing == Missing::kFail;
   if (!OpenAlone(*file, path, must_exist ? OPEN_EXISTING : OPEN_ALWAYS, must_exist)) return false;
-  std::optional<std::uint32_t> length = file->GetLength();
-  std::string text(length.value_or(0), '\0');
-  if (!length || !file->Read(text.data(), *length)) return false;
-  Parse(text);
+  std::optional<std::string> text = file->ReadAll();
+  if (!text) return false;
+  Parse(*text);
   MarkSaved();
   if (between == Between::kClosed && !file->Close()) return false;
   file_ = std::move(file);

@@ -38,10 +38,9 @@ std::vector<std::string> GetProgramNames() {
   std::vector<std::string> names;
   std::error_code error;
   for (const auto& entry : std::filesystem::directory_iterator("/proc", error)) {
-    std::string number = entry.path().filename();
-    if (!std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; })) continue;
-    std::string name;
-    if (std::ifstream comm(entry.path() / "comm"); std::getline(comm, name)) names.push_back(name);
+    // Folders of other kinds, the system's own threads and other people's programs have no readable one.
+    std::string program = std::filesystem::read_symlink(entry.path() / "exe", error).filename();
+    if (!program.empty()) names.push_back(program);
   }
   return names;
 }

@@ -17,4 +17,4 @@ void GlobalMemoryStatus(MEMORYSTATUS* status);
 bool SetHandleCount(unsigned count);
 
 std::string GetSystemName();                 // "Linux 6.1.0 x86_64"
-std::vector<std::string> GetProgramNames();  // of all that run
+std::vector<std::string> GetProgramNames();  // of all that the user runs
