@@ -9,7 +9,8 @@ struct Named {
   UINT message;
   const char* name;
 };
-#define NAMED(message) {message, #message}
+#define NAMED(message) \
+  { message, #message }
 constexpr Named kNames[] = {
     NAMED(WM_NULL),
     NAMED(WM_CREATE),

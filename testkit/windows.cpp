@@ -76,22 +76,47 @@ namespace {
 
 // Too many, and rarely what a test is about; it may ask for them.
 bool IsFrequent(UINT message) {
-  static const std::set<UINT> frequent{WM_NCHITTEST,      WM_SETCURSOR,    WM_GETTEXT,  WM_GETTEXTLENGTH, WM_NCPAINT,
-                                       WM_ERASEBKGND,     WM_PAINT,        WM_GETICON,  WM_MOUSEMOVE,     WM_NCMOUSEMOVE,
-                                       WM_CTLCOLORSTATIC, WM_CTLCOLOREDIT, WM_CTLCOLORBTN, WM_CTLCOLORLISTBOX};
+  static const std::set<UINT> frequent{WM_NCHITTEST,   WM_SETCURSOR,      WM_GETTEXT,        WM_GETTEXTLENGTH,
+                                       WM_NCPAINT,     WM_ERASEBKGND,     WM_PAINT,          WM_GETICON,
+                                       WM_MOUSEMOVE,   WM_NCMOUSEMOVE,    WM_CTLCOLORSTATIC, WM_CTLCOLOREDIT,
+                                       WM_CTLCOLORBTN, WM_CTLCOLORLISTBOX};
   return frequent.contains(message);
 }
 
-enum class Form { kNumbers, kWindow, kPlace, kNothing };
+enum class Form { kNumbers, kFirst, kPlace, kNothing };
 Form FormOf(UINT message) {
   switch (message) {
-    case WM_SETFOCUS: case WM_KILLFOCUS:
-      return Form::kWindow;
-    case WM_SIZE: case WM_MOVE: case WM_LBUTTONDOWN: case WM_LBUTTONUP: case WM_LBUTTONDBLCLK: case WM_RBUTTONDOWN:
-    case WM_RBUTTONUP: case WM_RBUTTONDBLCLK: case WM_MOUSEMOVE: case WM_CONTEXTMENU:
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_CHAR:
+    case WM_SYSKEYDOWN:
+    case WM_SYSKEYUP:
+    case WM_SYSCHAR:
+      return Form::kFirst;
+    case WM_SIZE:
+    case WM_MOVE:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+    case WM_RBUTTONDBLCLK:
+    case WM_MOUSEMOVE:
+    case WM_CONTEXTMENU:
       return Form::kPlace;
-    case WM_CREATE: case WM_NCCREATE: case WM_WINDOWPOSCHANGING: case WM_WINDOWPOSCHANGED: case WM_SETTEXT:
-    case WM_DESTROY: case WM_NCDESTROY: case WM_PAINT: case WM_NCPAINT: case WM_ERASEBKGND: case WM_CLOSE:
+    case WM_CREATE:
+    case WM_NCCREATE:
+    case WM_WINDOWPOSCHANGING:
+    case WM_WINDOWPOSCHANGED:
+    case WM_SETTEXT:
+    case WM_DESTROY:
+    case WM_NCDESTROY:
+    case WM_PAINT:
+    case WM_NCPAINT:
+    case WM_ERASEBKGND:
+    case WM_CLOSE:
       return Form::kNothing;
     default:
       return Form::kNumbers;
@@ -136,7 +161,7 @@ void MessageTrace::Add(HWND window, UINT message, WPARAM wparam, LPARAM lparam) 
     case Form::kNumbers:
       text_ += " " + NameOf(wparam) + " " + NameOf(std::uintptr_t(lparam));
       break;
-    case Form::kWindow:
+    case Form::kFirst:
       text_ += " " + NameOf(wparam);
       break;
     case Form::kPlace:

@@ -57,7 +57,8 @@ class NameClaim {
   NameClaim(const std::string& path, DWORD share)
       : file_(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW | O_NOCTTY)) {
     struct stat info {};
-    granted_ = !file_ || fstat(file_.get(), &info) != 0 || !S_ISREG(info.st_mode) || ClaimFile(file_.get(), 0, share);
+    granted_ = !file_ || fstat(file_.get(), &info) != 0 || !S_ISREG(info.st_mode) ||
+               ClaimFile(file_.get(), 0, share, ClaimTime::kBrief);
   }
   bool granted() const { return granted_ || Fail(ERROR_SHARING_VIOLATION); }
 
@@ -109,9 +110,13 @@ std::string CopyBeside(const std::string& from, const std::string& to) {
 bool RenameToFree(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
-  // A file system without that call; a second name for a file never replaces one either.
-  if (link(from.c_str(), to.c_str()) != 0) return false;
-  return unlink(from.c_str()) == 0;
+  // A file system without that call; a second name for a file never replaces one either. Folders can't have one.
+  if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
+  struct stat info {};
+  if (errno != EPERM) return false;
+  if (lstat(to.c_str(), &info) != 0) return rename(from.c_str(), to.c_str()) == 0;
+  errno = EEXIST;
+  return false;
 }
 
 // To another file system.
@@ -144,6 +149,11 @@ bool Matches(std::string_view pattern, std::string_view name) {
     }
   }
   return pattern.find_first_not_of('*', p) == std::string_view::npos;
+}
+
+bool SyncRename(const std::string& from, const std::string& to) {
+  const bool same = FolderOf(from) == FolderOf(to);
+  return (SyncFolderOf(to) && (same || SyncFolderOf(from))) || FailWithErrno();
 }
 
 // Whoever could use the old file can use the one in its place.
@@ -224,7 +234,7 @@ bool MoveFile(std::string_view from, std::string_view to) {
   errno = error;
   if (error == EXDEV && there && S_ISREG(info.st_mode)) return MoveAcross(source, target);
   if (error != 0) return FailForPath(there ? target : source);
-  return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
+  return SyncRename(source, target);
 }
 
 bool ReplaceFile(std::string_view from, std::string_view to) {
@@ -250,7 +260,7 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
     TakeRights(source, target);
     if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
   }
-  return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
+  return SyncRename(source, target);
 }
 
 bool RenameOver(std::string_view from, std::string_view to) {
@@ -258,7 +268,7 @@ bool RenameOver(std::string_view from, std::string_view to) {
   if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
   TakeRights(source, target);
   if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
-  return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
+  return SyncRename(source, target);
 }
 
 bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists) {

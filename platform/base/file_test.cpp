@@ -262,6 +262,24 @@ TEST_F(FileTest, NamesMoveWithoutLosingAnything) {
   EXPECT_EQ(names, "b c d ");
 }
 
+TEST_F(FileTest, ReadersAlwaysFindAWholeFile) {
+  const std::string texts[] = {std::string(5000, 'a'), std::string(9000, 'b')};
+  Write(Path("settings"), texts[0]);
+  std::atomic<bool> done = false;
+  std::thread writer([&] {
+    for (int i = 0; i < 50; ++i) {
+      Write(Path("new"), texts[i % 2]);
+      EXPECT_TRUE(ReplaceFile(Path("new"), Path("settings"))) << GetLastError();
+    }
+    done = true;
+  });
+  while (!done) {
+    std::string text = Read(Path("settings"));
+    EXPECT_TRUE(text == texts[0] || text == texts[1]) << text.substr(0, 20);
+  }
+  writer.join();
+}
+
 TEST_F(FileTest, MovesToAnotherFileSystem) {
   std::string name = "/dev/shm/fileXXXXXX";
   if (!mkdtemp(name.data())) GTEST_SKIP() << "no second file system";
@@ -313,7 +331,10 @@ TEST_F(FileTest, TemporaryFiles) {
   EXPECT_EQ(Read(first) + Read(second), "");
   EXPECT_EQ(GetTempFileName(Path("none"), "x"), "");
 
-  HANDLE file = CreateFile(Path("gone"), kBoth, 0, CREATE_NEW, FILE_FLAG_DELETE_ON_CLOSE);
+  const std::string before = GetCurrentDirectory();
+  SetCurrentDirectory(folder_);
+  HANDLE file = CreateFile("gone", kBoth, 0, CREATE_NEW, FILE_FLAG_DELETE_ON_CLOSE);
+  SetCurrentDirectory(before);
   EXPECT_NE(file, INVALID_HANDLE_VALUE);
   CloseHandle(file);
   EXPECT_EQ(GetFileAttributes(Path("gone")), INVALID_FILE_ATTRIBUTES);

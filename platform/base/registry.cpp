@@ -180,11 +180,15 @@ class Registry {
     HANDLE gate = CreateFile(folder + "/registry.lock", GENERIC_READ | GENERIC_WRITE,
                              FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_ALWAYS);
     if (gate == INVALID_HANDLE_VALUE) return GetLastError();
-    while (!LockFile(gate, 0, 1)) {
-      if (GetLastError() != ERROR_LOCK_VIOLATION) break;  // a file system without locks
+    DWORD error = ERROR_SUCCESS;
+    constexpr int kPatience = 5000;  // a program that was stopped may hold it; the changes then wait on
+    for (int tries = 0; tries < kPatience; ++tries) {
+      error = LockFile(gate, 0, 1) ? DWORD(ERROR_SUCCESS) : GetLastError();
+      if (error != ERROR_LOCK_VIOLATION) break;
       Sleep(1);
     }
-    DWORD error = Load();
+    if (error == ERROR_INVALID_FUNCTION) error = ERROR_SUCCESS;  // a file system without locks
+    if (error == ERROR_SUCCESS) error = Load();
     if (error == ERROR_SUCCESS) error = Store(folder, flush);
     CloseHandle(gate);
     return error;
@@ -376,6 +380,9 @@ DWORD ImportRegistry(std::string_view file) {
   constexpr std::string_view kClassesRoot = "HKEY_CLASSES_ROOT";
   for (RegistryChange& change : parsed.changes) {
     if (StartsWithNoCase(change.key, kClassesRoot)) change.key.replace(0, kClassesRoot.size(), kClasses);
+    std::string_view path = change.key, root = TakeName(&path);
+    if (CompareNoCase(root, "HKEY_LOCAL_MACHINE") != 0 && CompareNoCase(root, "HKEY_CURRENT_USER") != 0)
+      return ERROR_INVALID_DATA;
   }
   if (DWORD error = Registry::Get().Change(std::move(parsed.changes)); error != ERROR_SUCCESS) return error;
   return Registry::Get().Commit(true);

@@ -43,7 +43,10 @@ class Notices {
     changed_.wait_for(lock, std::chrono::milliseconds(20), [&] { return text_.size() > expected.size(); });
     return std::exchange(text_, {});
   }
-  SOCKET last() const { return last_; }
+  SOCKET last() {
+    std::lock_guard lock(mutex_);
+    return last_;
+  }
 
  private:
   std::mutex mutex_;

@@ -1,5 +1,6 @@
 #include "platform/display/inject.h"
 
+#include <QClipboard>
 #include <QDropEvent>
 #include <QGuiApplication>
 #include <QMimeData>
@@ -129,6 +130,16 @@ void DropFiles(HWND window, POINT client, const std::vector<std::string>& files)
     QDropEvent event(QPointF(at.x, at.y), Qt::CopyAction, &data, Qt::NoButton, Qt::NoModifier);
     QCoreApplication::sendEvent(top, &event);
   });
+}
+
+void SetClipboard(const std::string& text) {
+  OnDisplayAndWait([&] { QGuiApplication::clipboard()->setText(QString::fromStdString(text)); });
+}
+
+std::string GetClipboard() {
+  std::string text;
+  OnDisplayAndWait([&] { text = QGuiApplication::clipboard()->text().toStdString(); });
+  return text;
 }
 
 bool SavePicture(const std::string& path, HWND window) {

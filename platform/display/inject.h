@@ -24,6 +24,9 @@ void TypeText(std::string_view text);
 void CloseWindow(HWND window);  // as by the button in its caption
 void DropFiles(HWND window, POINT client, const std::vector<std::string>& files);
 
+void SetClipboard(const std::string& text);  // as another program
+std::string GetClipboard();
+
 // One window, or all that show. PNG.
 bool SavePicture(const std::string& path, HWND window = 0);
 

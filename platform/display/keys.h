@@ -6,4 +6,4 @@
 #include "platform/window/display_driver.h"
 
 input::Key TranslateKey(const QKeyEvent& event);  // code 0: nothing that a program would want
-int QtKeyOf(int code);                              // the way back, for injected keys
+int QtKeyOf(int code);                            // the way back, for injected keys

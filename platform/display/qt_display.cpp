@@ -1,7 +1,9 @@
 #include "platform/display/qt_display.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QIcon>
+#include <QMimeData>
 #include <QScreen>
 #include <QTimer>
 
@@ -24,16 +26,26 @@ QCursor CursorOf(HCURSOR cursor) {
     return QCursor(QPixmap::fromImage(image), cursor->hot_spot.x, cursor->hot_spot.y);
   }
   switch (cursor->number) {
-    case IDC_IBEAM: return Qt::IBeamCursor;
-    case IDC_WAIT: return Qt::WaitCursor;
-    case IDC_CROSS: return Qt::CrossCursor;
-    case IDC_SIZENWSE: return Qt::SizeFDiagCursor;
-    case IDC_SIZENESW: return Qt::SizeBDiagCursor;
-    case IDC_SIZEWE: return Qt::SizeHorCursor;
-    case IDC_SIZENS: return Qt::SizeVerCursor;
-    case IDC_SIZEALL: return Qt::SizeAllCursor;
-    case IDC_NO: return Qt::ForbiddenCursor;
-    case IDC_HAND: return Qt::PointingHandCursor;
+    case IDC_IBEAM:
+      return Qt::IBeamCursor;
+    case IDC_WAIT:
+      return Qt::WaitCursor;
+    case IDC_CROSS:
+      return Qt::CrossCursor;
+    case IDC_SIZENWSE:
+      return Qt::SizeFDiagCursor;
+    case IDC_SIZENESW:
+      return Qt::SizeBDiagCursor;
+    case IDC_SIZEWE:
+      return Qt::SizeHorCursor;
+    case IDC_SIZENS:
+      return Qt::SizeVerCursor;
+    case IDC_SIZEALL:
+      return Qt::SizeAllCursor;
+    case IDC_NO:
+      return Qt::ForbiddenCursor;
+    case IDC_HAND:
+      return Qt::PointingHandCursor;
   }
   return Qt::ArrowCursor;
 }
@@ -55,11 +67,14 @@ QtDisplay::QtDisplay() {
   MeasureScreen(screen);
   QObject::connect(screen, &QScreen::availableGeometryChanged, [screen] { MeasureScreen(screen); });
   QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
+  QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
+  ClipboardChanged();
   SetDisplayDriver(this);
 }
 
 void QtDisplay::Close() {
   QObject::disconnect(qApp, &QGuiApplication::focusWindowChanged, nullptr, nullptr);
+  QObject::disconnect(QGuiApplication::clipboard(), nullptr, nullptr, nullptr);
   windows_.clear();
   display = nullptr;
 }
@@ -105,7 +120,22 @@ void QtDisplay::Destroy(HWND window) {
 }
 
 void QtDisplay::Place(HWND window, const RECT& place) {
-  With(window, [=](TopWindow& top) { top.PlaceAt(place); });
+  {
+    std::lock_guard lock(mutex_);
+    placing_[window]++;
+  }
+  OnDisplay([=, this] {
+    {
+      std::lock_guard lock(mutex_);
+      if (!--placing_[window]) placing_.erase(window);
+    }
+    if (TopWindow* top = Find(window)) top->PlaceAt(place);
+  });
+}
+
+bool QtDisplay::IsBeingPlaced(HWND window) {
+  std::lock_guard lock(mutex_);
+  return placing_.contains(window);
 }
 
 void QtDisplay::Show(HWND window, int command) {
@@ -138,7 +168,7 @@ void QtDisplay::SetIcon(HWND window, HICON icon) {
 
 void QtDisplay::Raise(HWND window, bool activate) {
   With(window, [=, this](TopWindow& top) {
-    top.raise();
+    if (IsDesktop()) top.raise();
     if (activate) Activate(top);
   });
 }
@@ -181,6 +211,27 @@ void QtDisplay::Present(HWND window) {
 
 void QtDisplay::Beep() {
   OnDisplay([] { QApplication::beep(); });
+}
+
+void QtDisplay::OfferText(const std::string& text) {
+  OnDisplay([=, this] {
+    offering_ = true;
+    QGuiApplication::clipboard()->setText(FromScreenText(text));
+    offering_ = false;
+  });
+}
+
+void QtDisplay::ReadText(std::function<void(std::optional<std::string>)> read) {
+  OnDisplay([=] {
+    const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+    read(data && data->hasText() ? std::optional(ToScreenText(data->text())) : std::nullopt);
+  });
+}
+
+void QtDisplay::ClipboardChanged() {
+  if (offering_ || QGuiApplication::clipboard()->ownsClipboard()) return;
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+  input::ClipboardTaken(data && data->hasText());
 }
 
 void QtDisplay::Activate(TopWindow& top) {

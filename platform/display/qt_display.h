@@ -28,24 +28,30 @@ class QtDisplay : public DisplayDriver {
   void MoveCursor(POINT screen) override;
   void Present(HWND window) override;
   void Beep() override;
+  void OfferText(const std::string& text) override;
+  void ReadText(std::function<void(std::optional<std::string>)> read) override;
 
   // On the display thread.
   static QtDisplay* Get();
   TopWindow* Find(HWND window);
   std::vector<TopWindow*> Showing() const;  // the front one last
+  bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
 
  private:
   void With(HWND window, std::function<void(TopWindow&)> task);
   void Activate(TopWindow& window);
   void FocusMoved();
+  void ClipboardChanged();
 
   std::map<HWND, std::unique_ptr<TopWindow>> windows_;
   TopWindow* grabber_ = nullptr;
   QCursor cursor_;
   HWND asked_ = 0, reported_ = 0;  // to be active; known to be
   QElapsedTimer since_asked_;
+  bool offering_ = false;
 
   std::mutex mutex_;
-  std::set<HWND> drawn_;  // guarded by the mutex
+  std::set<HWND> drawn_;  // guarded by the mutex, as is the next
+  std::map<HWND, int> placing_;
 };

@@ -1,12 +1,15 @@
 #include "platform/display/top_window.h"
 
 #include <QDropEvent>
+#include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QScreen>
 #include <utility>
 
 #include "platform/display/keys.h"
+#include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
 
 namespace {
@@ -20,11 +23,19 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
   if (menu) return Qt::ToolTip | Qt::BypassWindowManagerHint;
   Qt::WindowFlags flags = ex_style & WS_EX_TOOLWINDOW ? Qt::Tool : style & WS_POPUP ? Qt::Dialog : Qt::Window;
   if ((style & (WS_POPUP | WS_CAPTION)) == WS_POPUP) flags |= Qt::FramelessWindowHint;
+  if ((style & WS_CAPTION) == WS_CAPTION) {  // with the buttons that the style names, and no others
+    flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+    if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+    if (style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;
+    if (style & WS_MAXIMIZEBOX) flags |= Qt::WindowMaximizeButtonHint;
+  }
   if (ex_style & WS_EX_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
   return flags;
 }
 
 }  // namespace
+
+bool IsDesktop() { return QGuiApplication::platformName() != "offscreen"; }
 
 TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place, std::shared_ptr<Surface> surface)
     : handle_(handle),
@@ -32,7 +43,11 @@ TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place
       menu_(NeverActive(style, ex_style)),
       fixed_size_(!(style & WS_THICKFRAME) && (style & WS_CAPTION) == WS_CAPTION) {
   setFlags(FlagsOf(style, ex_style, menu_));
-  PlaceAt(place);
+  // The desktop puts the caption above the place: it must not end up beyond the screen's edge.
+  constexpr int kCaption = 28;
+  const int top = screen()->availableGeometry().top() + kCaption;
+  const bool hidden = (style & WS_CAPTION) == WS_CAPTION && place.top < top && place.bottom > 0;
+  PlaceAt(hidden ? OffsetRect(place, 0, top - place.top) : place);
 }
 
 void TopWindow::PlaceAt(const RECT& place) {
@@ -53,9 +68,13 @@ void TopWindow::ShowAs(int command) {
       return hide();
     case SW_SHOWMAXIMIZED:
       return showMaximized();
-    case SW_SHOWMINIMIZED: case SW_MINIMIZE: case SW_SHOWMINNOACTIVE:
+    case SW_SHOWMINIMIZED:
+    case SW_MINIMIZE:
+    case SW_SHOWMINNOACTIVE:
       return showMinimized();
-    case SW_SHOWNORMAL: case SW_RESTORE: case SW_SHOWNOACTIVATE:
+    case SW_SHOWNORMAL:
+    case SW_RESTORE:
+    case SW_SHOWNOACTIVATE:
       return showNormal();
     default:
       return setVisible(true);
@@ -64,7 +83,7 @@ void TopWindow::ShowAs(int command) {
 
 void TopWindow::Grab(bool on) {
   grabs_ = on;
-  if (!on || isExposed()) setMouseGrabEnabled(on);
+  if (IsDesktop() && (!on || isExposed())) setMouseGrabEnabled(on);
 }
 
 void TopWindow::ShowDirty() {
@@ -99,6 +118,7 @@ void TopWindow::Paint(const QRect& asked) {
 }
 
 void TopWindow::ReportPlace() {
+  if (QtDisplay::Get()->IsBeingPlaced(handle_)) return;  // the program has moved it on
   const QRect r = geometry();
   const auto states = windowStates();
   const int kind = states & Qt::WindowMinimized   ? SIZE_MINIMIZED
@@ -109,7 +129,7 @@ void TopWindow::ReportPlace() {
 
 void TopWindow::exposeEvent(QExposeEvent*) {
   if (!isExposed()) return;
-  if (grabs_) setMouseGrabEnabled(true);
+  if (grabs_ && IsDesktop()) setMouseGrabEnabled(true);
   ReportPlace();
   Paint(QRect(QPoint(), size()));
 }
@@ -175,7 +195,8 @@ bool TopWindow::event(QEvent* event) {
       }
       return true;
     }
-    case QEvent::DragEnter: case QEvent::DragMove: {
+    case QEvent::DragEnter:
+    case QEvent::DragMove: {
       auto* drag = static_cast<QDragMoveEvent*>(event);
       if (drag->mimeData()->hasUrls()) drag->acceptProposedAction();
       return true;

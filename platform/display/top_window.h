@@ -7,6 +7,8 @@
 
 #include "platform/window/display_driver.h"
 
+bool IsDesktop();  // false in tests, where windows can neither be raised nor grab the mouse
+
 class TopWindow : public QWindow {
  public:
   TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place, std::shared_ptr<Surface> surface);

@@ -31,6 +31,13 @@ Ink DeviceContext::InkOf(const BrushObject& brush) const {
   return {brush.Color(), brush.pattern, ToCanvas(state.brush_origin)};
 }
 
+const GlyphTable& DeviceContext::Glyphs() const {
+  if (state.font->font.lfHeight) return state.font->Glyphs();
+  LOGFONT font = state.font->font;
+  font.lfHeight = -PixelsOfPoints(10, canvas->Caps(LOGPIXELSY));
+  return GlyphTable::For(font);
+}
+
 HDC CreateDC(std::shared_ptr<DrawTarget> target) {
   return new DeviceContext(std::make_unique<PixelCanvas>(std::move(target)));
 }

@@ -24,7 +24,7 @@ class DeviceContext {
   POINT ToCanvas(POINT p) const { return {p.x + state.viewport.x, p.y + state.viewport.y}; }
   RECT ToCanvas(const RECT& r) const { return OffsetRect(r, state.viewport.x, state.viewport.y); }
   Ink InkOf(const BrushObject& brush) const;
-  const GlyphTable& Glyphs() const { return state.font->Glyphs(); }
+  const GlyphTable& Glyphs() const;
 
   std::unique_ptr<Canvas> canvas;
   State state;

@@ -39,10 +39,15 @@ void Rectangle(HDC dc, const RECT& r) {
 }
 
 void Polygon(HDC dc, std::span<const POINT> points) {
+  FillPolygon(dc, points, dc->state.brush.get());
+  Outline(dc, points);
+}
+
+void FillPolygon(HDC dc, std::span<const POINT> points, HBRUSH brush) {
+  if (!brush || brush->brush.hollow) return;
   std::vector<POINT> moved;
   for (POINT p : points) moved.push_back(dc->ToCanvas(p));
-  if (!dc->state.brush->brush.hollow) dc->canvas->FillPolygon(moved, dc->InkOf(*dc->state.brush), dc->state.colors);
-  Outline(dc, points);
+  dc->canvas->FillPolygon(moved, dc->InkOf(*brush), dc->state.colors);
 }
 
 void FillRect(HDC dc, const RECT& r, HBRUSH brush) {

@@ -1,6 +1,7 @@
 #include "platform/draw/glyph_table.h"
 
 #include <QFont>
+#include <QFontDatabase>
 #include <QFontMetrics>
 #include <QImage>
 #include <QPainter>
@@ -10,51 +11,61 @@
 #include <memory>
 #include <tuple>
 
-namespace {
+#include "platform/base/host_text.h"
 
-constexpr char16_t kUpperControls[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
-                                         0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0,      0x017D, 0,
-                                         0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
-                                         0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178};
+namespace {
 
 // The classic screen face had taller lines than its substitute.
 bool IsScreenFace(const std::string& face) { return face == "MS Sans Serif" || face == "System"; }
 
-QString InstalledFace(const std::string& face) {
-  if (face == "Courier New" || face == "Courier" || face == "Fixedsys" || face == "Terminal")
-    return QStringLiteral("Liberation Mono");
-  if (face == "Times New Roman" || face == "MS Serif" || face == "Times") return QStringLiteral("Liberation Serif");
-  return QStringLiteral("Liberation Sans");
+QString InstalledFace(const LOGFONT& font) {
+  static const std::map<std::string_view, const char*> substitutes{
+      {"Arial", "Liberation Sans"},       {"MS Sans Serif", "Liberation Sans"},    {"System", "Liberation Sans"},
+      {"Courier New", "Liberation Mono"}, {"Courier", "Liberation Mono"},          {"Fixedsys", "Liberation Mono"},
+      {"Terminal", "Liberation Mono"},    {"Times New Roman", "Liberation Serif"}, {"MS Serif", "Liberation Serif"},
+  };
+  auto found = substitutes.find(font.lfFaceName);
+  if (found != substitutes.end()) return QString::fromLatin1(found->second);
+  QString face = QString::fromStdString(Utf8FromWindows1252(font.lfFaceName));
+  if (!face.isEmpty() && QFontDatabase::hasFamily(face)) return face;
+  return QString::fromLatin1((font.lfPitchAndFamily & 3) == FIXED_PITCH ? "Liberation Mono" : "Liberation Sans");
 }
 
 }  // namespace
 
 char16_t UnicodeOf(unsigned char character) {
-  return character >= 0x80 && character < 0xA0 ? kUpperControls[character - 0x80] : character;
+  static const auto table = [] {
+    std::array<char16_t, 256> made{};
+    for (int c = 0; c < 256; ++c) {
+      const char text = char(c);
+      char16_t unicode = QString::fromStdString(Utf8FromWindows1252({&text, 1}))[0].unicode();
+      made[c] = c >= 0x80 && unicode < 0xA0 ? 0 : unicode;
+    }
+    return made;
+  }();
+  return table[character];
 }
 
 const GlyphTable& GlyphTable::For(const LOGFONT& font) {
   static std::mutex mutex;
-  static auto& tables = *new std::map<std::tuple<std::string, int, int, int, int>, std::unique_ptr<GlyphTable>>;
+  static auto& tables = *new std::map<std::tuple<std::string, int, int, int, int, int>, std::unique_ptr<GlyphTable>>;
   std::lock_guard lock(mutex);
   int style = font.lfItalic | font.lfUnderline << 1 | font.lfStrikeOut << 2;
-  auto& table = tables[{font.lfFaceName, font.lfHeight, font.lfWidth, font.lfWeight, style}];
+  auto& table = tables[{font.lfFaceName, font.lfHeight, font.lfWidth, font.lfWeight, font.lfPitchAndFamily, style}];
   if (!table) table.reset(new GlyphTable(font));
   return *table;
 }
 
 GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
-  // Ascent and descent of the faces are 0.905 and 0.212 of the character height.
   pixel_size = asked.lfHeight < 0 ? -asked.lfHeight : int(std::lround(asked.lfHeight / 1.15));
-  if (pixel_size == 0) pixel_size = 13;
   QFontMetrics measured(Font());
   for (int c = 0; c < 256; ++c) {
     char16_t shown = c < 32 ? u' ' : UnicodeOf(c);
     widths[c] = shown ? std::max(measured.horizontalAdvance(QChar(shown)), 0) : 0;
   }
 
-  metrics.tmAscent = int(std::ceil(pixel_size * 0.905));
-  metrics.tmDescent = int(std::ceil(pixel_size * 0.212));
+  metrics.tmAscent = measured.ascent();
+  metrics.tmDescent = measured.descent();
   metrics.tmHeight = metrics.tmAscent + metrics.tmDescent;
   if (int height = int(std::lround(pixel_size * 1.2)); IsScreenFace(font.lfFaceName) && height > metrics.tmHeight) {
     metrics.tmAscent += height - metrics.tmHeight;
@@ -72,7 +83,7 @@ GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
 }
 
 QFont GlyphTable::Font() const {
-  QFont made(InstalledFace(font.lfFaceName));
+  QFont made(InstalledFace(font));
   made.setPixelSize(pixel_size);
   made.setBold(font.lfWeight >= 600);
   made.setItalic(font.lfItalic);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/draw/device_context.h"
+#include "platform/draw/screen.h"
 
 namespace {
 
@@ -30,9 +31,9 @@ BrushObject* KeptBrush(bool hollow, COLORREF color) {
   return brush;
 }
 
-FontObject* KeptFont(const char* face, int height, int weight) {
+FontObject* KeptFont(const char* face, int points) {
   auto* font = MakeObject<FontObject>(true);
-  font->font = {.lfHeight = height, .lfWeight = weight, .lfFaceName = face};
+  font->font = {.lfHeight = -PixelsOfPoints(points, GetScreen().dots_per_inch), .lfFaceName = face};
   return font;
 }
 
@@ -95,8 +96,8 @@ HBRUSH GetStockObject(StockBrush which) {
 }
 
 HFONT GetStockObject(StockFont which) {
-  static FontObject* const fonts[] = {KeptFont("System", 16, FW_BOLD), KeptFont("Courier New", -13, FW_NORMAL),
-                                      KeptFont("MS Sans Serif", -11, FW_NORMAL)};
+  static FontObject* const fonts[] = {KeptFont("System", 10), KeptFont("Courier New", 10),
+                                      KeptFont("MS Sans Serif", 8)};
   return fonts[which];
 }
 

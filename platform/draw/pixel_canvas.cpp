@@ -4,6 +4,7 @@
 
 #include "platform/draw/raster.h"
 #include "platform/draw/screen.h"
+#include "platform/draw/stretch.h"
 
 PixelCanvas::PixelCanvas(std::shared_ptr<DrawTarget> target, bool monochrome)
     : target_(std::move(target)), surface_(target_ ? target_->GetSurface() : nullptr), monochrome_(monochrome) {}
@@ -63,21 +64,19 @@ std::uint32_t PixelCanvas::PixelOf(COLORREF color) const {
   return GetRValue(color) * 2 + GetGValue(color) * 5 + GetBValue(color) >= 8 * 128 ? kWhitePixel : kBlackPixel;
 }
 
-namespace {
-
-// Writes one row of a pattern as it lies between two pixels.
-void PatternRow(const Surface& pattern, bool monochrome, std::uint32_t black, std::uint32_t white, int x, int y,
-                std::uint32_t* out, int count) {
+// One row of a pattern as it lies between two places of the context.
+void PixelCanvas::PatternRow(const Ink& ink, const TextColors& colors, int x, int y, std::uint32_t* out,
+                             int count) const {
+  const Surface& pattern = *ink.pattern->surface;
   auto within = [](int value, int size) { return (value % size + size) % size; };
-  const std::uint32_t* row = pattern.pixels.data() + std::size_t(within(y, pattern.height)) * pattern.width;
-  int at = within(x, pattern.width);
-  for (int i = 0; i < count; ++i) {
-    out[i] = monochrome ? (row[at] == kWhitePixel ? white : black) : row[at];
-    if (++at == pattern.width) at = 0;
-  }
+  const std::uint32_t* row =
+      pattern.pixels.data() + std::size_t(within(y - ink.origin.y, pattern.height)) * pattern.width;
+  for (int i = 0, at = within(x - ink.origin.x, pattern.width); i < count;
+       ++i, at = at + 1 == pattern.width ? 0 : at + 1)
+    out[i] = row[at];
+  if (ink.pattern->monochrome && !monochrome_)
+    RecolorMonochrome({out, std::size_t(count)}, colors.text, colors.background);
 }
-
-}  // namespace
 
 void PixelCanvas::Fill(const RECT& area, BYTE table, const Ink& ink, const TextColors& colors) {
   const std::uint32_t color = PixelOf(ink.color);
@@ -91,9 +90,7 @@ void PixelCanvas::Fill(const RECT& area, BYTE table, const Ink& ink, const TextC
         std::fill_n(row, count, color);
         continue;
       }
-      if (ink.pattern)
-        PatternRow(*ink.pattern->surface, ink.pattern->monochrome, PixelOf(colors.text), PixelOf(colors.background),
-                   r.left - origin_.x - ink.origin.x, y - origin_.y - ink.origin.y, pattern.data(), count);
+      if (ink.pattern) PatternRow(ink, colors, r.left - origin_.x, y - origin_.y, pattern.data(), count);
       CombineRow(table, row, pattern.data(), pattern.data(), count);
     }
   });
@@ -153,55 +150,37 @@ void PixelCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, con
 void PixelCanvas::Copy(const RECT& to, const PixelSource& source, const RECT& from, BYTE table, const Ink& ink,
                        const TextColors& colors) {
   if (!surface_ || IsRectEmpty(to) || IsRectEmpty(from)) return;
-  const bool same_size = Width(to) == Width(from) && Height(to) == Height(from);
-  // The part of the source that is read, copied first: it may be this very surface.
-  RECT read = OffsetRect(from, source.origin.x, source.origin.y), there;
-  std::vector<std::uint32_t> copy;
-  {
-    std::lock_guard lock(source.surface->mutex);
-    there = IntersectRect(read, {0, 0, source.surface->width, source.surface->height});
-    if (IsRectEmpty(there)) return;
-    copy.resize(std::size_t(Width(there)) * Height(there));
-    for (int y = there.top; y < there.bottom; ++y)
-      std::copy_n(source.surface->pixels.data() + std::size_t(y) * source.surface->width + there.left, Width(there),
-                  copy.data() + std::size_t(y - there.top) * Width(there));
-  }
-  if (monochrome_ && !source.monochrome) {
-    const std::uint32_t white = PixelFromColor(source.background);
-    for (std::uint32_t& pixel : copy) pixel = pixel == white ? kWhitePixel : kBlackPixel;
-  } else if (source.monochrome && !monochrome_) {
-    const std::uint32_t black = PixelFromColor(colors.text), white = PixelFromColor(colors.background);
-    for (std::uint32_t& pixel : copy) pixel = pixel == kWhitePixel ? white : black;
-  }
-  // Nothing is drawn where the source has no pixels.
-  RECT area = to;
-  if (same_size) area = IntersectRect(to, OffsetRect(there, to.left - read.left, to.top - read.top));
+  const SIZE size{Width(to), Height(to)};
+  const bool same_size = size.cx == Width(from) && size.cy == Height(from);
+  const RECT all = OffsetRect(from, source.origin.x, source.origin.y);
+  // Read before the target is locked: it may be the same surface.
+  RECT area = IntersectRect(to, ClipBox());
+  const PixelBlock block =
+      ReadPixels(*source.surface, StretchedRows::Needed(OffsetRect(area, -to.left, -to.top), all, size));
+  if (block.pixels.empty()) return;
+  if (same_size)  // nothing is drawn where the source has no pixels
+    area = IntersectRect(area, OffsetRect(block.place, to.left - all.left, to.top - all.top));
+
+  StretchedRows rows(block, all, size, source.monochrome);
   std::vector<std::uint32_t> line(Width(area)), pattern(Width(area), PixelOf(ink.color));
   Draw(area, [&](const RECT& r) {
-    const int left = r.left - origin_.x - to.left, count = Width(r);
+    const int left = r.left - origin_.x, count = Width(r);
     for (int y = r.top; y < r.bottom; ++y) {
-      const int row = y - origin_.y - to.top;
-      const std::uint32_t* pixels;
-      if (same_size) {
-        pixels = copy.data() + std::size_t(row + read.top - there.top) * Width(there) + left + read.left - there.left;
-      } else {
-        auto scaled = [](int at, int size, int from_size, int first, int last) {
-          return std::clamp(int(std::int64_t(at) * from_size / size) - first, 0, last);
-        };
-        const std::uint32_t* from_row =
-            copy.data() +
-            std::size_t(scaled(row, Height(to), Height(from), there.top - read.top, Height(there) - 1)) * Width(there);
-        for (int i = 0; i < count; ++i)
-          line[i] = from_row[scaled(left + i, Width(to), Width(from), there.left - read.left, Width(there) - 1)];
+      const int row = y - origin_.y;
+      const std::uint32_t* pixels = rows.Row(left - to.left, row - to.top, count);
+      if (monochrome_ != source.monochrome) {
+        std::copy_n(pixels, count, line.begin());
         pixels = line.data();
+        if (monochrome_)
+          MakeMonochrome({line.data(), std::size_t(count)}, source.background);
+        else
+          RecolorMonochrome({line.data(), std::size_t(count)}, colors.text, colors.background);
       }
       if (table == 0xCC) {
         std::copy_n(pixels, count, Row(y) + r.left);
         continue;
       }
-      if (ink.pattern)
-        PatternRow(*ink.pattern->surface, ink.pattern->monochrome, PixelOf(colors.text), PixelOf(colors.background),
-                   r.left - origin_.x - ink.origin.x, y - origin_.y - ink.origin.y, pattern.data(), count);
+      if (ink.pattern) PatternRow(ink, colors, left, row, pattern.data(), count);
       CombineRow(table, Row(y) + r.left, pattern.data(), pixels, count);
     }
   });

@@ -30,6 +30,7 @@ class PixelCanvas : public Canvas {
   void Refresh();  // with the surface locked
   std::uint32_t* Row(int y) { return surface_->pixels.data() + std::size_t(y) * surface_->width; }
   std::uint32_t PixelOf(COLORREF color) const;
+  void PatternRow(const Ink& ink, const TextColors& colors, int x, int y, std::uint32_t* out, int count) const;
 
   std::shared_ptr<DrawTarget> target_;  // none: only for measuring
   std::shared_ptr<Surface> surface_;

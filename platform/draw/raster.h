@@ -4,10 +4,11 @@
 
 #include <cstdint>
 #include <cstring>
+#include <span>
+#include <vector>
 
 #include "platform/draw/gdi.h"
-
-#include "platform/draw/gdi.h"
+#include "platform/draw/surface.h"
 
 constexpr std::uint32_t PixelFromColor(COLORREF color) {
   return 0xFF000000 | (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
@@ -54,4 +55,28 @@ inline void LayFourPixels(std::uint32_t* pixels, std::uint32_t over, const std::
   const Halves new_high = (Halves(high) * less + Halves(over_high) * more) >> 8;
   under = Four(new_low) | Four(new_high) << 8;
   std::memcpy(pixels, &under, 16);
+}
+
+// The two colours of a black and white picture become those of a context.
+inline void RecolorMonochrome(std::span<std::uint32_t> pixels, COLORREF black, COLORREF white) {
+  for (std::uint32_t& pixel : pixels) pixel = PixelFromColor(pixel == kWhitePixel ? white : black);
+}
+// In the other direction, the background colour becomes white, all else black.
+inline void MakeMonochrome(std::span<std::uint32_t> pixels, COLORREF background) {
+  for (std::uint32_t& pixel : pixels) pixel = pixel == PixelFromColor(background) ? kWhitePixel : kBlackPixel;
+}
+
+// The part of a surface that lies within an area, copied.
+struct PixelBlock {
+  RECT place;
+  std::vector<std::uint32_t> pixels;
+};
+inline PixelBlock ReadPixels(Surface& surface, const RECT& area) {
+  std::lock_guard lock(surface.mutex);
+  PixelBlock block{IntersectRect(area, {0, 0, surface.width, surface.height}), {}};
+  block.pixels.resize(std::size_t(Width(block.place)) * Height(block.place));
+  auto* out = block.pixels.data();
+  for (int y = block.place.top; y < block.place.bottom; ++y, out += Width(block.place))
+    std::copy_n(surface.pixels.data() + std::size_t(y) * surface.width + block.place.left, Width(block.place), out);
+  return block;
 }

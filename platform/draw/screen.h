@@ -9,3 +9,5 @@ struct ScreenInfo {
 };
 ScreenInfo GetScreen();
 void SetScreen(const ScreenInfo& screen);
+
+constexpr int PixelsOfPoints(int points, int dots_per_inch) { return (points * dots_per_inch + 36) / 72; }

@@ -74,7 +74,7 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       SetPushed(wparam != 0);
       return 0;
     case BM_SETSTYLE:
-      SetWindowStyle(window_, (Style() & ~DWORD{0xFFFF}) | LOWORD(wparam));
+      SetWindowStyle(window_, (Style() & ~DWORD{BS_TYPEMASK}) | (DWORD(wparam) & BS_TYPEMASK));
       if (lparam & 0xFFFF) Redraw();
       return 0;
     case WM_SETTEXT: {
@@ -199,7 +199,7 @@ void DrawRadioMark(HDC dc, const RECT& box, COLORREF outside, COLORREF field, bo
   int size = Width(box);
   double middle = (size - 1) / 2.0, radius = size / 2.0 - 0.5;
   COLORREF dark = GetSysColor(COLOR_BTNSHADOW), darkest = GetSysColor(COLOR_3DDKSHADOW);
-  COLORREF light = GetSysColor(COLOR_3DLIGHT), lightest = GetSysColor(COLOR_BTNHIGHLIGHT);
+  COLORREF lightest = GetSysColor(COLOR_BTNHIGHLIGHT), light = Blend(GetSysColor(COLOR_3DLIGHT), dark, 128);
   for (int y = 0; y < size; ++y)
     for (int x = 0; x < size; ++x) {
       double dx = x - middle, dy = y - middle, distance = std::sqrt(dx * dx + dy * dy);

@@ -93,6 +93,11 @@ void RegisterDropList() { RegisterControl<DropList>("ComboLBox", CS_DBLCLKS); }
 
 LRESULT ComboBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
   switch (message) {
+    case WM_NCCREATE:
+      // The bar is the list's, and the edge is drawn here.
+      SetWindowStyle(window_, Style() & ~(WS_VSCROLL | WS_HSCROLL | WS_BORDER));
+      SetWindowExStyle(window_, GetWindowExStyle(window_) & ~WS_EX_CLIENTEDGE);
+      break;
     case WM_CREATE:
       Create(*reinterpret_cast<const CREATESTRUCT*>(lparam));
       return 0;

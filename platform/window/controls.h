@@ -124,6 +124,7 @@ enum : DWORD {
   ES_NOHIDESEL = 0x100,
   ES_READONLY = 0x800,
   ES_WANTRETURN = 0x1000,
+  ES_NUMBER = 0x2000,  // takes digits only
 };
 enum : UINT {
   EM_GETSEL = 0xB0,  // wParam and lParam: int* or 0 for start and end; answers both as words
@@ -447,3 +448,8 @@ enum : UINT { SBT_NOBORDERS = 0x100, SBT_POPOUT = 0x200 };
 void DrawStatusText(HDC dc, const RECT& area, std::string_view text, UINT flags);
 // The ridges in a bar's lower right corner, by which a window is sized.
 void DrawSizeGrip(HDC dc, const RECT& bar);
+
+// ---- Tool tips
+
+// The short text that shows while the mouse rests on the window; "" takes it away.
+void SetToolTip(HWND tool, std::string text);

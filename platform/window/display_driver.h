@@ -2,7 +2,9 @@
 // with a recorder. No call waits for the display thread.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,6 +27,8 @@ class DisplayDriver {
   virtual void MoveCursor(POINT screen) = 0;
   virtual void Present(HWND window) = 0;  // the surface's dirty area waits to be shown
   virtual void Beep() = 0;
+  virtual void OfferText(const std::string& text) = 0;                              // on the clipboard
+  virtual void ReadText(std::function<void(std::optional<std::string>)> read) = 0;  // called on the display thread
 };
 void SetDisplayDriver(DisplayDriver* driver);
 
@@ -42,12 +46,13 @@ struct Key {
   bool down = true, repeated = false;
 };
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
-void Wheel(HWND top, POINT point, int lines, bool horizontal);  // downwards or to the right: positive
+void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
 void KeyEvent(HWND top, const Key& key);
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active);
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
 void GrabLost(HWND top);
+void ClipboardTaken(bool has_text);         // by another program
 void ScreenChanged(const RECT& work_area);  // the screen itself: SetScreen
 }  // namespace input

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/base/letters.h"
+#include "platform/base/resources.h"
 #include "platform/window/bevel.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/menu.h"
 
 namespace {
 
@@ -99,6 +102,19 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (HWND(lparam) == window_) return 0;
       selecting_ = false;
       KillTimer(window_, kDragTimer);
+      return 0;
+
+    case WM_RBUTTONDOWN:
+      if (!Focused()) SetFocus(window_);
+      return 0;
+    case WM_CONTEXTMENU: {
+      POINT caret = PointOf(text_.Caret());
+      if (lparam == -1) point = ClientToScreen(window_, {caret.x, caret.y + Sizes().line});
+      OpenMenu(point);
+      return 0;
+    }
+    case WM_COMMAND:  // chosen from that menu
+      SendMessage(window_, LOWORD(wparam), 0, LOWORD(wparam) == EM_SETSEL ? -1 : 0);
       return 0;
 
     case WM_VSCROLL:
@@ -396,7 +412,10 @@ void EditControl::Paste() {
   if (!OpenClipboard(window_)) return MessageBeep();
   auto text = GetClipboardData(CF_TEXT);
   CloseClipboard();
-  if (text && !text->empty()) Insert(text->substr(0, text->find('\0')), EditText::Step::kOther);
+  if (!text) return;
+  text->resize(std::min(text->size(), text->find('\0')));
+  if (Has(ES_NUMBER)) std::erase_if(*text, [](char c) { return !IsDigit(c); });
+  if (!text->empty()) Insert(*text, EditText::Step::kOther);
 }
 
 // ---- Keys
@@ -504,14 +523,16 @@ void EditControl::Type(char character) {
       return;
   }
   if (static_cast<unsigned char>(character) < ' ' || !Writable()) return;
+  if (Has(ES_NUMBER) && !IsDigit(character)) return MessageBeep();
   Insert({&character, 1}, EditText::Step::kTyping);
 }
 
 // ---- Mouse
 
 void EditControl::Press(POINT point, bool double_click) {
-  bool triple_click =
-      !double_click && double_click_time_ != 0 && DWORD(GetMessageTime()) - double_click_time_ < GetDoubleClickTime();
+  bool triple_click = !double_click && double_click_time_ != 0 &&
+                      GetMessageTime() - double_click_time_ < GetDoubleClickTime() &&
+                      std::abs(point.x - mouse_.x) + std::abs(point.y - mouse_.y) <= GetSystemMetrics(SM_CXDOUBLECLK);
   if (!Focused()) SetFocus(window_);
   size_t position = PositionAt(point);
   unit_.reset();
@@ -552,6 +573,32 @@ void EditControl::Drag(POINT point) {
   }
 }
 
+void EditControl::OpenMenu(POINT screen) {
+  bool selected = !text_.Selection().Empty();
+  bool text_waits = IsClipboardFormatAvailable(CF_TEXT);
+  // The commands are the messages that carry them out.
+  struct {
+    unsigned command, text;
+    bool can;
+  } const items[] = {{WM_UNDO, 64930, Writable() && text_.CanUndo()},
+                     {},
+                     {WM_CUT, 64931, selected && Writable() && !Masked()},
+                     {WM_COPY, 64932, selected && !Masked()},
+                     {WM_PASTE, 64933, Writable() && text_waits},
+                     {WM_CLEAR, 64934, selected && Writable()},
+                     {},
+                     {EM_SETSEL, 64935, text_.Size() > 0}};
+  HMENU menu = CreatePopupMenu();
+  for (auto& item : items)
+    AppendMenu(menu,
+               !item.command ? MF_SEPARATOR
+               : item.can    ? MF_STRING
+                             : MF_GRAYED,
+               item.command, item.text ? LoadString(item.text) : "");
+  TrackPopupMenu(menu, TPM_RIGHTBUTTON, screen, window_);
+  DestroyMenu(menu);
+}
+
 // ---- Painting
 
 void EditControl::Paint(HDC dc) {
@@ -568,7 +615,7 @@ void EditControl::Paint(HDC dc) {
   int saved = SaveDC(dc);
   IntersectClipRect(dc, {area.left - 1, client.top, area.right + 1, client.bottom});
 
-  int last = std::min(lines_.Count(), top_ + Height(client) / sizes.line + 1);
+  int last = std::min(lines_.Count(), top_ + PageLines());
   for (int line = top_; line < last; ++line) {
     std::string_view text = ShownLine(line);
     size_t start = lines_.Start(line);

@@ -48,6 +48,7 @@ class EditControl : public Control {
   void Press(POINT point, bool double_click);
   void Drag(POINT point);
   LRESULT Lines(UINT message, WPARAM wparam, LPARAM lparam);
+  void OpenMenu(POINT screen);
   void Copy();
   void Paste();
 

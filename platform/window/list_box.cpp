@@ -455,11 +455,15 @@ void ListBoxControl::DrawOwner(HDC dc, int index) {
 
 void ListBoxControl::Paint(HDC dc) {
   HBRUSH brush = AskColors(dc, WM_CTLCOLORLISTBOX, COLOR_WINDOWTEXT, COLOR_WINDOW);
-  COLORREF text_color = GetSysColor(COLOR_GRAYTEXT);
-  if (Enabled()) text_color = GetTextColor(dc);
+  COLORREF text_color = GetTextColor(dc);
+  if (!Enabled()) {
+    brush = GetSysColorBrush(COLOR_BTNFACE);
+    text_color = GetSysColor(COLOR_GRAYTEXT);
+  }
   RECT client = Client();
   FillRect(dc, client, brush);
-  int last = std::min(Count(), top_ + Height(client) / RowHeight() + 1);
+  // A row that is cut off by more than a hair stays away.
+  int last = std::min(Count(), top_ + std::max(1, (Height(client) + Dots(2)) / RowHeight()));
   for (int i = top_; i < last; ++i) {
     RECT row = RowRect(i);
     if (!RectVisible(dc, row)) continue;

@@ -27,7 +27,10 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return DLGC_WANTARROWS | DLGC_WANTCHARS;
     case WM_SETFOCUS:
     case WM_KILLFOCUS: {
-      if (message == WM_SETFOCUS && focus_ < 0 && Count() > 0) focus_ = 0;
+      if (message == WM_SETFOCUS && focus_ < 0 && Count() > 0) {
+        auto selected = std::find_if(rows_.begin(), rows_.end(), [](auto& row) { return row.selected; });
+        focus_ = selected == rows_.end() ? 0 : int(selected - rows_.begin());
+      }
       Redraw();
       NMHDR header;
       NotifyWith(header, message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);

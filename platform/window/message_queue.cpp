@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/base/clock.h"
+#include "platform/base/session.h"
 #include "platform/window/window_tree.h"
 
 using namespace std::chrono_literals;
@@ -88,12 +89,13 @@ void MessageQueue::Close() {
   }
   for (auto& sent : left)
     if (sent->sender) Answer(*sent, sent->sender->mutex_, sent->sender->wake_, 0);
+  std::vector<std::unique_ptr<Window>> forgotten;  // freed without the lock
   Tree tree;
-  std::vector<Window*> tops = tree.Tops();
+  const std::vector<Window*> tops = tree.Tops();
   for (Window* top : tops)
     if (top->queue.get() == this) {
       if (top->shown_before) Display().Destroy(top->handle);
-      tree.Remove(top);
+      forgotten.push_back(tree.Remove(top));
     }
 }
 
@@ -183,6 +185,14 @@ void MessageQueue::ServeSent() {
   ServeSent(lock);
 }
 
+void MessageQueue::ServeSentUntil(const std::function<bool()>& done) {
+  std::unique_lock lock(mutex_);
+  while (!done()) {
+    wake_.wait(lock, [&] { return !sent_.empty(); });
+    ServeSent(lock);
+  }
+}
+
 void MessageQueue::ServeSent(std::unique_lock<std::mutex>& lock) {
   while (!sent_.empty()) {
     auto sent = sent_.front();
@@ -212,7 +222,8 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
       if (remove) quit_ = false;
       found = true;
     }
-    if (found || TakeInput(lock, out, filter, remove) || TakePaint(lock, out, filter) || TakeTimer(out, filter, remove)) {
+    if (found || TakeInput(lock, out, filter, remove) || TakePaint(lock, out, filter) ||
+        TakeTimer(out, filter, remove)) {
       if (remove) current = *out;
       return true;
     }
@@ -276,6 +287,7 @@ bool MessageQueue::TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const
   paint_ = false;
   lock.unlock();
   HWND window = WindowToPaint(*this);
+  for (; window && !GetUpdateRect(window, nullptr); window = WindowToPaint(*this)) PaintFrame(window);
   lock.lock();
   if (!window) return false;
   paint_ = true;
@@ -385,16 +397,51 @@ LRESULT SendMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
   return queue->Send(window, message, wparam, lparam);
 }
 
-bool PostMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+namespace {
+
+MSG Stamped(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  return {window, message, wparam, lparam, GetTickCount(), GetCursorPos()};
+}
+
+void PostToTops(UINT message, WPARAM wparam, LPARAM lparam) {
+  Tree tree;
+  for (Window* top : tree.Tops()) top->queue->Post(Stamped(top->handle, message, wparam, lparam));
+}
+
+bool PostHere(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
   std::shared_ptr<MessageQueue> queue;
-  if (window) {
+  {
     Tree tree;
     if (Window* w = tree[window]) queue = w->queue;
-  } else {
-    queue = MessageQueue::Current().shared_from_this();
   }
-  return queue && queue->Post({window, message, wparam, lparam, GetTickCount(), GetCursorPos()});
+  return queue && queue->Post(Stamped(window, message, wparam, lparam));
 }
+
+}  // namespace
+
+bool PostMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  if (!window) return MessageQueue::Current().Post(Stamped(0, message, wparam, lparam));
+  if (window == HWND_BROADCAST) {
+    PostToTops(message, wparam, lparam);
+    PostToOtherPrograms({0, message, wparam, lparam});
+    return true;
+  }
+  if (!IsOwnWindowNumber(window)) return PostToProgram({window, message, wparam, lparam});
+  return PostHere(window, message, wparam, lparam);
+}
+
+// Programs talk in registered messages; the parameters of others are often pointers, which mean nothing elsewhere.
+void ReceiveFromOtherPrograms() {
+  ReceivePosts([](const SessionPost& post) {
+    if (post.message < 0xC000) return;
+    if (post.window)
+      PostHere(post.window, post.message, post.wparam, post.lparam);
+    else
+      PostToTops(post.message, post.wparam, post.lparam);
+  });
+}
+
+UINT RegisterWindowMessage(std::string_view name) { return RegisterSessionName(name); }
 
 bool PostThreadMessage(DWORD thread, UINT message, WPARAM wparam, LPARAM lparam) {
   auto queue = MessageQueue::OfThread(thread);

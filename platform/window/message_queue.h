@@ -76,6 +76,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   // `done` holds.
   bool Next(MSG* out, const MessageFilter& filter, bool remove, bool wait, const std::function<bool()>* done = nullptr);
   void ServeSent();
+  void ServeSentUntil(const std::function<bool()>& done);  // wake it with PostAction
 
   // Paintings are shown together: a surface is held from the first BeginPaint until nothing else waits for painting.
   void HoldSurface(HWND top, const std::shared_ptr<Surface>& surface);

@@ -50,10 +50,18 @@ LRESULT DefaultCursor(HWND window, HWND under, LPARAM where) {
   if (GetWindowStyle(window) & WS_CHILD)
     if (LRESULT set = SendMessage(GetParent(window), WM_SETCURSOR, under, where)) return set;
   switch (std::int16_t(LOWORD(std::uintptr_t(where)))) {
-    case HTLEFT: case HTRIGHT: return SetCursor(LoadCursor(IDC_SIZEWE)), true;
-    case HTTOP: case HTBOTTOM: return SetCursor(LoadCursor(IDC_SIZENS)), true;
-    case HTTOPLEFT: case HTBOTTOMRIGHT: return SetCursor(LoadCursor(IDC_SIZENWSE)), true;
-    case HTTOPRIGHT: case HTBOTTOMLEFT: return SetCursor(LoadCursor(IDC_SIZENESW)), true;
+    case HTLEFT:
+    case HTRIGHT:
+      return SetCursor(LoadCursor(IDC_SIZEWE)), true;
+    case HTTOP:
+    case HTBOTTOM:
+      return SetCursor(LoadCursor(IDC_SIZENS)), true;
+    case HTTOPLEFT:
+    case HTBOTTOMRIGHT:
+      return SetCursor(LoadCursor(IDC_SIZENWSE)), true;
+    case HTTOPRIGHT:
+    case HTBOTTOMLEFT:
+      return SetCursor(LoadCursor(IDC_SIZENESW)), true;
   }
   if (window != under) return false;
   HCURSOR cursor = nullptr;
@@ -82,18 +90,38 @@ int GetSystemMetrics(int which) {
   const ScreenInfo screen = GetScreen();
   const auto dots = [&](int at_96) { return at_96 * screen.dots_per_inch / 96; };
   switch (which) {
-    case SM_CXSCREEN: return screen.size.cx;
-    case SM_CYSCREEN: return screen.size.cy;
-    case SM_CXVSCROLL: case SM_CYHSCROLL: return dots(16);
-    case SM_CYCAPTION: return dots(20);
-    case SM_CXBORDER: case SM_CYBORDER: return 1;
-    case SM_CXDLGFRAME: case SM_CYDLGFRAME: return 3;
-    case SM_CXFRAME: case SM_CYFRAME: return 4;
-    case SM_CXICON: case SM_CYICON: return dots(32);
-    case SM_CXSMICON: case SM_CYSMICON: return dots(16);
-    case SM_CYMENU: return dots(20);
-    case SM_CXDOUBLECLK: case SM_CYDOUBLECLK: return dots(4);
-    case SM_CXICONSPACING: case SM_CYICONSPACING: return dots(75);
+    case SM_CXSCREEN:
+      return screen.size.cx;
+    case SM_CYSCREEN:
+      return screen.size.cy;
+    case SM_CXVSCROLL:
+    case SM_CYHSCROLL:
+      return dots(16);
+    case SM_CYCAPTION:
+      return dots(20);
+    case SM_CXBORDER:
+    case SM_CYBORDER:
+      return 1;
+    case SM_CXDLGFRAME:
+    case SM_CYDLGFRAME:
+      return 3;
+    case SM_CXFRAME:
+    case SM_CYFRAME:
+      return 4;
+    case SM_CXICON:
+    case SM_CYICON:
+      return dots(32);
+    case SM_CXSMICON:
+    case SM_CYSMICON:
+      return dots(16);
+    case SM_CYMENU:
+      return dots(20);
+    case SM_CXDOUBLECLK:
+    case SM_CYDOUBLECLK:
+      return dots(4);
+    case SM_CXICONSPACING:
+    case SM_CYICONSPACING:
+      return dots(75);
   }
   return 0;
 }

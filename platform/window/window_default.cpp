@@ -110,7 +110,11 @@ LRESULT SystemKey(HWND window, UINT message, WPARAM key, LPARAM lparam) {
 
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
   switch (message) {
-    case WM_NCCREATE: case WM_NCPAINT: case WM_NCHITTEST: case WM_NCACTIVATE: case WM_NCLBUTTONDOWN:
+    case WM_NCCREATE:
+    case WM_NCPAINT:
+    case WM_NCHITTEST:
+    case WM_NCACTIVATE:
+    case WM_NCLBUTTONDOWN:
     case WM_NCLBUTTONDBLCLK:
       return DefaultFrame(window, message, wparam, lparam);
     case WM_SYSCOMMAND:
@@ -118,7 +122,8 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_CLOSE:
       DestroyWindow(window);
       return 0;
-    case WM_QUERYOPEN: case WM_QUERYENDSESSION:
+    case WM_QUERYOPEN:
+    case WM_QUERYENDSESSION:
       return true;
 
     case WM_SETTEXT:
@@ -130,7 +135,8 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
       Window* w = tree[window];
       return w ? LRESULT(w->text.size()) : 0;
     }
-    case WM_GETICON: case WM_QUERYDRAGICON:
+    case WM_GETICON:
+    case WM_QUERYDRAGICON:
       return GetIcon(window);
     case WM_SETICON:
       return SetIcon(window, reinterpret_cast<HICON>(lparam));
@@ -144,13 +150,19 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
       EndPaint(window, paint);
       return 0;
     }
-    case WM_ERASEBKGND: case WM_ICONERASEBKGND:
+    case WM_ERASEBKGND:
+    case WM_ICONERASEBKGND:
       return Erase(window, reinterpret_cast<HDC>(wparam));
     case WM_SETREDRAW:
       return SetRedraw(window, wparam);
-    case WM_CTLCOLOREDIT: case WM_CTLCOLORLISTBOX:
+    case WM_CTLCOLOREDIT:
+    case WM_CTLCOLORLISTBOX:
       return ControlColors(reinterpret_cast<HDC>(wparam), true);
-    case WM_CTLCOLORBTN: case WM_CTLCOLORDLG: case WM_CTLCOLORMSGBOX: case WM_CTLCOLORSCROLLBAR: case WM_CTLCOLORSTATIC:
+    case WM_CTLCOLORBTN:
+    case WM_CTLCOLORDLG:
+    case WM_CTLCOLORMSGBOX:
+    case WM_CTLCOLORSCROLLBAR:
+    case WM_CTLCOLORSTATIC:
       return ControlColors(reinterpret_cast<HDC>(wparam), false);
 
     case WM_SETCURSOR:
@@ -167,7 +179,9 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case WM_CONTEXTMENU:
       return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : 0;
-    case WM_SYSKEYDOWN: case WM_SYSKEYUP: case WM_SYSCHAR:
+    case WM_SYSKEYDOWN:
+    case WM_SYSKEYUP:
+    case WM_SYSCHAR:
       return SystemKey(window, message, wparam, lparam);
     case WM_CANCELMODE:
       CancelMenus();

@@ -95,9 +95,7 @@ HWND SetActiveWindow(HWND window) {
   return before;
 }
 
-bool BringWindowToTop(HWND window) {
-  return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
-}
+bool BringWindowToTop(HWND window) { return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE); }
 
 HWND GetLastActivePopup(HWND window) {
   Tree tree;
@@ -105,6 +103,20 @@ HWND GetLastActivePopup(HWND window) {
     for (Window* w = top; w; w = tree[w->owner])
       if (w->owner == window && top->Is(WS_VISIBLE) && !top->Is(WS_DISABLED)) return top->handle;
   return window;
+}
+
+// A disabled window loses focus and capture, but a top-level one stays active until another takes over.
+bool EnableWindow(HWND window, bool on) {
+  const bool was_disabled = !IsWindowEnabled(window);
+  if (!IsWindow(window) || was_disabled == !on) return was_disabled;
+  if (!on) SendMessage(window, WM_CANCELMODE);
+  {
+    Tree tree;
+    if (Window* w = tree[window]) w->style = on ? w->style & ~WS_DISABLED : w->style | WS_DISABLED;
+  }
+  if (!on && (Mine().focus == window || IsChild(window, Mine().focus))) MoveFocus(0);
+  SendMessage(window, WM_ENABLE, on);
+  return was_disabled;
 }
 
 HWND GetFocus() { return Mine().focus; }

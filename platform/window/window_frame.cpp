@@ -102,17 +102,24 @@ void DrawButtonSign(HDC dc, const RECT& r, int part, COLORREF color) {
     }
 }
 
+// What opens the system menu at the caption's left.
+HICON IconOf(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  if (!w || !w->Is(WS_SYSMENU) || w->ex_style & WS_EX_TOOLWINDOW) return nullptr;
+  return w->icon ? w->icon : w->kind->icon;
+}
+
 void DrawCaption(HDC dc, HWND window, const RECT& caption) {
   std::string text;
-  DWORD style, ex_style;
-  HICON icon;
+  DWORD style;
   bool active;
   int pressed;
   {
     Tree tree;
     Window* w = tree[window];
     if (!w) return;
-    text = w->text, style = w->style, ex_style = w->ex_style, icon = w->icon ? w->icon : w->kind->icon;
+    text = w->text, style = w->style;
     active = w->frame_active, pressed = w->pressed_part;
   }
   const COLORREF back = GetSysColor(active ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
@@ -120,7 +127,7 @@ void DrawCaption(HDC dc, HWND window, const RECT& caption) {
   RECT title = InflateRect(caption, -4, 0);
   if (style & WS_SYSMENU) {
     const RECT box = ButtonRect(caption, style, HTSYSMENU);
-    if (icon && !(ex_style & WS_EX_TOOLWINDOW)) {
+    if (HICON icon = IconOf(window)) {
       DrawIcon(dc, box.left, box.top, icon, Width(box), Height(box));
       title.left = box.right + 4;
     }
@@ -179,8 +186,9 @@ LRESULT HitTest(HWND window, POINT screen) {
   if (PtInRect(parts.down, p)) return HTVSCROLL;
   if (PtInRect(parts.across, p)) return HTHSCROLL;
   if (PtInRect(parts.caption, p)) {
+    if (IconOf(window) && PtInRect(ButtonRect(parts.caption, style, HTSYSMENU), p)) return HTSYSMENU;
     if (style & WS_SYSMENU)
-      for (int part : {HTSYSMENU, HTCLOSE, HTMAXBUTTON, HTMINBUTTON})
+      for (int part : kButtons)
         if (PtInRect(ButtonRect(parts.caption, style, part), p)) return part;
     return HTCAPTION;
   }
@@ -190,7 +198,8 @@ LRESULT HitTest(HWND window, POINT screen) {
   constexpr int kCorner = 16;
   const int across = p.x < kCorner ? -1 : p.x >= outside.right - kCorner ? 1 : 0;
   const int down = p.y < kCorner ? -1 : p.y >= outside.bottom - kCorner ? 1 : 0;
-  constexpr int kParts[3][3] = {{HTTOPLEFT, HTTOP, HTTOPRIGHT}, {HTLEFT, HTBORDER, HTRIGHT}, {HTBOTTOMLEFT, HTBOTTOM, HTBOTTOMRIGHT}};
+  constexpr int kParts[3][3] = {
+      {HTTOPLEFT, HTTOP, HTTOPRIGHT}, {HTLEFT, HTBORDER, HTRIGHT}, {HTBOTTOMLEFT, HTBOTTOM, HTBOTTOMRIGHT}};
   return kParts[down + 1][across + 1];
 }
 
@@ -222,7 +231,8 @@ void SetPressed(HWND window, int part) {
 
 void PressButton(HWND window, int part) {
   SetPressed(window, part);
-  const bool released = FollowMouse(window, [&](POINT p) { SetPressed(window, HitTest(window, p) == part ? part : 0); });
+  const bool released =
+      FollowMouse(window, [&](POINT p) { SetPressed(window, HitTest(window, p) == part ? part : 0); });
   bool chosen;
   {
     Tree tree;
@@ -245,14 +255,22 @@ struct Edges {
 };
 Edges EdgesOf(int part) {
   switch (part) {
-    case HTLEFT: return {-1, 0};
-    case HTRIGHT: return {1, 0};
-    case HTTOP: return {0, -1};
-    case HTBOTTOM: return {0, 1};
-    case HTTOPLEFT: return {-1, -1};
-    case HTTOPRIGHT: return {1, -1};
-    case HTBOTTOMLEFT: return {-1, 1};
-    case HTBOTTOMRIGHT: return {1, 1};
+    case HTLEFT:
+      return {-1, 0};
+    case HTRIGHT:
+      return {1, 0};
+    case HTTOP:
+      return {0, -1};
+    case HTBOTTOM:
+      return {0, 1};
+    case HTTOPLEFT:
+      return {-1, -1};
+    case HTTOPRIGHT:
+      return {1, -1};
+    case HTBOTTOMLEFT:
+      return {-1, 1};
+    case HTBOTTOMRIGHT:
+      return {1, 1};
   }
   return {};
 }
@@ -284,8 +302,10 @@ void MoveOrSize(HWND window, int part, bool by_mouse) {
     const int step = GetKeyState(VK_CONTROL) < 0 ? 1 : 8;
     const int dx = code == VK_LEFT ? -step : code == VK_RIGHT ? step : 0;
     const int dy = code == VK_UP ? -step : code == VK_DOWN ? step : 0;
-    if (!part && (dx || dy)) part = dx < 0 ? HTLEFT : dx > 0 ? HTRIGHT : dy < 0 ? HTTOP : HTBOTTOM;  // picks the edge
-    else if (dx || dy) put(Shifted(place, part, dx, dy));
+    if (!part && (dx || dy))
+      part = dx < 0 ? HTLEFT : dx > 0 ? HTRIGHT : dy < 0 ? HTTOP : HTBOTTOM;  // picks the edge
+    else if (dx || dy)
+      put(Shifted(place, part, dx, dy));
     if (code == VK_ESCAPE) put(before);
     ended = code == VK_ESCAPE || code == VK_RETURN;
   };
@@ -336,7 +356,9 @@ void Press(HWND window, int part, POINT screen) {
     case HTCAPTION:
       SendMessage(window, WM_SYSCOMMAND, SC_MOVE | HTCAPTION, MAKELPARAM(screen.x, screen.y));
       break;
-    case HTCLOSE: case HTMINBUTTON: case HTMAXBUTTON:
+    case HTCLOSE:
+    case HTMINBUTTON:
+    case HTMAXBUTTON:
       PressButton(window, part);
       break;
     case HTSYSMENU:
@@ -345,10 +367,17 @@ void Press(HWND window, int part, POINT screen) {
     case HTMENU:
       if (menus) menus->Press(window, screen);
       break;
-    case HTVSCROLL: case HTHSCROLL:
+    case HTVSCROLL:
+    case HTHSCROLL:
       PressBar(window, part == HTVSCROLL ? SB_VERT : SB_HORZ, screen);
       break;
-    case HTLEFT: case HTRIGHT: case HTTOP: case HTTOPLEFT: case HTTOPRIGHT: case HTBOTTOM: case HTBOTTOMLEFT:
+    case HTLEFT:
+    case HTRIGHT:
+    case HTTOP:
+    case HTTOPLEFT:
+    case HTTOPRIGHT:
+    case HTBOTTOM:
+    case HTBOTTOMLEFT:
     case HTBOTTOMRIGHT:
       SendMessage(window, WM_SYSCOMMAND, WPARAM(SC_SIZE | (part - HTLEFT + 1)), MAKELPARAM(screen.x, screen.y));
       break;

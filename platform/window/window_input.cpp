@@ -149,7 +149,11 @@ bool RouteKey(const InputEvent& event, MSG* out) {
 // What a key types when nobody said it: of messages that the programs make themselves.
 BYTE PlainCharacter(WPARAM key) {
   switch (key) {
-    case VK_RETURN: case VK_TAB: case VK_BACK: case VK_ESCAPE: case VK_SPACE:
+    case VK_RETURN:
+    case VK_TAB:
+    case VK_BACK:
+    case VK_ESCAPE:
+    case VK_SPACE:
       return BYTE(key);
   }
   if (key >= '0' && key <= '9') return BYTE(key);
@@ -267,8 +271,16 @@ void Wheel(HWND top, POINT point, int lines, bool horizontal) {
   queue->PostAction([=] { ScrollByWheel(top, screen, lines, horizontal); });
 }
 
+// While a window is pulled larger, reports come faster than it can paint: only the last one counts.
 void Placed(HWND top, const RECT& place, int size_kind) {
-  if (auto queue = QueueOf(top)) queue->PostAction([=] { PlacedByDisplay(top, place, size_kind); });
+  std::shared_ptr<MessageQueue> queue;
+  {
+    Tree tree;
+    Window* w = tree[top];
+    if (!w || std::exchange(w->moved_by_user, Window::Report{place, size_kind})) return;
+    queue = w->queue;
+  }
+  queue->PostAction([=] { PlacedByDisplay(top); });
 }
 
 void Activated(HWND top, bool active) {

@@ -70,6 +70,7 @@ void SendDestroy(HWND window) {
 void Free(HWND window) {
   for (HWND child : ChildrenOf(window)) Free(child);
   if (!IsWindow(window)) return;
+  DropCaretOf(window);
   SendMessage(window, WM_NCDESTROY);
   std::unique_ptr<Window> freed;  // outlives the locks: its procedure may own objects
   std::shared_ptr<MessageQueue> queue;
@@ -135,6 +136,10 @@ HWND CreateWindowEx(const CREATESTRUCT& asked) {
     handle = tree.Add(std::move(made))->handle;
   }
   UpdateClientPart(handle);
+  if (!(create.style & WS_CHILD)) {
+    static std::once_flag once;
+    std::call_once(once, ReceiveFromOtherPrograms);
+  }
 
   if (!SendMessage(handle, WM_NCCREATE, 0, LPARAM(&create))) {
     Free(handle);
@@ -167,6 +172,7 @@ bool DestroyWindow(HWND window) {
   ShowWindow(window, SW_HIDE);
   GiveUp(window);
   for (HWND other : owned) DestroyWindow(other);
+  KeepClipboardOf(window);
   SendDestroy(window);
   Free(window);
   return true;

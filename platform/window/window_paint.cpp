@@ -274,7 +274,9 @@ Region MovePixels(Surface& surface, const Region& from, const RECT& limit, int d
   to.Intersect(limit);
   const RECT all = IntersectRect(to.Bounds(), {0, 0, surface.width, surface.height});
   if (IsRectEmpty(all)) return {};
-  const auto row = [&](int x, int y) { return surface.pixels.data() + std::size_t(y) * std::size_t(surface.width) + x; };
+  const auto row = [&](int x, int y) {
+    return surface.pixels.data() + std::size_t(y) * std::size_t(surface.width) + x;
+  };
   if (to.Parts().size() == 1) {
     for (int i = 0; i < Height(all); i++) {
       int y = dy > 0 ? all.bottom - 1 - i : all.top + i;

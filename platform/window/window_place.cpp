@@ -64,8 +64,7 @@ void Apply(WINDOWPOS& pos, bool tell_display) {
     if (!(pos.flags & SWP_NOREDRAW)) {
       const bool changed = moved || sized || reordered || reframed;
       if (!w->IsTop() && was_visible && (changed || !visible)) InvalidateBelow(w, old);
-      if (visible && (!was_visible || sized || reframed || pos.flags & SWP_FRAMECHANGED ||
-                      (changed && !w->IsTop())))
+      if (visible && (!was_visible || sized || reframed || pos.flags & SWP_FRAMECHANGED || (changed && !w->IsTop())))
         InvalidateAll(w);
     }
 
@@ -109,7 +108,9 @@ void Position(WINDOWPOS pos, bool tell_display) {
     SetActiveWindow(pos.hwnd);
 }
 
-int SizeKind(HWND window) { return IsIconic(window) ? SIZE_MINIMIZED : IsZoomed(window) ? SIZE_MAXIMIZED : SIZE_RESTORED; }
+int SizeKind(HWND window) {
+  return IsIconic(window) ? SIZE_MINIMIZED : IsZoomed(window) ? SIZE_MAXIMIZED : SIZE_RESTORED;
+}
 
 // The place of a zoomed window: all that there is.
 RECT ZoomedPlace(HWND window) {
@@ -135,14 +136,17 @@ void ChangeState(HWND window, DWORD state, bool activate) {
     top = w->IsTop();
   }
   RECT place = state == WS_MAXIMIZE ? ZoomedPlace(window) : normal;
-  if (state == WS_MINIMIZE) place = GetWindowRect(window);  // the desktop shows a top-level window's icon in its own way
-  UINT flags = SWP_NOZORDER | SWP_SHOWWINDOW | (before != state ? SWP_FRAMECHANGED : 0u) | (activate ? 0u : SWP_NOACTIVATE);
+  if (state == WS_MINIMIZE)
+    place = GetWindowRect(window);  // the desktop shows a top-level window's icon in its own way
+  UINT flags =
+      SWP_NOZORDER | SWP_SHOWWINDOW | (before != state ? SWP_FRAMECHANGED : 0u) | (activate ? 0u : SWP_NOACTIVATE);
   if (state == WS_MINIMIZE) flags |= SWP_NOMOVE | SWP_NOSIZE;
   Position({window, 0, place.left, place.top, Width(place), Height(place), flags}, !top || before == state);
   if (top && before != state)
     ShowOnDisplay(window, state == WS_MAXIMIZE   ? SW_SHOWMAXIMIZED
                           : state == WS_MINIMIZE ? SW_SHOWMINIMIZED
                                                  : SW_RESTORE);
+  if (top && before == WS_MAXIMIZE && !state) Display().Place(window, place);  // it may have been changed meanwhile
   if (before != state && state == WS_MINIMIZE) {
     SendPlace(window, false, true);
     if (top && GetActiveWindow() == window) GiveUp(window);
@@ -193,7 +197,15 @@ void PositionChanged(HWND window, const WINDOWPOS& pos) {
   SendPlace(window, !(pos.flags & kClientNotMoved), !(pos.flags & kClientNotSized));
 }
 
-void PlacedByDisplay(HWND window, const RECT& place, int size_kind) {
+void PlacedByDisplay(HWND window) {
+  Window::Report report;
+  {
+    Tree tree;
+    Window* w = tree[window];
+    if (!w || !w->moved_by_user) return;
+    report = *std::exchange(w->moved_by_user, std::nullopt);
+  }
+  const auto& [place, size_kind] = report;
   DWORD state = size_kind == SIZE_MINIMIZED ? WS_MINIMIZE : size_kind == SIZE_MAXIMIZED ? WS_MAXIMIZE : WS_OVERLAPPED;
   DWORD before;
   {
@@ -251,7 +263,8 @@ bool ShowWindow(HWND window, int command) {
       GiveUp(window);
       break;
     case SW_SHOW:
-      if (!was_visible || top) Position({window, 0, 0, 0, 0, 0, kStay | SWP_SHOWWINDOW | (top ? 0u : SWP_NOZORDER | SWP_NOACTIVATE)}, true);
+      if (!was_visible || top)
+        Position({window, 0, 0, 0, 0, 0, kStay | SWP_SHOWWINDOW | (top ? 0u : SWP_NOZORDER | SWP_NOACTIVATE)}, true);
       break;
     case SW_SHOWNA:
       Position({window, 0, 0, 0, 0, 0, kStay | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW}, true);

@@ -1,9 +1,8 @@
 #include "platform/window/window_tree.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 
+#include "platform/base/session.h"
 
 namespace {
 
@@ -11,7 +10,6 @@ struct Store {
   std::recursive_mutex mutex;
   std::unordered_map<HWND, std::unique_ptr<Window>> windows;
   std::vector<Window*> tops;
-  HWND last = 0;
 };
 Store& All() {
   static auto& store = *new Store;  // threads may outlive the statics
@@ -32,20 +30,14 @@ Window* Tree::operator[](HWND window) const {
   return found == All().windows.end() ? nullptr : found->second.get();
 }
 
-// The upper 14 bits are the program's, the lower 18 count; a number comes again after 262,143 others.
 Window* Tree::Add(std::unique_ptr<Window> added) {
-  constexpr HWND kCounted = (1 << 18) - 1;
-  const HWND program = HWND(getpid() % 16383 + 1) << 18;
-  Store& all = All();
-  do all.last = all.last % kCounted + 1;
-  while (all.windows.contains(program | all.last));
   Window* window = added.get();
-  window->handle = program | all.last;
-  all.windows[window->handle] = std::move(added);
+  window->handle = NewWindowNumber();
+  All().windows[window->handle] = std::move(added);
   if (window->parent)
     window->parent->children.push_back(window);
   else
-    all.tops.insert(all.tops.begin(), window);
+    Tops().insert(Tops().begin(), window);
   return window;
 }
 
@@ -53,6 +45,7 @@ std::unique_ptr<Window> Tree::Remove(Window* window) {
   while (!window->children.empty()) Remove(window->children.back());
   std::erase(Siblings(window), window);
   auto node = All().windows.extract(window->handle);
+  FreeWindowNumber(window->handle);
   return std::move(node.mapped());
 }
 
@@ -136,6 +129,7 @@ LRESULT CallWindow(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
 // ---- Queries
 
 bool IsWindow(HWND window) {
+  if (window && !IsOwnWindowNumber(window)) return IsWindowNumber(window);
   Tree tree;
   return tree[window];
 }
@@ -149,10 +143,14 @@ HWND GetWindow(HWND window, int which) {
   const auto& all = tree.Siblings(w);
   auto own = std::ranges::find(all, w);
   switch (which) {
-    case GW_HWNDFIRST: return all.front()->handle;
-    case GW_HWNDLAST: return all.back()->handle;
-    case GW_HWNDNEXT: return own + 1 == all.end() ? 0 : own[1]->handle;
-    case GW_HWNDPREV: return own == all.begin() ? 0 : own[-1]->handle;
+    case GW_HWNDFIRST:
+      return all.front()->handle;
+    case GW_HWNDLAST:
+      return all.back()->handle;
+    case GW_HWNDNEXT:
+      return own + 1 == all.end() ? 0 : own[1]->handle;
+    case GW_HWNDPREV:
+      return own == all.begin() ? 0 : own[-1]->handle;
   }
   return 0;
 }
@@ -223,13 +221,13 @@ DWORD GetWindowThreadId(HWND window) {
 namespace {
 // Reads or writes one field of a window; answers what it held, or nothing for a stale handle.
 template <class T>
-T Get(HWND window, T Window::* field) {
+T Get(HWND window, T Window::*field) {
   Tree tree;
   Window* w = tree[window];
   return w ? w->*field : T{};
 }
 template <class T>
-T Set(HWND window, T Window::* field, T value) {
+T Set(HWND window, T Window::*field, T value) {
   Tree tree;
   Window* w = tree[window];
   return w ? std::exchange(w->*field, value) : T{};

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -46,6 +47,11 @@ struct Window {
 
   std::shared_ptr<Surface> surface;  // of a top-level window
   bool shown_before = false;         // the display knows it
+  struct Report {
+    RECT place;
+    int size_kind;
+  };
+  std::optional<Report> moved_by_user;  // not yet taken over by the window's thread
 
   bool IsTop() const { return !parent; }
   bool Is(DWORD bits) const { return (style & bits) == bits; }
@@ -89,6 +95,7 @@ class Layout {
 };
 
 DisplayDriver& Display();
+void ReceiveFromOtherPrograms();  // message_queue.cpp; from the first top-level window on
 LRESULT CallWindow(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);  // on the window's own thread
 bool IsOwnThread(HWND window);
 
@@ -105,6 +112,9 @@ void HideCaretIn(HWND window);
 void ShowCaretIn(HWND window);
 void DropCaretOf(HWND window);
 
+// clipboard.cpp
+void KeepClipboardOf(HWND window);  // before it goes
+
 // window_cursor.cpp
 LRESULT DefaultCursor(HWND window, HWND under, LPARAM where);
 
@@ -119,11 +129,11 @@ void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal);
 
 // window_place.cpp
 void UpdateClientPart(HWND window);
-void SendPlace(HWND window, bool moved, bool sized);  // WM_MOVE, WM_SIZE
+void SendPlace(HWND window, bool moved, bool sized);      // WM_MOVE, WM_SIZE
 void PositionChanged(HWND window, const WINDOWPOS& pos);  // the default handling of WM_WINDOWPOSCHANGED
-void PlacedByDisplay(HWND window, const RECT& place, int size_kind);
+void PlacedByDisplay(HWND window);                        // moved_by_user
 void ShowOnDisplay(HWND window, int command);
 
 // window_focus.cpp
 void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0: none of this thread's
-void GiveUp(HWND window);             // focus, capture and activation of a window that hides or goes
+void GiveUp(HWND window);                                // focus, capture and activation of a window that hides or goes
