@@ -1,0 +1,29 @@
+// The thread that gives back the file locks which are only kept: 2 seconds after the first was kept, or within 20 ms
+// when another program waits for one. It lives while an indexed file is open.
+#pragma once
+
+#include "core/base/worker_thread.h"
+
+namespace core {
+
+class LockReleaser : public WorkerThread {
+ public:
+  LockReleaser() { SetName("[BTFILE]"); }
+  ~LockReleaser() override { Stop(); }
+
+  void Schedule(unsigned seconds);  // counts from the first lock that is kept
+
+ private:
+  void Run() override;
+
+  bool started_ = false;
+  unsigned requests_ = 0;
+  DWORD interval_ = 0, reference_ = 0;  // milliseconds
+};
+
+// For each opening and each closing of an indexed file.
+void StartLockReleaser();
+void StopLockReleaserIfIdle();
+void ScheduleLockReleaser(unsigned seconds);
+
+}  // namespace core
