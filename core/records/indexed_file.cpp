@@ -60,6 +60,7 @@ bool IndexedFile::Create(std::string_view path, std::string_view title, unsigned
   if (cache().EngineFileLength(block()).value_or(0) >= kHeaderPosition + sizeof stored &&
       cache().EngineReadDirect(block(), kHeaderPosition, stored, sizeof stored))
     old_counter = LoadLittle<std::uint32_t>(stored);
+  own_length = std::max<std::uint16_t>(own_length, 1);  // the last byte is the check byte
   auto length =
       static_cast<std::uint32_t>(HeaderPage::kFixedLength + IndexDescriptor::kSize * index_count + own_length);
   header_bytes_.assign(length, '\0');
