@@ -36,6 +36,7 @@ bool FileTransaction::Add(IndexedFile* file) {
   file->transaction_ = this;
   members_.push_back({file, std::move(guard)});
   if (members_.size() == 1) return true;
+  std::lock_guard engine(file->cache().lock());  // other threads may be making room in the cache
   DWORD error = file->journal_->Join(*members_.front().file->journal_, file->lock_order_);
   return !error || file->ReportWin32Error(error);
 }
