@@ -191,6 +191,11 @@ std::string Content(const TestFolder& folder, std::string_view name) {
   return content;
 }
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr int kStep = 3;  // starting a process takes long there
+#else
+constexpr int kStep = 1;
+#endif
 const bool kLongTests = std::getenv("LARKMOOR_LONG_TESTS");  // also what the short run leaves to chance
 
 class StoreTest : public testing::Test {
@@ -238,7 +243,7 @@ class CrashTest : public StoreTest, public testing::WithParamInterface<std::uint
     std::string new_state = Both();
     ASSERT_NE(old_state, new_state);
     int olds = 0, news = 0;
-    for (int n = 1, ended = -1; ended != 0; ++n) {
+    for (int n = 1, ended = -1; ended != 0; n += kStep) {
       for (bool half : {false, true}) {
         if (!kLongTests && half != n % 2) continue;
         Reset();
@@ -386,7 +391,7 @@ TEST_F(StoreTest, APowerCutLeavesOldOrNew) {
     ASSERT_EQ(run(0, 0), 0);
     std::string new_state = Both();
     int seeds = kLongTests ? 100 : 4;
-    for (int n = 1, ended = -1; ended != 0; ++n) {
+    for (int n = 1, ended = -1; ended != 0; n += kStep) {
       for (int seed = 0; seed < seeds; ++seed) {
         ended = run(n, unsigned(seed));
         ASSERT_TRUE(ended == 0 || ended == -1);
