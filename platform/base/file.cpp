@@ -23,6 +23,7 @@
 #include "platform/base/file_claim.h"
 #include "platform/base/file_lock.h"
 #include "platform/base/handle.h"
+#include "platform/base/host_text.h"
 
 namespace {
 
@@ -170,7 +171,9 @@ Opened TryOpen(const std::string& path, DWORD access, DWORD share, DWORD disposi
   if (S_ISREG(info.st_mode)) {
     // The administrator could write it all the same.
     if (existed && mode == O_RDWR && !(info.st_mode & 0222)) return refuse(ERROR_ACCESS_DENIED, Opened::kNo);
-    if (!ClaimFile(fd, access, share)) return refuse(ERROR_SHARING_VIOLATION, Opened::kNo);
+    // Emptying it is writing, whatever follows.
+    const DWORD use = existed && truncates ? access | GENERIC_WRITE : access;
+    if (!ClaimFile(fd, use, share)) return refuse(ERROR_SHARING_VIOLATION, Opened::kNo);
     if (!IsFileAt(fd, path)) return refuse(ERROR_FILE_NOT_FOUND, Opened::kAgain);
     if (existed && truncates && info.st_size > 0 && ftruncate(fd, 0) != 0)
       return refuse(ErrorOfErrno(errno), Opened::kNo);
@@ -216,6 +219,8 @@ HANDLE CreateFile(std::string_view path, DWORD access, DWORD share, DWORD dispos
   std::string name;
   if (disposition < CREATE_NEW || disposition > TRUNCATE_EXISTING) return Fail(ERROR_INVALID_PARAMETER), handle;
   if (!HostPath(path, &name)) return handle;
+  // The file is still to be found by its name when the program has gone to another folder.
+  if (!name.starts_with('/')) name = ToHostPath(GetCurrentDirectory()) + "/" + name;
   for (int attempt = 0; attempt < 100; ++attempt) {
     if (TryOpen(name, access, share, disposition, flags, &handle) != Opened::kAgain) return handle;
     WaitForOthers();

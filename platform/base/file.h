@@ -85,6 +85,7 @@ std::string GetTempPath();  // with a "/" at its end
 // Creates the file, empty; "" on failure. The name begins with up to three letters of the prefix.
 std::string GetTempFileName(std::string_view folder, std::string_view prefix);
 std::string GetModuleFileName();  // the running program
+std::string GetConfigFolder();    // where the programs keep their settings for this user; made when it is missing
 
 struct FoundFile {
   std::string name;

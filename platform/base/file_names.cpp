@@ -1,6 +1,7 @@
 // The calls on names: files as wholes, and the folders they lie in.
 #include <dirent.h>
 #include <fcntl.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -108,9 +109,13 @@ std::string CopyBeside(const std::string& from, const std::string& to) {
 bool RenameToFree(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
-  // A file system without that call; a second name for a file never replaces one either.
-  if (link(from.c_str(), to.c_str()) != 0) return false;
-  return unlink(from.c_str()) == 0;
+  // A file system without that call; a second name for a file never replaces one either. Folders can't have one.
+  if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
+  struct stat info {};
+  if (errno != EPERM) return false;
+  if (lstat(to.c_str(), &info) != 0) return rename(from.c_str(), to.c_str()) == 0;
+  errno = EEXIST;
+  return false;
 }
 
 // To another file system.
@@ -327,6 +332,20 @@ std::string GetModuleFileName() {
   constexpr std::string_view kReplaced = " (deleted)";  // by an update while the program runs
   if (name.ends_with(kReplaced)) name.resize(name.size() - kReplaced.size());
   return FromHostPath(name);
+}
+
+std::string GetConfigFolder() {
+  std::string folder;
+  if (const char* given = std::getenv("XDG_CONFIG_HOME"); given && *given == '/') {
+    folder = given;
+  } else {
+    const char* home = std::getenv("HOME");
+    const passwd* user = home && *home ? nullptr : getpwuid(geteuid());
+    folder = std::string(user ? user->pw_dir : home ? home : "") + "/.config";
+  }
+  for (const std::string& path : {folder, folder + "/larkmoor"})
+    if (!CreateDirectory(path) && GetLastError() != ERROR_ALREADY_EXISTS) return {};
+  return FromHostPath(folder + "/larkmoor");
 }
 
 std::vector<FoundFile> FindFiles(std::string_view pattern) {

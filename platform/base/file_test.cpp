@@ -313,7 +313,10 @@ TEST_F(FileTest, TemporaryFiles) {
   EXPECT_EQ(Read(first) + Read(second), "");
   EXPECT_EQ(GetTempFileName(Path("none"), "x"), "");
 
-  HANDLE file = CreateFile(Path("gone"), kBoth, 0, CREATE_NEW, FILE_FLAG_DELETE_ON_CLOSE);
+  const std::string before = GetCurrentDirectory();
+  SetCurrentDirectory(folder_);
+  HANDLE file = CreateFile("gone", kBoth, 0, CREATE_NEW, FILE_FLAG_DELETE_ON_CLOSE);
+  SetCurrentDirectory(before);
   EXPECT_NE(file, INVALID_HANDLE_VALUE);
   CloseHandle(file);
   EXPECT_EQ(GetFileAttributes(Path("gone")), INVALID_FILE_ATTRIBUTES);

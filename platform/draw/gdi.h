@@ -17,6 +17,7 @@ class DrawTarget;
 
 using COLORREF = std::uint32_t;  // 0x00BBGGRR
 constexpr COLORREF RGB(int red, int green, int blue) { return COLORREF(red | green << 8 | blue << 16); }
+constexpr COLORREF CLR_INVALID = 0xFFFFFFFF;  // GetPixel outside the target
 constexpr int GetRValue(COLORREF c) { return c & 0xFF; }
 constexpr int GetGValue(COLORREF c) { return c >> 8 & 0xFF; }
 constexpr int GetBValue(COLORREF c) { return c >> 16 & 0xFF; }
@@ -47,11 +48,23 @@ struct LOGBRUSH {
   HBITMAP pattern = nullptr;
 };
 enum { FW_NORMAL = 400, FW_BOLD = 700 };
+enum { DEFAULT_PITCH = 0, FIXED_PITCH = 1, VARIABLE_PITCH = 2, FF_SWISS = 0x20, FF_MODERN = 0x30 };  // lfPitchAndFamily
+enum { ANSI_CHARSET = 0, DEFAULT_CHARSET = 1 };                                                      // lfCharSet
+enum {
+  OUT_STROKE_PRECIS = 3,
+  OUT_TT_ONLY_PRECIS = 7,
+  CLIP_DEFAULT_PRECIS = 0,
+  CLIP_STROKE_PRECIS = 2,
+  DRAFT_QUALITY = 1
+};
 struct LOGFONT {
   int lfHeight = 0;  // negative: of the characters; positive: of the line; 0: the default
   int lfWidth = 0;
+  int lfEscapement = 0, lfOrientation = 0;  // kept, not used
   int lfWeight = FW_NORMAL;
   bool lfItalic = false, lfUnderline = false, lfStrikeOut = false;
+  int lfCharSet = ANSI_CHARSET, lfOutPrecision = 0, lfClipPrecision = 0, lfQuality = 0;  // kept, not used
+  int lfPitchAndFamily = 0;  // chooses the substitute of an unknown face
   std::string lfFaceName;
   bool operator==(const LOGFONT&) const = default;
 };
@@ -62,7 +75,7 @@ enum { TMPF_FIXED_PITCH = 1 };  // set for proportional fonts
 struct TEXTMETRIC {
   int tmHeight = 0, tmAscent = 0, tmDescent = 0, tmInternalLeading = 0, tmExternalLeading = 0;
   int tmAveCharWidth = 0, tmMaxCharWidth = 0, tmWeight = FW_NORMAL, tmOverhang = 0;
-  int tmFirstChar = 32, tmLastChar = 255, tmPitchAndFamily = 0;
+  int tmFirstChar = 32, tmLastChar = 255, tmDefaultChar = 32, tmBreakChar = 32, tmPitchAndFamily = 0;
   bool tmItalic = false;
 };
 
@@ -116,6 +129,7 @@ enum {
   PHYSICALOFFSETX = 112,
   PHYSICALOFFSETY = 113
 };
+enum { RC_BITBLT = 1, RC_STRETCHBLT = 0x800 };  // RASTERCAPS
 int GetDeviceCaps(HDC dc, int which);
 
 // Each answers the object that was selected before.
@@ -143,6 +157,7 @@ POINT MoveTo(HDC dc, int x, int y);
 void LineTo(HDC dc, int x, int y);
 void Rectangle(HDC dc, const RECT& r);
 void Polygon(HDC dc, std::span<const POINT> points);
+void FillPolygon(HDC dc, std::span<const POINT> points, HBRUSH brush);  // without an outline
 void FillRect(HDC dc, const RECT& r, HBRUSH brush);
 void FillSolidRect(HDC dc, const RECT& r, COLORREF color);
 void FrameRect(HDC dc, const RECT& r, HBRUSH brush);
@@ -159,6 +174,7 @@ enum : DWORD {
   SRCINVERT = 0x00660046,
   NOTSRCCOPY = 0x00330008,
   MERGECOPY = 0x00C000CA,
+  MERGEPAINT = 0x00BB0226,
   PATCOPY = 0x00F00021,
   PATINVERT = 0x005A0049,
   DSTINVERT = 0x00550009,
@@ -194,6 +210,7 @@ enum : unsigned {
   DT_SINGLELINE = 0x20,
   DT_EXPANDTABS = 0x40,
   DT_NOCLIP = 0x100,
+  DT_EXTERNALLEADING = 0x200,  // fonts have none
   DT_CALCRECT = 0x400,
   DT_NOPREFIX = 0x800,
   DT_END_ELLIPSIS = 0x8000,

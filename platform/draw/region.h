@@ -28,6 +28,8 @@ constexpr RECT UnionRect(const RECT& a, const RECT& b) {
   return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
+constexpr int kFar = 1 << 24;  // beyond every surface and page
+
 class Region {
  public:
   Region() = default;

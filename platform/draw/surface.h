@@ -16,6 +16,7 @@ struct Surface {
   int width = 0, height = 0;
   std::vector<std::uint32_t> pixels;  // 0xFFRRGGBB, width * height
   RECT dirty;                         // not yet shown
+  int held = 0;                       // paintings under way: not shown until they end
   std::uint64_t generation = 0;       // moves whenever the size or the layout of the windows on it changes
 
   void Resize(int new_width, int new_height, std::uint32_t fill);

@@ -2,8 +2,11 @@
 // with a recorder. No call waits for the display thread.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/draw/surface.h"
 #include "platform/window/window.h"
@@ -19,14 +22,21 @@ class DisplayDriver {
   virtual void SetTitle(HWND window, const std::string& title) = 0;
   virtual void SetIcon(HWND window, HICON icon) = 0;
   virtual void Raise(HWND window, bool activate) = 0;
-  virtual void Enable(HWND window, bool on) = 0;
   virtual void Grab(HWND window, bool on) = 0;  // mouse input anywhere goes to the window
   virtual void SetCursor(HCURSOR cursor) = 0;
   virtual void MoveCursor(POINT screen) = 0;
   virtual void Present(HWND window) = 0;  // the surface's dirty area waits to be shown
   virtual void Beep() = 0;
+  virtual void OfferText(const std::string& text) = 0;                              // on the clipboard
+  virtual void ReadText(std::function<void(std::optional<std::string>)> read) = 0;  // called on the display thread
 };
 void SetDisplayDriver(DisplayDriver* driver);
+
+// Menus, drop-down lists and tips: above everything, and the focus stays where it is.
+constexpr bool NeverActive(DWORD style, DWORD ex_style) {
+  return ex_style & WS_EX_NOACTIVATE ||
+         (style & WS_POPUP && ex_style & WS_EX_TOPMOST && (style & WS_CAPTION) != WS_CAPTION);
+}
 
 // The way in for the display, from its own thread. None of these waits for a program's thread.
 namespace input {
@@ -36,11 +46,13 @@ struct Key {
   bool down = true, repeated = false;
 };
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
-void Wheel(HWND top, POINT point, int lines, bool horizontal);
+void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
 void KeyEvent(HWND top, const Key& key);
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active);
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
 void GrabLost(HWND top);
+void ClipboardTaken(bool has_text);         // by another program
+void ScreenChanged(const RECT& work_area);  // the screen itself: SetScreen
 }  // namespace input

@@ -117,11 +117,11 @@ enum : UINT {
   WM_APP = 0x8000,
 };
 
-enum { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2 };     // WM_SIZE
-enum { WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2 };            // WM_ACTIVATE
-enum { MA_ACTIVATE = 1, MA_ACTIVATEANDEAT = 2, MA_NOACTIVATE = 3 };     // WM_MOUSEACTIVATE
-enum { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8 };  // wParam of mouse messages
-enum {                                                                  // WM_NCHITTEST
+enum { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2 };                // WM_SIZE
+enum { WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2 };                       // WM_ACTIVATE
+enum { MA_ACTIVATE = 1, MA_ACTIVATEANDEAT, MA_NOACTIVATE, MA_NOACTIVATEANDEAT };   // WM_MOUSEACTIVATE
+enum : unsigned { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8 };  // wParam of mouse messages
+enum {                                                                             // WM_NCHITTEST
   HTTRANSPARENT = -1,
   HTNOWHERE = 0,
   HTCLIENT = 1,

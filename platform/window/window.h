@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "platform/base/types.h"
 #include "platform/draw/gdi.h"
@@ -59,12 +60,14 @@ enum : DWORD {
   WS_EX_DLGMODALFRAME = 0x01,
   WS_EX_NOPARENTNOTIFY = 0x04,
   WS_EX_TOPMOST = 0x08,
+  WS_EX_ACCEPTFILES = 0x10,
   WS_EX_TRANSPARENT = 0x20,
   WS_EX_MDICHILD = 0x40,
   WS_EX_TOOLWINDOW = 0x80,
   WS_EX_CLIENTEDGE = 0x200,
   WS_EX_STATICEDGE = 0x20000,
   WS_EX_APPWINDOW = 0x40000,
+  WS_EX_NOACTIVATE = 0x08000000,  // as a WS_POPUP with WS_EX_TOPMOST and no caption: a menu, drop-down list or tip
 };
 struct CREATESTRUCT {  // lParam of WM_NCCREATE and WM_CREATE
   std::string class_name, name;
@@ -109,9 +112,11 @@ UINT RegisterWindowMessage(std::string_view name);  // the same number in every 
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 LRESULT CallWindowProc(const WNDPROC& procedure, HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // the former one
-// Serves the thread's messages until the condition holds; false if WM_QUIT came, which is posted again. Wake the
-// thread with PostThreadMessage(id, WM_NULL) when another thread made the condition true.
-bool PumpMessagesUntil(const std::function<bool()>& done);
+// The loop of everything modal: serves the thread's messages until the condition holds; false if WM_QUIT came, which
+// is posted again. Messages without a window wait for the outer loop. `translate` sees each queued message first and
+// answers whether it dealt with it. Wake the thread with PostThreadMessage(id, WM_NULL) when another thread made the
+// condition true.
+bool PumpMessagesUntil(const std::function<bool()>& done, const std::function<bool(const MSG&)>& translate = nullptr);
 
 void SetTimer(HWND window, unsigned id, unsigned milliseconds);
 unsigned SetThreadTimer(unsigned milliseconds, std::function<void()> callback);
@@ -183,6 +188,9 @@ DWORD GetWindowStyle(HWND window);
 DWORD SetWindowStyle(HWND window, DWORD style);  // sends nothing; the next positioning uses it
 DWORD GetWindowExStyle(HWND window);
 DWORD SetWindowExStyle(HWND window, DWORD style);
+HMENU GetMenu(HWND window);
+bool SetMenu(HWND window, HMENU menu);  // the bar under the caption; a window doesn't own its menu
+void DrawMenuBar(HWND window);
 unsigned GetDlgCtrlID(HWND window);
 void SetDlgCtrlID(HWND window, unsigned id);
 void* GetWindowUserData(HWND window);
@@ -265,7 +273,7 @@ struct SCROLLINFO {
   unsigned nPage = 0;
   int nPos = 0, nTrackPos = 0;
 };
-enum { SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2 };
+enum { SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2, SB_BOTH = 3 };
 int SetScrollPos(HWND window, int bar, int position, bool redraw = true);
 int GetScrollPos(HWND window, int bar);
 void SetScrollRange(HWND window, int bar, int minimum, int maximum, bool redraw = true);
@@ -304,4 +312,5 @@ enum {
   SM_CYICONSPACING = 39
 };
 int GetSystemMetrics(int which);
+RECT GetWorkArea();  // the screen without the desktop's own bars
 void MessageBeep();

@@ -1,0 +1,236 @@
+#include "message/header/address_parser.h"
+
+#include "message/header/encoded_words.h"
+#include "message/header/quoting.h"
+
+namespace message {
+
+void AddressParser::Word(std::string& to) {
+  to += IsWord() ? raw() : "?";
+  if (!Accept(kQuotedString)) Expect(kWord);
+}
+
+std::string AddressParser::LocalPart() {
+  std::string local_part;
+  Word(local_part);
+  while (Accept('.')) Word(local_part += '.');
+  return local_part;
+}
+
+void AddressParser::SubDomain(std::string& to) {
+  to += Is(kWord) || Is(kDomainLiteral) ? raw() : "?";
+  if (!Accept(kDomainLiteral)) Expect(kWord);
+}
+
+std::string AddressParser::Domain(Strictness strictness) {
+  const bool needs_dot = strictness == Strictness::kStrict && !Is(kDomainLiteral);
+  std::string domain;
+  SubDomain(domain);
+  for (bool more = needs_dot ? Expect('.') : Accept('.'); more; more = Accept('.')) SubDomain(domain += '.');
+  return domain;
+}
+
+std::string AddressParser::AddrSpec() {
+  std::string address = LocalPart();
+  Expect('@');
+  address += '@';
+  return address += Domain(Strictness::kStrict);
+}
+
+std::string AddressParser::Route() {
+  std::string route;
+  if (!Is('@') || IsReporting()) return route;
+  while (Expect('@')) {
+    route += '@' + Domain(Strictness::kLoose);
+    if (!Accept(',')) break;
+    route += ',';
+  }
+  Expect(':');
+  return route + ':';
+}
+
+RouteAddress AddressParser::RouteAndAddrSpec() {
+  RouteAddress address;
+  address.route = Route();
+  address.local_part = LocalPart();
+  Expect('@');
+  address.domain = Domain(Strictness::kStrict);
+  return address;
+}
+
+RouteAddress AddressParser::RouteAddr() {
+  Expect('<');
+  RouteAddress address = RouteAndAddrSpec();
+  Expect('>');
+  return address;
+}
+
+RouteAddress AddressParser::AngleAddrOrEmpty() {
+  Expect('<');
+  RouteAddress address;
+  if (!Is('>')) address = RouteAndAddrSpec();
+  Expect('>');
+  return address;
+}
+
+std::string AddressParser::AngleAddr() {
+  const RouteAddress address = RouteAddr();
+  return JoinAddress(address.local_part, address.domain);
+}
+
+AddressParser::Words AddressParser::Phrase() {
+  Words words;
+  std::string written;  // decoded together: a long name comes in several encoded words, cut anywhere
+  bool is_encoded = false;
+  auto decode = [&] {
+    words.decoded += DecodeWords(written);
+    written.clear();
+  };
+  for (;;) {
+    Accept(kWhitespace);
+    if (Is(kQuotedString)) {
+      decode();
+      words.decoded += value();
+    } else if (Is(kWord)) {
+      is_encoded = (is_encoded || raw().starts_with("=?")) && !raw().ends_with("?=");
+      written += raw();
+    }
+    Word(words.raw);
+    Accept(kWhitespace);
+    if (Accept('.')) {
+      words.raw += '.';
+      words.has_dot = true;
+      written += is_encoded ? "." : ". ";
+    } else if (IsWord()) {
+      words.has_several = true;
+      written += ' ';
+    } else {
+      decode();
+      return words;
+    }
+  }
+}
+
+// "ann@example.com (Ann Example)", from the "@" on.
+Mailbox AddressParser::AddrSpecWithComment(Words& words) {
+  if (words.has_several) Expect('.');
+  Expect('@');
+  const Mode mode = SetMode(Mode::kStrict);
+  Mailbox mailbox;
+  mailbox.address = std::move(words.raw) + '@';
+  mailbox.address += Domain(Strictness::kStrict);
+  Accept(kWhitespace);
+  SetMode(mode);
+  if (Is(kComment)) {
+    mailbox.name = StripQuotes(DecodeWords(value()));
+    Accept(kComment);
+  }
+  return mailbox;
+}
+
+Mailbox AddressParser::NameAndAngleAddr(Words& words) {
+  if (IsReporting() && words.has_dot) Expect('@');  // such a name needs quotes
+  Accept(kWhitespace);
+  Mailbox mailbox;
+  mailbox.address = AngleAddr();
+  mailbox.name = StripQuotes(words.decoded);
+  return mailbox;
+}
+
+Mailbox AddressParser::AfterPhrase(Words words) {
+  return Is('@') ? AddrSpecWithComment(words) : NameAndAngleAddr(words);
+}
+
+Mailbox AddressParser::ReadMailbox() {
+  if (Is('<')) return {{}, AngleAddr()};
+  return AfterPhrase(Phrase());
+}
+
+void AddressParser::AddressList(Mailboxes& list) {
+  const bool in_list = SetInList(true);
+  int before;
+  do {
+    before = errors();
+    Mailbox mailbox;
+    if (Is('<')) {
+      mailbox.address = AngleAddr();
+    } else {
+      Words words = Phrase();
+      if (Accept(':')) {
+        if (!Is(';')) MailboxList(list);
+        Expect(';');
+        continue;
+      }
+      mailbox = AfterPhrase(std::move(words));
+    }
+    if (errors() == before) list.push_back(std::move(mailbox));
+  } while (NextEntry(before) || SkipSemicolon());
+  SetInList(in_list);
+}
+
+void AddressParser::MailboxList(Mailboxes& list) {
+  const bool in_list = SetInList(true);
+  int before;
+  do {
+    before = errors();
+    Mailbox mailbox = ReadMailbox();
+    if (errors() == before) list.push_back(std::move(mailbox));
+  } while (NextEntry(before));
+  SetInList(in_list);
+}
+
+bool AddressParser::NextEntry(int errors_before) {
+  if (errors() != errors_before)
+    while (!Is(',') && !Is(';') && !Is(kEnd)) Next();
+  return SkipCommas();
+}
+
+// Some mailers separate addresses so.
+bool AddressParser::SkipSemicolon() {
+  if (!Is(';')) return false;
+  Expect(kEnd);
+  return Accept(';') && !Is(kEnd);
+}
+
+bool AddressParser::SkipCommas() {
+  if (!Accept(',')) return false;
+  while (Accept(',')) {
+  }
+  return true;
+}
+
+std::string AddressParser::MessageId() {
+  const int before = errors();
+  std::string id = "<";
+  Expect('<');
+  id += LocalPart();
+  Expect('@');
+  id += '@';
+  id += Domain(Strictness::kLoose);
+  Expect('>');
+  id += '>';
+  if (errors() != before && Is('<')) EndRecovery();  // the next id is good again
+  return id;
+}
+
+std::string AddressParser::NewsgroupName() {
+  std::string name;
+  if (raw() != "!") {
+    do {
+      if (!name.empty()) name += '.';
+      const bool wildcard = raw().find('*') != std::string_view::npos;
+      name += raw();
+      Expect(kWord);
+      if (wildcard) Report(28480);
+    } while (Accept('.'));
+    return name;
+  }
+  do {  // a local group
+    name += raw();
+    if (!Accept(kWord)) Expect(kQuotedString);
+    if (Accept('.')) name += '.';
+  } while (!Is(',') && !Is(kEnd));
+  return name;
+}
+
+}  // namespace message

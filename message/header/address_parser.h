@@ -1,0 +1,54 @@
+// The grammar of addresses, message ids and newsgroup names.
+//
+// Each operation begins at the current token and leaves the first one behind what it read. Missing words are "?".
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/text/header_tokenizer.h"
+#include "message/header/mailbox.h"
+
+namespace message {
+
+class AddressParser : public HeaderTokenizer {
+ public:
+  struct Words {
+    std::string decoded;  // as a display name
+    std::string raw;      // as a local part: quotes stay, nothing between the words
+    bool has_dot = false;
+    bool has_several = false;
+  };
+
+  std::string LocalPart();
+  // A strict one has at least two parts or is a literal.
+  enum class Strictness { kStrict, kLoose };
+  std::string Domain(Strictness strictness);
+  std::string AddrSpec();
+  // Not where messages are shown: nobody should write routes any more.
+  std::string Route();
+  RouteAddress RouteAndAddrSpec();
+  RouteAddress RouteAddr();
+  RouteAddress AngleAddrOrEmpty();
+  std::string AngleAddr();
+  Words Phrase();
+  Mailbox ReadMailbox();
+  // Both append the mailboxes that have no error; an address list may hold groups, of which the members count.
+  void MailboxList(Mailboxes& list);
+  void AddressList(Mailboxes& list);
+  bool SkipCommas();
+  std::string MessageId();
+  std::string NewsgroupName();
+  bool IsWord() const { return Is(kWord) || Is(kQuotedString); }
+
+ private:
+  void Word(std::string& to);
+  void SubDomain(std::string& to);
+  bool NextEntry(int errors_before);
+  bool SkipSemicolon();
+  Mailbox AfterPhrase(Words words);
+  Mailbox AddrSpecWithComment(Words& words);
+  Mailbox NameAndAngleAddr(Words& words);
+};
+
+}  // namespace message

@@ -1,0 +1,132 @@
+#include "message/header/encoded_words.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "core/base/text.h"
+#include "core/text/header_tokenizer.h"
+#include "core/text/hex.h"
+#include "message/body/charset_converter.h"
+#include "message/body/transfer_decoder.h"
+#include "message/header/quoting.h"
+
+namespace message {
+namespace {
+
+constexpr std::size_t kLongestWord = 75;
+
+struct EncodedWord {
+  std::string_view charset;
+  std::string_view encoding;
+  std::string_view text;
+  std::size_t length = 0;  // of the whole word
+};
+
+std::optional<EncodedWord> ParseWord(std::string_view text) {
+  std::size_t at = 2;
+  auto part = [&](auto belongs) {
+    const std::size_t begin = at;
+    while (at < text.size() && belongs(text[at])) ++at;
+    return text.substr(begin, at - begin);
+  };
+  auto is_token = [](char c) {
+    return c > ' ' && c <= '~' && kRfc822Specials.find(c) == kRfc822Specials.npos && c != '/' && c != '?' && c != '=';
+  };
+  auto mark = [&] { return at < text.size() && text[at++] == '?'; };
+
+  EncodedWord word;
+  word.charset = part(is_token);
+  if (word.charset.empty() || !mark()) return {};
+  word.encoding = part(is_token);
+  if (word.encoding.empty() || !mark()) return {};
+  word.text = part([](char c) { return c >= ' ' && c <= '~' && c != '?'; });
+  if (word.text.empty() || !mark() || at == text.size() || text[at++] != '=') return {};
+  word.length = at;
+  return word;
+}
+
+std::string DecodeQ(std::string_view text) {
+  std::string bytes;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (auto byte = text[i] == '=' ? ParseHexByte(text.substr(i + 1)) : std::nullopt) {
+      bytes += *byte;
+      i += 2;
+    } else {
+      bytes += text[i] == '_' ? ' ' : text[i];
+    }
+  }
+  return bytes;
+}
+
+}  // namespace
+
+bool HasEightBit(std::string_view text) { return std::any_of(text.begin(), text.end(), IsEightBit); }
+
+std::string EncodeWords(std::string_view text, std::string_view specials) {
+  const std::string line = OnOneLine(std::string(text));
+  if (!HasEightBit(line)) return line;
+  std::string_view left = line;
+  std::string encoded;
+  if (StartsWithNoCase(left, "Re: ")) {
+    encoded = left.substr(0, 3);
+    left.remove_prefix(4);
+  }
+  while (!left.empty()) {
+    if (!encoded.empty()) encoded += ' ';
+    const std::size_t longest = encoded.size() + kLongestWord - 2;
+    encoded += "=?iso-8859-1?q?";
+    for (; !left.empty() && encoded.size() + 3 <= longest; left.remove_prefix(1)) {
+      const char c = left[0];
+      if (c == ' ')
+        encoded += '_';
+      else if (std::uint8_t(c) < ' ' || IsEightBit(c) || c == '?' || c == '=' || c == '_' ||
+               specials.find(c) != specials.npos)
+        AppendHexByte(encoded += '=', c);
+      else
+        encoded += c;
+    }
+    encoded += "?=";
+  }
+  return encoded;
+}
+
+std::string EncodePhrase(std::string_view text) { return EncodeWords(text, kRfc822Specials); }
+
+std::string DecodeWords(std::string_view text, Unconvertible unconvertible) {
+  std::string decoded;
+  std::size_t gap = text.npos;  // where the blanks behind an encoded word begin: none belong between two words
+  while (!text.empty()) {
+    const std::size_t plain = text.find("=?");
+    decoded += text.substr(0, plain);
+    if (gap != text.npos && decoded.find_first_not_of(" \t\r\n", gap) != decoded.npos) gap = text.npos;
+    if (plain == text.npos) break;
+    text.remove_prefix(plain);
+
+    const std::optional<EncodedWord> word = ParseWord(text);
+    if (!word) {
+      decoded += text[0];
+      text.remove_prefix(1);
+      gap = text.npos;
+      continue;
+    }
+    if (gap != text.npos) decoded.resize(gap);
+    std::optional<std::string> bytes;
+    if (EqualsNoCase(word->encoding, "q"))
+      bytes = DecodeQ(word->text);
+    else if (EqualsNoCase(word->encoding, "b"))
+      bytes = Base64Decoder().DecodeString(word->text);
+    if (bytes) {
+      auto converted = CharsetConverter().Convert(*bytes, word->charset);
+      if (converted.clean || unconvertible == Unconvertible::kTakeBytes)
+        bytes = std::move(converted.text);
+      else
+        bytes.reset();
+    }
+    decoded += bytes ? std::string_view(*bytes) : text.substr(0, word->length);
+    text.remove_prefix(word->length);
+    gap = decoded.size();
+  }
+  return OnOneLine(std::move(decoded));
+}
+
+}  // namespace message

@@ -1,0 +1,93 @@
+#include "message/header/header_writer.h"
+
+#include <algorithm>
+
+#include "core/base/text.h"
+#include "message/header/address_parser.h"
+#include "message/header/encoded_words.h"
+#include "message/header/header_lines.h"
+#include "message/header/quoting.h"
+
+namespace message {
+namespace {
+
+constexpr std::size_t kShortLine = 15;  // never broken
+constexpr std::size_t kLongestLine = 77;
+
+bool IsOneOf(std::string_view name, std::initializer_list<std::string_view> names) {
+  return std::ranges::any_of(names, [&](std::string_view other) { return EqualsNoCase(name, other); });
+}
+
+// The mailboxes of a value with 8-bit names, each encoded. Nothing when one of them can't be read.
+std::vector<std::string> EncodeMailboxes(std::string_view value) {
+  AddressParser parser;
+  parser.BeginValue(value, HeaderTokenizer::Mode::kNormal);
+  const int before = parser.errors();
+  Mailboxes mailboxes;
+  parser.AddressList(mailboxes);
+  parser.Expect(parser.kEnd);
+  std::vector<std::string> entries;
+  if (parser.errors() != before) return entries;
+  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  return entries;
+}
+
+}  // namespace
+
+void AddHeaderLine(std::vector<std::string>& lines, std::string_view name, std::string_view value) {
+  if (value.empty()) return;
+  std::string line(name);
+  line += ": ";
+  line += value;
+  lines.push_back(OnOneLine(std::move(line)));
+}
+
+void FoldedHeader::Add(std::string_view piece, std::string_view separator) {
+  line_ += separator;
+  if (line_.size() > kShortLine && line_.size() + 1 + piece.size() + separator.size() > kLongestLine) {
+    lines_.push_back(OnOneLine(std::move(line_)));
+    line_.clear();
+  }
+  line_ += ' ';
+  line_ += piece;
+}
+
+FoldedHeader::~FoldedHeader() { lines_.push_back(OnOneLine(std::move(line_))); }
+
+void AddAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries) {
+  std::vector<std::string> written;
+  for (std::string entry : entries) {
+    for (std::size_t at; (at = entry.find(".?")) != entry.npos;) entry.erase(at, 2);
+    CollapseBlanks(entry, Blanks::kSingle);
+    if (!entry.empty()) written.push_back(std::move(entry));
+  }
+  if (written.empty()) return;
+  FoldedHeader header(lines, std::string(name) + ":");
+  for (const std::string& entry : written) header.Add(entry, &entry == &written.front() ? "" : ",");
+}
+
+std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines) {
+  std::vector<std::string> encoded;
+  for (HeaderLines header(lines); header.Next();) {
+    const auto [name, value] = SplitHeaderLine(header.text());
+    if (HasEightBit(value)) {
+      if (StartsWithNoCase(name, "X-") ||
+          IsOneOf(name, {"Comments", "Content-Description", "Organization", "Subject", "Summary"})) {
+        AddHeaderLine(encoded, name, EncodeWords(value));
+        continue;
+      }
+      if (IsOneOf(name, {"Sender", "Resent-Sender", "Return-Receipt-To", "Read-Receipt-To", "Apparently-To", "Reply-To",
+                         "Disposition-Notification-To", "To", "Cc", "Bcc", "From", "Resent-Reply-To", "Resent-To",
+                         "Resent-Cc", "Resent-Bcc", "Resent-From"})) {
+        if (const auto entries = EncodeMailboxes(value); !entries.empty()) {
+          AddAddressLines(encoded, name, entries);
+          continue;
+        }
+      }
+    }
+    for (const std::string& line : header.lines()) encoded.push_back(OnOneLine(line));
+  }
+  return encoded;
+}
+
+}  // namespace message

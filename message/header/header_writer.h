@@ -1,0 +1,35 @@
+// Writes single header lines. Nothing that a text holds can end its line.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "message/names.h"
+
+namespace message {
+
+// "name: value"; nothing for an empty value.
+void AddHeaderLine(std::vector<std::string>& lines, std::string_view name, std::string_view value);
+
+// A header of several pieces. It breaks between them, so that its lines stay short.
+class FoldedHeader {
+ public:
+  FoldedHeader(std::vector<std::string>& lines, std::string start) : lines_(lines), line_(std::move(start)) {}
+  ~FoldedHeader();
+  // The separator goes behind the piece before.
+  void Add(std::string_view piece, std::string_view separator = {});
+
+ private:
+  std::vector<std::string>& lines_;
+  std::string line_;
+};
+
+// Entries like "Ann Example <ann@example.com>", separated by commas.
+void AddAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries);
+
+// A copy of a header in which 8-bit characters are encoded where the syntax allows it.
+std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines);
+
+}  // namespace message

@@ -1,0 +1,47 @@
+// One person or list as headers name them, and the operations on single addresses.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/text/address.h"
+#include "message/names.h"
+
+namespace message {
+
+struct Mailbox {
+  std::string name;     // decoded and without quotes; may be empty
+  std::string address;  // local part "@" domain
+  bool operator==(const Mailbox&) const = default;
+};
+using Mailboxes = std::vector<Mailbox>;
+
+// An address between angle brackets. The route, "@relay,@relay:", is what old mailers put in front.
+struct RouteAddress {
+  std::string route;
+  std::string local_part;
+  std::string domain;
+};
+
+// False when the text has an error; the mailbox is what could be read. What follows it is not looked at.
+bool ParseMailbox(std::string_view text, Mailbox& mailbox);
+// The same, showing the first error under this title.
+bool CheckMailbox(std::string_view text, const std::string& title, Mailbox& mailbox);
+int CountMailboxes(std::string_view text);
+
+RouteAddress ParseAngleAddress(std::string_view text);
+// Without what old relays wrote around a name: "host!user" and "user%host" give "user".
+RouteAddress ParseEnvelopeAddress(std::string_view text);
+RouteAddress ParseMessageId(std::string_view text);
+
+std::string FormatMailbox(const Mailbox& mailbox);  // Ann Example <ann@example.com>, or the bare address
+std::string FormatMailboxParts(std::string_view name, std::string_view local_part, std::string_view domain);
+std::string FormatRouteAddr(const RouteAddress& address);  // "<>" without a local part
+
+bool IsValidNewsgroupName(std::string_view text);
+bool HasWildcard(std::string_view text);
+// Whether the text can stand for a type or subtype of MIME; if not, says so under the title.
+bool CheckMimeToken(std::string_view text, std::string_view name, const std::string& title);
+
+}  // namespace message

@@ -1,0 +1,206 @@
+#include "message/header/reports.h"
+
+#include <algorithm>
+
+#include "core/base/format.h"
+#include "core/base/version.h"
+#include "message/body/boundary.h"
+#include "message/header/header_writer.h"
+#include "message/header/quoting.h"
+#include "platform/base/resources.h"
+
+namespace message {
+namespace {
+
+using Lines = std::vector<std::string>;
+
+void AddAll(Lines& lines, const Lines& more) { lines.insert(lines.end(), more.begin(), more.end()); }
+
+Lines FormatAll(const Mailboxes& mailboxes) {
+  Lines entries;
+  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  return entries;
+}
+
+// The header and the beginning of the body, up to the part for people.
+void BeginReport(Report& report, const char* type, int author, const std::string& domain) {
+  HeaderFields& fields = report.fields;
+  const std::string boundary = MakeBoundary();
+  fields.sender = fields.reply_to = fields.from;
+  fields.content.type = "multipart";
+  fields.content.subtype = "report";
+  fields.content.type_parameters = {{"report-type", type}, {"boundary", boundary}};
+  fields.NewMessageId(author, domain);
+  fields.SetDateNow();
+  fields.SetUserAgent();
+  report.lines = fields.WriteHeaderLines({.resend = true, .mime = true});
+  fields.parsed.ParseHeaders(report.lines);
+  AddAll(report.lines, {"", MimePreambleText(), "", BoundaryLine(boundary)});
+  report.closing_lines = {"", CloseBoundaryLine(boundary)};
+}
+
+void BeginPart(Report& report, const char* type) {
+  const std::string& boundary = report.fields.content.type_parameters[1].value;
+  AddAll(report.lines, {"", BoundaryLine(boundary), std::string("Content-Type: ") + type, ""});
+}
+
+bool ShouldReportRecipient(const ReportedRecipient& recipient) {
+  if (recipient.is_handled || recipient.wishes & recipient.kNever) return false;
+  switch (recipient.outcome) {
+    case ReportedRecipient::kFailed:
+      return recipient.wishes & recipient.kOnFailure;
+    case ReportedRecipient::kDelayed:
+      return recipient.wishes & recipient.kOnDelay;
+    default:
+      return recipient.wishes & recipient.kOnSuccess;
+  }
+}
+
+// Without the brackets, unless there is a route.
+std::string FormatRecipientAddress(const std::string& text) {
+  const RouteAddress address = ParseAngleAddress(text);
+  return OnOneLine(address.route.empty() ? JoinAddress(address.local_part, address.domain) : text);
+}
+
+void AddTranscript(Lines& lines, const std::vector<TranscriptEntry>& transcript) {
+  for (const TranscriptEntry& entry : transcript) {
+    const std::string server = entry.server.empty() ? LoadString(30537) : entry.server;
+    AddAll(lines, {FormatRes(30536, server, entry.time.FormatRfc822()), OnOneLine("  >>> " + entry.sent),
+                   OnOneLine("  <<< " + entry.reply), ""});
+  }
+}
+
+}  // namespace
+
+std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request) {
+  using Recipient = ReportedRecipient;
+  auto& recipients = request.recipients;
+  const bool is_receipt = request.receipt_allowed && request.reported && !request.reported->return_receipt.empty();
+  if (is_receipt)
+    for (Recipient& recipient : recipients) recipient.wishes |= Recipient::kOnSuccess;
+  std::erase_if(recipients, [](const Recipient& recipient) { return !ShouldReportRecipient(recipient); });
+  if (recipients.empty()) return {};
+
+  auto has = [&](Recipient::Outcome outcome) {
+    return std::ranges::any_of(recipients, [&](const Recipient& recipient) { return recipient.outcome == outcome; });
+  };
+  Report report;
+  report.attach_message = request.attach_message && has(Recipient::kFailed);
+  report.fields.from = JoinAddress(request.reporter, request.host);
+  report.fields.subject = is_receipt ? "Return Receipt" : "Delivery Status Notification";
+  report.fields.to = is_receipt ? FormatAll(request.reported->return_receipt) : Lines{request.recipient};
+  BeginReport(report, "delivery-status", 0, request.host);
+
+  Lines& lines = report.lines;
+  auto add_group = [&](Recipient::Outcome outcome, std::initializer_list<unsigned> texts) {
+    if (!has(outcome)) return;
+    lines.emplace_back();
+    for (unsigned text : texts) lines.push_back(LoadString(text));
+    for (const Recipient& recipient : recipients) {
+      if (recipient.outcome != outcome) continue;
+      if (outcome != Recipient::kFailed || !request.is_news) lines.push_back(FormatRecipientAddress(recipient.address));
+      if (outcome == Recipient::kFailed) AddTranscript(lines, recipient.transcript);
+    }
+  };
+  add_group(Recipient::kDelivered, {30529});
+  add_group(Recipient::kRelayed, {30530, 30531});
+  add_group(Recipient::kExpanded, {30532});
+  add_group(Recipient::kDelayed, {30533});
+  add_group(Recipient::kFailed, {request.is_news ? 30535u : 30534u});
+
+  BeginPart(report, "message/delivery-status");
+  AddHeaderLine(lines, "Original-Envelope-ID", request.envelope_id);
+  AddHeaderLine(lines, "Reporting-MTA", "dns; " + request.host);
+  if (request.reported) {
+    const std::string& host = request.reported->own_received.host;
+    if (!host.empty()) AddHeaderLine(lines, "Received-From-MTA", "smtp; " + host);
+    AddHeaderLine(lines, "Arrival-Date", request.reported->received_time.FormatRfc822());
+  }
+  for (const Recipient& recipient : recipients) {
+    static constexpr const char* kActions[][2] = {
+        {"failed", "5.0.0"}, {"delayed", "4.0.0"}, {"delivered", "2.0.0"}, {"relayed", "2.0.0"}, {"expanded", "2.0.0"}};
+    lines.emplace_back();
+    AddHeaderLine(lines, "Original-Recipient", recipient.original);
+    if (!recipient.address.empty())
+      AddHeaderLine(lines, "Final-Recipient", "rfc822; " + FormatRecipientAddress(recipient.address));
+    const auto& [action, status] = kActions[recipient.outcome - 1];
+    AddHeaderLine(lines, "Action", action);
+    AddHeaderLine(lines, "Status", status);
+    if (recipient.outcome != Recipient::kFailed || !recipient.last_attempt) continue;
+    const TranscriptEntry& attempt = *recipient.last_attempt;
+    if (!attempt.server.empty()) AddHeaderLine(lines, "Remote-MTA", "dns; " + attempt.server);
+    if (!attempt.reply.empty())
+      AddHeaderLine(lines, "Diagnostic-Code", (request.is_news ? "nntp; " : "smtp; ") + attempt.reply);
+    AddHeaderLine(lines, "Last-Attempt-Date", attempt.time.FormatRfc822());
+  }
+  BeginPart(report, report.attach_message ? "message/rfc822" : "text/rfc822-headers");
+  return report;
+}
+
+namespace {
+
+struct DispositionName {
+  unsigned flag;
+  const char* name;
+  unsigned text;  // the sentence for people
+};
+constexpr DispositionName kTypes[] = {{kDisplayed, "displayed", 30592}, {kDispatched, "dispatched", 30593},
+                                      {kProcessed, "processed", 30594}, {kDeleted, "deleted", 30595},
+                                      {kDenied, "denied", 30596},       {kFailedToReport, "failed", 30597}};
+constexpr DispositionName kModifiers[] = {{kError, "error"},
+                                          {kWarning, "warning"},
+                                          {kSuperseded, "superseded"},
+                                          {kExpired, "expired"},
+                                          {kMailboxTerminated, "mailbox-terminated"}};
+
+// At the first blank behind column 70.
+void AppendWrapped(std::string_view text, Lines& lines) {
+  while (text.size() > 70) {
+    const std::size_t blank = text.find(' ', 70);
+    const std::size_t length = blank == text.npos ? text.size() : blank + 1;
+    lines.emplace_back(text.substr(0, length));
+    text.remove_prefix(length);
+  }
+  if (!text.empty()) lines.emplace_back(text);
+}
+
+}  // namespace
+
+Report BuildDispositionReport(const DispositionReportRequest& request) {
+  const MessageHeader& reported = *request.reported;
+  Report report;
+  report.fields.from = request.reporter;
+  report.fields.subject = "Message Disposition Notification";
+  report.fields.to = FormatAll(reported.notification);
+  BeginReport(report, "disposition-notification", request.author, request.domain);
+
+  const unsigned type_flag = request.disposition & 0xFC;
+  const auto* known = std::ranges::find(kTypes, type_flag, &DispositionName::flag);
+  const std::string type = known == std::end(kTypes) ? "failed" : known->name;
+  Lines& lines = report.lines;
+  lines.emplace_back();
+  AppendWrapped(FormatRes(known == std::end(kTypes) ? 30592 : known->text,
+                          reported.date.FormatRfc822(reported.date_zone), request.recipient, reported.subject),
+                lines);
+  lines.emplace_back();
+
+  BeginPart(report, "message/disposition-notification");
+  AddHeaderLine(lines, "Reporting-UA", request.domain + "; Larkmoor " + std::string(kProgramVersion));
+  AddHeaderLine(lines, "Final-Recipient", "rfc822; " + request.recipient);
+  AddHeaderLine(lines, "Original-Message-ID", reported.message_id);
+  std::string disposition = request.disposition & kManualAction ? "manual-action/" : "automatic-action/";
+  disposition += request.disposition & kSentManually ? "MDN-sent-manually; " : "MDN-sent-automatically; ";
+  disposition += type;
+  const char* separator = "/";
+  for (const DispositionName& modifier : kModifiers) {
+    if (!(request.disposition & modifier.flag)) continue;
+    disposition += separator;
+    disposition += modifier.name;
+    separator = ", ";
+  }
+  AddHeaderLine(lines, "Disposition", disposition);
+  BeginPart(report, "text/rfc822-headers");
+  return report;
+}
+
+}  // namespace message

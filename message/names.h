@@ -1,0 +1,8 @@
+// The names that all of message/ stands on.
+#pragma once
+
+namespace core {}
+
+namespace message {
+using namespace core;
+}

@@ -1,0 +1,12 @@
+// What stands where the programs expect drives: the folders at which disks are mounted.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// "/" first, then the others by name. One that lies below another is listed, too.
+std::vector<std::string> GetLogicalDrives();
+
+// The disks among the lines of a mount table, for GetLogicalDrives.
+std::vector<std::string> FindDisks(std::string_view mount_table);

@@ -1,0 +1,29 @@
+// Other programs: started from a list of arguments, never through a shell, so that nothing which came from outside can
+// turn into a second command or argument.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/base/types.h"
+
+// The arguments of a command as settings keep it: parted by blanks, with "..." around those that hold blanks. Put
+// names and addresses in afterwards.
+std::vector<std::string> SplitCommandLine(std::string_view line);
+
+// The first argument names the program: by its path, or plainly, to be found beside this program or on the PATH. A
+// name may end in ".exe". Null on failure. WaitForSingleObject waits for its end; CloseHandle leaves it running.
+HANDLE CreateProcess(std::span<const std::string> arguments, std::string_view folder = {});
+bool TerminateProcess(HANDLE process);
+constexpr DWORD STILL_ACTIVE = 259;
+bool GetExitCodeProcess(HANDLE process, DWORD* code);  // 128 and the signal for one that was killed
+[[noreturn]] void ExitProcess(DWORD code);             // at once: nothing is tidied up
+
+// Both answer above 31 for success, else the error's number.
+unsigned WinExec(std::span<const std::string> arguments);
+// Opens a file or an address as the desktop does; 31 when it has no program for it.
+unsigned ShellExecute(std::string_view target, std::string_view folder = {});
+// The program that would open the file, with its path; "" for none.
+std::string FindExecutable(std::string_view file);

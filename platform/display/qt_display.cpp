@@ -1,0 +1,259 @@
+#include "platform/display/qt_display.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QIcon>
+#include <QMimeData>
+#include <QScreen>
+#include <QTimer>
+
+#include "platform/display/display.h"
+#include "platform/display/screen_text.h"
+#include "platform/draw/icon.h"
+#include "platform/draw/screen.h"
+#include "platform/window/cursor.h"
+
+namespace {
+
+QtDisplay* display = nullptr;
+constexpr int kActivationTime = 400;  // how long the desktop may take to give a window the focus
+
+QCursor CursorOf(HCURSOR cursor) {
+  if (!cursor) return Qt::BlankCursor;
+  if (!cursor->number) {
+    const QImage image(reinterpret_cast<const uchar*>(cursor->pixels.data()), cursor->width, cursor->height,
+                       cursor->width * 4, QImage::Format_ARGB32);
+    return QCursor(QPixmap::fromImage(image), cursor->hot_spot.x, cursor->hot_spot.y);
+  }
+  switch (cursor->number) {
+    case IDC_IBEAM:
+      return Qt::IBeamCursor;
+    case IDC_WAIT:
+      return Qt::WaitCursor;
+    case IDC_CROSS:
+      return Qt::CrossCursor;
+    case IDC_SIZENWSE:
+      return Qt::SizeFDiagCursor;
+    case IDC_SIZENESW:
+      return Qt::SizeBDiagCursor;
+    case IDC_SIZEWE:
+      return Qt::SizeHorCursor;
+    case IDC_SIZENS:
+      return Qt::SizeVerCursor;
+    case IDC_SIZEALL:
+      return Qt::SizeAllCursor;
+    case IDC_NO:
+      return Qt::ForbiddenCursor;
+    case IDC_HAND:
+      return Qt::PointingHandCursor;
+  }
+  return Qt::ArrowCursor;
+}
+
+void MeasureScreen(const QScreen* screen) {
+  const QSize size = screen->size();
+  SetScreen({{size.width(), size.height()}, qRound(screen->logicalDotsPerInch())});
+  const QRect free = screen->availableGeometry();
+  input::ScreenChanged({free.left(), free.top(), free.left() + free.width(), free.top() + free.height()});
+}
+
+}  // namespace
+
+QtDisplay* QtDisplay::Get() { return display; }
+
+QtDisplay::QtDisplay() {
+  display = this;
+  const QScreen* screen = QGuiApplication::primaryScreen();
+  MeasureScreen(screen);
+  QObject::connect(screen, &QScreen::availableGeometryChanged, [screen] { MeasureScreen(screen); });
+  QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
+  QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
+  ClipboardChanged();
+  SetDisplayDriver(this);
+}
+
+void QtDisplay::Close() {
+  QObject::disconnect(qApp, &QGuiApplication::focusWindowChanged, nullptr, nullptr);
+  QObject::disconnect(QGuiApplication::clipboard(), nullptr, nullptr, nullptr);
+  windows_.clear();
+  display = nullptr;
+}
+
+TopWindow* QtDisplay::Find(HWND window) {
+  auto found = windows_.find(window);
+  return found == windows_.end() ? nullptr : found->second.get();
+}
+
+std::vector<TopWindow*> QtDisplay::Showing() const {
+  std::vector<TopWindow*> showing;
+  for (QWindow* window : QGuiApplication::topLevelWindows())
+    if (auto* top = dynamic_cast<TopWindow*>(window); top && top->isVisible()) showing.push_back(top);
+  return showing;
+}
+
+void QtDisplay::With(HWND window, std::function<void(TopWindow&)> task) {
+  OnDisplay([this, window, task = std::move(task)] {
+    if (TopWindow* top = Find(window)) task(*top);
+  });
+}
+
+void QtDisplay::Create(HWND window, HWND owner, const std::string& title, DWORD style, DWORD ex_style,
+                       const RECT& place, std::shared_ptr<Surface> surface) {
+  OnDisplay([=, this] {
+    auto top = std::make_unique<TopWindow>(window, style, ex_style, place, surface);
+    top->setTitle(FromScreenText(title));
+    top->setTransientParent(Find(owner));
+    top->setCursor(cursor_);
+    windows_[window] = std::move(top);
+  });
+}
+
+void QtDisplay::Destroy(HWND window) {
+  With(window, [this](TopWindow& top) {
+    if (grabber_ == &top) grabber_ = nullptr;
+    const HWND handle = top.Handle();
+    for (auto& [other, owned] : windows_)
+      if (owned->transientParent() == &top) owned->setTransientParent(nullptr);
+    top.hide();
+    windows_.extract(handle).mapped().release()->deleteLater();  // it may be in the middle of an event
+  });
+}
+
+void QtDisplay::Place(HWND window, const RECT& place) {
+  {
+    std::lock_guard lock(mutex_);
+    placing_[window]++;
+  }
+  OnDisplay([=, this] {
+    {
+      std::lock_guard lock(mutex_);
+      if (!--placing_[window]) placing_.erase(window);
+    }
+    if (TopWindow* top = Find(window)) top->PlaceAt(place);
+  });
+}
+
+bool QtDisplay::IsBeingPlaced(HWND window) {
+  std::lock_guard lock(mutex_);
+  return placing_.contains(window);
+}
+
+void QtDisplay::Show(HWND window, int command) {
+  With(window, [=, this](TopWindow& top) {
+    top.ShowAs(command);
+    if (command == SW_SHOW || command == SW_SHOWNORMAL || command == SW_SHOWMAXIMIZED || command == SW_RESTORE)
+      Activate(top);
+  });
+}
+
+void QtDisplay::SetTitle(HWND window, const std::string& title) {
+  With(window, [=](TopWindow& top) { top.setTitle(FromScreenText(title)); });
+}
+
+void QtDisplay::SetIcon(HWND window, HICON icon) {
+  std::vector<QImage> sizes;
+  for (int size : {16, 32, 48, 64}) {
+    if (!icon) break;
+    const Picture& p = icon->At({size, size});
+    if (p.argb.empty()) continue;
+    const QImage image(reinterpret_cast<const uchar*>(p.argb.data()), p.width, p.height, QImage::Format_ARGB32);
+    sizes.push_back(image.copy());
+  }
+  With(window, [=](TopWindow& top) {
+    QIcon picture;
+    for (const QImage& size : sizes) picture.addPixmap(QPixmap::fromImage(size));
+    top.setIcon(picture);
+  });
+}
+
+void QtDisplay::Raise(HWND window, bool activate) {
+  With(window, [=, this](TopWindow& top) {
+    if (IsDesktop()) top.raise();
+    if (activate) Activate(top);
+  });
+}
+
+void QtDisplay::Grab(HWND window, bool on) {
+  With(window, [=, this](TopWindow& top) {
+    if (!on && grabber_ != &top) return;
+    grabber_ = on ? &top : nullptr;
+    top.Grab(on);
+  });
+}
+
+void QtDisplay::SetCursor(HCURSOR cursor) {
+  OnDisplay([=, this] {
+    cursor_ = CursorOf(cursor);
+    for (auto& [handle, top] : windows_) top->setCursor(cursor_);
+  });
+}
+
+void QtDisplay::MoveCursor(POINT screen) {
+  OnDisplay([=] { QCursor::setPos(screen.x, screen.y); });
+}
+
+// A burst of drawing is one task.
+void QtDisplay::Present(HWND window) {
+  std::lock_guard lock(mutex_);
+  const bool asked = !drawn_.empty();
+  drawn_.insert(window);
+  if (asked) return;
+  OnDisplay([this] {
+    std::set<HWND> drawn;
+    {
+      std::lock_guard lock(mutex_);
+      drawn.swap(drawn_);
+    }
+    for (HWND window : drawn)
+      if (TopWindow* top = Find(window)) top->ShowDirty();
+  });
+}
+
+void QtDisplay::Beep() {
+  OnDisplay([] { QApplication::beep(); });
+}
+
+void QtDisplay::OfferText(const std::string& text) {
+  OnDisplay([=, this] {
+    offering_ = true;
+    QGuiApplication::clipboard()->setText(FromScreenText(text));
+    offering_ = false;
+  });
+}
+
+void QtDisplay::ReadText(std::function<void(std::optional<std::string>)> read) {
+  OnDisplay([=] {
+    const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+    read(data && data->hasText() ? std::optional(ToScreenText(data->text())) : std::nullopt);
+  });
+}
+
+void QtDisplay::ClipboardChanged() {
+  if (offering_ || QGuiApplication::clipboard()->ownsClipboard()) return;
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+  input::ClipboardTaken(data && data->hasText());
+}
+
+void QtDisplay::Activate(TopWindow& top) {
+  if (top.IsMenu()) return;
+  asked_ = top.Handle();
+  since_asked_.start();
+  top.requestActivate();
+  QTimer::singleShot(kActivationTime + 10, qApp, [this] { FocusMoved(); });
+}
+
+// What the program asked for it knows already; in between the desktop passes through other states. Only where the
+// focus came to rest otherwise is news.
+void QtDisplay::FocusMoved() {
+  auto* top = dynamic_cast<TopWindow*>(QGuiApplication::focusWindow());
+  const HWND now = top ? top->Handle() : 0;
+  if (asked_ && now != asked_ && since_asked_.elapsed() < kActivationTime) return;
+  if (now == asked_) reported_ = now;
+  asked_ = 0;
+  if (now == reported_) return;
+  if (now)
+    input::Activated(now, true);
+  else
+    input::Activated(reported_, false);
+  reported_ = now;
+}

@@ -1,0 +1,57 @@
+// The screen for the window tree: each call becomes a task on the display thread.
+#pragma once
+
+#include <QElapsedTimer>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+
+#include "platform/display/top_window.h"
+
+class QtDisplay : public DisplayDriver {
+ public:
+  QtDisplay();
+  void Close();  // before Qt ends; threads that still run may go on calling
+
+  void Create(HWND window, HWND owner, const std::string& title, DWORD style, DWORD ex_style, const RECT& place,
+              std::shared_ptr<Surface> surface) override;
+  void Destroy(HWND window) override;
+  void Place(HWND window, const RECT& place) override;
+  void Show(HWND window, int command) override;
+  void SetTitle(HWND window, const std::string& title) override;
+  void SetIcon(HWND window, HICON icon) override;
+  void Raise(HWND window, bool activate) override;
+  void Grab(HWND window, bool on) override;
+  void SetCursor(HCURSOR cursor) override;
+  void MoveCursor(POINT screen) override;
+  void Present(HWND window) override;
+  void Beep() override;
+  void OfferText(const std::string& text) override;
+  void ReadText(std::function<void(std::optional<std::string>)> read) override;
+
+  // On the display thread.
+  static QtDisplay* Get();
+  TopWindow* Find(HWND window);
+  std::vector<TopWindow*> Showing() const;  // the front one last
+  bool IsBeingPlaced(HWND window);
+  TopWindow* Grabber() const { return grabber_; }
+
+ private:
+  void With(HWND window, std::function<void(TopWindow&)> task);
+  void Activate(TopWindow& window);
+  void FocusMoved();
+  void ClipboardChanged();
+
+  std::map<HWND, std::unique_ptr<TopWindow>> windows_;
+  TopWindow* grabber_ = nullptr;
+  QCursor cursor_;
+  HWND asked_ = 0, reported_ = 0;  // to be active; known to be
+  QElapsedTimer since_asked_;
+  bool offering_ = false;
+
+  std::mutex mutex_;
+  std::set<HWND> drawn_;  // guarded by the mutex, as is the next
+  std::map<HWND, int> placing_;
+};

@@ -1,0 +1,217 @@
+#include "platform/display/top_window.h"
+
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QScreen>
+#include <utility>
+
+#include "platform/display/keys.h"
+#include "platform/display/qt_display.h"
+#include "platform/display/screen_text.h"
+
+namespace {
+
+unsigned ButtonsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers) {
+  return (buttons & Qt::LeftButton ? MK_LBUTTON : 0u) | (buttons & Qt::RightButton ? MK_RBUTTON : 0u) |
+         (modifiers & Qt::ShiftModifier ? MK_SHIFT : 0u) | (modifiers & Qt::ControlModifier ? MK_CONTROL : 0u);
+}
+
+Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
+  if (menu) return Qt::ToolTip | Qt::BypassWindowManagerHint;
+  Qt::WindowFlags flags = ex_style & WS_EX_TOOLWINDOW ? Qt::Tool : style & WS_POPUP ? Qt::Dialog : Qt::Window;
+  if ((style & (WS_POPUP | WS_CAPTION)) == WS_POPUP) flags |= Qt::FramelessWindowHint;
+  if ((style & WS_CAPTION) == WS_CAPTION) {  // with the buttons that the style names, and no others
+    flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+    if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+    if (style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;
+    if (style & WS_MAXIMIZEBOX) flags |= Qt::WindowMaximizeButtonHint;
+  }
+  if (ex_style & WS_EX_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
+  return flags;
+}
+
+}  // namespace
+
+bool IsDesktop() { return QGuiApplication::platformName() != "offscreen"; }
+
+TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place, std::shared_ptr<Surface> surface)
+    : handle_(handle),
+      surface_(std::move(surface)),
+      menu_(NeverActive(style, ex_style)),
+      fixed_size_(!(style & WS_THICKFRAME) && (style & WS_CAPTION) == WS_CAPTION) {
+  setFlags(FlagsOf(style, ex_style, menu_));
+  // The desktop puts the caption above the place: it must not end up beyond the screen's edge.
+  constexpr int kCaption = 28;
+  const int top = screen()->availableGeometry().top() + kCaption;
+  const bool hidden = (style & WS_CAPTION) == WS_CAPTION && place.top < top && place.bottom > 0;
+  PlaceAt(hidden ? OffsetRect(place, 0, top - place.top) : place);
+}
+
+void TopWindow::PlaceAt(const RECT& place) {
+  const QRect r(place.left, place.top, std::max(Width(place), 1), std::max(Height(place), 1));
+  if (fixed_size_) {
+    setMinimumSize(r.size());
+    setMaximumSize(r.size());
+  }
+  setGeometry(r);
+}
+
+void TopWindow::ShowAs(int command) {
+  const bool quietly = command == SW_SHOWNA || command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE;
+  setProperty("_q_showWithoutActivating", quietly || menu_);
+  switch (command) {
+    case SW_HIDE:
+      Grab(false);
+      return hide();
+    case SW_SHOWMAXIMIZED:
+      return showMaximized();
+    case SW_SHOWMINIMIZED:
+    case SW_MINIMIZE:
+    case SW_SHOWMINNOACTIVE:
+      return showMinimized();
+    case SW_SHOWNORMAL:
+    case SW_RESTORE:
+    case SW_SHOWNOACTIVATE:
+      return showNormal();
+    default:
+      return setVisible(true);
+  }
+}
+
+void TopWindow::Grab(bool on) {
+  grabs_ = on;
+  if (IsDesktop() && (!on || isExposed())) setMouseGrabEnabled(on);
+}
+
+void TopWindow::ShowDirty() {
+  RECT dirty;
+  {
+    std::lock_guard lock(surface_->mutex);
+    if (surface_->held) return;  // whoever paints asks again
+    dirty = std::exchange(surface_->dirty, {});
+  }
+  Paint(QRect(dirty.left, dirty.top, Width(dirty), Height(dirty)));
+}
+
+void TopWindow::Paint(const QRect& asked) {
+  const QRect area = asked & QRect(QPoint(), size());
+  if (!isExposed() || area.isEmpty()) return;
+  if (pixels_.size() != size()) pixels_.resize(size());
+  pixels_.beginPaint(area);
+  {
+    QPainter painter(pixels_.paintDevice());
+    std::lock_guard lock(surface_->mutex);
+    const QImage image(reinterpret_cast<const uchar*>(surface_->pixels.data()), surface_->width, surface_->height,
+                       surface_->width * 4, QImage::Format_RGB32);
+    if (!image.rect().contains(area)) {  // grown, and not yet painted anew
+      const COLORREF face = GetSysColor(COLOR_BTNFACE);
+      painter.fillRect(area, QColor(GetRValue(face), GetGValue(face), GetBValue(face)));
+    }
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.drawImage(area.topLeft(), image, area & image.rect());
+  }
+  pixels_.endPaint();
+  pixels_.flush(area);
+}
+
+void TopWindow::ReportPlace() {
+  if (QtDisplay::Get()->IsBeingPlaced(handle_)) return;  // the program has moved it on
+  const QRect r = geometry();
+  const auto states = windowStates();
+  const int kind = states & Qt::WindowMinimized   ? SIZE_MINIMIZED
+                   : states & Qt::WindowMaximized ? SIZE_MAXIMIZED
+                                                  : SIZE_RESTORED;
+  if (isVisible()) input::Placed(handle_, {r.x(), r.y(), r.x() + r.width(), r.y() + r.height()}, kind);
+}
+
+void TopWindow::exposeEvent(QExposeEvent*) {
+  if (!isExposed()) return;
+  if (grabs_ && IsDesktop()) setMouseGrabEnabled(true);
+  ReportPlace();
+  Paint(QRect(QPoint(), size()));
+}
+
+void TopWindow::resizeEvent(QResizeEvent*) { ReportPlace(); }
+void TopWindow::moveEvent(QMoveEvent*) { ReportPlace(); }
+
+POINT TopWindow::Inside(QPointF screen) const {
+  const QPoint p = screen.toPoint() - geometry().topLeft();
+  return {p.x(), p.y()};
+}
+
+void TopWindow::mousePressEvent(QMouseEvent* e) {
+  const UINT message = e->button() == Qt::LeftButton    ? WM_LBUTTONDOWN
+                       : e->button() == Qt::RightButton ? WM_RBUTTONDOWN
+                                                        : WM_NULL;
+  if (message) input::Mouse(handle_, message, Inside(e->globalPosition()), ButtonsOf(e->buttons(), e->modifiers()));
+}
+
+void TopWindow::mouseReleaseEvent(QMouseEvent* e) {
+  const UINT message = e->button() == Qt::LeftButton    ? WM_LBUTTONUP
+                       : e->button() == Qt::RightButton ? WM_RBUTTONUP
+                                                        : WM_NULL;
+  if (message) input::Mouse(handle_, message, Inside(e->globalPosition()), ButtonsOf(e->buttons(), e->modifiers()));
+}
+
+void TopWindow::mouseMoveEvent(QMouseEvent* e) {
+  input::Mouse(handle_, WM_MOUSEMOVE, Inside(e->globalPosition()), ButtonsOf(e->buttons(), e->modifiers()));
+}
+
+void TopWindow::wheelEvent(QWheelEvent* e) {
+  constexpr int kLine = 40;  // three lines for each notch of 120
+  wheel_ -= e->angleDelta();
+  const POINT at = Inside(e->globalPosition());
+  if (const int lines = wheel_.y() / kLine) input::Wheel(handle_, at, lines, false);
+  if (const int lines = wheel_.x() / kLine) input::Wheel(handle_, at, lines, true);
+  wheel_ = {wheel_.x() % kLine, wheel_.y() % kLine};
+}
+
+void TopWindow::keyPressEvent(QKeyEvent* e) {
+  if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);
+}
+
+void TopWindow::keyReleaseEvent(QKeyEvent* e) {
+  if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) input::KeyEvent(handle_, key);
+}
+
+bool TopWindow::event(QEvent* event) {
+  switch (event->type()) {
+    case QEvent::Close:  // only its own thread destroys a window
+      event->ignore();
+      input::CloseAsked(handle_);
+      return true;
+    case QEvent::InputMethodQuery:  // for letters that take several keys
+      static_cast<QInputMethodQueryEvent*>(event)->setValue(Qt::ImEnabled, true);
+      event->accept();
+      return true;
+    case QEvent::InputMethod: {
+      const std::string text = ToScreenText(static_cast<QInputMethodEvent*>(event)->commitString());
+      if (!text.empty()) {
+        input::KeyEvent(handle_, {0xE7, text, true, false});
+        input::KeyEvent(handle_, {0xE7, {}, false, false});
+      }
+      return true;
+    }
+    case QEvent::DragEnter:
+    case QEvent::DragMove: {
+      auto* drag = static_cast<QDragMoveEvent*>(event);
+      if (drag->mimeData()->hasUrls()) drag->acceptProposedAction();
+      return true;
+    }
+    case QEvent::Drop: {
+      auto* drop = static_cast<QDropEvent*>(event);
+      std::vector<std::string> files;
+      for (const QUrl& url : drop->mimeData()->urls())
+        if (url.isLocalFile()) files.push_back(url.toLocalFile().toStdString());
+      const QPoint at = drop->position().toPoint();
+      if (!files.empty()) input::Dropped(handle_, {at.x(), at.y()}, std::move(files));
+      drop->acceptProposedAction();
+      return true;
+    }
+    default:
+      return QWindow::event(event);
+  }
+}

@@ -1,0 +1,46 @@
+// A top-level window on the screen: shows a surface, and reports what the user does. Lives on the display thread.
+#pragma once
+
+#include <QBackingStore>
+#include <QWindow>
+#include <memory>
+
+#include "platform/window/display_driver.h"
+
+bool IsDesktop();  // false in tests, where windows can neither be raised nor grab the mouse
+
+class TopWindow : public QWindow {
+ public:
+  TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place, std::shared_ptr<Surface> surface);
+
+  HWND Handle() const { return handle_; }
+  Surface& GetSurface() const { return *surface_; }
+  void PlaceAt(const RECT& place);
+  void ShowAs(int command);  // SW_...
+  void ShowDirty();
+  void Grab(bool on);
+  bool IsMenu() const { return menu_; }  // never has the focus
+
+ protected:
+  bool event(QEvent* event) override;
+  void exposeEvent(QExposeEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void moveEvent(QMoveEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void keyReleaseEvent(QKeyEvent* event) override;
+
+ private:
+  void Paint(const QRect& area);
+  void ReportPlace();
+  POINT Inside(QPointF screen) const;
+
+  HWND handle_;
+  std::shared_ptr<Surface> surface_;
+  QBackingStore pixels_{this};
+  bool menu_, fixed_size_, grabs_ = false;
+  QPoint wheel_;  // turned, but not yet a whole line
+};

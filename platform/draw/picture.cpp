@@ -1,0 +1,28 @@
+#include "platform/draw/picture.h"
+
+#include <QImage>
+#include <QPainter>
+#include <QSvgRenderer>
+
+Picture RenderPicture(std::string_view file, SIZE size) {
+  QByteArray bytes = QByteArray::fromRawData(file.data(), qsizetype(file.size()));
+  const QSize wanted(size.cx, size.cy);
+  QImage image;
+  if (!image.loadFromData(bytes, "PNG")) {
+    QSvgRenderer renderer(bytes);
+    if (!renderer.isValid()) return {};
+    image = QImage(wanted.isEmpty() ? renderer.defaultSize() : wanted, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    renderer.render(&painter);
+  } else if (!wanted.isEmpty() && image.size() != wanted) {
+    image = image.scaled(wanted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  }
+  image = image.convertToFormat(QImage::Format_ARGB32);
+  Picture picture{image.width(), image.height(), {}};
+  for (int y = 0; y < image.height(); ++y) {
+    auto* row = reinterpret_cast<const std::uint32_t*>(image.constScanLine(y));
+    picture.argb.insert(picture.argb.end(), row, row + image.width());
+  }
+  return picture;
+}

@@ -1,0 +1,185 @@
+#include "platform/draw/printing.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QLocale>
+#include <QPageSize>
+#include <QPdfWriter>
+#include <QProcess>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <QTemporaryFile>
+
+#include "platform/draw/device_context.h"
+#include "platform/draw/page_canvas.h"
+
+namespace {
+
+constexpr int kDotsPerInch = 600;
+
+QString TextOf(std::string_view text) {
+  QString out;
+  for (unsigned char c : text) out += QChar(UnicodeOf(c));
+  return out;
+}
+
+QPageSize PaperOf(const PrinterSettings& settings) {
+  for (int id = 0; id <= QPageSize::LastPageSize; ++id)
+    if (!settings.paper.empty() && QPageSize::key(QPageSize::PageSizeId(id)).toStdString() == settings.paper)
+      return QPageSize(QPageSize::PageSizeId(id));
+  bool letter = QLocale::system().measurementSystem() == QLocale::ImperialUSSystem;
+  return QPageSize(letter ? QPageSize::Letter : QPageSize::A4);
+}
+
+PageMetrics MetricsOf(const PrinterSettings& settings) {
+  QSize dots = PaperOf(settings).sizePixels(kDotsPerInch);
+  if (settings.landscape) dots.transpose();
+  return {{dots.width(), dots.height()}, kDotsPerInch};
+}
+
+// What a command prints, or nothing when it can't be run.
+std::string Ask(const QString& program, const QStringList& arguments) {
+  QProcess process;
+  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+  environment.insert("LC_ALL", "C");
+  process.setProcessEnvironment(environment);
+  process.start(program, arguments, QIODevice::ReadOnly);
+  if (!process.waitForFinished(5000)) return process.kill(), process.waitForFinished(1000), "";
+  return process.exitCode() == 0 ? process.readAllStandardOutput().toStdString() : "";
+}
+
+class PrinterCanvas : public PageCanvas {
+ public:
+  explicit PrinterCanvas(const PrinterSettings& settings) : PageCanvas(MetricsOf(settings)), settings_(settings) {}
+  ~PrinterCanvas() override { Abort(); }
+
+  bool StartJob(const std::string& title) {
+    Abort();
+    title_ = TextOf(title);
+    if (settings_.printer.empty()) {
+      auto saved = std::make_unique<QSaveFile>(PdfName());
+      if (!saved->open(QIODevice::WriteOnly)) return false;
+      file_ = std::move(saved);
+    } else {
+      auto spooled = std::make_unique<QTemporaryFile>();
+      if (!spooled->open()) return false;
+      file_ = std::move(spooled);
+    }
+    writer_ = std::make_unique<QPdfWriter>(file_.get());
+    writer_->setTitle(title_);
+    writer_->setResolution(kDotsPerInch);
+    writer_->setPageLayout(
+        QPageLayout(PaperOf(settings_), settings_.landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {}));
+    pages_ = 0;
+    return true;
+  }
+
+  bool NextPage() {
+    if (!writer_) return false;
+    return pages_++ ? writer_->newPage() : Start(writer_.get());
+  }
+
+  bool EndJob() {
+    if (!writer_) return false;
+    if (!pages_) return Abort(), true;  // nothing was printed
+    Finish();
+    writer_.reset();
+    bool done = false;
+    if (auto* saved = dynamic_cast<QSaveFile*>(file_.get())) {
+      done = saved->commit();
+    } else if (auto* spooled = dynamic_cast<QTemporaryFile*>(file_.get()); spooled->flush()) {
+      const QStringList arguments{
+          "-d", TextOf(settings_.printer),           "-t", title_,
+          "-n", QString::number(settings_.copies),   "-o", settings_.collate ? "collate=true" : "collate=false",
+          "-o", "media=" + PaperOf(settings_).key(), "--", spooled->fileName()};
+      done = QProcess::execute("lp", arguments) == 0;
+    }
+    file_.reset();
+    return done;
+  }
+
+  void Abort() {
+    Finish();
+    writer_.reset();
+    if (auto* saved = dynamic_cast<QSaveFile*>(file_.get())) saved->cancelWriting();
+    file_.reset();
+  }
+
+ private:
+  QString PdfName() const {
+    if (!settings_.file.empty()) return QFile::decodeName(settings_.file.c_str());
+    QString name;
+    for (QChar c : title_) name += c == '/' || c < ' ' ? QChar('_') : c;
+    if (name.isEmpty() || name.startsWith('.')) name.prepend("Document");
+    QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    if (!folder.exists()) folder.setPath(QDir::homePath());
+    name.truncate(80);
+    for (int number = 1;; ++number) {
+      QString path = folder.filePath(number == 1 ? name + ".pdf" : QString("%1 (%2).pdf").arg(name).arg(number));
+      if (!QFileInfo::exists(path)) return path;
+    }
+  }
+
+  const PrinterSettings settings_;
+  QString title_;
+  std::unique_ptr<QFileDevice> file_;
+  std::unique_ptr<QPdfWriter> writer_;
+  int pages_ = 0;
+};
+
+// A page that is painted straight into the pixels of a bitmap.
+class PreviewCanvas : public PageCanvas {
+ public:
+  PreviewCanvas(const PageMetrics& metrics, std::shared_ptr<BitmapObject> picture)
+      : PageCanvas(metrics), picture_(std::move(picture)) {
+    Surface& surface = *picture_->surface;
+    std::ranges::fill(surface.pixels, 0xFFFFFFFF);
+    image_ = QImage(reinterpret_cast<uchar*>(surface.pixels.data()), surface.width, surface.height, surface.width * 4,
+                    QImage::Format_RGB32);
+    Start(&image_, std::min(double(surface.width) / metrics.pixels.cx, double(surface.height) / metrics.pixels.cy));
+  }
+  ~PreviewCanvas() override { Finish(); }
+
+ private:
+  const std::shared_ptr<BitmapObject> picture_;
+  QImage image_;
+};
+
+PrinterCanvas* PrinterOf(HDC dc) { return dynamic_cast<PrinterCanvas*>(dc->canvas.get()); }
+
+}  // namespace
+
+std::vector<std::string> GetPrinters() {
+  std::vector<std::string> printers;
+  for (const QString& name : QString::fromStdString(Ask("lpstat", {"-e"})).split('\n', Qt::SkipEmptyParts))
+    printers.push_back(name.toStdString());
+  return printers;
+}
+
+PrinterSettings GetDefaultPrinter() {
+  // "system default destination: NAME"
+  std::string answer = Ask("lpstat", {"-d"});
+  std::size_t colon = answer.find(": ");
+  if (colon == std::string::npos) return {};
+  return {.printer = answer.substr(colon + 2, answer.find('\n', colon) - colon - 2)};
+}
+
+bool PrinterMakesCopies(const PrinterSettings& settings) { return !settings.printer.empty(); }
+
+HDC CreatePrinterDC(const PrinterSettings& settings) {
+  return new DeviceContext(std::make_unique<PrinterCanvas>(settings));
+}
+
+bool StartDoc(HDC dc, const std::string& title) { return PrinterOf(dc) && PrinterOf(dc)->StartJob(title); }
+bool StartPage(HDC dc) { return !PrinterOf(dc) || PrinterOf(dc)->NextPage(); }
+bool EndPage(HDC) { return true; }
+bool EndDoc(HDC dc) { return PrinterOf(dc) && PrinterOf(dc)->EndJob(); }
+void AbortDoc(HDC dc) {
+  if (PrinterOf(dc)) PrinterOf(dc)->Abort();
+}
+
+HDC CreatePreviewDC(HDC printer, HBITMAP picture) {
+  auto* page = dynamic_cast<PageCanvas*>(printer->canvas.get());
+  if (!page || !picture || picture->monochrome) return nullptr;
+  return new DeviceContext(std::make_unique<PreviewCanvas>(page->Metrics(), picture->shared_from_this()));
+}

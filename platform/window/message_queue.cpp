@@ -1,0 +1,489 @@
+#include "platform/window/message_queue.h"
+
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+#include "platform/base/clock.h"
+#include "platform/base/session.h"
+#include "platform/window/window_tree.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct Threads {
+  std::mutex mutex;
+  std::map<DWORD, std::weak_ptr<MessageQueue>> queues;
+  DWORD last = 0;
+};
+Threads& AllThreads() {
+  static auto& threads = *new Threads;  // threads may outlive the statics
+  return threads;
+}
+
+std::atomic<std::shared_ptr<const MessageWatch>>& Watch() {
+  static auto& watch = *new std::atomic<std::shared_ptr<const MessageWatch>>;
+  return watch;
+}
+
+void Answer(SentMessage& sent, std::mutex& mutex, std::condition_variable& wake, LRESULT result) {
+  {
+    std::lock_guard lock(mutex);
+    sent.result = result;
+    sent.done = true;
+  }
+  wake.notify_all();
+}
+
+}  // namespace
+
+void SetMessageWatch(std::shared_ptr<const MessageWatch> watch) { Watch().store(std::move(watch)); }
+std::shared_ptr<const MessageWatch> GetMessageWatch() { return Watch().load(); }
+
+bool MessageFilter::Admits(const MSG& m) const {
+  if (!m.hwnd && !thread_messages && m.message != WM_NULL) return false;
+  if (window && m.hwnd != window && !IsChild(window, m.hwnd)) return false;
+  return Admits(m.message);
+}
+
+// Registers the queue of a thread, and closes it when the thread ends.
+struct QueueOfThread {
+  std::shared_ptr<MessageQueue> queue = std::make_shared<MessageQueue>();
+  QueueOfThread() {
+    Threads& all = AllThreads();
+    std::lock_guard lock(all.mutex);
+    queue->thread_ = ++all.last;
+    all.queues[queue->thread_] = queue;
+  }
+  ~QueueOfThread() {
+    {
+      Threads& all = AllThreads();
+      std::lock_guard lock(all.mutex);
+      all.queues.erase(queue->thread_);
+    }
+    queue->Close();
+  }
+};
+
+MessageQueue& MessageQueue::Current() {
+  thread_local QueueOfThread mine;
+  return *mine.queue;
+}
+
+std::shared_ptr<MessageQueue> MessageQueue::OfThread(DWORD thread) {
+  Threads& all = AllThreads();
+  std::lock_guard lock(all.mutex);
+  auto found = all.queues.find(thread);
+  return found == all.queues.end() ? nullptr : found->second.lock();
+}
+
+// Whoever still waits for the thread is answered.
+void MessageQueue::Close() {
+  ReleaseSurfaces();
+  std::deque<std::shared_ptr<SentMessage>> left;
+  {
+    std::lock_guard lock(mutex_);
+    closed_ = true;
+    left.swap(sent_);
+  }
+  for (auto& sent : left)
+    if (sent->sender) Answer(*sent, sent->sender->mutex_, sent->sender->wake_, 0);
+  std::vector<std::unique_ptr<Window>> forgotten;  // freed without the lock
+  Tree tree;
+  const std::vector<Window*> tops = tree.Tops();
+  for (Window* top : tops)
+    if (top->queue.get() == this) {
+      if (top->shown_before) Display().Destroy(top->handle);
+      forgotten.push_back(tree.Remove(top));
+    }
+}
+
+void MessageQueue::Wake() {
+  changes_++;
+  wake_.notify_all();
+}
+
+bool MessageQueue::Post(const MSG& message) {
+  std::lock_guard lock(mutex_);
+  if (closed_) return false;
+  posted_.push_back(message);
+  Wake();
+  return true;
+}
+
+void MessageQueue::PostInput(const InputEvent& event) {
+  std::lock_guard lock(mutex_);
+  if (event.message == WM_MOUSEMOVE && !input_.empty() && input_.back().message == WM_MOUSEMOVE) input_.pop_back();
+  input_.push_back(event);
+  Wake();
+}
+
+void MessageQueue::PostQuit(int code) {
+  std::lock_guard lock(mutex_);
+  quit_ = true;
+  exit_code_ = code;
+  Wake();
+}
+
+void MessageQueue::PostAction(std::function<void()> action) {
+  auto sent = std::make_shared<SentMessage>();
+  sent->action = std::move(action);
+  std::lock_guard lock(mutex_);
+  if (closed_) return;
+  sent_.push_back(std::move(sent));
+  Wake();
+}
+
+LRESULT MessageQueue::Send(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  MessageQueue& own = Current();
+  auto sent = std::make_shared<SentMessage>();
+  *sent = {window, message, wparam, lparam, nullptr, own.shared_from_this()};
+  {
+    std::lock_guard lock(mutex_);
+    if (closed_) return 0;
+    sent_.push_back(sent);
+    Wake();
+  }
+  own.ReleaseSurfaces();
+  std::unique_lock lock(own.mutex_);
+  for (;;) {
+    own.ServeSent(lock);
+    if (sent->done) return sent->result;
+    own.wake_.wait(lock, [&] { return sent->done || !own.sent_.empty(); });
+  }
+}
+
+void MessageQueue::WantPaint() {
+  std::lock_guard lock(mutex_);
+  if (paint_) return;
+  paint_ = true;
+  Wake();
+}
+
+void MessageQueue::SetTimer(HWND window, unsigned id, unsigned milliseconds) {
+  std::chrono::milliseconds every(std::max(milliseconds, 10u));
+  std::lock_guard lock(mutex_);
+  timers_[{window, id}] = {Clock::now() + every, every};
+  Wake();
+}
+
+bool MessageQueue::KillTimer(HWND window, unsigned id) {
+  std::lock_guard lock(mutex_);
+  return timers_.erase({window, id}) > 0;
+}
+
+void MessageQueue::Forget(HWND window) {
+  std::lock_guard lock(mutex_);
+  std::erase_if(posted_, [&](const MSG& m) { return m.hwnd == window; });
+  std::erase_if(input_, [&](const InputEvent& e) { return e.top == window; });
+  std::erase_if(timers_, [&](const auto& t) { return t.first.first == window; });
+}
+
+void MessageQueue::ServeSent() {
+  std::unique_lock lock(mutex_);
+  ServeSent(lock);
+}
+
+void MessageQueue::ServeSentUntil(const std::function<bool()>& done) {
+  std::unique_lock lock(mutex_);
+  while (!done()) {
+    wake_.wait(lock, [&] { return !sent_.empty(); });
+    ServeSent(lock);
+  }
+}
+
+void MessageQueue::ServeSent(std::unique_lock<std::mutex>& lock) {
+  while (!sent_.empty()) {
+    auto sent = sent_.front();
+    sent_.pop_front();
+    lock.unlock();
+    if (sent->action) sent->action();
+    LRESULT result = sent->action ? 0 : CallWindow(sent->window, sent->message, sent->wparam, sent->lparam);
+    if (sent->sender) Answer(*sent, sent->sender->mutex_, sent->sender->wake_, result);
+    lock.lock();
+  }
+}
+
+bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool wait,
+                        const std::function<bool()>* done) {
+  std::unique_lock lock(mutex_);
+  for (;;) {
+    ServeSent(lock);
+    if (done) {
+      lock.unlock();
+      if ((*done)()) return false;
+      lock.lock();
+    }
+    std::uint64_t seen = changes_;
+    bool found = TakePosted(out, filter, remove);
+    if (!found && quit_) {
+      *out = {0, WM_QUIT, WPARAM(exit_code_), 0, GetTickCount(), current.pt};
+      if (remove) quit_ = false;
+      found = true;
+    }
+    if (found || TakeInput(lock, out, filter, remove) || TakePaint(lock, out, filter) ||
+        TakeTimer(out, filter, remove)) {
+      if (remove) current = *out;
+      return true;
+    }
+    if (changes_ != seen) continue;
+    lock.unlock();
+    ReleaseSurfaces();
+    if (!wait) return false;
+    auto watch = GetMessageWatch();
+    bool look_again = watch && watch->idle && watch->idle();
+    lock.lock();
+    if (!look_again) wake_.wait_until(lock, NextTimer(), [&] { return changes_ != seen; });
+  }
+}
+
+bool MessageQueue::TakePosted(MSG* out, const MessageFilter& filter, bool remove) {
+  for (auto m = posted_.begin(); m != posted_.end(); ++m) {
+    if (!filter.Admits(*m)) continue;
+    *out = *m;
+    if (remove) posted_.erase(m);
+    return true;
+  }
+  return false;
+}
+
+bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove) {
+  bool all = !filter.window && !filter.first && !filter.last;
+  for (std::size_t i = 0; i < input_.size();) {
+    InputEvent event = input_[i];
+    if (!remove || !all) {  // looked at first: a message that the filter leaves must have no effect yet
+      std::uint64_t seen = changes_;
+      lock.unlock();
+      MSG message;
+      bool routed = RouteInput(event, false, &message);
+      bool admitted = routed && filter.Admits(message);
+      lock.lock();
+      if (changes_ != seen) return false;  // the caller looks again
+      if (routed && !admitted) {
+        i++;
+        continue;
+      }
+      if (routed && !remove) {
+        *out = message;
+        return true;
+      }
+    }
+    input_.erase(input_.begin() + std::ptrdiff_t(i));
+    lock.unlock();
+    keys = event.keys;
+    current.time = event.time;
+    current.pt = event.screen;
+    bool routed = RouteInput(event, true, out);
+    lock.lock();
+    if (routed) return true;
+    i = 0;
+  }
+  return false;
+}
+
+bool MessageQueue::TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter) {
+  if (!paint_ || !filter.Admits(WM_PAINT)) return false;
+  paint_ = false;
+  lock.unlock();
+  HWND window = WindowToPaint(*this);
+  for (; window && !GetUpdateRect(window, nullptr); window = WindowToPaint(*this)) PaintFrame(window);
+  lock.lock();
+  if (!window) return false;
+  paint_ = true;
+  *out = {window, WM_PAINT, 0, 0, GetTickCount(), current.pt};
+  return filter.Admits(*out);
+}
+
+bool MessageQueue::TakeTimer(MSG* out, const MessageFilter& filter, bool remove) {
+  auto now = Clock::now();
+  for (auto& [key, timer] : timers_) {
+    if (timer.due > now) continue;
+    MSG message{key.first, WM_TIMER, key.second, 0, GetTickCount(), current.pt};
+    if (!filter.Admits(WM_TIMER) || (filter.window && !filter.Admits(message))) continue;
+    if (remove) timer.due = now + timer.every;
+    *out = message;
+    return true;
+  }
+  return false;
+}
+
+MessageQueue::Clock::time_point MessageQueue::NextTimer() const {
+  auto due = Clock::now() + 1h;
+  for (auto& [key, timer] : timers_) due = std::min(due, timer.due);
+  return due;
+}
+
+void MessageQueue::HoldSurface(HWND top, const std::shared_ptr<Surface>& surface) {
+  for (const Held& held : held_)
+    if (held.surface == surface) return;
+  if (held_.empty()) held_since_ = Clock::now();
+  held_.push_back({top, surface});
+  std::lock_guard lock(surface->mutex);
+  surface->held++;
+}
+
+bool MessageQueue::Holds(const Surface& surface) const {
+  return std::ranges::any_of(held_, [&](const Held& held) { return held.surface.get() == &surface; });
+}
+
+void MessageQueue::ReleaseSurfaces() {
+  for (Held& held : std::exchange(held_, {})) {
+    bool drawn;
+    {
+      std::lock_guard lock(held.surface->mutex);
+      held.surface->held--;
+      drawn = !IsRectEmpty(held.surface->dirty);
+    }
+    if (drawn) Display().Present(held.top);
+  }
+}
+
+void MessageQueue::PaintingEnded() {
+  if (held_.empty()) return;
+  if (Clock::now() - held_since_ > 50ms || !WindowToPaint(*this)) ReleaseSurfaces();
+}
+
+// ---- The calls
+
+bool GetMessage(MSG* message, HWND window, UINT first, UINT last) {
+  MessageQueue::Current().Next(message, {window, first, last}, true, true);
+  return message->message != WM_QUIT;
+}
+
+bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) {
+  return MessageQueue::Current().Next(message, {window, first, last}, remove == PM_REMOVE, false);
+}
+
+bool WaitMessage() {
+  MSG message;
+  return MessageQueue::Current().Next(&message, {}, false, true);
+}
+
+bool PumpMessagesUntil(const std::function<bool()>& done, const std::function<bool(const MSG&)>& translate) {
+  MessageQueue& queue = MessageQueue::Current();
+  MSG message;
+  while (queue.Next(&message, {.thread_messages = false}, true, true, &done)) {
+    if (message.message == WM_QUIT) {
+      PostQuitMessage(int(message.wParam));
+      return false;
+    }
+    if (translate && translate(message)) continue;
+    TranslateMessage(message);
+    DispatchMessage(message);
+  }
+  return true;
+}
+
+LRESULT DispatchMessage(const MSG& m) {
+  if (m.hwnd) return CallWindow(m.hwnd, m.message, m.wParam, m.lParam);
+  auto& timers = MessageQueue::Current().thread_timers;
+  if (auto timer = timers.find(unsigned(m.wParam)); m.message == WM_TIMER && timer != timers.end()) {
+    auto callback = timer->second;  // it may end its own timer
+    callback();
+  }
+  return 0;
+}
+
+LRESULT SendMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  std::shared_ptr<MessageQueue> queue;
+  {
+    Tree tree;
+    Window* w = tree[window];
+    if (!w) return 0;
+    queue = w->queue;
+  }
+  if (queue.get() == &MessageQueue::Current()) return CallWindow(window, message, wparam, lparam);
+  return queue->Send(window, message, wparam, lparam);
+}
+
+namespace {
+
+MSG Stamped(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  return {window, message, wparam, lparam, GetTickCount(), GetCursorPos()};
+}
+
+void PostToTops(UINT message, WPARAM wparam, LPARAM lparam) {
+  Tree tree;
+  for (Window* top : tree.Tops()) top->queue->Post(Stamped(top->handle, message, wparam, lparam));
+}
+
+bool PostHere(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  std::shared_ptr<MessageQueue> queue;
+  {
+    Tree tree;
+    if (Window* w = tree[window]) queue = w->queue;
+  }
+  return queue && queue->Post(Stamped(window, message, wparam, lparam));
+}
+
+}  // namespace
+
+bool PostMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  if (!window) return MessageQueue::Current().Post(Stamped(0, message, wparam, lparam));
+  if (window == HWND_BROADCAST) {
+    PostToTops(message, wparam, lparam);
+    PostToOtherPrograms({0, message, wparam, lparam});
+    return true;
+  }
+  if (!IsOwnWindowNumber(window)) return PostToProgram({window, message, wparam, lparam});
+  return PostHere(window, message, wparam, lparam);
+}
+
+// Programs talk in registered messages; the parameters of others are often pointers, which mean nothing elsewhere.
+void ReceiveFromOtherPrograms() {
+  ReceivePosts([](const SessionPost& post) {
+    if (post.message < 0xC000) return;
+    if (post.window)
+      PostHere(post.window, post.message, post.wparam, post.lparam);
+    else
+      PostToTops(post.message, post.wparam, post.lparam);
+  });
+}
+
+UINT RegisterWindowMessage(std::string_view name) { return RegisterSessionName(name); }
+
+bool PostThreadMessage(DWORD thread, UINT message, WPARAM wparam, LPARAM lparam) {
+  auto queue = MessageQueue::OfThread(thread);
+  if (queue && message == WM_QUIT) {
+    queue->PostQuit(int(wparam));
+    return true;
+  }
+  return queue && queue->Post({0, message, wparam, lparam, GetTickCount(), GetCursorPos()});
+}
+
+DWORD GetCurrentThreadId() { return MessageQueue::Current().Thread(); }
+void PostQuitMessage(int code) { MessageQueue::Current().PostQuit(code); }
+DWORD GetMessageTime() { return MessageQueue::Current().current.time; }
+POINT GetMessagePos() { return MessageQueue::Current().current.pt; }
+
+void SetTimer(HWND window, unsigned id, unsigned milliseconds) {
+  std::shared_ptr<MessageQueue> queue;
+  {
+    Tree tree;
+    if (Window* w = tree[window]) queue = w->queue;
+  }
+  if (queue) queue->SetTimer(window, id, milliseconds);
+}
+
+unsigned SetThreadTimer(unsigned milliseconds, std::function<void()> callback) {
+  MessageQueue& queue = MessageQueue::Current();
+  static std::atomic<unsigned> last = 0x7000;
+  unsigned id = ++last;
+  queue.thread_timers[id] = std::move(callback);
+  queue.SetTimer(0, id, milliseconds);
+  return id;
+}
+
+bool KillTimer(HWND window, unsigned id) {
+  if (!window) {
+    MessageQueue::Current().thread_timers.erase(id);
+    return MessageQueue::Current().KillTimer(0, id);
+  }
+  std::shared_ptr<MessageQueue> queue;
+  {
+    Tree tree;
+    if (Window* w = tree[window]) queue = w->queue;
+  }
+  return queue && queue->KillTimer(window, id);
+}

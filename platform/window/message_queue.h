@@ -1,0 +1,140 @@
+// A thread's message queue. Internal to platform/window.
+//
+// What waits is served in this order: messages sent from other threads, posted ones, WM_QUIT, input, WM_PAINT, timers.
+// Input is kept as it came, by top-level window; which window gets it is settled when it is taken, since focus and
+// capture may have moved.
+#pragma once
+
+#include <bitset>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "platform/draw/surface.h"
+#include "platform/window/window.h"
+
+class MessageQueue;
+using KeyStates = std::bitset<256>;
+
+// A message from another thread, or something that the display reports (action).
+struct SentMessage {
+  HWND window = 0;
+  UINT message = 0;
+  WPARAM wparam = 0;
+  LPARAM lparam = 0;
+  std::function<void()> action;
+  std::shared_ptr<MessageQueue> sender;  // null when nobody waits; its mutex guards the two below
+  LRESULT result = 0;
+  bool done = false;
+};
+
+struct InputEvent {
+  HWND top = 0;
+  UINT message = 0;  // WM_MOUSEMOVE and the presses and releases, WM_KEYDOWN, WM_KEYUP
+  POINT screen;
+  int key = 0;
+  BYTE character = 0;
+  bool repeated = false;
+  DWORD time = 0;
+  KeyStates keys;
+};
+
+// What GetMessage and PeekMessage look for.
+struct MessageFilter {
+  HWND window = 0;  // with its descendants; 0: all
+  UINT first = 0, last = 0;
+  bool thread_messages = true;
+
+  bool Admits(UINT message) const { return (!first && !last) || (message >= first && message <= last); }
+  bool Admits(const MSG& message) const;
+};
+
+class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  static MessageQueue& Current();
+  static std::shared_ptr<MessageQueue> OfThread(DWORD thread);
+  DWORD Thread() const { return thread_; }
+
+  bool Post(const MSG& message);
+  void PostInput(const InputEvent& event);
+  void PostQuit(int code);
+  void PostAction(std::function<void()> action);  // run like a sent message, as soon as the thread waits for anything
+  LRESULT Send(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // from another thread
+  void WantPaint();
+  void SetTimer(HWND window, unsigned id, unsigned milliseconds);
+  bool KillTimer(HWND window, unsigned id);
+  void Forget(HWND window);  // its messages, input and timers
+
+  // For the thread itself. The next message that the filter admits; false if none is there and wait is off, or once
+  // `done` holds.
+  bool Next(MSG* out, const MessageFilter& filter, bool remove, bool wait, const std::function<bool()>* done = nullptr);
+  void ServeSent();
+  void ServeSentUntil(const std::function<bool()>& done);  // wake it with PostAction
+
+  // Paintings are shown together: a surface is held from the first BeginPaint until nothing else waits for painting.
+  void HoldSurface(HWND top, const std::shared_ptr<Surface>& surface);
+  bool Holds(const Surface& surface) const;
+  void ReleaseSurfaces();
+  void PaintingEnded();
+
+  // Belong to the thread; others only look.
+  HWND focus = 0, active = 0, capture = 0;
+  KeyStates keys;  // when the current message was made
+  MSG current;     // time and place of the current message
+  HWND last_press_window = 0;
+  InputEvent last_press;
+  std::map<unsigned, std::function<void()>> thread_timers;
+
+ private:
+  friend struct QueueOfThread;
+  struct Timer {
+    Clock::time_point due;
+    std::chrono::milliseconds every;
+  };
+  struct Held {
+    HWND top;
+    std::shared_ptr<Surface> surface;
+  };
+
+  void Wake();  // with the mutex held
+  void ServeSent(std::unique_lock<std::mutex>& lock);
+  bool TakePosted(MSG* out, const MessageFilter& filter, bool remove);
+  bool TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove);
+  bool TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter);
+  bool TakeTimer(MSG* out, const MessageFilter& filter, bool remove);
+  Clock::time_point NextTimer() const;
+  void Close();
+
+  DWORD thread_ = 0;
+  std::mutex mutex_;  // guards all that follows, up to the blank line
+  std::condition_variable wake_;
+  std::uint64_t changes_ = 0;
+  std::deque<std::shared_ptr<SentMessage>> sent_;
+  std::deque<MSG> posted_;
+  std::deque<InputEvent> input_;
+  std::map<std::pair<HWND, unsigned>, Timer> timers_;
+  bool quit_ = false, paint_ = false, closed_ = false;
+  int exit_code_ = 0;
+
+  std::vector<Held> held_;
+  Clock::time_point held_since_;
+};
+
+// Turns input into the message that a window gets, and sends what goes before it (hit test, activation, cursor).
+// False if nobody gets it. Stands in window_input.cpp.
+bool RouteInput(const InputEvent& event, bool remove, MSG* out);
+
+// For the test kit: looks at every message that a window gets, and is asked before a thread goes to sleep.
+struct MessageWatch {
+  std::function<void(HWND, UINT, WPARAM, LPARAM)> message;
+  std::function<bool()> idle;  // true: it did something, look again
+};
+void SetMessageWatch(std::shared_ptr<const MessageWatch> watch);
+std::shared_ptr<const MessageWatch> GetMessageWatch();

@@ -1,0 +1,127 @@
+// Cursors, system measures, and the sound of a refusal.
+#include "platform/draw/screen.h"
+#include "platform/window/cursor.h"
+#include "platform/window/window_tree.h"
+
+namespace {
+RECT work_area;
+std::mutex work_area_mutex;
+}  // namespace
+
+HCURSOR LoadCursor(unsigned number) {
+  struct Loaded {
+    std::mutex mutex;
+    std::map<unsigned, CursorObject> cursors;
+  };
+  static auto& loaded = *new Loaded;
+  std::lock_guard lock(loaded.mutex);
+  CursorObject& cursor = loaded.cursors[number];
+  cursor.number = number;
+  return &cursor;
+}
+
+HCURSOR CreateCursor(POINT hot_spot, HBITMAP and_mask, HBITMAP xor_mask) {
+  BITMAP size;
+  if (!GetObject(and_mask, &size)) return nullptr;
+  auto cursor = new CursorObject{0, hot_spot, size.width, size.height, {}};
+  HDC keep = CreateCompatibleDC(nullptr), invert = CreateCompatibleDC(nullptr);
+  SelectObject(keep, and_mask);
+  SelectObject(invert, xor_mask);
+  for (int y = 0; y < size.height; y++)
+    for (int x = 0; x < size.width; x++) {
+      const bool kept = GetPixel(keep, x, y), inverted = GetPixel(invert, x, y);
+      // Nothing inverts on today's screens: what should is black.
+      cursor->pixels.push_back(kept && !inverted ? 0 : inverted && !kept ? 0xFFFFFFFF : 0xFF000000);
+    }
+  DeleteDC(keep);
+  DeleteDC(invert);
+  return cursor;
+}
+
+HCURSOR SetCursor(HCURSOR cursor) {
+  static std::atomic<HCURSOR> current = nullptr;
+  HCURSOR before = current.exchange(cursor);
+  if (before != cursor) Display().SetCursor(cursor);
+  return before;
+}
+
+// The parents may set it; else it is that of the window's class.
+LRESULT DefaultCursor(HWND window, HWND under, LPARAM where) {
+  if (GetWindowStyle(window) & WS_CHILD)
+    if (LRESULT set = SendMessage(GetParent(window), WM_SETCURSOR, under, where)) return set;
+  switch (std::int16_t(LOWORD(std::uintptr_t(where)))) {
+    case HTLEFT:
+    case HTRIGHT:
+      return SetCursor(LoadCursor(IDC_SIZEWE)), true;
+    case HTTOP:
+    case HTBOTTOM:
+      return SetCursor(LoadCursor(IDC_SIZENS)), true;
+    case HTTOPLEFT:
+    case HTBOTTOMRIGHT:
+      return SetCursor(LoadCursor(IDC_SIZENWSE)), true;
+    case HTTOPRIGHT:
+    case HTBOTTOMLEFT:
+      return SetCursor(LoadCursor(IDC_SIZENESW)), true;
+  }
+  if (window != under) return false;
+  HCURSOR cursor = nullptr;
+  {
+    Tree tree;
+    if (Window* w = tree[window]; w && std::int16_t(where) == HTCLIENT) cursor = w->kind->cursor;
+  }
+  SetCursor(cursor ? cursor : LoadCursor(IDC_ARROW));
+  return true;
+}
+
+void MessageBeep() { Display().Beep(); }
+
+void input::ScreenChanged(const RECT& area) {
+  std::lock_guard lock(work_area_mutex);
+  work_area = area;
+}
+
+RECT GetWorkArea() {
+  std::lock_guard lock(work_area_mutex);
+  const SIZE screen = GetScreen().size;
+  return IsRectEmpty(work_area) ? RECT{0, 0, screen.cx, screen.cy} : work_area;
+}
+
+int GetSystemMetrics(int which) {
+  const ScreenInfo screen = GetScreen();
+  const auto dots = [&](int at_96) { return at_96 * screen.dots_per_inch / 96; };
+  switch (which) {
+    case SM_CXSCREEN:
+      return screen.size.cx;
+    case SM_CYSCREEN:
+      return screen.size.cy;
+    case SM_CXVSCROLL:
+    case SM_CYHSCROLL:
+      return dots(16);
+    case SM_CYCAPTION:
+      return dots(20);
+    case SM_CXBORDER:
+    case SM_CYBORDER:
+      return 1;
+    case SM_CXDLGFRAME:
+    case SM_CYDLGFRAME:
+      return 3;
+    case SM_CXFRAME:
+    case SM_CYFRAME:
+      return 4;
+    case SM_CXICON:
+    case SM_CYICON:
+      return dots(32);
+    case SM_CXSMICON:
+    case SM_CYSMICON:
+      return dots(16);
+    case SM_CYMENU:
+      return dots(20);
+    case SM_CXDOUBLECLK:
+    case SM_CYDOUBLECLK:
+      return dots(4);
+    case SM_CXICONSPACING:
+    case SM_CYICONSPACING:
+      return dots(75);
+  }
+  return 0;
+}

@@ -1,0 +1,155 @@
+// Which window is active, has the focus, or has captured the mouse.
+#include <atomic>
+
+#include "platform/window/window_tree.h"
+
+namespace {
+
+std::atomic<HWND> foreground = 0;
+
+MessageQueue& Mine() { return MessageQueue::Current(); }
+
+bool MayTakeFocus(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  if (!w || w->queue.get() != &Mine()) return false;
+  for (; w; w = w->parent)
+    if (w->Is(WS_DISABLED) || w->Is(WS_MINIMIZE)) return false;
+  return true;
+}
+
+void MoveFocus(HWND to) {
+  HWND from = std::exchange(Mine().focus, to);
+  if (from == to) return;
+  if (from) SendMessage(from, WM_KILLFOCUS, to);
+  if (to && Mine().focus == to) SendMessage(to, WM_SETFOCUS, from);  // the loser may have moved it on
+}
+
+// The window that becomes active when this one goes: its owner, or the next in order.
+HWND Heir(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  if (!w || w->parent) return 0;
+  auto usable = [&](Window* other) {
+    return other && other != w && other->queue == w->queue && other->Is(WS_VISIBLE) && !other->Is(WS_DISABLED) &&
+           !other->Is(WS_MINIMIZE) && !other->dying && !NeverActive(other->style, other->ex_style);
+  };
+  if (Window* owner = tree[w->owner]; usable(owner)) return owner->handle;
+  for (Window* other : tree.Tops())
+    if (usable(other)) return other->handle;
+  return 0;
+}
+
+}  // namespace
+
+void Activate(HWND window, int how, bool focus) {
+  MessageQueue& queue = Mine();
+  HWND from = queue.active;
+  if (from == window) return;
+  queue.active = window;
+  if (from && IsWindow(from)) {
+    SendMessage(from, WM_NCACTIVATE, false);
+    SendMessage(from, WM_ACTIVATE, WA_INACTIVE, LPARAM(window));
+  }
+  if (queue.active != window) return;
+  foreground = window;
+  if (!window) return MoveFocus(0);
+  {
+    Tree tree;
+    if (Window* w = tree[window]) {
+      std::erase(tree.Tops(), w);
+      tree.Tops().insert(tree.Tops().begin(), w);
+    }
+  }
+  SendMessage(window, WM_NCACTIVATE, true);
+  SendMessage(window, WM_ACTIVATE, WPARAM(how), LPARAM(from));
+  if (focus && queue.active == window && GetTopLevelWindow(queue.focus) != window && !IsIconic(window))
+    MoveFocus(window);
+}
+
+void GiveUp(HWND window) {
+  MessageQueue& queue = Mine();
+  if (queue.capture == window || IsChild(window, queue.capture)) ReleaseCapture();
+  if (GetWindowStyle(window) & WS_CHILD) {
+    if (queue.focus == window || IsChild(window, queue.focus)) SetFocus(GetParent(window));
+    return;
+  }
+  if (queue.active != window) return;
+  HWND heir = Heir(window);
+  Activate(heir, WA_ACTIVE);
+  if (heir) Display().Raise(heir, true);
+}
+
+HWND GetActiveWindow() { return Mine().active; }
+HWND GetForegroundWindow() { return foreground; }
+bool SetForegroundWindow(HWND window) { return SetActiveWindow(window) || GetActiveWindow() == window; }
+
+HWND SetActiveWindow(HWND window) {
+  HWND before = Mine().active;
+  if (window && (!IsOwnThread(window) || GetWindowStyle(window) & WS_CHILD || !IsWindowEnabled(window) ||
+                 NeverActive(GetWindowStyle(window), GetWindowExStyle(window))))
+    return 0;
+  if (window == before) return before;
+  Activate(window, WA_ACTIVE);
+  if (window && Mine().active == window) Display().Raise(window, true);
+  return before;
+}
+
+bool BringWindowToTop(HWND window) { return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE); }
+
+HWND GetLastActivePopup(HWND window) {
+  Tree tree;
+  for (Window* top : tree.Tops())
+    for (Window* w = top; w; w = tree[w->owner])
+      if (w->owner == window && top->Is(WS_VISIBLE) && !top->Is(WS_DISABLED)) return top->handle;
+  return window;
+}
+
+// A disabled window loses focus and capture, but a top-level one stays active until another takes over.
+bool EnableWindow(HWND window, bool on) {
+  const bool was_disabled = !IsWindowEnabled(window);
+  if (!IsWindow(window) || was_disabled == !on) return was_disabled;
+  if (!on) SendMessage(window, WM_CANCELMODE);
+  {
+    Tree tree;
+    if (Window* w = tree[window]) w->style = on ? w->style & ~WS_DISABLED : w->style | WS_DISABLED;
+  }
+  if (!on && (Mine().focus == window || IsChild(window, Mine().focus))) MoveFocus(0);
+  SendMessage(window, WM_ENABLE, on);
+  return was_disabled;
+}
+
+HWND GetFocus() { return Mine().focus; }
+
+HWND SetFocus(HWND window) {
+  HWND before = Mine().focus;
+  if (window == before) return before;
+  if (!window) {
+    MoveFocus(0);
+    return before;
+  }
+  if (!MayTakeFocus(window)) return 0;
+  HWND top = GetTopLevelWindow(window);
+  if (Mine().active != top && IsWindowVisible(top)) {
+    Activate(top, WA_ACTIVE, false);
+    Display().Raise(top, true);
+  }
+  MoveFocus(window);
+  return before;
+}
+
+HWND GetCapture() { return Mine().capture; }
+
+HWND SetCapture(HWND window) {
+  if (window && !IsOwnThread(window)) return 0;
+  HWND before = std::exchange(Mine().capture, window);
+  if (before == window) return before;
+  if (before) SendMessage(before, WM_CAPTURECHANGED, 0, LPARAM(window));
+  if (HWND top = GetTopLevelWindow(window ? window : before)) Display().Grab(top, window != 0);
+  return before;
+}
+
+bool ReleaseCapture() {
+  SetCapture(0);
+  return true;
+}

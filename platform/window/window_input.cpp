@@ -1,0 +1,315 @@
+// Input on its way from the display to a window.
+#include <atomic>
+
+#include "platform/base/clock.h"
+#include "platform/window/window_tree.h"
+
+namespace {
+
+// What the display saw last; the display thread writes it.
+struct Now {
+  std::mutex mutex;
+  KeyStates keys;
+  POINT cursor;
+};
+Now& Latest() {
+  static auto& now = *new Now;
+  return now;
+}
+
+std::shared_ptr<MessageQueue> QueueOf(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  return w ? w->queue : nullptr;
+}
+
+bool IsPress(UINT message) {
+  return message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
+         message == WM_RBUTTONDBLCLK;
+}
+
+// The window at a place of a top-level window, and the part of it.
+struct Hit {
+  HWND window = 0;
+  LRESULT part = HTNOWHERE;
+};
+
+std::vector<HWND> CandidatesAt(HWND window, POINT screen) {
+  std::vector<HWND> found;
+  Tree tree;
+  Window* w = tree[window];
+  if (!w) return found;
+  POINT at = Tree::ScreenOrigin(w);
+  POINT p{screen.x - at.x, screen.y - at.y};
+  if (!PtInRect({0, 0, Width(w->client), Height(w->client)}, p)) return found;
+  for (Window* child : w->children)
+    if (child->Is(WS_VISIBLE) && !child->Is(WS_DISABLED) && PtInRect(child->place, p)) found.push_back(child->handle);
+  return found;
+}
+
+Hit HitTest(HWND window, POINT screen) {
+  for (HWND child : CandidatesAt(window, screen))
+    if (Hit hit = HitTest(child, screen); hit.window) return hit;
+  LRESULT part = SendMessage(window, WM_NCHITTEST, 0, MAKELPARAM(screen.x, screen.y));
+  if (part == HTTRANSPARENT) return {};
+  return {window, part};
+}
+
+WPARAM Buttons(const KeyStates& keys) {
+  return WPARAM(keys[VK_LBUTTON] * MK_LBUTTON | keys[VK_RBUTTON] * MK_RBUTTON | keys[VK_SHIFT] * MK_SHIFT |
+                keys[VK_CONTROL] * MK_CONTROL);
+}
+
+// A second press soon after the first, close by, with the same button.
+bool IsSecondPress(MessageQueue& queue, HWND window, const InputEvent& event) {
+  const InputEvent first = std::exchange(queue.last_press, event);
+  const HWND first_window = std::exchange(queue.last_press_window, window);
+  bool second = first_window == window && first.message == event.message &&
+                event.time - first.time <= GetDoubleClickTime() &&
+                std::abs(first.screen.x - event.screen.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
+                std::abs(first.screen.y - event.screen.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
+  if (second) queue.last_press_window = 0;  // a third one starts anew
+  return second;
+}
+
+bool WantsDoubleClicks(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  return w && w->kind->style & CS_DBLCLKS;
+}
+
+// Tells the parents, and makes the window's top active. False if the press goes no further.
+bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
+  for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
+    HWND parent = GetParent(child);
+    POINT p = ScreenToClient(parent, screen);
+    SendMessage(parent, WM_PARENTNOTIFY, message, MAKELPARAM(p.x, p.y));
+    child = parent;
+  }
+  HWND top = GetTopLevelWindow(window);
+  if (NeverActive(GetWindowStyle(top), GetWindowExStyle(top))) return true;
+  LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(message)));
+  if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
+    Activate(top, WA_CLICKACTIVE);
+    Display().Raise(top, true);
+  }
+  return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(window);
+}
+
+bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
+  MessageQueue& queue = MessageQueue::Current();
+  *out = {0, event.message, Buttons(event.keys), 0, event.time, event.screen};
+  if (queue.capture) {
+    out->hwnd = queue.capture;
+    POINT p = ScreenToClient(out->hwnd, event.screen);
+    out->lParam = MAKELPARAM(p.x, p.y);
+    if (remove && IsPress(event.message) && IsSecondPress(queue, out->hwnd, event) && WantsDoubleClicks(out->hwnd))
+      out->message += WM_LBUTTONDBLCLK - WM_LBUTTONDOWN;
+    return true;
+  }
+  if (!IsWindowEnabled(event.top)) return false;
+  Hit hit = HitTest(event.top, event.screen);
+  if (!hit.window || !IsOwnThread(hit.window)) return false;
+  out->hwnd = hit.window;
+  if (remove && IsPress(event.message)) {
+    bool second = IsSecondPress(queue, hit.window, event);
+    if (!PreparePress(hit.window, hit.part, event.message, event.screen)) return false;
+    if (second && (hit.part != HTCLIENT || WantsDoubleClicks(hit.window)))
+      out->message += WM_LBUTTONDBLCLK - WM_LBUTTONDOWN;
+  }
+  if (remove) SendMessage(hit.window, WM_SETCURSOR, hit.window, MAKELPARAM(int(hit.part), int(event.message)));
+  if (hit.part == HTCLIENT) {
+    POINT p = ScreenToClient(hit.window, event.screen);
+    out->lParam = MAKELPARAM(p.x, p.y);
+  } else {
+    out->message += WM_NCMOUSEMOVE - WM_MOUSEMOVE;
+    out->wParam = WPARAM(hit.part);
+    out->lParam = MAKELPARAM(event.screen.x, event.screen.y);
+  }
+  return IsWindow(hit.window);
+}
+
+// lParam of keys: the repeat count, the character typed (in the byte of the scan code), Alt, whether it was down
+// before, and whether it comes up.
+constexpr LPARAM kAltDown = 1 << 29, kWasDown = 1 << 30, kComesUp = LPARAM(1) << 31;
+
+bool RouteKey(const InputEvent& event, MSG* out) {
+  MessageQueue& queue = MessageQueue::Current();
+  const bool up = event.message == WM_KEYUP;
+  const bool alt = event.keys[VK_MENU] && !event.keys[VK_CONTROL];
+  const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
+  *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
+  if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
+  if (!out->hwnd) out->hwnd = queue.active ? queue.active : event.top;
+  out->lParam |= LPARAM(event.character) << 16 | (alt ? kAltDown : 0) | (event.repeated || up ? kWasDown : 0) |
+                 (up ? kComesUp : 0);
+  return IsWindowEnabled(GetTopLevelWindow(out->hwnd));
+}
+
+// What a key types when nobody said it: of messages that the programs make themselves.
+BYTE PlainCharacter(WPARAM key) {
+  switch (key) {
+    case VK_RETURN:
+    case VK_TAB:
+    case VK_BACK:
+    case VK_ESCAPE:
+    case VK_SPACE:
+      return BYTE(key);
+  }
+  if (key >= '0' && key <= '9') return BYTE(key);
+  if (key >= 'A' && key <= 'Z') return GetKeyState(VK_SHIFT) < 0 ? BYTE(key) : BYTE(key | 0x20);
+  return 0;
+}
+
+}  // namespace
+
+bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
+  return event.message >= WM_MOUSEMOVE ? RouteMouse(event, remove, out) : RouteKey(event, out);
+}
+
+bool TranslateMessage(const MSG& m) {
+  if (m.message != WM_KEYDOWN && m.message != WM_SYSKEYDOWN) return false;
+  BYTE character = BYTE(m.lParam >> 16);
+  if (!m.lParam) character = PlainCharacter(m.wParam);
+  if (!character) return false;
+  UINT message = m.message == WM_SYSKEYDOWN ? WM_SYSCHAR : WM_CHAR;
+  return MessageQueue::Current().Post({m.hwnd, message, character, m.lParam, m.time, m.pt});
+}
+
+HWND WindowFromPoint(POINT screen) {
+  std::vector<HWND> tops;
+  {
+    Tree tree;
+    for (Window* top : tree.Tops())
+      if (top->Is(WS_VISIBLE) && !top->Is(WS_MINIMIZE) && PtInRect(top->place, screen)) tops.push_back(top->handle);
+  }
+  for (HWND top : tops)
+    if (Hit hit = HitTest(top, screen); hit.window) return hit.window;
+  return 0;
+}
+
+int GetKeyState(int key) { return MessageQueue::Current().keys[std::size_t(key & 0xFF)] ? -128 : 0; }
+
+int GetAsyncKeyState(int key) {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  return now.keys[std::size_t(key & 0xFF)] ? -32768 : 0;
+}
+
+POINT GetCursorPos() {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  return now.cursor;
+}
+
+void SetCursorPos(POINT screen) {
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    now.cursor = screen;
+  }
+  Display().MoveCursor(screen);
+}
+
+unsigned GetDoubleClickTime() { return 500; }
+
+// ---- From the display's thread
+
+namespace input {
+
+void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
+  InputEvent event{.top = top, .message = message, .time = GetTickCount()};
+  auto queue = QueueOf(top);
+  if (!queue) return;
+  RECT place = GetWindowRect(top);
+  event.screen = {place.left + point.x, place.top + point.y};
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    now.cursor = event.screen;
+    now.keys[VK_LBUTTON] = buttons & MK_LBUTTON;
+    now.keys[VK_RBUTTON] = buttons & MK_RBUTTON;
+    now.keys[VK_SHIFT] = buttons & MK_SHIFT;
+    now.keys[VK_CONTROL] = buttons & MK_CONTROL;
+    event.keys = now.keys;
+  }
+  if (IsWindowEnabled(top)) return queue->PostInput(event);
+  // Lost, not kept for later; but a press shows what the window waits for.
+  if (IsPress(message))
+    queue->PostAction([top] {
+      HWND popup = GetLastActivePopup(top);
+      if (popup != top) SetForegroundWindow(popup);
+      MessageBeep();
+    });
+}
+
+void KeyEvent(HWND top, const Key& key) {
+  auto queue = QueueOf(top);
+  if (!queue) return;
+  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .time = GetTickCount()};
+  event.repeated = key.repeated;
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    now.keys[std::size_t(key.code & 0xFF)] = key.down;
+    event.keys = now.keys;
+    event.screen = now.cursor;
+  }
+  if (!IsWindowEnabled(top)) return;
+  // A key that types several characters comes as several presses.
+  for (std::size_t i = 0; i == 0 || (key.down && i < key.text.size()); i++) {
+    event.character = key.down && i < key.text.size() ? BYTE(key.text[i]) : 0;
+    queue->PostInput(event);
+  }
+}
+
+void Wheel(HWND top, POINT point, int lines, bool horizontal) {
+  auto queue = QueueOf(top);
+  if (!queue) return;
+  RECT place = GetWindowRect(top);
+  POINT screen{place.left + point.x, place.top + point.y};
+  queue->PostAction([=] { ScrollByWheel(top, screen, lines, horizontal); });
+}
+
+// While a window is pulled larger, reports come faster than it can paint: only the last one counts.
+void Placed(HWND top, const RECT& place, int size_kind) {
+  std::shared_ptr<MessageQueue> queue;
+  {
+    Tree tree;
+    Window* w = tree[top];
+    if (!w || std::exchange(w->moved_by_user, Window::Report{place, size_kind})) return;
+    queue = w->queue;
+  }
+  queue->PostAction([=] { PlacedByDisplay(top); });
+}
+
+void Activated(HWND top, bool active) {
+  if (!active) {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    now.keys.reset();  // their releases go elsewhere
+  }
+  auto queue = QueueOf(top);
+  if (!queue) return;
+  queue->PostAction([=] {
+    if (active && IsWindowEnabled(top))
+      Activate(top, WA_ACTIVE);
+    else if (!active && GetActiveWindow() == top) {
+      if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
+      Activate(0, WA_INACTIVE);
+    }
+  });
+}
+
+void CloseAsked(HWND top) {
+  if (IsWindowEnabled(top)) PostMessage(top, WM_SYSCOMMAND, SC_CLOSE);
+}
+
+void GrabLost(HWND top) {
+  if (auto queue = QueueOf(top))
+    queue->PostAction([] {
+      if (HWND capture = GetCapture()) SendMessage(capture, WM_CANCELMODE);
+    });
+}
+
+}  // namespace input

@@ -1,0 +1,252 @@
+// What windows are told, and in which order.
+#include "platform/window/window_test.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+using testkit::MessageTrace;
+
+namespace {
+
+TEST_F(Windows, LearnTheirPlaceBeforeTheyShow) {
+  // The class has to name its windows: nobody else knows them yet.
+  static MessageTrace* trace = nullptr;
+  MessageTrace all({{top, "top"}});
+  trace = &all;
+  RegisterClass({.name = "Born", .procedure = [](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+                   if (message == WM_NCCREATE) trace->Name(window, "child");
+                   if (message == WM_CREATE) {
+                     EXPECT_TRUE(reinterpret_cast<CREATESTRUCT*>(lparam)->style & WS_VISIBLE);
+                     EXPECT_FALSE(GetWindowStyle(window) & WS_VISIBLE);
+                   }
+                   return message == WM_CREATE && GetDlgCtrlID(window) == 9
+                              ? -1
+                              : DefWindowProc(window, message, wparam, lparam);
+                 }});
+  CREATESTRUCT born{
+      .class_name = "Born", .style = WS_CHILD | WS_VISIBLE | WS_BORDER, .x = 5, .y = 6, .cx = 42, .cy = 22};
+  born.parent = top;
+  born.id = 7;
+  const HWND child = CreateWindowEx(born);
+  EXPECT_EQ(all.Take(),
+            "child WM_CREATE\n"
+            "child WM_SIZE 40,20\n"
+            "child WM_MOVE 6,7\n"
+            "top WM_PARENTNOTIFY " +
+                std::to_string(WM_CREATE | 7 << 16) +
+                " child\n"
+                "child WM_SHOWWINDOW 1 0\n"
+                "child WM_WINDOWPOSCHANGING\n"
+                "child WM_WINDOWPOSCHANGED\n");
+  EXPECT_EQ(GetParent(child), top);
+  born.id = 9;
+  EXPECT_EQ(CreateWindowEx(born), 0u);
+}
+
+TEST_F(Windows, TellOnlyWhatChanged) {
+  MessageTrace trace({{left, "left"}}, {WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_MOVE, WM_SIZE});
+  MoveWindow(left, {10, 10, 110, 60});
+  EXPECT_EQ(trace.Take(), "left WM_WINDOWPOSCHANGING\n");
+  MoveWindow(left, {12, 10, 112, 60});
+  EXPECT_EQ(trace.Take(), "left WM_WINDOWPOSCHANGING\nleft WM_WINDOWPOSCHANGED\nleft WM_MOVE 12,10\n");
+  SetWindowProc(left, [](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_WINDOWPOSCHANGING) reinterpret_cast<WINDOWPOS*>(lparam)->flags |= SWP_NOSIZE;
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MoveWindow(left, {12, 12, 300, 300});
+  EXPECT_EQ(trace.Take(), "left WM_WINDOWPOSCHANGING\nleft WM_WINDOWPOSCHANGED\nleft WM_MOVE 12,12\n");
+}
+
+TEST_F(Windows, KeepTheirNormalPlaceWhileZoomed) {
+  const HWND child = Make("Plain", WS_CHILD | WS_OVERLAPPEDWINDOW | WS_VISIBLE, {20, 30, 220, 130}, top);
+  MessageTrace trace({{child, "child"}}, {WM_MOVE, WM_SIZE});
+  ShowWindow(child, SW_SHOWMAXIMIZED);
+  EXPECT_EQ(trace.Take(), "child WM_SIZE 400,300\nchild WM_MOVE 0,0\n");
+  WINDOWPLACEMENT placement;
+  ASSERT_TRUE(GetWindowPlacement(child, &placement));
+  EXPECT_EQ(placement.rcNormalPosition, (RECT{20, 30, 220, 130}));
+  EXPECT_EQ(placement.showCmd, UINT(SW_SHOWMAXIMIZED));
+
+  placement.rcNormalPosition = {40, 50, 240, 150};  // kept for later
+  placement.ptMinPosition = {3, 4};
+  placement.flags = WPF_SETMINPOSITION;
+  ASSERT_TRUE(SetWindowPlacement(child, placement));
+  ShowWindow(child, SW_RESTORE);
+  EXPECT_EQ(MapWindowRect(0, top, GetWindowRect(child)), (RECT{40, 50, 240, 150}));
+  ASSERT_TRUE(GetWindowPlacement(child, &placement));
+  EXPECT_EQ(placement.ptMinPosition, (POINT{3, 4}));
+  placement.length = 40;
+  EXPECT_FALSE(SetWindowPlacement(child, placement));
+}
+
+TEST_F(Windows, LeaveThreadMessagesToTheOuterLoop) {
+  constexpr UINT kNotice = 0x8216;
+  PostMessage(0, kNotice, 5);
+  PostMessage(left, WM_USER);
+  bool served = false;
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    served |= message == WM_USER;
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  EXPECT_TRUE(PumpMessagesUntil([&] { return served; }));
+  MSG message;
+  ASSERT_TRUE(GetMessage(&message));
+  EXPECT_EQ(message.message, kNotice);
+  EXPECT_EQ(message.wParam, 5u);
+
+  PostQuitMessage(3);
+  EXPECT_FALSE(PumpMessagesUntil([] { return false; }));
+  EXPECT_FALSE(GetMessage(&message));  // posted again
+  EXPECT_EQ(message.wParam, 3u);
+}
+
+TEST_F(Windows, ServeInputBeforePaintsAndTimers) {
+  SetFocus(left);
+  testkit::WaitUntilIdle();
+  SetTimer(left, 1, 10);
+  InvalidateRect(left, nullptr);
+  std::this_thread::sleep_for(std::chrono::milliseconds(30));
+  inject::PressKey(VK_F2);
+  PostMessage(left, WM_USER);
+  std::vector<UINT> order;
+  for (MSG m; order.size() < 5 && GetMessage(&m); DispatchMessage(m)) order.push_back(m.message);
+  EXPECT_EQ(order, (std::vector<UINT>{WM_USER, WM_KEYDOWN, WM_KEYUP, WM_PAINT, WM_TIMER}));
+  KillTimer(left, 1);
+}
+
+TEST_F(Windows, EndParentsBeforeTheirChildren) {
+  MessageTrace trace({{top, "top"}, {left, "left"}, {right, "right"}}, {WM_DESTROY, WM_NCDESTROY});
+  DestroyWindow(top);
+  EXPECT_EQ(trace.Take(),
+            "top WM_DESTROY\nleft WM_DESTROY\nright WM_DESTROY\n"
+            "left WM_NCDESTROY\nright WM_NCDESTROY\ntop WM_NCDESTROY\n");
+  EXPECT_FALSE(IsWindow(left));
+}
+
+TEST_F(Windows, MoveTheFocusInsideAFocusMessage) {
+  SetFocus(top);
+  SetWindowProc(left, [this](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_SETFOCUS) SetFocus(right);
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MessageTrace trace({{top, "top"}, {left, "left"}, {right, "right"}});
+  SetFocus(left);
+  EXPECT_EQ(GetFocus(), right);
+  EXPECT_EQ(trace.Take(),
+            "top WM_KILLFOCUS left\n"
+            "left WM_SETFOCUS top\n"
+            "left WM_KILLFOCUS right\n"
+            "right WM_SETFOCUS left\n");
+}
+
+TEST_F(Windows, FollowTheMouseWhileItIsCaptured) {
+  SetWindowProc(right, [](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_LBUTTONDOWN) SetCapture(window);
+    if (message == WM_LBUTTONUP) ReleaseCapture();
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MessageTrace trace({{left, "left"}, {right, "right"}},
+                     {WM_LBUTTONDOWN, WM_MOUSEMOVE, WM_LBUTTONUP, WM_CAPTURECHANGED, WM_LBUTTONDBLCLK});
+  inject::PressMouse(ClientToScreen(right, {5, 5}));
+  testkit::WaitUntilIdle();
+  inject::MoveMouse(ClientToScreen(left, {7, 8}));
+  inject::ReleaseMouse(ClientToScreen(left, {7, 8}));
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(),
+            "right WM_LBUTTONDOWN 5,5\n"
+            "right WM_MOUSEMOVE -103,8\n"
+            "right WM_LBUTTONUP -103,8\n"
+            "right WM_CAPTURECHANGED 0 0\n");
+}
+
+TEST_F(Windows, PressTwiceForADoubleClick) {
+  MessageTrace trace({{left, "left"}, {right, "right"}}, {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK});
+  testkit::DoubleClick(right, {5, 5});
+  testkit::DoubleClick(left, {5, 5});  // whose class doesn't ask for them
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(),
+            "right WM_LBUTTONDOWN 5,5\nright WM_LBUTTONUP 5,5\nright WM_LBUTTONDBLCLK 5,5\nright WM_LBUTTONUP 5,5\n"
+            "left WM_LBUTTONDOWN 5,5\nleft WM_LBUTTONUP 5,5\nleft WM_LBUTTONDOWN 5,5\nleft WM_LBUTTONUP 5,5\n");
+}
+
+TEST_F(Windows, TellTheParentsOfAPress) {
+  MessageTrace trace({{top, "top"}, {right, "right"}},
+                     {WM_PARENTNOTIFY, WM_MOUSEACTIVATE, WM_ACTIVATE, WM_SETCURSOR, WM_LBUTTONDOWN});
+  const HWND other = Make("Plain", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {600, 100, 700, 200});
+  testkit::WaitUntilIdle();
+  trace.Take();
+  inject::PressMouse(ClientToScreen(right, {5, 6}));
+  testkit::WaitUntilIdle();
+  const std::string press = std::to_string(MAKELPARAM(HTCLIENT, WM_LBUTTONDOWN)) + "\n";
+  EXPECT_EQ(trace.Take(), "top WM_PARENTNOTIFY 513 " + std::to_string(MAKELPARAM(125, 16)) +
+                              "\n"
+                              "right WM_MOUSEACTIVATE top " +
+                              press + "top WM_MOUSEACTIVATE top " + press + "top WM_ACTIVATE 2 " +
+                              std::to_string(other) +
+                              "\n"
+                              "right WM_SETCURSOR right " +
+                              press + "top WM_SETCURSOR right " + press + "right WM_LBUTTONDOWN 5,6\n");
+  inject::ReleaseMouse(ClientToScreen(right, {5, 6}));
+  DestroyWindow(other);
+}
+
+TEST_F(Windows, PaintInvalidAreasOnce) {
+  std::vector<RECT> painted;
+  SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message != WM_PAINT) return DefWindowProc(window, message, wparam, lparam);
+    PAINTSTRUCT paint;
+    BeginPaint(window, &paint);
+    painted.push_back(paint.rcPaint);
+    EndPaint(window, paint);
+    return LRESULT(0);
+  });
+  const RECT one{20, 100, 40, 120}, two{50, 130, 60, 150};
+  InvalidateRect(top, &one);
+  InvalidateRect(top, &two);
+  UpdateWindow(top);
+  UpdateWindow(top);
+  EXPECT_EQ(painted, std::vector<RECT>({{20, 100, 60, 150}}));
+}
+
+TEST_F(Windows, SendAcrossThreadsBothWaysAtOnce) {
+  const auto answer = [](LRESULT own) {
+    return [own](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+      if (message != WM_USER) return DefWindowProc(window, message, wparam, lparam);
+      return wparam ? SendMessage(HWND(lparam), WM_USER, 0, 0) + own : own;
+    };
+  };
+  SetWindowProc(top, answer(1));
+  std::atomic<HWND> other = 0;
+  LRESULT there = 0, here = 0;
+  std::thread thread([&] {
+    const HWND mine = Make("Plain", WS_POPUP, {0, 0, 10, 10}, 0, 0, answer(10));
+    other = mine;
+    other.notify_all();
+    there = SendMessage(top, WM_USER, 1, mine);
+    MSG message;
+    while (GetMessage(&message)) DispatchMessage(message);
+    DestroyWindow(mine);
+  });
+  other.wait(0);
+  here = SendMessage(other, WM_USER, 1, LPARAM(top));
+  while (!there) testkit::WaitUntilIdle();
+  PostThreadMessage(GetWindowThreadId(other), WM_QUIT);
+  thread.join();
+  EXPECT_EQ(here, 11);
+  EXPECT_EQ(there, 11);
+}
+
+TEST_F(Windows, TypeIntoTheFocus) {
+  SetFocus(left);
+  MessageTrace trace({{left, "left"}}, {WM_KEYDOWN, WM_CHAR, WM_KEYUP, WM_SYSKEYDOWN, WM_SYSCHAR});
+  inject::TypeText("a\xFC");
+  inject::PressKey(VK_RETURN, inject::kAlt);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(),
+            "left WM_KEYDOWN 65\nleft WM_CHAR 97\nleft WM_KEYUP 65\n"
+            "left WM_KEYDOWN 231\nleft WM_CHAR 252\n"
+            "left WM_SYSKEYDOWN 18\nleft WM_SYSKEYDOWN 13\nleft WM_SYSCHAR 13\n");
+}
+
+}  // namespace
