@@ -10,7 +10,7 @@
 #include <thread>
 
 #include "core/base/scripted_prompts.h"
-#include "core/records/indexed_file.h"
+#include "core/records/file_transaction.h"
 #include "testkit/test_folder.h"
 
 namespace core {
@@ -18,6 +18,7 @@ namespace {
 
 class Shared : public IndexedFile {
  public:
+  using IndexedFile::IndexedFile;
   using IndexedFile::own_fields;
 
   bool OpenAt(const std::string& path) { return Open(path, 3, 0, 1) && EndRead(); }
@@ -78,7 +79,6 @@ const std::uint32_t kSteps = std::getenv("LARKMOOR_LONG_TESTS") ? 10000 : 1500;
 
 class MixedOperations : public SharingTest, public testing::WithParamInterface<unsigned> {
  protected:
-
   // What one process does; without a file only what is left at its end.
   static std::map<std::uint32_t, std::uint32_t> Run(Shared* file, std::uint32_t process, bool* sound) {
     std::mt19937 random(process);
@@ -182,6 +182,46 @@ TEST_F(SharingTest, AKeptLockGivesWay) {
     }
     return done && std::chrono::steady_clock::now() - start < std::chrono::seconds(5);
   });
+}
+
+// Two files through one cache too small for them: each thread writes back what others have changed.
+TEST_F(SharingTest, ThreadsMayUseTheSameObjects) {
+  BlockCache cache(4);
+  RecordEngine engine(cache);
+  Shared first(engine), second(engine);
+  ASSERT_TRUE(first.OpenAt(path));
+  ASSERT_TRUE(second.Create(folder.Path("second"), "Shared", 3, 16, 0, 2) && second.EndWrite());
+  auto add = [](Shared& file, std::uint32_t number, std::uint32_t thread) {
+    auto record = file.AddRecordData(Text(number, thread));
+    return record && file.AddKey(2, Key(*record, number, thread));
+  };
+  auto work = [&](std::uint32_t thread) {
+    for (std::uint32_t i = 0; i < 200; ++i) {
+      if (i % 4 == 0) {
+        FileTransaction transaction({&first, &second});
+        EXPECT_TRUE(transaction && add(second, i, thread) && add(first, i, thread));
+        if (i % 8 == 0) {
+          EXPECT_TRUE(transaction.Commit());
+        }
+      } else {
+        EXPECT_TRUE(add(i % 2 ? first : second, i, thread));
+      }
+    }
+  };
+  std::vector<std::thread> threads;
+  for (std::uint32_t thread = 0; thread < 4; ++thread) threads.emplace_back(work, thread);
+  for (std::thread& thread : threads) thread.join();
+  for (auto [file, odd] : {std::pair{&first, true}, std::pair{&second, false}}) {
+    std::string key = Key(0, 0, 0);
+    for (std::uint32_t thread = 0; thread < 4; ++thread) {
+      for (std::uint32_t i = 0; i < 200; ++i) {
+        if (i % 4 == 0 ? i % 8 != 0 : i % 2 != odd) continue;
+        ASSERT_EQ(file->NextKey(2, key), IndexedFile::KeyResult::kFound);
+        ASSERT_EQ(key.substr(4), Key(0, i, thread).substr(4));
+      }
+    }
+    EXPECT_EQ(file->NextKey(2, key), IndexedFile::KeyResult::kNone);
+  }
 }
 
 TEST_F(SharingTest, NoWaitMeansNoWait) {
