@@ -43,6 +43,7 @@ bool IndexedFile::OpenHandle(std::string_view path, DWORD disposition, std::uint
   locks_.Attach(block().handle(), table_entry_);
   if (!(flags & kKeepMarked))
     journal_ = std::make_unique<UndoJournal>(cache().disk(), GetFilePath(), block().handle(), flags & kCommit);
+  OpenIndexedFiles().Append(this);
   StartLockReleaser();
   return true;
 }
@@ -172,6 +173,7 @@ void IndexedFile::Abandon() {
 
 // Everything but the handle, which takes all locks along.
 void IndexedFile::Forget() {
+  OpenIndexedFiles().Unlink(this);
   cache().SetKeeper(block(), nullptr);
   engine_.EngineClose(block());
   journal_.reset();

@@ -177,10 +177,8 @@ void IndexedFile::ReleaseKeptLocks() {
 
 bool IndexedFile::ReleaseAllKeptLocks(bool only_wanted) {
   bool all = true;
-  std::shared_lock list(FileObjects().lock());
-  std::vector<IndexedFile*> files;
-  for (XFile* file : FileObjects())
-    if (file->IsIndexed()) files.push_back(static_cast<IndexedFile*>(file));
+  std::lock_guard list(OpenIndexedFiles().lock());
+  std::vector<IndexedFile*> files(OpenIndexedFiles().begin(), OpenIndexedFiles().end());
   std::ranges::stable_sort(files, std::greater(), &IndexedFile::lock_order_);
   for (IndexedFile* file : files) {
     std::unique_lock guard(file->lock(), std::try_to_lock);

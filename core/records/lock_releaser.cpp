@@ -23,6 +23,11 @@ Releasers& Shared() {
 
 }  // namespace
 
+LockedList<IndexedFile>& OpenIndexedFiles() {
+  static auto& files = *new LockedList<IndexedFile>;
+  return files;
+}
+
 void LockReleaser::Schedule(unsigned seconds) {
   std::lock_guard guard(lock());
   ++requests_;

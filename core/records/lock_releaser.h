@@ -21,9 +21,11 @@ class LockReleaser : public WorkerThread {
   DWORD interval_ = 0, reference_ = 0;  // milliseconds
 };
 
-// For each opening and each closing of an indexed file.
-void StartLockReleaser();
-void StopLockReleaserIfIdle();
+class IndexedFile;
+LockedList<IndexedFile>& OpenIndexedFiles();
+
+void StartLockReleaser();       // for each file that enters the list
+void StopLockReleaserIfIdle();  // for each that leaves it
 void ScheduleLockReleaser(unsigned seconds);
 
 }  // namespace core
