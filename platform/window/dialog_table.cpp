@@ -14,7 +14,7 @@ constexpr int kMargin = 7;       // around everything, and inside a group's fram
 constexpr int kGap = 4;          // between neighbours
 constexpr int kLineHeight = 14;  // of buttons and fields
 constexpr int kButtonWidth = 50;
-constexpr int kLongestLine = 220;  // a longer text is broken
+constexpr int kLongestLine = 260;  // a longer text is broken
 
 constexpr unsigned kUsualButtonTexts = 64900;  // number of IDOK's text less IDOK
 
@@ -37,7 +37,7 @@ bool IsStatic(const Part& part, unsigned type) {
 bool IsLabel(const Part& part) {
   return IsStatic(part, SS_LEFT) || IsStatic(part, SS_CENTER) || IsStatic(part, SS_RIGHT);
 }
-std::string TextOf(const Part& part) { return part.usual_text ? LoadString(part.usual_text) : std::string(part.text); }
+std::string TextOf(const Part& part) { return part.usual_text ? LoadString(part.usual_text) : part.text; }
 
 bool GrowsDown(const Part& part) {
   if (part.fixed) return false;
@@ -185,7 +185,7 @@ class Arranger {
 
   int ControlWidth(const Part& part) const {
     if (part.width) return part.width * base_.cx + X(4);
-    if (IsLabel(part)) return std::min(TextWidth(part), X(kLongestLine));
+    if (IsLabel(part)) return LabelWidth(part);
     if (IsMark(part)) return TextWidth(part) + X(14);
     if (IsButton(part)) return std::max(X(kButtonWidth), TextWidth(part) + X(12));
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CXICON);
@@ -194,13 +194,29 @@ class Arranger {
     return 20 * base_.cx + X(4);
   }
 
-  int ControlHeight(const Part& part, int width) const {
-    if (IsLabel(part)) {
-      if (part.lines) return part.lines * text_height_;
-      RECT area{0, 0, std::max(width, 1), 0};
-      DrawText(dc_, part.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(part));
-      return std::max(Height(area), text_height_);
+  // A long text becomes the narrowest block that has no more lines than it needs.
+  int LabelWidth(const Part& label) const {
+    const int whole = TextWidth(label);
+    int wide = std::max(X(kLongestLine), BrokenText(label, 1).cx);  // a long word stays whole
+    if (whole <= wide) return whole;
+    const int height = BrokenText(label, wide).cy;
+    for (int narrow = wide / 2; wide - narrow > 1;) {
+      const int middle = (narrow + wide) / 2;
+      const SIZE size = BrokenText(label, middle);
+      (size.cy > height || size.cx > middle ? narrow : wide) = middle;
     }
+    return wide;
+  }
+
+  SIZE BrokenText(const Part& label, int width) const {
+    RECT area{0, 0, std::max(width, 1), 0};
+    DrawText(dc_, label.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(label));
+    return {Width(area), Height(area)};
+  }
+
+  int ControlHeight(const Part& part, int width) const {
+    if (IsLabel(part))
+      return part.lines ? part.lines * text_height_ : std::max(BrokenText(part, width).cy, text_height_);
     if (IsMark(part)) return Y(10);
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CYICON);
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cy;
@@ -241,7 +257,8 @@ class Arranger {
     if (above.fixed || below.fixed) return 0;
     if (below.kind == Part::Kind::kButtons) return Y(kMargin);
     if (IsMark(above) && IsMark(below)) return Y(2);
-    if (IsLabel(above) && !IsLabel(below)) return Y(2);
+    const Part& next = below.kind == Part::Kind::kRow && !below.parts.empty() ? below.parts[0] : below;
+    if (IsLabel(above) && next.kind == Part::Kind::kControl && !IsLabel(next)) return Y(2);  // the text of a field
     return Y(kGap);
   }
 
