@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 
 #include "platform/base/resources.h"
 
@@ -184,6 +185,12 @@ class Arranger {
   }
 
   int ControlWidth(const Part& part) const {
+    auto [known, is_new] = widths_.try_emplace(&part);
+    if (is_new) known->second = MeasureWidth(part);
+    return known->second;
+  }
+
+  int MeasureWidth(const Part& part) const {
     if (part.width) return part.width * base_.cx + X(4);
     if (IsLabel(part)) return LabelWidth(part);
     if (IsMark(part)) return TextWidth(part) + X(14);
@@ -209,9 +216,13 @@ class Arranger {
   }
 
   SIZE BrokenText(const Part& label, int width) const {
-    RECT area{0, 0, std::max(width, 1), 0};
-    DrawText(dc_, label.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(label));
-    return {Width(area), Height(area)};
+    auto [known, is_new] = broken_.try_emplace({&label, width});
+    if (is_new) {
+      RECT area{0, 0, std::max(width, 1), 0};
+      DrawText(dc_, label.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(label));
+      known->second = {Width(area), Height(area)};
+    }
+    return known->second;
   }
 
   int ControlHeight(const Part& part, int width) const {
@@ -366,6 +377,9 @@ class Arranger {
   HFONT old_;
   int text_height_ = 0;
   std::vector<Placed> placed_;
+  // Measured once, though asked for again on every level of the table.
+  mutable std::map<const Part*, int> widths_;
+  mutable std::map<std::pair<const Part*, int>, SIZE> broken_;
 };
 
 struct Arranged {
@@ -425,7 +439,9 @@ DialogTable::DialogTable(unsigned number, std::string_view title, const DialogOp
   if (number_) AllTables().push_back(this);
 }
 
-DialogTable::~DialogTable() { std::erase(AllTables(), this); }
+DialogTable::~DialogTable() {
+  if (number_) std::erase(AllTables(), this);
+}
 
 std::vector<const DialogTable*> DialogTable::All() { return AllTables(); }
 
