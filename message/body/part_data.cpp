@@ -9,7 +9,7 @@ PartData::PartData(bool keep_digest, bool check_eight_bit) : check_eight_bit_(ch
 }
 
 void PartData::Reset() {
-  for (BlockStore::Block& block : blocks_) BlockStore::Shared().Free(block);
+  for (PartStore::Block& block : blocks_) PartStore::Shared().Free(block);
   blocks_.clear();
   shown_.reset();
   size_ = position_ = examined_ = 0;
@@ -23,7 +23,7 @@ bool PartData::Append(std::string_view bytes) {
     const std::size_t offset = size_ % kBlockSize;
     if (offset == 0) blocks_.emplace_back();
     const std::string_view fits = bytes.substr(0, kBlockSize - offset);
-    ok_ = BlockStore::Shared().Write(blocks_.back(), offset, fits);
+    ok_ = PartStore::Shared().Write(blocks_.back(), offset, fits);
     if (!ok_) break;
     size_ += fits.size();
     bytes.remove_prefix(fits.size());
@@ -35,7 +35,7 @@ bool PartData::Append(std::string_view bytes) {
 std::string_view PartData::Segment(std::size_t position) {
   if (!ok_ || position >= size_) return {};
   const std::size_t begin = position / kBlockSize * kBlockSize;
-  shown_ = BlockStore::Shared().Read(blocks_[position / kBlockSize]);
+  shown_ = PartStore::Shared().Read(blocks_[position / kBlockSize]);
   ok_ = shown_ != nullptr;
   if (!ok_) return {};
   return std::string_view(shown_.get(), std::min(kBlockSize, size_ - begin)).substr(position - begin);

@@ -12,7 +12,7 @@
 
 #include "core/base/md5.h"
 #include "core/file/xfile.h"
-#include "message/body/block_store.h"
+#include "message/body/part_store.h"
 #include "message/body/chunk_reader.h"
 
 namespace message {
@@ -51,7 +51,7 @@ class PartData {
   [[nodiscard]] bool ToTextBlocks(TextBlocks& text);
 
   // For when the machine runs short of memory.
-  static void TrimAll() { BlockStore::Shared().TrimAll(); }
+  static void TrimAll() { PartStore::Shared().TrimAll(); }
 
  private:
   std::string_view Segment(std::size_t position);
@@ -60,9 +60,9 @@ class PartData {
   bool check_eight_bit_;
   bool ok_ = true;
   std::size_t size_ = 0;
-  std::deque<BlockStore::Block> blocks_;
+  std::deque<PartStore::Block> blocks_;
   std::size_t position_ = 0;
-  BlockStore::Bytes shown_;  // what the last segment lies in
+  PartStore::Bytes shown_;  // what the last segment lies in
 
   std::size_t examined_ = 0;  // so many bytes went into the digest and the check
   bool eight_bit_ = false;

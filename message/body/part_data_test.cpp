@@ -82,7 +82,7 @@ TEST(PartData, GoesThroughFilesAndStoredLines) {
 
 // With room for four blocks, the parts of several threads push each other out of memory all the time.
 TEST(PartData, OutgrowsMemory) {
-  BlockStore& store = BlockStore::Shared();
+  PartStore& store = PartStore::Shared();
   const std::size_t before = store.MemoryInUse();
   store.SetBudget(4 * kBlockSize);
   std::vector<std::thread> threads;

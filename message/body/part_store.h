@@ -17,7 +17,7 @@ namespace message {
 
 constexpr std::size_t kBlockSize = 16384;
 
-class BlockStore {
+class PartStore {
  public:
   using Bytes = std::shared_ptr<char[]>;
 
@@ -28,8 +28,8 @@ class BlockStore {
     std::list<Block*>::iterator place;  // among those in memory
   };
 
-  static BlockStore& Shared();
-  ~BlockStore() { CloseFile(); }
+  static PartStore& Shared();
+  ~PartStore() { CloseFile(); }
 
   // The block's bytes, read back if need be; null when that failed. They stay valid as long as the answer is held.
   Bytes Read(Block& block);
@@ -42,7 +42,7 @@ class BlockStore {
   void SetBudget(std::size_t bytes);  // a sixteenth of the machine's memory until set
 
  private:
-  BlockStore();
+  PartStore();
   bool Load(Block& block);
   void Trim(std::size_t bytes);
   bool WriteOut(Block& block);

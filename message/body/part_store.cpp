@@ -1,4 +1,4 @@
-#include "message/body/block_store.h"
+#include "message/body/part_store.h"
 
 #include <algorithm>
 
@@ -14,24 +14,24 @@ std::int64_t PositionOf(std::uint32_t slot) { return std::int64_t(slot) * std::i
 
 }  // namespace
 
-BlockStore& BlockStore::Shared() {
-  static BlockStore store;
+PartStore& PartStore::Shared() {
+  static PartStore store;
   return store;
 }
 
-BlockStore::BlockStore() : budget_(TotalMemory() / 16), limit_(budget_) {}
+PartStore::PartStore() : budget_(TotalMemory() / 16), limit_(budget_) {}
 
-std::size_t BlockStore::MemoryInUse() {
+std::size_t PartStore::MemoryInUse() {
   std::lock_guard guard(lock_);
   return in_memory_.size() * kBlockSize;
 }
 
-void BlockStore::SetBudget(std::size_t bytes) {
+void PartStore::SetBudget(std::size_t bytes) {
   std::lock_guard guard(lock_);
   budget_ = limit_ = bytes;
 }
 
-bool BlockStore::Load(Block& block) {
+bool PartStore::Load(Block& block) {
   if (block.bytes) {
     in_memory_.splice(in_memory_.end(), in_memory_, block.place);
     return true;
@@ -50,12 +50,12 @@ bool BlockStore::Load(Block& block) {
   return true;
 }
 
-BlockStore::Bytes BlockStore::Read(Block& block) {
+PartStore::Bytes PartStore::Read(Block& block) {
   std::lock_guard guard(lock_);
   return Load(block) ? block.bytes : nullptr;
 }
 
-bool BlockStore::Write(Block& block, std::size_t offset, std::string_view bytes) {
+bool PartStore::Write(Block& block, std::size_t offset, std::string_view bytes) {
   std::lock_guard guard(lock_);
   if (!Load(block)) return false;
   FreeSlot(block);
@@ -63,27 +63,27 @@ bool BlockStore::Write(Block& block, std::size_t offset, std::string_view bytes)
   return true;
 }
 
-void BlockStore::Free(Block& block) {
+void PartStore::Free(Block& block) {
   std::lock_guard guard(lock_);
   if (block.bytes) in_memory_.erase(block.place);
   block.bytes.reset();
   FreeSlot(block);
 }
 
-void BlockStore::TrimAll() {
+void PartStore::TrimAll() {
   std::lock_guard guard(lock_);
   Trim(0);
 }
 
 // Blocks that can't be written out stay in memory.
-void BlockStore::Trim(std::size_t bytes) {
+void PartStore::Trim(std::size_t bytes) {
   while (in_memory_.size() * kBlockSize > bytes && WriteOut(*in_memory_.front())) {
     in_memory_.front()->bytes.reset();
     in_memory_.pop_front();
   }
 }
 
-bool BlockStore::WriteOut(Block& block) {
+bool PartStore::WriteOut(Block& block) {
   if (block.slot) return true;
   if (file_ == INVALID_HANDLE_VALUE) {
     const std::string path = GetTempFileName(GetTempPath(), "QX");
@@ -105,14 +105,14 @@ bool BlockStore::WriteOut(Block& block) {
   return true;
 }
 
-void BlockStore::FreeSlot(Block& block) {
+void PartStore::FreeSlot(Block& block) {
   if (!block.slot) return;
   free_slots_.push_back(*block.slot);
   block.slot.reset();
   if (free_slots_.size() == slots_) CloseFile();
 }
 
-void BlockStore::CloseFile() {
+void PartStore::CloseFile() {
   if (file_ != INVALID_HANDLE_VALUE) CloseHandle(file_);
   file_ = INVALID_HANDLE_VALUE;
   free_slots_.clear();
