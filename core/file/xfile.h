@@ -90,6 +90,7 @@ class XFile {
 
   BlockCache& cache() const { return cache_; }
   EngineFileBlock& block() { return block_; }
+  const EngineFileBlock& block() const { return block_; }
   bool CheckResult(bool done) const;        // reports the system's last error
   bool CheckEngineResult(bool done) const;  // reports the error in the file block
 

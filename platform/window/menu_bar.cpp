@@ -166,6 +166,7 @@ class SystemMenuBar : public MenuBar {
     const std::vector<MenuBarItem> items = MenuBarItems(window);
     if (items.empty()) return;
     if (!character) return Start(window, 0, false, true);
+    if (character == '-' && items[0].system_menu_of) return Start(window, 0, true, true);
     for (size_t i = 0; i < items.size(); i++)
       if (MnemonicOf(items[i].item.text) == ToUpper(char(character))) return Start(window, int(i), true, true);
     MessageBeep();

@@ -280,7 +280,10 @@ TEST_F(MenuTest, ShowsAZoomedChildsMenuAndButtons) {
   inject::PressMouse(icon);
   inject::ReleaseMouse(icon);
   WaitUntilIdle();
-  EXPECT_EQ(opened, (std::vector<LPARAM>{MAKELPARAM(0, 1), 1}));
+  WhenIdle([] { EndMenu(); });
+  SendMessage(frame_, WM_SYSCOMMAND, SC_KEYMENU, '-');
+  WaitUntilIdle();
+  EXPECT_EQ(opened, (std::vector<LPARAM>{MAKELPARAM(0, 1), 1, MAKELPARAM(0, 1)}));
 
   MessageTrace trace{{{child, "child"}}, {WM_SYSCOMMAND}};
   const POINT close = InBar(GetClientRect(frame_).right - 10);
