@@ -5,6 +5,7 @@
 #include <map>
 
 #include "platform/base/resources.h"
+#include "platform/window/dialog_state.h"
 
 using layout::Part;
 
@@ -54,7 +55,7 @@ class Arranger {
     RECT place;
   };
 
-  explicit Arranger(HFONT font) : base_(GetFontBaseUnits(font)), dc_(CreateCompatibleDC(nullptr)) {
+  explicit Arranger(HFONT font) : units_{GetFontBaseUnits(font)}, dc_(CreateCompatibleDC(nullptr)) {
     old_ = SelectObject(dc_, font);
     TEXTMETRIC metrics;
     GetTextMetrics(dc_, &metrics);
@@ -67,8 +68,8 @@ class Arranger {
   Arranger(const Arranger&) = delete;
   Arranger& operator=(const Arranger&) = delete;
 
-  int X(int units) const { return (units * base_.cx + 2) / 4; }
-  int Y(int units) const { return (units * base_.cy + 4) / 8; }
+  int X(int units) const { return units_.Across(units); }
+  int Y(int units) const { return units_.Down(units); }
 
   int MinWidth(const Part& part, int label_column = 0) const {
     switch (part.kind) {
@@ -122,7 +123,7 @@ class Arranger {
   }
 
   void Place(const Part& part, RECT area, int label_column = 0) {
-    if (const auto& at = part.fixed) area = {X(at->left), Y(at->top), X(at->right), Y(at->bottom)};
+    if (const auto& at = part.fixed) area = units_.Place(*at);
     switch (part.kind) {
       case Part::Kind::kControl:
         if (IsCombo(part) && !part.fixed) area.bottom += part.lines * (text_height_ + 1) + 2;  // with its open list
@@ -191,14 +192,14 @@ class Arranger {
   }
 
   int MeasureWidth(const Part& part) const {
-    if (part.width) return part.width * base_.cx + X(4);
+    if (part.width) return part.width * units_.base.cx + X(4);
     if (IsLabel(part)) return LabelWidth(part);
     if (IsMark(part)) return TextWidth(part) + X(14);
     if (IsButton(part)) return std::max(X(kButtonWidth), TextWidth(part) + X(12));
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CXICON);
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cx;
     if (IsStatic(part, SS_ETCHEDHORZ)) return 0;
-    return 20 * base_.cx + X(4);
+    return 20 * units_.base.cx + X(4);
   }
 
   // A long text becomes the narrowest block that has no more lines than it needs.
@@ -372,7 +373,7 @@ class Arranger {
     return cell.kind == Part::Kind::kControl ? std::max(line - height, 0) / 2 : 0;
   }
 
-  SIZE base_;
+  DialogUnits units_;
   HDC dc_;
   HFONT old_;
   int text_height_ = 0;
