@@ -61,6 +61,7 @@ class XFile {
 
   // Each moves the position behind what it transferred.
   [[nodiscard]] bool Read(void* buffer, std::uint32_t count);        // all of it, or failure
+  [[nodiscard]] std::optional<std::string> ReadAll();                // the whole file, wherever the position is
   [[nodiscard]] bool ReadDirect(void* buffer, std::uint32_t count);  // past the cache: what is on disk
   [[nodiscard]] bool Write(const void* buffer, std::uint32_t count);
   [[nodiscard]] bool WriteString(std::string_view text);

@@ -76,7 +76,7 @@ void HeaderTokenizer::BeginText(std::string_view text, std::string_view name, Mo
 void HeaderTokenizer::Next() {
   do {
     Scan();
-  } while (kind_ <= kComment && mode_ != Mode::kStrict);
+  } while (kind_ <= kComment && mode_ != Mode::kRaw);
   if (kind_ == kWord && mode_ == Mode::kNumbers)
     kind_ = IsDigit(raw_[0]) || raw_[0] == '+' || raw_[0] == '-' ? kNumber : kKeyword;
 }

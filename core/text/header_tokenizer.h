@@ -33,7 +33,7 @@ class HeaderTokenizer {
 
   enum class Mode {
     kNone,         // no tokens, only the checks of BeginValue
-    kStrict,       // whitespace and comments are tokens of their own
+    kRaw,          // whitespace and comments are tokens of their own
     kNormal,       // they are skipped
     kNumbers,      // and words become numbers or keywords
     kMime,         // as normal, with the specials of MIME
@@ -54,7 +54,7 @@ class HeaderTokenizer {
   void BeginText(std::string_view text, std::string_view name, Mode mode);
 
   Mode SetMode(Mode mode);  // the former one; the current token stays
-  bool IsStrict() const { return mode_ == Mode::kStrict; }
+  bool IsRawMode() const { return mode_ == Mode::kRaw; }
   void Next();
   bool Accept(int kind);
   bool Expect(int kind);  // whether it came after all

@@ -23,7 +23,7 @@ std::string Tokens(std::string_view text, Mode mode) {
 TEST(HeaderTokenizer, CutsByMode) {
   EXPECT_EQ(Tokens("a.b <c@d> (x (y) z)\t\"q\\\"r\" [1\\.2]", Mode::kNormal),
             "4:a|.|4:b|<|4:c|@|4:d|>|2:q\"r|3:[1.2]|");
-  EXPECT_EQ(Tokens("a \t(x (y) \\) z)", Mode::kStrict), "4:a|0: \t|1:x (y) ) z|");
+  EXPECT_EQ(Tokens("a \t(x (y) \\) z)", Mode::kRaw), "4:a|0: \t|1:x (y) ) z|");
   EXPECT_EQ(Tokens("text/plain; charset=us.ascii", Mode::kMime), "4:text|/|4:plain|;|4:charset|=|4:us.ascii|");
   EXPECT_EQ(Tokens("a=\"(b]\" c", Mode::kAssignments), "4:a|=|4:\"(b]\"|4:c|");
   EXPECT_EQ(Tokens("Mon 08 -0500", Mode::kNumbers), "7:Mon|8:08|8:-0500|");
@@ -36,7 +36,7 @@ TEST(HeaderTokenizer, EndsBrokenTokensWithTheText) {
                                      {"[a\\", "3:[a|errors"},
                                      {"\"a\rb", "2:a|5:\r|4:b|errors"},
                                      {"", "errors"}})
-    EXPECT_EQ(Tokens(text, Mode::kStrict), tokens) << text;
+    EXPECT_EQ(Tokens(text, Mode::kRaw), tokens) << text;
 }
 
 TEST(HeaderTokenizer, NumbersLoseTheirSign) {

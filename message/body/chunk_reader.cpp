@@ -1,5 +1,6 @@
 #include "message/body/chunk_reader.h"
 
+#include "core/base/format.h"
 #include "core/base/prompts.h"
 #include "platform/base/resources.h"
 
@@ -18,7 +19,7 @@ ChunkReader::Result ChunkReader::Corrupt(int code, bool quiet) {
   if (!quiet) {
     Alert alert;
     alert.title = LoadString(27072);
-    alert.lines = {"Error #" + std::to_string(code)};
+    alert.lines = {FormatRes(27073, code)};
     alert.help = 27072;
     GetPrompts().Show(alert);
   }

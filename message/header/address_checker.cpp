@@ -3,21 +3,21 @@
 namespace message {
 
 bool AddressChecker::CheckIdentity(std::string_view text) {
-  BeginText(text, "Identity", Mode::kStrict);
+  BeginText(text, "Identity", Mode::kRaw);
   LocalPart();
   Expect(kEnd);
   return errors() == 0;
 }
 
 bool AddressChecker::CheckDomain(std::string_view text) {
-  BeginText(text, "Domain", Mode::kStrict);
+  BeginText(text, "Domain", Mode::kRaw);
   Domain(Strictness::kStrict);
   Expect(kEnd);
   return errors() == 0;
 }
 
 bool AddressChecker::CheckAddress(std::string_view text, std::string_view name, std::string& domain) {
-  BeginText(text, name, Mode::kStrict);
+  BeginText(text, name, Mode::kRaw);
   std::string address;
   if (text.find('<') != text.npos) {
     while (IsWord()) {

@@ -115,7 +115,7 @@ AddressParser::Words AddressParser::Phrase() {
 Mailbox AddressParser::AddrSpecWithComment(Words& words) {
   if (words.has_several) Expect('.');
   Expect('@');
-  const Mode mode = SetMode(Mode::kStrict);
+  const Mode mode = SetMode(Mode::kRaw);
   Mailbox mailbox;
   mailbox.address = std::move(words.raw) + '@';
   mailbox.address += Domain(Strictness::kStrict);

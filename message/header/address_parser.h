@@ -36,6 +36,8 @@ class AddressParser : public HeaderTokenizer {
   // Both append the mailboxes that have no error; an address list may hold groups, of which the members count.
   void MailboxList(Mailboxes& list);
   void AddressList(Mailboxes& list);
+  // After an entry: past what could not be read of it, and on to the next one.
+  bool NextEntry(int errors_before);
   bool SkipCommas();
   std::string MessageId();
   std::string NewsgroupName();
@@ -44,7 +46,6 @@ class AddressParser : public HeaderTokenizer {
  private:
   void Word(std::string& to);
   void SubDomain(std::string& to);
-  bool NextEntry(int errors_before);
   bool SkipSemicolon();
   Mailbox AfterPhrase(Words words);
   Mailbox AddrSpecWithComment(Words& words);

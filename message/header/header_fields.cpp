@@ -170,9 +170,9 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
   Texts out;
   AddHeaderLine(out, prefix + "Message-ID", message_id);
   AddHeaderLine(out, prefix + "Date", date);
-  AddAddressLines(out, prefix + "To", to);
-  AddAddressLines(out, prefix + "Cc", cc);
-  AddAddressLines(out, prefix + "Bcc", bcc);
+  WriteAddressLines(out, prefix + "To", to);
+  WriteAddressLines(out, prefix + "Cc", cc);
+  WriteAddressLines(out, prefix + "Bcc", bcc);
   AddHeaderLine(out, prefix + "From", from);
   if (reply_to != from) AddHeaderLine(out, prefix + "Reply-To", reply_to);
   if (!IsNews()) AddHeaderLine(out, "Disposition-Notification-To", notification_to);
@@ -184,11 +184,13 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
     const std::string groups = WithoutBlanks(followup_to);
     AddHeaderLine(out, "Followup-To", EqualsNoCase(groups, "poster") ? "poster" : groups);
   }
-  if (!Trim(references).empty()) {
+  if (std::string_view ids = Trim(references); !ids.empty()) {
     FoldedHeader header(out, "References:");
-    std::string ids = references;
-    CollapseBlanks(ids, Blanks::kSingle);
-    while (!ids.empty()) header.Add(CutToken(ids, ' '));
+    for (; !ids.empty(); ids = Trim(ids)) {
+      const std::string_view id = ids.substr(0, ids.find_first_of(" \t"));
+      header.Add(id);
+      ids.remove_prefix(id.size());
+    }
   }
   AddHeaderLine(out, "In-Reply-To", in_reply_to);
   AddHeaderLine(out, "Keywords", keywords);

@@ -15,11 +15,7 @@ namespace {
 constexpr std::size_t kMostGroups = 255;
 constexpr std::size_t kMostReferences = 20;
 
-std::string_view SkipBlanks(std::string_view text) {
-  return text.substr(std::min(text.size(), text.find_first_not_of(" \t")));
-}
-
-bool IsExtension(std::string_view name) { return EqualsNoCase(name, "Path") || StartsWithNoCase(name, "X-"); }
+bool IsExtensionHeader(std::string_view name) { return EqualsNoCase(name, "Path") || StartsWithNoCase(name, "X-"); }
 
 // How long the "Re:", "Re^2:", "Re[2]:" or "Re(2):" is that the subject begins with.
 std::size_t ReplyPrefixLength(std::string_view subject) {
@@ -79,7 +75,7 @@ const HeaderParser::Entry HeaderParser::kHeaders[53] = {
     {"In-Reply-To", [](HeaderParser& p) { p.ReadInReplyTo(); }},
     {"Keywords", [](HeaderParser& p) { p.ReadKeywords(); }},
     {"Lines", [](HeaderParser& p) { p.ReadLines(); }},
-    {"Message-ID", [](HeaderParser& p) { p.ReadMessageId(p.header_.message_id, Mode::kStrict); }},
+    {"Message-ID", [](HeaderParser& p) { p.ReadMessageId(p.header_.message_id, Mode::kRaw); }},
     {"MIME-Version", [](HeaderParser& p) { p.ReadMimeVersion(); }},
     {"Newsgroups", [](HeaderParser& p) { p.ReadGroups(p.header_.newsgroups, p.header_.local_groups, false); }},
     {"Organization", [](HeaderParser& p) { p.ReadText(p.header_.organization); }},
@@ -109,7 +105,7 @@ const HeaderParser::Entry HeaderParser::kHeaders[53] = {
      }},
     {"Return-Path",
      [](HeaderParser& p) {
-       if (p.IsDuplicate(!p.header_.return_path.empty())) return;
+       if (p.CheckDuplicate(!p.header_.return_path.empty())) return;
        p.Begin(Mode::kNormal);
        p.header_.return_path = FormatRouteAddr(p.AngleAddrOrEmpty());
        p.Expect(kEnd);
@@ -125,8 +121,8 @@ const HeaderParser::Entry HeaderParser::kHeaders[53] = {
      }},
     {"Supersedes",
      [](HeaderParser& p) {
-       if (p.IsDuplicate(!p.header_.cancelled_ids.empty() || p.header_.has_control)) return;
-       p.Begin(Mode::kStrict);
+       if (p.CheckDuplicate(!p.header_.cancelled_ids.empty() || p.header_.has_control)) return;
+       p.Begin(Mode::kRaw);
        p.ReadIds(p.header_.cancelled_ids);
      }},
     {"To",
@@ -148,11 +144,11 @@ const HeaderParser::Entry* HeaderParser::FindEntry(std::string_view name) {
 }
 
 bool IsKnownHeaderLine(std::string_view line) {
-  line = SkipBlanks(line);
+  line = Trim(line);
   const std::string_view name = line.substr(0, line.find_first_of(" \t:"));
-  const std::string_view colon = SkipBlanks(line.substr(name.size()));
-  if (name.empty() || !colon.starts_with(':') || SkipBlanks(colon.substr(1)).empty()) return false;
-  return IsExtension(name) || HeaderParser::FindEntry(name);
+  const std::string_view colon = Trim(line.substr(name.size()));
+  if (name.empty() || !colon.starts_with(':') || Trim(colon.substr(1)).empty()) return false;
+  return IsExtensionHeader(name) || HeaderParser::FindEntry(name);
 }
 
 HeaderParser::HeaderParser(MessageHeader& header, const ParseOptions& options) : header_(header), options_(options) {
@@ -174,15 +170,15 @@ bool HeaderParser::ParseAll(std::span<const std::string> lines) {
     const std::string_view name = line.substr(0, line.find_first_of(" \t:"));
     SetContext(name, line);
     if (name.empty()) Report(27722);
-    value_ = SkipBlanks(line.substr(name.size()));
+    value_ = Trim(line.substr(name.size()));
     if (value_.starts_with(':')) {
       ++with_colon;
-      value_ = SkipBlanks(value_.substr(1));
+      value_ = Trim(value_.substr(1));
       if (const Entry* entry = FindEntry(name)) {
         entry->read(*this);
       } else {
         BeginValue(value_, Mode::kNone);
-        if (!IsExtension(name)) Confirm(27726);
+        if (!IsExtensionHeader(name)) Confirm(27726);
       }
     } else {
       Report(27723);
@@ -217,23 +213,23 @@ void HeaderParser::TestRequired() {
 }
 
 void HeaderParser::Begin(Mode mode) {
-  if (mode == Mode::kStrict && !(IsReporting() && header_.IsNews())) mode = Mode::kNormal;
+  if (mode == Mode::kRaw && !(IsReporting() && header_.IsNews())) mode = Mode::kNormal;
   BeginValue(value_, mode);
 }
 
-bool HeaderParser::IsDuplicate(bool is_set) {
+bool HeaderParser::CheckDuplicate(bool is_set) {
   if (is_set) Report(27725);
   return is_set;
 }
 
 void HeaderParser::ReadText(std::string& text) {
-  if (IsDuplicate(!text.empty())) return;
+  if (CheckDuplicate(!text.empty())) return;
   BeginValue(value_, Mode::kNone);
   text = DecodeWords(value_);
 }
 
 void HeaderParser::ReadRaw(std::string& text) {
-  if (IsDuplicate(!text.empty())) return;
+  if (CheckDuplicate(!text.empty())) return;
   BeginValue(value_, Mode::kNone);
   text = value_;
 }
@@ -245,14 +241,14 @@ std::string HeaderParser::TakeWord() {
 }
 
 void HeaderParser::ReadToken(std::string& text, Mode mode) {
-  if (IsDuplicate(!text.empty())) return;
+  if (CheckDuplicate(!text.empty())) return;
   Begin(mode);
   text = TakeWord();
   Expect(kEnd);
 }
 
 void HeaderParser::ReadDate(TimeValue& time, int& zone) {
-  if (IsDuplicate(time.IsSet())) return;
+  if (CheckDuplicate(time.IsSet())) return;
   const HeaderDate date = ParseDateValue(*this, value_);
   time = date.time;
   zone = date.zone;
@@ -260,17 +256,17 @@ void HeaderParser::ReadDate(TimeValue& time, int& zone) {
 }
 
 void HeaderParser::ReadMessageId(std::string& id, Mode mode) {
-  if (IsDuplicate(!id.empty())) return;
+  if (CheckDuplicate(!id.empty())) return;
   Begin(mode);
   const int before = errors();
   id = MessageId();
   if (errors() != before) {
     // Messages are told apart by their ids, so a malformed one counts as it is written.
-    const std::size_t end = value_.find('>');
-    if (value_.starts_with('<') && end != value_.npos) {
-      id = value_.substr(0, end + 1);
-      CollapseBlanks(id, Blanks::kRemove);
-    }
+    id = value_.substr(value_.starts_with('<'));
+    id.resize(std::min(id.size(), id.find('>')));
+    CollapseBlanks(id, Blanks::kRemove);
+    if (id.empty()) return;
+    id = "<" + id + ">";
   }
   Expect(kEnd);
   using Source = MessageHeader::IdSource;
@@ -280,43 +276,47 @@ void HeaderParser::ReadMessageId(std::string& id, Mode mode) {
 }
 
 void HeaderParser::ReadMailboxes(Mailboxes& list) {
-  if (IsDuplicate(!list.empty())) return;
+  if (CheckDuplicate(!list.empty())) return;
   Begin(Mode::kNormal);
   MailboxList(list);
   Expect(kEnd);
 }
 
 void HeaderParser::ReadRecipients(Mailboxes& list) {
-  if (!IsDuplicate(!list.empty())) ReadRepeatable(list);
+  if (!CheckDuplicate(!list.empty())) ReadRepeatable(list);
 }
 
 void HeaderParser::ReadRepeatable(Mailboxes& list) {
-  IsDuplicate(!list.empty());
+  CheckDuplicate(!list.empty());
   Begin(Mode::kNormal);
   if (!Is(kEnd)) AddressList(list);
   Expect(kEnd);
 }
 
 void HeaderParser::ReadSingle(Mailbox& mailbox) {
-  if (IsDuplicate(!mailbox.address.empty())) return;
-  Begin(Mode::kStrict);
+  if (CheckDuplicate(!mailbox.address.empty())) return;
+  Begin(Mode::kRaw);
   mailbox = ReadMailbox();
   Expect(kEnd);
 }
 
 void HeaderParser::ReadFrom() {
-  if (IsDuplicate(!header_.from.empty())) return;
-  Begin(header_.IsNews() ? Mode::kStrict : Mode::kNormal);
+  if (CheckDuplicate(!header_.from.empty())) return;
+  Begin(header_.IsNews() ? Mode::kRaw : Mode::kNormal);
   if (Is(kEnd)) return;
+  const int before = errors();
+  SetInList(true);
   header_.from.push_back(ReadMailbox());
-  if (!header_.IsNews() && SkipCommas()) MailboxList(header_.from);
+  const bool has_more = !header_.IsNews() && NextEntry(before);
+  SetInList(false);
+  if (has_more) MailboxList(header_.from);
   Expect(kEnd);
 }
 
 void HeaderParser::ReadReplyTo() {
   if (!header_.IsNews()) return ReadRecipients(header_.reply_to);
-  if (IsDuplicate(!header_.reply_to.empty())) return;
-  Begin(Mode::kStrict);
+  if (CheckDuplicate(!header_.reply_to.empty())) return;
+  Begin(Mode::kRaw);
   const int before = errors();
   Mailbox mailbox = ReadMailbox();
   if (errors() == before) header_.reply_to.push_back(std::move(mailbox));
@@ -324,10 +324,10 @@ void HeaderParser::ReadReplyTo() {
 }
 
 void HeaderParser::ReadApproved() {
-  if (IsDuplicate(header_.has_approved)) return;
+  if (CheckDuplicate(header_.has_approved)) return;
   header_.has_approved = true;
   if (!header_.IsNews()) return;
-  Begin(Mode::kStrict);
+  Begin(Mode::kRaw);
   do {
     Accept(kWhitespace);
     const int before = errors();
@@ -339,9 +339,9 @@ void HeaderParser::ReadApproved() {
 }
 
 void HeaderParser::ReadSubject() {
-  if (options_.ignore_subject || IsDuplicate(!header_.subject.empty())) return;
+  if (options_.ignore_subject || CheckDuplicate(!header_.subject.empty())) return;
   while (std::size_t prefix = ReplyPrefixLength(value_)) {
-    value_ = SkipBlanks(value_.substr(prefix));
+    value_ = Trim(value_.substr(prefix));
     header_.flags |= MessageHeader::kIsReply;
     header_.has_reply_prefix = true;
   }
@@ -363,23 +363,23 @@ void HeaderParser::ReadIds(std::vector<std::string>& ids) {
     const int before = errors();
     std::string id = MessageId();
     if (errors() == before) ids.push_back(std::move(id));
-    if (IsStrict() && !Is(kEnd)) Expect(kWhitespace);
+    if (IsRawMode() && !Is(kEnd)) Expect(kWhitespace);
   } while (!Is(kEnd));
 }
 
 void HeaderParser::CheckIds() {
   std::vector<std::string> ids;
-  Begin(Mode::kStrict);
+  Begin(Mode::kRaw);
   ReadIds(ids);
 }
 
 void HeaderParser::ReadControl() {
-  if (IsDuplicate(header_.has_control)) return;
-  Begin(Mode::kStrict);
+  if (CheckDuplicate(header_.has_control)) return;
+  Begin(Mode::kRaw);
   const bool is_cancel = EqualsNoCase(raw(), "cancel");
   Expect(kWord);
   if (!is_cancel) return;
-  if (IsStrict()) Expect(kWhitespace);
+  if (IsRawMode()) Expect(kWhitespace);
   ReadIds(header_.cancelled_ids);
 }
 
@@ -396,7 +396,7 @@ void HeaderParser::SkipToId() {
 }
 
 void HeaderParser::ReadInReplyTo() {
-  if (IsDuplicate(!header_.in_reply_to.empty())) return;
+  if (CheckDuplicate(!header_.in_reply_to.empty())) return;
   header_.flags |= MessageHeader::kIsReply;
   Begin(Mode::kNormal);
   for (SkipToId(); !Is(kEnd); SkipToId()) {
@@ -407,9 +407,9 @@ void HeaderParser::ReadInReplyTo() {
 }
 
 void HeaderParser::ReadReferences() {
-  if (IsDuplicate(!header_.references.empty())) return;
+  if (CheckDuplicate(!header_.references.empty())) return;
   header_.flags |= MessageHeader::kIsReply;
-  Begin(header_.IsNews() ? Mode::kStrict : Mode::kNormal);
+  Begin(header_.IsNews() ? Mode::kRaw : Mode::kNormal);
   if (!header_.IsNews()) SkipToId();
   while (!Is(kEnd)) {
     const int before = errors();
@@ -421,14 +421,14 @@ void HeaderParser::ReadReferences() {
     }
     if (!header_.IsNews())
       SkipToId();
-    else if (IsStrict() && !Is(kEnd))
+    else if (IsRawMode() && !Is(kEnd))
       Expect(kWhitespace);
   }
 }
 
 void HeaderParser::ReadGroups(std::vector<std::string>& groups, int& local, bool is_followup) {
-  if (IsDuplicate(!groups.empty() || (is_followup && header_.flags & MessageHeader::kFollowupToPoster))) return;
-  Begin(Mode::kStrict);
+  if (CheckDuplicate(!groups.empty() || (is_followup && header_.flags & MessageHeader::kFollowupToPoster))) return;
+  Begin(Mode::kRaw);
   bool to_poster = false;
   do {
     const int before = errors();
@@ -467,8 +467,8 @@ bool HeaderParser::SkipSeparators() {
 }
 
 void HeaderParser::ReadDistribution() {
-  if (IsDuplicate(!header_.distribution.empty())) return;
-  Begin(Mode::kStrict);
+  if (CheckDuplicate(!header_.distribution.empty())) return;
+  Begin(Mode::kRaw);
   do {
     std::string word(raw());
     if (!Expect(kWord)) continue;
@@ -480,17 +480,17 @@ void HeaderParser::ReadDistribution() {
 }
 
 void HeaderParser::ReadArticleNames() {
-  Begin(Mode::kStrict);
+  Begin(Mode::kRaw);
   do {
     NewsgroupName();
     Expect(':');
     Expect(kWord);
-    if (IsStrict() && !Is(kEnd)) Expect(kWhitespace);
+    if (IsRawMode() && !Is(kEnd)) Expect(kWhitespace);
   } while (!Is(kEnd));
 }
 
 void HeaderParser::ReadKeywords() {
-  Begin(header_.IsNews() ? Mode::kStrict : Mode::kNormal);
+  Begin(header_.IsNews() ? Mode::kRaw : Mode::kNormal);
   do {
     Phrase();
   } while (SkipCommas());
@@ -498,7 +498,7 @@ void HeaderParser::ReadKeywords() {
 }
 
 void HeaderParser::ReadLines() {
-  if (IsDuplicate(header_.lines != 0)) return;
+  if (CheckDuplicate(header_.lines != 0)) return;
   Begin(Mode::kNumbers);
   if (Is(kNumber)) header_.lines = ParseNumber(raw());
   Expect(kNumber);
@@ -506,7 +506,7 @@ void HeaderParser::ReadLines() {
 }
 
 void HeaderParser::ReadMimeVersion() {
-  if (IsDuplicate(header_.has_mime_version)) return;
+  if (CheckDuplicate(header_.has_mime_version)) return;
   header_.has_mime_version = true;
   Begin(Mode::kNumbers);
   Expect(kNumber);
@@ -545,7 +545,7 @@ Parameters HeaderParser::ReadParameters() {
 
 void HeaderParser::ReadDisposition() {
   ContentFields& content = header_.content;
-  if (IsDuplicate(!content.disposition.empty())) return;
+  if (CheckDuplicate(!content.disposition.empty())) return;
   Begin(Mode::kMime);
   content.disposition = TakeWord();
   content.disposition_parameters = ReadParameters();
@@ -553,7 +553,7 @@ void HeaderParser::ReadDisposition() {
 
 void HeaderParser::ReadContentType() {
   ContentFields& content = header_.content;
-  if (IsDuplicate(!content.type.empty())) return;
+  if (CheckDuplicate(!content.type.empty())) return;
   Begin(Mode::kMime);
   content.type = TakeWord();
   if (Expect('/')) content.subtype = TakeWord();

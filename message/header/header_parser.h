@@ -26,7 +26,7 @@ class HeaderParser : public AddressParser {
 
   // Every reader begins with one of these two. Twice the same header is an error, and the first one counts.
   void Begin(Mode mode);
-  bool IsDuplicate(bool is_set);
+  bool CheckDuplicate(bool is_set);
 
   std::string TakeWord();
   void ReadText(std::string& text);

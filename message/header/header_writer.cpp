@@ -54,12 +54,19 @@ void FoldedHeader::Add(std::string_view piece, std::string_view separator) {
 
 FoldedHeader::~FoldedHeader() { lines_.push_back(OnOneLine(std::move(line_))); }
 
-void AddAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries) {
+void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,
+                       const std::vector<std::string>& entries) {
   std::vector<std::string> written;
-  for (std::string entry : entries) {
-    for (std::size_t at; (at = entry.find(".?")) != entry.npos;) entry.erase(at, 2);
-    CollapseBlanks(entry, Blanks::kSingle);
-    if (!entry.empty()) written.push_back(std::move(entry));
+  for (std::string_view entry : entries) {
+    std::string text;
+    for (; !entry.empty(); entry.remove_prefix(1)) {
+      if (entry.starts_with(".?"))
+        entry.remove_prefix(1);  // what is left of a name that could not be read
+      else
+        text += entry[0];
+    }
+    CollapseBlanks(text, Blanks::kSingle);
+    if (!text.empty()) written.push_back(std::move(text));
   }
   if (written.empty()) return;
   FoldedHeader header(lines, std::string(name) + ":");
@@ -80,7 +87,7 @@ std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines)
                          "Disposition-Notification-To", "To", "Cc", "Bcc", "From", "Resent-Reply-To", "Resent-To",
                          "Resent-Cc", "Resent-Bcc", "Resent-From"})) {
         if (const auto entries = EncodeMailboxes(value); !entries.empty()) {
-          AddAddressLines(encoded, name, entries);
+          WriteAddressLines(encoded, name, entries);
           continue;
         }
       }

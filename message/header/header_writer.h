@@ -27,7 +27,7 @@ class FoldedHeader {
 };
 
 // Entries like "Ann Example <ann@example.com>", separated by commas.
-void AddAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries);
+void WriteAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries);
 
 // A copy of a header in which 8-bit characters are encoded where the syntax allows it.
 std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines);

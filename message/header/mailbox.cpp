@@ -31,7 +31,7 @@ int CountMailboxes(std::string_view text) {
 
 RouteAddress ParseAngleAddress(std::string_view text) {
   AddressParser parser;
-  parser.BeginValue(text, Mode::kStrict);
+  parser.BeginValue(text, Mode::kRaw);
   return parser.RouteAddr();
 }
 
@@ -52,6 +52,18 @@ RouteAddress ParseMessageId(std::string_view text) {
   return {{}, std::string(parts.local_part), std::string(parts.domain)};
 }
 
+PrefixedId ParsePrefixedId(std::string_view text) {
+  AddressParser parser;
+  parser.BeginValue(text, Mode::kNormal);
+  parser.Expect('<');
+  PrefixedId id;
+  id.prefix = parser.value();
+  if (!parser.Accept(parser.kQuotedString)) parser.Expect(parser.kWord);
+  parser.Expect('.');
+  id.address = parser.AddrSpec();
+  return id;
+}
+
 std::string FormatMailbox(const Mailbox& mailbox) {
   if (mailbox.name.empty()) return mailbox.address;
   return QuotePhrase(mailbox.name) + " <" + mailbox.address + ">";
@@ -68,7 +80,7 @@ std::string FormatRouteAddr(const RouteAddress& address) {
 
 bool IsValidNewsgroupName(std::string_view text) {
   AddressParser parser;
-  parser.BeginValue(text, Mode::kStrict);
+  parser.BeginValue(text, Mode::kRaw);
   parser.NewsgroupName();
   return parser.errors() == 0;
 }

@@ -35,6 +35,13 @@ RouteAddress ParseAngleAddress(std::string_view text);
 RouteAddress ParseEnvelopeAddress(std::string_view text);
 RouteAddress ParseMessageId(std::string_view text);
 
+// "<word.user@example.com>": an id that carries an address behind a word of its own.
+struct PrefixedId {
+  std::string prefix;
+  std::string address;
+};
+PrefixedId ParsePrefixedId(std::string_view text);
+
 std::string FormatMailbox(const Mailbox& mailbox);  // Ann Example <ann@example.com>, or the bare address
 std::string FormatMailboxParts(std::string_view name, std::string_view local_part, std::string_view domain);
 std::string FormatRouteAddr(const RouteAddress& address);  // "<>" without a local part

@@ -215,6 +215,13 @@ TEST(MessageHeader, NotifiesOnlyWhereItCameFrom) {
   EXPECT_FALSE(Parse({wish + ", bob@example.com"}).NotifyMatchesReturnPath());
 }
 
+// The store takes two messages with the same id for one.
+TEST(MessageHeader, TellsMalformedIdsApart) {
+  for (const auto& [value, id] :
+       {std::pair{"<a:b@c>", "<a:b@c>"}, {"<a b>", "<ab>"}, {"12@host", "<12@host>"}, {"", ""}, {"<>", ""}})
+    EXPECT_EQ(Parse({std::string("Message-ID: ") + value}).PrimaryId(), id) << value;
+}
+
 struct CheckCase {
   Lines lines;
   bool is_news;

@@ -1,7 +1,8 @@
-// Open files. The share modes of an opening are four lock bytes far behind any data, each held as a shared lock:
+// Open files. The share modes of an opening are lock bytes far behind any data, each held as a shared lock:
 //
 //   2^62  +0  the opener reads          +2  it lets nobody else read
 //         +1  it writes                 +3  it lets nobody else write
+//         +4  it hasn't decided yet, or holds the file for a moment only; others wait for it
 //
 // All locks belong to the open file and not to the process, so they hold between two handles of one program as well,
 // and the system drops them when a program dies.
@@ -28,7 +29,7 @@
 namespace {
 
 constexpr std::uint64_t kShareBytes = std::uint64_t{1} << 62;
-constexpr int kReads = 0, kWrites = 1, kDeniesReading = 2, kDeniesWriting = 3;
+constexpr int kReads = 0, kWrites = 1, kDeniesReading = 2, kDeniesWriting = 3, kUndecided = 4, kMarks = 5;
 
 bool LockRefused() { return errno == EAGAIN || errno == EACCES; }
 
@@ -190,21 +191,30 @@ Opened TryOpen(const std::string& path, DWORD access, DWORD share, DWORD disposi
 
 }  // namespace
 
-bool ClaimFile(int fd, DWORD access, DWORD share) {
-  for (int attempt = 0;; ++attempt) {
+bool ClaimFile(int fd, DWORD access, DWORD share, ClaimTime time) {
+  const bool wanted[] = {bool(access & GENERIC_READ), bool(access & GENERIC_WRITE), !(share & FILE_SHARE_READ),
+                         !(share & FILE_SHARE_WRITE)};
+  bool refused = false;
+  for (int attempt = 0; attempt < 400; ++attempt) {
     if (!SharesCollide(fd, access, share)) {
-      const bool wanted[] = {bool(access & GENERIC_READ), bool(access & GENERIC_WRITE), !(share & FILE_SHARE_READ),
-                             !(share & FILE_SHARE_WRITE)};
+      refused = false;
+      if (!SetLock(fd, F_RDLCK, kShareBytes + kUndecided, 1)) return true;  // a file system without locks
       for (int byte = kReads; byte <= kDeniesWriting; ++byte)
-        if (wanted[byte] && !SetLock(fd, F_RDLCK, kShareBytes + byte, 1) && !LockRefused())
-          return true;  // a file system without locks
+        if (wanted[byte]) SetLock(fd, F_RDLCK, kShareBytes + byte, 1);
       // Two that open at once both see each other here; chance lets one of them through.
-      if (!SharesCollide(fd, access, share)) return true;
-      SetLock(fd, F_UNLCK, kShareBytes, 4);
+      if (!SharesCollide(fd, access, share)) {
+        if (time == ClaimTime::kLong) SetLock(fd, F_UNLCK, kShareBytes + kUndecided, 1);
+        return true;
+      }
+      SetLock(fd, F_UNLCK, kShareBytes, kMarks);
+    } else if (!IsObstructed(fd, F_WRLCK, kShareBytes + kUndecided, 1)) {
+      // Seen twice, in case the other one gave up between the two questions.
+      if (std::exchange(refused, true)) return false;
+      continue;
     }
-    if (attempt == 4) return false;
     WaitForOthers();
   }
+  return false;
 }
 
 bool IsFileAt(int fd, const std::string& path) {

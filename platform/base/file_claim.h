@@ -7,8 +7,9 @@
 #include "platform/base/types.h"
 
 // Marks the open file as used with this access and share mode; false when another opening stands in the way. The mark
-// goes when the descriptor is closed.
-bool ClaimFile(int fd, DWORD access, DWORD share);
+// goes when the descriptor is closed. Others wait for a brief one to go instead of being refused.
+enum class ClaimTime { kLong, kBrief };
+bool ClaimFile(int fd, DWORD access, DWORD share, ClaimTime time = ClaimTime::kLong);
 
 // Whether the name still leads to the open file.
 bool IsFileAt(int fd, const std::string& path);

@@ -57,7 +57,8 @@ class NameClaim {
   NameClaim(const std::string& path, DWORD share)
       : file_(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW | O_NOCTTY)) {
     struct stat info {};
-    granted_ = !file_ || fstat(file_.get(), &info) != 0 || !S_ISREG(info.st_mode) || ClaimFile(file_.get(), 0, share);
+    granted_ = !file_ || fstat(file_.get(), &info) != 0 || !S_ISREG(info.st_mode) ||
+               ClaimFile(file_.get(), 0, share, ClaimTime::kBrief);
   }
   bool granted() const { return granted_ || Fail(ERROR_SHARING_VIOLATION); }
 
@@ -150,6 +151,20 @@ bool Matches(std::string_view pattern, std::string_view name) {
   return pattern.find_first_not_of('*', p) == std::string_view::npos;
 }
 
+bool SyncRename(const std::string& from, const std::string& to) {
+  const bool same = FolderOf(from) == FolderOf(to);
+  return (SyncFolderOf(to) && (same || SyncFolderOf(from))) || FailWithErrno();
+}
+
+// Whoever could use the old file can use the one in its place.
+void TakeRights(const std::string& file, const std::string& model) {
+  struct stat info {};
+  if (stat(model.c_str(), &info) != 0) return;
+  mode_t mode = info.st_mode & 0777;
+  if (chown(file.c_str(), uid_t(-1), info.st_gid) != 0) mode &= ~mode_t{070};
+  chmod(file.c_str(), mode);
+}
+
 }  // namespace
 
 bool HostPath(std::string_view path, std::string* out) {
@@ -219,7 +234,7 @@ bool MoveFile(std::string_view from, std::string_view to) {
   errno = error;
   if (error == EXDEV && there && S_ISREG(info.st_mode)) return MoveAcross(source, target);
   if (error != 0) return FailForPath(there ? target : source);
-  return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
+  return SyncRename(source, target);
 }
 
 bool ReplaceFile(std::string_view from, std::string_view to) {
@@ -242,16 +257,18 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
     // Readers of the old file keep it, whole; who writes to it would write into the void.
     NameClaim source_claim(source, 0), target_claim(target, FILE_SHARE_READ);
     if (!source_claim.granted() || !target_claim.granted()) return false;
+    TakeRights(source, target);
     if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
   }
-  return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
+  return SyncRename(source, target);
 }
 
 bool RenameOver(std::string_view from, std::string_view to) {
   std::string source, target;
   if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
+  TakeRights(source, target);
   if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
-  return (SyncFolderOf(target) && SyncFolderOf(source)) || FailWithErrno();
+  return SyncRename(source, target);
 }
 
 bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists) {

@@ -262,6 +262,24 @@ TEST_F(FileTest, NamesMoveWithoutLosingAnything) {
   EXPECT_EQ(names, "b c d ");
 }
 
+TEST_F(FileTest, ReadersAlwaysFindAWholeFile) {
+  const std::string texts[] = {std::string(5000, 'a'), std::string(9000, 'b')};
+  Write(Path("settings"), texts[0]);
+  std::atomic<bool> done = false;
+  std::thread writer([&] {
+    for (int i = 0; i < 50; ++i) {
+      Write(Path("new"), texts[i % 2]);
+      EXPECT_TRUE(ReplaceFile(Path("new"), Path("settings"))) << GetLastError();
+    }
+    done = true;
+  });
+  while (!done) {
+    std::string text = Read(Path("settings"));
+    EXPECT_TRUE(text == texts[0] || text == texts[1]) << text.substr(0, 20);
+  }
+  writer.join();
+}
+
 TEST_F(FileTest, MovesToAnotherFileSystem) {
   std::string name = "/dev/shm/fileXXXXXX";
   if (!mkdtemp(name.data())) GTEST_SKIP() << "no second file system";

@@ -76,7 +76,7 @@ std::string FindProgram(std::string name) {
   if (name.size() > 4 && CompareNoCase(name.substr(name.size() - 4), ".exe") == 0)
     names.push_back(name.substr(0, name.size() - 4));
   for (const std::string& wanted : names) {
-    if (wanted.empty()) continue;
+    if (wanted.empty() || wanted.find_first_of("*?") != std::string::npos) continue;
     if (wanted.find('/') != std::string::npos) {
       if (std::string full = GetFullPathName(wanted); IsProgram(full)) return full;
       continue;

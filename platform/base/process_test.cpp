@@ -70,6 +70,7 @@ TEST_F(ProcessTest, FailuresHaveTheirNumbers) {
   EXPECT_EQ(CreateProcess(none), nullptr);
   EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
   EXPECT_EQ(WinExec(none), 2u);
+  EXPECT_EQ(WinExec(std::vector<std::string>{"platform_*"}), 2u);
   std::ofstream(folder_ + "/data") << "text";
   EXPECT_EQ(WinExec(script), 2u);  // no program
   chmod(script[0].c_str(), 0700);

@@ -380,6 +380,9 @@ DWORD ImportRegistry(std::string_view file) {
   constexpr std::string_view kClassesRoot = "HKEY_CLASSES_ROOT";
   for (RegistryChange& change : parsed.changes) {
     if (StartsWithNoCase(change.key, kClassesRoot)) change.key.replace(0, kClassesRoot.size(), kClasses);
+    std::string_view path = change.key, root = TakeName(&path);
+    if (CompareNoCase(root, "HKEY_LOCAL_MACHINE") != 0 && CompareNoCase(root, "HKEY_CURRENT_USER") != 0)
+      return ERROR_INVALID_DATA;
   }
   if (DWORD error = Registry::Get().Change(std::move(parsed.changes)); error != ERROR_SUCCESS) return error;
   return Registry::Get().Commit(true);

@@ -126,7 +126,8 @@ TEST_F(RegistryTest, ImportIsWholeOrNothing) {
   };
   const std::string section = "[HKEY_CURRENT_USER\\Software\\Club]\n";
   for (const std::string& bad : {std::string("hello"), "REGEDIT4\n" + section + "\"new\"=\"x\"\n\"more\"=hex:0g",
-                                 "REGEDIT4\n" + section + "\"new\"=\"x\"\nrubbish"}) {
+                                 "REGEDIT4\n" + section + "\"new\"=\"x\"\nrubbish",
+                                 "REGEDIT4\n" + section + "\"new\"=\"x\"\n[HKEY_ELSEWHERE\\x]"}) {
     EXPECT_EQ(import(bad), ERROR_INVALID_DATA) << bad;
     EXPECT_EQ(TextAt(key, "new"), "error 2");
   }

@@ -56,6 +56,20 @@ void ListRows(benchmark::State& state) {
 }
 BENCHMARK(ListRows)->Unit(benchmark::kMicrosecond);
 
+// The same with what list controls ask for: one line in the middle, cut with dots where it is too long.
+void ListRowsWithDots(benchmark::State& state) {
+  Window window;
+  SetBkMode(window.dc, TRANSPARENT);
+  for (auto _ : state)
+    for (int row = 0; row < 40; ++row)
+      for (int cell = 0; cell < 5; ++cell) {
+        RECT r{cell * 120, row * 15, cell * 120 + 120, row * 15 + 15};
+        FillSolidRect(window.dc, r, GetSysColor(COLOR_WINDOW));
+        DrawText(window.dc, kSubject.substr(cell * 5), &r, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+      }
+}
+BENCHMARK(ListRowsWithDots)->Unit(benchmark::kMicrosecond);
+
 void FillWindow(benchmark::State& state) {
   Window window;
   for (auto _ : state) FillSolidRect(window.dc, {0, 0, 1200, 800}, GetSysColor(COLOR_BTNFACE));

@@ -123,6 +123,13 @@ TEST(Draw, PicturesKeepTheirShapeThroughAMask) {
   SetBkColor(target.dc, kRed);
   BitBlt(target.dc, 0, 0, 4, 1, mask.dc, 0, 0, SRCCOPY);
   EXPECT_EQ(target.Row(0, 4), "rbbr");
+
+  // An icon drawn on white leaves its shape in black.
+  Sheet shape(4, 1, true);
+  HICON icon = CreateIconFromPixels(4, 1, std::array<std::uint32_t, 4>{0, 0xFF0000FF, 0xFF202020, 0x20000000});
+  DrawIcon(shape.dc, 0, 0, icon, 4, 1);
+  EXPECT_EQ(shape.Row(0, 4), " ## ");
+  DestroyIcon(icon);
 }
 
 TEST(Draw, CopiesOverlapAndStretch) {

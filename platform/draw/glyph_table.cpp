@@ -58,6 +58,7 @@ const GlyphTable& GlyphTable::For(const LOGFONT& font) {
 
 GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
   pixel_size = asked.lfHeight < 0 ? -asked.lfHeight : int(std::lround(asked.lfHeight / 1.15));
+  pixel_size = std::clamp(pixel_size, 1, 4000);
   QFontMetrics measured(Font());
   for (int c = 0; c < 256; ++c) {
     char16_t shown = c < 32 ? u' ' : UnicodeOf(c);

@@ -60,8 +60,8 @@ bool PixelCanvas::Touches(const RECT& area) {
 }
 
 std::uint32_t PixelCanvas::PixelOf(COLORREF color) const {
-  if (!monochrome_) return PixelFromColor(color);
-  return GetRValue(color) * 2 + GetGValue(color) * 5 + GetBValue(color) >= 8 * 128 ? kWhitePixel : kBlackPixel;
+  const std::uint32_t pixel = PixelFromColor(color);
+  return monochrome_ ? BlackOrWhite(pixel) : pixel;
 }
 
 // One row of a pattern as it lies between two places of the context.
@@ -79,21 +79,21 @@ void PixelCanvas::PatternRow(const Ink& ink, const TextColors& colors, int x, in
 }
 
 void PixelCanvas::Fill(const RECT& area, BYTE table, const Ink& ink, const TextColors& colors) {
+  Draw(area, [&](const RECT& r) { FillPart(r, table, ink, colors); });
+}
+
+void PixelCanvas::FillPart(const RECT& r, BYTE table, const Ink& ink, const TextColors& colors) {
+  const int count = Width(r);
   const std::uint32_t color = PixelOf(ink.color);
-  const bool plain = table == 0xF0 && !ink.pattern;
-  std::vector<std::uint32_t> pattern(plain ? 0 : std::max(Width(area), 0), color);
-  Draw(area, [&](const RECT& r) {
-    const int count = Width(r);
-    for (int y = r.top; y < r.bottom; ++y) {
-      std::uint32_t* row = Row(y) + r.left;
-      if (plain) {
-        std::fill_n(row, count, color);
-        continue;
-      }
-      if (ink.pattern) PatternRow(ink, colors, r.left - origin_.x, y - origin_.y, pattern.data(), count);
-      CombineRow(table, row, pattern.data(), pattern.data(), count);
-    }
-  });
+  if (table == 0xF0 && !ink.pattern) {
+    for (int y = r.top; y < r.bottom; ++y) std::fill_n(Row(y) + r.left, count, color);
+    return;
+  }
+  std::vector<std::uint32_t> pattern(count, color);
+  for (int y = r.top; y < r.bottom; ++y) {
+    if (ink.pattern) PatternRow(ink, colors, r.left - origin_.x, y - origin_.y, pattern.data(), count);
+    CombineRow(table, Row(y) + r.left, pattern.data(), pattern.data(), count);
+  }
 }
 
 void PixelCanvas::Line(POINT from, POINT to, const LOGPEN& pen) {
@@ -131,6 +131,7 @@ void PixelCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, con
   // Runs of pixels whose centres lie inside, by the alternate rule.
   std::vector<RECT> runs;
   std::vector<double> crossings;
+  area = IntersectRect(area, ClipBox());
   for (int y = area.top; y < area.bottom; ++y) {
     crossings.clear();
     for (std::size_t i = 0; i < points.size(); ++i) {
@@ -144,7 +145,11 @@ void PixelCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, con
       if (right > left) runs.push_back({left, y, right, y + 1});
     }
   }
-  for (const RECT& run : runs) Fill(run, 0xF0, ink, colors);
+  Draw(area, [&](const RECT& r) {
+    for (const RECT& run : runs)
+      if (RECT part = IntersectRect(r, OffsetRect(run, origin_.x, origin_.y)); !IsRectEmpty(part))
+        FillPart(part, 0xF0, ink, colors);
+  });
 }
 
 void PixelCanvas::Copy(const RECT& to, const PixelSource& source, const RECT& from, BYTE table, const Ink& ink,
@@ -195,6 +200,7 @@ void PixelCanvas::Blend(const RECT& to, int width, int height, std::span<const s
       for (int x = r.left; x < r.right; ++x) {
         std::uint32_t pixel = from[std::size_t(x - origin_.x - to.left) * width / Width(to)];
         row[x] = BlendPixel(row[x], pixel, (pixel >> 24) + (pixel >> 31));
+        if (monochrome_) row[x] = BlackOrWhite(row[x]);
       }
     }
   });

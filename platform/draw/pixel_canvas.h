@@ -27,7 +27,9 @@ class PixelCanvas : public Canvas {
   // Calls paint(part) for each part of the area that may be drawn, in the surface's pixels, with the surface locked.
   template <class Paint>
   void Draw(const RECT& area, Paint paint);
-  void Refresh();  // with the surface locked
+  // The rest, with the surface locked and in its pixels.
+  void Refresh();
+  void FillPart(const RECT& r, BYTE table, const Ink& ink, const TextColors& colors);
   std::uint32_t* Row(int y) { return surface_->pixels.data() + std::size_t(y) * surface_->width; }
   std::uint32_t PixelOf(COLORREF color) const;
   void PatternRow(const Ink& ink, const TextColors& colors, int x, int y, std::uint32_t* out, int count) const;

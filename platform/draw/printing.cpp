@@ -10,18 +10,13 @@
 #include <QStandardPaths>
 #include <QTemporaryFile>
 
+#include "platform/base/host_text.h"
 #include "platform/draw/device_context.h"
 #include "platform/draw/page_canvas.h"
 
 namespace {
 
 constexpr int kDotsPerInch = 600;
-
-QString TextOf(std::string_view text) {
-  QString out;
-  for (unsigned char c : text) out += QChar(UnicodeOf(c));
-  return out;
-}
 
 QPageSize PaperOf(const PrinterSettings& settings) {
   for (int id = 0; id <= QPageSize::LastPageSize; ++id)
@@ -37,15 +32,20 @@ PageMetrics MetricsOf(const PrinterSettings& settings) {
   return {{dots.width(), dots.height()}, kDotsPerInch};
 }
 
-// What a command prints, or nothing when it can't be run.
-std::string Ask(const QString& program, const QStringList& arguments) {
+// What a command prints; nothing when it fails or takes too long.
+std::optional<std::string> Run(const QString& program, const QStringList& arguments, int seconds) {
   QProcess process;
   QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
   environment.insert("LC_ALL", "C");
   process.setProcessEnvironment(environment);
   process.start(program, arguments, QIODevice::ReadOnly);
-  if (!process.waitForFinished(5000)) return process.kill(), process.waitForFinished(1000), "";
-  return process.exitCode() == 0 ? process.readAllStandardOutput().toStdString() : "";
+  if (!process.waitForFinished(seconds * 1000)) {
+    process.kill();
+    process.waitForFinished(1000);
+    return std::nullopt;
+  }
+  if (process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0) return std::nullopt;
+  return process.readAllStandardOutput().toStdString();
 }
 
 class PrinterCanvas : public PageCanvas {
@@ -55,7 +55,7 @@ class PrinterCanvas : public PageCanvas {
 
   bool StartJob(const std::string& title) {
     Abort();
-    title_ = TextOf(title);
+    title_ = QString::fromStdString(Utf8FromWindows1252(title));
     if (settings_.printer.empty()) {
       auto saved = std::make_unique<QSaveFile>(PdfName());
       if (!saved->open(QIODevice::WriteOnly)) return false;
@@ -89,10 +89,10 @@ class PrinterCanvas : public PageCanvas {
       done = saved->commit();
     } else if (auto* spooled = dynamic_cast<QTemporaryFile*>(file_.get()); spooled->flush()) {
       const QStringList arguments{
-          "-d", TextOf(settings_.printer),           "-t", title_,
-          "-n", QString::number(settings_.copies),   "-o", settings_.collate ? "collate=true" : "collate=false",
-          "-o", "media=" + PaperOf(settings_).key(), "--", spooled->fileName()};
-      done = QProcess::execute("lp", arguments) == 0;
+          "-d", QString::fromStdString(settings_.printer), "-t", title_,
+          "-n", QString::number(settings_.copies),         "-o", settings_.collate ? "collate=true" : "collate=false",
+          "-o", "media=" + PaperOf(settings_).key(),       "--", spooled->fileName()};
+      done = spooled->error() == QFileDevice::NoError && Run("lp", arguments, 60);
     }
     file_.reset();
     return done;
@@ -107,13 +107,15 @@ class PrinterCanvas : public PageCanvas {
 
  private:
   QString PdfName() const {
-    if (!settings_.file.empty()) return QFile::decodeName(settings_.file.c_str());
-    QString name;
-    for (QChar c : title_) name += c == '/' || c < ' ' ? QChar('_') : c;
-    if (name.isEmpty() || name.startsWith('.')) name.prepend("Document");
     QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     if (!folder.exists()) folder.setPath(QDir::homePath());
-    name.truncate(80);
+    if (!settings_.file.empty()) {
+      QString path = folder.absoluteFilePath(QFile::decodeName(ToHostPath(settings_.file).c_str()));
+      return QFileInfo(path).suffix().isEmpty() ? path + ".pdf" : path;
+    }
+    QString name;
+    for (QChar c : title_.left(80)) name += c == '/' || c < ' ' ? QChar('_') : c;
+    if (name.isEmpty() || name.startsWith('.')) name.prepend("Document");
     for (int number = 1;; ++number) {
       QString path = folder.filePath(number == 1 ? name + ".pdf" : QString("%1 (%2).pdf").arg(name).arg(number));
       if (!QFileInfo::exists(path)) return path;
@@ -151,14 +153,25 @@ PrinterCanvas* PrinterOf(HDC dc) { return dynamic_cast<PrinterCanvas*>(dc->canva
 
 std::vector<std::string> GetPrinters() {
   std::vector<std::string> printers;
-  for (const QString& name : QString::fromStdString(Ask("lpstat", {"-e"})).split('\n', Qt::SkipEmptyParts))
+  for (const QString& name :
+       QString::fromStdString(Run("lpstat", {"-e"}, 5).value_or("")).split('\n', Qt::SkipEmptyParts))
     printers.push_back(name.toStdString());
   return printers;
 }
 
+std::vector<std::string> GetPapers() {
+  std::vector<std::string> papers;
+  for (auto id : {QPageSize::A4, QPageSize::Letter, QPageSize::Legal, QPageSize::A3, QPageSize::A5, QPageSize::A6,
+                  QPageSize::B5, QPageSize::Executive, QPageSize::Tabloid})
+    papers.push_back(QPageSize::key(id).toStdString());
+  return papers;
+}
+
+std::string GetPaper(const PrinterSettings& settings) { return PaperOf(settings).key().toStdString(); }
+
 PrinterSettings GetDefaultPrinter() {
   // "system default destination: NAME"
-  std::string answer = Ask("lpstat", {"-d"});
+  std::string answer = Run("lpstat", {"-d"}, 5).value_or("");
   std::size_t colon = answer.find(": ");
   if (colon == std::string::npos) return {};
   return {.printer = answer.substr(colon + 2, answer.find('\n', colon) - colon - 2)};

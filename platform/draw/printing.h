@@ -24,7 +24,9 @@ struct PrinterSettings {
 };
 
 std::vector<std::string> GetPrinters();
-PrinterSettings GetDefaultPrinter();  // a PDF file where no printer is
+std::vector<std::string> GetPapers();
+std::string GetPaper(const PrinterSettings& settings);  // also where none is set
+PrinterSettings GetDefaultPrinter();                    // a PDF file where no printer is
 
 // Whether the copies are made on the way to the paper. If not, the program prints the pages again.
 bool PrinterMakesCopies(const PrinterSettings& settings);

@@ -4,32 +4,17 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
-#include <sstream>
+
+#include "testkit/test_folder.h"
 
 namespace {
 
-class Printing : public testing::Test {
- protected:
-  Printing() { std::filesystem::create_directory(folder_); }
-  ~Printing() override { std::filesystem::remove_all(folder_); }
-
-  std::string Read(const std::string& name) const {
-    std::stringstream text;
-    text << std::ifstream(folder_ / name).rdbuf();
-    return text.str();
-  }
-  std::string File(const std::string& name) const { return (folder_ / name).string(); }
-  // Stands in for the program that takes print jobs.
-  void InstallPrinter(const std::string& script) const {
-    std::ofstream(folder_ / "lp") << "#!/bin/sh\ncd " << folder_.string() << "\n" << script;
-    std::filesystem::permissions(folder_ / "lp", std::filesystem::perms::owner_all);
-    setenv("PATH", (folder_.string() + ":" + getenv("PATH")).c_str(), 1);
-  }
-
-  const std::filesystem::path folder_ =
-      std::filesystem::temp_directory_path() / ("printing" + std::to_string(getpid()));
-};
+// Stands in for the program that takes print jobs.
+void InstallPrinter(const TestFolder& folder, const std::string& script) {
+  folder.Write("lp", "#!/bin/sh\ncd " + folder.path() + "\n" + script);
+  std::filesystem::permissions(folder.Path("lp"), std::filesystem::perms::owner_all);
+  setenv("PATH", (folder.path() + ":" + getenv("PATH")).c_str(), 1);
+}
 
 void PrintPages(HDC dc, std::initializer_list<const char*> pages) {
   for (const char* text : pages) {
@@ -41,52 +26,55 @@ void PrintPages(HDC dc, std::initializer_list<const char*> pages) {
 
 }  // namespace
 
-TEST_F(Printing, APdfHoldsTheTextOfItsPages) {
-  HDC dc = CreatePrinterDC({.file = File("letter.pdf"), .paper = "A4"});
+TEST(Printing, APdfHoldsTheTextOfItsPages) {
+  TestFolder folder;
+  HDC dc = CreatePrinterDC({.file = folder.Path("letter.pdf"), .paper = "A4"});
   EXPECT_NEAR(GetDeviceCaps(dc, HORZRES), 4960, 3);  // 210 mm at 600 dots per inch
   EXPECT_EQ(GetDeviceCaps(dc, LOGPIXELSY), 600);
   ASSERT_TRUE(StartDoc(dc, "Letter"));
   PrintPages(dc, {"Dear M\xFCller,", "page two"});
   EXPECT_TRUE(EndDoc(dc));
-  ASSERT_EQ(std::system(("pdftotext " + File("letter.pdf") + " " + File("letter.txt")).c_str()), 0);
-  EXPECT_EQ(Read("letter.txt"), "Dear M\xC3\xBCller,\n\n\fpage two\n\n\f");
+  ASSERT_EQ(std::system(("pdftotext " + folder.Path("letter.pdf") + " " + folder.Path("letter.txt")).c_str()), 0);
+  EXPECT_EQ(folder.Read("letter.txt"), "Dear M\xC3\xBCller,\n\n\fpage two\n\n\f");
 
   // An aborted job leaves the earlier file alone.
-  auto size = std::filesystem::file_size(File("letter.pdf"));
+  auto size = std::filesystem::file_size(folder.Path("letter.pdf"));
   ASSERT_TRUE(StartDoc(dc, "Letter"));
   PrintPages(dc, {"lost"});
   AbortDoc(dc);
-  EXPECT_EQ(std::filesystem::file_size(File("letter.pdf")), size);
+  EXPECT_EQ(std::filesystem::file_size(folder.Path("letter.pdf")), size);
   DeleteDC(dc);
 
-  dc = CreatePrinterDC({.file = File("no/such/folder/letter.pdf")});
+  dc = CreatePrinterDC({.file = folder.Path("no/such/folder/letter.pdf")});
   EXPECT_FALSE(StartDoc(dc, "Letter"));
   DeleteDC(dc);
 }
 
-TEST_F(Printing, APrinterGetsTheJobWithItsCopies) {
+TEST(Printing, APrinterGetsTheJobWithItsCopies) {
+  TestFolder folder;
   InstallPrinter(
+      folder,
       "for word in \"$@\"; do echo \"[$word]\" >>job; last=$word; done; cp \"$last\" job.pdf; exit $(cat fail)");
   const PrinterSettings settings{.printer = "-o", .paper = "Letter", .copies = 3};
   EXPECT_TRUE(PrinterMakesCopies(settings));
   HDC dc = CreatePrinterDC(settings);
-  std::ofstream(File("fail")) << 0;
+  folder.Write("fail", "0");
   ASSERT_TRUE(StartDoc(dc, "News; of `today`"));
   PrintPages(dc, {"one"});
   EXPECT_TRUE(EndDoc(dc));
-  std::string job = Read("job");
+  std::string job = folder.Read("job");
   for (const char* word : {"[-d]\n[-o]", "[News; of `today`]", "[-n]\n[3]", "[media=Letter]"})
     EXPECT_NE(job.find(word), std::string::npos) << word << " in " << job;
-  EXPECT_EQ(Read("job.pdf").substr(0, 5), "%PDF-");
+  EXPECT_EQ(folder.Read("job.pdf").substr(0, 5), "%PDF-");
 
-  std::ofstream(File("fail")) << 1;
+  folder.Write("fail", "1");
   ASSERT_TRUE(StartDoc(dc, "News"));
   PrintPages(dc, {"one"});
   EXPECT_FALSE(EndDoc(dc));
   DeleteDC(dc);
 }
 
-TEST_F(Printing, APreviewMeasuresLikeThePrinter) {
+TEST(Printing, APreviewMeasuresLikeThePrinter) {
   HDC printer = CreatePrinterDC({.paper = "A4"});
   HBITMAP picture = CreateCompatibleBitmap(nullptr, 210, 297);
   HDC preview = CreatePreviewDC(printer, picture);

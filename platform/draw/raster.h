@@ -17,8 +17,9 @@ constexpr COLORREF ColorFromPixel(std::uint32_t pixel) {
   return (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF);
 }
 constexpr std::uint32_t kBlackPixel = 0xFF000000, kWhitePixel = 0xFFFFFFFF;
-
-constexpr bool ReadsSource(BYTE table) { return (table >> 2 & 0x33) != (table & 0x33); }
+constexpr std::uint32_t BlackOrWhite(std::uint32_t pixel) {  // as bright as the eye sees it
+  return (pixel >> 16 & 0xFF) * 2 + (pixel >> 8 & 0xFF) * 5 + (pixel & 0xFF) >= 8 * 128 ? kWhitePixel : kBlackPixel;
+}
 
 inline void CombineRow(BYTE table, std::uint32_t* target, const std::uint32_t* pattern, const std::uint32_t* source,
                        int count) {

@@ -6,18 +6,10 @@
 #include "platform/base/letters.h"
 #include "platform/window/bevel.h"
 
-namespace {
-
-constexpr unsigned kDragTimer = 0xFFF1;
-
-bool IsDown(int key) { return GetKeyState(key) < 0; }
-
-}  // namespace
-
 LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
   auto text = reinterpret_cast<const char*>(lparam);
   int index = int(wparam);
-  POINT point{short(LOWORD(lparam)), short(HIWORD(lparam))};
+  POINT point = MousePoint(lparam);
   switch (message) {
     case WM_CREATE:
       mode_ = Has(LBS_NOSEL)         ? Mode::kNone
@@ -34,10 +26,9 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
         SendMessage(Receiver(), WM_MEASUREITEM, measure.CtlID, reinterpret_cast<LPARAM>(&measure));
         if (measure.itemHeight != Sizes().line) row_height_ = std::max(measure.itemHeight, 1);
       }
-      UpdateBar();
+      bar_ = Has(WS_VSCROLL);
       return 0;
     case WM_SIZE:
-      UpdateBar();
       Redraw();
       return 0;
     case WM_GETDLGCODE:
@@ -48,6 +39,7 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (Has(LBS_NOTIFY)) Notify(message == WM_SETFOCUS ? LBN_SETFOCUS : LBN_KILLFOCUS);
       return 0;
     case WM_VSCROLL:
+      Arrange();
       ScrollTo(ScrollTarget(SB_VERT, wparam, top_));
       return 0;
 
@@ -65,9 +57,13 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (!Focused()) SetFocus(window_);
       Press(point);
       return 0;
-    case WM_LBUTTONDBLCLK:
+    case WM_LBUTTONDBLCLK: {
+      bool outside = false;
+      if (RowAt(point, &outside) < 0 || outside) return 0;
+      if (mode_ == Mode::kMultiple) Press(point);  // switches once more
       Chosen(LBN_DBLCLK);
       return 0;
+    }
     case WM_MOUSEMOVE:
       if (pressed_) Drag(point);
       return 0;
@@ -79,7 +75,6 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (pressed_ && GetCapture() == window_) ReleaseCapture();
       [[fallthrough]];
     case WM_CAPTURECHANGED:
-    case WM_CANCELMODE:
       if (message != WM_LBUTTONUP && HWND(lparam) == window_) return 0;
       if (pressed_) KillTimer(window_, kDragTimer);
       pressed_ = false;
@@ -95,7 +90,6 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       items_.clear();
       current_ = -1;
       top_ = anchor_ = 0;
-      UpdateBar();
       Redraw();
       return 0;
     case LB_GETCOUNT:
@@ -135,7 +129,6 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case LB_SETITEMHEIGHT:
       if (LOWORD(lparam) == 0) return LB_ERR;
       row_height_ = LOWORD(lparam);
-      UpdateBar();
       Redraw();
       return LB_OKAY;
     case LB_ITEMFROMPOINT: {
@@ -244,7 +237,6 @@ LRESULT ListBoxControl::Add(int index, LPARAM text, bool sorted) {
   items_.insert(items_.begin() + index, std::move(item));
   if (current_ >= index) ++current_;
   if (anchor_ >= index && Count() > 1) ++anchor_;
-  UpdateBar();
   Redraw();
   return index;
 }
@@ -257,7 +249,7 @@ LRESULT ListBoxControl::Delete(int index) {
   else if (current_ > index || current_ == Count())
     --current_;
   if (anchor_ > index) --anchor_;
-  UpdateBar();
+  ScrollTo(top_);
   Redraw();
   return Count();
 }
@@ -304,13 +296,9 @@ RECT ListBoxControl::RowRect(int index) {
   return {0, top, Width(Client()), top + RowHeight()};
 }
 
-void ListBoxControl::UpdateBar() {
-  top_ = std::clamp(top_, 0, std::max(0, Count() - PageRows()));
-  // Without the bar's style the list only scrolls by keys and messages.
-  if (Has(WS_VSCROLL) || bar_) {
-    bar_ = true;
-    SetBar(SB_VERT, Count(), PageRows(), top_, Has(LBS_DISABLENOSCROLL));
-  }
+void ListBoxControl::Arrange() {
+  ScrollTo(top_);
+  if (bar_) SetBar(SB_VERT, Count(), PageRows(), top_, Has(LBS_DISABLENOSCROLL));
 }
 
 void ListBoxControl::ScrollTo(int top) {
@@ -326,7 +314,7 @@ void ListBoxControl::ShowRow(int index) { ScrollTo(std::clamp(top_, index - Page
 // ---- Keys and mouse
 
 bool ListBoxControl::Key(int key) {
-  bool control = IsDown(VK_CONTROL), many = mode_ == Mode::kMultiple || mode_ == Mode::kExtended;
+  bool control = IsKeyDown(VK_CONTROL), many = mode_ == Mode::kMultiple || mode_ == Mode::kExtended;
   int page = std::max(PageRows() - 1, 1), index = current_;
   switch (key) {
     case VK_UP:
@@ -369,7 +357,7 @@ bool ListBoxControl::Key(int key) {
 }
 
 void ListBoxControl::MoveTo(int index) {
-  bool shift = IsDown(VK_SHIFT), control = IsDown(VK_CONTROL);
+  bool shift = IsKeyDown(VK_SHIFT), control = IsKeyDown(VK_CONTROL);
   if (mode_ == Mode::kMultiple || (mode_ == Mode::kExtended && control && !shift)) {
     current_ = index;  // the focus alone
     ShowRow(index);
@@ -395,7 +383,7 @@ void ListBoxControl::Press(POINT point) {
   mouse_ = point;
   SetCapture(window_);
   SetTimer(window_, kDragTimer, 50);
-  bool control = IsDown(VK_CONTROL), shift = IsDown(VK_SHIFT);
+  bool control = IsKeyDown(VK_CONTROL), shift = IsKeyDown(VK_SHIFT);
   if (mode_ == Mode::kMultiple || (mode_ == Mode::kExtended && control && !shift)) {
     pressed_on_ = items_[index].selected = !items_[index].selected;
     current_ = anchor_ = index;
@@ -419,7 +407,7 @@ void ListBoxControl::Drag(POINT point) {
     index = std::min(top_ + PageRows(), Count() - 1);
   if (index < 0 || index == current_ || mode_ == Mode::kMultiple) return;
   if (mode_ == Mode::kExtended) {
-    if (!IsDown(VK_CONTROL)) SelectRange(0, Count() - 1, false);
+    if (!IsKeyDown(VK_CONTROL)) SelectRange(0, Count() - 1, false);
     SelectRange(std::min(anchor_, index), std::max(anchor_, index), pressed_on_);
     current_ = index;
     ShowRow(index);

@@ -7,7 +7,7 @@ constexpr unsigned kRepeatTimer = 0xFFF2;
 }  // namespace
 
 LRESULT ScrollBarControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
-  POINT point{short(LOWORD(lparam)), short(HIWORD(lparam))};
+  POINT point = MousePoint(lparam);
   auto send = [this](int code, int position) { Send(code, position); };
   switch (message) {
     case WM_CREATE:
@@ -47,7 +47,6 @@ LRESULT ScrollBarControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       Stop();
       return 0;
     case WM_CAPTURECHANGED:
-    case WM_CANCELMODE:
       if (HWND(lparam) != window_) Stop();
       return 0;
     case WM_KEYDOWN: {

@@ -25,7 +25,7 @@ LRESULT TabControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-      Press({short(LOWORD(lparam)), short(HIWORD(lparam))});
+      Press(MousePoint(lparam));
       return 0;
     case WM_KEYDOWN:
       if (wparam == VK_LEFT || wparam == VK_UP)
@@ -46,7 +46,7 @@ LRESULT TabControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       auto& item = *reinterpret_cast<const TCITEM*>(lparam);
       index = std::clamp(index, 0, Count());
       tabs_.insert(tabs_.begin() + index, {item.text, item.param});
-      if (current_ >= index || current_ < 0) ++current_;
+      if (current_ >= index || Count() == 1) ++current_;
       Redraw();
       return index;
     }

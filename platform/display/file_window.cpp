@@ -1,0 +1,136 @@
+#include "platform/display/file_window.h"
+
+#include <QFileSystemModel>
+#include <QLineEdit>
+#include <QMessageBox>
+
+#include "platform/base/host_text.h"
+#include "platform/base/resources.h"
+#include "platform/display/screen_text.h"
+
+namespace {
+
+enum : unsigned {
+  kNoSuchFile = 65200,
+  kNoSuchFolder = 65201,
+  kReadOnly = 65202,
+  kReplace = 65203,
+};
+
+QString HostPath(const std::string& path) { return QFile::decodeName(ToHostPath(path).c_str()); }
+std::string ProgramPath(const QString& path) { return FromHostPath(QFile::encodeName(path).toStdString()); }
+
+bool IsPattern(const QString& name) { return name.contains('*') || name.contains('?'); }
+
+QString Text(unsigned number, const QString& path) {
+  return FromScreenText(LoadString(number)).replace("%1", QFileInfo(path).fileName());
+}
+
+}  // namespace
+
+FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogState> report)
+    : state_(state), report_(std::move(report)) {
+  setOptions(DontUseNativeDialog | DontConfirmOverwrite);
+  setAcceptMode(state.save ? AcceptSave : AcceptOpen);
+  setFileMode(state.choose_folder ? Directory : AnyFile);
+  setOption(ShowDirsOnly, state.choose_folder);
+  if (state.choose_folder) setLabelText(QFileDialog::Accept, "OK");
+  if (!state.types.empty()) {
+    QStringList labels;
+    for (const FileDialogState::Type& type : state.types) labels << FromScreenText(type.label);
+    setNameFilters(labels);
+    selectNameFilter(labels.value(state.type));
+  }
+  name_ = findChild<QLineEdit*>("fileNameEdit");
+
+  const std::size_t slash = state.name.rfind('/');  // a whole path names its folder too
+  setDirectory(HostPath(slash == std::string::npos ? state.folder : state.name.substr(0, slash + 1)));
+  if (slash != std::string::npos) state_.name.erase(0, slash + 1);
+  name_->setText(FromScreenText(state_.name));
+  name_->selectAll();
+  if (!state.types.empty())
+    ShowOnly(FromScreenText(state.types[std::clamp(state.type, 0, int(state.types.size()) - 1)].pattern));
+
+  connect(this, &QFileDialog::directoryEntered, [this] { report_(DialogEvent::kFolderChanged, State()); });
+  connect(this, &QFileDialog::filterSelected, [this](const QString& label) {
+    state_.type = std::max(int(nameFilters().indexOf(label)), 0);
+    ShowOnly(FromScreenText(state_.types[state_.type].pattern));
+    report_(DialogEvent::kTypeChanged, State());
+  });
+}
+
+// The patterns in the labels are for reading; these choose.
+void FileWindow::ShowOnly(const QString& patterns) {
+  QStringList wanted = patterns.split(';', Qt::SkipEmptyParts);
+  for (QString& pattern : wanted)
+    if ((pattern = pattern.trimmed()) == "*.*") pattern = "*";
+  if (auto* model = findChild<QFileSystemModel*>()) model->setNameFilters(wanted);
+}
+
+FileDialogState FileWindow::State() const {
+  FileDialogState now = state_;
+  now.folder = ProgramPath(directory().absolutePath());
+  now.name = ToScreenText(name_->text());
+  now.path = ProgramPath(chosen_);
+  return now;
+}
+
+void FileWindow::Update(const FileDialogState& state) {
+  if (state.name != ToScreenText(name_->text())) {
+    name_->setText(FromScreenText(state.name));
+    name_->selectAll();
+  }
+  if (HostPath(state.folder) != directory().absolutePath()) setDirectory(HostPath(state.folder));
+  state_.default_extension = state.default_extension;
+}
+
+void FileWindow::Say(const QString& text) {
+  auto* box = new QMessageBox(QMessageBox::Warning, windowTitle(), text, QMessageBox::Ok, this);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  box->open();
+}
+
+void FileWindow::AskToReplace(const QString& path) {
+  auto* box = new QMessageBox(QMessageBox::Question, windowTitle(), Text(kReplace, path),
+                              QMessageBox::Yes | QMessageBox::No, this);
+  box->setDefaultButton(QMessageBox::No);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  connect(box, &QDialog::finished, [this, path](int answer) {
+    if (answer == QMessageBox::Yes) Choose(path);
+  });
+  box->open();
+}
+
+void FileWindow::Choose(const QString& path) {
+  chosen_ = path;
+  done(QDialog::Accepted);
+}
+
+void FileWindow::accept() {
+  const QString name = name_->text().trimmed();
+  if (name.isEmpty() && !state_.choose_folder) return;
+  const QString typed = QDir::cleanPath(directory().absoluteFilePath(name));
+  if (IsPattern(name) && !QFileInfo::exists(typed)) return ShowOnly(name);
+  if (QFileInfo(typed).isDir()) {
+    if (state_.choose_folder) return Choose(typed);
+    setDirectory(typed);
+    name_->clear();
+    return report_(DialogEvent::kFolderChanged, State());
+  }
+  if (state_.choose_folder) return Say(Text(kNoSuchFolder, typed));
+
+  QString path = typed;
+  const QString extension = FromScreenText(state_.default_extension);
+  if (!extension.isEmpty() && !IsPattern(extension) && QFileInfo(typed).suffix().isEmpty() &&
+      (state_.save || !QFileInfo::exists(typed)))
+    path += "." + extension;
+  const QFileInfo file(path);
+  if (!(state_.flags & OFN_NOVALIDATE)) {
+    if ((state_.save || state_.flags & (OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST)) && !file.dir().exists())
+      return Say(Text(kNoSuchFolder, file.path()));
+    if (state_.flags & OFN_FILEMUSTEXIST && !file.exists()) return Say(Text(kNoSuchFile, path));
+    if (state_.flags & OFN_NOREADONLYRETURN && file.exists() && !file.isWritable()) return Say(Text(kReadOnly, path));
+  }
+  if (state_.save && state_.flags & OFN_OVERWRITEPROMPT && file.exists()) return AskToReplace(path);
+  Choose(path);
+}
