@@ -206,7 +206,8 @@ DWORD EmptyJournal(Disk& disk, const std::string& path) {
 
 DWORD DeleteJournal(Disk& disk, const std::string& path) {
   DWORD error = disk.Delete(UndoJournal::PathFor(path));
-  return IsMissing(error) ? 0 : error;
+  // Another program that looks into it at this moment will delete it in its turn.
+  return IsMissing(error) || error == ERROR_SHARING_VIOLATION ? 0 : error;
 }
 
 }  // namespace
