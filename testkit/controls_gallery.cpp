@@ -2,31 +2,26 @@
 //
 //   scripts/picture out/default/bin/controls_gallery -- gallery.png
 #include "platform/display/app_main.h"
+#include "platform/window/bevel.h"
 #include "platform/window/controls.h"
-#include "platform/window/dialog.h"
+#include "platform/window/dialog_table.h"
 #include "platform/window/menu.h"
 
 namespace {
+
+const DialogTable kFrame{1, "Standard controls", {.width = 508, .height = 300}};
 
 class Gallery {
  public:
   Gallery() {
     RegisterStandardControls();
     RegisterMenus();
-    RegisterClass({.name = "Gallery",
-                   .procedure = [](HWND w, UINT m, WPARAM wp, LPARAM lp) -> LRESULT {
-                     if (m == WM_DESTROY) PostQuitMessage(0);
-                     return DefWindowProc(w, m, wp, lp);
-                   },
-                   .cursor = LoadCursor(IDC_ARROW),
-                   .background = GetSysColorBrush(COLOR_BTNFACE)});
-    window = CreateWindowEx({.class_name = "Gallery",
-                             .name = "Standard controls",
-                             .style = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
-                             .x = 20,
-                             .y = 20,
-                             .cx = 760,
-                             .cy = 484});
+    window = CreateDialog(1, 0, [](HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
+      if (message == WM_DRAWITEM) DrawStatusBar(*reinterpret_cast<const DRAWITEMSTRUCT*>(lparam));
+      if (message == WM_COMMAND && wparam == IDCANCEL) DestroyWindow(dialog);
+      if (message == WM_DESTROY) PostQuitMessage(0);
+      return 0;
+    });
     Buttons();
     Fields();
     Lists();
@@ -47,11 +42,21 @@ class Gallery {
                            .name = text,
                            .style = WS_CHILD | WS_VISIBLE | style,
                            .ex_style = ex_style,
-                           .x = place.left,
-                           .y = place.top,
-                           .cx = Width(place),
-                           .cy = Height(place),
+                           .x = Dots(place.left),
+                           .y = Dots(place.top),
+                           .cx = Dots(Width(place)),
+                           .cy = Dots(Height(place)),
                            .parent = window});
+  }
+
+  static void DrawStatusBar(const DRAWITEMSTRUCT& item) {
+    RECT bar = item.rcItem;
+    FillSolidRect(item.hDC, bar, GetSysColor(COLOR_BTNFACE));
+    int right = bar.right - Dots(16), left = right - Dots(70), middle = left - Dots(70);
+    DrawStatusText(item.hDC, {bar.left, bar.top, middle - 2, bar.bottom}, "For help, press F1", 0);
+    DrawStatusText(item.hDC, {middle, bar.top, left - 2, bar.bottom}, "\tcentred", 0);
+    DrawStatusText(item.hDC, {left, bar.top, right, bar.bottom}, "\t\t42 %", SBT_POPOUT);
+    DrawSizeGrip(item.hDC, bar);
   }
 
   void Buttons() {
@@ -162,6 +167,7 @@ class Gallery {
     Add("ScrollBar", "", SBS_HORZ | WS_DISABLED, {266, 366, 494, 382});
     HWND progress = Add("msctls_progress32", "", 0, {266, 392, 494, 408});
     SendMessage(progress, PBM_SETPOS, 60);
+    Add("Button", "", BS_OWNERDRAW | WS_DISABLED, {266, 430, 700, 450});
     HWND narrow = Add("SysTabControl32", "", 0, {506, 340, 706, 420});
     for (const char* text : {"General", "Servers", "Addresses", "Signature"}) TabCtrl_InsertItem(narrow, 9, text);
     HWND down = Add("ScrollBar", "", SBS_VERT, {716, 340, 732, 470});

@@ -43,7 +43,6 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       }
       break;
     case WM_CAPTURECHANGED:
-    case WM_CANCELMODE:
       if (held_ == Held::kMouse && HWND(lparam) != window_) Release(false);
       return 0;
     case BM_CLICK:

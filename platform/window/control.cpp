@@ -97,8 +97,9 @@ const Control::FontSizes& Control::Sizes() {
 }
 
 void Control::SetBar(int bar, int count, int page, int position, bool keep) {
-  SCROLLINFO info{.nMax = std::max(count - 1, 0), .nPage = unsigned(std::max(page, 1)), .nPos = position};
-  SetScrollInfo(window_, bar, info);
+  SCROLLINFO info{.nMax = std::max(count - 1, 0), .nPage = unsigned(std::max(page, 1)), .nPos = position}, now;
+  GetScrollInfo(window_, bar, &now);
+  if (now.nMax != info.nMax || now.nPage != info.nPage || now.nPos != info.nPos) SetScrollInfo(window_, bar, info);
   bool show = keep || count > page;
   if (Has(bar == SB_VERT ? WS_VSCROLL : WS_HSCROLL) != show) ShowScrollBar(window_, bar, show);
 }

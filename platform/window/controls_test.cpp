@@ -206,6 +206,31 @@ TEST(ComboBox, MouseChoosesAndAClickElsewhereCloses) {
   EXPECT_EQ(SendMessage(host.combo, CB_GETCURSEL), 1);
 }
 
+TEST(ComboBox, ALongListScrollsByItsBar) {
+  ComboHost host(CBS_DROPDOWNLIST);
+  for (int i = 0; i < 40; ++i) SendMessage(host.combo, CB_ADDSTRING, 0, Text("more"));
+  testkit::Click(host.combo, {20, 10});
+  testkit::WaitUntilIdle();
+  RECT rect = host.DropRect();
+  HWND list = WindowFromPoint({rect.left + 10, rect.top + 10});
+  POINT arrow{rect.right - 8, rect.bottom - 8};
+  for (int expected : {1, 2}) {
+    inject::PressMouse(arrow);
+    inject::ReleaseMouse(arrow);
+    testkit::WaitUntilIdle();
+    EXPECT_TRUE(host.Dropped());
+    EXPECT_EQ(SendMessage(list, LB_GETTOPINDEX), expected);
+  }
+  inject::TurnWheel({rect.left + 10, rect.top + 10}, 1);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(SendMessage(list, LB_GETTOPINDEX), 5);
+  inject::PressMouse({rect.left + 10, rect.top + 4});
+  inject::ReleaseMouse({rect.left + 10, rect.top + 4});
+  testkit::WaitUntilIdle();
+  EXPECT_FALSE(host.Dropped());
+  EXPECT_EQ(SendMessage(host.combo, CB_GETCURSEL), 5);
+}
+
 TEST(ComboBox, TheParentSizesTheList) {
   ComboHost host(CBS_DROPDOWN);
   int row = int(SendMessage(host.combo, CB_GETITEMHEIGHT)), closed = Height(GetWindowRect(host.combo));

@@ -68,7 +68,7 @@ bool HasMnemonic(HWND control, char character) {
   LRESULT code = CodeOf(control);
   if (code & DLGC_WANTCHARS) return false;
   if (code & DLGC_STATIC && GetWindowStyle(control) & SS_NOPREFIX && GetClassName(control) == "Static") return false;
-  return MnemonicOf(GetWindowText(control)) == CapitalOf(character);
+  return MnemonicOf(GetWindowText(control)) == ToUpper(character);
 }
 
 // Goes on from the focus, so that a letter given twice reaches both places.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "platform/base/letters.h"
 #include "platform/base/resources.h"
@@ -98,7 +99,6 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (selecting_) ReleaseCapture();
       return 0;
     case WM_CAPTURECHANGED:
-    case WM_CANCELMODE:
       if (HWND(lparam) == window_) return 0;
       selecting_ = false;
       KillTimer(window_, kDragTimer);
@@ -119,10 +119,12 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
 
     case WM_VSCROLL:
       if (!MultiLine()) break;
+      Arrange();
       ScrollTo(ScrollTarget(SB_VERT, wparam, top_), left_);
       Notify(EN_VSCROLL);
       return 0;
     case WM_HSCROLL:
+      Arrange();
       ScrollTo(top_, ScrollTarget(SB_HORZ, wparam, left_, Sizes().average));
       Notify(EN_HSCROLL);
       return 0;
@@ -301,21 +303,18 @@ size_t EditControl::PositionAt(POINT point) {
   return lines_.Start(line) + column;
 }
 
-void EditControl::Lay() {
-  if (laying_) return;  // the bars change the size
-  laying_ = true;
+void EditControl::Lay(size_t unchanged) {
   if (Masked()) mask_.assign(text_.Size(), password_);
-  for (int pass = 0; pass < 2; ++pass) {
-    RECT area = TextArea();
-    bool wraps = MultiLine() && !Has(ES_AUTOHSCROLL) && !Has(WS_HSCROLL);
-    lines_.Lay(Shown(), Sizes(), wraps ? Width(area) - 1 : 0, !MultiLine());
-    if (MultiLine() && Has(WS_VSCROLL)) SetBar(SB_VERT, lines_.Count(), PageLines(), top_, true);
-    if (MultiLine() && Has(WS_HSCROLL)) SetBar(SB_HORZ, lines_.Widest() + 1, Width(area), left_, true);
-    if (TextArea() == area) break;
-  }
-  laying_ = false;
+  bool wraps = MultiLine() && !Has(ES_AUTOHSCROLL) && !Has(WS_HSCROLL);
+  lines_.Lay(Shown(), Sizes(), wraps ? Width(TextArea()) - 1 : 0, !MultiLine(), unchanged);
   ScrollTo(top_, left_);
   Redraw();
+}
+
+void EditControl::Arrange() {
+  // The bars stay when there is nothing to scroll, so that lines don't break anew.
+  if (Has(WS_VSCROLL)) SetBar(SB_VERT, lines_.Count(), PageLines(), top_, true);
+  if (Has(WS_HSCROLL)) SetBar(SB_HORZ, lines_.Widest() + 1, Width(TextArea()), left_, true);
 }
 
 void EditControl::ScrollTo(int top, int left) {
@@ -335,7 +334,7 @@ void EditControl::ScrollToCaret() {
   RECT area = TextArea();
   int line = lines_.LineOf(text_.Caret());
   int top = std::clamp(top_, line - PageLines() + 1, line);
-  int x = PointOf(text_.Caret()).x, left = left_, jump = Width(area) / 4;
+  int x = PointOf(text_.Caret()).x, left = left_, jump = selecting_ ? 0 : Width(area) / 4;
   if (x < area.left) left -= area.left - x + jump;
   if (x >= area.right) left += x - area.right + 1 + jump;
   ScrollTo(top, left);
@@ -376,21 +375,22 @@ void EditControl::Insert(std::string_view text, EditText::Step step) {
   int line = lines_.LineOf(text_.Caret());
   bool follow = step == EditText::Step::kTyping || step == EditText::Step::kDeleting || !MultiLine() ||
                 (line >= top_ && line < top_ + PageLines());
+  size_t from = text_.Selection().begin;
   text_.Replace(inserted, step);
-  Changed(follow);
+  Changed(from, follow);
 }
 
-void EditControl::Changed(bool follow) {
+void EditControl::Changed(size_t from, bool follow) {
   modified_ = true;
   column_ = -1;
-  Lay();
+  Lay(from);
   if (follow) ScrollToCaret();
   Notify(EN_UPDATE);
   Notify(EN_CHANGE);
 }
 
 void EditControl::UndoOrRedo(bool undo) {
-  if (Writable() && (undo ? text_.Undo() : text_.Redo())) Changed(true);
+  if (Writable() && (undo ? text_.Undo() : text_.Redo())) Changed(0, true);
 }
 
 void EditControl::Delete(size_t to) {

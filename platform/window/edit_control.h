@@ -14,6 +14,7 @@ class EditControl : public Control {
 
  protected:
   void Paint(HDC dc) override;
+  void Arrange() override;
   void FontChanged() override { Lay(); }
 
  private:
@@ -30,14 +31,14 @@ class EditControl : public Control {
   POINT PointOf(size_t position);
   size_t PositionAt(POINT point);
 
-  void Lay();  // after a change of text, font or size
+  void Lay(size_t unchanged = 0);  // after a change of font, size or text; up to there the text is as before
   void ScrollTo(int top, int left);
   void ScrollToCaret();
   void PlaceCaret();
 
   void SetText(std::string_view text);
   void Insert(std::string_view text, EditText::Step step);
-  void Changed(bool follow);
+  void Changed(size_t from, bool follow);
   void UndoOrRedo(bool undo);
   void Delete(size_t to);  // the selection, or else from the caret to there
   void MoveCaret(size_t position, bool extend);
@@ -57,7 +58,7 @@ class EditControl : public Control {
   std::string mask_;  // what a password field shows
   char password_ = 0;
   size_t limit_ = 0;  // 0: none
-  bool modified_ = false, laying_ = false;
+  bool modified_ = false;
   int top_ = 0, left_ = 0;  // first line shown, pixels scrolled to the left
   int column_ = -1;         // where the caret wants to go when it moves up and down
 

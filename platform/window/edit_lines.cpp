@@ -2,20 +2,24 @@
 
 #include <algorithm>
 
-void EditLines::Lay(std::string_view text, const CharWidths& widths, int wrap_width, bool single_line) {
-  starts_.clear();
-  ends_.clear();
-  widest_ = 0;
-  size_t start = 0, after_blank = 0;
+void EditLines::Lay(std::string_view text, const CharWidths& widths, int wrap_width, bool single_line,
+                    size_t unchanged) {
+  // Anew from the start of the paragraph where the text changed.
+  int first = LineOf(unchanged);
+  while (first > 0 && Wrapped(first - 1)) --first;
+  size_t start = starts_[first], after_blank = start;
+  starts_.resize(size_t(first));
+  ends_.resize(size_t(first));
+  widths_.resize(size_t(first));
   int x = 0;
   auto end_line = [&](size_t end, int width, size_t next) {
     starts_.push_back(start);
     ends_.push_back(end);
-    widest_ = std::max(widest_, width);
+    widths_.push_back(width);
     start = after_blank = next;
     x = 0;
   };
-  for (size_t i = 0; i < text.size();) {
+  for (size_t i = start; i < text.size();) {
     if (!single_line && text[i] == '\n') {
       end_line(i > start && text[i - 1] == '\r' ? i - 1 : i, x, i + 1);
       ++i;

@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr size_t kMostSteps = 1000;
+
 enum class Kind { kBlank, kLineEnd, kWord, kSign };
 
 Kind KindOf(char c) {
@@ -98,6 +100,7 @@ void EditText::Replace(std::string_view text, Step step) {
       last->removed.append(text_, range.begin, range.Length());
     } else {
       steps_.push_back({step, range.begin, text_.substr(range.begin, range.Length()), inserted, anchor_, caret_});
+      if (steps_.size() > kMostSteps) steps_.erase(steps_.begin());
       done_ = steps_.size();
     }
   }

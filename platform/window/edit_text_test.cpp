@@ -71,7 +71,14 @@ TEST(EditLines, WrapBehindBlanksAndInsideLongWords) {
   EXPECT_EQ(lay("abc", 1), (Lines{"a", "b", "c"}));
   EXPECT_EQ(lay("", 5), (Lines{""}));
 
+  // What stands before a change is kept; the changed paragraph is laid anew, as its first line may fill up again.
   EditLines lines;
+  lines.Lay("a\r\nmore three\r\nx", widths, 8, false);
+  lines.Lay("a\r\nmore in\r\nb\r\nx", widths, 8, false, 8);
+  EXPECT_EQ(lines.Count(), 4);
+  EXPECT_EQ(lines.Start(2), 12u);
+  EXPECT_EQ(lines.Widest(), 7);
+
   lines.Lay("one two three\r\nx", widths, 8, false);
   EXPECT_EQ(lines.LineOf(8), 1);
   EXPECT_EQ(lines.LineOf(13), 1);

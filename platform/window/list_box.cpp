@@ -34,10 +34,9 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
         SendMessage(Receiver(), WM_MEASUREITEM, measure.CtlID, reinterpret_cast<LPARAM>(&measure));
         if (measure.itemHeight != Sizes().line) row_height_ = std::max(measure.itemHeight, 1);
       }
-      UpdateBar();
+      bar_ = Has(WS_VSCROLL);
       return 0;
     case WM_SIZE:
-      UpdateBar();
       Redraw();
       return 0;
     case WM_GETDLGCODE:
@@ -48,6 +47,7 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (Has(LBS_NOTIFY)) Notify(message == WM_SETFOCUS ? LBN_SETFOCUS : LBN_KILLFOCUS);
       return 0;
     case WM_VSCROLL:
+      Arrange();
       ScrollTo(ScrollTarget(SB_VERT, wparam, top_));
       return 0;
 
@@ -65,9 +65,13 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (!Focused()) SetFocus(window_);
       Press(point);
       return 0;
-    case WM_LBUTTONDBLCLK:
+    case WM_LBUTTONDBLCLK: {
+      bool outside = false;
+      if (RowAt(point, &outside) < 0 || outside) return 0;
+      if (mode_ == Mode::kMultiple) Press(point);  // switches once more
       Chosen(LBN_DBLCLK);
       return 0;
+    }
     case WM_MOUSEMOVE:
       if (pressed_) Drag(point);
       return 0;
@@ -79,7 +83,6 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (pressed_ && GetCapture() == window_) ReleaseCapture();
       [[fallthrough]];
     case WM_CAPTURECHANGED:
-    case WM_CANCELMODE:
       if (message != WM_LBUTTONUP && HWND(lparam) == window_) return 0;
       if (pressed_) KillTimer(window_, kDragTimer);
       pressed_ = false;
@@ -95,7 +98,6 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       items_.clear();
       current_ = -1;
       top_ = anchor_ = 0;
-      UpdateBar();
       Redraw();
       return 0;
     case LB_GETCOUNT:
@@ -135,7 +137,6 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case LB_SETITEMHEIGHT:
       if (LOWORD(lparam) == 0) return LB_ERR;
       row_height_ = LOWORD(lparam);
-      UpdateBar();
       Redraw();
       return LB_OKAY;
     case LB_ITEMFROMPOINT: {
@@ -244,7 +245,6 @@ LRESULT ListBoxControl::Add(int index, LPARAM text, bool sorted) {
   items_.insert(items_.begin() + index, std::move(item));
   if (current_ >= index) ++current_;
   if (anchor_ >= index && Count() > 1) ++anchor_;
-  UpdateBar();
   Redraw();
   return index;
 }
@@ -257,7 +257,7 @@ LRESULT ListBoxControl::Delete(int index) {
   else if (current_ > index || current_ == Count())
     --current_;
   if (anchor_ > index) --anchor_;
-  UpdateBar();
+  ScrollTo(top_);
   Redraw();
   return Count();
 }
@@ -304,13 +304,9 @@ RECT ListBoxControl::RowRect(int index) {
   return {0, top, Width(Client()), top + RowHeight()};
 }
 
-void ListBoxControl::UpdateBar() {
-  top_ = std::clamp(top_, 0, std::max(0, Count() - PageRows()));
-  // Without the bar's style the list only scrolls by keys and messages.
-  if (Has(WS_VSCROLL) || bar_) {
-    bar_ = true;
-    SetBar(SB_VERT, Count(), PageRows(), top_, Has(LBS_DISABLENOSCROLL));
-  }
+void ListBoxControl::Arrange() {
+  ScrollTo(top_);
+  if (bar_) SetBar(SB_VERT, Count(), PageRows(), top_, Has(LBS_DISABLENOSCROLL));
 }
 
 void ListBoxControl::ScrollTo(int top) {

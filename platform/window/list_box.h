@@ -14,7 +14,8 @@ class ListBoxControl : public Control {
 
  protected:
   void Paint(HDC dc) override;
-  void FontChanged() override { UpdateBar(); }
+  void Arrange() override;
+  void FontChanged() override { Redraw(); }
   virtual void Chosen(int notification);  // the user selected or double-clicked
 
   int Count() const { return int(items_.size()); }
@@ -22,7 +23,6 @@ class ListBoxControl : public Control {
   int PageRows();
   int RowAt(POINT point, bool* outside = nullptr);  // the nearest one, -1 in an empty list
   RECT RowRect(int index);
-  void UpdateBar();
   void ScrollTo(int top);
   void ShowRow(int index);
   // Moves the highlight; -1 takes it away.

@@ -76,7 +76,6 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     }
     case WM_CAPTURECHANGED:
-    case WM_CANCELMODE:
       sizing_ = pressed_head_ = -1;
       Redraw();
       return 0;

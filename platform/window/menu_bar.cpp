@@ -117,7 +117,7 @@ class SystemMenuBar : public MenuBar {
     if (items.empty()) return;
     if (!character) return Start(window, 0, false, true);
     for (size_t i = 0; i < items.size(); i++)
-      if (MnemonicOf(items[i].item.text) == CapitalOf(char(character))) return Start(window, int(i), true, true);
+      if (MnemonicOf(items[i].item.text) == ToUpper(char(character))) return Start(window, int(i), true, true);
     MessageBeep();
   }
 

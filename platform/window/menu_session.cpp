@@ -265,7 +265,7 @@ void MenuSession::KeyPressed(WPARAM key) {
 
 void MenuSession::Typed(char character) {
   if (BYTE(character) <= ' ') return;
-  const char letter = CapitalOf(character);
+  const char letter = ToUpper(character);
   if (levels_.empty()) {
     std::vector<MenuBarItem> items = MenuBarItems(owner_);
     for (size_t i = 0; i < items.size(); i++)

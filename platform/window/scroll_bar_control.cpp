@@ -47,7 +47,6 @@ LRESULT ScrollBarControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       Stop();
       return 0;
     case WM_CAPTURECHANGED:
-    case WM_CANCELMODE:
       if (HWND(lparam) != window_) Stop();
       return 0;
     case WM_KEYDOWN: {

@@ -46,7 +46,7 @@ LRESULT TabControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       auto& item = *reinterpret_cast<const TCITEM*>(lparam);
       index = std::clamp(index, 0, Count());
       tabs_.insert(tabs_.begin() + index, {item.text, item.param});
-      if (current_ >= index || current_ < 0) ++current_;
+      if (current_ >= index || Count() == 1) ++current_;
       Redraw();
       return index;
     }
