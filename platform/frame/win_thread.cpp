@@ -4,6 +4,7 @@
 #include <thread>
 #include <utility>
 
+#include "platform/frame/frame_wnd.h"
 #include "platform/window/dialog.h"
 
 namespace {
@@ -109,9 +110,13 @@ bool CWinThread::PreTranslateMessage(const MSG& message) {
 }
 
 bool CWinThread::OnIdle(int count) {
-  if (count == 0 && m_pMainWnd && m_pMainWnd->IsWindowVisible()) {
-    m_pMainWnd->SendMessage(WM_IDLEUPDATECMDUI, true);
-    CWnd::SendMessageToDescendants(*m_pMainWnd, WM_IDLEUPDATECMDUI, true, 0, true, true);
-  }
+  if (count) return false;
+  const auto update = [](CWnd* window) {
+    window->SendMessage(WM_IDLEUPDATECMDUI, true);
+    CWnd::SendMessageToDescendants(*window, WM_IDLEUPDATECMDUI, true, 0, true, true);
+  };
+  if (m_pMainWnd && m_pMainWnd->IsWindowVisible()) update(m_pMainWnd);
+  for (CFrameWnd* frame : std::vector(CFrameWnd::Frames()))
+    if (frame != m_pMainWnd && frame->IsWindowVisible() && !(frame->GetStyle() & WS_CHILD)) update(frame);
   return false;
 }
