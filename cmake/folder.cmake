@@ -8,6 +8,8 @@
 #   add_program(NAME [SOURCES file ...] LINKS library ... [WINDOWS])
 #   add_plugin(NAME SOURCES file ... LINKS library ...)
 #       A module that a program loads from its "plugins" folder.
+#   add_bundle(NAME TITLE LIST)
+#       A bundle of texts beside the programs, from a list (identity, tab, date, tab, file beside the list).
 #
 # A folder marked WINDOWS opens windows; it is left out when the build is configured without them.
 #
@@ -112,6 +114,15 @@ function(add_plugin name)
   set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                         LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/plugins)
   _common_headers(${name})
+endfunction()
+
+function(add_bundle name title list)
+  set(bundle ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${name})
+  set(depfile ${CMAKE_BINARY_DIR}/packed/${name}.d)
+  set(list ${CMAKE_CURRENT_SOURCE_DIR}/${list})
+  add_custom_command(OUTPUT ${bundle} COMMAND make_bundle ${bundle} ${title} ${list} ${depfile}
+                     DEPENDS make_bundle ${list} DEPFILE ${depfile} VERBATIM)
+  add_custom_target(${name} ALL DEPENDS ${bundle})
 endfunction()
 
 # The libraries that a target links, directly or through others.

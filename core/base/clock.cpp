@@ -1,6 +1,7 @@
 #include "core/base/clock.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <ctime>
 
 #include "platform/base/clock.h"
@@ -29,15 +30,6 @@ ZoneChange AutumnChange(int year, ZoneRule rule) {
   return {year < 2007 ? SundayFrom(year, 10, 25, 1) : SundayFrom(year, 11, 1, 1), -3600};
 }
 
-int SystemOffset() {
-  std::time_t now = std::time_t(GetSystemSeconds());
-  std::tm local{};
-  localtime_r(&now, &local);
-  TimeValue shown = TimeValue::FromFields(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
-                                          local.tm_min, local.tm_sec);
-  return int(shown.Difference(TimeValue::FromSystemSeconds(now)));
-}
-
 }  // namespace
 
 ZoneChange NextZoneChange(TimeValue time, ZoneRule rule, int standard_offset) {
@@ -54,12 +46,23 @@ ZoneChange NextZoneChange(TimeValue time, ZoneRule rule, int standard_offset) {
   return {};
 }
 
-ClockZone::ClockZone() : ClockZone(GetSystemSeconds, SystemOffset()) {}
+std::int64_t SystemClock::Seconds() { return GetSystemSeconds(); }
+bool SystemClock::SetSeconds(std::int64_t seconds) { return SetSystemSeconds(seconds); }
+DWORD SystemClock::Ticks() { return GetTickCount(); }
 
-ClockZone::ClockZone(std::function<std::int64_t()> system_seconds, int system_offset)
-    : system_seconds_(std::move(system_seconds)), standard_offset_(int(std::lround(system_offset / 1800.0)) * 1800) {}
+int SystemClock::Offset() {
+  std::time_t now = std::time_t(Seconds());
+  std::tm local{};
+  localtime_r(&now, &local);
+  TimeValue shown = TimeValue::FromFields(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
+                                          local.tm_min, local.tm_sec);
+  return int(shown.Difference(TimeValue::FromSystemSeconds(now)));
+}
 
-TimeValue ClockZone::Now() const { return TimeValue::FromSystemSeconds(system_seconds_()); }
+ClockZone::ClockZone(SystemClock& system)
+    : system_(system), standard_offset_(int(std::lround(system.Offset() / 1800.0)) * 1800) {}
+
+TimeValue ClockZone::Now() const { return TimeValue::FromSystemSeconds(system_.Seconds()); }
 
 int ClockZone::OffsetAt(TimeValue time) const {
   std::lock_guard guard(mutex_);
@@ -86,8 +89,37 @@ ZoneChange ClockZone::NextChange(TimeValue time) const {
   return NextZoneChange(time, rule_, standard_offset_);
 }
 
+std::optional<int> ClockZone::SetClock(TimeValue time) {
+  std::lock_guard guard(mutex_);
+  std::int64_t change = time.Seconds() - system_.Seconds();
+  if (!time.IsSet() || !system_.SetSeconds(time.Seconds())) return std::nullopt;
+  Resync();
+  return int(change);
+}
+
+void ClockZone::SetReference() {
+  std::lock_guard guard(mutex_);
+  checked_ = true;
+  Resync();
+}
+
+bool ClockZone::IsClockChecked() {
+  constexpr int kTolerance = 5;  // seconds; the system may correct its clock in small steps
+  std::lock_guard guard(mutex_);
+  std::int64_t expected = reference_ + (system_.Ticks() - reference_tick_) / 1000;
+  if (std::abs(system_.Seconds() - expected) > kTolerance) checked_ = false;
+  Resync();
+  return checked_;
+}
+
+void ClockZone::Resync() {
+  reference_ = system_.Seconds();
+  reference_tick_ = system_.Ticks();
+}
+
 ClockZone& GetClock() {
-  static ClockZone clock;
+  static SystemClock system;
+  static ClockZone clock(system);
   return clock;
 }
 

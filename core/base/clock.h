@@ -2,10 +2,11 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <mutex>
+#include <optional>
 
 #include "core/base/time_value.h"
+#include "platform/base/types.h"
 
 namespace core {
 
@@ -21,12 +22,20 @@ struct ZoneChange {
 // The first change after a time under one of the fixed rules; the American one depends on the zone.
 ZoneChange NextZoneChange(TimeValue time, ZoneRule rule, int standard_offset);
 
+// The system's clock; tests bring one of their own.
+class SystemClock {
+ public:
+  virtual ~SystemClock() = default;
+  virtual std::int64_t Seconds();
+  virtual bool SetSeconds(std::int64_t seconds);  // false for who may not
+  virtual DWORD Ticks();
+  virtual int Offset();  // of local time, now
+};
+
 class ClockZone {
  public:
   // Begins with the system's own offset in half hours, and no rule.
-  ClockZone();
-  // Tests bring a clock of their own.
-  ClockZone(std::function<std::int64_t()> system_seconds, int system_offset);
+  explicit ClockZone(SystemClock& system);
 
   TimeValue Now() const;
   int ZoneOffset() const { return OffsetAt(Now()); }
@@ -36,9 +45,20 @@ class ClockZone {
   void SetZoneRule(int standard_offset, ZoneRule rule, ZoneChange other = {});
   ZoneChange NextChange(TimeValue time) const;
 
+  // Sets the system's clock and answers by how many seconds; nothing when the system refuses.
+  std::optional<int> SetClock(TimeValue time);
+  // A time server's answer was compared with the clock. That counts until someone else sets it.
+  void SetReference();
+  bool IsClockChecked();
+
  private:
-  std::function<std::int64_t()> system_seconds_;
+  void Resync();
+
+  SystemClock& system_;
   mutable std::mutex mutex_;  // guards what follows
+  bool checked_ = false;
+  std::int64_t reference_ = 0;  // the clock at the reference tick
+  DWORD reference_tick_ = 0;
   int standard_offset_;
   ZoneRule rule_ = ZoneRule::kNone;
   ZoneChange other_;

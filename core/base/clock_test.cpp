@@ -19,6 +19,17 @@ TEST(ZoneRules, KnowTheOddYear1995) {
   EXPECT_EQ(NextZoneChange(At(2000, 1, 1), ZoneRule::kNone, 0), ZoneChange{});
 }
 
+struct FakeClock : SystemClock {
+  std::int64_t now = 0;
+  DWORD ticks = 0xFFFFFF00;  // about to wrap
+  int offset = 0;
+  bool refuses = false;
+  std::int64_t Seconds() override { return now; }
+  bool SetSeconds(std::int64_t seconds) override { return refuses ? false : (now = seconds, true); }
+  DWORD Ticks() override { return ticks; }
+  int Offset() override { return offset; }
+};
+
 // Against the system's own tables, around every change and in the midst of each season.
 TEST(ZoneRules, AgreeWithTheTimeZoneDatabase) {
   const char* former = std::getenv("TZ");
@@ -31,7 +42,8 @@ TEST(ZoneRules, AgreeWithTheTimeZoneDatabase) {
        }) {
     setenv("TZ", zone, 1);
     tzset();
-    ClockZone clock([] { return 0; }, 0);
+    FakeClock system;
+    ClockZone clock(system);
     clock.SetZoneRule(standard, rule);
     TimeValue end = At(2037, 1, 1);
     for (TimeValue time = At(1996, 1, 1); time < end;) {
@@ -50,29 +62,51 @@ TEST(ZoneRules, AgreeWithTheTimeZoneDatabase) {
 }
 
 TEST(ClockZone, RoundsTheSystemsOffsetToHalfHours) {
-  EXPECT_EQ(ClockZone([] { return 0; }, 5 * 3600 + 29 * 60).ZoneOffset(), 19800);
-  EXPECT_EQ(ClockZone([] { return 0; }, -900).ZoneOffset(), -1800);
+  FakeClock system;
+  system.offset = 5 * 3600 + 29 * 60;
+  EXPECT_EQ(ClockZone(system).ZoneOffset(), 19800);
+  system.offset = -900;
+  EXPECT_EQ(ClockZone(system).ZoneOffset(), -1800);
 }
 
 TEST(ClockZone, ChangesWithTheSeasonsWhileItRuns) {
-  std::int64_t now = At(1998, 3, 29, 0, 59).Seconds();
-  ClockZone clock([&] { return now; }, 0);
+  FakeClock system;
+  system.now = At(1998, 3, 29, 0, 59).Seconds();
+  ClockZone clock(system);
   clock.SetZoneRule(0, ZoneRule::kUk);
   EXPECT_EQ(clock.ZoneOffset(), 0);
-  now += 60;
+  system.now += 60;
   EXPECT_EQ(clock.ZoneOffset(), 3600);
-  now = At(1998, 10, 25, 1).Seconds();
+  system.now = At(1998, 10, 25, 1).Seconds();
   EXPECT_EQ(clock.ZoneOffset(), 0);
 }
 
 TEST(ClockZone, FollowsOneChangeOfItsOwn) {
-  std::int64_t now = At(1998, 6, 1).Seconds();
-  ClockZone clock([&] { return now; }, 0);
+  FakeClock system;
+  system.now = At(1998, 6, 1).Seconds();
+  ClockZone clock(system);
   clock.SetZoneRule(7200, ZoneRule::kOther, {At(1998, 9, 1), -3600});
   EXPECT_EQ(clock.ZoneOffset(), 10800);
   EXPECT_EQ(clock.OffsetAt(At(1998, 9, 1)), 7200);
   clock.SetZoneRule(7200, ZoneRule::kOther, {At(1998, 5, 1), 3600});
   EXPECT_EQ(clock.ZoneOffset(), 7200);
+}
+
+TEST(ClockZone, KnowsWhetherSomeoneElseSetTheClock) {
+  FakeClock system;
+  system.now = 1'000'000;
+  ClockZone clock(system);
+  EXPECT_FALSE(clock.IsClockChecked());
+  clock.SetReference();
+  EXPECT_EQ(clock.SetClock(TimeValue(999'000)), -1000);
+  system.now += 3600;
+  system.ticks += 3'600'000;
+  EXPECT_TRUE(clock.IsClockChecked());
+  system.now += 60;
+  EXPECT_FALSE(clock.IsClockChecked());
+  EXPECT_FALSE(clock.IsClockChecked());
+  system.refuses = true;
+  EXPECT_EQ(clock.SetClock(TimeValue(5)), std::nullopt);
 }
 
 }  // namespace

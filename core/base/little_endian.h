@@ -38,21 +38,18 @@ template <class T>
 concept RecordValue = std::is_trivially_copyable_v<T> && !std::is_same_v<T, bool> && !std::is_pointer_v<T> &&
                       sizeof(T) == sizeof(internal::Word<sizeof(T)>);
 
+static_assert(std::endian::native == std::endian::little, "the programs run on such machines only");
+
 template <RecordValue T>
 T LoadLittle(const void* from) {
   std::uint8_t bytes[sizeof(T)];
   std::memcpy(bytes, from, sizeof bytes);
-  internal::Word<sizeof(T)> word = 0;
-  for (std::size_t i = 0; i < sizeof bytes; ++i) word |= internal::Word<sizeof(T)>(bytes[i]) << 8 * i;
-  return std::bit_cast<T>(word);
+  return std::bit_cast<T>(bytes);
 }
 
 template <RecordValue T>
 void StoreLittle(void* to, T value) {
-  auto word = std::bit_cast<internal::Word<sizeof(T)>>(value);
-  std::uint8_t bytes[sizeof(T)];
-  for (std::size_t i = 0; i < sizeof bytes; ++i) bytes[i] = std::uint8_t(word >> 8 * i);
-  std::memcpy(to, bytes, sizeof bytes);
+  std::memcpy(to, &value, sizeof value);
 }
 
 class RecordView {

@@ -248,7 +248,7 @@ std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, boo
     Touch(index);
     return index;
   }
-  index = Obtain();
+  index = Obtain(file);
   if (index < 0) return -1;
   char* data = Data(index);
   DWORD done = 0;
@@ -274,12 +274,15 @@ std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, boo
 }
 
 // A block without an owner: a free one, a new one up to the limit, or the least recently used one, written back first.
-std::int32_t BlockCache::Obtain() {
+std::int32_t BlockCache::Obtain(EngineFileBlock& file) {
   if (free_ < 0 && used_ >= limit_) {
     std::int32_t index = oldest_;
     while (index >= 0 && blocks_[index].owner->pinned_ == index) index = blocks_[index].newer;
     if (index >= 0) {
-      if (blocks_[index].changed && !WriteBack(index)) return -1;
+      if (blocks_[index].changed && !WriteBack(index)) {
+        Fail(file, blocks_[index].owner->last_error_);  // it may be another file's
+        return -1;
+      }
       Release(index);
     } else if (used_ == blocks_.size()) {
       FatalError(0xE000C190);

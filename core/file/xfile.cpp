@@ -193,6 +193,16 @@ bool XFile::Read(void* buffer, std::uint32_t count) {
   return true;
 }
 
+std::optional<std::string> XFile::ReadAll() {
+  std::lock_guard guard(lock_);
+  std::optional<std::uint32_t> length = GetLength();
+  if (!length) return std::nullopt;
+  std::string bytes(*length, '\0');
+  SetPosition(0);
+  if (!Read(bytes.data(), *length)) return std::nullopt;
+  return bytes;
+}
+
 bool XFile::ReadDirect(void* buffer, std::uint32_t count) {
   std::lock_guard guard(lock_);
   if (!CheckEngineResult(cache_.EngineReadDirect(block_, position_, buffer, count))) return false;

@@ -61,6 +61,7 @@ class XFile {
 
   // Each moves the position behind what it transferred.
   [[nodiscard]] bool Read(void* buffer, std::uint32_t count);        // all of it, or failure
+  [[nodiscard]] std::optional<std::string> ReadAll();                // the whole file, wherever the position is
   [[nodiscard]] bool ReadDirect(void* buffer, std::uint32_t count);  // past the cache: what is on disk
   [[nodiscard]] bool Write(const void* buffer, std::uint32_t count);
   [[nodiscard]] bool WriteString(std::string_view text);
@@ -89,6 +90,7 @@ class XFile {
 
   BlockCache& cache() const { return cache_; }
   EngineFileBlock& block() { return block_; }
+  const EngineFileBlock& block() const { return block_; }
   bool CheckResult(bool done) const;        // reports the system's last error
   bool CheckEngineResult(bool done) const;  // reports the error in the file block
 

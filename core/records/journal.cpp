@@ -219,6 +219,8 @@ UndoJournal::~UndoJournal() {
 }
 
 void UndoJournal::Begin(std::uint32_t change_counter) {
+  if (journal_ != INVALID_HANDLE_VALUE) disk_.Close(journal_);  // left behind, and settled since
+  journal_ = INVALID_HANDLE_VALUE;
   counter_ = change_counter;
   first_ = nullptr;
   members_.clear();
@@ -314,7 +316,9 @@ DWORD UndoJournal::Keep(std::span<const std::uint32_t> positions) {
 DWORD UndoJournal::Empty() {
   if (!end_) return 0;
   if (DWORD error = disk_.SetLength(journal_, 0)) return error;
-  return sync_ ? disk_.Sync(journal_) : 0;
+  // From here on the unit is complete for everyone; a failure could only bring its old state back after a power cut.
+  if (sync_) disk_.Sync(journal_);
+  return 0;
 }
 
 void UndoJournal::Remove() {

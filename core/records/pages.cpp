@@ -56,7 +56,10 @@ void PagePool::Drop(EngineFileBlock& file, std::uint32_t position) {
 std::int16_t PagePool::Obtain(EngineFileBlock& file, std::uint32_t position) {
   if (free_ < 0) {
     Page& oldest = pages_[oldest_];
-    if (oldest.changed && !WriteBack(*oldest.file)) return -1;
+    if (oldest.changed && !WriteBack(*oldest.file)) {
+      cache_.Fail(file, oldest.file->last_error());  // it may be another file's
+      return -1;
+    }
     Release(oldest_);
   }
   std::int16_t index = free_;

@@ -1,13 +1,18 @@
 // The record engine's speed, with SQLite as the yardstick.
 #include <benchmark/benchmark.h>
+#include <signal.h>
 #include <sqlite3.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <optional>
 #include <random>
 #include <vector>
 
+#include "core/records/indexed_file.h"
 #include "core/records/memory_file.h"
+#include "platform/base/clock.h"
 #include "platform/base/file.h"
 
 namespace core {
@@ -97,6 +102,75 @@ void BM_RecordAdds(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * 100'000);
 }
 BENCHMARK(BM_RecordAdds)->Unit(benchmark::kMillisecond);
+
+class Messages : public IndexedFile {
+ public:
+  explicit Messages(std::uint16_t flags) : path_(GetTempFileName(GetTempPath(), "idx")) {
+    if (!Create(path_, "Messages", 3, 64, flags, 1) || !EndWrite()) std::abort();
+  }
+  ~Messages() override {
+    if (!Close() || !DeleteFile(path_)) std::abort();
+  }
+  void AddMessage(std::uint32_t number) {
+    char key[8];
+    std::optional<std::uint32_t> record = AddRecordData(std::span("a message of little length"));
+    StoreLittle(key, record.value_or(0));
+    StoreLittle(key + 4, number);
+    if (!AddKey(2, key)) std::abort();
+  }
+
+ private:
+  void DeclareIndexes() override { DeclareIndex(2, 8); }
+  std::string path_;
+};
+
+// A record and its key at a time, each under a lock of its own; with commit, each on disk when it returns.
+void BM_StoredMessages(benchmark::State& state) {
+  Messages file(state.range(0) ? IndexedFile::kCommit : 0);
+  std::uint32_t number = 0;
+  for (auto _ : state) {
+    FileWriteLock lock(file);
+    file.AddMessage(++number);
+    if (!lock.End()) std::abort();
+  }
+  state.SetItemsProcessed(state.iterations());
+}
+BENCHMARK(BM_StoredMessages)->ArgName("commit")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+
+// Two programs write in turn; each keeps its lock until the other one wants it. One iteration is two handovers.
+class Turns : public IndexedFile {
+ public:
+  void Play(std::uint32_t who) {
+    for (;;) {
+      if (BeginRead() != LockResult::kLocked) std::abort();
+      auto turn = LoadLittle<std::uint32_t>(own_fields().data());
+      if (!EndRead()) std::abort();
+      if (turn % 2 == who) break;
+      Sleep(1);
+    }
+    FileWriteLock lock(*this);
+    StoreLittle(own_fields().data(), LoadLittle<std::uint32_t>(own_fields().data()) + 1);
+    if (!lock.End()) std::abort();
+  }
+};
+
+void BM_LockHandover(benchmark::State& state) {
+  std::string path = GetTempFileName(GetTempPath(), "idx");
+  {
+    Turns file;
+    if (!file.Create(path, "Turns", 2, 64, 0, 1) || !file.EndWrite()) std::abort();
+  }
+  pid_t child = fork();
+  Turns file;
+  if (!file.Open(path, 2, 0, 1) || !file.EndRead()) std::abort();
+  while (child == 0) file.Play(1);
+  for (auto _ : state) file.Play(0);
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
+  if (!file.Close()) std::abort();
+  DeleteFile(path);
+}
+BENCHMARK(BM_LockHandover)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // The same keys in one transaction, with a cache of the same size.
 void BM_SqliteInserts(benchmark::State& state) {

@@ -41,8 +41,7 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
   QApplication application(argc, argv);
   application.setQuitOnLastWindowClosed(false);
   auto& display = *new QtDisplay;
-  QtDialogs dialogs;
-  SetSystemDialogs(&dialogs);
+  SetSystemDialogs(new QtDialogs);  // kept: other threads may still ask
   const std::vector<std::string> arguments(argv + 1, argv + argc);
   int result = 0;
   std::thread thread([&] {

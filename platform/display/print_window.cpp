@@ -51,7 +51,8 @@ PrintWindow::PrintWindow(const PrintDialogState& state, const DialogReport<Print
   printer_ = new QComboBox(this);
   printer_->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
   printer_->addItem(Text(kPdfFile), "");
-  for (const std::string& name : state.printers) printer_->addItem(FromScreenText(name), QString::fromStdString(name));
+  for (const std::string& name : state.printers)
+    printer_->addItem(QString::fromStdString(name), QString::fromStdString(name));
   printer_->setCurrentIndex(std::max(printer_->findData(QString::fromStdString(state.settings.printer)), 0));
   form->addRow(Text(kPrinter), printer_);
 

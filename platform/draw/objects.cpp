@@ -52,6 +52,7 @@ HBRUSH CreateSolidBrush(COLORREF color) {
 }
 
 HBRUSH CreatePatternBrush(HBITMAP pattern) {
+  if (!pattern) return nullptr;
   auto* brush = MakeObject<BrushObject>();
   brush->brush.pattern = pattern;
   brush->pattern = pattern->shared_from_this();

@@ -131,6 +131,7 @@ void PixelCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, con
   // Runs of pixels whose centres lie inside, by the alternate rule.
   std::vector<RECT> runs;
   std::vector<double> crossings;
+  area = IntersectRect(area, ClipBox());
   for (int y = area.top; y < area.bottom; ++y) {
     crossings.clear();
     for (std::size_t i = 0; i < points.size(); ++i) {

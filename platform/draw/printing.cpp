@@ -18,12 +18,6 @@ namespace {
 
 constexpr int kDotsPerInch = 600;
 
-QString TextOf(std::string_view text) {
-  QString out;
-  for (unsigned char c : text) out += QChar(UnicodeOf(c));
-  return out;
-}
-
 QPageSize PaperOf(const PrinterSettings& settings) {
   for (int id = 0; id <= QPageSize::LastPageSize; ++id)
     if (!settings.paper.empty() && QPageSize::key(QPageSize::PageSizeId(id)).toStdString() == settings.paper)
@@ -61,7 +55,7 @@ class PrinterCanvas : public PageCanvas {
 
   bool StartJob(const std::string& title) {
     Abort();
-    title_ = TextOf(title);
+    title_ = QString::fromStdString(Utf8FromWindows1252(title));
     if (settings_.printer.empty()) {
       auto saved = std::make_unique<QSaveFile>(PdfName());
       if (!saved->open(QIODevice::WriteOnly)) return false;
@@ -95,9 +89,9 @@ class PrinterCanvas : public PageCanvas {
       done = saved->commit();
     } else if (auto* spooled = dynamic_cast<QTemporaryFile*>(file_.get()); spooled->flush()) {
       const QStringList arguments{
-          "-d", TextOf(settings_.printer),           "-t", title_,
-          "-n", QString::number(settings_.copies),   "-o", settings_.collate ? "collate=true" : "collate=false",
-          "-o", "media=" + PaperOf(settings_).key(), "--", spooled->fileName()};
+          "-d", QString::fromStdString(settings_.printer), "-t", title_,
+          "-n", QString::number(settings_.copies),         "-o", settings_.collate ? "collate=true" : "collate=false",
+          "-o", "media=" + PaperOf(settings_).key(),       "--", spooled->fileName()};
       done = spooled->error() == QFileDevice::NoError && Run("lp", arguments, 60);
     }
     file_.reset();

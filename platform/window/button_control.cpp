@@ -24,7 +24,7 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       SetPushed(true);
       return 0;
     case WM_MOUSEMOVE:
-      if (held_ == Held::kMouse) SetPushed(PtInRect(Client(), {short(LOWORD(lparam)), short(HIWORD(lparam))}));
+      if (held_ == Held::kMouse) SetPushed(PtInRect(Client(), MousePoint(lparam)));
       return 0;
     case WM_LBUTTONUP:
       if (held_ == Held::kMouse) Release(pushed_);

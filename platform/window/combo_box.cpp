@@ -11,8 +11,6 @@ namespace {
 constexpr int kEdge = 2, kInner = 1;  // around the field
 constexpr int kDefaultRows = 10;
 
-bool IsDown(int key) { return GetKeyState(key) < 0; }
-
 }  // namespace
 
 // The list: a window of its own, which holds the mouse while it is open. The row under the mouse is lit.
@@ -21,7 +19,7 @@ class DropList : public ListBoxControl {
   using ListBoxControl::ListBoxControl;
 
   LRESULT Handle(UINT message, WPARAM wparam, LPARAM lparam) override {
-    POINT point{short(LOWORD(lparam)), short(HIWORD(lparam))};
+    POINT point = MousePoint(lparam);
     switch (message) {
       case WM_NCCREATE:
         combo_ = static_cast<ComboBoxControl*>(reinterpret_cast<const CREATESTRUCT*>(lparam)->parameter);
@@ -322,7 +320,7 @@ void ComboBoxControl::PlaceEdit() {
 // ---- Keys, text and focus
 
 bool ComboBoxControl::Key(int key) {
-  bool alt = IsDown(VK_MENU);
+  bool alt = IsKeyDown(VK_MENU);
   if (key == VK_F4 && !alt && !extended_) {
     if (Dropped())
       Close(true);

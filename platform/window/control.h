@@ -9,6 +9,10 @@
 #include "platform/window/controls.h"
 #include "platform/window/edit_lines.h"
 
+inline bool IsKeyDown(int key) { return GetKeyState(key) < 0; }
+inline POINT MousePoint(LPARAM lparam) { return {short(LOWORD(lparam)), short(HIWORD(lparam))}; }
+constexpr unsigned kDragTimer = 0xFFF1;  // runs while the mouse is held, for scrolling beyond the edges
+
 class Control {
  public:
   explicit Control(HWND window) : window_(window) {}

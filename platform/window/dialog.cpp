@@ -61,11 +61,12 @@ std::string Caption(const DialogTemplate::Name& title) {
 
 // In the middle of its owner, or of the screen, and whole on the screen.
 RECT CenteredPlace(HWND owner, int width, int height) {
-  RECT screen{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-  RECT around = owner && IsWindowVisible(owner) && !IsIconic(owner) ? GetWindowRect(owner) : screen;
-  int left = (around.left + around.right - width) / 2, top = (around.top + around.bottom - height) / 2;
-  left = std::max(std::min(left, screen.right - width), 0);
-  top = std::max(std::min(top, screen.bottom - height), 0);
+  const RECT screen = GetWorkArea();
+  const RECT around = owner && IsWindowVisible(owner) && !IsIconic(owner) ? GetWindowRect(owner) : screen;
+  const int left =
+      std::clamp((around.left + around.right - width) / 2, screen.left, std::max(screen.left, screen.right - width));
+  const int top =
+      std::clamp((around.top + around.bottom - height) / 2, screen.top, std::max(screen.top, screen.bottom - height));
   return {left, top, left + width, top + height};
 }
 

@@ -93,12 +93,20 @@ bool FollowMnemonic(HWND dialog, char character) {
 void PressEnter(HWND dialog) {
   HWND focus = GetFocus();
   if (focus != dialog && IsPushButton(focus)) return SendCommand(dialog, GetDlgCtrlID(focus), focus);
-  LRESULT wanted = SendMessage(dialog, DM_GETDEFID);
+  LRESULT wanted = IsDialog(dialog) ? SendMessage(dialog, DM_GETDEFID) : 0;
   unsigned id = HIWORD(std::uintptr_t(wanted)) == DC_HASDEFID ? LOWORD(std::uintptr_t(wanted)) : unsigned{IDOK};
   HWND button = 0;
   for (HWND control : DialogControls(dialog))
     if (GetDlgCtrlID(control) == id) button = control;
   if (!button || IsWindowEnabled(button)) SendCommand(dialog, id, button);
+}
+
+// Bars and views that aren't dialogs have their keys served too.
+void PressTab(HWND dialog, bool back) {
+  if (IsDialog(dialog))
+    SendMessage(dialog, WM_NEXTDLGCTL, back);
+  else if (HWND next = GetNextDlgTabItem(dialog, GetFocus(), back))
+    FocusDialogControl(next);
 }
 
 void PressArrow(HWND dialog, bool back) {
@@ -120,7 +128,7 @@ bool UseKey(HWND dialog, const MSG& message) {
   switch (message.wParam) {
     case VK_TAB:
       if (code & DLGC_WANTTAB || GetKeyState(VK_CONTROL) < 0) return false;
-      SendMessage(dialog, WM_NEXTDLGCTL, GetKeyState(VK_SHIFT) < 0);
+      PressTab(dialog, GetKeyState(VK_SHIFT) < 0);
       return true;
     case VK_LEFT:
     case VK_UP:

@@ -205,6 +205,7 @@ class Arranger {
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cy;
     if (IsStatic(part, SS_ETCHEDHORZ)) return 2;
     if (IsCombo(part)) return text_height_ + 8;
+    if (part.class_name == "msctls_progress32") return Y(10);
     if (part.lines) return part.lines * text_height_ + 6;
     return Y(kLineHeight);
   }
@@ -413,6 +414,8 @@ DialogTable::DialogTable(unsigned number, std::string_view title, const DialogOp
 }
 
 DialogTable::~DialogTable() { std::erase(AllTables(), this); }
+
+std::vector<const DialogTable*> DialogTable::All() { return AllTables(); }
 
 const DialogTable* DialogTable::Find(unsigned number) {
   const DialogTable* found = nullptr;

@@ -302,6 +302,8 @@ class DialogTable {
   DialogTable& operator=(const DialogTable&) = delete;
 
   static const DialogTable* Find(unsigned number);  // null: the program has none of that number
+  static std::vector<const DialogTable*> All();     // those with a number
+  unsigned Number() const { return number_; }
 
   const DialogOptions& Options() const { return options_; }
   DialogTemplate Template() const;

@@ -167,6 +167,50 @@ TEST_F(DialogTest, AsksTheControlBeforeItTakesAKey) {
   EXPECT_EQ(asked, (std::vector<UINT>{WM_KEYDOWN, WM_CHAR, WM_KEYUP}));
 }
 
+TEST_F(DialogTest, RemembersTheFocusWhileOthersAreActive) {
+  WhenIdle([&] {
+    SetFocus(GetDlgItem(dialog_, kMark));
+    HWND other = CreateWindowEx({.class_name = "DialogOwner", .style = WS_POPUP | WS_VISIBLE, .cx = 50, .cy = 50});
+    SetActiveWindow(other);
+    SetActiveWindow(dialog_);
+    EXPECT_EQ(GetDlgCtrlID(GetFocus()), unsigned{kMark});
+    SetFocus(dialog_);  // which never keeps it
+    EXPECT_EQ(GetDlgCtrlID(GetFocus()), unsigned{kMark});
+    DestroyWindow(other);
+    inject::CloseWindow(dialog_);
+  });
+  EXPECT_EQ(Run(), IDCANCEL);
+}
+
+TEST_F(DialogTest, LeadsThroughThePagesInIt) {
+  const DialogTable around{0, "", Edit{1}, Buttons{IDOK}}, inside{0, "", {.page = true}, Edit{2}, Check{3, "&Page"}};
+  HWND dialog = CreateDialog(around, owner_, nullptr);
+  HWND page = CreateDialog(inside, dialog, nullptr);
+  ShowWindow(dialog, SW_SHOW);
+  const auto order = [&] {
+    std::vector<unsigned> ids;
+    for (HWND control = 0; ids.size() < 4;)
+      ids.push_back(GetDlgCtrlID(control = GetNextDlgTabItem(dialog, control, false)));
+    return ids;
+  };
+  EXPECT_EQ(order(), (std::vector<unsigned>{1, IDOK, 1, IDOK}));  // the page is hidden
+  ShowWindow(page, SW_SHOW);
+  EXPECT_EQ(order(), (std::vector<unsigned>{1, IDOK, 2, 3}));
+  IsDialogMessage(dialog, {.hwnd = GetDlgItem(dialog, IDOK), .message = WM_SYSCHAR, .wParam = 'p'});
+  EXPECT_EQ(IsDlgButtonChecked(page, 3), unsigned{BST_CHECKED});
+  DestroyWindow(dialog);
+}
+
+TEST_F(DialogTest, LaysItselfOutWhenItIsSized) {
+  const DialogTable table{0, "", {.resizable = true}, Edit{1}.Lines(3), Buttons{IDOK}};
+  HWND dialog = CreateDialog(table, owner_, nullptr);
+  const RECT before = GetWindowRect(GetDlgItem(dialog, 1)), place = GetWindowRect(dialog);
+  MoveWindow(dialog, {place.left, place.top, place.right + 70, place.bottom + 50});
+  const RECT after = GetWindowRect(GetDlgItem(dialog, 1));
+  EXPECT_EQ(after, (RECT{before.left, before.top, before.right + 70, before.bottom + 50}));
+  DestroyWindow(dialog);
+}
+
 TEST_F(DialogTest, LeavesOtherMessagesToTheOuterLoop) {
   PostThreadMessage(GetCurrentThreadId(), 0x8216);
   WhenIdle([&] { PostQuitMessage(5); });

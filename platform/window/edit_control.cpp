@@ -12,10 +12,6 @@
 
 namespace {
 
-constexpr unsigned kDragTimer = 0xFFF1;
-
-bool IsDown(int key) { return GetKeyState(key) < 0; }
-
 // Line ends as CR LF. A single line takes the first that says something.
 std::string WithLineEnds(std::string_view text, bool multi_line) {
   std::string out;
@@ -35,7 +31,7 @@ std::string WithLineEnds(std::string_view text, bool multi_line) {
 }  // namespace
 
 LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
-  POINT point{short(LOWORD(lparam)), short(HIWORD(lparam))};
+  POINT point = MousePoint(lparam);
   switch (message) {
     case WM_CREATE:
       if (Has(ES_PASSWORD)) password_ = char(0x95);
@@ -59,9 +55,9 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_GETDLGCODE: {
       LRESULT code = DLGC_HASSETSEL | DLGC_WANTCHARS | DLGC_WANTARROWS;
       auto asked = reinterpret_cast<const MSG*>(lparam);
-      if (asked && MultiLine() && asked->wParam == VK_RETURN && (Has(ES_WANTRETURN) || IsDown(VK_CONTROL)))
+      if (asked && MultiLine() && asked->wParam == VK_RETURN && (Has(ES_WANTRETURN) || IsKeyDown(VK_CONTROL)))
         code |= DLGC_WANTMESSAGE;
-      if (asked && MultiLine() && asked->wParam == VK_TAB && IsDown(VK_CONTROL)) code |= DLGC_WANTMESSAGE;
+      if (asked && MultiLine() && asked->wParam == VK_TAB && IsKeyDown(VK_CONTROL)) code |= DLGC_WANTMESSAGE;
       return code;
     }
 
@@ -254,7 +250,7 @@ LRESULT EditControl::Lines(UINT message, WPARAM wparam, LPARAM lparam) {
       return MAKELPARAM(point.x, point.y);
     }
     case EM_CHARFROMPOS: {
-      size_t position = PositionAt({short(LOWORD(lparam)), short(HIWORD(lparam))});
+      size_t position = PositionAt(MousePoint(lparam));
       return MAKELPARAM(int(position), lines_.LineOf(position));
     }
   }
@@ -440,7 +436,7 @@ void EditControl::MoveLines(int lines, bool extend) {
 }
 
 bool EditControl::Key(int key) {
-  bool shift = IsDown(VK_SHIFT), control = IsDown(VK_CONTROL);
+  bool shift = IsKeyDown(VK_SHIFT), control = IsKeyDown(VK_CONTROL);
   size_t caret = text_.Caret();
   TextRange selection = text_.Selection();
   int line = lines_.LineOf(caret);
@@ -511,7 +507,7 @@ void EditControl::Type(char character) {
     case kCtrlY:
       return UndoOrRedo(false);
     case kCtrlZ:
-      return UndoOrRedo(!IsDown(VK_SHIFT));
+      return UndoOrRedo(!IsKeyDown(VK_SHIFT));
     case kBackspace:
       return Delete(text_.Previous(text_.Caret()));
     case kCtrlBackspace:
@@ -548,7 +544,7 @@ void EditControl::Press(POINT point, bool double_click) {
     PlaceCaret();
     Redraw();
   } else {
-    MoveCaret(position, IsDown(VK_SHIFT));
+    MoveCaret(position, IsKeyDown(VK_SHIFT));
   }
   selecting_ = true;
   mouse_ = point;

@@ -6,18 +6,10 @@
 #include "platform/base/letters.h"
 #include "platform/window/bevel.h"
 
-namespace {
-
-constexpr unsigned kDragTimer = 0xFFF1;
-
-bool IsDown(int key) { return GetKeyState(key) < 0; }
-
-}  // namespace
-
 LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
   auto text = reinterpret_cast<const char*>(lparam);
   int index = int(wparam);
-  POINT point{short(LOWORD(lparam)), short(HIWORD(lparam))};
+  POINT point = MousePoint(lparam);
   switch (message) {
     case WM_CREATE:
       mode_ = Has(LBS_NOSEL)         ? Mode::kNone
@@ -322,7 +314,7 @@ void ListBoxControl::ShowRow(int index) { ScrollTo(std::clamp(top_, index - Page
 // ---- Keys and mouse
 
 bool ListBoxControl::Key(int key) {
-  bool control = IsDown(VK_CONTROL), many = mode_ == Mode::kMultiple || mode_ == Mode::kExtended;
+  bool control = IsKeyDown(VK_CONTROL), many = mode_ == Mode::kMultiple || mode_ == Mode::kExtended;
   int page = std::max(PageRows() - 1, 1), index = current_;
   switch (key) {
     case VK_UP:
@@ -365,7 +357,7 @@ bool ListBoxControl::Key(int key) {
 }
 
 void ListBoxControl::MoveTo(int index) {
-  bool shift = IsDown(VK_SHIFT), control = IsDown(VK_CONTROL);
+  bool shift = IsKeyDown(VK_SHIFT), control = IsKeyDown(VK_CONTROL);
   if (mode_ == Mode::kMultiple || (mode_ == Mode::kExtended && control && !shift)) {
     current_ = index;  // the focus alone
     ShowRow(index);
@@ -391,7 +383,7 @@ void ListBoxControl::Press(POINT point) {
   mouse_ = point;
   SetCapture(window_);
   SetTimer(window_, kDragTimer, 50);
-  bool control = IsDown(VK_CONTROL), shift = IsDown(VK_SHIFT);
+  bool control = IsKeyDown(VK_CONTROL), shift = IsKeyDown(VK_SHIFT);
   if (mode_ == Mode::kMultiple || (mode_ == Mode::kExtended && control && !shift)) {
     pressed_on_ = items_[index].selected = !items_[index].selected;
     current_ = anchor_ = index;
@@ -415,7 +407,7 @@ void ListBoxControl::Drag(POINT point) {
     index = std::min(top_ + PageRows(), Count() - 1);
   if (index < 0 || index == current_ || mode_ == Mode::kMultiple) return;
   if (mode_ == Mode::kExtended) {
-    if (!IsDown(VK_CONTROL)) SelectRange(0, Count() - 1, false);
+    if (!IsKeyDown(VK_CONTROL)) SelectRange(0, Count() - 1, false);
     SelectRange(std::min(anchor_, index), std::max(anchor_, index), pressed_on_);
     current_ = index;
     ShowRow(index);

@@ -7,8 +7,6 @@
 
 namespace {
 
-bool IsDown(int key) { return GetKeyState(key) < 0; }
-
 unsigned TextFormat(int column_format) {
   unsigned align = column_format == LVCFMT_RIGHT ? DT_RIGHT : column_format == LVCFMT_CENTER ? DT_CENTER : DT_LEFT;
   return align | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS;
@@ -18,7 +16,7 @@ unsigned TextFormat(int column_format) {
 
 LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
   int index = int(wparam);
-  POINT point{short(LOWORD(lparam)), short(HIWORD(lparam))};
+  POINT point = MousePoint(lparam);
   switch (message) {
     case WM_SIZE:
       Redraw();
@@ -343,7 +341,7 @@ void ListViewControl::MoveTo(int row, bool extend, bool focus_only) {
 // ---- Keys and mouse
 
 bool ListViewControl::Key(int key) {
-  bool shift = IsDown(VK_SHIFT), control = IsDown(VK_CONTROL);
+  bool shift = IsKeyDown(VK_SHIFT), control = IsKeyDown(VK_CONTROL);
   int row = focus_, page = std::max(PageRows() - 1, 1);
   switch (key) {
     case VK_UP:
@@ -394,7 +392,7 @@ bool ListViewControl::Key(int key) {
 void ListViewControl::Press(UINT message, POINT point) {
   if (!Focused()) SetFocus(window_);
   int row = RowAt(point);
-  bool shift = IsDown(VK_SHIFT), control = IsDown(VK_CONTROL);
+  bool shift = IsKeyDown(VK_SHIFT), control = IsKeyDown(VK_CONTROL);
   if (row < 0) {
     if (!shift && !control) SelectOnly(-1);
   } else if (message == WM_RBUTTONDOWN && rows_[row].selected) {

@@ -4,9 +4,12 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <utility>
 
+#include "platform/window/caption_button.h"
 #include "platform/window/menu_session.h"
 #include "platform/window/mnemonic.h"
+#include "platform/window/window_tree.h"
 
 namespace {
 
@@ -14,6 +17,7 @@ struct BarState {
   RECT area;  // in the window, as it was painted last
   int highlighted = -1;
   HWND child = 0;  // an MDI child that lends its system menu and buttons
+  int held = 0;    // the command of its button that is pressed
 };
 struct Bars {
   std::mutex mutex;
@@ -36,8 +40,13 @@ void Change(HWND window, const std::function<void(BarState&)>& change) {
   change(All().by_window[window]);
 }
 
-struct Placed {
-  std::vector<MenuBarItem> items;  // their places begin at the bar's corner
+struct ChildButton {
+  RECT place;
+  int command = 0;
+};
+struct Placed {  // places begin at the bar's corner
+  std::vector<MenuBarItem> items;
+  std::vector<ChildButton> child_buttons;
   int height = 0;
 };
 
@@ -45,6 +54,15 @@ Placed Lay(HWND window, int width) {
   const BarState state = StateOf(window);
   const int row = MenuRowHeight(), gap = row / 2 - 1;
   Placed result;
+  if (IsWindow(state.child)) {
+    const int size = row - 4;
+    int right = width - 2;
+    for (int command : {SC_CLOSE, SC_RESTORE, SC_MINIMIZE}) {
+      result.child_buttons.push_back({{right - size - 2, 2, right, 2 + size}, command});
+      right -= size + 2 + (command == SC_CLOSE ? 2 : 0);
+    }
+    width = right - 2;
+  }
   int x = 0, y = 0;
   auto add = [&](MenuItem item, int item_width, HWND system_menu_of) {
     if (x && x + item_width > width) {
@@ -91,6 +109,37 @@ void PaintBar(HWND window, HDC dc, const RECT& area) {
     }
   }
   SelectObject(dc, before);
+  for (const ChildButton& button : bar.child_buttons)
+    DrawCaptionButton(dc, OffsetRect(button.place, area.left, area.top), button.command, state.held == button.command);
+}
+
+void RepaintBar(HWND window) {
+  const RECT area = StateOf(window).area;
+  if (IsRectEmpty(area)) return;
+  HDC dc = GetWindowDC(window);
+  PaintBar(window, dc, area);
+  ReleaseDC(window, dc);
+}
+
+int ChildCommandAt(HWND window, POINT screen) {  // 0: none of the child's buttons is there
+  const RECT area = StateOf(window).area, at = GetWindowRect(window);
+  for (const ChildButton& button : Lay(window, Width(area)).child_buttons)
+    if (PtInRect(OffsetRect(button.place, at.left + area.left, at.top + area.top), screen)) return button.command;
+  return 0;
+}
+
+void PressChildButton(HWND window, int command) {
+  int held = 0;
+  const auto hold = [&](int now) {
+    if (std::exchange(held, now) == now) return;
+    Change(window, [&](BarState& state) { state.held = now; });
+    RepaintBar(window);
+  };
+  hold(command);
+  FollowMouse(window, [&](POINT p) { hold(ChildCommandAt(window, p) == command ? command : 0); });
+  const bool chosen = held;
+  hold(0);
+  if (chosen) SendMessage(StateOf(window).child, WM_SYSCOMMAND, WPARAM(command));
 }
 
 class SystemMenuBar : public MenuBar {
@@ -103,6 +152,7 @@ class SystemMenuBar : public MenuBar {
   }
 
   void Press(HWND window, POINT screen) override {
+    if (const int command = ChildCommandAt(window, screen)) return PressChildButton(window, command);
     const std::vector<MenuBarItem> items = MenuBarItems(window);
     for (size_t i = 0; i < items.size(); i++)
       if (PtInRect(items[i].place, screen)) return Start(window, int(i), true, false);
@@ -116,6 +166,7 @@ class SystemMenuBar : public MenuBar {
     const std::vector<MenuBarItem> items = MenuBarItems(window);
     if (items.empty()) return;
     if (!character) return Start(window, 0, false, true);
+    if (character == '-' && items[0].system_menu_of) return Start(window, 0, true, true);
     for (size_t i = 0; i < items.size(); i++)
       if (MnemonicOf(items[i].item.text) == ToUpper(char(character))) return Start(window, int(i), true, true);
     MessageBeep();
@@ -150,15 +201,8 @@ std::vector<MenuBarItem> MenuBarItems(HWND window) {
 }
 
 void HighlightMenuBar(HWND window, int item) {
-  RECT area;
-  Change(window, [&](BarState& state) {
-    state.highlighted = item;
-    area = state.area;
-  });
-  if (IsRectEmpty(area)) return;
-  HDC dc = GetWindowDC(window);
-  PaintBar(window, dc, area);
-  ReleaseDC(window, dc);
+  Change(window, [&](BarState& state) { state.highlighted = item; });
+  RepaintBar(window);
 }
 
 void SetMenuBarChild(HWND frame, HWND child) {

@@ -266,6 +266,34 @@ TEST_F(MenuTest, HasASystemMenuForEachWindow) {
   EXPECT_EQ(GetMenuState(menu, 0x10, MF_BYCOMMAND), UINT(-1));
 }
 
+TEST_F(MenuTest, ShowsAZoomedChildsMenuAndButtons) {
+  HWND child = CreateWindowEx({.class_name = "MenuFrame", .style = WS_CHILD | WS_VISIBLE, .parent = frame_});
+  SetMenuBarChild(frame_, child);
+  std::vector<LPARAM> opened;
+  handler_ = [&](UINT message, WPARAM, LPARAM lparam) {
+    if (message == WM_INITMENUPOPUP) opened.push_back(lparam);
+    return false;
+  };
+  WhenIdle([] { inject::PressKey(VK_RIGHT); });
+  WhenIdle([] { EndMenu(); });
+  const POINT icon = InBar(8);
+  inject::PressMouse(icon);
+  inject::ReleaseMouse(icon);
+  WaitUntilIdle();
+  WhenIdle([] { EndMenu(); });
+  SendMessage(frame_, WM_SYSCOMMAND, SC_KEYMENU, '-');
+  WaitUntilIdle();
+  EXPECT_EQ(opened, (std::vector<LPARAM>{MAKELPARAM(0, 1), 1, MAKELPARAM(0, 1)}));
+
+  MessageTrace trace{{{child, "child"}}, {WM_SYSCOMMAND}};
+  const POINT close = InBar(GetClientRect(frame_).right - 10);
+  inject::PressMouse(close);
+  inject::ReleaseMouse(close);
+  WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "child WM_SYSCOMMAND " + std::to_string(SC_CLOSE) + " 0\n");
+  EXPECT_FALSE(IsWindow(child));
+}
+
 const Accelerators kKeys{
     1006,
     {{"Ctrl+N", kNew}, {"Shift+F8", kExit}, {"char +", kCopy}, {"Ctrl+G", kGrey}, {"Alt+Backspace", kPaste}},

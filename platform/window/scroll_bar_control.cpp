@@ -7,7 +7,7 @@ constexpr unsigned kRepeatTimer = 0xFFF2;
 }  // namespace
 
 LRESULT ScrollBarControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
-  POINT point{short(LOWORD(lparam)), short(HIWORD(lparam))};
+  POINT point = MousePoint(lparam);
   auto send = [this](int code, int position) { Send(code, position); };
   switch (message) {
     case WM_CREATE:

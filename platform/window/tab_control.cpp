@@ -25,7 +25,7 @@ LRESULT TabControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-      Press({short(LOWORD(lparam)), short(HIWORD(lparam))});
+      Press(MousePoint(lparam));
       return 0;
     case WM_KEYDOWN:
       if (wparam == VK_LEFT || wparam == VK_UP)

@@ -58,7 +58,7 @@ LRESULT TreeViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-      Press(message, {short(LOWORD(lparam)), short(HIWORD(lparam))});
+      Press(message, MousePoint(lparam));
       return 0;
 
     case TVM_INSERTITEM:

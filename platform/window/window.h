@@ -303,7 +303,12 @@ enum {
   SM_CYDLGFRAME = 8,
   SM_CXICON = 11,
   SM_CYICON = 12,
+  SM_CXCURSOR = 13,
+  SM_CYCURSOR = 14,
   SM_CYMENU = 15,
+  SM_CXFULLSCREEN = 16,  // room for a zoomed window's client area
+  SM_CYFULLSCREEN = 17,
+  SM_CXSIZE = 30,  // of a caption's button
   SM_CXFRAME = 32,
   SM_CYFRAME = 33,
   SM_CXDOUBLECLK = 36,
@@ -311,7 +316,11 @@ enum {
   SM_CXSMICON = 49,
   SM_CYSMICON = 50,
   SM_CXICONSPACING = 38,
-  SM_CYICONSPACING = 39
+  SM_CYICONSPACING = 39,
+  SM_CXEDGE = 45,
+  SM_CYEDGE = 46,
+  SM_CXMENUCHECK = 71,
+  SM_CYMENUCHECK = 72,
 };
 int GetSystemMetrics(int which);
 RECT GetWorkArea();  // the screen without the desktop's own bars

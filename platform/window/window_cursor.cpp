@@ -108,6 +108,20 @@ int GetSystemMetrics(int which) {
     case SM_CXFRAME:
     case SM_CYFRAME:
       return 4;
+    case SM_CXFULLSCREEN:
+      return Width(GetWorkArea());
+    case SM_CYFULLSCREEN:
+      return Height(GetWorkArea()) - dots(20);
+    case SM_CXEDGE:
+    case SM_CYEDGE:
+      return 2;
+    case SM_CXSIZE:
+      return dots(18);
+    case SM_CXMENUCHECK:
+    case SM_CYMENUCHECK:
+      return dots(13);
+    case SM_CXCURSOR:
+    case SM_CYCURSOR:
     case SM_CXICON:
     case SM_CYICON:
       return dots(32);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "platform/window/bevel.h"
+#include "platform/window/caption_button.h"
 #include "platform/window/controls.h"
 #include "platform/window/menu_bar.h"
 #include "platform/window/window_tree.h"
@@ -88,18 +89,11 @@ RECT ButtonRect(const RECT& caption, DWORD style, int part) {
   return {right, caption.top, right, caption.bottom};
 }
 
-void DrawButtonSign(HDC dc, const RECT& r, int part, COLORREF color) {
-  const int x = r.left + (Width(r) - 9) / 2, y = r.top + (Height(r) - 8) / 2;
-  if (part == HTMINBUTTON) FillSolidRect(dc, {x, y + 6, x + 6, y + 8}, color);
-  if (part == HTMAXBUTTON) {
-    FillSolidRect(dc, {x, y, x + 9, y + 2}, color);
-    DrawFrame(dc, {x, y, x + 9, y + 8}, color);
-  }
-  if (part == HTCLOSE)
-    for (int i = 0; i < 8; i++) {
-      FillSolidRect(dc, {x + i, y + i, x + i + 2, y + i + 1}, color);
-      FillSolidRect(dc, {x + 7 - i, y + i, x + 9 - i, y + i + 1}, color);
-    }
+// What a caption's button does now.
+int CommandOf(int part, DWORD style) {
+  if (part == HTCLOSE) return SC_CLOSE;
+  if (part == HTMINBUTTON) return style & WS_MINIMIZE ? SC_RESTORE : SC_MINIMIZE;
+  return style & WS_MAXIMIZE ? SC_RESTORE : SC_MAXIMIZE;
 }
 
 // What opens the system menu at the caption's left.
@@ -134,10 +128,7 @@ void DrawCaption(HDC dc, HWND window, const RECT& caption) {
     for (int part : kButtons) {
       const RECT r = ButtonRect(caption, style, part);
       if (IsRectEmpty(r)) continue;
-      const bool held = pressed == part;
-      FillSolidRect(dc, r, GetSysColor(COLOR_BTNFACE));
-      DrawBevel(dc, r, held ? Bevel::kPressed : Bevel::kRaised);
-      DrawButtonSign(dc, OffsetRect(r, held, held), part, GetSysColor(COLOR_BTNTEXT));
+      DrawCaptionButton(dc, r, CommandOf(part, style), pressed == part);
       title.right = r.left - 4;
     }
   }
@@ -203,7 +194,8 @@ LRESULT HitTest(HWND window, POINT screen) {
   return kParts[down + 1][across + 1];
 }
 
-// Holds the mouse until the button comes up; `moved` sees where it goes.
+}  // namespace
+
 bool FollowMouse(HWND window, const std::function<void(POINT screen)>& moved) {
   bool released = false;
   SetCapture(window);
@@ -219,6 +211,8 @@ bool FollowMouse(HWND window, const std::function<void(POINT screen)>& moved) {
   if (GetCapture() == window) ReleaseCapture();
   return released;
 }
+
+namespace {
 
 void SetPressed(HWND window, int part) {
   {
@@ -241,10 +235,7 @@ void PressButton(HWND window, int part) {
   }
   SetPressed(window, 0);
   if (!chosen) return;
-  const int command = part == HTCLOSE       ? SC_CLOSE
-                      : part == HTMINBUTTON ? (IsIconic(window) ? SC_RESTORE : SC_MINIMIZE)
-                                            : (IsZoomed(window) ? SC_RESTORE : SC_MAXIMIZE);
-  SendMessage(window, WM_SYSCOMMAND, WPARAM(command));
+  SendMessage(window, WM_SYSCOMMAND, WPARAM(CommandOf(part, GetWindowStyle(window))));
 }
 
 // ---- Moving and sizing

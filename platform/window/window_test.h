@@ -37,6 +37,7 @@ class Windows : public testing::Test {
     testkit::WaitUntilIdle();
   }
   void TearDown() override {
+    for (HWND window : {top, left, right}) SetWindowProc(window, DefWindowProc);  // the test's own refer to its locals
     DestroyWindow(top);
     testkit::WaitUntilIdle();
   }

@@ -1,0 +1,64 @@
+#include "core/base/busy_cursor.h"
+
+namespace core {
+namespace {
+
+BusyDisplay* g_display;
+int g_levels, g_suspensions;
+HWND g_window;       // the one that was told
+int g_window_level;  // of the object that told it
+
+void Show() {
+  if (g_display) g_display->ShowWaitCursor(g_levels > 0 && g_suspensions == 0);
+}
+
+void Tell(bool busy) {
+  if (g_display && g_window) g_display->TellWindow(g_window, busy);
+}
+
+}  // namespace
+
+// Below a suspension every level is one more of it, so that they end in any order.
+BusyCursor::BusyCursor() {
+  ++g_levels;
+  if (g_suspensions > 0) ++g_suspensions;
+  Show();
+}
+
+BusyCursor::BusyCursor(Suspended) {
+  ++g_levels;
+  ++g_suspensions;
+  Show();
+}
+
+BusyCursor::BusyCursor(HWND window) : BusyCursor() {
+  if (g_window) return;
+  g_window = window;
+  g_window_level = g_levels;
+  Tell(true);
+}
+
+BusyCursor::~BusyCursor() {
+  --g_levels;
+  if (g_suspensions > 0) --g_suspensions;
+  Show();
+  if (g_levels >= g_window_level) return;
+  Tell(false);
+  g_window = 0;
+}
+
+void BusyCursor::SetDisplay(BusyDisplay* display) { g_display = display; }
+
+void BusyCursor::LetWindowReact(bool react) {
+  Tell(!react);
+  Show();
+}
+
+void BusyCursor::Release() {
+  Tell(false);
+  g_window = 0;
+  ++g_suspensions;
+  Show();
+}
+
+}  // namespace core

@@ -1,0 +1,39 @@
+// The wait cursor, shown as long as one of these objects lives:
+//
+//   BusyCursor busy;                  during a long operation
+//   BusyCursor quiet(kSuspended);     the normal cursor again, for a dialog in the midst of one
+//
+// Used on the windows' thread. Without a display, in tests and tools, nothing is shown.
+#pragma once
+
+#include "platform/base/types.h"
+
+namespace core {
+
+// The program's windows.
+class BusyDisplay {
+ public:
+  virtual ~BusyDisplay() = default;
+  virtual void ShowWaitCursor(bool wait) = 0;
+  virtual void TellWindow(HWND window, bool busy) = 0;  // 0x8278
+};
+
+enum Suspended { kSuspended };
+
+class BusyCursor {
+ public:
+  BusyCursor();
+  explicit BusyCursor(Suspended);
+  // The window is told that it is busy, unless another one was told so before.
+  explicit BusyCursor(HWND window);
+  BusyCursor(const BusyCursor&) = delete;
+  ~BusyCursor();
+
+  static void SetDisplay(BusyDisplay* display);
+  // The busy window may react for a while, as when a box asks whether to go on, or no longer.
+  static void LetWindowReact(bool react);
+  // The window is busy no more, though the operation goes on.
+  static void Release();
+};
+
+}  // namespace core

@@ -1,0 +1,73 @@
+#include "core/file/profile_file.h"
+
+#include <filesystem>
+
+#include "core/file/file_errors.h"
+
+namespace core {
+namespace {
+
+constexpr unsigned kInUse = 29952;
+
+bool OpenAlone(XFile& file, std::string_view path, DWORD disposition, bool silent_when_missing) {
+  DWORD error = 0;
+  if (file.Open(path, GENERIC_WRITE, 0, disposition, FILE_FLAG_SEQUENTIAL_SCAN, &error)) return true;
+  if (error == ERROR_SHARING_VIOLATION) return file.ReportError(kInUse);
+  return (silent_when_missing && IsNotFoundError(error)) ? false : file.ReportSystemError(error);
+}
+
+// Where the file really lies; links to settings stay links.
+std::string RealPath(const std::string& path) {
+  std::error_code error;
+  std::string real = std::filesystem::canonical(path, error).string();
+  return error ? path : real;
+}
+
+}  // namespace
+
+ProfileFile::ProfileFile(std::string_view path, Between between) {
+  if (!Load(path, between)) {
+    // The user has been told; the program goes on with defaults.
+  }
+}
+
+ProfileFile::~ProfileFile() { Save(); }
+
+bool ProfileFile::Load(std::string_view path, Between between, Missing missing) {
+  Save();
+  Clear();
+  MarkSaved();
+  file_.reset();
+  between_ = between;
+
+  auto file = std::make_unique<XFile>();
+  bool must_exist = missing == Missing::kFail;
+  if (!OpenAlone(*file, path, must_exist ? OPEN_EXISTING : OPEN_ALWAYS, must_exist)) return false;
+  std::optional<std::string> text = file->ReadAll();
+  if (!text) return false;
+  Parse(*text);
+  MarkSaved();
+  if (between == Between::kClosed && !file->Close()) return false;
+  file_ = std::move(file);
+  return true;
+}
+
+bool ProfileFile::Save() {
+  if (!file_ || !IsDirty()) return true;
+  std::string path = RealPath(file_->GetFilePath()), new_path = path + ".new";
+  if (between_ == Between::kClosed && !OpenAlone(*file_, path, OPEN_ALWAYS, false)) return false;
+
+  auto fresh = std::make_unique<XFile>();
+  bool saved = fresh->Open(new_path, GENERIC_WRITE, 0, CREATE_ALWAYS) && fresh->WriteString(Format()) &&
+               fresh->PutInPlaceOf(path);
+  if (saved) {
+    MarkSaved();
+    file_.swap(fresh);
+  }
+  fresh->Abort();
+  if (!saved) DeleteFile(new_path);
+  if (between_ == Between::kClosed) file_->Abort();
+  return saved;
+}
+
+}  // namespace core

@@ -1,0 +1,28 @@
+// Expands the texts of bundle files, which the programs only read.
+//
+//   1-4  length of the expanded text
+//   2    its checksum: CRC-16, polynomial 0x1021, complemented, high byte first
+//   1    mode: 0xF7 for plain bytes, else which code tables follow
+//        code tables, then runs of literals and repetitions of earlier text, as one stream of bits, high bit first
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace core {
+
+enum class ExpandResult {
+  kDone = 0,
+  kTooShort = -0x4000,
+  kBadFormat = -0x4002,
+  kTooLong = -0x4003,
+  kBadChecksum = -0x4004,
+};
+
+// Refuses a text that claims to be longer than the limit.
+[[nodiscard]] ExpandResult ExpandBundle(std::string_view packed, std::size_t limit, std::string& text);
+
+std::uint16_t BundleChecksum(std::string_view text);
+
+}  // namespace core

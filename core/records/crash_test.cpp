@@ -1,0 +1,412 @@
+// Whatever the moment a program dies at, its files hold the old state or the new one.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <map>
+#include <random>
+
+#include "core/base/scripted_prompts.h"
+#include "core/file/path_names.h"
+#include "core/records/file_transaction.h"
+#include "testkit/processes.h"
+#include "testkit/test_folder.h"
+
+namespace core {
+namespace {
+
+// Nothing here survives a power cut, so nothing need be waited for.
+class QuickDisk : public Disk {
+ public:
+  DWORD Sync(HANDLE) override { return 0; }
+};
+
+// Dies at the n-th change: before it, or with half of it done.
+class DyingDisk : public QuickDisk {
+ public:
+  DyingDisk(int changes, bool half) : left_(changes), half_(half) {}
+
+  DWORD Delete(const std::string& path) override {
+    if (--left_ == 0) Die();
+    return Disk::Delete(path);
+  }
+  DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+    if (--left_ == 0) {
+      if (half_) Disk::Write(file, position, buffer, count / 2);
+      Die();
+    }
+    return Disk::Write(file, position, buffer, count);
+  }
+  DWORD SetLength(HANDLE file, std::uint64_t length) override {
+    if (--left_ == 0) Die();
+    return Disk::SetLength(file, length);
+  }
+
+ protected:
+  virtual void Die() { raise(SIGKILL); }
+
+ private:
+  int left_;
+  bool half_;
+};
+
+// The power fails at the n-th change: of what was not synced, any part may be lost, down to single sectors.
+class PowerCutDisk : public Disk {
+ public:
+  PowerCutDisk(int changes, unsigned seed) : left_(changes), random_(seed) {}
+
+  void Watch(HANDLE file, const std::string& path) { files_[path] = {file, ReadAll(file), {}}; }
+
+  DWORD Open(const std::string& path, bool create, HANDLE* file) override {
+    bool exists = PathExists(path);
+    DWORD error = Disk::Open(path, create, file);
+    if (error) return error;
+    auto known = files_.find(path);
+    if (known != files_.end())
+      known->second.handle = *file;
+    else
+      files_[path] = {*file, exists ? std::optional(ReadAll(*file)) : std::nullopt, {}};
+    return 0;
+  }
+  DWORD Delete(const std::string& path) override {
+    Count();
+    return Disk::Delete(path);
+  }
+  DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+    Count();
+    Find(file).pending.push_back({position, std::string(static_cast<const char*>(buffer), count)});
+    return Disk::Write(file, position, buffer, count);
+  }
+  DWORD SetLength(HANDLE file, std::uint64_t length) override {
+    Count();
+    Find(file).pending.push_back({length, std::nullopt});
+    return Disk::SetLength(file, length);
+  }
+  DWORD Sync(HANDLE file) override {
+    File& synced = Find(file);
+    synced.safe = ReadAll(file);
+    synced.pending.clear();
+    return 0;
+  }
+
+ private:
+  struct Change {
+    std::uint64_t position;  // or the new length
+    std::optional<std::string> bytes;
+  };
+  struct File {
+    HANDLE handle;
+    std::optional<std::string> safe;  // none: not even the name is on disk
+    std::vector<Change> pending;
+  };
+
+  File& Find(HANDLE handle) {
+    for (auto& [path, file] : files_)
+      if (file.handle == handle) return file;
+    std::abort();
+  }
+  static std::string ReadAll(HANDLE file) {
+    std::string content(std::size_t(GetFileSize(file)), '\0');
+    ReadFileAt(file, 0, content.data(), DWORD(content.size()), nullptr);
+    return content;
+  }
+  void Count() {
+    if (--left_ != 0) return;
+    for (auto& [path, file] : files_) {
+      if (!file.safe && random_() % 2) {
+        std::filesystem::remove(path);
+        continue;
+      }
+      std::string content = file.safe.value_or("");
+      for (const Change& change : file.pending) {
+        if (!change.bytes) {
+          if (random_() % 2) content.resize(change.position);
+          continue;
+        }
+        for (std::size_t at = 0; at < change.bytes->size(); at += 512) {
+          if (random_() % 2) continue;
+          std::string sector = change.bytes->substr(at, 512);
+          content.resize(std::max(content.size(), change.position + at + sector.size()));
+          content.replace(change.position + at, sector.size(), sector);
+        }
+      }
+      std::ofstream(path, std::ios::binary).write(content.data(), std::streamsize(content.size()));
+    }
+    raise(SIGKILL);
+  }
+
+  int left_;
+  std::mt19937 random_;
+  std::map<std::string, File> files_;
+};
+
+// Two files that belong together, through caches so small that blocks are written in the midst of everything.
+struct Store {
+  explicit Store(Disk& disk) : cache(4, disk) {}
+
+  class File : public IndexedFile {
+   public:
+    using IndexedFile::IndexedFile;
+    HANDLE Handle() { return block().handle(); }
+
+   private:
+    void DeclareIndexes() override { DeclareIndex(2, 8); }
+  };
+
+  bool Open(const TestFolder& folder, std::uint16_t flags) {
+    return base.Open(folder.Path("base"), 3, flags, 1) && base.EndRead() &&
+           spool.Open(folder.Path("spool"), 3, flags, 4) && spool.EndRead();
+  }
+  bool Close() { return spool.Close() && base.Close(); }
+
+  static bool Add(File& file, std::uint32_t number, std::size_t length) {
+    auto record = file.AddRecordData(std::string(length, char('a' + number % 26)));
+    std::string key(8, '\0');
+    StoreLittle(key.data(), record.value_or(0));
+    StoreLittle(key.data() + 4, number * 2654435761u);
+    return record && file.AddKey(2, key);
+  }
+  static bool DeleteFirst(File& file) {
+    std::string key(8, '\0');
+    return file.FirstKey(2, key) == IndexedFile::KeyResult::kFound && file.DeleteKey(2, key) &&
+           file.DeleteRecord(LoadLittle<std::uint32_t>(key.data()));
+  }
+  static bool Change(File& file, std::uint32_t seed) {
+    for (std::uint32_t i = 0; i < 24; ++i)
+      if (!(i % 3 == 2 ? DeleteFirst(file) : Add(file, seed + i, i * 137 % 2000))) return false;
+    return true;
+  }
+
+  BlockCache cache;
+  RecordEngine engine{cache};
+  File base{engine}, spool{engine};
+};
+
+// The stored bytes without the change counter and what hangs on it.
+std::string Content(const TestFolder& folder, std::string_view name) {
+  std::string content = folder.Read(name);
+  if (content.size() < 300) return content;
+  auto header_end = LoadLittle<std::uint32_t>(&content[128 + 16]);
+  std::fill_n(&content[128], 4, '\0');
+  content[header_end - 1] = 0;
+  return content;
+}
+
+#ifdef __SANITIZE_ADDRESS__
+constexpr int kStep = 3;  // starting a process takes long there
+#else
+constexpr int kStep = 1;
+#endif
+const bool kLongTests = std::getenv("LARKMOOR_LONG_TESTS");  // also what the short run leaves to chance
+
+class StoreTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    Store store(disk);
+    for (auto [file, name, order] : {std::tuple{&store.base, "base", 1}, std::tuple{&store.spool, "spool", 4}}) {
+      ASSERT_TRUE(file->Create(folder.Path(name), "Test", 3, 0, 0, std::uint16_t(order)));
+      ASSERT_TRUE(Store::Change(*file, 1) && file->EndWrite());
+    }
+    ASSERT_TRUE(store.Close());
+    for (const char* name : kNames) before[name] = folder.Read(name);
+  }
+  void Reset() {
+    for (const char* name : kNames) {
+      folder.Write(name, before[name]);
+      std::filesystem::remove(folder.Path(name) + std::string(".undo"));
+    }
+  }
+  std::string Both() { return Content(folder, "base") + Content(folder, "spool"); }
+
+  static constexpr const char* kNames[] = {"base", "spool"};
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  QuickDisk disk;
+  std::map<std::string, std::string> before;
+};
+
+class CrashTest : public StoreTest, public testing::WithParamInterface<std::uint16_t> {
+ protected:
+  // Runs the change in a process that dies at its n-th change of the disk, for every n, looks at the files with
+  // another one that dies as well, and then for good.
+  void Try(const std::function<bool(Store&)>& change) {
+    std::uint16_t flags = GetParam();
+    auto run = [&](Disk& dying, bool changing) {
+      return InChild([&] {
+        Store store(dying);
+        bool done = store.Open(folder, flags) && (!changing || change(store)) && store.Close();
+        for (const Alert& alert : prompts.shown) std::fprintf(stderr, "%s\n", alert.lines.back().c_str());
+        return done ? 0 : 1;
+      });
+    };
+    std::string old_state = Both();
+    ASSERT_EQ(run(disk, true), 0);
+    std::string new_state = Both();
+    ASSERT_NE(old_state, new_state);
+    int olds = 0, news = 0;
+    for (int n = 1, ended = -1; ended != 0; n += kStep) {
+      for (bool half : {false, true}) {
+        if (!kLongTests && half != n % 2) continue;
+        Reset();
+        DyingDisk dying(n, half);
+        ended = run(dying, true);
+        ASSERT_TRUE(ended == 0 || ended == -1) << "refused at change " << n;
+        for (int m = 1 + n % 5, looked = -1; looked != 0; m += kLongTests ? 2 : 1000) {
+          DyingDisk also_dying(m, half);
+          looked = run(also_dying, false);
+          ASSERT_TRUE(looked == 0 || looked == -1) << "refused after change " << n;
+        }
+        std::string state = Both();
+        ASSERT_TRUE(state == old_state || state == new_state) << "a third state after change " << n;
+        ++(state == old_state ? olds : news);
+        for (const char* name : kNames) ASSERT_FALSE(PathExists(folder.Path(name) + ".undo"));
+      }
+    }
+    EXPECT_GT(olds, 5);
+    EXPECT_GT(news, 1);
+  }
+};
+
+TEST_P(CrashTest, OneFileIsOldOrNew) {
+  Try([](Store& store) {
+    FileWriteLock lock(store.base);
+    return lock && Store::Change(store.base, 1000) && lock.End();
+  });
+}
+
+using TransactionCrashTest = CrashTest;
+
+TEST_P(TransactionCrashTest, TwoFilesAreOldOrNewTogether) {
+  Try([](Store& store) {
+    FileTransaction transaction({&store.spool, &store.base});
+    return transaction && Store::Change(store.spool, 1000) && Store::Change(store.base, 2000) && transaction.Commit();
+  });
+}
+
+// One that joins what its caller has begun, around another one.
+TEST_P(TransactionCrashTest, NestedChangesAreOldOrNewTogether) {
+  Try([](Store& store) {
+    FileWriteLock lock(store.spool);
+    if (!lock || !Store::Change(store.spool, 1000)) return false;
+    FileTransaction outer({&store.base});
+    {
+      FileTransaction inner({&store.base, &store.spool});
+      if (!inner || !Store::Change(store.spool, 2000) || !inner.Commit()) return false;
+    }
+    return Store::Change(store.base, 3000) && outer.Commit() && lock.End();
+  });
+}
+
+TEST_P(CrashTest, ANewFileIsThereOrNot) {
+  for (bool replacing : {false, true}) {
+    std::string name = folder.Path("new");
+    std::string complete;
+    for (int n = 0, ended = -1; ended != 0 || n == 1; ++n) {
+      std::filesystem::remove(name);
+      if (replacing) folder.Write("new", before["base"]);
+      DyingDisk dying(n, n % 2);
+      ended = InChild([&] {
+        Store store(dying);
+        return !(store.base.Create(name, "New", 3, 64, GetParam(), 1) && Store::Change(store.base, 7) &&
+                 store.base.EndWrite() && store.base.Close());
+      });
+      Store store(disk);
+      bool not_found = false;
+      bool found = store.base.Open(name, 3, GetParam(), 1, &not_found);
+      ASSERT_TRUE(found != not_found && (found || !replacing)) << "after change " << n;
+      ASSERT_TRUE(store.base.Close());
+      if (n == 0) complete = Content(folder, "new");
+      if (found && Content(folder, "new") != complete) {
+        ASSERT_TRUE(replacing) << "after change " << n;
+        ASSERT_EQ(Content(folder, "new"), Content(folder, "base")) << "after change " << n;
+      }
+    }
+  }
+}
+
+// The same for a disk that fills up: the program lives on, is told, and finds the old state.
+TEST_P(TransactionCrashTest, AFullDiskUndoesBothFiles) {
+  class FullDisk : public QuickDisk {
+   public:
+    DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+      std::uint64_t length = 0;
+      GetLength(file, &length);
+      if (position + count > length && left > 0 && --left == 0) full = true;
+      if (position + count > length && full) return ERROR_DISK_FULL;
+      return Disk::Write(file, position, buffer, count);
+    }
+    int left = 0;
+    bool full = false;
+  };
+  std::string old_state = Both();
+  int failures = 0;
+  for (int n = 1; failures == n - 1; ++n) {
+    Reset();
+    FullDisk full_disk;
+    Store store(full_disk);
+    ASSERT_TRUE(store.Open(folder, GetParam()));
+    full_disk.left = n;
+    prompts.shown.clear();
+    bool stored;
+    {
+      FileTransaction transaction({&store.base, &store.spool});
+      stored = Store::Change(store.spool, 1000) && Store::Change(store.base, 2000) && transaction.Commit();
+    }
+    if (!stored) {
+      ++failures;
+      EXPECT_FALSE(prompts.shown.empty());
+      ASSERT_EQ(Both(), old_state) << "full at growth " << n;
+    }
+    full_disk.full = false;
+    full_disk.left = 0;
+    ASSERT_TRUE(Store::Change(store.base, 3000)) << "full at growth " << n;
+    ASSERT_TRUE(store.Close());
+  }
+  EXPECT_GT(failures, 5);
+}
+
+// Files that commit outlive that, too.
+TEST_F(StoreTest, APowerCutLeavesOldOrNew) {
+  for (bool both : {false, true}) {
+    auto change = [&](Store& store) {
+      if (both) {
+        FileTransaction transaction({&store.base, &store.spool});
+        return Store::Change(store.spool, 1000) && Store::Change(store.base, 2000) && transaction.Commit();
+      }
+      FileWriteLock lock(store.base);
+      return Store::Change(store.base, 1000) && lock.End();
+    };
+    auto run = [&](int n, unsigned seed) {
+      Reset();
+      return InChild([&] {
+        PowerCutDisk failing(n, seed);
+        Store store(failing);
+        if (!store.Open(folder, IndexedFile::kCommit)) return 1;
+        failing.Watch(store.base.Handle(), folder.Path("base"));
+        failing.Watch(store.spool.Handle(), folder.Path("spool"));
+        return change(store) && store.Close() ? 0 : 1;
+      });
+    };
+    Reset();
+    std::string old_state = Both();
+    ASSERT_EQ(run(0, 0), 0);
+    std::string new_state = Both();
+    int seeds = kLongTests ? 100 : 4;
+    for (int n = 1, ended = -1; ended != 0; n += kStep) {
+      for (int seed = 0; seed < seeds; ++seed) {
+        ended = run(n, unsigned(seed));
+        ASSERT_TRUE(ended == 0 || ended == -1);
+        Store store(disk);
+        ASSERT_TRUE(store.Open(folder, IndexedFile::kCommit)) << "refused after change " << n << ", seed " << seed;
+        ASSERT_TRUE(store.Close());
+        std::string state = Both();
+        ASSERT_TRUE(state == old_state || state == new_state) << "a third state after " << n << ", seed " << seed;
+      }
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Flags, CrashTest, testing::Values(0, IndexedFile::kCommit, IndexedFile::kExclusive));
+INSTANTIATE_TEST_SUITE_P(Flags, TransactionCrashTest, testing::Values(0, IndexedFile::kCommit));
+
+}  // namespace
+}  // namespace core

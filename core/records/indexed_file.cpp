@@ -1,0 +1,514 @@
+#include "core/records/indexed_file.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstring>
+#include <functional>
+
+#include "core/base/format.h"
+#include "core/file/file_errors.h"
+#include "core/records/lock_releaser.h"
+#include "platform/base/clock.h"
+
+namespace core {
+namespace {
+
+constexpr std::uint32_t kHeaderPosition = HeaderPage::kPosition;
+constexpr unsigned kReservePages = HeaderPage::kReservePages;
+
+// Errors that an operation finds before it changes anything.
+bool ChangedNothing(DWORD status) { return status == kNoRecord || status == kRecordTooLong || status == kKeyExists; }
+
+}  // namespace
+
+IndexedFile::IndexedFile(RecordEngine& engine) : XFile(engine.cache()), engine_(engine) {}
+
+IndexedFile::~IndexedFile() {
+  if (!IndexedFile::Close()) {
+    // The user has been told.
+  }
+}
+
+// ---- Opening and closing
+
+bool IndexedFile::OpenHandle(std::string_view path, DWORD disposition, std::uint16_t flags, std::uint16_t lock_order,
+                             DWORD* error) {
+  if (!IndexedFile::Close()) return false;
+  flags_ = flags;
+  lock_order_ = lock_order;
+  damaged_ = false;
+  DWORD share = flags & kExclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
+  if (!XFile::Open(path, GENERIC_READ | GENERIC_WRITE, share, disposition, FILE_ATTRIBUTE_NORMAL, error)) return false;
+  table_entry_ = GetOpenFileTable().Register(GetFilePath(), this);
+  locks_.Attach(block().handle(), table_entry_);
+  if (!(flags & kKeepMarked))
+    journal_ = std::make_unique<UndoJournal>(cache().disk(), GetFilePath(), block().handle(), flags & kCommit);
+  OpenIndexedFiles().Append(this);
+  StartLockReleaser();
+  return true;
+}
+
+bool IndexedFile::Create(std::string_view path, std::string_view title, unsigned index_count, std::uint16_t own_length,
+                         std::uint16_t flags, std::uint16_t lock_order) {
+  std::lock_guard guard(lock());
+  DWORD error = 0;
+  if (!OpenHandle(path, OPEN_ALWAYS, flags, lock_order, &error)) return error ? ReportWin32Error(error) : false;
+  if (!TakeWriteLock()) return Abandon(), false;
+  write_count_ = 1;
+
+  std::uint32_t old_counter = 0;
+  char stored[4];
+  if (cache().EngineFileLength(block()).value_or(0) >= kHeaderPosition + sizeof stored &&
+      cache().EngineReadDirect(block(), kHeaderPosition, stored, sizeof stored))
+    old_counter = LoadLittle<std::uint32_t>(stored);
+  own_length = std::max<std::uint16_t>(own_length, 1);  // the last byte is the check byte
+  auto length =
+      static_cast<std::uint32_t>(HeaderPage::kFixedLength + IndexDescriptor::kSize * index_count + own_length);
+  header_bytes_.assign(length, '\0');
+  header_ = HeaderPage(header_bytes_.data(), length, block());
+  header_.change_counter() = old_counter;
+  header_.header_end() = kHeaderPosition + length;
+  header_.used_end() = kHeaderPosition + length;
+  header_.physical_length() = kHeaderPosition + length;
+  header_.index_count() = static_cast<std::uint8_t>(index_count);
+  BeginChanges();
+
+  FileBanner banner(title, 0, 0);
+  if (!cache().EngineSetLength(block(), 0) ||
+      !cache().EngineWrite(block(), 0, banner.bytes().data(), FileBanner::kSize)) {
+    ReportWin32Error(block().last_error());
+    return Abandon(), false;
+  }
+  DeclareIndex(0, 8);
+  DeclareIndex(1, 8);
+  DeclareIndexes();
+  return true;
+}
+
+bool IndexedFile::Open(std::string_view path, unsigned index_count, std::uint16_t flags, std::uint16_t lock_order,
+                       bool* not_found) {
+  std::lock_guard guard(lock());
+  if (not_found) *not_found = false;
+  DWORD error = 0;
+  bool opened = OpenHandle(path, OPEN_EXISTING, flags, lock_order, &error);
+  if (opened) {
+    if (TakeReadLock(true) != LockResult::kLocked) return Abandon(), false;
+    read_count_ = 1;
+    // One that never got beyond its creation.
+    if (cache().EngineFileLength(block()) == 0u) {
+      Abandon();
+      error = ERROR_FILE_NOT_FOUND;
+      opened = false;
+    }
+  }
+  if (!opened) {
+    if (!error) return false;
+    if (!not_found || !IsNotFoundError(error)) return ReportWin32Error(error);
+    *not_found = true;
+    return false;
+  }
+
+  FileBanner banner;
+  if (cache().EngineFileLength(block()).value_or(0) < FileBanner::kSize ||
+      !cache().EngineRead(block(), 0, banner.bytes().data(), FileBanner::kSize) || !banner.IsSound() ||
+      banner.kind() != 0) {
+    damaged_ = true;
+    return ReportError(27140), Abandon(), false;
+  }
+  if (banner.version() > 0) return ReportWrongVersion(), Abandon(), false;
+  if (!ReadHeader(true) || !CheckReserve() || !AddIndexes(index_count)) return Abandon(), false;
+  return true;
+}
+
+// The table of empty key pages must be sorted, and its count must be right.
+bool IndexedFile::CheckReserve() {
+  std::array<std::uint32_t, kReservePages> pages;
+  for (unsigned i = 0; i < kReservePages; ++i) pages[i] = header_.reserve(i);
+  auto count = static_cast<std::uint8_t>(kReservePages - std::ranges::count(pages, 0u));
+  if (std::ranges::is_sorted(pages, std::greater()) && header_.reserve_count() == count) return true;
+  if (!EndRead() || !BeginWrite()) return false;
+  std::ranges::sort(pages, std::greater());
+  for (unsigned i = 0; i < kReservePages; ++i) header_.reserve(i) = pages[i];
+  header_.reserve_count() = count;
+  return EndWrite() && BeginRead() == LockResult::kLocked;
+}
+
+bool IndexedFile::AddIndexes(unsigned index_count) {
+  if (index_count <= unsigned{header_.index_count()} + header_.further_count()) return true;
+  if (!EndRead() || !BeginWrite()) return false;
+  header_.further_count() = static_cast<std::uint8_t>(index_count - header_.index_count());
+  further_.resize(header_.further_count() * IndexDescriptor::kSize);
+  DeclareIndexes();
+  bool done = true;
+  if (std::uint32_t record = header_.further_record()) {  // the next one is longer
+    header_.further_record() = 0;
+    done = DeleteRecord(record);
+  }
+  return EndWrite() && done && BeginRead() == LockResult::kLocked;
+}
+
+bool IndexedFile::Close() {
+  std::lock_guard guard(lock());
+  if (!IsOpen()) return true;
+  ReleaseKeptLocks();
+  bool done = true;
+  while (read_count_ > 0) done = EndReadNow() && done;
+  if (flags_ & kKeepMarked && BeginWrite()) flags_ &= ~kKeepMarked;
+  if (write_count_ > 0) {
+    write_count_ = 1;
+    done = EndWriteNow() && done;
+  }
+  if (flags_ & kExclusive) done = FinishChanges(false) && done;
+  Forget();
+  return XFile::Close() && done;
+}
+
+void IndexedFile::Abandon() {
+  std::lock_guard guard(lock());
+  if (!IsOpen()) return;
+  if (changing_) UndoChanges();
+  Forget();
+  XFile::Abort();
+}
+
+// Everything but the handle, which takes all locks along.
+void IndexedFile::Forget() {
+  OpenIndexedFiles().Unlink(this);
+  cache().SetKeeper(block(), nullptr);
+  engine_.EngineClose(block());
+  journal_.reset();
+  locks_.Attach(INVALID_HANDLE_VALUE);
+  GetOpenFileTable().Close(table_entry_);
+  table_entry_ = nullptr;
+  slots_.clear();
+  read_count_ = write_count_ = kept_reads_ = kept_writes_ = 0;
+  changing_ = failed_ = false;
+  further_.clear();
+  header_ = HeaderPage();
+  header_bytes_.clear();
+  StopLockReleaserIfIdle();
+}
+
+// ---- The header page
+
+// The first time its length is still unknown; later other programs may have changed the rest.
+bool IndexedFile::ReadHeader(bool first) {
+  EngineFileBlock& file = block();
+  if (first) {
+    char start[HeaderPage::kFixedLength];
+    if (!cache().EngineReadDirect(file, kHeaderPosition, start, sizeof start))
+      return ReportWin32Error(file.last_error());
+    HeaderPage page(start, sizeof start, file);
+    std::uint32_t end = page.header_end();
+    std::uint32_t least = HeaderPage::kFixedLength + IndexDescriptor::kSize * page.index_count() + 1;
+    if (page.index_count() < 2 || end < kHeaderPosition + least || end > cache().EngineFileLength(file).value_or(0) ||
+        end > kHeaderPosition + 0xFFFF) {
+      damaged_ = true;
+      return ReportError(27140);
+    }
+    header_bytes_.assign(end - kHeaderPosition, '\0');
+    header_ = HeaderPage(header_bytes_.data(), header_bytes_.size(), file);
+  }
+  std::string fresh(header_bytes_.size(), '\0');
+  if (!cache().EngineReadDirect(file, kHeaderPosition, fresh.data(), static_cast<std::uint32_t>(fresh.size())))
+    return ReportWin32Error(file.last_error());
+  HeaderPage page(fresh.data(), fresh.size(), file);
+  if (page.writing() && !(flags_ & (kQuiet | kKeepMarked))) {
+    damaged_ = true;
+    return ReportError(27136);
+  }
+  bool changed = first || page.change_counter() != header_.change_counter();
+  std::ranges::copy(fresh, header_bytes_.begin());
+  header_.changed() = 0;
+  header_tick_ = GetTickCount();
+  if (!changed) return true;
+  engine_.EngineClose(file);
+  return ReadFurtherDescriptors();
+}
+
+bool IndexedFile::ReadFurtherDescriptors() {
+  further_.assign(header_.further_count() * IndexDescriptor::kSize, '\0');
+  if (further_.empty()) return true;
+  auto length = static_cast<std::uint16_t>(further_.size());
+  return Fail(engine_.EngineReadRecord(header_, header_.further_record(), further_.data(), &length));
+}
+
+bool IndexedFile::StoreFurtherDescriptors() {
+  if (further_.empty()) return true;
+  auto length = static_cast<std::uint16_t>(further_.size());
+  std::uint32_t record = header_.further_record();
+  if (record) return Fail(engine_.EngineWriteRecord(header_, record, further_.data(), length));
+  if (!Fail(engine_.EngineAddRecord(header_, &record, further_.data(), length))) return false;
+  header_.further_record() = record;
+  return true;
+}
+
+bool IndexedFile::WriteHeader() {
+  header_.changed() = HeaderPage::kOther;
+  header_.SetCheckByte();
+  bool written = cache().EngineWrite(block(), kHeaderPosition, header_bytes_.data(),
+                                     static_cast<std::uint32_t>(header_bytes_.size()));
+  header_.changed() = 0;
+  header_tick_ = GetTickCount();
+  return written || ReportWin32Error(block().last_error());
+}
+
+IndexDescriptor IndexedFile::IndexDescriptorOf(unsigned index) {
+  unsigned own = header_.index_count();
+  if (index < own) return header_.index(index);
+  assert((index - own + 1) * IndexDescriptor::kSize <= further_.size());
+  return IndexDescriptor(further_.data() + (index - own) * IndexDescriptor::kSize);
+}
+
+void IndexedFile::DeclareIndex(unsigned index, std::uint8_t key_length, bool ignore_repeated) {
+  IndexDescriptor descriptor = IndexDescriptorOf(index);
+  descriptor.number() = static_cast<std::uint8_t>(index);
+  descriptor.key_length() = key_length;
+  descriptor.flags() = ignore_repeated ? IndexDescriptor::kIgnoreRepeated : std::uint8_t{0};
+}
+
+std::span<char> IndexedFile::own_fields() {
+  std::size_t start = HeaderPage::kFixedLength + IndexDescriptor::kSize * header_.index_count();
+  return std::span(header_bytes_).subspan(std::min(start, header_bytes_.size()));
+}
+
+// ---- Units of changes: stored whole or undone
+
+void IndexedFile::BeginChanges() {
+  if (changing_ || failed_) return;
+  changing_ = true;
+  ++header_.change_counter();
+  header_.writing() = 1;
+  if (journal_) {
+    journal_->Begin(header_.change_counter());
+    cache().SetKeeper(block(), journal_.get());
+  } else if (!WriteHeader() || !cache().EngineFlushFile(block())) {
+    failed_ = true;
+  }
+}
+
+bool IndexedFile::StoreChanges(Stage stage) {
+  if (stage != kCleanHeader && !StoreFurtherDescriptors()) return false;
+  header_.writing() = stage == kDataFirst || flags_ & kKeepMarked ? 1 : 0;
+  if (!WriteHeader()) return false;
+  if (DWORD error = engine_.EngineFlush(header_)) return ReportWin32Error(error);
+  if (!(flags_ & kCommit)) return true;
+  DWORD error = cache().disk().Sync(block().handle());
+  return !error || ReportWin32Error(error);
+}
+
+bool IndexedFile::FinishChanges(bool full) {
+  if (!changing_) return !failed_;
+  if (full) header_.physical_length() = header_.used_end();
+  // The data first, while the header still says that a writer is at work.
+  if (failed_ || !StoreChanges(kDataFirst) || !StoreChanges(kCleanHeader)) return UndoChanges();
+  DropJournal();
+  if (full && !cache().EngineSetLength(block(), header_.used_end())) return ReportWin32Error(block().last_error());
+  return true;
+}
+
+void IndexedFile::DropJournal() {
+  cache().SetKeeper(block(), nullptr);
+  if (journal_) journal_->Remove();
+  changing_ = false;
+}
+
+// On disk; when it fails, the journal stays for the next lock on the file.
+bool IndexedFile::PutBack() {
+  cache().SetKeeper(block(), nullptr);
+  engine_.EngineClose(block());
+  changing_ = false;
+  failed_ = true;  // whoever still holds the lock must not go on from here
+  if (!journal_) return false;
+  DWORD error = journal_->Undo();
+  return !error || ReportWin32Error(error);
+}
+
+// Answers false, as the changes are lost.
+bool IndexedFile::UndoChanges() {
+  if (PutBack()) {
+    DropJournal();
+    RereadHeader();
+  }
+  return false;
+}
+
+void IndexedFile::RereadHeader() {
+  if (cache().EngineFileLength(block()).value_or(0) >= header_.header_end()) ReadHeader(false);
+}
+
+bool IndexedFile::Flush() {
+  std::lock_guard guard(lock());
+  if (!IsOpen()) return true;
+  ReleaseKeptLocks();
+  if (flags_ & kExclusive) {
+    bool done = FinishChanges(false);
+    if (write_count_ > 0)
+      BeginChanges();
+    else
+      failed_ = false;
+    return done;
+  }
+  if (write_count_ == 0) return true;
+  if (!failed_ && StoreChanges(kDataFirst)) return true;
+  failed_ = true;
+  return false;
+}
+
+bool IndexedFile::SaveChanges() {
+  std::lock_guard guard(lock());
+  if (header_.used_end() == header_.physical_length()) return true;
+  return BeginWrite() && (write_count_ == 1 ? EndWriteNow(true) : EndWrite());
+}
+
+// ---- Keys and records
+
+bool IndexedFile::Fail(DWORD status) {
+  if (status <= 1) return true;
+  if (status == kDamagedPage || status == kDamagedRecord) damaged_ = true;
+  return ReportWin32Error(status);
+}
+
+bool IndexedFile::CheckKey(unsigned index, std::size_t length) {
+  bool known = IsOpen() && index < unsigned{header_.index_count()} + header_.further_count();
+  bool fits = known && IndexDescriptorOf(index).key_length() == length;
+  assert(fits);
+  return fits;
+}
+
+template <typename Step>
+IndexedFile::KeyResult IndexedFile::Find(unsigned index, std::span<char> key, Step step) {
+  FileReadLock held(*this);
+  if (!held || !CheckKey(index, key.size())) return KeyResult::kFailed;
+  DWORD status = (engine_.*step)(header_, IndexDescriptorOf(index), key.data());
+  if (!Fail(status)) return KeyResult::kFailed;
+  return status ? KeyResult::kFound : KeyResult::kNone;
+}
+
+template <typename Step>
+bool IndexedFile::Change(Step step) {
+  FileWriteLock held(*this);
+  if (!held || failed_) return false;
+  DWORD status = step();
+  if (status > 1 && !ChangedNothing(status)) failed_ = true;
+  bool done = Fail(status);
+  return held.End() && done;
+}
+
+IndexedFile::KeyResult IndexedFile::FirstKey(unsigned index, std::span<char> key) {
+  return Find(index, key, &RecordEngine::EngineFirstKey);
+}
+IndexedFile::KeyResult IndexedFile::LastKey(unsigned index, std::span<char> key) {
+  return Find(index, key, &RecordEngine::EngineLastKey);
+}
+IndexedFile::KeyResult IndexedFile::SeekKey(unsigned index, std::span<char> key) {
+  return Find(index, key, &RecordEngine::EngineSeekKey);
+}
+IndexedFile::KeyResult IndexedFile::NextKey(unsigned index, std::span<char> key) {
+  return Find(index, key, &RecordEngine::EngineNextKey);
+}
+IndexedFile::KeyResult IndexedFile::PrevKey(unsigned index, std::span<char> key) {
+  return Find(index, key, &RecordEngine::EnginePrevKey);
+}
+
+bool IndexedFile::AddKey(unsigned index, std::span<const char> key) {
+  return Change([&] {
+    return CheckKey(index, key.size()) ? engine_.EngineAddKey(header_, IndexDescriptorOf(index), key.data())
+                                       : DWORD{ERROR_INVALID_PARAMETER};
+  });
+}
+
+bool IndexedFile::DeleteKey(unsigned index, std::span<const char> key) {
+  return Change([&] {
+    return CheckKey(index, key.size()) ? engine_.EngineDeleteKey(header_, IndexDescriptorOf(index), key.data())
+                                       : DWORD{ERROR_INVALID_PARAMETER};
+  });
+}
+
+IndexedFile::KeyResult IndexedFile::ScanKeys(unsigned index, std::span<const char> key, RecordBuffer& buffer,
+                                             const std::function<bool(const RecordBuffer&)>& stop,
+                                             const std::function<void(std::uint32_t)>& visit) {
+  constexpr std::size_t kNumber = 4;  // the record number in front
+  FileReadLock held(*this);
+  if (!held || key.size() < kNumber) return KeyResult::kFailed;
+  std::vector<char> at(key.begin(), key.end());
+  for (;;) {
+    KeyResult result = NextKey(index, at);
+    if (result != KeyResult::kFound) return result;
+    if (!std::ranges::equal(std::span(at).subspan(kNumber), key.subspan(kNumber))) return KeyResult::kNone;
+    buffer.set_record(LoadLittle<std::uint32_t>(at.data()));
+    if (visit) visit(buffer.record());
+    if (!ReadRecord(buffer)) return KeyResult::kFailed;
+    if (stop(buffer)) return KeyResult::kFound;
+  }
+}
+
+std::optional<std::uint16_t> IndexedFile::ReadRecordAt(std::uint32_t record, std::span<char> buffer) {
+  FileReadLock held(*this);
+  if (!held) return std::nullopt;
+  auto length = static_cast<std::uint16_t>(std::min<std::size_t>(buffer.size(), RecordBuffer::kLongest));
+  if (!Fail(engine_.EngineReadRecord(header_, record, buffer.data(), &length))) return std::nullopt;
+  return length;
+}
+
+bool IndexedFile::ReadRecord(RecordBuffer& buffer) {
+  FileReadLock held(*this);
+  if (!held) return false;
+  std::uint16_t length = buffer.capacity();
+  DWORD status = engine_.EngineReadRecord(header_, buffer.record(), buffer.At(0), &length);
+  if (status == kRecordTooLong) {
+    buffer.SetLength(length = RecordBuffer::kLongest);
+    status = engine_.EngineReadRecord(header_, buffer.record(), buffer.At(0), &length);
+  }
+  if (!Fail(status)) return false;
+  buffer.SetLength(length);
+  return true;
+}
+
+bool IndexedFile::WriteRecordAt(std::uint32_t record, std::span<const char> data) {
+  return Change([&] {
+    return data.size() > RecordBuffer::kLongest
+               ? DWORD{kRecordTooLong}
+               : engine_.EngineWriteRecord(header_, record, data.data(), static_cast<std::uint16_t>(data.size()));
+  });
+}
+
+std::optional<std::uint32_t> IndexedFile::AddRecordData(std::span<const char> data) {
+  std::uint32_t record = 0;
+  bool added = Change([&] {
+    return data.size() > RecordBuffer::kLongest
+               ? DWORD{kRecordTooLong}
+               : engine_.EngineAddRecord(header_, &record, data.data(), static_cast<std::uint16_t>(data.size()));
+  });
+  return added ? std::optional(record) : std::nullopt;
+}
+
+bool IndexedFile::AddRecord(RecordBuffer& buffer) {
+  std::optional<std::uint32_t> record = AddRecordData(buffer.bytes());
+  if (record) buffer.set_record(*record);
+  return record.has_value();
+}
+
+bool IndexedFile::DeleteRecord(std::uint32_t record) {
+  return Change([&] { return engine_.EngineDeleteRecord(header_, record); });
+}
+
+// ---- Messages
+
+bool IndexedFile::ReportErrorText(const std::string& text) const {
+  return flags_ & kQuiet ? false : XFile::ReportErrorText(text);
+}
+
+bool IndexedFile::ReportError(unsigned message) const { return flags_ & kQuiet ? false : XFile::ReportError(message); }
+
+bool IndexedFile::ReportWin32Error(DWORD error) const {
+  return flags_ & kQuiet && error != ERROR_SHARING_VIOLATION ? false : ReportSystemError(error);
+}
+
+std::uint32_t RotXorHash(std::string_view bytes) {
+  std::uint32_t hash = 0;
+  for (char byte : bytes) hash = std::rotl(hash, 7) ^ static_cast<std::uint8_t>(byte);
+  return hash;
+}
+
+}  // namespace core

@@ -1,0 +1,31 @@
+// The thread that gives back the file locks which are only kept: 2 seconds after the first was kept, or within 20 ms
+// when another program waits for one. It lives while an indexed file is open.
+#pragma once
+
+#include "core/base/worker_thread.h"
+
+namespace core {
+
+class LockReleaser : public WorkerThread {
+ public:
+  LockReleaser() { SetName("[BTFILE]"); }
+  ~LockReleaser() override { Stop(); }
+
+  void Schedule(unsigned seconds);  // counts from the first lock that is kept
+
+ private:
+  void Run() override;
+
+  bool started_ = false;
+  unsigned requests_ = 0;
+  DWORD interval_ = 0, reference_ = 0;  // milliseconds
+};
+
+class IndexedFile;
+LockedList<IndexedFile>& OpenIndexedFiles();
+
+void StartLockReleaser();       // for each file that enters the list
+void StopLockReleaserIfIdle();  // for each that leaves it
+void ScheduleLockReleaser(unsigned seconds);
+
+}  // namespace core
