@@ -174,6 +174,7 @@ void ReleaseDC(HWND, HDC dc) { DeleteDC(dc); }
 HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
   HideCaretIn(window);
   auto target = std::make_shared<WindowTarget>(window, false);
+  MessageQueue::Current().HoldSurface(GetTopLevelWindow(window), target->GetSurface());
   Region area;
   bool erase = false;
   {
@@ -189,7 +190,6 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
             part.Offset(-child->place.left - child->client.left, -child->place.top - child->client.top);
             Invalidate(child, part, true, false);
           }
-      MessageQueue::Current().HoldSurface(Tree::Top(w)->handle, Tree::Top(w)->surface);
     }
   }
   target->Limit(area);
