@@ -1,6 +1,5 @@
 #include "platform/frame/data_exchange.h"
 
-#include "platform/base/resources.h"
 #include "platform/frame/win_app.h"
 #include "platform/window/dialog.h"
 

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/base/resources.h"
 #include "platform/frame/win_thread.h"
 #include "platform/window/dialog.h"
 
