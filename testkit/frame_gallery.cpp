@@ -85,7 +85,7 @@ class MainFrame : public CMDIFrameWnd {
   }
   int OnCreate(CREATESTRUCT& window) {
     if (CMDIFrameWnd::OnCreate(window) == -1 || !bar_.Make(m_hWnd) || !status_.Create(m_hWnd)) return -1;
-    const unsigned panes[] = {0, ID_INDICATOR_OVR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM};
+    const unsigned panes[] = {0, ID_INDICATOR_CAPS, ID_INDICATOR_NUM};
     status_.SetIndicators(panes);
     SetMessageText(LoadString(57345));
     return 0;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr unsigned kIdlePrompt = 57345;
+constexpr unsigned kIdlePrompt = 57345, kProgramIcon = 32512;  // the system's, until the program sets its own
 
 thread_local std::vector<CFrameWnd*> frames;
 
@@ -54,7 +54,8 @@ CFrameWnd* CWnd::GetTopLevelFrame() const {
 
 bool CFrameWnd::PreCreateWindow(CREATESTRUCT& window) {
   if (window.class_name.empty())
-    window.class_name = AfxRegisterWndClass(CS_DBLCLKS, LoadCursor(IDC_ARROW), GetSysColorBrush(COLOR_WINDOW), nullptr);
+    window.class_name =
+        AfxRegisterWndClass(CS_DBLCLKS, LoadCursor(IDC_ARROW), GetSysColorBrush(COLOR_WINDOW), LoadIcon(kProgramIcon));
   return true;
 }
 

@@ -118,7 +118,13 @@ void MdiClient::Removed(HWND child) {
 
 void MdiClient::StateChanged() {
   const HWND zoomed = IsWindow(active_) && IsZoomed(active_) && IsShown(active_) ? active_ : 0;
-  if (std::exchange(joined_, zoomed) != zoomed) SetMenuBarChild(frame_, zoomed);
+  if (std::exchange(joined_, zoomed) != zoomed) {
+    SetMenuBarChild(frame_, zoomed);
+    // One edge is enough.
+    const DWORD style = GetWindowExStyle(window_);
+    SetWindowExStyle(window_, zoomed ? style & ~DWORD{WS_EX_CLIENTEDGE} : style | WS_EX_CLIENTEDGE);
+    SetWindowPos(window_, 0, 0, 0, 0, 0, kStay | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+  }
   const std::string child = zoomed ? GetWindowText(zoomed) : std::string();
   const std::string title = child.empty() ? title_ : title_ + " - [" + child + "]";
   if (GetWindowText(frame_) != title) DefWindowProc(frame_, WM_SETTEXT, 0, LPARAM(title.c_str()));
