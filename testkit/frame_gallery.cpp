@@ -7,6 +7,8 @@
 
 #include "platform/display/app_main.h"
 #include "platform/frame/mdi_child_wnd.h"
+#include "platform/frame/property_sheet.h"
+#include "platform/frame/splitter_wnd.h"
 #include "platform/frame/status_bar.h"
 #include "platform/frame/win_app.h"
 #include "platform/window/bevel.h"
@@ -36,6 +38,43 @@ class LetterList : public CView {
     }
   }
 };
+
+// A list above the text of a letter.
+class SplitFrame : public CMDIChildWnd {
+ public:
+  bool OnCreateClient(CREATESTRUCT&, CCreateContext* context) override {
+    if (!splitter_.CreateStatic(m_hWnd, 2, 1)) return false;
+    splitter_.SetRowInfo(0, 130, 20);
+    return splitter_.CreateView(0, 0, *context) && splitter_.CreateView(1, 0, *context);
+  }
+
+ private:
+  CSplitterWnd splitter_;
+};
+
+using namespace layout;
+const DialogTable kGeneral{610,
+                           "General",
+                           {.page = true},
+                           Row{Label{"&Name"}, Edit{301}},
+                           Row{Label{"&Organisation"}, Edit{302}},
+                           Group{"When a letter arrives", Check{303, "Play a &sound"}, Check{304, "Show a &message"}}};
+const DialogTable kWriting{611,
+                           "Writing",
+                           {.page = true},
+                           Group{"Answers", Radio{301, "Quote the &whole letter"}, Radio{302, "Quote &nothing"}},
+                           Row{Label{"&Signature"}, Edit{303}.Lines(4)}};
+const DialogTable kWelcome{612,
+                           "Welcome",
+                           {.page = true, .width = 260, .height = 120},
+                           Label{"This sets up your mail box. Please have your account's name at hand."},
+                           Row{Label{"Your &name"}, Edit{301}}};
+const DialogTable kServer{613,
+                          "Server",
+                          {.page = true},
+                          Label{"Where does your mail come from?"},
+                          Row{Label{"&Server"}, Edit{301}},
+                          Row{Label{"&Account"}, Edit{302}}};
 
 // Flat buttons with texts, for the main frame's upper edge.
 class CommandBar : public CControlBar {
@@ -80,6 +119,8 @@ class MainFrame : public CMDIFrameWnd {
                                     On(WM_CREATE, &MainFrame::OnCreate),
                                     OnCommand(kNew, &MainFrame::OnNew),
                                     OnCommand(kExit, &MainFrame::OnExit),
+                                    OnCommand(kSheet, &MainFrame::OnSheet),
+                                    OnCommand(kWizard, &MainFrame::OnWizard),
                                 }};
     return map;
   }
@@ -95,12 +136,28 @@ class MainFrame : public CMDIFrameWnd {
     const int number = ++count_;
     for (int i = 1; i <= 30; i++)
       letters->lines.push_back("Letter " + std::to_string(i) + " of box " + std::to_string(number));
-    CMultiDocTemplate kind(1, {nullptr, [] { return new CMDIChildWnd; }, [] { return new LetterList; }});
+    CMultiDocTemplate kind(1, {nullptr, [number] { return number == 2 ? new SplitFrame : new CMDIChildWnd; },
+                               [] { return new LetterList; }});
     CFrameWnd* child = kind.CreateNewFrame(letters);
     letters->SetTitle("Box " + std::to_string(number));
     kind.InitialUpdateFrame(child, letters);
   }
   void OnExit() { PostMessage(WM_CLOSE); }
+  void OnSheet() {
+    CPropertySheet sheet("Options", m_hWnd);
+    CPropertyPage general(610), writing(611);
+    sheet.AddPage(&general);
+    sheet.AddPage(&writing);
+    sheet.DoModal();
+  }
+  void OnWizard() {
+    CPropertySheet wizard("Mail box set-up", m_hWnd);
+    wizard.SetWizardMode();
+    CPropertyPage welcome(612), server(613);
+    wizard.AddPage(&welcome);
+    wizard.AddPage(&server);
+    wizard.DoModal();
+  }
 
  private:
   CommandBar bar_;

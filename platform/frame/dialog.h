@@ -33,11 +33,12 @@ class CDialog : public CWnd {
   virtual void OnOK();
   virtual void OnCancel();
 
+  virtual LRESULT OnInit(WPARAM, LPARAM) { return OnInitDialog(); }  // WM_INITDIALOG
+
   unsigned number_ = 0;  // of a DialogTable
   std::vector<BYTE> block_;
   HWND owner_ = 0;
 
  private:
   bool Make(HWND owner);
-  LRESULT OnInit(WPARAM, LPARAM) { return OnInitDialog(); }
 };

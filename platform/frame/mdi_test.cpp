@@ -115,8 +115,11 @@ TEST_F(Mdi, ZoomedChildJoinsItsFrame) {
   const HWND client = frame->m_hWndMDIClient;
   MessageTrace trace({{*one, "one"}}, {WM_SIZE});
   one->MDIMaximize();
-  const RECT area = GetClientRect(client);
-  EXPECT_EQ(trace.Take(), "one WM_SIZE " + std::to_string(area.right) + "," + std::to_string(area.bottom) + "\n");
+  const RECT area = GetClientRect(client);  // by now without its edge
+  EXPECT_TRUE(
+      trace.Take().ends_with("one WM_SIZE " + std::to_string(area.right) + "," + std::to_string(area.bottom) + "\n"));
+  EXPECT_EQ(one->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(one->GetWindowRect().left, one->GetWindowRect().top)),
+            HTCLIENT);
   EXPECT_EQ(frame->GetWindowText(), "Reader - [One]");
 
   CMDIChildWnd* two = Open("Two");

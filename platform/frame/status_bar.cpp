@@ -8,6 +8,18 @@
 
 namespace {
 
+int KeyOf(unsigned indicator) {
+  switch (indicator) {
+    case ID_INDICATOR_CAPS:
+      return VK_CAPITAL;
+    case ID_INDICATOR_NUM:
+      return VK_NUMLOCK;
+    case ID_INDICATOR_SCRL:
+      return VK_SCROLL;
+  }
+  return 0;
+}
+
 constexpr int kPadding = 6;  // in a pane, beside its text
 
 int TextWidth(HFONT font, std::string_view text) {
@@ -42,7 +54,7 @@ bool CStatusBar::Create(HWND parent, DWORD style, unsigned id) {
 void CStatusBar::SetIndicators(std::span<const unsigned> ids) {
   panes_.clear();
   for (unsigned id : ids) {
-    Pane pane{.id = id, .style = SBPS_NORMAL, .text = id ? LoadString(id) : std::string()};
+    Pane pane{.id = id, .style = KeyOf(id) ? SBPS_DISABLED : SBPS_NORMAL, .text = id ? LoadString(id) : std::string()};
     if (panes_.empty())
       pane.style = SBPS_STRETCH | SBPS_NOBORDERS;
     else
@@ -128,10 +140,7 @@ void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, bool) {
   ui.m_nIndexMax = GetCount();
   for (ui.m_nIndex = 0; ui.m_nIndex < ui.m_nIndexMax; ui.m_nIndex++) {
     ui.m_nID = panes_[size_t(ui.m_nIndex)].id;
-    const int key = ui.m_nID == ID_INDICATOR_CAPS   ? VK_CAPITAL
-                    : ui.m_nID == ID_INDICATOR_NUM  ? VK_NUMLOCK
-                    : ui.m_nID == ID_INDICATOR_SCRL ? VK_SCROLL
-                                                    : 0;
+    const int key = KeyOf(ui.m_nID);
     if (!ui.DoUpdate(*target, false) && key) ui.Show(GetKeyState(key) & 1);
   }
 }
