@@ -55,15 +55,15 @@ LRESULT CMDIFrameWnd::DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam) 
 
 bool CMDIFrameWnd::PreTranslateMessage(const MSG& message) {
   // Keys of the active child come first, also when the focus is elsewhere.
-  CMDIChildWnd* child = MDIGetActive();
+  CMDIChildWnd* child = GetActiveView() ? nullptr : MDIGetActive();  // a view of its own: the print preview
   if (child && message.hwnd != *child && !IsChild(*child, message.hwnd) && child->PreTranslateMessage(message))
     return true;
   if (CFrameWnd::PreTranslateMessage(message)) return true;
-  return m_hWndMDIClient && TranslateMdiKey(m_hWndMDIClient, message);
+  return m_hWndMDIClient && !GetActiveView() && TranslateMdiKey(m_hWndMDIClient, message);
 }
 
 bool CMDIFrameWnd::OnCmdMsg(const Command& command) {
-  CMDIChildWnd* child = MDIGetActive();
+  CMDIChildWnd* child = GetActiveView() ? nullptr : MDIGetActive();
   return (child && child->OnCmdMsg(command)) || CFrameWnd::OnCmdMsg(command);
 }
 
