@@ -108,6 +108,13 @@ void PaintNow(HWND window) {
 
 std::uint32_t SurfaceFill() { return PixelFromColor(GetSysColor(COLOR_BTNFACE)); }
 
+static void DamageFrame(Window* w) {
+  const RECT& c = w->client;
+  if (w->frame_damaged || (!c.left && !c.top && c.right == Width(w->place) && c.bottom == Height(w->place))) return;
+  w->frame_damaged = true;
+  w->queue->WantPaint();
+}
+
 void Invalidate(Window* w, const Region& asked, bool erase, bool children) {
   if (!w->Is(WS_VISIBLE)) return;
   Region area = asked;
@@ -117,11 +124,7 @@ void Invalidate(Window* w, const Region& asked, bool erase, bool children) {
   for (Window* child : w->children) {
     if (!child->Is(WS_VISIBLE) || !area.Touches(child->place)) continue;
     if (children || !clips) {
-      if (!child->frame_damaged) {
-        const RECT& c = child->client;
-        child->frame_damaged = c.left || c.top || c.right < Width(child->place) || c.bottom < Height(child->place);
-        if (child->frame_damaged) child->queue->WantPaint();
-      }
+      DamageFrame(child);
       Region part = area;
       part.Offset(-child->place.left - child->client.left, -child->place.top - child->client.top);
       Invalidate(child, part, erase, children);
@@ -188,6 +191,7 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
           if (child->Is(WS_VISIBLE) && area.Touches(child->place)) {
             Region part = area;
             part.Offset(-child->place.left - child->client.left, -child->place.top - child->client.top);
+            DamageFrame(child);
             Invalidate(child, part, true, false);
           }
     }
