@@ -110,7 +110,8 @@ class CommandBar : public CControlBar {
     const char* text;
   };
   bool Make(HWND frame) {
-    if (!Create({.style = WS_CHILD | WS_VISIBLE | CBRS_TOP, .parent = frame, .id = 0xE8A0})) return false;
+    if (!Create({.style = WS_CHILD | WS_VISIBLE | CBRS_TOP, .parent = frame, .id = AFX_IDW_CONTROLBAR_FIRST}))
+      return false;
     int x = 6;
     for (const Item& item : {Item{kNew, "New"}, Item{ID_FILE_PRINT, "Print"}, Item{ID_FILE_PRINT_PREVIEW, "Preview"},
                              Item{kSheet, "Options"}, Item{kWizard, "Set up"}, Item{999, "Forward"}}) {
