@@ -130,12 +130,12 @@ void CFrameWnd::OnDestroy() {
 }
 
 void CFrameWnd::OnClose() {
-  CDocument* document = GetActiveDocument();
-  if (document && !document->CanCloseFrame(this)) return;
-  DestroyWindow();
+  if (CanClose()) DestroyWindow();
 }
 
-bool CFrameWnd::OnQueryEndSession() {
+bool CFrameWnd::OnQueryEndSession() { return CanClose(); }
+
+bool CFrameWnd::CanClose() {
   CDocument* document = GetActiveDocument();
   return !document || document->CanCloseFrame(this);
 }

@@ -69,6 +69,7 @@ class CFrameWnd : public CWnd {
   bool OnQueryEndSession();
 
   virtual std::string ComposeTitle(bool add_to_title) const;
+  virtual bool CanClose();  // asks the documents that would close with it
 
  private:
   CView* active_view_ = nullptr;

@@ -1,5 +1,8 @@
 #include "platform/frame/mdi_frame_wnd.h"
 
+#include <algorithm>
+#include <set>
+
 #include "platform/frame/mdi_child_wnd.h"
 #include "platform/frame/win_app.h"
 
@@ -46,6 +49,14 @@ HMENU CMDIFrameWnd::MDISetMenu(HMENU menu, HMENU window_menu) {
 CFrameWnd* CMDIFrameWnd::GetActiveFrame() {
   CMDIChildWnd* child = MDIGetActive();
   return child ? child : static_cast<CFrameWnd*>(this);
+}
+
+bool CMDIFrameWnd::CanClose() {
+  std::set<CDocument*> documents;
+  for (HWND child = ::GetTopWindow(m_hWndMDIClient); child; child = ::GetWindow(child, GW_HWNDNEXT))
+    if (const auto* frame = FromHandle<CMDIChildWnd>(child)) documents.insert(frame->GetActiveDocument());
+  documents.erase(nullptr);
+  return std::ranges::all_of(documents, &CDocument::SaveModified);
 }
 
 LRESULT CMDIFrameWnd::DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam) {

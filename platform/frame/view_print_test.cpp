@@ -92,4 +92,10 @@ TEST_F(Printing, PreviewStopsAtTheLastPage) {
   EXPECT_EQ(view->GetWindowRect(), MapWindowRect(*frame, 0, frame->GetClientRect()));
 }
 
+TEST_F(Printing, PreviewGoesWithItsFrame) {
+  frame->SendMessage(WM_COMMAND, ID_FILE_PRINT_PREVIEW);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(view->log, "begin 1 ");
+}
+
 }  // namespace
