@@ -38,9 +38,9 @@ bool IsLabel(const Part& part) {
   return IsStatic(part, SS_LEFT) || IsStatic(part, SS_CENTER) || IsStatic(part, SS_RIGHT);
 }
 std::string TextOf(const Part& part) { return part.usual_text ? LoadString(part.usual_text) : std::string(part.text); }
-bool HasFixedPlace(const Part& part) { return part.kind == Part::Kind::kControl && !IsRectEmpty(part.fixed); }
 
 bool GrowsDown(const Part& part) {
+  if (part.fixed) return false;
   if (part.parts.empty()) return part.grows_down;
   return std::any_of(part.parts.begin(), part.parts.end(), GrowsDown);
 }
@@ -88,7 +88,7 @@ class Arranger {
     }
     int width = -X(kGap);
     for (const Part& cell : part.parts)
-      if (!HasFixedPlace(cell)) width += X(kGap) + CellWidth(part, cell, label_column);
+      if (!cell.fixed) width += X(kGap) + CellWidth(part, cell, label_column);
     return std::max(width, 0);
   }
 
@@ -113,17 +113,19 @@ class Arranger {
     std::vector<int> widths = CellWidths(part, width, label_column);
     int line = FirstLine(part, widths);
     for (size_t i = 0; i < part.parts.size(); i++)
-      if (!HasFixedPlace(part.parts[i])) {
+      if (!part.parts[i].fixed) {
         int own = Height(part.parts[i], widths[i]);
         height = std::max(height, own + Drop(part.parts[i], own, line));
       }
     return height;
   }
 
-  void Place(const Part& part, const RECT& area, int label_column = 0) {
+  void Place(const Part& part, RECT area, int label_column = 0) {
+    if (const auto& at = part.fixed) area = {X(at->left), Y(at->top), X(at->right), Y(at->bottom)};
     switch (part.kind) {
       case Part::Kind::kControl:
-        placed_.push_back({&part, ControlPlace(part, area)});
+        if (IsCombo(part) && !part.fixed) area.bottom += part.lines * (text_height_ + 1) + 2;  // with its open list
+        placed_.push_back({&part, area});
         return;
       case Part::Kind::kSpace:
         return;
@@ -146,7 +148,7 @@ class Arranger {
     int x = area.left;
     for (size_t i = 0; i < part.parts.size(); i++) {
       const Part& cell = part.parts[i];
-      if (HasFixedPlace(cell)) {
+      if (cell.fixed) {
         Place(cell, {});
         continue;
       }
@@ -182,7 +184,6 @@ class Arranger {
   }
 
   int ControlWidth(const Part& part) const {
-    if (HasFixedPlace(part)) return 0;
     if (part.width) return part.width * base_.cx + X(4);
     if (IsLabel(part)) return std::min(TextWidth(part), X(kLongestLine));
     if (IsMark(part)) return TextWidth(part) + X(14);
@@ -218,14 +219,6 @@ class Arranger {
     return {size.width, size.height};
   }
 
-  RECT ControlPlace(const Part& part, RECT area) const {
-    if (HasFixedPlace(part))
-      area = {X(part.fixed.left), Y(part.fixed.top), X(part.fixed.right), Y(part.fixed.bottom)};
-    else if (IsCombo(part))
-      area.bottom = area.bottom + part.lines * (text_height_ + 1) + 2;  // with its open list
-    return area;
-  }
-
   int GroupTop() const { return text_height_ + Y(3); }
 
   // ---- Columns
@@ -239,13 +232,13 @@ class Arranger {
   }
   static bool HasRowLabel(const Part& row) {
     return row.kind == Part::Kind::kRow && row.parts.size() > 1 && IsLabel(row.parts[0]) && !row.parts[0].width &&
-           !HasFixedPlace(row.parts[0]);
+           !row.parts[0].fixed;
   }
 
   int GapBelow(const Part& column, size_t index) const {
     if (index + 1 >= column.parts.size()) return 0;
     const Part &above = column.parts[index], &below = column.parts[index + 1];
-    if (HasFixedPlace(above) || HasFixedPlace(below)) return 0;
+    if (above.fixed || below.fixed) return 0;
     if (below.kind == Part::Kind::kButtons) return Y(kMargin);
     if (IsMark(above) && IsMark(below)) return Y(2);
     if (IsLabel(above) && !IsLabel(below)) return Y(2);
@@ -254,14 +247,15 @@ class Arranger {
 
   int ColumnWidth(const Part& column) const {
     int width = 0, labels = LabelColumn(column);
-    for (const Part& row : column.parts) width = std::max(width, MinWidth(row, labels));
+    for (const Part& row : column.parts)
+      if (!row.fixed) width = std::max(width, MinWidth(row, labels));
     return width;
   }
 
   int ColumnHeight(const Part& column, int width) const {
     int height = 0, labels = LabelColumn(column);
     for (size_t i = 0; i < column.parts.size(); i++)
-      if (!HasFixedPlace(column.parts[i])) height += Height(column.parts[i], width, labels) + GapBelow(column, i);
+      if (!column.parts[i].fixed) height += Height(column.parts[i], width, labels) + GapBelow(column, i);
     return height;
   }
 
@@ -272,7 +266,7 @@ class Arranger {
     int y = area.top;
     for (size_t i = 0; i < column.parts.size(); i++) {
       const Part& row = column.parts[i];
-      if (HasFixedPlace(row)) {
+      if (row.fixed) {
         Place(row, {});
         continue;
       }
@@ -321,10 +315,10 @@ class Arranger {
   std::vector<int> CellWidths(const Part& row, int width, int label_column) const {
     std::vector<int> widths;
     int left_over = std::max(width - MinWidth(row, label_column), 0), growing = 0;
-    for (const Part& cell : row.parts) growing += !HasFixedPlace(cell) && GrowsAcross(cell);
+    for (const Part& cell : row.parts) growing += !cell.fixed && GrowsAcross(cell);
     for (const Part& cell : row.parts) {
-      widths.push_back(HasFixedPlace(cell) ? 0 : CellWidth(row, cell, label_column));
-      if (HasFixedPlace(cell) || !GrowsAcross(cell)) continue;
+      widths.push_back(cell.fixed ? 0 : CellWidth(row, cell, label_column));
+      if (cell.fixed || !GrowsAcross(cell)) continue;
       int share = left_over / growing--;
       widths.back() += share;
       left_over -= share;
@@ -337,7 +331,7 @@ class Arranger {
     int line = 0;
     for (size_t i = 0; i < row.parts.size(); i++) {
       const Part& cell = row.parts[i];
-      if (HasFixedPlace(cell) || cell.kind == Part::Kind::kSpace) continue;
+      if (cell.fixed || cell.kind == Part::Kind::kSpace) continue;
       bool picture = IsStatic(cell, SS_ICON) || IsStatic(cell, SS_BITMAP);
       int height = Height(cell, widths[i]);
       if (IsCombo(cell)) height = Y(kLineHeight);
@@ -365,9 +359,10 @@ struct Arranged {
 Arranged ArrangeBody(const Part& body, std::string_view title, const DialogOptions& options, HFONT font, SIZE client) {
   Arranger arranger(font);
   const SIZE margin{arranger.X(kMargin), arranger.Y(kMargin)};
-  const int needed_width = options.width ? arranger.X(options.width)
-                                         : std::max(arranger.MinWidth(body) + 2 * margin.cx,
-                                                    options.caption ? arranger.CaptionWidth(title) : 0);
+  const int needed_width = options.width
+                               ? arranger.X(options.width)
+                               : std::max(arranger.MinWidth(body) + 2 * margin.cx,
+                                          options.caption && !options.page ? arranger.CaptionWidth(title) : 0);
   client.cx = std::max(client.cx, needed_width);
   const int width = client.cx - 2 * margin.cx;
   client.cy =
@@ -455,14 +450,14 @@ DialogTemplate DialogTable::Template() const {
   result.cx = RoundUp(arranged.client.cx, 4, base.cx);
   result.cy = RoundUp(arranged.client.cy, 8, base.cy);
 
-  const Part* default_button = UsualDefault(body_);
+  const Part* default_button = options_.page ? nullptr : UsualDefault(body_);
   for (const auto& [part, place] : arranged.parts)
     if (IsButton(*part) && ButtonType(*part) == BS_DEFPUSHBUTTON) default_button = part;
 
   bool after_radio = false;
   for (const auto& [part, place] : arranged.parts) {
     DialogTemplate::Item item{.style = part->style | WS_CHILD, .ex_style = part->ex_style, .id = WORD(part->id)};
-    const RECT units = HasFixedPlace(*part) ? part->fixed : ToUnits(place, base);
+    const RECT units = part->fixed ? *part->fixed : ToUnits(place, base);
     item.x = units.left;
     item.y = units.top;
     item.cx = Width(units);

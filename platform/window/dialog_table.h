@@ -20,6 +20,7 @@
 
 #include <concepts>
 #include <initializer_list>
+#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -44,7 +45,7 @@ struct Part {
   bool grows_across = false;  // takes the width that is left
   bool grows_down = false;    // takes the height that is left
   bool new_group = false, stacked = false, centered = false;
-  RECT fixed;  // dialog units; empty: laid out
+  std::optional<RECT> fixed;  // a place of its own, in dialog units
   std::vector<Part> parts;
 };
 
@@ -68,7 +69,7 @@ struct Control : Part {
   Self&& NoTab() && { return Without(WS_TABSTOP); }
   Self&& Style(DWORD added) && { return With(added); }
   Self&& At(int x, int y, int cx, int cy) && {  // a fixed place, in dialog units
-    fixed = {x, y, x + cx, y + cy};
+    fixed = RECT{x, y, x + cx, y + cy};
     return Me();
   }
 

@@ -112,10 +112,17 @@ TEST(DialogTable, GroupsRadioButtonsAndPicksTheDefault) {
 }
 
 TEST(DialogTable, KeepsFixedPlaces) {
-  const DialogTable table{0, "", {.width = 184, .height = 71}, List{3571}.At(12, 16, 100, 52), Button{1, "OK"}};
+  const DialogTable table{
+      0,
+      "",
+      {.width = 184, .height = 71},
+      List{3571}.At(12, 16, 100, 52),
+      Group{5, "Frame"}.At(120, 0, 60, 40),
+      Button{1, "OK"},
+  };
   const Placed placed(table);
-  const RECT list{18, 26, 168, 111};
-  EXPECT_EQ(placed[3571], list);
+  EXPECT_EQ(placed[3571], (RECT{18, 26, 168, 111}));
+  EXPECT_EQ(placed[5], (RECT{180, 0, 270, 65}));
   EXPECT_EQ(placed.layout.client, (SIZE{276, 115}));
   const auto& item = placed.dialog.items[0];
   EXPECT_EQ((RECT{item.x, item.y, item.cx, item.cy}), (RECT{12, 16, 100, 52}));
