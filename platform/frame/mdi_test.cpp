@@ -138,6 +138,40 @@ TEST_F(Mdi, ZoomedChildJoinsItsFrame) {
   EXPECT_EQ(frame->GetWindowText(), "Reader");
 }
 
+TEST_F(Mdi, TilesItsChildren) {
+  std::vector<CMDIChildWnd*> children;
+  for (int i = 0; i < 5; i++) children.push_back(Open("Box"));
+  EnableWindow(*children[0], false);  // as the programs do with those that stay where they are
+  ::SendMessage(frame->m_hWndMDIClient, WM_MDITILE, MDITILE_VERTICAL | MDITILE_SKIPDISABLED);
+  const RECT area = GetClientRect(frame->m_hWndMDIClient);
+  int covered = 0;
+  for (CMDIChildWnd* child : children) {
+    const RECT place = child->GetWindowRect();
+    if (child != children[0]) covered += Width(place) * Height(place);
+  }
+  EXPECT_EQ(covered, area.right * area.bottom);
+  children[1]->ShowWindow(SW_HIDE);
+  children[2]->ShowWindow(SW_HIDE);
+  ::SendMessage(frame->m_hWndMDIClient, WM_MDITILE, MDITILE_VERTICAL | MDITILE_SKIPDISABLED);
+  EXPECT_EQ(Height(children[4]->GetWindowRect()), area.bottom) << "side by side";
+}
+
+TEST_F(Mdi, KeysReachTheFrame) {
+  static const Accelerators keys{20030, {{"Ctrl+R", kCommandOfFrame}}};
+  frame->m_pAccelTable = &keys;
+  CMDIChildWnd *one = Open("One"), *two = Open("Two");
+  route = {};
+  inject::PressKey('R', MK_CONTROL);
+  inject::PressKey(VK_F6, MK_CONTROL);
+  for (MSG next; PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app.PumpMessage();
+  EXPECT_EQ(route, "frame");
+  EXPECT_EQ(frame->MDIGetActive(), one);
+  EXPECT_EQ(::GetWindow(frame->m_hWndMDIClient, GW_CHILD), one->m_hWnd);
+  inject::PressKey(VK_F4, MK_CONTROL);
+  for (MSG next; PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app.PumpMessage();
+  EXPECT_EQ(frame->MDIGetActive(), two);
+}
+
 TEST_F(Mdi, ListsItsChildren) {
   for (int i = 1; i <= 11; i++) Open("Box " + std::to_string(i));
   frame->SendMessage(WM_INITMENUPOPUP, WPARAM(windows), 1);
