@@ -81,7 +81,8 @@ void MdiClient::Activate(HWND child) {
     SendMessage(child, WM_NCACTIVATE, GetActiveWindow() == GetTopLevelWindow(frame_));
     SendMessage(child, WM_MDIACTIVATE, loser, child);
     const HWND focus = GetFocus();
-    if (IsShown(child) && (!focus || focus == frame_ || focus == window_ || IsChild(window_, focus))) SetFocus(child);
+    const bool lost = !focus || focus == frame_ || focus == window_ || IsChild(window_, focus);
+    if (IsShown(child) && lost && !IsChild(child, focus)) SetFocus(child);
   }
   StateChanged();
 }

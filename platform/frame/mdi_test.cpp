@@ -128,8 +128,13 @@ TEST_F(Mdi, ZoomedChildJoinsItsFrame) {
   EXPECT_TRUE(zoomed);
   EXPECT_FALSE(one->IsZoomed());
   EXPECT_EQ(frame->GetWindowText(), "Reader - [Two]");
+  EXPECT_EQ(GetFocus(), two->GetActiveView()->m_hWnd);
 
+  MessageTrace swap(
+      {{*one, "one"}, {*two, "two"}, {*two->GetActiveView(), "page two"}, {*one->GetActiveView(), "page one"}},
+      {WM_MDIACTIVATE, WM_SETFOCUS});
   frame->MDIActivate(*one);
+  EXPECT_EQ(swap.Take(), "two WM_MDIACTIVATE two one\none WM_MDIACTIVATE two one\npage one WM_SETFOCUS page two\n");
   EXPECT_TRUE(one->IsZoomed());
   EXPECT_FALSE(two->IsZoomed());
   frame->SetWindowPos(0, 0, 0, 500, 400, SWP_NOMOVE | SWP_NOZORDER);

@@ -1,4 +1,5 @@
 // Printing what a view shows.
+#include <algorithm>
 #include <utility>
 
 #include "platform/frame/dialog.h"
@@ -88,14 +89,16 @@ void CView::OnFilePrint() {
   job = Job::kRunning;
   ::EnableWindow(main, false);
   window.Create(kCancelWindow, main);
-  window.SetWindowText(AfxGetApp() ? AfxGetApp()->m_pszAppName : LoadString(kTextPrinting));
+  if (AfxGetApp()) window.SetWindowText(AfxGetApp()->m_pszAppName);
   SetDlgItemText(window, kDocumentName, Fill(kTextPrinting, title));
   SetDlgItemText(window, kPrinterName,
                  settings.printer.empty() ? LoadString(kTextToFile) : Fill(kTextOnPrinter, settings.printer));
   window.ShowWindow(SW_SHOW);
 
   bool done = StartDoc(info.m_hDC, title);
-  const int from = info.GetFromPage(), to = info.GetToPage(), step = to < from ? -1 : 1;
+  const int first = info.GetMinPage(), last = std::max(info.GetMaxPage(), first);
+  const int from = std::clamp(info.GetFromPage(), first, last), to = std::clamp(info.GetToPage(), first, last);
+  const int step = to < from ? -1 : 1;
   for (info.m_nCurPage = from; done && info.m_nCurPage != to + step; info.m_nCurPage += step) {
     OnPrepareDC(info.m_hDC, &info);
     if (!info.m_bContinuePrinting) break;

@@ -165,6 +165,10 @@ LRESULT CWnd::DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
 LRESULT CWnd::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   LRESULT result = 0;
   if (message == WM_NCDESTROY && !Messages().Find(MessageEntry::Kind::kMessage, message)) return 0;  // see Dispatch
+  if (message == WM_SETCURSOR && AfxGetApp() && AfxGetApp() == AfxGetThread() && AfxGetApp()->IsWaiting()) {
+    AfxGetApp()->DoWaitCursor(0);  // over every window of the thread that is busy
+    return true;
+  }
   if (message == WM_COMMAND && OnWmCommand(wparam, lparam)) return true;
   if (message == WM_NOTIFY && OnWmNotify(wparam, lparam, &result)) return result;
 
