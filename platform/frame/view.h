@@ -7,7 +7,7 @@
 class CPreviewView;
 struct CPrintInfo;
 
-enum : unsigned { ID_FILE_PRINT = 57607, ID_FILE_PRINT_PREVIEW = 57609 };
+enum : unsigned { ID_FILE_PRINT = 57607, ID_FILE_PRINT_PREVIEW = 57609, ID_NEXT_PANE = 57680, ID_PREV_PANE = 57681 };
 
 class CView : public CWnd {
  public:
@@ -45,6 +45,8 @@ class CView : public CWnd {
   void OnPaint();
   int OnMouseActivate(HWND top, UINT hit, UINT message);
   void OnDestroy();
+  void OnChangePane(UINT id);  // within a splitter
+  void OnUpdateChangePane(CCmdUI& ui);
 
   CDocument* m_pDocument = nullptr;
   friend class CDocument;
