@@ -143,6 +143,31 @@ TEST_F(Mdi, ZoomedChildJoinsItsFrame) {
   EXPECT_EQ(frame->GetWindowText(), "Reader");
 }
 
+// The mail programs show a minimized window as a small child without a frame.
+TEST_F(Mdi, ChildrenMayLoseTheirFrameAndComeBack) {
+  CMDIChildWnd *one = Open("One"), *two = Open("Two");
+  const DWORD style = two->GetStyle();
+  const RECT client = two->GetClientRect();
+  WINDOWPLACEMENT before;
+  ASSERT_TRUE(two->GetWindowPlacement(&before));
+  two->ShowWindow(SW_HIDE);
+  EXPECT_EQ(frame->MDIGetActive(), two) << "hiding leaves it active";
+  SetWindowStyle(*two, WS_CHILD | WS_CLIPSIBLINGS);
+  WINDOWPLACEMENT icon;
+  icon.showCmd = SW_SHOWNORMAL;
+  icon.rcNormalPosition = {5, 300, 41, 336};
+  ASSERT_TRUE(two->SetWindowPlacement(icon));
+  EXPECT_EQ(two->GetClientRect(), (RECT{0, 0, 36, 36}));
+  frame->MDINext();
+  EXPECT_EQ(frame->MDIGetActive(), one);
+
+  two->ShowWindow(SW_HIDE);
+  SetWindowStyle(*two, style & ~DWORD{WS_VISIBLE});
+  ASSERT_TRUE(two->SetWindowPlacement(before));
+  EXPECT_EQ(two->GetClientRect(), client);
+  EXPECT_EQ(frame->MDIGetActive(), two);
+}
+
 TEST_F(Mdi, TilesItsChildren) {
   std::vector<CMDIChildWnd*> children;
   for (int i = 0; i < 5; i++) children.push_back(Open("Box"));
