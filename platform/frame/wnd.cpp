@@ -65,8 +65,15 @@ bool CWnd::PreCreateWindow(CREATESTRUCT& window) {
   return true;
 }
 
-void CWnd::AttachNextWindow() {
-  OnNextWindow([this](HWND window) { SubclassWindow(window); });
+bool CWnd::MakeWindow(const std::function<HWND()>& make) {
+  bool attached = false;
+  OnNextWindow([&](HWND window) { attached = SubclassWindow(window); });
+  const HWND made = make();
+  if (!attached) {
+    OnNextWindow(nullptr);
+    PostNcDestroy();
+  }
+  return made && attached;
 }
 
 bool CWnd::Create(CREATESTRUCT window) {
@@ -74,14 +81,7 @@ bool CWnd::Create(CREATESTRUCT window) {
     PostNcDestroy();
     return false;
   }
-  bool attached = false;
-  OnNextWindow([&](HWND made) { attached = SubclassWindow(made); });
-  const HWND made = CreateWindowEx(window);
-  if (!attached) {
-    OnNextWindow(nullptr);
-    PostNcDestroy();
-  }
-  return made != 0;
+  return MakeWindow([&] { return CreateWindowEx(window); });
 }
 
 bool CWnd::DestroyWindow() { return m_hWnd && ::DestroyWindow(m_hWnd); }
