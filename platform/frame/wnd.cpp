@@ -35,6 +35,12 @@ std::shared_ptr<void> FindBound(HWND window) {
   return found == all.by_window.end() ? nullptr : found->second.lock();
 }
 
+void ForgetBound(HWND window) {
+  Bound& all = AllBound();
+  std::lock_guard lock(all.mutex);
+  all.by_window.erase(window);
+}
+
 thread_local const MSG* current_message = nullptr;
 
 }  // namespace
@@ -115,7 +121,10 @@ HWND CWnd::Detach() {
 // ---- Messages
 
 LRESULT CWnd::Dispatch(const std::shared_ptr<Binding>& binding, UINT message, WPARAM wparam, LPARAM lparam) {
-  if (!binding->object) return CallWindowProc(binding->former, binding->window, message, wparam, lparam);
+  if (!binding->object) {
+    if (message == WM_NCDESTROY) ForgetBound(binding->window);
+    return CallWindowProc(binding->former, binding->window, message, wparam, lparam);
+  }
 
   const MSG handled{.hwnd = binding->window, .message = message, .wParam = wparam, .lParam = lparam};
   struct Current {
@@ -133,11 +142,7 @@ void CWnd::OnNcDestroy() {
   if (GetCurrentMessage().message != WM_NCDESTROY || !binding_) return;
   const std::shared_ptr<Binding> binding = binding_;
   CallWindowProc(binding->former, binding->window, WM_NCDESTROY, 0, 0);
-  {
-    Bound& all = AllBound();
-    std::lock_guard lock(all.mutex);
-    all.by_window.erase(binding->window);
-  }
+  ForgetBound(binding->window);
   Detach();
   if (CWinThread* thread = AfxGetThread(); thread && thread->m_pMainWnd == this) {
     thread->m_pMainWnd = nullptr;
