@@ -183,7 +183,11 @@ HWND WindowFromPoint(POINT screen) {
   return 0;
 }
 
-int GetKeyState(int key) { return MessageQueue::Current().keys[std::size_t(key & 0xFF)] ? -128 : 0; }
+int GetKeyState(int key) {
+  const KeyStates& keys = MessageQueue::Current().keys;
+  const std::size_t code = std::size_t(key & 0xFF);
+  return (keys[code] ? -128 : 0) | int(keys[kLocked + code]);
+}
 
 int GetAsyncKeyState(int key) {
   Now& now = Latest();
@@ -247,6 +251,8 @@ void KeyEvent(HWND top, const Key& key) {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
     now.keys[std::size_t(key.code & 0xFF)] = key.down;
+    if (key.caps_lock) now.keys[kLocked + VK_CAPITAL] = *key.caps_lock;
+    if (key.num_lock) now.keys[kLocked + VK_NUMLOCK] = *key.num_lock;
     event.keys = now.keys;
     event.screen = now.cursor;
   }
@@ -282,7 +288,7 @@ void Activated(HWND top, bool active) {
   if (!active) {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
-    now.keys.reset();  // their releases go elsewhere
+    now.keys = now.keys >> kLocked << kLocked;  // the releases go elsewhere
   }
   auto queue = QueueOf(top);
   if (!queue) return;
