@@ -6,7 +6,7 @@ namespace store {
 
 namespace {
 
-constexpr unsigned kTexts = 2, kByMessageId = 3, kByNumber = 4;
+constexpr unsigned kByMessageId = 3, kByNumber = 4;
 constexpr std::uint16_t kBaseKind = 1;
 constexpr std::size_t kLastMessage = 24;
 
@@ -170,12 +170,12 @@ bool BaseFile::ReleaseMessage(bool with_text, std::uint32_t number) {
 Found BaseFile::FindMessageText(std::uint32_t number, bool prefer_stored, TextKey& key) {
   if (prefer_stored) {
     key = TextKey(number, TextKind::kStoredCopy);
-    Found found = key.Seek(*this, kTexts);
+    Found found = key.Seek(*this, kTextIndex);
     if (found == Found::kFailed) return found;
     if (found == Found::kFound && key.message() == number) return found;
   }
   key = TextKey(number);
-  Found found = key.Seek(*this, kTexts);
+  Found found = key.Seek(*this, kTextIndex);
   if (found != Found::kFound) return found;
   return key.message() == number && key.kind() != TextKind::kStoredCopy ? Found::kFound : Found::kNone;
 }
@@ -183,7 +183,7 @@ Found BaseFile::FindMessageText(std::uint32_t number, bool prefer_stored, TextKe
 Found BaseFile::NextMessageText(TextKey& key) {
   TextKey last = key;
   key = TextKey(last.message(), last.kind(), static_cast<std::uint16_t>(last.block() + 1));
-  Found found = key.Seek(*this, kTexts);
+  Found found = key.Seek(*this, kTextIndex);
   if (found != Found::kFound) return found;
   bool goes_on = last.kind() == TextKind::kHeader && key.kind() == TextKind::kBody;
   return key.message() == last.message() && (key.kind() == last.kind() || goes_on) ? Found::kFound : Found::kNone;
@@ -194,12 +194,12 @@ bool BaseFile::DeleteMessageTexts(std::uint32_t number) {
   if (!transaction) return false;
   bool counted = false;
   TextKey key(number);
-  Found found = key.Seek(*this, kTexts);
-  for (; found == Found::kFound && key.message() == number; found = key.Next(*this, kTexts)) {
+  Found found = key.Seek(*this, kTextIndex);
+  for (; found == Found::kFound && key.message() == number; found = key.Next(*this, kTextIndex)) {
     // A message counts once in the spool, however many texts it has.
     if (!counted && !spool_->UncountMessage()) return false;
     counted = true;
-    if (!spool_->file().DeleteRecord(key.record()) || !key.Delete(*this, kTexts)) return false;
+    if (!spool_->file().DeleteRecord(key.record()) || !key.Delete(*this, kTextIndex)) return false;
   }
   return found != Found::kFailed && transaction.Commit();
 }

@@ -53,7 +53,7 @@ class BaseFile : public RecordFile {
   // One holder less, or one mention. The last holder takes the texts along.
   [[nodiscard]] bool ReleaseMessage(bool with_text, std::uint32_t number);
 
-  [[nodiscard]] bool AddTextEntry(const TextKey& key) { return key.Add(*this, 2); }
+  [[nodiscard]] bool AddTextEntry(const TextKey& key) { return key.Add(*this, kTextIndex); }
   // The first block of a message's text, then its next ones. A stored copy counts only when it is preferred.
   [[nodiscard]] Found FindMessageText(std::uint32_t number, bool prefer_stored, TextKey& key);
   [[nodiscard]] Found NextMessageText(TextKey& key);

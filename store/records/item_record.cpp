@@ -20,28 +20,14 @@ class RecipientHead : public RecordView {
   static constexpr std::size_t kLength = 13;
   using RecordView::RecordView;
   auto address() const { return At<std::uint32_t>(0); }
+  auto attempts() const { return At<std::uint8_t>(4); }
+  auto last_attempt() const { return At<std::uint32_t>(5); }
   auto status() const { return At<std::uint16_t>(9); }
   auto rest_length() const { return At<std::uint16_t>(11); }
   std::string_view rest() const { return Bytes(kLength, rest_length()); }
 };
 
-void AppendList(std::string& bytes, const std::vector<std::uint32_t>& list) {
-  std::size_t at = bytes.size();
-  bytes.resize(at + 4 * list.size());
-  for (std::uint32_t id : list) {
-    StoreLittle(&bytes[at], id);
-    at += 4;
-  }
-}
-
 }  // namespace
-
-std::vector<std::uint32_t> ItemRecord::List(std::size_t start, std::size_t count) const {
-  std::string_view bytes = Bytes(kFixedLength + envelope_length() + 4 * start, 4 * count);
-  std::vector<std::uint32_t> list(bytes.size() / 4);
-  for (std::size_t i = 0; i < list.size(); ++i) list[i] = LoadLittle<std::uint32_t>(bytes.data() + 4 * i);
-  return list;
-}
 
 ItemLists::ItemLists(const ItemRecord& item)
     : envelope(item.envelope()), tags(item.tags()), mail_lists(item.mail_lists()), boxes(item.boxes()) {}
@@ -54,7 +40,7 @@ void ItemLists::PutInto(std::string& bytes) const {
   item.mail_list_count() = static_cast<std::uint16_t>(mail_lists.size());
   item.box_count() = static_cast<std::uint16_t>(boxes.size());
   bytes += envelope;
-  for (const auto* list : {&tags, &mail_lists, &boxes}) AppendList(bytes, *list);
+  for (const auto* list : {&tags, &mail_lists, &boxes}) AppendIds(bytes, *list);
 }
 
 Envelope::Envelope(std::string_view bytes) {
@@ -63,7 +49,8 @@ Envelope::Envelope(std::string_view bytes) {
   bytes.remove_prefix(std::min(bytes.size(), EnvelopeHead::kLength + sender.size()));
   for (unsigned left = head.recipient_count(); left > 0 && bytes.size() >= RecipientHead::kLength; --left) {
     RecipientHead recipient(bytes);
-    recipients.push_back({recipient.address(), recipient.status(), std::string(recipient.rest())});
+    recipients.push_back({recipient.address(), recipient.status(), recipient.attempts(), recipient.last_attempt(),
+                          std::string(recipient.rest())});
     bytes.remove_prefix(RecipientHead::kLength + recipients.back().rest.size());
   }
 }
@@ -78,6 +65,8 @@ std::string Envelope::ToBytes() const {
     std::string entry(RecipientHead::kLength, '\0');
     RecipientHead view(entry);
     view.address() = recipient.address;
+    view.attempts() = recipient.attempts;
+    view.last_attempt() = recipient.last_attempt;
     view.status() = recipient.status;
     view.rest_length() = static_cast<std::uint16_t>(recipient.rest.size());
     bytes += entry + recipient.rest;

@@ -42,6 +42,7 @@
 
 #include "core/base/little_endian.h"
 #include "core/base/time_value.h"
+#include "store/records/id_list.h"
 #include "store/records/text_key.h"
 
 namespace store {
@@ -108,7 +109,9 @@ class ItemRecord : public RecordView {
   std::vector<std::uint32_t> boxes() const { return List(tag_count() + mail_list_count(), box_count()); }
 
  private:
-  std::vector<std::uint32_t> List(std::size_t start, std::size_t count) const;
+  std::vector<std::uint32_t> List(std::size_t start, std::size_t count) const {
+    return ReadIds<std::uint32_t>(Bytes(kFixedLength + envelope_length() + 4 * start, 4 * count));
+  }
 };
 
 // The parts of a copy that have no fixed length.
@@ -131,6 +134,8 @@ struct ItemLists {
 //   4  s    the sender's address; "<>" for a report, which nobody answers
 //           then for each recipient:
 //   0  u32    name and address
+//   4  u8     attempts to send it
+//   5  u32    time of the last one, 0 for none
 //   9  u16    status
 //  11  u16    m, and m further bytes
 struct Envelope {
@@ -145,6 +150,8 @@ struct Envelope {
   struct Recipient {
     std::uint32_t address = 0;
     std::uint16_t status = 0;
+    std::uint8_t attempts = 0;
+    std::uint32_t last_attempt = 0;
     std::string rest;
   };
 

@@ -10,6 +10,8 @@
 
 namespace store {
 
+constexpr unsigned kTextIndex = 2;
+
 enum class TextKind : std::uint8_t {
   kHeader = 0,
   kBody = 1,  // came after its header
