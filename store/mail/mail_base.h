@@ -196,6 +196,9 @@ class MailBase : public BaseFile {
   // Moves all copies that were received to the waste baskets.
   [[nodiscard]] bool DiscardMessages(const std::vector<std::uint32_t>& messages);
 
+  // What doesn't fit together, one line each; nothing in a sound file.
+  std::vector<std::string> Check();
+
  protected:
   void DeclareIndexes() override;
   std::uint16_t FileVersion() const override { return 20; }

@@ -3,18 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "core/base/scripted_prompts.h"
-#include "core/records/file_transaction.h"
+#include "store/records/test_spool.h"
 #include "testkit/test_folder.h"
 
 namespace store {
 namespace {
-
-class PlainSpool : public IndexedFile, public PairedSpool {
- public:
-  IndexedFile& file() override { return *this; }
-  bool UncountMessage() override { return ++uncounted, true; }
-  int uncounted = 0;
-};
 
 class PlainBase : public BaseFile {
  public:
@@ -42,8 +35,7 @@ class PlainBase : public BaseFile {
 class BaseFileTest : public testing::Test {
  protected:
   void SetUp() override {
-    ASSERT_TRUE(spool.Create(folder.Path("spool"), "Test Spool", 2, 128, IndexedFile::kCommit, 4));
-    ASSERT_TRUE(spool.EndWrite());
+    ASSERT_TRUE(spool.Create(folder.Path("spool")));
     ASSERT_TRUE(base.Create(folder.Path("base"), spool));
   }
   std::uint32_t AddText(std::uint32_t message, TextKind kind, std::uint16_t block) {
@@ -58,7 +50,7 @@ class BaseFileTest : public testing::Test {
 
   ScriptedPrompts prompts;
   TestFolder folder;
-  PlainSpool spool;
+  TestSpool spool;
   PlainBase base;
 };
 
