@@ -278,7 +278,7 @@ std::size_t HtmlReader::AddEntity(std::string_view text) {
     const std::size_t end = std::min(text.find_first_not_of("0123456789", 2), text.size());
     const std::optional<std::uint32_t> code = ParseWholeNumber(text.substr(2, end - 2));
     if (code && *code >= 32 && *code < 256) return take(char(*code), end);
-  } else {
+  } else if (text.size() > 1 && ToLower(text[1]) >= 'a' && ToLower(text[1]) <= 'z') {
     for (const Entity& entity : kEntities)
       if (text.substr(1).starts_with(entity.name)) return take(entity.character, 1 + entity.name.size());
   }
