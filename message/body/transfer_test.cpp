@@ -186,7 +186,8 @@ TEST(BinHex, ReadsFiles) {
   cut.push_back(":");
   changed[changed.size() / 2][10] = changed[changed.size() / 2][10] == 'a' ? 'b' : 'a';
   Lines strange = lines, blanks = lines;
-  strange[2][strange[2].find_first_not_of('!')] = '7';  // "!" is what it would be taken for
+  std::string& line = strange[strange.size() / 3];
+  line[line.find_first_not_of('!')] = '7';  // "!" is what it would be taken for
   for (std::string& line : blanks) line += ' ';
   for (const auto& [damaged, error, usable] : {
            std::tuple{cut, BinHexDecoder::kTooShort, true},
