@@ -242,13 +242,16 @@ void QtDisplay::Activate(TopWindow& top) {
   QTimer::singleShot(kActivationTime + 10, qApp, [this] { FocusMoved(); });
 }
 
-// What the program asked for it knows already; in between the desktop passes through other states. Only where the
-// focus came to rest otherwise is news.
+// What the program asked for it knows already. Until the desktop has followed, which takes a moment, it may give the
+// focus to a window that has just appeared, and is asked again; where it comes to rest is news if it is another one.
 void QtDisplay::FocusMoved() {
   auto* top = dynamic_cast<TopWindow*>(QGuiApplication::focusWindow());
   const HWND now = top ? top->Handle() : 0;
-  if (asked_ && now != asked_ && since_asked_.elapsed() < kActivationTime) return;
-  if (now == asked_) reported_ = now;
+  if (asked_ && since_asked_.elapsed() < kActivationTime) {
+    reported_ = asked_;
+    if (TopWindow* wanted = Find(asked_); wanted && top && top != wanted) wanted->requestActivate();
+    return;
+  }
   asked_ = 0;
   if (now == reported_) return;
   if (now)

@@ -324,6 +324,20 @@ TEST(TreeView, DeletingMovesTheSelectionAndLeavesNoStaleItems) {
   EXPECT_EQ(TreeView_GetSelection(host.tree), 0u);
 }
 
+TEST(TreeView, BarsThatAppearWhilePaintingLeaveTheFrameWhole) {
+  TreeHost host;
+  SetWindowStyle(host.window, GetWindowStyle(host.window) & ~WS_CLIPCHILDREN);
+  SetWindowExStyle(host.tree, WS_EX_CLIENTEDGE);
+  SetWindowPos(host.tree, 0, 0, 0, 190, 80, SWP_NOMOVE | SWP_NOZORDER | SWP_FRAMECHANGED);
+  testkit::WaitUntilIdle();
+  for (HTREEITEM game : host.games) SendMessage(host.tree, TVM_EXPAND, TVE_EXPAND, game);
+  testkit::WaitUntilIdle();
+  EXPECT_TRUE(GetWindowStyle(host.tree) & WS_VSCROLL);
+  HDC dc = GetWindowDC(host.tree);
+  EXPECT_EQ(GetPixel(dc, 0, 0), GetSysColor(COLOR_BTNSHADOW));
+  ReleaseDC(host.tree, dc);
+}
+
 TEST(TreeView, TheParentCanHoldTheSelection) {
   TreeHost host;
   SetFocus(host.tree);

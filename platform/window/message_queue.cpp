@@ -174,6 +174,8 @@ bool MessageQueue::KillTimer(HWND window, unsigned id) {
 }
 
 void MessageQueue::Forget(HWND window) {
+  for (HWND* held : {&focus, &active, &capture})
+    if (*held == window) *held = 0;
   std::lock_guard lock(mutex_);
   std::erase_if(posted_, [&](const MSG& m) { return m.hwnd == window; });
   std::erase_if(input_, [&](const InputEvent& e) { return e.top == window; });

@@ -70,7 +70,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   void WantPaint();
   void SetTimer(HWND window, unsigned id, unsigned milliseconds);
   bool KillTimer(HWND window, unsigned id);
-  void Forget(HWND window);  // its messages, input and timers
+  void Forget(HWND window);  // its messages, input and timers; on its own thread
 
   // For the thread itself. The next message that the filter admits; false if none is there and wait is off, or once
   // `done` holds.

@@ -71,7 +71,9 @@ void GiveUp(HWND window) {
   MessageQueue& queue = Mine();
   if (queue.capture == window || IsChild(window, queue.capture)) ReleaseCapture();
   if (GetWindowStyle(window) & WS_CHILD) {
-    if (queue.focus == window || IsChild(window, queue.focus)) SetFocus(GetParent(window));
+    const auto inside = [&] { return queue.focus == window || IsChild(window, queue.focus); };
+    if (inside()) SetFocus(GetParent(window));
+    if (inside()) MoveFocus(0);  // the parent can't have it
     return;
   }
   if (queue.active != window) return;

@@ -108,6 +108,13 @@ void PaintNow(HWND window) {
 
 std::uint32_t SurfaceFill() { return PixelFromColor(GetSysColor(COLOR_BTNFACE)); }
 
+static void DamageFrame(Window* w) {
+  const RECT& c = w->client;
+  if (w->frame_damaged || (!c.left && !c.top && c.right == Width(w->place) && c.bottom == Height(w->place))) return;
+  w->frame_damaged = true;
+  w->queue->WantPaint();
+}
+
 void Invalidate(Window* w, const Region& asked, bool erase, bool children) {
   if (!w->Is(WS_VISIBLE)) return;
   Region area = asked;
@@ -117,11 +124,7 @@ void Invalidate(Window* w, const Region& asked, bool erase, bool children) {
   for (Window* child : w->children) {
     if (!child->Is(WS_VISIBLE) || !area.Touches(child->place)) continue;
     if (children || !clips) {
-      if (!child->frame_damaged) {
-        const RECT& c = child->client;
-        child->frame_damaged = c.left || c.top || c.right < Width(child->place) || c.bottom < Height(child->place);
-        if (child->frame_damaged) child->queue->WantPaint();
-      }
+      DamageFrame(child);
       Region part = area;
       part.Offset(-child->place.left - child->client.left, -child->place.top - child->client.top);
       Invalidate(child, part, erase, children);
@@ -174,6 +177,7 @@ void ReleaseDC(HWND, HDC dc) { DeleteDC(dc); }
 HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
   HideCaretIn(window);
   auto target = std::make_shared<WindowTarget>(window, false);
+  MessageQueue::Current().HoldSurface(GetTopLevelWindow(window), target->GetSurface());
   Region area;
   bool erase = false;
   {
@@ -187,9 +191,9 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
           if (child->Is(WS_VISIBLE) && area.Touches(child->place)) {
             Region part = area;
             part.Offset(-child->place.left - child->client.left, -child->place.top - child->client.top);
+            DamageFrame(child);
             Invalidate(child, part, true, false);
           }
-      MessageQueue::Current().HoldSurface(Tree::Top(w)->handle, Tree::Top(w)->surface);
     }
   }
   target->Limit(area);

@@ -175,6 +175,8 @@ void ShowOnDisplay(HWND window, int command) {
     Display().Create(window, owner, title, style, ex_style, place, surface);
     if (icon) Display().SetIcon(window, icon);
   }
+  if (command == SW_SHOW && style & WS_MAXIMIZE) command = SW_SHOWMAXIMIZED;
+  if (command == SW_SHOW && style & WS_MINIMIZE) command = SW_SHOWMINIMIZED;
   Display().Show(window, command);
 }
 
