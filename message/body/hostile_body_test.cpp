@@ -96,7 +96,7 @@ TEST(HostileBodies, DoNoHarm) {
 // Long rows of one thing, on which careless readers take time that grows with the square of the length.
 TEST(HostileBodies, EndSoon) {
   for (const char* piece :
-       {"<", "<b>", "<ol>", "<font size=1>", "&", "&#1", "- ", "\n", "=", ":", "+", "\xC3", "a/../", "(", "[", " "}) {
+       {"<", "<b>", "<ol>", "<font>x", "&", "&#1", "- ", "\n", "=", ":", "+", "\xC3", "a/../", "(", "[", " "}) {
     std::string text;
     while (text.size() < 100'000) text += piece;
     ReadEverything(text);
