@@ -168,13 +168,14 @@ class Disabled {
   HWND owner_;
 };
 
-std::intptr_t RunUntilEnd(HWND dialog, Disabled& owner) {
+std::intptr_t RunUntilEnd(HWND dialog, Disabled& owner, const std::function<bool(const MSG&)>& translate = nullptr) {
   auto state = StateOfDialog(dialog);
   if (!state) return -1;
   if (!state->ended) {
     ShowWindow(dialog, SW_SHOW);
-    PumpMessagesUntil([&] { return state->ended || !IsWindow(dialog); },
-                      [&](const MSG& message) { return IsDialogMessage(dialog, message); });
+    PumpMessagesUntil(
+        [&] { return state->ended || !IsWindow(dialog); },
+        [&](const MSG& message) { return translate ? translate(message) : IsDialogMessage(dialog, message); });
   }
   owner.Enable();
   DestroyWindow(dialog);
@@ -232,9 +233,9 @@ std::intptr_t DialogBox(unsigned number, HWND owner, DLGPROC procedure, LPARAM p
   return table ? DialogBox(*table, owner, std::move(procedure), parameter) : -1;
 }
 
-std::intptr_t RunModalDialog(HWND dialog) {
+std::intptr_t RunModalDialog(HWND dialog, const std::function<bool(const MSG&)>& translate) {
   Disabled owner(GetWindow(dialog, GW_OWNER));
-  return RunUntilEnd(dialog, owner);
+  return RunUntilEnd(dialog, owner, translate);
 }
 
 bool EndDialog(HWND dialog, std::intptr_t result) {
