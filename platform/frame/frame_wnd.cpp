@@ -130,6 +130,7 @@ void CFrameWnd::OnDestroy() {
 }
 
 void CFrameWnd::OnClose() {
+  if (auto* preview = dynamic_cast<CPreviewView*>(active_view_)) return preview->OnPreviewClose();
   if (CanClose()) DestroyWindow();
 }
 
