@@ -7,6 +7,7 @@
 
 #include "platform/display/app_main.h"
 #include "platform/frame/mdi_child_wnd.h"
+#include "platform/frame/print_info.h"
 #include "platform/frame/property_sheet.h"
 #include "platform/frame/splitter_wnd.h"
 #include "platform/frame/status_bar.h"
@@ -15,9 +16,9 @@
 
 namespace {
 
-enum : unsigned { kNew = 57600, kOpen, kClose, kExit = 57665, kPrint = 57607, kPreview = 57609, kSheet = 600, kWizard };
+enum : unsigned { kNew = 57600, kOpen, kClose, kExit = 57665, kSheet = 600, kWizard };
 
-const Accelerators kKeys{1, {{"Ctrl+N", kNew}, {"Ctrl+P", kPrint}}};
+const Accelerators kKeys{1, {{"Ctrl+N", kNew}, {"Ctrl+P", ID_FILE_PRINT}}};
 
 struct Letters : CDocument {
   std::vector<std::string> lines;
@@ -25,6 +26,31 @@ struct Letters : CDocument {
 
 class LetterList : public CView {
  public:
+  const MessageMap& Messages() override {
+    static const MessageMap map{CView::Messages(),
+                                {
+                                    OnCommand(ID_FILE_PRINT, &LetterList::OnFilePrint),
+                                    OnCommand(ID_FILE_PRINT_PREVIEW, &LetterList::OnFilePrintPreview),
+                                }};
+    return map;
+  }
+  bool OnPreparePrinting(CPrintInfo* info) override {
+    info->SetMaxPage(3);
+    return DoPreparePrinting(info);
+  }
+  void OnPrint(HDC dc, CPrintInfo* info) override {
+    const int dots = GetDeviceCaps(dc, LOGPIXELSY);
+    const HFONT font = CreateFontIndirect({.lfHeight = -dots * 12 / 72, .lfFaceName = "Arial"});
+    const HFONT before = SelectObject(dc, font);
+    SetBkMode(dc, TRANSPARENT);
+    int y = info->m_rectDraw.top + dots;
+    for (const std::string& line : static_cast<Letters*>(GetDocument())->lines) {
+      TextOut(dc, dots, y, line + ", on page " + std::to_string(info->m_nCurPage));
+      y += dots / 4;
+    }
+    SelectObject(dc, before);
+    DeleteObject(font);
+  }
   void OnDraw(HDC dc) override {
     const auto& lines = static_cast<Letters*>(GetDocument())->lines;
     SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
@@ -84,9 +110,10 @@ class CommandBar : public CControlBar {
     const char* text;
   };
   bool Make(HWND frame) {
-    if (!Create({.style = WS_CHILD | WS_VISIBLE | CBRS_TOP, .parent = frame, .id = 0xE8A0})) return false;
+    if (!Create({.style = WS_CHILD | WS_VISIBLE | CBRS_TOP, .parent = frame, .id = AFX_IDW_CONTROLBAR_FIRST}))
+      return false;
     int x = 6;
-    for (const Item& item : {Item{kNew, "New"}, Item{kPrint, "Print"}, Item{kPreview, "Preview"},
+    for (const Item& item : {Item{kNew, "New"}, Item{ID_FILE_PRINT, "Print"}, Item{ID_FILE_PRINT_PREVIEW, "Preview"},
                              Item{kSheet, "Options"}, Item{kWizard, "Set up"}, Item{999, "Forward"}}) {
       const HWND button = CreateWindowEx({.class_name = "Button",
                                           .name = item.text,
@@ -170,8 +197,8 @@ HMENU MakeMenu() {
   AppendMenu(file, MF_STRING, kNew, "&New box\tCtrl+N");
   AppendMenu(file, MF_STRING, kClose, "&Close");
   AppendMenu(file, MF_SEPARATOR);
-  AppendMenu(file, MF_STRING, kPrint, "&Print...\tCtrl+P");
-  AppendMenu(file, MF_STRING, kPreview, "Print pre&view");
+  AppendMenu(file, MF_STRING, ID_FILE_PRINT, "&Print...\tCtrl+P");
+  AppendMenu(file, MF_STRING, ID_FILE_PRINT_PREVIEW, "Print pre&view");
   AppendMenu(file, MF_SEPARATOR);
   AppendMenu(file, MF_STRING, kExit, "E&xit");
   AppendMenu(tools, MF_STRING, kSheet, "&Options...");
@@ -206,7 +233,7 @@ class Gallery : public CWinApp {
     if (first == "tiled") frame->SendMessage(WM_COMMAND, ID_WINDOW_TILE_VERT);
     if (first == "sheet") frame->PostMessage(WM_COMMAND, kSheet);
     if (first == "wizard") frame->PostMessage(WM_COMMAND, kWizard);
-    if (first == "preview") frame->PostMessage(WM_COMMAND, kPreview);
+    if (first == "preview") frame->PostMessage(WM_COMMAND, ID_FILE_PRINT_PREVIEW);
     return true;
   }
 };

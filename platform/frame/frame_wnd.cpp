@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/base/resources.h"
+#include "platform/frame/preview_view.h"
 #include "platform/frame/status_bar.h"
 #include "platform/frame/win_app.h"
 
@@ -129,12 +130,12 @@ void CFrameWnd::OnDestroy() {
 }
 
 void CFrameWnd::OnClose() {
-  CDocument* document = GetActiveDocument();
-  if (document && !document->CanCloseFrame(this)) return;
-  DestroyWindow();
+  if (CanClose()) DestroyWindow();
 }
 
-bool CFrameWnd::OnQueryEndSession() {
+bool CFrameWnd::OnQueryEndSession() { return CanClose(); }
+
+bool CFrameWnd::CanClose() {
   CDocument* document = GetActiveDocument();
   return !document || document->CanCloseFrame(this);
 }
@@ -223,4 +224,34 @@ std::string CFrameWnd::ComposeTitle(bool add_to_title) const {
 void CFrameWnd::OnUpdateFrameTitle(bool add_to_title) {
   const std::string title = ComposeTitle(add_to_title);
   if (GetWindowText() != title) SetWindowText(title);
+}
+
+void CFrameWnd::OnSetPreviewMode(bool preview, CPrintPreviewState* state) {
+  constexpr unsigned kHiddenPane = 0xEA21;
+  DWORD before = 0;
+  for (unsigned i = 0; i < 32; i++) {
+    const HWND bar = GetDlgItem(AFX_IDW_CONTROLBAR_FIRST + i);
+    if (!bar) continue;
+    if (GetWindowStyle(bar) & WS_VISIBLE) before |= 1u << i;
+    ::ShowWindow(bar, state->dwStates >> i & 1 ? SW_SHOWNA : SW_HIDE);
+  }
+  state->dwStates = before;
+  const HMENU menu = GetMenu(m_hWnd);
+  if (preview) {
+    state->hWndMainPane = GetDlgItem(AFX_IDW_PANE_FIRST);
+    if (state->hWndMainPane) {
+      SetDlgCtrlID(state->hWndMainPane, kHiddenPane);
+      ::ShowWindow(state->hWndMainPane, SW_HIDE);
+    }
+    state->hMenu = menu;
+    SetMenu(m_hWnd, nullptr);
+    state->pAccelTable = std::exchange(m_pAccelTable, nullptr);
+  } else {
+    if (state->hWndMainPane) {
+      SetDlgCtrlID(state->hWndMainPane, AFX_IDW_PANE_FIRST);
+      ::ShowWindow(state->hWndMainPane, SW_SHOWNA);
+    }
+    SetMenu(m_hWnd, state->hMenu);
+    m_pAccelTable = state->pAccelTable;
+  }
 }

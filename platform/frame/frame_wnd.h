@@ -13,6 +13,8 @@
 #include "platform/frame/view.h"
 #include "platform/window/accelerators.h"
 
+struct CPrintPreviewState;
+
 class CFrameWnd : public CWnd {
  public:
   static constexpr RECT rectDefault{};  // as a place: wherever there is room
@@ -41,6 +43,8 @@ class CFrameWnd : public CWnd {
 
   // "Document:2 - Program", or with add_to_title off the program alone.
   virtual void OnUpdateFrameTitle(bool add_to_title);
+  // Entering or leaving the print preview: other bars, no menu, and the view gives up its place.
+  virtual void OnSetPreviewMode(bool preview, CPrintPreviewState* state);
   virtual std::string GetMessageString(unsigned command) const;  // the prompt of a menu item
   virtual void SetMessageText(std::string_view text);            // in the status bar
 
@@ -65,6 +69,7 @@ class CFrameWnd : public CWnd {
   bool OnQueryEndSession();
 
   virtual std::string ComposeTitle(bool add_to_title) const;
+  virtual bool CanClose();  // asks the documents that would close with it
 
  private:
   CView* active_view_ = nullptr;

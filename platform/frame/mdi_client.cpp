@@ -81,7 +81,8 @@ void MdiClient::Activate(HWND child) {
     SendMessage(child, WM_NCACTIVATE, GetActiveWindow() == GetTopLevelWindow(frame_));
     SendMessage(child, WM_MDIACTIVATE, loser, child);
     const HWND focus = GetFocus();
-    if (IsShown(child) && (!focus || focus == frame_ || focus == window_ || IsChild(window_, focus))) SetFocus(child);
+    const bool lost = !focus || focus == frame_ || focus == window_ || IsChild(window_, focus);
+    if (IsShown(child) && lost && !IsChild(child, focus)) SetFocus(child);
   }
   StateChanged();
 }
@@ -197,11 +198,11 @@ void MdiClient::Tile(UINT flags) {
   const RECT area = GetClientRect(window_);
   // As square as it goes: columns of windows, or with MDITILE_HORIZONTAL rows of them; the last ones may hold one more.
   const bool in_rows = flags & MDITILE_HORIZONTAL;
-  const int groups = int(std::sqrt(count)), in_group = count / groups, larger = groups - count % groups;
+  const int in_group = int(std::sqrt(count)), groups = count / in_group, larger = groups - (count - groups * in_group);
   std::vector<WINDOWPOS> moves;
   int index = 0;
   for (int group = 0; group < groups; group++) {
-    const int members = in_group + (group >= larger && count % groups);
+    const int members = in_group + (group >= larger);
     for (int i = 0; i < members; i++, index++) {
       const int across = in_rows ? Height(area) : Width(area), along = in_rows ? Width(area) : Height(area);
       const int a = across * group / groups, a_end = across * (group + 1) / groups;

@@ -1,5 +1,8 @@
 #include "platform/frame/mdi_frame_wnd.h"
 
+#include <algorithm>
+#include <set>
+
 #include "platform/frame/mdi_child_wnd.h"
 #include "platform/frame/win_app.h"
 
@@ -48,6 +51,14 @@ CFrameWnd* CMDIFrameWnd::GetActiveFrame() {
   return child ? child : static_cast<CFrameWnd*>(this);
 }
 
+bool CMDIFrameWnd::CanClose() {
+  std::set<CDocument*> documents;
+  for (HWND child = ::GetTopWindow(m_hWndMDIClient); child; child = ::GetWindow(child, GW_HWNDNEXT))
+    if (const auto* frame = FromHandle<CMDIChildWnd>(child)) documents.insert(frame->GetActiveDocument());
+  documents.erase(nullptr);
+  return std::ranges::all_of(documents, &CDocument::SaveModified);
+}
+
 LRESULT CMDIFrameWnd::DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   const auto rest = [this](HWND, UINT m, WPARAM w, LPARAM l) { return CFrameWnd::DefWindowProc(m, w, l); };
   return DefFrameProc(m_hWnd, m_hWndMDIClient, message, wparam, lparam, rest);
@@ -55,15 +66,15 @@ LRESULT CMDIFrameWnd::DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam) 
 
 bool CMDIFrameWnd::PreTranslateMessage(const MSG& message) {
   // Keys of the active child come first, also when the focus is elsewhere.
-  CMDIChildWnd* child = MDIGetActive();
+  CMDIChildWnd* child = GetActiveView() ? nullptr : MDIGetActive();  // a view of its own: the print preview
   if (child && message.hwnd != *child && !IsChild(*child, message.hwnd) && child->PreTranslateMessage(message))
     return true;
   if (CFrameWnd::PreTranslateMessage(message)) return true;
-  return m_hWndMDIClient && TranslateMdiKey(m_hWndMDIClient, message);
+  return m_hWndMDIClient && !GetActiveView() && TranslateMdiKey(m_hWndMDIClient, message);
 }
 
 bool CMDIFrameWnd::OnCmdMsg(const Command& command) {
-  CMDIChildWnd* child = MDIGetActive();
+  CMDIChildWnd* child = GetActiveView() ? nullptr : MDIGetActive();
   return (child && child->OnCmdMsg(command)) || CFrameWnd::OnCmdMsg(command);
 }
 

@@ -32,6 +32,7 @@ class CMDIFrameWnd : public CFrameWnd {
   bool OnEraseBkgnd(HDC) { return true; }  // bars and client cover it
   void OnWindowCommand(UINT id);
   void OnUpdateWindowCommand(CCmdUI& ui);
+  bool CanClose() override;
   std::string ComposeTitle(bool) const override { return m_strTitle; }
 };
 

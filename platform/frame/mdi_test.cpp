@@ -128,14 +128,78 @@ TEST_F(Mdi, ZoomedChildJoinsItsFrame) {
   EXPECT_TRUE(zoomed);
   EXPECT_FALSE(one->IsZoomed());
   EXPECT_EQ(frame->GetWindowText(), "Reader - [Two]");
+  EXPECT_EQ(GetFocus(), two->GetActiveView()->m_hWnd);
 
+  MessageTrace swap(
+      {{*one, "one"}, {*two, "two"}, {*two->GetActiveView(), "page two"}, {*one->GetActiveView(), "page one"}},
+      {WM_MDIACTIVATE, WM_SETFOCUS});
   frame->MDIActivate(*one);
+  EXPECT_EQ(swap.Take(), "two WM_MDIACTIVATE two one\none WM_MDIACTIVATE two one\npage one WM_SETFOCUS page two\n");
   EXPECT_TRUE(one->IsZoomed());
   EXPECT_FALSE(two->IsZoomed());
   frame->SetWindowPos(0, 0, 0, 500, 400, SWP_NOMOVE | SWP_NOZORDER);
   EXPECT_EQ(one->GetWindowRect(), MapWindowRect(client, 0, GetClientRect(client)));
   one->MDIRestore();
   EXPECT_EQ(frame->GetWindowText(), "Reader");
+}
+
+// The mail programs show a minimized window as a small child without a frame.
+TEST_F(Mdi, ChildrenMayLoseTheirFrameAndComeBack) {
+  CMDIChildWnd *one = Open("One"), *two = Open("Two");
+  const DWORD style = two->GetStyle();
+  const RECT client = two->GetClientRect();
+  WINDOWPLACEMENT before;
+  ASSERT_TRUE(two->GetWindowPlacement(&before));
+  two->ShowWindow(SW_HIDE);
+  EXPECT_EQ(frame->MDIGetActive(), two) << "hiding leaves it active";
+  SetWindowStyle(*two, WS_CHILD | WS_CLIPSIBLINGS);
+  WINDOWPLACEMENT icon;
+  icon.showCmd = SW_SHOWNORMAL;
+  icon.rcNormalPosition = {5, 300, 41, 336};
+  ASSERT_TRUE(two->SetWindowPlacement(icon));
+  EXPECT_EQ(two->GetClientRect(), (RECT{0, 0, 36, 36}));
+  frame->MDINext();
+  EXPECT_EQ(frame->MDIGetActive(), one);
+
+  two->ShowWindow(SW_HIDE);
+  SetWindowStyle(*two, style & ~DWORD{WS_VISIBLE});
+  ASSERT_TRUE(two->SetWindowPlacement(before));
+  EXPECT_EQ(two->GetClientRect(), client);
+  EXPECT_EQ(frame->MDIGetActive(), two);
+}
+
+TEST_F(Mdi, TilesItsChildren) {
+  std::vector<CMDIChildWnd*> children;
+  for (int i = 0; i < 5; i++) children.push_back(Open("Box"));
+  EnableWindow(*children[0], false);  // as the programs do with those that stay where they are
+  ::SendMessage(frame->m_hWndMDIClient, WM_MDITILE, MDITILE_VERTICAL | MDITILE_SKIPDISABLED);
+  const RECT area = GetClientRect(frame->m_hWndMDIClient);
+  int covered = 0;
+  for (CMDIChildWnd* child : children) {
+    const RECT place = child->GetWindowRect();
+    if (child != children[0]) covered += Width(place) * Height(place);
+  }
+  EXPECT_EQ(covered, area.right * area.bottom);
+  children[1]->ShowWindow(SW_HIDE);
+  children[2]->ShowWindow(SW_HIDE);
+  ::SendMessage(frame->m_hWndMDIClient, WM_MDITILE, MDITILE_VERTICAL | MDITILE_SKIPDISABLED);
+  EXPECT_EQ(Height(children[4]->GetWindowRect()), area.bottom) << "side by side";
+}
+
+TEST_F(Mdi, KeysReachTheFrame) {
+  static const Accelerators keys{20030, {{"Ctrl+R", kCommandOfFrame}}};
+  frame->m_pAccelTable = &keys;
+  CMDIChildWnd *one = Open("One"), *two = Open("Two");
+  route = {};
+  inject::PressKey('R', MK_CONTROL);
+  inject::PressKey(VK_F6, MK_CONTROL);
+  for (MSG next; PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app.PumpMessage();
+  EXPECT_EQ(route, "frame");
+  EXPECT_EQ(frame->MDIGetActive(), one);
+  EXPECT_EQ(::GetWindow(frame->m_hWndMDIClient, GW_CHILD), one->m_hWnd);
+  inject::PressKey(VK_F4, MK_CONTROL);
+  for (MSG next; PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app.PumpMessage();
+  EXPECT_EQ(frame->MDIGetActive(), two);
 }
 
 TEST_F(Mdi, ListsItsChildren) {

@@ -108,7 +108,10 @@ constexpr Layout kLayouts[] = {
     {WM_INITMENUPOPUP, {kWParam, kLLow, kLHigh}},  // HMENU, position, system menu
     {WM_MENUSELECT, {kWLow, kWHigh, kLParam}},     // item, MF_..., HMENU
     {WM_DROPFILES, {kWParam}},
-    {WM_IDLEUPDATECMDUI, {kWParam}},  // items without a handler are disabled
+    {WM_SETTEXT, {kLParam}},           // const char*
+    {WM_SETFONT, {kWParam, kLParam}},  // HFONT, redraw
+    {WM_GETDLGCODE, {kLParam}},        // const MSG*, the key that is asked about, or null
+    {WM_IDLEUPDATECMDUI, {kWParam}},   // items without a handler are disabled
 };
 
 consteval Layout LayoutOf(UINT message) {

@@ -76,6 +76,20 @@ void CSplitterWnd::RecalcLayout() {
   SetWindowPositions(moves);
 }
 
+void CSplitterWnd::ActivateNext(HWND pane, bool backwards) {
+  std::vector<HWND> panes;
+  for (int row = 0; row < int(m_RowInfo.size()); row++)
+    for (int column = 0; column < int(m_ColInfo.size()); column++) panes.push_back(GetPane(row, column));
+  const auto here = std::ranges::find(panes, pane);
+  if (here == panes.end()) return;
+  const size_t count = panes.size(), at = size_t(here - panes.begin()) + (backwards ? count - 1 : 1);
+  const HWND next = panes[at % count];
+  if (CFrameWnd* frame = GetParentFrame(); frame && FromHandle<CView>(next))
+    frame->SetActiveView(FromHandle<CView>(next));
+  else
+    ::SetFocus(next);
+}
+
 CSplitterWnd::Bar CSplitterWnd::BarAt(POINT at) const {
   const auto find = [](const std::vector<CRowColInfo>& panes, int position, int bar) {
     int end = 0;

@@ -26,6 +26,7 @@ class CSplitterWnd : public CWnd {
   void SetRowInfo(int row, int ideal, int minimum);
   void SetColumnInfo(int column, int ideal, int minimum);
   virtual void RecalcLayout();  // by the ideal sizes; the last row and column take the rest
+  void ActivateNext(HWND pane, bool backwards);
 
   const MessageMap& Messages() override;
 

@@ -66,6 +66,11 @@ TEST(SplitterWnd, DividesItsPanes) {
   inject::PressKey(VK_TAB);
   for (MSG next; PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app.PumpMessage();
   EXPECT_EQ(GetFocus(), GetDlgItem(form, 302));
+
+  frame->SetActiveView(CWnd::FromHandle<CView>(form));
+  frame->SendMessage(WM_COMMAND, ID_NEXT_PANE);
+  EXPECT_EQ(frame->GetActiveView()->m_hWnd, splitter.GetPane(0, 0));
+  EXPECT_EQ(GetFocus(), splitter.GetPane(0, 0));
   frame->DestroyWindow();
 }
 

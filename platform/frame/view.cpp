@@ -1,6 +1,7 @@
 #include "platform/frame/view.h"
 
 #include "platform/frame/frame_wnd.h"
+#include "platform/frame/splitter_wnd.h"
 
 const MessageMap& CView::Messages() {
   static const MessageMap map{CWnd::Messages(),
@@ -8,6 +9,8 @@ const MessageMap& CView::Messages() {
                                   On(WM_PAINT, &CView::OnPaint),
                                   On(WM_MOUSEACTIVATE, &CView::OnMouseActivate),
                                   On(WM_DESTROY, &CView::OnDestroy),
+                                  OnCommandRange(ID_NEXT_PANE, ID_PREV_PANE, &CView::OnChangePane),
+                                  OnUpdateRange(ID_NEXT_PANE, ID_PREV_PANE, &CView::OnUpdateChangePane),
                               }};
   return map;
 }
@@ -69,3 +72,9 @@ void CView::OnDestroy() {
   if (frame && frame->GetActiveView() == this) frame->SetActiveView(nullptr);
   CWnd::OnDestroy();
 }
+
+void CView::OnChangePane(UINT id) {
+  if (auto* splitter = FromHandle<CSplitterWnd>(GetParent())) splitter->ActivateNext(m_hWnd, id == ID_PREV_PANE);
+}
+
+void CView::OnUpdateChangePane(CCmdUI& ui) { ui.Enable(FromHandle<CSplitterWnd>(GetParent())); }

@@ -21,6 +21,7 @@ class CWinApp : public CWinThread {
 
   virtual int DoMessageBox(std::string_view text, UINT type);
   virtual void DoWaitCursor(int change);  // 1: the hourglass; -1: as before; 0: set it again
+  bool IsWaiting() const { return waiting_; }
 
   std::vector<std::string> m_arguments;
   std::string m_pszAppName;  // the title of message boxes

@@ -123,24 +123,27 @@ LRESULT CWnd::Dispatch(const std::shared_ptr<Binding>& binding, UINT message, WP
     ~Current() { current_message = outer; }
     const MSG* outer;
   } current(&handled);
-  const std::shared_ptr<Binding> alive = binding;  // the window may go meanwhile
+  const std::shared_ptr<Binding> alive = binding;  // the window or the object may go meanwhile
   const LRESULT result = binding->object->WindowProc(message, wparam, lparam);
-  if (message == WM_NCDESTROY) {
-    {
-      Bound& all = AllBound();
-      std::lock_guard lock(all.mutex);
-      all.by_window.erase(alive->window);
-    }
-    if (CWnd* object = alive->object) {
-      object->Detach();
-      if (CWinThread* thread = AfxGetThread(); thread && thread->m_pMainWnd == object) {
-        thread->m_pMainWnd = nullptr;
-        PostQuitMessage(0);
-      }
-      object->PostNcDestroy();
-    }
-  }
+  if (message == WM_NCDESTROY && alive->object) alive->object->OnNcDestroy();  // unless a handler called it
   return result;
+}
+
+void CWnd::OnNcDestroy() {
+  if (GetCurrentMessage().message != WM_NCDESTROY || !binding_) return;
+  const std::shared_ptr<Binding> binding = binding_;
+  CallWindowProc(binding->former, binding->window, WM_NCDESTROY, 0, 0);
+  {
+    Bound& all = AllBound();
+    std::lock_guard lock(all.mutex);
+    all.by_window.erase(binding->window);
+  }
+  Detach();
+  if (CWinThread* thread = AfxGetThread(); thread && thread->m_pMainWnd == this) {
+    thread->m_pMainWnd = nullptr;
+    PostQuitMessage(0);
+  }
+  PostNcDestroy();
 }
 
 const MSG& CWnd::GetCurrentMessage() {
@@ -161,12 +164,18 @@ LRESULT CWnd::DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
 
 LRESULT CWnd::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   LRESULT result = 0;
+  if (message == WM_NCDESTROY && !Messages().Find(MessageEntry::Kind::kMessage, message)) return 0;  // see Dispatch
+  if (message == WM_SETCURSOR && AfxGetApp() && AfxGetApp() == AfxGetThread() && AfxGetApp()->IsWaiting()) {
+    AfxGetApp()->DoWaitCursor(0);  // over every window of the thread that is busy
+    return true;
+  }
   if (message == WM_COMMAND && OnWmCommand(wparam, lparam)) return true;
   if (message == WM_NOTIFY && OnWmNotify(wparam, lparam, &result)) return result;
 
   const bool color = message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC;
-  if (const MessageEntry* entry = Messages().Find(MessageEntry::Kind::kMessage, color ? UINT{WM_CTLCOLOR} : message))
-    return entry->call(*this, {.hwnd = m_hWnd, .message = message, .wParam = wparam, .lParam = lparam});
+  const MessageEntry* entry = Messages().Find(MessageEntry::Kind::kMessage, message);
+  if (!entry && color) entry = Messages().Find(MessageEntry::Kind::kMessage, WM_CTLCOLOR);
+  if (entry) return entry->call(*this, {.hwnd = m_hWnd, .message = message, .wParam = wparam, .lParam = lparam});
 
   if (color && TellControl(HWND(lparam), &result)) return result;
   if (message == WM_DRAWITEM && TellControl(reinterpret_cast<DRAWITEMSTRUCT*>(lparam)->hwndItem, &result)) return true;

@@ -138,6 +138,7 @@ class CWnd : public CCmdTarget {
 
   int OnCreate(CREATESTRUCT&) { return int(Default()); }
   void OnDestroy() { Default(); }
+  void OnNcDestroy();  // the object lets go of the window, then PostNcDestroy
   void OnClose() { Default(); }
   void OnSize(UINT, int, int) { Default(); }
   void OnMove(int, int) { Default(); }

@@ -98,6 +98,7 @@ struct Proud : CButton {
 };
 
 TEST(Wnd, MovesBetweenObjects) {
+  CWinApp app;
   Recorder parent;
   parent.Create({.style = WS_POPUP});
   HWND button = CreateWindowEx({.class_name = "Button", .name = "Go", .style = WS_CHILD, .parent = parent, .id = 101});

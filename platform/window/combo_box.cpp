@@ -57,13 +57,15 @@ class DropList : public ListBoxControl {
         LRESULT result = ListBoxControl::Handle(message, wparam, lparam);
         if (LOWORD(wparam) == SB_ENDSCROLL && scrolling_) {
           scrolling_ = false;
-          SetCapture(window_);
+          if (combo_->Dropped()) SetCapture(window_);
         }
         return result;
       }
       case WM_CAPTURECHANGED:
-      case WM_CANCELMODE:
         if (HWND(lparam) != window_ && !scrolling_) combo_->Close(false);
+        return 0;
+      case WM_CANCELMODE:
+        combo_->Close(false);
         return 0;
     }
     return ListBoxControl::Handle(message, wparam, lparam);

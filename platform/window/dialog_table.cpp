@@ -2,8 +2,10 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 
 #include "platform/base/resources.h"
+#include "platform/window/dialog_state.h"
 
 using layout::Part;
 
@@ -14,7 +16,7 @@ constexpr int kMargin = 7;       // around everything, and inside a group's fram
 constexpr int kGap = 4;          // between neighbours
 constexpr int kLineHeight = 14;  // of buttons and fields
 constexpr int kButtonWidth = 50;
-constexpr int kLongestLine = 220;  // a longer text is broken
+constexpr int kLongestLine = 260;  // a longer text is broken
 
 constexpr unsigned kUsualButtonTexts = 64900;  // number of IDOK's text less IDOK
 
@@ -37,7 +39,7 @@ bool IsStatic(const Part& part, unsigned type) {
 bool IsLabel(const Part& part) {
   return IsStatic(part, SS_LEFT) || IsStatic(part, SS_CENTER) || IsStatic(part, SS_RIGHT);
 }
-std::string TextOf(const Part& part) { return part.usual_text ? LoadString(part.usual_text) : std::string(part.text); }
+std::string TextOf(const Part& part) { return part.usual_text ? LoadString(part.usual_text) : part.text; }
 
 bool GrowsDown(const Part& part) {
   if (part.fixed) return false;
@@ -53,7 +55,7 @@ class Arranger {
     RECT place;
   };
 
-  explicit Arranger(HFONT font) : base_(GetFontBaseUnits(font)), dc_(CreateCompatibleDC(nullptr)) {
+  explicit Arranger(HFONT font) : units_{GetFontBaseUnits(font)}, dc_(CreateCompatibleDC(nullptr)) {
     old_ = SelectObject(dc_, font);
     TEXTMETRIC metrics;
     GetTextMetrics(dc_, &metrics);
@@ -66,8 +68,8 @@ class Arranger {
   Arranger(const Arranger&) = delete;
   Arranger& operator=(const Arranger&) = delete;
 
-  int X(int units) const { return (units * base_.cx + 2) / 4; }
-  int Y(int units) const { return (units * base_.cy + 4) / 8; }
+  int X(int units) const { return units_.Across(units); }
+  int Y(int units) const { return units_.Down(units); }
 
   int MinWidth(const Part& part, int label_column = 0) const {
     switch (part.kind) {
@@ -121,7 +123,7 @@ class Arranger {
   }
 
   void Place(const Part& part, RECT area, int label_column = 0) {
-    if (const auto& at = part.fixed) area = {X(at->left), Y(at->top), X(at->right), Y(at->bottom)};
+    if (const auto& at = part.fixed) area = units_.Place(*at);
     switch (part.kind) {
       case Part::Kind::kControl:
         if (IsCombo(part) && !part.fixed) area.bottom += part.lines * (text_height_ + 1) + 2;  // with its open list
@@ -184,23 +186,49 @@ class Arranger {
   }
 
   int ControlWidth(const Part& part) const {
-    if (part.width) return part.width * base_.cx + X(4);
-    if (IsLabel(part)) return std::min(TextWidth(part), X(kLongestLine));
+    auto [known, is_new] = widths_.try_emplace(&part);
+    if (is_new) known->second = MeasureWidth(part);
+    return known->second;
+  }
+
+  int MeasureWidth(const Part& part) const {
+    if (part.width) return part.width * units_.base.cx + X(4);
+    if (IsLabel(part)) return LabelWidth(part);
     if (IsMark(part)) return TextWidth(part) + X(14);
     if (IsButton(part)) return std::max(X(kButtonWidth), TextWidth(part) + X(12));
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CXICON);
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cx;
     if (IsStatic(part, SS_ETCHEDHORZ)) return 0;
-    return 20 * base_.cx + X(4);
+    return 20 * units_.base.cx + X(4);
+  }
+
+  // A long text becomes the narrowest block that has no more lines than it needs.
+  int LabelWidth(const Part& label) const {
+    const int whole = TextWidth(label);
+    int wide = std::max(X(kLongestLine), BrokenText(label, 1).cx);  // a long word stays whole
+    if (whole <= wide) return whole;
+    const int height = BrokenText(label, wide).cy;
+    for (int narrow = wide / 2; wide - narrow > 1;) {
+      const int middle = (narrow + wide) / 2;
+      const SIZE size = BrokenText(label, middle);
+      (size.cy > height || size.cx > middle ? narrow : wide) = middle;
+    }
+    return wide;
+  }
+
+  SIZE BrokenText(const Part& label, int width) const {
+    auto [known, is_new] = broken_.try_emplace({&label, width});
+    if (is_new) {
+      RECT area{0, 0, std::max(width, 1), 0};
+      DrawText(dc_, label.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(label));
+      known->second = {Width(area), Height(area)};
+    }
+    return known->second;
   }
 
   int ControlHeight(const Part& part, int width) const {
-    if (IsLabel(part)) {
-      if (part.lines) return part.lines * text_height_;
-      RECT area{0, 0, std::max(width, 1), 0};
-      DrawText(dc_, part.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(part));
-      return std::max(Height(area), text_height_);
-    }
+    if (IsLabel(part))
+      return part.lines ? part.lines * text_height_ : std::max(BrokenText(part, width).cy, text_height_);
     if (IsMark(part)) return Y(10);
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CYICON);
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cy;
@@ -241,7 +269,8 @@ class Arranger {
     if (above.fixed || below.fixed) return 0;
     if (below.kind == Part::Kind::kButtons) return Y(kMargin);
     if (IsMark(above) && IsMark(below)) return Y(2);
-    if (IsLabel(above) && !IsLabel(below)) return Y(2);
+    const Part& next = below.kind == Part::Kind::kRow && !below.parts.empty() ? below.parts[0] : below;
+    if (IsLabel(above) && next.kind == Part::Kind::kControl && !IsLabel(next)) return Y(2);  // the text of a field
     return Y(kGap);
   }
 
@@ -344,11 +373,14 @@ class Arranger {
     return cell.kind == Part::Kind::kControl ? std::max(line - height, 0) / 2 : 0;
   }
 
-  SIZE base_;
+  DialogUnits units_;
   HDC dc_;
   HFONT old_;
   int text_height_ = 0;
   std::vector<Placed> placed_;
+  // Measured once, though asked for again on every level of the table.
+  mutable std::map<const Part*, int> widths_;
+  mutable std::map<std::pair<const Part*, int>, SIZE> broken_;
 };
 
 struct Arranged {
@@ -408,7 +440,9 @@ DialogTable::DialogTable(unsigned number, std::string_view title, const DialogOp
   if (number_) AllTables().push_back(this);
 }
 
-DialogTable::~DialogTable() { std::erase(AllTables(), this); }
+DialogTable::~DialogTable() {
+  if (number_) std::erase(AllTables(), this);
+}
 
 std::vector<const DialogTable*> DialogTable::All() { return AllTables(); }
 

@@ -21,6 +21,7 @@
 #include <concepts>
 #include <initializer_list>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -36,7 +37,7 @@ struct Part {
 
   Kind kind = Kind::kControl;
   unsigned id = 0xFFFF;
-  std::string_view text;
+  std::string text;
   unsigned usual_text = 0;  // the number of a text of the system, instead
   std::string_view class_name;
   DWORD style = WS_VISIBLE, ex_style = 0;
@@ -318,7 +319,7 @@ class DialogTable {
 
  private:
   unsigned number_;
-  std::string_view title_;
+  std::string title_;
   DialogOptions options_;
   layout::Part body_;
 };

@@ -87,6 +87,18 @@ TEST(DialogTable, AlignsFieldsAndLetsThemGrow) {
   EXPECT_EQ(small.layout.client.cy - small[IDOK].bottom, 600 - large[IDOK].bottom);
 }
 
+TEST(DialogTable, BreaksLongTextsEvenlyAndKeepsLongWordsWhole) {
+  const std::string sentence =
+                        "Do you want to keep the changes? If you press No, the message stays in the tray as it was",
+                    word(100, 'w');
+  const DialogTable table{0, "", Label{1, sentence}, Label{2, "Cannot open " + word}};
+  const DialogTable alone{0, "", Row{Label{3, sentence}}};
+  EXPECT_EQ(Height(Placed(alone)[3]), 2 * 13);
+  EXPECT_LT(Width(Placed(alone)[3]), 300);
+  EXPECT_EQ(Height(Placed(table)[2]), 2 * 13);
+  EXPECT_GE(Width(Placed(table)[2]), 100 * 7);
+}
+
 TEST(DialogTable, GroupsRadioButtonsAndPicksTheDefault) {
   const DialogTable table{
       0,

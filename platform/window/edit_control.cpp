@@ -12,6 +12,13 @@
 
 namespace {
 
+// The field's menu; the commands are the messages that carry them out.
+constexpr struct {
+  UINT command;
+  unsigned text;
+} kMenu[] = {{WM_UNDO, 64930},  {}, {WM_CUT, 64931},   {WM_COPY, 64932}, {WM_PASTE, 64933},
+             {WM_CLEAR, 64934}, {}, {EM_SETSEL, 64935}};
+
 // Line ends as CR LF. A single line takes the first that says something.
 std::string WithLineEnds(std::string_view text, bool multi_line) {
   std::string out;
@@ -109,9 +116,13 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       OpenMenu(point);
       return 0;
     }
-    case WM_COMMAND:  // chosen from that menu
-      SendMessage(window_, LOWORD(wparam), 0, LOWORD(wparam) == EM_SETSEL ? -1 : 0);
-      return 0;
+    case WM_COMMAND:
+      for (auto& item : kMenu)
+        if (item.command && LOWORD(wparam) == item.command) {
+          SendMessage(window_, item.command, 0, item.command == EM_SETSEL ? -1 : 0);
+          return 0;
+        }
+      break;
 
     case WM_VSCROLL:
       if (!MultiLine()) break;
@@ -570,27 +581,29 @@ void EditControl::Drag(POINT point) {
 }
 
 void EditControl::OpenMenu(POINT screen) {
-  bool selected = !text_.Selection().Empty();
-  bool text_waits = IsClipboardFormatAvailable(CF_TEXT);
-  // The commands are the messages that carry them out.
-  struct {
-    unsigned command, text;
-    bool can;
-  } const items[] = {{WM_UNDO, 64930, Writable() && text_.CanUndo()},
-                     {},
-                     {WM_CUT, 64931, selected && Writable() && !Masked()},
-                     {WM_COPY, 64932, selected && !Masked()},
-                     {WM_PASTE, 64933, Writable() && text_waits},
-                     {WM_CLEAR, 64934, selected && Writable()},
-                     {},
-                     {EM_SETSEL, 64935, text_.Size() > 0}};
+  bool selected = !text_.Selection().Empty(), text_waits = IsClipboardFormatAvailable(CF_TEXT);
+  auto can = [&](UINT command) {
+    switch (command) {
+      case WM_UNDO:
+        return Writable() && text_.CanUndo();
+      case WM_CUT:
+        return selected && Writable() && !Masked();
+      case WM_COPY:
+        return selected && !Masked();
+      case WM_PASTE:
+        return Writable() && text_waits;
+      case WM_CLEAR:
+        return selected && Writable();
+    }
+    return text_.Size() > 0;
+  };
   HMENU menu = CreatePopupMenu();
-  for (auto& item : items)
-    AppendMenu(menu,
-               !item.command ? MF_SEPARATOR
-               : item.can    ? MF_STRING
-                             : MF_GRAYED,
-               item.command, item.text ? LoadString(item.text) : "");
+  for (auto& item : kMenu) {
+    if (item.command)
+      AppendMenu(menu, can(item.command) ? MF_STRING : MF_GRAYED, item.command, LoadString(item.text));
+    else
+      AppendMenu(menu, MF_SEPARATOR);
+  }
   TrackPopupMenu(menu, TPM_RIGHTBUTTON, screen, window_);
   DestroyMenu(menu);
 }
