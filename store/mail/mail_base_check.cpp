@@ -54,10 +54,10 @@ void Expected::AddItem(const ItemRecord& item) {
   AddKeys(Tray::kAll, 0, item);
   for (std::uint32_t tag : item.tags()) AddKeys(Tray::kTag, tag, item);
   for (std::uint32_t list : item.mail_lists()) AddKeys(Tray::kMailList, list, item);
-  if (item.Is(ItemRecord::kSeveralBoxes) && !item.Is(ItemRecord::kAwaitsDelivery)) {
-    for (std::uint32_t box : item.boxes()) AddBox(Tray::kInTray, box, item);
-  } else if (state == ItemState::kInTray || state == ItemState::kPending) {
-    AddBox(*TrayKey::OfState(static_cast<std::uint8_t>(state)), item.box(), item);
+  if (state == ItemState::kInTray || state == ItemState::kPending) {
+    std::vector<std::uint32_t> in{item.box()};
+    if (item.Is(ItemRecord::kSeveralBoxes)) in = item.boxes();
+    for (std::uint32_t box : in) AddBox(*TrayKey::OfState(static_cast<std::uint8_t>(state)), box, item);
   } else if (state == ItemState::kOutTray) {
     TrayKey key(Tray::kOutTray, item.seat());
     key.SetItem(item.message(), item.recipient());
