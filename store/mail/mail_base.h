@@ -235,8 +235,9 @@ class MailBase : public BaseFile {
                     std::vector<std::uint32_t>& other_boxes);
   Found ReleaseClaim(std::uint32_t box, StoredRecord& item, std::vector<std::uint32_t>& other_boxes);
 
-  bool FinishRecipients(StoredRecord& item, bool& nobodys);
-  bool FinishOutTrayItem(StoredRecord& item, bool& nobodys);
+  // `wasted` becomes the seat in whose waste basket the item ended.
+  bool FinishRecipients(StoredRecord& item, std::optional<std::uint16_t>& wasted);
+  bool FinishOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);
   bool DeliverOutTrayItem(StoredRecord& item);
   bool DeleteStoredCopy(std::uint32_t message);
 

@@ -96,7 +96,8 @@ bool MailBase::SetOutTrayKey(bool add, const ItemRecord& item) {
 bool MailBase::AdjustCounts(bool send_later, int step) {
   FileWriteLock lock(*this);
   if (!lock) return false;
-  auto waiting = own_header().counter(send_later ? kToSendLater : kToSend);
+  StoreHeader header = own_header();
+  auto waiting = header.counter(send_later ? kToSendLater : kToSend);
   NextSerial(step > 0 ? kOutTrayAdditions : kOutTrayChanges);
   if (step > 0) ++waiting;
   if (step < 0 && waiting > 0) --waiting;
