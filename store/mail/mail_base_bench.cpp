@@ -3,7 +3,8 @@
 
 #include <cstdlib>
 
-#include "store/mail/mail_fixture.h"
+#include "store/mail/test_messages.h"
+#include "testkit/test_folder.h"
 
 namespace store {
 namespace {
