@@ -70,14 +70,6 @@ input::Key TranslateKey(const QKeyEvent& event) {
   key.code = CodeOf(event);
   key.down = event.type() == QEvent::KeyPress;
   key.repeated = event.isAutoRepeat();
-  // The desktop says how the locks were before this key.
-  const auto locked = [&](unsigned mask, int lock) -> std::optional<bool> {
-    const bool on = event.nativeModifiers() & mask;
-    if (key.code != lock) return on;
-    return key.down && !key.repeated ? std::optional(!on) : std::nullopt;
-  };
-  key.caps_lock = locked(0x02, VK_CAPITAL);
-  key.num_lock = locked(0x10, VK_NUMLOCK);
   if (key.code != VK_DELETE) key.text = ToScreenText(event.text());
   if (key.code == VK_RETURN && !key.text.empty()) key.text[0] = event.modifiers() & Qt::ControlModifier ? '\n' : '\r';
   if (!key.code && !key.text.empty()) key.code = kOnlyText;

@@ -44,11 +44,11 @@ struct Key {
   int code = 0;      // VK_...
   std::string text;  // what it types, in Windows-1252
   bool down = true, repeated = false;
-  std::optional<bool> caps_lock, num_lock;  // on from now; nothing: as before
 };
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
 void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
 void KeyEvent(HWND top, const Key& key);
+void Locks(bool capitals, bool numbers);  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active);
 void CloseAsked(HWND top);

@@ -19,9 +19,7 @@
 #include "platform/window/window.h"
 
 class MessageQueue;
-// Which keys are down, by code; from kLocked on which locks are on, such as kLocked + VK_CAPITAL.
-constexpr std::size_t kLocked = 256;
-using KeyStates = std::bitset<2 * kLocked>;
+using KeyStates = std::bitset<256>;
 
 // A message from another thread, or something that the display reports (action).
 struct SentMessage {

@@ -9,7 +9,7 @@ namespace {
 // What the display saw last; the display thread writes it.
 struct Now {
   std::mutex mutex;
-  KeyStates keys;
+  KeyStates keys, locks;
   POINT cursor;
 };
 Now& Latest() {
@@ -184,9 +184,10 @@ HWND WindowFromPoint(POINT screen) {
 }
 
 int GetKeyState(int key) {
-  const KeyStates& keys = MessageQueue::Current().keys;
-  const std::size_t code = std::size_t(key & 0xFF);
-  return (keys[code] ? -128 : 0) | int(keys[kLocked + code]);
+  const std::size_t index = std::size_t(key & 0xFF);
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  return (MessageQueue::Current().keys[index] ? -128 : 0) | int(now.locks[index]);
 }
 
 int GetAsyncKeyState(int key) {
@@ -251,8 +252,6 @@ void KeyEvent(HWND top, const Key& key) {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
     now.keys[std::size_t(key.code & 0xFF)] = key.down;
-    if (key.caps_lock) now.keys[kLocked + VK_CAPITAL] = *key.caps_lock;
-    if (key.num_lock) now.keys[kLocked + VK_NUMLOCK] = *key.num_lock;
     event.keys = now.keys;
     event.screen = now.cursor;
   }
@@ -262,6 +261,13 @@ void KeyEvent(HWND top, const Key& key) {
     event.character = key.down && i < key.text.size() ? BYTE(key.text[i]) : 0;
     queue->PostInput(event);
   }
+}
+
+void Locks(bool capitals, bool numbers) {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  now.locks[VK_CAPITAL] = capitals;
+  now.locks[VK_NUMLOCK] = numbers;
 }
 
 void Wheel(HWND top, POINT point, int lines, bool horizontal) {
@@ -288,7 +294,7 @@ void Activated(HWND top, bool active) {
   if (!active) {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
-    now.keys = now.keys >> kLocked << kLocked;  // the releases go elsewhere
+    now.keys.reset();  // their releases go elsewhere
   }
   auto queue = QueueOf(top);
   if (!queue) return;
