@@ -16,7 +16,8 @@ using enum ItemState;
 class Program {
  public:
   Program(const TestFolder& folder, unsigned seed) : random_(seed), name_("<" + std::to_string(seed) + "-") {
-    open_ = spool_.Open(folder.Path("MSPOOL")) && base_.Open(folder.Path("MAILBASE"), kFlags, spool_);
+    open_ =
+        spool_.Open(folder.Path("MSPOOL"), IndexedFile::kCommit) && base_.Open(folder.Path("MAILBASE"), kFlags, spool_);
   }
   // Quiet, since both are programs of the same kind, of which there is one at a time.
   static constexpr std::uint16_t kFlags = IndexedFile::kCommit | IndexedFile::kQuiet;
