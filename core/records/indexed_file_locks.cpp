@@ -32,7 +32,7 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
     if (settled_ || changing_) return LockResult::kLocked;
     if (HasJournal()) {
       engine_.EngineClose(block());
-      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), {}, block().handle()))
+      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), PauseForLock, block().handle()))
         return ReportWin32Error(error), LockResult::kFailed;
     }
     settled_ = true;
