@@ -31,8 +31,7 @@ struct MailFiling {
     Envelope::Recipient entry;  // its id is filled in when it is stored
   };
 
-  const MessageHeader* header = nullptr;
-  std::uint16_t flags = 0;  // those of the header, and ItemRecord::SecondFlags
+  const MessageHeader* header = nullptr;  // its flags become the items' second flags
   MessageText text;
   std::vector<MailCopy> copies;  // the sent one is kOutgoing; there is at most one
 

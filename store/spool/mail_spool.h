@@ -37,8 +37,8 @@ class MailSpool : public SpoolFile {
   void UnsealBlock(std::span<char> block) const override;
 
  private:
-  struct Index;
   std::optional<std::string> IndexMail(const MailFiling& filing);
+  std::optional<std::vector<std::string>> MakeItems(const std::string& common, const MailFiling& filing);
 };
 
 }  // namespace store

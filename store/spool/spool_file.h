@@ -26,7 +26,7 @@ namespace store {
 class SpoolBlock : public RecordView {
  public:
   static constexpr std::size_t kFixedLength = 12;
-  static constexpr std::size_t kLongest = 32768;
+  static constexpr std::size_t kLongest = 32768, kLongestHeader = 16000;
 
   using RecordView::RecordView;
   auto header_length() const { return At<std::uint16_t>(0); }
@@ -50,7 +50,7 @@ class SpoolFile : public IndexedFile, public PairedSpool {
 
   IndexedFile& file() override { return *this; }
   bool UncountMessage() override;
-  std::uint32_t CountMessages();
+  [[nodiscard]] std::optional<std::uint32_t> CountMessages();
   BaseFile* base() const { return base_; }
 
   // No answer when it can't be read or is damaged. The copy that is kept while a message waits to be sent is read only
