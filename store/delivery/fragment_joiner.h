@@ -6,7 +6,6 @@
 
 #include <functional>
 
-#include "store/records/installation.h"
 #include "store/spool/mail_spool.h"
 
 namespace store {
@@ -17,18 +16,24 @@ class FragmentJoiner {
   using Deliver =
       std::function<std::optional<MailFiling>(const MessageHeader& header, const std::vector<std::string>& lines)>;
 
-  FragmentJoiner(const Installation& installation, std::string domain, Deliver deliver)
-      : installation_(installation), domain_(std::move(domain)), deliver_(std::move(deliver)) {}
+  // The news base is locked meanwhile, for a delivery that looks into it; it may be null.
+  FragmentJoiner(MailSpool& spool, IndexedFile* news_base, std::string domain, Deliver deliver)
+      : spool_(spool), news_base_(news_base), domain_(std::move(domain)), deliver_(std::move(deliver)) {}
 
   // Does nothing while fragments are missing. A joined message may itself be a fragment, and complete another set.
   [[nodiscard]] bool Join(std::uint32_t set);
 
  private:
-  struct Joined;
-  std::optional<Joined> ReadFragments(const MailBase::FragmentSet& set, bool by_subject);
+  struct Whole {
+    std::vector<std::string> header;  // none: these messages only look like fragments of one
+    ChunkList body;
+  };
+  std::optional<Whole> ReadFragments(const MailBase::FragmentSet& set);
+  std::vector<std::string> ReceivedLines(const MessageHeader& first) const;
   std::optional<std::uint32_t> JoinOne(std::uint32_t set);
 
-  const Installation& installation_;
+  MailSpool& spool_;
+  IndexedFile* news_base_;
   std::string domain_;  // of this household
   Deliver deliver_;
 };
