@@ -3,15 +3,16 @@
 
 #include <cstdlib>
 
-#include "store/mail/mail_fixture.h"
+#include "store/mail/test_messages.h"
+#include "testkit/test_folder.h"
 
 namespace store {
 namespace {
 
 struct Household {
   Household() {
-    if (!spool.Create(folder.Path("MSPOOL")) || !base.Create(folder.Path("MAILBASE"), IndexedFile::kCommit, spool) ||
-        !base.CreateBox("Box", 1))
+    if (!spool.Create(folder.Path("MSPOOL"), IndexedFile::kCommit) ||
+        !base.Create(folder.Path("MAILBASE"), IndexedFile::kCommit, spool) || !base.CreateBox("Box", 1))
       std::abort();
   }
   void Add(int count) {

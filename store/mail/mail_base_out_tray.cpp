@@ -7,7 +7,6 @@ namespace store {
 namespace {
 
 constexpr std::uint32_t kFirstWait = 60;  // seconds
-constexpr TrayOrder kOrder = TrayOrder::kArrival;
 
 }  // namespace
 
@@ -34,18 +33,11 @@ std::uint32_t MailBase::SecondsUntilDue(const ItemRecord& item, std::uint32_t fi
 }
 
 std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemble& reassemble) {
-  std::vector<TrayKey> keys;
-  {
-    FileReadLock lock(*this);
-    TrayKey key(Tray::kOutTray);
-    Found found = lock ? key.Seek(*this, kOrder) : Found::kFailed;
-    for (; found == Found::kFound; found = key.Next(*this, kOrder)) keys.push_back(key);
-    if (found == Found::kFailed) return std::nullopt;
-  }
-
+  std::optional<std::vector<TrayKey>> keys = ListTray(Tray::kOutTray, 0);
+  if (!keys) return std::nullopt;
   std::uint32_t next = 0;
   bool nobodys_waste = false;
-  for (const TrayKey& key : keys) {
+  for (const TrayKey& key : *keys) {
     StoredRecord record;
     Found found = FindItem(key.message(), key.recipient(), record);
     if (found == Found::kFailed) return std::nullopt;
@@ -56,15 +48,18 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
       continue;
     }
     // Each by itself, so that other programs needn't wait for all; it may have moved meanwhile.
-    FileTransaction transaction({this, &spool()->file()});
-    found = transaction ? FindItem(key.message(), key.recipient(), record) : Found::kFailed;
+    FileTransaction change({this, &spool()->file()});
+    found = change ? FindItem(key.message(), key.recipient(), record) : Found::kFailed;
     if (found == Found::kFailed) return std::nullopt;
     item = ItemRecord(record.bytes);
-    if (found == Found::kNone || item.state() != ItemState::kOutTray) continue;
+    if (found == Found::kNone || item.state() != ItemState::kOutTray) {
+      if (!change.Commit()) return std::nullopt;
+      continue;
+    }
     bool delivers = item.Is(ItemRecord::kAwaitsDelivery);
     std::uint32_t set = delivers && item.recipient() == 2 ? item.set() : 0;
     std::optional<std::uint16_t> wasted;
-    if (!(delivers ? DeliverOutTrayItem(record) : FinishRecipients(record, wasted)) || !transaction.Commit())
+    if (!(delivers ? DeliverOutTrayItem(record) : FinishRecipients(record, wasted)) || !change.Commit())
       return std::nullopt;
     if (wasted == 0) nobodys_waste = true;
     if (wasted > 0 && waste_notice_) waste_notice_();

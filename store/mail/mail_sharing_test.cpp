@@ -1,13 +1,12 @@
 // Two programs change one base at the same time, and one of them is killed at any moment.
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
+#include <cstdlib>
 #include <random>
 #include <set>
 
 #include "platform/base/clock.h"
-#include "store/mail/mail_fixture.h"
+#include "store/mail/test_messages.h"
+#include "testkit/processes.h"
+#include "testkit/test_folder.h"
 
 namespace store {
 namespace {
@@ -17,7 +16,8 @@ using enum ItemState;
 class Program {
  public:
   Program(const TestFolder& folder, unsigned seed) : random_(seed), name_("<" + std::to_string(seed) + "-") {
-    open_ = spool_.Open(folder.Path("MSPOOL")) && base_.Open(folder.Path("MAILBASE"), kFlags, spool_);
+    open_ =
+        spool_.Open(folder.Path("MSPOOL"), IndexedFile::kCommit) && base_.Open(folder.Path("MAILBASE"), kFlags, spool_);
   }
   // Quiet, since both are programs of the same kind, of which there is one at a time.
   static constexpr std::uint16_t kFlags = IndexedFile::kCommit | IndexedFile::kQuiet;
@@ -26,11 +26,10 @@ class Program {
   bool is_open() const { return open_; }
 
   // The Message-ID of a message that must never be lost; "" when something else was done; none on failure.
-  int last = 0;
   std::optional<std::string> DoSomething() {
     std::uint32_t box = 1 + random_() % 3;
     auto seat = static_cast<std::uint16_t>(1 + random_() % 2);
-    switch (last = random_() % 12) {
+    switch (random_() % 12) {
       default: {
         bool keep = random_() % 2;
         NewMessage message{.second_flags = std::uint16_t(keep ? ItemRecord::kMirrored : 0),
@@ -98,18 +97,21 @@ class Program {
 
 TEST(MailSharing, WhateverDiesNothingIsLost) {
   TestFolder folder;
-  {
-    TestCipher cipher;
-    TestSpool spool;
-    MailBase base(cipher);
-    ASSERT_TRUE(spool.Create(folder.Path("MSPOOL")));
-    ASSERT_TRUE(base.Create(folder.Path("MAILBASE"), IndexedFile::kCommit, spool));
-    for (int i = 0; i < 3; ++i) ASSERT_TRUE(base.CreateBox("Box " + std::to_string(i), 1));
-    ASSERT_TRUE(base.Close() && spool.Close());
-  }
+  // This process opens no base: a file's helper threads don't outlive a fork.
+  ASSERT_EQ(InChild([&] {
+              TestCipher cipher;
+              TestSpool spool;
+              MailBase base(cipher);
+              bool done = spool.Create(folder.Path("MSPOOL")) &&
+                          base.Create(folder.Path("MAILBASE"), IndexedFile::kCommit, spool);
+              for (int i = 0; i < 3; ++i) done = done && base.CreateBox("Box " + std::to_string(i), 1);
+              return done && base.Close() && spool.Close() ? 0 : 1;
+            }),
+            0);
   std::mt19937 random(7);
   std::set<std::string> acknowledged;
-  for (unsigned round = 0; round < 12; ++round) {
+  const unsigned rounds = std::getenv("LARKMOOR_LONG_TESTS") ? 60 : 6;
+  for (unsigned round = 0; round < rounds; ++round) {
     int pipes[2];
     ASSERT_EQ(pipe(pipes), 0);
     pid_t children[2];
@@ -120,7 +122,7 @@ TEST(MailSharing, WhateverDiesNothingIsLost) {
       if (!program.is_open()) _exit(1);
       for (int step = 0; i == 0 || step < 60; ++step) {  // the first one works until it is killed
         std::optional<std::string> id = program.DoSomething();
-        if (!id) _exit(20 + program.last);
+        if (!id) _exit(2);
         if (!id->empty() && write(pipes[1], (*id + "\n").data(), id->size() + 1) < 0) _exit(3);
       }
       _exit(program.base().Close() ? 0 : 4);
@@ -140,10 +142,17 @@ TEST(MailSharing, WhateverDiesNothingIsLost) {
     for (std::size_t end; (end = ids.find('\n')) != ids.npos; ids.erase(0, end + 1))
       acknowledged.insert(ids.substr(0, end));
 
-    Program program(folder, 0);
-    ASSERT_TRUE(program.is_open());
-    ASSERT_EQ(program.base().Check(), std::vector<std::string>()) << "round " << round;
-    for (const std::string& id : acknowledged) ASSERT_NE(program.base().FindByMessageId(id)->number, 0u) << id;
+    ASSERT_EQ(InChild([&] {
+                Program program(folder, 0);
+                std::vector<std::string> problems =
+                    program.is_open() ? program.base().Check() : std::vector<std::string>{"closed"};
+                for (const std::string& id : acknowledged)
+                  if (program.base().FindByMessageId(id)->number == 0) problems.push_back("lost " + id);
+                for (const std::string& problem : problems) std::fprintf(stderr, "%s\n", problem.c_str());
+                return problems.empty() ? 0 : 1;
+              }),
+              0)
+        << "round " << round;
   }
   EXPECT_GT(acknowledged.size(), 20u);
 }
