@@ -87,8 +87,7 @@ TEST_F(FragmentJoinerTest, JoinsWhateverTheOrder) {
 }
 
 TEST_F(FragmentJoinerTest, JoinsSetsWithinSets) {
-  Add(Partial(1, 2, "outer"),
-      {"Content-Type: text/plain", "Message-ID: <whole@example.com>", "", "one"});
+  Add(Partial(1, 2, "outer"), {"Content-Type: text/plain", "Message-ID: <whole@example.com>", "", "one"});
   Add(Partial(1, 2, "inner"), {"Content-Type: message/partial; id=outer; number=2; total=2", "", "two"});
   Add(Partial(2, 2, "inner"), {"three"});
   EXPECT_EQ(delivered, 2);
@@ -104,8 +103,7 @@ TEST_F(FragmentJoinerTest, JoinsTextsCountedBySubject) {
   Add(Fragment("b", "plan.zip [2/2]", type), {"M2", "end"});
   EXPECT_EQ(delivered, 1);
   Texts lines = Read(LastMessage());
-  EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()),
-            (Texts{"", "begin 644 plan.zip", "", "M1", "M2", "end"}));
+  EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()), (Texts{"", "begin 644 plan.zip", "", "M1", "M2", "end"}));
   EXPECT_EQ(std::ranges::count(lines, type[0]), 1);
   EXPECT_EQ(std::ranges::count(lines, "Subject: plan.zip [1/2]"), 1);
 }
