@@ -1,35 +1,13 @@
 #include "store/delivery/fragment_joiner.h"
 
-#include "core/base/text.h"
-#include "core/kit/message_id.h"
 #include "core/records/file_transaction.h"
-#include "message/body/chunk_reader.h"
-#include "message/header/header_lines.h"
-#include "message/header/header_writer.h"
-#include "message/header/merge_headers.h"
+#include "store/spool/fragments.h"
 
 namespace store {
 
 namespace {
 
-using Lines = std::vector<std::string>;
-
 constexpr int kDeepest = 16;  // sets within sets
-
-// Texts one behind the other make a text; with anything else, only the first would be seen.
-bool CanFollow(const ContentFields& first, const ContentFields& next) {
-  return (first.type.empty() || EqualsNoCase(first.type, "text")) && !EqualsNoCase(first.transfer_encoding, "base64") &&
-         EqualsNoCase(first.type, next.type) && EqualsNoCase(first.subtype, next.subtype) &&
-         EqualsNoCase(first.transfer_encoding, next.transfer_encoding);
-}
-
-// Messages that are only counted enclose no other header; what the first one says of its text holds for all.
-Lines DescribesText(const Lines& header) {
-  Lines lines;
-  for (HeaderLines field(header); field.Next();)
-    if (!EqualsNoCase(field.name(), "Message-ID") && !EqualsNoCase(field.name(), "Subject")) field.CopyField(lines);
-  return lines;
-}
 
 }  // namespace
 
@@ -53,7 +31,7 @@ std::optional<std::uint32_t> FragmentJoiner::JoinOne(std::uint32_t set_number) {
   if (!set) return std::nullopt;
   if (set->messages.empty()) return 0;
 
-  std::optional<Whole> whole = ReadFragments(*set);
+  std::optional<WholeMessage> whole = JoinTexts(spool_, {set->messages, set->earliest, set->latest}, domain_);
   if (!whole) return std::nullopt;
   if (whole->header.empty()) return 0;
   MessageHeader header;
@@ -66,60 +44,6 @@ std::optional<std::uint32_t> FragmentJoiner::JoinOne(std::uint32_t set_number) {
   std::optional<MailSpool::Added> added = spool_.AddMessage(*filing);
   if (!added || !mail.DiscardMessages(set->messages) || !transaction->Commit()) return std::nullopt;
   return added->set;
-}
-
-std::optional<FragmentJoiner::Whole> FragmentJoiner::ReadFragments(const MailBase::FragmentSet& set) {
-  Whole whole;
-  Lines outer, enclosed, earliest, latest;
-  MessageHeader first;
-  for (std::size_t i = 0; i < set.messages.size(); ++i) {
-    std::optional<StoredText> text = spool_.ReadMessage(set.messages[i]);
-    if (!text || !text->found) return std::nullopt;
-    ChunkReader reader(text->lines);
-    Lines lines;
-    if (!reader.ReadHeaderLines(lines, true)) return std::nullopt;
-    MessageHeader header;
-    header.ParseHeaders(lines);
-    if (i == 0) {
-      if (header.partial_id.empty()) {
-        if (set.messages.size() == 1) return Whole();
-        enclosed = DescribesText(lines);
-      } else {
-        std::string_view line;
-        ChunkReader::Result result;
-        while ((result = reader.Next(line, true)) == ChunkReader::kLine && !line.empty()) enclosed.emplace_back(line);
-        if (result == ChunkReader::kCorrupt) return std::nullopt;
-      }
-      first = header;
-      outer = lines;
-    }
-    if (header.partial_id != first.partial_id) return Whole();
-    if (header.partial_id.empty() && !CanFollow(first.content, header.content)) return Whole();
-    if (i + 1 == set.earliest) earliest = lines;
-    if (i + 1 == set.latest) latest = lines;
-    ChunkList rest = reader.TakeRest();
-    whole.body.TakeAll(rest);
-  }
-  const FragmentHeader traces[] = {{earliest, set.earliest}, {latest, set.latest}};
-  whole.header = ReceivedLines(first);
-  Lines merged = MergeFragmentHeaders(outer, enclosed, traces);
-  whole.header.insert(whole.header.end(), merged.begin(), merged.end());
-  return whole;
-}
-
-std::vector<std::string> FragmentJoiner::ReceivedLines(const MessageHeader& first) const {
-  Lines lines;
-  {
-    const ReceivedStamp& received = first.own_received;
-    FoldedHeader header(lines, "Received:");
-    header.Add("by " + domain_);
-    header.Add("with " + (received.protocol.empty() ? "MIME" : received.protocol + " (MIME)"));
-    header.Add("id " + NewMessageId(0, domain_));
-    for (const std::string& recipient : received.recipients)
-      header.Add((&recipient == &received.recipients.front() ? "for " : "") + recipient);
-    header.Add(CurrentTime().FormatRfc822(), ";");
-  }
-  return lines;
 }
 
 }  // namespace store

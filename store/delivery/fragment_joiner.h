@@ -24,12 +24,6 @@ class FragmentJoiner {
   [[nodiscard]] bool Join(std::uint32_t set);
 
  private:
-  struct Whole {
-    std::vector<std::string> header;  // none: these messages only look like fragments of one
-    ChunkList body;
-  };
-  std::optional<Whole> ReadFragments(const MailBase::FragmentSet& set);
-  std::vector<std::string> ReceivedLines(const MessageHeader& first) const;
   std::optional<std::uint32_t> JoinOne(std::uint32_t set);
 
   MailSpool& spool_;
