@@ -35,7 +35,8 @@ constexpr unsigned kTagNames = 9, kTagIds = 10, kTagOrder = 11, kItems = 12, kBo
 
 class MailBase : public BaseFile {
  public:
-  explicit MailBase(const RecordCipher& cipher) : cipher_(cipher) {}
+  explicit MailBase(const RecordCipher& cipher, RecordEngine& engine = SharedEngine())
+      : BaseFile(engine), cipher_(cipher) {}
 
   [[nodiscard]] bool Create(std::string_view path, std::uint16_t flags, PairedSpool& spool);
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, PairedSpool& spool, bool* not_found = nullptr);
