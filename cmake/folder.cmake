@@ -8,6 +8,9 @@
 #   add_program(NAME [SOURCES file ...] LINKS library ... [WINDOWS])
 #   add_plugin(NAME SOURCES file ... LINKS library ...)
 #       A module that a program loads from its "plugins" folder.
+#   loads_plugins(PROGRAM plug-in ...)
+#       Builds them with the program, and lets them use the program's own platform/base: sockets, events and the like
+#       can then be handed across. Such a plug-in doesn't link platform_base itself.
 #   add_bundle(NAME TITLE LIST)
 #       A bundle of texts beside the programs, from a list (identity, tab, date, tab, file beside the list).
 #
@@ -114,6 +117,13 @@ function(add_plugin name)
   set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                         LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/plugins)
   _common_headers(${name})
+endfunction()
+
+function(loads_plugins program)
+  if(TARGET ${program})
+    set_target_properties(${program} PROPERTIES ENABLE_EXPORTS ON LINK_LIBRARY_OVERRIDE_platform_base WHOLE_ARCHIVE)
+    add_dependencies(${program} ${ARGN})
+  endif()
 endfunction()
 
 function(add_bundle name title list)
