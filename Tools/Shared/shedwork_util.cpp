@@ -169,7 +169,6 @@ std::optional<std::string> CShedworkUtil::SearchForFile(std::string_view file_na
                                                         CancelFlag& cancel) {
   Trace({"SearchForFile", file_name});
   if (file_name.empty()) return {};
-  cancel = 0;
   std::thread progress_thread;
   if (progress) {
     Trace({"SearchForFile", "Creating thread for search dialog"});

@@ -46,7 +46,7 @@ class CShedworkUtil {
   const std::string& received() const { return received_; }
 
   // The folder that holds the file, looked for on all disks. `progress` runs beside the search on a thread of its own
-  // until the flag is set; whoever sets it ends the search.
+  // until the flag is set; whoever sets it ends the search. The flag starts as 0.
   std::optional<std::string> SearchForFile(std::string_view file_name,
                                            const std::function<void(CancelFlag& cancel)>& progress, CancelFlag& cancel);
 
