@@ -1,10 +1,13 @@
 #include "core/kit/message_id.h"
 
-#include <atomic>
+#include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <mutex>
 
 #include "core/base/time_value.h"
+#include "core/kit/kit.h"
+#include "core/kit/randomness.h"
 
 namespace core {
 namespace {
@@ -28,14 +31,45 @@ std::string ChecksumDigits(std::string_view digits) {
   return {kDigits[check & 63], kDigits[check >> 6]};
 }
 
+// The time in seconds, then ten bits that count the ids of that second from anywhere on. When they are used up, the
+// time runs ahead.
+std::uint64_t NextStamp() {
+  static std::mutex lock;
+  static std::uint64_t last = 0;
+  const std::uint64_t now = std::uint64_t(CurrentTime().Seconds()) << 10;
+  std::lock_guard guard(lock);
+  return last = last < now ? now | (RandomWord() & 0x3FF) : last + 1;
+}
+
+std::uint32_t MixIn(std::uint32_t word, std::uint32_t stamp) { return word ^ stamp ^ std::rotl(stamp, 16); }
+
+// The data bits from that one on, at most 32.
+std::uint32_t BitsFrom(std::string_view digits, std::size_t first) {
+  std::uint64_t bits = 0;
+  const std::size_t digit = first / 6;
+  for (std::size_t i = digit; i < std::min(digit + 7, kDataDigits); ++i)
+    bits |= std::uint64_t(kDigits.find(digits[i])) << 6 * (i - digit);
+  return std::uint32_t(bits >> first % 6);
+}
+
+// The digits, if they are one of our ids.
+std::optional<std::string_view> OwnDigits(std::string_view id) {
+  if (id.size() < 2) return {};
+  id = id.substr(1, id.size() - 2);
+  const std::size_t at = id.rfind('@');
+  if (at != kLength || id.substr(0, at).find_first_not_of(kDigits) != id.npos) return {};
+  const std::string_view digits = id.substr(0, kDataDigits);
+  if (ChecksumDigits(digits) != id.substr(kDataDigits, 2)) return {};
+  return digits;
+}
+
 }  // namespace
 
 std::string NewMessageId(int author, std::string_view domain) {
-  static std::atomic<std::uint32_t> counter;
-  const std::uint32_t time = CurrentTime().Seconds();
-  const std::uint32_t low = time << 10 | (counter++ & 0x3FF);
-  std::uint64_t high = std::uint64_t(author & 0xFF) << 10 | time >> 22;
-  std::uint64_t bits = std::uint64_t(low) << 32 | (low ^ std::rotl(low, 16));
+  const std::uint64_t stamp = NextStamp();
+  const auto low = std::uint32_t(stamp);
+  std::uint64_t bits = std::uint64_t(low) << 32 | MixIn(KitInstallation(), low);
+  std::uint64_t high = std::uint64_t(author & 0xFF) << 10 | stamp >> 32;
   std::string digits;
   for (std::size_t i = 0; i < kDataDigits; ++i) {
     digits += kDigits[bits & 63];
@@ -46,14 +80,15 @@ std::string NewMessageId(int author, std::string_view domain) {
 }
 
 std::optional<int> DecodeOwnMessageId(std::string_view id) {
-  if (id.size() < 2) return {};
-  id = id.substr(1, id.size() - 2);
-  const std::size_t at = id.rfind('@');
-  if (at != kLength || id.substr(0, at).find_first_not_of(kDigits) != id.npos) return {};
-  const std::string_view digits = id.substr(0, kDataDigits);
-  if (ChecksumDigits(digits) != id.substr(kDataDigits, 2)) return {};
-  // Bits 74 to 81: the upper four of digit 12, the lower four of digit 13.
-  return int(kDigits.find(digits[12]) >> 2 | (kDigits.find(digits[13]) & 15) << 4);
+  const std::optional<std::string_view> digits = OwnDigits(id);
+  if (!digits) return {};
+  return int(BitsFrom(*digits, 74) & 0xFF);
+}
+
+std::optional<int> MatchOwnMessageId(std::string_view id) {
+  const std::optional<std::string_view> digits = OwnDigits(id);
+  if (!digits || MixIn(BitsFrom(*digits, 0), BitsFrom(*digits, 32)) != KitInstallation()) return {};
+  return DecodeOwnMessageId(id);
 }
 
 }  // namespace core

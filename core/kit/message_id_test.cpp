@@ -4,6 +4,8 @@
 
 #include <set>
 
+#include "core/kit/kit.h"
+
 namespace core {
 namespace {
 
@@ -16,6 +18,21 @@ TEST(MessageId, KnowsItsOwn) {
     ids.insert(id);
   }
   EXPECT_EQ(ids.size(), 5u);
+}
+
+TEST(MessageId, NeverComesTwice) {
+  std::set<std::string> ids;
+  for (int i = 0; i < 5000; ++i) ids.insert(NewMessageId(1, "example.com"));
+  EXPECT_EQ(ids.size(), 5000u);
+}
+
+TEST(MessageId, TellsInstallationsApart) {
+  KitSetInstallation(0x89ABCDEF);
+  const std::string id = NewMessageId(7, "example.com");
+  EXPECT_EQ(MatchOwnMessageId(id), 7);
+  KitSetInstallation(0x89ABCDEE);
+  EXPECT_EQ(MatchOwnMessageId(id), std::nullopt);
+  EXPECT_EQ(DecodeOwnMessageId(id), 7);
 }
 
 TEST(MessageId, RefusesOthers) {

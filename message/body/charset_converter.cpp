@@ -1,29 +1,204 @@
 #include "message/body/charset_converter.h"
 
 #include <cstdint>
+#include <optional>
 
 #include "core/base/text.h"
+#include "message/body/charset_tables.h"
+#include "message/body/transfer_decoder.h"
 
 namespace message {
+namespace {
 
-CharsetConverter::Converted CharsetConverter::Convert(std::string_view text, std::string_view charset, int) {
-  charset = charset.substr(0, charset.find('*'));
-  if (EqualsNoCase(charset, "us-ascii") || EqualsNoCase(charset, "iso-8859-1")) return {std::string(text)};
-  if (!EqualsNoCase(charset, "utf-8")) return {std::string(text), false};
-  Converted converted;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const auto lead = std::uint8_t(text[i]);
-    if (lead < 0x80) {
-      converted.text += text[i];
-    } else if ((lead == 0xC2 || lead == 0xC3) && i + 1 < text.size() && (text[i + 1] & 0xC0) == 0x80) {
-      converted.text += char((lead & 3) << 6 | (text[++i] & 0x3F));
-    } else {
-      converted.text += '\x01';
-      converted.clean = false;
-      while (i + 1 < text.size() && (text[i + 1] & 0xC0) == 0x80) ++i;
+constexpr char kUndecodable = '\x01';
+
+// "ISO646-SE2" is "ISO", 646 and the rest "SE2".
+struct SetName {
+  std::string_view prefix;
+  std::optional<std::uint32_t> number;
+  std::string_view rest;
+};
+
+SetName SplitCharsetName(std::string_view name) {
+  constexpr std::string_view kDigits = "0123456789";
+  const std::size_t begin = std::min(name.find_first_of(kDigits), name.size());
+  const std::size_t end = std::min(name.find_first_not_of(kDigits, begin), name.size());
+  SetName split{name.substr(0, begin), ParseWholeNumber(name.substr(begin, end - begin)), name.substr(end)};
+  if (split.prefix.ends_with('-') || split.prefix.ends_with('_')) split.prefix.remove_suffix(1);
+  if (split.rest.starts_with('-') || split.rest.starts_with('_')) split.rest.remove_prefix(1);
+  return split;
+}
+
+bool EndsWithNoCase(std::string_view text, std::string_view end) {
+  return text.size() >= end.size() && EqualsNoCase(text.substr(text.size() - end.size()), end);
+}
+
+// The code for a character in the set; first the same one, then the one that differs by the top bit.
+std::optional<char> Encode(const CharsetTable& table, char16_t character, std::uint8_t near) {
+  for (int code : {int(near), near ^ 0x80})
+    if (table[std::size_t(code)] == character) return char(code);
+  for (int half : {near & 0x80, ~near & 0x80})
+    for (int code = half; code < half + 128; ++code)
+      if (table[std::size_t(code)] == character) return char(code);
+  return {};
+}
+
+bool HasCharacter(char16_t character) {
+  return character != kNoCharacter && character != kOtherCharacter && character != kShiftCharacter;
+}
+
+}  // namespace
+
+int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
+  name = name.substr(0, name.rfind('*'));  // the language
+  if (name.empty()) return if_empty;
+  // Both "koi8-r" and "koi8_r".
+  auto is = [&](std::string_view known) {
+    if (name.size() != known.size()) return false;
+    for (std::size_t i = 0; i < name.size(); ++i)
+      if (ToLower(name[i]) != known[i] && !(name[i] == '_' && known[i] == '-')) return false;
+    return true;
+  };
+  if (is("us-ascii")) return kUsAscii;
+
+  const SetName first = SplitCharsetName(name);
+  const SetName second = SplitCharsetName(first.rest);
+  if (StartsWithNoCase(first.prefix, "iso")) {
+    if (first.number == 646u) {
+      if (EqualsNoCase(second.prefix, "gb")) return 61;
+      if (EqualsNoCase(second.prefix, "se")) return second.number == 2u ? 63 : 62;
+      return EqualsNoCase(second.prefix, "fi") ? 62 : 60;
     }
+    if (first.number == 8859u) return second.number >= 1u && second.number <= 9u ? int(*second.number) - 1 : 10;
+    if (first.number == 2022u) return 20;
   }
-  return converted;
+  if (EqualsNoCase(first.prefix, "sen") && first.number == 850200u) {
+    if (EqualsNoCase(second.prefix, "b")) return 62;
+    if (EqualsNoCase(second.prefix, "c")) return 63;
+  }
+  if (EqualsNoCase(first.prefix, "gb") && first.number) return 21;
+  if (is("cn-gb")) return 32;
+  if (EndsWithNoCase(first.prefix, "big") && first.number == 5u) return 33;
+  if (EndsWithNoCase(name, "utf-7")) return kUtf7;
+  if (EndsWithNoCase(name, "utf-8")) return kUtf8;
+  if (is("koi8-r")) return 30;
+  if (is("euc-kr")) return 31;
+  if (is("macintosh")) return 45;
+  if (is("unknown-8bit")) return kUnlabelled;
+  if (first.number == 437u && !second.number) return 200;
+  if (first.number == 850u && !second.number) return 201;
+  if (is("x-user-defined")) return 230;
+  return kUnknownSet;
+}
+
+CharsetConverter::Mapped CharsetConverter::MapChar(char& byte, int source, int target) {
+  const auto code = std::uint8_t(byte);
+  const CharsetTable* from = FindCharsetTable(source);
+  const char16_t character = from ? (*from)[code] : kNoCharacter;
+  if (source != target && HasCharacter(character)) {
+    const CharsetTable* to = FindCharsetTable(target);
+    const std::optional<char> found = to ? Encode(*to, character, code) : std::nullopt;
+    if (!found) return kMissing;
+    byte = *found;
+    return kPlain;
+  }
+  if (source == kUnlabelled && target == kUnlabelled && (code >= 0x80 || code == 14 || code == 15 || code == 27))
+    return kPlain;
+  if (character == kNoCharacter) return kControl;
+  if (character == kShiftCharacter) return kShift;
+  return character == kOtherCharacter ? kMissing : kPlain;
+}
+
+CharsetConverter::Converted CharsetConverter::Convert(std::string_view text, std::string_view charset, int target) {
+  Reset();
+  const int source = CharsetCode(charset);
+  if (source == kUnknownSet) return {std::string(text), false};
+  Converted result;
+  for (char byte : text) {
+    if (Step(byte, source, target, result)) continue;
+    const bool is_control = std::uint8_t(byte) < 32 || byte == 127;  // the same in every set
+    if (MapChar(byte, source, target) != kPlain && !is_control) result.clean = false;
+    result.text += byte;
+  }
+  Complete(result);
+  return result;
+}
+
+bool CharsetConverter::Step(char byte, int charset, int target, Converted& result) {
+  const bool is_high = std::uint8_t(byte) >= 0x80;
+  if (pending_ == Pending::kUtf7) {
+    if (IsBase64Char(byte)) {
+      held_ += byte;
+      return true;
+    }
+    if (byte == '-' && held_.empty()) {
+      Reset();
+      result.text += '+';
+      return true;
+    }
+    Complete(result);
+    if (byte == '-') return true;
+  } else if (pending_ == Pending::kUtf8) {
+    if ((byte & 0xC0) == 0x80) {
+      held_ += byte;
+      return true;
+    }
+    Complete(result);
+  }
+  target_ = target;
+  if (charset == kUtf7 && byte == '+') {
+    pending_ = Pending::kUtf7;
+  } else if (charset == kUtf8 && is_high) {
+    pending_ = Pending::kUtf8;
+    held_ = byte;
+  } else {
+    return false;
+  }
+  return true;
+}
+
+CharsetConverter::Converted CharsetConverter::Flush() {
+  Converted result;
+  Complete(result);
+  return result;
+}
+
+void CharsetConverter::Complete(Converted& result) {
+  if (pending_ == Pending::kUtf7) CompleteUtf7(result);
+  if (pending_ == Pending::kUtf8) CompleteUtf8(result);
+  Reset();
+}
+
+void CharsetConverter::CompleteUtf7(Converted& result) {
+  if (held_.empty()) {  // a plus sign that should have been written "+-"
+    result.text += '+';
+    result.clean = false;
+    return;
+  }
+  const std::string bytes = Base64Decoder().DecodeString(held_);
+  // One digit alone is no byte, one byte alone no character.
+  if (held_.size() % 4 == 1 || bytes.size() % 2 != 0) result.clean = false;
+  for (std::size_t i = 0; i + 1 < bytes.size(); i += 2)
+    AddUnicode(char32_t(std::uint8_t(bytes[i]) << 8 | std::uint8_t(bytes[i + 1])), result);
+}
+
+void CharsetConverter::CompleteUtf8(Converted& result) {
+  const auto lead = std::uint8_t(held_[0]);
+  char32_t character = 0;
+  if (held_.size() == 2 && lead >= 0xC2 && lead < 0xE0)
+    character = char32_t(lead & 0x1F) << 6 | (held_[1] & 0x3F);
+  else if (held_.size() == 3 && lead >= 0xE0 && lead < 0xF0)
+    character = char32_t(lead & 0x0F) << 12 | char32_t(held_[1] & 0x3F) << 6 | (held_[2] & 0x3F);
+  if (held_.size() == 3 && character < 0x800) character = 0;  // a shorter one in disguise
+  AddUnicode(character, result);
+}
+
+void CharsetConverter::AddUnicode(char32_t character, Converted& result) const {
+  std::optional<char> code;
+  const CharsetTable* table = FindCharsetTable(target_);
+  if (table && character < 0x10000 && HasCharacter(char16_t(character))) code = Encode(*table, char16_t(character), 0);
+  if (!code) result.clean = false;
+  result.text += code.value_or(kUndecodable);
 }
 
 }  // namespace message

@@ -1,4 +1,10 @@
-// Turns text of other character sets into ISO 8859-1.
+// Turns text of other character sets into ISO 8859-1, and tells which characters a set can't carry.
+//
+// Character sets go by a code: SetCode("iso-8859-2") is 1. The tables know the sets whose characters partly lie in
+// ISO 8859-1; of the others only ASCII is read.
+//
+// An object is cheap and keeps nothing but a character that is not complete yet. Texts that come in pieces are read
+// with Step and Flush; whole ones with Convert.
 #pragma once
 
 #include <string>
@@ -10,11 +16,51 @@ namespace message {
 
 class CharsetConverter {
  public:
+  enum Set {
+    kLatin1 = 0,
+    kUnlabelled = 40,  // 8-bit text that doesn't say what it is: ISO 8859-1 with two curly quotes
+    kUsAscii = 50,
+    kUtf7 = 70,
+    kUtf8 = 71,
+    kUnknownSet = 255,
+  };
+  enum Mapped {
+    kPlain = 0,    // the character exists, under the code given back
+    kControl = 1,  // a control character, or a code without a meaning
+    kMissing = 2,  // a character that the other set lacks
+    kShift = 3,    // begins another set within the text: it can't be shown as it is
+  };
   struct Converted {
     std::string text;
     bool clean = true;  // the set is known, and every character was found
   };
-  Converted Convert(std::string_view text, std::string_view charset, int target = 0);
+
+  static int CharsetCode(std::string_view name, int if_empty = kUsAscii);
+
+  Converted Convert(std::string_view text, std::string_view charset, int target = kLatin1);
+
+  // True when the byte was taken as part of a longer character of UTF-7 or UTF-8. What was completed by it, taken or
+  // not, is added to the result.
+  bool Step(char byte, int charset, int target, Converted& result);
+  // The end of the text: what is still incomplete.
+  Converted Flush();
+  void Reset() { *this = {}; }
+
+  // The byte keeps its value unless the answer is kPlain.
+  static Mapped MapChar(char& byte, int source, int target);
+  static Mapped Classify(char byte, int source, int target) { return MapChar(byte, source, target); }
+
+ private:
+  enum class Pending { kNothing, kUtf7, kUtf8 };
+
+  void Complete(Converted& result);
+  void CompleteUtf7(Converted& result);
+  void CompleteUtf8(Converted& result);
+  void AddUnicode(char32_t character, Converted& result) const;
+
+  Pending pending_ = Pending::kNothing;
+  std::string held_;
+  int target_ = kLatin1;
 };
 
 }  // namespace message

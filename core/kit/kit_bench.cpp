@@ -1,0 +1,48 @@
+#include <benchmark/benchmark.h>
+
+#include <filesystem>
+#include <fstream>
+#include <utility>
+
+#include "core/kit/compressor.h"
+
+namespace core {
+namespace {
+
+std::string EnglishText() {
+  std::string text;
+  for (const auto& entry : std::filesystem::directory_iterator("/usr/share/common-licenses")) {
+    std::ifstream file(entry.path(), std::ios::binary);
+    text.append(std::istreambuf_iterator<char>(file), {});
+  }
+  return text;
+}
+
+void Compress(benchmark::State& state) {
+  const std::string text = EnglishText();
+  for (auto _ : state) benchmark::DoNotOptimize(KitCompress(text));
+  state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
+}
+BENCHMARK(Compress);
+
+void CompressShortTexts(benchmark::State& state) {
+  const std::string text = EnglishText().substr(0, 2000);
+  for (auto _ : state) benchmark::DoNotOptimize(KitCompress(text));
+  state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
+}
+BENCHMARK(CompressShortTexts);
+
+void Expand(benchmark::State& state) {
+  const std::string text = EnglishText(), packed = KitCompress(text);
+  for (auto _ : state) {
+    std::string_view left = packed;
+    auto read = [&] { return std::optional(std::exchange(left, {})); };
+    auto write = [&](std::string_view piece) { benchmark::DoNotOptimize(piece); };
+    benchmark::DoNotOptimize(KitExpand(read, write));
+  }
+  state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
+}
+BENCHMARK(Expand);
+
+}  // namespace
+}  // namespace core

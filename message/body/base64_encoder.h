@@ -1,0 +1,22 @@
+// Base64: lines of 76 characters for 57 bytes.
+#pragma once
+
+#include "message/body/line_writer.h"
+
+namespace message {
+
+class Base64Encoder : public LineWriter {
+ public:
+  using LineWriter::Begin;
+  void Begin(std::vector<TextBlocks>& output, const Pieces& pieces) override;
+  std::size_t End() override;
+  void Write(std::string_view bytes) override;
+  void Trim() override {}  // blanks may be data
+
+  static std::string EncodeToString(std::string_view bytes);  // in one line
+
+ private:
+  std::string held_;  // less than a line
+};
+
+}  // namespace message

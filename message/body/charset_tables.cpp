@@ -1,0 +1,138 @@
+#include "message/body/charset_tables.h"
+
+#include <string_view>
+
+namespace message {
+namespace {
+
+using namespace std::string_view_literals;
+
+// From code 160 or 128 on. "\0" is no character.
+constexpr std::u16string_view kLatin2 =
+    u"\u00A0Ą˘Ł¤ĽŚ§¨ŠŞŤŹ\u00ADŽŻ°ą˛ł´ľśˇ¸šşťź˝žż"
+    u"ŔÁÂĂÄĹĆÇČÉĘËĚÍÎĎĐŃŇÓÔŐÖ×ŘŮÚŰÜÝŢß"
+    u"ŕáâăäĺćçčéęëěíîďđńňóôőö÷řůúűüýţ˙"sv;
+constexpr std::u16string_view kLatin3 =
+    u"\u00A0Ħ˘£¤\0Ĥ§¨İŞĞĴ\u00AD\0Ż°ħ²³´µĥ·¸ışğĵ½\0ż"
+    u"ÀÁÂ\0ÄĊĈÇÈÉÊËÌÍÎÏ\0ÑÒÓÔĠÖ×ĜÙÚÛÜŬŜß"
+    u"àáâ\0äċĉçèéêëìíîï\0ñòóôġö÷ĝùúûüŭŝ˙"sv;
+constexpr std::u16string_view kLatin4 =
+    u"\u00A0ĄĸŖ¤ĨĻ§¨ŠĒĢŦ\u00ADŽ¯°ą˛ŗ´ĩļˇ¸šēģŧŊžŋ"
+    u"ĀÁÂÃÄÅÆĮČÉĘËĖÍÎĪĐŅŌĶÔÕÖ×ØŲÚÛÜŨŪß"
+    u"āáâãäåæįčéęëėíîīđņōķôõö÷øųúûüũū˙"sv;
+constexpr std::u16string_view kCodePage437 =
+    u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒ"
+    u"áíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐"
+    u"└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀"
+    u"αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00A0"sv;
+constexpr std::u16string_view kCodePage850 =
+    u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒ"
+    u"áíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐"
+    u"└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀"
+    u"ÓßÔÒõÕµþÞÚÛÙýÝ¯´\u00AD±‗¾¶§÷¸°¨·¹³²■\u00A0"sv;
+constexpr std::u16string_view kMacintosh =
+    u"ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü"
+    u"†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªºΩæø"
+    u"¿¡¬√ƒ≈∆«»…\u00A0ÀÃÕŒœ–—“”‘’÷◊ÿŸ⁄€‹›ﬁﬂ"
+    u"‡·‚„‰ÂÊÁËÈÍÎÏÌÓÔ\0ÒÚÛÙıˆ˜¯˘˙˚¸˝˛ˇ"sv;
+
+struct Patch {
+  int first, last;
+  char16_t character;
+};
+
+constexpr CharsetTable Patched(CharsetTable table, std::initializer_list<Patch> patches) {
+  for (const Patch& patch : patches)
+    for (int code = patch.first; code <= patch.last; ++code) table[std::size_t(code)] = patch.character;
+  return table;
+}
+
+constexpr CharsetTable MakeAscii() {
+  CharsetTable table{};
+  for (char16_t code = 32; code < 127; ++code) table[code] = code;
+  return table;
+}
+
+constexpr CharsetTable WithUpper(std::u16string_view characters) {
+  CharsetTable table = MakeAscii();
+  std::size_t code = table.size() - characters.size();
+  for (char16_t character : characters) table[code++] = character;
+  return table;
+}
+
+constexpr CharsetTable MakeLatin1() {
+  CharsetTable table = MakeAscii();
+  for (char16_t code = 160; code < 256; ++code) table[code] = code;
+  return table;
+}
+
+constexpr CharsetTable kAscii = MakeAscii();
+constexpr CharsetTable kLatin1 = MakeLatin1();
+constexpr CharsetTable kAsciiOnly = Patched(kAscii, {{128, 255, kOtherCharacter}});
+constexpr CharsetTable kSwedish = Patched(kAscii, {{36, 36, u'¤'},
+                                                   {91, 91, u'Ä'},
+                                                   {92, 92, u'Ö'},
+                                                   {93, 93, u'Å'},
+                                                   {123, 123, u'ä'},
+                                                   {124, 124, u'ö'},
+                                                   {125, 125, u'å'}});
+
+struct Entry {
+  int charset;
+  CharsetTable table;
+};
+
+constexpr Entry kTables[] = {
+    {0, kLatin1},
+    {1, WithUpper(kLatin2)},
+    {2, WithUpper(kLatin3)},
+    {3, WithUpper(kLatin4)},
+    {4, Patched(kLatin1, {{161, 172, kOtherCharacter}, {174, 255, kOtherCharacter}, {253, 253, u'§'}})},
+    {5, Patched(kLatin1, {{161, 163, kNoCharacter},
+                          {165, 171, kNoCharacter},
+                          {172, 172, kOtherCharacter},
+                          {174, 255, kNoCharacter},
+                          {187, 187, kOtherCharacter},
+                          {191, 191, kOtherCharacter},
+                          {193, 218, kOtherCharacter},
+                          {224, 242, kOtherCharacter}})},
+    {7, Patched(kLatin1, {{161, 161, kNoCharacter},
+                          {170, 170, u'×'},
+                          {186, 186, u'÷'},
+                          {191, 222, kNoCharacter},
+                          {223, 250, kOtherCharacter},
+                          {251, 255, kNoCharacter}})},
+    {8,
+     Patched(
+         kLatin1,
+         {{208, 208, u'Ğ'}, {221, 221, u'İ'}, {222, 222, u'Ş'}, {240, 240, u'ğ'}, {253, 253, u'ı'}, {254, 254, u'ş'}})},
+    {20, Patched(kAsciiOnly, {{14, 15, kShiftCharacter}, {27, 27, kShiftCharacter}})},
+    {40, Patched(kLatin1, {{0x91, 0x91, u'‘'}, {0x92, 0x92, u'’'}})},
+    {45, WithUpper(kMacintosh)},
+    {50, kAscii},
+    {60, Patched(kAscii, {{35, 36, kNoCharacter},
+                          {64, 64, kNoCharacter},
+                          {91, 94, kNoCharacter},
+                          {96, 96, kNoCharacter},
+                          {123, 126, kNoCharacter}})},
+    {61, Patched(kAscii, {{35, 35, u'£'}})},
+    {62, kSwedish},
+    {63, Patched(kSwedish, {{64, 64, u'É'}, {94, 94, u'Ü'}, {96, 96, u'é'}, {126, 126, u'ü'}})},
+    {71, kAsciiOnly},
+    {200, WithUpper(kCodePage437)},
+    {201, WithUpper(kCodePage850)},
+};
+
+constexpr std::array<const CharsetTable*, 256> kByCode = [] {
+  std::array<const CharsetTable*, 256> by_code{};
+  for (const Entry& entry : kTables) by_code[std::size_t(entry.charset)] = &entry.table;
+  for (int charset : {21, 31}) by_code[std::size_t(charset)] = by_code[20];
+  for (int charset : {6, 10, 30, 32, 33, 70, 230}) by_code[std::size_t(charset)] = by_code[71];
+  return by_code;
+}();
+
+}  // namespace
+
+const CharsetTable* FindCharsetTable(int charset) { return kByCode[std::uint8_t(charset)]; }
+
+}  // namespace message

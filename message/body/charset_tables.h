@@ -1,0 +1,20 @@
+// What the codes of each character set mean.
+#pragma once
+
+#include <array>
+
+#include "message/names.h"
+
+namespace message {
+
+// A character's Unicode value, or one of these.
+constexpr char16_t kNoCharacter = 0;
+constexpr char16_t kOtherCharacter = 0xFFFF;  // one that is not in these tables
+constexpr char16_t kShiftCharacter = 0xFFFE;
+
+using CharsetTable = std::array<char16_t, 256>;
+
+// Null for a set that is not known.
+const CharsetTable* FindCharsetTable(int charset);
+
+}  // namespace message

@@ -1,0 +1,67 @@
+#include "message/body/line_writer.h"
+
+#include "core/base/text.h"
+
+namespace message {
+namespace {
+
+// A piece is cut at the first line end behind its limit less this.
+constexpr std::size_t kCutWithin = 1024;
+
+}  // namespace
+
+void LineWriter::Begin(std::vector<TextBlocks>& output, const Pieces& pieces) {
+  output_ = &output;
+  pieces_ = pieces;
+  ahead_ = pieces.start + pieces.extra;
+  text_.Clear();
+  line_.clear();
+}
+
+std::size_t LineWriter::End() {
+  if (!line_.empty()) EndLine();
+  const std::size_t size = ahead_ + text_.counts().bytes;
+  output_->push_back(std::move(text_));
+  return size;
+}
+
+void LineWriter::EndLine() {
+  const std::size_t size = ahead_ + text_.counts().bytes;
+  const std::size_t next = size + line_.size() + 2;
+  if (next > pieces_.limit) {
+    TextBlocks rest = text_.SplitAtMark();
+    output_->push_back(std::move(text_));
+    text_ = std::move(rest);
+    ahead_ = pieces_.extra;
+  } else if (size + kCutWithin <= pieces_.limit && next + kCutWithin > pieces_.limit) {
+    text_.SetMark();
+  }
+  text_.Append(line_);
+  line_.clear();
+}
+
+void LineWriter::Add(std::string_view bytes) {
+  while (line_.size() + bytes.size() > kLongestLine) {
+    const std::string_view fits = bytes.substr(0, kLongestLine - line_.size());
+    line_ += fits;
+    bytes.remove_prefix(fits.size());
+    EndLine();
+  }
+  line_ += bytes;
+}
+
+void LineWriter::Write(std::string_view bytes) {
+  while (!bytes.empty()) {
+    const std::size_t run = std::min(bytes.find_first_of("\r\n"), bytes.size());
+    Add(bytes.substr(0, run));
+    if (run == bytes.size()) return;
+    if (bytes[run] == '\n') EndLine();
+    bytes.remove_prefix(run + 1);
+  }
+}
+
+void LineWriter::Trim() {
+  if (pieces_.trim) TrimTrailingBlanks(line_);
+}
+
+}  // namespace message

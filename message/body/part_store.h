@@ -1,0 +1,62 @@
+// The data of all message parts that are open: blocks of 16 KB, of which those used last stay in memory. The others lie
+// in one temporary file, which goes with the last of them.
+#pragma once
+
+#include <cstdint>
+#include <list>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "message/names.h"
+#include "platform/base/types.h"
+
+namespace message {
+
+constexpr std::size_t kBlockSize = 16384;
+
+class PartStore {
+ public:
+  using Bytes = std::shared_ptr<char[]>;
+
+  // Belongs to one user; its content is the store's.
+  struct Block {
+    Bytes bytes;                        // null while it lies in the file only
+    std::optional<std::uint32_t> slot;  // where the file has it as it is now
+    std::list<Block*>::iterator place;  // among those in memory
+  };
+
+  static PartStore& Shared();
+  ~PartStore() { CloseFile(); }
+
+  // The block's bytes, read back if need be; null when that failed. They stay valid as long as the answer is held.
+  Bytes Read(Block& block);
+  // False when the block couldn't be read back.
+  [[nodiscard]] bool Write(Block& block, std::size_t offset, std::string_view bytes);
+  void Free(Block& block);
+
+  void TrimAll();  // writes out all that can be
+  std::size_t MemoryInUse();
+  void SetBudget(std::size_t bytes);  // a sixteenth of the machine's memory until set
+
+ private:
+  PartStore();
+  bool Load(Block& block);
+  void Trim(std::size_t bytes);
+  bool WriteOut(Block& block);
+  void FreeSlot(Block& block);
+  void CloseFile();
+
+  std::mutex lock_;
+  std::size_t budget_;
+  std::size_t limit_;  // the budget, or less while the machine is short of memory
+  std::size_t loads_until_check_ = 0;
+  std::list<Block*> in_memory_;  // the one used last at the end
+  HANDLE file_ = INVALID_HANDLE_VALUE;
+  std::uint32_t slots_ = 0;
+  std::vector<std::uint32_t> free_slots_;
+};
+
+}  // namespace message

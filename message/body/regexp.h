@@ -1,0 +1,57 @@
+// Regular expressions, for rules and searches.
+//
+//   ^ $        start and end of the text
+//   .          any character
+//   [a-z_]     one of these; [^...] any other
+//   \d \s \w   a digit; a space or tab; a letter, digit or "_"; \D \S \W any other
+//   \f \n \r \t, and "\" before any other character takes that one as it is
+//   (a|b)      a group, at most nine
+//   * + ?      after a character, set or group: any number, at least one, at most one
+//
+// The time for a match grows with the text's length only, whatever the pattern.
+#pragma once
+
+#include <bitset>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "message/names.h"
+
+namespace message {
+
+class RegExp {
+ public:
+  RegExp() = default;  // matches nothing
+  // With folded case, the pattern is taken in small letters: so must be the texts.
+  explicit RegExp(std::string_view pattern, bool fold_case = false) { Compile(pattern, fold_case); }
+
+  bool Compile(std::string_view pattern, bool fold_case = false);
+  unsigned error() const { return error_; }  // the number of the text that says what is wrong; 0 for nothing
+
+  // Anywhere in the text. Several threads may do that at once.
+  bool Match(std::string_view text) const;
+
+ private:
+  friend class RegExpCompiler;
+  using Set = std::bitset<256>;
+
+  struct Step {
+    enum Kind { kCharacter, kSet, kBegin, kEnd, kJump, kFork, kDone };
+    Kind kind;
+    char character = 0;
+    std::uint32_t set = 0;
+    int jump = 0;  // from this step; a fork also goes on with the next one
+  };
+
+  bool Run(std::string_view text) const;
+
+  std::vector<Step> steps_;
+  std::vector<Set> sets_;
+  std::string required_;    // in every text that matches
+  bool only_text_ = false;  // the pattern is nothing but that
+  unsigned error_ = 0;
+};
+
+}  // namespace message

@@ -1,0 +1,572 @@
+#include "message/html/html_reader.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "core/base/text.h"
+#include "message/body/charset_converter.h"
+#include "message/html/url.h"
+
+namespace message {
+namespace {
+
+enum TagNumber {
+  kNoTag,
+  kA,
+  kBase,
+  kBaseFont,
+  kBlockQuote,
+  kBody,
+  kB,
+  kBr,
+  kCenter,
+  kDiv,
+  kEm,
+  kFont,
+  kForm,
+  kHead,
+  kH1,
+  kH2,
+  kH3,
+  kH4,
+  kH5,
+  kH6,
+  kImg,
+  kInput,
+  kI,
+  kLi,
+  kP,
+  kPre,
+  kOl,
+  kScript,
+  kStrong,
+  kTable,
+  kUl,
+  kU,
+};
+
+constexpr std::string_view kTagNames[] = {"",       "a",   "base", "basefont", "blockquote", "body",  "b",  "br",
+                                          "center", "div", "em",   "font",     "form",       "head",  "h1", "h2",
+                                          "h3",     "h4",  "h5",   "h6",       "img",        "input", "i",  "li",
+                                          "p",      "pre", "ol",   "script",   "strong",     "table", "ul", "u"};
+
+TagNumber FindTag(std::string_view name) {
+  for (int tag = kA; tag <= kU; ++tag)
+    if (EqualsNoCase(name, kTagNames[tag])) return TagNumber(tag);
+  return kNoTag;
+}
+
+struct Entity {
+  char character;
+  std::string_view name;
+};
+
+// The first one whose name a text begins with counts.
+constexpr Entity kEntities[] = {
+    {'"', "quot"},      {'&', "amp"},       {'<', "lt"},        {'>', "gt"},        {'\xA0', "nbsp"},
+    {'\xA1', "iexcl"},  {'\xA2', "cent"},   {'\xA3', "pound"},  {'\xA4', "curren"}, {'\xA5', "yen"},
+    {'\xA6', "brvbar"}, {'\xA7', "sect"},   {'\xA8', "uml"},    {'\xA9', "copy"},   {'\xAA', "ordf"},
+    {'\xAB', "laquo"},  {'\xAC', "not"},    {'\xAD', "shy"},    {'\xAE', "reg"},    {'\xAF', "macr"},
+    {'\xB0', "deg"},    {'\xB1', "plusmn"}, {'\xB2', "sup2"},   {'\xB3', "sup3"},   {'\xB4', "acute"},
+    {'\xB5', "micro"},  {'\xB6', "para"},   {'\xB7', "middot"}, {'\xB8', "cedil"},  {'\xB9', "sup1"},
+    {'\xBA', "ordm"},   {'\xBB', "raquo"},  {'\xBC', "frac14"}, {'\xBD', "frac12"}, {'\xBE', "frac34"},
+    {'\xBF', "iquest"}, {'\xC0', "Agrave"}, {'\xC1', "Aacute"}, {'\xC2', "Acirc"},  {'\xC3', "Atilde"},
+    {'\xC4', "Auml"},   {'\xC5', "Aring"},  {'\xC6', "AElig"},  {'\xC7', "Ccedil"}, {'\xC8', "Egrave"},
+    {'\xC9', "Eacute"}, {'\xCA', "Ecirc"},  {'\xCB', "Euml"},   {'\xCC', "Igrave"}, {'\xCD', "Iacute"},
+    {'\xCE', "Icirc"},  {'\xCF', "Iuml"},   {'\xD0', "ETH"},    {'\xD1', "Ntilde"}, {'\xD2', "Ograve"},
+    {'\xD3', "Oacute"}, {'\xD4', "Ocirc"},  {'\xD5', "Otilde"}, {'\xD6', "Ouml"},   {'\xD7', "times"},
+    {'\xD8', "Oslash"}, {'\xD9', "Ugrave"}, {'\xDA', "Uacute"}, {'\xDB', "Ucirc"},  {'\xDC', "Uuml"},
+    {'\xDD', "Yacute"}, {'\xDE', "THORN"},  {'\xDF', "szlig"},  {'\xE0', "agrave"}, {'\xE1', "aacute"},
+    {'\xE2', "acirc"},  {'\xE3', "atilde"}, {'\xE4', "auml"},   {'\xE5', "aring"},  {'\xE6', "aelig"},
+    {'\xE7', "ccedil"}, {'\xE8', "egrave"}, {'\xE9', "eacute"}, {'\xEA', "ecirc"},  {'\xEB', "euml"},
+    {'\xEC', "igrave"}, {'\xED', "iacute"}, {'\xEE', "icirc"},  {'\xEF', "iuml"},   {'\xF0', "eth"},
+    {'\xF1', "ntilde"}, {'\xF2', "ograve"}, {'\xF3', "oacute"}, {'\xF4', "ocirc"},  {'\xF5', "otilde"},
+    {'\xF6', "ouml"},   {'\xF7', "divide"}, {'\xF8', "oslash"}, {'\xF9', "ugrave"}, {'\xFA', "uacute"},
+    {'\xFB', "ucirc"},  {'\xFC', "uuml"},   {'\xFD', "yacute"}, {'\xFE', "thorn"},  {'\xFF', "yuml"},
+};
+
+bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
+bool IsSpace(char c) { return IsBlank(c) || IsLineEnd(c); }
+
+int ParseAlignment(std::string_view value) {
+  constexpr std::pair<std::string_view, int> kAlignments[] = {{"right", TextFormat::kRight},
+                                                              {"center", TextFormat::kCentre},
+                                                              {"top", TextFormat::kTop},
+                                                              {"middle", TextFormat::kMiddle},
+                                                              {"bottom", TextFormat::kBottom}};
+  for (const auto& [name, alignment] : kAlignments)
+    if (EqualsNoCase(value, name)) return alignment;
+  return 0;
+}
+
+std::string DecodeUrl(std::string url) {
+  for (std::size_t at = 0; (at = url.find("&amp;", at)) != url.npos; ++at) url.erase(at + 1, 4);
+  return url;
+}
+
+}  // namespace
+
+// What stands between "<" and ">", without a slash in front.
+struct HtmlReader::Tag {
+  explicit Tag(std::string_view text) {
+    const std::size_t end = std::min<std::size_t>(
+        std::size_t(std::find_if(text.begin(), text.end(), [](char c) { return std::uint8_t(c) <= ' '; }) -
+                    text.begin()),
+        text.size());
+    number = FindTag(text.substr(0, end));
+    attributes = text.substr(end);
+  }
+
+  // The value of the first attribute of that name.
+  std::string Get(std::string_view wanted) const {
+    std::string_view left = attributes;
+    auto skip_spaces = [&] {
+      while (!left.empty() && IsSpace(left[0])) left.remove_prefix(1);
+    };
+    auto take = [&](auto ends) {
+      const std::size_t size = std::size_t(std::find_if(left.begin(), left.end(), ends) - left.begin());
+      const std::string_view taken = left.substr(0, size);
+      left.remove_prefix(size);
+      return taken;
+    };
+    while (skip_spaces(), !left.empty()) {
+      const std::string_view name = take([](char c) { return IsSpace(c) || c == '='; });
+      skip_spaces();
+      if (!left.starts_with('=')) continue;
+      left.remove_prefix(1);
+      skip_spaces();
+      std::string value;
+      if (left.starts_with('"') || left.starts_with('\'')) {
+        const char quote = left[0];
+        left.remove_prefix(1);
+        value = take([&](char c) { return c == quote; });
+        if (!left.empty()) left.remove_prefix(1);
+      } else {
+        value = take(IsSpace);
+      }
+      if (!EqualsNoCase(name, wanted)) continue;
+      std::erase_if(value, IsLineEnd);
+      return std::string(Trim(value));
+    }
+    return {};
+  }
+
+  TagNumber number;
+  std::string_view attributes;
+};
+
+std::string_view HtmlEntityName(char character) {
+  for (const Entity& entity : kEntities)
+    if (entity.character == character) return entity.name;
+  return {};
+}
+
+HtmlReader::HtmlReader(std::string_view base, std::string_view location) : base_(ResolveUrl(location, base)) {}
+
+const HtmlRun* HtmlReader::NextRun(bool restart) {
+  if (restart) next_run_ = 0;
+  return next_run_ < runs_.size() ? &runs_[next_run_++] : nullptr;
+}
+
+void HtmlReader::ReadText(std::string_view html) {
+  state_ = {};
+  state_.base = base_;
+  text_.clear();
+  runs_.clear();
+  next_run_ = 0;
+  while (!html.empty()) {
+    const std::size_t begin = html.find('<');
+    const std::size_t end = begin == html.npos ? begin : html.find('>', begin);
+    if (end == html.npos) {
+      AddText(html);
+      break;
+    }
+    AddText(html.substr(0, begin));
+    CloseRun();
+    HandleTag(html.substr(begin + 1, end - begin - 1));
+    html.remove_prefix(end + 1);
+  }
+  if (state_.paragraphs > 0) CloseParagraph();
+  CloseRun();
+  AddLineEnds();
+}
+
+std::size_t HtmlReader::ReadPart(PartData& data, int charset) {
+  using Converter = CharsetConverter;
+  const bool is_latin1 = charset == Converter::kLatin1 || charset == Converter::kUnlabelled ||
+                         charset == Converter::kUsAscii || charset == 230;
+  Converter converter;
+  Converter::Converted text;
+  std::size_t missing = 0;
+  data.Seek(0);
+  for (std::string_view segment; !(segment = data.NextSegment()).empty();) {
+    if (is_latin1) {
+      text.text += segment;
+      continue;
+    }
+    for (char byte : segment) {
+      const bool is_taken = converter.Step(byte, charset, Converter::kUnlabelled, text);
+      if (!text.clean) ++missing;
+      text.clean = true;
+      if (is_taken) continue;
+      const bool is_control = std::uint8_t(byte) < 32 || byte == 127;
+      if (is_control || Converter::MapChar(byte, charset, Converter::kUnlabelled) == Converter::kPlain)
+        text.text += byte;
+      else
+        ++missing;
+    }
+  }
+  const Converter::Converted rest = converter.Flush();
+  if (!rest.clean) ++missing;
+  ReadText(text.text + rest.text);
+  return missing;
+}
+
+void HtmlReader::AddText(std::string_view text) {
+  while (!text.empty()) {
+    std::size_t size = 1;
+    if (IsLineEnd(text[0])) {
+      size = std::min(text.find_first_not_of("\r\n"), text.size());
+      if (state_.preformatted > 0)
+        state_.line_ends += int(std::count(text.begin(), text.begin() + std::ptrdiff_t(size), text[0]));
+      else
+        AddSpace();
+    } else if (text[0] == ' ' || (text[0] == '\t' && state_.preformatted == 0)) {
+      AddSpace();
+    } else if (text[0] == '\t') {
+      AddWord(std::string(8 - text_.size() % 8, ' '));
+    } else if (text[0] == '&') {
+      size = AddEntity(text);
+    } else {
+      size = std::min(text.find_first_of(" \t\r\n&"), text.size());
+      AddWord(text.substr(0, size));
+    }
+    text.remove_prefix(size);
+  }
+}
+
+void HtmlReader::AddWord(std::string_view word) {
+  if (state_.line_ends > 0) {
+    CloseRun();
+    AddLineEnds();
+  }
+  text_ += word;
+  state_.at_line_start = false;
+}
+
+// Outside of preformatted text, one stands for any number.
+void HtmlReader::AddSpace() {
+  if (state_.preformatted > 0) return AddWord(" ");
+  if (state_.line_ends > 0 || state_.at_line_start || text_.ends_with(' ')) return;
+  if (text_.empty()) {
+    if (runs_.empty()) return;
+    const HtmlRun& last = runs_.back();
+    const bool begins_link = state_.links > 0 || state_.is_image_link;
+    if (begins_link && last.format.kind() == TextFormat::kText) return;
+    if (last.text.ends_with(' ') && last.format == CurrentFormat()) return;
+  }
+  text_ += ' ';
+}
+
+// Answers how many characters it took.
+std::size_t HtmlReader::AddEntity(std::string_view text) {
+  auto take = [&](char character, std::size_t size) {
+    AddWord({&character, 1});
+    return text.substr(size).starts_with(';') ? size + 1 : size;
+  };
+  if (text.starts_with("&#")) {
+    const std::size_t end = std::min(text.find_first_not_of("0123456789", 2), text.size());
+    const std::optional<std::uint32_t> code = ParseWholeNumber(text.substr(2, end - 2));
+    if (code && *code >= 32 && *code < 256) return take(char(*code), end);
+  } else {
+    for (const Entity& entity : kEntities)
+      if (text.substr(1).starts_with(entity.name)) return take(entity.character, 1 + entity.name.size());
+  }
+  AddWord("&");
+  return 1;
+}
+
+void HtmlReader::AddLineEnds() {
+  for (; state_.line_ends > 0; --state_.line_ends) {
+    CloseRun(true);
+    state_.at_line_start = true;
+  }
+}
+
+TextFormat HtmlReader::CurrentFormat() const {
+  TextFormat format;
+  auto last_size = std::find_if(state_.sizes.rbegin(), state_.sizes.rend(), [](int size) { return size != 0; });
+  int size = last_size != state_.sizes.rend() ? *last_size : state_.heading ? 3 : state_.base_size;
+  if (state_.heading == kH1) size += 4;
+  if (state_.heading == kH2 || state_.heading == kH3) size += 2;
+  format.size = std::uint8_t(std::clamp(size, 1, 7));
+
+  if (state_.alignment)
+    format.level = std::uint8_t(state_.alignment);
+  else if (state_.centres > 0)
+    format.level = TextFormat::kCentre;
+  else if (state_.divisions > 0 && state_.division_alignment)
+    format.level = std::uint8_t(state_.division_alignment);
+  else
+    format.level = std::uint8_t(std::min<std::size_t>(std::size_t(state_.quotes) + state_.lists.size(), 250));
+
+  format.flags = std::uint32_t(std::min(state_.quotes, 15)) << 4;
+  if (state_.heading || state_.bold > 0 || state_.strong > 0) format.flags |= TextFormat::kBold;
+  if (state_.emphasis > 0 || state_.italic > 0) format.flags |= TextFormat::kItalic;
+  if (state_.preformatted > 0) format.flags |= TextFormat::kFixedPitch;
+  if (state_.underlined > 0) format.flags |= TextFormat::kUnderline;
+  if (state_.starts_item) format.flags |= TextFormat::kStartsItem;
+  if (state_.is_image_link)
+    format.set_kind(TextFormat::kImageLink);
+  else if (state_.links > 0 && !state_.link.empty())
+    format.set_kind(TextFormat::kLink);
+  if (state_.item >= 0) format.item = std::uint16_t(std::min(state_.item, 0xFFFE));
+  return format;
+}
+
+void HtmlReader::CloseRun(bool is_line_end) {
+  if (text_.empty() && !is_line_end) return;
+  if (!state_.in_head) {
+    HtmlRun run{CurrentFormat(), std::move(text_), {}};
+    if (is_line_end) {
+      run.format.flags &= TextFormat::kQuoteDepth;
+      run.format.set_kind(TextFormat::kLineEnd);
+      run.format.item = TextFormat().item;
+    } else {
+      if (run.format.kind() == TextFormat::kImageLink) run.link = ResolveUrl(state_.image, state_.base);
+      if (run.format.kind() == TextFormat::kLink) run.link = ResolveUrl(state_.link, state_.base);
+      state_.starts_item = false;
+    }
+    runs_.push_back(std::move(run));
+  }
+  text_.clear();
+}
+
+void HtmlReader::AskForLines(int count) {
+  state_.line_ends = std::max(state_.line_ends, state_.at_line_start ? count - 1 : count);
+}
+
+void HtmlReader::SetAlignment(int tag, int alignment) {
+  state_.aligned_tag = tag;
+  state_.alignment = alignment;
+}
+
+void HtmlReader::ClearAlignment(int tag) {
+  if (state_.aligned_tag == tag) SetAlignment(kNoTag, 0);
+}
+
+void HtmlReader::CloseParagraph() {
+  if (state_.paragraphs > 0) {
+    --state_.paragraphs;
+    AskForLines(2);
+    ClearAlignment(kP);
+  } else {
+    AskForLines(1);
+  }
+}
+
+// 0 for none.
+int HtmlReader::FontSize(std::string_view value, int base) const {
+  if (value.empty()) return 0;
+  const bool is_relative = value[0] == '+' || value[0] == '-';
+  const int size = int(std::min<std::uint32_t>(ParseNumber(value.substr(is_relative)), 7));
+  return std::clamp(!is_relative ? size : value[0] == '+' ? base + size : base - size, 1, 7);
+}
+
+void HtmlReader::HandleTag(std::string_view text) {
+  const bool closes = text.starts_with('/');
+  const Tag tag(text.substr(closes));
+  switch (tag.number) {
+    case kBody:
+    case kHead:
+      state_.in_head = tag.number == kHead && !closes;
+      state_.at_line_start = true;
+      return;
+    case kScript:
+      state_.seen.script = true;
+      [[fallthrough]];
+    case kForm:
+    case kInput:
+    case kTable:
+      state_.seen.any = true;
+      return;
+    default:
+      break;
+  }
+  if (closes)
+    HandleClosing(tag.number);
+  else
+    HandleOpening(tag);
+}
+
+void HtmlReader::HandleOpening(const Tag& tag) {
+  switch (tag.number) {
+    case kA:
+      state_.link = DecodeUrl(tag.Get("href"));
+      ++state_.links;
+      break;
+    case kBase:
+      state_.base = DecodeUrl(tag.Get("href"));
+      break;
+    case kBaseFont:
+      if (const int size = FontSize(tag.Get("size"), 0)) state_.base_size = size;
+      break;
+    case kBlockQuote:
+      CloseParagraph();
+      ++state_.quotes;
+      break;
+    case kB:
+      ++state_.bold;
+      break;
+    case kEm:
+      ++state_.emphasis;
+      break;
+    case kI:
+      ++state_.italic;
+      break;
+    case kStrong:
+      ++state_.strong;
+      break;
+    case kU:
+      ++state_.underlined;
+      break;
+    case kBr:
+      ++state_.line_ends;
+      break;
+    case kCenter:
+      CloseParagraph();
+      ++state_.centres;
+      break;
+    case kDiv:
+      CloseParagraph();
+      ++state_.divisions;
+      state_.division_alignment = ParseAlignment(tag.Get("align"));
+      break;
+    case kFont:
+      state_.sizes.push_back(FontSize(tag.Get("size"), state_.base_size));
+      break;
+    case kH1:
+    case kH2:
+    case kH3:
+    case kH4:
+    case kH5:
+    case kH6:
+      state_.heading = tag.number;
+      AskForLines(2);
+      SetAlignment(tag.number, ParseAlignment(tag.Get("align")));
+      break;
+    case kImg:
+      ShowImage(tag);
+      break;
+    case kLi:
+      AskForLines(1);
+      if (state_.lists.empty()) break;
+      state_.item = state_.lists.back();
+      if (state_.lists.back() != 0) ++state_.lists.back();
+      state_.starts_item = true;
+      break;
+    case kOl:
+    case kUl:
+      state_.starts_item = false;
+      state_.lists.push_back(tag.number == kOl ? 1 : 0);
+      CloseParagraph();
+      break;
+    case kP:
+      ++state_.paragraphs;
+      AskForLines(2);
+      SetAlignment(kP, ParseAlignment(tag.Get("align")));
+      break;
+    case kPre:
+      CloseParagraph();
+      ++state_.preformatted;
+      break;
+    default:
+      break;
+  }
+}
+
+void HtmlReader::HandleClosing(int tag) {
+  auto lower = [](int& depth) { depth = std::max(depth - 1, 0); };
+  switch (tag) {
+    case kA:
+      state_.link.clear();
+      lower(state_.links);
+      break;
+    case kBase:
+      state_.base.clear();
+      break;
+    case kBlockQuote:
+      CloseParagraph();
+      lower(state_.quotes);
+      break;
+    case kB:
+      lower(state_.bold);
+      break;
+    case kEm:
+      lower(state_.emphasis);
+      break;
+    case kI:
+      lower(state_.italic);
+      break;
+    case kStrong:
+      lower(state_.strong);
+      break;
+    case kU:
+      lower(state_.underlined);
+      break;
+    case kCenter:
+      CloseParagraph();
+      lower(state_.centres);
+      break;
+    case kDiv:
+      CloseParagraph();
+      lower(state_.divisions);
+      state_.division_alignment = 0;
+      break;
+    case kFont:
+      if (!state_.sizes.empty()) state_.sizes.pop_back();
+      break;
+    case kH1:
+    case kH2:
+    case kH3:
+    case kH4:
+    case kH5:
+    case kH6:
+      state_.heading = 0;
+      AskForLines(tag < kH5 ? 2 : 1);
+      ClearAlignment(tag);
+      break;
+    case kOl:
+    case kUl:
+      state_.starts_item = false;
+      if (!state_.lists.empty()) state_.lists.pop_back();
+      state_.item = state_.lists.empty() ? -1 : state_.lists.back() > 1 ? state_.lists.back() - 1 : state_.lists.back();
+      CloseParagraph();
+      break;
+    case kP:
+      lower(state_.paragraphs);
+      AskForLines(2);
+      ClearAlignment(kP);
+      break;
+    case kPre:
+      CloseParagraph();
+      lower(state_.preformatted);
+      break;
+    default:
+      break;
+  }
+}
+
+void HtmlReader::ShowImage(const Tag& tag) {
+  state_.image = DecodeUrl(tag.Get("src"));
+  state_.is_image_link = state_.links == 0;
+  const std::string description = tag.Get("alt");
+  if (!description.empty())
+    AddText(description);
+  else if (state_.is_image_link && !state_.image.empty())
+    AddWord(ResolveUrl(state_.image, state_.base));
+  if (state_.is_image_link) CloseRun();
+  state_.is_image_link = false;
+}
+
+}  // namespace message

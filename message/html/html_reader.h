@@ -1,0 +1,92 @@
+// Turns an HTML text into runs of plain text, each with one format: enough to read a message without a browser.
+//
+// Characters are ISO 8859-1. Scripts, forms and tables are read as the text in them; FeaturesSeen tells of them.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "message/body/part_data.h"
+#include "message/html/text_format.h"
+
+namespace message {
+
+struct HtmlRun {
+  TextFormat format;
+  std::string text;  // empty for the end of a line
+  std::string link;  // where a link or an image leads
+};
+
+class HtmlReader {
+ public:
+  // Links are relative to the base, or to where the text itself is said to lie.
+  explicit HtmlReader(std::string_view base = {}, std::string_view location = {});
+
+  // Both replace the runs by those of the text.
+  void ReadText(std::string_view html);
+  // Answers how many characters have no place in ISO 8859-1; they are left out.
+  std::size_t ReadPart(PartData& data, int charset);
+
+  const std::vector<HtmlRun>& runs() const { return runs_; }
+  const HtmlRun* NextRun(bool restart);  // null after the last
+
+  struct Features {
+    bool any = false;  // forms, tables or scripts
+    bool script = false;
+  };
+  Features FeaturesSeen() const { return state_.seen; }
+
+ private:
+  struct Tag;
+
+  struct State {
+    std::string base;
+    int links = 0, quotes = 0, bold = 0, centres = 0, divisions = 0, emphasis = 0, italic = 0, paragraphs = 0;
+    int preformatted = 0, strong = 0, underlined = 0;
+    bool in_head = false;
+    int heading = 0;
+    Features seen;
+    int base_size = 3;
+    std::vector<int> sizes;  // of the open FONT tags, 0 for one without
+    std::vector<int> lists;  // the next item's number, 0 for bullets
+    int item = -1;
+    bool starts_item = false;
+    int alignment = 0, aligned_tag = 0;
+    int division_alignment = 0;
+    bool at_line_start = true;
+    int line_ends = 0;  // to come before the next text
+    std::string link;
+    std::string image;
+    bool is_image_link = false;
+  };
+
+  void AddText(std::string_view text);
+  void AddWord(std::string_view word);
+  void AddSpace();
+  void AddLineEnds();
+  std::size_t AddEntity(std::string_view text);
+  void CloseRun(bool is_line_end = false);
+  TextFormat CurrentFormat() const;
+
+  void HandleTag(std::string_view text);
+  void HandleOpening(const Tag& tag);
+  void HandleClosing(int tag);
+  void ShowImage(const Tag& tag);
+  void AskForLines(int count);
+  void CloseParagraph();
+  void SetAlignment(int tag, int alignment);
+  void ClearAlignment(int tag);
+  int FontSize(std::string_view value, int base) const;
+
+  std::string base_;
+  State state_;
+  std::string text_;
+  std::vector<HtmlRun> runs_;
+  std::size_t next_run_ = 0;
+};
+
+// Such as "eacute"; empty when the character has none.
+std::string_view HtmlEntityName(char character);
+
+}  // namespace message
