@@ -69,6 +69,7 @@ Update& Pending() {
 template <class Change>
 void Post(Change change) {
   std::lock_guard lock(update_lock);
+  if (!main_window) return;
   if (!Pending().Any()) PostMessage(main_window, SM_UPDATE);
   change(Pending());
 }
