@@ -12,27 +12,31 @@
 
 namespace {
 
-void QueryThousandServers(benchmark::State& state) {
+bool StartBrowser() {
   SetHandleCount(4000);
   RegisterStandardControls();
-  GameServers servers;
+  static auto* servers = new GameServers;
   for (int i = 0; i < 1000; ++i) {
     SimulatedServer server = SampleServers()[std::size_t(i) % SampleServers().size()];
     server.name += " " + std::to_string(i);
-    if (servers.Add(std::move(server)) == 0) return state.SkipWithError("no port is free");
+    if (servers->Add(std::move(server)) == 0) return false;
   }
   TestFolder folder;
-  folder.Write("list", servers.Configuration());
+  folder.Write("list", servers->Configuration());
   ShowWindow(quorview::CreateMainWindow(), SW_SHOW);
-  quorview::LoadConfigProc({.path = folder.path(), .file = "list"});
   quorview::StartWorkerThreads();
+  quorview::LoadConfigProc({.path = folder.path(), .file = "list"});
   HWND tree = GetDlgItem(quorview::MainWindow(), quorview::IDC_TREE);
-  PumpMessagesUntil([&] { return SendMessage(tree, TVM_GETCOUNT) > 1000 && !quorview::QueriesRun(); });
+  return PumpMessagesUntil([&] { return SendMessage(tree, TVM_GETCOUNT) > 1000 && !quorview::QueriesRun(); });
+}
+
+void QueryThousandServers(benchmark::State& state) {
+  static const bool started = StartBrowser();
+  if (!started) state.SkipWithError("no port is free");
   for (auto _ : state) {
     quorview::ReCalcTree("");
     PumpMessagesUntil([] { return !quorview::QueriesRun(); });
   }
-  DestroyWindow(quorview::MainWindow());
 }
 BENCHMARK(QueryThousandServers)->Unit(benchmark::kMillisecond)->UseRealTime();
 

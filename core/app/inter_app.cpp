@@ -73,7 +73,7 @@ void InterApp::BeginReceiving() {
 }
 
 void InterApp::EndReceiving() {
-  if (--receiving_ > 0) return;
+  if (--receiving_ != 0) return;
   FlushPending(mail_, true);
   Post(kReceivingEnds);
 }
@@ -83,7 +83,7 @@ void InterApp::BeginSending() {
 }
 
 void InterApp::EndSending() {
-  if (--sending_ > 0) return;
+  if (--sending_ != 0) return;
   FlushPending(mail_, true);
   Post(kSendingEnds);
 }

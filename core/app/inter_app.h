@@ -1,9 +1,11 @@
 // What the mail programs tell each other while they work on the same files: one registered message, whose wParam is a
 // notice and whose lParam says more about it.
 //
-//   bits 0-7    event         bit 12  goes to duvariv's main window
-//   bits 8-11   1 news, 2 mail,  14  goes to LARKMOOR's main window
-//               3 programs       13  set besides by a program that speaks of itself
+//   bits 0-7   event
+//   bits 8-11  1 news, 2 mail, 3 the programs themselves
+//   bit 12     goes to duvariv's main window
+//   bit 13     set besides by a program that speaks of itself
+//   bit 14     goes to LARKMOOR's main window
 //
 // Each program announces its main window to all (0x301 in the low bits) when it starts; the other one answers with its
 // own. Notices that come in bursts are held back until a different one follows or 2 seconds have passed; nothing but a

@@ -118,8 +118,7 @@ void ClockZone::Resync() {
 }
 
 ClockZone& GetClock() {
-  static SystemClock system;
-  static ClockZone clock(system);
+  static auto& clock = *new ClockZone(*new SystemClock);  // threads may ask until the very end
   return clock;
 }
 

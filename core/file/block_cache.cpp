@@ -1,9 +1,10 @@
 #include "core/file/block_cache.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
+
+#include "core/file/file_errors.h"
+#include "platform/base/fault.h"
 
 namespace core {
 namespace {
@@ -14,10 +15,7 @@ constexpr unsigned kSpareBlocks = 64;  // for more files mapped at once than the
 std::uint32_t BlockStart(std::uint32_t position) { return position & ~(kBlockSize - 1); }
 
 // The cache's own lists are broken: going on would write wrong data.
-[[noreturn]] void FatalError(DWORD code) {
-  std::fprintf(stderr, "Block cache: internal error %08X\n", code);
-  std::abort();
-}
+[[noreturn]] void FatalError(DWORD code) { FailProgram(ErrorText(code).text); }
 
 }  // namespace
 

@@ -12,8 +12,6 @@ enum EngineError : DWORD {
   kPastEnd = 0xE0008103,        // a read reaches past the end of the file
   kIndexTooDeep = 0xE0008104,
   kNoReservePage = 0xE0008105,  // a key page is needed and the reserve is empty
-  kNoPageBuffer = 0xE0008106,   // every page buffer is in use by the running step
-  kNoCurrentPage = 0xE0008107,
   kRecordTooLong = 0xE0008108,  // for the caller's buffer, or for the place that a rewritten record has
   kKeyExists = 0xE0008109,
   kFileTooLong = 0xE000810A,  // a write reaches past 4 GB

@@ -232,16 +232,21 @@ XFile::LineResult XFile::ReadLine(std::string& line, bool stop_at_ctrl_z) {
       at_end_ = true;
       break;
     }
-    std::span<const char> bytes = cache_.EngineMapAt(block_, position_);
-    if (!CheckEngineResult(!bytes.empty())) return LineResult::kFailed;
-    for (char c : bytes) {
-      ++position_;
-      ended = c == '\n' || c == '\0';
-      if (stop_at_ctrl_z && c == 0x1A) ended = at_end_ = true;
-      if (!at_end_) taken = true;
-      if (ended) break;
-      if (c != '\r') line += c;
+    std::span<const char> mapped = cache_.EngineMapAt(block_, position_);
+    if (!CheckEngineResult(!mapped.empty())) return LineResult::kFailed;
+    std::string_view bytes(mapped.data(), mapped.size());
+    bytes = bytes.substr(0, bytes.find('\n'));
+    bytes = bytes.substr(0, bytes.find('\0'));
+    if (stop_at_ctrl_z && bytes.find('\x1A') != bytes.npos) {
+      bytes = bytes.substr(0, bytes.find('\x1A'));
+      at_end_ = true;
     }
+    ended = bytes.size() < mapped.size();
+    taken |= !bytes.empty() || (ended && !at_end_);
+    position_ += std::uint32_t(bytes.size()) + ended;
+    std::size_t old_size = line.size();
+    line += bytes;
+    if (line.find('\r', old_size) != line.npos) std::erase(line, '\r');
     cache_.EngineUnmap(block_);
     if (line.size() > kLongestLine) {
       ReportError(29312);

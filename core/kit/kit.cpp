@@ -22,17 +22,17 @@ constexpr int kRounds = 200'000;  // what trying out one password costs
 
 using SharedBytes = std::array<std::uint8_t, 24>;
 
+RecordCipher::Key ExpandKey(std::span<const std::uint8_t> bytes) {
+  static_assert(std::tuple_size_v<RecordCipher::Key> == SHA512_DIGEST_LENGTH);
+  RecordCipher::Key key;
+  SHA512(bytes.data(), bytes.size(), key.data());
+  return key;
+}
+
 // Made by a sign-on and never changed.
 struct SignOn {
-  explicit SignOn(const SharedBytes& shared) : bytes(shared), cipher(MakeKey(shared)) {}
+  explicit SignOn(const SharedBytes& shared) : bytes(shared), cipher(ExpandKey(shared)) {}
   ~SignOn() { OPENSSL_cleanse(bytes.data(), bytes.size()); }
-
-  static RecordCipher::Key MakeKey(const SharedBytes& shared) {
-    static_assert(std::tuple_size_v<RecordCipher::Key> == SHA512_DIGEST_LENGTH);
-    RecordCipher::Key key;
-    SHA512(shared.data(), shared.size(), key.data());
-    return key;
-  }
 
   SharedBytes bytes;
   RecordCipher cipher;
@@ -54,37 +54,36 @@ void SetSignOn(const SharedBytes& shared) {
   g_sign_on = std::move(sign_on);
 }
 
-// What a password opens its key block with, and the key of its verifier.
-struct PasswordKey {
+class PasswordKey {
+ public:
   PasswordKey(std::string_view password, int seat) {
     std::string text = NormalizeKeyText(password);
     std::uint8_t salt[8];
     StoreLittle(salt, g_installation.load());
     StoreLittle(salt + 4, std::uint32_t(seat));
-    std::array<std::uint8_t, 96> derived;
-    if (!PKCS5_PBKDF2_HMAC(text.data(), int(text.size()), salt, sizeof salt, kRounds, EVP_sha256(), derived.size(),
-                           derived.data()))
+    if (!PKCS5_PBKDF2_HMAC(text.data(), int(text.size()), salt, sizeof salt, kRounds, EVP_sha256(), int(bytes_.size()),
+                           bytes_.data()))
       FailProgram("no key from a password");
-    std::copy_n(derived.begin(), block.size(), block.begin());
-    std::copy_n(derived.begin() + block.size(), verifier.size(), verifier.begin());
     OPENSSL_cleanse(text.data(), text.size());
-    OPENSSL_cleanse(derived.data(), derived.size());
   }
-  ~PasswordKey() { OPENSSL_cleanse(this, sizeof *this); }
+  ~PasswordKey() { OPENSSL_cleanse(bytes_.data(), bytes_.size()); }
 
-  std::array<std::uint8_t, 16> Verify(std::string_view shared) const {
-    std::array<std::uint8_t, 16> result;
+  RecordCipher MakeCipher() const { return RecordCipher(ExpandKey(bytes_)); }
+
+  // Of what the password opened.
+  std::array<std::uint8_t, 16> MakeVerifier(const SharedBytes& shared) const {
+    std::array<std::uint8_t, std::tuple_size_v<decltype(bytes_)> + std::tuple_size_v<SharedBytes>> joined;
+    std::copy(shared.begin(), shared.end(), std::copy(bytes_.begin(), bytes_.end(), joined.begin()));
     std::array<std::uint8_t, SHA256_DIGEST_LENGTH> digest;
-    std::string text(verifier.begin(), verifier.end());
-    text += shared;
-    SHA256(reinterpret_cast<const std::uint8_t*>(text.data()), text.size(), digest.data());
-    OPENSSL_cleanse(text.data(), text.size());
-    std::copy_n(digest.begin(), result.size(), result.begin());
-    return result;
+    SHA256(joined.data(), joined.size(), digest.data());
+    OPENSSL_cleanse(joined.data(), joined.size());
+    std::array<std::uint8_t, 16> verifier;
+    std::copy_n(digest.begin(), verifier.size(), verifier.begin());
+    return verifier;
   }
 
-  RecordCipher::Key block;
-  std::array<std::uint8_t, 32> verifier;
+ private:
+  std::array<std::uint8_t, 32> bytes_;
 };
 
 }  // namespace
@@ -107,15 +106,16 @@ std::string NormalizeKeyText(std::string_view text) {
 
 bool KitCheckUserSecret(std::string_view password, int seat, const UserSecret& secret) {
   const PasswordKey key(password, seat);
-  const std::string sealed(secret.key_block.begin(), secret.key_block.end());
-  std::optional<std::string> shared = RecordCipher(key.block).Unseal(sealed);
-  if (!shared) return false;
-  const bool is_right = CRYPTO_memcmp(key.Verify(*shared).data(), secret.verifier.data(), secret.verifier.size()) == 0;
-  SharedBytes bytes;
-  std::copy(shared->begin(), shared->end(), bytes.begin());
-  if (is_right) SetSignOn(bytes);
-  OPENSSL_cleanse(shared->data(), shared->size());
-  OPENSSL_cleanse(bytes.data(), bytes.size());
+  std::optional<std::string> opened =
+      key.MakeCipher().Unseal(std::string(secret.key_block.begin(), secret.key_block.end()));
+  if (!opened) return false;
+  SharedBytes shared;
+  std::copy(opened->begin(), opened->end(), shared.begin());
+  OPENSSL_cleanse(opened->data(), opened->size());
+  const auto verifier = key.MakeVerifier(shared);
+  const bool is_right = CRYPTO_memcmp(verifier.data(), secret.verifier.data(), verifier.size()) == 0;
+  if (is_right) SetSignOn(shared);
+  OPENSSL_cleanse(shared.data(), shared.size());
   return is_right;
 }
 
@@ -123,10 +123,10 @@ UserSecret KitMakeUserSecret(std::string_view password, int seat) {
   const auto sign_on = Current();
   const PasswordKey key(password, seat);
   std::string shared(sign_on->bytes.begin(), sign_on->bytes.end());
-  const std::string sealed = RecordCipher(key.block).Seal(shared);
-  UserSecret secret{.verifier = key.Verify(shared)};
-  std::copy(sealed.begin(), sealed.end(), secret.key_block.begin());
+  const std::string sealed = key.MakeCipher().Seal(shared);
   OPENSSL_cleanse(shared.data(), shared.size());
+  UserSecret secret{.verifier = key.MakeVerifier(sign_on->bytes)};
+  std::copy(sealed.begin(), sealed.end(), secret.key_block.begin());
   return secret;
 }
 

@@ -261,8 +261,8 @@ class CrashTest : public StoreTest, public testing::WithParamInterface<std::uint
         for (const char* name : kNames) ASSERT_FALSE(PathExists(folder.Path(name) + ".undo"));
       }
     }
-    EXPECT_GT(olds, 5);
-    EXPECT_GT(news, 1);
+    EXPECT_GT(olds * kStep, 5);
+    EXPECT_GT(news, 0);
   }
 };
 

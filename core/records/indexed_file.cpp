@@ -36,7 +36,7 @@ bool IndexedFile::OpenHandle(std::string_view path, DWORD disposition, std::uint
   if (!IndexedFile::Close()) return false;
   flags_ = flags;
   lock_order_ = lock_order;
-  damaged_ = false;
+  damaged_ = settled_ = false;
   DWORD share = flags & kExclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
   if (!XFile::Open(path, GENERIC_READ | GENERIC_WRITE, share, disposition, FILE_ATTRIBUTE_NORMAL, error)) return false;
   table_entry_ = GetOpenFileTable().Register(GetFilePath(), this);
@@ -55,6 +55,7 @@ bool IndexedFile::Create(std::string_view path, std::string_view title, unsigned
   if (!OpenHandle(path, OPEN_ALWAYS, flags, lock_order, &error)) return error ? ReportWin32Error(error) : false;
   if (!TakeWriteLock()) return Abandon(), false;
   write_count_ = 1;
+  write_taken_ = GetTickCount();
 
   std::uint32_t old_counter = 0;
   char stored[4];
@@ -94,6 +95,7 @@ bool IndexedFile::Open(std::string_view path, unsigned index_count, std::uint16_
   if (opened) {
     if (TakeReadLock(true) != LockResult::kLocked) return Abandon(), false;
     read_count_ = 1;
+    read_taken_ = GetTickCount();
     // One that never got beyond its creation.
     if (cache().EngineFileLength(block()) == 0u) {
       Abandon();
@@ -171,6 +173,15 @@ void IndexedFile::Abandon() {
   XFile::Abort();
 }
 
+bool IndexedFile::Remove() {
+  std::lock_guard guard(lock());
+  if (IsOpen()) {
+    if (changing_) DropJournal();
+    Forget();
+  }
+  return XFile::Remove();
+}
+
 // Everything but the handle, which takes all locks along.
 void IndexedFile::Forget() {
   OpenIndexedFiles().Unlink(this);
@@ -195,14 +206,15 @@ void IndexedFile::Forget() {
 bool IndexedFile::ReadHeader(bool first) {
   EngineFileBlock& file = block();
   if (first) {
-    char start[HeaderPage::kFixedLength];
-    if (!cache().EngineReadDirect(file, kHeaderPosition, start, sizeof start))
+    char start[HeaderPage::kFixedLength] = {};
+    std::uint32_t length = cache().EngineFileLength(file).value_or(0);
+    if (length >= kHeaderPosition + sizeof start &&
+        !cache().EngineReadDirect(file, kHeaderPosition, start, sizeof start))
       return ReportWin32Error(file.last_error());
     HeaderPage page(start, sizeof start, file);
     std::uint32_t end = page.header_end();
     std::uint32_t least = HeaderPage::kFixedLength + IndexDescriptor::kSize * page.index_count() + 1;
-    if (page.index_count() < 2 || end < kHeaderPosition + least || end > cache().EngineFileLength(file).value_or(0) ||
-        end > kHeaderPosition + 0xFFFF) {
+    if (page.index_count() < 2 || end < kHeaderPosition + least || end > length || end > kHeaderPosition + 0xFFFF) {
       damaged_ = true;
       return ReportError(27140);
     }
@@ -230,15 +242,15 @@ bool IndexedFile::ReadFurtherDescriptors() {
   further_.assign(header_.further_count() * IndexDescriptor::kSize, '\0');
   if (further_.empty()) return true;
   auto length = static_cast<std::uint16_t>(further_.size());
-  return Fail(engine_.EngineReadRecord(header_, header_.further_record(), further_.data(), &length));
+  return StatusOk(engine_.EngineReadRecord(header_, header_.further_record(), further_.data(), &length));
 }
 
 bool IndexedFile::StoreFurtherDescriptors() {
   if (further_.empty()) return true;
   auto length = static_cast<std::uint16_t>(further_.size());
   std::uint32_t record = header_.further_record();
-  if (record) return Fail(engine_.EngineWriteRecord(header_, record, further_.data(), length));
-  if (!Fail(engine_.EngineAddRecord(header_, &record, further_.data(), length))) return false;
+  if (record) return StatusOk(engine_.EngineWriteRecord(header_, record, further_.data(), length));
+  if (!StatusOk(engine_.EngineAddRecord(header_, &record, further_.data(), length))) return false;
   header_.further_record() = record;
   return true;
 }
@@ -321,6 +333,7 @@ bool IndexedFile::PutBack() {
   failed_ = true;  // whoever still holds the lock must not go on from here
   if (!journal_) return false;
   DWORD error = journal_->Undo();
+  settled_ = !error;
   return !error || ReportWin32Error(error);
 }
 
@@ -363,7 +376,7 @@ bool IndexedFile::SaveChanges() {
 
 // ---- Keys and records
 
-bool IndexedFile::Fail(DWORD status) {
+bool IndexedFile::StatusOk(DWORD status) {
   if (status <= 1) return true;
   if (status == kDamagedPage || status == kDamagedRecord) damaged_ = true;
   return ReportWin32Error(status);
@@ -381,7 +394,7 @@ IndexedFile::KeyResult IndexedFile::Find(unsigned index, std::span<char> key, St
   FileReadLock held(*this);
   if (!held || !CheckKey(index, key.size())) return KeyResult::kFailed;
   DWORD status = (engine_.*step)(header_, IndexDescriptorOf(index), key.data());
-  if (!Fail(status)) return KeyResult::kFailed;
+  if (!StatusOk(status)) return KeyResult::kFailed;
   return status ? KeyResult::kFound : KeyResult::kNone;
 }
 
@@ -391,7 +404,7 @@ bool IndexedFile::Change(Step step) {
   if (!held || failed_) return false;
   DWORD status = step();
   if (status > 1 && !ChangedNothing(status)) failed_ = true;
-  bool done = Fail(status);
+  bool done = StatusOk(status);
   return held.End() && done;
 }
 
@@ -447,7 +460,7 @@ std::optional<std::uint16_t> IndexedFile::ReadRecordAt(std::uint32_t record, std
   FileReadLock held(*this);
   if (!held) return std::nullopt;
   auto length = static_cast<std::uint16_t>(std::min<std::size_t>(buffer.size(), RecordBuffer::kLongest));
-  if (!Fail(engine_.EngineReadRecord(header_, record, buffer.data(), &length))) return std::nullopt;
+  if (!StatusOk(engine_.EngineReadRecord(header_, record, buffer.data(), &length))) return std::nullopt;
   return length;
 }
 
@@ -460,7 +473,7 @@ bool IndexedFile::ReadRecord(RecordBuffer& buffer) {
     buffer.SetLength(length = RecordBuffer::kLongest);
     status = engine_.EngineReadRecord(header_, buffer.record(), buffer.At(0), &length);
   }
-  if (!Fail(status)) return false;
+  if (!StatusOk(status)) return false;
   buffer.SetLength(length);
   return true;
 }

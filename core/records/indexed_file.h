@@ -65,6 +65,7 @@ class IndexedFile : public XFile {
                           bool* not_found = nullptr);
   [[nodiscard]] virtual bool Close();
   void Abandon();                    // closes; what isn't stored yet is undone
+  [[nodiscard]] bool Remove();       // closes and deletes
   [[nodiscard]] bool Flush();        // stores an exclusive file's changes
   [[nodiscard]] bool SaveChanges();  // and makes the file as short as it can be
 
@@ -154,6 +155,7 @@ class IndexedFile : public XFile {
 
  private:
   friend class FileTransaction;
+  using XFile::Abort;  // Abandon does it here
 
   enum Stage { kDataFirst, kCleanHeader, kTogether };  // of storing a unit of changes
 
@@ -184,7 +186,7 @@ class IndexedFile : public XFile {
   bool OpenHandle(std::string_view path, DWORD disposition, std::uint16_t flags, std::uint16_t lock_order,
                   DWORD* error);
   void Forget();
-  bool Fail(DWORD status);  // reports an engine error
+  bool StatusOk(DWORD status);  // reports an engine error
   bool CheckKey(unsigned index, std::size_t length);
   template <typename Step>
   KeyResult Find(unsigned index, std::span<char> key, Step step);
@@ -207,6 +209,7 @@ class IndexedFile : public XFile {
   std::vector<std::uint64_t> slots_;
 
   std::unique_ptr<UndoJournal> journal_;
+  bool settled_ = false;   // an exclusive file: no old journal is left, and nobody else can leave one
   bool changing_ = false;  // a unit of changes has begun and isn't stored yet
   bool failed_ = false;    // an operation stopped half-way: nothing more is changed before the lock ends
   bool damaged_ = false;

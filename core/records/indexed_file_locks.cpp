@@ -29,10 +29,13 @@ bool IndexedFile::HasJournal() const {
 
 XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
   if (flags_ & kExclusive) {
-    if (changing_ || !HasJournal()) return LockResult::kLocked;
-    DWORD error = RecoverFile(cache().disk(), GetFilePath(), {}, block().handle());
-    engine_.EngineClose(block());
-    if (error) return ReportWin32Error(error), LockResult::kFailed;
+    if (settled_ || changing_) return LockResult::kLocked;
+    if (HasJournal()) {
+      engine_.EngineClose(block());
+      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), {}, block().handle()))
+        return ReportWin32Error(error), LockResult::kFailed;
+    }
+    settled_ = true;
     return header_bytes_.empty() || ReadHeader(false) ? LockResult::kLocked : LockResult::kFailed;
   }
   unsigned attempts = 0;

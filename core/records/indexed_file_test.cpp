@@ -184,11 +184,10 @@ TEST_F(IndexedFileTest, SeesWhatOtherProgramsChange) {
   ASSERT_TRUE(update);
   EXPECT_FALSE(update->changed);
   file.ReleaseKeptLocks();
-  ASSERT_EQ(InChild([&] {
-              Notes other;
-              return !(other.Open(path, 4, 0, 1) && other.EndRead() && other.AddKey(2, Key(3, 4)) && other.Close());
-            }),
-            0);
+  Notes other;  // a handle of its own, as in another program
+  Open(other);
+  ASSERT_TRUE(other.AddKey(2, Key(3, 4)));
+  ASSERT_TRUE(other.Close());
   update = file.CheckForUpdate(100, 100, counter);
   EXPECT_FALSE(update->changed) << "too early for a look at the disk";
   update = file.CheckForUpdate(0, 0, counter);

@@ -206,13 +206,14 @@ DWORD EmptyJournal(Disk& disk, const std::string& path) {
 
 DWORD DeleteJournal(Disk& disk, const std::string& path) {
   DWORD error = disk.Delete(UndoJournal::PathFor(path));
-  return IsMissing(error) ? 0 : error;
+  // Another program that looks into it at this moment will delete it in its turn.
+  return IsMissing(error) || error == ERROR_SHARING_VIOLATION ? 0 : error;
 }
 
 }  // namespace
 
 UndoJournal::UndoJournal(Disk& disk, std::string path, HANDLE file, bool sync)
-    : disk_(disk), path_(std::move(path)), file_(file), sync_(sync) {}
+    : disk_(disk), path_(std::move(path)), file_(file), commits_(sync), sync_(sync) {}
 
 UndoJournal::~UndoJournal() {
   if (journal_ != INVALID_HANDLE_VALUE) disk_.Close(journal_);
@@ -222,6 +223,7 @@ void UndoJournal::Begin(std::uint32_t change_counter) {
   if (journal_ != INVALID_HANDLE_VALUE) disk_.Close(journal_);  // left behind, and settled since
   journal_ = INVALID_HANDLE_VALUE;
   counter_ = change_counter;
+  sync_ = commits_;
   first_ = nullptr;
   members_.clear();
   kept_.clear();

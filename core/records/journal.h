@@ -57,7 +57,8 @@ class UndoJournal : public BlockKeeper {
   Disk& disk_;
   std::string path_;
   HANDLE file_;
-  bool sync_;
+  const bool commits_;
+  bool sync_;  // also when another file of the transaction commits
   HANDLE journal_ = INVALID_HANDLE_VALUE;
   std::uint64_t end_ = 0;  // of the journal; 0 until it is started
   bool synced_ = true;

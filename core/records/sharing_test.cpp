@@ -1,5 +1,6 @@
 // Several programs at one file, under the real locks.
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -15,6 +16,8 @@
 
 namespace core {
 namespace {
+
+const bool kLongTests = std::getenv("LARKMOOR_LONG_TESTS");
 
 class Shared : public IndexedFile {
  public:
@@ -75,15 +78,13 @@ class SharingTest : public testing::Test {
   std::string path = folder.Path("shared");
 };
 
-const std::uint32_t kSteps = std::getenv("LARKMOOR_LONG_TESTS") ? 10000 : 1500;
-
 class MixedOperations : public SharingTest, public testing::WithParamInterface<unsigned> {
  protected:
   // What one process does; without a file only what is left at its end.
   static std::map<std::uint32_t, std::uint32_t> Run(Shared* file, std::uint32_t process, bool* sound) {
     std::mt19937 random(process);
     std::map<std::uint32_t, std::uint32_t> own;  // numbers and their records
-    for (std::uint32_t step = 1; step <= kSteps && *sound; ++step) {
+    for (std::uint32_t step = 1; step <= (kLongTests ? 10000 : 1500) && *sound; ++step) {
       unsigned action = random() % 8;
       if (action < 3) {
         if (file) {
@@ -182,6 +183,74 @@ TEST_F(SharingTest, AKeptLockGivesWay) {
     }
     return done && std::chrono::steady_clock::now() - start < std::chrono::seconds(5);
   });
+}
+
+// Programs die at any moment; the others go on, and never see the two files out of step.
+TEST_F(SharingTest, TheLivingMendWhatTheDeadHaveLeft) {
+  std::string second_path = folder.Path("second");
+  {
+    Shared file;
+    ASSERT_TRUE(file.Create(second_path, "Shared", 3, 16, 0, 2) && file.EndWrite());
+  }
+  auto work = [&](std::uint32_t process) {
+    BlockCache cache(4);
+    RecordEngine engine(cache);
+    Shared first(engine), second(engine);
+    if (!first.OpenAt(path) || !second.Open(second_path, 3, 0, 2) || !second.EndRead()) return false;
+    for (std::uint32_t i = 0;; ++i) {
+      {
+        FileReadLock lock(first), second_lock(second);
+        if (!lock || !second_lock || first.Total() != second.Total()) return false;
+      }
+      FileTransaction transaction({&first, &second});
+      if (!transaction) return false;
+      for (Shared* file : {&second, &first}) {
+        std::string key = Key(0, 0, 0);
+        auto record = file->AddRecordData(Text(i, process));
+        if (!record || !file->AddKey(2, Key(*record, first.Total(), process))) return false;
+        if (i % 3 == 2 && (file->FirstKey(2, key) != IndexedFile::KeyResult::kFound || !file->DeleteKey(2, key) ||
+                           !file->DeleteRecord(LoadLittle<std::uint32_t>(key.data()))))
+          return false;
+      }
+      first.SetTotal(first.Total() + 1);
+      second.SetTotal(first.Total());
+      if (!transaction.Commit()) return false;
+    }
+  };
+  std::mt19937 random(4);
+  std::vector<pid_t> children(3);
+  auto start = [&](std::uint32_t i) {
+    children[i] = fork();
+    if (children[i] == 0) _exit(work(i) ? 0 : 1);
+  };
+  for (std::uint32_t i = 0; i < children.size(); ++i) start(i);
+  for (int deaths = kLongTests ? 2000 : 100; deaths > 0; --deaths) {
+    std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
+    std::uint32_t i = random() % std::uint32_t(children.size());
+    kill(children[i], SIGKILL);
+    int status = 0;
+    waitpid(children[i], &status, 0);
+    ASSERT_TRUE(WIFSIGNALED(status)) << "it had found something wrong";
+    start(i);
+  }
+  for (pid_t child : children) {
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+  }
+  Shared first, second;
+  ASSERT_TRUE(first.OpenAt(path) && second.Open(second_path, 3, 0, 2) && second.EndRead());
+  EXPECT_GT(first.Total(), 100u);
+  EXPECT_EQ(first.Total(), second.Total());
+  std::string key = Key(0, 0, 0), second_key = key;
+  while (first.NextKey(2, key) == IndexedFile::KeyResult::kFound) {
+    ASSERT_EQ(second.NextKey(2, second_key), IndexedFile::KeyResult::kFound);
+    ASSERT_EQ(key.substr(4), second_key.substr(4));
+    RecordBuffer record(600, LoadLittle<std::uint32_t>(key.data())),
+        other(600, LoadLittle<std::uint32_t>(second_key.data()));
+    ASSERT_TRUE(first.ReadRecord(record) && second.ReadRecord(other));
+    ASSERT_TRUE(std::ranges::equal(record.bytes(), other.bytes()));
+  }
+  EXPECT_EQ(second.NextKey(2, second_key), IndexedFile::KeyResult::kNone);
 }
 
 // Two files through one cache too small for them: each thread writes back what others have changed.

@@ -59,6 +59,7 @@ void BinHexDecoder::Expand(char byte) {
 }
 
 bool BinHexDecoder::Decode(std::string_view line, std::string& bytes) {
+  line = line.substr(0, line.find_last_not_of(" \t") + 1);
   if (state_ == State::kComment) {
     // Some mailers cut the comment, or leave an empty line of it.
     if (StartsWithNoCase(kComment, line)) state_ = State::kWaiting;
@@ -70,7 +71,7 @@ bool BinHexDecoder::Decode(std::string_view line, std::string& bytes) {
   }
   if (state_ != State::kDecoding) return false;
 
-  for (char c : line.substr(0, line.find_last_not_of(" \t") + 1)) {
+  for (char c : line) {
     if (c == ':') end_seen_ = true;
     if (end_seen_) break;
     const std::uint8_t digit = kDigits[std::uint8_t(c)];

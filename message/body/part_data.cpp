@@ -23,8 +23,7 @@ bool PartData::Append(std::string_view bytes) {
     const std::size_t offset = size_ % kBlockSize;
     if (offset == 0) blocks_.emplace_back();
     const std::string_view fits = bytes.substr(0, kBlockSize - offset);
-    ok_ = PartStore::Shared().Write(blocks_.back(), offset, fits);
-    if (!ok_) break;
+    if (!PartStore::Shared().Write(blocks_.back(), offset, fits)) return Fail();
     size_ += fits.size();
     bytes.remove_prefix(fits.size());
     if (size_ % kBlockSize == 0) Examine();
@@ -32,12 +31,20 @@ bool PartData::Append(std::string_view bytes) {
   return ok_;
 }
 
+// What had been written out can't be read again.
+bool PartData::Fail() {
+  ok_ = false;
+  return XFile().ReportSystemError(GetLastError());
+}
+
 std::string_view PartData::Segment(std::size_t position) {
   if (!ok_ || position >= size_) return {};
   const std::size_t begin = position / kBlockSize * kBlockSize;
   shown_ = PartStore::Shared().Read(blocks_[position / kBlockSize]);
-  ok_ = shown_ != nullptr;
-  if (!ok_) return {};
+  if (!shown_) {
+    Fail();
+    return {};
+  }
   return std::string_view(shown_.get(), std::min(kBlockSize, size_ - begin)).substr(position - begin);
 }
 

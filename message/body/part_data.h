@@ -12,8 +12,8 @@
 
 #include "core/base/md5.h"
 #include "core/file/xfile.h"
-#include "message/body/part_store.h"
 #include "message/body/chunk_reader.h"
+#include "message/body/part_store.h"
 
 namespace message {
 
@@ -54,6 +54,7 @@ class PartData {
   static void TrimAll() { PartStore::Shared().TrimAll(); }
 
  private:
+  bool Fail();
   std::string_view Segment(std::size_t position);
   void Examine();
 

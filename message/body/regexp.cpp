@@ -179,29 +179,31 @@ class RegExpCompiler {
     Set set;
     const bool is_negated = At("^");
     if (is_negated) Take();
-    std::optional<char> last;  // what a range can begin with
+    int last = -1;  // the character that a range can begin with
     for (bool first = true; first || !At("]"); first = false) {
       if (left_.empty()) throw kUnmatchedSet;
-      if (At("-") && last && left_.size() > 1 && left_[1] != ']') {
+      if (At("-") && last >= 0 && left_.size() > 1 && left_[1] != ']') {
         left_.remove_prefix(1);
-        const char end = left_[0];
+        const int end = std::uint8_t(left_[0]);
         left_.remove_prefix(1);
-        if (std::uint8_t(end) < std::uint8_t(*last)) throw kInvalidRange;
-        for (int c = std::uint8_t(*last); c <= std::uint8_t(end); ++c) Add(set, char(c));
-        last = end;
+        if (end < last) throw kInvalidRange;
+        for (; last < end; ++last) Add(set, char(last));
+        Add(set, char(end));
       } else if (At("\\")) {
         left_.remove_prefix(1);
         const Set known = left_.empty() || left_[0] < 'a' ? Set() : Class(left_[0]);
         set |= known;
-        last.reset();
-        if (known.any())
+        if (known.any()) {
           left_.remove_prefix(1);
-        else
-          Add(set, *(last = TakeEscaped()));
+          last = -1;
+        } else {
+          last = std::uint8_t(TakeEscaped());
+          Add(set, char(last));
+        }
       } else {
-        last = left_[0];
+        last = std::uint8_t(left_[0]);
         left_.remove_prefix(1);
-        Add(set, *last);
+        Add(set, char(last));
       }
     }
     Take();

@@ -1,9 +1,9 @@
 #include "message/body/regexp.h"
 
 #include <gtest/gtest.h>
+#include <regex.h>
 
 #include <random>
-#include <regex>
 
 namespace message {
 namespace {
@@ -64,8 +64,15 @@ TEST(RegExp, RefusesPatterns) {
   }
 }
 
-// Random patterns, judged by the standard library.
-TEST(RegExp, AgreesWithTheStandardLibrary) {
+bool AskLibrary(const std::string& pattern, const std::string& text) {
+  regex_t compiled;
+  EXPECT_EQ(regcomp(&compiled, pattern.c_str(), REG_EXTENDED | REG_NOSUB), 0) << pattern;
+  const bool matches = regexec(&compiled, text.c_str(), 0, nullptr, 0) == 0;
+  regfree(&compiled);
+  return matches;
+}
+
+TEST(RegExp, AgreesWithTheSystemLibrary) {
   std::mt19937 random(1);
   constexpr std::string_view kPieces[] = {"a", "b", "ab", "(", ")",    "|",    "*",  "+",
                                           "?", "^", "$",  ".", "[ab]", "[^a]", "\\w"};
@@ -78,7 +85,7 @@ TEST(RegExp, AgreesWithTheStandardLibrary) {
     const bool is_strange = pattern.find("^?") != pattern.npos || pattern.find("$?") != pattern.npos;
     if (ours.error() || is_strange) continue;  // the library refuses those
     ++compared;
-    ASSERT_EQ(ours.Match(text), std::regex_search(text, std::regex(pattern))) << pattern << " in " << text;
+    ASSERT_EQ(ours.Match(text), AskLibrary(pattern, text)) << pattern << " in " << text;
   }
   EXPECT_GT(compared, 5'000);
 }

@@ -49,17 +49,20 @@ std::string RandomBytes(std::mt19937& random, std::size_t size) {
   return bytes;
 }
 
-// What that function of Python makes of the bytes.
-std::string AskPython(const std::string& function, const std::string& bytes) {
-  TestFolder folder;
-  folder.Write("bytes", bytes);
-  const std::string command = "/usr/bin/python3 -c 'import sys, base64, quopri; sys.stdout.buffer.write(" + function +
-                              "(open(sys.argv[1], \"rb\").read()))' " + folder.Path("bytes");
+std::string OutputOf(const std::string& command) {
   std::string output;
   FILE* pipe = popen(command.c_str(), "r");
   for (int c; (c = std::getc(pipe)) != EOF;) output += char(c);
   EXPECT_EQ(pclose(pipe), 0) << command;
   return output;
+}
+
+// What that function of Python makes of the bytes.
+std::string AskPython(const std::string& function, const std::string& bytes) {
+  TestFolder folder;
+  folder.Write("bytes", bytes);
+  return OutputOf("/usr/bin/python3 -c 'import sys, base64, quopri; sys.stdout.buffer.write(" + function +
+                  "(open(sys.argv[1], \"rb\").read()))' " + folder.Path("bytes"));
 }
 
 TEST(Base64, WritesFullLines) {
@@ -161,6 +164,74 @@ TEST(Coders, AgreeWithPython) {
   std::string decoded = Decode(quoted_decoder, SplitAtLineFeeds(AskPython("quopri.encodestring", text)));
   if (text.ends_with('\n')) decoded += "\r\n";
   EXPECT_TRUE(decoded == expected);
+}
+
+// A file as another program encodes it, then with one thing wrong.
+TEST(BinHex, ReadsFiles) {
+  std::mt19937 random(2);
+  TestFolder folder;
+  const std::string bytes = RandomBytes(random, 20'000) + std::string(1000, '\x90') + std::string(1000, 'a');
+  folder.Write("My_file", bytes);
+  const Lines lines = SplitAtLineFeeds(OutputOf("cd " + folder.path() + " && binhex -d My_file"));
+  const auto begin =
+      std::find_if(lines.begin(), lines.end(), [](const std::string& line) { return line.starts_with(':'); });
+  ASSERT_NE(begin, lines.end()) << "package macutils";
+
+  BinHexDecoder decoder;
+  EXPECT_TRUE(Decode(decoder, lines) == bytes);
+  EXPECT_TRUE(decoder.IsClean() && decoder.AtEnd());
+  EXPECT_EQ(decoder.FileName(), "My_file");
+
+  Lines cut(lines.begin(), lines.end() - 20), changed = lines, bare(begin, lines.end());
+  cut.push_back(":");
+  changed[changed.size() / 2][10] = changed[changed.size() / 2][10] == 'a' ? 'b' : 'a';
+  Lines strange = lines, blanks = lines;
+  std::string& line = strange[strange.size() / 3];
+  line[line.find_first_not_of('!')] = '7';  // "!" is what it would be taken for
+  for (std::string& line : blanks) line += ' ';
+  for (const auto& [damaged, error, usable] : {
+           std::tuple{cut, BinHexDecoder::kTooShort, true},
+           {changed, BinHexDecoder::kWrongChecksum, true},
+           {strange, BinHexDecoder::kUnknownCharacter, true},
+           {bare, BinHexDecoder::kNoData, false},
+           {blanks, BinHexDecoder::kNone, true},
+       }) {
+    Decode(decoder, damaged);
+    EXPECT_EQ(decoder.error(), error);
+    EXPECT_EQ(decoder.IsClean(), error == BinHexDecoder::kNone);
+    EXPECT_EQ(decoder.IsUsable(), usable);
+    EXPECT_EQ(decoder.ErrorText().empty(), error == BinHexDecoder::kNone);
+  }
+}
+
+TEST(LineWriter, EndsLinesAndPieces) {
+  LineWriter writer;
+  EXPECT_EQ(Encode(writer, {"x\r", "y\nlast"}), (Lines{"xy", "last"}));
+  EXPECT_EQ(Encode(writer, {std::string(2000, 'x'), "\r\n"}),
+            (Lines{std::string(998, 'x'), std::string(998, 'x'), "xxxx"}));
+
+  std::vector<TextBlocks> pieces;
+  writer.Begin(pieces, {.limit = 5000, .start = 1000, .extra = 300, .trim = true});
+  std::string text;
+  for (int i = 0; i < 1000; ++i) {
+    const std::string line = std::to_string(i);
+    text += line + "|";
+    writer.Write(line + " \t");
+    writer.Trim();
+    writer.Write("\r\n");
+  }
+  const std::size_t last_size = writer.End();
+  EXPECT_EQ(last_size, pieces.back().counts().bytes + 300);
+  std::string written;
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    const std::size_t size = pieces[i].counts().bytes + (i == 0 ? 1300 : 300);
+    EXPECT_LE(size, 5000u);
+    if (i + 1 < pieces.size()) {
+      EXPECT_GE(size, 3900u);
+    }
+    for (const std::string& line : LinesOf(pieces[i])) written += line + "|";
+  }
+  EXPECT_EQ(written, text);
 }
 
 }  // namespace

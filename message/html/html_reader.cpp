@@ -109,12 +109,9 @@ std::string DecodeUrl(std::string url) {
 // What stands between "<" and ">", without a slash in front.
 struct HtmlReader::Tag {
   explicit Tag(std::string_view text) {
-    const std::size_t end = std::min<std::size_t>(
-        std::size_t(std::find_if(text.begin(), text.end(), [](char c) { return std::uint8_t(c) <= ' '; }) -
-                    text.begin()),
-        text.size());
-    number = FindTag(text.substr(0, end));
-    attributes = text.substr(end);
+    const auto end = std::find_if(text.begin(), text.end(), [](char c) { return std::uint8_t(c) <= ' '; });
+    number = FindTag({text.begin(), end});
+    attributes = {end, text.end()};
   }
 
   // The value of the first attribute of that name.
@@ -278,7 +275,7 @@ std::size_t HtmlReader::AddEntity(std::string_view text) {
     const std::size_t end = std::min(text.find_first_not_of("0123456789", 2), text.size());
     const std::optional<std::uint32_t> code = ParseWholeNumber(text.substr(2, end - 2));
     if (code && *code >= 32 && *code < 256) return take(char(*code), end);
-  } else {
+  } else if (text.size() > 1 && ToLower(text[1]) >= 'a' && ToLower(text[1]) <= 'z') {
     for (const Entity& entity : kEntities)
       if (text.substr(1).starts_with(entity.name)) return take(entity.character, 1 + entity.name.size());
   }
@@ -295,8 +292,8 @@ void HtmlReader::AddLineEnds() {
 
 TextFormat HtmlReader::CurrentFormat() const {
   TextFormat format;
-  auto last_size = std::find_if(state_.sizes.rbegin(), state_.sizes.rend(), [](int size) { return size != 0; });
-  int size = last_size != state_.sizes.rend() ? *last_size : state_.heading ? 3 : state_.base_size;
+  int size = state_.sizes.empty() ? 0 : state_.sizes.back();
+  if (size == 0) size = state_.heading ? 3 : state_.base_size;
   if (state_.heading == kH1) size += 4;
   if (state_.heading == kH2 || state_.heading == kH3) size += 2;
   format.size = std::uint8_t(std::clamp(size, 1, 7));

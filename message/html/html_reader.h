@@ -48,7 +48,7 @@ class HtmlReader {
     int heading = 0;
     Features seen;
     int base_size = 3;
-    std::vector<int> sizes;  // of the open FONT tags, 0 for one without
+    std::vector<int> sizes;  // within each open FONT tag, 0 when none of them has one
     std::vector<int> lists;  // the next item's number, 0 for bullets
     int item = -1;
     bool starts_item = false;

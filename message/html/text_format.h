@@ -18,7 +18,7 @@ struct TextFormat {
     kStartsItem = 0x400,
     kKind = 0xF000,
   };
-  enum Kind { kText = 0, kPlain = 1, kLineEnd = 4, kImageLink = 5, kLink = 6 };
+  enum Kind { kText = 0, kLineEnd = 4, kImageLink = 5, kLink = 6 };
 
   std::uint8_t level = 0;       // of indentation; above 250 it is an alignment
   std::uint8_t size = 3;        // 1 to 7

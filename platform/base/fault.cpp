@@ -72,7 +72,8 @@ void Capture(FaultState::Window& window, std::uint64_t address) {
   for (std::uint64_t done = 0; done < FaultState::Window::kSize;) {
     std::uint64_t at = begin + done;
     std::uint64_t count = std::min(FaultState::Window::kSize - done, kPage - at % kPage);
-    if (write(pipe_ends[1], reinterpret_cast<const void*>(at), count) == ssize_t(count) &&
+    // Past the library, whose checks in test builds know better than the system.
+    if (syscall(SYS_write, pipe_ends[1], at, count) == ssize_t(count) &&
         read(pipe_ends[0], window.bytes + done, count) == ssize_t(count))
       window.readable |= (count == 64 ? ~std::uint64_t{0} : (std::uint64_t{1} << count) - 1) << done;
     done += count;

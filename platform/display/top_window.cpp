@@ -8,6 +8,7 @@
 #include <QScreen>
 #include <utility>
 
+#include "platform/base/host_text.h"
 #include "platform/display/keys.h"
 #include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
@@ -205,7 +206,7 @@ bool TopWindow::event(QEvent* event) {
       auto* drop = static_cast<QDropEvent*>(event);
       std::vector<std::string> files;
       for (const QUrl& url : drop->mimeData()->urls())
-        if (url.isLocalFile()) files.push_back(url.toLocalFile().toStdString());
+        if (url.isLocalFile()) files.push_back(FromHostPath(url.toLocalFile().toStdString()));
       const QPoint at = drop->position().toPoint();
       if (!files.empty()) input::Dropped(handle_, {at.x(), at.y()}, std::move(files));
       drop->acceptProposedAction();

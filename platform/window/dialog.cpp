@@ -75,10 +75,8 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
           LPARAM parameter) {
   RegisterDialogs();
   HFONT font = what.style & DS_SETFONT ? CreateDialogFont(what.face, what.points) : nullptr;
-  SIZE base = font ? GetFontBaseUnits(font) : GetDialogBaseUnits();
-  auto across = [&](int x) { return (x * base.cx + 2) / 4; };
-  auto down = [&](int y) { return (y * base.cy + 4) / 8; };
-  SIZE client{across(what.cx), down(what.cy)};
+  const DialogUnits units{font ? GetFontBaseUnits(font) : GetDialogBaseUnits()};
+  SIZE client{units.Across(what.cx), units.Down(what.cy)};
   std::vector<RECT> places;
   if (table) {
     DialogTable::Layout exact = table->Arrange(font);
@@ -86,8 +84,8 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
     places = std::move(exact.places);
   } else {
     for (const auto& item : what.items) {
-      int left = across(item.x), top = down(item.y);
-      places.push_back({left, top, left + across(item.cx), top + down(item.cy)});
+      const RECT size = units.Place({0, 0, item.cx, item.cy});  // by itself, so that equal controls come out equal
+      places.push_back(OffsetRect(size, units.Across(item.x), units.Down(item.y)));
     }
   }
 
@@ -99,7 +97,7 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
   RECT window = AdjustWindowRect({0, 0, client.cx, client.cy}, create.style, false, create.ex_style);
   create.cx = Width(window);
   create.cy = Height(window);
-  POINT corner{across(what.x), down(what.y)};
+  POINT corner{units.Across(what.x), units.Down(what.y)};
   if (what.style & DS_CENTER && !(what.style & WS_CHILD)) {
     RECT place = CenteredPlace(owner, create.cx, create.cy);
     corner = {place.left, place.top};
@@ -170,13 +168,14 @@ class Disabled {
   HWND owner_;
 };
 
-std::intptr_t RunUntilEnd(HWND dialog, Disabled& owner) {
+std::intptr_t RunUntilEnd(HWND dialog, Disabled& owner, const std::function<bool(const MSG&)>& translate = nullptr) {
   auto state = StateOfDialog(dialog);
   if (!state) return -1;
   if (!state->ended) {
     ShowWindow(dialog, SW_SHOW);
-    PumpMessagesUntil([&] { return state->ended || !IsWindow(dialog); },
-                      [&](const MSG& message) { return IsDialogMessage(dialog, message); });
+    PumpMessagesUntil(
+        [&] { return state->ended || !IsWindow(dialog); },
+        [&](const MSG& message) { return translate ? translate(message) : IsDialogMessage(dialog, message); });
   }
   owner.Enable();
   DestroyWindow(dialog);
@@ -234,9 +233,9 @@ std::intptr_t DialogBox(unsigned number, HWND owner, DLGPROC procedure, LPARAM p
   return table ? DialogBox(*table, owner, std::move(procedure), parameter) : -1;
 }
 
-std::intptr_t RunModalDialog(HWND dialog) {
+std::intptr_t RunModalDialog(HWND dialog, const std::function<bool(const MSG&)>& translate) {
   Disabled owner(GetWindow(dialog, GW_OWNER));
-  return RunUntilEnd(dialog, owner);
+  return RunUntilEnd(dialog, owner, translate);
 }
 
 bool EndDialog(HWND dialog, std::intptr_t result) {

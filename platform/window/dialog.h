@@ -85,8 +85,9 @@ HWND CreateDialog(unsigned number, HWND owner, DLGPROC procedure, LPARAM paramet
 std::intptr_t DialogBox(std::span<const BYTE> block, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 std::intptr_t DialogBox(unsigned number, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 bool EndDialog(HWND dialog, std::intptr_t result);
-// For a dialog that was made by CreateDialog and is to be modal all the same: the loop of DialogBox.
-std::intptr_t RunModalDialog(HWND dialog);
+// For a dialog that was made by CreateDialog and is to be modal all the same: the loop of DialogBox. `translate` sees
+// each queued message instead of IsDialogMessage.
+std::intptr_t RunModalDialog(HWND dialog, const std::function<bool(const MSG&)>& translate = nullptr);
 
 void RegisterDialogs();  // makes their class known; making a dialog does it too
 LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam);

@@ -1,8 +1,7 @@
 // Dialog units, and the controls of a dialog by their ids.
 #include <charconv>
 
-#include "platform/window/controls.h"
-#include "platform/window/dialog.h"
+#include "platform/window/dialog_state.h"
 
 SIZE GetFontBaseUnits(HFONT font) {
   constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
@@ -29,10 +28,7 @@ HFONT CreateDialogFont(std::string_view face, int points) {
 
 RECT MapDialogRect(HWND dialog, const RECT& units) {
   auto font = reinterpret_cast<HFONT>(SendMessage(dialog, WM_GETFONT));
-  SIZE base = font ? GetFontBaseUnits(font) : GetDialogBaseUnits();
-  auto across = [&](int x) { return (x * base.cx + 2) / 4; };
-  auto down = [&](int y) { return (y * base.cy + 4) / 8; };
-  return {across(units.left), down(units.top), across(units.right), down(units.bottom)};
+  return DialogUnits{font ? GetFontBaseUnits(font) : GetDialogBaseUnits()}.Place(units);
 }
 
 bool SetDlgItemText(HWND dialog, unsigned id, std::string_view text) {

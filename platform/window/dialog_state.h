@@ -6,6 +6,17 @@
 
 #include "platform/window/dialog_table.h"
 
+// From dialog units to pixels.
+struct DialogUnits {
+  SIZE base;  // of the font
+
+  int Across(int units) const { return (units * base.cx + 2) / 4; }
+  int Down(int units) const { return (units * base.cy + 4) / 8; }
+  RECT Place(const RECT& units) const {
+    return {Across(units.left), Down(units.top), Across(units.right), Down(units.bottom)};
+  }
+};
+
 struct DialogState {
   DLGPROC procedure;
   LRESULT message_result = 0;

@@ -2,8 +2,10 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 
 #include "platform/base/resources.h"
+#include "platform/window/dialog_state.h"
 
 using layout::Part;
 
@@ -14,7 +16,7 @@ constexpr int kMargin = 7;       // around everything, and inside a group's fram
 constexpr int kGap = 4;          // between neighbours
 constexpr int kLineHeight = 14;  // of buttons and fields
 constexpr int kButtonWidth = 50;
-constexpr int kLongestLine = 220;  // a longer text is broken
+constexpr int kLongestLine = 260;  // a longer text is broken
 
 constexpr unsigned kUsualButtonTexts = 64900;  // number of IDOK's text less IDOK
 
@@ -37,10 +39,10 @@ bool IsStatic(const Part& part, unsigned type) {
 bool IsLabel(const Part& part) {
   return IsStatic(part, SS_LEFT) || IsStatic(part, SS_CENTER) || IsStatic(part, SS_RIGHT);
 }
-std::string TextOf(const Part& part) { return part.usual_text ? LoadString(part.usual_text) : std::string(part.text); }
-bool HasFixedPlace(const Part& part) { return part.kind == Part::Kind::kControl && !IsRectEmpty(part.fixed); }
+std::string TextOf(const Part& part) { return part.usual_text ? LoadString(part.usual_text) : part.text; }
 
 bool GrowsDown(const Part& part) {
+  if (part.fixed) return false;
   if (part.parts.empty()) return part.grows_down;
   return std::any_of(part.parts.begin(), part.parts.end(), GrowsDown);
 }
@@ -53,7 +55,7 @@ class Arranger {
     RECT place;
   };
 
-  explicit Arranger(HFONT font) : base_(GetFontBaseUnits(font)), dc_(CreateCompatibleDC(nullptr)) {
+  explicit Arranger(HFONT font) : units_{GetFontBaseUnits(font)}, dc_(CreateCompatibleDC(nullptr)) {
     old_ = SelectObject(dc_, font);
     TEXTMETRIC metrics;
     GetTextMetrics(dc_, &metrics);
@@ -66,8 +68,8 @@ class Arranger {
   Arranger(const Arranger&) = delete;
   Arranger& operator=(const Arranger&) = delete;
 
-  int X(int units) const { return (units * base_.cx + 2) / 4; }
-  int Y(int units) const { return (units * base_.cy + 4) / 8; }
+  int X(int units) const { return units_.Across(units); }
+  int Y(int units) const { return units_.Down(units); }
 
   int MinWidth(const Part& part, int label_column = 0) const {
     switch (part.kind) {
@@ -88,7 +90,7 @@ class Arranger {
     }
     int width = -X(kGap);
     for (const Part& cell : part.parts)
-      if (!HasFixedPlace(cell)) width += X(kGap) + CellWidth(part, cell, label_column);
+      if (!cell.fixed) width += X(kGap) + CellWidth(part, cell, label_column);
     return std::max(width, 0);
   }
 
@@ -113,17 +115,19 @@ class Arranger {
     std::vector<int> widths = CellWidths(part, width, label_column);
     int line = FirstLine(part, widths);
     for (size_t i = 0; i < part.parts.size(); i++)
-      if (!HasFixedPlace(part.parts[i])) {
+      if (!part.parts[i].fixed) {
         int own = Height(part.parts[i], widths[i]);
         height = std::max(height, own + Drop(part.parts[i], own, line));
       }
     return height;
   }
 
-  void Place(const Part& part, const RECT& area, int label_column = 0) {
+  void Place(const Part& part, RECT area, int label_column = 0) {
+    if (const auto& at = part.fixed) area = units_.Place(*at);
     switch (part.kind) {
       case Part::Kind::kControl:
-        placed_.push_back({&part, ControlPlace(part, area)});
+        if (IsCombo(part) && !part.fixed) area.bottom += part.lines * (text_height_ + 1) + 2;  // with its open list
+        placed_.push_back({&part, area});
         return;
       case Part::Kind::kSpace:
         return;
@@ -146,7 +150,7 @@ class Arranger {
     int x = area.left;
     for (size_t i = 0; i < part.parts.size(); i++) {
       const Part& cell = part.parts[i];
-      if (HasFixedPlace(cell)) {
+      if (cell.fixed) {
         Place(cell, {});
         continue;
       }
@@ -182,24 +186,49 @@ class Arranger {
   }
 
   int ControlWidth(const Part& part) const {
-    if (HasFixedPlace(part)) return 0;
-    if (part.width) return part.width * base_.cx + X(4);
-    if (IsLabel(part)) return std::min(TextWidth(part), X(kLongestLine));
+    auto [known, is_new] = widths_.try_emplace(&part);
+    if (is_new) known->second = MeasureWidth(part);
+    return known->second;
+  }
+
+  int MeasureWidth(const Part& part) const {
+    if (part.width) return part.width * units_.base.cx + X(4);
+    if (IsLabel(part)) return LabelWidth(part);
     if (IsMark(part)) return TextWidth(part) + X(14);
     if (IsButton(part)) return std::max(X(kButtonWidth), TextWidth(part) + X(12));
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CXICON);
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cx;
     if (IsStatic(part, SS_ETCHEDHORZ)) return 0;
-    return 20 * base_.cx + X(4);
+    return 20 * units_.base.cx + X(4);
+  }
+
+  // A long text becomes the narrowest block that has no more lines than it needs.
+  int LabelWidth(const Part& label) const {
+    const int whole = TextWidth(label);
+    int wide = std::max(X(kLongestLine), BrokenText(label, 1).cx);  // a long word stays whole
+    if (whole <= wide) return whole;
+    const int height = BrokenText(label, wide).cy;
+    for (int narrow = wide / 2; wide - narrow > 1;) {
+      const int middle = (narrow + wide) / 2;
+      const SIZE size = BrokenText(label, middle);
+      (size.cy > height || size.cx > middle ? narrow : wide) = middle;
+    }
+    return wide;
+  }
+
+  SIZE BrokenText(const Part& label, int width) const {
+    auto [known, is_new] = broken_.try_emplace({&label, width});
+    if (is_new) {
+      RECT area{0, 0, std::max(width, 1), 0};
+      DrawText(dc_, label.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(label));
+      known->second = {Width(area), Height(area)};
+    }
+    return known->second;
   }
 
   int ControlHeight(const Part& part, int width) const {
-    if (IsLabel(part)) {
-      if (part.lines) return part.lines * text_height_;
-      RECT area{0, 0, std::max(width, 1), 0};
-      DrawText(dc_, part.text, &area, DT_CALCRECT | DT_WORDBREAK | Format(part));
-      return std::max(Height(area), text_height_);
-    }
+    if (IsLabel(part))
+      return part.lines ? part.lines * text_height_ : std::max(BrokenText(part, width).cy, text_height_);
     if (IsMark(part)) return Y(10);
     if (IsStatic(part, SS_ICON)) return GetSystemMetrics(SM_CYICON);
     if (IsStatic(part, SS_BITMAP)) return PictureSize(part).cy;
@@ -218,14 +247,6 @@ class Arranger {
     return {size.width, size.height};
   }
 
-  RECT ControlPlace(const Part& part, RECT area) const {
-    if (HasFixedPlace(part))
-      area = {X(part.fixed.left), Y(part.fixed.top), X(part.fixed.right), Y(part.fixed.bottom)};
-    else if (IsCombo(part))
-      area.bottom = area.bottom + part.lines * (text_height_ + 1) + 2;  // with its open list
-    return area;
-  }
-
   int GroupTop() const { return text_height_ + Y(3); }
 
   // ---- Columns
@@ -239,29 +260,31 @@ class Arranger {
   }
   static bool HasRowLabel(const Part& row) {
     return row.kind == Part::Kind::kRow && row.parts.size() > 1 && IsLabel(row.parts[0]) && !row.parts[0].width &&
-           !HasFixedPlace(row.parts[0]);
+           !row.parts[0].fixed;
   }
 
   int GapBelow(const Part& column, size_t index) const {
     if (index + 1 >= column.parts.size()) return 0;
     const Part &above = column.parts[index], &below = column.parts[index + 1];
-    if (HasFixedPlace(above) || HasFixedPlace(below)) return 0;
+    if (above.fixed || below.fixed) return 0;
     if (below.kind == Part::Kind::kButtons) return Y(kMargin);
     if (IsMark(above) && IsMark(below)) return Y(2);
-    if (IsLabel(above) && !IsLabel(below)) return Y(2);
+    const Part& next = below.kind == Part::Kind::kRow && !below.parts.empty() ? below.parts[0] : below;
+    if (IsLabel(above) && next.kind == Part::Kind::kControl && !IsLabel(next)) return Y(2);  // the text of a field
     return Y(kGap);
   }
 
   int ColumnWidth(const Part& column) const {
     int width = 0, labels = LabelColumn(column);
-    for (const Part& row : column.parts) width = std::max(width, MinWidth(row, labels));
+    for (const Part& row : column.parts)
+      if (!row.fixed) width = std::max(width, MinWidth(row, labels));
     return width;
   }
 
   int ColumnHeight(const Part& column, int width) const {
     int height = 0, labels = LabelColumn(column);
     for (size_t i = 0; i < column.parts.size(); i++)
-      if (!HasFixedPlace(column.parts[i])) height += Height(column.parts[i], width, labels) + GapBelow(column, i);
+      if (!column.parts[i].fixed) height += Height(column.parts[i], width, labels) + GapBelow(column, i);
     return height;
   }
 
@@ -272,7 +295,7 @@ class Arranger {
     int y = area.top;
     for (size_t i = 0; i < column.parts.size(); i++) {
       const Part& row = column.parts[i];
-      if (HasFixedPlace(row)) {
+      if (row.fixed) {
         Place(row, {});
         continue;
       }
@@ -321,10 +344,10 @@ class Arranger {
   std::vector<int> CellWidths(const Part& row, int width, int label_column) const {
     std::vector<int> widths;
     int left_over = std::max(width - MinWidth(row, label_column), 0), growing = 0;
-    for (const Part& cell : row.parts) growing += !HasFixedPlace(cell) && GrowsAcross(cell);
+    for (const Part& cell : row.parts) growing += !cell.fixed && GrowsAcross(cell);
     for (const Part& cell : row.parts) {
-      widths.push_back(HasFixedPlace(cell) ? 0 : CellWidth(row, cell, label_column));
-      if (HasFixedPlace(cell) || !GrowsAcross(cell)) continue;
+      widths.push_back(cell.fixed ? 0 : CellWidth(row, cell, label_column));
+      if (cell.fixed || !GrowsAcross(cell)) continue;
       int share = left_over / growing--;
       widths.back() += share;
       left_over -= share;
@@ -337,7 +360,7 @@ class Arranger {
     int line = 0;
     for (size_t i = 0; i < row.parts.size(); i++) {
       const Part& cell = row.parts[i];
-      if (HasFixedPlace(cell) || cell.kind == Part::Kind::kSpace) continue;
+      if (cell.fixed || cell.kind == Part::Kind::kSpace) continue;
       bool picture = IsStatic(cell, SS_ICON) || IsStatic(cell, SS_BITMAP);
       int height = Height(cell, widths[i]);
       if (IsCombo(cell)) height = Y(kLineHeight);
@@ -350,11 +373,14 @@ class Arranger {
     return cell.kind == Part::Kind::kControl ? std::max(line - height, 0) / 2 : 0;
   }
 
-  SIZE base_;
+  DialogUnits units_;
   HDC dc_;
   HFONT old_;
   int text_height_ = 0;
   std::vector<Placed> placed_;
+  // Measured once, though asked for again on every level of the table.
+  mutable std::map<const Part*, int> widths_;
+  mutable std::map<std::pair<const Part*, int>, SIZE> broken_;
 };
 
 struct Arranged {
@@ -365,9 +391,10 @@ struct Arranged {
 Arranged ArrangeBody(const Part& body, std::string_view title, const DialogOptions& options, HFONT font, SIZE client) {
   Arranger arranger(font);
   const SIZE margin{arranger.X(kMargin), arranger.Y(kMargin)};
-  const int needed_width = options.width ? arranger.X(options.width)
-                                         : std::max(arranger.MinWidth(body) + 2 * margin.cx,
-                                                    options.caption ? arranger.CaptionWidth(title) : 0);
+  const int needed_width = options.width
+                               ? arranger.X(options.width)
+                               : std::max(arranger.MinWidth(body) + 2 * margin.cx,
+                                          options.caption && !options.page ? arranger.CaptionWidth(title) : 0);
   client.cx = std::max(client.cx, needed_width);
   const int width = client.cx - 2 * margin.cx;
   client.cy =
@@ -413,7 +440,9 @@ DialogTable::DialogTable(unsigned number, std::string_view title, const DialogOp
   if (number_) AllTables().push_back(this);
 }
 
-DialogTable::~DialogTable() { std::erase(AllTables(), this); }
+DialogTable::~DialogTable() {
+  if (number_) std::erase(AllTables(), this);
+}
 
 std::vector<const DialogTable*> DialogTable::All() { return AllTables(); }
 
@@ -455,14 +484,14 @@ DialogTemplate DialogTable::Template() const {
   result.cx = RoundUp(arranged.client.cx, 4, base.cx);
   result.cy = RoundUp(arranged.client.cy, 8, base.cy);
 
-  const Part* default_button = UsualDefault(body_);
+  const Part* default_button = options_.page ? nullptr : UsualDefault(body_);
   for (const auto& [part, place] : arranged.parts)
     if (IsButton(*part) && ButtonType(*part) == BS_DEFPUSHBUTTON) default_button = part;
 
   bool after_radio = false;
   for (const auto& [part, place] : arranged.parts) {
     DialogTemplate::Item item{.style = part->style | WS_CHILD, .ex_style = part->ex_style, .id = WORD(part->id)};
-    const RECT units = HasFixedPlace(*part) ? part->fixed : ToUnits(place, base);
+    const RECT units = part->fixed ? *part->fixed : ToUnits(place, base);
     item.x = units.left;
     item.y = units.top;
     item.cx = Width(units);

@@ -20,6 +20,8 @@
 
 #include <concepts>
 #include <initializer_list>
+#include <optional>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -35,7 +37,7 @@ struct Part {
 
   Kind kind = Kind::kControl;
   unsigned id = 0xFFFF;
-  std::string_view text;
+  std::string text;
   unsigned usual_text = 0;  // the number of a text of the system, instead
   std::string_view class_name;
   DWORD style = WS_VISIBLE, ex_style = 0;
@@ -44,7 +46,7 @@ struct Part {
   bool grows_across = false;  // takes the width that is left
   bool grows_down = false;    // takes the height that is left
   bool new_group = false, stacked = false, centered = false;
-  RECT fixed;  // dialog units; empty: laid out
+  std::optional<RECT> fixed;  // a place of its own, in dialog units
   std::vector<Part> parts;
 };
 
@@ -68,7 +70,7 @@ struct Control : Part {
   Self&& NoTab() && { return Without(WS_TABSTOP); }
   Self&& Style(DWORD added) && { return With(added); }
   Self&& At(int x, int y, int cx, int cy) && {  // a fixed place, in dialog units
-    fixed = {x, y, x + cx, y + cy};
+    fixed = RECT{x, y, x + cx, y + cy};
     return Me();
   }
 
@@ -317,7 +319,7 @@ class DialogTable {
 
  private:
   unsigned number_;
-  std::string_view title_;
+  std::string title_;
   DialogOptions options_;
   layout::Part body_;
 };

@@ -87,6 +87,18 @@ TEST(DialogTable, AlignsFieldsAndLetsThemGrow) {
   EXPECT_EQ(small.layout.client.cy - small[IDOK].bottom, 600 - large[IDOK].bottom);
 }
 
+TEST(DialogTable, BreaksLongTextsEvenlyAndKeepsLongWordsWhole) {
+  const std::string sentence =
+                        "Do you want to keep the changes? If you press No, the message stays in the tray as it was",
+                    word(100, 'w');
+  const DialogTable table{0, "", Label{1, sentence}, Label{2, "Cannot open " + word}};
+  const DialogTable alone{0, "", Row{Label{3, sentence}}};
+  EXPECT_EQ(Height(Placed(alone)[3]), 2 * 13);
+  EXPECT_LT(Width(Placed(alone)[3]), 300);
+  EXPECT_EQ(Height(Placed(table)[2]), 2 * 13);
+  EXPECT_GE(Width(Placed(table)[2]), 100 * 7);
+}
+
 TEST(DialogTable, GroupsRadioButtonsAndPicksTheDefault) {
   const DialogTable table{
       0,
@@ -112,10 +124,17 @@ TEST(DialogTable, GroupsRadioButtonsAndPicksTheDefault) {
 }
 
 TEST(DialogTable, KeepsFixedPlaces) {
-  const DialogTable table{0, "", {.width = 184, .height = 71}, List{3571}.At(12, 16, 100, 52), Button{1, "OK"}};
+  const DialogTable table{
+      0,
+      "",
+      {.width = 184, .height = 71},
+      List{3571}.At(12, 16, 100, 52),
+      Group{5, "Frame"}.At(120, 0, 60, 40),
+      Button{1, "OK"},
+  };
   const Placed placed(table);
-  const RECT list{18, 26, 168, 111};
-  EXPECT_EQ(placed[3571], list);
+  EXPECT_EQ(placed[3571], (RECT{18, 26, 168, 111}));
+  EXPECT_EQ(placed[5], (RECT{180, 0, 270, 65}));
   EXPECT_EQ(placed.layout.client, (SIZE{276, 115}));
   const auto& item = placed.dialog.items[0];
   EXPECT_EQ((RECT{item.x, item.y, item.cx, item.cy}), (RECT{12, 16, 100, 52}));

@@ -52,7 +52,6 @@ void Placed(HWND top, const RECT& place, int size_kind);  // the user or the des
 void Activated(HWND top, bool active);
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
-void GrabLost(HWND top);
 void ClipboardTaken(bool has_text);         // by another program
 void ScreenChanged(const RECT& work_area);  // the screen itself: SetScreen
 }  // namespace input

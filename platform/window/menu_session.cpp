@@ -97,6 +97,8 @@ void MenuSession::Run() {
       [&] {
         // The mouse or the activation went elsewhere: the user is busy with something else.
         if (GetCapture() != capture_ || GetActiveWindow() != active_ || !IsWindow(owner_)) ended_ = true;
+        for (const Level& level : levels_)
+          if (!IsMenu(level.popup->Menu())) ended_ = true;
         return ended_;
       },
       [&](const MSG& message) { return See(message); });
@@ -304,6 +306,11 @@ void MenuSession::StepBar(int direction) {
 
 // ---- Popups
 
+const MenuItem* MenuSession::ItemAt(size_t level, int index) const {
+  HMENU menu = levels_[level].popup->Menu();
+  return index >= 0 && index < GetMenuItemCount(menu) ? &menu->items[size_t(index)] : nullptr;
+}
+
 bool MenuSession::Push(HMENU menu, int position, HWND system_menu_of, const std::function<POINT(SIZE)>& corner) {
   if (!IsMenu(menu)) return false;
   if (system_menu_of && !levels_.size()) RefreshSystemMenu(menu, system_menu_of);
@@ -324,10 +331,10 @@ void MenuSession::SelectItem(size_t level, int item, bool by_mouse) {
   if (popup.Selected() == item) return;
   if (!by_mouse) CloseAbove(level + 1);
   popup.Select(item);
-  if (item < 0) return;
+  const MenuItem* selected = ItemAt(level, item);
+  if (!selected) return;
   UINT extra = (by_mouse ? MF_MOUSESELECT : 0u) | (levels_[level].system_menu_of ? MF_SYSMENU : 0u);
-  SendMessage(owner_, WM_MENUSELECT, MenuSelectCode(popup.Menu()->items[size_t(item)], item) | WPARAM(extra) << 16,
-              LPARAM(popup.Menu()));
+  SendMessage(owner_, WM_MENUSELECT, MenuSelectCode(*selected, item) | WPARAM(extra) << 16, LPARAM(popup.Menu()));
 }
 
 void MenuSession::SelectBarItem(int item) {
@@ -358,9 +365,8 @@ void MenuSession::OpenBarItem(bool select_first) {
 bool MenuSession::OpenSubmenu(size_t level, bool select_first) {
   MenuPopup& popup = *levels_[level].popup;
   const int index = popup.Selected();
-  if (index < 0) return false;
-  const MenuItem item = popup.Menu()->items[size_t(index)];
-  if (!item.popup) return false;
+  if (!ItemAt(level, index) || !ItemAt(level, index)->popup) return false;
+  const MenuItem item = *ItemAt(level, index);
   if (!item.CanBeChosen()) return true;
   if (levels_.size() > level + 1 && levels_[level + 1].popup->Menu() == item.popup) return true;
   CloseAbove(level + 1);
@@ -372,8 +378,8 @@ bool MenuSession::OpenSubmenu(size_t level, bool select_first) {
 }
 
 void MenuSession::Choose(size_t level) {
-  const MenuPopup& popup = *levels_[level].popup;
-  if (popup.Selected() >= 0) Finish(popup.Menu()->items[size_t(popup.Selected())], levels_[level].system_menu_of);
+  if (const MenuItem* item = ItemAt(level, levels_[level].popup->Selected()))
+    Finish(MenuItem(*item), levels_[level].system_menu_of);
 }
 
 void MenuSession::Finish(const MenuItem& item, HWND system_menu_of) {

@@ -47,6 +47,7 @@ class MenuSession {
   void KeyPressed(WPARAM key);
   void Typed(char character);
 
+  const MenuItem* ItemAt(size_t level, int index) const;  // null when its menu has changed meanwhile
   bool Push(HMENU menu, int position, HWND system_menu_of, const std::function<POINT(SIZE)>& corner);
   void CloseAbove(size_t levels);
   void SelectItem(size_t level, int item, bool by_mouse);

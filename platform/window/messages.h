@@ -117,6 +117,9 @@ enum : UINT {
   WM_APP = 0x8000,
 };
 
+constexpr bool IsKeyMessage(UINT message) { return message >= WM_KEYDOWN && message <= WM_SYSCHAR; }
+constexpr bool IsMouseMessage(UINT message) { return message >= WM_MOUSEMOVE && message <= WM_RBUTTONDBLCLK; }
+
 enum { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2 };                // WM_SIZE
 enum { WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2 };                       // WM_ACTIVATE
 enum { MA_ACTIVATE = 1, MA_ACTIVATEANDEAT, MA_NOACTIVATE, MA_NOACTIVATEANDEAT };   // WM_MOUSEACTIVATE

@@ -80,6 +80,8 @@ struct CREATESTRUCT {  // lParam of WM_NCCREATE and WM_CREATE
 };
 constexpr int CW_USEDEFAULT = int(0x80000000);
 HWND CreateWindowEx(const CREATESTRUCT& window);
+// Called once with the next window that the calling thread makes, before its first message; null takes it back.
+void OnNextWindow(std::function<void(HWND)> made);
 bool DestroyWindow(HWND window);
 bool IsWindow(HWND window);  // also one of another program
 

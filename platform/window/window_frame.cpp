@@ -2,22 +2,18 @@
 //
 // The desktop decorates a top-level window that has a caption; of such a window only the menu bar, the client edge and
 // the scroll bars are drawn here.
+#include "platform/window/window_frame.h"
+
 #include <algorithm>
 
 #include "platform/window/bevel.h"
 #include "platform/window/caption_button.h"
-#include "platform/window/controls.h"
 #include "platform/window/menu_bar.h"
 #include "platform/window/window_tree.h"
 
 namespace {
 
 MenuBar* menus = nullptr;
-
-struct FrameParts {  // in the window
-  int border = 0;
-  RECT caption, menu, edge, across, down, corner, client;
-};
 
 bool HasCaption(DWORD style) { return (style & WS_CAPTION) == WS_CAPTION; }
 bool IsDecorated(DWORD style) { return !(style & WS_CHILD) && (!(style & WS_POPUP) || HasCaption(style)); }
@@ -65,13 +61,6 @@ FrameParts Measure(DWORD style, DWORD ex_style, int width, int height, int menu)
   client.bottom = std::max(client.bottom, client.top);
   parts.client = client;
   return parts;
-}
-
-FrameParts PartsOf(HWND window) {
-  const int width = Width(GetWindowRect(window)), menu = MenuHeight(window, width);
-  Tree tree;
-  Window* w = tree[window];
-  return w ? Measure(w->style, w->ex_style, Width(w->place), Height(w->place), menu) : FrameParts{};
 }
 
 // The caption's buttons, from the right: close, zoom, iconify; and the icon at its left.
@@ -194,26 +183,6 @@ LRESULT HitTest(HWND window, POINT screen) {
   return kParts[down + 1][across + 1];
 }
 
-}  // namespace
-
-bool FollowMouse(HWND window, const std::function<void(POINT screen)>& moved) {
-  bool released = false;
-  SetCapture(window);
-  PumpMessagesUntil([&] { return released || GetCapture() != window; },
-                    [&](const MSG& m) {
-                      if (m.message == WM_MOUSEMOVE) moved(m.pt);
-                      if (m.message == WM_LBUTTONUP) {
-                        moved(m.pt);
-                        released = true;
-                      }
-                      return m.message >= WM_MOUSEMOVE && m.message <= WM_RBUTTONDBLCLK;
-                    });
-  if (GetCapture() == window) ReleaseCapture();
-  return released;
-}
-
-namespace {
-
 void SetPressed(HWND window, int part) {
   {
     Tree tree;
@@ -238,110 +207,6 @@ void PressButton(HWND window, int part) {
   SendMessage(window, WM_SYSCOMMAND, WPARAM(CommandOf(part, GetWindowStyle(window))));
 }
 
-// ---- Moving and sizing
-
-// The edges that follow: -1 left or top, 1 right or bottom.
-struct Edges {
-  int across = 0, down = 0;
-};
-Edges EdgesOf(int part) {
-  switch (part) {
-    case HTLEFT:
-      return {-1, 0};
-    case HTRIGHT:
-      return {1, 0};
-    case HTTOP:
-      return {0, -1};
-    case HTBOTTOM:
-      return {0, 1};
-    case HTTOPLEFT:
-      return {-1, -1};
-    case HTTOPRIGHT:
-      return {1, -1};
-    case HTBOTTOMLEFT:
-      return {-1, 1};
-    case HTBOTTOMRIGHT:
-      return {1, 1};
-  }
-  return {};
-}
-
-RECT Shifted(RECT place, int part, int dx, int dy) {
-  if (part == HTCAPTION) return OffsetRect(place, dx, dy);
-  const int least_width = 112, least_height = GetSystemMetrics(SM_CYCAPTION) + 2 * GetSystemMetrics(SM_CYFRAME);
-  const Edges edges = EdgesOf(part);
-  if (edges.across < 0) place.left = std::min(place.left + dx, place.right - least_width);
-  if (edges.across > 0) place.right = std::max(place.right + dx, place.left + least_width);
-  if (edges.down < 0) place.top = std::min(place.top + dy, place.bottom - least_height);
-  if (edges.down > 0) place.bottom = std::max(place.bottom + dy, place.top + least_height);
-  return place;
-}
-
-// Follows the mouse, or from the system menu the arrow keys until Enter; Escape puts the window back.
-void MoveOrSize(HWND window, int part, bool by_mouse) {
-  const HWND parent = GetWindowStyle(window) & WS_CHILD ? GetParent(window) : 0;
-  const RECT before = MapWindowRect(0, parent, GetWindowRect(window));
-  RECT place = before;
-  POINT start = GetMessagePos();
-  bool ended = false;
-  const auto put = [&](const RECT& to) {
-    place = to;
-    MoveWindow(window, to);
-    UpdateWindow(parent);
-  };
-  const auto key = [&](WPARAM code) {
-    const int step = GetKeyState(VK_CONTROL) < 0 ? 1 : 8;
-    const int dx = code == VK_LEFT ? -step : code == VK_RIGHT ? step : 0;
-    const int dy = code == VK_UP ? -step : code == VK_DOWN ? step : 0;
-    if (!part && (dx || dy))
-      part = dx < 0 ? HTLEFT : dx > 0 ? HTRIGHT : dy < 0 ? HTTOP : HTBOTTOM;  // picks the edge
-    else if (dx || dy)
-      put(Shifted(place, part, dx, dy));
-    if (code == VK_ESCAPE) put(before);
-    ended = code == VK_ESCAPE || code == VK_RETURN;
-  };
-  SetCapture(window);
-  PumpMessagesUntil([&] { return ended || GetCapture() != window; },
-                    [&](const MSG& m) {
-                      if (m.message == WM_KEYDOWN) key(m.wParam);
-                      if (m.message == WM_MOUSEMOVE && by_mouse)
-                        put(Shifted(before, part, m.pt.x - start.x, m.pt.y - start.y));
-                      if (m.message == WM_LBUTTONUP || m.message == WM_LBUTTONDOWN) ended = true;
-                      return m.message >= WM_KEYDOWN && m.message <= WM_RBUTTONDBLCLK && m.message != WM_TIMER;
-                    });
-  if (GetCapture() == window) ReleaseCapture();
-}
-
-// ---- Scroll bars
-
-void DrawBar(HWND window, int bar) {
-  HDC dc = GetWindowDC(window);
-  BarOf(window, bar)->Paint(dc);
-  ReleaseDC(window, dc);
-}
-
-void PressBar(HWND window, int bar, POINT screen) {
-  const auto parts = BarOf(window, bar);
-  const auto send = [&](int code, int position) {
-    SendMessage(window, bar == SB_VERT ? WM_VSCROLL : WM_HSCROLL, WPARAM(WORD(code) | DWORD(WORD(position)) << 16));
-    if (IsWindow(window)) DrawBar(window, bar);
-  };
-  const auto inside = [&](POINT p) {
-    const RECT at = GetWindowRect(window);
-    return POINT{p.x - at.left, p.y - at.top};
-  };
-  parts->Press(inside(screen), send);
-  unsigned timer = 0;
-  timer = SetThreadTimer(ScrollBarParts::kFirstRepeat, [&] {
-    KillTimer(0, timer);
-    timer = SetThreadTimer(ScrollBarParts::kNextRepeat, [&] { parts->Repeat(send); });
-    parts->Repeat(send);
-  });
-  FollowMouse(window, [&](POINT p) { parts->Drag(inside(p), send); });
-  KillTimer(0, timer);
-  parts->Release(send);
-}
-
 void Press(HWND window, int part, POINT screen) {
   switch (part) {
     case HTCAPTION:
@@ -360,7 +225,7 @@ void Press(HWND window, int part, POINT screen) {
       break;
     case HTVSCROLL:
     case HTHSCROLL:
-      PressBar(window, part == HTVSCROLL ? SB_VERT : SB_HORZ, screen);
+      PressScrollBar(window, part == HTVSCROLL ? SB_VERT : SB_HORZ, screen);
       break;
     case HTLEFT:
     case HTRIGHT:
@@ -378,6 +243,13 @@ void Press(HWND window, int part, POINT screen) {
 }  // namespace
 
 void SetMenuBar(MenuBar* bar) { menus = bar; }
+
+FrameParts PartsOf(HWND window) {
+  const int width = Width(GetWindowRect(window)), menu = MenuHeight(window, width);
+  Tree tree;
+  Window* w = tree[window];
+  return w ? Measure(w->style, w->ex_style, Width(w->place), Height(w->place), menu) : FrameParts{};
+}
 
 int MenuHeight(HWND window, int width) {
   return menus && GetMenu(window) && !(GetWindowStyle(window) & WS_CHILD) ? menus->Height(window, width) : 0;
@@ -480,88 +352,4 @@ LRESULT DefaultSysCommand(HWND window, WPARAM command, LPARAM lparam) {
 
 void CancelMenus() {
   if (menus) menus->Cancel();
-}
-
-// ---- The scroll bars' calls
-
-std::shared_ptr<ScrollBarParts> BarOf(HWND window, int bar) {
-  const FrameParts parts = PartsOf(window);
-  Tree tree;
-  Window* w = tree[window];
-  if (!w) return std::make_shared<ScrollBarParts>();
-  auto& found = w->bars[bar];
-  if (!found) {
-    found = std::make_shared<ScrollBarParts>();
-    found->SetInfo({0, 100, 0, 0, 0});
-  }
-  found->Place(bar == SB_VERT ? parts.down : parts.across, bar == SB_VERT);
-  return found;
-}
-
-namespace {
-void InfoChanged(HWND window, int bar, bool redraw) {
-  if (redraw && !IsRectEmpty(BarOf(window, bar)->Area())) DrawBar(window, bar);
-}
-}  // namespace
-
-int SetScrollPos(HWND window, int bar, int position, bool redraw) {
-  if (bar == SB_CTL) return int(SendMessage(window, SBM_SETPOS, WPARAM(position), redraw));
-  const auto parts = BarOf(window, bar);
-  const int before = parts->Info().nPos;
-  parts->SetPosition(position);
-  if (before != parts->Info().nPos) InfoChanged(window, bar, redraw);
-  return before;
-}
-
-int GetScrollPos(HWND window, int bar) {
-  SCROLLINFO info;
-  GetScrollInfo(window, bar, &info);
-  return info.nPos;
-}
-
-void SetScrollRange(HWND window, int bar, int minimum, int maximum, bool redraw) {
-  SCROLLINFO info;
-  GetScrollInfo(window, bar, &info);
-  info.nMin = minimum, info.nMax = maximum;
-  SetScrollInfo(window, bar, info, redraw);
-}
-
-bool GetScrollInfo(HWND window, int bar, SCROLLINFO* info) {
-  if (bar == SB_CTL) return SendMessage(window, SBM_GETSCROLLINFO, 0, LPARAM(info));
-  if (!IsWindow(window)) return false;
-  *info = BarOf(window, bar)->Info();
-  return true;
-}
-
-void SetScrollInfo(HWND window, int bar, const SCROLLINFO& info, bool redraw) {
-  if (bar == SB_CTL) {
-    SendMessage(window, SBM_SETSCROLLINFO, redraw, LPARAM(&info));
-    return;
-  }
-  BarOf(window, bar)->SetInfo(info);
-  InfoChanged(window, bar, redraw);
-}
-
-void ShowScrollBar(HWND window, int bar, bool show) {
-  if (bar == SB_CTL) {
-    ShowWindow(window, show ? SW_SHOW : SW_HIDE);
-    return;
-  }
-  const DWORD bits = bar == SB_BOTH ? WS_VSCROLL | WS_HSCROLL : bar == SB_VERT ? WS_VSCROLL : WS_HSCROLL;
-  const DWORD style = GetWindowStyle(window), next = show ? style | bits : style & ~bits;
-  if (style == next) return;
-  SetWindowStyle(window, next);
-  constexpr UINT kStay = SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE;
-  SetWindowPos(window, 0, 0, 0, 0, 0, kStay | SWP_FRAMECHANGED);
-}
-
-void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal) {
-  if (!IsWindowEnabled(top)) return;
-  const DWORD bar = horizontal ? WS_HSCROLL : WS_VSCROLL;
-  HWND window = WindowFromPoint(screen);
-  while (window && !(GetWindowStyle(window) & bar)) window = GetWindowStyle(window) & WS_CHILD ? GetParent(window) : 0;
-  if (!window) return;
-  const UINT message = horizontal ? WM_HSCROLL : WM_VSCROLL;
-  for (int i = 0; i < std::abs(lines); i++) SendMessage(window, message, lines < 0 ? SB_LINEUP : SB_LINEDOWN);
-  SendMessage(window, message, SB_ENDSCROLL);
 }

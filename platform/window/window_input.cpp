@@ -17,12 +17,6 @@ Now& Latest() {
   return now;
 }
 
-std::shared_ptr<MessageQueue> QueueOf(HWND window) {
-  Tree tree;
-  Window* w = tree[window];
-  return w ? w->queue : nullptr;
-}
-
 bool IsPress(UINT message) {
   return message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
          message == WM_RBUTTONDBLCLK;
@@ -107,7 +101,8 @@ bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
       out->message += WM_LBUTTONDBLCLK - WM_LBUTTONDOWN;
     return true;
   }
-  if (!IsWindowEnabled(event.top)) return false;
+  // The display sends what belongs to a held button also from beyond the window.
+  if (!IsWindowEnabled(event.top) || !PtInRect(GetWindowRect(event.top), event.screen)) return false;
   Hit hit = HitTest(event.top, event.screen);
   if (!hit.window || !IsOwnThread(hit.window)) return false;
   out->hwnd = hit.window;
@@ -303,13 +298,6 @@ void Activated(HWND top, bool active) {
 
 void CloseAsked(HWND top) {
   if (IsWindowEnabled(top)) PostMessage(top, WM_SYSCOMMAND, SC_CLOSE);
-}
-
-void GrabLost(HWND top) {
-  if (auto queue = QueueOf(top))
-    queue->PostAction([] {
-      if (HWND capture = GetCapture()) SendMessage(capture, WM_CANCELMODE);
-    });
 }
 
 }  // namespace input

@@ -86,6 +86,8 @@ void Free(HWND window) {
   if (shown) Display().Destroy(window);
 }
 
+thread_local std::function<void(HWND)> next_window;
+
 }  // namespace
 
 bool RegisterClass(const WNDCLASS& window_class) {
@@ -103,6 +105,8 @@ void SetClassCursor(HWND window, HCURSOR cursor) {
   Tree tree;
   if (Window* w = tree[window]) w->kind->cursor = cursor;
 }
+
+void OnNextWindow(std::function<void(HWND)> made) { next_window = std::move(made); }
 
 HWND CreateWindowEx(const CREATESTRUCT& asked) {
   auto kind = FindClass(asked.class_name);
@@ -135,6 +139,7 @@ HWND CreateWindowEx(const CREATESTRUCT& asked) {
     }
     handle = tree.Add(std::move(made))->handle;
   }
+  if (auto made = std::exchange(next_window, nullptr)) made(handle);
   UpdateClientPart(handle);
   if (!(create.style & WS_CHILD)) {
     static std::once_flag once;

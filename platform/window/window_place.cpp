@@ -84,6 +84,7 @@ void Apply(WINDOWPOS& pos, bool tell_display) {
   if (!top || !tell_display) return;
   if (known && (pos.flags & (SWP_NOMOVE | SWP_NOSIZE)) != (SWP_NOMOVE | SWP_NOSIZE)) Display().Place(pos.hwnd, place);
   if (pos.flags & SWP_SHOWWINDOW) ShowOnDisplay(pos.hwnd, pos.flags & SWP_NOACTIVATE ? SW_SHOWNA : SW_SHOW);
+  if (known && !(pos.flags & SWP_NOZORDER) && pos.hwndInsertAfter == HWND_TOP) Display().Raise(pos.hwnd, false);
   if (pos.flags & SWP_HIDEWINDOW && known) Display().Show(pos.hwnd, SW_HIDE);
 }
 
@@ -147,10 +148,9 @@ void ChangeState(HWND window, DWORD state, bool activate) {
                           : state == WS_MINIMIZE ? SW_SHOWMINIMIZED
                                                  : SW_RESTORE);
   if (top && before == WS_MAXIMIZE && !state) Display().Place(window, place);  // it may have been changed meanwhile
-  if (before != state && state == WS_MINIMIZE) {
-    SendPlace(window, false, true);
-    if (top && GetActiveWindow() == window) GiveUp(window);
-  }
+  if (before == state) return;
+  if (state == WS_MINIMIZE || before == WS_MINIMIZE) SendPlace(window, false, true);
+  if (state == WS_MINIMIZE && top) GiveUp(window);
 }
 
 }  // namespace
@@ -283,6 +283,8 @@ bool ShowWindow(HWND window, int command) {
       ChangeState(window, 0, false);
       break;
     case SW_SHOWNORMAL:
+      ChangeState(window, 0, true);
+      break;
     case SW_RESTORE:
       ChangeState(window, back_to_zoomed ? WS_MAXIMIZE : WS_OVERLAPPED, true);
       break;

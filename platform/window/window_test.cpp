@@ -5,6 +5,8 @@
 
 #include <thread>
 
+#include "platform/window/drop_files.h"
+
 using testkit::MessageTrace;
 
 namespace {
@@ -207,6 +209,25 @@ TEST_F(Windows, PaintInvalidAreasOnce) {
   UpdateWindow(top);
   UpdateWindow(top);
   EXPECT_EQ(painted, std::vector<RECT>({{20, 100, 60, 150}}));
+}
+
+TEST_F(Windows, TakeFilesForTheirChildren) {
+  std::string dropped;
+  SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_DROPFILES) {
+      const auto& drop = *reinterpret_cast<const DroppedFiles*>(wparam);
+      dropped = std::to_string(drop.point.x) + "," + std::to_string(drop.point.y);
+      for (const std::string& file : drop.files) dropped += " " + file;
+    }
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  inject::DropFiles(left, {2, 3}, {"/tmp/a b.txt"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(dropped, "");
+  DragAcceptFiles(top, true);
+  inject::DropFiles(left, {2, 3}, {"/tmp/a b.txt", "/tmp/100%.txt"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(dropped, "12,13 /tmp/a b.txt /tmp/100%.txt");
 }
 
 TEST_F(Windows, SendAcrossThreadsBothWaysAtOnce) {

@@ -95,8 +95,9 @@ class Layout {
 };
 
 DisplayDriver& Display();
-void ReceiveFromOtherPrograms();  // message_queue.cpp; from the first top-level window on
+void ReceiveFromOtherPrograms();  // from the first top-level window on
 LRESULT CallWindow(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);  // on the window's own thread
+std::shared_ptr<MessageQueue> QueueOf(HWND window);  // null for a stale handle
 bool IsOwnThread(HWND window);
 
 // window_paint.cpp
@@ -118,7 +119,7 @@ void KeepClipboardOf(HWND window);  // before it goes
 // window_cursor.cpp
 LRESULT DefaultCursor(HWND window, HWND under, LPARAM where);
 
-// window_frame.cpp
+// window_frame.cpp, window_drag.cpp, window_scroll_bars.cpp
 int MenuHeight(HWND window, int width);  // without locks
 RECT ClientPart(const Window& window, int width, int height, int menu);
 LRESULT DefaultFrame(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // the WM_NC... messages

@@ -1,0 +1,47 @@
+// One print job or preview, as the view that prints sees it.
+//
+//   OnPreparePrinting                 says how many pages there are and calls DoPreparePrinting, which asks the user
+//   OnBeginPrinting
+//     per page: OnPrepareDC           m_bContinuePrinting off: the page before was the last
+//               OnPrint               draws m_nCurPage into m_rectDraw
+//   OnEndPrinting
+//
+// The loop adds its step to m_nCurPage after OnPrint, so a view can print a page again.
+#pragma once
+
+#include "platform/window/common_dialogs.h"
+
+struct CPrintInfo {
+  CPrintInfo() : m_pPD(&own_dialog_) {}
+  CPrintInfo(const CPrintInfo&) = delete;
+  CPrintInfo& operator=(const CPrintInfo&) = delete;
+
+  // 0xFFFF: not known yet.
+  void SetMinPage(int page) { m_pPD->first_page = page; }
+  void SetMaxPage(int page) { m_pPD->last_page = page; }
+  int GetMinPage() const { return m_pPD->first_page; }
+  int GetMaxPage() const { return m_pPD->last_page; }
+  int GetFromPage() const { return m_pPD->all_pages ? GetMinPage() : m_pPD->from_page; }
+  int GetToPage() const { return m_pPD->all_pages ? GetMaxPage() : m_pPD->to_page; }
+  // That the view has to print itself; 1 when the printer makes them.
+  int GetCopies() const { return PrinterMakesCopies(m_pPD->settings) ? 1 : m_pPD->settings.copies; }
+
+  CPrintDialog* m_pPD;  // a view may put another one in its place
+  bool m_bPreview = false;
+  bool m_bDirect = false;  // without asking the user
+  bool m_bContinuePrinting = true;
+  int m_nCurPage = 1;
+  int m_nNumPreviewPages = 1;
+  RECT m_rectDraw;  // the whole page, again for every page
+  void* m_lpUserData = nullptr;
+  HDC m_hDC = nullptr;  // the printer; DoPreparePrinting makes it
+
+ private:
+  CPrintDialog own_dialog_;
+};
+
+// Whether the job may go on; serves messages, so that the user can cancel it.
+bool AfxAbortProc();
+
+// Also of a page in the preview.
+inline bool IsPrinting(HDC dc) { return GetDeviceCaps(dc, TECHNOLOGY) == 2; }

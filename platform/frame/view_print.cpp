@@ -1,0 +1,132 @@
+// Printing what a view shows.
+#include <algorithm>
+#include <utility>
+
+#include "platform/frame/dialog.h"
+#include "platform/frame/frame_wnd.h"
+#include "platform/frame/preview_view.h"
+#include "platform/frame/win_app.h"
+
+namespace {
+
+enum : unsigned {
+  kTextPrinting = 65320,
+  kTextPage,
+  kTextOnPrinter,
+  kTextToFile,
+  kTextPrintFailed,
+  kTextNoPreview = 61705
+};
+enum : unsigned { kCancelWindow = 30722, kDocumentName = 101, kPrinterName, kPageNumber };
+
+using namespace layout;
+const DialogTable kPrinting{kCancelWindow,
+                            "",
+                            {.width = 180},
+                            Label{kDocumentName, ""}.Center().Plain(),
+                            Label{kPrinterName, ""}.Center().Plain(),
+                            Label{kPageNumber, ""}.Center().Plain(),
+                            Buttons{IDCANCEL}.Centered()};
+
+enum class Job { kNone, kRunning, kCancelled };
+thread_local Job job = Job::kNone;
+
+class CancelWindow : public CDialog {
+ public:
+  void OnCancel() override { job = Job::kCancelled; }
+};
+
+// Puts the value where the text says "%1".
+std::string Fill(unsigned number, const std::string& value) {
+  std::string text = LoadString(number);
+  if (const size_t at = text.find("%1"); at != std::string::npos) text.replace(at, 2, value);
+  return text;
+}
+
+}  // namespace
+
+bool AfxAbortProc() {
+  MSG message;
+  while (job == Job::kRunning && PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
+    if (message.message == WM_QUIT) {
+      PostQuitMessage(int(message.wParam));
+      job = Job::kCancelled;
+    } else if (!AfxPreTranslateMessage(message)) {
+      TranslateMessage(message);
+      DispatchMessage(message);
+    }
+  }
+  return job != Job::kCancelled;
+}
+
+bool CView::DoPreparePrinting(CPrintInfo* info) {
+  CPrintDialog& dialog = *info->m_pPD;
+  if (dialog.settings == PrinterSettings()) dialog.settings = GetDefaultPrinter();
+  if (!info->m_bPreview && !info->m_bDirect) {
+    if (!dialog.owner) dialog.owner = GetTopLevelWindow(m_hWnd);
+    if (dialog.DoModal() != IDOK) return false;
+  }
+  info->m_hDC = CreatePrinterDC(dialog.settings);
+  return info->m_hDC;
+}
+
+void CView::OnPrepareDC(HDC, CPrintInfo* info) {
+  // A view that knows nothing of pages has one.
+  if (info) info->m_bContinuePrinting = info->GetMaxPage() != 0xFFFF || info->m_nCurPage == 1;
+}
+
+void CView::OnFilePrint() {
+  CPrintInfo info;
+  if (!OnPreparePrinting(&info) || !info.m_hDC) return;
+  const std::string title = m_pDocument && !m_pDocument->GetTitle().empty()
+                                ? m_pDocument->GetTitle()
+                                : ::GetWindowText(GetTopLevelWindow(m_hWnd));
+  const PrinterSettings settings = info.m_pPD->settings;  // the view may take its dialog away at the end
+  OnBeginPrinting(info.m_hDC, &info);
+
+  const HWND main = GetTopLevelWindow(m_hWnd);
+  CancelWindow window;
+  job = Job::kRunning;
+  ::EnableWindow(main, false);
+  window.Create(kCancelWindow, main);
+  if (AfxGetApp()) window.SetWindowText(AfxGetApp()->m_pszAppName);
+  SetDlgItemText(window, kDocumentName, Fill(kTextPrinting, title));
+  SetDlgItemText(window, kPrinterName,
+                 settings.printer.empty() ? LoadString(kTextToFile) : Fill(kTextOnPrinter, settings.printer));
+  window.ShowWindow(SW_SHOW);
+
+  bool done = StartDoc(info.m_hDC, title);
+  const int first = info.GetMinPage(), last = std::max(info.GetMaxPage(), first);
+  const int from = std::clamp(info.GetFromPage(), first, last), to = std::clamp(info.GetToPage(), first, last);
+  const int step = to < from ? -1 : 1;
+  for (info.m_nCurPage = from; done && info.m_nCurPage != to + step; info.m_nCurPage += step) {
+    OnPrepareDC(info.m_hDC, &info);
+    if (!info.m_bContinuePrinting) break;
+    SetDlgItemText(window, kPageNumber, Fill(kTextPage, std::to_string(info.m_nCurPage)));
+    info.m_rectDraw = {0, 0, GetDeviceCaps(info.m_hDC, HORZRES), GetDeviceCaps(info.m_hDC, VERTRES)};
+    done = StartPage(info.m_hDC);
+    if (!done) break;
+    OnPrint(info.m_hDC, &info);
+    done = EndPage(info.m_hDC);
+    if (!AfxAbortProc()) break;
+  }
+  const bool cancelled = std::exchange(job, Job::kNone) == Job::kCancelled;
+  if (done && !cancelled)
+    done = EndDoc(info.m_hDC);
+  else
+    AbortDoc(info.m_hDC);
+  ::EnableWindow(main, true);
+  window.DestroyWindow();
+  OnEndPrinting(info.m_hDC, &info);
+  DeleteDC(info.m_hDC);
+  if (!done && !cancelled) AfxMessageBox(LoadString(kTextPrintFailed));
+}
+
+bool CView::DoPrintPreview(CPreviewView* preview) {
+  CFrameWnd* frame = GetTopLevelFrame();
+  return preview->Show(frame, this);
+}
+
+void CView::OnFilePrintPreview() {
+  if (!DoPrintPreview(new CPreviewView)) AfxMessageBox(LoadString(kTextNoPreview));
+}

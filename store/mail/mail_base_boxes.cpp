@@ -1,0 +1,252 @@
+// Mail boxes: names, settings and counts.
+#include "platform/base/resources.h"
+#include "store/mail/mail_base.h"
+#include "store/records/id_list.h"
+
+namespace store {
+
+using namespace mail_index;
+
+namespace {
+
+constexpr std::size_t kLastBox = 36;
+constexpr unsigned kDefaultName = 27904;
+
+MailBox BoxOf(const StoredRecord& record) {
+  MailBoxRecord stored(record.bytes);
+  MailBox box;
+  box.id = stored.id();
+  box.owner = stored.owner();
+  box.is_default = stored.flags() & MailBoxRecord::kDefault;
+  box.name = stored.name();
+  box.settings.ignore_addresses = stored.flags() & MailBoxRecord::kIgnoreAddresses;
+  box.settings.item_owner = stored.item_owner();
+  box.settings.item_access = stored.item_access();
+  box.settings.tags = ReadIds<std::uint32_t>(stored.tags());
+  box.value = stored.value();
+  box.items = stored.items();
+  box.unread = stored.unread();
+  box.pending = stored.pending();
+  box.arrivals = stored.arrivals();
+  box.count_changes = stored.count_changes();
+  return box;
+}
+
+RecordKeys KeysOf(const StoredRecord& record) {
+  MailBoxRecord box(record.bytes);
+  return {{kBoxNames, NameHash(box.name())}, {kBoxIds, box.id().value()}, {kBoxOwners, box.owner().value()}};
+}
+
+void SetNameAndTags(std::string& bytes, std::string name, const std::vector<std::uint32_t>& tags) {
+  name.resize(std::min(name.size(), kLongestText));
+  bytes.resize(MailBoxRecord::kFixedLength);
+  MailBoxRecord box(bytes);
+  box.name_length() = static_cast<std::uint8_t>(name.size());
+  box.tag_count() = static_cast<std::uint16_t>(tags.size());
+  bytes += name;
+  AppendIds(bytes, tags);
+}
+
+// A count that is 0 stays so, whatever is taken from it.
+template <typename Count>
+void Adjust(Count count, int step) {
+  count = step < 0 && count < static_cast<std::uint32_t>(-step) ? 0 : count + static_cast<std::uint32_t>(step);
+}
+
+std::uint8_t CombineAccess(std::uint8_t first, std::uint8_t second) {
+  return first == 0 || (first == 2 && second == 1) ? second : first;
+}
+
+}  // namespace
+
+Found MailBase::FindBox(std::uint32_t id, MailBox& box) {
+  StoredRecord record;
+  Found found = FindRecord({kBoxIds, id}, record);
+  if (found == Found::kFound) box = BoxOf(record);
+  return found;
+}
+
+std::optional<std::uint32_t> MailBase::FindBoxByName(std::uint16_t owner, std::string_view name) {
+  name = name.substr(0, kLongestText);
+  StoredRecord record;
+  Found found = FindRecord({kBoxNames, NameHash(name)}, record, [&](const StoredRecord& other) {
+    MailBoxRecord box(other.bytes);
+    return box.owner() == owner && SameName(box.name(), name);
+  });
+  if (found == Found::kFailed) return std::nullopt;
+  return found == Found::kFound ? MailBoxRecord(record.bytes).id().value() : 0;
+}
+
+std::optional<std::vector<MailBox>> MailBase::GetSeatBoxes(std::uint16_t owner) {
+  std::vector<MailBox> boxes;
+  bool done = VisitRecords({kBoxOwners, owner}, [&](const StoredRecord& record) {
+    boxes.push_back(BoxOf(record));
+    return true;
+  });
+  return done ? std::optional(std::move(boxes)) : std::nullopt;
+}
+
+std::optional<std::uint32_t> MailBase::AddBox(std::string_view name, std::uint16_t owner, bool is_default) {
+  FileWriteLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::uint32_t id = NextSerial(kLastBox);
+  StoredRecord record;
+  SetNameAndTags(record.bytes, std::string(name), {});
+  MailBoxRecord box(record.bytes);
+  box.id() = id;
+  box.owner() = box.item_owner() = owner;
+  box.item_access() = 1;
+  if (is_default) box.flags() = MailBoxRecord::kDefault;
+  bool added = AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && lock.End();
+  return added ? std::optional(id) : std::nullopt;
+}
+
+std::optional<MailBase::MadeEntry> MailBase::CreateBox(std::string_view name, std::uint16_t owner) {
+  FileWriteLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::optional<std::uint32_t> id = FindBoxByName(owner, name);
+  bool exists = id && *id;
+  if (id && !exists) id = AddBox(name, owner, false);
+  if (!id || !lock.End()) return std::nullopt;
+  return MadeEntry{*id, !exists};
+}
+
+bool MailBase::UpdateBox(std::uint32_t id, const BoxSettings& settings) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  StoredRecord record;
+  Found found = FindRecord({kBoxIds, id}, record);
+  if (found != Found::kFound) return found == Found::kNone;
+  MailBox former = BoxOf(record);
+  if (former.settings == settings) return lock.End();
+  SetNameAndTags(record.bytes, former.name, settings.tags);
+  MailBoxRecord box(record.bytes);
+  box.flags() &= static_cast<std::uint16_t>(~MailBoxRecord::kIgnoreAddresses);
+  if (settings.ignore_addresses) box.flags() |= MailBoxRecord::kIgnoreAddresses;
+  box.item_owner() = settings.item_owner;
+  box.item_access() = settings.item_access;
+  return SaveRecord(record, KeysOf(record)) && BumpChangeSerial() && lock.End();
+}
+
+bool MailBase::RenameBox(std::uint32_t id, std::string_view name) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  StoredRecord record;
+  Found found = FindRecord({kBoxIds, id}, record);
+  if (found != Found::kFound) return found == Found::kNone;
+  if (!DeleteRecord(record, KeysOf(record))) return false;
+  SetNameAndTags(record.bytes, std::string(name), BoxOf(record).settings.tags);
+  return AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && lock.End();
+}
+
+bool MailBase::DeleteBox(std::uint32_t id) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  StoredRecord record;
+  Found found = FindRecord({kBoxIds, id}, record);
+  if (found != Found::kFound) return found == Found::kNone;
+  if (!BoxOf(record).IsEmpty()) return lock.End();
+  return DeleteRecord(record, KeysOf(record)) && DeleteRules(id, id) && BumpChangeSerial() && lock.End();
+}
+
+std::optional<bool> MailBase::DeleteSeatBoxes(std::uint16_t seat) {
+  FileWriteLock lock(*this);
+  std::optional<std::vector<MailBox>> boxes;
+  if (lock) boxes = GetSeatBoxes(seat);
+  if (!boxes) return std::nullopt;
+  if (!std::ranges::all_of(*boxes, &MailBox::IsEmpty)) return false;
+  for (const MailBox& box : *boxes)
+    if (!DeleteBox(box.id)) return std::nullopt;
+  return lock.End() ? std::optional(true) : std::nullopt;
+}
+
+std::optional<std::vector<std::uint32_t>> MailBase::EnsureSeatBoxes(std::uint16_t seat_count) {
+  FileWriteLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::vector<std::uint32_t> created(seat_count + 1u);
+  for (std::uint16_t seat = 1; seat <= seat_count; ++seat) {
+    bool has_default = false, has_box = false;
+    StoredRecord first;
+    bool visited = VisitRecords({kBoxOwners, seat}, [&](StoredRecord& record) {
+      if (!std::exchange(has_box, true)) first = record;
+      MailBoxRecord box(record.bytes);
+      if (!(box.flags() & MailBoxRecord::kDefault) || !std::exchange(has_default, true)) return true;
+      box.flags() &= static_cast<std::uint16_t>(~MailBoxRecord::kDefault);
+      return SaveRecord(record, {});
+    });
+    if (!visited) return std::nullopt;
+    if (has_default) continue;
+    if (has_box) {
+      MailBoxRecord(first.bytes).flags() |= MailBoxRecord::kDefault;
+      if (!SaveRecord(first, {}) || !BumpChangeSerial()) return std::nullopt;
+      continue;
+    }
+    std::optional<std::uint32_t> id = AddBox(LoadString(kDefaultName), seat, true);
+    if (!id) return std::nullopt;
+    created[seat] = *id;
+  }
+  return lock.End() ? std::optional(std::move(created)) : std::nullopt;
+}
+
+bool MailBase::ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& change) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  StoredRecord record;
+  Found found = id ? FindRecord({kBoxIds, id}, record) : Found::kNone;
+  if (found != Found::kFound) return found == Found::kNone;
+  MailBoxRecord box(record.bytes);
+  change(box);
+  ++box.count_changes();
+  return SaveRecord(record, {}) && lock.End();
+}
+
+bool MailBase::AdjustBoxCounts(std::uint32_t id, bool read, int items, int pending) {
+  return ChangeBoxCounts(id, [&](MailBoxRecord& box) {
+    Adjust(box.items(), items);
+    if (!read) Adjust(box.unread(), items);
+    Adjust(box.pending(), pending);
+    if (items > 0 && !(box.flags() & MailBoxRecord::kUncountedArrivals)) ++box.arrivals();
+  });
+}
+
+// ---- What items get from the box that they are filed into
+
+bool MailBase::CollectDeliveryTags(std::uint16_t seat, std::uint32_t related, std::uint32_t box_id,
+                                   std::vector<std::uint32_t>& tags) {
+  std::optional<std::uint32_t> answered = FindRelated(related);
+  if (!answered || (*answered && !CollectItemTags(seat, *answered, 1, tags))) return false;
+  MailBox box;
+  Found found = FindBox(box_id, box);
+  AddIds(tags, box.settings.tags);
+  return found != Found::kFailed;
+}
+
+bool MailBase::GetDeliveryOptions(std::uint8_t access, std::uint32_t related, std::uint32_t box_id,
+                                  Delivery& delivery) {
+  std::optional<std::uint32_t> answered = FindRelated(related);
+  if (!answered) return false;
+  std::optional<std::uint8_t> of_answered = *answered ? GetItemOption(*answered) : 0;
+  MailBox box;
+  Found found = FindBox(box_id, box);
+  if (!of_answered || found == Found::kFailed) return false;
+  delivery.access = *of_answered;
+  if (found == Found::kFound) {
+    delivery.owner = box.item_owner();
+    delivery.access = CombineAccess(delivery.access, box.settings.item_access);
+  }
+  delivery.access = CombineAccess(delivery.access, access);
+  return true;
+}
+
+std::optional<MailBase::Delivery> MailBase::PrepareDelivery(std::uint8_t access, std::uint16_t seat,
+                                                            std::string_view in_reply_to, std::uint32_t box) {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::optional<KnownMessage> related = in_reply_to.empty() ? KnownMessage() : FindByMessageId(in_reply_to);
+  Delivery delivery;
+  bool done = related && CollectDeliveryTags(seat, related->number, box, delivery.tags) &&
+              GetDeliveryOptions(access, related->number, box, delivery);
+  return done ? std::optional(std::move(delivery)) : std::nullopt;
+}
+
+}  // namespace store

@@ -1,0 +1,141 @@
+// Messages that came in fragments, and the sets that these make.
+#include "store/mail/mail_base.h"
+
+namespace store {
+
+using namespace mail_index;
+
+namespace {
+
+using Copy = MailBase::FragmentCopy;
+
+// The copies came with the last one first.
+MailBase::FragmentSet Assemble(const std::vector<Copy>& copies, bool replace_duplicates, bool with_introduction) {
+  std::map<std::uint16_t, const Copy*> places;
+  std::uint16_t last = 0;
+  for (const Copy& copy : copies) {
+    const Copy*& place = places[copy.number];
+    if (place && !replace_duplicates) continue;
+    place = &copy;
+    if (copy.is_last) last = copy.number;
+  }
+  MailBase::FragmentSet set;
+  set.has_introduction = with_introduction && places.contains(0);
+  const Copy *earliest = nullptr, *latest = nullptr;
+  for (unsigned number = set.has_introduction ? 0 : 1; last > 0 && number <= last; ++number) {
+    auto place = places.find(static_cast<std::uint16_t>(number));
+    if (place == places.end()) return {};
+    const Copy* copy = place->second;
+    set.messages.push_back(copy->message);
+    if (!earliest || copy->arrival < earliest->arrival) earliest = copy;
+    if (!latest || copy->arrival >= latest->arrival) latest = copy;
+  }
+  if (set.messages.empty()) return {};
+  set.earliest = earliest->number;
+  set.latest = latest->number;
+  return set;
+}
+
+}  // namespace
+
+std::optional<Copy> MailBase::FindFragmentCopy(std::uint32_t message, bool incoming) {
+  Copy copy;
+  bool done = VisitItems(message, [&](const StoredRecord& record) {
+    ItemRecord item(record.bytes);
+    if (item.Is(ItemRecord::kOutgoing) == incoming || item.Is(ItemRecord::kAwaitsDelivery) ||
+        item.state() == ItemState::kWasteBasket)
+      return true;
+    copy = {.message = message,
+            .recipient = item.recipient(),
+            .number = static_cast<std::uint16_t>(item.fragment() & ItemRecord::kFragmentNumber),
+            .is_last = (item.fragment() & ItemRecord::kLastFragment) != 0,
+            .set = item.set(),
+            .sender = item.sender(),
+            .arrival = item.arrival()};
+    return false;
+  });
+  return done ? std::optional(copy) : std::nullopt;
+}
+
+// Subjects with a part counter are no proof: anyone may write one. Such a set is known by its subject, in quotes.
+std::optional<bool> MailBase::IsCountedBySubject(std::uint32_t set) {
+  std::optional<MessageIdText> id = GetMessageIdText(set);
+  if (!id) return std::nullopt;
+  return id->text.starts_with("<\"") && id->text.ends_with("\">");
+}
+
+std::optional<std::vector<Copy>> MailBase::GetSet(std::uint32_t set, bool incoming) {
+  std::vector<Copy> copies;
+  IndexKey key(set, 0xFFFFFFFF);
+  Found found = key.PrevEqual(*this, kRelations);
+  for (; found == Found::kFound; found = key.PrevEqual(*this, kRelations)) {
+    std::optional<Copy> copy = FindFragmentCopy(key.record(), incoming);
+    if (!copy) return std::nullopt;
+    if (copy->recipient && copy->set == set) copies.push_back(*copy);
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(copies));
+}
+
+std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t message, bool incoming) {
+  FileReadLock lock(*this);
+  std::optional<Copy> given = lock ? FindFragmentCopy(message, incoming) : std::nullopt;
+  if (!given) return std::nullopt;
+  if (!given->set) return std::vector<std::uint32_t>();
+  std::optional<std::vector<Copy>> copies = GetSet(given->set, incoming);
+  std::optional<bool> by_subject = IsCountedBySubject(given->set);
+  if (!copies || !by_subject) return std::nullopt;
+  if (*by_subject) std::erase_if(*copies, [&](const Copy& copy) { return copy.sender != given->sender; });
+  std::ranges::stable_sort(*copies, {},
+                           [&](const Copy& copy) { return std::pair(copy.number, copy.message != message); });
+  std::vector<std::uint32_t> messages;
+  for (const Copy& copy : *copies) messages.push_back(copy.message);
+  return messages;
+}
+
+std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t set, bool incoming,
+                                                                  bool replace_duplicates, bool with_introduction) {
+  FileReadLock lock(*this);
+  std::optional<std::vector<Copy>> copies = lock ? GetSet(set, incoming) : std::nullopt;
+  std::optional<bool> by_subject = copies ? IsCountedBySubject(set) : std::nullopt;
+  if (!by_subject) return std::nullopt;
+  if (!*by_subject) return Assemble(*copies, replace_duplicates, with_introduction);
+  while (!copies->empty()) {
+    auto others = std::ranges::stable_partition(
+        *copies, [sender = copies->front().sender](const Copy& copy) { return copy.sender == sender; });
+    FragmentSet found = Assemble({copies->begin(), others.begin()}, replace_duplicates, with_introduction);
+    if (!found.messages.empty()) return found;
+    copies->erase(copies->begin(), others.begin());
+  }
+  return FragmentSet();
+}
+
+bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  for (std::uint32_t message : messages) {
+    std::vector<StoredRecord> items;
+    bool visited = VisitItems(message, [&](const StoredRecord& record) {
+      ItemRecord item(record.bytes);
+      if (!item.Is(ItemRecord::kOutgoing) && item.state() != ItemState::kWasteBasket) items.push_back(record);
+      return true;
+    });
+    if (!visited) return false;
+    for (StoredRecord& record : items) {
+      std::vector<std::uint32_t> boxes = ItemRecord(record.bytes).boxes(), others;
+      bool several = ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes);
+      MailBox box;
+      std::uint32_t box_id = several && !boxes.empty() ? boxes.front() : ItemRecord(record.bytes).box().value();
+      if (box_id && FindBox(box_id, box) == Found::kFailed) return false;
+      if (several && ItemRecord(record.bytes).state() == ItemState::kInTray &&
+          ClaimRecord(box.owner, box_id, record, others) == Found::kFailed)
+        return false;
+      ItemRecord item(record.bytes);
+      std::uint16_t seat = item.seat() ? item.seat().value() : box.owner;
+      Move move{item.state(), ItemState::kWasteBasket, seat, item.box()};
+      if (MoveRecord(record, move) == MoveResult::kFailed) return false;
+    }
+  }
+  return lock.End();
+}
+
+}  // namespace store

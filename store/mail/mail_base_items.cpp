@@ -1,0 +1,309 @@
+// Items: one for each copy of a message, and the lists that they are on.
+#include "core/records/file_transaction.h"
+#include "store/mail/mail_base.h"
+
+namespace store {
+
+using namespace mail_index;
+
+namespace {
+
+constexpr std::size_t kLongestItem = 16384;
+constexpr std::size_t kOutTrayAdditions = 44, kOutTrayChanges = 48, kToSend = 52, kToSendLater = 56;
+
+RecordKey ItemKey(std::uint32_t message, std::uint16_t recipient) {
+  std::string value(6, '\0');
+  StoreLittle(&value[0], recipient);
+  StoreLittle(&value[2], message);
+  return {kItems, value};
+}
+
+RecordKeys KeysOf(const StoredRecord& record) {
+  ItemRecord item(record.bytes);
+  return {ItemKey(item.message(), item.recipient())};
+}
+
+}  // namespace
+
+// ---- Finding them
+
+Found MailBase::FindItem(std::uint32_t message, std::uint16_t recipient, StoredRecord& item) {
+  return FindRecord(ItemKey(message, recipient), item);
+}
+
+bool MailBase::VisitItems(std::uint32_t message, const std::function<bool(StoredRecord&)>& visit) {
+  FileReadLock lock(*this);
+  if (!lock) return false;
+  StoredRecord item;
+  std::string key = ItemKey(message, 0).Bytes(0);
+  Found found = SeekKey(kItems, key);
+  for (; found == Found::kFound && LoadLittle<std::uint32_t>(&key[6]) == message; found = NextKey(kItems, key)) {
+    if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), item)) return false;
+    if (!visit(item)) return true;
+  }
+  return found != Found::kFailed;
+}
+
+bool MailBase::SaveItem(StoredRecord& item) { return SaveRecord(item, KeysOf(item)); }
+
+// ---- Lists
+
+bool MailBase::SetListKeys(bool add, Tray tray, std::uint32_t owner, const ItemRecord& item) {
+  for (TrayOrder order : {TrayOrder::kArrival, TrayOrder::kSent}) {
+    TrayKey key = TrayKey::OfItem(tray, owner, item, order);
+    unsigned index = TrayKey::IndexOf(tray, order);
+    if (!(add ? AddKey(index, key.bytes()) : DeleteKey(index, key.bytes()))) return false;
+  }
+  return true;
+}
+
+bool MailBase::SetTagKeys(bool add, const ItemRecord& item) {
+  return std::ranges::all_of(item.tags(), [&](std::uint32_t tag) { return SetListKeys(add, Tray::kTag, tag, item); });
+}
+
+bool MailBase::SetAllListKeys(bool add, const ItemRecord& item) {
+  return SetTagKeys(add, item) &&
+         std::ranges::all_of(item.mail_lists(),
+                             [&](std::uint32_t list) { return SetListKeys(add, Tray::kMailList, list, item); }) &&
+         SetListKeys(add, Tray::kAll, 0, item);
+}
+
+bool MailBase::SetBoxKeys(bool add, Tray tray, std::uint32_t box, const ItemRecord& item, bool read) {
+  if (box == 0) return true;
+  int step = add ? 1 : -1;
+  bool pending = tray == Tray::kPending;
+  return SetListKeys(add, tray, box, item) && AdjustBoxCounts(box, read, pending ? 0 : step, pending ? step : 0);
+}
+
+bool MailBase::SetOutTrayKey(bool add, const ItemRecord& item) {
+  TrayKey key(Tray::kOutTray, item.seat());
+  key.SetItem(item.message(), item.recipient());
+  unsigned index = TrayKey::IndexOf(Tray::kOutTray, TrayOrder::kArrival);
+  int step = !NeedsSending(item) ? 0 : add ? 1 : -1;
+  return (add ? AddKey(index, key.bytes()) : DeleteKey(index, key.bytes())) &&
+         AdjustCounts(item.Is(ItemRecord::kSendLater), step);
+}
+
+// Programs see by these counters that the out tray has changed, and whether there is something to send.
+bool MailBase::AdjustCounts(bool send_later, int step) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  auto waiting = own_header().counter(send_later ? kToSendLater : kToSend);
+  NextSerial(step > 0 ? kOutTrayAdditions : kOutTrayChanges);
+  if (step > 0) ++waiting;
+  if (step < 0 && waiting > 0) --waiting;
+  return lock.End();
+}
+
+std::optional<bool> MailBase::IsTagInUse(std::uint32_t id) { return IsListed(Tray::kTag, id); }
+std::optional<bool> MailBase::IsMailListInUse(std::uint32_t list) { return IsListed(Tray::kMailList, list); }
+
+std::optional<bool> MailBase::IsListed(Tray tray, std::uint32_t owner) {
+  TrayKey key(tray, owner);
+  Found found = key.Seek(*this, TrayOrder::kArrival);
+  if (found == Found::kFailed) return std::nullopt;
+  return found == Found::kFound && key.owner() == owner;
+}
+
+// ---- Adding and deleting
+
+bool MailBase::AddItem(std::string bytes) {
+  ItemLists lists{ItemRecord(bytes)};
+  for (auto* ids : {&lists.tags, &lists.mail_lists, &lists.boxes}) AddIds(*ids, std::exchange(*ids, {}));
+  lists.PutInto(bytes);
+  if (bytes.size() > kLongestItem) return false;
+
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  StoredRecord record;
+  record.bytes = std::move(bytes);
+  if (!AppendRecord(record, KeysOf(record))) return false;
+  ItemRecord item(record.bytes);
+  bool read = item.Is(ItemRecord::kRead), done = true;
+  if (item.Is(ItemRecord::kSeveralBoxes) && !item.Is(ItemRecord::kAwaitsDelivery)) {
+    done = SetAllListKeys(true, item) && std::ranges::all_of(lists.boxes, [&](std::uint32_t box) {
+             return SetBoxKeys(true, Tray::kInTray, box, item, read);
+           });
+  } else if (item.state() == ItemState::kWasteBasket) {
+    done = SetListKeys(true, Tray::kWasteBasket, item.seat(), item);
+  } else {
+    done = SetAllListKeys(true, item);
+    if (item.state() == ItemState::kInTray) done = done && SetBoxKeys(true, Tray::kInTray, item.box(), item, read);
+    if (item.state() == ItemState::kPending) done = done && SetBoxKeys(true, Tray::kPending, item.box(), item, read);
+    if (item.state() == ItemState::kOutTray) done = done && SetOutTrayKey(true, item);
+  }
+  return done && lock.End();
+}
+
+std::optional<bool> MailBase::DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force) {
+  FileTransaction transaction({this, &spool()->file()});
+  StoredRecord record;
+  Found found = transaction ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFailed) return std::nullopt;
+  ItemRecord item(record.bytes);
+  bool kept = found == Found::kFound && item.Is(ItemRecord::kMirrored) && !force;
+  if (found == Found::kFound && item.state() == ItemState::kWasteBasket && !kept) {
+    released_id_ = item.id_reference();
+    released_set_ = item.set();
+    bool done = ReleaseMessage(true, message);
+    for (std::uint32_t reference : {item.id_reference().value(), item.reply_reference().value(), item.set().value()})
+      done = done && (reference == 0 || ReleaseMessage(false, reference));
+    done = done && ReleaseSender(item.sender()) && ReleaseSender(item.address()) && ReleaseSubject(item.subject());
+    for (const Envelope::Recipient& sent_to : Envelope(item.envelope()).recipients)
+      done = done && ReleaseSender(sent_to.address);
+    done = done && SetListKeys(false, Tray::kWasteBasket, item.seat(), item) && DeleteRecord(record, KeysOf(record));
+    if (!done) return std::nullopt;
+  }
+  return transaction.Commit() ? std::optional(kept) : std::nullopt;
+}
+
+// ---- Changing them
+
+bool MailBase::ReplaceTags(StoredRecord& record, std::vector<std::uint32_t> tags) {
+  bool listed = ItemRecord(record.bytes).state() != ItemState::kWasteBasket;
+  ItemLists lists{ItemRecord(record.bytes)};
+  if (listed && !SetTagKeys(false, ItemRecord(record.bytes))) return false;
+  lists.tags.clear();
+  AddIds(lists.tags, tags);
+  lists.PutInto(record.bytes);
+  return (!listed || SetTagKeys(true, ItemRecord(record.bytes))) && SaveItem(record);
+}
+
+Found MailBase::ReplaceItemTags(std::uint32_t message, std::uint16_t recipient,
+                                const std::vector<std::uint32_t>& tags) {
+  FileWriteLock lock(*this);
+  StoredRecord record;
+  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found != Found::kFound) return found;
+  return ReplaceTags(record, tags) && lock.End() ? Found::kFound : Found::kFailed;
+}
+
+bool MailBase::CollectItemTags(std::uint16_t seat, std::uint32_t message, std::uint16_t recipient,
+                               std::vector<std::uint32_t>& tags) {
+  StoredRecord record;
+  Found found = FindItem(message, recipient, record);
+  if (found == Found::kFound && ItemRecord(record.bytes).seat() == seat) AddIds(tags, ItemRecord(record.bytes).tags());
+  return found != Found::kFailed;
+}
+
+Found MailBase::SetItemDelivery(std::uint32_t message, std::uint16_t recipient, std::uint16_t owner,
+                                std::uint8_t access) {
+  FileWriteLock lock(*this);
+  StoredRecord record;
+  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found != Found::kFound) return found;
+  ItemRecord item(record.bytes);
+  item.owner() = owner;
+  item.access() = access;
+  return SaveItem(record) && lock.End() ? Found::kFound : Found::kFailed;
+}
+
+// The access to what was written here, for the answers to it.
+std::optional<std::uint8_t> MailBase::GetItemOption(std::uint32_t message) {
+  StoredRecord record;
+  Found found = FindItem(message, 1, record);
+  if (found == Found::kFailed) return std::nullopt;
+  ItemRecord item(record.bytes);
+  return found == Found::kFound && item.Is(ItemRecord::kOutgoing) ? item.access().value() : std::uint8_t{0};
+}
+
+std::optional<MailBase::FlagChange> MailBase::SetItemFlags(std::uint16_t new_bits, std::uint16_t mask,
+                                                           std::uint32_t message, std::uint16_t recipient,
+                                                           std::uint16_t seat, std::uint32_t box) {
+  FileWriteLock lock(*this);
+  StoredRecord record;
+  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFailed) return std::nullopt;
+  if (found == Found::kNone) return FlagChange();
+
+  ItemRecord item(record.bytes);
+  std::uint16_t before = item.flags();
+  std::uint16_t after = static_cast<std::uint16_t>((new_bits & mask) | (before & ~mask));
+  bool in_tray = item.state() == ItemState::kInTray;
+  std::uint32_t counted_box = item.box();
+  item.flags() = after;
+
+  FlagChange change;
+  found = Found::kNone;
+  if (in_tray && (box || counted_box) && !item.boxes().empty()) {
+    if (new_bits && item.Is(ItemRecord::kSeveralBoxes)) {
+      found = ClaimRecord(seat, box, record, change.other_boxes);
+      if (found == Found::kFound) counted_box = box;
+    } else if (!new_bits && !item.Is(ItemRecord::kSeveralBoxes)) {
+      found = ReleaseClaim(counted_box, record, change.other_boxes);
+    }
+  }
+  if (found == Found::kFailed || (found == Found::kNone && after != before && !SaveItem(record))) return std::nullopt;
+  change.flags = ItemRecord(record.bytes).flags();
+
+  if ((before ^ after) & ItemRecord::kRead && in_tray) {
+    bool read = after & ItemRecord::kRead;
+    auto count = [&](MailBoxRecord& counts) {
+      if (!read) ++counts.unread();
+      if (read && counts.unread() > 0) --counts.unread();
+    };
+    if (!ChangeBoxCounts(counted_box, count)) return std::nullopt;
+  }
+  return lock.End() ? std::optional(std::move(change)) : std::nullopt;
+}
+
+// ---- Items in several boxes: whoever deals with one has it alone
+
+Found MailBase::ClaimItem(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat, std::uint32_t box,
+                          std::vector<std::uint32_t>& other_boxes) {
+  FileWriteLock lock(*this);
+  StoredRecord record;
+  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFound)
+    found = ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes) ? ClaimRecord(seat, box, record, other_boxes)
+                                                                   : Found::kNone;
+  return found == Found::kFailed || !lock.End() ? Found::kFailed : found;
+}
+
+Found MailBase::ClaimRecord(std::uint16_t seat, std::uint32_t box, StoredRecord& record,
+                            std::vector<std::uint32_t>& other_boxes) {
+  ItemRecord item(record.bytes);
+  std::vector<std::uint32_t> boxes = item.boxes();
+  if (box == 0 || std::ranges::find(boxes, box) == boxes.end()) return Found::kNone;
+  for (std::uint32_t other : boxes) {
+    if (other == 0 || other == box) continue;
+    other_boxes.push_back(other);
+    if (!SetBoxKeys(false, Tray::kInTray, other, item, false)) return Found::kFailed;
+  }
+  item.box() = box;
+  item.seat() = seat;
+  item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kSeveralBoxes);
+
+  std::optional<std::uint8_t> access = 0;
+  if (!item.Is(ItemRecord::kOutgoing) && item.recipient() != 1) access = GetItemOption(item.message());
+  Delivery delivery;
+  MailBox settings;
+  Found found = FindBox(box, settings);
+  if (!access || found == Found::kFailed || !GetDeliveryOptions(*access, item.reply_reference(), box, delivery) ||
+      !CollectDeliveryTags(seat, item.reply_reference(), box, delivery.tags))
+    return Found::kFailed;
+  if (found == Found::kFound) {
+    item.owner() = delivery.owner;
+    item.access() = delivery.access;
+  }
+  return ReplaceTags(record, delivery.tags) ? Found::kFound : Found::kFailed;
+}
+
+Found MailBase::ReleaseClaim(std::uint32_t box, StoredRecord& record, std::vector<std::uint32_t>& other_boxes) {
+  ItemRecord item(record.bytes);
+  std::vector<std::uint32_t> boxes = item.boxes();
+  if (std::ranges::find(boxes, box) == boxes.end()) return Found::kNone;
+  for (std::uint32_t other : boxes) {
+    if (other == 0 || other == box) continue;
+    other_boxes.push_back(other);
+    if (!SetBoxKeys(true, Tray::kInTray, other, item, false)) return Found::kFailed;
+  }
+  item.box() = 0;
+  if (item.Is(ItemRecord::kSeatFromClaim)) item.seat() = 0;
+  item.flags() |= ItemRecord::kSeveralBoxes;
+  item.owner() = 0;
+  item.access() = 0;
+  return ReplaceTags(record, {}) ? Found::kFound : Found::kFailed;
+}
+
+}  // namespace store

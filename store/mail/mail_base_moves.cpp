@@ -1,0 +1,59 @@
+// How items move between the trays.
+#include "store/mail/mail_base.h"
+
+namespace store {
+
+MailBase::MoveResult MailBase::MoveItem(std::uint32_t message, std::uint16_t recipient, const Move& move) {
+  FileWriteLock lock(*this);
+  StoredRecord record;
+  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFailed) return MoveResult::kFailed;
+  if (found == Found::kNone) return MoveResult::kGone;
+  MoveResult result = MoveRecord(record, move);
+  return result == MoveResult::kMoved && !lock.End() ? MoveResult::kFailed : result;
+}
+
+MailBase::MoveResult MailBase::MoveRecord(StoredRecord& record, const Move& move) {
+  using enum ItemState;
+  auto is_box = [](ItemState state) { return state == kInTray || state == kPending; };
+  ItemRecord item(record.bytes);
+  const ItemState from = move.from, to = move.to;
+  const bool outgoing = item.Is(ItemRecord::kOutgoing), awaits_delivery = item.Is(ItemRecord::kAwaitsDelivery);
+
+  if (item.state() != from) return from == kFiled ? MoveResult::kNotFiled : MoveResult::kElsewhere;
+  if (is_box(from) && item.box() != move.old_box) return MoveResult::kElsewhere;
+  if ((from == kWasteBasket || (from == kOutTray && outgoing)) && item.seat() != move.seat)
+    return MoveResult::kElsewhere;
+  if (from == kOutTray && item.Is(ItemRecord::kHeld)) return MoveResult::kHeld;
+  if ((from == kFiled || from == kWasteBasket) && is_box(to) && outgoing) return MoveResult::kOutgoing;
+  if ((from == to && !is_box(from)) || (from == kOutTray && (to == kPending || (to == kInTray && !awaits_delivery))) ||
+      (to == kOutTray && (is_box(from) || !(outgoing || awaits_delivery))))
+    return MoveResult::kNotAllowed;
+
+  const bool read = item.Is(ItemRecord::kRead);
+  bool done = true;
+  if (is_box(from)) done = SetBoxKeys(false, *TrayKey::OfState(std::uint8_t(from)), move.old_box, item, read);
+  if (from == kOutTray) done = SetOutTrayKey(false, item);
+  if (from == kWasteBasket) done = SetListKeys(false, Tray::kWasteBasket, item.seat(), item);
+  if (to == kWasteBasket) done = done && SetAllListKeys(false, item);
+  if (from == kWasteBasket) done = done && SetAllListKeys(true, item);
+
+  if (from == kFiled && to == kOutTray) NoteSendAttempt(item);
+  if (from == kOutTray && to != kWasteBasket) item.flags() &= std::uint16_t(~ItemRecord::kAwaitsDelivery);
+  // What still waits for its delivery keeps the box that it is for.
+  if (!item.Is(ItemRecord::kAwaitsDelivery)) item.box() = move.new_box;
+  if (!item.Is(ItemRecord::kAwaitsDelivery) || to == kWasteBasket) item.seat() = move.seat;
+  item.state() = to;
+
+  if (from == kOutTray && to == kInTray && item.Is(ItemRecord::kSeveralBoxes)) {
+    item.box() = 0;
+    for (std::uint32_t box : item.boxes()) done = done && SetBoxKeys(true, Tray::kInTray, box, item, false);
+  } else if (is_box(to)) {
+    done = done && SetBoxKeys(true, *TrayKey::OfState(std::uint8_t(to)), move.new_box, item, read);
+  }
+  if (to == kOutTray) done = done && SetOutTrayKey(true, item);
+  if (to == kWasteBasket) done = done && SetListKeys(true, Tray::kWasteBasket, item.seat(), item);
+  return done && SaveItem(record) ? MoveResult::kMoved : MoveResult::kFailed;
+}
+
+}  // namespace store

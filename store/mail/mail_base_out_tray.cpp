@@ -1,0 +1,151 @@
+// The out tray: what waits to be sent, or to be delivered in this household.
+#include "core/records/file_transaction.h"
+#include "store/mail/mail_base.h"
+
+namespace store {
+
+namespace {
+
+constexpr std::uint32_t kFirstWait = 60;  // seconds
+constexpr TrayOrder kOrder = TrayOrder::kArrival;
+
+}  // namespace
+
+bool MailBase::NeedsSending(const ItemRecord& item) {
+  if (item.Is(ItemRecord::kSendLater)) return true;
+  constexpr std::uint16_t kNotSent = Envelope::kDeliveredHere | Envelope::kTakenByLists;
+  return item.Is(ItemRecord::kOutgoing) &&
+         std::ranges::any_of(Envelope(item.envelope()).recipients,
+                             [](const Envelope::Recipient& recipient) { return !(recipient.status & kNotSent); });
+}
+
+bool MailBase::HasNullSender(const ItemRecord& item) { return Envelope(item.envelope()).sender == "<>"; }
+
+void MailBase::NoteSendAttempt(ItemRecord& item) {
+  std::uint32_t seconds = CurrentTime().Seconds() - item.sent().value().Seconds();
+  item.back_off() = static_cast<std::uint8_t>(seconds > 511 ? 255 : seconds / 2);
+}
+
+std::uint32_t MailBase::SecondsUntilDue(const ItemRecord& item, std::uint32_t first_wait) {
+  TimeValue sent = item.sent();
+  if (!sent.IsSet()) return 0;
+  std::int64_t left = (sent + (first_wait + 2 * item.back_off())).Difference(CurrentTime());
+  return left > 0 ? static_cast<std::uint32_t>(left) : 0;
+}
+
+std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemble& reassemble) {
+  std::vector<TrayKey> keys;
+  {
+    FileReadLock lock(*this);
+    TrayKey key(Tray::kOutTray);
+    Found found = lock ? key.Seek(*this, kOrder) : Found::kFailed;
+    for (; found == Found::kFound; found = key.Next(*this, kOrder)) keys.push_back(key);
+    if (found == Found::kFailed) return std::nullopt;
+  }
+
+  std::uint32_t next = 0;
+  bool nobodys = false;  // something to delete that belongs to no seat
+  for (const TrayKey& key : keys) {
+    StoredRecord record;
+    Found found = FindItem(key.message(), key.recipient(), record);
+    if (found == Found::kFailed) return std::nullopt;
+    ItemRecord item(record.bytes);
+    if (found == Found::kNone || item.Is(ItemRecord::kSendLater)) continue;
+    if (std::uint32_t left = force ? 0 : SecondsUntilDue(item, kFirstWait)) {
+      next = next ? std::min(next, left) : left;
+      continue;
+    }
+    // Each by itself, so that other programs needn't wait for all; it may have moved meanwhile.
+    FileTransaction transaction({this, &spool()->file()});
+    found = transaction ? FindItem(key.message(), key.recipient(), record) : Found::kFailed;
+    if (found == Found::kFailed) return std::nullopt;
+    item = ItemRecord(record.bytes);
+    if (found == Found::kNone || item.state() != ItemState::kOutTray) continue;
+    bool delivers = item.Is(ItemRecord::kAwaitsDelivery);
+    std::uint32_t set = delivers && item.recipient() == 2 ? item.set() : 0;
+    if (!(delivers ? DeliverOutTrayItem(record) : FinishRecipients(record, nobodys)) || !transaction.Commit())
+      return std::nullopt;
+    if (set && !reassemble(set)) return std::nullopt;
+  }
+  if (nobodys && !EmptyWasteBasket(0, {})) return std::nullopt;
+  return next;
+}
+
+bool MailBase::FinishRecipients(StoredRecord& record, bool& nobodys) {
+  ItemLists lists{ItemRecord(record.bytes)};
+  Envelope envelope(lists.envelope);
+  bool changed = false, all_finished = true;
+  for (Envelope::Recipient& recipient : envelope.recipients) {
+    if (recipient.status & (Envelope::kDeliveredHere | Envelope::kTakenByLists) &&
+        !(recipient.status & Envelope::kDone)) {
+      recipient.status |= Envelope::kDone;
+      changed = true;
+    }
+    bool finished =
+        recipient.status & (Envelope::kDone | Envelope::kFailed) && !(recipient.status & Envelope::kReportDue);
+    all_finished = all_finished && finished;
+  }
+  if (changed) {
+    lists.envelope = envelope.ToBytes();
+    lists.PutInto(record.bytes);
+  }
+  if (all_finished) return FinishOutTrayItem(record, nobodys);
+  return !changed || (AdjustCounts(true, 0) && SaveItem(record));
+}
+
+bool MailBase::FinishOutTrayItem(StoredRecord& record, bool& nobodys) {
+  ItemRecord item(record.bytes);
+  item.flags() &= std::uint16_t(~ItemRecord::kHeld);
+  if (item.seat() != 0 && !HasNullSender(item)) {
+    std::uint32_t message = item.message();
+    return SetOutTrayKey(false, item) && (item.state() = ItemState::kFiled, SaveItem(record)) &&
+           DeleteStoredCopy(message);
+  }
+  std::uint16_t seat = item.seat();
+  if (MoveRecord(record, {ItemState::kOutTray, ItemState::kWasteBasket, seat}) != MoveResult::kMoved) return false;
+  if (seat == 0) nobodys = true;
+  if (seat != 0 && waste_notice_) waste_notice_();
+  return true;
+}
+
+// The copy that was made for sending goes; the message keeps its text.
+bool MailBase::DeleteStoredCopy(std::uint32_t message) {
+  TextKey key;
+  Found found = FindMessageText(message, false, key);
+  if (found != Found::kFound) return found == Found::kNone;
+  for (found = FindMessageText(message, true, key);
+       found == Found::kFound && key.message() == message && key.kind() == TextKind::kStoredCopy;
+       found = key.Next(*this, kTextIndex))
+    if (!spool()->file().DeleteRecord(key.record()) || !key.Delete(*this, kTextIndex)) return false;
+  return found != Found::kFailed;
+}
+
+// Boxes may have been deleted while the item waited for them; without any, it is filed.
+bool MailBase::DeliverOutTrayItem(StoredRecord& record) {
+  ItemLists lists{ItemRecord(record.bytes)};
+  ItemRecord item(record.bytes);
+  bool several = item.Is(ItemRecord::kSeveralBoxes);
+  std::vector<std::uint32_t> wanted = several ? lists.boxes : std::vector<std::uint32_t>{item.box()};
+  Move move{ItemState::kOutTray, ItemState::kFiled, item.seat()};
+  std::vector<std::uint32_t> boxes;
+  for (std::uint32_t id : wanted) {
+    MailBox box;
+    Found found = id ? FindBox(id, box) : Found::kNone;
+    if (found == Found::kFailed) return false;
+    if (found == Found::kNone) continue;
+    if (boxes.empty() && !(several && item.Is(ItemRecord::kSeatFromClaim))) move.seat = box.owner;
+    boxes.push_back(id);
+  }
+  if (!boxes.empty()) {
+    move.to = ItemState::kInTray;
+    if (!several) move.new_box = boxes.front();
+  }
+  if (several && boxes != lists.boxes) {
+    if (boxes.empty()) item.flags() &= std::uint16_t(~ItemRecord::kSeveralBoxes);
+    lists.boxes = boxes;
+    lists.PutInto(record.bytes);
+  }
+  return MoveRecord(record, move) == MoveResult::kMoved;
+}
+
+}  // namespace store

@@ -1,0 +1,383 @@
+#include "store/mail/mail_base.h"
+
+#include <gtest/gtest.h>
+
+#include "core/base/scripted_prompts.h"
+#include "store/mail/mail_fixture.h"
+
+namespace store {
+namespace {
+
+using enum ItemState;
+using Moved = MailBase::MoveResult;
+
+// ---- Boxes and tags
+
+TEST_F(MailFixture, NamesABoxOnceForEachSeat) {
+  auto work = base.CreateBox("Work", 3);
+  ASSERT_TRUE(work && work->created);
+  auto again = base.CreateBox("work", 3), other = base.CreateBox("work", 4);
+  EXPECT_EQ(again->id, work->id);
+  EXPECT_FALSE(again->created);
+  EXPECT_NE(other->id, work->id);
+  auto longest = base.CreateBox(std::string(300, 'x'), 3);
+  EXPECT_EQ(base.FindBoxByName(3, std::string(400, 'X')), longest->id);
+}
+
+TEST_F(MailFixture, ABoxThatGrowsKeepsItsCountsAndPlaces) {
+  std::uint32_t id = Box(3);
+  AddMessage({.state = kInTray, .seat = 3, .box = id});
+  BoxSettings settings{.ignore_addresses = true, .item_owner = 7, .item_access = 2, .tags = {4, 5, 6}};
+  ASSERT_TRUE(base.UpdateBox(id, settings));
+  ASSERT_TRUE(base.RenameBox(id, std::string(300, 'n')));
+  MailBox box;
+  ASSERT_EQ(base.FindBox(id, box), Found::kFound);
+  EXPECT_EQ(box.settings, settings);
+  EXPECT_EQ(box.name, std::string(255, 'n'));
+  EXPECT_EQ(box.items, 1u);
+  EXPECT_EQ(base.FindBoxByName(3, box.name), id);
+  EXPECT_EQ(base.GetSeatBoxes(3)->size(), 1u);
+}
+
+TEST_F(MailFixture, DeletesOnlyEmptyBoxes) {
+  std::uint32_t full = Box(3), empty = Box(3);
+  TestItem item = AddMessage({.state = kInTray, .seat = 3, .box = full});
+  EXPECT_EQ(base.DeleteSeatBoxes(3), false);
+  EXPECT_TRUE(base.DeleteBox(full));
+  EXPECT_EQ(base.GetSeatBoxes(3)->size(), 2u);
+  ASSERT_EQ(MoveTo(item, kWasteBasket, 3), Moved::kMoved);
+  EXPECT_EQ(base.DeleteSeatBoxes(3), true);
+  EXPECT_EQ(base.FindBoxByName(3, "Box " + std::to_string(empty)), 0u);
+}
+
+TEST_F(MailFixture, GivesEachSeatOneDefaultBox) {
+  std::uint32_t first = Box(2), second = Box(2);
+  auto made = base.EnsureSeatBoxes(3);
+  ASSERT_TRUE(made);
+  EXPECT_EQ((*made)[2], 0u);
+  for (std::uint16_t seat : {1, 3}) {
+    auto boxes = base.GetSeatBoxes(seat);
+    ASSERT_EQ(boxes->size(), 1u);
+    EXPECT_EQ(boxes->front().name, "mailbox");
+    EXPECT_TRUE(boxes->front().is_default);
+  }
+  auto is_default = [&](std::uint32_t id) {
+    MailBox box;
+    return base.FindBox(id, box) == Found::kFound && box.is_default;
+  };
+  EXPECT_NE(is_default(first), is_default(second));
+  EXPECT_EQ(*base.EnsureSeatBoxes(3), std::vector<std::uint32_t>(4));
+}
+
+TEST_F(MailFixture, ListsTagsByName) {
+  for (const char* name : {"beta", "Alpha", "alp",
+                           "\xE4"
+                           "a",
+                           "B"})
+    ASSERT_TRUE(base.WriteNamedEntry(name, 1, {2, 3}));
+  auto everyone = base.WriteNamedEntry("alpha", kEveryone, {2, 3});
+  EXPECT_TRUE(everyone->created);
+  EXPECT_FALSE(base.WriteNamedEntry("ALPHA", 1, {})->created);
+  Tag tag;
+  ASSERT_EQ(base.FindTagById(everyone->id, tag), Found::kFound);
+  EXPECT_TRUE(tag.access.empty());
+  std::string names;
+  ASSERT_TRUE(base.VisitTags([&](const Tag& tag) {
+    names += tag.name + ",";
+    return true;
+  }));
+  EXPECT_EQ(names,
+            "alp,Alpha,alpha,B,beta,\xE4"
+            "a,");
+  ASSERT_TRUE(base.ReplaceTag({everyone->id, 4, "zeta", {1}}));
+  EXPECT_EQ(base.FindTagByName("zeta", 4), everyone->id);
+  EXPECT_EQ(base.FindTagByName("alpha", kEveryone), 0u);
+}
+
+// ---- Rules
+
+struct RuleLog : RuleSink {
+  std::vector<std::string> rules;
+  std::map<std::uint16_t, std::uint32_t> boxes;
+  int loaded = 0;
+
+  void BeginRules() override {
+    rules.clear();
+    boxes.clear();
+  }
+  void AddRule(std::uint32_t, std::uint16_t, const RuleText& rule) override { rules.push_back(rule.text); }
+  void AddDefaultBox(std::uint16_t seat, std::uint32_t box) override { boxes[seat] = box; }
+  void EndRules() override { ++loaded; }
+};
+
+std::vector<RuleText> Rules(char letter, int count, std::size_t length) {
+  std::vector<RuleText> rules;
+  for (int i = 0; i < count; ++i) rules.push_back({2, 0, 0, std::string(length, letter) + std::to_string(i)});
+  return rules;
+}
+
+TEST_F(MailFixture, KeepsRulesInTheirOrder) {
+  // Free records of many places, so that new ones lie anywhere.
+  for (int i = 0; i < 12; ++i) ASSERT_TRUE(base.ReplaceRules(100 + i, 1, Rules('x', 1, 7000)));
+  for (int i : {3, 1, 7, 9, 5}) ASSERT_TRUE(base.ReplaceRules(100 + i, 1, {}));
+  std::vector<RuleText> wanted = Rules('r', 9, 5000);
+  ASSERT_TRUE(base.ReplaceRules(RuleSink::kRouteing, 0, wanted));
+  ASSERT_TRUE(base.ReplaceRulePages(true, Rules('e', 9, 5000)));
+  RuleLog log;
+  ASSERT_TRUE(base.LoadRules(log));
+  ASSERT_EQ(log.rules.size(), 7u + 9 + 9);
+  for (int i = 0; i < 9; ++i) {
+    EXPECT_EQ(log.rules[7 + i].back(), '0' + i);
+    EXPECT_EQ(log.rules[16 + i], wanted[i].text);
+  }
+  EXPECT_FALSE(base.ReplaceRulePages(false, Rules('m', 257, 8000)));
+}
+
+TEST_F(MailFixture, TheOtherProgramLoadsChangedRulesOnce) {
+  TestSpool other_spool;
+  MailBase other(cipher);
+  ASSERT_TRUE(other_spool.Open(folder.Path("MSPOOL")));
+  ASSERT_TRUE(other.Open(folder.Path("MAILBASE"), IndexedFile::kCommit | IndexedFile::kQuiet, other_spool));
+  RuleLog log;
+  EXPECT_EQ(other.RefreshRules(log), true);
+  EXPECT_EQ(other.RefreshRules(log), false);
+  ASSERT_TRUE(base.ReplaceRules(5, 1, Rules('a', 2, 10)));
+  EXPECT_EQ(other.RefreshRules(log), true);
+  EXPECT_EQ(log.rules.size(), 2u);
+  EXPECT_EQ(other.RefreshRules(log), false);
+  EXPECT_EQ(log.loaded, 2);
+}
+
+// ---- Items
+
+TEST_F(MailFixture, MovesItemsWhereTheyMayGo) {
+  struct Case {
+    ItemState from;
+    std::uint16_t flags;
+    ItemState to;
+    Moved result;
+    std::string home, other;  // items, unread, pending
+  };
+  const std::uint16_t kOut = ItemRecord::kOutgoing, kAwaits = ItemRecord::kAwaitsDelivery;
+  const std::string kNone = "0 0 0";
+  for (const Case& c : std::vector<Case>{
+           {kInTray, 0, kInTray, Moved::kMoved, kNone, "1 1 0"},
+           {kInTray, ItemRecord::kRead, kPending, Moved::kMoved, kNone, "0 0 1"},
+           {kInTray, 0, kFiled, Moved::kMoved, kNone, kNone},
+           {kInTray, 0, kOutTray, Moved::kNotAllowed, "1 1 0", kNone},
+           {kPending, 0, kInTray, Moved::kMoved, kNone, "1 1 0"},
+           {kPending, 0, kWasteBasket, Moved::kMoved, kNone, kNone},
+           {kFiled, 0, kPending, Moved::kMoved, kNone, "0 0 1"},
+           {kFiled, kOut, kInTray, Moved::kOutgoing, kNone, kNone},
+           {kFiled, kOut, kOutTray, Moved::kMoved, kNone, kNone},
+           {kFiled, 0, kOutTray, Moved::kNotAllowed, kNone, kNone},
+           {kOutTray, kOut, kFiled, Moved::kMoved, kNone, kNone},
+           {kOutTray, kOut, kInTray, Moved::kNotAllowed, kNone, kNone},
+           {kOutTray, std::uint16_t(kOut | ItemRecord::kHeld), kFiled, Moved::kHeld, kNone, kNone},
+           {kOutTray, kAwaits, kInTray, Moved::kMoved, kNone, "1 1 0"},
+           {kWasteBasket, 0, kInTray, Moved::kMoved, kNone, "1 1 0"},
+           {kWasteBasket, kOut, kInTray, Moved::kOutgoing, kNone, kNone},
+           {kWasteBasket, kOut, kOutTray, Moved::kMoved, kNone, kNone},
+           {kWasteBasket, 0, kWasteBasket, Moved::kNotAllowed, kNone, kNone},
+       }) {
+    SCOPED_TRACE(testing::Message() << int(c.from) << " to " << int(c.to) << ", flags " << c.flags);
+    std::uint32_t home = Box(3), other = Box(3);
+    bool boxed = c.from == kInTray || c.from == kPending;
+    TestItem item = AddMessage({.state = c.from, .flags = c.flags, .seat = 3, .box = boxed ? home : 0, .tags = {8, 9}});
+    EXPECT_EQ(MoveTo(item, c.to, 3, boxed ? home : 0, other), c.result);
+    EXPECT_EQ(Counts(home), c.home);
+    EXPECT_EQ(Counts(other), c.other);
+    ExpectSound();
+  }
+}
+
+TEST_F(MailFixture, AnotherProgramsMoveIsNoticed) {
+  std::uint32_t home = Box(3);
+  TestItem item = AddMessage({.state = kInTray, .seat = 3, .box = home});
+  EXPECT_EQ(MoveTo(item, kFiled, 3, home + 1), Moved::kElsewhere);
+  EXPECT_EQ(base.MoveItem(item.message, 1, {kFiled, kInTray, 3, 0, home}), Moved::kNotFiled);
+  EXPECT_EQ(base.MoveItem(item.message, 2, {kInTray, kFiled, 3, home}), Moved::kGone);
+  EXPECT_EQ(Counts(home), "1 1 0");
+}
+
+TEST_F(MailFixture, WhoReadsAnItemOfSeveralBoxesHasItAlone) {
+  std::uint32_t one = Box(3), two = Box(4);
+  ASSERT_TRUE(base.UpdateBox(two, {.item_owner = 4, .item_access = 2, .tags = {5, 6}}));
+  TestItem item = AddMessage(
+      {.state = kInTray, .flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim, .boxes = {one, two}});
+  EXPECT_EQ(Counts(one) + Counts(two), "1 1 01 1 0");
+
+  auto read = base.SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, item.message, 1, 4, two);
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->other_boxes, std::vector{one});
+  EXPECT_EQ(Counts(one) + Counts(two), "0 0 01 0 0");
+  StoredRecord record = Load(item);
+  EXPECT_EQ(ItemRecord(record.bytes).tags(), (std::vector<std::uint32_t>{5, 6}));
+  EXPECT_EQ(ItemRecord(record.bytes).access(), 2);
+  EXPECT_EQ(ItemRecord(record.bytes).seat(), 4);
+  ExpectSound();
+
+  auto unread = base.SetItemFlags(0, ItemRecord::kRead, item.message, 1, 4, two);
+  ASSERT_TRUE(unread);
+  EXPECT_EQ(unread->other_boxes, std::vector{one});
+  EXPECT_EQ(Counts(one) + Counts(two), "1 1 01 1 0");
+  EXPECT_EQ(base.IsTagInUse(5), false);
+  ExpectSound();
+}
+
+TEST_F(MailFixture, AReplyTakesTheTagsOfWhatItAnswers) {
+  std::uint32_t box = Box(3);
+  ASSERT_TRUE(base.UpdateBox(box, {.item_access = 1, .tags = {6, 7}}));
+  TestItem sent = AddMessage({.state = kFiled, .flags = ItemRecord::kOutgoing, .seat = 3, .tags = {5, 6}, .access = 2});
+  auto delivery = base.PrepareDelivery(0, 3, IdOf(sent), box);
+  ASSERT_TRUE(delivery);
+  EXPECT_EQ(delivery->tags, (std::vector<std::uint32_t>{5, 6, 7}));
+  EXPECT_EQ(delivery->owner, 3);
+  EXPECT_EQ(delivery->access, 1);  // the box asks for more than what was sent
+  EXPECT_EQ(base.PrepareDelivery(0, 4, IdOf(sent), box)->tags, (std::vector<std::uint32_t>{6, 7}));
+  EXPECT_EQ(base.PrepareDelivery(0, 3, "", box)->tags, (std::vector<std::uint32_t>{6, 7}));
+}
+
+// ---- The out tray
+
+std::string Sent(std::vector<std::uint16_t> statuses, const std::string& sender = "<me@example.com>") {
+  Envelope envelope;
+  envelope.sender = sender;
+  for (std::uint16_t status : statuses) envelope.recipients.push_back({.status = status});
+  return envelope.ToBytes();
+}
+
+TEST_F(MailFixture, AMessageLeavesTheOutTrayWhenAllHaveIt) {
+  const std::uint16_t kHere = Envelope::kDeliveredHere, kDone = Envelope::kDone;
+  struct Case {
+    std::string envelope;
+    std::uint16_t seat;
+    std::optional<ItemState> state;
+  };
+  for (const Case& c : std::vector<Case>{
+           {Sent({kHere, std::uint16_t(kDone | 1)}), 3, kFiled},
+           {Sent({kHere, 0}), 3, kOutTray},
+           {Sent({kHere, std::uint16_t(Envelope::kFailed | Envelope::kReportDue)}), 3, kOutTray},
+           {Sent({kHere}, "<>"), 3, kWasteBasket},
+           {Sent({kHere}), 0, std::nullopt},
+       }) {
+    TestItem item = AddMessage(
+        {.state = kOutTray, .flags = ItemRecord::kOutgoing, .seat = c.seat, .envelope = c.envelope, .texts = 2});
+    ASSERT_EQ(base.ProcessOutTray(true, {}), 0u);
+    StoredRecord record;
+    bool found = base.FindItem(item.message, 1, record) == Found::kFound;
+    EXPECT_EQ(found ? std::optional(ItemRecord(record.bytes).state().value()) : std::nullopt, c.state);
+    if (found) {
+      EXPECT_TRUE(Envelope(ItemRecord(record.bytes).envelope()).recipients[0].status & kDone);
+    }
+    TextKey key;
+    EXPECT_EQ(base.FindMessageText(item.message, false, key), found ? Found::kFound : Found::kNone);
+    if (found) {
+      ASSERT_EQ(base.FindMessageText(item.message, true, key), Found::kFound);
+      EXPECT_EQ(key.kind(), c.state == kFiled ? TextKind::kWhole : TextKind::kStoredCopy);
+    }
+    ExpectSound();
+  }
+}
+
+TEST_F(MailFixture, WaitsLongerAfterEachAttempt) {
+  TestItem item = AddMessage({.state = kFiled,
+                              .flags = ItemRecord::kOutgoing,
+                              .seat = 3,
+                              .sent = TimeValue(CurrentTime().Seconds() - 100),
+                              .envelope = Sent({0})});
+  ASSERT_EQ(MoveTo(item, kOutTray, 3), Moved::kMoved);
+  auto wait = base.ProcessOutTray(false, {});
+  ASSERT_TRUE(wait);
+  EXPECT_NEAR(*wait, 60, 1);
+}
+
+TEST_F(MailFixture, DeliversToTheBoxesThatAreStillThere) {
+  std::uint32_t gone = Box(3), one = Box(3), two = Box(3);
+  const std::uint16_t kAwaits = ItemRecord::kAwaitsDelivery;
+  TestItem single = AddMessage({.state = kOutTray, .flags = kAwaits, .box = one, .set = 77, .recipient = 2});
+  TestItem several = AddMessage(
+      {.state = kOutTray, .flags = std::uint16_t(kAwaits | ItemRecord::kSeveralBoxes), .boxes = {gone, one, two}});
+  TestItem lost = AddMessage({.state = kOutTray, .flags = kAwaits, .box = gone});
+  ASSERT_TRUE(base.DeleteBox(gone));
+  std::vector<std::uint32_t> sets;
+  ASSERT_EQ(base.ProcessOutTray(true, [&](std::uint32_t set) { return sets.push_back(set), true; }), 0u);
+  EXPECT_EQ(sets, std::vector{SetOf(77)});
+  EXPECT_EQ(Counts(one) + Counts(two), "2 2 01 1 0");
+  StoredRecord record = Load(single);
+  EXPECT_EQ(ItemRecord(record.bytes).seat(), 3);
+  record = Load(several);
+  EXPECT_EQ(ItemRecord(record.bytes).boxes(), (std::vector{one, two}));
+  record = Load(lost);
+  EXPECT_EQ(ItemRecord(record.bytes).state(), kFiled);
+  ExpectSound();
+}
+
+// ---- Waste baskets
+
+TEST_F(MailFixture, EmptyingLeavesNoTraces) {
+  std::vector<TestItem> items;
+  for (int i = 0; i < 25; ++i) items.push_back(AddMessage({.state = kWasteBasket, .seat = 3, .tags = {4}, .set = 5}));
+  AddMessage({.state = kWasteBasket, .seat = 4});
+  std::vector<unsigned> reports;
+  auto emptied =
+      base.EmptyWasteBasket(3, {.progress = [&](unsigned deleted) { return reports.push_back(deleted), false; }});
+  EXPECT_EQ(emptied->deleted, 25u);
+  EXPECT_EQ(reports, (std::vector<unsigned>{10, 20, 25}));
+  ASSERT_EQ(base.EmptyWasteBasket(4, {})->deleted, 1u);
+  ExpectNoTraces();
+}
+
+TEST_F(MailFixture, KeepsWhatIsOnTheServer) {
+  TestItem kept = AddMessage({.second_flags = ItemRecord::kMirrored, .state = kWasteBasket, .seat = 3});
+  AddMessage({.state = kWasteBasket, .seat = 3});
+  auto emptied = base.EmptyWasteBasket(3, {});
+  EXPECT_EQ(emptied->deleted, 1u);
+  EXPECT_EQ(emptied->mirrored, (std::map<std::string, std::vector<std::uint32_t>>{{"example.com", {kept.message}}}));
+  EXPECT_EQ(base.EmptyWasteBasket(3, {.only = {{kept.message}}})->deleted, 1u);
+}
+
+TEST_F(MailFixture, OneCopyLessLeavesTheOtherWhole) {
+  TestItem item = AddMessage({.state = kWasteBasket, .seat = 3, .copies = 2});
+  ASSERT_EQ(base.MoveItem(item.message, 2, {kWasteBasket, kFiled, 3}), Moved::kMoved);
+  EXPECT_EQ(base.EmptyWasteBasket(3, {})->deleted, 1u);
+  ExpectSound();
+  std::string subject;
+  ASSERT_TRUE(base.GetSubject(ItemRecord(Load({item.message, 2}).bytes).subject(), subject));
+  EXPECT_EQ(subject, "Subject " + IdOf(item));
+}
+
+// ---- Fragments
+
+TEST_F(MailFixture, FindsACompleteSet) {
+  auto add = [&](std::uint16_t number, bool last, int set, int arrival, std::uint32_t sender = 0) {
+    return AddMessage({.state = kFiled,
+                       .arrival = TimeValue(arrival),
+                       .set = set,
+                       .fragment = std::uint16_t(number | (last ? ItemRecord::kLastFragment : 0)),
+                       .sender = sender})
+        .message;
+  };
+  std::uint32_t three = add(3, true, 1, 10), one = add(1, false, 1, 30);
+  EXPECT_TRUE(base.CollectFragmentSet(SetOf(1), true, false, false)->messages.empty());
+  std::uint32_t two = add(2, false, 1, 20);
+  auto set = base.CollectFragmentSet(SetOf(1), true, false, false);
+  EXPECT_EQ(set->messages, (std::vector{one, two, three}));
+  EXPECT_EQ(set->earliest, 3);
+  EXPECT_EQ(set->latest, 1);
+  EXPECT_EQ(base.GetFragments(two, true), set->messages);
+
+  ASSERT_TRUE(base.DiscardMessages({two}));
+  EXPECT_TRUE(base.CollectFragmentSet(SetOf(1), true, false, false)->messages.empty());
+
+  // Subjects are written by anyone: only what one sender has numbered belongs together.
+  std::uint32_t mine = add(1, false, -2, 1, 1);
+  add(2, true, -2, 2, 2);
+  EXPECT_TRUE(base.CollectFragmentSet(SetOf(-2), true, false, false)->messages.empty());
+  std::uint32_t rest = add(2, true, -2, 3, 1);
+  EXPECT_EQ(base.CollectFragmentSet(SetOf(-2), true, false, false)->messages, (std::vector{mine, rest}));
+  ExpectSound();
+}
+
+}  // namespace
+}  // namespace store

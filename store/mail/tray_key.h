@@ -1,0 +1,73 @@
+// The lists in which a mail base keeps its items, and their keys. Each list has one index by arrival and one by date
+// sent; within an index, the items of one owner lie together, in the order of their times.
+//
+//   TrayKey key(Tray::kInTray, box_id);
+//   key.MoveToEnd();                                   the newest first
+//   for (Found found = key.Prev(base, TrayOrder::kArrival); ...
+//
+//   0  u16  number of the copy       out tray:  0  u16  sending seat
+//   2  u32  message number                      2  u16  number of the copy
+//   6  i8   zone of the date sent               4  u32  message number
+//   7  u32  time
+//  11       owner: u32 mail box, tag or mailing list; u16 seat of a waste basket; none for all items
+#pragma once
+
+#include <optional>
+
+#include "store/records/item_record.h"
+#include "store/records/stored_key.h"
+
+namespace store {
+
+enum class Tray : std::uint8_t { kAll = 1, kInTray, kPending, kOutTray, kWasteBasket, kTag, kMailList };
+enum class TrayOrder { kArrival, kSent };
+
+class TrayKey {
+ public:
+  // The start of that owner's list.
+  explicit TrayKey(Tray tray = Tray::kAll, std::uint32_t owner = 0);
+  static TrayKey OfItem(Tray tray, std::uint32_t owner, const ItemRecord& item, TrayOrder order);
+
+  static unsigned IndexOf(Tray tray, TrayOrder order);
+  static std::size_t LengthOf(Tray tray);
+  static std::optional<Tray> OfState(std::uint8_t state);
+  static ItemState StateOf(Tray tray);
+
+  Tray tray() const { return tray_; }
+  std::uint32_t owner() const;
+  std::uint16_t recipient() const { return LoadLittle<std::uint16_t>(&bytes_[IsOutTray() ? 2 : 0]); }
+  std::uint32_t message() const { return LoadLittle<std::uint32_t>(&bytes_[IsOutTray() ? 4 : 2]); }
+  TimeValue time() const;  // none in the out tray
+  std::int8_t zone() const { return IsOutTray() ? std::int8_t{} : LoadLittle<std::int8_t>(&bytes_[6]); }
+  bool SameOwner(const TrayKey& other) const { return tray_ == other.tray_ && owner() == other.owner(); }
+
+  void SetOwner(std::uint32_t owner);
+  void SetItem(std::uint32_t message, std::uint16_t recipient);
+  void SetTime(TimeValue time, std::int8_t zone);
+  // To either side of the owner's list. The out tray isn't ordered by owner.
+  void MoveToStart() { MoveTo('\0'); }
+  void MoveToEnd() { MoveTo('\xFF'); }
+
+  std::span<char> bytes() { return {bytes_.data(), LengthOf(tray_)}; }
+  std::span<const char> bytes() const { return {bytes_.data(), LengthOf(tray_)}; }
+
+  // In the whole index: compare the owner.
+  [[nodiscard]] Found Seek(IndexedFile& file, TrayOrder order) { return file.SeekKey(IndexOf(tray_, order), bytes()); }
+  [[nodiscard]] Found Next(IndexedFile& file, TrayOrder order) { return file.NextKey(IndexOf(tray_, order), bytes()); }
+  [[nodiscard]] Found Prev(IndexedFile& file, TrayOrder order) { return file.PrevKey(IndexOf(tray_, order), bytes()); }
+
+  bool operator==(const TrayKey&) const = default;
+
+ private:
+  bool IsOutTray() const { return tray_ == Tray::kOutTray; }
+  void MoveTo(char fill);
+
+  Tray tray_;
+  std::array<char, 15> bytes_{};
+};
+
+// Local times of one moment lie within 14 hours of it.
+inline TimeValue ZoneLow(TimeValue time) { return time - 50400; }
+inline TimeValue ZoneHigh(TimeValue time) { return time + 50400; }
+
+}  // namespace store

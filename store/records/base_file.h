@@ -1,0 +1,82 @@
+// What the mail base and the news base have in common: the messages they know, and where their texts lie in the spool.
+//
+// A message is known by its Message-ID and gets a number. Its record lives while a copy is held here or another message
+// mentions it; its texts live while a copy is held.
+//
+//   index 2  texts in the spool (TextKey)
+//         3  message records by the hash of their Message-ID
+//         4  message records by number
+//
+// The files that belong to a base (spool, groups, address book) remember when it was made and how far it had changed,
+// and are refused beside another one or an older copy.
+#pragma once
+
+#include "store/records/message_record.h"
+#include "store/records/paired_spool.h"
+#include "store/records/record_file.h"
+#include "store/records/text_key.h"
+
+namespace store {
+
+class BaseFile : public RecordFile {
+ public:
+  using RecordFile::RecordFile;
+
+  TimeValue GetCreationTime() const;
+  PairedSpool* spool() const { return spool_; }
+
+  // Whether the companion, which recorded these two, belongs to this base. Says on the companion what is wrong.
+  [[nodiscard]] bool CheckCompanion(IndexedFile& companion, TimeValue created, std::uint32_t change_counter);
+
+  // A count of changes to what programs derive from the base, such as their tables of rules.
+  [[nodiscard]] bool BumpChangeSerial();
+  [[nodiscard]] std::optional<std::uint32_t> ReadChangeSerial();
+  // Whether it moved since last_seen, which follows it.
+  [[nodiscard]] std::optional<bool> PollChangeSerial(std::uint32_t& last_seen);
+
+  // A Message-ID may be given with its angle brackets or without.
+  struct KnownMessage {
+    std::uint32_t number = 0;  // 0 for an unknown one
+    std::uint16_t flags = 0;
+    TimeValue time;
+  };
+  [[nodiscard]] std::optional<KnownMessage> FindByMessageId(std::string_view message_id);
+  [[nodiscard]] std::optional<KnownMessage> AddMessage(std::string_view message_id, std::uint16_t flags, int holders,
+                                                       TimeValue time);
+  [[nodiscard]] std::optional<KnownMessage> AddReference(std::string_view message_id, int mentions = 1);
+  [[nodiscard]] Found FindMessageNumber(std::uint32_t number, StoredRecord& record);
+  struct MessageIdText {
+    std::string text;  // with its angle brackets; "" for an unknown number
+    std::uint16_t flags = 0;
+  };
+  [[nodiscard]] std::optional<MessageIdText> GetMessageIdText(std::uint32_t number);
+  // One holder less, or one mention. The last holder takes the texts along.
+  [[nodiscard]] bool ReleaseMessage(bool with_text, std::uint32_t number);
+
+  [[nodiscard]] bool AddTextEntry(const TextKey& key) { return key.Add(*this, kTextIndex); }
+  // The first block of a message's text, then its next ones. A stored copy counts only when it is preferred.
+  [[nodiscard]] Found FindMessageText(std::uint32_t number, bool prefer_stored, TextKey& key);
+  [[nodiscard]] Found NextMessageText(TextKey& key);
+  [[nodiscard]] bool DeleteMessageTexts(std::uint32_t number);
+
+ protected:
+  [[nodiscard]] bool CreateBase(std::string_view path, std::string_view title, unsigned index_count,
+                                std::uint16_t flags, std::uint16_t lock_order, PairedSpool& spool);
+  [[nodiscard]] bool OpenBase(std::string_view path, unsigned index_count, std::uint16_t flags,
+                              std::uint16_t lock_order, PairedSpool& spool, bool* not_found = nullptr);
+
+  virtual std::uint16_t FileVersion() const = 0;
+  virtual std::size_t ChangeSerialOffset() const = 0;                        // in the header
+  virtual bool OnTextsReleased(std::uint32_t /*number*/) { return true; }    // the last text of a message is gone
+  virtual bool OnMessageReleased(std::uint32_t /*number*/) { return true; }  // its record, too
+
+ private:
+  std::optional<KnownMessage> StoreMessageRecord(std::string_view message_id,
+                                                 const std::function<void(MessageRecord&)>& change);
+  Found FindMessageId(std::string_view bare_id, StoredRecord& record);
+
+  PairedSpool* spool_ = nullptr;
+  TimeValue created_;
+};
+
+}  // namespace store

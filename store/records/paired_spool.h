@@ -1,0 +1,19 @@
+// What a base needs of the spool that keeps the texts of its messages.
+#pragma once
+
+#include "core/records/indexed_file.h"
+#include "store/names.h"
+
+namespace store {
+
+class PairedSpool {
+ public:
+  virtual ~PairedSpool() = default;
+
+  // Its records are the blocks of text. Its lock comes after the base's.
+  virtual IndexedFile& file() = 0;
+  // One message less has its text here. Called under the writer lock.
+  [[nodiscard]] virtual bool UncountMessage() = 0;
+};
+
+}  // namespace store

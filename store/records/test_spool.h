@@ -1,0 +1,20 @@
+// A spool for tests of what stands above the bases: texts are plain records.
+#pragma once
+
+#include "store/records/paired_spool.h"
+
+namespace store {
+
+class TestSpool : public IndexedFile, public PairedSpool {
+ public:
+  bool Create(const std::string& path) {
+    return IndexedFile::Create(path, "Test Spool", 2, 128, kCommit, 4) && EndWrite();
+  }
+  bool Open(const std::string& path) { return IndexedFile::Open(path, 2, kCommit, 4) && EndRead(); }
+  IndexedFile& file() override { return *this; }
+  bool UncountMessage() override { return ++uncounted, true; }
+
+  int uncounted = 0;
+};
+
+}  // namespace store
