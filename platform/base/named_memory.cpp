@@ -95,7 +95,10 @@ bool NamedMemory::Map(std::size_t size) {
 }
 
 NamedMemory::~NamedMemory() {
-  if (fd_ < 0) return std::free(data_);
+  if (fd_ < 0) {
+    std::free(data_);
+    return;
+  }
   if (data_) munmap(data_, size_);
   if (!entry_.empty()) {
     SessionFolder& session = SessionFolder::Get();
