@@ -23,7 +23,7 @@ using namespace layout;
 const DialogTable kSetupPage{
     IDD_SETUP,
     "",
-    {.page = true},
+    {.page = true, .width = 150},  // its texts are broken to fit
     Label{"The parameters below show the location and executable for your game."},
     Row{Label{"Game &Exe:"}, Edit{IDC_GAME_EXE}},
     Row{Label{"Game &Path:"}, Edit{IDC_GAME_PATH}},

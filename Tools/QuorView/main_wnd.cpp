@@ -27,16 +27,17 @@ namespace {
 
 using namespace layout;
 
-// LayoutMainWindow gives all of them their places; buttons and the status line keep their heights.
+// LayoutMainWindow gives all of them their places; buttons and the status line keep their heights. The pages lie on the
+// tab control and so come first; with the tree and the tabs behind the buttons, Tab leads from the tabs into the page.
 const DialogTable kMainWindow{
     IDD_MAIN,
     "Tessaril - QuorView",
     {.styles = WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX | WS_CLIPCHILDREN, .width = 399, .height = 240},
     Picture{IDC_BANNER, IDB_BANNER},
-    Tree{IDC_TREE}.At(0, 40, 160, 160),
-    Tabs{IDC_TABS}.At(160, 40, 239, 160).Style(WS_CLIPSIBLINGS),  // the pages lie on it
     Button{IDC_REFRESH, "&Refresh"}.At(0, 200, 160, 16),
     Button{IDC_JOIN, "&Join Game"}.At(160, 200, 239, 16).Disabled(),
+    Tree{IDC_TREE}.At(0, 40, 160, 160),
+    Tabs{IDC_TABS}.At(160, 40, 239, 160).Style(WS_CLIPSIBLINGS),
     Picture{IDC_GOOD, IDB_GOOD},
     Picture{IDC_FAILURE, IDB_FAILURE}.Hidden(),
     Label{IDC_STATUS, ""}.Plain().Style(SS_CENTERIMAGE).At(20, 220, 300, 15),
@@ -292,13 +293,13 @@ void OnInitDialog(HWND window) {
   TabCtrl_InsertItem(Control(IDC_TABS), kDetailsTab, LoadString(IDS_GAME_DETAILS));
   report_page = CreateReportPage(window);
   setup_page = CreateSetupPage(window);
-  // In front of the tab control, which they lie on.
   for (HWND page : {setup_page, report_page})
-    SetWindowPos(page, Control(IDC_TREE), 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    SetWindowPos(page, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
   DescribeRoot();
   items.emplace(Control(IDC_TREE));
   LayoutMainWindow();
   ShowPage(false);
+  SetFocus(Control(IDC_TREE));
 }
 
 LRESULT MainWndProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
@@ -306,7 +307,7 @@ LRESULT MainWndProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
   switch (message) {
     case WM_INITDIALOG:
       OnInitDialog(window);
-      return true;
+      return false;  // the focus stays in the tree
     case WM_SIZE:
       if (items) LayoutMainWindow();
       return 0;
