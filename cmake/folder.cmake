@@ -193,7 +193,7 @@ function(pack_texts)
         list(APPEND pictures ${found})
       endif()
     endforeach()
-    if(platform_base IN_LIST libraries)
+    if(texts OR pictures)
       set(packed ${CMAKE_BINARY_DIR}/packed/${program}.cpp)
       add_custom_command(OUTPUT ${packed} COMMAND pack ${packed} ${texts} ${pictures}
                          DEPENDS pack ${texts} ${pictures} DEPFILE ${packed}.d VERBATIM)

@@ -46,7 +46,7 @@ Work& Shared() {
 }
 
 std::optional<std::string> ReadWholeFile(const std::string& path) {
-  HANDLE file = CreateFile(path, GENERIC_READ, 0, OPEN_EXISTING);
+  HANDLE file = CreateFile(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
   if (file == INVALID_HANDLE_VALUE) return {};
   std::string text;
   char piece[4096];

@@ -10,6 +10,7 @@
 #include "Tools/QuorView/quorview.h"
 #include "Tools/QuorView/texts.h"
 #include "Tools/Shared/shedwork_util.h"
+#include "platform/base/file.h"
 #include "platform/base/resources.h"
 #include "platform/window/common_dialogs.h"
 #include "platform/window/controls.h"
@@ -49,6 +50,10 @@ bool searching = false;
 void Browse(HWND page) {
   CFileDialog dialog;
   dialog.owner = MainWindow();
+  dialog.title = LoadString(IDS_NAME);
+  dialog.flags = OFN_FILEMUSTEXIST;
+  dialog.folder = GetDlgItemText(page, IDC_GAME_PATH);
+  if (dialog.folder.empty()) dialog.folder = GetCurrentDirectory();
   if (dialog.DoModal() != IDOK) return;
   const std::size_t slash = dialog.path.rfind('/');
   SetDlgItemText(page, IDC_GAME_EXE, dialog.path.substr(slash + 1));

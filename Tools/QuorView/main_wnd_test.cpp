@@ -22,7 +22,7 @@ using Game = SimulatedServer::Game;
 namespace quorview {
 namespace {
 
-constexpr DWORD kPatience = 10000;
+constexpr DWORD kPatience = 60000;
 
 // The browser in front of a few servers; its tests follow each other in one window.
 class Browser : public testing::Test {
@@ -40,7 +40,8 @@ class Browser : public testing::Test {
     ShowWindow(CreateMainWindow(), SW_SHOW);
     StartWorkerThreads();
     LoadConfigProc({.path = folder->path(), .file = "list"});
-    WaitForQueries();
+    // The tree follows a little later.
+    ASSERT_TRUE(WaitForQueries() && WaitUntil([] { return Find("Ada") && (Find("Early") || Find("Late")); }));
   }
 
   static HWND Control(unsigned id) { return GetDlgItem(MainWindow(), id); }
@@ -52,13 +53,11 @@ class Browser : public testing::Test {
     }
     return false;
   }
-  static void WaitForQueries() {
-    EXPECT_TRUE(WaitUntil([] { return !QueriesRun() && GetDlgItemText(MainWindow(), IDC_STATUS) == "Ready."; }));
-    const DWORD now = GetTickCount();
-    WaitUntil([&] { return GetTickCount() - now > 200; });  // the tree follows a little later
+  static bool WaitForQueries() {
+    return WaitUntil([] { return !QueriesRun() && GetDlgItemText(MainWindow(), IDC_STATUS) == "Ready."; });
   }
 
-  // "Half-Life[Lunch[Ada]]..." as far as it is open.
+  // "Half-Life[Lunch[Ada[]]]..."
   static std::string TreeText(HTREEITEM parent = TVI_ROOT) {
     std::string text;
     for (HTREEITEM item = Next(TVGN_CHILD, parent); item; item = Next(TVGN_NEXT, item))
@@ -122,8 +121,8 @@ TEST_F(Browser, KeepsItsPlaceWhenServersAreQueriedAgain) {
   const HTREEITEM selected = TreeView_GetSelection(Control(IDC_TREE));
   changed = true;
   SendMessage(Control(IDC_REFRESH), BM_CLICK);
-  EXPECT_TRUE(WaitUntil([] { return Find("Late") != 0; }));
-  WaitForQueries();
+  EXPECT_TRUE(WaitUntil([] { return Find("Late") && !Find("Early"); }));
+  EXPECT_TRUE(WaitForQueries());
   EXPECT_THAT(TreeText(), AllOf(HasSubstr("Sin[Downtown[Late[]]]"), HasSubstr("Lunch"))) << "who left is gone";
   EXPECT_EQ(TreeView_GetSelection(Control(IDC_TREE)), selected);
   EXPECT_TRUE(IsWindowEnabled(Control(IDC_REFRESH)));

@@ -4,6 +4,7 @@
 namespace quorview {
 
 enum : unsigned {
+  IDS_NAME = 100,
   IDS_TITLE = 101,
   IDS_COPYRIGHT = 102,
   IDS_DEVELOPERS = 103,

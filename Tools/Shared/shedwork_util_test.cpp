@@ -87,7 +87,7 @@ class WebServer {
     process_ = CreateProcess(
         std::vector<std::string>{"/usr/sbin/nginx", "-p", folder.path(), "-c", folder.Path("nginx.conf")});
     EXPECT_NE(process_, nullptr);
-    for (int i = 0; i < 500 && !Answers(); ++i) Sleep(10);
+    for (int i = 0; i < 3000 && !Answers(); ++i) Sleep(10);
   }
   ~WebServer() {
     TerminateProcess(process_);

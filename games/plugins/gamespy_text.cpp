@@ -1,5 +1,35 @@
 #include "games/plugins/gamespy_text.h"
 
+namespace {
+
+GamespyServer ReportDetails(const QuerySession& session, const std::string& game, std::string_view reply) {
+  GamespyServer server{game};
+  GamespyText text(reply);
+  const auto name = text.Find("hostname");
+  if (!name) return server;
+  server.path += "/" + std::string(*name);
+  session.PruneTree(server.path);
+  const auto port = text.Find("hostport");
+  if (!port) return server;
+  session.SetAttribute(server.path, "server", session.host());
+  session.SetAttribute(server.path, "port", *port);
+  session.SetLaunch(server.path, NumberOf(*port));
+  for (const auto& [key, value] : text.Rest()) {
+    if (key == "queryid" || key == "gamemode" || key == "final") continue;
+    if (key.starts_with("numplayers")) server.players = NumberOf(value);
+    session.SetAttribute(server.path, key, value);
+  }
+  return server;
+}
+
+void ReportRules(const QuerySession& session, const std::string& path, std::string_view reply) {
+  if (reply.find("\\final\\") == std::string_view::npos) return;
+  for (const auto& [key, value] : GamespyText(reply).Rest())
+    if (key != "final") session.SetAttribute(path, key, value);
+}
+
+}  // namespace
+
 std::optional<std::string_view> GamespyText::Find(std::string_view key) {
   const std::size_t found = text_.find(std::string(key) + '\\');
   if (found == std::string_view::npos) return {};
@@ -22,28 +52,13 @@ std::vector<GamespyText::Pair> GamespyText::Rest() const {
   return pairs;
 }
 
-GamespyDetails ReportDetails(const QuerySession& session, const std::string& game, std::string_view reply) {
-  GamespyDetails details{game};
-  GamespyText text(reply);
-  const auto name = text.Find("hostname");
-  if (!name) return details;
-  details.path += "/" + std::string(*name);
-  session.PruneTree(details.path);
-  const auto port = text.Find("hostport");
-  if (!port) return details;
-  session.SetAttribute(details.path, "server", session.host());
-  session.SetAttribute(details.path, "port", *port);
-  session.SetLaunch(details.path, NumberOf(*port));
-  for (const auto& [key, value] : text.Rest()) {
-    if (key == "queryid" || key == "gamemode" || key == "final") continue;
-    if (key.starts_with("numplayers")) details.players = NumberOf(value);
-    session.SetAttribute(details.path, key, value);
-  }
-  return details;
-}
-
-void ReportRules(const QuerySession& session, const std::string& path, std::string_view reply) {
-  if (reply.find("\\final\\") == std::string_view::npos) return;
-  for (const auto& [key, value] : GamespyText(reply).Rest())
-    if (key != "final") session.SetAttribute(path, key, value);
+std::optional<GamespyServer> ReportServer(QuerySession& session, const std::string& game) {
+  const auto details = session.Ask("\\info\\\n");
+  if (!details) return {};
+  session.ReportGame();
+  GamespyServer server = ReportDetails(session, game, *details);
+  const auto rules = session.Ask("\\rules\\\n");
+  if (!rules) return {};
+  ReportRules(session, server.path, *rules);
+  return server;
 }

@@ -25,10 +25,10 @@ class GamespyText {
   std::size_t at_ = 0;  // of the backslash in front of the next key
 };
 
-// What the games of this form have in common: the replies to \info\ and \rules\, reported to the browser.
-struct GamespyDetails {
+struct GamespyServer {
   std::string path;  // of the server's node, or of the game's for a server without a name
   int players = 0;
 };
-GamespyDetails ReportDetails(const QuerySession& session, const std::string& game, std::string_view reply);
-void ReportRules(const QuerySession& session, const std::string& path, std::string_view reply);
+// Asks for what the games of this form have in common, the details and the rules, and reports them and the game's own
+// attributes to the browser. Nothing when the server fails to answer.
+std::optional<GamespyServer> ReportServer(QuerySession& session, const std::string& game);

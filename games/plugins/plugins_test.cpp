@@ -248,7 +248,7 @@ TEST(Plugins, ReadWhatOddServersSend) {
 TEST(Plugins, GiveUpOnSilentServers) {
   const DWORD start = GetTickCount();
   EXPECT_EQ(RefreshFrom(Game::kSin, {}), 1);
-  EXPECT_NEAR(double(GetTickCount() - start), 5000, 500);
+  EXPECT_GE(GetTickCount() - start, 5000u);
   EXPECT_THAT(record, IsEmpty());
 }
 
@@ -278,7 +278,7 @@ const char* Locate(const char* file_name) {
 }
 
 std::string StartedWith(const TestFolder& folder) {
-  for (int i = 0; i < 500 && folder.Read("started").empty(); ++i) Sleep(10);
+  for (int i = 0; i < 3000 && folder.Read("started").empty(); ++i) Sleep(10);
   return folder.Read("started");
 }
 

@@ -44,20 +44,13 @@ PLUGIN_EXPORT const char* GetName() { return kGame.name; }
 PLUGIN_EXPORT int Refresh(const char* host, int port, SetAttributeCall set_attribute, PruneTreeCall prune_tree,
                           UpdateTreeCall update_tree, AsyncSelectCall async_select, SetLaunchCall set_launch) {
   QuerySession session(kGame, host, port, set_attribute, prune_tree, update_tree, async_select, set_launch);
-  auto reply = session.Ask("\\info\\\n");
-  if (!reply) return 1;
-  session.ReportGame();
-  const auto [path, players] = ReportDetails(session, kGame.name, *reply);
-
-  reply = session.Ask("\\rules\\\n");
-  if (!reply) return 1;
-  ReportRules(session, path, *reply);
-
-  if (players > 0) {
-    reply = session.Ask("\\players\\\n");
-    if (!reply || !ReportPlayers(session, path, *reply, players)) return 1;
+  const auto server = ReportServer(session, kGame.name);
+  if (!server) return 1;
+  if (server->players > 0) {
+    const auto reply = session.Ask("\\players\\\n");
+    if (!reply || !ReportPlayers(session, server->path, *reply, server->players)) return 1;
   }
-  session.UpdateTree(path);
+  session.UpdateTree(server->path);
   return 0;
 }
 

@@ -39,19 +39,12 @@ PLUGIN_EXPORT const char* GetName() { return kGame.name; }
 PLUGIN_EXPORT int Refresh(const char* host, int port, SetAttributeCall set_attribute, PruneTreeCall prune_tree,
                           UpdateTreeCall update_tree, AsyncSelectCall async_select, SetLaunchCall set_launch) {
   QuerySession session(kGame, host, port, set_attribute, prune_tree, update_tree, async_select, set_launch);
-  auto reply = session.Ask("\\info\\\n");
-  if (!reply) return 1;
-  session.ReportGame();
-  const std::string path = ReportDetails(session, kGame.name, *reply).path;
-
-  reply = session.Ask("\\rules\\\n");
-  if (!reply) return 1;
-  ReportRules(session, path, *reply);
-
-  for (reply = session.Ask("\\players\\\n"); reply; reply = session.Receive()) {
-    if (!ReportPlayers(session, path, *reply)) return 1;
+  const auto server = ReportServer(session, kGame.name);
+  if (!server) return 1;
+  for (auto reply = session.Ask("\\players\\\n"); reply; reply = session.Receive()) {
+    if (!ReportPlayers(session, server->path, *reply)) return 1;
     if (reply->find("\\final\\\\") == std::string::npos) continue;
-    session.UpdateTree(path);
+    session.UpdateTree(server->path);
     return 0;
   }
   return 1;
