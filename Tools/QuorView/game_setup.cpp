@@ -140,6 +140,7 @@ const char* LocateGame(const char* file_name) {
   if (!goes_on) cancel = 1;  // the program ends
   search.join();
   searching = false;
+  TreeChanged();  // has the window see whether games can be started again
   if (found) return (folder = *found).c_str();
   if (goes_on) MessageBox(MainWindow(), LoadString(IDS_GAME_NOT_FOUND), LoadString(IDS_TITLE));
   return nullptr;

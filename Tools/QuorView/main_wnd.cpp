@@ -77,6 +77,11 @@ void Post(Change change) {
 
 HWND Control(unsigned id) { return GetDlgItem(main_window, id); }
 
+void EnableButton(unsigned id, bool on) {
+  if (!on && GetFocus() == Control(id)) SetFocus(Control(IDC_TREE));  // keys would go nowhere
+  EnableWindow(Control(id), on);
+}
+
 // The tree control's items beside the nodes that they stand for. A server's node is removed and made anew whenever the
 // server is queried; its item stays, with the selection and what is opened.
 class TreeItems {
@@ -154,7 +159,7 @@ void ShowPage(bool setup) {
 
 void EnableJoin() {
   const auto node = DetailsOfNode(items->SelectedPath());
-  EnableWindow(Control(IDC_JOIN), node && !node->launch_host.empty() && !SearchRuns());
+  EnableButton(IDC_JOIN, node && !node->launch_host.empty() && !SearchRuns());
 }
 
 void OnSelectionChanged() {
@@ -184,7 +189,7 @@ void LaunchGame() {
   const auto node = DetailsOfNode(path);
   const LaunchExport launch = FindLaunch(path.substr(0, path.find('/')));
   if (!node || node->launch_host.empty() || !launch) return;
-  EnableWindow(Control(IDC_JOIN), false);
+  EnableButton(IDC_JOIN, false);
   launch(node->launch_host.c_str(), node->launch_port, LocateGame);
   EnableJoin();
 }
@@ -227,7 +232,7 @@ void OnUpdate() {
     ShowWindow(Control(update.status->good ? IDC_FAILURE : IDC_GOOD), SW_HIDE);
     ShowWindow(Control(update.status->good ? IDC_GOOD : IDC_FAILURE), SW_SHOWNA);
   }
-  if (update.refresh) EnableWindow(Control(IDC_REFRESH), *update.refresh);
+  if (update.refresh) EnableButton(IDC_REFRESH, *update.refresh);
   if (update.tree) SetTimer(main_window, kTreeTimer, kTreeDelay);
 }
 
