@@ -225,16 +225,19 @@ class MailBase : public BaseFile {
   bool SetTagKeys(bool add, const ItemRecord& item);
   bool SetAllListKeys(bool add, const ItemRecord& item);
   bool SetBoxKeys(bool add, Tray tray, std::uint32_t box, const ItemRecord& item, bool read);
+  bool SetAllBoxKeys(bool add, Tray tray, const ItemRecord& item);
   bool SetOutTrayKey(bool add, const ItemRecord& item);
   bool AdjustCounts(bool send_later, int step);
 
   bool ReplaceTags(StoredRecord& item, std::vector<std::uint32_t> tags);
   MoveResult MoveRecord(StoredRecord& item, const Move& move);
-  Found ClaimRecord(std::uint16_t seat, std::uint32_t box, StoredRecord& item, std::vector<std::uint32_t>& other_boxes);
+  Found ClaimRecord(std::uint16_t seat, std::uint32_t box, bool was_read, StoredRecord& item,
+                    std::vector<std::uint32_t>& other_boxes);
   Found ReleaseClaim(std::uint32_t box, StoredRecord& item, std::vector<std::uint32_t>& other_boxes);
 
-  bool FinishRecipients(StoredRecord& item, bool& nobodys);
-  bool FinishOutTrayItem(StoredRecord& item, bool& nobodys);
+  // `wasted` becomes the seat in whose waste basket the item ended.
+  bool FinishRecipients(StoredRecord& item, std::optional<std::uint16_t>& wasted);
+  bool FinishOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);
   bool DeliverOutTrayItem(StoredRecord& item);
   bool DeleteStoredCopy(std::uint32_t message);
 

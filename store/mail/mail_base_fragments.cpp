@@ -121,16 +121,15 @@ bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
     });
     if (!visited) return false;
     for (StoredRecord& record : items) {
-      std::vector<std::uint32_t> boxes = ItemRecord(record.bytes).boxes(), others;
-      bool several = ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes);
-      MailBox box;
-      std::uint32_t box_id = several && !boxes.empty() ? boxes.front() : ItemRecord(record.bytes).box().value();
-      if (box_id && FindBox(box_id, box) == Found::kFailed) return false;
-      if (several && ItemRecord(record.bytes).state() == ItemState::kInTray &&
-          ClaimRecord(box.owner, box_id, record, others) == Found::kFailed)
-        return false;
       ItemRecord item(record.bytes);
-      std::uint16_t seat = item.seat() ? item.seat().value() : box.owner;
+      std::uint16_t seat = item.seat();
+      if (seat == 0) {  // that of the first box
+        MailBox box;
+        std::uint32_t id =
+            item.Is(ItemRecord::kSeveralBoxes) && !item.boxes().empty() ? item.boxes()[0] : item.box().value();
+        if (FindBox(id, box) == Found::kFailed) return false;
+        seat = box.owner;
+      }
       Move move{item.state(), ItemState::kWasteBasket, seat, item.box()};
       if (MoveRecord(record, move) == MoveResult::kFailed) return false;
     }

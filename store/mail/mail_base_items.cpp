@@ -75,6 +75,14 @@ bool MailBase::SetBoxKeys(bool add, Tray tray, std::uint32_t box, const ItemReco
   return SetListKeys(add, tray, box, item) && AdjustBoxCounts(box, read, pending ? 0 : step, pending ? step : 0);
 }
 
+// In its mail box, or in all of them.
+bool MailBase::SetAllBoxKeys(bool add, Tray tray, const ItemRecord& item) {
+  std::vector<std::uint32_t> boxes{item.box()};
+  if (item.Is(ItemRecord::kSeveralBoxes)) boxes = item.boxes();
+  return std::ranges::all_of(
+      boxes, [&](std::uint32_t box) { return SetBoxKeys(add, tray, box, item, item.Is(ItemRecord::kRead)); });
+}
+
 bool MailBase::SetOutTrayKey(bool add, const ItemRecord& item) {
   TrayKey key(Tray::kOutTray, item.seat());
   key.SetItem(item.message(), item.recipient());
@@ -88,7 +96,8 @@ bool MailBase::SetOutTrayKey(bool add, const ItemRecord& item) {
 bool MailBase::AdjustCounts(bool send_later, int step) {
   FileWriteLock lock(*this);
   if (!lock) return false;
-  auto waiting = own_header().counter(send_later ? kToSendLater : kToSend);
+  StoreHeader header = own_header();
+  auto waiting = header.counter(send_later ? kToSendLater : kToSend);
   NextSerial(step > 0 ? kOutTrayAdditions : kOutTrayChanges);
   if (step > 0) ++waiting;
   if (step < 0 && waiting > 0) --waiting;
@@ -119,18 +128,15 @@ bool MailBase::AddItem(std::string bytes) {
   record.bytes = std::move(bytes);
   if (!AppendRecord(record, KeysOf(record))) return false;
   ItemRecord item(record.bytes);
-  bool read = item.Is(ItemRecord::kRead), done = true;
-  if (item.Is(ItemRecord::kSeveralBoxes) && !item.Is(ItemRecord::kAwaitsDelivery)) {
-    done = SetAllListKeys(true, item) && std::ranges::all_of(lists.boxes, [&](std::uint32_t box) {
-             return SetBoxKeys(true, Tray::kInTray, box, item, read);
-           });
-  } else if (item.state() == ItemState::kWasteBasket) {
+  ItemState state = item.state();
+  bool done = true;
+  if (state == ItemState::kWasteBasket) {
     done = SetListKeys(true, Tray::kWasteBasket, item.seat(), item);
   } else {
     done = SetAllListKeys(true, item);
-    if (item.state() == ItemState::kInTray) done = done && SetBoxKeys(true, Tray::kInTray, item.box(), item, read);
-    if (item.state() == ItemState::kPending) done = done && SetBoxKeys(true, Tray::kPending, item.box(), item, read);
-    if (item.state() == ItemState::kOutTray) done = done && SetOutTrayKey(true, item);
+    if (state == ItemState::kInTray) done = done && SetAllBoxKeys(true, Tray::kInTray, item);
+    if (state == ItemState::kPending) done = done && SetAllBoxKeys(true, Tray::kPending, item);
+    if (state == ItemState::kOutTray) done = done && SetOutTrayKey(true, item);
   }
   return done && lock.End();
 }
@@ -223,12 +229,14 @@ std::optional<MailBase::FlagChange> MailBase::SetItemFlags(std::uint16_t new_bit
   std::uint32_t counted_box = item.box();
   item.flags() = after;
 
+  // The unread counts still have it as it was before.
   FlagChange change;
   found = Found::kNone;
+  std::vector<std::uint32_t> counting = item.Is(ItemRecord::kSeveralBoxes) ? item.boxes() : std::vector{counted_box};
   if (in_tray && (box || counted_box) && !item.boxes().empty()) {
     if (new_bits && item.Is(ItemRecord::kSeveralBoxes)) {
-      found = ClaimRecord(seat, box, record, change.other_boxes);
-      if (found == Found::kFound) counted_box = box;
+      found = ClaimRecord(seat, box, before & ItemRecord::kRead, record, change.other_boxes);
+      if (found == Found::kFound) counting = {box};
     } else if (!new_bits && !item.Is(ItemRecord::kSeveralBoxes)) {
       found = ReleaseClaim(counted_box, record, change.other_boxes);
     }
@@ -237,12 +245,12 @@ std::optional<MailBase::FlagChange> MailBase::SetItemFlags(std::uint16_t new_bit
   change.flags = ItemRecord(record.bytes).flags();
 
   if ((before ^ after) & ItemRecord::kRead && in_tray) {
-    bool read = after & ItemRecord::kRead;
-    auto count = [&](MailBoxRecord& counts) {
+    auto count = [read = (after & ItemRecord::kRead) != 0](MailBoxRecord& counts) {
       if (!read) ++counts.unread();
       if (read && counts.unread() > 0) --counts.unread();
     };
-    if (!ChangeBoxCounts(counted_box, count)) return std::nullopt;
+    for (std::uint32_t id : counting)
+      if (!ChangeBoxCounts(id, count)) return std::nullopt;
   }
   return lock.End() ? std::optional(std::move(change)) : std::nullopt;
 }
@@ -255,20 +263,21 @@ Found MailBase::ClaimItem(std::uint32_t message, std::uint16_t recipient, std::u
   StoredRecord record;
   Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
   if (found == Found::kFound)
-    found = ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes) ? ClaimRecord(seat, box, record, other_boxes)
-                                                                   : Found::kNone;
+    found = ClaimRecord(seat, box, ItemRecord(record.bytes).Is(ItemRecord::kRead), record, other_boxes);
   return found == Found::kFailed || !lock.End() ? Found::kFailed : found;
 }
 
-Found MailBase::ClaimRecord(std::uint16_t seat, std::uint32_t box, StoredRecord& record,
+Found MailBase::ClaimRecord(std::uint16_t seat, std::uint32_t box, bool was_read, StoredRecord& record,
                             std::vector<std::uint32_t>& other_boxes) {
   ItemRecord item(record.bytes);
   std::vector<std::uint32_t> boxes = item.boxes();
-  if (box == 0 || std::ranges::find(boxes, box) == boxes.end()) return Found::kNone;
+  if (box == 0 || item.state() != ItemState::kInTray || !item.Is(ItemRecord::kSeveralBoxes) ||
+      std::ranges::find(boxes, box) == boxes.end())
+    return Found::kNone;
   for (std::uint32_t other : boxes) {
     if (other == 0 || other == box) continue;
     other_boxes.push_back(other);
-    if (!SetBoxKeys(false, Tray::kInTray, other, item, false)) return Found::kFailed;
+    if (!SetBoxKeys(false, Tray::kInTray, other, item, was_read)) return Found::kFailed;
   }
   item.box() = box;
   item.seat() = seat;
@@ -296,7 +305,7 @@ Found MailBase::ReleaseClaim(std::uint32_t box, StoredRecord& record, std::vecto
   for (std::uint32_t other : boxes) {
     if (other == 0 || other == box) continue;
     other_boxes.push_back(other);
-    if (!SetBoxKeys(true, Tray::kInTray, other, item, false)) return Found::kFailed;
+    if (!SetBoxKeys(true, Tray::kInTray, other, item, item.Is(ItemRecord::kRead))) return Found::kFailed;
   }
   item.box() = 0;
   if (item.Is(ItemRecord::kSeatFromClaim)) item.seat() = 0;

@@ -44,7 +44,7 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
   }
 
   std::uint32_t next = 0;
-  bool nobodys = false;  // something to delete that belongs to no seat
+  bool nobodys_waste = false;
   for (const TrayKey& key : keys) {
     StoredRecord record;
     Found found = FindItem(key.message(), key.recipient(), record);
@@ -63,15 +63,18 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
     if (found == Found::kNone || item.state() != ItemState::kOutTray) continue;
     bool delivers = item.Is(ItemRecord::kAwaitsDelivery);
     std::uint32_t set = delivers && item.recipient() == 2 ? item.set() : 0;
-    if (!(delivers ? DeliverOutTrayItem(record) : FinishRecipients(record, nobodys)) || !transaction.Commit())
+    std::optional<std::uint16_t> wasted;
+    if (!(delivers ? DeliverOutTrayItem(record) : FinishRecipients(record, wasted)) || !transaction.Commit())
       return std::nullopt;
+    if (wasted == 0) nobodys_waste = true;
+    if (wasted > 0 && waste_notice_) waste_notice_();
     if (set && !reassemble(set)) return std::nullopt;
   }
-  if (nobodys && !EmptyWasteBasket(0, {})) return std::nullopt;
+  if (nobodys_waste && !EmptyWasteBasket(0, {})) return std::nullopt;
   return next;
 }
 
-bool MailBase::FinishRecipients(StoredRecord& record, bool& nobodys) {
+bool MailBase::FinishRecipients(StoredRecord& record, std::optional<std::uint16_t>& wasted) {
   ItemLists lists{ItemRecord(record.bytes)};
   Envelope envelope(lists.envelope);
   bool changed = false, all_finished = true;
@@ -89,11 +92,11 @@ bool MailBase::FinishRecipients(StoredRecord& record, bool& nobodys) {
     lists.envelope = envelope.ToBytes();
     lists.PutInto(record.bytes);
   }
-  if (all_finished) return FinishOutTrayItem(record, nobodys);
+  if (all_finished) return FinishOutTrayItem(record, wasted);
   return !changed || (AdjustCounts(true, 0) && SaveItem(record));
 }
 
-bool MailBase::FinishOutTrayItem(StoredRecord& record, bool& nobodys) {
+bool MailBase::FinishOutTrayItem(StoredRecord& record, std::optional<std::uint16_t>& wasted) {
   ItemRecord item(record.bytes);
   item.flags() &= std::uint16_t(~ItemRecord::kHeld);
   if (item.seat() != 0 && !HasNullSender(item)) {
@@ -102,10 +105,8 @@ bool MailBase::FinishOutTrayItem(StoredRecord& record, bool& nobodys) {
            DeleteStoredCopy(message);
   }
   std::uint16_t seat = item.seat();
-  if (MoveRecord(record, {ItemState::kOutTray, ItemState::kWasteBasket, seat}) != MoveResult::kMoved) return false;
-  if (seat == 0) nobodys = true;
-  if (seat != 0 && waste_notice_) waste_notice_();
-  return true;
+  wasted = seat;
+  return MoveRecord(record, {ItemState::kOutTray, ItemState::kWasteBasket, seat}) == MoveResult::kMoved;
 }
 
 // The copy that was made for sending goes; the message keeps its text.
