@@ -108,8 +108,8 @@ bool SpoolFile::CountMessage() {
 bool SpoolFile::UncountMessage() {
   FileWriteLock lock(*this);
   if (!lock) return false;
-  auto count = StoreHeader(own_fields()).counter(kMessageCount);
-  if (count > 0) --count;
+  StoreHeader header(own_fields());
+  if (header.counter(kMessageCount) > 0) --header.counter(kMessageCount);
   return lock.End();
 }
 
