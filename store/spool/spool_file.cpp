@@ -146,6 +146,33 @@ bool SpoolFile::WriteText(std::uint32_t message, TextKind kind, std::string head
   return transaction.Commit();
 }
 
+std::optional<std::string> SpoolFile::ReadHeader(std::uint32_t message) {
+  FileReadLock base_lock(*base_);
+  FileReadLock lock(*this);
+  TextKey key;
+  Found found = base_lock && lock ? base_->FindMessageText(message, false, key) : Found::kFailed;
+  if (found == Found::kNone) return "";
+  std::string bytes(SpoolBlock::kLongest, '\0');
+  if (found == Found::kFailed || !ReadRecordAt(key.record(), bytes)) return std::nullopt;
+  return bytes.substr(0, SpoolBlock(bytes).header_length());
+}
+
+bool SpoolFile::ChangeHeader(std::uint32_t message, const std::function<void(std::span<char>)>& change) {
+  FileTransaction transaction({base_, this});
+  TextKey key;
+  Found found = transaction ? base_->FindMessageText(message, false, key) : Found::kFailed;
+  const TextKind kind = key.kind();
+  std::string bytes(SpoolBlock::kLongest, '\0');
+  for (; found == Found::kFound && key.kind() == kind; found = base_->NextMessageText(key)) {
+    std::optional<std::uint16_t> length = ReadRecordAt(key.record(), bytes);
+    if (!length) return false;
+    std::span<char> block = std::span(bytes).first(*length);
+    change(block.first(std::min<std::size_t>(SpoolBlock(block).header_length(), *length)));
+    if (!WriteRecordAt(key.record(), block)) return false;
+  }
+  return found != Found::kFailed && transaction.Commit();
+}
+
 std::optional<StoredText> SpoolFile::ReadMessage(std::uint32_t message, bool prefer_stored_copy) {
   StoredText text;
   std::vector<PackedText> packed;
