@@ -1,5 +1,6 @@
 #include "store/spool/spool_file.h"
 
+#include "core/base/format.h"
 #include "core/kit/compressor.h"
 #include "core/records/file_transaction.h"
 
@@ -216,6 +217,26 @@ Found SpoolFile::ReadBlocks(std::uint32_t message, bool prefer_stored_copy, std:
     texts.push_back(std::move(text));
   }
   return found == Found::kNone && !texts.empty() ? Found::kFound : found;
+}
+
+std::vector<std::string> SpoolFile::Check() {
+  std::vector<std::string> problems;
+  FileReadLock base_lock(*base_);
+  FileReadLock lock(*this);
+  if (!base_lock || !lock) return {"no lock"};
+  std::uint32_t count = 0;
+  TextKey key;
+  Found found = key.Seek(*base_, kTextIndex);
+  for (; found == Found::kFound; found = key.Seek(*base_, kTextIndex)) {
+    const std::uint32_t message = key.message();
+    for (bool stored_copy : {false, true})
+      if (!ReadMessage(message, stored_copy)) problems.push_back(FormatStr("damaged text of message %1!lu!", message));
+    ++count;
+    key = TextKey(message + 1);
+  }
+  if (found == Found::kFailed) problems.push_back("unreadable keys of texts");
+  if (count != CountMessages()) problems.push_back(FormatStr("wrong count instead of %1!lu!", count));
+  return problems;
 }
 
 }  // namespace store

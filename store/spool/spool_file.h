@@ -60,6 +60,9 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   // Only the header of its first text; "" when there is none.
   [[nodiscard]] std::optional<std::string> ReadHeader(std::uint32_t message);
 
+  // What is damaged or doesn't fit the base, one line each; nothing in a sound file.
+  std::vector<std::string> Check();
+
   bool BeginWrite() override;
 
  protected:
