@@ -17,7 +17,7 @@ class Newsgroups {
     bool keeps_articles = false;  // whatever their age
   };
   [[nodiscard]] virtual Found FindGroup(std::string_view name, Group& group) = 0;
-  // Makes the group of a mailing list unless it is there.
+  // Sees to it that a mailing list has its group, and that this is wanted.
   [[nodiscard]] virtual bool AddMailingList(std::string_view name) = 0;
 
   // The other calls are for articles that may be missing in the group: then they do nothing.

@@ -175,11 +175,13 @@ std::optional<NewsSpool::Filed> NewsSpool::FileToMailingLists(const std::vector<
   }
   MessageHeader header = *filing.header;
   header.newsgroups = lists;
+  header.has_control = false;  // that is for news
+  header.cancelled_ids.clear();
   ArticleFiling article = filing;
   article.header = &header;
   article.text.first_line = line;
   std::optional<Filed> filed = FileArticle(article);
-  return filed && transaction.Commit() ? filed : std::nullopt;
+  return filed && filed->message && transaction.Commit() ? filed : std::nullopt;
 }
 
 // ---- Bodies that come and go

@@ -189,7 +189,8 @@ TEST_F(NewsSpoolTest, OnlyTheAuthorReplacesAnArticle) {
 }
 
 TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
-  Texts lines{"From: ann@example.com", "To: list@example.com", "Subject: Plan", "Message-ID: <m@example.com>"};
+  Texts lines{"From: ann@example.com", "To: list@example.com", "Subject: Plan", "Message-ID: <m@example.com>",
+              "Control: quality"};
   MessageHeader header;
   header.ParseHeaders(lines);
   std::optional<NewsSpool::Filed> filed =
