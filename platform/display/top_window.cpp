@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/base/host_text.h"
+#include "platform/display/key_locks.h"
 #include "platform/display/keys.h"
 #include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
@@ -22,7 +23,9 @@ unsigned ButtonsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers) {
 
 Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
   if (menu) return Qt::ToolTip | Qt::BypassWindowManagerHint;
-  Qt::WindowFlags flags = ex_style & WS_EX_TOOLWINDOW ? Qt::Tool : style & WS_POPUP ? Qt::Dialog : Qt::Window;
+  // A dialog that can be minimised is a program's main window.
+  const bool dialog = (style & (WS_POPUP | WS_MINIMIZEBOX)) == WS_POPUP;
+  Qt::WindowFlags flags = ex_style & WS_EX_TOOLWINDOW ? Qt::Tool : dialog ? Qt::Dialog : Qt::Window;
   if ((style & (WS_POPUP | WS_CAPTION)) == WS_POPUP) flags |= Qt::FramelessWindowHint;
   if ((style & WS_CAPTION) == WS_CAPTION) {  // with the buttons that the style names, and no others
     flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
@@ -138,6 +141,8 @@ void TopWindow::exposeEvent(QExposeEvent*) {
 void TopWindow::resizeEvent(QResizeEvent*) { ReportPlace(); }
 void TopWindow::moveEvent(QMoveEvent*) { ReportPlace(); }
 
+static bool IsLockKey(const QKeyEvent& e) { return e.key() == Qt::Key_CapsLock || e.key() == Qt::Key_NumLock; }
+
 POINT TopWindow::Inside(QPointF screen) const {
   const QPoint p = screen.toPoint() - geometry().topLeft();
   return {p.x(), p.y()};
@@ -171,10 +176,12 @@ void TopWindow::wheelEvent(QWheelEvent* e) {
 }
 
 void TopWindow::keyPressEvent(QKeyEvent* e) {
+  if (IsLockKey(*e)) ReportLocks();
   if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);
 }
 
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {
+  if (IsLockKey(*e)) ReportLocks();
   if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) input::KeyEvent(handle_, key);
 }
 

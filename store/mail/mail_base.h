@@ -17,6 +17,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 
 #include "store/mail/mail_box.h"
 #include "store/mail/tag.h"
@@ -169,7 +170,7 @@ class MailBase : public BaseFile {
 
   // ---- Waste baskets
   struct EmptyOptions {
-    std::optional<std::vector<std::uint32_t>> only;  // these messages, also when they are mirrored
+    std::optional<std::set<std::uint32_t>> only;     // these messages, also when they are mirrored
     std::function<bool(unsigned deleted)> progress;  // true cancels
   };
   struct Emptied {
@@ -244,7 +245,7 @@ class MailBase : public BaseFile {
   Found ReleaseClaim(std::uint32_t box, StoredRecord& item, std::vector<std::uint32_t>& other_boxes);
 
   // `wasted` becomes the seat in whose waste basket the item ended.
-  bool FinishRecipients(StoredRecord& item, std::optional<std::uint16_t>& wasted);
+  bool UpdateOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);
   bool FinishOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);
   bool DeliverOutTrayItem(StoredRecord& item);
   bool DeleteStoredCopy(std::uint32_t message);

@@ -113,14 +113,15 @@ std::optional<MailBase::MadeEntry> MailBase::CreateBox(std::string_view name, st
 }
 
 bool MailBase::UpdateBox(std::uint32_t id, const BoxSettings& settings) {
+  MailBox former;
+  Found found = FindBox(id, former);
+  if (found != Found::kFound || former.settings == settings) return found != Found::kFailed;
   FileTransaction change({this});
   if (!change) return false;
   StoredRecord record;
-  Found found = FindRecord({kBoxIds, id}, record);
+  found = FindRecord({kBoxIds, id}, record);
   if (found != Found::kFound) return found == Found::kNone && change.Commit();
-  MailBox former = BoxOf(record);
-  if (former.settings == settings) return change.Commit();
-  SetNameAndTags(record.bytes, former.name, settings.tags);
+  SetNameAndTags(record.bytes, BoxOf(record).name, settings.tags);
   MailBoxRecord box(record.bytes);
   box.flags() &= static_cast<std::uint16_t>(~MailBoxRecord::kIgnoreAddresses);
   if (settings.ignore_addresses) box.flags() |= MailBoxRecord::kIgnoreAddresses;

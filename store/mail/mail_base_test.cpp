@@ -297,6 +297,13 @@ TEST_F(MailFixture, AMessageLeavesTheOutTrayWhenAllHaveIt) {
   }
 }
 
+TEST_F(MailFixture, WritesNothingWhileNothingIsSent) {
+  AddMessage({.state = kOutTray, .flags = ItemRecord::kOutgoing, .seat = 3, .envelope = Sent({0})});
+  std::uint32_t counter = base.GetChangeCounter();
+  ASSERT_EQ(base.ProcessOutTray(true, {}), 0u);
+  EXPECT_EQ(base.GetChangeCounter(), counter);
+}
+
 TEST_F(MailFixture, WaitsLongerAfterEachAttempt) {
   TestItem item = AddMessage({.state = kFiled,
                               .flags = ItemRecord::kOutgoing,

@@ -16,10 +16,7 @@ std::optional<MailBase::Emptied> MailBase::EmptyWasteBasket(std::uint16_t seat, 
   if (!IsOpen()) return result;
   std::optional<std::vector<TrayKey>> keys = ListTray(Tray::kWasteBasket, seat);
   if (!keys) return std::nullopt;
-  if (options.only)
-    std::erase_if(*keys, [&](const TrayKey& key) {
-      return std::ranges::find(*options.only, key.message()) == options.only->end();
-    });
+  if (options.only) std::erase_if(*keys, [&](const TrayKey& key) { return !options.only->contains(key.message()); });
 
   for (std::size_t at = 0; at < keys->size() && !result.cancelled; at += kAtOnce) {
     FileTransaction change({this, &spool()->file()});
