@@ -112,8 +112,8 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   std::optional<std::uint32_t> own_id = refer(header.message_id), answered = refer(header.in_reply_to),
                                set = refer(fragment.set);
   if (!own_id || !answered || !set) return std::nullopt;
-  for (std::uint32_t related : {*own_id, *set})
-    if (related && !mail.AddRelationKey(related, message->number)) return std::nullopt;
+  if (*own_id && !mail.AddRelationKey(*own_id, message->number)) return std::nullopt;
+  if (*set && *set != *own_id && !mail.AddRelationKey(*set, message->number)) return std::nullopt;
   item.id_reference() = *own_id;
   item.reply_reference() = *answered;
   item.set() = *set;
@@ -192,9 +192,7 @@ bool MailSpool::WriteMessageTexts(const std::vector<std::string>& items, const M
 
   FileTransaction transaction({&base(), this});
   if (!transaction || !CountMessage()) return false;
-  bool only_copy = text.stored_copy && text.first_line.empty() && text.header.empty() && !text.has_empty_line &&
-                   !text.body && text.last_lines.empty();
-  if (!only_copy) {
+  if (text.HasFirstText() || !text.stored_copy) {
     common.text_kind() = TextKind::kWhole;
     if (!WriteText(common.message(), TextKind::kWhole, header, text)) return false;
   }
