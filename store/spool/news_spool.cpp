@@ -132,13 +132,11 @@ bool NewsSpool::StoreArticle(const ArticleFiling& filing, const Place& place, Fi
     article.references.push_back(known->number);
     if (known->time.IsSet()) article.thread_time = std::max(article.thread_time, known->time);
   }
-  constexpr std::uint16_t kLargest = 0x3FFF, kLast = 0x8000;
-  if (!header.partial_id.empty() && header.partial_number > 0 && header.partial_number <= kLargest) {
+  article.fragment = PartialPlace(header);
+  if (article.fragment != 0) {
     std::optional<BaseFile::KnownMessage> set = base()->AddReference(header.partial_id, copies);
     if (!set) return false;
     article.set = set->number;
-    article.fragment = header.partial_number;
-    if (header.partial_number == header.partial_total) article.fragment |= kLast;
   }
 
   std::string bytes(NewsBlock::kFixedLength, '\0');
