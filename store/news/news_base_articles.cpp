@@ -4,6 +4,7 @@
 #include "core/records/file_transaction.h"
 #include "store/news/news_base.h"
 #include "store/news/news_index.h"
+#include "store/records/packed_key.h"
 
 namespace store {
 
@@ -12,14 +13,6 @@ using namespace news_index;
 namespace {
 
 constexpr std::size_t kRatingSerial = 60;
-
-template <typename... Numbers>
-std::string KeyTail(Numbers... numbers) {
-  std::string bytes(sizeof...(numbers) * 4, '\0');
-  std::size_t at = 0;
-  (..., (StoreLittle<std::uint32_t>(&bytes[at], numbers), at += 4));
-  return bytes;
-}
 
 //   0  u16  number of users who asked for it
 //   2  u16  what is needed (bits 0 to 2), and the server to ask (bits 3 to 5)
@@ -97,11 +90,7 @@ std::optional<unsigned> NewsBase::ReadCount(unsigned index, const std::string& v
 }
 
 bool NewsBase::ChangeCount(unsigned index, const std::string& value, int step) {
-  auto key = [&](unsigned count) {
-    std::string bytes(2, '\0');
-    StoreLittle(bytes.data(), static_cast<std::uint16_t>(count));
-    return bytes + value;
-  };
+  auto key = [&](unsigned count) { return PackKey(static_cast<std::uint16_t>(count)) + value; };
   FileTransaction transaction({this});
   std::optional<unsigned> old = transaction ? ReadCount(index, value) : std::nullopt;
   if (!old) return false;
@@ -113,19 +102,19 @@ bool NewsBase::ChangeCount(unsigned index, const std::string& value, int step) {
 }
 
 std::optional<unsigned> NewsBase::CountThreadRequests(std::uint32_t article) {
-  return ReadCount(kThreadRequests, KeyTail(article));
+  return ReadCount(kThreadRequests, PackKey(article));
 }
-bool NewsBase::AddThreadRequest(std::uint32_t article) { return ChangeCount(kThreadRequests, KeyTail(article), 1); }
-bool NewsBase::RemoveThreadRequest(std::uint32_t article) { return ChangeCount(kThreadRequests, KeyTail(article), -1); }
+bool NewsBase::AddThreadRequest(std::uint32_t article) { return ChangeCount(kThreadRequests, PackKey(article), 1); }
+bool NewsBase::RemoveThreadRequest(std::uint32_t article) { return ChangeCount(kThreadRequests, PackKey(article), -1); }
 
 std::optional<unsigned> NewsBase::CountThreadKills(std::uint32_t article, std::uint32_t group) {
-  return ReadCount(kThreadKills, KeyTail(group, article));
+  return ReadCount(kThreadKills, PackKey(group, article));
 }
 bool NewsBase::AddThreadKill(std::uint32_t article, std::uint32_t group) {
-  return ChangeCount(kThreadKills, KeyTail(group, article), 1);
+  return ChangeCount(kThreadKills, PackKey(group, article), 1);
 }
 bool NewsBase::RemoveThreadKill(std::uint32_t article, std::uint32_t group) {
-  return ChangeCount(kThreadKills, KeyTail(group, article), -1);
+  return ChangeCount(kThreadKills, PackKey(group, article), -1);
 }
 
 std::optional<std::vector<std::uint32_t>> NewsBase::GroupsWithKilledThreads() {
@@ -142,9 +131,9 @@ std::optional<std::vector<std::uint32_t>> NewsBase::GroupsWithKilledThreads() {
 }
 
 bool NewsBase::OnMessageReleased(std::uint32_t number) {
-  if (!ChangeCount(kThreadRequests, KeyTail(number), -0xFFFF)) return false;
+  if (!ChangeCount(kThreadRequests, PackKey(number), -0xFFFF)) return false;
   for (;;) {
-    std::string key = std::string(6, '\0') + KeyTail(number);
+    std::string key = std::string(6, '\0') + PackKey(number);
     Found found = SeekKey(kThreadKills, key);
     if (found == Found::kFailed) return false;
     if (found == Found::kNone || LoadLittle<std::uint32_t>(&key[6]) != number) return true;
