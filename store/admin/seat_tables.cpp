@@ -39,13 +39,16 @@ bool NamesUser(const SeatLists& lists, const Seats& seats, std::uint16_t user) {
   });
 }
 
+bool NamesDeletedUser(const SeatLists& lists, const Seats& seats) {
+  return std::ranges::any_of(seats, [&](std::uint16_t seat) { return !IsWorkgroup(seat) && !UserOf(lists, seat); });
+}
+
 bool NamesDeletedSeat(const SeatLists& lists, const Seats& seats) {
-  return std::ranges::any_of(seats, [&](std::uint16_t seat) {
-    if (!IsWorkgroup(seat)) return !UserOf(lists, seat);
-    if (seat == kNewsOwner || seat == kEveryone) return false;
-    const Workgroup* workgroup = WorkgroupOf(lists, seat);
-    return !workgroup || NamesDeletedSeat(lists, workgroup->members);
-  });
+  return NamesDeletedUser(lists, seats) || std::ranges::any_of(seats, [&](std::uint16_t seat) {
+           if (!IsWorkgroup(seat) || seat == kNewsOwner || seat == kEveryone) return false;
+           const Workgroup* workgroup = WorkgroupOf(lists, seat);
+           return !workgroup || NamesDeletedUser(lists, workgroup->members);
+         });
 }
 
 }  // namespace
@@ -74,8 +77,9 @@ std::optional<EmailName> SeatTables::FindEmailName(std::string_view name) const 
 }
 
 Seats SeatTables::WorkgroupsOf(std::uint16_t seat) const {
+  std::shared_ptr<const SeatLists> tables = lists();
   Seats numbers;
-  for (const Workgroup& workgroup : lists()->workgroups)
+  for (const Workgroup& workgroup : tables->workgroups)
     if (Contains(workgroup.members, seat)) numbers.push_back(workgroup.number);
   return numbers;
 }
@@ -108,8 +112,9 @@ bool SeatTables::IsSeatVisible(std::uint16_t seat, const UserRights& user) const
 }
 
 std::vector<Workgroup> SeatTables::AccessibleWorkgroups(const UserRights& user) const {
+  std::shared_ptr<const SeatLists> tables = lists();
   std::vector<Workgroup> accessible;
-  for (const Workgroup& workgroup : lists()->workgroups)
+  for (const Workgroup& workgroup : tables->workgroups)
     if (Admits(workgroup.members, user)) accessible.push_back(workgroup);
   return accessible;
 }
@@ -135,8 +140,9 @@ int SeatTables::CountAdministrators() {
 }
 
 std::uint32_t SeatTables::WorkgroupRightsOf(std::uint16_t user) {
+  std::shared_ptr<const SeatLists> tables = lists();
   std::uint32_t rights = 0;
-  for (const Workgroup& workgroup : lists()->workgroups)
+  for (const Workgroup& workgroup : tables->workgroups)
     if (Contains(workgroup.members, user)) rights |= workgroup.rights;
   return rights;
 }

@@ -74,13 +74,18 @@ class RuleTables : public RuleSink {
 
  private:
   struct Rules;
+  struct Loading;
 
   std::shared_ptr<const Rules> rules() const;
+  void Install(std::shared_ptr<const Rules> rules, std::uint64_t turn);
 
   const SeatTables& seats_;
-  std::unique_ptr<Rules> loading_;
-  mutable std::mutex mutex_;
+  std::mutex loading_mutex_;  // held while a mail base hands over its rules
+  std::unique_ptr<Loading> loading_;
+  std::uint64_t turns_ = 0;
+  mutable std::mutex mutex_;  // guards what follows
   std::shared_ptr<const Rules> rules_;
+  std::uint64_t installed_turn_ = 0;
 };
 
 }  // namespace store

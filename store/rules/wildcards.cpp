@@ -19,14 +19,15 @@ std::string EscapeRegExp(std::string_view text) {
 
 std::string WildcardToRegExp(std::string_view pattern, Anchors anchors) {
   std::string expression;
-  if (pattern.starts_with('*'))
-    pattern.remove_prefix(1);
-  else if (anchors.start)
-    expression = "^";
+  if (pattern == "*") return {};
   if (pattern.ends_with('*')) {
     pattern.remove_suffix(1);
     anchors.end = false;
   }
+  if (pattern.starts_with('*'))
+    pattern.remove_prefix(1);
+  else if (anchors.start)
+    expression = "^";
   for (char c : pattern) {
     if (c == '*')
       expression += ".*";
