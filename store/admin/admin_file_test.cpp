@@ -27,11 +27,11 @@ class AdminFileTest : public testing::Test {
     EXPECT_EQ(file.ReadEntry(number, entry), Found::kFound) << number;
     return entry;
   }
-  void AddUser(std::uint16_t number, const std::string& name, std::string_view password = "") {
+  void AddUser(std::uint16_t number, const std::string& name) {
     AdminEntry user;
     user.number = number;
     user.name = name;
-    ASSERT_TRUE(file.WriteUser(user, password));
+    ASSERT_TRUE(file.WriteUser(user));
   }
   void AddWorkgroup(std::uint16_t number, const std::string& name, const Seats& members, std::uint32_t rights = 0) {
     AdminEntry workgroup;
@@ -84,7 +84,8 @@ TEST_F(AdminFileTest, KeepsAllOfAnEntry) {
 }
 
 TEST_F(AdminFileTest, ChecksPasswords) {
-  AddUser(3, "fred", "secret");
+  AddUser(3, "fred");
+  ASSERT_TRUE(file.WriteUser(Read(3), "secret"));
   AdminEntry alone = Read(3);
   alone.number = 4;
   alone.name = "guest";
@@ -207,7 +208,8 @@ TEST_F(AdminFileTest, TheOtherProgramSeesChanges) {
 }
 
 TEST_F(AdminFileTest, KeepsACopyOfEachChange) {
-  AddUser(2, "ann", "secret");
+  AddUser(2, "ann");
+  ASSERT_TRUE(file.WriteUser(Read(2), "secret"));
   ASSERT_TRUE(file.WriteEmailName("info", {2}));
   std::string copy_path = folder.Path("LARKMOOR.BAK");
   AdminFile copy;

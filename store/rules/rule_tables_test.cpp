@@ -62,9 +62,12 @@ TEST_F(RuleTablesTest, RouteToSeats) {
     Seats seats;
     Boxes boxes;
   } cases[] = {
-      {"SALES", "", true, {3, 4}, {31, 0}}, {"info", "", true, {3, 4}, {31, 0}},  // the rule that names an excluded
-                                                                                  // seat is skipped: by the e-mail name
-      {"Ann", "", true, {1}, {10}},         {"ann", "trade", true, {1, 4}, {10, 0}}, {"nobody", "", true, {4}, {0}},
+      {"SALES", "", true, {3, 4}, {31, 0}},
+      {"info", "", true, {3, 4}, {31, 0}},  // the rule that names an excluded
+                                            // seat is skipped: by the e-mail name
+      {"Ann", "", true, {1}, {10}},
+      {"ann", "trade", true, {1, 4}, {10, 0}},
+      {"nobody", "", true, {4}, {0}},
       {"nobody", "", false, {}, {}},
   };
   for (const auto& c : cases) {
