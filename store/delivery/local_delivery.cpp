@@ -79,7 +79,7 @@ std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists) 
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
-  if (lists.empty() || !installation_.news) return false;
+  if (lists.empty() || !installation_.news || !installation_.news_spool) return false;
   if (mailing_lists_.empty()) {
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
@@ -192,9 +192,10 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
     RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.mailbox.address));
     if (&recipient == &recipients.front()) first_recipient_ = recipient.mailbox;
     std::uint16_t status = recipient.kind;
-    const bool is_here = source == Source::kWritten  ? EqualsNoCase(parts.domain, site.local_domain)
-                         : source == Source::kPosted ? false
-                                                     : installation_.site->IsLocalDomain(parts.domain);
+    const bool is_here = parts.domain.empty()         ? false
+                         : source == Source::kWritten ? EqualsNoCase(parts.domain, site.local_domain)
+                         : source == Source::kPosted  ? false
+                                                      : installation_.site->IsLocalDomain(parts.domain);
     if (is_here) {
       const std::size_t lists = mailing_lists_.size();
       if (!DeliverTo(recipient.mailbox, source == Source::kWritten)) return false;
@@ -301,6 +302,33 @@ bool LocalDelivery::FileImported(const std::string& envelope_sender, std::uint32
   if (header_.flags & MessageHeader::kWantsNotification)
     for (MailCopy& copy : filing_.copies) copy.flags |= ItemRecord::kNoReceipt;
   return done;
+}
+
+// ---- A stored item again, with another text
+
+bool LocalDelivery::LoadItem(const ItemRecord& item) {
+  constexpr std::uint16_t kKept =
+      ItemRecord::kOutgoing | ItemRecord::kRead | ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim;
+  MailBase& mail = *installation_.mail;
+  MailCopy copy{.flags = static_cast<std::uint16_t>(item.flags() & kKept),
+                .seat = item.seat(),
+                .box = item.box(),
+                .state = item.state(),
+                .box_value = item.box_value(),
+                .owner = item.owner(),
+                .access = item.access(),
+                .tags = item.tags(),
+                .mail_lists = item.mail_lists(),
+                .boxes = item.boxes()};
+  if (!mail.ReadNamePair(item.address(), copy.address)) return false;
+  filing_.copies.push_back(std::move(copy));
+  Envelope envelope(item.envelope());
+  if (item.Is(ItemRecord::kOutgoing)) filing_.envelope_sender = envelope.sender;
+  for (Envelope::Recipient& recipient : envelope.recipients) {
+    filing_.recipients.push_back({{}, recipient});
+    if (!mail.ReadNamePair(recipient.address, filing_.recipients.back().address)) return false;
+  }
+  return true;
 }
 
 }  // namespace store

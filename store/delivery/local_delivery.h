@@ -49,6 +49,9 @@ class LocalDelivery {
   [[nodiscard]] bool PostArticle(WrittenMail mail);
   [[nodiscard]] bool FileImported(const std::string& envelope_sender, std::uint32_t box, std::uint16_t seat);
 
+  // As an item was delivered, for its text in another form.
+  [[nodiscard]] bool LoadItem(const ItemRecord& item);
+
   // The caller adds the text.
   MailFiling& filing() { return filing_; }
   const std::vector<std::string>& mailing_lists() const { return mailing_lists_; }  // names of their groups

@@ -20,7 +20,7 @@
 #include "store/news/news_group.h"
 #include "store/news/news_server.h"
 #include "store/records/base_file.h"
-#include "store/records/rule_page.h"
+#include "store/rules/kill_rules.h"
 #include "store/rules/rating_services.h"
 
 namespace store {
@@ -117,8 +117,8 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   // ---- Kill rules
   // Those of groups that nobody subscribes to any more are dropped for good.
-  [[nodiscard]] std::optional<std::vector<RuleText>> LoadKillRules();
-  [[nodiscard]] bool SaveKillRules(const std::vector<RuleText>& rules);
+  [[nodiscard]] bool LoadKillRules(KillRules& rules);
+  [[nodiscard]] bool SaveKillRules(const KillRules::List& rules);
 
   // ---- Rating services
   [[nodiscard]] std::optional<std::vector<RatingServices::Record>> LoadRatings();
@@ -156,6 +156,7 @@ class NewsBase : public BaseFile, public RatingRecords {
   std::optional<unsigned> ReadCount(unsigned index, const std::string& value);
   bool ChangeCount(unsigned index, const std::string& value, int step);
 
+  std::optional<std::vector<RuleText>> ReadKillRules(bool& dropped);
   bool WriteKillRules(const std::vector<RuleText>& rules);
 
   std::uint8_t stored_servers_ = 0xFF;

@@ -148,15 +148,15 @@ TEST_F(NewsBaseTest, KeepsRequestsWhileSomebodyHoldsThem) {
 
 TEST_F(NewsBaseTest, DropsKillRulesOfUnsubscribedGroups) {
   std::uint32_t group = AddGroup("comp.a"), other = AddGroup("comp.b");
-  std::vector<RuleText> rules;
-  for (int i = 0; i < 600; ++i) rules.push_back({2, 1, i % 2 ? group : other, "subject " + std::to_string(i)});
-  EXPECT_TRUE(base.SaveKillRules(rules));
-  EXPECT_TRUE(base.Unsubscribe(other));
+  KillRules::List rules;
+  for (int i = 0; i < 600; ++i)
+    rules.push_back(*KillRule::Make(i % 2 ? group : other, KillRule::kSubject, 1, "subject " + std::to_string(i)));
+  EXPECT_TRUE(base.SaveKillRules(rules) && base.Unsubscribe(other));
   for (int times : {1, 2}) {
-    std::optional<std::vector<RuleText>> loaded = base.LoadKillRules();
-    ASSERT_TRUE(loaded) << times;
-    ASSERT_EQ(loaded->size(), 300u);
-    for (int i = 0; i < 300; ++i) EXPECT_EQ((*loaded)[i].text, "subject " + std::to_string(2 * i + 1));
+    KillRules loaded;
+    ASSERT_TRUE(base.LoadKillRules(loaded)) << times;
+    ASSERT_EQ(loaded.rules()->size(), 300u);
+    for (int i = 0; i < 300; ++i) EXPECT_EQ((*loaded.rules())[i].text, "subject " + std::to_string(2 * i + 1));
     EXPECT_TRUE(base.Subscribe(other));
   }
 }
