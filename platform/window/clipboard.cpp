@@ -51,11 +51,7 @@ std::string WithCarriageReturns(const std::string& text) {
 
 // Other programs can't wait for us, so a promise of text is kept as soon as the copying is over.
 void OfferText(HWND owner) {
-  std::shared_ptr<MessageQueue> queue;
-  {
-    Tree tree;
-    if (Window* w = tree[owner]) queue = w->queue;
-  }
+  auto queue = QueueOf(owner);
   if (!queue) queue = MessageQueue::Current().shared_from_this();
   queue->PostAction([] {
     Render(CF_TEXT);
@@ -194,10 +190,6 @@ void input::ClipboardTaken(bool has_text) {
     c.owner = 0;
     c.data.clear();
   }
-  std::shared_ptr<MessageQueue> queue;
-  {
-    Tree tree;
-    if (Window* w = tree[former]) queue = w->queue;
-  }
+  auto queue = QueueOf(former);
   if (queue) queue->PostAction([=] { SendMessage(former, WM_DESTROYCLIPBOARD); });
 }

@@ -8,11 +8,7 @@ void DragAcceptFiles(HWND window, bool accept) {
 }
 
 void input::Dropped(HWND top, POINT point, std::vector<std::string> files) {
-  std::shared_ptr<MessageQueue> queue;
-  {
-    Tree tree;
-    if (Window* w = tree[top]) queue = w->queue;
-  }
+  auto queue = QueueOf(top);
   if (!queue) return;
   queue->PostAction([=] {
     if (!IsWindowEnabled(top)) return;

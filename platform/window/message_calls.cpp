@@ -45,13 +45,8 @@ LRESULT DispatchMessage(const MSG& m) {
 }
 
 LRESULT SendMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-  std::shared_ptr<MessageQueue> queue;
-  {
-    Tree tree;
-    Window* w = tree[window];
-    if (!w) return 0;
-    queue = w->queue;
-  }
+  auto queue = QueueOf(window);
+  if (!queue) return 0;
   if (queue.get() == &MessageQueue::Current()) return CallWindow(window, message, wparam, lparam);
   return queue->Send(window, message, wparam, lparam);
 }
@@ -68,11 +63,7 @@ void PostToTops(UINT message, WPARAM wparam, LPARAM lparam) {
 }
 
 bool PostHere(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-  std::shared_ptr<MessageQueue> queue;
-  {
-    Tree tree;
-    if (Window* w = tree[window]) queue = w->queue;
-  }
+  auto queue = QueueOf(window);
   return queue && queue->Post(Stamped(window, message, wparam, lparam));
 }
 
@@ -108,7 +99,7 @@ bool PostThreadMessage(DWORD thread, UINT message, WPARAM wparam, LPARAM lparam)
     queue->PostQuit(int(wparam));
     return true;
   }
-  return queue && queue->Post({0, message, wparam, lparam, GetTickCount(), GetCursorPos()});
+  return queue && queue->Post(Stamped(0, message, wparam, lparam));
 }
 
 DWORD GetCurrentThreadId() { return MessageQueue::Current().Thread(); }
@@ -117,11 +108,7 @@ DWORD GetMessageTime() { return MessageQueue::Current().current.time; }
 POINT GetMessagePos() { return MessageQueue::Current().current.pt; }
 
 void SetTimer(HWND window, unsigned id, unsigned milliseconds) {
-  std::shared_ptr<MessageQueue> queue;
-  {
-    Tree tree;
-    if (Window* w = tree[window]) queue = w->queue;
-  }
+  auto queue = QueueOf(window);
   if (queue) queue->SetTimer(window, id, milliseconds);
 }
 
@@ -139,10 +126,6 @@ bool KillTimer(HWND window, unsigned id) {
     MessageQueue::Current().thread_timers.erase(id);
     return MessageQueue::Current().KillTimer(0, id);
   }
-  std::shared_ptr<MessageQueue> queue;
-  {
-    Tree tree;
-    if (Window* w = tree[window]) queue = w->queue;
-  }
+  auto queue = QueueOf(window);
   return queue && queue->KillTimer(window, id);
 }

@@ -17,12 +17,6 @@ Now& Latest() {
   return now;
 }
 
-std::shared_ptr<MessageQueue> QueueOf(HWND window) {
-  Tree tree;
-  Window* w = tree[window];
-  return w ? w->queue : nullptr;
-}
-
 bool IsPress(UINT message) {
   return message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
          message == WM_RBUTTONDBLCLK;

@@ -109,6 +109,12 @@ Layout::~Layout() {
   if (surface_) surface_->generation++;
 }
 
+std::shared_ptr<MessageQueue> QueueOf(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  return w ? w->queue : nullptr;
+}
+
 bool IsOwnThread(HWND window) {
   Tree tree;
   Window* w = tree[window];
