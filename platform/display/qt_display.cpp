@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include "platform/display/display.h"
+#include "platform/display/key_locks.h"
 #include "platform/display/screen_text.h"
 #include "platform/draw/icon.h"
 #include "platform/draw/screen.h"
@@ -69,6 +70,7 @@ QtDisplay::QtDisplay() {
   QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
   QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
   ClipboardChanged();
+  ReportLocks();
   SetDisplayDriver(this);
 }
 
@@ -254,6 +256,7 @@ void QtDisplay::FocusMoved() {
   }
   asked_ = 0;
   if (now == reported_) return;
+  if (now) ReportLocks();
   if (now)
     input::Activated(now, true);
   else

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/base/host_text.h"
+#include "platform/display/key_locks.h"
 #include "platform/display/keys.h"
 #include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
@@ -138,6 +139,8 @@ void TopWindow::exposeEvent(QExposeEvent*) {
 void TopWindow::resizeEvent(QResizeEvent*) { ReportPlace(); }
 void TopWindow::moveEvent(QMoveEvent*) { ReportPlace(); }
 
+static bool IsLockKey(const QKeyEvent& e) { return e.key() == Qt::Key_CapsLock || e.key() == Qt::Key_NumLock; }
+
 POINT TopWindow::Inside(QPointF screen) const {
   const QPoint p = screen.toPoint() - geometry().topLeft();
   return {p.x(), p.y()};
@@ -171,10 +174,12 @@ void TopWindow::wheelEvent(QWheelEvent* e) {
 }
 
 void TopWindow::keyPressEvent(QKeyEvent* e) {
+  if (IsLockKey(*e)) ReportLocks();
   if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);
 }
 
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {
+  if (IsLockKey(*e)) ReportLocks();
   if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) input::KeyEvent(handle_, key);
 }
 

@@ -225,7 +225,7 @@ HWND SetFocus(HWND window);
 HWND GetCapture();
 HWND SetCapture(HWND window);
 bool ReleaseCapture();
-int GetKeyState(int key);       // negative: down when the current message was made
+int GetKeyState(int key);  // negative: down when the current message was made; lowest bit: the lock is on
 int GetAsyncKeyState(int key);  // negative: down now
 POINT GetCursorPos();
 void SetCursorPos(POINT screen);

@@ -9,7 +9,7 @@ namespace {
 // What the display saw last; the display thread writes it.
 struct Now {
   std::mutex mutex;
-  KeyStates keys;
+  KeyStates keys, locks;
   POINT cursor;
 };
 Now& Latest() {
@@ -183,7 +183,12 @@ HWND WindowFromPoint(POINT screen) {
   return 0;
 }
 
-int GetKeyState(int key) { return MessageQueue::Current().keys[std::size_t(key & 0xFF)] ? -128 : 0; }
+int GetKeyState(int key) {
+  const std::size_t index = std::size_t(key & 0xFF);
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  return (MessageQueue::Current().keys[index] ? -128 : 0) | int(now.locks[index]);
+}
 
 int GetAsyncKeyState(int key) {
   Now& now = Latest();
@@ -256,6 +261,13 @@ void KeyEvent(HWND top, const Key& key) {
     event.character = key.down && i < key.text.size() ? BYTE(key.text[i]) : 0;
     queue->PostInput(event);
   }
+}
+
+void Locks(bool capitals, bool numbers) {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  now.locks[VK_CAPITAL] = capitals;
+  now.locks[VK_NUMLOCK] = numbers;
 }
 
 void Wheel(HWND top, POINT point, int lines, bool horizontal) {

@@ -239,7 +239,8 @@ TEST_F(Windows, SendAcrossThreadsBothWaysAtOnce) {
   };
   SetWindowProc(top, answer(1));
   std::atomic<HWND> other = 0;
-  LRESULT there = 0, here = 0;
+  std::atomic<LRESULT> there = 0;
+  LRESULT here = 0;
   std::thread thread([&] {
     const HWND mine = Make("Plain", WS_POPUP, {0, 0, 10, 10}, 0, 0, answer(10));
     other = mine;
