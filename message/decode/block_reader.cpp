@@ -33,8 +33,8 @@ BlockReader::Answer BlockReader::Idle(std::string_view line) {
       return GoOn(&BlockReader::InData, kOnProbation);
     }
   }
-  if ((fresh || part_ != kNoPart || header_kind_ != PartHeader::kNone) && TakeHeader(line)) {
-    if (header_kind_ != PartHeader::kBinHex) return kMine;
+  if ((fresh || part_ != kNoPart || header_kind_ != PieceHeader::kNone) && TakeHeader(line)) {
+    if (header_kind_ != PieceHeader::kBinHex) return kMine;
     Remember();
     binhex_.Reset();
     binhex_.SkipComment();
@@ -112,7 +112,7 @@ BlockReader::Answer BlockReader::AfterEnd(std::string_view line) {
 BlockReader::Answer BlockReader::InBinHex(std::string_view line) {
   begin_seen_ |= line.starts_with(':');
   if (!begin_seen_ && !line.empty()) {
-    header_kind_ = PartHeader::kNone;  // the comment was only talked about
+    header_kind_ = PieceHeader::kNone;  // the comment was only talked about
     header_seen_ = false;
     return GoBack();
   }
@@ -201,8 +201,8 @@ bool BlockReader::TakeBegin(std::string_view line) {
 }
 
 bool BlockReader::TakeHeader(std::string_view line) {
-  if (header_seen_ || header_kind_ == PartHeader::kBinHex) return false;
-  auto header = ParsePartHeader(line, header_kind_);
+  if (header_seen_ || header_kind_ == PieceHeader::kBinHex) return false;
+  auto header = ParsePieceHeader(line, header_kind_);
   if (!header) return false;
   const std::string& known = header_name_.empty() ? name_ : header_name_;
   if (!known.empty() && !SameFileName(header->kind, known, header->name)) return false;

@@ -51,7 +51,7 @@ class BlockReader {
   // Of the file.
   std::string name_;
   Encoding encoding_ = kUnknown;
-  PartHeader::Kind header_kind_ = PartHeader::kNone;
+  PieceHeader::Kind header_kind_ = PieceHeader::kNone;
   std::optional<std::uint32_t> file_sum_;  // as written beside the data
   std::optional<std::uint32_t> file_size_;
   BinHexDecoder binhex_;

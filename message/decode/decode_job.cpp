@@ -52,7 +52,7 @@ void DecodeJob::FeedLine(std::string_view line) {
   bool wanted = false;
   if (Offer(current_, line, wanted)) return;
   // Thousands may be waiting: all that they can use now is a line that names them.
-  if (!waiting_.empty() && ParsePartHeader(line)) {
+  if (!waiting_.empty() && ParsePieceHeader(line)) {
     for (auto file = waiting_.begin(); file != waiting_.end(); ++file) {
       if (!(*file)->TakesHeaders() || !Offer(*file, line, wanted)) continue;
       File found = std::move(*file);

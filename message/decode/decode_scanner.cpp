@@ -26,7 +26,7 @@ int ReadEncoding(DecodeScanner& line) {
 }
 
 // The line's number of the section goes to `part`, counted from 1.
-bool ParseAs(PartHeader::Kind kind, DecodeScanner line, std::string_view& name, std::optional<std::uint32_t>& part,
+bool ParseAs(PieceHeader::Kind kind, DecodeScanner line, std::string_view& name, std::optional<std::uint32_t>& part,
              int& encoding) {
   const auto counter = [&] {  // 2/5
     part = line.ReadNumber();
@@ -37,11 +37,11 @@ bool ParseAs(PartHeader::Kind kind, DecodeScanner line, std::string_view& name, 
     return text.has_value();
   };
   switch (kind) {
-    case PartHeader::kSectionFile:
+    case PieceHeader::kSectionFile:
       if (!line.MatchKeywords({"[", "Section", ":"}) || !counter() || !line.MatchKeywords({"File", ":"})) return false;
       name = line.ReadWord();
       return !name.empty();
-    case PartHeader::kSectionOfEncoder:
+    case PieceHeader::kSectionOfEncoder:
       if (!line.MatchKeyword("section") || !(part = line.ReadNumber()) || !line.MatchKeyword("of")) return false;
       encoding = ReadEncoding(line);
       if (!line.MatchKeyword("of") && (line.ReadWord().empty() || !line.MatchKeyword("of"))) return false;
@@ -49,18 +49,18 @@ bool ParseAs(PartHeader::Kind kind, DecodeScanner line, std::string_view& name, 
       name = line.ReadWord();
       if (encoding == 0 && line.MatchKeyword("<")) encoding = ReadEncoding(line);
       return !name.empty();
-    case PartHeader::kArchiveName:
+    case PieceHeader::kArchiveName:
       return line.MatchKeyword("Archive-name:") && take(line.FindLiteral("/")) && line.MatchKeyword("part") &&
              (part = line.ReadNumber());
-    case PartHeader::kNamePart:
+    case PieceHeader::kNamePart:
       return take(line.FindLiteral("part")) && counter();
-    case PartHeader::kUuLite:
+    case PieceHeader::kUuLite:
       return line.MatchKeyword("[Section:") && counter() && take(line.FindLiteral("UULite"));
-    case PartHeader::kSectionNumber:
+    case PieceHeader::kSectionNumber:
       if (!line.MatchKeyword("section") || !counter() || !line.MatchKeyword("file")) return false;
       name = line.ReadWord();
       return !name.empty();
-    case PartHeader::kBinHex:
+    case PieceHeader::kBinHex:
       part = 1;
       return EqualsNoCase(line.rest(), "(This file must be converted with BinHex 4.0)");
     default:
@@ -138,13 +138,13 @@ SubjectKey NormalizeSubject(std::string_view subject) {
   return result;
 }
 
-std::optional<PartHeader> ParsePartHeader(std::string_view line, PartHeader::Kind kind) {
-  const int first = kind == PartHeader::kNone ? PartHeader::kSectionFile : kind;
-  const int last = kind == PartHeader::kNone ? PartHeader::kBinHex : kind;
+std::optional<PieceHeader> ParsePieceHeader(std::string_view line, PieceHeader::Kind kind) {
+  const int first = kind == PieceHeader::kNone ? PieceHeader::kSectionFile : kind;
+  const int last = kind == PieceHeader::kNone ? PieceHeader::kBinHex : kind;
   for (int i = first; i <= last; ++i) {
     std::string_view name;
     std::optional<std::uint32_t> part;
-    PartHeader header{.kind = PartHeader::Kind(i)};
+    PieceHeader header{.kind = PieceHeader::Kind(i)};
     if (!ParseAs(header.kind, DecodeScanner(line), name, part, header.encoding)) continue;
     if (*part == 0 || *part > kMaxPart) return {};
     header.part = int(*part) - 1;
@@ -154,13 +154,13 @@ std::optional<PartHeader> ParsePartHeader(std::string_view line, PartHeader::Kin
   return {};
 }
 
-bool SameFileName(PartHeader::Kind kind, std::string_view known, std::string_view found) {
+bool SameFileName(PieceHeader::Kind kind, std::string_view known, std::string_view found) {
   switch (kind) {
-    case PartHeader::kArchiveName:
+    case PieceHeader::kArchiveName:
       return known.starts_with(found) || found.starts_with(known);
-    case PartHeader::kSectionFile:
-    case PartHeader::kSectionOfEncoder:
-    case PartHeader::kSectionNumber:
+    case PieceHeader::kSectionFile:
+    case PieceHeader::kSectionOfEncoder:
+    case PieceHeader::kSectionNumber:
       return FirstWord(known) == FirstWord(found);  // the line has no more of it
     default:
       return known == found;

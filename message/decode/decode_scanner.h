@@ -39,7 +39,7 @@ struct SubjectKey {
 SubjectKey NormalizeSubject(std::string_view subject);
 
 // The line in front of a section of a file that was cut for posting.
-struct PartHeader {
+struct PieceHeader {
   enum Kind {
     kNone,
     kSectionFile,       // [ Section: 2/5  File: cat.jpg ...
@@ -57,9 +57,9 @@ struct PartHeader {
   int encoding = 0;  // a DecodeTable::Kind, if the line tells
 };
 // Of that kind, or of any.
-std::optional<PartHeader> ParsePartHeader(std::string_view line, PartHeader::Kind kind = PartHeader::kNone);
+std::optional<PieceHeader> ParsePieceHeader(std::string_view line, PieceHeader::Kind kind = PieceHeader::kNone);
 // Whether a header line of that kind means the file of that name.
-bool SameFileName(PartHeader::Kind kind, std::string_view known, std::string_view found);
+bool SameFileName(PieceHeader::Kind kind, std::string_view known, std::string_view found);
 
 // Checksum and size, as encoders write them behind a section or a file.
 struct CheckLine {

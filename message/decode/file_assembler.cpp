@@ -49,7 +49,7 @@ void FileAssembler::EndArticle() {
 
 void FileAssembler::StartNamedData(std::string_view name) {
   encoding_ = kNamedData;
-  header_kind_ = PartHeader::kNamedData;
+  header_kind_ = PieceHeader::kNamedData;
   name_ = name;
   OpenBlock();
 }

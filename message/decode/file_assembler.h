@@ -44,7 +44,7 @@ class FileAssembler : private BlockReader {
   bool HoldsParts() const override { return !parts_.empty(); }
   bool HoldsFirstPart() const { return parts_.contains(0); }
   bool IsComplete() const;
-  bool TakesHeaders() const { return header_kind_ != PartHeader::kNone; }
+  bool TakesHeaders() const { return header_kind_ != PieceHeader::kNone; }
   // This file, already written, had all parts that the other one has.
   bool Had(const FileAssembler& other) const;
   void LogAsRepeated(const FileAssembler& other);
