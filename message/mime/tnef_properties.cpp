@@ -97,7 +97,7 @@ std::optional<std::string_view> TakeValue(Bytes& list, std::uint16_t type, bool 
   }
   std::string_view first;
   for (std::uint32_t i = 0; i < count; ++i) {
-    const auto length = size ? size : list.TakeNumber();
+    const std::optional<std::size_t> length = size ? size : std::optional<std::size_t>(list.TakeNumber());
     const auto value = length ? list.Take(*length) : std::nullopt;
     if (!value || !list.Take(std::min((4 - *length % 4) % 4, list.size()))) return {};
     if (i == 0) first = *value;
