@@ -58,17 +58,15 @@ class AttachmentDecoder : private BlockReader {
   File TakeFile();                       // after kEnded; the decoder is then ready for the next one
 
  private:
-  void Restart();
-  Line Settle();
-
   bool HoldsParts() const override { return file_.has_value(); }
-  void OpenBlock() override {}
-  void WriteBytes(std::string& bytes) override;
+  void OpenBlock() override;
+  void WriteBytes(std::string_view bytes) override { data_->Append(bytes); }
   void StoreBlock() override;
 
   std::string subject_;
   bool hiding_ = false;
   std::shared_ptr<PartData> data_;
+  int first_part_ = 0;
   std::optional<File> file_;
 };
 

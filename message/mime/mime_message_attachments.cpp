@@ -1,4 +1,6 @@
 // Decoding what isn't text.
+#include <utility>
+
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"

@@ -1,4 +1,6 @@
 // The message as a whole, and the tree of its parts.
+#include <utility>
+
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
@@ -62,7 +64,7 @@ MimeMessage::MimeMessage(const MimeTarget& target, ReadPurpose purpose)
 
 MimeMessage::MimeMessage(const StoredMessage& stored, const MimeTarget& target)
     : MimeMessage(target, target.document ? target.document->Purpose() : ReadPurpose::kContents) {
-  stored_ = stored;
+  stored_.emplace(stored);
   header_ = MessageHeader(!stored.is_mail);
 }
 

@@ -1,0 +1,61 @@
+#include <benchmark/benchmark.h>
+
+#include "core/base/prompts.h"
+#include "message/decode/attachment_decoder.h"
+#include "message/decode/decode_job.h"
+#include "testkit/test_folder.h"
+
+namespace message {
+namespace {
+
+void BM_ShowUuencodedArticle(benchmark::State& state) {
+  const std::string data = "M" + std::string(60, 'x');
+  for (auto _ : state) {
+    AttachmentDecoder decoder;
+    decoder.TakeLine("begin 644 cat.jpg");
+    for (int i = 0; i < state.range(0); ++i) decoder.TakeLine(data);
+    decoder.TakeLine("`");
+    decoder.TakeLine("end");
+    decoder.End();
+    benchmark::DoNotOptimize(decoder.TakeFile().data->size());
+  }
+  state.SetBytesProcessed(state.iterations() * state.range(0) * std::int64_t(data.size() + 2));
+}
+BENCHMARK(BM_ShowUuencodedArticle)->Arg(1'000)->Arg(100'000);
+
+class Silent : public Prompts, public Progress {
+ public:
+  Button Show(const Alert&) override { return kCancel; }
+  std::unique_ptr<Progress> ShowProgress(const std::string&, const std::string&) override { return nullptr; }
+  std::optional<std::string> ChooseFile(const FileQuestion&) override { return {}; }
+  void SetText(const std::string&) override {}
+  void SetDone(std::uint64_t, std::uint64_t) override {}
+  bool IsCancelled() override { return false; }
+};
+
+// A text of 10,000 lines while so many files wait for their second part.
+void BM_DecodeJobWithWaitingFiles(benchmark::State& state) {
+  TestFolder folder;
+  Silent silent;
+  Prompts* former = SetPrompts(&silent);
+  {
+    DecodeLog log(folder.path());
+    DecodeJob job(folder.path(), log, silent, [](DecodeJob::Article) {});
+    for (int i = 0; i < state.range(0); ++i) {
+      job.BeginArticle("file" + std::to_string(i) + "x (1/2)", 0);
+      job.FeedLine("begin 644 a");
+      job.FeedLine("#0V%T");
+      job.EndArticle();
+    }
+    for (auto _ : state) {
+      job.BeginArticle("text", 0);
+      for (int i = 0; i < 10'000; ++i) job.FeedLine("The quick brown fox jumps over the lazy dog, part of a story.");
+      job.EndArticle();
+    }
+  }
+  SetPrompts(former);
+}
+BENCHMARK(BM_DecodeJobWithWaitingFiles)->Arg(10)->Arg(5'000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace message
