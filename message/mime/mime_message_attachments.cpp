@@ -142,7 +142,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
 
   BeginLine(text);
   if (IsQuoting()) {
-    ShowTnefAsText(text, *data);
+    if (!ShowTnefAsText(text, *data)) AddSummary(text, FormatRes(22168, part.type, part.subtype));
     state_.text = nullptr;
     return true;
   }

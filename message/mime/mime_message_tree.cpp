@@ -53,6 +53,19 @@ class Deeper {
   int& depth_;
 };
 
+class Busy {
+ public:
+  explicit Busy(MimeDocument* document) : document_(document) {
+    if (document_) document_->SetBusy(true);
+  }
+  ~Busy() {
+    if (document_) document_->SetBusy(false);
+  }
+
+ private:
+  MimeDocument* document_;
+};
+
 }  // namespace
 
 MimeMessage::MimeMessage(const MimeTarget& target, ReadPurpose purpose)
@@ -314,7 +327,7 @@ bool MimeMessage::ReadRfc822(DisplayText& text, PartHeader& part, const PartHead
 bool MimeMessage::ReadEnclosedMessage(DisplayText& text, const PartHeader& part, const PartHeader* parent,
                                       Enclosure enclosure, bool has_header) {
   ++state_.enclosure_depth;
-  if (document_) document_->SetBusy(true);
+  const Busy busy(document_);
   PartHeader inner;
   bool is_forwarded = false;
   if (has_header) {
@@ -352,7 +365,6 @@ bool MimeMessage::ReadEnclosedMessage(DisplayText& text, const PartHeader& part,
     view->Finish({first_line, state_.line_number - (state_.at_end ? 0 : 1)});
   }
   --state_.enclosure_depth;
-  if (document_) document_->SetBusy(false);
   return true;
 }
 
