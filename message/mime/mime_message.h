@@ -66,7 +66,7 @@ class MimeMessage {
   explicit MimeMessage(const StoredMessage& stored, const MimeTarget& target = {});
   // A message that a part view holds. Messages enclosed in it become views of their own, or are read as text.
   MimeMessage(PartData& data, const MimeTarget& target, bool keep_enclosed);
-  virtual ~MimeMessage();
+  virtual ~MimeMessage() = default;
 
   // False when the message can't be read; true when the user stopped it, which is_aborted tells.
   virtual bool Read(Progress* progress = nullptr);

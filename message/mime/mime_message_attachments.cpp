@@ -1,4 +1,6 @@
 // Decoding what isn't text.
+#include <utility>
+
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
@@ -140,7 +142,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
 
   BeginLine(text);
   if (IsQuoting()) {
-    ShowTnefAsText(text, *data);
+    if (!ShowTnefAsText(text, *data)) AddSummary(text, FormatRes(22168, part.type, part.subtype));
     state_.text = nullptr;
     return true;
   }

@@ -1,10 +1,12 @@
 // Lines, boundaries and header blocks.
 #include <algorithm>
+#include <utility>
 
 #include "core/base/text.h"
 #include "message/body/boundary.h"
 #include "message/header/recipients.h"
 #include "message/mime/mime_message.h"
+#include "platform/base/resources.h"
 
 namespace message {
 namespace {

@@ -1,5 +1,6 @@
 // Texts: plain ones with all that may stand in them, enriched ones and HTML.
 #include <map>
+#include <utility>
 
 #include "core/base/format.h"
 #include "core/base/text.h"

@@ -1,4 +1,6 @@
 // The message as a whole, and the tree of its parts.
+#include <utility>
+
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
@@ -51,6 +53,19 @@ class Deeper {
   int& depth_;
 };
 
+class Busy {
+ public:
+  explicit Busy(MimeDocument* document) : document_(document) {
+    if (document_) document_->SetBusy(true);
+  }
+  ~Busy() {
+    if (document_) document_->SetBusy(false);
+  }
+
+ private:
+  MimeDocument* document_;
+};
+
 }  // namespace
 
 MimeMessage::MimeMessage(const MimeTarget& target, ReadPurpose purpose)
@@ -62,7 +77,7 @@ MimeMessage::MimeMessage(const MimeTarget& target, ReadPurpose purpose)
 
 MimeMessage::MimeMessage(const StoredMessage& stored, const MimeTarget& target)
     : MimeMessage(target, target.document ? target.document->Purpose() : ReadPurpose::kContents) {
-  stored_ = stored;
+  stored_.emplace(stored);
   header_ = MessageHeader(!stored.is_mail);
 }
 
@@ -312,7 +327,7 @@ bool MimeMessage::ReadRfc822(DisplayText& text, PartHeader& part, const PartHead
 bool MimeMessage::ReadEnclosedMessage(DisplayText& text, const PartHeader& part, const PartHeader* parent,
                                       Enclosure enclosure, bool has_header) {
   ++state_.enclosure_depth;
-  if (document_) document_->SetBusy(true);
+  const Busy busy(document_);
   PartHeader inner;
   bool is_forwarded = false;
   if (has_header) {
@@ -350,7 +365,6 @@ bool MimeMessage::ReadEnclosedMessage(DisplayText& text, const PartHeader& part,
     view->Finish({first_line, state_.line_number - (state_.at_end ? 0 : 1)});
   }
   --state_.enclosure_depth;
-  if (document_) document_->SetBusy(false);
   return true;
 }
 

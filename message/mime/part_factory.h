@@ -87,8 +87,11 @@ class MultipartView {
   explicit MultipartView(DisplayText& text) : text_(text) {}
   virtual ~MultipartView() = default;
 
-  virtual DisplayText* AddChild(const std::string& type, const std::string& subtype, const std::string& description,
-                                const std::string& content_id);  // null for one that isn't shown
+  // Null for a part that isn't shown.
+  virtual DisplayText* AddChild(const std::string& /*type*/, const std::string& /*subtype*/,
+                                const std::string& /*description*/, const std::string& /*content_id*/) {
+    return &text_;
+  }
   // HTML that uses more than a text can show loses against a plain alternative.
   virtual void EndChild(bool /*loses_html*/, std::optional<std::size_t> /*signature*/) {}
   // Where the signature begins in the alternative that is shown.
