@@ -58,7 +58,8 @@ std::string Show(const std::string& bytes) {
   PartData data;
   data.Append(bytes);
   PlainText text;
-  EXPECT_EQ(ShowTnefAsText(text, data), !text.text.empty());
+  const bool shown = ShowTnefAsText(text, data);
+  EXPECT_EQ(shown, !text.text.empty());
   return text.text;
 }
 
