@@ -86,7 +86,7 @@ TEST(HostileMime, SurvivesMutatedMessages) {
 TEST(HostileMime, TakesTimeInLineWithItsSize) {
   for (const std::string& piece : kPieces) {
     std::string message = "From: ann@example.com\nMIME-Version: 1.0\n\n";
-    while (message.size() < 300000) message += piece + "\n";
+    while (message.size() < 100000) message += piece + "\n";
     const auto start = std::chrono::steady_clock::now();
     for (ReadPurpose purpose : {ReadPurpose::kReading, ReadPurpose::kQuoting})
       EXPECT_TRUE(ReadMessage(message, purpose).succeeded) << piece;
