@@ -178,6 +178,7 @@ class MimeMessage {
   std::optional<DigestHeader> FindDigestHeader();
   bool OpensImplicitPart();
   bool ReadHeaderLines(Lines& lines);
+  bool BeginsBody();
   void FillPartHeader(const MessageHeader& header, PartHeader& part, PartHeader::Default type, std::size_t first_line);
   TransferDecoder& Decoder(const std::string& encoding);
   void CollectPeople();

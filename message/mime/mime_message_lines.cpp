@@ -12,6 +12,7 @@ namespace message {
 namespace {
 
 constexpr std::size_t kBytesBetweenChecks = 4000;
+constexpr int kLinesAhead = 10;
 
 bool IsBlankText(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](unsigned char c) { return c <= ' '; });
@@ -177,12 +178,22 @@ bool MimeMessage::OpensImplicitPart() {
   return false;
 }
 
+// Whether a text begins without an empty line before it. A stray line in the midst of a header isn't that.
+bool MimeMessage::BeginsBody() {
+  if (IsBlank(line_[0]) || line_.find(':') != std::string_view::npos) return false;
+  const Place place = SavePosition();
+  bool goes_on = false;
+  for (int i = 0; i < kLinesAhead && !goes_on && NextLine() && !line_.empty(); ++i) goes_on = IsKnownHeaderLine(line_);
+  RestorePosition(place);
+  return !goes_on;
+}
+
 // A header that breaks off at a boundary has no body; the boundary is read again as its end.
 bool MimeMessage::ReadHeaderLines(Lines& lines) {
   lines.clear();
   while (NextLine()) {
     if (state_.at_end || line_.empty()) return true;
-    if (FindBoundary(line_)) {
+    if (FindBoundary(line_) || BeginsBody()) {
       state_.reads_again = true;
       return true;
     }

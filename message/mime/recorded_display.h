@@ -6,10 +6,13 @@
 //   }]
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <functional>
 #include <map>
 
 #include "core/base/scripted_prompts.h"
+#include "core/base/text.h"
 #include "message/mime/mime_message.h"
 
 namespace message {
