@@ -193,7 +193,8 @@ bool SectionedMessageReader::ShowPartialMessage(Progress* progress) {
   ChunkReader first(*sections_[0].item.text);
   std::vector<std::string> outer;
   if (!first.ReadHeaderLines(outer)) return false;
-  if (sections_[0].number <= 1 && !first.ReadHeaderLines(enclosed)) return false;
+  if (sections_[0].number <= 1)
+    for (std::string_view line; first.Next(line) == ChunkReader::kLine && !line.empty();) enclosed.emplace_back(line);
   const std::array ends{fragments.front(), fragments.back()};
   for (const std::string& line : MergeFragmentHeaders(outer, enclosed, ends)) whole.Append(line);
   whole.Append("");
