@@ -215,7 +215,7 @@ class MimeMessage {
   void ShowHtml(DisplayText& text, PartHeader& part, PartData& html);
   void AddDecodedLine(DisplayText& text, PartHeader& part, std::string& decoded);
   void AddTextRun(DisplayText& text, std::string_view run);
-  bool FinishText(DisplayText& text, const PartHeader& part);
+  void FinishText(DisplayText& text, const PartHeader& part);
   void BeginLine(DisplayText& text);
   void AddSummary(DisplayText& text, const std::string& summary);
 
