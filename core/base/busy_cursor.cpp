@@ -1,9 +1,13 @@
 #include "core/base/busy_cursor.h"
 
+#include <atomic>
+#include <thread>
+
 namespace core {
 namespace {
 
 BusyDisplay* g_display;
+std::atomic<std::thread::id> g_thread;  // the one that set it
 int g_levels, g_suspensions;
 HWND g_window;       // the one that was told
 int g_window_level;  // of the object that told it
@@ -47,7 +51,12 @@ BusyCursor::~BusyCursor() {
   g_window = 0;
 }
 
-void BusyCursor::SetDisplay(BusyDisplay* display) { g_display = display; }
+void BusyCursor::SetDisplay(BusyDisplay* display) {
+  g_display = display;
+  g_thread = display ? std::this_thread::get_id() : std::thread::id();
+}
+
+bool BusyCursor::IsWindowThread() { return g_thread.load() == std::this_thread::get_id(); }
 
 void BusyCursor::LetWindowReact(bool react) {
   Tell(!react);

@@ -29,7 +29,8 @@ class BusyCursor {
   BusyCursor(const BusyCursor&) = delete;
   ~BusyCursor();
 
-  static void SetDisplay(BusyDisplay* display);
+  static void SetDisplay(BusyDisplay* display);  // by the windows' thread
+  static bool IsWindowThread();                  // always false without a display
   // The busy window may react for a while, as when a box asks whether to go on, or no longer.
   static void LetWindowReact(bool react);
   // The window is busy no more, though the operation goes on.

@@ -61,8 +61,6 @@ class Prompts {
   // The record files' own question, asked in the midst of their work: only this box may react until it is answered.
   virtual Button ShowBlocking(const Alert& alert) { return Show(alert); }
   virtual std::unique_ptr<Progress> ShowProgress(const std::string& title, const std::string& text) = 0;
-  // The calling thread waits for another program: a busy cursor, if it is the one with the windows. Calls come in pairs.
-  virtual void ShowBusy(bool) {}
   virtual std::optional<std::string> ChooseFile(const FileQuestion& question) = 0;
 };
 

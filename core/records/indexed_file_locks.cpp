@@ -1,6 +1,7 @@
 // How an indexed file shares itself: nested and kept locks, the slots of its users, and the look for changes.
 #include <random>
 
+#include "core/base/busy_cursor.h"
 #include "core/base/format.h"
 #include "core/records/indexed_file.h"
 #include "core/records/lock_releaser.h"
@@ -32,40 +33,32 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
     if (settled_ || changing_) return LockResult::kLocked;
     if (HasJournal()) {
       engine_.EngineClose(block());
-      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), {}, block().handle()))
+      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), PauseForLock, block().handle()))
         return ReportWin32Error(error), LockResult::kFailed;
     }
     settled_ = true;
     return header_bytes_.empty() || ReadHeader(false) ? LockResult::kLocked : LockResult::kFailed;
   }
+  std::optional<BusyCursor> busy;
   unsigned attempts = 0;
   auto next = [&] {
     if (!wait) return false;
-    if (attempts == 0) GetPrompts().ShowBusy(true);
+    if (attempts == 0 && BusyCursor::IsWindowThread()) busy.emplace();
     WaitForLock(attempts++);
     return true;
   };
-  LockResult result = LockResult::kFailed;
   for (;;) {
     FileLocks::Result taken = write ? locks_.LockToWrite(next) : locks_.LockToRead(next);
-    if (taken == FileLocks::Result::kBusy) result = LockResult::kBusy;
-    if (taken == FileLocks::Result::kFailed) ReportWin32Error(GetLastError());
-    if (taken != FileLocks::Result::kLocked) break;
-    if (!HasJournal()) {
-      result = LockResult::kLocked;
-      break;
-    }
+    if (taken == FileLocks::Result::kBusy) return LockResult::kBusy;
+    if (taken == FileLocks::Result::kFailed) return ReportWin32Error(GetLastError()), LockResult::kFailed;
+    if (!HasJournal()) return LockResult::kLocked;
     // Nobody is writing, so someone died in the midst of it.
     locks_.Unlock();
     engine_.EngineClose(block());
     auto pause = [this](unsigned attempt) { WaitForLock(attempt); };
-    if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), pause)) {
-      ReportWin32Error(error);
-      break;
-    }
+    if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), pause))
+      return ReportWin32Error(error), LockResult::kFailed;
   }
-  if (attempts > 0) GetPrompts().ShowBusy(false);
-  return result;
 }
 
 XFile::LockResult IndexedFile::BeginRead(bool wait) {

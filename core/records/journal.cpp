@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
-#include <deque>
+#include <memory>
 #include <optional>
 #include <random>
 
@@ -348,6 +348,13 @@ DWORD RecoverFile(Disk& disk, const std::string& path, const std::function<void(
     }
   }
   const bool joint = !journal.members.empty();
+  std::vector<std::string> names{first};
+  std::ranges::stable_sort(journal.members, {}, &std::pair<std::string, std::uint32_t>::second);
+  for (const auto& [name, lock_order] : journal.members) {
+    Summary member;
+    if (DWORD error = Summarise(disk, name, &member)) return error;
+    if (member.first_number == journal.number) names.push_back(name);
+  }
 
   // Whoever holds a lock on one of these files has found its journal and settled it before, so all that is waited for
   // is others doing the same. Once they are through, nothing is left to do here.
@@ -356,62 +363,45 @@ DWORD RecoverFile(Disk& disk, const std::string& path, const std::function<void(
     return Summarise(disk, first, &now) || now.number != journal.number;
   };
   struct LockedFile {
-    LockedFile(Disk& disk, const std::string& path) : path(path), file(disk, path) {}
     std::string path;
-    OpenFile file;
+    std::unique_ptr<OpenFile> file;  // none for the caller's own
+    HANDLE handle;
     FileLocks locks;
   };
-  std::deque<LockedFile> files;
-  auto lock = [&](const std::string& name) -> DWORD {
-    LockedFile& file = files.emplace_back(disk, name);
-    if (file.file.error()) return file.file.error();
-    file.locks.Attach(file.file.handle());
+  std::vector<LockedFile> files;
+  for (const std::string& name : names) {
+    if (name == path && own != INVALID_HANDLE_VALUE) {
+      files.push_back({name, nullptr, own, {}});
+      continue;
+    }
+    auto file = std::make_unique<OpenFile>(disk, name);
+    if (IsMissing(file->error())) continue;  // someone has deleted it
+    if (file->error()) return file->error();
+    LockedFile& locked = files.emplace_back(name, std::move(file), INVALID_HANDLE_VALUE, FileLocks());
+    locked.handle = locked.file->handle();
+    locked.locks.Attach(locked.handle);
     unsigned attempt = 0;
-    auto go_on = [&] {
+    FileLocks::Result result = locked.locks.LockToWrite([&] {
       wait(attempt++);
       return attempt % 16 != 0 || !is_settled();
-    };
-    FileLocks::Result result = file.locks.LockToWrite(go_on);
-    return result == FileLocks::Result::kLocked ? 0
-           : result == FileLocks::Result::kBusy ? DWORD{ERROR_LOCK_VIOLATION}
-                                                : GetLastError();
-  };
-
-  if (own != INVALID_HANDLE_VALUE) {
-    bool unfinished = false;
-    DWORD error = journal.number ? IsUnfinished(disk, own, journal, &unfinished) : 0;
-    if (!error && unfinished) error = UndoFile(disk, path, own);
-    return error ? error : DeleteJournal(disk, path);
-  }
-
-  std::ranges::stable_sort(journal.members, {}, &std::pair<std::string, std::uint32_t>::second);
-  std::vector<std::string> names{first};
-  for (const auto& [name, lock_order] : journal.members) {
-    Summary member;
-    if (DWORD error = Summarise(disk, name, &member)) return error;
-    if (member.first_number == journal.number) names.push_back(name);
-  }
-  for (const std::string& name : names) {
-    DWORD error = lock(name);
-    if (error == ERROR_LOCK_VIOLATION) return 0;
-    if (IsMissing(error))
-      files.pop_back();  // someone has deleted it
-    else if (error)
-      return error;
+    });
+    if (result == FileLocks::Result::kBusy) return 0;
+    if (result == FileLocks::Result::kFailed) return GetLastError();
   }
   if (is_settled()) return 0;
-  for (LockedFile& file : files) {
+
+  for (const LockedFile& file : files) {
     bool unfinished = joint;
     if (!joint && journal.number && !journal.first_number) {
-      if (DWORD error = IsUnfinished(disk, file.file.handle(), journal, &unfinished)) return error;
+      if (DWORD error = IsUnfinished(disk, file.handle, journal, &unfinished)) return error;
     }
     if (!unfinished) continue;
-    if (DWORD error = UndoFile(disk, file.path, file.file.handle())) return error;
+    if (DWORD error = UndoFile(disk, file.path, file.handle)) return error;
   }
   if (joint) {
     if (DWORD error = EmptyJournal(disk, first)) return error;
   }
-  for (LockedFile& file : files)
+  for (const LockedFile& file : files)
     if (DWORD error = DeleteJournal(disk, file.path)) return error;
   return 0;
 }

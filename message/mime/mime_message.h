@@ -125,8 +125,8 @@ class MimeMessage {
   bool CopyDisplay(DisplayText& text, ShownMessage& shown);
 
   // Bodies.
-  // Whether a file that stands in the text is shown.
-  virtual bool AcceptsEncodedFile(const AttachmentDecoder::File&) { return true; }
+  // Whether a file that stands in the text is shown. It may be replaced by one that is complete.
+  virtual bool AcceptsEncodedFile(AttachmentDecoder::File&) { return true; }
   void DecodeLine(PartHeader& part, std::string& bytes);  // adds the current line
   void FeedMd5(const PartHeader& part, std::string_view bytes);
   bool CheckMd5(const PartHeader& part);

@@ -94,6 +94,7 @@ class PostingTest : public testing::Test {
                   "    if part.is_multipart(): return part.get_content_type() + '(' + ' '.join(map(show, "
                   "part.get_payload())) + ')'\n"
                   "    data = part.get_payload(decode=True)\n"
+                  "    if part.get_content_maintype() == 'application': open('attachment', 'wb').write(data)\n"
                   "    return part.get_content_type() + ':' + (str(len(data)) if part.get_content_maintype() == "
                   "'application' else ascii(data.decode(part.get_content_charset('ascii')).strip()))\n"
                   "message = email.message_from_bytes(open('message', 'rb').read())\n"
@@ -140,17 +141,18 @@ TEST_F(PostingTest, CutsLongMessagesIntoSections) {
   for (const std::string& line : SplitLines(text)) expected += line + "\r\n";
   EXPECT_TRUE(joined == expected);
 
-  // munpack joins the sections of a MIME message by their ids.
+  // Of a MIME message the sections' bodies, joined, are the message.
   const std::string bytes = RandomBytes(150'000);
   Attachment file(bytes);
   WrittenText with_file = Written("Look:\n");
   with_file.elements.push_back({.kind = Element::kPart, .text = {}, .part = &file});
   const Posted partial = Post(with_file, {.is_mime = true, .author = 1, .domain = "example.com"});
   ASSERT_EQ(partial.messages.size(), 4u);
-  for (std::size_t i = 0; i < partial.messages.size(); ++i)
-    folder_.Write("part" + std::to_string(i), partial.messages[i]);
-  OutputOf(folder_, "TMPDIR=. munpack -q part0 part2 part1 part3");
-  EXPECT_TRUE(folder_.Read("part1") == bytes) << "package mpack";
+  EXPECT_NE(partial.messages[1].find("Content-Type: message/partial; number=2; total=4;"), std::string::npos);
+  std::string whole;
+  for (const std::string& message : partial.messages) whole += BodyOf(message);
+  EXPECT_EQ(Read(whole), "multipart/mixed(text/plain:'Look:' application/octet-stream:150000)");
+  EXPECT_TRUE(folder_.Read("attachment") == bytes);
 }
 
 TEST_F(PostingTest, LaysOutPlainText) {

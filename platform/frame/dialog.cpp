@@ -24,13 +24,8 @@ void CDialog::InitModalIndirect(std::span<const BYTE> block, HWND owner) {
 }
 
 bool CDialog::Make(HWND owner) {
-  bool attached = false;
-  OnNextWindow([&](HWND window) { attached = SubclassWindow(window); });
-  const HWND made = block_.empty() ? CreateDialog(number_, owner, nullptr) : CreateDialog(block_, owner, nullptr);
-  if (attached) return made != 0;
-  OnNextWindow(nullptr);
-  PostNcDestroy();
-  return false;
+  return MakeWindow(
+      [&] { return block_.empty() ? CreateDialog(number_, owner, nullptr) : CreateDialog(block_, owner, nullptr); });
 }
 
 bool CDialog::Create(unsigned number, HWND owner) {
@@ -45,8 +40,7 @@ bool CDialog::CreateIndirect(std::span<const BYTE> block, HWND owner) {
 
 std::intptr_t CDialog::DoModal() {
   if (!Make(GetSafeOwner(owner_))) return -1;
-  const std::intptr_t result = RunModalDialog(m_hWnd, AfxPreTranslateMessage);
-  return result;
+  return RunModalDialog(m_hWnd, AfxPreTranslateMessage);
 }
 
 bool CDialog::PreTranslateMessage(const MSG& message) {

@@ -70,7 +70,7 @@ class CMultiDocTemplate {
   Parts parts_;
 };
 
-// One line in place of a Parts: NewParts<DocMailBox, FrameMailBox, MailTrayView>().
+// The parts that are simply made with new: NewParts<DocMailBox, FrameMailBox, MailTrayView>().
 template <class Document, class Frame, class View>
 CMultiDocTemplate::Parts NewParts() {
   return {[] { return new Document; }, [] { return new Frame; }, [] { return new View; }};

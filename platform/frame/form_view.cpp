@@ -6,14 +6,8 @@
 bool CFormView::Create(CREATESTRUCT window) {
   const auto* context = static_cast<const CCreateContext*>(window.parameter);
   if (context && context->m_pCurrentDoc) context->m_pCurrentDoc->AddView(this);
-  AttachNextWindow();
-  const HWND form = CreateDialog(number_, window.parent, nullptr);
-  OnNextWindow(nullptr);
-  if (!form) {
-    if (!m_hWnd) PostNcDestroy();
-    return false;
-  }
-  SetDlgCtrlID(form, window.id);
+  if (!MakeWindow([&] { return CreateDialog(number_, window.parent, nullptr); })) return false;
+  SetDlgCtrlID(m_hWnd, window.id);
   if (window.cx || window.cy) MoveWindow({window.x, window.y, window.x + window.cx, window.y + window.cy});
   if (window.style & WS_VISIBLE) ShowWindow(SW_SHOWNA);
   return true;

@@ -130,6 +130,7 @@ void CFrameWnd::OnDestroy() {
 }
 
 void CFrameWnd::OnClose() {
+  if (auto* preview = dynamic_cast<CPreviewView*>(active_view_)) return preview->OnPreviewClose();
   if (CanClose()) DestroyWindow();
 }
 
@@ -184,7 +185,8 @@ std::string CFrameWnd::GetMessageString(unsigned command) const {
 }
 
 void CFrameWnd::SetMessageText(std::string_view text) {
-  if (auto* bar = FromHandle<CStatusBar>(::GetDlgItem(GetTopLevelFrame()->m_hWnd, AFX_IDW_STATUS_BAR)))
+  const CFrameWnd* top = GetTopLevelFrame();
+  if (auto* bar = top ? FromHandle<CStatusBar>(top->GetDlgItem(AFX_IDW_STATUS_BAR)) : nullptr)
     bar->SetPaneText(0, text);
 }
 

@@ -3,7 +3,7 @@
 #include "platform/frame/win_app.h"
 
 const MessageMap& CMDIChildWnd::Messages() {
-  static const MessageMap map{CFrameWnd::Messages(), {On(WM_MDIACTIVATE, &CMDIChildWnd::OnMdiActivate)}};
+  static const MessageMap map{CFrameWnd::Messages(), {On(WM_MDIACTIVATE, &CMDIChildWnd::TakeActivation)}};
   return map;
 }
 
@@ -67,7 +67,7 @@ void CMDIChildWnd::ActivateFrame(int command) {
   }
 }
 
-void CMDIChildWnd::OnMdiActivate(HWND loser, HWND gainer) { OnMDIActivate(gainer == m_hWnd, gainer, loser); }
+void CMDIChildWnd::TakeActivation(HWND loser, HWND gainer) { OnMDIActivate(gainer == m_hWnd, gainer, loser); }
 
 void CMDIChildWnd::OnMDIActivate(bool activate, HWND activated, HWND) {
   m_bPseudoInactive = false;

@@ -19,6 +19,7 @@ class CMDIChildWnd : public CFrameWnd {
   void MDIRestore() { ::SendMessage(GetParent(), WM_MDIRESTORE, m_hWnd); }
 
   void ActivateFrame(int command = -1) override;
+  // WM_MDIACTIVATE: override this rather than mapping the message.
   virtual void OnMDIActivate(bool activate, HWND activated, HWND deactivated);
   // Gives the main frame this child's menu, or its own one back.
   virtual void OnUpdateFrameMenu(bool activate, HWND activated, HMENU menu);
@@ -27,7 +28,7 @@ class CMDIChildWnd : public CFrameWnd {
   HMENU m_hMenuShared = nullptr;  // shown while this child is active; null: the main frame's own
 
  protected:
-  void OnMdiActivate(HWND loser, HWND gainer);
+  void TakeActivation(HWND loser, HWND gainer);
   std::string ComposeTitle(bool add_to_title) const override;
 
   bool m_bPseudoInactive = false;  // hidden while it is the active child

@@ -79,7 +79,9 @@ bool CMDIFrameWnd::OnCmdMsg(const Command& command) {
 }
 
 bool CMDIFrameWnd::OnWmCommand(WPARAM wparam, LPARAM lparam) {
-  return (lparam || LOWORD(wparam) < kFirstMdiChild) && CFrameWnd::OnWmCommand(wparam, lparam);
+  if (lparam || LOWORD(wparam) < kFirstMdiChild) return CFrameWnd::OnWmCommand(wparam, lparam);
+  DefWindowProc(WM_COMMAND, wparam, lparam);  // a child from the window menu
+  return true;
 }
 
 void CMDIFrameWnd::OnWindowCommand(UINT id) {

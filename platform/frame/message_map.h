@@ -2,10 +2,10 @@
 //
 //   const MessageMap& TrayView::Messages() {
 //     static const MessageMap map{CView::Messages(), {
-//         On(WM_SIZE, &TrayView::OnSize),                 // void OnSize(UINT kind, int cx, int cy)
-//         On(0x84E7, &TrayView::OnCloseRequest),          // LRESULT OnCloseRequest(WPARAM, LPARAM)
-//         OnCommand(ID_FILE_PRINT, &TrayView::OnPrint),   // void OnPrint()
-//         OnUpdate(ID_FILE_PRINT, &TrayView::OnUpdatePrint),  // void OnUpdatePrint(CCmdUI& ui)
+//         On(WM_SIZE, &TrayView::OnSize),             // void OnSize(UINT kind, int cx, int cy)
+//         On(0x84E7, &TrayView::OnCloseRequest),      // LRESULT OnCloseRequest(WPARAM, LPARAM)
+//         OnCommand(1100, &TrayView::OnMark),         // void OnMark()
+//         OnUpdate(1100, &TrayView::OnUpdateMark),    // void OnUpdateMark(CCmdUI& ui)
 //         OnControl(301, EN_CHANGE, &TrayView::OnName),
 //     }};
 //     return map;

@@ -23,23 +23,29 @@ constexpr BarButton kButtons[] = {
 
 class PreviewBar : public CControlBar {
  public:
+  const MessageMap& Messages() override {
+    static const MessageMap map{CControlBar::Messages(), {On(WM_SIZE, &PreviewBar::OnSize)}};
+    return map;
+  }
   bool Make(HWND frame) {
     if (!Create({.style = WS_CHILD | WS_VISIBLE | CBRS_TOP, .parent = frame, .id = AFX_IDW_PREVIEW_BAR})) return false;
-    int x = Dots(6);
     for (const BarButton& button : kButtons) {
       const HWND made = CreateWindowEx({.class_name = "Button",
                                         .name = LoadString(button.text),
                                         .style = WS_CHILD | WS_VISIBLE | WS_TABSTOP,
-                                        .x = x,
-                                        .y = Dots(4),
-                                        .cx = Dots(75),
-                                        .cy = Dots(23),
                                         .parent = m_hWnd,
                                         .id = button.id});
       ::SendMessage(made, WM_SETFONT, WPARAM(GetStockObject(DEFAULT_GUI_FONT)));
-      x += Dots(79);
     }
     return true;
+  }
+  void OnSize(UINT, int cx, int) {  // narrower buttons in a narrow frame
+    const int count = int(std::size(kButtons)), gap = Dots(4), margin = Dots(6);
+    const int width = std::clamp((cx - 2 * margin + gap) / count - gap, Dots(56), Dots(75));
+    for (int i = 0; i < count; i++) {
+      const int x = margin + i * (width + gap);
+      ::MoveWindow(GetDlgItem(kButtons[i].id), {x, Dots(4), x + width, Dots(27)});
+    }
   }
   SIZE CalcFixedLayout(bool, bool) override { return {32767, Dots(31) + 2}; }
   void OnUpdateCmdUI(CFrameWnd* frame, bool disable) override { UpdateDialogControls(*frame, disable); }
@@ -109,7 +115,11 @@ bool CPreviewView::Show(CFrameWnd* frame, CView* printed) {
   auto bar = std::make_unique<PreviewBar>();
   bar->Make(*frame);
   bar_ = std::move(bar);
-  Create({.style = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_CLIPSIBLINGS, .parent = *frame, .id = AFX_IDW_PANE_FIRST});
+  CCreateContext context{printed->GetDocument()};
+  Create({.style = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_CLIPSIBLINGS,
+          .parent = *frame,
+          .id = AFX_IDW_PANE_FIRST,
+          .parameter = &context});
   frame->SetActiveView(this);
   frame->RecalcLayout();
   SetFocus();
@@ -193,6 +203,11 @@ HBITMAP CPreviewView::PictureOf(int slot) {
   }
   page = {number, size, picture};
   return picture;
+}
+
+void CPreviewView::OnDocumentChanged(CView*, LPARAM, void*) {
+  DropPictures();
+  Invalidate(false);
 }
 
 void CPreviewView::GoTo(int page) {

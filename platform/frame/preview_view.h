@@ -38,6 +38,7 @@ class CPreviewView : public CView {
   const MessageMap& Messages() override;
   bool PreTranslateMessage(const MSG& message) override;
   void OnDraw(HDC dc) override;
+  void OnDocumentChanged(CView* sender, LPARAM hint, void* object) override;
   virtual void OnDisplayPageNumber(int page, int pages);  // the first one shown, and how many
   virtual void OnPreviewClose();                          // the frame as before; deletes this
 

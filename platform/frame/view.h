@@ -38,7 +38,7 @@ class CView : public CWnd {
   virtual void OnBeginPrinting(HDC, CPrintInfo*) {}
   virtual void OnPrint(HDC dc, CPrintInfo*) { OnDraw(dc); }
   virtual void OnEndPrinting(HDC, CPrintInfo*) {}
-  // Shows the preview in the main frame, which then owns it; false: there is no way to print.
+  // Shows the preview in this view's frame, or if that is minimized in the main one; false: there is no way to print.
   bool DoPrintPreview(CPreviewView* preview);
 
  protected:

@@ -123,8 +123,8 @@ void CView::OnFilePrint() {
 }
 
 bool CView::DoPrintPreview(CPreviewView* preview) {
-  CFrameWnd* frame = GetTopLevelFrame();
-  return preview->Show(frame, this);
+  CFrameWnd* frame = GetParentFrame();
+  return preview->Show(frame && !frame->IsIconic() ? frame : GetTopLevelFrame(), this);
 }
 
 void CView::OnFilePrintPreview() {

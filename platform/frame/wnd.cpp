@@ -35,6 +35,12 @@ std::shared_ptr<void> FindBound(HWND window) {
   return found == all.by_window.end() ? nullptr : found->second.lock();
 }
 
+void ForgetBound(HWND window) {
+  Bound& all = AllBound();
+  std::lock_guard lock(all.mutex);
+  all.by_window.erase(window);
+}
+
 thread_local const MSG* current_message = nullptr;
 
 }  // namespace
@@ -65,8 +71,15 @@ bool CWnd::PreCreateWindow(CREATESTRUCT& window) {
   return true;
 }
 
-void CWnd::AttachNextWindow() {
-  OnNextWindow([this](HWND window) { SubclassWindow(window); });
+bool CWnd::MakeWindow(const std::function<HWND()>& make) {
+  bool attached = false;
+  OnNextWindow([&](HWND window) { attached = SubclassWindow(window); });
+  const HWND made = make();
+  if (!attached) {
+    OnNextWindow(nullptr);
+    PostNcDestroy();
+  }
+  return made && attached;
 }
 
 bool CWnd::Create(CREATESTRUCT window) {
@@ -74,14 +87,7 @@ bool CWnd::Create(CREATESTRUCT window) {
     PostNcDestroy();
     return false;
   }
-  bool attached = false;
-  OnNextWindow([&](HWND made) { attached = SubclassWindow(made); });
-  const HWND made = CreateWindowEx(window);
-  if (!attached) {
-    OnNextWindow(nullptr);
-    PostNcDestroy();
-  }
-  return made != 0;
+  return MakeWindow([&] { return CreateWindowEx(window); });
 }
 
 bool CWnd::DestroyWindow() { return m_hWnd && ::DestroyWindow(m_hWnd); }
@@ -115,7 +121,10 @@ HWND CWnd::Detach() {
 // ---- Messages
 
 LRESULT CWnd::Dispatch(const std::shared_ptr<Binding>& binding, UINT message, WPARAM wparam, LPARAM lparam) {
-  if (!binding->object) return CallWindowProc(binding->former, binding->window, message, wparam, lparam);
+  if (!binding->object) {
+    if (message == WM_NCDESTROY) ForgetBound(binding->window);
+    return CallWindowProc(binding->former, binding->window, message, wparam, lparam);
+  }
 
   const MSG handled{.hwnd = binding->window, .message = message, .wParam = wparam, .lParam = lparam};
   struct Current {
@@ -133,11 +142,7 @@ void CWnd::OnNcDestroy() {
   if (GetCurrentMessage().message != WM_NCDESTROY || !binding_) return;
   const std::shared_ptr<Binding> binding = binding_;
   CallWindowProc(binding->former, binding->window, WM_NCDESTROY, 0, 0);
-  {
-    Bound& all = AllBound();
-    std::lock_guard lock(all.mutex);
-    all.by_window.erase(binding->window);
-  }
+  ForgetBound(binding->window);
   Detach();
   if (CWinThread* thread = AfxGetThread(); thread && thread->m_pMainWnd == this) {
     thread->m_pMainWnd = nullptr;

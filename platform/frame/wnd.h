@@ -10,6 +10,7 @@
 // with new for their window delete themselves in PostNcDestroy.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -180,8 +181,9 @@ class CWnd : public CCmdTarget {
   void OnMenuSelect(UINT, UINT, HMENU) { Default(); }
 
  protected:
-  // The object takes over the next window that the thread makes, from its first message on.
-  void AttachNextWindow();
+  // Runs what makes a window; the object takes it over from its first message on. Without one PostNcDestroy is called,
+  // so that the object may be gone when this answers false.
+  bool MakeWindow(const std::function<HWND()>& make);
 
  private:
   struct Binding;

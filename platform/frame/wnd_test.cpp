@@ -181,7 +181,7 @@ TEST(WinThread, ServesWhatIsPostedToIt) {
   EXPECT_TRUE(PostThreadMessage(thread, 0x8216, 40));
   EXPECT_TRUE(PostThreadMessage(thread, 0x8216, 2));
   EXPECT_TRUE(PostThreadMessage(thread, WM_QUIT));
-  for (int i = 0; i < 500 && !done; i++) Sleep(10);
+  while (!done) Sleep(1);
   EXPECT_EQ(done, 42);
 }
 

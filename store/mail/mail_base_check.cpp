@@ -54,10 +54,10 @@ void Expected::AddItem(const ItemRecord& item) {
   AddKeys(Tray::kAll, 0, item);
   for (std::uint32_t tag : item.tags()) AddKeys(Tray::kTag, tag, item);
   for (std::uint32_t list : item.mail_lists()) AddKeys(Tray::kMailList, list, item);
-  if (item.Is(ItemRecord::kSeveralBoxes) && !item.Is(ItemRecord::kAwaitsDelivery)) {
-    for (std::uint32_t box : item.boxes()) AddBox(Tray::kInTray, box, item);
-  } else if (state == ItemState::kInTray || state == ItemState::kPending) {
-    AddBox(*TrayKey::OfState(static_cast<std::uint8_t>(state)), item.box(), item);
+  if (state == ItemState::kInTray || state == ItemState::kPending) {
+    std::vector<std::uint32_t> in{item.box()};
+    if (item.Is(ItemRecord::kSeveralBoxes)) in = item.boxes();
+    for (std::uint32_t box : in) AddBox(*TrayKey::OfState(static_cast<std::uint8_t>(state)), box, item);
   } else if (state == ItemState::kOutTray) {
     TrayKey key(Tray::kOutTray, item.seat());
     key.SetItem(item.message(), item.recipient());
@@ -143,6 +143,22 @@ std::vector<std::string> MailBase::Check() {
     });
     for (auto [id, count] : expected.texts[table]) report("missing text", by_id, id);
   }
+  // What is found under several keys has one of each.
+  auto count = [&](unsigned index) {
+    std::string key(IndexDescriptorOf(index).key_length(), '\0');
+    std::uint32_t keys = 0;
+    for (Found found = FirstKey(index, key); found == Found::kFound; found = NextKey(index, key)) ++keys;
+    return keys;
+  };
+  for (auto [one, other] : std::initializer_list<std::pair<unsigned, unsigned>>{{3, 4},
+                                                                                {5, 6},
+                                                                                {7, 8},
+                                                                                {kTagNames, kTagIds},
+                                                                                {kTagOrder, kTagIds},
+                                                                                {kBoxNames, kBoxIds},
+                                                                                {kBoxOwners, kBoxIds}})
+    if (count(one) != count(other)) report("missing keys", one, count(one));
+
   for (unsigned later : {0, 1})
     if (own_header().counter(52 + 4 * later) != expected.to_send[later]) report("wrong number to send", 18, later);
   return problems;

@@ -1,4 +1,5 @@
 // Messages that came in fragments, and the sets that these make.
+#include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
 
 namespace store {
@@ -110,8 +111,8 @@ std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t 
 }
 
 bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   for (std::uint32_t message : messages) {
     std::vector<StoredRecord> items;
     bool visited = VisitItems(message, [&](const StoredRecord& record) {
@@ -121,21 +122,20 @@ bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
     });
     if (!visited) return false;
     for (StoredRecord& record : items) {
-      std::vector<std::uint32_t> boxes = ItemRecord(record.bytes).boxes(), others;
-      bool several = ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes);
-      MailBox box;
-      std::uint32_t box_id = several && !boxes.empty() ? boxes.front() : ItemRecord(record.bytes).box().value();
-      if (box_id && FindBox(box_id, box) == Found::kFailed) return false;
-      if (several && ItemRecord(record.bytes).state() == ItemState::kInTray &&
-          ClaimRecord(box.owner, box_id, record, others) == Found::kFailed)
-        return false;
       ItemRecord item(record.bytes);
-      std::uint16_t seat = item.seat() ? item.seat().value() : box.owner;
+      std::uint16_t seat = item.seat();
+      if (seat == 0) {  // that of the first box
+        MailBox box;
+        std::uint32_t id =
+            item.Is(ItemRecord::kSeveralBoxes) && !item.boxes().empty() ? item.boxes()[0] : item.box().value();
+        if (FindBox(id, box) == Found::kFailed) return false;
+        seat = box.owner;
+      }
       Move move{item.state(), ItemState::kWasteBasket, seat, item.box()};
       if (MoveRecord(record, move) == MoveResult::kFailed) return false;
     }
   }
-  return lock.End();
+  return change.Commit();
 }
 
 }  // namespace store

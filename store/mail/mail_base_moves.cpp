@@ -1,16 +1,16 @@
 // How items move between the trays.
+#include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
 
 namespace store {
 
 MailBase::MoveResult MailBase::MoveItem(std::uint32_t message, std::uint16_t recipient, const Move& move) {
-  FileWriteLock lock(*this);
+  FileTransaction change({this});
   StoredRecord record;
-  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
   if (found == Found::kFailed) return MoveResult::kFailed;
-  if (found == Found::kNone) return MoveResult::kGone;
-  MoveResult result = MoveRecord(record, move);
-  return result == MoveResult::kMoved && !lock.End() ? MoveResult::kFailed : result;
+  MoveResult result = found == Found::kFound ? MoveRecord(record, move) : MoveResult::kGone;
+  return result != MoveResult::kFailed && !change.Commit() ? MoveResult::kFailed : result;
 }
 
 MailBase::MoveResult MailBase::MoveRecord(StoredRecord& record, const Move& move) {
@@ -30,27 +30,25 @@ MailBase::MoveResult MailBase::MoveRecord(StoredRecord& record, const Move& move
       (to == kOutTray && (is_box(from) || !(outgoing || awaits_delivery))))
     return MoveResult::kNotAllowed;
 
-  const bool read = item.Is(ItemRecord::kRead);
   bool done = true;
-  if (is_box(from)) done = SetBoxKeys(false, *TrayKey::OfState(std::uint8_t(from)), move.old_box, item, read);
+  if (is_box(from)) done = SetAllBoxKeys(false, *TrayKey::OfState(std::uint8_t(from)), item);
   if (from == kOutTray) done = SetOutTrayKey(false, item);
   if (from == kWasteBasket) done = SetListKeys(false, Tray::kWasteBasket, item.seat(), item);
   if (to == kWasteBasket) done = done && SetAllListKeys(false, item);
   if (from == kWasteBasket) done = done && SetAllListKeys(true, item);
 
   if (from == kFiled && to == kOutTray) NoteSendAttempt(item);
-  if (from == kOutTray && to != kWasteBasket) item.flags() &= std::uint16_t(~ItemRecord::kAwaitsDelivery);
-  // What still waits for its delivery keeps the box that it is for.
-  if (!item.Is(ItemRecord::kAwaitsDelivery)) item.box() = move.new_box;
-  if (!item.Is(ItemRecord::kAwaitsDelivery) || to == kWasteBasket) item.seat() = move.seat;
+  // What still waits for its delivery keeps the boxes that it is for.
+  const bool waits_on = awaits_delivery && (to == kOutTray || to == kWasteBasket);
+  if (!waits_on) {
+    const bool to_all_boxes = from == kOutTray && to == kInTray && item.Is(ItemRecord::kSeveralBoxes);
+    item.flags() &= std::uint16_t(~(ItemRecord::kAwaitsDelivery | (to_all_boxes ? 0 : ItemRecord::kSeveralBoxes)));
+    item.box() = to_all_boxes ? 0 : move.new_box;
+  }
+  if (!waits_on || to == kWasteBasket) item.seat() = move.seat;
   item.state() = to;
 
-  if (from == kOutTray && to == kInTray && item.Is(ItemRecord::kSeveralBoxes)) {
-    item.box() = 0;
-    for (std::uint32_t box : item.boxes()) done = done && SetBoxKeys(true, Tray::kInTray, box, item, false);
-  } else if (is_box(to)) {
-    done = done && SetBoxKeys(true, *TrayKey::OfState(std::uint8_t(to)), move.new_box, item, read);
-  }
+  if (is_box(to)) done = done && SetAllBoxKeys(true, *TrayKey::OfState(std::uint8_t(to)), item);
   if (to == kOutTray) done = done && SetOutTrayKey(true, item);
   if (to == kWasteBasket) done = done && SetListKeys(true, Tray::kWasteBasket, item.seat(), item);
   return done && SaveItem(record) ? MoveResult::kMoved : MoveResult::kFailed;
