@@ -129,7 +129,8 @@ class MimeMessage {
   virtual bool AcceptsEncodedFile(AttachmentDecoder::File&) { return true; }
   void DecodeLine(PartHeader& part, std::string& bytes);  // adds the current line
   void FeedMd5(const PartHeader& part, std::string_view bytes);
-  bool CheckMd5(const PartHeader& part);
+  bool CheckMd5(const PartHeader& part);                  // of what was fed
+  bool CheckMd5(const PartHeader& part, PartData& data);  // of all that data
 
   ReadPurpose purpose() const { return purpose_; }
   bool ShowsMime() const { return !document_ || document_->IsMimeProcessing(); }
@@ -183,6 +184,7 @@ class MimeMessage {
   TransferDecoder& Decoder(const std::string& encoding);
   void CollectPeople();
   void CountLine(std::size_t length, bool is_new);
+  bool HasMd5(const PartHeader& part, const Md5Digest::Bytes& digest);
 
   // The tree.
   bool ReadOnce();

@@ -413,7 +413,7 @@ bool MimeMessage::RenderHtml(DisplayText& text, PartHeader& part) {
   html_ = ReadRawPart(part);
   if (!html_) return false;
   ShowHtml(text, part, *html_);
-  CheckMd5(part);
+  CheckMd5(part, *html_);
   return true;
 }
 
