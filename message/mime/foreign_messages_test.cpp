@@ -58,8 +58,7 @@ for path in sys.argv[1:]:
     } else if (kind == "data") {
       ASSERT_LT(attachment, read->parts.attachments.size()) << line << read->shown;
       const AttachmentInfo& info = read->parts.attachments[attachment++];
-      EXPECT_EQ(ToLower(info.type + "/" + info.subtype) + " " + Md5Hex(RecordedParts::Read(*info.data)), value)
-          << read->shown;
+      EXPECT_EQ(ToLower(info.type + "/" + info.subtype) + " " + Md5Hex(ReadAll(*info.data)), value) << read->shown;
       ++compared;
     } else {
       EXPECT_NE(WithoutBlanks(read->shown).find(value), std::string::npos) << path << "\n"
@@ -91,8 +90,7 @@ sys.stdout.buffer.write(m.as_bytes())
     ASSERT_EQ(read.parts.attachments.size(), files.size());
     for (std::size_t i = 0; i < files.size(); ++i) {
       EXPECT_EQ(read.parts.attachments[i].file_name, files[i].filename());
-      EXPECT_EQ(RecordedParts::Read(*read.parts.attachments[i].data) == ReadFile(files[i]), true)
-          << files[i] << " " << encoding;
+      EXPECT_EQ(ReadAll(*read.parts.attachments[i].data) == ReadFile(files[i]), true) << files[i] << " " << encoding;
     }
   }
 }

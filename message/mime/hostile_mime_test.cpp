@@ -82,6 +82,28 @@ TEST(HostileMime, SurvivesMutatedMessages) {
   }
 }
 
+// Every word is in the text or in a view, whatever stands between them.
+TEST(HostileMime, LosesNothingOfAText) {
+  std::mt19937 random(1);
+  std::size_t views = 0;
+  for (int i = 0; i < 1500; ++i) {
+    std::string message = "From: ann@example.com\nSubject: x\n\n";
+    std::vector<std::string> words;
+    for (std::size_t count = 3 + random() % 15; count > 0; --count) {
+      words.push_back("word" + std::to_string(words.size()) + ".");
+      message += (random() % 3 ? "" : "- ") + words.back() + "\n";
+      if (random() % 2) message += kPieces[random() % 10] + "\n";
+    }
+    const ReadMessage read(message);
+    std::string all = read.shown + read.text.Data();
+    for (const HeaderInfo& header : read.parts.headers)
+      for (const std::string& line : header.lines) all += line;
+    for (const std::string& word : words) ASSERT_NE(all.find(word), all.npos) << word << "\n" << message << "\n" << all;
+    views += read.parts.headers.size() + read.parts.files.size() + read.parts.pgp_blocks.size();
+  }
+  EXPECT_GT(views, 1000u);
+}
+
 // Twice the message takes about twice the time, however its lines repeat.
 TEST(HostileMime, TakesTimeInLineWithItsSize) {
   for (const std::string& piece : kPieces) {

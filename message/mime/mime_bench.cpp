@@ -1,28 +1,10 @@
 #include <benchmark/benchmark.h>
 
-#include <span>
-
 #include "message/body/base64_encoder.h"
 #include "message/mime/mime_message.h"
 
 namespace message {
 namespace {
-
-// A text that takes everything and does nothing, so that the reader alone is measured.
-class CountedText : public DisplayText {
- public:
-  std::size_t Position() const override { return length_; }
-  void DropFrom(std::size_t position) override { length_ = position; }
-  std::size_t AddText(std::string_view text, int, CharsetConverter&) override {
-    length_ += text.size();
-    return 0;
-  }
-  void AddRun(const HtmlRun& run) override { length_ += run.text.size(); }
-  void AddHeaderLines(std::span<const std::string>, bool) override {}
-
- private:
-  std::size_t length_ = 0;
-};
 
 class CountedParts : public PartFactory {
  public:
@@ -48,10 +30,9 @@ void Read(benchmark::State& state, TextBlocks& message, std::size_t expected) {
   for (const Chunk& chunk : message.chunks()) size += chunk.bytes.size();
   for (auto _ : state) {
     ChunkReader lines(message);
-    CountedText text;
     CountedParts parts;
     ReaderDocument document;
-    MimeMessage mime({.lines = lines}, {&text, &parts, &document});
+    MimeMessage mime({.lines = lines}, {.parts = &parts, .document = &document});
     if (!mime.Read() || parts.bytes != expected) state.SkipWithError("not read");
   }
   state.SetBytesProcessed(state.iterations() * std::int64_t(size));

@@ -129,7 +129,8 @@ class MimeMessage {
   virtual bool AcceptsEncodedFile(AttachmentDecoder::File&) { return true; }
   void DecodeLine(PartHeader& part, std::string& bytes);  // adds the current line
   void FeedMd5(const PartHeader& part, std::string_view bytes);
-  bool CheckMd5(const PartHeader& part);
+  bool CheckMd5(const PartHeader& part);                  // of what was fed
+  bool CheckMd5(const PartHeader& part, PartData& data);  // of all that data
 
   ReadPurpose purpose() const { return purpose_; }
   bool ShowsMime() const { return !document_ || document_->IsMimeProcessing(); }
@@ -183,6 +184,7 @@ class MimeMessage {
   TransferDecoder& Decoder(const std::string& encoding);
   void CollectPeople();
   void CountLine(std::size_t length, bool is_new);
+  bool HasMd5(const PartHeader& part, const Md5Digest::Bytes& digest);
 
   // The tree.
   bool ReadOnce();
@@ -215,7 +217,7 @@ class MimeMessage {
   void ShowHtml(DisplayText& text, PartHeader& part, PartData& html);
   void AddDecodedLine(DisplayText& text, PartHeader& part, std::string& decoded);
   void AddTextRun(DisplayText& text, std::string_view run);
-  bool FinishText(DisplayText& text, const PartHeader& part);
+  void FinishText(DisplayText& text, const PartHeader& part);
   void BeginLine(DisplayText& text);
   void AddSummary(DisplayText& text, const std::string& summary);
 

@@ -27,10 +27,8 @@ std::string InBrackets(const std::string& name) { return name.empty() ? name : "
 std::shared_ptr<PartData> MimeMessage::ReadRawPart(PartHeader& part, bool check_eight_bit) {
   const auto data = std::make_shared<PartData>(true);
   part.decoder->Reset();
-  if (!part.md5.empty()) md5_.Final();
   std::string block;
   const auto store = [&] {
-    FeedMd5(part, block);
     data->Append(block);
     block.clear();
   };
@@ -128,7 +126,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
         if (!has_failed) lines.push_back(LoadString(22167));
         Warn(22166, std::move(lines));
       }
-    } else if (!CheckMd5(part)) {
+    } else if (!CheckMd5(part, *data)) {
       warning = LoadString(22163);
     }
   }

@@ -272,6 +272,7 @@ void MimeMessage::FillPartHeader(const MessageHeader& header, PartHeader& part, 
     }
   }
   part.decoder->Reset();
+  if (!part.md5.empty()) md5_.Final();  // begins anew
 
   CountLine(0, true);
   state_.line_length.reset();
@@ -308,9 +309,15 @@ void MimeMessage::FeedMd5(const PartHeader& part, std::string_view bytes) {
   if (!part.md5.empty()) md5_.Update(bytes);
 }
 
-bool MimeMessage::CheckMd5(const PartHeader& part) {
+bool MimeMessage::CheckMd5(const PartHeader& part) { return part.md5.empty() || HasMd5(part, md5_.Final()); }
+
+bool MimeMessage::CheckMd5(const PartHeader& part, PartData& data) {
   if (part.md5.empty()) return true;
-  const Md5Digest::Bytes digest = md5_.Final();
+  const std::optional<Md5Digest::Bytes> digest = data.GetDigest();
+  return !digest || HasMd5(part, *digest);
+}
+
+bool MimeMessage::HasMd5(const PartHeader& part, const Md5Digest::Bytes& digest) {
   const std::optional<std::string> expected = Base64Decoder::DecodeToBuffer(part.md5);
   if (!expected || expected->size() != digest.size()) return true;
   if (std::equal(digest.begin(), digest.end(), expected->begin(),

@@ -97,7 +97,7 @@ TEST(MimeMessage, ReadsAnEnclosedMessageByItsLines) {
   const ReadMessage forwarded(message, ReadPurpose::kForwarding,
                               [&](StoredMessage& stored, auto&) { stored.range = whole.parts.enclosed[0]; });
   ASSERT_EQ(forwarded.parts.forwarded.size(), 1u);
-  EXPECT_EQ(RecordedParts::Read(*forwarded.parts.forwarded[0].data),
+  EXPECT_EQ(ReadAll(*forwarded.parts.forwarded[0].data),
             "From: eve@example.com\r\nCc: joe@example.com\r\nSubject: Lunch\r\n\r\nToday?\r\n");
 }
 
@@ -108,7 +108,7 @@ TEST(MimeMessage, StopsAtTwentyLevels) {
   const ReadMessage read(message + "\ninnermost\n");
   EXPECT_TRUE(read.succeeded);
   ASSERT_EQ(read.parts.attachments.size(), 1u);
-  EXPECT_NE(RecordedParts::Read(*read.parts.attachments[0].data).find("innermost"), std::string::npos);
+  EXPECT_NE(ReadAll(*read.parts.attachments[0].data).find("innermost"), std::string::npos);
   EXPECT_EQ(read.prompts.shown.size(), 1u);
 
   // Own boundary lines within each other.
@@ -152,7 +152,7 @@ TEST(MimeMessage, DecodesAttachments) {
   for (const Case& c : cases) {
     const ReadMessage read(kMixed + "--XX\nContent-Type: application/x-data\n" + c.header + "\n" + c.body + "--XX--\n");
     ASSERT_EQ(read.parts.attachments.size(), 1u) << c.what;
-    EXPECT_EQ(RecordedParts::Read(*read.parts.attachments[0].data), c.data) << c.what;
+    EXPECT_EQ(ReadAll(*read.parts.attachments[0].data), c.data) << c.what;
     EXPECT_EQ(read.parts.attachments[0].caption, c.warning.empty() ? "" : " **" + c.warning) << c.what;
   }
 }
@@ -207,6 +207,40 @@ TEST(MimeMessage, QuotesTextAlone) {
   EXPECT_EQ(read.shown, "Hello\n[ A MIME image / gif part was included here. ]\n");
 }
 
+TEST(MimeMessage, ShowsWhatThePurposeNeeds) {
+  const std::string plain = "From: Ann <ann@example.com>\nSubject: x\n\nHi\n";
+  const std::string report =
+      "From: ann@example.com\nSubject: x\nContent-Type: multipart/report; report-type=delivery-status; boundary=XX\n\n"
+      "--XX\n\nfailed\n--XX\nContent-Type: message/rfc822\n\nFrom: bob@example.com\n\nHi\n--XX--\n";
+  const std::string enclosing = kMixed + "--XX\nContent-Type: message/rfc822\n\nFrom: bob@example.com\n\nHi\n--XX--\n";
+  struct Case {
+    ReadPurpose purpose;
+    std::string message, shown;
+  };
+  for (const Case& c : {
+           Case{ReadPurpose::kForwarding, plain, "[forwarded 47 bytes]"},
+           Case{
+               ReadPurpose::kForwardingUnchanged, plain,
+               "[attachment message/rfc822 \"Message from Ann <ann@example.com> being forwarded unchanged\" 47 bytes]"},
+           Case{ReadPurpose::kReposting, plain,
+                "[attachment message/rfc822 \"Reposted part message: \"x\"\" 47 bytes]"},
+           Case{ReadPurpose::kCancelling, plain, ""},
+           Case{ReadPurpose::kEditing, enclosing, "[forwarded 27 bytes]"},
+           Case{ReadPurpose::kReading, report, "failed\n[returned message from bob@example.com: {Hi\n}]"},
+           Case{ReadPurpose::kQuoting, enclosing, "Hi"},
+       })
+    EXPECT_EQ(ReadMessage(c.message, c.purpose).shown, c.shown) << int(c.purpose);
+}
+
+// Only the note is left in place of an attachment that the user removed.
+TEST(MimeMessage, KnowsRemovedAttachments) {
+  const std::string header = "From: a@example.com\nMIME-Version: 1.0\nContent-Type: image/gif\n\n";
+  const auto news = [](StoredMessage&, RecordedDocument& document) { document.is_news = true; };
+  const std::string note = "Content-Description: attachment removed, header unchanged\n";
+  EXPECT_EQ(ReadMessage(header + note + "gone\n", ReadPurpose::kReading, news).shown, "gone\n");
+  EXPECT_EQ(ReadMessage(header + "\nGIF\n", ReadPurpose::kReading, news).shown, "[attachment image/gif 7 bytes]");
+}
+
 TEST(MimeMessage, KeepsWhatWasSigned) {
   const ReadMessage read(
       "From: ann@example.com\nMIME-Version: 1.0\nContent-Type: multipart/signed; boundary=XX; "
@@ -214,7 +248,7 @@ TEST(MimeMessage, KeepsWhatWasSigned) {
       Join({"--XX", "Content-Type: text/plain", "", "Signed", "", "--XX", "Content-Type: application/pgp-signature", "",
             "-----BEGIN PGP SIGNATURE-----", "iQA", "-----END PGP SIGNATURE-----", "--XX--"}));
   ASSERT_EQ(read.parts.pgp_blocks.size(), 2u);
-  EXPECT_EQ(RecordedParts::Read(*read.parts.pgp_blocks[0]->text), "Content-Type: text/plain\r\n\r\nSigned\r\n");
+  EXPECT_EQ(ReadAll(*read.parts.pgp_blocks[0]->text), "Content-Type: text/plain\r\n\r\nSigned\r\n");
   EXPECT_EQ(read.shown, "[PGP 4: {Signed\n[PGP 2: {}]}]");
 }
 

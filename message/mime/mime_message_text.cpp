@@ -101,7 +101,7 @@ bool MimeMessage::PlainText::Read() {
     }
     ShowLine();
   }
-  if (!message_.FinishText(text_, part_)) return false;
+  message_.FinishText(text_, part_);
   const std::size_t plain = text_.Position() - start_ - html_length_;
   if (html_size_ > 0 && (html_size_ < 10 || html_size_ * 100 < kMostlyHtml * (html_size_ + plain))) {
     message_.restarts_html_ = true;
@@ -369,7 +369,7 @@ void MimeMessage::AddTextRun(DisplayText& text, std::string_view run) {
 }
 
 // What is still owed at the end of a text.
-bool MimeMessage::FinishText(DisplayText& text, const PartHeader& part) {
+void MimeMessage::FinishText(DisplayText& text, const PartHeader& part) {
   if (std::exchange(state_.line_end_owed, false)) {
     FeedMd5(part, "\r\n");
     AddTextRun(text, "\r\n");
@@ -378,7 +378,6 @@ bool MimeMessage::FinishText(DisplayText& text, const PartHeader& part) {
   if (!rest.clean) ++state_.missing;
   if (!rest.text.empty()) text.AddText(rest.text, CharsetConverter::kLatin1, converter_);
   CheckMd5(part);
-  return true;
 }
 
 // What comes next begins a new line.
@@ -406,14 +405,15 @@ bool MimeMessage::RenderEnriched(DisplayText& text, PartHeader& part) {
     AddTextRun(text, converter.Convert("\r\n"));
   }
   AddTextRun(text, converter.Finish());
-  return FinishText(text, part);
+  FinishText(text, part);
+  return true;
 }
 
 bool MimeMessage::RenderHtml(DisplayText& text, PartHeader& part) {
   html_ = ReadRawPart(part);
   if (!html_) return false;
   ShowHtml(text, part, *html_);
-  CheckMd5(part);
+  CheckMd5(part, *html_);
   return true;
 }
 

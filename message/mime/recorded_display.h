@@ -17,6 +17,13 @@
 
 namespace message {
 
+inline std::string ReadAll(PartData& data) {
+  std::string bytes(data.size(), 0);
+  data.Seek(0);
+  EXPECT_EQ(data.Read(bytes.data(), bytes.size()), bytes.size());
+  return bytes;
+}
+
 // Every view is one character, as in a window.
 class RecordedText : public DisplayText {
  public:
@@ -24,6 +31,7 @@ class RecordedText : public DisplayText {
   void DropFrom(std::size_t position) override {
     ASSERT_LE(position, text_.size());
     text_.resize(position);
+    views_.erase(views_.lower_bound(position), views_.end());
   }
   void SetKind(Kind kind) override { kind_ = kind; }
   std::size_t AddText(std::string_view text, int charset, CharsetConverter& converter) override {
@@ -47,15 +55,22 @@ class RecordedText : public DisplayText {
   void AddHeaderLines(std::span<const std::string> lines, bool) override {
     for (const std::string& line : lines) Add(line + "\n");
   }
-  void AddView(std::function<std::string()> view) {
+  void AddView(std::function<std::string()> view, std::shared_ptr<PartData> data = nullptr) {
+    views_[text_.size()] = {std::move(view), std::move(data)};
     text_ += char(0);
-    views_[text_.size()] = std::move(view);
   }
 
   std::string Shown() const {
     std::string shown;
-    for (std::size_t i = 0; i < text_.size(); ++i) shown += text_[i] ? std::string(1, text_[i]) : views_.at(i + 1)();
+    for (std::size_t i = 0; i < text_.size(); ++i) shown += text_[i] ? std::string(1, text_[i]) : views_.at(i).show();
     return shown;
+  }
+  // What its views hold.
+  std::string Data() const {
+    std::string all;
+    for (const auto& [position, view] : views_)
+      if (view.data) all += ReadAll(*view.data);
+    return all;
   }
   const std::string& text() const { return text_; }
   std::string quoted;  // the lines shown as quotations
@@ -67,7 +82,11 @@ class RecordedText : public DisplayText {
   }
 
   std::string text_;
-  std::map<std::size_t, std::function<std::string()>> views_;
+  struct View {
+    std::function<std::string()> show;
+    std::shared_ptr<PartData> data;
+  };
+  std::map<std::size_t, View> views_;
   Kind kind_ = kPlain;
 };
 
@@ -84,13 +103,6 @@ class RecordedParts : public PartFactory {
   std::vector<std::shared_ptr<PgpBlock>> pgp_blocks;
   std::vector<std::string> multiparts;
 
-  static std::string Read(PartData& data) {
-    std::string bytes(data.size(), 0);
-    data.Seek(0);
-    EXPECT_EQ(data.Read(bytes.data(), bytes.size()), bytes.size());
-    return bytes;
-  }
-
   std::unique_ptr<MultipartView> MakeMultipart(DisplayText& text, const MultipartInfo& info) override {
     multiparts.push_back(info.subtype);
     if (EqualsNoCase(info.subtype, "alternative")) return std::make_unique<Alternatives>(text);
@@ -103,7 +115,8 @@ class RecordedParts : public PartFactory {
   }
   void AddEncodedFile(DisplayText& text, const EncodedFileInfo& info) override {
     files.push_back(info);
-    Add(text, "[file" + Quote(info.file.name) + " " + std::to_string(info.file.data->size()) + " bytes]");
+    const std::string view = "[file" + Quote(info.file.name) + " " + std::to_string(info.file.data->size()) + " bytes]";
+    Recorded(text).AddView([view] { return view; }, info.file.data);
   }
   void AddForwarded(DisplayText& text, const ForwardedInfo& info) override {
     forwarded.push_back(info);
@@ -131,7 +144,7 @@ class RecordedParts : public PartFactory {
   }
   PgpView* AddPgpBlock(DisplayText& text, const std::shared_ptr<PgpBlock>& block, int, bool) override {
     pgp_blocks.push_back(block);
-    Add(text, "[PGP " + std::to_string(block->kind) + ": {");
+    Recorded(text).AddView([kind = block->kind] { return "[PGP " + std::to_string(kind) + ": {"; }, block->text);
     return &Keep(new Pgp(Recorded(text)));
   }
 
