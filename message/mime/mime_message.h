@@ -252,7 +252,7 @@ class MimeMessage {
   bool found_implicit_ = false, found_digest_ = false;  // where the text stopped
 
   bool is_incomplete_ = false;
-  Mailboxes people_;  // of enclosed messages
+  Mailboxes people_;  // of enclosed messages, each as often as it is named
   std::string subject_;
   Md5Digest md5_;
   std::vector<SignedPart> signed_parts_;
