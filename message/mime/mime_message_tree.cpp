@@ -483,7 +483,8 @@ bool MimeMessage::Repost(DisplayText& text, bool forward_whole, bool is_mail, co
 
 bool MimeMessage::CopyDisplay(DisplayText& text, ShownMessage& shown) {
   while (const std::optional<ShownMessage::Part> part = shown.CopyText(text)) {
-    state_.text = nullptr;
+    state_.text = &text;
+    state_.at_line_start = false;  // as far as is known
     if (part->kind == ShownMessage::Part::kAttachment)
       AddSummary(text, part->summary.empty() ? FormatRes(22168, part->type, part->subtype) : part->summary);
     else if (part->kind == ShownMessage::Part::kExternalBody)
