@@ -70,6 +70,7 @@ TEST(AttachmentDecoder, FindsFilesInText) {
             "(This file must be converted with BinHex 4.0)\n\nis what they say\n", ""},
            // Text that only looks like it.
            {"begin 4 days\nof rest\nand go on\n", "begin 4 days\nof rest\nand go on\n", ""},
+           {"begin 4 days\n \nand go on\n", "begin 4 days\n \nand go on\n", ""},
            {"this is part 1/2\nof a story\n", "this is part 1/2\nof a story\n", ""},
            {"begin 6444 x\nbegin abc x\nbegin\ntable\nend\n", "begin 6444 x\nbegin abc x\nbegin\ntable\nend\n", ""},
        }) {

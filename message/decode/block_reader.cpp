@@ -32,6 +32,7 @@ BlockReader::Answer BlockReader::Idle(std::string_view line) {
       probation_ = kProbation - 1;
       return GoOn(&BlockReader::InData, kOnProbation);
     }
+    Restore();
   }
   if ((fresh || part_ != kNoPart || header_kind_ != PieceHeader::kNone) && TakeHeader(line)) {
     if (header_kind_ != PieceHeader::kBinHex) return kMine;
@@ -63,8 +64,9 @@ BlockReader::Answer BlockReader::InTable(std::string_view line) {
 BlockReader::Answer BlockReader::AfterBegin(std::string_view line) {
   if (AbsorbsBlank(line)) return kMine;
   if (const auto size = line.empty() ? std::nullopt : StartBlock(line)) {
+    if (*size == 0) return GoOn(&BlockReader::AfterData);
     Accept();
-    return GoOn(*size > 0 ? &BlockReader::InData : &BlockReader::AfterData);
+    return GoOn(&BlockReader::InData);
   }
   if (line.empty() || name_wrapped_) return GoBack();
   name_wrapped_ = true;
@@ -92,6 +94,7 @@ BlockReader::Answer BlockReader::AfterData(std::string_view line) {
   if (IsEndLine(line)) {
     CountLine(line);
     end_seen_ = true;
+    if (!block_open_) Accept();  // an empty file
     return GoOn(&BlockReader::AfterEnd);
   }
   const std::size_t before = bytes_.size();
@@ -140,15 +143,19 @@ BlockReader::Answer BlockReader::GoOn(Handler handler, Answer answer) {
 
 void BlockReader::Remember() { known_ = {table_, name_, encoding_}; }
 
-BlockReader::Answer BlockReader::GoBack() {
+void BlockReader::Restore() {
   table_ = known_.table;
   name_ = known_.name;
   encoding_ = known_.encoding;
-  probation_ = 0;
   bytes_.clear();
-  begin_seen_ = false;
   section_sum_ = 0;
   section_size_ = 0;
+}
+
+BlockReader::Answer BlockReader::GoBack() {
+  Restore();
+  probation_ = 0;
+  begin_seen_ = false;
   return GoOn(&BlockReader::Idle, kAgain);
 }
 

@@ -78,6 +78,7 @@ class BlockReader {
 
   Answer GoOn(Handler handler, Answer answer = kMine);
   void Remember();
+  void Restore();
   Answer GoBack();  // what seemed to begin was nothing
   Answer Close();
   bool AbsorbsBlank(std::string_view line);
@@ -104,7 +105,7 @@ class BlockReader {
   int probation_ = 0;  // so many more data lines are needed
   std::string bytes_;  // decoded, and not written yet
 
-  // What GoBack returns to.
+  // Before what may turn out to be nothing.
   struct Known {
     DecodeTable table;
     std::string name;

@@ -1,27 +1,11 @@
 #include <benchmark/benchmark.h>
 
 #include "core/base/prompts.h"
-#include "message/decode/attachment_decoder.h"
 #include "message/decode/decode_job.h"
 #include "testkit/test_folder.h"
 
 namespace message {
 namespace {
-
-void BM_ShowUuencodedArticle(benchmark::State& state) {
-  const std::string data = "M" + std::string(60, 'x');
-  for (auto _ : state) {
-    AttachmentDecoder decoder;
-    decoder.TakeLine("begin 644 cat.jpg");
-    for (int i = 0; i < state.range(0); ++i) decoder.TakeLine(data);
-    decoder.TakeLine("`");
-    decoder.TakeLine("end");
-    decoder.End();
-    benchmark::DoNotOptimize(decoder.TakeFile().data->size());
-  }
-  state.SetBytesProcessed(state.iterations() * state.range(0) * std::int64_t(data.size() + 2));
-}
-BENCHMARK(BM_ShowUuencodedArticle)->Arg(1'000)->Arg(100'000);
 
 class Silent : public Prompts, public Progress {
  public:
@@ -34,7 +18,7 @@ class Silent : public Prompts, public Progress {
 };
 
 // A text of 10,000 lines while so many files wait for their second part.
-void BM_DecodeJobWithWaitingFiles(benchmark::State& state) {
+void DecodeJobWithWaitingFiles(benchmark::State& state) {
   TestFolder folder;
   Silent silent;
   Prompts* former = SetPrompts(&silent);
@@ -55,7 +39,7 @@ void BM_DecodeJobWithWaitingFiles(benchmark::State& state) {
   }
   SetPrompts(former);
 }
-BENCHMARK(BM_DecodeJobWithWaitingFiles)->Arg(10)->Arg(5'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(DecodeJobWithWaitingFiles)->Arg(10)->Arg(5'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace message

@@ -17,27 +17,33 @@ class DecodeLog {
   explicit DecodeLog(std::string_view folder);
 
   // The parts of a file count from 1.
-  void ArticleRead();
-  void SubjectPart(std::string_view subject, int part);
-  void AddDecodedArticles(std::size_t count);
-  void FileDecoded(std::string_view name);
-  void PartsMissing(std::string_view name);
-  void PartsMissingSubject(std::string_view first_subject);
-  void Suspect(std::string_view name);
-  void DuplicatePart(std::string_view name, int part);
-  void Cancelled(std::string_view name);  // a file that the user didn't want
-  void PartChecksumError(std::string_view name, int part);
-  void PartSizeError(std::string_view name, int part);
-  void FileChecksumError(std::string_view name);
-  void FileSizeError(std::string_view name);
-  void SetCancelled();  // the whole run
+  void ArticleRead() { Count(articles_read_); }
+  void SubjectPart(std::string_view subject, int part) { Record(&articles_with_parts_, 24023, subject, part); }
+  void AddDecodedArticles(std::size_t count) { Count(articles_decoded_, count); }
+  void FileDecoded(std::string_view name) { Record(&files_decoded_, 24018, name); }
+  void PartsMissing(std::string_view name) { Record(&files_partial_, 24019, name); }
+  void PartsMissingSubject(std::string_view first_subject) { Record(&files_partial_, 24020, first_subject); }
+  void Suspect(std::string_view name) { Record(&files_suspect_, 24021, name); }
+  void DuplicatePart(std::string_view name, int part) { Record(nullptr, 24022, part, name); }
+  void Cancelled(std::string_view name) { Record(nullptr, 24024, name); }  // a file that the user didn't want
+  void PartChecksumError(std::string_view name, int part) { Record(nullptr, 24025, part, name); }
+  void PartSizeError(std::string_view name, int part) { Record(nullptr, 24026, part, name); }
+  void FileChecksumError(std::string_view name) { Record(nullptr, 24027, name); }
+  void FileSizeError(std::string_view name) { Record(nullptr, 24028, name); }
+  void SetCancelled() { Count(was_cancelled_); }  // the whole run
 
   // Writes the counts and shows them to the user.
   void Finish();
 
  private:
+  void Count(std::size_t& counter, std::size_t count = 1) {
+    std::lock_guard guard(mutex_);
+    counter += count;
+  }
   template <class... T>
-  void Write(unsigned text, const T&... inserts) {
+  void Record(std::size_t* counter, unsigned text, const T&... inserts) {
+    std::lock_guard guard(mutex_);
+    if (counter) ++*counter;
     WriteLine(FormatRes(text, inserts...));
   }
   void WriteLine(const std::string& line);
@@ -45,7 +51,7 @@ class DecodeLog {
   std::mutex mutex_;
   XFile file_;
   bool ok_;
-  bool cancelled_ = false;
+  std::size_t was_cancelled_ = 0;
   std::size_t articles_read_ = 0;
   std::size_t articles_with_parts_ = 0;
   std::size_t articles_decoded_ = 0;

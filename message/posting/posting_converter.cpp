@@ -257,7 +257,7 @@ std::optional<std::vector<TextBlocks>> PostingConverter::Build(StopTest stop) {
     sections.back().Append("");
     sections.back().Append(CloseBoundaryLine(boundary_));
   }
-  if (sections.size() > 1 || has_parts_) signature_lines_ = 0;
+  if (sections.size() > 1 || has_parts_ || IsMultipart()) signature_lines_ = 0;
   return sections;
 }
 

@@ -162,6 +162,7 @@ TEST_F(PostingTest, LaysOutPlainText) {
   const Posted posted = Post(text, {});
   EXPECT_EQ(BodyOf(posted.messages[0]), "  One two\r\n    three\r\n\r\n        x\r\n  last\r\n  -- \r\n  Ann\r\n");
   EXPECT_EQ(posted.signature_lines, 2u);
+  EXPECT_EQ(Post(Written("Caf\xE9\n~-- \nAnn\n"), {.is_mime = true}, true).signature_lines, 2u);
 }
 
 TEST_F(PostingTest, FoldsEnrichedText) {
