@@ -127,6 +127,12 @@ TEST_F(NewsSpoolTest, OnlyTheAuthorReplacesAnArticle) {
   stranger[0] = "From: eve@example.net";
   EXPECT_EQ(File(stranger).message, 0u);
   EXPECT_NE(ArticleIn(1, first), "");
+  for (bool keep : {true, false}) {
+    EXPECT_EQ(spool.KeepArticle(first, keep), Found::kFound);
+    EXPECT_EQ(FlagsOf(first) & kArticleKept, keep ? kArticleKept : 0);
+    if (keep) File(Header("kept", "comp.b", {"Supersedes: <a@example.com>"}));
+    EXPECT_NE(ArticleIn(1, first), "");
+  }
   std::uint32_t second = File(Header("d", "comp.b", {"Supersedes: <a@example.com>"})).message;
   EXPECT_EQ(ArticleIn(1, first), "");
   EXPECT_EQ(File(Header("e", "comp.b", {"Control: cancel <d@example.com>"})).message, 0u);
