@@ -22,6 +22,7 @@
 #include "store/records/base_file.h"
 #include "store/rules/kill_rules.h"
 #include "store/rules/rating_services.h"
+#include "store/rules/rule_tables.h"
 
 namespace store {
 
@@ -81,6 +82,13 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] bool Subscribe(std::uint32_t number);
   // The group stays on the list until its articles are gone.
   [[nodiscard]] bool Unsubscribe(std::uint32_t number);
+
+  struct GroupNames {
+    std::vector<std::string> newsgroups, mailing_lists;
+  };
+  [[nodiscard]] std::optional<GroupNames> ListUnreadGroups();  // subscribed, but nobody reads them
+  // Unsubscribes from mailing lists that have no rule any more.
+  [[nodiscard]] bool DropOrphanListGroups(const RuleTables& rules);
 
   // ---- Where the news client goes on in a group
   TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
