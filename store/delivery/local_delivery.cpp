@@ -74,7 +74,14 @@ void LocalDelivery::SetEnvelopeSender(const std::string& given) {
 
 // ---- One recipient in this household
 
-// Whether the message goes into the groups of these lists, and to nobody else.
+bool LocalDelivery::IsMailingList(std::string_view address) const {
+  RouteAddress parts = ParseEnvelopeAddress(InBrackets(std::string(address)));
+  std::optional<MailingList> list = installation_.rules->FindMailingList(parts.local_part);
+  return list && EqualsNoCase(list->domain, parts.domain);
+}
+
+// Whether the message goes into the groups of these lists, and to nobody else. Each list takes one copy of it, so a
+// recipient that is a list comes before others.
 std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists) {
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
@@ -180,6 +187,7 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
   else if (header_.received_count > kMostStations)
     recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
   if (recipients.empty()) return AddRecipients(Source::kReceived, HeaderRecipients()) && DeliverToFirst();
+  std::ranges::stable_partition(recipients, [&](const std::string& address) { return IsMailingList(address); });
   return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
 }
 
@@ -188,22 +196,27 @@ bool LocalDelivery::DeliverToFirst() { return !IsEmpty() || DeliverTo(first_reci
 
 bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient>& recipients) {
   const SiteValues site = installation_.site->values();
-  for (const MailRecipient& recipient : recipients) {
-    RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.mailbox.address));
-    if (&recipient == &recipients.front()) first_recipient_ = recipient.mailbox;
-    std::uint16_t status = recipient.kind;
-    const bool is_here = parts.domain.empty()         ? false
-                         : source == Source::kWritten ? EqualsNoCase(parts.domain, site.local_domain)
-                         : source == Source::kPosted  ? false
-                                                      : installation_.site->IsLocalDomain(parts.domain);
-    if (is_here) {
+  auto is_here = [&](std::string_view domain) {
+    if (source == Source::kPosted || domain.empty()) return false;
+    return source == Source::kWritten ? EqualsNoCase(domain, site.local_domain)
+                                      : installation_.site->IsLocalDomain(domain);
+  };
+  if (!recipients.empty()) first_recipient_ = recipients.front().mailbox;
+  std::vector<std::uint16_t> results(recipients.size());
+  for (bool lists_first : {true, false}) {
+    for (std::size_t i = 0; i < recipients.size(); ++i) {
+      const Mailbox& mailbox = recipients[i].mailbox;
+      if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
       const std::size_t lists = mailing_lists_.size();
-      if (!DeliverTo(recipient.mailbox, source == Source::kWritten)) return false;
-      status |= mailing_lists_.size() > lists ? Envelope::kTakenByLists : Envelope::kDeliveredHere;
+      if (!DeliverTo(mailbox, source == Source::kWritten)) return false;
+      results[i] = mailing_lists_.size() > lists ? Envelope::kTakenByLists : Envelope::kDeliveredHere;
     }
-    if (source == Source::kWritten || source == Source::kPosted)
-      filing_.recipients.push_back(
-          {{recipient.mailbox.name, recipient.mailbox.address}, Envelope::Recipient{.status = status}});
+  }
+  if (source != Source::kWritten && source != Source::kPosted) return true;
+  for (std::size_t i = 0; i < recipients.size(); ++i) {
+    const auto& [mailbox, kind] = recipients[i];
+    const auto status = static_cast<std::uint16_t>(kind | results[i]);
+    filing_.recipients.push_back({{mailbox.name, mailbox.address}, {.status = status}});
   }
   return true;
 }

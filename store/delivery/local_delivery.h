@@ -72,6 +72,7 @@ class LocalDelivery {
   const Mailbox& SenderMailbox() const;
   bool IsForThisHousehold() const;
   bool IsReportOnOwnMail() const;
+  bool IsMailingList(std::string_view address) const;
   std::optional<bool> TakenByLists(std::vector<std::string> lists);
   void SetEnvelopeSender(const std::string& given);
   bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
