@@ -82,11 +82,12 @@ bool LocalDelivery::IsMailingList(std::string_view address) const {
 
 // Whether the message goes into the groups of these lists, and to nobody else. Each list takes one copy of it, so a
 // recipient that is a list comes before others.
-std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists) {
+std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists, std::string_view recipient) {
+  if (lists.empty() || !installation_.news || !installation_.news_spool) return false;
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
-  if (lists.empty() || !installation_.news || !installation_.news_spool) return false;
+  if (lists.empty()) return IsMailingList(recipient);
   if (mailing_lists_.empty()) {
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
@@ -114,7 +115,7 @@ bool LocalDelivery::DeliverTo(const Mailbox& recipient, bool dead_letter_allowed
                           .envelope_from = filing_.envelope_sender,
                           .header_lines = &lines_};
 
-  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits));
+  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits), recipient.address);
   if (!taken || *taken) return taken.has_value();
   is_wasted_ = is_wasted_ || IsReportOnOwnMail();
 
@@ -207,9 +208,9 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
     for (std::size_t i = 0; i < recipients.size(); ++i) {
       const Mailbox& mailbox = recipients[i].mailbox;
       if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
-      const std::size_t lists = mailing_lists_.size();
+      const std::size_t copies = filing_.copies.size();
       if (!DeliverTo(mailbox, source == Source::kWritten)) return false;
-      results[i] = mailing_lists_.size() > lists ? Envelope::kTakenByLists : Envelope::kDeliveredHere;
+      results[i] = filing_.copies.size() > copies ? Envelope::kDeliveredHere : Envelope::kTakenByLists;
     }
   }
   if (source != Source::kWritten && source != Source::kPosted) return true;

@@ -73,7 +73,7 @@ class LocalDelivery {
   bool IsForThisHousehold() const;
   bool IsReportOnOwnMail() const;
   bool IsMailingList(std::string_view address) const;
-  std::optional<bool> TakenByLists(std::vector<std::string> lists);
+  std::optional<bool> TakenByLists(std::vector<std::string> lists, std::string_view recipient);
   void SetEnvelopeSender(const std::string& given);
   bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
 

@@ -140,7 +140,8 @@ TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
 
 TEST_F(LocalDeliveryTest, AListTakesItsOwnCopyAndNobodyElses) {
   AddMailingList("home.local");
-  for (const char* to : {"To: ben@home.local, cooks@home.local", "To: cooks@home.local, ben@home.local"}) {
+  for (const char* to :
+       {"To: ben@home.local, cooks@home.local, cooks@home.local", "To: cooks@home.local, ben@home.local"}) {
     Texts copies =
         Store({"From: ann@home.local", to}, [](auto& delivery) { return delivery.FileWritten({.seat = 1}); });
     EXPECT_EQ(copies, (Texts{"filed 1 1", "filed 2 box2 64"})) << to;

@@ -92,7 +92,7 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   // ---- Where the news client goes on in a group
   TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
-  // For all subscribed groups. Without a time, those that have none get one by their keep period.
+  // For all subscribed groups. Without a time, their keep periods give them one, unless they have a last article.
   [[nodiscard]] bool ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since);
   [[nodiscard]] bool SetServerSince(std::uint8_t server, TimeValue since);  // for the subscribed groups of a server
   [[nodiscard]] bool SetCollectionTime(TimeValue time);                     // what new groups begin with
