@@ -88,6 +88,8 @@ std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists, 
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
   if (lists.empty()) return IsMailingList(recipient);
+  // The first rule for a list has come only now. The message is tried again, with the news base locked.
+  if (!installation_.news->HoldsLock()) return std::nullopt;
   if (mailing_lists_.empty()) {
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);

@@ -269,6 +269,8 @@ std::vector<std::uint32_t> RuleTables::FileToBoxes(std::uint16_t seat, const Mai
   return rules()->BoxesFor(seat, fields, dead_letter);
 }
 
+bool RuleTables::HasMailingLists() const { return !rules()->list_rules.empty(); }
+
 std::vector<std::string> RuleTables::FindMailingLists(const MailTraits& mail) const {
   RuleFields fields(mail.header_lines);
   AddFields(fields, mail);
