@@ -200,6 +200,7 @@ std::shared_ptr<DialogState> StateOfDialog(HWND window) {
 }
 
 void RegisterDialogs() {
+  RegisterStandardControls();
   static const bool once = RegisterClass(
       {.name = kDialogClass, .style = CS_DBLCLKS, .procedure = DefDlgProc, .cursor = LoadCursor(IDC_ARROW)});
   (void)once;

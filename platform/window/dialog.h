@@ -89,7 +89,7 @@ bool EndDialog(HWND dialog, std::intptr_t result);
 // each queued message instead of IsDialogMessage.
 std::intptr_t RunModalDialog(HWND dialog, const std::function<bool(const MSG&)>& translate = nullptr);
 
-void RegisterDialogs();  // makes their class known; making a dialog does it too
+void RegisterDialogs();  // makes their class and the controls known; making a dialog does it too
 LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam);
 // The keys of a dialog: every loop that serves modeless dialogs offers them its messages first. True: dealt with.
 bool IsDialogMessage(HWND dialog, const MSG& message);

@@ -1,0 +1,208 @@
+#include "uikit/dialogs/alert_dialog.h"
+
+#include <algorithm>
+
+#include "platform/base/clock.h"
+#include "platform/base/resources.h"
+#include "uikit/dialogs/alert_text.h"
+#include "uikit/dialogs/alerts.h"
+#include "uikit/draw/button_drawing.h"
+
+namespace uikit {
+namespace {
+
+// In dialog units.
+constexpr int kWidth = 180, kHeight = 124, kMargin = 4, kIconRoom = 20;
+constexpr int kTextTop = 24, kTextHeight = 56;
+constexpr int kButtonTop = 84, kButtonHeight = 20, kButtonWidth = 40;
+constexpr int kPoints = 10;
+constexpr unsigned kTitleId = 400, kTextId = 401;
+
+int TextLeft(bool icon) { return kMargin + (icon ? kIconRoom : 0); }
+int TextWidth(bool icon) { return kWidth - 2 * TextLeft(icon); }
+
+// The font of the box, and sizes in it.
+class DialogFont {
+ public:
+  DialogFont() : dc_(CreateDC(nullptr)), font_(CreateDialogFont("MS Sans Serif", kPoints)) { SelectObject(dc_, font_); }
+  ~DialogFont() {
+    DeleteDC(dc_);
+    DeleteObject(font_);
+  }
+  DialogFont(const DialogFont&) = delete;
+  HDC dc() const { return dc_; }
+  int Across(int units) const { return (units * GetFontBaseUnits(font_).cx + 2) / 4; }
+  int Lines(int pixels) const { return pixels * 8 / GetFontBaseUnits(font_).cy; }  // in dialog units
+
+ private:
+  HDC dc_;
+  HFONT font_;
+};
+
+// A long text makes the box higher, as far as the screen goes.
+int ExtraHeight(const std::string& text, bool icon) {
+  const DialogFont font;
+  const int needed = font.Lines(AlertTextHeight(font.dc(), text, font.Across(TextWidth(icon)))) + 1;
+  const int most = font.Lines(Height(GetWorkArea())) - kHeight - 2 * kMargin;
+  return std::clamp(needed - kTextHeight, 0, std::max(most, 0));
+}
+
+// Beside an icon the title uses the room at its right, if one line is enough then.
+int TitleWidth(const std::string& title, bool icon) {
+  const DialogFont font;
+  const int width = TextWidth(icon), all = kWidth - TextLeft(icon) - kMargin;
+  const int needed = GetTextExtent(font.dc(), title).cx;
+  return needed > font.Across(width) && needed <= font.Across(all) ? all : width;
+}
+
+}  // namespace
+
+AlertDialog::AlertDialog(const Contents& contents, HWND owner) : contents_(contents) {
+  InitModalIndirect(Template(), owner);
+}
+
+const MessageMap& AlertDialog::Messages() {
+  static const MessageMap map{CDialog::Messages(),
+                              {
+                                  On(WM_DRAWITEM, &AlertDialog::OnDrawItem),
+                                  OnCommandRange(1, 0xFFFF, &AlertDialog::OnButton),
+                              }};
+  return map;
+}
+
+std::vector<BYTE> AlertDialog::Template() const {
+  const bool icon = contents_.icon != 0;
+  const int extra = ExtraHeight(contents_.text, icon);
+  DialogTemplate box{.style = WS_POPUP | WS_DLGFRAME | DS_ABSALIGN | DS_MODALFRAME | DS_SETFONT | DS_CENTER,
+                     .cx = kWidth,
+                     .cy = kHeight + extra,
+                     .points = kPoints,
+                     .face = "MS Sans Serif"};
+  auto add = [&](WORD kind, DWORD style, unsigned id, const RECT& place, DialogTemplate::Name title) {
+    box.items.push_back({.style = WS_CHILD | WS_VISIBLE | style,
+                         .x = place.left,
+                         .y = place.top,
+                         .cx = Width(place),
+                         .cy = Height(place),
+                         .id = WORD(id),
+                         .class_name = {{}, kind},
+                         .title = std::move(title)});
+  };
+  auto add_button = [&](unsigned id, const RECT& place, const std::string& caption) {
+    add(ITEM_BUTTON, BS_OWNERDRAW | WS_TABSTOP, id, OffsetRect(place, 0, extra), {caption});
+  };
+
+  const int left = TextLeft(icon), right = left + TextWidth(icon);
+  add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTitleId, {left, 4, left + TitleWidth(contents_.title, icon), 20},
+      {contents_.title});
+  add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTextId, {left, kTextTop, right, kTextTop + kTextHeight + extra}, {});
+  if (icon) add(ITEM_STATIC, SS_ICON, contents_.icon, {4, 8, 4, 8}, {{}, WORD(contents_.icon)});
+
+  const int count = int(contents_.buttons.size());
+  const int gap = (kWidth - kButtonWidth * count) / (count + 1);
+  int x = gap;
+  for (const Button& button : contents_.buttons) {
+    add_button(button.id, {x, kButtonTop, x + kButtonWidth, kButtonTop + kButtonHeight}, button.caption);
+    x += gap + kButtonWidth;
+  }
+  if (contents_.add_cancel) add_button(IDCANCEL, {112, 108, 142, 120}, LoadString(27785));
+  add_button(ID_HELP, {146, 108, 176, 120}, LoadString(AlertButtonCaptionId(ID_HELP)));
+  return box.Write();
+}
+
+bool AlertDialog::OnInitDialog() {
+  CDialog::OnInitDialog();
+  text_.text = contents_.text;
+  title_.SubclassDlgItem(kTitleId, m_hWnd);
+  text_.SubclassDlgItem(kTextId, m_hWnd);
+
+  start_ = GetTickCount();
+  for (int key = 1; key < 256; key++)
+    if (GetAsyncKeyState(key) < 0) held_.push_back(WPARAM(key));
+  BringWindowToTop(m_hWnd);
+  const auto index = size_t(contents_.default_button);
+  if (index >= contents_.buttons.size()) return true;
+  ::SetFocus(GetDlgItem(contents_.buttons[index].id));
+  return false;
+}
+
+// ---- Keys
+
+bool AlertDialog::WasPressedBefore(const MSG& key) {
+  if (std::int32_t(key.time - start_) < 0) return true;
+  const auto held = std::ranges::find(held_, key.wParam);
+  if (key.message == WM_KEYUP || key.message == WM_SYSKEYUP) {
+    if (held != held_.end()) held_.erase(held);
+    return false;
+  }
+  return held != held_.end() && (key.message == WM_KEYDOWN || key.message == WM_SYSKEYDOWN);
+}
+
+bool AlertDialog::PreTranslateMessage(const MSG& message) {
+  const bool key = message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
+  if (key && WasPressedBefore(message)) return true;
+  if (message.message == WM_KEYDOWN && message.wParam == VK_F1) {
+    OnHelp();
+    return true;
+  }
+  if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN) {
+    if (const unsigned id = ::GetDlgCtrlID(GetFocus())) OnButton(id);
+    return true;
+  }
+  return CDialog::PreTranslateMessage(message);
+}
+
+// ---- Answers
+
+bool AlertDialog::IsAnswer(unsigned id) const {
+  const auto is = [&](const Button& button) { return button.id == id; };
+  return std::ranges::any_of(contents_.buttons, is) || (id == IDCANCEL && contents_.add_cancel);
+}
+
+void AlertDialog::OnButton(UINT id) {
+  if (id == ID_HELP) return OnHelp();
+  // Escape answers with Cancel, also where there is no such button.
+  if (IsAnswer(id) || id == IDCANCEL) EndDialog(id);
+}
+
+void AlertDialog::OnHelp() {
+  constexpr LPARAM kModalDialog = 0x30000;
+  if (contents_.help && contents_.help_window)
+    ::PostMessage(contents_.help_window, WM_COMMANDHELP, 0, kModalDialog + contents_.help);
+}
+
+// ---- Drawing
+
+void AlertDialog::OnDrawItem(UINT, DRAWITEMSTRUCT& item) {
+  if (item.CtlType == ODT_BUTTON) DrawOwnerButton(item);
+}
+
+const MessageMap& AlertDialog::Title::Messages() {
+  static const MessageMap map{CWnd::Messages(), {On(WM_PAINT, &Title::OnPaint)}};
+  return map;
+}
+
+void AlertDialog::Title::OnPaint() {
+  const CPaintDC dc(m_hWnd);
+  SelectObject(dc, GetFont());
+  SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
+  SetBkMode(dc, TRANSPARENT);
+  RECT place = GetClientRect();
+  DrawText(dc, GetWindowText(), &place, DT_NOPREFIX | DT_WORDBREAK | DT_CENTER);
+}
+
+const MessageMap& AlertDialog::Text::Messages() {
+  static const MessageMap map{CWnd::Messages(), {On(WM_PAINT, &Text::OnPaint)}};
+  return map;
+}
+
+void AlertDialog::Text::OnPaint() {
+  const CPaintDC dc(m_hWnd);
+  SelectObject(dc, GetFont());
+  SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
+  SetBkMode(dc, TRANSPARENT);
+  for (AlertPiece& piece : LayOutAlertText(dc, text, GetClientRect()))
+    DrawText(dc, piece.text, &piece.place, piece.format);
+}
+
+}  // namespace uikit

@@ -1,0 +1,102 @@
+// The fields of a dialog, page or form, as members that know their control:
+//
+//   class SignOn : public XModalDialog {
+//     XEdit name_{*this, 301, {.limit = 40}};
+//     XCheckBox remember_{*this, 303};
+//     void GetInvalidControl(InvalidField& invalid) override {
+//       name_.RequireText(invalid, kSignOn, kNameMissing, name_.GetText());
+//     }
+//   };
+//
+// UpdateData carries their values. Validate names one wrong field to the user and puts the focus there.
+#pragma once
+
+#include <climits>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/frame/data_exchange.h"
+#include "uikit/names.h"
+
+namespace uikit {
+
+class FieldOwner;
+
+// The first field that doesn't do. Once there is one, further checks are silent.
+struct InvalidField {
+  HWND owner = 0;
+  unsigned id = 0;  // of the control; set by hand after a message of one's own
+};
+
+enum CharacterClass : unsigned {
+  kLetters = 0x0001,
+  kDigits = 0x0002,
+  kSigns = 0x0008,  // + and -
+  kPunctuation = 0x0010,
+  kPoint = 0x0020,
+  kComma = 0x0040,
+  kHyphen = 0x0080,
+  kUnderscore = 0x0100,
+  kParentheses = 0x0200,
+  kWhiteSpace = 0x0400,
+  kSpace = 0x0800,
+  kLineEnds = 0x1000,
+  kPrintableAscii = 0x2000,
+  kPrintable = 0x4000,  // but no white space; the only class with characters above ASCII
+};
+
+class ControlBinding {
+ public:
+  ControlBinding() = default;  // of a control that is made by hand
+  ControlBinding(FieldOwner& owner, unsigned id);
+  virtual ~ControlBinding() = default;
+  ControlBinding(const ControlBinding&) = delete;
+  ControlBinding& operator=(const ControlBinding&) = delete;
+
+  unsigned id() const { return id_; }
+  virtual void Attach() {}  // once, after the first exchange
+  virtual void Exchange(CDataExchange*) {}
+
+  // Each shows a warning for a text that doesn't do: `title` and `message` are numbers of texts.
+  void SetError(InvalidField& invalid, unsigned title, unsigned message, std::string_view text = {}) const;
+  void RequireText(InvalidField& invalid, unsigned title, unsigned message, std::string_view text) const;
+  void CheckChars(InvalidField& invalid, unsigned title, unsigned message, std::string_view text,
+                  unsigned classes) const;
+  void CheckDigits(InvalidField& invalid, unsigned title, unsigned message, std::string_view text) const {
+    CheckChars(invalid, title, message, text, kDigits);
+  }
+  struct NumberRule {
+    unsigned title, range_message, number_message;
+    long minimum = 0, maximum = LONG_MAX;
+    bool may_be_empty = false;
+  };
+  void RequireNumber(InvalidField& invalid, const NumberRule& rule, std::string_view text) const;
+
+ private:
+  unsigned id_ = 0;
+};
+
+// Shows the text, or that of the number; answers the pressed button.
+int ReportValidationError(HWND owner, unsigned title, unsigned message, std::string_view text = {});
+
+// What dialogs, property pages, wizard pages and forms have in common. They derive from it and from their window class,
+// call ExchangeFields in DoDataExchange, and AttachFields once their controls exist.
+class FieldOwner {
+ public:
+  virtual ~FieldOwner() = default;
+
+  // Takes the values from the controls; false when one doesn't do.
+  bool Validate(CWnd& window);
+
+ protected:
+  virtual void GetInvalidControl(InvalidField&) {}
+  void ExchangeFields(CDataExchange* exchange);
+  void AttachFields(HWND window);
+
+ private:
+  friend ControlBinding;
+  std::vector<ControlBinding*> fields_;
+};
+
+}  // namespace uikit

@@ -1,0 +1,27 @@
+// The dialogs that are open, so that the program can ask all of them to close: before it goes online, changes users or
+// ends.
+#pragma once
+
+#include <functional>
+
+#include "uikit/names.h"
+
+namespace uikit {
+
+constexpr unsigned kCloseDialog = 0x84E7;  // posted; modal dialogs end with Cancel, others ignore it
+
+// Stands in the list as long as it lives. `close` must not wait for the dialog.
+class DialogLink {
+ public:
+  explicit DialogLink(std::function<void()> close);
+  ~DialogLink();
+  DialogLink(const DialogLink&) = delete;
+
+ private:
+  friend bool CloseAllDialogs();
+  std::function<void()> close_;
+};
+
+bool CloseAllDialogs();  // true when there was none
+
+}  // namespace uikit

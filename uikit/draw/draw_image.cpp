@@ -1,0 +1,124 @@
+#include "uikit/draw/draw_image.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+#include "platform/base/resources.h"
+#include "platform/draw/picture.h"
+#include "uikit/draw/glyphs.h"
+
+namespace uikit {
+namespace {
+
+constexpr unsigned kGlyphPicture = 100;
+
+Picture Cut(const Picture& from, const RECT& part) {
+  Picture result{Width(part), Height(part), {}};
+  for (int y = part.top; y < part.bottom; y++) {
+    auto row = from.argb.begin() + std::ptrdiff_t(y) * from.width;
+    result.argb.insert(result.argb.end(), row + part.left, row + part.right);
+  }
+  return result;
+}
+
+// What remains of a pixel when the picture is drawn in one colour: dark ones are ink, light ones are filling.
+int Ink(std::uint32_t argb) {
+  const int brightness = (int(argb >> 16 & 0xFF) * 3 + int(argb >> 8 & 0xFF) * 6 + int(argb & 0xFF)) / 10;
+  return brightness < 0x80 ? int(argb >> 24) : 0;
+}
+
+void DrawInk(HDC dc, int x, int y, const Picture& picture, COLORREF color) {
+  Picture ink = picture;
+  const auto rgb = std::uint32_t(GetRValue(color) << 16 | GetGValue(color) << 8 | GetBValue(color));
+  for (std::uint32_t& pixel : ink.argb) pixel = std::uint32_t(Ink(pixel)) << 24 | rgb;
+  HICON icon = CreateIconFromPixels(ink.width, ink.height, ink.argb);
+  DrawIcon(dc, x, y, icon, ink.width, ink.height);
+  DestroyIcon(icon);
+}
+
+}  // namespace
+
+DrawImage::DrawImage(Picture picture) {
+  HICON icon = CreateIconFromPixels(picture.width, picture.height, picture.argb);
+  if (!icon) return;
+  icon_.reset(icon, DestroyIcon);
+  picture_ = std::make_shared<const Picture>(std::move(picture));
+}
+
+bool DrawImage::LoadById(unsigned glyph) {
+  static std::mutex mutex;
+  static auto& images = *new std::map<unsigned, DrawImage>;
+  const Glyph* found = FindGlyph(glyph);
+  if (!found) return false;
+  std::lock_guard lock(mutex);
+  DrawImage& image = images[glyph];
+  if (!image) {
+    static const Picture& all = *new Picture(RenderPicture(LoadPicture(kGlyphPicture)));
+    const RECT place{found->left, found->top, found->left + found->width, found->top + found->height};
+    if (place.right > all.width || place.bottom > all.height) return false;
+    image = DrawImage(Cut(all, place));
+  }
+  *this = image;
+  return true;
+}
+
+SIZE DrawImage::size() const { return picture_ ? SIZE{picture_->width, picture_->height} : SIZE{}; }
+
+COLORREF DrawImage::BackColor() const {
+  const std::uint32_t corner = picture_ ? picture_->argb.front() : 0;
+  if (corner >> 24 < 0x80) return CLR_INVALID;
+  return RGB(int(corner >> 16 & 0xFF), int(corner >> 8 & 0xFF), int(corner & 0xFF));
+}
+
+void DrawImage::Draw(HDC dc, int x, int y, bool disabled) const {
+  if (!picture_) return;
+  if (!disabled) return DrawIcon(dc, x, y, icon_.get(), picture_->width, picture_->height);
+  DrawInk(dc, x + 1, y + 1, *picture_, GetSysColor(COLOR_BTNHIGHLIGHT));
+  DrawInk(dc, x, y, *picture_, GetSysColor(COLOR_BTNSHADOW));
+}
+
+void DrawImage::DrawAligned(HDC dc, int x, int y, int alignment, bool disabled) const {
+  const auto [width, height] = size();
+  if ((alignment & 0x0F) == kAlignRight) x -= width - 1;
+  if ((alignment & 0x0F) == kAlignCenter) x -= width / 2;
+  if ((alignment & 0xF0) == kAlignBottom) y -= height - 1;
+  if ((alignment & 0xF0) == kAlignMiddle) y -= height / 2;
+  Draw(dc, x, y, disabled);
+}
+
+RECT DrawImage::PlaceIn(const RECT& area, int alignment) const {
+  const auto [width, height] = size();
+  int x = area.left, y = area.top;
+  if ((alignment & 0x0F) == kAlignRight) x = area.right - width;
+  if ((alignment & 0x0F) == kAlignCenter) x = (area.left + area.right - width) / 2;
+  if ((alignment & 0xF0) == kAlignBottom) y = area.bottom - height;
+  if ((alignment & 0xF0) == kAlignMiddle) y = (area.top + area.bottom - height) / 2;
+  return {x, y, x + width, y + height};
+}
+
+RECT DrawImage::DrawInRect(HDC dc, const RECT& area, int alignment) const {
+  const RECT place = PlaceIn(area, alignment);
+  Draw(dc, place.left, place.top);
+  return place;
+}
+
+void DrawImage::DrawRepeated(HDC dc, int x, int y, int length, const RECT& part, COLORREF color) const {
+  const RECT source = IntersectRect(part, {0, 0, size().cx, size().cy});
+  if (IsRectEmpty(source)) return;
+  Picture cell = Cut(*picture_, source);
+  for (int rest = length; rest > 0; rest -= cell.width, x += cell.width) {
+    if (rest < cell.width) cell = Cut(cell, {0, 0, rest, cell.height});
+    DrawInk(dc, x, y, cell, color);
+  }
+}
+
+bool DrawGlyphInRect(HDC dc, unsigned glyph, RECT* area, int alignment, COLORREF* back_color) {
+  const DrawImage image(glyph);
+  if (!image) return false;
+  *area = image.DrawInRect(dc, *area, alignment);
+  if (back_color) *back_color = image.BackColor();
+  return true;
+}
+
+}  // namespace uikit

@@ -1,0 +1,30 @@
+// Whether a window holds the mouse during a drag.
+#pragma once
+
+#include "platform/window/window.h"
+#include "uikit/names.h"
+
+namespace uikit {
+
+class MouseCapture {
+ public:
+  explicit MouseCapture(HWND owner = 0) : owner_(owner) {}
+  void SetOwner(HWND owner) { owner_ = owner; }
+
+  void Capture() {
+    captured_ = true;
+    SetCapture(owner_);
+  }
+  void Release() {
+    if (!captured_) return;
+    captured_ = false;
+    ReleaseCapture();
+  }
+  bool IsCaptured() const { return captured_; }
+
+ private:
+  HWND owner_;
+  bool captured_ = false;
+};
+
+}  // namespace uikit
