@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "platform/draw/region.h"
+
 namespace uikit {
 namespace {
 

@@ -21,6 +21,18 @@ struct Page : XMDIView {
   void OnDraw(HDC) override {}
 };
 
+struct Frame : XMDIChildWnd {
+  const MessageMap& Messages() override {
+    static const MessageMap map{XMDIChildWnd::Messages(), {On(WM_SIZE, &Frame::OnSize)}};
+    return map;
+  }
+  void OnSize(UINT kind, int cx, int cy) {
+    XMDIChildWnd::OnSize(kind, cx, cy);
+    last_size = kind;
+  }
+  UINT last_size = SIZE_RESTORED;
+};
+
 class Mdi : public testing::Test {
  protected:
   Mdi() {
@@ -40,16 +52,16 @@ class Mdi : public testing::Test {
     PeekMessage(&quit, 0, WM_QUIT, WM_QUIT, PM_REMOVE);
   }
 
-  XMDIChildWnd* Make(const std::string& title) {
+  Frame* Make(const std::string& title) {
     auto* document = new XMDIDocument;
     CCreateContext context{document, [] { return new Page; }};
-    auto* child = new XMDIChildWnd;
+    auto* child = new Frame;
     child->Create({.name = title, .x = 40, .y = 30, .cx = 300, .cy = 200, .parent = *frame, .parameter = &context});
     document->SetTitle(title);
     return child;
   }
-  XMDIChildWnd* Open(const std::string& title) {
-    XMDIChildWnd* child = Make(title);
+  Frame* Open(const std::string& title) {
+    Frame* child = Make(title);
     child->InitialUpdateFrame(child->GetActiveDocument());
     WaitUntilIdle();
     return child;
@@ -77,11 +89,14 @@ class Mdi : public testing::Test {
 };
 
 TEST_F(Mdi, MinimizesToAnIconAndComesBack) {
-  XMDIChildWnd *one = Open("In tray"), *two = Open("Out tray");
+  Frame *one = Open("In tray"), *two = Open("Out tray");
   const RECT before = Place(*two), client = two->GetClientRect();
-  MessageTrace trace({{*two, "two"}}, {WM_SIZE});
+  MessageTrace trace({{*one, "one"}, {*two, "two"}}, {WM_MDIACTIVATE, WM_NCACTIVATE});
   two->SendMessage(WM_SYSCOMMAND, SC_MINIMIZE);
-  EXPECT_TRUE(trace.Take().starts_with("two WM_SIZE 1 ")) << "the frame hears that it is minimized";
+  EXPECT_EQ(trace.Take(),
+            "two WM_NCACTIVATE 0 0\ntwo WM_MDIACTIVATE two one\n"
+            "one WM_NCACTIVATE 1 0\none WM_MDIACTIVATE two one\n");
+  EXPECT_EQ(two->last_size, UINT(SIZE_MINIMIZED));
   EXPECT_TRUE(two->IsMinimized());
   EXPECT_FALSE(two->IsIconic());
   EXPECT_EQ(frame->MDIGetActive(), one);
@@ -101,6 +116,7 @@ TEST_F(Mdi, MinimizesToAnIconAndComesBack) {
   testkit::DoubleClick(*two, {10, 10});
   WaitUntilIdle();
   EXPECT_FALSE(two->IsMinimized());
+  EXPECT_EQ(two->last_size, UINT(SIZE_RESTORED));
   EXPECT_EQ(Place(*two), before);
   EXPECT_EQ(two->GetClientRect(), client);
   EXPECT_EQ(frame->MDIGetActive(), two);
@@ -322,8 +338,8 @@ TEST_F(Mdi, NumbersWindowsOfADocumentAlsoWhenMinimized) {
 TEST(TitleText, BreaksWhatIsTooWide) {
   const HDC dc = CreateDC(nullptr);
   SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
-  for (const std::string text : {"In tray", "comp.infosystems.announce", "Donaudampfschifffahrtsgesellschaft", "......",
-                                 "W", "a \t b", ""}) {
+  for (const std::string text :
+       {"In tray", "comp.infosystems.announce", "Donaudampfschifffahrtsgesellschaft", "......", "W", "a \t b", ""}) {
     const std::string wrapped = WrapTitle(dc, 75, text);
     std::string letters;
     for (size_t at = 0; at <= wrapped.size();) {
@@ -331,7 +347,7 @@ TEST(TitleText, BreaksWhatIsTooWide) {
       EXPECT_LE(GetTextExtent(dc, wrapped.substr(at, end - at)).cx, 75) << wrapped;
       at = end + 1;
     }
-    if (GetTextExtent(dc, text).cx <= 75) EXPECT_EQ(wrapped, text);
+    EXPECT_EQ(wrapped == text, GetTextExtent(dc, text).cx <= 75) << wrapped;
   }
   EXPECT_EQ(WrapTitle(dc, 75, "comp.infosystems.announce"), "comp .infosystems .announce");
   EXPECT_EQ(WrapTitle(dc, 1, "ab"), "a- b") << "always comes to an end";

@@ -7,8 +7,8 @@
 namespace uikit {
 
 class XMDIDocument : public CDocument {
- public:
-  void UpdateFrameCounts() override;  // a minimized window counts as well
+ protected:
+  bool IsShown(const CView& view) const override;  // also in an icon
 };
 
 }  // namespace uikit
