@@ -1,6 +1,12 @@
 # The two commands of the README, and what the developers use besides.
 .PHONY: run test build sanitize bench packages
 
+# QuorView on a few servers of its own; they end with it.
+run: packages
+	@cmake --preset default >/dev/null
+	@cmake --build --preset default --target quorview sample_servers
+	@out/default/bin/sample_servers out/default/bin/quorview
+
 build: packages
 	@cmake --preset default >/dev/null
 	@cmake --build --preset default

@@ -1,13 +1,16 @@
 # What the folders' CMakeLists.txt are written in.
 #
 #   add_folder(NAME [FOLDERS sub ...] LINKS library ... [TEST_LINKS library ...] [BENCH_LINKS library ...]
-#              [WINDOWS])
+#              [PLUGINS plug-in ...] [WINDOWS])
 #       One static library from the .cpp files of this folder (or of the named sub-folders). x_test.cpp goes into
 #       the program NAME_test, which CTest runs; x_bench.cpp goes into the program "benchmarks", or
 #       "window_benchmarks" for a folder with WINDOWS.
-#   add_program(NAME [SOURCES file ...] LINKS library ... [WINDOWS])
+#   add_program(NAME [SOURCES file ...] LINKS library ... [PLUGINS plug-in ...] [WINDOWS])
 #   add_plugin(NAME SOURCES file ... LINKS library ...)
 #       A module that a program loads from its "plugins" folder.
+#       Programs, or a folder's tests and benchmarks, that name it under PLUGINS have it built with them, and let it
+#       use their own platform/base: sockets, events and the like can then be handed across. Such a plug-in doesn't
+#       link platform_base itself.
 #   add_bundle(NAME TITLE LIST)
 #       A bundle of texts beside the programs, from a list (identity, tab, date, tab, file beside the list).
 #
@@ -29,8 +32,15 @@ function(_needs_texts target)
   set_property(GLOBAL APPEND PROPERTY PROGRAMS ${target})
 endfunction()
 
+function(_loads_plugins program)
+  if(ARGN)
+    set_target_properties(${program} PROPERTIES ENABLE_EXPORTS ON LINK_LIBRARY_OVERRIDE_platform_base WHOLE_ARCHIVE)
+    add_dependencies(${program} ${ARGN})
+  endif()
+endfunction()
+
 function(add_folder name)
-  cmake_parse_arguments(ARG "WINDOWS" "" "FOLDERS;LINKS;TEST_LINKS;BENCH_LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "WINDOWS" "" "FOLDERS;LINKS;TEST_LINKS;BENCH_LINKS;PLUGINS" ${ARGN})
   if(ARG_WINDOWS AND NOT WINDOWS)
     return()
   endif()
@@ -77,6 +87,7 @@ function(add_folder name)
     endif()
     _common_headers(${name}_test <gtest/gtest.h>)
     _needs_texts(${name}_test)
+    _loads_plugins(${name}_test ${ARG_PLUGINS})
     gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}.
                          PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
   endif()
@@ -84,15 +95,17 @@ function(add_folder name)
     if(ARG_WINDOWS)
       set_property(GLOBAL APPEND PROPERTY WINDOW_BENCHES ${benches})
       set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
+      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_PLUGINS ${ARG_PLUGINS})
     else()
       set_property(GLOBAL APPEND PROPERTY BENCHES ${benches})
       set_property(GLOBAL APPEND PROPERTY BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
+      set_property(GLOBAL APPEND PROPERTY BENCH_PLUGINS ${ARG_PLUGINS})
     endif()
   endif()
 endfunction()
 
 function(add_program name)
-  cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS;PLUGINS" ${ARGN})
   if(ARG_WINDOWS AND NOT WINDOWS)
     return()
   endif()
@@ -104,6 +117,7 @@ function(add_program name)
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
   _common_headers(${name})
   _needs_texts(${name})
+  _loads_plugins(${name} ${ARG_PLUGINS})
 endfunction()
 
 function(add_plugin name)
@@ -146,6 +160,7 @@ function(pack_texts)
   foreach(kind "" WINDOW_)
     get_property(benches GLOBAL PROPERTY ${kind}BENCHES)
     get_property(links GLOBAL PROPERTY ${kind}BENCH_LINKS)
+    get_property(plugins GLOBAL PROPERTY ${kind}BENCH_PLUGINS)
     if(benches)
       list(REMOVE_DUPLICATES links)
       string(TOLOWER "${kind}benchmarks" program)
@@ -157,6 +172,7 @@ function(pack_texts)
         target_link_libraries(${program} PRIVATE ${links} benchmark::benchmark_main)
       endif()
       _needs_texts(${program})
+      _loads_plugins(${program} ${plugins})
     endif()
   endforeach()
 
@@ -177,7 +193,7 @@ function(pack_texts)
         list(APPEND pictures ${found})
       endif()
     endforeach()
-    if(platform_base IN_LIST libraries)
+    if(texts OR pictures)
       set(packed ${CMAKE_BINARY_DIR}/packed/${program}.cpp)
       add_custom_command(OUTPUT ${packed} COMMAND pack ${packed} ${texts} ${pictures}
                          DEPENDS pack ${texts} ${pictures} DEPFILE ${packed}.d VERBATIM)

@@ -10,8 +10,8 @@
 //   HeaderPage page(buffer);
 //   if (page.index_count() > 8) page.name() = "none";
 //
-// A view doesn't own its bytes. What lies past their end reads as 0, so that old, shorter records lack nothing; it
-// can't be written.
+// A view doesn't own its bytes, and its fields don't need the view. What lies past their end reads as 0, so that old,
+// shorter records lack nothing; it can't be written.
 #pragma once
 
 #include <bit>
@@ -72,12 +72,15 @@ class RecordView {
   template <RecordValue T>
   class Field {
    public:
-    Field(const RecordView& record, std::size_t offset) : record_(record), offset_(offset) {}
+    Field(const RecordView& record, std::size_t offset)
+        : from_(record.Holds(offset, sizeof(T)) ? record.data_ + offset : nullptr),
+          to_(from_ && record.writable_ ? record.writable_ + offset : nullptr) {}
     Field(const Field&) = default;
-    operator T() const { return record_.Holds(offset_, sizeof(T)) ? LoadLittle<T>(record_.data_ + offset_) : T(); }
+    operator T() const { return from_ ? LoadLittle<T>(from_) : T(); }
     T value() const { return *this; }
     Field& operator=(T value) {
-      if (char* to = record_.Writable(offset_, sizeof(T))) StoreLittle<T>(to, value);
+      assert(to_);
+      if (to_) StoreLittle<T>(to_, value);
       return *this;
     }
     Field& operator=(const Field& other) { return *this = other.value(); }
@@ -89,35 +92,34 @@ class RecordView {
     T operator--() { return *this = T(value() - 1); }
 
    private:
-    const RecordView& record_;
-    std::size_t offset_;
+    const char* from_;  // null outside the record
+    char* to_;          // null also in one that is only read
   };
 
   // A text of at most that many characters; a shorter one ends with a NUL.
   class TextField {
    public:
     TextField(const RecordView& record, std::size_t offset, std::size_t size)
-        : record_(record), offset_(offset), size_(size) {}
+        : bytes_(record.Bytes(offset, size)),
+          to_(record.writable_ && record.Holds(offset, size) ? record.writable_ + offset : nullptr) {}
     TextField(const TextField&) = default;
-    std::string value() const {
-      std::string_view bytes = record_.Bytes(offset_, size_);
-      return std::string(bytes.substr(0, bytes.find('\0')));
-    }
+    std::string value() const { return std::string(bytes_.substr(0, bytes_.find('\0'))); }
     operator std::string() const { return value(); }
     friend bool operator==(const TextField& field, std::string_view text) { return field.value() == text; }
     // Cut when it is too long; the rest of the field is zeroed.
     TextField& operator=(std::string_view text) {
-      if (char* to = record_.Writable(offset_, size_)) {
-        std::memset(to, 0, size_);
-        text.copy(to, size_);
+      assert(to_);
+      if (to_) {
+        std::memset(to_, 0, bytes_.size());
+        text.copy(to_, bytes_.size());
       }
       return *this;
     }
     TextField& operator=(const TextField& other) { return *this = std::string_view(other.value()); }
 
    private:
-    const RecordView& record_;
-    std::size_t offset_, size_;
+    std::string_view bytes_;
+    char* to_;
   };
 
   template <RecordValue T>
@@ -129,12 +131,6 @@ class RecordView {
   std::string_view Bytes(std::size_t offset, std::size_t size) const {
     if (offset >= size_) return {};
     return {data_ + offset, size < size_ - offset ? size : size_ - offset};
-  }
-  // Where to write these bytes; null outside the record or in one that is only read, a mistake of the caller.
-  char* Writable(std::size_t offset, std::size_t size) const {
-    bool allowed = writable_ && Holds(offset, size);
-    assert(allowed);
-    return allowed ? writable_ + offset : nullptr;
   }
 
  private:

@@ -6,13 +6,6 @@
 namespace core {
 namespace {
 
-class SilentProgress : public Progress {
- public:
-  void SetText(const std::string&) override {}
-  void SetDone(std::uint64_t, std::uint64_t) override {}
-  bool IsCancelled() override { return false; }
-};
-
 class ConsolePrompts : public Prompts {
  public:
   Button Show(const Alert& alert) override {
@@ -29,7 +22,7 @@ class ConsolePrompts : public Prompts {
     }
   }
   std::unique_ptr<Progress> ShowProgress(const std::string&, const std::string&) override {
-    return std::make_unique<SilentProgress>();
+    return std::make_unique<Progress>();
   }
   std::optional<std::string> ChooseFile(const FileQuestion&) override { return std::nullopt; }
 };

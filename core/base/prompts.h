@@ -35,14 +35,14 @@ struct Alert {
   unsigned help = 0;                     // the help page, 0 for none
 };
 
-// A long operation under way. Its box appears after a moment, and goes when this object ends.
+// A long operation under way. Its box appears after a moment, and goes when this object ends. This one shows nothing.
 class Progress {
  public:
   virtual ~Progress() = default;
-  virtual void SetText(const std::string& text) = 0;
-  virtual void SetDone(std::uint64_t done, std::uint64_t total) = 0;
+  virtual void SetText(const std::string&) {}
+  virtual void SetDone(std::uint64_t, std::uint64_t) {}
   // Keeps the windows alive; true once the user pressed Cancel.
-  virtual bool IsCancelled() = 0;
+  virtual bool IsCancelled() { return false; }
 };
 
 struct FileQuestion {

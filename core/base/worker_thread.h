@@ -2,7 +2,7 @@
 //
 //   class Sweeper : public WorkerThread {
 //    public:
-//     Sweeper() { SetName("[SWEEPER]"); SetWaitTime(2000); }
+//     Sweeper() { SetName("[SWEEPER]"); SetWaitTime(2000); Wake(); }
 //     ~Sweeper() override { Stop(); }
 //    private:
 //     void Run() override { ...; ClearPending(); }

@@ -89,7 +89,6 @@ class Reader {
 
 struct Summary {
   std::uint64_t number = 0;  // 0: the journal is missing, empty or unsound
-  std::uint32_t length = 0;
   std::uint32_t counter = 0;
   std::vector<std::pair<std::string, std::uint32_t>> members;
   std::uint64_t first_number = 0;
@@ -122,7 +121,6 @@ DWORD Summarise(Disk& disk, const std::string& path, Summary* summary) {
   Reader reader(disk, journal.handle());
   while (std::optional<Entry> entry = reader.Next()) {
     if (entry->kind == kStart && entry->data.size() == 12) {
-      summary->length = entry->value;
       summary->counter = LoadLittle<std::uint32_t>(entry->data.data());
       summary->number = LoadLittle<std::uint64_t>(entry->data.data() + 4);
     } else if (summary->number == 0) {

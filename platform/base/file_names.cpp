@@ -376,12 +376,13 @@ std::vector<FoundFile> FindFiles(std::string_view pattern) {
   if (!entries) return Fail(ERROR_PATH_NOT_FOUND), found;
 
   auto add = [&](const std::string& entry, std::string text) {
-    struct stat info {};
+    struct stat info {}, target {};
     const int place = dirfd(entries);
-    if (fstatat(place, entry.c_str(), &info, 0) != 0 && fstatat(place, entry.c_str(), &info, AT_SYMLINK_NOFOLLOW) != 0)
-      return false;
+    if (fstatat(place, entry.c_str(), &info, AT_SYMLINK_NOFOLLOW) != 0) return false;
+    const DWORD link = S_ISLNK(info.st_mode) ? DWORD{FILE_ATTRIBUTE_REPARSE_POINT} : 0;
+    if (link && fstatat(place, entry.c_str(), &target, 0) == 0) info = target;
     std::uint64_t size = S_ISDIR(info.st_mode) ? 0 : std::uint64_t(info.st_size);
-    found.push_back({std::move(text), AttributesOf(info), size, info.st_mtim.tv_sec});
+    found.push_back({std::move(text), AttributesOf(info) | link, size, info.st_mtim.tv_sec});
     return true;
   };
   const std::string shown = FromHostPath(wanted);

@@ -5,6 +5,7 @@
 
 #include <cctype>
 #include <cerrno>
+#include <cstdlib>
 #include <map>
 
 #include "platform/base/file_lock.h"
@@ -85,16 +86,20 @@ std::shared_ptr<NamedMemory> NamedMemory::Find(std::string_view kind, std::strin
 }
 
 bool NamedMemory::Map(std::size_t size) {
-  void* data = mmap(nullptr, size, PROT_READ | PROT_WRITE, fd_ < 0 ? MAP_PRIVATE | MAP_ANONYMOUS : MAP_SHARED, fd_, 0);
-  if (data == MAP_FAILED) return FailWithErrno();
+  // A page of its own would be slow to get and to give back for something as small as an event.
+  void* data = fd_ < 0 ? std::calloc(1, size) : mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, fd_, 0);
+  if (!data || data == MAP_FAILED) return FailWithErrno();
   data_ = data;
   size_ = size;
   return true;
 }
 
 NamedMemory::~NamedMemory() {
+  if (fd_ < 0) {
+    std::free(data_);
+    return;
+  }
   if (data_) munmap(data_, size_);
-  if (fd_ < 0) return;
   if (!entry_.empty()) {
     SessionFolder& session = SessionFolder::Get();
     SessionFolder::Gate gate(session);

@@ -17,6 +17,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 
 #include "store/mail/mail_box.h"
 #include "store/mail/tag.h"
@@ -34,7 +35,8 @@ constexpr unsigned kTagNames = 9, kTagIds = 10, kTagOrder = 11, kItems = 12, kBo
 
 class MailBase : public BaseFile {
  public:
-  explicit MailBase(const RecordCipher& cipher) : cipher_(cipher) {}
+  explicit MailBase(const RecordCipher& cipher, RecordEngine& engine = SharedEngine())
+      : BaseFile(engine), cipher_(cipher) {}
 
   [[nodiscard]] bool Create(std::string_view path, std::uint16_t flags, PairedSpool& spool);
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, PairedSpool& spool, bool* not_found = nullptr);
@@ -64,7 +66,6 @@ class MailBase : public BaseFile {
   [[nodiscard]] std::optional<bool> DeleteSeatBoxes(std::uint16_t seat);
   // Sees to it that each seat has one default box. Answers the ids of the boxes made, by seat; 0 where none was.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> EnsureSeatBoxes(std::uint16_t seat_count);
-  [[nodiscard]] bool AdjustBoxCounts(std::uint32_t id, bool read, int items, int pending);
 
   // What an item gets when it is filed into a box: the tags of the message that it answers and those of the box; and
   // whose it is, and who may see it.
@@ -107,8 +108,14 @@ class MailBase : public BaseFile {
   [[nodiscard]] bool VisitItems(std::uint32_t message, const std::function<bool(StoredRecord&)>& visit);
   [[nodiscard]] bool AddItem(std::string item);
   [[nodiscard]] bool SaveItem(StoredRecord& item);
-  // Answers whether it was kept because it is mirrored on the server.
-  [[nodiscard]] std::optional<bool> DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force);
+  // From its waste basket.
+  enum class DeleteResult {
+    kFailed,
+    kDeleted,
+    kMirrored,  // kept, since the server decides about it
+    kGone,
+  };
+  [[nodiscard]] DeleteResult DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force);
 
   enum class MoveResult {
     kFailed = -1,
@@ -163,7 +170,7 @@ class MailBase : public BaseFile {
 
   // ---- Waste baskets
   struct EmptyOptions {
-    std::optional<std::vector<std::uint32_t>> only;  // these messages, also when they are mirrored
+    std::optional<std::set<std::uint32_t>> only;     // these messages, also when they are mirrored
     std::function<bool(unsigned deleted)> progress;  // true cancels
   };
   struct Emptied {
@@ -209,7 +216,8 @@ class MailBase : public BaseFile {
 
  private:
   std::optional<std::uint32_t> AddBox(std::string_view name, std::uint16_t owner, bool is_default);
-  bool ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& change);
+  bool ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& adjust);
+  bool AdjustBoxCounts(std::uint32_t id, bool read, int items, int pending);
   bool AddTagRecord(const Tag& tag);
 
   bool AddRulePages(std::uint32_t owner, unsigned owner_step, std::uint16_t seat, const std::vector<RulePage>& pages);
@@ -220,6 +228,7 @@ class MailBase : public BaseFile {
                            std::vector<std::uint32_t>& tags);
   bool GetDeliveryOptions(std::uint8_t access, std::uint32_t related, std::uint32_t box, Delivery& delivery);
 
+  std::optional<std::vector<TrayKey>> ListTray(Tray tray, std::uint32_t owner);
   std::optional<bool> IsListed(Tray tray, std::uint32_t owner);
   bool SetListKeys(bool add, Tray tray, std::uint32_t owner, const ItemRecord& item);
   bool SetTagKeys(bool add, const ItemRecord& item);
@@ -236,7 +245,7 @@ class MailBase : public BaseFile {
   Found ReleaseClaim(std::uint32_t box, StoredRecord& item, std::vector<std::uint32_t>& other_boxes);
 
   // `wasted` becomes the seat in whose waste basket the item ended.
-  bool FinishRecipients(StoredRecord& item, std::optional<std::uint16_t>& wasted);
+  bool UpdateOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);
   bool FinishOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);
   bool DeliverOutTrayItem(StoredRecord& item);
   bool DeleteStoredCopy(std::uint32_t message);

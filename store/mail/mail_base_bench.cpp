@@ -11,8 +11,8 @@ namespace {
 
 struct Household {
   Household() {
-    if (!spool.Create(folder.Path("MSPOOL")) || !base.Create(folder.Path("MAILBASE"), IndexedFile::kCommit, spool) ||
-        !base.CreateBox("Box", 1))
+    if (!spool.Create(folder.Path("MSPOOL"), IndexedFile::kCommit) ||
+        !base.Create(folder.Path("MAILBASE"), IndexedFile::kCommit, spool) || !base.CreateBox("Box", 1))
       std::abort();
   }
   void Add(int count) {

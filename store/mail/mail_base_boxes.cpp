@@ -1,4 +1,5 @@
 // Mail boxes: names, settings and counts.
+#include "core/records/file_transaction.h"
 #include "platform/base/resources.h"
 #include "store/mail/mail_base.h"
 #include "store/records/id_list.h"
@@ -87,8 +88,8 @@ std::optional<std::vector<MailBox>> MailBase::GetSeatBoxes(std::uint16_t owner) 
 }
 
 std::optional<std::uint32_t> MailBase::AddBox(std::string_view name, std::uint16_t owner, bool is_default) {
-  FileWriteLock lock(*this);
-  if (!lock) return std::nullopt;
+  FileTransaction change({this});
+  if (!change) return std::nullopt;
   std::uint32_t id = NextSerial(kLastBox);
   StoredRecord record;
   SetNameAndTags(record.bytes, std::string(name), {});
@@ -97,84 +98,85 @@ std::optional<std::uint32_t> MailBase::AddBox(std::string_view name, std::uint16
   box.owner() = box.item_owner() = owner;
   box.item_access() = 1;
   if (is_default) box.flags() = MailBoxRecord::kDefault;
-  bool added = AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && lock.End();
+  bool added = AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && change.Commit();
   return added ? std::optional(id) : std::nullopt;
 }
 
 std::optional<MailBase::MadeEntry> MailBase::CreateBox(std::string_view name, std::uint16_t owner) {
-  FileWriteLock lock(*this);
-  if (!lock) return std::nullopt;
+  FileTransaction change({this});
+  if (!change) return std::nullopt;
   std::optional<std::uint32_t> id = FindBoxByName(owner, name);
   bool exists = id && *id;
   if (id && !exists) id = AddBox(name, owner, false);
-  if (!id || !lock.End()) return std::nullopt;
+  if (!id || !change.Commit()) return std::nullopt;
   return MadeEntry{*id, !exists};
 }
 
 bool MailBase::UpdateBox(std::uint32_t id, const BoxSettings& settings) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  MailBox former;
+  Found found = FindBox(id, former);
+  if (found != Found::kFound || former.settings == settings) return found != Found::kFailed;
+  FileTransaction change({this});
+  if (!change) return false;
   StoredRecord record;
-  Found found = FindRecord({kBoxIds, id}, record);
-  if (found != Found::kFound) return found == Found::kNone;
-  MailBox former = BoxOf(record);
-  if (former.settings == settings) return lock.End();
-  SetNameAndTags(record.bytes, former.name, settings.tags);
+  found = FindRecord({kBoxIds, id}, record);
+  if (found != Found::kFound) return found == Found::kNone && change.Commit();
+  SetNameAndTags(record.bytes, BoxOf(record).name, settings.tags);
   MailBoxRecord box(record.bytes);
   box.flags() &= static_cast<std::uint16_t>(~MailBoxRecord::kIgnoreAddresses);
   if (settings.ignore_addresses) box.flags() |= MailBoxRecord::kIgnoreAddresses;
   box.item_owner() = settings.item_owner;
   box.item_access() = settings.item_access;
-  return SaveRecord(record, KeysOf(record)) && BumpChangeSerial() && lock.End();
+  return SaveRecord(record, KeysOf(record)) && BumpChangeSerial() && change.Commit();
 }
 
 bool MailBase::RenameBox(std::uint32_t id, std::string_view name) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   StoredRecord record;
   Found found = FindRecord({kBoxIds, id}, record);
-  if (found != Found::kFound) return found == Found::kNone;
+  if (found != Found::kFound) return found == Found::kNone && change.Commit();
   if (!DeleteRecord(record, KeysOf(record))) return false;
   SetNameAndTags(record.bytes, std::string(name), BoxOf(record).settings.tags);
-  return AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && lock.End();
+  return AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && change.Commit();
 }
 
 bool MailBase::DeleteBox(std::uint32_t id) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   StoredRecord record;
   Found found = FindRecord({kBoxIds, id}, record);
-  if (found != Found::kFound) return found == Found::kNone;
-  if (!BoxOf(record).IsEmpty()) return lock.End();
-  return DeleteRecord(record, KeysOf(record)) && DeleteRules(id, id) && BumpChangeSerial() && lock.End();
+  if (found != Found::kFound) return found == Found::kNone && change.Commit();
+  if (!BoxOf(record).IsEmpty()) return change.Commit();
+  return DeleteRecord(record, KeysOf(record)) && DeleteRules(id, id) && BumpChangeSerial() && change.Commit();
 }
 
 std::optional<bool> MailBase::DeleteSeatBoxes(std::uint16_t seat) {
-  FileWriteLock lock(*this);
+  FileTransaction change({this});
   std::optional<std::vector<MailBox>> boxes;
-  if (lock) boxes = GetSeatBoxes(seat);
+  if (change) boxes = GetSeatBoxes(seat);
   if (!boxes) return std::nullopt;
-  if (!std::ranges::all_of(*boxes, &MailBox::IsEmpty)) return false;
+  bool all_empty = std::ranges::all_of(*boxes, &MailBox::IsEmpty);
   for (const MailBox& box : *boxes)
-    if (!DeleteBox(box.id)) return std::nullopt;
-  return lock.End() ? std::optional(true) : std::nullopt;
+    if (all_empty && !DeleteBox(box.id)) return std::nullopt;
+  return change.Commit() ? std::optional(all_empty) : std::nullopt;
 }
 
 std::optional<std::vector<std::uint32_t>> MailBase::EnsureSeatBoxes(std::uint16_t seat_count) {
-  FileWriteLock lock(*this);
-  if (!lock) return std::nullopt;
+  FileTransaction change({this});
+  if (!change) return std::nullopt;
   std::vector<std::uint32_t> created(seat_count + 1u);
   for (std::uint16_t seat = 1; seat <= seat_count; ++seat) {
-    bool has_default = false, has_box = false;
+    bool has_default = false, has_box = false, saved = true;
     StoredRecord first;
     bool visited = VisitRecords({kBoxOwners, seat}, [&](StoredRecord& record) {
       if (!std::exchange(has_box, true)) first = record;
       MailBoxRecord box(record.bytes);
       if (!(box.flags() & MailBoxRecord::kDefault) || !std::exchange(has_default, true)) return true;
       box.flags() &= static_cast<std::uint16_t>(~MailBoxRecord::kDefault);
-      return SaveRecord(record, {});
+      return saved = SaveRecord(record, {});
     });
-    if (!visited) return std::nullopt;
+    if (!visited || !saved) return std::nullopt;
     if (has_default) continue;
     if (has_box) {
       MailBoxRecord(first.bytes).flags() |= MailBoxRecord::kDefault;
@@ -185,19 +187,19 @@ std::optional<std::vector<std::uint32_t>> MailBase::EnsureSeatBoxes(std::uint16_
     if (!id) return std::nullopt;
     created[seat] = *id;
   }
-  return lock.End() ? std::optional(std::move(created)) : std::nullopt;
+  return change.Commit() ? std::optional(std::move(created)) : std::nullopt;
 }
 
-bool MailBase::ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& change) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+bool MailBase::ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& adjust) {
+  FileTransaction change({this});
+  if (!change) return false;
   StoredRecord record;
   Found found = id ? FindRecord({kBoxIds, id}, record) : Found::kNone;
-  if (found != Found::kFound) return found == Found::kNone;
+  if (found != Found::kFound) return found == Found::kNone && change.Commit();
   MailBoxRecord box(record.bytes);
-  change(box);
+  adjust(box);
   ++box.count_changes();
-  return SaveRecord(record, {}) && lock.End();
+  return SaveRecord(record, {}) && change.Commit();
 }
 
 bool MailBase::AdjustBoxCounts(std::uint32_t id, bool read, int items, int pending) {

@@ -1,4 +1,5 @@
 // Messages that came in fragments, and the sets that these make.
+#include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
 
 namespace store {
@@ -110,8 +111,8 @@ std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t 
 }
 
 bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   for (std::uint32_t message : messages) {
     std::vector<StoredRecord> items;
     bool visited = VisitItems(message, [&](const StoredRecord& record) {
@@ -134,7 +135,7 @@ bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
       if (MoveRecord(record, move) == MoveResult::kFailed) return false;
     }
   }
-  return lock.End();
+  return change.Commit();
 }
 
 }  // namespace store

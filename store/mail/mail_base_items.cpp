@@ -23,6 +23,11 @@ RecordKeys KeysOf(const StoredRecord& record) {
   return {ItemKey(item.message(), item.recipient())};
 }
 
+// The end of an operation that may have found nothing.
+Found Ended(FileTransaction& change, Found found) {
+  return found != Found::kFailed && change.Commit() ? found : Found::kFailed;
+}
+
 }  // namespace
 
 // ---- Finding them
@@ -94,14 +99,26 @@ bool MailBase::SetOutTrayKey(bool add, const ItemRecord& item) {
 
 // Programs see by these counters that the out tray has changed, and whether there is something to send.
 bool MailBase::AdjustCounts(bool send_later, int step) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   StoreHeader header = own_header();
   auto waiting = header.counter(send_later ? kToSendLater : kToSend);
   NextSerial(step > 0 ? kOutTrayAdditions : kOutTrayChanges);
   if (step > 0) ++waiting;
   if (step < 0 && waiting > 0) --waiting;
-  return lock.End();
+  return change.Commit();
+}
+
+// Of one owner; of all for the out tray.
+std::optional<std::vector<TrayKey>> MailBase::ListTray(Tray tray, std::uint32_t owner) {
+  std::vector<TrayKey> keys;
+  FileReadLock lock(*this);
+  TrayKey key(tray, owner);
+  Found found = lock ? key.Seek(*this, TrayOrder::kArrival) : Found::kFailed;
+  for (; found == Found::kFound && (tray == Tray::kOutTray || key.owner() == owner);
+       found = key.Next(*this, TrayOrder::kArrival))
+    keys.push_back(key);
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(keys));
 }
 
 std::optional<bool> MailBase::IsTagInUse(std::uint32_t id) { return IsListed(Tray::kTag, id); }
@@ -122,8 +139,8 @@ bool MailBase::AddItem(std::string bytes) {
   lists.PutInto(bytes);
   if (bytes.size() > kLongestItem) return false;
 
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   StoredRecord record;
   record.bytes = std::move(bytes);
   if (!AppendRecord(record, KeysOf(record))) return false;
@@ -138,29 +155,30 @@ bool MailBase::AddItem(std::string bytes) {
     if (state == ItemState::kPending) done = done && SetAllBoxKeys(true, Tray::kPending, item);
     if (state == ItemState::kOutTray) done = done && SetOutTrayKey(true, item);
   }
-  return done && lock.End();
+  return done && change.Commit();
 }
 
-std::optional<bool> MailBase::DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force) {
-  FileTransaction transaction({this, &spool()->file()});
+MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force) {
+  FileTransaction change({this, &spool()->file()});
   StoredRecord record;
-  Found found = transaction ? FindItem(message, recipient, record) : Found::kFailed;
-  if (found == Found::kFailed) return std::nullopt;
+  Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFailed) return DeleteResult::kFailed;
   ItemRecord item(record.bytes);
-  bool kept = found == Found::kFound && item.Is(ItemRecord::kMirrored) && !force;
-  if (found == Found::kFound && item.state() == ItemState::kWasteBasket && !kept) {
-    released_id_ = item.id_reference();
-    released_set_ = item.set();
-    bool done = ReleaseMessage(true, message);
-    for (std::uint32_t reference : {item.id_reference().value(), item.reply_reference().value(), item.set().value()})
-      done = done && (reference == 0 || ReleaseMessage(false, reference));
-    done = done && ReleaseSender(item.sender()) && ReleaseSender(item.address()) && ReleaseSubject(item.subject());
-    for (const Envelope::Recipient& sent_to : Envelope(item.envelope()).recipients)
-      done = done && ReleaseSender(sent_to.address);
-    done = done && SetListKeys(false, Tray::kWasteBasket, item.seat(), item) && DeleteRecord(record, KeysOf(record));
-    if (!done) return std::nullopt;
-  }
-  return transaction.Commit() ? std::optional(kept) : std::nullopt;
+  if (found == Found::kNone || item.state() != ItemState::kWasteBasket)
+    return change.Commit() ? DeleteResult::kGone : DeleteResult::kFailed;
+  if (item.Is(ItemRecord::kMirrored) && !force)
+    return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
+
+  released_id_ = item.id_reference();
+  released_set_ = item.set();
+  bool done = ReleaseMessage(true, message);
+  for (std::uint32_t reference : {item.id_reference().value(), item.reply_reference().value(), item.set().value()})
+    done = done && (reference == 0 || ReleaseMessage(false, reference));
+  done = done && ReleaseSender(item.sender()) && ReleaseSender(item.address()) && ReleaseSubject(item.subject());
+  for (const Envelope::Recipient& sent_to : Envelope(item.envelope()).recipients)
+    done = done && ReleaseSender(sent_to.address);
+  done = done && SetListKeys(false, Tray::kWasteBasket, item.seat(), item) && DeleteRecord(record, KeysOf(record));
+  return done && change.Commit() ? DeleteResult::kDeleted : DeleteResult::kFailed;
 }
 
 // ---- Changing them
@@ -177,11 +195,11 @@ bool MailBase::ReplaceTags(StoredRecord& record, std::vector<std::uint32_t> tags
 
 Found MailBase::ReplaceItemTags(std::uint32_t message, std::uint16_t recipient,
                                 const std::vector<std::uint32_t>& tags) {
-  FileWriteLock lock(*this);
+  FileTransaction change({this});
   StoredRecord record;
-  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
-  if (found != Found::kFound) return found;
-  return ReplaceTags(record, tags) && lock.End() ? Found::kFound : Found::kFailed;
+  Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFound && !ReplaceTags(record, tags)) return Found::kFailed;
+  return Ended(change, found);
 }
 
 bool MailBase::CollectItemTags(std::uint16_t seat, std::uint32_t message, std::uint16_t recipient,
@@ -194,14 +212,16 @@ bool MailBase::CollectItemTags(std::uint16_t seat, std::uint32_t message, std::u
 
 Found MailBase::SetItemDelivery(std::uint32_t message, std::uint16_t recipient, std::uint16_t owner,
                                 std::uint8_t access) {
-  FileWriteLock lock(*this);
+  FileTransaction change({this});
   StoredRecord record;
-  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
-  if (found != Found::kFound) return found;
-  ItemRecord item(record.bytes);
-  item.owner() = owner;
-  item.access() = access;
-  return SaveItem(record) && lock.End() ? Found::kFound : Found::kFailed;
+  Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFound) {
+    ItemRecord item(record.bytes);
+    item.owner() = owner;
+    item.access() = access;
+    if (!SaveItem(record)) return Found::kFailed;
+  }
+  return Ended(change, found);
 }
 
 // The access to what was written here, for the answers to it.
@@ -216,11 +236,11 @@ std::optional<std::uint8_t> MailBase::GetItemOption(std::uint32_t message) {
 std::optional<MailBase::FlagChange> MailBase::SetItemFlags(std::uint16_t new_bits, std::uint16_t mask,
                                                            std::uint32_t message, std::uint16_t recipient,
                                                            std::uint16_t seat, std::uint32_t box) {
-  FileWriteLock lock(*this);
+  FileTransaction change({this});
   StoredRecord record;
-  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
   if (found == Found::kFailed) return std::nullopt;
-  if (found == Found::kNone) return FlagChange();
+  if (found == Found::kNone) return change.Commit() ? std::optional(FlagChange()) : std::nullopt;
 
   ItemRecord item(record.bytes);
   std::uint16_t before = item.flags();
@@ -230,19 +250,19 @@ std::optional<MailBase::FlagChange> MailBase::SetItemFlags(std::uint16_t new_bit
   item.flags() = after;
 
   // The unread counts still have it as it was before.
-  FlagChange change;
+  FlagChange result;
   found = Found::kNone;
   std::vector<std::uint32_t> counting = item.Is(ItemRecord::kSeveralBoxes) ? item.boxes() : std::vector{counted_box};
   if (in_tray && (box || counted_box) && !item.boxes().empty()) {
     if (new_bits && item.Is(ItemRecord::kSeveralBoxes)) {
-      found = ClaimRecord(seat, box, before & ItemRecord::kRead, record, change.other_boxes);
+      found = ClaimRecord(seat, box, before & ItemRecord::kRead, record, result.other_boxes);
       if (found == Found::kFound) counting = {box};
     } else if (!new_bits && !item.Is(ItemRecord::kSeveralBoxes)) {
-      found = ReleaseClaim(counted_box, record, change.other_boxes);
+      found = ReleaseClaim(counted_box, record, result.other_boxes);
     }
   }
   if (found == Found::kFailed || (found == Found::kNone && after != before && !SaveItem(record))) return std::nullopt;
-  change.flags = ItemRecord(record.bytes).flags();
+  result.flags = ItemRecord(record.bytes).flags();
 
   if ((before ^ after) & ItemRecord::kRead && in_tray) {
     auto count = [read = (after & ItemRecord::kRead) != 0](MailBoxRecord& counts) {
@@ -252,19 +272,19 @@ std::optional<MailBase::FlagChange> MailBase::SetItemFlags(std::uint16_t new_bit
     for (std::uint32_t id : counting)
       if (!ChangeBoxCounts(id, count)) return std::nullopt;
   }
-  return lock.End() ? std::optional(std::move(change)) : std::nullopt;
+  return change.Commit() ? std::optional(std::move(result)) : std::nullopt;
 }
 
 // ---- Items in several boxes: whoever deals with one has it alone
 
 Found MailBase::ClaimItem(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat, std::uint32_t box,
                           std::vector<std::uint32_t>& other_boxes) {
-  FileWriteLock lock(*this);
+  FileTransaction change({this});
   StoredRecord record;
-  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
   if (found == Found::kFound)
     found = ClaimRecord(seat, box, ItemRecord(record.bytes).Is(ItemRecord::kRead), record, other_boxes);
-  return found == Found::kFailed || !lock.End() ? Found::kFailed : found;
+  return Ended(change, found);
 }
 
 Found MailBase::ClaimRecord(std::uint16_t seat, std::uint32_t box, bool was_read, StoredRecord& record,

@@ -1,16 +1,16 @@
 // How items move between the trays.
+#include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
 
 namespace store {
 
 MailBase::MoveResult MailBase::MoveItem(std::uint32_t message, std::uint16_t recipient, const Move& move) {
-  FileWriteLock lock(*this);
+  FileTransaction change({this});
   StoredRecord record;
-  Found found = lock ? FindItem(message, recipient, record) : Found::kFailed;
+  Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
   if (found == Found::kFailed) return MoveResult::kFailed;
-  if (found == Found::kNone) return MoveResult::kGone;
-  MoveResult result = MoveRecord(record, move);
-  return result == MoveResult::kMoved && !lock.End() ? MoveResult::kFailed : result;
+  MoveResult result = found == Found::kFound ? MoveRecord(record, move) : MoveResult::kGone;
+  return result != MoveResult::kFailed && !change.Commit() ? MoveResult::kFailed : result;
 }
 
 MailBase::MoveResult MailBase::MoveRecord(StoredRecord& record, const Move& move) {

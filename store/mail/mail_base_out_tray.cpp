@@ -7,7 +7,25 @@ namespace store {
 namespace {
 
 constexpr std::uint32_t kFirstWait = 60;  // seconds
-constexpr TrayOrder kOrder = TrayOrder::kArrival;
+
+struct Progress {
+  bool changed = false, all_finished = true;
+};
+
+// What was delivered in this household needs no sending.
+Progress FinishRecipients(Envelope& envelope) {
+  Progress progress;
+  for (Envelope::Recipient& recipient : envelope.recipients) {
+    std::uint16_t& status = recipient.status;
+    if (status & (Envelope::kDeliveredHere | Envelope::kTakenByLists) && !(status & Envelope::kDone)) {
+      status |= Envelope::kDone;
+      progress.changed = true;
+    }
+    if (!(status & (Envelope::kDone | Envelope::kFailed)) || status & Envelope::kReportDue)
+      progress.all_finished = false;
+  }
+  return progress;
+}
 
 }  // namespace
 
@@ -34,18 +52,11 @@ std::uint32_t MailBase::SecondsUntilDue(const ItemRecord& item, std::uint32_t fi
 }
 
 std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemble& reassemble) {
-  std::vector<TrayKey> keys;
-  {
-    FileReadLock lock(*this);
-    TrayKey key(Tray::kOutTray);
-    Found found = lock ? key.Seek(*this, kOrder) : Found::kFailed;
-    for (; found == Found::kFound; found = key.Next(*this, kOrder)) keys.push_back(key);
-    if (found == Found::kFailed) return std::nullopt;
-  }
-
+  std::optional<std::vector<TrayKey>> keys = ListTray(Tray::kOutTray, 0);
+  if (!keys) return std::nullopt;
   std::uint32_t next = 0;
   bool nobodys_waste = false;
-  for (const TrayKey& key : keys) {
+  for (const TrayKey& key : *keys) {
     StoredRecord record;
     Found found = FindItem(key.message(), key.recipient(), record);
     if (found == Found::kFailed) return std::nullopt;
@@ -55,16 +66,24 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
       next = next ? std::min(next, left) : left;
       continue;
     }
+    if (!item.Is(ItemRecord::kAwaitsDelivery)) {
+      Envelope envelope(item.envelope());
+      Progress progress = FinishRecipients(envelope);
+      if (!progress.changed && !progress.all_finished) continue;
+    }
     // Each by itself, so that other programs needn't wait for all; it may have moved meanwhile.
-    FileTransaction transaction({this, &spool()->file()});
-    found = transaction ? FindItem(key.message(), key.recipient(), record) : Found::kFailed;
+    FileTransaction change({this, &spool()->file()});
+    found = change ? FindItem(key.message(), key.recipient(), record) : Found::kFailed;
     if (found == Found::kFailed) return std::nullopt;
     item = ItemRecord(record.bytes);
-    if (found == Found::kNone || item.state() != ItemState::kOutTray) continue;
+    if (found == Found::kNone || item.state() != ItemState::kOutTray || item.Is(ItemRecord::kSendLater)) {
+      if (!change.Commit()) return std::nullopt;
+      continue;
+    }
     bool delivers = item.Is(ItemRecord::kAwaitsDelivery);
     std::uint32_t set = delivers && item.recipient() == 2 ? item.set() : 0;
     std::optional<std::uint16_t> wasted;
-    if (!(delivers ? DeliverOutTrayItem(record) : FinishRecipients(record, wasted)) || !transaction.Commit())
+    if (!(delivers ? DeliverOutTrayItem(record) : UpdateOutTrayItem(record, wasted)) || !change.Commit())
       return std::nullopt;
     if (wasted == 0) nobodys_waste = true;
     if (wasted > 0 && waste_notice_) waste_notice_();
@@ -74,39 +93,26 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
   return next;
 }
 
-bool MailBase::FinishRecipients(StoredRecord& record, std::optional<std::uint16_t>& wasted) {
+bool MailBase::UpdateOutTrayItem(StoredRecord& record, std::optional<std::uint16_t>& wasted) {
   ItemLists lists{ItemRecord(record.bytes)};
   Envelope envelope(lists.envelope);
-  bool changed = false, all_finished = true;
-  for (Envelope::Recipient& recipient : envelope.recipients) {
-    if (recipient.status & (Envelope::kDeliveredHere | Envelope::kTakenByLists) &&
-        !(recipient.status & Envelope::kDone)) {
-      recipient.status |= Envelope::kDone;
-      changed = true;
-    }
-    bool finished =
-        recipient.status & (Envelope::kDone | Envelope::kFailed) && !(recipient.status & Envelope::kReportDue);
-    all_finished = all_finished && finished;
-  }
-  if (changed) {
-    lists.envelope = envelope.ToBytes();
-    lists.PutInto(record.bytes);
-  }
-  if (all_finished) return FinishOutTrayItem(record, wasted);
-  return !changed || (AdjustCounts(true, 0) && SaveItem(record));
+  Progress progress = FinishRecipients(envelope);
+  lists.envelope = envelope.ToBytes();
+  lists.PutInto(record.bytes);
+  if (progress.all_finished) return FinishOutTrayItem(record, wasted);
+  return !progress.changed || (AdjustCounts(true, 0) && SaveItem(record));
 }
 
 bool MailBase::FinishOutTrayItem(StoredRecord& record, std::optional<std::uint16_t>& wasted) {
   ItemRecord item(record.bytes);
   item.flags() &= std::uint16_t(~ItemRecord::kHeld);
-  if (item.seat() != 0 && !HasNullSender(item)) {
-    std::uint32_t message = item.message();
-    return SetOutTrayKey(false, item) && (item.state() = ItemState::kFiled, SaveItem(record)) &&
-           DeleteStoredCopy(message);
+  if (item.seat() == 0 || HasNullSender(item)) {
+    wasted = item.seat();
+    return MoveRecord(record, {ItemState::kOutTray, ItemState::kWasteBasket, *wasted}) == MoveResult::kMoved;
   }
-  std::uint16_t seat = item.seat();
-  wasted = seat;
-  return MoveRecord(record, {ItemState::kOutTray, ItemState::kWasteBasket, seat}) == MoveResult::kMoved;
+  if (!SetOutTrayKey(false, item)) return false;
+  item.state() = ItemState::kFiled;
+  return SaveItem(record) && DeleteStoredCopy(ItemRecord(record.bytes).message());
 }
 
 // The copy that was made for sending goes; the message keeps its text.

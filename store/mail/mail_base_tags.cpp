@@ -1,4 +1,5 @@
 // Tags.
+#include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
 #include "store/records/id_list.h"
 
@@ -78,38 +79,38 @@ bool MailBase::AddTagRecord(const Tag& tag) {
 
 std::optional<MailBase::MadeEntry> MailBase::WriteNamedEntry(std::string_view name, std::uint16_t owner,
                                                              const std::vector<std::uint16_t>& access) {
-  FileWriteLock lock(*this);
-  if (!lock) return std::nullopt;
+  FileTransaction change({this});
+  if (!change) return std::nullopt;
   std::optional<std::uint32_t> id = FindTagByName(name, owner);
   if (!id) return std::nullopt;
   bool exists = *id != 0;
   if (!exists && !AddTagRecord({* id = NextSerial(kLastTag), owner, std::string(name), access})) return std::nullopt;
-  return lock.End() ? std::optional(MadeEntry{*id, !exists}) : std::nullopt;
+  return change.Commit() ? std::optional(MadeEntry{*id, !exists}) : std::nullopt;
 }
 
 bool MailBase::ReplaceTag(const Tag& tag) {
-  FileWriteLock lock(*this);
-  return lock && DeleteTag(tag.id) && AddTagRecord(tag) && lock.End();
+  FileTransaction change({this});
+  return change && DeleteTag(tag.id) && AddTagRecord(tag) && change.Commit();
 }
 
 bool MailBase::DeleteTag(std::uint32_t id) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   StoredRecord record;
   Found found = FindRecord({kTagIds, id}, record);
-  if (found != Found::kFound) return found == Found::kNone;
-  return DeleteRecord(record, KeysOf(record)) && BumpChangeSerial() && lock.End();
+  if (found != Found::kFound) return found == Found::kNone && change.Commit();
+  return DeleteRecord(record, KeysOf(record)) && BumpChangeSerial() && change.Commit();
 }
 
 bool MailBase::AddNewsTags(const std::vector<std::string>& names, std::vector<std::uint32_t>& ids) {
-  FileWriteLock lock(*this);
-  if (!lock) return false;
+  FileTransaction change({this});
+  if (!change) return false;
   for (const std::string& name : names) {
     std::optional<MadeEntry> tag = WriteNamedEntry(name, kNewsOwner, {});
     if (!tag) return false;
     AddIds(ids, {tag->id});
   }
-  return lock.End();
+  return change.Commit();
 }
 
 }  // namespace store

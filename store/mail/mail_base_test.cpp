@@ -137,7 +137,7 @@ TEST_F(MailFixture, TheOtherProgramLoadsChangedRulesOnce) {
   TestSpool other_spool;
   MailBase other(cipher);
   ASSERT_TRUE(other_spool.Open(folder.Path("MSPOOL")));
-  ASSERT_TRUE(other.Open(folder.Path("MAILBASE"), IndexedFile::kCommit | IndexedFile::kQuiet, other_spool));
+  ASSERT_TRUE(other.Open(folder.Path("MAILBASE"), IndexedFile::kQuiet, other_spool));
   RuleLog log;
   EXPECT_EQ(other.RefreshRules(log), true);
   EXPECT_EQ(other.RefreshRules(log), false);
@@ -189,6 +189,23 @@ TEST_F(MailFixture, MovesItemsWhereTheyMayGo) {
     EXPECT_EQ(Counts(other), c.other);
     ExpectSound();
   }
+}
+
+TEST_F(MailFixture, ListsABoxInTheOrderOfItsTimes) {
+  std::uint32_t before = Box(3), box = Box(3), after = Box(3);
+  std::vector<std::uint32_t> messages;
+  for (auto [in, sent, arrival] :
+       {std::tuple{before, 9, 9}, {box, 300, 1}, {box, 70000, 2}, {box, 5, 3}, {after, 1, 1}})
+    messages.push_back(
+        AddMessage({.state = kInTray, .box = in, .sent = TimeValue(sent), .arrival = TimeValue(arrival)}).message);
+  auto newest_first = [&](TrayOrder order) {
+    std::vector<std::uint32_t> found;
+    TrayKey key(Tray::kInTray, box);
+    for (key.MoveToEnd(); key.Prev(base, order) == Found::kFound && key.owner() == box;) found.push_back(key.message());
+    return found;
+  };
+  EXPECT_EQ(newest_first(TrayOrder::kArrival), (std::vector{messages[3], messages[2], messages[1]}));
+  EXPECT_EQ(newest_first(TrayOrder::kSent), (std::vector{messages[2], messages[1], messages[3]}));
 }
 
 TEST_F(MailFixture, AnotherProgramsMoveIsNoticed) {
@@ -278,6 +295,13 @@ TEST_F(MailFixture, AMessageLeavesTheOutTrayWhenAllHaveIt) {
     }
     ExpectSound();
   }
+}
+
+TEST_F(MailFixture, WritesNothingWhileNothingIsSent) {
+  AddMessage({.state = kOutTray, .flags = ItemRecord::kOutgoing, .seat = 3, .envelope = Sent({0})});
+  std::uint32_t counter = base.GetChangeCounter();
+  ASSERT_EQ(base.ProcessOutTray(true, {}), 0u);
+  EXPECT_EQ(base.GetChangeCounter(), counter);
 }
 
 TEST_F(MailFixture, WaitsLongerAfterEachAttempt) {

@@ -13,7 +13,7 @@ class MailFixture : public testing::Test {
  protected:
   void SetUp() override {
     ASSERT_TRUE(spool.Create(folder.Path("MSPOOL")));
-    ASSERT_TRUE(base.Create(folder.Path("MAILBASE"), IndexedFile::kCommit, spool));
+    ASSERT_TRUE(base.Create(folder.Path("MAILBASE"), 0, spool));
   }
 
   std::uint32_t Box(std::uint16_t seat) {

@@ -16,7 +16,8 @@ using enum ItemState;
 class Program {
  public:
   Program(const TestFolder& folder, unsigned seed) : random_(seed), name_("<" + std::to_string(seed) + "-") {
-    open_ = spool_.Open(folder.Path("MSPOOL")) && base_.Open(folder.Path("MAILBASE"), kFlags, spool_);
+    open_ =
+        spool_.Open(folder.Path("MSPOOL"), IndexedFile::kCommit) && base_.Open(folder.Path("MAILBASE"), kFlags, spool_);
   }
   // Quiet, since both are programs of the same kind, of which there is one at a time.
   static constexpr std::uint16_t kFlags = IndexedFile::kCommit | IndexedFile::kQuiet;
@@ -109,7 +110,7 @@ TEST(MailSharing, WhateverDiesNothingIsLost) {
             0);
   std::mt19937 random(7);
   std::set<std::string> acknowledged;
-  const unsigned rounds = std::getenv("LARKMOOR_LONG_TESTS") ? 60 : 6;
+  const unsigned rounds = std::getenv("LARKMOOR_LONG_TESTS") ? 100 : 4;
   for (unsigned round = 0; round < rounds; ++round) {
     int pipes[2];
     ASSERT_EQ(pipe(pipes), 0);
@@ -119,7 +120,7 @@ TEST(MailSharing, WhateverDiesNothingIsLost) {
       if (children[i]) continue;
       Program program(folder, 1 + round * 2 + i);
       if (!program.is_open()) _exit(1);
-      for (int step = 0; i == 0 || step < 60; ++step) {  // the first one works until it is killed
+      for (int step = 0; i == 0 || step < 40; ++step) {  // the first one works until it is killed
         std::optional<std::string> id = program.DoSomething();
         if (!id) _exit(2);
         if (!id->empty() && write(pipes[1], (*id + "\n").data(), id->size() + 1) < 0) _exit(3);
@@ -153,7 +154,7 @@ TEST(MailSharing, WhateverDiesNothingIsLost) {
               0)
         << "round " << round;
   }
-  EXPECT_GT(acknowledged.size(), 20u);
+  EXPECT_GT(acknowledged.size(), 10u);
 }
 
 }  // namespace

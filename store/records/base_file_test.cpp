@@ -13,10 +13,8 @@ class PlainBase : public BaseFile {
  public:
   static constexpr TextTable kTexts{5, 6, 32}, kPairs{7, 8, 28};
 
-  bool Create(const std::string& path, PairedSpool& spool) {
-    return CreateBase(path, "Test Base", 9, kCommit, 1, spool);
-  }
-  bool Open(const std::string& path, PairedSpool& spool) { return OpenBase(path, 9, kCommit, 1, spool); }
+  bool Create(const std::string& path, PairedSpool& spool) { return CreateBase(path, "Test Base", 9, 0, 1, spool); }
+  bool Open(const std::string& path, PairedSpool& spool) { return OpenBase(path, 9, 0, 1, spool); }
   std::uint16_t version = 20;
 
  private:

@@ -94,8 +94,10 @@ bool RecordFile::VisitRecords(const RecordKey& key, const std::function<bool(Sto
   std::string at = key.Bytes(0);
   StoredRecord record;
   Found found = SeekKey(key.index, at);
-  for (; found == Found::kFound && at.compare(4, at.npos, key.value) == 0; found = NextKey(key.index, at))
-    if (!LoadRecord(LoadLittle<std::uint32_t>(at.data()), record) || !visit(record)) return false;
+  for (; found == Found::kFound && at.compare(4, at.npos, key.value) == 0; found = NextKey(key.index, at)) {
+    if (!LoadRecord(LoadLittle<std::uint32_t>(at.data()), record)) return false;
+    if (!visit(record)) return true;
+  }
   return found != Found::kFailed;
 }
 

@@ -79,8 +79,7 @@ class RecordFile : public IndexedFile {
   // The first record under this key, or the first one there that matches.
   using Matches = std::function<bool(const StoredRecord&)>;
   [[nodiscard]] Found FindRecord(const RecordKey& key, StoredRecord& record, const Matches& matches = {});
-  // Calls `visit` for each record under this key until it answers false: then, or when something failed, the answer is
-  // false. Under the writer lock, `visit` may delete the record.
+  // Each record under this key, until `visit` answers false. Under the writer lock, it may delete the record.
   [[nodiscard]] bool VisitRecords(const RecordKey& key, const std::function<bool(StoredRecord&)>& visit);
 
   // Adds 1 to a counter in the header and answers it. Needs the writer lock.

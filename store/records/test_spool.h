@@ -7,10 +7,12 @@ namespace store {
 
 class TestSpool : public IndexedFile, public PairedSpool {
  public:
-  bool Create(const std::string& path) {
-    return IndexedFile::Create(path, "Test Spool", 2, 128, kCommit, 4) && EndWrite();
+  bool Create(const std::string& path, std::uint16_t flags = 0) {
+    return IndexedFile::Create(path, "Test Spool", 2, 128, flags, 4) && EndWrite();
   }
-  bool Open(const std::string& path) { return IndexedFile::Open(path, 2, kCommit, 4) && EndRead(); }
+  bool Open(const std::string& path, std::uint16_t flags = 0) {
+    return IndexedFile::Open(path, 2, flags, 4) && EndRead();
+  }
   IndexedFile& file() override { return *this; }
   bool UncountMessage() override { return ++uncounted, true; }
 

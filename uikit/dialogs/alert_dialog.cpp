@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/base/clock.h"
 #include "platform/base/resources.h"
 #include "uikit/dialogs/alert_text.h"
 #include "uikit/dialogs/alerts.h"
@@ -95,7 +94,8 @@ std::vector<BYTE> AlertDialog::Template() const {
   const int left = TextLeft(icon), right = left + TextWidth(icon);
   add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTitleId, {left, 4, left + TitleWidth(contents_.title, icon), 20},
       {contents_.title});
-  add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTextId, {left, kTextTop, right, kTextTop + kTextHeight + extra}, {});
+  add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTextId, {left, kTextTop, right, kTextTop + kTextHeight + extra},
+      {contents_.text});
   if (icon) add(ITEM_STATIC, SS_ICON, contents_.icon, {4, 8, 4, 8}, {{}, WORD(contents_.icon)});
 
   const int count = int(contents_.buttons.size());
@@ -112,11 +112,12 @@ std::vector<BYTE> AlertDialog::Template() const {
 
 bool AlertDialog::OnInitDialog() {
   CDialog::OnInitDialog();
-  text_.text = contents_.text;
   title_.SubclassDlgItem(kTitleId, m_hWnd);
   text_.SubclassDlgItem(kTextId, m_hWnd);
 
-  start_ = GetTickCount();
+  // What was typed before the question can't be its answer.
+  for (MSG typed; PeekMessage(&typed, 0, WM_KEYDOWN, WM_SYSKEYUP, PM_REMOVE);) {
+  }
   for (int key = 1; key < 256; key++)
     if (GetAsyncKeyState(key) < 0) held_.push_back(WPARAM(key));
   BringWindowToTop(m_hWnd);
@@ -128,19 +129,16 @@ bool AlertDialog::OnInitDialog() {
 
 // ---- Keys
 
-bool AlertDialog::WasPressedBefore(const MSG& key) {
-  if (std::int32_t(key.time - start_) < 0) return true;
+bool AlertDialog::IsStillHeld(const MSG& key) {
   const auto held = std::ranges::find(held_, key.wParam);
-  if (key.message == WM_KEYUP || key.message == WM_SYSKEYUP) {
-    if (held != held_.end()) held_.erase(held);
-    return false;
-  }
-  return held != held_.end() && (key.message == WM_KEYDOWN || key.message == WM_SYSKEYDOWN);
+  if (held == held_.end() || key.message == WM_CHAR || key.message == WM_SYSCHAR) return false;
+  if (key.message == WM_KEYUP || key.message == WM_SYSKEYUP) held_.erase(held);
+  return true;
 }
 
 bool AlertDialog::PreTranslateMessage(const MSG& message) {
   const bool key = message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
-  if (key && WasPressedBefore(message)) return true;
+  if (key && IsStillHeld(message)) return true;
   if (message.message == WM_KEYDOWN && message.wParam == VK_F1) {
     OnHelp();
     return true;
@@ -201,7 +199,7 @@ void AlertDialog::Text::OnPaint() {
   SelectObject(dc, GetFont());
   SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
   SetBkMode(dc, TRANSPARENT);
-  for (AlertPiece& piece : LayOutAlertText(dc, text, GetClientRect()))
+  for (AlertPiece& piece : LayOutAlertText(dc, GetWindowText(), GetClientRect()))
     DrawText(dc, piece.text, &piece.place, piece.format);
 }
 

@@ -39,7 +39,7 @@ class AlertDialog : public CDialog {
   void OnButton(UINT id);
   void OnHelp();
   bool IsAnswer(unsigned id) const;
-  bool WasPressedBefore(const MSG& key);
+  bool IsStillHeld(const MSG& key);
 
   struct Title : CStatic {
     const MessageMap& Messages() override;
@@ -48,13 +48,11 @@ class AlertDialog : public CDialog {
   struct Text : CStatic {
     const MessageMap& Messages() override;
     void OnPaint();
-    std::string text;
   };
 
   const Contents& contents_;
   Title title_;
   Text text_;
-  DWORD start_ = 0;
   std::vector<WPARAM> held_;  // keys that were down when the box opened, until they are let go
 };
 

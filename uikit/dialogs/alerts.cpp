@@ -170,6 +170,7 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
 }
 
 void SetDefaultAlertOwner(HWND main_frame) { default_owner = main_frame; }
+HWND GetDefaultAlertOwner() { return default_owner; }
 
 unsigned AlertButtonCaptionId(unsigned id) {
   if (id >= IDOK && id <= IDNO) return kUsualCaptions + id;

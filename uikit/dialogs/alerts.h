@@ -59,6 +59,7 @@ unsigned AlertButtonCaptionId(unsigned id);
 
 // The main frame: owner of alerts that name none, and whom their Help buttons ask (WM_COMMANDHELP).
 void SetDefaultAlertOwner(HWND main_frame);
+HWND GetDefaultAlertOwner();
 
 // Start-up calls the first on the main thread, before any other thread may raise an alert. Once stopped, alerts of
 // other threads are written to standard error and answered with Cancel.

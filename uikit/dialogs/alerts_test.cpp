@@ -2,29 +2,139 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
+#include <future>
 #include <thread>
 
+#include "platform/frame/wnd.h"
+#include "platform/window/display_driver.h"
 #include "testkit/windows.h"
-#include "uikit/dialogs/alert_text.h"
+#include "uikit/dialogs/busy_box.h"
 
 namespace uikit {
 namespace {
 
 using testkit::WhenIdle;
 
-// The first alert that is up, on whatever thread.
-HWND AlertWindow() {
+std::vector<HWND> OpenAlerts() {
+  std::vector<HWND> found;
   for (HWND window = GetTopWindow(GetDesktopWindow()); window; window = GetWindow(window, GW_HWNDNEXT))
-    if (IsWindowVisible(window) && GetDlgItem(window, 401)) return window;
-  return 0;
+    if (IsWindowVisible(window) && GetDlgItem(window, 401)) found.push_back(window);
+  return found;
 }
 
-TEST(Alerts, AnswersThePressedButton) {
-  WhenIdle([] {
-    ASSERT_TRUE(AlertWindow());
-    inject::PressKey(VK_RETURN);
+// Also from a thread that serves no messages.
+HWND WaitForAlert() {
+  for (;;) {
+    if (const auto open = OpenAlerts(); !open.empty()) return open.front();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+}
+
+void Press(HWND alert, unsigned id) {
+  const HWND button = GetDlgItem(alert, id);
+  ASSERT_TRUE(button) << id;
+  testkit::Click(button, {10, 10});
+}
+
+struct AlertThread {
+  AlertThread() { StartAlertThread(); }
+  ~AlertThread() { StopAlertThread(); }
+};
+
+TEST(Alerts, AnswerTheButton) {
+  struct Case {
+    std::function<int()> show;
+    unsigned press;
+    int answer;
+  };
+  for (const Case& c : {
+           Case{[] { return AlertAsk(0, "Delete", "Delete this message?"); }, IDNO, IDNO},
+           Case{[] { return AlertBoxId(0, MB_YESNOCANCEL | MB_ICONQUESTION, 29248, "?"); }, IDCANCEL, IDCANCEL},
+           Case{[] { return AlertChoice(0, MB_ICONSTOP, true, "", "?", 27780, IDNO); }, kAlertSecond, kAlertSecond},
+           Case{[] { return AlertChoiceText(0, 0, true, "", "?", {"Keep\n&both"}); }, IDCANCEL, IDCANCEL},
+       }) {
+    WhenIdle([&] { Press(WaitForAlert(), c.press); });
+    EXPECT_EQ(c.show(), c.answer);
+  }
+}
+
+TEST(Alerts, UseTheKeyboard) {
+  for (const auto& [key, answer] :
+       {std::pair{int{VK_RETURN}, int{IDNO}}, {int{VK_ESCAPE}, int{IDCANCEL}}, {int{'Y'}, int{IDYES}}}) {
+    WhenIdle([&, key = key] { inject::PressKey(key); });
+    EXPECT_EQ(AlertBoxText(0, MB_YESNOCANCEL | MB_DEFBUTTON2, "", "Save the changes?"), answer) << key;
+  }
+}
+
+TEST(Alerts, IgnoreWhatWasTypedBefore) {
+  CWnd frame;
+  frame.Create({.style = WS_POPUP | WS_VISIBLE, .cx = 100, .cy = 100});
+  testkit::WaitUntilIdle();
+  inject::PressKey(VK_RETURN);                                            // too early
+  input::KeyEvent(frame, {.code = VK_SPACE, .text = " ", .down = true});  // and held
+  int answered_early = 0;
+  WhenIdle([&] {
+    const HWND alert = WaitForAlert();
+    input::KeyEvent(alert, {.code = VK_SPACE, .text = " ", .down = true, .repeated = true});
+    input::KeyEvent(alert, {.code = VK_SPACE, .down = false});
+    WhenIdle([&, alert] {
+      answered_early = !IsWindowVisible(alert);
+      inject::PressKey(VK_SPACE);
+    });
   });
-  EXPECT_EQ(AlertAsk(0, "Delete", "Delete this message?"), IDYES);
+  EXPECT_EQ(AlertAsk(frame, "", "Delete everything?"), IDYES);
+  EXPECT_FALSE(answered_early);
+  frame.DestroyWindow();
+}
+
+// The main thread is busy meanwhile and serves no messages.
+TEST(Alerts, ComeFromManyThreadsOneAtATime) {
+  const AlertThread alert_thread;
+  std::vector<std::future<int>> answers;
+  for (unsigned i = 0; i < 6; i++)
+    answers.push_back(std::async(std::launch::async, [i] {
+      return AlertChoiceText(0, 0, false, "", AlertRequest(std::string(1, char('0' + i))), {"A", "B", "C"});
+    }));
+  for (unsigned i = 0; i < 6; i++) {
+    const HWND alert = WaitForAlert();
+    EXPECT_EQ(OpenAlerts().size(), 1u);
+    const std::string text = GetWindowText(GetDlgItem(alert, 401));
+    Press(alert, kAlertFirst + unsigned(text.at(1) - '0') % 3);
+    while (IsWindow(alert)) std::this_thread::yield();
+  }
+  for (unsigned i = 0; i < 6; i++) EXPECT_EQ(answers[i].get(), int(kAlertFirst + i % 3));
+}
+
+// A record file asks in the midst of its work, while an alert of the main thread is up.
+TEST(Alerts, BlockTheMainThreadWhenAsked) {
+  const AlertThread alert_thread;
+  int inner = 0;
+  WhenIdle([&] {
+    const HWND outer = WaitForAlert();
+    std::thread user([&] {
+      while (OpenAlerts().size() < 2) std::this_thread::yield();
+      for (HWND alert : OpenAlerts())
+        if (alert != outer) Press(alert, IDRETRY);
+    });
+    inner = RunAlert("The file is in use", {.style = MB_RETRYCANCEL, .blocking = true});
+    user.join();
+    Press(outer, IDYES);
+  });
+  EXPECT_EQ(AlertAsk(0, "", "Go on?"), IDYES);
+  EXPECT_EQ(inner, IDRETRY);
+}
+
+TEST(Alerts, AreCancelledWhenTheThreadEnds) {
+  StartAlertThread();
+  auto shown = std::async(std::launch::async, [] { return AlertAsk(0, "", "Shown"); });
+  WaitForAlert();
+  auto waiting = std::async(std::launch::async, [] { return AlertAsk(0, "", "Waiting"); });
+  StopAlertThread();
+  EXPECT_EQ(shown.get(), IDCANCEL);
+  EXPECT_EQ(waiting.get(), IDCANCEL);
+  EXPECT_EQ(std::async(std::launch::async, [] { return AlertAsk(0, "", "Late"); }).get(), IDCANCEL);
 }
 
 }  // namespace

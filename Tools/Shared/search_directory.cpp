@@ -1,0 +1,44 @@
+#include "Tools/Shared/search_directory.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/base/drives.h"
+#include "platform/base/file.h"
+#include "platform/base/letters.h"
+
+namespace {
+
+class Search {
+ public:
+  Search(std::string_view file_name, const CancelFlag& cancel)
+      : file_name_(file_name), cancel_(cancel), left_out_(GetLogicalDrives()) {
+    left_out_.insert(left_out_.end(), {"/proc", "/sys", "/dev", "/run"});
+  }
+
+  std::optional<std::string> In(const std::string& folder) const {
+    const std::string start = folder.ends_with('/') ? folder : folder + '/';
+    const std::vector<FoundFile> entries = FindFiles(start + '*');
+    for (const FoundFile& entry : entries)
+      if (CompareNoCase(entry.name, file_name_) == 0) return folder;
+    for (const FoundFile& entry : entries) {
+      if (cancel_) return {};
+      if (!(entry.attributes & FILE_ATTRIBUTE_DIRECTORY) || entry.attributes & FILE_ATTRIBUTE_REPARSE_POINT) continue;
+      if (std::ranges::find(left_out_, start + entry.name) != left_out_.end()) continue;
+      if (auto found = In(start + entry.name)) return found;
+    }
+    return {};
+  }
+
+ private:
+  const std::string_view file_name_;
+  const CancelFlag& cancel_;
+  std::vector<std::string> left_out_;
+};
+
+}  // namespace
+
+std::optional<std::string> SearchDirectory(const std::string& folder, std::string_view file_name,
+                                           const CancelFlag& cancel) {
+  return Search(file_name, cancel).In(folder);
+}

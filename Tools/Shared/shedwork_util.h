@@ -1,0 +1,60 @@
+// What the game query plug-ins and the server browser share: a log for finding faults, a cache in the registry that
+// remembers where each game's program lies, the start of such a program, a small download, and a search of the disks.
+//
+//   HKEY_LOCAL_MACHINE\Software\Corvane Networks PLC\Tessaril\Shedwork
+//     "Debug"               "on" writes the log
+//     "Installation Path"   the log's folder; else the one for temporary files
+//     <game>\               "Game Exe", "Game Path" and, where it differs, "Working Directory"
+//
+// An object serves one thread at a time.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "Tools/Shared/search_directory.h"
+#include "Tools/Shared/trace_line.h"
+#include "platform/base/registry.h"
+
+class CShedworkUtil {
+ public:
+  CShedworkUtil();
+  ~CShedworkUtil();
+  CShedworkUtil(const CShedworkUtil&) = delete;
+  CShedworkUtil& operator=(const CShedworkUtil&) = delete;
+
+  void Trace(TraceTexts texts, std::source_location where = std::source_location::current()) const;
+
+  std::optional<std::string> GetFileVersion(std::string_view module = {});  // "1, 0, 0, 0"; of this program for ""
+  std::optional<DWORD> GetFileSize(std::string_view path);
+  bool FileExists(std::string_view path);  // or a folder
+
+  bool CreateCache();
+  std::optional<std::string> ReadCacheValue(std::string_view name);
+  std::optional<std::string> ReadGameCacheValue(std::string_view game, std::string_view name);
+  bool WriteGameCacheValue(std::string_view game, std::string_view name, std::string_view text);
+
+  // The game's program as the cache knows it; null when it doesn't, or when the start failed.
+  HANDLE RunGame(std::string_view game, std::span<const std::string> arguments);
+
+  // Asks with the request's bare first line and writes the whole answer to the target file, if one is named. False
+  // also for an answer that broke off. The answer's beginning stays in received().
+  bool GetHTTP(std::string_view host, int port, std::string_view path, std::string_view target_file = {});
+  const std::string& received() const { return received_; }
+
+  // The folder that holds the file, looked for on all disks. `progress` runs beside the search on a thread of its own
+  // until the flag is set; whoever sets it ends the search. The flag starts as 0.
+  std::optional<std::string> SearchForFile(std::string_view file_name,
+                                           const std::function<void(CancelFlag& cancel)>& progress, CancelFlag& cancel);
+
+ private:
+  void TraceTime(std::string_view name) const;
+
+  bool trace_on_ = false;
+  std::string log_file_;
+  std::string received_;
+  HKEY cache_ = nullptr;
+};

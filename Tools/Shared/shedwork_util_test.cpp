@@ -1,0 +1,157 @@
+#include "Tools/Shared/shedwork_util.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "platform/base/clock.h"
+#include "platform/base/file.h"
+#include "platform/base/process.h"
+#include "platform/base/socket.h"
+#include "platform/base/sync.h"
+#include "testkit/test_folder.h"
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+// A value of the cache as its user would set it; gone with the object.
+class CacheValue {
+ public:
+  CacheValue(std::string_view name, std::string_view text) : name_(name) {
+    constexpr std::string_view kKey = "Software\\Corvane Networks PLC\\Tessaril\\Shedwork";
+    EXPECT_EQ(RegCreateKeyEx(HKEY_LOCAL_MACHINE, kKey, KEY_WRITE, &key_), ERROR_SUCCESS);
+    EXPECT_EQ(RegSetValueEx(key_, name, REG_SZ, text), ERROR_SUCCESS);
+  }
+  ~CacheValue() {
+    RegDeleteValue(key_, name_);
+    RegCloseKey(key_);
+  }
+
+ private:
+  std::string name_;
+  HKEY key_ = nullptr;
+};
+
+TEST(ShedworkUtil, WritesItsLogWhenTheCacheSaysSo) {
+  for (const auto& [debug, on] : {std::pair{"oN", true}, std::pair{"off", false}, std::pair{"", false}}) {
+    TestFolder folder;
+    CacheValue place("Installation Path", folder.path()), flag("Debug", debug);
+    { CShedworkUtil().Trace({"Name", "", "detail"}); }
+    const std::string log = folder.Read("QuorDbg.log");
+    if (on) {
+      EXPECT_THAT(log, HasSubstr("File shedwork_util_test.cpp - Line 0"));
+      EXPECT_THAT(log, HasSubstr("\tName\tdetail\r\n"));
+      EXPECT_THAT(log, HasSubstr("\t~CShedworkUtil: Time - "));
+    } else {
+      EXPECT_THAT(log, IsEmpty());
+    }
+  }
+}
+
+TEST(ShedworkUtil, StartsOnlyGamesThatItKnowsWhole) {
+  TestFolder folder;
+  folder.Write("Game.EXE", "#!/bin/sh\npwd > started\n");
+  std::filesystem::permissions(folder.Path("Game.EXE"), std::filesystem::perms::owner_all);
+  CShedworkUtil util;
+  EXPECT_FALSE(util.ReadGameCacheValue("Chess", "Game Exe"));
+  EXPECT_TRUE(util.WriteGameCacheValue("Chess", "Game Path", folder.path() + "/"));
+  EXPECT_FALSE(util.ReadGameCacheValue("Chess", "Game Exe"));
+  EXPECT_EQ(util.RunGame("Chess", {}), nullptr);
+  EXPECT_TRUE(util.WriteGameCacheValue("Chess", "Game Exe", "game.exe"));
+  HANDLE game = util.RunGame("Chess", {});
+  ASSERT_NE(game, nullptr);
+  WaitForSingleObject(game, INFINITE);
+  CloseHandle(game);
+  EXPECT_EQ(folder.Read("started"), std::filesystem::canonical(folder.path()).string() + "\n");
+}
+
+// A web server of its own on a free port.
+class WebServer {
+ public:
+  WebServer() {
+    SOCKET probe = CreateSocket(SOCK_STREAM);
+    SocketAddress address{kLoopback, 0};
+    bind(probe, address);
+    getsockname(probe, &address);
+    closesocket(probe);
+    port = address.port;
+    std::string settings = "daemon off; master_process off; pid nginx.pid; error_log stderr crit; events {}\nhttp {\n";
+    for (const char* kind : {"client_body", "proxy", "fastcgi", "uwsgi", "scgi"})
+      settings += std::string(kind) + "_temp_path " + folder.path() + "/temp;\n";
+    settings +=
+        "access_log off; server { listen 127.0.0.1:" + std::to_string(port) + "; root " + folder.path() + "; }}";
+    folder.Write("nginx.conf", settings);
+    process_ = CreateProcess(
+        std::vector<std::string>{"/usr/sbin/nginx", "-p", folder.path(), "-c", folder.Path("nginx.conf")});
+    EXPECT_NE(process_, nullptr);
+    for (int i = 0; i < 3000 && !Answers(); ++i) Sleep(10);
+  }
+  ~WebServer() {
+    TerminateProcess(process_);
+    CloseHandle(process_);
+  }
+
+  TestFolder folder;
+  int port;
+
+ private:
+  static constexpr std::uint32_t kLoopback = 0x7F000001;
+  bool Answers() const {
+    SOCKET socket = CreateSocket(SOCK_STREAM);
+    const bool answers = connect(socket, {kLoopback, std::uint16_t(port)}) == 0;
+    closesocket(socket);
+    return answers;
+  }
+  HANDLE process_;
+};
+
+TEST(ShedworkUtil, DownloadsFromAWebServer) {
+  WebServer server;
+  std::string list;
+  for (int i = 0; i < 500; ++i) list += "GXSin.dll/192.0.2.1/" + std::to_string(20000 + i) + "\r\n";
+  server.folder.Write("servers.txt", list);
+  CShedworkUtil util;
+  EXPECT_TRUE(util.GetHTTP("127.0.0.1", server.port, "/servers.txt", server.folder.Path("copy")));
+  EXPECT_EQ(server.folder.Read("copy"), list);
+  EXPECT_EQ(util.received(), list.substr(0, 4095));
+  EXPECT_FALSE(util.GetHTTP("127.0.0.1", server.port, "/servers.txt", server.folder.Path("no/folder")));
+}
+
+TEST(ShedworkUtil, TellsThatADownloadBrokeOff) {
+  SOCKET listener = CreateSocket(SOCK_STREAM);
+  SocketAddress address{0x7F000001, 0};
+  bind(listener, address);
+  listen(listener, 1);
+  getsockname(listener, &address);
+  std::thread server([&] {
+    SOCKET socket = accept(listener);
+    char first = 0;
+    send(socket, "GXSin.dll/", 10);
+    recv(socket, &first, 1);  // closing with the rest unread breaks the connection
+    closesocket(socket);
+  });
+  EXPECT_FALSE(CShedworkUtil().GetHTTP("127.0.0.1", address.port, "/list"));
+  server.join();
+  closesocket(listener);
+  EXPECT_FALSE(CShedworkUtil().GetHTTP("127.0.0.1", address.port, "/list")) << "nobody listens";
+}
+
+TEST(SearchDirectory, FindsFilesButFollowsNoLinks) {
+  TestFolder folder, outside;
+  outside.Write("chess.exe", "");
+  std::filesystem::create_directories(folder.Path("a/b"));
+  std::filesystem::create_directories(folder.Path("games/Chess"));
+  std::filesystem::create_directory_symlink(outside.path(), folder.Path("a/b/outside"));
+  std::filesystem::create_directory_symlink(folder.path(), folder.Path("a/b/circle"));
+  CancelFlag cancel = 0;
+  EXPECT_EQ(SearchDirectory(folder.path(), "chess.exe", cancel), std::nullopt);
+  folder.Write("games/Chess/CHESS.EXE", "");
+  EXPECT_EQ(SearchDirectory(folder.path(), "chess.exe", cancel), folder.Path("games/Chess"));
+  cancel = 1;
+  EXPECT_EQ(SearchDirectory(folder.path(), "chess.exe", cancel), std::nullopt);
+}
+
+}  // namespace

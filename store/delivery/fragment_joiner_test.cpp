@@ -1,0 +1,140 @@
+#include "store/delivery/fragment_joiner.h"
+
+#include "store/spool/mail_spool_fixture.h"
+
+namespace store {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+class FragmentJoinerTest : public MailSpoolFixture {
+ protected:
+  // Stores it, and joins what it completes.
+  std::uint32_t Add(const Texts& header, const Texts& body) {
+    TestMail mail(header, body);
+    std::optional<MailSpool::Added> added = spool.AddMessage(mail.filing);
+    EXPECT_TRUE(added);
+    delivered = 0;
+    joined = joiner.Join(added->set);
+    ExpectSound();
+    return added->message;
+  }
+  // Each fragment arrives later than the one before.
+  Texts Fragment(const std::string& name, const std::string& subject, const Texts& more) {
+    std::string time = std::to_string(++hour);
+    Texts lines{"Received: by mail.example.com with POP3 id <" + name + "@mail.example.com> for <ben@example.com>;",
+                " Tue, 15 Dec 1998 1" + time + ":00:00 +0000", "From: ann@example.com", "Subject: " + subject,
+                "Message-ID: <" + name + "@example.com>"};
+    lines.insert(lines.end(), more.begin(), more.end());
+    return lines;
+  }
+  Texts Partial(int number, int total, const std::string& id = "set") {
+    return Fragment(id + std::to_string(number), "part " + std::to_string(number) + " of it",
+                    {"Content-Type: message/partial; id=" + id + "; number=" + std::to_string(number) +
+                     "; total=" + std::to_string(total)});
+  }
+  std::size_t Wasted() {
+    TrayKey key(Tray::kWasteBasket);
+    std::size_t count = 0;
+    for (Found found = key.Seek(base, TrayOrder::kArrival); found == Found::kFound;
+         found = key.Next(base, TrayOrder::kArrival))
+      ++count;
+    return count;
+  }
+  std::uint32_t LastMessage() {
+    std::uint32_t last = 0;
+    TrayKey key(Tray::kAll);
+    for (Found found = key.Seek(base, TrayOrder::kArrival); found == Found::kFound;
+         found = key.Next(base, TrayOrder::kArrival))
+      last = std::max(last, key.message());
+    return last;
+  }
+
+  int hour = 0, delivered = 0;
+  bool fail = false, joined = false;
+  FragmentJoiner joiner{spool, nullptr, "home.local", [this](const MessageHeader& header, const Texts&) {
+                          ++delivered;
+                          MailFiling filing{.header = &header};
+                          filing.copies.push_back({.address = {"", "ben@example.com"}});
+                          return fail ? std::nullopt : std::optional(filing);
+                        }};
+};
+
+TEST_F(FragmentJoinerTest, JoinsWhateverTheOrder) {
+  Add(Partial(3, 3), {"third"});
+  Add(Partial(1, 3), {"Content-Type: text/plain; charset=us-ascii", "Subject: The whole", "", "first"});
+  EXPECT_EQ(delivered, 0);
+  Add(Partial(2, 3), {"second"});
+  EXPECT_EQ(delivered, 1);
+  EXPECT_EQ(Wasted(), 3u);
+
+  Texts lines = Read(LastMessage());
+  ASSERT_GT(lines.size(), 4u);
+  EXPECT_TRUE(lines[0].starts_with("Received: by home.local with POP3 (MIME) id <")) << lines[0];
+  auto head = std::ranges::find(lines, "From: ann@example.com");
+  ASSERT_NE(head, lines.end());
+  Texts rest(head, lines.end());
+  std::erase_if(rest, [](const std::string& line) { return line.starts_with("Message-ID: "); });
+  EXPECT_EQ(rest, (Texts{"From: ann@example.com",
+                         "X-Received-part-3: by mail.example.com with POP3 id <set3@mail.example.com> for "
+                         "<ben@example.com>;",
+                         " Tue, 15 Dec 1998 11:00:00 +0000", "X-Message-ID-part-3: <set3@example.com>",
+                         "X-Received-part-2: by mail.example.com with POP3 id <set2@mail.example.com> for "
+                         "<ben@example.com>;",
+                         " Tue, 15 Dec 1998 13:00:00 +0000", "X-Message-ID-part-2: <set2@example.com>",
+                         "Content-Type: text/plain; charset=us-ascii", "Subject: The whole", "MIME-Version: 1.0", "",
+                         "first", "second", "third"}));
+}
+
+TEST_F(FragmentJoinerTest, JoinsSetsWithinSets) {
+  Add(Partial(1, 2, "outer"), {"Content-Type: text/plain", "Message-ID: <whole@example.com>", "", "one"});
+  Add(Partial(1, 2, "inner"), {"Content-Type: message/partial; id=outer; number=2; total=2", "", "two"});
+  Add(Partial(2, 2, "inner"), {"three"});
+  EXPECT_EQ(delivered, 2);
+  EXPECT_EQ(Wasted(), 4u);
+  Texts lines = Read(LastMessage());
+  EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()), (Texts{"", "one", "two", "three"}));
+  EXPECT_NE(base.FindByMessageId("<whole@example.com>")->number, 0u);
+}
+
+TEST_F(FragmentJoinerTest, JoinsTextsCountedBySubject) {
+  Texts type{"Content-Type: text/plain; charset=iso-8859-2"};
+  Add(Fragment("a", "plan.zip [1/2]", type), {"begin 644 plan.zip", "", "M1"});
+  Add(Fragment("b", "plan.zip [2/2]", type), {"M2", "end"});
+  EXPECT_EQ(delivered, 1);
+  Texts lines = Read(LastMessage());
+  EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()), (Texts{"", "begin 644 plan.zip", "", "M1", "M2", "end"}));
+  EXPECT_EQ(std::ranges::count(lines, type[0]), 1);
+  EXPECT_EQ(std::ranges::count(lines, "Subject: plan.zip [1/2]"), 1);
+}
+
+TEST_F(FragmentJoinerTest, LeavesAloneWhatOnlyLooksLikeFragments) {
+  Add(Fragment("a", "Invoice 1/1", {}), {"Hello"});
+  Texts photos{"MIME-Version: 1.0", "Content-Type: multipart/mixed; boundary=x"};
+  Add(Fragment("b", "Holiday 1/2", photos), {"--x", "", "a photo", "--x--"});
+  Add(Fragment("c", "Holiday 2/2", photos), {"--x", "", "another", "--x--"});
+  Add(Fragment("d", "Plan 1/2", {}), {"Hello"});
+  Texts stranger = Fragment("e", "Plan 2/2", {});
+  stranger[2] = "From: eve@example.net";
+  Add(stranger, {"Hello"});
+  EXPECT_TRUE(joined);
+  EXPECT_EQ(delivered, 0);
+  EXPECT_EQ(Wasted(), 0u);
+}
+
+TEST_F(FragmentJoinerTest, TriesAgainAfterAFailure) {
+  fail = true;
+  Add(Partial(1, 2), {"Content-Type: text/plain", "", "first"});
+  std::uint32_t last = Add(Partial(2, 2), {"second"});
+  EXPECT_FALSE(joined);
+  EXPECT_EQ(LastMessage(), last);
+  EXPECT_EQ(Wasted(), 0u);
+  fail = false;
+  EXPECT_TRUE(joiner.Join(Item(last).set()));
+  EXPECT_EQ(Read(LastMessage()).back(), "second");
+  EXPECT_EQ(Wasted(), 2u);
+  ExpectSound();
+}
+
+}  // namespace
+}  // namespace store

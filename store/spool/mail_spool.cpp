@@ -1,0 +1,208 @@
+#include "store/spool/mail_spool.h"
+
+#include "core/kit/kit.h"
+#include "core/kit/message_id.h"
+#include "core/records/file_transaction.h"
+#include "message/header/part_counter.h"
+
+namespace store {
+
+namespace {
+
+constexpr std::uint16_t kLockOrder = 4;
+constexpr std::uint16_t kStoredFlags = 0x0003;  // a message record without them was only mentioned
+
+class MailBlock : public SpoolBlock {
+ public:
+  static constexpr std::size_t kItems = 18;  // where the first item's bytes begin
+
+  using SpoolBlock::SpoolBlock;
+  auto cipher_start() const { return At<std::uint32_t>(12); }
+  auto copies() const { return At<std::uint16_t>(16); }
+};
+
+std::span<char> PackedBytes(std::span<char> block) {
+  SpoolBlock view(block);
+  std::size_t start = std::min<std::size_t>(view.header_length(), block.size());
+  return block.subspan(start, std::min<std::size_t>(view.packed_length(), block.size() - start));
+}
+
+std::int8_t HalfHours(int zone) { return static_cast<std::int8_t>(ZoneOffsetToHalfHours(zone)); }
+
+// What a fragment says of its place.
+struct Fragment {
+  std::string set;  // the text that all of them name, like a Message-ID; "" for a message that is whole
+  std::uint16_t number = 0;
+};
+
+Fragment FragmentOf(const MessageHeader& header, bool counted_by_subject) {
+  auto number = [](std::uint16_t number, std::uint16_t total) {
+    return static_cast<std::uint16_t>(number == total ? number | ItemRecord::kLastFragment : number);
+  };
+  if (!header.partial_id.empty()) {
+    if (header.partial_number == 0 || header.partial_number > ItemRecord::kFragmentNumber) return {};
+    return {header.partial_id, number(header.partial_number, header.partial_total)};
+  }
+  std::optional<PartCounter> counter = counted_by_subject ? ParsePartCounter(header.subject) : std::nullopt;
+  if (!counter) return {};
+  return {"<\"" + counter->key + "\">", number(counter->number, counter->total)};
+}
+
+}  // namespace
+
+bool MailSpool::Create(std::string_view path, MailBase& base) {
+  return CreateSpool(path, "Larkmoor Mail Spool File", kCommit, kLockOrder, base);
+}
+
+bool MailSpool::Open(std::string_view path, std::uint16_t flags, MailBase& base, bool* not_found) {
+  return OpenSpool(path, flags, kLockOrder, base, not_found);
+}
+
+void MailSpool::SealBlock(std::span<char> block) const {
+  MailBlock(block).cipher_start() = KitEncipherBlock(PackedBytes(block));
+}
+void MailSpool::UnsealBlock(std::span<char> block) const {
+  KitDecipherBlock(PackedBytes(block), MailBlock(block).cipher_start());
+}
+
+std::optional<MailSpool::Added> MailSpool::AddMessage(const MailFiling& filing) {
+  if (filing.copies.empty()) return Added();
+  FileTransaction transaction({&base(), this});
+  std::optional<std::string> common = transaction ? IndexMail(filing) : std::nullopt;
+  if (!common) return std::nullopt;
+  std::optional<std::vector<std::string>> items = MakeItems(*common, filing);
+  if (!items || !WriteMessageTexts(*items, filing.text)) return std::nullopt;
+  for (std::string& item : *items)
+    if (!base().AddItem(std::move(item))) return std::nullopt;
+  if (!transaction.Commit()) return std::nullopt;
+  ItemRecord item(*common);
+  bool is_kept =
+      std::ranges::any_of(filing.copies, [](const MailCopy& copy) { return !(copy.flags & ItemRecord::kOutgoing); });
+  return Added{item.message(), is_kept ? item.set().value() : 0};
+}
+
+// Makes the fields that all items of the message share. What they refer to is counted once for each of them.
+std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
+  MailBase& mail = base();
+  const MessageHeader& header = *filing.header;
+  const int copies = static_cast<int>(filing.copies.size());
+  std::string bytes(ItemRecord::kFixedLength, '\0');
+  ItemRecord item(bytes);
+
+  // Two messages can't have one record: their texts would mix.
+  std::string id = header.PrimaryId();
+  std::optional<MailBase::KnownMessage> message = mail.FindByMessageId(id);
+  if (!message) return std::nullopt;
+  if (id.empty() || message->flags != 0) id = NewMessageId(0, "message.id.missing");
+  const auto flags = static_cast<std::uint16_t>(header.flags | kStoredFlags);
+  if (!(message = mail.AddMessage(id, flags, copies, header.date))) return std::nullopt;
+  item.message() = message->number;
+
+  auto refer = [&](const std::string& name) -> std::optional<std::uint32_t> {
+    if (name.empty()) return 0;
+    std::optional<MailBase::KnownMessage> reference = mail.AddReference(name, copies);
+    return reference ? std::optional(reference->number) : std::nullopt;
+  };
+  using Counting = MailFiling::Counting;
+  bool is_sent =
+      std::ranges::any_of(filing.copies, [](const MailCopy& copy) { return copy.flags & ItemRecord::kOutgoing; });
+  bool is_counted = filing.counted_by_subject == Counting::kAlways ||
+                    (filing.counted_by_subject == Counting::kUnlessSent && !is_sent);
+  Fragment fragment = FragmentOf(header, is_counted);
+  std::optional<std::uint32_t> own_id = refer(header.message_id), answered = refer(header.in_reply_to),
+                               set = refer(fragment.set);
+  if (!own_id || !answered || !set) return std::nullopt;
+  for (std::uint32_t related : {*own_id, *set})
+    if (related && !mail.AddRelationKey(related, message->number)) return std::nullopt;
+  item.id_reference() = *own_id;
+  item.reply_reference() = *answered;
+  item.set() = *set;
+  item.fragment() = fragment.number;
+
+  if (const Mailbox& author = header.Author(); author != Mailbox()) {
+    std::optional<std::uint32_t> sender = mail.InternSender({author.name, author.address}, copies);
+    if (!sender) return std::nullopt;
+    item.sender() = *sender;
+  }
+  if (!header.subject.empty()) {
+    std::optional<std::uint32_t> subject = mail.InternSubject(header.subject, copies);
+    if (!subject) return std::nullopt;
+    item.subject() = *subject;
+  }
+
+  bool is_received = header.received_time.IsSet();
+  item.arrival() = is_received ? header.received_time : CurrentTime();
+  item.arrival_zone() = HalfHours(is_received ? header.received_zone : LocalZoneOffset());
+  const Correspondence& sent = header.resent.date.IsSet() ? header.resent : header;
+  item.sent() = sent.date.IsSet() ? sent.date : item.arrival().value();
+  item.sent_zone() = sent.date.IsSet() ? HalfHours(sent.date_zone) : item.arrival_zone().value();
+  item.second_flags() = flags;
+  item.text_kind() = filing.text.stored_copy ? TextKind::kStoredCopy : TextKind::kWhole;
+  return bytes;
+}
+
+std::optional<std::vector<std::string>> MailSpool::MakeItems(const std::string& common, const MailFiling& filing) {
+  auto intern = [this](const TextPair& address) -> std::optional<std::uint32_t> {
+    return address == TextPair() ? 0 : base().InternSender(address);
+  };
+  std::vector<std::string> items;
+  for (const MailCopy& copy : filing.copies) {
+    std::optional<std::uint32_t> address = intern(copy.address);
+    if (!address) return std::nullopt;
+    std::string bytes = common;
+    ItemRecord item(bytes);
+    item.recipient() = static_cast<std::uint16_t>(items.size() + 1);
+    item.flags() = copy.flags;
+    item.seat() = copy.seat;
+    item.box() = copy.box;
+    item.state() = copy.state;
+    item.address() = *address;
+    item.box_value() = copy.box_value;
+    item.owner() = copy.owner;
+    item.access() = copy.access;
+
+    ItemLists lists;
+    lists.tags = copy.tags;
+    lists.mail_lists = copy.mail_lists;
+    lists.boxes = copy.boxes;
+    if (copy.flags & ItemRecord::kOutgoing) {
+      Envelope envelope;
+      envelope.sender = filing.envelope_sender;
+      for (const MailFiling::Recipient& recipient : filing.recipients) {
+        envelope.recipients.push_back(recipient.entry);
+        std::optional<std::uint32_t> id = intern(recipient.address);
+        if (!id) return std::nullopt;
+        envelope.recipients.back().address = *id;
+      }
+      lists.envelope = envelope.ToBytes();
+    }
+    if (lists.length() > SpoolBlock::kLongestHeader) return std::nullopt;
+    lists.PutInto(bytes);
+    items.push_back(std::move(bytes));
+  }
+  return items;
+}
+
+bool MailSpool::WriteMessageTexts(const std::vector<std::string>& items, const MessageText& text) {
+  std::string header(MailBlock::kItems, '\0');
+  header += items.front().substr(0, ItemRecord::kHeadLength);
+  for (const std::string& item : items) header += item.substr(ItemRecord::kHeadLength);
+  MailBlock(header).copies() = static_cast<std::uint16_t>(items.size());
+  ItemRecord common(header.data() + MailBlock::kItems, ItemRecord::kHeadLength);
+
+  FileTransaction transaction({&base(), this});
+  if (!transaction || !CountMessage()) return false;
+  bool only_copy = text.stored_copy && text.first_line.empty() && text.header.empty() && !text.has_empty_line &&
+                   !text.body && text.last_lines.empty();
+  if (!only_copy) {
+    common.text_kind() = TextKind::kWhole;
+    if (!WriteText(common.message(), TextKind::kWhole, header, text)) return false;
+  }
+  if (text.stored_copy) {
+    common.text_kind() = TextKind::kStoredCopy;
+    if (!WriteText(common.message(), TextKind::kStoredCopy, header, {.body = text.stored_copy})) return false;
+  }
+  return transaction.Commit();
+}
+
+}  // namespace store

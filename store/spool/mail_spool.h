@@ -1,0 +1,44 @@
+// The texts of the mail base's messages. Mail enters the store here.
+//
+//  12  u32  start word of this block's cipher
+//  16  u16  number of copies
+//  18  43   what all copies have in common: the start of their items (ItemRecord)
+//  61       the rest of each item
+#pragma once
+
+#include "store/mail/mail_base.h"
+#include "store/spool/mail_filing.h"
+#include "store/spool/spool_file.h"
+
+namespace store {
+
+class MailSpool : public SpoolFile {
+ public:
+  using SpoolFile::SpoolFile;
+
+  [[nodiscard]] bool Create(std::string_view path, MailBase& base);
+  [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, MailBase& base, bool* not_found = nullptr);
+  MailBase& base() const { return static_cast<MailBase&>(*SpoolFile::base()); }
+
+  struct Added {
+    std::uint32_t message = 0;  // 0: there was no copy to keep
+    // The message is a fragment of this set, 0 for none. Give it to FragmentJoiner::Join when all is committed.
+    std::uint32_t set = 0;
+  };
+  // The text, the items and all that they refer to, or nothing.
+  [[nodiscard]] std::optional<Added> AddMessage(const MailFiling& filing);
+
+  // Texts for a message that the base knows already. The items describe it; see ItemRecord.
+  [[nodiscard]] bool WriteMessageTexts(const std::vector<std::string>& items, const MessageText& text);
+
+ protected:
+  std::uint16_t FormatVersion() const override { return 20; }
+  void SealBlock(std::span<char> block) const override;
+  void UnsealBlock(std::span<char> block) const override;
+
+ private:
+  std::optional<std::string> IndexMail(const MailFiling& filing);
+  std::optional<std::vector<std::string>> MakeItems(const std::string& common, const MailFiling& filing);
+};
+
+}  // namespace store

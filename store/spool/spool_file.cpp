@@ -1,0 +1,194 @@
+#include "store/spool/spool_file.h"
+
+#include "core/kit/compressor.h"
+#include "core/records/file_transaction.h"
+
+namespace store {
+
+namespace {
+
+constexpr unsigned kIndexCount = 2;
+constexpr std::size_t kMessageCount = 28;  // in the header
+
+constexpr unsigned kWrongSpool = 28353;
+
+// The pieces of a text, as the compressor reads them.
+class TextPieces {
+ public:
+  explicit TextPieces(const MessageText& text) {
+    if (!text.first_line.empty()) first_.Append(text.first_line);
+    for (const std::string& line : text.header) first_.Append(line);
+    if (text.has_empty_line) first_.Append({});
+    for (const std::string& line : text.last_lines) last_.Append(line);
+    for (const ChunkList* list :
+         {static_cast<const ChunkList*>(&first_), text.body, static_cast<const ChunkList*>(&last_)})
+      if (list)
+        for (const Chunk& chunk : list->chunks()) pieces_.push_back(chunk.bytes.empty() ? kEmptyLine : chunk.bytes);
+  }
+
+  std::uint64_t length() const {
+    std::uint64_t length = 0;
+    for (std::string_view piece : pieces_) length += piece.size();
+    return length;
+  }
+  std::string Compress() const {
+    std::string packed;
+    auto next = pieces_.begin();
+    auto read = [&]() -> std::optional<std::string_view> {
+      return next == pieces_.end() ? std::string_view() : *next++;
+    };
+    (void)KitCompress(read, [&](std::string_view bytes) { packed += bytes; });
+    return packed;
+  }
+
+ private:
+  static constexpr std::string_view kEmptyLine{"\0\0", 2};
+
+  TextBlocks first_, last_;
+  std::vector<std::string_view> pieces_;
+};
+
+bool Expand(std::string_view packed, std::uint32_t length, ChunkList& lines) {
+  if (length == 0) return packed.empty();
+  std::uint64_t expanded = 0;
+  auto read = [&]() -> std::optional<std::string_view> { return std::exchange(packed, {}); };
+  PackResult result = KitExpand(read, [&](std::string_view bytes) {
+    expanded += bytes.size();
+    if (!bytes.empty() && expanded <= length) lines.AppendChunk(std::string(bytes));
+  });
+  return result == PackResult::kDone && expanded == length;
+}
+
+}  // namespace
+
+// ---- The file and its base
+
+bool SpoolFile::CreateSpool(std::string_view path, std::string_view title, std::uint16_t flags,
+                            std::uint16_t lock_order, BaseFile& base) {
+  std::lock_guard guard(lock());
+  base_ = &base;
+  if (!IndexedFile::Create(path, title, kIndexCount, StoreHeader::kSize, flags, lock_order)) return false;
+  StoreHeader header(own_fields());
+  header.version() = FormatVersion();
+  header.created() = base.GetCreationTime();
+  header.base_counter() = base.GetChangeCounter();
+  return EndWrite();
+}
+
+bool SpoolFile::OpenSpool(std::string_view path, std::uint16_t flags, std::uint16_t lock_order, BaseFile& base,
+                          bool* not_found) {
+  std::optional<FileReadLock> base_lock;
+  if (base.IsOpen() && !base_lock.emplace(base)) return false;
+  std::lock_guard guard(lock());
+  base_ = &base;
+  if (!IndexedFile::Open(path, kIndexCount, flags, lock_order, not_found)) return false;
+  bool sound = EndRead();
+  if (!base_lock || flags & kQuiet) return sound;
+  StoreHeader header(own_fields());
+  if (sound && header.kind() != 0) sound = ReportError(kWrongSpool);
+  if (sound && header.version() > FormatVersion()) sound = ReportWrongVersion();
+  sound = sound && base.CheckCompanion(*this, header.created(), header.base_counter());
+  if (!sound) Abandon();
+  return sound;
+}
+
+bool SpoolFile::BeginWrite() {
+  if (!IndexedFile::BeginWrite()) return false;
+  if (base_ && base_->IsOpen()) StoreHeader(own_fields()).base_counter() = base_->GetChangeCounter();
+  return true;
+}
+
+bool SpoolFile::CountMessage() {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  ++StoreHeader(own_fields()).counter(kMessageCount);
+  return lock.End();
+}
+
+bool SpoolFile::UncountMessage() {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  auto count = StoreHeader(own_fields()).counter(kMessageCount);
+  if (count > 0) --count;
+  return lock.End();
+}
+
+std::optional<std::uint32_t> SpoolFile::CountMessages() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  return StoreHeader(own_fields()).counter(kMessageCount);
+}
+
+// ---- Texts
+
+bool SpoolFile::WriteText(std::uint32_t message, TextKind kind, std::string header, const MessageText& text) {
+  if (header.size() > SpoolBlock::kLongestHeader) return false;
+  TextPieces pieces(text);
+  const std::string packed = pieces.Compress();
+  const std::size_t room = SpoolBlock::kLongest - header.size();
+  const std::size_t count = packed.empty() ? 1 : (packed.size() + room - 1) / room;
+  if (pieces.length() > 0xFFFFFFFF || count > 0xFFFF) return false;
+
+  FileTransaction transaction({base_, this});
+  if (!transaction) return false;
+  for (std::size_t i = 0; i < count; ++i) {
+    std::string bytes = header + packed.substr(i * room, room);
+    SpoolBlock block(bytes);
+    block.header_length() = static_cast<std::uint16_t>(header.size());
+    block.number() = static_cast<std::uint16_t>(i);
+    block.count() = static_cast<std::uint16_t>(count);
+    block.packed_length() = static_cast<std::uint16_t>(bytes.size() - header.size());
+    block.text_length() = static_cast<std::uint32_t>(pieces.length());
+    SealBlock(bytes);
+    std::optional<std::uint32_t> record = AddRecordData(bytes);
+    if (!record || !base_->AddTextEntry(TextKey(message, kind, static_cast<std::uint16_t>(i), *record))) return false;
+  }
+  return transaction.Commit();
+}
+
+std::optional<StoredText> SpoolFile::ReadMessage(std::uint32_t message, bool prefer_stored_copy) {
+  StoredText text;
+  std::vector<PackedText> packed;
+  Found found = ReadBlocks(message, prefer_stored_copy, text.header, packed);
+  if (found == Found::kFailed) return std::nullopt;
+  text.found = found == Found::kFound;
+  for (const PackedText& part : packed) {
+    if (&part != &packed.front()) text.lines.AppendChunk({});
+    if (!Expand(part.bytes, part.length, text.lines)) return std::nullopt;
+  }
+  return text;
+}
+
+Found SpoolFile::ReadBlocks(std::uint32_t message, bool prefer_stored_copy, std::string& header,
+                            std::vector<PackedText>& texts) {
+  FileReadLock base_lock(*base_);
+  FileReadLock lock(*this);
+  TextKey key;
+  Found found = base_lock && lock ? base_->FindMessageText(message, prefer_stored_copy, key) : Found::kFailed;
+  std::string bytes(SpoolBlock::kLongest, '\0');
+  while (found == Found::kFound) {
+    PackedText text;
+    unsigned count = 1;
+    for (unsigned number = 0; number < count; ++number) {
+      std::optional<std::uint16_t> length =
+          found == Found::kFound ? ReadRecordAt(key.record(), bytes) : std::optional<std::uint16_t>();
+      if (!length) return Found::kFailed;
+      SpoolBlock block(bytes.data(), *length);
+      if (number == 0) {
+        count = block.count();
+        text.length = block.text_length();
+        if (texts.empty()) header = bytes.substr(0, block.header_length());
+      }
+      if (block.number() != number || block.count() != count || block.text_length() != text.length ||
+          *length != block.header_length() + block.packed_length() || count == 0)
+        return Found::kFailed;
+      UnsealBlock(std::span(bytes).first(*length));
+      text.bytes += block.packed();
+      found = base_->NextMessageText(key);
+    }
+    texts.push_back(std::move(text));
+  }
+  return found == Found::kNone && !texts.empty() ? Found::kFound : found;
+}
+
+}  // namespace store

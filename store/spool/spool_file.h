@@ -1,0 +1,87 @@
+// The texts of a base's messages, packed, in records of up to 32,768 bytes.
+//
+// A text is packed as a whole and cut into blocks. Each block begins with the same header, which describes the message,
+// so that the base can be rebuilt from its spool. The base knows in which records the blocks are (TextKey).
+//
+//   0  u16  h: length of the header
+//   2  u16  number of this block, from 0
+//   4  u16  number of blocks
+//   6  u16  n: packed bytes in this block
+//   8  u32  length of the text before it was packed
+//  12       what the kind of spool says of the message
+//   h  n    packed bytes
+//
+// A spool belongs to one base, and its lock comes after the base's. It notes how far the base has changed, so both are
+// always changed in one FileTransaction.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "store/records/base_file.h"
+#include "store/spool/message_text.h"
+
+namespace store {
+
+class SpoolBlock : public RecordView {
+ public:
+  static constexpr std::size_t kFixedLength = 12;
+  static constexpr std::size_t kLongest = 32768, kLongestHeader = 16000;
+
+  using RecordView::RecordView;
+  auto header_length() const { return At<std::uint16_t>(0); }
+  auto number() const { return At<std::uint16_t>(2); }
+  auto count() const { return At<std::uint16_t>(4); }
+  auto packed_length() const { return At<std::uint16_t>(6); }
+  auto text_length() const { return At<std::uint32_t>(8); }
+  std::string_view packed() const { return Bytes(header_length(), packed_length()); }
+};
+
+struct StoredText {
+  bool found = false;
+  std::string header;  // of its first block, packed bytes excluded
+  // An empty chunk divides an article's header from a body that came later.
+  ChunkList lines;
+};
+
+class SpoolFile : public IndexedFile, public PairedSpool {
+ public:
+  using IndexedFile::IndexedFile;
+
+  IndexedFile& file() override { return *this; }
+  bool UncountMessage() override;
+  [[nodiscard]] std::optional<std::uint32_t> CountMessages();
+  BaseFile* base() const { return base_; }
+
+  // No answer when it can't be read or is damaged. The copy that is kept while a message waits to be sent is read only
+  // when it is preferred.
+  [[nodiscard]] std::optional<StoredText> ReadMessage(std::uint32_t message, bool prefer_stored_copy = false);
+
+  bool BeginWrite() override;
+
+ protected:
+  [[nodiscard]] bool CreateSpool(std::string_view path, std::string_view title, std::uint16_t flags,
+                                 std::uint16_t lock_order, BaseFile& base);
+  [[nodiscard]] bool OpenSpool(std::string_view path, std::uint16_t flags, std::uint16_t lock_order, BaseFile& base,
+                               bool* not_found);
+
+  [[nodiscard]] bool CountMessage();
+  // The header goes into each block; its first 12 bytes are filled in here. Needs the transaction of base and spool.
+  [[nodiscard]] bool WriteText(std::uint32_t message, TextKind kind, std::string header, const MessageText& text);
+
+  virtual std::uint16_t FormatVersion() const = 0;
+  // A spool can keep its blocks unreadable.
+  virtual void SealBlock(std::span<char> /*block*/) const {}
+  virtual void UnsealBlock(std::span<char> /*block*/) const {}
+
+ private:
+  struct PackedText {
+    std::uint32_t length = 0;
+    std::string bytes;
+  };
+  Found ReadBlocks(std::uint32_t message, bool prefer_stored_copy, std::string& header, std::vector<PackedText>& texts);
+
+  BaseFile* base_ = nullptr;
+};
+
+}  // namespace store

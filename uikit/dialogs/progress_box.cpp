@@ -1,0 +1,43 @@
+#include "uikit/dialogs/progress_box.h"
+
+#include "core/base/format.h"
+#include "platform/base/resources.h"
+#include "uikit/dialogs/alerts.h"
+
+namespace uikit {
+namespace {
+
+constexpr unsigned kReallyCancel = 27456;
+
+}  // namespace
+
+bool ProgressBox::SetTextId(unsigned text_id, unsigned format_id, std::uint64_t total) {
+  if (IsCancelled()) return true;
+  done_ = 0;
+  step_text_ = total ? LoadString(text_id) : std::string();
+  SetTotal(total, format_id);
+  return false;
+}
+
+void ProgressBox::SetTotal(std::uint64_t total, unsigned format_id) {
+  total_ = total;
+  percent_format_ = total ? LoadString(format_id) : std::string();
+}
+
+bool ProgressBox::SetDone(std::uint64_t done) {
+  if (IsCancelled()) return true;
+  ShowDone(done);
+  return false;
+}
+
+void ProgressBox::ShowDone(std::uint64_t done) {
+  done_ = done;
+  const int percent = done_ < total_ ? int(done_ * 100 / total_) : 99;
+  SetText(step_text_ + FormatStr(percent_format_, percent));
+}
+
+void ProgressBox::OnCancelRequested() {
+  if (ask_on_cancel_ && AlertAsk(0, title_, AlertRequest(kReallyCancel)) != IDYES) Resume();
+}
+
+}  // namespace uikit
