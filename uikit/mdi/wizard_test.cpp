@@ -15,7 +15,10 @@ namespace {
 enum : unsigned { kFirst = 20901, kSecond, kThird, kPage, kName = 301, kFast };
 
 using namespace layout;
-const DialogTable kFirstTable{kFirst, "First", {.page = true}, Row{Label{"&Name"}, Edit{kName}},
+const DialogTable kFirstTable{kFirst,
+                              "First",
+                              {.page = true},
+                              Row{Label{"&Name"}, Edit{kName}},
                               Check{kFast, "&Leave out what has a usual answer"}};
 const DialogTable kSecondTable{kSecond, "Second", {.page = true}, Row{Label{"&Folder"}, Edit{kName}}};
 const DialogTable kThirdTable{kThird, "Third", {.page = true}, Row{Label{"&Comment"}, Edit{kName}}};
@@ -28,7 +31,7 @@ struct NamePage : WizardPage {
   }
   std::intptr_t OnWizardNext() override {
     const std::intptr_t next = WizardPage::OnWizardNext();
-    return next != -1 && fast.GetCheck() ? kThird : next;
+    return next != -1 && fast.GetCheck() ? std::intptr_t{kThird} : next;
   }
   XEdit name{*this, kName};
   XCheckBox fast{*this, kFast};
