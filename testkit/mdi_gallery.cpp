@@ -145,7 +145,7 @@ class Gallery : public CWinApp {
     for (const char* title : {"In tray", "Out tray", "Waste basket", "comp.infosystems.announce",
                               "Re: Re: The meeting about the new letterheads has been put off", "Addresses"})
       frame->Open(title)->ShowFrame(SW_MINIMIZE);
-    frame->Open("Letters of Anna");
+    frame->Open("Letters of Anna")->MoveWindow({330, 20, 760, 260});
     const std::string first = m_arguments.empty() ? std::string() : m_arguments[0];
     if (first == "lined-up") {
       int at = 40;

@@ -76,7 +76,9 @@ MenuSession::~MenuSession() {
   SendMessage(owner_, WM_MENUSELECT, WPARAM(0xFFFF0000), 0);
   if (!pressed_twice_) return;
   MessageQueue& queue = MessageQueue::Current();
-  queue.ReturnInput(queue.last_press);
+  InputEvent again = queue.last_press;  // may have come through a popup, which is gone
+  again.top = GetTopLevelWindow(opened_in_);
+  queue.ReturnInput(again);
   queue.last_press = opened_by_;
   queue.last_press_window = opened_in_;
 }

@@ -10,6 +10,7 @@ namespace uikit {
 namespace {
 
 constexpr std::string_view kWhiteSpace = " \t\r\n\v\f";
+constexpr std::string_view kDots = "...";
 constexpr size_t kLongest = 43, kCutTo = 40;
 constexpr int kMargin = 2;  // beside the text
 
@@ -57,16 +58,21 @@ std::string WrapTitle(HDC dc, int width, std::string_view text) {
   return wrapped;
 }
 
-std::string ShownTitle(std::string_view title, int width) {
+std::string ShownTitle(std::string_view title, SIZE room) {
   std::string shown(title);
   CollapseBlanks(shown, Blanks::kSingle);
   const HDC dc = CreateDC(nullptr);
-  shown = WrapTitle(dc, width - 2 * kMargin, shown);
+  shown = WrapTitle(dc, room.cx - 2 * kMargin, shown);
   DeleteDC(dc);
-  if (shown.size() <= kLongest) return shown;
-  shown.resize(kCutTo);
-  while (kWhiteSpace.find(shown.back()) != kWhiteSpace.npos) shown.pop_back();
-  return shown + "...";
+  const auto cut_to = [&](size_t length) {
+    shown.resize(length);
+    while (!shown.empty() && kWhiteSpace.find(shown.back()) != kWhiteSpace.npos) shown.pop_back();
+    shown += kDots;
+  };
+  if (shown.size() > kLongest) cut_to(kCutTo);
+  for (size_t word; ShownTitleSize(shown, room.cx).cy > room.cy; cut_to(word))
+    if ((word = shown.find_last_of(kWhiteSpace)) == shown.npos) break;
+  return shown;
 }
 
 SIZE ShownTitleSize(std::string_view shown, int width) {

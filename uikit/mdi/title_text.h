@@ -11,8 +11,8 @@ namespace uikit {
 // Gives words that are wider than the width places to break at.
 std::string WrapTitle(HDC dc, int width, std::string_view text);
 
-// A window's title as it is shown: without double blanks, wrapped, and not too long.
-std::string ShownTitle(std::string_view title, int width);
+// A window's title as it is shown: without double blanks, wrapped, and no longer than there is room.
+std::string ShownTitle(std::string_view title, SIZE room);
 SIZE ShownTitleSize(std::string_view shown, int width);
 void DrawShownTitle(HDC dc, std::string_view shown, const RECT& area);
 

@@ -7,6 +7,12 @@
 
 namespace uikit {
 
+namespace {
+
+SIZE RoomForTitle() { return {GetIconSpacing().cx, GetIconSpacing().cy - GetIconBoxSize().cy}; }
+
+}  // namespace
+
 const MessageMap& XMDIIconTitle::Messages() {
   static const MessageMap map{CWnd::Messages(),
                               {
@@ -26,12 +32,12 @@ bool XMDIIconTitle::Create() {
 
 void XMDIIconTitle::Update() {
   wrap_width_ = GetIconSpacing().cx;
-  SetWindowText(ShownTitle(owner_.GetWindowText(), wrap_width_));
+  SetWindowText(ShownTitle(owner_.GetWindowText(), RoomForTitle()));
 }
 
 RECT XMDIIconTitle::PlaceUnder(POINT icon, const CWnd& frame) {
-  const int width = GetIconSpacing().cx;
-  const SIZE box = GetIconBoxSize(), size = ShownTitleSize(ShownTitle(frame.GetWindowText(), width), width);
+  const SIZE box = GetIconBoxSize(), room = RoomForTitle();
+  const SIZE size = ShownTitleSize(ShownTitle(frame.GetWindowText(), room), room.cx);
   const int left = icon.x + (box.cx - size.cx) / 2, top = icon.y + box.cy;
   return {left, top, left + size.cx, top + size.cy};
 }

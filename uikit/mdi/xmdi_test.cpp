@@ -352,8 +352,10 @@ TEST(TitleText, BreaksWhatIsTooWide) {
   EXPECT_EQ(WrapTitle(dc, 75, "comp.infosystems.announce"), "comp .infosystems .announce");
   EXPECT_EQ(WrapTitle(dc, 1, "ab"), "a- b") << "always comes to an end";
   DeleteDC(dc);
-  const std::string title = ShownTitle("  Answers   to the letter about the meeting that was put off again ", 75);
+  const std::string title =
+      ShownTitle("  Answers   to the letter about the meeting that was put off again ", {75, 100});
   EXPECT_EQ(title, "Answers to the letter about the meeting...");
+  EXPECT_EQ(ShownTitle(title, {75, 39}), "Answers to the letter about the...");
 }
 
 }  // namespace
