@@ -20,15 +20,15 @@ const DialogTable kSelectWindow{
 }  // namespace
 
 SelectWindowDialog::SelectWindowDialog(const XMDIFrameWnd& frame)
-    : CDialog(kDialog, frame), client_(frame.GetClient()) {}
+    : XModalDialog(kDialog, frame), client_(frame.GetClient()) {}
 
 const MessageMap& SelectWindowDialog::Messages() {
-  static const MessageMap map{CDialog::Messages(), {OnControl(kList, LBN_DBLCLK, &SelectWindowDialog::OnOK)}};
+  static const MessageMap map{XModalDialog::Messages(), {OnControl(kList, LBN_DBLCLK, &SelectWindowDialog::OnOK)}};
   return map;
 }
 
 bool SelectWindowDialog::OnInitDialog() {
-  CDialog::OnInitDialog();
+  XModalDialog::OnInitDialog();
   const HWND list = GetDlgItem(kList);
   for (const XMDIChildWnd* child = client_.FirstKitChild(); child; child = child->NextKitChild()) {
     const std::string title = child->GetWindowText();
@@ -44,7 +44,7 @@ void SelectWindowDialog::OnOK() {
   const LRESULT entry = ::SendMessage(list, LB_GETCURSEL);
   if (entry < 0) return;
   chosen_ = unsigned(::SendMessage(list, LB_GETITEMDATA, WPARAM(entry)));
-  CDialog::OnOK();
+  XModalDialog::OnOK();
 }
 
 }  // namespace uikit

@@ -1,14 +1,14 @@
 // All document windows, when there are more than the window menu lists.
 #pragma once
 
-#include "platform/frame/dialog.h"
+#include "uikit/dialogs/xdialog.h"
 #include "uikit/mdi/xmdi_client_wnd.h"
 
 namespace uikit {
 
 class XMDIFrameWnd;
 
-class SelectWindowDialog : public CDialog {
+class SelectWindowDialog : public XModalDialog {
  public:
   explicit SelectWindowDialog(const XMDIFrameWnd& frame);
 

@@ -102,7 +102,10 @@ void XMDIChildWnd::LetIconGo(POINT at) {
   }
 }
 
+// The icon follows the mouse without a button, or the arrow keys; a click or Enter lets it go, Escape takes it back.
 void XMDIChildWnd::StartKeyboardMove() {
+  constexpr int kStep = 8;
+  const HWND window = m_hWnd;
   const RECT area = GetClientRect();
   mouse.keyboard_move = true;
   mouse.pressed = this;
@@ -110,6 +113,24 @@ void XMDIChildWnd::StartKeyboardMove() {
   SetCursorPos(ClientToScreen(mouse.pressed_at));
   SetCapture();
   SetCursor(LoadCursor(IDC_SIZEALL));
+  const auto tell = [&](UINT message, int dx, int dy) {
+    const POINT screen = GetCursorPos(), to{screen.x + dx, screen.y + dy}, at = ::ScreenToClient(window, to);
+    if (dx || dy) SetCursorPos(to);
+    ::SendMessage(window, message, 0, MAKELPARAM(at.x, at.y));
+  };
+  PumpMessagesUntil([&] { return !mouse.keyboard_move || !IsWindow(window); },
+                    [&](const MSG& message) {
+                      if (message.message != WM_KEYDOWN) return false;
+                      const auto down = [&](int key) { return message.wParam == WPARAM(key); };
+                      if (down(VK_ESCAPE))
+                        ReleaseCapture();
+                      else if (down(VK_RETURN))
+                        tell(WM_LBUTTONUP, 0, 0);
+                      else if (const int dx = down(VK_RIGHT) - down(VK_LEFT), dy = down(VK_DOWN) - down(VK_UP);
+                               dx || dy)
+                        tell(WM_MOUSEMOVE, dx * kStep, dy * kStep);
+                      return true;
+                    });
 }
 
 // ---- The icon's menu
@@ -125,10 +146,10 @@ void XMDIChildWnd::TrackIconMenu() {
     AppendMenu(menu, flags, command, GetMenuString(system, unsigned(i), MF_BYPOSITION));
   }
   const RECT icon = GetWindowRect();
-  const int height = GetPopupMenuSize(menu, GetParent()).cy;
-  const bool fits_above = icon.top >= height;
-  TrackPopupMenu(menu, TPM_LEFTALIGN, {icon.left, fits_above ? icon.top - height : title_.GetWindowRect().bottom},
-                 GetParent());
+  const SIZE size = GetPopupMenuSize(menu, GetParent());
+  const int left = std::min(icon.left, GetSystemMetrics(SM_CXSCREEN) - size.cx);
+  const int top = icon.top >= size.cy ? icon.top - size.cy : title_.GetWindowRect().bottom;
+  TrackPopupMenu(menu, TPM_LEFTALIGN, {left, top}, GetParent());
   DestroyMenu(menu);
 }
 

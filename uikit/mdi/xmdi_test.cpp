@@ -4,6 +4,7 @@
 #include "platform/window/menu.h"
 #include "testkit/windows.h"
 #include "uikit/kit_query.h"
+#include "uikit/mdi/caption_animation.h"
 #include "uikit/mdi/title_text.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
 #include "uikit/mdi/xmdi_frame_wnd.h"
@@ -247,6 +248,24 @@ TEST_F(Mdi, KeysOpenTheIconsMenu) {
   frame->SendMessage(WM_SYSCOMMAND, SC_KEYMENU, '-');
   WaitUntilIdle();
   EXPECT_FALSE(two->IsMinimized());
+
+  // "Move", then the arrow keys.
+  two->ShowFrame(SW_SHOWMINIMIZED);
+  const RECT before = Place(*two);
+  const auto move_by_keys = [&](int last) {
+    WhenIdle([] { inject::TypeText("m"); });
+    WhenIdle([=] {
+      for (int key : std::vector<int>{VK_RIGHT, VK_RIGHT, VK_UP, last}) inject::PressKey(key);
+    });
+    frame->SendMessage(WM_SYSCOMMAND, SC_KEYMENU, '-');
+    WaitUntilIdle();
+    return Place(*two);
+  };
+  EXPECT_EQ(move_by_keys(VK_ESCAPE), before);
+  EXPECT_TRUE(two->IsWindowVisible());
+  EXPECT_EQ(move_by_keys(VK_RETURN), OffsetRect(before, 16, -8));
+  two->ShowFrame(SW_RESTORE);
+
   one->ShowFrame(SW_MINIMIZE);
   inject::PressKey(VK_F6, MK_CONTROL);
   for (MSG next; PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app.PumpMessage();
@@ -333,6 +352,19 @@ TEST_F(Mdi, NumbersWindowsOfADocumentAlsoWhenMinimized) {
   EXPECT_EQ(TitleOf(*one)->GetWindowText(), "One:1");
   second->DestroyWindow();
   EXPECT_EQ(one->GetWindowText(), "One");
+}
+
+TEST_F(Mdi, ACaptionFliesToTheIcon) {
+  const RECT from{100, 80, 300, 280}, to{0, 200, 36, 236};
+  const int height = GetSystemMetrics(SM_CYCAPTION);
+  EXPECT_EQ(CaptionOnItsWay(from, to, 0), (RECT{100, 80, 300, 80 + height}));
+  EXPECT_EQ(CaptionOnItsWay(from, to, 5), (RECT{50, 140, 168, 140 + height}));
+  XMDIChildWnd* child = Open("One");
+  SetAnimation(true);
+  child->ShowFrame(SW_MINIMIZE);
+  SetAnimation(false);
+  EXPECT_TRUE(child->IsMinimized());
+  EXPECT_EQ(GetWindow(*TitleOf(*child), GW_HWNDNEXT), 0u) << "nothing stays behind";
 }
 
 TEST(TitleText, BreaksWhatIsTooWide) {
