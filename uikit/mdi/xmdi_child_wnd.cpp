@@ -31,10 +31,6 @@ const MessageMap& XMDIChildWnd::Messages() {
   return map;
 }
 
-XMDIChildWnd::~XMDIChildWnd() {
-  if (m_hWnd) DestroyWindow();
-}
-
 XMDIClientWnd* XMDIChildWnd::GetClient() const { return FromHandle<XMDIClientWnd>(GetParent()); }
 
 XMDIChildWnd* XMDIChildWnd::NextKitChild() const {

@@ -19,7 +19,6 @@ class XMDIClientWnd;
 class XMDIChildWnd : public CMDIChildWnd {
  public:
   XMDIChildWnd() : title_(*this) {}
-  ~XMDIChildWnd() override;
 
   const MessageMap& Messages() override;
   LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
