@@ -16,6 +16,7 @@
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/dialogs/xedit.h"
+#include "uikit/draw/draw_image.h"
 
 namespace {
 
@@ -100,12 +101,31 @@ void Work(HWND frame, bool progress) {
   for (int i = 0; i < 300 && !(progress ? box.Step() : box.IsCancelled()); i++) Sleep(100);
 }
 
+void ShowGlyphs(HWND frame) {
+  const HDC dc = GetDC(frame);
+  FillSolidRect(dc, GetClientRect(frame), GetSysColor(COLOR_WINDOW));
+  SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
+  int count = 0;
+  for (unsigned id = 0; id < 8000; id++) {
+    const DrawImage glyph(id);
+    if (!glyph) continue;
+    const int x = 10 + count % 12 * 64, y = 10 + count / 12 * 44;
+    glyph.Draw(dc, x, y);
+    glyph.Draw(dc, x + 30, y, true);
+    TextOut(dc, x, y + 18, std::to_string(id));
+    count++;
+  }
+  DrawImage(8000).DrawInRect(dc, GetClientRect(frame), kAlignRight | kAlignBottom);
+  ReleaseDC(frame, dc);
+}
+
 const std::map<std::string, std::function<void(HWND)>> kShows{
     {"alert", [](HWND frame) { AlertAsk(frame, "Delete", "Do you really want to delete the 12 selected messages?"); }},
     {"alert-long", ShowLongAlert},
     {"alert-choice", ShowChoice},
     {"fields", [](HWND frame) { Fields(frame).DoModal(); }},
     {"busy", [](HWND frame) { Work(frame, false); }},
+    {"glyphs", ShowGlyphs},
     {"progress", [](HWND frame) { Work(frame, true); }},
 };
 
