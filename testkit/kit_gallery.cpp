@@ -12,6 +12,7 @@
 #include "platform/window/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
+#include "uikit/dialogs/list_edit_field.h"
 #include "uikit/dialogs/progress_box.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xcombo_box.h"
@@ -73,6 +74,38 @@ class Fields : public XModalDialog {
   XCheckBox show_{*this, 310, 1};
 };
 
+// ---- Lists that are edited in place
+
+const DialogTable kPeople{
+    101,
+    "Recipients",
+    layout::Row{layout::Label{310, "&To:"}, layout::Edit{301}.Width(44)},
+    layout::Row{layout::Label{311, "&Addresses:"}, layout::Edit{302}.Lines(6)},
+    layout::Buttons{IDOK, IDCANCEL},
+};
+
+class People : public XModalDialog {
+ public:
+  explicit People(HWND owner) : XModalDialog(101, owner) {}
+
+ protected:
+  bool OnInitDialog() override {
+    const bool result = XModalDialog::OnInitDialog();
+    to_.Create(m_hWnd, 301, {.drop_down = true, .label = 310});
+    for (const char* address : {"ann@example.com", "birds@lists.example.com", "warden@example.org"})
+      to_.AddEntry(address);
+    to_.SelectEntry(0);
+    known_.Create(m_hWnd, 302, {.sorted = true, .second_column = 70, .label = 311});
+    known_.AddEntry("ann@example.com", "Ann Fletcher");
+    known_.AddEntry("warden@example.org", "The warden");
+    known_.SelectEntry(1);
+    return result;
+  }
+
+ private:
+  ListEditField to_, known_;
+};
+
 // ---- What can be shown
 
 void ShowLongAlert(HWND frame) {
@@ -126,6 +159,7 @@ const std::map<std::string, std::function<void(HWND)>> kShows{
     {"fields", [](HWND frame) { Fields(frame).DoModal(); }},
     {"busy", [](HWND frame) { Work(frame, false); }},
     {"glyphs", ShowGlyphs},
+    {"list-fields", [](HWND frame) { People(frame).DoModal(); }},
     {"progress", [](HWND frame) { Work(frame, true); }},
 };
 
