@@ -12,6 +12,7 @@
 #include "platform/window/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
+#include "uikit/dialogs/fault_dialog.h"
 #include "uikit/dialogs/list_edit_field.h"
 #include "uikit/dialogs/progress_box.h"
 #include "uikit/dialogs/xbuttons.h"
@@ -156,6 +157,10 @@ const std::map<std::string, std::function<void(HWND)>> kShows{
     {"alert", [](HWND frame) { AlertAsk(frame, "Delete", "Do you really want to delete the 12 selected messages?"); }},
     {"alert-long", ShowLongAlert},
     {"alert-choice", ShowChoice},
+    {"fault",
+     [](HWND) {
+       AskForFaultComments("protection fault at 0004:0012AB34 of larkmoor", "/home/ann/larkmoor/fault.txt");
+     }},
     {"fields", [](HWND frame) { Fields(frame).DoModal(); }},
     {"busy", [](HWND frame) { Work(frame, false); }},
     {"glyphs", ShowGlyphs},

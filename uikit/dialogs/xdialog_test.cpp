@@ -3,9 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/frame/win_thread.h"
+#include "testkit/scripted_dialogs.h"
 #include "testkit/windows.h"
 #include "uikit/dialogs/list_edit_field.h"
-#include "uikit/dialogs/modal_notice.h"
+#include "uikit/dialogs/system_dialog.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/dialogs/xedit.h"
@@ -86,6 +87,22 @@ TEST(XDialog, ClosesWhenAllAreAskedTo) {
   EXPECT_EQ(dialog.DoModal(), IDCANCEL);
 }
 
+TEST(PrintJobDialog, TakesTheJobsDialogsPlace) {
+  testkit::ScriptedDialogs user;
+  user.print = {[](PrintDialogState& state) {
+    EXPECT_EQ(state.last_page, 4);
+    state.settings.copies = 3;
+    return DialogEvent::kAccepted;
+  }};
+  CPrintInfo job;
+  job.SetMaxPage(4);
+  {
+    PrintJobDialog dialog(job);
+    EXPECT_EQ(job.m_pPD->DoModal(), IDOK);
+  }
+  EXPECT_EQ(job.m_pPD->settings.copies, 3);
+}
+
 class Fields : public testing::Test {
  protected:
   Fields() { dialog_.Create(1); }
@@ -100,7 +117,6 @@ TEST_F(Fields, KeepTheLastTexts) {
 }
 
 TEST_F(Fields, AppendLinesWithoutMovingASelection) {
-  ListEditField field;
   XEdit text;
   ASSERT_TRUE(text.SubclassDlgItem(307, dialog_));
   text.SetText("one");
