@@ -95,19 +95,17 @@ struct LetterList : ListView {
     context.Fill(context.row);
     if (row >= count) return;
     context.SetTextColor(GetSysColor(chosen ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    const int scale = context.IsPrinting() ? print_column_scale_ : 100, gap = 4 * scale / 100;
+    const int scale = context.IsPrinting() ? print_column_scale_ : 100, gap = context.IsPrinting() ? margin : 4;
     for (int i = 0; i < bar.count(); i++) {
       RECT cell = context.row;
-      cell.left = bar.GetColumnLeft(i) * scale / 100 + std::max(margin, gap);
-      if (i + 1 < bar.count()) cell.right = bar.GetColumnLeft(i + 1) * scale / 100 - gap;
+      cell.left = bar.GetListLeft(i) * scale / 100 + gap;
+      if (i + 1 < bar.count()) cell.right = bar.GetListLeft(i + 1) * scale / 100 - gap;
       if (IsRectEmpty(cell)) continue;
       const unsigned side = bar.column(i).left_aligned ? unsigned{DT_LEFT} : unsigned{DT_RIGHT};
       context.DrawText(Cell(row, i), cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | side);
     }
   }
-  void OnPrintFontsReady(PaintContext&) override {
-    print_column_scale_ = 100 * page().printable.cx / 660;
-  }
+  void OnPrintFontsReady(PaintContext&) override { print_column_scale_ = 100 * page().printable.cx / 660; }
 
   // ---- The user
 

@@ -20,8 +20,10 @@ class TextView : public LScrollView {
   TextView() {
     layout_.SetText(
         "<h2>Welcome to the moor</h2>This text is <b>laid out</b> anew whenever the window changes its width. It knows "
-        "<i>italics</i>, <u>lines</u>, <tt>fixed pitch</tt> and <a href=\"http://www.example.com/\">links that are never "
-        "broken</a>.<ul><li>A list item that is long enough to go on in a second line, below its own text and not below "
+        "<i>italics</i>, <u>lines</u>, <tt>fixed pitch</tt> and <a href=\"http://www.example.com/\">links that are "
+        "never "
+        "broken</a>.<ul><li>A list item that is long enough to go on in a second line, below its own text and not "
+        "below "
         "the mark.<li>Another one</ul><ol><li>First, open the box.<li>Then read what is in it, and take your time with "
         "that, since there may be quite a lot of it.</ol><p align=center>In the middle<p align=right>And at the right");
   }
@@ -67,8 +69,9 @@ class Gallery : public CWinApp {
     const std::string first = m_arguments.empty() ? "list" : m_arguments[0];
     auto* document = new XMDIDocument;
     const bool text = first == "text";
-    CMultiDocTemplate kind(1, {nullptr, [] { return new XMDIChildWnd; },
-                               [=]() -> CView* { return text ? static_cast<CView*>(new TextView) : new testkit::LetterList; }});
+    CMultiDocTemplate kind(
+        1, {nullptr, [] { return new XMDIChildWnd; },
+            [=]() -> CView* { return text ? static_cast<CView*>(new TextView) : new testkit::LetterList; }});
     CFrameWnd* child = kind.CreateNewFrame(document);
     document->SetTitle(text ? "Welcome" : "In tray");
     kind.InitialUpdateFrame(child, document);

@@ -7,7 +7,8 @@
 namespace uikit {
 
 bool ColumnBar::Create(HWND frame, LScrollView& view, unsigned id) {
-  const int height = CreateHeaderFont(20);
+  const int frame_lines = has_buttons() ? 6 : 2;
+  const int height = CreateHeaderFont(20) + frame_lines;
   if (!LControlBar::Create(frame, height, id)) return false;
   capture_.SetOwner(m_hWnd);
   view.AttachHeaderBar(this);

@@ -152,10 +152,10 @@ void ColumnSet::DragTo(POINT point) {
 
 void ColumnSet::EndDrag(POINT point) {
   DragTo(point);
-  const RECT line = GetDragLine();
-  OnColumnsChanged(UnionRect(ChangedRange(GetViewRect()), line));
-  if (options_.scrolls && options_.buttons) InvalidateHeader(GetColumnRect(count() - 1));
+  const RECT line = GetDragLine(), changed = UnionRect(ChangedRange(GetViewRect()), line);
   for (Column& column : columns_) column.saved = column.left;
+  OnColumnsChanged(changed);
+  if (options_.scrolls && options_.buttons) InvalidateHeader(GetColumnRect(count() - 1));
   FinishDrag(line);
 }
 
@@ -180,9 +180,9 @@ RECT ColumnSet::ChangedRange(RECT rect) const {
     if (column.left == column.saved) continue;
     const bool before_stays = i == 0 || columns_[i - 1].left_aligned;
     from = std::min(from, before_stays ? std::min(column.left, column.saved) : columns_[i - 1].saved);
-    to = i == count() - 1     ? rect.right
+    to = i == count() - 1      ? rect.right
          : column.left_aligned ? std::min(rect.right, columns_[i + 1].saved)
-                              : std::min(rect.right, std::max(column.left, column.saved));
+                               : std::min(rect.right, std::max(column.left, column.saved));
   }
   rect.left = from;
   rect.right = to;
@@ -229,7 +229,8 @@ void ColumnSet::DrawColumn(HDC dc, int i) {
   }
   if (IsRectEmpty(rect)) return;
   DrawText(dc, GetCaption(i), &rect,
-           DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | (columns_[i].left_aligned ? unsigned{DT_LEFT} : unsigned{DT_RIGHT}));
+           DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS |
+               (columns_[i].left_aligned ? unsigned{DT_LEFT} : unsigned{DT_RIGHT}));
 }
 
 }  // namespace uikit

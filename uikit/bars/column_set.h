@@ -42,10 +42,13 @@ class ColumnSet {
   Column& column(int i) { return columns_[i]; }
   const Column& column(int i) const { return columns_[i]; }
   int GetColumnLeft(int i) const { return i < count() ? columns_[i].left : kHidden; }
-  RECT GetColumnRect(int i) const;  // count(): what lies left of the first one
+  // Where the list draws the column: while an edge is dragged, as before.
+  int GetListLeft(int i) const { return i < count() && dragging_ ? columns_[i].saved : GetColumnLeft(i); }
+  RECT GetColumnRect(int i) const;              // count(): what lies left of the first one
   virtual std::string GetCaption(int i) const;  // the text that GetCaptionId names
   int text_margin() const { return options_.text_margin; }
   bool scrolls() const { return options_.scrolls; }
+  bool has_buttons() const { return options_.buttons; }
 
   // The header's height.
   int CreateHeaderFont(int fallback);
@@ -65,9 +68,9 @@ class ColumnSet {
 
  protected:
   virtual void OnColumnClick(int) {}
-  virtual void OnColumnMoved(int, int) {}       // an edge during a drag: from, to
-  virtual void OnColumnsChanged(const RECT&) {}  // after a drag: what of the list looks different
-  virtual void DrawExtra(HDC) {}                 // above the columns
+  virtual void OnColumnMoved(int, int) {}           // an edge during a drag: from, to
+  virtual void OnColumnsChanged(const RECT&) {}     // after a drag: what of the list looks different
+  virtual void DrawExtra(HDC) {}                    // above the columns
   virtual int MapColumn(int i) const { return i; }  // which one looks pressed
   virtual unsigned GetCaptionId(int i) const = 0;
 
@@ -76,7 +79,7 @@ class ColumnSet {
   virtual void InvalidateHeader(const RECT& rect) = 0;
   virtual RECT GetViewRect() const = 0;
   virtual RECT GetHeaderRect() const = 0;
-  virtual int GetFullWidth() const;  // where the last button ends at least
+  virtual int GetFullWidth() const;                                // where the last button ends at least
   virtual RECT ToBarRect(const RECT& rect) const { return rect; }  // where it is drawn
   virtual void HoldMouse(bool hold) = 0;
   virtual void ShowSizeCursor(bool size) = 0;

@@ -16,8 +16,12 @@ struct HeldPoint {
   int edges = 0;
 };
 constexpr HeldPoint HoldWithin(const RECT& bounds, POINT point) {
-  const int edges = (point.y <= bounds.top ? kAtTop : point.y >= bounds.bottom - 1 ? kAtBottom : 0) |
-                    (point.x <= bounds.left ? kAtLeft : point.x >= bounds.right - 1 ? kAtRight : 0);
+  const int edges = (point.y <= bounds.top          ? kAtTop
+                     : point.y >= bounds.bottom - 1 ? kAtBottom
+                                                    : 0) |
+                    (point.x <= bounds.left        ? kAtLeft
+                     : point.x >= bounds.right - 1 ? kAtRight
+                                                   : 0);
   return {{std::max(std::min(point.x, bounds.right - 1), bounds.left),
            std::max(std::min(point.y, bounds.bottom - 1), bounds.top)},
           edges};

@@ -26,6 +26,22 @@ const DocUnits& LControlBar::units() const {
   return view_ ? view_->units() : dots;
 }
 
+// The view's border makes it begin a little further right than the bar.
+POINT LControlBar::Corner() const {
+  const int border = view_ && view_->m_hWnd ? MapWindowPoint(view_->m_hWnd, m_hWnd, {0, 0}).x : 0;
+  return {origin_.x - border, origin_.y};
+}
+
+POINT LControlBar::BarToDoc(POINT point) const {
+  const POINT corner = Corner();
+  return units().ToDoc(POINT{point.x + corner.x, point.y + corner.y});
+}
+
+RECT LControlBar::BarToDoc(const RECT& rect) const {
+  const POINT corner = Corner();
+  return units().ToDoc(OffsetRect(rect, corner.x, corner.y));
+}
+
 bool LControlBar::Create(HWND parent, int height, unsigned id, DWORD style) {
   if (!CControlBar::Create({.style = style | WS_CLIPSIBLINGS, .parent = parent, .id = id})) return false;
   SetBarStyle((style & CBRS_ALL) | CBRS_BORDER_3D);
@@ -47,7 +63,7 @@ void LControlBar::DoPaint(HDC dc) {
 }
 
 DrawContext LControlBar::GetDrawContext(HDC dc) const {
-  return dc ? DrawContext(dc, units(), origin_) : DrawContext(m_hWnd, units(), origin_);
+  return dc ? DrawContext(dc, units(), Corner()) : DrawContext(m_hWnd, units(), Corner());
 }
 
 void LControlBar::Show() {

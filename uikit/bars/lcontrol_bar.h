@@ -26,12 +26,12 @@ class LControlBar : public CControlBar {
   // `follows`: the view is there already.
   void ScrollToDoc(POINT point, bool follows);
   void ScrollToDevice(POINT dots, bool follows);
-  POINT GetOriginDoc() const { return units().ToDoc(origin_); }
-  RECT GetInsideRectDoc() const;  // without the borders
+  POINT GetOriginDoc() const { return units().ToDoc(origin_); }  // the view's place that the bar shows
+  RECT GetInsideRectDoc() const;                                 // without the borders
 
-  POINT BarToDoc(POINT point) const { return units().ToDoc(POINT{point.x + origin_.x, point.y + origin_.y}); }
-  RECT BarToDoc(const RECT& rect) const { return units().ToDoc(OffsetRect(rect, origin_.x, origin_.y)); }
-  RECT DocToBar(const RECT& rect) const { return ClampedOffset(units().ToDevice(rect), Negative(origin_)); }
+  POINT BarToDoc(POINT point) const;
+  RECT BarToDoc(const RECT& rect) const;
+  RECT DocToBar(const RECT& rect) const { return ClampedOffset(units().ToDevice(rect), Negative(Corner())); }
   DrawContext GetDrawContext(HDC dc = nullptr) const;  // none: on the window, for as long as the context lives
 
   SIZE CalcFixedLayout(bool stretch, bool horizontal) override;
@@ -49,6 +49,7 @@ class LControlBar : public CControlBar {
 
  private:
   const DocUnits& units() const;
+  POINT Corner() const;  // the point of the document, in dots, that lies in the bar's corner
   void OnMouseMove(UINT flags, POINT at) { OnBarMouseMove(flags, BarToDoc(at)); }
   void OnLButtonDblClk(UINT flags, POINT at) { OnBarLButtonDblClk(flags, BarToDoc(at)); }
   void OnLButtonDown(UINT flags, POINT at) { OnBarLButtonDown(flags, BarToDoc(at)); }

@@ -38,8 +38,6 @@ RECT DocUnits::ToDevice(const RECT& r) const {
   return {XToDevice(r.left), YToDevice(r.top), XToDevice(r.right), YToDevice(r.bottom)};
 }
 
-RECT DocUnits::ToDoc(const RECT& r) const {
-  return {XToDoc(r.left), YToDoc(r.top), XToDoc(r.right), YToDoc(r.bottom)};
-}
+RECT DocUnits::ToDoc(const RECT& r) const { return {XToDoc(r.left), YToDoc(r.top), XToDoc(r.right), YToDoc(r.bottom)}; }
 
 }  // namespace uikit

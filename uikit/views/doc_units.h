@@ -52,9 +52,7 @@ class DocUnits {
 
 // What drawing calls take; what lies further out is nowhere to be seen.
 constexpr int kFarthestDot = 32767;
-constexpr int ClampDot(std::int64_t dot) {
-  return int(std::clamp<std::int64_t>(dot, -kFarthestDot - 1, kFarthestDot));
-}
+constexpr int ClampDot(std::int64_t dot) { return int(std::clamp<std::int64_t>(dot, -kFarthestDot - 1, kFarthestDot)); }
 constexpr POINT ClampedOffset(POINT p, POINT by) {
   return {ClampDot(std::int64_t{p.x} + by.x), ClampDot(std::int64_t{p.y} + by.y)};
 }

@@ -80,7 +80,8 @@ bool LScrollView::FitBars(bool scroll) {
   const SIZE bars{GetSystemMetrics(SM_CXVSCROLL), GetSystemMetrics(SM_CYHSCROLL)};
   const RECT client = GetClientRect();
   const DWORD style = GetStyle();
-  const SIZE whole{client.right + (style & WS_VSCROLL ? bars.cx : 0), client.bottom + (style & WS_HSCROLL ? bars.cy : 0)};
+  const SIZE whole{client.right + (style & WS_VSCROLL ? bars.cx : 0),
+                   client.bottom + (style & WS_HSCROLL ? bars.cy : 0)};
   if (whole.cx <= bars.cx || whole.cy <= bars.cy) {
     if (!IsRectEmpty(client)) ShowScrollBar(m_hWnd, SB_BOTH, false);
     return false;
@@ -126,7 +127,8 @@ void LScrollView::OnScroll(UINT code, UINT position, HWND) {
 bool LScrollView::ScrollBy(SIZE dots, bool scroll) {
   const DWORD style = GetStyle();
   const auto moved = [](const ScrollAxis& axis, int by, bool takes_part) {
-    return takes_part ? int(std::clamp<std::int64_t>(std::int64_t{axis.position} + by, 0, axis.maximum)) : axis.position;
+    return takes_part ? int(std::clamp<std::int64_t>(std::int64_t{axis.position} + by, 0, axis.maximum))
+                      : axis.position;
   };
   const POINT to{moved(x_, dots.cx, style & WS_HSCROLL), moved(y_, dots.cy, style & WS_VSCROLL)};
   if (to == GetDevicePosition()) return false;
@@ -141,7 +143,8 @@ void LScrollView::ScrollToDevicePos(POINT to, bool free) {
   y_.position = to.y;
   if (!m_hWnd) return;
   if (move.x) SetScrollPos(m_hWnd, SB_HORZ, x_.BarPosition(AdjustBarPos(std::min(to.x, x_.maximum), x_.maximum, true)));
-  if (move.y) SetScrollPos(m_hWnd, SB_VERT, y_.BarPosition(AdjustBarPos(std::min(to.y, y_.maximum), y_.maximum, false)));
+  if (move.y)
+    SetScrollPos(m_hWnd, SB_VERT, y_.BarPosition(AdjustBarPos(std::min(to.y, y_.maximum), y_.maximum, false)));
   if (!free && header_bar_) header_bar_->FollowView();
   if (!move.x && !move.y) return;
   ScrollWindow(m_hWnd, move.x, move.y);

@@ -76,7 +76,7 @@ class LScrollView : public XMDIView, public ScrollSurface {
  protected:
   virtual void OnViewFontChanged() {}
   virtual void OnScrolled() {}
-  virtual void OnViewSized(UINT, SIZE) {}  // SIZE_..., in the document's units
+  virtual void OnViewSized(UINT, SIZE) {}                                 // SIZE_..., in the document's units
   virtual int AdjustBarPos(int position, int, bool) { return position; }  // maximum, level bar
 
   virtual void DrawContent(PaintContext& context) = 0;

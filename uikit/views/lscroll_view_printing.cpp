@@ -68,7 +68,6 @@ void LScrollView::OnBeginPrinting(HDC dc, CPrintInfo* info) {
   page_.header = *context.GetTextMetrics();
   context.SelectObject(page_.body_font);
   page_.body = *context.GetTextMetrics();
-  OnPrintFontsReady(context);
 
   print_time_ = CurrentTime().FormatRfc822();
   const SIZE per_inch = context.GetUnitsPerInch();
@@ -82,6 +81,7 @@ void LScrollView::OnBeginPrinting(HDC dc, CPrintInfo* info) {
   page_.header_block = GetHeaderLineCount() * page_.header_line;
   page_.footer_block = GetFooterLineCount() * page_.header_line;
   page_.lines = std::max((page_.printable.cy - page_.header_block - page_.footer_block) / page_.body_line, 0);
+  OnPrintFontsReady(context);
 
   info->SetMaxPage(GetPageCount());
   if (info->m_bPreview) info->m_nCurPage = std::max(GetPreviewStartPage(), 1);

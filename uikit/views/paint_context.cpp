@@ -6,8 +6,7 @@ namespace uikit {
 
 constexpr COLORREF kBlack = RGB(0, 0, 0), kWhite = RGB(255, 255, 255);
 
-PaintContext::PaintContext(DrawContext context)
-    : DrawContext(std::move(context)), text_color_(GetTextColor(dc())) {
+PaintContext::PaintContext(DrawContext context) : DrawContext(std::move(context)), text_color_(GetTextColor(dc())) {
   SetBkMode(dc(), TRANSPARENT);
 }
 
@@ -19,13 +18,9 @@ PaintContext::~PaintContext() {
   if (brush_) DeleteObject(brush_);
 }
 
-COLORREF PaintContext::TextColourFor(COLORREF color) const {
-  return !IsPrinting() ? color : inverse ? kWhite : kBlack;
-}
+COLORREF PaintContext::TextColourFor(COLORREF color) const { return !IsPrinting() ? color : inverse ? kWhite : kBlack; }
 
-COLORREF PaintContext::FillColourFor(COLORREF color) const {
-  return !IsPrinting() ? color : inverse ? kBlack : kWhite;
-}
+COLORREF PaintContext::FillColourFor(COLORREF color) const { return !IsPrinting() ? color : inverse ? kBlack : kWhite; }
 
 void PaintContext::SetTextColor(COLORREF color) {
   color = TextColourFor(color);

@@ -12,7 +12,7 @@ namespace uikit {
 struct ScrollAxis {
   static constexpr int kBarRange = 16384;
 
-  int total = 0;        // the document's length
+  int total = 0;           // the document's length
   int page = 0, line = 0;  // 0: by the length
   int position = 0, maximum = 0;
 

@@ -32,7 +32,7 @@ class ScrollLayout {
   virtual ~ScrollLayout() = default;
   ScrollLayout(const ScrollLayout&) = delete;
 
-  void Attach();  // measures, and begins at the top
+  void Attach();     // measures, and begins at the top
   void Remeasure();  // after a new font
 
   void Reset(int rows);  // other rows, from the top
@@ -41,7 +41,7 @@ class ScrollLayout {
   void SetRowCountAndTarget(POINT target, int rows, bool keep);
   void SetViewSize(SIZE size);
   void SetViewSizeForRows(SIZE size);  // the width follows the widest row
-  bool NoteWidth(int width);  // of a row that was drawn; true: refresh, since there is more to scroll
+  bool NoteWidth(int width);           // of a row that was drawn; true: refresh, since there is more to scroll
 
   void InvalidateRows(int first, int count);
   void InvalidateFromRow(int first);

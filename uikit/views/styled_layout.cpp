@@ -93,8 +93,8 @@ int StyledLayout::Finish() {
 // ---- Fonts and indents
 
 LayoutFont* StyledLayout::GetFont(HDC dc, const TextFormat& format) {
-  constexpr std::uint32_t kLooks = TextFormat::kBold | TextFormat::kItalic | TextFormat::kFixedPitch |
-                                   TextFormat::kUnderline;
+  constexpr std::uint32_t kLooks =
+      TextFormat::kBold | TextFormat::kItalic | TextFormat::kFixedPitch | TextFormat::kUnderline;
   const auto kind = format.kind();
   std::uint32_t flags = format.flags & kLooks;
   if (kind == TextFormat::kLink || kind == TextFormat::kImageLink) flags |= TextFormat::kUnderline;

@@ -5,7 +5,8 @@
 //   layout.LayoutUpTo(dc, font, width);
 //   for (const LayoutLine& line : layout.lines()) { SelectObject(dc, line.font->font); TextOut(dc, line.x, ...) }
 //
-// The text is read as HTML; or the caller feeds runs of its own, one after another (Begin, LayoutOne, AddBreak, Finish).
+// The text is read as HTML; or the caller feeds runs of its own, one after another (Begin, LayoutOne, AddBreak,
+// Finish).
 #pragma once
 
 #include <deque>
@@ -51,7 +52,7 @@ class StyledLayout {
 
   // Run by run.
   void Begin(HDC dc, HFONT font, bool single_font, int top, int width);
-  int Finish();  // where the last line ends
+  int Finish();                                    // where the last line ends
   int AddBreak(HDC dc, const TextFormat& format);  // how much it takes
   const LayoutLine* LayoutOne(HDC dc, const TextFormat& format, std::string_view text, bool marker, bool trim_marker);
 
