@@ -12,10 +12,13 @@
 #include "platform/window/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
+#include "uikit/dialogs/fault_dialog.h"
+#include "uikit/dialogs/list_edit_field.h"
 #include "uikit/dialogs/progress_box.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/dialogs/xedit.h"
+#include "uikit/draw/draw_image.h"
 
 namespace {
 
@@ -72,6 +75,38 @@ class Fields : public XModalDialog {
   XCheckBox show_{*this, 310, 1};
 };
 
+// ---- Lists that are edited in place
+
+const DialogTable kPeople{
+    101,
+    "Recipients",
+    layout::Row{layout::Label{310, "&To:"}, layout::Edit{301}.Width(44)},
+    layout::Row{layout::Label{311, "&Addresses:"}, layout::Edit{302}.Lines(6)},
+    layout::Buttons{IDOK, IDCANCEL},
+};
+
+class People : public XModalDialog {
+ public:
+  explicit People(HWND owner) : XModalDialog(101, owner) {}
+
+ protected:
+  bool OnInitDialog() override {
+    const bool result = XModalDialog::OnInitDialog();
+    to_.Create(m_hWnd, 301, {.drop_down = true, .label = 310});
+    for (const char* address : {"ann@example.com", "birds@lists.example.com", "warden@example.org"})
+      to_.AddEntry(address);
+    to_.SelectEntry(0);
+    known_.Create(m_hWnd, 302, {.sorted = true, .second_column = 70, .label = 311});
+    known_.AddEntry("ann@example.com", "Ann Fletcher");
+    known_.AddEntry("warden@example.org", "The warden");
+    known_.SelectEntry(1);
+    return result;
+  }
+
+ private:
+  ListEditField to_, known_;
+};
+
 // ---- What can be shown
 
 void ShowLongAlert(HWND frame) {
@@ -100,12 +135,36 @@ void Work(HWND frame, bool progress) {
   for (int i = 0; i < 300 && !(progress ? box.Step() : box.IsCancelled()); i++) Sleep(100);
 }
 
+void ShowGlyphs(HWND frame) {
+  const HDC dc = GetDC(frame);
+  FillSolidRect(dc, GetClientRect(frame), GetSysColor(COLOR_WINDOW));
+  SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
+  int count = 0;
+  for (unsigned id = 0; id < 8000; id++) {
+    const DrawImage glyph(id);
+    if (!glyph) continue;
+    const int x = 10 + count % 12 * 64, y = 10 + count / 12 * 44;
+    glyph.Draw(dc, x, y);
+    glyph.Draw(dc, x + 30, y, true);
+    TextOut(dc, x, y + 18, std::to_string(id));
+    count++;
+  }
+  DrawImage(8000).DrawInRect(dc, GetClientRect(frame), kAlignRight | kAlignBottom);
+  ReleaseDC(frame, dc);
+}
+
 const std::map<std::string, std::function<void(HWND)>> kShows{
     {"alert", [](HWND frame) { AlertAsk(frame, "Delete", "Do you really want to delete the 12 selected messages?"); }},
     {"alert-long", ShowLongAlert},
     {"alert-choice", ShowChoice},
+    {"fault",
+     [](HWND) {
+       AskForFaultComments("protection fault at 0004:0012AB34 of larkmoor", "/home/ann/larkmoor/fault.txt");
+     }},
     {"fields", [](HWND frame) { Fields(frame).DoModal(); }},
     {"busy", [](HWND frame) { Work(frame, false); }},
+    {"glyphs", ShowGlyphs},
+    {"list-fields", [](HWND frame) { People(frame).DoModal(); }},
     {"progress", [](HWND frame) { Work(frame, true); }},
 };
 

@@ -48,6 +48,7 @@ class UserRights {
   void SignOn(std::uint16_t user, std::uint32_t rights);
   void SetAdministrator(bool administrator) { rights_ = administrator ? DefaultRights(1) : 0; }
 
+  std::uint16_t user() const { return user_; }
   std::uint32_t rights() const { return rights_; }
   bool Has(std::uint32_t asked) const { return HasRight(asked, rights_, user_, tables_); }
   // Tells the user, under that title, which right is missing.

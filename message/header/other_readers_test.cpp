@@ -2,13 +2,13 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 
 #include "core/base/text.h"
 #include "message/header/header_fields.h"
+#include "testkit/ask_python.h"
 
 namespace message {
 namespace {
@@ -24,20 +24,8 @@ Lines SplitLines(std::istream& text) {
   return lines;
 }
 
-// What the script prints about the messages in those files.
-Lines AskPython(const std::string& script, const std::vector<std::filesystem::path>& messages) {
-  std::string command = "/usr/bin/python3 -c '" + script + "'";
-  for (const auto& message : messages) command += " " + message.string();
-  std::string output;
-  FILE* pipe = popen(command.c_str(), "r");
-  for (int c; (c = std::getc(pipe)) != EOF;) output += char(c);
-  EXPECT_EQ(pclose(pipe), 0);
-  std::istringstream text(output);
-  return SplitLines(text);
-}
-
 TEST(OtherReaders, AgreeOnWhatOthersWrote) {
-  const std::filesystem::path samples = "/usr/lib/python3.11/test/test_email/data";
+  const std::vector<std::filesystem::path> paths = SampleMessages();
   const std::string script = R"(
 import email, email.utils, sys
 def show(name, value):
@@ -52,11 +40,6 @@ for path in sys.argv[1:]:
   if m.get_boundary(): show("boundary", m.get_boundary())
   if m.get("Message-ID"): show("id", m["Message-ID"].strip())
 )";
-  ASSERT_TRUE(std::filesystem::exists(samples)) << "package libpython3.11-testsuite";
-  std::vector<std::filesystem::path> paths;
-  for (const auto& entry : std::filesystem::directory_iterator(samples))
-    if (entry.path().extension() == ".txt") paths.push_back(entry.path());
-  EXPECT_GT(paths.size(), 40u);
 
   Lines ours;
   auto show = [&](const std::string& name, const std::string& value) { ours.push_back(name + " " + value); };
@@ -73,7 +56,8 @@ for path in sys.argv[1:]:
     if (const std::string* boundary = FindParameter(content.type_parameters, "boundary")) show("boundary", *boundary);
     if (!header.message_id.empty()) show("id", header.message_id);
   }
-  EXPECT_EQ(ours, AskPython(script, paths));
+  std::istringstream theirs(AskPython(script, paths));
+  EXPECT_EQ(ours, SplitLines(theirs));
 }
 
 TEST(OtherReaders, UnderstandWhatWeWrite) {
@@ -119,7 +103,8 @@ show(m["Content-Disposition"].params["title"])
   for (const Mailbox& person : people) expected.insert(expected.end(), {person.name, person.address});
   expected.insert(expected.end(), {fields.subject, std::to_string(fields.parsed.date.Seconds()), "_=a/b?c d",
                                    "caf\xE9 (1).txt", "caf\xE9 50% 'x'; \"y\".txt", "a \"b\" \\c"});
-  EXPECT_EQ(AskPython(script, {path}), expected);
+  std::istringstream theirs(AskPython(script, {path}));
+  EXPECT_EQ(SplitLines(theirs), expected);
   std::filesystem::remove(path);
 }
 

@@ -218,12 +218,12 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
   std::unique_lock lock(mutex_);
   for (;;) {
     ServeSent(lock);
+    const std::uint64_t seen = changes_;  // what comes while the lock is open isn't slept over
     if (done) {
       lock.unlock();
       if ((*done)()) return false;
       lock.lock();
     }
-    std::uint64_t seen = changes_;
     bool found = TakePosted(out, filter, remove);
     if (!found && quit_) {
       *out = {0, WM_QUIT, WPARAM(exit_code_), 0, GetTickCount(), current.pt};

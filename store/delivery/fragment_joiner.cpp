@@ -21,16 +21,19 @@ bool FragmentJoiner::Join(std::uint32_t set) {
 std::optional<std::uint32_t> FragmentJoiner::JoinOne(std::uint32_t set_number) {
   using Files = std::initializer_list<IndexedFile*>;
   MailBase& mail = spool_.base();
+  auto collect = [&] { return mail.CollectFragmentSet(set_number, true, false, false); };
+  std::optional<MailBase::FragmentSet> set = collect();
+  if (!set) return std::nullopt;
+  if (set->messages.empty()) return 0;  // as after most fragments: nothing is locked for it
+
   std::optional<FileTransaction> transaction;
   if (news_base_)
     transaction.emplace(Files{&mail, news_base_, &spool_});
   else
     transaction.emplace(Files{&mail, &spool_});
-  std::optional<MailBase::FragmentSet> set =
-      *transaction ? mail.CollectFragmentSet(set_number, true, false, false) : std::nullopt;
+  set = *transaction ? collect() : std::nullopt;
   if (!set) return std::nullopt;
   if (set->messages.empty()) return 0;
-
   std::optional<WholeMessage> whole = JoinTexts(spool_, {set->messages, set->earliest, set->latest}, domain_);
   if (!whole) return std::nullopt;
   if (whole->header.empty()) return 0;
@@ -39,6 +42,7 @@ std::optional<std::uint32_t> FragmentJoiner::JoinOne(std::uint32_t set_number) {
   std::optional<MailFiling> filing = deliver_(header, whole->header);
   if (!filing) return std::nullopt;
   if (filing->copies.empty()) return 0;
+  filing->header = &header;
   filing->text = {.header = whole->header, .has_empty_line = true, .body = &whole->body};
   filing->counted_by_subject = MailFiling::Counting::kNever;  // it still has the subject of a fragment
   std::optional<MailSpool::Added> added = spool_.AddMessage(*filing);

@@ -52,9 +52,9 @@ class FragmentJoinerTest : public MailSpoolFixture {
 
   int hour = 0, delivered = 0;
   bool fail = false, joined = false;
-  FragmentJoiner joiner{spool, nullptr, "home.local", [this](const MessageHeader& header, const Texts&) {
+  FragmentJoiner joiner{spool, nullptr, "home.local", [this](const MessageHeader&, const Texts&) {
                           ++delivered;
-                          MailFiling filing{.header = &header};
+                          MailFiling filing;
                           filing.copies.push_back({.address = {"", "ben@example.com"}});
                           return fail ? std::nullopt : std::optional(filing);
                         }};

@@ -12,10 +12,9 @@
 #include <vector>
 
 #include "store/records/record_file.h"
+#include "store/records/seat_numbers.h"
 
 namespace store {
-
-constexpr std::uint16_t kEveryone = 0xFFFF, kNewsOwner = 0xFFFE;
 
 struct Tag {
   std::uint32_t id = 0;

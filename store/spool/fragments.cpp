@@ -6,7 +6,7 @@
 #include "message/header/header_lines.h"
 #include "message/header/header_writer.h"
 #include "message/header/merge_headers.h"
-#include "message/header/message_header.h"
+#include "store/records/item_record.h"
 
 namespace store {
 
@@ -45,6 +45,11 @@ Lines ReceivedLines(const MessageHeader& first, const std::string& domain) {
 }
 
 }  // namespace
+
+std::uint16_t FragmentPlace(std::uint32_t number, std::uint32_t total) {
+  if (number > ItemRecord::kFragmentNumber) return 0;
+  return static_cast<std::uint16_t>(number == total && number > 0 ? number | ItemRecord::kLastFragment : number);
+}
 
 std::optional<WholeMessage> JoinTexts(SpoolFile& spool, const FragmentTexts& fragments, const std::string& domain) {
   WholeMessage whole;

@@ -1,9 +1,17 @@
-// Puts the texts of a message together that came in fragments.
+// Messages that came in fragments: their places, and how their texts are put together.
 #pragma once
 
+#include "message/header/message_header.h"
 #include "store/spool/spool_file.h"
 
 namespace store {
+
+// The place of a fragment as records keep it: its number, and whether it is the last. 0 for one that has no place.
+std::uint16_t FragmentPlace(std::uint32_t number, std::uint32_t total);
+// That of the type message/partial.
+inline std::uint16_t PartialPlace(const MessageHeader& header) {
+  return header.partial_id.empty() ? std::uint16_t{} : FragmentPlace(header.partial_number, header.partial_total);
+}
 
 struct FragmentTexts {
   std::vector<std::uint32_t> messages;     // in their order, from the first fragment on

@@ -4,6 +4,7 @@
 #include "core/kit/message_id.h"
 #include "core/records/file_transaction.h"
 #include "message/header/part_counter.h"
+#include "store/spool/fragments.h"
 
 namespace store {
 
@@ -32,20 +33,17 @@ std::int8_t HalfHours(int zone) { return static_cast<std::int8_t>(ZoneOffsetToHa
 // What a fragment says of its place.
 struct Fragment {
   std::string set;  // the text that all of them name, like a Message-ID; "" for a message that is whole
-  std::uint16_t number = 0;
+  std::uint16_t place = 0;
 };
 
 Fragment FragmentOf(const MessageHeader& header, bool counted_by_subject) {
-  auto number = [](std::uint16_t number, std::uint16_t total) {
-    return static_cast<std::uint16_t>(number == total ? number | ItemRecord::kLastFragment : number);
-  };
   if (!header.partial_id.empty()) {
-    if (header.partial_number == 0 || header.partial_number > ItemRecord::kFragmentNumber) return {};
-    return {header.partial_id, number(header.partial_number, header.partial_total)};
+    std::uint16_t place = PartialPlace(header);
+    return place ? Fragment{header.partial_id, place} : Fragment();
   }
   std::optional<PartCounter> counter = counted_by_subject ? ParsePartCounter(header.subject) : std::nullopt;
   if (!counter) return {};
-  return {"<\"" + counter->key + "\">", number(counter->number, counter->total)};
+  return {"<\"" + counter->key + "\">", FragmentPlace(counter->number, counter->total)};
 }
 
 }  // namespace
@@ -112,12 +110,12 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   std::optional<std::uint32_t> own_id = refer(header.message_id), answered = refer(header.in_reply_to),
                                set = refer(fragment.set);
   if (!own_id || !answered || !set) return std::nullopt;
-  for (std::uint32_t related : {*own_id, *set})
-    if (related && !mail.AddRelationKey(related, message->number)) return std::nullopt;
+  if (*own_id && !mail.AddRelationKey(*own_id, message->number)) return std::nullopt;
+  if (*set && *set != *own_id && !mail.AddRelationKey(*set, message->number)) return std::nullopt;
   item.id_reference() = *own_id;
   item.reply_reference() = *answered;
   item.set() = *set;
-  item.fragment() = fragment.number;
+  item.fragment() = fragment.place;
 
   if (const Mailbox& author = header.Author(); author != Mailbox()) {
     std::optional<std::uint32_t> sender = mail.InternSender({author.name, author.address}, copies);
@@ -192,9 +190,7 @@ bool MailSpool::WriteMessageTexts(const std::vector<std::string>& items, const M
 
   FileTransaction transaction({&base(), this});
   if (!transaction || !CountMessage()) return false;
-  bool only_copy = text.stored_copy && text.first_line.empty() && text.header.empty() && !text.has_empty_line &&
-                   !text.body && text.last_lines.empty();
-  if (!only_copy) {
+  if (text.HasFirstText() || !text.stored_copy) {
     common.text_kind() = TextKind::kWhole;
     if (!WriteText(common.message(), TextKind::kWhole, header, text)) return false;
   }

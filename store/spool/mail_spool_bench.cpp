@@ -40,7 +40,9 @@ struct Household {
            "In-Reply-To: <" + std::to_string(last / 2) + "@example.com>"},
           Body(last));
       mail.filing.copies = {{.box = 1, .state = ItemState::kInTray, .address = {"", "ann@example.com"}, .tags = {1}}};
-      if (!store.spool.AddMessage(mail.filing)) std::abort();
+      std::optional<MailSpool::Added> added = store.spool.AddMessage(mail.filing);
+      if (!added) std::abort();
+      messages.push_back(added->message);
     }
     if (!transaction.Commit()) std::abort();
   }
@@ -48,6 +50,7 @@ struct Household {
   TestFolder folder;
   MailStore store;
   unsigned last = 0;
+  std::vector<std::uint32_t> messages;
 };
 
 void BM_StoreMessages(benchmark::State& state) {
@@ -61,10 +64,11 @@ BENCHMARK(BM_StoreMessages)->ArgName("a_commit")->Arg(1)->Arg(50)->Unit(benchmar
 void BM_ReadMessage(benchmark::State& state) {
   Household household;
   for (int i = 0; i < 100; ++i) household.Add(50);
-  std::uint32_t number = 0;
+  std::size_t place = 0;
   for (auto _ : state) {
-    std::optional<StoredText> text = household.store.spool.ReadMessage(1 + (number += 7) % household.last);
-    if (!text) std::abort();
+    std::optional<StoredText> text =
+        household.store.spool.ReadMessage(household.messages[(place += 7) % household.messages.size()]);
+    if (!text || !text->found) std::abort();
     benchmark::DoNotOptimize(text->lines);
   }
 }

@@ -14,7 +14,10 @@ class MailSpoolFixture : public testing::Test {
     KitNewInstallation();
     ASSERT_TRUE(store.Create(folder));
   }
-  void ExpectSound() { EXPECT_EQ(base.Check(), std::vector<std::string>()); }
+  void ExpectSound() {
+    EXPECT_EQ(base.Check(), std::vector<std::string>());
+    EXPECT_EQ(spool.Check(), std::vector<std::string>());
+  }
   ItemRecord Item(std::uint32_t message, std::uint16_t recipient = 1) {
     EXPECT_EQ(base.FindItem(message, recipient, record_), Found::kFound);
     return ItemRecord(record_.bytes);

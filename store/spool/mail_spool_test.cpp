@@ -164,6 +164,7 @@ TEST_F(MailSpoolTest, NoticesDamage) {
     ++damaged[place];
     ASSERT_TRUE(spool.WriteRecordAt(key.record(), damaged));
     EXPECT_FALSE(spool.ReadMessage(message)) << place;
+    EXPECT_FALSE(spool.Check().empty());
   }
   ASSERT_TRUE(spool.WriteRecordAt(key.record(), bytes));
   EXPECT_EQ(Read(message).back(), Noise(60000));
@@ -218,6 +219,7 @@ TEST_F(MailSpoolTest, ACrashLeavesAMessageWholeOrNotThere) {
     MailStore found;
     ASSERT_TRUE(found.Open(folder)) << "after change " << n;
     ASSERT_EQ(found.base.Check(), Texts()) << "after change " << n;
+    ASSERT_EQ(found.spool.Check(), Texts()) << "after change " << n;
     std::uint32_t message = found.base.FindByMessageId("<new@example.com>")->number;
     ++(message ? whole : missing);
     ASSERT_EQ(found.spool.CountMessages(), message ? 2u : 1u);

@@ -18,6 +18,10 @@ struct MessageText {
   const ChunkList* body = nullptr;
   std::span<const std::string> last_lines;
   const ChunkList* stored_copy = nullptr;  // a second text: what the writer window keeps until the message is sent
+
+  bool HasFirstText() const {
+    return !first_line.empty() || !header.empty() || has_empty_line || body || !last_lines.empty();
+  }
 };
 
 }  // namespace store

@@ -1,5 +1,6 @@
 #include "store/spool/spool_file.h"
 
+#include "core/base/format.h"
 #include "core/kit/compressor.h"
 #include "core/records/file_transaction.h"
 
@@ -108,8 +109,8 @@ bool SpoolFile::CountMessage() {
 bool SpoolFile::UncountMessage() {
   FileWriteLock lock(*this);
   if (!lock) return false;
-  auto count = StoreHeader(own_fields()).counter(kMessageCount);
-  if (count > 0) --count;
+  StoreHeader header(own_fields());
+  if (header.counter(kMessageCount) > 0) --header.counter(kMessageCount);
   return lock.End();
 }
 
@@ -144,6 +145,33 @@ bool SpoolFile::WriteText(std::uint32_t message, TextKind kind, std::string head
     if (!record || !base_->AddTextEntry(TextKey(message, kind, static_cast<std::uint16_t>(i), *record))) return false;
   }
   return transaction.Commit();
+}
+
+std::optional<std::string> SpoolFile::ReadHeader(std::uint32_t message) {
+  FileReadLock base_lock(*base_);
+  FileReadLock lock(*this);
+  TextKey key;
+  Found found = base_lock && lock ? base_->FindMessageText(message, false, key) : Found::kFailed;
+  if (found == Found::kNone) return "";
+  std::string bytes(SpoolBlock::kLongest, '\0');
+  if (found == Found::kFailed || !ReadRecordAt(key.record(), bytes)) return std::nullopt;
+  return bytes.substr(0, SpoolBlock(bytes).header_length());
+}
+
+bool SpoolFile::ChangeHeader(std::uint32_t message, const std::function<void(std::span<char>)>& change) {
+  FileTransaction transaction({base_, this});
+  TextKey key;
+  Found found = transaction ? base_->FindMessageText(message, false, key) : Found::kFailed;
+  const TextKind kind = key.kind();
+  std::string bytes(SpoolBlock::kLongest, '\0');
+  for (; found == Found::kFound && key.kind() == kind; found = base_->NextMessageText(key)) {
+    std::optional<std::uint16_t> length = ReadRecordAt(key.record(), bytes);
+    if (!length) return false;
+    std::span<char> block = std::span(bytes).first(*length);
+    change(block.first(std::min<std::size_t>(SpoolBlock(block).header_length(), *length)));
+    if (!WriteRecordAt(key.record(), block)) return false;
+  }
+  return found != Found::kFailed && transaction.Commit();
 }
 
 std::optional<StoredText> SpoolFile::ReadMessage(std::uint32_t message, bool prefer_stored_copy) {
@@ -189,6 +217,26 @@ Found SpoolFile::ReadBlocks(std::uint32_t message, bool prefer_stored_copy, std:
     texts.push_back(std::move(text));
   }
   return found == Found::kNone && !texts.empty() ? Found::kFound : found;
+}
+
+std::vector<std::string> SpoolFile::Check() {
+  std::vector<std::string> problems;
+  FileReadLock base_lock(*base_);
+  FileReadLock lock(*this);
+  if (!base_lock || !lock) return {"no lock"};
+  std::uint32_t count = 0;
+  TextKey key;
+  Found found = key.Seek(*base_, kTextIndex);
+  for (; found == Found::kFound; found = key.Seek(*base_, kTextIndex)) {
+    const std::uint32_t message = key.message();
+    for (bool stored_copy : {false, true})
+      if (!ReadMessage(message, stored_copy)) problems.push_back(FormatStr("damaged text of message %1!lu!", message));
+    ++count;
+    key = TextKey(message + 1);
+  }
+  if (found == Found::kFailed) problems.push_back("unreadable keys of texts");
+  if (count != CountMessages()) problems.push_back(FormatStr("wrong count instead of %1!lu!", count));
+  return problems;
 }
 
 }  // namespace store

@@ -57,6 +57,12 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   // when it is preferred.
   [[nodiscard]] std::optional<StoredText> ReadMessage(std::uint32_t message, bool prefer_stored_copy = false);
 
+  // Only the header of its first text; "" when there is none.
+  [[nodiscard]] std::optional<std::string> ReadHeader(std::uint32_t message);
+
+  // What is damaged or doesn't fit the base, one line each; nothing in a sound file.
+  std::vector<std::string> Check();
+
   bool BeginWrite() override;
 
  protected:
@@ -68,6 +74,9 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   [[nodiscard]] bool CountMessage();
   // The header goes into each block; its first 12 bytes are filled in here. Needs the transaction of base and spool.
   [[nodiscard]] bool WriteText(std::uint32_t message, TextKind kind, std::string header, const MessageText& text);
+
+  // In all blocks of its first text. The length stays.
+  [[nodiscard]] bool ChangeHeader(std::uint32_t message, const std::function<void(std::span<char>)>& change);
 
   virtual std::uint16_t FormatVersion() const = 0;
   // A spool can keep its blocks unreadable.

@@ -122,6 +122,9 @@ bool AlertDialog::OnInitDialog() {
 
   // What was typed before the question can't be its answer.
   for (MSG typed; PeekMessage(&typed, 0, WM_KEYDOWN, WM_SYSKEYUP, PM_REMOVE);) {
+    if (typed.message != WM_QUIT) continue;  // comes whatever is asked for
+    PostQuitMessage(int(typed.wParam));
+    break;
   }
   for (int key = 1; key < 256; key++)
     if (GetAsyncKeyState(key) < 0) held_.push_back(WPARAM(key));

@@ -1,0 +1,117 @@
+// Tells which lines of a text are encoded data, and decodes them. It goes line by line, with no way back:
+//
+//   Archive-name: cat/part01          what posters write in front of a section
+//   table                             followed by two lines with the characters that the encoder used
+//   begin 644 cat.jpg                 maybe wrapped
+//   M_]C_X``02D9)1@`!`0```0`!``#_     a block of data lines; one empty line may lie between two of them
+//   `
+//   end
+//   sum -r/size 12345/6789 section    and checks behind them
+//
+// A later part of a file has no "begin". Where the subject or a header line tells that one may come, four data lines in
+// a row are taken for it; fewer are text. What becomes of the data is up to the derived class.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "message/body/binhex_decoder.h"
+#include "message/decode/decode_scanner.h"
+
+namespace message {
+
+class BlockReader {
+ public:
+  enum Answer {
+    kNotMine,      // text, and this file has no use for it
+    kFree,         // text, but a file can still begin
+    kOnProbation,  // data, it seems
+    kMine,
+    kAgain,  // what was open is over, without this line: offer it again
+  };
+  enum Encoding { kUnknown, kUuencode, kXxencode, kOwnTable, kBinHex, kNamedData };
+
+ protected:
+  static constexpr int kNoPart = -1;
+
+  explicit BlockReader(bool sum_sections) : sum_sections_(sum_sections) {}
+  virtual ~BlockReader() = default;
+
+  Answer Step(std::string_view line) { return (this->*handler_)(line); }  // without its line end
+  void CloseBlock();                                                      // if one is open
+  void EndText();
+
+  // Something of the file is there already.
+  virtual bool HoldsParts() const = 0;
+  virtual void OpenBlock() = 0;
+  virtual void WriteBytes(std::string_view bytes) = 0;
+  virtual void StoreBlock() = 0;  // it is complete
+
+  // Of the file.
+  std::string name_;
+  Encoding encoding_ = kUnknown;
+  PieceHeader::Kind header_kind_ = PieceHeader::kNone;
+  std::optional<std::uint32_t> file_sum_;  // as written beside the data
+  std::optional<std::uint32_t> file_size_;
+  BinHexDecoder binhex_;
+
+  // Of the text, or its current block.
+  int part_ = kNoPart;  // the one expected or being read, from 0
+  bool end_seen_ = false;
+  std::uint16_t section_sum_ = 0;
+  std::uint32_t section_size_ = 0;
+  std::optional<CheckLine> section_check_;
+
+ private:
+  using Handler = Answer (BlockReader::*)(std::string_view line);
+
+  Answer Idle(std::string_view line);
+  Answer InTable(std::string_view line);
+  Answer AfterBegin(std::string_view line);
+  Answer InData(std::string_view line);
+  Answer AfterData(std::string_view line);
+  Answer DataEnded(std::string_view line);
+  Answer AfterEnd(std::string_view line);
+  Answer InBinHex(std::string_view line);
+  Answer BinHexEnded(std::string_view line);
+
+  Answer GoOn(Handler handler, Answer answer = kMine);
+  void Remember();
+  void Restore();
+  Answer GoBack();  // what seemed to begin was nothing
+  Answer Close();
+  bool AbsorbsBlank(std::string_view line);
+  bool TakeBegin(std::string_view line);
+  bool TakeHeader(std::string_view line);
+  bool TakeCheck(std::string_view line);
+  std::optional<std::size_t> StartBlock(std::string_view line);  // how many bytes its first line gave
+  std::optional<std::size_t> DecodeLine(std::string_view line);
+  void Accept();
+  void CountLine(std::string_view line);
+  void FlushBytes();
+
+  bool sum_sections_;
+  Handler handler_ = &BlockReader::Idle;
+  DecodeTable table_;
+  std::string header_name_;  // as header lines have it
+  std::string table_text_;
+  bool header_seen_ = false;
+  bool begin_seen_ = false;
+  bool name_wrapped_ = false;
+  bool blank_absorbed_ = false;
+  bool block_open_ = false;
+  bool block_closed_ = false;
+  int probation_ = 0;  // so many more data lines are needed
+  std::string bytes_;  // decoded, and not written yet
+
+  // Before what may turn out to be nothing.
+  struct Known {
+    DecodeTable table;
+    std::string name;
+    Encoding encoding = kUnknown;
+  };
+  Known known_;
+};
+
+}  // namespace message

@@ -1,0 +1,63 @@
+// The record of decode runs, "decode.log" beside the decoded files: a start line, a line for each event, and the
+// counts. Every run adds to the same file.
+#pragma once
+
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "core/base/format.h"
+#include "core/file/xfile.h"
+#include "message/names.h"
+
+namespace message {
+
+class DecodeLog {
+ public:
+  explicit DecodeLog(std::string_view folder);
+
+  // The parts of a file count from 1.
+  void ArticleRead() { Count(articles_read_); }
+  void SubjectPart(std::string_view subject, int part) { Record(&articles_with_parts_, 24023, subject, part); }
+  void AddDecodedArticles(std::size_t count) { Count(articles_decoded_, count); }
+  void FileDecoded(std::string_view name) { Record(&files_decoded_, 24018, name); }
+  void PartsMissing(std::string_view name) { Record(&files_partial_, 24019, name); }
+  void PartsMissingSubject(std::string_view first_subject) { Record(&files_partial_, 24020, first_subject); }
+  void Suspect(std::string_view name) { Record(&files_suspect_, 24021, name); }
+  void DuplicatePart(std::string_view name, int part) { Record(nullptr, 24022, part, name); }
+  void Cancelled(std::string_view name) { Record(nullptr, 24024, name); }  // a file that the user didn't want
+  void PartChecksumError(std::string_view name, int part) { Record(nullptr, 24025, part, name); }
+  void PartSizeError(std::string_view name, int part) { Record(nullptr, 24026, part, name); }
+  void FileChecksumError(std::string_view name) { Record(nullptr, 24027, name); }
+  void FileSizeError(std::string_view name) { Record(nullptr, 24028, name); }
+  void SetCancelled() { Count(was_cancelled_); }  // the whole run
+
+  // Writes the counts and shows them to the user.
+  void Finish();
+
+ private:
+  void Count(std::size_t& counter, std::size_t count = 1) {
+    std::lock_guard guard(mutex_);
+    counter += count;
+  }
+  template <class... T>
+  void Record(std::size_t* counter, unsigned text, const T&... inserts) {
+    std::lock_guard guard(mutex_);
+    if (counter) ++*counter;
+    WriteLine(FormatRes(text, inserts...));
+  }
+  void WriteLine(const std::string& line);
+
+  std::mutex mutex_;
+  XFile file_;
+  bool ok_;
+  std::size_t was_cancelled_ = 0;
+  std::size_t articles_read_ = 0;
+  std::size_t articles_with_parts_ = 0;
+  std::size_t articles_decoded_ = 0;
+  std::size_t files_decoded_ = 0;
+  std::size_t files_partial_ = 0;
+  std::size_t files_suspect_ = 0;
+};
+
+}  // namespace message

@@ -1,0 +1,77 @@
+#include "message/decode/save_decoded_file.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "core/base/prompts.h"
+#include "core/file/path_names.h"
+#include "core/file/xfile.h"
+#include "message/body/content_sniffer.h"
+#include "message/decode/decoded_file_name.h"
+#include "platform/base/resources.h"
+
+namespace message {
+namespace {
+
+constexpr std::size_t kHeadSize = 512;
+
+bool WriteParts(XFile& file, std::span<const std::shared_ptr<PartData>> parts) {
+  return std::ranges::all_of(parts, [&](const auto& part) { return part->ok() && part->Save(file); });
+}
+
+std::optional<std::string> AskFileName(const std::string& folder, const std::string& name) {
+  return GetPrompts().ChooseFile({.title = LoadString(24103), .folder = folder, .name = name, .saving = true});
+}
+
+bool AskOverwrite(const std::string& path) {
+  return GetPrompts().Show({.icon = Alert::Icon::kQuestion,
+                            .title = LoadString(24029),
+                            .lines = {LoadString(24101), path, LoadString(24102)},
+                            .buttons = Alert::Buttons::kYesNo}) == kYes;
+}
+
+}  // namespace
+
+SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder,
+                           std::string_view name, std::string_view base_name) {
+  std::string head;
+  for (const auto& part : parts) {
+    part->Seek(0);
+    head += part->NextSegment().substr(0, kHeadSize - head.size());
+    if (head.size() == kHeadSize) break;
+  }
+  const std::string extension = ContentSniffer(head, name).extension();
+  const DecodedFileName chosen = AskDecodedFileName(name, base_name, extension, LoadString(24029));
+  std::string path = AddTrailingSlash(folder) + chosen.name;
+  bool replace = false;
+  const auto ask = [&] {
+    const auto answer = AskFileName(folder, path);
+    if (answer) path = *answer;
+    replace = true;  // the dialog has asked
+    return answer.has_value();
+  };
+  if (!chosen.accepted && !ask()) return SaveResult::kCancelled;
+
+  for (;;) {
+    XFile file;
+    DWORD error = 0;
+    const bool replaces = replace && PathExists(path, true);
+    const std::string target = replaces ? GetTempFileName(SplitPath(path).folder, "UU") : path;
+    if (file.Open(target, GENERIC_WRITE, 0, replaces ? CREATE_ALWAYS : CREATE_NEW, FILE_ATTRIBUTE_NORMAL, &error)) {
+      if (WriteParts(file, parts) && (replaces ? file.PutInPlaceOf(path) : file.Close())) return SaveResult::kSaved;
+      (void)file.Remove();
+      return SaveResult::kFailed;
+    }
+    if (error == ERROR_FILE_EXISTS) {
+      if (AskOverwrite(path))
+        replace = true;
+      else if (!ask())
+        return SaveResult::kCancelled;
+    } else {
+      file.ReportSystemError(error);
+      if (!ask()) return SaveResult::kCancelled;
+    }
+  }
+}
+
+}  // namespace message

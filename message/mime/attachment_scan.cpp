@@ -1,0 +1,86 @@
+#include "message/mime/attachment_scan.h"
+
+#include <algorithm>
+
+#include "core/base/text.h"
+
+namespace message {
+
+bool AttachmentScan::Run() {
+  PartHeader part;
+  return ReadHeaderBlock(part) && Walk(part);
+}
+
+bool AttachmentScan::Walk(PartHeader& part) {
+  if (depth_ < kDeepest) {
+    ++depth_;
+    const std::string boundary = part.IsType("multipart") ? part.TypeParameter("boundary") : std::string();
+    bool is_leaf = false, is_read = false;
+    if (!boundary.empty() && part.IsUnencoded()) {
+      is_read = WalkMultipart(part, boundary);
+    } else if (part.IsType("message", "rfc822") || part.IsType("message", "news")) {
+      PartHeader inner;
+      is_read = ReadHeaderBlock(inner) && Walk(inner);
+    } else {
+      is_leaf = true;
+    }
+    --depth_;
+    if (!is_leaf) return is_read;
+  }
+  if (part.IsType("message", "external-body")) return SkipLines();
+  if (part.decoder == &identity_) return FeedText();
+  // The resources of a Macintosh file; its data come as a part of their own.
+  if (part.IsType("application", "applefile")) return SkipLines();
+  return FeedAttachment(part);
+}
+
+bool AttachmentScan::WalkMultipart(const PartHeader& part, const std::string& boundary) {
+  const std::size_t open = state_.boundaries.size();
+  state_.boundaries.push_back(boundary);
+  if (!FeedText()) return false;
+  while (!is_closing_ && outer_boundaries_ == 0) {
+    PartHeader child;
+    const auto type = EqualsNoCase(part.subtype, "digest") ? PartHeader::kMessage : PartHeader::kText;
+    if (!ReadHeaderBlock(child, type) || !Walk(child)) return false;
+  }
+  state_.boundaries.resize(std::min(open, state_.boundaries.size()));
+  if (outer_boundaries_ == 0) return FeedText();
+  --outer_boundaries_;
+  return true;
+}
+
+bool AttachmentScan::FeedText() {
+  while (NextLine()) {
+    if (!IsNotBoundary()) return true;
+    job_.FeedLine(line_);
+  }
+  return false;
+}
+
+bool AttachmentScan::FeedAttachment(PartHeader& part) {
+  const TransferDecoder& decoder = *part.decoder;
+  bool is_begun = false;
+  const auto feed = [&](std::string_view bytes) {
+    const std::string own_name = decoder.FileName();
+    job_.FeedNamedData(bytes, own_name.empty() ? PartDisposition(part).file_name : own_name);
+    FeedMd5(part, bytes);
+    is_begun = true;
+  };
+  state_.line_end_owed = false;
+  std::string bytes;
+  for (;;) {
+    if (!NextLine()) return false;
+    if (!IsNotBoundary()) break;
+    if (decoder.HasFailed()) continue;
+    bytes.clear();
+    DecodeLine(part, bytes);
+    if (!bytes.empty()) feed(bytes);
+  }
+  if (state_.line_end_owed && !decoder.HasFailed()) feed("\r\n");
+  if (!is_begun) feed({});
+  const bool is_clean = decoder.IsClean();
+  job_.EndNamedData(is_clean, is_clean && CheckMd5(part));
+  return true;
+}
+
+}  // namespace message

@@ -1,0 +1,31 @@
+#include "message/mime/enriched_text.h"
+
+#include <gtest/gtest.h>
+
+namespace message {
+namespace {
+
+TEST(EnrichedText, BecomesPlain) {
+  struct Case {
+    bool is_richtext;
+    const char *text, *plain;
+  };
+  for (const Case& c : {
+           Case{false, "<bold>Hello</bold> there\r\nworld\r\n\r\nnext", "Hello there world\r\nnext"},
+           Case{false, "a\r\n\r\n\r\nb\r\n", "a\r\n\r\nb\r\n"},
+           Case{false, "1 << 2 <param>red</param>ok", "1 < 2 ok"},
+           Case{false, "a<center>b</center>c", "a\r\nb\r\nc"},
+           Case{false, "a<bo\r\nld>b", "ab"},
+           Case{false, "a <param>lost", "a lost"},
+           Case{false, "a <lost", "a <lost"},
+           Case{true, "a<nl>\r\nb\r\n\r\n<lt>c", "a\r\nb <c"},
+       }) {
+    // In one piece and byte by byte, except that a line end or "<<" comes whole.
+    EnrichedText converter(c.is_richtext);
+    std::string plain = converter.Convert(c.text);
+    EXPECT_EQ(plain + converter.Finish(), c.plain) << c.text;
+  }
+}
+
+}  // namespace
+}  // namespace message

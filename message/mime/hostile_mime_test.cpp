@@ -1,0 +1,120 @@
+// Whatever a message holds, reading it ends soon, touches no foreign memory, and shows something.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <fstream>
+#include <random>
+
+#include "message/mime/recorded_display.h"
+#include "testkit/ask_python.h"
+
+namespace message {
+namespace {
+
+constexpr ReadPurpose kPurposes[] = {ReadPurpose::kContents, ReadPurpose::kReading, ReadPurpose::kQuoting,
+                                     ReadPurpose::kEditing, ReadPurpose::kForwarding};
+
+const std::string kSeparator = "-----------------------------(abcdefghij)-----------------------------";
+
+// What the reader reacts to; mutations put these into the samples.
+const std::vector<std::string> kPieces = {
+    kSeparator + "\n\nFrom: eve@example.com\n",
+    kSeparator,
+    std::string(70, '-') + "\n\nFrom: a@example.com\n",
+    std::string(30, '-'),
+    "begin 644 x\n#0V%T\n`\nend\n",
+    "(This file must be converted with BinHex 4.0)\n:",
+    "-----BEGIN PGP SIGNED MESSAGE-----\n\n- -x",
+    "-----BEGIN PGP SIGNATURE-----",
+    "-----END PGP SIGNATURE-----",
+    "<HTML><b>x</HTML>",
+    "Content-Type: multipart/mixed; boundary=\"BOUNDARY\"\n\n--BOUNDARY\n",
+    "Content-Type: multipart/signed; protocol=\"application/pgp-signature\"; boundary=B\n\n--B\n",
+    "Content-Type: message/rfc822\n\nResent-To: a@example.com\n",
+    "Content-Transfer-Encoding: base64\nContent-MD5: AAAA\n\n",
+    "Content-Type: text/enriched; charset=utf-8\n\n<param>",
+    "-- ",
+    "\n\n",
+};
+
+std::vector<std::string> Samples() {
+  std::vector<std::string> samples;
+  for (const auto& path : SampleMessages()) {
+    std::ifstream file(path, std::ios::binary);
+    samples.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+  }
+  return samples;
+}
+
+TEST(HostileMime, SurvivesMutatedMessages) {
+  const std::vector<std::string> samples = Samples();
+  std::mt19937 random(1);
+  const auto below = [&](std::size_t limit) { return limit ? random() % limit : 0; };
+  for (int i = 0; i < 1500; ++i) {
+    std::string message = samples[below(samples.size())];
+    for (std::size_t count = 1 + below(8); count > 0; --count) {
+      const std::size_t at = below(message.size());
+      const std::size_t line = message.rfind('\n', at) == message.npos ? 0 : message.rfind('\n', at) + 1;
+      const std::string other = samples[below(samples.size())];
+      switch (below(6)) {
+        case 0:
+          message[at] = char(random());
+          break;
+        case 1:
+          message.erase(at, below(200));
+          break;
+        case 2:
+          message.insert(line, kPieces[below(kPieces.size())] + "\n");
+          break;
+        case 3:
+          message.insert(line, message.substr(below(message.size()), below(500)));
+          break;
+        case 4:
+          message.insert(line, other.substr(below(other.size()), 300));
+          break;
+        default:
+          message.resize(at + 1);
+      }
+    }
+    const ReadMessage read(message, kPurposes[std::size_t(i) % std::size(kPurposes)]);
+    ASSERT_TRUE(read.succeeded) << message;
+    ASSERT_EQ(read.document.busy, 0) << message;
+  }
+}
+
+// Every word is in the text or in a view, whatever stands between them.
+TEST(HostileMime, LosesNothingOfAText) {
+  std::mt19937 random(1);
+  std::size_t views = 0;
+  for (int i = 0; i < 1500; ++i) {
+    std::string message = "From: ann@example.com\nSubject: x\n\n";
+    std::vector<std::string> words;
+    for (std::size_t count = 3 + random() % 15; count > 0; --count) {
+      words.push_back("word" + std::to_string(words.size()) + ".");
+      message += (random() % 3 ? "" : "- ") + words.back() + "\n";
+      if (random() % 2) message += kPieces[random() % 10] + "\n";
+    }
+    const ReadMessage read(message);
+    std::string all = read.shown + read.text.Data();
+    for (const HeaderInfo& header : read.parts.headers)
+      for (const std::string& line : header.lines) all += line;
+    for (const std::string& word : words) ASSERT_NE(all.find(word), all.npos) << word << "\n" << message << "\n" << all;
+    views += read.parts.headers.size() + read.parts.files.size() + read.parts.pgp_blocks.size();
+  }
+  EXPECT_GT(views, 1000u);
+}
+
+// Twice the message takes about twice the time, however its lines repeat.
+TEST(HostileMime, TakesTimeInLineWithItsSize) {
+  for (const std::string& piece : kPieces) {
+    std::string message = "From: ann@example.com\nMIME-Version: 1.0\n\n";
+    while (message.size() < 100000) message += piece + "\n";
+    const auto start = std::chrono::steady_clock::now();
+    for (ReadPurpose purpose : {ReadPurpose::kReading, ReadPurpose::kQuoting})
+      EXPECT_TRUE(ReadMessage(message, purpose).succeeded) << piece;
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << piece;
+  }
+}
+
+}  // namespace
+}  // namespace message

@@ -1,0 +1,202 @@
+// Decoding what isn't text.
+#include <utility>
+
+#include "core/base/format.h"
+#include "core/base/text.h"
+#include "core/file/path_names.h"
+#include "message/mime/mime_message.h"
+#include "message/mime/tnef_text.h"
+#include "platform/base/resources.h"
+
+namespace message {
+namespace {
+
+constexpr std::size_t kBlock = 16384;
+constexpr int kLinesAround = 6;  // that may stand before an encoded file, and behind it
+
+bool IsTnef(const PartHeader& part) {
+  return part.IsType("application", "ms-tnef") || part.IsType("application", "vnd.ms-tnef");
+}
+
+bool IsUuencoded(const PartHeader& part) { return StartsWithNoCase(part.transfer_encoding, "x-uue"); }
+
+std::string InBrackets(const std::string& name) { return name.empty() ? name : " (" + name + ")"; }
+
+}  // namespace
+
+std::shared_ptr<PartData> MimeMessage::ReadRawPart(PartHeader& part, bool check_eight_bit) {
+  const auto data = std::make_shared<PartData>(true);
+  part.decoder->Reset();
+  std::string block;
+  const auto store = [&] {
+    data->Append(block);
+    block.clear();
+  };
+  while (true) {
+    if (!NextLine(check_eight_bit)) return nullptr;
+    if (!IsNotBoundary()) break;
+    if (part.decoder->HasFailed()) continue;
+    DecodeLine(part, block);
+    if (block.size() >= kBlock) store();
+  }
+  if (std::exchange(state_.line_end_owed, false)) block += "\r\n";
+  store();
+  if (!data->ok()) is_incomplete_ = true;
+  return data;
+}
+
+bool MimeMessage::SkipPart(DisplayText& text, const PartHeader& part) {
+  if (!SkipLines()) return false;
+  AddSummary(text, FormatRes(22168, part.type, part.subtype));
+  return true;
+}
+
+bool MimeMessage::ReadUnknownEncoding(DisplayText& text, PartHeader& part, const PartDisposition& disposition) {
+  if (IsUuencoded(part)) {
+    part.encoding = Encoding::k7Bit;
+    return ReadAttachment(text, part, {}, disposition);
+  }
+  part.encoding = Encoding::kBinary;
+  return ReadAttachment(text, part, FormatRes(22157, part.transfer_encoding), disposition);
+}
+
+// The one encoded file that a part consists of, with a few lines around it at most. Where there is more, it is no such
+// part, and its data stays as it is.
+bool MimeMessage::FindEncodedFile(const PartHeader& part, std::optional<AttachmentDecoder::File>& file) {
+  AttachmentDecoder decoder;
+  const bool is_declared = IsUuencoded(part);
+  int others = 0;
+  while (true) {
+    if (!NextLine()) return false;
+    if (!IsNotBoundary()) break;
+    AttachmentDecoder::Line kind = AttachmentDecoder::kText;
+    if (!file) {
+      kind = decoder.TakeLine(line_);
+      if (kind == AttachmentDecoder::kEnded) {
+        file = decoder.TakeFile();
+        others = 0;
+      } else if (kind == AttachmentDecoder::kBrokenOff) {
+        kind = decoder.TakeLine(line_);
+      }
+    }
+    if (kind == AttachmentDecoder::kHidden || (file && line_.empty())) continue;
+    if (++others > kLinesAround && !is_declared) {
+      file.reset();
+      return true;
+    }
+  }
+  if (!file && decoder.End() == AttachmentDecoder::kEnded) file = decoder.TakeFile();
+  return true;
+}
+
+bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std::string& caption,
+                                 const PartDisposition& disposition) {
+  if (IsQuoting() && !IsTnef(part)) return SkipPart(text, part);
+
+  const Place start = SavePosition();
+  const std::size_t first_line = state_.line_number;
+  TransferDecoder& decoder = *part.decoder;
+  Encoding encoding = &decoder == &binhex_ ? Encoding::kOther : part.encoding;
+  std::string file_name = disposition.file_name;
+  std::shared_ptr<PartData> data;
+  std::string warning;
+  bool has_failed = false;
+
+  if (part.encoding == Encoding::k7Bit && &decoder == &identity_) {
+    std::optional<AttachmentDecoder::File> file;
+    if (!FindEncodedFile(part, file)) return false;
+    const bool has_wrong_sum = file && file->status == AttachmentDecoder::kWrongChecksum;
+    has_failed = !file || (file->status != AttachmentDecoder::kWhole && !has_wrong_sum);
+    if (has_wrong_sum || (has_failed && (file || IsUuencoded(part))))
+      warning = LoadString(has_wrong_sum ? 22158 : 22159);
+    if (!has_failed) {
+      data = file->data;
+      encoding = Encoding::kOther;
+      if (file_name.empty() && !file->name.empty()) file_name = MakeSafeFileName(file->name).name;
+    }
+  } else {
+    data = ReadRawPart(part);
+    if (!data) return false;
+    if (!decoder.FileName().empty()) file_name = MakeSafeFileName(decoder.FileName()).name;
+    if (!decoder.IsClean()) {
+      warning = decoder.ErrorText();
+      has_failed = decoder.HasFailed() || !decoder.IsUsable();
+      if (purpose_ != ReadPurpose::kContents) {
+        std::vector<std::string> lines{warning};
+        if (!has_failed) lines.push_back(LoadString(22167));
+        Warn(22166, std::move(lines));
+      }
+    } else if (!CheckMd5(part, *data)) {
+      warning = LoadString(22163);
+    }
+  }
+  if (has_failed) {  // it is kept as it came
+    RestorePosition(start);
+    part.decoder = &identity_;
+    part.md5.clear();
+    if (!(data = ReadRawPart(part))) return false;
+  }
+  if (data->size() == 0 && depth_ <= 1) return true;
+
+  BeginLine(text);
+  if (IsQuoting()) {
+    if (!ShowTnefAsText(text, *data)) AddSummary(text, FormatRes(22168, part.type, part.subtype));
+    state_.text = nullptr;
+    return true;
+  }
+  AttachmentInfo info{.type = part.type,
+                      .subtype = part.subtype,
+                      .content_base = part.content_base,
+                      .content_location = part.content_location,
+                      .content_id = part.id,
+                      .caption = caption,
+                      .file_name = file_name,
+                      .is_closed = !warning.empty() || disposition.code == PartDisposition::kAttachment,
+                      .data = data,
+                      .encoding = encoding,
+                      .level = state_.enclosure_depth,
+                      .for_reading = IsReading(),
+                      .lines = {first_line, state_.line_number - (state_.at_end ? 0 : 1)},
+                      .summary = FormatRes(22168, part.type, part.subtype),
+                      .may_be_left_out = depth_ > 1};
+  if (!info.caption.empty() && !part.description.empty()) info.caption += ", ";
+  info.caption += part.description;
+  if (!warning.empty()) info.caption += " **" + warning + LoadString(has_failed ? 22164 : 22165);
+  parts_->AddAttachment(text, info);
+  return true;
+}
+
+bool MimeMessage::ReadApplicationPart(DisplayText& text, PartHeader& part, const PartHeader* parent,
+                                      PartDisposition disposition) {
+  const auto is = [&](std::string_view subtype) { return EqualsNoCase(part.subtype, subtype); };
+  if (is("pgp-keys")) {
+    const std::shared_ptr<PartData> data = ReadRawPart(part);
+    if (!data) return false;
+    BeginLine(text);
+    parts_->AddPgpKey(text, data);
+    return true;
+  }
+  if (is("html") || is("rtf") || is("sgml")) {
+    part.type = "text";
+    return ReadTextPart(text, part, parent, disposition);
+  }
+  part.is_encrypted = is("octet-stream") && parent && parent->is_encrypted;
+  part.is_signature = is("pgp-signature");
+  if (!part.is_encrypted && !part.is_signature && !is("pgp")) return ReadAttachment(text, part, {}, disposition);
+  part.type = "text";
+  part.subtype = "plain";
+  part.type_parameters.clear();
+  return ReadTextPart(text, part, parent, PartDisposition(part));
+}
+
+// A file that stood in a plain text.
+void MimeMessage::AddEncodedFile(DisplayText& text, AttachmentDecoder::File file, LineRange lines) {
+  if (!AcceptsEncodedFile(file)) return;
+  const std::string summary = FormatRes(file.is_binhex ? 22174 : 22169, InBrackets(file.name));
+  if (IsQuoting()) return AddSummary(text, summary);
+  BeginLine(text);
+  file.name = file.name.empty() ? file.name : MakeSafeFileName(file.name).name;
+  parts_->AddEncodedFile(text, {std::move(file), summary, state_.enclosure_depth, IsReading(), lines});
+}
+
+}  // namespace message

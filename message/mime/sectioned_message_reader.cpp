@@ -1,0 +1,218 @@
+#include "message/mime/sectioned_message_reader.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/base/text.h"
+#include "message/header/merge_headers.h"
+#include "message/header/part_counter.h"
+#include "message/mime/piece_sequence.h"
+
+namespace message {
+namespace {
+
+constexpr std::size_t kMostKept = 18;  // references; a header has no more that can be compared
+
+}  // namespace
+
+// One section: what it shows, and the files in its text.
+class SectionedMessageReader::Body : public MimeMessage {
+ public:
+  using Found = std::function<bool(AttachmentDecoder::File&)>;
+
+  Body(const StoredMessage& stored, const MimeTarget& target, Found found)
+      : MimeMessage(stored, target), found_(std::move(found)) {}
+
+  // Without its header, behind what is shown already.
+  bool ReadOn(Progress* progress) {
+    progress_ = progress;
+    PartHeader part;
+    return (ReadHeaderBlock(part) && ReadBody(*text_, part)) || is_aborted();
+  }
+
+ private:
+  bool AcceptsEncodedFile(AttachmentDecoder::File& file) override { return found_(file); }
+
+  Found found_;
+};
+
+bool SectionedMessageReader::Run(Progress* progress) {
+  if (!LoadSections(progress)) return false;
+  if (is_cancelled_ || sections_.empty()) return true;
+  if (!sections_[0].header.partial_id.empty()) return ShowPartialMessage(progress);
+  if (sections_.size() > 1 && !JoinPieces()) return false;
+  HideCopies();
+  return ShowSections(progress);
+}
+
+bool SectionedMessageReader::LoadSections(Progress* progress) {
+  for (const std::uint32_t id : ids_) {
+    if (progress && progress->IsCancelled()) {
+      is_cancelled_ = true;
+      return true;
+    }
+    std::optional<Item> item = load_(id);
+    if (!item) return false;
+    Section section;
+    section.id = id;
+    section.item = std::move(*item);
+    ChunkReader reader(*section.item.text);
+    if (!reader.ReadHeaderLines(section.header_lines)) return false;
+    section.header = MessageHeader(!section.item.is_mail);
+    section.header.ParseHeaders(section.header_lines);
+    if (progress) progress->SetText(section.header.subject);
+    if (!sections_.empty() && !Continues(section.header)) continue;
+
+    const auto counter = ParsePartCounter(section.header.subject);
+    section.number = section.header.partial_number ? section.header.partial_number : counter ? counter->number : 0;
+    Md5Digest digest;
+    ChunkReader::Result result;
+    for (std::string_view line; (result = reader.Next(line)) == ChunkReader::kLine;) {
+      digest.Update(line);
+      digest.Update("\n");
+    }
+    if (result == ChunkReader::kCorrupt) return false;
+    section.digest = digest.Final();
+    sections_.push_back(std::move(section));
+  }
+  return true;
+}
+
+bool SectionedMessageReader::Continues(const MessageHeader& header) {
+  const MessageHeader& first = sections_[0].header;
+  if (header.partial_id != first.partial_id) return false;
+  if (!header.partial_id.empty()) return true;
+  const auto is_text = [](const MessageHeader& h) {
+    return h.content.type.empty() || EqualsNoCase(h.content.type, "text");
+  };
+  if (!is_text(first) || !is_text(header)) return false;
+  if (header.Author() != first.Author() || header.has_reply_prefix != first.has_reply_prefix) return false;
+  const ReadPurpose purpose = target_.document ? target_.document->Purpose() : ReadPurpose::kContents;
+  return (purpose != ReadPurpose::kEditing && purpose != ReadPurpose::kReposting) || ContinuesThread(header);
+}
+
+// The sections that this program posts refer to each other, so that those of two postings aren't mixed.
+bool SectionedMessageReader::ContinuesThread(const MessageHeader& header) {
+  const std::vector<std::string>& references = header.references;
+  if (anchor_.empty()) {
+    anchor_ = header.PrimaryId();
+    return !anchor_.empty();
+  }
+  if (references.empty()) return false;
+  if (kept_.empty()) {
+    if (references.back() != anchor_) return false;
+  } else {
+    if (kept_.size() >= kMostKept) kept_.erase(kept_.begin());
+    if (references.size() <= kept_.size()) return false;
+    if (!std::equal(kept_.rbegin(), kept_.rend(), references.rbegin() + 1)) return false;
+  }
+  kept_.push_back(references.back());
+  return true;
+}
+
+bool SectionedMessageReader::JoinPieces() {
+  std::vector<AttachmentDecoder::File> files;
+  std::vector<std::size_t> origins;
+  for (std::size_t i = 0; i < sections_.size(); ++i) {
+    ChunkReader reader(*sections_[i].item.text);
+    Body body({.lines = reader, .is_mail = sections_[i].item.is_mail}, {}, [&](AttachmentDecoder::File& file) {
+      files.push_back(file);
+      origins.push_back(i);
+      return false;
+    });
+    if (!body.ReadOn(nullptr)) return false;
+  }
+  for (const std::vector<std::size_t>& sequence : FindPieceSequences(files)) {
+    auto whole = std::make_shared<PartData>();
+    for (const std::size_t i : sequence) {
+      if (!whole->CopyFrom(*files[i].data)) return false;
+      joined_[{origins[i], files[i].piece, files[i].data->size()}] = i == sequence[0] ? whole : nullptr;
+    }
+  }
+  return true;
+}
+
+// Of the copies of a section one is shown: one that gave a piece of a file, else the preferred, else the first.
+void SectionedMessageReader::HideCopies() {
+  const auto rank = [this](std::size_t i) {
+    const auto piece = joined_.lower_bound({i, 0, 0});
+    const bool gave_piece = piece != joined_.end() && std::get<0>(piece->first) == i;
+    return 2 * gave_piece + sections_[i].item.is_preferred;
+  };
+  for (std::size_t begin = 0, end; begin < sections_.size(); begin = end) {
+    std::size_t kept = begin;
+    for (end = begin + 1; end < sections_.size(); ++end) {
+      if (sections_[begin].number == 0 || sections_[end].number != sections_[begin].number) break;
+      if (rank(end) > rank(kept)) kept = end;
+    }
+    for (std::size_t i = begin; i < end; ++i) {
+      sections_[i].is_hidden = i != kept;
+      if (sections_[i].digest == sections_[kept].digest) read_ids_.push_back(sections_[i].id);
+    }
+  }
+}
+
+bool SectionedMessageReader::ShowSections(Progress* progress) {
+  const bool quotes = target_.document && target_.document->Purpose() == ReadPurpose::kQuoting;
+  bool is_first = true;
+  for (std::size_t i = 0; i < sections_.size(); ++i) {
+    if (sections_[i].is_hidden) continue;
+    ChunkReader reader(*sections_[i].item.text);
+    Body body({.lines = reader, .is_mail = sections_[i].item.is_mail}, target_, [&](AttachmentDecoder::File& file) {
+      const auto joined = joined_.find({i, file.piece, file.data->size()});
+      if (joined == joined_.end()) return file.piece == 1 || !quotes;
+      if (!joined->second) return false;
+      file.data = joined->second;
+      file.status = AttachmentDecoder::kWhole;
+      return true;
+    });
+    if (!(is_first ? body.Read(progress) : body.ReadOn(progress))) return false;
+    is_first = false;
+    if (!body.is_aborted()) continue;
+    is_cancelled_ = true;
+    return true;
+  }
+  return true;
+}
+
+bool SectionedMessageReader::ShowPartialMessage(Progress* progress) {
+  std::stable_sort(sections_.begin(), sections_.end(),
+                   [](const Section& a, const Section& b) { return a.number < b.number; });
+  TextBlocks whole;
+  std::vector<std::string> enclosed;
+  std::vector<FragmentHeader> fragments;
+  int last = -1;
+  for (Section& section : sections_) {
+    if (section.number == last) {
+      section.is_hidden = true;
+      continue;
+    }
+    last = section.number;
+    fragments.push_back({section.header_lines, section.number});
+  }
+  ChunkReader first(*sections_[0].item.text);
+  std::vector<std::string> outer;
+  if (!first.ReadHeaderLines(outer)) return false;
+  if (sections_[0].number <= 1)
+    for (std::string_view line; first.Next(line) == ChunkReader::kLine && !line.empty();) enclosed.emplace_back(line);
+  const std::array ends{fragments.front(), fragments.back()};
+  for (const std::string& line : MergeFragmentHeaders(outer, enclosed, ends)) whole.Append(line);
+  whole.Append("");
+  for (const Section& section : sections_) {
+    if (!section.is_hidden) {
+      ChunkReader reader(*section.item.text);
+      std::vector<std::string> header;
+      if (&section != &sections_[0] && !reader.ReadHeaderLines(header)) return false;
+      ChunkReader& rest = &section == &sections_[0] ? first : reader;
+      for (std::string_view line; rest.Next(line) == ChunkReader::kLine;) whole.Append(line);
+    }
+    read_ids_.push_back(section.id);
+  }
+  ChunkReader reader(whole);
+  MimeMessage message({.lines = reader, .is_mail = sections_[0].item.is_mail}, target_);
+  const bool is_read = message.Read(progress);
+  is_cancelled_ = message.is_aborted();
+  return is_read;
+}
+
+}  // namespace message

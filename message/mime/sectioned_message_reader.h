@@ -1,0 +1,72 @@
+// Reads several stored messages, chosen by the user, as the one that was sent or posted in sections.
+//
+// Each section's text follows the one before it; what came twice is shown once. A file that was cut into the sections
+// becomes one attachment, where its first piece stands. The sections of a MIME message (message/partial) are put
+// together before anything is read.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <tuple>
+#include <vector>
+
+#include "core/base/md5.h"
+#include "message/mime/mime_message.h"
+
+namespace message {
+
+class SectionedMessageReader {
+ public:
+  struct Item {
+    std::unique_ptr<ChunkList> text;
+    bool is_mail = true;
+    bool is_preferred = false;  // among copies of a section
+  };
+  using Load = std::function<std::optional<Item>(std::uint32_t id)>;
+
+  SectionedMessageReader(Load load, std::vector<std::uint32_t> ids, const MimeTarget& target)
+      : load_(std::move(load)), ids_(std::move(ids)), target_(target) {}
+
+  // False when a message could not be read.
+  [[nodiscard]] bool Run(Progress* progress = nullptr);
+  bool is_cancelled() const { return is_cancelled_; }
+  // Those that belonged to the message. Others, and copies with another text, are still to be read.
+  const std::vector<std::uint32_t>& read_ids() const { return read_ids_; }
+
+ private:
+  struct Section {
+    std::uint32_t id = 0;
+    Item item;
+    std::vector<std::string> header_lines;
+    MessageHeader header;
+    int number = 0;  // 0 for none
+    Md5Digest::Bytes digest{};
+    bool is_hidden = false;
+  };
+  class Body;
+  // Section, number of the piece, and its size.
+  using PieceKey = std::tuple<std::size_t, int, std::size_t>;
+
+  bool LoadSections(Progress* progress);
+  bool Continues(const MessageHeader& header);
+  bool ContinuesThread(const MessageHeader& header);
+  bool JoinPieces();
+  void HideCopies();
+  bool ShowSections(Progress* progress);
+  bool ShowPartialMessage(Progress* progress);
+
+  const Load load_;
+  const std::vector<std::uint32_t> ids_;
+  const MimeTarget target_;
+  std::vector<Section> sections_;
+  std::vector<std::uint32_t> read_ids_;
+  bool is_cancelled_ = false;
+
+  std::string anchor_;                                    // the first section behind which the others follow
+  std::vector<std::string> kept_;                         // the references of those
+  std::map<PieceKey, std::shared_ptr<PartData>> joined_;  // the whole file for its first piece, nothing for the others
+};
+
+}  // namespace message

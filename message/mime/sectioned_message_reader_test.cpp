@@ -1,0 +1,97 @@
+#include "message/mime/sectioned_message_reader.h"
+
+#include <gtest/gtest.h>
+
+#include "message/decode/samples.h"
+#include "message/mime/recorded_display.h"
+
+namespace message {
+namespace {
+
+class SectionedMessageReaderTest : public testing::Test {
+ protected:
+  std::string Show(const std::vector<std::string>& messages) {
+    parts_ = std::make_unique<RecordedParts>();
+    RecordedText text;
+    RecordedDocument document(ReadPurpose::kReading);
+    std::vector<std::uint32_t> ids;
+    for (std::size_t i = 0; i < messages.size(); ++i) ids.push_back(std::uint32_t(i));
+    const auto load = [&](std::uint32_t id) -> std::optional<SectionedMessageReader::Item> {
+      auto stored = std::make_unique<TextBlocks>();
+      for (std::string line : SplitLines(messages[id])) {
+        if (line.ends_with('\r')) line.pop_back();
+        stored->Append(line);
+      }
+      return SectionedMessageReader::Item{.text = std::move(stored)};
+    };
+    SectionedMessageReader reader(load, ids, {.text = &text, .parts = parts_.get(), .document = &document});
+    EXPECT_TRUE(reader.Run());
+    read_ = reader.read_ids();
+    return text.Shown();
+  }
+
+  static std::string Section(const std::string& number, const std::string& body,
+                             const std::string& from = "ann@example.com") {
+    return "From: " + from + "\nSubject: cat.bin (" + number + ")\n\n" + body;
+  }
+  static std::string BytesOf(PartData& data) {
+    std::string bytes(data.size(), '\0');
+    data.Seek(0);
+    data.Read(bytes.data(), bytes.size());
+    return bytes;
+  }
+
+  TestFolder folder_;
+  ScriptedPrompts prompts_;
+  std::unique_ptr<RecordedParts> parts_;
+  std::vector<std::uint32_t> read_;
+};
+
+TEST_F(SectionedMessageReaderTest, ShowsOneTextWithoutCopies) {
+  EXPECT_EQ(Show({Section("1/3", "one\n"), Section("2/3", "two\n"), Section("2/3", "two\n"), Section("2/3", "Two\n"),
+                  Section("3/3", "other\n", "bob@example.com"), Section("3/3", "three\n")}),
+            "one\ntwo\nthree\n");
+  EXPECT_EQ(read_, (std::vector<std::uint32_t>{0, 1, 2, 5}));
+}
+
+TEST_F(SectionedMessageReaderTest, JoinsFilesThatWereCut) {
+  const std::string bytes = RandomBytes(50'000);
+  folder_.Write("cat.bin", bytes);
+  OutputOf(folder_, "uuenview -u -300 -o cat.bin 2>/dev/null");
+  std::vector<std::string> parts;
+  for (int i = 1; i <= 4; ++i)
+    parts.push_back(Section(std::to_string(i) + "/4", folder_.Read("cat.00" + std::to_string(i))));
+  parts.back() +=
+      "sum -r/size " + OutputOf(folder_, "sum -r cat.bin | cut -c1-5 | tr -d '\\n'") + "/50000 entire input file\n";
+
+  // The second part came damaged and was posted once more.
+  std::string damaged = parts[1];
+  const std::size_t place = damaged.find("\nM") + 10;
+  damaged[place] = damaged[place] == 'A' ? 'B' : 'A';
+  for (const auto& order : {std::vector{parts[0], damaged, parts[1], parts[2], parts[3]},
+                            std::vector{parts[3], parts[2], parts[1], parts[0]}}) {
+    Show(order);
+    ASSERT_EQ(parts_->files.size(), 1u);
+    EXPECT_EQ(parts_->files[0].file.status, AttachmentDecoder::kWhole);
+    EXPECT_TRUE(BytesOf(*parts_->files[0].file.data) == bytes);
+  }
+  EXPECT_EQ(read_.size(), 4u);
+  Show({parts[0], parts[1], parts[3]});
+  EXPECT_EQ(parts_->files.size(), 3u);
+}
+
+TEST_F(SectionedMessageReaderTest, PutsPartialMessagesTogether) {
+  const std::string bytes = RandomBytes(50'000);
+  folder_.Write("cat.bin", bytes);
+  OutputOf(folder_, "mpack -s Cats -m 20000 -o out cat.bin");
+  const std::vector<std::string> parts{folder_.Read("out.03"), folder_.Read("out.01"), folder_.Read("out.04"),
+                                       folder_.Read("out.02"), folder_.Read("out.02")};
+  ASSERT_FALSE(parts[2].empty()) << "package mpack";
+  Show(parts);
+  ASSERT_EQ(parts_->attachments.size(), 1u);
+  EXPECT_TRUE(BytesOf(*parts_->attachments[0].data) == bytes);
+  EXPECT_EQ(read_.size(), 5u);
+}
+
+}  // namespace
+}  // namespace message

@@ -1,0 +1,135 @@
+#include "message/posting/text_writers.h"
+
+#include <algorithm>
+
+namespace message {
+namespace {
+
+using Element = WrittenText::Element;
+
+constexpr std::size_t kEnrichedWidth = 80;
+
+std::size_t NextTabStop(const WrittenText& text, std::size_t column) {
+  const auto stop = std::ranges::upper_bound(text.tab_stops, column);
+  return stop != text.tab_stops.end() ? *stop : (column / 8 + 1) * 8;
+}
+
+std::string DoubleAngles(std::string_view text) {
+  std::string doubled;
+  for (char c : text) {
+    doubled += c;
+    if (c == '<') doubled += c;
+  }
+  return doubled;
+}
+
+// Cuts the line where it gets too long: at a blank, which the reader puts back, or else for good.
+void FoldEnriched(LineWriter& out, std::string& line) {
+  std::size_t done = 0;
+  while (line.size() - done > kEnrichedWidth) {
+    const std::string_view rest = std::string_view(line).substr(done);
+    if (const std::size_t blank = rest.rfind(' ', kEnrichedWidth); blank != rest.npos && blank > 0) {
+      out.Write(rest.substr(0, blank));
+      out.Write("\r\n");
+      done += blank + 1;
+      continue;
+    }
+    std::size_t cut = kEnrichedWidth;
+    std::size_t angles = 0;
+    while (angles < cut && rest[cut - 1 - angles] == '<') ++angles;
+    cut -= angles % 2;  // "<<" stays together
+    out.Write(rest.substr(0, cut));
+    out.Write("\r\n\r\n");
+    done += cut;
+  }
+  line.erase(0, done);
+}
+
+}  // namespace
+
+std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements) {
+  std::optional<std::size_t> signature;
+  std::size_t column = 0;
+  std::size_t indent = text.first_indent, next_indent = text.left_indent;
+  bool at_start = true;  // of a line
+  const auto write = [&](std::string_view characters) {
+    if (characters.empty()) return;
+    if (at_start) out.WriteRepeated(column = indent, ' ');
+    at_start = false;
+    out.Write(characters);
+    column += characters.size();
+  };
+  const auto end_line = [&] {
+    out.Write("\r\n");
+    at_start = true;
+    column = 0;
+  };
+  for (const Element& element : elements) {
+    switch (element.kind) {
+      case Element::kText:
+        write(element.text);
+        break;
+      case Element::kPageBreak:
+        write("\f");
+        break;
+      case Element::kTab:
+      case Element::kHangingTab:
+        if (at_start) column = indent;
+        write(std::string(NextTabStop(text, column) - column, ' '));
+        if (element.kind == Element::kHangingTab) next_indent = column;
+        break;
+      case Element::kWrap:
+        end_line();
+        indent = next_indent;
+        break;
+      case Element::kParagraphEnd:
+        end_line();
+        indent = text.first_indent;
+        next_indent = text.left_indent;
+        break;
+      case Element::kSignature:
+        signature = out.counts().lines;
+        break;
+      case Element::kPart:
+        break;
+    }
+  }
+  return signature;
+}
+
+std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements) {
+  std::optional<std::size_t> signature;
+  std::string line;
+  bool is_first = true;
+  for (const Element& element : elements) {
+    switch (element.kind) {
+      case Element::kText:
+        line += DoubleAngles(element.text);
+        break;
+      case Element::kPageBreak:
+        line += '\f';
+        break;
+      case Element::kTab:
+      case Element::kHangingTab:
+        line += '\t';
+        break;
+      case Element::kParagraphEnd:
+        out.Write(line);
+        out.Write(line.empty() && !is_first ? "\r\n" : "\r\n\r\n");
+        line.clear();
+        break;
+      case Element::kSignature:
+        signature = out.counts().lines;
+        break;
+      case Element::kWrap:
+      case Element::kPart:
+        continue;
+    }
+    FoldEnriched(out, line);
+    is_first = false;
+  }
+  out.Write(line);
+  return signature;
+}
+
+}  // namespace message

@@ -1,0 +1,17 @@
+// Writes a stretch of written text, without attachments, as the body of a message.
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "message/posting/written_text.h"
+
+namespace message {
+
+using TextElements = std::span<const WrittenText::Element>;
+
+// Each answers in front of which line of the current piece the signature begins, if it does.
+std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements);
+std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements);  // RFC 1896
+
+}  // namespace message

@@ -1,0 +1,56 @@
+// The text of a writer window as it is posted: runs of characters, and what stands between them.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <vector>
+
+#include "message/body/line_writer.h"
+
+namespace message {
+
+class PostingConverter;
+
+struct PostedSize {
+  std::size_t bytes = 0, lines = 0;
+};
+
+// An attachment within the text. It writes itself.
+class PostedPart {
+ public:
+  virtual ~PostedPart() = default;
+
+  virtual PostedSize Size() const = 0;
+  // As a MIME part (begin it with posting.WritePartHeader) or in lines of text; stops early once posting.IsStopped().
+  // Answers the size of the last piece.
+  virtual std::size_t Write(PostingConverter& posting, std::vector<TextBlocks>& pieces,
+                            const LineWriter::Pieces& limits) = 0;
+  // All is written, and the pieces stay apart or become one: the place for lines around each of them.
+  virtual void Finish(std::vector<TextBlocks>& /*pieces*/, bool /*stay_apart*/) {}
+  // A stored message that is sent on unchanged.
+  virtual TextBlocks StoredMessage() { return {}; }
+};
+
+struct WrittenText {
+  struct Element {
+    enum Kind {
+      kText,
+      kParagraphEnd,
+      kWrap,  // the window breaks the line here
+      kTab,
+      kHangingTab,  // the paragraph's further lines begin below it
+      kPageBreak,
+      kSignature,  // begins here
+      kPart,
+    };
+    Kind kind = kText;
+    std::string text;
+    PostedPart* part = nullptr;
+  };
+
+  std::vector<Element> elements;
+  std::size_t first_indent = 0, left_indent = 0;  // of paragraphs, in characters
+  std::vector<std::size_t> tab_stops;             // columns; behind the last one every eighth is one
+};
+
+}  // namespace message

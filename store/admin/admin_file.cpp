@@ -1,0 +1,495 @@
+#include "store/admin/admin_file.h"
+
+#include <algorithm>
+
+#include "core/app/user_rights.h"
+#include "core/base/prompts.h"
+#include "core/records/file_transaction.h"
+#include "core/records/program_kind.h"
+#include "platform/base/resources.h"
+#include "store/records/id_list.h"
+
+namespace store {
+
+namespace {
+
+enum : unsigned { kSettingsIndex = 2, kNumberIndex = 3, kNameIndex = 4, kIndexCount = 5 };
+constexpr std::uint16_t kSettingsValue = 1, kFormat = 5, kSecondFormat = 8, kLockOrder = 64;
+constexpr std::size_t kLongestSettings = 8192;
+
+enum : unsigned {
+  kAdministration = 26944,
+  kUserTooLong = 26945,
+  kDeadLettersTooLong = 26946,
+  kWorkgroupTooLong = 26947,
+  kEmailNameTooLong = 26948,
+  kUserMissing = 26949,
+  kWrongFile = 27009,
+  kWrongPassword = 27011,
+  kLoginFailed = 27012,
+};
+
+//    0  u16  format, 5
+//    2  u16  and 8
+//    4  u32  when the file was made
+//   63  u32  build of the program that looked after it last; 0 is none
+//   67  u8   kind of that program
+//   68  u32  the installation's word (core/kit/kit.h)
+class AdminHeader : public RecordView {
+ public:
+  static constexpr std::uint16_t kSize = 128;
+
+  using RecordView::RecordView;
+  auto format() const { return At<std::uint16_t>(0); }
+  auto second_format() const { return At<std::uint16_t>(2); }
+  auto created() const { return At<TimeValue>(4); }
+  auto build() const { return At<TimeValue>(63); }
+  auto program() const { return At<std::uint8_t>(67); }
+  auto installation() const { return At<std::uint32_t>(68); }
+};
+
+class SettingsRecord : public RecordView {
+ public:
+  static constexpr std::size_t kHeadLength = 11;
+
+  using RecordView::RecordView;
+  auto length() const { return At<std::uint16_t>(0); }
+  std::string_view sealed() const { return Bytes(kHeadLength, length()); }
+};
+
+void Report(unsigned title, unsigned message) {
+  Alert alert;
+  alert.title = LoadString(title);
+  alert.lines = {LoadString(message)};
+  GetPrompts().Show(alert);
+}
+
+RecordKeys KeysOf(const AdminEntryHead& entry) {
+  RecordKeys keys;
+  if (entry.kind != AdminEntry::kEmailName) keys.emplace_back(kNumberIndex, entry.number);
+  if (entry.kind != AdminEntry::kDeadLetter) keys.emplace_back(kNameIndex, NameHash(entry.name));
+  return keys;
+}
+
+std::uint32_t LimitedRights(const AdminEntry& entry) {
+  return entry.rights & (entry.kind == AdminEntry::kWorkgroup ? kWorkgroupRights : kUserRights);
+}
+
+bool Contains(const Seats& seats, std::uint16_t seat) { return std::ranges::find(seats, seat) != seats.end(); }
+
+}  // namespace
+
+// ---- The file
+
+void AdminFile::DeclareIndexes() {
+  DeclareIndexWithRecord(kSettingsIndex, 2);
+  DeclareIndexWithRecord(kNumberIndex, 2);
+  DeclareIndexWithRecord(kNameIndex, 4, true);
+}
+
+bool AdminFile::Create(std::string_view path) {
+  if (!IndexedFile::Create(path, "Larkmoor Admin file", kIndexCount, AdminHeader::kSize, kCommit, kLockOrder))
+    return false;
+  AdminHeader header(own_fields());
+  header.format() = kFormat;
+  header.second_format() = kSecondFormat;
+  header.created() = CurrentTime();
+  header.installation() = KitNewInstallation();
+  second_time_is_used_ = false;
+  SetSignedOnSeat(1);
+
+  AdminEntry user, everyone, dead_letters;
+  user.number = 1;
+  user.name = "larkmoor";
+  user.is_email_name = user.signs_on_alone = true;
+  user.rights = DefaultRights(1);
+  user.secret = KitMakeUserSecret("", 1);
+  everyone.kind = AdminEntry::kWorkgroup;
+  everyone.number = kEveryone;
+  everyone.name = " all";
+  dead_letters.kind = AdminEntry::kDeadLetter;
+  dead_letters.name = "dead";
+  dead_letters.ids = {1};
+  if (AddEntry(user) && AddEntry(everyone) && AddEntry(dead_letters) && EndWrite() && ClaimSlot()) return true;
+  Abandon();
+  return false;
+}
+
+bool AdminFile::Open(std::string_view path, std::uint16_t flags, bool quiet, bool* not_found) {
+  if (!IndexedFile::Open(path, kIndexCount, flags | kCommit, kLockOrder, not_found)) return false;
+  AdminHeader header(own_fields());
+  if (header.format() != kFormat || header.second_format() != kSecondFormat) {
+    if (!quiet) ReportError(kWrongFile);
+    Abandon();
+    return false;
+  }
+  KitSetInstallation(header.installation());
+  known_counter_ = 0xFFFFFFFF;
+  return EndRead();
+}
+
+std::optional<std::uint16_t> AdminFile::Open(std::string_view path, std::uint16_t flags, const SignOn& who,
+                                             bool* not_found) {
+  if (!Open(path, flags, who.quiet, not_found)) return std::nullopt;
+  StoredRecord record;
+  Found found = FindStored(who.name, AdminEntry::kUser, record);
+  AdminEntryHead user = DecodeHead(record.bytes);
+  bool allowed = found == Found::kFound && (user.signs_on_alone || !who.quiet || !who.only_alone);
+  if (allowed && KitCheckUserSecret(who.password, user.number, user.secret)) {
+    SetSignedOnSeat(user.number);
+    if (ClaimSlot(who.quiet)) return user.number;
+  } else if (found != Found::kFailed && !who.quiet) {
+    Report(kLoginFailed, kWrongPassword);
+  }
+  Abandon();
+  return std::nullopt;
+}
+
+std::optional<std::uint32_t> AdminFile::BeginSession(std::uint16_t user) {
+  FileTransaction transaction({this});
+  std::optional<std::vector<AdminEntry>> entries = transaction ? ReadEntries() : std::nullopt;
+  if (!entries) return std::nullopt;
+  second_time_is_used_ =
+      std::ranges::any_of(*entries, [](const AdminEntry& entry) { return entry.last_use != entry.second_time; });
+  bool is_stamped = IsBuildStamped();
+  for (AdminEntry& entry : *entries) {
+    if (entry.kind == AdminEntry::kEmailName) continue;
+    std::uint32_t rights = is_stamped ? entry.rights : DefaultRights(entry.number);
+    bool signs_on = entry.number == user;
+    if (rights == entry.rights && !signs_on) continue;
+    entry.rights = rights;
+    if (signs_on) entry.last_use = CurrentTime();
+    if (!Replace(entry)) return std::nullopt;
+  }
+  std::optional<std::uint32_t> rights = ReadRights(user);
+  return rights && transaction.Commit() ? rights : std::nullopt;
+}
+
+bool AdminFile::StampBuild(std::string_view date, std::string_view time) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  AdminHeader header(own_fields());
+  header.build() = TimeValue::FromBuildStamp(date, time);
+  header.program() = static_cast<std::uint8_t>(GetProgramKind());
+  return lock.End();
+}
+
+bool AdminFile::IsBuildStamped() {
+  FileReadLock lock(*this);
+  return lock && AdminHeader(own_fields()).build().value() != TimeValue(0);
+}
+
+// ---- The copy
+
+// The writer lock is kept until the copy is made, so that two programs don't copy at once.
+bool AdminFile::EndWrite() {
+  std::lock_guard guard(lock());
+  bool copies = BeginRead() == LockResult::kLocked;
+  bool done = RecordFile::EndWrite();
+  if (copies) {
+    if (done && !IsWriting() && GetChangeCounter() != copied_counter_) CopyToBackup();
+    EndRead();
+  }
+  return done;
+}
+
+// When this fails, the user has been told; the change itself is stored all the same.
+void AdminFile::CopyToBackup() {
+  std::string path = GetFilePath();
+  path = path.substr(0, path.rfind('.')) + ".BAK";
+  XFile copy;
+  if (!copy.Open(path + ".new", GENERIC_WRITE, 0, CREATE_ALWAYS)) return;
+  if (CopyTo(copy) && copy.PutInPlaceOf(path)) {
+    if (copy.Close()) copied_counter_ = GetChangeCounter();
+  } else if (!copy.Remove()) {
+    copy.Abort();
+  }
+}
+
+// ---- The tables
+
+bool AdminFile::LoadTables(SeatTables& tables) {
+  std::optional<std::vector<AdminEntry>> entries = ReadEntries();
+  AdminEntry dead_letters;
+  if (!entries || ReadEntry(0, dead_letters) == Found::kFailed) return false;
+  SeatLists lists;
+  lists.dead_letter_recipients = dead_letters.ids;
+  bool has_wrong_rights = false;
+  for (const AdminEntry& entry : *entries) {
+    bool is_user = entry.kind == AdminEntry::kUser;
+    if (entry.is_email_name)
+      lists.email_names.push_back({entry.name, entry.number, is_user ? Seats{entry.number} : entry.ids});
+    std::uint32_t rights = LimitedRights(entry);
+    if (is_user)
+      lists.users.push_back({entry.number, entry.name, entry.full_name.empty() ? entry.name : entry.full_name, rights});
+    else if (entry.kind == AdminEntry::kWorkgroup && entry.number != kEveryone)
+      lists.workgroups.push_back({entry.number, entry.name, rights, entry.ids});
+    has_wrong_rights |= entry.kind != AdminEntry::kEmailName && rights != entry.rights;
+  }
+  tables.Replace(std::move(lists));
+  return !has_wrong_rights || LimitRights();
+}
+
+bool AdminFile::LimitRights() {
+  FileTransaction transaction({this});
+  std::optional<std::vector<AdminEntry>> entries = transaction ? ReadEntries() : std::nullopt;
+  if (!entries) return false;
+  for (AdminEntry& entry : *entries) {
+    if (entry.kind == AdminEntry::kEmailName || entry.rights == LimitedRights(entry)) continue;
+    entry.rights = LimitedRights(entry);
+    if (!Replace(entry)) return false;
+  }
+  return transaction.Commit();
+}
+
+bool AdminFile::LoadSettings(SiteSettings& settings) {
+  StoredRecord record;
+  Found found = FindRecord({kSettingsIndex, kSettingsValue}, record);
+  if (found == Found::kFailed) return false;
+  std::string text;
+  if (found == Found::kFound) {
+    std::optional<std::string> opened = KitUnseal(SettingsRecord(record.bytes).sealed());
+    if (!opened) return false;
+    text = opened->substr(0, opened->find('\0'));
+  }
+  settings.Load(text);
+  return true;
+}
+
+bool AdminFile::WriteSettings(std::string_view text) {
+  std::string sealed = KitSeal(std::string(text) + '\0');
+  StoredRecord record;
+  FileTransaction transaction({this});
+  if (SettingsRecord::kHeadLength + sealed.size() > kLongestSettings || !transaction) return false;
+  Found found = FindRecord({kSettingsIndex, kSettingsValue}, record);
+  if (found == Found::kFailed) return false;
+  record.bytes.assign(SettingsRecord::kHeadLength, '\0');
+  SettingsRecord(record.bytes).length() = static_cast<std::uint16_t>(sealed.size());
+  record.bytes += sealed;
+  RecordKeys keys{{kSettingsIndex, kSettingsValue}};
+  return (found == Found::kFound ? SaveRecord(record, keys) : AppendRecord(record, keys)) && transaction.Commit();
+}
+
+std::optional<bool> AdminFile::Refresh(SeatTables& tables, SiteSettings& settings) {
+  std::optional<Update> update = CheckForUpdate(0, 0, known_counter_);
+  if (!update) return std::nullopt;
+  if (!update->changed) return false;
+  if (EndRead() && LoadSettings(settings) && LoadTables(tables)) return true;
+  known_counter_ = 0xFFFFFFFF;
+  return std::nullopt;
+}
+
+// ---- Reading entries
+
+Found AdminFile::ReadEntry(std::uint16_t number, AdminEntry& entry) {
+  StoredRecord record;
+  Found found = FindRecord({kNumberIndex, number}, record, [&](const StoredRecord& stored) {
+    std::optional<AdminEntry> decoded = DecodeEntry(stored.bytes);
+    if (decoded) entry = std::move(*decoded);
+    return decoded.has_value();
+  });
+  return found;
+}
+
+Found AdminFile::FindStored(std::string_view name, AdminEntry::Kind kind, StoredRecord& record) {
+  return FindRecord({kNameIndex, NameHash(name)}, record, [&](const StoredRecord& stored) {
+    AdminEntryHead head = DecodeHead(stored.bytes);
+    return head.kind == kind && SameName(head.name, name);
+  });
+}
+
+Found AdminFile::FindEntry(std::string_view name, AdminEntry::Kind kind, AdminEntry& entry) {
+  StoredRecord record;
+  Found found = FindStored(name, kind, record);
+  if (found != Found::kFound) return found;
+  std::optional<AdminEntry> decoded = DecodeEntry(record.bytes);
+  if (decoded) entry = std::move(*decoded);
+  return decoded ? Found::kFound : Found::kNone;
+}
+
+std::optional<std::vector<AdminEntry>> AdminFile::ReadEntries() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::vector<AdminEntry> entries;
+  StoredRecord record;
+  IndexKey key;
+  Found found = key.First(*this, kNameIndex);
+  for (; found == Found::kFound; found = key.Next(*this, kNameIndex)) {
+    if (!LoadRecord(key.record(), record)) return std::nullopt;
+    if (std::optional<AdminEntry> entry = DecodeEntry(record.bytes)) entries.push_back(std::move(*entry));
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(entries));
+}
+
+std::optional<std::uint32_t> AdminFile::ReadRights(std::uint16_t user) {
+  FileReadLock lock(*this);
+  AdminEntry entry;
+  if (!lock || ReadEntry(user, entry) != Found::kFound) return std::nullopt;
+  std::uint32_t rights = entry.rights;
+  Seats workgroups = std::move(entry.ids);
+  workgroups.push_back(kEveryone);
+  for (std::uint16_t workgroup : workgroups) {
+    Found found = ReadEntry(workgroup, entry);
+    if (found == Found::kFailed) return std::nullopt;
+    if (found == Found::kFound) rights |= LimitedRights(entry);
+  }
+  return rights;
+}
+
+std::optional<std::uint16_t> AdminFile::FindFreeNumber(std::uint16_t first, std::uint16_t last) {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::uint16_t free = first;
+  ShortIndexKey key(first);
+  Found found = key.Seek(*this, kNumberIndex);
+  for (; found == Found::kFound && key.value() <= free; found = key.Next(*this, kNumberIndex))
+    if (key.value() == free) ++free;
+  if (found == Found::kFailed) return std::nullopt;
+  return free > last ? std::uint16_t{0} : free;
+}
+
+std::optional<bool> AdminFile::IsNameTaken(std::string_view name, std::uint16_t number) {
+  StoredRecord record;
+  Found found = FindRecord({kNameIndex, NameHash(name)}, record, [&](const StoredRecord& stored) {
+    AdminEntryHead head = DecodeHead(stored.bytes);
+    return SameName(head.name, name) && head.number != number;
+  });
+  return found == Found::kFailed ? std::nullopt : std::optional(found == Found::kFound);
+}
+
+// ---- Writing entries
+
+// One transaction. The user hears of a fault when it has ended, so that nobody waits for him.
+template <typename Operation>
+bool AdminFile::Store(Operation operation) {
+  unsigned fault = 0;
+  {
+    FileTransaction transaction({this});
+    if (!transaction) return false;
+    fault_ = 0;
+    if (operation() && transaction.Commit()) return true;
+    fault = fault_;
+  }
+  if (fault) Report(kAdministration, fault);
+  return false;
+}
+
+bool AdminFile::AddEntry(const AdminEntry& entry) {
+  AdminEntry complete = entry;
+  if (!second_time_is_used_) complete.second_time = complete.last_use;
+  StoredRecord record;
+  record.bytes = EncodeEntry(complete);
+  if (record.bytes.size() > AdminEntry::kLongest) {
+    constexpr unsigned kMessages[] = {kUserTooLong, kWorkgroupTooLong, kEmailNameTooLong, kDeadLettersTooLong};
+    fault_ = kMessages[entry.kind];
+    return false;
+  }
+  return AppendRecord(record, KeysOf(DecodeHead(record.bytes)));
+}
+
+bool AdminFile::Erase(std::uint16_t number) {
+  StoredRecord record;
+  for (;;) {
+    Found found = FindRecord({kNumberIndex, number}, record);
+    if (found != Found::kFound) return found == Found::kNone;
+    if (!DeleteRecord(record, KeysOf(DecodeHead(record.bytes)))) return false;
+  }
+}
+
+bool AdminFile::Replace(const AdminEntry& entry) { return Erase(entry.number) && AddEntry(entry); }
+
+bool AdminFile::WriteUser(AdminEntry user) {
+  user.kind = AdminEntry::kUser;
+  return Store([&] {
+    std::optional<std::vector<AdminEntry>> entries = ReadEntries();
+    if (!entries) return false;
+    user.ids.clear();
+    for (const AdminEntry& entry : *entries)
+      if (entry.kind == AdminEntry::kWorkgroup && entry.number != kEveryone && Contains(entry.ids, user.number))
+        user.ids.push_back(entry.number);
+    return Replace(user);
+  });
+}
+
+bool AdminFile::WriteUser(AdminEntry user, std::string_view new_password) {
+  user.secret = KitMakeUserSecret(new_password, user.number);
+  return WriteUser(std::move(user));
+}
+
+bool AdminFile::SetMembership(const Seats& users, std::uint16_t workgroup, const Seats& members) {
+  for (std::uint16_t number : users) {
+    AdminEntry user;
+    Found found = ReadEntry(number, user);
+    if (found == Found::kFailed) return false;
+    if (found == Found::kNone || user.kind != AdminEntry::kUser) continue;
+    std::erase(user.ids, workgroup);
+    if (Contains(members, number)) user.ids.push_back(workgroup);
+    if (!Replace(user)) return false;
+  }
+  return true;
+}
+
+bool AdminFile::WriteWorkgroup(AdminEntry workgroup) {
+  workgroup.kind = AdminEntry::kWorkgroup;
+  return Store([&] {
+    AdminEntry old;
+    if (ReadEntry(workgroup.number, old) == Found::kFailed) return false;
+    Seats users = std::move(old.ids);
+    AddIds(users, workgroup.ids);
+    return SetMembership(users, workgroup.number, workgroup.ids) && Replace(workgroup);
+  });
+}
+
+bool AdminFile::WriteEmailName(std::string_view name, const Seats& seats) {
+  AdminEntry entry;
+  entry.kind = AdminEntry::kEmailName;
+  entry.is_email_name = true;
+  entry.name = name;
+  entry.ids = seats;
+  return Store([&] { return DeleteEmailName(name) && AddEntry(entry); });
+}
+
+bool AdminFile::WriteDeadLetterRecipients(const Seats& seats) {
+  AdminEntry entry;
+  entry.kind = AdminEntry::kDeadLetter;
+  entry.name = "dead";
+  entry.ids = seats;
+  return Store([&] { return Replace(entry); });
+}
+
+bool AdminFile::SetFullName(std::uint16_t number, std::string_view full_name) {
+  return Store([&] {
+    AdminEntry user;
+    Found found = ReadEntry(number, user);
+    if (found == Found::kFailed) return false;
+    if (found == Found::kNone || user.kind != AdminEntry::kUser) {
+      fault_ = kUserMissing;
+      return false;
+    }
+    user.full_name = full_name;
+    return Replace(user);
+  });
+}
+
+bool AdminFile::DeleteEntry(std::uint16_t number) {
+  return Store([&] {
+    std::optional<std::vector<AdminEntry>> entries = ReadEntries();
+    if (!entries) return false;
+    for (AdminEntry& entry : *entries) {
+      if (entry.number == number || entry.kind == AdminEntry::kEmailName) continue;
+      if (std::erase(entry.ids, number) > 0 && !Replace(entry)) return false;
+    }
+    return Erase(number);
+  });
+}
+
+bool AdminFile::DeleteEmailName(std::string_view name) {
+  return Store([&] {
+    StoredRecord record;
+    Found found = FindStored(name, AdminEntry::kEmailName, record);
+    if (found != Found::kFound) return found == Found::kNone;
+    return DeleteRecord(record, KeysOf(DecodeHead(record.bytes)));
+  });
+}
+
+}  // namespace store

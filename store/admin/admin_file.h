@@ -1,0 +1,102 @@
+// LARKMOOR.USR: who uses this installation, and what all of them share. Both programs and all users have it open.
+//
+// Each user's entry holds the installation's key, sealed with his password: without this file, no stored mail can be
+// read. So it is copied whole to LARKMOOR.BAK beside it after each change.
+//
+//   header's own fields (AdminHeader)
+//   index 2  the site's settings, under the value 1
+//         3  entries by number: users 1 to 99, workgroups from 0xC000, 0xFFFF for everyone, 0 for dead letters
+//         4  entries by the hash of their name: users, workgroups, e-mail names
+//
+//   settings record:   0  u16  n        11  n  sealed (KitSeal): the text, with a NUL behind it
+//
+// A user's entry names his workgroups, and a workgroup's its members; every operation keeps both in step.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "store/admin/admin_entry.h"
+#include "store/admin/seat_tables.h"
+#include "store/admin/site_settings.h"
+#include "store/records/record_file.h"
+
+namespace store {
+
+struct SignOn {
+  std::string_view name, password;
+  bool quiet = false;       // says nothing when it fails
+  bool only_alone = false;  // with quiet: only a user who signs on without the dialog
+};
+
+class AdminFile : public RecordFile {
+ public:
+  using RecordFile::RecordFile;
+
+  // A new installation, with a new key: the user "larkmoor" without a password. He is signed on.
+  [[nodiscard]] bool Create(std::string_view path);
+  // Answers the user's number. The flags are those of IndexedFile, besides kCommit.
+  [[nodiscard]] std::optional<std::uint16_t> Open(std::string_view path, std::uint16_t flags, const SignOn& who,
+                                                  bool* not_found = nullptr);
+  // Without signing on: names can be read, entries can't.
+  [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, bool quiet = false, bool* not_found = nullptr);
+  // After signing on: notes when that was, and answers what the user may do.
+  [[nodiscard]] std::optional<std::uint32_t> BeginSession(std::uint16_t user);
+  // Which build of which program looked after the file last.
+  [[nodiscard]] bool StampBuild(std::string_view date, std::string_view time);
+  bool IsBuildStamped();
+
+  [[nodiscard]] bool LoadTables(SeatTables& tables);
+  [[nodiscard]] bool LoadSettings(SiteSettings& settings);
+  // Both, if this or another program has changed the file since the last time. Answers whether it had.
+  [[nodiscard]] std::optional<bool> Refresh(SeatTables& tables, SiteSettings& settings);
+  [[nodiscard]] bool WriteSettings(std::string_view text);  // lines ended by CR
+
+  [[nodiscard]] Found ReadEntry(std::uint16_t number, AdminEntry& entry);
+  [[nodiscard]] Found FindEntry(std::string_view name, AdminEntry::Kind kind, AdminEntry& entry);
+  // Users, workgroups and e-mail names. A damaged entry is left out.
+  [[nodiscard]] std::optional<std::vector<AdminEntry>> ReadEntries();
+  [[nodiscard]] std::optional<std::uint32_t> ReadRights(std::uint16_t user);  // with those of his workgroups
+  // 0 when all numbers are taken.
+  [[nodiscard]] std::optional<std::uint16_t> FindFreeUser() { return FindFreeNumber(1, kLastUser); }
+  [[nodiscard]] std::optional<std::uint16_t> FindFreeWorkgroup() {
+    return FindFreeNumber(kFirstWorkgroup, kNewsOwner - 1);
+  }
+  // Whether another entry stands in the way of a user or workgroup of that name, or, with 0, of an e-mail name.
+  [[nodiscard]] std::optional<bool> IsNameTaken(std::string_view name, std::uint16_t number);
+
+  // Each replaces the old entry of that number or name. A user's workgroups are kept, whatever his ids say.
+  [[nodiscard]] bool WriteUser(AdminEntry user);
+  [[nodiscard]] bool WriteUser(AdminEntry user, std::string_view new_password);
+  [[nodiscard]] bool WriteWorkgroup(AdminEntry workgroup);
+  [[nodiscard]] bool WriteEmailName(std::string_view name, const Seats& seats);
+  [[nodiscard]] bool WriteDeadLetterRecipients(const Seats& seats);
+  [[nodiscard]] bool SetFullName(std::uint16_t user, std::string_view full_name);
+
+  [[nodiscard]] bool DeleteEntry(std::uint16_t number);
+  [[nodiscard]] bool DeleteEmailName(std::string_view name);
+
+  bool EndWrite() override;
+
+ private:
+  void DeclareIndexes() override;
+
+  template <typename Operation>
+  bool Store(Operation operation);
+  std::optional<std::uint16_t> FindFreeNumber(std::uint16_t first, std::uint16_t last);
+  Found FindStored(std::string_view name, AdminEntry::Kind kind, StoredRecord& record);
+  bool AddEntry(const AdminEntry& entry);
+  bool Replace(const AdminEntry& entry);  // the one of that number
+  bool Erase(std::uint16_t number);
+  bool SetMembership(const Seats& users, std::uint16_t workgroup, const Seats& members);
+  bool LimitRights();
+  void CopyToBackup();
+
+  unsigned fault_ = 0;                // text that says why an entry can't be written
+  bool second_time_is_used_ = false;  // by something else than the last use
+  std::uint32_t known_counter_ = 0xFFFFFFFF, copied_counter_ = 0xFFFFFFFF;
+};
+
+}  // namespace store

@@ -1,0 +1,61 @@
+// What all users of the installation share: its mail domains, its provider, its time zone. The connection program
+// writes these settings into the admin file when it sets the installation up.
+//
+//   [INFO]                 Provider, Organization, Zone; DomAlter, OrgAlter: whether users may alter these
+//   [ACCESS provider]      Hostname, Domain, Local, ModerateMail
+//   [MAILDOMAIN]           Accept, one line for each domain whose mail arrives here
+//
+// The zone is "GMT, uk": standard time, then the rule for summer time (none, uk, usa, eu). "+0100, other, -1, DATE"
+// names the next change itself, by one hour.
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/base/clock.h"
+#include "store/names.h"
+
+namespace store {
+
+struct SiteValues {
+  std::vector<std::string> accepted_domains;
+  std::string provider;
+  std::string hostname;      // of message ids and reports
+  std::string domain;        // of the users' addresses
+  std::string local_domain;  // mail to it is delivered here and never sent
+  std::string moderator_domain;
+  std::string organization;
+  std::string zone;
+  bool may_alter_domain = true, may_alter_organization = true;
+};
+
+struct SiteZone {
+  int standard_offset = 0;
+  ZoneRule rule = ZoneRule::kNone;
+  ZoneChange change;  // of the rule "other"
+};
+
+// None when the text is no such setting. The offset is the one now in force here.
+std::optional<SiteZone> ParseSiteZone(std::string_view text, int zone_offset);
+
+// Any thread may ask at any time.
+class SiteSettings {
+ public:
+  // The text of the settings record, its lines ended by CR. A domain once accepted stays so until the program ends.
+  void Load(std::string_view text);
+
+  SiteValues values() const;
+  bool IsLocalDomain(std::string_view domain) const;  // an accepted one, or below one
+
+  // Sets the clock's rule. False when the zone isn't set, or not soundly; the clock keeps its rule then.
+  [[nodiscard]] bool ApplyZone(ClockZone& clock) const;
+
+ private:
+  mutable std::mutex mutex_;
+  SiteValues values_;
+};
+
+}  // namespace store

@@ -1,0 +1,41 @@
+// The group files in use. A few stay open, the others are opened when they are needed.
+#pragma once
+
+#include <list>
+#include <memory>
+#include <mutex>
+
+#include "store/news/group_file.h"
+
+namespace store {
+
+class GroupFiles : public Newsgroups {
+ public:
+  GroupFiles(NewsBase& base, std::string folder) : base_(base), folder_(std::move(folder)) {}
+
+  // The file stays open at least as long as somebody holds it. Null when the group is unknown or has no file yet, and
+  // none shall be created; no answer after a failure.
+  using Handle = std::shared_ptr<GroupFile>;
+  [[nodiscard]] std::optional<Handle> Acquire(std::uint32_t group, bool create = false);
+  void CloseIdle();  // those that nobody holds
+  std::size_t count() const;
+
+  Found FindGroup(std::string_view name, Group& group) override;
+  bool AddMailingList(std::string_view name) override;
+  bool AddArticle(std::uint32_t group, const Article& article) override;
+  bool RemoveArticle(std::uint32_t group, std::uint32_t message) override;
+  bool WithdrawArticle(std::uint32_t group, std::uint32_t message, bool for_good) override;
+  bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) override;
+  std::optional<ArticleSet> CollectPartSet(std::uint32_t group, std::uint32_t set) override;
+
+ private:
+  void MakeRoom(std::size_t most);
+  bool Change(std::uint32_t group, const std::function<bool(GroupFile&)>& change);
+
+  NewsBase& base_;
+  const std::string folder_;
+  mutable std::mutex mutex_;  // taken after the base's lock
+  std::list<Handle> files_;   // the one used last comes first
+};
+
+}  // namespace store

@@ -1,0 +1,169 @@
+// The groups that the installation knows, who reads them, and the articles in them.
+//
+// Article texts are in the news spool; what a group lists is in a file of its own (GroupFile).
+//
+//   index 2 to 4  articles (BaseFile)
+//         5  groups by the hash of their name         11  requested articles, by the hash of their Message-ID
+//         6  groups by number                         12  articles whose thread is requested, with a count of users
+//         7  groups on the user's list, by number     13  articles whose thread is killed in a group, likewise
+//         8  all groups by name                       14  pages of kill rules
+//         9  groups on the user's list, by name       15  rating services
+//        10  who reads which group                    16  servers
+//
+// Every operation that changes something is a transaction of its own, or becomes a part of the caller's.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "core/file/profile_store.h"
+#include "store/news/news_group.h"
+#include "store/news/news_server.h"
+#include "store/records/base_file.h"
+#include "store/records/rule_page.h"
+
+namespace store {
+
+// An article that is to be fetched when the programs connect next.
+struct ArticleRequest {
+  enum Needs : std::uint8_t { kHeader = 1, kBody = 2, kForced = 4, kAll = 7 };  // kForced: a user asked for it
+
+  std::string message_id;  // without its angle brackets
+  std::uint8_t needs = kAll;
+  std::uint8_t server = 0;
+  std::uint16_t holders = 0;
+};
+
+class NewsBase : public BaseFile {
+ public:
+  using BaseFile::BaseFile;
+
+  [[nodiscard]] bool Create(std::string_view path, std::uint16_t flags, PairedSpool& spool);
+  [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, PairedSpool& spool, bool* not_found = nullptr);
+
+  // ---- Groups
+  [[nodiscard]] Found FindGroup(std::string_view name, NewsGroup& group);  // in any case
+  [[nodiscard]] Found FindGroup(std::uint32_t number, NewsGroup& group);
+  [[nodiscard]] Found FindNextListedGroup(std::uint32_t after, NewsGroup& group);  // by number
+
+  // Lists of groups step through their names and read the rows that show. A key that is gone finds nothing.
+  static constexpr unsigned kAllNames = 8, kListedNames = 9;
+  [[nodiscard]] Found ReadGroupRow(const GroupNameKey& key, unsigned names, NewsGroup& group);
+
+  struct GroupCounts {
+    std::uint32_t groups = 0, listed = 0;
+    std::uint32_t flag_changes = 0;  // moves whenever a group's flags do
+  };
+  [[nodiscard]] std::optional<GroupCounts> CountGroups();
+
+  struct GroupChange {
+    std::string_view name;
+    std::uint16_t flags = 0, mask = 0;  // the mask says which flags an old group takes over
+    std::uint32_t keep_period = 0;      // these two are for a new group
+    TimeValue since;
+    std::optional<std::string> ratings;
+    std::uint8_t servers = 0;  // that carry the group, one bit each
+  };
+  // Adds the group, or what is new about it. Answers its number; none for a name that is empty or too long.
+  [[nodiscard]] std::optional<std::uint32_t> StoreGroup(const GroupChange& change);
+
+  struct GroupSettings {
+    std::uint16_t flags = 0;  // kHeadersOnly, kModerated, kAutoKeep, kLimited, kSuspended
+    std::optional<std::uint32_t> keep_period;
+    std::optional<TimeValue> since;
+    std::optional<std::uint8_t> server;
+    std::optional<std::int16_t> fetch_limit;
+  };
+  // What the user sets for a subscribed group.
+  [[nodiscard]] bool SetGroupInfo(std::uint32_t number, const GroupSettings& settings);
+  [[nodiscard]] bool SetGroupFlags(std::uint32_t number, std::uint16_t mask, std::uint16_t flags);
+  [[nodiscard]] bool Subscribe(std::uint32_t number);
+  // The group stays on the list until its articles are gone.
+  [[nodiscard]] bool Unsubscribe(std::uint32_t number);
+
+  // ---- Where the news client goes on in a group
+  TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
+  // For all subscribed groups. Without a time, those that have none get one by their keep period.
+  [[nodiscard]] bool ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since);
+  [[nodiscard]] bool SetServerSince(std::uint8_t server, TimeValue since);  // for the subscribed groups of a server
+  [[nodiscard]] bool SetCollectionTime(TimeValue time);                     // what new groups begin with
+  [[nodiscard]] bool SetLastArticle(std::uint32_t group, std::uint32_t number, std::string_view message_id);
+
+  // ---- Readers
+  [[nodiscard]] std::optional<bool> HasReaders(std::uint32_t group);
+  [[nodiscard]] std::optional<bool> IsReader(std::uint32_t group, std::uint32_t user);
+  [[nodiscard]] bool AddReader(std::uint32_t group, std::uint32_t user);
+  [[nodiscard]] bool RemoveReader(std::uint32_t group, std::uint32_t user);
+  // The user reads these groups and no others.
+  [[nodiscard]] bool SyncReaders(std::uint32_t user, const std::vector<std::uint32_t>& groups);
+  [[nodiscard]] bool RemoveUserReaders(std::uint32_t user) { return SyncReaders(user, {}); }
+
+  // ---- Threads that users have requested or killed, by the article at which they did so
+  [[nodiscard]] std::optional<unsigned> CountThreadRequests(std::uint32_t article);
+  [[nodiscard]] bool AddThreadRequest(std::uint32_t article);
+  [[nodiscard]] bool RemoveThreadRequest(std::uint32_t article);
+  [[nodiscard]] std::optional<unsigned> CountThreadKills(std::uint32_t article, std::uint32_t group);
+  [[nodiscard]] bool AddThreadKill(std::uint32_t article, std::uint32_t group);
+  [[nodiscard]] bool RemoveThreadKill(std::uint32_t article, std::uint32_t group);
+  [[nodiscard]] std::optional<std::vector<std::uint32_t>> GroupsWithKilledThreads();
+
+  // ---- Requested articles
+  [[nodiscard]] Found FindRequest(std::string_view message_id, ArticleRequest& request);
+  // The position begins as IndexKey() and survives changes.
+  [[nodiscard]] Found NextRequest(IndexKey& position, ArticleRequest& request);
+  [[nodiscard]] bool AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server);
+  [[nodiscard]] bool RemoveRequest(std::string_view message_id);
+
+  // ---- Kill rules
+  // Those of groups that nobody subscribes to any more are dropped for good.
+  [[nodiscard]] std::optional<std::vector<RuleText>> LoadKillRules();
+  [[nodiscard]] bool SaveKillRules(const std::vector<RuleText>& rules);
+
+  // ---- Rating services, as texts
+  struct RatingText {
+    std::uint32_t id = 0;
+    std::string text;
+  };
+  [[nodiscard]] std::optional<std::vector<RatingText>> LoadRatings();
+  // An id of 0 gets a new one. A further service lets all groups be listed anew.
+  [[nodiscard]] std::optional<std::uint32_t> AddRating(std::string_view text, std::uint32_t id = 0,
+                                                       bool list_groups_anew = false);
+  [[nodiscard]] bool DeleteRating(std::uint32_t id);
+
+  // ---- Servers
+  // Up to the last one that is stored, at least one; what isn't stored has an empty host name. The settings know the
+  // passwords.
+  [[nodiscard]] std::optional<std::vector<NewsServer>> LoadServers(const ProfileStore& settings);
+  [[nodiscard]] bool StoreServer(const NewsServer& server);  // without its password
+  // Of the servers that are stored, the one to read the group from.
+  std::uint8_t ServerOf(const NewsGroup& group) const;
+  std::uint8_t ServersOf(const NewsGroup& group) const;
+
+  // A cheap look whether other programs have changed the base. `current` is clear while it may have missed something.
+  [[nodiscard]] std::optional<Update> PollChanges(std::uint32_t& known_counter);
+
+ protected:
+  void DeclareIndexes() override;
+  std::uint16_t FileVersion() const override { return 19; }
+  std::size_t ChangeSerialOffset() const override { return 52; }
+  bool OnMessageReleased(std::uint32_t number) override;
+
+ private:
+  struct GroupEntry;
+
+  Found FindGroupEntry(const RecordKey& key, GroupEntry& entry, const Matches& matches = {});
+  bool SaveGroup(GroupEntry& entry);
+  bool SetSince(NewsGroup& group, TimeValue since);
+  bool ChangeGroup(std::uint32_t number, const std::function<bool(NewsGroup&)>& change);
+  bool ChangeListedGroups(const std::function<bool(NewsGroup&)>& change);
+  bool DropUnforcedRequests(bool& dropped);
+
+  std::optional<unsigned> ReadCount(unsigned index, const std::string& value);
+  bool ChangeCount(unsigned index, const std::string& value, int step);
+
+  bool WriteKillRules(const std::vector<RuleText>& rules);
+
+  std::uint8_t stored_servers_ = 0xFF;
+};
+
+}  // namespace store

@@ -1,0 +1,242 @@
+// What users want of groups and articles.
+#include <algorithm>
+
+#include "core/records/file_transaction.h"
+#include "store/news/news_base.h"
+#include "store/news/news_index.h"
+#include "store/records/packed_key.h"
+
+namespace store {
+
+using namespace news_index;
+
+namespace {
+
+constexpr std::size_t kRatingSerial = 60;
+
+//   0  u16  number of users who asked for it
+//   2  u16  what is needed (bits 0 to 2), and the server to ask (bits 3 to 5)
+//   4  u8   n
+//   5  n    Message-ID
+class RequestRecord : public RecordView {
+ public:
+  static constexpr std::size_t kFixedLength = 5;
+
+  using RecordView::RecordView;
+  auto holders() const { return At<std::uint16_t>(0); }
+  auto needs() const { return At<std::uint16_t>(2); }
+  auto length() const { return At<std::uint8_t>(4); }
+  std::string_view id() const { return Bytes(kFixedLength, length()); }
+
+  ArticleRequest ToRequest() const {
+    return {std::string(id()), static_cast<std::uint8_t>(needs() & 7), static_cast<std::uint8_t>(needs() >> 3 & 7),
+            holders()};
+  }
+};
+
+RecordKey RequestKey(std::string_view bare_id) { return {kRequests, AddressHash(bare_id)}; }
+
+RecordFile::Matches HasId(std::string_view bare_id) {
+  return [bare_id](const StoredRecord& record) { return SameAddressText(RequestRecord(record.bytes).id(), bare_id); };
+}
+
+}  // namespace
+
+// ---- Readers: keys of user and group, without records
+
+std::optional<bool> NewsBase::HasReaders(std::uint32_t group) {
+  Found found = IndexKey(group).SeekEqual(*this, kReaders);
+  return found == Found::kFailed ? std::nullopt : std::optional(found == Found::kFound);
+}
+
+std::optional<bool> NewsBase::IsReader(std::uint32_t group, std::uint32_t user) {
+  IndexKey key(group, user);
+  Found found = key.Seek(*this, kReaders);
+  return found == Found::kFailed ? std::nullopt : std::optional(found == Found::kFound && key == IndexKey(group, user));
+}
+
+bool NewsBase::AddReader(std::uint32_t group, std::uint32_t user) {
+  FileTransaction transaction({this});
+  std::optional<bool> known = transaction ? IsReader(group, user) : std::nullopt;
+  return known && (*known || IndexKey(group, user).Add(*this, kReaders)) && transaction.Commit();
+}
+
+bool NewsBase::RemoveReader(std::uint32_t group, std::uint32_t user) {
+  FileTransaction transaction({this});
+  return transaction && IndexKey(group, user).Delete(*this, kReaders) && transaction.Commit();
+}
+
+bool NewsBase::SyncReaders(std::uint32_t user, const std::vector<std::uint32_t>& groups) {
+  FileTransaction transaction({this});
+  if (!transaction) return false;
+  IndexKey key;
+  Found found = key.First(*this, kReaders);
+  for (; found == Found::kFound; found = key.Next(*this, kReaders))
+    if (key.record() == user && std::ranges::find(groups, key.value()) == groups.end() && !key.Delete(*this, kReaders))
+      return false;
+  if (found == Found::kFailed) return false;
+  for (std::uint32_t group : groups)
+    if (!AddReader(group, user)) return false;
+  return transaction.Commit();
+}
+
+// ---- Counted keys: u16 count, then what is counted
+
+std::optional<unsigned> NewsBase::ReadCount(unsigned index, const std::string& value) {
+  std::string key = std::string(2, '\0') + value;
+  Found found = SeekKey(index, key);
+  if (found == Found::kFailed) return std::nullopt;
+  return found == Found::kFound && key.compare(2, key.npos, value) == 0 ? LoadLittle<std::uint16_t>(key.data()) : 0u;
+}
+
+bool NewsBase::ChangeCount(unsigned index, const std::string& value, int step) {
+  auto key = [&](unsigned count) { return PackKey(static_cast<std::uint16_t>(count)) + value; };
+  FileTransaction transaction({this});
+  std::optional<unsigned> old = transaction ? ReadCount(index, value) : std::nullopt;
+  if (!old) return false;
+  const unsigned count = std::clamp(static_cast<int>(*old) + step, 0, 0xFFFF);
+  if (count == *old) return transaction.Commit();
+  if (*old > 0 && !DeleteKey(index, key(*old))) return false;
+  if (count > 0 && !AddKey(index, key(count))) return false;
+  return (index != kThreadKills || BumpChangeSerial()) && transaction.Commit();
+}
+
+std::optional<unsigned> NewsBase::CountThreadRequests(std::uint32_t article) {
+  return ReadCount(kThreadRequests, PackKey(article));
+}
+bool NewsBase::AddThreadRequest(std::uint32_t article) { return ChangeCount(kThreadRequests, PackKey(article), 1); }
+bool NewsBase::RemoveThreadRequest(std::uint32_t article) { return ChangeCount(kThreadRequests, PackKey(article), -1); }
+
+std::optional<unsigned> NewsBase::CountThreadKills(std::uint32_t article, std::uint32_t group) {
+  return ReadCount(kThreadKills, PackKey(group, article));
+}
+bool NewsBase::AddThreadKill(std::uint32_t article, std::uint32_t group) {
+  return ChangeCount(kThreadKills, PackKey(group, article), 1);
+}
+bool NewsBase::RemoveThreadKill(std::uint32_t article, std::uint32_t group) {
+  return ChangeCount(kThreadKills, PackKey(group, article), -1);
+}
+
+std::optional<std::vector<std::uint32_t>> NewsBase::GroupsWithKilledThreads() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::vector<std::uint32_t> groups;
+  std::string key(10, '\0');
+  Found found = FirstKey(kThreadKills, key);
+  for (; found == Found::kFound; found = NextKey(kThreadKills, key)) {
+    auto group = LoadLittle<std::uint32_t>(&key[2]);
+    if (std::ranges::find(groups, group) == groups.end()) groups.push_back(group);
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(groups);
+}
+
+bool NewsBase::OnMessageReleased(std::uint32_t number) {
+  if (!ChangeCount(kThreadRequests, PackKey(number), -0xFFFF)) return false;
+  for (;;) {
+    std::string key = std::string(6, '\0') + PackKey(number);
+    Found found = SeekKey(kThreadKills, key);
+    if (found == Found::kFailed) return false;
+    if (found == Found::kNone || LoadLittle<std::uint32_t>(&key[6]) != number) return true;
+    if (!ChangeCount(kThreadKills, key.substr(2), -0xFFFF)) return false;
+  }
+}
+
+// ---- Requested articles
+
+Found NewsBase::FindRequest(std::string_view message_id, ArticleRequest& request) {
+  std::string_view id = BareMessageId(message_id);
+  StoredRecord record;
+  Found found = FindRecord(RequestKey(id), record, HasId(id));
+  if (found == Found::kFound) request = RequestRecord(record.bytes).ToRequest();
+  return found;
+}
+
+Found NewsBase::NextRequest(IndexKey& position, ArticleRequest& request) {
+  FileReadLock lock(*this);
+  if (!lock) return Found::kFailed;
+  StoredRecord record;
+  Found found = position.Next(*this, kRequests);
+  if (found != Found::kFound) return found;
+  if (!LoadRecord(position.record(), record)) return Found::kFailed;
+  request = RequestRecord(record.bytes).ToRequest();
+  return found;
+}
+
+bool NewsBase::AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server) {
+  std::string_view id = BareMessageId(message_id);
+  FileTransaction transaction({this});
+  StoredRecord record;
+  Found found = transaction ? FindRecord(RequestKey(id), record, HasId(id)) : Found::kFailed;
+  if (found == Found::kFailed) return false;
+  const bool is_new = found == Found::kNone;
+  if (is_new) {
+    record.bytes = std::string(RequestRecord::kFixedLength, '\0') + std::string(id);
+    RequestRecord(record.bytes).length() = static_cast<std::uint8_t>(id.size());
+  }
+  RequestRecord request(record.bytes);
+  request.needs() = static_cast<std::uint16_t>(((request.needs() | needs) & ArticleRequest::kAll) | (server & 7) << 3);
+  if (request.holders() < 0xFFFF) ++request.holders();
+  return (is_new ? AppendRecord(record, {RequestKey(id)}) : SaveRecord(record, {})) && transaction.Commit();
+}
+
+bool NewsBase::RemoveRequest(std::string_view message_id) {
+  std::string_view id = BareMessageId(message_id);
+  FileTransaction transaction({this});
+  StoredRecord record;
+  Found found = transaction ? FindRecord(RequestKey(id), record, HasId(id)) : Found::kFailed;
+  if (found == Found::kNone) return transaction.Commit();
+  if (found == Found::kFailed) return false;
+  RequestRecord request(record.bytes);
+  if (request.holders() <= 1) return DeleteRecord(record, {RequestKey(id)}) && transaction.Commit();
+  --request.holders();
+  return SaveRecord(record, {}) && transaction.Commit();
+}
+
+bool NewsBase::DropUnforcedRequests(bool& dropped) {
+  IndexKey key;
+  ArticleRequest request;
+  Found found = NextRequest(key, request);
+  for (; found == Found::kFound; found = NextRequest(key, request)) {
+    if (request.needs & ArticleRequest::kForced) continue;
+    if (!key.Delete(*this, kRequests) || !IndexedFile::DeleteRecord(key.record())) return false;
+    dropped = true;
+  }
+  return found != Found::kFailed;
+}
+
+// ---- Rating services
+
+std::optional<std::vector<NewsBase::RatingText>> NewsBase::LoadRatings() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::vector<RatingText> ratings;
+  StoredRecord record;
+  IndexKey key;
+  Found found = key.First(*this, kRatings);
+  for (; found == Found::kFound; found = key.Next(*this, kRatings)) {
+    if (!LoadRecord(key.record(), record)) return std::nullopt;
+    ratings.push_back({key.value(), record.bytes});
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(ratings);
+}
+
+std::optional<std::uint32_t> NewsBase::AddRating(std::string_view text, std::uint32_t id, bool list_groups_anew) {
+  FileTransaction transaction({this});
+  if (!transaction) return std::nullopt;
+  if (id == 0) id = NextSerial(kRatingSerial);
+  if (list_groups_anew) own_header().counter(kFirstGroupList) = TimeValue().Seconds();
+  StoredRecord record{.bytes = std::string(text)};
+  bool done = AppendRecord(record, {{kRatings, id}}) && BumpChangeSerial() && transaction.Commit();
+  return done ? std::optional(id) : std::nullopt;
+}
+
+bool NewsBase::DeleteRating(std::uint32_t id) {
+  FileTransaction transaction({this});
+  IndexKey key(id);
+  Found found = transaction ? key.SeekEqual(*this, kRatings) : Found::kFailed;
+  if (found == Found::kNone) return transaction.Commit();
+  return found == Found::kFound && key.Delete(*this, kRatings) && IndexedFile::DeleteRecord(key.record()) &&
+         BumpChangeSerial() && transaction.Commit();
+}
+
+}  // namespace store

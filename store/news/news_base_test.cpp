@@ -1,0 +1,198 @@
+#include "store/news/news_base.h"
+
+#include "store/news/news_fixture.h"
+
+namespace store {
+namespace {
+
+using Names = std::vector<std::string>;
+using Numbers = std::vector<std::uint32_t>;
+
+class NewsBaseTest : public NewsFixture {
+ protected:
+  Names Rows(unsigned names) {
+    Names rows;
+    GroupNameKey key;
+    NewsGroup group;
+    for (Found found = key.First(base, names); found == Found::kFound; found = key.Next(base, names)) {
+      EXPECT_EQ(base.ReadGroupRow(key, names, group), Found::kFound);
+      rows.push_back(group.name);
+    }
+    return rows;
+  }
+  Numbers ListedGroups() {
+    Numbers numbers;
+    NewsGroup group;
+    while (base.FindNextListedGroup(group.number, group) == Found::kFound) numbers.push_back(group.number);
+    return numbers;
+  }
+};
+
+TEST_F(NewsBaseTest, ListsGroupsByNameInTheBestSpelling) {
+  for (const char* name : {"comp.b", "Comp.A", "comp", "comp.a", "COMP.A"}) EXPECT_NE(AddGroup(name, 0), 0u);
+  EXPECT_EQ(Rows(NewsBase::kAllNames), (Names{"comp", "comp.a", "comp.b"}));
+  EXPECT_EQ(base.CountGroups()->groups, 3u);
+  EXPECT_NE(AddGroup(std::string(255, 'x')), 0u);
+  EXPECT_EQ(AddGroup(std::string(256, 'x')), 0u);
+  EXPECT_EQ(AddGroup(""), 0u);
+}
+
+TEST_F(NewsBaseTest, SubscribedGroupsStayOnTheListUntilTheirArticlesAreGone) {
+  std::uint32_t group = AddGroup("comp.a", 0), listed = AddGroup("comp.b", NewsGroup::kListed);
+  EXPECT_EQ(Group(listed).flags, NewsGroup::kListed);
+  EXPECT_EQ(ListedGroups(), Numbers{listed});
+  for (int times : {1, 2}) {
+    EXPECT_TRUE(base.Subscribe(group)) << times;
+    EXPECT_EQ(Group(group).flags, NewsGroup::kSubscribed);
+    EXPECT_EQ(Rows(NewsBase::kListedNames), (Names{"comp.a", "comp.b"}));
+  }
+  EXPECT_TRUE(Group(group).since.IsSet());
+  // A longer record moves; the group must stay where it was.
+  EXPECT_EQ(base.StoreGroup({.name = "comp.a", .ratings = std::string(100, 'r')}), group);
+  EXPECT_EQ(Rows(NewsBase::kListedNames), (Names{"comp.a", "comp.b"}));
+  EXPECT_EQ(ListedGroups(), (Numbers{group, listed}));
+
+  EXPECT_TRUE(base.Unsubscribe(group));
+  EXPECT_EQ(base.CountGroups()->listed, 2u);
+  EXPECT_TRUE(base.SetGroupFlags(group, NewsGroup::kListed, 0));
+  EXPECT_EQ(ListedGroups(), Numbers{listed});
+  EXPECT_EQ(base.CountGroups()->listed, 1u);
+  EXPECT_FALSE(Group(group).since.IsSet());
+}
+
+TEST_F(NewsBaseTest, MailingListsAreGroups) {
+  std::uint32_t list = AddGroup("!cooks");
+  EXPECT_EQ(Group(list).flags, NewsGroup::kSubscribed | NewsGroup::kMailingList);
+  // Of the settings for newsgroups, only this one is for them.
+  EXPECT_TRUE(base.SetGroupInfo(list, {.flags = 0xFFFF, .keep_period = 5}));
+  EXPECT_EQ(Group(list).flags, NewsGroup::kSubscribed | NewsGroup::kMailingList | NewsGroup::kAutoKeep);
+  EXPECT_EQ(Group(list).keep_period, 5u);
+  EXPECT_EQ(MailingListGroupName("cooks"), "!cooks");
+  EXPECT_EQ(MailingListGroupName("!cooks"), "!cooks");
+  EXPECT_EQ(MailingListName("!cooks"), "cooks");
+}
+
+TEST_F(NewsBaseTest, TellsSinceWhenArticlesAreWanted) {
+  constexpr std::uint32_t kDay = 86400;
+  const TimeValue now = CurrentTime();
+  NewsGroup group{.keep_period = 10 * kDay};
+  auto days_ago = [&] { return (now.Seconds() - base.EffectiveSince(group).Seconds() + kDay / 2) / kDay; };
+  for (auto [since, expected] :
+       {std::pair{now - 20 * kDay, 20u}, {now - 94 * kDay, 10u}, {now + kDay, 10u}, {TimeValue(), 10u}}) {
+    group.since = since;
+    EXPECT_EQ(days_ago(), expected);
+  }
+  EXPECT_TRUE(base.SetCollectionTime(now - 3 * kDay));
+  EXPECT_EQ(days_ago(), 3u);
+  EXPECT_TRUE(base.SetCollectionTime(now - 30 * kDay));
+  EXPECT_EQ(days_ago(), 10u);
+}
+
+TEST_F(NewsBaseTest, TheLastArticleOfAServerIsForgottenWithATime) {
+  std::uint32_t group = AddGroup("comp.a");
+  EXPECT_TRUE(base.SetLastArticle(group, 4711, "<a@example.com>"));
+  EXPECT_TRUE(base.SetLastArticle(group, 4712, "<b@example.com>"));
+  EXPECT_EQ(base.FindByMessageId("<a@example.com>")->number, 0u);
+  EXPECT_EQ(Group(group).last_article, base.FindByMessageId("<b@example.com>")->number);
+  EXPECT_EQ(Group(group).last_article_number(), 4712u);
+  EXPECT_TRUE(base.ResetSinceTimes({}, TimeValue()));
+  EXPECT_EQ(Group(group).last_article_number(), 4712u);
+  EXPECT_TRUE(base.SetServerSince(0, TimeValue(913712400)));
+  EXPECT_EQ(Group(group).last_article_number(), 0u);
+  EXPECT_EQ(Group(group).since, TimeValue(913712400));
+  EXPECT_EQ(base.FindByMessageId("<b@example.com>")->number, 0u);
+}
+
+TEST_F(NewsBaseTest, KnowsWhoReadsWhat) {
+  EXPECT_TRUE(base.AddReader(7, 2) && base.SyncReaders(1, {5, 6}) && base.SyncReaders(1, {6, 7}));
+  EXPECT_EQ(base.HasReaders(5), false);
+  EXPECT_EQ(base.IsReader(6, 1), true);
+  EXPECT_EQ(base.IsReader(6, 2), false);
+  EXPECT_TRUE(base.RemoveUserReaders(1));
+  EXPECT_EQ(base.HasReaders(6), false);
+  EXPECT_EQ(base.IsReader(7, 2), true);
+}
+
+TEST_F(NewsBaseTest, CountsThreadMarksAndDropsThemWithTheirArticle) {
+  std::uint32_t article = base.AddMessage("<a@example.com>", 1, 1, CurrentTime())->number, other = article + 1;
+  for (int times : {1, 2}) EXPECT_TRUE(base.AddThreadRequest(article) && base.AddThreadKill(article, 5)) << times;
+  EXPECT_TRUE(base.AddThreadKill(article, 6) && base.AddThreadKill(other, 5) && base.AddThreadRequest(other));
+  EXPECT_TRUE(base.RemoveThreadRequest(article));
+  EXPECT_EQ(base.CountThreadRequests(article), 1u);
+  EXPECT_EQ(base.CountThreadKills(article, 5), 2u);
+  EXPECT_EQ(base.GroupsWithKilledThreads(), (Numbers{5, 6}));
+  EXPECT_TRUE(base.ReleaseMessage(true, article));
+  EXPECT_EQ(base.CountThreadRequests(article), 0u);
+  EXPECT_EQ(base.GroupsWithKilledThreads(), Numbers{5});
+  EXPECT_EQ(base.CountThreadRequests(other), 1u);
+}
+
+TEST_F(NewsBaseTest, KeepsRequestsWhileSomebodyHoldsThem) {
+  constexpr std::uint8_t kBody = ArticleRequest::kHeader | ArticleRequest::kBody;
+  std::uint32_t group = AddGroup("comp.a");
+  EXPECT_TRUE(base.AddRequest("<a@example.com>", kBody, 0) && base.AddRequest("<b@example.com>", kBody, 0));
+  EXPECT_TRUE(base.AddRequest("a@example.com", ArticleRequest::kAll, 3));
+  ArticleRequest request;
+  EXPECT_EQ(base.FindRequest("<a@Example.com>", request), Found::kFound);
+  EXPECT_EQ(request.needs, ArticleRequest::kAll);
+  EXPECT_EQ(request.server, 3);
+
+  // What no user asked for was found by the groups; they will find it again.
+  EXPECT_TRUE(base.Unsubscribe(group));
+  EXPECT_EQ(base.FindRequest("<b@example.com>", request), Found::kNone);
+  for (Found found : {Found::kFound, Found::kNone}) {
+    EXPECT_TRUE(base.RemoveRequest("<a@example.com>"));
+    EXPECT_EQ(base.FindRequest("<a@example.com>", request), found);
+  }
+}
+
+TEST_F(NewsBaseTest, DropsKillRulesOfUnsubscribedGroups) {
+  std::uint32_t group = AddGroup("comp.a"), other = AddGroup("comp.b");
+  std::vector<RuleText> rules;
+  for (int i = 0; i < 600; ++i) rules.push_back({2, 1, i % 2 ? group : other, "subject " + std::to_string(i)});
+  EXPECT_TRUE(base.SaveKillRules(rules));
+  EXPECT_TRUE(base.Unsubscribe(other));
+  for (int times : {1, 2}) {
+    std::optional<std::vector<RuleText>> loaded = base.LoadKillRules();
+    ASSERT_TRUE(loaded) << times;
+    ASSERT_EQ(loaded->size(), 300u);
+    for (int i = 0; i < 300; ++i) EXPECT_EQ((*loaded)[i].text, "subject " + std::to_string(2 * i + 1));
+    EXPECT_TRUE(base.Subscribe(other));
+  }
+}
+
+TEST_F(NewsBaseTest, KnowsItsServers) {
+  ProfileStore settings;
+  settings.SetString("ACCESS", "ann", "NewsPassword", "secret");
+  settings.SetString("ENEWS", "2", "NewsPassword", "other");
+  std::optional<std::vector<NewsServer>> servers = base.LoadServers(settings);
+  ASSERT_EQ(servers->size(), 1u);
+  EXPECT_EQ(servers->front().host, "");
+
+  NewsServer server{.number = 2, .host = "news.example.com", .account = "ann", .port = "8119"};
+  server.use_xover = false;
+  EXPECT_TRUE(base.StoreServer(server));
+  server.host = "news2.example.com";
+  EXPECT_TRUE(base.StoreServer(server));
+  servers = base.LoadServers(settings);
+  ASSERT_EQ(servers->size(), 3u);
+  const NewsServer& stored = servers->back();
+  EXPECT_EQ(stored.host + " " + stored.password + " " + stored.port, "news2.example.com secret 8119");
+  EXPECT_TRUE(stored.use_newnews && !stored.use_xover);
+  EXPECT_EQ(stored.max_back, 50);
+  // A server that is gone doesn't count.
+  EXPECT_EQ(base.ServerOf({.servers = 0b101}), 2);
+  EXPECT_EQ(base.ServersOf({.servers = 0b011}), 1);
+}
+
+TEST_F(NewsBaseTest, KeepsRatingServices) {
+  std::uint32_t first = base.AddRating("(one)").value(), second = base.AddRating("(two)").value();
+  EXPECT_TRUE(base.DeleteRating(first) && base.AddRating("-(one)", first));
+  std::vector<NewsBase::RatingText> ratings = base.LoadRatings().value();
+  ASSERT_EQ(ratings.size(), 2u);
+  EXPECT_EQ(ratings[0].text, "-(one)");
+  EXPECT_EQ(ratings[1].id, second);
+}
+
+}  // namespace
+}  // namespace store

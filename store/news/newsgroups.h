@@ -1,0 +1,37 @@
+// What the news spool needs of the groups and their lists of articles.
+//
+// Each call is a part of the transaction in which the spool holds the news base and itself.
+#pragma once
+
+#include "store/news/article.h"
+
+namespace store {
+
+class Newsgroups {
+ public:
+  virtual ~Newsgroups() = default;
+
+  struct Group {
+    std::uint32_t number = 0;
+    bool is_wanted = false;       // somebody reads it, so its articles are filed
+    bool keeps_articles = false;  // whatever their age
+  };
+  [[nodiscard]] virtual Found FindGroup(std::string_view name, Group& group) = 0;
+  // Sees to it that a mailing list has its group, and that this is wanted.
+  [[nodiscard]] virtual bool AddMailingList(std::string_view name) = 0;
+
+  // The other calls are for articles that may be missing in the group: then they do nothing.
+  [[nodiscard]] virtual bool AddArticle(std::uint32_t group, const Article& article) = 0;
+  // Also releases the article once in the base, and all that it refers to.
+  [[nodiscard]] virtual bool RemoveArticle(std::uint32_t group, std::uint32_t message) = 0;
+  [[nodiscard]] virtual bool WithdrawArticle(std::uint32_t group, std::uint32_t message, bool for_good) = 0;
+  [[nodiscard]] virtual bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) = 0;
+
+  struct ArticleSet {
+    std::vector<std::uint32_t> messages;     // in their order; none unless all are there with their bodies
+    std::uint16_t earliest = 0, latest = 0;  // numbers of those that arrived first and last
+  };
+  [[nodiscard]] virtual std::optional<ArticleSet> CollectPartSet(std::uint32_t group, std::uint32_t set) = 0;
+};
+
+}  // namespace store

@@ -1,0 +1,68 @@
+// One user's marks on news articles. The file lies in the user's own folder and belongs to a news base, whose articles
+// it names by their numbers. It has keys only, no records:
+//
+//   index 2  u32 article                        marked by the user
+//         3  u16 state, u32 article, u32 group  read marks and the like, of an article in a group
+//         4  40 bytes text, u32 article         requested; the text is what the news base knows the request by
+//         5  u16 mark, u32 article              its thread is killed (0) or requested (1)
+//
+// One program has the file at a time. What it changes is stored by SaveChanges and Close.
+#pragma once
+
+#include "store/news/news_base.h"
+
+namespace store {
+
+class UserNewsFile : public IndexedFile {
+ public:
+  using IndexedFile::IndexedFile;
+
+  // A file that is damaged or belongs to another news base is put aside, after a warning, and a new one begun. While
+  // another program uses it, this fails.
+  [[nodiscard]] bool OpenOrCreate(const std::string& path, NewsBase& base);
+  bool Close() override;
+
+  [[nodiscard]] std::optional<bool> IsMarked(std::uint32_t article);
+  [[nodiscard]] bool SetMarked(std::uint32_t article);
+  [[nodiscard]] bool ClearMarked(std::uint32_t article);
+
+  [[nodiscard]] std::optional<std::uint16_t> GetState(std::uint32_t group, std::uint32_t article);
+  [[nodiscard]] bool SetState(std::uint32_t group, std::uint32_t article, std::uint16_t state);
+
+  enum ThreadMark : std::uint16_t { kKilled = 0, kRequested = 1, kNoMark = 0xFFFF };
+  [[nodiscard]] std::optional<ThreadMark> GetThreadMark(std::uint32_t article);
+  [[nodiscard]] bool AddThreadMark(std::uint32_t article, ThreadMark mark);
+  [[nodiscard]] bool RemoveThreadMark(std::uint32_t article, ThreadMark mark);
+
+  [[nodiscard]] bool AddRequest(std::uint32_t article, std::string_view text);
+  [[nodiscard]] bool RemoveRequest(std::uint32_t article);
+  struct Request {
+    enum State {
+      kNone,     // or the article was withdrawn
+      kPending,  // the news base still has it
+      kFetched,
+      kMissing,  // it could not be fetched
+    };
+    State state = kNone;
+    std::string text;
+  };
+  // Tells the outcome once: a request that is done is forgotten.
+  [[nodiscard]] std::optional<Request> CheckRequest(std::uint32_t article);
+
+  // Drops at most one mark of an article that is gone. False when there is nothing left to look at.
+  bool PurgeStep();
+
+ protected:
+  void DeclareIndexes() override;
+
+ private:
+  bool Open(const std::string& path, bool& not_found);
+  bool Create(const std::string& path);
+  Found FindArticleKey(unsigned index, std::string& key, std::size_t fixed);
+
+  NewsBase* base_ = nullptr;
+  std::string purge_position_;
+  unsigned purge_index_ = 0;
+};
+
+}  // namespace store

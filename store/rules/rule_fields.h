@@ -1,0 +1,52 @@
+// What a rule is tried on: the fields of one message, each named by a letter, its header lines and its body.
+//
+// A table of rules says which letters it has. In those for mail:
+//
+//   u  the recipient's local part    a  the sender's address    h  the header lines
+//   t  the recipient's address       n  the sender's name       b  the body
+//   f  the envelope's sender         s  the subject
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "message/body/chunk_reader.h"
+#include "store/names.h"
+
+namespace store {
+
+class RuleFields {
+ public:
+  explicit RuleFields(const std::vector<std::string>* header_lines = nullptr, ChunkReader* body = nullptr)
+      : header_lines_(header_lines), body_(body) {}
+  virtual ~RuleFields() = default;
+
+  void Add(char letter, std::string_view value);
+
+  // "" for one that isn't there. Folded values are in small letters.
+  std::string_view Value(char letter, bool fold);
+  // The folded ones end where the header does.
+  const std::vector<std::string>& HeaderLines(bool fold);
+  ChunkReader* body() const { return body_; }
+
+ protected:
+  // Called for a letter that has no value yet, so that costly ones are added only when a rule asks for them.
+  virtual void Supply(char /*letter*/) {}
+
+ private:
+  struct Field {
+    char letter;
+    std::string value, folded;
+  };
+  const Field* Find(char letter) const;
+
+  const std::vector<std::string>* header_lines_;
+  ChunkReader* body_;
+  std::deque<Field> fields_;
+  std::optional<std::vector<std::string>> folded_lines_;
+};
+
+}  // namespace store

@@ -1,0 +1,91 @@
+// The rules of all users, compiled: whose mail it is, into which boxes it goes, which mailing lists it came through,
+// and what is refused at the door.
+//
+//   routeing rules   name seats. The first that matches decides. A rule that excludes takes its seats out of all later
+//                    ones instead, and these are skipped as a whole.
+//   box rules        name a box of one seat. All that match count, and a rule that excludes keeps its box out. Without
+//                    any, mail goes into the seat's default box.
+//   list rules       tell mail from a mailing list.
+//   refusals         look at the envelope, or at the mail itself. The first that matches refuses or accepts.
+//
+// Any thread may ask at any time: loaded rules are put in the place of the former ones as a whole.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "message/body/chunk_reader.h"
+#include "store/admin/seat_tables.h"
+#include "store/records/rule_page.h"
+
+namespace store {
+
+// What routeing looks at.
+struct MailTraits {
+  std::string_view user;  // the recipient's local part
+  std::string_view subject;
+  std::string_view from;           // the sender's address
+  std::string_view from_name;      // and name
+  std::string_view to;             // the recipient's address
+  std::string_view envelope_from;  // "<ann@example.com>", or "<>"
+  const std::vector<std::string>* header_lines = nullptr;
+};
+
+struct MailRoute {
+  Seats seats;                       // in their order
+  std::vector<std::uint32_t> boxes;  // each once; 0 for a seat that has none
+};
+
+struct MailingList {
+  std::string name, domain;
+  std::string note;  // for who edits the list
+  std::uint8_t options = 0;
+
+  std::string GroupName() const { return "!" + name; }  // its newsgroup in the news base
+};
+
+class RuleTables : public RuleSink {
+ public:
+  explicit RuleTables(const SeatTables& seats);
+  ~RuleTables() override;
+
+  // By the rules, else to the seats of the e-mail name, else, if allowed, to the dead-letter recipients.
+  MailRoute Route(const MailTraits& mail, bool dead_letter_allowed) const;
+  Seats RouteBySeatRules(const MailTraits& mail) const;  // as the rules name them
+  std::vector<std::uint32_t> FileToBoxes(std::uint16_t seat, const MailTraits& mail, bool dead_letter) const;
+
+  std::vector<std::string> FindMailingLists(const MailTraits& mail) const;  // their group names
+  std::optional<MailingList> FindMailingList(std::string_view name) const;  // in any case
+
+  bool RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from) const;
+  bool RefusesMail(const MailTraits& mail, ChunkReader* body, std::uint64_t size) const;
+
+  void Clear();
+
+  // From a mail base: base.RefreshRules(tables).
+  void BeginRules() override;
+  void AddRule(std::uint32_t owner, std::uint16_t seat, const RuleText& rule) override;
+  void AddDefaultBox(std::uint16_t seat, std::uint32_t box) override;
+  void EndRules() override;
+
+ private:
+  struct Rules;
+  struct Loading;
+
+  std::shared_ptr<const Rules> rules() const;
+  void Install(std::shared_ptr<const Rules> rules, std::uint64_t turn);
+
+  const SeatTables& seats_;
+  std::mutex loading_mutex_;  // held while a mail base hands over its rules
+  std::unique_ptr<Loading> loading_;
+  std::uint64_t turns_ = 0;
+  mutable std::mutex mutex_;  // guards what follows
+  std::shared_ptr<const Rules> rules_;
+  std::uint64_t installed_turn_ = 0;
+};
+
+}  // namespace store

@@ -1,0 +1,303 @@
+#include "store/spool/news_spool.h"
+
+#include "core/kit/message_id.h"
+#include "core/records/file_transaction.h"
+#include "core/text/address.h"
+#include "message/body/chunk_reader.h"
+#include "store/news/part_subject.h"
+#include "store/records/id_list.h"
+#include "store/spool/fragments.h"
+
+namespace store {
+
+namespace {
+
+using Numbers = std::vector<std::uint32_t>;
+
+constexpr std::uint16_t kLockOrder = 8;
+constexpr std::size_t kMostGroups = 255;
+constexpr std::uint16_t kNotWantedAgain = 0x4000;  // beside the number of a fragment
+
+class NewsBlock : public SpoolBlock {
+ public:
+  static constexpr std::size_t kBodyLength = 25, kFixedLength = 41;
+
+  using SpoolBlock::SpoolBlock;
+  auto message() const { return At<std::uint32_t>(12); }
+  auto kind() const { return At<TextKind>(16); }
+  auto author() const { return At<std::uint16_t>(17); }
+  auto set() const { return At<std::uint32_t>(19); }
+  auto fragment() const { return At<std::uint16_t>(23); }
+  auto subject_key() const { return At<std::uint32_t>(25); }
+  auto date() const { return At<TimeValue>(29); }
+  auto thread_time() const { return At<TimeValue>(33); }
+  auto flags() const { return At<std::uint16_t>(37); }
+  auto reference_count() const { return At<std::uint8_t>(39); }
+  auto group_count() const { return At<std::uint8_t>(40); }
+  // Those that have the article.
+  Numbers groups() const {
+    Numbers groups = ReadIds<std::uint32_t>(Bytes(kFixedLength + 4u * reference_count(), 4u * group_count()));
+    std::erase(groups, 0u);
+    return groups;
+  }
+};
+
+const std::string& IdOf(const MessageHeader& header) {
+  return header.message_id.empty() ? header.PrimaryId() : header.message_id;
+}
+
+TimeValue ArrivalOf(const MessageHeader& header) {
+  return header.received_time.IsSet() ? header.received_time : CurrentTime();
+}
+
+}  // namespace
+
+struct NewsSpool::Place {
+  Numbers named;   // one for each group that the article names, 0 for those that don't want it
+  Numbers wanted;  // the others
+  bool is_kept = false;
+};
+
+bool NewsSpool::Create(std::string_view path, BaseFile& news_base) {
+  return CreateSpool(path, "Larkmoor News Spool File", 0, kLockOrder, news_base);
+}
+
+bool NewsSpool::Open(std::string_view path, std::uint16_t flags, BaseFile& news_base, bool* not_found) {
+  return OpenSpool(path, flags, kLockOrder, news_base, not_found);
+}
+
+// ---- Filing
+
+std::optional<NewsSpool::Filed> NewsSpool::FileArticle(const ArticleFiling& filing) {
+  const MessageHeader& header = *filing.header;
+  FileTransaction transaction({base(), this});
+  std::optional<BaseFile::KnownMessage> known =
+      transaction ? base()->FindByMessageId(IdOf(header)) : std::optional<BaseFile::KnownMessage>();
+  if (!known) return std::nullopt;
+  Filed filed;
+  if (known->flags & kArticleFiled) {
+    filed = {.message = known->number, .was_known = true};
+  } else {
+    if (!RemoveReplaced(header)) return std::nullopt;
+    std::optional<Place> place = header.has_control ? Place() : FindGroups(header);
+    if (!place || (!place->wanted.empty() && !StoreArticle(filing, *place, filed))) return std::nullopt;
+  }
+  return transaction.Commit() ? std::optional(filed) : std::nullopt;
+}
+
+std::optional<NewsSpool::Place> NewsSpool::FindGroups(const MessageHeader& header) {
+  Place place;
+  for (const std::string& name : header.newsgroups) {
+    Newsgroups::Group group;
+    Found found = groups_.FindGroup(name, group);
+    if (found == Found::kFailed) return std::nullopt;
+    bool is_wanted = found == Found::kFound && group.is_wanted;
+    if (is_wanted && std::ranges::find(place.wanted, group.number) != place.wanted.end()) continue;
+    if (place.named.size() == kMostGroups) break;
+    place.named.push_back(is_wanted ? group.number : 0);
+    if (!is_wanted) continue;
+    place.wanted.push_back(group.number);
+    place.is_kept = place.is_kept || group.keeps_articles;
+  }
+  return place;
+}
+
+// Each group will release all that the article refers to, so it is counted once for each of them.
+bool NewsSpool::StoreArticle(const ArticleFiling& filing, const Place& place, Filed& filed) {
+  const MessageHeader& header = *filing.header;
+  const int copies = static_cast<int>(place.wanted.size());
+  auto flags = static_cast<std::uint16_t>((header.flags & ~(kArticleHasBody | kArticleWithdrawn)) | kArticleFiled);
+  if (filing.has_body) flags |= kArticleHasBody;
+  if (copies > 1) flags |= kArticleCrossPosted;
+  if (place.is_kept) flags |= kArticleKept;
+
+  Article article{.flags = flags, .subject = header.subject, .subject_key = PartSubjectHash(header.subject)};
+  article.author = static_cast<std::uint16_t>(MatchOwnMessageId(header.message_id).value_or(0));
+  article.sender = {header.Author().name, header.Author().address};
+  article.arrival = ArrivalOf(header);
+  article.date = header.date.IsSet() ? header.date : article.arrival;
+  article.expires = flags & kArticleExpires ? header.expires : CurrentTime();
+  article.thread_time = article.date;
+
+  const std::string id = IdOf(header).empty() ? NewMessageId(0, "message.id.missing") : IdOf(header);
+  std::optional<BaseFile::KnownMessage> message = base()->AddMessage(id, flags, copies, article.date);
+  if (!message) return false;
+  article.message = message->number;
+
+  std::vector<std::string> references(header.references.rbegin(), header.references.rend());
+  if (references.empty() && !header.in_reply_to.empty()) references = {header.in_reply_to};
+  for (const std::string& reference : references) {
+    std::optional<BaseFile::KnownMessage> known = base()->AddReference(reference, copies);
+    if (!known) return false;
+    article.references.push_back(known->number);
+    if (known->time.IsSet()) article.thread_time = std::max(article.thread_time, known->time);
+  }
+  article.fragment = PartialPlace(header);
+  if (article.fragment != 0) {
+    std::optional<BaseFile::KnownMessage> set = base()->AddReference(header.partial_id, copies);
+    if (!set) return false;
+    article.set = set->number;
+  }
+
+  std::string bytes(NewsBlock::kFixedLength, '\0');
+  AppendIds(bytes, article.references);
+  AppendIds(bytes, place.named);
+  NewsBlock block(bytes);
+  block.message() = article.message;
+  block.kind() = filing.has_body ? TextKind::kWhole : TextKind::kHeader;
+  block.author() = article.author;
+  block.set() = article.set;
+  block.fragment() = article.fragment;
+  block.subject_key() = article.subject_key;
+  block.date() = article.date;
+  block.thread_time() = article.thread_time;
+  block.flags() = flags;
+  block.reference_count() = static_cast<std::uint8_t>(article.references.size());
+  block.group_count() = static_cast<std::uint8_t>(place.named.size());
+  if (!CountMessage() || !WriteText(article.message, block.kind(), bytes, filing.text)) return false;
+  for (std::uint32_t group : place.wanted)
+    if (!groups_.AddArticle(group, article)) return false;
+  filed = {.message = article.message, .set = article.set, .group = place.wanted.back()};
+  return true;
+}
+
+std::optional<NewsSpool::Filed> NewsSpool::FileToMailingLists(const std::vector<std::string>& lists,
+                                                              const ArticleFiling& filing) {
+  if (lists.empty()) return Filed();
+  FileTransaction transaction({base(), this});
+  if (!transaction) return std::nullopt;
+  std::string line = "X-Mailing-Lists: ";
+  for (const std::string& list : lists) {
+    if (!groups_.AddMailingList(list)) return std::nullopt;
+    line += (&list == &lists.front() ? "" : ",") + list;
+  }
+  MessageHeader header = *filing.header;
+  header.newsgroups = lists;
+  header.has_control = false;  // that is for news
+  header.cancelled_ids.clear();
+  ArticleFiling article = filing;
+  article.header = &header;
+  article.text.first_line = line;
+  std::optional<Filed> filed = FileArticle(article);
+  return filed && filed->message && transaction.Commit() ? filed : std::nullopt;
+}
+
+// ---- Bodies that come and go
+
+bool NewsSpool::SetFlags(std::uint32_t message, std::uint16_t clear, std::uint16_t set) {
+  StoredRecord record;
+  if (base()->FindMessageNumber(message, record) != Found::kFound) return false;
+  MessageRecord known(record.bytes);
+  known.flags() = static_cast<std::uint16_t>((known.flags() & ~clear) | set);
+  return base()->SaveRecord(record, {});
+}
+
+std::optional<NewsSpool::Filed> NewsSpool::CompleteArticle(std::uint32_t message, const MessageText& body) {
+  FileTransaction transaction({base(), this});
+  if (!transaction) return std::nullopt;
+  std::optional<BaseFile::MessageIdText> known = base()->GetMessageIdText(message);
+  std::optional<std::string> header = known ? ReadHeader(message) : std::nullopt;
+  if (!header) return std::nullopt;
+  Filed filed;
+  if (known->flags & kArticleHasBody) {
+    filed = {.message = message, .was_known = true};
+  } else if (!header->empty()) {
+    const TimeValue now = CurrentTime();
+    std::string bytes(NewsBlock::kBodyLength, '\0');
+    NewsBlock(bytes).message() = message;
+    NewsBlock(bytes).kind() = TextKind::kBody;
+    bool done = WriteText(message, TextKind::kBody, bytes, body) &&
+                SetFlags(message, kArticleWithdrawn, kArticleHasBody) &&
+                ChangeHeader(message, [&](std::span<char> bytes) {
+                  NewsBlock block(bytes);
+                  block.date() = now;
+                  block.flags() = static_cast<std::uint16_t>((block.flags() & ~kArticleWithdrawn) | kArticleHasBody);
+                });
+    if (!done) return std::nullopt;
+    NewsBlock block(*header);
+    filed = {.message = message, .set = block.set()};
+    for (std::uint32_t group : block.groups()) {
+      if (!groups_.MarkStored(group, message, now)) return std::nullopt;
+      filed.group = group;
+    }
+  }
+  return transaction.Commit() ? std::optional(filed) : std::nullopt;
+}
+
+Found NewsSpool::WithdrawArticle(std::uint32_t message, bool for_good) {
+  FileTransaction transaction({base(), this});
+  std::optional<StoredText> text = transaction ? ReadMessage(message) : std::nullopt;
+  std::vector<std::string> lines;
+  if (!text) return Found::kFailed;
+  if (!text->found) return transaction.Commit() ? Found::kNone : Found::kFailed;
+  if (!ChunkReader(text->lines).ReadHeaderLines(lines, true)) return Found::kFailed;
+
+  NewsBlock block(text->header);
+  for (std::uint32_t group : block.groups())
+    if (!groups_.WithdrawArticle(group, message, for_good)) return Found::kFailed;
+  block.kind() = TextKind::kHeader;
+  block.flags() = static_cast<std::uint16_t>((block.flags() & ~kArticleHasBody) | kArticleWithdrawn);
+  if (for_good) block.fragment() |= kNotWantedAgain;
+  bool done = SetFlags(message, kArticleHasBody, kArticleWithdrawn) && base()->DeleteMessageTexts(message) &&
+              CountMessage() && WriteText(message, TextKind::kHeader, text->header, {.header = lines});
+  return done && transaction.Commit() ? Found::kFound : Found::kFailed;
+}
+
+// ---- Articles that go
+
+std::optional<Numbers> NewsSpool::UnfileArticle(std::uint32_t message) {
+  FileTransaction transaction({base(), this});
+  std::optional<std::string> header = transaction ? ReadHeader(message) : std::nullopt;
+  if (!header) return std::nullopt;
+  Numbers groups = NewsBlock(*header).groups();
+  for (std::uint32_t group : groups)
+    if (!groups_.RemoveArticle(group, message)) return std::nullopt;
+  return transaction.Commit() ? std::optional(groups) : std::nullopt;
+}
+
+// Those that the article cancels or stands for, if they are by the same author.
+bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
+  for (const std::string& id : header.cancelled_ids) {
+    std::optional<BaseFile::KnownMessage> known = base()->FindByMessageId(id);
+    if (!known) return false;
+    if (!(known->flags & kArticleFiled) || known->flags & kArticleKept) continue;
+    std::optional<StoredText> text = ReadMessage(known->number);
+    std::vector<std::string> lines;
+    if (!text || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) continue;
+    MessageHeader replaced(true);
+    replaced.ParseHeaders(lines);
+    const std::string& author = header.Author().address;
+    if (!author.empty() && SameAddress(author, replaced.Author().address) && !UnfileArticle(known->number))
+      return false;
+  }
+  return true;
+}
+
+// ---- Fragments
+
+bool NewsSpool::JoinFragments(Filed last, const std::string& domain) {
+  constexpr int kDeepest = 16;  // sets within sets
+  for (int depth = 0; last.set != 0 && last.group != 0 && depth < kDeepest; ++depth) {
+    FileTransaction transaction({base(), this});
+    std::optional<Newsgroups::ArticleSet> set =
+        transaction ? groups_.CollectPartSet(last.group, last.set) : std::optional<Newsgroups::ArticleSet>();
+    if (!set) return false;
+    if (set->messages.empty()) return transaction.Commit();
+    std::optional<WholeMessage> whole = JoinTexts(*this, {set->messages, set->earliest, set->latest}, domain);
+    if (!whole) return false;
+    if (whole->header.empty()) return transaction.Commit();
+    MessageHeader header(true);
+    header.ParseHeaders(whole->header);
+    std::optional<Filed> filed =
+        FileArticle({&header, {.header = whole->header, .has_empty_line = true, .body = &whole->body}});
+    if (!filed) return false;
+    if (filed->message == 0) return transaction.Commit();
+    for (std::uint32_t fragment : set->messages)
+      if (WithdrawArticle(fragment, true) == Found::kFailed) return false;
+    if (!transaction.Commit()) return false;
+    last = *filed;
+  }
+  return true;
+}
+
+}  // namespace store
