@@ -45,14 +45,14 @@ RECT CaptionOnItsWay(const RECT& from, const RECT& to, int step) {
   return {between(from.left, to.left), top, between(from.right, to.right), top + GetSystemMetrics(SM_CYCAPTION)};
 }
 
-void AnimateCaption(const CWnd& frame, const RECT& target) {
+void AnimateCaption(const CWnd& frame, const std::function<RECT()>& target) {
   const HWND client = frame.GetParent();
   if (!AnimatesWindows() || !IsWindowVisible(client)) return;
-  const RECT from = MapWindowRect(0, client, frame.GetWindowRect());
+  const RECT from = MapWindowRect(0, client, frame.GetWindowRect()), to = target();
   FlyingCaption caption(frame);
   if (!caption.Create({.style = WS_CHILD | WS_CLIPSIBLINGS, .parent = client})) return;
   for (int step = 1; step < kAnimationSteps; step++) {
-    const RECT at = CaptionOnItsWay(from, target, step);
+    const RECT at = CaptionOnItsWay(from, to, step);
     caption.SetWindowPos(HWND_TOP, at.left, at.top, Width(at), Height(at), SWP_NOACTIVATE | SWP_SHOWWINDOW);
     RedrawWindow(client, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN);
     Sleep(kMillisecondsPerStep);

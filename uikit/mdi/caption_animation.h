@@ -1,6 +1,8 @@
 // A caption that flies from a window to where its icon, or the window itself, will stand.
 #pragma once
 
+#include <functional>
+
 #include "platform/frame/wnd.h"
 
 namespace uikit {
@@ -10,6 +12,6 @@ constexpr int kAnimationSteps = 10;
 RECT CaptionOnItsWay(const RECT& from, const RECT& to, int step);
 
 // Nothing happens when the user's desktop has no animations.
-void AnimateCaption(const CWnd& frame, const RECT& target);
+void AnimateCaption(const CWnd& frame, const std::function<RECT()>& target);
 
 }  // namespace uikit

@@ -31,10 +31,6 @@ const MessageMap& XMDIChildWnd::Messages() {
   return map;
 }
 
-XMDIChildWnd::~XMDIChildWnd() {
-  if (m_hWnd) DestroyWindow();
-}
-
 XMDIClientWnd* XMDIChildWnd::GetClient() const { return FromHandle<XMDIClientWnd>(GetParent()); }
 
 XMDIChildWnd* XMDIChildWnd::NextKitChild() const {
@@ -77,17 +73,18 @@ bool XMDIChildWnd::ShowFrame(int command) {
   if (command == SW_SHOWMAXIMIZED && !IsZoomed()) maximized_from_icon_ = minimized_;
 
   const bool to_icon = IsMinimizing(command) || (minimized_ && (command == SW_SHOW || command == SW_SHOWNA));
-  if (to_icon && !FindIconPlace()) {  // nowhere to put it: the window stays as it is, but not out of sight
+  const std::optional<POINT> icon_place = to_icon ? FindIconPlace() : std::nullopt;
+  if (to_icon && !icon_place) {  // nowhere to put it: the window stays as it is, but not out of sight
     if (!was_visible) CWnd::ShowWindow(SW_SHOWNOACTIVATE);
     return was_visible;
   }
   if (was_visible &&
       (IsMinimizing(command) || command == SW_SHOWNORMAL || command == SW_RESTORE || command == SW_SHOWMAXIMIZED))
-    AnimateCaption(*this, AnimationTarget(command));
+    AnimateCaption(*this, [&] { return AnimationTarget(command, icon_place); });
 
   if (was_visible && command != SW_HIDE) CWnd::ShowWindow(SW_HIDE);
   if (to_icon)
-    TurnIntoIcon(command);
+    TurnIntoIcon(command, *icon_place);
   else if (minimized_ && command != SW_HIDE)
     TurnIntoWindow(command);
   else
@@ -117,8 +114,7 @@ void XMDIChildWnd::ActivateFrame(int command) {
 }
 
 // The frame is hidden. Afterwards it has the size of an icon.
-void XMDIChildWnd::TurnIntoIcon(int command) {
-  const POINT place = *FindIconPlace();
+void XMDIChildWnd::TurnIntoIcon(int command, POINT place) {
   const bool was_minimized = minimized_;
   if (!was_minimized) {
     CWnd::GetWindowPlacement(&icon_placement_);
@@ -231,10 +227,7 @@ void XMDIChildWnd::PaintIcon() {
 
 LRESULT XMDIChildWnd::OnSetText(WPARAM, LPARAM) {
   const LRESULT result = Default();
-  if (minimized_) {
-    title_.Update();
-    title_.Reposition();
-  }
+  if (minimized_) title_.Reposition();
   return result;
 }
 

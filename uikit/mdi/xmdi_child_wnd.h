@@ -19,7 +19,6 @@ class XMDIClientWnd;
 class XMDIChildWnd : public CMDIChildWnd {
  public:
   XMDIChildWnd() : title_(*this) {}
-  ~XMDIChildWnd() override;
 
   const MessageMap& Messages() override;
   LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
@@ -40,6 +39,7 @@ class XMDIChildWnd : public CMDIChildWnd {
   virtual void FitRect(RECT& rect, bool icon) const;
   // Moves the icon, or notes where it will appear; (-1, -1): in a free slot.
   void RememberIconPlace(POINT place);
+  const XMDIIconTitle& GetIconTitle() const { return title_; }
   void ForgetStoredIconPosition() { stored_placement_.ptMinPosition = {-1, -1}; }
   void ResetStoredNormalPosition() { stored_placement_.rcNormalPosition = rectDefault; }
 
@@ -67,9 +67,8 @@ class XMDIChildWnd : public CMDIChildWnd {
 
  private:
   // State
-  void TurnIntoIcon(int command);
+  void TurnIntoIcon(int command, POINT place);
   void TurnIntoWindow(int command);
-  bool ShowIcon(int command);
   std::optional<POINT> FindIconPlace() const;
   void RenewFocus();
 
@@ -83,7 +82,7 @@ class XMDIChildWnd : public CMDIChildWnd {
   void PaintIcon();
 
   POINT OffsetIntoClient(const RECT& rect) const;
-  RECT AnimationTarget(int command) const;
+  RECT AnimationTarget(int command, std::optional<POINT> icon) const;
 
   bool minimized_ = false;
   bool maximized_from_icon_ = false;  // goes back to its icon when another one is maximized

@@ -73,7 +73,7 @@ void XMDIChildWnd::FitPlacement(WINDOWPLACEMENT& placement) {
 
 void XMDIChildWnd::FitRect(RECT& rect, bool icon) const {
   if (icon) {
-    const RECT with_title = UnionRect(rect, XMDIIconTitle::PlaceUnder({rect.left, rect.top}, *this));
+    const RECT with_title = UnionRect(rect, title_.PlaceUnder({rect.left, rect.top}));
     const POINT offset = OffsetIntoClient(with_title);
     rect = OffsetRect(rect, offset.x, offset.y);
     return;
@@ -103,12 +103,9 @@ std::optional<POINT> XMDIChildWnd::FindIconPlace() const {
 }
 
 // In the client window: where the caption flies to.
-RECT XMDIChildWnd::AnimationTarget(int command) const {
+RECT XMDIChildWnd::AnimationTarget(int command, std::optional<POINT> icon) const {
   const SIZE box = GetIconBoxSize();
-  if (IsMinimizing(command)) {
-    const POINT at = FindIconPlace().value_or(POINT{});
-    return {at.x, at.y, at.x + box.cx, at.y + box.cy};
-  }
+  if (icon) return {icon->x, icon->y, icon->x + box.cx, icon->y + box.cy};
   if (command == SW_SHOWMAXIMIZED) return ::GetClientRect(GetParent());
   RECT normal = GetFramePlacement().rcNormalPosition;
   if (!normal_rect_fitted_) FitRect(normal, false);

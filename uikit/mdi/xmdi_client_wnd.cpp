@@ -177,7 +177,7 @@ std::optional<POINT> XMDIClientWnd::FindIconSlot(const XMDIChildWnd* child) cons
     if (other == child || place == POINT{-1, -1}) continue;
     places.push_back(place);
     taken.push_back({place.x, place.y, place.x + box.cx, place.y + box.cy});
-    taken.push_back(XMDIIconTitle::PlaceUnder(place, *other));
+    taken.push_back(other->GetIconTitle().PlaceUnder(place));
   }
   const auto cell_taken = [&](const RECT& cell) {
     return std::ranges::any_of(taken, [&](const RECT& r) { return !IsRectEmpty(IntersectRect(cell, r)); });

@@ -7,12 +7,6 @@
 
 namespace uikit {
 
-namespace {
-
-SIZE RoomForTitle() { return {GetIconSpacing().cx, GetIconSpacing().cy - GetIconBoxSize().cy}; }
-
-}  // namespace
-
 const MessageMap& XMDIIconTitle::Messages() {
   static const MessageMap map{CWnd::Messages(),
                               {
@@ -26,27 +20,30 @@ const MessageMap& XMDIIconTitle::Messages() {
 
 bool XMDIIconTitle::Create() {
   hot_ = false;
-  wrap_width_ = 0;
   return Create({.style = WS_CHILD | WS_CLIPSIBLINGS, .parent = owner_.GetParent()});
 }
 
-void XMDIIconTitle::Update() {
-  wrap_width_ = GetIconSpacing().cx;
-  SetWindowText(ShownTitle(owner_.GetWindowText(), RoomForTitle()));
+const XMDIIconTitle::Shown& XMDIIconTitle::GetShown() const {
+  const SIZE room{GetIconSpacing().cx, GetIconSpacing().cy - GetIconBoxSize().cy};
+  const std::string title = owner_.GetWindowText();
+  if (shown_.title != title || shown_.room != room) {
+    const std::string text = ShownTitle(title, room);
+    shown_ = {title, text, room, ShownTitleSize(text, room.cx)};
+  }
+  return shown_;
 }
 
-RECT XMDIIconTitle::PlaceUnder(POINT icon, const CWnd& frame) {
-  const SIZE box = GetIconBoxSize(), room = RoomForTitle();
-  const SIZE size = ShownTitleSize(ShownTitle(frame.GetWindowText(), room), room.cx);
+RECT XMDIIconTitle::PlaceUnder(POINT icon) const {
+  const SIZE box = GetIconBoxSize(), size = GetShown().size;
   const int left = icon.x + (box.cx - size.cx) / 2, top = icon.y + box.cy;
   return {left, top, left + size.cx, top + size.cy};
 }
 
 void XMDIIconTitle::Reposition() {
   if (!m_hWnd) return;
-  if (wrap_width_ != GetIconSpacing().cx) Update();
+  if (GetWindowText() != GetShown().text) SetWindowText(GetShown().text);
   const RECT icon = MapWindowRect(0, GetParent(), owner_.GetWindowRect());
-  const RECT place = PlaceUnder({icon.left, icon.top}, owner_);
+  const RECT place = PlaceUnder({icon.left, icon.top});
   const DWORD style = owner_.GetStyle();
   SetWindowPos(owner_, place.left, place.top, Width(place), Height(place),
                SWP_NOACTIVATE | (style & WS_VISIBLE ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));

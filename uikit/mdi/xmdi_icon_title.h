@@ -14,11 +14,9 @@ class XMDIIconTitle : public CWnd {
 
   using CWnd::Create;
   bool Create();
-  void Update();      // the owner's title has changed
-  void Reposition();  // under the owner, and visible as it is
-
-  // Where the title of a frame stands, or would stand, with its icon at a place.
-  static RECT PlaceUnder(POINT icon, const CWnd& frame);
+  void Reposition();  // under the owner, with its title, and visible as it is
+  // Where it stands, or would stand, when the owner's icon is at a place.
+  RECT PlaceUnder(POINT icon) const;
 
   const MessageMap& Messages() override;
   LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
@@ -31,8 +29,15 @@ class XMDIIconTitle : public CWnd {
   bool IsActive() const;
   POINT ToOwner(POINT at) const;
 
+  // The owner's title as it is shown; measured when it changes, since all icons ask for it when one looks for a place.
+  struct Shown {
+    std::string title, text;
+    SIZE room, size;
+  };
+  const Shown& GetShown() const;
+
   XMDIChildWnd& owner_;
-  int wrap_width_ = 0;
+  mutable Shown shown_;
   bool hot_ = false;  // the mouse is over it, and a click would open the window
 };
 

@@ -237,6 +237,15 @@ TEST_F(Mdi, IconsAreDraggedAndClicked) {
   inject::ReleaseMouse(ClientToScreen(Client(), {400, 100}));
   WaitUntilIdle();
   EXPECT_TRUE(icon->IsMinimized());
+
+  // It closes while it is dragged.
+  inject::PressMouse(icon->ClientToScreen({18, 18}));
+  inject::MoveMouse(ClientToScreen(Client(), {400, 100}));
+  WaitUntilIdle();
+  icon->DestroyWindow();
+  EXPECT_EQ(GetTopWindow(Client()), 0u);
+  inject::ReleaseMouse(ClientToScreen(Client(), {400, 100}));
+  WaitUntilIdle();
 }
 
 TEST_F(Mdi, KeysOpenTheIconsMenu) {
