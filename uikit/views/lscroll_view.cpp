@@ -3,7 +3,7 @@
 #include "core/base/format.h"
 #include "platform/frame/win_app.h"
 #include "uikit/bars/lcontrol_bar.h"
-#include "uikit/dialogs/open_dialogs.h"
+#include "uikit/dialogs/system_dialog.h"
 
 namespace uikit {
 
@@ -201,8 +201,7 @@ bool LScrollView::SetViewFont(const LOGFONT& font) {
 }
 
 bool LScrollView::ChooseViewFont(std::string_view name, bool fixed_pitch_only) {
-  CFontDialog dialog;
-  DialogLink link{[&] { dialog.EndDialog(IDCANCEL); }};
+  SystemDialog<CFontDialog> dialog;
   dialog.owner = m_hWnd;
   dialog.title = FormatRes(kTextFontFor, name);
   dialog.fixed_pitch_only = fixed_pitch_only;

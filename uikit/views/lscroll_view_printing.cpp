@@ -14,7 +14,7 @@
 #include "core/base/time_value.h"
 #include "platform/base/resources.h"
 #include "platform/frame/win_app.h"
-#include "uikit/dialogs/open_dialogs.h"
+#include "uikit/dialogs/system_dialog.h"
 #include "uikit/views/lscroll_view.h"
 #include "uikit/views/xpreview_view.h"
 
@@ -47,8 +47,10 @@ void LScrollView::OnFilePrintPreview() {
 }
 
 bool LScrollView::PreparePrinting(CPrintInfo* info) {
-  DialogLink link{[=] { info->m_pPD->EndDialog(IDCANCEL); }};
-  if (!DoPreparePrinting(info)) return false;
+  {
+    const PrintJobDialog dialog(*info);
+    if (!DoPreparePrinting(info)) return false;
+  }
   copies_ = copies_left_ = info->GetCopies();
   return true;
 }

@@ -15,8 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/window/common_dialogs.h"
-#include "uikit/dialogs/open_dialogs.h"
+#include "uikit/dialogs/system_dialog.h"
 
 namespace uikit {
 
@@ -67,7 +66,7 @@ std::string ProposeFileName(std::string_view folder, std::string_view stem, std:
 
 enum class FileChoice { kCancelled, kChosen, kAppend };
 
-class XFileDialog : public CFileDialog {
+class XFileDialog : public SystemDialog<CFileDialog> {
  public:
   struct Options {
     std::vector<int> types;  // FileType; the first one is chosen at first
@@ -103,7 +102,6 @@ class XFileDialog : public CFileDialog {
   Start start_;
   std::string proposal_;
   bool numbered_ = false;
-  DialogLink link_{[this] { EndDialog(IDCANCEL); }};
 };
 
 // For the Browse button beside the name of a program, which it replaces when the user chose one.
