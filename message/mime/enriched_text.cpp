@@ -61,6 +61,10 @@ std::string EnrichedText::Convert(std::string_view text) {
     if (text.starts_with("\r\n")) {
       EndLine(output);
       text.remove_prefix(2);
+    } else if (in_command_ && command_.empty() && text[0] == '<') {  // "<<" stands for one
+      in_command_ = false;
+      Write(output, "<");
+      text.remove_prefix(1);
     } else if (in_command_) {
       const std::size_t size = std::min(text.find_first_of(">\r"), text.size());
       command_ += text.substr(0, size);
@@ -74,12 +78,8 @@ std::string EnrichedText::Convert(std::string_view text) {
       text.remove_prefix(1);
     } else if (text[0] == '<') {
       has_content_ = true;
-      const bool is_literal = text.starts_with("<<");
-      if (is_literal)
-        Write(output, "<");
-      else
-        in_command_ = true;
-      text.remove_prefix(is_literal ? 2 : 1);
+      in_command_ = true;
+      text.remove_prefix(1);
     } else {
       has_content_ = true;
       const std::size_t size = std::max<std::size_t>(std::min(text.find_first_of("<\r"), text.size()), 1);

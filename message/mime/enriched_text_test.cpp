@@ -20,10 +20,15 @@ TEST(EnrichedText, BecomesPlain) {
            Case{false, "a <lost", "a <lost"},
            Case{true, "a<nl>\r\nb\r\n\r\n<lt>c", "a\r\nb <c"},
        }) {
-    // In one piece and byte by byte, except that a line end or "<<" comes whole.
     EnrichedText converter(c.is_richtext);
     std::string plain = converter.Convert(c.text);
     EXPECT_EQ(plain + converter.Finish(), c.plain) << c.text;
+
+    EnrichedText by_character(c.is_richtext);
+    plain.clear();
+    for (std::string_view rest = c.text; !rest.empty(); rest.remove_prefix(rest.starts_with("\r\n") ? 2 : 1))
+      plain += by_character.Convert(rest.substr(0, rest.starts_with("\r\n") ? 2 : 1));
+    EXPECT_EQ(plain + by_character.Finish(), c.plain) << c.text;
   }
 }
 

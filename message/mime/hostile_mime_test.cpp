@@ -108,7 +108,7 @@ TEST(HostileMime, LosesNothingOfAText) {
 TEST(HostileMime, TakesTimeInLineWithItsSize) {
   for (const std::string& piece : kPieces) {
     std::string message = "From: ann@example.com\nMIME-Version: 1.0\n\n";
-    while (message.size() < 100000) message += piece + "\n";
+    for (int i = 0; message.size() < 100000; ++i) message += piece + "\nTo: " + std::to_string(i) + "@example.com\n\n";
     const auto start = std::chrono::steady_clock::now();
     for (ReadPurpose purpose : {ReadPurpose::kReading, ReadPurpose::kQuoting})
       EXPECT_TRUE(ReadMessage(message, purpose).succeeded) << piece;

@@ -69,7 +69,7 @@ class MimeMessage {
   virtual ~MimeMessage() = default;
 
   // False when the message can't be read; true when the user stopped it, which is_aborted tells.
-  virtual bool Read(Progress* progress = nullptr);
+  bool Read(Progress* progress = nullptr);
   bool is_aborted() const { return is_aborted_; }
 
   const MessageHeader& header() const { return header_; }  // the one read last
@@ -108,7 +108,7 @@ class MimeMessage {
   using Lines = std::vector<std::string>;
 
   // Lines. The operations answer false when the user stopped the reading.
-  virtual std::optional<std::string_view> ReadStoredLine();   // none at the end
+  std::optional<std::string_view> ReadStoredLine();           // none at the end
   [[nodiscard]] bool NextLine(bool check_eight_bit = false);  // at the end the line is empty
   bool IsNotBoundary();            // false when the current line ends the part that is being read
   [[nodiscard]] bool SkipLines();  // up to a boundary
@@ -120,7 +120,7 @@ class MimeMessage {
   void ParseHeaderLines(PartHeader& part, PartHeader::Default type, std::size_t first_line);
 
   // The tree.
-  virtual bool ReadBody(DisplayText& text, PartHeader& part);
+  bool ReadBody(DisplayText& text, PartHeader& part);
   bool ReadPart(DisplayText& text, PartHeader& part, const PartHeader* parent = nullptr, bool is_forwarded = false);
   bool CopyDisplay(DisplayText& text, ShownMessage& shown);
 
@@ -252,7 +252,7 @@ class MimeMessage {
   bool found_implicit_ = false, found_digest_ = false;  // where the text stopped
 
   bool is_incomplete_ = false;
-  Mailboxes people_;  // of enclosed messages
+  Mailboxes people_;  // of enclosed messages, each as often as it is named
   std::string subject_;
   Md5Digest md5_;
   std::vector<SignedPart> signed_parts_;

@@ -4,7 +4,6 @@
 
 #include "core/base/text.h"
 #include "message/body/boundary.h"
-#include "message/header/recipients.h"
 #include "message/mime/mime_message.h"
 #include "platform/base/resources.h"
 
@@ -228,7 +227,7 @@ void MimeMessage::ParseHeaderLines(PartHeader& part, PartHeader::Default type, s
 void MimeMessage::CollectPeople() {
   for (const Mailboxes* people :
        {&header_.resent.from, &header_.to, &header_.cc, header_.reply_to.empty() ? &header_.from : &header_.reply_to})
-    if (!people->empty()) MergeRecipients(people_, *people, {});
+    people_.insert(people_.end(), people->begin(), people->end());
 }
 
 TransferDecoder& MimeMessage::Decoder(const std::string& encoding) {

@@ -232,6 +232,28 @@ TEST(MimeMessage, ShowsWhatThePurposeNeeds) {
     EXPECT_EQ(ReadMessage(c.message, c.purpose).shown, c.shown) << int(c.purpose);
 }
 
+TEST(MimeMessage, CopiesWhatIsShownAlready) {
+  struct Window : ShownMessage {
+    std::optional<Part> CopyText(DisplayText& to) override {
+      CharsetConverter converter;
+      to.AddText("text", CharsetConverter::kLatin1, converter);
+      if (parts.empty()) return {};
+      const Part part = parts.back();
+      parts.pop_back();
+      return part;
+    }
+    std::vector<Part> parts{{.kind = Part::kOther},
+                            {.kind = Part::kText, .text = "link"},
+                            {.kind = Part::kExternalBody},
+                            {.kind = Part::kAttachment, .type = "image", .subtype = "gif"}};
+  } window;
+  const ReadMessage read("From: a@example.com\n\nHi\n", ReadPurpose::kQuoting,
+                         [&](StoredMessage& stored, auto&) { stored.shown = &window; });
+  EXPECT_EQ(read.shown,
+            "text\n[ A MIME image / gif part was included here. ]\n"
+            "text\n[ A MIME message / external-body part was included here. ]\ntextlinktexttext");
+}
+
 // Only the note is left in place of an attachment that the user removed.
 TEST(MimeMessage, KnowsRemovedAttachments) {
   const std::string header = "From: a@example.com\nMIME-Version: 1.0\nContent-Type: image/gif\n\n";

@@ -44,6 +44,7 @@ class MimeMessage::PlainText {
   struct BlockStart {
     Place place;
     std::size_t position;
+    std::size_t html_size, html_length;
   };
 
   Step TakeFileLine(bool at_boundary);
@@ -143,6 +144,9 @@ void MimeMessage::PlainText::GoBack(const std::any& start) {
   const auto& begin = std::any_cast<const std::shared_ptr<BlockStart>&>(start);
   text_.DropFrom(begin->position);
   message_.RestorePosition(begin->place);
+  html_size_ = begin->html_size;
+  html_length_ = begin->html_length;
+  if (html_start_ > begin->position) in_html_ = false;
   if (!files_) return;
   files_.emplace(message_.subject_);
   hidden_.reset();
@@ -162,7 +166,8 @@ MimeMessage::PlainText::Step MimeMessage::PlainText::TakePgpLine() {
       message_.line_.remove_prefix(tracked.escape);
       return kGoOn;
     case PgpBlockTracker::kBegin:
-      tracked.begun->start = std::make_shared<BlockStart>(message_.SavePosition(), text_.Position());
+      tracked.begun->start =
+          std::make_shared<BlockStart>(BlockStart{message_.SavePosition(), text_.Position(), html_size_, html_length_});
       message_.BeginLine(text_);
       if (message_.IsReading())
         views_[tracked.begun.get()] =

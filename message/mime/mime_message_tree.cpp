@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
 #include "message/header/header_lines.h"
+#include "message/header/recipients.h"
 #include "message/mime/mime_message.h"
 #include "platform/base/resources.h"
 
@@ -163,7 +164,9 @@ void MimeMessage::Finish() {
   if (IsQuoting() && signature) text_->DropFrom(*signature);
 
   if (document_) {
-    if (!is_incomplete_) document_->TakeBuildLists(people_);
+    Mailboxes people;
+    MergeRecipients(people, people_, {});
+    if (!is_incomplete_) document_->TakeBuildLists(people);
     document_->SetSignature(signature);
     const bool has_lines = state_.long_rows + state_.long_lines + state_.other_lines > 0;
     if (has_lines && (all_rich_ || (all_quoted_printable_ && state_.long_rows > state_.long_lines)))
@@ -480,7 +483,8 @@ bool MimeMessage::Repost(DisplayText& text, bool forward_whole, bool is_mail, co
 
 bool MimeMessage::CopyDisplay(DisplayText& text, ShownMessage& shown) {
   while (const std::optional<ShownMessage::Part> part = shown.CopyText(text)) {
-    state_.text = nullptr;
+    state_.text = &text;
+    state_.at_line_start = false;  // as far as is known
     if (part->kind == ShownMessage::Part::kAttachment)
       AddSummary(text, part->summary.empty() ? FormatRes(22168, part->type, part->subtype) : part->summary);
     else if (part->kind == ShownMessage::Part::kExternalBody)

@@ -119,6 +119,12 @@ void MessageQueue::PostInput(const InputEvent& event) {
   Wake();
 }
 
+void MessageQueue::ReturnInput(const InputEvent& event) {
+  std::lock_guard lock(mutex_);
+  input_.push_front(event);
+  Wake();
+}
+
 void MessageQueue::PostQuit(int code) {
   std::lock_guard lock(mutex_);
   quit_ = true;
