@@ -196,8 +196,10 @@ class Lists : public XModalDialog {
   bool OnInitDialog() override {
     const bool result = XModalDialog::OnInitDialog();
     unsigned value = 0;
-    for (const char* name : {"In tray", "Out tray", "Sent letters", "Birds of the moor", "Waste basket"})
-      folders_.AddItem(name, ++value, value % 2);
+    for (const char* name : {"In tray", "Out tray", "Sent letters", "Birds of the moor", "Waste basket"}) {
+      value++;
+      folders_.AddItem(name, value, value % 2);
+    }
     folders_.SetCurSel(3);
     const int stops[] = {90, 150};
     books_.tab_stops().Set(stops, false);

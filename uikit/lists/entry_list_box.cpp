@@ -40,12 +40,13 @@ void EntryListBox::Find(bool from_start) {
 
 bool EntryListBox::Search(const std::string& pattern, bool from_start) {
   const store::TextMatcher matcher(pattern);
+  const std::string title = FormatRes(kSearchTitle, pattern);
   {
     const ListModel::Hold hold(*model());
     const core::BusyCursor busy;
     RowPlace match;
     {
-      ProgressBox box(GetParent(), GetDefaultAlertOwner(), FormatRes(kSearchTitle, pattern), {}, 3);
+      ProgressBox box(GetParent(), GetDefaultAlertOwner(), title, {}, 3);
       match = model()->SearchNext({.prefix = matcher.Prefix(),
                                    .matches = [&](const std::string& text) { return matcher.Matches(text); },
                                    .cancelled =
@@ -60,7 +61,7 @@ bool EntryListBox::Search(const std::string& pattern, bool from_start) {
       return true;
     }
   }
-  AlertInfoId(GetParent(), kSearchTitle, AlertRequest(from_start ? kNoMatches : kNoMoreMatches));
+  AlertInfo(GetParent(), title, AlertRequest(from_start ? kNoMatches : kNoMoreMatches));
   if (!model()->cursor()) Reload();
   return false;
 }

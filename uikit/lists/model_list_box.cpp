@@ -146,9 +146,9 @@ void ModelListBox::FillWindow(RowPlace place, int rows_above) {
   int count = GetCount();
   for (; count < int(rows_.size()); count++) InsertString(-1, {});
   for (; count > int(rows_.size()); count--) DeleteString(count - 1);
+  SetRedraw(true);
   const int index = int(std::ranges::find(rows_, place) - rows_.begin());
   SetTopIndex(std::clamp(index - rows_above, 0, std::max(int(rows_.size()) - page, 0)));
-  SetRedraw(true);
   Invalidate(false);
 }
 

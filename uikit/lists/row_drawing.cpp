@@ -25,10 +25,11 @@ void DrawRowColumns(HDC dc, const RECT& row, int left, std::string_view text, co
   const int top = row.top + (Height(row) - metrics.tmHeight) / 2;
   for (int i = 0; const auto column = stops.ColumnText(i, text, dc); i++) {
     const int x = row.left + left + column->position;
+    RECT place{x, top, row.right - 2, row.bottom};
     if (colors.dimmed)
       GrayString(dc, column->text, x, top);
-    else
-      TextOut(dc, x, top, column->text);
+    else if (x < place.right)
+      DrawText(dc, column->text, &place, DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
   }
   RestoreDC(dc, saved);
 }
