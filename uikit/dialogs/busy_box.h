@@ -31,6 +31,7 @@ class BusyBox {
 
   // Shown within a second, or at once with `now`. `appear` ends the delay.
   void SetText(std::string_view text, bool now = false, bool appear = false);
+  const std::string& GetText() const { return text_; }
   void SetFirstLine(std::string_view text);
   bool IsCancelled();
   void Finish();  // the end comes earlier than that of this object
