@@ -58,6 +58,15 @@ int TitleWidth(const std::string& title, bool icon) {
   return needed > font.Across(width) && needed <= font.Across(all) ? all : width;
 }
 
+// Presses that no window got yet; characters on their way to one stay.
+void DropKeys(UINT first, UINT last) {
+  for (MSG key; PeekMessage(&key, 0, first, last, PM_REMOVE);) {
+    if (key.message != WM_QUIT) continue;  // comes whatever is asked for
+    PostQuitMessage(int(key.wParam));
+    return;
+  }
+}
+
 }  // namespace
 
 AlertDialog::AlertDialog(const Contents& contents, HWND owner) : contents_(contents) {
@@ -121,11 +130,8 @@ bool AlertDialog::OnInitDialog() {
   text_.SubclassDlgItem(kTextId, m_hWnd);
 
   // What was typed before the question can't be its answer.
-  for (MSG typed; PeekMessage(&typed, 0, WM_KEYDOWN, WM_SYSKEYUP, PM_REMOVE);) {
-    if (typed.message != WM_QUIT) continue;  // comes whatever is asked for
-    PostQuitMessage(int(typed.wParam));
-    break;
-  }
+  DropKeys(WM_KEYDOWN, WM_KEYUP);
+  DropKeys(WM_SYSKEYDOWN, WM_SYSKEYUP);
   for (int key = 1; key < 256; key++)
     if (GetAsyncKeyState(key) < 0) held_.push_back(WPARAM(key));
   BringWindowToTop(m_hWnd);

@@ -77,7 +77,7 @@ class BusyBox {
   std::string text_, first_line_;
   State state_ = State::kWaiting;
   int modal_windows_ = 0;
-  bool cancelled_ = false, text_pending_ = false;
+  bool cancelled_ = false, text_pending_ = false, disabled_ = false;
   std::optional<BusyCursor> cursor_;
   Listener listener_{*this};
   HWND former_listener_ = 0;

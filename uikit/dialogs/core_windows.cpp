@@ -51,7 +51,7 @@ UINT StyleOf(const Alert& alert) {
 class BoxProgress : public Progress {
  public:
   BoxProgress(HWND frame, const std::string& title, const std::string& text)
-      : box_(frame, 0, title, text, kProgressDelay) {}
+      : box_(frame, frame, title, text, kProgressDelay) {}
   void SetText(const std::string& text) override {
     box_.SetStepText(text);
     box_.SetText(text);
