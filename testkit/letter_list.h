@@ -87,7 +87,10 @@ struct LetterList : ListView {
   ColumnBar* GetHeaderBar() override { return &bar; }
 
   void BeginRowPaint(PaintContext& context) override {
-    if (!context.IsPrinting()) DrawDragLine(context, GetSysColor(COLOR_WINDOW));
+    if (!context.IsPrinting())
+      DrawDragLine(context, GetSysColor(COLOR_WINDOW));
+    else if (while_printing)
+      while_printing();
   }
   void DrawRow(PaintContext& context, int row, int margin) override {
     const bool chosen = row == current && !context.IsPrinting();
@@ -141,6 +144,7 @@ struct LetterList : ListView {
 
   LetterBar bar;
   int count, current = 0;
+  std::function<void()> while_printing;
 };
 
 }  // namespace testkit

@@ -20,7 +20,7 @@ class TextView : public LScrollView {
   TextView() {
     layout_.SetText(
         "<h2>Welcome to the moor</h2>This text is <b>laid out</b> anew whenever the window changes its width. It knows "
-        "<i>italics</i>, <u>lines</u>, <tt>fixed pitch</tt> and <a href=\"http://www.example.com/\">links that are "
+        "<i>italics</i>, <u>lines</u> and <a href=\"http://www.example.com/\">links that are "
         "never "
         "broken</a>.<ul><li>A list item that is long enough to go on in a second line, below its own text and not "
         "below "

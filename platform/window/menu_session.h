@@ -68,7 +68,7 @@ class MenuSession {
   POINT pressed_at_;
   InputEvent opened_by_;  // the press before it opened, and the window that got it
   HWND opened_in_ = 0;
-  bool pressed_twice_ = false;  // that press and the last one make a double click on the window
+  bool pressed_twice_ = false;      // that press and the last one make a double click on the window
   bool moved_ = false;              // the mouse, since the menu opened
   bool closes_on_release_ = false;  // the open bar item was pressed again
   bool ended_ = false;

@@ -225,7 +225,7 @@ HWND SetFocus(HWND window);
 HWND GetCapture();
 HWND SetCapture(HWND window);
 bool ReleaseCapture();
-int GetKeyState(int key);  // negative: down when the current message was made; lowest bit: the lock is on
+int GetKeyState(int key);       // negative: down when the current message was made; lowest bit: the lock is on
 int GetAsyncKeyState(int key);  // negative: down now
 POINT GetCursorPos();
 void SetCursorPos(POINT screen);
@@ -324,7 +324,7 @@ enum {
   SM_CYMENUCHECK = 72,
 };
 int GetSystemMetrics(int which);
-bool AnimatesWindows();        // whether the user wants to see windows shrink and grow
+bool AnimatesWindows();      // whether the user wants to see windows shrink and grow
 void SetAnimation(bool on);  // as the desktop has it
-RECT GetWorkArea();  // the screen without the desktop's own bars
+RECT GetWorkArea();          // the screen without the desktop's own bars
 void MessageBeep();

@@ -44,7 +44,7 @@ std::optional<GroupFiles::Handle> GroupFiles::Acquire(std::uint32_t number, bool
   NewsGroup group;
   Found found = base_.FindGroup(number, group);
   if (found != Found::kFound) return found == Found::kNone ? std::optional<Handle>(nullptr) : std::nullopt;
-  auto file = std::make_shared<GroupFile>(base_, group, folder_);
+  auto file = std::make_shared<GroupFile>(base_, group, folder_, engine_);
   found = file->OpenOrCreate(create);
   if (found != Found::kFound) return found == Found::kNone ? std::optional<Handle>(nullptr) : std::nullopt;
   files_.push_front(file);
@@ -84,6 +84,10 @@ bool GroupFiles::RemoveArticle(std::uint32_t group, std::uint32_t message) {
 
 bool GroupFiles::WithdrawArticle(std::uint32_t group, std::uint32_t message, bool for_good) {
   return Change(group, [&](GroupFile& file) { return file.WithdrawArticle(message, for_good); });
+}
+
+bool GroupFiles::KeepArticle(std::uint32_t group, std::uint32_t message, bool keep) {
+  return Change(group, [&](GroupFile& file) { return file.KeepArticle(message, keep); });
 }
 
 bool GroupFiles::MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) {

@@ -47,7 +47,9 @@ bool NewsBase::Create(std::string_view path, std::uint16_t flags, PairedSpool& s
   FileWriteLock lock(*this);
   if (!lock) return false;
   for (std::size_t time : {kFirstGroupList, kCollectionTime}) own_header().counter(time) = TimeValue().Seconds();
-  return lock.End();
+  bool stored = lock.End();
+  ReleaseKeptLocks();  // the files that belong to the base note how far it has come
+  return stored;
 }
 
 bool NewsBase::Open(std::string_view path, std::uint16_t flags, PairedSpool& spool, bool* not_found) {

@@ -148,15 +148,15 @@ TEST_F(NewsBaseTest, KeepsRequestsWhileSomebodyHoldsThem) {
 
 TEST_F(NewsBaseTest, DropsKillRulesOfUnsubscribedGroups) {
   std::uint32_t group = AddGroup("comp.a"), other = AddGroup("comp.b");
-  std::vector<RuleText> rules;
-  for (int i = 0; i < 600; ++i) rules.push_back({2, 1, i % 2 ? group : other, "subject " + std::to_string(i)});
-  EXPECT_TRUE(base.SaveKillRules(rules));
-  EXPECT_TRUE(base.Unsubscribe(other));
+  KillRules::List rules;
+  for (int i = 0; i < 600; ++i)
+    rules.push_back(*KillRule::Make(i % 2 ? group : other, KillRule::kSubject, 1, "subject " + std::to_string(i)));
+  EXPECT_TRUE(base.SaveKillRules(rules) && base.Unsubscribe(other));
   for (int times : {1, 2}) {
-    std::optional<std::vector<RuleText>> loaded = base.LoadKillRules();
-    ASSERT_TRUE(loaded) << times;
-    ASSERT_EQ(loaded->size(), 300u);
-    for (int i = 0; i < 300; ++i) EXPECT_EQ((*loaded)[i].text, "subject " + std::to_string(2 * i + 1));
+    KillRules loaded;
+    ASSERT_TRUE(base.LoadKillRules(loaded)) << times;
+    ASSERT_EQ(loaded.rules()->size(), 300u);
+    for (int i = 0; i < 300; ++i) EXPECT_EQ((*loaded.rules())[i].text, "subject " + std::to_string(2 * i + 1));
     EXPECT_TRUE(base.Subscribe(other));
   }
 }
@@ -186,12 +186,23 @@ TEST_F(NewsBaseTest, KnowsItsServers) {
 }
 
 TEST_F(NewsBaseTest, KeepsRatingServices) {
-  std::uint32_t first = base.AddRating("(one)").value(), second = base.AddRating("(two)").value();
-  EXPECT_TRUE(base.DeleteRating(first) && base.AddRating("-(one)", first));
-  std::vector<NewsBase::RatingText> ratings = base.LoadRatings().value();
+  std::uint32_t first = base.ReplaceRating(0, "(one)").value(), second = base.ReplaceRating(0, "(two)").value();
+  std::uint32_t deleted = base.ReplaceRating(first, "-(one)").value();
+  std::vector<RatingServices::Record> ratings = base.LoadRatings().value();
   ASSERT_EQ(ratings.size(), 2u);
-  EXPECT_EQ(ratings[0].text, "-(one)");
-  EXPECT_EQ(ratings[1].id, second);
+  EXPECT_EQ(ratings[0].id, second);
+  EXPECT_EQ(ratings[1].id, deleted);
+  EXPECT_EQ(ratings[1].text, "-(one)");
+}
+
+TEST(GroupRatings, AreReadAsFarAsTheyGo) {
+  using namespace std::string_literals;
+  RatingList list = ReadGroupRatings("\0\2\7\0\0\3"s + "1x0" + "\x09\x01\0\1"s + "4");
+  ASSERT_EQ(list.ratings().size(), 2u);
+  EXPECT_EQ(list.ratings()[0].values, "\1\xFF\0"s);
+  EXPECT_EQ(list.Find(0x109)->values, "\4");
+  EXPECT_EQ(ReadGroupRatings("\0\5\7\0\0\x50"s + "1").ratings().size(), 0u);
+  EXPECT_EQ(ReadGroupRatings("").ratings().size(), 0u);
 }
 
 }  // namespace

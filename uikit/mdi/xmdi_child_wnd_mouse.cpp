@@ -91,7 +91,9 @@ void XMDIChildWnd::LetIconGo(POINT at) {
     const POINT middle = MapWindowPoint(m_hWnd, GetParent(), at);
     const SIZE box = GetIconBoxSize();
     const int left = middle.x - box.cx / 2, top = middle.y - box.cy / 2;
-    MoveWindow({left, top, left + box.cx, top + box.cy});
+    RECT icon{left, top, left + box.cx, top + box.cy};
+    FitRect(icon, true);  // its title stays in sight
+    MoveWindow(icon);
     ForgetStoredIconPosition();
     EndIconDrag();
   } else if (mouse_options.single_click && std::exchange(click_armed_, false)) {

@@ -226,6 +226,12 @@ TEST_F(Mdi, IconsAreDraggedAndClicked) {
   EXPECT_TRUE(title->IsWindowVisible());
   EXPECT_EQ(icon->GetFramePlacement().ptMinPosition, (POINT{182, 82}));
 
+  // To the edge: the title stays in sight.
+  const RECT client = GetClientRect(Client());
+  Drag(*icon, {300, client.bottom - 1});
+  EXPECT_EQ(Place(*title).bottom, client.bottom);
+  Drag(*icon, {200, 100});
+
   // Something takes the mouse away in the midst: the icon is back where it was.
   inject::PressMouse(icon->ClientToScreen({18, 18}));
   inject::MoveMouse(ClientToScreen(Client(), {400, 100}));

@@ -78,8 +78,10 @@ int ListView::FirstRow(PaintContext& context) {
 
 // Twice over the rows: first all of them are made ready, so that the drawing isn't held up by reading.
 void ListView::DrawContent(PaintContext& context) {
-  if (drawing_) return;
-  drawing_ = true;
+  if (std::exchange(drawing_, true)) {  // from a message that came while a page was printed
+    missed_ = true;
+    return;
+  }
   const RECT whole = context.row;
   const int height = RowStep(context);
   const auto to_do = [&] {
@@ -95,6 +97,7 @@ void ListView::DrawContent(PaintContext& context) {
   for (; to_do(); row++, next()) DrawRow(context, row, margin);
   EndRowPaint(context);
   drawing_ = false;
+  if (std::exchange(missed_, false)) Invalidate(false);
 }
 
 void ListView::DrawDragLine(PaintContext& context, COLORREF background) {

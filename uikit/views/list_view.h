@@ -66,7 +66,7 @@ class ListView : public LScrollView {
   int FirstRow(PaintContext& context);
   int RowStep(const PaintContext& context) const;
 
-  bool drawing_ = false, refresh_pending_ = false;
+  bool drawing_ = false, missed_ = false, refresh_pending_ = false;
   int first_printed_row_ = 0;
   RECT drag_line_;
 };

@@ -116,6 +116,18 @@ TEST_F(Letters, TheSameFontIsNoChange) {
   EXPECT_FALSE(list->SetViewFont(font));
 }
 
+TEST_F(Letters, MeasuresDateFields) {
+  const DrawContext context = list->GetDrawContext();
+  const auto fields = ListView::MeasureDateFields(context, [](TimeValue time) {
+    const auto date = time.Split();
+    return std::string(date->month == 5 ? "WWWW" : "May") + "\t\t" + std::to_string(date->hour);
+  });
+  ASSERT_EQ(fields.size(), 2u);
+  EXPECT_GT(fields[0].end, context.GetTextExtent("WWWW").cx);
+  EXPECT_GT(fields[1].end - fields[0].end, context.GetTextExtent("22").cx);
+  EXPECT_EQ(fields[1].begin, fields[0].end + context.GetTextExtent("0").cx);
+}
+
 // ---- Paper
 
 class Paper : public Letters {
@@ -164,6 +176,22 @@ TEST_F(Paper, MakesCopies) {
   EXPECT_EQ(Print(3, true), "121212");
   EXPECT_EQ(Print(3, false), "111222");
   EXPECT_EQ(Print(2, true, 2, 1), "2121");
+}
+
+TEST_F(Paper, AnEmptyListPrintsNothing) {
+  list->count = 0;
+  EXPECT_EQ(Print(1, true), "");
+  EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+TEST_F(Paper, TheListOnTheScreenIsDrawnMeanwhile) {
+  list->while_printing = [this] {  // as when the Cancel window moves
+    list->Invalidate();
+    list->UpdateWindow();
+  };
+  Print(1, true);
+  WaitUntilIdle();
+  EXPECT_TRUE(LooksChosen(0));
 }
 
 TEST_F(Paper, ThePreviewShowsTheSamePages) {

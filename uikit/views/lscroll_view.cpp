@@ -63,7 +63,7 @@ void LScrollView::SetScrollSizes(SIZE total, SIZE page, SIZE line) {
 void LScrollView::SetVerticalExtent(int position, int height) {
   y_.total = units_.YToDevice(height);
   y_.position = units_.YToDevice(position);
-  UpdateBars(false);
+  if (m_hWnd) UpdateBars(false);
 }
 
 // Showing a bar changes the window's size, and a view may answer that with another size of its document.

@@ -30,16 +30,6 @@ HFONT PrinterFont(LOGFONT font, HDC printer) {  // from points
   return CreateFontIndirect(font);
 }
 
-struct PageRange {
-  int from, to, step;
-  explicit PageRange(const CPrintInfo& info) {
-    const int first = info.GetMinPage(), last = std::max(info.GetMaxPage(), first);
-    from = std::clamp(info.GetFromPage(), first, last);
-    to = std::clamp(info.GetToPage(), first, last);
-    step = to < from ? -1 : 1;
-  }
-};
-
 }  // namespace
 
 void LScrollView::OnFilePrintPreview() {
@@ -180,11 +170,11 @@ void LScrollView::DeletePrintFonts() {
 
 void LScrollView::NextCopyPage(CPrintInfo* info) {
   if (copies_ <= 1 || info->m_bPreview) return;
-  const PageRange range(*info);
+  const auto [from, to, step] = info->GetPages();
   if (info->m_pPD->settings.collate) {
-    if (info->m_nCurPage == range.to && --copies_left_ > 0) info->m_nCurPage = range.from - range.step;
+    if (info->m_nCurPage == to && --copies_left_ > 0) info->m_nCurPage = from - step;
   } else if (--copies_left_ > 0) {
-    info->m_nCurPage -= range.step;
+    info->m_nCurPage -= step;
   } else {
     copies_left_ = copies_;
   }
@@ -192,7 +182,7 @@ void LScrollView::NextCopyPage(CPrintInfo* info) {
 
 bool LScrollView::NextCopy(CPrintInfo* info) {
   if (copies_ <= 1 || !info->m_pPD->settings.collate || --copies_left_ <= 0) return false;
-  info->m_nCurPage = PageRange(*info).from;
+  info->m_nCurPage = info->GetPages().from;
   return true;
 }
 
