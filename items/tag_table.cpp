@@ -36,7 +36,7 @@ std::string TagEntry::OwnerLabel(bool omit_public) const {
     case kNews:
       return LoadString(access.empty() ? 21825 : 21827);
     default:
-      return installation_->seats->SeatDisplayName(owner);
+      return installation_->seats->DescribeSeat(owner);
   }
 }
 
