@@ -146,6 +146,7 @@ void ReplyBuilder::SetForwardSubject(const SenderIdentity& identity, std::string
 
 void ReplyBuilder::LoadForEditing(const Texts& source) {
   parsed.ParseHeaders(source);
+  SetUserAgent();
   const bool is_resent = HasResentLines(source);
   HeaderLines header(source);
   while (header.Next()) {
@@ -159,8 +160,8 @@ void ReplyBuilder::LoadForEditing(const Texts& source) {
     if (EqualsNoCase(name, "Subject")) subject = DecodeWords(value);
     if (is_resent) {
       // The message itself stays as it is, its subject and MIME lines included.
-      if (!IsOneOf(name, kRenewedResentLines) && !EqualsNoCase(name, "Bcc") && !take("Resent-From", from) &&
-          !take("Resent-Reply-To", reply_to) && !take("Resent-Sender", sender))
+      if (!IsOneOf(name, kRenewedResentLines) && !EqualsNoCase(name, "Bcc") && header.text() != user_agent &&
+          !take("Resent-From", from) && !take("Resent-Reply-To", reply_to) && !take("Resent-Sender", sender))
         header.CopyField(forward_header);
     } else if (IsOneOf(name, kMimeLines) || EqualsNoCase(name, "Subject")) {
       continue;
@@ -181,7 +182,6 @@ void ReplyBuilder::LoadForEditing(const Texts& source) {
   to = FormatAll(sent.to);
   cc = FormatAll(sent.cc);
   bcc = FormatAll(sent.bcc);
-  if (!is_resent) SetUserAgent();
   if (sender.empty()) sender = from;
   if (reply_to.empty()) reply_to = from;
   content = parsed.content;

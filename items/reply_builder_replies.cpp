@@ -152,11 +152,12 @@ bool ReplyBuilder::AskGroup(const Mailboxes& excluded, const ReplySources& sourc
     everybody.insert(everybody.end(), sources.enclosed.begin(), sources.enclosed.end());
     const Mailboxes with_enclosed = Merge(everybody, excluded);
     if (with_enclosed.size() > copies.size()) {
-      const Button answer = GetPrompts().Show({.icon = Alert::Icon::kQuestion,
-                                               .title = LoadString(64618),
-                                               .lines = {LoadString(64619), "", LoadString(64620)},
-                                               .buttons = Alert::Buttons::kOwn,
-                                               .own_buttons = {LoadString(64621), LoadString(64622), LoadString(64617)}});
+      const Button answer =
+          GetPrompts().Show({.icon = Alert::Icon::kQuestion,
+                             .title = LoadString(64618),
+                             .lines = {LoadString(64619), "", LoadString(64620)},
+                             .buttons = Alert::Buttons::kOwn,
+                             .own_buttons = {LoadString(64621), LoadString(64622), LoadString(64617)}});
       if (answer == kSecondOwn) Append(cc, with_enclosed);
       if (answer != kFirstOwn) return answer == kSecondOwn;
       ignores_enclosure = true;
