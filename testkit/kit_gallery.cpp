@@ -352,6 +352,7 @@ void ChooseListColors(HWND frame) {
 }
 
 void ShowFileIcons(HWND frame) {
+  UpdateWindow(frame);
   const HDC dc = GetDC(frame);
   FillSolidRect(dc, GetClientRect(frame), GetSysColor(COLOR_BTNFACE));
   int x = 20;

@@ -33,6 +33,7 @@ class TipText : public TextViewEdit {
     return font;
   }
   bool AcceptFont(const LOGFONT&) override { return true; }
+  void OnScrollNeeded(bool needed) override { ShowScrollBar(m_hWnd, SB_VERT, needed); }
 };
 
 class TipsDialog : public XModalDialog {
