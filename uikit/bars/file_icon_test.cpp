@@ -80,6 +80,7 @@ class FileIconTest : public testing::Test {
  protected:
   // Kind, size and depth of what is chosen for a display of 4 bits.
   std::string Examine(std::string_view program) {
+    DeleteFile(folder_.Path("program.exe"));  // overwriting would wait for the disk
     folder_.Write("program.exe", program);
     ExeFile file;
     if (!file.Open(folder_.Path("program.exe"))) return "unreadable";
