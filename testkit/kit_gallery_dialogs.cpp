@@ -312,8 +312,8 @@ namespace {
 
 void WorkAtLength(HWND frame, bool progress) {
   ProgressBox box(frame, frame, "Import", "Reading the mail folders", 0);
-  if (progress) box.SetTotal(100, 65400);
-  for (int i = 0; i < 100 && !(progress ? box.Step() : box.IsCancelled()); i++) Sleep(100);
+  if (progress) box.SetTotal(300, 65400);
+  for (int i = 0; i < 300 && !(progress ? box.Step() : box.IsCancelled()); i++) Sleep(100);
 }
 
 }  // namespace

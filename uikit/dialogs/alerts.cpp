@@ -93,7 +93,7 @@ struct ThreadState {
   DWORD thread_id = 0, main_thread = 0;
 
   // Whoever shows an alert holds it. An alert in the midst of another one of the same thread is nested.
-  std::recursive_mutex showing;
+  std::recursive_timed_mutex showing;
 };
 ThreadState& State() {
   static auto& state = *new ThreadState;  // threads may outlive the statics
@@ -116,6 +116,11 @@ LRESULT AlertBox::OnRunRequest(WPARAM, LPARAM parameter) {
   waiting.answer = answer;
   state.changed.notify_all();
   return 0;
+}
+
+// Also answers messages that other threads sent. Keys and clicks wait.
+void PaintWindows() {
+  for (MSG paint; PeekMessage(&paint, 0, WM_PAINT, WM_PAINT, PM_REMOVE);) DispatchMessage(paint);
 }
 
 int AskAlertThread(const AlertRequest& request, const AlertBoxSettings& settings) {
@@ -163,10 +168,13 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
   // The thread that waits for this answer holds the lock already.
   if (alert_thread && self == alert_thread) return ShowAlert(request, settings, 0);
 
-  std::lock_guard lock(state.showing);
-  const bool here = !main_thread || self == main_thread;
-  if (here && !settings.blocking)
-    return ShowAlert(request, settings, settings.owner ? settings.owner : default_owner.load());
+  const bool here = !main_thread || self == main_thread, may_paint = here && !settings.blocking;
+  std::unique_lock lock(state.showing, std::defer_lock);
+  if (may_paint)
+    while (!lock.try_lock_for(std::chrono::milliseconds(20))) PaintWindows();
+  else
+    lock.lock();
+  if (may_paint) return ShowAlert(request, settings, settings.owner ? settings.owner : default_owner.load());
   return AskAlertThread(request, settings);
 }
 

@@ -107,6 +107,35 @@ TEST(Alerts, ComeFromManyThreadsOneAtATime) {
   for (unsigned i = 0; i < 6; i++) EXPECT_EQ(answers[i].get(), int(kAlertFirst + i % 3));
 }
 
+TEST(Alerts, LetTheMainWindowPaintWhileAnotherThreadsIsUp) {
+  const AlertThread alert_thread;
+  struct Frame : CWnd {
+    const MessageMap& Messages() override {
+      static const MessageMap map{CWnd::Messages(), {On(WM_PAINT, &Frame::OnPaint)}};
+      return map;
+    }
+    void OnPaint() {
+      CPaintDC dc(*this);
+      painted++;
+    }
+    std::atomic<int> painted = 0;
+  } frame;
+  frame.Create({.style = WS_POPUP | WS_VISIBLE, .cx = 100, .cy = 100});
+  auto other = std::async(std::launch::async, [] { return AlertAsk(0, "", "First?"); });
+  const HWND first = WaitForAlert();
+  auto user = std::async(std::launch::async, [&] {
+    frame.Invalidate();
+    for (const int before = frame.painted; frame.painted == before;) std::this_thread::yield();
+    Press(first, IDNO);
+    while (IsWindow(first)) std::this_thread::yield();
+    Press(WaitForAlert(), IDYES);
+  });
+  EXPECT_EQ(AlertAsk(frame, "", "Second?"), IDYES);
+  EXPECT_EQ(other.get(), IDNO);
+  user.get();
+  frame.DestroyWindow();
+}
+
 // A record file asks in the midst of its work, while an alert of the main thread is up.
 TEST(Alerts, BlockTheMainThreadWhenAsked) {
   const AlertThread alert_thread;
