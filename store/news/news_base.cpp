@@ -245,6 +245,35 @@ bool NewsBase::Unsubscribe(std::uint32_t number) {
          DropUnforcedRequests(dropped) && (!dropped || ResetSinceTimes({}, TimeValue())) && transaction.Commit();
 }
 
+std::optional<NewsBase::GroupNames> NewsBase::ListUnreadGroups() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  GroupNames names;
+  NewsGroup group;
+  Found found = FindNextListedGroup(0, group);
+  for (; found == Found::kFound; found = FindNextListedGroup(group.number, group)) {
+    if (!(group.flags & NewsGroup::kSubscribed)) continue;
+    std::optional<bool> is_read = HasReaders(group.number);
+    if (!is_read) return std::nullopt;
+    if (!*is_read)
+      (group.flags & NewsGroup::kMailingList ? names.mailing_lists : names.newsgroups).push_back(group.name);
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(names));
+}
+
+bool NewsBase::DropOrphanListGroups(const RuleTables& rules) {
+  constexpr std::uint16_t kSubscribedList = NewsGroup::kSubscribed | NewsGroup::kMailingList;
+  FileTransaction transaction({this, &spool()->file()});
+  if (!transaction) return false;
+  NewsGroup group;
+  Found found = FindNextListedGroup(0, group);
+  for (; found == Found::kFound; found = FindNextListedGroup(group.number, group))
+    if ((group.flags & kSubscribedList) == kSubscribedList && !rules.FindMailingList(MailingListName(group.name)) &&
+        !Unsubscribe(group.number))
+      return false;
+  return found != Found::kFailed && transaction.Commit();
+}
+
 // ---- Where the news client goes on
 
 bool NewsBase::SetSince(NewsGroup& group, TimeValue since) {

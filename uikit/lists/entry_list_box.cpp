@@ -41,29 +41,26 @@ void EntryListBox::Find(bool from_start) {
 bool EntryListBox::Search(const std::string& pattern, bool from_start) {
   const store::TextMatcher matcher(pattern);
   const std::string title = FormatRes(kSearchTitle, pattern);
+  bool found;
   {
     const ListModel::Hold hold(*model());
     const core::BusyCursor busy;
-    RowPlace match;
-    {
-      ProgressBox box(GetParent(), GetDefaultAlertOwner(), title, {}, 3);
-      match = model()->SearchNext({.prefix = matcher.Prefix(),
+    ProgressBox box(GetParent(), GetDefaultAlertOwner(), title, {}, 3);
+    const ListModel::Search search{.prefix = matcher.Prefix(),
                                    .matches = [&](const std::string& text) { return matcher.Matches(text); },
                                    .cancelled =
                                        [&](const std::string& text) {
                                          box.SetText(text);
                                          return box.IsCancelled();
-                                       }},
-                                  from_start ? RowPlace{} : FocusPlace());
-    }
-    if (match) {
-      SelectAndShow(match);
-      return true;
-    }
+                                       }};
+    const RowPlace match = model()->SearchNext(search, from_start ? RowPlace{} : FocusPlace());
+    box.Finish();
+    found = bool(match);
+    if (match) SelectAndShow(match);
   }
-  AlertInfo(GetParent(), title, AlertRequest(from_start ? kNoMatches : kNoMoreMatches));
-  if (!model()->cursor()) Reload();
-  return false;
+  if (!found) AlertInfo(GetParent(), title, AlertRequest(from_start ? kNoMatches : kNoMoreMatches));
+  if (!model()->cursor()) Reload();  // the model was cleared meanwhile
+  return found;
 }
 
 }  // namespace uikit

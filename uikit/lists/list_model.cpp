@@ -201,12 +201,10 @@ RowArray* ListModel::Find(std::string_view key, bool is_text, bool refresh) {
 RowArray* ListModel::Seek(RowArray* node, std::string_view key, bool forward, bool is_text) {
   const core::BusyCursor busy;
   if (!node) node = forward ? First() : Last();
-  while (node) {
+  for (RowArray* next = node; next; next = forward ? Next(node) : Prev(node)) {
+    node = next;
     const int order = key.empty() ? 0 : Compare(*node, key, is_text);
     if (!key.empty() && (forward ? order >= 0 : order <= 0)) break;
-    RowArray* next = forward ? Next(node) : Prev(node);
-    if (!next) break;
-    node = next;
   }
   return node;
 }
@@ -247,10 +245,7 @@ void ListModel::Prefetch(RowPlace place, int page_rows, int margin) {
 
 // ---- The list box's view of it
 
-bool ListModel::SetCursor(RowPlace place) {
-  if (place) place.node->base_ = -place.offset;
-  return std::exchange(cursor_, place) != place;
-}
+bool ListModel::SetCursor(RowPlace place) { return std::exchange(cursor_, place) != place; }
 
 RowPlace ListModel::RowAt(int list_index) {
   if (!cursor_ || list_index < 0) return {};

@@ -104,7 +104,6 @@ class RowArray {
   std::uint16_t flags_;
   RowArray *next_ = nullptr, *prev_ = nullptr;
   std::vector<std::string> keys_;
-  int base_ = 0;  // row 0's place in the list box
   bool stopped_ = false;
   unsigned read_ = 0;
 };
