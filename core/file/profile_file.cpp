@@ -53,7 +53,8 @@ bool ProfileFile::Load(std::string_view path, Between between, Missing missing) 
 }
 
 bool ProfileFile::Save() {
-  if (!file_ || !IsDirty()) return true;
+  if (!IsDirty()) return true;
+  if (!file_) return false;
   std::string path = RealPath(file_->GetFilePath()), new_path = path + ".new";
   if (between_ == Between::kClosed && !OpenAlone(*file_, path, OPEN_ALWAYS, false)) return false;
 

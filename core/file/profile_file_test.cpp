@@ -32,7 +32,7 @@ TEST_F(ProfileFileTest, KeepsTheFileToItself) {
     ASSERT_EQ(prompts_.shown.size(), 1u);
     EXPECT_THAT(prompts_.shown[0].lines.back(), testing::StartsWith("File is in use.  This user"));
     second.SetString("USER", "", "Name", "Nobody");
-    EXPECT_TRUE(second.Save());
+    EXPECT_FALSE(second.Save());
     file.SetString("USER", "", "Last", "yes");
   }
   EXPECT_EQ(folder_.Read("user/LARKMOOR.INI"), "[USER]\r\nName=Fred\r\nLast=yes\r\n");
