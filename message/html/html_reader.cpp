@@ -206,8 +206,7 @@ std::size_t HtmlReader::ReadPart(PartData& data, int charset) {
       if (!text.clean) ++missing;
       text.clean = true;
       if (is_taken) continue;
-      const bool is_control = std::uint8_t(byte) < 32 || byte == 127;
-      if (is_control || Converter::MapChar(byte, charset, Converter::kUnlabelled) == Converter::kPlain)
+      if (Converter::MapChar(byte, charset, Converter::kUnlabelled) < Converter::kMissing)
         text.text += byte;
       else
         ++missing;
