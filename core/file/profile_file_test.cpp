@@ -49,6 +49,24 @@ TEST_F(ProfileFileTest, SharesAFileThatIsClosedBetweenUses) {
   EXPECT_TRUE(prompts_.shown.empty());
 }
 
+TEST_F(ProfileFileTest, WaitsForAnotherProgramThatSaves) {
+  auto save_often = [this] {
+    ProfileFile file(path_, ProfileFile::Between::kClosed);
+    bool done = true;
+    for (int i = 0; i < 60; ++i) {
+      file.SetNumber("A", "", "n", i);
+      done = file.Save() && done;
+    }
+    return done && prompts_.shown.empty();
+  };
+  pid_t child = fork();
+  if (child == 0) _exit(save_often() ? 0 : 1);
+  EXPECT_TRUE(save_often());
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+}
+
 TEST_F(ProfileFileTest, KeepsLinksAndPermissions) {
   folder_.Write("real.ini", "[A]\nb=c\n");
   chmod(folder_.Path("real.ini").c_str(), 0640);
