@@ -62,8 +62,8 @@ TEST_F(MessageItemTest, WhoReadsAnItemOfSeveralHasItAlone) {
   EXPECT_TRUE(Item(ann.message).Is(MessageItem::kSeveralBoxes));
 
   SignOn(2);
-  ann.box = BoxOf(2);
-  EXPECT_EQ(ann.Claim(true), Found::kFound);
+  EXPECT_EQ(ann.Claim(BoxOf(2), true), Found::kFound);
+  EXPECT_EQ(ann.box, BoxOf(2));
   EXPECT_EQ(Copies(ann.message), Texts{"in 2 box2 16"});
 }
 

@@ -284,6 +284,13 @@ std::optional<std::uint32_t> OfflineMailBase::RedeliverItem(std::uint32_t messag
   return added && change.Commit() ? std::optional(added->message) : std::nullopt;
 }
 
+std::optional<bool> OfflineMailBase::HasStoredCopy(std::uint32_t message) {
+  TextKey key;
+  const Found found = base().FindMessageText(message, true, key);
+  return found == Found::kFailed ? std::nullopt
+                                 : std::optional(found == Found::kFound && key.kind() == TextKind::kStoredCopy);
+}
+
 bool OfflineMailBase::ReleaseMailLists(std::uint32_t message, std::uint16_t recipient) {
   if (!installation_.addresses) return true;
   StoredRecord record;
@@ -301,13 +308,21 @@ bool OfflineMailBase::ReleaseMailLists(std::uint32_t message, std::uint16_t reci
 
 // ---- Counts
 
-std::optional<OfflineMailBase::BoxCounts> OfflineMailBase::GetBoxCounts(std::uint32_t box) {
-  BoxCounts counts;
+bool OfflineMailBase::PollBoxCounts(std::uint32_t box, bool refresh, std::uint32_t& known_counter,
+                                    std::optional<BoxCounts>& counts) {
+  constexpr DWORD kInterval = 10, kPatience = 120;
+  counts.reset();
+  std::optional<MailBase::Update> update =
+      base().CheckForUpdate(refresh ? 0 : kInterval, refresh ? 0 : kPatience, known_counter);
+  if (!update || !update->changed) return update.has_value();
+  BoxCounts read;
   std::optional<MailBase::OutTrayCounters> out_tray = base().GetOutTrayCounters();
-  if (!out_tray || base().FindBox(box, counts.box) == Found::kFailed) return std::nullopt;
-  counts.out_tray_changes = out_tray->changes;
-  counts.out_tray_additions = out_tray->additions;
-  return counts;
+  const bool done = out_tray && base().FindBox(box, read.box) != Found::kFailed;
+  if (!base().EndRead() || !done) return false;
+  read.out_tray_changes = out_tray->changes;
+  read.out_tray_additions = out_tray->additions;
+  counts = std::move(read);
+  return true;
 }
 
 // Its keys are in the order of the messages.

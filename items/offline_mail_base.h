@@ -84,15 +84,20 @@ class OfflineMailBase {
   [[nodiscard]] std::optional<std::uint32_t> RedeliverItem(std::uint32_t message, std::uint16_t recipient,
                                                            const std::vector<std::string>& header, ChunkList& body,
                                                            bool mark_read);
+  // What the writer window needs to go on with a message.
+  [[nodiscard]] std::optional<bool> HasStoredCopy(std::uint32_t message);
   // Mail lists of the address book that only this item was on.
   [[nodiscard]] bool ReleaseMailLists(std::uint32_t message, std::uint16_t recipient);
 
   // ---- Counts
   struct BoxCounts {
-    MailBox box;  // id 0 when it is gone
+    MailBox box;  // without items when it is gone
     std::uint32_t out_tray_changes = 0, out_tray_additions = 0;
   };
-  [[nodiscard]] std::optional<BoxCounts> GetBoxCounts(std::uint32_t box);
+  // For a timer: a cheap look first whether the base has changed since `known_counter`, which begins as 0. Without
+  // `refresh` it doesn't wait for other programs. False after a failure; no counts when there is nothing new.
+  [[nodiscard]] bool PollBoxCounts(std::uint32_t box, bool refresh, std::uint32_t& known_counter,
+                                   std::optional<BoxCounts>& counts);
   [[nodiscard]] std::optional<unsigned> CountOutTray(std::uint16_t seat);  // messages, not their recipients
   [[nodiscard]] std::optional<unsigned> CountWasteBasket(std::uint16_t seat);
 

@@ -1,5 +1,6 @@
 #include "items/offline_mail_base.h"
 
+#include "core/records/program_kind.h"
 #include "items/items_fixture.h"
 
 namespace items {
@@ -115,6 +116,30 @@ TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   EXPECT_EQ(mail.tags().FindById(bills)->name, "accounts");
   EXPECT_FALSE(mail.tags().AnyUsable({secret}));
   EXPECT_TRUE(mail.tags().AnyUsable({}) && mail.tags().AnyUsable({secret, sport}));
+}
+
+TEST_F(OfflineMailBaseTest, SeesWhatAnotherProgramDelivers) {
+  SetProgramKind(ProgramKind::kMail);
+  ASSERT_TRUE(home.Close() && home.Open(folder));
+  SetProgramKind(ProgramKind::kDuvariv);
+  std::uint32_t known = 0;
+  std::optional<OfflineMailBase::BoxCounts> counts;
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts) && counts);
+  EXPECT_EQ(counts->box.items, 0u);
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts));
+  EXPECT_FALSE(counts);
+
+  Household other(folder);
+  ASSERT_TRUE(other.Open(folder));
+  const Texts lines{"To: ann@example.com"};
+  MessageHeader header;
+  header.ParseHeaders(lines);
+  LocalDelivery delivery(other.installation, header, lines);
+  delivery.filing().text = {.header = lines};
+  ASSERT_TRUE(MailIntake(other.installation).Store(delivery, [&] { return delivery.Deliver("", {}); }));
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts) && counts);
+  EXPECT_EQ(counts->box.unread, 1u);
+  ASSERT_TRUE(other.Close());
 }
 
 TEST_F(OfflineMailBaseTest, KeepsTheTextsOfEachWriter) {
