@@ -196,8 +196,7 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
     const Found claimed = base().ClaimItem(place.message, place.recipient, seat(), box, others);
     if (claimed != Found::kFound) return claimed == Found::kNone ? MoveResult::kNotAllowed : MoveResult::kFailed;
   }
-  if (place.tray == Tray::kOutTray)
-    if (!MoveCopiesToWaste(place)) return MoveResult::kFailed;
+  if (item.Is(ItemRecord::kOutgoing) && !MoveWaitingCopies(place, target.tray)) return MoveResult::kFailed;
   const MoveResult moved = base().MoveItem(place.message, place.recipient,
                                            {.from = TrayKey::StateOf(place.tray),
                                             .to = TrayKey::StateOf(target.tray),
@@ -214,19 +213,26 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
   return moved;
 }
 
-// The copies for recipients in this household, which wait beside the one that is sent.
-bool OfflineMailBase::MoveCopiesToWaste(const Place& place) {
-  for (std::uint16_t recipient = 2; recipient != 0; ++recipient) {
-    StoredRecord record;
-    const Found found = base().FindItem(place.message, recipient, record);
-    if (found != Found::kFound) return found == Found::kNone;
+// Recipients in this household get their copies when the message leaves the out tray. Until then these go where it
+// goes; those of a message that isn't to be sent are waste.
+bool OfflineMailBase::MoveWaitingCopies(const Place& place, Tray target) {
+  const ItemState to = target == Tray::kOutTray ? ItemState::kOutTray : ItemState::kWasteBasket;
+  struct Copy {
+    std::uint16_t number, seat;
+    ItemState state;
+  };
+  std::vector<Copy> copies;
+  const bool is_read = base().VisitItems(place.message, [&](StoredRecord& record) {
     const ItemRecord item(record.bytes);
-    if (!item.Is(ItemRecord::kOutgoing) && !item.Is(ItemRecord::kAwaitsDelivery)) return true;
-    const MoveResult moved = base().MoveItem(
-        place.message, recipient, {.from = ItemState::kOutTray, .to = ItemState::kWasteBasket, .seat = place.seat});
-    if (moved != MoveResult::kMoved) return moved != MoveResult::kFailed;
-  }
-  return true;
+    if (item.Is(ItemRecord::kAwaitsDelivery) && item.state() != to)
+      copies.push_back({item.recipient(), item.seat(), item.state()});
+    return true;
+  });
+  return is_read && std::ranges::all_of(copies, [&](const Copy& copy) {
+           const std::uint16_t seat = to == ItemState::kWasteBasket ? place.seat : copy.seat;
+           return base().MoveItem(place.message, copy.number, {.from = copy.state, .to = to, .seat = seat}) !=
+                  MoveResult::kFailed;
+         });
 }
 
 OfflineMailBase::MoveResult OfflineMailBase::MoveItems(const std::vector<Place>& places, const Target& target,

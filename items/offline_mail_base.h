@@ -69,8 +69,8 @@ class OfflineMailBase {
     Tray tray = Tray::kAll;
     std::uint32_t box = 0;
   };
-  // `other_boxes` get those that lost an item which was in several. A message that leaves the out tray takes along the
-  // copies for its other recipients: these go to the waste basket.
+  // `other_boxes` get those that lost an item which was in several. A written message takes along the copies for
+  // recipients in this household that weren't delivered yet: into the out tray, otherwise into the waste basket.
   [[nodiscard]] MoveResult MoveItem(const Place& place, const Target& target,
                                     std::vector<std::uint32_t>* other_boxes = nullptr);
   // All of them, or those before the first that can't be moved.
@@ -125,7 +125,7 @@ class OfflineMailBase {
  private:
   Found LoadItem(std::uint32_t message, std::uint16_t recipient, MessageItem& item, std::string& bytes);
   void Fill(const ItemRecord& record, MessageItem& item);
-  bool MoveCopiesToWaste(const Place& place);
+  bool MoveWaitingCopies(const Place& place, Tray target);
 
   const Installation& installation_;
   const UserRights& user_;

@@ -13,13 +13,8 @@ class OfflineMailBaseTest : public ItemsFixture {
   std::uint32_t Write(const Texts& lines) {
     return Put(lines, {"Hello"}, [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1}); });
   }
-  // As the writer does when the message is to be sent.
-  void Send(std::uint32_t message, int copies) {
-    for (int copy = copies; copy > 0; --copy)
-      EXPECT_EQ(home.mail.base.MoveItem(message, static_cast<std::uint16_t>(copy),
-                                        {.from = ItemState::kFiled, .to = ItemState::kOutTray, .seat = 1}),
-                MoveResult::kMoved);
-  }
+  // As the writer window does.
+  MoveResult Send(std::uint32_t message) { return mail.MoveItem({message, 1, Tray::kTag, 1}, {Tray::kOutTray}); }
   TextBlocks Text(const std::string& line) {
     TextBlocks text;
     text.Append(line);
@@ -30,7 +25,7 @@ class OfflineMailBaseTest : public ItemsFixture {
 TEST_F(OfflineMailBaseTest, TheOutTrayShowsARowForEachRecipient) {
   const std::uint32_t message =
       Write({"From: ann@home.local", "To: Dora <dora@example.org>, eve@example.net", "Cc: ben@home.local"});
-  Send(message, 2);
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
   EXPECT_EQ(mail.CountOutTray(1), 1u);
 
   TrayKey key(Tray::kOutTray, 1);
@@ -49,7 +44,7 @@ TEST_F(OfflineMailBaseTest, TheOutTrayShowsARowForEachRecipient) {
 TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
   const std::uint32_t message =
       Write({"Message-ID: <x@home.local>", "From: ann@home.local", "To: dora@example.org, ben@home.local"});
-  Send(message, 2);
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
   std::string withdrawn;
   mail.on_message_withdrawn = [&](const std::string& id) { withdrawn = id; };
   const OfflineMailBase::Place place{message, 1, Tray::kOutTray, 1};
@@ -59,6 +54,10 @@ TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
   EXPECT_EQ(withdrawn, "<x@home.local>");
   EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kElsewhere);
   EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kElsewhere);
+
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
+  ASSERT_TRUE(home.mail.base.ProcessOutTray(true, [](std::uint32_t) { return true; }));
+  EXPECT_EQ(Copies(message), (Texts{"out 1 1", "in 2 box2"}));
 }
 
 TEST_F(OfflineMailBaseTest, OnlyThoseWhoMayMoveAnItem) {
