@@ -393,10 +393,18 @@ OfflineMailBase::TagLine OfflineMailBase::FormatTags(const std::vector<std::uint
 
 // ---- Kept texts
 
+Found OfflineMailBase::FindSeatText(std::uint32_t number) {
+  const KeptTextKey own(number, seat());
+  KeptTextKey key = own;
+  const Found found = key.Seek(base(), mail_index::kKeptTexts);
+  return found == Found::kFound && key != own ? Found::kNone : found;
+}
+
 std::optional<std::uint32_t> OfflineMailBase::StoreSeatText(std::uint32_t replaced, const ChunkList& text) {
   FileTransaction change({&base(), installation_.mail_spool});
-  if (!change || (replaced != 0 && !DropSeatText(replaced))) return std::nullopt;
-  const std::uint32_t number = replaced ? replaced : base().NextSerial(kLastMessage);
+  const Found found = change ? FindSeatText(replaced) : Found::kFailed;
+  if (found == Found::kFailed || (found == Found::kFound && !DropSeatText(replaced))) return std::nullopt;
+  const std::uint32_t number = found == Found::kFound ? replaced : base().NextSerial(kLastMessage);
   std::string bytes(ItemRecord::kFixedLength, '\0');
   ItemRecord item(bytes);
   item.message() = number;
@@ -414,10 +422,7 @@ std::optional<std::uint32_t> OfflineMailBase::NextSeatText(std::uint32_t after) 
 }
 
 Found OfflineMailBase::GetSeatText(std::uint32_t number, ChunkList& text) {
-  KeptTextKey key(number, seat());
-  const Found found = key.Seek(base(), mail_index::kKeptTexts);
-  if (found != Found::kFound || key != KeptTextKey(number, seat()))
-    return found == Found::kFailed ? found : Found::kNone;
+  if (const Found found = FindSeatText(number); found != Found::kFound) return found;
   std::optional<StoredText> stored = installation_.mail_spool->ReadMessage(number);
   if (!stored || !stored->found) return Found::kFailed;
   text = std::move(stored->lines);
@@ -426,11 +431,10 @@ Found OfflineMailBase::GetSeatText(std::uint32_t number, ChunkList& text) {
 
 bool OfflineMailBase::DropSeatText(std::uint32_t number) {
   FileTransaction change({&base(), installation_.mail_spool});
-  KeptTextKey key(number, seat());
-  const Found found = change ? key.Seek(base(), mail_index::kKeptTexts) : Found::kFailed;
-  if (found == Found::kFailed) return false;
-  if (found == Found::kNone || key != KeptTextKey(number, seat())) return change.Commit();
-  return key.Delete(base(), mail_index::kKeptTexts) && base().DeleteMessageTexts(number) && change.Commit();
+  const Found found = change ? FindSeatText(number) : Found::kFailed;
+  if (found != Found::kFound) return found == Found::kNone && change.Commit();
+  return KeptTextKey(number, seat()).Delete(base(), mail_index::kKeptTexts) && base().DeleteMessageTexts(number) &&
+         change.Commit();
 }
 
 // ---- Waste baskets

@@ -125,6 +125,7 @@ class OfflineMailBase {
  private:
   Found LoadItem(std::uint32_t message, std::uint16_t recipient, MessageItem& item, std::string& bytes);
   void Fill(const ItemRecord& record, MessageItem& item);
+  Found FindSeatText(std::uint32_t number);
   bool MoveWaitingCopies(const Place& place, Tray target);
 
   const Installation& installation_;

@@ -156,7 +156,9 @@ TEST_F(OfflineMailBaseTest, KeepsTheTextsOfEachWriter) {
   EXPECT_EQ(mail.GetSeatText(first, text), Found::kFound);
   EXPECT_EQ(Lines(text), Texts{"first draft, longer"});
   EXPECT_EQ(mail.GetSeatText(bens, text), Found::kNone);
-  for (std::uint32_t number : {first, second, bens}) EXPECT_TRUE(mail.DropSeatText(number));
+  const std::uint32_t third = mail.StoreSeatText(bens, Text("not Ben's")).value();
+  EXPECT_NE(third, bens);
+  for (std::uint32_t number : {first, second, third, bens}) EXPECT_TRUE(mail.DropSeatText(number));
   EXPECT_EQ(mail.NextSeatText(0), 0u);
   SignOn(2);
   EXPECT_EQ(mail.NextSeatText(0), bens);  // Ann can't drop it
