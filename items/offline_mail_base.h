@@ -80,7 +80,8 @@ class OfflineMailBase {
   bool ItemAccessAllows(std::uint16_t owner, std::uint8_t access, const std::vector<std::uint32_t>& tags);
   // The sender got a report, or won't get one. `bits` are those of MessageItem's receipt flags.
   [[nodiscard]] bool SetItemMark(std::uint32_t message, std::uint16_t recipient, std::uint16_t bits);
-  // Stores a text that was changed: its header and body take the place of the item's. Answers the new message.
+  // Stores a changed text as a new message, which has the item's place, tags and recipients. Answers its number; the
+  // old item is still there.
   [[nodiscard]] std::optional<std::uint32_t> RedeliverItem(std::uint32_t message, std::uint16_t recipient,
                                                            const std::vector<std::string>& header, ChunkList& body,
                                                            bool mark_read);
