@@ -118,9 +118,10 @@ struct Store {
     void DeclareIndexes() override { DeclareIndex(2, 8); }
   };
 
-  bool Open(const TestFolder& folder, std::uint16_t flags) {
-    return base.Open(folder.Path("base"), 3, flags, 1) && base.EndRead() &&
-           spool.Open(folder.Path("spool"), 3, flags, 4) && spool.EndRead();
+  bool Open(const TestFolder& folder, std::uint16_t flags) { return Open(folder, flags, flags); }
+  bool Open(const TestFolder& folder, std::uint16_t base_flags, std::uint16_t spool_flags) {
+    return base.Open(folder.Path("base"), 3, base_flags, 1) && base.EndRead() &&
+           spool.Open(folder.Path("spool"), 3, spool_flags, 4) && spool.EndRead();
   }
   bool Close() { return spool.Close() && base.Close(); }
 
@@ -330,10 +331,11 @@ TEST_P(TransactionCrashTest, AFullDiskUndoesBothFiles) {
   EXPECT_GT(failures, 5);
 }
 
-// Files that commit outlive that, too.
+// Files that commit outlive that, too, and one of them takes the others of its transaction along.
 TEST_F(StoreTest, APowerCutLeavesOldOrNew) {
-  for (bool both : {false, true}) {
-    auto change = [&](Store& store) {
+  for (auto [both, spool_flags] :
+       {std::pair{false, IndexedFile::kCommit}, {true, IndexedFile::kCommit}, {true, IndexedFile::Flags{}}}) {
+    auto change = [both = both](Store& store) {
       if (both) {
         FileTransaction transaction({&store.base, &store.spool});
         return Store::Change(store.spool, 1000) && Store::Change(store.base, 2000) && transaction.Commit();
@@ -341,12 +343,12 @@ TEST_F(StoreTest, APowerCutLeavesOldOrNew) {
       FileWriteLock lock(store.base);
       return Store::Change(store.base, 1000) && lock.End();
     };
-    auto run = [&](int n, unsigned seed) {
+    auto run = [&, spool_flags = spool_flags](int n, unsigned seed) {
       Reset();
       return InChild([&] {
         PowerCutDisk failing(n, seed);
         Store store(failing);
-        if (!store.Open(folder, IndexedFile::kCommit)) return 1;
+        if (!store.Open(folder, IndexedFile::kCommit, spool_flags)) return 1;
         failing.Watch(store.base.Handle(), folder.Path("base"));
         failing.Watch(store.spool.Handle(), folder.Path("spool"));
         return change(store) && store.Close() ? 0 : 1;

@@ -56,8 +56,11 @@ bool FileTransaction::Commit() {
 bool FileTransaction::Store() {
   if (std::ranges::any_of(members_, [](const Member& member) { return member.file->failed_; })) return false;
   if (members_.size() == 1) return members_.front().file->FinishChanges(false);
+  // With one that is on disk, all have to be.
+  const bool commit =
+      std::ranges::any_of(members_, [](const Member& member) { return member.file->flags_ & IndexedFile::kCommit; });
   for (Member& member : members_)
-    if (!member.file->StoreChanges(IndexedFile::kTogether)) return false;
+    if (!member.file->StoreChanges(IndexedFile::kTogether, commit)) return false;
   IndexedFile& first = *members_.front().file;
   if (DWORD error = first.journal_->Empty()) return first.ReportWin32Error(error);
   for (Member& member : members_) member.file->DropJournal();

@@ -299,12 +299,12 @@ void IndexedFile::BeginChanges() {
   }
 }
 
-bool IndexedFile::StoreChanges(Stage stage) {
+bool IndexedFile::StoreChanges(Stage stage, bool commit) {
   if (stage != kCleanHeader && !StoreFurtherDescriptors()) return false;
   header_.writing() = stage == kDataFirst || flags_ & kKeepMarked ? 1 : 0;
   if (!WriteHeader()) return false;
   if (DWORD error = engine_.EngineFlush(header_)) return ReportWin32Error(error);
-  if (!(flags_ & kCommit)) return true;
+  if (!commit) return true;
   DWORD error = cache().disk().Sync(block().handle());
   return !error || ReportWin32Error(error);
 }
@@ -313,7 +313,8 @@ bool IndexedFile::FinishChanges(bool full) {
   if (!changing_) return !failed_;
   if (full) header_.physical_length() = header_.used_end();
   // The data first, while the header still says that a writer is at work.
-  if (failed_ || !StoreChanges(kDataFirst) || !StoreChanges(kCleanHeader)) return UndoChanges();
+  const bool commit = flags_ & kCommit;
+  if (failed_ || !StoreChanges(kDataFirst, commit) || !StoreChanges(kCleanHeader, commit)) return UndoChanges();
   DropJournal();
   if (full && !cache().EngineSetLength(block(), header_.used_end())) return ReportWin32Error(block().last_error());
   return true;
@@ -363,7 +364,7 @@ bool IndexedFile::Flush() {
     return done;
   }
   if (write_count_ == 0) return true;
-  if (!failed_ && StoreChanges(kDataFirst)) return true;
+  if (!failed_ && StoreChanges(kDataFirst, flags_ & kCommit)) return true;
   failed_ = true;
   return false;
 }

@@ -176,7 +176,7 @@ class IndexedFile : public XFile {
   bool AddIndexes(unsigned index_count);
 
   void BeginChanges();
-  bool StoreChanges(Stage stage);
+  bool StoreChanges(Stage stage, bool commit);
   bool FinishChanges(bool full);
   void DropJournal();
   bool PutBack();

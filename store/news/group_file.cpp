@@ -67,8 +67,9 @@ bool IsGroupFileName(std::string_view name) {
 
 // ---- The file
 
-GroupFile::GroupFile(NewsBase& base, const NewsGroup& group, const std::string& folder)
-    : base_(base),
+GroupFile::GroupFile(NewsBase& base, const NewsGroup& group, const std::string& folder, RecordEngine& engine)
+    : RecordFile(engine),
+      base_(base),
       number_(group.number),
       name_(group.name),
       path_(AddTrailingSlash(folder) + GroupFileName(group.name, group.number)) {}

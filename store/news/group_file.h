@@ -23,7 +23,7 @@ bool IsGroupFileName(std::string_view name);  // other files may have such names
 
 class GroupFile : public RecordFile {
  public:
-  GroupFile(NewsBase& base, const NewsGroup& group, const std::string& folder);
+  GroupFile(NewsBase& base, const NewsGroup& group, const std::string& folder, RecordEngine& engine);
 
   std::uint32_t number() const { return number_; }
 

@@ -44,7 +44,7 @@ std::optional<GroupFiles::Handle> GroupFiles::Acquire(std::uint32_t number, bool
   NewsGroup group;
   Found found = base_.FindGroup(number, group);
   if (found != Found::kFound) return found == Found::kNone ? std::optional<Handle>(nullptr) : std::nullopt;
-  auto file = std::make_shared<GroupFile>(base_, group, folder_);
+  auto file = std::make_shared<GroupFile>(base_, group, folder_, engine_);
   found = file->OpenOrCreate(create);
   if (found != Found::kFound) return found == Found::kNone ? std::optional<Handle>(nullptr) : std::nullopt;
   files_.push_front(file);

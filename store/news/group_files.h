@@ -11,7 +11,8 @@ namespace store {
 
 class GroupFiles : public Newsgroups {
  public:
-  GroupFiles(NewsBase& base, std::string folder) : base_(base), folder_(std::move(folder)) {}
+  GroupFiles(NewsBase& base, std::string folder, RecordEngine& engine = SharedEngine())
+      : base_(base), folder_(std::move(folder)), engine_(engine) {}
 
   // The file stays open at least as long as somebody holds it. Null when the group is unknown or has no file yet, and
   // none shall be created; no answer after a failure.
@@ -34,6 +35,7 @@ class GroupFiles : public Newsgroups {
 
   NewsBase& base_;
   const std::string folder_;
+  RecordEngine& engine_;
   mutable std::mutex mutex_;  // taken after the base's lock
   std::list<Handle> files_;   // the one used last comes first
 };

@@ -21,6 +21,7 @@
 #include "store/news/news_server.h"
 #include "store/records/base_file.h"
 #include "store/records/rule_page.h"
+#include "store/rules/rating_services.h"
 
 namespace store {
 
@@ -34,7 +35,7 @@ struct ArticleRequest {
   std::uint16_t holders = 0;
 };
 
-class NewsBase : public BaseFile {
+class NewsBase : public BaseFile, public RatingRecords {
  public:
   using BaseFile::BaseFile;
 
@@ -119,16 +120,10 @@ class NewsBase : public BaseFile {
   [[nodiscard]] std::optional<std::vector<RuleText>> LoadKillRules();
   [[nodiscard]] bool SaveKillRules(const std::vector<RuleText>& rules);
 
-  // ---- Rating services, as texts
-  struct RatingText {
-    std::uint32_t id = 0;
-    std::string text;
-  };
-  [[nodiscard]] std::optional<std::vector<RatingText>> LoadRatings();
-  // An id of 0 gets a new one. A further service lets all groups be listed anew.
-  [[nodiscard]] std::optional<std::uint32_t> AddRating(std::string_view text, std::uint32_t id = 0,
-                                                       bool list_groups_anew = false);
-  [[nodiscard]] bool DeleteRating(std::uint32_t id);
+  // ---- Rating services
+  [[nodiscard]] std::optional<std::vector<RatingServices::Record>> LoadRatings();
+  // All groups are listed anew then, since they may be rated by it.
+  [[nodiscard]] std::optional<std::uint32_t> ReplaceRating(std::uint32_t old_id, std::string_view text) override;
 
   // ---- Servers
   // Up to the last one that is stored, at least one; what isn't stored has an empty host name. The settings know the

@@ -206,10 +206,10 @@ bool NewsBase::DropUnforcedRequests(bool& dropped) {
 
 // ---- Rating services
 
-std::optional<std::vector<NewsBase::RatingText>> NewsBase::LoadRatings() {
+std::optional<std::vector<RatingServices::Record>> NewsBase::LoadRatings() {
   FileReadLock lock(*this);
   if (!lock) return std::nullopt;
-  std::vector<RatingText> ratings;
+  std::vector<RatingServices::Record> ratings;
   StoredRecord record;
   IndexKey key;
   Found found = key.First(*this, kRatings);
@@ -220,23 +220,18 @@ std::optional<std::vector<NewsBase::RatingText>> NewsBase::LoadRatings() {
   return found == Found::kFailed ? std::nullopt : std::optional(ratings);
 }
 
-std::optional<std::uint32_t> NewsBase::AddRating(std::string_view text, std::uint32_t id, bool list_groups_anew) {
+std::optional<std::uint32_t> NewsBase::ReplaceRating(std::uint32_t old_id, std::string_view text) {
   FileTransaction transaction({this});
-  if (!transaction) return std::nullopt;
-  if (id == 0) id = NextSerial(kRatingSerial);
-  if (list_groups_anew) own_header().counter(kFirstGroupList) = TimeValue().Seconds();
+  IndexKey old(old_id);
+  Found found = transaction ? old.SeekEqual(*this, kRatings) : Found::kFailed;
+  if (found == Found::kFailed) return std::nullopt;
+  if (found == Found::kFound && (!old.Delete(*this, kRatings) || !IndexedFile::DeleteRecord(old.record())))
+    return std::nullopt;
+  own_header().counter(kFirstGroupList) = TimeValue().Seconds();
+  const std::uint32_t id = NextSerial(kRatingSerial);
   StoredRecord record{.bytes = std::string(text)};
   bool done = AppendRecord(record, {{kRatings, id}}) && BumpChangeSerial() && transaction.Commit();
   return done ? std::optional(id) : std::nullopt;
-}
-
-bool NewsBase::DeleteRating(std::uint32_t id) {
-  FileTransaction transaction({this});
-  IndexKey key(id);
-  Found found = transaction ? key.SeekEqual(*this, kRatings) : Found::kFailed;
-  if (found == Found::kNone) return transaction.Commit();
-  return found == Found::kFound && key.Delete(*this, kRatings) && IndexedFile::DeleteRecord(key.record()) &&
-         BumpChangeSerial() && transaction.Commit();
 }
 
 }  // namespace store

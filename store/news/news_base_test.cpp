@@ -186,12 +186,23 @@ TEST_F(NewsBaseTest, KnowsItsServers) {
 }
 
 TEST_F(NewsBaseTest, KeepsRatingServices) {
-  std::uint32_t first = base.AddRating("(one)").value(), second = base.AddRating("(two)").value();
-  EXPECT_TRUE(base.DeleteRating(first) && base.AddRating("-(one)", first));
-  std::vector<NewsBase::RatingText> ratings = base.LoadRatings().value();
+  std::uint32_t first = base.ReplaceRating(0, "(one)").value(), second = base.ReplaceRating(0, "(two)").value();
+  std::uint32_t deleted = base.ReplaceRating(first, "-(one)").value();
+  std::vector<RatingServices::Record> ratings = base.LoadRatings().value();
   ASSERT_EQ(ratings.size(), 2u);
-  EXPECT_EQ(ratings[0].text, "-(one)");
-  EXPECT_EQ(ratings[1].id, second);
+  EXPECT_EQ(ratings[0].id, second);
+  EXPECT_EQ(ratings[1].id, deleted);
+  EXPECT_EQ(ratings[1].text, "-(one)");
+}
+
+TEST(GroupRatings, AreReadAsFarAsTheyGo) {
+  using namespace std::string_literals;
+  RatingList list = ReadGroupRatings("\0\2\7\0\0\3"s + "1x0" + "\x09\x01\0\1"s + "4");
+  ASSERT_EQ(list.ratings().size(), 2u);
+  EXPECT_EQ(list.ratings()[0].values, "\1\xFF\0"s);
+  EXPECT_EQ(list.Find(0x109)->values, "\4");
+  EXPECT_EQ(ReadGroupRatings("\0\5\7\0\0\x50"s + "1").ratings().size(), 0u);
+  EXPECT_EQ(ReadGroupRatings("").ratings().size(), 0u);
 }
 
 }  // namespace

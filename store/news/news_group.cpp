@@ -40,4 +40,21 @@ std::string GroupNameKey::OrderOf(std::string_view name) {
   return {order.rbegin(), order.rend()};
 }
 
+RatingList ReadGroupRatings(std::string_view ratings) {
+  constexpr std::size_t kHead = 4;
+  RatingList list;
+  if (ratings.size() < 2) return list;
+  int count = static_cast<std::uint8_t>(ratings[1]);
+  for (ratings.remove_prefix(2); count > 0 && ratings.size() >= kHead; --count) {
+    const std::size_t length = static_cast<std::uint8_t>(ratings[3]);
+    if (length > ratings.size() - kHead) break;
+    Rating rating{.service = LoadLittle<std::uint16_t>(ratings.data())};
+    for (char digit : ratings.substr(kHead, length))
+      rating.values += static_cast<char>(digit >= '0' && digit <= '9' ? digit - '0' : Rating::kNone);
+    list.Add(std::move(rating));
+    ratings.remove_prefix(kHead + length);
+  }
+  return list;
+}
+
 }  // namespace store

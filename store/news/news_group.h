@@ -15,6 +15,7 @@
 
 #include <string>
 
+#include "store/records/rating_list.h"
 #include "store/records/stored_key.h"
 
 namespace store {
@@ -81,6 +82,8 @@ class GroupNameKey : public StoredKey<14> {
   static std::string OrderOf(std::string_view name);  // what the key has behind the record
   std::uint32_t record() const { return Get<std::uint32_t>(0); }
 };
+
+RatingList ReadGroupRatings(std::string_view ratings);
 
 inline bool IsMailingListName(std::string_view name) { return name.starts_with('!'); }
 inline std::string MailingListGroupName(std::string_view name) {

@@ -13,6 +13,7 @@ namespace store {
 
 class AddressBook;
 class AdminFile;
+class GroupFiles;
 class MailBase;
 class MailSpool;
 class NewsBase;
@@ -36,6 +37,7 @@ struct Installation {
   MailSpool* mail_spool = nullptr;
   AddressBook* addresses = nullptr;
   NewsBase* news = nullptr;
+  GroupFiles* groups = nullptr;
   NewsSpool* news_spool = nullptr;
   UserNewsFile* user_news = nullptr;
 };

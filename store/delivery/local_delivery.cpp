@@ -1,0 +1,306 @@
+#include "store/delivery/local_delivery.h"
+
+#include <algorithm>
+
+#include "core/base/text.h"
+#include "core/kit/message_id.h"
+#include "core/text/address.h"
+#include "store/admin/site_settings.h"
+#include "store/mail/mail_base.h"
+#include "store/news/article.h"
+#include "store/news/news_base.h"
+#include "store/records/address_book.h"
+#include "store/rules/rule_tables.h"
+
+namespace store {
+
+namespace {
+
+constexpr int kMostStations = 30;  // more mean that the message goes in circles
+
+// Among the header's flags.
+constexpr std::uint16_t kWrittenHere = 0x0080, kSendAtOnce = 0x8000;
+
+std::string InBrackets(const std::string& address) { return address.starts_with('<') ? address : "<" + address + ">"; }
+
+}  // namespace
+
+LocalDelivery::LocalDelivery(const Installation& installation, MessageHeader& header,
+                             const std::vector<std::string>& lines)
+    : installation_(installation), header_(header), lines_(lines) {
+  filing_.header = &header;
+}
+
+// ---- What the header says
+
+std::vector<MailRecipient> LocalDelivery::HeaderRecipients() const {
+  const Correspondence& sent = header_.has_resent_recipients ? header_.resent : header_;
+  std::vector<MailRecipient> recipients;
+  auto add = [&](const Mailboxes& mailboxes, std::uint16_t kind) {
+    for (const Mailbox& mailbox : mailboxes) recipients.push_back({mailbox, kind});
+  };
+  add(sent.to, 0);
+  add(sent.cc, 1);
+  add(sent.bcc, 2);
+  if (!header_.has_resent_recipients) add(header_.apparently_to, 0);
+  return recipients;
+}
+
+const Mailbox& LocalDelivery::SenderMailbox() const {
+  return header_.resent.from.empty() ? header_.Author() : header_.resent.from.front();
+}
+
+bool LocalDelivery::IsForThisHousehold() const {
+  return std::ranges::any_of(HeaderRecipients(), [&](const MailRecipient& recipient) {
+    return installation_.site->IsLocalDomain(SplitAddress(recipient.mailbox.address).domain);
+  });
+}
+
+bool LocalDelivery::IsReportOnOwnMail() const {
+  return header_.IsDeliveryReport() && MatchOwnMessageId(header_.in_reply_to);
+}
+
+// "<>" for reports, so that nobody answers them.
+void LocalDelivery::SetEnvelopeSender(const std::string& given) {
+  if (header_.IsDeliveryReport() || header_.IsDispositionReport())
+    filing_.envelope_sender = "<>";
+  else if (!given.empty())
+    filing_.envelope_sender = InBrackets(given);
+  else if (!header_.return_path.empty())
+    filing_.envelope_sender = InBrackets(header_.return_path);
+  else
+    filing_.envelope_sender = InBrackets(SenderMailbox().address);
+}
+
+// ---- One recipient in this household
+
+// Whether the message goes into the groups of these lists, and to nobody else.
+std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists) {
+  std::erase_if(lists, [&](const std::string& list) {
+    return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
+  });
+  if (lists.empty() || !installation_.news) return false;
+  if (mailing_lists_.empty()) {
+    const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
+    std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
+    if (!article) return std::nullopt;
+    if (article->flags & kArticleFiled) {
+      // A body that isn't there must not be lost.
+      if (article->flags & (kArticleHasBody | kArticleWithdrawn)) is_wasted_ = is_wasted_ || !IsForThisHousehold();
+      return false;
+    }
+  }
+  std::ranges::move(lists, std::back_inserter(mailing_lists_));
+  return true;
+}
+
+bool LocalDelivery::DeliverTo(const Mailbox& recipient, bool dead_letter_allowed) {
+  RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.address));
+  const bool is_complete = !parts.local_part.empty() && !parts.domain.empty();
+  const std::string address = is_complete ? JoinAddress(parts.local_part, parts.domain) : "";
+  const Mailbox& author = header_.Author();
+  const MailTraits traits{.user = parts.local_part,
+                          .subject = header_.subject,
+                          .from = author.address,
+                          .from_name = author.name,
+                          .to = address,
+                          .envelope_from = filing_.envelope_sender,
+                          .header_lines = &lines_};
+
+  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits));
+  if (!taken || *taken) return taken.has_value();
+  is_wasted_ = is_wasted_ || IsReportOnOwnMail();
+
+  MailRoute route = installation_.rules->Route(traits, dead_letter_allowed);
+  if (route.seats.empty() && !dead_letter_allowed) return true;
+  MailCopy copy{.state = ItemState::kInTray, .address = {recipient.name, address}};
+  if (!FileIntoBoxes(copy, route.seats, route.boxes)) return false;
+  if (is_written_) {
+    copy.flags |= ItemRecord::kAwaitsDelivery;
+    copy.state = ItemState::kFiled;
+  }
+  if (is_wasted_ && !route.seats.empty()) {
+    copy.flags &= ~(ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim | ItemRecord::kAwaitsDelivery);
+    copy.state = ItemState::kWasteBasket;
+    copy.seat = route.seats.back();
+    copy.box = 0;
+    copy.boxes.clear();
+  }
+  filing_.copies.push_back(std::move(copy));
+  return true;
+}
+
+// The rules may be older than the mail boxes: one that was deleted doesn't count. Without any, the copy is filed.
+bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> ids) {
+  MailBase& mail = *installation_.mail;
+  std::vector<MailBox> boxes;
+  for (std::uint32_t id : ids) {
+    MailBox box;
+    Found found = id ? mail.FindBox(id, box) : Found::kNone;
+    if (found == Found::kFailed) return false;
+    if (found == Found::kFound) boxes.push_back(std::move(box));
+  }
+  if (boxes.empty()) {
+    copy.state = ItemState::kFiled;
+    if (seats.size() == 1) copy.seat = seats.front();
+  } else if (boxes.size() == 1) {
+    const MailBox& box = boxes.front();
+    std::optional<MailBase::Delivery> delivery = mail.PrepareDelivery(0, box.owner, header_.in_reply_to, box.id);
+    if (!delivery) return false;
+    copy.seat = box.owner;
+    copy.box = box.id;
+    copy.tags = std::move(delivery->tags);
+    copy.owner = delivery->owner;
+    copy.access = delivery->access;
+  } else {
+    copy.flags |= ItemRecord::kSeveralBoxes;
+    for (const MailBox& box : boxes) copy.boxes.push_back(box.id);
+    if (std::ranges::all_of(boxes, [&](const MailBox& box) { return box.owner == boxes.front().owner; }))
+      copy.seat = boxes.front().owner;
+    else
+      copy.flags |= ItemRecord::kSeatFromClaim;
+  }
+
+  if (!installation_.addresses) return true;
+  for (const MailBox& box : boxes) copy.box_value = box.value;
+  const bool is_for_all = is_wasted_ || std::ranges::all_of(boxes, [](const MailBox& box) { return box.value == 0; });
+  std::optional<std::vector<std::uint32_t>> lists = installation_.addresses->ExpandRecipients(
+      header_, copy.address.second, copy.box_value, is_for_all ? AddressBook::kEverybody : copy.box_value);
+  if (lists) copy.mail_lists = std::move(*lists);
+  return lists.has_value();
+}
+
+// ---- Received mail
+
+bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients) {
+  SetEnvelopeSender(envelope_sender);
+  std::vector<std::string> recipients = envelope_recipients;
+  if (recipients.empty())
+    recipients = header_.DeliveryRecipients();
+  else if (header_.received_count > kMostStations)
+    recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
+  if (recipients.empty()) return AddRecipients(Source::kReceived, HeaderRecipients()) && DeliverToFirst();
+  return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
+}
+
+// Mail that names nobody here was still sent here.
+bool LocalDelivery::DeliverToFirst() { return !IsEmpty() || DeliverTo(first_recipient_, true); }
+
+bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient>& recipients) {
+  const SiteValues site = installation_.site->values();
+  for (const MailRecipient& recipient : recipients) {
+    RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.mailbox.address));
+    if (&recipient == &recipients.front()) first_recipient_ = recipient.mailbox;
+    std::uint16_t status = recipient.kind;
+    const bool is_here = source == Source::kWritten  ? EqualsNoCase(parts.domain, site.local_domain)
+                         : source == Source::kPosted ? false
+                                                     : installation_.site->IsLocalDomain(parts.domain);
+    if (is_here) {
+      const std::size_t lists = mailing_lists_.size();
+      if (!DeliverTo(recipient.mailbox, source == Source::kWritten)) return false;
+      status |= mailing_lists_.size() > lists ? Envelope::kTakenByLists : Envelope::kDeliveredHere;
+    }
+    if (source == Source::kWritten || source == Source::kPosted)
+      filing_.recipients.push_back(
+          {{recipient.mailbox.name, recipient.mailbox.address}, Envelope::Recipient{.status = status}});
+  }
+  return true;
+}
+
+// ---- Mail that is written here
+
+bool LocalDelivery::AddSentCopy(const WrittenMail& mail, Source source) {
+  const bool waits = header_.flags & kSendAtOnce && (mail.seat == 0 || source == Source::kPosted);
+  MailCopy copy{.flags = ItemRecord::kOutgoing,
+                .seat = mail.seat,
+                .box = mail.box,
+                .state = waits ? ItemState::kOutTray : ItemState::kFiled,
+                .owner = mail.owner ? mail.owner : mail.seat,
+                .access = mail.access,
+                .tags = mail.tags};
+  if (installation_.addresses) {
+    MailBox box;
+    Found found = mail.box ? installation_.mail->FindBox(mail.box, box) : Found::kNone;
+    if (found == Found::kFailed) return false;
+    copy.box_value = box.value;
+    std::optional<std::vector<std::uint32_t>> lists = installation_.addresses->ExpandRecipients(
+        header_, "", box.value, box.settings.ignore_addresses ? AddressBook::kEverybody : box.value);
+    if (!lists) return false;
+    copy.mail_lists = std::move(*lists);
+  }
+  filing_.copies.push_back(std::move(copy));
+  return true;
+}
+
+bool LocalDelivery::FileWritten(const WrittenMail& mail) { return FileSent(mail, Source::kWritten); }
+
+bool LocalDelivery::FileSent(const WrittenMail& mail, Source source) {
+  is_written_ = true;
+  header_.flags |= kWrittenHere;
+  if (mail.is_counted_by_subject) filing_.counted_by_subject = MailFiling::Counting::kAlways;
+  SetEnvelopeSender("");
+  std::vector<MailRecipient> recipients;
+  if (source == Source::kWritten) recipients = HeaderRecipients();
+  std::ranges::copy(mail.more_recipients, std::back_inserter(recipients));
+  // The envelope of an article names nobody, but it has to be sent all the same.
+  if (recipients.empty() && source == Source::kPosted) recipients.emplace_back();
+
+  if (!AddSentCopy(mail, source) || !installation_.mail->AddNewsTags(mail.news_tags, filing_.copies.front().tags) ||
+      !AddRecipients(source, recipients))
+    return false;
+  filing_.copies.front().address = {first_recipient_.name, first_recipient_.address};
+  return true;
+}
+
+bool LocalDelivery::PostArticle(WrittenMail mail) {
+  mail.news_tags = header_.newsgroups;
+  const std::string domain = installation_.site->values().moderator_domain;
+  const bool is_order = header_.has_control || !header_.cancelled_ids.empty();
+  for (const std::string& name : header_.newsgroups) {
+    if (is_order || domain.empty() || !installation_.news) break;
+    NewsGroup group;
+    Found found = installation_.news->FindGroup(name, group);
+    if (found == Found::kFailed) return false;
+    if (!(group.flags & NewsGroup::kModerated)) continue;
+    std::string moderator = name;
+    std::ranges::replace(moderator, '.', '-');
+    moderators_.push_back({{"", JoinAddress(moderator, domain)}, 0});
+    header_.to.push_back(moderators_.back().mailbox);
+  }
+  std::ranges::copy(moderators_, std::back_inserter(mail.more_recipients));
+  header_.flags &= ~MessageHeader::kIsMail;
+  return FileSent(mail, Source::kPosted);
+}
+
+// ---- Imported mail
+
+bool LocalDelivery::FileImported(const std::string& envelope_sender, std::uint32_t box_id, std::uint16_t seat) {
+  const std::string& sender = header_.return_path.empty() ? envelope_sender : header_.return_path;
+  bool done = false;
+  if (!header_.DeliveryRecipients().empty()) {
+    done = Deliver(sender, {});
+  } else {
+    SetEnvelopeSender(sender);
+    MailBox box;
+    const std::string_view domain = SplitAddress(SenderMailbox().address).domain;
+    const std::string local_domain = installation_.site->values().local_domain;
+    const bool is_own =
+        MatchOwnMessageId(header_.message_id) || (!domain.empty() && EqualsNoCase(domain, local_domain));
+    if (installation_.mail->FindBox(box_id, box) == Found::kFailed) return false;
+    if (is_own && !AddSentCopy({.seat = seat,
+                                .box = box.id,
+                                .tags = box.settings.tags,
+                                .owner = box.item_owner(),
+                                .access = box.settings.item_access},
+                               Source::kImported))
+      return false;
+    done = AddRecipients(Source::kImported, HeaderRecipients()) && DeliverToFirst();
+    if (is_own && done) filing_.copies.front().address = {first_recipient_.name, first_recipient_.address};
+  }
+  // Its sender has waited long enough.
+  if (header_.flags & MessageHeader::kWantsNotification)
+    for (MailCopy& copy : filing_.copies) copy.flags |= ItemRecord::kNoReceipt;
+  return done;
+}
+
+}  // namespace store

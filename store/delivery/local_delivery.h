@@ -1,0 +1,86 @@
+// Decides who gets a mail message in this household, into which mail boxes it goes, and who gets the copy that is sent.
+//
+//   received    by the addresses on its envelope, else those that a station on the way has noted, else those in its
+//               header. Mail that no rule and no name fits goes to the recipients of dead letters, or is filed without
+//               a box: it is never dropped.
+//   written     one copy is sent, and stays with its writer; recipients in this household get their own at once.
+//   imported    like received mail, but what was sent from here goes into the given box.
+//
+// What came through a mailing list goes into the list's group instead, unless it is there already.
+//
+// Nothing is stored here: MailIntake does that, and holds the transaction meanwhile.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "store/admin/seat_tables.h"
+#include "store/records/installation.h"
+#include "store/spool/mail_filing.h"
+
+namespace store {
+
+struct MailRecipient {
+  Mailbox mailbox;
+  std::uint16_t kind = 0;  // 0 To, 1 Cc, 2 Bcc
+};
+
+// What the writer of a message has chosen for his own copy.
+struct WrittenMail {
+  std::uint16_t seat = 0;
+  std::uint32_t box = 0;
+  std::vector<std::uint32_t> tags;
+  std::vector<std::string> news_tags;  // names of tags that belong to news
+  std::uint16_t owner = 0;             // 0 is the seat
+  std::uint8_t access = 0;
+  bool is_counted_by_subject = false;
+  std::vector<MailRecipient> more_recipients;  // besides those in the header
+};
+
+class LocalDelivery {
+ public:
+  // The header gets the flags of a message that is written here.
+  LocalDelivery(const Installation& installation, MessageHeader& header, const std::vector<std::string>& lines);
+
+  // Addresses are in angle brackets; "" and none when they aren't known.
+  [[nodiscard]] bool Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients);
+  [[nodiscard]] bool FileWritten(const WrittenMail& mail);
+  // An article that goes to news servers. Those of moderated groups are mailed to the moderators.
+  [[nodiscard]] bool PostArticle(WrittenMail mail);
+  [[nodiscard]] bool FileImported(const std::string& envelope_sender, std::uint32_t box, std::uint16_t seat);
+
+  // The caller adds the text.
+  MailFiling& filing() { return filing_; }
+  const std::vector<std::string>& mailing_lists() const { return mailing_lists_; }  // names of their groups
+  bool is_wasted() const { return is_wasted_; }                                     // straight to the waste baskets
+  const std::vector<MailRecipient>& moderators() const { return moderators_; }
+
+ private:
+  enum class Source { kReceived, kImported, kWritten, kPosted };
+
+  bool DeliverTo(const Mailbox& recipient, bool dead_letter_allowed);
+  bool DeliverToFirst();
+  bool FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> boxes);
+  bool FileSent(const WrittenMail& mail, Source source);
+  bool AddSentCopy(const WrittenMail& mail, Source source);
+  bool AddRecipients(Source source, const std::vector<MailRecipient>& recipients);
+
+  std::vector<MailRecipient> HeaderRecipients() const;
+  const Mailbox& SenderMailbox() const;
+  bool IsForThisHousehold() const;
+  bool IsReportOnOwnMail() const;
+  std::optional<bool> TakenByLists(std::vector<std::string> lists);
+  void SetEnvelopeSender(const std::string& given);
+  bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
+
+  const Installation& installation_;
+  MessageHeader& header_;
+  const std::vector<std::string>& lines_;
+  MailFiling filing_;
+  std::vector<std::string> mailing_lists_;
+  std::vector<MailRecipient> moderators_;
+  Mailbox first_recipient_;
+  bool is_written_ = false, is_wasted_ = false;
+};
+
+}  // namespace store

@@ -1,0 +1,151 @@
+#include "store/delivery/local_delivery.h"
+
+#include "core/kit/message_id.h"
+#include "store/delivery/household_fixture.h"
+
+namespace store {
+namespace {
+
+class LocalDeliveryTest : public HouseholdFixture {
+ protected:
+  // Stores a message and answers its copies.
+  Texts Store(const Texts& more, const std::function<bool(LocalDelivery&)>& decide) {
+    Texts lines = more;
+    lines.push_back("Message-ID: <m" + std::to_string(++messages) + "@example.net>");
+    if (std::ranges::none_of(lines, [](const std::string& line) { return line.starts_with("From:"); }))
+      lines.push_back("From: Eve <eve@example.net>");
+    header = MessageHeader();
+    header.ParseHeaders(lines);
+    LocalDelivery delivery(home.installation, header, lines);
+    TextBlocks body;
+    body.Append("Hello");
+    delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
+    stored = MailIntake(home.installation).Store(delivery, [&] { return decide(delivery); });
+    EXPECT_TRUE(stored);
+    filing = delivery.filing();
+    lists = delivery.mailing_lists();
+    return stored && stored->message ? Copies(stored->message) : Texts();
+  }
+  Texts Receive(const Texts& lines, const Texts& recipients = {}) {
+    return Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("eve@example.net", recipients); });
+  }
+  void SetRules(std::uint32_t owner, const std::vector<RuleText>& rules) {
+    EXPECT_TRUE(home.mail.base.ReplaceRules(owner, 0, rules) && home.mail.base.RefreshRules(home.rules));
+  }
+  void AddMailingList() { SetRules(RuleSink::kMailingLists, {{5, 0, 0, std::string("\0cooks\0example.org\0\0", 20)}}); }
+
+  int messages = 0;
+  MessageHeader header;
+  std::optional<MailIntake::Stored> stored;
+  MailFiling filing;
+  Texts lists;
+};
+
+TEST_F(LocalDeliveryTest, FindsTheRecipientsOfReceivedMail) {
+  const std::string station =
+      "Received: from a.example.net by mail.example.com for <ben@example.com>;"
+      " Tue, 15 Dec 1998 10:00:00 +0000";
+  struct {
+    Texts header, envelope, copies;
+  } cases[] = {
+      {{"To: ben@example.com"}, {"<ann@example.com>"}, {"in 1 box1"}},
+      {{}, {"<ann@example.com>", "<ben@example.com>"}, {"in 1 box1", "in 2 box2"}},
+      {{}, {"<nobody@example.com>"}, {"in 3 box3"}},
+      {{}, {"<both@example.com>"}, {"in 0 20"}},  // in the boxes of two seats
+      {{station, "To: ann@example.com"}, {}, {"in 2 box2"}},
+      {{"To: ann@example.com, dora@example.org", "Cc: ben@example.com, nobody@example.com"},
+       {},
+       {"in 1 box1", "in 2 box2"}},
+      {{"To: dora@example.org"}, {}, {"in 3 box3"}},
+      {{}, {}, {"in 3 box3"}},
+  };
+  for (const auto& [lines, envelope, copies] : cases) EXPECT_EQ(Receive(lines, envelope), copies) << messages;
+  EXPECT_EQ(filing.envelope_sender, "<eve@example.net>");
+}
+
+TEST_F(LocalDeliveryTest, MailThatNobodyCanGetIsKeptAllTheSame) {
+  home.seats.Clear();
+  EXPECT_EQ(Receive({"To: ann@example.com"}), Texts{"filed 0"});
+  EXPECT_EQ(Receive({}, {"<ann@example.com>"}), Texts{"filed 0"});
+}
+
+TEST_F(LocalDeliveryTest, DoesWithoutBoxesThatAnotherProgramHasDeleted) {
+  ASSERT_TRUE(home.mail.base.DeleteSeatBoxes(2).value());
+  EXPECT_EQ(Receive({}, {"<ben@example.com>"}), Texts{"filed 2"});
+  EXPECT_EQ(Receive({}, {"<both@example.com>"}), Texts{"in 1 box1"});
+}
+
+TEST_F(LocalDeliveryTest, MailThatGoesInCirclesEndsAtThePostmaster) {
+  for (auto [stations, copies] : {std::pair{30, Texts{"in 1 box1", "in 2 box2"}}, {31, Texts{"in 3 box3"}}})
+    EXPECT_EQ(Receive(Texts(std::size_t(stations), "Received: by a.example.net; Tue, 15 Dec 1998 10:00:00 +0000"),
+                      {"<ann@example.com>", "<ben@example.com>"}),
+              copies);
+}
+
+TEST_F(LocalDeliveryTest, ReportsOnOwnMailGoToTheWasteBasket) {
+  const std::string type = "Content-Type: multipart/report; report-type=", boundary = "; boundary=b";
+  const std::string own = "In-Reply-To: " + NewMessageId(1, "example.com");
+  for (const auto& [kind, reply, copy] : {std::tuple{"delivery-status", own, "waste 1"},
+                                          {"delivery-status", "In-Reply-To: <x@example.org>", "in 1 box1"},
+                                          {"disposition-notification", own, "in 1 box1"}}) {
+    EXPECT_EQ(Receive({"MIME-Version: 1.0", type + kind + boundary, reply}, {"<ann@example.com>"}), Texts{copy});
+    EXPECT_EQ(filing.envelope_sender, "<>");
+  }
+}
+
+TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {
+  AddMailingList();
+  const Texts to_list{"To: cooks@example.org"};
+  EXPECT_EQ(Receive(to_list, {"<ann@example.com>"}), Texts());
+  EXPECT_EQ(lists, Texts{"!cooks"});
+  ASSERT_NE(stored->article, 0u);
+  NewsGroup group;
+  ASSERT_EQ(home.news.FindGroup("!cooks", group), Found::kFound);
+  EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
+  EXPECT_EQ(Lines(home.news_spool.ReadMessage(stored->article)->lines).back(), "Hello");
+
+  // Another copy of it is only wanted by those whom it names.
+  --messages;
+  EXPECT_EQ(Receive(to_list, {"<ann@example.com>"}), Texts{"waste 1"});
+  --messages;
+  EXPECT_EQ(Receive({"To: cooks@example.org, ben@example.com"}, {"<ben@example.com>"}), Texts{"in 2 box2"});
+}
+
+TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
+  AddMailingList();
+  auto write = [](LocalDelivery& delivery) {
+    return delivery.FileWritten({.seat = 1, .news_tags = {"travel"}, .access = 1});
+  };
+  Texts copies =
+      Store({"From: ann@home.local", "To: Ben <ben@home.local>, dora@example.org", "Bcc: nobody@home.local"}, write);
+  EXPECT_EQ(copies, (Texts{"filed 1 1", "filed 2 box2 64", "filed 3 box3 64"}));
+  std::vector<std::uint16_t> statuses;
+  for (const MailFiling::Recipient& recipient : filing.recipients) statuses.push_back(recipient.entry.status);
+  EXPECT_EQ(statuses, (std::vector<std::uint16_t>{Envelope::kDeliveredHere, 0, 2 | Envelope::kDeliveredHere}));
+  EXPECT_EQ(filing.envelope_sender, "<ann@home.local>");
+  EXPECT_EQ(filing.copies[0].address, (TextPair{"Ben", "ben@home.local"}));
+  EXPECT_EQ(filing.copies[0].tags.size(), 1u);
+}
+
+TEST_F(LocalDeliveryTest, ArticlesGoToTheModeratorsOfTheirGroups) {
+  ASSERT_TRUE(home.news.StoreGroup({.name = "comp.lang.misc", .flags = NewsGroup::kModerated}) &&
+              home.news.StoreGroup({.name = "comp.misc"}));
+  auto post = [](LocalDelivery& delivery) { return delivery.PostArticle({.seat = 1}); };
+  for (const auto& [line, address] :
+       {std::pair{"Subject: x", "comp-lang-misc@moderators.example.com"}, {"Control: cancel <x@example.org>", ""}}) {
+    EXPECT_EQ(Store({"From: ann@home.local", "Newsgroups: comp.misc,comp.lang.misc", line}, post), Texts{"filed 1 1"});
+    ASSERT_EQ(filing.recipients.size(), 1u);  // so that it is sent
+    EXPECT_EQ(filing.recipients[0].address.second, address);
+  }
+}
+
+TEST_F(LocalDeliveryTest, ImportedMailKeepsItsPlace) {
+  auto import = [this](LocalDelivery& delivery) { return delivery.FileImported("", BoxOf(1), 1); };
+  EXPECT_EQ(Store({"From: ann@home.local", "To: dora@example.org"}, import), Texts{"filed 1 box1 1"});
+  EXPECT_EQ(Store({"To: ben@example.com", "Disposition-Notification-To: eve@example.net"}, import),
+            Texts{"in 2 box2 256"});
+  EXPECT_EQ(Store({"To: dora@example.org"}, import), Texts{"in 3 box3"});
+}
+
+}  // namespace
+}  // namespace store

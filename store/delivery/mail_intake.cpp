@@ -1,0 +1,61 @@
+#include "store/delivery/mail_intake.h"
+
+#include "core/records/file_transaction.h"
+#include "store/admin/site_settings.h"
+#include "store/delivery/fragment_joiner.h"
+#include "store/news/news_base.h"
+#include "store/spool/news_spool.h"
+
+namespace store {
+
+namespace {
+
+using Files = std::initializer_list<IndexedFile*>;
+
+}  // namespace
+
+std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
+  MailSpool& mail_spool = *installation_.mail_spool;
+  NewsSpool* news_spool = installation_.news ? installation_.news_spool : nullptr;
+  MailSpool::Added mail;
+  NewsSpool::Filed article;
+  {
+    std::optional<FileTransaction> transaction;
+    if (news_spool)
+      transaction.emplace(Files{installation_.mail, installation_.news, &mail_spool, news_spool});
+    else
+      transaction.emplace(Files{installation_.mail, &mail_spool});
+    if (!*transaction || !decide()) return std::nullopt;
+    const MailFiling& filing = delivery.filing();
+    if (!delivery.mailing_lists().empty()) {
+      std::optional<NewsSpool::Filed> filed =
+          news_spool->FileToMailingLists(delivery.mailing_lists(), {filing.header, filing.text});
+      if (!filed) return std::nullopt;
+      article = *filed;
+    }
+    std::optional<MailSpool::Added> added = mail_spool.AddMessage(filing);
+    if (!added || !transaction->Commit()) return std::nullopt;
+    mail = *added;
+  }
+  const std::string domain = installation_.site->values().local_domain;
+  if (mail.set != 0) static_cast<void>(JoinFragments(mail.set));
+  if (article.set != 0) static_cast<void>(news_spool->JoinFragments(article, domain));
+  return Stored{mail.message, article.message};
+}
+
+// A message that came in parts goes to those who got the parts, so mailing lists don't take it.
+bool MailIntake::JoinFragments(std::uint32_t set) {
+  Installation mail_only = installation_;
+  mail_only.news = nullptr;
+  FragmentJoiner joiner(*installation_.mail_spool, nullptr, installation_.site->values().local_domain,
+                        [&](const MessageHeader& header, const std::vector<std::string>& lines) {
+                          MessageHeader own = header;
+                          LocalDelivery delivery(mail_only, own, lines);
+                          if (!delivery.Deliver("", {})) return std::optional<MailFiling>();
+                          delivery.filing().header = &header;
+                          return std::optional(delivery.filing());
+                        });
+  return joiner.Join(set);
+}
+
+}  // namespace store
