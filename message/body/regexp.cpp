@@ -1,5 +1,7 @@
 #include "message/body/regexp.h"
 
+#include <algorithm>
+#include <bit>
 #include <optional>
 
 #include "core/base/text.h"
@@ -231,12 +233,84 @@ bool RegExp::Compile(std::string_view pattern, bool fold_case) {
     error_ = error;
   }
   only_text_ = !required_.empty() && steps_.size() == required_.size() + 1;
+  if (!only_text_) FindWays();
   return error_ == 0;
 }
 
 bool RegExp::Match(std::string_view text) const {
   if (steps_.empty() || text.find(required_) == text.npos) return false;
-  return only_text_ || Run(text);
+  return only_text_ || (ways_.empty() ? Run(text) : RunWays(text));
+}
+
+void RegExp::FindWays() {
+  for (std::uint32_t i = 0; i < steps_.size(); ++i)
+    if (steps_[i].kind == Step::kCharacter || steps_[i].kind == Step::kSet) places_.push_back(i);
+  if (places_.size() > 64 || error_) return;
+  for (std::uint32_t place : places_) ways_.push_back(WaysFrom(place + 1, false));
+  ways_.push_back(WaysFrom(0, true));
+  ways_.push_back(WaysFrom(0, false));
+}
+
+RegExp::Ways RegExp::WaysFrom(std::size_t step, bool at_begin) const {
+  Ways ways;
+  for (bool at_end : {false, true}) {
+    std::vector<std::size_t> open{step};
+    std::vector<bool> reached(steps_.size());
+    while (!open.empty()) {
+      const std::size_t at = open.back();
+      open.pop_back();
+      if (reached[at]) continue;
+      reached[at] = true;
+      switch (steps_[at].kind) {
+        case Step::kCharacter:
+        case Step::kSet:
+          // Nothing follows the end.
+          if (!at_end) ways.next |= std::uint64_t{1} << (std::ranges::lower_bound(places_, at) - places_.begin());
+          break;
+        case Step::kBegin:
+          if (at_begin) open.push_back(at + 1);
+          break;
+        case Step::kEnd:
+          if (at_end) open.push_back(at + 1);
+          break;
+        case Step::kFork:
+          open.push_back(at + 1);
+          [[fallthrough]];
+        case Step::kJump:
+          open.push_back(std::size_t(std::ptrdiff_t(at) + steps_[at].jump));
+          break;
+        case Step::kDone:
+          (at_end ? ways.done_at_end : ways.done) = true;
+          break;
+      }
+    }
+  }
+  return ways;
+}
+
+bool RegExp::RunWays(std::string_view text) const {
+  const Ways &first = ways_[places_.size()], &later = ways_[places_.size() + 1];
+  if (first.done || (text.empty() && first.done_at_end)) return true;
+  std::uint64_t now = first.next;
+  for (std::size_t position = 0; position < text.size() && now; ++position) {
+    if (now == later.next && steps_[0].kind == Step::kCharacter) {
+      position = text.find(steps_[0].character, position);
+      if (position == text.npos) return false;
+    }
+    const char c = text[position];
+    const bool at_end = position + 1 == text.size();
+    std::uint64_t next = later.next;
+    for (; now; now &= now - 1) {
+      const auto place = std::size_t(std::countr_zero(now));
+      const Step& step = steps_[places_[place]];
+      if (step.kind == Step::kSet ? !sets_[step.set][std::uint8_t(c)] : step.character != c) continue;
+      const Ways& ways = ways_[place];
+      if (ways.done || (at_end && ways.done_at_end)) return true;
+      next |= ways.next;
+    }
+    now = next;
+  }
+  return later.done_at_end;
 }
 
 // Follows all ways through the pattern at once.

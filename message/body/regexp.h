@@ -45,12 +45,23 @@ class RegExp {
     int jump = 0;  // from this step; a fork also goes on with the next one
   };
 
-  bool Run(std::string_view text) const;
+  // Where a match can go on from some place: at which characters and sets, as bits.
+  struct Ways {
+    std::uint64_t next = 0;
+    bool done = false, done_at_end = false;
+  };
+
+  void FindWays();
+  Ways WaysFrom(std::size_t step, bool at_begin) const;
+  bool RunWays(std::string_view text) const;
+  bool Run(std::string_view text) const;  // for patterns too long for that
 
   std::vector<Step> steps_;
   std::vector<Set> sets_;
-  std::string required_;    // in every text that matches
-  bool only_text_ = false;  // the pattern is nothing but that
+  std::vector<std::uint32_t> places_;  // the steps that take a character, when they are few enough
+  std::vector<Ways> ways_;             // behind each of them; then from the text's start, and from anywhere else
+  std::string required_;               // in every text that matches
+  bool only_text_ = false;             // the pattern is nothing but that
   unsigned error_ = 0;
 };
 

@@ -85,7 +85,10 @@ TEST(RegExp, AgreesWithTheSystemLibrary) {
     const bool is_strange = pattern.find("^?") != pattern.npos || pattern.find("$?") != pattern.npos;
     if (ours.error() || is_strange) continue;  // the library refuses those
     ++compared;
-    ASSERT_EQ(ours.Match(text), AskLibrary(pattern, text)) << pattern << " in " << text;
+    const bool matches = AskLibrary(pattern, text);
+    ASSERT_EQ(ours.Match(text), matches) << pattern << " in " << text;
+    // Long patterns are matched in another way.
+    ASSERT_EQ(RegExp(pattern + "|" + std::string(64, 'z')).Match(text), matches) << pattern << " in " << text;
   }
   EXPECT_GT(compared, 5'000);
 }

@@ -96,6 +96,7 @@ bool AdminFile::Create(std::string_view path) {
   header.created() = CurrentTime();
   header.installation() = KitNewInstallation();
   second_time_is_used_ = false;
+  copied_counter_ = known_counter_ = kUnknownCounter;
   SetSignedOnSeat(1);
 
   AdminEntry user, everyone, dead_letters;
@@ -124,7 +125,7 @@ bool AdminFile::Open(std::string_view path, std::uint16_t flags, bool quiet, boo
     return false;
   }
   KitSetInstallation(header.installation());
-  known_counter_ = 0xFFFFFFFF;
+  copied_counter_ = known_counter_ = kUnknownCounter;
   return EndRead();
 }
 
@@ -275,7 +276,7 @@ std::optional<bool> AdminFile::Refresh(SeatTables& tables, SiteSettings& setting
   if (!update) return std::nullopt;
   if (!update->changed) return false;
   if (EndRead() && LoadSettings(settings) && LoadTables(tables)) return true;
-  known_counter_ = 0xFFFFFFFF;
+  known_counter_ = kUnknownCounter;
   return std::nullopt;
 }
 

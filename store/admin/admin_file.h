@@ -96,7 +96,9 @@ class AdminFile : public RecordFile {
 
   unsigned fault_ = 0;                // text that says why an entry can't be written
   bool second_time_is_used_ = false;  // by something else than the last use
-  std::uint32_t known_counter_ = 0xFFFFFFFF, copied_counter_ = 0xFFFFFFFF;
+  static constexpr std::uint32_t kUnknownCounter = 0xFFFFFFFF;
+  std::uint32_t known_counter_ = kUnknownCounter;   // of changes, when the tables were loaded
+  std::uint32_t copied_counter_ = kUnknownCounter;  // and when the copy was made
 };
 
 }  // namespace store

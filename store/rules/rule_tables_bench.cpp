@@ -33,7 +33,7 @@ void BM_RouteMail(benchmark::State& state) {
     route.text.insert(0, std::string("\1\0\1\0", 4));
     rules.AddRule(RuleSink::kRouteing, 0, route);
     RuleText box{kSubject, 1, 0, "*project " + number + "*"};
-    if (i % 10 == 0) box = {kExpression, 1, 0, "/^x-mailer:.*version " + number + "/h"};
+    if (i % 10 == 0) box = {kExpression, 1, 0, "/^received:.*(spam|junk)" + number + "?\\.example/h"};
     if (i % 10 == 1) box = {kAddress, 1, 0, "*@host" + number + ".example.com"};
     rules.AddRule(100 + std::uint32_t(i), 1, box);
   }
