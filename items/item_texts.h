@@ -17,7 +17,8 @@ class ItemTexts {
  public:
   // What a list shows stands on one line.
   static std::string OnOneLine(std::string text) {
-    std::ranges::replace_if(text, [](unsigned char c) { return c < 32; }, ' ');
+    std::ranges::replace_if(
+        text, [](unsigned char c) { return c < 32; }, ' ');
     return text;
   }
 

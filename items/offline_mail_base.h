@@ -97,7 +97,7 @@ class OfflineMailBase {
   // Whether the user may read the newsgroups under a tag of that name.
   bool MayReadNewsTag(std::string_view name, bool* is_restricted = nullptr);
   struct TagLine {
-    std::string text;        // "Ann: invoices, travel; Traders: Spain"
+    std::string text;         // "Ann: invoices, travel; Traders: Spain"
     bool has_hidden = false;  // tags that the user may not use
   };
   TagLine FormatTags(const std::vector<std::uint32_t>& ids, bool is_article = false);

@@ -9,8 +9,10 @@
 #include "core/base/time_value.h"
 #include "items/names.h"
 #include "message/decode/decode_job.h"
+#include "message/header/part_counter.h"
 #include "message/mime/mime_message.h"
 #include "store/records/record_file.h"
+#include "store/spool/spool_file.h"
 
 namespace store {
 class SpoolFile;
@@ -64,9 +66,9 @@ class StoredItem {
 
   // ---- Texts, on one line each. None when they can't be read.
   virtual std::optional<std::string> GetSubject() const = 0;
-  virtual std::optional<TextPair> GetSender() const = 0;         // name and address
-  virtual std::optional<std::string> GetMessageId() const = 0;   // in angle brackets, "" for none
-  std::optional<PartCounter> GetPartCounter() const;             // when the subject counts the message's parts
+  virtual std::optional<TextPair> GetSender() const = 0;        // name and address
+  virtual std::optional<std::string> GetMessageId() const = 0;  // in angle brackets, "" for none
+  std::optional<PartCounter> GetPartCounter() const;            // when the subject counts the message's parts
 
   // ---- Marks. The windows are told when `notify` is set. `box` is that of the list where the user did it.
   virtual bool SetRead(bool read, bool notify, std::uint32_t box = 0) = 0;
@@ -87,7 +89,7 @@ class StoredItem {
 
   struct Match {
     bool found = false;
-    bool in_header = false;     // of a search in the text
+    bool in_header = false;  // of a search in the text
     bool is_cancelled = false;
   };
   // None when it can't be read.
