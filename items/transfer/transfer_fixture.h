@@ -12,6 +12,7 @@
 #include "items/names.h"
 #include "message/body/chunk_reader.h"
 #include "store/setup/create_installation.h"
+#include "store/setup/store_check.h"
 #include "store/setup/user_files.h"
 #include "testkit/test_folder.h"
 
@@ -28,9 +29,7 @@ class TransferFixture : public testing::Test {
     box = home.mail->GetSeatBoxes(1)->front().id;
   }
   void TearDown() override {
-    EXPECT_EQ(home.mail->Check(), Texts());
-    EXPECT_EQ(home.mail_spool->Check(), Texts());
-    EXPECT_EQ(home.news_spool->Check(), Texts());
+    EXPECT_EQ(CheckStore(home), Texts());
     EXPECT_TRUE(prompts.shown.empty());
   }
 

@@ -4,6 +4,7 @@
 #include "core/file/path_names.h"
 #include "core/records/program_kind.h"
 #include "store/setup/create_installation.h"
+#include "store/setup/store_check.h"
 #include "store/setup/system_zone.h"
 #include "store/setup/user_files.h"
 #include "testkit/test_folder.h"
@@ -53,6 +54,7 @@ TEST_F(Setup, ANewUserStartsFromNothing) {
   EXPECT_EQ(site.accepted_domains, (std::vector<std::string>{"example.com", std::string(kPrivateDomain)}));
   EXPECT_TRUE(ParseSiteZone(site.zone, 0)) << site.zone;
   EXPECT_EQ(home.mail->GetSeatBoxes(1)->size(), 1u);
+  EXPECT_EQ(CheckStore(home), std::vector<std::string>());
   EXPECT_EQ(Shown(), "");
 }
 
