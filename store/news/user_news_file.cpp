@@ -51,7 +51,7 @@ bool UserNewsFile::OpenOrCreate(const std::string& path, NewsBase& base) {
     if (!old.XFile::Open(path, GENERIC_READ, 0, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error) || !old.Close())
       return false;
     GetPrompts().Show({.title = LoadString(kReplaceTitle), .lines = {path, LoadString(kReplaceText)}});
-    if (RenameFile(path, NextNumberedFileName(path)) != RenameResult::kDone) return false;
+    if (RenameFile(path, UnusedFileName(path)) != RenameResult::kDone) return false;
   }
   return Create(path);
 }

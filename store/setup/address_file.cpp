@@ -36,6 +36,21 @@ bool AddressFile::Open(std::string_view path, std::uint16_t flags, BaseFile& mai
   return sound;
 }
 
+bool AddressFile::Attach(std::string_view path, BaseFile& mail_base) {
+  std::lock_guard guard(lock());
+  base_ = &mail_base;
+  if (!IndexedFile::Open(path, IndexCount(), kCommit, kLockOrder)) return false;
+  StoreHeader header = own_header();
+  const bool is_sound = header.kind() == kFileKind && header.version() <= kFileVersion;
+  if (EndRead() && is_sound) {
+    FileWriteLock write(*this);
+    if (write) own_header().created() = mail_base.GetCreationTime();
+    if (write.End()) return true;
+  }
+  Abandon();
+  return false;
+}
+
 bool AddressFile::BeginWrite() {
   if (!IndexedFile::BeginWrite()) return false;
   if (base_ && base_->IsOpen()) own_header().base_counter() = base_->GetChangeCounter();

@@ -13,6 +13,9 @@ class AddressFile : public RecordFile {
   [[nodiscard]] bool Create(std::string_view path, BaseFile& mail_base);
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, BaseFile& mail_base, bool* not_found = nullptr);
 
+  // Opens a sound file that belonged to a former mail base: from now on it belongs to this one.
+  [[nodiscard]] bool Attach(std::string_view path, BaseFile& mail_base);
+
   bool BeginWrite() override;
 
  protected:

@@ -8,8 +8,8 @@
 #include "core/base/scripted_prompts.h"
 #include "core/records/program_kind.h"
 #include "platform/base/clock.h"
-#include "store/delivery/mail_intake.h"
 #include "store/setup/create_installation.h"
+#include "store/setup/test_delivery.h"
 #include "store/setup/user_files.h"
 #include "testkit/processes.h"
 #include "testkit/test_folder.h"
@@ -73,16 +73,7 @@ class User {
 
   std::optional<std::string> Receive() {
     const std::string id = NewId();
-    Texts lines = Header(id);
-    MessageHeader header;
-    header.ParseHeaders(lines);
-    TextBlocks body = Body();
-    LocalDelivery delivery(home(), header, lines);
-    delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
-    std::optional<MailIntake::Stored> stored = MailIntake(home()).Store(delivery, [&] {
-      return delivery.Deliver("<cleo@example.org>", {"<ann@example.com>", "<ben@example.com>"});
-    });
-    if (!stored) return std::nullopt;
+    if (!ReceiveTestMail(home(), Header(id), Body(), {"<ann@example.com>", "<ben@example.com>"})) return std::nullopt;
     return id.starts_with("<keep") ? id : "";
   }
   std::optional<std::string> FileArticle() {
