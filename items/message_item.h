@@ -82,12 +82,13 @@ class MessageItem : public StoredItem {
   // Takes an item that is in several boxes for this one. kNone when somebody else was faster.
   [[nodiscard]] Found Claim(bool notify);
 
-  // ---- Reports to its sender. They answer the report's number in the base.
+  // ---- Reports to its sender. They answer the report's number in the base; to send it, move it to the out tray.
   bool IsReceiptPending() const;
-  // `disposition` is made of message::Disposition. Until the report is stored, the receipt stays pending.
-  [[nodiscard]] std::optional<std::uint32_t> SendReadReceipt(std::uint16_t disposition);
+  // `from` is the reader's own mailbox, `disposition` made of message::Disposition. Until the report is stored, the
+  // receipt stays pending.
+  [[nodiscard]] std::optional<std::uint32_t> SendReadReceipt(const std::string& from, std::uint16_t disposition);
   [[nodiscard]] bool DeclineReadReceipt();
-  // That it could not be delivered. 0 when it has no sender who could be told.
+  // That the message was refused. 0 when it has no sender who could be told.
   [[nodiscard]] std::optional<std::uint32_t> SendRejection();
 
   // Waits in the out tray, and belongs to nobody: lists leave it out.
@@ -97,6 +98,7 @@ class MessageItem : public StoredItem {
 
  protected:
   SpoolFile& Spool() const override;
+  TextFacts FactsOf(const StoredText& text) const override;
 
  private:
   bool SetMarks(std::uint16_t new_bits, std::uint16_t mask, bool notify, std::uint32_t box);

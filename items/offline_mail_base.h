@@ -88,6 +88,11 @@ class OfflineMailBase {
   [[nodiscard]] bool ReleaseMailLists(std::uint32_t message, std::uint16_t recipient);
 
   // ---- Counts
+  struct BoxCounts {
+    MailBox box;  // id 0 when it is gone
+    std::uint32_t out_tray_changes = 0, out_tray_additions = 0;
+  };
+  [[nodiscard]] std::optional<BoxCounts> GetBoxCounts(std::uint32_t box);
   [[nodiscard]] std::optional<unsigned> CountOutTray(std::uint16_t seat);  // messages, not their recipients
   [[nodiscard]] std::optional<unsigned> CountWasteBasket(std::uint16_t seat);
 
@@ -113,8 +118,9 @@ class OfflineMailBase {
       std::uint16_t seat, std::optional<std::set<std::uint32_t>> only = std::nullopt);
 
  private:
+  Found LoadItem(std::uint32_t message, std::uint16_t recipient, MessageItem& item, std::string& bytes);
   void Fill(const ItemRecord& record, MessageItem& item);
-  MoveResult MoveOutTrayCopies(const Place& place);
+  bool MoveCopiesToWaste(const Place& place);
 
   const Installation& installation_;
   const UserRights& user_;

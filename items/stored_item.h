@@ -11,12 +11,7 @@
 #include "message/decode/decode_job.h"
 #include "message/header/part_counter.h"
 #include "message/mime/mime_message.h"
-#include "store/records/record_file.h"
 #include "store/spool/spool_file.h"
-
-namespace store {
-class SpoolFile;
-}
 
 namespace items {
 
@@ -82,9 +77,17 @@ class StoredItem {
     bool is_stored_copy = false;  // as the writer window kept it, not as it was sent
     bool is_cancelled = false;
   };
-  // Shows the message in a window's text, with a box for the wait when `with_progress` is set.
-  [[nodiscard]] Reading OpenInReader(const MimeTarget& target, bool with_progress = true, const LineRange& range = {});
-  // Hands its attachments to a run of the decode command. One whose text isn't here is passed over.
+  struct ReadOptions {
+    bool with_progress = true;
+    bool prefer_stored_copy = false;  // for who goes on writing it
+    LineRange range;
+  };
+  // Shows the message in a window's text.
+  [[nodiscard]] Reading OpenInReader(const MimeTarget& target, const ReadOptions& options);
+  // Several messages as the one that was sent in sections. Those that don't belong to it are taken out of the list.
+  [[nodiscard]] Reading OpenSectionsInReader(std::vector<std::uint32_t>& messages, const MimeTarget& target);
+  // Hands its text and attachments to a run of the decode command, between BeginArticle and EndArticle. One whose text
+  // isn't here is passed over.
   [[nodiscard]] bool ExtractParts(DecodeJob& job);
 
   struct Match {
@@ -98,7 +101,12 @@ class StoredItem {
   virtual bool IsVisibleToUser() const { return true; }
 
  protected:
+  struct TextFacts {
+    int signature_lines = 0;
+    bool is_stored_copy = false;
+  };
   virtual SpoolFile& Spool() const = 0;
+  virtual TextFacts FactsOf(const StoredText&) const { return {}; }
 };
 
 }  // namespace items

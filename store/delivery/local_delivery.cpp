@@ -10,6 +10,7 @@
 #include "store/news/article.h"
 #include "store/news/news_base.h"
 #include "store/records/address_book.h"
+#include "store/records/id_list.h"
 #include "store/rules/rule_tables.h"
 
 namespace store {
@@ -239,6 +240,8 @@ bool LocalDelivery::FileSent(const WrittenMail& mail, Source source) {
   header_.flags |= kWrittenHere;
   if (mail.is_counted_by_subject) filing_.counted_by_subject = MailFiling::Counting::kAlways;
   SetEnvelopeSender("");
+  if (!mail.mailing_lists.empty() && !installation_.news) return false;
+  AddIds(mailing_lists_, mail.mailing_lists);
   std::vector<MailRecipient> recipients;
   if (source == Source::kWritten) recipients = HeaderRecipients();
   std::ranges::copy(mail.more_recipients, std::back_inserter(recipients));

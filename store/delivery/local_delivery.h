@@ -35,6 +35,7 @@ struct WrittenMail {
   std::uint8_t access = 0;
   bool is_counted_by_subject = false;
   std::vector<MailRecipient> more_recipients;  // besides those in the header
+  std::vector<std::string> mailing_lists;      // groups of mailing lists that get it, too
 };
 
 class LocalDelivery {

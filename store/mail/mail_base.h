@@ -158,6 +158,11 @@ class MailBase : public BaseFile {
   [[nodiscard]] std::optional<bool> IsMailListInUse(std::uint32_t list);
 
   // ---- Out tray
+  // They move whenever messages leave it, or come into it.
+  struct OutTrayCounters {
+    std::uint32_t changes = 0, additions = 0;
+  };
+  [[nodiscard]] std::optional<OutTrayCounters> GetOutTrayCounters();
   static bool NeedsSending(const ItemRecord& item);
   static bool HasNullSender(const ItemRecord& item);
   static void NoteSendAttempt(ItemRecord& item);

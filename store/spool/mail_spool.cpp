@@ -135,6 +135,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   item.sent() = sent.date.IsSet() ? sent.date : item.arrival().value();
   item.sent_zone() = sent.date.IsSet() ? HalfHours(sent.date_zone) : item.arrival_zone().value();
   item.second_flags() = flags;
+  item.signature_lines() = filing.signature_lines;
   item.text_kind() = filing.text.stored_copy ? TextKind::kStoredCopy : TextKind::kWhole;
   return bytes;
 }
