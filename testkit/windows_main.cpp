@@ -8,6 +8,7 @@
 #include <cstdlib>
 
 #include "platform/display/display.h"
+#include "platform/window/controls.h"
 #include "platform/window/dialog_table.h"
 #include "testkit/private_session.h"
 #include "testkit/windows.h"
@@ -15,7 +16,6 @@
 namespace {
 
 int SaveDialogPictures(const std::string& folder) {
-  RegisterStandardControls();
   for (const DialogTable* table : DialogTable::All()) {
     const bool page = table->Options().page;
     RegisterClass({.name = "Around", .background = GetSysColorBrush(COLOR_BTNFACE)});
@@ -38,6 +38,12 @@ int main(int argc, char** argv) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   testing::InitGoogleMock(&argc, argv);
   if (argc == 3 && std::string_view(argv[1]) == "--dialogs")
-    return RunWithDisplay(argc, argv, [=](auto) { return SaveDialogPictures(argv[2]); });
-  return RunWithDisplay(argc, argv, [](auto) { return RUN_ALL_TESTS(); });
+    return RunWithDisplay(argc, argv, [=](auto) {
+      RegisterStandardControls();
+      return SaveDialogPictures(argv[2]);
+    });
+  return RunWithDisplay(argc, argv, [](auto) {
+    RegisterStandardControls();
+    return RUN_ALL_TESTS();
+  });
 }

@@ -183,8 +183,8 @@ void HtmlReader::ReadText(std::string_view html) {
     HandleTag(html.substr(begin + 1, end - begin - 1));
     html.remove_prefix(end + 1);
   }
-  if (state_.paragraphs > 0) CloseParagraph();
   CloseRun();
+  if (state_.paragraphs > 0) CloseParagraph();
   AddLineEnds();
 }
 

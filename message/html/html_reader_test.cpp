@@ -44,6 +44,7 @@ TEST(HtmlReader, ReadsTexts) {
            {"&lt;&amp;&#65;&copy; &notin; &zzz; AT&T &frac12 &#8217; &#10;",
             "<&A\xA9 \xACin; &zzz; AT&T \xBD &#8217; &#10;"},
            {"<P>one<P>two", "/one//two//"},
+           {"<p align=right>end", "/[@251 end]//"},
            {"<OL><LI>a<LI>b<UL><LI>c</UL>d</OL>e", "[*@1#1 a]/[*@1#2 b]/[*@2#0 c]/[@1#2 d]/e"},
            {"<FONT SIZE=+2>x</FONT></FONT></OL>y", "[5 x]/y"},
            {"<BASEFONT SIZE=+2>x<h1 align=center>y</h1>", "[2 x]//[b7@252 y]//"},

@@ -40,6 +40,7 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
   ChooseScreen();
   QApplication application(argc, argv);
   application.setQuitOnLastWindowClosed(false);
+  SetAnimation(QApplication::isEffectEnabled(Qt::UI_General));
   auto& display = *new QtDisplay;
   SetSystemDialogs(new QtDialogs);  // kept: other threads may still ask
   const std::vector<std::string> arguments(argv + 1, argv + argc);

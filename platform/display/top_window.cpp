@@ -26,7 +26,7 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
   // A dialog that can be minimised is a program's main window.
   const bool dialog = (style & (WS_POPUP | WS_MINIMIZEBOX)) == WS_POPUP;
   Qt::WindowFlags flags = ex_style & WS_EX_TOOLWINDOW ? Qt::Tool : dialog ? Qt::Dialog : Qt::Window;
-  if ((style & (WS_POPUP | WS_CAPTION)) == WS_POPUP) flags |= Qt::FramelessWindowHint;
+  if (style & WS_POPUP && (style & WS_CAPTION) != WS_CAPTION) flags |= Qt::FramelessWindowHint;
   if ((style & WS_CAPTION) == WS_CAPTION) {  // with the buttons that the style names, and no others
     flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
     if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;

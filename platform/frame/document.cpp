@@ -38,10 +38,12 @@ void CDocument::OnChangedViewList() {
     UpdateFrameCounts();
 }
 
+bool CDocument::IsShown(const CView& view) const { return view.IsWindowVisible(); }
+
 void CDocument::UpdateFrameCounts() {
   std::vector<CFrameWnd*> frames;
   for (CView* view : views_) {
-    CFrameWnd* frame = view->m_hWnd && view->IsWindowVisible() ? view->GetParentFrame() : nullptr;
+    CFrameWnd* frame = view->m_hWnd && IsShown(*view) ? view->GetParentFrame() : nullptr;
     if (frame && std::ranges::find(frames, frame) == frames.end()) frames.push_back(frame);
   }
   int number = frames.size() > 1;

@@ -43,6 +43,9 @@ class CDocument : public CCmdTarget {
 
   bool m_bAutoDelete = true;
 
+ protected:
+  virtual bool IsShown(const CView& view) const;  // its frame counts
+
  private:
   std::string title_, path_;
   bool modified_ = false;

@@ -55,6 +55,11 @@ void CMDIChildWnd::ActivateFrame(int command) {
   bool zoomed = false;
   if (command == -1 && !was_visible && frame && frame->MDIGetActive(&zoomed) && zoomed) command = SW_SHOWMAXIMIZED;
   CFrameWnd::ActivateFrame(command);
+  VisibilityChanged(was_visible);
+}
+
+void CMDIChildWnd::VisibilityChanged(bool was_visible) {
+  CMDIFrameWnd* frame = GetMDIFrame();
   const bool visible = GetStyle() & WS_VISIBLE, active = frame && frame->MDIGetActive() == this;
   if (was_visible && !visible && active) {
     frame->MDINext();

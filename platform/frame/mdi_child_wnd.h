@@ -29,6 +29,7 @@ class CMDIChildWnd : public CFrameWnd {
 
  protected:
   void TakeActivation(HWND loser, HWND gainer);
+  void VisibilityChanged(bool was_visible);  // hands the activation on, or takes it again
   std::string ComposeTitle(bool add_to_title) const override;
 
   bool m_bPseudoInactive = false;  // hidden while it is the active child

@@ -73,7 +73,7 @@ void MdiClient::Activate(HWND child) {
   if (active_ != child) return;
   if (IsWindow(loser) && IsZoomed(loser) && IsWindow(child) && IsShown(child)) {
     // The place that was filled stays filled.
-    if (!IsZoomed(child)) ShowWindow(child, SW_SHOWMAXIMIZED);
+    if (!IsZoomed(child)) SendMessage(window_, WM_MDIMAXIMIZE, child);
     if (IsShown(loser)) ShowWindow(loser, SW_SHOWNOACTIVATE);
   }
   if (IsWindow(child) && active_ == child) {
@@ -299,6 +299,13 @@ LRESULT DefFrameProc(HWND frame, HWND client, UINT message, WPARAM wparam, LPARA
   MdiClient* state = client ? MdiClient::Of(client) : nullptr;
   if (!state) return CallWindowProc(rest, frame, message, wparam, lparam);
   switch (message) {
+    case WM_SYSCOMMAND:
+      // Alt with the hyphen opens the active child's menu.
+      if ((wparam & 0xFFF0) == SC_KEYMENU && lparam == '-' && IsWindow(state->Active()) && !IsZoomed(state->Active())) {
+        SendMessage(state->Active(), WM_SYSCOMMAND, SC_MOUSEMENU);
+        return 0;
+      }
+      break;
     case WM_COMMAND:
       if (const unsigned id = LOWORD(wparam); !lparam && id >= kFirstMdiChild) {
         if (const HWND child = GetDlgItem(client, id)) SendMessage(client, WM_MDIACTIVATE, child);

@@ -9,6 +9,8 @@
 // The loop adds its step to m_nCurPage after OnPrint, so a view can print a page again.
 #pragma once
 
+#include <algorithm>
+
 #include "platform/window/common_dialogs.h"
 
 struct CPrintInfo {
@@ -23,6 +25,15 @@ struct CPrintInfo {
   int GetMaxPage() const { return m_pPD->last_page; }
   int GetFromPage() const { return m_pPD->all_pages ? GetMinPage() : m_pPD->from_page; }
   int GetToPage() const { return m_pPD->all_pages ? GetMaxPage() : m_pPD->to_page; }
+  // What the user asked for, held within the pages that there are; backwards when `to` is before `from`.
+  struct Pages {
+    int from = 1, to = 1, step = 1;
+  };
+  Pages GetPages() const {
+    const int first = GetMinPage(), last = std::max(GetMaxPage(), first);
+    const int from = std::clamp(GetFromPage(), first, last), to = std::clamp(GetToPage(), first, last);
+    return {from, to, to < from ? -1 : 1};
+  }
   // That the view has to print itself; 1 when the printer makes them.
   int GetCopies() const { return PrinterMakesCopies(m_pPD->settings) ? 1 : m_pPD->settings.copies; }
 

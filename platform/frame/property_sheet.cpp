@@ -178,6 +178,10 @@ bool CPropertySheet::Show(int index, int step) {
 }
 
 bool CPropertySheet::SetActivePage(int index) {
+  if (!m_hWnd) {
+    select_ = index;
+    return true;
+  }
   if (index == active_) return true;
   CPropertyPage* page = GetActivePage();
   return (!page || page->OnKillActive()) && Show(index, index < active_ ? -1 : 1);

@@ -66,7 +66,7 @@ class CPropertySheet : public CDialog {
   int GetPageIndex(const CPropertyPage* page) const;
   int GetActiveIndex() const { return active_; }
   CPropertyPage* GetActivePage() const { return active_ < 0 ? nullptr : GetPage(active_); }
-  bool SetActivePage(int index);
+  bool SetActivePage(int index);  // also before the sheet opens
 
   const MessageMap& Messages() override;
   bool PreTranslateMessage(const MSG& message) override;

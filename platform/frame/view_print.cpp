@@ -96,9 +96,7 @@ void CView::OnFilePrint() {
   window.ShowWindow(SW_SHOW);
 
   bool done = StartDoc(info.m_hDC, title);
-  const int first = info.GetMinPage(), last = std::max(info.GetMaxPage(), first);
-  const int from = std::clamp(info.GetFromPage(), first, last), to = std::clamp(info.GetToPage(), first, last);
-  const int step = to < from ? -1 : 1;
+  const auto [from, to, step] = info.GetPages();
   for (info.m_nCurPage = from; done && info.m_nCurPage != to + step; info.m_nCurPage += step) {
     OnPrepareDC(info.m_hDC, &info);
     if (!info.m_bContinuePrinting) break;

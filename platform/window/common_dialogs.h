@@ -111,7 +111,7 @@ template <class State>
 class CommonDialog : public State {
  public:
   virtual ~CommonDialog() = default;
-  std::intptr_t DoModal();                                    // IDOK or IDCANCEL
+  virtual std::intptr_t DoModal();                            // IDOK or IDCANCEL
   void EndDialog(std::intptr_t result) { result_ = result; }  // from a message that comes while it runs
 
   HWND owner = 0;

@@ -344,10 +344,15 @@ class Arranger {
   std::vector<int> CellWidths(const Part& row, int width, int label_column) const {
     std::vector<int> widths;
     int left_over = std::max(width - MinWidth(row, label_column), 0), growing = 0;
-    for (const Part& cell : row.parts) growing += !cell.fixed && GrowsAcross(cell);
+    // The label in front leaves the room to its field.
+    const bool field_grows = HasRowLabel(row) && std::any_of(row.parts.begin() + 1, row.parts.end(), GrowsAcross);
+    const auto grows = [&](const Part& cell) {
+      return !cell.fixed && GrowsAcross(cell) && !(field_grows && &cell == &row.parts[0]);
+    };
+    for (const Part& cell : row.parts) growing += grows(cell);
     for (const Part& cell : row.parts) {
       widths.push_back(cell.fixed ? 0 : CellWidth(row, cell, label_column));
-      if (cell.fixed || !GrowsAcross(cell)) continue;
+      if (!grows(cell)) continue;
       int share = left_over / growing--;
       widths.back() += share;
       left_over -= share;

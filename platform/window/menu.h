@@ -54,7 +54,8 @@ HMENU GetSystemMenu(HWND window, bool revert = false);
 enum : UINT { TPM_LEFTALIGN = 0, TPM_RIGHTBUTTON = 2, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8 };
 // Opens the popup and returns when it is closed; false if it couldn't open.
 bool TrackPopupMenu(HMENU menu, UINT flags, POINT screen, HWND owner);
-void EndMenu();  // closes the calling thread's open menu without a choice
+SIZE GetPopupMenuSize(HMENU menu, HWND owner);  // as it will open
+void EndMenu();                                 // closes the calling thread's open menu without a choice
 
 // An MDI child that fills its frame lends it its system menu, as the bar's first item, and its three buttons, at the
 // bar's end. 0: none. The positions of the bar's own items in WM_INITMENUPOPUP then count from 1.

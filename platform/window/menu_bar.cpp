@@ -223,6 +223,8 @@ bool TrackPopupMenu(HMENU menu, UINT flags, POINT screen, HWND owner) {
   return true;
 }
 
+SIZE GetPopupMenuSize(HMENU menu, HWND owner) { return IsMenu(menu) ? MenuPopup(menu, owner).Size() : SIZE{}; }
+
 void EndMenu() {
   if (MenuSession* session = MenuSession::Current()) session->Cancel();
 }

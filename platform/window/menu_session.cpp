@@ -64,6 +64,8 @@ MenuSession* MenuSession::Current() { return current; }
 
 MenuSession::MenuSession(HWND owner, bool with_bar) : owner_(owner), with_bar_(with_bar), active_(GetActiveWindow()) {
   current = this;
+  opened_by_ = MessageQueue::Current().last_press;
+  opened_in_ = MessageQueue::Current().last_press_window;
 }
 
 MenuSession::~MenuSession() {
@@ -72,6 +74,13 @@ MenuSession::~MenuSession() {
   if (capture_ && GetCapture() == capture_) ReleaseCapture();
   current = nullptr;
   SendMessage(owner_, WM_MENUSELECT, WPARAM(0xFFFF0000), 0);
+  if (!pressed_twice_) return;
+  MessageQueue& queue = MessageQueue::Current();
+  InputEvent again = queue.last_press;  // may have come through a popup, which is gone
+  again.top = GetTopLevelWindow(opened_in_);
+  queue.ReturnInput(again);
+  queue.last_press = opened_by_;
+  queue.last_press_window = opened_in_;
 }
 
 void MenuSession::StartAtBarItem(int item, bool open, bool by_key) {
@@ -206,6 +215,7 @@ void MenuSession::MousePressed(POINT screen) {
       return;
     }
   }
+  pressed_twice_ = opened_in_ && IsSecondPress(opened_by_, MessageQueue::Current().last_press);
   Cancel();
 }
 

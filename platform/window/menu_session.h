@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/window/menu_popup.h"
+#include "platform/window/message_queue.h"
 
 // A window's menu bar as it is laid out now.
 struct MenuBarItem {
@@ -65,6 +66,9 @@ class MenuSession {
   std::vector<Level> levels_;
   HWND capture_ = 0, active_ = 0;
   POINT pressed_at_;
+  InputEvent opened_by_;  // the press before it opened, and the window that got it
+  HWND opened_in_ = 0;
+  bool pressed_twice_ = false;      // that press and the last one make a double click on the window
   bool moved_ = false;              // the mouse, since the menu opened
   bool closes_on_release_ = false;  // the open bar item was pressed again
   bool ended_ = false;

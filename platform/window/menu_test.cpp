@@ -266,6 +266,28 @@ TEST_F(MenuTest, HasASystemMenuForEachWindow) {
   EXPECT_EQ(GetMenuState(menu, 0x10, MF_BYCOMMAND), UINT(-1));
 }
 
+// The first press opens the child's system menu; the second one is not lost to it.
+TEST_F(MenuTest, LetsADoubleClickThrough) {
+  const HWND child = CreateWindowEx({.class_name = "MenuFrame",
+                                     .style = WS_CHILD | WS_VISIBLE | WS_CAPTION | WS_SYSMENU,
+                                     .x = 20,
+                                     .y = 200,
+                                     .cx = 200,
+                                     .cy = 100,
+                                     .parent = frame_});
+  SendMessage(child, WM_SETICON, 0, LPARAM(LoadIcon(32512)));
+  const RECT place = GetWindowRect(child);
+  const POINT icon{place.left + 12, place.top + 12};
+  const auto click = [&] {
+    inject::PressMouse(icon);
+    inject::ReleaseMouse(icon);
+  };
+  WhenIdle(click);  // with the menu open
+  click();
+  WaitUntilIdle();
+  EXPECT_FALSE(IsWindow(child));
+}
+
 TEST_F(MenuTest, ShowsAZoomedChildsMenuAndButtons) {
   HWND child = CreateWindowEx({.class_name = "MenuFrame", .style = WS_CHILD | WS_VISIBLE, .parent = frame_});
   SetMenuBarChild(frame_, child);

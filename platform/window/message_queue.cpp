@@ -119,6 +119,12 @@ void MessageQueue::PostInput(const InputEvent& event) {
   Wake();
 }
 
+void MessageQueue::ReturnInput(const InputEvent& event) {
+  std::lock_guard lock(mutex_);
+  input_.push_front(event);
+  Wake();
+}
+
 void MessageQueue::PostQuit(int code) {
   std::lock_guard lock(mutex_);
   quit_ = true;
@@ -212,12 +218,12 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
   std::unique_lock lock(mutex_);
   for (;;) {
     ServeSent(lock);
+    const std::uint64_t seen = changes_;  // what comes while the lock is open isn't slept over
     if (done) {
       lock.unlock();
       if ((*done)()) return false;
       lock.lock();
     }
-    std::uint64_t seen = changes_;
     bool found = TakePosted(out, filter, remove);
     if (!found && quit_) {
       *out = {0, WM_QUIT, WPARAM(exit_code_), 0, GetTickCount(), current.pt};

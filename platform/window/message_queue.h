@@ -54,6 +54,9 @@ struct MessageFilter {
   bool Admits(const MSG& message) const;
 };
 
+// Whether a press is the second one of a double click: soon after the first, close by, with the same button.
+bool IsSecondPress(const InputEvent& first, const InputEvent& event);
+
 class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
  public:
   using Clock = std::chrono::steady_clock;
@@ -64,6 +67,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
 
   bool Post(const MSG& message);
   void PostInput(const InputEvent& event);
+  void ReturnInput(const InputEvent& event);  // it comes again as the next one
   void PostQuit(int code);
   void PostAction(std::function<void()> action);  // run like a sent message, as soon as the thread waits for anything
   LRESULT Send(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // from another thread

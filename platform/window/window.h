@@ -225,7 +225,7 @@ HWND SetFocus(HWND window);
 HWND GetCapture();
 HWND SetCapture(HWND window);
 bool ReleaseCapture();
-int GetKeyState(int key);  // negative: down when the current message was made; lowest bit: the lock is on
+int GetKeyState(int key);       // negative: down when the current message was made; lowest bit: the lock is on
 int GetAsyncKeyState(int key);  // negative: down now
 POINT GetCursorPos();
 void SetCursorPos(POINT screen);
@@ -248,6 +248,7 @@ HCURSOR LoadCursor(unsigned number);
 // Two masks of one bit a pixel, as monochrome bitmaps: the screen is kept where the first is set, and inverted where
 // the second is.
 HCURSOR CreateCursor(POINT hot_spot, HBITMAP and_mask, HBITMAP xor_mask);
+HCURSOR CreateIconCursor(HICON icon);  // held in its middle; the same for the same picture
 HCURSOR SetCursor(HCURSOR cursor);
 
 // ---- Painting
@@ -323,5 +324,7 @@ enum {
   SM_CYMENUCHECK = 72,
 };
 int GetSystemMetrics(int which);
-RECT GetWorkArea();  // the screen without the desktop's own bars
+bool AnimatesWindows();      // whether the user wants to see windows shrink and grow
+void SetAnimation(bool on);  // as the desktop has it
+RECT GetWorkArea();          // the screen without the desktop's own bars
 void MessageBeep();

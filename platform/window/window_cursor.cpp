@@ -1,4 +1,8 @@
 // Cursors, system measures, and the sound of a refusal.
+#include <algorithm>
+#include <list>
+
+#include "platform/draw/icon.h"
 #include "platform/draw/screen.h"
 #include "platform/window/cursor.h"
 #include "platform/window/window_tree.h"
@@ -38,6 +42,22 @@ HCURSOR CreateCursor(POINT hot_spot, HBITMAP and_mask, HBITMAP xor_mask) {
   return cursor;
 }
 
+HCURSOR CreateIconCursor(HICON icon) {
+  struct Made {
+    std::mutex mutex;
+    std::list<CursorObject> cursors;
+  };
+  static auto& made = *new Made;
+  if (!icon) return nullptr;
+  const int width = GetSystemMetrics(SM_CXCURSOR), height = GetSystemMetrics(SM_CYCURSOR);
+  const Picture& picture = icon->At({width, height});
+  std::lock_guard lock(made.mutex);
+  const auto same = std::ranges::find(made.cursors, picture.argb, &CursorObject::pixels);
+  if (same != made.cursors.end()) return &*same;
+  return &made.cursors.emplace_back(
+      CursorObject{0, {picture.width / 2, picture.height / 2}, picture.width, picture.height, picture.argb});
+}
+
 HCURSOR SetCursor(HCURSOR cursor) {
   static std::atomic<HCURSOR> current = nullptr;
   HCURSOR before = current.exchange(cursor);
@@ -72,6 +92,13 @@ LRESULT DefaultCursor(HWND window, HWND under, LPARAM where) {
   SetCursor(cursor ? cursor : LoadCursor(IDC_ARROW));
   return true;
 }
+
+namespace {
+std::atomic<bool> animates_windows = false;
+}  // namespace
+
+bool AnimatesWindows() { return animates_windows; }
+void SetAnimation(bool on) { animates_windows = on; }
 
 void MessageBeep() { Display().Beep(); }
 

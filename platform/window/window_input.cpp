@@ -54,14 +54,10 @@ WPARAM Buttons(const KeyStates& keys) {
                 keys[VK_CONTROL] * MK_CONTROL);
 }
 
-// A second press soon after the first, close by, with the same button.
 bool IsSecondPress(MessageQueue& queue, HWND window, const InputEvent& event) {
   const InputEvent first = std::exchange(queue.last_press, event);
   const HWND first_window = std::exchange(queue.last_press_window, window);
-  bool second = first_window == window && first.message == event.message &&
-                event.time - first.time <= GetDoubleClickTime() &&
-                std::abs(first.screen.x - event.screen.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
-                std::abs(first.screen.y - event.screen.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
+  bool second = first_window == window && IsSecondPress(first, event);
   if (second) queue.last_press_window = 0;  // a third one starts anew
   return second;
 }
@@ -157,6 +153,12 @@ BYTE PlainCharacter(WPARAM key) {
 }
 
 }  // namespace
+
+bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
+  return first.message == event.message && event.time - first.time <= GetDoubleClickTime() &&
+         std::abs(first.screen.x - event.screen.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
+         std::abs(first.screen.y - event.screen.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
+}
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   return event.message >= WM_MOUSEMOVE ? RouteMouse(event, remove, out) : RouteKey(event, out);

@@ -75,12 +75,22 @@ void LocalDelivery::SetEnvelopeSender(const std::string& given) {
 
 // ---- One recipient in this household
 
-// Whether the message goes into the groups of these lists, and to nobody else.
-std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists) {
+bool LocalDelivery::IsMailingList(std::string_view address) const {
+  RouteAddress parts = ParseEnvelopeAddress(InBrackets(std::string(address)));
+  std::optional<MailingList> list = installation_.rules->FindMailingList(parts.local_part);
+  return list && EqualsNoCase(list->domain, parts.domain);
+}
+
+// Whether the message goes into the groups of these lists, and to nobody else. Each list takes one copy of it, so a
+// recipient that is a list comes before others.
+std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists, std::string_view recipient) {
+  if (lists.empty() || !installation_.news || !installation_.news_spool) return false;
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
-  if (lists.empty() || !installation_.news) return false;
+  if (lists.empty()) return IsMailingList(recipient);
+  // The first rule for a list has come only now. The message is tried again, with the news base locked.
+  if (!installation_.news->HoldsLock()) return std::nullopt;
   if (mailing_lists_.empty()) {
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
@@ -108,7 +118,7 @@ bool LocalDelivery::DeliverTo(const Mailbox& recipient, bool dead_letter_allowed
                           .envelope_from = filing_.envelope_sender,
                           .header_lines = &lines_};
 
-  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits));
+  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits), recipient.address);
   if (!taken || *taken) return taken.has_value();
   is_wasted_ = is_wasted_ || IsReportOnOwnMail();
 
@@ -181,6 +191,7 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
   else if (header_.received_count > kMostStations)
     recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
   if (recipients.empty()) return AddRecipients(Source::kReceived, HeaderRecipients()) && DeliverToFirst();
+  std::ranges::stable_partition(recipients, [&](const std::string& address) { return IsMailingList(address); });
   return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
 }
 
@@ -189,21 +200,27 @@ bool LocalDelivery::DeliverToFirst() { return !IsEmpty() || DeliverTo(first_reci
 
 bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient>& recipients) {
   const SiteValues site = installation_.site->values();
-  for (const MailRecipient& recipient : recipients) {
-    RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.mailbox.address));
-    if (&recipient == &recipients.front()) first_recipient_ = recipient.mailbox;
-    std::uint16_t status = recipient.kind;
-    const bool is_here = source == Source::kWritten  ? EqualsNoCase(parts.domain, site.local_domain)
-                         : source == Source::kPosted ? false
-                                                     : installation_.site->IsLocalDomain(parts.domain);
-    if (is_here) {
-      const std::size_t lists = mailing_lists_.size();
-      if (!DeliverTo(recipient.mailbox, source == Source::kWritten)) return false;
-      status |= mailing_lists_.size() > lists ? Envelope::kTakenByLists : Envelope::kDeliveredHere;
+  auto is_here = [&](std::string_view domain) {
+    if (source == Source::kPosted || domain.empty()) return false;
+    return source == Source::kWritten ? EqualsNoCase(domain, site.local_domain)
+                                      : installation_.site->IsLocalDomain(domain);
+  };
+  if (!recipients.empty()) first_recipient_ = recipients.front().mailbox;
+  std::vector<std::uint16_t> results(recipients.size());
+  for (bool lists_first : {true, false}) {
+    for (std::size_t i = 0; i < recipients.size(); ++i) {
+      const Mailbox& mailbox = recipients[i].mailbox;
+      if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
+      const std::size_t copies = filing_.copies.size();
+      if (!DeliverTo(mailbox, source == Source::kWritten)) return false;
+      results[i] = filing_.copies.size() > copies ? Envelope::kDeliveredHere : Envelope::kTakenByLists;
     }
-    if (source == Source::kWritten || source == Source::kPosted)
-      filing_.recipients.push_back(
-          {{recipient.mailbox.name, recipient.mailbox.address}, Envelope::Recipient{.status = status}});
+  }
+  if (source != Source::kWritten && source != Source::kPosted) return true;
+  for (std::size_t i = 0; i < recipients.size(); ++i) {
+    const auto& [mailbox, kind] = recipients[i];
+    const auto status = static_cast<std::uint16_t>(kind | results[i]);
+    filing_.recipients.push_back({{mailbox.name, mailbox.address}, {.status = status}});
   }
   return true;
 }
@@ -304,6 +321,33 @@ bool LocalDelivery::FileImported(const std::string& envelope_sender, std::uint32
   if (header_.flags & MessageHeader::kWantsNotification)
     for (MailCopy& copy : filing_.copies) copy.flags |= ItemRecord::kNoReceipt;
   return done;
+}
+
+// ---- A stored item again, with another text
+
+bool LocalDelivery::LoadItem(const ItemRecord& item) {
+  constexpr std::uint16_t kKept =
+      ItemRecord::kOutgoing | ItemRecord::kRead | ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim;
+  MailBase& mail = *installation_.mail;
+  MailCopy copy{.flags = static_cast<std::uint16_t>(item.flags() & kKept),
+                .seat = item.seat(),
+                .box = item.box(),
+                .state = item.state(),
+                .box_value = item.box_value(),
+                .owner = item.owner(),
+                .access = item.access(),
+                .tags = item.tags(),
+                .mail_lists = item.mail_lists(),
+                .boxes = item.boxes()};
+  if (!mail.ReadNamePair(item.address(), copy.address)) return false;
+  filing_.copies.push_back(std::move(copy));
+  Envelope envelope(item.envelope());
+  if (item.Is(ItemRecord::kOutgoing)) filing_.envelope_sender = envelope.sender;
+  for (Envelope::Recipient& recipient : envelope.recipients) {
+    filing_.recipients.push_back({{}, recipient});
+    if (!mail.ReadNamePair(recipient.address, filing_.recipients.back().address)) return false;
+  }
+  return true;
 }
 
 }  // namespace store

@@ -50,6 +50,9 @@ class LocalDelivery {
   [[nodiscard]] bool PostArticle(WrittenMail mail);
   [[nodiscard]] bool FileImported(const std::string& envelope_sender, std::uint32_t box, std::uint16_t seat);
 
+  // As an item was delivered, for its text in another form.
+  [[nodiscard]] bool LoadItem(const ItemRecord& item);
+
   // The caller adds the text.
   MailFiling& filing() { return filing_; }
   const std::vector<std::string>& mailing_lists() const { return mailing_lists_; }  // names of their groups
@@ -70,7 +73,8 @@ class LocalDelivery {
   const Mailbox& SenderMailbox() const;
   bool IsForThisHousehold() const;
   bool IsReportOnOwnMail() const;
-  std::optional<bool> TakenByLists(std::vector<std::string> lists);
+  bool IsMailingList(std::string_view address) const;
+  std::optional<bool> TakenByLists(std::vector<std::string> lists, std::string_view recipient);
   void SetEnvelopeSender(const std::string& given);
   bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
 

@@ -92,7 +92,7 @@ Found GroupFile::OpenOrCreate(bool create) {
 }
 
 bool GroupFile::Open(bool& not_found) {
-  if (!IndexedFile::Open(path_, kIndexCount, 0, kLockOrder, &not_found)) return false;
+  if (!IndexedFile::Open(path_, kIndexCount, base_.flags() & kCommit, kLockOrder, &not_found)) return false;
   bool sound = EndRead();
   StoreHeader header = own_header();
   if (sound && (header.kind() != kFileKind || header.counter(kGroupNumber) != number_)) sound = ReportError(kWrongFile);
@@ -102,7 +102,8 @@ bool GroupFile::Open(bool& not_found) {
 
 // The base may be changing, so that its counter isn't final: the first change of this file notes it.
 bool GroupFile::Create() {
-  if (!IndexedFile::Create(path_, FormatRes(kTitle, name_), kIndexCount, StoreHeader::kSize, 0, kLockOrder))
+  if (!IndexedFile::Create(path_, FormatRes(kTitle, name_), kIndexCount, StoreHeader::kSize, base_.flags() & kCommit,
+                           kLockOrder))
     return false;
   StoreHeader header = own_header();
   header.kind() = kFileKind;

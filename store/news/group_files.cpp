@@ -86,6 +86,10 @@ bool GroupFiles::WithdrawArticle(std::uint32_t group, std::uint32_t message, boo
   return Change(group, [&](GroupFile& file) { return file.WithdrawArticle(message, for_good); });
 }
 
+bool GroupFiles::KeepArticle(std::uint32_t group, std::uint32_t message, bool keep) {
+  return Change(group, [&](GroupFile& file) { return file.KeepArticle(message, keep); });
+}
+
 bool GroupFiles::MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) {
   return Change(group, [&](GroupFile& file) { return file.MarkStored(message, time); });
 }

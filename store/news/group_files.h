@@ -26,6 +26,7 @@ class GroupFiles : public Newsgroups {
   bool AddArticle(std::uint32_t group, const Article& article) override;
   bool RemoveArticle(std::uint32_t group, std::uint32_t message) override;
   bool WithdrawArticle(std::uint32_t group, std::uint32_t message, bool for_good) override;
+  bool KeepArticle(std::uint32_t group, std::uint32_t message, bool keep) override;
   bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) override;
   std::optional<ArticleSet> CollectPartSet(std::uint32_t group, std::uint32_t set) override;
 

@@ -47,7 +47,9 @@ bool NewsBase::Create(std::string_view path, std::uint16_t flags, PairedSpool& s
   FileWriteLock lock(*this);
   if (!lock) return false;
   for (std::size_t time : {kFirstGroupList, kCollectionTime}) own_header().counter(time) = TimeValue().Seconds();
-  return lock.End();
+  bool stored = lock.End();
+  ReleaseKeptLocks();  // the files that belong to the base note how far it has come
+  return stored;
 }
 
 bool NewsBase::Open(std::string_view path, std::uint16_t flags, PairedSpool& spool, bool* not_found) {
@@ -241,6 +243,35 @@ bool NewsBase::Unsubscribe(std::uint32_t number) {
   bool dropped = false;
   return transaction && SetGroupFlags(number, NewsGroup::kSubscribed, NewsGroup::kListed) &&
          DropUnforcedRequests(dropped) && (!dropped || ResetSinceTimes({}, TimeValue())) && transaction.Commit();
+}
+
+std::optional<NewsBase::GroupNames> NewsBase::ListUnreadGroups() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  GroupNames names;
+  NewsGroup group;
+  Found found = FindNextListedGroup(0, group);
+  for (; found == Found::kFound; found = FindNextListedGroup(group.number, group)) {
+    if (!(group.flags & NewsGroup::kSubscribed)) continue;
+    std::optional<bool> is_read = HasReaders(group.number);
+    if (!is_read) return std::nullopt;
+    if (!*is_read)
+      (group.flags & NewsGroup::kMailingList ? names.mailing_lists : names.newsgroups).push_back(group.name);
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(names));
+}
+
+bool NewsBase::DropOrphanListGroups(const RuleTables& rules) {
+  constexpr std::uint16_t kSubscribedList = NewsGroup::kSubscribed | NewsGroup::kMailingList;
+  FileTransaction transaction({this, &spool()->file()});
+  if (!transaction) return false;
+  NewsGroup group;
+  Found found = FindNextListedGroup(0, group);
+  for (; found == Found::kFound; found = FindNextListedGroup(group.number, group))
+    if ((group.flags & kSubscribedList) == kSubscribedList && !rules.FindMailingList(MailingListName(group.name)) &&
+        !Unsubscribe(group.number))
+      return false;
+  return found != Found::kFailed && transaction.Commit();
 }
 
 // ---- Where the news client goes on

@@ -20,8 +20,9 @@
 #include "store/news/news_group.h"
 #include "store/news/news_server.h"
 #include "store/records/base_file.h"
-#include "store/records/rule_page.h"
+#include "store/rules/kill_rules.h"
 #include "store/rules/rating_services.h"
+#include "store/rules/rule_tables.h"
 
 namespace store {
 
@@ -82,9 +83,16 @@ class NewsBase : public BaseFile, public RatingRecords {
   // The group stays on the list until its articles are gone.
   [[nodiscard]] bool Unsubscribe(std::uint32_t number);
 
+  struct GroupNames {
+    std::vector<std::string> newsgroups, mailing_lists;
+  };
+  [[nodiscard]] std::optional<GroupNames> ListUnreadGroups();  // subscribed, but nobody reads them
+  // Unsubscribes from mailing lists that have no rule any more.
+  [[nodiscard]] bool DropOrphanListGroups(const RuleTables& rules);
+
   // ---- Where the news client goes on in a group
   TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
-  // For all subscribed groups. Without a time, those that have none get one by their keep period.
+  // For all subscribed groups. Without a time, their keep periods give them one, unless they have a last article.
   [[nodiscard]] bool ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since);
   [[nodiscard]] bool SetServerSince(std::uint8_t server, TimeValue since);  // for the subscribed groups of a server
   [[nodiscard]] bool SetCollectionTime(TimeValue time);                     // what new groups begin with
@@ -117,8 +125,8 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   // ---- Kill rules
   // Those of groups that nobody subscribes to any more are dropped for good.
-  [[nodiscard]] std::optional<std::vector<RuleText>> LoadKillRules();
-  [[nodiscard]] bool SaveKillRules(const std::vector<RuleText>& rules);
+  [[nodiscard]] bool LoadKillRules(KillRules& rules);
+  [[nodiscard]] bool SaveKillRules(const KillRules::List& rules);
 
   // ---- Rating services
   [[nodiscard]] std::optional<std::vector<RatingServices::Record>> LoadRatings();
@@ -156,6 +164,7 @@ class NewsBase : public BaseFile, public RatingRecords {
   std::optional<unsigned> ReadCount(unsigned index, const std::string& value);
   bool ChangeCount(unsigned index, const std::string& value, int step);
 
+  std::optional<std::vector<RuleText>> ReadKillRules(bool& dropped);
   bool WriteKillRules(const std::vector<RuleText>& rules);
 
   std::uint8_t stored_servers_ = 0xFF;

@@ -105,34 +105,43 @@ std::string ServerBytes(const NewsServer& server) {
 
 // ---- Kill rules
 
-std::optional<std::vector<RuleText>> NewsBase::LoadKillRules() {
-  bool dropped = false;
-  auto load = [&]() -> std::optional<std::vector<RuleText>> {
-    FileReadLock lock(*this);
-    if (!lock) return std::nullopt;
-    std::vector<RuleText> rules;
-    StoredRecord record;
-    ShortIndexKey key;
-    Found found = key.First(*this, kKillPages);
-    for (; found == Found::kFound; found = key.Next(*this, kKillPages)) {
-      if (!LoadRecord(key.record(), record)) return std::nullopt;
-      KillPage page(record.bytes);
-      for (RuleText& rule : UnpackRules(page.count(), page.entries())) {
-        NewsGroup group;
-        if (FindGroup(rule.group, group) == Found::kFailed) return std::nullopt;
-        if (group.flags & NewsGroup::kSubscribed)
-          rules.push_back(std::move(rule));
-        else
-          dropped = true;
-      }
+std::optional<std::vector<RuleText>> NewsBase::ReadKillRules(bool& dropped) {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  std::vector<RuleText> rules;
+  StoredRecord record;
+  ShortIndexKey key;
+  Found found = key.First(*this, kKillPages);
+  for (; found == Found::kFound; found = key.Next(*this, kKillPages)) {
+    if (!LoadRecord(key.record(), record)) return std::nullopt;
+    KillPage page(record.bytes);
+    for (RuleText& rule : UnpackRules(page.count(), page.entries())) {
+      NewsGroup group;
+      if (FindGroup(rule.group, group) == Found::kFailed) return std::nullopt;
+      if (group.flags & NewsGroup::kSubscribed)
+        rules.push_back(std::move(rule));
+      else
+        dropped = true;
     }
-    return found == Found::kFailed ? std::nullopt : std::optional(std::move(rules));
-  };
-  std::optional<std::vector<RuleText>> rules = load();
-  if (!rules || !dropped) return rules;
-  FileTransaction transaction({this});
-  if (!transaction || !(rules = load()) || !WriteKillRules(*rules) || !transaction.Commit()) return std::nullopt;
-  return rules;
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(rules));
+}
+
+bool NewsBase::LoadKillRules(KillRules& rules) {
+  bool dropped = false;
+  std::optional<std::vector<RuleText>> texts = ReadKillRules(dropped);
+  if (texts && dropped) {
+    FileTransaction transaction({this});
+    if (!transaction || !(texts = ReadKillRules(dropped)) || !WriteKillRules(*texts) || !transaction.Commit())
+      return false;
+  }
+  if (!texts) return false;
+  // Without the lock: a faulty rule is shown to the user.
+  KillRules::List list;
+  for (const RuleText& text : *texts)
+    if (std::optional<KillRule> rule = KillRule::FromText(text)) list.push_back(std::move(*rule));
+  rules.Replace(std::move(list));
+  return true;
 }
 
 bool NewsBase::WriteKillRules(const std::vector<RuleText>& rules) {
@@ -152,9 +161,11 @@ bool NewsBase::WriteKillRules(const std::vector<RuleText>& rules) {
   return BumpChangeSerial();
 }
 
-bool NewsBase::SaveKillRules(const std::vector<RuleText>& rules) {
+bool NewsBase::SaveKillRules(const KillRules::List& rules) {
+  std::vector<RuleText> texts;
+  for (const KillRule& rule : rules) texts.push_back(rule.ToText());
   FileTransaction transaction({this});
-  return transaction && WriteKillRules(rules) && transaction.Commit();
+  return transaction && WriteKillRules(texts) && transaction.Commit();
 }
 
 // ---- Servers

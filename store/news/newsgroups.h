@@ -25,6 +25,8 @@ class Newsgroups {
   // Also releases the article once in the base, and all that it refers to.
   [[nodiscard]] virtual bool RemoveArticle(std::uint32_t group, std::uint32_t message) = 0;
   [[nodiscard]] virtual bool WithdrawArticle(std::uint32_t group, std::uint32_t message, bool for_good) = 0;
+  // Whatever its age, or no longer so.
+  [[nodiscard]] virtual bool KeepArticle(std::uint32_t group, std::uint32_t message, bool keep) = 0;
   [[nodiscard]] virtual bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) = 0;
 
   struct ArticleSet {

@@ -38,7 +38,6 @@ void UserNewsFile::DeclareIndexes() {
 }
 
 bool UserNewsFile::OpenOrCreate(const std::string& path, NewsBase& base) {
-  std::lock_guard guard(lock());
   base_ = &base;
   purge_index_ = 0;
   bool not_found = false;

@@ -4,6 +4,7 @@
 #include "core/records/file_transaction.h"
 #include "core/text/address.h"
 #include "message/body/chunk_reader.h"
+#include "store/news/article_record.h"
 #include "store/news/part_subject.h"
 #include "store/records/id_list.h"
 #include "store/spool/fragments.h"
@@ -16,7 +17,6 @@ using Numbers = std::vector<std::uint32_t>;
 
 constexpr std::uint16_t kLockOrder = 8;
 constexpr std::size_t kMostGroups = 255;
-constexpr std::uint16_t kNotWantedAgain = 0x4000;  // beside the number of a fragment
 
 class NewsBlock : public SpoolBlock {
  public:
@@ -237,9 +237,24 @@ Found NewsSpool::WithdrawArticle(std::uint32_t message, bool for_good) {
     if (!groups_.WithdrawArticle(group, message, for_good)) return Found::kFailed;
   block.kind() = TextKind::kHeader;
   block.flags() = static_cast<std::uint16_t>((block.flags() & ~kArticleHasBody) | kArticleWithdrawn);
-  if (for_good) block.fragment() |= kNotWantedAgain;
+  if (for_good) block.fragment() |= ArticleRecord::kNotWantedAgain;
   bool done = SetFlags(message, kArticleHasBody, kArticleWithdrawn) && base()->DeleteMessageTexts(message) &&
               CountMessage() && WriteText(message, TextKind::kHeader, text->header, {.header = lines});
+  return done && transaction.Commit() ? Found::kFound : Found::kFailed;
+}
+
+Found NewsSpool::KeepArticle(std::uint32_t message, bool keep) {
+  FileTransaction transaction({base(), this});
+  std::optional<std::string> header = transaction ? ReadHeader(message) : std::nullopt;
+  if (!header) return Found::kFailed;
+  if (header->empty()) return transaction.Commit() ? Found::kNone : Found::kFailed;
+  const std::uint16_t clear = kArticleKept, set = keep ? kArticleKept : 0;
+  for (std::uint32_t group : NewsBlock(*header).groups())
+    if (!groups_.KeepArticle(group, message, keep)) return Found::kFailed;
+  bool done = SetFlags(message, clear, set) && ChangeHeader(message, [&](std::span<char> bytes) {
+                NewsBlock block(bytes);
+                block.flags() = static_cast<std::uint16_t>((block.flags() & ~clear) | set);
+              });
   return done && transaction.Commit() ? Found::kFound : Found::kFailed;
 }
 

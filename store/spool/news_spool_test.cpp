@@ -4,7 +4,7 @@
 
 #include "core/base/scripted_prompts.h"
 #include "core/kit/kit.h"
-#include "core/records/file_transaction.h"
+#include "store/news/group_files.h"
 #include "store/spool/test_mail.h"
 
 namespace store {
@@ -13,83 +13,21 @@ namespace {
 using Texts = std::vector<std::string>;
 using Numbers = std::vector<std::uint32_t>;
 
-class TestNewsBase : public BaseFile {
- public:
-  bool Create(const std::string& path, PairedSpool& spool) { return CreateBase(path, "News", 5, 0, 2, spool); }
-
- protected:
-  void DeclareIndexes() override {
-    DeclareIndex(2, 12);
-    DeclareIndex(3, 8);
-    DeclareIndex(4, 8);
-  }
-  std::uint16_t FileVersion() const override { return 19; }
-  std::size_t ChangeSerialOffset() const override { return 52; }
-};
-
-// Groups 1, 2, ... in memory.
-class TestGroups : public Newsgroups {
- public:
-  explicit TestGroups(BaseFile& base) : base_(base) {}
-
-  Found FindGroup(std::string_view name, Group& group) override {
-    auto found = std::ranges::find(names, name);
-    group = {.number = std::uint32_t(found - names.begin() + 1), .is_wanted = true};
-    return found == names.end() ? Found::kNone : Found::kFound;
-  }
-  bool AddMailingList(std::string_view name) override {
-    Group group;
-    if (FindGroup(name, group) == Found::kNone) names.emplace_back(name);
-    return true;
-  }
-  bool AddArticle(std::uint32_t group, const Article& article) override {
-    return articles[group].emplace(article.message, article).second;
-  }
-  bool RemoveArticle(std::uint32_t group, std::uint32_t message) override {
-    auto node = articles[group].extract(message);
-    if (!node) return true;
-    Numbers named = node.mapped().references;
-    if (node.mapped().set) named.push_back(node.mapped().set);
-    for (std::uint32_t number : named)
-      if (!base_.ReleaseMessage(false, number)) return false;
-    return base_.ReleaseMessage(true, message);
-  }
-  bool WithdrawArticle(std::uint32_t group, std::uint32_t message, bool) override {
-    std::uint16_t& flags = articles[group].at(message).flags;
-    flags = std::uint16_t((flags & ~kArticleHasBody) | kArticleWithdrawn);
-    return true;
-  }
-  bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue) override {
-    std::uint16_t& flags = articles[group].at(message).flags;
-    flags = std::uint16_t((flags & ~kArticleWithdrawn) | kArticleHasBody);
-    return true;
-  }
-  std::optional<ArticleSet> CollectPartSet(std::uint32_t group, std::uint32_t set) override {
-    std::map<unsigned, std::uint32_t> parts;
-    unsigned last = 0;
-    for (const auto& [message, article] : articles[group]) {
-      if (article.set != set || !(article.flags & kArticleHasBody)) continue;
-      parts[article.fragment & 0x3FFF] = message;
-      if (article.fragment & 0x8000) last = article.fragment & 0x3FFF;
-    }
-    ArticleSet found{.earliest = 1, .latest = 1};
-    if (last > 0 && parts.size() == last)
-      for (auto [part, message] : parts) found.messages.push_back(message);
-    return found;
-  }
-
-  Texts names{"comp.a", "comp.b"};
-  std::map<std::uint32_t, std::map<std::uint32_t, Article>> articles;
-
- private:
-  BaseFile& base_;
-};
-
 class NewsSpoolTest : public testing::Test {
  protected:
   void SetUp() override {
     KitNewInstallation();
-    ASSERT_TRUE(base.Create(folder.Path("NEWSBASE"), spool) && spool.Create(folder.Path("NSPOOL"), base));
+    ASSERT_TRUE(base.Create(folder.Path("NEWSBASE"), 0, spool) && spool.Create(folder.Path("NSPOOL"), base));
+    for (const char* name : {"comp.a", "comp.b"})
+      ASSERT_TRUE(base.StoreGroup({.name = name, .flags = NewsGroup::kSubscribed, .keep_period = 86400}));
+  }
+  void TearDown() override {
+    EXPECT_EQ(spool.Check(), Texts());
+    for (std::uint32_t group : {1, 2}) {
+      std::optional<GroupFiles::Handle> file = groups.Acquire(group);
+      EXPECT_EQ(file && *file ? (*file)->Check() : Texts(), Texts());
+    }
+    EXPECT_TRUE(prompts.shown.empty());
   }
   NewsSpool::Filed File(Texts lines, const Texts& body = {"Hello"}, bool has_body = true) {
     MessageHeader header(true);
@@ -113,23 +51,30 @@ class NewsSpoolTest : public testing::Test {
     EXPECT_TRUE(text);
     return text ? Lines(text->lines) : Texts();
   }
+  // Empty when it isn't in the group.
+  std::string ArticleIn(std::uint32_t group, std::uint32_t message) {
+    std::optional<GroupFiles::Handle> file = groups.Acquire(group);
+    StoredRecord record;
+    return file && *file && (*file)->FindArticle(message, record) == Found::kFound ? record.bytes : "";
+  }
   std::uint16_t FlagsOf(std::uint32_t message) { return base.GetMessageIdText(message)->flags; }
 
   ScriptedPrompts prompts;
   TestFolder folder;
-  TestNewsBase base;
-  TestGroups groups{base};
+  NewsBase base;
+  GroupFiles groups{base, folder.path()};
   NewsSpool spool{groups};
 };
 
 TEST_F(NewsSpoolTest, FilesAnArticleIntoItsGroupsOnce) {
   Texts header = Header("a", "comp.a,comp.unknown,comp.b", {"References: <r1@example.com> <r2@example.com>"});
   NewsSpool::Filed filed = File(header);
-  EXPECT_EQ(groups.articles[1].size() + groups.articles[2].size(), 2u);
-  const Article& article = groups.articles[2].at(filed.message);
-  EXPECT_EQ(article.flags & (kArticleFiled | kArticleHasBody | kArticleCrossPosted), 11);
-  ASSERT_EQ(article.references.size(), 2u);
-  EXPECT_EQ(base.GetMessageIdText(article.references[0])->text, "<r2@example.com>");  // the one it answers
+  EXPECT_NE(ArticleIn(1, filed.message), "");
+  std::string bytes = ArticleIn(2, filed.message);
+  ArticleRecord article(bytes);
+  EXPECT_EQ(article.flags() & (kArticleFiled | kArticleHasBody | kArticleCrossPosted), 11);
+  ASSERT_EQ(article.references().size(), 2u);
+  EXPECT_EQ(base.GetMessageIdText(article.references()[0])->text, "<r2@example.com>");  // the one it answers
   std::string block = spool.ReadHeader(filed.message).value();
   EXPECT_EQ(ReadIds<std::uint32_t>(std::string_view(block).substr(41 + 2 * 4)), (Numbers{1, 0, 2}));
 
@@ -181,11 +126,17 @@ TEST_F(NewsSpoolTest, OnlyTheAuthorReplacesAnArticle) {
   stranger = Header("c", "comp.a", {"Control: cancel <a@example.com>"});
   stranger[0] = "From: eve@example.net";
   EXPECT_EQ(File(stranger).message, 0u);
-  EXPECT_TRUE(groups.articles[1].contains(first));
+  EXPECT_NE(ArticleIn(1, first), "");
+  for (bool keep : {true, false}) {
+    EXPECT_EQ(spool.KeepArticle(first, keep), Found::kFound);
+    EXPECT_EQ(FlagsOf(first) & kArticleKept, keep ? kArticleKept : 0);
+    if (keep) File(Header("kept", "comp.b", {"Supersedes: <a@example.com>"}));
+    EXPECT_NE(ArticleIn(1, first), "");
+  }
   std::uint32_t second = File(Header("d", "comp.b", {"Supersedes: <a@example.com>"})).message;
-  EXPECT_FALSE(groups.articles[1].contains(first));
+  EXPECT_EQ(ArticleIn(1, first), "");
   EXPECT_EQ(File(Header("e", "comp.b", {"Control: cancel <d@example.com>"})).message, 0u);
-  EXPECT_FALSE(groups.articles[2].contains(second));
+  EXPECT_EQ(ArticleIn(2, second), "");
 }
 
 TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
@@ -197,7 +148,7 @@ TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
       spool.FileToMailingLists({"!cooks", "!bakers"}, {&header, {.header = lines, .has_empty_line = true}});
   ASSERT_TRUE(filed);
   EXPECT_EQ(Read(filed->message).front(), "X-Mailing-Lists: !cooks,!bakers");
-  EXPECT_TRUE(groups.articles[3].contains(filed->message) && groups.articles[4].contains(filed->message));
+  for (std::uint32_t group : {3, 4}) EXPECT_NE(ArticleIn(group, filed->message), "");
   EXPECT_TRUE(header.newsgroups.empty());
 }
 
@@ -207,13 +158,12 @@ TEST_F(NewsSpoolTest, JoinsArticlesThatCameInParts) {
   };
   NewsSpool::Filed second = File(Header("p2", "comp.a", part(2)), {"two"});
   EXPECT_TRUE(spool.JoinFragments(second, "home.local"));
-  EXPECT_EQ(groups.articles[1].size(), 1u);
+  EXPECT_EQ(base.FindByMessageId("<whole@example.com>")->number, 0u);
   NewsSpool::Filed first =
       File(Header("p1", "comp.a", part(1)), {"Message-ID: <whole@example.com>", "Subject: The whole", "", "one"});
   EXPECT_TRUE(spool.JoinFragments(first, "home.local"));
   std::uint32_t whole = base.FindByMessageId("<whole@example.com>")->number;
-  ASSERT_TRUE(groups.articles[1].contains(whole));
-  EXPECT_EQ(groups.articles[1].at(whole).subject, "The whole");
+  EXPECT_NE(ArticleIn(1, whole), "");
   Texts lines = Read(whole);
   EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()), (Texts{"", "one", "two"}));
   EXPECT_EQ(Read(second.message), Header("p2", "comp.a", part(2)));

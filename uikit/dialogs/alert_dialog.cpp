@@ -38,12 +38,16 @@ class DialogFont {
   HFONT font_;
 };
 
-// A long text makes the box higher, as far as the screen goes.
-int ExtraHeight(const std::string& text, bool icon) {
+// The place of the text. Long lines also take the room under the icon; a long text makes the box higher, as far as the
+// screen goes.
+RECT TextPlace(const std::string& text, bool icon) {
   const DialogFont font;
-  const int needed = font.Lines(AlertTextHeight(font.dc(), text, font.Across(TextWidth(icon)))) + 1;
-  const int most = font.Lines(Height(GetWorkArea())) - kHeight - 2 * kMargin;
-  return std::clamp(needed - kTextHeight, 0, std::max(most, 0));
+  const bool beside = icon && !HasWideLines(font.dc(), text, font.Across(TextWidth(true)));
+  const int left = TextLeft(beside), width = TextWidth(beside);
+  const int needed = font.Lines(AlertTextHeight(font.dc(), text, font.Across(width))) + 1;
+  const int most = font.Lines(Height(GetWorkArea())) - (kHeight - kTextHeight) - 2 * kMargin;
+  const int height = needed <= kTextHeight ? kTextHeight : std::max(std::min(needed + kMargin, most), kTextHeight);
+  return {left, kTextTop, left + width, kTextTop + height};
 }
 
 // Beside an icon the title uses the room at its right, if one line is enough then.
@@ -52,6 +56,15 @@ int TitleWidth(const std::string& title, bool icon) {
   const int width = TextWidth(icon), all = kWidth - TextLeft(icon) - kMargin;
   const int needed = GetTextExtent(font.dc(), title).cx;
   return needed > font.Across(width) && needed <= font.Across(all) ? all : width;
+}
+
+// Presses that no window got yet; characters on their way to one stay.
+void DropKeys(UINT first, UINT last) {
+  for (MSG key; PeekMessage(&key, 0, first, last, PM_REMOVE);) {
+    if (key.message != WM_QUIT) continue;  // comes whatever is asked for
+    PostQuitMessage(int(key.wParam));
+    return;
+  }
 }
 
 }  // namespace
@@ -71,10 +84,12 @@ const MessageMap& AlertDialog::Messages() {
 
 std::vector<BYTE> AlertDialog::Template() const {
   const bool icon = contents_.icon != 0;
-  const int extra = ExtraHeight(contents_.text, icon);
+  const RECT text = TextPlace(contents_.text, icon);
+  const int extra = Height(text) - kTextHeight;
   DialogTemplate box{.style = WS_POPUP | WS_DLGFRAME | DS_ABSALIGN | DS_MODALFRAME | DS_SETFONT | DS_CENTER,
                      .cx = kWidth,
                      .cy = kHeight + extra,
+                     .title = contents_.title,
                      .points = kPoints,
                      .face = "MS Sans Serif"};
   auto add = [&](WORD kind, DWORD style, unsigned id, const RECT& place, DialogTemplate::Name title) {
@@ -91,11 +106,10 @@ std::vector<BYTE> AlertDialog::Template() const {
     add(ITEM_BUTTON, BS_OWNERDRAW | WS_TABSTOP, id, OffsetRect(place, 0, extra), {caption});
   };
 
-  const int left = TextLeft(icon), right = left + TextWidth(icon);
+  const int left = TextLeft(icon);
   add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTitleId, {left, 4, left + TitleWidth(contents_.title, icon), 20},
       {contents_.title});
-  add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTextId, {left, kTextTop, right, kTextTop + kTextHeight + extra},
-      {contents_.text});
+  add(ITEM_STATIC, SS_CENTER | SS_NOPREFIX, kTextId, text, {contents_.text});
   if (icon) add(ITEM_STATIC, SS_ICON, contents_.icon, {4, 8, 4, 8}, {{}, WORD(contents_.icon)});
 
   const int count = int(contents_.buttons.size());
@@ -116,8 +130,8 @@ bool AlertDialog::OnInitDialog() {
   text_.SubclassDlgItem(kTextId, m_hWnd);
 
   // What was typed before the question can't be its answer.
-  for (MSG typed; PeekMessage(&typed, 0, WM_KEYDOWN, WM_SYSKEYUP, PM_REMOVE);) {
-  }
+  DropKeys(WM_KEYDOWN, WM_KEYUP);
+  DropKeys(WM_SYSKEYDOWN, WM_SYSKEYUP);
   for (int key = 1; key < 256; key++)
     if (GetAsyncKeyState(key) < 0) held_.push_back(WPARAM(key));
   BringWindowToTop(m_hWnd);

@@ -1,7 +1,6 @@
 #include "uikit/dialogs/alert_text.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "uikit/dialogs/alert_request.h"
 
@@ -42,10 +41,16 @@ AlertPiece Measure(HDC dc, const Segment& segment, const RECT& area, int top) {
   AlertPiece piece{segment.text, segment.Format(), {}};
   if (piece.text.starts_with("\n\n")) piece.text.erase(0, 1);
   if (piece.text.empty() || piece.text == "\n") piece.text = " ";
-  do {
+  const auto too_wide = [&] {
     piece.place = {area.left, top, area.right, area.bottom};
     DrawText(dc, piece.text, &piece.place, piece.format | DT_CALCRECT);
-  } while (segment.IsPath() && piece.place.right > area.right && ShortenPathText(piece.text));
+    return piece.place.right > area.right;
+  };
+  while (too_wide() && segment.IsPath() && ShortenPathText(piece.text)) {
+  }
+  if (piece.place.right <= area.right || piece.format & DT_WORDBREAK) return piece;
+  piece.format |= DT_WORDBREAK;  // rather than cut
+  too_wide();
   return piece;
 }
 
@@ -90,8 +95,18 @@ std::vector<AlertPiece> LayOutAlertText(HDC dc, std::string_view text, const REC
 
 int AlertTextHeight(HDC dc, std::string_view text, int width) {
   bool fits = false;
-  const auto pieces = Stack(dc, SegmentsOf(text), {0, 0, width, std::numeric_limits<int>::max() / 2}, &fits);
+  const auto pieces = Stack(dc, SegmentsOf(text), {0, 0, width, kFar}, &fits);
   return pieces.empty() ? 0 : pieces.back().place.bottom;
+}
+
+bool HasWideLines(HDC dc, std::string_view text, int width) {
+  for (const Segment& segment : SegmentsOf(text)) {
+    if (segment.Format() & DT_WORDBREAK || segment.IsPath()) continue;
+    RECT place;
+    DrawText(dc, segment.text, &place, DT_NOPREFIX | DT_CALCRECT);
+    if (place.right > width) return true;
+  }
+  return false;
 }
 
 bool ShortenPathText(std::string& path) {

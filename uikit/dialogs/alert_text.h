@@ -20,6 +20,8 @@ struct AlertPiece {
 // go first, then what stands below the area.
 std::vector<AlertPiece> LayOutAlertText(HDC dc, std::string_view text, const RECT& area);
 int AlertTextHeight(HDC dc, std::string_view text, int width);
+// Whether a line that should not be wrapped needs more than the width.
+bool HasWideLines(HDC dc, std::string_view text, int width);
 
 // Leaves out the path's first folder: /home/ann/mail/list.txt becomes /.../ann/mail/list.txt, then /.../mail/list.txt.
 // False when nothing is left to leave out.

@@ -16,6 +16,7 @@ namespace {
 constexpr unsigned kProgramName = 30721;
 constexpr unsigned kUsualCaptions = 27776;  // the button's id is added
 constexpr unsigned kGeneralHelp = 50;
+constexpr unsigned kOutOfMemory = 27969, kCloseOthers = 27970, kActionFailed = 27971;
 constexpr unsigned kFirstSystemIcon = 32513;
 
 std::atomic<HWND> default_owner;
@@ -167,6 +168,11 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
   if (here && !settings.blocking)
     return ShowAlert(request, settings, settings.owner ? settings.owner : default_owner.load());
   return AskAlertThread(request, settings);
+}
+
+int ReportOutOfMemory(bool may_retry) {
+  if (!may_retry) return AlertWarnId(0, kOutOfMemory, AlertRequest(kActionFailed));
+  return AlertBoxId(0, MB_ICONEXCLAMATION | MB_RETRYCANCEL, kOutOfMemory, AlertRequest(kCloseOthers));
 }
 
 void SetDefaultAlertOwner(HWND main_frame) { default_owner = main_frame; }

@@ -54,6 +54,9 @@ struct AlertBoxSettings {
 };
 int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings);
 
+// For std::bad_alloc: says that the action failed, or asks whether to try again (IDRETRY) once the user closed others.
+int ReportOutOfMemory(bool may_retry);
+
 // The number of a usual button's caption; others are numbers of captions already.
 unsigned AlertButtonCaptionId(unsigned id);
 

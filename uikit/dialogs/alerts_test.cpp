@@ -35,7 +35,7 @@ HWND WaitForAlert() {
 void Press(HWND alert, unsigned id) {
   const HWND button = GetDlgItem(alert, id);
   ASSERT_TRUE(button) << id;
-  testkit::Click(button, {10, 10});
+  PostMessage(button, BM_CLICK);
 }
 
 struct AlertThread {

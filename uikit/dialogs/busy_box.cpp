@@ -94,11 +94,11 @@ void BusyBox::Finish() {
   state_ = State::kFinished;
   SetBusyNoticeWindow(former_listener_);
   listener_.DestroyWindow();
-  if (window_.m_hWnd) {
+  if (disabled_) {
     if (frame_was_enabled_) EnableWindow(frame_, true);
     if (owner_was_enabled_) EnableWindow(owner_, true);
-    window_.DestroyWindow();
   }
+  window_.DestroyWindow();
   cursor_.reset();
 }
 
@@ -126,6 +126,7 @@ void BusyBox::Tick() {
 void BusyBox::Appear() {
   state_ = State::kJustShown;
   if (frame_) BusyCursor::Release();
+  disabled_ = true;
   if (frame_) EnableWindow(frame_, false);
   if (owner_) EnableWindow(owner_, false);
   window_.Create(kBox, owner_ ? owner_ : frame_);

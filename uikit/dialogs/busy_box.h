@@ -31,6 +31,7 @@ class BusyBox {
 
   // Shown within a second, or at once with `now`. `appear` ends the delay.
   void SetText(std::string_view text, bool now = false, bool appear = false);
+  const std::string& GetText() const { return text_; }
   void SetFirstLine(std::string_view text);
   bool IsCancelled();
   void Finish();  // the end comes earlier than that of this object
@@ -76,7 +77,7 @@ class BusyBox {
   std::string text_, first_line_;
   State state_ = State::kWaiting;
   int modal_windows_ = 0;
-  bool cancelled_ = false, text_pending_ = false;
+  bool cancelled_ = false, text_pending_ = false, disabled_ = false;
   std::optional<BusyCursor> cursor_;
   Listener listener_{*this};
   HWND former_listener_ = 0;

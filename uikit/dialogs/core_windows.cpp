@@ -4,11 +4,9 @@
 #include "core/base/memory.h"
 #include "core/base/prompts.h"
 #include "platform/frame/win_app.h"
-#include "platform/window/common_dialogs.h"
 #include "uikit/dialogs/alerts.h"
-#include "uikit/dialogs/modal_notice.h"
-#include "uikit/dialogs/open_dialogs.h"
 #include "uikit/dialogs/progress_box.h"
+#include "uikit/dialogs/system_dialog.h"
 
 namespace uikit {
 namespace {
@@ -53,7 +51,7 @@ UINT StyleOf(const Alert& alert) {
 class BoxProgress : public Progress {
  public:
   BoxProgress(HWND frame, const std::string& title, const std::string& text)
-      : box_(frame, 0, title, text, kProgressDelay) {}
+      : box_(frame, frame, title, text, kProgressDelay) {}
   void SetText(const std::string& text) override {
     box_.SetStepText(text);
     box_.SetText(text);
@@ -79,15 +77,13 @@ class AlertPrompts : public Prompts {
   }
 
   std::optional<std::string> ChooseFile(const FileQuestion& question) override {
-    CFileDialog dialog;
+    SystemDialog<CFileDialog> dialog;
     dialog.owner = GetDefaultAlertOwner();
     dialog.title = question.title;
     dialog.save = question.saving;
     dialog.flags = question.saving ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST;
     dialog.folder = question.folder;
     dialog.name = question.name;
-    const DialogLink link([&] { dialog.EndDialog(IDCANCEL); });
-    const ModalNotice notice;
     if (dialog.DoModal() != IDOK) return std::nullopt;
     return dialog.path;
   }

@@ -105,12 +105,12 @@ RECT DrawImage::DrawInRect(HDC dc, const RECT& area, int alignment) const {
 
 void DrawImage::DrawRepeated(HDC dc, int x, int y, int length, const RECT& part, COLORREF color) const {
   const RECT source = IntersectRect(part, {0, 0, size().cx, size().cy});
-  if (IsRectEmpty(source)) return;
-  Picture cell = Cut(*picture_, source);
-  for (int rest = length; rest > 0; rest -= cell.width, x += cell.width) {
-    if (rest < cell.width) cell = Cut(cell, {0, 0, rest, cell.height});
-    DrawInk(dc, x, y, cell, color);
-  }
+  if (IsRectEmpty(source) || length <= 0) return;
+  Picture strip{length, Height(source), {}};
+  for (int row = source.top; row < source.bottom; row++)
+    for (int i = 0; i < length; i++)
+      strip.argb.push_back(picture_->argb[size_t(row * picture_->width + source.left + i % Width(source))]);
+  DrawInk(dc, x, y, strip, color);
 }
 
 bool DrawGlyphInRect(HDC dc, unsigned glyph, RECT* area, int alignment, COLORREF* back_color) {

@@ -1,0 +1,28 @@
+// What the program asks the kit's windows while the mouse rests over them or presses, when one click opens an item.
+//
+// The query comes as kHoverQuery or kClickQuery with the record in lParam; wParam is 1 when another window passes it
+// on. A window that takes part fills the area and answers kTakesPart.
+#pragma once
+
+#include "platform/base/types.h"
+
+namespace uikit {
+
+constexpr UINT kHoverQuery = 0x82AA, kClickQuery = 0x82AB;
+constexpr LRESULT kTakesPart = 301065;
+
+struct KitQuery {
+  bool over = false;    // the mouse is over the window; else it has left
+  bool select = false;  // it has rested: select what is under it
+  POINT point;          // in the window's client area
+  RECT area;            // the answer: what is hot there
+};
+
+// How the user wants to open items; the main frame keeps both between runs.
+struct MouseOptions {
+  bool single_click = false;   // one click opens, resting selects
+  bool system_colors = false;  // what is selected has the desktop's colours
+};
+inline MouseOptions mouse_options;
+
+}  // namespace uikit
