@@ -10,6 +10,7 @@
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/win_app.h"
 #include "platform/window/dialog_table.h"
+#include "testkit/name_list.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
 #include "uikit/dialogs/fault_dialog.h"
@@ -19,6 +20,11 @@
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/dialogs/xedit.h"
 #include "uikit/draw/draw_image.h"
+#include "uikit/lists/entry_list_box.h"
+#include "uikit/lists/letter_bar.h"
+#include "uikit/lists/mouse_options_dialog.h"
+#include "uikit/lists/text_view_edit.h"
+#include "uikit/lists/track_list_box.h"
 
 namespace {
 
@@ -107,6 +113,109 @@ class People : public XModalDialog {
   ListEditField to_, known_;
 };
 
+// ---- Long lists
+
+const DialogTable kGroups{
+    102,
+    "Newsgroup subscription",
+    layout::Row{layout::Label{"&Newsgroup:"}, layout::Edit{301}, layout::Button{303, "&Find"},
+                layout::Button{304, "Find ne&xt"}},
+    layout::Label{305, "A"},
+    layout::List{302}.Multiple().Lines(16).Width(64).Style(LBS_OWNERDRAWFIXED),
+    layout::Buttons{IDOK, IDCANCEL},
+};
+
+class Groups : public XModalDialog {
+ public:
+  explicit Groups(HWND owner) : XModalDialog(102, owner), names_(testkit::ManyNames(50'000)) {}
+  const MessageMap& Messages() override {
+    static const MessageMap map{XModalDialog::Messages(),
+                                {
+                                    OnControl(301, EN_CHANGE, &Groups::OnName),
+                                    OnCommand(303, &Groups::OnFind),
+                                    OnCommand(304, &Groups::OnFindNext),
+                                    OnUpdate(303, &Groups::OnUpdateFind),
+                                    OnUpdate(304, &Groups::OnUpdateFindNext),
+                                }};
+    return map;
+  }
+
+ protected:
+  bool OnInitDialog() override {
+    const bool result = XModalDialog::OnInitDialog();
+    letters_.Attach(305, m_hWnd);
+    list_.SetEditField(this, &name_, &found_);
+    list_.AttachList();
+    list_.SetModel(&names_);
+    UpdateDialogControls(*this, false);
+    return result;
+  }
+
+ private:
+  void OnName() { list_.OnEditChange(); }
+  void OnFind() { list_.FindFirst(); }
+  void OnFindNext() { list_.FindNext(); }
+  void OnUpdateFind(CCmdUI& ui) { list_.OnUpdateFind(ui); }
+  void OnUpdateFindNext(CCmdUI& ui) { list_.OnUpdateFindNext(ui); }
+
+  testkit::NameList names_;
+  XEdit name_{*this, 301};
+  EntryListBox list_{*this, 302};
+  LetterBar letters_{list_};
+  bool found_ = false;
+};
+
+// ---- Short ones, and a text to read
+
+const DialogTable kLists{
+    103,
+    "Folders",
+    layout::Row{layout::Column{layout::Label{"&Show in the mail window:"},
+                               layout::List{301}.Lines(7).Width(30).Style(LBS_OWNERDRAWFIXED)},
+                layout::Column{layout::Label{"&Address books:"},
+                               layout::List{302}.Multiple().Lines(7).Width(40).Style(LBS_OWNERDRAWFIXED)}},
+    layout::Label{"Hints and tips:"},
+    layout::Edit{303}.Lines(7).Width(72),
+    layout::Buttons{IDOK, IDCANCEL},
+};
+
+constexpr char kTip[] =
+    "<h3>Sort your letters by themselves</h3><p>A <b>rule</b> looks at each letter that arrives and puts it where you "
+    "want it. Begin with one for every mailing list that you read, so that the in tray is left for letters to "
+    "<i>you</i>.</p><ul><li>Open a letter of the list.<li>Choose <b>New rule</b> from the Letter menu.<li>Choose a "
+    "box, or type the name of a new one.</ul><p>Rules are tried from top to bottom. The first one that suits the "
+    "letter "
+    "decides, unless it says that others may follow. You can change their order with the arrows beside the list, and "
+    "try them out on letters that came long ago.</p>";
+
+class Lists : public XModalDialog {
+ public:
+  explicit Lists(HWND owner) : XModalDialog(103, owner) {}
+
+ protected:
+  bool OnInitDialog() override {
+    const bool result = XModalDialog::OnInitDialog();
+    unsigned value = 0;
+    for (const char* name : {"In tray", "Out tray", "Sent letters", "Birds of the moor", "Waste basket"}) {
+      value++;
+      folders_.AddItem(name, value, value % 2);
+    }
+    folders_.SetCurSel(3);
+    const int stops[] = {90, 150};
+    books_.tab_stops().Set(stops, false);
+    bool failed;
+    for (const char* row : {"Friends\t42\tann@example.com", "The walking club and its guests\t118\tclub@example.org",
+                            "Wardens\t7\twardens@moor.example.net"})
+      books_.AddAndSelect(m_hWnd, row, 0, &failed);
+    return result;
+  }
+
+ private:
+  TrackListBox folders_{*this, 301};
+  XListBox books_{*this, 302, {.multiple = true}};
+  TextViewEdit tip_{*this, 303, kTip};
+};
+
 // ---- What can be shown
 
 void ShowLongAlert(HWND frame) {
@@ -164,6 +273,9 @@ const std::map<std::string, std::function<void(HWND)>> kShows{
     {"fields", [](HWND frame) { Fields(frame).DoModal(); }},
     {"busy", [](HWND frame) { Work(frame, false); }},
     {"glyphs", ShowGlyphs},
+    {"groups", [](HWND frame) { Groups(frame).DoModal(); }},
+    {"lists", [](HWND frame) { Lists(frame).DoModal(); }},
+    {"mouse-options", [](HWND frame) { MouseOptionsDialog(frame).DoModal(); }},
     {"list-fields", [](HWND frame) { People(frame).DoModal(); }},
     {"progress", [](HWND frame) { Work(frame, true); }},
 };
