@@ -80,8 +80,8 @@ bool CreateNewsFiles(const DataPaths& paths, RecordEngine& engine) {
   NewsBase base(engine);
   GroupFiles groups(base, paths.news, engine);
   NewsSpool spool(groups, engine);
-  return base.Create(paths.NewsBase(), 0, spool) && spool.Create(paths.NewsSpool(), base) && spool.Close() &&
-         base.Close();
+  return base.Create(paths.NewsBase(), IndexedFile::kCommit, spool) && spool.Create(paths.NewsSpool(), base) &&
+         spool.Close() && base.Close();
 }
 
 }  // namespace

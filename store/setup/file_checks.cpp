@@ -42,6 +42,8 @@ enum : unsigned {
   kMakeFiles = 27437,
 };
 
+constexpr std::uint16_t kFlags = IndexedFile::kCommit;
+
 enum class Problem { kNone, kReported, kDamaged };
 
 struct Texts {
@@ -110,7 +112,6 @@ void ReportPathProblem(unsigned message, const std::string& path) {
 }
 
 bool CheckMailFiles(const DataPaths& paths, bool may_repair, RecordEngine& engine) {
-  constexpr std::uint16_t kFlags = IndexedFile::kCommit;
   KitCipher cipher;
   MailSpool spool(engine);
   MailBase base(cipher, engine);
@@ -138,8 +139,8 @@ bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
   NewsSpool spool(groups, engine);
   bool sound = CheckPair(
       base, spool, may_repair, {kNoNewsBase, kNoNewsSpool, kNewsMissing, kNewsDamaged}, paths.news,
-      [&](bool* not_found) { return base.Open(paths.NewsBase(), 0, spool, not_found); },
-      [&](bool* not_found) { return spool.Open(paths.NewsSpool(), 0, base, not_found); });
+      [&](bool* not_found) { return base.Open(paths.NewsBase(), kFlags, spool, not_found); },
+      [&](bool* not_found) { return spool.Open(paths.NewsSpool(), kFlags, base, not_found); });
   spool.Abandon();
   base.Abandon();
   return sound;

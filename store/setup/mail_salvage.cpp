@@ -12,6 +12,7 @@
 #include "store/setup/address_file.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/spool_scan.h"
+#include "store/spool/mail_block.h"
 #include "store/spool/mail_spool.h"
 
 namespace store {
@@ -19,7 +20,6 @@ namespace store {
 namespace {
 
 constexpr unsigned kRecoveredBox = 65453;
-constexpr std::size_t kCopies = 16, kItems = 18;  // in a block of the spool
 
 // The rules of a base, by their owners.
 struct RuleCollector : RuleSink {
@@ -180,20 +180,19 @@ class Salvage {
     return new_spool_.AddMessage(filing).has_value();
   }
 
-  static TextKind KindOf(const StoredText& text) {
-    std::string header = text.header;
-    return header.size() < kItems + ItemRecord::kHeadLength
-               ? TextKind::kHeader
-               : ItemRecord(header.data() + kItems, ItemRecord::kHeadLength).text_kind().value();
+  static TextKind KindOf(StoredText& text) {
+    if (text.header.size() < MailBlock::kFixedLength) return TextKind::kHeader;
+    return ItemRecord(text.header.data() + MailBlock::kItems, ItemRecord::kHeadLength).text_kind();
   }
 
   // As they were when the message was stored.
-  static Copies CopiesOf(const std::string& header) {
+  static Copies CopiesOf(std::string& header) {
     Copies copies;
-    if (header.size() < kItems + ItemRecord::kHeadLength) return copies;
-    const std::string common = header.substr(kItems, ItemRecord::kHeadLength);
-    std::size_t at = kItems + common.size();
-    for (int count = LoadLittle<std::uint16_t>(&header[kCopies]); count > 0; --count) {
+    if (header.size() < MailBlock::kFixedLength) return copies;
+    MailBlock block(header);
+    const std::string common(block.common_item());
+    std::size_t at = MailBlock::kFixedLength;
+    for (int count = block.copies(); count > 0; --count) {
       std::string bytes = common + header.substr(at);
       if (bytes.size() < ItemRecord::kFixedLength) return {};
       ItemRecord item(bytes);

@@ -7,8 +7,7 @@
 
 #include "core/records/header_page.h"
 #include "core/records/key_page.h"
-#include "store/records/item_record.h"
-#include "store/spool/spool_file.h"
+#include "store/spool/mail_block.h"
 
 namespace store {
 
@@ -59,13 +58,12 @@ bool IsKeyPage(std::string_view bytes) {
 }
 
 std::optional<TextKey> BlockOf(std::string_view data, std::uint32_t record) {
-  constexpr std::size_t kItems = 18;
-  std::string head(data.substr(0, kItems + ItemRecord::kHeadLength));
-  if (head.size() < kItems + ItemRecord::kHeadLength) return std::nullopt;
-  SpoolBlock block(head);
-  ItemRecord item(head.data() + kItems, ItemRecord::kHeadLength);
+  std::string head(data.substr(0, MailBlock::kFixedLength));
+  if (head.size() < MailBlock::kFixedLength) return std::nullopt;
+  MailBlock block(head);
+  ItemRecord item(head.data() + MailBlock::kItems, ItemRecord::kHeadLength);
   const TextKind kind = item.text_kind();
-  if (block.header_length() < head.size() || block.header_length() + block.packed_length() != data.size() ||
+  if (block.header_length() < head.size() || block.header_length() + block.packed_length() != int(data.size()) ||
       block.number() >= block.count() || item.message() == 0 ||
       (kind != TextKind::kWhole && kind != TextKind::kStoredCopy))
     return std::nullopt;

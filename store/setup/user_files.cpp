@@ -85,39 +85,34 @@ UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignO
 // ---- The files
 
 bool UserFiles::Open(const std::function<bool()>& load_more) {
-  constexpr std::uint16_t kMail = IndexedFile::kCommit;
+  constexpr std::uint16_t kFlags = IndexedFile::kCommit;  // news, too: mail from mailing lists is there
   CloseUserFiles();
   if (installation_.seat == 0) return false;
   groups_ = std::make_unique<GroupFiles>(news_, paths_.news, engine_);
   news_spool_ = std::make_unique<NewsSpool>(*groups_, engine_);
-  if (!news_.Open(paths_.NewsBase(), 0, *news_spool_)) return false;
+  if (!news_.Open(paths_.NewsBase(), kFlags, *news_spool_)) return false;
   installation_.news = &news_;
   installation_.groups = groups_.get();
-  if (!news_spool_->Open(paths_.NewsSpool(), 0, news_)) return false;
+  if (!news_spool_->Open(paths_.NewsSpool(), kFlags, news_)) return false;
   installation_.news_spool = news_spool_.get();
   if (!LoadNewsRules() || !user_news_.OpenOrCreate(folder() + "USERNEWS", news_)) return false;
   installation_.user_news = &user_news_;
   if (load_more && !load_more()) return false;
 
-  if (!mail_.Open(paths_.MailBase(), kMail, mail_spool_)) return false;
+  if (!mail_.Open(paths_.MailBase(), kFlags, mail_spool_)) return false;
   installation_.mail = &mail_;
-  if (!mail_spool_.Open(paths_.MailSpool(), kMail, mail_)) return false;
+  if (!mail_spool_.Open(paths_.MailSpool(), kFlags, mail_)) return false;
   installation_.mail_spool = &mail_spool_;
   if (!mail_.RefreshRules(rules_)) return false;
   installation_.rules = &rules_;
-  if (!address_file_.Open(paths_.AddressBook(), kMail, mail_)) return false;
+  if (!address_file_.Open(paths_.AddressBook(), kFlags, mail_)) return false;
   installation_.addresses = addresses_;
   return true;
 }
 
 bool UserFiles::LoadNewsRules() {
-  std::optional<std::vector<RuleText>> texts = news_.LoadKillRules();
   std::optional<std::vector<RatingServices::Record>> ratings = news_.LoadRatings();
-  if (!texts || !ratings) return false;
-  KillRules::List rules;
-  for (const RuleText& text : *texts)
-    if (std::optional<KillRule> rule = KillRule::FromText(text)) rules.push_back(std::move(*rule));
-  kill_rules_.Replace(std::move(rules));
+  if (!ratings || !news_.LoadKillRules(kill_rules_)) return false;
   ratings_.Load(*ratings);
   return true;
 }
