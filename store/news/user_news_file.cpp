@@ -55,6 +55,23 @@ bool UserNewsFile::OpenOrCreate(const std::string& path, NewsBase& base) {
   return Create(path);
 }
 
+bool UserNewsFile::Attach(const std::string& path, NewsBase& base) {
+  std::lock_guard guard(lock());
+  base_ = &base;
+  if (!IndexedFile::Open(path, kIndexCount, kExclusive | kSoleUse, 0)) return false;
+  StoreHeader header(own_fields());
+  if (EndRead() && header.kind() == kFormat && header.version() == kSecondFormat) {
+    FileWriteLock write(*this);
+    if (write) {
+      header.created() = base.GetCreationTime();
+      header.base_counter() = base.GetChangeCounter();
+    }
+    if (write.End()) return true;
+  }
+  Abandon();
+  return false;
+}
+
 bool UserNewsFile::Open(const std::string& path, bool& not_found) {
   if (!IndexedFile::Open(path, kIndexCount, kExclusive | kSoleUse, 0, &not_found)) return false;
   if (!EndRead()) return false;

@@ -8,6 +8,7 @@
 #include "core/records/header_page.h"
 #include "core/records/key_page.h"
 #include "store/spool/mail_block.h"
+#include "store/spool/news_block.h"
 
 namespace store {
 
@@ -57,22 +58,36 @@ bool IsKeyPage(std::string_view bytes) {
   return page.IsSound();
 }
 
-std::optional<TextKey> BlockOf(std::string_view data, std::uint32_t record) {
+// How a block of text is told from any other record.
+using BlockReader = std::optional<TextKey> (*)(std::string_view data, std::uint32_t record);
+
+bool IsWhole(const SpoolBlock& block, std::size_t least, std::size_t length) {
+  return block.header_length() >= least && std::size_t{block.header_length()} + block.packed_length() == length &&
+         block.number() < block.count();
+}
+
+std::optional<TextKey> ReadMailBlock(std::string_view data, std::uint32_t record) {
   std::string head(data.substr(0, MailBlock::kFixedLength));
   if (head.size() < MailBlock::kFixedLength) return std::nullopt;
   MailBlock block(head);
   ItemRecord item(head.data() + MailBlock::kItems, ItemRecord::kHeadLength);
   const TextKind kind = item.text_kind();
-  if (block.header_length() < head.size() || block.header_length() + block.packed_length() != int(data.size()) ||
-      block.number() >= block.count() || item.message() == 0 ||
+  if (!IsWhole(block, head.size(), data.size()) || item.message() == 0 ||
       (kind != TextKind::kWhole && kind != TextKind::kStoredCopy))
     return std::nullopt;
   return TextKey(item.message(), kind, block.number(), record);
 }
 
-}  // namespace
+std::optional<TextKey> ReadNewsBlock(std::string_view data, std::uint32_t record) {
+  std::string head(data.substr(0, NewsBlock::kBodyLength));
+  if (head.size() < NewsBlock::kBodyLength) return std::nullopt;
+  NewsBlock block(head);
+  if (!IsWhole(block, head.size(), data.size()) || block.message() == 0 || block.kind() > TextKind::kWhole)
+    return std::nullopt;
+  return TextKey(block.message(), block.kind(), block.number(), record);
+}
 
-std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path) {
+std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockReader read_block) {
   XFile file;
   if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN))
     return std::nullopt;
@@ -84,7 +99,7 @@ std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path) {
     if (!window.MoveTo(position)) return std::nullopt;
     const std::string_view bytes = window.rest();
     std::string_view data = RecordAt(bytes);
-    if (std::optional<TextKey> key = BlockOf(data, position)) {
+    if (std::optional<TextKey> key = read_block(data, position)) {
       found.insert_or_assign({key->message(), key->kind(), key->block()}, *key);
       position += static_cast<std::uint32_t>(kHead + data.size());
     } else if (position % kPageSize == 0 && IsKeyPage(bytes)) {
@@ -107,5 +122,10 @@ std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path) {
   for (const auto& [place, key] : found) keys.push_back(key);
   return keys;
 }
+
+}  // namespace
+
+std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path) { return ScanSpool(path, ReadMailBlock); }
+std::optional<std::vector<TextKey>> ScanNewsSpool(const std::string& path) { return ScanSpool(path, ReadNewsBlock); }
 
 }  // namespace store
