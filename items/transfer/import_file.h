@@ -3,9 +3,11 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/file/xfile.h"
 #include "items/names.h"
+#include "message/body/text_blocks.h"
 
 namespace items {
 
@@ -29,6 +31,24 @@ class ImportFile {
   std::uint32_t length_ = 0, position_ = 0;  // up to where the buffer was filled
   std::string buffer_;
   std::size_t next_ = 0, line_start_ = 0;
+};
+
+// A message as it is read, line by line.
+struct ImportedText {
+  std::vector<std::string> lines;  // of its header
+  TextBlocks body;
+
+  void Add(std::string_view line) {
+    if (!in_header_)
+      body.Append(line);
+    else if (line.empty())
+      in_header_ = false;
+    else
+      lines.emplace_back(line);
+  }
+
+ private:
+  bool in_header_ = true;
 };
 
 }  // namespace items

@@ -51,18 +51,12 @@ MailImport::Result MailImport::ReadFromMailbox(Message& message) {
   while (result == ImportFile::kLine && !line.starts_with(kEnvelope)) result = file_.NextLine(line);
   if (result != ImportFile::kLine) return result == ImportFile::kEnd ? kEnd : kFailed;
   message.envelope_line = line;
-  bool in_header = true;
   while ((result = file_.NextLine(line)) == ImportFile::kLine) {
     if (line.starts_with(kEnvelope)) {
       file_.PutBack();
       break;
     }
-    if (!in_header)
-      message.body.Append(line);
-    else if (line.empty())
-      in_header = false;
-    else
-      message.lines.emplace_back(line);
+    message.Add(line);
   }
   return result == ImportFile::kFailed ? kFailed : kMore;
 }
@@ -82,18 +76,12 @@ MailImport::Result MailImport::ReadRecord(Message& message) {
   else
     next_record_ = distance < file_.length() - next_record_ ? next_record_ + distance : file_.length();
 
-  bool in_header = true;
   for (std::size_t start = 0; start < text.size();) {
     const std::size_t end = std::min(text.find('\n', start), text.size());
     std::string_view line = std::string_view(text).substr(start, end - start);
     start = end + 1;
     if (line.ends_with('\r')) line.remove_suffix(1);
-    if (!in_header)
-      message.body.Append(line);
-    else if (line.empty())
-      in_header = false;
-    else
-      message.lines.emplace_back(line);
+    message.Add(line);
   }
   return kMore;
 }

@@ -17,7 +17,6 @@
 #include <vector>
 
 #include "items/transfer/import_file.h"
-#include "message/body/text_blocks.h"
 #include "message/header/message_header.h"
 #include "store/records/installation.h"
 
@@ -40,10 +39,8 @@ class MailImport {
   bool reached_groups() const { return counts_.reached_groups; }  // lists of newsgroups are to be shown anew
 
  private:
-  struct Message {
+  struct Message : ImportedText {
     std::string envelope_line;
-    std::vector<std::string> lines;
-    TextBlocks body;
     MessageHeader header;
     std::string sender;
     std::string new_id;  // for one that came without

@@ -35,7 +35,7 @@ void NewsImport::Close() {
   installation_.groups->CloseIdle();
 }
 
-NewsImport::Result NewsImport::ReadArticle(Article& article) {
+NewsImport::Result NewsImport::ReadArticle(ImportedText& article) {
   std::string_view line;
   ImportFile::Result result;
   do {
@@ -52,7 +52,7 @@ NewsImport::Result NewsImport::ReadArticle(Article& article) {
   }
 
   const bool is_counted = rest > 0;
-  for (bool in_header = true; !is_counted || rest > 0;) {
+  while (!is_counted || rest > 0) {
     result = file_.NextLine(line);
     if (result != ImportFile::kLine) break;
     if (form_ == Form::kPlain && line == kPlainEnd) break;
@@ -63,24 +63,19 @@ NewsImport::Result NewsImport::ReadArticle(Article& article) {
       break;
     }
     rest = is_too_long ? 0 : rest - (is_counted ? line.size() + 1 : 0);
-    if (!in_header)
-      article.body.Append(line);
-    else if (line.empty())
-      in_header = false;
-    else
-      article.lines.emplace_back(line);
+    article.Add(line);
   }
   return result == ImportFile::kFailed ? kFailed : kMore;
 }
 
 NewsImport::Result NewsImport::ImportNext() {
-  Article article;
+  ImportedText article;
   Result result = ReadArticle(article);
   if (result != kMore || article.lines.empty()) return result;
   return Store(article) ? kMore : kFailed;
 }
 
-bool NewsImport::Store(Article& article) {
+bool NewsImport::Store(const ImportedText& article) {
   MessageHeader header(true);
   header.ParseHeaders(article.lines);
   if (header.message_id.empty()) return true;

@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "items/transfer/import_file.h"
-#include "message/body/text_blocks.h"
 #include "store/records/installation.h"
 
 namespace items {
@@ -34,12 +33,8 @@ class NewsImport {
   std::function<void(std::uint32_t article)> on_stored;
 
  private:
-  struct Article {
-    std::vector<std::string> lines;
-    TextBlocks body;
-  };
-  Result ReadArticle(Article& article);
-  bool Store(Article& article);
+  Result ReadArticle(ImportedText& article);
+  bool Store(const ImportedText& article);
 
   const Installation& installation_;
   ImportFile file_;

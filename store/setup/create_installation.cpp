@@ -31,9 +31,11 @@ bool IsEmptyOrMissing(const std::string& folder) { return FindFileNames(folder +
 bool RemoveUnfinished(const std::string& folder) {
   const DataPaths paths = DataPaths::Below(folder);
   for (const std::string& file :
-       {paths.AdminFile(), paths.AdminFile() + ".new", paths.admin + "LARKMOOR.BAK", paths.admin + "LARKMOOR.BAK.new",
-        paths.MailBase(), paths.MailSpool(), paths.AddressBook(), paths.NewsBase(), paths.NewsSpool()})
+       {paths.AdminFile(), paths.admin + "LARKMOOR.BAK", paths.admin + "LARKMOOR.BAK.new", paths.MailBase(),
+        paths.MailSpool(), paths.AddressBook(), paths.NewsBase(), paths.NewsSpool()}) {
     DeleteFile(file);
+    DeleteFile(file + ".undo");
+  }
   for (const std::string& inner : {paths.mail, paths.news, paths.admin}) RemoveDirectory(inner);
   return !PathExists(folder, true);
 }

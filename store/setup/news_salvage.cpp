@@ -33,7 +33,7 @@ class Salvage {
  public:
   Salvage(const DataPaths& paths, RecordEngine& engine)
       : paths_(paths),
-        built_(paths.news + "NEW/"),
+        built_(paths.news + "NEWSBASE.new/"),
         texts_(engine),
         old_groups_(texts_, paths.news, engine),
         spool_(old_groups_, engine),
@@ -249,7 +249,7 @@ class Salvage {
   }
   // The old spool goes last and the new one comes first: as long as one is in its place, all can be done again.
   bool PutInPlace(std::vector<std::string> groups) {
-    const std::string old = AddTrailingSlash(UnusedFileName(paths_.news + "OLD"));
+    const std::string old = AddTrailingSlash(UnusedFileName(paths_.news + "NEWSBASE.old"));
     if (!CreateDirectoryPath(old)) return false;
     auto move = [](const std::string& from, const std::string& to) {
       return !PathExists(from) || RenameFile(from, to) == RenameResult::kDone;
@@ -258,7 +258,11 @@ class Salvage {
     for (const std::string& name : groups)
       if (PathExists(paths_.news + name) && IsIndexed(paths_.news + name) && !move(paths_.news + name, old + name))
         return false;
-    if (!move(paths_.NewsSpool(), old + "NSPOOL") || !move(built_ + "NSPOOL", paths_.NewsSpool())) return false;
+    if (!move(paths_.NewsSpool(), old + "NSPOOL")) return false;
+    if (!move(built_ + "NSPOOL", paths_.NewsSpool())) {
+      static_cast<void>(move(old + "NSPOOL", paths_.NewsSpool()));
+      return false;
+    }
     return std::ranges::all_of(groups,
                                [&](const std::string& name) { return move(built_ + name, paths_.news + name); });
   }

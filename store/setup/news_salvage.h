@@ -3,7 +3,7 @@
 // Articles and groups keep their numbers, so that the users' read marks go on to fit. What the old base still tells of
 // groups, readers, rules, servers and requests is kept; without it, the groups are those that the articles name.
 //
-// The old files move into the folder OLD beside the new ones.
+// The old files move into the folder NEWSBASE.old beside the new ones.
 #pragma once
 
 #include <optional>

@@ -11,25 +11,16 @@ constexpr unsigned kNoServerPath = 27396, kNoAdminFile = 27436;
 
 }  // namespace
 
-UserFiles::UserFiles(RecordEngine& engine)
+UserFiles::UserFiles(AddressFile* file, AddressBook* addresses, RecordEngine& engine)
     : engine_(engine),
       admin_(engine),
       news_(engine),
       user_news_(engine),
       mail_spool_(engine),
       mail_(cipher_, engine),
-      own_address_file_(std::make_unique<AddressFile>(engine)),
-      address_file_(*own_address_file_) {}
-
-UserFiles::UserFiles(AddressFile& file, AddressBook& addresses, RecordEngine& engine)
-    : engine_(engine),
-      admin_(engine),
-      news_(engine),
-      user_news_(engine),
-      mail_spool_(engine),
-      mail_(cipher_, engine),
-      address_file_(file),
-      addresses_(&addresses) {}
+      own_address_file_(engine),
+      address_file_(file ? *file : own_address_file_),
+      addresses_(addresses) {}
 
 // ---- Signing on
 

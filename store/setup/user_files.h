@@ -25,8 +25,8 @@ namespace store {
 class UserFiles {
  public:
   // The address book is the program's own. Without one, its file is only looked after.
-  explicit UserFiles(RecordEngine& engine = SharedEngine());
-  UserFiles(AddressFile& file, AddressBook& addresses, RecordEngine& engine = SharedEngine());
+  explicit UserFiles(AddressFile* file = nullptr, AddressBook* addresses = nullptr,
+                     RecordEngine& engine = SharedEngine());
   ~UserFiles() { Close(); }
 
   enum class SignedOn {
@@ -75,9 +75,9 @@ class UserFiles {
   UserNewsFile user_news_;
   MailSpool mail_spool_;
   MailBase mail_;
-  std::unique_ptr<AddressFile> own_address_file_;
+  AddressFile own_address_file_;
   AddressFile& address_file_;
-  AddressBook* addresses_ = nullptr;
+  AddressBook* const addresses_;
 };
 
 }  // namespace store
