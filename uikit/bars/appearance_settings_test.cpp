@@ -72,7 +72,8 @@ TEST(FontSettings, ComeBackInTheUnitsOfTheirUse) {
 
 TEST(FontSettings, FallBackToTheUsualFont) {
   ProfileStore store;
-  for (const char* text : {"", "Times,12,0,0,0,700,1,0,0,0,0,0,0", "Times,12,0,0,0,700,1,0,0,0,0,0,0,34,5", "Times"}) {
+  for (const char* text : {"", "Times,12,0,0,0,700,1,0,0,0,0,0,0", "Times,12,0,0,0,700,1,0,0,0,0,0,0,34,5", "Times",
+                           "Times,2000000000,0,0,0,700,1,0,0,0,0,0,0,34"}) {
     store.SetString("A", "", "Font", text);
     const LOGFONT font = LoadFontSetting(store, "A", "", "Font", FontKind::kPrinted);
     EXPECT_EQ(DescribeFont(font, FontHeight::kPoints), "Courier New, 10 point") << text;
