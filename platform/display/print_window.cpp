@@ -50,6 +50,7 @@ PrintWindow::PrintWindow(const PrintDialogState& state, const DialogReport<Print
   auto* form = new QFormLayout(this);
   printer_ = new QComboBox(this);
   printer_->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
+  setWindowTitle(Text(kPrint));
   printer_->addItem(Text(kPdfFile), "");
   for (const std::string& name : state.printers)
     printer_->addItem(QString::fromStdString(name), QString::fromStdString(name));

@@ -44,7 +44,7 @@ void DressLikeTheDesktop() {
 }
 
 void ShowFor(QDialog& dialog, HWND owner, const std::string& title) {
-  dialog.setWindowTitle(FromScreenText(title));
+  if (!title.empty()) dialog.setWindowTitle(FromScreenText(title));
   dialog.winId();  // makes the window, so that it can get an owner
   TopWindow* over = QtDisplay::Get() ? QtDisplay::Get()->Find(owner) : nullptr;
   if (over) dialog.windowHandle()->setTransientParent(over);

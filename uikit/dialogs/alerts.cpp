@@ -120,7 +120,10 @@ LRESULT AlertBox::OnRunRequest(WPARAM, LPARAM parameter) {
 
 // Also answers messages that other threads sent. Keys and clicks wait.
 void PaintWindows() {
-  for (MSG paint; PeekMessage(&paint, 0, WM_PAINT, WM_PAINT, PM_REMOVE);) DispatchMessage(paint);
+  for (MSG paint; PeekMessage(&paint, 0, WM_PAINT, WM_PAINT, PM_REMOVE);) {
+    if (paint.message == WM_QUIT) return PostQuitMessage(int(paint.wParam));  // comes whatever is asked for
+    DispatchMessage(paint);
+  }
 }
 
 int AskAlertThread(const AlertRequest& request, const AlertBoxSettings& settings) {
