@@ -178,8 +178,9 @@ RECT ColumnSet::ChangedRange(RECT rect) const {
   for (int i = 0; i < count(); i++) {
     const Column& column = columns_[i];
     if (column.left == column.saved) continue;
-    const bool before_stays = i == 0 || columns_[i - 1].left_aligned;
-    from = std::min(from, before_stays ? std::min(column.left, column.saved) : columns_[i - 1].saved);
+    int before = i;  // the column whose texts now have more or less room
+    while (before > 0 && columns_[--before].saved == kHidden) continue;
+    from = std::min({from, column.left, column.saved, columns_[before].saved});
     to = i == count() - 1      ? rect.right
          : column.left_aligned ? std::min(rect.right, columns_[i + 1].saved)
                                : std::min(rect.right, std::max(column.left, column.saved));
