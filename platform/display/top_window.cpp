@@ -177,6 +177,8 @@ void TopWindow::wheelEvent(QWheelEvent* e) {
 
 void TopWindow::keyPressEvent(QKeyEvent* e) {
   if (IsLockKey(*e)) ReportLocks();
+  const Qt::KeyboardModifiers held = e->modifiers();
+  input::StillHeld(held & Qt::ShiftModifier, held & Qt::ControlModifier, held & Qt::AltModifier);
   if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);
 }
 

@@ -48,7 +48,8 @@ struct Key {
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
 void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
 void KeyEvent(HWND top, const Key& key);
-void Locks(bool capitals, bool numbers);  // whether these locks are on
+void StillHeld(bool shift, bool control, bool alt);       // the others may have come up while no window had the keys
+void Locks(bool capitals, bool numbers);                  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active);
 void CloseAsked(HWND top);

@@ -265,6 +265,14 @@ void KeyEvent(HWND top, const Key& key) {
   }
 }
 
+void StillHeld(bool shift, bool control, bool alt) {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  if (!shift) now.keys.reset(VK_SHIFT);
+  if (!control) now.keys.reset(VK_CONTROL);
+  if (!alt) now.keys.reset(VK_MENU);
+}
+
 void Locks(bool capitals, bool numbers) {
   Now& now = Latest();
   std::lock_guard lock(now.mutex);
