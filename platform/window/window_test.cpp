@@ -5,6 +5,7 @@
 
 #include <thread>
 
+#include "platform/window/display_driver.h"
 #include "platform/window/drop_files.h"
 
 using testkit::MessageTrace;
@@ -269,6 +270,16 @@ TEST_F(Windows, TypeIntoTheFocus) {
             "left WM_KEYDOWN 65\nleft WM_CHAR 97\nleft WM_KEYUP 65\n"
             "left WM_KEYDOWN 231\nleft WM_CHAR 252\n"
             "left WM_SYSKEYDOWN 18\nleft WM_SYSKEYDOWN 13\nleft WM_SYSCHAR 13\n");
+}
+
+// It came up while another program had the keyboard.
+TEST_F(Windows, DontTakeAltForHeldForEver) {
+  SetFocus(left);
+  MessageTrace trace({{left, "left"}}, {WM_KEYDOWN, WM_SYSKEYDOWN});
+  input::KeyEvent(GetTopLevelWindow(left), {VK_MENU});
+  inject::PressKey(VK_ESCAPE);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_SYSKEYDOWN 18\nleft WM_KEYDOWN 27\n");
 }
 
 }  // namespace

@@ -146,8 +146,11 @@ bool AlertDialog::OnInitDialog() {
 bool AlertDialog::IsStillHeld(const MSG& key) {
   const auto held = std::ranges::find(held_, key.wParam);
   if (held == held_.end() || key.message == WM_CHAR || key.message == WM_SYSCHAR) return false;
-  if (key.message == WM_KEYUP || key.message == WM_SYSKEYUP) held_.erase(held);
-  return true;
+  const bool up = key.message == WM_KEYUP || key.message == WM_SYSKEYUP;
+  constexpr LPARAM kWasDown = 1 << 30;
+  const bool pressed_anew = !up && !(key.lParam & kWasDown);  // it came up while another window had the keyboard
+  if (up || pressed_anew) held_.erase(held);
+  return !pressed_anew;
 }
 
 bool AlertDialog::PreTranslateMessage(const MSG& message) {

@@ -69,24 +69,26 @@ TEST(Alerts, UseTheKeyboard) {
 }
 
 TEST(Alerts, IgnoreWhatWasTypedBefore) {
-  CWnd frame;
-  frame.Create({.style = WS_POPUP | WS_VISIBLE, .cx = 100, .cy = 100});
-  testkit::WaitUntilIdle();
-  inject::PressKey(VK_RETURN);                                            // too early
-  input::KeyEvent(frame, {.code = VK_SPACE, .text = " ", .down = true});  // and held
-  int answered_early = 0;
-  WhenIdle([&] {
-    const HWND alert = WaitForAlert();
-    input::KeyEvent(alert, {.code = VK_SPACE, .text = " ", .down = true, .repeated = true});
-    input::KeyEvent(alert, {.code = VK_SPACE, .down = false});
-    WhenIdle([&, alert] {
-      answered_early = !IsWindowVisible(alert);
-      inject::PressKey(VK_SPACE);
+  for (const bool frame_sees_release : {false, true}) {
+    CWnd frame;
+    frame.Create({.style = WS_POPUP | WS_VISIBLE, .cx = 100, .cy = 100});
+    testkit::WaitUntilIdle();
+    inject::PressKey(VK_RETURN);                                            // too early
+    input::KeyEvent(frame, {.code = VK_SPACE, .text = " ", .down = true});  // and held
+    int answered_early = 0;
+    WhenIdle([&] {
+      const HWND alert = WaitForAlert();
+      input::KeyEvent(alert, {.code = VK_SPACE, .text = " ", .down = true, .repeated = true});
+      input::KeyEvent(frame_sees_release ? frame.m_hWnd : alert, {.code = VK_SPACE, .down = false});
+      WhenIdle([&, alert] {
+        answered_early = !IsWindowVisible(alert);
+        inject::PressKey(VK_SPACE);
+      });
     });
-  });
-  EXPECT_EQ(AlertAsk(frame, "", "Delete everything?"), IDYES);
-  EXPECT_FALSE(answered_early);
-  frame.DestroyWindow();
+    EXPECT_EQ(AlertAsk(frame, "", "Delete everything?"), IDYES);
+    EXPECT_FALSE(answered_early);
+    frame.DestroyWindow();
+  }
 }
 
 // The main thread is busy meanwhile and serves no messages.
