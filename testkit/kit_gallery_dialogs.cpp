@@ -64,8 +64,9 @@ class Fields : public XModalDialog {
     return result;
   }
   void GetInvalidControl(InvalidField& invalid) override {
-    name_.RequireText(invalid, 29248, 27971, name_.GetText());
-    days_.RequireNumber(invalid, {.title = 29248, .range_message = 27971, .number_message = 27971, .maximum = 365});
+    name_.RequireText(invalid, 29248, 65467, name_.GetText());
+    const auto days = core::ParseWholeNumber(days_.GetText());
+    if (!days || *days > 365) days_.SetError(invalid, 29248, 0, "Messages can be kept for up to 365 days.");
   }
   void OnOK() override {
     if (Validate()) EndDialog(IDOK);
