@@ -10,6 +10,17 @@
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/win_app.h"
 #include "platform/window/dialog_table.h"
+#include "testkit/name_list.h"
+#include "uikit/bars/about_box.h"
+#include "uikit/bars/button_bar.h"
+#include "uikit/bars/color_dialog.h"
+#include "uikit/bars/date_page.h"
+#include "uikit/bars/file_icon.h"
+#include "uikit/bars/name_dialog.h"
+#include "uikit/bars/owner_draw_menu.h"
+#include "uikit/bars/path_dialog.h"
+#include "uikit/bars/progress_status_bar.h"
+#include "uikit/bars/tips.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
 #include "uikit/dialogs/fault_dialog.h"
@@ -19,6 +30,12 @@
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/dialogs/xedit.h"
 #include "uikit/draw/draw_image.h"
+#include "uikit/lists/entry_list_box.h"
+#include "uikit/lists/letter_bar.h"
+#include "uikit/lists/mouse_options_dialog.h"
+#include "uikit/lists/text_view_edit.h"
+#include "uikit/lists/track_list_box.h"
+#include "uikit/mdi/xproperty_sheet.h"
 
 namespace {
 
@@ -107,6 +124,246 @@ class People : public XModalDialog {
   ListEditField to_, known_;
 };
 
+// ---- Long lists
+
+const DialogTable kGroups{
+    102,
+    "Newsgroup subscription",
+    layout::Row{layout::Label{"&Newsgroup:"}, layout::Edit{301}, layout::Button{303, "&Find"},
+                layout::Button{304, "Find ne&xt"}},
+    layout::Label{305, "A"},
+    layout::List{302}.Multiple().Lines(16).Width(64).Style(LBS_OWNERDRAWFIXED),
+    layout::Buttons{IDOK, IDCANCEL},
+};
+
+class Groups : public XModalDialog {
+ public:
+  explicit Groups(HWND owner) : XModalDialog(102, owner), names_(testkit::ManyNames(50'000)) {}
+  const MessageMap& Messages() override {
+    static const MessageMap map{XModalDialog::Messages(),
+                                {
+                                    OnControl(301, EN_CHANGE, &Groups::OnName),
+                                    OnCommand(303, &Groups::OnFind),
+                                    OnCommand(304, &Groups::OnFindNext),
+                                    OnUpdate(303, &Groups::OnUpdateFind),
+                                    OnUpdate(304, &Groups::OnUpdateFindNext),
+                                }};
+    return map;
+  }
+
+ protected:
+  bool OnInitDialog() override {
+    const bool result = XModalDialog::OnInitDialog();
+    letters_.Attach(305, m_hWnd);
+    list_.SetEditField(this, &name_, &found_);
+    list_.AttachList();
+    list_.SetModel(&names_);
+    UpdateDialogControls(*this, false);
+    return result;
+  }
+
+ private:
+  void OnName() { list_.OnEditChange(); }
+  void OnFind() { list_.FindFirst(); }
+  void OnFindNext() { list_.FindNext(); }
+  void OnUpdateFind(CCmdUI& ui) { list_.OnUpdateFind(ui); }
+  void OnUpdateFindNext(CCmdUI& ui) { list_.OnUpdateFindNext(ui); }
+
+  testkit::NameList names_;
+  XEdit name_{*this, 301};
+  EntryListBox list_{*this, 302};
+  LetterBar letters_{list_};
+  bool found_ = false;
+};
+
+// ---- Short ones, and a text to read
+
+const DialogTable kLists{
+    103,
+    "Folders",
+    layout::Row{layout::Column{layout::Label{"&Show in the mail window:"},
+                               layout::List{301}.Lines(7).Width(30).Style(LBS_OWNERDRAWFIXED)},
+                layout::Column{layout::Label{"&Address books:"},
+                               layout::List{302}.Multiple().Lines(7).Width(40).Style(LBS_OWNERDRAWFIXED)}},
+    layout::Label{"Hints and tips:"},
+    layout::Edit{303}.Lines(7).Width(72),
+    layout::Buttons{IDOK, IDCANCEL},
+};
+
+constexpr char kTip[] =
+    "<h3>Sort your letters by themselves</h3><p>A <b>rule</b> looks at each letter that arrives and puts it where you "
+    "want it. Begin with one for every mailing list that you read, so that the in tray is left for letters to "
+    "<i>you</i>.</p><ul><li>Open a letter of the list.<li>Choose <b>New rule</b> from the Letter menu.<li>Choose a "
+    "box, or type the name of a new one.</ul><p>Rules are tried from top to bottom. The first one that suits the "
+    "letter "
+    "decides, unless it says that others may follow. You can change their order with the arrows beside the list, and "
+    "try them out on letters that came long ago.</p>";
+
+class Lists : public XModalDialog {
+ public:
+  explicit Lists(HWND owner) : XModalDialog(103, owner) {}
+
+ protected:
+  bool OnInitDialog() override {
+    const bool result = XModalDialog::OnInitDialog();
+    unsigned value = 0;
+    for (const char* name : {"In tray", "Out tray", "Sent letters", "Birds of the moor", "Waste basket"}) {
+      value++;
+      folders_.AddItem(name, value, value % 2);
+    }
+    folders_.SetCurSel(3);
+    const int stops[] = {90, 150};
+    books_.tab_stops().Set(stops, false);
+    bool failed;
+    for (const char* row : {"Friends\t42\tann@example.com", "The walking club and its guests\t118\tclub@example.org",
+                            "Wardens\t7\twardens@moor.example.net"})
+      books_.AddAndSelect(m_hWnd, row, 0, &failed);
+    return result;
+  }
+
+ private:
+  TrackListBox folders_{*this, 301};
+  XListBox books_{*this, 302, {.multiple = true}};
+  TextViewEdit tip_{*this, 303, kTip};
+};
+
+// ---- Bars
+
+const DialogTable kReaderButtons{
+    1283,
+    "",
+    {.height = 28},
+    layout::Button{1300, "Address\nbook"}.At(1, 3, 43, 22),
+    layout::Button{1150, "Move to\nIn Tray"}.At(47, 3, 43, 22),
+    layout::Button{1151, "Move to\nPending"}.At(93, 3, 43, 22),
+    layout::Button{1152, "Forward\nMessage"}.At(139, 3, 43, 22),
+    layout::Button{1142, "Reply"}.At(185, 3, 43, 22),
+    layout::Button{1154, "Delete\nMessage"}.At(231, 3, 43, 22),
+};
+const DialogTable kStandButtons{
+    1281,
+    "",
+    {.height = 28},
+    layout::Button{1043, "Redisplay\nnewsgroup"}.At(1, 3, 43, 22),
+    layout::Button{1120, "Previous"}.At(47, 1, 43, 13),
+    layout::Button{1121, "Next"}.At(47, 14, 43, 13),
+    layout::Button{1122, "Next\nunread"}.At(93, 3, 43, 22),
+    layout::Custom{1105, "1853"}.At(139, 3, 26, 16),
+    layout::Custom{1106, "1854"}.At(168, 3, 26, 16),
+    layout::Button{1107, "Keep"}.At(197, 3, 43, 22),
+};
+
+class BarFrame : public CFrameWnd {
+ public:
+  const MessageMap& Messages() override {
+    static const MessageMap map{CFrameWnd::Messages(),
+                                {
+                                    On(WM_MEASUREITEM, &BarFrame::OnMeasureItem),
+                                    On(WM_DRAWITEM, &BarFrame::OnDrawItem),
+                                    OnCommandRange(1100, 1200, &BarFrame::OnSome),
+                                    OnCommand(1300, &BarFrame::OnPeople),
+                                    OnCommandRange(2542, 2542, &BarFrame::OnSome),
+                                    OnUpdate(1151, &BarFrame::OnUpdateNever),
+                                }};
+    return map;
+  }
+  void ShowBars() {
+    constexpr unsigned kTables[] = {1283, 1281};
+    buttons_.Create(*this, kTables);
+    summary_.Create(m_hWnd, 5, CBRS_TOP, 0xE810);
+    summary_.AddComboBox(owner_, CBS_DROPDOWNLIST, 2540);
+    for (const char* name : {"Ann Fletcher", "The warden", "Everyone"}) owner_.AddString(name);
+    owner_.SetCurSel(0);
+    summary_.SetPane(0, SBPS_NOBORDERS, {"&Owner:"});
+    summary_.SizePaneToText(1, owner_);
+    summary_.SetPane(2, SBPS_NORMAL, {"12 messages", "10000 messages"});
+    summary_.SetPane(3, SBPS_STRETCH, {"Tags: birds, moor"});
+    summary_.SetPane(4, SBPS_NORMAL, {"Some tags..."});
+    tags_.Enable(true);
+    summary_.AddItem(tags_, 4, 65465);
+    status_.Create(m_hWnd, 3, CBRS_BOTTOM, AFX_IDW_STATUS_BAR);
+    status_.SetPane(0, SBPS_STRETCH | SBPS_NOBORDERS, {"Ready"});
+    status_.SetPane(1, SBPS_NORMAL, {"3 unread", "100 unread"});
+    status_.SetPane(2, SBPS_CENTER, {"off line", "connected"});
+    RecalcLayout();
+    buttons_.Activate(1283);
+  }
+  ButtonBar& buttons() { return buttons_; }
+
+ private:
+  void OnMeasureItem(UINT, MEASUREITEMSTRUCT& item) { people_.MeasureItem(item); }
+  void OnDrawItem(UINT, DRAWITEMSTRUCT& item) { people_.DrawItem(item); }
+  void OnSome(UINT id) { status_.SetPaneText(0, "Command " + std::to_string(id)); }
+  void OnPeople() {
+    if (!GetMenuItemCount(people_)) {
+      people_.AppendItem(1160, "Ann Fletcher");
+      people_.AppendItem(1161, "The birdwatchers of the moor");
+      people_.AppendItem(1162, "The warden", MF_GRAYED);
+    }
+    TrackPopupMenu(people_, TPM_LEFTALIGN, ClientToScreen({4, 60}), m_hWnd);
+  }
+  void OnUpdateNever(CCmdUI& ui) { ui.Enable(false); }
+
+  ButtonBar buttons_;
+  ProgressStatusBar summary_, status_;
+  CComboBox owner_;
+  HotSpot tags_{2542};
+  OwnerDrawMenu people_;
+};
+
+void ShowBars(unsigned buttons) {
+  auto* frame = new BarFrame;
+  frame->Create({.name = "Bars", .style = WS_OVERLAPPEDWINDOW, .x = 140, .y = 120, .cx = 680, .cy = 320});
+  frame->ShowBars();
+  frame->buttons().Activate(buttons);
+  frame->ShowWindow(SW_SHOW);
+}
+
+// ---- Dialogs with settings
+
+ProfileFile& Settings() {
+  static ProfileFile settings(GetConfigFolder() + "/gallery.ini");
+  return settings;
+}
+
+class DatesSentPage : public XPropertyPage {
+ public:
+  explicit DatesSentPage(CPropertySheet& sheet) : XPropertyPage(sheet, DatePage::kDialog) {}
+  bool OnCmdMsg(const Command& command) override {
+    return dates_.OnCmdMsg(command) || XPropertyPage::OnCmdMsg(command);
+  }
+
+ private:
+  DatePage dates_{*this, {}};
+};
+
+void ChooseDates(HWND frame) {
+  XPropertySheet sheet("Mailbox time and date format", frame);
+  DatesSentPage sent(sheet);
+  sheet.AddPage(&sent);
+  sheet.DoModal();
+}
+
+void ChooseListColors(HWND frame) {
+  static COLORREF read = RGB(0, 0, 0), unread = RGB(160, 0, 0);
+  const ColorEntry entries[] = {{65466, 65461, &read}, {65465, 0, &unread}};
+  int chosen = 1;
+  ChooseColors(frame, Settings(), "lists", entries, chosen);
+}
+
+void ShowFileIcons(HWND frame) {
+  UpdateWindow(frame);
+  const HDC dc = GetDC(frame);
+  FillSolidRect(dc, GetClientRect(frame), GetSysColor(COLOR_BTNFACE));
+  int x = 20;
+  for (const FoundFile& file : FindFiles("/tmp/programs/*.exe")) {
+    LoadFileIcon("/tmp/programs/" + file.name).Draw(dc, x, 20);
+    x += 40;
+  }
+  LoadFileIcon(GetModuleFileName()).Draw(dc, x, 20);
+  ReleaseDC(frame, dc);
+}
+
 // ---- What can be shown
 
 void ShowLongAlert(HWND frame) {
@@ -154,6 +411,19 @@ void ShowGlyphs(HWND frame) {
 }
 
 const std::map<std::string, std::function<void(HWND)>> kShows{
+    {"about", [](HWND frame) { AboutBox(AboutBox::kDialog, frame, "Larkmoor 'Offline' Program").DoModal(); }},
+    {"bars", [](HWND) { ShowBars(1283); }},
+    {"bars-news", [](HWND) { ShowBars(1281); }},
+    {"colors", ChooseListColors},
+    {"dates", ChooseDates},
+    {"file-icons", ShowFileIcons},
+    {"folder",
+     [](HWND frame) {
+       std::string path = "/usr";
+       ChoosePath(frame, path);
+     }},
+    {"name", [](HWND frame) { NameDialog(frame).DoModal(); }},
+    {"tips", [](HWND frame) { Tips(Settings(), "LARKTIPS.RVN").ShowTipsDialog(frame); }},
     {"alert", [](HWND frame) { AlertAsk(frame, "Delete", "Do you really want to delete the 12 selected messages?"); }},
     {"alert-long", ShowLongAlert},
     {"alert-choice", ShowChoice},
@@ -164,6 +434,9 @@ const std::map<std::string, std::function<void(HWND)>> kShows{
     {"fields", [](HWND frame) { Fields(frame).DoModal(); }},
     {"busy", [](HWND frame) { Work(frame, false); }},
     {"glyphs", ShowGlyphs},
+    {"groups", [](HWND frame) { Groups(frame).DoModal(); }},
+    {"lists", [](HWND frame) { Lists(frame).DoModal(); }},
+    {"mouse-options", [](HWND frame) { MouseOptionsDialog(frame).DoModal(); }},
     {"list-fields", [](HWND frame) { People(frame).DoModal(); }},
     {"progress", [](HWND frame) { Work(frame, true); }},
 };

@@ -89,7 +89,7 @@ int CStatusBar::CommandToIndex(unsigned id) const {
 
 bool CStatusBar::HasGrip() const {
   const HWND top = GetTopLevelWindow(m_hWnd);
-  return GetParent() == top && GetWindowStyle(top) & WS_THICKFRAME && !::IsZoomed(top);
+  return m_dwStyle & CBRS_ALIGN_BOTTOM && GetParent() == top && GetWindowStyle(top) & WS_THICKFRAME && !::IsZoomed(top);
 }
 
 RECT CStatusBar::GetItemRect(int index) const {
@@ -149,13 +149,17 @@ void CStatusBar::DoPaint(HDC dc) {
   CControlBar::DoPaint(dc);
   const HFONT before = SelectObject(dc, font_);
   for (int i = 0; i < GetCount(); i++) {
-    const Pane& pane = panes_[size_t(i)];
-    const char* align = pane.style & SBPS_RIGHT ? "\t\t" : pane.style & SBPS_CENTER ? "\t" : "";
-    const std::string text = pane.style & SBPS_DISABLED ? std::string() : align + pane.text;
-    DrawStatusText(dc, GetItemRect(i), text, pane.style & (SBPS_NOBORDERS | SBPS_POPOUT));
+    const RECT place = GetItemRect(i);
+    if (RectVisible(dc, place)) DrawPane(dc, panes_[size_t(i)], place);
   }
   SelectObject(dc, before);
   if (HasGrip()) DrawSizeGrip(dc, GetClientRect());
+}
+
+void CStatusBar::DrawPane(HDC dc, const Pane& pane, const RECT& place) {
+  const char* align = pane.style & SBPS_RIGHT ? "\t\t" : pane.style & SBPS_CENTER ? "\t" : "";
+  const std::string text = pane.style & SBPS_DISABLED ? std::string() : align + pane.text;
+  DrawStatusText(dc, place, text, pane.style & (SBPS_NOBORDERS | SBPS_POPOUT));
 }
 
 void CStatusBar::OnSize(UINT kind, int cx, int cy) {

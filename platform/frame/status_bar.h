@@ -53,6 +53,7 @@ class CStatusBar : public CControlBar {
   void DoPaint(HDC dc) override;
 
  protected:
+  virtual void DrawPane(HDC dc, const Pane& pane, const RECT& place);
   void OnSize(UINT kind, int cx, int cy);
   int OnNcHitTest(POINT screen);
   void OnNcLButtonDown(UINT hit, POINT screen);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/little_endian.h"
+#include "core/base/text.h"
 #include "core/base/version.h"
 #include "store/records/id_list.h"
 
@@ -35,13 +36,6 @@ class EntryView : public RecordView {
   std::string_view ids() const { return Bytes(id_offset(), std::size_t{2} * id_count()); }
 };
 
-std::string TakeText(std::string_view& bytes) {
-  std::size_t end = std::min(bytes.find('\0'), bytes.size());
-  std::string text(bytes.substr(0, end));
-  bytes.remove_prefix(std::min(end + 1, bytes.size()));
-  return text;
-}
-
 void AppendText(std::string& bytes, std::string_view text) {
   bytes += text.substr(0, text.find('\0'));
   bytes += '\0';
@@ -52,6 +46,8 @@ void AppendText(std::string& bytes, std::string_view text) {
 //   4       each: u16 service, u8 owner's value, u8 length, values
 class RatingsView : public RecordView {
  public:
+  static constexpr std::size_t kFixedLength = 4;
+
   using RecordView::RecordView;
   auto length() const { return At<std::uint16_t>(0); }
   auto count() const { return At<std::uint16_t>(2); }
@@ -68,25 +64,24 @@ class RatingView : public RecordView {
   std::string_view values() const { return Bytes(kFixedLength, length()); }
 };
 
-RatingList TakeRatings(std::string_view& bytes) {
+RatingList ReadRatings(std::string_view bytes) {
   RatingsView head(bytes);
-  std::string_view block = bytes.substr(0, head.length());
   RatingList ratings;
-  block.remove_prefix(std::min<std::size_t>(4, block.size()));
-  for (unsigned left = head.count(); left > 0 && block.size() >= RatingView::kFixedLength; --left) {
-    RatingView rating(block);
+  bytes = bytes.substr(0, head.length());
+  bytes.remove_prefix(std::min<std::size_t>(RatingsView::kFixedLength, bytes.size()));
+  for (unsigned left = head.count(); left > 0 && bytes.size() >= RatingView::kFixedLength; --left) {
+    RatingView rating(bytes);
     ratings.Add({.service = rating.service(),
                  .owner_value = rating.owner_value() & 1u,
                  .values = std::string(rating.values()),
                  .limits = {}});
-    block.remove_prefix(std::min(RatingView::kFixedLength + rating.length(), block.size()));
+    bytes.remove_prefix(std::min(RatingView::kFixedLength + rating.length(), bytes.size()));
   }
-  bytes.remove_prefix(std::min<std::size_t>(std::max<std::size_t>(head.length(), 4), bytes.size()));
   return ratings;
 }
 
 void AppendRatings(std::string& bytes, const RatingList& ratings) {
-  std::string block(4, '\0');
+  std::string block(RatingsView::kFixedLength, '\0');
   for (const Rating& rating : ratings.ratings()) {
     std::string entry(RatingView::kFixedLength, '\0');
     std::string values = rating.values.substr(0, 255);
@@ -110,8 +105,8 @@ AdminEntryHead DecodeHead(std::string_view record) {
   head.kind = static_cast<AdminEntry::Kind>(view.kind() & kKindBits);
   head.number = view.number();
   head.signs_on_alone = view.signs_on_alone() != 0;
-  std::string_view rest = view.name_and_secret();
-  head.name = TakeText(rest);
+  std::string rest(view.name_and_secret());
+  head.name = CutToken(rest, '\0');
   if (rest.size() >= head.secret.verifier.size() + head.secret.key_block.size()) {
     std::copy_n(rest.begin(), head.secret.verifier.size(), head.secret.verifier.begin());
     std::copy_n(rest.begin() + std::ptrdiff_t(head.secret.verifier.size()), head.secret.key_block.size(),
@@ -171,14 +166,14 @@ std::optional<AdminEntry> DecodeEntry(std::string_view record) {
   entry.is_email_name = view.kind() & kEmailNameBit;
   entry.rights = view.rights();
   entry.ids = ReadIds<std::uint16_t>(view.ids());
-  std::string_view details = view.details();
+  std::string details(view.details());
   if (entry.kind == AdminEntry::kUser) {
     entry.last_use = view.last_use();
     entry.second_time = view.second_time();
-    entry.full_name = TakeText(details);
-    entry.notes = TakeText(details);
+    entry.full_name = CutToken(details, '\0');
+    entry.notes = CutToken(details, '\0');
   }
-  if (entry.kind == AdminEntry::kUser || entry.kind == AdminEntry::kWorkgroup) entry.ratings = TakeRatings(details);
+  if (entry.kind == AdminEntry::kUser || entry.kind == AdminEntry::kWorkgroup) entry.ratings = ReadRatings(details);
   return entry;
 }
 

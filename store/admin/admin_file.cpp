@@ -75,8 +75,6 @@ std::uint32_t LimitedRights(const AdminEntry& entry) {
   return entry.rights & (entry.kind == AdminEntry::kWorkgroup ? kWorkgroupRights : kUserRights);
 }
 
-bool Contains(const Seats& seats, std::uint16_t seat) { return std::ranges::find(seats, seat) != seats.end(); }
-
 }  // namespace
 
 // ---- The file
@@ -406,7 +404,7 @@ bool AdminFile::WriteUser(AdminEntry user) {
     if (!entries) return false;
     user.ids.clear();
     for (const AdminEntry& entry : *entries)
-      if (entry.kind == AdminEntry::kWorkgroup && entry.number != kEveryone && Contains(entry.ids, user.number))
+      if (entry.kind == AdminEntry::kWorkgroup && entry.number != kEveryone && ContainsId(entry.ids, user.number))
         user.ids.push_back(entry.number);
     return Replace(user);
   });
@@ -424,7 +422,7 @@ bool AdminFile::SetMembership(const Seats& users, std::uint16_t workgroup, const
     if (found == Found::kFailed) return false;
     if (found == Found::kNone || user.kind != AdminEntry::kUser) continue;
     std::erase(user.ids, workgroup);
-    if (Contains(members, number)) user.ids.push_back(workgroup);
+    if (ContainsId(members, number)) user.ids.push_back(workgroup);
     if (!Replace(user)) return false;
   }
   return true;

@@ -29,13 +29,11 @@ const Workgroup* WorkgroupOf(const SeatLists& lists, std::uint16_t number) {
   return Find(lists.workgroups, &Workgroup::number, number);
 }
 
-bool Contains(const Seats& seats, std::uint16_t seat) { return std::ranges::find(seats, seat) != seats.end(); }
-
 bool NamesUser(const SeatLists& lists, const Seats& seats, std::uint16_t user) {
   return std::ranges::any_of(seats, [&](std::uint16_t seat) {
     if (seat == kEveryone || seat == user) return true;
     const Workgroup* workgroup = WorkgroupOf(lists, seat);
-    return workgroup && Contains(workgroup->members, user);
+    return workgroup && ContainsId(workgroup->members, user);
   });
 }
 
@@ -80,7 +78,7 @@ Seats SeatTables::WorkgroupsOf(std::uint16_t seat) const {
   std::shared_ptr<const SeatLists> tables = lists();
   Seats numbers;
   for (const Workgroup& workgroup : tables->workgroups)
-    if (Contains(workgroup.members, seat)) numbers.push_back(workgroup.number);
+    if (ContainsId(workgroup.members, seat)) numbers.push_back(workgroup.number);
   return numbers;
 }
 
@@ -143,7 +141,7 @@ std::uint32_t SeatTables::WorkgroupRightsOf(std::uint16_t user) {
   std::shared_ptr<const SeatLists> tables = lists();
   std::uint32_t rights = 0;
   for (const Workgroup& workgroup : tables->workgroups)
-    if (Contains(workgroup.members, user)) rights |= workgroup.rights;
+    if (ContainsId(workgroup.members, user)) rights |= workgroup.rights;
   return rights;
 }
 

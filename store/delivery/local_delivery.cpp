@@ -10,6 +10,7 @@
 #include "store/news/article.h"
 #include "store/news/news_base.h"
 #include "store/records/address_book.h"
+#include "store/records/id_list.h"
 #include "store/rules/rule_tables.h"
 
 namespace store {
@@ -74,12 +75,22 @@ void LocalDelivery::SetEnvelopeSender(const std::string& given) {
 
 // ---- One recipient in this household
 
-// Whether the message goes into the groups of these lists, and to nobody else.
-std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists) {
+bool LocalDelivery::IsMailingList(std::string_view address) const {
+  RouteAddress parts = ParseEnvelopeAddress(InBrackets(std::string(address)));
+  std::optional<MailingList> list = installation_.rules->FindMailingList(parts.local_part);
+  return list && EqualsNoCase(list->domain, parts.domain);
+}
+
+// Whether the message goes into the groups of these lists, and to nobody else. Each list takes one copy of it, so a
+// recipient that is a list comes before others.
+std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists, std::string_view recipient) {
+  if (lists.empty() || !installation_.news || !installation_.news_spool) return false;
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
-  if (lists.empty() || !installation_.news || !installation_.news_spool) return false;
+  if (lists.empty()) return IsMailingList(recipient);
+  // The first rule for a list has come only now. The message is tried again, with the news base locked.
+  if (!installation_.news->HoldsLock()) return std::nullopt;
   if (mailing_lists_.empty()) {
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
@@ -107,7 +118,7 @@ bool LocalDelivery::DeliverTo(const Mailbox& recipient, bool dead_letter_allowed
                           .envelope_from = filing_.envelope_sender,
                           .header_lines = &lines_};
 
-  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits));
+  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits), recipient.address);
   if (!taken || *taken) return taken.has_value();
   is_wasted_ = is_wasted_ || IsReportOnOwnMail();
 
@@ -180,6 +191,7 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
   else if (header_.received_count > kMostStations)
     recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
   if (recipients.empty()) return AddRecipients(Source::kReceived, HeaderRecipients()) && DeliverToFirst();
+  std::ranges::stable_partition(recipients, [&](const std::string& address) { return IsMailingList(address); });
   return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
 }
 
@@ -188,22 +200,27 @@ bool LocalDelivery::DeliverToFirst() { return !IsEmpty() || DeliverTo(first_reci
 
 bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient>& recipients) {
   const SiteValues site = installation_.site->values();
-  for (const MailRecipient& recipient : recipients) {
-    RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.mailbox.address));
-    if (&recipient == &recipients.front()) first_recipient_ = recipient.mailbox;
-    std::uint16_t status = recipient.kind;
-    const bool is_here = parts.domain.empty()         ? false
-                         : source == Source::kWritten ? EqualsNoCase(parts.domain, site.local_domain)
-                         : source == Source::kPosted  ? false
-                                                      : installation_.site->IsLocalDomain(parts.domain);
-    if (is_here) {
-      const std::size_t lists = mailing_lists_.size();
-      if (!DeliverTo(recipient.mailbox, source == Source::kWritten)) return false;
-      status |= mailing_lists_.size() > lists ? Envelope::kTakenByLists : Envelope::kDeliveredHere;
+  auto is_here = [&](std::string_view domain) {
+    if (source == Source::kPosted || domain.empty()) return false;
+    return source == Source::kWritten ? EqualsNoCase(domain, site.local_domain)
+                                      : installation_.site->IsLocalDomain(domain);
+  };
+  if (!recipients.empty()) first_recipient_ = recipients.front().mailbox;
+  std::vector<std::uint16_t> results(recipients.size());
+  for (bool lists_first : {true, false}) {
+    for (std::size_t i = 0; i < recipients.size(); ++i) {
+      const Mailbox& mailbox = recipients[i].mailbox;
+      if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
+      const std::size_t copies = filing_.copies.size();
+      if (!DeliverTo(mailbox, source == Source::kWritten)) return false;
+      results[i] = filing_.copies.size() > copies ? Envelope::kDeliveredHere : Envelope::kTakenByLists;
     }
-    if (source == Source::kWritten || source == Source::kPosted)
-      filing_.recipients.push_back(
-          {{recipient.mailbox.name, recipient.mailbox.address}, Envelope::Recipient{.status = status}});
+  }
+  if (source != Source::kWritten && source != Source::kPosted) return true;
+  for (std::size_t i = 0; i < recipients.size(); ++i) {
+    const auto& [mailbox, kind] = recipients[i];
+    const auto status = static_cast<std::uint16_t>(kind | results[i]);
+    filing_.recipients.push_back({{mailbox.name, mailbox.address}, {.status = status}});
   }
   return true;
 }
@@ -240,6 +257,8 @@ bool LocalDelivery::FileSent(const WrittenMail& mail, Source source) {
   header_.flags |= kWrittenHere;
   if (mail.is_counted_by_subject) filing_.counted_by_subject = MailFiling::Counting::kAlways;
   SetEnvelopeSender("");
+  if (!mail.mailing_lists.empty() && !installation_.news) return false;
+  AddIds(mailing_lists_, mail.mailing_lists);
   std::vector<MailRecipient> recipients;
   if (source == Source::kWritten) recipients = HeaderRecipients();
   std::ranges::copy(mail.more_recipients, std::back_inserter(recipients));

@@ -35,6 +35,7 @@ struct WrittenMail {
   std::uint8_t access = 0;
   bool is_counted_by_subject = false;
   std::vector<MailRecipient> more_recipients;  // besides those in the header
+  std::vector<std::string> mailing_lists;      // groups of mailing lists that get it, too
 };
 
 class LocalDelivery {
@@ -72,7 +73,8 @@ class LocalDelivery {
   const Mailbox& SenderMailbox() const;
   bool IsForThisHousehold() const;
   bool IsReportOnOwnMail() const;
-  std::optional<bool> TakenByLists(std::vector<std::string> lists);
+  bool IsMailingList(std::string_view address) const;
+  std::optional<bool> TakenByLists(std::vector<std::string> lists, std::string_view recipient);
   void SetEnvelopeSender(const std::string& given);
   bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
 

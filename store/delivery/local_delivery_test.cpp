@@ -32,7 +32,10 @@ class LocalDeliveryTest : public HouseholdFixture {
   void SetRules(std::uint32_t owner, const std::vector<RuleText>& rules) {
     EXPECT_TRUE(home.mail.base.ReplaceRules(owner, 0, rules) && home.mail.base.RefreshRules(home.rules));
   }
-  void AddMailingList() { SetRules(RuleSink::kMailingLists, {{5, 0, 0, std::string("\0cooks\0example.org\0\0", 20)}}); }
+  void AddMailingList(const std::string& domain = "example.org") {
+    using namespace std::string_literals;
+    SetRules(RuleSink::kMailingLists, {{5, 0, 0, "\0cooks\0"s + domain + "\0\0"s}});
+  }
 
   int messages = 0;
   MessageHeader header;
@@ -112,7 +115,6 @@ TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {
 }
 
 TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
-  AddMailingList();
   auto write = [](LocalDelivery& delivery) {
     return delivery.FileWritten({.seat = 1, .news_tags = {"travel"}, .access = 1});
   };
@@ -134,6 +136,21 @@ TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
   EXPECT_EQ(filing.envelope_sender, "<ann@home.local>");
   ASSERT_EQ(filing.recipients.size(), 3u);
   EXPECT_EQ(filing.recipients[1].address.second, "dora@example.org");
+}
+
+TEST_F(LocalDeliveryTest, AListTakesItsOwnCopyAndNobodyElses) {
+  AddMailingList("home.local");
+  for (const char* to :
+       {"To: ben@home.local, cooks@home.local, cooks@home.local", "To: cooks@home.local, ben@home.local"}) {
+    Texts copies =
+        Store({"From: ann@home.local", to}, [](auto& delivery) { return delivery.FileWritten({.seat = 1}); });
+    EXPECT_EQ(copies, (Texts{"filed 1 1", "filed 2 box2 64"})) << to;
+    EXPECT_NE(stored->article, 0u);
+    for (const MailFiling::Recipient& recipient : filing.recipients)
+      EXPECT_EQ(recipient.entry.status,
+                recipient.address.second.starts_with("cooks") ? Envelope::kTakenByLists : Envelope::kDeliveredHere);
+    EXPECT_EQ(Receive({to}, {"<ben@home.local>", "<cooks@home.local>"}), Texts{"in 2 box2"});
+  }
 }
 
 TEST_F(LocalDeliveryTest, ArticlesGoToTheModeratorsOfTheirGroups) {

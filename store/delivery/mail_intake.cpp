@@ -16,7 +16,9 @@ using Files = std::initializer_list<IndexedFile*>;
 
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
   MailSpool& mail_spool = *installation_.mail_spool;
-  NewsSpool* news_spool = installation_.news ? installation_.news_spool : nullptr;
+  // Each file more makes the transaction slower.
+  NewsSpool* news_spool =
+      installation_.news && installation_.rules->HasMailingLists() ? installation_.news_spool : nullptr;
   MailSpool::Added mail;
   NewsSpool::Filed article;
   {
@@ -28,6 +30,7 @@ std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, con
     if (!*transaction || !decide()) return std::nullopt;
     const MailFiling& filing = delivery.filing();
     if (!delivery.mailing_lists().empty()) {
+      if (!news_spool) return std::nullopt;  // a list that was deleted meanwhile
       std::optional<NewsSpool::Filed> filed =
           news_spool->FileToMailingLists(delivery.mailing_lists(), {filing.header, filing.text});
       if (!filed) return std::nullopt;

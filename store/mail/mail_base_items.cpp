@@ -109,6 +109,13 @@ bool MailBase::AdjustCounts(bool send_later, int step) {
   return change.Commit();
 }
 
+std::optional<MailBase::OutTrayCounters> MailBase::GetOutTrayCounters() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  StoreHeader header = own_header();
+  return OutTrayCounters{header.counter(kOutTrayChanges), header.counter(kOutTrayAdditions)};
+}
+
 // Of one owner; of all for the out tray.
 std::optional<std::vector<TrayKey>> MailBase::ListTray(Tray tray, std::uint32_t owner) {
   std::vector<TrayKey> keys;

@@ -180,6 +180,20 @@ std::optional<std::uint32_t> NewsBase::StoreGroup(const GroupChange& change) {
   return transaction.Commit() ? std::optional(group.number) : std::nullopt;
 }
 
+bool NewsBase::RestoreGroup(NewsGroup group) {
+  group.flags &= ~NewsGroup::kOnList;
+  if (group.last_article != 0) group.since = TimeValue();
+  group.last_article = 0;
+  FileTransaction transaction({this});
+  if (!transaction) return false;
+  auto last = own_header().counter(kLastGroup);
+  last = std::max(last.value(), group.number);
+  ++own_header().counter(kGroupCount);
+  StoredRecord record;
+  record.bytes = NewsGroupRecord::From(group);
+  return AppendRecord(record, KeysOf(group)) && transaction.Commit();
+}
+
 // A group that is gone needs no change.
 bool NewsBase::ChangeGroup(std::uint32_t number, const std::function<bool(NewsGroup&)>& change) {
   FileTransaction transaction({this, &spool()->file()});
@@ -243,6 +257,35 @@ bool NewsBase::Unsubscribe(std::uint32_t number) {
   bool dropped = false;
   return transaction && SetGroupFlags(number, NewsGroup::kSubscribed, NewsGroup::kListed) &&
          DropUnforcedRequests(dropped) && (!dropped || ResetSinceTimes({}, TimeValue())) && transaction.Commit();
+}
+
+std::optional<NewsBase::GroupNames> NewsBase::ListUnreadGroups() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  GroupNames names;
+  NewsGroup group;
+  Found found = FindNextListedGroup(0, group);
+  for (; found == Found::kFound; found = FindNextListedGroup(group.number, group)) {
+    if (!(group.flags & NewsGroup::kSubscribed)) continue;
+    std::optional<bool> is_read = HasReaders(group.number);
+    if (!is_read) return std::nullopt;
+    if (!*is_read)
+      (group.flags & NewsGroup::kMailingList ? names.mailing_lists : names.newsgroups).push_back(group.name);
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(names));
+}
+
+bool NewsBase::DropOrphanListGroups(const RuleTables& rules) {
+  constexpr std::uint16_t kSubscribedList = NewsGroup::kSubscribed | NewsGroup::kMailingList;
+  FileTransaction transaction({this, &spool()->file()});
+  if (!transaction) return false;
+  NewsGroup group;
+  Found found = FindNextListedGroup(0, group);
+  for (; found == Found::kFound; found = FindNextListedGroup(group.number, group))
+    if ((group.flags & kSubscribedList) == kSubscribedList && !rules.FindMailingList(MailingListName(group.name)) &&
+        !Unsubscribe(group.number))
+      return false;
+  return found != Found::kFailed && transaction.Commit();
 }
 
 // ---- Where the news client goes on

@@ -22,6 +22,7 @@
 #include "store/records/base_file.h"
 #include "store/rules/kill_rules.h"
 #include "store/rules/rating_services.h"
+#include "store/rules/rule_tables.h"
 
 namespace store {
 
@@ -68,6 +69,9 @@ class NewsBase : public BaseFile, public RatingRecords {
   // Adds the group, or what is new about it. Answers its number; none for a name that is empty or too long.
   [[nodiscard]] std::optional<std::uint32_t> StoreGroup(const GroupChange& change);
 
+  // One of another base, under its old number. It isn't on the list, and nothing is known of its last article.
+  [[nodiscard]] bool RestoreGroup(NewsGroup group);
+
   struct GroupSettings {
     std::uint16_t flags = 0;  // kHeadersOnly, kModerated, kAutoKeep, kLimited, kSuspended
     std::optional<std::uint32_t> keep_period;
@@ -82,9 +86,16 @@ class NewsBase : public BaseFile, public RatingRecords {
   // The group stays on the list until its articles are gone.
   [[nodiscard]] bool Unsubscribe(std::uint32_t number);
 
+  struct GroupNames {
+    std::vector<std::string> newsgroups, mailing_lists;
+  };
+  [[nodiscard]] std::optional<GroupNames> ListUnreadGroups();  // subscribed, but nobody reads them
+  // Unsubscribes from mailing lists that have no rule any more.
+  [[nodiscard]] bool DropOrphanListGroups(const RuleTables& rules);
+
   // ---- Where the news client goes on in a group
   TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
-  // For all subscribed groups. Without a time, those that have none get one by their keep period.
+  // For all subscribed groups. Without a time, their keep periods give them one, unless they have a last article.
   [[nodiscard]] bool ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since);
   [[nodiscard]] bool SetServerSince(std::uint8_t server, TimeValue since);  // for the subscribed groups of a server
   [[nodiscard]] bool SetCollectionTime(TimeValue time);                     // what new groups begin with

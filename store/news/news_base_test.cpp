@@ -113,6 +113,24 @@ TEST_F(NewsBaseTest, KnowsWhoReadsWhat) {
   EXPECT_EQ(base.IsReader(7, 2), true);
 }
 
+TEST_F(NewsBaseTest, FindsWhatNobodyNeeds) {
+  SeatTables seats;
+  RuleTables rules(seats);
+  rules.BeginRules();
+  rules.AddRule(RuleSink::kMailingLists, 0, {5, 0, 0, std::string("\0cooks\0example.org\0\0", 20)});
+  rules.EndRules();
+  std::uint32_t read = AddGroup("comp.a"), orphan = AddGroup("!gone");
+  AddGroup("comp.b");
+  AddGroup("comp.c", NewsGroup::kListed);
+  AddGroup("!cooks");
+  EXPECT_TRUE(base.AddReader(read, 1));
+  EXPECT_EQ(base.ListUnreadGroups()->newsgroups, Names{"comp.b"});
+  EXPECT_EQ(base.ListUnreadGroups()->mailing_lists, (Names{"!gone", "!cooks"}));
+  EXPECT_TRUE(base.DropOrphanListGroups(rules));
+  EXPECT_EQ(Group(orphan).flags, NewsGroup::kListed | NewsGroup::kMailingList);
+  EXPECT_EQ(base.ListUnreadGroups()->mailing_lists, Names{"!cooks"});
+}
+
 TEST_F(NewsBaseTest, CountsThreadMarksAndDropsThemWithTheirArticle) {
   std::uint32_t article = base.AddMessage("<a@example.com>", 1, 1, CurrentTime())->number, other = article + 1;
   for (int times : {1, 2}) EXPECT_TRUE(base.AddThreadRequest(article) && base.AddThreadKill(article, 5)) << times;

@@ -83,6 +83,11 @@ class GroupNameKey : public StoredKey<14> {
   std::uint32_t record() const { return Get<std::uint32_t>(0); }
 };
 
+// "comp.a (limited)"; the text alone when there is nothing to add.
+inline std::string AppendInParentheses(std::string_view text, std::string_view extra) {
+  return std::string(text) + (extra.empty() ? "" : " (" + std::string(extra) + ")");
+}
+
 RatingList ReadGroupRatings(std::string_view ratings);
 
 inline bool IsMailingListName(std::string_view name) { return name.starts_with('!'); }

@@ -25,11 +25,16 @@ void AppendIds(std::string& bytes, const std::vector<T>& ids) {
   for (std::size_t i = 0; i < ids.size(); ++i) StoreLittle(&bytes[at + i * sizeof(T)], ids[i]);
 }
 
+template <typename T>
+bool ContainsId(const std::vector<T>& ids, T id) {
+  return std::ranges::find(ids, id) != ids.end();
+}
+
 // Each id once, in the order of their first places.
 template <typename T>
 void AddIds(std::vector<T>& ids, const std::vector<T>& more) {
   for (const T& id : more)
-    if (std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
+    if (!ContainsId(ids, id)) ids.push_back(id);
 }
 
 }  // namespace store

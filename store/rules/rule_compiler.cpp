@@ -91,10 +91,13 @@ class RuleCompiler {
   RuleCompiler(std::string_view text, std::string_view letters, char default_letter, const std::string& title)
       : text_(text), left_(text), letters_(letters), default_letter_(default_letter), title_(title) {}
 
-  CompiledRule Compile() {
+  CompiledRule Compile(std::string_view* rest) {
     CompiledRule rule = Expression();
     SkipBlanks();
-    if (!left_.empty()) Fail(kUnexpected, left_.front());
+    if (rest)
+      *rest = left_;
+    else if (!left_.empty())
+      Fail(kUnexpected, left_.front());
     return failed_ ? nullptr : rule;
   }
 
@@ -183,8 +186,8 @@ class RuleCompiler {
 }  // namespace
 
 CompiledRule CompileRuleText(std::string_view text, std::string_view letters, char default_letter,
-                             const std::string& title) {
-  return RuleCompiler(text, letters, default_letter, title).Compile();
+                             const std::string& title, std::string_view* rest) {
+  return RuleCompiler(text, letters, default_letter, title).Compile(rest);
 }
 
 }  // namespace store

@@ -30,9 +30,9 @@ using CompiledRule = std::shared_ptr<const RuleNode>;
 // The letters of a table. A term without any takes "s" where the table has it, else "u".
 constexpr std::string_view kMailRuleLetters = "usatfh";
 
-// Null for a faulty rule; its first fault has been shown, under that title.
+// Null for a faulty rule; its first fault has been shown, under that title. With `rest`, text may follow the rule.
 CompiledRule CompileRuleText(std::string_view text, std::string_view letters, char default_letter,
-                             const std::string& title = {});
+                             const std::string& title = {}, std::string_view* rest = nullptr);
 // For who edits a rule of the mail tables.
 inline CompiledRule CheckRuleText(std::string_view text, const std::string& title = {}) {
   return CompileRuleText(text, kMailRuleLetters, 'u', title);

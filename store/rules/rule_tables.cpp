@@ -36,17 +36,6 @@ void AddFields(RuleFields& fields, const MailTraits& mail) {
   fields.Add('f', mail.envelope_from);
 }
 
-std::string TakeText(std::string_view& text) {
-  std::size_t end = std::min(text.find('\0'), text.size());
-  std::string taken(text.substr(0, end));
-  text.remove_prefix(std::min(end + 1, text.size()));
-  return taken;
-}
-
-bool Contains(const std::vector<std::uint32_t>& ids, std::uint32_t id) {
-  return std::ranges::find(ids, id) != ids.end();
-}
-
 }  // namespace
 
 struct RuleTables::Rules {
@@ -127,14 +116,13 @@ void RuleTables::Rules::AddSeatRule(const RuleText& rule) {
 // The text is a byte of options, then name, domain and note, each with a NUL behind it, and perhaps a rule.
 void RuleTables::Rules::AddListRule(const RuleText& rule) {
   if (rule.text.empty()) return;
-  std::string_view text = rule.text;
+  std::string text = rule.text.substr(1);
   MailingList list;
-  list.options = static_cast<std::uint8_t>(text.front());
-  text.remove_prefix(1);
-  list.name = TakeText(text);
-  list.domain = TakeText(text);
-  list.note = TakeText(text);
-  text = text.substr(0, text.find('\0'));
+  list.options = static_cast<std::uint8_t>(rule.text.front());
+  list.name = CutToken(text, '\0');
+  list.domain = CutToken(text, '\0');
+  list.note = CutToken(text, '\0');
+  text = CutToken(text, '\0');
   CompiledRule compiled =
       text.empty() ? CompileRuleText(FormatStr(kListRule, EscapeRegExp(list.name), EscapeRegExp(list.domain)),
                                      kMailKinds.letters, kMailKinds.default_letter)
@@ -230,10 +218,10 @@ std::vector<std::uint32_t> RuleTables::Rules::BoxesFor(std::uint16_t seat, RuleF
   const Boxes& own = found->second;
   std::vector<std::uint32_t> chosen, excluded;
   for (const BoxRule& rule : own.rules)
-    if (!Contains(excluded, rule.box) && rule.rule->Matches(fields))
+    if (!ContainsId(excluded, rule.box) && rule.rule->Matches(fields))
       AddIds(rule.excludes ? excluded : chosen, {rule.box});
   if (dead_letter && !own.dead_letter_boxes.empty()) {
-    std::erase_if(chosen, [&](std::uint32_t box) { return !Contains(own.dead_letter_boxes, box); });
+    std::erase_if(chosen, [&](std::uint32_t box) { return !ContainsId(own.dead_letter_boxes, box); });
     if (chosen.empty()) chosen = own.dead_letter_boxes;
   }
   if (chosen.empty()) chosen = {own.default_box};
@@ -268,6 +256,8 @@ std::vector<std::uint32_t> RuleTables::FileToBoxes(std::uint16_t seat, const Mai
   AddFields(fields, mail);
   return rules()->BoxesFor(seat, fields, dead_letter);
 }
+
+bool RuleTables::HasMailingLists() const { return !rules()->list_rules.empty(); }
 
 std::vector<std::string> RuleTables::FindMailingLists(const MailTraits& mail) const {
   RuleFields fields(mail.header_lines);

@@ -58,6 +58,7 @@ class RuleTables : public RuleSink {
   Seats RouteBySeatRules(const MailTraits& mail) const;  // as the rules name them
   std::vector<std::uint32_t> FileToBoxes(std::uint16_t seat, const MailTraits& mail, bool dead_letter) const;
 
+  bool HasMailingLists() const;
   std::vector<std::string> FindMailingLists(const MailTraits& mail) const;  // their group names
   std::optional<MailingList> FindMailingList(std::string_view name) const;  // in any case
 

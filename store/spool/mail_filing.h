@@ -33,6 +33,7 @@ struct MailFiling {
 
   const MessageHeader* header = nullptr;  // its flags become the items' second flags
   MessageText text;
+  std::uint16_t signature_lines = 0;  // at its end, as its writer knows
   std::vector<MailCopy> copies;  // the sent one is kOutgoing; there is at most one
 
   // Who gets the copy that is sent.

@@ -5,6 +5,7 @@
 #include "core/records/file_transaction.h"
 #include "message/header/part_counter.h"
 #include "store/spool/fragments.h"
+#include "store/spool/mail_block.h"
 
 namespace store {
 
@@ -12,15 +13,6 @@ namespace {
 
 constexpr std::uint16_t kLockOrder = 4;
 constexpr std::uint16_t kStoredFlags = 0x0003;  // a message record without them was only mentioned
-
-class MailBlock : public SpoolBlock {
- public:
-  static constexpr std::size_t kItems = 18;  // where the first item's bytes begin
-
-  using SpoolBlock::SpoolBlock;
-  auto cipher_start() const { return At<std::uint32_t>(12); }
-  auto copies() const { return At<std::uint16_t>(16); }
-};
 
 std::span<char> PackedBytes(std::span<char> block) {
   SpoolBlock view(block);
@@ -135,6 +127,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   item.sent() = sent.date.IsSet() ? sent.date : item.arrival().value();
   item.sent_zone() = sent.date.IsSet() ? HalfHours(sent.date_zone) : item.arrival_zone().value();
   item.second_flags() = flags;
+  item.signature_lines() = filing.signature_lines;
   item.text_kind() = filing.text.stored_copy ? TextKind::kStoredCopy : TextKind::kWhole;
   return bytes;
 }

@@ -1,0 +1,8 @@
+// The names that all of items/ stands on.
+#pragma once
+
+#include "store/names.h"
+
+namespace items {
+using namespace store;
+}  // namespace items

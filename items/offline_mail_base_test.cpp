@@ -1,0 +1,181 @@
+#include "items/offline_mail_base.h"
+
+#include "core/records/program_kind.h"
+#include "items/items_fixture.h"
+
+namespace items {
+namespace {
+
+using MoveResult = OfflineMailBase::MoveResult;
+
+class OfflineMailBaseTest : public ItemsFixture {
+ protected:
+  std::uint32_t Write(const Texts& lines) {
+    return Put(lines, {"Hello"}, [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1}); });
+  }
+  // As the writer window does.
+  MoveResult Send(std::uint32_t message) { return mail.MoveItem({message, 1, Tray::kTag, 1}, {Tray::kOutTray}); }
+  TextBlocks Text(const std::string& line) {
+    TextBlocks text;
+    text.Append(line);
+    return text;
+  }
+};
+
+TEST_F(OfflineMailBaseTest, TheOutTrayShowsARowForEachRecipient) {
+  const std::uint32_t message =
+      Write({"From: ann@home.local", "To: Dora <dora@example.org>, eve@example.net", "Cc: ben@home.local"});
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
+  EXPECT_EQ(mail.CountOutTray(1), 1u);
+
+  TrayKey key(Tray::kOutTray, 1);
+  key.SetItem(message, 1);
+  std::optional<std::vector<MessageItem>> rows = mail.LoadItemsForKey(key);
+  ASSERT_TRUE(rows && rows->size() == 4);
+  EXPECT_EQ(rows->at(0).out_row.count, 3);
+  EXPECT_EQ(rows->at(2).GetRecipient()->second, "eve@example.net");
+  EXPECT_EQ(rows->at(3).out_row.status, 1 | Envelope::kDeliveredHere);
+  MessageItem row = rows->at(2);
+  row.recipient_id = 0;
+  EXPECT_EQ(mail.RefreshItem(row), Found::kFound);
+  EXPECT_EQ(row.GetRecipient()->second, "eve@example.net");
+}
+
+TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
+  const std::uint32_t message =
+      Write({"Message-ID: <x@home.local>", "From: ann@home.local", "To: dora@example.org, ben@home.local"});
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
+  std::string withdrawn;
+  mail.on_message_withdrawn = [&](const std::string& id) { withdrawn = id; };
+  const OfflineMailBase::Place place{message, 1, Tray::kOutTray, 1};
+  EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kMoved);
+  EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kMoved);
+  EXPECT_EQ(Copies(message), (Texts{"filed 1 1", "waste 1 box2 64"}));
+  EXPECT_EQ(withdrawn, "<x@home.local>");
+  EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kElsewhere);
+  EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kElsewhere);
+
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
+  ASSERT_TRUE(home.mail.base.ProcessOutTray(true, [](std::uint32_t) { return true; }));
+  EXPECT_EQ(Copies(message), (Texts{"out 1 1", "in 2 box2"}));
+}
+
+TEST_F(OfflineMailBaseTest, OnlyThoseWhoMayMoveAnItem) {
+  MessageItem item = Item(Receive({"From: dora@example.org"}, {"<both@example.com>"}));
+  const OfflineMailBase::Place place{item.message, 1, Tray::kInTray, 1, BoxOf(1)};
+  EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kNotAllowed);  // it has to be claimed first
+  std::vector<std::uint32_t> others;
+  EXPECT_EQ(mail.MoveItem(place, {Tray::kPending, BoxOf(1)}, &others), MoveResult::kMoved);
+  EXPECT_EQ(others, std::vector{BoxOf(2)});
+  item = Item(item.message);
+  ASSERT_TRUE(item.SetAccess(1, MessageItem::kPrivate));
+  SignOn(2);
+  EXPECT_EQ(mail.MoveItem({item.message, 1, Tray::kPending, 2, BoxOf(1)}, {Tray::kWasteBasket}),
+            MoveResult::kNotAllowed);
+  SignOn(1);
+  EXPECT_EQ(mail.MoveItem({item.message, 1, Tray::kPending, 1, BoxOf(1)}, {Tray::kWasteBasket}), MoveResult::kMoved);
+  EXPECT_EQ(mail.CountWasteBasket(1), 1u);
+  std::optional<MailBase::Emptied> emptied = mail.EmptyWasteBasket(1);
+  ASSERT_TRUE(emptied);
+  EXPECT_EQ(emptied->deleted, 1u);
+  EXPECT_EQ(mail.CountWasteBasket(1), 0u);
+}
+
+TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
+  auto add = [&](const char* name, std::uint16_t owner, const std::vector<std::uint16_t>& access = {}) {
+    return home.mail.base.WriteNamedEntry(name, owner, access).value().id;
+  };
+  const std::uint32_t travel = add("travel", 1), bills = add("Bills", 1), secret = add("secret", 2),
+                      shared = add("shared", 2, {1}), open = add("open", kEveryone),
+                      sport = add("rec.sport", kNewsOwner, {2});
+  OfflineMailBase::TagLine line = mail.FormatTags({travel, shared, bills, 999, open});
+  EXPECT_EQ(line.text, "open; ann: Bills, travel; ben: shared");
+  EXPECT_FALSE(line.has_hidden);
+  line = mail.FormatTags({secret, travel}, true);
+  EXPECT_EQ(line.text, "News: (newsgroup tags); ann: travel");
+  EXPECT_TRUE(line.has_hidden);
+
+  bool is_restricted = false;
+  EXPECT_FALSE(mail.MayReadNewsTag("rec.sport", &is_restricted));
+  EXPECT_TRUE(is_restricted);
+  EXPECT_TRUE(mail.MayReadNewsTag("rec.other"));
+  SignOn(1, kAdministrateEmail);
+  EXPECT_TRUE(mail.MayReadNewsTag("rec.sport"));
+
+  using Change = OfflineMailBase::TagChange;
+  EXPECT_EQ(mail.UpdateTag({bills, 1, "Travel", {}}), Change::kNameTaken);
+  EXPECT_EQ(mail.UpdateTag({999, 1, "new", {}}), Change::kGone);
+  std::vector<std::uint32_t> told;
+  mail.tags().SetNotice([&](std::uint32_t id) { told.push_back(id); });
+  EXPECT_EQ(mail.UpdateTag({bills, 1, "accounts", {1, 2}}), Change::kChanged);
+  EXPECT_EQ(told, std::vector{bills});
+  Tag stored;
+  EXPECT_EQ(home.mail.base.FindTagById(bills, stored), Found::kFound);
+  EXPECT_EQ(stored, (Tag{bills, 1, "accounts", {2}}));
+  EXPECT_EQ(mail.tags().FindById(bills)->name, "accounts");
+  EXPECT_FALSE(mail.tags().AnyUsable({secret}));
+  EXPECT_TRUE(mail.tags().AnyUsable({}) && mail.tags().AnyUsable({secret, sport}));
+}
+
+TEST_F(OfflineMailBaseTest, SeesWhatAnotherProgramDelivers) {
+  SetProgramKind(ProgramKind::kMail);
+  ASSERT_TRUE(home.Close() && home.Open(folder));
+  SetProgramKind(ProgramKind::kDuvariv);
+  std::uint32_t known = 0;
+  std::optional<OfflineMailBase::BoxCounts> counts;
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts) && counts);
+  EXPECT_EQ(counts->box.items, 0u);
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts));
+  EXPECT_FALSE(counts);
+
+  Household other(folder);
+  ASSERT_TRUE(other.Open(folder));
+  const Texts lines{"To: ann@example.com"};
+  MessageHeader header;
+  header.ParseHeaders(lines);
+  LocalDelivery delivery(other.installation, header, lines);
+  delivery.filing().text = {.header = lines};
+  ASSERT_TRUE(MailIntake(other.installation).Store(delivery, [&] { return delivery.Deliver("", {}); }));
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts) && counts);
+  EXPECT_EQ(counts->box.unread, 1u);
+  ASSERT_TRUE(other.Close());
+}
+
+TEST_F(OfflineMailBaseTest, KeepsTheTextsOfEachWriter) {
+  const std::uint32_t first = mail.StoreSeatText(0, Text("first draft")).value();
+  SignOn(2);
+  const std::uint32_t bens = mail.StoreSeatText(0, Text("Ben's")).value();
+  SignOn(1);
+  const std::uint32_t second = mail.StoreSeatText(0, Text("second")).value();
+  EXPECT_EQ(mail.StoreSeatText(first, Text("first draft, longer")), first);
+
+  std::vector<std::uint32_t> numbers;
+  for (std::uint32_t number = 0; (number = mail.NextSeatText(number).value()) != 0;) numbers.push_back(number);
+  EXPECT_EQ(numbers, (std::vector{first, second}));
+  ChunkList text;
+  EXPECT_EQ(mail.GetSeatText(first, text), Found::kFound);
+  EXPECT_EQ(Lines(text), Texts{"first draft, longer"});
+  EXPECT_EQ(mail.GetSeatText(bens, text), Found::kNone);
+  const std::uint32_t third = mail.StoreSeatText(bens, Text("not Ben's")).value();
+  EXPECT_NE(third, bens);
+  for (std::uint32_t number : {first, second, third, bens}) EXPECT_TRUE(mail.DropSeatText(number));
+  EXPECT_EQ(mail.NextSeatText(0), 0u);
+  SignOn(2);
+  EXPECT_EQ(mail.NextSeatText(0), bens);  // Ann can't drop it
+}
+
+TEST_F(OfflineMailBaseTest, AChangedTextGoesWhereTheOldOneIs) {
+  const std::uint32_t message =
+      Receive({"Message-ID: <x@example.org>", "From: dora@example.org"}, {"<ann@example.com>"});
+  ChunkList body;
+  TextBlocks text = Text("shorter");
+  body.TakeAll(text);
+  std::optional<std::uint32_t> changed =
+      mail.RedeliverItem(message, 1, {"Message-ID: <x@example.org>", "From: dora@example.org"}, body, true);
+  ASSERT_TRUE(changed);
+  EXPECT_EQ(Copies(*changed), Texts{"in 1 box1 2"});
+  EXPECT_EQ(TextOf(*changed).back(), "shorter");
+}
+
+}  // namespace
+}  // namespace items

@@ -1,0 +1,293 @@
+#include "items/reply_builder.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "core/base/text.h"
+#include "core/kit/message_id.h"
+#include "items/offline_mail_base.h"
+#include "message/header/encoded_words.h"
+#include "message/header/header_lines.h"
+#include "store/admin/seat_tables.h"
+#include "store/admin/site_settings.h"
+#include "store/news/news_group.h"
+#include "store/rules/rule_tables.h"
+
+namespace items {
+
+namespace {
+
+using Texts = ReplyBuilder::Texts;
+
+std::string Join(const Texts& texts, std::string_view separator) {
+  std::string joined;
+  for (const std::string& text : texts) {
+    if (&text != &texts.front()) joined += separator;
+    joined += text;
+  }
+  return joined;
+}
+
+Texts FormatAll(const Mailboxes& mailboxes) {
+  Texts entries;
+  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  return entries;
+}
+
+bool IsResentLine(std::string_view name) { return StartsWithNoCase(name, "Resent-"); }
+
+std::string SubjectOf(const Texts& source) {
+  HeaderLines header(source);
+  while (header.Next())
+    if (EqualsNoCase(header.name(), "Subject")) return DecodeWords(Trim(header.value()));
+  return {};
+}
+
+bool HasResentLines(const Texts& source) {
+  HeaderLines header(source);
+  while (header.Next())
+    if (IsResentLine(header.name())) return true;
+  return false;
+}
+
+template <std::size_t size>
+bool IsOneOf(std::string_view name, const std::array<std::string_view, size>& names) {
+  return std::ranges::any_of(names, [&](std::string_view other) { return EqualsNoCase(name, other); });
+}
+
+constexpr std::array<std::string_view, 7> kMimeLines{"MIME-Version", "Content-Description", "Content-Disposition",
+                                                     "Content-ID",   "Content-MD5",         "Content-Transfer-Encoding",
+                                                     "Content-Type"};
+// Written anew, or read from the parsed header.
+constexpr std::array<std::string_view, 9> kRenewedLines{"Bcc", "Cc",       "Date",         "Lines",   "Message-ID",
+                                                        "To",  "X-Mailer", "X-Newsreader", "Received"};
+constexpr std::array<std::string_view, 5> kRenewedResentLines{"Resent-To", "Resent-Cc", "Resent-Bcc", "Resent-Date",
+                                                              "Resent-Message-ID"};
+
+}  // namespace
+
+// ---- The sender
+
+void ReplyBuilder::SetSender(const SenderIdentity& identity) {
+  SetUserAgent();
+  from = sender = identity.FromLine();
+  reply_to = identity.reply_to;
+}
+
+void ReplyBuilder::SetArticleSender(const SenderIdentity& identity) {
+  path = installation_->site->values().domain + "!" + identity.email_name;
+  organization = identity.organization;
+}
+
+void ReplyBuilder::AddDistribution() {
+  if (!parsed.distribution.empty()) others.push_back("Distribution: " + Join(parsed.distribution, ","));
+}
+
+// ---- Articles
+
+void ReplyBuilder::BuildFollowup(const SenderIdentity& identity, const Texts& source) {
+  parsed.ParseHeaders(source);
+  SetSender(identity);
+  SetArticleSender(identity);
+  const bool to_poster = parsed.followup_to.empty() || parsed.flags & MessageHeader::kFollowupToPoster;
+  initial_newsgroups = to_poster ? parsed.newsgroups : parsed.followup_to;
+  newsgroups = Join(initial_newsgroups, ",");
+  AddDistribution();
+  subject = "Re: " + parsed.subject;
+  for (const std::string& id : parsed.references) references += " " + id;
+  if (parsed.references.empty() && !parsed.in_reply_to.empty()) references = " " + parsed.in_reply_to;
+  if (!parsed.message_id.empty()) references += " " + parsed.message_id;
+}
+
+bool ReplyBuilder::BuildCancel(const SenderIdentity& identity, const Texts& source) {
+  parsed.ParseHeaders(source);
+  const std::optional<int> author = MatchOwnMessageId(parsed.message_id);
+  if (!author || (*author != user_->user() && !user_->Has(kAdministrateEmail | kAdministrator))) return false;
+  SetSender(identity);
+  SetArticleSender(identity);
+  newsgroups = Join(parsed.newsgroups, ",");
+  AddDistribution();
+  others.push_back("Control: cancel " + parsed.message_id);
+  subject = "cmsg cancel " + parsed.message_id;
+  if (!parsed.from.empty()) from = FormatMailbox(parsed.from.front());
+  if (std::ranges::any_of(parsed.approved, [&](const Mailbox& mailbox) {
+        return installation_->site->IsLocalDomain(SplitAddress(mailbox.address).domain);
+      }))
+    others.push_back("Approved: " + Join(FormatAll(parsed.approved), ", "));
+  return true;
+}
+
+// ---- Sending on
+
+bool ReplyBuilder::LoadForResend(const SenderIdentity& identity, const Texts& source) {
+  parsed.ParseHeaders(source);
+  HeaderLines header(source);
+  while (header.Next())
+    // Who got it unseen stays unseen.
+    if (!IsResentLine(header.name()) && !EqualsNoCase(header.name(), "Bcc")) header.CopyField(forward_header);
+  subject = SubjectOf(source);
+  SetSender(identity);
+  return HasResentLines(source);
+}
+
+bool ReplyBuilder::PrepareForward(const SenderIdentity& identity, const Texts& source) {
+  SetForwardSubject(identity, SubjectOf(source));
+  return HasResentLines(source);
+}
+
+void ReplyBuilder::SetForwardSubject(const SenderIdentity& identity, std::string_view new_subject) {
+  SetSender(identity);
+  subject = new_subject;
+  if (!IsNews()) notification_to = identity.notification_to;
+}
+
+// ---- Editing again
+
+void ReplyBuilder::LoadForEditing(const Texts& source) {
+  parsed.ParseHeaders(source);
+  SetUserAgent();
+  const bool is_resent = HasResentLines(source);
+  HeaderLines header(source);
+  while (header.Next()) {
+    const std::string_view name = header.name();
+    const std::string value(Trim(header.value()));
+    auto take = [&](std::string_view line, std::string& field) {
+      if (!EqualsNoCase(name, line)) return false;
+      field = value;
+      return true;
+    };
+    if (EqualsNoCase(name, "Subject")) subject = DecodeWords(value);
+    if (is_resent) {
+      // The message itself stays as it is, its subject and MIME lines included.
+      if (!IsOneOf(name, kRenewedResentLines) && !EqualsNoCase(name, "Bcc") && header.text() != user_agent &&
+          !take("Resent-From", from) && !take("Resent-Reply-To", reply_to) && !take("Resent-Sender", sender))
+        header.CopyField(forward_header);
+    } else if (IsOneOf(name, kMimeLines) || EqualsNoCase(name, "Subject")) {
+      continue;
+    } else if (EqualsNoCase(name, "Summary")) {
+      summary.push_back(DecodeWords(value));
+    } else if (IsNews() && EqualsNoCase(name, "Organization")) {
+      organization = DecodeWords(value);
+    } else if (!IsOneOf(name, kRenewedLines) && !(EqualsNoCase(name, "Distribution") && value == "world") &&
+               !take("From", from) && !take("In-Reply-To", in_reply_to) && !take("Path", path) &&
+               !take("References", references) && !take("Reply-To", reply_to) && !take("Sender", sender) &&
+               !(IsNews() && (take("Followup-To", followup_to) || take("Keywords", keywords) ||
+                              take("Newsgroups", newsgroups) || take("X-Mailing-Lists", newsgroups))) &&
+               !(!IsNews() && take("Disposition-Notification-To", notification_to))) {
+      header.CopyField(others);
+    }
+  }
+  const Correspondence& sent = is_resent ? parsed.resent : parsed;
+  to = FormatAll(sent.to);
+  cc = FormatAll(sent.cc);
+  bcc = FormatAll(sent.bcc);
+  if (sender.empty()) sender = from;
+  if (reply_to.empty()) reply_to = from;
+  content = parsed.content;
+}
+
+void ReplyBuilder::Reload(const SenderIdentity& identity, const Texts& source, bool resend) {
+  ReplyBuilder fresh(*installation_, *user_, IsNews());
+  if (resend)
+    fresh.LoadForResend(identity, source);
+  else
+    fresh.LoadForEditing(source);
+  fresh.to = std::move(to);
+  fresh.cc = std::move(cc);
+  fresh.bcc = std::move(bcc);
+  fresh.list_to = std::move(list_to);
+  fresh.list_cc = std::move(list_cc);
+  fresh.list_bcc = std::move(list_bcc);
+  *this = std::move(fresh);
+}
+
+void ReplyBuilder::BuildFromShown(const Texts& source, const Replacements& with) {
+  parsed.ParseHeaders(source);
+  const bool is_reply = with.subject.empty() ? parsed.has_reply_prefix : with.is_reply;
+  subject = (is_reply ? "Re: " : "") + (with.subject.empty() ? parsed.subject : with.subject);
+  if (parsed.date.IsSet()) date = parsed.date.FormatRfc822(parsed.date_zone);
+  if (IsNews()) {
+    newsgroups = Join(with.to.empty() ? parsed.newsgroups : with.to, ",");
+    if (!parsed.from.empty()) from = FormatMailbox(parsed.from.front());
+    organization = parsed.organization;
+    if (!parsed.summary.empty()) summary = {parsed.summary};
+  } else {
+    from = Join(FormatAll(parsed.from), ", ");
+    to = with.to.empty() ? FormatAll(parsed.to) : with.to;
+    cc = FormatAll(parsed.cc);
+  }
+}
+
+// ---- New messages
+
+void ReplyBuilder::NewMessage(const SenderIdentity& identity, std::string_view to_or_newsgroups,
+                              std::string_view new_subject) {
+  SetSender(identity);
+  subject = new_subject;
+  if (IsNews()) {
+    SetArticleSender(identity);
+    newsgroups = to_or_newsgroups;
+  } else {
+    notification_to = identity.notification_to;
+    if (!to_or_newsgroups.empty()) to.emplace_back(to_or_newsgroups);
+  }
+}
+
+void ReplyBuilder::AddressTo(const SenderIdentity& identity, std::string_view address, std::string_view own_list) {
+  SetSender(identity);
+  if (!own_list.empty())
+    list_to.insert(list_to.begin(), MailingListGroupName(own_list));
+  else
+    to.emplace_back(address);
+}
+
+void ReplyBuilder::Reparse() { parsed.ParseHeaders(WriteHeaderLines({.resend = HasForwardHeader()})); }
+
+// ---- Recipients
+
+ReplyBuilder::Texts ReplyBuilder::Joined(std::initializer_list<const Texts*> lists) {
+  Texts all;
+  for (const Texts* list : lists) all.insert(all.end(), list->begin(), list->end());
+  return all;
+}
+
+bool ReplyBuilder::IsLocalMailingListName(std::string_view name) const {
+  if (!IsMailingListName(name)) return false;
+  std::optional<MailingList> list = installation_->rules->FindMailingList(MailingListName(name));
+  return list && EqualsNoCase(list->domain, installation_->site->values().local_domain);
+}
+
+bool ReplyBuilder::SetRecipients(const Texts& entries, Texts& addresses, Texts& lists) {
+  addresses.clear();
+  lists.clear();
+  for (const std::string& entry : entries) {
+    Texts kept;
+    bool has_list = false;
+    for (std::size_t start = 0; start <= entry.size();) {
+      const std::size_t end = std::min(entry.find(',', start), entry.size());
+      std::string part = entry.substr(start, end - start), name = part;
+      CollapseBlanks(name, Blanks::kSingle);
+      if (IsLocalMailingListName(name)) {
+        lists.push_back(std::move(name));
+        has_list = true;
+      } else {
+        kept.push_back(std::move(part));
+      }
+      start = end + 1;
+    }
+    const std::string rest = has_list ? Join(kept, ",") : entry;
+    if (!Trim(rest).empty()) addresses.push_back(rest);
+  }
+  return !entries.empty();
+}
+
+bool ReplyBuilder::AllRecipientsLocal() const {
+  const std::string domain = installation_->site->values().local_domain;
+  for (const Mailboxes* recipients : {&parsed.to, &parsed.cc, &parsed.bcc})
+    for (const Mailbox& recipient : *recipients)
+      if (!EqualsNoCase(SplitAddress(recipient.address).domain, domain)) return false;
+  return true;
+}
+
+}  // namespace items

@@ -1,0 +1,221 @@
+// Who gets a reply: the people that the answered message names, and those whom the user adds when asked.
+#include <algorithm>
+
+#include "core/base/format.h"
+#include "core/base/prompts.h"
+#include "core/base/text.h"
+#include "items/offline_mail_base.h"
+#include "items/reply_builder.h"
+#include "message/header/recipients.h"
+#include "platform/base/resources.h"
+#include "store/admin/seat_tables.h"
+#include "store/admin/site_settings.h"
+#include "store/news/news_group.h"
+
+namespace items {
+
+namespace {
+
+void Append(ReplyBuilder::Texts& entries, const Mailboxes& mailboxes) {
+  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+}
+
+// "Cc (3): Ann, Ben, cleo@example.com", as far as there is room.
+std::string Describe(unsigned caption, const Mailboxes& people) {
+  constexpr std::size_t kRoom = 500;
+  std::string names;
+  for (const Mailbox& person : people) {
+    if (names.size() >= kRoom) break;
+    names += (names.empty() ? "" : ", ") + (person.name.empty() ? person.address : person.name);
+  }
+  const std::string count = people.size() > 1 ? " " + FormatRes(64632, people.size()) : "";
+  return FormatRes(caption, count) + " " + names;
+}
+
+std::string Counted(unsigned one, unsigned several, std::size_t count) {
+  return count > 1 ? FormatRes(several, count) : LoadString(one);
+}
+
+}  // namespace
+
+// What the question about a group reply says.
+struct ReplyBuilder::Choice {
+  std::string title, situation, question;
+  unsigned direct_caption;
+  const Mailboxes& direct;
+  const Mailboxes& copies;
+};
+
+Mailboxes ReplyBuilder::Merge(const Mailboxes& source, const Mailboxes& excluded, bool* found_own) const {
+  Mailboxes merged;
+  const bool found = MergeRecipients(merged, source, excluded, [&](const AddressParts& address) {
+    return installation_->site->IsLocalDomain(address.domain) &&
+           installation_->seats->MayUseEmailName(address.local_part, *user_);
+  });
+  if (found_own) *found_own = *found_own || found;
+  return merged;
+}
+
+bool ReplyBuilder::IsUnknownLocalName(const std::string& address) const {
+  const AddressParts parts = SplitAddress(address);
+  return EqualsNoCase(parts.domain, installation_->site->values().local_domain) &&
+         !installation_->seats->FindEmailName(parts.local_part);
+}
+
+bool ReplyBuilder::BuildReply(const SenderIdentity& identity, const Texts& source, const ReplySources& sources) {
+  parsed.ParseHeaders(source);
+  SetSender(identity);
+  subject = "Re: " + parsed.subject;
+  const bool is_resent = (parsed.has_resent_recipients || !parsed.resent.from.empty()) &&
+                         sources.list_address.empty() && !sources.ignores_resent;
+  const Correspondence& answered = is_resent ? parsed.resent : parsed;
+
+  for (const std::string& id : parsed.references) references += " " + id;
+  if (!parsed.in_reply_to.empty() &&
+      std::ranges::find(parsed.references, parsed.in_reply_to) == parsed.references.end())
+    references += " " + parsed.in_reply_to;
+  if (!parsed.message_id.empty()) {
+    references += " " + parsed.message_id;
+    in_reply_to = parsed.message_id;
+  }
+
+  if (sources.to_list && !sources.list_address.empty()) {
+    if (sources.own_list.empty()) {
+      to = {sources.list_address};
+      return true;
+    }
+    const std::string local_domain = installation_->site->values().local_domain;
+    Mailboxes outside;
+    MergeRecipients(outside, answered.reply_to.empty() ? answered.from : answered.reply_to, {});
+    std::erase_if(outside, [&](const Mailbox& mailbox) {
+      return EqualsNoCase(SplitAddress(mailbox.address).domain, local_domain);
+    });
+    Append(to, outside);
+    Texts& lists = outside.empty() ? list_to : list_bcc;
+    lists.insert(lists.begin(), MailingListGroupName(sources.own_list));
+    return true;
+  }
+
+  Mailbox list;
+  if (!sources.list_address.empty()) ParseMailbox(sources.list_address, list);
+  Mailboxes direct;
+  MergeRecipients(direct, answered.reply_to, list.address.empty() ? Mailboxes() : Mailboxes{list});
+  if (direct.empty()) MergeRecipients(direct, answered.from, {});
+  Append(to, direct);
+  if (!IsNews()) notification_to = identity.notification_to;
+  if (identity.is_news && sources.list_address.empty()) return true;
+
+  Mailboxes excluded = answered.reply_to;
+  excluded.insert(excluded.end(), answered.from.begin(), answered.from.end());
+  Mailboxes copies = answered.cc;
+  return sources.forwarders.empty() ? AskGroup(excluded, sources, direct, copies, is_resent)
+                                    : AskForwarders(excluded, sources, direct);
+}
+
+bool ReplyBuilder::AskForwarders(const Mailboxes& answered, const ReplySources& sources, const Mailboxes& direct) {
+  Mailboxes excluded = answered;
+  bool included = false;
+  if (const Mailboxes forwarders = Merge(sources.forwarders, excluded); !forwarders.empty()) {
+    const Button answer = GetPrompts().Show(
+        {.icon = Alert::Icon::kQuestion,
+         .title = LoadString(64600),
+         .lines = {LoadString(64601), "", Counted(64602, 64603, forwarders.size()), "", Describe(64604, forwarders)},
+         .buttons = Alert::Buttons::kYesNoCancel});
+    if (answer != kYes && answer != kNo) return false;
+    included = answer == kYes;
+    if (included) Append(cc, forwarders);
+    excluded.insert(excluded.end(), forwarders.begin(), forwarders.end());
+  }
+
+  Mailboxes everybody = parsed.to;
+  everybody.insert(everybody.end(), parsed.cc.begin(), parsed.cc.end());
+  const Mailboxes copies = Merge(everybody, excluded);
+  if (copies.empty()) return true;
+  const std::string situation = Counted(64606, 64607, copies.size());
+  if (!included) return AskGroupReply({LoadString(64605), situation, LoadString(64610), 64611, direct, copies});
+  const Button answer = GetPrompts().Show({.icon = Alert::Icon::kQuestion,
+                                           .title = LoadString(64605),
+                                           .lines = {situation, "", LoadString(64608), "", Describe(64609, copies)},
+                                           .buttons = Alert::Buttons::kYesNoCancel});
+  if (answer == kYes) Append(cc, copies);
+  return answer == kYes || answer == kNo;
+}
+
+bool ReplyBuilder::AskGroup(const Mailboxes& excluded, const ReplySources& sources, const Mailboxes& direct,
+                            const Mailboxes& answered_cc, bool is_resent) {
+  bool was_recipient = false, ignores_enclosure = false;
+  Mailboxes everybody = parsed.to;
+  everybody.insert(everybody.end(), answered_cc.begin(), answered_cc.end());
+  Mailboxes copies = Merge(everybody, excluded, &was_recipient);
+
+  if (!sources.enclosed.empty()) {
+    everybody.insert(everybody.end(), sources.enclosed.begin(), sources.enclosed.end());
+    const Mailboxes with_enclosed = Merge(everybody, excluded);
+    if (with_enclosed.size() > copies.size()) {
+      const Button answer =
+          GetPrompts().Show({.icon = Alert::Icon::kQuestion,
+                             .title = LoadString(64618),
+                             .lines = {LoadString(64619), "", LoadString(64620)},
+                             .buttons = Alert::Buttons::kOwn,
+                             .own_buttons = {LoadString(64621), LoadString(64622), LoadString(64617)}});
+      if (answer == kSecondOwn) Append(cc, with_enclosed);
+      if (answer != kFirstOwn) return answer == kSecondOwn;
+      ignores_enclosure = true;
+    }
+  }
+
+  const bool concerns_others =
+      std::ranges::any_of(copies, [&](const Mailbox& mailbox) { return !IsUnknownLocalName(mailbox.address); });
+  if (copies.empty() || (copies.size() == 1 && is_resent) || !(was_recipient || is_resent || concerns_others))
+    return true;
+
+  std::string title = LoadString(is_resent ? 64605 : was_recipient ? 64624 : 64623);
+  if (ignores_enclosure) title += " " + LoadString(64625);
+  if (was_recipient)
+    return AskGroupReply({title, Counted(64626, 64627, copies.size()), LoadString(copies.size() > 1 ? 64629 : 64628),
+                          64631, direct, copies});
+  const std::string situation = is_resent ? Counted(64606, 64607, copies.size()) : LoadString(64630);
+  return AskGroupReply({title, situation, LoadString(64610), 64631, direct, copies});
+}
+
+bool ReplyBuilder::AskGroupReply(const Choice& choice) {
+  const std::size_t all = choice.direct.size() + choice.copies.size();
+  const Button answer =
+      GetPrompts().Show({.icon = Alert::Icon::kQuestion,
+                         .title = choice.title,
+                         .lines = {choice.situation, "", choice.question, "",
+                                   Describe(choice.direct_caption, choice.direct), Describe(64612, choice.copies)},
+                         .buttons = Alert::Buttons::kOwn,
+                         .own_buttons = {Counted(64613, 64614, choice.direct.size()),
+                                         all > 2 ? FormatRes(64615, all) : LoadString(64616), LoadString(64617)}});
+  if (answer == kSecondOwn) Append(cc, choice.copies);
+  return answer == kFirstOwn || answer == kSecondOwn;
+}
+
+bool ReplyBuilder::RecipientsForRepost(OfflineMailBase& mail, std::uint32_t message) {
+  std::optional<std::vector<OfflineMailBase::Recipient>> recipients = mail.GetRecipients(message, 1);
+  if (!recipients) return false;
+  auto is_sent = [](const OfflineMailBase::Recipient& recipient) { return (recipient.status & Envelope::kDone) != 0; };
+  const auto sent = static_cast<std::size_t>(std::ranges::count_if(*recipients, is_sent));
+  const std::size_t all = recipients->size(), unsent = all - sent;
+  if (sent > 0 && unsent > 0) {
+    const Button answer = GetPrompts().Show(
+        {.icon = Alert::Icon::kQuestion,
+         .title = LoadString(64633),
+         .lines = {FormatRes(64634, sent, all), "", LoadString(64635)},
+         .buttons = Alert::Buttons::kOwn,
+         .own_buttons = {all > 2 ? FormatRes(64636, all) : LoadString(64637), Counted(64639, 64638, unsent)}});
+    if (answer != kFirstOwn && answer != kSecondOwn) return false;
+    if (answer == kSecondOwn) std::erase_if(*recipients, is_sent);
+  }
+  to.clear();
+  cc.clear();
+  bcc.clear();
+  for (const OfflineMailBase::Recipient& recipient : *recipients) {
+    Texts& entries = recipient.status & 2 ? bcc : recipient.status & 1 ? cc : to;
+    entries.push_back(FormatMailbox({recipient.address.first, recipient.address.second}));
+  }
+  return true;
+}
+
+}  // namespace items

@@ -1,0 +1,90 @@
+#include "items/score_rules.h"
+
+#include "core/base/text.h"
+#include "core/file/line_file.h"
+#include "core/file/path_names.h"
+
+namespace items {
+
+namespace {
+
+class ArticleFields : public RuleFields {
+ public:
+  ArticleFields(std::string_view group, const StoredItem& article) : article_(article) { Add('g', group); }
+
+ protected:
+  void Supply(char letter) override {
+    if (letter == 's') Add('s', article_.GetSubject().value_or(""));
+    if (letter != 'n' && letter != 'a') return;
+    const TextPair sender = article_.GetSender().value_or(TextPair());
+    Add('n', sender.first);
+    Add('a', sender.second);
+  }
+
+ private:
+  const StoredItem& article_;
+};
+
+bool EndsRule(std::string_view text) { return text.empty() || text.front() == '#' || text.front() == ';'; }
+
+}  // namespace
+
+bool ScoreRules::Load(std::string_view path) {
+  Clear();
+  if (!PathExists(path)) return true;
+  LineFile file(path);
+  while (file.NextLine()) {
+    const std::string_view text = Trim(file.line());
+    if (EndsRule(text)) continue;
+    std::string_view actions;
+    CompiledRule condition = CompileRuleText(text, "gsna", 's', {}, &actions);
+    if (!condition) continue;
+    rules_.push_back(ParseActions(actions));
+    rules_.back().condition = std::move(condition);
+  }
+  return !file.failed();
+}
+
+ScoreRules::Rule ScoreRules::ParseActions(std::string_view text) {
+  Rule rule;
+  for (; text.starts_with(':'); text = Trim(text)) {
+    text = Trim(text.substr(1));
+    if (EndsRule(text)) break;
+    switch (ToLower(text.front())) {
+      case 'i':
+        rule.set |= kInteresting;
+        break;
+      case 'u':
+        rule.clear |= kInteresting;
+        break;
+      case 's':
+        rule.set |= kThread;
+        break;
+      case 'd':
+        rule.clear |= kThread;
+        break;
+      case 'b':
+        rule.is_last = true;
+        break;
+    }
+    text.remove_prefix(1);
+  }
+  if (!rule.set && !rule.clear) rule.set = kInteresting;
+  return rule;
+}
+
+void ScoreRules::Score(std::string_view group, StoredItem& article) const {
+  ArticleFields fields(group, article);
+  std::uint16_t marks = 0;
+  for (const Rule& rule : rules_) {
+    if (!rule.condition->Matches(fields)) continue;
+    // Of "i" and "u" in one rule the latter counts, of "s" and "d" the former.
+    if (rule.clear & kThread) marks &= ~kThread;
+    marks |= rule.set;
+    if (rule.clear & kInteresting) marks &= ~kInteresting;
+    if (rule.is_last) break;
+  }
+  article.state |= marks;
+}
+
+}  // namespace items

@@ -1,0 +1,43 @@
+// Marks articles when their list is built, by rules that the user keeps in the text file "SCORE":
+//
+//   # what                                      how
+//   /^comp\.lang\./g & /faq/s                   :s :b
+//   /eve@example\.net/a                         :u
+//
+// Each line is a rule (store/rules/rule_compiler.h) on the group (g), the subject (s), and the author's name (n) and
+// address (a), then what it does: "i" marks the article as interesting and "u" doesn't, "s" marks its whole thread and
+// "d" doesn't, "b" ends the rules for this article. Without any of the first four it is "i".
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "items/stored_item.h"
+#include "store/rules/rule_compiler.h"
+
+namespace items {
+
+class ScoreRules {
+ public:
+  enum Marks : std::uint16_t { kInteresting = 0x01, kThread = 0x02 };  // of StoredItem::state
+
+  // Instead of the former ones. Without the file there are none; a faulty rule is shown and left out. False when the
+  // file can't be read.
+  bool Load(std::string_view path);
+  void Clear() { rules_.clear(); }
+
+  // Adds marks to those that the article has.
+  void Score(std::string_view group, StoredItem& article) const;
+
+ private:
+  struct Rule {
+    CompiledRule condition;
+    std::uint16_t clear = 0, set = 0;
+    bool is_last = false;
+  };
+  static Rule ParseActions(std::string_view text);
+
+  std::vector<Rule> rules_;
+};
+
+}  // namespace items

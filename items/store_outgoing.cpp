@@ -1,0 +1,76 @@
+#include "items/store_outgoing.h"
+
+#include <algorithm>
+
+#include "items/store_transaction.h"
+#include "message/header/header_lines.h"
+#include "store/admin/site_settings.h"
+#include "store/delivery/mail_intake.h"
+#include "store/news/news_group.h"
+#include "store/rules/rule_tables.h"
+
+namespace items {
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+std::optional<StoredOutgoing> FileIntoList(const Installation& installation, const OutgoingMessage& outgoing,
+                                           const Texts& lines) {
+  const MessageHeader& header = outgoing.header.parsed;
+  FileTransaction transaction = BeginStoring(installation);
+  if (!transaction) return std::nullopt;
+  std::optional<NewsSpool::Filed> filed = installation.news_spool->FileArticle(
+      {&header, {.header = lines, .has_empty_line = true, .body = &outgoing.body}});
+  if (!filed || !transaction.Commit()) return std::nullopt;
+  return StoredOutgoing{filed->message, 0, header.newsgroups};
+}
+
+}  // namespace
+
+std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, const OutgoingMessage& outgoing) {
+  ReplyBuilder& header = outgoing.header;
+  const auto seat = static_cast<std::uint16_t>(installation.seat);
+  header.NewMessageId(seat, installation.site->values().local_domain);
+  header.SetDateNow();
+  header.SetUserAgent();
+  auto write = [&] { return header.WriteHeaderLines({.resend = header.HasForwardHeader()}); };
+  const Texts lines = write();
+  header.parsed.ParseHeaders(lines);
+  if (header.IsNews() && std::ranges::any_of(header.parsed.newsgroups, IsMailingListName))
+    return FileIntoList(installation, outgoing, lines);
+  if (!installation.mail->RefreshRules(*installation.rules)) return std::nullopt;
+
+  WrittenMail mail{.seat = seat,
+                   .box = outgoing.box,
+                   .tags = outgoing.tags,
+                   .owner = outgoing.owner,
+                   .access = outgoing.access,
+                   .is_counted_by_subject = outgoing.is_part};
+  LocalDelivery delivery(installation, header.parsed, lines);
+  Texts sent_lines;
+  std::optional<MailIntake::Stored> stored = MailIntake(installation).Store(delivery, [&] {
+    if (header.IsNews()) {
+      if (!delivery.PostArticle(mail)) return false;
+      if (!delivery.moderators().empty()) {
+        const std::string moderator = FormatMailbox(delivery.moderators().front().mailbox);
+        // An earlier part may have put it there.
+        if (header.to.empty() || header.to.front() != moderator) header.to.insert(header.to.begin(), moderator);
+      }
+    } else {
+      mail.mailing_lists = header.GetListRecipients();
+      if (!delivery.FileWritten(mail)) return false;
+    }
+    sent_lines = write();
+    PrepareForSending(sent_lines, header.IsNews());
+    delivery.filing().signature_lines = static_cast<std::uint16_t>(outgoing.signature_lines);
+    delivery.filing().text = {
+        .header = sent_lines, .has_empty_line = true, .body = &outgoing.body, .stored_copy = outgoing.stored_copy};
+    return true;
+  });
+  if (!stored) return std::nullopt;
+  Texts groups = header.IsNews() ? header.parsed.newsgroups : delivery.mailing_lists();
+  return StoredOutgoing{stored->message, 1, std::move(groups)};
+}
+
+}  // namespace items

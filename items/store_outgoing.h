@@ -1,0 +1,39 @@
+// Stores what a writer window posts: the message goes into the mail base, with the writer's own copy and those for
+// recipients in this household, and into the groups of the household's mailing lists. The programs then send what is
+// in the out tray.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "items/reply_builder.h"
+#include "message/body/text_blocks.h"
+
+namespace items {
+
+struct OutgoingMessage {
+  ReplyBuilder& header;  // gets its id and date
+  const ChunkList& body;
+  const ChunkList* stored_copy = nullptr;  // for the writer window, until the message is sent
+  int signature_lines = 0;
+  bool is_part = false;  // of a message that is sent in several
+
+  // The writer's own copy.
+  std::uint32_t box = 0;
+  std::vector<std::uint32_t> tags;
+  std::uint16_t owner = 0;
+  std::uint8_t access = 0;
+};
+
+struct StoredOutgoing {
+  std::uint32_t message = 0;
+  std::uint16_t recipient = 0;      // number of the copy that is sent; 0 for an article that stays here
+  std::vector<std::string> groups;  // whose lists show something new
+};
+
+// All of it, or nothing when it fails.
+[[nodiscard]] std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation,
+                                                          const OutgoingMessage& outgoing);
+
+}  // namespace items

@@ -1,0 +1,102 @@
+#include "items/store_outgoing.h"
+
+#include "items/items_fixture.h"
+
+namespace items {
+namespace {
+
+class StoreOutgoingTest : public ItemsFixture {
+ protected:
+  void SetUp() override {
+    ItemsFixture::SetUp();
+    const std::string rule("\0spain\0home.local\0\0", 19);
+    ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {{5, 0, 0, rule}}) &&
+                home.mail.base.RefreshRules(home.rules));
+    body.Append("Hello");
+  }
+
+  ReplyBuilder Written(bool is_news = false) {
+    ReplyBuilder header(home.installation, rights, is_news);
+    header.SetSender({.full_name = "Ann", .email_name = "ann", .domain = "example.com"});
+    header.subject = "Plans";
+    return header;
+  }
+  StoredOutgoing Store(ReplyBuilder& header) {
+    std::optional<StoredOutgoing> stored = StoreOutgoing(home.installation, {.header = header, .body = body});
+    EXPECT_TRUE(stored);
+    return stored.value_or(StoredOutgoing());
+  }
+  // The stored lines that name people.
+  Texts People(std::uint32_t message) {
+    Texts lines = TextOf(message);
+    std::erase_if(lines, [](const std::string& line) {
+      return !line.starts_with("To:") && !line.starts_with("Cc:") && !line.starts_with("Bcc:") &&
+             !line.starts_with("From:");
+    });
+    return lines;
+  }
+
+  TextBlocks body;
+};
+
+TEST_F(StoreOutgoingTest, BlindRecipientsStayBlind) {
+  const std::string from = "From: Ann <ann@example.com>";
+  struct Case {
+    Texts to, bcc, people;
+  };
+  for (const Case& test : {Case{{"dora@example.org"}, {"eve@example.net"}, {"To: dora@example.org", from}},
+                           {{}, {"eve@example.net"}, {"Bcc:", from}},
+                           {{}, {}, {"Bcc:", from}}}) {
+    ReplyBuilder header = Written();
+    header.to = test.to;
+    header.bcc = test.bcc;
+    const StoredOutgoing stored = Store(header);
+    EXPECT_EQ(stored.recipient, 1);
+    EXPECT_EQ(People(stored.message), test.people);
+    EXPECT_EQ(mail.GetRecipients(stored.message, 1)->size(), test.to.size() + test.bcc.size());
+  }
+}
+
+TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
+  ReplyBuilder header = Written();
+  EXPECT_TRUE(header.SetTo({"ben@home.local, !spain"}));
+  EXPECT_EQ(header.list_to, Texts{"!spain"});
+  const StoredOutgoing stored = Store(header);
+  EXPECT_EQ(stored.groups, Texts{"!spain"});
+  EXPECT_EQ(Copies(stored.message), (Texts{"filed 1 1", "filed 2 box2 64"}));
+  NewsGroup group;
+  ASSERT_EQ(home.news.FindGroup("!spain", group), Found::kFound);
+  EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
+
+  // Once the list is gone, nothing is stored.
+  ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {}));
+  EXPECT_FALSE(StoreOutgoing(home.installation, {.header = header, .body = body}));
+  EXPECT_EQ(home.mail.spool.CountMessages(), 1u);
+}
+
+TEST_F(StoreOutgoingTest, ArticlesGoToModeratorsAndLists) {
+  ASSERT_TRUE(home.news.StoreGroup({.name = "comp.misc", .flags = NewsGroup::kModerated}));
+  ReplyBuilder article = Written(true);
+  article.newsgroups = "comp.misc";
+  StoredOutgoing stored = Store(article);
+  EXPECT_EQ(stored.groups, Texts{"comp.misc"});
+  EXPECT_EQ(People(stored.message)[0], "To: comp-misc@moderators.example.com");
+
+  ASSERT_TRUE(home.groups.AddMailingList("!spain"));
+  ReplyBuilder to_list = Written(true);
+  to_list.newsgroups = "!spain";
+  stored = Store(to_list);
+  EXPECT_EQ(stored.recipient, 0);
+  EXPECT_NE(stored.message, 0u);
+  EXPECT_EQ(Lines(home.news_spool.ReadMessage(stored.message)->lines).back(), "Hello");
+}
+
+TEST_F(StoreOutgoingTest, EachPartHasItsOwnId) {
+  ReplyBuilder header = Written();
+  header.to = {"dora@example.org"};
+  const StoredOutgoing first = Store(header), second = Store(header);
+  EXPECT_NE(Item(first.message).GetMessageId(), Item(second.message).GetMessageId());
+}
+
+}  // namespace
+}  // namespace items

@@ -1,0 +1,136 @@
+#include "items/stored_item.h"
+
+#include "core/base/text.h"
+#include "message/decode/decode_job.h"
+#include "message/header/part_counter.h"
+#include "message/mime/attachment_scan.h"
+#include "message/mime/sectioned_message_reader.h"
+#include "platform/base/resources.h"
+#include "store/spool/mail_spool.h"
+
+namespace items {
+
+namespace {
+
+// All that a message shows, as plain text.
+class SearchedText : public DisplayText {
+ public:
+  std::size_t Position() const override { return text_.size(); }
+  void DropFrom(std::size_t position) override { text_.resize(position); }
+  std::size_t AddText(std::string_view text, int charset, CharsetConverter& converter) override {
+    CharsetConverter::Converted converted;
+    for (char c : text) {
+      if (converter.Step(c, charset, CharsetConverter::kLatin1, converted)) continue;
+      CharsetConverter::MapChar(c, charset, CharsetConverter::kLatin1);
+      converted.text += c;
+    }
+    text_ += converted.text;
+    return 0;
+  }
+  void AddRun(const HtmlRun& run) override {
+    if (run.format.kind() == TextFormat::kLineEnd)
+      text_ += "\r\n";
+    else
+      text_ += run.text;
+  }
+  void AddHeaderLines(std::span<const std::string> lines, bool) override {
+    for (const std::string& line : lines) text_ += line + "\r\n";
+  }
+  const std::string& text() const { return text_; }
+
+ private:
+  std::string text_;
+};
+
+std::unique_ptr<Progress> ShowReading(const StoredItem& item, bool in_sections) {
+  const unsigned title = in_sections ? (item.IsMail() ? 18439 : 18438) : (item.IsMail() ? 18434 : 18433);
+  return GetPrompts().ShowProgress(LoadString(title), item.GetSubject().value_or(""));
+}
+
+}  // namespace
+
+std::optional<std::size_t> ItemSearch::FindIn(std::string_view where) const {
+  if (text.empty()) return std::nullopt;
+  const std::string folded_text = match_case ? text : ToUpper(text);
+  const std::string haystack = match_case ? std::string(where) : ToUpper(where);
+  auto ends_word = [&](std::size_t at) {
+    return at >= haystack.size() || static_cast<unsigned char>(haystack[at]) < '!';
+  };
+  for (std::size_t at = haystack.find(folded_text); at != haystack.npos; at = haystack.find(folded_text, at + 1))
+    if (!whole_word || ((at == 0 || ends_word(at - 1)) && ends_word(at + folded_text.size()))) return at;
+  return std::nullopt;
+}
+
+std::optional<PartCounter> StoredItem::GetPartCounter() const {
+  std::optional<std::string> subject = GetSubject();
+  return subject ? ParsePartCounter(*subject) : std::nullopt;
+}
+
+StoredItem::Reading StoredItem::OpenInReader(const MimeTarget& target, const ReadOptions& options) {
+  if (!IsVisibleToUser()) return {Reading::kNotAllowed};
+  std::unique_ptr<Progress> progress = options.with_progress ? ShowReading(*this, false) : nullptr;
+  std::optional<StoredText> stored = Spool().ReadMessage(message, options.prefer_stored_copy);
+  if (!stored) return {Reading::kFailed};
+  if (!stored->found) return {Reading::kGone};
+  const TextFacts facts = FactsOf(*stored);
+  ChunkReader lines(stored->lines);
+  MimeMessage reader({.lines = lines,
+                      .is_mail = IsMail(),
+                      .is_display = facts.is_stored_copy,
+                      .range = options.range,
+                      .signature_lines = facts.signature_lines},
+                     target);
+  const bool is_read = reader.Read(progress.get());
+  return {is_read ? Reading::kShown : Reading::kFailed, facts.is_stored_copy, reader.is_aborted()};
+}
+
+StoredItem::Reading StoredItem::OpenSectionsInReader(std::vector<std::uint32_t>& messages, const MimeTarget& target) {
+  if (!IsVisibleToUser()) return {Reading::kNotAllowed};
+  std::unique_ptr<Progress> progress = ShowReading(*this, true);
+  auto load = [this](std::uint32_t number) -> std::optional<SectionedMessageReader::Item> {
+    std::optional<StoredText> stored = Spool().ReadMessage(number);
+    if (!stored || !stored->found) return std::nullopt;
+    return SectionedMessageReader::Item{std::make_unique<ChunkList>(std::move(stored->lines)), IsMail(),
+                                        number == message};
+  };
+  SectionedMessageReader reader(load, messages, target);
+  const bool is_read = reader.Run(progress.get());
+  messages = reader.read_ids();
+  return {is_read ? Reading::kShown : Reading::kFailed, false, reader.is_cancelled()};
+}
+
+bool StoredItem::ExtractParts(DecodeJob& job) {
+  if (!IsVisibleToUser() || !HasText()) return true;
+  std::optional<StoredText> stored = Spool().ReadMessage(message);
+  if (!stored) return false;
+  ChunkReader lines(stored->lines);
+  return !stored->found || AttachmentScan(lines, job).Run();
+}
+
+std::optional<StoredItem::Match> StoredItem::MatchesSearch(const ItemSearch& search) {
+  if (search.in == ItemSearch::In::kSubject) {
+    std::optional<std::string> subject = GetSubject();
+    return subject ? std::optional(Match{search.FindIn(*subject).has_value()}) : std::nullopt;
+  }
+  if (search.in == ItemSearch::In::kSender) {
+    std::optional<TextPair> sender = GetSender();
+    return sender ? std::optional(Match{search.FindIn(sender->first + " " + sender->second).has_value()})
+                  : std::nullopt;
+  }
+  if (!IsVisibleToUser() || !HasText()) return Match();
+  std::unique_ptr<Progress> progress = ShowReading(*this, false);
+  std::optional<StoredText> stored = Spool().ReadMessage(message);
+  if (!stored) return std::nullopt;
+  if (!stored->found) return Match();
+  ChunkReader lines(stored->lines);
+  SearchedText text;
+  MimeMessage reader({.lines = lines, .is_mail = IsMail()}, {.text = &text});
+  if (!reader.Read(progress.get())) return std::nullopt;
+  if (reader.is_aborted()) return Match{.is_cancelled = true};
+  std::string header;
+  for (const std::string& line : reader.header_lines()) header += line + "\r\n";
+  const std::optional<std::size_t> place = search.FindIn(header + text.text());
+  return Match{place.has_value(), place && *place < header.size()};
+}
+
+}  // namespace items

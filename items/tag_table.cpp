@@ -1,0 +1,95 @@
+#include "items/tag_table.h"
+
+#include <algorithm>
+
+#include "core/app/user_rights.h"
+#include "platform/base/resources.h"
+#include "store/admin/seat_tables.h"
+#include "store/mail/mail_base.h"
+
+namespace items {
+
+TagEntry::Kind TagEntry::kind() const {
+  if (owner == kEveryone) return kPublic;
+  if (owner == kNewsOwner) return kNews;
+  return IsWorkgroup(owner) ? kWorkgroup : kUser;
+}
+
+bool TagEntry::IsUsable() const {
+  const SeatTables& seats = *installation_->seats;
+  switch (kind()) {
+    case kPublic:
+      return true;
+    case kNews:
+      return access.empty() || seats.Admits(access, *user_) || user_->Has(kAdministrateEmail);
+    default:
+      return seats.IsSeatVisible(owner, *user_) || seats.Admits(access, *user_);
+  }
+}
+
+bool TagEntry::IsRestricted() const { return kind() == kNews ? !access.empty() : kind() != kPublic; }
+
+std::string TagEntry::OwnerLabel(bool omit_public) const {
+  switch (kind()) {
+    case kPublic:
+      return omit_public ? "" : LoadString(21826);
+    case kNews:
+      return LoadString(access.empty() ? 21825 : 21827);
+    default:
+      return installation_->seats->DescribeSeat(owner);
+  }
+}
+
+std::string TagEntry::GetLabel(char separator, bool omit_public) const {
+  return OwnerLabel(omit_public) + separator + name;
+}
+
+std::optional<TagEntry> TagTable::FindById(std::uint32_t id) {
+  if (id == 0) return std::nullopt;
+  {
+    std::lock_guard lock(mutex_);
+    if (auto known = std::ranges::find(tags_, id, &Tag::id); known != tags_.end()) return Entry(*known);
+  }
+  Tag tag;
+  if (installation_.mail->FindTagById(id, tag) != Found::kFound || tag.name.empty()) return std::nullopt;
+  return Set(tag, false);
+}
+
+std::optional<TagEntry> TagTable::FindByName(std::string_view name, std::uint16_t owner) {
+  {
+    std::lock_guard lock(mutex_);
+    auto known = std::ranges::find_if(tags_, [&](const Tag& tag) { return tag.name == name && tag.owner == owner; });
+    if (known != tags_.end()) return Entry(*known);
+  }
+  std::optional<std::uint32_t> id = installation_.mail->FindTagByName(name, owner);
+  return id ? FindById(*id) : std::nullopt;
+}
+
+TagEntry TagTable::Set(const Tag& tag, bool notify) {
+  {
+    std::lock_guard lock(mutex_);
+    if (auto known = std::ranges::find(tags_, tag.id, &Tag::id); known != tags_.end())
+      *known = tag;
+    else
+      tags_.push_back(tag);
+  }
+  if (notify && notice_) notice_(tag.id);
+  return Entry(tag);
+}
+
+void TagTable::Forget(std::uint32_t id) {
+  std::lock_guard lock(mutex_);
+  std::erase_if(tags_, [&](const Tag& tag) { return tag.id == id; });
+}
+
+bool TagTable::AnyUsable(const std::vector<std::uint32_t>& ids, bool* all_known) {
+  if (all_known) *all_known = true;
+  for (std::uint32_t id : ids) {
+    std::optional<TagEntry> tag = FindById(id);
+    if (tag && tag->IsUsable()) return true;
+    if (!tag && all_known) *all_known = false;
+  }
+  return ids.empty();
+}
+
+}  // namespace items
