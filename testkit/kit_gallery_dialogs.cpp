@@ -1,6 +1,7 @@
 // The dialogs, alerts and boxes of the gallery.
 #include "testkit/kit_gallery_dialogs.h"
 
+#include "core/base/text.h"
 #include "platform/base/clock.h"
 #include "platform/window/dialog_table.h"
 #include "testkit/name_list.h"
@@ -261,8 +262,7 @@ const DialogTable kTimesTable{
 struct TextPage : WizardPage {
   using WizardPage::WizardPage;
   void GetInvalidControl(InvalidField& invalid) override {
-    if (text.GetCollapsedText().empty())
-      text.SetError(invalid, 0, 0, "Please fill in the first field."), invalid.id = text.id();
+    if (text.GetCollapsedText().empty()) text.SetError(invalid, 0, 0, "Please fill in the first field.");
   }
   XEdit text{*this, kText};
 };
