@@ -10,7 +10,6 @@
 #include "testkit/kit_gallery_dialogs.h"
 #include "testkit/letter_list.h"
 #include "uikit/bars/button_bar.h"
-#include "uikit/bars/file_icon.h"
 #include "uikit/bars/owner_draw_menu.h"
 #include "uikit/bars/progress_status_bar.h"
 #include "uikit/dialogs/alerts.h"
