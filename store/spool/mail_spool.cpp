@@ -11,7 +11,10 @@ namespace store {
 namespace {
 
 constexpr std::uint16_t kLockOrder = 4;
-constexpr std::uint16_t kStoredFlags = 0x0003;  // a message record without them was only mentioned
+
+// Among the second flags.
+constexpr std::uint16_t kStored = 0x0001;  // a message record without it was only mentioned
+constexpr std::uint16_t kHasWholeText = 0x0002;
 
 class MailBlock : public SpoolBlock {
  public:
@@ -92,7 +95,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   std::optional<MailBase::KnownMessage> message = mail.FindByMessageId(id);
   if (!message) return std::nullopt;
   if (id.empty() || message->flags != 0) id = NewMessageId(0, "message.id.missing");
-  const auto flags = static_cast<std::uint16_t>(header.flags | kStoredFlags);
+  const auto flags = static_cast<std::uint16_t>(header.flags | kStored | (filing.is_whole ? kHasWholeText : 0));
   if (!(message = mail.AddMessage(id, flags, copies, header.date))) return std::nullopt;
   item.message() = message->number;
 

@@ -100,6 +100,16 @@ TEST_F(MailSpoolTest, StoresAllCopiesAndWhatTheyReferTo) {
   EXPECT_TRUE(prompts.shown.empty());
 }
 
+TEST_F(MailSpoolTest, TellsWhatWasOnlyBegun) {
+  for (bool is_whole : {true, false}) {
+    TestMail mail(Header(is_whole ? "whole" : "begun"));
+    mail.filing.is_whole = is_whole;
+    std::uint32_t message = spool.AddMessage(mail.filing)->message;
+    EXPECT_EQ(Item(message, 1).second_flags() & 3, is_whole ? 3 : 1);
+    EXPECT_EQ(base.GetMessageIdText(message)->flags & 3, is_whole ? 3 : 1);
+  }
+}
+
 TEST_F(MailSpoolTest, KeepsMessagesWithTheSameIdApart) {
   std::vector<std::uint32_t> numbers;
   for (const char* text : {"first", "second"})
