@@ -166,12 +166,21 @@ class MailBase : public BaseFile {
   static void NoteSendAttempt(ItemRecord& item);
   // Seconds until the next attempt; 0 when it is due.
   static std::uint32_t SecondsUntilDue(const ItemRecord& item, std::uint32_t first_wait);
-  // Joins the fragments of a set when they are complete.
-  using Reassemble = std::function<bool(std::uint32_t set)>;
+  // Joins the fragments of a set when they are complete. Should that fail, they stay as they are.
+  using Reassemble = std::function<void(std::uint32_t set)>;
   // Finishes what was sent and delivers what waits for it. Answers after how many seconds to look again, or 0.
   [[nodiscard]] std::optional<std::uint32_t> ProcessOutTray(bool force, const Reassemble& reassemble);
   // Called when a waste basket has got something that no window put there.
   void SetWasteNotice(std::function<void()> notice) { waste_notice_ = std::move(notice); }
+
+  // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
+  struct ServerCopy {
+    bool is_kept = false;       // its copy there stays
+    bool is_requested = false;  // its reader wants the whole text
+  };
+  [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
+  // Notes which of the mailbox's messages are still there: the others are no longer mirrored.
+  [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
 
   // ---- Waste baskets
   struct EmptyOptions {
