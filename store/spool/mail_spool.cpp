@@ -109,7 +109,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
       std::ranges::any_of(filing.copies, [](const MailCopy& copy) { return copy.flags & ItemRecord::kOutgoing; });
   bool is_counted = filing.counted_by_subject == Counting::kAlways ||
                     (filing.counted_by_subject == Counting::kUnlessSent && !is_sent);
-  Fragment fragment = FragmentOf(header, is_counted);
+  Fragment fragment = filing.is_whole ? FragmentOf(header, is_counted) : Fragment();
   std::optional<std::uint32_t> own_id = refer(header.message_id), answered = refer(header.in_reply_to),
                                set = refer(fragment.set);
   if (!own_id || !answered || !set) return std::nullopt;
