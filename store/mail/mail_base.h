@@ -229,6 +229,19 @@ class MailBase : public BaseFile {
   bool OnTextsReleased(std::uint32_t message) override;
 
  private:
+  // The id of a box or tag with this owner and name.
+  template <typename Record>
+  std::optional<std::uint32_t> FindOwned(unsigned names, std::uint16_t owner, std::string_view name) {
+    name = name.substr(0, kLongestText);
+    StoredRecord record;
+    Found found = FindRecord({names, NameHash(name)}, record, [&](const StoredRecord& other) {
+      Record known(other.bytes);
+      return known.owner() == owner && SameName(known.name(), name);
+    });
+    if (found == Found::kFailed) return std::nullopt;
+    return found == Found::kFound ? Record(record.bytes).id().value() : 0;
+  }
+
   std::optional<std::uint32_t> AddBox(std::string_view name, std::uint16_t owner, bool is_default);
   bool ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& adjust);
   bool AdjustBoxCounts(std::uint32_t id, bool read, int items, int pending);
