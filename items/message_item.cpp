@@ -154,8 +154,10 @@ bool MessageItem::SetMarks(std::uint16_t new_bits, std::uint16_t mask, bool noti
   if (!change) return false;
   if (is_unread) flags &= ~kReceiptDeclined;
   marks = static_cast<std::uint16_t>((marks & ~mask) | (new_bits & mask));
-  const bool is_in_several = change->flags & ItemRecord::kSeveralBoxes;
-  state = static_cast<std::uint16_t>((state & ~kSeveralBoxes) | (is_in_several ? kSeveralBoxes : 0));
+  // With an item that is claimed or given back, its place, its tags and its access change, too.
+  if (((change->flags & ItemRecord::kSeveralBoxes) != 0) != Is(kSeveralBoxes) &&
+      mail_->ReadItem(message, recipient, *this) == Found::kFailed)
+    return false;
   if (notify) mail_->Announce(*this);
   return true;
 }
@@ -182,13 +184,12 @@ bool MessageItem::SetTags(const std::vector<std::uint32_t>& add, const std::vect
   return true;
 }
 
-Found MessageItem::Claim(bool notify) {
+Found MessageItem::Claim(std::uint32_t in_box, bool notify) {
   if (!Is(kSeveralBoxes)) return Found::kFound;
   std::vector<std::uint32_t> others;
-  const Found found = mail_->base().ClaimItem(message, recipient, mail_->seat(), box, others);
-  if (found != Found::kFound) return found;
-  state &= ~kSeveralBoxes;
-  if (notify) mail_->Announce(*this);
+  Found found = mail_->base().ClaimItem(message, recipient, mail_->seat(), in_box, others);
+  if (found == Found::kFound) found = mail_->ReadItem(message, recipient, *this);
+  if (found == Found::kFound && notify) mail_->Announce(*this);
   return found;
 }
 

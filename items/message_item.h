@@ -79,8 +79,8 @@ class MessageItem : public StoredItem {
   bool ClearNew(bool notify) override;
   [[nodiscard]] bool SetTags(const std::vector<std::uint32_t>& add, const std::vector<std::uint32_t>& remove,
                              bool notify);
-  // Takes an item that is in several boxes for this one. kNone when somebody else was faster.
-  [[nodiscard]] Found Claim(bool notify);
+  // Takes an item that is in several boxes for one of them. kNone when somebody else was faster.
+  [[nodiscard]] Found Claim(std::uint32_t in_box, bool notify);
 
   // ---- Reports to its sender. They answer the report's number in the base; to send it, move it to the out tray.
   bool IsReceiptPending() const;

@@ -2,6 +2,7 @@
 
 #include "items/items_fixture.h"
 #include "message/header/reports.h"
+#include "message/mime/recorded_display.h"
 
 namespace items {
 namespace {
@@ -62,8 +63,8 @@ TEST_F(MessageItemTest, WhoReadsAnItemOfSeveralHasItAlone) {
   EXPECT_TRUE(Item(ann.message).Is(MessageItem::kSeveralBoxes));
 
   SignOn(2);
-  ann.box = BoxOf(2);
-  EXPECT_EQ(ann.Claim(true), Found::kFound);
+  EXPECT_EQ(ann.Claim(BoxOf(2), true), Found::kFound);
+  EXPECT_EQ(ann.box, BoxOf(2));
   EXPECT_EQ(Copies(ann.message), Texts{"in 2 box2 16"});
 }
 
@@ -117,6 +118,30 @@ TEST_F(MessageItemTest, RejectsWithTheWholeMessage) {
 
   const std::uint32_t nobodys = Receive({"Return-Path: <>", "From: x@example.org"}, {"<ann@example.com>"});
   EXPECT_EQ(Item(nobodys).SendRejection(), 0u);
+}
+
+TEST_F(MessageItemTest, IsShownInAWindow) {
+  auto show = [this](MessageItem item, std::vector<std::uint32_t> sections = {}) {
+    RecordedText text;
+    RecordedDocument document(ReadPurpose::kReading);
+    RecordedParts parts;
+    const MimeTarget target{&text, &parts, &document};
+    const StoredItem::Reading reading =
+        sections.empty() ? item.OpenInReader(target, {}) : item.OpenSectionsInReader(sections, target);
+    return std::pair{reading.result, text.Shown()};
+  };
+  using Reading = StoredItem::Reading;
+  const std::uint32_t first = Receive({"From: d@example.org", "Subject: Trip 1/2"}, {"<ann@example.com>"}, {"One"}),
+                      second = Receive({"From: d@example.org", "Subject: Trip 2/2"}, {"<ann@example.com>"}, {"Two"});
+  EXPECT_EQ(show(Item(first)), std::pair(Reading::kShown, std::string("One\n")));
+  EXPECT_EQ(prompts.progress, (Texts{"Reading mail", "Trip 1/2"}));
+  EXPECT_EQ(show(Item(first), {first, second}), std::pair(Reading::kShown, std::string("One\nTwo\n")));
+  MessageItem item = Item(first);
+  SignOn(2);
+  EXPECT_EQ(show(item).first, Reading::kNotAllowed);
+  SignOn(1);
+  item.message = 999;
+  EXPECT_EQ(show(item).first, Reading::kGone);
 }
 
 TEST_F(MessageItemTest, IsSearched) {

@@ -196,8 +196,7 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
     const Found claimed = base().ClaimItem(place.message, place.recipient, seat(), box, others);
     if (claimed != Found::kFound) return claimed == Found::kNone ? MoveResult::kNotAllowed : MoveResult::kFailed;
   }
-  if (place.tray == Tray::kOutTray)
-    if (!MoveCopiesToWaste(place)) return MoveResult::kFailed;
+  if (item.Is(ItemRecord::kOutgoing) && !MoveWaitingCopies(place, target.tray)) return MoveResult::kFailed;
   const MoveResult moved = base().MoveItem(place.message, place.recipient,
                                            {.from = TrayKey::StateOf(place.tray),
                                             .to = TrayKey::StateOf(target.tray),
@@ -214,19 +213,26 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
   return moved;
 }
 
-// The copies for recipients in this household, which wait beside the one that is sent.
-bool OfflineMailBase::MoveCopiesToWaste(const Place& place) {
-  for (std::uint16_t recipient = 2; recipient != 0; ++recipient) {
-    StoredRecord record;
-    const Found found = base().FindItem(place.message, recipient, record);
-    if (found != Found::kFound) return found == Found::kNone;
+// Recipients in this household get their copies when the message leaves the out tray. Until then these go where it
+// goes; those of a message that isn't to be sent are waste.
+bool OfflineMailBase::MoveWaitingCopies(const Place& place, Tray target) {
+  const ItemState to = target == Tray::kOutTray ? ItemState::kOutTray : ItemState::kWasteBasket;
+  struct Copy {
+    std::uint16_t number, seat;
+    ItemState state;
+  };
+  std::vector<Copy> copies;
+  const bool is_read = base().VisitItems(place.message, [&](StoredRecord& record) {
     const ItemRecord item(record.bytes);
-    if (!item.Is(ItemRecord::kOutgoing) && !item.Is(ItemRecord::kAwaitsDelivery)) return true;
-    const MoveResult moved = base().MoveItem(
-        place.message, recipient, {.from = ItemState::kOutTray, .to = ItemState::kWasteBasket, .seat = place.seat});
-    if (moved != MoveResult::kMoved) return moved != MoveResult::kFailed;
-  }
-  return true;
+    if (item.Is(ItemRecord::kAwaitsDelivery) && item.state() != to)
+      copies.push_back({item.recipient(), item.seat(), item.state()});
+    return true;
+  });
+  return is_read && std::ranges::all_of(copies, [&](const Copy& copy) {
+           const std::uint16_t seat = to == ItemState::kWasteBasket ? place.seat : copy.seat;
+           return base().MoveItem(place.message, copy.number, {.from = copy.state, .to = to, .seat = seat}) !=
+                  MoveResult::kFailed;
+         });
 }
 
 OfflineMailBase::MoveResult OfflineMailBase::MoveItems(const std::vector<Place>& places, const Target& target,
@@ -284,6 +290,13 @@ std::optional<std::uint32_t> OfflineMailBase::RedeliverItem(std::uint32_t messag
   return added && change.Commit() ? std::optional(added->message) : std::nullopt;
 }
 
+std::optional<bool> OfflineMailBase::HasStoredCopy(std::uint32_t message) {
+  TextKey key;
+  const Found found = base().FindMessageText(message, true, key);
+  return found == Found::kFailed ? std::nullopt
+                                 : std::optional(found == Found::kFound && key.kind() == TextKind::kStoredCopy);
+}
+
 bool OfflineMailBase::ReleaseMailLists(std::uint32_t message, std::uint16_t recipient) {
   if (!installation_.addresses) return true;
   StoredRecord record;
@@ -301,13 +314,21 @@ bool OfflineMailBase::ReleaseMailLists(std::uint32_t message, std::uint16_t reci
 
 // ---- Counts
 
-std::optional<OfflineMailBase::BoxCounts> OfflineMailBase::GetBoxCounts(std::uint32_t box) {
-  BoxCounts counts;
+bool OfflineMailBase::PollBoxCounts(std::uint32_t box, bool refresh, std::uint32_t& known_counter,
+                                    std::optional<BoxCounts>& counts) {
+  constexpr DWORD kInterval = 10, kPatience = 120;
+  counts.reset();
+  std::optional<MailBase::Update> update =
+      base().CheckForUpdate(refresh ? 0 : kInterval, refresh ? 0 : kPatience, known_counter);
+  if (!update || !update->changed) return update.has_value();
+  BoxCounts read;
   std::optional<MailBase::OutTrayCounters> out_tray = base().GetOutTrayCounters();
-  if (!out_tray || base().FindBox(box, counts.box) == Found::kFailed) return std::nullopt;
-  counts.out_tray_changes = out_tray->changes;
-  counts.out_tray_additions = out_tray->additions;
-  return counts;
+  const bool done = out_tray && base().FindBox(box, read.box) != Found::kFailed;
+  if (!base().EndRead() || !done) return false;
+  read.out_tray_changes = out_tray->changes;
+  read.out_tray_additions = out_tray->additions;
+  counts = std::move(read);
+  return true;
 }
 
 // Its keys are in the order of the messages.
@@ -372,10 +393,18 @@ OfflineMailBase::TagLine OfflineMailBase::FormatTags(const std::vector<std::uint
 
 // ---- Kept texts
 
+Found OfflineMailBase::FindSeatText(std::uint32_t number) {
+  const KeptTextKey own(number, seat());
+  KeptTextKey key = own;
+  const Found found = key.Seek(base(), mail_index::kKeptTexts);
+  return found == Found::kFound && key != own ? Found::kNone : found;
+}
+
 std::optional<std::uint32_t> OfflineMailBase::StoreSeatText(std::uint32_t replaced, const ChunkList& text) {
   FileTransaction change({&base(), installation_.mail_spool});
-  if (!change || (replaced != 0 && !DropSeatText(replaced))) return std::nullopt;
-  const std::uint32_t number = replaced ? replaced : base().NextSerial(kLastMessage);
+  const Found found = change ? FindSeatText(replaced) : Found::kFailed;
+  if (found == Found::kFailed || (found == Found::kFound && !DropSeatText(replaced))) return std::nullopt;
+  const std::uint32_t number = found == Found::kFound ? replaced : base().NextSerial(kLastMessage);
   std::string bytes(ItemRecord::kFixedLength, '\0');
   ItemRecord item(bytes);
   item.message() = number;
@@ -393,10 +422,7 @@ std::optional<std::uint32_t> OfflineMailBase::NextSeatText(std::uint32_t after) 
 }
 
 Found OfflineMailBase::GetSeatText(std::uint32_t number, ChunkList& text) {
-  KeptTextKey key(number, seat());
-  const Found found = key.Seek(base(), mail_index::kKeptTexts);
-  if (found != Found::kFound || key != KeptTextKey(number, seat()))
-    return found == Found::kFailed ? found : Found::kNone;
+  if (const Found found = FindSeatText(number); found != Found::kFound) return found;
   std::optional<StoredText> stored = installation_.mail_spool->ReadMessage(number);
   if (!stored || !stored->found) return Found::kFailed;
   text = std::move(stored->lines);
@@ -405,11 +431,10 @@ Found OfflineMailBase::GetSeatText(std::uint32_t number, ChunkList& text) {
 
 bool OfflineMailBase::DropSeatText(std::uint32_t number) {
   FileTransaction change({&base(), installation_.mail_spool});
-  KeptTextKey key(number, seat());
-  const Found found = change ? key.Seek(base(), mail_index::kKeptTexts) : Found::kFailed;
-  if (found == Found::kFailed) return false;
-  if (found == Found::kNone || key != KeptTextKey(number, seat())) return change.Commit();
-  return key.Delete(base(), mail_index::kKeptTexts) && base().DeleteMessageTexts(number) && change.Commit();
+  const Found found = change ? FindSeatText(number) : Found::kFailed;
+  if (found != Found::kFound) return found == Found::kNone && change.Commit();
+  return KeptTextKey(number, seat()).Delete(base(), mail_index::kKeptTexts) && base().DeleteMessageTexts(number) &&
+         change.Commit();
 }
 
 // ---- Waste baskets

@@ -69,8 +69,8 @@ class OfflineMailBase {
     Tray tray = Tray::kAll;
     std::uint32_t box = 0;
   };
-  // `other_boxes` get those that lost an item which was in several. A message that leaves the out tray takes along the
-  // copies for its other recipients: these go to the waste basket.
+  // `other_boxes` get those that lost an item which was in several. A written message takes along the copies for
+  // recipients in this household that weren't delivered yet: into the out tray, otherwise into the waste basket.
   [[nodiscard]] MoveResult MoveItem(const Place& place, const Target& target,
                                     std::vector<std::uint32_t>* other_boxes = nullptr);
   // All of them, or those before the first that can't be moved.
@@ -80,19 +80,25 @@ class OfflineMailBase {
   bool ItemAccessAllows(std::uint16_t owner, std::uint8_t access, const std::vector<std::uint32_t>& tags);
   // The sender got a report, or won't get one. `bits` are those of MessageItem's receipt flags.
   [[nodiscard]] bool SetItemMark(std::uint32_t message, std::uint16_t recipient, std::uint16_t bits);
-  // Stores a text that was changed: its header and body take the place of the item's. Answers the new message.
+  // Stores a changed text as a new message, which has the item's place, tags and recipients. Answers its number; the
+  // old item is still there.
   [[nodiscard]] std::optional<std::uint32_t> RedeliverItem(std::uint32_t message, std::uint16_t recipient,
                                                            const std::vector<std::string>& header, ChunkList& body,
                                                            bool mark_read);
+  // What the writer window needs to go on with a message.
+  [[nodiscard]] std::optional<bool> HasStoredCopy(std::uint32_t message);
   // Mail lists of the address book that only this item was on.
   [[nodiscard]] bool ReleaseMailLists(std::uint32_t message, std::uint16_t recipient);
 
   // ---- Counts
   struct BoxCounts {
-    MailBox box;  // id 0 when it is gone
+    MailBox box;  // without items when it is gone
     std::uint32_t out_tray_changes = 0, out_tray_additions = 0;
   };
-  [[nodiscard]] std::optional<BoxCounts> GetBoxCounts(std::uint32_t box);
+  // For a timer: a cheap look first whether the base has changed since `known_counter`, which begins as 0. Without
+  // `refresh` it doesn't wait for other programs. False after a failure; no counts when there is nothing new.
+  [[nodiscard]] bool PollBoxCounts(std::uint32_t box, bool refresh, std::uint32_t& known_counter,
+                                   std::optional<BoxCounts>& counts);
   [[nodiscard]] std::optional<unsigned> CountOutTray(std::uint16_t seat);  // messages, not their recipients
   [[nodiscard]] std::optional<unsigned> CountWasteBasket(std::uint16_t seat);
 
@@ -120,7 +126,8 @@ class OfflineMailBase {
  private:
   Found LoadItem(std::uint32_t message, std::uint16_t recipient, MessageItem& item, std::string& bytes);
   void Fill(const ItemRecord& record, MessageItem& item);
-  bool MoveCopiesToWaste(const Place& place);
+  Found FindSeatText(std::uint32_t number);
+  bool MoveWaitingCopies(const Place& place, Tray target);
 
   const Installation& installation_;
   const UserRights& user_;

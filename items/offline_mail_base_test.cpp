@@ -1,5 +1,6 @@
 #include "items/offline_mail_base.h"
 
+#include "core/records/program_kind.h"
 #include "items/items_fixture.h"
 
 namespace items {
@@ -12,13 +13,8 @@ class OfflineMailBaseTest : public ItemsFixture {
   std::uint32_t Write(const Texts& lines) {
     return Put(lines, {"Hello"}, [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1}); });
   }
-  // As the writer does when the message is to be sent.
-  void Send(std::uint32_t message, int copies) {
-    for (int copy = copies; copy > 0; --copy)
-      EXPECT_EQ(home.mail.base.MoveItem(message, static_cast<std::uint16_t>(copy),
-                                        {.from = ItemState::kFiled, .to = ItemState::kOutTray, .seat = 1}),
-                MoveResult::kMoved);
-  }
+  // As the writer window does.
+  MoveResult Send(std::uint32_t message) { return mail.MoveItem({message, 1, Tray::kTag, 1}, {Tray::kOutTray}); }
   TextBlocks Text(const std::string& line) {
     TextBlocks text;
     text.Append(line);
@@ -29,7 +25,7 @@ class OfflineMailBaseTest : public ItemsFixture {
 TEST_F(OfflineMailBaseTest, TheOutTrayShowsARowForEachRecipient) {
   const std::uint32_t message =
       Write({"From: ann@home.local", "To: Dora <dora@example.org>, eve@example.net", "Cc: ben@home.local"});
-  Send(message, 2);
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
   EXPECT_EQ(mail.CountOutTray(1), 1u);
 
   TrayKey key(Tray::kOutTray, 1);
@@ -48,7 +44,7 @@ TEST_F(OfflineMailBaseTest, TheOutTrayShowsARowForEachRecipient) {
 TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
   const std::uint32_t message =
       Write({"Message-ID: <x@home.local>", "From: ann@home.local", "To: dora@example.org, ben@home.local"});
-  Send(message, 2);
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
   std::string withdrawn;
   mail.on_message_withdrawn = [&](const std::string& id) { withdrawn = id; };
   const OfflineMailBase::Place place{message, 1, Tray::kOutTray, 1};
@@ -58,6 +54,10 @@ TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
   EXPECT_EQ(withdrawn, "<x@home.local>");
   EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kElsewhere);
   EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kElsewhere);
+
+  ASSERT_EQ(Send(message), MoveResult::kMoved);
+  ASSERT_TRUE(home.mail.base.ProcessOutTray(true, [](std::uint32_t) { return true; }));
+  EXPECT_EQ(Copies(message), (Texts{"out 1 1", "in 2 box2"}));
 }
 
 TEST_F(OfflineMailBaseTest, OnlyThoseWhoMayMoveAnItem) {
@@ -117,6 +117,30 @@ TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   EXPECT_TRUE(mail.tags().AnyUsable({}) && mail.tags().AnyUsable({secret, sport}));
 }
 
+TEST_F(OfflineMailBaseTest, SeesWhatAnotherProgramDelivers) {
+  SetProgramKind(ProgramKind::kMail);
+  ASSERT_TRUE(home.Close() && home.Open(folder));
+  SetProgramKind(ProgramKind::kDuvariv);
+  std::uint32_t known = 0;
+  std::optional<OfflineMailBase::BoxCounts> counts;
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts) && counts);
+  EXPECT_EQ(counts->box.items, 0u);
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts));
+  EXPECT_FALSE(counts);
+
+  Household other(folder);
+  ASSERT_TRUE(other.Open(folder));
+  const Texts lines{"To: ann@example.com"};
+  MessageHeader header;
+  header.ParseHeaders(lines);
+  LocalDelivery delivery(other.installation, header, lines);
+  delivery.filing().text = {.header = lines};
+  ASSERT_TRUE(MailIntake(other.installation).Store(delivery, [&] { return delivery.Deliver("", {}); }));
+  ASSERT_TRUE(mail.PollBoxCounts(BoxOf(1), true, known, counts) && counts);
+  EXPECT_EQ(counts->box.unread, 1u);
+  ASSERT_TRUE(other.Close());
+}
+
 TEST_F(OfflineMailBaseTest, KeepsTheTextsOfEachWriter) {
   const std::uint32_t first = mail.StoreSeatText(0, Text("first draft")).value();
   SignOn(2);
@@ -132,7 +156,9 @@ TEST_F(OfflineMailBaseTest, KeepsTheTextsOfEachWriter) {
   EXPECT_EQ(mail.GetSeatText(first, text), Found::kFound);
   EXPECT_EQ(Lines(text), Texts{"first draft, longer"});
   EXPECT_EQ(mail.GetSeatText(bens, text), Found::kNone);
-  for (std::uint32_t number : {first, second, bens}) EXPECT_TRUE(mail.DropSeatText(number));
+  const std::uint32_t third = mail.StoreSeatText(bens, Text("not Ben's")).value();
+  EXPECT_NE(third, bens);
+  for (std::uint32_t number : {first, second, third, bens}) EXPECT_TRUE(mail.DropSeatText(number));
   EXPECT_EQ(mail.NextSeatText(0), 0u);
   SignOn(2);
   EXPECT_EQ(mail.NextSeatText(0), bens);  // Ann can't drop it

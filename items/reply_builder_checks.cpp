@@ -49,7 +49,8 @@ ReplyBuilder::GroupCheck ReplyBuilder::CheckGroup(const std::string& name) const
 }
 
 bool ReplyBuilder::CheckBeforePosting(const CheckOptions& options) {
-  const Texts lines = WriteHeaderLines({.resend = HasForwardHeader()});
+  // Only what the user wrote: a message that is sent on stays as it is, faults included.
+  const Texts lines = WriteHeaderLines({});
   const bool is_unfinished = !options.posting_now && to.size() <= 1;
   const bool is_sound = parsed.ParseHeaders(lines, {.title = options.silent ? "" : LoadString(64650),
                                                     .ignore_to = is_unfinished || (to.empty() && !list_to.empty()),
@@ -57,9 +58,8 @@ bool ReplyBuilder::CheckBeforePosting(const CheckOptions& options) {
   if (options.silent) return true;
   if (!is_sound) return false;
   if (IsNews()) return CheckNewsgroups(options.posting_now);
-  const Correspondence& sent = HasForwardHeader() ? parsed.resent : parsed;
-  return CheckRecipientCount() && CheckLocalNames(sent.to, options.posting_now) &&
-         CheckLocalNames(sent.cc, options.posting_now) && CheckLocalNames(sent.bcc, options.posting_now);
+  return CheckRecipientCount() && CheckLocalNames(parsed.to, options.posting_now) &&
+         CheckLocalNames(parsed.cc, options.posting_now) && CheckLocalNames(parsed.bcc, options.posting_now);
 }
 
 bool ReplyBuilder::CheckNewsgroups(bool posting_now) const {

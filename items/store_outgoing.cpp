@@ -52,8 +52,11 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
   std::optional<MailIntake::Stored> stored = MailIntake(installation).Store(delivery, [&] {
     if (header.IsNews()) {
       if (!delivery.PostArticle(mail)) return false;
-      if (!delivery.moderators().empty())
-        header.to.insert(header.to.begin(), FormatMailbox(delivery.moderators().front().mailbox));
+      if (!delivery.moderators().empty()) {
+        const std::string moderator = FormatMailbox(delivery.moderators().front().mailbox);
+        // An earlier part may have put it there.
+        if (header.to.empty() || header.to.front() != moderator) header.to.insert(header.to.begin(), moderator);
+      }
     } else {
       mail.mailing_lists = header.GetListRecipients();
       if (!delivery.FileWritten(mail)) return false;

@@ -67,6 +67,11 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   NewsGroup group;
   ASSERT_EQ(home.news.FindGroup("!spain", group), Found::kFound);
   EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
+
+  // Once the list is gone, nothing is stored.
+  ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {}));
+  EXPECT_FALSE(StoreOutgoing(home.installation, {.header = header, .body = body}));
+  EXPECT_EQ(home.mail.spool.CountMessages(), 1u);
 }
 
 TEST_F(StoreOutgoingTest, ArticlesGoToModeratorsAndLists) {

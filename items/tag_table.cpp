@@ -23,7 +23,7 @@ bool TagEntry::IsUsable() const {
     case kNews:
       return access.empty() || seats.Admits(access, *user_) || user_->Has(kAdministrateEmail);
     default:
-      return seats.IsSeatVisible(owner, *user_) || (!access.empty() && seats.Admits(access, *user_));
+      return seats.IsSeatVisible(owner, *user_) || seats.Admits(access, *user_);
   }
 }
 

@@ -11,6 +11,16 @@
 #include "platform/frame/win_app.h"
 #include "platform/window/dialog_table.h"
 #include "testkit/name_list.h"
+#include "uikit/bars/about_box.h"
+#include "uikit/bars/button_bar.h"
+#include "uikit/bars/color_dialog.h"
+#include "uikit/bars/date_page.h"
+#include "uikit/bars/file_icon.h"
+#include "uikit/bars/name_dialog.h"
+#include "uikit/bars/owner_draw_menu.h"
+#include "uikit/bars/path_dialog.h"
+#include "uikit/bars/progress_status_bar.h"
+#include "uikit/bars/tips.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
 #include "uikit/dialogs/fault_dialog.h"
@@ -25,6 +35,7 @@
 #include "uikit/lists/mouse_options_dialog.h"
 #include "uikit/lists/text_view_edit.h"
 #include "uikit/lists/track_list_box.h"
+#include "uikit/mdi/xproperty_sheet.h"
 
 namespace {
 
@@ -216,6 +227,143 @@ class Lists : public XModalDialog {
   TextViewEdit tip_{*this, 303, kTip};
 };
 
+// ---- Bars
+
+const DialogTable kReaderButtons{
+    1283,
+    "",
+    {.height = 28},
+    layout::Button{1300, "Address\nbook"}.At(1, 3, 43, 22),
+    layout::Button{1150, "Move to\nIn Tray"}.At(47, 3, 43, 22),
+    layout::Button{1151, "Move to\nPending"}.At(93, 3, 43, 22),
+    layout::Button{1152, "Forward\nMessage"}.At(139, 3, 43, 22),
+    layout::Button{1142, "Reply"}.At(185, 3, 43, 22),
+    layout::Button{1154, "Delete\nMessage"}.At(231, 3, 43, 22),
+};
+const DialogTable kStandButtons{
+    1281,
+    "",
+    {.height = 28},
+    layout::Button{1043, "Redisplay\nnewsgroup"}.At(1, 3, 43, 22),
+    layout::Button{1120, "Previous"}.At(47, 1, 43, 13),
+    layout::Button{1121, "Next"}.At(47, 14, 43, 13),
+    layout::Button{1122, "Next\nunread"}.At(93, 3, 43, 22),
+    layout::Custom{1105, "1853"}.At(139, 3, 26, 16),
+    layout::Custom{1106, "1854"}.At(168, 3, 26, 16),
+    layout::Button{1107, "Keep"}.At(197, 3, 43, 22),
+};
+
+class BarFrame : public CFrameWnd {
+ public:
+  const MessageMap& Messages() override {
+    static const MessageMap map{CFrameWnd::Messages(),
+                                {
+                                    On(WM_MEASUREITEM, &BarFrame::OnMeasureItem),
+                                    On(WM_DRAWITEM, &BarFrame::OnDrawItem),
+                                    OnCommandRange(1100, 1200, &BarFrame::OnSome),
+                                    OnCommand(1300, &BarFrame::OnPeople),
+                                    OnCommandRange(2542, 2542, &BarFrame::OnSome),
+                                    OnUpdate(1151, &BarFrame::OnUpdateNever),
+                                }};
+    return map;
+  }
+  void ShowBars() {
+    constexpr unsigned kTables[] = {1283, 1281};
+    buttons_.Create(*this, kTables);
+    summary_.Create(m_hWnd, 5, CBRS_TOP, 0xE810);
+    summary_.AddComboBox(owner_, CBS_DROPDOWNLIST, 2540);
+    for (const char* name : {"Ann Fletcher", "The warden", "Everyone"}) owner_.AddString(name);
+    owner_.SetCurSel(0);
+    summary_.SetPane(0, SBPS_NOBORDERS, {"&Owner:"});
+    summary_.SizePaneToText(1, owner_);
+    summary_.SetPane(2, SBPS_NORMAL, {"12 messages", "10000 messages"});
+    summary_.SetPane(3, SBPS_STRETCH, {"Tags: birds, moor"});
+    summary_.SetPane(4, SBPS_NORMAL, {"Some tags..."});
+    tags_.Enable(true);
+    summary_.AddItem(tags_, 4, 65465);
+    status_.Create(m_hWnd, 3, CBRS_BOTTOM, AFX_IDW_STATUS_BAR);
+    status_.SetPane(0, SBPS_STRETCH | SBPS_NOBORDERS, {"Ready"});
+    status_.SetPane(1, SBPS_NORMAL, {"3 unread", "100 unread"});
+    status_.SetPane(2, SBPS_CENTER, {"off line", "connected"});
+    RecalcLayout();
+    buttons_.Activate(1283);
+  }
+  ButtonBar& buttons() { return buttons_; }
+
+ private:
+  void OnMeasureItem(UINT, MEASUREITEMSTRUCT& item) { people_.MeasureItem(item); }
+  void OnDrawItem(UINT, DRAWITEMSTRUCT& item) { people_.DrawItem(item); }
+  void OnSome(UINT id) { status_.SetPaneText(0, "Command " + std::to_string(id)); }
+  void OnPeople() {
+    if (!GetMenuItemCount(people_)) {
+      people_.AppendItem(1160, "Ann Fletcher");
+      people_.AppendItem(1161, "The birdwatchers of the moor");
+      people_.AppendItem(1162, "The warden", MF_GRAYED);
+    }
+    TrackPopupMenu(people_, TPM_LEFTALIGN, ClientToScreen({4, 60}), m_hWnd);
+  }
+  void OnUpdateNever(CCmdUI& ui) { ui.Enable(false); }
+
+  ButtonBar buttons_;
+  ProgressStatusBar summary_, status_;
+  CComboBox owner_;
+  HotSpot tags_{2542};
+  OwnerDrawMenu people_;
+};
+
+void ShowBars(unsigned buttons) {
+  auto* frame = new BarFrame;
+  frame->Create({.name = "Bars", .style = WS_OVERLAPPEDWINDOW, .x = 140, .y = 120, .cx = 680, .cy = 320});
+  frame->ShowBars();
+  frame->buttons().Activate(buttons);
+  frame->ShowWindow(SW_SHOW);
+}
+
+// ---- Dialogs with settings
+
+ProfileFile& Settings() {
+  static ProfileFile settings(GetConfigFolder() + "/gallery.ini");
+  return settings;
+}
+
+class DatesSentPage : public XPropertyPage {
+ public:
+  explicit DatesSentPage(CPropertySheet& sheet) : XPropertyPage(sheet, DatePage::kDialog) {}
+  bool OnCmdMsg(const Command& command) override {
+    return dates_.OnCmdMsg(command) || XPropertyPage::OnCmdMsg(command);
+  }
+
+ private:
+  DatePage dates_{*this, {}};
+};
+
+void ChooseDates(HWND frame) {
+  XPropertySheet sheet("Mailbox time and date format", frame);
+  DatesSentPage sent(sheet);
+  sheet.AddPage(&sent);
+  sheet.DoModal();
+}
+
+void ChooseListColors(HWND frame) {
+  static COLORREF read = RGB(0, 0, 0), unread = RGB(160, 0, 0);
+  const ColorEntry entries[] = {{65466, 65461, &read}, {65465, 0, &unread}};
+  int chosen = 1;
+  ChooseColors(frame, Settings(), "lists", entries, chosen);
+}
+
+void ShowFileIcons(HWND frame) {
+  UpdateWindow(frame);
+  const HDC dc = GetDC(frame);
+  FillSolidRect(dc, GetClientRect(frame), GetSysColor(COLOR_BTNFACE));
+  int x = 20;
+  for (const FoundFile& file : FindFiles("/tmp/programs/*.exe")) {
+    LoadFileIcon("/tmp/programs/" + file.name).Draw(dc, x, 20);
+    x += 40;
+  }
+  LoadFileIcon(GetModuleFileName()).Draw(dc, x, 20);
+  ReleaseDC(frame, dc);
+}
+
 // ---- What can be shown
 
 void ShowLongAlert(HWND frame) {
@@ -263,6 +411,19 @@ void ShowGlyphs(HWND frame) {
 }
 
 const std::map<std::string, std::function<void(HWND)>> kShows{
+    {"about", [](HWND frame) { AboutBox(AboutBox::kDialog, frame, "Larkmoor 'Offline' Program").DoModal(); }},
+    {"bars", [](HWND) { ShowBars(1283); }},
+    {"bars-news", [](HWND) { ShowBars(1281); }},
+    {"colors", ChooseListColors},
+    {"dates", ChooseDates},
+    {"file-icons", ShowFileIcons},
+    {"folder",
+     [](HWND frame) {
+       std::string path = "/usr";
+       ChoosePath(frame, path);
+     }},
+    {"name", [](HWND frame) { NameDialog(frame).DoModal(); }},
+    {"tips", [](HWND frame) { Tips(Settings(), "LARKTIPS.RVN").ShowTipsDialog(frame); }},
     {"alert", [](HWND frame) { AlertAsk(frame, "Delete", "Do you really want to delete the 12 selected messages?"); }},
     {"alert-long", ShowLongAlert},
     {"alert-choice", ShowChoice},

@@ -188,4 +188,9 @@ std::string NextNumberedFileName(std::string_view path) {
   return parts.folder + JoinName(base, parts.extension);
 }
 
+std::string UnusedFileName(std::string path) {
+  while (PathExists(path, true)) path = NextNumberedFileName(path);
+  return path;
+}
+
 }  // namespace core

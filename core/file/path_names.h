@@ -51,5 +51,6 @@ SafeFileName MakeSafeFileName(std::string_view suggested, Folders folders = Fold
 
 std::string NextNumberedName(std::string_view base);      // report, report001, report002
 std::string NextNumberedFileName(std::string_view path);  // with folder and extension
+std::string UnusedFileName(std::string path);             // this one, or the next that no file has
 
 }  // namespace core

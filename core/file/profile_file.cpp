@@ -3,15 +3,24 @@
 #include <filesystem>
 
 #include "core/file/file_errors.h"
+#include "platform/base/clock.h"
 
 namespace core {
 namespace {
 
 constexpr unsigned kInUse = 29952;
+constexpr int kAttempts = 200;
+constexpr DWORD kPause = 10;  // milliseconds between them
 
-bool OpenAlone(XFile& file, std::string_view path, DWORD disposition, bool silent_when_missing) {
+// Whoever closes the file between uses has it for a moment only, and is waited for.
+bool OpenAlone(XFile& file, std::string_view path, ProfileFile::Between between, DWORD disposition,
+               bool silent_when_missing = false) {
   DWORD error = 0;
-  if (file.Open(path, GENERIC_WRITE, 0, disposition, FILE_FLAG_SEQUENTIAL_SCAN, &error)) return true;
+  for (int attempt = 1;; ++attempt) {
+    if (file.Open(path, GENERIC_WRITE, 0, disposition, FILE_FLAG_SEQUENTIAL_SCAN, &error)) return true;
+    if (error != ERROR_SHARING_VIOLATION || between == ProfileFile::Between::kHeldOpen || attempt == kAttempts) break;
+    Sleep(kPause);
+  }
   if (error == ERROR_SHARING_VIOLATION) return file.ReportError(kInUse);
   return (silent_when_missing && IsNotFoundError(error)) ? false : file.ReportSystemError(error);
 }
@@ -42,7 +51,7 @@ bool ProfileFile::Load(std::string_view path, Between between, Missing missing) 
 
   auto file = std::make_unique<XFile>();
   bool must_exist = missing == Missing::kFail;
-  if (!OpenAlone(*file, path, must_exist ? OPEN_EXISTING : OPEN_ALWAYS, must_exist)) return false;
+  if (!OpenAlone(*file, path, between, must_exist ? OPEN_EXISTING : OPEN_ALWAYS, must_exist)) return false;
   std::optional<std::string> text = file->ReadAll();
   if (!text) return false;
   Parse(*text);
@@ -53,9 +62,10 @@ bool ProfileFile::Load(std::string_view path, Between between, Missing missing) 
 }
 
 bool ProfileFile::Save() {
-  if (!file_ || !IsDirty()) return true;
+  if (!IsDirty()) return true;
+  if (!file_) return false;
   std::string path = RealPath(file_->GetFilePath()), new_path = path + ".new";
-  if (between_ == Between::kClosed && !OpenAlone(*file_, path, OPEN_ALWAYS, false)) return false;
+  if (between_ == Between::kClosed && !OpenAlone(*file_, path, between_, OPEN_ALWAYS)) return false;
 
   auto fresh = std::make_unique<XFile>();
   bool saved = fresh->Open(new_path, GENERIC_WRITE, 0, CREATE_ALWAYS) && fresh->WriteString(Format()) &&

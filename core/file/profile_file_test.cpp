@@ -32,7 +32,7 @@ TEST_F(ProfileFileTest, KeepsTheFileToItself) {
     ASSERT_EQ(prompts_.shown.size(), 1u);
     EXPECT_THAT(prompts_.shown[0].lines.back(), testing::StartsWith("File is in use.  This user"));
     second.SetString("USER", "", "Name", "Nobody");
-    EXPECT_TRUE(second.Save());
+    EXPECT_FALSE(second.Save());
     file.SetString("USER", "", "Last", "yes");
   }
   EXPECT_EQ(folder_.Read("user/LARKMOOR.INI"), "[USER]\r\nName=Fred\r\nLast=yes\r\n");
@@ -47,6 +47,24 @@ TEST_F(ProfileFileTest, SharesAFileThatIsClosedBetweenUses) {
   EXPECT_TRUE(one.Load(path_, ProfileFile::Between::kClosed));
   EXPECT_EQ(one.GetNumber("A", "", "n", 0), 7u);
   EXPECT_TRUE(prompts_.shown.empty());
+}
+
+TEST_F(ProfileFileTest, WaitsForAnotherProgramThatSaves) {
+  auto save_often = [this] {
+    ProfileFile file(path_, ProfileFile::Between::kClosed);
+    bool done = true;
+    for (int i = 0; i < 60; ++i) {
+      file.SetNumber("A", "", "n", i);
+      done = file.Save() && done;
+    }
+    return done && prompts_.shown.empty();
+  };
+  pid_t child = fork();
+  if (child == 0) _exit(save_often() ? 0 : 1);
+  EXPECT_TRUE(save_often());
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 TEST_F(ProfileFileTest, KeepsLinksAndPermissions) {

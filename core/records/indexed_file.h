@@ -88,6 +88,7 @@ class IndexedFile : public XFile {
     DeclareIndex(index, static_cast<std::uint8_t>(key_length + 4), ignore_repeated);
   }
 
+  std::size_t KeyLength(unsigned index) { return IndexDescriptorOf(index).key_length(); }
   // Keys have the length that the index was declared with. The key found replaces the one given.
   enum class KeyResult { kFailed, kNone, kFound };
   [[nodiscard]] KeyResult FirstKey(unsigned index, std::span<char> key);
@@ -130,6 +131,9 @@ class IndexedFile : public XFile {
   };
   Users CountUsers() const;
   [[nodiscard]] bool CheckSoleUser();  // tells the user who else uses the file
+
+  // All records by their places, damaged ones too. What doesn't add up in the file's space is described, one line each.
+  [[nodiscard]] std::optional<std::vector<std::uint32_t>> ListRecords(std::vector<std::string>& faults);
 
   std::uint16_t flags() const { return flags_; }
   std::uint16_t lock_order() const { return lock_order_; }

@@ -116,8 +116,7 @@ CharsetConverter::Converted CharsetConverter::Convert(std::string_view text, std
   Converted result;
   for (char byte : text) {
     if (Step(byte, source, target, result)) continue;
-    const bool is_control = std::uint8_t(byte) < 32 || byte == 127;  // the same in every set
-    if (MapChar(byte, source, target) != kPlain && !is_control) result.clean = false;
+    if (MapChar(byte, source, target) >= kMissing) result.clean = false;
     result.text += byte;
   }
   Complete(result);

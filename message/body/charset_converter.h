@@ -32,7 +32,7 @@ class CharsetConverter {
   };
   struct Converted {
     std::string text;
-    bool clean = true;  // the set is known, and every character was found
+    bool clean = true;  // the set is known and no character is missing; codes without a meaning stay as they are
   };
 
   static int CharsetCode(std::string_view name, int if_empty = kUsAscii);

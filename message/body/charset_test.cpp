@@ -49,7 +49,8 @@ TEST(Charsets, ConvertTexts) {
             true},
            {"1 + 1", "utf-7", "1 + 1", false},
            {"\xE9", "windows-1252", "\xE9", false},
-           {"a\xE9", "us-ascii", "a\xE9", false},
+           {"a\xE9", "us-ascii", "a\xE9", true},
+           {"it\x92s", "iso-8859-1", "it\x92s", true},  // written on a screen with more characters
        }) {
     const auto result = CharsetConverter().Convert(text, charset);
     EXPECT_EQ(result.text, converted) << charset;
@@ -92,7 +93,9 @@ TEST(Charsets, AgreeWithIconv) {
       const auto ours = CharsetConverter().Convert({&byte, 1}, charset);
       const std::optional<char> theirs = byte == 127 ? byte : AskIconv(charset, byte);
       EXPECT_EQ(ours.text[0], theirs.value_or(byte)) << charset << " " << code;
-      EXPECT_EQ(ours.clean, theirs.has_value()) << charset << " " << code;
+      const bool has_meaning =
+          CharsetConverter::Classify(byte, CharsetConverter::CharsetCode(charset), 0) != CharsetConverter::kControl;
+      EXPECT_EQ(ours.clean, theirs.has_value() || !has_meaning) << charset << " " << code;
     }
   }
 }

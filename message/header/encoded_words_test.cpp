@@ -33,6 +33,7 @@ TEST(EncodedWords, DecodeWhatOthersWrite) {
            std::pair{"=?ISO-8859-1?Q?a?= \r\n =?iso-8859-1?b?Yg==?=  c", "ab  c"},
            {"=?US-ASCII*en?Q?Keith_Moore?= <x>", "Keith Moore <x>"},
            {"=?utf-8?Q?Caf=C3=A9?=", "Caf\xE9"},
+           {"=?iso-8859-1?q?Don=92t?=", "Don\x92t"},  // as we write it, too
            {"a =?iso-8859-1?x?a?= b", "a =?iso-8859-1?x?a?= b"},
            {"=?iso-8859-1?q?open", "=?iso-8859-1?q?open"},
            {"=?a?b =?iso-8859-1?q?c?=", "=?a?b c"},

@@ -206,11 +206,10 @@ std::size_t HtmlReader::ReadPart(PartData& data, int charset) {
       if (!text.clean) ++missing;
       text.clean = true;
       if (is_taken) continue;
-      const bool is_control = std::uint8_t(byte) < 32 || byte == 127;
-      if (is_control || Converter::MapChar(byte, charset, Converter::kUnlabelled) == Converter::kPlain)
-        text.text += byte;
-      else
-        ++missing;
+      const bool is_control = std::uint8_t(byte) < 32;
+      const bool is_missing = Converter::MapChar(byte, charset, Converter::kUnlabelled) >= Converter::kMissing;
+      if (is_missing) ++missing;
+      if (!is_missing || is_control) text.text += byte;
     }
   }
   const Converter::Converted rest = converter.Flush();

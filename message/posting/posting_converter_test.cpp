@@ -6,6 +6,9 @@
 #include "message/body/base64_encoder.h"
 #include "message/body/chunk_reader.h"
 #include "message/decode/samples.h"
+#include "message/header/header_lines.h"
+#include "message/mime/recorded_display.h"
+#include "message/mime/sectioned_message_reader.h"
 
 namespace message {
 namespace {
@@ -153,6 +156,94 @@ TEST_F(PostingTest, CutsLongMessagesIntoSections) {
   for (const std::string& message : partial.messages) whole += BodyOf(message);
   EXPECT_EQ(Read(whole), "multipart/mixed(text/plain:'Look:' application/octet-stream:150000)");
   EXPECT_TRUE(folder_.Read("attachment") == bytes);
+}
+
+TEST_F(PostingTest, SectionsBecomeOneMessageAgain) {
+  const std::string bytes = RandomBytes(150'000);
+  Attachment file(bytes);
+  WrittenText text = Written("Look \xE9:\n");
+  text.elements.push_back({.kind = Element::kPart, .text = {}, .part = &file});
+  prompts_.answers = {kFirstOwn};
+  const Posted posted = Post(text, {.is_mime = true, .author = 1, .domain = "example.com"}, true);
+  ASSERT_EQ(posted.messages.size(), 4u);
+
+  const auto load = [&](std::uint32_t id) -> std::optional<SectionedMessageReader::Item> {
+    auto stored = std::make_unique<TextBlocks>();
+    for (std::string line : SplitLines(posted.messages[id])) {
+      line.pop_back();
+      stored->Append(line);
+    }
+    return SectionedMessageReader::Item{.text = std::move(stored)};
+  };
+  RecordedText shown;
+  RecordedParts parts;
+  RecordedDocument document(ReadPurpose::kReading);
+  SectionedMessageReader reader(load, {2, 0, 3, 1}, {&shown, &parts, &document});
+  EXPECT_TRUE(reader.Run());
+  EXPECT_EQ(reader.read_ids().size(), 4u);
+  EXPECT_EQ(shown.Shown(), "Look \xE9:\n[attachment application/octet-stream 150000 bytes]");
+  EXPECT_TRUE(ReadAll(*parts.attachments.at(0).data) == bytes);
+}
+
+// A stranger's message is read, answered, kept as a draft, opened again, sent, and read by who gets it.
+TEST_F(PostingTest, AnswersArriveAsTheyWereWritten) {
+  const ReadMessage received(
+      "From: =?utf-8?b?TcO8bGxlciwgSsO2cmc=?= <joerg@example.com>\n"
+      "To: ann@example.com\n"
+      "Subject: =?iso-8859-1?q?Caf=E9=0D=0ABcc:_eve@example.com?=\n"
+      "Message-ID: <2@example.com>\n"
+      "References: <1@example.com>\n"
+      "Content-Type: text/plain; charset=utf-8\n"
+      "Content-Transfer-Encoding: quoted-printable\n"
+      "\n"
+      "At the caf=C3=A9?\n"
+      "--=20\n"
+      "J=C3=B6rg\n",
+      ReadPurpose::kQuoting);
+  ASSERT_EQ(received.shown, "At the caf\xE9?\n");
+  MessageHeader original;
+  ChunkReader stored(const_cast<TextBlocks&>(received.lines));
+  std::vector<std::string> lines;
+  ASSERT_TRUE(stored.ReadHeaderLines(lines));
+  original.ParseHeaders(lines);
+
+  HeaderFields draft;
+  draft.from = "Ann <ann@example.com>";
+  draft.to = {FormatMailbox(original.Author())};
+  draft.bcc = {"boss@example.com"};
+  draft.subject = "Re: " + original.subject;
+  draft.references = "<1@example.com> <2@example.com>";
+  draft.content.type_parameters = {{"name", "a b.txt"}, {"charset", "x"}};
+  HeaderFields fields;
+  fields.LoadFields(draft.SaveFields());
+  EXPECT_EQ(fields.SaveFields(), draft.SaveFields());
+
+  const std::string bytes = RandomBytes(3000);
+  Attachment file(bytes);
+  WrittenText text = Written("> At the caf\xE9?\nFrom 10 = ten <o'clock>\n.\n");
+  text.elements.push_back({.kind = Element::kPart, .text = {}, .part = &file});
+  PostingConverter posting(text, fields, {.is_mime = true, .author = 1, .domain = "example.com"});
+  posting.CheckCharacters({.has_eight_bit = true}, true);
+  ASSERT_TRUE(posting.CheckSize(false)->needs_mime);
+  auto sections = posting.Build({});
+  ASSERT_EQ(sections->size(), 1u);
+  posting.SetSectionContentType(1, 1);
+  lines = fields.WriteHeaderLines({.mime = true});
+  PrepareForSending(lines, false);
+  std::string sent;
+  for (const std::string& line : lines) sent += line + "\r\n";
+  EXPECT_EQ(sent.find("boss"), std::string::npos);
+
+  const ReadMessage read(sent + "\r\n" + Joined((*sections)[0]));
+  EXPECT_EQ(read.shown,
+            "> At the caf\xE9?\nFrom 10 = ten <o'clock>\n.\n[attachment application/octet-stream 3000 bytes]");
+  EXPECT_TRUE(ReadAll(*read.parts.attachments.at(0).data) == bytes);
+  MessageHeader header;
+  EXPECT_TRUE(header.ParseHeaders(lines));
+  EXPECT_EQ(header.to, (Mailboxes{{"M\xFCller, J\xF6rg", "joerg@example.com"}}));
+  EXPECT_TRUE(header.bcc.empty());
+  EXPECT_EQ(header.subject, "Caf\xE9  Bcc: eve@example.com");
+  EXPECT_EQ(header.references, (std::vector<std::string>{"<1@example.com>", "<2@example.com>"}));
 }
 
 TEST_F(PostingTest, LaysOutPlainText) {

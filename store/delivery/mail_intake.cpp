@@ -40,7 +40,7 @@ std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, con
     if (!*transaction || !decide()) return std::nullopt;
     const MailFiling& filing = delivery.filing();
     if (!delivery.mailing_lists().empty()) {
-      if (!news_spool) return std::nullopt;
+      if (!news_spool) return std::nullopt;  // a list that was deleted meanwhile
       std::optional<NewsSpool::Filed> filed =
           news_spool->FileToMailingLists(delivery.mailing_lists(), {filing.header, filing.text});
       if (!filed) return std::nullopt;

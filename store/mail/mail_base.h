@@ -58,6 +58,8 @@ class MailBase : public BaseFile {
     bool created = false;  // it was not there before
   };
   [[nodiscard]] std::optional<MadeEntry> CreateBox(std::string_view name, std::uint16_t owner);
+  // One of another base, under its old id. Its counts begin at 0.
+  [[nodiscard]] bool RestoreBox(const MailBox& box);
   [[nodiscard]] bool UpdateBox(std::uint32_t id, const BoxSettings& settings);
   [[nodiscard]] bool RenameBox(std::uint32_t id, std::string_view name);
   // Only an empty one, with its rules.

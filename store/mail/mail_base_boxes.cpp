@@ -95,6 +95,24 @@ std::optional<std::uint32_t> MailBase::AddBox(std::string_view name, std::uint16
   return added ? std::optional(id) : std::nullopt;
 }
 
+bool MailBase::RestoreBox(const MailBox& box) {
+  FileTransaction change({this});
+  if (!change) return false;
+  StoredRecord record;
+  SetNameAndTags(record.bytes, box.name, box.settings.tags);
+  MailBoxRecord stored(record.bytes);
+  stored.id() = box.id;
+  stored.owner() = box.owner;
+  stored.value() = box.value;
+  stored.item_owner() = box.settings.item_owner;
+  stored.item_access() = box.settings.item_access;
+  if (box.is_default) stored.flags() |= MailBoxRecord::kDefault;
+  if (box.settings.ignore_addresses) stored.flags() |= MailBoxRecord::kIgnoreAddresses;
+  auto last = own_header().counter(kLastBox);
+  last = std::max(last.value(), box.id);
+  return AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && change.Commit();
+}
+
 std::optional<MailBase::MadeEntry> MailBase::CreateBox(std::string_view name, std::uint16_t owner) {
   FileTransaction change({this});
   if (!change) return std::nullopt;

@@ -67,6 +67,8 @@ bool MailBase::AddTagRecord(const Tag& tag) {
   stored.name_length() = static_cast<std::uint8_t>(name.size());
   record.bytes += name;
   AppendIds(record.bytes, access);
+  auto last = own_header().counter(kLastTag);  // a tag of another base brings its own id
+  last = std::max(last.value(), tag.id);
   return AppendRecord(record, KeysOf(record)) && BumpChangeSerial();
 }
 

@@ -180,6 +180,20 @@ std::optional<std::uint32_t> NewsBase::StoreGroup(const GroupChange& change) {
   return transaction.Commit() ? std::optional(group.number) : std::nullopt;
 }
 
+bool NewsBase::RestoreGroup(NewsGroup group) {
+  group.flags &= ~NewsGroup::kOnList;
+  if (group.last_article != 0) group.since = TimeValue();
+  group.last_article = 0;
+  FileTransaction transaction({this});
+  if (!transaction) return false;
+  auto last = own_header().counter(kLastGroup);
+  last = std::max(last.value(), group.number);
+  ++own_header().counter(kGroupCount);
+  StoredRecord record;
+  record.bytes = NewsGroupRecord::From(group);
+  return AppendRecord(record, KeysOf(group)) && transaction.Commit();
+}
+
 // A group that is gone needs no change.
 bool NewsBase::ChangeGroup(std::uint32_t number, const std::function<bool(NewsGroup&)>& change) {
   FileTransaction transaction({this, &spool()->file()});

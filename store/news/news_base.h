@@ -69,6 +69,9 @@ class NewsBase : public BaseFile, public RatingRecords {
   // Adds the group, or what is new about it. Answers its number; none for a name that is empty or too long.
   [[nodiscard]] std::optional<std::uint32_t> StoreGroup(const GroupChange& change);
 
+  // One of another base, under its old number. It isn't on the list, and nothing is known of its last article.
+  [[nodiscard]] bool RestoreGroup(NewsGroup group);
+
   struct GroupSettings {
     std::uint16_t flags = 0;  // kHeadersOnly, kModerated, kAutoKeep, kLimited, kSuspended
     std::optional<std::uint32_t> keep_period;

@@ -50,9 +50,26 @@ bool UserNewsFile::OpenOrCreate(const std::string& path, NewsBase& base) {
     if (!old.XFile::Open(path, GENERIC_READ, 0, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error) || !old.Close())
       return false;
     GetPrompts().Show({.title = LoadString(kReplaceTitle), .lines = {path, LoadString(kReplaceText)}});
-    if (RenameFile(path, NextNumberedFileName(path)) != RenameResult::kDone) return false;
+    if (RenameFile(path, UnusedFileName(path)) != RenameResult::kDone) return false;
   }
   return Create(path);
+}
+
+bool UserNewsFile::Attach(const std::string& path, NewsBase& base) {
+  std::lock_guard guard(lock());
+  base_ = &base;
+  if (!IndexedFile::Open(path, kIndexCount, kExclusive | kSoleUse, 0)) return false;
+  StoreHeader header(own_fields());
+  if (EndRead() && header.kind() == kFormat && header.version() == kSecondFormat) {
+    FileWriteLock write(*this);
+    if (write) {
+      header.created() = base.GetCreationTime();
+      header.base_counter() = base.GetChangeCounter();
+    }
+    if (write.End()) return true;
+  }
+  Abandon();
+  return false;
 }
 
 bool UserNewsFile::Open(const std::string& path, bool& not_found) {

@@ -20,6 +20,8 @@ class UserNewsFile : public IndexedFile {
   // A file that is damaged or belongs to another news base is put aside, after a warning, and a new one begun. While
   // another program uses it, this fails.
   [[nodiscard]] bool OpenOrCreate(const std::string& path, NewsBase& base);
+  // A sound file that belonged to a former base, whose articles and groups have the same numbers in this one.
+  [[nodiscard]] bool Attach(const std::string& path, NewsBase& base);
   bool Close() override;
 
   [[nodiscard]] std::optional<bool> IsMarked(std::uint32_t article);

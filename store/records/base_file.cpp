@@ -134,6 +134,17 @@ std::optional<BaseFile::KnownMessage> BaseFile::AddReference(std::string_view me
       message_id, [&](MessageRecord& message) { message.mentions() += static_cast<std::uint32_t>(mentions); });
 }
 
+bool BaseFile::RestoreMention(std::string_view message_id, std::uint32_t number) {
+  FileWriteLock lock(*this);
+  if (!lock || number == 0) return false;
+  auto last = own_header().last_message();
+  const std::uint32_t highest = std::max(last.value(), number);
+  last = number - 1;
+  const bool done = AddReference(message_id).has_value();
+  last = highest;
+  return done && lock.End();
+}
+
 Found BaseFile::FindMessageNumber(std::uint32_t number, StoredRecord& record) {
   return FindRecord({kByNumber, number}, record);
 }

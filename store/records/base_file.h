@@ -44,6 +44,8 @@ class BaseFile : public RecordFile {
   [[nodiscard]] std::optional<KnownMessage> AddMessage(std::string_view message_id, std::uint16_t flags, int holders,
                                                        TimeValue time);
   [[nodiscard]] std::optional<KnownMessage> AddReference(std::string_view message_id, int mentions = 1);
+  // Mentions a message of another base, under the number that it had there.
+  [[nodiscard]] bool RestoreMention(std::string_view message_id, std::uint32_t number);
   [[nodiscard]] Found FindMessageNumber(std::uint32_t number, StoredRecord& record);
   struct MessageIdText {
     std::string text;  // with its angle brackets; "" for an unknown number

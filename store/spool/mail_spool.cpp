@@ -5,6 +5,7 @@
 #include "core/records/file_transaction.h"
 #include "message/header/part_counter.h"
 #include "store/spool/fragments.h"
+#include "store/spool/mail_block.h"
 
 namespace store {
 
@@ -15,15 +16,6 @@ constexpr std::uint16_t kLockOrder = 4;
 // Among the second flags.
 constexpr std::uint16_t kStored = 0x0001;  // a message record without it was only mentioned
 constexpr std::uint16_t kHasWholeText = 0x0002;
-
-class MailBlock : public SpoolBlock {
- public:
-  static constexpr std::size_t kItems = 18;  // where the first item's bytes begin
-
-  using SpoolBlock::SpoolBlock;
-  auto cipher_start() const { return At<std::uint32_t>(12); }
-  auto copies() const { return At<std::uint16_t>(16); }
-};
 
 std::span<char> PackedBytes(std::span<char> block) {
   SpoolBlock view(block);

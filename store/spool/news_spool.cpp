@@ -8,6 +8,7 @@
 #include "store/news/part_subject.h"
 #include "store/records/id_list.h"
 #include "store/spool/fragments.h"
+#include "store/spool/news_block.h"
 
 namespace store {
 
@@ -17,30 +18,6 @@ using Numbers = std::vector<std::uint32_t>;
 
 constexpr std::uint16_t kLockOrder = 8;
 constexpr std::size_t kMostGroups = 255;
-
-class NewsBlock : public SpoolBlock {
- public:
-  static constexpr std::size_t kBodyLength = 25, kFixedLength = 41;
-
-  using SpoolBlock::SpoolBlock;
-  auto message() const { return At<std::uint32_t>(12); }
-  auto kind() const { return At<TextKind>(16); }
-  auto author() const { return At<std::uint16_t>(17); }
-  auto set() const { return At<std::uint32_t>(19); }
-  auto fragment() const { return At<std::uint16_t>(23); }
-  auto subject_key() const { return At<std::uint32_t>(25); }
-  auto date() const { return At<TimeValue>(29); }
-  auto thread_time() const { return At<TimeValue>(33); }
-  auto flags() const { return At<std::uint16_t>(37); }
-  auto reference_count() const { return At<std::uint8_t>(39); }
-  auto group_count() const { return At<std::uint8_t>(40); }
-  // Those that have the article.
-  Numbers groups() const {
-    Numbers groups = ReadIds<std::uint32_t>(Bytes(kFixedLength + 4u * reference_count(), 4u * group_count()));
-    std::erase(groups, 0u);
-    return groups;
-  }
-};
 
 const std::string& IdOf(const MessageHeader& header) {
   return header.message_id.empty() ? header.PrimaryId() : header.message_id;

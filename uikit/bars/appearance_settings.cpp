@@ -14,6 +14,7 @@ namespace {
 constexpr std::string_view kCustomSection = "CUSTOM", kCustomSub = "COLORS";
 constexpr COLORREF kWhite = RGB(255, 255, 255);
 constexpr size_t kLongestFace = 31;
+constexpr int kLargestFont = 1000;  // in points; more is a damaged setting
 
 // So many decimal numbers with commas between them, and nothing else.
 std::optional<std::vector<int>> ParseNumbers(std::string text, size_t count) {
@@ -77,6 +78,7 @@ std::optional<LOGFONT> ParseFont(std::string text) {
   const auto numbers = ParseNumbers(text, 13);
   if (!numbers || face.empty()) return {};
   const std::vector<int>& n = *numbers;
+  if (std::abs(n[0]) > kLargestFont) return {};
   return LOGFONT{.lfHeight = n[0],
                  .lfWidth = n[1],
                  .lfEscapement = n[2],

@@ -18,7 +18,7 @@ class MouseCapture {
   void Release() {
     if (!captured_) return;
     captured_ = false;
-    ReleaseCapture();
+    if (GetCapture() == owner_) ReleaseCapture();  // another window may have taken it
   }
   bool IsCaptured() const { return captured_; }
 

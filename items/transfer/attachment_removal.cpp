@@ -1,0 +1,46 @@
+#include "items/transfer/attachment_removal.h"
+
+#include "core/kit/message_id.h"
+#include "items/offline_mail_base.h"
+#include "message/header/header_writer.h"
+#include "platform/base/resources.h"
+#include "store/admin/site_settings.h"
+#include "store/spool/mail_spool.h"
+
+namespace items {
+
+namespace {
+
+enum : unsigned { kPartRemoved = 24768, kPartsRemoved = 24769, kTitle = 24771, kNotFromOutTray = 24772 };
+
+}  // namespace
+
+bool RemoveAttachments(MessageItem& item, const std::vector<RemovedPart>& removed,
+                       std::vector<std::uint32_t> fragments) {
+  if (item.tray() == Tray::kOutTray) {
+    GetPrompts().Show({.title = LoadString(kTitle), .lines = {LoadString(kNotFromOutTray)}});
+    return false;
+  }
+  OfflineMailBase& mail = item.mail();
+  const std::string domain = mail.installation().site->values().domain;
+  if (fragments.empty()) fragments = {item.message};
+  std::optional<RewrittenText> text = RewriteText(*mail.installation().mail_spool, fragments, removed, true);
+  if (!text) return false;
+
+  std::vector<std::string> header;
+  {
+    FoldedHeader received(header, "Received:");
+    received.Add("by " + domain);
+    received.Add("id " + NewMessageId(0, domain));
+    received.Add("; " + CurrentTime().FormatRfc822());
+    received.Add("(" + LoadString(removed.size() > 1 ? kPartsRemoved : kPartRemoved) + ")");
+  }
+  header.insert(header.end(), text->header.begin(), text->header.end());
+  std::optional<std::uint32_t> stored =
+      mail.RedeliverItem(item.message, item.recipient, header, text->body, item.IsRead());
+  const Found found = stored && *stored ? mail.ReadItem(*stored, 1, item) : Found::kNone;
+  if (found != Found::kFound) item.message = 0;
+  return stored && found != Found::kFailed;
+}
+
+}  // namespace items

@@ -1,0 +1,54 @@
+// A file that messages are imported from. Its lines end with LF or CRLF and can have any length.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/file/xfile.h"
+#include "items/names.h"
+#include "message/body/text_blocks.h"
+
+namespace items {
+
+class ImportFile {
+ public:
+  [[nodiscard]] bool Open(std::string_view path);
+  void Close();
+  std::uint32_t length() const { return length_; }
+
+  enum Result { kLine, kEnd, kFailed };  // the user has been told of a failure
+  // The line stays until the next call.
+  [[nodiscard]] Result NextLine(std::string_view& line);
+  // Gives the last line once more.
+  void PutBack() { next_ = line_start_; }
+
+  // Whatever was read before. Nothing behind the end of the file.
+  [[nodiscard]] bool ReadAt(std::uint32_t position, std::uint32_t length, std::string& bytes);
+
+ private:
+  XFile file_;
+  std::uint32_t length_ = 0, position_ = 0;  // up to where the buffer was filled
+  std::string buffer_;
+  std::size_t next_ = 0, line_start_ = 0;
+};
+
+// A message as it is read, line by line.
+struct ImportedText {
+  std::vector<std::string> lines;  // of its header
+  TextBlocks body;
+
+  void Add(std::string_view line) {
+    if (!in_header_)
+      body.Append(line);
+    else if (line.empty())
+      in_header_ = false;
+    else
+      lines.emplace_back(line);
+  }
+
+ private:
+  bool in_header_ = true;
+};
+
+}  // namespace items

@@ -1,0 +1,176 @@
+#include "items/transfer/mail_import.h"
+
+#include "core/base/little_endian.h"
+#include "core/kit/message_id.h"
+#include "core/records/file_transaction.h"
+#include "store/admin/site_settings.h"
+#include "store/delivery/mail_intake.h"
+#include "store/mail/mail_base.h"
+#include "store/news/news_base.h"
+#include "store/rules/rule_tables.h"
+#include "store/spool/mail_spool.h"
+#include "store/spool/news_spool.h"
+
+namespace items {
+
+namespace {
+
+constexpr std::string_view kEnvelope = "From ", kIndexedFile = "JMF6";
+constexpr std::uint32_t kFirstRecord = 84, kRecordHead = 16, kShortestIndexedFile = 101;
+
+class IndexedRecordHead : public RecordView {
+ public:
+  using RecordView::RecordView;
+  auto distance() const { return At<std::uint32_t>(8); }
+  auto length() const { return At<std::uint32_t>(12); }
+};
+
+}  // namespace
+
+bool MailImport::Open(std::string_view path) {
+  counts_ = {};
+  subject_.clear();
+  next_record_ = kFirstRecord;
+  std::string start;
+  if (!installation_.mail->RefreshRules(*installation_.rules) || !file_.Open(path) ||
+      !file_.ReadAt(0, static_cast<std::uint32_t>(kIndexedFile.size()), start))
+    return false;
+  is_indexed_ = file_.length() >= kShortestIndexedFile && start == kIndexedFile;
+  return true;
+}
+
+// ---- Reading
+
+MailImport::Result MailImport::ReadMessage(Message& message) {
+  return is_indexed_ ? ReadRecord(message) : ReadFromMailbox(message);
+}
+
+MailImport::Result MailImport::ReadFromMailbox(Message& message) {
+  std::string_view line;
+  ImportFile::Result result = file_.NextLine(line);
+  while (result == ImportFile::kLine && !line.starts_with(kEnvelope)) result = file_.NextLine(line);
+  if (result != ImportFile::kLine) return result == ImportFile::kEnd ? kEnd : kFailed;
+  message.envelope_line = line;
+  while ((result = file_.NextLine(line)) == ImportFile::kLine) {
+    if (line.starts_with(kEnvelope)) {
+      file_.PutBack();
+      break;
+    }
+    message.Add(line);
+  }
+  return result == ImportFile::kFailed ? kFailed : kMore;
+}
+
+// A record that leads nowhere is the last one: the message is taken, the next call fails.
+MailImport::Result MailImport::ReadRecord(Message& message) {
+  if (next_record_ == 0) return kFailed;
+  if (file_.length() <= kRecordHead || next_record_ >= file_.length() - kRecordHead) return kEnd;
+  std::string bytes;
+  if (!file_.ReadAt(next_record_, kRecordHead, bytes)) return kFailed;
+  IndexedRecordHead head(bytes);
+  const std::uint32_t distance = head.distance(), length = head.length();
+  std::string text;
+  if (!file_.ReadAt(next_record_ + kRecordHead, length, text)) return kFailed;
+  if (distance < kRecordHead)
+    next_record_ = 0;
+  else
+    next_record_ = distance < file_.length() - next_record_ ? next_record_ + distance : file_.length();
+
+  for (std::size_t start = 0; start < text.size();) {
+    const std::size_t end = std::min(text.find('\n', start), text.size());
+    std::string_view line = std::string_view(text).substr(start, end - start);
+    start = end + 1;
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    message.Add(line);
+  }
+  return kMore;
+}
+
+// Its header gets what it lacks, and a line that tells of the import.
+void MailImport::Complete(Message& message) {
+  const std::string domain = installation_.site->values().domain;
+  MessageHeader& header = message.header;
+  header.ParseHeaders(message.lines);
+  subject_ = header.subject;
+  EnvelopeLine envelope = ParseEnvelopeLine(message.envelope_line);
+  message.sender = message.envelope_line.empty() ? "" : envelope.sender;
+  if (envelope.time.IsSet() || !header.date.IsSet()) {
+    header.date = envelope.time.IsSet() ? envelope.time : CurrentTime();
+    header.date_zone = LocalZoneOffset();
+  }
+  std::string received = "Received: by " + domain + " with IMPORT";
+  if (header.message_id.empty()) {
+    message.new_id = NewMessageId(static_cast<int>(installation_.seat), domain);
+    received += " id " + message.new_id;
+  }
+  message.lines.insert(message.lines.begin(), {received, " ; " + header.date.FormatRfc822(header.date_zone)});
+}
+
+// ---- Storing
+
+MailImport::Result MailImport::ImportSome(std::uint32_t box) {
+  constexpr std::size_t kMostMessages = 50, kMostBytes = 4 << 20;
+  std::vector<Message> batch;
+  Result result = kMore;
+  for (std::size_t bytes = 0; batch.size() < kMostMessages && bytes < kMostBytes;) {
+    Message message;
+    if ((result = ReadMessage(message)) != kMore) break;
+    if (message.lines.empty() && message.body.IsEmpty()) continue;
+    Complete(message);
+    bytes += message.body.counts().bytes;
+    batch.push_back(std::move(message));
+  }
+  if (batch.empty() || StoreTogether(batch, box)) return result;
+  // One of them can't be stored: the others are.
+  for (Message& message : batch) {
+    Counts counts = counts_;
+    if (!Store(message, box, counts)) return kFailed;
+    counts_ = counts;
+  }
+  return result;
+}
+
+bool MailImport::StoreTogether(std::vector<Message>& batch, std::uint32_t box) {
+  std::optional<FileTransaction> transaction;
+  if (installation_.news)
+    transaction.emplace(std::initializer_list<IndexedFile*>{installation_.mail, installation_.news,
+                                                            installation_.mail_spool, installation_.news_spool});
+  else
+    transaction.emplace(std::initializer_list<IndexedFile*>{installation_.mail, installation_.mail_spool});
+  Counts counts = counts_;
+  if (!*transaction) return false;
+  for (Message& message : batch)
+    if (!Store(message, box, counts)) return false;
+  if (!transaction->Commit()) return false;
+  counts_ = counts;
+  return true;
+}
+
+bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
+  MailBase& mail = *installation_.mail;
+  // A message that others only mention isn't here yet.
+  const std::string& id = message.header.message_id;
+  std::optional<BaseFile::KnownMessage> known = id.empty() ? BaseFile::KnownMessage() : mail.FindByMessageId(id);
+  if (!known) return false;
+  Found held = known->number ? IndexKey(known->number).SeekEqual(mail, mail_index::kRelations) : Found::kNone;
+  if (held == Found::kFailed) return false;
+  if (held == Found::kFound) {
+    ++counts.duplicates;
+    return true;
+  }
+  MessageHeader header = message.header;
+  LocalDelivery delivery(installation_, header, message.lines);
+  delivery.filing().text = {.header = message.lines, .has_empty_line = true, .body = &message.body};
+  std::optional<MailIntake::Stored> stored = MailIntake(installation_).Store(delivery, [&] {
+    if (!delivery.FileImported(message.sender, box, static_cast<std::uint16_t>(installation_.seat))) return false;
+    // Not before, since an id of ours marks what was sent from here.
+    if (!message.new_id.empty()) header.SetMessageId(message.new_id);
+    return true;
+  });
+  if (!stored) return false;
+  ++(delivery.is_wasted() ? counts.duplicates : counts.added);
+  counts.reached_groups |= stored->article != 0;
+  return true;
+}
+
+}  // namespace items

@@ -1,0 +1,69 @@
+// Brings the messages of a file into a mail box, as if they had just been received.
+//
+//   mailbox file   each message begins with a line "From ", which tells the sender and when it came
+//   indexed file   begins with "JMF6". From offset 84 on, one record for each message:
+//                     8  u32  distance to the next record
+//                    12  u32  n
+//                    16  n    the message
+//
+//   MailImport import(installation);
+//   if (!import.Open(path)) return;
+//   while (import.ImportSome(box) == MailImport::kMore) Show(import.subject());
+//
+// Messages are stored in batches: each is there whole or not at all.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "items/transfer/import_file.h"
+#include "message/header/message_header.h"
+#include "store/records/installation.h"
+
+namespace items {
+
+class MailImport {
+ public:
+  explicit MailImport(const Installation& installation) : installation_(installation) {}
+
+  [[nodiscard]] bool Open(std::string_view path);
+  void Close() { file_.Close(); }
+
+  enum Result { kMore, kEnd, kFailed };
+  // One batch. What was stored before a failure stays.
+  [[nodiscard]] Result ImportSome(std::uint32_t box);
+
+  const std::string& subject() const { return subject_; }  // of the last message
+  unsigned added() const { return counts_.added; }
+  unsigned duplicates() const { return counts_.duplicates; }      // of messages that are here already
+  bool reached_groups() const { return counts_.reached_groups; }  // lists of newsgroups are to be shown anew
+
+ private:
+  struct Message : ImportedText {
+    std::string envelope_line;
+    MessageHeader header;
+    std::string sender;
+    std::string new_id;  // for one that came without
+  };
+  struct Counts {
+    unsigned added = 0, duplicates = 0;
+    bool reached_groups = false;
+  };
+
+  Result ReadMessage(Message& message);
+  Result ReadFromMailbox(Message& message);
+  Result ReadRecord(Message& message);
+  void Complete(Message& message);
+
+  bool StoreTogether(std::vector<Message>& batch, std::uint32_t box);
+  bool Store(Message& message, std::uint32_t box, Counts& counts);
+
+  const Installation& installation_;
+  ImportFile file_;
+  bool is_indexed_ = false;
+  std::uint32_t next_record_ = 0;
+  std::string subject_;
+  Counts counts_;
+};
+
+}  // namespace items

@@ -1,0 +1,76 @@
+#include "items/transfer/mail_import.h"
+
+#include "items/transfer/transfer_fixture.h"
+#include "store/news/news_base.h"
+#include "store/spool/mail_spool.h"
+
+namespace items {
+namespace {
+
+std::string Letter(const std::string& id, const std::string& more = "", const std::string& body = "Hello\n") {
+  return "From: Ben <ben@example.org>\nTo: ann@example.com\nSubject: " + id + "\nMessage-ID: <" + id +
+         "@example.org>\n" + more + "\n" + body;
+}
+
+class MailImportTest : public TransferFixture {
+ protected:
+  // "added duplicates", and whether it failed.
+  std::string Import(const std::string& path) {
+    MailImport import(home);
+    if (!import.Open(path)) return "can't be opened";
+    MailImport::Result result;
+    while ((result = import.ImportSome(box)) == MailImport::kMore) {
+    }
+    return std::to_string(import.added()) + " " + std::to_string(import.duplicates()) +
+           (result == MailImport::kFailed ? " failed" : "");
+  }
+  unsigned BoxItems() {
+    MailBox found;
+    EXPECT_EQ(home.mail->FindBox(box, found), Found::kFound);
+    return found.items;
+  }
+};
+
+TEST_F(MailImportTest, MailboxFile) {
+  const std::string envelope = "From ben@example.org Tue Dec 15 13:45:10 1998\n";
+  const std::string path =
+      Write("This is no message.\n" + envelope + Letter("1", "", "Hello\n>From here\n") + envelope + Letter("2") +
+            envelope + Letter("1") + envelope + "Subject: without an id\r\n\r\nx");
+  EXPECT_EQ(Import(path), "3 1");
+  EXPECT_EQ(BoxItems(), 3u);
+  std::string text = TextOf(*home.mail_spool, "<1@example.org>");
+  EXPECT_TRUE(text.starts_with("Received: by example.com with IMPORT\n ; Tue, 15 Dec 1998 13:45:10 ")) << text;
+  EXPECT_TRUE(text.ends_with("\nHello\n>From here\n")) << text;
+}
+
+// An answer that came first names the original, which isn't here yet.
+TEST_F(MailImportTest, AnOriginalAfterItsReply) {
+  EXPECT_EQ(Import(Write("From x\n" + Letter("reply", "In-Reply-To: <1@example.org>\n") + "From x\n" + Letter("1"))),
+            "2 0");
+  EXPECT_NE(TextOf(*home.mail_spool, "<1@example.org>"), "");
+}
+
+TEST_F(MailImportTest, LinesOfAnyLength) {
+  const std::string longest(200000, 'x');
+  EXPECT_EQ(Import(Write("From x\n" + Letter("1", "", longest + "\nend\n") + "From x\n" + Letter("2"))), "2 0");
+  std::string text = TextOf(*home.mail_spool, "<1@example.org>");
+  std::erase(text, '\n');
+  EXPECT_TRUE(text.ends_with(longest + "end"));
+}
+
+TEST_F(MailImportTest, IndexedFiles) {
+  const std::string one = Letter("1", "", "From here on it is text\n"), two = Letter("2");
+  EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(one + "##", one.size() + 18, one.size()) +
+                                     IndexedRecord(two, two.size() + 16, two.size())))),
+            "2 0");
+  EXPECT_TRUE(TextOf(*home.mail_spool, "<1@example.org>").ends_with("\nFrom here on it is text\n"));
+
+  // A length and a distance that lead nowhere.
+  const std::string three = Letter("3"), four = Letter("4");
+  EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(three, 0, three.size())))), "1 0 failed");
+  EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(four, 0xFFFFFFF0, 0xFFFFFFFF)))), "1 0");
+  EXPECT_EQ(Import(Write("JMF6")), "0 0");
+}
+
+}  // namespace
+}  // namespace items

@@ -1,0 +1,37 @@
+// Writes the text of a stored message out, line by line, as the user sees it in other programs' files.
+//
+//   WriteStoredMessage({spool, item.message, item.arrival}, {.separator = Separator::kMailbox}, AppendTo(file));
+//
+// In a mailbox file each message begins with a line "From ", and lines within that look alike get a ">". In a batch of
+// articles the line "#! rnews" counts the bytes behind it, each line end as one.
+#pragma once
+
+#include <functional>
+#include <limits>
+
+#include "core/file/xfile.h"
+#include "items/names.h"
+#include "store/spool/spool_file.h"
+
+namespace items {
+
+struct StoredMessage {
+  SpoolFile& spool;
+  std::uint32_t message = 0;
+  TimeValue arrival;  // for the line "From "
+};
+
+enum class Separator { kNone, kMailbox, kNewsBatch };
+
+struct WrittenLines {
+  Separator separator = Separator::kNone;
+  std::size_t first = 0, last = std::numeric_limits<std::size_t>::max();
+};
+
+using TextSink = std::function<bool(std::string_view)>;
+TextSink AppendTo(XFile& file);
+
+// Nothing is written for a message whose text isn't here.
+[[nodiscard]] bool WriteStoredMessage(const StoredMessage& stored, const WrittenLines& wanted, const TextSink& write);
+
+}  // namespace items

@@ -1,0 +1,110 @@
+#include "items/transfer/news_import.h"
+
+#include <charconv>
+
+#include "message/header/message_header.h"
+#include "store/admin/site_settings.h"
+#include "store/news/group_files.h"
+#include "store/spool/news_spool.h"
+
+namespace items {
+
+namespace {
+
+constexpr std::string_view kBatchLine = "#! rnews", kPlainEnd = "@@@@END";
+
+// 0 without a number.
+std::uint64_t ReadCount(std::string_view line) {
+  line.remove_prefix(std::min(line.find_first_not_of(" \t", kBatchLine.size()), line.size()));
+  std::uint64_t count = 0;
+  std::from_chars(line.data(), line.data() + line.size(), count);
+  return count;
+}
+
+}  // namespace
+
+bool NewsImport::Open(std::string_view path) {
+  form_ = Form::kUnknown;
+  subject_.clear();
+  added_ = duplicates_ = rejected_ = 0;
+  return file_.Open(path);
+}
+
+void NewsImport::Close() {
+  file_.Close();
+  installation_.groups->CloseIdle();
+}
+
+NewsImport::Result NewsImport::ReadArticle(ImportedText& article) {
+  std::string_view line;
+  ImportFile::Result result;
+  do {
+    result = file_.NextLine(line);
+  } while (result == ImportFile::kLine && (line.empty() || (form_ == Form::kBatch && !line.starts_with(kBatchLine))));
+  if (result != ImportFile::kLine) return result == ImportFile::kEnd ? kEnd : kFailed;
+  std::uint64_t rest = 0;
+  if (line.starts_with(kBatchLine)) {
+    form_ = Form::kBatch;
+    rest = ReadCount(line);
+  } else {
+    form_ = Form::kPlain;
+    file_.PutBack();
+  }
+
+  const bool is_counted = rest > 0;
+  while (!is_counted || rest > 0) {
+    result = file_.NextLine(line);
+    if (result != ImportFile::kLine) break;
+    if (form_ == Form::kPlain && line == kPlainEnd) break;
+    // A count that reaches into the next article was wrong.
+    const bool is_too_long = is_counted && line.size() + 1 > rest;
+    if (form_ == Form::kBatch && line.starts_with(kBatchLine) && (!is_counted || is_too_long)) {
+      file_.PutBack();
+      break;
+    }
+    rest = is_too_long ? 0 : rest - (is_counted ? line.size() + 1 : 0);
+    article.Add(line);
+  }
+  return result == ImportFile::kFailed ? kFailed : kMore;
+}
+
+NewsImport::Result NewsImport::ImportNext() {
+  ImportedText article;
+  Result result = ReadArticle(article);
+  if (result != kMore || article.lines.empty()) return result;
+  return Store(article) ? kMore : kFailed;
+}
+
+bool NewsImport::Store(const ImportedText& article) {
+  MessageHeader header(true);
+  header.ParseHeaders(article.lines);
+  if (header.message_id.empty()) return true;
+  subject_ = header.subject;
+  const bool has_body = !article.body.IsEmpty();
+  NewsSpool& spool = *installation_.news_spool;
+  std::optional<BaseFile::KnownMessage> known = spool.base()->FindByMessageId(header.message_id);
+  if (!known) return false;
+  std::optional<NewsSpool::Filed> filed;
+  if (!(known->flags & kArticleFiled)) {
+    filed = spool.FileArticle(
+        {&header, {.header = article.lines, .has_empty_line = has_body, .body = &article.body}, has_body});
+  } else if (known->flags & kArticleHasBody || !has_body) {
+    filed = NewsSpool::Filed{.was_known = true};
+  } else {
+    filed = spool.CompleteArticle(known->number, {.body = &article.body});
+  }
+  if (!filed) return false;
+  if (filed->was_known) {
+    ++duplicates_;
+  } else if (filed->message == 0) {
+    ++rejected_;
+  } else {
+    ++added_;
+    // When its parts can't be put together, they stay as they are.
+    static_cast<void>(spool.JoinFragments(*filed, installation_.site->values().local_domain));
+    if (on_stored) on_stored(filed->message);
+  }
+  return true;
+}
+
+}  // namespace items

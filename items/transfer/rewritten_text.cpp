@@ -1,0 +1,139 @@
+#include "items/transfer/rewritten_text.h"
+
+#include "core/base/format.h"
+#include "core/base/text.h"
+#include "message/body/chunk_reader.h"
+#include "message/header/header_lines.h"
+#include "message/header/header_writer.h"
+#include "message/header/merge_headers.h"
+#include "message/header/message_header.h"
+#include "message/header/part_counter.h"
+#include "platform/base/resources.h"
+
+namespace items {
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+enum : unsigned {
+  kSavedAs = 18437,
+  kOriginalDescription = 18440,
+  kOriginalName = 18441,
+};
+
+std::string NoteOf(const RemovedPart& part) {
+  if (!part.saved_path.empty()) return FormatRes(kSavedAs, part.saved_path);
+  if (!part.description.empty()) return FormatRes(kOriginalDescription, part.description);
+  return part.file_name.empty() ? "" : FormatRes(kOriginalName, part.file_name);
+}
+
+void AppendNote(TextBlocks& body, const RemovedPart& part) {
+  body.Append(part.summary);
+  if (std::string note = NoteOf(part); !note.empty()) body.Append(note);
+}
+
+// Copies lines, with a note in the place of each part.
+class Copier {
+ public:
+  Copier(const std::vector<RemovedPart>& removed, TextBlocks& body) : removed_(removed), body_(body) {}
+
+  void Add(std::size_t number, std::string_view line) {
+    while (next_ < removed_.size() && number > removed_[next_].last_line) ++next_;
+    if (next_ == removed_.size() || number < removed_[next_].first_line) return body_.Append(line);
+    const RemovedPart& part = removed_[next_];
+    if (noted_ == next_) return;
+    noted_ = next_;
+    const int space = part.wide_spacing ? 2 : 1;
+    for (int i = 0; i < space; ++i) body_.Append({});
+    AppendNote(body_, part);
+    for (int i = 0; i < space; ++i) body_.Append({});
+  }
+
+ private:
+  const std::vector<RemovedPart>& removed_;
+  TextBlocks& body_;
+  std::size_t next_ = 0, noted_ = static_cast<std::size_t>(-1);
+};
+
+// The subject without the counter of its parts; none when it has no counter.
+std::optional<std::string> UncountedSubject(const std::string& subject) {
+  std::optional<PartCounter> counter = ParsePartCounter(subject);
+  if (!counter) return std::nullopt;
+  return std::string(Trim(std::string_view(counter->key).substr(0, counter->key.rfind('['))));
+}
+
+// The fields that describe a body which isn't there any more are kept under another name.
+Lines RenameContentFields(const Lines& header, const std::optional<std::string>& subject, bool is_one_attachment) {
+  Lines renamed;
+  for (HeaderLines field(header); field.Next();) {
+    if (subject && EqualsNoCase(field.name(), "Subject")) {
+      AddHeaderLine(renamed, "Subject", *subject);
+      continue;
+    }
+    const std::size_t start = renamed.size();
+    field.CopyField(renamed);
+    if (EqualsNoCase(field.name(), "Content-MD5") || (is_one_attachment && StartsWithNoCase(field.name(), "Content-")))
+      renamed[start].insert(0, "X-");
+  }
+  return renamed;
+}
+
+}  // namespace
+
+std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std::uint32_t>& messages,
+                                         const std::vector<RemovedPart>& removed, bool with_header) {
+  const bool is_one_attachment = removed.size() == 1 && removed.front().first_line == 0;
+  RewrittenText result;
+  Copier copier(removed, result.body);
+  std::size_t number = 0;  // of the line
+  std::optional<std::uint16_t> last_fragment;
+  for (std::uint32_t message : messages) {
+    const bool is_first = message == messages.front();
+    std::optional<StoredText> text = spool.ReadMessage(message);
+    if (!text || !text->found) return std::nullopt;
+    ChunkReader reader(text->lines);
+    Lines lines;
+    if (!reader.ReadHeaderLines(lines)) return std::nullopt;
+    number += lines.size() + 1;
+    MessageHeader header(!with_header);
+    header.ParseHeaders(lines);
+    const bool is_fragment = !header.partial_id.empty();
+    bool is_header_changed = false;
+
+    std::string_view line;
+    ChunkReader::Result read = ChunkReader::kLine;
+    if (is_first && with_header && is_fragment) {
+      Lines enclosed;
+      while ((read = reader.Next(line)) == ChunkReader::kLine) {
+        ++number;
+        if (line.empty()) break;
+        enclosed.emplace_back(line);
+      }
+      result.header = MergeEnclosedHeader(lines, enclosed);
+    } else if (is_first && with_header && !is_one_attachment && messages.size() == 1) {
+      result.header = lines;
+    } else if (is_first && with_header) {
+      result.header = RenameContentFields(lines, UncountedSubject(header.subject), is_one_attachment);
+      is_header_changed = true;
+    }
+
+    if (is_one_attachment) {
+      if (!is_first) continue;
+      if (!is_header_changed) result.body.Append("Content-Description: attachment removed, header unchanged");
+      AppendNote(result.body, removed.front());
+      continue;
+    }
+    // A fragment that came twice counts once.
+    const bool is_repeated = is_fragment && last_fragment == header.partial_number;
+    if (is_fragment) last_fragment = header.partial_number;
+    while (read == ChunkReader::kLine && (read = reader.Next(line)) == ChunkReader::kLine) {
+      if (!is_repeated) copier.Add(number, line);
+      ++number;
+    }
+    if (read == ChunkReader::kCorrupt) return std::nullopt;
+  }
+  return result;
+}
+
+}  // namespace items

@@ -1,0 +1,32 @@
+// A stored message without some of its attachments: where each one was, a note tells what it was and where it went.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "items/names.h"
+#include "message/body/text_blocks.h"
+#include "store/spool/spool_file.h"
+
+namespace items {
+
+// An attachment by its place in the stored text, whose lines count from 0 with the header.
+struct RemovedPart {
+  std::size_t first_line = 0, last_line = 0;
+  bool wide_spacing = false;  // two empty lines around the note
+  std::string summary;        // "image/gif, 34 KB"
+  std::string saved_path;     // the note names the first of these that isn't empty
+  std::string description, file_name;
+};
+
+struct RewrittenText {
+  std::vector<std::string> header;
+  TextBlocks body;
+};
+
+// The texts of these messages one behind the other: one message, or all fragments of one, in their order. The parts are
+// in the order of their places. An article keeps its header as it is: then only the body is made.
+[[nodiscard]] std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std::uint32_t>& messages,
+                                                       const std::vector<RemovedPart>& removed, bool with_header);
+
+}  // namespace items

@@ -1,0 +1,21 @@
+// The rows of buttons under the main window's menu, one for each kind of document window.
+//
+//   buttons_.Create(*this, ButtonRows());
+//   buttons_.Activate(kMailTrayButtons);
+#pragma once
+
+#include <span>
+
+namespace mailapp {
+
+enum ButtonRow : unsigned {
+  kNewsStandButtons = 1280,
+  kNewsReaderButtons = 1281,
+  kNewsWriterButtons = 1282,
+  kMailTrayButtons = 1283,  // and the mail reader's
+  kMailWriterButtons = 1284,
+  kAddressBookButtons = 1285,
+};
+std::span<const unsigned> ButtonRows();  // all of them; the first one's height is the bar's
+
+}  // namespace mailapp

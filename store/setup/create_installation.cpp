@@ -1,0 +1,115 @@
+#include "store/setup/create_installation.h"
+
+#include "core/app/user_rights.h"
+#include "core/base/prompts.h"
+#include "core/file/path_names.h"
+#include "platform/base/file.h"
+#include "platform/base/resources.h"
+#include "store/admin/admin_file.h"
+#include "store/news/group_files.h"
+#include "store/setup/address_file.h"
+#include "store/setup/data_paths.h"
+#include "store/setup/kit_cipher.h"
+#include "store/setup/system_zone.h"
+#include "store/spool/mail_spool.h"
+#include "store/spool/news_spool.h"
+
+namespace store {
+
+namespace {
+
+enum : unsigned { kTitle = 65450, kNotEmpty = 65451, kNotRenamed = 65452 };
+
+bool Refuse(const std::string& folder, unsigned reason) {
+  GetPrompts().Show({.title = LoadString(kTitle), .lines = {folder, LoadString(reason)}});
+  return false;
+}
+
+bool IsEmptyOrMissing(const std::string& folder) { return FindFileNames(folder + "/*", true).empty(); }
+
+// What an earlier attempt left. Anything else stays, and then the folder does, too.
+bool RemoveUnfinished(const std::string& folder) {
+  const DataPaths paths = DataPaths::Below(folder);
+  for (const std::string& file :
+       {paths.AdminFile(), paths.admin + "LARKMOOR.BAK", paths.admin + "LARKMOOR.BAK.new", paths.MailBase(),
+        paths.MailSpool(), paths.AddressBook(), paths.NewsBase(), paths.NewsSpool()}) {
+    DeleteFile(file);
+    DeleteFile(file + ".undo");
+  }
+  for (const std::string& inner : {paths.mail, paths.news, paths.admin}) RemoveDirectory(inner);
+  return !PathExists(folder, true);
+}
+
+std::string SiteText(const NewInstallation& wanted) {
+  ProfileStore site;
+  const std::string& provider = wanted.domain;
+  site.SetString("INFO", "", "Provider", provider);
+  site.SetString("INFO", "", "Organization", wanted.organization);
+  site.SetString("INFO", "", "Zone", SystemZoneText());
+  site.SetString("ACCESS", provider, "Hostname", wanted.domain);
+  site.SetString("ACCESS", provider, "Domain", wanted.domain);
+  site.SetString("ACCESS", provider, "Local", kPrivateDomain);
+  site.AddValue("MAILDOMAIN", "", "Accept", wanted.domain);
+  site.AddValue("MAILDOMAIN", "", "Accept", kPrivateDomain);
+  std::string text;
+  for (char c : site.Format())
+    if (c != '\r') text += c == '\n' ? '\r' : c;
+  return text;
+}
+
+bool CreateAdminFile(const std::string& path, const NewInstallation& wanted, RecordEngine& engine) {
+  AdminFile admin(engine);
+  AdminEntry user;
+  if (!admin.Create(path) || admin.ReadEntry(1, user) != Found::kFound) return false;
+  user.name = wanted.email_name;
+  user.full_name = wanted.full_name;
+  user.is_email_name = user.signs_on_alone = true;
+  user.rights = DefaultRights(1);
+  return admin.WriteUser(user, "") && admin.WriteSettings(SiteText(wanted)) && admin.Close();
+}
+
+bool CreateMailFiles(const DataPaths& paths, RecordEngine& engine) {
+  KitCipher cipher;
+  MailSpool spool(engine);
+  MailBase base(cipher, engine);
+  AddressFile addresses(engine);
+  return base.Create(paths.MailBase(), IndexedFile::kCommit, spool) && spool.Create(paths.MailSpool(), base) &&
+         addresses.Create(paths.AddressBook(), base) && base.EnsureSeatBoxes(1) && addresses.Close() && spool.Close() &&
+         base.Close();
+}
+
+bool CreateNewsFiles(const DataPaths& paths, RecordEngine& engine) {
+  NewsBase base(engine);
+  GroupFiles groups(base, paths.news, engine);
+  NewsSpool spool(groups, engine);
+  return base.Create(paths.NewsBase(), IndexedFile::kCommit, spool) && spool.Create(paths.NewsSpool(), base) &&
+         spool.Close() && base.Close();
+}
+
+}  // namespace
+
+bool CreateInstallation(const NewInstallation& wanted, ProfileStore& mail_settings, RecordEngine& engine) {
+  std::string folder = wanted.folder;
+  while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();
+  if (!IsEmptyOrMissing(folder)) return Refuse(folder, kNotEmpty);
+  const std::string unfinished = folder + ".new";
+  if (!RemoveUnfinished(unfinished)) return Refuse(unfinished, kNotEmpty);
+
+  const DataPaths paths = DataPaths::Below(unfinished);
+  bool done = CreateDirectoryPath(paths.mail) && CreateDirectoryPath(paths.news) &&
+              CreateAdminFile(paths.AdminFile(), wanted, engine) && CreateMailFiles(paths, engine) &&
+              CreateNewsFiles(paths, engine);
+  if (done) {
+    RemoveDirectory(folder);
+    done = MoveFile(unfinished, folder) || Refuse(folder, kNotRenamed);
+  }
+  if (!done) {
+    static_cast<void>(RemoveUnfinished(unfinished));
+    return false;
+  }
+  DataPaths::Below(folder).Write(mail_settings);
+  mail_settings.SetString("PATHS", "", "Name1", wanted.email_name);
+  return true;
+}
+
+}  // namespace store

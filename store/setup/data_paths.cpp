@@ -1,0 +1,32 @@
+#include "store/setup/data_paths.h"
+
+#include "core/base/format.h"
+#include "core/file/path_names.h"
+
+namespace store {
+
+namespace {
+
+std::string AsFolder(const std::string& path) { return path.empty() ? path : AddTrailingSlash(path); }
+
+}  // namespace
+
+DataPaths DataPaths::Read(const ProfileStore& settings) {
+  auto folder = [&](std::string_view key) { return AsFolder(settings.GetString("PATHS", "", key)); };
+  return {folder("Adminpath1"), folder("Mailpath1"), folder("Newspath1")};
+}
+
+DataPaths DataPaths::Below(std::string_view folder) {
+  const std::string admin = AsFolder(std::string(folder));
+  return {admin, admin + "MAIL/", admin + "NEWS/"};
+}
+
+void DataPaths::Write(ProfileStore& settings) const {
+  settings.SetString("PATHS", "", "Adminpath1", admin);
+  settings.SetString("PATHS", "", "Mailpath1", mail);
+  settings.SetString("PATHS", "", "Newspath1", news);
+}
+
+std::string DataPaths::UserFolder(unsigned seat) const { return admin + FormatStr("user%1!03lu!/", seat); }
+
+}  // namespace store

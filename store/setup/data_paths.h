@@ -1,0 +1,32 @@
+// Where an installation keeps its files. The program settings remember it in the section PATHS: Adminpath1, Mailpath1
+// and Newspath1 are those in use, and Name1 is who signed on last.
+//
+//   admin  LARKMOOR.USR, and a folder for each user's own files: user001, user002 ...
+//   mail   MAILBASE, MSPOOL, ADDRBOOK
+//   news   NEWSBASE, NSPOOL, and a file for each group
+#pragma once
+
+#include <string>
+
+#include "core/file/profile_store.h"
+#include "store/names.h"
+
+namespace store {
+
+struct DataPaths {
+  std::string admin, mail, news;  // each with a "/" at its end, unless it is ""
+
+  static DataPaths Read(const ProfileStore& settings);
+  static DataPaths Below(std::string_view admin);  // with the folders MAIL and NEWS, as a new installation has them
+  void Write(ProfileStore& settings) const;
+
+  std::string AdminFile() const { return admin + "LARKMOOR.USR"; }
+  std::string MailBase() const { return mail + "MAILBASE"; }
+  std::string MailSpool() const { return mail + "MSPOOL"; }
+  std::string AddressBook() const { return mail + "ADDRBOOK"; }
+  std::string NewsBase() const { return news + "NEWSBASE"; }
+  std::string NewsSpool() const { return news + "NSPOOL"; }
+  std::string UserFolder(unsigned seat) const;  // with a "/" at its end
+};
+
+}  // namespace store

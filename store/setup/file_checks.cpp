@@ -1,0 +1,161 @@
+#include "store/setup/file_checks.h"
+
+#include "core/base/prompts.h"
+#include "core/file/path_names.h"
+#include "platform/base/resources.h"
+#include "store/news/group_files.h"
+#include "store/setup/address_file.h"
+#include "store/setup/kit_cipher.h"
+#include "store/spool/mail_spool.h"
+#include "store/spool/news_spool.h"
+
+namespace store {
+
+namespace {
+
+enum : unsigned {
+  kAddressesDamaged = 22848,
+  kMendAddresses = 22849,
+  kMailDamaged = 22850,
+  kNewsDamaged = 22851,
+  kMendFiles = 22852,
+  kCannotSignOn = 27393,
+  kNoFiles = 27397,
+  kNoMailBase = 27398,
+  kNoMailSpool = 27399,
+  kNoAddresses = 27400,
+  kNoNewsBase = 27401,
+  kNoNewsSpool = 27402,
+  kUsingPath = 27404,
+  kCaution = 27414,
+  kContinue = 27415,
+  kPickPath = 27416,
+  kAdminNotThere = 27417,
+  kMailBaseNotThere = 27421,
+  kMailSpoolNotThere = 27422,
+  kAddressesNotThere = 27423,
+  kMailMissing = 27424,
+  kNewsMissing = 27425,
+  kNewsBaseNotThere = 27427,
+  kNewsSpoolNotThere = 27428,
+  kCheckPathOrMake = 27436,
+  kMakeFiles = 27437,
+};
+
+constexpr std::uint16_t kFlags = IndexedFile::kCommit;
+
+enum class Problem { kNone, kReported, kDamaged };
+
+struct Texts {
+  unsigned no_base, no_spool, missing, damaged;
+};
+
+void Warn(unsigned title, unsigned text, Alert::Icon icon = Alert::Icon::kWarning) {
+  GetPrompts().Show({.icon = icon, .title = LoadString(title), .lines = {LoadString(text)}});
+}
+
+// `open` is given where to note that the file is missing, or nothing: then the user hears of that as of any error.
+template <typename Open>
+Problem OpenOne(IndexedFile& file, bool may_repair, unsigned missing, const std::string& folder, Open open) {
+  bool not_found = false;
+  if (open(&not_found)) return Problem::kNone;
+  if (!not_found) return file.is_damaged() ? Problem::kDamaged : Problem::kReported;
+  if (!may_repair) {
+    ReportPathProblem(missing, folder);
+    return Problem::kReported;
+  }
+  static_cast<void>(open(nullptr));
+  return Problem::kDamaged;
+}
+
+// A base and its spool.
+template <typename OpenBase, typename OpenSpool>
+bool CheckPair(BaseFile& base, SpoolFile& spool, bool may_repair, const Texts& texts, const std::string& folder,
+               OpenBase open_base, OpenSpool open_spool) {
+  Problem problem = OpenOne(base, may_repair, texts.no_base, folder, open_base);
+  if (problem == Problem::kNone) {
+    bool not_found = false;
+    if (!open_spool(&not_found)) {
+      problem = spool.is_damaged() ? Problem::kDamaged : Problem::kReported;
+      if (not_found && may_repair) Warn(texts.missing, kMakeFiles, Alert::Icon::kStop);
+      if (not_found && !may_repair) ReportPathProblem(texts.no_spool, folder);
+      if (not_found) problem = Problem::kReported;
+    }
+  }
+  if (problem == Problem::kDamaged) Warn(texts.damaged, kMendFiles);
+  return problem == Problem::kNone;
+}
+
+struct Part {
+  std::string path;
+  unsigned not_there;
+};
+
+bool Confirm(std::initializer_list<Part> parts) {
+  for (const Part& part : parts) {
+    if (PathExists(part.path)) continue;
+    return GetPrompts().Show({.title = LoadString(kCaution),
+                              .lines = {LoadString(part.not_there)},
+                              .buttons = Alert::Buttons::kOwn,
+                              .own_buttons = {LoadString(kContinue), LoadString(kPickPath)}}) == kFirstOwn;
+  }
+  return true;
+}
+
+}  // namespace
+
+void ReportPathProblem(unsigned message, const std::string& path) {
+  Alert alert{.title = LoadString(kCannotSignOn)};
+  if (!path.empty()) alert.lines = {LoadString(message == kCheckPathOrMake ? kNoFiles : kUsingPath), path};
+  alert.lines.push_back(LoadString(message));
+  GetPrompts().Show(alert);
+}
+
+bool CheckMailFiles(const DataPaths& paths, bool may_repair, RecordEngine& engine) {
+  KitCipher cipher;
+  MailSpool spool(engine);
+  MailBase base(cipher, engine);
+  AddressFile addresses(engine);
+  bool sound = CheckPair(
+      base, spool, may_repair, {kNoMailBase, kNoMailSpool, kMailMissing, kMailDamaged}, paths.mail,
+      [&](bool* not_found) { return base.Open(paths.MailBase(), kFlags, spool, not_found); },
+      [&](bool* not_found) { return spool.Open(paths.MailSpool(), kFlags, base, not_found); });
+  if (sound) {
+    Problem problem = OpenOne(addresses, may_repair, kNoAddresses, paths.mail, [&](bool* not_found) {
+      return addresses.Open(paths.AddressBook(), kFlags, base, not_found);
+    });
+    if (problem == Problem::kDamaged) Warn(kAddressesDamaged, kMendAddresses);
+    sound = problem == Problem::kNone;
+  }
+  addresses.Abandon();
+  spool.Abandon();
+  base.Abandon();
+  return sound;
+}
+
+bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engine) {
+  NewsBase base(engine);
+  GroupFiles groups(base, paths.news, engine);
+  NewsSpool spool(groups, engine);
+  bool sound = CheckPair(
+      base, spool, may_repair, {kNoNewsBase, kNoNewsSpool, kNewsMissing, kNewsDamaged}, paths.news,
+      [&](bool* not_found) { return base.Open(paths.NewsBase(), kFlags, spool, not_found); },
+      [&](bool* not_found) { return spool.Open(paths.NewsSpool(), kFlags, base, not_found); });
+  spool.Abandon();
+  base.Abandon();
+  return sound;
+}
+
+bool ConfirmAdminFile(const DataPaths& paths) { return Confirm({{paths.AdminFile(), kAdminNotThere}}); }
+
+bool ConfirmMailFiles(const DataPaths& paths) {
+  return Confirm({{paths.MailBase(), kMailBaseNotThere},
+                  {paths.MailSpool(), kMailSpoolNotThere},
+                  {paths.AddressBook(), kAddressesNotThere}});
+}
+
+bool ConfirmNewsFiles(const DataPaths& paths) {
+  return Confirm({{paths.NewsBase(), kNewsBaseNotThere}, {paths.NewsSpool(), kNewsSpoolNotThere}});
+}
+
+}  // namespace store

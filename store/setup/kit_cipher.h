@@ -1,0 +1,15 @@
+// The cipher of records that an open installation has.
+#pragma once
+
+#include "core/kit/kit.h"
+#include "store/records/record_cipher.h"
+
+namespace store {
+
+class KitCipher : public RecordCipher {
+ public:
+  void Encipher(std::span<char> bytes) const override { KitEncipher(bytes); }
+  void Decipher(std::span<char> bytes) const override { KitDecipher(bytes); }
+};
+
+}  // namespace store

@@ -1,0 +1,26 @@
+// Makes new mail files from damaged ones.
+//
+// Every text that can be read is kept, whatever happened to the index. Each block of text in the spool says what the
+// message's copies were when it was stored. Where the old base can still be read, it says what became of them: trays,
+// read marks, tags, and the names of mail boxes. What neither knows is taken from the message's own header.
+//
+// The old files stay beside the new ones, as MAILBASE.old and MSPOOL.old.
+#pragma once
+
+#include <optional>
+
+#include "core/records/record_engine.h"
+#include "store/setup/data_paths.h"
+
+namespace store {
+
+struct SalvagedMail {
+  unsigned messages = 0;      // that are there again
+  unsigned lost = 0;          // whose texts are damaged
+  bool has_old_base = false;  // else the mail boxes have lost their names, and the rules are gone
+};
+
+// Somebody has to be signed on, and nobody may use the mail files.
+[[nodiscard]] std::optional<SalvagedMail> SalvageMail(const DataPaths& paths, RecordEngine& engine = SharedEngine());
+
+}  // namespace store

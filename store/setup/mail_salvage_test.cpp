@@ -1,0 +1,156 @@
+#include "store/setup/mail_salvage.h"
+
+#include <gtest/gtest.h>
+
+#include "core/base/scripted_prompts.h"
+#include "core/file/path_names.h"
+#include "core/records/program_kind.h"
+#include "message/body/chunk_reader.h"
+#include "store/setup/create_installation.h"
+#include "store/setup/store_check.h"
+#include "store/setup/test_delivery.h"
+#include "store/setup/user_files.h"
+#include "testkit/test_folder.h"
+
+namespace store {
+namespace {
+
+using Texts = std::vector<std::string>;
+constexpr int kMessages = 60;
+
+class MailSalvage : public testing::Test {
+ protected:
+  // Ann's default box has all messages; every third one is read, every fourth in another box, some have been deleted.
+  void SetUp() override {
+    SetProgramKind(ProgramKind::kMail);
+    ProfileStore settings;
+    ASSERT_TRUE(CreateInstallation({folder.Path("home"), "Ann", "ann", "example.com", ""}, settings));
+    paths = DataPaths::Read(settings);
+    UserFiles files;
+    Open(files);
+    MailBase& mail = *files.installation().mail;
+    const std::uint32_t box = mail.GetSeatBoxes(1)->front().id, other = mail.CreateBox("Travel", 1)->id;
+    ASSERT_TRUE(mail.ReplaceRules(other, 1, {{.kind = 1, .text = "s=travel"}}));
+    for (int i = 0; i < kMessages; ++i) {
+      TextBlocks body;
+      for (int line = 0; line < 200 * (i % 7); ++line) body.Append(std::to_string(line * 7919 % 10007 + i));
+      ASSERT_TRUE(ReceiveTestMail(files.installation(),
+                                  {"From: Cleo <cleo@example.org>", "To: ann@example.com",
+                                   "Subject: plan " + std::to_string(i), "Message-ID: " + Id(i)},
+                                  body));
+      const std::uint32_t message = NumberOf(files, i);
+      if (i % 3 == 0) {
+        ASSERT_TRUE(mail.SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, message, 1, 1, box));
+      }
+      MailBase::Move move{ItemState::kInTray, ItemState::kInTray, 1, box, box};
+      if (i % 4 == 0) move.new_box = other;
+      if (i % 10 == 9) move.to = ItemState::kWasteBasket, move.new_box = 0;
+      ASSERT_EQ(mail.MoveItem(message, 1, move), MailBase::MoveResult::kMoved);
+    }
+    ASSERT_TRUE(mail.EmptyWasteBasket(1, {}));
+    before = Describe(files);
+  }
+
+  static std::string Id(int i) { return "<" + std::to_string(i) + "@example.org>"; }
+  static std::uint32_t NumberOf(UserFiles& files, int i) {
+    return files.installation().mail->FindByMessageId(Id(i))->number;
+  }
+  void Open(UserFiles& files) {
+    ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
+    ASSERT_TRUE(files.Open());
+  }
+  // Each message with its mail box, its marks and its length.
+  static Texts Describe(UserFiles& files) {
+    const Installation& home = files.installation();
+    Texts texts;
+    for (int i = 0; i < kMessages; ++i) {
+      StoredRecord record;
+      MailBox box;
+      TextPair sender;
+      std::string subject;
+      if (home.mail->FindItem(NumberOf(files, i), 1, record) != Found::kFound) continue;
+      ItemRecord item(record.bytes);
+      std::optional<StoredText> text = home.mail_spool->ReadMessage(item.message());
+      std::size_t lines = 0;
+      if (text) {
+        ChunkReader reader(text->lines);
+        for (std::string_view line; reader.Next(line) == ChunkReader::kLine;) ++lines;
+      }
+      EXPECT_EQ(home.mail->FindBox(item.box(), box), Found::kFound);
+      EXPECT_TRUE(home.mail->GetSubject(item.subject(), subject) && home.mail->ReadNamePair(item.sender(), sender));
+      texts.push_back(subject + " by " + sender.first + " in " + box.name +
+                      (item.Is(ItemRecord::kRead) ? " read " : " ") + std::to_string(lines));
+    }
+    return texts;
+  }
+  static void Overwrite(const std::string& path, std::uint32_t position, std::uint32_t length) {
+    XFile file;
+    ASSERT_TRUE(file.Open(path, GENERIC_WRITE, 0, OPEN_EXISTING));
+    file.SetPosition(position);
+    ASSERT_TRUE(file.WriteString(std::string(length, 'x')) && file.Close());
+  }
+  static std::uint32_t LengthOf(const std::string& path) {
+    XFile file;
+    EXPECT_TRUE(file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING));
+    return file.GetLength().value_or(0);
+  }
+
+  TestFolder folder;
+  DataPaths paths;
+  Texts before;
+};
+
+TEST_F(MailSalvage, NothingChangesInSoundFiles) {
+  ScriptedPrompts prompts;
+  std::optional<SalvagedMail> result = SalvageMail(paths);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->messages, before.size());
+  EXPECT_EQ(result->lost, 0u);
+  UserFiles files;
+  Open(files);
+  EXPECT_EQ(Describe(files), before);
+  EXPECT_EQ(CheckStore(files.installation()), Texts());
+  MailBox box;
+  EXPECT_EQ(files.installation().mail->GetSeatBoxes(1)->size(), 2u);
+  EXPECT_TRUE(PathExists(paths.mail + "MAILBASE.old") && PathExists(paths.mail + "MSPOOL.old"));
+  EXPECT_TRUE(prompts.shown.empty());
+}
+
+// The texts say what the messages were when they came.
+TEST_F(MailSalvage, WithoutTheBase) {
+  ScriptedPrompts prompts;
+  ASSERT_TRUE(DeleteFile(paths.MailBase()));
+  std::optional<SalvagedMail> result = SalvageMail(paths);
+  ASSERT_TRUE(result);
+  EXPECT_FALSE(result->has_old_base);
+  UserFiles files;
+  Open(files);
+  EXPECT_EQ(CheckStore(files.installation()), Texts());
+  Texts after = Describe(files);
+  ASSERT_EQ(after.size(), before.size());
+  EXPECT_EQ(after[1], "plan 1 by Cleo in Mail box 1 205");
+}
+
+TEST_F(MailSalvage, DamagedPlaces) {
+  for (std::uint32_t part = 1; part < 8; ++part) {
+    ScriptedPrompts prompts;
+    Overwrite(paths.MailBase(), LengthOf(paths.MailBase()) / 8 * part, 300);
+    std::optional<SalvagedMail> result = SalvageMail(paths);
+    ASSERT_TRUE(result);
+    UserFiles files;
+    Open(files);
+    EXPECT_EQ(CheckStore(files.installation()), Texts());
+    EXPECT_EQ(Describe(files).size(), before.size()) << part;
+  }
+  Overwrite(paths.MailSpool(), LengthOf(paths.MailSpool()) / 2, 300);
+  ScriptedPrompts prompts;
+  std::optional<SalvagedMail> result = SalvageMail(paths);
+  ASSERT_TRUE(result);
+  UserFiles files;
+  Open(files);
+  EXPECT_EQ(CheckStore(files.installation()), Texts());
+  EXPECT_GE(Describe(files).size(), before.size() - 2);
+}
+
+}  // namespace
+}  // namespace store

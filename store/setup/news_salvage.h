@@ -1,0 +1,25 @@
+// Makes new news files from damaged ones, as mail_salvage.h does for mail.
+//
+// Articles and groups keep their numbers, so that the users' read marks go on to fit. What the old base still tells of
+// groups, readers, rules, servers and requests is kept; without it, the groups are those that the articles name.
+//
+// The old files move into the folder NEWSBASE.old beside the new ones.
+#pragma once
+
+#include <optional>
+
+#include "core/records/record_engine.h"
+#include "store/setup/data_paths.h"
+
+namespace store {
+
+struct SalvagedNews {
+  unsigned articles = 0;      // that are there again
+  unsigned lost = 0;          // whose texts are damaged
+  bool has_old_base = false;  // else nobody knows who reads the groups
+};
+
+// Nobody may use the news files.
+[[nodiscard]] std::optional<SalvagedNews> SalvageNews(const DataPaths& paths, RecordEngine& engine = SharedEngine());
+
+}  // namespace store

@@ -1,0 +1,144 @@
+#include <gtest/gtest.h>
+
+#include "core/base/scripted_prompts.h"
+#include "core/file/path_names.h"
+#include "core/records/program_kind.h"
+#include "store/setup/create_installation.h"
+#include "store/setup/store_check.h"
+#include "store/setup/system_zone.h"
+#include "store/setup/user_files.h"
+#include "testkit/test_folder.h"
+
+namespace store {
+namespace {
+
+class Setup : public testing::Test {
+ protected:
+  void SetUp() override { SetProgramKind(ProgramKind::kMail); }
+
+  NewInstallation Wanted() { return {folder.Path("home"), "Ann Example", "ann", "example.com", "Example & Sons"}; }
+  std::string Shown() {
+    std::string text;
+    for (const Alert& alert : prompts.shown) {
+      text += alert.title + ":";
+      for (const std::string& line : alert.lines) text += " " + line;
+      text += "\n";
+    }
+    prompts.shown.clear();
+    return text;
+  }
+
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  ProfileStore settings;
+};
+
+TEST_F(Setup, ANewUserStartsFromNothing) {
+  ASSERT_TRUE(CreateInstallation(Wanted(), settings));
+  EXPECT_FALSE(PathExists(folder.Path("home.new"), true));
+
+  UserFiles files;
+  ASSERT_TRUE(files.SignOnAlone(settings));
+  ASSERT_TRUE(files.Open());
+  const Installation& home = files.installation();
+  EXPECT_EQ(home.seat, 1u);
+  EXPECT_EQ(files.folder(), folder.Path("home/user001/"));
+  EXPECT_TRUE(files.rights() & kAdministrator);
+  AdminEntry ann;
+  ASSERT_EQ(home.admin->ReadEntry(1, ann), Found::kFound);
+  EXPECT_EQ(ann.name + ", " + ann.full_name, "ann, Ann Example");
+  SiteValues site = home.site->values();
+  EXPECT_EQ(site.domain, "example.com");
+  EXPECT_EQ(site.organization, "Example & Sons");
+  EXPECT_EQ(site.local_domain, kPrivateDomain);
+  EXPECT_EQ(site.accepted_domains, (std::vector<std::string>{"example.com", std::string(kPrivateDomain)}));
+  EXPECT_TRUE(ParseSiteZone(site.zone, 0)) << site.zone;
+  EXPECT_EQ(home.mail->GetSeatBoxes(1)->size(), 1u);
+  EXPECT_EQ(CheckStore(home), std::vector<std::string>());
+  EXPECT_EQ(Shown(), "");
+}
+
+TEST_F(Setup, OldMailIsNeverReplaced) {
+  ASSERT_TRUE(CreateInstallation(Wanted(), settings));
+  const std::string old = settings.Format();
+  EXPECT_FALSE(CreateInstallation(Wanted(), settings));
+  EXPECT_NE(Shown(), "");
+  EXPECT_EQ(settings.Format(), old);
+  UserFiles files;
+  EXPECT_TRUE(files.SignOnAlone(settings));
+}
+
+TEST_F(Setup, AnUnfinishedAttemptIsNoObstacle) {
+  NewInstallation wanted = Wanted();
+  wanted.folder = folder.Path("home.new");
+  ASSERT_TRUE(CreateInstallation(wanted, settings));  // as if the first attempt had stopped before the end
+  EXPECT_TRUE(CreateInstallation(Wanted(), settings));
+}
+
+TEST_F(Setup, SigningOn) {
+  ASSERT_TRUE(CreateInstallation(Wanted(), settings));
+  const DataPaths paths = DataPaths::Read(settings);
+  UserFiles files;
+  EXPECT_EQ(files.SignOn(paths, "ben", ""), UserFiles::SignedOn::kRefused);
+  EXPECT_EQ(Shown(), "Login Failed: Incorrect username or password\n");
+  EXPECT_EQ(files.SignOn({}, "ann", ""), UserFiles::SignedOn::kRefused);
+  EXPECT_EQ(Shown(), "Cannot sign on: Missing path to configuration files\n");
+  EXPECT_FALSE(files.Open());
+
+  // An administrator may repair what another user can only report.
+  ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
+  AdminEntry ben;
+  ben.number = 2;
+  ben.name = "ben";
+  ASSERT_TRUE(files.installation().admin->WriteUser(ben, "secret"));
+  ASSERT_TRUE(files.installation().admin->StampBuild("Dec 15 1998", "10:00:00"));
+  files.Close();
+  ASSERT_TRUE(DeleteFile(paths.NewsSpool()));
+  EXPECT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kFailed);
+  EXPECT_EQ(Shown(), "News database missing: Use the Duvariv program to create new files.\n");
+  EXPECT_EQ(files.SignOn(paths, "ben", "secret"), UserFiles::SignedOn::kFailed);
+  EXPECT_EQ(Shown(), "Cannot sign on: Using path " + paths.news + " Larkmoor news spoolfile missing\n");
+  EXPECT_EQ(files.installation().seat, 0u);
+}
+
+TEST_F(Setup, DamagedFilesAreReported) {
+  ASSERT_TRUE(CreateInstallation(Wanted(), settings));
+  const DataPaths paths = DataPaths::Read(settings);
+  {
+    XFile base;
+    ASSERT_TRUE(base.Open(paths.MailBase(), GENERIC_WRITE, 0, OPEN_EXISTING));
+    base.SetPosition(140);
+    ASSERT_TRUE(base.WriteString(std::string(100, 'x')) && base.Close());
+  }
+  UserFiles files;
+  EXPECT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kFailed);
+  EXPECT_TRUE(Shown().ends_with("Email files are corrupt: Use the 'Duvariv' program to reconstruct them\n"));
+}
+
+TEST(SystemZone, NamesTheRule) {
+  const TimeValue summer = TimeValue::FromFields(2024, 7, 1, 0, 0, 0);
+  const TimeValue winter = TimeValue::FromFields(2024, 12, 1, 0, 0, 0);
+  // A zone whose clocks change by the given rule, or on days of its own.
+  auto rule = [](int standard, ZoneRule rule) {
+    return [=](TimeValue time) { return standard - std::min(NextZoneChange(time, rule, standard).adjustment, 0); };
+  };
+  auto own = [](TimeValue time) {
+    return time >= TimeValue::FromFields(2024, 4, 7, 16, 0, 0) && time < TimeValue::FromFields(2024, 10, 5, 16, 0, 0)
+               ? 36000
+               : 39600;
+  };
+  EXPECT_EQ(SystemZoneText(summer, [](TimeValue) { return 19800; }), "+0530, none");
+  EXPECT_EQ(SystemZoneText(summer, rule(0, ZoneRule::kUk)), "+0000, uk");
+  EXPECT_EQ(SystemZoneText(winter, rule(3600, ZoneRule::kEu)), "+0100, eu");
+  EXPECT_EQ(SystemZoneText(winter, rule(-18000, ZoneRule::kUsa)), "-0500, usa");
+
+  const std::string text = SystemZoneText(summer, own);
+  std::optional<SiteZone> read = ParseSiteZone(text, own(summer));
+  ASSERT_TRUE(read) << text;
+  EXPECT_EQ(read->rule, ZoneRule::kOther);
+  EXPECT_EQ(read->standard_offset, 36000);
+  EXPECT_EQ(read->change, (ZoneChange{TimeValue::FromFields(2024, 10, 5, 16, 0, 0), 3600})) << text;
+}
+
+}  // namespace
+}  // namespace store

@@ -1,0 +1,131 @@
+#include "store/setup/spool_scan.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+#include <tuple>
+
+#include "core/records/header_page.h"
+#include "core/records/key_page.h"
+#include "store/spool/mail_block.h"
+#include "store/spool/news_block.h"
+
+namespace store {
+
+namespace {
+
+// A file from the front to the end, with the next 65 KB always at hand.
+class Window {
+ public:
+  explicit Window(XFile& file, std::uint32_t length) : file_(file), length_(length) {}
+
+  bool MoveTo(std::uint32_t position) {
+    constexpr std::size_t kAhead = 65536 + 4, kStep = 1 << 20;
+    at_ = position - start_;
+    if (bytes_.size() >= at_ + kAhead || start_ + bytes_.size() >= length_) return true;
+    start_ = position;
+    at_ = 0;
+    bytes_.resize(std::min<std::size_t>(kStep, length_ - position));
+    file_.SetPosition(position);
+    return file_.Read(bytes_.data(), static_cast<std::uint32_t>(bytes_.size()));
+  }
+  std::string_view rest() const { return std::string_view(bytes_).substr(std::min(at_, bytes_.size())); }
+
+ private:
+  XFile& file_;
+  const std::uint32_t length_;
+  std::string bytes_;
+  std::size_t start_ = 0, at_ = 0;
+};
+
+constexpr std::size_t kHead = 4;
+
+// The record that begins here; "" when none does.
+std::string_view RecordAt(std::string_view bytes) {
+  if (bytes.size() < kHead || bytes[0] != '\xFF') return {};
+  const std::size_t length = LoadLittle<std::uint16_t>(&bytes[1]);
+  if (length > bytes.size() - kHead) return {};
+  std::string_view data = bytes.substr(kHead, length);
+  const unsigned sum = std::accumulate(data.begin(), data.end(), 0u,
+                                       [](unsigned total, char c) { return total + static_cast<std::uint8_t>(c); });
+  return static_cast<std::uint8_t>(sum) == static_cast<std::uint8_t>(bytes[3]) ? data : std::string_view();
+}
+
+bool IsKeyPage(std::string_view bytes) {
+  KeyPage page;
+  if (bytes.size() < kPageSize) return false;
+  std::copy_n(bytes.begin(), kPageSize, page.at(0));
+  return page.IsSound();
+}
+
+// How a block of text is told from any other record.
+using BlockReader = std::optional<TextKey> (*)(std::string_view data, std::uint32_t record);
+
+bool IsWhole(const SpoolBlock& block, std::size_t least, std::size_t length) {
+  return block.header_length() >= least && std::size_t{block.header_length()} + block.packed_length() == length &&
+         block.number() < block.count();
+}
+
+std::optional<TextKey> ReadMailBlock(std::string_view data, std::uint32_t record) {
+  std::string head(data.substr(0, MailBlock::kFixedLength));
+  if (head.size() < MailBlock::kFixedLength) return std::nullopt;
+  MailBlock block(head);
+  ItemRecord item(head.data() + MailBlock::kItems, ItemRecord::kHeadLength);
+  const TextKind kind = item.text_kind();
+  if (!IsWhole(block, head.size(), data.size()) || item.message() == 0 ||
+      (kind != TextKind::kWhole && kind != TextKind::kStoredCopy))
+    return std::nullopt;
+  return TextKey(item.message(), kind, block.number(), record);
+}
+
+std::optional<TextKey> ReadNewsBlock(std::string_view data, std::uint32_t record) {
+  std::string head(data.substr(0, NewsBlock::kBodyLength));
+  if (head.size() < NewsBlock::kBodyLength) return std::nullopt;
+  NewsBlock block(head);
+  if (!IsWhole(block, head.size(), data.size()) || block.message() == 0 || block.kind() > TextKind::kWhole)
+    return std::nullopt;
+  return TextKey(block.message(), block.kind(), block.number(), record);
+}
+
+std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockReader read_block) {
+  XFile file;
+  if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN))
+    return std::nullopt;
+  std::optional<std::uint32_t> length = file.GetLength();
+  if (!length) return std::nullopt;
+  std::map<std::tuple<std::uint32_t, TextKind, std::uint16_t>, TextKey> found;
+  Window window(file, *length);
+  for (std::uint32_t position = HeaderPage::kPosition; position < *length;) {
+    if (!window.MoveTo(position)) return std::nullopt;
+    const std::string_view bytes = window.rest();
+    std::string_view data = RecordAt(bytes);
+    if (std::optional<TextKey> key = read_block(data, position)) {
+      found.insert_or_assign({key->message(), key->kind(), key->block()}, *key);
+      position += static_cast<std::uint32_t>(kHead + data.size());
+    } else if (position % kPageSize == 0 && IsKeyPage(bytes)) {
+      position += kPageSize;
+    } else {
+      // What is left of deleted texts lies in free space, which begins with its length. It counts when something
+      // known follows it.
+      std::uint32_t free = bytes.size() > kHead && bytes[0] == '\xFE' ? LoadLittle<std::uint32_t>(&bytes[1]) : 0;
+      if (free > kHead && free < *length - position) {
+        if (!window.MoveTo(position + free)) return std::nullopt;
+        const std::string_view next = window.rest();
+        const bool is_known = next.starts_with('\xFE') || next.starts_with('\0') || !RecordAt(next).empty() ||
+                              ((position + free) % kPageSize == 0 && IsKeyPage(next));
+        if (!is_known) free = 0;
+      }
+      position += free > kHead && free < *length - position ? free : 1;
+    }
+  }
+  std::vector<TextKey> keys;
+  for (const auto& [place, key] : found) keys.push_back(key);
+  return keys;
+}
+
+}  // namespace
+
+std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path) { return ScanSpool(path, ReadMailBlock); }
+std::optional<std::vector<TextKey>> ScanNewsSpool(const std::string& path) { return ScanSpool(path, ReadNewsBlock); }
+
+}  // namespace store

@@ -1,0 +1,145 @@
+#include "store/setup/user_files.h"
+
+#include "core/app/user_rights.h"
+#include "store/setup/file_checks.h"
+
+namespace store {
+
+namespace {
+
+constexpr unsigned kNoServerPath = 27396, kNoAdminFile = 27436;
+
+}  // namespace
+
+UserFiles::UserFiles(AddressFile* file, AddressBook* addresses, RecordEngine& engine)
+    : engine_(engine),
+      admin_(engine),
+      news_(engine),
+      user_news_(engine),
+      mail_spool_(engine),
+      mail_(cipher_, engine),
+      own_address_file_(engine),
+      address_file_(file ? *file : own_address_file_),
+      addresses_(addresses) {}
+
+// ---- Signing on
+
+UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, std::string_view name, std::string_view password) {
+  return SignOn(paths, {name, password}, true);
+}
+
+bool UserFiles::SignOnAlone(const ProfileStore& settings) {
+  const std::string name = settings.GetString("PATHS", "", "Name1");
+  const store::SignOn who{name, "", true, true};
+  return !name.empty() && SignOn(DataPaths::Read(settings), who, true) == SignedOn::kDone;
+}
+
+bool UserFiles::SignOnFromCommandLine(const DataPaths& paths, std::string_view name, std::string_view password) {
+  return SignOn(paths, {name, password}, false) == SignedOn::kDone;
+}
+
+UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignOn& who, bool check_files) {
+  Close();
+  if (paths.admin.empty()) {
+    if (!who.quiet) ReportPathProblem(kNoServerPath, "");
+    return SignedOn::kRefused;
+  }
+  bool not_found = false;
+  std::optional<std::uint16_t> seat = admin_.Open(paths.AdminFile(), IndexedFile::kCommit, who, &not_found);
+  if (!seat) {
+    if (not_found && !who.quiet) ReportPathProblem(kNoAdminFile, paths.admin);
+    return SignedOn::kRefused;
+  }
+  std::optional<std::uint32_t> rights = admin_.BeginSession(*seat);
+  bool done = rights && admin_.LoadSettings(site_) && admin_.LoadTables(seats_);
+  if (done && check_files) {
+    const bool may_repair = HasRight(kAdministrator, *rights, *seat, &seats_);
+    done = CheckMailFiles(paths, may_repair, engine_) && CheckNewsFiles(paths, may_repair, engine_);
+  }
+  if (!done) {
+    admin_.Abandon();
+    return SignedOn::kFailed;
+  }
+  paths_ = paths;
+  rights_ = *rights;
+  installation_ = {.admin_path = paths.admin,
+                   .mail_path = paths.mail,
+                   .news_path = paths.news,
+                   .seat = *seat,
+                   .cipher = &cipher_,
+                   .admin = &admin_,
+                   .site = &site_,
+                   .seats = &seats_};
+  return SignedOn::kDone;
+}
+
+// ---- The files
+
+bool UserFiles::Open(const std::function<bool()>& load_more) {
+  constexpr std::uint16_t kFlags = IndexedFile::kCommit;  // news, too: mail from mailing lists is there
+  CloseUserFiles();
+  if (installation_.seat == 0) return false;
+  groups_ = std::make_unique<GroupFiles>(news_, paths_.news, engine_);
+  news_spool_ = std::make_unique<NewsSpool>(*groups_, engine_);
+  if (!news_.Open(paths_.NewsBase(), kFlags, *news_spool_)) return false;
+  installation_.news = &news_;
+  installation_.groups = groups_.get();
+  if (!news_spool_->Open(paths_.NewsSpool(), kFlags, news_)) return false;
+  installation_.news_spool = news_spool_.get();
+  if (!LoadNewsRules() || !user_news_.OpenOrCreate(folder() + "USERNEWS", news_)) return false;
+  installation_.user_news = &user_news_;
+  if (load_more && !load_more()) return false;
+
+  if (!mail_.Open(paths_.MailBase(), kFlags, mail_spool_)) return false;
+  installation_.mail = &mail_;
+  if (!mail_spool_.Open(paths_.MailSpool(), kFlags, mail_)) return false;
+  installation_.mail_spool = &mail_spool_;
+  if (!mail_.RefreshRules(rules_)) return false;
+  installation_.rules = &rules_;
+  if (!address_file_.Open(paths_.AddressBook(), kFlags, mail_)) return false;
+  installation_.addresses = addresses_;
+  return true;
+}
+
+bool UserFiles::LoadNewsRules() {
+  std::optional<std::vector<RatingServices::Record>> ratings = news_.LoadRatings();
+  if (!ratings || !news_.LoadKillRules(kill_rules_)) return false;
+  ratings_.Load(*ratings);
+  return true;
+}
+
+void UserFiles::CloseUserFiles() {
+  // What fails here, the files tell themselves.
+  auto close = [](IndexedFile& file) {
+    if (file.IsOpen()) static_cast<void>(file.Close());
+  };
+  close(address_file_);
+  if (groups_) groups_->CloseIdle();
+  kill_rules_.Clear();
+  ratings_.Clear();
+  rules_.Clear();
+  close(mail_spool_);
+  if (news_spool_) close(*news_spool_);
+  close(mail_);
+  close(news_);
+  close(user_news_);
+  news_spool_.reset();
+  groups_.reset();
+  installation_.news = nullptr;
+  installation_.groups = nullptr;
+  installation_.news_spool = nullptr;
+  installation_.user_news = nullptr;
+  installation_.mail = nullptr;
+  installation_.mail_spool = nullptr;
+  installation_.rules = nullptr;
+  installation_.addresses = nullptr;
+}
+
+void UserFiles::Close() {
+  CloseUserFiles();
+  if (admin_.IsOpen()) static_cast<void>(admin_.Close());
+  installation_ = {};
+  rights_ = 0;
+}
+
+}  // namespace store

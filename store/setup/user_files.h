@@ -1,0 +1,83 @@
+// One program's way into an installation: signing on, and the files that the signed-on user works with.
+//
+//   UserFiles files;
+//   switch (files.SignOn(DataPaths::Read(settings), name, password)) ...
+//   if (!files.Open()) return false;      then files.installation() has everything
+//
+// The program asks for name and paths, and keeps its settings; see file_checks.h for the questions about paths.
+#pragma once
+
+#include "core/file/profile_store.h"
+#include "store/admin/admin_file.h"
+#include "store/news/group_files.h"
+#include "store/news/user_news_file.h"
+#include "store/records/installation.h"
+#include "store/rules/kill_rules.h"
+#include "store/rules/rule_tables.h"
+#include "store/setup/address_file.h"
+#include "store/setup/data_paths.h"
+#include "store/setup/kit_cipher.h"
+#include "store/spool/mail_spool.h"
+#include "store/spool/news_spool.h"
+
+namespace store {
+
+class UserFiles {
+ public:
+  // The address book is the program's own. Without one, its file is only looked after.
+  explicit UserFiles(AddressFile* file = nullptr, AddressBook* addresses = nullptr,
+                     RecordEngine& engine = SharedEngine());
+  ~UserFiles() { Close(); }
+
+  enum class SignedOn {
+    kDone,
+    kRefused,  // another name or password may do
+    kFailed,   // these were right, but something else is wrong
+  };
+  SignedOn SignOn(const DataPaths& paths, std::string_view name, std::string_view password);
+  // As the user who signed on last, if he needs no password. Without a word when that fails, unless files are missing.
+  [[nodiscard]] bool SignOnAlone(const ProfileStore& settings);
+  // For a program that was started with its paths. The shared files aren't looked at before they are opened.
+  [[nodiscard]] bool SignOnFromCommandLine(const DataPaths& paths, std::string_view name, std::string_view password);
+
+  std::uint32_t rights() const { return rights_; }
+  std::string folder() const { return paths_.UserFolder(installation_.seat); }  // the user's own, with a "/"
+
+  // `load_more` reads what else the user keeps in his folder, before the mail is opened.
+  [[nodiscard]] bool Open(const std::function<bool()>& load_more = {});
+  void CloseUserFiles();
+  void Close();  // and signs off
+
+  const Installation& installation() const { return installation_; }
+  KillRules& kill_rules() { return kill_rules_; }
+  RatingServices& ratings() { return ratings_; }
+
+ private:
+  SignedOn SignOn(const DataPaths& paths, const store::SignOn& who, bool check_files);
+  bool LoadNewsRules();
+
+  RecordEngine& engine_;
+  DataPaths paths_;
+  std::uint32_t rights_ = 0;
+  Installation installation_;
+
+  KitCipher cipher_;
+  AdminFile admin_;
+  SiteSettings site_;
+  SeatTables seats_;
+  RuleTables rules_{seats_};
+  KillRules kill_rules_;
+  RatingServices ratings_;
+
+  NewsBase news_;
+  std::unique_ptr<GroupFiles> groups_;
+  std::unique_ptr<NewsSpool> news_spool_;
+  UserNewsFile user_news_;
+  MailSpool mail_spool_;
+  MailBase mail_;
+  AddressFile own_address_file_;
+  AddressFile& address_file_;
+  AddressBook* const addresses_;
+};
+
+}  // namespace store

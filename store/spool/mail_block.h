@@ -1,0 +1,20 @@
+// A block of the mail spool; mail_spool.h draws it.
+#pragma once
+
+#include "store/records/item_record.h"
+#include "store/spool/spool_file.h"
+
+namespace store {
+
+class MailBlock : public SpoolBlock {
+ public:
+  static constexpr std::size_t kItems = 18;  // where the first item's bytes begin
+  static constexpr std::size_t kFixedLength = kItems + ItemRecord::kHeadLength;
+
+  using SpoolBlock::SpoolBlock;
+  auto cipher_start() const { return At<std::uint32_t>(12); }
+  auto copies() const { return At<std::uint16_t>(16); }
+  std::string_view common_item() const { return Bytes(kItems, ItemRecord::kHeadLength); }
+};
+
+}  // namespace store
