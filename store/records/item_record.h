@@ -65,6 +65,8 @@ class ItemRecord : public RecordView {
     kNoReceipt = 0x0100,       // its sender asked for a notification and won't get one
   };
   enum SecondFlags : std::uint16_t {
+    kStored = 0x0001,   // the message record of one that was only mentioned lacks it
+    kHasText = 0x0002,  // all of it, not only the beginning
     kSendLater = 0x0800,
     kMirrored = 0x2000,  // also on the server, whose mailbox decides when it goes
   };

@@ -13,10 +13,6 @@ namespace {
 
 constexpr std::uint16_t kLockOrder = 4;
 
-// Among the second flags.
-constexpr std::uint16_t kStored = 0x0001;  // a message record without it was only mentioned
-constexpr std::uint16_t kHasWholeText = 0x0002;
-
 std::span<char> PackedBytes(std::span<char> block) {
   SpoolBlock view(block);
   std::size_t start = std::min<std::size_t>(view.header_length(), block.size());
@@ -87,7 +83,8 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   std::optional<MailBase::KnownMessage> message = mail.FindByMessageId(id);
   if (!message) return std::nullopt;
   if (id.empty() || message->flags != 0) id = NewMessageId(0, "message.id.missing");
-  const auto flags = static_cast<std::uint16_t>(header.flags | kStored | (filing.is_whole ? kHasWholeText : 0));
+  const auto flags =
+      static_cast<std::uint16_t>(header.flags | ItemRecord::kStored | (filing.is_whole ? ItemRecord::kHasText : 0));
   if (!(message = mail.AddMessage(id, flags, copies, header.date))) return std::nullopt;
   item.message() = message->number;
 
