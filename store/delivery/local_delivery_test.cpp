@@ -153,15 +153,6 @@ TEST_F(LocalDeliveryTest, AListTakesItsOwnCopyAndNobodyElses) {
   }
 }
 
-TEST_F(LocalDeliveryTest, AWriterCanChooseAListThatHasNoRules) {
-  ASSERT_TRUE(home.groups.AddMailingList("!cooks"));
-  Texts copies = Store({"From: ann@home.local", "To: dora@example.org"}, [](LocalDelivery& delivery) {
-    return delivery.FileWritten({.seat = 1, .mailing_lists = {"!cooks"}});
-  });
-  EXPECT_EQ(copies, Texts{"filed 1 1"});
-  EXPECT_NE(stored->article, 0u);
-}
-
 TEST_F(LocalDeliveryTest, ArticlesGoToTheModeratorsOfTheirGroups) {
   ASSERT_TRUE(home.news.StoreGroup({.name = "comp.lang.misc", .flags = NewsGroup::kModerated}) &&
               home.news.StoreGroup({.name = "comp.misc"}));

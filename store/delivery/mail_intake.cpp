@@ -12,23 +12,13 @@ namespace {
 
 using Files = std::initializer_list<IndexedFile*>;
 
-// By the rules, or because a writer may choose one that had rules before.
-bool KnowsMailingLists(const Installation& installation) {
-  if (!installation.news || !installation.news_spool) return false;
-  if (installation.rules->HasMailingLists()) return true;
-  GroupNameKey first;  // the "!" of mailing lists comes before all letters
-  NewsGroup group;
-  return first.First(*installation.news, NewsBase::kListedNames) == Found::kFound &&
-         installation.news->ReadGroupRow(first, NewsBase::kListedNames, group) == Found::kFound &&
-         IsMailingListName(group.name);
-}
-
 }  // namespace
 
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
   MailSpool& mail_spool = *installation_.mail_spool;
   // Each file more makes the transaction slower.
-  NewsSpool* news_spool = KnowsMailingLists(installation_) ? installation_.news_spool : nullptr;
+  NewsSpool* news_spool =
+      installation_.news && installation_.rules->HasMailingLists() ? installation_.news_spool : nullptr;
   MailSpool::Added mail;
   NewsSpool::Filed article;
   {
