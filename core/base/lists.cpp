@@ -19,14 +19,7 @@ std::string PopTail(XStringList& list) {
   return text;
 }
 
-const std::string& HeadOrEmpty(const XStringList& list) { return list.empty() ? kEmpty : list.front(); }
 const std::string& TailOrEmpty(const XStringList& list) { return list.empty() ? kEmpty : list.back(); }
-
-void AddHeadList(XStringList& list, const XStringList& more) {
-  XStringList joined = more;
-  AddTailList(joined, list);
-  list = std::move(joined);
-}
 
 void AddTailList(XStringList& list, const XStringList& more) {
   XStringList copy = more;  // may be the same list

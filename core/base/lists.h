@@ -15,9 +15,7 @@ using XStringList = std::deque<std::string>;
 // Removes and returns the text at an end; "" from an empty list.
 std::string PopHead(XStringList& list);
 std::string PopTail(XStringList& list);
-const std::string& HeadOrEmpty(const XStringList& list);
 const std::string& TailOrEmpty(const XStringList& list);
-void AddHeadList(XStringList& list, const XStringList& more);  // in their order
 void AddTailList(XStringList& list, const XStringList& more);
 
 // Objects that enter the list themselves: at the end of their construction, and they leave it first thing in their
@@ -48,14 +46,6 @@ class LockedList {
   void Unlink(T* node) {  // nothing when it isn't in the list
     std::lock_guard guard(lock_);
     nodes_.remove(node);
-  }
-  void DeleteAll() {
-    std::lock_guard guard(lock_);
-    while (!nodes_.empty()) {
-      T* node = nodes_.front();
-      nodes_.pop_front();
-      delete node;
-    }
   }
 
  private:

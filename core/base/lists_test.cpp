@@ -8,13 +8,12 @@ namespace {
 using testing::ElementsAre;
 
 TEST(StringLists, JoinInOrder) {
-  XStringList list{"c"};
-  AddHeadList(list, {"a", "b"});
+  XStringList list{"a", "b", "c"};
   AddTailList(list, list);
   EXPECT_THAT(list, ElementsAre("a", "b", "c", "a", "b", "c"));
   EXPECT_EQ(PopHead(list) + PopTail(list), "ac");
   list.clear();
-  EXPECT_EQ(PopHead(list) + PopTail(list) + HeadOrEmpty(list) + TailOrEmpty(list), "");
+  EXPECT_EQ(PopHead(list) + PopTail(list) + TailOrEmpty(list), "");
 }
 
 struct Node {
@@ -33,9 +32,6 @@ TEST(LockedList, LetsNodesLeaveAtAnyTime) {
   }
   EXPECT_EQ(std::vector(list.begin(), list.end()), std::vector{&first});
   list.Unlink(&first);
-  new Node(list);
-  new Node(list);
-  list.DeleteAll();
   EXPECT_TRUE(list.empty());
 }
 

@@ -243,7 +243,7 @@ std::int32_t BlockCache::Find(const EngineFileBlock& file, std::uint32_t positio
 std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, bool fill) {
   std::int32_t index = Find(file, position);
   if (index >= 0) {
-    Touch(index);
+    usage_.Touch(index);
     return index;
   }
   index = Obtain(file);
@@ -266,7 +266,7 @@ std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, boo
   block.position = position;
   block.next_in_chain = chain;
   chain = index;
-  LinkNewest(index);
+  usage_.Add(index);
   LinkToFile(index, false);
   return index;
 }
@@ -274,7 +274,7 @@ std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, boo
 // A block without an owner: a free one, a new one up to the limit, or the least recently used one, written back first.
 std::int32_t BlockCache::Obtain(EngineFileBlock& file) {
   if (free_ < 0 && used_ >= limit_) {
-    std::int32_t index = oldest_;
+    std::int32_t index = usage_.oldest();
     while (index >= 0 && blocks_[index].owner->pinned_ == index) index = blocks_[index].newer;
     if (index >= 0) {
       if (blocks_[index].changed && !WriteBack(index)) {
@@ -297,31 +297,11 @@ void BlockCache::Release(std::int32_t index) {
   std::int32_t* link = &Chain(*block.owner, block.position);
   while (*link != index) link = &blocks_[*link].next_in_chain;
   *link = block.next_in_chain;
-  UnlinkUsage(index);
+  usage_.Remove(index);
   UnlinkFromFile(index);
   block.owner = nullptr;
   block.next_in_chain = free_;
   free_ = index;
-}
-
-void BlockCache::LinkNewest(std::int32_t index) {
-  Block& block = blocks_[index];
-  block.newer = -1;
-  block.older = newest_;
-  (newest_ >= 0 ? blocks_[newest_].newer : oldest_) = index;
-  newest_ = index;
-}
-
-void BlockCache::UnlinkUsage(std::int32_t index) {
-  Block& block = blocks_[index];
-  (block.newer >= 0 ? blocks_[block.newer].older : newest_) = block.older;
-  (block.older >= 0 ? blocks_[block.older].newer : oldest_) = block.newer;
-}
-
-void BlockCache::Touch(std::int32_t index) {
-  if (newest_ == index) return;
-  UnlinkUsage(index);
-  LinkNewest(index);
 }
 
 void BlockCache::LinkToFile(std::int32_t index, bool changed) {

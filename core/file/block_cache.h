@@ -21,6 +21,7 @@
 
 #include "core/file/disk.h"
 #include "core/file/engine_errors.h"
+#include "core/file/usage_order.h"
 
 namespace core {
 
@@ -101,12 +102,11 @@ class BlockCache {
   void SetKeeper(EngineFileBlock& file, BlockKeeper* keeper);
 
  private:
-  struct Block {
+  struct Block : UsageLinks {
     EngineFileBlock* owner = nullptr;
     std::uint32_t position = 0;
     bool changed = false;
     std::int32_t next_in_chain = -1;  // also links the free blocks
-    std::int32_t newer = -1, older = -1;
     std::int32_t next_of_file = -1, previous_of_file = -1;
   };
 
@@ -118,9 +118,6 @@ class BlockCache {
   std::int32_t Obtain(EngineFileBlock& file);
   void Release(std::int32_t index);
 
-  void LinkNewest(std::int32_t index);
-  void UnlinkUsage(std::int32_t index);
-  void Touch(std::int32_t index);
   void LinkToFile(std::int32_t index, bool changed);
   void UnlinkFromFile(std::int32_t index);
   void MarkChanged(std::int32_t index);
@@ -140,7 +137,7 @@ class BlockCache {
   std::vector<std::int32_t> chains_;
   std::int32_t free_ = -1;
   unsigned used_ = 0;  // blocks that were ever in use
-  std::int32_t newest_ = -1, oldest_ = -1;
+  UsageOrder<std::vector<Block>> usage_{blocks_};
   std::uint32_t bindings_ = 0;
 };
 

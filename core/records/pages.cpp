@@ -24,10 +24,7 @@ std::int16_t PagePool::Find(const EngineFileBlock& file, std::uint32_t position)
 PagePool::Page* PagePool::Load(EngineFileBlock& file, std::uint32_t position) {
   std::int16_t index = Find(file, position);
   if (index >= 0) {
-    if (newest_ != index) {
-      Unlink(index);
-      LinkNewest(index);
-    }
+    usage_.Touch(index);
     return &pages_[index];
   }
   index = Obtain(file, position);
@@ -55,12 +52,13 @@ void PagePool::Drop(EngineFileBlock& file, std::uint32_t position) {
 
 std::int16_t PagePool::Obtain(EngineFileBlock& file, std::uint32_t position) {
   if (free_ < 0) {
-    Page& oldest = pages_[oldest_];
+    const auto index = static_cast<std::int16_t>(usage_.oldest());
+    Page& oldest = pages_[index];
     if (oldest.changed && !WriteBack(*oldest.file)) {
       cache_.Fail(file, oldest.file->last_error());  // it may be another file's
       return -1;
     }
-    Release(oldest_);
+    Release(index);
   }
   std::int16_t index = free_;
   Page& page = pages_[index];
@@ -71,7 +69,7 @@ std::int16_t PagePool::Obtain(EngineFileBlock& file, std::uint32_t position) {
   std::int16_t& chain = Chain(file, position);
   page.next_in_chain = chain;
   chain = index;
-  LinkNewest(index);
+  usage_.Add(index);
   return index;
 }
 
@@ -80,7 +78,7 @@ void PagePool::Release(std::int16_t index) {
   std::int16_t* link = &Chain(*page.file, page.position);
   while (*link != index) link = &pages_[*link].next_in_chain;
   *link = page.next_in_chain;
-  Unlink(index);
+  usage_.Remove(index);
   page.file = nullptr;
   page.changed = false;
   page.next_in_chain = free_;
@@ -104,20 +102,6 @@ bool PagePool::WriteBack(EngineFileBlock& file) {
 void PagePool::Forget(EngineFileBlock& file) {
   for (int i = 0; i < kPages; ++i)
     if (pages_[i].file == &file) Release(static_cast<std::int16_t>(i));
-}
-
-void PagePool::LinkNewest(std::int16_t index) {
-  Page& page = pages_[index];
-  page.newer = -1;
-  page.older = newest_;
-  (newest_ >= 0 ? pages_[newest_].newer : oldest_) = index;
-  newest_ = index;
-}
-
-void PagePool::Unlink(std::int16_t index) {
-  Page& page = pages_[index];
-  (page.newer >= 0 ? pages_[page.newer].older : newest_) = page.older;
-  (page.older >= 0 ? pages_[page.older].newer : oldest_) = page.newer;
 }
 
 }  // namespace core

@@ -13,14 +13,14 @@ class PagePool {
  public:
   static constexpr int kPages = 239;
 
-  struct Page : KeyPage {
+  struct Page : KeyPage, UsageLinks {
     EngineFileBlock* file = nullptr;
     std::uint32_t position = 0;  // in the file
     bool changed = false;
 
    private:
     friend class PagePool;
-    std::int16_t newer = -1, older = -1, next_in_chain = -1;  // the last also links free pages
+    std::int16_t next_in_chain = -1;  // also links free pages
   };
 
   explicit PagePool(BlockCache& cache);
@@ -42,14 +42,12 @@ class PagePool {
   std::int16_t Find(const EngineFileBlock& file, std::uint32_t position);
   std::int16_t Obtain(EngineFileBlock& file, std::uint32_t position);
   void Release(std::int16_t index);
-  void LinkNewest(std::int16_t index);
-  void Unlink(std::int16_t index);
 
   BlockCache& cache_;
   std::array<Page, kPages> pages_;
   std::array<std::int16_t, 512> chains_;
   std::int16_t free_ = 0;
-  std::int16_t newest_ = -1, oldest_ = -1;
+  UsageOrder<std::array<Page, kPages>> usage_{pages_};
 };
 
 }  // namespace core

@@ -38,13 +38,4 @@ std::string QuotePhrase(std::string_view name) {
   return QuoteIfNeeded(name, kRfc822Specials, Quoting::kPhrase);
 }
 
-void AppendFolded(std::vector<std::string>& lines, std::string_view word) {
-  if (lines.empty()) {
-    lines.emplace_back(word);
-  } else {
-    if (lines.back().size() >= 16 && lines.back().size() + word.size() >= 78) lines.emplace_back();
-    (lines.back() += ' ') += word;
-  }
-}
-
 }  // namespace message

@@ -22,7 +22,4 @@ std::string StripQuotes(std::string_view text);
 // A display name, quoted or encoded.
 std::string QuotePhrase(std::string_view name);
 
-// Adds a word to a header that is kept in folded lines.
-void AppendFolded(std::vector<std::string>& lines, std::string_view word);
-
 }  // namespace message
