@@ -168,12 +168,21 @@ class MailBase : public BaseFile {
   static void NoteSendAttempt(ItemRecord& item);
   // Seconds until the next attempt; 0 when it is due.
   static std::uint32_t SecondsUntilDue(const ItemRecord& item, std::uint32_t first_wait);
-  // Joins the fragments of a set when they are complete.
-  using Reassemble = std::function<bool(std::uint32_t set)>;
+  // Joins the fragments of a set when they are complete. Should that fail, they stay as they are.
+  using Reassemble = std::function<void(std::uint32_t set)>;
   // Finishes what was sent and delivers what waits for it. Answers after how many seconds to look again, or 0.
   [[nodiscard]] std::optional<std::uint32_t> ProcessOutTray(bool force, const Reassemble& reassemble);
   // Called when a waste basket has got something that no window put there.
   void SetWasteNotice(std::function<void()> notice) { waste_notice_ = std::move(notice); }
+
+  // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
+  struct ServerCopy {
+    bool is_kept = false;       // its copy there stays
+    bool is_requested = false;  // its reader wants the whole text
+  };
+  [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
+  // Notes which of the mailbox's messages are still there: the others are no longer mirrored.
+  [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
 
   // ---- Waste baskets
   struct EmptyOptions {
@@ -222,6 +231,19 @@ class MailBase : public BaseFile {
   bool OnTextsReleased(std::uint32_t message) override;
 
  private:
+  // The id of a box or tag with this owner and name.
+  template <typename Record>
+  std::optional<std::uint32_t> FindOwned(unsigned names, std::uint16_t owner, std::string_view name) {
+    name = name.substr(0, kLongestText);
+    StoredRecord record;
+    Found found = FindRecord({names, NameHash(name)}, record, [&](const StoredRecord& other) {
+      Record known(other.bytes);
+      return known.owner() == owner && SameName(known.name(), name);
+    });
+    if (found == Found::kFailed) return std::nullopt;
+    return found == Found::kFound ? Record(record.bytes).id().value() : 0;
+  }
+
   std::optional<std::uint32_t> AddBox(std::string_view name, std::uint16_t owner, bool is_default);
   bool ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& adjust);
   bool AdjustBoxCounts(std::uint32_t id, bool read, int items, int pending);

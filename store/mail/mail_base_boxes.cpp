@@ -68,14 +68,7 @@ Found MailBase::FindBox(std::uint32_t id, MailBox& box) {
 }
 
 std::optional<std::uint32_t> MailBase::FindBoxByName(std::uint16_t owner, std::string_view name) {
-  name = name.substr(0, kLongestText);
-  StoredRecord record;
-  Found found = FindRecord({kBoxNames, NameHash(name)}, record, [&](const StoredRecord& other) {
-    MailBoxRecord box(other.bytes);
-    return box.owner() == owner && SameName(box.name(), name);
-  });
-  if (found == Found::kFailed) return std::nullopt;
-  return found == Found::kFound ? MailBoxRecord(record.bytes).id().value() : 0;
+  return FindOwned<MailBoxRecord>(kBoxNames, owner, name);
 }
 
 std::optional<std::vector<MailBox>> MailBase::GetSeatBoxes(std::uint16_t owner) {

@@ -87,7 +87,7 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
       return std::nullopt;
     if (wasted == 0) nobodys_waste = true;
     if (wasted > 0 && waste_notice_) waste_notice_();
-    if (set && !reassemble(set)) return std::nullopt;
+    if (set) reassemble(set);
   }
   if (nobodys_waste && !EmptyWasteBasket(0, {})) return std::nullopt;
   return next;

@@ -39,14 +39,7 @@ Found MailBase::FindTagById(std::uint32_t id, Tag& tag) {
 }
 
 std::optional<std::uint32_t> MailBase::FindTagByName(std::string_view name, std::uint16_t owner) {
-  name = name.substr(0, kLongestText);
-  StoredRecord record;
-  Found found = FindRecord({kTagNames, NameHash(name)}, record, [&](const StoredRecord& other) {
-    TagRecord tag(other.bytes);
-    return tag.owner() == owner && SameName(tag.name(), name);
-  });
-  if (found == Found::kFailed) return std::nullopt;
-  return found == Found::kFound ? TagRecord(record.bytes).id().value() : 0;
+  return FindOwned<TagRecord>(kTagNames, owner, name);
 }
 
 bool MailBase::VisitTags(const std::function<bool(const Tag&)>& visit) {

@@ -361,6 +361,23 @@ TEST_F(MailFixture, KeepsWhatIsOnTheServer) {
   EXPECT_EQ(base.EmptyWasteBasket(3, {.only = {{kept.message}}})->deleted, 1u);
 }
 
+TEST_F(MailFixture, NoticesWhatIsGoneFromTheServer) {
+  auto add = [&](const std::string& id) {
+    return StoreMessage(base, spool, id, {.second_flags = ItemRecord::kMirrored, .copies = 2});
+  };
+  const std::vector<std::uint32_t> messages{add("<1.ann@mail.example.com>"), add("<2.ann@mail.example.com>"),
+                                            add("<\"3.x\".ann@mail.example.com>"), add("<1.joe.ann@mail.example.com>"),
+                                            add("<1.ann@mail.example.net>")};
+  EXPECT_TRUE(base.SetItemFlags(ItemRecord::kMarkedNew, ItemRecord::kMarkedNew, messages[0], 2, 1, 0));
+  EXPECT_TRUE(base.UpdateMailboxIds("ann@Mail.Example.com", {"<1.ann@mail.example.com>"}));
+  std::string kept;
+  for (std::uint32_t message : messages) kept += base.CheckServerCopy(message)->is_kept ? '1' : '0';
+  EXPECT_EQ(kept, "10011");
+  EXPECT_TRUE(base.CheckServerCopy(messages[0])->is_requested);
+  EXPECT_FALSE(base.CheckServerCopy(messages[1])->is_requested);
+  ExpectSound();
+}
+
 TEST_F(MailFixture, OneCopyLessLeavesTheOtherWhole) {
   TestItem item = AddMessage({.state = kWasteBasket, .seat = 3, .copies = 2});
   ASSERT_EQ(base.MoveItem(item.message, 2, {kWasteBasket, kFiled, 3}), Moved::kMoved);

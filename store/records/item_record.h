@@ -60,11 +60,13 @@ class ItemRecord : public RecordView {
     kSeveralBoxes = 0x0004,
     kHeld = 0x0008,            // being sent: stays in the out tray
     kSeatFromClaim = 0x0010,   // without a claim it has no seat
-    kMarkedNew = 0x0020,       // by its reader
+    kMarkedNew = 0x0020,       // by its reader, who wants the whole text if it is still on the server
     kAwaitsDelivery = 0x0040,  // in the out tray until it is delivered here
     kNoReceipt = 0x0100,       // its sender asked for a notification and won't get one
   };
   enum SecondFlags : std::uint16_t {
+    kStored = 0x0001,   // the message record of one that was only mentioned lacks it
+    kHasText = 0x0002,  // all of it, not only the beginning
     kSendLater = 0x0800,
     kMirrored = 0x2000,  // also on the server, whose mailbox decides when it goes
   };

@@ -173,6 +173,7 @@ class Salvage {
     MailFiling filing;
     filing.header = &header;
     filing.text = {.header = lines, .has_empty_line = true, .body = &body};
+    filing.is_whole = common.Is(ItemRecord::kHasText);
     filing.signature_lines = common.signature_lines();
     if (has_draft) filing.text.stored_copy = &draft->lines;
     filing.counted_by_subject = common.set() ? MailFiling::Counting::kAlways : MailFiling::Counting::kNever;

@@ -37,7 +37,7 @@ class MailSalvage : public testing::Test {
       ASSERT_TRUE(ReceiveTestMail(files.installation(),
                                   {"From: Cleo <cleo@example.org>", "To: ann@example.com",
                                    "Subject: plan " + std::to_string(i), "Message-ID: " + Id(i)},
-                                  body));
+                                  body, {"<ann@example.com>"}, i % 5 != 1));
       const std::uint32_t message = NumberOf(files, i);
       if (i % 3 == 0) {
         ASSERT_TRUE(mail.SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, message, 1, 1, box));
@@ -59,7 +59,7 @@ class MailSalvage : public testing::Test {
     ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
     ASSERT_TRUE(files.Open());
   }
-  // Each message with its mail box, its marks and its length.
+  // Each message with its mail box, its marks and its length; "+" when there is more of it elsewhere.
   static Texts Describe(UserFiles& files) {
     const Installation& home = files.installation();
     Texts texts;
@@ -79,7 +79,8 @@ class MailSalvage : public testing::Test {
       EXPECT_EQ(home.mail->FindBox(item.box(), box), Found::kFound);
       EXPECT_TRUE(home.mail->GetSubject(item.subject(), subject) && home.mail->ReadNamePair(item.sender(), sender));
       texts.push_back(subject + " by " + sender.first + " in " + box.name +
-                      (item.Is(ItemRecord::kRead) ? " read " : " ") + std::to_string(lines));
+                      (item.Is(ItemRecord::kRead) ? " read " : " ") + std::to_string(lines) +
+                      (item.Is(ItemRecord::kHasText) ? "" : "+"));
     }
     return texts;
   }
@@ -128,7 +129,7 @@ TEST_F(MailSalvage, WithoutTheBase) {
   EXPECT_EQ(CheckStore(files.installation()), Texts());
   Texts after = Describe(files);
   ASSERT_EQ(after.size(), before.size());
-  EXPECT_EQ(after[1], "plan 1 by Cleo in Mail box 1 205");
+  EXPECT_EQ(after[1], "plan 1 by Cleo in Mail box 1 205+");
 }
 
 TEST_F(MailSalvage, DamagedPlaces) {

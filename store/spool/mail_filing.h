@@ -33,8 +33,9 @@ struct MailFiling {
 
   const MessageHeader* header = nullptr;  // its flags become the items' second flags
   MessageText text;
+  bool is_whole = true;               // false when only its beginning was fetched from the server
   std::uint16_t signature_lines = 0;  // at its end, as its writer knows
-  std::vector<MailCopy> copies;  // the sent one is kOutgoing; there is at most one
+  std::vector<MailCopy> copies;       // the sent one is kOutgoing; there is at most one
 
   // Who gets the copy that is sent.
   std::string envelope_sender;  // "<ann@example.com>", or "<>"

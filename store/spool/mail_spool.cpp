@@ -12,7 +12,6 @@ namespace store {
 namespace {
 
 constexpr std::uint16_t kLockOrder = 4;
-constexpr std::uint16_t kStoredFlags = 0x0003;  // a message record without them was only mentioned
 
 std::span<char> PackedBytes(std::span<char> block) {
   SpoolBlock view(block);
@@ -84,7 +83,8 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   std::optional<MailBase::KnownMessage> message = mail.FindByMessageId(id);
   if (!message) return std::nullopt;
   if (id.empty() || message->flags != 0) id = NewMessageId(0, "message.id.missing");
-  const auto flags = static_cast<std::uint16_t>(header.flags | kStoredFlags);
+  const auto flags =
+      static_cast<std::uint16_t>(header.flags | ItemRecord::kStored | (filing.is_whole ? ItemRecord::kHasText : 0));
   if (!(message = mail.AddMessage(id, flags, copies, header.date))) return std::nullopt;
   item.message() = message->number;
 
@@ -98,7 +98,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
       std::ranges::any_of(filing.copies, [](const MailCopy& copy) { return copy.flags & ItemRecord::kOutgoing; });
   bool is_counted = filing.counted_by_subject == Counting::kAlways ||
                     (filing.counted_by_subject == Counting::kUnlessSent && !is_sent);
-  Fragment fragment = FragmentOf(header, is_counted);
+  Fragment fragment = filing.is_whole ? FragmentOf(header, is_counted) : Fragment();
   std::optional<std::uint32_t> own_id = refer(header.message_id), answered = refer(header.in_reply_to),
                                set = refer(fragment.set);
   if (!own_id || !answered || !set) return std::nullopt;

@@ -100,6 +100,25 @@ TEST_F(MailSpoolTest, StoresAllCopiesAndWhatTheyReferTo) {
   EXPECT_TRUE(prompts.shown.empty());
 }
 
+TEST_F(MailSpoolTest, KeepsAnEmptyDraft) {
+  TestMail mail(Header("m"));
+  TextBlocks draft;
+  mail.filing.text.stored_copy = &draft;
+  EXPECT_EQ(Read(spool.AddMessage(mail.filing)->message, true), Texts());
+  ExpectSound();
+}
+
+TEST_F(MailSpoolTest, TellsWhatWasOnlyBegun) {
+  for (bool is_whole : {true, false}) {
+    TestMail mail(Header(is_whole ? "whole" : "begun", "Plan [1/2]"));
+    mail.filing.is_whole = is_whole;
+    std::uint32_t message = spool.AddMessage(mail.filing)->message;
+    EXPECT_EQ(Item(message, 1).second_flags() & 3, is_whole ? 3 : 1);
+    EXPECT_EQ(base.GetMessageIdText(message)->flags & 3, is_whole ? 3 : 1);
+    EXPECT_EQ(Item(message, 1).set() != 0, is_whole);  // half a fragment must not be joined
+  }
+}
+
 TEST_F(MailSpoolTest, KeepsMessagesWithTheSameIdApart) {
   std::vector<std::uint32_t> numbers;
   for (const char* text : {"first", "second"})

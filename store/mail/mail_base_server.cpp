@@ -1,0 +1,71 @@
+// Messages that are also in a mailbox on a server.
+#include "core/records/file_transaction.h"
+#include "store/mail/mail_base.h"
+
+namespace store {
+
+using namespace mail_index;
+
+namespace {
+
+// Whether a Message-ID is a word, a dot and the mailbox. A dot within the word is in quotes; without, it belongs to the
+// name of another mailbox.
+bool IsOfMailbox(std::string_view id, std::string_view mailbox) {
+  if (id.size() < mailbox.size() + 2 || !id.ends_with(mailbox)) return false;
+  id.remove_suffix(mailbox.size());
+  if (!id.ends_with('.')) return false;
+  id.remove_suffix(1);
+  return id.starts_with('"') ? id.ends_with('"') : id.find('.') == id.npos;
+}
+
+}  // namespace
+
+std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t message) {
+  ServerCopy copy;
+  bool done = VisitItems(message, [&](const StoredRecord& record) {
+    ItemRecord item(record.bytes);
+    copy.is_kept = copy.is_kept || item.Is(ItemRecord::kMirrored);
+    copy.is_requested = copy.is_requested || item.Is(ItemRecord::kMarkedNew);
+    return true;
+  });
+  return done ? std::optional(copy) : std::nullopt;
+}
+
+bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {
+  const std::string name = NormaliseAddress(mailbox);
+  std::set<std::string> present;
+  for (const std::string& id : message_ids) present.insert(NormaliseAddress(BareMessageId(id)));
+  std::set<std::uint32_t> gone;
+  {
+    FileReadLock lock(*this);
+    if (!lock) return false;
+    StoredRecord record;
+    std::string key(10, '\0');
+    Found found = FirstKey(kItems, key);
+    for (; found == Found::kFound; found = NextKey(kItems, key)) {
+      if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return false;
+      ItemRecord item(record.bytes);
+      if (!item.Is(ItemRecord::kMirrored)) continue;
+      std::optional<MessageIdText> id = GetMessageIdText(item.message());
+      if (!id) return false;
+      const std::string bare = NormaliseAddress(BareMessageId(id->text));
+      if (IsOfMailbox(bare, name) && !present.contains(bare)) gone.insert(item.message());
+    }
+    if (found == Found::kFailed) return false;
+  }
+  if (gone.empty()) return true;
+
+  FileTransaction change({this});
+  if (!change) return false;
+  for (std::uint32_t message : gone) {
+    bool saved = true;
+    bool visited = VisitItems(message, [&](StoredRecord& record) {
+      ItemRecord(record.bytes).second_flags() &= static_cast<std::uint16_t>(~ItemRecord::kMirrored);
+      return saved = SaveItem(record);
+    });
+    if (!visited || !saved) return false;
+  }
+  return change.Commit();
+}
+
+}  // namespace store
