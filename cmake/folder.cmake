@@ -19,15 +19,6 @@
 # Texts and pictures: a folder's strings.txt (number, tab, text) and pictures.txt (number, tab, file beside it) are
 # packed into every program and test that links the folder. The same number twice in one program fails the build.
 
-set(COMMON_HEADERS <algorithm> <array> <atomic> <chrono> <condition_variable> <cstdint> <cstring> <deque> <functional>
-    <map> <memory> <mutex> <optional> <set> <span> <string> <string_view> <thread> <unordered_map> <utility> <vector>)
-
-function(_common_headers target)
-  if(NOT CCACHE)
-    target_precompile_headers(${target} PRIVATE ${COMMON_HEADERS} ${ARGN})
-  endif()
-endfunction()
-
 function(_needs_texts target)
   set_property(GLOBAL APPEND PROPERTY PROGRAMS ${target})
 endfunction()
@@ -69,7 +60,6 @@ function(add_folder name)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARG_LINKS})
-    _common_headers(${name})
   else()
     add_library(${name} INTERFACE)
     target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR})
@@ -85,7 +75,6 @@ function(add_folder name)
     else()
       target_link_libraries(${name}_test PRIVATE ${name} ${ARG_TEST_LINKS} testkit)
     endif()
-    _common_headers(${name}_test <gtest/gtest.h>)
     _needs_texts(${name}_test)
     _loads_plugins(${name}_test ${ARG_PLUGINS})
     gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}.
@@ -115,7 +104,6 @@ function(add_program name)
   add_executable(${name} ${ARG_SOURCES})
   target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
-  _common_headers(${name})
   _needs_texts(${name})
   _loads_plugins(${name} ${ARG_PLUGINS})
 endfunction()
@@ -127,7 +115,6 @@ function(add_plugin name)
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
   set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                         LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/plugins)
-  _common_headers(${name})
 endfunction()
 
 function(add_bundle name title list)
