@@ -1,37 +1,52 @@
 # What the folders' CMakeLists.txt are written in.
 #
-#   add_folder(NAME [FOLDERS sub ...] LINKS library ... [TEST_LINKS library ...] [BENCH_LINKS library ...]
-#              [PLUGINS plug-in ...] [WINDOWS])
-#       One static library from the .cpp files of this folder (or of the named sub-folders). x_test.cpp goes into
-#       the program NAME_test, which CTest runs; x_bench.cpp goes into the program "benchmarks", or
-#       "window_benchmarks" for a folder with WINDOWS.
-#   add_program(NAME [SOURCES file ...] LINKS library ... [PLUGINS plug-in ...] [WINDOWS])
-#   add_plugin(NAME SOURCES file ... LINKS library ...)
-#       A module that a program loads from its "plugins" folder.
-#       Programs, or a folder's tests and benchmarks, that name it under PLUGINS have it built with them, and let it
-#       use their own platform/base: sockets, events and the like can then be handed across. Such a plug-in doesn't
-#       link platform_base itself.
+#   add_folder(NAME [FOLDERS sub ...] [LINKS library ...] [TEST_LINKS library ...] [BENCH_LINKS library ...]
+#              [NEEDS target ...] [JOINS circle] [SHARED] [WINDOWS])
+#       One library from the .cpp files of this folder (or of the named sub-folders). x_test.cpp goes into the program
+#       NAME_test, which CTest runs; x_bench.cpp goes into the program "benchmarks", or "window_benchmarks" for a
+#       folder with WINDOWS.
+#       NEEDS names what its tests and benchmarks load or start: plug-ins, programs, bundles.
+#       JOINS makes it one of several libraries that call one another (see add_circle).
+#       SHARED is for a library that a process must have only once. A static library must never be linked into two
+#       shared libraries of one process.
+#   add_circle(NAME)
+#       A target that links all the folders that join it. Each of them links the circle.
+#   add_subfolders()
+#       Adds every sub-folder that has a CMakeLists.txt.
+#   add_program(NAME [SOURCES file ...] LINKS library ... [NEEDS target ...] [WINDOWS])
+#   add_plugin(NAME SOURCES file ... LINKS library ... [TEXTS list ...])
+#       A module that a program loads from its "plugins" folder. It carries its TEXTS itself; a program reads them
+#       with LoadString(module, id).
 #   add_bundle(NAME TITLE LIST)
 #       A bundle of texts beside the programs, from a list (identity, tab, date, tab, file beside the list).
 #
 # A folder marked WINDOWS opens windows; it is left out when the build is configured without them.
 #
-# Texts and pictures: a folder's strings.txt (number, tab, text) and pictures.txt (number, tab, file beside it) are
+# Texts and pictures: a folder's strings.txt (number, name, text) and pictures.txt (number, name, file beside it) are
 # packed into every program and test that links the folder. The same number twice in one program fails the build.
+# The names are constants in the generated headers "folder/strings.h" (text::kName) and "folder/pictures.h"
+# (picture::kName). scripts/pack/ranges.txt says which numbers a folder may choose.
+
+include_directories(${CMAKE_SOURCE_DIR} ${CMAKE_BINARY_DIR}/generated)
 
 function(_needs_texts target)
   set_property(GLOBAL APPEND PROPERTY PROGRAMS ${target})
 endfunction()
 
-function(_loads_plugins program)
-  if(ARGN)
-    set_target_properties(${program} PROPERTIES ENABLE_EXPORTS ON LINK_LIBRARY_OVERRIDE_platform_base WHOLE_ARCHIVE)
-    add_dependencies(${program} ${ARGN})
-  endif()
+function(add_circle name)
+  add_library(${name} INTERFACE)
+endfunction()
+
+function(add_subfolders)
+  file(GLOB lists CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt)
+  foreach(list ${lists})
+    cmake_path(GET list PARENT_PATH folder)
+    add_subdirectory(${folder})
+  endforeach()
 endfunction()
 
 function(add_folder name)
-  cmake_parse_arguments(ARG "WINDOWS" "" "FOLDERS;LINKS;TEST_LINKS;BENCH_LINKS;PLUGINS" ${ARGN})
+  cmake_parse_arguments(ARG "WINDOWS;SHARED" "JOINS" "FOLDERS;LINKS;TEST_LINKS;BENCH_LINKS;NEEDS" ${ARGN})
   if(ARG_WINDOWS AND NOT WINDOWS)
     return()
   endif()
@@ -56,15 +71,22 @@ function(add_folder name)
   set(benches ${all})
   list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
 
-  if(sources)
-    add_library(${name} STATIC ${sources})
-    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
+  if(NOT sources)
+    add_library(${name} INTERFACE)
+    target_link_libraries(${name} INTERFACE ${ARG_LINKS} ${ARG_JOINS})
+  elseif(ARG_SHARED)
+    add_library(${name} SHARED ${sources})
     target_link_libraries(${name} PUBLIC ${ARG_LINKS})
   else()
-    add_library(${name} INTERFACE)
-    target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR})
-    target_link_libraries(${name} INTERFACE ${ARG_LINKS})
+    add_library(${name} STATIC ${sources})
+    target_link_libraries(${name} PUBLIC ${ARG_LINKS} ${ARG_JOINS})
   endif()
+  if(ARG_JOINS)
+    target_link_libraries(${ARG_JOINS} INTERFACE ${name})
+    set_property(TARGET ${name} PROPERTY LINK_INTERFACE_MULTIPLICITY 6)  # for linkers that read each archive once
+  endif()
+  add_dependencies(${name} resource_names)
+  set_property(GLOBAL APPEND PROPERTY RESOURCE_LISTS ${texts} ${pictures})
   set_property(TARGET ${name} PROPERTY TEXTS "${texts}")
   set_property(TARGET ${name} PROPERTY PICTURES "${pictures}")
 
@@ -76,25 +98,25 @@ function(add_folder name)
       target_link_libraries(${name}_test PRIVATE ${name} ${ARG_TEST_LINKS} testkit)
     endif()
     _needs_texts(${name}_test)
-    _loads_plugins(${name}_test ${ARG_PLUGINS})
+    add_dependencies(${name}_test resource_names ${ARG_NEEDS})
     gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}.
                          PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
   endif()
-  if(benches AND NOT SANITIZE)
+  if(benches AND BUILD_TESTING AND NOT SANITIZE)
     if(ARG_WINDOWS)
       set_property(GLOBAL APPEND PROPERTY WINDOW_BENCHES ${benches})
       set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
-      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_PLUGINS ${ARG_PLUGINS})
+      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_NEEDS ${ARG_NEEDS})
     else()
       set_property(GLOBAL APPEND PROPERTY BENCHES ${benches})
       set_property(GLOBAL APPEND PROPERTY BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
-      set_property(GLOBAL APPEND PROPERTY BENCH_PLUGINS ${ARG_PLUGINS})
+      set_property(GLOBAL APPEND PROPERTY BENCH_NEEDS ${ARG_NEEDS})
     endif()
   endif()
 endfunction()
 
 function(add_program name)
-  cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS;PLUGINS" ${ARGN})
+  cmake_parse_arguments(ARG "WINDOWS" "" "SOURCES;LINKS;NEEDS" ${ARGN})
   if(ARG_WINDOWS AND NOT WINDOWS)
     return()
   endif()
@@ -102,19 +124,25 @@ function(add_program name)
     set(ARG_SOURCES main.cpp)
   endif()
   add_executable(${name} ${ARG_SOURCES})
-  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
   _needs_texts(${name})
-  _loads_plugins(${name} ${ARG_PLUGINS})
+  add_dependencies(${name} resource_names ${ARG_NEEDS})
 endfunction()
 
 function(add_plugin name)
-  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;TEXTS" ${ARGN})
   add_library(${name} MODULE ${ARG_SOURCES})
-  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
   set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                         LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/plugins)
+  add_dependencies(${name} resource_names)
+  if(ARG_TEXTS)
+    list(TRANSFORM ARG_TEXTS PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    set(packed ${CMAKE_BINARY_DIR}/packed/${name}.cpp)
+    add_custom_command(OUTPUT ${packed} COMMAND pack module ${packed} ${ARG_TEXTS}
+                       DEPENDS pack ${ARG_TEXTS} DEPFILE ${packed}.d VERBATIM)
+    target_sources(${name} PRIVATE ${packed})
+  endif()
 endfunction()
 
 function(add_bundle name title list)
@@ -142,24 +170,38 @@ function(_linked_libraries target seen_name)
   set(${seen_name} ${seen} PARENT_SCOPE)
 endfunction()
 
+# The header of constants for each list of texts or pictures. A header is rewritten only when its names change.
+function(_name_resources)
+  get_property(lists GLOBAL PROPERTY RESOURCE_LISTS)
+  set(headers)
+  foreach(list ${lists})
+    file(RELATIVE_PATH header ${CMAKE_SOURCE_DIR} ${list})
+    cmake_path(REPLACE_EXTENSION header h)
+    cmake_path(SET header NORMALIZE ${CMAKE_BINARY_DIR}/generated/${header})
+    add_custom_command(OUTPUT ${header} COMMAND pack names ${header} ${list} DEPENDS pack ${list} VERBATIM)
+    list(APPEND headers ${header})
+  endforeach()
+  add_custom_target(resource_names DEPENDS ${headers})
+endfunction()
+
 # Called once, after every folder: the two benchmark programs, then the texts and pictures of each program.
 function(pack_texts)
+  _name_resources()
   foreach(kind "" WINDOW_)
     get_property(benches GLOBAL PROPERTY ${kind}BENCHES)
     get_property(links GLOBAL PROPERTY ${kind}BENCH_LINKS)
-    get_property(plugins GLOBAL PROPERTY ${kind}BENCH_PLUGINS)
+    get_property(needs GLOBAL PROPERTY ${kind}BENCH_NEEDS)
     if(benches)
       list(REMOVE_DUPLICATES links)
       string(TOLOWER "${kind}benchmarks" program)
       add_executable(${program} ${benches})
-      target_include_directories(${program} PRIVATE ${CMAKE_SOURCE_DIR})
       if(kind)
         target_link_libraries(${program} PRIVATE ${links} testkit_window_benchmarks)
       else()
         target_link_libraries(${program} PRIVATE ${links} benchmark::benchmark_main)
       endif()
       _needs_texts(${program})
-      _loads_plugins(${program} ${plugins})
+      add_dependencies(${program} resource_names ${needs})
     endif()
   endforeach()
 
@@ -182,7 +224,7 @@ function(pack_texts)
     endforeach()
     if(texts OR pictures)
       set(packed ${CMAKE_BINARY_DIR}/packed/${program}.cpp)
-      add_custom_command(OUTPUT ${packed} COMMAND pack ${packed} ${texts} ${pictures}
+      add_custom_command(OUTPUT ${packed} COMMAND pack program ${packed} ${texts} ${pictures}
                          DEPENDS pack ${texts} ${pictures} DEPFILE ${packed}.d VERBATIM)
       add_custom_target(${program}_texts DEPENDS ${packed})
       add_dependencies(${program} ${program}_texts)

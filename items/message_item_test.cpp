@@ -1,8 +1,8 @@
 #include "items/message_item.h"
 
-#include "items/items_fixture.h"
+#include "items/testing/items_fixture.h"
 #include "message/header/reports.h"
-#include "message/mime/recorded_display.h"
+#include "message/mime/testing/recorded_display.h"
 
 namespace items {
 namespace {

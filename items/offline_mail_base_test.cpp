@@ -1,7 +1,7 @@
 #include "items/offline_mail_base.h"
 
 #include "core/records/program_kind.h"
-#include "items/items_fixture.h"
+#include "items/testing/items_fixture.h"
 
 namespace items {
 namespace {

@@ -31,7 +31,7 @@ std::string Join(const Texts& texts, std::string_view separator) {
 
 Texts FormatAll(const Mailboxes& mailboxes) {
   Texts entries;
-  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
   return entries;
 }
 
@@ -111,7 +111,7 @@ bool ReplyBuilder::BuildCancel(const SenderIdentity& identity, const Texts& sour
   others.push_back("Control: cancel " + parsed.message_id);
   subject = "cmsg cancel " + parsed.message_id;
   if (!parsed.from.empty()) from = FormatMailbox(parsed.from.front());
-  if (std::ranges::any_of(parsed.approved, [&](const Mailbox& mailbox) {
+  if (std::ranges::any_of(parsed.approved, [&](const NamedAddress& mailbox) {
         return installation_->site->IsLocalDomain(SplitAddress(mailbox.address).domain);
       }))
     others.push_back("Approved: " + Join(FormatAll(parsed.approved), ", "));
@@ -285,7 +285,7 @@ bool ReplyBuilder::SetRecipients(const Texts& entries, Texts& addresses, Texts& 
 bool ReplyBuilder::AllRecipientsLocal() const {
   const std::string domain = installation_->site->values().local_domain;
   for (const Mailboxes* recipients : {&parsed.to, &parsed.cc, &parsed.bcc})
-    for (const Mailbox& recipient : *recipients)
+    for (const NamedAddress& recipient : *recipients)
       if (!EqualsNoCase(SplitAddress(recipient.address).domain, domain)) return false;
   return true;
 }

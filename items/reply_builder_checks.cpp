@@ -18,7 +18,7 @@ constexpr std::size_t kMostNamed = 4;  // unknown newsgroups in one question
 
 // True when the user goes on all the same.
 bool AskHeaderEdit(std::vector<std::string> lines, bool posting_now) {
-  const Button answer = GetPrompts().Show(
+  const Answer answer = GetPrompts().Show(
       {.icon = Alert::Icon::kWarning,
        .title = LoadString(64650),
        .lines = std::move(lines),
@@ -106,7 +106,7 @@ bool ReplyBuilder::CheckRecipientCount() const {
 }
 
 bool ReplyBuilder::CheckLocalNames(const Mailboxes& recipients, bool posting_now) const {
-  for (const Mailbox& recipient : recipients) {
+  for (const NamedAddress& recipient : recipients) {
     const AddressParts address = SplitAddress(recipient.address);
     if (IsUnknownLocalName(recipient.address) && !EqualsNoCase(address.local_part, "postmaster"))
       return AskHeaderEdit({FormatRes(64662, address.local_part, address.domain)}, posting_now);

@@ -17,14 +17,14 @@ namespace items {
 namespace {
 
 void Append(ReplyBuilder::Texts& entries, const Mailboxes& mailboxes) {
-  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
 }
 
 // "Cc (3): Ann, Ben, cleo@example.com", as far as there is room.
 std::string Describe(unsigned caption, const Mailboxes& people) {
   constexpr std::size_t kRoom = 500;
   std::string names;
-  for (const Mailbox& person : people) {
+  for (const NamedAddress& person : people) {
     if (names.size() >= kRoom) break;
     names += (names.empty() ? "" : ", ") + (person.name.empty() ? person.address : person.name);
   }
@@ -87,7 +87,7 @@ bool ReplyBuilder::BuildReply(const SenderIdentity& identity, const Texts& sourc
     const std::string local_domain = installation_->site->values().local_domain;
     Mailboxes outside;
     MergeRecipients(outside, answered.reply_to.empty() ? answered.from : answered.reply_to, {});
-    std::erase_if(outside, [&](const Mailbox& mailbox) {
+    std::erase_if(outside, [&](const NamedAddress& mailbox) {
       return EqualsNoCase(SplitAddress(mailbox.address).domain, local_domain);
     });
     Append(to, outside);
@@ -96,7 +96,7 @@ bool ReplyBuilder::BuildReply(const SenderIdentity& identity, const Texts& sourc
     return true;
   }
 
-  Mailbox list;
+  NamedAddress list;
   if (!sources.list_address.empty()) ParseMailbox(sources.list_address, list);
   Mailboxes direct;
   MergeRecipients(direct, answered.reply_to, list.address.empty() ? Mailboxes() : Mailboxes{list});
@@ -116,7 +116,7 @@ bool ReplyBuilder::AskForwarders(const Mailboxes& answered, const ReplySources& 
   Mailboxes excluded = answered;
   bool included = false;
   if (const Mailboxes forwarders = Merge(sources.forwarders, excluded); !forwarders.empty()) {
-    const Button answer = GetPrompts().Show(
+    const Answer answer = GetPrompts().Show(
         {.icon = Alert::Icon::kQuestion,
          .title = LoadString(64600),
          .lines = {LoadString(64601), "", Counted(64602, 64603, forwarders.size()), "", Describe(64604, forwarders)},
@@ -133,7 +133,7 @@ bool ReplyBuilder::AskForwarders(const Mailboxes& answered, const ReplySources& 
   if (copies.empty()) return true;
   const std::string situation = Counted(64606, 64607, copies.size());
   if (!included) return AskGroupReply({LoadString(64605), situation, LoadString(64610), 64611, direct, copies});
-  const Button answer = GetPrompts().Show({.icon = Alert::Icon::kQuestion,
+  const Answer answer = GetPrompts().Show({.icon = Alert::Icon::kQuestion,
                                            .title = LoadString(64605),
                                            .lines = {situation, "", LoadString(64608), "", Describe(64609, copies)},
                                            .buttons = Alert::Buttons::kYesNoCancel});
@@ -152,7 +152,7 @@ bool ReplyBuilder::AskGroup(const Mailboxes& excluded, const ReplySources& sourc
     everybody.insert(everybody.end(), sources.enclosed.begin(), sources.enclosed.end());
     const Mailboxes with_enclosed = Merge(everybody, excluded);
     if (with_enclosed.size() > copies.size()) {
-      const Button answer =
+      const Answer answer =
           GetPrompts().Show({.icon = Alert::Icon::kQuestion,
                              .title = LoadString(64618),
                              .lines = {LoadString(64619), "", LoadString(64620)},
@@ -165,7 +165,7 @@ bool ReplyBuilder::AskGroup(const Mailboxes& excluded, const ReplySources& sourc
   }
 
   const bool concerns_others =
-      std::ranges::any_of(copies, [&](const Mailbox& mailbox) { return !IsUnknownLocalName(mailbox.address); });
+      std::ranges::any_of(copies, [&](const NamedAddress& mailbox) { return !IsUnknownLocalName(mailbox.address); });
   if (copies.empty() || (copies.size() == 1 && is_resent) || !(was_recipient || is_resent || concerns_others))
     return true;
 
@@ -180,7 +180,7 @@ bool ReplyBuilder::AskGroup(const Mailboxes& excluded, const ReplySources& sourc
 
 bool ReplyBuilder::AskGroupReply(const Choice& choice) {
   const std::size_t all = choice.direct.size() + choice.copies.size();
-  const Button answer =
+  const Answer answer =
       GetPrompts().Show({.icon = Alert::Icon::kQuestion,
                          .title = choice.title,
                          .lines = {choice.situation, "", choice.question, "",
@@ -199,7 +199,7 @@ bool ReplyBuilder::RecipientsForRepost(OfflineMailBase& mail, std::uint32_t mess
   const auto sent = static_cast<std::size_t>(std::ranges::count_if(*recipients, is_sent));
   const std::size_t all = recipients->size(), unsent = all - sent;
   if (sent > 0 && unsent > 0) {
-    const Button answer = GetPrompts().Show(
+    const Answer answer = GetPrompts().Show(
         {.icon = Alert::Icon::kQuestion,
          .title = LoadString(64633),
          .lines = {FormatRes(64634, sent, all), "", LoadString(64635)},

@@ -1,7 +1,7 @@
 #include "items/reply_builder.h"
 
 #include "core/kit/message_id.h"
-#include "items/items_fixture.h"
+#include "items/testing/items_fixture.h"
 
 namespace items {
 namespace {
@@ -28,7 +28,7 @@ TEST_F(ReplyBuilderTest, ChoosesWhoGetsAReply) {
     const char* what;
     Texts source;
     ReplyBuilder::ReplySources from;
-    std::deque<Button> answers;
+    std::deque<Answer> answers;
     Texts to, cc, asked;
   };
   const std::string dora = "From: dora@example.org";
@@ -203,7 +203,7 @@ TEST_F(ReplyBuilderTest, ChecksMailRecipients) {
   struct Case {
     Texts to;
     bool posting_now;
-    Button answer;
+    Answer answer;
     bool goes_on;
     const char* asked;
   };

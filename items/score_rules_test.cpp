@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "testkit/test_folder.h"
 
 namespace items {

@@ -1,6 +1,6 @@
 #include "items/store_outgoing.h"
 
-#include "items/items_fixture.h"
+#include "items/testing/items_fixture.h"
 
 namespace items {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "core/base/format.h"
 #include "platform/frame/frame_wnd.h"
-#include "uikit/bars/column_bar.h"
+#include "uikit/views/column_bar.h"
 #include "uikit/views/list_view.h"
 
 namespace testkit {

@@ -12,7 +12,7 @@
 #include <functional>
 #include <utility>
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 namespace testkit {
 

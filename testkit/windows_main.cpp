@@ -7,9 +7,9 @@
 
 #include <cstdlib>
 
+#include "platform/controls/controls.h"
+#include "platform/dialogs/dialog_table.h"
 #include "platform/display/display.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog_table.h"
 #include "testkit/private_session.h"
 #include "testkit/windows.h"
 

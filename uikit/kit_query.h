@@ -1,14 +1,14 @@
 // What the program asks the kit's windows while the mouse rests over them or presses, when one click opens an item.
 //
-// The query comes as kHoverQuery or kClickQuery with the record in lParam; wParam is 1 when another window passes it
-// on. A window that takes part fills the area and answers kTakesPart.
+// The query comes as wm::kHoverQuery or wm::kClickQuery with the record in lParam; wParam is 1 when another window
+// passes it on. A window that takes part fills the area and answers kTakesPart.
 #pragma once
 
+#include "core/app/window_messages.h"
 #include "platform/base/types.h"
 
 namespace uikit {
 
-constexpr UINT kHoverQuery = 0x82AA, kClickQuery = 0x82AB;
 constexpr LRESULT kTakesPart = 301065;
 
 struct KitQuery {

@@ -17,7 +17,7 @@
 #include "platform/base/module.h"
 #include "platform/base/process.h"
 #include "platform/base/resources.h"
-#include "platform/window/dialog.h"
+#include "platform/dialogs/dialog.h"
 
 namespace quorview {
 namespace {

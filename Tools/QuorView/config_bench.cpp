@@ -6,8 +6,8 @@
 #include "Tools/QuorView/main_wnd.h"
 #include "games/simulator/game_servers.h"
 #include "platform/base/system_info.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog.h"
+#include "platform/controls/controls.h"
+#include "platform/dialogs/dialog.h"
 #include "testkit/test_folder.h"
 
 namespace {

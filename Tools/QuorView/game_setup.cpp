@@ -12,9 +12,9 @@
 #include "Tools/Shared/shedwork_util.h"
 #include "platform/base/file.h"
 #include "platform/base/resources.h"
-#include "platform/window/common_dialogs.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog_table.h"
+#include "platform/controls/controls.h"
+#include "platform/dialogs/common_dialogs.h"
+#include "platform/dialogs/dialog_table.h"
 
 namespace quorview {
 namespace {

@@ -10,8 +10,8 @@
 #include "Tools/Shared/shedwork_util.h"
 #include "games/simulator/game_servers.h"
 #include "platform/base/clock.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog.h"
+#include "platform/controls/controls.h"
+#include "platform/dialogs/dialog.h"
 #include "testkit/test_folder.h"
 #include "testkit/windows.h"
 

@@ -7,9 +7,9 @@
 #include "Tools/QuorView/main_wnd.h"
 #include "Tools/Shared/shedwork_util.h"
 #include "platform/base/letters.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog.h"
-#include "platform/window/menu.h"
+#include "platform/controls/controls.h"
+#include "platform/dialogs/dialog.h"
+#include "platform/menus/menu.h"
 
 namespace quorview {
 namespace {

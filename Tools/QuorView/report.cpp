@@ -8,9 +8,9 @@
 #include "Tools/QuorView/quorview.h"
 #include "Tools/QuorView/texts.h"
 #include "platform/base/resources.h"
+#include "platform/controls/controls.h"
+#include "platform/dialogs/dialog_table.h"
 #include "platform/window/bevel.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog_table.h"
 
 namespace quorview {
 namespace {

@@ -8,7 +8,7 @@ namespace {
 
 class ConsolePrompts : public Prompts {
  public:
-  Button Show(const Alert& alert) override {
+  Answer Show(const Alert& alert) override {
     std::string text = alert.title;
     for (const std::string& line : alert.lines) text += "\n" + line;
     std::fprintf(stderr, "%s\n", text.c_str());

@@ -1,6 +1,6 @@
 // The one way from the code without windows to its user: messages, questions, long waits, choosing a file.
 //
-// The programs answer with alerts and boxes, the tests from a script (core/base/scripted_prompts.h).
+// The programs answer with alerts and boxes, the tests from a script (core/base/testing/scripted_prompts.h).
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@
 namespace core {
 
 // What a question was answered with.
-enum Button {
+enum Answer {
   kOk = 1,
   kCancel = 2,
   kRetry = 4,
@@ -57,9 +57,9 @@ class Prompts {
   virtual ~Prompts() = default;
 
   // Waits for the answer; a closed box answers kCancel, or the only button.
-  virtual Button Show(const Alert& alert) = 0;
+  virtual Answer Show(const Alert& alert) = 0;
   // The record files' own question, asked in the midst of their work: only this box may react until it is answered.
-  virtual Button ShowBlocking(const Alert& alert) { return Show(alert); }
+  virtual Answer ShowBlocking(const Alert& alert) { return Show(alert); }
   virtual std::unique_ptr<Progress> ShowProgress(const std::string& title, const std::string& text) = 0;
   virtual std::optional<std::string> ChooseFile(const FileQuestion& question) = 0;
 };

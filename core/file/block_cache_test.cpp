@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "core/file/memory_disk.h"
+#include "core/file/testing/memory_disk.h"
 
 namespace core {
 namespace {

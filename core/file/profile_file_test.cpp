@@ -9,7 +9,7 @@
 #include <csignal>
 #include <filesystem>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "testkit/test_folder.h"
 
 namespace core {

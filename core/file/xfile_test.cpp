@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/file/line_file.h"
 #include "core/file/path_names.h"
 #include "testkit/test_folder.h"

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "testkit/test_folder.h"
 
 namespace core {

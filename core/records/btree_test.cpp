@@ -5,7 +5,7 @@
 #include <random>
 #include <set>
 
-#include "core/records/memory_file.h"
+#include "core/records/testing/memory_file.h"
 
 namespace core {
 namespace {

@@ -5,9 +5,9 @@
 #include <map>
 #include <random>
 
-#include "core/base/scripted_prompts.h"
-#include "core/file/dying_disk.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
+#include "core/file/testing/dying_disk.h"
 #include "core/records/file_transaction.h"
 #include "testkit/processes.h"
 #include "testkit/test_folder.h"

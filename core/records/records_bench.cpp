@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "core/records/indexed_file.h"
-#include "core/records/memory_file.h"
+#include "core/records/testing/memory_file.h"
 #include "platform/base/clock.h"
 #include "platform/base/file.h"
 

@@ -10,7 +10,7 @@
 #include <random>
 #include <thread>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/records/file_transaction.h"
 #include "testkit/test_folder.h"
 

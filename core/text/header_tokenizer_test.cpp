@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 
 namespace core {
 namespace {
@@ -50,7 +50,7 @@ TEST(HeaderTokenizer, NumbersLoseTheirSign) {
 }
 
 // Reads "word word" out of the text; answers what the user saw.
-std::vector<std::string> MessageFor(std::string_view text, int* errors = nullptr, Button answer = kOk) {
+std::vector<std::string> MessageFor(std::string_view text, int* errors = nullptr, Answer answer = kOk) {
   ScriptedPrompts prompts;
   prompts.answers = {answer, answer, answer};
   HeaderTokenizer tokens;

@@ -1,6 +1,6 @@
 #include "items/transfer/mail_import.h"
 
-#include "items/transfer/transfer_fixture.h"
+#include "items/transfer/testing/transfer_fixture.h"
 #include "store/news/news_base.h"
 #include "store/spool/mail_spool.h"
 

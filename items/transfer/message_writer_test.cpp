@@ -3,7 +3,7 @@
 #include <sys/wait.h>
 
 #include "items/transfer/mail_import.h"
-#include "items/transfer/transfer_fixture.h"
+#include "items/transfer/testing/transfer_fixture.h"
 #include "store/mail/mail_base.h"
 
 namespace items {

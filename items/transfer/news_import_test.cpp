@@ -1,7 +1,7 @@
 #include "items/transfer/news_import.h"
 
 #include "items/transfer/message_writer.h"
-#include "items/transfer/transfer_fixture.h"
+#include "items/transfer/testing/transfer_fixture.h"
 
 namespace items {
 namespace {

@@ -1,7 +1,7 @@
 #include "items/transfer/rewritten_text.h"
 
 #include "items/transfer/mail_import.h"
-#include "items/transfer/transfer_fixture.h"
+#include "items/transfer/testing/transfer_fixture.h"
 #include "store/mail/mail_base.h"
 
 namespace items {

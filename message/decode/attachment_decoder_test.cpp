@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "message/decode/samples.h"
+#include "message/decode/testing/samples.h"
 
 namespace message {
 namespace {

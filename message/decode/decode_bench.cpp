@@ -9,7 +9,7 @@ namespace {
 
 class Silent : public Prompts, public Progress {
  public:
-  Button Show(const Alert&) override { return kCancel; }
+  Answer Show(const Alert&) override { return kCancel; }
   std::unique_ptr<Progress> ShowProgress(const std::string&, const std::string&) override { return nullptr; }
   std::optional<std::string> ChooseFile(const FileQuestion&) override { return {}; }
   void SetText(const std::string&) override {}

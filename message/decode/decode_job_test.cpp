@@ -4,8 +4,8 @@
 
 #include <set>
 
-#include "core/base/scripted_prompts.h"
-#include "message/decode/samples.h"
+#include "core/base/testing/scripted_prompts.h"
+#include "message/decode/testing/samples.h"
 
 namespace message {
 namespace {

@@ -1,10 +1,10 @@
 // Texts from strangers: whatever stands in them, decoding ends soon, touches no foreign memory and loses no text.
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "message/decode/attachment_decoder.h"
 #include "message/decode/decode_job.h"
-#include "message/decode/samples.h"
+#include "message/decode/testing/samples.h"
 
 namespace message {
 namespace {

@@ -112,11 +112,11 @@ AddressParser::Words AddressParser::Phrase() {
 }
 
 // "ann@example.com (Ann Example)", from the "@" on.
-Mailbox AddressParser::AddrSpecWithComment(Words& words) {
+NamedAddress AddressParser::AddrSpecWithComment(Words& words) {
   if (words.has_several) Expect('.');
   Expect('@');
   const Mode mode = SetMode(Mode::kRaw);
-  Mailbox mailbox;
+  NamedAddress mailbox;
   mailbox.address = std::move(words.raw) + '@';
   mailbox.address += Domain(Strictness::kStrict);
   Accept(kWhitespace);
@@ -128,20 +128,20 @@ Mailbox AddressParser::AddrSpecWithComment(Words& words) {
   return mailbox;
 }
 
-Mailbox AddressParser::NameAndAngleAddr(Words& words) {
+NamedAddress AddressParser::NameAndAngleAddr(Words& words) {
   if (IsReporting() && words.has_dot) Expect('@');  // such a name needs quotes
   Accept(kWhitespace);
-  Mailbox mailbox;
+  NamedAddress mailbox;
   mailbox.address = AngleAddr();
   mailbox.name = StripQuotes(words.decoded);
   return mailbox;
 }
 
-Mailbox AddressParser::AfterPhrase(Words words) {
+NamedAddress AddressParser::AfterPhrase(Words words) {
   return Is('@') ? AddrSpecWithComment(words) : NameAndAngleAddr(words);
 }
 
-Mailbox AddressParser::ReadMailbox() {
+NamedAddress AddressParser::ReadMailbox() {
   if (Is('<')) return {{}, AngleAddr()};
   return AfterPhrase(Phrase());
 }
@@ -151,7 +151,7 @@ void AddressParser::AddressList(Mailboxes& list) {
   int before;
   do {
     before = errors();
-    Mailbox mailbox;
+    NamedAddress mailbox;
     if (Is('<')) {
       mailbox.address = AngleAddr();
     } else {
@@ -173,7 +173,7 @@ void AddressParser::MailboxList(Mailboxes& list) {
   int before;
   do {
     before = errors();
-    Mailbox mailbox = ReadMailbox();
+    NamedAddress mailbox = ReadMailbox();
     if (errors() == before) list.push_back(std::move(mailbox));
   } while (NextEntry(before));
   SetInList(in_list);

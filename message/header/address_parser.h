@@ -32,7 +32,7 @@ class AddressParser : public HeaderTokenizer {
   RouteAddress AngleAddrOrEmpty();
   std::string AngleAddr();
   Words Phrase();
-  Mailbox ReadMailbox();
+  NamedAddress ReadMailbox();
   // Both append the mailboxes that have no error; an address list may hold groups, of which the members count.
   void MailboxList(Mailboxes& list);
   void AddressList(Mailboxes& list);
@@ -47,9 +47,9 @@ class AddressParser : public HeaderTokenizer {
   void Word(std::string& to);
   void SubDomain(std::string& to);
   bool SkipSemicolon();
-  Mailbox AfterPhrase(Words words);
-  Mailbox AddrSpecWithComment(Words& words);
-  Mailbox NameAndAngleAddr(Words& words);
+  NamedAddress AfterPhrase(Words words);
+  NamedAddress AddrSpecWithComment(Words& words);
+  NamedAddress NameAndAngleAddr(Words& words);
 };
 
 }  // namespace message

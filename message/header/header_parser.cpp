@@ -293,7 +293,7 @@ void HeaderParser::ReadRepeatable(Mailboxes& list) {
   Expect(kEnd);
 }
 
-void HeaderParser::ReadSingle(Mailbox& mailbox) {
+void HeaderParser::ReadSingle(NamedAddress& mailbox) {
   if (CheckDuplicate(!mailbox.address.empty())) return;
   Begin(Mode::kRaw);
   mailbox = ReadMailbox();
@@ -318,7 +318,7 @@ void HeaderParser::ReadReplyTo() {
   if (CheckDuplicate(!header_.reply_to.empty())) return;
   Begin(Mode::kRaw);
   const int before = errors();
-  Mailbox mailbox = ReadMailbox();
+  NamedAddress mailbox = ReadMailbox();
   if (errors() == before) header_.reply_to.push_back(std::move(mailbox));
   Expect(kEnd);
 }
@@ -331,7 +331,7 @@ void HeaderParser::ReadApproved() {
   do {
     Accept(kWhitespace);
     const int before = errors();
-    Mailbox mailbox = ReadMailbox();
+    NamedAddress mailbox = ReadMailbox();
     if (errors() == before) header_.approved.push_back(std::move(mailbox));
     Accept(kWhitespace);
   } while (SkipCommas());

@@ -37,7 +37,7 @@ class HeaderParser : public AddressParser {
   void ReadMailboxes(Mailboxes& list);   // separated by commas
   void ReadRecipients(Mailboxes& list);  // and groups
   void ReadRepeatable(Mailboxes& list);  // which may come twice
-  void ReadSingle(Mailbox& mailbox);
+  void ReadSingle(NamedAddress& mailbox);
   void ReadFrom();
   void ReadReplyTo();
   void ReadApproved();

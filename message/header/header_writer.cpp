@@ -28,7 +28,7 @@ std::vector<std::string> EncodeMailboxes(std::string_view value) {
   parser.Expect(parser.kEnd);
   std::vector<std::string> entries;
   if (parser.errors() != before) return entries;
-  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
   return entries;
 }
 

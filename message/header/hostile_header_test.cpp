@@ -4,7 +4,7 @@
 #include <chrono>
 #include <random>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/text/header_dates.h"
 #include "message/body/chunk_reader.h"
 #include "message/header/address_checker.h"
@@ -53,7 +53,7 @@ void ReadEverything(const Lines& lines) {
       fields.content = header.content;
       fields.subject = header.subject;
       fields.others = lines;
-      for (const Mailbox& mailbox : header.to) fields.to.push_back(FormatMailbox(mailbox));
+      for (const NamedAddress& mailbox : header.to) fields.to.push_back(FormatMailbox(mailbox));
       for (const std::string& line : fields.WriteHeaderLines({.mime = true}))
         ASSERT_EQ(line.find_first_of(std::string_view("\r\n\0", 3)), line.npos) << line;
       fields.LoadFields(lines);
@@ -65,7 +65,7 @@ void ReadEverything(const Lines& lines) {
   Lines sent = lines;
   PrepareForSending(sent, false);
   for (const std::string& line : lines) {
-    Mailbox mailbox;
+    NamedAddress mailbox;
     std::string domain;
     AddressChecker("Check").CheckAddress(line, "Address", domain);
     ParseMailbox(line, mailbox);

@@ -7,7 +7,7 @@ namespace message {
 
 using Mode = HeaderTokenizer::Mode;
 
-bool CheckMailbox(std::string_view text, const std::string& title, Mailbox& mailbox) {
+bool CheckMailbox(std::string_view text, const std::string& title, NamedAddress& mailbox) {
   AddressParser parser;
   parser.SetReporting(title);
   parser.SetContext({}, text);
@@ -16,7 +16,7 @@ bool CheckMailbox(std::string_view text, const std::string& title, Mailbox& mail
   return parser.errors() == 0;
 }
 
-bool ParseMailbox(std::string_view text, Mailbox& mailbox) { return CheckMailbox(text, {}, mailbox); }
+bool ParseMailbox(std::string_view text, NamedAddress& mailbox) { return CheckMailbox(text, {}, mailbox); }
 
 int CountMailboxes(std::string_view text) {
   AddressParser parser;
@@ -64,7 +64,7 @@ PrefixedId ParsePrefixedId(std::string_view text) {
   return id;
 }
 
-std::string FormatMailbox(const Mailbox& mailbox) {
+std::string FormatMailbox(const NamedAddress& mailbox) {
   if (mailbox.name.empty()) return mailbox.address;
   return QuotePhrase(mailbox.name) + " <" + mailbox.address + ">";
 }

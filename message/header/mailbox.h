@@ -10,12 +10,12 @@
 
 namespace message {
 
-struct Mailbox {
+struct NamedAddress {
   std::string name;     // decoded and without quotes; may be empty
   std::string address;  // local part "@" domain
-  bool operator==(const Mailbox&) const = default;
+  bool operator==(const NamedAddress&) const = default;
 };
-using Mailboxes = std::vector<Mailbox>;
+using Mailboxes = std::vector<NamedAddress>;
 
 // An address between angle brackets. The route, "@relay,@relay:", is what old mailers put in front.
 struct RouteAddress {
@@ -25,9 +25,9 @@ struct RouteAddress {
 };
 
 // False when the text has an error; the mailbox is what could be read. What follows it is not looked at.
-bool ParseMailbox(std::string_view text, Mailbox& mailbox);
+bool ParseMailbox(std::string_view text, NamedAddress& mailbox);
 // The same, showing the first error under this title.
-bool CheckMailbox(std::string_view text, const std::string& title, Mailbox& mailbox);
+bool CheckMailbox(std::string_view text, const std::string& title, NamedAddress& mailbox);
 int CountMailboxes(std::string_view text);
 
 RouteAddress ParseAngleAddress(std::string_view text);
@@ -42,7 +42,7 @@ struct PrefixedId {
 };
 PrefixedId ParsePrefixedId(std::string_view text);
 
-std::string FormatMailbox(const Mailbox& mailbox);  // Ann Example <ann@example.com>, or the bare address
+std::string FormatMailbox(const NamedAddress& mailbox);  // Ann Example <ann@example.com>, or the bare address
 std::string FormatMailboxParts(std::string_view name, std::string_view local_part, std::string_view domain);
 std::string FormatRouteAddr(const RouteAddress& address);  // "<>" without a local part
 

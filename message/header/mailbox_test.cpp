@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "message/header/address_checker.h"
 
 namespace message {
 namespace {
 
-TEST(Mailbox, ReadsBothForms) {
+TEST(NamedAddress, ReadsBothForms) {
   for (const auto& [text, name, address] : {
            std::tuple{"ann@example.com", "", "ann@example.com"},
            {"ann . b @ example.com (Ann (B) Example) ", "Ann (B) Example", "ann.b@example.com"},
@@ -17,23 +17,23 @@ TEST(Mailbox, ReadsBothForms) {
            {"=?utf-8?Q?J._Caf=C3=A9?= Example <ann@example.com>", "J. Caf\xE9 Example", "ann@example.com"},
            {"=?iso-8859-1?q?An?= =?iso-8859-1?q?n?= <ann@example.com>", "Ann", "ann@example.com"},
        }) {
-    Mailbox mailbox;
+    NamedAddress mailbox;
     EXPECT_TRUE(ParseMailbox(text, mailbox)) << text;
     EXPECT_EQ(mailbox.name, name);
     EXPECT_EQ(mailbox.address, address);
   }
 }
 
-TEST(Mailbox, RefusesWhatIsNone) {
-  Mailbox mailbox;
+TEST(NamedAddress, RefusesWhatIsNone) {
+  NamedAddress mailbox;
   for (const char* text :
        {"", "ann", "ann@localhost", "Ann Example ann@example.com", "<ann@example.com", "@", "a b <>"})
     EXPECT_FALSE(ParseMailbox(text, mailbox)) << text;
 }
 
-TEST(Mailbox, NamesTheError) {
+TEST(NamedAddress, NamesTheError) {
   ScriptedPrompts prompts;
-  Mailbox mailbox;
+  NamedAddress mailbox;
   EXPECT_FALSE(CheckMailbox("J. Smith <j@example.com>", "Forward", mailbox));
   EXPECT_FALSE(CheckMailbox("<@relay:j@example.com>", "Forward", mailbox));
   ASSERT_EQ(prompts.shown.size(), 2u);
@@ -41,20 +41,20 @@ TEST(Mailbox, NamesTheError) {
   EXPECT_EQ(prompts.shown[0].lines.back(), "Cannot have character \"<\" here");
 }
 
-TEST(Mailbox, FormatsWhatItReads) {
-  for (const Mailbox& mailbox :
-       {Mailbox{"", "ann@example.com"},
+TEST(NamedAddress, FormatsWhatItReads) {
+  for (const NamedAddress& mailbox :
+       {NamedAddress{"", "ann@example.com"},
         {"Ann Example", "ann@example.com"},
         {"Example, Ann \"A\"", "ann@example.com"},
         {"Andr\xE9 with a name that is by far too long for a single encoded word, isn't it?", "ann@example.com"}}) {
-    Mailbox read;
+    NamedAddress read;
     EXPECT_TRUE(ParseMailbox(FormatMailbox(mailbox), read)) << FormatMailbox(mailbox);
     EXPECT_EQ(read, mailbox);
   }
   EXPECT_EQ(FormatMailboxParts("Ann", "ann", "example.com"), "Ann <ann@example.com>");
 }
 
-TEST(Mailbox, Counts) {
+TEST(NamedAddress, Counts) {
   EXPECT_EQ(CountMailboxes(",a@example.com, , B <b@example.com>, c (x, y)"), 3);
   EXPECT_EQ(CountMailboxes(""), 0);
   EXPECT_GE(CountMailboxes(");<>:@@,,"), 1);  // and it ends

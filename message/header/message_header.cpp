@@ -32,8 +32,8 @@ const std::vector<std::string>& MessageHeader::DeliveryRecipients() const {
   return own_received.recipients.empty() ? foreign_recipients : own_received.recipients;
 }
 
-const Mailbox& MessageHeader::Author() const {
-  static const Mailbox nobody;
+const NamedAddress& MessageHeader::Author() const {
+  static const NamedAddress nobody;
   return from.empty() ? nobody : from[0];
 }
 
@@ -58,7 +58,7 @@ bool MessageHeader::NotifyMatchesReturnPath() const {
 }
 
 std::vector<std::string> MessageHeader::AttributionFields(std::string_view g) const {
-  const Mailbox& author = Author();
+  const NamedAddress& author = Author();
   return {
       "a" + (author.name.empty() ? author.address : author.name + " <" + author.address + ">"),
       "d" + date.FormatDate(true, date_zone),

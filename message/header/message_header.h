@@ -22,7 +22,7 @@ struct Correspondence {
   int date_zone = 0;
   std::string message_id;
   Mailboxes from;  // the first one is there even if its address is broken
-  Mailbox sender;
+  NamedAddress sender;
   Mailboxes reply_to, to, cc, bcc;
 };
 
@@ -109,7 +109,7 @@ class MessageHeader : public Correspondence {
   void SetMessageId(std::string id);  // of a message that is being written
   // Those that a station on the way named, ours before others.
   const std::vector<std::string>& DeliveryRecipients() const;
-  const Mailbox& Author() const;
+  const NamedAddress& Author() const;
 
   bool IsReport() const;
   bool IsDeliveryReport() const;

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/kit/message_id.h"
 
 namespace message {
@@ -18,7 +18,7 @@ MessageHeader Parse(const Lines& lines, bool is_news = false) {
 
 Lines AddressesOf(const Mailboxes& mailboxes) {
   Lines addresses;
-  for (const Mailbox& mailbox : mailboxes) addresses.push_back(mailbox.address);
+  for (const NamedAddress& mailbox : mailboxes) addresses.push_back(mailbox.address);
   return addresses;
 }
 
@@ -45,7 +45,7 @@ TEST(MessageHeader, ReadsAWholeMessage) {
   EXPECT_EQ(header.DeliveryRecipients(), Lines{"<bob@example.org>"});
   EXPECT_EQ(header.PrimaryId(), "<1@example.com>");
   EXPECT_EQ(header.date_zone, 3600);
-  EXPECT_EQ(header.Author(), (Mailbox{"Ann Example", "ann@example.com"}));
+  EXPECT_EQ(header.Author(), (NamedAddress{"Ann Example", "ann@example.com"}));
   EXPECT_EQ(AddressesOf(header.from), (Lines{"ann@example.com", "ben@example.com"}));
   EXPECT_EQ(header.to, (Mailboxes{{"Bob, B.", "bob@example.org"}, {"", "c@example.com"}, {"D", "d@example.com"}}));
   EXPECT_EQ(header.subject, "Caf\xE9");
@@ -72,7 +72,7 @@ TEST(MessageHeader, TakesWhatIsGoodFromWhatIsBroken) {
       "Content-Type: text/html; name=a b.htm; type=text/plain; junk; boundary==_x; charset=x",
       "Received: from a by b with Foo Server id 1.2.3; Tue, 15 Dec 1998 12:45:10 GMT",
   }));
-  EXPECT_EQ(header.Author(), (Mailbox{"Charlie Root", "root@localhost"}));
+  EXPECT_EQ(header.Author(), (NamedAddress{"Charlie Root", "root@localhost"}));
   EXPECT_EQ(AddressesOf(header.to),
             (Lines{"one@example.com", "two@example.com", "three@example.com", "four@example.com", "five@example.com"}));
   EXPECT_TRUE(header.cc.empty());

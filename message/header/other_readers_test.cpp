@@ -49,7 +49,7 @@ for path in sys.argv[1:]:
     header.ParseHeaders(SplitLines(file));
     show("file", path);
     for (const auto& [name, list] : {std::pair{"From", &header.from}, {"To", &header.to}, {"Cc", &header.cc}})
-      for (const Mailbox& mailbox : *list)
+      for (const NamedAddress& mailbox : *list)
         if (mailbox.address != "?@?") show(name, mailbox.address);
     const ContentFields& content = header.content;
     if (!content.subtype.empty()) show("type", ToLower(content.type + "/" + content.subtype));
@@ -67,7 +67,7 @@ TEST(OtherReaders, UnderstandWhatWeWrite) {
                          {"J. R.", "\"j r\"@example.com"},
                          {"", "plain@example.com"}};
   fields.from = FormatMailbox(people[0]);
-  for (const Mailbox& person : people) fields.to.push_back(FormatMailbox(person));
+  for (const NamedAddress& person : people) fields.to.push_back(FormatMailbox(person));
   fields.subject = "Na\xEFve = _plain_ text? ";
   while (fields.subject.size() < 300) fields.subject += "and more of it \xFC ";
   fields.subject += "end";
@@ -100,7 +100,7 @@ show(m.get_filename())
 show(m["Content-Disposition"].params["title"])
 )";
   Lines expected;
-  for (const Mailbox& person : people) expected.insert(expected.end(), {person.name, person.address});
+  for (const NamedAddress& person : people) expected.insert(expected.end(), {person.name, person.address});
   expected.insert(expected.end(), {fields.subject, std::to_string(fields.parsed.date.Seconds()), "_=a/b?c d",
                                    "caf\xE9 (1).txt", "caf\xE9 50% 'x'; \"y\".txt", "a \"b\" \\c"});
   std::istringstream theirs(AskPython(script, {path}));

@@ -11,9 +11,9 @@ bool MergeRecipients(Mailboxes& recipients, const Mailboxes& source, const Mailb
                      const IsOwnAddress& is_own) {
   std::unordered_set<std::string> known;
   for (const Mailboxes* list : {&std::as_const(recipients), &excluded})
-    for (const Mailbox& mailbox : *list) known.insert(ToLower(mailbox.address));
+    for (const NamedAddress& mailbox : *list) known.insert(ToLower(mailbox.address));
   bool found_own = false;
-  for (const Mailbox& mailbox : source) {
+  for (const NamedAddress& mailbox : source) {
     if (is_own && is_own(SplitAddress(mailbox.address)))
       found_own = true;
     else if (known.insert(ToLower(mailbox.address)).second)

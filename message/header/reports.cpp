@@ -18,7 +18,7 @@ void AddAll(Lines& lines, const Lines& more) { lines.insert(lines.end(), more.be
 
 Lines FormatAll(const Mailboxes& mailboxes) {
   Lines entries;
-  for (const Mailbox& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
   return entries;
 }
 

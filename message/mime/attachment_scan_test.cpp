@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
-#include "message/decode/samples.h"
+#include "core/base/testing/scripted_prompts.h"
+#include "message/decode/testing/samples.h"
 
 namespace message {
 namespace {

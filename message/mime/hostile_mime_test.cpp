@@ -5,7 +5,7 @@
 #include <fstream>
 #include <random>
 
-#include "message/mime/recorded_display.h"
+#include "message/mime/testing/recorded_display.h"
 #include "testkit/ask_python.h"
 
 namespace message {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/base/text.h"
-#include "message/mime/recorded_display.h"
+#include "message/mime/testing/recorded_display.h"
 
 namespace message {
 namespace {

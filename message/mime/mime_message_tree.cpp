@@ -31,7 +31,7 @@ class NoText : public DisplayText {
   std::size_t length_ = 0;
 };
 
-std::string NameAndAddress(const Mailbox& mailbox) {
+std::string NameAndAddress(const NamedAddress& mailbox) {
   if (mailbox.name.empty()) return mailbox.address;
   return mailbox.name + " <" + mailbox.address + ">";
 }

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "message/decode/samples.h"
-#include "message/mime/recorded_display.h"
+#include "message/decode/testing/samples.h"
+#include "message/mime/testing/recorded_display.h"
 
 namespace message {
 namespace {

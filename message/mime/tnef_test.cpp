@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/base/little_endian.h"
-#include "message/decode/samples.h"
+#include "message/decode/testing/samples.h"
 #include "message/mime/tnef_reader.h"
 #include "message/mime/tnef_text.h"
 

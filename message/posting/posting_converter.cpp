@@ -93,7 +93,7 @@ std::optional<PostingConverter::Estimate> PostingConverter::CheckSize(bool skip_
                          .lines = {FormatRes(20496, Name(), FormatSize(estimate.bytes)), "", LoadString(20497)},
                          .buttons = Alert::Buttons::kOwn,
                          .own_buttons = {LoadString(20498), LoadString(20499), LoadString(24112)}};
-    const Button answer = GetPrompts().Show(question);
+    const core::Answer answer = GetPrompts().Show(question);
     if (answer != kFirstOwn && answer != kSecondOwn) return {};
     splits_ = answer == kFirstOwn;
     if (splits_) partial_id_ = NewMessageId(settings_.author, settings_.domain);

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "message/body/base64_encoder.h"
 #include "message/body/chunk_reader.h"
-#include "message/decode/samples.h"
+#include "message/decode/testing/samples.h"
 #include "message/header/header_lines.h"
-#include "message/mime/recorded_display.h"
 #include "message/mime/sectioned_message_reader.h"
+#include "message/mime/testing/recorded_display.h"
 
 namespace message {
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "message/body/chunk_reader.h"
-#include "message/decode/samples.h"
+#include "message/decode/testing/samples.h"
 #include "message/posting/signature_file.h"
 
 namespace message {

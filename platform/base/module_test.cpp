@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/base/file.h"
+#include "platform/base/resources.h"
 
 namespace {
 
@@ -41,6 +42,15 @@ TEST(Module, TellsItsVersion) {
   EXPECT_EQ(version->ToString(), "1, 0, 20, 3");
   EXPECT_FALSE(GetFileVersion());  // this program has none
   EXPECT_FALSE(GetFileVersion("none.dll"));
+}
+
+TEST(Modules, CarryTextsOfTheirOwn) {
+  constexpr unsigned kGreeting = 35000;
+  const HANDLE module = LoadLibrary("TestModule");
+  EXPECT_EQ(LoadString(module, kGreeting), "Hello from the module");
+  EXPECT_EQ(LoadString(module, kGreeting + 1), "");
+  EXPECT_FALSE(HasString(kGreeting));
+  FreeLibrary(module);
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/base/module.h"
+
 namespace {
 
 // Set once by a constructor of the packed file; constant-initialised, so the order of start-up doesn't matter.
@@ -23,6 +25,12 @@ bool AddPackedResources(std::span<const PackedEntry> texts, std::span<const Pack
 
 std::string LoadString(unsigned number) {
   const PackedEntry* entry = Find(g_texts, number);
+  return entry ? std::string(entry->bytes) : std::string();
+}
+
+std::string LoadString(HANDLE module, unsigned number) {
+  const auto* carried = reinterpret_cast<const PackedResources*>(GetProcAddress(module, "module_resources"));
+  const PackedEntry* entry = carried ? Find(carried->texts, number) : nullptr;
   return entry ? std::string(entry->bytes) : std::string();
 }
 

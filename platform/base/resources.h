@@ -6,9 +6,16 @@
 #include <string>
 #include <string_view>
 
+#include "platform/base/types.h"
+
 struct PackedEntry {
   std::uint32_t number;
   std::string_view bytes;
+};
+
+// A module that carries texts or pictures of its own exports this under the name module_resources.
+struct PackedResources {
+  std::span<const PackedEntry> texts, pictures;
 };
 
 // Called by the packed source file before the program starts; the entries are sorted by number.
@@ -17,6 +24,8 @@ bool AddPackedResources(std::span<const PackedEntry> texts, std::span<const Pack
 // The text of that number in Windows-1252, or "" when the program has none.
 std::string LoadString(unsigned number);
 bool HasString(unsigned number);
+// The same from a module that LoadLibrary has loaded.
+std::string LoadString(HANDLE module, unsigned number);
 
 // The whole picture file (PNG or SVG) of that number, or "".
 std::string_view LoadPicture(unsigned number);

@@ -4,7 +4,7 @@
 #include <QColorDialog>
 #include <QDialog>
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 class QComboBox;
 

@@ -3,7 +3,7 @@
 
 #include <QFileDialog>
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 class QLineEdit;
 

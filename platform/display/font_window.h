@@ -3,7 +3,7 @@
 
 #include <QFontDialog>
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 class FontWindow : public QFontDialog {
  public:

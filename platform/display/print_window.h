@@ -3,7 +3,7 @@
 
 #include <QDialog>
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 class QCheckBox;
 class QComboBox;

@@ -2,7 +2,7 @@
 // that the thread goes on serving all others.
 #pragma once
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 class QtDialogs : public SystemDialogs {
  public:

@@ -1,7 +1,7 @@
 #include "platform/frame/cmd_target.h"
 
-#include "platform/window/controls.h"
-#include "platform/window/dialog.h"
+#include "platform/controls/controls.h"
+#include "platform/dialogs/dialog.h"
 
 const MessageEntry* MessageMap::Find(MessageEntry::Kind kind, UINT message, unsigned command) const {
   for (const MessageMap* map = this; map; map = map->base_)

@@ -4,16 +4,8 @@
 #include <string_view>
 
 #include "platform/frame/message_map.h"
-#include "platform/window/menu.h"
-
-// Commands that every program has under these numbers.
-enum : unsigned {
-  ID_EDIT_COPY = 57634,
-  ID_EDIT_CUT = 57635,
-  ID_EDIT_PASTE = 57637,
-  ID_EDIT_SELECT_ALL = 57642,
-  ID_EDIT_UNDO = 57643,
-};
+#include "platform/frame/standard_commands.h"
+#include "platform/menus/menu.h"
 
 // One command on its way through the objects that may carry it out.
 struct Command {

@@ -1,4 +1,4 @@
-// The standard controls as objects. Their messages stand in platform/window/controls.h; what is sent often has a name
+// The standard controls as objects. Their messages stand in platform/controls/controls.h; what is sent often has a name
 // here.
 #pragma once
 

@@ -1,7 +1,7 @@
 #include "platform/frame/data_exchange.h"
 
+#include "platform/dialogs/dialog.h"
 #include "platform/frame/win_app.h"
-#include "platform/window/dialog.h"
 
 void CDataExchange::Fail(unsigned id) {
   if (const HWND control = Control(id)) {

@@ -1,4 +1,4 @@
-// A dialog as an object. Its table or template (platform/window/dialog.h) says what stands in it.
+// A dialog as an object. Its table or template (platform/dialogs/dialog.h) says what stands in it.
 //
 //   SignOn dialog(1012, owner);
 //   if (dialog.DoModal() == IDOK) ...
@@ -7,9 +7,9 @@
 #include <span>
 #include <vector>
 
+#include "platform/dialogs/dialog_table.h"
 #include "platform/frame/data_exchange.h"
 #include "platform/frame/wnd.h"
-#include "platform/window/dialog_table.h"
 
 class CDialog : public CWnd {
  public:

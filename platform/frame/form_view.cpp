@@ -1,7 +1,7 @@
 #include "platform/frame/form_view.h"
 
+#include "platform/dialogs/dialog.h"
 #include "platform/frame/frame_wnd.h"
-#include "platform/window/dialog.h"
 
 bool CFormView::Create(CREATESTRUCT window) {
   const auto* context = static_cast<const CCreateContext*>(window.parameter);

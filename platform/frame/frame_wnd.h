@@ -11,7 +11,7 @@
 
 #include "platform/frame/control_bar.h"
 #include "platform/frame/view.h"
-#include "platform/window/accelerators.h"
+#include "platform/menus/accelerators.h"
 
 struct CPrintPreviewState;
 

@@ -5,7 +5,7 @@
 // from 0xFF00 in the order in which they were made.
 #pragma once
 
-#include "platform/window/menu.h"
+#include "platform/menus/menu.h"
 
 constexpr unsigned kFirstMdiChild = 0xFF00, kMoreMdiChildren = 0xFF09;
 enum : UINT { MDITILE_VERTICAL = 0, MDITILE_HORIZONTAL = 1, MDITILE_SKIPDISABLED = 2 };  // WM_MDITILE, WM_MDICASCADE

@@ -35,11 +35,3 @@ class CMDIFrameWnd : public CFrameWnd {
   bool CanClose() override;
   std::string ComposeTitle(bool) const override { return m_strTitle; }
 };
-
-enum : unsigned {
-  ID_WINDOW_NEW = 0xE130,
-  ID_WINDOW_ARRANGE = 0xE131,
-  ID_WINDOW_CASCADE = 0xE132,
-  ID_WINDOW_TILE_HORZ = 0xE133,
-  ID_WINDOW_TILE_VERT = 0xE134,
-};

@@ -2,11 +2,11 @@
 //
 //   const MessageMap& TrayView::Messages() {
 //     static const MessageMap map{CView::Messages(), {
-//         On(WM_SIZE, &TrayView::OnSize),             // void OnSize(UINT kind, int cx, int cy)
-//         On(0x84E7, &TrayView::OnCloseRequest),      // LRESULT OnCloseRequest(WPARAM, LPARAM)
-//         OnCommand(1100, &TrayView::OnMark),         // void OnMark()
-//         OnUpdate(1100, &TrayView::OnUpdateMark),    // void OnUpdateMark(CCmdUI& ui)
-//         OnControl(301, EN_CHANGE, &TrayView::OnName),
+//         On(WM_SIZE, &TrayView::OnSize),                           // void OnSize(UINT kind, int cx, int cy)
+//         On(wm::kCloseDialog, &TrayView::OnCloseRequest),          // LRESULT OnCloseRequest(WPARAM, LPARAM)
+//         OnCommand(command::kMarkRead, &TrayView::OnMark),         // void OnMark()
+//         OnUpdate(command::kMarkRead, &TrayView::OnUpdateMark),    // void OnUpdateMark(CCmdUI& ui)
+//         OnControl(kNameField, EN_CHANGE, &TrayView::OnName),
 //     }};
 //     return map;
 //   }

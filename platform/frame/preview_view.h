@@ -6,7 +6,7 @@
 #include "platform/frame/control_bar.h"
 #include "platform/frame/print_info.h"
 #include "platform/frame/view.h"
-#include "platform/window/accelerators.h"
+#include "platform/menus/accelerators.h"
 
 enum : unsigned {  // the preview's commands
   AFX_ID_PREVIEW_CLOSE = 58112,

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 struct CPrintInfo {
   CPrintInfo() : m_pPD(&own_dialog_) {}

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/dialogs/dialog_table.h"
 #include "platform/frame/form_view.h"
 #include "platform/frame/win_app.h"
-#include "platform/window/dialog_table.h"
 #include "testkit/windows.h"
 
 using testkit::WaitUntilIdle;

@@ -7,8 +7,6 @@
 class CPreviewView;
 struct CPrintInfo;
 
-enum : unsigned { ID_FILE_PRINT = 57607, ID_FILE_PRINT_PREVIEW = 57609, ID_NEXT_PANE = 57680, ID_PREV_PANE = 57681 };
-
 class CView : public CWnd {
  public:
   CView() = default;

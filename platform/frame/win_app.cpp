@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/window/menu.h"
+#include "platform/menus/menu.h"
 
 namespace {
 CWinApp* application = nullptr;

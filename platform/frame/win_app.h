@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "platform/base/resources.h"
+#include "platform/dialogs/dialog.h"
 #include "platform/frame/win_thread.h"
-#include "platform/window/dialog.h"
 
 class CWinApp : public CWinThread {
  public:

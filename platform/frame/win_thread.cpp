@@ -4,8 +4,8 @@
 #include <thread>
 #include <utility>
 
+#include "platform/dialogs/dialog.h"
 #include "platform/frame/frame_wnd.h"
-#include "platform/window/dialog.h"
 
 namespace {
 thread_local CWinThread* current_thread = nullptr;

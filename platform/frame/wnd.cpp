@@ -5,9 +5,9 @@
 #include <mutex>
 #include <utility>
 
+#include "platform/dialogs/dialog.h"
 #include "platform/frame/data_exchange.h"
 #include "platform/frame/win_app.h"
-#include "platform/window/dialog.h"
 
 // What a window calls instead of its own procedure. It outlives the object: a window that was given back goes on with
 // its own procedure.

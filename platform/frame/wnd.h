@@ -15,8 +15,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/controls/controls.h"
 #include "platform/frame/cmd_target.h"
-#include "platform/window/controls.h"
 
 class CDataExchange;
 class CFrameWnd;

@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
+#include "platform/menus/menu_bar.h"
 #include "platform/window/bevel.h"
 #include "platform/window/caption_button.h"
-#include "platform/window/menu_bar.h"
 #include "platform/window/window_tree.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // What windows show: the pixels are read back from their contexts.
 #include "platform/window/scroll_bar_parts.h"
-#include "platform/window/window_test.h"
+#include "platform/window/testing/window_test.h"
 
 using testkit::MessageTrace;
 

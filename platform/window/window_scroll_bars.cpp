@@ -1,5 +1,5 @@
 // The scroll bars on a window's edges.
-#include "platform/window/controls.h"
+#include "platform/controls/controls.h"
 #include "platform/window/window_frame.h"
 
 std::shared_ptr<ScrollBarParts> BarOf(HWND window, int bar) {

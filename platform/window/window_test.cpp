@@ -1,5 +1,5 @@
 // What windows are told, and in which order.
-#include "platform/window/window_test.h"
+#include "platform/window/testing/window_test.h"
 
 #include <gtest/gtest.h>
 

@@ -1,23 +1,28 @@
-// Packs the texts and pictures of one program into a source file.
+// Turns lists of texts and pictures into source files.
 //
-//   pack OUT.cpp [folder/strings.txt | folder/pictures.txt] ...
+//   pack program OUT.cpp LIST...   the texts and pictures of one program
+//   pack module OUT.cpp LIST...    those that a module loaded at run time carries
+//   pack names OUT.h LIST          the names of one list, as constants
 //
-// strings.txt:  number, tab, text; in the text \n, \r, \t and \\ stand for themselves' characters
-// pictures.txt: number, tab, name of a file beside the list
-// Both: lines that begin with # and empty lines are skipped; a number may appear once in all texts, once in all
+// strings.txt:  number, tab, name, tab, text, with \n, \r, \t and \\ for those characters
+// pictures.txt: number, tab, name, tab, name of a file beside the list
+// In both, empty lines and lines that begin with # are skipped. A number may appear once in all texts and once in all
 // pictures.
 
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
 #include <map>
 #include <string>
+#include <vector>
 
 namespace {
 
 struct Entry {
+  std::string name;
   std::string bytes;
   std::string from;
 };
@@ -85,11 +90,13 @@ void ReadList(const std::string& path, bool pictures, Table& table, std::string&
     size_t tab = line.find('\t');
     char* end = nullptr;
     unsigned long id = std::strtoul(line.c_str(), &end, 10);
-    if (tab == std::string::npos || end != line.c_str() + tab || id > 0xFFFF)
-      Fail(from + ": not a number, a tab and a text");
-    std::string rest = line.substr(tab + 1);
+    const size_t name_end = line.find('\t', tab + 1);
+    if (name_end == std::string::npos || end != line.c_str() + tab || id > 0xFFFF || line[tab + 1] != 'k')
+      Fail(from + ": not a number, a name that begins with k, and a text, with tabs between them");
+    std::string name = line.substr(tab + 1, name_end - tab - 1);
+    std::string rest = line.substr(name_end + 1);
     if (pictures) inputs += " " + folder + rest;
-    Entry entry{pictures ? ReadWhole(folder + rest) : ToWindows1252(Unescape(rest), from), from};
+    Entry entry{name, pictures ? ReadWhole(folder + rest) : ToWindows1252(Unescape(rest), from), from};
     auto [old, added] = table.emplace(unsigned(id), entry);
     if (!added) Fail(from + ": number " + std::to_string(id) + " is taken by " + old->second.from);
   }
@@ -112,23 +119,51 @@ void WriteTable(std::ofstream& out, const Table& table, const char* name) {
   out << "    {0x10000, {}}};\n";
 }
 
-}  // namespace
+bool IsPictures(const std::string& path) { return path.ends_with("pictures.txt"); }
 
-int main(int count, char** arguments) {
-  if (count < 2) Fail("usage: pack OUT.cpp LIST...");
-  std::string target = arguments[1], inputs;
+// A header that hasn't changed keeps its date, so that nothing is compiled again for a reworded text.
+bool WriteNames(const std::string& target, const std::string& list) {
+  Table table;
+  std::string inputs;
+  ReadList(list, IsPictures(list), table, inputs);
+  std::string header = std::string("#pragma once\nnamespace ") + (IsPictures(list) ? "picture" : "text") + " {\n";
+  for (const auto& [id, entry] : table)
+    header += "constexpr unsigned " + entry.name + " = " + std::to_string(id) + ";\n";
+  header += "}\n";
+  if (std::filesystem::exists(target) && ReadWhole(target) == header) return true;
+  std::filesystem::create_directories(std::filesystem::path(target).parent_path());
+  return (std::ofstream(target) << header).flush().good();
+}
+
+enum class Carrier { kProgram, kModule };
+
+bool WritePacked(const std::string& target, const std::vector<std::string>& lists, Carrier carrier) {
+  std::string inputs;
   Table texts, pictures;
-  for (int i = 2; i < count; i++) {
-    std::string path = arguments[i];
-    bool is_pictures = path.ends_with("pictures.txt");
-    ReadList(path, is_pictures, is_pictures ? pictures : texts, inputs);
-  }
+  for (const std::string& list : lists) ReadList(list, IsPictures(list), IsPictures(list) ? pictures : texts, inputs);
   std::ofstream out(target);
   out << "#include \"platform/base/resources.h\"\nnamespace {\n";
   WriteTable(out, texts, "Text");
   WriteTable(out, pictures, "Picture");
-  out << "const bool kAdded = AddPackedResources({kTexts, " << texts.size() << "}, {kPictures, " << pictures.size()
-      << "});\n}  // namespace\n";
+  const std::string tables =
+      "{kTexts, " + std::to_string(texts.size()) + "}, {kPictures, " + std::to_string(pictures.size()) + "}";
+  if (carrier == Carrier::kProgram)
+    out << "const bool kAdded = AddPackedResources(" << tables << ");\n}\n";
+  else
+    out << "}\nextern \"C\" [[gnu::visibility(\"default\")]] const PackedResources module_resources{" << tables
+        << "};\n";
   std::ofstream(target + ".d") << target << ":" << inputs << "\n";
-  return out.good() ? 0 : 1;
+  return out.flush().good();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count < 4) Fail("usage: pack program|module|names OUT LIST...");
+  const std::string job = arguments[1], target = arguments[2];
+  const std::vector<std::string> lists(arguments + 3, arguments + count);
+  const bool written = job == "names"
+                           ? WriteNames(target, lists[0])
+                           : WritePacked(target, lists, job == "module" ? Carrier::kModule : Carrier::kProgram);
+  return written ? 0 : 1;
 }

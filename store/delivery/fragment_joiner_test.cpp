@@ -1,6 +1,6 @@
 #include "store/delivery/fragment_joiner.h"
 
-#include "store/spool/mail_spool_fixture.h"
+#include "store/spool/testing/mail_spool_fixture.h"
 
 namespace store {
 namespace {

@@ -38,7 +38,7 @@ std::vector<MailRecipient> LocalDelivery::HeaderRecipients() const {
   const Correspondence& sent = header_.has_resent_recipients ? header_.resent : header_;
   std::vector<MailRecipient> recipients;
   auto add = [&](const Mailboxes& mailboxes, std::uint16_t kind) {
-    for (const Mailbox& mailbox : mailboxes) recipients.push_back({mailbox, kind});
+    for (const NamedAddress& mailbox : mailboxes) recipients.push_back({mailbox, kind});
   };
   add(sent.to, 0);
   add(sent.cc, 1);
@@ -47,7 +47,7 @@ std::vector<MailRecipient> LocalDelivery::HeaderRecipients() const {
   return recipients;
 }
 
-const Mailbox& LocalDelivery::SenderMailbox() const {
+const NamedAddress& LocalDelivery::SenderMailbox() const {
   return header_.resent.from.empty() ? header_.Author() : header_.resent.from.front();
 }
 
@@ -105,11 +105,11 @@ std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists, 
   return true;
 }
 
-bool LocalDelivery::DeliverTo(const Mailbox& recipient, bool dead_letter_allowed) {
+bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed) {
   RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.address));
   const bool is_complete = !parts.local_part.empty() && !parts.domain.empty();
   const std::string address = is_complete ? JoinAddress(parts.local_part, parts.domain) : "";
-  const Mailbox& author = header_.Author();
+  const NamedAddress& author = header_.Author();
   const MailTraits traits{.user = parts.local_part,
                           .subject = header_.subject,
                           .from = author.address,
@@ -209,7 +209,7 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
   std::vector<std::uint16_t> results(recipients.size());
   for (bool lists_first : {true, false}) {
     for (std::size_t i = 0; i < recipients.size(); ++i) {
-      const Mailbox& mailbox = recipients[i].mailbox;
+      const NamedAddress& mailbox = recipients[i].mailbox;
       if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
       const std::size_t copies = filing_.copies.size();
       if (!DeliverTo(mailbox, source == Source::kWritten)) return false;

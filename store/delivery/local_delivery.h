@@ -21,7 +21,7 @@
 namespace store {
 
 struct MailRecipient {
-  Mailbox mailbox;
+  NamedAddress mailbox;
   std::uint16_t kind = 0;  // 0 To, 1 Cc, 2 Bcc
 };
 
@@ -62,7 +62,7 @@ class LocalDelivery {
  private:
   enum class Source { kReceived, kImported, kWritten, kPosted };
 
-  bool DeliverTo(const Mailbox& recipient, bool dead_letter_allowed);
+  bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);
   bool DeliverToFirst();
   bool FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> boxes);
   bool FileSent(const WrittenMail& mail, Source source);
@@ -70,7 +70,7 @@ class LocalDelivery {
   bool AddRecipients(Source source, const std::vector<MailRecipient>& recipients);
 
   std::vector<MailRecipient> HeaderRecipients() const;
-  const Mailbox& SenderMailbox() const;
+  const NamedAddress& SenderMailbox() const;
   bool IsForThisHousehold() const;
   bool IsReportOnOwnMail() const;
   bool IsMailingList(std::string_view address) const;
@@ -84,7 +84,7 @@ class LocalDelivery {
   MailFiling filing_;
   std::vector<std::string> mailing_lists_;
   std::vector<MailRecipient> moderators_;
-  Mailbox first_recipient_;
+  NamedAddress first_recipient_;
   bool is_written_ = false, is_wasted_ = false;
 };
 

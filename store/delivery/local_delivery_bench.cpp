@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "core/records/file_transaction.h"
-#include "store/delivery/test_household.h"
+#include "store/delivery/testing/test_household.h"
 
 namespace store {
 namespace {

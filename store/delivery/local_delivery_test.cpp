@@ -1,7 +1,7 @@
 #include "store/delivery/local_delivery.h"
 
 #include "core/kit/message_id.h"
-#include "store/delivery/household_fixture.h"
+#include "store/delivery/testing/household_fixture.h"
 
 namespace store {
 namespace {

@@ -14,6 +14,15 @@ using Files = std::initializer_list<IndexedFile*>;
 
 }  // namespace
 
+std::optional<MailIntake::Stored> MailIntake::Receive(MessageHeader& header, const MessageText& text,
+                                                      const IncomingEnvelope& envelope) {
+  const std::vector<std::string> lines(text.header.begin(), text.header.end());
+  LocalDelivery delivery(installation_, header, lines);
+  delivery.filing().text = text;
+  delivery.filing().is_whole = envelope.is_whole;
+  return Store(delivery, [&] { return delivery.Deliver(envelope.sender, envelope.recipients); });
+}
+
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
   MailSpool& mail_spool = *installation_.mail_spool;
   // Each file more makes the transaction slower.

@@ -2,9 +2,9 @@
 // has answered, the message is on disk with all its copies, also when it went into the groups of mailing lists;
 // otherwise nothing of it is there.
 //
-//   LocalDelivery delivery(installation, header, lines);
-//   delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
-//   auto stored = MailIntake(installation).Store(delivery, [&] { return delivery.Deliver(sender, recipients); });
+//   auto stored = MailIntake(installation).Receive(header, {.header = lines, .has_empty_line = true, .body = &body},
+//                                                  {.sender = "<eve@example.net>", .recipients =
+//                                                  {"<ann@example.com>"}});
 #pragma once
 
 #include <functional>
@@ -14,6 +14,13 @@
 
 namespace store {
 
+// What the transport knows of a message that it brings. Addresses are in angle brackets, and empty when unknown.
+struct IncomingEnvelope {
+  std::string sender;
+  std::vector<std::string> recipients;
+  bool is_whole = true;  // False when only the beginning of the text was fetched.
+};
+
 class MailIntake {
  public:
   explicit MailIntake(const Installation& installation) : installation_(installation) {}
@@ -22,8 +29,12 @@ class MailIntake {
     std::uint32_t message = 0;  // in the mail base; 0 when only mailing lists got it
     std::uint32_t article = 0;  // in the news base
   };
-  // The files are locked while `decide` calls the delivery. Afterwards fragments are joined, if the message was the
-  // last one missing; should that fail, they stay as they are.
+  // Delivers and stores a message that came from outside. `header` is the parsed form of `text.header`.
+  [[nodiscard]] std::optional<Stored> Receive(MessageHeader& header, const MessageText& text,
+                                              const IncomingEnvelope& envelope = {});
+
+  // For written and imported mail. The files are locked while `decide` calls the delivery. Afterwards fragments are
+  // joined, if the message was the last one missing; should that fail, they stay as they are.
   [[nodiscard]] std::optional<Stored> Store(LocalDelivery& delivery, const std::function<bool()>& decide);
 
   // Also for MailBase::ProcessOutTray.

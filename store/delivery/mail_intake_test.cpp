@@ -1,8 +1,8 @@
 #include "store/delivery/mail_intake.h"
 
-#include "core/file/dying_disk.h"
+#include "core/file/testing/dying_disk.h"
 #include "core/records/program_kind.h"
-#include "store/delivery/household_fixture.h"
+#include "store/delivery/testing/household_fixture.h"
 #include "testkit/processes.h"
 
 namespace store {
@@ -19,11 +19,9 @@ std::optional<MailIntake::Stored> Receive(Household& home, const std::string& na
   header.ParseHeaders(lines);
   TextBlocks body;
   body.Append(name);
-  LocalDelivery delivery(home.installation, header, lines);
-  delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
-  return MailIntake(home.installation).Store(delivery, [&] {
-    return delivery.Deliver("", {"<ann@example.com>", "<ben@example.com>"});
-  });
+  return MailIntake(home.installation)
+      .Receive(header, {.header = lines, .has_empty_line = true, .body = &body},
+               {.recipients = {"<ann@example.com>", "<ben@example.com>"}});
 }
 
 class MailIntakeTest : public HouseholdFixture {

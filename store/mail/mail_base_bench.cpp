@@ -3,7 +3,7 @@
 
 #include <cstdlib>
 
-#include "store/mail/test_messages.h"
+#include "store/mail/testing/test_messages.h"
 #include "testkit/test_folder.h"
 
 namespace store {

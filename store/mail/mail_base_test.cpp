@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
-#include "store/mail/mail_fixture.h"
+#include "core/base/testing/scripted_prompts.h"
+#include "store/mail/testing/mail_fixture.h"
 
 namespace store {
 namespace {

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "platform/base/clock.h"
-#include "store/mail/test_messages.h"
+#include "store/mail/testing/test_messages.h"
 #include "testkit/processes.h"
 #include "testkit/test_folder.h"
 

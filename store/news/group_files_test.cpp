@@ -1,7 +1,7 @@
 #include "store/news/group_files.h"
 
 #include "core/records/file_transaction.h"
-#include "store/news/news_fixture.h"
+#include "store/news/testing/news_fixture.h"
 
 namespace store {
 namespace {

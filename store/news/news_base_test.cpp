@@ -1,6 +1,6 @@
 #include "store/news/news_base.h"
 
-#include "store/news/news_fixture.h"
+#include "store/news/testing/news_fixture.h"
 
 namespace store {
 namespace {

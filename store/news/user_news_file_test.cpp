@@ -1,7 +1,7 @@
 #include "store/news/user_news_file.h"
 
 #include "core/file/path_names.h"
-#include "store/news/news_fixture.h"
+#include "store/news/testing/news_fixture.h"
 
 namespace store {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
-#include "store/records/test_spool.h"
+#include "core/base/testing/scripted_prompts.h"
+#include "store/records/testing/test_spool.h"
 #include "testkit/test_folder.h"
 
 namespace store {

@@ -5,7 +5,7 @@
 #include <fstream>
 #include <map>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "testkit/test_folder.h"
 
 namespace store {

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "message/body/text_blocks.h"
-#include "store/rules/wildcards.h"
+#include "message/body/wildcards.h"
 
 namespace store {
 namespace {

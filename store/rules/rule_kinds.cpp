@@ -10,7 +10,7 @@ CompiledRule CompileRule(std::uint8_t kind, std::string_view text, const RuleKin
   if (kind == kinds.expression) return CompileRuleText(text, kinds.letters, kinds.default_letter);
   auto pattern = std::ranges::find(kinds.patterns, kind, &PatternKind::kind);
   if (pattern == kinds.patterns.end()) return nullptr;
-  Mailbox mailbox;  // what is no address stays as it stands
+  NamedAddress mailbox;  // what is no address stays as it stands
   if (pattern->only_address && ParseMailbox(text, mailbox) && !mailbox.address.empty()) text = mailbox.address;
   return CompileRuleText("/" + WildcardToRegExp(text, pattern->anchors) + "/" + pattern->letter, kinds.letters,
                          kinds.default_letter);

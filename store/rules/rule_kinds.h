@@ -3,9 +3,9 @@
 
 #include <initializer_list>
 
+#include "message/body/wildcards.h"
 #include "store/records/rule_page.h"
 #include "store/rules/rule_compiler.h"
-#include "store/rules/wildcards.h"
 
 namespace store {
 

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
 #include "core/records/program_kind.h"
 #include "message/body/chunk_reader.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/store_check.h"
-#include "store/setup/test_delivery.h"
+#include "store/setup/testing/test_delivery.h"
 #include "store/setup/user_files.h"
 #include "testkit/test_folder.h"
 

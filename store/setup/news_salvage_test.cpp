@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/records/program_kind.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/store_check.h"

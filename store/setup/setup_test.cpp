@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
 #include "core/records/program_kind.h"
 #include "store/setup/create_installation.h"

@@ -5,11 +5,11 @@
 #include <cstdlib>
 #include <random>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/records/program_kind.h"
 #include "platform/base/clock.h"
 #include "store/setup/create_installation.h"
-#include "store/setup/test_delivery.h"
+#include "store/setup/testing/test_delivery.h"
 #include "store/setup/user_files.h"
 #include "testkit/processes.h"
 #include "testkit/test_folder.h"

@@ -109,7 +109,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   item.set() = *set;
   item.fragment() = fragment.place;
 
-  if (const Mailbox& author = header.Author(); author != Mailbox()) {
+  if (const NamedAddress& author = header.Author(); author != NamedAddress()) {
     std::optional<std::uint32_t> sender = mail.InternSender({author.name, author.address}, copies);
     if (!sender) return std::nullopt;
     item.sender() = *sender;

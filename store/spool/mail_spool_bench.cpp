@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "core/records/file_transaction.h"
-#include "store/spool/test_mail.h"
+#include "store/spool/testing/test_mail.h"
 
 namespace store {
 namespace {

@@ -1,8 +1,8 @@
 #include <random>
 
-#include "core/file/dying_disk.h"
+#include "core/file/testing/dying_disk.h"
 #include "platform/base/resources.h"
-#include "store/spool/mail_spool_fixture.h"
+#include "store/spool/testing/mail_spool_fixture.h"
 #include "testkit/processes.h"
 
 namespace store {

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "core/base/scripted_prompts.h"
+#include "core/base/testing/scripted_prompts.h"
 #include "core/kit/kit.h"
 #include "store/news/group_files.h"
-#include "store/spool/test_mail.h"
+#include "store/spool/testing/test_mail.h"
 
 namespace store {
 namespace {

@@ -5,8 +5,8 @@
 #include <ranges>
 
 #include "core/base/text.h"
+#include "platform/dialogs/dialog_table.h"
 #include "platform/frame/frame_wnd.h"
-#include "platform/window/dialog_table.h"
 #include "uikit/draw/button_drawing.h"
 
 namespace uikit {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/dialogs/dialog_table.h"
 #include "platform/frame/frame_wnd.h"
-#include "platform/window/dialog_table.h"
 #include "testkit/windows.h"
 #include "uikit/bars/progress_status_bar.h"
 

@@ -15,7 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/window/menu.h"
+#include "platform/menus/menu.h"
 #include "uikit/names.h"
 
 namespace uikit {

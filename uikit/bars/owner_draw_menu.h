@@ -11,8 +11,8 @@
 #include <string>
 #include <string_view>
 
-#include "platform/window/controls.h"
-#include "platform/window/menu.h"
+#include "platform/controls/controls.h"
+#include "platform/menus/menu.h"
 #include "uikit/names.h"
 
 namespace uikit {

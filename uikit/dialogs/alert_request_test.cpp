@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/window/dialog.h"
+#include "platform/dialogs/dialog.h"
 #include "uikit/dialogs/alert_text.h"
 
 namespace uikit {

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <utility>
 
+#include "core/app/window_messages.h"
 #include "platform/frame/win_thread.h"
 #include "uikit/dialogs/alert_dialog.h"
 #include "uikit/dialogs/modal_notice.h"
@@ -72,10 +73,8 @@ struct Waiting {
 
 class AlertBox : public CWinThread {
  public:
-  static constexpr UINT kRunRequest = 0x8216;  // lParam: the Waiting
-
   const MessageMap& Messages() override {
-    static const MessageMap map{CWinThread::Messages(), {On(kRunRequest, &AlertBox::OnRunRequest)}};
+    static const MessageMap map{CWinThread::Messages(), {On(wm::kRunAlert, &AlertBox::OnRunRequest)}};
     return map;
   }
   bool InitInstance() override { return true; }
@@ -131,7 +130,7 @@ int AskAlertThread(const AlertRequest& request, const AlertBoxSettings& settings
   Waiting waiting{request, settings};
   std::unique_lock lock(state.mutex);
   if (state.thread) {
-    PostThreadMessage(state.thread_id, AlertBox::kRunRequest, 0, reinterpret_cast<LPARAM>(&waiting));
+    PostThreadMessage(state.thread_id, wm::kRunAlert, 0, reinterpret_cast<LPARAM>(&waiting));
     state.changed.wait(lock, [&] { return waiting.answer || !state.thread; });
   }
   if (waiting.answer) return waiting.answer;

@@ -13,7 +13,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/window/dialog.h"
+#include "platform/dialogs/dialog.h"
 #include "uikit/dialogs/alert_request.h"
 
 namespace uikit {

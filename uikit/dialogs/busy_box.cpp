@@ -1,5 +1,6 @@
 #include "uikit/dialogs/busy_box.h"
 
+#include "core/app/window_messages.h"
 #include "platform/frame/win_thread.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/modal_notice.h"
@@ -193,7 +194,7 @@ void BusyBox::OnModalChange(bool opened) {
 
 const MessageMap& BusyBox::Listener::Messages() {
   static const MessageMap map{CWnd::Messages(),
-                              {On(kModalChange, &Listener::OnModalChange), On(WM_TIMER, &Listener::OnTimer)}};
+                              {On(wm::kModalChange, &Listener::OnModalChange), On(WM_TIMER, &Listener::OnTimer)}};
   return map;
 }
 

@@ -1,5 +1,6 @@
 #include "uikit/dialogs/core_windows.h"
 
+#include "core/app/window_messages.h"
 #include "core/base/busy_cursor.h"
 #include "core/base/memory.h"
 #include "core/base/prompts.h"
@@ -68,8 +69,8 @@ class BoxProgress : public Progress {
 
 class AlertPrompts : public Prompts {
  public:
-  Button Show(const Alert& alert) override { return Run(alert, false); }
-  Button ShowBlocking(const Alert& alert) override { return Run(alert, true); }
+  Answer Show(const Alert& alert) override { return Run(alert, false); }
+  Answer ShowBlocking(const Alert& alert) override { return Run(alert, true); }
 
   std::unique_ptr<Progress> ShowProgress(const std::string& title, const std::string& text) override {
     if (!BusyCursor::IsWindowThread()) return std::make_unique<Progress>();
@@ -89,7 +90,7 @@ class AlertPrompts : public Prompts {
   }
 
  private:
-  static Button Run(const Alert& alert, bool blocking) {
+  static Answer Run(const Alert& alert, bool blocking) {
     AlertRequest request;
     for (const std::string& line : alert.lines)
       request.Append(line, line.starts_with('/') ? kAlertPath : kAlertCentered);
@@ -98,7 +99,7 @@ class AlertPrompts : public Prompts {
                                     .captions = alert.own_buttons,
                                     .help = alert.help,
                                     .blocking = blocking};
-    const auto answer = Button(RunAlert(request, settings));
+    const auto answer = Answer(RunAlert(request, settings));
     return alert.buttons == Alert::Buttons::kOk ? kOk : answer;  // also when it was closed
   }
 };
@@ -110,7 +111,7 @@ class WaitCursor : public BusyDisplay {
     if (program && wait != waiting_) program->DoWaitCursor(wait ? 1 : -1);
     waiting_ = wait;
   }
-  void TellWindow(HWND window, bool busy) override { SendMessage(window, kWindowBusy, busy); }
+  void TellWindow(HWND window, bool busy) override { SendMessage(window, wm::kWindowBusy, busy); }
 
  private:
   bool waiting_ = false;
@@ -151,8 +152,8 @@ CoreWindows::~CoreWindows() {
 void CheckLowMemory(HWND frame) {
   const int lacking = MemoryShortage();
   if (!lacking) return;
-  SendMessage(frame, kLowMemory, 0, lacking);
-  CWnd::SendMessageToDescendants(frame, kLowMemory, 0, lacking);
+  SendMessage(frame, wm::kLowMemory, 0, lacking);
+  CWnd::SendMessageToDescendants(frame, wm::kLowMemory, 0, lacking);
 }
 
 }  // namespace uikit

@@ -5,12 +5,10 @@
 #include <memory>
 
 #include "core/app/inter_app.h"
+#include "core/app/window_messages.h"
 #include "uikit/names.h"
 
 namespace uikit {
-
-constexpr unsigned kWindowBusy = 0x8278;  // to the main frame, wParam 1: takes no input until 0 comes
-constexpr unsigned kLowMemory = 0x80E8;   // lParam: how much is lacking, in percent
 
 class CoreWindows {
  public:

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <future>
 
+#include "core/app/window_messages.h"
 #include "core/base/busy_cursor.h"
 #include "core/base/prompts.h"
 #include "platform/frame/wnd.h"
@@ -26,7 +27,7 @@ TEST_F(CoreWindowsTest, AnswersTheLibrarysQuestions) {
   struct Case {
     Alert::Buttons buttons;
     int key;
-    Button answer;
+    Answer answer;
   };
   for (const auto& [buttons, key, answer] : {
            Case{Alert::Buttons::kOk, VK_ESCAPE, kOk},
@@ -68,7 +69,7 @@ TEST_F(CoreWindowsTest, ShowsNoBoxForOtherThreads) {
 TEST_F(CoreWindowsTest, TellsTheFrameThatItIsBusy) {
   CWnd frame;
   frame.Create({.style = WS_POPUP});
-  testkit::MessageTrace trace{{{frame, "frame"}}, {kWindowBusy}};
+  testkit::MessageTrace trace{{{frame, "frame"}}, {wm::kWindowBusy}};
   {
     BusyCursor busy(frame);
     BusyCursor inner(frame);

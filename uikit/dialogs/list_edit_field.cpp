@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
+#include "core/app/window_messages.h"
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "platform/dialogs/dialog.h"
 #include "platform/frame/control_objects.h"
-#include "platform/window/dialog.h"
 #include "uikit/dialogs/xdialog.h"
 #include "uikit/draw/button_drawing.h"
 
@@ -138,7 +139,7 @@ const MessageMap& ListEditField::Messages() {
                               {
                                   On(WM_KILLFOCUS, &ListEditField::OnKillFocus),
                                   On(WM_DESTROY, &ListEditField::OnDestroy),
-                                  On(kCloseDropDowns, &ListEditField::OnCloseDropDown),
+                                  On(wm::kCloseDropDowns, &ListEditField::OnCloseDropDown),
                               }};
   return map;
 }

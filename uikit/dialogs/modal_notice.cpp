@@ -2,6 +2,8 @@
 
 #include <atomic>
 
+#include "core/app/window_messages.h"
+
 namespace uikit {
 namespace {
 std::atomic<HWND> busy_notice_window;
@@ -13,9 +15,9 @@ void SetBusyNoticeWindow(HWND window) { busy_notice_window = window; }
 void ModalNotice::Tell(WPARAM opened) const {
   if (!window_) return;
   if (GetWindowThreadId(window_) == GetCurrentThreadId())
-    SendMessage(window_, kModalChange, opened);
+    SendMessage(window_, wm::kModalChange, opened);
   else
-    PostMessage(window_, kModalChange, opened);
+    PostMessage(window_, wm::kModalChange, opened);
 }
 
 }  // namespace uikit

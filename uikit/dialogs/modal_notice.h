@@ -1,12 +1,11 @@
 // While a busy box is up, it makes room for every dialog that opens over it.
 #pragma once
 
+#include "core/app/window_messages.h"
 #include "platform/window/window.h"
 #include "uikit/names.h"
 
 namespace uikit {
-
-constexpr UINT kModalChange = 0x81B0;  // wParam 1: a modal window opened; 0: it closed
 
 // Who hears of modal windows: the main frame, or the busy box itself; 0 while none is up.
 HWND GetBusyNoticeWindow();

@@ -4,11 +4,10 @@
 
 #include <functional>
 
+#include "core/app/window_messages.h"
 #include "uikit/names.h"
 
 namespace uikit {
-
-constexpr unsigned kCloseDialog = 0x84E7;  // posted; modal dialogs end with Cancel, others ignore it
 
 // Stands in the list as long as it lives. `close` must not wait for the dialog.
 class DialogLink {

@@ -1,5 +1,6 @@
 #include "uikit/dialogs/xdialog.h"
 
+#include "core/app/window_messages.h"
 #include "uikit/dialogs/modal_notice.h"
 #include "uikit/draw/button_drawing.h"
 
@@ -14,7 +15,7 @@ bool IsOwnerButton(HWND window) {
 
 XDialog::XDialog(unsigned number, HWND owner)
     : CDialog(number, owner), link_([this] {
-        if (m_hWnd) PostMessage(kCloseDialog);
+        if (m_hWnd) PostMessage(wm::kCloseDialog);
       }) {}
 
 const MessageMap& XDialog::Messages() {
@@ -52,12 +53,12 @@ void XDialog::OnDrawItem(UINT id, DRAWITEMSTRUCT& item) {
 }
 
 void XDialog::OnWindowPosChanging(WINDOWPOS& place) {
-  SendMessageToDescendants(kCloseDropDowns);
+  SendMessageToDescendants(wm::kCloseDropDowns);
   CDialog::OnWindowPosChanging(place);
 }
 
 const MessageMap& XModalDialog::Messages() {
-  static const MessageMap map{XDialog::Messages(), {On(kCloseDialog, &XModalDialog::OnCloseRequest)}};
+  static const MessageMap map{XDialog::Messages(), {On(wm::kCloseDialog, &XModalDialog::OnCloseRequest)}};
   return map;
 }
 

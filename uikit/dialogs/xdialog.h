@@ -6,13 +6,12 @@
 //   }
 #pragma once
 
+#include "core/app/window_messages.h"
 #include "platform/frame/dialog.h"
 #include "uikit/dialogs/control_binding.h"
 #include "uikit/dialogs/open_dialogs.h"
 
 namespace uikit {
-
-constexpr UINT kCloseDropDowns = 0x82DC;  // to every window below: an open list of entries closes
 
 class XDialog : public CDialog, public FieldOwner {
  public:

@@ -5,7 +5,7 @@
 
 #include <string_view>
 
-#include "platform/window/controls.h"
+#include "platform/controls/controls.h"
 #include "uikit/names.h"
 
 namespace uikit {

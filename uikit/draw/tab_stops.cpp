@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/window/dialog.h"
+#include "platform/dialogs/dialog.h"
 
 namespace uikit {
 namespace {

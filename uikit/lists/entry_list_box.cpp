@@ -2,7 +2,7 @@
 
 #include "core/base/busy_cursor.h"
 #include "core/base/format.h"
-#include "store/rules/text_matcher.h"
+#include "message/body/text_matcher.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/progress_box.h"
 
@@ -39,7 +39,7 @@ void EntryListBox::Find(bool from_start) {
 }
 
 bool EntryListBox::Search(const std::string& pattern, bool from_start) {
-  const store::TextMatcher matcher(pattern);
+  const message::TextMatcher matcher(pattern);
   const std::string title = FormatRes(kSearchTitle, pattern);
   bool found;
   {

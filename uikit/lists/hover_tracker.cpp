@@ -1,5 +1,6 @@
 #include "uikit/lists/hover_tracker.h"
 
+#include "core/app/window_messages.h"
 #include "platform/frame/dialog.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
 #include "uikit/mdi/xmdi_frame_wnd.h"
@@ -18,7 +19,7 @@ LRESULT HoverTracker::Target::Ask(bool over, bool select) {
   if (!IsWindow(window)) return 0;
   query.over = over;
   query.select = select;
-  return SendMessage(window, kHoverQuery, 0, LPARAM(&query));
+  return SendMessage(window, wm::kHoverQuery, 0, LPARAM(&query));
 }
 
 void HoverTracker::OnMessage(const MSG& message) {
@@ -68,7 +69,7 @@ void HoverTracker::OnMouseMove(const MSG& message) {
 
 void HoverTracker::OnLButtonDown(const MSG& message) {
   if (!target_ || Ignores(message)) return;
-  if (IsWindow(target_->window)) SendMessage(target_->window, kClickQuery, 0, LPARAM(&target_->query));
+  if (IsWindow(target_->window)) SendMessage(target_->window, wm::kClickQuery, 0, LPARAM(&target_->query));
   Disarm();
 }
 

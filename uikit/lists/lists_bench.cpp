@@ -1,7 +1,7 @@
 // What the user waits for in a list of 50,000 rows.
 #include <benchmark/benchmark.h>
 
-#include "platform/window/dialog_table.h"
+#include "platform/dialogs/dialog_table.h"
 #include "testkit/name_list.h"
 #include "testkit/windows.h"
 #include "uikit/dialogs/xdialog.h"

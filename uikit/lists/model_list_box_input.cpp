@@ -1,12 +1,12 @@
 // How the user moves in a ModelListBox and selects its rows.
 #include <algorithm>
 
+#include "core/app/window_messages.h"
 #include "uikit/lists/model_list_box.h"
 
 namespace uikit {
 namespace {
 
-constexpr UINT kDeferredScroll = 0x83A4, kLowMemory = 0x80E8;
 constexpr unsigned kTypingTimer = 1, kReloadTimer = 2, kTypingPause = 400;
 
 }  // namespace
@@ -22,8 +22,8 @@ const MessageMap& ModelListBox::Messages() {
                                   On(WM_RBUTTONDOWN, &ModelListBox::OnRButtonDown),
                                   On(WM_TIMER, &ModelListBox::OnTimer),
                                   On(WM_VSCROLL, &ModelListBox::OnVScroll),
-                                  On(kDeferredScroll, &ModelListBox::OnDeferredScroll),
-                                  On(kLowMemory, &ModelListBox::OnLowMemory),
+                                  On(wm::kDeferredScroll, &ModelListBox::OnDeferredScroll),
+                                  On(wm::kLowMemory, &ModelListBox::OnLowMemory),
                               }};
   return map;
 }
@@ -146,7 +146,7 @@ void ModelListBox::OnTimer(UINT id) {
 
 // The bar's messages come faster than rows are read: they wait until the others are served.
 void ModelListBox::OnVScroll(UINT code, UINT position, HWND) {
-  if (!rows_.empty()) PostMessage(kDeferredScroll, 0, MAKELPARAM(position, code));
+  if (!rows_.empty()) PostMessage(wm::kDeferredScroll, 0, MAKELPARAM(position, code));
 }
 
 LRESULT ModelListBox::OnDeferredScroll(WPARAM, LPARAM what) {

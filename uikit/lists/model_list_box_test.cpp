@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/window/dialog_table.h"
+#include "platform/dialogs/dialog_table.h"
 #include "testkit/name_list.h"
 #include "testkit/windows.h"
 #include "uikit/dialogs/xdialog.h"
@@ -139,7 +139,7 @@ TEST(ModelListBox, KeepsRangesAndSingleRows) {
   names.list.SendMessage(WM_VSCROLL, SB_BOTTOM);
   WaitUntilIdle();
   names.model.Add("bb");
-  names.list.SendMessage(0x80E8, 0);
+  names.list.SendMessage(wm::kLowMemory, 0);
   names.list.Reload();
   EXPECT_EQ(names.Selected(), "b d e h ");
   names.Key(VK_HOME);
@@ -153,9 +153,9 @@ TEST(ModelListBox, StaysWhereItIsWhenMemoryIsLow) {
   for (int i = 0; i < 20; i++) names.Key(VK_NEXT);
   const std::string row = names.list.GetSelectedText();
   const int line = names.FocusLine();
-  names.list.SendMessage(0x80E8, 1);  // another kind of notice
+  names.list.SendMessage(wm::kLowMemory, 1);  // another kind of notice
   EXPECT_EQ(names.model.row_count(), 5000);
-  names.list.SendMessage(0x80E8, 0);
+  names.list.SendMessage(wm::kLowMemory, 0);
   WaitUntilIdle();
   EXPECT_LT(names.model.row_count(), 500);
   EXPECT_EQ(names.list.GetSelectedText(), row);

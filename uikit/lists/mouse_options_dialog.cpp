@@ -1,6 +1,6 @@
 #include "uikit/lists/mouse_options_dialog.h"
 
-#include "platform/window/dialog_table.h"
+#include "platform/dialogs/dialog_table.h"
 
 namespace uikit {
 namespace {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/app/window_messages.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/draw/draw_image.h"
 #include "uikit/draw/glyphs.h"
@@ -19,8 +20,8 @@ void AlertListBoxError(HWND owner) { AlertWarnId(owner, kError, AlertRequest(kLi
 const MessageMap& XListBox::Messages() {
   static const MessageMap map{CListBox::Messages(),
                               {
-                                  On(kHoverQuery, &XListBox::OnHoverQuery),
-                                  On(kClickQuery, &XListBox::OnClickQuery),
+                                  On(wm::kHoverQuery, &XListBox::OnHoverQuery),
+                                  On(wm::kClickQuery, &XListBox::OnClickQuery),
                               }};
   return map;
 }

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/file/profile_store.h"
-#include "platform/window/dialog_table.h"
+#include "platform/dialogs/dialog_table.h"
 #include "testkit/windows.h"
 #include "uikit/dialogs/xdialog.h"
 #include "uikit/lists/history_combo.h"

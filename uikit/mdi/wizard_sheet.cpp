@@ -1,15 +1,10 @@
 #include "uikit/mdi/wizard_sheet.h"
 
+#include "core/app/window_messages.h"
 #include "platform/base/resources.h"
 #include "uikit/dialogs/modal_notice.h"
 
 namespace uikit {
-
-namespace {
-
-constexpr UINT kFocusPending = 0x8519;
-
-}  // namespace
 
 WizardSheet::WizardSheet(unsigned caption, HWND owner, unsigned message_title)
     : CPropertySheet(LoadString(caption), owner), message_title_(message_title ? message_title : caption) {
@@ -28,7 +23,7 @@ WizardPage::WizardPage(WizardSheet& sheet, unsigned number, unsigned message_tit
     : CPropertyPage(number), sheet_(sheet), message_title_(message_title ? message_title : sheet.GetMessageTitle()) {}
 
 const MessageMap& WizardPage::Messages() {
-  static const MessageMap map{CPropertyPage::Messages(), {On(kFocusPending, &WizardPage::OnShown)}};
+  static const MessageMap map{CPropertyPage::Messages(), {On(wm::kFocusPending, &WizardPage::OnShown)}};
   return map;
 }
 
@@ -40,7 +35,7 @@ bool WizardPage::OnInitDialog() {
 
 bool WizardPage::OnSetActive() {
   if (!CPropertyPage::OnSetActive()) return false;
-  PostMessage(kFocusPending);  // after the sheet has set the focus itself
+  PostMessage(wm::kFocusPending);  // after the sheet has set the focus itself
   if (const WizardPage* before = sheet_.TakeLastPage()) back_target_ = before->GetNumber();
   const WizardButtons buttons = GetWizardButtons();
   if (buttons.shown & PSWIZB_FINISH && buttons.finish_text)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/app/window_messages.h"
 #include "platform/base/resources.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/caption_animation.h"
@@ -25,8 +26,8 @@ const MessageMap& XMDIChildWnd::Messages() {
                                   On(WM_ERASEBKGND, &XMDIChildWnd::OnEraseBkgnd),
                                   On(WM_SETTEXT, &XMDIChildWnd::OnSetText),
                                   On(WM_CONTEXTMENU, &XMDIChildWnd::DoContextMenu),
-                                  On(kHoverQuery, &XMDIChildWnd::OnHoverQuery),
-                                  On(kClickQuery, &XMDIChildWnd::OnClickQuery),
+                                  On(wm::kHoverQuery, &XMDIChildWnd::OnHoverQuery),
+                                  On(wm::kClickQuery, &XMDIChildWnd::OnClickQuery),
                               }};
   return map;
 }
@@ -266,7 +267,7 @@ LRESULT XMDIChildWnd::OnHoverQuery(WPARAM passed_on, LPARAM lparam) {
     if (query.select)
       ::SendMessage(GetParent(), WM_MDIACTIVATE, m_hWnd);
     else if (!passed_on && title_.m_hWnd)
-      title_.SendMessage(kHoverQuery, true, lparam);
+      title_.SendMessage(wm::kHoverQuery, true, lparam);
   }
   query.area = GetClientRect();
   return kTakesPart;

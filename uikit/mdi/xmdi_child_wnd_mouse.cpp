@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "platform/window/menu.h"
+#include "platform/menus/menu.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
 #include "uikit/mdi/xmdi_client_wnd.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "core/base/busy_cursor.h"
-#include "platform/window/menu.h"
+#include "platform/menus/menu.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
 

@@ -1,5 +1,6 @@
 #include "uikit/mdi/xmdi_icon_title.h"
 
+#include "core/app/window_messages.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/title_text.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
@@ -12,8 +13,8 @@ const MessageMap& XMDIIconTitle::Messages() {
                               {
                                   On(WM_PAINT, &XMDIIconTitle::OnPaint),
                                   On(WM_ERASEBKGND, &XMDIIconTitle::OnEraseBkgnd),
-                                  On(kHoverQuery, &XMDIIconTitle::OnHoverQuery),
-                                  On(kClickQuery, &XMDIIconTitle::OnClickQuery),
+                                  On(wm::kHoverQuery, &XMDIIconTitle::OnHoverQuery),
+                                  On(wm::kClickQuery, &XMDIIconTitle::OnClickQuery),
                               }};
   return map;
 }
@@ -105,7 +106,7 @@ LRESULT XMDIIconTitle::OnHoverQuery(WPARAM passed_on, LPARAM lparam) {
   if (!passed_on) {
     KitQuery for_owner = query;
     for_owner.point = ToOwner(query.point);
-    owner_.SendMessage(kHoverQuery, true, LPARAM(&for_owner));
+    owner_.SendMessage(wm::kHoverQuery, true, LPARAM(&for_owner));
   }
   query.area = GetClientRect();
   return kTakesPart;
@@ -114,7 +115,7 @@ LRESULT XMDIIconTitle::OnHoverQuery(WPARAM passed_on, LPARAM lparam) {
 LRESULT XMDIIconTitle::OnClickQuery(WPARAM, LPARAM lparam) {
   if (!XMDIChildWnd::IsKeyboardMove()) {
     KitQuery for_owner = *reinterpret_cast<KitQuery*>(lparam);
-    owner_.SendMessage(kClickQuery, true, LPARAM(&for_owner));
+    owner_.SendMessage(wm::kClickQuery, true, LPARAM(&for_owner));
   }
   reinterpret_cast<KitQuery*>(lparam)->area = GetClientRect();
   return kTakesPart;

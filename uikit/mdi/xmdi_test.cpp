@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "core/app/window_messages.h"
 #include "platform/frame/win_app.h"
-#include "platform/window/menu.h"
+#include "platform/menus/menu.h"
 #include "testkit/windows.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/caption_animation.h"
@@ -294,7 +295,7 @@ TEST_F(Mdi, OneClickOpensWhenTheUserWantsIt) {
   icon->ShowFrame(SW_SHOWMINIMIZED);
   mouse_options.single_click = true;
   KitQuery query{.over = true, .point = {5, 5}};
-  EXPECT_EQ(TitleOf(*icon)->SendMessage(kClickQuery, 0, LPARAM(&query)), kTakesPart);
+  EXPECT_EQ(TitleOf(*icon)->SendMessage(wm::kClickQuery, 0, LPARAM(&query)), kTakesPart);
   EXPECT_EQ(query.area, TitleOf(*icon)->GetClientRect());
   testkit::Click(*icon, {10, 10});
   WaitUntilIdle();

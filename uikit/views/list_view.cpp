@@ -2,16 +2,15 @@
 
 #include <algorithm>
 
+#include "core/app/window_messages.h"
 #include "platform/frame/frame_wnd.h"
-#include "uikit/bars/column_bar.h"
+#include "uikit/views/column_bar.h"
 
 namespace uikit {
 
-constexpr UINT kRefresh = 0x83D6;
-
 const MessageMap& ListView::Messages() {
   static const MessageMap map{LScrollView::Messages(),
-                              {On(kRefresh, &ListView::OnRefresh), On(WM_SETCURSOR, &ListView::OnSetCursor)}};
+                              {On(wm::kRefreshList, &ListView::OnRefresh), On(WM_SETCURSOR, &ListView::OnSetCursor)}};
   return map;
 }
 
@@ -23,7 +22,7 @@ bool ListView::OnSetCursor(HWND window, UINT hit, UINT message) {
 // ---- Changes
 
 void ListView::PostRefresh() {
-  if (!refresh_pending_) refresh_pending_ = PostMessage(kRefresh);
+  if (!refresh_pending_) refresh_pending_ = PostMessage(wm::kRefreshList);
 }
 
 LRESULT ListView::OnRefresh(WPARAM, LPARAM) {

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "core/app/window_messages.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/win_app.h"
 #include "testkit/letter_list.h"
@@ -201,12 +202,12 @@ TEST_F(Paper, ThePreviewShowsTheSamePages) {
   WaitUntilIdle();
 
   // What is to be drawn meanwhile is drawn afterwards.
-  SendToFrameViews(*list, kPreviewDraws, 0);
+  SendToFrameViews(*list, wm::kPreviewDraws, 0);
   for (const RECT& area : {RECT{0, 0, 100, 50}, RECT{0, 40, 100, 200}}) {
     preview->InvalidateRect(&area);
     preview->UpdateWindow();
   }
-  SendToFrameViews(*list, kPreviewDraws, 1);
+  SendToFrameViews(*list, wm::kPreviewDraws, 1);
   RECT pending;
   EXPECT_TRUE(GetUpdateRect(*preview, &pending));
   EXPECT_EQ(pending, (RECT{0, 0, 100, 200}));

@@ -1,9 +1,10 @@
 #include "uikit/views/lscroll_view.h"
 
+#include "core/app/window_messages.h"
 #include "core/base/format.h"
 #include "platform/frame/win_app.h"
-#include "uikit/bars/lcontrol_bar.h"
 #include "uikit/dialogs/system_dialog.h"
+#include "uikit/views/lcontrol_bar.h"
 
 namespace uikit {
 
@@ -21,8 +22,8 @@ const MessageMap& LScrollView::Messages() {
                                   On(WM_LBUTTONUP, &LScrollView::OnLButtonUp),
                                   On(WM_RBUTTONDOWN, &LScrollView::OnRButtonDown),
                                   On(WM_RBUTTONUP, &LScrollView::OnRButtonUp),
-                                  On(kHoverQuery, &LScrollView::OnHover),
-                                  On(kClickQuery, &LScrollView::OnHoverClick),
+                                  On(wm::kHoverQuery, &LScrollView::OnHover),
+                                  On(wm::kClickQuery, &LScrollView::OnHoverClick),
                               }};
   return map;
 }

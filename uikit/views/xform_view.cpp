@@ -1,7 +1,7 @@
 #include "uikit/views/xform_view.h"
 
+#include "platform/dialogs/dialog_table.h"
 #include "platform/frame/win_app.h"
-#include "platform/window/dialog_table.h"
 
 namespace uikit {
 

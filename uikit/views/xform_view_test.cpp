@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/dialogs/dialog_table.h"
 #include "platform/frame/win_app.h"
-#include "platform/window/dialog_table.h"
 #include "testkit/windows.h"
 #include "uikit/dialogs/xedit.h"
 #include "uikit/mdi/xmdi_child_wnd.h"

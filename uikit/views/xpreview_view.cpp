@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/app/window_messages.h"
 #include "core/base/format.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/win_app.h"
@@ -15,7 +16,7 @@ void SendToFrameViews(const CView& view, UINT message, WPARAM value) {
 }
 
 const MessageMap& XPreviewView::Messages() {
-  static const MessageMap map{CPreviewView::Messages(), {On(kPreviewDraws, &XPreviewView::OnPreviewDraws)}};
+  static const MessageMap map{CPreviewView::Messages(), {On(wm::kPreviewDraws, &XPreviewView::OnPreviewDraws)}};
   return map;
 }
 

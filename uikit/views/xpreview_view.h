@@ -2,12 +2,11 @@
 // to wait with its drawing.
 #pragma once
 
+#include "core/app/window_messages.h"
 #include "platform/frame/preview_view.h"
 #include "uikit/names.h"
 
 namespace uikit {
-
-constexpr UINT kPreviewDraws = 0x8340;  // wParam 0: not for now
 
 // To the windows of the view's outermost frame.
 void SendToFrameViews(const CView& view, UINT message, WPARAM value);

@@ -1,0 +1,52 @@
+// A field with a list that drops down from it. The field takes text, or only shows what was chosen.
+#pragma once
+
+#include "platform/controls/control.h"
+#include "platform/controls/type_ahead.h"
+
+class ComboBoxControl : public Control {
+ public:
+  using Control::Control;
+  LRESULT Handle(UINT message, WPARAM wparam, LPARAM lparam) override;
+
+ protected:
+  void Paint(HDC dc) override;
+  void FontChanged() override;
+
+ private:
+  friend class DropList;
+
+  bool Typable() const { return (Style() & CBS_TYPEMASK) == CBS_DROPDOWN; }
+  bool HasFocus() const { return Focused() || (edit_ && GetFocus() == edit_); }
+  bool Dropped() const { return dropped_; }
+  int FieldHeight();
+  int ClosedHeight();
+  RECT ButtonRect() const;
+
+  void Create(const CREATESTRUCT& create);
+  void PlaceEdit();
+  bool Key(int key);  // of the field or the list
+  void Type(char character);
+  void Command(int code);  // of the edit control
+  void FocusMoved(bool gained);
+
+  void Drop();
+  void PlaceList();
+  void Close(bool accept);
+  void Select(int index);  // by the user while the list is closed
+  void ShowSelection();    // in the field
+  std::string ItemText(int index) const;
+  LRESULT List(UINT message, WPARAM wparam = 0, LPARAM lparam = 0) const {
+    return SendMessage(list_, message, wparam, lparam);
+  }
+
+  HWND edit_ = 0, list_ = 0;
+  int field_height_ = 0;  // 0: the font's
+  int drop_height_ = 0;   // of the open control, as it was asked for
+  int drop_width_ = 0;
+  bool extended_ = false, dropped_ = false, setting_text_ = false, focus_known_ = false;
+  int before_drop_ = -1;  // the selection to go back to
+  TypeAhead type_ahead_;
+};
+
+void RegisterDropList();

@@ -1,0 +1,69 @@
+// A field for text, of one line or many.
+#pragma once
+
+#include <optional>
+
+#include "platform/controls/control.h"
+#include "platform/controls/edit_lines.h"
+#include "platform/controls/edit_text.h"
+
+class EditControl : public Control {
+ public:
+  using Control::Control;
+  LRESULT Handle(UINT message, WPARAM wparam, LPARAM lparam) override;
+
+ protected:
+  void Paint(HDC dc) override;
+  void Arrange() override;
+  void FontChanged() override { Lay(); }
+
+ private:
+  bool MultiLine() const { return Has(ES_MULTILINE); }
+  bool Writable() const { return !Has(ES_READONLY); }
+  bool Masked() const { return password_ != 0 && !MultiLine(); }
+
+  // Where things stand.
+  std::string_view Shown() const { return Masked() ? std::string_view(mask_) : std::string_view(text_.Text()); }
+  std::string_view ShownLine(int line) const;
+  RECT TextArea();
+  int PageLines();
+  int LineLeft(int line);  // in the client area
+  POINT PointOf(size_t position);
+  size_t PositionAt(POINT point);
+
+  void Lay(size_t unchanged = 0);  // after a change of font, size or text; up to there the text is as before
+  void ScrollTo(int top, int left);
+  void ScrollToCaret();
+  void PlaceCaret();
+
+  void SetText(std::string_view text);
+  void Insert(std::string_view text, EditText::Step step);
+  void Changed(size_t from, bool follow);
+  void UndoOrRedo(bool undo);
+  void Delete(size_t to);  // the selection, or else from the caret to there
+  void MoveCaret(size_t position, bool extend);
+  void MoveLines(int lines, bool extend);
+
+  bool Key(int key);
+  void Type(char character);
+  void Press(POINT point, bool double_click);
+  void Drag(POINT point);
+  LRESULT Lines(UINT message, WPARAM wparam, LPARAM lparam);
+  void OpenMenu(POINT screen);
+  void Copy();
+  void Paste();
+
+  EditText text_;
+  EditLines lines_;
+  std::string mask_;  // what a password field shows
+  char password_ = 0;
+  size_t limit_ = 0;  // 0: none
+  bool modified_ = false;
+  int top_ = 0, left_ = 0;  // first line shown, pixels scrolled to the left
+  int column_ = -1;         // where the caret wants to go when it moves up and down
+
+  bool selecting_ = false;
+  POINT mouse_;
+  std::optional<TextRange> unit_;  // the word or line where a selection by these started
+  DWORD double_click_time_ = 0;
+};

@@ -1,0 +1,41 @@
+// A row of tabs above the area where the parent shows the page of the chosen one.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/controls/control.h"
+
+class TabControl : public Control {
+ public:
+  using Control::Control;
+  LRESULT Handle(UINT message, WPARAM wparam, LPARAM lparam) override;
+
+ protected:
+  void Paint(HDC dc) override;
+
+ private:
+  struct Tab {
+    std::string text;
+    LPARAM param = 0;
+  };
+
+  int Count() const { return int(tabs_.size()); }
+  bool Valid(int index) const { return index >= 0 && index < Count(); }
+  int HeadHeight();
+  int TabWidth(const Tab& tab);
+  RECT TabRect(int index);
+  // The two arrows at the right, while the tabs need more room than there is.
+  RECT ArrowRect(bool right);
+  bool Overflows();
+  int LastFirst();  // how far the tabs scroll
+
+  int TabAt(POINT point);
+  void Press(POINT point);
+  void Choose(int index);  // as the user does
+  void Show(int index);
+  void PaintTab(HDC dc, int index);
+
+  std::vector<Tab> tabs_;
+  int current_ = -1, first_ = 0;
+};

@@ -1,0 +1,53 @@
+#include "platform/menus/accelerators.h"
+
+#include <algorithm>
+
+#include "platform/menus/menu.h"
+
+namespace {
+
+std::vector<const Accelerators*>& AllTables() {
+  static std::vector<const Accelerators*> tables;
+  return tables;
+}
+
+}  // namespace
+
+Accelerators::Accelerators(unsigned number, std::initializer_list<Entry> entries) : number_(number), entries_(entries) {
+  AllTables().push_back(this);
+}
+
+Accelerators::~Accelerators() { std::erase(AllTables(), this); }
+
+const Accelerators* Accelerators::Find(unsigned number) {
+  for (const Accelerators* table : AllTables())
+    if (table->number_ == number) return table;
+  return nullptr;
+}
+
+unsigned Accelerators::CommandOf(const MSG& message) const {
+  Key key{};
+  key.code = WORD(message.wParam);
+  if (message.message == WM_CHAR) {
+    key.character = true;
+  } else if (message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN) {
+    key.control = GetKeyState(VK_CONTROL) < 0;
+    key.shift = GetKeyState(VK_SHIFT) < 0;
+    key.alt = GetKeyState(VK_MENU) < 0;
+  } else {
+    return 0;
+  }
+  for (const Entry& entry : entries_)
+    if (entry.key == key) return entry.command;
+  return 0;
+}
+
+bool TranslateAccelerator(HWND window, const Accelerators& keys, const MSG& message) {
+  const unsigned command = keys.CommandOf(message);
+  if (!command) return false;
+  if (!IsWindowEnabled(window)) return true;
+  const UINT state = GetMenu(window) ? GetMenuState(GetMenu(window), command, MF_BYCOMMAND) : UINT(-1);
+  if (state != UINT(-1) && state & (MF_GRAYED | MF_DISABLED)) return true;
+  SendMessage(window, WM_COMMAND, command | 1 << 16);
+  return true;
+}

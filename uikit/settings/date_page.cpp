@@ -1,0 +1,69 @@
+#include "uikit/settings/date_page.h"
+
+#include "platform/dialogs/dialog_table.h"
+
+namespace uikit {
+namespace {
+
+using namespace layout;
+
+enum : unsigned {
+  kOrder = 341,
+  kDateOrder = 347,
+  kShowDay = 350,
+  kShowTime = 351,
+  kHours24 = 352,
+  kMonthText = 353,
+  kExample = 354,
+};
+
+const DialogTable kPage{
+    DatePage::kDialog,
+    "Dates",
+    {.page = true},
+    Row{Group{"Display &order:", Radio{kOrder, "Date Day Time"}, Radio{342, "Date Time Day"},
+              Radio{343, "Day Time Date"}, Radio{344, "Day Date Time"}, Radio{345, "Time Date Day"},
+              Radio{346, "Time Day Date"}},
+        Column{
+            Group{"Date order:", Radio{kDateOrder, "&DD MM YY"}, Radio{348, "&MM DD YY"}, Radio{349, "&YY MM DD"}},
+            Check{kShowTime, "Show &time"},
+            Check{kShowDay, "Show d&ay"},
+            Check{kMonthText, "Months as te&xt"},
+            Check{kHours24, "&24 hour clock"},
+        }},
+    Row{Label{"Example:"}, Edit{kExample}.ReadOnly()},
+};
+
+}  // namespace
+
+DatePage::DatePage(FieldOwner& page, const DateDisplay& display)
+    : XEdit(page, kExample, {.grey_read_only = true}),
+      order_(page, kOrder, display.order),
+      date_order_(page, kDateOrder, display.date_order),
+      show_day_(page, kShowDay, display.show_day),
+      show_time_(page, kShowTime, display.show_time),
+      hours24_(page, kHours24, display.hours24),
+      month_text_(page, kMonthText, display.month_text) {}
+
+const MessageMap& DatePage::Messages() {
+  static const MessageMap map{XEdit::Messages(), {OnCommandRange(kOrder, kMonthText, &DatePage::Refresh)}};
+  return map;
+}
+
+void DatePage::Attach() {
+  XEdit::Attach();
+  Refresh();
+}
+
+DateDisplay DatePage::Collect() {
+  return {.order = order_.GetValue(),
+          .date_order = date_order_.GetValue(),
+          .show_time = show_time_.GetCheck() != 0,
+          .show_day = show_day_.GetCheck() != 0,
+          .hours24 = hours24_.GetCheck() != 0,
+          .month_text = month_text_.GetCheck() != 0};
+}
+
+void DatePage::Refresh() { SetText(Collect().Format(TimeValue::FromFields(1997, 4, 23, 13, 5, 42), ' ', 0)); }
+
+}  // namespace uikit

@@ -1,0 +1,19 @@
+#include "uikit/settings/path_dialog.h"
+
+#include "platform/base/resources.h"
+#include "uikit/dialogs/system_dialog.h"
+
+namespace uikit {
+
+bool ChoosePath(HWND owner, std::string& path) {
+  SystemDialog<CFileDialog> dialog;
+  dialog.owner = owner;
+  dialog.title = LoadString(65465);
+  dialog.choose_folder = true;
+  dialog.folder = path;
+  if (dialog.DoModal() != IDOK) return false;
+  path = dialog.path;
+  return true;
+}
+
+}  // namespace uikit
