@@ -282,7 +282,10 @@ int GetHostByAddress(std::uint32_t host, HostEntry* entry) {
 int GetServicePort(const std::string& service, const std::string& protocol, std::uint16_t* port) {
   servent entry{}, *found = nullptr;
   char buffer[4096];
-  getservbyname_r(service.c_str(), protocol.c_str(), &entry, buffer, sizeof buffer, &found);
+  std::string name = service;
+  for (char& c : name)
+    if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
+  getservbyname_r(name.c_str(), protocol.c_str(), &entry, buffer, sizeof buffer, &found);
   if (!found) return WSANO_DATA;
   *port = ntohs(std::uint16_t(found->s_port));
   return 0;

@@ -75,7 +75,7 @@ UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignO
 
 // ---- The files
 
-bool UserFiles::Open(const std::function<bool()>& load_more) {
+bool UserFiles::OpenFiles(bool with_user_news, const std::function<bool()>& load_more) {
   constexpr std::uint16_t kFlags = IndexedFile::kCommit;  // news, too: mail from mailing lists is there
   CloseUserFiles();
   if (installation_.seat == 0) return false;
@@ -86,8 +86,11 @@ bool UserFiles::Open(const std::function<bool()>& load_more) {
   installation_.groups = groups_.get();
   if (!news_spool_->Open(paths_.NewsSpool(), kFlags, news_)) return false;
   installation_.news_spool = news_spool_.get();
-  if (!LoadNewsRules() || !user_news_.OpenOrCreate(folder() + "USERNEWS", news_)) return false;
-  installation_.user_news = &user_news_;
+  if (!LoadNewsRules()) return false;
+  if (with_user_news) {
+    if (!user_news_.OpenOrCreate(folder() + "USERNEWS", news_)) return false;
+    installation_.user_news = &user_news_;
+  }
   if (load_more && !load_more()) return false;
 
   if (!mail_.Open(paths_.MailBase(), kFlags, mail_spool_)) return false;

@@ -44,7 +44,9 @@ class UserFiles {
   std::string folder() const { return paths_.UserFolder(installation_.seat); }  // the user's own, with a "/"
 
   // `load_more` reads what else the user keeps in his folder, before the mail is opened.
-  [[nodiscard]] bool Open(const std::function<bool()>& load_more = {});
+  [[nodiscard]] bool Open(const std::function<bool()>& load_more = {}) { return OpenFiles(true, load_more); }
+  // Without the user's own news file, which only one program can have open. This is how duvariv opens them.
+  [[nodiscard]] bool OpenShared() { return OpenFiles(false, {}); }
   void CloseUserFiles();
   void Close();  // and signs off
 
@@ -54,6 +56,7 @@ class UserFiles {
 
  private:
   SignedOn SignOn(const DataPaths& paths, const store::SignOn& who, bool check_files);
+  bool OpenFiles(bool with_user_news, const std::function<bool()>& load_more);
   bool LoadNewsRules();
 
   RecordEngine& engine_;

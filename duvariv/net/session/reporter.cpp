@@ -1,0 +1,100 @@
+#include "duvariv/net/session/reporter.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/app/inter_app.h"
+#include "duvariv/net/session/strings.h"
+
+namespace duvariv {
+
+void Reporter::LogText(std::string text, NetHost::Stamp stamp) {
+  if (text.empty()) return;
+  if (!text.ends_with('\n')) text += '\n';
+  lifetime_.Post([this, text = std::move(text), stamp] { host_.Log(text, stamp); });
+}
+
+// Also when the reporter has ended meanwhile: the other program counts beginnings and ends.
+void Reporter::Notify(std::function<void(core::InterApp&)> notify) {
+  GetDispatcher().Post([notify = std::move(notify)] { notify(core::GetInterApp()); });
+}
+
+void Reporter::NoteChange() {
+  std::lock_guard guard(mutex_);
+  if (std::exchange(change_is_posted_, true)) return;
+  lifetime_.Post([this] {
+    {
+      std::lock_guard guard(mutex_);
+      change_is_posted_ = false;
+    }
+    host_.OnStatusChanged();
+  });
+}
+
+void Reporter::Change(Service service, const std::function<void(Totals&)>& change) {
+  {
+    std::lock_guard guard(mutex_);
+    change(totals_[static_cast<std::size_t>(service)]);
+  }
+  NoteChange();
+}
+
+void Reporter::SetGroupListLines(std::uint32_t lines) {
+  Change(Service::kNewsIn, [&](Totals&) { group_list_lines_ = lines; });
+}
+
+void Reporter::OutdateFailures() {
+  std::lock_guard guard(mutex_);
+  for (Totals& totals : totals_)
+    for (auto& [name, source] : totals.sources) source.is_outdated = true;
+}
+
+NetStatus Reporter::status() const {
+  std::lock_guard guard(mutex_);
+  NetStatus status{.group_list_lines = group_list_lines_};
+  for (std::size_t i = 0; i < kServices; ++i) {
+    ServiceStatus& service = status.services[i];
+    service.done = totals_[i].done;
+    service.rejected = totals_[i].rejected;
+    for (const auto& [name, source] : totals_[i].sources) {
+      service.activity = std::max(service.activity, source.activity);
+      service.waiting += source.waiting;
+      if (service.failure.empty()) service.failure = source.failure;
+    }
+  }
+  return status;
+}
+
+void StatusLine::SetActivity(ServiceStatus::Activity activity) {
+  reporter_.Change(service_, [&](Reporter::Totals& totals) { totals.sources[source_].activity = activity; });
+}
+
+void StatusLine::SetWaiting(std::size_t count) {
+  reporter_.Change(
+      service_, [&](Reporter::Totals& totals) { totals.sources[source_].waiting = static_cast<std::uint32_t>(count); });
+}
+
+void StatusLine::CountDone(std::uint32_t count) {
+  reporter_.Change(service_, [&](Reporter::Totals& totals) { totals.done += count; });
+}
+
+void StatusLine::CountRejected() {
+  reporter_.Change(service_, [](Reporter::Totals& totals) { ++totals.rejected; });
+}
+
+void StatusLine::Fail(std::string_view reason) {
+  std::string failure = source_.empty() ? std::string(reason) : core::FormatRes(text::kServerFailure, source_, reason);
+  reporter_.Change(service_, [&](Reporter::Totals& totals) {
+    totals.sources[source_].failure = std::move(failure);
+    totals.sources[source_].is_outdated = false;
+  });
+}
+
+void StatusLine::Succeed() {
+  reporter_.Change(service_, [&](Reporter::Totals& totals) {
+    for (auto& [name, source] : totals.sources)
+      if (name == source_ || (source.is_outdated && !source_.empty())) source.failure.clear();
+  });
+}
+
+}  // namespace duvariv

@@ -1,0 +1,113 @@
+#include "duvariv/net/session/session_task.h"
+
+#include <utility>
+
+namespace duvariv {
+
+namespace {
+
+using Clock = TaskPipe::Clock;
+
+constexpr std::size_t kMostInput = 1 << 20, kMostOutput = 1 << 17;
+constexpr std::chrono::milliseconds kShowInterval{50};
+constexpr Seconds kStopDelay{5};
+
+Channel::Result ResultOf(TaskPipe::Result result) {
+  switch (result) {
+    case TaskPipe::Result::kReady:
+      return Channel::Result::kDone;
+    case TaskPipe::Result::kEnded:
+      return Channel::Result::kClosed;
+    case TaskPipe::Result::kTimedOut:
+      return Channel::Result::kTimedOut;
+    case TaskPipe::Result::kAborted:
+      break;
+  }
+  return Channel::Result::kStopped;
+}
+
+}  // namespace
+
+SessionTask::SessionTask(const std::string& name, std::shared_ptr<Conversation> conversation, Lifetime::Poster post,
+                         Calls calls)
+    : conversation_(std::move(conversation)), post_(std::move(post)), calls_(std::move(calls)) {
+  SetName(name);
+  Wake();
+}
+
+SessionTask::~SessionTask() { Stop(); }
+
+void SessionTask::Run() {
+  conversation_->Talk(*this);
+  PostShown();
+  post_(calls_.ended);
+  Finish();
+}
+
+// Nobody serves the socket while the windows' thread waits for this one, so a delay would gain nothing.
+void SessionTask::OnStop() {
+  Abort();
+  input_.EndOfData();
+  output_.EndOfData();
+}
+
+void SessionTask::Abort() {
+  for (TaskPipe* pipe : {&connected_, &input_, &output_}) pipe->Abort();
+}
+
+void SessionTask::SetConnection(Connection connection) {
+  connection_ = std::move(connection);
+  connected_.Write("+");
+}
+
+// The flag is set first: the task either sees it after its next read, or has emptied the pipe already.
+bool SessionTask::PauseInput() {
+  if (input_.size() < kMostInput) return false;
+  input_is_paused_ = true;
+  return input_.size() >= kMostInput;
+}
+
+Channel::Connection SessionTask::Connect(Seconds timeout) {
+  std::string mark;
+  const Result result = ResultOf(connected_.Read(mark, Clock::now() + timeout));
+  return result == Result::kDone ? connection_ : Connection{result};
+}
+
+Channel::Result SessionTask::Receive(std::string& bytes, Seconds timeout) {
+  const Clock::time_point deadline = Clock::now() + timeout;
+  TaskPipe::Result result = TaskPipe::Result::kTimedOut;
+  if (!shown_.empty()) result = input_.Read(bytes, std::min(deadline, next_showing_), grace_);
+  if (result == TaskPipe::Result::kTimedOut) {
+    PostShown();
+    result = input_.Read(bytes, deadline, grace_);
+  }
+  if (input_is_paused_.exchange(false)) post_(calls_.needs_input);
+  return ResultOf(result);
+}
+
+Channel::Result SessionTask::Send(std::string_view bytes, Seconds timeout) {
+  const Result result = ResultOf(output_.WaitForRoom(kMostOutput, Clock::now() + timeout, grace_));
+  if (result == Result::kDone && output_.Write(bytes)) post_(calls_.output_waits);
+  return result;
+}
+
+Channel::Result SessionTask::Drain(Seconds timeout) {
+  return ResultOf(output_.WaitForRoom(0, Clock::now() + timeout, grace_));
+}
+
+// A stop that has come already isn't delayed: nothing new is begun then.
+void SessionTask::DelayStop(bool on) { grace_ = on && !input_.IsAborted() ? kStopDelay : Seconds(0); }
+
+void SessionTask::Show(std::string_view line) {
+  shown_ += line;
+  shown_ += '\n';
+  if (Clock::now() >= next_showing_) PostShown();
+}
+
+void SessionTask::PostShown() {
+  if (shown_.empty()) return;
+  next_showing_ = Clock::now() + kShowInterval;
+  post_([show = calls_.show, lines = std::exchange(shown_, {})] { show(lines); });
+}
+
+}  // namespace duvariv
