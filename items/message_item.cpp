@@ -4,6 +4,7 @@
 
 #include "items/offline_mail_base.h"
 #include "items/store_transaction.h"
+#include "items/strings.h"
 #include "message/header/reports.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
@@ -127,7 +128,7 @@ bool MessageItem::IsVisibleToUser() const {
 bool MessageItem::SetAccess(std::uint16_t new_seat, std::uint8_t kind) {
   if (new_seat == access_seat && kind == access_kind) return true;
   if (new_seat != 0 && !mail_->installation().seats->IsSeatVisible(new_seat, mail_->user())) {
-    GetPrompts().Show({.title = LoadString(22018), .lines = {LoadString(22019)}});
+    GetPrompts().Show({.title = LoadString(text::kMessageAccessTitle), .lines = {LoadString(text::kNoAccessRights)}});
     return false;
   }
   if (mail_->base().SetItemDelivery(message, recipient, new_seat, kind) != Found::kFound) return false;

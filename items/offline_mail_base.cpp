@@ -5,6 +5,7 @@
 
 #include "core/base/format.h"
 #include "items/store_transaction.h"
+#include "items/strings.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
 #include "store/records/address_book.h"
@@ -378,7 +379,7 @@ OfflineMailBase::TagLine OfflineMailBase::FormatTags(const std::vector<std::uint
       line.has_hidden = true;
   }
   std::ranges::sort(entries);
-  if (is_article) entries.emplace(entries.begin(), LoadString(22016), LoadString(22017));
+  if (is_article) entries.emplace(entries.begin(), LoadString(text::kNewsOwner), LoadString(text::kNewsgroupTags));
 
   const std::string* last_label = nullptr;
   for (const auto& [label, name] : entries) {
@@ -441,9 +442,9 @@ bool OfflineMailBase::DropSeatText(std::uint32_t number) {
 
 std::optional<MailBase::Emptied> OfflineMailBase::EmptyWasteBasket(std::uint16_t owner,
                                                                    std::optional<std::set<std::uint32_t>> only) {
-  std::unique_ptr<Progress> progress = GetPrompts().ShowProgress(LoadString(22020), "");
+  std::unique_ptr<Progress> progress = GetPrompts().ShowProgress(LoadString(text::kEmptyingWasteBasket), "");
   return base().EmptyWasteBasket(owner, {.only = std::move(only), .progress = [&](unsigned deleted) {
-                                           progress->SetText(FormatRes(22021, deleted));
+                                           progress->SetText(FormatRes(text::kDeletedMessages, deleted));
                                            return progress->IsCancelled();
                                          }});
 }

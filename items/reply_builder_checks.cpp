@@ -5,6 +5,7 @@
 #include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "items/reply_builder.h"
+#include "items/strings.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
@@ -20,10 +21,11 @@ constexpr std::size_t kMostNamed = 4;  // unknown newsgroups in one question
 bool AskHeaderEdit(std::vector<std::string> lines, bool posting_now) {
   const Answer answer = GetPrompts().Show(
       {.icon = Alert::Icon::kWarning,
-       .title = LoadString(64650),
+       .title = LoadString(text::kHeaderEditTitle),
        .lines = std::move(lines),
        .buttons = Alert::Buttons::kOwn,
-       .own_buttons = {LoadString(posting_now ? 64651 : 64653), LoadString(posting_now ? 64652 : 64654)}});
+       .own_buttons = {LoadString(posting_now ? text::kDontPostButton : text::kKeepHeaderButton),
+                       LoadString(posting_now ? text::kPostAnywayButton : text::kEditHeaderAgainButton)}});
   return answer == (posting_now ? kSecondOwn : kFirstOwn);
 }
 
@@ -52,7 +54,7 @@ bool ReplyBuilder::CheckBeforePosting(const CheckOptions& options) {
   // Only what the user wrote: a message that is sent on stays as it is, faults included.
   const Texts lines = WriteHeaderLines({});
   const bool is_unfinished = !options.posting_now && to.size() <= 1;
-  const bool is_sound = parsed.ParseHeaders(lines, {.title = options.silent ? "" : LoadString(64650),
+  const bool is_sound = parsed.ParseHeaders(lines, {.title = options.silent ? "" : LoadString(text::kHeaderEditTitle),
                                                     .ignore_to = is_unfinished || (to.empty() && !list_to.empty()),
                                                     .ignore_subject = is_unfinished || options.subject_optional});
   if (options.silent) return true;
@@ -86,22 +88,26 @@ bool ReplyBuilder::CheckNewsgroups(bool posting_now) const {
   if (unknown.empty() && server < 0) std::ranges::for_each(parsed.newsgroups, note);
 
   if (!unknown.empty()) {
-    Texts lines{LoadString(unknown.size() == 1 ? 64655 : 64656), ""};
+    Texts lines{LoadString(unknown.size() == 1 ? text::kUnknownNewsgroup : text::kUnknownNewsgroups), ""};
     lines.insert(lines.end(), unknown.begin(), unknown.end());
     if (!AskHeaderEdit(std::move(lines), posting_now)) return false;
   }
   if (moderated > 1 || (moderated == 1 && unmoderated > 0)) {
-    const std::string groups = unmoderated ? FormatRes(64657, moderated, unmoderated) : FormatRes(64658, moderated);
-    if (!AskHeaderEdit({groups + "  " + LoadString(moderated > 1 ? 64659 : 64660)}, posting_now)) return false;
+    const std::string groups = unmoderated ? FormatRes(text::kCrosspostingMixed, moderated, unmoderated)
+                                           : FormatRes(text::kCrosspostingModerated, moderated);
+    if (!AskHeaderEdit({groups + "  " + LoadString(moderated > 1 ? text::kModeratorsPolicy : text::kModeratorPolicy)},
+                       posting_now))
+      return false;
   }
-  return !crosses_servers || AskHeaderEdit({LoadString(64661)}, posting_now);
+  return !crosses_servers || AskHeaderEdit({LoadString(text::kCrosspostingAccounts)}, posting_now);
 }
 
 bool ReplyBuilder::CheckRecipientCount() const {
   const std::size_t count = to.size() + cc.size() + bcc.size();
   if (count <= kMostRecipients) return true;
   GetPrompts().Show(
-      {.title = LoadString(64663), .lines = {FormatRes(64664, kMostRecipients), "", FormatRes(64665, count)}});
+      {.title = LoadString(text::kTooManyRecipients),
+       .lines = {FormatRes(text::kRecipientLimit, kMostRecipients), "", FormatRes(text::kRecipientCount, count)}});
   return false;
 }
 
@@ -109,7 +115,7 @@ bool ReplyBuilder::CheckLocalNames(const Mailboxes& recipients, bool posting_now
   for (const NamedAddress& recipient : recipients) {
     const AddressParts address = SplitAddress(recipient.address);
     if (IsUnknownLocalName(recipient.address) && !EqualsNoCase(address.local_part, "postmaster"))
-      return AskHeaderEdit({FormatRes(64662, address.local_part, address.domain)}, posting_now);
+      return AskHeaderEdit({FormatRes(text::kUnknownEmailName, address.local_part, address.domain)}, posting_now);
   }
   return true;
 }

@@ -6,6 +6,7 @@
 #include "core/base/text.h"
 #include "items/offline_mail_base.h"
 #include "items/reply_builder.h"
+#include "items/strings.h"
 #include "message/header/recipients.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
@@ -28,7 +29,7 @@ std::string Describe(unsigned caption, const Mailboxes& people) {
     if (names.size() >= kRoom) break;
     names += (names.empty() ? "" : ", ") + (person.name.empty() ? person.address : person.name);
   }
-  const std::string count = people.size() > 1 ? " " + FormatRes(64632, people.size()) : "";
+  const std::string count = people.size() > 1 ? " " + FormatRes(text::kCountInBrackets, people.size()) : "";
   return FormatRes(caption, count) + " " + names;
 }
 
@@ -116,11 +117,13 @@ bool ReplyBuilder::AskForwarders(const Mailboxes& answered, const ReplySources& 
   Mailboxes excluded = answered;
   bool included = false;
   if (const Mailboxes forwarders = Merge(sources.forwarders, excluded); !forwarders.empty()) {
-    const Answer answer = GetPrompts().Show(
-        {.icon = Alert::Icon::kQuestion,
-         .title = LoadString(64600),
-         .lines = {LoadString(64601), "", Counted(64602, 64603, forwarders.size()), "", Describe(64604, forwarders)},
-         .buttons = Alert::Buttons::kYesNoCancel});
+    const Answer answer =
+        GetPrompts().Show({.icon = Alert::Icon::kQuestion,
+                           .title = LoadString(text::kReplyToForwardedTitle),
+                           .lines = {LoadString(text::kWasForwardedToYou), "",
+                                     Counted(text::kCopyToForwarder, text::kCopyToForwarders, forwarders.size()), "",
+                                     Describe(text::kForwardedBy, forwarders)},
+                           .buttons = Alert::Buttons::kYesNoCancel});
     if (answer != kYes && answer != kNo) return false;
     included = answer == kYes;
     if (included) Append(cc, forwarders);
@@ -131,12 +134,15 @@ bool ReplyBuilder::AskForwarders(const Mailboxes& answered, const ReplySources& 
   everybody.insert(everybody.end(), parsed.cc.begin(), parsed.cc.end());
   const Mailboxes copies = Merge(everybody, excluded);
   if (copies.empty()) return true;
-  const std::string situation = Counted(64606, 64607, copies.size());
-  if (!included) return AskGroupReply({LoadString(64605), situation, LoadString(64610), 64611, direct, copies});
-  const Answer answer = GetPrompts().Show({.icon = Alert::Icon::kQuestion,
-                                           .title = LoadString(64605),
-                                           .lines = {situation, "", LoadString(64608), "", Describe(64609, copies)},
-                                           .buttons = Alert::Buttons::kYesNoCancel});
+  const std::string situation = Counted(text::kOriginallySentToOne, text::kOriginallySentToMany, copies.size());
+  if (!included)
+    return AskGroupReply({LoadString(text::kReplyToForwardedGroupTitle), situation,
+                          LoadString(text::kSimpleOrCcOriginal), text::kNormalReplyToList, direct, copies});
+  const Answer answer = GetPrompts().Show(
+      {.icon = Alert::Icon::kQuestion,
+       .title = LoadString(text::kReplyToForwardedGroupTitle),
+       .lines = {situation, "", LoadString(text::kIncludeOriginalRecipients), "", Describe(text::kIncludeList, copies)},
+       .buttons = Alert::Buttons::kYesNoCancel});
   if (answer == kYes) Append(cc, copies);
   return answer == kYes || answer == kNo;
 }
@@ -152,12 +158,13 @@ bool ReplyBuilder::AskGroup(const Mailboxes& excluded, const ReplySources& sourc
     everybody.insert(everybody.end(), sources.enclosed.begin(), sources.enclosed.end());
     const Mailboxes with_enclosed = Merge(everybody, excluded);
     if (with_enclosed.size() > copies.size()) {
-      const Answer answer =
-          GetPrompts().Show({.icon = Alert::Icon::kQuestion,
-                             .title = LoadString(64618),
-                             .lines = {LoadString(64619), "", LoadString(64620)},
-                             .buttons = Alert::Buttons::kOwn,
-                             .own_buttons = {LoadString(64621), LoadString(64622), LoadString(64617)}});
+      const Answer answer = GetPrompts().Show(
+          {.icon = Alert::Icon::kQuestion,
+           .title = LoadString(text::kReplyToEntireTitle),
+           .lines = {LoadString(text::kContainsEnclosedMessage), "", LoadString(text::kReplyToAllCorrespondents)},
+           .buttons = Alert::Buttons::kOwn,
+           .own_buttons = {LoadString(text::kIgnoreEnclosureButton), LoadString(text::kReplyToAllButton),
+                           LoadString(text::kCancelReplyButton)}});
       if (answer == kSecondOwn) Append(cc, with_enclosed);
       if (answer != kFirstOwn) return answer == kSecondOwn;
       ignores_enclosure = true;
@@ -169,25 +176,31 @@ bool ReplyBuilder::AskGroup(const Mailboxes& excluded, const ReplySources& sourc
   if (copies.empty() || (copies.size() == 1 && is_resent) || !(was_recipient || is_resent || concerns_others))
     return true;
 
-  std::string title = LoadString(is_resent ? 64605 : was_recipient ? 64624 : 64623);
-  if (ignores_enclosure) title += " " + LoadString(64625);
+  std::string title = LoadString(is_resent       ? text::kReplyToForwardedGroupTitle
+                                 : was_recipient ? text::kReplyToGroupTitle
+                                                 : text::kReplyTitle);
+  if (ignores_enclosure) title += " " + LoadString(text::kIgnoringEnclosure);
   if (was_recipient)
-    return AskGroupReply({title, Counted(64626, 64627, copies.size()), LoadString(copies.size() > 1 ? 64629 : 64628),
-                          64631, direct, copies});
-  const std::string situation = is_resent ? Counted(64606, 64607, copies.size()) : LoadString(64630);
-  return AskGroupReply({title, situation, LoadString(64610), 64631, direct, copies});
+    return AskGroupReply({title, Counted(text::kSentToOneOther, text::kSentToOthers, copies.size()),
+                          LoadString(copies.size() > 1 ? text::kSimpleOrCcOthers : text::kSimpleOrCcOther),
+                          text::kReplyToList, direct, copies});
+  const std::string situation = is_resent
+                                    ? Counted(text::kOriginallySentToOne, text::kOriginallySentToMany, copies.size())
+                                    : LoadString(text::kNotAddressedToYou);
+  return AskGroupReply({title, situation, LoadString(text::kSimpleOrCcOriginal), text::kReplyToList, direct, copies});
 }
 
 bool ReplyBuilder::AskGroupReply(const Choice& choice) {
   const std::size_t all = choice.direct.size() + choice.copies.size();
-  const Answer answer =
-      GetPrompts().Show({.icon = Alert::Icon::kQuestion,
-                         .title = choice.title,
-                         .lines = {choice.situation, "", choice.question, "",
-                                   Describe(choice.direct_caption, choice.direct), Describe(64612, choice.copies)},
-                         .buttons = Alert::Buttons::kOwn,
-                         .own_buttons = {Counted(64613, 64614, choice.direct.size()),
-                                         all > 2 ? FormatRes(64615, all) : LoadString(64616), LoadString(64617)}});
+  const Answer answer = GetPrompts().Show(
+      {.icon = Alert::Icon::kQuestion,
+       .title = choice.title,
+       .lines = {choice.situation, "", choice.question, "", Describe(choice.direct_caption, choice.direct),
+                 Describe(text::kCcList, choice.copies)},
+       .buttons = Alert::Buttons::kOwn,
+       .own_buttons = {Counted(text::kSimpleReplyButton, text::kReplyToCountButton, choice.direct.size()),
+                       all > 2 ? FormatRes(text::kGroupReplyButton, all) : LoadString(text::kGroupReplyToBothButton),
+                       LoadString(text::kCancelReplyButton)}});
   if (answer == kSecondOwn) Append(cc, choice.copies);
   return answer == kFirstOwn || answer == kSecondOwn;
 }
@@ -201,10 +214,11 @@ bool ReplyBuilder::RecipientsForRepost(OfflineMailBase& mail, std::uint32_t mess
   if (sent > 0 && unsent > 0) {
     const Answer answer = GetPrompts().Show(
         {.icon = Alert::Icon::kQuestion,
-         .title = LoadString(64633),
-         .lines = {FormatRes(64634, sent, all), "", LoadString(64635)},
+         .title = LoadString(text::kRepostingTitle),
+         .lines = {FormatRes(text::kSentToSomeRecipients, sent, all), "", LoadString(text::kAllOrUnsentRecipients)},
          .buttons = Alert::Buttons::kOwn,
-         .own_buttons = {all > 2 ? FormatRes(64636, all) : LoadString(64637), Counted(64639, 64638, unsent)}});
+         .own_buttons = {all > 2 ? FormatRes(text::kAllRecipientsButton, all) : LoadString(text::kBothRecipientsButton),
+                         Counted(text::kUnsentRecipientButton, text::kUnsentRecipientsButton, unsent)}});
     if (answer != kFirstOwn && answer != kSecondOwn) return false;
     if (answer == kSecondOwn) std::erase_if(*recipients, is_sent);
   }

@@ -1,6 +1,7 @@
 #include "items/stored_item.h"
 
 #include "core/base/text.h"
+#include "items/strings.h"
 #include "message/decode/decode_job.h"
 #include "message/header/part_counter.h"
 #include "message/mime/attachment_scan.h"
@@ -43,7 +44,8 @@ class SearchedText : public DisplayText {
 };
 
 std::unique_ptr<Progress> ShowReading(const StoredItem& item, bool in_sections) {
-  const unsigned title = in_sections ? (item.IsMail() ? 18439 : 18438) : (item.IsMail() ? 18434 : 18433);
+  const unsigned title = in_sections ? (item.IsMail() ? text::kReadingMailSections : text::kReadingNewsSections)
+                                     : (item.IsMail() ? text::kReadingMail : text::kReadingNews);
   return GetPrompts().ShowProgress(LoadString(title), item.GetSubject().value_or(""));
 }
 

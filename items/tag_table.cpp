@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/app/user_rights.h"
+#include "items/strings.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
 #include "store/mail/mail_base.h"
@@ -32,9 +33,9 @@ bool TagEntry::IsRestricted() const { return kind() == kNews ? !access.empty() :
 std::string TagEntry::OwnerLabel(bool omit_public) const {
   switch (kind()) {
     case kPublic:
-      return omit_public ? "" : LoadString(21826);
+      return omit_public ? "" : LoadString(text::kPublicTag);
     case kNews:
-      return LoadString(access.empty() ? 21825 : 21827);
+      return LoadString(access.empty() ? text::kNewsTag : text::kRestrictedNewsTag);
     default:
       return installation_->seats->DescribeSeat(owner);
   }

@@ -9,7 +9,7 @@
 #include "Tools/QuorView/dll_interface.h"
 #include "Tools/QuorView/main_wnd.h"
 #include "Tools/QuorView/quorview.h"
-#include "Tools/QuorView/texts.h"
+#include "Tools/QuorView/strings.h"
 #include "Tools/Shared/shedwork_util.h"
 #include "core/base/format.h"
 #include "core/base/text.h"
@@ -74,7 +74,7 @@ bool AddEntry(const ConfigurationLine& line) {
   auto launch = reinterpret_cast<LaunchExport>(GetProcAddress(module, "Launch"));
   if (!get_name || !refresh || !launch) {
     ViewTrace({"Failed to get function pointers"});
-    MessageBox(MainWindow(), line.plugin, LoadString(IDS_INVALID_MODULE));
+    MessageBox(MainWindow(), line.plugin, LoadString(text::kInvalidModule));
     FreeLibrary(module);
     return false;
   }
@@ -100,7 +100,7 @@ void WorkerThreadProc(int number) {
     ViewTrace({"Thread " + std::to_string(number) + " has woken up. There are " + std::to_string(waiting) +
                " items in the queue."});
     ViewTrace({"Querying " + entry.game + " on " + entry.address + ":" + port});
-    SetStatus(core::FormatRes(IDS_QUERYING_NOW, waiting), true);
+    SetStatus(core::FormatRes(text::kQueryingGameServers, waiting), true);
     EnableRefresh(false);
     entry.refresh(entry.address.c_str(), entry.port, SetAttribute, PruneTree, UpdateTree, AsyncSelect, SetLaunch);
     ForgetSocketEvents();
@@ -111,7 +111,7 @@ void WorkerThreadProc(int number) {
     lock.unlock();
     TreeChanged();
     if (!all_taken) continue;
-    SetStatus(LoadString(IDS_READY), true);
+    SetStatus(LoadString(text::kReady), true);
     EnableRefresh(true);
   }
 }
@@ -150,24 +150,25 @@ std::vector<ConfigurationLine> ParseConfiguration(std::string_view text) {
 
 void LoadConfigProc(const Options& options) {
   if (options.path.empty() || options.file.empty()) {
-    MessageBox(MainWindow(), LoadString(IDS_INVALID_ARGUMENTS), LoadString(IDS_TITLE), MB_OK | MB_ICONERROR);
+    MessageBox(MainWindow(), LoadString(text::kInvalidArguments), LoadString(text::kQuorViewTitle),
+               MB_OK | MB_ICONERROR);
     ExitProcess(1);
   }
   const std::string name = options.path + "/" + options.file;
   std::optional<std::string> text;
   if (options.server.empty()) {
     text = ReadWholeFile(name);
-    if (!text) return SetStatus(LoadString(IDS_NO_CONFIG_FILE), false);
+    if (!text) return SetStatus(LoadString(text::kNoConfigFile), false);
   } else {
-    SetStatus(LoadString(IDS_DOWNLOADING), true);
+    SetStatus(LoadString(text::kDownloadingConfig), true);
     text = Download(options, name);
-    if (!text) return SetStatus(LoadString(IDS_NO_CONNECTION), false);
-    SetStatus(LoadString(IDS_DOWNLOADED), true);
+    if (!text) return SetStatus(LoadString(text::kNoConnection), false);
+    SetStatus(LoadString(text::kConfigDownloaded), true);
   }
   int count = 0;
   for (const ConfigurationLine& line : ParseConfiguration(*text)) count += AddEntry(line);
-  if (count == 0) return SetStatus(LoadString(IDS_INVALID_CONFIG), false);
-  SetStatus(core::FormatRes(IDS_QUERYING, count), true);
+  if (count == 0) return SetStatus(LoadString(text::kInvalidConfig), false);
+  SetStatus(core::FormatRes(text::kQueryingServers, count), true);
   ReCalcTree("");
 }
 

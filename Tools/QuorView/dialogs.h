@@ -25,12 +25,4 @@ enum : unsigned {                      // on the set-up page
 };
 enum : unsigned { IDC_STEP_1 = 201, IDC_STEP_2 = 202, IDC_STEP_3 = 203 };  // in the search dialog
 
-enum : unsigned {  // pictures
-  IDI_QUORVIEW = 129,
-  IDB_BANNER = 202,
-  IDB_FAILURE = 208,
-  IDB_GOOD = 209,
-  IDI_SEARCH = 210,
-};
-
 }  // namespace quorview

@@ -7,8 +7,9 @@
 
 #include "Tools/QuorView/dialogs.h"
 #include "Tools/QuorView/main_wnd.h"
+#include "Tools/QuorView/pictures.h"
 #include "Tools/QuorView/quorview.h"
-#include "Tools/QuorView/texts.h"
+#include "Tools/QuorView/strings.h"
 #include "Tools/Shared/shedwork_util.h"
 #include "platform/base/file.h"
 #include "platform/base/resources.h"
@@ -39,8 +40,8 @@ const DialogTable kSearchDialog{
     "QuorView",
     {.width = 150},
     Label{"Searching for game.."}.Center(),
-    Row{Space{}, Icon{IDC_STEP_1, IDI_SEARCH}, Icon{IDC_STEP_2, IDI_SEARCH}.Hidden(),
-        Icon{IDC_STEP_3, IDI_SEARCH}.Hidden(), Space{}},
+    Row{Space{}, Icon{IDC_STEP_1, picture::kSearch}, Icon{IDC_STEP_2, picture::kSearch}.Hidden(),
+        Icon{IDC_STEP_3, picture::kSearch}.Hidden(), Space{}},
     Buttons{IDCANCEL}.Centered(),
 };
 
@@ -50,7 +51,7 @@ bool searching = false;
 void Browse(HWND page) {
   CFileDialog dialog;
   dialog.owner = MainWindow();
-  dialog.title = LoadString(IDS_NAME);
+  dialog.title = LoadString(text::kQuorView);
   dialog.flags = OFN_FILEMUSTEXIST;
   dialog.folder = GetDlgItemText(page, IDC_GAME_PATH);
   if (dialog.folder.empty()) dialog.folder = GetCurrentDirectory();
@@ -63,7 +64,7 @@ void Browse(HWND page) {
 void Search(HWND page) {
   const std::string file_name = GetDlgItemText(page, IDC_GAME_EXE);
   if (file_name.empty()) {
-    MessageBox(MainWindow(), LoadString(IDS_NO_GAME_EXE), LoadString(IDS_SETUP_TITLE));
+    MessageBox(MainWindow(), LoadString(text::kNoGameExe), LoadString(text::kSetupTitle));
     return;
   }
   if (const char* folder = LocateGame(file_name.c_str())) SetDlgItemText(page, IDC_GAME_PATH, folder);
@@ -102,7 +103,7 @@ void SearchProgressThread(CancelFlag& cancel) {
     if (message == WM_TIMER) SearchAnimate(window);
     return 0;
   });
-  SendMessage(dialog, WM_SETICON, 0, reinterpret_cast<LPARAM>(LoadIcon(IDI_QUORVIEW)));
+  SendMessage(dialog, WM_SETICON, 0, reinterpret_cast<LPARAM>(LoadIcon(picture::kQuorView)));
   ShowWindow(dialog, SW_SHOW);
   SetTimer(dialog, 1, 500);
   PumpMessagesUntil([&] { return cancel != 0; }, [&](const MSG& message) { return IsDialogMessage(dialog, message); });
@@ -142,7 +143,7 @@ const char* LocateGame(const char* file_name) {
   searching = false;
   TreeChanged();  // has the window see whether games can be started again
   if (found) return (folder = *found).c_str();
-  if (goes_on) MessageBox(MainWindow(), LoadString(IDS_GAME_NOT_FOUND), LoadString(IDS_TITLE));
+  if (goes_on) MessageBox(MainWindow(), LoadString(text::kGameNotFound), LoadString(text::kQuorViewTitle));
   return nullptr;
 }
 

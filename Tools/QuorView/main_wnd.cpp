@@ -12,9 +12,10 @@
 #include "Tools/QuorView/dialogs.h"
 #include "Tools/QuorView/dll_interface.h"
 #include "Tools/QuorView/game_setup.h"
+#include "Tools/QuorView/pictures.h"
 #include "Tools/QuorView/quorview.h"
 #include "Tools/QuorView/report.h"
-#include "Tools/QuorView/texts.h"
+#include "Tools/QuorView/strings.h"
 #include "Tools/Shared/shedwork_util.h"
 #include "platform/base/letters.h"
 #include "platform/base/resources.h"
@@ -33,13 +34,13 @@ const DialogTable kMainWindow{
     IDD_MAIN,
     "Tessaril - QuorView",
     {.styles = WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX | WS_CLIPCHILDREN, .width = 399, .height = 240},
-    Picture{IDC_BANNER, IDB_BANNER},
+    Picture{IDC_BANNER, picture::kBanner},
     Button{IDC_REFRESH, "&Refresh"}.At(0, 200, 160, 16),
     Button{IDC_JOIN, "&Join Game"}.At(160, 200, 239, 16).Disabled(),
     Tree{IDC_TREE}.At(0, 40, 160, 160),
     Tabs{IDC_TABS}.At(160, 40, 239, 160).Style(WS_CLIPSIBLINGS),
-    Picture{IDC_GOOD, IDB_GOOD},
-    Picture{IDC_FAILURE, IDB_FAILURE}.Hidden(),
+    Picture{IDC_GOOD, picture::kGood},
+    Picture{IDC_FAILURE, picture::kFailure}.Hidden(),
     Label{IDC_STATUS, ""}.Plain().Style(SS_CENTERIMAGE).At(20, 220, 300, 15),
 };
 
@@ -87,7 +88,7 @@ void EnableButton(unsigned id, bool on) {
 class TreeItems {
  public:
   explicit TreeItems(HWND tree) : tree_(tree) {
-    root_.handle = TreeView_InsertItem(tree_, {.item = {.mask = TVIF_TEXT, .text = LoadString(IDS_ROOT)}});
+    root_.handle = TreeView_InsertItem(tree_, {.item = {.mask = TVIF_TEXT, .text = LoadString(text::kTreeRoot)}});
   }
 
   void Adjust(bool remove) { Adjust(root_, NamesOfAllNodes(), remove, 0); }
@@ -165,7 +166,7 @@ void EnableJoin() {
 void OnSelectionChanged() {
   HWND tabs = Control(IDC_TABS);
   const bool is_game = items->SelectedDepth() == 2, has_tab = SendMessage(tabs, TCM_GETITEMCOUNT) > kSetupTab;
-  if (is_game && !has_tab) TabCtrl_InsertItem(tabs, kSetupTab, LoadString(IDS_GAME_SETUP));
+  if (is_game && !has_tab) TabCtrl_InsertItem(tabs, kSetupTab, LoadString(text::kGameSetup));
   if (!is_game && has_tab) {
     SendMessage(tabs, TCM_DELETEITEM, kSetupTab);
     SendMessage(tabs, TCM_SETCURSEL, kDetailsTab);
@@ -284,18 +285,18 @@ bool IsAustralian() {
 }
 
 void DescribeRoot() {
-  SetAttribute("", "Description", LoadString(IDS_TITLE).c_str());
+  SetAttribute("", "Description", LoadString(text::kQuorViewTitle).c_str());
   if (auto version = CShedworkUtil().GetFileVersion()) SetAttribute("", "Version", version->c_str());
-  SetAttribute("", "Copyright", LoadString(IsAustralian() ? IDS_COPYRIGHT_AUSTRALIA : IDS_COPYRIGHT).c_str());
-  SetAttribute("", "Developers", LoadString(IDS_DEVELOPERS).c_str());
+  SetAttribute("", "Copyright", LoadString(IsAustralian() ? text::kCopyrightAustralia : text::kCopyright).c_str());
+  SetAttribute("", "Developers", LoadString(text::kDevelopers).c_str());
   UpdateTree("");
 }
 
 void OnInitDialog(HWND window) {
   ViewTrace({"WM_INITDIALOG"});
   main_window = window;
-  SendMessage(window, WM_SETICON, 0, reinterpret_cast<LPARAM>(LoadIcon(IDI_QUORVIEW)));
-  TabCtrl_InsertItem(Control(IDC_TABS), kDetailsTab, LoadString(IDS_GAME_DETAILS));
+  SendMessage(window, WM_SETICON, 0, reinterpret_cast<LPARAM>(LoadIcon(picture::kQuorView)));
+  TabCtrl_InsertItem(Control(IDC_TABS), kDetailsTab, LoadString(text::kGameDetails));
   report_page = CreateReportPage(window);
   setup_page = CreateSetupPage(window);
   for (HWND page : {setup_page, report_page})

@@ -6,7 +6,7 @@
 #include "Tools/QuorView/dialogs.h"
 #include "Tools/QuorView/dll_interface.h"
 #include "Tools/QuorView/quorview.h"
-#include "Tools/QuorView/texts.h"
+#include "Tools/QuorView/strings.h"
 #include "platform/base/resources.h"
 #include "platform/controls/controls.h"
 #include "platform/dialogs/dialog_table.h"
@@ -30,8 +30,8 @@ void WidenValues(HWND list) {
 LRESULT ReportPageProc(HWND page, UINT message, WPARAM, LPARAM) {
   HWND list = GetDlgItem(page, IDC_REPORT);
   if (message == WM_INITDIALOG) {
-    ListView_InsertColumn(list, 0, LoadString(IDS_PARAMETER), Dots(kParameterWidth));
-    ListView_InsertColumn(list, 1, LoadString(IDS_VALUE), Dots(kValueWidth));
+    ListView_InsertColumn(list, 0, LoadString(text::kParameterColumn), Dots(kParameterWidth));
+    ListView_InsertColumn(list, 1, LoadString(text::kValueColumn), Dots(kValueWidth));
   }
   if (message == WM_INITDIALOG || message == WM_SIZE) {
     MoveWindow(list, GetClientRect(page));

@@ -2,15 +2,12 @@
 
 #include <bit>
 
+#include "core/app/strings.h"
 #include "core/base/format.h"
 #include "core/base/prompts.h"
 #include "platform/base/resources.h"
 
 namespace core {
-namespace {
-constexpr unsigned kSorry = 28544;       // also its help page
-constexpr unsigned kFirstRight = 28545;  // the others follow by their bits
-}  // namespace
 
 std::uint32_t DefaultRights(std::uint16_t user) { return user == 1 ? kUserRights & ~kLocalPop3 : 0x7E; }
 
@@ -40,8 +37,9 @@ UserRights& GetUserRights() {
 void ReportMissingRight(std::uint32_t right, unsigned title) {
   Alert alert;
   alert.title = LoadString(title);
-  alert.lines = {FormatRes(kSorry, LoadString(kFirstRight + unsigned(std::bit_width(right)) - 1))};
-  alert.help = kSorry;
+  alert.lines = {FormatRes(text::kPermissionsLacking,
+                           LoadString(text::kRightAdministrator + unsigned(std::bit_width(right)) - 1))};
+  alert.help = text::kPermissionsLacking;
   GetPrompts().Show(alert);
 }
 

@@ -6,9 +6,9 @@
 //   %1!!lu!        insert 1 is taken but not shown
 //   %%             a percent sign; before anything else a percent sign is dropped
 //
-// Texts that the user sees come from the string table: FormatRes(28673, name, count). A result is cut at 2047
-// characters, unless the template has no "%" at all: text of any length (a message, a list of addresses) is joined
-// with "+". Text from outside is an insert, never a template.
+// Texts that the user sees come from the string table: FormatRes(text::kLittleHeapSpace, name, count). A result is cut
+// at 2047 characters, unless the template has no "%" at all: text of any length (a message, a list of addresses) is
+// joined with "+". Text from outside is an insert, never a template.
 #pragma once
 
 #include <concepts>

@@ -3,13 +3,13 @@
 #include <atomic>
 
 #include "core/base/prompts.h"
+#include "core/base/strings.h"
 #include "platform/base/resources.h"
 #include "platform/base/system_info.h"
 
 namespace core {
 namespace {
 
-constexpr unsigned kProblem = 28672, kLittleMemory = 28673, kFewFiles = 28676, kCannotRun = 28678;
 std::atomic<std::uint64_t> g_threshold = 2 * 1024 * 1024;
 
 MEMORYSTATUS Status() {
@@ -37,14 +37,14 @@ int MemoryShortage() {
 
 bool CheckStartupResources(std::uint64_t memory_needed, unsigned files_needed) {
   Alert alert;
-  alert.title = LoadString(kProblem);
+  alert.title = LoadString(text::kProblemTitle);
   if (!SetHandleCount(files_needed)) {
-    alert.lines = {LoadString(kFewFiles), "", LoadString(kCannotRun)};
+    alert.lines = {LoadString(text::kFewFileHandles), "", LoadString(text::kCannotRunApplication)};
     GetPrompts().Show(alert);
     return false;
   }
   if (AvailableMemory() >= memory_needed) return true;
-  alert.lines = {LoadString(kLittleMemory)};
+  alert.lines = {LoadString(text::kLittleHeapSpace)};
   alert.buttons = Alert::Buttons::kYesNoCancel;
   return GetPrompts().Show(alert) == kNo;
 }

@@ -1,6 +1,7 @@
 #include "core/file/file_errors.h"
 
 #include "core/base/format.h"
+#include "core/file/strings.h"
 #include "platform/base/resources.h"
 
 namespace core {
@@ -8,7 +9,6 @@ namespace {
 constexpr DWORD kOwn = 0x20000000;
 constexpr DWORD kNumber = 0x0FFFFFFF;
 constexpr unsigned kFirstText = 256;  // of the system's errors, which follow by their numbers
-constexpr unsigned kOtherText = 768;
 }  // namespace
 
 bool IsErrorCode(DWORD a, DWORD b) {
@@ -21,14 +21,14 @@ bool IsNotFoundError(DWORD error) { return error == ERROR_FILE_NOT_FOUND || erro
 ErrorDescription ErrorText(DWORD error) {
   if (error == 0 || error & kOwn) {
     unsigned number = error & 0xFFF;
-    unsigned help = number >= 256 && number < 512 ? kFirstText + number : kOtherText;
-    if (IsErrorCode(error, kUnexpectedEndOfFile)) return {LoadString(29317), help};
-    if (IsErrorCode(error, kDiskIsFull)) return {LoadString(29315), help};
-    return {FormatRes(29313, number), help};
+    unsigned help = number >= 256 && number < 512 ? kFirstText + number : text::kOtherSystemError;
+    if (IsErrorCode(error, kUnexpectedEndOfFile)) return {LoadString(text::kUnexpectedEndOfFile), help};
+    if (IsErrorCode(error, kDiskIsFull)) return {LoadString(text::kDiskIsFull), help};
+    return {FormatRes(text::kSoftwareError, number), help};
   }
   error &= kNumber;
-  unsigned help = error < 256 ? kFirstText + error : kOtherText;
-  return {FormatRes(HasString(help) ? help : kOtherText, error), help};
+  unsigned help = error < 256 ? kFirstText + error : text::kOtherSystemError;
+  return {FormatRes(HasString(help) ? help : text::kOtherSystemError, error), help};
 }
 
 }  // namespace core

@@ -3,12 +3,12 @@
 #include <filesystem>
 
 #include "core/file/file_errors.h"
+#include "core/file/strings.h"
 #include "platform/base/clock.h"
 
 namespace core {
 namespace {
 
-constexpr unsigned kInUse = 29952;
 constexpr int kAttempts = 200;
 constexpr DWORD kPause = 10;  // milliseconds between them
 
@@ -21,7 +21,7 @@ bool OpenAlone(XFile& file, std::string_view path, ProfileFile::Between between,
     if (error != ERROR_SHARING_VIOLATION || between == ProfileFile::Between::kHeldOpen || attempt == kAttempts) break;
     Sleep(kPause);
   }
-  if (error == ERROR_SHARING_VIOLATION) return file.ReportError(kInUse);
+  if (error == ERROR_SHARING_VIOLATION) return file.ReportError(text::kSettingsFileInUse);
   return (silent_when_missing && IsNotFoundError(error)) ? false : file.ReportSystemError(error);
 }
 

@@ -6,6 +6,7 @@
 #include "core/base/format.h"
 #include "core/file/file_errors.h"
 #include "core/file/path_names.h"
+#include "core/file/strings.h"
 #include "platform/base/clock.h"
 #include "platform/base/resources.h"
 
@@ -18,7 +19,7 @@ constexpr std::size_t kLongestLine = 32000;
 
 Alert FileAlert(const std::string& path, std::string text, unsigned help = 0) {
   Alert alert;
-  alert.title = LoadString(29314);
+  alert.title = LoadString(text::kErrorInFile);
   alert.lines = {path, "", std::move(text)};
   alert.help = help;
   return alert;
@@ -58,8 +59,8 @@ bool EngineRetryPrompt(EngineFileBlock& block, DWORD error) {
   }
   Alert alert = FileAlert(path, error);
   if (IsErrorCode(error, ERROR_DISK_FULL) || IsErrorCode(error, kHandleDiskFull)) {
-    alert.title = LoadString(29315);
-    alert.lines.back() = FormatRes(29316, SplitPath(path).folder);
+    alert.title = LoadString(text::kDiskIsFull);
+    alert.lines.back() = FormatRes(text::kMakeSpaceAvailable, SplitPath(path).folder);
   } else if (path.empty()) {
     return false;
   }
@@ -249,7 +250,7 @@ XFile::LineResult XFile::ReadLine(std::string& line, bool stop_at_ctrl_z) {
     if (line.find('\r', old_size) != line.npos) std::erase(line, '\r');
     cache_.EngineUnmap(block_);
     if (line.size() > kLongestLine) {
-      ReportError(29312);
+      ReportError(text::kFileLineTooLong);
       return LineResult::kFailed;
     }
   }

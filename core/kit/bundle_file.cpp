@@ -7,12 +7,12 @@
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "core/kit/expand_bundle.h"
+#include "core/kit/strings.h"
 
 namespace core {
 namespace {
 
 constexpr std::uint16_t kKind = 2, kVersion = 2;
-constexpr unsigned kInvalid = 28992, kIncompatible = 28993;
 constexpr std::size_t kLongestTable = 0xFFFF, kLongestTexts = 64 << 20;
 
 class BundleHeader : public RecordView {
@@ -91,17 +91,17 @@ bool BundleFile::Load(std::string_view name) {
   std::string path = IsFullPath(name) ? std::string(name) : SplitPath(GetModuleFileName()).folder + std::string(name);
   if (!Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN)) return false;
   std::optional<FileBanner> banner = ReadBanner();
-  if (!banner || banner->kind() != kKind) return ReportError(kInvalid);
-  if (banner->version() != kVersion) return ReportError(kIncompatible);
+  if (!banner || banner->kind() != kKind) return ReportError(text::kInvalidBundle);
+  if (banner->version() != kVersion) return ReportError(text::kIncompatibleBundle);
 
   std::string bytes(BundleHeader::kSize, '\0');
-  if (GetLength().value_or(0) < FileBanner::kSize + BundleHeader::kSize) return ReportError(kInvalid);
+  if (GetLength().value_or(0) < FileBanner::kSize + BundleHeader::kSize) return ReportError(text::kInvalidBundle);
   if (!Read(bytes.data(), BundleHeader::kSize)) return false;
   BundleHeader header(bytes);
   std::optional<std::string> table = ExpandFileRange(*this, header.table(), header.table_packed(), kLongestTable);
-  if (!table || table->size() != header.table_length()) return ReportError(kInvalid);
+  if (!table || table->size() != header.table_length()) return ReportError(text::kInvalidBundle);
   std::optional<std::vector<BundleEntry>> entries = ParseTable(*table);
-  if (!entries) return ReportError(kInvalid);
+  if (!entries) return ReportError(text::kInvalidBundle);
   entries_ = std::move(*entries);
   texts_ = header.texts();
   texts_length_ = header.texts_packed();
@@ -113,7 +113,7 @@ std::optional<std::string> BundleFile::ReadText(const BundleEntry& entry) {
   if (!text_) text_ = ExpandFileRange(*this, texts_, texts_length_, kLongestTexts);
   if (text_ && entry.offset <= text_->size() && entry.length <= text_->size() - entry.offset)
     return text_->substr(entry.offset, entry.length);
-  ReportError(kInvalid);
+  ReportError(text::kInvalidBundle);
   return std::nullopt;
 }
 

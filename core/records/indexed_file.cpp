@@ -8,6 +8,7 @@
 #include "core/base/format.h"
 #include "core/file/file_errors.h"
 #include "core/records/lock_releaser.h"
+#include "core/records/strings.h"
 #include "platform/base/clock.h"
 
 namespace core {
@@ -115,7 +116,7 @@ bool IndexedFile::Open(std::string_view path, unsigned index_count, std::uint16_
       !cache().EngineRead(block(), 0, banner.bytes().data(), FileBanner::kSize) || !banner.IsSound() ||
       banner.kind() != 0) {
     damaged_ = true;
-    return ReportError(27140), Abandon(), false;
+    return ReportError(text::kBadDatabase), Abandon(), false;
   }
   if (banner.version() > 0) return ReportWrongVersion(), Abandon(), false;
   if (!ReadHeader(true) || !CheckReserve() || !AddIndexes(index_count)) return Abandon(), false;
@@ -216,7 +217,7 @@ bool IndexedFile::ReadHeader(bool first) {
     std::uint32_t least = HeaderPage::kFixedLength + IndexDescriptor::kSize * page.index_count() + 1;
     if (page.index_count() < 2 || end < kHeaderPosition + least || end > length || end > kHeaderPosition + 0xFFFF) {
       damaged_ = true;
-      return ReportError(27140);
+      return ReportError(text::kBadDatabase);
     }
     header_bytes_.assign(end - kHeaderPosition, '\0');
     header_ = HeaderPage(header_bytes_.data(), header_bytes_.size(), file);
@@ -227,7 +228,7 @@ bool IndexedFile::ReadHeader(bool first) {
   HeaderPage page(fresh.data(), fresh.size(), file);
   if (page.writing() && !(flags_ & (kQuiet | kKeepMarked))) {
     damaged_ = true;
-    return ReportError(27136);
+    return ReportError(text::kInvalidDatabase);
   }
   bool changed = first || page.change_counter() != header_.change_counter();
   std::ranges::copy(fresh, header_bytes_.begin());

@@ -36,6 +36,7 @@
 #include "core/records/journal.h"
 #include "core/records/record_buffer.h"
 #include "core/records/record_engine.h"
+#include "core/records/strings.h"
 
 namespace core {
 
@@ -144,7 +145,7 @@ class IndexedFile : public XFile {
   // All answer false; nothing is shown for a quiet file.
   bool ReportError(unsigned message) const;
   bool ReportErrorText(const std::string& text) const;
-  bool ReportWrongVersion() const { return ReportError(27141); }
+  bool ReportWrongVersion() const { return ReportError(text::kWrongFileVersion); }
   bool ReportWin32Error(DWORD error) const;
 
  protected:

@@ -6,6 +6,7 @@
 #include "core/records/indexed_file.h"
 #include "core/records/lock_releaser.h"
 #include "core/records/program_kind.h"
+#include "core/records/strings.h"
 #include "platform/base/clock.h"
 
 namespace core {
@@ -250,7 +251,7 @@ bool IndexedFile::ClaimSlot(bool quiet) {
     std::uint64_t slot = FileLocks::kDuvarivSlot + static_cast<unsigned>(GetProgramKind());
     if (!LockFile(block().handle(), slot, 1)) {
       if (GetLastError() != ERROR_LOCK_VIOLATION) return ReportWin32Error(GetLastError());
-      return quiet ? false : ReportError(27142);
+      return quiet ? false : ReportError(text::kOnlyOneDuvariv);
     }
     slots_.push_back(slot);
   }
@@ -273,7 +274,7 @@ std::optional<std::uint64_t> IndexedFile::ClaimUserSlot(unsigned user, bool quie
     }
     if (GetLastError() != ERROR_LOCK_VIOLATION) return std::nullopt;
   }
-  if (!quiet) ReportError(27143);
+  if (!quiet) ReportError(text::kTooManyLarkmoors);
   return std::nullopt;
 }
 
@@ -297,9 +298,13 @@ bool IndexedFile::CheckSoleUser() {
   Users users = CountUsers();
   if (users.duvariv + users.mail < 2) return true;
   if (GetProgramKind() != ProgramKind::kMail)
-    return users.mail == 1 ? ReportError(27148) : ReportErrorText(FormatRes(27149, users.mail));
-  if (users.duvariv) return users.mail == 1 ? ReportError(27144) : ReportErrorText(FormatRes(27145, users.mail - 1));
-  return users.mail == 2 ? ReportError(27146) : ReportErrorText(FormatRes(27147, users.mail - 1));
+    return users.mail == 1 ? ReportError(text::kUsedByLarkmoor)
+                           : ReportErrorText(FormatRes(text::kUsedByLarkmoors, users.mail));
+  if (users.duvariv)
+    return users.mail == 1 ? ReportError(text::kUsedByDuvariv)
+                           : ReportErrorText(FormatRes(text::kUsedByDuvarivAndOthers, users.mail - 1));
+  return users.mail == 2 ? ReportError(text::kUsedByOneOther)
+                         : ReportErrorText(FormatRes(text::kUsedByOthers, users.mail - 1));
 }
 
 }  // namespace core

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/text.h"
+#include "core/text/strings.h"
 
 namespace core {
 namespace {
@@ -89,7 +90,6 @@ std::optional<int> ParseZone(Tokens& tokens) {
 }  // namespace
 
 HeaderDate ParseDateValue(HeaderTokenizer& tokens, std::string_view value) {
-  constexpr unsigned kBadDate = 15680;
   tokens.BeginValue(value, Tokens::Mode::kNumbers);
   tokens.Accept(Tokens::kKeyword);  // the day's name
   tokens.Accept(',');
@@ -97,7 +97,7 @@ HeaderDate ParseDateValue(HeaderTokenizer& tokens, std::string_view value) {
   DateFields fields;
   std::optional<int> zone;
   if (tokens.Is(Tokens::kKeyword)) {
-    tokens.Report(kBadDate);
+    tokens.Report(text::kBadDateFormat);
     fields.month = ParseMonth(tokens);
     fields.day = TakeNumber(tokens);
     ParseClock(tokens, fields);
@@ -114,7 +114,7 @@ HeaderDate ParseDateValue(HeaderTokenizer& tokens, std::string_view value) {
   date.zone = zone ? *zone : LocalZoneOffset();
   date.time = TimeValue::FromFields(fields.year, fields.month, fields.day, fields.hour, fields.minute, fields.second) -
               date.zone;
-  if (!date.time.IsSet()) tokens.Report(kBadDate);
+  if (!date.time.IsSet()) tokens.Report(text::kBadDateFormat);
   return date;
 }
 

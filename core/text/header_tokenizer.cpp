@@ -6,6 +6,7 @@
 #include "core/base/format.h"
 #include "core/base/prompts.h"
 #include "core/base/text.h"
+#include "core/text/strings.h"
 #include "platform/base/resources.h"
 
 namespace core {
@@ -34,8 +35,10 @@ constexpr std::uint8_t SpecialsOf(HeaderTokenizer::Mode mode) {
 }
 
 std::string KindName(int kind) {
-  static constexpr unsigned names[] = {29130, 29131, 29132, 29133, 29134, 29136, 29137, 29134, 29135};
-  return LoadString(kind <= HeaderTokenizer::kNumber ? names[kind] : 29138);
+  static constexpr unsigned names[] = {text::kTokenWhitespace,    text::kTokenComment, text::kTokenQuotedString,
+                                       text::kTokenDomainLiteral, text::kTokenWord,    text::kTokenControl,
+                                       text::kTokenEndOfLine,     text::kTokenWord,    text::kTokenNumber};
+  return LoadString(kind <= HeaderTokenizer::kNumber ? names[kind] : text::kTokenCharacter);
 }
 
 }  // namespace
@@ -56,10 +59,11 @@ HeaderTokenizer::Mode HeaderTokenizer::SetMode(Mode mode) { return std::exchange
 void HeaderTokenizer::BeginValue(std::string_view value, Mode mode) {
   rest_ = value;
   recovering_ = false;
-  if (value.empty()) Report(29141);
+  if (value.empty()) Report(text::kLineMustNotBeEmpty);
   auto is_high = [](char c) { return std::uint8_t(c) >= 128; };
   if (auto high = std::count_if(value.begin(), value.end(), is_high)) {
-    Report(IsReporting() ? FormatRes(29142, *std::find_if(value.begin(), value.end(), is_high)) : "");
+    Report(IsReporting() ? FormatRes(text::kEightBitCharacter, *std::find_if(value.begin(), value.end(), is_high))
+                         : "");
     errors_ += int(high) - 1;
   }
   if (mode == Mode::kNone) return;
@@ -102,13 +106,13 @@ void HeaderTokenizer::Scan() {
     kind_ = kControl;
   } else if (first == '"') {
     kind_ = kQuotedString;
-    return ScanQuoted('"', 29120);
+    return ScanQuoted('"', text::kUnclosedQuotedString);
   } else if (first == '(') {
     kind_ = kComment;
-    return ScanQuoted(')', 29122);
+    return ScanQuoted(')', text::kUnclosedComment);
   } else if (first == '[') {
     kind_ = kDomainLiteral;
-    return ScanQuoted(']', 29124);
+    return ScanQuoted(']', text::kUnclosedDomainLiteral);
   } else {
     kind_ = std::uint8_t(first);
   }
@@ -135,7 +139,7 @@ void HeaderTokenizer::ScanQuoted(char close, unsigned end_error) {
       unescaped_.append(text, copied, at - 1 - copied);
       copied = at;
       if (at == text.size())
-        Report(29126);
+        Report(text::kNothingAfterBackslash);
       else
         ++at;
     } else if (c == close) {
@@ -190,11 +194,11 @@ bool HeaderTokenizer::Expect(int kind) {
   } else {
     const std::string shown = raw.empty() ? "" : " \"" + std::string(raw) + "\"";
     if (found != kEnd && (is_near || kind == kEnd))
-      Report(FormatRes(29127, KindName(found), shown));
+      Report(FormatRes(text::kTokenNotAllowed, KindName(found), shown));
     else if (kind < ' ')
-      Report(FormatRes(29129, KindName(kind), KindName(found), shown));
+      Report(FormatRes(text::kTokenMissing, KindName(kind), KindName(found), shown));
     else
-      Report(FormatRes(29128, char(kind), KindName(found), shown));
+      Report(FormatRes(text::kCharacterMissing, char(kind), KindName(found), shown));
   }
 
   kind_ = found;
@@ -214,10 +218,10 @@ namespace {
 Alert ErrorAlert(const std::string& title, std::string_view name, std::string_view context, const std::string& text) {
   Alert alert;
   alert.title = title;
-  alert.lines = {FormatRes(29140, name)};
+  alert.lines = {FormatRes(text::kErrorInField, name)};
   if (!context.empty()) alert.lines.insert(alert.lines.end(), {"", "\"" + std::string(context) + "\""});
   alert.lines.insert(alert.lines.end(), {"", text});
-  alert.help = 29140;
+  alert.help = text::kErrorInField;
   return alert;
 }
 
@@ -230,10 +234,10 @@ void HeaderTokenizer::Report(const std::string& text) {
 void HeaderTokenizer::Confirm(unsigned text) {
   if (errors_ || !IsReporting()) return;
   Alert alert = ErrorAlert(title_, context_name_, context_text_, LoadString(text));
-  alert.lines.insert(alert.lines.end(), {"", LoadString(29139)});
+  alert.lines.insert(alert.lines.end(), {"", LoadString(text::kContinueAnyway)});
   alert.icon = Alert::Icon::kQuestion;
   alert.buttons = Alert::Buttons::kYesNo;
-  alert.help = 29139;
+  alert.help = text::kContinueAnyway;
   if (GetPrompts().Show(alert) != kYes) ++errors_;
 }
 

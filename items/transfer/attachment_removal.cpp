@@ -2,6 +2,7 @@
 
 #include "core/kit/message_id.h"
 #include "items/offline_mail_base.h"
+#include "items/transfer/strings.h"
 #include "message/header/header_writer.h"
 #include "platform/base/resources.h"
 #include "store/admin/site_settings.h"
@@ -9,16 +10,11 @@
 
 namespace items {
 
-namespace {
-
-enum : unsigned { kPartRemoved = 24768, kPartsRemoved = 24769, kTitle = 24771, kNotFromOutTray = 24772 };
-
-}  // namespace
-
 bool RemoveAttachments(MessageItem& item, const std::vector<RemovedPart>& removed,
                        std::vector<std::uint32_t> fragments) {
   if (item.tray() == Tray::kOutTray) {
-    GetPrompts().Show({.title = LoadString(kTitle), .lines = {LoadString(kNotFromOutTray)}});
+    GetPrompts().Show(
+        {.title = LoadString(text::kRemoveAttachmentsTitle), .lines = {LoadString(text::kNoRemovalInOutTray)}});
     return false;
   }
   OfflineMailBase& mail = item.mail();
@@ -33,7 +29,7 @@ bool RemoveAttachments(MessageItem& item, const std::vector<RemovedPart>& remove
     received.Add("by " + domain);
     received.Add("id " + NewMessageId(0, domain));
     received.Add("; " + CurrentTime().FormatRfc822());
-    received.Add("(" + LoadString(removed.size() > 1 ? kPartsRemoved : kPartRemoved) + ")");
+    received.Add("(" + LoadString(removed.size() > 1 ? text::kAttachmentsRemoved : text::kAttachmentRemoved) + ")");
   }
   header.insert(header.end(), text->header.begin(), text->header.end());
   std::optional<std::uint32_t> stored =

@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "items/transfer/strings.h"
 #include "message/body/chunk_reader.h"
 #include "message/header/header_lines.h"
 #include "message/header/header_writer.h"
@@ -16,16 +17,10 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-enum : unsigned {
-  kSavedAs = 18437,
-  kOriginalDescription = 18440,
-  kOriginalName = 18441,
-};
-
 std::string NoteOf(const RemovedPart& part) {
-  if (!part.saved_path.empty()) return FormatRes(kSavedAs, part.saved_path);
-  if (!part.description.empty()) return FormatRes(kOriginalDescription, part.description);
-  return part.file_name.empty() ? "" : FormatRes(kOriginalName, part.file_name);
+  if (!part.saved_path.empty()) return FormatRes(text::kSavedAsNote, part.saved_path);
+  if (!part.description.empty()) return FormatRes(text::kOriginalDescriptionNote, part.description);
+  return part.file_name.empty() ? "" : FormatRes(text::kOriginalFilenameNote, part.file_name);
 }
 
 void AppendNote(TextBlocks& body, const RemovedPart& part) {

@@ -1,6 +1,7 @@
 #include "message/body/binhex_decoder.h"
 
 #include "core/base/text.h"
+#include "message/body/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -130,15 +131,15 @@ std::string BinHexDecoder::ErrorText() const {
     case kNone:
       return {};
     case kNoData:
-      return LoadString(28097);
+      return LoadString(text::kNoBinHexData);
     case kTooShort:
-      return LoadString(28098);
+      return LoadString(text::kShortBinHexData);
     case kInvalid:
-      return LoadString(28100);
+      return LoadString(text::kInvalidBinHexData);
     case kUnknownCharacter:
-      return LoadString(28099);
+      return LoadString(text::kBadBinHexCharacter);
     case kWrongChecksum:
-      return LoadString(28101);
+      return LoadString(text::kBinHexCrcError);
   }
   return {};
 }

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "core/base/time_value.h"
+#include "message/body/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -37,7 +38,7 @@ std::string BoundaryLine(std::string_view boundary) { return "--" + std::string(
 
 std::string CloseBoundaryLine(std::string_view boundary) { return BoundaryLine(boundary) + "--"; }
 
-std::string MimePreambleText() { return LoadString(29569); }
+std::string MimePreambleText() { return LoadString(text::kMimePreamble); }
 
 std::string MakeSeparatorLine() {
   return std::string(kSeparatorBegin) + AppendUnique({}, 10) + std::string(kSeparatorEnd);

@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "core/base/prompts.h"
+#include "message/body/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -18,9 +19,9 @@ ChunkReader::Result ChunkReader::Corrupt(int code, bool quiet) {
   next_ = {list_->chunks().end()};
   if (!quiet) {
     Alert alert;
-    alert.title = LoadString(27072);
-    alert.lines = {FormatRes(27073, code)};
-    alert.help = 27072;
+    alert.title = LoadString(text::kCorruptMessage);
+    alert.lines = {FormatRes(text::kCorruptMessageError, code)};
+    alert.help = text::kCorruptMessage;
     GetPrompts().Show(alert);
   }
   return kCorrupt;

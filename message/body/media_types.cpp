@@ -4,6 +4,7 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "message/body/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -87,11 +88,11 @@ bool ListMediaSubtypes(std::string_view type, std::vector<std::string>* subtypes
 
 std::string DescribeMediaType(std::string_view type, std::string_view subtype) {
   if (!EqualsNoCase(type, "text")) return std::string(type) + "/" + std::string(subtype);
-  if (EqualsNoCase(subtype, "plain")) return LoadString(30400);
-  if (EqualsNoCase(subtype, "enriched")) return LoadString(30401);
-  if (EqualsNoCase(subtype, "html")) return LoadString(30402);
-  if (EqualsNoCase(subtype, "richtext")) return LoadString(30403);
-  return FormatRes(30404, subtype);
+  if (EqualsNoCase(subtype, "plain")) return LoadString(text::kPlainTextType);
+  if (EqualsNoCase(subtype, "enriched")) return LoadString(text::kEnrichedTextType);
+  if (EqualsNoCase(subtype, "html")) return LoadString(text::kHtmlTextType);
+  if (EqualsNoCase(subtype, "richtext")) return LoadString(text::kRichTextType);
+  return FormatRes(text::kOtherTextType, subtype);
 }
 
 }  // namespace message

@@ -5,21 +5,10 @@
 #include <optional>
 
 #include "core/base/text.h"
+#include "message/body/strings.h"
 
 namespace message {
 namespace {
-
-enum Error : unsigned {
-  kTooBig = 28737,
-  kTooManyGroups = 28738,
-  kUnmatchedGroup = 28739,
-  kCouldBeEmpty = 28741,
-  kNested = 28742,
-  kInvalidRange = 28743,
-  kTrailingBackslash = 28744,
-  kUnmatchedSet = 28745,
-  kFollowsNothing = 28747,
-};
 
 constexpr std::size_t kLongestPattern = 65535;
 constexpr int kGroups = 9;
@@ -34,7 +23,7 @@ class RegExpCompiler {
   void Compile() {
     bool has_width;
     Expression(has_width);
-    if (!left_.empty()) throw kUnmatchedGroup;
+    if (!left_.empty()) throw text::kRegExpUnmatchedGroup;
     steps_.push_back({Step::kDone});
   }
 
@@ -77,7 +66,7 @@ class RegExpCompiler {
     bool has_width = true;
     const std::optional<char> character = Atom(has_width);
     const char repeat = At("*+?") ? Take() : 0;
-    if (repeat && !has_width && repeat != '?') throw kCouldBeEmpty;
+    if (repeat && !has_width && repeat != '?') throw text::kRegExpCouldBeEmpty;
     if (repeat == '+') {
       steps_.push_back({Step::kFork, 0, 0, -Length(begin)});
     } else if (repeat) {
@@ -85,7 +74,7 @@ class RegExpCompiler {
       if (repeat == '*') steps_.push_back({Step::kJump, 0, 0, -Length(begin)});
       has_width = false;
     }
-    if (repeat && At("*+?")) throw kNested;
+    if (repeat && At("*+?")) throw text::kRegExpNested;
 
     if (depth_ == 0) {
       if (character && !repeat)
@@ -118,19 +107,19 @@ class RegExpCompiler {
         AddSet(ParseSet());
         return {};
       case '(':
-        if (++groups_ > kGroups) throw kTooManyGroups;
+        if (++groups_ > kGroups) throw text::kRegExpTooManyGroups;
         ++depth_;
         Expression(has_width);
         --depth_;
-        if (!At(")")) throw kUnmatchedGroup;
+        if (!At(")")) throw text::kRegExpUnmatchedGroup;
         Take();
         return {};
       case '*':
       case '+':
       case '?':
-        throw kFollowsNothing;
+        throw text::kRegExpFollowsNothing;
       case '\\': {
-        if (left_.empty()) throw kTrailingBackslash;
+        if (left_.empty()) throw text::kRegExpTrailingBackslash;
         if (const Set set = Class(left_[0]); set.any()) {
           AddSet(set);
           left_.remove_prefix(1);
@@ -170,7 +159,7 @@ class RegExpCompiler {
   }
 
   char TakeEscaped() {
-    if (left_.empty()) throw kTrailingBackslash;
+    if (left_.empty()) throw text::kRegExpTrailingBackslash;
     constexpr std::string_view kLetters = "fnrt", kMeanings = "\f\n\r\t";
     const std::size_t found = kLetters.find(left_[0]);
     const char c = Take();
@@ -183,12 +172,12 @@ class RegExpCompiler {
     if (is_negated) Take();
     int last = -1;  // the character that a range can begin with
     for (bool first = true; first || !At("]"); first = false) {
-      if (left_.empty()) throw kUnmatchedSet;
+      if (left_.empty()) throw text::kRegExpUnmatchedSet;
       if (At("-") && last >= 0 && left_.size() > 1 && left_[1] != ']') {
         left_.remove_prefix(1);
         const int end = std::uint8_t(left_[0]);
         left_.remove_prefix(1);
-        if (end < last) throw kInvalidRange;
+        if (end < last) throw text::kRegExpInvalidRange;
         for (; last < end; ++last) Add(set, char(last));
         Add(set, char(end));
       } else if (At("\\")) {
@@ -226,7 +215,7 @@ class RegExpCompiler {
 bool RegExp::Compile(std::string_view pattern, bool fold_case) {
   *this = {};
   try {
-    if (pattern.size() > kLongestPattern) throw kTooBig;
+    if (pattern.size() > kLongestPattern) throw text::kRegExpTooBig;
     RegExpCompiler(*this, pattern, fold_case).Compile();
   } catch (Error error) {
     *this = {};

@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/text/hex.h"
+#include "message/body/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -49,7 +50,7 @@ bool QPDecoder::Decode(std::string_view line, std::string& bytes) {
   }
 }
 
-std::string QPDecoder::ErrorText() const { return LoadString(28225); }
+std::string QPDecoder::ErrorText() const { return LoadString(text::kBadQuotedPrintable); }
 
 bool Base64Decoder::Decode(std::string_view line, std::string& bytes) {
   if (at_end_) return false;
@@ -83,7 +84,7 @@ bool Base64Decoder::Decode(std::string_view line, std::string& bytes) {
   return false;
 }
 
-std::string Base64Decoder::ErrorText() const { return LoadString(28161); }
+std::string Base64Decoder::ErrorText() const { return LoadString(text::kBadBase64Character); }
 
 std::optional<std::string> Base64Decoder::DecodeToBuffer(std::string_view text) {
   Base64Decoder decoder;

@@ -8,6 +8,7 @@
 
 #include "core/base/format.h"
 #include "core/file/xfile.h"
+#include "message/decode/strings.h"
 #include "message/names.h"
 
 namespace message {
@@ -18,18 +19,24 @@ class DecodeLog {
 
   // The parts of a file count from 1.
   void ArticleRead() { Count(articles_read_); }
-  void SubjectPart(std::string_view subject, int part) { Record(&articles_with_parts_, 24023, subject, part); }
+  void SubjectPart(std::string_view subject, int part) {
+    Record(&articles_with_parts_, text::kDecodeLogSubjectPart, subject, part);
+  }
   void AddDecodedArticles(std::size_t count) { Count(articles_decoded_, count); }
-  void FileDecoded(std::string_view name) { Record(&files_decoded_, 24018, name); }
-  void PartsMissing(std::string_view name) { Record(&files_partial_, 24019, name); }
-  void PartsMissingSubject(std::string_view first_subject) { Record(&files_partial_, 24020, first_subject); }
-  void Suspect(std::string_view name) { Record(&files_suspect_, 24021, name); }
-  void DuplicatePart(std::string_view name, int part) { Record(nullptr, 24022, part, name); }
-  void Cancelled(std::string_view name) { Record(nullptr, 24024, name); }  // a file that the user didn't want
-  void PartChecksumError(std::string_view name, int part) { Record(nullptr, 24025, part, name); }
-  void PartSizeError(std::string_view name, int part) { Record(nullptr, 24026, part, name); }
-  void FileChecksumError(std::string_view name) { Record(nullptr, 24027, name); }
-  void FileSizeError(std::string_view name) { Record(nullptr, 24028, name); }
+  void FileDecoded(std::string_view name) { Record(&files_decoded_, text::kDecodeLogFileDecoded, name); }
+  void PartsMissing(std::string_view name) { Record(&files_partial_, text::kDecodeLogPartsMissing, name); }
+  void PartsMissingSubject(std::string_view first_subject) {
+    Record(&files_partial_, text::kDecodeLogSubjectPartsMissing, first_subject);
+  }
+  void Suspect(std::string_view name) { Record(&files_suspect_, text::kDecodeLogSuspect, name); }
+  void DuplicatePart(std::string_view name, int part) { Record(nullptr, text::kDecodeLogDuplicatePart, part, name); }
+  void Cancelled(std::string_view name) {
+    Record(nullptr, text::kDecodeLogFileCancelled, name);
+  }  // a file that the user didn't want
+  void PartChecksumError(std::string_view name, int part) { Record(nullptr, text::kDecodeLogPartChecksum, part, name); }
+  void PartSizeError(std::string_view name, int part) { Record(nullptr, text::kDecodeLogPartSize, part, name); }
+  void FileChecksumError(std::string_view name) { Record(nullptr, text::kDecodeLogFileChecksum, name); }
+  void FileSizeError(std::string_view name) { Record(nullptr, text::kDecodeLogFileSize, name); }
   void SetCancelled() { Count(was_cancelled_); }  // the whole run
 
   // Writes the counts and shows them to the user.

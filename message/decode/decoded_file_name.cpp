@@ -1,6 +1,7 @@
 #include "message/decode/decoded_file_name.h"
 
 #include "core/file/path_names.h"
+#include "message/decode/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -17,13 +18,13 @@ DecodedFileName AskDecodedFileName(std::string_view name, std::string_view base_
     if (dot != safe.name.npos) better += safe.name.substr(dot);
     safe.name = MakeSafeFileName(better, Folders::kCutOff, extension).name;
   }
-  const unsigned question = wrong_type_only ? 21634 : 21633;
-  const Alert alert{
-      .icon = Alert::Icon::kQuestion,
-      .title = title,
-      .lines = {LoadString(question), '"' + std::string(name) + '"', "", LoadString(24100), '"' + safe.name + '"'},
-      .buttons = Alert::Buttons::kYesNo,
-      .help = question};
+  const unsigned question = wrong_type_only ? text::kWrongFileType : text::kInvalidFilename;
+  const Alert alert{.icon = Alert::Icon::kQuestion,
+                    .title = title,
+                    .lines = {LoadString(question), '"' + std::string(name) + '"', "",
+                              LoadString(text::kUseThisFilename), '"' + safe.name + '"'},
+                    .buttons = Alert::Buttons::kYesNo,
+                    .help = question};
   return {safe.name, GetPrompts().Show(alert) == kYes};
 }
 

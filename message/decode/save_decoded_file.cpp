@@ -8,6 +8,7 @@
 #include "core/file/xfile.h"
 #include "message/body/content_sniffer.h"
 #include "message/decode/decoded_file_name.h"
+#include "message/decode/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -20,14 +21,16 @@ bool WriteParts(XFile& file, std::span<const std::shared_ptr<PartData>> parts) {
 }
 
 std::optional<std::string> AskFileName(const std::string& folder, const std::string& name) {
-  return GetPrompts().ChooseFile({.title = LoadString(24103), .folder = folder, .name = name, .saving = true});
+  return GetPrompts().ChooseFile(
+      {.title = LoadString(text::kDecodeFileSelection), .folder = folder, .name = name, .saving = true});
 }
 
 bool AskOverwrite(const std::string& path) {
-  return GetPrompts().Show({.icon = Alert::Icon::kQuestion,
-                            .title = LoadString(24029),
-                            .lines = {LoadString(24101), path, LoadString(24102)},
-                            .buttons = Alert::Buttons::kYesNo}) == kYes;
+  return GetPrompts().Show(
+             {.icon = Alert::Icon::kQuestion,
+              .title = LoadString(text::kDecodingTitle),
+              .lines = {LoadString(text::kDecodedFileExists), path, LoadString(text::kOverwriteDecodedFile)},
+              .buttons = Alert::Buttons::kYesNo}) == kYes;
 }
 
 }  // namespace
@@ -41,7 +44,7 @@ SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, con
     if (head.size() == kHeadSize) break;
   }
   const std::string extension = ContentSniffer(head, name).extension();
-  const DecodedFileName chosen = AskDecodedFileName(name, base_name, extension, LoadString(24029));
+  const DecodedFileName chosen = AskDecodedFileName(name, base_name, extension, LoadString(text::kDecodingTitle));
   std::string path = AddTrailingSlash(folder) + chosen.name;
   bool replace = false;
   const auto ask = [&] {

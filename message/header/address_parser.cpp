@@ -2,6 +2,7 @@
 
 #include "message/header/encoded_words.h"
 #include "message/header/quoting.h"
+#include "message/header/strings.h"
 
 namespace message {
 
@@ -221,7 +222,7 @@ std::string AddressParser::NewsgroupName() {
       const bool wildcard = raw().find('*') != std::string_view::npos;
       name += raw();
       Expect(kWord);
-      if (wildcard) Report(28480);
+      if (wildcard) Report(text::kStarInNewsgroup);
     } while (Accept('.'));
     return name;
   }

@@ -8,6 +8,7 @@
 #include "core/kit/message_id.h"
 #include "core/text/header_dates.h"
 #include "message/header/encoded_words.h"
+#include "message/header/strings.h"
 
 namespace message {
 namespace {
@@ -169,7 +170,7 @@ bool HeaderParser::ParseAll(std::span<const std::string> lines) {
     const std::string_view line = Trim(source.text());
     const std::string_view name = line.substr(0, line.find_first_of(" \t:"));
     SetContext(name, line);
-    if (name.empty()) Report(27722);
+    if (name.empty()) Report(text::kBadHeaderName);
     value_ = Trim(line.substr(name.size()));
     if (value_.starts_with(':')) {
       ++with_colon;
@@ -178,10 +179,10 @@ bool HeaderParser::ParseAll(std::span<const std::string> lines) {
         entry->read(*this);
       } else {
         BeginValue(value_, Mode::kNone);
-        if (!IsExtensionHeader(name)) Confirm(27726);
+        if (!IsExtensionHeader(name)) Confirm(text::kUnknownHeader);
       }
     } else {
-      Report(27723);
+      Report(text::kHeaderColonMissing);
       header_.is_suspect = source.HasBlankContinuation();
     }
     clean = clean && errors() == 0;
@@ -196,7 +197,7 @@ void HeaderParser::TestRequired() {
   const bool needs_subject = !options_.ignore_subject && header_.subject.empty() && !(header_.flags & header_.kIsReply);
   auto missing = [&](const char* name) {
     SetContext(name, {});
-    Report(27724);
+    Report(text::kHeaderLineMissing);
   };
   if (header_.from.empty()) return missing("From");
   if (header_.IsNews()) {
@@ -209,7 +210,7 @@ void HeaderParser::TestRequired() {
       resent.cc.empty() && resent.bcc.empty())
     return missing("To");
   SetContext("Subject", {});
-  if (needs_subject) Confirm(27724);
+  if (needs_subject) Confirm(text::kHeaderLineMissing);
 }
 
 void HeaderParser::Begin(Mode mode) {
@@ -218,7 +219,7 @@ void HeaderParser::Begin(Mode mode) {
 }
 
 bool HeaderParser::CheckDuplicate(bool is_set) {
-  if (is_set) Report(27725);
+  if (is_set) Report(text::kDuplicatedHeaderLine);
   return is_set;
 }
 
@@ -437,13 +438,13 @@ void HeaderParser::ReadGroups(std::vector<std::string>& groups, int& local, bool
     const bool is_poster = EqualsNoCase(name, "poster");
     if (!clean && !is_followup) continue;
     if (is_poster && is_followup) {
-      if (std::exchange(to_poster, true)) Report(27727);
+      if (std::exchange(to_poster, true)) Report(text::kRepeatedPoster);
     } else if (is_poster) {
-      Report(27730);
+      Report(text::kPosterIsNoNewsgroup);
     } else if (groups.size() == kMostGroups) {
-      Report(27713);
+      Report(text::kTooManyNewsgroups);
     } else if (std::ranges::any_of(groups, [&](const std::string& group) { return EqualsNoCase(group, name); })) {
-      Report(FormatRes(27729, name));
+      Report(FormatRes(text::kRepeatedNewsgroup, name));
     } else if (clean) {
       if (name.starts_with('!')) ++local;
       groups.push_back(std::move(name));
@@ -452,11 +453,11 @@ void HeaderParser::ReadGroups(std::vector<std::string>& groups, int& local, bool
   Expect(kEnd);
   if (to_poster) {
     header_.flags |= MessageHeader::kFollowupToPoster;
-    if (!groups.empty()) Report(27728);
+    if (!groups.empty()) Report(text::kPosterWithNewsgroups);
     groups.clear();
     local = 0;
   }
-  if (local > 0 && local != int(groups.size())) Report(27712);
+  if (local > 0 && local != int(groups.size())) Report(text::kLocalAndGlobalGroups);
 }
 
 bool HeaderParser::SkipSeparators() {

@@ -8,6 +8,7 @@
 #include "message/body/charset_converter.h"
 #include "message/header/encoded_words.h"
 #include "message/header/quoting.h"
+#include "message/header/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -118,7 +119,7 @@ std::string FormatTypeParameter(const Parameter& parameter) {
 std::string FormatDispositionParameter(const Parameter& parameter) {
   const std::string value = OnOneLine(parameter.value);
   if (!HasEightBit(value)) return FormatParameter(parameter.name, QuoteIfNeeded(value, kMimeSpecials, Quoting::kWord));
-  std::string encoded = "iso-8859-1'" + LoadString(28481) + "'";
+  std::string encoded = "iso-8859-1'" + LoadString(text::kParameterLanguage) + "'";
   for (char c : value) {
     if (c > ' ' && !IsEightBit(c) && c != '\x7F' && kMimeSpecials.find(c) == kMimeSpecials.npos &&
         std::string_view("*'%").find(c) == std::string_view::npos)

@@ -7,6 +7,7 @@
 #include "message/body/boundary.h"
 #include "message/header/header_writer.h"
 #include "message/header/quoting.h"
+#include "message/header/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -64,9 +65,9 @@ std::string FormatRecipientAddress(const std::string& text) {
 
 void AddTranscript(Lines& lines, const std::vector<TranscriptEntry>& transcript) {
   for (const TranscriptEntry& entry : transcript) {
-    const std::string server = entry.server.empty() ? LoadString(30537) : entry.server;
-    AddAll(lines, {FormatRes(30536, server, entry.time.FormatRfc822()), OnOneLine("  >>> " + entry.sent),
-                   OnOneLine("  <<< " + entry.reply), ""});
+    const std::string server = entry.server.empty() ? LoadString(text::kReportNewsServer) : entry.server;
+    AddAll(lines, {FormatRes(text::kReportTalkingTo, server, entry.time.FormatRfc822()),
+                   OnOneLine("  >>> " + entry.sent), OnOneLine("  <<< " + entry.reply), ""});
   }
 }
 
@@ -102,10 +103,10 @@ std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request) {
       if (outcome == Recipient::kFailed) AddTranscript(lines, recipient.transcript);
     }
   };
-  add_group(Recipient::kDelivered, {30529});
-  add_group(Recipient::kRelayed, {30530, 30531});
-  add_group(Recipient::kExpanded, {30532});
-  add_group(Recipient::kDelayed, {30533});
+  add_group(Recipient::kDelivered, {text::kReportDelivered});
+  add_group(Recipient::kRelayed, {text::kReportRelayed, text::kReportRelayedWithoutDsn});
+  add_group(Recipient::kExpanded, {text::kReportExpanded});
+  add_group(Recipient::kDelayed, {text::kReportDelayed});
   add_group(Recipient::kFailed, {request.is_news ? 30535u : 30534u});
 
   BeginPart(report, "message/delivery-status");
@@ -144,9 +145,10 @@ struct DispositionName {
   const char* name;
   unsigned text;  // the sentence for people
 };
-constexpr DispositionName kTypes[] = {{kDisplayed, "displayed", 30592}, {kDispatched, "dispatched", 30593},
-                                      {kProcessed, "processed", 30594}, {kDeleted, "deleted", 30595},
-                                      {kDenied, "denied", 30596},       {kFailedToReport, "failed", 30597}};
+constexpr DispositionName kTypes[] = {
+    {kDisplayed, "displayed", text::kReceiptDisplayed}, {kDispatched, "dispatched", text::kReceiptDispatched},
+    {kProcessed, "processed", text::kReceiptProcessed}, {kDeleted, "deleted", text::kReceiptDeleted},
+    {kDenied, "denied", text::kReceiptDenied},          {kFailedToReport, "failed", text::kReceiptFailed}};
 constexpr DispositionName kModifiers[] = {{kError, "error"},
                                           {kWarning, "warning"},
                                           {kSuperseded, "superseded"},
@@ -179,7 +181,7 @@ Report BuildDispositionReport(const DispositionReportRequest& request) {
   const std::string type = known == std::end(kTypes) ? "failed" : known->name;
   Lines& lines = report.lines;
   lines.emplace_back();
-  AppendWrapped(FormatRes(known == std::end(kTypes) ? 30592 : known->text,
+  AppendWrapped(FormatRes(known == std::end(kTypes) ? text::kReceiptDisplayed : known->text,
                           reported.date.FormatRfc822(reported.date_zone), request.recipient, reported.subject),
                 lines);
   lines.emplace_back();

@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "message/mime/mime_message.h"
+#include "message/mime/strings.h"
 #include "message/mime/tnef_text.h"
 #include "platform/base/resources.h"
 
@@ -47,7 +48,7 @@ std::shared_ptr<PartData> MimeMessage::ReadRawPart(PartHeader& part, bool check_
 
 bool MimeMessage::SkipPart(DisplayText& text, const PartHeader& part) {
   if (!SkipLines()) return false;
-  AddSummary(text, FormatRes(22168, part.type, part.subtype));
+  AddSummary(text, FormatRes(text::kMimePartSummary, part.type, part.subtype));
   return true;
 }
 
@@ -57,7 +58,7 @@ bool MimeMessage::ReadUnknownEncoding(DisplayText& text, PartHeader& part, const
     return ReadAttachment(text, part, {}, disposition);
   }
   part.encoding = Encoding::kBinary;
-  return ReadAttachment(text, part, FormatRes(22157, part.transfer_encoding), disposition);
+  return ReadAttachment(text, part, FormatRes(text::kUnrecognisedEncoding, part.transfer_encoding), disposition);
 }
 
 // The one encoded file that a part consists of, with a few lines around it at most. Where there is more, it is no such
@@ -108,7 +109,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
     const bool has_wrong_sum = file && file->status == AttachmentDecoder::kWrongChecksum;
     has_failed = !file || (file->status != AttachmentDecoder::kWhole && !has_wrong_sum);
     if (has_wrong_sum || (has_failed && (file || IsUuencoded(part))))
-      warning = LoadString(has_wrong_sum ? 22158 : 22159);
+      warning = LoadString(has_wrong_sum ? text::kUuChecksumError : text::kUuNothingDecoded);
     if (!has_failed) {
       data = file->data;
       encoding = Encoding::kOther;
@@ -123,11 +124,11 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
       has_failed = decoder.HasFailed() || !decoder.IsUsable();
       if (purpose_ != ReadPurpose::kContents) {
         std::vector<std::string> lines{warning};
-        if (!has_failed) lines.push_back(LoadString(22167));
-        Warn(22166, std::move(lines));
+        if (!has_failed) lines.push_back(LoadString(text::kDataMayBeUnusable));
+        Warn(text::kDecodingMimeDataTitle, std::move(lines));
       }
     } else if (!CheckMd5(part, *data)) {
-      warning = LoadString(22163);
+      warning = LoadString(text::kMd5Failure);
     }
   }
   if (has_failed) {  // it is kept as it came
@@ -140,7 +141,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
 
   BeginLine(text);
   if (IsQuoting()) {
-    if (!ShowTnefAsText(text, *data)) AddSummary(text, FormatRes(22168, part.type, part.subtype));
+    if (!ShowTnefAsText(text, *data)) AddSummary(text, FormatRes(text::kMimePartSummary, part.type, part.subtype));
     state_.text = nullptr;
     return true;
   }
@@ -157,11 +158,12 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
                       .level = state_.enclosure_depth,
                       .for_reading = IsReading(),
                       .lines = {first_line, state_.line_number - (state_.at_end ? 0 : 1)},
-                      .summary = FormatRes(22168, part.type, part.subtype),
+                      .summary = FormatRes(text::kMimePartSummary, part.type, part.subtype),
                       .may_be_left_out = depth_ > 1};
   if (!info.caption.empty() && !part.description.empty()) info.caption += ", ";
   info.caption += part.description;
-  if (!warning.empty()) info.caption += " **" + warning + LoadString(has_failed ? 22164 : 22165);
+  if (!warning.empty())
+    info.caption += " **" + warning + LoadString(has_failed ? text::kContainsUndecodedData : text::kDataMayNotBeUsable);
   parts_->AddAttachment(text, info);
   return true;
 }
@@ -192,7 +194,8 @@ bool MimeMessage::ReadApplicationPart(DisplayText& text, PartHeader& part, const
 // A file that stood in a plain text.
 void MimeMessage::AddEncodedFile(DisplayText& text, AttachmentDecoder::File file, LineRange lines) {
   if (!AcceptsEncodedFile(file)) return;
-  const std::string summary = FormatRes(file.is_binhex ? 22174 : 22169, InBrackets(file.name));
+  const std::string summary =
+      FormatRes(file.is_binhex ? text::kBinHexFileSummary : text::kUuFileSummary, InBrackets(file.name));
   if (IsQuoting()) return AddSummary(text, summary);
   BeginLine(text);
   file.name = file.name.empty() ? file.name : MakeSafeFileName(file.name).name;

@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "message/body/boundary.h"
 #include "message/mime/mime_message.h"
+#include "message/mime/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -322,7 +323,8 @@ bool MimeMessage::HasMd5(const PartHeader& part, const Md5Digest::Bytes& digest)
   if (std::equal(digest.begin(), digest.end(), expected->begin(),
                  [](std::uint8_t a, char b) { return a == std::uint8_t(b); }))
     return true;
-  if (!std::exchange(warned_md5_, true)) Warn(22170, {LoadString(22171), {}, LoadString(22173)});
+  if (!std::exchange(warned_md5_, true))
+    Warn(text::kDecodingMimeMessageTitle, {LoadString(text::kMd5FailureAlert), {}, LoadString(text::kMayBeCorrupted)});
   return false;
 }
 

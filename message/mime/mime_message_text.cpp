@@ -7,6 +7,7 @@
 #include "message/body/boundary.h"
 #include "message/mime/enriched_text.h"
 #include "message/mime/mime_message.h"
+#include "message/mime/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -319,7 +320,7 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
                         .read = state_.read - before.state.read};
   if (IsReading() && part.IsType("text") && (is_closed || EqualsNoCase(part.subtype, "html"))) {
     result.lines = {first_line, state_.line_number - (state_.at_end ? 0 : 1)};
-    result.summary = FormatRes(22168, "text", part.subtype);
+    result.summary = FormatRes(text::kMimePartSummary, "text", part.subtype);
   }
   view->Finish(result);
   return true;

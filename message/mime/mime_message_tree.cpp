@@ -7,6 +7,7 @@
 #include "message/header/header_lines.h"
 #include "message/header/recipients.h"
 #include "message/mime/mime_message.h"
+#include "message/mime/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -174,7 +175,7 @@ void MimeMessage::Finish() {
     if (IsReading() && document_->OffersBodyRequest() && !document_->HasBody()) parts_->AddBodyMissing(*text_);
   }
   if (is_incomplete_ && purpose_ != ReadPurpose::kContents && (!document_ || document_->HasBody()))
-    Warn(22149, {LoadString(22151)});
+    Warn(text::kReadingMimeTitle, {LoadString(text::kMessageInvalid)});
 }
 
 bool MimeMessage::ReadBody(DisplayText& text, PartHeader& part) {
@@ -199,8 +200,9 @@ bool MimeMessage::ReadBody(DisplayText& text, PartHeader& part) {
 
 bool MimeMessage::ReadPart(DisplayText& text, PartHeader& part, const PartHeader* parent, bool is_forwarded) {
   if (depth_ >= kDeepest && !IsLeaf(part)) {
-    if (purpose_ != ReadPurpose::kContents && !std::exchange(warned_depth_, true)) Warn(22149, {LoadString(22150)});
-    return ReadAttachment(text, part, LoadString(22202), PartDisposition(part));
+    if (purpose_ != ReadPurpose::kContents && !std::exchange(warned_depth_, true))
+      Warn(text::kReadingMimeTitle, {LoadString(text::kMessageTooComplex)});
+    return ReadAttachment(text, part, LoadString(text::kPartNotDisplayed), PartDisposition(part));
   }
   const Deeper deeper(depth_);
   if ((depth_ == 1 || is_forwarded) && header_.has_resent_recipients && stored_ && ShowsMime())
@@ -272,7 +274,7 @@ bool MimeMessage::ReadChild(DisplayText& text, const PartHeader& part, Multipart
   if (!ReadHeaderBlock(child, EqualsNoCase(part.subtype, "digest") ? PartHeader::kMessage : PartHeader::kText))
     return false;
   if (child.IsType("message", "external-body") && child.description.empty())
-    child.description = LoadString(22156) + child.TypeParameter("access-type");
+    child.description = LoadString(text::kAccessType) + child.TypeParameter("access-type");
 
   DisplayText* place = view.AddChild(child.type, child.subtype, child.description, child.id);
   if (!place) return SkipLines();
@@ -383,13 +385,17 @@ HeaderInfo MimeMessage::DescribeHeader(const PartHeader* parent, const Enclosure
   info.about_own_message = about_delivery && MatchOwnMessageId(header_.message_id);
 
   if (enclosure.headers_only)
-    info.caption = LoadString(about_delivery ? 22178 : info.is_disposition_report ? 22185 : 22177);
+    info.caption = LoadString(about_delivery               ? text::kReturnedHeader
+                              : info.is_disposition_report ? text::kOriginalHeader
+                                                           : text::kMessageHeaderCaption);
   else if (about_delivery)
-    info.caption = LoadString(22172);
+    info.caption = LoadString(text::kReturnedMessage);
   else if (info.is_disposition_report)
-    info.caption = LoadString(22184);
+    info.caption = LoadString(text::kOriginalMessage);
   else if (!enclosure.in_digest)
-    info.caption = LoadString(is_forwarded ? 22176 : enclosure.is_mail ? 22154 : 22155);
+    info.caption = LoadString(is_forwarded        ? text::kForwardedMessage
+                              : enclosure.is_mail ? text::kEnclosedMessage
+                                                  : text::kEnclosedArticle);
 
   const Correspondence& who = is_forwarded ? header_.resent : header_;
   if (who.date.IsSet()) info.date = who.date.FormatRfc822(who.date_zone);
@@ -452,7 +458,7 @@ bool MimeMessage::ReadExternalBody(DisplayText& text, PartHeader& part) {
   if (text.TakesViews() || info.is_disabled)
     parts_->AddExternalBody(text, info);
   else
-    AddSummary(text, FormatRes(22168, part.type, part.subtype));
+    AddSummary(text, FormatRes(text::kMimePartSummary, part.type, part.subtype));
   return true;
 }
 
@@ -470,13 +476,13 @@ bool MimeMessage::Repost(DisplayText& text, bool forward_whole, bool is_mail, co
   }
   AttachmentInfo info{.type = "message", .subtype = is_mail ? "rfc822" : "news", .data = data};
   if (purpose_ == ReadPurpose::kForwardingUnchanged)
-    info.caption = FormatRes(22175, NameAndAddress(header->Author()));
+    info.caption = FormatRes(text::kForwardedUnchanged, NameAndAddress(header->Author()));
   else if (header->IsDeliveryReport())
-    info.caption = LoadString(22188);
+    info.caption = LoadString(text::kRepostedDeliveryReport);
   else if (header->IsDispositionReport())
-    info.caption = LoadString(22189);
+    info.caption = LoadString(text::kRepostedReadReceipt);
   else
-    info.caption = LoadString(22147) + ": \"" + header->subject + "\"";
+    info.caption = LoadString(text::kRepostedPartMessage) + ": \"" + header->subject + "\"";
   parts_->AddAttachment(text, info);
   return true;
 }
@@ -486,9 +492,10 @@ bool MimeMessage::CopyDisplay(DisplayText& text, ShownMessage& shown) {
     state_.text = &text;
     state_.at_line_start = false;  // as far as is known
     if (part->kind == ShownMessage::Part::kAttachment)
-      AddSummary(text, part->summary.empty() ? FormatRes(22168, part->type, part->subtype) : part->summary);
+      AddSummary(text,
+                 part->summary.empty() ? FormatRes(text::kMimePartSummary, part->type, part->subtype) : part->summary);
     else if (part->kind == ShownMessage::Part::kExternalBody)
-      AddSummary(text, FormatRes(22168, "message", "external-body"));
+      AddSummary(text, FormatRes(text::kMimePartSummary, "message", "external-body"));
     else
       AddTextRun(text, part->text);
   }

@@ -6,6 +6,7 @@
 #include "core/base/format.h"
 #include "core/base/little_endian.h"
 #include "core/base/time_value.h"
+#include "message/mime/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -134,13 +135,13 @@ std::vector<TnefDetails> ReadTnefDetails(std::string_view properties) {
         part.values.emplace_back(LoadString(label), value->second);
     if (!part.values.empty()) details.push_back(std::move(part));
   };
-  add(26255, {{kBody, 26243}, {kReportTime, 26244}});
-  add(26245, {{kOriginalSubject, 26246},
-              {kOriginalTo, 26248},
-              {kOriginalCc, 26249},
-              {kOriginalBcc, 26250},
-              {kOriginalAuthor, 26247},
-              {kOriginalSent, 26251}});
+  add(text::kTnefReportDetails, {{kBody, text::kTnefReport}, {kReportTime, text::kTnefTime}});
+  add(text::kTnefOriginalDetails, {{kOriginalSubject, text::kTnefSubject},
+                                   {kOriginalTo, text::kTnefTo},
+                                   {kOriginalCc, text::kTnefCc},
+                                   {kOriginalBcc, text::kTnefBcc},
+                                   {kOriginalAuthor, text::kTnefFrom},
+                                   {kOriginalSent, text::kTnefSent}});
   return details;
 }
 

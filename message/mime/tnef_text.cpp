@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "core/file/path_names.h"
+#include "message/mime/strings.h"
 #include "message/mime/tnef_reader.h"
 #include "platform/base/resources.h"
 
@@ -11,8 +12,8 @@ namespace {
 constexpr std::size_t kValueColumn = 15;  // behind the label's beginning
 
 std::string Describe(const TnefAttachment& attachment) {
-  if (!attachment.is_file) return FormatRes(26261, attachment.data->size());
-  return FormatRes(26260, attachment.title.empty() ? "" : " (" + attachment.title + ")");
+  if (!attachment.is_file) return FormatRes(text::kTnefDataSummary, attachment.data->size());
+  return FormatRes(text::kTnefFileSummary, attachment.title.empty() ? "" : " (" + attachment.title + ")");
 }
 
 std::string Describe(const TnefDetails& details) {
@@ -32,8 +33,10 @@ bool ShowTnef(DisplayText& text, PartData& data, PartFactory* parts) {
     text.AddText(lines, CharsetConverter::kLatin1, converter);
   };
   if (!parts || !reader.has_attachments()) {
-    const unsigned heading = reader.has_attachments() ? 26240 : reader.is_read_receipt() ? 26241 : 26242;
-    add(LoadString(heading) + LoadString(26258) + "\r\n\r\n");
+    const unsigned heading = reader.has_attachments()   ? text::kTnefAttachment
+                             : reader.is_read_receipt() ? text::kTnefReadReceipt
+                                                        : text::kTnefDeliveryReport;
+    add(LoadString(heading) + LoadString(text::kTnefFormat) + "\r\n\r\n");
   }
   for (const TnefReader::Item& item : reader.Items()) {
     if (const auto& attachment = item.attachment) {

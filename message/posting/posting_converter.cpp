@@ -8,6 +8,7 @@
 #include "core/kit/message_id.h"
 #include "message/body/boundary.h"
 #include "message/body/qp_encoder.h"
+#include "message/posting/strings.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -49,12 +50,14 @@ PostingConverter::PostingConverter(const WrittenText& text, HeaderFields& fields
   has_parts_ = std::ranges::any_of(text.elements, [](const Element& e) { return e.kind == Element::kPart; });
 }
 
-std::string PostingConverter::Name() const { return LoadString(settings_.is_news ? 24110 : 24111); }
+std::string PostingConverter::Name() const {
+  return LoadString(settings_.is_news ? text::kPostedArticle : text::kPostedMessage);
+}
 
 bool PostingConverter::Ask(std::string question) const {
   return GetPrompts().Show({.icon = Alert::Icon::kQuestion,
-                            .title = LoadString(20482),
-                            .lines = {std::move(question), "", FormatRes(20495, Name())},
+                            .title = LoadString(text::kPostingTitle),
+                            .lines = {std::move(question), "", FormatRes(text::kPostAnyway, Name())},
                             .buttons = Alert::Buttons::kYesNo}) == kYes;
 }
 
@@ -65,13 +68,16 @@ PostingConverter::Checked PostingConverter::CheckCharacters(const Scan& scan, bo
   if (accepted) return {};
   if (scan.odd_place) {
     const char shown = scan.odd_character >= 0 && scan.odd_character < ' ' ? '\x7F' : scan.odd_character;
-    if (!Ask(FormatRes(settings_.is_mime ? 20490 : 20491, Name(), shown))) return {kShowRange, *scan.odd_place};
+    if (!Ask(FormatRes(settings_.is_mime ? text::kPostingOddCharacters : text::kPostingOddCharacter, Name(), shown)))
+      return {kShowRange, *scan.odd_place};
   }
   if (scan.long_line && !(settings_.is_mime && settings_.format == kEnriched)) {
     const bool by_font = settings_.proportional_font && !settings_.is_news;
-    if (!Ask(FormatRes(by_font ? 20493 : 20492, Name()))) return {kShowRange, *scan.long_line};
+    if (!Ask(FormatRes(by_font ? text::kPostingProportionalFont : text::kPostingLongLine, Name())))
+      return {kShowRange, *scan.long_line};
   }
-  if (!settings_.is_mime && scan.transfer != k7Bit && !Ask(FormatRes(settings_.is_news ? 20500 : 20494, Name())))
+  if (!settings_.is_mime && scan.transfer != k7Bit &&
+      !Ask(FormatRes(settings_.is_news ? text::kAttachedOddCharacter : text::kForwardingOddCharacter, Name())))
     return {kStop, {}};
   return {};
 }
@@ -88,11 +94,14 @@ std::optional<PostingConverter::Estimate> PostingConverter::CheckSize(bool skip_
 
   splits_ = false;
   if (!skip_question && estimate.bytes > (settings_.is_news ? kLongestArticle : kLongestMail)) {
-    const Alert question{.icon = Alert::Icon::kQuestion,
-                         .title = LoadString(20482),
-                         .lines = {FormatRes(20496, Name(), FormatSize(estimate.bytes)), "", LoadString(20497)},
-                         .buttons = Alert::Buttons::kOwn,
-                         .own_buttons = {LoadString(20498), LoadString(20499), LoadString(24112)}};
+    const Alert question{
+        .icon = Alert::Icon::kQuestion,
+        .title = LoadString(text::kPostingTitle),
+        .lines = {FormatRes(text::kPostingVeryLong, Name(), FormatSize(estimate.bytes)), "",
+                  LoadString(text::kPostInSections)},
+        .buttons = Alert::Buttons::kOwn,
+        .own_buttons = {LoadString(text::kMultipleSectionsButton), LoadString(text::kSingleSectionButton),
+                        LoadString(text::kCancelPostingButton)}};
     const core::Answer answer = GetPrompts().Show(question);
     if (answer != kFirstOwn && answer != kSecondOwn) return {};
     splits_ = answer == kFirstOwn;

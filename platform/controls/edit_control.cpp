@@ -9,6 +9,7 @@
 #include "platform/menus/menu.h"
 #include "platform/window/bevel.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/strings.h"
 
 namespace {
 
@@ -16,8 +17,14 @@ namespace {
 constexpr struct {
   UINT command;
   unsigned text;
-} kMenu[] = {{WM_UNDO, 64930},  {}, {WM_CUT, 64931},   {WM_COPY, 64932}, {WM_PASTE, 64933},
-             {WM_CLEAR, 64934}, {}, {EM_SETSEL, 64935}};
+} kMenu[] = {{WM_UNDO, text::kFieldUndo},
+             {},
+             {WM_CUT, text::kFieldCut},
+             {WM_COPY, text::kFieldCopy},
+             {WM_PASTE, text::kFieldPaste},
+             {WM_CLEAR, text::kFieldDelete},
+             {},
+             {EM_SETSEL, text::kFieldSelectAll}};
 
 // Line ends as CR LF. A single line takes the first that says something.
 std::string WithLineEnds(std::string_view text, bool multi_line) {

@@ -1,4 +1,5 @@
 #include "platform/dialogs/dialog_table.h"
+#include "platform/window/pictures.h"
 
 namespace {
 
@@ -24,7 +25,6 @@ Answers AnswersOf(UINT type) {
 }
 
 // The system's icons, in the order of the MB_ICON values.
-constexpr unsigned kStopIcon = 32513;
 
 }  // namespace
 
@@ -39,7 +39,7 @@ int MessageBox(HWND owner, std::string_view text, std::string_view caption, UINT
   }
   layout::Row message{layout::Label{text}.Plain()};
   if (const UINT icon = type & MB_ICONMASK)
-    message.parts.insert(message.parts.begin(), layout::Icon{kStopIcon + icon / MB_ICONSTOP - 1});
+    message.parts.insert(message.parts.begin(), layout::Icon{picture::kStopIcon + icon / MB_ICONSTOP - 1});
 
   const bool can_cancel = answers.ids[answers.count - 1] == IDCANCEL || answers.count == 1;
   const DialogTable box{0, caption, message, std::move(buttons).Centered()};

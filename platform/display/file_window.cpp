@@ -7,15 +7,9 @@
 #include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 #include "platform/display/screen_text.h"
+#include "platform/display/strings.h"
 
 namespace {
-
-enum : unsigned {
-  kNoSuchFile = 65200,
-  kNoSuchFolder = 65201,
-  kReadOnly = 65202,
-  kReplace = 65203,
-};
 
 QString HostPath(const std::string& path) { return QFile::decodeName(ToHostPath(path).c_str()); }
 std::string ProgramPath(const QString& path) { return FromHostPath(QFile::encodeName(path).toStdString()); }
@@ -91,7 +85,7 @@ void FileWindow::Say(const QString& text) {
 }
 
 void FileWindow::AskToReplace(const QString& path) {
-  auto* box = new QMessageBox(QMessageBox::Question, windowTitle(), Text(kReplace, path),
+  auto* box = new QMessageBox(QMessageBox::Question, windowTitle(), Text(text::kReplaceChosenFile, path),
                               QMessageBox::Yes | QMessageBox::No, this);
   box->setDefaultButton(QMessageBox::No);
   box->setAttribute(Qt::WA_DeleteOnClose);
@@ -117,7 +111,7 @@ void FileWindow::accept() {
     name_->clear();
     return report_(DialogEvent::kFolderChanged, State());
   }
-  if (state_.choose_folder) return Say(Text(kNoSuchFolder, typed));
+  if (state_.choose_folder) return Say(Text(text::kChosenFolderMissing, typed));
 
   QString path = typed;
   const QString extension = FromScreenText(state_.default_extension);
@@ -127,9 +121,10 @@ void FileWindow::accept() {
   const QFileInfo file(path);
   if (!(state_.flags & OFN_NOVALIDATE)) {
     if ((state_.save || state_.flags & (OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST)) && !file.dir().exists())
-      return Say(Text(kNoSuchFolder, file.path()));
-    if (state_.flags & OFN_FILEMUSTEXIST && !file.exists()) return Say(Text(kNoSuchFile, path));
-    if (state_.flags & OFN_NOREADONLYRETURN && file.exists() && !file.isWritable()) return Say(Text(kReadOnly, path));
+      return Say(Text(text::kChosenFolderMissing, file.path()));
+    if (state_.flags & OFN_FILEMUSTEXIST && !file.exists()) return Say(Text(text::kChosenFileMissing, path));
+    if (state_.flags & OFN_NOREADONLYRETURN && file.exists() && !file.isWritable())
+      return Say(Text(text::kChosenFileReadOnly, path));
   }
   if (state_.save && state_.flags & OFN_OVERWRITEPROMPT && file.exists()) return AskToReplace(path);
   Choose(path);

@@ -16,25 +16,10 @@
 #include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 #include "platform/display/screen_text.h"
+#include "platform/display/strings.h"
 
 namespace {
 
-enum : unsigned {
-  kPrinter = 65210,
-  kPdfFile,
-  kPaper,
-  kPortrait,
-  kLandscape,
-  kPages,
-  kAllPages,
-  kFromPage,
-  kToPage,
-  kCopies,
-  kCollate,
-  kPrint,
-  kFile,
-  kUsualFile,
-};
 QString Text(unsigned number) { return FromScreenText(LoadString(number)); }
 
 QHBoxLayout* Row(std::initializer_list<QWidget*> widgets) {
@@ -50,25 +35,25 @@ PrintWindow::PrintWindow(const PrintDialogState& state, const DialogReport<Print
   auto* form = new QFormLayout(this);
   printer_ = new QComboBox(this);
   printer_->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
-  setWindowTitle(Text(kPrint));
-  printer_->addItem(Text(kPdfFile), "");
+  setWindowTitle(Text(text::kPrintButton));
+  printer_->addItem(Text(text::kPrintToPdf), "");
   for (const std::string& name : state.printers)
     printer_->addItem(QString::fromStdString(name), QString::fromStdString(name));
   printer_->setCurrentIndex(std::max(printer_->findData(QString::fromStdString(state.settings.printer)), 0));
-  form->addRow(Text(kPrinter), printer_);
+  form->addRow(Text(text::kPrintPrinter), printer_);
 
   file_ = new QLineEdit(QFile::decodeName(ToHostPath(state.settings.file).c_str()), this);
-  file_->setPlaceholderText(Text(kUsualFile));
+  file_->setPlaceholderText(Text(text::kPrintFileHint));
   file_->setEnabled(printer_->currentIndex() == 0);
   connect(printer_, &QComboBox::currentIndexChanged, [this](int chosen) { file_->setEnabled(chosen == 0); });
-  form->addRow(Text(kFile), file_);
+  form->addRow(Text(text::kPrintFile), file_);
 
   paper_ = new QComboBox(this);
   for (const std::string& name : GetPapers()) paper_->addItem(QString::fromStdString(name));
   paper_->setCurrentText(QString::fromStdString(GetPaper(state.settings)));
-  form->addRow(Text(kPaper), paper_);
-  auto* portrait = new QRadioButton(Text(kPortrait), this);
-  landscape_ = new QRadioButton(Text(kLandscape), this);
+  form->addRow(Text(text::kPrintPaper), paper_);
+  auto* portrait = new QRadioButton(Text(text::kPrintPortrait), this);
+  landscape_ = new QRadioButton(Text(text::kPrintLandscape), this);
   (state.settings.landscape ? landscape_ : portrait)->setChecked(true);
   auto* orientation = new QButtonGroup(this);
   orientation->addButton(portrait);
@@ -78,7 +63,7 @@ PrintWindow::PrintWindow(const PrintDialogState& state, const DialogReport<Print
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
   if (!state.setup_only) {
     AddJob(*form);
-    buttons->button(QDialogButtonBox::Ok)->setText(Text(kPrint));
+    buttons->button(QDialogButtonBox::Ok)->setText(Text(text::kPrintButton));
   }
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -87,8 +72,8 @@ PrintWindow::PrintWindow(const PrintDialogState& state, const DialogReport<Print
 }
 
 void PrintWindow::AddJob(QFormLayout& form) {
-  auto* all = new QRadioButton(Text(kAllPages), this);
-  some_pages_ = new QRadioButton(Text(kFromPage), this);
+  auto* all = new QRadioButton(Text(text::kPrintAll), this);
+  some_pages_ = new QRadioButton(Text(text::kPrintFrom), this);
   (state_.all_pages ? all : some_pages_)->setChecked(true);
   auto* which = new QButtonGroup(this);
   which->addButton(all);
@@ -102,14 +87,14 @@ void PrintWindow::AddJob(QFormLayout& form) {
   };
   from_ = page(state_.from_page);
   to_ = page(state_.to_page);
-  form.addRow(Text(kPages), all);
-  form.addRow("", Row({some_pages_, from_, new QLabel(Text(kToPage), this), to_}));
+  form.addRow(Text(text::kPrintPages), all);
+  form.addRow("", Row({some_pages_, from_, new QLabel(Text(text::kPrintTo), this), to_}));
   copies_ = new QSpinBox(this);
   copies_->setRange(1, 999);
   copies_->setValue(state_.settings.copies);
-  collate_ = new QCheckBox(Text(kCollate), this);
+  collate_ = new QCheckBox(Text(text::kPrintCollate), this);
   collate_->setChecked(state_.settings.collate);
-  form.addRow(Text(kCopies), Row({copies_, collate_}));
+  form.addRow(Text(text::kPrintCopies), Row({copies_, collate_}));
 }
 
 PrintDialogState PrintWindow::State() const {

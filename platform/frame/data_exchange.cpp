@@ -1,6 +1,7 @@
 #include "platform/frame/data_exchange.h"
 
 #include "platform/dialogs/dialog.h"
+#include "platform/frame/strings.h"
 #include "platform/frame/win_app.h"
 
 void CDataExchange::Fail(unsigned id) {
@@ -30,7 +31,7 @@ void DDX_Text(CDataExchange* exchange, unsigned id, int& value) {
   } else if (auto number = GetDlgItemInt(dialog, id)) {
     value = *number;
   } else {
-    AfxMessageBox(LoadString(kTextNumberWanted), MB_ICONEXCLAMATION);
+    AfxMessageBox(LoadString(text::kWholeNumberWanted), MB_ICONEXCLAMATION);
     exchange->Fail(id);
   }
 }

@@ -6,11 +6,11 @@
 #include "platform/base/resources.h"
 #include "platform/frame/preview_view.h"
 #include "platform/frame/status_bar.h"
+#include "platform/frame/strings.h"
 #include "platform/frame/win_app.h"
+#include "platform/window/pictures.h"
 
 namespace {
-
-constexpr unsigned kIdlePrompt = 57345, kProgramIcon = 32512;  // the system's, until the program sets its own
 
 thread_local std::vector<CFrameWnd*> frames;
 
@@ -55,8 +55,8 @@ CFrameWnd* CWnd::GetTopLevelFrame() const {
 
 bool CFrameWnd::PreCreateWindow(CREATESTRUCT& window) {
   if (window.class_name.empty())
-    window.class_name =
-        AfxRegisterWndClass(CS_DBLCLKS, LoadCursor(IDC_ARROW), GetSysColorBrush(COLOR_WINDOW), LoadIcon(kProgramIcon));
+    window.class_name = AfxRegisterWndClass(CS_DBLCLKS, LoadCursor(IDC_ARROW), GetSysColorBrush(COLOR_WINDOW),
+                                            LoadIcon(picture::kApplicationIcon));
   return true;
 }
 
@@ -172,7 +172,7 @@ void CFrameWnd::OnInitMenuPopup(HMENU menu, UINT position, bool system) {
 void CFrameWnd::OnMenuSelect(UINT item, UINT flags, HMENU menu) {
   CWnd::OnMenuSelect(item, flags, menu);
   if (flags == 0xFFFF)
-    SetMessageText(LoadString(kIdlePrompt));
+    SetMessageText(LoadString(text::kIdlePrompt));
   else if (flags & (MF_POPUP | MF_SEPARATOR))
     SetMessageText({});
   else

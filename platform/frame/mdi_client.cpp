@@ -6,12 +6,12 @@
 #include <vector>
 
 #include "platform/base/resources.h"
+#include "platform/frame/strings.h"
 
 namespace {
 
 constexpr const char* kClass = "MDICLIENT";
 constexpr UINT kStay = SWP_NOMOVE | SWP_NOSIZE;
-constexpr unsigned kTextMore = 65301;
 
 // The state behind one client window; the window's user data.
 class MdiClient {
@@ -163,7 +163,7 @@ void MdiClient::ListChildren(HMENU popup) {
     AppendMenu(popup, children[i] == active_ ? MF_CHECKED : MF_STRING, GetDlgCtrlID(children[i]),
                "&" + std::to_string(i + 1) + " " + title);
   }
-  if (children.size() > kListed) AppendMenu(popup, MF_STRING, kMoreMdiChildren, LoadString(kTextMore));
+  if (children.size() > kListed) AppendMenu(popup, MF_STRING, kMoreMdiChildren, LoadString(text::kMoreWindows));
 }
 
 // ---- Arranging

@@ -5,20 +5,20 @@
 
 #include "platform/base/resources.h"
 #include "platform/frame/frame_wnd.h"
+#include "platform/frame/strings.h"
 #include "platform/window/bevel.h"
 #include "platform/window/mnemonic.h"
 
 namespace {
 
-enum : unsigned { kTextTwoPages = 65330, kTextOnePage, kTextPage, kTextPages };
-
 struct BarButton {
   unsigned id, text;
 };
 constexpr BarButton kButtons[] = {
-    {AFX_ID_PREVIEW_PRINT, 65334},   {AFX_ID_PREVIEW_NEXT, 65335},   {AFX_ID_PREVIEW_PREV, 65336},
-    {AFX_ID_PREVIEW_NUMPAGE, 65330}, {AFX_ID_PREVIEW_ZOOMIN, 65337}, {AFX_ID_PREVIEW_ZOOMOUT, 65338},
-    {AFX_ID_PREVIEW_CLOSE, 65339},
+    {AFX_ID_PREVIEW_PRINT, text::kPreviewPrint},   {AFX_ID_PREVIEW_NEXT, text::kPreviewNext},
+    {AFX_ID_PREVIEW_PREV, text::kPreviewPrevious}, {AFX_ID_PREVIEW_NUMPAGE, text::kPreviewTwoPages},
+    {AFX_ID_PREVIEW_ZOOMIN, text::kPreviewZoomIn}, {AFX_ID_PREVIEW_ZOOMOUT, text::kPreviewZoomOut},
+    {AFX_ID_PREVIEW_CLOSE, text::kPreviewClose},
 };
 
 class PreviewBar : public CControlBar {
@@ -135,7 +135,7 @@ void CPreviewView::OnPreviewClose() {
   SetDlgCtrlID(m_hWnd, 0);  // its place is free
   frame->OnSetPreviewMode(false, &state_);
   frame->SetActiveView(state_.pViewActiveOld);
-  frame->SetMessageText(LoadString(57345));
+  frame->SetMessageText(LoadString(text::kIdlePrompt));
   frame->RecalcLayout();
   const HWND printed = printed_->m_hWnd;
   DestroyWindow();  // deletes this
@@ -234,11 +234,11 @@ void CPreviewView::OnNumPage() {
 
 void CPreviewView::OnUpdateNumPage(CCmdUI& ui) {
   ui.Enable(pages_ == 2 || last_page_ != info_.GetMinPage());
-  ui.SetText(LoadString(pages_ == 1 ? kTextTwoPages : kTextOnePage));
+  ui.SetText(LoadString(pages_ == 1 ? text::kPreviewTwoPages : text::kPreviewOnePage));
 }
 
 void CPreviewView::OnDisplayPageNumber(int page, int pages) {
-  frame_->SetMessageText(Fill(pages == 1 ? kTextPage : kTextPages, page, page + pages - 1));
+  frame_->SetMessageText(Fill(pages == 1 ? text::kPreviewPage : text::kPreviewPages, page, page + pages - 1));
 }
 
 // ---- The window

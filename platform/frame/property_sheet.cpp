@@ -3,11 +3,12 @@
 #include <algorithm>
 
 #include "platform/base/resources.h"
+#include "platform/frame/strings.h"
 #include "platform/window/bevel.h"
+#include "platform/window/strings.h"
 
 namespace {
 
-enum : unsigned { kTextBack = 65310, kTextNext, kTextFinish, kTextOk = 64901, kTextCancel };
 constexpr unsigned kLine = 12326;
 
 std::string TableTitle(unsigned number) {
@@ -83,13 +84,13 @@ std::intptr_t CPropertySheet::DoModal() {
   };
   if (wizard_) {
     add(kLine, {"", ITEM_STATIC}, WS_VISIBLE | SS_ETCHEDHORZ);
-    add(ID_WIZBACK, {"", ITEM_BUTTON}, kButton | WS_GROUP, LoadString(kTextBack));
-    add(ID_WIZNEXT, {"", ITEM_BUTTON}, kButton | BS_DEFPUSHBUTTON, LoadString(kTextNext));
-    add(ID_WIZFINISH, {"", ITEM_BUTTON}, WS_TABSTOP, LoadString(kTextFinish));
+    add(ID_WIZBACK, {"", ITEM_BUTTON}, kButton | WS_GROUP, LoadString(text::kWizardBack));
+    add(ID_WIZNEXT, {"", ITEM_BUTTON}, kButton | BS_DEFPUSHBUTTON, LoadString(text::kWizardNext));
+    add(ID_WIZFINISH, {"", ITEM_BUTTON}, WS_TABSTOP, LoadString(text::kWizardFinish));
   } else {
-    add(IDOK, {"", ITEM_BUTTON}, kButton | WS_GROUP | BS_DEFPUSHBUTTON, LoadString(kTextOk));
+    add(IDOK, {"", ITEM_BUTTON}, kButton | WS_GROUP | BS_DEFPUSHBUTTON, LoadString(text::kUsualOk));
   }
-  add(IDCANCEL, {"", ITEM_BUTTON}, kButton, LoadString(kTextCancel));
+  add(IDCANCEL, {"", ITEM_BUTTON}, kButton, LoadString(text::kUsualCancel));
   if (!wizard_) add(ID_SHEET_TABS, {"SysTabControl32"}, kButton | WS_CLIPSIBLINGS);  // behind the pages
   active_ = -1;
   InitModalIndirect(sheet.Write(), owner_);

@@ -5,18 +5,11 @@
 #include "platform/frame/dialog.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/preview_view.h"
+#include "platform/frame/strings.h"
 #include "platform/frame/win_app.h"
 
 namespace {
 
-enum : unsigned {
-  kTextPrinting = 65320,
-  kTextPage,
-  kTextOnPrinter,
-  kTextToFile,
-  kTextPrintFailed,
-  kTextNoPreview = 61705
-};
 enum : unsigned { kCancelWindow = 30722, kDocumentName = 101, kPrinterName, kPageNumber };
 
 using namespace layout;
@@ -90,9 +83,10 @@ void CView::OnFilePrint() {
   ::EnableWindow(main, false);
   window.Create(kCancelWindow, main);
   if (AfxGetApp()) window.SetWindowText(AfxGetApp()->m_pszAppName);
-  SetDlgItemText(window, kDocumentName, Fill(kTextPrinting, title));
-  SetDlgItemText(window, kPrinterName,
-                 settings.printer.empty() ? LoadString(kTextToFile) : Fill(kTextOnPrinter, settings.printer));
+  SetDlgItemText(window, kDocumentName, Fill(text::kPrintingDocument, title));
+  SetDlgItemText(
+      window, kPrinterName,
+      settings.printer.empty() ? LoadString(text::kPrintingIntoPdf) : Fill(text::kPrintingOn, settings.printer));
   window.ShowWindow(SW_SHOW);
 
   bool done = StartDoc(info.m_hDC, title);
@@ -100,7 +94,7 @@ void CView::OnFilePrint() {
   for (info.m_nCurPage = from; done && info.m_nCurPage != to + step; info.m_nCurPage += step) {
     OnPrepareDC(info.m_hDC, &info);
     if (!info.m_bContinuePrinting) break;
-    SetDlgItemText(window, kPageNumber, Fill(kTextPage, std::to_string(info.m_nCurPage)));
+    SetDlgItemText(window, kPageNumber, Fill(text::kPrintingPage, std::to_string(info.m_nCurPage)));
     info.m_rectDraw = {0, 0, GetDeviceCaps(info.m_hDC, HORZRES), GetDeviceCaps(info.m_hDC, VERTRES)};
     done = StartPage(info.m_hDC);
     if (!done) break;
@@ -117,7 +111,7 @@ void CView::OnFilePrint() {
   window.DestroyWindow();
   OnEndPrinting(info.m_hDC, &info);
   DeleteDC(info.m_hDC);
-  if (!done && !cancelled) AfxMessageBox(LoadString(kTextPrintFailed));
+  if (!done && !cancelled) AfxMessageBox(LoadString(text::kPrintingFailed));
 }
 
 bool CView::DoPrintPreview(CPreviewView* preview) {
@@ -126,5 +120,5 @@ bool CView::DoPrintPreview(CPreviewView* preview) {
 }
 
 void CView::OnFilePrintPreview() {
-  if (!DoPrintPreview(new CPreviewView)) AfxMessageBox(LoadString(kTextNoPreview));
+  if (!DoPrintPreview(new CPreviewView)) AfxMessageBox(LoadString(text::kNoPreview));
 }

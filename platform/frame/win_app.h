@@ -34,7 +34,3 @@ class CWinApp : public CWinThread {
 CWinApp* AfxGetApp();
 CWnd* AfxGetMainWnd();
 int AfxMessageBox(std::string_view text, UINT type = MB_OK);
-
-enum : unsigned {  // texts of the class library
-  kTextNumberWanted = 65300,
-};

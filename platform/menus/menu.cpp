@@ -7,10 +7,9 @@
 
 #include "platform/base/resources.h"
 #include "platform/menus/menu_model.h"
+#include "platform/window/strings.h"
 
 namespace {
-
-constexpr unsigned kSystemMenuTexts = 64920;
 
 struct Menus {
   std::recursive_mutex mutex;
@@ -68,7 +67,7 @@ int ChangeFlags(HMENU menu, unsigned item, UINT flags, UINT which) {
 
 void FillSystemMenu(HMENU menu, HWND window) {
   menu->items.clear();
-  unsigned text = kSystemMenuTexts;
+  unsigned text = text::kSystemRestore;
   for (unsigned command : {SC_RESTORE, SC_MOVE, SC_SIZE, SC_MINIMIZE, SC_MAXIMIZE})
     AppendMenu(menu, MF_STRING, command, LoadString(text++));
   AppendMenu(menu, MF_SEPARATOR);

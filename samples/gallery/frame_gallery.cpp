@@ -11,6 +11,7 @@
 #include "platform/frame/property_sheet.h"
 #include "platform/frame/splitter_wnd.h"
 #include "platform/frame/status_bar.h"
+#include "platform/frame/strings.h"
 #include "platform/frame/win_app.h"
 #include "platform/window/bevel.h"
 
@@ -155,7 +156,7 @@ class MainFrame : public CMDIFrameWnd {
     if (CMDIFrameWnd::OnCreate(window) == -1 || !bar_.Make(m_hWnd) || !status_.Create(m_hWnd)) return -1;
     const unsigned panes[] = {0, ID_INDICATOR_CAPS, ID_INDICATOR_NUM};
     status_.SetIndicators(panes);
-    SetMessageText(LoadString(57345));
+    SetMessageText(LoadString(text::kIdlePrompt));
     return 0;
   }
   void OnNew() {

@@ -17,6 +17,7 @@
 #include "uikit/draw/draw_image.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
 #include "uikit/mdi/xmdi_frame_wnd.h"
+#include "uikit/settings/strings.h"
 #include "uikit/views/styled_layout.h"
 #include "uikit/views/xmdi_document.h"
 #include "uikit/views/xmdi_view.h"
@@ -291,7 +292,7 @@ class DocumentWindow : public XMDIChildWnd {
     summary_.SetPane(3, SBPS_STRETCH, {"Tags: birds, moor"});
     summary_.SetPane(4, SBPS_NORMAL, {"Address book"});
     people_.Enable(true);
-    summary_.AddItem(people_, 4, 65466);
+    summary_.AddItem(people_, 4, text::kFullNameTitle);
     people_.SetText("Address book");
   }
 

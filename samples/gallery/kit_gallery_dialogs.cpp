@@ -9,14 +9,17 @@
 #include "uikit/dialogs/fault_dialog.h"
 #include "uikit/dialogs/list_edit_field.h"
 #include "uikit/dialogs/progress_box.h"
+#include "uikit/dialogs/strings.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/dialogs/xedit.h"
+#include "uikit/draw/strings.h"
 #include "uikit/lists/entry_list_box.h"
 #include "uikit/lists/letter_bar.h"
 #include "uikit/lists/mouse_options_dialog.h"
 #include "uikit/lists/text_view_edit.h"
 #include "uikit/lists/track_list_box.h"
+#include "uikit/mdi/pictures.h"
 #include "uikit/mdi/wizard_sheet.h"
 #include "uikit/mdi/xproperty_sheet.h"
 #include "uikit/settings/about_box.h"
@@ -24,6 +27,7 @@
 #include "uikit/settings/date_page.h"
 #include "uikit/settings/name_dialog.h"
 #include "uikit/settings/path_dialog.h"
+#include "uikit/settings/strings.h"
 #include "uikit/settings/tips.h"
 #include "uikit/views/xfile_dialog.h"
 
@@ -65,9 +69,9 @@ class Fields : public XModalDialog {
     return result;
   }
   void GetInvalidControl(InvalidField& invalid) override {
-    name_.RequireText(invalid, 29248, 65467, name_.GetText());
+    name_.RequireText(invalid, text::kErrorTitle, text::kFieldMustNotBeBlank, name_.GetText());
     const auto days = core::ParseWholeNumber(days_.GetText());
-    if (!days || *days > 365) days_.SetError(invalid, 29248, 0, "Messages can be kept for up to 365 days.");
+    if (!days || *days > 365) days_.SetError(invalid, text::kErrorTitle, 0, "Messages can be kept for up to 365 days.");
   }
   void OnOK() override {
     if (Validate()) EndDialog(IDOK);
@@ -222,13 +226,12 @@ class Lists : public XModalDialog {
 // ---- A wizard and a sheet with pages
 
 enum : unsigned { kWelcome = 20911, kServer, kGeneral, kTimes, kText = 301 };
-constexpr unsigned kSidePicture = 9000;
 
 const DialogTable kWelcomeTable{
     kWelcome,
     "Welcome",
     {.page = true},
-    layout::Row{layout::Picture{kSidePicture, kSidePicture},
+    layout::Row{layout::Picture{picture::kWizard, picture::kWizard},
                 layout::Column{layout::Label{"This sets up a new mail box. You can change everything later."},
                                layout::Row{layout::Label{"&Name of the box"}, layout::Edit{kText}},
                                layout::Row{layout::Label{"&Owner"}, layout::Edit{kText + 1}},
@@ -238,7 +241,7 @@ const DialogTable kServerTable{
     kServer,
     "Server",
     {.page = true},
-    layout::Row{layout::Picture{kSidePicture, kSidePicture},
+    layout::Row{layout::Picture{picture::kWizard, picture::kWizard},
                 layout::Column{layout::Label{"Where do the letters come from?"},
                                layout::Row{layout::Label{"&Server"}, layout::Edit{kText}},
                                layout::Row{layout::Label{"&Account"}, layout::Edit{kText + 1}}}},
@@ -304,7 +307,8 @@ void ShowDates(HWND frame) {
 
 void ShowColors(HWND frame) {
   static COLORREF read = RGB(0, 0, 0), unread = RGB(160, 0, 0);
-  const ColorEntry entries[] = {{65466, 65461, &read}, {65465, 0, &unread}};
+  const ColorEntry entries[] = {{text::kFullNameTitle, text::kNotExecutable, &read},
+                                {text::kSelectPathTitle, 0, &unread}};
   int chosen = 1;
   ChooseColors(frame, Settings(), "lists", entries, chosen);
 }
@@ -313,7 +317,7 @@ namespace {
 
 void WorkAtLength(HWND frame, bool progress) {
   ProgressBox box(frame, frame, "Import", "Reading the mail folders", 0);
-  if (progress) box.SetTotal(300, 65400);
+  if (progress) box.SetTotal(300, text::kPercentDone);
   for (int i = 0; i < 300 && !(progress ? box.Step() : box.IsCancelled()); i++) Sleep(100);
 }
 

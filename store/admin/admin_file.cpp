@@ -7,6 +7,7 @@
 #include "core/records/file_transaction.h"
 #include "core/records/program_kind.h"
 #include "platform/base/resources.h"
+#include "store/admin/strings.h"
 #include "store/records/id_list.h"
 
 namespace store {
@@ -16,18 +17,6 @@ namespace {
 enum : unsigned { kSettingsIndex = 2, kNumberIndex = 3, kNameIndex = 4, kIndexCount = 5 };
 constexpr std::uint16_t kSettingsValue = 1, kFormat = 5, kSecondFormat = 8, kLockOrder = 64;
 constexpr std::size_t kLongestSettings = 8192;
-
-enum : unsigned {
-  kAdministration = 26944,
-  kUserTooLong = 26945,
-  kDeadLettersTooLong = 26946,
-  kWorkgroupTooLong = 26947,
-  kEmailNameTooLong = 26948,
-  kUserMissing = 26949,
-  kWrongFile = 27009,
-  kWrongPassword = 27011,
-  kLoginFailed = 27012,
-};
 
 //    0  u16  format, 5
 //    2  u16  and 8
@@ -118,7 +107,7 @@ bool AdminFile::Open(std::string_view path, std::uint16_t flags, bool quiet, boo
   if (!IndexedFile::Open(path, kIndexCount, flags | kCommit, kLockOrder, not_found)) return false;
   AdminHeader header(own_fields());
   if (header.format() != kFormat || header.second_format() != kSecondFormat) {
-    if (!quiet) ReportError(kWrongFile);
+    if (!quiet) ReportError(text::kBadAdminFile);
     Abandon();
     return false;
   }
@@ -138,7 +127,7 @@ std::optional<std::uint16_t> AdminFile::Open(std::string_view path, std::uint16_
     SetSignedOnSeat(user.number);
     if (ClaimSlot(who.quiet)) return user.number;
   } else if (found != Found::kFailed && !who.quiet) {
-    Report(kLoginFailed, kWrongPassword);
+    Report(text::kLoginFailed, text::kWrongPassword);
   }
   Abandon();
   return std::nullopt;
@@ -369,7 +358,7 @@ bool AdminFile::Store(Operation operation) {
     if (operation() && transaction.Commit()) return true;
     fault = fault_;
   }
-  if (fault) Report(kAdministration, fault);
+  if (fault) Report(text::kAdministrationTitle, fault);
   return false;
 }
 
@@ -379,7 +368,8 @@ bool AdminFile::AddEntry(const AdminEntry& entry) {
   StoredRecord record;
   record.bytes = EncodeEntry(complete);
   if (record.bytes.size() > AdminEntry::kLongest) {
-    constexpr unsigned kMessages[] = {kUserTooLong, kWorkgroupTooLong, kEmailNameTooLong, kDeadLettersTooLong};
+    constexpr unsigned kMessages[] = {text::kSeatRecordTooLong, text::kWorkgroupRecordTooLong,
+                                      text::kEmailNameRecordTooLong, text::kDeadLetterRecordTooLong};
     fault_ = kMessages[entry.kind];
     return false;
   }
@@ -462,7 +452,7 @@ bool AdminFile::SetFullName(std::uint16_t number, std::string_view full_name) {
     Found found = ReadEntry(number, user);
     if (found == Found::kFailed) return false;
     if (found == Found::kNone || user.kind != AdminEntry::kUser) {
-      fault_ = kUserMissing;
+      fault_ = text::kSeatRecordMissing;
       return false;
     }
     user.full_name = full_name;

@@ -3,14 +3,13 @@
 #include <algorithm>
 
 #include "platform/base/resources.h"
+#include "store/admin/strings.h"
 #include "store/records/id_list.h"
 #include "store/records/name_hash.h"
 
 namespace store {
 
 namespace {
-
-enum : unsigned { kEmailNameText = 28929, kPublicText = 28930, kNewsText = 28931 };
 
 template <typename Entry, typename Value>
 const Entry* Find(const std::vector<Entry>& entries, Value Entry::*field, const Value& value) {
@@ -118,9 +117,9 @@ std::vector<Workgroup> SeatTables::AccessibleWorkgroups(const UserRights& user) 
 }
 
 std::string SeatTables::DescribeSeat(std::uint16_t seat) const {
-  if (seat == 0) return LoadString(kEmailNameText);
-  if (seat == kEveryone) return LoadString(kPublicText);
-  if (seat == kNewsOwner) return LoadString(kNewsText);
+  if (seat == 0) return LoadString(text::kEmailNameSeat);
+  if (seat == kEveryone) return LoadString(text::kPublicSeat);
+  if (seat == kNewsOwner) return LoadString(text::kNewsSeat);
   std::shared_ptr<const SeatLists> tables = lists();
   if (const User* user = UserOf(*tables, seat)) return user->name;
   const Workgroup* workgroup = WorkgroupOf(*tables, seat);

@@ -2,6 +2,7 @@
 #include "core/records/file_transaction.h"
 #include "platform/base/resources.h"
 #include "store/mail/mail_base.h"
+#include "store/mail/strings.h"
 #include "store/records/id_list.h"
 
 namespace store {
@@ -11,7 +12,6 @@ using namespace mail_index;
 namespace {
 
 constexpr std::size_t kLastBox = 36;
-constexpr unsigned kDefaultName = 27904;
 
 MailBox BoxOf(const StoredRecord& record) {
   MailBoxRecord stored(record.bytes);
@@ -194,7 +194,7 @@ std::optional<std::vector<std::uint32_t>> MailBase::EnsureSeatBoxes(std::uint16_
       if (!SaveRecord(first, {}) || !BumpChangeSerial()) return std::nullopt;
       continue;
     }
-    std::optional<std::uint32_t> id = AddBox(LoadString(kDefaultName), seat, true);
+    std::optional<std::uint32_t> id = AddBox(LoadString(text::kDefaultBoxName), seat, true);
     if (!id) return std::nullopt;
     created[seat] = *id;
   }

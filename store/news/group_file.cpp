@@ -7,6 +7,7 @@
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "core/records/file_transaction.h"
+#include "store/news/strings.h"
 
 namespace store {
 
@@ -17,7 +18,6 @@ constexpr RecordFile::TextTable kSenders{6, 7, 36}, kSubjects{8, 9, 40};
 constexpr std::size_t kGroupNumber = 28, kArticleCount = 32;
 
 constexpr std::uint16_t kFileKind = 2, kFileVersion = 1, kLockOrder = 16;
-constexpr unsigned kTitle = 27649, kWrongFile = 27650;
 
 RecordKeys TimeKeysOf(const ArticleRecord& article) {
   constexpr std::uint16_t kExpires = kArticleHasBody | kArticleExpires;
@@ -95,15 +95,16 @@ bool GroupFile::Open(bool& not_found) {
   if (!IndexedFile::Open(path_, kIndexCount, base_.flags() & kCommit, kLockOrder, &not_found)) return false;
   bool sound = EndRead();
   StoreHeader header = own_header();
-  if (sound && (header.kind() != kFileKind || header.counter(kGroupNumber) != number_)) sound = ReportError(kWrongFile);
+  if (sound && (header.kind() != kFileKind || header.counter(kGroupNumber) != number_))
+    sound = ReportError(text::kBadGroupFile);
   if (sound && header.version() > kFileVersion) sound = ReportWrongVersion();
   return sound && base_.CheckCompanion(*this, header.created(), header.base_counter());
 }
 
 // The base may be changing, so that its counter isn't final: the first change of this file notes it.
 bool GroupFile::Create() {
-  if (!IndexedFile::Create(path_, FormatRes(kTitle, name_), kIndexCount, StoreHeader::kSize, base_.flags() & kCommit,
-                           kLockOrder))
+  if (!IndexedFile::Create(path_, FormatRes(text::kGroupFileTitle, name_), kIndexCount, StoreHeader::kSize,
+                           base_.flags() & kCommit, kLockOrder))
     return false;
   StoreHeader header = own_header();
   header.kind() = kFileKind;

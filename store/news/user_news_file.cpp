@@ -4,6 +4,7 @@
 #include "core/file/path_names.h"
 #include "platform/base/resources.h"
 #include "store/news/article.h"
+#include "store/news/strings.h"
 #include "store/records/packed_key.h"
 
 namespace store {
@@ -13,7 +14,6 @@ namespace {
 constexpr unsigned kMarked = 2, kStates = 3, kRequests = 4, kThreadMarks = 5, kIndexCount = 6;
 constexpr std::size_t kTextLength = 40;
 constexpr std::uint16_t kFormat = 3, kSecondFormat = 5;
-constexpr unsigned kReplaceTitle = 23808, kReplaceText = 23809, kWrongFile = 23811;
 
 struct KeyShape {
   std::size_t length, article;  // where the article's number stands
@@ -49,7 +49,8 @@ bool UserNewsFile::OpenOrCreate(const std::string& path, NewsBase& base) {
     DWORD error = 0;
     if (!old.XFile::Open(path, GENERIC_READ, 0, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error) || !old.Close())
       return false;
-    GetPrompts().Show({.title = LoadString(kReplaceTitle), .lines = {path, LoadString(kReplaceText)}});
+    GetPrompts().Show(
+        {.title = LoadString(text::kReplacingFileTitle), .lines = {path, LoadString(text::kLosesReadMarkers)}});
     if (RenameFile(path, UnusedFileName(path)) != RenameResult::kDone) return false;
   }
   return Create(path);
@@ -76,7 +77,7 @@ bool UserNewsFile::Open(const std::string& path, bool& not_found) {
   if (!IndexedFile::Open(path, kIndexCount, kExclusive | kSoleUse, 0, &not_found)) return false;
   if (!EndRead()) return false;
   StoreHeader header(own_fields());
-  if (header.kind() != kFormat || header.version() != kSecondFormat) return ReportError(kWrongFile);
+  if (header.kind() != kFormat || header.version() != kSecondFormat) return ReportError(text::kBadUserNewsFile);
   return base_->CheckCompanion(*this, header.created(), header.base_counter());
 }
 

@@ -1,6 +1,7 @@
 #include "store/records/base_file.h"
 
 #include "core/records/file_transaction.h"
+#include "store/records/strings.h"
 
 namespace store {
 
@@ -9,8 +10,6 @@ namespace {
 constexpr unsigned kByMessageId = 3, kByNumber = 4;
 constexpr std::uint16_t kBaseKind = 1;
 constexpr std::size_t kLastMessage = 24;
-
-constexpr unsigned kWrongBase = 28289, kOtherBase = 28291, kOldBase = 28293;
 
 RecordKeys KeysOf(const MessageRecord& message) {
   return {{kByNumber, message.number().value()}, {kByMessageId, AddressHash(message.id())}};
@@ -38,7 +37,7 @@ bool BaseFile::OpenBase(std::string_view path, unsigned index_count, std::uint16
   if (!Open(path, index_count, flags, lock_order, not_found)) return false;
   bool sound = EndRead();
   StoreHeader header = own_header();
-  if (!(flags & kQuiet) && header.kind() != kBaseKind) sound = ReportError(kWrongBase);
+  if (!(flags & kQuiet) && header.kind() != kBaseKind) sound = ReportError(text::kBadBaseFile);
   if (header.version() > FileVersion()) sound = ReportWrongVersion();
   created_ = header.created();
   if (sound && !(flags & kQuiet)) sound = CheckCompanion(*this, created_, GetChangeCounter());
@@ -55,9 +54,10 @@ bool BaseFile::CheckCompanion(IndexedFile& companion, TimeValue created, std::ui
   constexpr std::uint32_t kWrapped = 0x7FFFFFF;
   std::lock_guard guard(lock());
   if (!FileReadLock(*this)) return false;
-  if (created != created_) return companion.ReportError(kOtherBase);
+  if (created != created_) return companion.ReportError(text::kOtherBaseFile);
   std::uint32_t own_counter = GetChangeCounter();
-  if (change_counter > own_counter && change_counter - own_counter < kWrapped) return companion.ReportError(kOldBase);
+  if (change_counter > own_counter && change_counter - own_counter < kWrapped)
+    return companion.ReportError(text::kOldBaseFile);
   return companion.ClaimSlot();
 }
 

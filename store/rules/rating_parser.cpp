@@ -17,19 +17,11 @@
 
 #include "core/base/text.h"
 #include "store/rules/rating_services.h"
+#include "store/rules/strings.h"
 
 namespace store {
 
 namespace {
-
-enum : unsigned {
-  kInvalid = 30016,
-  kUnsupported = 30017,
-  kMandatoryExtension = 30018,
-  kNestedCategories = 30019,
-  kTooManyLabels = 30020,
-  kNoLabels = 30021,
-};
 
 constexpr std::size_t kMostLabels = 10;
 constexpr int kDeepest = 20;
@@ -42,9 +34,9 @@ class RatingParser {
     try {
       Next();
       Service();
-      if (result_.unsupported) result_.error = kUnsupported;
+      if (result_.unsupported) result_.error = text::kUnsupportedRatingFeature;
     } catch (SyntaxError) {
-      result_.error = kInvalid;
+      result_.error = text::kInvalidRatingFile;
       result_.unsupported = 0;
     }
     return std::move(result_);
@@ -206,7 +198,7 @@ class RatingParser {
   void Extension() {
     Expect("(");
     if (Accept("mandatory"))
-      result_.unsupported = kMandatoryExtension;
+      result_.unsupported = text::kMandatoryExtension;
     else
       Expect("optional");
     String();
@@ -221,7 +213,7 @@ class RatingParser {
     category.transmit_name = StringField("transmit-as");
     while (Accept("(")) {
       if (Is("category")) {
-        result_.unsupported = kNestedCategories;
+        result_.unsupported = text::kNestedCategories;
         Category(nullptr);
       } else if (Accept("description")) {
         category.description = String();
@@ -242,8 +234,8 @@ class RatingParser {
       }
       Expect(")");
     }
-    if (category.labels.size() > kMostLabels) result_.unsupported = kTooManyLabels;
-    if (category.labels.empty()) result_.unsupported = kNoLabels;
+    if (category.labels.size() > kMostLabels) result_.unsupported = text::kTooManyLabels;
+    if (category.labels.empty()) result_.unsupported = text::kNoLabels;
     if (!categories) return;
     auto behind = std::ranges::lower_bound(*categories, category.transmit_name, {}, &RatingCategory::transmit_name);
     categories->insert(behind, std::move(category));

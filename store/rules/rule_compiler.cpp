@@ -8,19 +8,11 @@
 #include "core/base/text.h"
 #include "message/body/regexp.h"
 #include "platform/base/resources.h"
+#include "store/rules/strings.h"
 
 namespace store {
 
 namespace {
-
-enum : unsigned {
-  kTitle = 28800,
-  kMissingBracket = 28801,
-  kIllegalLetter = 28802,
-  kMissingSlash = 28803,
-  kUnexpected = 28804,
-  kErrorInRule = 28805,
-};
 
 constexpr int kDeepest = 200;  // brackets and "!" within each other, so that no text exhausts the stack
 
@@ -97,7 +89,7 @@ class RuleCompiler {
     if (rest)
       *rest = left_;
     else if (!left_.empty())
-      Fail(kUnexpected, left_.front());
+      Fail(text::kRuleUnexpectedCharacter, left_.front());
     return failed_ ? nullptr : rule;
   }
 
@@ -114,8 +106,8 @@ class RuleCompiler {
   CompiledRule Fail(const std::string& fault) {
     if (!failed_) {
       Alert alert;
-      alert.title = title_.empty() ? LoadString(kTitle) : title_;
-      alert.lines = {LoadString(kErrorInRule), "", std::string(text_), "", fault};
+      alert.title = title_.empty() ? LoadString(text::kCompilingRulesTitle) : title_;
+      alert.lines = {LoadString(text::kErrorInRule), "", std::string(text_), "", fault};
       GetPrompts().Show(alert);
     }
     failed_ = true;
@@ -139,20 +131,20 @@ class RuleCompiler {
     if (Skip('/')) return Pattern();
     SkipBlanks();
     char c = left_.empty() ? ' ' : left_.front();
-    if ((c != '!' && c != '(') || depth_ == kDeepest) return Fail(kUnexpected, c);
+    if ((c != '!' && c != '(') || depth_ == kDeepest) return Fail(text::kRuleUnexpectedCharacter, c);
     left_.remove_prefix(1);
     ++depth_;
     CompiledRule rule = c == '!' ? Factor() : Expression();
     --depth_;
     if (failed_) return nullptr;
     if (c == '!') return std::make_shared<NotNode>(rule);
-    return Skip(')') ? rule : Fail(LoadString(kMissingBracket));
+    return Skip(')') ? rule : Fail(LoadString(text::kRuleBracketMissing));
   }
 
   CompiledRule Pattern() {
     std::size_t end = 0;
     while (end < left_.size() && left_[end] != '/') end += left_[end] == '\\' ? 2 : 1;
-    if (end >= left_.size()) return Fail(LoadString(kMissingSlash));
+    if (end >= left_.size()) return Fail(LoadString(text::kRuleSlashMissing));
     std::string_view pattern = left_.substr(0, end);
     left_.remove_prefix(end + 1);
 
@@ -166,7 +158,7 @@ class RuleCompiler {
       else if (letters_.find(letter) != letters_.npos)
         letters += letter;
       else
-        Fail(kIllegalLetter, letter);
+        Fail(text::kRuleIllegalModifier, letter);
     }
     if (letters.empty()) letters = default_letter_;
     RegExp expression(pattern, fold);

@@ -1,11 +1,12 @@
 #include "store/setup/address_file.h"
 
+#include "store/setup/strings.h"
+
 namespace store {
 
 namespace {
 
 constexpr std::uint16_t kFileKind = 3, kFileVersion = 1, kLockOrder = 32;
-constexpr unsigned kWrongFile = 29505;
 
 }  // namespace
 
@@ -29,7 +30,7 @@ bool AddressFile::Open(std::string_view path, std::uint16_t flags, BaseFile& mai
   if (!base_lock || !IndexedFile::Open(path, IndexCount(), flags, kLockOrder, not_found)) return false;
   bool sound = EndRead();
   StoreHeader header = own_header();
-  if (sound && header.kind() != kFileKind) sound = ReportError(kWrongFile);
+  if (sound && header.kind() != kFileKind) sound = ReportError(text::kBadAddressBookFile);
   if (sound && header.version() > kFileVersion) sound = ReportWrongVersion();
   sound = sound && mail_base.CheckCompanion(*this, header.created(), header.base_counter());
   if (!sound) Abandon();

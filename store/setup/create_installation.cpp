@@ -10,6 +10,7 @@
 #include "store/setup/address_file.h"
 #include "store/setup/data_paths.h"
 #include "store/setup/kit_cipher.h"
+#include "store/setup/strings.h"
 #include "store/setup/system_zone.h"
 #include "store/spool/mail_spool.h"
 #include "store/spool/news_spool.h"
@@ -18,10 +19,8 @@ namespace store {
 
 namespace {
 
-enum : unsigned { kTitle = 65450, kNotEmpty = 65451, kNotRenamed = 65452 };
-
 bool Refuse(const std::string& folder, unsigned reason) {
-  GetPrompts().Show({.title = LoadString(kTitle), .lines = {folder, LoadString(reason)}});
+  GetPrompts().Show({.title = LoadString(text::kNewInstallationTitle), .lines = {folder, LoadString(reason)}});
   return false;
 }
 
@@ -91,9 +90,9 @@ bool CreateNewsFiles(const DataPaths& paths, RecordEngine& engine) {
 bool CreateInstallation(const NewInstallation& wanted, ProfileStore& mail_settings, RecordEngine& engine) {
   std::string folder = wanted.folder;
   while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();
-  if (!IsEmptyOrMissing(folder)) return Refuse(folder, kNotEmpty);
+  if (!IsEmptyOrMissing(folder)) return Refuse(folder, text::kFolderNotEmpty);
   const std::string unfinished = folder + ".new";
-  if (!RemoveUnfinished(unfinished)) return Refuse(unfinished, kNotEmpty);
+  if (!RemoveUnfinished(unfinished)) return Refuse(unfinished, text::kFolderNotEmpty);
 
   const DataPaths paths = DataPaths::Below(unfinished);
   bool done = CreateDirectoryPath(paths.mail) && CreateDirectoryPath(paths.news) &&
@@ -101,7 +100,7 @@ bool CreateInstallation(const NewInstallation& wanted, ProfileStore& mail_settin
               CreateNewsFiles(paths, engine);
   if (done) {
     RemoveDirectory(folder);
-    done = MoveFile(unfinished, folder) || Refuse(folder, kNotRenamed);
+    done = MoveFile(unfinished, folder) || Refuse(folder, text::kFilesNotPutInPlace);
   }
   if (!done) {
     static_cast<void>(RemoveUnfinished(unfinished));

@@ -6,41 +6,13 @@
 #include "store/news/group_files.h"
 #include "store/setup/address_file.h"
 #include "store/setup/kit_cipher.h"
+#include "store/setup/strings.h"
 #include "store/spool/mail_spool.h"
 #include "store/spool/news_spool.h"
 
 namespace store {
 
 namespace {
-
-enum : unsigned {
-  kAddressesDamaged = 22848,
-  kMendAddresses = 22849,
-  kMailDamaged = 22850,
-  kNewsDamaged = 22851,
-  kMendFiles = 22852,
-  kCannotSignOn = 27393,
-  kNoFiles = 27397,
-  kNoMailBase = 27398,
-  kNoMailSpool = 27399,
-  kNoAddresses = 27400,
-  kNoNewsBase = 27401,
-  kNoNewsSpool = 27402,
-  kUsingPath = 27404,
-  kCaution = 27414,
-  kContinue = 27415,
-  kPickPath = 27416,
-  kAdminNotThere = 27417,
-  kMailBaseNotThere = 27421,
-  kMailSpoolNotThere = 27422,
-  kAddressesNotThere = 27423,
-  kMailMissing = 27424,
-  kNewsMissing = 27425,
-  kNewsBaseNotThere = 27427,
-  kNewsSpoolNotThere = 27428,
-  kCheckPathOrMake = 27436,
-  kMakeFiles = 27437,
-};
 
 constexpr std::uint16_t kFlags = IndexedFile::kCommit;
 
@@ -77,12 +49,12 @@ bool CheckPair(BaseFile& base, SpoolFile& spool, bool may_repair, const Texts& t
     bool not_found = false;
     if (!open_spool(&not_found)) {
       problem = spool.is_damaged() ? Problem::kDamaged : Problem::kReported;
-      if (not_found && may_repair) Warn(texts.missing, kMakeFiles, Alert::Icon::kStop);
+      if (not_found && may_repair) Warn(texts.missing, text::kCreateNewFiles, Alert::Icon::kStop);
       if (not_found && !may_repair) ReportPathProblem(texts.no_spool, folder);
       if (not_found) problem = Problem::kReported;
     }
   }
-  if (problem == Problem::kDamaged) Warn(texts.damaged, kMendFiles);
+  if (problem == Problem::kDamaged) Warn(texts.damaged, text::kReconstructThem);
   return problem == Problem::kNone;
 }
 
@@ -94,10 +66,11 @@ struct Part {
 bool Confirm(std::initializer_list<Part> parts) {
   for (const Part& part : parts) {
     if (PathExists(part.path)) continue;
-    return GetPrompts().Show({.title = LoadString(kCaution),
+    return GetPrompts().Show({.title = LoadString(text::kCautionTitle),
                               .lines = {LoadString(part.not_there)},
                               .buttons = Alert::Buttons::kOwn,
-                              .own_buttons = {LoadString(kContinue), LoadString(kPickPath)}}) == kFirstOwn;
+                              .own_buttons = {LoadString(text::kContinueWithPathButton),
+                                              LoadString(text::kPickNewPathButton)}}) == kFirstOwn;
   }
   return true;
 }
@@ -105,8 +78,10 @@ bool Confirm(std::initializer_list<Part> parts) {
 }  // namespace
 
 void ReportPathProblem(unsigned message, const std::string& path) {
-  Alert alert{.title = LoadString(kCannotSignOn)};
-  if (!path.empty()) alert.lines = {LoadString(message == kCheckPathOrMake ? kNoFiles : kUsingPath), path};
+  Alert alert{.title = LoadString(text::kCannotSignOn)};
+  if (!path.empty())
+    alert.lines = {LoadString(message == text::kCheckPathOrCreateFiles ? text::kNoFilesInPath : text::kUsingPath),
+                   path};
   alert.lines.push_back(LoadString(message));
   GetPrompts().Show(alert);
 }
@@ -117,14 +92,15 @@ bool CheckMailFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
   MailBase base(cipher, engine);
   AddressFile addresses(engine);
   bool sound = CheckPair(
-      base, spool, may_repair, {kNoMailBase, kNoMailSpool, kMailMissing, kMailDamaged}, paths.mail,
-      [&](bool* not_found) { return base.Open(paths.MailBase(), kFlags, spool, not_found); },
+      base, spool, may_repair,
+      {text::kMailBaseMissing, text::kMailSpoolMissing, text::kMailDatabaseMissing, text::kMailFilesCorrupt},
+      paths.mail, [&](bool* not_found) { return base.Open(paths.MailBase(), kFlags, spool, not_found); },
       [&](bool* not_found) { return spool.Open(paths.MailSpool(), kFlags, base, not_found); });
   if (sound) {
-    Problem problem = OpenOne(addresses, may_repair, kNoAddresses, paths.mail, [&](bool* not_found) {
+    Problem problem = OpenOne(addresses, may_repair, text::kAddressBookMissing, paths.mail, [&](bool* not_found) {
       return addresses.Open(paths.AddressBook(), kFlags, base, not_found);
     });
-    if (problem == Problem::kDamaged) Warn(kAddressesDamaged, kMendAddresses);
+    if (problem == Problem::kDamaged) Warn(text::kAddressBookCorrupt, text::kReconstructIt);
     sound = problem == Problem::kNone;
   }
   addresses.Abandon();
@@ -138,24 +114,25 @@ bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
   GroupFiles groups(base, paths.news, engine);
   NewsSpool spool(groups, engine);
   bool sound = CheckPair(
-      base, spool, may_repair, {kNoNewsBase, kNoNewsSpool, kNewsMissing, kNewsDamaged}, paths.news,
-      [&](bool* not_found) { return base.Open(paths.NewsBase(), kFlags, spool, not_found); },
+      base, spool, may_repair,
+      {text::kNewsBaseMissing, text::kNewsSpoolMissing, text::kNewsDatabaseMissing, text::kNewsFilesCorrupt},
+      paths.news, [&](bool* not_found) { return base.Open(paths.NewsBase(), kFlags, spool, not_found); },
       [&](bool* not_found) { return spool.Open(paths.NewsSpool(), kFlags, base, not_found); });
   spool.Abandon();
   base.Abandon();
   return sound;
 }
 
-bool ConfirmAdminFile(const DataPaths& paths) { return Confirm({{paths.AdminFile(), kAdminNotThere}}); }
+bool ConfirmAdminFile(const DataPaths& paths) { return Confirm({{paths.AdminFile(), text::kNoFilesOnChosenPath}}); }
 
 bool ConfirmMailFiles(const DataPaths& paths) {
-  return Confirm({{paths.MailBase(), kMailBaseNotThere},
-                  {paths.MailSpool(), kMailSpoolNotThere},
-                  {paths.AddressBook(), kAddressesNotThere}});
+  return Confirm({{paths.MailBase(), text::kNoMailBaseOnPath},
+                  {paths.MailSpool(), text::kNoMailSpoolOnPath},
+                  {paths.AddressBook(), text::kNoAddressBookOnPath}});
 }
 
 bool ConfirmNewsFiles(const DataPaths& paths) {
-  return Confirm({{paths.NewsBase(), kNewsBaseNotThere}, {paths.NewsSpool(), kNewsSpoolNotThere}});
+  return Confirm({{paths.NewsBase(), text::kNoNewsBaseOnPath}, {paths.NewsSpool(), text::kNoNewsSpoolOnPath}});
 }
 
 }  // namespace store

@@ -12,14 +12,13 @@
 #include "store/setup/address_file.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/spool_scan.h"
+#include "store/setup/strings.h"
 #include "store/spool/mail_block.h"
 #include "store/spool/mail_spool.h"
 
 namespace store {
 
 namespace {
-
-constexpr unsigned kRecoveredBox = 65453;
 
 // The rules of a base, by their owners.
 struct RuleCollector : RuleSink {
@@ -119,7 +118,7 @@ class Salvage {
     MailBox box;
     box.id = id;
     box.owner = box.settings.item_owner = seat ? seat : std::uint16_t{1};
-    box.name = FormatRes(kRecoveredBox, id);
+    box.name = FormatRes(text::kRecoveredBoxName, id);
     return AddBox(box);
   }
 

@@ -2,14 +2,9 @@
 
 #include "core/app/user_rights.h"
 #include "store/setup/file_checks.h"
+#include "store/setup/strings.h"
 
 namespace store {
-
-namespace {
-
-constexpr unsigned kNoServerPath = 27396, kNoAdminFile = 27436;
-
-}  // namespace
 
 UserFiles::UserFiles(AddressFile* file, AddressBook* addresses, RecordEngine& engine)
     : engine_(engine),
@@ -41,13 +36,13 @@ bool UserFiles::SignOnFromCommandLine(const DataPaths& paths, std::string_view n
 UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignOn& who, bool check_files) {
   Close();
   if (paths.admin.empty()) {
-    if (!who.quiet) ReportPathProblem(kNoServerPath, "");
+    if (!who.quiet) ReportPathProblem(text::kNoServerPath, "");
     return SignedOn::kRefused;
   }
   bool not_found = false;
   std::optional<std::uint16_t> seat = admin_.Open(paths.AdminFile(), IndexedFile::kCommit, who, &not_found);
   if (!seat) {
-    if (not_found && !who.quiet) ReportPathProblem(kNoAdminFile, paths.admin);
+    if (not_found && !who.quiet) ReportPathProblem(text::kCheckPathOrCreateFiles, paths.admin);
     return SignedOn::kRefused;
   }
   std::optional<std::uint32_t> rights = admin_.BeginSession(*seat);

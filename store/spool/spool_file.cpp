@@ -3,6 +3,7 @@
 #include "core/base/format.h"
 #include "core/kit/compressor.h"
 #include "core/records/file_transaction.h"
+#include "store/spool/strings.h"
 
 namespace store {
 
@@ -10,8 +11,6 @@ namespace {
 
 constexpr unsigned kIndexCount = 2;
 constexpr std::size_t kMessageCount = 28;  // in the header
-
-constexpr unsigned kWrongSpool = 28353;
 
 // The pieces of a text, as the compressor reads them.
 class TextPieces {
@@ -86,7 +85,7 @@ bool SpoolFile::OpenSpool(std::string_view path, std::uint16_t flags, std::uint1
   bool sound = EndRead();
   if (!base_lock || flags & kQuiet) return sound;
   StoreHeader header(own_fields());
-  if (sound && header.kind() != 0) sound = ReportError(kWrongSpool);
+  if (sound && header.kind() != 0) sound = ReportError(text::kBadSpoolFile);
   if (sound && header.version() > FormatVersion()) sound = ReportWrongVersion();
   sound = sound && base.CheckCompanion(*this, header.created(), header.base_counter());
   if (!sound) Abandon();

@@ -5,6 +5,7 @@
 #include "platform/base/resources.h"
 #include "uikit/dialogs/alert_text.h"
 #include "uikit/dialogs/alerts.h"
+#include "uikit/dialogs/strings.h"
 #include "uikit/draw/button_drawing.h"
 
 namespace uikit {
@@ -119,7 +120,7 @@ std::vector<BYTE> AlertDialog::Template() const {
     add_button(button.id, {x, kButtonTop, x + kButtonWidth, kButtonTop + kButtonHeight}, button.caption);
     x += gap + kButtonWidth;
   }
-  if (contents_.add_cancel) add_button(IDCANCEL, {112, 108, 142, 120}, LoadString(27785));
+  if (contents_.add_cancel) add_button(IDCANCEL, {112, 108, 142, 120}, LoadString(text::kAlertExtraCancel));
   add_button(ID_HELP, {146, 108, 176, 120}, LoadString(AlertButtonCaptionId(ID_HELP)));
   return box.Write();
 }

@@ -1,9 +1,9 @@
 // The text of a message to the user, built piece by piece:
 //
-//   AlertRequest request(27970);
+//   AlertRequest request(text::kCloseOtherApplications);
 //   request.AppendBlankLine();
 //   request.Append(path, kAlertPath);
-//   AlertWarnId(owner, 27969, request);
+//   AlertWarnId(owner, text::kInsufficientMemory, request);
 //
 // Each segment is led by a layout byte and runs to the next one. Segments hold no other bytes below 32 but line ends.
 //

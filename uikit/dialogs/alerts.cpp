@@ -8,17 +8,16 @@
 
 #include "core/app/window_messages.h"
 #include "platform/frame/win_thread.h"
+#include "platform/window/pictures.h"
 #include "uikit/dialogs/alert_dialog.h"
 #include "uikit/dialogs/modal_notice.h"
+#include "uikit/dialogs/strings.h"
 
 namespace uikit {
 namespace {
 
-constexpr unsigned kProgramName = 30721;
 constexpr unsigned kUsualCaptions = 27776;  // the button's id is added
 constexpr unsigned kGeneralHelp = 50;
-constexpr unsigned kOutOfMemory = 27969, kCloseOthers = 27970, kActionFailed = 27971;
-constexpr unsigned kFirstSystemIcon = 32513;
 
 std::atomic<HWND> default_owner;
 
@@ -42,11 +41,11 @@ std::vector<unsigned> UsualButtons(UINT style) {
 
 int ShowAlert(const AlertRequest& request, const AlertBoxSettings& settings, HWND owner) {
   AlertDialog::Contents contents;
-  contents.title = LoadString(kProgramName);
+  contents.title = LoadString(text::kProgramName);
   if (!settings.title.empty()) contents.title += " : " + settings.title;
   contents.text = request.GetText();
   if (const UINT icon = (settings.style & MB_ICONMASK) / MB_ICONSTOP; icon >= 1 && icon <= 4)
-    contents.icon = kFirstSystemIcon + icon - 1;
+    contents.icon = picture::kStopIcon + icon - 1;
   for (const std::string& caption : settings.captions)
     contents.buttons.push_back({kAlertFirst + unsigned(contents.buttons.size()), caption});
   if (contents.buttons.empty())
@@ -181,8 +180,9 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
 }
 
 int ReportOutOfMemory(bool may_retry) {
-  if (!may_retry) return AlertWarnId(0, kOutOfMemory, AlertRequest(kActionFailed));
-  return AlertBoxId(0, MB_ICONEXCLAMATION | MB_RETRYCANCEL, kOutOfMemory, AlertRequest(kCloseOthers));
+  if (!may_retry) return AlertWarnId(0, text::kInsufficientMemory, AlertRequest(text::kActionFailed));
+  return AlertBoxId(0, MB_ICONEXCLAMATION | MB_RETRYCANCEL, text::kInsufficientMemory,
+                    AlertRequest(text::kCloseOtherApplications));
 }
 
 void SetDefaultAlertOwner(HWND main_frame) { default_owner = main_frame; }

@@ -1,6 +1,6 @@
 // Messages and questions to the user. Each call shows a box, waits, and answers the id of the pressed button.
 //
-//   AlertWarnId(owner, 29248, AlertRequest(27456));
+//   AlertWarnId(owner, text::kErrorTitle, AlertRequest(text::kReallyCancel));
 //   if (AlertAsk(owner, "Delete", "Delete this message?") == IDYES) ...
 //
 // They may be called on every thread. Alerts of the main thread are shown on it; those of others on the alert thread,

@@ -7,13 +7,13 @@
 #include "platform/frame/win_app.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/progress_box.h"
+#include "uikit/dialogs/strings.h"
 #include "uikit/dialogs/system_dialog.h"
 
 namespace uikit {
 namespace {
 
 constexpr int kProgressDelay = 3;
-constexpr unsigned kPercent = 65400;
 
 UINT StyleOf(const Alert& alert) {
   UINT style = MB_OK;
@@ -58,7 +58,7 @@ class BoxProgress : public Progress {
     box_.SetText(text);
   }
   void SetDone(std::uint64_t done, std::uint64_t total) override {
-    box_.SetTotal(total, kPercent);
+    box_.SetTotal(total, text::kPercentDone);
     box_.ShowDone(done);
   }
   bool IsCancelled() override { return box_.IsCancelled(); }

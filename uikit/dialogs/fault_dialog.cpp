@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "platform/base/resources.h"
+#include "uikit/dialogs/strings.h"
 #include "uikit/dialogs/xdialog.h"
 #include "uikit/dialogs/xedit.h"
 
@@ -9,7 +10,6 @@ namespace uikit {
 namespace {
 
 constexpr unsigned kFaultDialog = 600, kWhat = 601, kReport = 603, kSorry = 605, kComments = 606;
-constexpr unsigned kWhatText = 65401, kReportText = 65402, kSorryText = 65403, kProgramName = 30721;
 
 const DialogTable kTable{
     kFaultDialog,
@@ -30,11 +30,11 @@ class FaultDialog : public XDialog {
 
  protected:
   bool OnInitDialog() override {
-    const std::string program = LoadString(kProgramName);
+    const std::string program = LoadString(text::kProgramName);
     SetWindowText(program);
-    SetDlgItemText(m_hWnd, kWhat, FormatRes(kWhatText, program, fault_));
-    SetDlgItemText(m_hWnd, kReport, FormatRes(kReportText, report_));
-    SetDlgItemText(m_hWnd, kSorry, FormatRes(kSorryText, program));
+    SetDlgItemText(m_hWnd, kWhat, FormatRes(text::kFaultOccurred, program, fault_));
+    SetDlgItemText(m_hWnd, kReport, FormatRes(text::kFaultReportFile, report_));
+    SetDlgItemText(m_hWnd, kSorry, FormatRes(text::kCannotContinue, program));
     XDialog::OnInitDialog();
     ::SetFocus(GetDlgItem(kComments));
     return false;

@@ -3,13 +3,9 @@
 #include "core/base/format.h"
 #include "platform/base/resources.h"
 #include "uikit/dialogs/alerts.h"
+#include "uikit/dialogs/strings.h"
 
 namespace uikit {
-namespace {
-
-constexpr unsigned kReallyCancel = 27456;
-
-}  // namespace
 
 bool ProgressBox::SetTextId(unsigned text_id, unsigned format_id, std::uint64_t total) {
   if (IsCancelled()) return true;
@@ -37,7 +33,7 @@ void ProgressBox::ShowDone(std::uint64_t done) {
 }
 
 void ProgressBox::OnCancelRequested() {
-  if (ask_on_cancel_ && AlertAsk(0, title_, AlertRequest(kReallyCancel)) != IDYES) Resume();
+  if (ask_on_cancel_ && AlertAsk(0, title_, AlertRequest(text::kReallyCancel)) != IDYES) Resume();
 }
 
 }  // namespace uikit

@@ -6,14 +6,10 @@
 #include "platform/base/resources.h"
 #include "platform/frame/status_bar.h"
 #include "uikit/dialogs/alerts.h"
+#include "uikit/dialogs/strings.h"
 #include "uikit/dialogs/xedit.h"
 
 namespace uikit {
-namespace {
-
-constexpr unsigned kError = 29248;
-
-}  // namespace
 
 const MessageMap& XComboBox::Messages() {
   static const MessageMap map{CComboBox::Messages(), {On(WM_CTLCOLOR, &XComboBox::OnCtlColor)}};
@@ -33,7 +29,7 @@ XComboBox::Choice XComboBox::GetText(unsigned required) {
   else
     last_ = {(GetStyle() & CBS_TYPEMASK) == CBS_DROPDOWN ? GetWindowText() : std::string()};
   TrimTrailingBlanks(last_.text);
-  if (selected < 0 && last_.text.empty() && required) AlertWarnId(m_hWnd, kError, AlertRequest(required));
+  if (selected < 0 && last_.text.empty() && required) AlertWarnId(m_hWnd, text::kErrorTitle, AlertRequest(required));
   return last_;
 }
 

@@ -7,11 +7,10 @@
 #include "platform/base/resources.h"
 #include "platform/draw/picture.h"
 #include "uikit/draw/glyphs.h"
+#include "uikit/draw/pictures.h"
 
 namespace uikit {
 namespace {
-
-constexpr unsigned kGlyphPicture = 100;
 
 Picture Cut(const Picture& from, const RECT& part) {
   Picture result{Width(part), Height(part), {}};
@@ -54,7 +53,7 @@ bool DrawImage::LoadById(unsigned glyph) {
   std::lock_guard lock(mutex);
   DrawImage& image = images[glyph];
   if (!image) {
-    static const Picture& all = *new Picture(RenderPicture(LoadPicture(kGlyphPicture)));
+    static const Picture& all = *new Picture(RenderPicture(LoadPicture(picture::kGlyphs)));
     const RECT place{found->left, found->top, found->left + found->width, found->top + found->height};
     if (place.right > all.width || place.bottom > all.height) return false;
     image = DrawImage(Cut(all, place));

@@ -10,6 +10,8 @@
 #include "platform/window/window.h"
 #include "uikit/dialogs/alert_request.h"
 #include "uikit/dialogs/alerts.h"
+#include "uikit/draw/pictures.h"
+#include "uikit/draw/strings.h"
 
 namespace uikit {
 namespace {
@@ -27,7 +29,6 @@ class BitmapHeader : public RecordView {
   auto colors() { return At<std::uint32_t>(32); }  // 0: as many as the bits can tell
 };
 constexpr int kDisplayBits = 4;  // icons in the 16 usual colours come first
-constexpr unsigned kProgram = 80, kTextProgram = 81;
 
 size_t RowBytes(int width, int bits) { return size_t(width * bits + 31) / 32 * 4; }
 
@@ -57,10 +58,10 @@ Picture Scale(const Picture& from, SIZE size) {
 
 void ReportFailure(std::string_view path, bool opened) {
   AlertRequest request;
-  if (!opened) request.Append(LoadString(65462));
+  if (!opened) request.Append(LoadString(text::kFailedToOpenExe));
   request.Append(path, kAlertPath);
-  if (opened) request.Append(LoadString(65461));
-  AlertWarn(0, LoadString(65460), request);
+  if (opened) request.Append(LoadString(text::kNotExecutable));
+  AlertWarn(0, LoadString(text::kExaminingExeTitle), request);
 }
 
 }  // namespace
@@ -137,7 +138,8 @@ DrawImage LoadFileIcon(std::string_view path) {
   if (const auto icon = FindFileIcon(file, kDisplayBits, size))
     picture = Scale(icon->Draw(), size);
   else
-    picture = RenderPicture(LoadPicture(file.kind() == ExeFile::Kind::kDos ? kTextProgram : kProgram), size);
+    picture = RenderPicture(
+        LoadPicture(file.kind() == ExeFile::Kind::kDos ? picture::kTextProgramFile : picture::kProgramFile), size);
   return images[std::string(path)] = DrawImage(std::move(picture));
 }
 

@@ -5,13 +5,9 @@
 #include "message/body/text_matcher.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/progress_box.h"
+#include "uikit/lists/strings.h"
 
 namespace uikit {
-namespace {
-
-constexpr unsigned kNoMatches = 27201, kNoMoreMatches = 27202, kSearchTitle = 29825;
-
-}  // namespace
 
 void EntryListBox::SetEditField(CWnd* dialog, XEdit* edit, bool* found) {
   dialog_ = dialog;
@@ -40,7 +36,7 @@ void EntryListBox::Find(bool from_start) {
 
 bool EntryListBox::Search(const std::string& pattern, bool from_start) {
   const message::TextMatcher matcher(pattern);
-  const std::string title = FormatRes(kSearchTitle, pattern);
+  const std::string title = FormatRes(text::kSearchForTitle, pattern);
   bool found;
   {
     const ListModel::Hold hold(*model());
@@ -58,7 +54,7 @@ bool EntryListBox::Search(const std::string& pattern, bool from_start) {
     found = bool(match);
     if (match) SelectAndShow(match);
   }
-  if (!found) AlertInfo(GetParent(), title, AlertRequest(from_start ? kNoMatches : kNoMoreMatches));
+  if (!found) AlertInfo(GetParent(), title, AlertRequest(from_start ? text::kNoMatches : text::kNoMoreMatches));
   if (!model()->cursor()) Reload();  // the model was cleared meanwhile
   return found;
 }

@@ -4,18 +4,15 @@
 
 #include "core/app/window_messages.h"
 #include "uikit/dialogs/alerts.h"
+#include "uikit/dialogs/strings.h"
 #include "uikit/draw/draw_image.h"
 #include "uikit/draw/glyphs.h"
 #include "uikit/lists/row_drawing.h"
+#include "uikit/lists/strings.h"
 
 namespace uikit {
-namespace {
 
-constexpr unsigned kError = 29248, kFatal = 29376, kListBoxError = 29377, kFull = 29378;
-
-}  // namespace
-
-void AlertListBoxError(HWND owner) { AlertWarnId(owner, kError, AlertRequest(kListBoxError)); }
+void AlertListBoxError(HWND owner) { AlertWarnId(owner, text::kErrorTitle, AlertRequest(text::kListBoxError)); }
 
 const MessageMap& XListBox::Messages() {
   static const MessageMap map{CListBox::Messages(),
@@ -77,7 +74,7 @@ bool XListBox::AddAndSelect(HWND alert_owner, const std::string& text, LPARAM da
   *failed = false;
   const int index = InsertString(-1, text);
   if (index == LB_ERRSPACE) {
-    AlertWarnId(alert_owner, kError, AlertRequest(kFull));
+    AlertWarnId(alert_owner, text::kErrorTitle, AlertRequest(text::kListBoxFull));
     return false;
   }
   *failed = index < 0 || SendMessage(LB_SETITEMDATA, WPARAM(index), data) == LB_ERR;
@@ -96,7 +93,7 @@ bool XListBox::AddAndSelectInDialog(HWND dialog, const std::string& text, LPARAM
   bool failed;
   const bool added = AddAndSelect(dialog, text, data, &failed);
   if (failed) {
-    AlertWarnId(dialog, kError, AlertRequest(kFatal));
+    AlertWarnId(dialog, text::kErrorTitle, AlertRequest(text::kFatalListBoxError));
     EndDialog(dialog, IDCANCEL);
   }
   return added;
@@ -106,7 +103,7 @@ bool XListBox::AddAndSelectInPage(HWND sheet, const std::string& text, LPARAM da
   bool failed;
   const bool added = AddAndSelect(sheet, text, data, &failed);
   if (failed) {
-    AlertWarnId(sheet, kError, AlertRequest(kFatal));
+    AlertWarnId(sheet, text::kErrorTitle, AlertRequest(text::kFatalListBoxError));
     ::PostMessage(sheet, WM_COMMAND, IDCANCEL, 0);
   }
   return added;

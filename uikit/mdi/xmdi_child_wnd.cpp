@@ -7,11 +7,10 @@
 #include "platform/base/resources.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/caption_animation.h"
+#include "uikit/mdi/strings.h"
 #include "uikit/mdi/xmdi_client_wnd.h"
 
 namespace uikit {
-
-enum : unsigned { kTextPrevious = 29440 };
 
 bool IsMinimizing(int command) {
   return command == SW_MINIMIZE || command == SW_SHOWMINIMIZED || command == SW_SHOWMINNOACTIVE;
@@ -47,7 +46,7 @@ int XMDIChildWnd::OnCreate(CREATESTRUCT& window) {
   const HMENU menu = GetSystemMenu(m_hWnd);  // already has the next window's key
   if ((window.style & (WS_CAPTION | WS_SYSMENU)) == (WS_CAPTION | WS_SYSMENU) &&
       GetMenuState(menu, SC_PREVWINDOW, MF_BYCOMMAND) == UINT(-1))
-    AppendMenu(menu, MF_STRING, SC_PREVWINDOW, LoadString(kTextPrevious));
+    AppendMenu(menu, MF_STRING, SC_PREVWINDOW, LoadString(text::kPreviousWindow));
   if (GetStyle() & WS_VISIBLE) ShowFrame(SW_SHOWNA);
   return 0;
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/menus/menu.h"
+#include "platform/window/pictures.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
 #include "uikit/mdi/xmdi_client_wnd.h"
@@ -157,7 +158,7 @@ void XMDIChildWnd::TrackIconMenu() {
 
 HCURSOR XMDIChildWnd::CreateDragCursor() {
   const auto icon = reinterpret_cast<HICON>(SendMessage(WM_QUERYDRAGICON));
-  return CreateIconCursor(icon ? icon : LoadIcon(32512));
+  return CreateIconCursor(icon ? icon : LoadIcon(picture::kApplicationIcon));
 }
 
 }  // namespace uikit

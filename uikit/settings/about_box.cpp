@@ -6,6 +6,8 @@
 #include "platform/base/file.h"
 #include "platform/base/resources.h"
 #include "platform/dialogs/dialog_table.h"
+#include "uikit/draw/pictures.h"
+#include "uikit/settings/strings.h"
 
 namespace uikit {
 namespace {
@@ -13,13 +15,12 @@ namespace {
 using namespace layout;
 
 enum : unsigned { kTitle = 201, kVersion = 202, kNotice = 204, kBuilt = 205, kMore = 1220 };
-constexpr unsigned kProgramIcon = 50, kNoticeText = 26883, kBuiltText = 65468, kVersionText = 65474;
 
 const DialogTable kAbout{
     AboutBox::kDialog,
     "About Larkmoor",
     {.width = 320},
-    Row{Icon{kProgramIcon},
+    Row{Icon{picture::kLark},
         Column{Label{kTitle, ""}.Lines(2).Grow(), Label{kVersion, ""}.Grow(), Label{kBuilt, ""}.Grow()}},
     Label{kNotice, ""}.Lines(2).Grow(),
     Edit{kMore}.Lines(9).ReadOnly(),
@@ -43,9 +44,9 @@ bool AboutBox::OnInitDialog() {
   const bool result = XModalDialog::OnInitDialog();
   CenterWindow();
   SetDlgItemText(m_hWnd, kTitle, title_);
-  SetDlgItemText(m_hWnd, kVersion, FormatRes(kVersionText, kProgramVersion));
-  SetDlgItemText(m_hWnd, kNotice, LoadString(kNoticeText));
-  SetDlgItemText(m_hWnd, kBuilt, FormatRes(kBuiltText, ProgramDate()));
+  SetDlgItemText(m_hWnd, kVersion, FormatRes(text::kAboutVersion, kProgramVersion));
+  SetDlgItemText(m_hWnd, kNotice, LoadString(text::kAboutNotice));
+  SetDlgItemText(m_hWnd, kBuilt, FormatRes(text::kProgramBuilt, ProgramDate()));
   LOGFONT font;
   if (!GetObject(GetFont(), &font)) return result;
   font.lfWidth = 0;

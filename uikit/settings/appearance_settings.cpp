@@ -7,6 +7,7 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "uikit/settings/strings.h"
 
 namespace uikit {
 namespace {
@@ -152,8 +153,12 @@ bool SameFont(const LOGFONT& a, const LOGFONT& b) {
 
 std::string DescribeFont(const LOGFONT& font, FontHeight height) {
   const bool bold = font.lfWeight > 500;
-  const unsigned style = bold && font.lfItalic ? 65473 : bold ? 65471 : font.lfItalic ? 65472 : 0;
-  return FormatRes(65470, font.lfFaceName, HeightInPoints(font, height)) + (style ? FormatRes(style) : "");
+  const unsigned style = bold && font.lfItalic ? text::kFontBoldItalic
+                         : bold                ? text::kFontBold
+                         : font.lfItalic       ? text::kFontItalic
+                                               : 0;
+  return FormatRes(text::kFontDescription, font.lfFaceName, HeightInPoints(font, height)) +
+         (style ? FormatRes(style) : "");
 }
 
 }  // namespace uikit

@@ -3,13 +3,14 @@
 #include "core/base/format.h"
 #include "platform/base/resources.h"
 #include "uikit/settings/appearance_settings.h"
+#include "uikit/settings/strings.h"
 
 namespace uikit {
 namespace {
 
 bool Run(SystemDialog<CColorDialog>& dialog, HWND owner, ProfileFile& settings, std::string_view name) {
   dialog.owner = owner;
-  dialog.title = FormatRes(65463, name);
+  dialog.title = FormatRes(text::kColourSelectionTitle, name);
   dialog.custom_colors = LoadCustomColors(settings);
   if (dialog.DoModal() != IDOK) return false;
   SaveCustomColors(settings, dialog.custom_colors);

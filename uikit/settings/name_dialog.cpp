@@ -1,13 +1,14 @@
 #include "uikit/settings/name_dialog.h"
 
 #include "platform/dialogs/dialog_table.h"
+#include "uikit/settings/strings.h"
 
 namespace uikit {
 namespace {
 
 using namespace layout;
 
-constexpr unsigned kDialog = 280, kName = 281, kTitle = 65466, kMissing = 65467;
+constexpr unsigned kDialog = 280, kName = 281;
 
 const DialogTable kNameDialog{
     kDialog,
@@ -36,7 +37,7 @@ void NameDialog::OnOK() {
 }
 
 void NameDialog::GetInvalidControl(InvalidField& invalid) {
-  name_.RequireText(invalid, kTitle, kMissing, name_.GetCollapsedText());
+  name_.RequireText(invalid, text::kFullNameTitle, text::kFieldMustNotBeBlank, name_.GetCollapsedText());
 }
 
 }  // namespace uikit

@@ -2,13 +2,14 @@
 
 #include "platform/base/resources.h"
 #include "uikit/dialogs/system_dialog.h"
+#include "uikit/settings/strings.h"
 
 namespace uikit {
 
 bool ChoosePath(HWND owner, std::string& path) {
   SystemDialog<CFileDialog> dialog;
   dialog.owner = owner;
-  dialog.title = LoadString(65465);
+  dialog.title = LoadString(text::kSelectPathTitle);
   dialog.choose_folder = true;
   dialog.folder = path;
   if (dialog.DoModal() != IDOK) return false;

@@ -5,10 +5,9 @@
 #include "platform/frame/win_app.h"
 #include "uikit/dialogs/system_dialog.h"
 #include "uikit/views/lcontrol_bar.h"
+#include "uikit/views/strings.h"
 
 namespace uikit {
-
-enum : unsigned { kTextFontFor = 29460 };
 
 const MessageMap& LScrollView::Messages() {
   static const MessageMap map{XMDIView::Messages(),
@@ -204,7 +203,7 @@ bool LScrollView::SetViewFont(const LOGFONT& font) {
 bool LScrollView::ChooseViewFont(std::string_view name, bool fixed_pitch_only) {
   SystemDialog<CFontDialog> dialog;
   dialog.owner = m_hWnd;
-  dialog.title = FormatRes(kTextFontFor, name);
+  dialog.title = FormatRes(text::kFontForTitle, name);
   dialog.fixed_pitch_only = fixed_pitch_only;
   GetObject(font_ ? font_ : GetStockObject(fixed_pitch_only ? SYSTEM_FIXED_FONT : SYSTEM_FONT), &dialog.font);
   return dialog.DoModal() == IDOK && SetViewFont(dialog.font);

@@ -13,14 +13,14 @@
 #include "core/base/format.h"
 #include "core/base/time_value.h"
 #include "platform/base/resources.h"
+#include "platform/frame/strings.h"
 #include "platform/frame/win_app.h"
 #include "uikit/dialogs/system_dialog.h"
 #include "uikit/views/lscroll_view.h"
+#include "uikit/views/strings.h"
 #include "uikit/views/xpreview_view.h"
 
 namespace uikit {
-
-enum : unsigned { kTextPage = 27840, kTextNoPreview = 61705 };
 
 namespace {
 
@@ -33,7 +33,7 @@ HFONT PrinterFont(LOGFONT font, HDC printer) {  // from points
 }  // namespace
 
 void LScrollView::OnFilePrintPreview() {
-  if (!DoPrintPreview(new XPreviewView)) AfxMessageBox(LoadString(kTextNoPreview));
+  if (!DoPrintPreview(new XPreviewView)) AfxMessageBox(LoadString(text::kNoPreview));
 }
 
 bool LScrollView::PreparePrinting(CPrintInfo* info) {
@@ -137,7 +137,7 @@ void LScrollView::DrawPageLine(PaintContext& context, std::string_view line, int
   for (; !line.empty() && static_cast<unsigned char>(line[0]) < ' '; line.remove_prefix(1)) {
     switch (line[0]) {
       case kPageNumber:
-        text = FormatRes(kTextPage, page);
+        text = FormatRes(text::kPrintedPageNumber, page);
         break;
       case kRule: {
         const int middle = y + page_.body_line / 2;

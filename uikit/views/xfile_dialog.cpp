@@ -9,18 +9,10 @@
 #include "platform/base/letters.h"
 #include "platform/base/resources.h"
 #include "uikit/dialogs/alerts.h"
+#include "uikit/views/strings.h"
 
 namespace uikit {
 
-enum : unsigned {
-  kTextOverwrite = 28864,
-  kTextAppend,
-  kTextChoose,
-  kTextExists,
-  kTextTypes = 28864,  // and the type's number
-  kTextAllFiles = 28871,
-  kTextTypeLabel = 29462,
-};
 constexpr std::string_view kExtensions[] = {"snp", "log", "acc", "mdm", "exe", "exe", "sig", "rat", "txt", "txt",
                                             "txt", "txt", "pgp", "asc", "sig", "htm", "rtf", "txt", "vcf", "dic"};
 constexpr const char* kStems[] = {"lkmor", "telnt",  "ftp__",  "fingr", "trace", "mail_", "news_",
@@ -55,9 +47,12 @@ std::string ProposeFileName(std::string_view folder, std::string_view stem, std:
 
 namespace {
 
+// A file type's number added to this is the number of its name.
+constexpr unsigned kFileTypeTexts = text::kOverwriteFileButton;
+
 std::string ProgramFolder() { return SplitPath(GetModuleFileName()).folder; }
 
-FileDialogState::Type AllFiles() { return {FormatRes(kTextTypeLabel, LoadString(kTextAllFiles), "*"), "*"}; }
+FileDialogState::Type AllFiles() { return {FormatRes(text::kFileTypeLabel, LoadString(text::kAllFiles), "*"), "*"}; }
 
 }  // namespace
 
@@ -68,8 +63,8 @@ XFileDialog::XFileDialog(HWND parent, std::string_view caption, const Options& o
   flags = options.flags;
   for (const int type : options.types) {
     const std::string_view extension = FileTypeExtension(type);
-    types.push_back(
-        {FormatRes(kTextTypeLabel, LoadString(kTextTypes + unsigned(type)), extension), "*." + std::string(extension)});
+    types.push_back({FormatRes(text::kFileTypeLabel, LoadString(kFileTypeTexts + unsigned(type)), extension),
+                     "*." + std::string(extension)});
   }
   if (options.all_files) types.push_back(AllFiles());
 }
@@ -100,9 +95,9 @@ FileChoice XFileDialog::Run(const Start& start) {
 
 int XFileDialog::AskOverwrite() const {
   AlertRequest request;
-  request.AppendFormatId(kTextExists, kAlertCentered, {}, path);
-  return AlertChoice(owner, MB_ICONQUESTION | MB_DEFBUTTON3, true, title, request, kTextOverwrite, kTextAppend,
-                     kTextChoose);
+  request.AppendFormatId(text::kOverwriteOrAppend, kAlertCentered, {}, path);
+  return AlertChoice(owner, MB_ICONQUESTION | MB_DEFBUTTON3, true, title, request, text::kOverwriteFileButton,
+                     text::kAppendToFileButton, text::kChooseAnotherButton);
 }
 
 std::string XFileDialog::GetFolder() const { return SplitPath(path).folder; }

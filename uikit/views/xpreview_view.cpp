@@ -6,10 +6,9 @@
 #include "core/base/format.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/win_app.h"
+#include "uikit/views/strings.h"
 
 namespace uikit {
-
-enum : unsigned { kTextPreviewPage = 29461 };
 
 void SendToFrameViews(const CView& view, UINT message, WPARAM value) {
   if (CFrameWnd* frame = view.GetTopLevelFrame()) frame->SendMessageToDescendants(message, value, 0, false);
@@ -42,7 +41,7 @@ void XPreviewView::OnDisplayPageNumber(int page, int pages) {
   if (IsInMainFrame())
     CPreviewView::OnDisplayPageNumber(page, pages);
   else
-    GetParentFrame()->SetWindowText(FormatRes(kTextPreviewPage, page));
+    GetParentFrame()->SetWindowText(FormatRes(text::kPreviewPageNumber, page));
 }
 
 void XPreviewView::OnPreviewClose() {
