@@ -217,7 +217,7 @@ bool RegExp::Compile(std::string_view pattern, bool fold_case) {
   try {
     if (pattern.size() > kLongestPattern) throw text::kRegExpTooBig;
     RegExpCompiler(*this, pattern, fold_case).Compile();
-  } catch (Error error) {
+  } catch (unsigned error) {
     *this = {};
     error_ = error;
   }

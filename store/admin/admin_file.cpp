@@ -230,25 +230,43 @@ bool AdminFile::LimitRights() {
   return transaction.Commit();
 }
 
-bool AdminFile::LoadSettings(SiteSettings& settings) {
+std::optional<std::string> AdminFile::ReadSettingsText() {
   StoredRecord record;
   Found found = FindRecord({kSettingsIndex, kSettingsValue}, record);
-  if (found == Found::kFailed) return false;
-  std::string text;
-  if (found == Found::kFound) {
-    std::optional<std::string> opened = KitUnseal(SettingsRecord(record.bytes).sealed());
-    if (!opened) return false;
-    text = opened->substr(0, opened->find('\0'));
-  }
-  settings.Load(text);
+  if (found == Found::kFailed) return std::nullopt;
+  if (found != Found::kFound) return "";
+  std::optional<std::string> opened = KitUnseal(SettingsRecord(record.bytes).sealed());
+  if (!opened) return std::nullopt;
+  return opened->substr(0, opened->find('\0'));
+}
+
+bool AdminFile::LoadSettings(SiteSettings& settings) {
+  const std::optional<std::string> text = ReadSettingsText();
+  if (text) settings.Load(*text);
+  return text.has_value();
+}
+
+bool AdminFile::ChangeSettings(SiteSettings& settings, const std::function<void(ProfileStore&)>& change) {
+  FileTransaction transaction({this});
+  const std::optional<std::string> old_text = transaction ? ReadSettingsText() : std::nullopt;
+  if (!old_text) return false;
+  ProfileStore profile = ParseSiteText(*old_text);
+  change(profile);
+  const std::string new_text = FormatSiteText(profile);
+  if ((new_text != *old_text && !WriteSettings(new_text)) || !transaction.Commit()) return false;
+  settings.Load(new_text);
   return true;
 }
 
 bool AdminFile::WriteSettings(std::string_view text) {
   std::string sealed = KitSeal(std::string(text) + '\0');
   StoredRecord record;
+  if (SettingsRecord::kHeadLength + sealed.size() > kLongestSettings) {
+    Report(text::kAdministrationTitle, text::kSettingsTooLong);
+    return false;
+  }
   FileTransaction transaction({this});
-  if (SettingsRecord::kHeadLength + sealed.size() > kLongestSettings || !transaction) return false;
+  if (!transaction) return false;
   Found found = FindRecord({kSettingsIndex, kSettingsValue}, record);
   if (found == Found::kFailed) return false;
   record.bytes.assign(SettingsRecord::kHeadLength, '\0');

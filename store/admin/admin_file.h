@@ -13,6 +13,7 @@
 // A user's entry names his workgroups, and a workgroup's its members; every operation keeps both in step.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -42,7 +43,7 @@ class AdminFile : public RecordFile {
                                                   bool* not_found = nullptr);
   // Without signing on: names can be read, entries can't.
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, bool quiet = false, bool* not_found = nullptr);
-  // After signing on: notes when that was, and answers what the user may do.
+  // After signing on: notes when that was, if the disk allows, and returns what the user may do.
   [[nodiscard]] std::optional<std::uint32_t> BeginSession(std::uint16_t user);
   // Which build of which program looked after the file last.
   [[nodiscard]] bool StampBuild(std::string_view date, std::string_view time);
@@ -53,6 +54,9 @@ class AdminFile : public RecordFile {
   // Both, if this or another program has changed the file since the last time. Answers whether it had.
   [[nodiscard]] std::optional<bool> Refresh(SeatTables& tables, SiteSettings& settings);
   [[nodiscard]] bool WriteSettings(std::string_view text);  // lines ended by CR
+  // Reads the stored settings, lets `change` alter them and writes them back, all under one lock, so that no other
+  // program's change is lost. `settings` then has the result.
+  [[nodiscard]] bool ChangeSettings(SiteSettings& settings, const std::function<void(ProfileStore&)>& change);
 
   [[nodiscard]] Found ReadEntry(std::uint16_t number, AdminEntry& entry);
   [[nodiscard]] Found FindEntry(std::string_view name, AdminEntry::Kind kind, AdminEntry& entry);
@@ -91,6 +95,7 @@ class AdminFile : public RecordFile {
   bool Replace(const AdminEntry& entry);  // the one of that number
   bool Erase(std::uint16_t number);
   bool SetMembership(const Seats& users, std::uint16_t workgroup, const Seats& members);
+  std::optional<std::string> ReadSettingsText();
   bool LimitRights();
   void CopyToBackup();
 

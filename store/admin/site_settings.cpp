@@ -44,12 +44,23 @@ std::optional<SiteZone> ParseSiteZone(std::string_view text, int zone_offset) {
   return zone;
 }
 
-void SiteSettings::Load(std::string_view text) {
+ProfileStore ParseSiteText(std::string_view text) {
   std::string lines(text);
   std::ranges::replace(lines, '\r', '\n');
   ProfileStore profile;
   profile.Parse(lines);
+  return profile;
+}
 
+std::string FormatSiteText(const ProfileStore& profile) {
+  std::string text = profile.Format();
+  std::erase(text, '\r');
+  std::ranges::replace(text, '\n', '\r');
+  return text;
+}
+
+void SiteSettings::Load(std::string_view text) {
+  ProfileStore profile = ParseSiteText(text);
   SiteValues values;
   values.provider = profile.GetString("INFO", "", "Provider");
   auto access = [&](std::string_view key) { return profile.GetString("ACCESS", values.provider, key); };
@@ -70,6 +81,12 @@ void SiteSettings::Load(std::string_view text) {
       values.accepted_domains.push_back(domain);
   }
   values_ = std::move(values);
+  profile_ = std::move(profile);
+}
+
+ProfileStore SiteSettings::profile() const {
+  std::lock_guard guard(mutex_);
+  return profile_;
 }
 
 SiteValues SiteSettings::values() const {

@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "core/base/clock.h"
+#include "core/file/profile_store.h"
 #include "store/names.h"
 
 namespace store {
@@ -41,6 +42,10 @@ struct SiteZone {
 // None when the text is no such setting. The offset is the one now in force here.
 std::optional<SiteZone> ParseSiteZone(std::string_view text, int zone_offset);
 
+// The stored form of the site's settings has its lines ended by CR.
+ProfileStore ParseSiteText(std::string_view text);
+std::string FormatSiteText(const ProfileStore& profile);
+
 // Any thread may ask at any time.
 class SiteSettings {
  public:
@@ -48,6 +53,9 @@ class SiteSettings {
   void Load(std::string_view text);
 
   SiteValues values() const;
+  // All the settings, with the sections that the programs keep here: preset groups, accounts, passwords.
+  // AdminFile::ChangeSettings alters them.
+  ProfileStore profile() const;
   bool IsLocalDomain(std::string_view domain) const;  // an accepted one, or below one
 
   // Sets the clock's rule. False when the zone isn't set, or not soundly; the clock keeps its rule then.
@@ -56,6 +64,7 @@ class SiteSettings {
  private:
   mutable std::mutex mutex_;
   SiteValues values_;
+  ProfileStore profile_;
 };
 
 }  // namespace store

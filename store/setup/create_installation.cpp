@@ -50,10 +50,7 @@ std::string SiteText(const NewInstallation& wanted) {
   site.SetString("ACCESS", provider, "Local", kPrivateDomain);
   site.AddValue("MAILDOMAIN", "", "Accept", wanted.domain);
   site.AddValue("MAILDOMAIN", "", "Accept", kPrivateDomain);
-  std::string text;
-  for (char c : site.Format())
-    if (c != '\r') text += c == '\n' ? '\r' : c;
-  return text;
+  return FormatSiteText(site);
 }
 
 bool CreateAdminFile(const std::string& path, const NewInstallation& wanted, RecordEngine& engine) {
