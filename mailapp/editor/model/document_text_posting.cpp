@@ -1,0 +1,157 @@
+// A writer's text on its way into a message.
+#include <algorithm>
+#include <functional>
+
+#include "mailapp/editor/model/document_text.h"
+#include "mailapp/editor/model/edit_context.h"
+
+namespace mailapp {
+namespace {
+
+using message::CharsetConverter;
+using message::PostingConverter;
+using Element = message::WrittenText::Element;
+
+// Behind the section that an attachment shows its content in, or behind the attachment itself while it is closed.
+TextOffset EndOfPart(const TextModel& text, const InlineObject& part) {
+  for (const auto& object : text.objects()) {
+    if (object->offset() <= part.offset() || object->id() != part.id()) continue;
+    if (object->type() == ObjectType::kSectionEnd) return object->offset() + 1;
+    break;
+  }
+  return part.offset() + 1;
+}
+
+// Walks what is posted, in order: the records, and the places where the window breaks a line.
+void WalkPosted(const TextModel& text, const std::function<void(const TextRecord&)>& on_record,
+                const std::function<void(TextOffset)>& on_wrap) {
+  const std::vector<TextOffset> breaks = SoftBreaksOf(text, kWholeText);
+  for (TextOffset offset = 0; offset < text.size();) {
+    const auto next_break = std::ranges::upper_bound(breaks, offset);
+    const TextOffset line_end = next_break == breaks.end() ? text.size() : *next_break;
+    bool wraps = next_break != breaks.end();
+    for (const TextRecord& record : text.Records({offset, line_end})) {
+      on_record(record);
+      offset = record.end();
+      if (!record.object || !record.object->GetPostedPart()) continue;
+      offset = EndOfPart(text, *record.object);
+      wraps = false;
+      break;
+    }
+    if (wraps) on_wrap(offset);
+  }
+}
+
+class Scanner {
+ public:
+  Scanner(const DocumentText& text, bool with_mime, int line_limit)
+      : text_(text), with_mime_(with_mime), line_limit_(line_limit) {}
+
+  PostingConverter::Scan Run() {
+    WalkPosted(
+        text_, [this](const TextRecord& record) { Add(record); }, [this](TextOffset offset) { EndLine(offset); });
+    EndLine(text_.size());
+    return scan_;
+  }
+
+ private:
+  void Add(const TextRecord& record) {
+    if (record.object) scan_.transfer = std::max(scan_.transfer, record.object->GetEncodingLevel(with_mime_));
+    if (EndsLine(record.type)) return EndLine(record.offset);
+    if (column_ == 0) line_start_ = record.offset;
+    is_quoted_ = IsQuoted(record.kind());
+    if (record.type == RecordType::kTab || record.type == RecordType::kHangingTab) {
+      column_ = text_.NextTabColumn(column_);
+      return;
+    }
+    for (std::size_t index = 0; index < record.size(); ++index) {
+      const char character = record.text[index];
+      column_ += 2;
+      if (character != ' ') width_ = column_;
+      if (std::uint8_t(character) >= 0x80) AddEightBit(character, record.offset + index);
+    }
+  }
+
+  void AddEightBit(char character, TextOffset offset) {
+    scan_.has_eight_bit = true;
+    if (scan_.odd_place) return;
+    constexpr int kSet = CharsetConverter::kLatin1;
+    if (with_mime_ && CharsetConverter::Classify(character, kSet, kSet) == CharsetConverter::kPlain) return;
+    scan_.odd_character = character;
+    scan_.odd_place = {offset, offset + 1};
+  }
+
+  void EndLine(TextOffset end) {
+    if (!scan_.long_line && width_ > line_limit_ && !is_quoted_) scan_.long_line = {line_start_, end};
+    column_ = width_ = 0;
+  }
+
+  const DocumentText& text_;
+  const bool with_mime_;
+  const int line_limit_;
+  PostingConverter::Scan scan_;
+  TextOffset line_start_ = 0;
+  int column_ = 0, width_ = 0;  // In half characters; the width leaves out the blanks at the end.
+  bool is_quoted_ = false;
+};
+
+void AddCharacters(std::vector<Element>& elements, std::string_view characters) {
+  if (elements.empty() || elements.back().kind != Element::kText) elements.emplace_back();
+  elements.back().text += characters;
+}
+
+void AddRecord(std::vector<Element>& elements, const TextRecord& record, std::string_view quote_mark) {
+  const auto add = [&](Element::Kind kind, message::PostedPart* part = nullptr) {
+    elements.push_back({kind, {}, part});
+  };
+  switch (record.type) {
+    case RecordType::kText:
+    case RecordType::kLiteral:
+      return AddCharacters(elements, record.text);
+    case RecordType::kQuoteMark:
+      return AddCharacters(elements, quote_mark);
+    case RecordType::kLinkObject:
+      return AddCharacters(elements, record.object->GetText().text);
+    case RecordType::kLineEnd:
+      return add(Element::kParagraphEnd);
+    case RecordType::kTab:
+      return add(Element::kTab);
+    case RecordType::kHangingTab:
+      return add(Element::kHangingTab);
+    case RecordType::kPageBreak:
+      return add(Element::kPageBreak);
+    case RecordType::kListEnd:
+      return add(Element::kSignature);
+    case RecordType::kLineObject:
+    case RecordType::kPageObject:
+      if (message::PostedPart* const part = record.object->GetPostedPart()) add(Element::kPart, part);
+      return;
+  }
+}
+
+}  // namespace
+
+PostingConverter::Scan DocumentText::ScanForSending(bool with_mime, int line_limit) const {
+  return Scanner(*this, with_mime, line_limit).Run();
+}
+
+message::WrittenText DocumentText::GetWrittenText() const {
+  const RulerSpec columns = RulerSpec::Of(ruler_);
+  message::WrittenText written;
+  // A margin that all lines share isn't posted.
+  const int edge = std::min(columns.left, columns.indent);
+  written.first_indent = std::size_t(columns.left - edge);
+  written.left_indent = std::size_t(columns.indent - edge);
+  // A tab on a paragraph's first line stops where its other lines begin.
+  if (columns.indent > columns.left) written.tab_stops.push_back(written.left_indent);
+  for (const RulerMarker tab : columns.tabs) written.tab_stops.push_back(std::size_t(tab.position - edge));
+  std::ranges::sort(written.tab_stops);
+  WalkPosted(
+      *this, [&](const TextRecord& record) { AddRecord(written.elements, record, quote_mark()); },
+      [&](TextOffset) {
+        written.elements.push_back({Element::kWrap, {}, nullptr});
+      });
+  return written;
+}
+
+}  // namespace mailapp

@@ -1,0 +1,233 @@
+// Inserting strings, lines and the text of messages.
+#include "core/base/busy_cursor.h"
+#include "core/base/prompts.h"
+#include "mailapp/editor/model/object_factory.h"
+#include "mailapp/editor/model/strings.h"
+#include "mailapp/editor/model/text_model.h"
+#include "mailapp/editor/model/undo_log.h"
+#include "message/body/part_data.h"
+#include "platform/base/resources.h"
+
+namespace mailapp {
+namespace {
+
+using message::CharsetConverter;
+
+constexpr std::string_view kDashEscape = "- ";
+
+bool IsPrintableAscii(char c) { return c >= ' ' && c < '\x7F'; }
+
+// How many characters at the start need no conversion.
+std::size_t PlainPrefix(std::string_view characters, int charset) {
+  if (charset != CharsetConverter::kLatin1 && charset != CharsetConverter::kUnlabelled &&
+      charset != CharsetConverter::kUsAscii)
+    return 0;
+  const char *const begin = characters.data(), *const end = begin + characters.size();
+  const char* c = begin;
+  while (c != end && IsPrintableAscii(*c)) ++c;
+  return std::size_t(c - begin);
+}
+
+}  // namespace
+
+TextAttributes TextModel::InsertionAttributes() const {
+  TextAttributes attributes{.kind = kind_, .language = resumed_language_.value_or(LanguageAt(cursor_))};
+  // A marked word stays one marked word until it is checked again.
+  if (const auto after = At(cursor_); after && after->attributes.mark != SpellMark::kNone && cursor_ > 0 &&
+                                      Before(cursor_)->attributes.mark == after->attributes.mark)
+    attributes.mark = after->attributes.mark;
+  return attributes;
+}
+
+void TextModel::PopDashEscape() {
+  if (dash_levels_ > 0) --dash_levels_;
+}
+
+std::size_t TextModel::InsertEscaped(std::string_view characters, const TextAttributes& attributes) {
+  const TextOffset start = cursor_;
+  if (dash_levels_ > 0 && characters.starts_with('-') && (cursor_ == 0 || EndsLine(Before(cursor_)->type)))
+    for (int level = 0; level < dash_levels_; ++level) Put(RecordType::kText, kDashEscape, attributes);
+  Put(RecordType::kText, characters, attributes);
+  return cursor_ - start;
+}
+
+std::size_t TextModel::InsertText(std::string_view characters) {
+  const UndoLog::Group group(undo_log_);
+  return InsertEscaped(characters, InsertionAttributes());
+}
+
+void TextModel::InsertCode(RecordType type, char literal) { InsertRecord(type, {&literal, 1}, InsertionAttributes()); }
+
+void TextModel::InsertRecord(RecordType type, std::string_view characters, const TextAttributes& attributes) {
+  if (IsObject(type)) return;
+  language_written_ =
+      language_written_ || (attributes.language != kLanguageNotSet && attributes.language != kNoProofing);
+  Put(type, characters, attributes);
+}
+
+InlineObject& TextModel::InsertObject(std::unique_ptr<InlineObject> object, RecordType type) {
+  InlineObject& inserted = *object;
+  Put(type, {}, InsertionAttributes(), std::move(object));
+  return inserted;
+}
+
+void TextModel::InsertLinked(std::string_view characters, const TextAttributes& attributes) {
+  while (settings_.link_addresses && !characters.empty()) {
+    std::optional<ObjectFactory::FoundLink> found = GetObjectFactory().FindLink(*this, characters);
+    if (!found || !found->link || found->length == 0) break;
+    InsertEscaped(characters.substr(0, found->start), attributes);
+    Put(RecordType::kLinkObject, {}, attributes, std::move(found->link));
+    characters.remove_prefix(std::min(found->start + found->length, characters.size()));
+  }
+  InsertEscaped(characters, attributes);
+}
+
+void TextModel::InsertControl(char character, const TextAttributes& attributes) {
+  if (character == '\t') return Put(RecordType::kTab, {}, attributes);
+  if (character != '\f') return Put(RecordType::kLiteral, {&character, 1}, attributes);
+  std::unique_ptr<InlineObject> object;
+  if (settings_.page_breaks_as_objects) object = GetObjectFactory().MakePageBreak(*this);
+  const RecordType type = object ? RecordType::kPageObject : RecordType::kPageBreak;
+  Put(type, {}, attributes, std::move(object));
+}
+
+std::size_t TextModel::InsertConverted(std::string_view characters, int charset, CharsetConverter& converter,
+                                       const TextAttributes& attributes) {
+  const UndoLog::Group group(undo_log_);
+  std::size_t missing = 0;
+  std::string gathered;
+  const auto flush = [&] {
+    InsertLinked(gathered, attributes);
+    gathered.clear();
+  };
+  while (!characters.empty()) {
+    const std::size_t plain = PlainPrefix(characters, charset);
+    gathered += characters.substr(0, plain);
+    characters.remove_prefix(plain);
+    if (characters.empty()) break;
+
+    char character = characters.front();
+    characters.remove_prefix(1);
+    CharsetConverter::Converted completed;
+    const bool is_taken = converter.Step(character, charset, CharsetConverter::kLatin1, completed);
+    gathered += completed.text;
+    missing += !completed.clean;
+    if (is_taken) continue;
+    if (character == '\r' && characters.starts_with('\n')) {
+      characters.remove_prefix(1);
+      flush();
+      Put(RecordType::kLineEnd, {}, attributes);
+      continue;
+    }
+    const CharsetConverter::Mapped mapped = CharsetConverter::MapChar(character, charset, CharsetConverter::kLatin1);
+    missing += mapped >= CharsetConverter::kMissing;
+    const bool is_control = character == '\t' || character == '\f' || character == '\r' || character == '\n';
+    if (!is_control && (mapped == CharsetConverter::kPlain || mapped == CharsetConverter::kShift)) {
+      gathered += character;
+    } else {
+      flush();
+      InsertControl(character, attributes);
+    }
+  }
+  flush();
+  return missing;
+}
+
+std::size_t TextModel::InsertConverted(std::string_view characters, int charset) {
+  const UndoLog::Group group(undo_log_);
+  CharsetConverter converter;
+  const TextAttributes attributes = InsertionAttributes();
+  const std::size_t missing = InsertConverted(characters, charset, converter, attributes);
+  const CharsetConverter::Converted rest = converter.Flush();
+  InsertLinked(rest.text, attributes);
+  return missing + !rest.clean;
+}
+
+std::size_t TextModel::InsertLine(std::string_view line) {
+  const UndoLog::Group group(undo_log_);
+  const TextOffset start = cursor_;
+  InsertConverted(line);
+  InsertCode(RecordType::kLineEnd);
+  return cursor_ - start;
+}
+
+void TextModel::InsertUnchecked(std::string_view characters) {
+  const LanguageId language = InsertionAttributes().language;
+  resumed_language_ = kNoProofing;
+  InsertConverted(characters);
+  resumed_language_ = language;
+}
+
+std::size_t TextModel::InsertLines(std::span<const std::string> lines, TextOffset offset, bool as_header) {
+  const UndoLog::Group group(undo_log_);
+  Seek(offset);
+  const TextOffset start = cursor_;
+  const BlockKind kind = kind_;
+  if (as_header) kind_ = BlockKind::kHeaderLines;
+  for (const std::string& line : lines) InsertLine(line);
+  InsertCode(settings_.writer_text ? RecordType::kLineEnd : RecordType::kListEnd);
+  kind_ = kind;
+  return cursor_ - start;
+}
+
+void TextModel::InsertChunks(message::PartData& data) {
+  const UndoLog::Group group(undo_log_);
+  data.Seek(0);
+  // A carriage return at the end of a segment waits for the line feed that may begin the next one.
+  std::string pending;
+  for (std::string_view segment; !(segment = data.NextSegment()).empty();) {
+    pending += segment;
+    const std::size_t ready = pending.size() - pending.ends_with('\r');
+    InsertConverted(std::string_view(pending).substr(0, ready));
+    pending.erase(0, ready);
+  }
+  InsertConverted(pending);
+}
+
+bool TextModel::InsertFileObject(const std::string& path) {
+  ObjectFactory::File file;
+  {
+    const core::BusyCursor busy;
+    kind_ = BlockKind::kPlain;
+    file = GetObjectFactory().MakeFile(*this, path);
+  }
+  if (file.is_empty)
+    core::GetPrompts().Show({.title = LoadString(text::kImportFromFile), .lines = {LoadString(text::kFileIsEmpty)}});
+  if (!file.object) return false;
+  InsertObject(std::move(file.object));
+  return true;
+}
+
+void TextModel::DropFrom(std::size_t position) { Erase({position, cursor_}); }
+
+std::size_t TextModel::AddText(std::string_view characters, int charset, CharsetConverter& converter) {
+  return InsertConverted(characters, charset, converter, InsertionAttributes());
+}
+
+void TextModel::AddRun(const message::HtmlRun& run) {
+  TextAttributes attributes = InsertionAttributes();
+  attributes.format = run.format;
+  const TextFormat::Kind kind = run.format.kind();
+  if (kind == TextFormat::kLineEnd) return Put(RecordType::kLineEnd, {}, attributes);
+  if (settings_.link_addresses && !run.text.empty() && (kind == TextFormat::kLink || kind == TextFormat::kImageLink)) {
+    if (std::unique_ptr<InlineObject> link = GetObjectFactory().MakeLink(*this, run.text, run.link))
+      return Put(RecordType::kLinkObject, {}, attributes, std::move(link));
+  }
+  CharsetConverter converter;
+  InsertConverted(run.text, CharsetConverter::kUnlabelled, converter, attributes);
+}
+
+void TextModel::AddHeaderLines(std::span<const std::string> lines, bool with_end_mark) {
+  if (with_end_mark) {
+    InsertLines(lines, cursor_, true);
+    return;
+  }
+  for (const std::string& line : lines) InsertLine(line);
+}
+
+void TextModel::BeginFilling(const Filling& filling) {
+  settings_.link_addresses = filling.for_reading;
+  settings_.page_breaks_as_objects = filling.is_article;
+}
+
+}  // namespace mailapp
