@@ -1,0 +1,63 @@
+#include "mailapp/display/files/viewed_copies.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <utility>
+
+#include "core/base/format.h"
+#include "core/file/path_names.h"
+#include "mailapp/display/files/strings.h"
+#include "platform/base/host_text.h"
+#include "platform/base/resources.h"
+
+namespace mailapp {
+namespace {
+
+constexpr std::string_view kPrefix = "QX";
+
+class PrivateFolder {
+ public:
+  ~PrivateFolder() { Remove(); }
+
+  // With its slash; empty when it can't be made. Somebody may have cleaned it away meanwhile.
+  const std::string& Get() {
+    if (core::IsDirectory(path_)) return path_;
+    path_ = ToHostPath(GetTempPath()).append(kPrefix).append("XXXXXX");
+    path_ = mkdtemp(path_.data()) ? path_ + "/" : "";
+    return path_;
+  }
+
+  void Remove() {
+    std::error_code ignored;
+    if (!path_.empty()) std::filesystem::remove_all(std::exchange(path_, {}), ignored);
+  }
+
+ private:
+  std::string path_;
+};
+
+PrivateFolder folder;
+
+}  // namespace
+
+std::optional<std::string> WriteViewedCopy(message::PartData& data, std::string_view name, std::string_view extension) {
+  if (folder.Get().empty()) {
+    core::GetPrompts().Show({.title = LoadString(text::kViewAttachment),
+                             .lines = {core::FormatRes(text::kNoTemporaryFolder, GetTempPath())}});
+    return std::nullopt;
+  }
+  std::string copy = name.empty() ? std::string(kPrefix) : core::SplitPath(name).base + "(temp)";
+  if (!extension.empty()) copy.append(".").append(extension);
+  const std::string path = core::UnusedFileName(folder.Get() + core::MakeSafeFileName(copy).name);
+
+  core::XFile file;
+  if (!file.Open(path, GENERIC_WRITE, 0, CREATE_NEW)) return std::nullopt;
+  if (data.Save(file) && file.Close()) return path;
+  file.Abort();
+  DeleteFile(path);
+  return std::nullopt;
+}
+
+void DeleteViewedCopies() { folder.Remove(); }
+
+}  // namespace mailapp
