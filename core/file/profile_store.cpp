@@ -49,6 +49,12 @@ std::vector<std::string> ProfileStore::SubKeys(std::string_view section) const {
   return subs;
 }
 
+std::vector<ProfileStore::SectionName> ProfileStore::SectionNames() const {
+  std::vector<SectionName> names;
+  for (const Section& section : sections_) names.push_back({section.name, section.sub});
+  return names;
+}
+
 void ProfileStore::RemoveSection(std::string_view section, std::string_view sub) {
   if (Section* found = Find(section, sub)) sections_.erase(sections_.begin() + (found - sections_.data()));
 }

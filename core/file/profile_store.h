@@ -25,6 +25,10 @@ class ProfileStore {
   bool FindSection(std::string_view section, std::string_view sub) const;
   // Of all sections with that name, in the order of the file, without the one that has no sub key.
   std::vector<std::string> SubKeys(std::string_view section) const;
+  struct SectionName {
+    std::string name, sub;
+  };
+  std::vector<SectionName> SectionNames() const;  // of all sections, in the order of the file
   void RemoveSection(std::string_view section, std::string_view sub);
   void RenameSection(std::string_view section, std::string_view old_sub, std::string_view new_sub);  // or adds it
   void MoveSectionToEnd(std::string_view section, std::string_view sub);

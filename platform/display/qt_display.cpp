@@ -168,6 +168,10 @@ void QtDisplay::SetIcon(HWND window, HICON icon) {
   });
 }
 
+void QtDisplay::SetTopmost(HWND window, bool on) {
+  With(window, [=](TopWindow& top) { top.setFlag(Qt::WindowStaysOnTopHint, on); });
+}
+
 void QtDisplay::Raise(HWND window, bool activate) {
   With(window, [=, this](TopWindow& top) {
     if (IsDesktop()) top.raise();

@@ -23,6 +23,7 @@ class QtDisplay : public DisplayDriver {
   void SetTitle(HWND window, const std::string& title) override;
   void SetIcon(HWND window, HICON icon) override;
   void Raise(HWND window, bool activate) override;
+  void SetTopmost(HWND window, bool on) override;
   void Grab(HWND window, bool on) override;
   void SetCursor(HCURSOR cursor) override;
   void MoveCursor(POINT screen) override;

@@ -113,8 +113,13 @@ void CFrameWnd::InitialUpdateFrame(CDocument* document, bool visible) {
 
 // ---- Messages
 
+// The command goes where those of the menus go. Its handlers say whether it is enabled: its menu item may be grey only
+// since the menu was last open.
 bool CFrameWnd::PreTranslateMessage(const MSG& message) {
-  return m_pAccelTable && TranslateAccelerator(m_hWnd, *m_pAccelTable, message);
+  constexpr WPARAM kFromKey = 1 << 16;
+  const unsigned command = m_pAccelTable ? m_pAccelTable->CommandOf(message) : 0;
+  if (command && IsWindowEnabled()) GetTopLevelFrame()->SendMessage(WM_COMMAND, command | kFromKey);
+  return command;
 }
 
 bool CFrameWnd::OnCmdMsg(const Command& command) {

@@ -13,6 +13,10 @@
 
 #include "platform/dialogs/common_dialogs.h"
 
+// The printer and paper that the user has set up in this program; until then the system's. Print jobs begin with it.
+PrinterSettings GetProgramPrinter();
+void SetProgramPrinter(const PrinterSettings& settings);
+
 struct CPrintInfo {
   CPrintInfo() : m_pPD(&own_dialog_) {}
   CPrintInfo(const CPrintInfo&) = delete;

@@ -36,6 +36,8 @@ std::string Fill(unsigned number, const std::string& value) {
   return text;
 }
 
+std::optional<PrinterSettings> program_printer;
+
 }  // namespace
 
 bool AfxAbortProc() {
@@ -52,9 +54,20 @@ bool AfxAbortProc() {
   return job != Job::kCancelled;
 }
 
+// A printer that has gone since it was chosen is replaced by the system's.
+PrinterSettings GetProgramPrinter() {
+  if (!program_printer) return GetDefaultPrinter();
+  const std::vector<std::string> printers = GetPrinters();
+  const std::string& chosen = program_printer->printer;
+  const bool exists = chosen.empty() || std::ranges::find(printers, chosen) != printers.end();
+  return exists ? *program_printer : GetDefaultPrinter();
+}
+
+void SetProgramPrinter(const PrinterSettings& settings) { program_printer = settings; }
+
 bool CView::DoPreparePrinting(CPrintInfo* info) {
   CPrintDialog& dialog = *info->m_pPD;
-  if (dialog.settings == PrinterSettings()) dialog.settings = GetDefaultPrinter();
+  if (dialog.settings == PrinterSettings()) dialog.settings = GetProgramPrinter();
   if (!info->m_bPreview && !info->m_bDirect) {
     if (!dialog.owner) dialog.owner = GetTopLevelWindow(m_hWnd);
     if (dialog.DoModal() != IDOK) return false;

@@ -22,6 +22,7 @@ class DisplayDriver {
   virtual void SetTitle(HWND window, const std::string& title) = 0;
   virtual void SetIcon(HWND window, HICON icon) = 0;
   virtual void Raise(HWND window, bool activate) = 0;
+  virtual void SetTopmost(HWND window, bool on) = 0;
   virtual void Grab(HWND window, bool on) = 0;  // mouse input anywhere goes to the window
   virtual void SetCursor(HCURSOR cursor) = 0;
   virtual void MoveCursor(POINT screen) = 0;

@@ -2,6 +2,8 @@
 
 #include "core/base/format.h"
 #include "core/file/path_names.h"
+#include "platform/base/file.h"
+#include "platform/base/user_folders.h"
 
 namespace store {
 
@@ -13,8 +15,11 @@ std::string AsFolder(const std::string& path) { return path.empty() ? path : Add
 
 DataPaths DataPaths::Read(const ProfileStore& settings) {
   auto folder = [&](std::string_view key) { return AsFolder(settings.GetString("PATHS", "", key)); };
-  return {folder("Adminpath1"), folder("Mailpath1"), folder("Newspath1")};
+  const DataPaths paths{folder("Adminpath1"), folder("Mailpath1"), folder("Newspath1")};
+  return paths.admin.empty() ? Usual() : paths;
 }
+
+DataPaths DataPaths::Usual() { return Below(GetDataFolder()); }
 
 DataPaths DataPaths::Below(std::string_view folder) {
   const std::string admin = AsFolder(std::string(folder));
@@ -28,5 +33,7 @@ void DataPaths::Write(ProfileStore& settings) const {
 }
 
 std::string DataPaths::UserFolder(unsigned seat) const { return admin + FormatStr("user%1!03lu!/", seat); }
+
+std::string GetMailSettingsPath() { return AddTrailingSlash(GetConfigFolder()) + "LARKMOOR.INI"; }
 
 }  // namespace store

@@ -16,7 +16,8 @@ namespace store {
 struct DataPaths {
   std::string admin, mail, news;  // each with a "/" at its end, unless it is ""
 
-  static DataPaths Read(const ProfileStore& settings);
+  static DataPaths Read(const ProfileStore& settings);  // the usual ones when the settings name none
+  static DataPaths Usual();                             // below $XDG_DATA_HOME/larkmoor; nothing is made there
   static DataPaths Below(std::string_view admin);  // with the folders MAIL and NEWS, as a new installation has them
   void Write(ProfileStore& settings) const;
 
@@ -28,5 +29,8 @@ struct DataPaths {
   std::string NewsSpool() const { return news + "NSPOOL"; }
   std::string UserFolder(unsigned seat) const;  // with a "/" at its end
 };
+
+// The mail program's own settings, which have the section PATHS.
+std::string GetMailSettingsPath();
 
 }  // namespace store

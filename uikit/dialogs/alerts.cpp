@@ -85,6 +85,7 @@ class AlertBox : public CWinThread {
 
 // `mutex` guards the rest; `changed` tells of answers and of the thread's end.
 struct ThreadState {
+  AlertAnswerer answerer;
   std::mutex mutex;
   std::condition_variable changed;
   AlertBox* thread = nullptr;  // until it ends
@@ -157,14 +158,22 @@ void StopAlertThread() {
   state.changed.wait(lock, [&] { return !state.thread; });
 }
 
+void SetAlertAnswerer(AlertAnswerer answerer) {
+  std::lock_guard lock(State().mutex);
+  State().answerer = std::move(answerer);
+}
+
 int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
   ThreadState& state = State();
   DWORD main_thread, alert_thread;
+  AlertAnswerer answerer;
   {
     std::lock_guard lock(state.mutex);
+    answerer = state.answerer;
     main_thread = state.main_thread;
     alert_thread = state.thread_id;
   }
+  if (answerer) return answerer(request, settings);
   const DWORD self = GetCurrentThreadId();
   // The thread that waits for this answer holds the lock already.
   if (alert_thread && self == alert_thread) return ShowAlert(request, settings, 0);

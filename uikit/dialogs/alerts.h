@@ -9,6 +9,7 @@
 // The title follows the program's name. `help` is the number of the help page; 0: that of the title or text.
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -53,6 +54,10 @@ struct AlertBoxSettings {
   bool blocking = false;  // on the alert thread also for the main one, which serves no messages meanwhile
 };
 int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings);
+
+// Answers every alert in place of the user, as tests do. Null shows the boxes again.
+using AlertAnswerer = std::function<int(const AlertRequest& request, const AlertBoxSettings& settings)>;
+void SetAlertAnswerer(AlertAnswerer answerer);
 
 // For std::bad_alloc: says that the action failed, or asks whether to try again (IDRETRY) once the user closed others.
 int ReportOutOfMemory(bool may_retry);

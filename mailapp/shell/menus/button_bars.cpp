@@ -1,4 +1,4 @@
-#include "mailapp/shell/button_bars.h"
+#include "mailapp/shell/menus/button_bars.h"
 
 #include "mailapp/commands.h"
 #include "platform/dialogs/dialog_table.h"

@@ -1,10 +1,10 @@
-#include "mailapp/shell/menus.h"
+#include "mailapp/shell/menus/menus.h"
 
 #include <gtest/gtest.h>
 
 #include <map>
 
-#include "mailapp/shell/button_bars.h"
+#include "mailapp/shell/menus/button_bars.h"
 #include "platform/frame/frame_wnd.h"
 #include "uikit/bars/button_bar.h"
 

@@ -1,7 +1,7 @@
-#include "mailapp/shell/menus.h"
+#include "mailapp/shell/menus/menus.h"
 
 #include "mailapp/commands.h"
-#include "mailapp/shell/strings.h"
+#include "mailapp/shell/menus/strings.h"
 #include "uikit/mdi/xmdi_frame_wnd.h"
 
 namespace mailapp {

@@ -1,0 +1,44 @@
+// What the program is started with, and how a second start hands that to the copy that runs already.
+//
+//   larkmoor mailto:ann@example.com
+//   larkmoor "ann,,/srv/larkmoor/,/srv/larkmoor/MAIL/,/srv/larkmoor/NEWS/,"
+//
+// The second form names the user and the admin, mail and news paths. Its second field is never read: a password is not
+// taken from a command line.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/base/types.h"
+#include "store/setup/data_paths.h"
+
+namespace mailapp {
+
+struct CommandLine {
+  std::string user;  // with the paths; "" for the remembered ones
+  store::DataPaths paths;
+  std::string command;  // anything else
+};
+CommandLine ParseCommandLine(std::span<const std::string> arguments);
+
+// "mailto:ann@example.com", or as desktops send it, "mailto mailto:ann@example.com".
+struct OutsideCommand {
+  enum class Verb { kMailTo, kNews };
+  Verb verb;
+  std::string argument;  // what follows the colon; "" when the desktop had nothing to put for its "%1"
+  bool operator==(const OutsideCommand&) const = default;
+};
+std::optional<OutsideCommand> ParseOutsideCommand(std::string_view text);
+
+// Registered messages to all programs. The first one's wParam is the number of the shared memory that holds a command.
+UINT KickerMessage();
+UINT FocusMessage();
+
+// Returns false when nobody has taken the command within a few seconds.
+bool HandCommandOver(std::string_view command);
+std::string TakeHandedCommand(DWORD number);  // "" when there is none under that number
+
+}  // namespace mailapp

@@ -1,0 +1,33 @@
+// Asks who is using the program. The names used before are offered, and "Paths..." leads to another installation.
+//
+// The dialog keeps Name1 to Name10 in the section PATHS of the program's settings, the latest first, and saves them.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "core/file/profile_file.h"
+#include "uikit/sign_on/paths_dialog.h"
+
+namespace uikit {
+
+enum class SignOnResult {
+  kDone,
+  kRefused,  // another name or password may do: the dialog stays
+  kFailed,   // they were right, but something else is wrong: the dialog ends as if cancelled
+};
+
+struct SignOnChecks {
+  // Signs on to the installation that the settings name now, and tells the user when that fails.
+  std::function<SignOnResult(const std::string& name, const std::string& password)> sign_on;
+  // Asked after a successful sign-on about each remembered name; those that the installation doesn't have are
+  // forgotten.
+  std::function<bool(const std::string& name)> is_known;
+  PathChecks paths;
+};
+
+// `title` is the program's name, in large letters. Returns true when a user has signed on.
+[[nodiscard]] bool RunSignOnDialog(HWND owner, const std::string& title, core::ProfileFile& settings,
+                                   const SignOnChecks& checks);
+
+}  // namespace uikit
