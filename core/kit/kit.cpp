@@ -86,6 +86,22 @@ class PasswordKey {
   std::array<std::uint8_t, 32> bytes_;
 };
 
+// With the right password, `use` gets the installation's bytes.
+bool OpenSecret(std::string_view password, int seat, const UserSecret& secret, void (*use)(const SharedBytes&)) {
+  const PasswordKey key(password, seat);
+  std::optional<std::string> opened =
+      key.MakeCipher().Unseal(std::string(secret.key_block.begin(), secret.key_block.end()));
+  if (!opened) return false;
+  SharedBytes shared;
+  std::copy(opened->begin(), opened->end(), shared.begin());
+  OPENSSL_cleanse(opened->data(), opened->size());
+  const auto verifier = key.MakeVerifier(shared);
+  const bool is_right = CRYPTO_memcmp(verifier.data(), secret.verifier.data(), verifier.size()) == 0;
+  if (is_right) use(shared);
+  OPENSSL_cleanse(shared.data(), shared.size());
+  return is_right;
+}
+
 }  // namespace
 
 void KitSetInstallation(std::uint32_t word) { g_installation = word; }
@@ -105,18 +121,11 @@ std::string NormalizeKeyText(std::string_view text) {
 }
 
 bool KitCheckUserSecret(std::string_view password, int seat, const UserSecret& secret) {
-  const PasswordKey key(password, seat);
-  std::optional<std::string> opened =
-      key.MakeCipher().Unseal(std::string(secret.key_block.begin(), secret.key_block.end()));
-  if (!opened) return false;
-  SharedBytes shared;
-  std::copy(opened->begin(), opened->end(), shared.begin());
-  OPENSSL_cleanse(opened->data(), opened->size());
-  const auto verifier = key.MakeVerifier(shared);
-  const bool is_right = CRYPTO_memcmp(verifier.data(), secret.verifier.data(), verifier.size()) == 0;
-  if (is_right) SetSignOn(shared);
-  OPENSSL_cleanse(shared.data(), shared.size());
-  return is_right;
+  return OpenSecret(password, seat, secret, SetSignOn);
+}
+
+bool KitIsUserPassword(std::string_view password, int seat, const UserSecret& secret) {
+  return OpenSecret(password, seat, secret, [](const SharedBytes&) {});
 }
 
 UserSecret KitMakeUserSecret(std::string_view password, int seat) {

@@ -32,6 +32,8 @@ std::uint32_t KitNewInstallation();
 
 // Signs on when the password is right. Capitals and blanks in it don't count.
 [[nodiscard]] bool KitCheckUserSecret(std::string_view password, int seat, const UserSecret& secret);
+// The same test, without signing on.
+[[nodiscard]] bool KitIsUserPassword(std::string_view password, int seat, const UserSecret& secret);
 // For a new password. Somebody has to be signed on.
 UserSecret KitMakeUserSecret(std::string_view password, int seat);
 std::string NormalizeKeyText(std::string_view text);

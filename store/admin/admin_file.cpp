@@ -133,6 +133,15 @@ std::optional<std::uint16_t> AdminFile::Open(std::string_view path, std::uint16_
   return std::nullopt;
 }
 
+Found AdminFile::CheckSignOn(std::string_view name, std::string_view password, std::uint16_t& user) {
+  StoredRecord record;
+  const Found found = FindStored(name, AdminEntry::kUser, record);
+  if (found != Found::kFound) return found;
+  const AdminEntryHead head = DecodeHead(record.bytes);
+  user = head.number;
+  return KitIsUserPassword(password, head.number, head.secret) ? Found::kFound : Found::kNone;
+}
+
 std::optional<std::uint32_t> AdminFile::BeginSession(std::uint16_t user) {
   FileTransaction transaction({this});
   std::optional<std::vector<AdminEntry>> entries = transaction ? ReadEntries() : std::nullopt;

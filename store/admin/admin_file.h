@@ -43,6 +43,8 @@ class AdminFile : public RecordFile {
                                                   bool* not_found = nullptr);
   // Without signing on: names can be read, entries can't.
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, bool quiet = false, bool* not_found = nullptr);
+  // Checks somebody else's name and password, without a word and without signing on. kNone when either is wrong.
+  [[nodiscard]] Found CheckSignOn(std::string_view name, std::string_view password, std::uint16_t& user);
   // After signing on: notes when that was, if the disk allows, and returns what the user may do.
   [[nodiscard]] std::optional<std::uint32_t> BeginSession(std::uint16_t user);
   // Which build of which program looked after the file last.

@@ -20,7 +20,7 @@ namespace {
 constexpr int kMostStations = 30;  // more mean that the message goes in circles
 
 // Among the header's flags.
-constexpr std::uint16_t kWrittenHere = 0x0080, kSendAtOnce = 0x8000;
+constexpr std::uint16_t kWrittenHere = 0x0080;
 
 std::string InBrackets(const std::string& address) { return address.starts_with('<') ? address : "<" + address + ">"; }
 

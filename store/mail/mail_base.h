@@ -163,6 +163,7 @@ class MailBase : public BaseFile {
     std::uint32_t changes = 0, additions = 0;
   };
   [[nodiscard]] std::optional<OutTrayCounters> GetOutTrayCounters();
+  static constexpr std::uint32_t kFirstWait = 60;  // seconds in which a writer can take a message back
   static bool NeedsSending(const ItemRecord& item);
   static bool HasNullSender(const ItemRecord& item);
   static void NoteSendAttempt(ItemRecord& item);
@@ -171,18 +172,39 @@ class MailBase : public BaseFile {
   // Joins the fragments of a set when they are complete. Should that fail, they stay as they are.
   using Reassemble = std::function<void(std::uint32_t set)>;
   // Finishes what was sent and delivers what waits for it. Answers after how many seconds to look again, or 0.
-  [[nodiscard]] std::optional<std::uint32_t> ProcessOutTray(bool force, const Reassemble& reassemble);
+  [[nodiscard]] std::optional<std::uint32_t> ProcessOutTray(bool force, const Reassemble& reassemble,
+                                                            std::uint32_t first_wait = kFirstWait);
+  // All its items, of all seats.
+  [[nodiscard]] std::optional<std::vector<StoredRecord>> ReadOutTray();
+  // For who sends an item: changes its envelope, and sets or clears its kHeld flag. Once all its recipients are
+  // finished it leaves the out tray. kNone when it isn't there.
+  enum class Hold { kHold, kRelease };
+  [[nodiscard]] Found UpdateOutgoing(std::uint32_t message, std::uint16_t recipient, Hold hold,
+                                     const std::function<void(Envelope&)>& change = {});
   // Called when a waste basket has got something that no window put there.
   void SetWasteNotice(std::function<void()> notice) { waste_notice_ = std::move(notice); }
 
   // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
   struct ServerCopy {
-    bool is_kept = false;       // its copy there stays
+    bool is_kept = false;       // its copy there stays: a copy outside the waste baskets mirrors it
     bool is_requested = false;  // its reader wants the whole text
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
   // Notes which of the mailbox's messages are still there: the others are no longer mirrored.
   [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
+
+  // ---- A user's mail, for another mail program that collects it
+
+  struct UserMessage {
+    std::uint32_t message = 0;
+    std::uint16_t recipient = 0;
+    std::uint32_t box = 0;
+    bool is_read = false;
+  };
+  // What lies in the in trays of the user's mail boxes, each item once, in the order of filing.
+  [[nodiscard]] std::optional<std::vector<UserMessage>> WalkUserMessages(std::uint16_t seat);
+  // Deletes it; a mirrored one waits in the waste basket for its server. One that has been moved meanwhile stays.
+  [[nodiscard]] bool RemoveUserCopy(const UserMessage& copy, std::uint16_t seat);
 
   // ---- Waste baskets
   struct EmptyOptions {

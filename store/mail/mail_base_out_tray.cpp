@@ -6,8 +6,6 @@ namespace store {
 
 namespace {
 
-constexpr std::uint32_t kFirstWait = 60;  // seconds
-
 struct Progress {
   bool changed = false, all_finished = true;
 };
@@ -51,7 +49,8 @@ std::uint32_t MailBase::SecondsUntilDue(const ItemRecord& item, std::uint32_t fi
   return left > 0 ? static_cast<std::uint32_t>(left) : 0;
 }
 
-std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemble& reassemble) {
+std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemble& reassemble,
+                                                      std::uint32_t first_wait) {
   std::optional<std::vector<TrayKey>> keys = ListTray(Tray::kOutTray, 0);
   if (!keys) return std::nullopt;
   std::uint32_t next = 0;
@@ -62,7 +61,7 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
     if (found == Found::kFailed) return std::nullopt;
     ItemRecord item(record.bytes);
     if (found == Found::kNone || item.Is(ItemRecord::kSendLater)) continue;
-    if (std::uint32_t left = force ? 0 : SecondsUntilDue(item, kFirstWait)) {
+    if (std::uint32_t left = force ? 0 : SecondsUntilDue(item, first_wait)) {
       next = next ? std::min(next, left) : left;
       continue;
     }
@@ -91,6 +90,45 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
   }
   if (nobodys_waste && !EmptyWasteBasket(0, {})) return std::nullopt;
   return next;
+}
+
+std::optional<std::vector<StoredRecord>> MailBase::ReadOutTray() {
+  FileReadLock lock(*this);
+  std::optional<std::vector<TrayKey>> keys = lock ? ListTray(Tray::kOutTray, 0) : std::nullopt;
+  if (!keys) return std::nullopt;
+  std::vector<StoredRecord> items;
+  for (const TrayKey& key : *keys) {
+    StoredRecord record;
+    const Found found = FindItem(key.message(), key.recipient(), record);
+    if (found == Found::kFailed) return std::nullopt;
+    if (found == Found::kFound) items.push_back(std::move(record));
+  }
+  return items;
+}
+
+Found MailBase::UpdateOutgoing(std::uint32_t message, std::uint16_t recipient, Hold hold,
+                               const std::function<void(Envelope&)>& change) {
+  FileTransaction transaction({this, &spool()->file()});
+  StoredRecord record;
+  const Found found = transaction ? FindItem(message, recipient, record) : Found::kFailed;
+  if (found == Found::kFailed) return found;
+  if (found == Found::kNone || ItemRecord(record.bytes).state() != ItemState::kOutTray)
+    return transaction.Commit() ? Found::kNone : Found::kFailed;
+
+  ItemLists lists{ItemRecord(record.bytes)};
+  Envelope envelope(lists.envelope);
+  if (change) change(envelope);
+  const bool is_finished = change && FinishRecipients(envelope).all_finished;
+  lists.envelope = envelope.ToBytes();
+  lists.PutInto(record.bytes);
+  ItemRecord item(record.bytes);
+  item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kHeld);
+  if (hold == Hold::kHold) item.flags() |= ItemRecord::kHeld;
+
+  std::optional<std::uint16_t> wasted;
+  bool done = is_finished ? FinishOutTrayItem(record, wasted) : AdjustCounts(true, 0) && SaveItem(record);
+  if (done && wasted == 0) done = DeleteItem(message, recipient, true) != DeleteResult::kFailed;  // nobody's basket
+  return done && transaction.Commit() ? Found::kFound : Found::kFailed;
 }
 
 bool MailBase::UpdateOutTrayItem(StoredRecord& record, std::optional<std::uint16_t>& wasted) {

@@ -1,4 +1,6 @@
-// Messages that are also in a mailbox on a server.
+// Messages that are also in a mailbox on a server, and those that other mail programs collect from here.
+#include <map>
+
 #include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
 
@@ -24,6 +26,7 @@ std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t mess
   ServerCopy copy;
   bool done = VisitItems(message, [&](const StoredRecord& record) {
     ItemRecord item(record.bytes);
+    if (item.state() == ItemState::kWasteBasket) return true;
     copy.is_kept = copy.is_kept || item.Is(ItemRecord::kMirrored);
     copy.is_requested = copy.is_requested || item.Is(ItemRecord::kMarkedNew);
     return true;
@@ -65,6 +68,38 @@ bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std:
     });
     if (!visited || !saved) return false;
   }
+  return change.Commit();
+}
+
+std::optional<std::vector<MailBase::UserMessage>> MailBase::WalkUserMessages(std::uint16_t seat) {
+  FileReadLock lock(*this);
+  std::optional<std::vector<MailBox>> boxes = lock ? GetSeatBoxes(seat) : std::nullopt;
+  if (!boxes) return std::nullopt;
+  std::map<std::pair<std::uint32_t, std::uint16_t>, UserMessage> items;
+  StoredRecord record;
+  for (const MailBox& box : *boxes) {
+    std::optional<std::vector<TrayKey>> keys = ListTray(Tray::kInTray, box.id);
+    if (!keys) return std::nullopt;
+    for (const TrayKey& key : *keys) {
+      if (FindItem(key.message(), key.recipient(), record) != Found::kFound) return std::nullopt;
+      items.try_emplace({key.message(), key.recipient()}, UserMessage{key.message(), key.recipient(), box.id,
+                                                                      ItemRecord(record.bytes).Is(ItemRecord::kRead)});
+    }
+  }
+  std::vector<UserMessage> messages;
+  for (const auto& [key, message] : items) messages.push_back(message);
+  return messages;
+}
+
+bool MailBase::RemoveUserCopy(const UserMessage& copy, std::uint16_t seat) {
+  FileTransaction change({this, &spool()->file()});
+  std::vector<std::uint32_t> other_boxes;
+  if (!change || ClaimItem(copy.message, copy.recipient, seat, copy.box, other_boxes) == Found::kFailed) return false;
+  const MoveResult moved =
+      MoveItem(copy.message, copy.recipient, {ItemState::kInTray, ItemState::kWasteBasket, seat, copy.box});
+  if (moved == MoveResult::kFailed) return false;
+  if (moved == MoveResult::kMoved && DeleteItem(copy.message, copy.recipient, false) == DeleteResult::kFailed)
+    return false;
   return change.Commit();
 }
 

@@ -14,8 +14,9 @@ enum ArticleFlags : std::uint16_t {
   kArticleHasBody = 0x0002,
   kArticleExpires = 0x0004,
   kArticleCrossPosted = 0x0008,
-  kArticleWithdrawn = 0x0010,  // its body was taken away
-  kArticleKept = 0x0100,       // whatever its age
+  kArticleWithdrawn = 0x0010,     // its body was taken away
+  kArticleKept = 0x0100,          // whatever its age
+  kArticleFromOverview = 0x1000,  // its header has only the lines that a server's overview gives
 };
 
 struct Article {

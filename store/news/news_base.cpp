@@ -180,6 +180,24 @@ std::optional<std::uint32_t> NewsBase::StoreGroup(const GroupChange& change) {
   return transaction.Commit() ? std::optional(group.number) : std::nullopt;
 }
 
+bool NewsBase::FinishGroupList(std::uint8_t server, const std::vector<std::uint32_t>& listed) {
+  FileTransaction transaction({this, &spool()->file()});
+  if (!transaction) return false;
+  auto drop = [server](NewsGroup& group) {
+    group.servers &= static_cast<std::uint8_t>(~(1 << server));
+    return true;
+  };
+  for (std::uint32_t number = own_header().counter(kLastGroup); number > 0; --number) {
+    if (std::ranges::binary_search(listed, number)) continue;
+    NewsGroup group;
+    if (FindGroup(number, group) == Found::kFailed) return false;
+    // A subscribed group keeps its server: another one's article numbers would be taken for this one's.
+    if (group.servers >> server & 1 && !(group.flags & NewsGroup::kSubscribed) && !ChangeGroup(number, drop))
+      return false;
+  }
+  return transaction.Commit();
+}
+
 bool NewsBase::RestoreGroup(NewsGroup group) {
   group.flags &= ~NewsGroup::kOnList;
   if (group.last_article != 0) group.since = TimeValue();
@@ -324,6 +342,10 @@ bool NewsBase::ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeVal
 
 bool NewsBase::SetServerSince(std::uint8_t server, TimeValue since) {
   return ChangeListedGroups([&](NewsGroup& group) { return ServerOf(group) != server || SetSince(group, since); });
+}
+
+bool NewsBase::SetGroupSince(std::uint32_t number, TimeValue since) {
+  return ChangeGroup(number, [&](NewsGroup& group) { return SetSince(group, since); });
 }
 
 bool NewsBase::SetCollectionTime(TimeValue time) {

@@ -69,6 +69,8 @@ class NewsBase : public BaseFile, public RatingRecords {
   // Adds the group, or what is new about it. Answers its number; none for a name that is empty or too long.
   [[nodiscard]] std::optional<std::uint32_t> StoreGroup(const GroupChange& change);
 
+  // After a server has listed all its groups: the others are no longer carried by it. The numbers are sorted.
+  [[nodiscard]] bool FinishGroupList(std::uint8_t server, const std::vector<std::uint32_t>& listed);
   // One of another base, under its old number. It isn't on the list, and nothing is known of its last article.
   [[nodiscard]] bool RestoreGroup(NewsGroup group);
 
@@ -98,7 +100,8 @@ class NewsBase : public BaseFile, public RatingRecords {
   // For all subscribed groups. Without a time, their keep periods give them one, unless they have a last article.
   [[nodiscard]] bool ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since);
   [[nodiscard]] bool SetServerSince(std::uint8_t server, TimeValue since);  // for the subscribed groups of a server
-  [[nodiscard]] bool SetCollectionTime(TimeValue time);                     // what new groups begin with
+  [[nodiscard]] bool SetGroupSince(std::uint32_t group, TimeValue since);
+  [[nodiscard]] bool SetCollectionTime(TimeValue time);  // what new groups begin with
   [[nodiscard]] bool SetLastArticle(std::uint32_t group, std::uint32_t number, std::string_view message_id);
 
   // ---- Readers

@@ -27,6 +27,7 @@ struct NewsGroup {
     kSubscribed = 0x0001,  // articles are filed
     kHeadersOnly = 0x0002,
     kModerated = 0x0004,
+    kNoPosting = 0x0008,
     kListed = 0x0010,  // was subscribed, and still has articles here
     kLocal = 0x0040,
     kAutoKeep = 0x0100,  // its articles stay, whatever their age

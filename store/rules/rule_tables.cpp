@@ -281,6 +281,16 @@ std::optional<MailingList> RuleTables::FindMailingList(std::string_view name) co
 
 // ---- Refusing
 
+bool RuleTables::HasRefusals() const {
+  std::shared_ptr<const Rules> tables = rules();
+  return !tables->envelope_refusals.empty() || !tables->mail_refusals.empty();
+}
+
+bool RuleTables::HasSizeRule() const {
+  std::shared_ptr<const Rules> tables = rules();
+  return std::ranges::any_of(tables->mail_refusals, [](const Rules::Refusal& refusal) { return !refusal.rule; });
+}
+
 bool RuleTables::RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from) const {
   if (SameName(user, "postmaster")) return false;
   RuleFields fields;

@@ -62,6 +62,8 @@ class RuleTables : public RuleSink {
   std::vector<std::string> FindMailingLists(const MailTraits& mail) const;  // their group names
   std::optional<MailingList> FindMailingList(std::string_view name) const;  // in any case
 
+  bool HasRefusals() const;  // of either kind
+  bool HasSizeRule() const;
   bool RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from) const;
   bool RefusesMail(const MailTraits& mail, ChunkReader* body, std::uint64_t size) const;
 

@@ -194,4 +194,22 @@ bool MailSpool::WriteMessageTexts(const std::vector<std::string>& items, const M
   return transaction.Commit();
 }
 
+bool MailSpool::CompleteMessage(std::uint32_t message, const MessageText& text) {
+  MailBase& mail = base();
+  FileTransaction transaction({&mail, this});
+  StoredRecord known;
+  if (!transaction || mail.FindMessageNumber(message, known) != Found::kFound) return false;
+  MessageRecord(known.bytes).flags() |= ItemRecord::kHasText;
+
+  std::vector<std::string> items;
+  bool saved = mail.SaveRecord(known, {});
+  const bool visited = mail.VisitItems(message, [&](StoredRecord& record) {
+    ItemRecord(record.bytes).second_flags() |= ItemRecord::kHasText;
+    items.push_back(record.bytes);
+    return saved = saved && mail.SaveItem(record);
+  });
+  return visited && saved && !items.empty() && mail.DeleteMessageTexts(message) && WriteMessageTexts(items, text) &&
+         transaction.Commit();
+}
+
 }  // namespace store

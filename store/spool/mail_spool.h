@@ -30,6 +30,8 @@ class MailSpool : public SpoolFile {
 
   // Texts for a message that the base knows already. The items describe it; see ItemRecord.
   [[nodiscard]] bool WriteMessageTexts(const std::vector<std::string>& items, const MessageText& text);
+  // The whole text of a message of which only the beginning was stored.
+  [[nodiscard]] bool CompleteMessage(std::uint32_t message, const MessageText& text);
 
  protected:
   std::uint16_t FormatVersion() const override { return 20; }

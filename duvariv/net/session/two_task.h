@@ -65,6 +65,7 @@ class TwoTaskList {
   void Connect(TwoTask::Description description, SocketTarget target, std::shared_ptr<Conversation> conversation);
   [[nodiscard]] int Accept(TwoTask::Description description, SocketSession& listener, const TwoTask::MakeServer& make);
   void StopAll();
+  void Clear() { tasks_.clear(); }  // cuts them, and waits for their threads
 
   std::size_t size() const { return tasks_.size(); }
   bool Contains(std::string_view identity) const;

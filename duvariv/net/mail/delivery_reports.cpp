@@ -1,0 +1,108 @@
+#include "duvariv/net/mail/delivery_reports.h"
+
+#include <algorithm>
+
+#include "core/records/file_transaction.h"
+#include "core/text/address.h"
+#include "duvariv/net/mail/message_task.h"
+#include "duvariv/net/mail/site.h"
+#include "message/body/chunk_reader.h"
+#include "store/admin/seat_tables.h"
+#include "store/admin/site_settings.h"
+#include "store/mail/mail_base.h"
+#include "store/news/news_base.h"
+#include "store/spool/mail_spool.h"
+#include "store/spool/news_spool.h"
+
+namespace duvariv {
+
+using namespace store;
+
+namespace {
+
+// A report with what it encloses, in the form that the store takes.
+class ReportText {
+ public:
+  ReportText(const Report& report, const std::vector<std::string>& reported_header, ChunkList* reported_body) {
+    const auto blank = std::ranges::find(report.lines, "");
+    lines_.assign(report.lines.begin(), blank);
+    header_.ParseHeaders(lines_);
+    TextBlocks text;
+    for (auto line = std::next(blank); line != report.lines.end(); ++line) text.Append(*line);
+    for (const std::string& line : reported_header) text.Append(line);
+    if (reported_body) text.Append("");
+    body_.TakeAll(text);
+    if (reported_body) body_.TakeAll(*reported_body);
+    text_ = {.header = lines_, .has_empty_line = true, .body = &body_, .last_lines = report.closing_lines};
+  }
+
+  const MessageHeader& header() const { return header_; }
+
+  std::optional<MailIntake::Stored> Deliver(const Installation& home, std::vector<std::string> recipients) {
+    return MailIntake(home).Receive(header_, text_, {"<>", std::move(recipients)});
+  }
+
+  std::optional<MailIntake::Stored> Send(const Installation& home) {
+    header_.flags |= LocalDelivery::kSendAtOnce;
+    LocalDelivery delivery(home, header_, lines_);
+    delivery.filing().text = text_;
+    return MailIntake(home).Store(delivery, [&] { return delivery.FileWritten({}); });
+  }
+
+ private:
+  std::vector<std::string> lines_;
+  MessageHeader header_;
+  ChunkList body_;
+  MessageText text_;
+};
+
+// A writer may have given any address as the sender. The report has to reach that seat all the same.
+std::string AddressOfWriter(const Installation& home, const OutgoingItem& item) {
+  auto is_writers = [&](const EmailName& name) { return ContainsId(home.seats->Expand(name.seats), item.seat); };
+  std::optional<EmailName> named = home.seats->FindEmailName(ParseEnvelopeAddress(item.sender).local_part);
+  if (named && is_writers(*named)) return item.sender;
+  const std::shared_ptr<const SeatLists> lists = home.seats->lists();
+  auto own = std::ranges::find(lists->email_names, item.seat, &EmailName::owner);
+  if (own == lists->email_names.end()) own = std::ranges::find_if(lists->email_names, is_writers);
+  if (own == lists->email_names.end()) return item.sender;
+  return "<" + JoinAddress(own->name, home.site->values().local_domain) + ">";
+}
+
+}  // namespace
+
+bool ReportFailures(const Installation& home, Reporter& reporter, const OutgoingItem& item,
+                    DeliveryReportRequest request, const std::function<bool()>& note_reported) {
+  if (item.sender == "<>") return note_reported();
+  if (!RefreshTables(home)) return false;
+  std::vector<std::string> lines;
+  if (std::optional<StoredText> text = home.mail_spool->ReadMessage(item.message))
+    static_cast<void>(ChunkReader(text->lines).ReadHeaderLines(lines, true));  // better a short report than none
+  MessageHeader reported(request.is_news);
+  reported.ParseHeaders(lines);
+  request.host = LocalHostName(home);
+  request.reported = &reported;
+  request.recipient = item.sender;
+  const std::optional<Report> report = BuildDeliveryReport(std::move(request));
+  if (!report) return note_reported();
+
+  FileTransaction transaction({home.mail, home.news, home.mail_spool, home.news_spool});
+  if (!transaction) return false;
+  std::optional<MailIntake::Stored> stored =
+      ReportText(*report, lines, nullptr).Deliver(home, {AddressOfWriter(home, item)});
+  if (!stored || !note_reported() || !transaction.Commit()) return false;
+  AnnounceFiled(home, reporter, *stored);
+  return true;
+}
+
+bool FileArrivalReport(const Installation& home, Reporter& reporter, const Report& report,
+                       const std::vector<std::string>& reported_header, ChunkList& body) {
+  ReportText text(report, reported_header, report.attach_message ? &body : nullptr);
+  const bool stays_here = std::ranges::all_of(text.header().to, [&](const NamedAddress& recipient) {
+    return home.site->IsLocalDomain(SplitAddress(recipient.address).domain);
+  });
+  std::optional<MailIntake::Stored> stored = stays_here ? text.Deliver(home, {}) : text.Send(home);
+  if (stored) AnnounceFiled(home, reporter, *stored);
+  return stored.has_value();
+}
+
+}  // namespace duvariv

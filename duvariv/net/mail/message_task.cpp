@@ -1,0 +1,155 @@
+#include "duvariv/net/mail/message_task.h"
+
+#include "core/app/inter_app.h"
+#include "core/kit/message_id.h"
+#include "core/text/address.h"
+#include "duvariv/net/mail/site.h"
+#include "duvariv/net/mail/strings.h"
+#include "message/body/chunk_reader.h"
+#include "platform/base/resources.h"
+#include "store/mail/mail_base.h"
+#include "store/news/news_base.h"
+#include "store/rules/rule_tables.h"
+#include "store/spool/mail_spool.h"
+#include "store/spool/news_block.h"
+#include "store/spool/news_spool.h"
+
+namespace duvariv {
+
+using namespace store;
+using Kind = FilingResult::Kind;
+using Place = FilingResult::Place;
+
+std::string FilingResult::PlaceText() const {
+  if (place == Place::kNews) return LoadString(text::kPlaceNews);
+  return LoadString(place == Place::kWasteBasket ? text::kPlaceWasteBasket : text::kPlaceMailBox);
+}
+
+void MessageTask::TakeLine(std::string_view line) {
+  size_ += line.size() + 2;
+  if (in_body_)
+    body_.Append(line);
+  else if (line.empty())
+    in_body_ = true;
+  else
+    lines_.emplace_back(line);
+}
+
+void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
+  lines_.insert(lines_.begin(), lines.begin(), lines.end());
+  for (const std::string& line : lines) size_ += line.size() + 2;
+}
+
+std::string MessageTask::FirstRecipient() const {
+  if (!header_.DeliveryRecipients().empty()) return header_.DeliveryRecipients().front();
+  for (const auto* list : {&header_.to, &header_.cc, &header_.bcc})
+    if (!list->empty()) return "<" + list->front().address + ">";
+  return "";
+}
+
+std::optional<Kind> MessageTask::FindObjection(const std::string& recipient, const std::string& sender,
+                                               std::uint64_t announced_size) {
+  if (MatchOwnMessageId(header_.message_id).value_or(0) != 0 && !header_.IsDeliveryReport()) {
+    std::optional<BaseFile::KnownMessage> sent = home_.mail->FindByMessageId(header_.message_id);
+    if (!sent) return Kind::kFailed;
+    if (sent->number == 0) return Kind::kUnknownOwn;
+  }
+  const RouteAddress parts = ParseEnvelopeAddress(recipient);
+  const std::string address = parts.local_part.empty() ? "" : JoinAddress(parts.local_part, parts.domain);
+  const MailTraits traits{.user = parts.local_part,
+                          .subject = header_.subject,
+                          .from = header_.Author().address,
+                          .from_name = header_.Author().name,
+                          .to = address,
+                          .envelope_from = sender,
+                          .header_lines = &lines_};
+  ChunkReader body(body_);
+  if (home_.rules->RefusesMail(traits, &body, std::max(size_, announced_size))) return Kind::kRefused;
+  return std::nullopt;
+}
+
+FilingResult MessageTask::CheckHeader(std::uint64_t announced_size) {
+  header_.ParseHeaders(lines_);
+  const std::string recipient = FirstRecipient();
+  if (std::optional<Kind> objection = FindObjection(recipient, header_.return_path, announced_size))
+    return {*objection};
+  const RouteAddress parts = ParseEnvelopeAddress(recipient);
+  const bool is_refused =
+      home_.rules->RefusesRecipient(parts.local_part, JoinAddress(parts.local_part, parts.domain), header_.return_path);
+  return {is_refused ? Kind::kRefused : Kind::kFetchWhole};
+}
+
+// What only mailing lists took leaves no trace in the mail base. Its stored "Received" line tells whether this very
+// copy was filed before the line dropped.
+bool MessageTask::IsInMailingLists() {
+  if (!home_.news_spool || !home_.rules->HasMailingLists()) return false;
+  std::optional<BaseFile::KnownMessage> known =
+      home_.news->FindByMessageId(header_.message_id.empty() ? header_.PrimaryId() : header_.message_id);
+  if (!known || !(known->flags & kArticleFiled)) return false;
+  std::optional<StoredText> text = home_.news_spool->ReadMessage(known->number);
+  std::vector<std::string> lines;
+  if (!text || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return false;
+  MessageHeader stored;
+  stored.ParseHeaders(lines);
+  return !stored.own_received.id.empty() && stored.own_received.id == header_.own_received.id;
+}
+
+FilingResult MessageTask::File(const Arrival& arrival) {
+  header_.ParseHeaders(lines_);
+  const IncomingEnvelope& envelope = arrival.envelope;
+  if (std::optional<Kind> objection =
+          FindObjection(envelope.recipients.empty() ? FirstRecipient() : envelope.recipients.front(),
+                        envelope.sender.empty() ? header_.return_path : envelope.sender, arrival.announced_size))
+    return {*objection};
+  if (IsInMailingLists()) return {Kind::kFiled, Place::kNews};
+
+  std::optional<BaseFile::KnownMessage> known = home_.mail->FindByMessageId(header_.PrimaryId());
+  if (!known) return {Kind::kFailed};
+  const bool is_duplicate = known->flags & ItemRecord::kStored;
+  if (is_duplicate) {
+    PrependHeader(
+        {"Received: (duplicate) id " + NewMessageId(0, LocalHostName(home_)), " ; " + CurrentTime().FormatRfc822()});
+    header_.ParseHeaders(lines_);
+  } else if (arrival.is_mirrored) {
+    header_.flags |= ItemRecord::kMirrored;
+  }
+
+  std::optional<MailIntake::Stored> stored = MailIntake(home_).Receive(header_, Text(), envelope);
+  if (!stored || (stored->message == 0 && stored->article == 0)) return {Kind::kFailed};
+  return {is_duplicate ? Kind::kDuplicate : Kind::kFiled, AnnounceFiled(home_, reporter_, *stored)};
+}
+
+FilingResult MessageTask::Complete(std::uint32_t message) {
+  header_.ParseHeaders(lines_);
+  if (!home_.mail_spool->CompleteMessage(message, Text())) return {Kind::kFailed};
+  return {Kind::kFiled, AnnounceFiled(home_, reporter_, {.message = message})};
+}
+
+// The message is stored whatever fails here.
+Place AnnounceFiled(const Installation& home, Reporter& reporter, const MailIntake::Stored& stored) {
+  std::vector<std::uint32_t> boxes, groups;
+  bool is_wasted = false, is_boxless = false;
+  if (stored.message != 0) {
+    static_cast<void>(home.mail->VisitItems(stored.message, [&](StoredRecord& record) {
+      const ItemRecord item(record.bytes);
+      is_wasted = is_wasted || item.state() == ItemState::kWasteBasket;
+      is_boxless = is_boxless || item.state() != ItemState::kInTray;
+      AddIds(boxes, item.boxes());
+      if (item.box() != 0) AddIds(boxes, {item.box().value()});
+      return true;
+    }));
+  }
+  if (stored.article != 0) {
+    std::string block = home.news_spool->ReadHeader(stored.article).value_or("");
+    groups = NewsBlock(block).groups();
+  }
+  reporter.Notify([=](InterApp& other) {
+    for (std::uint32_t box : boxes) other.PostMessageFiled(box);
+    for (std::uint32_t group : groups) other.Post(kGroupChanged, group);
+    if (is_boxless) other.PostStoreChanged();
+  });
+  if (stored.message == 0) return Place::kNews;
+  return is_wasted ? Place::kWasteBasket : Place::kMailBox;
+}
+
+}  // namespace duvariv

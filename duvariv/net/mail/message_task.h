@@ -1,0 +1,75 @@
+// Collects one message that arrives, by POP3 or by SMTP, decides whether it is wanted, and files it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "duvariv/net/session/reporter.h"
+#include "message/body/text_blocks.h"
+#include "store/delivery/mail_intake.h"
+
+namespace duvariv {
+
+struct FilingResult {
+  enum class Kind {
+    kFiled,
+    kDuplicate,   // filed, though a message with its id was there
+    kFetchWhole,  // nothing in its header speaks against it
+    kUnknownOwn,  // refused: it claims to have been written here, and wasn't
+    kRefused,     // by a rule
+    kFailed,      // nothing is stored, so the peer has to keep it
+  };
+  enum class Place { kMailBox, kNews, kWasteBasket };
+
+  Kind kind = Kind::kFailed;
+  Place place = Place::kMailBox;
+
+  std::string PlaceText() const;
+};
+
+class MessageTask {
+ public:
+  MessageTask(const store::Installation& home, Reporter& reporter) : home_(home), reporter_(reporter) {}
+
+  void TakeLine(std::string_view line);
+  void PrependHeader(const std::vector<std::string>& lines);
+
+  // Of a message of which only the header has come: kFetchWhole, or why not.
+  FilingResult CheckHeader(std::uint64_t announced_size);
+
+  struct Arrival {
+    store::IncomingEnvelope envelope;
+    std::uint64_t announced_size = 0;
+    bool is_mirrored = false;  // it stays on its server
+  };
+  // A header that can't be parsed is no reason to refuse it.
+  FilingResult File(const Arrival& arrival);
+  // Takes the place of the beginning that is stored of that message.
+  FilingResult Complete(std::uint32_t message);
+
+  std::uint64_t size() const { return size_; }  // as it was sent
+  const std::vector<std::string>& header_lines() const { return lines_; }
+  const message::MessageHeader& header() const { return header_; }  // once it was checked or filed
+  message::TextBlocks& body() { return body_; }
+
+ private:
+  std::optional<FilingResult::Kind> FindObjection(const std::string& recipient, const std::string& sender,
+                                                  std::uint64_t announced_size);
+  std::string FirstRecipient() const;
+  bool IsInMailingLists();
+  store::MessageText Text() const { return {.header = lines_, .has_empty_line = in_body_, .body = &body_}; }
+
+  const store::Installation& home_;
+  Reporter& reporter_;
+  std::vector<std::string> lines_;
+  message::TextBlocks body_;
+  bool in_body_ = false;
+  std::uint64_t size_ = 0;
+  message::MessageHeader header_;
+};
+
+// Tells the other program which of its trays and groups have changed, and returns where the message went.
+FilingResult::Place AnnounceFiled(const store::Installation& home, Reporter& reporter,
+                                  const store::MailIntake::Stored& stored);
+
+}  // namespace duvariv

@@ -1,0 +1,303 @@
+#include "duvariv/net/mail/outgoing_queue.h"
+
+#include <algorithm>
+
+#include "core/app/inter_app.h"
+#include "core/records/file_transaction.h"
+#include "duvariv/net/mail/strings.h"
+#include "platform/base/resources.h"
+#include "store/mail/mail_base.h"
+#include "store/spool/mail_spool.h"
+
+namespace duvariv {
+
+using namespace store;
+
+namespace {
+
+constexpr std::size_t kMostRecipients = 100;  // of one transaction
+constexpr std::int64_t kShortestTrying = 6 * 3600;
+constexpr char kAgent[] = "Larkmoor_SMTP_Client";
+
+bool Contains(const std::vector<DeliveryHost>& hosts, const DeliveryHost& host) {
+  return std::ranges::any_of(hosts, [&](const DeliveryHost& other) { return other.Is(host); });
+}
+
+void Announce(Reporter& reporter, std::uint16_t seat) {
+  reporter.Notify([seat](InterApp& other) { other.Post(kUsersMailChanged, seat); });
+}
+
+}  // namespace
+
+bool IsUnsent(const Envelope::Recipient& recipient) {
+  constexpr std::uint16_t kNoMoreSending =
+      Envelope::kReportDue | Envelope::kDone | Envelope::kFailed | Envelope::kDeliveredHere | Envelope::kTakenByLists;
+  return !(recipient.status & kNoMoreSending);
+}
+
+bool IsPosting(const ItemRecord& item, const Envelope::Recipient& recipient) {
+  return !(item.second_flags() & MessageHeader::kIsMail) && recipient.address == 0;
+}
+
+// A date far ahead comes from a clock that has been set back since.
+bool HasWaited(const ItemRecord& item, std::uint32_t post_delay) {
+  const std::uint32_t left = MailBase::SecondsUntilDue(item, post_delay);
+  return left == 0 || left > post_delay + 60;
+}
+
+OutgoingQueue::OutgoingQueue(const Installation& home, Reporter& reporter)
+    : home_(home), reporter_(reporter), status_(reporter, Service::kMailOut, "") {}
+
+// ---- Filling it
+
+bool OutgoingQueue::ReleaseLeftovers() {
+  std::optional<std::vector<StoredRecord>> records = home_.mail->ReadOutTray();
+  if (!records) return false;
+  std::erase_if(*records, [](StoredRecord& record) { return !ItemRecord(record.bytes).Is(ItemRecord::kHeld); });
+  if (records->empty()) return true;
+  FileTransaction transaction({home_.mail, home_.mail_spool});
+  for (StoredRecord& record : *records) {
+    const ItemRecord item(record.bytes);
+    if (home_.mail->UpdateOutgoing(item.message(), item.recipient(), MailBase::Hold::kRelease) == Found::kFailed)
+      return false;
+  }
+  return transaction.Commit();
+}
+
+std::optional<OutgoingQueue::OutgoingMessage> OutgoingQueue::ReadMessage(const ItemRecord& item, Scan scan) {
+  const Envelope envelope(item.envelope());
+  OutgoingMessage message{{item.message(), item.recipient(), item.seat(), envelope.sender}, item.sent()};
+  for (std::size_t i = 0; i < envelope.recipients.size(); ++i) {
+    const Envelope::Recipient& stored = envelope.recipients[i];
+    if (IsPosting(item, stored) || !(IsUnsent(stored) || stored.status & Envelope::kReportDue)) continue;
+    TextPair name_and_address;
+    if (!home_.mail->ReadNamePair(stored.address, name_and_address)) return std::nullopt;
+    OutRecipient& recipient = message.recipients.emplace_back(i, "<" + name_and_address.second + ">", stored);
+    recipient.PlanHosts(settings_, CurrentTime());
+    if (scan == Scan::kAtOnce) recipient.Wake();
+    if (IsUnsent(stored) && recipient.address().find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
+      recipient.Fail(LoadString(text::kBadRecipient));
+  }
+  return message;
+}
+
+bool OutgoingQueue::ScanOutTray(const SendSettings& settings, Scan scan) {
+  std::lock_guard guard(mutex_);
+  if (settings.gateway != settings_.gateway || scan == Scan::kAtOnce) gateway_.Reset();
+  settings_ = settings;
+  stopped_hosts_.clear();
+  std::set<std::uint32_t> queued;
+  for (OutgoingMessage& message : messages_) {
+    queued.insert(message.item.message);
+    if (scan == Scan::kAtOnce) std::ranges::for_each(message.recipients, &OutRecipient::Wake);
+  }
+
+  std::optional<std::vector<StoredRecord>> records = home_.mail->ReadOutTray();
+  if (!records) return false;
+  std::list<OutgoingMessage> due;
+  std::size_t articles = 0;
+  bool lacks_host = false;
+  waiting_ = 0;
+  for (StoredRecord& record : *records) {
+    const ItemRecord item(record.bytes);
+    if (!item.Is(ItemRecord::kOutgoing) || item.Is(ItemRecord::kSendLater)) continue;
+    articles += std::ranges::any_of(Envelope(item.envelope()).recipients, [&](const Envelope::Recipient& recipient) {
+      return IsPosting(item, recipient) && IsUnsent(recipient);
+    });
+    std::optional<OutgoingMessage> message = ReadMessage(item, scan);
+    if (!message) return false;
+    if (message->recipients.empty()) continue;
+    ++waiting_;
+    lacks_host = lacks_host || std::ranges::none_of(message->recipients, &OutRecipient::host);
+    if (scan == Scan::kCount || queued.contains(item.message())) continue;
+    if (scan != Scan::kAtOnce && !HasWaited(item, settings_.post_delay)) continue;
+    if (std::ranges::any_of(message->recipients, [&](const OutRecipient& r) { return IsDue(r) || r.IsReportDue(); }))
+      due.push_back(std::move(*message));
+  }
+  ShowCounts(articles, lacks_host);
+  return due.empty() || Hold(std::move(due));
+}
+
+void OutgoingQueue::ShowCounts(std::size_t articles, bool lacks_host) {
+  status_.SetWaiting(waiting_);
+  StatusLine(reporter_, Service::kNewsOut, "").SetWaiting(articles);
+  if (lacks_host) status_.Fail(LoadString(text::kNoOutgoingServer));
+  if (std::exchange(lacked_host_, lacks_host) && !lacks_host) status_.Succeed();
+}
+
+// Those that LARKMOOR has taken back since they were read are left out.
+bool OutgoingQueue::Hold(std::list<OutgoingMessage> messages) {
+  std::set<std::uint16_t> seats;
+  {
+    FileTransaction transaction({home_.mail, home_.mail_spool});
+    for (auto message = messages.begin(); message != messages.end();) {
+      const Found found = home_.mail->UpdateOutgoing(message->item.message, message->item.copy, MailBase::Hold::kHold);
+      if (found == Found::kFailed) return false;
+      seats.insert(message->item.seat);
+      message = found == Found::kFound ? std::next(message) : messages.erase(message);
+    }
+    if (!transaction.Commit()) return false;
+  }
+  for (std::uint16_t seat : seats) Announce(reporter_, seat);
+  // In the order of writing, but one at which the server hangs up each time must not stand in the others' way.
+  auto rank = [](const OutgoingMessage& message) {
+    return std::pair(std::ranges::max_element(message.recipients, {}, &OutRecipient::attempts)->attempts(),
+                     message.item.message);
+  };
+  messages.sort([&](const OutgoingMessage& a, const OutgoingMessage& b) { return rank(a) < rank(b); });
+  messages_.splice(messages_.end(), messages);
+  return true;
+}
+
+// ---- Sending from it
+
+bool OutgoingQueue::IsDue(const OutRecipient& recipient) const {
+  return recipient.IsDue() &&
+         (!recipient.host()->is_gateway || gateway_.SecondsUntilDue(settings_, CurrentTime()) == 0);
+}
+
+std::uint32_t OutgoingQueue::SecondsUntilGatewayIsDue() {
+  std::lock_guard guard(mutex_);
+  return gateway_.SecondsUntilDue(settings_, CurrentTime());
+}
+
+std::vector<DeliveryHost> OutgoingQueue::PickHosts() {
+  std::lock_guard guard(mutex_);
+  std::vector<DeliveryHost> picked;
+  for (const OutgoingMessage& message : messages_) {
+    for (const OutRecipient& recipient : message.recipients) {
+      if (taken_hosts_.size() >= std::max(settings_.max_client, 1u)) return picked;
+      if (!IsDue(recipient) || Contains(taken_hosts_, *recipient.host()) || Contains(stopped_hosts_, *recipient.host()))
+        continue;
+      picked.push_back(*recipient.host());
+      taken_hosts_.push_back(picked.back());
+    }
+  }
+  return picked;
+}
+
+void OutgoingQueue::ReleaseHost(const DeliveryHost& host, bool until_next_scan) {
+  std::lock_guard guard(mutex_);
+  std::erase_if(taken_hosts_, [&](const DeliveryHost& other) { return other.Is(host); });
+  if (until_next_scan) stopped_hosts_.push_back(host);
+}
+
+void OutgoingQueue::ReleaseAllHosts() {
+  std::lock_guard guard(mutex_);
+  taken_hosts_.clear();
+}
+
+// A host has one client, so nobody else takes these recipients meanwhile.
+std::optional<MailTransaction> OutgoingQueue::TakeMessageFor(const DeliveryHost& host) {
+  std::lock_guard guard(mutex_);
+  for (OutgoingMessage& message : messages_) {
+    MailTransaction transaction;
+    for (std::size_t i = 0; i < message.recipients.size() && transaction.recipients.size() < kMostRecipients; ++i) {
+      const OutRecipient& recipient = message.recipients[i];
+      if (IsDue(recipient) && recipient.host()->Is(host)) transaction.recipients.push_back({i, recipient.address()});
+    }
+    if (transaction.recipients.empty()) continue;
+    transaction.item = message.item;
+    ++message.clients;
+    return transaction;
+  }
+  return std::nullopt;
+}
+
+bool OutgoingQueue::Settle(const DeliveryHost& host, const MailTransaction& transaction) {
+  std::lock_guard guard(mutex_);
+  const Place message = std::ranges::find(messages_, transaction.item.message,
+                                          [](const OutgoingMessage& queued) { return queued.item.message; });
+  --message->clients;
+  auto has = [&](SendOutcome outcome) {
+    return std::ranges::count(transaction.recipients, outcome, &MailTransaction::Recipient::outcome) > 0;
+  };
+  if (host.is_gateway && has(SendOutcome::kHostFailed)) gateway_.NoteFailure(settings_, CurrentTime());
+  if (host.is_gateway && has(SendOutcome::kDelivered)) gateway_.Reset();
+  for (const MailTransaction::Recipient& result : transaction.recipients) RecordOutcome(*message, host, result);
+  return Update(message, false);
+}
+
+void OutgoingQueue::RecordOutcome(OutgoingMessage& message, const DeliveryHost& host,
+                                  const MailTransaction::Recipient& result) {
+  OutRecipient& recipient = message.recipients[result.place];
+  if (result.outcome == SendOutcome::kUntried) return;
+  if (result.outcome == SendOutcome::kDelivered) {
+    if (message.item.sender != "<>") reporter_.Log(text::kMailSent, recipient.address(), host.name);
+    return recipient.RecordSuccess();
+  }
+  recipient.RecordFailure({.outcome = result.outcome,
+                           .attempt = result.attempt,
+                           .stays_with_host = host.is_gateway && result.outcome == SendOutcome::kHostFailed &&
+                                              gateway_.HasTriesLeft(settings_),
+                           .is_overdue = CurrentTime().Difference(message.sent) > kShortestTrying},
+                          settings_);
+}
+
+// ---- Writing it back
+
+bool OutgoingQueue::Store(const OutgoingMessage& message, bool stays) {
+  auto change = [&](Envelope& envelope) {
+    for (const OutRecipient& recipient : message.recipients) recipient.PutInto(envelope);
+  };
+  return home_.mail->UpdateOutgoing(message.item.message, message.item.copy,
+                                    stays ? MailBase::Hold::kHold : MailBase::Hold::kRelease, change) != Found::kFailed;
+}
+
+bool OutgoingQueue::Report(OutgoingMessage& message) {
+  DeliveryReportRequest request{.reporter = kAgent};
+  OutgoingMessage reported = message;
+  for (OutRecipient& recipient : reported.recipients) {
+    if (recipient.IsReportDue()) request.recipients.push_back(recipient.ToReport());
+    recipient.NoteReported();
+  }
+  if (!ReportFailures(home_, reporter_, message.item, std::move(request), [&] { return Store(reported, false); }))
+    return false;
+  message = std::move(reported);
+  status_.CountRejected();
+  return true;
+}
+
+// The results are stored before the report is filed, so that a report that fails can't cause a second sending. After a
+// failure the message stays here, where its results are known, until a flush succeeds.
+bool OutgoingQueue::Update(Place message, bool final) {
+  const bool stays = !final && (message->clients > 0 || std::ranges::any_of(message->recipients, &OutRecipient::IsDue));
+  const bool reports = !stays && std::ranges::any_of(message->recipients, &OutRecipient::IsReportDue);
+  if (!Store(*message, stays || reports) || (reports && !Report(*message))) {
+    status_.Fail(LoadString(text::kOutTrayFailure));
+    return false;
+  }
+  if (stays) return true;
+  if (std::ranges::all_of(message->recipients, &OutRecipient::IsFinished) && waiting_ > 0)
+    status_.SetWaiting(--waiting_);
+  Announce(reporter_, message->item.seat);
+  messages_.erase(message);
+  return true;
+}
+
+bool OutgoingQueue::Flush() {
+  std::lock_guard guard(mutex_);
+  if (!taken_hosts_.empty()) return false;
+  if (!WriteBack()) status_.Fail(LoadString(text::kOutTrayFailure));
+  return true;
+}
+
+bool OutgoingQueue::WriteBack() {
+  for (auto next = messages_.begin(); next != messages_.end();) {
+    const Place message = next++;
+    if (std::ranges::any_of(message->recipients, &OutRecipient::IsReportDue) && !Update(message, true)) return false;
+  }
+  if (messages_.empty()) return true;
+  // The others in one go: there may be thousands.
+  {
+    FileTransaction transaction({home_.mail, home_.mail_spool});
+    auto store = [this](const OutgoingMessage& message) { return Store(message, false); };
+    if (!std::ranges::all_of(messages_, store) || !transaction.Commit()) return false;
+  }
+  std::set<std::uint16_t> seats;
+  for (const OutgoingMessage& message : std::exchange(messages_, {})) seats.insert(message.item.seat);
+  for (std::uint16_t seat : seats) Announce(reporter_, seat);
+  return true;
+}
+
+}  // namespace duvariv

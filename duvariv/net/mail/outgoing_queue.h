@@ -1,0 +1,99 @@
+// The mail of the out tray that is being sent now. The posted-mail task fills it, and SMTP clients take from it.
+//
+// An item is marked as being sent for as long as it is here, so that LARKMOOR leaves it alone. Each result is on disk
+// before the next message is begun. Any thread may call, but the calls wait for the files.
+#pragma once
+
+#include <list>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "duvariv/net/mail/delivery_reports.h"
+#include "duvariv/net/mail/out_recipient.h"
+#include "store/records/record_file.h"
+
+namespace duvariv {
+
+// One message for those of its recipients that go to one host.
+struct MailTransaction {
+  struct Recipient {
+    std::size_t place = 0;  // in the queue's message
+    std::string address;
+    SendOutcome outcome = SendOutcome::kUntried;
+    message::TranscriptEntry attempt;  // of a failure
+  };
+
+  OutgoingItem item;
+  std::vector<Recipient> recipients;
+};
+
+class OutgoingQueue {
+ public:
+  OutgoingQueue(const store::Installation& home, Reporter& reporter);
+
+  // Clears the marks that an earlier run has left in the out tray, those of articles too.
+  [[nodiscard]] bool ReleaseLeftovers();
+
+  enum class Scan {
+    kCount,   // only for the status
+    kDue,     // queues what has waited long enough
+    kAtOnce,  // queues all, whatever has failed before
+  };
+  [[nodiscard]] bool ScanOutTray(const SendSettings& settings, Scan scan);
+  // Of a gateway that has failed; 0 when it may be tried.
+  std::uint32_t SecondsUntilGatewayIsDue();
+
+  // Hosts for which something is due and that have no client yet, as far as there may be more clients. Each stays
+  // taken until ReleaseHost. With `until_next_scan` it isn't picked again before that.
+  std::vector<DeliveryHost> PickHosts();
+  void ReleaseHost(const DeliveryHost& host, bool until_next_scan);
+  void ReleaseAllHosts();
+
+  // The transaction has to be handed back with Settle.
+  std::optional<MailTransaction> TakeMessageFor(const DeliveryHost& host);
+  [[nodiscard]] bool Settle(const DeliveryHost& host, const MailTransaction& transaction);
+
+  // Once no host is taken: gives all items back to the out tray. Returns whether none is taken.
+  bool Flush();
+
+ private:
+  struct OutgoingMessage {
+    OutgoingItem item;
+    core::TimeValue sent;
+    std::vector<OutRecipient> recipients;  // those that were unfinished
+    int clients = 0;                       // that are sending it now
+  };
+  using Place = std::list<OutgoingMessage>::iterator;
+
+  std::optional<OutgoingMessage> ReadMessage(const store::ItemRecord& item, Scan scan);
+  bool Hold(std::list<OutgoingMessage> messages);
+  bool IsDue(const OutRecipient& recipient) const;
+  void RecordOutcome(OutgoingMessage& message, const DeliveryHost& host, const MailTransaction::Recipient& result);
+  bool Update(Place message, bool final);
+  bool WriteBack();
+  bool Store(const OutgoingMessage& message, bool stays);
+  bool Report(OutgoingMessage& message);
+  void ShowCounts(std::size_t articles, bool lacks_host);
+
+  const store::Installation& home_;
+  Reporter& reporter_;
+  StatusLine status_;
+
+  std::mutex mutex_;  // guards what follows; taken before the files' locks
+  SendSettings settings_;
+  GatewayPacing gateway_;
+  std::list<OutgoingMessage> messages_;
+  std::vector<DeliveryHost> taken_hosts_, stopped_hosts_;
+  std::size_t waiting_ = 0;  // in the out tray, queued or not
+  bool lacked_host_ = false;
+};
+
+// Whether a recipient of the out tray still has to be sent to, and whether it stands for posting an article.
+bool IsUnsent(const store::Envelope::Recipient& recipient);
+bool IsPosting(const store::ItemRecord& item, const store::Envelope::Recipient& recipient);
+// Whether its writer's time to take it back is over.
+bool HasWaited(const store::ItemRecord& item, std::uint32_t post_delay);
+
+}  // namespace duvariv

@@ -1,0 +1,308 @@
+#include "duvariv/net/mail/pop_client.h"
+
+#include <algorithm>
+
+#include "core/app/inter_app.h"
+#include "core/base/md5.h"
+#include "core/base/text.h"
+#include "duvariv/net/mail/received_line.h"
+#include "duvariv/net/mail/site.h"
+#include "duvariv/net/mail/strings.h"
+#include "duvariv/net/session/strings.h"
+#include "platform/base/resources.h"
+#include "store/mail/mail_base.h"
+#include "store/rules/rule_tables.h"
+
+namespace duvariv {
+
+using namespace store;
+
+namespace {
+
+constexpr char kProtocol[] = "POP3";
+// One message that the server can't hand out must not keep the others from being fetched.
+constexpr std::uint32_t kMostRefusalsInARow = 20;
+
+std::string FromLine(const std::vector<std::string>& lines) {
+  auto found =
+      std::ranges::find_if(lines, [](const std::string& line) { return core::StartsWithNoCase(line, "From:"); });
+  return found == lines.end() ? "" : *found;
+}
+
+}  // namespace
+
+POPClient::POPClient(const Installation& home, Reporter& reporter, MailboxAccount account)
+    : home_(home),
+      reporter_(reporter),
+      account_(std::move(account)),
+      names_(account_.user, account_.host),
+      status_(reporter, Service::kMailIn, account_.user + " at " + account_.host) {
+  status_.SetActivity(ServiceStatus::Activity::kConnecting);
+}
+
+void POPClient::Talk(Channel& channel) {
+  dialogue_.emplace(channel);
+  reporter_.Notify([](InterApp& other) { other.BeginReceiving(); });
+  reporter_.Log(text::kCollectingMail, kProtocol, account_.host);
+  if (Connect()) {
+    const bool is_complete = SignOn() && Collect();
+    // Until the server has confirmed its deletions, their messages still count as being there.
+    if (Quit() && is_complete) {
+      std::vector<std::string> keys;
+      for (const auto& [number, message] : messages_)
+        if (message.disposition != Disposition::kDelete) keys.push_back(message.key);
+      if (!home_.mail->UpdateMailboxIds(names_.mailbox(), keys)) StoreFailed();
+      if (!has_failed_) status_.Succeed();
+    }
+    LogSummary();
+  }
+  status_.SetWaiting(0);
+  status_.SetActivity(ServiceStatus::Activity::kIdle);
+  reporter_.Notify([](InterApp& other) { other.EndReceiving(); });
+}
+
+// ---- Commands and replies
+
+POPClient::Reply POPClient::ReadReply() {
+  std::optional<std::string> line = dialogue_->ReadLine();
+  reply_ = line.value_or(dialogue_->FailureText());
+  if (!line) return Reply::kNone;
+  return line->starts_with('+') ? Reply::kPositive : Reply::kNegative;
+}
+
+POPClient::Reply POPClient::Ask(std::string_view command) {
+  dialogue_->SetTimeout(account_.command_timeout);
+  dialogue_->SendLine(command);
+  return ReadReply();
+}
+
+bool POPClient::Expect(Reply reply) { return reply == Reply::kPositive || CommandFailed(); }
+
+bool POPClient::CommandFailed() {
+  if (dialogue_->WasStopped()) return false;
+  if (dialogue_->IsBroken()) reply_ = dialogue_->FailureText();
+  has_failed_ = true;
+  reporter_.Log(text::kPopCommandFailed, kProtocol, account_.host, dialogue_->last_sent(), reply_);
+  status_.Fail(reply_);
+  return false;
+}
+
+bool POPClient::StoreFailed() {
+  has_failed_ = true;
+  reporter_.Log(text::kReceptionFailed);
+  status_.Fail(LoadString(text::kStoreFailure));
+  return false;
+}
+
+bool POPClient::ReadText(MessageTask& task) {
+  dialogue_->SetTimeout(account_.data_timeout);
+  return dialogue_->ReadText([&](std::string_view line) { task.TakeLine(line); }) || CommandFailed();
+}
+
+// ---- The beginning and the end
+
+bool POPClient::Connect() {
+  const Channel::Connection connection = dialogue_->channel().Connect(Seconds(account_.connect_timeout));
+  if (connection.result == Channel::Result::kTimedOut) {
+    reporter_.Log(text::kPopConnectTimedOut, kProtocol, account_.host);
+    status_.Fail(LoadString(text::kPeerTimedOut));
+  } else if (connection.result == Channel::Result::kClosed) {
+    reporter_.Log(text::kPopConnectFailed, kProtocol, account_.host, connection.report);
+    status_.Fail(connection.reason);
+  }
+  return connection.result == Channel::Result::kDone;
+}
+
+bool POPClient::SignOn() {
+  dialogue_->SetTimeout(account_.connect_timeout);
+  if (!Expect(ReadReply())) return false;
+  dialogue_->SetTimeout(account_.command_timeout);
+  const std::size_t begin = reply_.find('<'), end = reply_.find('>', begin);
+  if (account_.use_apop && end != reply_.npos) {
+    dialogue_->SendSecret("APOP " + account_.user, Md5Hex(reply_.substr(begin, end + 1 - begin) + account_.password));
+  } else {
+    if (!Expect(Ask("USER " + account_.user))) return false;
+    dialogue_->SendSecret("PASS", account_.password);
+  }
+  return Expect(ReadReply());
+}
+
+bool POPClient::Quit() {
+  const bool is_done = !dialogue_->IsBroken() && Expect(Ask("QUIT"));
+  if (!is_done) deleted_ = 0;
+  return is_done;
+}
+
+void POPClient::LogSummary() {
+  if (!count_) return reporter_.Log(text::kCollectionEnded, kProtocol, account_.host);
+  reporter_.Log(text::kCollectionSummary, kProtocol, account_.host, accepted_, rejected_);
+  reporter_.Log(text::kDeletionSummary, deleted_, kProtocol, *count_ - deleted_);
+}
+
+// ---- What is there
+
+bool POPClient::Collect() {
+  if (!RefreshTables(home_)) return StoreFailed();
+  const bool is_header_first = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst;
+  if (is_header_first || home_.rules->HasRefusals()) first_disposition_ = Disposition::kHeaderFirst;
+  if (!CountMessages()) return false;
+  if (*count_ == 0) return true;
+  if ((is_header_first || home_.rules->HasSizeRule()) && !ListSizes()) return false;
+  if (!ListIds()) return false;
+
+  auto is_wanted = [](const Message& message) { return message.disposition >= Disposition::kFetch; };
+  std::uint32_t to_do = *count_;
+  for (const auto& [number, message] : messages_) to_do -= !is_wanted(message);
+  for (std::uint32_t done = 0; done < *count_; ++done) {
+    if (is_wanted(MessageOf(done + 1))) status_.SetWaiting(to_do--);
+    if (!Handle(done + 1)) return false;
+  }
+  return !has_failed_;
+}
+
+bool POPClient::CountMessages() {
+  if (!Expect(Ask("STAT"))) return false;
+  std::string_view words = reply_;
+  TakeWord(words);
+  count_ = ParseWholeNumber(TakeWord(words));
+  status_.SetActivity(ServiceStatus::Activity::kWorking);
+  return count_ || CommandFailed();
+}
+
+POPClient::Message& POPClient::MessageOf(std::uint32_t number) {
+  return messages_.try_emplace(number, Message{first_disposition_}).first->second;
+}
+
+bool POPClient::ReadListing(const std::function<void(Message&, std::string_view value)>& take) {
+  dialogue_->SetTimeout(account_.data_timeout);
+  const bool is_whole = dialogue_->ReadText([&](std::string_view line) {
+    const std::uint32_t number = ParseWholeNumber(TakeWord(line)).value_or(0);
+    const std::string_view value = TakeWord(line);
+    if (number >= 1 && number <= *count_ && !value.empty()) take(MessageOf(number), value);
+  });
+  return is_whole || CommandFailed();
+}
+
+bool POPClient::ListSizes() {
+  return Expect(Ask("LIST")) &&
+         ReadListing([](Message& message, std::string_view size) { message.size = ParseNumber(size); });
+}
+
+bool POPClient::ListIds() {
+  const Reply reply = Ask("UIDL");
+  if (reply == Reply::kNegative) return !keeps_mail() || BuildIds();
+  bool registered = true;
+  auto take = [&](Message& message, std::string_view id) { registered = registered && RegisterId(message, id); };
+  return Expect(reply) && ReadListing(take) && registered;
+}
+
+bool POPClient::BuildIds() {
+  for (std::uint32_t done = 0; done < *count_; ++done) {
+    const Reply reply = Ask(FormatStr("TOP %1!lu! 0", done + 1));
+    has_top_ = reply != Reply::kNegative;
+    if (!has_top_) return true;
+    MessageTask task(home_, reporter_);
+    if (!Expect(reply) || !ReadText(task) || !RegisterId(MessageOf(done + 1), UniqueIdOfHeader(task.header_lines())))
+      return false;
+  }
+  return true;
+}
+
+bool POPClient::RegisterId(Message& message, std::string_view unique_id) {
+  if (!message.key.empty()) return true;
+  message.key = names_.KeyOf(unique_id);
+  // Two messages in one mailbox are two, even if their headers are the same.
+  if (filed_keys_.contains(message.key)) return true;
+  std::optional<BaseFile::KnownMessage> known = home_.mail->FindByMessageId(message.key);
+  if (!known) return StoreFailed();
+  if (!(known->flags & ItemRecord::kStored)) return true;
+
+  std::optional<MailBase::ServerCopy> copy = home_.mail->CheckServerCopy(known->number);
+  if (!copy) return StoreFailed();
+  const bool lacks_text = !(known->flags & ItemRecord::kHasText);
+  if (copy->is_kept && lacks_text && (copy->is_requested || !keeps_mail())) {
+    message.disposition = Disposition::kFetch;
+    message.beginning = known->number;
+  } else {
+    message.disposition = copy->is_kept && keeps_mail() ? Disposition::kLeave : Disposition::kDelete;
+  }
+  return true;
+}
+
+// ---- One message
+
+bool POPClient::Handle(std::uint32_t number) {
+  Message& message = MessageOf(number);
+  if (message.disposition == Disposition::kHeaderFirst && !CheckHeader(number, message)) return false;
+  if (message.disposition == Disposition::kFetch && !Fetch(number, message)) return false;
+  if (message.disposition != Disposition::kDelete) return true;
+  if (Expect(Ask(FormatStr("DELE %1!lu!", number)))) {
+    ++deleted_;
+    return true;
+  }
+  return !dialogue_->IsBroken();
+}
+
+// Reads the text, learns its id if need be, and stamps it.
+bool POPClient::Receive(Message& message, MessageTask& task) {
+  if (!ReadText(task)) return false;
+  if (message.key.empty() && !RegisterId(message, UniqueIdOfHeader(task.header_lines()))) return false;
+  task.PrependHeader(
+      ReceivedLine{names_.host(), LocalHostName(home_), kProtocol, message.key, "<" + names_.mailbox() + ">"}
+          .ToLines());
+  return true;
+}
+
+bool POPClient::CheckHeader(std::uint32_t number, Message& message) {
+  const Reply reply = has_top_ ? Ask(FormatStr("TOP %1!lu! 0", number)) : Reply::kNegative;
+  if (reply == Reply::kNegative) {
+    has_top_ = false;
+    message.disposition = Disposition::kFetch;
+    return true;
+  }
+  MessageTask task(home_, reporter_);
+  if (!Expect(reply) || !Receive(message, task)) return false;
+  return message.disposition != Disposition::kHeaderFirst || Book(message, task, task.CheckHeader(message.size));
+}
+
+bool POPClient::Fetch(std::uint32_t number, Message& message) {
+  if (!Expect(Ask(FormatStr("RETR %1!lu!", number))))
+    return !dialogue_->IsBroken() && ++refusals_in_a_row_ < kMostRefusalsInARow;
+  refusals_in_a_row_ = 0;
+  MessageTask task(home_, reporter_);
+  if (!Receive(message, task)) return false;
+  if (message.disposition != Disposition::kFetch) return true;
+  if (message.beginning != 0) return Book(message, task, task.Complete(message.beginning));
+
+  const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst && task.size() < message.size;
+  return Book(
+      message, task,
+      task.File({.envelope = {.is_whole = !is_cut}, .announced_size = message.size, .is_mirrored = keeps_mail()}));
+}
+
+bool POPClient::Book(Message& message, const MessageTask& task, const FilingResult& result) {
+  using enum FilingResult::Kind;
+  if (result.kind == kFailed) return StoreFailed();
+  if (result.kind == kFetchWhole) {
+    message.disposition = Disposition::kFetch;
+    return true;
+  }
+  if (result.kind == kFiled) reporter_.Log(text::kNewMailStored, account_.user, message.key, result.PlaceText());
+  if (result.kind == kDuplicate) reporter_.Log(text::kNewMailDuplicate, account_.user, message.key);
+  if (result.kind == kUnknownOwn) reporter_.Log(text::kUnknownMailRejected, account_.user);
+  if (result.kind == kRefused) reporter_.Log(text::kMailRejected, account_.user, FromLine(task.header_lines()));
+  if (result.kind == kFiled || result.kind == kDuplicate) {
+    filed_keys_.insert(message.key);
+    ++accepted_;
+    status_.CountDone();
+  } else {
+    ++rejected_;
+    status_.CountRejected();
+  }
+  // Only an item of the mail base can mirror a message.
+  const bool stays = keeps_mail() && result.kind == kFiled && result.place != FilingResult::Place::kNews;
+  message.disposition = stays ? Disposition::kLeave : Disposition::kDelete;
+  return true;
+}
+
+}  // namespace duvariv

@@ -1,0 +1,79 @@
+// Collects the mail of one POP3 mailbox (RFC 1939).
+//
+// A message is deleted there only after it is on disk here. The mail base knows it by its unique id, so after a
+// dropped line or a crash it is neither fetched nor filed a second time.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "duvariv/net/mail/mailbox_names.h"
+#include "duvariv/net/mail/message_task.h"
+#include "duvariv/net/session/dialogue.h"
+#include "duvariv/net/session/net_settings.h"
+
+namespace duvariv {
+
+class POPClient : public Conversation {
+ public:
+  POPClient(const store::Installation& home, Reporter& reporter, MailboxAccount account);
+
+  void Talk(Channel& channel) override;
+
+ private:
+  enum class Disposition { kLeave, kDelete, kFetch, kHeaderFirst };
+  struct Message {
+    Disposition disposition = Disposition::kFetch;
+    std::string key;  // empty until its unique id is known
+    std::uint64_t size = 0;
+    std::uint32_t beginning = 0;  // the stored message whose rest is wanted
+  };
+  enum class Reply { kPositive, kNegative, kNone };
+
+  bool Connect();
+  bool SignOn();
+  bool Collect();
+  bool CountMessages();
+  bool ListSizes();
+  bool ListIds();
+  bool BuildIds();
+  bool ReadListing(const std::function<void(Message&, std::string_view value)>& take);
+  bool RegisterId(Message& message, std::string_view unique_id);
+  Message& MessageOf(std::uint32_t number);
+
+  bool Handle(std::uint32_t number);
+  bool CheckHeader(std::uint32_t number, Message& message);
+  bool Fetch(std::uint32_t number, Message& message);
+  bool Receive(Message& message, MessageTask& task);
+  bool Book(Message& message, const MessageTask& task, const FilingResult& result);
+  bool Quit();
+  void LogSummary();
+
+  Reply Ask(std::string_view command);
+  Reply ReadReply();
+  bool Expect(Reply reply);
+  bool ReadText(MessageTask& task);
+  bool CommandFailed();
+  bool StoreFailed();
+  bool keeps_mail() const { return account_.leave_mode != MailboxAccount::LeaveMode::kDelete; }
+
+  const store::Installation& home_;
+  Reporter& reporter_;
+  const MailboxAccount account_;
+  const MailboxNames names_;
+  StatusLine status_;
+  std::optional<Dialogue> dialogue_;
+  std::string reply_;
+
+  Disposition first_disposition_ = Disposition::kFetch;
+  bool has_top_ = true;  // until the server refuses it
+  std::optional<std::uint32_t> count_;
+  std::unordered_map<std::uint32_t, Message> messages_;  // by number; a server's count is no reason to take memory
+  std::unordered_set<std::string> filed_keys_;           // in this conversation
+  std::uint32_t accepted_ = 0, rejected_ = 0, deleted_ = 0, refusals_in_a_row_ = 0;
+  bool has_failed_ = false;
+};
+
+}  // namespace duvariv
