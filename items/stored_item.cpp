@@ -130,7 +130,8 @@ std::optional<StoredItem::Match> StoredItem::MatchesSearch(const ItemSearch& sea
   if (!reader.Read(progress.get())) return std::nullopt;
   if (reader.is_aborted()) return Match{.is_cancelled = true};
   std::string header;
-  for (const std::string& line : reader.header_lines()) header += line + "\r\n";
+  if (search.with_header)
+    for (const std::string& line : reader.header_lines()) header += line + "\r\n";
   const std::optional<std::size_t> place = search.FindIn(header + text.text());
   return Match{place.has_value(), place && *place < header.size()};
 }

@@ -23,6 +23,7 @@ struct ItemSearch {
   std::string text;
   bool match_case = false;
   bool whole_word = false;
+  bool with_header = true;  // A search in the text looks at the header lines, too.
 
   // Where the text stands; none when it doesn't.
   std::optional<std::size_t> FindIn(std::string_view text) const;

@@ -28,5 +28,6 @@ constexpr unsigned kQueryClose = 0x8502;       // To the view of a desk window t
 constexpr unsigned kFrameRestored = 0x8503;    // To all windows within a frame that is an icon no longer.
 constexpr unsigned kIdentityChanged = 0x850C;  // To all windows: fonts, colours or names may have changed.
 constexpr unsigned kFocusPending = 0x8519;     // A wizard posts this to itself to set the focus later.
+constexpr unsigned kSearchAgain = 0x8520;      // A list view posts this to itself when the reader of a match closes.
 
 }  // namespace wm

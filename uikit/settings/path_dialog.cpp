@@ -6,10 +6,10 @@
 
 namespace uikit {
 
-bool ChoosePath(HWND owner, std::string& path) {
+bool ChoosePath(HWND owner, std::string& path, std::string_view title) {
   SystemDialog<CFileDialog> dialog;
   dialog.owner = owner;
-  dialog.title = LoadString(text::kSelectPathTitle);
+  dialog.title = title.empty() ? LoadString(text::kSelectPathTitle) : std::string(title);
   dialog.choose_folder = true;
   dialog.folder = path;
   if (dialog.DoModal() != IDOK) return false;

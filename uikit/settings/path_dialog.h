@@ -2,12 +2,13 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/window/window.h"
 #include "uikit/names.h"
 
 namespace uikit {
 
-bool ChoosePath(HWND owner, std::string& path);
+bool ChoosePath(HWND owner, std::string& path, std::string_view title = {});  // There is a usual title.
 
 }  // namespace uikit

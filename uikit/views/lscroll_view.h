@@ -127,9 +127,9 @@ class LScrollView : public XMDIView, public ScrollSurface {
   const Page& page() const { return page_; }
 
   void OnSize(UINT kind, int cx, int cy);
+  void OnScroll(UINT code, UINT position, HWND bar);
 
  private:
-  void OnScroll(UINT code, UINT position, HWND bar);
   void OnMouseMove(UINT flags, POINT at);
   void OnLButtonDblClk(UINT flags, POINT at);
   void OnLButtonDown(UINT flags, POINT at);

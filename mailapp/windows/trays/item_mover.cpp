@@ -1,0 +1,106 @@
+#include "mailapp/windows/trays/item_mover.h"
+
+#include <algorithm>
+
+#include "core/records/file_transaction.h"
+#include "store/admin/seat_tables.h"
+
+namespace mailapp {
+namespace {
+
+using items::MessageItem;
+using MoveResult = store::MailBase::MoveResult;
+
+TrayPlace Normalized(const TrayPlace& place) {
+  return {KindOf(ClassOf(place.kind)), IsBoxPane(ClassOf(place.kind)) ? place.box : 0};
+}
+
+items::OfflineMailBase::Place PlaceOf(const MessageItem& item, const TrayPlace& place) {
+  return {item.message, item.recipient, place.kind, item.mail().seat(), place.box};
+}
+
+}  // namespace
+
+TrayPlace ResolveSource(const MessageItem& item, const TrayPlace& shown_in) {
+  const bool is_own = !item.Is(MessageItem::kSeveralBoxes) && item.seat == item.mail().seat();
+  if (is_own && IsBoxPane(ClassOf(item.tray())) && item.box) return {item.tray(), item.box};
+  if (is_own && item.tray() == TrayKind::kOutTray) return {TrayKind::kOutTray};
+  return Normalized(shown_in);
+}
+
+bool CheckMove(const MessageItem& item, const TrayPlace& shown_in) {
+  return item.mail().CheckItemPlace(PlaceOf(item, ResolveSource(item, shown_in))) == MoveResult::kMoved;
+}
+
+// A refusal undoes its whole transaction, so the items are then taken one by one.
+std::vector<MoveOutcome> ItemMover::Move(std::span<const MessageItem> items, const std::set<MoveOutcome>& accepted) {
+  if (items.size() > 1 && MoveTogether(items)) return std::vector(items.size(), MoveOutcome::kMoved);
+  std::vector<MoveOutcome> outcomes;
+  for (const MessageItem& item : items) {
+    outcomes.push_back(MoveOne(item));
+    if (outcomes.back() != MoveOutcome::kMoved && !accepted.contains(outcomes.back())) break;
+  }
+  return outcomes;
+}
+
+bool ItemMover::MoveTogether(std::span<const MessageItem> items) {
+  core::FileTransaction transaction({&mail_.base()});
+  return transaction &&
+         std::ranges::all_of(items, [this](const MessageItem& item) { return MoveOne(item) == MoveOutcome::kMoved; }) &&
+         transaction.Commit();
+}
+
+MoveOutcome ItemMover::MoveOne(const MessageItem& item) {
+  if (item.out_row.number) return MoveOutcome::kPartOfMessage;
+  const bool changes_tags = !request_.add_tags.empty() || !request_.remove_tags.empty();
+  const bool is_foreign =
+      item.access_seat && !mail_.installation().seats->IsSeatVisible(item.access_seat, mail_.user());
+  if (changes_tags && (is_foreign || !item.IsVisibleToUser())) return MoveOutcome::kTagsNotAllowed;
+  const MoveOutcome moved = request_.moves ? ChangePlace(item) : MoveOutcome::kMoved;
+  return moved == MoveOutcome::kMoved && changes_tags ? ChangeTags(item) : moved;
+}
+
+MoveOutcome ItemMover::ChangePlace(const MessageItem& item) {
+  const TrayPlace from = ResolveSource(item, request_.from), to = Normalized(request_.to);
+  if (from.kind == to.kind && from.box == to.box) return MoveOutcome::kMoved;
+  const MoveResult result = mail_.MoveItem(PlaceOf(item, from), {to.kind, to.box}, &boxes_);
+  // A list that showed it in the wrong place is out of date, too.
+  bits_ |= TrayChangeBits(from.kind) | kFiledChanged;
+  if (result == MoveResult::kMoved) bits_ |= TrayChangeBits(to.kind) | kMessageLeft;
+  for (const std::uint32_t box : {from.box, to.box})
+    if (box) store::AddIds(boxes_, {box});
+  return OutcomeOf(result);
+}
+
+MoveOutcome ItemMover::ChangeTags(const MessageItem& item) {
+  MessageItem fresh = item;
+  const store::Found found = mail_.RefreshItem(fresh);
+  if (found == store::Found::kNone) return MoveOutcome::kNotFound;
+  if (found == store::Found::kFailed || !fresh.SetTags(request_.add_tags, request_.remove_tags, false))
+    return MoveOutcome::kFailed;
+  bits_ |= kTagListsChanged;
+  return MoveOutcome::kMoved;
+}
+
+MoveOutcome OutcomeOf(MoveResult result) {
+  switch (result) {
+    case MoveResult::kMoved:
+      return MoveOutcome::kMoved;
+    case MoveResult::kGone:
+    case MoveResult::kElsewhere:
+      return MoveOutcome::kNotFound;
+    case MoveResult::kNotFiled:
+      return MoveOutcome::kInTrayOfAnother;
+    case MoveResult::kOutgoing:
+      return MoveOutcome::kOutgoing;
+    case MoveResult::kHeld:
+      return MoveOutcome::kInTransit;
+    case MoveResult::kNotAllowed:
+      return MoveOutcome::kNotAllowed;
+    case MoveResult::kFailed:
+      break;
+  }
+  return MoveOutcome::kFailed;
+}
+
+}  // namespace mailapp

@@ -1,0 +1,92 @@
+// The rows of a mail tray, in their order. Only those are read that somebody has looked at.
+//
+//   row   0 1 2 3          4 5 6 7 8          9 10 11
+//         [start] . . gap . . [middle] . . gap . . [end]
+//
+// Row numbers count the loaded rows, so loading renumbers those behind it, and it may replace items. Across any call
+// that loads, keep an ItemDisplay, not a number or a pointer.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "items/message_item.h"
+#include "mailapp/shell/lists/item_display.h"
+#include "mailapp/windows/boxes/tray_kind.h"
+#include "uikit/lists/list_model.h"
+
+namespace mailapp {
+
+class TrayPage;
+
+ItemDisplay DisplayOf(const items::MessageItem& item);
+
+// What a tray lists.
+struct TrayListing {
+  TrayKind kind = TrayKind::kAll;
+  store::TrayOrder order = store::TrayOrder::kArrival;
+  ShownDirection shown = ShownDirection::kAll;
+  // The box, or the seat of an out tray or waste basket; the tags that a message must all have; or the entries of the
+  // address book of which it must have one. For all mail: one 0.
+  std::vector<std::uint32_t> owners = {0};
+
+  bool IsReversed() const { return ClassOf(kind) == TrayClass::kFiled; }  // the newest comes first
+  bool Shows(const items::MessageItem& item) const;                       // by its direction
+  core::TimeValue SortDate(const ItemDisplay& key) const;
+  bool IsBefore(const ItemDisplay& a, const ItemDisplay& b) const;
+};
+
+class TrayListModel : public uikit::ListModel {
+ public:
+  explicit TrayListModel(items::OfflineMailBase& mail) : mail_(mail) {}
+
+  void Configure(TrayListing listing);  // and forgets all rows
+  const TrayListing& listing() const { return listing_; }
+  bool has_hidden() const { return has_hidden_; }  // The shown direction has left a message out.
+
+  // ---- The loaded rows
+
+  items::MessageItem* RowItem(int row);  // null for a row that doesn't exist
+  std::optional<int> RowOfDisplay(const ItemDisplay& key);
+  items::MessageItem* FindLoaded(const ItemDisplay& key);
+
+  // ---- Loading. `rows` is how many are wanted on each side.
+
+  void LoadTop(int rows);  // both ends; the out tray and short lists whole
+  // Returns the key itself, or for one that isn't listed that of the row which took its place; none without rows.
+  ItemDisplay LoadAround(const ItemDisplay& key, int rows);
+  void ExtendTo(const ItemDisplay& from, const ItemDisplay& to);  // all between them
+
+  // ---- The scroll bar of a list with gaps goes by the dates. Its positions run from 0 to 1.
+
+  double RowToScrollPos(int row);
+  ItemDisplay ScrollPosToDate(double position);  // a key for LoadAround
+
+  // ---- Walking: the place of the key's row, or of the next one; of the last one if there is none behind it.
+  uikit::RowPlace Locate(const ItemDisplay& key);
+  static items::MessageItem& ItemAt(const uikit::RowPlace& place);
+  bool Step(uikit::RowPlace& place, int direction);  // by 1 or -1; false, and unchanged, at the end
+
+ protected:
+  std::unique_ptr<uikit::RowArray> NewNode() override;
+
+ private:
+  friend class TrayPage;
+
+  struct Anchor {
+    TrayPage* page;
+    int first_row;
+  };
+  const std::vector<Anchor>& Anchors();
+  const Anchor* AnchorNear(const ItemDisplay& key);
+  void Preload(uikit::RowPlace place, int rows);
+
+  items::OfflineMailBase& mail_;
+  TrayListing listing_;
+  bool has_hidden_ = false;
+  std::vector<Anchor> anchors_;  // one for each loaded page
+  std::optional<unsigned> anchored_generation_;
+};
+
+}  // namespace mailapp
