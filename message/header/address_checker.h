@@ -7,6 +7,7 @@ namespace message {
 
 class AddressChecker : private AddressParser {
  public:
+  AddressChecker() = default;  // says nothing
   explicit AddressChecker(std::string title) { SetReporting(std::move(title)); }
 
   bool CheckIdentity(std::string_view text);  // what stands before the "@"

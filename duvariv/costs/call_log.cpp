@@ -1,0 +1,232 @@
+#include "duvariv/costs/call_log.h"
+
+#include <algorithm>
+
+#include "core/app/user_rights.h"
+#include "core/file/file_errors.h"
+#include "core/file/path_names.h"
+#include "duvariv/costs/strings.h"
+#include "platform/base/resources.h"
+
+namespace duvariv {
+namespace {
+
+using State = CallRecord::State;
+
+constexpr std::uint16_t kFileKind = 3, kFileVersion = 0;
+constexpr std::uint32_t kSlotOffset = FileBanner::kSize, kFirstBlock = kSlotOffset + kLongestStoredCall;
+constexpr int kMinute = 60;
+constexpr DWORD kAccess = GENERIC_READ | GENERIC_WRITE;
+
+std::string SlotBytes(const CallRecord& record) {
+  std::string bytes = EncodeCall(record);
+  bytes.resize(kLongestStoredCall);
+  return bytes;
+}
+
+int ReadSeconds(const ProfileStore& settings, std::string_view key, std::uint32_t usual) {
+  constexpr std::uint32_t kMost = 99;
+  return static_cast<int>(std::min(settings.GetNumber("CALLCOSTING", "", key, usual), kMost));
+}
+
+}  // namespace
+
+CallLog::CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now)
+    : folder_(AddTrailingSlash(std::move(folder))), settings_(settings), now_(std::move(now)) {}
+
+// ---- The file
+
+CallLog::Opened CallLog::Open() {
+  if (file_.IsOpen()) return Opened::kDone;
+  if (!PathExists(PathOf("RVN"))) return Opened::kMissing;
+  if (!file_.Open(PathOf("RVN"), kAccess, FILE_SHARE_READ, OPEN_EXISTING)) return Opened::kFailed;
+  if (ReadSlot()) return Opened::kDone;
+  file_.Abort();
+  return Opened::kFailed;
+}
+
+bool CallLog::ReadSlot() {
+  const std::optional<FileBanner> banner =
+      file_.GetLength().value_or(0) >= kFirstBlock ? file_.ReadBanner() : std::nullopt;
+  if (!banner || banner->kind() != kFileKind) return file_.ReportError(text::kBadCallLog);
+  if (banner->version() != kFileVersion) return file_.ReportError(text::kNewerCallLog);
+  if (is_active_) return true;
+
+  std::string bytes(kLongestStoredCall, '\0');
+  file_.SetPosition(kSlotOffset);
+  if (!file_.Read(bytes.data(), kLongestStoredCall)) return false;
+  std::string_view rest = bytes;
+  slot_ = DecodeCall(rest).value_or(CallRecord());
+  if (slot_.state == State::kClosed) return true;
+  // The program stopped during this call, up to a minute after the duration was written.
+  slot_.duration = (std::clamp(slot_.duration, 0, INT32_MAX - kMinute) + kMinute - 1) / kMinute * kMinute;
+  return CloseSlot();
+}
+
+bool CallLog::OpenOrCreate() {
+  if (!has_carriers_ && !Load()) return false;
+  const Opened opened = Open();
+  return opened == Opened::kDone || (opened == Opened::kMissing && Rewrite({}));
+}
+
+bool CallLog::Load(std::vector<CallRecord>* records) {
+  const Opened opened = Open();
+  if (opened == Opened::kFailed) return false;
+  const std::optional<std::string> bytes = opened == Opened::kDone ? file_.ReadAll() : std::string();
+  if (!bytes) return false;
+  CallBlocks blocks = UnpackCallBlocks(std::string_view(*bytes).substr(std::min<size_t>(kFirstBlock, bytes->size())));
+  if (blocks.damage != CallBlocks::Damage::kNone && !std::exchange(is_damaged_, true))
+    file_.ReportError(blocks.damage == CallBlocks::Damage::kPacked ? text::kCorruptPackedCalls
+                                                                   : text::kCorruptPlainCalls);
+  if (!std::exchange(has_carriers_, true)) {
+    for (CarrierEntry& entry : blocks.carriers) carriers_.Restore(std::move(entry));
+    carriers_.Sort();
+  }
+  if (!records) return true;
+  const UserRights& user = GetUserRights();
+  if (!user.Has(kAdministrateDuvariv))
+    std::erase_if(blocks.records, [&](const CallRecord& record) { return record.seat != user.user(); });
+  *records = std::move(blocks.records);
+  return true;
+}
+
+bool CallLog::Rewrite(std::span<const CallRecord> records) {
+  if (!has_carriers_ && !Load()) return false;
+  if (!StartNewFile(PackCarriers(carriers_.entries()) + PackCalls(records))) return false;
+  carriers_.MarkWritten();
+  is_damaged_ = false;
+  return true;
+}
+
+bool CallLog::StartNewFile(std::string_view blocks) {
+  XFile fresh;
+  if (!fresh.Open(PathOf("NEW"), kAccess, 0, CREATE_ALWAYS)) return false;
+  bool done = fresh.WriteBanner(LoadString(text::kCallLogTitle), kFileKind, kFileVersion);
+  fresh.SetPosition(kSlotOffset);
+  done = done && fresh.WriteString(SlotBytes(slot_)) && fresh.WriteString(blocks) && KeepOldFile() &&
+         (!file_.IsOpen() || file_.Close()) && fresh.PutInPlaceOf(PathOf("RVN"));
+  if (!done) {
+    static_cast<void>(fresh.Remove());
+    static_cast<void>(Open());
+    return false;
+  }
+  return fresh.Close() && Open() == Opened::kDone;
+}
+
+// As a copy, so that there is a log under the usual name at every moment.
+bool CallLog::KeepOldFile() {
+  if (!file_.IsOpen()) return true;
+  XFile copy;
+  return copy.Open(PathOf("TMP"), kAccess, 0, CREATE_ALWAYS) && file_.CopyTo(copy) &&
+         copy.PutInPlaceOf(is_damaged_ ? UnusedFileName(PathOf("BAD")) : PathOf("BAK")) && copy.Close();
+}
+
+bool CallLog::AppendRecords(std::span<const CallRecord> records) {
+  if (!OpenOrCreate()) return false;
+  // The records may name carriers that only this program knows so far.
+  const std::string new_carriers = carriers_.is_changed() ? PackCarriers(carriers_.entries()) : "";
+  if (!Append(new_carriers + PackCalls(records))) return false;
+  carriers_.MarkWritten();
+  return true;
+}
+
+bool CallLog::Append(std::string_view blocks) {
+  file_.SetPosition(XFile::kEnd);
+  return file_.WriteString(blocks) && file_.FlushEngine() && file_.Commit();
+}
+
+bool CallLog::WriteSlot() {
+  file_.SetPosition(kSlotOffset);
+  return file_.WriteString(SlotBytes(slot_)) && file_.FlushEngine() && file_.Commit();
+}
+
+// If the record can't be appended, the file's slot keeps it for the next start.
+bool CallLog::CloseSlot() {
+  const bool appended = Append(PackCalls({&slot_, 1}));
+  slot_.state = State::kClosed;
+  return appended && WriteSlot();
+}
+
+// ---- The call in progress
+
+void CallLog::PrepareCall(std::string_view tariff) {
+  if (is_active_) EndCall();
+  if (!OpenOrCreate()) return;
+  const bool had_unwritten = carriers_.is_changed();
+  bool added = false;
+  prepared_carrier_ = carriers_.FindOrAdd(tariff, &added);
+  if (prepared_carrier_ > 0 && (added || had_unwritten))
+    AppendCarrier({carriers_.NameOf(prepared_carrier_), prepared_carrier_});
+  is_prepared_ = true;
+}
+
+void CallLog::BeginCall(std::string_view connection, std::string_view number, Dialler dialler) {
+  constexpr std::uint32_t kUsualDelay = 4, kUsualExtra = 20;
+  if (!is_prepared_ || is_active_) return;
+  const bool is_own = dialler == Dialler::kOwn;
+  dialler_ = dialler;
+  stopwatch_ = now_();
+  adjustment_ =
+      is_own ? ReadSeconds(settings_, "DelayTime", kUsualDelay) : -ReadSeconds(settings_, "ExtraTime", kUsualExtra);
+  slot_ = {.start = stopwatch_ + adjustment_,
+           .duration = is_own ? 0 : -adjustment_,
+           .seat = GetUserRights().user(),
+           .carrier = prepared_carrier_,
+           .state = is_own ? State::kDialled : State::kConnected,
+           .number = is_own ? std::string(number) : LoadString(text::kOtherDialler),
+           .connection = std::string(connection)};
+  is_active_ = WriteSlot();
+  if (!is_active_) slot_.state = State::kClosed;
+}
+
+std::int32_t CallLog::ChargedSeconds() const {
+  return static_cast<std::int32_t>(now_().Difference(stopwatch_) - adjustment_);
+}
+
+void CallLog::CallDuvarived() {
+  if (!is_active_) return;
+  if (dialler_ == Dialler::kOwn && ChargedSeconds() < 0) {
+    slot_.start = stopwatch_ = now_();
+    adjustment_ = 0;
+  }
+  slot_.duration = ChargedSeconds();
+  if (slot_.state != State::kNoCharge) slot_.state = State::kConnected;
+  if (WriteSlot()) minute_timer_.Start(kMinute, [this] { OnMinuteTick(); });
+}
+
+void CallLog::AbortCall() {
+  if (!is_active_) return;
+  slot_.state = State::kNoCharge;
+  WriteSlot();
+}
+
+void CallLog::OnMinuteTick() {
+  if (!is_active_) return;
+  slot_.duration = std::max(ChargedSeconds(), 0);
+  if (!WriteSlot()) minute_timer_.Stop();  // one message about a full disk is enough
+}
+
+std::optional<CallRecord> CallLog::CurrentCall() const {
+  if (!is_active_) return std::nullopt;
+  CallRecord call = slot_;
+  call.duration = std::max(ChargedSeconds(), 0);
+  return call;
+}
+
+void CallLog::EndCall() {
+  minute_timer_.Stop();
+  is_prepared_ = false;
+  if (!std::exchange(is_active_, false)) return;
+  slot_.start = stopwatch_;
+  slot_.duration = ChargedSeconds();
+  if (slot_.duration < 0) {  // it ended before charging began, or the clock was set back
+    slot_.start = now_() - 1;
+    slot_.duration = 1;
+  }
+  if (slot_.state == State::kConnected) slot_.state = State::kCompleted;
+  last_call_ = slot_;
+  CloseSlot();
+  if (end_notice_) end_notice_(*last_call_);
+}
+
+}  // namespace duvariv

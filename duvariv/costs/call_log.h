@@ -1,0 +1,94 @@
+// CALLS.RVN: every call that was made, and the one in progress.
+//
+//     0  128  banner, kind 3, version 0
+//   128  544  the call in progress, as a stored record
+//   672       blocks of carriers and of records (call_blocks.h)
+//
+// The call in progress is written every minute. If the program stops during a call, the next start adds it to the log.
+//
+//   PrepareCall -> BeginCall -> CallDuvarived or AbortCall -> EndCall
+//
+// It is used on the windows' thread. Every failure is shown to the user.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "core/app/tick_timer.h"
+#include "core/file/profile_store.h"
+#include "core/file/xfile.h"
+#include "duvariv/costs/call_blocks.h"
+
+namespace duvariv {
+
+class CallLog {
+ public:
+  // The settings give DelayTime and ExtraTime of the section CALLCOSTING.
+  CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now = CurrentTime);
+
+  // ---- The file
+
+  // Reads the carriers and, if asked, the records that the signed-on user may see, in the order of the file. A
+  // missing file has none. Damage is reported once; what is sound is read all the same, and is_damaged() says so.
+  [[nodiscard]] bool Load(std::vector<CallRecord>* records = nullptr);
+  bool is_damaged() const { return is_damaged_; }
+  // Replaces the file by one with these records, whole or not at all. The old one stays as CALLS.BAK; a damaged one
+  // under a name of its own, which is never reused.
+  [[nodiscard]] bool Rewrite(std::span<const CallRecord> records);
+  [[nodiscard]] bool AppendRecords(std::span<const CallRecord> records);
+  CarrierTable& carriers() { return carriers_; }
+
+  // ---- The call in progress
+
+  enum class Dialler { kOwn, kOther };  // kOther: the line was up already
+  void PrepareCall(std::string_view tariff);
+  void BeginCall(std::string_view connection, std::string_view number, Dialler dialler);
+  void CallDuvarived();
+  void AbortCall();  // it won't be charged
+  void EndCall();
+  void OnMinuteTick();
+
+  // With its duration up to now.
+  std::optional<CallRecord> CurrentCall() const;
+  CarrierId SlotCarrier() const { return slot_.state == CallRecord::State::kClosed ? kCarrierNotFound : slot_.carrier; }
+  const std::optional<CallRecord>& last_call() const { return last_call_; }  // that ended since the program started
+  // For the call cost window; may be empty.
+  void SetEndNotice(std::function<void(const CallRecord&)> notice) { end_notice_ = std::move(notice); }
+
+ private:
+  enum class Opened { kDone, kMissing, kFailed };
+
+  std::string PathOf(std::string_view extension) const { return folder_ + "CALLS." + std::string(extension); }
+  Opened Open();
+  bool OpenOrCreate();
+  bool ReadSlot();
+  bool StartNewFile(std::string_view blocks);
+  bool KeepOldFile();
+  bool AppendCarrier(const CarrierEntry& entry) { return Append(PackCarriers({&entry, 1})); }
+  bool Append(std::string_view blocks);
+  bool WriteSlot();
+  bool CloseSlot();
+  std::int32_t ChargedSeconds() const;
+
+  const std::string folder_;
+  const ProfileStore& settings_;
+  const std::function<TimeValue()> now_;
+  XFile file_;
+  CarrierTable carriers_;
+  bool has_carriers_ = false, is_damaged_ = false;
+
+  CallRecord slot_;
+  std::optional<CallRecord> last_call_;
+  bool is_prepared_ = false, is_active_ = false;
+  CarrierId prepared_carrier_ = kUnknownCarrier;
+  Dialler dialler_ = Dialler::kOwn;
+  TimeValue stopwatch_;
+  int adjustment_ = 0;  // seconds after the stopwatch's start at which charging begins
+  TickTimer minute_timer_;
+  std::function<void(const CallRecord&)> end_notice_;
+};
+
+}  // namespace duvariv

@@ -1,0 +1,92 @@
+// The configuration section. Its questions are asked while it is compiled; what it stores is only collected.
+#include <algorithm>
+
+#include "duvariv/script/script_compiler.h"
+#include "duvariv/script/strings.h"
+#include "duvariv/shell/settings/configuration.h"
+
+namespace duvariv {
+
+void ScriptCompiler::CompileAsk() {
+  const std::string name = lexer_.Word();
+  const bool saves = lexer_.AcceptWord("SAVE");
+  lexer_.ExpectLineEnd();
+  ScriptQuestion question{.title = configure_title_};
+  if (!ReadQuestion(question) || !IsCreating() || lexer_.has_failed()) return;
+
+  const std::optional<std::string> answer = Answer(name, question);
+  if (!answer) {
+    is_stopped_ = true;
+    return;
+  }
+  variables_.SetScriptVariable(name, {*answer, question.type == ScriptQuestion::Type::kPassword});
+  if (saves && !(answer->empty() && job_.configuration.account.is_from_wizard))
+    job_.result.changes.push_back(
+        {SettingChange::Kind::kSet, "ACCESS", job_.result.provider, name, *variables_.ScriptVariable(name)});
+}
+
+bool ScriptCompiler::ReadQuestion(ScriptQuestion& question) {
+  // In the order of ScriptQuestion::Type, from 1.
+  static constexpr std::string_view kTypes[] = {"NONE",  "YESNO",  "NOYES", "TEXT",  "PTEXT",
+                                                "LOCAL", "DOMAIN", "IPDOT", "SERVER"};
+  while (NextLine() && lexer_.AtQuote()) {
+    question.lines.push_back(variables_.secrets().Mask(lexer_.String().text));
+    lexer_.ExpectLineEnd();
+  }
+  if (!lexer_.AcceptWord("FETCH")) {
+    lexer_.Error(text::kFetchExpected);
+    lexer_.DropLine();
+    return false;
+  }
+  question.may_be_empty = lexer_.AcceptWord("EMPTY");
+  const std::string type = lexer_.Word();
+  question.label = lexer_.OptionalString().value_or(ScriptText()).text;
+  const auto known = std::ranges::find(kTypes, type);
+  if (known == std::end(kTypes)) {
+    lexer_.Error(text::kUnknownFetchType, type);
+    return false;
+  }
+  question.type = static_cast<ScriptQuestion::Type>(known - kTypes + 1);
+  return true;
+}
+
+std::optional<std::string> ScriptCompiler::Answer(const std::string& name, ScriptQuestion& question) {
+  using enum ScriptQuestion::Type;
+  const Configuration& configuration = job_.configuration;
+  const std::string value = variables_.ValueOf(name);
+  if (configuration.account.is_from_wizard)
+    return !value.empty() ? value : question.type == kYesNo ? "YES" : question.type == kNoYes ? "NO" : "";
+
+  const std::string& provider = job_.result.provider;
+  question.start_value = question.type == kPassword ? configuration.site.Read().GetString("ACCESS", provider, name)
+                                                    : configuration.settings().GetString("ACCESS", provider, name);
+  const ScriptText* variable = variables_.ScriptVariable(name);
+  if (question.start_value.empty() && variable && (question.type == kPassword || !variable->is_secret))
+    question.start_value = value;
+  return job_.user.Ask(question);
+}
+
+void ScriptCompiler::CompileIni() {
+  const auto fail = [&](unsigned message) {
+    lexer_.Error(message);
+    lexer_.DropLine();
+  };
+  SettingChange change;
+  if (!lexer_.Accept('[')) return fail(text::kOpenBracketExpected);
+  change.section = lexer_.Name("]").text;
+  change.sub = lexer_.Name("]").text;
+  if (change.section.empty() || !lexer_.Accept(']')) return fail(text::kCloseBracketExpected);
+
+  if (lexer_.Accept('*')) {
+    change.kind = SettingChange::Kind::kClear;
+  } else {
+    change.key = lexer_.Name("=+").text;
+    const bool adds = lexer_.Accept('+');
+    if (change.key.empty() || (!adds && !lexer_.Accept('='))) return fail(text::kIniEntryMissing);
+    change.kind = adds ? SettingChange::Kind::kAdd : SettingChange::Kind::kSet;
+    change.value = lexer_.OptionalString().value_or(ScriptText());
+  }
+  if (IsCreating()) job_.result.changes.push_back(std::move(change));
+}
+
+}  // namespace duvariv

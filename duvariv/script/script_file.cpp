@@ -1,0 +1,80 @@
+#include "duvariv/script/script_file.h"
+
+#include <algorithm>
+
+#include "core/file/path_names.h"
+#include "duvariv/script/script_compiler.h"
+#include "duvariv/shell/settings/configuration.h"
+
+namespace duvariv {
+namespace {
+
+void Apply(const SettingChange& change, ProfileStore& store) {
+  const auto is_same = [&](const std::string& value) { return EqualsNoCase(value, change.value.text); };
+  switch (change.kind) {
+    case SettingChange::Kind::kClear:
+      return store.ClearSection(change.section, change.sub);
+    case SettingChange::Kind::kSet:
+      return store.SetString(change.section, change.sub, change.key, change.value.text);
+    case SettingChange::Kind::kAdd:
+      if (std::ranges::none_of(store.GetValues(change.section, change.sub, change.key), is_same))
+        store.AddValue(change.section, change.sub, change.key, change.value.text);
+  }
+}
+
+void AddParameters(CompiledScript& script) {
+  script.changes.push_back({SettingChange::Kind::kClear, "DIAL", script.provider});
+  for (int number = 1;; ++number) {
+    const std::string name = ParameterName(number);
+    const ScriptText* value = script.variables.ScriptVariable(name);
+    if (!value) return;
+    script.changes.push_back({SettingChange::Kind::kSet, "DIAL", script.provider, name, *value});
+  }
+}
+
+void StoreAccount(const CompiledScript& script, ProfileStore& site) {
+  for (const std::string_view key : {"Login", "Password", "POPpassword", "NewsPassword"})
+    if (const ScriptText* value = script.variables.ScriptVariable(key))
+      site.SetString("ACCESS", script.provider, key, value->text);
+  site.SetString("INFO", "", "Organization", script.variables.ValueOf("ORGANIZATION"));
+}
+
+}  // namespace
+
+std::optional<std::string> ReadScriptText(const Configuration& configuration, std::string_view name) {
+  const std::string path = configuration.folder() + std::string(name);
+  XFile file;
+  DWORD error = 0;
+  if (name.empty() || !file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error))
+    return std::nullopt;
+  return file.ReadAll();
+}
+
+std::optional<CompiledScript> ScriptFile::Compile(RunMode mode, const Call& call) const {
+  const bool needs_site = mode != RunMode::kHeader && mode != RunMode::kCheck;
+  const std::optional<std::string> text = ReadScriptText(configuration_, name_);
+  if (!text || (needs_site && !configuration_.site.IsOpen())) return std::nullopt;
+  CompiledScript script;
+  ScriptCompiler compiler({configuration_, user_, call, mode, script}, name_, *text);
+  if (!compiler.Compile()) return std::nullopt;
+  return script;
+}
+
+std::optional<CompiledScript> ScriptFile::RunConfiguration() const {
+  std::optional<CompiledScript> script = Compile(RunMode::kConfigure);
+  if (!script) return std::nullopt;
+  AddParameters(*script);
+  const bool sealed = configuration_.site.Change([&](ProfileStore& site) {
+    site.RemoveSection("DIAL", script->provider);
+    for (const SettingChange& change : script->changes)
+      if (change.value.is_secret) Apply(change, site);
+    StoreAccount(*script, site);
+  });
+  if (!sealed) return std::nullopt;
+  for (const SettingChange& change : script->changes)
+    if (!change.value.is_secret) Apply(change, configuration_.settings());
+  if (!configuration_.settings().Save()) return std::nullopt;
+  return script;
+}
+
+}  // namespace duvariv

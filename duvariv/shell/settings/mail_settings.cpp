@@ -1,0 +1,220 @@
+#include "duvariv/shell/settings/mail_settings.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "core/base/text.h"
+#include "duvariv/shell/text/log.h"
+#include "duvariv/shell/settings/strings.h"
+#include "store/setup/user_files.h"
+
+namespace duvariv {
+namespace {
+
+constexpr std::string_view kMailServer = "MAILSERVER";
+
+// Each kind of settings names its keys once, in a function that is given one of these two.
+struct KeyReader {
+  void operator()(std::string_view key, bool& value, bool usual) const {
+    value = store.GetBool(section, sub, key, usual);
+  }
+  void operator()(std::string_view key, std::string& value, const std::string& usual) const {
+    value = store.GetString(section, sub, key);
+    if (value.empty()) value = usual;
+  }
+  template <std::unsigned_integral Number>
+  void operator()(std::string_view key, Number& value, Number usual) const {
+    const std::uint32_t number = store.GetNumber(section, sub, key, usual);
+    value = static_cast<Number>(std::min<std::uint32_t>(number, std::numeric_limits<Number>::max()));
+  }
+  KeyReader In(std::string_view name, std::string number = {}) const { return {store, name, std::move(number)}; }
+
+  const ProfileStore& store;
+  std::string_view section;
+  std::string sub;
+};
+
+struct KeyWriter {
+  void operator()(std::string_view key, bool value, bool usual) const {
+    store.SetBoolOrDefault(section, sub, key, value, usual);
+  }
+  void operator()(std::string_view key, const std::string& value, const std::string& usual) const {
+    store.SetStringOrDefault(section, sub, key, value, usual);
+  }
+  template <std::unsigned_integral Number>
+  void operator()(std::string_view key, Number value, Number usual) const {
+    store.SetNumberOrDefault(section, sub, key, value, usual);
+  }
+  KeyWriter In(std::string_view name, std::string number = {}) const { return {store, name, std::move(number)}; }
+
+  ProfileStore& store;
+  std::string_view section;
+  std::string sub;
+};
+
+void ProgramKeys(const auto& keys, auto& all) {
+  const ProgramSettings usual;
+  const auto mail = keys.In("MAIL"), news = keys.In("NEWS"), time = keys.In("TIME");
+  mail("Receive", all.receive, usual.receive);
+  mail("POP3Enabled", all.pop3_enabled, usual.pop3_enabled);
+  mail("Debug", all.net.mail_debug, usual.net.mail_debug);
+
+  auto& sending = all.net.sending;
+  mail("Send", sending.is_enabled, usual.net.sending.is_enabled);
+  mail("Gateway", sending.gateway, usual.net.sending.gateway);
+  mail("GateOnly", sending.gate_only, usual.net.sending.gate_only);
+  mail("PostDelay", sending.post_delay, usual.net.sending.post_delay);
+  mail("SendCheckSecs", sending.send_check_seconds, usual.net.sending.send_check_seconds);
+  mail("MaxClient", sending.max_client, usual.net.sending.max_client);
+
+  auto& servers = all.net.servers;
+  mail("POP3Server", servers.pop3_server, usual.net.servers.pop3_server);
+  mail("SMTPServer", servers.smtp_server, usual.net.servers.smtp_server);
+  mail("POP3Port", servers.pop3_port, usual.net.servers.pop3_port);
+  mail("SMTPPort", servers.smtp_port, usual.net.servers.smtp_port);
+  mail("ListenAddress", servers.listen_address, usual.net.servers.listen_address);
+  mail("MaxPOP3Server", servers.max_pop3_server, usual.net.servers.max_pop3_server);
+  mail("MaxServer", servers.max_server, usual.net.servers.max_server);
+  mail("MaxSize", servers.max_size, usual.net.servers.max_size);
+  mail("Delivery-Status-Notification", servers.offer_dsn, usual.net.servers.offer_dsn);
+  mail("Return-Receipt-To", servers.return_receipts, usual.net.servers.return_receipts);
+
+  news("Collect", all.collect_news, usual.collect_news);
+  news("Post", all.post_news, usual.post_news);
+  news("Expire", all.net.expire, usual.net.expire);
+  news("Debug", all.net.news_debug, usual.net.news_debug);
+  time("Server", all.net.time_server, usual.net.time_server);
+  time("SetClock", all.net.set_clock, usual.net.set_clock);
+  keys.In("MAIN")("OnlineAtStart", all.online_at_start, usual.online_at_start);
+}
+
+void AccountKeys(const auto& key, auto& account, std::uint32_t& leave_mode) {
+  const MailboxAccount usual;
+  key("Server", account.host, usual.host);
+  key("User", account.user, usual.user);
+  key("APOP", account.use_apop, usual.use_apop);
+  key("LeaveMode", leave_mode, static_cast<std::uint32_t>(usual.leave_mode));
+  key("Interval", account.interval, usual.interval);
+  key("Scheduled", account.is_scheduled, usual.is_scheduled);
+  key("Service", account.service, usual.service);
+  key("ConnectTimeout", account.connect_timeout, usual.connect_timeout);
+  key("CommandTimeout", account.command_timeout, usual.command_timeout);
+  key("DataTimeout", account.data_timeout, usual.data_timeout);
+}
+
+// All of them or none.
+void ReadNumberList(const ProfileStore& settings, std::string_view key, std::initializer_list<std::uint16_t*> numbers) {
+  std::string list = settings.GetString("MAIL", "", key);
+  if (list.empty()) return;
+  std::vector<std::uint16_t> values;
+  while (values.size() < numbers.size()) {
+    const std::optional<std::uint32_t> value = ParseWholeNumber(Trim(CutToken(list, ',')));
+    if (!value || *value > UINT16_MAX) return LogTimedId(text::kBadNumberList, key, numbers.size());
+    values.push_back(static_cast<std::uint16_t>(*value));
+  }
+  auto value = values.begin();
+  for (std::uint16_t* number : numbers) *number = *value++;
+}
+
+// A mode that isn't known deletes nothing unasked.
+MailboxAccount::LeaveMode AsLeaveMode(std::uint32_t number) {
+  using enum MailboxAccount::LeaveMode;
+  const auto mode = static_cast<MailboxAccount::LeaveMode>(std::min<std::uint32_t>(number, INT32_MAX));
+  return mode == kDelete || mode == kHeaderFirst ? mode : kKeep;
+}
+
+}  // namespace
+
+ProgramSettings ProgramSettings::Read(const ProfileStore& settings) {
+  ProgramSettings all;
+  ProgramKeys(KeyReader{settings}, all);
+  SendSettings& sending = all.net.sending;
+  ClientTiming& t = sending.timing;
+  ReadNumberList(settings, "GateRetry", {&sending.gate_failures, &sending.gate_retry_seconds});
+  ReadNumberList(settings, "ClientTiming",
+                 {&t.connect_direct, &t.connect_gateway, &t.helo, &t.mail, &t.rcpt, &t.data, &t.text, &t.end_of_text,
+                  &t.rset, &t.quit, &t.passes, &t.pass_interval});
+  return all;
+}
+
+void ProgramSettings::Write(ProfileStore& settings) const { ProgramKeys(KeyWriter{settings}, *this); }
+
+NetSettings ProgramSettings::ForNetwork() const {
+  NetSettings result = net;
+  result.servers.smtp_server = net.servers.smtp_server && receive;
+  return result;
+}
+
+// ---- Mail accounts
+
+MailboxAccountList ReadMailboxAccounts(const Configuration& configuration) {
+  const ProfileStore site = configuration.site.Read();
+  MailboxAccountList accounts;
+  for (const std::string& sub : configuration.settings().SubKeys(kMailServer)) {
+    const std::optional<std::uint32_t> number = ParseWholeNumber(sub);
+    MailboxAccount account;
+    std::uint32_t leave_mode = 0;
+    AccountKeys(KeyReader{configuration.settings(), kMailServer, sub}, account, leave_mode);
+    account.leave_mode = AsLeaveMode(leave_mode);
+    account.password = site.GetString(kMailServer, sub, "Password");
+    if (number && !account.host.empty()) accounts[*number] = std::move(account);
+  }
+  return accounts;
+}
+
+bool WriteMailboxAccounts(Configuration& configuration, const MailboxAccountList& accounts) {
+  const auto remove_others = [&](ProfileStore& store) {
+    for (const std::string& sub : store.SubKeys(kMailServer))
+      if (!accounts.contains(ParseNumber(sub))) store.RemoveSection(kMailServer, sub);
+  };
+  const bool sealed = configuration.site.Change([&](ProfileStore& site) {
+    remove_others(site);
+    for (const auto& [number, account] : accounts)
+      site.SetString(kMailServer, std::to_string(number), "Password", account.password);
+  });
+  if (!sealed) return false;
+  remove_others(configuration.settings());
+  for (const auto& [number, account] : accounts) {
+    auto leave_mode = static_cast<std::uint32_t>(account.leave_mode);
+    AccountKeys(KeyWriter{configuration.settings(), kMailServer, std::to_string(number)}, account, leave_mode);
+  }
+  return configuration.settings().Save();
+}
+
+// ---- News servers
+
+std::optional<std::vector<store::NewsServer>> ReadNewsServers(const Configuration& configuration) {
+  store::NewsBase* news = configuration.files().installation().news;
+  const ProfileStore site = configuration.site.Read();
+  std::optional<std::vector<store::NewsServer>> servers = news ? news->LoadServers(site) : std::nullopt;
+  if (!servers) return std::nullopt;
+  while (servers->size() < kNewsSlots) servers->push_back({.number = static_cast<std::uint32_t>(servers->size())});
+  // A slot's own password comes first: two servers may know the user by the same name.
+  for (store::NewsServer& server : *servers) {
+    std::string password = site.GetString("ENEWS", std::to_string(server.number), "NewsPassword");
+    if (!password.empty()) server.password = std::move(password);
+  }
+  return servers;
+}
+
+bool WriteNewsServer(Configuration& configuration, const store::NewsServer& server) {
+  store::NewsBase* news = configuration.files().installation().news;
+  const auto store_password = [&](ProfileStore& site) {
+    site.SetString("ENEWS", std::to_string(server.number), "NewsPassword", server.password);
+  };
+  return news && configuration.site.Change(store_password) && news->StoreServer(server);
+}
+
+bool IsServerName(std::string_view text) {
+  const std::size_t colon = text.find(':');
+  const std::string_view host = text.substr(0, colon);
+  const auto is_host_char = [](char c) {
+    return IsDigit(c) || ToLower(c) != ToUpper(c) || std::string_view(".-_[]").find(c) != std::string_view::npos;
+  };
+  if (host.empty() || !std::ranges::all_of(host, is_host_char)) return false;
+  if (colon == text.npos) return true;
+  const std::uint32_t port = ParseWholeNumber(text.substr(colon + 1)).value_or(0);
+  return port > 0 && port <= UINT16_MAX;
+}
+
+}  // namespace duvariv

@@ -1,0 +1,92 @@
+#include "duvariv/shell/settings/provider_settings.h"
+
+#include <algorithm>
+
+#include "core/base/clock.h"
+#include "core/base/text.h"
+#include "duvariv/shell/settings/mail_settings.h"
+#include "store/setup/create_installation.h"
+#include "store/setup/system_zone.h"
+#include "store/setup/user_files.h"
+
+namespace duvariv {
+namespace {
+
+void Accept(ProfileStore& site, std::string_view domain) {
+  const auto is_same = [&](const std::string& accepted) { return EqualsNoCase(accepted, domain); };
+  if (std::ranges::none_of(site.GetValues("MAILDOMAIN", "", "Accept"), is_same))
+    site.AddValue("MAILDOMAIN", "", "Accept", domain);
+}
+
+// Setting a key moves it, which would count as a change.
+void Update(ProfileStore& site, std::string_view section, std::string_view sub, std::string_view key,
+            std::string_view value) {
+  if (site.GetString(section, sub, key) != value) site.SetString(section, sub, key, value);
+}
+
+void CompleteSite(ProfileStore& site, const std::string& provider, std::string domain) {
+  const bool is_new_domain = !domain.empty();
+  if (domain.empty()) domain = site.GetString("ACCESS", provider, "Domain");
+  if (domain.empty()) domain = site.GetString("ACCESS", site.GetString("INFO", "", "Provider"), "Domain");
+  if (domain.empty()) domain = store::kPrivateDomain;
+
+  if (is_new_domain || site.GetString("ACCESS", provider, "Hostname").empty())
+    Update(site, "ACCESS", provider, "Hostname", domain);
+  Update(site, "ACCESS", provider, "Domain", domain);
+  Update(site, "ACCESS", provider, "Local", store::kPrivateDomain);
+  Update(site, "INFO", "", "Provider", provider);
+  Update(site, "INFO", "", "Zone", store::SystemZoneText());
+  Accept(site, domain);
+  Accept(site, store::kPrivateDomain);
+}
+
+bool RefreshSite(Configuration& configuration, const std::string& domain) {
+  const auto complete = [&](ProfileStore& site) { CompleteSite(site, configuration.account.provider, domain); };
+  ProfileStore trial = configuration.site.Read();
+  trial.MarkSaved();
+  complete(trial);
+  if (trial.IsDirty() && !configuration.site.Change(complete)) return false;
+  static_cast<void>(configuration.files().installation().site->ApplyZone(GetClock()));
+  return true;
+}
+
+bool FillFirstAccount(Configuration& configuration, const ProviderAnswers& answers) {
+  if (answers.pop_server.empty()) return true;
+  using enum MailboxAccount::LeaveMode;
+  MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+  MailboxAccount& account = accounts.empty() ? accounts[1] : accounts.begin()->second;
+  account.host = answers.pop_server;
+  account.user = answers.pop_user;
+  account.password = answers.pop_password;
+  if (answers.keep_mail == (account.leave_mode == kDelete)) account.leave_mode = answers.keep_mail ? kKeep : kDelete;
+  return WriteMailboxAccounts(configuration, accounts);
+}
+
+bool FillGateway(Configuration& configuration, const ProviderAnswers& answers) {
+  if (!answers.smtp_server.empty()) configuration.settings().SetString("MAIL", "", "Gateway", answers.smtp_server);
+  return configuration.settings().Save();
+}
+
+bool FillFirstNewsServer(Configuration& configuration, const ProviderAnswers& answers) {
+  if (answers.news_server.empty()) return true;
+  std::optional<std::vector<store::NewsServer>> servers = ReadNewsServers(configuration);
+  if (!servers) return false;
+  store::NewsServer& server = servers->front();
+  // Another server has other groups, and must not be told the old one's password.
+  if (!EqualsNoCase(server.host, answers.news_server)) server = {.host = answers.news_server, .refresh_groups = true};
+  if (!answers.news_user.empty()) {
+    server.account = answers.news_user;
+    server.password = answers.news_password;
+  }
+  return WriteNewsServer(configuration, server);
+}
+
+}  // namespace
+
+bool RefreshProviderSettings(Configuration& configuration, const ProviderAnswers* answers) {
+  if (!configuration.site.IsOpen() || !RefreshSite(configuration, answers ? answers->mail_domain : "")) return false;
+  return !answers || (FillFirstAccount(configuration, *answers) && FillGateway(configuration, *answers) &&
+                      FillFirstNewsServer(configuration, *answers));
+}
+
+}  // namespace duvariv

@@ -1,0 +1,59 @@
+// When mail is collected and news is exchanged while the program is online: at once, and then by each one's interval.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "duvariv/net/net_services.h"
+#include "duvariv/shell/settings/mail_settings.h"
+#include "platform/base/types.h"
+
+namespace duvariv {
+
+class Schedule {
+ public:
+  struct Starters {
+    std::function<void(const MailboxAccount&)> collect_mail;
+    // False when there is no room for another session; it is asked again at the next tick.
+    std::function<bool(std::uint32_t slot, const NewsWork&)> start_news;
+  };
+  struct Plan {
+    ProgramSettings settings;
+    MailboxAccountList accounts;
+    std::vector<store::NewsServer> news_servers;
+    std::string connection;  // the one in use; a news server may belong to another
+  };
+
+  explicit Schedule(Starters starters) : starters_(std::move(starters)) {}
+
+  // What has run already keeps its time.
+  void SetPlan(Plan plan);
+  void Start();
+  void Stop();
+  // Starts what is due. The time is that of GetTickCount.
+  void Tick(DWORD now);
+
+  // For the user's commands: these don't ask whether the work is scheduled or switched on. False when there is no
+  // account or server.
+  bool CollectMailNow(DWORD now);
+  bool ExchangeNewsNow(const NewsWork& work, DWORD now);
+  void DropWaitingNews() { waiting_news_.clear(); }
+
+ private:
+  using LastRuns = std::map<std::uint32_t, DWORD>;
+
+  static bool IsDue(const LastRuns& runs, std::uint32_t number, std::uint16_t interval, DWORD now);
+  void AddNewsWork(std::uint32_t slot, const NewsWork& work, DWORD now);
+  void StartWaitingNews();
+
+  const Starters starters_;
+  Plan plan_;
+  bool is_running_ = false;
+  LastRuns mail_runs_, news_runs_;
+  std::map<std::uint32_t, NewsWork> waiting_news_;
+};
+
+}  // namespace duvariv
