@@ -10,11 +10,11 @@ namespace {
 
 // In the order of Keyword.
 constexpr std::string_view kKeywords[] = {
-    "ABANDON", "ASK",    "CASE",  "CONFIGURE", "CONTINUE", "COUNTRY",  "CSLIP",    "DIAL", "ENDJUMP", "ENDSELECT",
-    "",        "FAIL",   "FETCH", "FTP",       "GOTO",     "HANGUP",   "IDENT",    "INI",  "IF",      "JUMP",
-    "LABEL",   "MODEMINIT", "NOCHARGE", "NOTE", "POP",     "PPP",      "PROTOCOL", "PULSE", "REPORT", "REPEAT",
-    "RESET",   "SAVE",   "SELECT", "SEND",     "SENDECHO", "SET",      "SHOW",     "SLIP", "TAG",     "TEXT",
-    "TONE",    "WAIT",   "WWW"};
+    "ABANDON",   "ASK",    "CASE",   "CONFIGURE", "CONTINUE", "COUNTRY", "CSLIP",  "DIAL",     "ENDJUMP",
+    "ENDSELECT", "",       "FAIL",   "FETCH",     "FTP",      "GOTO",    "HANGUP", "IDENT",    "INI",
+    "IF",        "JUMP",   "LABEL",  "MODEMINIT", "NOCHARGE", "NOTE",    "POP",    "PPP",      "PROTOCOL",
+    "PULSE",     "REPORT", "REPEAT", "RESET",     "SAVE",     "SELECT",  "SEND",   "SENDECHO", "SET",
+    "SHOW",      "SLIP",   "TAG",    "TEXT",      "TONE",     "WAIT",    "WWW"};
 static_assert(std::size(kKeywords) == static_cast<std::size_t>(Keyword::kWww) + 1);
 
 std::string YesOrNo(bool yes) { return yes ? "YES" : "NO"; }
@@ -24,7 +24,8 @@ std::string YesOrNo(bool yes) { return yes ? "YES" : "NO"; }
 ScriptCompiler::ScriptCompiler(const Job& job, std::string file_name, std::string_view text)
     : job_(job),
       variables_(job.result.variables),
-      lexer_(std::move(file_name), text, variables_, [this](const std::string& error) { job_.user.ReportError(error); }) {}
+      lexer_(std::move(file_name), text, variables_,
+             [this](const std::string& error) { job_.user.ReportError(error); }) {}
 
 bool ScriptCompiler::Compile() {
   if (!CompileIdentity()) return false;

@@ -1,6 +1,7 @@
 #include "duvariv/script/script_runtime.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "duvariv/script/strings.h"
 #include "duvariv/shell/text/log.h"

@@ -23,7 +23,7 @@ struct TcpIpSettings;
 class Statement {
  public:
   virtual ~Statement() = default;
-  virtual void Enter(ScriptRuntime& runtime) = 0;  // it has become the current one
+  virtual void Enter(ScriptRuntime& runtime) = 0;     // it has become the current one
   virtual bool Step(ScriptRuntime&) { return true; }  // true when it is complete
   virtual bool Skip(ScriptRuntime& runtime);          // true when it is to be passed over
 };
@@ -110,7 +110,7 @@ class ScriptRuntime {
   std::unique_ptr<ModemPort> port_;
   int quiet_ticks_ = 0;
   std::string received_;
-  std::string echo_;           // has arrived and hasn't been shown
+  std::string echo_;          // has arrived and hasn't been shown
   bool is_mid_line_ = false;  // what was shown last
 };
 

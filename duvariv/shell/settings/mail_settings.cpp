@@ -4,8 +4,8 @@
 #include <limits>
 
 #include "core/base/text.h"
-#include "duvariv/shell/text/log.h"
 #include "duvariv/shell/settings/strings.h"
+#include "duvariv/shell/text/log.h"
 #include "store/setup/user_files.h"
 
 namespace duvariv {

@@ -9,14 +9,14 @@ namespace duvariv {
 
 // What the user has just told the provider's script. The script's variables are named beside them.
 struct ProviderAnswers {
-  std::string mail_domain;   // MAILDOMAIN
-  std::string pop_server;    // POPSERVER; without one, the first account stays as it is
-  std::string pop_user;      // POPUSER, else LOGIN
-  std::string pop_password;  // POPPASSWORD, else PASSWORD
-  bool keep_mail = true;     // KEEPMAIL
-  std::string smtp_server;   // SMTPSERVER
-  std::string news_server;   // NEWSSERVER
-  std::string news_user;     // NEWSUSER
+  std::string mail_domain;    // MAILDOMAIN
+  std::string pop_server;     // POPSERVER; without one, the first account stays as it is
+  std::string pop_user;       // POPUSER, else LOGIN
+  std::string pop_password;   // POPPASSWORD, else PASSWORD
+  bool keep_mail = true;      // KEEPMAIL
+  std::string smtp_server;    // SMTPSERVER
+  std::string news_server;    // NEWSSERVER
+  std::string news_user;      // NEWSUSER
   std::string news_password;  // NEWSPASSWORD
 };
 

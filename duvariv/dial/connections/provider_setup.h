@@ -1,0 +1,64 @@
+// Choosing and setting up the access provider, who is named by the TAG of an access script.
+//
+//   [ACCESS]            Provider: the current one
+//   [ACCESS provider]   Completed, once its questions were answered; the answers that its script saves
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "duvariv/dial/connections/dialler.h"
+#include "duvariv/shell/settings/provider_settings.h"
+
+namespace duvariv {
+
+// The scripts that come with the program.
+inline constexpr char kAnyProviderScript[] = "ANY.ACC", kAnyProvider[] = "ANY", kSignUpProvider[] = "ZENOR";
+
+struct InstalledScript {
+  std::string file_name, provider, title;
+};
+// Those in the program's folder whose header can be read.
+std::vector<InstalledScript> ListAccessScripts(Configuration& configuration);
+
+bool IsProviderCompleted(const Configuration& configuration, std::string_view provider);
+// Whether there is a provider and a connection to go online with.
+bool HasAccessAccount(const Configuration& configuration);
+
+[[nodiscard]] bool SetCurrentProvider(Configuration& configuration, const std::string& provider,
+                                      const ProviderAnswers* answers = nullptr);
+void LogLocalNames(const Configuration& configuration);
+
+// Checks the script, asks its questions, and makes its provider the current one. Returns the script's title.
+enum class Questions { kAlways, kUnlessCompleted };
+std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,
+                                                const std::string& script, Questions questions);
+
+// At every start, once the files are open.
+[[nodiscard]] bool StartupProviderSetup(Configuration& configuration, ScriptUser& user);
+
+// What the first-time wizard has gathered.
+struct WizardAnswers {
+  enum class Account { kNew, kExisting, kOtherProvider };
+
+  Account account = Account::kOtherProvider;
+  std::string full_name, email_name;
+  std::string login, password, domain;  // of an existing account
+  std::string script, connection;
+  std::optional<DialUpEntry> dial_up;  // none for a direct connection
+  std::string point_of_presence;
+  bool is_isdn = false;
+};
+// False when the provider's questions were cancelled, or something could not be stored.
+[[nodiscard]] bool ApplyWizardVidediduvu(Configuration& configuration, ScriptUser& user, const WizardAnswers& answers);
+
+// Sets the program up without a window, as the first start would for "Any provider" over a direct connection. The user
+// has signed on to the installation, and its files are open.
+struct ReadyConfiguration {
+  ProviderAnswers provider;
+  bool online_at_start = true;
+};
+[[nodiscard]] bool WriteReadyConfiguration(Configuration& configuration, const ReadyConfiguration& wanted);
+
+}  // namespace duvariv
