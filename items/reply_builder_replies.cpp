@@ -226,7 +226,7 @@ bool ReplyBuilder::RecipientsForRepost(OfflineMailBase& mail, std::uint32_t mess
   cc.clear();
   bcc.clear();
   for (const OfflineMailBase::Recipient& recipient : *recipients) {
-    Texts& entries = recipient.status & 2 ? bcc : recipient.status & 1 ? cc : to;
+    Texts& entries = recipient.status & Envelope::kBcc ? bcc : recipient.status & Envelope::kCc ? cc : to;
     entries.push_back(FormatMailbox({recipient.address.first, recipient.address.second}));
   }
   return true;

@@ -3,6 +3,7 @@
 #include "core/base/format.h"
 #include "core/file/strings.h"
 #include "platform/base/resources.h"
+#include "core/file/engine_errors.h"
 
 namespace core {
 namespace {
@@ -24,6 +25,8 @@ ErrorDescription ErrorText(DWORD error) {
     unsigned help = number >= 256 && number < 512 ? kFirstText + number : text::kOtherSystemError;
     if (IsErrorCode(error, kUnexpectedEndOfFile)) return {LoadString(text::kUnexpectedEndOfFile), help};
     if (IsErrorCode(error, kDiskIsFull)) return {LoadString(text::kDiskIsFull), help};
+    if (error == kFileTooLong) return {LoadString(text::kFileAtLimit), help};
+    if (error == kPartnerMissing) return {LoadString(text::kPartnerFileMissing), help};
     return {FormatRes(text::kSoftwareError, number), help};
   }
   error &= kNumber;

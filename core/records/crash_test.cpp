@@ -373,6 +373,110 @@ TEST_F(StoreTest, APowerCutLeavesOldOrNew) {
   }
 }
 
+class InterruptedUnit : public StoreTest {
+ protected:
+  static bool ChangeBoth(Store& store) {
+    FileTransaction transaction({&store.base, &store.spool});
+    return transaction && Store::Change(store.spool, 1000) && Store::Change(store.base, 2000) && transaction.Commit();
+  }
+  // Kills a change of both files once the spool itself has been written to.
+  void CrashInSpool() {
+    for (int n = 1; folder.Read("spool") == before["spool"]; ++n) {
+      Reset();
+      DyingDisk dying(n, false);
+      ASSERT_EQ(InChild([&] {
+                  Store store(dying);
+                  return !(store.Open(folder, 0) && ChangeBoth(store));
+                }),
+                -1);
+    }
+  }
+  bool OpenAndClose(const TestFolder& where) {
+    Store store(disk);
+    return store.Open(where, 0) && store.Close();
+  }
+};
+
+TEST_F(InterruptedUnit, ACopyIsRecoveredWithoutTouchingTheOriginal) {
+  const std::string old_state = Both();
+  CrashInSpool();
+  const std::string crashed = Both();
+  TestFolder copy;
+  for (const char* name : {"base", "base.undo", "spool", "spool.undo"}) copy.Write(name, folder.Read(name));
+  ASSERT_TRUE(OpenAndClose(copy));
+  EXPECT_TRUE(Content(copy, "base") + Content(copy, "spool") == old_state);
+  EXPECT_TRUE(Both() == crashed);
+  ASSERT_TRUE(OpenAndClose(folder));
+  EXPECT_TRUE(Both() == old_state);
+}
+
+TEST_F(InterruptedUnit, AFileWithoutItsPartnerIsRefusedAndKeepsItsJournal) {
+  CrashInSpool();
+  for (const std::string name : kNames) {
+    TestFolder alone;
+    for (const std::string& file : {name, name + ".undo"}) alone.Write(file, folder.Read(file));
+    Store store(disk);
+    prompts.shown.clear();
+    EXPECT_FALSE(store.base.Open(alone.Path(name), 3, 0, 1)) << name;
+    EXPECT_EQ(prompts.shown.size(), 1u);
+    EXPECT_TRUE(alone.Read(name + ".undo") == folder.Read(name + ".undo"));
+  }
+}
+
+TEST_F(InterruptedUnit, AJournalThatAppearsWhileTheLockIsAwaitedIsUndoneToo) {
+  const std::string old_state = Both();
+  CrashInSpool();
+  // The writer still lives and has not begun the spool's journal when the recovery first looks.
+  const std::string spool_journal = folder.Read("spool.undo");
+  std::filesystem::remove(folder.Path("spool.undo"));
+  HANDLE writer = INVALID_HANDLE_VALUE;
+  ASSERT_EQ(disk.Open(folder.Path("base"), false, &writer), 0u);
+  FileLocks locks;
+  locks.Attach(writer);
+  ASSERT_EQ(locks.LockToWrite([] { return false; }), FileLocks::Result::kLocked);
+  const auto writer_dies = [&](unsigned attempt) {
+    if (attempt > 0) return;
+    folder.Write("spool.undo", spool_journal);
+    locks.Unlock();
+  };
+  EXPECT_EQ(RecoverFile(disk, folder.Path("base"), writer_dies), 0u);
+  disk.Close(writer);
+  ASSERT_TRUE(OpenAndClose(folder));
+  EXPECT_TRUE(Both() == old_state);
+}
+
+TEST_F(InterruptedUnit, NoFailedSyncCountsAsSuccess) {
+  struct UnsyncedDisk : Disk {
+    DWORD Sync(HANDLE) override { return --left == 0 ? DWORD{ERROR_GEN_FAILURE} : 0; }
+    int left = 0;
+  };
+  const std::string old_state = Both();
+  for (int n = 1;; ++n) {
+    Reset();
+    UnsyncedDisk failing;
+    Store store(failing);
+    ASSERT_TRUE(store.Open(folder, IndexedFile::kCommit));
+    failing.left = n;
+    const bool stored = ChangeBoth(store);
+    if (failing.left > 0) break;
+    EXPECT_FALSE(stored) << "sync " << n;
+    EXPECT_TRUE(Both() == old_state) << "sync " << n;
+  }
+}
+
+TEST_F(StoreTest, AFlippedBitInTheHeaderMeansDamage) {
+  const std::string& sound = before["spool"];
+  const auto header_end = LoadLittle<std::uint32_t>(&sound[HeaderPage::kPosition + 16]);
+  for (std::size_t at = HeaderPage::kPosition; at < header_end; ++at) {
+    std::string flipped = sound;
+    flipped[at] ^= char(1 << at % 8);
+    folder.Write("spool", flipped);
+    Store store(disk);
+    EXPECT_FALSE(store.spool.Open(folder.Path("spool"), 3, 0, 4)) << "byte " << at;
+    EXPECT_TRUE(store.spool.is_damaged()) << "byte " << at;
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Flags, CrashTest, testing::Values(0, IndexedFile::kCommit, IndexedFile::kExclusive));
 INSTANTIATE_TEST_SUITE_P(Flags, TransactionCrashTest, testing::Values(0, IndexedFile::kCommit));
 

@@ -85,15 +85,18 @@ class HeaderPage : public RecordView {
     assert(Holds(kFixedLength + IndexDescriptor::kSize * i, IndexDescriptor::kSize));
     return IndexDescriptor(data_ + kFixedLength + IndexDescriptor::kSize * i);
   }
-  void SetCheckByte() {
-    std::uint8_t sum = 0;
-    for (std::size_t i = 0; i + 1 < size(); ++i) sum = static_cast<std::uint8_t>(sum + data_[i]);
-    At<std::uint8_t>(size() - 1) = sum;
-  }
+  void SetCheckByte() { At<std::uint8_t>(size() - 1) = Sum(); }
+  bool HasSoundCheckByte() const { return At<std::uint8_t>(size() - 1) == Sum(); }
   IndexDescriptor by_size() const { return index(0); }
   IndexDescriptor by_position() const { return index(1); }
 
  private:
+  std::uint8_t Sum() const {
+    std::uint8_t sum = 0;
+    for (std::size_t i = 0; i + 1 < size(); ++i) sum = static_cast<std::uint8_t>(sum + data_[i]);
+    return sum;
+  }
+
   char* data_ = nullptr;
   EngineFileBlock* file_ = nullptr;
 };

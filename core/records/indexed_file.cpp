@@ -37,7 +37,7 @@ bool IndexedFile::OpenHandle(std::string_view path, DWORD disposition, std::uint
   if (!IndexedFile::Close()) return false;
   flags_ = flags;
   lock_order_ = lock_order;
-  damaged_ = settled_ = false;
+  damaged_ = settled_ = header_is_guessed_ = false;
   DWORD share = flags & kExclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
   if (!XFile::Open(path, GENERIC_READ | GENERIC_WRITE, share, disposition, FILE_ATTRIBUTE_NORMAL, error)) return false;
   table_entry_ = GetOpenFileTable().Register(GetFilePath(), this);
@@ -110,6 +110,8 @@ bool IndexedFile::Open(std::string_view path, unsigned index_count, std::uint16_
     *not_found = true;
     return false;
   }
+
+  if (flags & kSalvage) return ReadHeader(true) || (Abandon(), false);
 
   FileBanner banner;
   if (cache().EngineFileLength(block()).value_or(0) < FileBanner::kSize ||
@@ -205,6 +207,7 @@ void IndexedFile::Forget() {
 
 // The first time its length is still unknown; later other programs may have changed the rest.
 bool IndexedFile::ReadHeader(bool first) {
+  if (header_is_guessed_) return true;
   EngineFileBlock& file = block();
   if (first) {
     char start[HeaderPage::kFixedLength] = {};
@@ -215,10 +218,8 @@ bool IndexedFile::ReadHeader(bool first) {
     HeaderPage page(start, sizeof start, file);
     std::uint32_t end = page.header_end();
     std::uint32_t least = HeaderPage::kFixedLength + IndexDescriptor::kSize * page.index_count() + 1;
-    if (page.index_count() < 2 || end < kHeaderPosition + least || end > length || end > kHeaderPosition + 0xFFFF) {
-      damaged_ = true;
-      return ReportError(text::kBadDatabase);
-    }
+    if (page.index_count() < 2 || end < kHeaderPosition + least || end > length || end > kHeaderPosition + 0xFFFF)
+      return RefuseHeader();
     header_bytes_.assign(end - kHeaderPosition, '\0');
     header_ = HeaderPage(header_bytes_.data(), header_bytes_.size(), file);
   }
@@ -230,6 +231,10 @@ bool IndexedFile::ReadHeader(bool first) {
     damaged_ = true;
     return ReportError(text::kInvalidDatabase);
   }
+  if (!page.HasSoundCheckByte()) {
+    if (flags_ & kSalvage) std::ranges::copy(fresh, header_bytes_.begin());
+    return RefuseHeader();
+  }
   bool changed = first || page.change_counter() != header_.change_counter();
   std::ranges::copy(fresh, header_bytes_.begin());
   header_.changed() = 0;
@@ -237,6 +242,20 @@ bool IndexedFile::ReadHeader(bool first) {
   if (!changed) return true;
   engine_.EngineClose(file);
   return ReadFurtherDescriptors();
+}
+
+// A damaged header would let new records overwrite old ones, so only the salvage goes on. It gets the descriptors as they
+// stand, if they could be found, and may look for records anywhere in the file.
+bool IndexedFile::RefuseHeader() {
+  damaged_ = true;
+  if (!(flags_ & kSalvage)) return ReportError(text::kBadDatabase);
+  if (header_bytes_.empty()) header_bytes_.assign(HeaderPage::kFixedLength + 1, '\0');
+  header_ = HeaderPage(header_bytes_.data(), header_bytes_.size(), block());
+  header_.header_end() = kHeaderPosition + HeaderPage::kFixedLength;
+  header_.used_end() = cache().EngineFileLength(block()).value_or(0);
+  if (!ReadFurtherDescriptors()) header_.further_count() = 0;
+  header_is_guessed_ = true;
+  return true;
 }
 
 bool IndexedFile::ReadFurtherDescriptors() {
@@ -387,7 +406,7 @@ bool IndexedFile::StatusOk(DWORD status) {
 bool IndexedFile::CheckKey(unsigned index, std::size_t length) {
   bool known = IsOpen() && index < unsigned{header_.index_count()} + header_.further_count();
   bool fits = known && IndexDescriptorOf(index).key_length() == length;
-  assert(fits);
+  assert(fits || flags_ & kSalvage);
   return fits;
 }
 

@@ -50,6 +50,7 @@ class IndexedFile : public XFile {
     kQuiet = 0x04,       // no messages, and a file that a crash has left damaged is opened all the same
     kSoleUse = 0x08,     // only while no other program uses the file
     kKeepMarked = 0x10,  // other programs refuse the file as long as it is open; no undo
+    kSalvage = 0x20,  // with kExclusive, for reading only: opened even if its banner or header is damaged
   };
 
   explicit IndexedFile(RecordEngine& engine = SharedEngine());
@@ -139,6 +140,7 @@ class IndexedFile : public XFile {
   std::uint16_t flags() const { return flags_; }
   std::uint16_t lock_order() const { return lock_order_; }
   bool is_damaged() const { return damaged_; }
+  bool HasIndexes() const { return header_.index_count() > 0; }  // False if the salvage found no header at all.
   // The first thing that went wrong with this file's locks; a reader that began to write counts, too.
   std::uint16_t lock_anomaly() const { return table_entry_ ? table_entry_->anomaly : std::uint16_t{0}; }
 
@@ -173,6 +175,7 @@ class IndexedFile : public XFile {
   bool KeepLock(unsigned& kept, DWORD& taken);
 
   bool ReadHeader(bool first);
+  bool RefuseHeader();
   bool RefreshIfChanged() { return ReadHeader(false); }
   bool ReadFurtherDescriptors();
   bool StoreFurtherDescriptors();
@@ -218,6 +221,7 @@ class IndexedFile : public XFile {
   bool changing_ = false;  // a unit of changes has begun and isn't stored yet
   bool failed_ = false;    // an operation stopped half-way: nothing more is changed before the lock ends
   bool damaged_ = false;
+  bool header_is_guessed_ = false;  // The stored one is damaged, and the file is being salvaged.
   FileTransaction* transaction_ = nullptr;
 };
 

@@ -5,9 +5,11 @@
 #include <memory>
 #include <optional>
 #include <random>
+#include <filesystem>
 
 #include "core/records/file_locks.h"
 #include "core/records/header_page.h"
+#include "core/file/engine_errors.h"
 
 namespace core {
 namespace {
@@ -49,6 +51,15 @@ std::string Bytes(T value) {
   std::string bytes(sizeof value, '\0');
   StoreLittle(bytes.data(), value);
   return bytes;
+}
+
+// How the journal of one file names another file, and back.
+std::string RelativePath(const std::filesystem::path& other, const std::filesystem::path& file) {
+  const std::filesystem::path relative = other.lexically_normal().lexically_relative(file.lexically_normal().parent_path());
+  return relative.empty() ? other : relative;
+}
+std::string ResolvePath(const std::string& named, const std::filesystem::path& file) {
+  return (file.parent_path() / named).lexically_normal();
 }
 
 struct Entry {
@@ -93,6 +104,8 @@ struct Summary {
   std::vector<std::pair<std::string, std::uint32_t>> members;
   std::uint64_t first_number = 0;
   std::string first_path;
+
+  bool operator==(const Summary&) const = default;
 };
 
 class OpenFile {
@@ -126,10 +139,10 @@ DWORD Summarise(Disk& disk, const std::string& path, Summary* summary) {
     } else if (summary->number == 0) {
       break;
     } else if (entry->kind == kMember) {
-      summary->members.emplace_back(entry->data, entry->value);
+      summary->members.emplace_back(ResolvePath(entry->data, path), entry->value);
     } else if (entry->kind == kJoined && entry->data.size() > 8) {
       summary->first_number = LoadLittle<std::uint64_t>(entry->data.data());
-      summary->first_path = entry->data.substr(8);
+      summary->first_path = ResolvePath(entry->data.substr(8), path);
     }
   }
   return reader.error();
@@ -234,7 +247,7 @@ DWORD UndoJournal::Join(UndoJournal& first, std::uint32_t lock_order) {
   sync_ |= first.sync_;
   if (first.end_) {
     std::string entry;
-    AddEntry(entry, kMember, lock_order, path_);
+    AddEntry(entry, kMember, lock_order, RelativePath(path_, first.path_));
     if (DWORD error = first.Append(entry)) return error;
   }
   first_ = &first;
@@ -242,7 +255,7 @@ DWORD UndoJournal::Join(UndoJournal& first, std::uint32_t lock_order) {
   if (DWORD error = first.Start()) return error;
   if (DWORD error = first.Sync()) return error;
   std::string entry;
-  AddEntry(entry, kJoined, 0, Bytes(first.number_) + first.path_);
+  AddEntry(entry, kJoined, 0, Bytes(first.number_) + RelativePath(first.path_, path_));
   if (DWORD error = Append(entry)) return error;
   return Sync();
 }
@@ -264,8 +277,8 @@ DWORD UndoJournal::Start() {
   number_ = std::uint64_t{random()} << 32 | random() | 1;
   std::string entries;
   AddEntry(entries, kStart, static_cast<std::uint32_t>(length_), Bytes(counter_) + Bytes(number_));
-  for (const auto& [path, lock_order] : members_) AddEntry(entries, kMember, lock_order, path);
-  if (first_) AddEntry(entries, kJoined, 0, Bytes(first_->number_) + first_->path_);
+  for (const auto& [path, lock_order] : members_) AddEntry(entries, kMember, lock_order, RelativePath(path, path_));
+  if (first_) AddEntry(entries, kJoined, 0, Bytes(first_->number_) + RelativePath(first_->path_, path_));
   kept_.assign(length_ / kBlockSize + 1, false);
   return Append(entries);
 }
@@ -315,10 +328,15 @@ DWORD UndoJournal::Keep(std::span<const std::uint32_t> positions) {
 
 DWORD UndoJournal::Empty() {
   if (!end_) return 0;
-  if (DWORD error = disk_.SetLength(journal_, 0)) return error;
-  // From here on the unit is complete for everyone; a failure could only bring its old state back after a power cut.
-  if (sync_) disk_.Sync(journal_);
-  return 0;
+  // Blanking the first entry, unlike cutting the file, can be taken back if it doesn't reach the disk.
+  char head[kHead];
+  const char blank[kHead] = {};
+  DWORD done = 0;
+  if (DWORD error = disk_.Read(journal_, 0, head, kHead, &done)) return error;
+  if (DWORD error = disk_.Write(journal_, 0, blank, kHead)) return error;
+  const DWORD error = sync_ ? disk_.Sync(journal_) : 0;
+  // If even that fails, every program sees the unit as complete, and undoing the other files would tear it apart.
+  return error && !disk_.Write(journal_, 0, head, kHead) ? error : 0;
 }
 
 void UndoJournal::Remove() {
@@ -333,61 +351,54 @@ void UndoJournal::Remove() {
 
 DWORD UndoJournal::Undo() { return end_ ? UndoFile(disk_, path_, file_) : MoveCounter(disk_, file_, counter_ + 1); }
 
-DWORD RecoverFile(Disk& disk, const std::string& path, const std::function<void(unsigned)>& wait, HANDLE own) {
-  Summary journal;
+namespace {
+
+// An interrupted unit of changes, as its journals describe it.
+struct Unit {
+  Summary journal;                 // of the first file
+  std::vector<std::string> files;  // in the order of their locks
+
+  bool operator==(const Unit&) const = default;
+};
+
+// Without its partner, a journal can't tell whether its unit was completed.
+DWORD CheckPartner(Disk& disk, const std::string& path, MissingPartner missing) {
+  return missing == MissingPartner::kRefuse && IsMissing(OpenFile(disk, path).error()) ? DWORD{kPartnerMissing} : 0;
+}
+
+DWORD ReadUnit(Disk& disk, const std::string& path, MissingPartner missing, Unit* unit) {
+  Summary& journal = unit->journal;
+  unit->files = {path};
   if (DWORD error = Summarise(disk, path, &journal)) return error;
-  std::string first = path;
   if (journal.first_number) {
     Summary leader;
+    if (DWORD error = CheckPartner(disk, journal.first_path, missing)) return error;
     if (DWORD error = Summarise(disk, journal.first_path, &leader)) return error;
     if (leader.number == journal.first_number) {
-      first = journal.first_path;
+      unit->files = {journal.first_path};
       journal = leader;
     }
   }
-  const bool joint = !journal.members.empty();
-  std::vector<std::string> names{first};
   std::ranges::stable_sort(journal.members, {}, &std::pair<std::string, std::uint32_t>::second);
   for (const auto& [name, lock_order] : journal.members) {
     Summary member;
+    if (DWORD error = CheckPartner(disk, name, missing)) return error;
     if (DWORD error = Summarise(disk, name, &member)) return error;
-    if (member.first_number == journal.number) names.push_back(name);
+    if (member.first_number == journal.number) unit->files.push_back(name);
   }
+  return 0;
+}
 
-  // Whoever holds a lock on one of these files has found its journal and settled it before, so all that is waited for
-  // is others doing the same. Once they are through, nothing is left to do here.
-  auto is_settled = [&] {
-    Summary now;
-    return Summarise(disk, first, &now) || now.number != journal.number;
-  };
-  struct LockedFile {
-    std::string path;
-    std::unique_ptr<OpenFile> file;  // none for the caller's own
-    HANDLE handle;
-    FileLocks locks;
-  };
-  std::vector<LockedFile> files;
-  for (const std::string& name : names) {
-    if (name == path && own != INVALID_HANDLE_VALUE) {
-      files.push_back({name, nullptr, own, {}});
-      continue;
-    }
-    auto file = std::make_unique<OpenFile>(disk, name);
-    if (IsMissing(file->error())) continue;  // someone has deleted it
-    if (file->error()) return file->error();
-    LockedFile& locked = files.emplace_back(name, std::move(file), INVALID_HANDLE_VALUE, FileLocks());
-    locked.handle = locked.file->handle();
-    locked.locks.Attach(locked.handle);
-    unsigned attempt = 0;
-    FileLocks::Result result = locked.locks.LockToWrite([&] {
-      wait(attempt++);
-      return attempt % 16 != 0 || !is_settled();
-    });
-    if (result == FileLocks::Result::kBusy) return 0;
-    if (result == FileLocks::Result::kFailed) return GetLastError();
-  }
-  if (is_settled()) return 0;
+struct LockedFile {
+  std::string path;
+  std::unique_ptr<OpenFile> file;  // none for the caller's own
+  HANDLE handle;
+  FileLocks locks;
+};
 
+DWORD Settle(Disk& disk, const Unit& unit, const std::vector<LockedFile>& files) {
+  const Summary& journal = unit.journal;
+  const bool joint = !journal.members.empty();
   for (const LockedFile& file : files) {
     bool unfinished = joint;
     if (!joint && journal.number && !journal.first_number) {
@@ -397,11 +408,53 @@ DWORD RecoverFile(Disk& disk, const std::string& path, const std::function<void(
     if (DWORD error = UndoFile(disk, file.path, file.handle)) return error;
   }
   if (joint) {
-    if (DWORD error = EmptyJournal(disk, first)) return error;
+    if (DWORD error = EmptyJournal(disk, unit.files.front())) return error;
   }
   for (const LockedFile& file : files)
     if (DWORD error = DeleteJournal(disk, file.path)) return error;
   return 0;
+}
+
+}  // namespace
+
+DWORD RecoverFile(Disk& disk, const std::string& given_path, const std::function<void(unsigned)>& wait, HANDLE own,
+                  MissingPartner missing) {
+  constexpr unsigned kAttemptsBetweenLooks = 16;
+  const std::string path = std::filesystem::path(given_path).lexically_normal();
+  for (;;) {
+    Unit unit;
+    if (DWORD error = ReadUnit(disk, path, missing, &unit)) return error;
+    // Until the locks are held, another program may settle this unit, or go on with it, or begin another.
+    auto has_changed = [&] {
+      Unit now;
+      return ReadUnit(disk, path, missing, &now) || now != unit;
+    };
+
+    std::vector<LockedFile> files;
+    FileLocks::Result result = FileLocks::Result::kLocked;
+    for (const std::string& name : unit.files) {
+      if (name == path && own != INVALID_HANDLE_VALUE) {
+        files.push_back({name, nullptr, own, {}});
+        continue;
+      }
+      auto file = std::make_unique<OpenFile>(disk, name);
+      if (IsMissing(file->error())) continue;
+      if (file->error()) return file->error();
+      LockedFile& locked = files.emplace_back(name, std::move(file), INVALID_HANDLE_VALUE, FileLocks());
+      locked.handle = locked.file->handle();
+      locked.locks.Attach(locked.handle);
+      unsigned attempt = 0;
+      result = locked.locks.LockToWrite([&] {
+        wait(attempt++);
+        return attempt % kAttemptsBetweenLooks != 0 || !has_changed();
+      });
+      if (result == FileLocks::Result::kFailed) return GetLastError();
+      if (result == FileLocks::Result::kBusy) break;
+    }
+    if (result != FileLocks::Result::kBusy && !has_changed()) return Settle(disk, unit, files);
+    // A caller that shares the file takes its lock again and comes back if a journal is still there.
+    if (own == INVALID_HANDLE_VALUE) return 0;
+  }
 }
 
 }  // namespace core

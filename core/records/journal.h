@@ -10,9 +10,12 @@
 //   member  value: lock order; data: path of another file that this unit changes, too
 //   joined  data: u64 number and path of the journal that names this file as a member
 //
+// Paths are relative to the journal's folder, so that an installation can be moved or copied after a crash.
+//
 // The change counter in the file's header page tells whether the unit was completed: a writer moves it from c to
 // c + 1, with the mark "a writer is at work" until all is written. A unit that spans several files is complete when
-// the first one's journal is empty, whatever their headers say. An undone file gets c + 2, which nobody has seen yet.
+// the first one's journal has no sound start, whatever their headers say. An undone file gets c + 2, which nobody has
+// seen yet.
 #pragma once
 
 #include <cstdint>
@@ -41,7 +44,7 @@ class UndoJournal : public BlockKeeper {
   bool HasKept(std::uint32_t position) const override;
   DWORD Keep(std::span<const std::uint32_t> positions) override;
 
-  // The unit is complete. Emptying decides it for all joined files.
+  // The unit is complete. Emptying decides it for all joined files; after a failure it can still be undone.
   DWORD Empty();
   void Remove();
   // Puts everything back; the file must not be cached. The journal stays until it is removed.
@@ -73,7 +76,10 @@ class UndoJournal : public BlockKeeper {
 // After a crash: finds out what the journal of this file is worth, undoes what is unfinished, in all files that it
 // concerns, and removes it. Takes writer locks of its own, so the caller holds none on these files; `wait` is called
 // between attempts. An exclusively opened file is passed as `own`, and no lock is taken.
+// If another file of the unit can't be found, nothing is changed and the result is kPartnerMissing, unless the caller
+// wants to go on without it.
+enum class MissingPartner { kRefuse, kGoOn };
 DWORD RecoverFile(Disk& disk, const std::string& path, const std::function<void(unsigned attempt)>& wait,
-                  HANDLE own = INVALID_HANDLE_VALUE);
+                  HANDLE own = INVALID_HANDLE_VALUE, MissingPartner missing = MissingPartner::kRefuse);
 
 }  // namespace core

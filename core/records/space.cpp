@@ -48,7 +48,7 @@ DWORD Space::Mark(HeaderPage& header, Extent extent) {
 
 DWORD Space::Grow(HeaderPage& header, std::uint32_t size, Extent* extent) {
   *extent = {header.used_end(), size};
-  if (extent->position > kLastEnd || size > kLastEnd - extent->position) return ERROR_DISK_FULL;
+  if (extent->position > kLastEnd || size > kLastEnd - extent->position) return kFileTooLong;
   header.used_end() = extent->end();
   header.changed() = HeaderPage::kGrown;
   if (extent->end() >= header.physical_length()) {

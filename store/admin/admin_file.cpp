@@ -142,10 +142,16 @@ Found AdminFile::CheckSignOn(std::string_view name, std::string_view password, s
   return KitIsUserPassword(password, head.number, head.secret) ? Found::kFound : Found::kNone;
 }
 
+// A full disk must not keep anybody from reading mail, so the sign-on stands even if it can't be noted.
 std::optional<std::uint32_t> AdminFile::BeginSession(std::uint16_t user) {
+  if (NoteSignOn(user) || IsBuildStamped()) return ReadRights(user);
+  return DefaultRights(user);
+}
+
+bool AdminFile::NoteSignOn(std::uint16_t user) {
   FileTransaction transaction({this});
   std::optional<std::vector<AdminEntry>> entries = transaction ? ReadEntries() : std::nullopt;
-  if (!entries) return std::nullopt;
+  if (!entries) return false;
   second_time_is_used_ =
       std::ranges::any_of(*entries, [](const AdminEntry& entry) { return entry.last_use != entry.second_time; });
   bool is_stamped = IsBuildStamped();
@@ -156,10 +162,9 @@ std::optional<std::uint32_t> AdminFile::BeginSession(std::uint16_t user) {
     if (rights == entry.rights && !signs_on) continue;
     entry.rights = rights;
     if (signs_on) entry.last_use = CurrentTime();
-    if (!Replace(entry)) return std::nullopt;
+    if (!Replace(entry)) return false;
   }
-  std::optional<std::uint32_t> rights = ReadRights(user);
-  return rights && transaction.Commit() ? rights : std::nullopt;
+  return transaction.Commit();
 }
 
 bool AdminFile::StampBuild(std::string_view date, std::string_view time) {
@@ -184,7 +189,7 @@ bool AdminFile::EndWrite() {
   bool copies = BeginRead() == LockResult::kLocked;
   bool done = RecordFile::EndWrite();
   if (copies) {
-    if (done && !IsWriting() && GetChangeCounter() != copied_counter_) CopyToBackup();
+    if (done && !IsWriting() && !is_damaged() && GetChangeCounter() != copied_counter_) CopyToBackup();
     EndRead();
   }
   return done;

@@ -98,6 +98,7 @@ class AdminFile : public RecordFile {
   bool Erase(std::uint16_t number);
   bool SetMembership(const Seats& users, std::uint16_t workgroup, const Seats& members);
   std::optional<std::string> ReadSettingsText();
+  bool NoteSignOn(std::uint16_t user);
   bool LimitRights();
   void CopyToBackup();
 

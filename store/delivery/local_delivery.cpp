@@ -40,10 +40,10 @@ std::vector<MailRecipient> LocalDelivery::HeaderRecipients() const {
   auto add = [&](const Mailboxes& mailboxes, std::uint16_t kind) {
     for (const NamedAddress& mailbox : mailboxes) recipients.push_back({mailbox, kind});
   };
-  add(sent.to, 0);
-  add(sent.cc, 1);
-  add(sent.bcc, 2);
-  if (!header_.has_resent_recipients) add(header_.apparently_to, 0);
+  add(sent.to, Envelope::kTo);
+  add(sent.cc, Envelope::kCc);
+  add(sent.bcc, Envelope::kBcc);
+  if (!header_.has_resent_recipients) add(header_.apparently_to, Envelope::kTo);
   return recipients;
 }
 
@@ -57,8 +57,11 @@ bool LocalDelivery::IsForThisHousehold() const {
   });
 }
 
-bool LocalDelivery::IsReportOnOwnMail() const {
-  return header_.IsDeliveryReport() && MatchOwnMessageId(header_.in_reply_to);
+// A report that this installation sent to someone else, and that has come back. A report that the user's own mail
+// failed is no such thing, whoever wrote it.
+bool LocalDelivery::IsOwnReportReturned() const {
+  return header_.IsDeliveryReport() && MatchOwnMessageId(header_.message_id) && header_.received_count > 0 &&
+         !IsForThisHousehold();
 }
 
 // "<>" for reports, so that nobody answers them.
@@ -83,26 +86,26 @@ bool LocalDelivery::IsMailingList(std::string_view address) const {
 
 // Whether the message goes into the groups of these lists, and to nobody else. Each list takes one copy of it, so a
 // recipient that is a list comes before others.
-std::optional<bool> LocalDelivery::TakenByLists(std::vector<std::string> lists, std::string_view recipient) {
-  if (lists.empty() || !installation_.news || !installation_.news_spool) return false;
+LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> lists, std::string_view recipient) {
+  if (lists.empty() || !installation_.news || !installation_.news_spool) return ListResult::kNotTaken;
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
-  if (lists.empty()) return IsMailingList(recipient);
+  if (lists.empty()) return IsMailingList(recipient) ? ListResult::kTaken : ListResult::kNotTaken;
   // The first rule for a list has come only now. The message is tried again, with the news base locked.
-  if (!installation_.news->HoldsLock()) return std::nullopt;
+  if (!installation_.news->HoldsLock()) return ListResult::kFailed;
   if (mailing_lists_.empty()) {
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
-    if (!article) return std::nullopt;
+    if (!article) return ListResult::kFailed;
     if (article->flags & kArticleFiled) {
       // A body that isn't there must not be lost.
       if (article->flags & (kArticleHasBody | kArticleWithdrawn)) is_wasted_ = is_wasted_ || !IsForThisHousehold();
-      return false;
+      return ListResult::kNotTaken;
     }
   }
   std::ranges::move(lists, std::back_inserter(mailing_lists_));
-  return true;
+  return ListResult::kTaken;
 }
 
 bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed) {
@@ -118,9 +121,9 @@ bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_al
                           .envelope_from = filing_.envelope_sender,
                           .header_lines = &lines_};
 
-  std::optional<bool> taken = TakenByLists(installation_.rules->FindMailingLists(traits), recipient.address);
-  if (!taken || *taken) return taken.has_value();
-  is_wasted_ = is_wasted_ || IsReportOnOwnMail();
+  const ListResult listed = OfferToLists(installation_.rules->FindMailingLists(traits), recipient.address);
+  if (listed != ListResult::kNotTaken) return listed == ListResult::kTaken;
+  is_wasted_ = is_wasted_ || IsOwnReportReturned();
 
   MailRoute route = installation_.rules->Route(traits, dead_letter_allowed);
   if (route.seats.empty() && !dead_letter_allowed) return true;
@@ -227,12 +230,11 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
 
 // ---- Mail that is written here
 
-bool LocalDelivery::AddSentCopy(const WrittenMail& mail, Source source) {
-  const bool waits = header_.flags & kSendAtOnce && (mail.seat == 0 || source == Source::kPosted);
+bool LocalDelivery::AddSentCopy(const WrittenMail& mail) {
   MailCopy copy{.flags = ItemRecord::kOutgoing,
                 .seat = mail.seat,
                 .box = mail.box,
-                .state = waits ? ItemState::kOutTray : ItemState::kFiled,
+                .state = ItemState::kFiled,
                 .owner = mail.owner ? mail.owner : mail.seat,
                 .access = mail.access,
                 .tags = mail.tags};
@@ -265,7 +267,7 @@ bool LocalDelivery::FileSent(const WrittenMail& mail, Source source) {
   // The envelope of an article names nobody, but it has to be sent all the same.
   if (recipients.empty() && source == Source::kPosted) recipients.emplace_back();
 
-  if (!AddSentCopy(mail, source) || !installation_.mail->AddNewsTags(mail.news_tags, filing_.copies.front().tags) ||
+  if (!AddSentCopy(mail) || !installation_.mail->AddNewsTags(mail.news_tags, filing_.copies.front().tags) ||
       !AddRecipients(source, recipients))
     return false;
   filing_.copies.front().address = {first_recipient_.name, first_recipient_.address};
@@ -284,7 +286,7 @@ bool LocalDelivery::PostArticle(WrittenMail mail) {
     if (!(group.flags & NewsGroup::kModerated)) continue;
     std::string moderator = name;
     std::ranges::replace(moderator, '.', '-');
-    moderators_.push_back({{"", JoinAddress(moderator, domain)}, 0});
+    moderators_.push_back({{"", JoinAddress(moderator, domain)}, Envelope::kTo});
     header_.to.push_back(moderators_.back().mailbox);
   }
   std::ranges::copy(moderators_, std::back_inserter(mail.more_recipients));
@@ -311,8 +313,7 @@ bool LocalDelivery::FileImported(const std::string& envelope_sender, std::uint32
                                 .box = box.id,
                                 .tags = box.settings.tags,
                                 .owner = box.item_owner(),
-                                .access = box.settings.item_access},
-                               Source::kImported))
+                                .access = box.settings.item_access}))
       return false;
     done = AddRecipients(Source::kImported, HeaderRecipients()) && DeliverToFirst();
     if (is_own && done) filing_.copies.front().address = {first_recipient_.name, first_recipient_.address};

@@ -22,7 +22,7 @@ namespace store {
 
 struct MailRecipient {
   NamedAddress mailbox;
-  std::uint16_t kind = 0;  // 0 To, 1 Cc, 2 Bcc
+  std::uint16_t kind = Envelope::kTo;
 };
 
 // What the writer of a message has chosen for his own copy.
@@ -69,15 +69,16 @@ class LocalDelivery {
   bool DeliverToFirst();
   bool FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> boxes);
   bool FileSent(const WrittenMail& mail, Source source);
-  bool AddSentCopy(const WrittenMail& mail, Source source);
+  bool AddSentCopy(const WrittenMail& mail);
   bool AddRecipients(Source source, const std::vector<MailRecipient>& recipients);
 
   std::vector<MailRecipient> HeaderRecipients() const;
   const NamedAddress& SenderMailbox() const;
   bool IsForThisHousehold() const;
-  bool IsReportOnOwnMail() const;
+  bool IsOwnReportReturned() const;
   bool IsMailingList(std::string_view address) const;
-  std::optional<bool> TakenByLists(std::vector<std::string> lists, std::string_view recipient);
+  enum class ListResult { kFailed, kTaken, kNotTaken };
+  ListResult OfferToLists(std::vector<std::string> lists, std::string_view recipient);
   void SetEnvelopeSender(const std::string& given);
   bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
 

@@ -85,13 +85,21 @@ TEST_F(LocalDeliveryTest, MailThatGoesInCirclesEndsAtThePostmaster) {
               copies);
 }
 
-TEST_F(LocalDeliveryTest, ReportsOnOwnMailGoToTheWasteBasket) {
-  const std::string type = "Content-Type: multipart/report; report-type=", boundary = "; boundary=b";
-  const std::string own = "In-Reply-To: " + NewMessageId(1, "example.com");
-  for (const auto& [kind, reply, copy] : {std::tuple{"delivery-status", own, "waste 1"},
-                                          {"delivery-status", "In-Reply-To: <x@example.org>", "in 1 box1"},
-                                          {"disposition-notification", own, "in 1 box1"}}) {
-    EXPECT_EQ(Receive({"MIME-Version: 1.0", type + kind + boundary, reply}, {"<ann@example.com>"}), Texts{copy});
+TEST_F(LocalDeliveryTest, OnlyOwnReportsThatComeBackGoToTheWasteBasket) {
+  const std::string failure = "Content-Type: multipart/report; report-type=delivery-status; boundary=b";
+  const std::string receipt = "Content-Type: multipart/report; report-type=disposition-notification; boundary=b";
+  const std::string travelled = "Received: from a.example.org by b.example.org; 15 Dec 1998 10:00 GMT";
+  const auto own_id = [] { return "Message-ID: " + NewMessageId(0, "example.com"); };
+  const std::string on_own_mail = "In-Reply-To: " + NewMessageId(1, "example.com");
+  for (auto [lines, copy] : {
+           std::pair{Texts{failure, travelled, own_id(), "To: eve@example.net"}, "waste 1"},
+           {Texts{failure, travelled, on_own_mail, "To: ann@example.com"}, "in 1 box1"},  // the provider's
+           {Texts{failure, own_id(), on_own_mail, "To: ann@example.com"}, "in 1 box1"},   // our own
+           {Texts{failure, own_id(), on_own_mail, "To: ann@elsewhere.example"}, "in 1 box1"},
+           {Texts{receipt, travelled, own_id(), "To: eve@example.net"}, "in 1 box1"},
+       }) {
+    lines.push_back("MIME-Version: 1.0");
+    EXPECT_EQ(Receive(lines, {"<ann@example.com>"}), Texts{copy}) << testing::PrintToString(lines);
     EXPECT_EQ(filing.envelope_sender, "<>");
   }
 }

@@ -38,7 +38,7 @@ bool BaseFile::OpenBase(std::string_view path, unsigned index_count, std::uint16
   bool sound = EndRead();
   StoreHeader header = own_header();
   if (!(flags & kQuiet) && header.kind() != kBaseKind) sound = ReportError(text::kBadBaseFile);
-  if (header.version() > FileVersion()) sound = ReportWrongVersion();
+  if (header.version() > FileVersion() && !is_damaged()) sound = ReportWrongVersion();
   created_ = header.created();
   if (sound && !(flags & kQuiet)) sound = CheckCompanion(*this, created_, GetChangeCounter());
   if (!sound) Abandon();

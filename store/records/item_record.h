@@ -144,7 +144,10 @@ struct ItemLists {
 //  11  u16    m, and m further bytes
 struct Envelope {
   enum Status : std::uint16_t {
-    kKind = 0x0003,       // 0 To, 1 Cc, 2 Bcc
+    kTo = 0x0000,
+    kCc = 0x0001,
+    kBcc = 0x0002,
+    kKind = kCc | kBcc,
     kReportDue = 0x0004,  // the result is known, but the sender hasn't been told
     kDone = 0x0008,
     kFailed = 0x0010,

@@ -22,6 +22,7 @@ struct DataPaths {
   void Write(ProfileStore& settings) const;
 
   std::string AdminFile() const { return admin + "LARKMOOR.USR"; }
+  std::string AdminCopy() const { return admin + "LARKMOOR.BAK"; }
   std::string MailBase() const { return mail + "MAILBASE"; }
   std::string MailSpool() const { return mail + "MSPOOL"; }
   std::string AddressBook() const { return mail + "ADDRBOOK"; }

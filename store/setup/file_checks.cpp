@@ -123,6 +123,24 @@ bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
   return sound;
 }
 
+bool OfferAdminCopy(const DataPaths& paths) {
+  const std::string path = paths.AdminFile();
+  if (!PathExists(paths.AdminCopy())) return false;
+  const Alert question{.icon = Alert::Icon::kQuestion,
+                       .title = LoadString(text::kAdminFileLostTitle),
+                       .lines = {path, LoadString(text::kAdminFileLost), "", LoadString(text::kRestoreAdminFile)},
+                       .buttons = Alert::Buttons::kYesNo};
+  if (GetPrompts().Show(question) != kYes) return false;
+  XFile copy, restored;
+  if (!copy.Open(paths.AdminCopy(), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING) ||
+      !restored.Open(path + ".new", GENERIC_WRITE, 0, CREATE_ALWAYS))
+    return false;
+  if (!copy.CopyTo(restored)) return static_cast<void>(restored.Remove()), false;
+  if (PathExists(path)) static_cast<void>(RenameFile(path, UnusedFileName(path + ".old")));
+  DeleteFile(UndoJournal::PathFor(path));  // It describes the old file.
+  return restored.PutInPlaceOf(path) && restored.Close();
+}
+
 bool ConfirmAdminFile(const DataPaths& paths) { return Confirm({{paths.AdminFile(), text::kNoFilesOnChosenPath}}); }
 
 bool ConfirmMailFiles(const DataPaths& paths) {

@@ -15,6 +15,10 @@ namespace store {
 [[nodiscard]] bool ConfirmMailFiles(const DataPaths& paths);
 [[nodiscard]] bool ConfirmNewsFiles(const DataPaths& paths);
 
+// For an admin file that is missing or damaged: if its copy exists, asks whether to restore it, and does. A damaged
+// file is kept beside it. UserFiles calls this when a sign-on fails for that reason.
+[[nodiscard]] bool OfferAdminCopy(const DataPaths& paths);
+
 // "Cannot sign on", with the path if there is one.
 void ReportPathProblem(unsigned message, const std::string& path);
 

@@ -15,6 +15,7 @@
 #include "store/setup/strings.h"
 #include "store/spool/mail_block.h"
 #include "store/spool/mail_spool.h"
+#include "store/setup/salvage_steps.h"
 
 namespace store {
 
@@ -43,6 +44,7 @@ class Salvage {
  public:
   Salvage(const DataPaths& paths, RecordEngine& engine)
       : paths_(paths),
+ engine_(engine),
         spool_(engine),
         texts_(cipher_, engine),
         base_(cipher_, engine),
@@ -61,6 +63,8 @@ class Salvage {
     if (!done) {
       for (IndexedFile* file : {static_cast<IndexedFile*>(&new_spool_), static_cast<IndexedFile*>(&new_base_)})
         if (file->IsOpen()) static_cast<void>(file->Remove());
+      DeleteFile(paths_.MailBase() + ".new");
+      DeleteFile(paths_.MailSpool() + ".new");
       return std::nullopt;
     }
     return result_;
@@ -71,7 +75,7 @@ class Salvage {
 
   // The texts are found by an index made anew.
   bool OpenOld() {
-    constexpr std::uint16_t kAlone = IndexedFile::kQuiet | IndexedFile::kSoleUse;
+    if (!PrepareSpool(paths_.MailSpool(), engine_)) return false;
     std::optional<std::vector<TextKey>> keys = ScanMailSpool(paths_.MailSpool());
     if (!keys || !texts_.Create(paths_.MailBase() + ".scan", 0, spool_)) return false;
     FileWriteLock lock(texts_);
@@ -80,8 +84,10 @@ class Salvage {
       if (!texts_.AddTextEntry(key)) return false;
       messages_.insert(key.message());
     }
-    if (!lock.End() || !spool_.Open(paths_.MailSpool(), kAlone, texts_)) return false;
-    result_.has_old_base = PathExists(paths_.MailBase()) && base_.Open(paths_.MailBase(), kAlone, spool_);
+    if (!lock.End()) return false;
+    if (!spool_.Open(paths_.MailSpool(), kSalvageFlags, texts_)) return ReportSalvageFailure(paths_.MailSpool(), text::kSpoolUnreadable);
+    result_.has_old_base = PathExists(paths_.MailBase()) && base_.Open(paths_.MailBase(), kSalvageFlags, spool_) && base_.HasIndexes();
+    if (result_.has_old_base) result_.lost = CountMissingTexts(base_, messages_);
     return true;
   }
 
@@ -288,7 +294,7 @@ class Salvage {
     auto move = [](const std::string& from, const std::string& to) {
       return RenameFile(from, to) == RenameResult::kDone;
     };
-    if (had_base && !move(base, old_base)) return false;
+    if (had_base && !move(base, old_base)) return ReportSalvageFailure(base, text::kSalvageNotPutInPlace);
     if (move(spool, old_spool)) {
       if (move(spool + ".new", spool)) {
         if (move(base + ".new", base)) return Reattach();
@@ -297,7 +303,7 @@ class Salvage {
       static_cast<void>(move(old_spool, spool));
     }
     if (had_base) static_cast<void>(move(old_base, base));
-    return false;
+    return ReportSalvageFailure(spool, text::kSalvageNotPutInPlace);
   }
 
   // The address book belongs to the new base from now on.
@@ -312,6 +318,7 @@ class Salvage {
   }
 
   const DataPaths& paths_;
+  RecordEngine& engine_;
   KitCipher cipher_;
   MailSpool spool_;
   MailBase texts_, base_;

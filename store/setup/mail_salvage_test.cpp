@@ -11,6 +11,9 @@
 #include "store/setup/testing/test_delivery.h"
 #include "store/setup/user_files.h"
 #include "testkit/test_folder.h"
+#include "store/setup/spool_scan.h"
+#include "store/setup/strings.h"
+#include "platform/base/resources.h"
 
 namespace store {
 namespace {
@@ -100,6 +103,69 @@ class MailSalvage : public testing::Test {
   DataPaths paths;
   Texts before;
 };
+
+TEST_F(MailSalvage, CountsAMessageWhoseTextIsDamagedAsLost) {
+  ScriptedPrompts prompts;
+  constexpr std::uint32_t kInsideTheRecord = 40;
+  const std::uint32_t first_text = ScanMailSpool(paths.MailSpool())->front().record();
+  Overwrite(paths.MailSpool(), first_text + kInsideTheRecord, 1);
+  const std::optional<SalvagedMail> result = SalvageMail(paths);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->messages, before.size() - 1);
+  EXPECT_EQ(result->lost, 1u);
+}
+
+TEST_F(MailSalvage, ReadsFilesWhoseHeadersAreDamaged) {
+  ScriptedPrompts prompts;
+  Overwrite(paths.MailSpool(), 0, HeaderPage::kPosition + HeaderPage::kFixedLength);
+  Overwrite(paths.MailBase(), HeaderPage::kPosition + 50, 1);
+  const std::optional<SalvagedMail> result = SalvageMail(paths);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->lost, 0u);
+  UserFiles files;
+  Open(files);
+  EXPECT_EQ(Describe(files), before);
+}
+
+TEST_F(MailSalvage, SaysThatAnotherProgramHasTheFilesAndLeavesNothingBehind) {
+  ScriptedPrompts prompts;
+  UserFiles other;
+  Open(other);
+  const Texts names = FindFileNames(paths.mail + "*");
+  EXPECT_FALSE(SalvageMail(paths));
+  ASSERT_EQ(prompts.shown.size(), 1u);
+  EXPECT_EQ(prompts.shown[0].lines.back(), LoadString(text::kSalvageNeedsFiles));
+  EXPECT_EQ(FindFileNames(paths.mail + "*"), names);
+}
+
+TEST_F(MailSalvage, TheAdminFileIsRestoredFromItsCopy) {
+  for (const bool is_missing : {true, false}) {
+    if (is_missing)
+      DeleteFile(paths.AdminFile());
+    else
+      Overwrite(paths.AdminFile(), HeaderPage::kPosition + 50, 1);
+    ScriptedPrompts prompts;
+    UserFiles files;
+    EXPECT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kRefused);
+    prompts.answers = {kYes};
+    if (!is_missing) prompts.answers.push_front(kOk);  // The damage is reported first.
+    Open(files);
+    EXPECT_EQ(Describe(files), before);
+  }
+}
+
+TEST_F(MailSalvage, MailCanBeReadWhenTheDiskIsFull) {
+  struct FullDisk : Disk {
+    DWORD Write(HANDLE, std::uint64_t, const void*, DWORD) override { return ERROR_DISK_FULL; }
+  } disk;
+  ScriptedPrompts prompts;
+  BlockCache cache(64, disk);
+  RecordEngine engine(cache);
+  UserFiles files(nullptr, nullptr, engine);
+  Open(files);
+  EXPECT_NE(files.rights(), 0u);
+  EXPECT_EQ(Describe(files), before);
+}
 
 TEST_F(MailSalvage, NothingChangesInSoundFiles) {
   ScriptedPrompts prompts;

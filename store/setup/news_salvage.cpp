@@ -13,6 +13,8 @@
 #include "store/setup/spool_scan.h"
 #include "store/spool/news_block.h"
 #include "store/spool/news_spool.h"
+#include "store/setup/salvage_steps.h"
+#include "store/setup/strings.h"
 
 namespace store {
 
@@ -33,6 +35,7 @@ class Salvage {
  public:
   Salvage(const DataPaths& paths, RecordEngine& engine)
       : paths_(paths),
+ engine_(engine),
         built_(paths.news + "NEWSBASE.new/"),
         texts_(engine),
         old_groups_(texts_, paths.news, engine),
@@ -54,7 +57,7 @@ class Salvage {
     if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
     std::vector<std::string> groups = GroupFileNames();
     new_groups_.CloseIdle();
-    done = done && new_spool_.Close() && new_base_.Close() && PutInPlace(groups) && AttachMarks();
+    done = done && new_spool_.Close() && new_base_.Close() && (PutInPlace(groups) || ReportSalvageFailure(paths_.news, text::kSalvageNotPutInPlace)) && AttachMarks();
     if (new_spool_.IsOpen()) new_spool_.Abandon();
     if (new_base_.IsOpen()) new_base_.Abandon();
     RemoveBuilt();
@@ -63,7 +66,7 @@ class Salvage {
 
  private:
   bool OpenOld() {
-    constexpr std::uint16_t kAlone = IndexedFile::kQuiet | IndexedFile::kSoleUse;
+    if (!PrepareSpool(paths_.NewsSpool(), engine_)) return false;
     std::optional<std::vector<TextKey>> keys = ScanNewsSpool(paths_.NewsSpool());
     if (!keys || !texts_.Create(built_ + "TEXTS", 0, spool_)) return false;
     FileWriteLock lock(texts_);
@@ -72,8 +75,10 @@ class Salvage {
       if (!texts_.AddTextEntry(key)) return false;
       articles_.insert(key.message());
     }
-    if (!lock.End() || !spool_.Open(paths_.NewsSpool(), kAlone, texts_)) return false;
-    result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kAlone, spool_);
+    if (!lock.End()) return false;
+    if (!spool_.Open(paths_.NewsSpool(), kSalvageFlags, texts_)) return ReportSalvageFailure(paths_.NewsSpool(), text::kSpoolUnreadable);
+    result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_) && base_.HasIndexes();
+    if (result_.has_old_base) result_.lost = CountMissingTexts(base_, articles_);
     return true;
   }
 
@@ -284,6 +289,7 @@ class Salvage {
   }
 
   const DataPaths& paths_;
+  RecordEngine& engine_;
   const std::string built_;
   NewsBase texts_;
   GroupFiles old_groups_;

@@ -40,13 +40,21 @@ UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignO
     return SignedOn::kRefused;
   }
   bool not_found = false;
-  std::optional<std::uint16_t> seat = admin_.Open(paths.AdminFile(), IndexedFile::kCommit, who, &not_found);
+  auto open = [&] { return admin_.Open(paths.AdminFile(), IndexedFile::kCommit, who, &not_found); };
+  std::optional<std::uint16_t> seat = open();
+  // The settings come first, since beginning a session renews the copy, which must stay sound.
+  bool done = seat && admin_.LoadSettings(site_);
+  if (!done && (not_found || admin_.is_damaged())) {
+    admin_.Abandon();
+    seat = OfferAdminCopy(paths) ? open() : std::nullopt;
+    done = seat && admin_.LoadSettings(site_);
+  }
   if (!seat) {
     if (not_found && !who.quiet) ReportPathProblem(text::kCheckPathOrCreateFiles, paths.admin);
     return SignedOn::kRefused;
   }
-  std::optional<std::uint32_t> rights = admin_.BeginSession(*seat);
-  bool done = rights && admin_.LoadSettings(site_) && admin_.LoadTables(seats_);
+  const std::optional<std::uint32_t> rights = done ? admin_.BeginSession(*seat) : std::nullopt;
+  done = rights && admin_.LoadTables(seats_);
   if (done && check_files) {
     const bool may_repair = HasRight(kAdministrator, *rights, *seat, &seats_);
     done = CheckMailFiles(paths, may_repair, engine_) && CheckNewsFiles(paths, may_repair, engine_);
