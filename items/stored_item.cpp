@@ -21,8 +21,8 @@ class SearchedText : public DisplayText {
   std::size_t AddText(std::string_view text, int charset, CharsetConverter& converter) override {
     CharsetConverter::Converted converted;
     for (char c : text) {
-      if (converter.Step(c, charset, CharsetConverter::kLatin1, converted)) continue;
-      CharsetConverter::MapChar(c, charset, CharsetConverter::kLatin1);
+      if (converter.Step(c, charset, CharsetConverter::kScreen, converted)) continue;
+      CharsetConverter::MapChar(c, charset, CharsetConverter::kScreen);
       converted.text += c;
     }
     text_ += converted.text;

@@ -7,6 +7,7 @@
 #include "platform/base/clock.h"
 #include "testkit/processes.h"
 #include "testkit/test_folder.h"
+#include "core/records/testing/header_sum.h"
 
 namespace core {
 namespace {
@@ -118,7 +119,7 @@ TEST_F(IndexedFileTest, RefusesWhatIsNoFileOfItsKind) {
   auto damage = [&](std::size_t at, std::string_view bytes) {
     std::string damaged = content;
     damaged.replace(at, bytes.size(), bytes);
-    folder.Write("notes", damaged);
+    folder.Write("notes", WithSoundHeaderSum(damaged));
     return file.Open(path, 4, 0, 1);
   };
   EXPECT_FALSE(damage(128 + 16, "\xFF\xFF\xFF\x7F"));  // the end of the header page
@@ -155,7 +156,7 @@ TEST_F(IndexedFileTest, MendsTheTableOfEmptyPages) {
   char* table = content.data() + 128 + 33;
   std::swap_ranges(table, table + 4, table + 4);
   content[128 + 32] = 1;
-  folder.Write("notes", content);
+  folder.Write("notes", WithSoundHeaderSum(content));
   Notes file;
   Open(file);
   EXPECT_EQ(file.header().reserve_count(), 3);

@@ -171,7 +171,9 @@ DWORD IsUnfinished(Disk& disk, HANDLE file, const Summary& summary, bool* unfini
   EngineFileBlock none;
   HeaderPage header(page.data(), page.size(), none);
   std::uint32_t counter = header.change_counter();
+  // A wrong sum means that the last write of the header, by the unit or by its undoing, was torn.
   *unfinished = page.size() < HeaderPage::kFixedLength ||
+                (counter - summary.counter <= 1 && !header.HasSoundCheckByte()) ||
                 (header.writing() ? counter == summary.counter : counter + 1 == summary.counter);
   return 0;
 }

@@ -130,7 +130,7 @@ TEST_F(SpaceTest, AFullFileRefusesToGrow) {
   file.header.physical_length() = 0xFFFDF000;
   file.disk.capacity = 0;  // nothing may be written there
   std::uint32_t record;
-  EXPECT_EQ(engine.EngineAddRecord(file.header, &record, std::string(65535, 'x').data(), 65535), ERROR_DISK_FULL);
+  EXPECT_EQ(engine.EngineAddRecord(file.header, &record, std::string(65535, 'x').data(), 65535), kFileTooLong);
 }
 
 TEST_F(SpaceTest, EveryByteHasOneOwner) {

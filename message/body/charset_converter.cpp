@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <algorithm>
 
 #include "core/base/text.h"
 #include "message/body/charset_tables.h"
@@ -10,7 +11,7 @@
 namespace message {
 namespace {
 
-constexpr char kUndecodable = '\x01';
+constexpr char32_t kByteOrderMark = 0xFEFF, kFirstOfFourBytes = 0x10000, kLastCharacter = 0x10FFFF;
 
 // "ISO646-SE2" is "ISO", 646 and the rest "SE2".
 struct SetName {
@@ -48,6 +49,15 @@ bool HasCharacter(char16_t character) {
 }
 
 }  // namespace
+
+std::string WithoutLackingMarks(std::string text) {
+  std::ranges::replace(text, kLackingMark, '?');
+  return text;
+}
+
+bool NeedsUtf8(std::string_view text) {
+  return std::ranges::any_of(text, [](std::uint8_t code) { return code >= 0x80 && code < 0xA0; });
+}
 
 int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
   name = name.substr(0, name.rfind('*'));  // the language
@@ -92,14 +102,16 @@ int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
 }
 
 CharsetConverter::Mapped CharsetConverter::MapChar(char& byte, int source, int target) {
+  // Mailers call Windows-1252 ISO 8859-1, which has no characters where the two differ.
+  if (source == kLatin1 && target == kScreen) source = kScreen;
   const auto code = std::uint8_t(byte);
   const CharsetTable* from = FindCharsetTable(source);
   const char16_t character = from ? (*from)[code] : kNoCharacter;
   if (source != target && HasCharacter(character)) {
     const CharsetTable* to = FindCharsetTable(target);
     const std::optional<char> found = to ? Encode(*to, character, code) : std::nullopt;
-    if (!found) return kMissing;
-    byte = *found;
+    if (!found && target != kScreen) return kMissing;
+    byte = found.value_or(kLackingMark);
     return kPlain;
   }
   if (source == kUnlabelled && target == kUnlabelled && (code >= 0x80 || code == 14 || code == 15 || code == 27))
@@ -188,16 +200,20 @@ void CharsetConverter::CompleteUtf8(Converted& result) {
     character = char32_t(lead & 0x1F) << 6 | (held_[1] & 0x3F);
   else if (held_.size() == 3 && lead >= 0xE0 && lead < 0xF0)
     character = char32_t(lead & 0x0F) << 12 | char32_t(held_[1] & 0x3F) << 6 | (held_[2] & 0x3F);
-  if (held_.size() == 3 && character < 0x800) character = 0;  // a shorter one in disguise
+  else if (held_.size() == 4 && lead >= 0xF0 && lead < 0xF8)
+    character = char32_t(lead & 0x07) << 18 | char32_t(held_[1] & 0x3F) << 12 | char32_t(held_[2] & 0x3F) << 6 | (held_[3] & 0x3F);
+  const bool is_too_long = (held_.size() == 3 && character < 0x800) || (held_.size() == 4 && character < kFirstOfFourBytes);
+  if (is_too_long || character > kLastCharacter) character = 0;
   AddUnicode(character, result);
 }
 
 void CharsetConverter::AddUnicode(char32_t character, Converted& result) const {
+  if (character == kByteOrderMark) return;
   std::optional<char> code;
   const CharsetTable* table = FindCharsetTable(target_);
   if (table && character < 0x10000 && HasCharacter(char16_t(character))) code = Encode(*table, char16_t(character), 0);
-  if (!code) result.clean = false;
-  result.text += code.value_or(kUndecodable);
+  if (!code && (target_ != kScreen || character == kNoCharacter)) result.clean = false;
+  result.text += code.value_or(kLackingMark);
 }
 
 }  // namespace message

@@ -1,7 +1,8 @@
-// Turns text of other character sets into ISO 8859-1, and tells which characters a set can't carry.
+// Turns text of other character sets into that of the screen, and tells which characters a set can't carry.
 //
-// Character sets go by a code: SetCode("iso-8859-2") is 1. The tables know the sets whose characters partly lie in
-// ISO 8859-1; of the others only ASCII is read.
+// Character sets go by a code: CharsetCode("iso-8859-2") is 1. The tables know the sets whose characters partly lie in
+// Windows-1252; of the others only ASCII is read. On the way to the screen, a valid character that the screen lacks
+// becomes kLackingMark, and the text still counts as clean.
 //
 // An object is cheap and keeps nothing but a character that is not complete yet. Texts that come in pieces are read
 // with Step and Flush; whole ones with Convert.
@@ -14,11 +15,20 @@
 
 namespace message {
 
+// Stands for a character that the screen lacks. It is drawn as a small box, and goes out as a question mark.
+constexpr char kLackingMark = '\x7F';
+
+// Screen text as it may be sent.
+std::string WithoutLackingMarks(std::string text);
+// Whether screen text has characters outside ISO 8859-1, such as curly quotes or the euro sign.
+bool NeedsUtf8(std::string_view text);
+
 class CharsetConverter {
  public:
   enum Set {
     kLatin1 = 0,
-    kUnlabelled = 40,  // 8-bit text that doesn't say what it is: ISO 8859-1 with two curly quotes
+    kUnlabelled = 40,  // 8-bit text that doesn't say what it is: it is taken as the screen's
+    kScreen = kUnlabelled,  // Windows-1252
     kUsAscii = 50,
     kUtf7 = 70,
     kUtf8 = 71,
@@ -37,7 +47,7 @@ class CharsetConverter {
 
   static int CharsetCode(std::string_view name, int if_empty = kUsAscii);
 
-  Converted Convert(std::string_view text, std::string_view charset, int target = kLatin1);
+  Converted Convert(std::string_view text, std::string_view charset, int target = kScreen);
 
   // True when the byte was taken as part of a longer character of UTF-7 or UTF-8. What was completed by it, taken or
   // not, is added to the result.
@@ -60,7 +70,7 @@ class CharsetConverter {
 
   Pending pending_ = Pending::kNothing;
   std::string held_;
-  int target_ = kLatin1;
+  int target_ = kScreen;
 };
 
 }  // namespace message

@@ -66,6 +66,13 @@ constexpr CharsetTable MakeLatin1() {
   return table;
 }
 
+constexpr CharsetTable MakeScreen() {
+  CharsetTable table = MakeLatin1();
+  std::size_t code = 0x80;
+  for (char16_t character : u"€\0‚ƒ„…†‡ˆ‰Š‹Œ\0Ž\0\0‘’“”•–—˜™š›œ\0žŸ"sv) table[code++] = character;
+  return table;
+}
+
 constexpr CharsetTable kAscii = MakeAscii();
 constexpr CharsetTable kLatin1 = MakeLatin1();
 constexpr CharsetTable kAsciiOnly = Patched(kAscii, {{128, 255, kOtherCharacter}});
@@ -107,7 +114,7 @@ constexpr Entry kTables[] = {
          kLatin1,
          {{208, 208, u'Ğ'}, {221, 221, u'İ'}, {222, 222, u'Ş'}, {240, 240, u'ğ'}, {253, 253, u'ı'}, {254, 254, u'ş'}})},
     {20, Patched(kAsciiOnly, {{14, 15, kShiftCharacter}, {27, 27, kShiftCharacter}})},
-    {40, Patched(kLatin1, {{0x91, 0x91, u'‘'}, {0x92, 0x92, u'’'}})},
+    {40, MakeScreen()},
     {45, WithUpper(kMacintosh)},
     {50, kAscii},
     {60, Patched(kAscii, {{35, 36, kNoCharacter},

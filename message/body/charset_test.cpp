@@ -40,9 +40,9 @@ TEST(Charsets, ConvertTexts) {
            {"\x82\xE1", "cp437", "\xE9\xDF", true},
            {"{|}", "iso646-se", "\xE4\xF6\xE5", true},
            {"\xC3\xA9\xC3\xA9", "utf-8", "\xE9\xE9", true},
-           {"\xE2\x82\xAC", "utf-8", "\x01", false},
-           {"\xC3\xA9\xA9 \xC3", "utf-8", "\x01 \x01", false},
-           {"\xC1\xA9\xE0\x83\xA9", "utf-8", "\x01\x01", false},  // longer than needed
+           {"\xE2\x82\xAC", "utf-8", "\x7F", false},
+           {"\xC3\xA9\xA9 \xC3", "utf-8", "\x7F \x7F", false},
+           {"\xC1\xA9\xE0\x83\xA9", "utf-8", "\x7F\x7F", false},  // longer than needed
            {"a+AOk-b+-c+AOkA6Q.", "utf-7",
             "a\xE9"
             "b+c\xE9\xE9.",
@@ -52,7 +52,7 @@ TEST(Charsets, ConvertTexts) {
            {"a\xE9", "us-ascii", "a\xE9", true},
            {"it\x92s", "iso-8859-1", "it\x92s", true},  // written on a screen with more characters
        }) {
-    const auto result = CharsetConverter().Convert(text, charset);
+    const auto result = CharsetConverter().Convert(text, charset, CharsetConverter::kLatin1);
     EXPECT_EQ(result.text, converted) << charset;
     EXPECT_EQ(result.clean, clean) << charset << " " << text;
   }
@@ -90,7 +90,7 @@ TEST(Charsets, AgreeWithIconv) {
                               "iso-8859-8", "iso-8859-9", "cp437", "cp850", "macintosh"}) {
     for (int code = 32; code < 256; ++code) {
       const char byte = char(code);
-      const auto ours = CharsetConverter().Convert({&byte, 1}, charset);
+      const auto ours = CharsetConverter().Convert({&byte, 1}, charset, CharsetConverter::kLatin1);
       const std::optional<char> theirs = byte == 127 ? byte : AskIconv(charset, byte);
       EXPECT_EQ(ours.text[0], theirs.value_or(byte)) << charset << " " << code;
       const bool has_meaning =

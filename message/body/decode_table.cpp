@@ -1,6 +1,7 @@
 #include "message/body/decode_table.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace message {
 namespace {
@@ -71,7 +72,7 @@ bool DecodeTable::DecodeDataLine(std::string_view line, std::string& bytes) {
 }
 
 std::uint16_t BsdSum(std::string_view bytes, std::uint16_t sum) {
-  for (char byte : bytes) sum = std::uint16_t((sum >> 1 | sum << 15) + std::uint8_t(byte));
+  for (char byte : bytes) sum = std::uint16_t(std::rotr(sum, 1) + std::uint8_t(byte));
   return sum;
 }
 

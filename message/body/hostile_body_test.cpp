@@ -11,6 +11,7 @@
 #include "message/body/regexp.h"
 #include "message/html/html_reader.h"
 #include "message/html/url.h"
+#include "testkit/processor_time.h"
 
 namespace message {
 namespace {
@@ -99,7 +100,7 @@ TEST(HostileBodies, EndSoon) {
        {"<", "<b>", "<ol>", "<font>x", "&", "&#1", "- ", "\n", "=", ":", "+", "\xC3", "a/../", "(", "[", " "}) {
     std::string text;
     while (text.size() < 100'000) text += piece;
-    ReadEverything(text);
+    EXPECT_LT(testkit::ProcessorSeconds([&] { ReadEverything(text); }), 10) << piece;
   }
 }
 

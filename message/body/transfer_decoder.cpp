@@ -5,6 +5,8 @@
 #include "message/body/strings.h"
 #include "platform/base/resources.h"
 
+#include <algorithm>
+
 namespace message {
 namespace {
 
@@ -42,24 +44,29 @@ bool QPDecoder::Decode(std::string_view line, std::string& bytes) {
     if (line.empty()) return true;
     line.remove_prefix(1);
     if (line.empty()) return false;
-    if (const std::optional<char> byte = ParseHexByte(line))
-      bytes += *byte;
+    const std::optional<char> byte = ParseHexByte(line);
+    bytes += byte.value_or('=');
+    if (byte)
+      line.remove_prefix(2);
     else
       clean_ = false;
-    line.remove_prefix(std::min<std::size_t>(line.size(), 2));
   }
 }
 
 std::string QPDecoder::ErrorText() const { return LoadString(text::kBadQuotedPrintable); }
 
 bool Base64Decoder::Decode(std::string_view line, std::string& bytes) {
-  if (at_end_) return false;
   line = WithoutTrailingBlanks(line);
+  // What a mailing list appends behind the padding is no data.
+  const auto is_data = [](char c) { return c == '=' || IsBase64Char(c); };
+  if (was_padded_ && !std::ranges::all_of(line, is_data)) at_end_ = true;
+  if (at_end_) return false;
   const std::size_t begin = bytes.size();
   bytes.resize(begin + (line.size() + 3) / 4 * 3);
   char* out = bytes.data() + begin;
   const char* in = line.data();
   const char* end = in + line.size();
+  bool is_all_data = false;
   while (in < end) {
     if (group_.IsEmpty()) {
       for (; end - in >= 4; in += 4) {
@@ -73,8 +80,11 @@ bool Base64Decoder::Decode(std::string_view line, std::string& bytes) {
     }
     const char c = *in++;
     if (c == '=') {
-      at_end_ = true;
-      break;
+      was_padded_ = true;
+      if (!is_all_data) is_all_data = std::all_of(in, end, is_data);
+      if (!is_all_data) break;
+      group_ = {};  // Some mailers pad every line, so more may follow.
+      continue;
     }
     const std::uint8_t digit = DigitOf(c);
     if (digit == kNoDigit) clean_ = false;

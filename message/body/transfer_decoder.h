@@ -63,7 +63,7 @@ class Base64Decoder : public TransferDecoder {
 
  private:
   SixBitGroup group_;
-  bool at_end_ = false;
+  bool was_padded_ = false, at_end_ = false;
 };
 
 }  // namespace message

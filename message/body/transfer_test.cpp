@@ -82,7 +82,7 @@ TEST(Base64, ReadsWhatArrives) {
            std::tuple{Lines{"QUJD"}, "ABC", true},
            {Lines{"QU", "JD"}, "ABC", true},
            {Lines{"QUJD \t", "QUJD"}, "ABCABC", true},
-           {Lines{"QUI=", "QUJD"}, "AB", true},
+           {Lines{"QUI=", "QUJD"}, "ABABC", true},
            {Lines{"Q*JD"},
             "@\x02"
             "C",
@@ -116,8 +116,8 @@ TEST(QuotedPrintable, ReadsWhatArrives) {
            {Lines{"abc = \t", "d"}, "abc d", true},
            {Lines{"a=3db", "c"}, "a=b\r\nc", true},
            {Lines{"ab \t"}, "ab", true},
-           {Lines{"a=G1b"}, "ab", false},
-           {Lines{"a=4"}, "a", false},
+           {Lines{"a=G1b"}, "a=G1b", false},
+           {Lines{"a=4"}, "a=4", false},
        }) {
     QPDecoder decoder;
     EXPECT_EQ(Decode(decoder, lines), bytes);

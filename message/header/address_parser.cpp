@@ -11,10 +11,19 @@ void AddressParser::Word(std::string& to) {
   if (!Accept(kQuotedString)) Expect(kWord);
 }
 
+// Behind a dot. Addresses such as "first..last@" are against the rules, but they exist, and a mended one would be
+// somebody else's. Returns whether a word is still to come.
+bool AddressParser::TakeStrayDots(std::string& to) {
+  if (IsReporting()) return true;
+  while (Accept('.')) to += '.';
+  return !Is('@') && !Is('<');
+}
+
 std::string AddressParser::LocalPart() {
   std::string local_part;
   Word(local_part);
-  while (Accept('.')) Word(local_part += '.');
+  while (Accept('.'))
+    if (TakeStrayDots(local_part += '.')) Word(local_part);
   return local_part;
 }
 
@@ -102,6 +111,10 @@ AddressParser::Words AddressParser::Phrase() {
       words.raw += '.';
       words.has_dot = true;
       written += is_encoded ? "." : ". ";
+      if (!is_encoded && !TakeStrayDots(words.raw)) {
+        decode();
+        return words;
+      }
     } else if (IsWord()) {
       words.has_several = true;
       written += ' ';
@@ -142,8 +155,35 @@ NamedAddress AddressParser::AfterPhrase(Words words) {
   return Is('@') ? AddrSpecWithComment(words) : NameAndAngleAddr(words);
 }
 
+// A name such as "Shop [Sales]" or "boss@example.org" should stand in quotes. Where it doesn't, the address in the angle
+// brackets behind it still holds.
+std::optional<NamedAddress> AddressParser::ReadUnquotedName(std::string_view entry_ends) {
+  if (IsReporting() || Is(kEnd)) return std::nullopt;
+  const std::string_view entry(raw().data(), raw().size() + rest().size());
+  bool has_specials = false;
+  char closing = 0;
+  std::size_t at = 0;
+  for (; at < entry.size() && (closing || entry[at] != '<'); ++at) {
+    const char c = entry[at];
+    if (closing) {
+      if (c == '\\') ++at;
+      if (c == closing) closing = 0;
+    } else if (entry_ends.find(c) != entry_ends.npos) {
+      return std::nullopt;
+    } else {
+      closing = c == '"' ? '"' : c == '(' ? ')' : c == '[' ? ']' : '\0';
+      has_specials = has_specials || std::string_view("[]@:>)\\").find(c) != entry.npos;
+    }
+  }
+  if (at >= entry.size() || !has_specials) return std::nullopt;
+  while (!Is(kEnd) && raw().data() < entry.data() + at) Next();
+  std::string name = StripQuotes(DecodeWords(entry.substr(0, at)));
+  return NamedAddress{std::move(name), AngleAddr()};
+}
+
 NamedAddress AddressParser::ReadMailbox() {
   if (Is('<')) return {{}, AngleAddr()};
+  if (std::optional<NamedAddress> mailbox = ReadUnquotedName(",;")) return *mailbox;
   return AfterPhrase(Phrase());
 }
 
@@ -155,6 +195,8 @@ void AddressParser::AddressList(Mailboxes& list) {
     NamedAddress mailbox;
     if (Is('<')) {
       mailbox.address = AngleAddr();
+    } else if (std::optional<NamedAddress> named = ReadUnquotedName(",;:")) {
+      mailbox = std::move(*named);
     } else {
       Words words = Phrase();
       if (Accept(':')) {

@@ -5,6 +5,7 @@
 
 #include <string>
 #include <string_view>
+#include <optional>
 
 #include "core/text/header_tokenizer.h"
 #include "message/header/mailbox.h"
@@ -45,6 +46,8 @@ class AddressParser : public HeaderTokenizer {
 
  private:
   void Word(std::string& to);
+  bool TakeStrayDots(std::string& to);
+  std::optional<NamedAddress> ReadUnquotedName(std::string_view entry_ends);
   void SubDomain(std::string& to);
   bool SkipSemicolon();
   NamedAddress AfterPhrase(Words words);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "core/base/text.h"
 #include "core/text/header_tokenizer.h"
@@ -9,6 +10,7 @@
 #include "message/body/charset_converter.h"
 #include "message/body/transfer_decoder.h"
 #include "message/header/quoting.h"
+#include "platform/base/host_text.h"
 
 namespace message {
 namespace {
@@ -58,12 +60,41 @@ std::string DecodeQ(std::string_view text) {
   return bytes;
 }
 
+std::string EncodeQ(std::string_view bytes, std::string_view specials) {
+  std::string encoded;
+  for (const char c : bytes) {
+    if (c == ' ')
+      encoded += '_';
+    else if (std::uint8_t(c) < ' ' || IsEightBit(c) || c == '?' || c == '=' || c == '_' || specials.find(c) != specials.npos)
+      AppendHexByte(encoded += '=', c);
+    else
+      encoded += c;
+  }
+  return encoded;
+}
+
+// No character is cut between two words.
+void AppendWords(std::string& encoded, std::string_view text, std::string_view specials) {
+  const bool is_utf8 = NeedsUtf8(text);
+  const std::size_t longest_character = is_utf8 ? sizeof "=E2=82=AC" - 1 : sizeof "=E9" - 1;
+  while (!text.empty()) {
+    if (!encoded.empty()) encoded += ' ';
+    const std::size_t longest = encoded.size() + kLongestWord - 2;
+    encoded += is_utf8 ? "=?utf-8?q?" : "=?iso-8859-1?q?";
+    for (; !text.empty() && encoded.size() + longest_character <= longest; text.remove_prefix(1)) {
+      const std::string_view character = text.substr(0, 1);
+      encoded += is_utf8 ? EncodeQ(Utf8FromWindows1252(character), specials) : EncodeQ(character, specials);
+    }
+    encoded += "?=";
+  }
+}
+
 }  // namespace
 
 bool HasEightBit(std::string_view text) { return std::any_of(text.begin(), text.end(), IsEightBit); }
 
 std::string EncodeWords(std::string_view text, std::string_view specials) {
-  const std::string line = OnOneLine(std::string(text));
+  const std::string line = WithoutLackingMarks(OnOneLine(std::string(text)));
   if (!HasEightBit(line)) return line;
   std::string_view left = line;
   std::string encoded;
@@ -71,22 +102,19 @@ std::string EncodeWords(std::string_view text, std::string_view specials) {
     encoded = left.substr(0, 3);
     left.remove_prefix(4);
   }
-  while (!left.empty()) {
-    if (!encoded.empty()) encoded += ' ';
-    const std::size_t longest = encoded.size() + kLongestWord - 2;
-    encoded += "=?iso-8859-1?q?";
-    for (; !left.empty() && encoded.size() + 3 <= longest; left.remove_prefix(1)) {
-      const char c = left[0];
-      if (c == ' ')
-        encoded += '_';
-      else if (std::uint8_t(c) < ' ' || IsEightBit(c) || c == '?' || c == '=' || c == '_' ||
-               specials.find(c) != specials.npos)
-        AppendHexByte(encoded += '=', c);
-      else
-        encoded += c;
+  // A word that could not be decoded is passed on as it came, for the recipient's program may know its character set.
+  for (std::size_t at = 0; (at = left.find("=?", at)) != left.npos;) {
+    const std::optional<EncodedWord> word = ParseWord(left.substr(at));
+    if (!word) {
+      ++at;
+      continue;
     }
-    encoded += "?=";
+    AppendWords(encoded, left.substr(0, at), specials);
+    if (!encoded.empty()) encoded += ' ';
+    encoded += left.substr(at, word->length);
+    left.remove_prefix(std::exchange(at, 0) + word->length);
   }
+  AppendWords(encoded, left, specials);
   return encoded;
 }
 

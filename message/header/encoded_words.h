@@ -16,8 +16,8 @@ bool HasEightBit(std::string_view text);
 std::string EncodeWords(std::string_view text, std::string_view specials = {});
 std::string EncodePhrase(std::string_view text);  // a display name
 
-// Into ISO 8859-1. A word whose character set is unknown, or has characters that don't fit, stays as it was written or
-// is taken as it is. The result is one line, whatever the words held.
+// Into the screen's characters. A word whose character set is unknown, or that isn't valid in it, stays as it was
+// written or is taken as it is. The result is one line, whatever the words held.
 enum class Unconvertible { kKeepWord, kTakeBytes };
 std::string DecodeWords(std::string_view text, Unconvertible unconvertible = Unconvertible::kKeepWord);
 

@@ -10,6 +10,7 @@
 #include "message/header/encoded_words.h"
 #include "message/header/header_writer.h"
 #include "message/header/quoting.h"
+#include "message/body/charset_converter.h"
 
 namespace message {
 namespace {
@@ -147,7 +148,7 @@ void HeaderFields::SetUserAgent() {
 
 void HeaderFields::WriteMimeLines(std::vector<std::string>& out, bool with_version) const {
   if (with_version) out.push_back("MIME-Version: 1.0");
-  AddHeaderLine(out, "Content-Description", EncodeWords(content.description));
+  AddFoldedText(out, "Content-Description", EncodeWords(content.description));
   if (!content.disposition.empty()) {
     FoldedHeader header(out, "Content-Disposition: " + content.disposition);
     for (const Parameter& parameter : content.disposition_parameters)
@@ -165,7 +166,7 @@ void HeaderFields::WriteMimeLines(std::vector<std::string>& out, bool with_versi
 std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& options) const {
   const bool resent = options.resend && HasForwardHeader();
   const std::string prefix = resent ? "Resent-" : "";
-  auto encode = [&](const std::string& text) { return IsNews() ? text : EncodeWords(text); };
+  auto encode = [&](const std::string& text) { return IsNews() && !NeedsUtf8(text) ? WithoutLackingMarks(text) : EncodeWords(text); };
 
   Texts out;
   AddHeaderLine(out, prefix + "Message-ID", message_id);
@@ -178,7 +179,7 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
   if (!IsNews()) AddHeaderLine(out, "Disposition-Notification-To", notification_to);
   if (sender != from) AddHeaderLine(out, prefix + "Sender", sender);
   AddHeaderLine(out, options.mailing_lists ? "X-Mailing-Lists" : "Newsgroups", WithoutBlanks(newsgroups));
-  if (!resent) AddHeaderLine(out, "Subject", encode(subject));
+  if (!resent) AddFoldedText(out, "Subject", encode(subject));
   AddHeaderLine(out, "Path", path);
   if (followup_to != newsgroups) {
     const std::string groups = WithoutBlanks(followup_to);
@@ -217,7 +218,8 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
 std::vector<std::string> HeaderFields::WritePartHeaderLines() {
   Texts out;
   AddHeaderLine(out, "Message-ID", message_id);
-  out.push_back("Subject: " + EncodeWords(subject));
+  if (subject.empty()) out.push_back("Subject: ");
+  AddFoldedText(out, "Subject", EncodeWords(subject));
   WriteMimeLines(out, true);
   AddHeaderLine(out, "Disposition-Notification-To", std::exchange(notification_to, ""));
   return out;

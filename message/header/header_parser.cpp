@@ -308,9 +308,12 @@ void HeaderParser::ReadFrom() {
   const int before = errors();
   SetInList(true);
   header_.from.push_back(ReadMailbox());
+  const bool is_sound = errors() == before;
   const bool has_more = !header_.IsNews() && NextEntry(before);
   SetInList(false);
   if (has_more) MailboxList(header_.from);
+  // In "Example, Ann <ann@example.com>" the first entry is only the beginning of a name.
+  if (!is_sound && header_.from.size() > 1) header_.from.erase(header_.from.begin());
   Expect(kEnd);
 }
 

@@ -7,6 +7,7 @@
 #include "message/header/encoded_words.h"
 #include "message/header/header_lines.h"
 #include "message/header/quoting.h"
+#include "message/body/charset_converter.h"
 
 namespace message {
 namespace {
@@ -42,6 +43,23 @@ void AddHeaderLine(std::vector<std::string>& lines, std::string_view name, std::
   lines.push_back(OnOneLine(std::move(line)));
 }
 
+void AddFoldedText(std::vector<std::string>& lines, std::string_view name, std::string_view value) {
+  if (value.empty()) return;
+  const std::string line = OnOneLine(std::string(name) + ": " + std::string(value));
+  // Each break comes before a single blank, which unfolding puts back.
+  const auto can_break = [&](std::size_t at) {
+    return line[at] == ' ' && !IsBlank(line[at - 1]) && at + 1 < line.size() && !IsBlank(line[at + 1]);
+  };
+  std::size_t begin = 0, last_break = 0;
+  for (std::size_t at = name.size() + 2; at < line.size(); ++at) {
+    if (can_break(at)) last_break = at;
+    if (at - begin < kLongestLine || last_break == begin) continue;
+    lines.push_back(line.substr(begin, last_break - begin));
+    begin = last_break;
+  }
+  lines.push_back(line.substr(begin));
+}
+
 void FoldedHeader::Add(std::string_view piece, std::string_view separator) {
   line_ += separator;
   if (line_.size() > kShortLine && line_.size() + 1 + piece.size() + separator.size() > kLongestLine) {
@@ -57,14 +75,10 @@ FoldedHeader::~FoldedHeader() { lines_.push_back(OnOneLine(std::move(line_))); }
 void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,
                        const std::vector<std::string>& entries) {
   std::vector<std::string> written;
-  for (std::string_view entry : entries) {
-    std::string text;
-    for (; !entry.empty(); entry.remove_prefix(1)) {
-      if (entry.starts_with(".?"))
-        entry.remove_prefix(1);  // what is left of a name that could not be read
-      else
-        text += entry[0];
-    }
+  for (const std::string& entry : entries) {
+    std::string text = WithoutLackingMarks(entry);
+    // ".?" is what is left of a name that could not be read. The address behind the name is never changed.
+    for (std::size_t at; (at = text.find(".?")) != text.npos && text.find('<', at) != text.npos;) text.erase(at, 2);
     CollapseBlanks(text, Blanks::kSingle);
     if (!text.empty()) written.push_back(std::move(text));
   }
@@ -80,7 +94,7 @@ std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines)
     if (HasEightBit(value)) {
       if (StartsWithNoCase(name, "X-") ||
           IsOneOf(name, {"Comments", "Content-Description", "Organization", "Subject", "Summary"})) {
-        AddHeaderLine(encoded, name, EncodeWords(value));
+        AddFoldedText(encoded, name, EncodeWords(value));
         continue;
       }
       if (IsOneOf(name, {"Sender", "Resent-Sender", "Return-Receipt-To", "Read-Receipt-To", "Apparently-To", "Reply-To",

@@ -13,6 +13,9 @@ namespace message {
 // "name: value"; nothing for an empty value.
 void AddHeaderLine(std::vector<std::string>& lines, std::string_view name, std::string_view value);
 
+// The same for free text, such as a subject: a long one is broken at its blanks.
+void AddFoldedText(std::vector<std::string>& lines, std::string_view name, std::string_view value);
+
 // A header of several pieces. It breaks between them, so that its lines stay short.
 class FoldedHeader {
  public:

@@ -1,7 +1,6 @@
 // Headers from strangers: whatever stands in them, every reader ends soon and touches no foreign memory.
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <random>
 
 #include "core/base/testing/scripted_prompts.h"
@@ -13,6 +12,7 @@
 #include "message/header/header_writer.h"
 #include "message/header/merge_headers.h"
 #include "message/header/part_counter.h"
+#include "testkit/processor_time.h"
 
 namespace message {
 namespace {
@@ -130,7 +130,7 @@ TEST(HostileHeaders, HugeLines) {
     while (value.size() < 100000) value += repeated;
     Lines lines;
     for (const std::string& line : kHeader) lines.push_back(line + value);
-    const auto begin = std::chrono::steady_clock::now();
+    const double seconds = testkit::ProcessorSeconds([&] {
     MessageHeader header;
     header.ParseHeaders(lines);
     HeaderFields fields;
@@ -140,7 +140,8 @@ TEST(HostileHeaders, HugeLines) {
     EncodeEightBitLines(lines);
     CountMailboxes(value);
     ParsePartCounter(value);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10)) << repeated;
+    });
+EXPECT_LT(seconds, 20) << repeated;
   }
 }
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <optional>
+#include <charconv>
 
 #include "core/base/text.h"
 #include "message/body/charset_converter.h"
 #include "message/html/url.h"
+#include "message/body/charset_tables.h"
 
 namespace message {
 namespace {
@@ -42,13 +44,16 @@ enum TagNumber {
   kStrong,
   kTable,
   kUl,
+  kTd,
+  kTh,
+  kTr,
   kU,
 };
 
 constexpr std::string_view kTagNames[] = {"",       "a",   "base", "basefont", "blockquote", "body",  "b",  "br",
                                           "center", "div", "em",   "font",     "form",       "head",  "h1", "h2",
                                           "h3",     "h4",  "h5",   "h6",       "img",        "input", "i",  "li",
-                                          "p",      "pre", "ol",   "script",   "strong",     "table", "ul", "u"};
+                                          "p",      "pre", "ol",   "script",   "strong",     "table", "ul", "td", "th", "tr", "u"};
 
 TagNumber FindTag(std::string_view name) {
   for (int tag = kA; tag <= kU; ++tag)
@@ -83,6 +88,7 @@ constexpr Entity kEntities[] = {
     {'\xF1', "ntilde"}, {'\xF2', "ograve"}, {'\xF3', "oacute"}, {'\xF4', "ocirc"},  {'\xF5', "otilde"},
     {'\xF6', "ouml"},   {'\xF7', "divide"}, {'\xF8', "oslash"}, {'\xF9', "ugrave"}, {'\xFA', "uacute"},
     {'\xFB', "ucirc"},  {'\xFC', "uuml"},   {'\xFD', "yacute"}, {'\xFE', "thorn"},  {'\xFF', "yuml"},
+{'\x80', "euro"}, {'\x82', "sbquo"}, {'\x83', "fnof"}, {'\x84', "bdquo"}, {'\x85', "hellip"}, {'\x86', "dagger"}, {'\x87', "Dagger"}, {'\x88', "circ"}, {'\x89', "permil"}, {'\x8A', "Scaron"}, {'\x8B', "lsaquo"}, {'\x8C', "OElig"}, {'\x8E', "Zcaron"}, {'\x91', "lsquo"}, {'\x92', "rsquo"}, {'\x93', "ldquo"}, {'\x94', "rdquo"}, {'\x95', "bull"}, {'\x96', "ndash"}, {'\x97', "mdash"}, {'\x98', "tilde"}, {'\x99', "trade"}, {'\x9A', "scaron"}, {'\x9B', "rsaquo"}, {'\x9C', "oelig"}, {'\x9E', "zcaron"}, {'\x9F', "Yuml"}, 
 };
 
 bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
@@ -99,9 +105,26 @@ int ParseAlignment(std::string_view value) {
   return 0;
 }
 
-std::string DecodeUrl(std::string url) {
-  for (std::size_t at = 0; (at = url.find("&amp;", at)) != url.npos; ++at) url.erase(at + 1, 4);
-  return url;
+std::string DecodeUrl(std::string_view url) {
+  constexpr std::string_view kAmpersand = "&amp;";
+  std::string decoded;
+  for (std::size_t at; (at = url.find(kAmpersand)) != url.npos; url.remove_prefix(at + kAmpersand.size()))
+    decoded += url.substr(0, at + 1);
+  return decoded += url;
+}
+
+// Each link is resolved against the base, so a huge base would be copied for every one of them.
+std::string LimitBase(std::string base) {
+  constexpr std::size_t kLongestBase = 2048;
+  return base.size() <= kLongestBase ? base : std::string();
+}
+
+// The character of "&#8217;" or "&#x2019;". Codes below 256 are taken as the screen's own.
+char ScreenCharacter(std::uint32_t code) {
+  const CharsetTable& screen = *FindCharsetTable(CharsetConverter::kScreen);
+  if (code < screen.size()) return char(code);
+  const auto found = std::ranges::find(screen, code);
+  return found != screen.end() ? char(found - screen.begin()) : kLackingMark;
 }
 
 }  // namespace
@@ -109,7 +132,7 @@ std::string DecodeUrl(std::string url) {
 // What stands between "<" and ">", without a slash in front.
 struct HtmlReader::Tag {
   explicit Tag(std::string_view text) {
-    const auto end = std::find_if(text.begin(), text.end(), [](char c) { return std::uint8_t(c) <= ' '; });
+    const auto end = std::find_if(text.begin(), text.end(), [](char c) { return std::uint8_t(c) <= ' ' || c == '/'; });
     number = FindTag({text.begin(), end});
     attributes = {end, text.end()};
   }
@@ -158,7 +181,7 @@ std::string_view HtmlEntityName(char character) {
   return {};
 }
 
-HtmlReader::HtmlReader(std::string_view base, std::string_view location) : base_(ResolveUrl(location, base)) {}
+HtmlReader::HtmlReader(std::string_view base, std::string_view location) : base_(LimitBase(ResolveUrl(location, base))) {}
 
 const HtmlRun* HtmlReader::NextRun(bool restart) {
   if (restart) next_run_ = 0;
@@ -202,14 +225,14 @@ std::size_t HtmlReader::ReadPart(PartData& data, int charset) {
       continue;
     }
     for (char byte : segment) {
-      const bool is_taken = converter.Step(byte, charset, Converter::kUnlabelled, text);
+      const bool is_taken = converter.Step(byte, charset, Converter::kScreen, text);
       if (!text.clean) ++missing;
       text.clean = true;
       if (is_taken) continue;
       const bool is_control = std::uint8_t(byte) < 32;
-      const bool is_missing = Converter::MapChar(byte, charset, Converter::kUnlabelled) >= Converter::kMissing;
+      const bool is_missing = Converter::MapChar(byte, charset, Converter::kScreen) >= Converter::kMissing;
       if (is_missing) ++missing;
-      if (!is_missing || is_control) text.text += byte;
+      text.text += !is_missing || is_control ? byte : kLackingMark;
     }
   }
   const Converter::Converted rest = converter.Flush();
@@ -271,9 +294,10 @@ std::size_t HtmlReader::AddEntity(std::string_view text) {
     return text.substr(size).starts_with(';') ? size + 1 : size;
   };
   if (text.starts_with("&#")) {
-    const std::size_t end = std::min(text.find_first_not_of("0123456789", 2), text.size());
-    const std::optional<std::uint32_t> code = ParseWholeNumber(text.substr(2, end - 2));
-    if (code && *code >= 32 && *code < 256) return take(char(*code), end);
+    const bool is_hexadecimal = StartsWithNoCase(text, "&#x");
+    std::uint32_t code = 0;
+    const auto [end, error] = std::from_chars(text.data() + 2 + is_hexadecimal, text.data() + text.size(), code, is_hexadecimal ? 16 : 10);
+    if (error == std::errc() && code >= ' ') return take(ScreenCharacter(code), std::size_t(end - text.data()));
   } else if (text.size() > 1 && ToLower(text[1]) >= 'a' && ToLower(text[1]) <= 'z') {
     for (const Entity& entity : kEntities)
       if (text.substr(1).starts_with(entity.name)) return take(entity.character, 1 + entity.name.size());
@@ -329,8 +353,8 @@ void HtmlReader::CloseRun(bool is_line_end) {
       run.format.set_kind(TextFormat::kLineEnd);
       run.format.item = TextFormat().item;
     } else {
-      if (run.format.kind() == TextFormat::kImageLink) run.link = ResolveUrl(state_.image, state_.base);
-      if (run.format.kind() == TextFormat::kLink) run.link = ResolveUrl(state_.link, state_.base);
+      if (run.format.kind() == TextFormat::kImageLink) run.link = state_.image;
+      if (run.format.kind() == TextFormat::kLink) run.link = state_.link;
       state_.starts_item = false;
     }
     runs_.push_back(std::move(run));
@@ -385,6 +409,13 @@ void HtmlReader::HandleTag(std::string_view text) {
     case kInput:
     case kTable:
       state_.seen.any = true;
+      if (tag.number == kTable) AskForLines(1);
+      return;
+    case kTr:
+      return AskForLines(1);
+    case kTd:
+    case kTh:
+      if (!closes && (runs_.empty() || !runs_.back().text.ends_with(' '))) AddSpace();
       return;
     default:
       break;
@@ -398,11 +429,11 @@ void HtmlReader::HandleTag(std::string_view text) {
 void HtmlReader::HandleOpening(const Tag& tag) {
   switch (tag.number) {
     case kA:
-      state_.link = DecodeUrl(tag.Get("href"));
+      state_.link = ReadLink(tag.Get("href"));
       ++state_.links;
       break;
     case kBase:
-      state_.base = DecodeUrl(tag.Get("href"));
+      state_.base = LimitBase(DecodeUrl(tag.Get("href")));
       break;
     case kBaseFont:
       if (const int size = FontSize(tag.Get("size"), 0)) state_.base_size = size;
@@ -485,7 +516,7 @@ void HtmlReader::HandleClosing(int tag) {
   auto lower = [](int& depth) { depth = std::max(depth - 1, 0); };
   switch (tag) {
     case kA:
-      state_.link.clear();
+      state_.link = {};
       lower(state_.links);
       break;
     case kBase:
@@ -553,14 +584,18 @@ void HtmlReader::HandleClosing(int tag) {
   }
 }
 
+SharedLink HtmlReader::ReadLink(std::string_view value) const {
+  return value.empty() ? SharedLink() : SharedLink(ResolveUrl(DecodeUrl(value), state_.base));
+}
+
 void HtmlReader::ShowImage(const Tag& tag) {
-  state_.image = DecodeUrl(tag.Get("src"));
+  state_.image = ReadLink(tag.Get("src"));
   state_.is_image_link = state_.links == 0;
   const std::string description = tag.Get("alt");
   if (!description.empty())
     AddText(description);
   else if (state_.is_image_link && !state_.image.empty())
-    AddWord(ResolveUrl(state_.image, state_.base));
+    AddWord(state_.image);
   if (state_.is_image_link) CloseRun();
   state_.is_image_link = false;
 }

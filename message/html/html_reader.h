@@ -1,21 +1,36 @@
 // Turns an HTML text into runs of plain text, each with one format: enough to read a message without a browser.
 //
-// Characters are ISO 8859-1. Scripts, forms and tables are read as the text in them; FeaturesSeen tells of them.
+// Characters are the screen's. Scripts, forms and tables are read as the text in them; FeaturesSeen tells of them.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
+#include <memory>
 
 #include "message/body/part_data.h"
 #include "message/html/text_format.h"
 
 namespace message {
 
+// A link's address. All runs of the link share it, since a stranger chooses both its length and their number.
+class SharedLink {
+ public:
+  SharedLink() = default;
+  explicit SharedLink(std::string address) : address_(std::make_shared<const std::string>(std::move(address))) {}
+
+  std::string_view view() const { return address_ ? *address_ : std::string_view(); }
+  operator std::string_view() const { return view(); }  // NOLINT: it stands wherever a text is read
+  bool empty() const { return view().empty(); }
+
+ private:
+  std::shared_ptr<const std::string> address_;
+};
+
 struct HtmlRun {
   TextFormat format;
   std::string text;  // empty for the end of a line
-  std::string link;  // where a link or an image leads
+  SharedLink link;  // where a link or an image leads
 };
 
 class HtmlReader {
@@ -25,7 +40,7 @@ class HtmlReader {
 
   // Both replace the runs by those of the text.
   void ReadText(std::string_view html);
-  // Answers how many characters have no place in ISO 8859-1; they are left out.
+  // Returns how many characters could not be read in that set. A mark stands for each, and for those that the screen lacks.
   std::size_t ReadPart(PartData& data, int charset);
 
   const std::vector<HtmlRun>& runs() const { return runs_; }
@@ -56,8 +71,7 @@ class HtmlReader {
     int division_alignment = 0;
     bool at_line_start = true;
     int line_ends = 0;  // to come before the next text
-    std::string link;
-    std::string image;
+    SharedLink link, image;
     bool is_image_link = false;
   };
 
@@ -72,6 +86,7 @@ class HtmlReader {
   void HandleTag(std::string_view text);
   void HandleOpening(const Tag& tag);
   void HandleClosing(int tag);
+  SharedLink ReadLink(std::string_view value) const;
   void ShowImage(const Tag& tag);
   void AskForLines(int count);
   void CloseParagraph();

@@ -30,7 +30,7 @@ std::string Read(std::string_view html) {
     if (run.format.size != 3) format += std::to_string(run.format.size);
     if (run.format.level) format += "@" + std::to_string(run.format.level);
     if (run.format.item != 0xFFFF) format += "#" + std::to_string(run.format.item);
-    if (!run.link.empty()) format += "=" + run.link;
+    if (!run.link.empty()) format += "=" + std::string(run.link);
     text += format.empty() ? run.text : "[" + format + " " + run.text + "]";
   }
   return text;
@@ -42,7 +42,7 @@ TEST(HtmlReader, ReadsTexts) {
            {"x  \r\n\t y", "x y"},
            {"<pre>x  y\tz\r\n\r\nq</pre>", "[f x  y    z]//[f q]/"},
            {"&lt;&amp;&#65;&copy; &notin; &zzz; AT&T &frac12 &#8217; &#10;",
-            "<&A\xA9 \xACin; &zzz; AT&T \xBD &#8217; &#10;"},
+            "<&A\xA9 \xACin; &zzz; AT&T \xBD \x92 &#10;"},
            {"<P>one<P>two", "/one//two//"},
            {"<p align=right>end", "/[@251 end]//"},
            {"<OL><LI>a<LI>b<UL><LI>c</UL>d</OL>e", "[*@1#1 a]/[*@1#2 b]/[*@2#0 c]/[@1#2 d]/e"},
@@ -55,7 +55,7 @@ TEST(HtmlReader, ReadsTexts) {
             "[=x://h/a/i.gif x://h/a/i.gif][=x://h/a/i.gif a picture]"},
            {"<a href=z><img src=i.gif alt=i> t</a>", "[=x://h/a/z i t]"},
            {"a<!-- <b> -->c", "a -->c"},
-           {"a<BR/>b<br >c<Br>", "ab/c/"},
+           {"a<BR/>b<br >c<Br>", "a/b/c/"},
            {"1 < 2", "1 < 2"},
            {"x<b y", "x<b y"},
            {"<blockquote>q</blockquote><i>i<u>u", "[>@1 q]/[i i][iu u]"},
@@ -68,8 +68,8 @@ TEST(HtmlReader, ConvertsParts) {
   PartData data;
   data.Append("<script>caf\xC3\xA9 \xE2\x80\x99 \xE2\x82\xAC");
   HtmlReader reader;
-  EXPECT_EQ(reader.ReadPart(data, CharsetConverter::kUtf8), 1u);
-  EXPECT_EQ(reader.NextRun(true)->text, "caf\xE9 \x92 \x01");
+  EXPECT_EQ(reader.ReadPart(data, CharsetConverter::kUtf8), 0u);
+  EXPECT_EQ(reader.NextRun(true)->text, "caf\xE9 \x92 \x80");
   EXPECT_EQ(reader.NextRun(false), nullptr);
   EXPECT_TRUE(reader.FeaturesSeen().any && reader.FeaturesSeen().script);
   EXPECT_EQ(HtmlEntityName('\xE9'), "eacute");

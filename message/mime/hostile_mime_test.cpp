@@ -1,12 +1,12 @@
 // Whatever a message holds, reading it ends soon, touches no foreign memory, and shows something.
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <fstream>
 #include <random>
 
 #include "message/mime/testing/recorded_display.h"
 #include "testkit/ask_python.h"
+#include "testkit/processor_time.h"
 
 namespace message {
 namespace {
@@ -109,10 +109,11 @@ TEST(HostileMime, TakesTimeInLineWithItsSize) {
   for (const std::string& piece : kPieces) {
     std::string message = "From: ann@example.com\nMIME-Version: 1.0\n\n";
     for (int i = 0; message.size() < 100000; ++i) message += piece + "\nTo: " + std::to_string(i) + "@example.com\n\n";
-    const auto start = std::chrono::steady_clock::now();
+    const double seconds = testkit::ProcessorSeconds([&] {
     for (ReadPurpose purpose : {ReadPurpose::kReading, ReadPurpose::kQuoting})
       EXPECT_TRUE(ReadMessage(message, purpose).succeeded) << piece;
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << piece;
+    });
+EXPECT_LT(seconds, 20) << piece;
   }
 }
 

@@ -71,6 +71,8 @@ class MimeMessage {
   // False when the message can't be read; true when the user stopped it, which is_aborted tells.
   bool Read(Progress* progress = nullptr);
   bool is_aborted() const { return is_aborted_; }
+  // The document found it to be only a part of a longer message, so it does not count as read.
+  bool is_fragment() const { return is_fragment_; }
 
   const MessageHeader& header() const { return header_; }  // the one read last
   const std::vector<std::string>& header_lines() const { return top_lines_; }
@@ -89,6 +91,7 @@ class MimeMessage {
 
     const DisplayText* text = nullptr;  // that got the last line
     bool at_line_start = true;          // there
+    bool holds_return = false;  // A run ended with a CR, whose LF may begin the next one.
     bool in_signature = false;
     std::optional<std::size_t> signature;
     std::optional<std::size_t> pending_signature;  // a "-- " whose line end is still to come
@@ -244,14 +247,14 @@ class MimeMessage {
   bool saw_eight_bit_ = false;
   bool was_corrupt_ = false;
   bool was_accepted_ = false;
-  bool warned_depth_ = false, warned_md5_ = false;
+  bool warned_depth_ = false, warned_md5_ = false, warned_decoding_ = false;
 
   // What is looked for in plain text. A reading in which it misled starts once more without it.
   bool finds_implicit_ = false, finds_html_ = false;
   bool restarts_implicit_ = false, restarts_html_ = false;
   bool found_implicit_ = false, found_digest_ = false;  // where the text stopped
 
-  bool is_incomplete_ = false;
+  bool is_incomplete_ = false, is_fragment_ = false;
   Mailboxes people_;  // of enclosed messages, each as often as it is named
   std::string subject_;
   Md5Digest md5_;

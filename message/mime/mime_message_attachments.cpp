@@ -122,7 +122,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
     if (!decoder.IsClean()) {
       warning = decoder.ErrorText();
       has_failed = decoder.HasFailed() || !decoder.IsUsable();
-      if (purpose_ != ReadPurpose::kContents) {
+      if (purpose_ != ReadPurpose::kContents && !std::exchange(warned_decoding_, true)) {
         std::vector<std::string> lines{warning};
         if (!has_failed) lines.push_back(LoadString(text::kDataMayBeUnusable));
         Warn(text::kDecodingMimeDataTitle, std::move(lines));

@@ -306,6 +306,11 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
   const Place before = SavePosition();
   const std::size_t first_line = state_.line_number;
   html_.reset();
+  std::shared_ptr<PartData> bytes;
+  if (IsReading() && !EqualsNoCase(part.subtype, "html")) {
+    if (!(bytes = ReadRawPart(part))) return false;
+    RestorePosition(before);
+  }
   if (!RenderText(inner, part, disposition)) return false;
   if (&inner != &text) state_.signature = before.state.signature;
   state_.text = nullptr;
@@ -314,6 +319,7 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
     return true;
   }
   TextPartResult result{.html = html_,
+.bytes = bytes,
                         .charset = charset_,
                         .charset_name = part.TypeParameter("charset"),
                         .shown = state_.shown - before.state.shown,
@@ -351,16 +357,25 @@ void MimeMessage::AddDecodedLine(DisplayText& text, PartHeader& part, std::strin
 
 void MimeMessage::AddTextRun(DisplayText& text, std::string_view run) {
   if (std::exchange(state_.text, &text) != &text) state_.at_line_start = true;
+  std::string joined;
+  if (!run.empty() && std::exchange(state_.holds_return, false)) run = joined = '\r' + std::string(run);
+  if (run.ends_with('\r')) {
+    state_.holds_return = true;
+    run.remove_suffix(1);
+  }
   while (!run.empty()) {
-    std::size_t size = 2;
-    if (run.starts_with("\r\n")) {
+    // Encoded text often ends its lines with LF alone.
+    const bool is_line_end = run.starts_with("\r\n") || run.starts_with('\n');
+    std::size_t size = run.starts_with('\n') ? 1 : 2;
+    if (is_line_end) {
       if (state_.pending_signature) {
         state_.signature = std::exchange(state_.pending_signature, std::nullopt);
         state_.in_signature = true;
       }
       state_.at_line_start = true;
     } else {
-      size = std::min(run.find("\r\n"), run.size());
+      size = std::min(run.find('\n'), run.size());
+      if (size < run.size() && run[size - 1] == '\r') --size;
       const std::string_view line = run.substr(0, size);
       state_.pending_signature.reset();
       if (std::exchange(state_.at_line_start, false)) {
@@ -368,7 +383,7 @@ void MimeMessage::AddTextRun(DisplayText& text, std::string_view run) {
         if (line == kSignatureLine) state_.pending_signature = text.Position();
       }
     }
-    state_.missing += text.AddText(run.substr(0, size), charset_, converter_);
+    state_.missing += text.AddText(is_line_end ? "\r\n" : run.substr(0, size), charset_, converter_);
     state_.shown += size;
     run.remove_prefix(size);
   }
@@ -380,9 +395,10 @@ void MimeMessage::FinishText(DisplayText& text, const PartHeader& part) {
     FeedMd5(part, "\r\n");
     AddTextRun(text, "\r\n");
   }
+  state_.holds_return = false;
   const CharsetConverter::Converted rest = converter_.Flush();
   if (!rest.clean) ++state_.missing;
-  if (!rest.text.empty()) text.AddText(rest.text, CharsetConverter::kLatin1, converter_);
+  if (!rest.text.empty()) text.AddText(rest.text, CharsetConverter::kScreen, converter_);
   CheckMd5(part);
 }
 

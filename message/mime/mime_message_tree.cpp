@@ -132,7 +132,9 @@ bool MimeMessage::ReadOnce() {
   top_lines_ = header_lines_;
   if (document_ && !std::exchange(was_accepted_, true)) {
     document_->SetHeaderLines(top_lines_);
-    if (document_->FillHeaderSummary(header_) == MimeDocument::Answer::kRefused) {
+    const MimeDocument::Answer answer = document_->FillHeaderSummary(header_);
+    is_fragment_ = answer == MimeDocument::Answer::kIncomplete;
+    if (answer == MimeDocument::Answer::kRefused) {
       is_aborted_ = true;
       return false;
     }

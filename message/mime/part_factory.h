@@ -62,6 +62,7 @@ struct TextPartInfo {
 // What is known once the text was read.
 struct TextPartResult {
   std::shared_ptr<PartData> html;
+  std::shared_ptr<PartData> bytes;  // Of any other text, as the sender wrote them; this is what is saved.
   int charset = 0;
   std::string charset_name;
   std::size_t shown = 0, read = 0;  // characters

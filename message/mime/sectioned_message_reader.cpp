@@ -212,6 +212,7 @@ bool SectionedMessageReader::ShowPartialMessage(Progress* progress) {
   MimeMessage message({.lines = reader, .is_mail = sections_[0].item.is_mail}, target_);
   const bool is_read = message.Read(progress);
   is_cancelled_ = message.is_aborted();
+  if (message.is_fragment()) read_ids_.clear();
   return is_read;
 }
 

@@ -10,6 +10,7 @@
 #include "message/body/qp_encoder.h"
 #include "message/posting/strings.h"
 #include "platform/base/resources.h"
+#include "message/body/charset_converter.h"
 
 namespace message {
 namespace {
@@ -48,6 +49,7 @@ PostedSize SizeOf(const Element& element) {
 PostingConverter::PostingConverter(const WrittenText& text, HeaderFields& fields, Settings settings)
     : text_(text), fields_(fields), settings_(std::move(settings)) {
   has_parts_ = std::ranges::any_of(text.elements, [](const Element& e) { return e.kind == Element::kPart; });
+  if (std::ranges::any_of(text.elements, [](const Element& e) { return NeedsUtf8(e.text); })) charset_ = WireCharset::kUtf8;
 }
 
 std::string PostingConverter::Name() const {
@@ -119,7 +121,7 @@ ContentFields PostingConverter::TextType(bool is_enriched) const {
   content.type = "text";
   content.subtype = is_enriched ? "enriched" : "plain";
   if (has_eight_bit_) {
-    content.type_parameters = {{"charset", "iso-8859-1"}};
+    content.type_parameters = {{"charset", charset_ == WireCharset::kUtf8 ? "utf-8" : "iso-8859-1"}};
     content.transfer_encoding = settings_.is_mime ? "quoted-printable" : "8bit";
   }
   return content;
@@ -163,7 +165,7 @@ void PostingConverter::WritePartHeader(LineWriter& out, const ContentFields& par
 }
 
 void PostingConverter::WriteTextAs(Format format, TextElements elements, LineWriter& out) {
-  const auto signature = format == kEnriched ? WriteEnriched(out, elements) : WritePlain(out, text_, elements);
+  const auto signature = format == kEnriched ? WriteEnriched(out, elements, charset_) : WritePlain(out, text_, elements, charset_);
   const std::size_t lines = out.counts().lines;
   signature_lines_ = signature && *signature <= lines ? lines - *signature : 0;
 }

@@ -101,6 +101,7 @@ class PostingConverter {
   const Settings settings_;
   bool has_parts_ = false;
   bool has_eight_bit_ = false;
+  WireCharset charset_ = WireCharset::kLatin1;
   Transfer transfer_ = k7Bit;
   bool splits_ = false;
   std::string partial_id_;

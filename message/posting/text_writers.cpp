@@ -2,12 +2,20 @@
 
 #include <algorithm>
 
+#include "message/body/charset_converter.h"
+#include "platform/base/host_text.h"
+
 namespace message {
 namespace {
 
 using Element = WrittenText::Element;
 
 constexpr std::size_t kEnrichedWidth = 80;
+
+std::string ForWire(std::string_view characters, WireCharset charset) {
+  const std::string sendable = WithoutLackingMarks(std::string(characters));
+  return charset == WireCharset::kUtf8 ? Utf8FromWindows1252(sendable) : sendable;
+}
 
 std::size_t NextTabStop(const WrittenText& text, std::size_t column) {
   const auto stop = std::ranges::upper_bound(text.tab_stops, column);
@@ -24,12 +32,12 @@ std::string DoubleAngles(std::string_view text) {
 }
 
 // Cuts the line where it gets too long: at a blank, which the reader puts back, or else for good.
-void FoldEnriched(LineWriter& out, std::string& line) {
+void FoldEnriched(LineWriter& out, std::string& line, WireCharset charset) {
   std::size_t done = 0;
   while (line.size() - done > kEnrichedWidth) {
     const std::string_view rest = std::string_view(line).substr(done);
     if (const std::size_t blank = rest.rfind(' ', kEnrichedWidth); blank != rest.npos && blank > 0) {
-      out.Write(rest.substr(0, blank));
+      out.Write(ForWire(rest.substr(0, blank), charset));
       out.Write("\r\n");
       done += blank + 1;
       continue;
@@ -38,7 +46,7 @@ void FoldEnriched(LineWriter& out, std::string& line) {
     std::size_t angles = 0;
     while (angles < cut && rest[cut - 1 - angles] == '<') ++angles;
     cut -= angles % 2;  // "<<" stays together
-    out.Write(rest.substr(0, cut));
+    out.Write(ForWire(rest.substr(0, cut), charset));
     out.Write("\r\n\r\n");
     done += cut;
   }
@@ -47,7 +55,7 @@ void FoldEnriched(LineWriter& out, std::string& line) {
 
 }  // namespace
 
-std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements) {
+std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements, WireCharset charset) {
   std::optional<std::size_t> signature;
   std::size_t column = 0;
   std::size_t indent = text.first_indent, next_indent = text.left_indent;
@@ -56,7 +64,7 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
     if (characters.empty()) return;
     if (at_start) out.WriteRepeated(column = indent, ' ');
     at_start = false;
-    out.Write(characters);
+    out.Write(ForWire(characters, charset));
     column += characters.size();
   };
   const auto end_line = [&] {
@@ -97,7 +105,7 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
   return signature;
 }
 
-std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements) {
+std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements, WireCharset charset) {
   std::optional<std::size_t> signature;
   std::string line;
   bool is_first = true;
@@ -114,7 +122,7 @@ std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements)
         line += '\t';
         break;
       case Element::kParagraphEnd:
-        out.Write(line);
+        out.Write(ForWire(line, charset));
         out.Write(line.empty() && !is_first ? "\r\n" : "\r\n\r\n");
         line.clear();
         break;
@@ -125,10 +133,10 @@ std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements)
       case Element::kPart:
         continue;
     }
-    FoldEnriched(out, line);
+    FoldEnriched(out, line, charset);
     is_first = false;
   }
-  out.Write(line);
+  out.Write(ForWire(line, charset));
   return signature;
 }
 

@@ -61,7 +61,8 @@ GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
   pixel_size = std::clamp(pixel_size, 1, 4000);
   QFontMetrics measured(Font());
   for (int c = 0; c < 256; ++c) {
-    char16_t shown = c < 32 ? u' ' : UnicodeOf(c);
+    // The code of DEL stands for a character that the screen lacks.
+    char16_t shown = c < 32 ? u' ' : c == 0x7F ? u'\u25A1' : UnicodeOf(c);
     widths[c] = shown ? std::max(measured.horizontalAdvance(QChar(shown)), 0) : 0;
   }
 

@@ -87,7 +87,7 @@ TEST_F(MailIntakeTest, ACrashLeavesAMessageEverywhereOrNowhere) {
     for (const std::string& name : FilesIn(folder)) std::filesystem::remove(folder.Path(name));
     for (const auto& [name, bytes] : files) folder.Write(name, bytes);
     ended = InChild([&] {
-      DyingDisk disk(n, n % 2 == 1);
+      DyingDisk disk(n, n % 4 == 1);
       BlockCache cache(64, disk);
       RecordEngine engine(cache);
       Household dying(folder, engine);

@@ -4,6 +4,7 @@
 #include "platform/base/resources.h"
 #include "store/spool/testing/mail_spool_fixture.h"
 #include "testkit/processes.h"
+#include "core/records/testing/header_sum.h"
 
 namespace store {
 namespace {
@@ -207,7 +208,7 @@ TEST_F(MailSpoolTest, OpensOnlyBesideItsBase) {
   for (const auto& [field, value, message] : cases) {
     std::string changed = spool_bytes;
     changed[own_fields + field] = value;
-    folder.Write("MSPOOL", changed);
+    folder.Write("MSPOOL", WithSoundHeaderSum(changed));
     prompts.shown.clear();
     MailStore again;
     EXPECT_EQ(again.Open(folder), message.empty()) << field;

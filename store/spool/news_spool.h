@@ -53,6 +53,8 @@ class NewsSpool : public SpoolFile {
   [[nodiscard]] std::optional<Filed> CompleteArticle(std::uint32_t message, const MessageText& body);
   // Takes away the body. kNone when there is no such article.
   [[nodiscard]] Found WithdrawArticle(std::uint32_t message, bool for_good);
+  // Both of these at once, or neither.
+  [[nodiscard]] Found ReplaceArticleBody(std::uint32_t message, const MessageText& body);
   // Whatever its age, or no longer so.
   [[nodiscard]] Found KeepArticle(std::uint32_t message, bool keep);
   // Takes it out of its groups, and so out of the store. Answers which these were.

@@ -1,11 +1,15 @@
 #include "store/spool/news_spool.h"
 
 #include <gtest/gtest.h>
+#include <filesystem>
+#include <map>
 
 #include "core/base/testing/scripted_prompts.h"
 #include "core/kit/kit.h"
 #include "store/news/group_files.h"
 #include "store/spool/testing/test_mail.h"
+#include "core/file/testing/dying_disk.h"
+#include "testkit/processes.h"
 
 namespace store {
 namespace {
@@ -116,6 +120,52 @@ TEST_F(NewsSpoolTest, BodiesComeAndGo) {
   EXPECT_EQ(spool.CountMessages(), 1u);
   EXPECT_EQ(spool.CompleteArticle(1000, {.body = &body})->message, 0u);
   EXPECT_EQ(spool.WithdrawArticle(1000, false), Found::kNone);
+
+  TextBlocks other;
+  other.Append("Another body");
+  EXPECT_EQ(spool.ReplaceArticleBody(message, {.body = &other}), Found::kFound);
+  EXPECT_EQ(Read(message).back(), "Another body");
+}
+
+// One group has its file already; the other gets it just then.
+TEST_F(NewsSpoolTest, ACrashLeavesAnArticleInAllItsGroupsOrInNone) {
+  File(Header("first"));
+  const auto close = [&] {
+    groups.CloseIdle();
+    return spool.Close() && base.Close();
+  };
+  ASSERT_TRUE(close());
+  std::map<std::string, std::string> files;
+  for (const auto& file : std::filesystem::directory_iterator(folder.path()))
+    files[file.path().filename()] = folder.Read(file.path().filename().string());
+  const Texts lines = Header("new", "comp.a,comp.b");
+  int missing = 0;
+  for (int n = 1, ended = -1; ended != 0; n += 2) {
+    ASSERT_TRUE(close());
+    for (const auto& file : std::filesystem::directory_iterator(folder.path())) std::filesystem::remove(file);
+    for (const auto& [name, bytes] : files) folder.Write(name, bytes);
+    ended = InChild([&] {
+      DyingDisk disk(n, n % 4 == 1);
+      BlockCache cache(64, disk);
+      RecordEngine engine(cache);
+      NewsBase dying_base(engine);
+      GroupFiles dying_groups(dying_base, folder.path(), engine);
+      NewsSpool dying(dying_groups, engine);
+      MessageHeader header(true);
+      header.ParseHeaders(lines);
+      return !(dying_base.Open(folder.Path("NEWSBASE"), 0, dying) && dying.Open(folder.Path("NSPOOL"), 0, dying_base) &&
+               dying.FileArticle({&header, {.header = lines}, false}) && dying.Close() && dying_base.Close());
+    });
+    ASSERT_TRUE(ended == 0 || ended == -1) << "refused at change " << n;
+    ASSERT_TRUE(base.Open(folder.Path("NEWSBASE"), 0, spool) && spool.Open(folder.Path("NSPOOL"), 0, base));
+    ASSERT_EQ(spool.Check(), Texts()) << "after change " << n;
+    const std::uint32_t number = base.FindByMessageId("<new@example.com>")->number;
+    missing += number == 0;
+    constexpr std::uint32_t kSecondArticle = 2;
+    for (std::uint32_t group : {1, 2})
+      ASSERT_EQ(ArticleIn(group, kSecondArticle).empty(), number == 0) << "after change " << n;
+  }
+  EXPECT_GT(missing, 5);
 }
 
 TEST_F(NewsSpoolTest, OnlyTheAuthorReplacesAnArticle) {

@@ -75,8 +75,10 @@ class Scanner {
   void AddEightBit(char character, TextOffset offset) {
     scan_.has_eight_bit = true;
     if (scan_.odd_place) return;
-    constexpr int kSet = CharsetConverter::kLatin1;
-    if (with_mime_ && CharsetConverter::Classify(character, kSet, kSet) == CharsetConverter::kPlain) return;
+    // With MIME, every character of the screen can be sent; only the few codes without a meaning are odd.
+    if (with_mime_ && CharsetConverter::Classify(character, CharsetConverter::kScreen, CharsetConverter::kUtf8) !=
+                          CharsetConverter::kControl)
+      return;
     scan_.odd_character = character;
     scan_.odd_place = {offset, offset + 1};
   }

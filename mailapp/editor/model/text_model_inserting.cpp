@@ -109,7 +109,7 @@ std::size_t TextModel::InsertConverted(std::string_view characters, int charset,
     char character = characters.front();
     characters.remove_prefix(1);
     CharsetConverter::Converted completed;
-    const bool is_taken = converter.Step(character, charset, CharsetConverter::kLatin1, completed);
+    const bool is_taken = converter.Step(character, charset, CharsetConverter::kScreen, completed);
     gathered += completed.text;
     missing += !completed.clean;
     if (is_taken) continue;
@@ -119,7 +119,7 @@ std::size_t TextModel::InsertConverted(std::string_view characters, int charset,
       Put(RecordType::kLineEnd, {}, attributes);
       continue;
     }
-    const CharsetConverter::Mapped mapped = CharsetConverter::MapChar(character, charset, CharsetConverter::kLatin1);
+    const CharsetConverter::Mapped mapped = CharsetConverter::MapChar(character, charset, CharsetConverter::kScreen);
     missing += mapped >= CharsetConverter::kMissing;
     const bool is_control = character == '\t' || character == '\f' || character == '\r' || character == '\n';
     if (!is_control && (mapped == CharsetConverter::kPlain || mapped == CharsetConverter::kShift)) {

@@ -38,14 +38,15 @@ class RecordedText : public DisplayText {
     std::size_t missing = 0;
     CharsetConverter::Converted converted;
     for (char c : text) {
-      const bool is_taken = converter.Step(c, charset, CharsetConverter::kLatin1, converted);
+      const bool is_taken = converter.Step(c, charset, CharsetConverter::kScreen, converted);
       Add(converted.text);
       missing += !converted.clean;
       converted = {};
       if (is_taken || c == '\r') continue;
       const bool is_line_end = c == '\n';
+      if (is_line_end && text.find("\r\n") == text.npos) c = ' ';  // A window shows a bare LF as a blank.
       if (!is_line_end &&
-          CharsetConverter::MapChar(c, charset, CharsetConverter::kLatin1) >= CharsetConverter::kMissing)
+          CharsetConverter::MapChar(c, charset, CharsetConverter::kScreen) >= CharsetConverter::kMissing)
         ++missing;
       Add({&c, 1});
     }
