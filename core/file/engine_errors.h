@@ -17,7 +17,7 @@ enum EngineError : DWORD {
   kFileTooLong = 0xE000810A,  // a write reaches past 4 GB
   kShortRead = 0xE000810B,
   kPartnerMissing = 0xE000810C,  // a journal names a file that is not there
-  kShortWrite = 0xC0000070,  // compares equal to a full disk
+  kShortWrite = 0xC0000070,      // compares equal to a full disk
 };
 
 }  // namespace core

@@ -1,9 +1,9 @@
 #include "core/file/file_errors.h"
 
 #include "core/base/format.h"
+#include "core/file/engine_errors.h"
 #include "core/file/strings.h"
 #include "platform/base/resources.h"
-#include "core/file/engine_errors.h"
 
 namespace core {
 namespace {

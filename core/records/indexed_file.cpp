@@ -244,8 +244,8 @@ bool IndexedFile::ReadHeader(bool first) {
   return ReadFurtherDescriptors();
 }
 
-// A damaged header would let new records overwrite old ones, so only the salvage goes on. It gets the descriptors as they
-// stand, if they could be found, and may look for records anywhere in the file.
+// A damaged header would let new records overwrite old ones, so only the salvage goes on. It gets the descriptors as
+// they stand, if they could be found, and may look for records anywhere in the file.
 bool IndexedFile::RefuseHeader() {
   damaged_ = true;
   if (!(flags_ & kSalvage)) return ReportError(text::kBadDatabase);

@@ -50,7 +50,7 @@ class IndexedFile : public XFile {
     kQuiet = 0x04,       // no messages, and a file that a crash has left damaged is opened all the same
     kSoleUse = 0x08,     // only while no other program uses the file
     kKeepMarked = 0x10,  // other programs refuse the file as long as it is open; no undo
-    kSalvage = 0x20,  // with kExclusive, for reading only: opened even if its banner or header is damaged
+    kSalvage = 0x20,     // with kExclusive, for reading only: opened even if its banner or header is damaged
   };
 
   explicit IndexedFile(RecordEngine& engine = SharedEngine());

@@ -34,7 +34,8 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
     if (settled_ || changing_) return LockResult::kLocked;
     if (HasJournal()) {
       engine_.EngineClose(block());
-      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), PauseForLock, block().handle(), flags_ & kSalvage ? MissingPartner::kGoOn : MissingPartner::kRefuse))
+      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), PauseForLock, block().handle(),
+                                    flags_ & kSalvage ? MissingPartner::kGoOn : MissingPartner::kRefuse))
         return ReportWin32Error(error), LockResult::kFailed;
     }
     settled_ = true;

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <random>
-#include <filesystem>
 
+#include "core/file/engine_errors.h"
 #include "core/records/file_locks.h"
 #include "core/records/header_page.h"
-#include "core/file/engine_errors.h"
 
 namespace core {
 namespace {
@@ -55,7 +55,8 @@ std::string Bytes(T value) {
 
 // How the journal of one file names another file, and back.
 std::string RelativePath(const std::filesystem::path& other, const std::filesystem::path& file) {
-  const std::filesystem::path relative = other.lexically_normal().lexically_relative(file.lexically_normal().parent_path());
+  const std::filesystem::path relative =
+      other.lexically_normal().lexically_relative(file.lexically_normal().parent_path());
   return relative.empty() ? other : relative;
 }
 std::string ResolvePath(const std::string& named, const std::filesystem::path& file) {
@@ -351,7 +352,12 @@ void UndoJournal::Remove() {
   end_ = 0;
 }
 
-DWORD UndoJournal::Undo() { return end_ ? UndoFile(disk_, path_, file_) : MoveCounter(disk_, file_, counter_ + 1); }
+DWORD UndoJournal::Undo() {
+  const DWORD error = end_ ? UndoFile(disk_, path_, file_) : MoveCounter(disk_, file_, counter_ + 1);
+  // The next lock on the file settles what is left, and can't delete a journal that is still open.
+  if (error && journal_ != INVALID_HANDLE_VALUE) disk_.Close(std::exchange(journal_, INVALID_HANDLE_VALUE));
+  return error;
+}
 
 namespace {
 

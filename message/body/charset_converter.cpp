@@ -1,8 +1,8 @@
 #include "message/body/charset_converter.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
-#include <algorithm>
 
 #include "core/base/text.h"
 #include "message/body/charset_tables.h"
@@ -201,8 +201,10 @@ void CharsetConverter::CompleteUtf8(Converted& result) {
   else if (held_.size() == 3 && lead >= 0xE0 && lead < 0xF0)
     character = char32_t(lead & 0x0F) << 12 | char32_t(held_[1] & 0x3F) << 6 | (held_[2] & 0x3F);
   else if (held_.size() == 4 && lead >= 0xF0 && lead < 0xF8)
-    character = char32_t(lead & 0x07) << 18 | char32_t(held_[1] & 0x3F) << 12 | char32_t(held_[2] & 0x3F) << 6 | (held_[3] & 0x3F);
-  const bool is_too_long = (held_.size() == 3 && character < 0x800) || (held_.size() == 4 && character < kFirstOfFourBytes);
+    character = char32_t(lead & 0x07) << 18 | char32_t(held_[1] & 0x3F) << 12 | char32_t(held_[2] & 0x3F) << 6 |
+                (held_[3] & 0x3F);
+  const bool is_too_long =
+      (held_.size() == 3 && character < 0x800) || (held_.size() == 4 && character < kFirstOfFourBytes);
   if (is_too_long || character > kLastCharacter) character = 0;
   AddUnicode(character, result);
 }

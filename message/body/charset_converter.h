@@ -27,7 +27,7 @@ class CharsetConverter {
  public:
   enum Set {
     kLatin1 = 0,
-    kUnlabelled = 40,  // 8-bit text that doesn't say what it is: it is taken as the screen's
+    kUnlabelled = 40,       // 8-bit text that doesn't say what it is: it is taken as the screen's
     kScreen = kUnlabelled,  // Windows-1252
     kUsAscii = 50,
     kUtf7 = 70,

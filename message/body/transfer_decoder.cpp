@@ -1,11 +1,11 @@
 #include "message/body/transfer_decoder.h"
 
+#include <algorithm>
+
 #include "core/base/text.h"
 #include "core/text/hex.h"
 #include "message/body/strings.h"
 #include "platform/base/resources.h"
-
-#include <algorithm>
 
 namespace message {
 namespace {

@@ -155,8 +155,8 @@ NamedAddress AddressParser::AfterPhrase(Words words) {
   return Is('@') ? AddrSpecWithComment(words) : NameAndAngleAddr(words);
 }
 
-// A name such as "Shop [Sales]" or "boss@example.org" should stand in quotes. Where it doesn't, the address in the angle
-// brackets behind it still holds.
+// A name such as "Shop [Sales]" or "boss@example.org" should stand in quotes. Where it doesn't, the address in the
+// angle brackets behind it still holds.
 std::optional<NamedAddress> AddressParser::ReadUnquotedName(std::string_view entry_ends) {
   if (IsReporting() || Is(kEnd)) return std::nullopt;
   const std::string_view entry(raw().data(), raw().size() + rest().size());

@@ -3,9 +3,9 @@
 // Each operation begins at the current token and leaves the first one behind what it read. Missing words are "?".
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
-#include <optional>
 
 #include "core/text/header_tokenizer.h"
 #include "message/header/mailbox.h"

@@ -65,7 +65,8 @@ std::string EncodeQ(std::string_view bytes, std::string_view specials) {
   for (const char c : bytes) {
     if (c == ' ')
       encoded += '_';
-    else if (std::uint8_t(c) < ' ' || IsEightBit(c) || c == '?' || c == '=' || c == '_' || specials.find(c) != specials.npos)
+    else if (std::uint8_t(c) < ' ' || IsEightBit(c) || c == '?' || c == '=' || c == '_' ||
+             specials.find(c) != specials.npos)
       AppendHexByte(encoded += '=', c);
     else
       encoded += c;

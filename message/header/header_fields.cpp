@@ -7,10 +7,10 @@
 #include "core/base/text.h"
 #include "core/base/version.h"
 #include "core/kit/message_id.h"
+#include "message/body/charset_converter.h"
 #include "message/header/encoded_words.h"
 #include "message/header/header_writer.h"
 #include "message/header/quoting.h"
-#include "message/body/charset_converter.h"
 
 namespace message {
 namespace {
@@ -166,7 +166,9 @@ void HeaderFields::WriteMimeLines(std::vector<std::string>& out, bool with_versi
 std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& options) const {
   const bool resent = options.resend && HasForwardHeader();
   const std::string prefix = resent ? "Resent-" : "";
-  auto encode = [&](const std::string& text) { return IsNews() && !NeedsUtf8(text) ? WithoutLackingMarks(text) : EncodeWords(text); };
+  auto encode = [&](const std::string& text) {
+    return IsNews() && !NeedsUtf8(text) ? WithoutLackingMarks(text) : EncodeWords(text);
+  };
 
   Texts out;
   AddHeaderLine(out, prefix + "Message-ID", message_id);

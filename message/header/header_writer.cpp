@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "core/base/text.h"
+#include "message/body/charset_converter.h"
 #include "message/header/address_parser.h"
 #include "message/header/encoded_words.h"
 #include "message/header/header_lines.h"
 #include "message/header/quoting.h"
-#include "message/body/charset_converter.h"
 
 namespace message {
 namespace {

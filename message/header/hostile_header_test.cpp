@@ -131,17 +131,17 @@ TEST(HostileHeaders, HugeLines) {
     Lines lines;
     for (const std::string& line : kHeader) lines.push_back(line + value);
     const double seconds = testkit::ProcessorSeconds([&] {
-    MessageHeader header;
-    header.ParseHeaders(lines);
-    HeaderFields fields;
-    fields.references = value;
-    fields.to = {value, value + "@example.com"};
-    fields.WriteHeaderLines({});
-    EncodeEightBitLines(lines);
-    CountMailboxes(value);
-    ParsePartCounter(value);
+      MessageHeader header;
+      header.ParseHeaders(lines);
+      HeaderFields fields;
+      fields.references = value;
+      fields.to = {value, value + "@example.com"};
+      fields.WriteHeaderLines({});
+      EncodeEightBitLines(lines);
+      CountMailboxes(value);
+      ParsePartCounter(value);
     });
-EXPECT_LT(seconds, 20) << repeated;
+    EXPECT_LT(seconds, 20) << repeated;
   }
 }
 

@@ -1,13 +1,13 @@
 #include "message/html/html_reader.h"
 
 #include <algorithm>
-#include <optional>
 #include <charconv>
+#include <optional>
 
 #include "core/base/text.h"
 #include "message/body/charset_converter.h"
-#include "message/html/url.h"
 #include "message/body/charset_tables.h"
+#include "message/html/url.h"
 
 namespace message {
 namespace {
@@ -50,10 +50,10 @@ enum TagNumber {
   kU,
 };
 
-constexpr std::string_view kTagNames[] = {"",       "a",   "base", "basefont", "blockquote", "body",  "b",  "br",
-                                          "center", "div", "em",   "font",     "form",       "head",  "h1", "h2",
-                                          "h3",     "h4",  "h5",   "h6",       "img",        "input", "i",  "li",
-                                          "p",      "pre", "ol",   "script",   "strong",     "table", "ul", "td", "th", "tr", "u"};
+constexpr std::string_view kTagNames[] = {
+    "",     "a",    "base", "basefont", "blockquote", "body",  "b",  "br", "center", "div",   "em", "font",
+    "form", "head", "h1",   "h2",       "h3",         "h4",    "h5", "h6", "img",    "input", "i",  "li",
+    "p",    "pre",  "ol",   "script",   "strong",     "table", "ul", "td", "th",     "tr",    "u"};
 
 TagNumber FindTag(std::string_view name) {
   for (int tag = kA; tag <= kU; ++tag)
@@ -88,7 +88,12 @@ constexpr Entity kEntities[] = {
     {'\xF1', "ntilde"}, {'\xF2', "ograve"}, {'\xF3', "oacute"}, {'\xF4', "ocirc"},  {'\xF5', "otilde"},
     {'\xF6', "ouml"},   {'\xF7', "divide"}, {'\xF8', "oslash"}, {'\xF9', "ugrave"}, {'\xFA', "uacute"},
     {'\xFB', "ucirc"},  {'\xFC', "uuml"},   {'\xFD', "yacute"}, {'\xFE', "thorn"},  {'\xFF', "yuml"},
-{'\x80', "euro"}, {'\x82', "sbquo"}, {'\x83', "fnof"}, {'\x84', "bdquo"}, {'\x85', "hellip"}, {'\x86', "dagger"}, {'\x87', "Dagger"}, {'\x88', "circ"}, {'\x89', "permil"}, {'\x8A', "Scaron"}, {'\x8B', "lsaquo"}, {'\x8C', "OElig"}, {'\x8E', "Zcaron"}, {'\x91', "lsquo"}, {'\x92', "rsquo"}, {'\x93', "ldquo"}, {'\x94', "rdquo"}, {'\x95', "bull"}, {'\x96', "ndash"}, {'\x97', "mdash"}, {'\x98', "tilde"}, {'\x99', "trade"}, {'\x9A', "scaron"}, {'\x9B', "rsaquo"}, {'\x9C', "oelig"}, {'\x9E', "zcaron"}, {'\x9F', "Yuml"}, 
+    {'\x80', "euro"},   {'\x82', "sbquo"},  {'\x83', "fnof"},   {'\x84', "bdquo"},  {'\x85', "hellip"},
+    {'\x86', "dagger"}, {'\x87', "Dagger"}, {'\x88', "circ"},   {'\x89', "permil"}, {'\x8A', "Scaron"},
+    {'\x8B', "lsaquo"}, {'\x8C', "OElig"},  {'\x8E', "Zcaron"}, {'\x91', "lsquo"},  {'\x92', "rsquo"},
+    {'\x93', "ldquo"},  {'\x94', "rdquo"},  {'\x95', "bull"},   {'\x96', "ndash"},  {'\x97', "mdash"},
+    {'\x98', "tilde"},  {'\x99', "trade"},  {'\x9A', "scaron"}, {'\x9B', "rsaquo"}, {'\x9C', "oelig"},
+    {'\x9E', "zcaron"}, {'\x9F', "Yuml"},
 };
 
 bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
@@ -181,7 +186,8 @@ std::string_view HtmlEntityName(char character) {
   return {};
 }
 
-HtmlReader::HtmlReader(std::string_view base, std::string_view location) : base_(LimitBase(ResolveUrl(location, base))) {}
+HtmlReader::HtmlReader(std::string_view base, std::string_view location)
+    : base_(LimitBase(ResolveUrl(location, base))) {}
 
 const HtmlRun* HtmlReader::NextRun(bool restart) {
   if (restart) next_run_ = 0;
@@ -296,7 +302,8 @@ std::size_t HtmlReader::AddEntity(std::string_view text) {
   if (text.starts_with("&#")) {
     const bool is_hexadecimal = StartsWithNoCase(text, "&#x");
     std::uint32_t code = 0;
-    const auto [end, error] = std::from_chars(text.data() + 2 + is_hexadecimal, text.data() + text.size(), code, is_hexadecimal ? 16 : 10);
+    const auto [end, error] =
+        std::from_chars(text.data() + 2 + is_hexadecimal, text.data() + text.size(), code, is_hexadecimal ? 16 : 10);
     if (error == std::errc() && code >= ' ') return take(ScreenCharacter(code), std::size_t(end - text.data()));
   } else if (text.size() > 1 && ToLower(text[1]) >= 'a' && ToLower(text[1]) <= 'z') {
     for (const Entity& entity : kEntities)

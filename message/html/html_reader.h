@@ -3,10 +3,10 @@
 // Characters are the screen's. Scripts, forms and tables are read as the text in them; FeaturesSeen tells of them.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
-#include <memory>
 
 #include "message/body/part_data.h"
 #include "message/html/text_format.h"
@@ -30,7 +30,7 @@ class SharedLink {
 struct HtmlRun {
   TextFormat format;
   std::string text;  // empty for the end of a line
-  SharedLink link;  // where a link or an image leads
+  SharedLink link;   // where a link or an image leads
 };
 
 class HtmlReader {
@@ -40,7 +40,8 @@ class HtmlReader {
 
   // Both replace the runs by those of the text.
   void ReadText(std::string_view html);
-  // Returns how many characters could not be read in that set. A mark stands for each, and for those that the screen lacks.
+  // Returns how many characters could not be read in that set. A mark stands for each, and for those that the screen
+  // lacks.
   std::size_t ReadPart(PartData& data, int charset);
 
   const std::vector<HtmlRun>& runs() const { return runs_; }

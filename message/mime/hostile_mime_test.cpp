@@ -110,10 +110,10 @@ TEST(HostileMime, TakesTimeInLineWithItsSize) {
     std::string message = "From: ann@example.com\nMIME-Version: 1.0\n\n";
     for (int i = 0; message.size() < 100000; ++i) message += piece + "\nTo: " + std::to_string(i) + "@example.com\n\n";
     const double seconds = testkit::ProcessorSeconds([&] {
-    for (ReadPurpose purpose : {ReadPurpose::kReading, ReadPurpose::kQuoting})
-      EXPECT_TRUE(ReadMessage(message, purpose).succeeded) << piece;
+      for (ReadPurpose purpose : {ReadPurpose::kReading, ReadPurpose::kQuoting})
+        EXPECT_TRUE(ReadMessage(message, purpose).succeeded) << piece;
     });
-EXPECT_LT(seconds, 20) << piece;
+    EXPECT_LT(seconds, 20) << piece;
   }
 }
 

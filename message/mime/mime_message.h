@@ -91,7 +91,7 @@ class MimeMessage {
 
     const DisplayText* text = nullptr;  // that got the last line
     bool at_line_start = true;          // there
-    bool holds_return = false;  // A run ended with a CR, whose LF may begin the next one.
+    bool holds_return = false;          // A run ended with a CR, whose LF may begin the next one.
     bool in_signature = false;
     std::optional<std::size_t> signature;
     std::optional<std::size_t> pending_signature;  // a "-- " whose line end is still to come

@@ -319,7 +319,7 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
     return true;
   }
   TextPartResult result{.html = html_,
-.bytes = bytes,
+                        .bytes = bytes,
                         .charset = charset_,
                         .charset_name = part.TypeParameter("charset"),
                         .shown = state_.shown - before.state.shown,

@@ -168,6 +168,7 @@ bool SectionedMessageReader::ShowSections(Progress* progress) {
     });
     if (!(is_first ? body.Read(progress) : body.ReadOn(progress))) return false;
     is_first = false;
+    if (body.is_fragment()) read_ids_.clear();
     if (!body.is_aborted()) continue;
     is_cancelled_ = true;
     return true;

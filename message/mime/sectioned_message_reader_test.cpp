@@ -14,6 +14,7 @@ class SectionedMessageReaderTest : public testing::Test {
     parts_ = std::make_unique<RecordedParts>();
     RecordedText text;
     RecordedDocument document(ReadPurpose::kReading);
+    document.answer = answer_;
     std::vector<std::uint32_t> ids;
     for (std::size_t i = 0; i < messages.size(); ++i) ids.push_back(std::uint32_t(i));
     const auto load = [&](std::uint32_t id) -> std::optional<SectionedMessageReader::Item> {
@@ -41,6 +42,7 @@ class SectionedMessageReaderTest : public testing::Test {
     return bytes;
   }
 
+  MimeDocument::Answer answer_ = MimeDocument::Answer::kAccepted;
   TestFolder folder_;
   ScriptedPrompts prompts_;
   std::unique_ptr<RecordedParts> parts_;
@@ -91,6 +93,10 @@ TEST_F(SectionedMessageReaderTest, PutsPartialMessagesTogether) {
   ASSERT_EQ(parts_->attachments.size(), 1u);
   EXPECT_TRUE(BytesOf(*parts_->attachments[0].data) == bytes);
   EXPECT_EQ(read_.size(), 5u);
+
+  answer_ = MimeDocument::Answer::kIncomplete;
+  Show({parts[1], parts[3]});
+  EXPECT_TRUE(read_.empty());
 }
 
 }  // namespace

@@ -33,7 +33,8 @@ std::string OnScreen(std::string_view text) {
 }
 
 TEST(TodaysMail, TextsShowWhatTheScreenHasAndMarkTheRest) {
-  const std::string base64 = "Content-Transfer-Encoding: base64\n", quoted = "Content-Transfer-Encoding: quoted-printable\n";
+  const std::string base64 = "Content-Transfer-Encoding: base64\n",
+                    quoted = "Content-Transfer-Encoding: quoted-printable\n";
   for (const auto& [mail, shown] : {
            std::pair{Mail("text/plain; charset=utf-8", "Grüße – Zoë, 5 €"), "Grüße – Zoë, 5 €\n"},
            {Mail("text/plain; charset=utf-8", "\xEF\xBB\xBFŁódź 😀 café"), "□ód□ □ café\n"},
@@ -60,7 +61,11 @@ TEST(TodaysMail, HtmlKeepsApartWhatWasApart) {
     for (const HtmlRun& run : reader.runs()) text.AddRun(run);
     EXPECT_EQ(Readable(text.Shown()), shown);
   }
-  EXPECT_THAT(Readable(ReadMessage(Mail("text/html; charset=iso-8859-15", "Gr\xFC\xDF" "e"), ReadPurpose::kQuoting).shown),
+  EXPECT_THAT(Readable(ReadMessage(Mail("text/html; charset=iso-8859-15",
+                                        "Gr\xFC\xDF"
+                                        "e"),
+                                   ReadPurpose::kQuoting)
+                           .shown),
               HasSubstr("Gr□□e"));
 }
 
@@ -100,7 +105,8 @@ TEST(TodaysMail, TheAddressInAngleBracketsHoldsUnchanged) {
            {"John Smith Jr. <john@example.org>", "john@example.org"},
        }) {
     MessageHeader header;
-    header.ParseHeaders(Texts{std::string("From: ") + written, std::string("To: a@example.com, ") + written + ", b@example.com"});
+    header.ParseHeaders(
+        Texts{std::string("From: ") + written, std::string("To: a@example.com, ") + written + ", b@example.com"});
     EXPECT_EQ(header.Author().address, address);
     ASSERT_EQ(header.to.size(), 3u) << written;
     EXPECT_EQ(header.to[1].address, address);
@@ -140,7 +146,8 @@ TEST(TodaysMail, SubjectsSurviveAReply) {
 
 TEST(TodaysMail, AQuotedEuroSignGoesOutAsUtf8) {
   WrittenText text;
-  text.elements = {{WrittenText::Element::kText, OnScreen("> 5 € ") + kLackingMark}, {WrittenText::Element::kParagraphEnd}};
+  text.elements = {{WrittenText::Element::kText, OnScreen("> 5 € ") + kLackingMark},
+                   {WrittenText::Element::kParagraphEnd}};
   HeaderFields fields;
   PostingConverter posting(text, fields, {.is_mime = true});
   posting.CheckCharacters({.has_eight_bit = true}, true);

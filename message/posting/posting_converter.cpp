@@ -7,10 +7,10 @@
 #include "core/base/prompts.h"
 #include "core/kit/message_id.h"
 #include "message/body/boundary.h"
+#include "message/body/charset_converter.h"
 #include "message/body/qp_encoder.h"
 #include "message/posting/strings.h"
 #include "platform/base/resources.h"
-#include "message/body/charset_converter.h"
 
 namespace message {
 namespace {
@@ -49,7 +49,8 @@ PostedSize SizeOf(const Element& element) {
 PostingConverter::PostingConverter(const WrittenText& text, HeaderFields& fields, Settings settings)
     : text_(text), fields_(fields), settings_(std::move(settings)) {
   has_parts_ = std::ranges::any_of(text.elements, [](const Element& e) { return e.kind == Element::kPart; });
-  if (std::ranges::any_of(text.elements, [](const Element& e) { return NeedsUtf8(e.text); })) charset_ = WireCharset::kUtf8;
+  if (std::ranges::any_of(text.elements, [](const Element& e) { return NeedsUtf8(e.text); }))
+    charset_ = WireCharset::kUtf8;
 }
 
 std::string PostingConverter::Name() const {
@@ -165,7 +166,8 @@ void PostingConverter::WritePartHeader(LineWriter& out, const ContentFields& par
 }
 
 void PostingConverter::WriteTextAs(Format format, TextElements elements, LineWriter& out) {
-  const auto signature = format == kEnriched ? WriteEnriched(out, elements, charset_) : WritePlain(out, text_, elements, charset_);
+  const auto signature =
+      format == kEnriched ? WriteEnriched(out, elements, charset_) : WritePlain(out, text_, elements, charset_);
   const std::size_t lines = out.counts().lines;
   signature_lines_ = signature && *signature <= lines ? lines - *signature : 0;
 }

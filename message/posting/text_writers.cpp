@@ -55,7 +55,8 @@ void FoldEnriched(LineWriter& out, std::string& line, WireCharset charset) {
 
 }  // namespace
 
-std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements, WireCharset charset) {
+std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements,
+                                      WireCharset charset) {
   std::optional<std::size_t> signature;
   std::size_t column = 0;
   std::size_t indent = text.first_indent, next_indent = text.left_indent;

@@ -14,7 +14,9 @@ using TextElements = std::span<const WrittenText::Element>;
 enum class WireCharset { kLatin1, kUtf8 };
 
 // Each answers in front of which line of the current piece the signature begins, if it does.
-std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements, WireCharset charset = WireCharset::kLatin1);
-std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements, WireCharset charset = WireCharset::kLatin1);  // RFC 1896
+std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements,
+                                      WireCharset charset = WireCharset::kLatin1);
+std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements,
+                                         WireCharset charset = WireCharset::kLatin1);  // RFC 1896
 
 }  // namespace message

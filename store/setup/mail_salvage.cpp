@@ -11,11 +11,11 @@
 #include "store/records/packed_key.h"
 #include "store/setup/address_file.h"
 #include "store/setup/kit_cipher.h"
+#include "store/setup/salvage_steps.h"
 #include "store/setup/spool_scan.h"
 #include "store/setup/strings.h"
 #include "store/spool/mail_block.h"
 #include "store/spool/mail_spool.h"
-#include "store/setup/salvage_steps.h"
 
 namespace store {
 
@@ -44,7 +44,7 @@ class Salvage {
  public:
   Salvage(const DataPaths& paths, RecordEngine& engine)
       : paths_(paths),
- engine_(engine),
+        engine_(engine),
         spool_(engine),
         texts_(cipher_, engine),
         base_(cipher_, engine),
@@ -85,8 +85,10 @@ class Salvage {
       messages_.insert(key.message());
     }
     if (!lock.End()) return false;
-    if (!spool_.Open(paths_.MailSpool(), kSalvageFlags, texts_)) return ReportSalvageFailure(paths_.MailSpool(), text::kSpoolUnreadable);
-    result_.has_old_base = PathExists(paths_.MailBase()) && base_.Open(paths_.MailBase(), kSalvageFlags, spool_) && base_.HasIndexes();
+    if (!spool_.Open(paths_.MailSpool(), kSalvageFlags, texts_))
+      return ReportSalvageFailure(paths_.MailSpool(), text::kSpoolUnreadable);
+    result_.has_old_base =
+        PathExists(paths_.MailBase()) && base_.Open(paths_.MailBase(), kSalvageFlags, spool_) && base_.HasIndexes();
     if (result_.has_old_base) result_.lost = CountMissingTexts(base_, messages_);
     return true;
   }

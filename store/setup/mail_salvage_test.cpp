@@ -6,14 +6,14 @@
 #include "core/file/path_names.h"
 #include "core/records/program_kind.h"
 #include "message/body/chunk_reader.h"
+#include "platform/base/resources.h"
 #include "store/setup/create_installation.h"
+#include "store/setup/spool_scan.h"
 #include "store/setup/store_check.h"
+#include "store/setup/strings.h"
 #include "store/setup/testing/test_delivery.h"
 #include "store/setup/user_files.h"
 #include "testkit/test_folder.h"
-#include "store/setup/spool_scan.h"
-#include "store/setup/strings.h"
-#include "platform/base/resources.h"
 
 namespace store {
 namespace {

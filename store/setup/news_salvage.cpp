@@ -10,11 +10,11 @@
 #include "store/news/group_files.h"
 #include "store/news/user_news_file.h"
 #include "store/records/seat_numbers.h"
+#include "store/setup/salvage_steps.h"
 #include "store/setup/spool_scan.h"
+#include "store/setup/strings.h"
 #include "store/spool/news_block.h"
 #include "store/spool/news_spool.h"
-#include "store/setup/salvage_steps.h"
-#include "store/setup/strings.h"
 
 namespace store {
 
@@ -35,7 +35,7 @@ class Salvage {
  public:
   Salvage(const DataPaths& paths, RecordEngine& engine)
       : paths_(paths),
- engine_(engine),
+        engine_(engine),
         built_(paths.news + "NEWSBASE.new/"),
         texts_(engine),
         old_groups_(texts_, paths.news, engine),
@@ -57,7 +57,8 @@ class Salvage {
     if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
     std::vector<std::string> groups = GroupFileNames();
     new_groups_.CloseIdle();
-    done = done && new_spool_.Close() && new_base_.Close() && (PutInPlace(groups) || ReportSalvageFailure(paths_.news, text::kSalvageNotPutInPlace)) && AttachMarks();
+    done = done && new_spool_.Close() && new_base_.Close() &&
+           (PutInPlace(groups) || ReportSalvageFailure(paths_.news, text::kSalvageNotPutInPlace)) && AttachMarks();
     if (new_spool_.IsOpen()) new_spool_.Abandon();
     if (new_base_.IsOpen()) new_base_.Abandon();
     RemoveBuilt();
@@ -76,8 +77,10 @@ class Salvage {
       articles_.insert(key.message());
     }
     if (!lock.End()) return false;
-    if (!spool_.Open(paths_.NewsSpool(), kSalvageFlags, texts_)) return ReportSalvageFailure(paths_.NewsSpool(), text::kSpoolUnreadable);
-    result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_) && base_.HasIndexes();
+    if (!spool_.Open(paths_.NewsSpool(), kSalvageFlags, texts_))
+      return ReportSalvageFailure(paths_.NewsSpool(), text::kSpoolUnreadable);
+    result_.has_old_base =
+        PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_) && base_.HasIndexes();
     if (result_.has_old_base) result_.lost = CountMissingTexts(base_, articles_);
     return true;
   }

@@ -13,7 +13,8 @@ bool PrepareSpool(const std::string& path, RecordEngine& engine) {
   XFile probe;
   DWORD error = 0;
   if (!probe.Open(path, GENERIC_READ, 0, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error))
-    return ReportSalvageFailure(path, error == ERROR_SHARING_VIOLATION ? text::kSalvageNeedsFiles : text::kSpoolUnreadable);
+    return ReportSalvageFailure(path,
+                                error == ERROR_SHARING_VIOLATION ? text::kSalvageNeedsFiles : text::kSpoolUnreadable);
   probe.Abort();
 
   IndexedFile spool(engine);

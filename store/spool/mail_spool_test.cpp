@@ -1,10 +1,10 @@
 #include <random>
 
 #include "core/file/testing/dying_disk.h"
+#include "core/records/testing/header_sum.h"
 #include "platform/base/resources.h"
 #include "store/spool/testing/mail_spool_fixture.h"
 #include "testkit/processes.h"
-#include "core/records/testing/header_sum.h"
 
 namespace store {
 namespace {

@@ -1,14 +1,15 @@
 #include "store/spool/news_spool.h"
 
 #include <gtest/gtest.h>
+
 #include <filesystem>
 #include <map>
 
 #include "core/base/testing/scripted_prompts.h"
+#include "core/file/testing/dying_disk.h"
 #include "core/kit/kit.h"
 #include "store/news/group_files.h"
 #include "store/spool/testing/test_mail.h"
-#include "core/file/testing/dying_disk.h"
 #include "testkit/processes.h"
 
 namespace store {
