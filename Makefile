@@ -1,25 +1,53 @@
-# The two commands of the README, and what the developers use besides.
-.PHONY: run test build sanitize bench packages
+# The commands of the README, and what the developers use besides.
+.PHONY: run browser install uninstall build test sanitize bench packages test-packages
+
+PREFIX ?= $(if $(filter 0,$(shell id -u)),/usr/local,$(HOME)/.local)
+BIN = out/default/bin
+
+# The mail programs on a sample installation, with a provider of their own.
+run: out/default/build.ninja
+	@cmake --build --preset default --target larkmoor duvariv mail_provider sample_installation
+	@samples/run $(BIN) out/sample
 
 # QuorView on a few servers of its own; they end with it.
-run: packages
-	@cmake --preset default >/dev/null
+browser: out/default/build.ninja
 	@cmake --build --preset default --target quorview sample_servers
-	@out/default/bin/sample_servers out/default/bin/quorview
+	@$(BIN)/sample_servers $(BIN)/quorview
 
-build: packages
-	@cmake --preset default >/dev/null
+install: out/default/build.ninja
+	@cmake --build --preset default --target shipped
+	@cmake --install out/default --prefix "$(PREFIX)" >/dev/null
+	@! command -v update-desktop-database >/dev/null || update-desktop-database "$(PREFIX)/share/applications"
+	@echo "The programs are in $(PREFIX)/bin."
+
+uninstall:
+	@scripts/uninstall "$(PREFIX)"
+
+# Running the programs needs none of the tests' packages.
+out/default/build.ninja: | packages
+	@cmake --preset default -DBUILD_TESTING=OFF >/dev/null
+
+build: test-packages
+	@cmake --preset default -DBUILD_TESTING=ON >/dev/null
 	@cmake --build --preset default
 
-test: build
+test: test-packages
+	@scripts/check-layers
+	@scripts/check-format
+	@$(MAKE) --no-print-directory build
+	@ctest --preset default -j$$(nproc)
+
+sanitize: test-packages
 	@cmake --preset sanitize >/dev/null
 	@cmake --build --preset sanitize
 	@ctest --preset sanitize -j$$(nproc)
-	@ctest --preset default -j$$(nproc)
 
 bench: build
-	@out/default/bin/benchmarks
-	@QT_QPA_PLATFORM=offscreen out/default/bin/window_benchmarks
+	@$(BIN)/benchmarks
+	@QT_QPA_PLATFORM=offscreen $(BIN)/window_benchmarks
 
 packages:
 	@scripts/install-packages
+
+test-packages:
+	@scripts/install-packages --tests

@@ -76,6 +76,7 @@ function(add_folder name)
     target_link_libraries(${name} INTERFACE ${ARG_LINKS} ${ARG_JOINS})
   elseif(ARG_SHARED)
     add_library(${name} SHARED ${sources})
+    set_property(GLOBAL APPEND PROPERTY SHARED_LIBRARIES ${name})
     target_link_libraries(${name} PUBLIC ${ARG_LINKS})
   else()
     add_library(${name} STATIC ${sources})
@@ -132,6 +133,7 @@ endfunction()
 function(add_plugin name)
   cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;TEXTS" ${ARGN})
   add_library(${name} MODULE ${ARG_SOURCES})
+  set_property(GLOBAL APPEND PROPERTY PLUGINS ${name})
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
   set_target_properties(${name} PROPERTIES PREFIX "" CXX_VISIBILITY_PRESET hidden
                         LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/plugins)
@@ -152,6 +154,7 @@ function(add_bundle name title list)
   add_custom_command(OUTPUT ${bundle} COMMAND make_bundle ${bundle} ${title} ${list} ${depfile}
                      DEPENDS make_bundle ${list} DEPFILE ${depfile} VERBATIM)
   add_custom_target(${name} ALL DEPENDS ${bundle})
+  set_property(GLOBAL APPEND PROPERTY BUNDLES ${name})
 endfunction()
 
 # The libraries that a target links, directly or through others.

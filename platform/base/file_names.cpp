@@ -376,7 +376,8 @@ std::vector<FoundFile> FindFiles(std::string_view pattern) {
   if (!entries) return Fail(ERROR_PATH_NOT_FOUND), found;
 
   auto add = [&](const std::string& entry, std::string text) {
-    struct stat info {}, target {};
+    struct stat info {
+    }, target{};
     const int place = dirfd(entries);
     if (fstatat(place, entry.c_str(), &info, AT_SYMLINK_NOFOLLOW) != 0) return false;
     const DWORD link = S_ISLNK(info.st_mode) ? DWORD{FILE_ATTRIBUTE_REPARSE_POINT} : 0;

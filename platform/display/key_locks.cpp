@@ -11,6 +11,5 @@ void ReportLocks() {
   auto* server = qApp->nativeInterface<QNativeInterface::QX11Application>();
   Display* display = server ? server->display() : nullptr;
   unsigned lights = 0;
-  if (display && XkbGetIndicatorState(display, XkbUseCoreKbd, &lights) == Success)
-    input::Locks(lights & 1, lights & 2);
+  if (display && XkbGetIndicatorState(display, XkbUseCoreKbd, &lights) == Success) input::Locks(lights & 1, lights & 2);
 }

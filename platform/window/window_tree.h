@@ -97,7 +97,7 @@ class Layout {
 DisplayDriver& Display();
 void ReceiveFromOtherPrograms();  // from the first top-level window on
 LRESULT CallWindow(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);  // on the window's own thread
-std::shared_ptr<MessageQueue> QueueOf(HWND window);  // null for a stale handle
+std::shared_ptr<MessageQueue> QueueOf(HWND window);                                   // null for a stale handle
 bool IsOwnThread(HWND window);
 
 // window_paint.cpp
