@@ -52,16 +52,16 @@ ScoreRules::Rule ScoreRules::ParseActions(std::string_view text) {
     if (EndsRule(text)) break;
     switch (ToLower(text.front())) {
       case 'i':
-        rule.set |= kInteresting;
+        rule.set |= kBlocked;
         break;
       case 'u':
-        rule.clear |= kInteresting;
+        rule.clear |= kBlocked;
         break;
       case 's':
-        rule.set |= kThread;
+        rule.set |= kWatched;
         break;
       case 'd':
-        rule.clear |= kThread;
+        rule.clear |= kWatched;
         break;
       case 'b':
         rule.is_last = true;
@@ -69,7 +69,7 @@ ScoreRules::Rule ScoreRules::ParseActions(std::string_view text) {
     }
     text.remove_prefix(1);
   }
-  if (!rule.set && !rule.clear) rule.set = kInteresting;
+  if (!rule.set && !rule.clear) rule.set = kBlocked;
   return rule;
 }
 
@@ -79,9 +79,9 @@ void ScoreRules::Score(std::string_view group, StoredItem& article) const {
   for (const Rule& rule : rules_) {
     if (!rule.condition->Matches(fields)) continue;
     // Of "i" and "u" in one rule the latter counts, of "s" and "d" the former.
-    if (rule.clear & kThread) marks &= ~kThread;
+    if (rule.clear & kWatched) marks &= ~kWatched;
     marks |= rule.set;
-    if (rule.clear & kInteresting) marks &= ~kInteresting;
+    if (rule.clear & kBlocked) marks &= ~kBlocked;
     if (rule.is_last) break;
   }
   article.state |= marks;

@@ -5,8 +5,9 @@
 //   /eve@example\.net/a                         :u
 //
 // Each line is a rule (store/rules/rule_compiler.h) on the group (g), the subject (s), and the author's name (n) and
-// address (a), then what it does: "i" marks the article as interesting and "u" doesn't, "s" marks its whole thread and
-// "d" doesn't, "b" ends the rules for this article. Without any of the first four it is "i".
+// address (a), then what it does: "i" ignores the article, so that it never counts as unread, and "u" undoes that; "s"
+// has its whole thread watched and "d" undoes that; "b" ends the rules for this article. Without any of the first four
+// it is "i".
 #pragma once
 
 #include <string_view>
@@ -19,12 +20,13 @@ namespace items {
 
 class ScoreRules {
  public:
-  enum Marks : std::uint16_t { kInteresting = 0x01, kThread = 0x02 };  // of StoredItem::state
+  enum Marks : std::uint16_t { kBlocked = 0x01, kWatched = 0x02 };  // of StoredItem::state
 
   // Instead of the former ones. Without the file there are none; a faulty rule is shown and left out. False when the
   // file can't be read.
   bool Load(std::string_view path);
   void Clear() { rules_.clear(); }
+  bool empty() const { return rules_.empty(); }
 
   // Adds marks to those that the article has.
   void Score(std::string_view group, StoredItem& article) const;

@@ -34,7 +34,7 @@ std::shared_ptr<const KillRules::List> KillRules::rules() const {
 KillRules::Action KillRules::Decide(std::uint32_t group, RuleFields& fields, std::uint32_t lines) const {
   std::shared_ptr<const List> list = rules();
   for (const KillRule& rule : *list)
-    if (rule.group == group && rule.Matches(fields, lines)) return rule.flag ? kKillOtherwise : kKill;
+    if (rule.group == group && rule.Matches(fields, lines)) return rule.flag ? kAccept : kKill;
   return kKeep;
 }
 

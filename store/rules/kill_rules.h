@@ -41,7 +41,7 @@ class KillRules {
   std::shared_ptr<const List> rules() const;
 
   // The first rule of that group that matches decides. The fields are "s", "a", "n" and the header lines.
-  enum Action { kKeep, kKill, kKillOtherwise };  // the latter by a rule whose flag is set
+  enum Action { kKeep, kKill, kAccept };  // A rule whose flag is set accepts.
   Action Decide(std::uint32_t group, RuleFields& fields, std::uint32_t lines) const;
 
  private:

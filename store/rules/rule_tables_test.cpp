@@ -170,7 +170,7 @@ TEST(KillRules, TheFirstOfTheGroupDecides) {
   EXPECT_EQ(rules.Decide(9, fields, 1), KillRules::kKeep);
   RuleFields other;
   other.Add('s', "Winter");
-  EXPECT_EQ(rules.Decide(7, other, 1), KillRules::kKillOtherwise);
+  EXPECT_EQ(rules.Decide(7, other, 1), KillRules::kAccept);
   RuleFields plain;
   EXPECT_EQ(rules.Decide(7, plain, 100), KillRules::kKeep);
   EXPECT_EQ(rules.Decide(7, plain, 101), KillRules::kKill);
