@@ -161,7 +161,8 @@ bool ItemList::BuildThreads() {
     stored = thread->ClassifyThread() && stored;
     std::optional<Former> place;
     for (const ItemNode* item : thread->items())
-      if (const auto was = former.find(item); was != former.end() && (!place || was->second < *place)) place = was->second;
+      if (const auto was = former.find(item); was != former.end() && (!place || was->second < *place))
+        place = was->second;
     thread->collapsed_ = !place || place->collapsed;
     if (place)
       kept.emplace_back(*place, std::move(thread));
@@ -189,7 +190,8 @@ bool ItemList::MarkAllRead() {
   constexpr std::size_t kRowsBetweenLooks = 500;
   bool stored = true;
   {
-    const std::unique_ptr<core::Progress> progress = core::GetPrompts().ShowProgress(LoadString(text::kMarkingAllRead), "");
+    const std::unique_ptr<core::Progress> progress =
+        core::GetPrompts().ShowProgress(LoadString(text::kMarkingAllRead), "");
     std::size_t done = 0, next_look = 0;
     for (std::size_t i = 0; stored && unread_ > 0 && i < threads_.size(); i++) {
       if (threads_[i]->unread()) stored = threads_[i]->MarkRead(true);

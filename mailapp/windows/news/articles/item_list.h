@@ -40,8 +40,9 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
 
   bool IsLoaded() const { return loaded_; }  // Its counts are known.
   bool IsUpToDate() const { return loaded_ && !outdated_; }
-  void Invalidate();  // The next load reads the file again.
-  void PollChanges();  // invalidates it if the file has changed
+  bool IsFreshlyLoaded() const;  // within the last 40 seconds
+  void Invalidate();             // The next load reads the file again.
+  void PollChanges();            // invalidates it if the file has changed
 
   enum class Step { kMore, kDone, kFailed };
   // Never waits for another program.
@@ -77,7 +78,7 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
   // ---- Rows
 
   int CountRows() { return FirstRows().back(); }
-  ItemNode* ItemAtRow(int row);  // null beyond the end
+  ItemNode* ItemAtRow(int row);     // null beyond the end
   int RowOf(const ItemNode& item);  // for an item of a collapsed thread, the thread's
 
   void SetCollapsed(ThreadNode& thread, bool collapsed);
@@ -124,7 +125,7 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
 
   std::unique_ptr<Load> load_;
   bool loaded_ = false, outdated_ = false;
-  std::uint32_t file_stamp_ = 0;
+  std::uint32_t file_stamp_ = 0, load_tick_ = 0;
   std::vector<std::pair<std::uint32_t, std::string>> arrived_;
   std::vector<std::string> unavailable_;
 };

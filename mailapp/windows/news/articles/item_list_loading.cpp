@@ -6,6 +6,7 @@
 #include "items/score_rules.h"
 #include "mailapp/windows/news/articles/item_list.h"
 #include "mailapp/windows/news/articles/news_lists.h"
+#include "platform/base/clock.h"
 #include "store/news/article_record.h"
 #include "store/news/group_files.h"
 #include "store/news/user_news_file.h"
@@ -19,14 +20,16 @@ using store::UserNewsFile;
 
 // None for an article that was removed for good.
 std::optional<ItemNode> ReadArticle(ItemList& list, const ArticleRecord& record) {
-  if (record.flags() & store::kArticleWithdrawn && record.fragment() & ArticleRecord::kNotWantedAgain) return std::nullopt;
+  if (record.flags() & store::kArticleWithdrawn && record.fragment() & ArticleRecord::kNotWantedAgain)
+    return std::nullopt;
   ItemNode item(list, record.message());
   item.sender_id = record.sender();
   item.subject_id = record.subject();
   item.part_set = record.subject_key();
   item.sent = record.date();
   item.thread_time = record.thread_time();
-  item.flags = std::uint16_t((record.flags() & ItemNode::kStoredFlags) | (list.IsMailingList() ? ItemNode::kOfMailingList : 0));
+  item.flags =
+      std::uint16_t((record.flags() & ItemNode::kStoredFlags) | (list.IsMailingList() ? ItemNode::kOfMailingList : 0));
   if (record.author() && record.author() == list.lists().installation().seat) item.state |= ItemNode::kOwn;
   item.references = record.references();
   return item;
@@ -47,6 +50,11 @@ bool ItemList::HasFileChanged(std::uint32_t& stamp) const {
   const std::optional<store::GroupFile::Update> update = file->CheckForUpdate(0, 0, stamp);
   if (update && update->changed) file->EndRead();
   return update && update->changed;
+}
+
+bool ItemList::IsFreshlyLoaded() const {
+  constexpr DWORD kFreshMilliseconds = 40000;
+  return loaded_ && GetTickCount() - load_tick_ < kFreshMilliseconds;
 }
 
 void ItemList::Invalidate() {
@@ -112,6 +120,7 @@ bool ItemList::FinishLoad(Load& load) {
     }
   }
   loaded_ = true;
+  load_tick_ = GetTickCount();
   outdated_ = load.is_outdated;
   return BuildThreads() && lists_.SaveMarks() && stored;
 }

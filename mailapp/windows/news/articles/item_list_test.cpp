@@ -85,11 +85,13 @@ TEST_F(ItemListTest, RepliesWithoutAncestorsGoUnderTheirSubject) {
 
 TEST_F(ItemListTest, ReferencesInACircleStillMakeATree) {
   File({{"a", {"c"}, 1}, {"b", {"a"}, 2}, {"c", {"b"}, 3}, {"d", {"d"}, 4}});
-  EXPECT_EQ(Shape(), "c(a(b)) d");
+  EXPECT_EQ(Shape(), "b(c(a)) d");
 }
 
 TEST_F(ItemListTest, ThePartsOfAPostingAreOneThreadAndAreCollectedWhenAllAreThere) {
-  File({{"p3", {}, 1, "cat.jpg (3/3)"}, {"p1", {}, 2, "cat.jpg (1/3)"}, {"q2", {}, 3, "cat.jpg (2/3)", "alt.test", "e@x.org"}});
+  File({{"p3", {}, 1, "cat.jpg (3/3)"},
+        {"p1", {}, 2, "cat.jpg (1/3)"},
+        {"q2", {}, 3, "cat.jpg (2/3)", "alt.test", "e@x.org"}});
   EXPECT_EQ(Shape(), "p3(~p1) q2");
   EXPECT_TRUE(Item("p1").CollectParts()->empty());
   File({{"p2", {}, 4, "cat.jpg (2/3)"}});

@@ -154,7 +154,8 @@ bool ItemNode::SetThreadMark(std::uint16_t mark) {
   if (Is(kThreadRequested))
     stored = stored && base.RemoveThreadRequest(message) && own.RemoveThreadMark(message, UserNewsFile::kRequested);
   if (Is(kThreadKilled))
-    stored = stored && base.RemoveThreadKill(message, list_->id()) && own.RemoveThreadMark(message, UserNewsFile::kKilled);
+    stored =
+        stored && base.RemoveThreadKill(message, list_->id()) && own.RemoveThreadMark(message, UserNewsFile::kKilled);
   if (mark == kThreadRequested)
     stored = stored && base.AddThreadRequest(message) && own.AddThreadMark(message, UserNewsFile::kRequested);
   if (mark == kThreadKilled)
@@ -187,13 +188,16 @@ bool ItemNode::Remove() {
   return true;
 }
 
-bool ItemNode::StoreReassembled(const std::vector<items::RemovedPart>& removed, const std::vector<std::uint32_t>& parts) {
+bool ItemNode::StoreReassembled(const std::vector<items::RemovedPart>& removed,
+                                const std::vector<std::uint32_t>& parts) {
   const store::Installation& files = FilesOf(*this);
   const std::vector<std::uint32_t> messages = parts.empty() ? std::vector{message} : parts;
   {
     core::FileTransaction transaction({files.news, files.news_spool});
     const auto text = transaction ? items::RewriteText(*files.news_spool, messages, removed, false) : std::nullopt;
-    const auto withdraw = [&](std::uint32_t part) { return files.news_spool->WithdrawArticle(part, false) == Found::kFound; };
+    const auto withdraw = [&](std::uint32_t part) {
+      return files.news_spool->WithdrawArticle(part, false) == Found::kFound;
+    };
     if (!text || !std::ranges::all_of(messages, withdraw)) return false;
     const auto filed = files.news_spool->CompleteArticle(message, {.body = &text->body});
     if (!filed || !filed->message || !transaction.Commit()) return false;
@@ -233,7 +237,8 @@ std::optional<std::vector<ItemNode*>> ItemNode::CollectParts() {
     found.emplace_back(part->number, item);
     numbers.insert(part->number);
   }
-  const auto counted = std::ranges::count_if(numbers, [&](unsigned number) { return number >= 1 && number <= own->total; });
+  const auto counted =
+      std::ranges::count_if(numbers, [&](unsigned number) { return number >= 1 && number <= own->total; });
   if (unsigned(counted) < own->total || numbers.size() < 2) return std::vector<ItemNode*>();
 
   std::ranges::stable_sort(found, {}, [](const auto& part) { return part.first; });

@@ -99,7 +99,8 @@ class ItemNode : public items::StoredItem {
   bool KeepForever(bool keep);
   bool KillBody();
   bool Remove();
-  // Stores the text of these parts, or its own, as its body, but without those attachments. The other parts lose theirs.
+  // Stores the text of these parts, or its own, as its body, but without those attachments. The other parts lose
+  // theirs.
   [[nodiscard]] bool StoreReassembled(const std::vector<items::RemovedPart>& removed,
                                       const std::vector<std::uint32_t>& parts);
   // Looks whether another program has fetched its body or taken it away.

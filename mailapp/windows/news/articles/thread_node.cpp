@@ -112,7 +112,8 @@ bool ThreadNode::ClassifyThread() {
   for (ItemNode* item : items_) {
     if (item->Is(ItemNode::kOwn) && !item->Is(ItemNode::kAreaMarks)) {
       marks |= ItemNode::kInteresting;
-      if (item->list().IsBrowsed() && !(item->Request() && item->SetThreadMark(ItemNode::kThreadRequested))) return false;
+      if (item->list().IsBrowsed() && !(item->Request() && item->SetThreadMark(ItemNode::kThreadRequested)))
+        return false;
     }
     marks |= item->marks;
     watched |= item->Is(ItemNode::kWatched);

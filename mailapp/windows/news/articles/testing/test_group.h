@@ -35,10 +35,10 @@ inline std::uint32_t FileTestArticle(store::NewsSpool& spool, const TestArticle&
   header.ParseHeaders(lines);
   message::TextBlocks body;
   for (const std::string& line : article.body) body.Append(line);
-  const auto filed =
-      spool.FileArticle({&header,
-                         {.header = lines, .has_empty_line = article.has_body, .body = article.has_body ? &body : nullptr},
-                         article.has_body});
+  const auto filed = spool.FileArticle(
+      {&header,
+       {.header = lines, .has_empty_line = article.has_body, .body = article.has_body ? &body : nullptr},
+       article.has_body});
   return filed ? filed->message : 0;
 }
 
