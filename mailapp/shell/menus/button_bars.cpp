@@ -106,4 +106,21 @@ constexpr unsigned kRows[] = {kNewsStandButtons,  kMailTrayButtons,   kNewsReade
 
 std::span<const unsigned> ButtonRows() { return kRows; }
 
+ButtonRow ButtonRowOf(WindowKind kind) {
+  switch (kind) {
+    case kNewsStandWindow:
+      return kNewsStandButtons;
+    case kNewsReaderWindow:
+      return kNewsReaderButtons;
+    case kNewsWriterWindow:
+      return kNewsWriterButtons;
+    case kMailWriterWindow:
+      return kMailWriterButtons;
+    case kAddressBookWindow:
+      return kAddressBookButtons;
+    default:
+      return kMailTrayButtons;
+  }
+}
+
 }  // namespace mailapp

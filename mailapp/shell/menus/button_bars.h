@@ -6,6 +6,8 @@
 
 #include <span>
 
+#include "mailapp/shell/frame/window_kind.h"
+
 namespace mailapp {
 
 enum ButtonRow : unsigned {
@@ -17,5 +19,6 @@ enum ButtonRow : unsigned {
   kAddressBookButtons = 1285,
 };
 std::span<const unsigned> ButtonRows();  // all of them; the first one's height is the bar's
+ButtonRow ButtonRowOf(WindowKind kind);
 
 }  // namespace mailapp

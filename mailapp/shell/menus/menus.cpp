@@ -1,6 +1,7 @@
 #include "mailapp/shell/menus/menus.h"
 
 #include "mailapp/commands.h"
+#include "mailapp/shell/frame/window_kind.h"
 #include "mailapp/shell/menus/strings.h"
 #include "uikit/mdi/xmdi_frame_wnd.h"
 
@@ -192,14 +193,14 @@ const PopupTable kAddressMenu{text::kMenuAddress,
                               }};
 
 const BarTable kBars[] = {
-    {50,
+    {kMainWindow,
      {
          {&kFileMenu, "=== ===  ========  *"},
          {&kOptionsMenu, "=====      ="},
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1002,
+    {kNewsStandWindow,
      {
          {&kFileMenu, "=================  *"},
          {&kEditMenu, "   =====|"},
@@ -210,7 +211,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1003,
+    {kNewsReaderWindow,
      {
          {&kFileMenu, "=================  *"},
          {&kEditMenu, "   ======= ===|"},
@@ -221,7 +222,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1004,
+    {kNewsWriterWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "*"},
@@ -231,7 +232,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1005,
+    {kMailBoxWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "   =====|"},
@@ -242,7 +243,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1006,
+    {kMailReaderWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "   ======= ===|"},
@@ -253,7 +254,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1007,
+    {kMailWriterWindow,
      {
          {&kFileMenu, "================= *"},
          {&kEditMenu, "*"},
@@ -263,14 +264,14 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1008,
+    {kAddressBookWindow,
      {
          {&kFileMenu, "=======  =  =====  *"},
          {&kAddressMenu, "*"},
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1011,
+    {kMailListWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "   =====|"},
@@ -281,7 +282,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1012,
+    {kMessageListWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "   =====|"},
@@ -292,7 +293,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1013,
+    {kTagListWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "   =====|"},
@@ -303,7 +304,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1009,
+    {kOutTrayWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "   =====|"},
@@ -314,7 +315,7 @@ const BarTable kBars[] = {
          {&kWindowMenu, "*", true},
          {&kHelpMenu, "*", true},
      }},
-    {1010,
+    {kWasteBasketWindow,
      {
          {&kFileMenu, "================== *"},
          {&kEditMenu, "   =====|"},

@@ -1,7 +1,7 @@
-// The menu bars of the mail program: one for the main window (50) and one for each kind of document window, under the
-// number of its document template.
+// The menu bars of the mail program: one for the main window and one for each kind of document window, under the
+// number of its WindowKind.
 //
-//   const auto menu = uikit::BuildMenuFromStrings(MenuBars(), 1002);
+//   const auto menu = uikit::BuildMenuFromStrings(MenuBars(), kNewsStandWindow);
 #pragma once
 
 #include "uikit/bars/menu_table.h"

@@ -1,0 +1,187 @@
+// Start-up: from the command line to the desk as the user left it.
+#include <ctime>
+
+#include "core/app/postmortem.h"
+#include "core/base/busy_cursor.h"
+#include "core/base/clock.h"
+#include "core/base/memory.h"
+#include "core/file/path_names.h"
+#include "core/records/program_kind.h"
+#include "mailapp/shell/app/app_services.h"
+#include "mailapp/shell/app/command_line.h"
+#include "mailapp/shell/app/strings.h"
+#include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/shell/settings/doc_stand.h"
+#include "mailapp/windows/boxes/tray_notices.h"
+#include "platform/base/file.h"
+#include "platform/base/sync.h"
+#include "store/setup/file_checks.h"
+#include "store/setup/strings.h"
+#include "uikit/dialogs/alerts.h"
+#include "uikit/settings/name_dialog.h"
+#include "uikit/sign_on/sign_on_dialog.h"
+
+namespace mailapp {
+namespace {
+
+constexpr std::uint64_t kMemoryNeeded = 3 << 20;
+constexpr unsigned kFilesNeeded = 25;
+constexpr int kStartFailed = 1;
+
+void InstallCrashReport() {
+  const std::string program = GetModuleFileName();
+  core::InstallPostmortem({.report = core::AddTrailingSlash(GetConfigFolder()) + "PROBLEML.TXT",
+                           .header_lines = {program + " : " + core::FileModifiedTime(program).FormatLong()}});
+}
+
+// With the time of the program's file: "Mar  5 2024" and "09:30:00".
+bool StampBuild(store::AdminFile& admin) {
+  constexpr std::string_view kMonths = "JanFebMarAprMayJunJulAugSepOctNovDec";
+  const auto seconds = std::time_t(core::FileModifiedTime(GetModuleFileName()).Seconds());
+  std::tm built{};
+  gmtime_r(&seconds, &built);
+  return admin.StampBuild(
+      core::FormatStr("%1 %2!2ld! %3!ld!", kMonths.substr(std::size_t(built.tm_mon) * 3, 3), built.tm_mday,
+                      built.tm_year + 1900),
+      core::FormatStr("%1!02ld!:%2!02ld!:%3!02ld!", built.tm_hour, built.tm_min, built.tm_sec));
+}
+
+uikit::PathChecks MakePathChecks() {
+  const auto with = [](bool (*confirm)(const store::DataPaths&)) {
+    return [confirm](const uikit::FilePaths& paths) { return confirm({paths.admin, paths.mail, paths.news}); };
+  };
+  const store::DataPaths usual = store::DataPaths::Usual();
+  return {{usual.admin, usual.mail, usual.news},
+          with(store::ConfirmAdminFile),
+          with(store::ConfirmMailFiles),
+          with(store::ConfirmNewsFiles)};
+}
+
+void ShowConfigurationMissing(const std::vector<unsigned>& missing) {
+  uikit::AlertRequest request;
+  for (unsigned item : missing) request.AppendId(item, uikit::kAlertBlock);
+  request.AppendId(missing.size() == 1 ? text::kHasNotBeenSetUp : text::kHaveNotBeenSetUp);
+  request.AppendId(text::kUseDuvarivToCorrect);
+  uikit::AlertStopId(0, text::kIncompletelyConfigured, request);
+}
+
+}  // namespace
+
+bool AppOff::InitInstance() {
+  core::SetProgramKind(core::ProgramKind::kMail);
+  services_ = std::make_unique<Services>();
+  uikit::StartAlertThread();
+  const CommandLine line = ParseCommandLine(m_arguments);
+  if (!ClaimInstance(line)) return false;
+  if (!(CreateMainFrame() && SignOn(line) && CheckSite() && ReadFullName() && OpenUserFiles() && OpenDesk())) {
+    exit_code_ = kStartFailed;
+    return false;
+  }
+  FinishStart(line);
+  return true;
+}
+
+// False when the program runs already: that copy then comes to the front, and carries out the command.
+bool AppOff::ClaimInstance(const CommandLine& line) {
+  SetLastError(0);
+  services_->instance.handle = CreateMutex(false, "LarkmoorLarkmoorMutex");
+  if (services_->instance.handle && GetLastError() != ERROR_ALREADY_EXISTS) return true;
+  PostMessage(HWND_BROADCAST, FocusMessage());
+  if (!services_->instance.handle || (ParseOutsideCommand(line.command) && !HandCommandOver(line.command)))
+    exit_code_ = kStartFailed;
+  return false;
+}
+
+// The frame stays hidden, and owns no dialogs, until a user has signed on: desktops hide a dialog with its owner.
+bool AppOff::CreateMainFrame() {
+  auto* frame = new FrameOff;
+  frame->m_strTitle = m_pszAppName;
+  if (!frame->LoadFrame(kMainWindow)) return false;
+  services_->frame = frame;
+  services_->frame_window = *frame;
+  return true;
+}
+
+bool AppOff::SignOn(const CommandLine& line) {
+  core::ProfileFile program_settings(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
+  if (program_settings.GetBool("PATHS", {}, "PostMortem", true)) InstallCrashReport();
+  store::UserFiles& files = services_->files;
+  const bool signed_on = (!line.user.empty() && files.SignOnFromCommandLine(line.paths, line.user, {})) ||
+                         files.SignOnAlone(program_settings) || AskForSignOn(program_settings);
+  if (!signed_on) return false;
+  core::GetUserRights().SetTables(installation().seats);
+  core::GetUserRights().SignOn(seat(), files.rights());
+  return StampBuild(*installation().admin);
+}
+
+bool AppOff::AskForSignOn(core::ProfileFile& program_settings) {
+  if (const auto paths = store::DataPaths::Read(program_settings); !core::PathExists(paths.AdminFile()))
+    store::ReportPathProblem(text::kNoAdminFile, paths.admin);
+  const auto sign_on = [&](const std::string& name, const std::string& password) {
+    using SignedOn = store::UserFiles::SignedOn;
+    const SignedOn result = files().SignOn(store::DataPaths::Read(program_settings), name, password);
+    if (result == SignedOn::kDone) return uikit::SignOnResult::kDone;
+    return result == SignedOn::kRefused ? uikit::SignOnResult::kRefused : uikit::SignOnResult::kFailed;
+  };
+  const auto is_known = [&](const std::string& name) {
+    store::AdminEntry entry;
+    return installation().admin->FindEntry(name, store::AdminEntry::kUser, entry) != core::Found::kNone;
+  };
+  return uikit::RunSignOnDialog(0, LoadString(text::kOfflineProgram), program_settings,
+                                {sign_on, is_known, MakePathChecks()});
+}
+
+bool AppOff::CheckSite() {
+  const store::SiteValues site = installation().site->values();
+  std::vector<unsigned> missing;
+  if (site.domain.empty()) missing.push_back(text::kLocalDomainName);
+  if (site.accepted_domains.empty()) missing.push_back(text::kAcceptanceDomains);
+  if (!installation().site->ApplyZone(core::GetClock())) missing.push_back(text::kLocalTimezone);
+  if (!missing.empty()) ShowConfigurationMissing(missing);
+  return missing.empty();
+}
+
+bool AppOff::ReadFullName() {
+  store::AdminEntry user;
+  if (installation().admin->ReadEntry(seat(), user) != core::Found::kFound) return false;
+  user_name_ = user.name;
+  full_name_ = user.full_name;
+  if (!full_name_.empty()) return true;
+  uikit::NameDialog dialog(0);
+  if (dialog.DoModal() != IDOK) return false;
+  full_name_ = dialog.GetFullName();
+  return installation().admin->SetFullName(seat(), full_name_);
+}
+
+// The settings come first: while they are held open, the same user can't sign on elsewhere.
+bool AppOff::OpenUserFiles() {
+  const std::string folder = user_folder();
+  core::CreateDirectoryPath(folder);
+  if (!core::CheckStartupResources(kMemoryNeeded, kFilesNeeded) || !settings().Load(folder + "LARKMOOR.INI") ||
+      !files().Open([&] { return services_->score_rules.Load(folder + "SCORE"); }))
+    return false;
+  ConnectTrayNotices(mail());
+  // TODO(model): start the spelling.
+  const auto lists = installation().seats->lists();
+  std::uint16_t last_seat = seat();
+  for (const store::User& user : lists->users) last_seat = std::max(last_seat, user.seat);
+  return installation().mail->EnsureSeatBoxes(last_seat).has_value();
+}
+
+void AppOff::FinishStart(const CommandLine& line) {
+  {
+    const core::BusyCursor busy;
+    // TODO(lists): StartGroupListLoad, NewsBase::SyncReaders, CheckOrphanSubscriptions.
+    ReloadAllIdentities();
+    // TODO(texts): ReopenWriters.
+    settings().Save();
+    if (CMDIChildWnd* active = frame().MDIGetActive(); active && settings().GetBool("MAIN", {}, "ChildMax", false))
+      active->MDIMaximize();
+    starting_ = false;
+    last_input_ = GetTickCount();
+    frame().AnnounceStart();
+  }
+  if (!frame().RunCommand(line.command)) services_->tips.ShowTipsDialog(main_window());
+}
+
+}  // namespace mailapp

@@ -1,0 +1,144 @@
+// What the main window hears from other programs, and how it shows new mail while it is minimized.
+#include <algorithm>
+
+#include "core/app/inter_app.h"
+#include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/app/command_line.h"
+#include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/shell/frame/pictures.h"
+#include "mailapp/windows/boxes/box_poll.h"
+#include "mailapp/windows/boxes/doc_mail_box.h"
+#include "platform/base/handle.h"
+#include "platform/base/sync.h"
+
+namespace mailapp {
+namespace {
+
+constexpr std::uint16_t kMailPollSeconds = 60, kBusyPollSeconds = 10, kNewsPollSeconds = 300;
+constexpr DWORD kEventBits = 0x0FFF;  // of a notice; the others say who is meant
+
+}  // namespace
+
+// ---- Change notices
+
+bool FrameOff::IsDuvarivOnline() {
+  const HANDLE mutex = OpenMutex("LarkmoorDuvarivOnline");
+  if (mutex) CloseHandle(mutex);
+  return mutex;
+}
+
+LRESULT FrameOff::OnInterApp(WPARAM notice, LPARAM datum) {
+  if (!core::GetInterApp().OnMessage(m_hWnd, DWORD(notice), datum)) return 0;
+  const auto is = [notice](core::Notice other) { return (notice & kEventBits) == (other & kEventBits); };
+  const auto follow = [&](bool& state, core::Notice on, core::Notice off) { state = is(on) || (state && !is(off)); };
+  online_.heard = true;
+  follow(online_.receiving, core::kReceivingBegins, core::kReceivingEnds);
+  follow(online_.sending, core::kSendingBegins, core::kSendingEnds);
+  follow(online_.fetching_news, core::kNewsBegins, core::kNewsEnds);
+  follow(online_.posting_news, core::kOtherNewsBegins, core::kOtherNewsEnds);
+  follow(online_.online, core::kOnline, core::kOffline);
+  if (is(core::kWithdraw)) online_ = {};
+
+  if (is(core::kMessageFiled)) QueueMailNotice(std::uint32_t(datum));
+  if (is(core::kMailBaseChanged) || is(core::kReceivingEnds) || is(core::kSendingEnds) ||
+      (is(core::kUsersMailChanged) && GetApp().IsRunning() && datum == GetApp().seat()))
+    QueueMailNotice();
+  if (is(core::kGroupChanged)) QueueNewsNotice(std::uint32_t(datum));
+  if (is(core::kNewsChanged)) QueueNewsNotice();
+  return 0;
+}
+
+void FrameOff::StartPolling() {
+  box_poll_->Start();
+  mail_refresh_.Start(kMailPollSeconds, [this] { QueueMailNotice(); });
+  news_check_.Start(kNewsPollSeconds, [this] {
+    if (!minimized_) QueueNewsNotice();
+  });
+}
+
+void FrameOff::QueueMailNotice(std::uint32_t box) { mail_queue_.Add(box); }
+void FrameOff::QueueNewsNotice(std::uint32_t group) { news_queue_.Add(group); }
+
+void FrameOff::ApplyNotices() {
+  if (mail_queue_.Take().IsPending()) ApplyMailNotices();
+  if (news_queue_.IsPending()) ApplyNewsNotices(news_queue_.Take());
+}
+
+// Every box is looked at, whichever the notices named: the sender drops notices that come in bursts.
+void FrameOff::ApplyMailNotices() {
+  const bool busy = online_.receiving || online_.sending;
+  box_poll_->Run(busy ? BoxPoll::Patience::kDontWait : BoxPoll::Patience::kWait);
+  mail_refresh_.Restart(busy ? kBusyPollSeconds : kMailPollSeconds);
+  if (minimized_) ShowMailInIcon();
+}
+
+void FrameOff::ApplyNewsNotices(const NoticeQueue&) {
+  // TODO(lists): let the news stands show the groups that have changed.
+}
+
+// ---- New mail while it is minimized
+
+void FrameOff::OnMinimized() {
+  for (DocMailBox* box : GetApp().Documents<DocMailBox>()) box->SetChangesSeen(true);
+  QueueMailNotice();
+}
+
+void FrameOff::OnRestored() {
+  ShowMailInIcon();
+  QueueMailNotice();
+  QueueNewsNotice();
+}
+
+void FrameOff::ShowMailInIcon() {
+  const std::vector<DocMailBox*> boxes = minimized_ ? GetApp().Documents<DocMailBox>() : std::vector<DocMailBox*>();
+  const bool is_new = std::ranges::any_of(boxes, &DocMailBox::WantsAttention);
+  if (std::exchange(announces_mail_, is_new) != is_new) {
+    SetTopmost(m_hWnd, is_new);
+    icon_steps_.Reset();
+    if (is_new) icon_animation_.Start(0, [this] { StepIconAnimation(); });
+  }
+  if (is_new) return;
+  icon_animation_.Stop();
+  const bool has_mail = std::ranges::any_of(boxes, [](const DocMailBox* box) { return box->record().items > 0; });
+  SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(has_mail ? picture::kMailWaiting : unsigned{kMainWindow})));
+}
+
+void FrameOff::StepIconAnimation() {
+  const unsigned image = icon_steps_.IsDark() ? kMainWindow : picture::kNewMail1 + unsigned(icon_steps_.image());
+  SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(image)));
+  icon_steps_.Advance();
+}
+
+// ---- Commands of other programs
+
+LRESULT FrameOff::OnKicker(WPARAM number, LPARAM) {
+  const std::string text = TakeHandedCommand(DWORD(number));
+  if (!GetApp().IsStarting()) return RunCommand(text);
+  early_commands_.push_back(text);
+  return false;
+}
+
+bool FrameOff::RunCommand(std::string_view text) {
+  const std::optional<OutsideCommand> command = ParseOutsideCommand(text);
+  if (!command || !GetApp().IsRunning()) return false;
+  if (command->verb == OutsideCommand::Verb::kMailTo && DefaultBoxDoc()) {
+    if (command->argument.empty())
+      DefaultBoxDoc()->BringToFront();
+    else
+      DefaultBoxDoc()->NewMessage();  // TODO(texts): StartMailTo(command->argument)
+  }
+  ComeToFront();
+  return true;
+}
+
+LRESULT FrameOff::OnSecondStart(WPARAM, LPARAM) {
+  if (GetApp().IsRunning()) ComeToFront();
+  return 0;
+}
+
+void FrameOff::ComeToFront() {
+  if (IsIconic()) ShowWindow(SW_RESTORE);
+  SetForegroundWindow(GetLastActivePopup(m_hWnd));
+}
+
+}  // namespace mailapp
