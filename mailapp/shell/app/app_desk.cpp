@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "core/base/busy_cursor.h"
+#include "mailapp/windows/news/open_news.h"
 #include "core/base/text.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/shell/app/app_services.h"
@@ -61,6 +62,11 @@ bool AppOff::OpenDesk() {
                      (AddressBookDoc() || AsIcon(OpenAddressBook())) &&
                      (FindPlace(kMailListSection) || AsIcon(OpenMailroomView()));
   if (front) front->MDIActivate();
+  // Those that opened before the default mail box could not inherit from it.
+  for (DocTray* tray : Documents<DocTray>()) {
+    tray->LoadDateDisplays();
+    tray->UpdateAllViews(nullptr);
+  }
   return whole;
 }
 
@@ -81,7 +87,7 @@ void AppOff::RestoreDeskEntry(const std::string& section, const std::string& nam
     OpenMailBox(name);
   } else if (section == kNewsStandSection && !name.empty()) {
     RaiseCounter(last_stand_, name, "Stand");
-    // TODO(lists): OpenNewsStand(name).
+    OpenNewsStand(name);
   } else if (is_filed && !name.empty()) {
     RaiseCounter(last_mail_list_, name, "MailList");
     RestoreFiledList(section, name);

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "mailapp/display/display_environment.h"
+#include "mailapp/display/files/viewed_copies.h"
+#include "mailapp/windows/news/open_news.h"
 #include "core/app/idle_task.h"
 #include "core/base/format.h"
 #include "core/kit/randomness.h"
@@ -52,7 +55,7 @@ FrameOff& AppOff::frame() const { return *services_->frame; }
 
 bool AppOff::OpenFrame(DocOff* document, const DocTemplate& how) {
   documents_.push_back(document);
-  const CMultiDocTemplate parts(how.kind, {.frame = how.make_frame, .view = how.make_view});
+  const CMultiDocTemplate parts(how.kind, {.document = nullptr, .frame = how.make_frame, .view = how.make_view});
   // The view of a frame that fails must not take the document with it.
   const bool auto_delete = std::exchange(document->m_bAutoDelete, false);
   CFrameWnd* made = parts.CreateNewFrame(document);
@@ -120,6 +123,9 @@ int AppOff::ExitInstance() {
   if (!services_) return exit_code_;
   closing_ = true;
   if (CWnd* frame = CWnd::FromHandle(services_->frame_window)) frame->DestroyWindow();
+  StopNews();
+  DeleteViewedCopies();
+  GetDisplayEnvironment() = {};
   // TODO(model): stop the spelling.
   services_->settings.Save();
   uikit::StopAlertThread();

@@ -2,6 +2,10 @@
 #include <ctime>
 
 #include "core/app/postmortem.h"
+#include "mailapp/display/display_environment.h"
+#include "mailapp/display/display_objects.h"
+#include "mailapp/windows/news/open_news.h"
+#include "mailapp/windows/writers/open_writer.h"
 #include "core/base/busy_cursor.h"
 #include "core/base/clock.h"
 #include "core/base/memory.h"
@@ -115,8 +119,9 @@ bool AppOff::SignOn(const CommandLine& line) {
 }
 
 bool AppOff::AskForSignOn(core::ProfileFile& program_settings) {
-  if (const auto paths = store::DataPaths::Read(program_settings); !core::PathExists(paths.AdminFile()))
-    store::ReportPathProblem(text::kNoAdminFile, paths.admin);
+  const store::DataPaths paths = store::DataPaths::Read(program_settings);
+  if (!core::PathExists(paths.AdminFile()) && !core::PathExists(paths.AdminCopy()))
+    store::ReportPathProblem(text::kCheckPathOrCreateFiles, paths.admin);
   const auto sign_on = [&](const std::string& name, const std::string& password) {
     using SignedOn = store::UserFiles::SignedOn;
     const SignedOn result = files().SignOn(store::DataPaths::Read(program_settings), name, password);
@@ -125,7 +130,7 @@ bool AppOff::AskForSignOn(core::ProfileFile& program_settings) {
   };
   const auto is_known = [&](const std::string& name) {
     store::AdminEntry entry;
-    return installation().admin->FindEntry(name, store::AdminEntry::kUser, entry) != core::Found::kNone;
+    return installation().admin->FindEntry(name, store::AdminEntry::kUser, entry) != store::Found::kNone;
   };
   return uikit::RunSignOnDialog(0, LoadString(text::kOfflineProgram), program_settings,
                                 {sign_on, is_known, MakePathChecks()});
@@ -143,7 +148,7 @@ bool AppOff::CheckSite() {
 
 bool AppOff::ReadFullName() {
   store::AdminEntry user;
-  if (installation().admin->ReadEntry(seat(), user) != core::Found::kFound) return false;
+  if (installation().admin->ReadEntry(seat(), user) != store::Found::kFound) return false;
   user_name_ = user.name;
   full_name_ = user.full_name;
   if (!full_name_.empty()) return true;
@@ -161,6 +166,9 @@ bool AppOff::OpenUserFiles() {
       !files().Open([&] { return services_->score_rules.Load(folder + "SCORE"); }))
     return false;
   ConnectTrayNotices(mail());
+  InstallDisplayObjects();
+  GetDisplayEnvironment() = {.settings = &settings(), .user_folder = folder, .is_online = FrameOff::IsDuvarivOnline};
+  StartNews(score_rules());
   // TODO(model): start the spelling.
   const auto lists = installation().seats->lists();
   std::uint16_t last_seat = seat();
@@ -171,9 +179,9 @@ bool AppOff::OpenUserFiles() {
 void AppOff::FinishStart(const CommandLine& line) {
   {
     const core::BusyCursor busy;
-    // TODO(lists): StartGroupListLoad, NewsBase::SyncReaders, CheckOrphanSubscriptions.
+    CheckUnplacedSubscriptions();
     ReloadAllIdentities();
-    // TODO(texts): ReopenWriters.
+    ReopenWriters();
     settings().Save();
     if (CMDIChildWnd* active = frame().MDIGetActive(); active && settings().GetBool("MAIN", {}, "ChildMax", false))
       active->MDIMaximize();

@@ -1,5 +1,6 @@
 #include "mailapp/shell/frame/frame_kid.h"
 
+#include "mailapp/drag/drag_data.h"
 #include "core/app/window_messages.h"
 #include "core/file/profile_file.h"
 #include "mailapp/shell/app/app_off.h"
@@ -25,7 +26,7 @@ FrameKid::~FrameKid() {
 const MessageMap& FrameKid::Messages() {
   static const MessageMap map{XMDIChildWnd::Messages(),
                               {
-                                  On(WM_CREATE, &FrameKid::OnCreate),
+                                  
                                   On(WM_CLOSE, &FrameKid::OnClose),
                                   On(WM_SIZE, &FrameKid::OnSize),
                                   On(WM_SYSCOMMAND, &FrameKid::OnSysCommand),
@@ -51,8 +52,6 @@ bool FrameKid::LoadFrame(unsigned kind, DWORD style, CCreateContext* context) {
   }
   return XMDIChildWnd::LoadFrame(kind, style, context);
 }
-
-int FrameKid::OnCreate(CREATESTRUCT& window) { return XMDIChildWnd::OnCreate(window); }
 
 void FrameKid::OnClose() {
   if (dynamic_cast<CPreviewView*>(GetActiveView())) return XMDIChildWnd::OnClose();

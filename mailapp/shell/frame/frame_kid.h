@@ -58,7 +58,6 @@ class FrameKid : public uikit::XMDIChildWnd {
 
   bool IsFrameOrBar(HWND window) const;
 
-  int OnCreate(CREATESTRUCT& window);
   void OnClose();
   void OnSize(UINT kind, int cx, int cy);
   void OnSysCommand(UINT command, LPARAM lparam);

@@ -1,5 +1,10 @@
 #include "mailapp/shell/frame/frame_off.h"
 
+#include "mailapp/display/display_environment.h"
+#include "mailapp/drag/drag_data.h"
+#include "mailapp/editor/model/clipboard_source.h"
+#include "mailapp/shell/lists/item_search.h"
+#include "mailapp/windows/writers/open_writer.h"
 #include "core/app/inter_app.h"
 #include "core/app/window_messages.h"
 #include "core/file/profile_file.h"
@@ -17,11 +22,10 @@
 #include "mailapp/shell/menus/menus.h"
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/windows/boxes/box_poll.h"
-#include "platform/base/file.h"
 #include "platform/frame/preview_view.h"
 #include "platform/frame/strings.h"
 #include "platform/window/drop_files.h"
-#include "store/delivery/fragment_joiner.h"
+#include "store/delivery/mail_intake.h"
 #include "uikit/bars/button_bar.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
@@ -46,11 +50,6 @@ RECT UsualPlace() {
 }
 
 }  // namespace
-
-UINT DragDropMessage() {
-  static const UINT message = RegisterWindowMessage("LarkmoorDragDrop");
-  return message;
-}
 
 UINT FindReplaceMessage() {
   static const UINT message = RegisterWindowMessage("commdlg_FindReplace");
@@ -136,7 +135,7 @@ int FrameOff::OnCreate(CREATESTRUCT& window) {
   hover_tracker_ = std::make_unique<uikit::HoverTracker>(m_hWnd);
   SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(kMainWindow)));
   SetTimer(kTickTimer, kTickMilliseconds);
-  // TODO(model): SetClipboardWindow(m_hWnd), and the three handlers below.
+  SetClipboardWindow(m_hWnd);
   return 0;
 }
 
@@ -152,7 +151,7 @@ void FrameOff::RestorePlacement() {
   uikit::mouse_options = {settings.GetBool(kMain, {}, kSingleClickKey, false),
                           settings.GetBool(kMain, {}, kSingleClickColorsKey, false)};
   ask_restore_ = settings.GetBool(kMain, {}, "AskRestore", false);
-  inline_pictures_ = !settings.GetBool(kMain, {}, kNoInlineKey, false);
+  GetDisplayEnvironment().shows_pictures = !settings.GetBool(kMain, {}, kNoInlineKey, false);
 }
 
 void FrameOff::AnnounceStart() {
@@ -198,15 +197,14 @@ bool FrameOff::QueryClose(Closing closing) {
     });
     return false;
   }
+  SetSearchOwner(nullptr);
   if (!forced && !TidyMail()) return false;
-  // TODO(lists): release the search.
-  // TODO(texts): if (!StoreWriters() && !forced) return false;
+  if (!StoreWriters() && !forced) return false;
 
   SavePlacement();
   GetApp().SetClosing();
   SendMessageToDescendants(wm::kSavePlacement);
   GetApp().settings().Save();
-  for (const std::string& path : std::exchange(temporary_files_, {})) DeleteFile(path);
   core::GetInterApp().Withdraw();
   return true;
 }
@@ -217,7 +215,8 @@ bool FrameOff::TidyMail() {
   if (emptied && emptied->deleted) NotifyItemsChanged({}, kWasteChanged | kMessageLeft);
   if (emptied && emptied->cancelled) return false;
   const store::Installation& installation = GetApp().installation();
-  static_cast<void>(installation.mail->ProcessOutTray(true, store::Reassembler(installation)));
+  const auto join = [&](std::uint32_t set) { static_cast<void>(store::MailIntake(installation).JoinFragments(set)); };
+  static_cast<void>(installation.mail->ProcessOutTray(true, join));
   return true;
 }
 
@@ -230,7 +229,7 @@ void FrameOff::SavePlacement() {
   settings.SetString(kMain, {}, kPositionKey, FormatPosition(placement.rcNormalPosition));
   settings.SetBool(kMain, {}, kMaximizeKey, IsZoomed() || (IsIconic() && placement.flags & WPF_RESTORETOMAXIMIZED));
   settings.SetBool(kMain, {}, "ChildMax", child_maximized);
-  settings.SetBool(kMain, {}, kNoInlineKey, !inline_pictures_);
+  settings.SetBool(kMain, {}, kNoInlineKey, !GetDisplayEnvironment().shows_pictures);
   settings.SetBool(kMain, {}, kSingleClickKey, uikit::mouse_options.single_click);
   settings.SetBool(kMain, {}, kSingleClickColorsKey, uikit::mouse_options.system_colors);
 }
@@ -239,7 +238,10 @@ void FrameOff::OnDestroy() {
   GetApp().SetClosing();
   KillTimer(kTickTimer);
   hover_tracker_->Stop();
+  EndCurrentDrag();
   CloseFind();
+  RenderAllClipboardFormats();  // while what was copied is still there
+  ReleaseClipboardSource();
   CloseDocuments();
   uikit::SetDefaultAlertOwner(0);
   XMDIFrameWnd::OnDestroy();
@@ -279,7 +281,7 @@ void FrameOff::OnInitMenuPopup(HMENU popup, UINT, bool system) {
 }
 
 void FrameOff::SetStatusText(std::string_view text) {
-  const std::string shown = text.empty() ? LoadString(::text::kIdlePrompt) : std::string(text);
+  const std::string shown = text.empty() ? LoadString(text::kIdlePrompt) : std::string(text);
   if (status_bar_.GetPaneText(0) != shown) status_bar_.SetPaneText(0, shown);
 }
 
@@ -333,11 +335,6 @@ LRESULT FrameOff::OnSpellCheck(WPARAM wparam, LPARAM lparam) {
 
 // ---- Other messages
 
-bool FrameOff::PreTranslateMessage(const MSG& message) {
-  // TODO(lists): keys during a drag.
-  return XMDIFrameWnd::PreTranslateMessage(message);
-}
-
 void FrameOff::OnTimer(UINT) {
   if (GetApp().IsRunning()) core::RunTickTimers();
 }
@@ -369,8 +366,12 @@ LRESULT FrameOff::OnBusy(WPARAM busy, LPARAM) {
   return 0;
 }
 
-LRESULT FrameOff::OnRenderFormat(WPARAM, LPARAM) { return 0; }
-void FrameOff::OnRenderAllFormats() {}
-void FrameOff::OnDestroyClipboard() {}
+LRESULT FrameOff::OnRenderFormat(WPARAM format, LPARAM) {
+  RenderClipboard(UINT(format));
+  return 0;
+}
+
+void FrameOff::OnRenderAllFormats() { RenderAllClipboardFormats(); }
+void FrameOff::OnDestroyClipboard() { ReleaseClipboardSource(); }
 
 }  // namespace mailapp

@@ -40,9 +40,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   void SetStatusText(std::string_view text);  // "" shows the usual prompt
   uikit::HoverTracker& hover_tracker() const { return *hover_tracker_; }
 
-  bool ShowsPicturesInline() const { return inline_pictures_; }
   bool AsksBeforeRestoring() const { return ask_restore_; }  // the writer windows of the last session
-  void DeleteAtExit(std::string path) { temporary_files_.push_back(std::move(path)); }
   static bool IsDuvarivOnline();
 
   // ---- The one find or replace dialog. Its messages go to the view that it was opened for, or to a later target.
@@ -128,8 +126,8 @@ class FrameOff : public uikit::XMDIFrameWnd {
   void OnUpdateConfigure(CCmdUI& ui);
   void OnUpdateImportNews(CCmdUI& ui);
   void OnAddressBook();
-  void OnToggleInlinePictures() { inline_pictures_ = !inline_pictures_; }
-  void OnUpdateInlinePictures(CCmdUI& ui) { ui.SetCheck(!inline_pictures_); }
+  void OnToggleInlinePictures();
+  void OnUpdateInlinePictures(CCmdUI& ui);
   void OnUpdateOvertype(CCmdUI& ui);
 
   std::unique_ptr<uikit::ButtonBar> buttons_;
@@ -149,8 +147,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   std::vector<std::string> early_commands_;  // that came during start-up
   bool announces_mail_ = false;
 
-  bool minimized_ = false, inline_pictures_ = true, ask_restore_ = false;
-  std::vector<std::string> temporary_files_;
+  bool minimized_ = false, ask_restore_ = false;
 };
 
 }  // namespace mailapp

@@ -1,5 +1,8 @@
 // The commands that the main window carries out when the active document window doesn't.
 #include "core/app/user_rights.h"
+#include "mailapp/display/display_environment.h"
+#include "mailapp/display/links/offline_browsing_dialog.h"
+#include "mailapp/windows/news/open_news.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/commands.h"
 #include "mailapp/shell/app/app_off.h"
@@ -24,7 +27,8 @@ DocOff* FindDocument(const uikit::XMDIClientWnd& desk, WindowKind kind) {
   return nullptr;
 }
 
-// One of them is enough; 0 when the command needs none.
+// One of them is enough; 0 when the command needs none. The two rights to administrate have always guarded each
+// other's subject, and installations have granted them accordingly.
 std::uint32_t RightsFor(unsigned command) {
   switch (command) {
     case command::kConfigureWorkgroups:
@@ -32,9 +36,9 @@ std::uint32_t RightsFor(unsigned command) {
     case command::kConfigureEmailNames:
       return core::kAlterEmailNames | core::kMakeEmailNames;
     case command::kConfigureRouteing:
-      return kRouteingRight | core::kSubscribeToLists;
+      return core::kAdministrateNews | core::kSubscribeToLists;
     case command::kConfigureNewsgroups:
-      return kNewsgroupsRight;
+      return core::kAdministrateEmail;
     default:
       return 0;
   }
@@ -78,9 +82,9 @@ void FrameOff::OnConfigure(UINT id) {
     case command::kConfigureRouteing:
       return ConfigureRouteing(m_hWnd);
     case command::kConfigureNewsgroups:
-      return;  // TODO(lists): the subscriptions dialog.
+      return ConfigureNewsgroups(m_hWnd);
     case command::kConfigureBrowsing:
-      return;  // TODO(parts): the offline browsing options.
+      return ShowOfflineBrowsingDialog(m_hWnd);
   }
 }
 
@@ -88,6 +92,13 @@ void FrameOff::OnUpdateConfigure(CCmdUI& ui) {
   const std::uint32_t rights = RightsFor(ui.m_nID);
   ui.Enable(!rights || core::GetUserRights().Has(rights));
 }
+
+void FrameOff::OnToggleInlinePictures() {
+  bool& shown = GetDisplayEnvironment().shows_pictures;
+  shown = !shown;
+}
+
+void FrameOff::OnUpdateInlinePictures(CCmdUI& ui) { ui.SetCheck(!GetDisplayEnvironment().shows_pictures); }
 
 void FrameOff::OnUpdateOvertype(CCmdUI& ui) { ui.Enable(GetApp().IsOvertyping()); }
 

@@ -2,6 +2,9 @@
 #include <algorithm>
 
 #include "core/app/inter_app.h"
+#include "mailapp/windows/news/open_news.h"
+#include "mailapp/windows/writers/open_writer.h"
+#include "platform/window/topmost.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/frame/frame_off.h"
@@ -14,7 +17,7 @@
 namespace mailapp {
 namespace {
 
-constexpr std::uint16_t kMailPollSeconds = 60, kBusyPollSeconds = 10, kNewsPollSeconds = 300;
+constexpr std::uint16_t kMailPollSeconds = 60, kBusyPollSeconds = 10, kNewsPollSeconds = 300, kNewsRetrySeconds = 40;
 constexpr DWORD kEventBits = 0x0FFF;  // of a notice; the others say who is meant
 
 }  // namespace
@@ -72,8 +75,9 @@ void FrameOff::ApplyMailNotices() {
   if (minimized_) ShowMailInIcon();
 }
 
-void FrameOff::ApplyNewsNotices(const NoticeQueue&) {
-  // TODO(lists): let the news stands show the groups that have changed.
+void FrameOff::ApplyNewsNotices(const NoticeQueue& groups) {
+  const bool some_wait = !ShowNewsChanges(groups.numbers()).empty();
+  news_check_.Restart(some_wait ? kNewsRetrySeconds : kNewsPollSeconds);
 }
 
 // ---- New mail while it is minimized
@@ -125,7 +129,7 @@ bool FrameOff::RunCommand(std::string_view text) {
     if (command->argument.empty())
       DefaultBoxDoc()->BringToFront();
     else
-      DefaultBoxDoc()->NewMessage();  // TODO(texts): StartMailTo(command->argument)
+      StartMailTo(command->argument);
   }
   ComeToFront();
   return true;

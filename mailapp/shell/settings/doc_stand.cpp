@@ -1,5 +1,6 @@
 #include "mailapp/shell/settings/doc_stand.h"
 
+#include "mailapp/shell/lists/item_search.h"
 #include "core/app/user_rights.h"
 #include "core/app/window_messages.h"
 #include "core/file/path_names.h"
@@ -71,7 +72,7 @@ void DocStand::Shut() {
 
 void DocStand::OnCloseDocument() {
   AppOff& app = GetApp();
-  // TODO(lists): release the search if this place owns it.
+  if (IsSearchOwner(this)) SetSearchOwner(nullptr);
   for (DocOff* document : app.Documents())
     if (document != this && app.IsOpen(document)) document->OriginClosing(*this);
   const bool shut = shut_;

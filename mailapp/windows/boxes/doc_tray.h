@@ -80,7 +80,6 @@ class DocTray : public DocStand {
 
   bool OnCmdMsg(const Command& command) override;
   const MessageMap& Messages() override;
-  void OnCloseDocument() override;
 
  protected:
   DocTray(std::string section, std::string name, TrayKind kind);

@@ -16,6 +16,7 @@
 
 namespace items {
 class MessageItem;
+class OfflineMailBase;
 }
 
 namespace mailapp {
@@ -32,5 +33,8 @@ struct ChangedBoxes {
 void NotifyItemsChanged(const ChangedBoxes& boxes, unsigned bits, const items::MessageItem* item = nullptr);
 void NotifyAllTrays();
 void NotifyTagChanged(std::uint32_t tag);
+
+// At start-up: what the base itself changes in items and tags is told to the windows from now on.
+void ConnectTrayNotices(items::OfflineMailBase& mail);
 
 }  // namespace mailapp

@@ -1,0 +1,82 @@
+#include "mailapp/windows/boxes/box_poll.h"
+
+#include "core/app/window_messages.h"
+#include "items/offline_mail_base.h"
+#include "mailapp/admin/admin_commands.h"
+#include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/lists/item_list_view.h"
+#include "mailapp/shell/lists/operation_list.h"
+#include "mailapp/windows/boxes/doc_mail_box.h"
+#include "mailapp/windows/boxes/strings.h"
+#include "store/admin/admin_file.h"
+#include "store/rules/rule_tables.h"
+#include "uikit/dialogs/alerts.h"
+
+namespace mailapp {
+namespace {
+
+// Not under the hands of a user who is selecting messages, unless the user agrees.
+bool MayShowChanges(const DocMailBox& box) {
+  if (box.IsFrameMinimized() || IsIconic(GetApp().main_window()) || !HasMultipleSelection(box)) return true;
+  return uikit::AlertAsk(0, box.name(), uikit::AlertRequest(text::kAskShowChanges)) == IDYES;
+}
+
+}  // namespace
+
+void BoxPoll::Start() {
+  static_cast<void>(LookAtBase(Patience::kWait));
+  book_stamp_ = GetAddressBookStamp();
+}
+
+void BoxPoll::Run(Patience patience) {
+  if (ListOperation::IsRunning()) return;
+  const std::optional<unsigned> changed = LookAtBase(patience);
+  unsigned bits = changed.value_or(0);
+  ChangedBoxes boxes;
+  if (changed || put_off_) boxes = LookAtBoxes();
+  if (!boxes.ids.empty()) bits |= kInTraysChanged | kPendingChanged | kFiledChanged | kMessageLeft;
+  if (patience == Patience::kWait) {
+    RefreshTables();
+    if (const std::uint32_t stamp = GetAddressBookStamp(); std::exchange(book_stamp_, stamp) != stamp)
+      bits |= kEntryListsChanged;
+  }
+  if (bits) NotifyItemsChanged(boxes, bits);
+}
+
+std::optional<unsigned> BoxPoll::LookAtBase(Patience patience) {
+  std::optional<items::OfflineMailBase::BoxCounts> counts;
+  if (!GetApp().mail().PollBoxCounts(DefaultBoxDoc()->box_id(), patience == Patience::kWait, base_counter_, counts) ||
+      !counts)
+    return std::nullopt;
+  const bool out_tray_changed = counts->out_tray_changes != out_tray_changes_ ||
+                                counts->out_tray_additions != out_tray_additions_;
+  out_tray_changes_ = counts->out_tray_changes;
+  out_tray_additions_ = counts->out_tray_additions;
+  return kFiledChanged | kWasteChanged | kMessageLeft | (out_tray_changed ? unsigned{kOutTrayChanged} : 0);
+}
+
+ChangedBoxes BoxPoll::LookAtBoxes() {
+  ChangedBoxes boxes;
+  put_off_ = false;
+  for (DocMailBox* box : GetApp().Documents<DocMailBox>()) {
+    if (!GetApp().IsOpen(box) || !box->CheckForChanges()) continue;
+    if (MayShowChanges(*box))
+      boxes.ids.push_back(box->box_id());
+    else
+      put_off_ = true;
+  }
+  return boxes;
+}
+
+// Another user may have changed the users, the site's settings or the rules.
+void BoxPoll::RefreshTables() {
+  const store::Installation& home = GetApp().installation();
+  if (home.admin->Refresh(*home.seats, *home.site).value_or(false)) {
+    if (const std::optional<std::uint32_t> rights = home.admin->ReadRights(GetApp().seat()))
+      core::GetUserRights().SignOn(GetApp().seat(), *rights);
+    CWnd::SendMessageToDescendants(GetApp().main_window(), wm::kWorkgroupsChanged);
+  }
+  static_cast<void>(home.mail->RefreshRules(*home.rules));
+}
+
+}  // namespace mailapp

@@ -1,0 +1,93 @@
+#include "mailapp/windows/boxes/doc_mail_out.h"
+
+#include "items/offline_mail_base.h"
+#include "mailapp/shell/app/app_off.h"
+#include "mailapp/windows/boxes/pictures.h"
+#include "mailapp/windows/boxes/posting_run.h"
+#include "mailapp/windows/boxes/strings.h"
+#include "mailapp/windows/trays/tray_moves.h"
+#include "mailapp/windows/trays/tray_walk.h"
+#include "mailapp/windows/writers/open_writer.h"
+#include "uikit/dialogs/alerts.h"
+
+namespace mailapp {
+namespace {
+
+using MoveResult = items::OfflineMailBase::MoveResult;
+
+MoveResult Move(const items::MessageItem& item, TrayKind from, TrayKind to) {
+  return GetApp().mail().MoveItem({item.message, item.recipient, from, GetApp().seat()}, {to});
+}
+
+// What has reached somebody already is filed; the rest goes to the waste basket.
+TrayKind PlaceForWithdrawn(const items::MessageItem& item) {
+  const auto recipients = GetApp().mail().GetRecipients(item.message, item.recipient);
+  const auto was_sent = [](const auto& recipient) { return recipient.status & store::Envelope::kDone; };
+  return recipients && std::ranges::any_of(*recipients, was_sent) ? TrayKind::kTag : TrayKind::kWasteBasket;
+}
+
+}  // namespace
+
+DocMailOut::DocMailOut() : DocTray(kOutTraySection, kStandardName, TrayKind::kOutTray) {
+  SetTitle(LoadString(text::kOutTrayTitle));
+  DocMailOut::RefreshState();
+}
+
+void DocMailOut::RefreshState() {
+  waiting_ = GetApp().mail().CountOutTray(GetApp().seat()).value_or(waiting_);
+  SetFrameIcon();
+  UpdateStatus();
+}
+
+HICON DocMailOut::FrameIcon() const { return LoadIcon(waiting_ ? picture::kOutTrayFull : picture::kOutTrayBare); }
+
+unsigned DocMailOut::OwnEmptyTextId(const CView&) const { return text::kOutTrayEmpty; }
+
+// The message, or all parts of its posting. None when the user decides against it, or after a failure.
+std::vector<items::MessageItem> DocMailOut::PartsToWithdraw(const items::MessageItem& opened) {
+  if (!opened.GetPartCounter()) return {opened};
+  items::OfflineMailBase& mail = GetApp().mail();
+  std::vector<items::MessageItem> messages;
+  std::vector<PostedRow> rows;
+  std::optional<std::size_t> own_row;
+  for (TrayWalk walk(mail, ListingOf(*this, kind())); const items::MessageItem* item = walk.Next();) {
+    if (item->out_row.number) continue;
+    const std::optional<bool> has_copy = mail.HasStoredCopy(item->message);
+    if (!has_copy) return {};
+    if (item->message == opened.message && item->recipient == opened.recipient) own_row = rows.size();
+    messages.push_back(*item);
+    rows.push_back({item->GetPartCounter(), *has_copy});
+  }
+  if (!own_row) return {opened};
+  if (const std::optional<PostingRun> run = FindPostingRun(rows, *own_row)) {
+    const auto first = messages.begin() + std::ptrdiff_t(run->first);
+    return {first, first + std::ptrdiff_t(run->count)};
+  }
+  if (rows[*own_row].has_stored_copy ||
+      uikit::AlertChoiceId(0, MB_ICONQUESTION, false, text::kReEditTitle, uikit::AlertRequest(text::kPartsAreMissing),
+                           IDCANCEL, text::kContinueAnywayButton) == uikit::kAlertSecond)
+    return {opened};
+  return {};
+}
+
+void DocMailOut::ReEdit(const items::MessageItem& item) {
+  std::vector<items::MessageItem> parts = PartsToWithdraw(item);
+  if (parts.empty()) return;
+  const TrayKind place = PlaceForWithdrawn(parts.front());
+  if (const MoveResult result = Move(parts.front(), kind(), place); result != MoveResult::kMoved) {
+    if (result != MoveResult::kFailed) ReportMoveFailure(result, parts.front(), kind(), GetApp().main_window());
+    return;
+  }
+  const auto stays = [&](const items::MessageItem& part) { return Move(part, kind(), place) != MoveResult::kMoved; };
+  parts.erase(std::remove_if(parts.begin() + 1, parts.end(), stays), parts.end());
+  constexpr unsigned kChanges = kOutTrayChanged | kWasteChanged | kFiledChanged;
+  NotifyItemsChanged({}, kChanges);
+
+  items::MessageItem first = parts.front();
+  first.SetTray(place);
+  if (OpenInWriter(*this, {.item = first})) return;
+  for (const items::MessageItem& part : parts) static_cast<void>(Move(part, place, kind()));
+  NotifyItemsChanged({}, kChanges);
+}
+
+}  // namespace mailapp
