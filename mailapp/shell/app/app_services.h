@@ -9,7 +9,7 @@
 #include "items/offline_mail_base.h"
 #include "items/score_rules.h"
 #include "mailapp/shell/app/app_off.h"
-#include "platform/base/handle.h"
+#include "platform/base/file.h"
 #include "store/setup/user_files.h"
 #include "uikit/dialogs/core_windows.h"
 #include "uikit/settings/tips.h"

@@ -14,6 +14,7 @@
 #include "mailapp/shell/app/app_services.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/app/strings.h"
+#include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/windows/boxes/tray_notices.h"

@@ -6,7 +6,7 @@
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
-#include "platform/base/handle.h"
+#include "platform/base/file.h"
 #include "platform/base/sync.h"
 #include "platform/window/window.h"
 

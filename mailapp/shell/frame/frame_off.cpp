@@ -20,6 +20,7 @@
 #include "mailapp/shell/menus/button_bars.h"
 #include "mailapp/shell/menus/key_tables.h"
 #include "mailapp/shell/menus/menus.h"
+#include "mailapp/shell/menus/strings.h"
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/windows/boxes/box_poll.h"
 #include "platform/frame/preview_view.h"
@@ -278,6 +279,13 @@ void FrameOff::OnInitMenuPopup(HMENU popup, UINT, bool system) {
   for (int i = 0; !system && i < GetMenuItemCount(bar); i++)
     if (GetSubMenu(bar, i) == popup) uikit::RestorePopupItem(MenuBars(), popup, unsigned(i));
   XMDIFrameWnd::OnInitMenuPopup(popup, 0, system);
+}
+
+// The numbers of these two commands are those of other texts.
+std::string FrameOff::GetMessageString(unsigned command) const {
+  if (command == uikit::ID_LINE_UP_ICONS) return LoadString(text::kPromptLineUpIcons);
+  if (command == uikit::ID_MINIMIZE_ALL) return LoadString(text::kPromptMinimizeAll);
+  return XMDIFrameWnd::GetMessageString(command);
 }
 
 void FrameOff::SetStatusText(std::string_view text) {

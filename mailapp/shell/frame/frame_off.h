@@ -70,6 +70,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   [[nodiscard]] bool QueryClose(Closing closing);
 
   const MessageMap& Messages() override;
+  std::string GetMessageString(unsigned command) const override;
   bool PreTranslateMessage(const MSG& message) override;
 
  private:

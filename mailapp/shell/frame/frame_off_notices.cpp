@@ -11,7 +11,7 @@
 #include "mailapp/shell/frame/pictures.h"
 #include "mailapp/windows/boxes/box_poll.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
-#include "platform/base/handle.h"
+#include "platform/base/file.h"
 #include "platform/base/sync.h"
 
 namespace mailapp {

@@ -7,6 +7,7 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "platform/draw/region.h"
 
 namespace mailapp {
 namespace {
