@@ -3,7 +3,6 @@
 #include <ranges>
 
 #include "core/base/busy_cursor.h"
-#include "mailapp/windows/news/open_news.h"
 #include "core/base/text.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/shell/app/app_services.h"
@@ -12,6 +11,7 @@
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
 #include "mailapp/windows/boxes/open_trays.h"
+#include "mailapp/windows/news/open_news.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -55,13 +55,13 @@ bool AppOff::OpenDesk() {
   const core::BusyCursor busy;
 
   RestoreDesk();
-  if (!OpenMissingBoxWindows()) return false;
   CMDIChildWnd* front = frame().MDIGetActive();
+  if (!OpenMissingBoxWindows()) return false;
   const bool whole = (FindPlace(kOutTraySection) || AsIcon(OpenOutTray())) &&
                      (FindPlace(kWasteBasketSection) || AsIcon(OpenWasteBasket())) &&
                      (AddressBookDoc() || AsIcon(OpenAddressBook())) &&
                      (FindPlace(kMailListSection) || AsIcon(OpenMailroomView()));
-  if (front) front->MDIActivate();
+  (front ? front : default_box_->frame())->MDIActivate();
   // Those that opened before the default mail box could not inherit from it.
   for (DocTray* tray : Documents<DocTray>()) {
     tray->LoadDateDisplays();

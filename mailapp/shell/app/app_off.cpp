@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-#include "mailapp/display/display_environment.h"
-#include "mailapp/display/files/viewed_copies.h"
-#include "mailapp/windows/news/open_news.h"
 #include "core/app/idle_task.h"
 #include "core/base/format.h"
 #include "core/kit/randomness.h"
+#include "mailapp/display/display_environment.h"
+#include "mailapp/display/files/viewed_copies.h"
 #include "mailapp/shell/app/app_services.h"
 #include "mailapp/shell/app/strings.h"
 #include "mailapp/shell/frame/find_replace_dialog.h"
 #include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/windows/news/open_news.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/strings.h"
 #include "uikit/lists/hover_tracker.h"
@@ -70,7 +70,9 @@ bool AppOff::OpenFrame(DocOff* document, const DocTemplate& how) {
   return true;
 }
 
-bool AppOff::IsOpen(const DocOff* document) const { return std::ranges::find(documents_, document) != documents_.end(); }
+bool AppOff::IsOpen(const DocOff* document) const {
+  return std::ranges::find(documents_, document) != documents_.end();
+}
 
 std::string AppOff::NextStandName() { return core::FormatStr("Stand%1!lu!", ++last_stand_); }
 std::string AppOff::NextMailListName() { return core::FormatStr("MailList %1!lu!", ++last_mail_list_); }
@@ -78,9 +80,12 @@ std::string AppOff::NextMailListName() { return core::FormatStr("MailList %1!lu!
 // ---- The message loop
 
 int AppOff::Run() {
-  for (MSG next;; ApplyNotices()) {
-    for (int count = 0; !PeekMessage(&next, 0, 0, 0, PM_NOREMOVE) && OnIdle(count);) count++;
+  int count = 0;  // The first round of idle work lets the buttons ask for their state.
+  for (MSG next;;) {
+    while (!PeekMessage(&next, 0, 0, 0, PM_NOREMOVE) && OnIdle(std::exchange(count, 1))) continue;
     if (!PumpMessage()) return ExitInstance();
+    if (IsIdleMessage(m_msgCur)) count = 0;
+    ApplyNotices();
   }
 }
 
@@ -90,7 +95,6 @@ void AppOff::ApplyNotices() {
 }
 
 bool AppOff::OnIdle(int count) {
-  if (count == 0 && !IsIdleMessage(m_msgCur)) count = 1;  // nothing has happened that could change a button
   if (CWinApp::OnIdle(count) || (IsRunning() && core::RunIdleTasks(GetTickCount() - last_input_))) return true;
   core::EntropyStir();
   return false;

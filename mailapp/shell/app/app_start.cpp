@@ -2,15 +2,13 @@
 #include <ctime>
 
 #include "core/app/postmortem.h"
-#include "mailapp/display/display_environment.h"
-#include "mailapp/display/display_objects.h"
-#include "mailapp/windows/news/open_news.h"
-#include "mailapp/windows/writers/open_writer.h"
 #include "core/base/busy_cursor.h"
 #include "core/base/clock.h"
 #include "core/base/memory.h"
 #include "core/file/path_names.h"
 #include "core/records/program_kind.h"
+#include "mailapp/display/display_environment.h"
+#include "mailapp/display/display_objects.h"
 #include "mailapp/shell/app/app_services.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/app/strings.h"
@@ -18,6 +16,8 @@
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/windows/boxes/tray_notices.h"
+#include "mailapp/windows/news/open_news.h"
+#include "mailapp/windows/writers/open_writer.h"
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
 #include "store/setup/file_checks.h"
@@ -45,10 +45,9 @@ bool StampBuild(store::AdminFile& admin) {
   const auto seconds = std::time_t(core::FileModifiedTime(GetModuleFileName()).Seconds());
   std::tm built{};
   gmtime_r(&seconds, &built);
-  return admin.StampBuild(
-      core::FormatStr("%1 %2!2ld! %3!ld!", kMonths.substr(std::size_t(built.tm_mon) * 3, 3), built.tm_mday,
-                      built.tm_year + 1900),
-      core::FormatStr("%1!02ld!:%2!02ld!:%3!02ld!", built.tm_hour, built.tm_min, built.tm_sec));
+  return admin.StampBuild(core::FormatStr("%1 %2!2ld! %3!ld!", kMonths.substr(std::size_t(built.tm_mon) * 3, 3),
+                                          built.tm_mday, built.tm_year + 1900),
+                          core::FormatStr("%1!02ld!:%2!02ld!:%3!02ld!", built.tm_hour, built.tm_min, built.tm_sec));
 }
 
 uikit::PathChecks MakePathChecks() {
@@ -167,7 +166,7 @@ bool AppOff::OpenUserFiles() {
       !files().Open([&] { return services_->score_rules.Load(folder + "SCORE"); }))
     return false;
   ConnectTrayNotices(mail());
-  InstallDisplayObjects();
+  // TODO(parts): InstallDisplayObjects();
   GetDisplayEnvironment() = {.settings = &settings(), .user_folder = folder, .is_online = FrameOff::IsDuvarivOnline};
   StartNews(score_rules());
   // TODO(model): start the spelling.

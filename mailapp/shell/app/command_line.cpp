@@ -54,7 +54,8 @@ UINT FocusMessage() { return RegisterWindowMessage("LarkmoorLarkmoorFocus"); }
 
 bool HandCommandOver(std::string_view command) {
   core::SharedMemory memory = core::SharedMemory::Create(command.size() + 1, kMemoryName);
-  const HANDLE taken = memory.data() ? CreateSemaphore(0, 1, core::FormatStr(kSemaphoreName, memory.number())) : nullptr;
+  const HANDLE taken =
+      memory.data() ? CreateSemaphore(0, 1, core::FormatStr(kSemaphoreName, memory.number())) : nullptr;
   if (!taken) return false;
   memory.SetText(command);
   const bool done = PostMessage(HWND_BROADCAST, KickerMessage(), memory.number()) &&

@@ -1,7 +1,7 @@
 #include "mailapp/shell/frame/desk_client.h"
 
-#include "mailapp/drag/drag_data.h"
 #include "core/app/window_messages.h"
+#include "mailapp/drag/drag_data.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/menus/context_menu.h"
 

@@ -1,8 +1,8 @@
 #include "mailapp/shell/frame/frame_kid.h"
 
-#include "mailapp/drag/drag_data.h"
 #include "core/app/window_messages.h"
 #include "core/file/profile_file.h"
+#include "mailapp/drag/drag_data.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/frame/header_bar.h"
@@ -26,7 +26,7 @@ FrameKid::~FrameKid() {
 const MessageMap& FrameKid::Messages() {
   static const MessageMap map{XMDIChildWnd::Messages(),
                               {
-                                  
+
                                   On(WM_CLOSE, &FrameKid::OnClose),
                                   On(WM_SIZE, &FrameKid::OnSize),
                                   On(WM_SYSCOMMAND, &FrameKid::OnSysCommand),

@@ -1,14 +1,14 @@
 // The commands that the main window carries out when the active document window doesn't.
 #include "core/app/user_rights.h"
-#include "mailapp/display/display_environment.h"
-#include "mailapp/display/links/offline_browsing_dialog.h"
-#include "mailapp/windows/news/open_news.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/commands.h"
+#include "mailapp/display/display_environment.h"
+#include "mailapp/display/links/offline_browsing_dialog.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
+#include "mailapp/windows/news/open_news.h"
 #include "uikit/lists/hover_tracker.h"
 #include "uikit/lists/mouse_options_dialog.h"
 

@@ -2,17 +2,17 @@
 #include <algorithm>
 
 #include "core/app/inter_app.h"
-#include "mailapp/windows/news/open_news.h"
-#include "mailapp/windows/writers/open_writer.h"
-#include "platform/window/topmost.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/frame/pictures.h"
 #include "mailapp/windows/boxes/box_poll.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
+#include "mailapp/windows/news/open_news.h"
+#include "mailapp/windows/writers/open_writer.h"
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
+#include "platform/window/topmost.h"
 
 namespace mailapp {
 namespace {

@@ -1,12 +1,12 @@
 #include "mailapp/shell/settings/doc_stand.h"
 
-#include "mailapp/shell/lists/item_search.h"
 #include "core/app/user_rights.h"
 #include "core/app/window_messages.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_file.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
+#include "mailapp/shell/lists/item_search.h"
 #include "message/header/mailbox.h"
 #include "platform/base/user_folders.h"
 #include "store/admin/seat_tables.h"

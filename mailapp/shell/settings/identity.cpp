@@ -125,7 +125,8 @@ Identity LoadIdentity(const core::ProfileStore& settings, const IdentityPlace& p
   for (const auto& [key, member, kind] : kFontKeys)
     if (!read(key).empty()) own.*member = uikit::LoadFontSetting(settings, place.section, place.sub_key, key, kind);
   for (std::size_t slot = 0; slot < kColorSlots; slot++)
-    own.colors[slot] = uikit::ReadColorSetting(settings, place.section, place.sub_key, ColorKey(slot), own.colors[slot]);
+    own.colors[slot] =
+        uikit::ReadColorSetting(settings, place.section, place.sub_key, ColorKey(slot), own.colors[slot]);
   return own;
 }
 

@@ -48,8 +48,8 @@ std::optional<unsigned> BoxPoll::LookAtBase(Patience patience) {
   if (!GetApp().mail().PollBoxCounts(DefaultBoxDoc()->box_id(), patience == Patience::kWait, base_counter_, counts) ||
       !counts)
     return std::nullopt;
-  const bool out_tray_changed = counts->out_tray_changes != out_tray_changes_ ||
-                                counts->out_tray_additions != out_tray_additions_;
+  const bool out_tray_changed =
+      counts->out_tray_changes != out_tray_changes_ || counts->out_tray_additions != out_tray_additions_;
   out_tray_changes_ = counts->out_tray_changes;
   out_tray_additions_ = counts->out_tray_additions;
   return kFiledChanged | kWasteChanged | kMessageLeft | (out_tray_changed ? unsigned{kOutTrayChanged} : 0);

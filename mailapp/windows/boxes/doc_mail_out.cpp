@@ -75,7 +75,8 @@ void DocMailOut::ReEdit(const items::MessageItem& item) {
   if (parts.empty()) return;
   const TrayKind place = PlaceForWithdrawn(parts.front());
   if (const MoveResult result = Move(parts.front(), kind(), place); result != MoveResult::kMoved) {
-    if (result != MoveResult::kFailed) ReportMoveFailure(OutcomeOf(result), parts.front(), kind(), GetApp().main_window());
+    if (result != MoveResult::kFailed)
+      ReportMoveFailure(OutcomeOf(result), parts.front(), kind(), GetApp().main_window());
     return;
   }
   const auto stays = [&](const items::MessageItem& part) { return Move(part, kind(), place) != MoveResult::kMoved; };

@@ -17,7 +17,7 @@
 namespace items {
 class MessageItem;
 class OfflineMailBase;
-}
+}  // namespace items
 
 namespace mailapp {
 
