@@ -1,0 +1,31 @@
+#include "mailapp/windows/boxes/pages/standard_text_page.h"
+
+#include "platform/dialogs/dialog_table.h"
+
+namespace mailapp {
+namespace {
+
+using namespace layout;
+
+const DialogTable kTable{
+    StandardTextPage::kDialog,
+    "Standard text",
+    {.page = true, .width = 280},
+    Row{Label{"&Attribution:"}, Edit{StandardTextPage::kAttribution}},
+    Row{Label{"&Forwarding:"}, Edit{StandardTextPage::kForwarding}},
+};
+
+}  // namespace
+
+StandardTextPage::StandardTextPage(CPropertySheet& sheet, Identity& identity)
+    : SettingsPage(sheet, kDialog), identity_(identity) {
+  attribution_.SetText(identity.attribution);
+  forwarding_.SetText(identity.forward);
+}
+
+void StandardTextPage::Apply() {
+  identity_.attribution = attribution_.GetText();
+  identity_.forward = forwarding_.GetText();
+}
+
+}  // namespace mailapp
