@@ -2,6 +2,7 @@
 #include <ctime>
 
 #include "core/app/postmortem.h"
+#include "core/app/window_messages.h"
 #include "core/base/busy_cursor.h"
 #include "core/base/clock.h"
 #include "core/base/memory.h"
@@ -181,6 +182,7 @@ void AppOff::FinishStart(const CommandLine& line) {
     const core::BusyCursor busy;
     CheckUnplacedSubscriptions();
     ReloadAllIdentities();
+    frame().SendMessageToDescendants(wm::kSavePlacement);  // in case this session has no orderly end
     ReopenWriters();
     settings().Save();
     if (CMDIChildWnd* active = frame().MDIGetActive(); active && settings().GetBool("MAIN", {}, "ChildMax", false))

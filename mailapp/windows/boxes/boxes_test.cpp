@@ -1,0 +1,149 @@
+#include "core/app/inter_app.h"
+#include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/shell/testing/application_fixture.h"
+#include "mailapp/windows/boxes/doc_mail_fil.h"
+#include "mailapp/windows/boxes/open_trays.h"
+#include "mailapp/windows/trays/mail_tray_view.h"
+#include "uikit/dialogs/alerts.h"
+
+namespace mailapp {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class BoxesTest : public ApplicationFixture {
+ protected:
+  static int Rows(const DocOff& tray, std::size_t pane = 0) {
+    return static_cast<MailTrayView*>(tray.GetViews().at(pane))->row_count();
+  }
+  void ArrivesFromOutside(const std::string& subject) {
+    StoreMessage(HeaderOf(subject), {"Hello"});
+    GetApp().frame().PostMessage(RegisterWindowMessage(core::kInterAppMessage), core::kMessageFiled, box().box_id());
+    Settle();
+  }
+  DocOff& Show(std::string_view title) {
+    FindDocument(title)->BringToFront();
+    Settle();
+    return *FindDocument(title);
+  }
+};
+
+TEST_F(BoxesTest, MailFromTheOnlineProgramAppearsOrMakesTheIconFlash) {
+  ArrivesFromOutside("One");
+  EXPECT_EQ(Rows(box()), 1);
+  box().frame()->SendMessage(WM_CLOSE);
+  EXPECT_FALSE(box().WantsAttention());
+  ArrivesFromOutside("Two");
+  EXPECT_TRUE(box().WantsAttention());
+  EXPECT_EQ(Rows(Show("mailbox")), 2);
+  EXPECT_FALSE(box().WantsAttention());
+  EXPECT_EQ(Rows(Show("Mailroom view")), 2);
+}
+
+TEST_F(BoxesTest, AChangeOfTheUsersOwnDoesNotHideMailThatCameMeanwhile) {
+  box().SelectItem(Receive("One"), true);
+  StoreMessage(HeaderOf("Two"), {"Hello"});
+  PressKey('R', MK_CONTROL);
+  GetApp().frame().QueueMailNotice();
+  Settle();
+  EXPECT_EQ(Rows(box()), 2);
+}
+
+TEST_F(BoxesTest, AUserWhoIsSelectingIsAskedBeforeTheRowsChange) {
+  box().SelectItem(Receive("One"), true);
+  Receive("Two");
+  PressKey(VK_DOWN, MK_SHIFT);
+  answers = {IDNO, IDYES};
+  ArrivesFromOutside("Three");
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("The mail in this mailbox has changed")));
+  EXPECT_EQ(Rows(box()), 2);
+  GetApp().frame().QueueMailNotice();
+  Settle();
+  EXPECT_EQ(Rows(box()), 3);
+}
+
+TEST_F(BoxesTest, MovesShowInBothPanesAndInTheWasteBasket) {
+  const items::MessageItem first = Receive("One"), second = Receive("Two");
+  box().SelectItem(first, true);
+  PressKey('L', MK_CONTROL);
+  EXPECT_EQ(std::pair(box().record().items, box().record().pending), std::pair(1u, 1u));
+  EXPECT_EQ(std::pair(Rows(box(), 0), Rows(box(), 1)), std::pair(1, 1));
+
+  auto& waste = static_cast<DocTray&>(*FindDocument("Waste basket"));
+  const HICON empty = waste.FrameIcon();
+  box().SelectItem(second, true);
+  PressKey('D', MK_CONTROL);
+  EXPECT_NE(waste.FrameIcon(), empty);
+  EXPECT_EQ(Rows(Show("Waste basket")), 1);
+  PressKey('Y');
+  EXPECT_EQ(Rows(waste), 0);
+  EXPECT_EQ(waste.FrameIcon(), empty);
+  EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(BoxesTest, ImportReportsItsCountsAndKnowsDuplicates) {
+  std::string mailbox;
+  for (const char* subject : {"One", "Two"}) {
+    mailbox += "From cleo@example.org Tue Dec 15 10:00:00 1998\n";
+    for (const std::string& line : HeaderOf(subject)) mailbox += line + "\n";
+    mailbox += "\nHello\n\n";
+  }
+  folder.Write("Old.mbox", mailbox);
+  const auto choose = [&](FileDialogState& state) {
+    EXPECT_EQ(state.folder, folder.path() + "/");
+    state.path = folder.Path("Old.mbox");
+    return DialogEvent::kAccepted;
+  };
+  dialogs.file = {choose, choose};
+  RunCommand(command::kImport);
+  EXPECT_EQ(Rows(box()), 2);
+  Show("Out tray");
+  RunCommand(command::kImportMail);
+  EXPECT_THAT(alerts, ElementsAre(AllOf(HasSubstr("2 messages added"), HasSubstr("0 duplicate")),
+                                  AllOf(HasSubstr("0 messages added"), HasSubstr("2 duplicate"))));
+}
+
+TEST_F(BoxesTest, AShutListStaysAwayButTheLastMailroomViewCannotBeShut) {
+  Show("Mailroom view");
+  EXPECT_FALSE(IsEnabled(command::kShut));
+  const std::string name = OpenMailroomView()->name();
+  Settle();
+  PressKey('U');
+  EXPECT_FALSE(GetApp().settings().FindSection(kMailListSection, name));
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(GetApp().Documents<DocMailLst>().size(), 1u);
+}
+
+TEST_F(BoxesTest, ATagListFollowsItsTagsAlsoInTheNextSession) {
+  const auto tag = GetApp().mail().base().WriteNamedEntry("travel", GetApp().seat(), {});
+  ASSERT_TRUE(tag);
+  items::MessageItem tagged = Receive("Tickets");
+  Receive("Other");
+  const DocTray* list = OpenTagList({tag->id});
+  const std::string title = list->GetTitle();
+  EXPECT_THAT(title, testing::MatchesRegex("Tag list: .*travel"));
+  ASSERT_TRUE(tagged.SetTags({tag->id}, {}, true));
+  Settle();
+  EXPECT_EQ(Rows(*list), 1);
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(Rows(Show(title)), 1);
+}
+
+TEST_F(BoxesTest, TraysFollowTheDatesOfTheDefaultBoxUnlessTheyHaveTheirOwn) {
+  uikit::DateDisplay own, common;
+  own.show_day = true;
+  common.month_text = true;
+  OutTrayDoc()->SetDateDisplays(own, {});
+  box().SetDateDisplays(common, common);
+  own.month_text = true;
+  for (int session = 0; session < 2; session++) {
+    EXPECT_EQ(OutTrayDoc()->sent_dates(), own);
+    EXPECT_EQ(OutTrayDoc()->arrival_dates(), common);
+    ASSERT_TRUE(Restart());
+  }
+}
+
+}  // namespace
+}  // namespace mailapp
