@@ -43,6 +43,9 @@ class ScrollLayout {
   void SetViewSizeForRows(SIZE size);  // the width follows the widest row
   bool NoteWidth(int width);           // of a row that was drawn; true: refresh, since there is more to scroll
 
+  void SetExtent(SIZE size) { content_ = applied_ = size; }  // of a text, whose lines differ in height
+
+  void InvalidateRect(const RECT& rect) { dirty_ = UnionRect(dirty_, rect); }
   void InvalidateRows(int first, int count);
   void InvalidateFromRow(int first);
   void ClearDirty() { dirty_ = {}; }
@@ -59,6 +62,7 @@ class ScrollLayout {
 
   int row_height() const { return row_height_; }
   int char_width() const { return char_width_; }
+  SIZE page() const { return page_; }  // how far a click beside the thumb scrolls
   SIZE visible() const { return visible_; }
   SIZE content() const { return content_; }
   POINT target() const { return target_; }

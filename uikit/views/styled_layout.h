@@ -67,6 +67,8 @@ class StyledLayout {
     int alignment = 0;  // TextFormat::kRight or kCentre, or 0
   };
   Indents GetIndents(const TextFormat& format) const;
+  // Made at its first use, which is all that needs the context. It lasts until Begin is given another font.
+  LayoutFont* GetFont(HDC dc, const TextFormat& format);
   int AlignOffset(const TextFormat& format, int width) const;  // where a line of that width begins
 
  private:
@@ -80,7 +82,6 @@ class StyledLayout {
   void Reset(bool all);
   void Clear(bool fonts);
   void Measure(HDC dc, HFONT font, int width);
-  LayoutFont* GetFont(HDC dc, const TextFormat& format);
   bool LayoutRun(HDC dc, const TextFormat& format, std::string_view text, bool no_align, bool marker, bool trim_marker);
   void AddSegment(const Segment& segment, const LayoutFont& font, std::string_view& text);
   void NewLine();

@@ -1,0 +1,48 @@
+#include "mailapp/editor/layout/quote_wrapping.h"
+
+#include <ranges>
+
+#include "mailapp/editor/layout/text_layout.h"
+#include "mailapp/editor/model/edit_context.h"
+#include "mailapp/editor/model/text_mark.h"
+
+namespace mailapp {
+
+namespace {
+
+bool HasQuotedText(const TextModel& text) {
+  for (const TextRecord& record : text.Records())
+    if (IsQuoted(record.kind())) return true;
+  return false;
+}
+
+std::vector<DisplayLine> QuotedLines(DocumentText& text, uikit::DrawContext& context, HFONT font) {
+  TextLayout layout(text);
+  layout.Measure(context, {.font = font, .purpose = TextLayout::Purpose::kQuoting});
+  layout.Update(context);
+  return layout.lines();
+}
+
+}  // namespace
+
+void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font) {
+  if (!text.has_formats() && !HasQuotedText(text)) return;
+  const TextMark cursor(text, text.cursor());
+  const std::vector<DisplayLine> lines = QuotedLines(text, context, font);
+  for (const DisplayLine& line : std::views::reverse(lines)) {
+    std::optional<TextRecord> first = text.At(line.start);
+    if (first && first->type == RecordType::kQuoteMark) first = text.At(line.start + 1);
+    if (!first || (!line.starts_paragraph && (!IsQuoted(first->kind()) || EndsLine(first->type)))) continue;
+
+    const TextAttributes attributes = first->attributes;
+    text.Seek(first->offset);
+    if (!line.starts_paragraph) text.InsertRecord(RecordType::kLineEnd, {}, attributes);
+    const std::string prefix = attributes.format ? PlainPrefix(*attributes.format, line.starts_paragraph) : "";
+    if (!prefix.empty()) text.InsertRecord(RecordType::kText, prefix, attributes);
+  }
+  text.RemoveFormats();
+  RenewQuoteMarks(text, {0, text.size()});
+  text.Seek(cursor.offset());
+}
+
+}  // namespace mailapp
