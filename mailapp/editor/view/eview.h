@@ -35,6 +35,8 @@ class EView : public uikit::LScrollView {
   UndoLog* GetUndoLog() const;
   TextSpelling* spelling() const;  // Null unless the text is a writer's.
   bool IsWriter() const;
+  std::string FrameTitle() const;
+  void TakeFocus();  // Also from the header bar.
 
   // Shows another text, with the caret at its start and an empty undo log. The former text must still exist.
   struct AttachOptions {
@@ -72,6 +74,7 @@ class EView : public uikit::LScrollView {
 
   const MessageMap& Messages() override;
   bool PreCreateWindow(CREATESTRUCT& window) override;
+  bool OnWmCommand(WPARAM wparam, LPARAM lparam) override;
   bool OnCmdMsg(const Command& command) override;
   void OnInitialUpdate() override;
   void OnActivateView(bool activate, CView* activated, CView* deactivated) override;
@@ -100,8 +103,7 @@ class EView : public uikit::LScrollView {
   ViewFrame& frame() const;
   RulerBar* ruler() const;
   void ShowRulerFormat();
-  void TakeFocus();
-  std::string FrameTitle() const;
+  void PostCommand(unsigned id);
   bool CanEdit() const;
 
   void OnDestroy();
@@ -110,6 +112,7 @@ class EView : public uikit::LScrollView {
   void OnSpaceInReader();
   void OnTimer(UINT id);
   void OnSetFocus(HWND former);
+  void OnTextFocused();
   void OnKillFocus(HWND next);
   int OnMouseActivate(HWND top, UINT hit, UINT message);
   bool OnSetCursor(HWND window, UINT hit, UINT message);
@@ -121,16 +124,6 @@ class EView : public uikit::LScrollView {
   LRESULT OnFindReplace(WPARAM, LPARAM request);
   LRESULT OnSpellCheck(WPARAM recheck, LPARAM);
   LRESULT OnDragDrop(WPARAM kind, LPARAM drag);
-
-  // eview_commands.cpp
-  static const MessageMap& Commands(const MessageMap& base);
-  void OnEditCommand(UINT id);
-  bool IsCommandEnabled(UINT id) const;
-  void OnUpdateCommand(CCmdUI& ui);
-  void OnUpdateDisabled(CCmdUI& ui);
-  void OnInsertFile();
-  void OnChooseColours();
-  void OnChooseFont();
 
   std::unique_ptr<TextEngine> engine_;
   std::unique_ptr<TextPrintJob> print_job_;

@@ -41,6 +41,7 @@ class RulerBar : public uikit::LControlBar {
 
   RulerFormat format_;
   std::optional<RulerDrag> drag_;
+  std::optional<POINT> press_;  // Until the mouse has moved: a mere click leaves a marker where it is.
   uikit::MouseCapture capture_;
   int edges_ = 0;  // The sides of the bar that the mouse is beyond.
 };
