@@ -32,7 +32,10 @@ PartButton::PartButton(const PartButton& other) : PartButton(other.caption(), ot
 void PartButton::Enable(bool enabled, bool redraw) {
   if (enabled == IsEnabled()) return;
   spot_.Enable(enabled, false);
-  if (redraw && view_ && row_origin_) view_->InvalidateRect(view_->DocToClient(GetRect()), false);
+  if (redraw && view_ && row_origin_) {
+ const RECT area = view_->DocToClient(GetRect());
+ view_->InvalidateRect(&area, false);
+ }
 }
 
 RECT PartButton::MeasureCaption(uikit::DrawContext& context, int x, bool enabled) {

@@ -62,7 +62,7 @@ void TextEngine::SelectFound(const TextMatch& match) {
   SelectRange(match.range);
   found_ = match;
   GetEditorShell().EnableReplace(match.is_replaceable && IsWritable());
-  if (const HWND dialog = GetEditorShell().GetFindDialog()) uikit::MoveWindowClear(dialog, FoundRect());
+  if (const HWND dialog = GetEditorShell().GetFindDialog()) uikit::FitWindowToDesktop(dialog, FoundRect());
 }
 
 void TextEngine::NotFound() {
