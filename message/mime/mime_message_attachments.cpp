@@ -95,7 +95,6 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
   if (IsQuoting() && !IsTnef(part)) return SkipPart(text, part);
 
   const Place start = SavePosition();
-  const std::size_t first_line = state_.line_number;
   TransferDecoder& decoder = *part.decoder;
   Encoding encoding = &decoder == &binhex_ ? Encoding::kOther : part.encoding;
   std::string file_name = disposition.file_name;
@@ -157,7 +156,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
                       .encoding = encoding,
                       .level = state_.enclosure_depth,
                       .for_reading = IsReading(),
-                      .lines = {first_line, state_.line_number - (state_.at_end ? 0 : 1)},
+                      .lines = {part.first_line, state_.line_number - (state_.at_end ? 0 : 1)},
                       .summary = FormatRes(text::kMimePartSummary, part.type, part.subtype),
                       .may_be_left_out = depth_ > 1};
   if (!info.caption.empty() && !part.description.empty()) info.caption += ", ";

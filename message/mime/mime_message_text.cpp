@@ -304,7 +304,6 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
   DisplayText& inner = view->text();
   const std::size_t start = inner.Position();
   const Place before = SavePosition();
-  const std::size_t first_line = state_.line_number;
   html_.reset();
   std::shared_ptr<PartData> bytes;
   if (IsReading() && !EqualsNoCase(part.subtype, "html")) {
@@ -325,9 +324,10 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
                         .shown = state_.shown - before.state.shown,
                         .read = state_.read - before.state.read};
   if (IsReading() && part.IsType("text") && (is_closed || EqualsNoCase(part.subtype, "html"))) {
-    result.lines = {first_line, state_.line_number - (state_.at_end ? 0 : 1)};
+    result.lines = {part.first_line, state_.line_number - (state_.at_end ? 0 : 1)};
     result.summary = FormatRes(text::kMimePartSummary, "text", part.subtype);
   }
+  result.is_unsupported = charset_ == CharsetConverter::kUnlabelled && ShowsMime();
   view->Finish(result);
   return true;
 }

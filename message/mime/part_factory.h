@@ -68,6 +68,7 @@ struct TextPartResult {
   std::size_t shown = 0, read = 0;  // characters
   LineRange lines;
   std::string summary;
+  bool is_unsupported = false;  // its character set is unknown, or not the one that it names
 };
 
 class TextPartView {

@@ -75,7 +75,7 @@ FileChoice XFileDialog::Run(const Start& start) {
   default_extension = start_.extension;
   folder = IsDirectory(start.folder) ? AddTrailingSlash(start.folder) : ProgramFolder();
   name = start.name;
-  numbered_ = save && !start.name.empty() && start.name.find('.') == start.name.npos;
+  numbered_ = save && !start.is_whole_name && !start.name.empty() && start.name.find('.') == start.name.npos;
   if (numbered_) Propose();
   if (start.ask) flags &= ~DWORD{OFN_OVERWRITEPROMPT};
   while (DoModal() == IDOK) {

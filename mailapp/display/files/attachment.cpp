@@ -1,0 +1,72 @@
+#include "mailapp/display/files/attachment.h"
+
+#include <algorithm>
+
+#include "core/base/format.h"
+#include "core/base/text.h"
+#include "core/file/path_names.h"
+#include "mailapp/display/files/strings.h"
+
+namespace mailapp {
+namespace {
+
+using message::AttachmentDecoder;
+using message::Encoding;
+
+std::string SafeName(const std::string& name) { return name.empty() ? name : core::MakeSafeFileName(name).name; }
+
+}  // namespace
+
+Attachment Attachment::OfMimePart(const message::AttachmentInfo& info) {
+  Attachment file{.data = info.data,
+                  .type = info.type,
+                  .subtype = info.subtype,
+                  .description = info.caption,
+                  .file_name = SafeName(info.file_name),
+                  // Binary data doesn't survive being sent as lines.
+                  .encoding = info.encoding == Encoding::kBinary ? Encoding::kOther : info.encoding,
+                  .disposition = info.is_closed ? Disposition::kAttachment : Disposition::kInline,
+                  .content_base = info.content_base,
+                  .content_location = info.content_location,
+                  .content_id = info.content_id,
+                  .summary = info.summary};
+  // Nothing stands for the message itself.
+  if (file.HasType("message") && info.summary.empty()) file.origin = Origin::kResentMessage;
+  return file;
+}
+
+Attachment Attachment::OfEncodedFile(const message::EncodedFileInfo& info) {
+  return {.data = info.file.data,
+          .file_name = SafeName(info.file.name),
+          .origin = info.file.is_binhex ? Origin::kBinHex : Origin::kUuencoded,
+          .status = info.file.status,
+          .piece = info.file.piece,
+          .summary = info.summary};
+}
+
+Attachment Attachment::OfMessages(std::shared_ptr<message::PartData> data, std::size_t articles, std::size_t messages) {
+  // The texts are ordered by none, one or several of each.
+  const auto variant = unsigned(std::min<std::size_t>(articles, 2) + 3 * std::min<std::size_t>(messages, 2));
+  Attachment file{.data = std::move(data),
+                  .type = "text",
+                  .subtype = "plain",
+                  .description = variant ? core::FormatRes(text::kContainsArticle + variant - 1, articles, messages) : "",
+                  .file_name = messages ? "messages.txt" : "articles.txt"};
+  if (articles + messages == 1) file.holds = articles ? Holds::kOneArticle : Holds::kOneMessage;
+  return file;
+}
+
+void Attachment::Complete(const message::ContentSniffer& sniffer) {
+  if (origin == Origin::kResentMessage) return;
+  if (encoding == Encoding::kOther)
+    encoding = sniffer.PrefersQuotedPrintable() ? Encoding::kQuotedPrintable : Encoding::kBase64;
+  if (type.empty()) type = sniffer.type();
+  if (subtype.empty()) subtype = sniffer.subtype();
+  if (origin == Origin::kMimePart && description.empty()) description = file_name;
+}
+
+bool Attachment::IsPiece() const { return status == AttachmentDecoder::kPiece || status == AttachmentDecoder::kLastPiece; }
+
+bool Attachment::HasType(std::string_view wanted) const { return core::EqualsNoCase(type, wanted); }
+
+}  // namespace mailapp

@@ -1,0 +1,169 @@
+#include "mailapp/display/files/posted_parts.h"
+
+#include "core/base/text.h"
+#include "mailapp/display/parts/part_data_text.h"
+#include "message/body/base64_encoder.h"
+#include "message/body/boundary.h"
+#include "message/body/qp_encoder.h"
+#include "message/header/encoded_words.h"
+#include "message/header/header_lines.h"
+#include "message/header/header_writer.h"
+
+namespace mailapp {
+namespace {
+
+using core::EqualsNoCase;
+using message::Encoding;
+using message::LineWriter;
+using message::PartData;
+using message::PostingConverter;
+using Pieces = std::vector<message::TextBlocks>;
+
+constexpr std::size_t kUsualLine = 64;
+
+std::unique_ptr<LineWriter> MakeEncoder(Encoding encoding) {
+  if (encoding == Encoding::kBase64) return std::make_unique<message::Base64Encoder>();
+  if (encoding == Encoding::kQuotedPrintable) return std::make_unique<message::QPEncoder>();
+  return std::make_unique<LineWriter>();
+}
+
+std::string EncodingName(Encoding encoding) {
+  switch (encoding) {
+    case Encoding::kBase64:
+      return "base64";
+    case Encoding::kQuotedPrintable:
+      return "quoted-printable";
+    case Encoding::k8Bit:
+      return "8bit";
+    case Encoding::kBinary:
+      return "binary";
+    default:
+      return {};
+  }
+}
+
+// From where the data was read to.
+void WriteRest(PostingConverter& posting, PartData& data, LineWriter& out) {
+  for (std::string_view bytes; !posting.IsStopped(data.position()) && !(bytes = data.NextSegment()).empty();)
+    out.Write(bytes);
+}
+
+bool HoldsEightBit(PartData& data) {
+  data.Seek(0);
+  for (std::string_view bytes; !(bytes = data.NextSegment()).empty();)
+    if (message::HasEightBit(bytes)) return true;
+  return false;
+}
+
+// The header of a plain text whose body is going to be quoted-printable.
+std::vector<std::string> AsQuotedPrintable(const ForwardedMessage& forwarded) {
+  std::vector<std::string> lines;
+  for (message::HeaderLines field(forwarded.header_lines); field.Next();)
+    if (!EqualsNoCase(field.name(), "Content-Transfer-Encoding")) field.CopyField(lines);
+  if (!forwarded.header.has_mime_version) lines.emplace_back("MIME-Version: 1.0");
+  if (forwarded.header.content.type.empty()) lines.emplace_back("Content-Type: text/plain; charset=iso-8859-1");
+  lines.emplace_back("Content-Transfer-Encoding: quoted-printable");
+  return lines;
+}
+
+}  // namespace
+
+message::PostedSize PostedFile::Size() const { return {details_.encoded_size, details_.encoded_size / kUsualLine}; }
+
+message::ContentFields PostedFile::MakeHeader() const {
+  message::ContentFields part;
+  part.type = file_.type;
+  part.subtype = file_.subtype;
+  part.description = file_.description;
+  part.transfer_encoding = EncodingName(file_.encoding);
+  if (file_.HasType("text") && !file_.charset.empty()) part.type_parameters = {{"charset", file_.charset}};
+  part.disposition = details_.is_inline ? "inline" : "attachment";
+  part.disposition_parameters = {{"filename", details_.file_name}};
+  // Data that isn't encoded may get other line ends on its way.
+  const bool stays_exact = file_.encoding == Encoding::kBase64 || file_.encoding == Encoding::kQuotedPrintable;
+  if (const auto digest = stays_exact ? file_.data->GetDigest() : std::nullopt)
+    part.md5 = message::Base64Encoder::EncodeToString(std::string(digest->begin(), digest->end()));
+  return part;
+}
+
+std::size_t PostedFile::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Pieces& limits) {
+  uu_encoder_.reset();
+  const std::unique_ptr<LineWriter> mime_encoder = MakeEncoder(file_.encoding);
+  LineWriter& out = posting.is_mime() ? *mime_encoder : uu_encoder_.emplace(details_.file_name);
+  out.Begin(pieces, limits);
+  if (posting.is_mime()) posting.WritePartHeader(out, MakeHeader());
+  file_.data->Seek(0);
+  WriteRest(posting, *file_.data, out);
+  return out.End();
+}
+
+// Pieces that don't stay apart had no limit, so there is only one of them.
+void PostedFile::Finish(Pieces& pieces, bool) {
+  if (uu_encoder_) uu_encoder_->AddSectionLines(pieces);
+  uu_encoder_.reset();
+}
+
+message::TextBlocks PostedFile::StoredMessage() {
+  message::TextBlocks body;
+  ReadHeaderLines(*file_.data);
+  while (const std::optional<std::string> line = file_.data->ReadLine()) body.Append(*line);
+  return body;
+}
+
+ForwardedMessage::ForwardedMessage(std::shared_ptr<PartData> whole, bool mail)
+    : data(std::move(whole)),
+      is_mail(mail),
+      header_lines(ReadHeaderLines(*data)),
+      header(!mail),
+      has_eight_bit(HoldsEightBit(*data)) {
+  header.ParseHeaders(header_lines);
+}
+
+bool ForwardedMessage::NeedsMime() const {
+  const message::ContentFields& content = header.content;
+  return EqualsNoCase(content.transfer_encoding, "base64") ||
+         EqualsNoCase(content.transfer_encoding, "quoted-printable") ||
+         (!content.type.empty() && !EqualsNoCase(content.type, "text"));
+}
+
+// With MIME a plain text is encoded on the way out.
+PostingConverter::Transfer ForwardedMessage::GetTransfer(bool with_mime) const {
+  if (with_mime && !NeedsMime()) return PostingConverter::k7Bit;
+  if (EqualsNoCase(header.content.transfer_encoding, "binary")) return PostingConverter::kBinary;
+  return has_eight_bit ? PostingConverter::k8Bit : PostingConverter::k7Bit;
+}
+
+message::PostedSize PostedMessage::Size() const { return {message_.data->size(), message_.data->size() / kUsualLine}; }
+
+std::size_t PostedMessage::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Pieces& limits) {
+  const bool is_mime = posting.is_mime(), encodes = is_mime && message_.has_eight_bit && !message_.NeedsMime();
+  const std::unique_ptr<LineWriter> out = MakeEncoder(encodes ? Encoding::kQuotedPrintable : Encoding::k7Bit);
+  const std::string separator = is_mime ? "" : message::MakeSeparatorLine();
+  std::vector<std::string> header = encodes ? AsQuotedPrintable(message_) : message_.header_lines;
+  out->Begin(pieces, limits);
+  if (is_mime) {
+    const PostingConverter::Transfer transfer = message_.GetTransfer(true);
+    message::ContentFields part;
+    part.type = "message";
+    part.subtype = message_.is_mail ? "rfc822" : "news";
+    if (transfer != PostingConverter::k7Bit)
+      part.transfer_encoding = EncodingName(transfer == PostingConverter::k8Bit ? Encoding::k8Bit : Encoding::kBinary);
+    posting.WritePartHeader(*out, part);
+    header = message::EncodeEightBitLines(header);
+  } else {
+    header.insert(header.begin(), {separator, ""});
+  }
+  for (const std::string& line : header) out->AddLine(line);
+  out->EndLine();
+
+  ReadHeaderLines(*message_.data);
+  if (is_mime) {
+    WriteRest(posting, *message_.data, *out);
+  } else {
+    while (const std::optional<std::string> line = message_.data->ReadLine()) out->AddLine(*line);
+    out->AddLine(separator);
+  }
+  return out->End();
+}
+
+}  // namespace mailapp

@@ -1,0 +1,67 @@
+#include "mailapp/display/files/viewer.h"
+
+#include <algorithm>
+#include <map>
+
+#include "core/base/prompts.h"
+#include "core/base/text.h"
+#include "core/file/path_names.h"
+#include "mailapp/display/files/strings.h"
+#include "platform/base/process.h"
+#include "platform/base/resources.h"
+#include "uikit/views/xfile_dialog.h"
+
+namespace mailapp {
+namespace {
+
+constexpr unsigned kNoAssociation = 31;  // also the last error that ShellExecute returns
+constexpr std::string_view kProgramFolder = "/usr/bin/";
+constexpr std::string_view kProgramExtensions[] = {"bat", "desktop", "jar", "sh"};
+constexpr std::string_view kProgramStarts[] = {"\177ELF", "#!", "[Desktop Entry]"};
+
+bool LooksExecutable(std::string_view extension, std::string_view start) {
+  return std::ranges::any_of(kProgramExtensions, [&](auto known) { return core::EqualsNoCase(extension, known); }) ||
+         std::ranges::any_of(kProgramStarts, [&](auto known) { return start.starts_with(known); });
+}
+
+bool ViewWithChosenProgram(HWND owner, const std::string& path, message::ContentKind kind) {
+  static std::map<message::ContentKind, std::string> chosen;
+  std::string program = chosen.contains(kind) ? chosen[kind] : FindExecutable(path);
+  if (program.empty()) program = std::string(kProgramFolder) + "*";
+  if (!uikit::BrowseForProgram(owner, LoadString(text::kSelectViewer), program)) return false;
+  chosen[kind] = program;
+  const HANDLE process = CreateProcess(std::vector<std::string>{program, path}, GetTempPath());
+  if (process) return CloseHandle(process);
+  core::GetPrompts().Show(
+      {.title = LoadString(text::kViewAttachment), .lines = {LoadString(text::kViewerNotStarted), program}});
+  return false;
+}
+
+}  // namespace
+
+ViewerMode GetViewerMode(message::ContentKind kind, std::string_view extension, std::string_view start) {
+  using enum message::ContentKind;
+  if (kind == KindTnef || kind == KindIges || kind == KindMesh || kind == KindVrml) return ViewerMode::kNotOffered;
+  if (kind == KindUnknown && core::EqualsNoCase(extension, "reg")) return ViewerMode::kNotOffered;
+  return kind == KindExecutable || LooksExecutable(extension, start) ? ViewerMode::kAfterWarning : ViewerMode::kOffered;
+}
+
+bool AskToViewExecutable() {
+  return core::GetPrompts().Show(
+             {.icon = core::Alert::Icon::kQuestion,
+              .title = LoadString(text::kViewAttachment),
+              .lines = {LoadString(text::kExecutableWarning)},
+              .buttons = core::Alert::Buttons::kOwn,
+              .own_buttons = {LoadString(text::kDoNotViewButton), LoadString(text::kViewAnywayButton)}}) ==
+         core::kSecondOwn;
+}
+
+bool ViewFile(HWND owner, const std::string& path, message::ContentKind kind, Viewer viewer) {
+  if (viewer == Viewer::kUsual) {
+    const unsigned result = ShellExecute(path, GetTempPath());
+    if (result != kNoAssociation) return result > kNoAssociation;
+  }
+  return ViewWithChosenProgram(owner, path, kind);
+}
+
+}  // namespace mailapp

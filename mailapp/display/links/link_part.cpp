@@ -1,0 +1,85 @@
+#include "mailapp/display/links/link_part.h"
+
+#include "core/base/text.h"
+#include "mailapp/display/links/collect_urls.h"
+#include "mailapp/display/links/open_url.h"
+#include "mailapp/display/links/save_url_dialog.h"
+#include "mailapp/display/part_commands.h"
+#include "mailapp/editor/view/eview.h"
+#include "mailapp/editor/view/part_button.h"
+#include "message/html/url.h"
+
+namespace mailapp {
+
+LinkPart::LinkPart(std::string_view scheme, const UrlPrefix& prefix)
+    : PartView(ObjectType::kLink), text_(scheme), is_bracketed_(prefix.is_bracketed) {}
+
+LinkPart::LinkPart(std::string_view shown, std::string_view target)
+    : PartView(ObjectType::kLink), text_(shown), target_(core::Trim(target)), is_explicit_(true) {
+  state_.anchor = target_.empty() || target_.starts_with('#');
+  state_.unresolved = !state_.anchor && message::ParseUrl(target_).scheme.empty();
+}
+
+std::string LinkPart::GetUrl() const { return is_explicit_ ? GetTarget() : ContinueUrl(*model(), *this); }
+
+std::vector<ButtonInfo> LinkPart::GetButtons() const {
+  if (is_explicit_) return {};
+  return {{text_, part_command::kFollowLink}};
+}
+
+SIZE LinkPart::Measure(uikit::DrawContext& context) {
+  if (state_.unresolved && model()) state_.unresolved = !model()->OfferUrl(target_, false, false);
+  const SIZE size = context.GetTextExtent(text_);
+  ascent_ = context.GetTextMetrics().value_or(TEXTMETRIC()).tmAscent;
+  if (!is_explicit_ && !context.IsPrinting()) buttons().front()->SetSize(size, GetCurrentFont(context.dc()), true);
+  return size;
+}
+
+void LinkPart::Draw(uikit::DrawContext& context, POINT origin, bool selected) {
+  const POINT corner{origin.x, origin.y + std::max(line_base() - ascent_, 0)};
+  if (is_explicit_ || selected || context.IsPrinting())
+    context.TextOut(corner.x, corner.y, text_);
+  else
+    buttons().front()->Draw(context, corner);
+}
+
+bool LinkPart::RunCommand(unsigned, const PartContext& context) {
+  const std::string url = GetUrl(), scheme = core::ToLower(url.substr(0, url.find(':') + 1));
+  const std::string_view rest = AfterScheme(url);
+  if (scheme == "mailto:") {
+    OpenMailtoUrl(context.host, rest);
+    return false;
+  }
+  if (scheme == "news:" && OpenNewsUrl(context.host, rest)) return false;
+  const bool by_content_id = scheme == "cid:";
+  if (is_explicit_ && model()->OfferUrl(by_content_id ? UnescapeUrl(rest) : url, by_content_id, true)) return false;
+  ShowSaveUrlDialog(context.owner(), context.host, UrlCount::kOne, {url});
+  return false;
+}
+
+bool LinkPart::OnClick(EView& view) {
+  if (state_.anchor) return false;
+  state_.visited = true;
+  RequestRelayout();
+  return RunCommand(part_command::kFollowLink, PartContext::Of(view));
+}
+
+bool LinkPart::SetCursor(POINT point) {
+  if (!is_explicit_) return PartView::SetCursor(point);
+  if (!state_.anchor) ::SetCursor(LoadCursor(IDC_HAND));
+  return !state_.anchor;
+}
+
+std::optional<InlineObject::LinkState> LinkPart::GetLinkState() const {
+  return is_explicit_ ? std::optional(state_) : std::nullopt;
+}
+
+std::unique_ptr<InlineObject> LinkPart::Clone(TextModel& target, bool) const {
+  if (target.settings().writer_text) return nullptr;
+  auto copy = is_explicit_ ? std::make_unique<LinkPart>(text_, target_)
+                           : std::make_unique<LinkPart>(text_, UrlPrefix{.is_bracketed = is_bracketed_});
+  copy->state_ = state_;
+  return copy;
+}
+
+}  // namespace mailapp

@@ -1,0 +1,85 @@
+#include "mailapp/display/parts/part_data_text.h"
+
+#include <utility>
+
+#include "mailapp/display/display_part_factory.h"
+#include "mailapp/editor/model/text_model.h"
+#include "message/mime/mime_message.h"
+
+namespace mailapp {
+namespace {
+
+// Gives all lines one kind.
+class OneKindDocument : public message::MimeDocument {
+ public:
+  explicit OneKindDocument(BlockKind kind) : kind_(kind) {}
+  message::ReadPurpose Purpose() const override { return message::ReadPurpose::kEditing; }
+  message::DisplayText::Kind StyleForLine(std::string_view, bool) override { return message::DisplayText::Kind(kind_); }
+
+ private:
+  BlockKind kind_;
+};
+
+void EndLastLine(TextModel& text, TextOffset start) {
+  if (text.cursor() > start && !EndsLine(text.Before(text.cursor())->type)) text.InsertCode(RecordType::kLineEnd);
+}
+
+}  // namespace
+
+std::shared_ptr<message::PartData> MakePartData(std::string_view bytes) {
+  auto data = std::make_shared<message::PartData>(true);
+  data->Append(bytes);
+  return data;
+}
+
+std::string ExportLines(const TextModel& text, TextRange range) {
+  std::string bytes;
+  for (const char c : text.ExportText(range)) bytes += c == '\n' ? std::string_view("\r\n") : std::string_view(&c, 1);
+  return bytes;
+}
+
+void InsertFileText(TextModel& text, message::PartData& data, TextFileFormat format) {
+  const TextOffset start = text.cursor();
+  message::CharsetConverter converter;
+  std::string line;
+  bool after_cr = false;
+  const auto end_line = [&] { text.AddText(std::exchange(line, {}) + "\r\n", format.charset, converter); };
+  data.Seek(0);
+  for (std::string_view segment; !(segment = data.NextSegment()).empty();) {
+    for (const char c : segment) {
+      if (std::exchange(after_cr, c == '\r') && c != '\n') format.cr_ends_lines ? end_line() : line.push_back('\r');
+      if (c == '\n')
+        end_line();
+      else if (c != '\r')
+        line += c;
+    }
+  }
+  text.AddText(line, format.charset, converter);
+  EndLastLine(text, start);
+}
+
+void InsertFileText(TextModel& text, message::PartData& data) {
+  InsertFileText(text, data, {message::CharsetConverter::kUnlabelled});
+}
+
+std::vector<std::string> ReadHeaderLines(message::PartData& data) {
+  std::vector<std::string> lines;
+  data.Seek(0);
+  for (std::optional<std::string> line; (line = data.ReadLine()) && !line->empty();) lines.push_back(std::move(*line));
+  return lines;
+}
+
+bool InsertMessageText(TextModel& text, message::PartData& data, BlockKind kind) {
+  const bool is_quotation = kind == BlockKind::kQuotedInReply;
+  const TextOffset start = text.cursor();
+  DisplayPartFactory parts;
+  OneKindDocument document(kind);
+  text.set_kind(kind);
+  message::MimeMessage message(data, {&text, is_quotation ? nullptr : &parts, &document}, !is_quotation);
+  if (!message.Read()) return false;
+  EndLastLine(text, start);
+  if (is_quotation) text.ChangeKind({start, text.cursor()}, kind);  // formatted text has chosen its own
+  return true;
+}
+
+}  // namespace mailapp
