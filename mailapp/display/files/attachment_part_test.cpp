@@ -1,0 +1,177 @@
+// Attachments in a message that is read.
+#include "mailapp/display/files/attachment_part.h"
+
+#include <sstream>
+
+#include "mailapp/display/display_environment.h"
+#include "mailapp/display/files/viewed_copies.h"
+#include "mailapp/display/part_commands.h"
+#include "mailapp/display/testing/part_test.h"
+#include "outside/pictures/testing/made_pictures.h"
+
+namespace mailapp {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using Attachments = PartTest;
+
+const std::string kBinary = std::string("\0\1\2\r\n\xFF\0\0", 8) + std::string(300, '\0');
+
+std::string Carrying(const std::string& type, const std::string& name, std::string_view bytes,
+                     const std::string& disposition = "inline") {
+  return Multipart("mixed", {"\nHello\n", FilePartOf(type, name, bytes, disposition)});
+}
+
+TEST(FileSize, IsShownInAFewCharacters) {
+  for (const auto& [bytes, text] : {std::pair{0u, "0k"}, {1u, "1k"}, {1'000'000u, "977k"}, {1'100'000u, "1.0M"},
+                                    {20'000'000u, "19M"}})
+    EXPECT_EQ(FormatFileSize(bytes), text);
+}
+
+TEST_F(Attachments, AreSavedAsTheyCameUnderASafeName) {
+  for (const auto& [type, name, bytes, saved] : {
+           std::tuple{"application/octet-stream", "../../data.bin", kBinary, "data.bin"},
+           std::tuple{"application/octet-stream", "README", kBinary, "README"},
+           std::tuple{"application/octet-stream", "plan.odt", "PK" + kBinary, "plan.odt"},
+           std::tuple{"image/gif", "", "GIF" + kBinary, "mime_001.gif"},
+           std::tuple{"text/plain; charset=utf-8", "notes.txt", std::string("\xCE\xB1\nb\n"), "notes.txt"},
+           std::tuple{"text/html", "", std::string("<b>a</b>"), "attach01.htm"},
+       }) {
+    Read(Carrying(type, name, bytes, "attachment"));
+    EXPECT_EQ(Save(), saved);
+    EXPECT_EQ(folder_.Read(saved), bytes) << saved;
+  }
+  EXPECT_TRUE(prompts_.shown.empty());
+}
+
+TEST_F(Attachments, OfferToTranslateBareLineEnds) {
+  Read(Carrying("application/octet-stream", "a.log", "one\ntwo\n"));
+  Press("Show");
+  EXPECT_THAT(Shown(), HasSubstr("a.log]one\ntwo\n[End of "));
+  prompts_.answers = {core::kSecondOwn};
+  EXPECT_EQ(folder_.Read(Save()), "one\r\ntwo\r\n");
+}
+
+TEST_F(Attachments, OfTextAreHiddenAndShown) {
+  Read(Carrying("text/plain", "notes.txt", "one\r\n"));
+  const std::string open = "Hello\n[attached text: notes.txt]one\n[end of attached text: notes.txt]";
+  EXPECT_EQ(Shown(), open);
+  Press("Hide");
+  EXPECT_EQ(Shown(), "Hello\n[attached text: notes.txt]");
+  Press("Show");
+  EXPECT_EQ(Shown(), open);
+
+  Read(Carrying("text/plain; charset=x-foo", "notes.txt", "one\r\n"));
+  EXPECT_EQ(Shown(), "Hello\n[text in unsupported charset: x-foo]");
+  Read(Carrying("text/plain; charset=windows-1252", "notes.txt", "one\r\n"));
+  EXPECT_EQ(Shown(), open);
+}
+
+TEST_F(Attachments, ShowTheirPicturesAtOnce) {
+  const std::string fax = Carrying("image/tiff", "fax.tif", outside::MakeFax());
+  Read(fax);
+  EXPECT_EQ(Shown(), "Hello\n[image/tiff: fax.tif][picture][picture][picture][End of image/tiff: fax.tif]");
+  Part(3).RunCommand(part_command::kHidePicture, Context());
+  EXPECT_EQ(Shown(), "Hello\n[image/tiff: fax.tif]");
+
+  GetDisplayEnvironment().shows_pictures = false;
+  Read(fax);
+  GetDisplayEnvironment().shows_pictures = true;
+  EXPECT_EQ(Shown(), "Hello\n[image/tiff: fax.tif]");
+}
+
+TEST_F(Attachments, ShareOneLimitForThePicturesShownUnasked) {
+  const std::string huge = FilePartOf("image/png", "a.png", outside::MakePicture("-size 4500x4000 xc:black png"));
+  Read(Multipart("mixed", {huge, huge}));
+  EXPECT_THAT(Shown(), EndsWith("[picture][End of image/png: a.png][image/png: a.png]"));
+  Press("Show");
+  EXPECT_EQ(text_->objects().size(), 6u);
+}
+
+TEST_F(Attachments, SayWhenTheyCannotBeShown) {
+  Read(Carrying("image/gif", "a.gif", "GIF" + kBinary));
+  EXPECT_EQ(Buttons(0), "Save..., (Show), Viewer, Custom viewer..., Remove attachment");
+
+  Read(Carrying("image/png", "a.png", "\x89PNG\r\n\x1A\n" + kBinary));
+  Press("Show");
+  EXPECT_EQ(prompts_.shown.at(0).lines.at(0), "Sorry, this attachment cannot be shown");
+  EXPECT_EQ(Shown(), "Hello\n[image/png: a.png]");
+}
+
+TEST_F(Attachments, AreRemovedWithTheirHeaderLines) {
+  const std::string message = Carrying("image/gif", "a.gif", "GIF" + kBinary);
+  Read(message);
+  Save();
+  Press("Remove attachment");
+  EXPECT_EQ(Buttons(0), "Cancel remove, Remove now");
+  const items::RemovedPart removal = host_.removals.at(0);
+  EXPECT_EQ(removal.saved_path, folder_.Path("a.gif"));
+  std::vector<std::string> lines;
+  std::istringstream all(message);
+  for (std::string line; std::getline(all, line);) lines.push_back(line);
+  EXPECT_EQ(lines.at(removal.first_line - 1), "--next");
+  EXPECT_EQ(lines.at(removal.last_line + 1), "--next--");
+
+  Press("Cancel remove");
+  EXPECT_TRUE(host_.removals.empty());
+  Press("Remove attachment");
+  Press("Remove now");  // which this host fails to do
+  EXPECT_EQ(Shown(), "Hello\n[image/gif: a.gif]");
+}
+
+// With an opener of the desktop that writes down its arguments and keeps the file.
+class Viewers : public PartTest {
+ protected:
+  Viewers() : path_(std::getenv("PATH")) {
+    folder_.Write("xdg-open", "#!/bin/sh\nprintf '%s\\n' \"$@\" > " + folder_.Path("opened") + "\n");
+    std::filesystem::permissions(folder_.Path("xdg-open"), std::filesystem::perms::owner_all);
+    setenv("PATH", (folder_.path() + ":" + path_).c_str(), true);
+  }
+  ~Viewers() override {
+    setenv("PATH", path_.c_str(), true);
+    DeleteViewedCopies();
+  }
+
+  std::filesystem::path View() {
+    std::filesystem::remove(folder_.Path("opened"));
+    Press("Viewer");
+    const std::string opened = folder_.Read("opened");
+    return opened.substr(0, opened.find('\n'));
+  }
+
+  const std::string path_;
+};
+
+TEST_F(Viewers, GetAPrivateCopyThatOutlivesTheReader) {
+  const std::string message = Carrying("application/pdf", "my $(report).pdf", kBinary);
+  Read(message);
+  const std::filesystem::path copy = View();
+  EXPECT_EQ(copy.filename(), "my $(report)(temp).pdf");
+  EXPECT_EQ(View(), copy);
+  EXPECT_EQ(std::filesystem::status(copy.parent_path()).permissions(), std::filesystem::perms::owner_all);
+
+  Read(message);
+  EXPECT_EQ(View().filename(), "my $(report)(temp)001.pdf");
+  EXPECT_EQ(std::filesystem::file_size(copy), kBinary.size());
+  DeleteViewedCopies();
+  EXPECT_FALSE(std::filesystem::exists(copy.parent_path()));
+}
+
+TEST_F(Viewers, WarnOfWhatCouldRun) {
+  for (const auto& [type, name, bytes] : {
+           std::tuple{"application/octet-stream", "a.exe", "MZ" + kBinary},
+           std::tuple{"image/jpeg", "a.jpg", "\177ELF" + kBinary},
+           std::tuple{"application/octet-stream", "a.jar", "PK" + kBinary},
+           std::tuple{"application/octet-stream", "a.DESKTOP", kBinary},
+           std::tuple{"text/plain", "a.txt", std::string("#!/bin/sh\r\n")},
+       }) {
+    Read(Carrying(type, name, bytes));
+    prompts_.answers = {core::kFirstOwn, core::kSecondOwn};
+    EXPECT_EQ(View(), "") << name;
+    EXPECT_NE(View(), "") << name;
+  }
+}
+
+}  // namespace
+}  // namespace mailapp

@@ -1,0 +1,84 @@
+#include "mailapp/display/testing/part_test.h"
+#include "testkit/ask_python.h"
+
+namespace mailapp {
+namespace {
+
+using message::ReadPurpose;
+using testing::HasSubstr;
+using Forwarding = PartTest;
+
+constexpr std::string_view kLetter = "From: Bob <bob@example.com>\nSubject: Lunch\n\nCaf\xE9 at one?\n-- \nBob\n";
+const std::string kOpening = "[Message from Bob <bob@example.com>]";
+
+TEST_F(Forwarding, ChangesTheMessageInStepsThatCanBeUndone) {
+  Read(kLetter, ReadPurpose::kForwarding);
+  std::vector<std::string> steps{Shown()};
+  for (const auto& [button, shown] : std::vector<std::pair<std::string, std::string>>{
+           {"Treat as file", "[text/plain: Contains 1 message]"},
+           {"Treat as forwarded", kOpening},
+           {"Show", kOpening + "Caf\xE9 at one?\n-- \nBob\n[end of Message, Lunch]"},
+           {"Header", kOpening + "From: Bob <bob@example.com>\nSubject: Lunch\n\nCaf\xE9 at one?\n-- \nBob\n"
+                                 "[end of Message, Lunch]"},
+           {"Quote message", "Bob writes\n>From: Bob <bob@example.com>\n>Subject: Lunch\n>\n>Caf\xE9 at one?\n"},
+       }) {
+    Press(button);
+    EXPECT_EQ(Shown(), shown) << button;
+    steps.push_back(shown);
+  }
+  for (std::size_t step = steps.size() - 1; step-- > 0;) {
+    undo_->Undo();
+    EXPECT_EQ(Shown(), steps[step]);
+  }
+  EXPECT_FALSE(undo_->CanUndo());
+  while (undo_->CanRedo()) undo_->Redo();
+  EXPECT_EQ(Shown(), steps.back());
+}
+
+TEST_F(Forwarding, MergesAMessageWithItsAttachments) {
+  Read(Multipart("mixed", {"\nHello\n", FilePartOf("image/gif", "a.gif", "GIF")}), ReadPurpose::kForwarding);
+  EXPECT_FALSE(text_->AskObjects());
+  text_->SetMime(false);
+  EXPECT_THAT(text_->AskObjects().value_or(""), HasSubstr("should be posted using MIME"));
+
+  text_->SetMime(true);
+  Press("Show");
+  EXPECT_THAT(Buttons(1), HasSubstr("(Properties...)"));
+  Press("Merge into text");
+  EXPECT_EQ(Shown(), "Hello\n[image/gif: a.gif]");
+  EXPECT_THAT(Buttons(0), testing::StartsWith("Properties..."));
+}
+
+TEST_F(Forwarding, PostsAnEightBitMessageInSevenBits) {
+  Read(kLetter, ReadPurpose::kForwarding);
+  Press("Show");
+  const std::string posted = Post().at(0);
+  EXPECT_EQ(posted.find('\xE9'), posted.npos);
+  folder_.Write("posted", posted);
+  EXPECT_EQ(AskPython("import email, sys\n"
+                      "for m in email.message_from_file(open(sys.argv[1])).get_payload():\n"
+                      "  inner = m.get_payload(0)\n"
+                      "  print(m.get_content_type(), inner[\"Subject\"], inner.get_payload(decode=True))",
+                      {folder_.Path("posted")}),
+            "message/rfc822 Lunch b\x27" "Caf\\xe9 at one?\\n-- \\nBob\\n\x27\n");
+}
+
+TEST_F(Forwarding, WithoutMimeIsReadBackAsAnEnclosedMessage) {
+  Read(kLetter, ReadPurpose::kForwarding);
+  text_->SetMime(false);
+  text_->InsertLine("Shall we?");
+  Read(Post().at(0));
+  EXPECT_THAT(Shown(), HasSubstr(kOpening + "Caf\xE9 at one?\n-- \nBob\n[end of Message, Lunch]"));
+  EXPECT_THAT(Shown(), HasSubstr("Shall we?"));
+}
+
+TEST_F(Forwarding, UnchangedPostsTheBodyAsItIs) {
+  Read(kLetter, ReadPurpose::kForwardingUnchanged);
+  EXPECT_EQ(Buttons(0), "Show");
+  Press("Show");
+  message::TextBlocks body = Part(0).GetPostedPart()->StoredMessage();
+  EXPECT_EQ(JoinedLines(body), "Caf\xE9 at one?\n-- \nBob\n");
+}
+
+}  // namespace
+}  // namespace mailapp
