@@ -173,6 +173,9 @@ class MimeMessage {
     std::shared_ptr<PgpBlock> block;
     std::size_t lines;  // it has all up to this one
   };
+  struct TextBox {
+    bool is_closed = false, is_unsupported = false;
+  };
   class PlainText;
 
   MimeMessage(const MimeTarget& target, ReadPurpose purpose);
@@ -213,7 +216,7 @@ class MimeMessage {
   // Texts.
   bool ReadTextPart(DisplayText& text, PartHeader& part, const PartHeader* parent, const PartDisposition& disposition);
   bool ReadTextBody(DisplayText& text, PartHeader& part, const PartDisposition& disposition);
-  bool ReadBoxedText(DisplayText& text, PartHeader& part, const PartDisposition& disposition, bool is_closed);
+  bool ReadBoxedText(DisplayText& text, PartHeader& part, const PartDisposition& disposition, TextBox box);
   bool RenderText(DisplayText& text, PartHeader& part, const PartDisposition& disposition);
   bool RenderEnriched(DisplayText& text, PartHeader& part);
   bool RenderHtml(DisplayText& text, PartHeader& part);

@@ -277,7 +277,7 @@ bool MimeMessage::ReadTextBody(DisplayText& text, PartHeader& part, const PartDi
   const bool is_unknown = charset_ == CharsetConverter::kUnknownSet;
   if (is_unknown) charset_ = CharsetConverter::kUnlabelled;
   if (may_box && (is_unknown || disposition.WantsBox()))
-    return ReadBoxedText(text, part, disposition, is_unknown || disposition.code == PartDisposition::kAttachment);
+    return ReadBoxedText(text, part, disposition, {.is_closed = is_unknown || disposition.code == PartDisposition::kAttachment, .is_unsupported = is_unknown});
 
   const Place place = SavePosition();
   const std::size_t start = text.Position();
@@ -291,14 +291,14 @@ bool MimeMessage::ReadTextBody(DisplayText& text, PartHeader& part, const PartDi
   text.DropFrom(start);
   RestorePosition(place);
   charset_ = CharsetConverter::kUnlabelled;
-  return ReadBoxedText(text, part, disposition, missing * 100 / shown > 5);
+  return ReadBoxedText(text, part, disposition, {.is_closed = missing * 100 / shown > 5, .is_unsupported = true});
 }
 
 bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartDisposition& disposition,
-                                bool is_closed) {
+                                TextBox box) {
   BeginLine(text);
   TextPartView* view = parts_->AddTextPart(
-      text, {part.type, part.subtype, part.description, disposition.file_name, is_closed, state_.enclosure_depth});
+      text, {part.type, part.subtype, part.description, disposition.file_name, box.is_closed, state_.enclosure_depth});
   if (!view) return RenderText(text, part, disposition);
 
   DisplayText& inner = view->text();
@@ -323,11 +323,11 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
                         .charset_name = part.TypeParameter("charset"),
                         .shown = state_.shown - before.state.shown,
                         .read = state_.read - before.state.read};
-  if (IsReading() && part.IsType("text") && (is_closed || EqualsNoCase(part.subtype, "html"))) {
+  if (IsReading() && part.IsType("text") && (box.is_closed || EqualsNoCase(part.subtype, "html"))) {
     result.lines = {part.first_line, state_.line_number - (state_.at_end ? 0 : 1)};
     result.summary = FormatRes(text::kMimePartSummary, "text", part.subtype);
   }
-  result.is_unsupported = charset_ == CharsetConverter::kUnlabelled && ShowsMime();
+  result.is_unsupported = box.is_unsupported;
   view->Finish(result);
   return true;
 }

@@ -43,6 +43,7 @@ struct AttachmentInfo {
   std::string summary;  // what stands for it in a text without views
   // Contents that unpack themselves and can't be: the view is left out, unless the message has nothing else.
   bool may_be_left_out = false;
+  std::string charset;  // of a text
 };
 
 struct EncodedFileInfo {

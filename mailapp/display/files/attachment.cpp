@@ -21,7 +21,8 @@ Attachment Attachment::OfMimePart(const message::AttachmentInfo& info) {
   Attachment file{.data = info.data,
                   .type = info.type,
                   .subtype = info.subtype,
-                  .description = info.caption,
+                  .charset = info.charset,
+.description = info.caption,
                   .file_name = SafeName(info.file_name),
                   // Binary data doesn't survive being sent as lines.
                   .encoding = info.encoding == Encoding::kBinary ? Encoding::kOther : info.encoding,

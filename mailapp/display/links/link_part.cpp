@@ -10,15 +10,22 @@
 #include "message/html/url.h"
 
 namespace mailapp {
+namespace {
+
+constexpr std::size_t kLongestScheme = 64;
+
+}  // namespace
 
 LinkPart::LinkPart(std::string_view scheme, const UrlPrefix& prefix)
     : PartView(ObjectType::kLink), text_(scheme), is_bracketed_(prefix.is_bracketed) {}
 
-LinkPart::LinkPart(std::string_view shown, std::string_view target)
-    : PartView(ObjectType::kLink), text_(shown), target_(core::Trim(target)), is_explicit_(true) {
-  state_.anchor = target_.empty() || target_.starts_with('#');
-  state_.unresolved = !state_.anchor && message::ParseUrl(target_).scheme.empty();
+LinkPart::LinkPart(std::string_view shown, message::SharedLink target)
+    : PartView(ObjectType::kLink), text_(shown), target_(std::move(target)), is_explicit_(true) {
+  state_.anchor = target_.empty() || target_.view().starts_with('#');
+  state_.unresolved = !state_.anchor && message::ParseUrl(target_.view().substr(0, kLongestScheme)).scheme.empty();
 }
+
+std::string LinkPart::GetTarget() const { return state_.anchor ? "" : std::string(core::Trim(target_)); }
 
 std::string LinkPart::GetUrl() const { return is_explicit_ ? GetTarget() : ContinueUrl(*model(), *this); }
 

@@ -10,7 +10,7 @@ namespace mailapp {
 class LinkPart : public PartView {
  public:
   LinkPart(std::string_view scheme, const UrlPrefix& prefix);  // a marker
-  LinkPart(std::string_view shown, std::string_view target);
+  LinkPart(std::string_view shown, message::SharedLink target);
 
   bool IsExplicit() const { return is_explicit_; }
   bool IsBracketed() const { return is_bracketed_; }
@@ -22,7 +22,7 @@ class LinkPart : public PartView {
   bool OnClick(EView& view) override;
   bool SetCursor(POINT point) override;
   std::optional<LinkState> GetLinkState() const override;
-  std::string GetTarget() const override { return state_.anchor ? "" : target_; }
+  std::string GetTarget() const override;
   std::unique_ptr<InlineObject> Clone(TextModel& target, bool keep_identity) const override;
   void ExportText(TextModel& target) const override { target.InsertText(text_); }
   Text GetText() const override { return {text_}; }
@@ -33,7 +33,8 @@ class LinkPart : public PartView {
   HFONT GetFont() const override { return nullptr; }
   bool IsFullWidth() const override { return false; }
 
-  std::string text_, target_;
+  std::string text_;
+  message::SharedLink target_;
   bool is_explicit_ = false, is_bracketed_ = false;
   LinkState state_;
   int ascent_ = 0;

@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "mailapp/editor/model/inline_object.h"
+#include "message/html/html_reader.h"
 
 namespace mailapp {
 
@@ -29,7 +30,7 @@ class ObjectFactory {
     std::unique_ptr<InlineObject> link;
   };
   virtual std::optional<FoundLink> FindLink(TextModel&, std::string_view /*characters*/) { return {}; }
-  virtual std::unique_ptr<InlineObject> MakeLink(TextModel&, std::string_view /*text*/, std::string_view /*target*/) {
+  virtual std::unique_ptr<InlineObject> MakeLink(TextModel&, std::string_view /*text*/, const message::SharedLink& /*target*/) {
     return nullptr;
   }
   virtual std::unique_ptr<InlineObject> MakePageBreak(TextModel&) { return nullptr; }
