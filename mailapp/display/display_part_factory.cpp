@@ -73,7 +73,7 @@ void DisplayPartFactory::AddForwarded(Text& text, const message::ForwardedInfo& 
 
 void DisplayPartFactory::AddExternalBody(Text& text, const message::ExternalBodyInfo& info) {
   auto part = std::make_unique<ExternalBodyPart>(info);
-  if (text.TakesViews())
+  if (text.TakesViews() && !TextModel::Of(text).settings().writer_text)
     InsertPart(TextModel::Of(text), std::move(part));
   else
     TextModel::Of(text).InsertLine(part->GetText().text);

@@ -490,9 +490,11 @@ bool MimeMessage::Repost(DisplayText& text, bool forward_whole, bool is_mail, co
 }
 
 bool MimeMessage::CopyDisplay(DisplayText& text, ShownMessage& shown) {
-  while (const std::optional<ShownMessage::Part> part = shown.CopyText(text)) {
-    state_.text = &text;
-    state_.at_line_start = false;  // as far as is known
+  for (std::size_t start = text.Position(); const auto part = shown.CopyText(text); start = text.Position()) {
+    if (text.Position() != start) {
+      state_.text = &text;
+      state_.at_line_start = false;  // as far as is known
+    }
     if (part->kind == ShownMessage::Part::kAttachment)
       AddSummary(text,
                  part->summary.empty() ? FormatRes(text::kMimePartSummary, part->type, part->subtype) : part->summary);

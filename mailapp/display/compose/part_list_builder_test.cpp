@@ -45,6 +45,11 @@ class ComposeStream : public PartTest {
         if (button.command == part_command::kShow && button.enabled) Part(index).RunCommand(button.command, Context());
   }
 
+  void CloseAllParts() {
+    for (std::size_t index = text_->objects().size(); index-- > 0;)
+      if (Buttons(index).find("Hide") != std::string::npos) Press("Hide", index);
+  }
+
   // A forwarded message with a picture in it, and a text file, all shown.
   void WriteWithParts() {
     Read(Multipart("mixed", {"\nHello\n", FilePartOf("image/png", "a.png", outside::MakePicture("-size 9x9 plasma: png"))}),
@@ -139,7 +144,7 @@ TEST_F(ComposeStream, SurvivesDamage) {
       continue;
     }
     Shown();
-    for (std::size_t index = text_->objects().size(); index-- > 0;) Part(index).RunCommand(part_command::kHide, Context());
+    CloseAllParts();
     Post();
   }
   EXPECT_GT(refused, 400);
@@ -154,7 +159,7 @@ TEST_F(ComposeStream, TakesWhatOthersWrote) {
     Read(message);
     OpenAllParts();
     const std::string shown = Shown();
-    for (std::size_t index = text_->objects().size(); index-- > 0;) Part(index).RunCommand(part_command::kHide, Context());
+    CloseAllParts();
     OpenAllParts();
     EXPECT_EQ(Shown(), shown);
     TextClipboard().Store(*text_, kWholeText);

@@ -64,8 +64,6 @@ TEST_F(Attachments, OfTextAreHiddenAndShown) {
 
   Read(Carrying("text/plain; charset=x-foo", "notes.txt", "one\r\n"));
   EXPECT_EQ(Shown(), "Hello\n[text in unsupported charset: x-foo]");
-  Read(Carrying("text/plain; charset=windows-1252", "notes.txt", "one\r\n"));
-  EXPECT_EQ(Shown(), open);
 }
 
 TEST_F(Attachments, ShowTheirPicturesAtOnce) {

@@ -6,6 +6,7 @@
 #include "mailapp/editor/model/object_factory.h"
 #include "mailapp/editor/model/text_clipboard.h"
 #include "testkit/ask_python.h"
+#include "platform/controls/controls.h"
 #include "testkit/windows.h"
 
 namespace mailapp {
@@ -42,7 +43,8 @@ TEST_F(Writing, PostsFilesThatOtherProgramsGetBack) {
     expected += message::Base64Encoder::EncodeToString(bytes) + " True\n";
   }
   std::string posted;
-  for (const char c : Post().at(0)) posted += c == '\n' ? "\r\n" : std::string(1, c);
+  const std::string lines = Post().at(0);
+  for (const char c : lines) posted += c == '\n' ? "\r\n" : std::string(1, c);
   folder_.Write("posted", posted);
   EXPECT_EQ(AskPython("import base64, email, hashlib, sys\n"
                       "for m in email.message_from_bytes(open(sys.argv[1], \"rb\").read()).get_payload()[1:]:\n"
@@ -141,7 +143,7 @@ class Properties : public Writing {
   void Choose(unsigned list, const std::string& name) const {
     const HWND control = GetDlgItem(dialog_, list);
     ASSERT_GE(SendMessage(control, CB_SELECTSTRING, WPARAM(-1), LPARAM(name.c_str())), 0) << name;
-    SendMessage(dialog_, WM_COMMAND, MAKEWPARAM(list, CBN_SELCHANGE), LPARAM(control));
+    SendMessage(dialog_, WM_COMMAND, WPARAM(MAKELPARAM(list, CBN_SELCHANGE)), LPARAM(control));
   }
   void Type(unsigned field, const std::string& text) const { SetWindowText(GetDlgItem(dialog_, field), text); }
   void Confirm() const { SendMessage(dialog_, WM_COMMAND, IDOK); }

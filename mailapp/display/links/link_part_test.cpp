@@ -5,6 +5,7 @@
 #include "mailapp/display/links/collect_urls.h"
 #include "mailapp/display/links/offline_browsing_dialog.h"
 #include "mailapp/display/testing/part_test.h"
+#include "platform/controls/controls.h"
 #include "testkit/windows.h"
 
 namespace mailapp {

@@ -68,7 +68,7 @@ TEST_F(Forwarding, WithoutMimeIsReadBackAsAnEnclosedMessage) {
   text_->SetMime(false);
   text_->InsertLine("Shall we?");
   Read(Post().at(0));
-  EXPECT_THAT(Shown(), HasSubstr(kOpening + "Caf\xE9 at one?\n-- \nBob\n[end of Message, Lunch]"));
+  EXPECT_THAT(Shown(), HasSubstr("from Bob <bob@example.com>]Caf\xE9 at one?\n-- \nBob\n[end of enclosed message, Lunch]"));
   EXPECT_THAT(Shown(), HasSubstr("Shall we?"));
 }
 

@@ -99,8 +99,8 @@ void PgpPart::ExportText(TextModel& target) const {
   if (kind_ == Kind::kSignature) target.PopDashEscape();
   if (!IsExpanded()) return InsertFileText(target, *data_);
   if (kind_ != Kind::kSignedMessage) return;
-  for (const std::string& line : ReadHeaderLines(*data_)) target.InsertLine(line);
-  target.InsertLine({});
+  data_->Seek(0);
+  target.InsertLine(data_->ReadLine().value_or(""));
   target.PushDashEscape();
 }
 

@@ -62,7 +62,10 @@ void TextModel::InsertRecord(RecordType type, std::string_view characters, const
   if (IsObject(type)) return;
   language_written_ =
       language_written_ || (attributes.language != kLanguageNotSet && attributes.language != kNoProofing);
-  Put(type, characters, attributes);
+  if (type == RecordType::kText)
+    InsertEscaped(characters, attributes);
+  else
+    Put(type, characters, attributes);
 }
 
 InlineObject& TextModel::InsertObject(std::unique_ptr<InlineObject> object, RecordType type) {
