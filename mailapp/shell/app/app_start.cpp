@@ -10,6 +10,7 @@
 #include "core/records/program_kind.h"
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/display_objects.h"
+#include "mailapp/display/display_objects.h"
 #include "mailapp/shell/app/app_services.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/app/strings.h"
@@ -167,7 +168,7 @@ bool AppOff::OpenUserFiles() {
       !files().Open([&] { return services_->score_rules.Load(folder + "SCORE"); }))
     return false;
   ConnectTrayNotices(mail());
-  // TODO(parts): InstallDisplayObjects();
+  InstallDisplayObjects();
   GetDisplayEnvironment() = {.settings = &settings(), .user_folder = folder, .is_online = FrameOff::IsDuvarivOnline};
   StartNews(score_rules());
   // TODO(model): start the spelling.
