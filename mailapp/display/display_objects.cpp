@@ -28,7 +28,8 @@ class DisplayObjects : public ObjectFactory {
                      std::make_unique<LinkPart>(characters.substr(prefix->start, prefix->length), *prefix)};
   }
 
-  std::unique_ptr<InlineObject> MakeLink(TextModel&, std::string_view shown, const message::SharedLink& target) override {
+  std::unique_ptr<InlineObject> MakeLink(TextModel&, std::string_view shown,
+                                         const message::SharedLink& target) override {
     return std::make_unique<LinkPart>(shown, target);
   }
 

@@ -17,7 +17,9 @@ namespace {
 
 constexpr std::size_t kLargestShownUnasked = 10 << 20;  // bytes of a picture's file
 
-bool HasLines(const message::LineRange& lines) { return lines.begin < lines.end && lines.end != message::LineRange().end; }
+bool HasLines(const message::LineRange& lines) {
+  return lines.begin < lines.end && lines.end != message::LineRange().end;
+}
 
 }  // namespace
 
@@ -29,8 +31,9 @@ std::unique_ptr<message::MultipartView> DisplayPartFactory::MakeMultipart(Text& 
 void DisplayPartFactory::AddAttachment(Text& text, const message::AttachmentInfo& info) {
   auto part = std::make_unique<AttachmentPart>(Attachment::OfMimePart(info), info.level);
   if (info.for_reading && HasLines(info.lines)) part->SetRemoval({info.lines, info.summary});
-  Insert(TextModel::Of(text), std::move(part),
-         {.is_wanted = info.for_reading && !info.is_closed, .may_be_left_out = info.for_reading && info.may_be_left_out});
+  Insert(
+      TextModel::Of(text), std::move(part),
+      {.is_wanted = info.for_reading && !info.is_closed, .may_be_left_out = info.for_reading && info.may_be_left_out});
 }
 
 void DisplayPartFactory::AddEncodedFile(Text& text, const message::EncodedFileInfo& info) {
@@ -84,8 +87,8 @@ void DisplayPartFactory::AddPgpKey(Text& text, const std::shared_ptr<message::Pa
   if (!body.TakesViews())
     InsertFileText(body, *data);
   else if (body.settings().writer_text)  // only an attachment is sent again
-    InsertPart(body, std::make_unique<AttachmentPart>(
-                         Attachment{.data = data, .type = "application", .subtype = "pgp-keys"}));
+    InsertPart(
+        body, std::make_unique<AttachmentPart>(Attachment{.data = data, .type = "application", .subtype = "pgp-keys"}));
   else
     InsertPart(body, std::make_unique<PgpPart>(PgpPart::Kind::kPublicKey, data, 0));
 }

@@ -159,7 +159,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
                       .lines = {part.first_line, state_.line_number - (state_.at_end ? 0 : 1)},
                       .summary = FormatRes(text::kMimePartSummary, part.type, part.subtype),
                       .may_be_left_out = depth_ > 1,
-.charset = part.TypeParameter("charset")};
+                      .charset = part.TypeParameter("charset")};
   if (!info.caption.empty() && !part.description.empty()) info.caption += ", ";
   info.caption += part.description;
   if (!warning.empty())

@@ -277,7 +277,9 @@ bool MimeMessage::ReadTextBody(DisplayText& text, PartHeader& part, const PartDi
   const bool is_unknown = charset_ == CharsetConverter::kUnknownSet;
   if (is_unknown) charset_ = CharsetConverter::kUnlabelled;
   if (may_box && (is_unknown || disposition.WantsBox()))
-    return ReadBoxedText(text, part, disposition, {.is_closed = is_unknown || disposition.code == PartDisposition::kAttachment, .is_unsupported = is_unknown});
+    return ReadBoxedText(
+        text, part, disposition,
+        {.is_closed = is_unknown || disposition.code == PartDisposition::kAttachment, .is_unsupported = is_unknown});
 
   const Place place = SavePosition();
   const std::size_t start = text.Position();
@@ -294,8 +296,7 @@ bool MimeMessage::ReadTextBody(DisplayText& text, PartHeader& part, const PartDi
   return ReadBoxedText(text, part, disposition, {.is_closed = missing * 100 / shown > 5, .is_unsupported = true});
 }
 
-bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartDisposition& disposition,
-                                TextBox box) {
+bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartDisposition& disposition, TextBox box) {
   BeginLine(text);
   TextPartView* view = parts_->AddTextPart(
       text, {part.type, part.subtype, part.description, disposition.file_name, box.is_closed, state_.enclosure_depth});

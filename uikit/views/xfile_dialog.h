@@ -81,7 +81,7 @@ class XFileDialog : public SystemDialog<CFileDialog> {
     std::string extension;  // none: the first type's
     std::string folder;     // none, or gone: the program's
     int digits = 0;
-    bool ask = false;  // about a file that exists: overwrite it, append to it, or choose another
+    bool ask = false;            // about a file that exists: overwrite it, append to it, or choose another
     bool is_whole_name = false;  // no stem, though it has no dot
   };
   FileChoice Run(const Start& start);

@@ -10,12 +10,9 @@
 namespace mailapp {
 
 inline constexpr std::pair<message::BodyCode, RecordType> kPlainBodyCodes[] = {
-    {message::BodyCode::kLineEnd, RecordType::kLineEnd},
-    {message::BodyCode::kTab, RecordType::kTab},
-    {message::BodyCode::kHangingTab, RecordType::kHangingTab},
-    {message::BodyCode::kPageBreak, RecordType::kPageBreak},
-    {message::BodyCode::kSignature, RecordType::kListEnd},
-    {message::BodyCode::kField, RecordType::kQuoteMark},
+    {message::BodyCode::kLineEnd, RecordType::kLineEnd},       {message::BodyCode::kTab, RecordType::kTab},
+    {message::BodyCode::kHangingTab, RecordType::kHangingTab}, {message::BodyCode::kPageBreak, RecordType::kPageBreak},
+    {message::BodyCode::kSignature, RecordType::kListEnd},     {message::BodyCode::kField, RecordType::kQuoteMark},
 };
 
 // By the text mode in the settings.

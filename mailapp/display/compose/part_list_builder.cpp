@@ -45,8 +45,8 @@ LOGFONT ReadFont(ComposeSettings& settings) {
   index = 0;
   for (bool* style : {&font.lfItalic, &font.lfUnderline, &font.lfStrikeOut})
     *style = std::uint8_t(settings.font_style(index++)) != 0;
-  for (int* style : {&font.lfCharSet, &font.lfOutPrecision, &font.lfClipPrecision, &font.lfQuality,
-                     &font.lfPitchAndFamily})
+  for (int* style :
+       {&font.lfCharSet, &font.lfOutPrecision, &font.lfClipPrecision, &font.lfQuality, &font.lfPitchAndFamily})
     *style = settings.font_style(index++);
   font.lfFaceName = settings.font_name();
   return font;

@@ -20,14 +20,13 @@ constexpr std::size_t kDescriptorSize = 2;  // which the length in it counts, to
 
 Attachment MakeFile(std::shared_ptr<message::PartData> data, unsigned flags, const std::vector<std::string>& texts) {
   using namespace stored_part;
-  Attachment file{
-      .data = std::move(data),
-      .type = texts[kType],
-      .subtype = texts[kSubtype],
-      .charset = texts[kCharset],
-      .description = texts[kDescription],
-      .file_name = texts[kFileName],
-      .encoding = message::Encoding(std::min(flags & kEncodingMask, unsigned(message::Encoding::kOther)))};
+  Attachment file{.data = std::move(data),
+                  .type = texts[kType],
+                  .subtype = texts[kSubtype],
+                  .charset = texts[kCharset],
+                  .description = texts[kDescription],
+                  .file_name = texts[kFileName],
+                  .encoding = message::Encoding(std::min(flags & kEncodingMask, unsigned(message::Encoding::kOther)))};
   if ((flags & kDispositionMask) == kInline) file.disposition = Attachment::Disposition::kInline;
   if ((flags & kClassMask) == kResentMessage) file.origin = Attachment::Origin::kResentMessage;
   if (flags & kIsOneMessage) file.holds = Attachment::Holds::kOneMessage;
@@ -111,7 +110,8 @@ class PartListBuilder::Body {
     if (kind == StoredPart::kNextPicture) return AddPicture();
 
     // The texts of a message are its header lines and its caption, which its data tells again.
-    const std::uint32_t text_count = kind == StoredPart::kAttachment ? stored_part::kTextCount : stored.text_count() + 1;
+    const std::uint32_t text_count =
+        kind == StoredPart::kAttachment ? stored_part::kTextCount : stored.text_count() + 1;
     std::vector<std::string> texts;
     const auto data = std::make_shared<message::PartData>(true);
     if (text_count > records || !builder_.ReadTexts(text_count, texts) ||

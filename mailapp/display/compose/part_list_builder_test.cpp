@@ -52,7 +52,8 @@ class ComposeStream : public PartTest {
 
   // A forwarded message with a picture in it, and a text file, all shown.
   void WriteWithParts() {
-    Read(Multipart("mixed", {"\nHello\n", FilePartOf("image/png", "a.png", outside::MakePicture("-size 9x9 plasma: png"))}),
+    Read(Multipart("mixed",
+                   {"\nHello\n", FilePartOf("image/png", "a.png", outside::MakePicture("-size 9x9 plasma: png"))}),
          ReadPurpose::kForwarding);
     Attach("a.txt", "one\r\n");
     Press("Change to \"Inline\"");
@@ -64,8 +65,13 @@ class ComposeStream : public PartTest {
 };
 
 TEST_F(ComposeStream, KeepsTheWindowAndTheHeader) {
-  values_ = {.document_kind = 3, .is_news = true, .title = "Reply", .header_fields = {"To", "", "x"}, .tags = {7, 9},
-             .original_records = {70000, 5}, .is_auto_filing = true};
+  values_ = {.document_kind = 3,
+             .is_news = true,
+             .title = "Reply",
+             .header_fields = {"To", "", "x"},
+             .tags = {7, 9},
+             .original_records = {70000, 5},
+             .is_auto_filing = true};
   view_.placement = WINDOWPLACEMENT{.showCmd = 3, .rcNormalPosition = {-10, 20, 300, 400}};
   view_.font = {.lfHeight = -13, .lfItalic = true, .lfPitchAndFamily = 0x31, .lfFaceName = "Courier New"};
   view_.colours = {RGB(1, 2, 3), RGB(4, 5, 6)};

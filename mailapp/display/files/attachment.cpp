@@ -22,7 +22,7 @@ Attachment Attachment::OfMimePart(const message::AttachmentInfo& info) {
                   .type = info.type,
                   .subtype = info.subtype,
                   .charset = info.charset,
-.description = info.caption,
+                  .description = info.caption,
                   .file_name = SafeName(info.file_name),
                   // Binary data doesn't survive being sent as lines.
                   .encoding = info.encoding == Encoding::kBinary ? Encoding::kOther : info.encoding,
@@ -48,11 +48,12 @@ Attachment Attachment::OfEncodedFile(const message::EncodedFileInfo& info) {
 Attachment Attachment::OfMessages(std::shared_ptr<message::PartData> data, std::size_t articles, std::size_t messages) {
   // The texts are ordered by none, one or several of each.
   const auto variant = unsigned(std::min<std::size_t>(articles, 2) + 3 * std::min<std::size_t>(messages, 2));
-  Attachment file{.data = std::move(data),
-                  .type = "text",
-                  .subtype = "plain",
-                  .description = variant ? core::FormatRes(text::kContainsArticle + variant - 1, articles, messages) : "",
-                  .file_name = messages ? "messages.txt" : "articles.txt"};
+  Attachment file{
+      .data = std::move(data),
+      .type = "text",
+      .subtype = "plain",
+      .description = variant ? core::FormatRes(text::kContainsArticle + variant - 1, articles, messages) : "",
+      .file_name = messages ? "messages.txt" : "articles.txt"};
   if (articles + messages == 1) file.holds = articles ? Holds::kOneArticle : Holds::kOneMessage;
   return file;
 }
@@ -66,7 +67,9 @@ void Attachment::Complete(const message::ContentSniffer& sniffer) {
   if (origin == Origin::kMimePart && description.empty()) description = file_name;
 }
 
-bool Attachment::IsPiece() const { return status == AttachmentDecoder::kPiece || status == AttachmentDecoder::kLastPiece; }
+bool Attachment::IsPiece() const {
+  return status == AttachmentDecoder::kPiece || status == AttachmentDecoder::kLastPiece;
+}
 
 bool Attachment::HasType(std::string_view wanted) const { return core::EqualsNoCase(type, wanted); }
 

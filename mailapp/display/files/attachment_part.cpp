@@ -163,13 +163,16 @@ const std::vector<std::shared_ptr<PictureImage>>& AttachmentPart::EnsurePicture(
   return picture_.pages;
 }
 
-bool AttachmentPart::UnpackTnef(const TextModel& outer) { return ShowTnef(MakeHiddenText(outer), *file_.data, GetLevel()); }
+bool AttachmentPart::UnpackTnef(const TextModel& outer) {
+  return ShowTnef(MakeHiddenText(outer), *file_.data, GetLevel());
+}
 
 bool AttachmentPart::Fill(TextModel& text) const {
   if (IsResent()) return InsertMessageText(text, *file_.data, BlockKind::kQuoted);
   if (IsTnef()) {
     if (!ShowTnef(text, *file_.data, GetLevel()))
-      for (const std::string& line : {std::string(), LoadString(text::kNothingInTnef), std::string()}) text.InsertLine(line);
+      for (const std::string& line : {std::string(), LoadString(text::kNothingInTnef), std::string()})
+        text.InsertLine(line);
     return true;
   }
   if (IsPictureShowable() && FillWithPicture(text)) return true;
@@ -202,10 +205,11 @@ std::vector<std::string> AttachmentPart::GetHeaderLines() const { return ReadHea
 
 bool AttachmentPart::FindByReference(std::string_view reference, bool by_content_id, bool activate) {
   if (!view() || reference.empty()) return false;
-  const bool matches = by_content_id ? file_.content_id == "<" + std::string(reference) + ">"
-                                     : !file_.content_location.empty() &&
-                                           (reference == file_.content_location ||
-                                            reference == message::ResolveUrl(file_.content_location, file_.content_base));
+  const bool matches = by_content_id
+                           ? file_.content_id == "<" + std::string(reference) + ">"
+                           : !file_.content_location.empty() &&
+                                 (reference == file_.content_location ||
+                                  reference == message::ResolveUrl(file_.content_location, file_.content_base));
   if (matches && activate) RunCommand(part_command::kViewer, PartContext::Of(*view()));
   return matches;
 }

@@ -24,8 +24,8 @@ std::string Carrying(const std::string& type, const std::string& name, std::stri
 }
 
 TEST(FileSize, IsShownInAFewCharacters) {
-  for (const auto& [bytes, text] : {std::pair{0u, "0k"}, {1u, "1k"}, {1'000'000u, "977k"}, {1'100'000u, "1.0M"},
-                                    {20'000'000u, "19M"}})
+  for (const auto& [bytes, text] :
+       {std::pair{0u, "0k"}, {1u, "1k"}, {1'000'000u, "977k"}, {1'100'000u, "1.0M"}, {20'000'000u, "19M"}})
     EXPECT_EQ(FormatFileSize(bytes), text);
 }
 

@@ -5,8 +5,8 @@
 #include "mailapp/display/testing/part_test.h"
 #include "mailapp/editor/model/object_factory.h"
 #include "mailapp/editor/model/text_clipboard.h"
-#include "testkit/ask_python.h"
 #include "platform/controls/controls.h"
+#include "testkit/ask_python.h"
 #include "testkit/windows.h"
 
 namespace mailapp {

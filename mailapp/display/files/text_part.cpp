@@ -64,7 +64,8 @@ void TextPart::Finish(const message::TextPartResult& result) {
   result_ = result;
   if (!result_.bytes) result_.bytes = result_.html;
   if (!result_.bytes)
-    result_.bytes = MakePartData(IsExpanded() ? ExportLines(*model(), {offset() + 1, model()->cursor()}) : ExportLines(*hidden_text()));
+    result_.bytes = MakePartData(IsExpanded() ? ExportLines(*model(), {offset() + 1, model()->cursor()})
+                                              : ExportLines(*hidden_text()));
   if (GetFormat().icons != kTextIcons) result_.is_unsupported = false;
   if (!result.summary.empty()) SetRemoval({result.lines, result.summary});
   hidden_while_read_ = nullptr;

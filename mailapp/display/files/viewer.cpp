@@ -47,13 +47,12 @@ ViewerMode GetViewerMode(message::ContentKind kind, std::string_view extension, 
 }
 
 bool AskToViewExecutable() {
-  return core::GetPrompts().Show(
-             {.icon = core::Alert::Icon::kQuestion,
-              .title = LoadString(text::kViewAttachment),
-              .lines = {LoadString(text::kExecutableWarning)},
-              .buttons = core::Alert::Buttons::kOwn,
-              .own_buttons = {LoadString(text::kDoNotViewButton), LoadString(text::kViewAnywayButton)}}) ==
-         core::kSecondOwn;
+  return core::GetPrompts().Show({.icon = core::Alert::Icon::kQuestion,
+                                  .title = LoadString(text::kViewAttachment),
+                                  .lines = {LoadString(text::kExecutableWarning)},
+                                  .buttons = core::Alert::Buttons::kOwn,
+                                  .own_buttons = {LoadString(text::kDoNotViewButton),
+                                                  LoadString(text::kViewAnywayButton)}}) == core::kSecondOwn;
 }
 
 bool ViewFile(HWND owner, const std::string& path, message::ContentKind kind, Viewer viewer) {

@@ -20,7 +20,9 @@ constexpr std::string_view kPunctuation = ".:;),\"'";  // at the end of a URL it
 class UrlCollector {
  public:
   UrlCollector() = default;
-  explicit UrlCollector(const LinkPart& marker) : is_single_(true) { Open(marker.GetText().text, marker.IsBracketed()); }
+  explicit UrlCollector(const LinkPart& marker) : is_single_(true) {
+    Open(marker.GetText().text, marker.IsBracketed());
+  }
 
   CollectedUrls Walk(const TextModel& text, TextRange range) {
     std::string run;  // which may come in several records

@@ -60,7 +60,8 @@ TEST_F(Forwarding, PostsAnEightBitMessageInSevenBits) {
                       "  inner = m.get_payload(0)\n"
                       "  print(m.get_content_type(), inner[\"Subject\"], inner.get_payload(decode=True))",
                       {folder_.Path("posted")}),
-            "message/rfc822 Lunch b\x27" "Caf\\xe9 at one?\\n-- \\nBob\\n\x27\n");
+            "message/rfc822 Lunch b\x27"
+            "Caf\\xe9 at one?\\n-- \\nBob\\n\x27\n");
 }
 
 TEST_F(Forwarding, WithoutMimeIsReadBackAsAnEnclosedMessage) {
@@ -68,7 +69,8 @@ TEST_F(Forwarding, WithoutMimeIsReadBackAsAnEnclosedMessage) {
   text_->SetMime(false);
   text_->InsertLine("Shall we?");
   Read(Post().at(0));
-  EXPECT_THAT(Shown(), HasSubstr("from Bob <bob@example.com>]Caf\xE9 at one?\n-- \nBob\n[end of enclosed message, Lunch]"));
+  EXPECT_THAT(Shown(),
+              HasSubstr("from Bob <bob@example.com>]Caf\xE9 at one?\n-- \nBob\n[end of enclosed message, Lunch]"));
   EXPECT_THAT(Shown(), HasSubstr("Shall we?"));
 }
 

@@ -35,7 +35,8 @@ unsigned MessageCaption::FirstIcon() const { return is_mail ? kMailIcons : kNews
 
 MessagePart::MessagePart(const message::HeaderInfo& info) : SectionPart(ObjectType::kMessage, info.level) {
   facts_.caption = {info.is_mail, info.caption, info.sender, info.subject, info.date};
-  if (info.caption.empty()) facts_.caption.word = LoadString(info.is_mail ? text::kEnclosedMessage : text::kEnclosedArticle);
+  if (info.caption.empty())
+    facts_.caption.word = LoadString(info.is_mail ? text::kEnclosedMessage : text::kEnclosedArticle);
   facts_.header_lines = info.lines;
   facts_.has_body = info.kind != message::HeaderInfo::kHeadersOnly;
   facts_.in_digest = info.in_digest;
@@ -56,8 +57,9 @@ void MessagePart::SetDigestPosition(std::uint32_t id, std::size_t index, std::si
   set_id(id);
   facts_.digest_index = index;
   facts_.digest_count = count;
-  facts_.caption.word = core::FormatRes(
-      text::kDigestEntry, LoadString(facts_.caption.is_mail ? text::kDigestMessage : text::kDigestArticle), index, count);
+  facts_.caption.word =
+      core::FormatRes(text::kDigestEntry,
+                      LoadString(facts_.caption.is_mail ? text::kDigestMessage : text::kDigestArticle), index, count);
 }
 
 unsigned MessagePart::FirstIcon() const {
@@ -146,7 +148,8 @@ std::unique_ptr<InlineObject> MessagePart::Clone(TextModel& target, bool) const 
 // The text of an expanded section is copied with the body.
 void MessagePart::ExportText(TextModel& target) const {
   const TextModel* const hidden = hidden_text();
-  const bool has_header = hidden ? !hidden->empty() && hidden->At(0)->kind() == BlockKind::kHeaderLines : ShowsHeaderLines();
+  const bool has_header =
+      hidden ? !hidden->empty() && hidden->At(0)->kind() == BlockKind::kHeaderLines : ShowsHeaderLines();
   if (!has_header) {
     for (const std::string& line : facts_.header_lines) target.InsertLine(line);
     target.InsertLine({});

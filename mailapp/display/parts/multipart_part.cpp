@@ -123,7 +123,8 @@ class AlternativesView : public ModelView {
   bool IsBetter(const MultipartPart::Alternative& alternative, bool loses_html) {
     if (!EqualsNoCase(alternative.type, "text")) return EqualsNoCase(alternative.type, "multipart");
     const bool is_first_text = !std::exchange(saw_text_, true);
-    const bool is_formatted = EqualsNoCase(alternative.subtype, "html") || EqualsNoCase(alternative.subtype, "enriched");
+    const bool is_formatted =
+        EqualsNoCase(alternative.subtype, "html") || EqualsNoCase(alternative.subtype, "enriched");
     return is_first_text || EqualsNoCase(alternative.subtype, "plain") || (is_formatted && !loses_html);
   }
 
@@ -182,7 +183,8 @@ bool MultipartPart::Switch(std::size_t index) {
 std::vector<std::string> MultipartPart::AlternativeNames() const {
   std::vector<std::string> names;
   for (const Alternative& alternative : alternatives_)
-    names.push_back(Described(message::DescribeMediaType(alternative.type, alternative.subtype), alternative.description));
+    names.push_back(
+        Described(message::DescribeMediaType(alternative.type, alternative.subtype), alternative.description));
   return names;
 }
 

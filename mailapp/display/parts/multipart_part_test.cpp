@@ -75,7 +75,8 @@ TEST_F(Multiparts, NumberTheEntriesOfADigest) {
 
 TEST_F(Multiparts, FrameAnEnclosedMessage) {
   Read(Multipart("mixed", {"Content-Type: message/rfc822\n\n" + Letter("a"), kPlain}));
-  const std::string opening = "[enclosed message from a <a@example.com>]", rest = "by a\n[end of enclosed message, Hello]plain\n";
+  const std::string opening = "[enclosed message from a <a@example.com>]",
+                    rest = "by a\n[end of enclosed message, Hello]plain\n";
   EXPECT_EQ(Shown(), opening + rest);
   Press("Header");
   EXPECT_EQ(Shown(), opening + "From: a <a@example.com>\nSubject: Hello\n\n" + rest);

@@ -224,7 +224,9 @@ LinePart::Places SectionEnd::Layout(const Metrics& metrics) const {
 
 // Only behind a copy of its opening.
 std::unique_ptr<InlineObject> SectionEnd::Clone(TextModel& target, bool) const {
-  const auto is_opening = [&](const auto& object) { return object->id() == id() && object->offset() < target.cursor(); };
+  const auto is_opening = [&](const auto& object) {
+    return object->id() == id() && object->offset() < target.cursor();
+  };
   return std::ranges::any_of(target.objects(), is_opening) ? std::make_unique<SectionEnd>(id()) : nullptr;
 }
 

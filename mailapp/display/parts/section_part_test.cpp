@@ -11,7 +11,8 @@ using testing::Not;
 using Sections = PartTest;
 
 std::string ExternalBody(const std::string& parameters, const std::string& body = "") {
-  return Multipart("mixed", {"Content-Type: message/external-body; " + parameters + "\n\nContent-ID: <1@a>\n\n" + body});
+  return Multipart("mixed",
+                   {"Content-Type: message/external-body; " + parameters + "\n\nContent-ID: <1@a>\n\n" + body});
 }
 
 TEST_F(Sections, SayWhereAnExternalBodyLies) {
@@ -32,7 +33,8 @@ TEST_F(Sections, SayWhereAnExternalBodyLies) {
 TEST_F(Sections, FetchAnExternalBodyByMail) {
   Read(ExternalBody("access-type=mail-server; server=\"files@a.example\"; subject=please", "get a\nget b"));
   Press("Fetch...");
-  EXPECT_THAT(host_.mails, ElementsAre(NewMail{.to = "files@a.example", .subject = "please", .body = {"get a", "get b"}}));
+  EXPECT_THAT(host_.mails,
+              ElementsAre(NewMail{.to = "files@a.example", .subject = "please", .body = {"get a", "get b"}}));
 }
 
 TEST_F(Sections, RevealFormFeedsOneByOneOrAll) {

@@ -18,10 +18,9 @@ using namespace part_command;
 constexpr int kBorder = 2;  // a white line, and a black one within it
 constexpr int kSlack = 10;  // left free when it is fitted to a page or window
 constexpr unsigned kSeparator = 0;
-constexpr unsigned kMenu[] = {
-    kSavePicture, kHidePicture, kViewPicture, kViewPictureCustom, kSeparator,  kZoom50,      kZoom75,    kZoom150,
-    kZoom200,     kFitPicture,  kSeparator,   kRotateLeft,        kRotateHalf, kRotateRight, kSeparator, kRestorePicture,
-    kSeparator,   kRemovePicture};
+constexpr unsigned kMenu[] = {kSavePicture, kHidePicture, kViewPicture, kViewPictureCustom, kSeparator, kZoom50,
+                              kZoom75,      kZoom150,     kZoom200,     kFitPicture,        kSeparator, kRotateLeft,
+                              kRotateHalf,  kRotateRight, kSeparator,   kRestorePicture,    kSeparator, kRemovePicture};
 
 // 0 for a command of the picture itself.
 unsigned AttachmentCommand(unsigned command) {

@@ -7,9 +7,9 @@ namespace mailapp {
 
 namespace {
 
-constexpr int kLongWordChars = 30;     // A longer word is split to fill the line...
-constexpr int kLeastPieceChars = 10;   // ...if there is room for this much of it.
-constexpr std::size_t kChunk = 128;    // So many characters are read at once, however long their run is.
+constexpr int kLongWordChars = 30;    // A longer word is split to fill the line...
+constexpr int kLeastPieceChars = 10;  // ...if there is room for this much of it.
+constexpr std::size_t kChunk = 128;   // So many characters are read at once, however long their run is.
 constexpr int kIndentCharsPerLevel = 3;
 constexpr std::string_view kLineEndMark = "\xB6", kTabMark = "\xB7", kBullet = "\x95";
 

@@ -30,7 +30,8 @@ class ObjectFactory {
     std::unique_ptr<InlineObject> link;
   };
   virtual std::optional<FoundLink> FindLink(TextModel&, std::string_view /*characters*/) { return {}; }
-  virtual std::unique_ptr<InlineObject> MakeLink(TextModel&, std::string_view /*text*/, const message::SharedLink& /*target*/) {
+  virtual std::unique_ptr<InlineObject> MakeLink(TextModel&, std::string_view /*text*/,
+                                                 const message::SharedLink& /*target*/) {
     return nullptr;
   }
   virtual std::unique_ptr<InlineObject> MakePageBreak(TextModel&) { return nullptr; }

@@ -133,7 +133,8 @@ SIZE EView::GetClientSize() const { return {GetClientRect().right, GetClientRect
 int EView::GetLeftMargin() const { return engine_ ? text().ruler().grid() / 2 : 0; }
 
 void EView::SelectRange(TextRange range) {
-  if (engine_) engine_->SelectRange(range, range.empty() ? TextEngine::Reveal::kWithMargin : TextEngine::Reveal::kCentred);
+  if (engine_)
+    engine_->SelectRange(range, range.empty() ? TextEngine::Reveal::kWithMargin : TextEngine::Reveal::kCentred);
 }
 
 void EView::Reconfigure() {

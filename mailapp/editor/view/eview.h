@@ -48,12 +48,12 @@ class EView : public uikit::LScrollView {
   void Reconfigure();
 
   bool HasSelection() const;
-  TextRange GetSelection() const;     // An empty range at the caret when nothing is selected.
+  TextRange GetSelection() const;  // An empty range at the caret when nothing is selected.
   TextOffset GetCaretOffset() const;
   void SelectRange(TextRange range);  // And scrolls to it. An empty range only places the caret.
 
   // For inline objects. To be measured again, an object calls TextModel::Invalidate.
-  void RefreshAfterPartChange();  // Redraws now what has changed.
+  void RefreshAfterPartChange();                                    // Redraws now what has changed.
   void ActivatePart(const InlineObject& part, bool scroll_to_top);  // Puts the caret there.
   COLORREF GetTextColour() const;
   COLORREF GetBackgroundColour() const;

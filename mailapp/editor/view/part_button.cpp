@@ -33,9 +33,9 @@ void PartButton::Enable(bool enabled, bool redraw) {
   if (enabled == IsEnabled()) return;
   spot_.Enable(enabled, false);
   if (redraw && view_ && row_origin_) {
- const RECT area = view_->DocToClient(GetRect());
- view_->InvalidateRect(&area, false);
- }
+    const RECT area = view_->DocToClient(GetRect());
+    view_->InvalidateRect(&area, false);
+  }
 }
 
 RECT PartButton::MeasureCaption(uikit::DrawContext& context, int x, bool enabled) {

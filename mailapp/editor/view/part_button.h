@@ -35,7 +35,7 @@ class PartButton {
   void Attach(EView* view);  // Null for none.
   void Draw(uikit::DrawContext& context, POINT row_origin);
 
-  bool HitTest(POINT point);  // False while it is disabled.
+  bool HitTest(POINT point);                                                 // False while it is disabled.
   bool OnLButtonDown(UINT keys, POINT point, uikit::MouseCapture& capture);  // Whether it takes the press.
   void OnMouseMove(POINT point, uikit::MouseCapture& capture);
   void OnLButtonUp(POINT point, uikit::MouseCapture& capture);

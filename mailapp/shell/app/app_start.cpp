@@ -10,7 +10,6 @@
 #include "core/records/program_kind.h"
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/display_objects.h"
-#include "mailapp/display/display_objects.h"
 #include "mailapp/shell/app/app_services.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/app/strings.h"

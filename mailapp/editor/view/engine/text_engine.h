@@ -42,7 +42,7 @@ class TextEngine : private TextObserver, private TextPresenter {
   const TextLayout& layout();  // Up to date.
   const TextColours& colours() const { return colours_; }
   void SetColours(const TextColours& colours);
-  void Reconfigure();  // After a change of the fonts, or of the text's ruler or options.
+  void Reconfigure();                            // After a change of the fonts, or of the text's ruler or options.
   void SuspendPainting() { painting_ = false; }  // Until Reconfigure, while the objects are measured for a printer.
 
   // Whether and how the view scrolls to the caret. A margin keeps up to two lines around it in sight.

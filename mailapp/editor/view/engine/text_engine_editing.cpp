@@ -131,7 +131,8 @@ bool TextEngine::InsertChar(char character) {
   if (!context) return false;
   const bool is_control = static_cast<unsigned char>(character) < ' ';
   // The old character goes last, since the new one takes its kind.
-  InsertAtCaret(is_control ? RecordType::kLiteral : RecordType::kText, character, !overtypes && context->NeedsOwnLine());
+  InsertAtCaret(is_control ? RecordType::kLiteral : RecordType::kText, character,
+                !overtypes && context->NeedsOwnLine());
   if (overtypes) text_.Erase({caret_.offset, caret_.offset + 1});
   return true;
 }

@@ -14,7 +14,8 @@ constexpr unsigned kAutoScrollMs = 50;
 }
 
 void TextEngine::ClickAt(POINT at, const InlineObject* object, bool extend) {
-  MoveCaretByUser(object && !object->AcceptsCaret() ? LayoutPoint{object->offset() + 1} : layout().PositionAt(at), extend);
+  MoveCaretByUser(object && !object->AcceptsCaret() ? LayoutPoint{object->offset() + 1} : layout().PositionAt(at),
+                  extend);
 }
 
 void TextEngine::RunObjectAction(const std::function<void()>& action) {
