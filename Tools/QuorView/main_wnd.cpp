@@ -191,7 +191,8 @@ void LaunchGame() {
   const LaunchExport launch = FindLaunch(path.substr(0, path.find('/')));
   if (!node || node->launch_host.empty() || !launch) return;
   EnableButton(IDC_JOIN, false);
-  launch(node->launch_host.c_str(), node->launch_port, LocateGame);
+  if (launch(node->launch_host.c_str(), node->launch_port, LocateGame) == kGameNotStarted)
+    SetStatus(LoadString(text::kGameNotStarted), false);
   EnableJoin();
 }
 

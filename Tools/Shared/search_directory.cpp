@@ -5,6 +5,7 @@
 
 #include "platform/base/drives.h"
 #include "platform/base/file.h"
+#include "platform/base/file_trust.h"
 #include "platform/base/letters.h"
 
 namespace {
@@ -20,7 +21,7 @@ class Search {
     const std::string start = folder.ends_with('/') ? folder : folder + '/';
     const std::vector<FoundFile> entries = FindFiles(start + '*');
     for (const FoundFile& entry : entries)
-      if (CompareNoCase(entry.name, file_name_) == 0) return folder;
+      if (CompareNoCase(entry.name, file_name_) == 0 && IsTrustedFile(start + entry.name)) return folder;
     for (const FoundFile& entry : entries) {
       if (cancel_) return {};
       if (!(entry.attributes & FILE_ATTRIBUTE_DIRECTORY) || entry.attributes & FILE_ATTRIBUTE_REPARSE_POINT) continue;

@@ -9,6 +9,7 @@
 
 using CancelFlag = std::atomic<int>;
 
+// A file that another user could have put there or changed is passed over, since the caller will run it.
 // The folder that holds the file, in whichever case its name is written. Ends without one once the flag is set.
 std::optional<std::string> SearchDirectory(const std::string& folder, std::string_view file_name,
                                            const CancelFlag& cancel);

@@ -1,6 +1,8 @@
 #include "Tools/Shared/shedwork_util.h"
 
 #include <algorithm>
+#include <atomic>
+#include <condition_variable>
 #include <cstdio>
 #include <ctime>
 #include <thread>
@@ -139,6 +141,15 @@ bool CShedworkUtil::GetHTTP(std::string_view host, int port, std::string_view pa
   const auto address = ParseDotted(host);
   SOCKET socket = CreateSocket(SOCK_STREAM);
   if (socket == INVALID_SOCKET) return Trace({"GetHTTP", "Invalid socket"}), false;
+  // Closing the socket ends whichever call waits on it.
+  std::atomic<bool> timed_out = false;
+  const std::jthread watchdog([&timed_out, socket, limit = http_time_limit](std::stop_token finished) {
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any().wait_for(lock, finished, limit, [] { return false; });
+    timed_out = !finished.stop_requested();
+    if (timed_out) closesocket(socket);
+  });
   HANDLE file = nullptr;
   auto end = [&](std::string_view fault, std::string_view detail = {}) {
     if (!fault.empty()) Trace({"GetHTTP", fault, detail});
@@ -161,7 +172,7 @@ bool CShedworkUtil::GetHTTP(std::string_view host, int port, std::string_view pa
     if (file && !WriteFile(file, piece, DWORD(size), &done)) return end("WriteFile failed", target_file);
     received_.append(piece, std::min(std::size_t(size), kReceivedLimit - received_.size()));
   }
-  return end({});
+  return end(timed_out ? "Timed out" : "");
 }
 
 std::optional<std::string> CShedworkUtil::SearchForFile(std::string_view file_name,

@@ -9,6 +9,7 @@
 // An object serves one thread at a time.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <optional>
 #include <span>
@@ -43,6 +44,7 @@ class CShedworkUtil {
   // Asks with the request's bare first line and writes the whole answer to the target file, if one is named. False
   // also for an answer that broke off. The answer's beginning stays in received().
   bool GetHTTP(std::string_view host, int port, std::string_view path, std::string_view target_file = {});
+  std::chrono::milliseconds http_time_limit = std::chrono::seconds(30);  // GetHTTP gives up after this.
   const std::string& received() const { return received_; }
 
   // The folder that holds the file, looked for on all disks. `progress` runs beside the search on a thread of its own

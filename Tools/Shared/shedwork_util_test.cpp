@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -137,6 +138,38 @@ TEST(ShedworkUtil, TellsThatADownloadBrokeOff) {
   server.join();
   closesocket(listener);
   EXPECT_FALSE(CShedworkUtil().GetHTTP("127.0.0.1", address.port, "/list")) << "nobody listens";
+}
+
+TEST(ShedworkUtil, GivesUpOnASilentServer) {
+  const SOCKET listener = CreateSocket(SOCK_STREAM);
+  SocketAddress address{INADDR_LOOPBACK, 0};
+  bind(listener, address);
+  listen(listener, 1);
+  getsockname(listener, &address);
+  CShedworkUtil util;
+  util.http_time_limit = std::chrono::milliseconds(50);
+  EXPECT_FALSE(util.GetHTTP("127.0.0.1", address.port, "/list"));
+  closesocket(listener);
+}
+
+TEST(SearchDirectory, PassesOverWhatOthersCouldHavePutThere) {
+  using std::filesystem::perms;
+  TestFolder folder;
+  std::filesystem::create_directories(folder.Path("shared"));
+  folder.Write("shared/hl.exe", "");
+  const CancelFlag cancel = 0;
+  const auto is_found = [&] { return SearchDirectory(folder.path(), "hl.exe", cancel).has_value(); };
+  std::filesystem::permissions(folder.Path("shared"), perms::all);
+  EXPECT_FALSE(is_found());
+  std::filesystem::permissions(folder.Path("shared"), perms::all | perms::sticky_bit);
+  EXPECT_TRUE(is_found());
+  std::filesystem::permissions(folder.Path("shared/hl.exe"), perms::all);
+  EXPECT_FALSE(is_found());
+  std::filesystem::permissions(folder.Path("shared/hl.exe"), perms::owner_all);
+  constexpr uid_t kSomebodyElse = 54321;
+  if (chown(folder.Path("shared/hl.exe").c_str(), kSomebodyElse, kSomebodyElse) == 0) {  // Only root can.
+    EXPECT_FALSE(is_found());
+  }
 }
 
 TEST(SearchDirectory, FindsFilesButFollowsNoLinks) {

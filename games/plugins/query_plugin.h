@@ -33,6 +33,7 @@ using GetNameExport = const char* (*)();
 using RefreshExport = int (*)(const char* host, int port, SetAttributeCall set_attribute, PruneTreeCall prune_tree,
                               UpdateTreeCall update_tree, AsyncSelectCall async_select, SetLaunchCall set_launch);
 // Starts the game, connected to the server; 1 when its program could not be found.
+constexpr int kGameNotStarted = 2;
 using LaunchExport = int (*)(const char* host, int port, LocateCall locate);
 }
 

@@ -34,7 +34,9 @@ int StartGame(const InstalledGame& game, std::initializer_list<std::string> argu
     util.WriteGameCacheValue(game.name, "Game Path", *folder);
   }
   if (!util.ReadGameCacheValue(game.name, "Game Path")) return 1;
-  if (HANDLE process = util.RunGame(game.name, std::vector<std::string>(arguments))) CloseHandle(process);
+  const HANDLE process = util.RunGame(game.name, std::vector<std::string>(arguments));
+  if (!process) return kGameNotStarted;
+  CloseHandle(process);
   return 0;
 }
 

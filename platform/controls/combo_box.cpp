@@ -442,9 +442,10 @@ void ComboBoxControl::PlaceList() {
   int rows = (drop_height_ - ClosedHeight() - 2) / row;
   if (rows < 1) rows = kDefaultRows;
   int height = std::clamp(count, 1, rows) * row + 2, width = std::max(drop_width_, Width(combo));
-  int left = std::clamp(combo.left, 0, std::max(0, GetSystemMetrics(SM_CXSCREEN) - width));
-  int top = combo.bottom, screen = GetSystemMetrics(SM_CYSCREEN);
-  if (top + height > screen && combo.top > screen - combo.bottom) top = std::max(0, combo.top - height);
+  const RECT screen = MonitorFromRect(combo).area;
+  int left = std::max(std::min(combo.left, screen.right - width), screen.left), top = combo.bottom;
+  if (top + height > screen.bottom && combo.top - screen.top > screen.bottom - combo.bottom)
+    top = std::max(screen.top, combo.top - height);
   SetWindowPos(list_, HWND_TOP, left, top, width, height, SWP_NOACTIVATE);
   int selected = int(List(LB_GETCURSEL));
   if (selected >= 0) List(LB_SETCURSEL, WPARAM(selected));  // brings it into view

@@ -74,9 +74,10 @@ class ToolTips {
     SelectObject(dc, before);
     ReleaseDC(0, dc);
     int width = Width(size) + 2 * Dots(4), height = Height(size) + 2 * Dots(2);
-    int x = std::clamp(mouse_.x, 0, std::max(0, GetSystemMetrics(SM_CXSCREEN) - width));
+    const RECT screen = MonitorFromPoint(mouse_).area;
+    int x = std::max(std::min(mouse_.x, screen.right - width), screen.left);
     int y = mouse_.y + Dots(20);
-    if (y + height > GetSystemMetrics(SM_CYSCREEN)) y = mouse_.y - height - Dots(4);
+    if (y + height > screen.bottom) y = mouse_.y - height - Dots(4);
     window_ = CreateWindowEx({.class_name = "tooltips_class32",
                               .name = text,
                               .style = WS_POPUP,

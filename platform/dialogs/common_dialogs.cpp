@@ -19,11 +19,11 @@ std::intptr_t CommonDialog<State>::DoModal() {
   if (error || !dialogs) return IDCANCEL;
 
   // Reports wait here until this thread looks at them; the last ones may come when nobody does any more.
-  struct NamedAddress {
+  struct Mailbox {
     std::mutex mutex;
     std::deque<std::pair<DialogEvent, State>> reports;
   };
-  auto mailbox = std::make_shared<NamedAddress>();
+  auto mailbox = std::make_shared<Mailbox>();
   const HWND top = owner ? GetTopLevelWindow(owner) : 0;
   const bool was_enabled = top && !EnableWindow(top, false);
   auto shown =

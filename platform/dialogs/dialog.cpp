@@ -61,7 +61,7 @@ std::string Caption(const DialogTemplate::Name& title) {
 
 // In the middle of its owner, or of the screen, and whole on the screen.
 RECT CenteredPlace(HWND owner, int width, int height) {
-  const RECT screen = GetWorkArea();
+  const RECT screen = MonitorFromWindow(owner).work;
   const RECT around = owner && IsWindowVisible(owner) && !IsIconic(owner) ? GetWindowRect(owner) : screen;
   const int left =
       std::clamp((around.left + around.right - width) / 2, screen.left, std::max(screen.left, screen.right - width));

@@ -22,6 +22,17 @@ QString Text(unsigned number, const QString& path) {
 
 }  // namespace
 
+void AskToReplace(QWidget& dialog, const QString& path, std::function<void()> replace) {
+  auto* box = new QMessageBox(QMessageBox::Question, dialog.windowTitle(), Text(text::kReplaceChosenFile, path),
+                              QMessageBox::Yes | QMessageBox::No, &dialog);
+  box->setDefaultButton(QMessageBox::No);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  QObject::connect(box, &QDialog::finished, [replace](int answer) {
+    if (answer == QMessageBox::Yes) replace();
+  });
+  box->open();
+}
+
 FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogState> report)
     : state_(state), report_(std::move(report)) {
   setOptions(DontUseNativeDialog | DontConfirmOverwrite);
@@ -38,7 +49,9 @@ FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogStat
   name_ = findChild<QLineEdit*>("fileNameEdit");
 
   const std::size_t slash = state.name.rfind('/');  // a whole path names its folder too
-  setDirectory(HostPath(slash == std::string::npos ? state.folder : state.name.substr(0, slash + 1)));
+  const QString folder = HostPath(slash == std::string::npos ? state.folder : state.name.substr(0, slash + 1));
+  // The current folder is often the program's own, which can't be written to.
+  setDirectory(!folder.isEmpty() && QFileInfo(folder).isDir() ? folder : QDir::homePath());
   if (slash != std::string::npos) state_.name.erase(0, slash + 1);
   name_->setText(FromScreenText(state_.name));
   name_->selectAll();
@@ -74,24 +87,14 @@ void FileWindow::Update(const FileDialogState& state) {
     name_->setText(FromScreenText(state.name));
     name_->selectAll();
   }
-  if (HostPath(state.folder) != directory().absolutePath()) setDirectory(HostPath(state.folder));
+  if (!state.folder.empty() && HostPath(state.folder) != directory().absolutePath())
+    setDirectory(HostPath(state.folder));
   state_.default_extension = state.default_extension;
 }
 
 void FileWindow::Say(const QString& text) {
   auto* box = new QMessageBox(QMessageBox::Warning, windowTitle(), text, QMessageBox::Ok, this);
   box->setAttribute(Qt::WA_DeleteOnClose);
-  box->open();
-}
-
-void FileWindow::AskToReplace(const QString& path) {
-  auto* box = new QMessageBox(QMessageBox::Question, windowTitle(), Text(text::kReplaceChosenFile, path),
-                              QMessageBox::Yes | QMessageBox::No, this);
-  box->setDefaultButton(QMessageBox::No);
-  box->setAttribute(Qt::WA_DeleteOnClose);
-  connect(box, &QDialog::finished, [this, path](int answer) {
-    if (answer == QMessageBox::Yes) Choose(path);
-  });
   box->open();
 }
 
@@ -126,6 +129,7 @@ void FileWindow::accept() {
     if (state_.flags & OFN_NOREADONLYRETURN && file.exists() && !file.isWritable())
       return Say(Text(text::kChosenFileReadOnly, path));
   }
-  if (state_.save && state_.flags & OFN_OVERWRITEPROMPT && file.exists()) return AskToReplace(path);
+  if (state_.save && state_.flags & OFN_OVERWRITEPROMPT && file.exists())
+    return AskToReplace(*this, path, [this, path] { Choose(path); });
   Choose(path);
 }

@@ -7,6 +7,9 @@
 
 class QLineEdit;
 
+// Asks over the dialog whether the file may be replaced, and calls `replace` if so.
+void AskToReplace(QWidget& dialog, const QString& path, std::function<void()> replace);
+
 class FileWindow : public QFileDialog {
  public:
   FileWindow(const FileDialogState& state, DialogReport<FileDialogState> report);
@@ -20,7 +23,6 @@ class FileWindow : public QFileDialog {
  private:
   void ShowOnly(const QString& patterns);
   void Say(const QString& text);
-  void AskToReplace(const QString& path);
   void Choose(const QString& path);
 
   FileDialogState state_;

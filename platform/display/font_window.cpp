@@ -5,7 +5,7 @@
 #include "platform/draw/screen.h"
 
 FontWindow::FontWindow(const FontDialogState& state, const DialogReport<FontDialogState>&) : state_(state) {
-  if (state_.dots_per_inch <= 0) state_.dots_per_inch = GetScreen().dots_per_inch;
+  if (state_.dots_per_inch <= 0) state_.dots_per_inch = kScreenDotsPerInch;
   setOptions(DontUseNativeDialog | (state.fixed_pitch_only ? MonospacedFonts : FontDialogOption{}));
   const GlyphTable& glyphs = GlyphTable::For(state.font);
   QFont font = glyphs.Font();

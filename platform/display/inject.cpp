@@ -75,8 +75,7 @@ QString TextOf(int code, unsigned with) {
 QImage Capture(const TopWindow& window) {
   Surface& s = window.GetSurface();
   std::lock_guard lock(s.mutex);
-  return QImage(reinterpret_cast<const uchar*>(s.pixels.data()), s.width, s.height, s.width * 4, QImage::Format_RGB32)
-      .copy();
+  return ImageOf(s).copy();
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 
 #include "platform/base/host_text.h"
 #include "platform/base/resources.h"
+#include "platform/display/file_window.h"
 #include "platform/display/screen_text.h"
 #include "platform/display/strings.h"
 
@@ -95,6 +96,13 @@ void PrintWindow::AddJob(QFormLayout& form) {
   collate_ = new QCheckBox(Text(text::kPrintCollate), this);
   collate_->setChecked(state_.settings.collate);
   form.addRow(Text(text::kPrintCopies), Row({copies_, collate_}));
+}
+
+void PrintWindow::accept() {
+  const PrinterSettings settings = State().settings;
+  const QString path = QFile::decodeName(ToHostPath(GetNamedPdfPath(settings)).c_str());
+  if (state_.setup_only || path.isEmpty() || !QFile::exists(path)) return QDialog::accept();
+  AskToReplace(*this, path, [this] { QDialog::accept(); });
 }
 
 PrintDialogState PrintWindow::State() const {

@@ -17,6 +17,7 @@ class PrintWindow : public QDialog {
   PrintWindow(const PrintDialogState& state, const DialogReport<PrintDialogState>&);
 
   PrintDialogState State() const;
+  void accept() override;
   void Update(const PrintDialogState&) {}
 
  private:

@@ -14,6 +14,7 @@
 #include "platform/display/print_window.h"
 #include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
+#include "platform/display/x_server.h"
 #include "platform/draw/screen.h"
 
 namespace {
@@ -39,7 +40,7 @@ void DressLikeTheDesktop() {
   QApplication::setStyle("Fusion");
   QApplication::setPalette(palette);
   QFont font("Liberation Sans");
-  font.setPixelSize(PixelsOfPoints(9, GetScreen().dots_per_inch));
+  font.setPixelSize(PixelsOfPoints(9, kScreenDotsPerInch));
   QApplication::setFont(font);
 }
 
@@ -49,13 +50,14 @@ void ShowFor(QDialog& dialog, HWND owner, const std::string& title) {
   TopWindow* over = QtDisplay::Get() ? QtDisplay::Get()->Find(owner) : nullptr;
   if (over) dialog.windowHandle()->setTransientParent(over);
   dialog.adjustSize();
-  const QRect screen = dialog.screen()->availableGeometry();
+  const QRect screen = (over ? over->screen() : dialog.screen())->availableGeometry();
   QRect place(QPoint(), dialog.size().boundedTo(screen.size()));
   place.moveCenter(over ? over->geometry().center() : screen.center());
   place.moveLeft(std::clamp(place.left(), screen.left(), screen.right() + 1 - place.width()));
   place.moveTop(std::clamp(place.top(), screen.top(), screen.bottom() + 1 - place.height()));
   dialog.setGeometry(place);
   dialog.show();
+  if (over) SetModalHint(*dialog.windowHandle(), true);
   dialog.activateWindow();
 }
 

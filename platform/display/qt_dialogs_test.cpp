@@ -207,6 +207,23 @@ TEST(FontDialog, KeepsTheFaceThatWasAskedFor) {
   EXPECT_TRUE(dialog.font.lfItalic);
 }
 
+TEST(PrintDialog, AsksBeforeReplacingAFile) {
+  TestFolder folder;
+  folder.Write("thesis.odt", "years of work");
+  CPrintDialog dialog;
+  dialog.settings.file = folder.Path("thesis.odt");
+  bool has_asked = false;
+  Act<QDialog>({[](QDialog& shown) { return shown.accept(), true; },
+                [&](QDialog& shown) {
+                  auto* question = dynamic_cast<QMessageBox*>(&shown);
+                  if (question) question->button(QMessageBox::No)->click();
+                  return has_asked = question;
+                },
+                [](QDialog& shown) { return shown.reject(), true; }});
+  EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+  EXPECT_TRUE(has_asked);
+}
+
 TEST(PrintDialog, AsksForPagesAndCopies) {
   CPrintDialog dialog;
   dialog.title = "Print";

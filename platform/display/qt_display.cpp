@@ -6,10 +6,12 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QTimer>
+#include <cmath>
 
 #include "platform/display/display.h"
 #include "platform/display/key_locks.h"
 #include "platform/display/screen_text.h"
+#include "platform/display/x_server.h"
 #include "platform/draw/icon.h"
 #include "platform/draw/screen.h"
 #include "platform/window/cursor.h"
@@ -51,11 +53,22 @@ QCursor CursorOf(HCURSOR cursor) {
   return Qt::ArrowCursor;
 }
 
-void MeasureScreen(const QScreen* screen) {
-  const QSize size = screen->size();
-  SetScreen({{size.width(), size.height()}, qRound(screen->logicalDotsPerInch())});
-  const QRect free = screen->availableGeometry();
-  input::ScreenChanged({free.left(), free.top(), free.left() + free.width(), free.top() + free.height()});
+RECT RectOf(const QRect& r) { return {r.x(), r.y(), r.x() + r.width(), r.y() + r.height()}; }
+
+// Surfaces and glyphs keep the fineness that they were made with, so it is chosen once, for the densest monitor.
+void MeasureScreens() {
+  static const int fineness = int(std::ceil(qGuiApp->devicePixelRatio()));
+  std::vector<Monitor> monitors;
+  for (const QScreen* screen : QGuiApplication::screens())
+    monitors.push_back({RectOf(screen->geometry()), RectOf(screen->availableGeometry())});
+  if (monitors.empty()) return;
+  SetScreen({{Width(monitors[0].area), Height(monitors[0].area)}, fineness});
+  input::MonitorsChanged(std::move(monitors));
+}
+
+void WatchScreen(const QScreen* screen) {
+  QObject::connect(screen, &QScreen::availableGeometryChanged, qApp, MeasureScreens, Qt::QueuedConnection);
+  MeasureScreens();
 }
 
 }  // namespace
@@ -64,9 +77,9 @@ QtDisplay* QtDisplay::Get() { return display; }
 
 QtDisplay::QtDisplay() {
   display = this;
-  const QScreen* screen = QGuiApplication::primaryScreen();
-  MeasureScreen(screen);
-  QObject::connect(screen, &QScreen::availableGeometryChanged, [screen] { MeasureScreen(screen); });
+  for (const QScreen* screen : QGuiApplication::screens()) WatchScreen(screen);
+  QObject::connect(qApp, &QGuiApplication::screenAdded, WatchScreen);
+  QObject::connect(qApp, &QGuiApplication::screenRemoved, qApp, MeasureScreens, Qt::QueuedConnection);
   QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
   QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
   ClipboardChanged();
@@ -143,6 +156,10 @@ bool QtDisplay::IsBeingPlaced(HWND window) {
 void QtDisplay::Show(HWND window, int command) {
   With(window, [=, this](TopWindow& top) {
     top.ShowAs(command);
+    const auto* owner = dynamic_cast<TopWindow*>(top.transientParent());
+    if (command != SW_HIDE && !top.IsMenu() && owner && GetParent(window) == owner->Handle() &&
+        !IsWindowEnabled(owner->Handle()))
+      SetModalHint(top, true);
     if (command == SW_SHOW || command == SW_SHOWNORMAL || command == SW_SHOWMAXIMIZED || command == SW_RESTORE)
       Activate(top);
   });
@@ -176,6 +193,31 @@ void QtDisplay::Raise(HWND window, bool activate) {
   With(window, [=, this](TopWindow& top) {
     if (IsDesktop()) top.raise();
     if (activate) Activate(top);
+  });
+}
+
+QWindow* QtDisplay::SystemDialogOver(const QWindow& owner) const {
+  QWindow* innermost = nullptr;
+  for (QWindow* window : QGuiApplication::topLevelWindows()) {
+    if (!window->isVisible() || dynamic_cast<TopWindow*>(window) || !owner.isAncestorOf(window)) continue;
+    if (!innermost || innermost->isAncestorOf(window)) innermost = window;
+  }
+  return innermost;
+}
+
+void QtDisplay::RaiseSystemDialog(HWND owner) {
+  With(owner, [this](TopWindow& top) {
+    QWindow* const dialog = SystemDialogOver(top);
+    if (!dialog || !IsDesktop()) return;
+    dialog->raise();
+    dialog->requestActivate();
+  });
+}
+
+void QtDisplay::Enabled(HWND window) {
+  With(window, [](TopWindow& top) {
+    for (QWindow* owned : QGuiApplication::topLevelWindows())
+      if (owned->isVisible() && owned->transientParent() == &top) SetModalHint(*owned, false);
   });
 }
 

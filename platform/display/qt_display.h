@@ -23,6 +23,8 @@ class QtDisplay : public DisplayDriver {
   void SetTitle(HWND window, const std::string& title) override;
   void SetIcon(HWND window, HICON icon) override;
   void Raise(HWND window, bool activate) override;
+  void RaiseSystemDialog(HWND owner) override;
+  void Enabled(HWND window) override;
   void SetTopmost(HWND window, bool on) override;
   void Grab(HWND window, bool on) override;
   void SetCursor(HCURSOR cursor) override;
@@ -36,6 +38,7 @@ class QtDisplay : public DisplayDriver {
   static QtDisplay* Get();
   TopWindow* Find(HWND window);
   std::vector<TopWindow*> Showing() const;  // the front one last
+  QWindow* SystemDialogOver(const QWindow& owner) const;
   bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
 

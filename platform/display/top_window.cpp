@@ -37,7 +37,26 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
   return flags;
 }
 
+// The desktop draws a caption above the place and a border around it, which must not end up beyond the monitor's edge.
+RECT FitToMonitor(RECT place, bool may_shrink) {
+  constexpr int kCaption = 28, kBorder = 4;
+  RECT room = InflateRect(MonitorFromRect(place).work, -kBorder, -kBorder);
+  room.top += kCaption - kBorder;
+  if (may_shrink) {
+    place.right = place.left + std::min(Width(place), Width(room));
+    place.bottom = place.top + std::min(Height(place), Height(room));
+    place = OffsetRect(place, std::min(room.right - place.right, 0), std::min(room.bottom - place.bottom, 0));
+    place = OffsetRect(place, std::max(room.left - kBorder - place.left, 0), 0);
+  }
+  return place.top < room.top && (place.bottom > 0 || may_shrink) ? OffsetRect(place, 0, room.top - place.top) : place;
+}
+
 }  // namespace
+
+QImage ImageOf(const Surface& surface) {
+  return {reinterpret_cast<const uchar*>(surface.pixels.data()), surface.FineWidth(), surface.FineHeight(),
+          surface.FineWidth() * qsizetype(sizeof(std::uint32_t)), QImage::Format_RGB32};
+}
 
 bool IsDesktop() { return QGuiApplication::platformName() != "offscreen"; }
 
@@ -47,11 +66,7 @@ TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place
       menu_(NeverActive(style, ex_style)),
       fixed_size_(!(style & WS_THICKFRAME) && (style & WS_CAPTION) == WS_CAPTION) {
   setFlags(FlagsOf(style, ex_style, menu_));
-  // The desktop puts the caption above the place: it must not end up beyond the screen's edge.
-  constexpr int kCaption = 28;
-  const int top = screen()->availableGeometry().top() + kCaption;
-  const bool hidden = (style & WS_CAPTION) == WS_CAPTION && place.top < top && place.bottom > 0;
-  PlaceAt(hidden ? OffsetRect(place, 0, top - place.top) : place);
+  PlaceAt((style & WS_CAPTION) == WS_CAPTION ? FitToMonitor(place, !fixed_size_) : place);
 }
 
 void TopWindow::PlaceAt(const RECT& place) {
@@ -101,21 +116,25 @@ void TopWindow::ShowDirty() {
 }
 
 void TopWindow::Paint(const QRect& asked) {
-  const QRect area = asked & QRect(QPoint(), size());
+  const int blur = devicePixelRatio() != surface_->fineness && !asked.isEmpty();
+  const QRect area = asked.adjusted(-blur, -blur, blur, blur) & QRect(QPoint(), size());
   if (!isExposed() || area.isEmpty()) return;
   if (pixels_.size() != size()) pixels_.resize(size());
   pixels_.beginPaint(area);
   {
     QPainter painter(pixels_.paintDevice());
     std::lock_guard lock(surface_->mutex);
-    const QImage image(reinterpret_cast<const uchar*>(surface_->pixels.data()), surface_->width, surface_->height,
-                       surface_->width * 4, QImage::Format_RGB32);
-    if (!image.rect().contains(area)) {  // grown, and not yet painted anew
+    const QImage image = ImageOf(*surface_);
+    const QRect drawn(0, 0, surface_->width, surface_->height);
+    if (!drawn.contains(area)) {  // grown, and not yet painted anew
       const COLORREF face = GetSysColor(COLOR_BTNFACE);
       painter.fillRect(area, QColor(GetRValue(face), GetGValue(face), GetBValue(face)));
     }
     painter.setCompositionMode(QPainter::CompositionMode_Source);
-    painter.drawImage(area.topLeft(), image, area & image.rect());
+    // At a scale such as 1.5 the surface is finer than the screen. Shrinking it whole leaves no seams between areas.
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, devicePixelRatio() != surface_->fineness);
+    painter.setClipRect(area);
+    painter.drawImage(drawn, image);
   }
   pixels_.endPaint();
   pixels_.flush(area);
@@ -177,6 +196,9 @@ void TopWindow::wheelEvent(QWheelEvent* e) {
 
 void TopWindow::keyPressEvent(QKeyEvent* e) {
   if (IsLockKey(*e)) ReportLocks();
+  // The desktop may not have given the keyboard to a dialog that has just opened.
+  if (QWindow* dialog = IsWindowEnabled(handle_) ? nullptr : QtDisplay::Get()->SystemDialogOver(*this))
+    return static_cast<void>(QCoreApplication::sendEvent(dialog, e));
   const Qt::KeyboardModifiers held = e->modifiers();
   input::StillHeld(held & Qt::ShiftModifier, held & Qt::ControlModifier, held & Qt::AltModifier);
   if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);

@@ -9,6 +9,8 @@
 
 bool IsDesktop();  // false in tests, where windows can neither be raised nor grab the mouse
 
+QImage ImageOf(const Surface& surface);  // It shares the pixels, so the caller holds the mutex.
+
 class TopWindow : public QWindow {
  public:
   TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place, std::shared_ptr<Surface> surface);

@@ -51,5 +51,6 @@ class Canvas {
   virtual std::optional<COLORREF> Pixel(POINT) { return std::nullopt; }
   virtual std::optional<PixelSource> Source() { return std::nullopt; }
   virtual bool Monochrome() const { return false; }
+  virtual int Fineness() const { return 1; }
   virtual int Caps(int which) const = 0;
 };

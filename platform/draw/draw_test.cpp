@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "platform/draw/gdi.h"
+#include "platform/draw/screen.h"
 #include "platform/draw/surface.h"
 
 namespace {
@@ -341,4 +342,27 @@ TEST(Draw, ThreadsShareAWindow) {
     });
   for (std::thread& thread : threads) thread.join();
   EXPECT_EQ(window->surface->width, 60);
+}
+
+TEST(DenseScreens, ProgramsSeeTheSamePixelsAndWidths) {
+  const auto draw = [](int fineness) {
+    const ScreenInfo before = GetScreen();
+    SetScreen({before.size, fineness});
+    const Sheet sheet(40, 30), mask(4, 4, true);
+    FillSolidRect(sheet.dc, {1, 1, 9, 4}, kRed);
+    MoveTo(sheet.dc, 20, 2);
+    LineTo(sheet.dc, 12, 2);
+    LineTo(sheet.dc, 12, 9);
+    DrawFocusRect(sheet.dc, {22, 1, 31, 9});
+    BitBlt(sheet.dc, 3, 12, 20, 8, sheet.dc, 0, 0, SRCCOPY);
+    SetPixel(mask.dc, 1, 2, kBlack);
+    StretchBlt(sheet.dc, 28, 12, 8, 8, mask.dc, 0, 0, 4, 4, SRCAND);
+    std::string seen = std::to_string(GetTextExtent(sheet.dc, "Larkmoor").cx) + " at " +
+                       std::to_string(GetDeviceCaps(sheet.dc, LOGPIXELSX));
+    for (int y = 0; y < 30; ++y) seen += "\n" + sheet.Row(y, 40);
+    SetScreen(before);
+    return seen;
+  };
+  EXPECT_EQ(draw(2), draw(1));
+  EXPECT_EQ(draw(3), draw(1));
 }

@@ -41,6 +41,7 @@ char16_t UnicodeOf(unsigned char character) {
       char16_t unicode = QString::fromStdString(Utf8FromWindows1252({&text, 1}))[0].unicode();
       made[c] = c >= 0x80 && unicode < 0xA0 ? 0 : unicode;
     }
+    made[0x7F] = u'\u25A1';  // The code of DEL stands for a character that the screen lacks: a small box.
     return made;
   }();
   return table[character];
@@ -61,8 +62,7 @@ GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
   pixel_size = std::clamp(pixel_size, 1, 4000);
   QFontMetrics measured(Font());
   for (int c = 0; c < 256; ++c) {
-    // The code of DEL stands for a character that the screen lacks.
-    char16_t shown = c < 32 ? u' ' : c == 0x7F ? u'\u25A1' : UnicodeOf(c);
+    char16_t shown = c < 32 ? u' ' : UnicodeOf(c);
     widths[c] = shown ? std::max(measured.horizontalAdvance(QChar(shown)), 0) : 0;
   }
 
@@ -99,38 +99,48 @@ QFont GlyphTable::Font() const {
   return made;
 }
 
-const GlyphTable::Pictures& GlyphTable::GetPictures() const {
-  std::call_once(drawn_, [this] {
-    const int margin = pixel_size;
-    QImage cell(metrics.tmMaxCharWidth + 2 * margin, metrics.tmHeight, QImage::Format_ARGB32_Premultiplied);
-    QFont drawn = Font();
-    for (int c = 33; c < 256; ++c) {
-      char16_t shown = UnicodeOf(c);
-      if (!shown || shown == 0xA0) continue;
-      cell.fill(Qt::transparent);
-      {
-        QPainter painter(&cell);
-        painter.setFont(drawn);
-        painter.setPen(Qt::black);
-        painter.drawText(margin, metrics.tmAscent, QString(QChar(shown)));
-      }
-      auto coverage = [&](int x, int y) {
-        return x < cell.width() ? qAlpha(reinterpret_cast<const QRgb*>(cell.constScanLine(y))[x]) : 0;
-      };
-      RECT ink;
-      for (int y = 0; y < cell.height(); ++y)
-        for (int x = 0; x < cell.width(); ++x)
-          if (coverage(x, y)) ink = UnionRect(ink, {x, y, x + 1, y + 1});
-      if (IsRectEmpty(ink)) continue;
-      const int width = (::Width(ink) + 3) & ~3;
-      pictures_.characters[c] = {short(ink.left - margin), short(ink.top), short(width), short(Height(ink)),
-                                 std::uint32_t(pictures_.coverage.size())};
-      for (int y = ink.top; y < ink.bottom; ++y)
-        for (int x = ink.left; x < ink.left + width; ++x)
-          pictures_.coverage.push_back((coverage(x, y) + (coverage(x, y) >> 7)) * 0x10001u);
-      pictures_.before = std::max(pictures_.before, margin - ink.left);
-      pictures_.after = std::max(pictures_.after, ink.right - margin - widths[c]);
+GlyphTable::Pictures GlyphTable::DrawPictures(int fineness) const {
+  Pictures pictures;
+  const int margin = pixel_size * fineness;
+  QImage cell(metrics.tmMaxCharWidth * fineness + 2 * margin, metrics.tmHeight * fineness,
+              QImage::Format_ARGB32_Premultiplied);
+  QFont drawn = Font();
+  drawn.setPixelSize(pixel_size * fineness);
+  const QFontMetrics measured(drawn);
+  for (int c = 33; c < 256; ++c) {
+    char16_t shown = UnicodeOf(c);
+    if (!shown || shown == 0xA0) continue;
+    // A larger glyph is not quite as many times as wide, so it stands in the middle of its room.
+    const int room = widths[c] * fineness, indent = (room - measured.horizontalAdvance(QChar(shown))) / 2;
+    cell.fill(Qt::transparent);
+    {
+      QPainter painter(&cell);
+      painter.setFont(drawn);
+      painter.setPen(Qt::black);
+      painter.drawText(margin + indent, metrics.tmAscent * fineness, QString(QChar(shown)));
     }
-  });
-  return pictures_;
+    auto coverage = [&](int x, int y) {
+      return x < cell.width() ? qAlpha(reinterpret_cast<const QRgb*>(cell.constScanLine(y))[x]) : 0;
+    };
+    RECT ink;
+    for (int y = 0; y < cell.height(); ++y)
+      for (int x = 0; x < cell.width(); ++x)
+        if (coverage(x, y)) ink = UnionRect(ink, {x, y, x + 1, y + 1});
+    if (IsRectEmpty(ink)) continue;
+    const int width = (::Width(ink) + 3) & ~3;
+    pictures.characters[c] = {short(ink.left - margin), short(ink.top), short(width), short(Height(ink)),
+                              std::uint32_t(pictures.coverage.size())};
+    for (int y = ink.top; y < ink.bottom; ++y)
+      for (int x = ink.left; x < ink.left + width; ++x)
+        pictures.coverage.push_back((coverage(x, y) + (coverage(x, y) >> 7)) * 0x10001u);
+    pictures.before = std::max(pictures.before, margin - ink.left);
+    pictures.after = std::max(pictures.after, ink.right - margin - room);
+  }
+  return pictures;
+}
+
+const GlyphTable::Pictures& GlyphTable::GetPictures(int fineness) const {
+  const bool is_fine = fineness > 1;
+  std::call_once(drawn_[is_fine], [&] { pictures_[is_fine] = DrawPictures(fineness); });
+  return pictures_[is_fine];
 }

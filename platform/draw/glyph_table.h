@@ -36,7 +36,9 @@ class GlyphTable {
     for (unsigned char c : text) sum += widths[c];
     return sum;
   }
-  const Pictures& GetPictures() const;  // made at the first call: pages don't need them
+  // Made at the first call, since pages don't need them. The fineness is 1 or the screen's; the places in the pictures
+  // are that fine.
+  const Pictures& GetPictures(int fineness) const;
   QFont Font() const;
 
   std::array<std::uint16_t, 256> widths{};
@@ -48,6 +50,8 @@ class GlyphTable {
  private:
   explicit GlyphTable(const LOGFONT& font);
 
-  mutable std::once_flag drawn_;
-  mutable Pictures pictures_;
+  Pictures DrawPictures(int fineness) const;
+
+  mutable std::once_flag drawn_[2];  // plain and fine
+  mutable Pictures pictures_[2];
 };

@@ -46,11 +46,18 @@ void DestroyIcon(HICON icon) {
 
 void DrawIcon(HDC dc, int x, int y, HICON icon, int width, int height) {
   if (!icon || width <= 0 || height <= 0) return;
-  const Picture& picture = icon->At({width, height});
+  const int fineness = dc->canvas->Fineness();
+  const Picture& picture = icon->At({width * fineness, height * fineness});
   dc->canvas->Blend(dc->ToCanvas(RECT{x, y, x + width, y + height}), picture.width, picture.height, picture.argb);
 }
 
 HBITMAP LoadBitmap(unsigned number) {
-  Picture picture = RenderPicture(LoadPicture(number));
-  return picture.argb.empty() ? nullptr : CreateBitmapFromPixels(picture.width, picture.height, picture.argb);
+  const Picture picture = RenderFinePicture(LoadPicture(number));
+  if (picture.argb.empty()) return nullptr;
+  const HBITMAP bitmap = CreateBitmapFromPixels(picture.width, picture.height, picture.argb);
+  Surface& surface = *bitmap->surface;
+  surface.fineness = picture.fineness;
+  surface.width /= picture.fineness;
+  surface.height /= picture.fineness;
+  return bitmap;
 }

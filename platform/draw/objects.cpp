@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/draw/device_context.h"
+#include "platform/draw/raster.h"
 #include "platform/draw/screen.h"
 
 namespace {
@@ -12,10 +13,11 @@ void Delete(T* object) {
   if (object && !object->permanent) std::exchange(object->maker, nullptr).reset();
 }
 
-HBITMAP MakeBitmap(int width, int height, bool monochrome, std::uint32_t fill) {
+HBITMAP MakeBitmap(int width, int height, bool monochrome, int fineness) {
   auto* bitmap = MakeObject<BitmapObject>();
   bitmap->monochrome = monochrome;
-  bitmap->surface->Resize(std::max(width, 1), std::max(height, 1), fill);
+  bitmap->surface->fineness = fineness;
+  bitmap->surface->Resize(std::max(width, 1), std::max(height, 1), kBlackPixel);
   return bitmap;
 }
 
@@ -33,7 +35,7 @@ BrushObject* KeptBrush(bool hollow, COLORREF color) {
 
 FontObject* KeptFont(const char* face, int points) {
   auto* font = MakeObject<FontObject>(true);
-  font->font = {.lfHeight = -PixelsOfPoints(points, GetScreen().dots_per_inch), .lfFaceName = face};
+  font->font = {.lfHeight = -PixelsOfPoints(points, kScreenDotsPerInch), .lfFaceName = face};
   return font;
 }
 
@@ -66,13 +68,14 @@ HFONT CreateFontIndirect(const LOGFONT& font) {
 }
 
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
-  return MakeBitmap(width, height, dc && dc->canvas->Monochrome(), 0xFF000000);
+  return dc && dc->canvas->Monochrome() ? CreateMonochromeBitmap(width, height)
+                                        : MakeBitmap(width, height, false, GetScreen().fineness);
 }
 
-HBITMAP CreateMonochromeBitmap(int width, int height) { return MakeBitmap(width, height, true, 0xFF000000); }
+HBITMAP CreateMonochromeBitmap(int width, int height) { return MakeBitmap(width, height, true, 1); }
 
 HBITMAP CreateBitmapFromPixels(int width, int height, std::span<const std::uint32_t> argb) {
-  HBITMAP bitmap = MakeBitmap(width, height, false, 0xFF000000);
+  HBITMAP bitmap = MakeBitmap(width, height, false, 1);
   auto& pixels = bitmap->surface->pixels;
   std::transform(argb.begin(), argb.begin() + std::min(argb.size(), pixels.size()), pixels.begin(),
                  [](std::uint32_t pixel) { return pixel | 0xFF000000; });

@@ -16,7 +16,9 @@ QBrush Brush(const Ink& ink, const TextColors& colors) {
   const Surface& surface = *ink.pattern->surface;
   std::vector<std::uint32_t> pixels = surface.pixels;
   if (ink.pattern->monochrome) RecolorMonochrome(pixels, colors.text, colors.background);
-  return QBrush(Pixels(pixels, surface.width, surface.height, QImage::Format_RGB32));
+  QBrush brush(Pixels(pixels, surface.FineWidth(), surface.FineHeight(), QImage::Format_RGB32));
+  brush.setTransform(QTransform::fromScale(1.0 / surface.fineness, 1.0 / surface.fineness));
+  return brush;
 }
 
 }  // namespace
@@ -86,7 +88,7 @@ void PageCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, cons
 void PageCanvas::Copy(const RECT& to, const PixelSource& source, const RECT& from, BYTE table, const Ink& ink,
                       const TextColors& colors) {
   if (!painter_.isActive() || IsRectEmpty(to)) return;
-  const RECT asked = OffsetRect(from, source.origin.x, source.origin.y);
+  const RECT asked = ScaleRect(OffsetRect(from, source.origin.x, source.origin.y), source.surface->fineness);
   PixelBlock block = ReadPixels(*source.surface, asked);
   if (block.pixels.empty()) return;
   if (source.monochrome) RecolorMonochrome(block.pixels, colors.text, colors.background);

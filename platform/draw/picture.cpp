@@ -4,6 +4,8 @@
 #include <QPainter>
 #include <QSvgRenderer>
 
+#include "platform/draw/screen.h"
+
 Picture RenderPicture(std::string_view file, SIZE size) {
   QByteArray bytes = QByteArray::fromRawData(file.data(), qsizetype(file.size()));
   const QSize wanted(size.cx, size.cy);
@@ -24,5 +26,17 @@ Picture RenderPicture(std::string_view file, SIZE size) {
     auto* row = reinterpret_cast<const std::uint32_t*>(image.constScanLine(y));
     picture.argb.insert(picture.argb.end(), row, row + image.width());
   }
+  return picture;
+}
+
+Picture RenderFinePicture(std::string_view file, SIZE size) {
+  const int fineness = GetScreen().fineness;
+  if (fineness == 1) return RenderPicture(file, size);
+  if (size.cx == 0 || size.cy == 0) {
+    const Picture plain = RenderPicture(file);
+    size = {plain.width, plain.height};
+  }
+  Picture picture = RenderPicture(file, {size.cx * fineness, size.cy * fineness});
+  picture.fineness = fineness;
   return picture;
 }

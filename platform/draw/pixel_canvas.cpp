@@ -7,7 +7,10 @@
 #include "platform/draw/stretch.h"
 
 PixelCanvas::PixelCanvas(std::shared_ptr<DrawTarget> target, bool monochrome)
-    : target_(std::move(target)), surface_(target_ ? target_->GetSurface() : nullptr), monochrome_(monochrome) {}
+    : target_(std::move(target)),
+      surface_(target_ ? target_->GetSurface() : nullptr),
+      monochrome_(monochrome),
+      fineness_(surface_ ? surface_->fineness : 1) {}
 
 void PixelCanvas::Refresh() {
   if (!stale_ && generation_ == surface_->generation) return;
@@ -34,7 +37,7 @@ void PixelCanvas::Draw(const RECT& area, Paint paint) {
     RECT touched = IntersectRect(place, bounds_);
     if (IsRectEmpty(touched)) return;
     for (const RECT& part : visible_.Parts())
-      if (RECT r = IntersectRect(part, place); !IsRectEmpty(r)) paint(r);
+      if (RECT r = IntersectRect(part, place); !IsRectEmpty(r)) paint(ScaleRect(r, fineness_));
     surface_->dirty = UnionRect(surface_->dirty, touched);
   }
   target_->Drawn();
@@ -64,16 +67,20 @@ std::uint32_t PixelCanvas::PixelOf(COLORREF color) const {
   return monochrome_ ? BlackOrWhite(pixel) : pixel;
 }
 
-// One row of a pattern as it lies between two places of the context.
+void PixelCanvas::FillStored(const RECT& r, std::uint32_t pixel) {
+  for (int y = r.top; y < r.bottom; ++y) std::fill_n(Row(y) + r.left, Width(r), pixel);
+}
+
+// One row of a pattern, from a stored pixel on.
 void PixelCanvas::PatternRow(const Ink& ink, const TextColors& colors, int x, int y, std::uint32_t* out,
                              int count) const {
-  const Surface& pattern = *ink.pattern->surface;
+  Surface& pattern = *ink.pattern->surface;
+  const RECT tile = Stored({ink.origin.x, ink.origin.y, ink.origin.x + pattern.width, ink.origin.y + pattern.height});
   auto within = [](int value, int size) { return (value % size + size) % size; };
-  const std::uint32_t* row =
-      pattern.pixels.data() + std::size_t(within(y - ink.origin.y, pattern.height)) * pattern.width;
-  for (int i = 0, at = within(x - ink.origin.x, pattern.width); i < count;
-       ++i, at = at + 1 == pattern.width ? 0 : at + 1)
-    out[i] = row[at];
+  const std::uint32_t* row = pattern.FineRow(within(y - tile.top, Height(tile)) * pattern.fineness / fineness_);
+  const bool is_alike = pattern.fineness == fineness_;
+  for (int i = 0, at = within(x - tile.left, Width(tile)); i < count; ++i, at = at + 1 == Width(tile) ? 0 : at + 1)
+    out[i] = row[is_alike ? at : at * pattern.fineness / fineness_];
   if (ink.pattern->monochrome && !monochrome_)
     RecolorMonochrome({out, std::size_t(count)}, colors.text, colors.background);
 }
@@ -85,13 +92,10 @@ void PixelCanvas::Fill(const RECT& area, BYTE table, const Ink& ink, const TextC
 void PixelCanvas::FillPart(const RECT& r, BYTE table, const Ink& ink, const TextColors& colors) {
   const int count = Width(r);
   const std::uint32_t color = PixelOf(ink.color);
-  if (table == 0xF0 && !ink.pattern) {
-    for (int y = r.top; y < r.bottom; ++y) std::fill_n(Row(y) + r.left, count, color);
-    return;
-  }
+  if (table == 0xF0 && !ink.pattern) return FillStored(r, color);
   std::vector<std::uint32_t> pattern(count, color);
   for (int y = r.top; y < r.bottom; ++y) {
-    if (ink.pattern) PatternRow(ink, colors, r.left - origin_.x, y - origin_.y, pattern.data(), count);
+    if (ink.pattern) PatternRow(ink, colors, r.left, y, pattern.data(), count);
     CombineRow(table, Row(y) + r.left, pattern.data(), pattern.data(), count);
   }
 }
@@ -106,19 +110,20 @@ void PixelCanvas::Line(POINT from, POINT to, const LOGPEN& pen) {
       RECT{std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x) + 1, std::max(from.y, to.y) + 1},
       pen.width, pen.width);
   Draw(area, [&](const RECT& r) {
-    auto stamp = [&](int x, int y, int width, int height) {
-      RECT s = IntersectRect(r, {x, y, x + width, y + height});
-      for (int row = s.top; row < s.bottom; ++row) std::fill_n(Row(row) + s.left, Width(s), color);
-    };
-    const POINT start{from.x + origin_.x, from.y + origin_.y};
+    auto stamp = [&](const RECT& stored) { FillStored(IntersectRect(r, stored), color); };
+    const RECT tip = Stored({from.x - before, from.y - before, from.x + after, from.y + after});
     const int right = to.x < from.x ? -1 : 1, down = to.y < from.y ? -1 : 1;
-    if (dy == 0 && !dash) return stamp(right > 0 ? start.x : start.x - dx + 1, start.y - before, dx, pen.width);
-    if (dx == 0 && !dash) return stamp(start.x - before, down > 0 ? start.y : start.y - dy + 1, pen.width, dy);
-    for (std::int64_t i = 0; i < steps; ++i) {
-      if (dash && i % (dash + gap) >= dash) continue;
-      int x = start.x + right * int((2 * i * dx + steps) / (2 * steps));
-      int y = start.y + down * int((2 * i * dy + steps) / (2 * steps));
-      stamp(x - before, y - before, before + after, before + after);
+    if (!dash && (dy == 0 || dx == 0)) {
+      const int length = (steps - 1) * fineness_;
+      const int across = dx ? right * length : 0, along = dy ? down * length : 0;
+      const int left = dx ? from.x : from.x - before, top = dy ? from.y : from.y - before;
+      const RECT first = Stored({left, top, left + (dx ? 1 : pen.width), top + (dy ? 1 : pen.width)});
+      return stamp(UnionRect(first, OffsetRect(first, across, along)));
+    }
+    for (std::int64_t i = 0; i <= std::int64_t(steps - 1) * fineness_; ++i) {
+      if (dash && i % ((dash + gap) * fineness_) > (dash - 1) * fineness_) continue;
+      stamp(OffsetRect(tip, right * int((2 * i * dx + steps) / (2 * steps)),
+                       down * int((2 * i * dy + steps) / (2 * steps))));
     }
   });
 }
@@ -132,10 +137,11 @@ void PixelCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, con
   std::vector<RECT> runs;
   std::vector<double> crossings;
   area = IntersectRect(area, ClipBox());
-  for (int y = area.top; y < area.bottom; ++y) {
+  for (int y = area.top * fineness_; y < area.bottom * fineness_; ++y) {
     crossings.clear();
     for (std::size_t i = 0; i < points.size(); ++i) {
-      POINT a = points[i], b = points[(i + 1) % points.size()];
+      const POINT from = points[i], to = points[(i + 1) % points.size()];
+      const POINT a{from.x * fineness_, from.y * fineness_}, b{to.x * fineness_, to.y * fineness_};
       if ((a.y <= y) == (b.y <= y)) continue;
       crossings.push_back(a.x + (y + 0.5 - a.y) * (b.x - a.x) / (b.y - a.y));
     }
@@ -147,7 +153,8 @@ void PixelCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, con
   }
   Draw(area, [&](const RECT& r) {
     for (const RECT& run : runs)
-      if (RECT part = IntersectRect(r, OffsetRect(run, origin_.x, origin_.y)); !IsRectEmpty(part))
+      if (RECT part = IntersectRect(r, OffsetRect(run, origin_.x * fineness_, origin_.y * fineness_));
+          !IsRectEmpty(part))
         FillPart(part, 0xF0, ink, colors);
   });
 }
@@ -155,24 +162,29 @@ void PixelCanvas::FillPolygon(std::span<const POINT> points, const Ink& ink, con
 void PixelCanvas::Copy(const RECT& to, const PixelSource& source, const RECT& from, BYTE table, const Ink& ink,
                        const TextColors& colors) {
   if (!surface_ || IsRectEmpty(to) || IsRectEmpty(from)) return;
-  const SIZE size{Width(to), Height(to)};
-  const bool same_size = size.cx == Width(from) && size.cy == Height(from);
-  const RECT all = OffsetRect(from, source.origin.x, source.origin.y);
+  const SIZE size{Width(to) * fineness_, Height(to) * fineness_};
+  const RECT read = OffsetRect(from, source.origin.x, source.origin.y);
+  const RECT all = ScaleRect(read, source.surface->fineness);
   // Read before the target is locked: it may be the same surface.
   RECT area = IntersectRect(to, ClipBox());
-  const PixelBlock block =
-      ReadPixels(*source.surface, StretchedRows::Needed(OffsetRect(area, -to.left, -to.top), all, size));
+  const PixelBlock block = ReadPixels(
+      *source.surface, StretchedRows::Needed(ScaleRect(OffsetRect(area, -to.left, -to.top), fineness_), all, size));
   if (block.pixels.empty()) return;
-  if (same_size)  // nothing is drawn where the source has no pixels
-    area = IntersectRect(area, OffsetRect(block.place, to.left - all.left, to.top - all.top));
+  if (Width(to) == Width(from) && Height(to) == Height(from)) {  // Nothing is drawn where the source has no pixels.
+    const int coarser = source.surface->fineness;
+    const RECT& have = block.place;
+    area = IntersectRect(
+        area, OffsetRect({have.left / coarser, have.top / coarser, have.right / coarser, have.bottom / coarser},
+                         to.left - read.left, to.top - read.top));
+  }
 
   StretchedRows rows(block, all, size, source.monochrome);
-  std::vector<std::uint32_t> line(Width(area)), pattern(Width(area), PixelOf(ink.color));
+  std::vector<std::uint32_t> line(Width(area) * fineness_), pattern(line.size(), PixelOf(ink.color));
   Draw(area, [&](const RECT& r) {
-    const int left = r.left - origin_.x, count = Width(r);
+    const RECT place = Stored(to);
+    const int count = Width(r);
     for (int y = r.top; y < r.bottom; ++y) {
-      const int row = y - origin_.y;
-      const std::uint32_t* pixels = rows.Row(left - to.left, row - to.top, count);
+      const std::uint32_t* pixels = rows.Row(r.left - place.left, y - place.top, count);
       if (monochrome_ != source.monochrome) {
         std::copy_n(pixels, count, line.begin());
         pixels = line.data();
@@ -185,7 +197,7 @@ void PixelCanvas::Copy(const RECT& to, const PixelSource& source, const RECT& fr
         std::copy_n(pixels, count, Row(y) + r.left);
         continue;
       }
-      if (ink.pattern) PatternRow(ink, colors, left, row, pattern.data(), count);
+      if (ink.pattern) PatternRow(ink, colors, r.left, y, pattern.data(), count);
       CombineRow(table, Row(y) + r.left, pattern.data(), pixels, count);
     }
   });
@@ -194,11 +206,12 @@ void PixelCanvas::Copy(const RECT& to, const PixelSource& source, const RECT& fr
 void PixelCanvas::Blend(const RECT& to, int width, int height, std::span<const std::uint32_t> argb) {
   if (width <= 0 || height <= 0 || argb.size() < std::size_t(width) * height) return;
   Draw(to, [&](const RECT& r) {
+    const RECT place = Stored(to);
     for (int y = r.top; y < r.bottom; ++y) {
-      auto from = argb.subspan(std::size_t(y - origin_.y - to.top) * height / Height(to) * width, width);
+      auto from = argb.subspan(std::size_t(y - place.top) * height / Height(place) * width, width);
       std::uint32_t* row = Row(y);
       for (int x = r.left; x < r.right; ++x) {
-        std::uint32_t pixel = from[std::size_t(x - origin_.x - to.left) * width / Width(to)];
+        std::uint32_t pixel = from[std::size_t(x - place.left) * width / Width(place)];
         row[x] = BlendPixel(row[x], pixel, (pixel >> 24) + (pixel >> 31));
         if (monochrome_) row[x] = BlackOrWhite(row[x]);
       }
@@ -208,22 +221,19 @@ void PixelCanvas::Blend(const RECT& to, int width, int height, std::span<const s
 
 void PixelCanvas::Text(POINT at, std::string_view text, const GlyphTable& glyphs, COLORREF color,
                        std::optional<COLORREF> background) {
-  const GlyphTable::Pictures& pictures = glyphs.GetPictures();
+  const GlyphTable::Pictures& pictures = glyphs.GetPictures(fineness_);
   const std::uint32_t ink = PixelOf(color);
   const RECT line{at.x, at.y, at.x + glyphs.Width(text), at.y + glyphs.metrics.tmHeight};
   Draw({line.left - pictures.before, line.top, line.right + pictures.after, line.bottom}, [&](const RECT& r) {
-    if (background) {
-      RECT filled = IntersectRect(r, OffsetRect(line, origin_.x, origin_.y));
-      const std::uint32_t paper = PixelOf(*background);
-      for (int y = filled.top; y < filled.bottom; ++y) std::fill_n(Row(y) + filled.left, Width(filled), paper);
-    }
-    int pen = at.x + origin_.x;
+    const RECT stored = Stored(line);
+    if (background) FillStored(IntersectRect(r, stored), PixelOf(*background));
+    int pen = stored.left;
     for (unsigned char c : text) {
       const GlyphTable::Picture& picture = pictures.characters[c];
-      const RECT box{pen + picture.left, at.y + origin_.y + picture.top, pen + picture.left + picture.width,
-                     at.y + origin_.y + picture.top + picture.height};
+      const RECT box{pen + picture.left, stored.top + picture.top, pen + picture.left + picture.width,
+                     stored.top + picture.top + picture.height};
       const std::uint32_t* coverage = pictures.coverage.data() + picture.first;
-      pen += glyphs.widths[c];
+      pen += glyphs.widths[c] * fineness_;
       const RECT shown = IntersectRect(box, r);
       if (shown == box && !monochrome_) {
         for (int y = box.top; y < box.bottom; ++y)
@@ -239,10 +249,8 @@ void PixelCanvas::Text(POINT at, std::string_view text, const GlyphTable& glyphs
         }
     }
     auto rule = [&](int from_top) {
-      RECT s =
-          IntersectRect(r, OffsetRect({line.left, at.y + from_top, line.right, at.y + from_top + glyphs.line_width},
-                                      origin_.x, origin_.y));
-      for (int y = s.top; y < s.bottom; ++y) std::fill_n(Row(y) + s.left, Width(s), ink);
+      FillStored(
+          IntersectRect(r, Stored({line.left, at.y + from_top, line.right, at.y + from_top + glyphs.line_width})), ink);
     };
     if (glyphs.font.lfUnderline) rule(glyphs.underline);
     if (glyphs.font.lfStrikeOut) rule(glyphs.strike_out);
@@ -255,7 +263,7 @@ std::optional<COLORREF> PixelCanvas::Pixel(POINT at) {
   Refresh();
   POINT p{at.x + origin_.x, at.y + origin_.y};
   if (!visible_.Contains(p)) return std::nullopt;
-  return ColorFromPixel(Row(p.y)[p.x]);
+  return ColorFromPixel(Row(p.y * fineness_)[p.x * fineness_]);
 }
 
 std::optional<PixelSource> PixelCanvas::Source() {
@@ -272,7 +280,7 @@ int PixelCanvas::Caps(int which) const {
       return 1;  // a raster display
     case LOGPIXELSX:
     case LOGPIXELSY:
-      return screen.dots_per_inch;
+      return kScreenDotsPerInch;
     case HORZRES:
     case PHYSICALWIDTH:
       return screen.size.cx;

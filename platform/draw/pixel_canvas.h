@@ -21,22 +21,27 @@ class PixelCanvas : public Canvas {
   std::optional<COLORREF> Pixel(POINT at) override;
   std::optional<PixelSource> Source() override;
   bool Monochrome() const override { return monochrome_; }
+  int Fineness() const override { return fineness_; }
   int Caps(int which) const override;
 
  private:
-  // Calls paint(part) for each part of the area that may be drawn, in the surface's pixels, with the surface locked.
+  // Calls paint(part) for each part of the area that may be drawn, in the surface's stored pixels, with the surface
+  // locked.
   template <class Paint>
   void Draw(const RECT& area, Paint paint);
-  // The rest, with the surface locked and in its pixels.
+  // The rest, with the surface locked and in its stored pixels.
   void Refresh();
   void FillPart(const RECT& r, BYTE table, const Ink& ink, const TextColors& colors);
-  std::uint32_t* Row(int y) { return surface_->pixels.data() + std::size_t(y) * surface_->width; }
+  std::uint32_t* Row(int y) { return surface_->FineRow(y); }
+  RECT Stored(const RECT& area) const { return ScaleRect(OffsetRect(area, origin_.x, origin_.y), fineness_); }
+  void FillStored(const RECT& r, std::uint32_t pixel);
   std::uint32_t PixelOf(COLORREF color) const;
   void PatternRow(const Ink& ink, const TextColors& colors, int x, int y, std::uint32_t* out, int count) const;
 
   std::shared_ptr<DrawTarget> target_;  // none: only for measuring
   std::shared_ptr<Surface> surface_;
   const bool monochrome_;
+  const int fineness_;
 
   std::optional<Region> clip_;
   bool stale_ = true;

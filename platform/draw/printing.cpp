@@ -48,6 +48,16 @@ std::optional<std::string> Run(const QString& program, const QStringList& argume
   return process.readAllStandardOutput().toStdString();
 }
 
+QDir DocumentsFolder() {
+  const QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+  return folder.exists() ? folder : QDir::home();
+}
+
+QString NamedPdf(const PrinterSettings& settings) {
+  const QString path = DocumentsFolder().absoluteFilePath(QFile::decodeName(ToHostPath(settings.file).c_str()));
+  return QFileInfo(path).suffix().isEmpty() ? path + ".pdf" : path;
+}
+
 class PrinterCanvas : public PageCanvas {
  public:
   explicit PrinterCanvas(const PrinterSettings& settings) : PageCanvas(MetricsOf(settings)), settings_(settings) {}
@@ -107,12 +117,8 @@ class PrinterCanvas : public PageCanvas {
 
  private:
   QString PdfName() const {
-    QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    if (!folder.exists()) folder.setPath(QDir::homePath());
-    if (!settings_.file.empty()) {
-      QString path = folder.absoluteFilePath(QFile::decodeName(ToHostPath(settings_.file).c_str()));
-      return QFileInfo(path).suffix().isEmpty() ? path + ".pdf" : path;
-    }
+    if (!settings_.file.empty()) return NamedPdf(settings_);
+    const QDir folder = DocumentsFolder();
     QString name;
     for (QChar c : title_.left(80)) name += c == '/' || c < ' ' ? QChar('_') : c;
     if (name.isEmpty() || name.startsWith('.')) name.prepend("Document");
@@ -136,9 +142,10 @@ class PreviewCanvas : public PageCanvas {
       : PageCanvas(metrics), picture_(std::move(picture)) {
     Surface& surface = *picture_->surface;
     std::ranges::fill(surface.pixels, 0xFFFFFFFF);
-    image_ = QImage(reinterpret_cast<uchar*>(surface.pixels.data()), surface.width, surface.height, surface.width * 4,
-                    QImage::Format_RGB32);
-    Start(&image_, std::min(double(surface.width) / metrics.pixels.cx, double(surface.height) / metrics.pixels.cy));
+    image_ = QImage(reinterpret_cast<uchar*>(surface.pixels.data()), surface.FineWidth(), surface.FineHeight(),
+                    surface.FineWidth() * 4, QImage::Format_RGB32);
+    Start(&image_,
+          std::min(double(surface.FineWidth()) / metrics.pixels.cx, double(surface.FineHeight()) / metrics.pixels.cy));
   }
   ~PreviewCanvas() override { Finish(); }
 
@@ -175,6 +182,11 @@ PrinterSettings GetDefaultPrinter() {
   std::size_t colon = answer.find(": ");
   if (colon == std::string::npos) return {};
   return {.printer = answer.substr(colon + 2, answer.find('\n', colon) - colon - 2)};
+}
+
+std::string GetNamedPdfPath(const PrinterSettings& settings) {
+  if (!settings.printer.empty() || settings.file.empty()) return {};
+  return FromHostPath(QFile::encodeName(NamedPdf(settings)).toStdString());
 }
 
 bool PrinterMakesCopies(const PrinterSettings& settings) { return !settings.printer.empty(); }

@@ -29,6 +29,8 @@ std::string GetPaper(const PrinterSettings& settings);  // also where none is se
 PrinterSettings GetDefaultPrinter();                    // a PDF file where no printer is
 
 // Whether the copies are made on the way to the paper. If not, the program prints the pages again.
+// The file that printing would write or replace; empty for a printer, and when the name is left to the system.
+std::string GetNamedPdfPath(const PrinterSettings& settings);
 bool PrinterMakesCopies(const PrinterSettings& settings);
 
 // Page metrics are known at once; what is drawn outside a page is lost. Margins are the program's own.

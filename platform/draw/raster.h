@@ -67,17 +67,17 @@ inline void MakeMonochrome(std::span<std::uint32_t> pixels, COLORREF background)
   for (std::uint32_t& pixel : pixels) pixel = pixel == PixelFromColor(background) ? kWhitePixel : kBlackPixel;
 }
 
-// The part of a surface that lies within an area, copied.
+// The part of a surface that lies within an area, copied. Both are in its stored pixels.
 struct PixelBlock {
   RECT place;
   std::vector<std::uint32_t> pixels;
 };
 inline PixelBlock ReadPixels(Surface& surface, const RECT& area) {
   std::lock_guard lock(surface.mutex);
-  PixelBlock block{IntersectRect(area, {0, 0, surface.width, surface.height}), {}};
+  PixelBlock block{IntersectRect(area, {0, 0, surface.FineWidth(), surface.FineHeight()}), {}};
   block.pixels.resize(std::size_t(Width(block.place)) * Height(block.place));
   auto* out = block.pixels.data();
   for (int y = block.place.top; y < block.place.bottom; ++y, out += Width(block.place))
-    std::copy_n(surface.pixels.data() + std::size_t(y) * surface.width + block.place.left, Width(block.place), out);
+    std::copy_n(surface.FineRow(y) + block.place.left, Width(block.place), out);
   return block;
 }

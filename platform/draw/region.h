@@ -18,6 +18,9 @@ constexpr RECT OffsetRect(const RECT& r, int dx, int dy) {
 constexpr RECT InflateRect(const RECT& r, int dx, int dy) {
   return {r.left - dx, r.top - dy, r.right + dx, r.bottom + dy};
 }
+constexpr RECT ScaleRect(const RECT& r, int factor) {
+  return {r.left * factor, r.top * factor, r.right * factor, r.bottom * factor};
+}
 constexpr RECT IntersectRect(const RECT& a, const RECT& b) {
   RECT r{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
   return IsRectEmpty(r) ? RECT{} : r;

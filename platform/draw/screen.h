@@ -3,9 +3,13 @@
 
 #include "platform/base/types.h"
 
+constexpr int kScreenDotsPerInch = 96;
+
 struct ScreenInfo {
   SIZE size{1280, 1024};
-  int dots_per_inch = 96;
+  // Programs always count in pixels at 96 dots per inch. On a dense screen, each of those is drawn as this many across
+  // and down.
+  int fineness = 1;
 };
 ScreenInfo GetScreen();
 void SetScreen(const ScreenInfo& screen);

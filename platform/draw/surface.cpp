@@ -1,10 +1,10 @@
 #include "platform/draw/surface.h"
 
 void Surface::Resize(int new_width, int new_height, std::uint32_t fill) {
-  std::vector<std::uint32_t> grown(std::size_t(new_width) * new_height, fill);
-  for (int y = 0; y < std::min(height, new_height); ++y)
-    std::copy_n(pixels.begin() + std::size_t(y) * width, std::min(width, new_width),
-                grown.begin() + std::size_t(y) * new_width);
+  const std::size_t new_row = std::size_t(new_width) * fineness;
+  std::vector<std::uint32_t> grown(new_row * new_height * fineness, fill);
+  for (int y = 0; y < std::min(height, new_height) * fineness; ++y)
+    std::copy_n(FineRow(y), std::min(width, new_width) * fineness, grown.begin() + y * new_row);
   pixels = std::move(grown);
   width = new_width;
   height = new_height;

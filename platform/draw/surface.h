@@ -12,13 +12,17 @@
 #include "platform/draw/region.h"
 
 struct Surface {
+  int fineness = 1;  // Stored pixels across and down for each of the program's. It is set before the first Resize.
   std::mutex mutex;  // guards all that follows
-  int width = 0, height = 0;
-  std::vector<std::uint32_t> pixels;  // 0xFFRRGGBB, width * height
+  int width = 0, height = 0;          // in the program's pixels, like every place on the surface
+  std::vector<std::uint32_t> pixels;  // 0xFFRRGGBB, FineWidth() * FineHeight()
   RECT dirty;                         // not yet shown
   int held = 0;                       // paintings under way: not shown until they end
   std::uint64_t generation = 0;       // moves whenever the size or the layout of the windows on it changes
 
+  int FineWidth() const { return width * fineness; }
+  int FineHeight() const { return height * fineness; }
+  std::uint32_t* FineRow(int y) { return pixels.data() + std::size_t(y) * std::size_t(FineWidth()); }
   void Resize(int new_width, int new_height, std::uint32_t fill);
 };
 

@@ -38,7 +38,8 @@ CWinThread::~CWinThread() {
 }
 
 void CWinThread::TakeThread() {
-  m_nThreadID = GetCurrentThreadId();
+  // A thread that CreateThread made has its id already, and its maker may be reading it.
+  if (m_nThreadID != GetCurrentThreadId()) m_nThreadID = GetCurrentThreadId();
   current_thread = this;
 }
 

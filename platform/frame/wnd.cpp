@@ -284,7 +284,7 @@ HWND CWnd::GetSafeOwner(HWND owner) {
 void CWnd::CenterWindow(HWND around) {
   const bool child = GetStyle() & WS_CHILD;
   if (!around) around = GetParent();
-  const RECT work = child ? ::GetClientRect(GetParent()) : GetWorkArea();
+  const RECT work = child ? ::GetClientRect(GetParent()) : MonitorFromWindow(around).work;
   RECT outer = work;
   if (!child && around && ::IsWindowVisible(around) && !::IsIconic(around)) outer = ::GetWindowRect(around);
   const RECT own = GetWindowRect();

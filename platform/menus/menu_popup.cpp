@@ -95,7 +95,7 @@ void MenuPopup::Measure() {
   const int column_width = MarkWidth() + widest + widest_shortcut + MarkWidth();
 
   // A menu taller than the screen goes on in further columns.
-  const int bottom = GetSystemMetrics(SM_CYSCREEN) - Frame();
+  const int bottom = Height(MonitorFromWindow(GetActiveWindow()).area) - Frame();
   int x = Frame(), y = Frame();
   size_.cy = 2 * Frame();
   for (int height : heights) {

@@ -13,27 +13,28 @@ constexpr unsigned kHoverTimer = 1;
 
 // Keeps a popup on the screen; one that doesn't fit goes to the other side of what it belongs to.
 POINT Beside(const RECT& item, SIZE size) {
-  const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
-  int x = item.right - 3;
-  if (x + size.cx > width) x = item.left - size.cx + 3;
-  int y = std::min(item.top - 3, height - size.cy);
-  return {std::max(x, 0), std::max(y, 0)};
+  constexpr int kOverlap = 3;
+  const RECT screen = MonitorFromRect(item).area;
+  int x = item.right - kOverlap;
+  if (x + size.cx > screen.right) x = item.left - size.cx + kOverlap;
+  const int y = std::min(item.top - kOverlap, screen.bottom - size.cy);
+  return {std::max(x, screen.left), std::max(y, screen.top)};
 }
 
 POINT Below(const RECT& item, SIZE size) {
-  const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
+  const RECT screen = MonitorFromRect(item).area;
   int y = item.bottom;
-  if (y + size.cy > height) y = item.top >= size.cy ? item.top - size.cy : height - size.cy;
-  return {std::max(std::min(item.left, width - size.cx), 0), std::max(y, 0)};
+  if (y + size.cy > screen.bottom) y = (item.top - size.cy >= screen.top ? item.top : screen.bottom) - size.cy;
+  return {std::max(std::min(item.left, screen.right - size.cx), screen.left), std::max(y, screen.top)};
 }
 
 POINT AtPoint(POINT at, SIZE size, UINT align) {
-  const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
+  const RECT screen = MonitorFromPoint(at).area;
   if (align & TPM_RIGHTALIGN) at.x -= size.cx;
   if (align & TPM_CENTERALIGN) at.x -= size.cx / 2;
-  if (at.x + size.cx > width) at.x = align & TPM_RIGHTALIGN ? width - size.cx : at.x - size.cx;
-  if (at.y + size.cy > height) at.y -= size.cy;
-  return {std::max(at.x, 0), std::max(at.y, 0)};
+  if (at.x + size.cx > screen.right) at.x = (align & TPM_RIGHTALIGN ? screen.right : at.x) - size.cx;
+  if (at.y + size.cy > screen.bottom) at.y -= size.cy;
+  return {std::max(at.x, screen.left), std::max(at.y, screen.top)};
 }
 
 // A system menu offers what its window can do now.

@@ -22,6 +22,8 @@ class DisplayDriver {
   virtual void SetTitle(HWND window, const std::string& title) = 0;
   virtual void SetIcon(HWND window, HICON icon) = 0;
   virtual void Raise(HWND window, bool activate) = 0;
+  virtual void RaiseSystemDialog(HWND owner) = 0;  // the one that is open over this window, if any
+  virtual void Enabled(HWND window) = 0;           // Its dialogs are no longer modal.
   virtual void SetTopmost(HWND window, bool on) = 0;
   virtual void Grab(HWND window, bool on) = 0;  // mouse input anywhere goes to the window
   virtual void SetCursor(HCURSOR cursor) = 0;
@@ -55,6 +57,7 @@ void Placed(HWND top, const RECT& place, int size_kind);  // the user or the des
 void Activated(HWND top, bool active);
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
-void ClipboardTaken(bool has_text);         // by another program
-void ScreenChanged(const RECT& work_area);  // the screen itself: SetScreen
+void ClipboardTaken(bool has_text);                   // by another program
+void MonitorsChanged(std::vector<Monitor> monitors);  // the primary one first
+bool SessionEnds();                                   // false when there is no window to tell
 }  // namespace input

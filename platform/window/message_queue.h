@@ -42,6 +42,7 @@ struct InputEvent {
   bool repeated = false;
   DWORD time = 0;
   KeyStates keys;
+  bool came_to_disabled = false;  // A key that only a dialog gets which is opening over that window.
 };
 
 // What GetMessage and PeekMessage look for.

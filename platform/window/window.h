@@ -326,5 +326,14 @@ enum {
 int GetSystemMetrics(int which);
 bool AnimatesWindows();      // whether the user wants to see windows shrink and grow
 void SetAnimation(bool on);  // as the desktop has it
-RECT GetWorkArea();          // the screen without the desktop's own bars
+RECT GetWorkArea();          // the primary monitor without the desktop's own bars
+struct Monitor {
+  RECT area, work;
+};
+Monitor MonitorFromPoint(POINT screen);  // the nearest one
+Monitor MonitorFromRect(const RECT& place);
+Monitor MonitorFromWindow(HWND window);  // the primary one for no window
+// Before a top-level window is first shown: it stays in front of another, which may be another thread's and remains
+// enabled.
+void KeepAbove(HWND window, HWND other);
 void MessageBeep();

@@ -7,11 +7,6 @@
 #include "platform/window/cursor.h"
 #include "platform/window/window_tree.h"
 
-namespace {
-RECT work_area;
-std::mutex work_area_mutex;
-}  // namespace
-
 HCURSOR LoadCursor(unsigned number) {
   struct Loaded {
     std::mutex mutex;
@@ -19,9 +14,7 @@ HCURSOR LoadCursor(unsigned number) {
   };
   static auto& loaded = *new Loaded;
   std::lock_guard lock(loaded.mutex);
-  CursorObject& cursor = loaded.cursors[number];
-  cursor.number = number;
-  return &cursor;
+  return &loaded.cursors.try_emplace(number, CursorObject{number}).first->second;
 }
 
 HCURSOR CreateCursor(POINT hot_spot, HBITMAP and_mask, HBITMAP xor_mask) {
@@ -102,20 +95,8 @@ void SetAnimation(bool on) { animates_windows = on; }
 
 void MessageBeep() { Display().Beep(); }
 
-void input::ScreenChanged(const RECT& area) {
-  std::lock_guard lock(work_area_mutex);
-  work_area = area;
-}
-
-RECT GetWorkArea() {
-  std::lock_guard lock(work_area_mutex);
-  const SIZE screen = GetScreen().size;
-  return IsRectEmpty(work_area) ? RECT{0, 0, screen.cx, screen.cy} : work_area;
-}
-
 int GetSystemMetrics(int which) {
   const ScreenInfo screen = GetScreen();
-  const auto dots = [&](int at_96) { return at_96 * screen.dots_per_inch / 96; };
   switch (which) {
     case SM_CXSCREEN:
       return screen.size.cx;
@@ -123,9 +104,9 @@ int GetSystemMetrics(int which) {
       return screen.size.cy;
     case SM_CXVSCROLL:
     case SM_CYHSCROLL:
-      return dots(16);
+      return 16;
     case SM_CYCAPTION:
-      return dots(20);
+      return 20;
     case SM_CXBORDER:
     case SM_CYBORDER:
       return 1;
@@ -138,31 +119,31 @@ int GetSystemMetrics(int which) {
     case SM_CXFULLSCREEN:
       return Width(GetWorkArea());
     case SM_CYFULLSCREEN:
-      return Height(GetWorkArea()) - dots(20);
+      return Height(GetWorkArea()) - 20;
     case SM_CXEDGE:
     case SM_CYEDGE:
       return 2;
     case SM_CXSIZE:
-      return dots(18);
+      return 18;
     case SM_CXMENUCHECK:
     case SM_CYMENUCHECK:
-      return dots(13);
+      return 13;
     case SM_CXCURSOR:
     case SM_CYCURSOR:
     case SM_CXICON:
     case SM_CYICON:
-      return dots(32);
+      return 32;
     case SM_CXSMICON:
     case SM_CYSMICON:
-      return dots(16);
+      return 16;
     case SM_CYMENU:
-      return dots(20);
+      return 20;
     case SM_CXDOUBLECLK:
     case SM_CYDOUBLECLK:
-      return dots(4);
+      return 4;
     case SM_CXICONSPACING:
     case SM_CYICONSPACING:
-      return dots(75);
+      return 75;
   }
   return 0;
 }

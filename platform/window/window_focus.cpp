@@ -103,7 +103,8 @@ HWND GetLastActivePopup(HWND window) {
   Tree tree;
   for (Window* top : tree.Tops())
     for (Window* w = top; w; w = tree[w->owner])
-      if (w->owner == window && top->Is(WS_VISIBLE) && !top->Is(WS_DISABLED)) return top->handle;
+      if (w->owner == window && top->Is(WS_VISIBLE) && !top->Is(WS_DISABLED) && !NeverActive(top->style, top->ex_style))
+        return top->handle;
   return window;
 }
 
@@ -117,6 +118,7 @@ bool EnableWindow(HWND window, bool on) {
     if (Window* w = tree[window]) w->style = on ? w->style & ~WS_DISABLED : w->style | WS_DISABLED;
   }
   if (!on && (Mine().focus == window || IsChild(window, Mine().focus))) MoveFocus(0);
+  if (on && !(GetWindowStyle(window) & WS_CHILD)) Display().Enabled(window);
   SendMessage(window, WM_ENABLE, on);
   return was_disabled;
 }

@@ -134,7 +134,16 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   if (!out->hwnd) out->hwnd = queue.active ? queue.active : event.top;
   out->lParam |= LPARAM(event.character) << 16 | (alt ? kAltDown : 0) | (event.repeated || up ? kWasDown : 0) |
                  (up ? kComesUp : 0);
-  return IsWindowEnabled(GetTopLevelWindow(out->hwnd));
+  const HWND top = GetTopLevelWindow(out->hwnd);
+  return IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
+}
+
+// The desktop has given the keyboard to a disabled window. The dialog gets it back, even if it still counts as active.
+void RaiseDialogOf(HWND disabled) {
+  const HWND popup = GetLastActivePopup(disabled);
+  if (popup == disabled) return Display().RaiseSystemDialog(disabled);
+  SetActiveWindow(popup);
+  Display().Raise(popup, true);
 }
 
 // What a key types when nobody said it: of messages that the programs make themselves.
@@ -239,8 +248,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
   // Lost, not kept for later; but a press shows what the window waits for.
   if (IsPress(message))
     queue->PostAction([top] {
-      HWND popup = GetLastActivePopup(top);
-      if (popup != top) SetForegroundWindow(popup);
+      RaiseDialogOf(top);
       MessageBeep();
     });
 }
@@ -257,7 +265,7 @@ void KeyEvent(HWND top, const Key& key) {
     event.keys = now.keys;
     event.screen = now.cursor;
   }
-  if (!IsWindowEnabled(top)) return;
+  event.came_to_disabled = !IsWindowEnabled(top);
   // A key that types several characters comes as several presses.
   for (std::size_t i = 0; i == 0 || (key.down && i < key.text.size()); i++) {
     event.character = key.down && i < key.text.size() ? BYTE(key.text[i]) : 0;
@@ -311,7 +319,9 @@ void Activated(HWND top, bool active) {
   queue->PostAction([=] {
     if (active && IsWindowEnabled(top))
       Activate(top, WA_ACTIVE);
-    else if (!active && GetActiveWindow() == top) {
+    else if (active)
+      RaiseDialogOf(top);
+    else if (GetActiveWindow() == top) {
       if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
       Activate(0, WA_INACTIVE);
     }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "platform/draw/screen.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -31,9 +32,9 @@ std::shared_ptr<WNDCLASS> FindClass(const std::string& name) {
 RECT DefaultPlace(const CREATESTRUCT& create) {
   static std::atomic<int> count = 0;
   int step = 26 * (count++ % 8);
-  RECT screen{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+  const RECT screen = MonitorFromWindow(0).area;
   RECT place{create.x, create.y, 0, 0};
-  if (create.x == CW_USEDEFAULT) place.left = 40 + step, place.top = 40 + step;
+  if (create.x == CW_USEDEFAULT) place.left = screen.left + 40 + step, place.top = screen.top + 40 + step;
   bool sized = create.cx != CW_USEDEFAULT;
   place.right = place.left + (sized ? create.cx : Width(screen) * 2 / 3);
   place.bottom = place.top + (sized ? create.cy : Height(screen) * 2 / 3);
@@ -135,6 +136,7 @@ HWND CreateWindowEx(const CREATESTRUCT& asked) {
     made->place = made->normal = place;
     if (!child) {
       made->surface = std::make_shared<Surface>();
+      made->surface->fineness = GetScreen().fineness;
       made->surface->Resize(Width(place), Height(place), SurfaceFill());
     }
     handle = tree.Add(std::move(made))->handle;

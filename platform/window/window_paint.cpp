@@ -278,21 +278,23 @@ Region MovePixels(Surface& surface, const Region& from, const RECT& limit, int d
   to.Intersect(limit);
   const RECT all = IntersectRect(to.Bounds(), {0, 0, surface.width, surface.height});
   if (IsRectEmpty(all)) return {};
-  const auto row = [&](int x, int y) {
-    return surface.pixels.data() + std::size_t(y) * std::size_t(surface.width) + x;
-  };
+  const int fine = surface.fineness, across = dx * fine, down = dy * fine;
+  const RECT stored = ScaleRect(all, fine);
+  const auto row = [&](int x, int y) { return surface.FineRow(y) + x; };
   if (to.Parts().size() == 1) {
-    for (int i = 0; i < Height(all); i++) {
-      int y = dy > 0 ? all.bottom - 1 - i : all.top + i;
-      std::memmove(row(all.left, y), row(all.left - dx, y - dy), std::size_t(Width(all)) * 4);
+    for (int i = 0; i < Height(stored); i++) {
+      int y = dy > 0 ? stored.bottom - 1 - i : stored.top + i;
+      std::memmove(row(stored.left, y), row(stored.left - across, y - down), std::size_t(Width(stored)) * 4);
     }
   } else {
-    std::vector<std::uint32_t> before(std::size_t(Width(all)) * std::size_t(Height(all)));
-    for (int y = all.top; y < all.bottom; y++)
-      std::copy_n(row(all.left - dx, y - dy), Width(all), before.begin() + (y - all.top) * Width(all));
-    for (const RECT& r : to.Parts())
-      for (int y = r.top; y < r.bottom; y++)
-        std::copy_n(before.begin() + (y - all.top) * Width(all) + r.left - all.left, Width(r), row(r.left, y));
+    std::vector<std::uint32_t> before(std::size_t(Width(stored)) * std::size_t(Height(stored)));
+    const auto kept = [&](int x, int y) { return before.begin() + (y - stored.top) * Width(stored) + x - stored.left; };
+    for (int y = stored.top; y < stored.bottom; y++)
+      std::copy_n(row(stored.left - across, y - down), Width(stored), kept(stored.left, y));
+    for (const RECT& part : to.Parts()) {
+      const RECT r = ScaleRect(part, fine);
+      for (int y = r.top; y < r.bottom; y++) std::copy_n(kept(r.left, y), Width(r), row(r.left, y));
+    }
   }
   surface.dirty = UnionRect(surface.dirty, all);
   return to;

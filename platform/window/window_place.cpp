@@ -118,7 +118,7 @@ RECT ZoomedPlace(HWND window) {
   Tree tree;
   Window* w = tree[window];
   if (!w) return {};
-  return w->parent ? RECT{0, 0, Width(w->parent->client), Height(w->parent->client)} : GetWorkArea();
+  return w->parent ? RECT{0, 0, Width(w->parent->client), Height(w->parent->client)} : MonitorFromRect(w->place).work;
 }
 
 // Turns the window iconic, zoomed or normal; it shows meanwhile.
@@ -168,7 +168,8 @@ void ShowOnDisplay(HWND window, int command) {
     Window* w = tree[window];
     if (!w) return;
     known = std::exchange(w->shown_before, true);
-    title = w->text, style = w->style, ex_style = w->ex_style, place = w->place, surface = w->surface, owner = w->owner;
+    title = w->text, style = w->style, ex_style = w->ex_style, place = w->place, surface = w->surface,
+    owner = w->owner ? w->owner : w->above;
     icon = w->icon ? w->icon : w->kind->icon;
   }
   if (!known) {
@@ -354,4 +355,9 @@ POINT ScreenToClient(HWND window, POINT point) { return MapWindowPoint(0, window
 RECT MapWindowRect(HWND from, HWND to, const RECT& rect) {
   POINT at = MapWindowPoint(from, to, {});
   return OffsetRect(rect, at.x, at.y);
+}
+
+void KeepAbove(HWND window, HWND other) {
+  Tree tree;
+  if (Window* w = tree[window]) w->above = other;
 }

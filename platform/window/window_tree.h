@@ -19,6 +19,7 @@
 
 struct Window {
   HWND handle = 0, owner = 0;
+  HWND above = 0;  // See KeepAbove.
   Window* parent = nullptr;
   std::vector<Window*> children;  // front first
   std::shared_ptr<MessageQueue> queue;

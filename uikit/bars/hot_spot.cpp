@@ -30,7 +30,7 @@ void HotSpot::Enable(bool on, bool redraw) {
 bool HotSpot::SetImage(unsigned id) {
   image_ = DrawImage();
   if (image_.LoadById(id)) return true;
-  Picture icon = RenderPicture(LoadPicture(id), {GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)});
+  Picture icon = RenderFinePicture(LoadPicture(id), {GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)});
   if (!icon.argb.empty()) image_ = DrawImage(std::move(icon));
   return bool(image_);
 }

@@ -130,6 +130,12 @@ bool AlertDialog::OnInitDialog() {
   title_.SubclassDlgItem(kTitleId, m_hWnd);
   text_.SubclassDlgItem(kTextId, m_hWnd);
 
+  // An alert of another thread has no owner, but must not get lost behind the main window.
+  if (!GetParent() && contents_.help_window) {
+    KeepAbove(m_hWnd, contents_.help_window);
+    CenterWindow(contents_.help_window);
+  }
+
   // What was typed before the question can't be its answer.
   DropKeys(WM_KEYDOWN, WM_KEYUP);
   DropKeys(WM_SYSKEYDOWN, WM_SYSKEYUP);

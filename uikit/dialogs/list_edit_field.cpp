@@ -508,7 +508,7 @@ void ListEditField::Drop(bool open) {
   }
   const int height = std::min(count, options_.rows) * int(parts_->lists[0].SendMessage(LB_GETITEMHEIGHT)) + 2;
   const RECT line = GetWindowRect();
-  const bool above = line.bottom + height > GetWorkArea().bottom;
+  const bool above = line.bottom + height > MonitorFromRect(line).work.bottom;
   const RECT columns[] = {line, HasSecond() ? parts_->second.GetWindowRect() : line};
   for (int i = 0; i <= int(HasSecond()); i++) {
     const bool last = i == int(HasSecond());

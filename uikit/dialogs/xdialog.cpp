@@ -91,7 +91,7 @@ RECT PlaceBeside(const RECT& window, const RECT& keep_clear, const RECT& desktop
 }
 
 void FitWindowToDesktop(HWND window, const RECT& keep_clear) {
-  const RECT before = GetWindowRect(window), place = PlaceBeside(before, keep_clear, GetWorkArea());
+  const RECT before = GetWindowRect(window), place = PlaceBeside(before, keep_clear, MonitorFromRect(before).work);
   if (place != before) MoveWindow(window, place);
 }
 

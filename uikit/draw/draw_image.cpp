@@ -13,7 +13,7 @@ namespace uikit {
 namespace {
 
 Picture Cut(const Picture& from, const RECT& part) {
-  Picture result{Width(part), Height(part), {}};
+  Picture result{Width(part), Height(part), {}, from.fineness};
   for (int y = part.top; y < part.bottom; y++) {
     auto row = from.argb.begin() + std::ptrdiff_t(y) * from.width;
     result.argb.insert(result.argb.end(), row + part.left, row + part.right);
@@ -32,7 +32,7 @@ void DrawInk(HDC dc, int x, int y, const Picture& picture, COLORREF color) {
   const auto rgb = std::uint32_t(GetRValue(color) << 16 | GetGValue(color) << 8 | GetBValue(color));
   for (std::uint32_t& pixel : ink.argb) pixel = std::uint32_t(Ink(pixel)) << 24 | rgb;
   HICON icon = CreateIconFromPixels(ink.width, ink.height, ink.argb);
-  DrawIcon(dc, x, y, icon, ink.width, ink.height);
+  DrawIcon(dc, x, y, icon, ink.width / ink.fineness, ink.height / ink.fineness);
   DestroyIcon(icon);
 }
 
@@ -53,8 +53,9 @@ bool DrawImage::LoadById(unsigned glyph) {
   std::lock_guard lock(mutex);
   DrawImage& image = images[glyph];
   if (!image) {
-    static const Picture& all = *new Picture(RenderPicture(LoadPicture(picture::kGlyphs)));
-    const RECT place{found->left, found->top, found->left + found->width, found->top + found->height};
+    static const Picture& all = *new Picture(RenderFinePicture(LoadPicture(picture::kGlyphs)));
+    const RECT place =
+        ScaleRect({found->left, found->top, found->left + found->width, found->top + found->height}, all.fineness);
     if (place.right > all.width || place.bottom > all.height) return false;
     image = DrawImage(Cut(all, place));
   }
@@ -62,7 +63,9 @@ bool DrawImage::LoadById(unsigned glyph) {
   return true;
 }
 
-SIZE DrawImage::size() const { return picture_ ? SIZE{picture_->width, picture_->height} : SIZE{}; }
+SIZE DrawImage::size() const {
+  return picture_ ? SIZE{picture_->width / picture_->fineness, picture_->height / picture_->fineness} : SIZE{};
+}
 
 COLORREF DrawImage::BackColor() const {
   const std::uint32_t corner = picture_ ? picture_->argb.front() : 0;
@@ -72,7 +75,7 @@ COLORREF DrawImage::BackColor() const {
 
 void DrawImage::Draw(HDC dc, int x, int y, bool disabled) const {
   if (!picture_) return;
-  if (!disabled) return DrawIcon(dc, x, y, icon_.get(), picture_->width, picture_->height);
+  if (!disabled) return DrawIcon(dc, x, y, icon_.get(), size().cx, size().cy);
   DrawInk(dc, x + 1, y + 1, *picture_, GetSysColor(COLOR_BTNHIGHLIGHT));
   DrawInk(dc, x, y, *picture_, GetSysColor(COLOR_BTNSHADOW));
 }
@@ -103,11 +106,12 @@ RECT DrawImage::DrawInRect(HDC dc, const RECT& area, int alignment) const {
 }
 
 void DrawImage::DrawRepeated(HDC dc, int x, int y, int length, const RECT& part, COLORREF color) const {
-  const RECT source = IntersectRect(part, {0, 0, size().cx, size().cy});
-  if (IsRectEmpty(source) || length <= 0) return;
-  Picture strip{length, Height(source), {}};
+  if (!picture_ || length <= 0) return;
+  const RECT source = ScaleRect(IntersectRect(part, {0, 0, size().cx, size().cy}), picture_->fineness);
+  if (IsRectEmpty(source)) return;
+  Picture strip{length * picture_->fineness, Height(source), {}, picture_->fineness};
   for (int row = source.top; row < source.bottom; row++)
-    for (int i = 0; i < length; i++)
+    for (int i = 0; i < strip.width; i++)
       strip.argb.push_back(picture_->argb[size_t(row * picture_->width + source.left + i % Width(source))]);
   DrawInk(dc, x, y, strip, color);
 }

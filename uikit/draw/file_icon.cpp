@@ -138,7 +138,7 @@ DrawImage LoadFileIcon(std::string_view path) {
   if (const auto icon = FindFileIcon(file, kDisplayBits, size))
     picture = Scale(icon->Draw(), size);
   else
-    picture = RenderPicture(
+    picture = RenderFinePicture(
         LoadPicture(file.kind() == ExeFile::Kind::kDos ? picture::kTextProgramFile : picture::kProgramFile), size);
   return images[std::string(path)] = DrawImage(std::move(picture));
 }

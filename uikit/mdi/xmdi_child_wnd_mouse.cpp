@@ -150,7 +150,7 @@ void XMDIChildWnd::TrackIconMenu() {
   }
   const RECT icon = GetWindowRect();
   const SIZE size = GetPopupMenuSize(menu, GetParent());
-  const int left = std::min(icon.left, GetSystemMetrics(SM_CXSCREEN) - size.cx);
+  const int left = std::min(icon.left, MonitorFromRect(icon).area.right - size.cx);
   const int top = icon.top >= size.cy ? icon.top - size.cy : title_.GetWindowRect().bottom;
   TrackPopupMenu(menu, TPM_LEFTALIGN, {left, top}, GetParent());
   DestroyMenu(menu);

@@ -1,0 +1,13 @@
+// What only an X server can tell or do. Its headers stay in this one file, since their macros collide with ours.
+#pragma once
+
+#include <memory>
+
+class QWindow;
+
+// Null if no server answers. The connection stays open as long as the result lives, since a server that loses its last
+// client starts anew.
+std::shared_ptr<void> ConnectToXServer();
+
+// Tells the desktop whether a window that is showing keeps its owner from taking input.
+void SetModalHint(QWindow& window, bool is_modal);
