@@ -23,15 +23,10 @@ struct NewsServer;
 
 namespace duvariv {
 
-struct NewsWork {
-  bool collect = true, post = true;
-  bool user_asked = false;  // articles don't wait for the post delay
-};
-
 class NetServices {
  public:
-  // Starts the posted-mail task, which looks at the out tray every `send_check_seconds`. While offline it only
-  // delivers what is addressed to the installation's own users.
+  // From the first Configure on, the posted-mail task looks at the out tray every `send_check_seconds`. While offline
+  // it only delivers what is addressed to the installation's own users.
   NetServices(store::UserFiles& files, NetHost& host);
   ~NetServices();  // cuts what still runs, and waits for the tasks
 
@@ -53,7 +48,8 @@ class NetServices {
   void RequestScan(Scan scan);
 
   // The server is one of NewsBase::LoadServers; its host may be "host:port". A session that is running for it takes
-  // the work on. False when offline, or while two other sessions run: ask again after the next OnStatusChanged.
+  // the work on. False when offline, while two other sessions run, or while its own ends: ask again after the next
+  // OnStatusChanged.
   bool StartNews(const store::NewsServer& server, const NewsWork& work);
   // Removes the articles that are too old, also while offline. With `expire` set, it follows each collection.
   void StartExpiry();

@@ -122,7 +122,7 @@ void OutgoingQueue::ShowCounts(std::size_t articles, bool lacks_host) {
   status_.SetWaiting(waiting_);
   StatusLine(reporter_, Service::kNewsOut, "").SetWaiting(articles);
   if (lacks_host) status_.Fail(LoadString(text::kNoOutgoingServer));
-  if (std::exchange(lacked_host_, lacks_host) && !lacks_host) status_.Succeed();
+  if (std::exchange(lacked_host_, lacks_host) && !lacks_host) status_.Forget();
 }
 
 // Those that LARKMOOR has taken back since they were read are left out.

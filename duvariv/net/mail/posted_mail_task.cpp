@@ -64,9 +64,14 @@ void PostedMailTask::SetOnline(bool online) {
 
 void PostedMailTask::RequestScan(bool at_once) {
   std::lock_guard guard(lock());
-  orders_.scan = true;
   orders_.at_once = orders_.at_once || at_once;
   orders_.is_stopped = false;
+  RequestCount();
+}
+
+void PostedMailTask::RequestCount() {
+  std::lock_guard guard(lock());
+  orders_.scan = true;
   is_working_ = orders_.is_configured;
   Wake();
 }

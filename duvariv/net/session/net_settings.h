@@ -55,6 +55,12 @@ struct LocalServerSettings {
   bool return_receipts = false;                       // "Return-Receipt-To"
 };
 
+// What a session with a news server is to do.
+struct NewsWork {
+  bool collect = true, post = true;
+  bool user_asked = false;  // articles don't wait for the post delay
+};
+
 struct NetSettings {
   SendSettings sending;
   LocalServerSettings servers;

@@ -97,4 +97,8 @@ void StatusLine::Succeed() {
   });
 }
 
+void StatusLine::Forget() {
+  reporter_.Change(service_, [&](Reporter::Totals& totals) { totals.sources[source_].failure.clear(); });
+}
+
 }  // namespace duvariv

@@ -1,0 +1,39 @@
+#include "duvariv/net/news/group_scan.h"
+
+#include <algorithm>
+
+#include "core/base/text.h"
+
+namespace duvariv {
+
+void GroupScan::NoteArticle(std::uint32_t number, std::string_view message_id) {
+  position = Position::kUnknown;
+  if (!core::EqualsNoCase(message_id, known_id)) {
+    known_number = 0;  // it is another article's now, so it says nothing even where the other groups' numbers hold
+    return;
+  }
+  found_number = number == 0 && last >= known_number ? known_number : number;
+  if (found_number != 0) position = found_number == known_number ? Position::kConfirmed : Position::kRenumbered;
+}
+
+std::uint32_t GroupScan::FirstToTake(unsigned max_back, bool numbers_hold) const {
+  auto newest = [&](std::int64_t top, std::int64_t wanted) {
+    return wanted >= count ? first : std::max<std::int64_t>(first, top - wanted + 1);
+  };
+  // The known article may merely have expired.
+  const bool has_expired = position == Position::kUnknown && numbers_hold && known_number != 0 && last >= known_number;
+  std::int64_t start = 0;
+  if (position == Position::kConfirmed || has_expired) {
+    start = std::max<std::int64_t>(first, std::int64_t{known_number} + 1);
+    if (own_back < 0) start = std::max(start, newest(last, -own_back));
+  } else if (position == Position::kFresh) {
+    start = newest(last, own_back);
+  } else {
+    start =
+        newest(position == Position::kRenumbered ? found_number : last, own_back < 0 ? unsigned(-own_back) : max_back);
+  }
+  start = std::max<std::int64_t>(start, 1);
+  return count > 0 && start <= last ? static_cast<std::uint32_t>(start) : 0;
+}
+
+}  // namespace duvariv

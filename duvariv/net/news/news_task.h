@@ -1,0 +1,51 @@
+// One session with a news server: it signs on, posts, fetches what is requested and what is new, and brings the list of
+// groups up to date.
+#pragma once
+
+#include <mutex>
+#include <optional>
+
+#include "duvariv/net/news/article_intake.h"
+#include "duvariv/net/news/id_news.h"
+#include "duvariv/net/session/net_settings.h"
+
+namespace duvariv {
+
+class NewsTask : public Conversation {
+ public:
+  NewsTask(const store::Installation& home, Reporter& reporter, store::NewsServer server, const NewsWork& work,
+           std::uint32_t post_delay);
+
+  void Talk(Channel& channel) override;
+  // From any thread: more work for this session. False when it is too late for that.
+  [[nodiscard]] bool Again(const NewsWork& work);
+
+ private:
+  std::optional<NewsWork> TakeWork();
+  bool SignOn();
+  bool LogIn();
+  void NoteWelcome(const NewsReply& reply);
+  void Work();
+  bool Post(const NewsWork& work);
+  bool Collect();
+  bool FetchWanted(ArticleIntake& intake);
+  void TakeArticle(ArticleIntake& intake, const ArticleIntake::Wanted& wanted, const NewsReply& reply);
+  void CountFetched();
+
+  const store::Installation& home_;
+  Reporter& reporter_;
+  const store::NewsServer server_;
+  const std::uint32_t post_delay_;
+  StatusLine fetching_, posting_;
+  std::optional<IdNews> link_;
+  std::optional<NewsReply> prohibition_;  // of posting
+  bool was_greeted_ = false;
+  std::uint32_t fetched_ = 0, posted_ = 0;
+
+  std::mutex mutex_;  // guards what follows
+  NewsWork waiting_work_;
+  NewsWork all_work_;
+  bool is_ending_ = false;
+};
+
+}  // namespace duvariv
