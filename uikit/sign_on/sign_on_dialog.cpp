@@ -43,6 +43,7 @@ class SignOnDialog : public AboutBox {
  private:
   bool OnInitDialog() override {
     AboutBox::OnInitDialog();
+    SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(picture::kLark)));
     name_.Load(settings_);
     ::SetFocus(name_.GetText().text.empty() ? name_.m_hWnd : password_.m_hWnd);
     return false;

@@ -12,6 +12,7 @@
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/frame/desk_client.h"
 #include "mailapp/shell/frame/find_replace_dialog.h"
+#include "mailapp/shell/frame/frame_editor_shell.h"
 #include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/shell/frame/placement_text.h"
 #include "mailapp/shell/frame/strings.h"
@@ -65,6 +66,7 @@ UINT SpellCheckMessage() {
 FrameOff::FrameOff()
     : XMDIFrameWnd(std::make_unique<DeskClient>()),
       buttons_(std::make_unique<uikit::ButtonBar>()),
+      editor_shell_(std::make_unique<FrameEditorShell>(*this)),
       box_poll_(std::make_unique<BoxPoll>()) {
   m_pAccelTable = KeyTable(kMainWindow);
   if (const auto menu = uikit::BuildMenuFromStrings(MenuBars(), kMainWindow)) m_hMenuDefault = menu->bar;
@@ -262,7 +264,8 @@ void FrameOff::CloseDocuments() {
 // ---- Bars and menus
 
 void FrameOff::ShowButtonBar(WindowKind kind) {
-  if (const unsigned row = ButtonRowOf(kind); row != buttons_->shown()) buttons_->Activate(row);
+  const unsigned row = kind == kMainWindow ? 0 : unsigned{ButtonRowOf(kind)};
+  if (row != buttons_->shown()) buttons_->Activate(row);
 }
 
 void FrameOff::ShowMenuBar(WindowKind kind) {

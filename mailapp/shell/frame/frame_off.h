@@ -23,6 +23,7 @@ namespace mailapp {
 
 class BoxPoll;
 class DeskClient;
+class EditorShell;
 class FindReplaceDialog;
 
 // The registered messages of the mail program.
@@ -35,7 +36,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   ~FrameOff() override;
 
   DeskClient& desk() const;
-  void ShowButtonBar(WindowKind kind);
+  void ShowButtonBar(WindowKind kind);  // kMainWindow has no buttons
   void ShowMenuBar(WindowKind kind);
   void SetStatusText(std::string_view text);  // "" shows the usual prompt
   uikit::HoverTracker& hover_tracker() const { return *hover_tracker_; }
@@ -53,6 +54,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
 
   // ---- The one spelling dialog. SpellCheckMessage goes to the target; the dialog is destroyed when the program ends.
   void SetSpellDialog(HWND dialog, HWND target);
+  void SetSpellTarget(HWND target) { spell_target_ = target; }
   void CloseSpellDialog();
 
   // ---- Changes in the files. They are collected, and shown between two messages.
@@ -137,6 +139,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   HMENU menu_bar_ = nullptr;  // of the active document window
   WindowKind menu_kind_ = kMainWindow;
 
+  std::unique_ptr<EditorShell> editor_shell_;
   std::unique_ptr<FindReplaceDialog> find_dialog_;
   HWND find_target_ = 0, spell_dialog_ = 0, spell_target_ = 0;
 

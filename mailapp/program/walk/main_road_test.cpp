@@ -1,0 +1,146 @@
+// The real program on a screen of its own, worked by keys. This process plays the online program: it files mail and
+// sends its notices.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/app/inter_app.h"
+#include "core/file/path_names.h"
+#include "core/file/profile_file.h"
+#include "platform/base/clock.h"
+#include "platform/base/file.h"
+#include "platform/base/process.h"
+#include "platform/base/sync.h"
+#include "store/setup/create_installation.h"
+#include "store/setup/testing/test_delivery.h"
+#include "store/setup/user_files.h"
+#include "testkit/test_folder.h"
+#include "testkit/windows.h"
+
+namespace {
+
+constexpr DWORD kPatience = 60000;
+
+// Nothing tells this process of changes in another, so it looks again and again.
+bool Eventually(const std::function<bool()>& holds) {
+  for (const DWORD start = GetTickCount(); GetTickCount() - start < kPatience; Sleep(50)) {
+    testkit::WaitUntilIdle();
+    if (holds()) return true;
+  }
+  return false;
+}
+
+class Program {
+ public:
+  explicit Program(const std::vector<std::string>& arguments) : process_(CreateProcess(arguments)) {}
+  Program(const Program&) = delete;
+  ~Program() {
+    if (!process_) return;
+    TerminateProcess(process_);
+    WaitForSingleObject(process_, kPatience);
+    CloseHandle(process_);
+  }
+
+  DWORD Wait() {
+    DWORD code = STILL_ACTIVE;
+    if (process_ && WaitForSingleObject(process_, kPatience) == WAIT_OBJECT_0) GetExitCodeProcess(process_, &code);
+    return code;
+  }
+
+ private:
+  const HANDLE process_;
+};
+
+class MainRoadTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    setenv("HOME", folder_.path().c_str(), 1);
+    setenv("XDG_CONFIG_HOME", folder_.Path("config").c_str(), 1);
+    setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
+    core::ProfileFile program(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
+    ASSERT_TRUE(store::CreateInstallation(
+        {.folder = folder_.Path("larkmoor"), .full_name = "Ann Example", .email_name = "ann", .domain = "example.com"},
+        program));
+    ASSERT_TRUE(files_.SignOnAlone(program) && files_.OpenShared());
+    core::CreateDirectoryPath(files_.folder());
+    core::ProfileFile(files_.folder() + "LARKMOOR.INI").SetBool("TIPS", {}, "ShowTips", false);
+    Listen();
+    StartScreen();
+  }
+  void TearDown() override { DestroyWindow(listener_); }
+
+  void Listen() {
+    const auto procedure = [this](HWND window, UINT message, WPARAM notice, LPARAM datum) {
+      if (message == notices_ && notice == (DWORD(core::MailProgram::kLarkmoor) | core::kAnnounce))
+        main_window_ = HWND(datum);
+      return DefWindowProc(window, message, notice, datum);
+    };
+    RegisterClass({.name = "Listener", .procedure = procedure});
+    listener_ = CreateWindowEx({.class_name = "Listener", .style = WS_POPUP});
+  }
+
+  void StartScreen() {
+    screen_.emplace(std::vector<std::string>{"sh", "-c", "exec Xvfb -displayfd 3 -screen 0 1024x768x24 3>\"$0\"",
+                                             folder_.Path("display")});
+    ASSERT_TRUE(Eventually([&] { return folder_.Read("display").ends_with('\n'); }));
+    setenv("DISPLAY", (":" + std::to_string(std::stoi(folder_.Read("display")))).c_str(), 1);
+    setenv("QT_QPA_PLATFORM", "xcb", 1);
+    desktop_.emplace(std::vector<std::string>{"openbox", "--startup", "touch " + folder_.Path("desktop")});
+    ASSERT_TRUE(Eventually([&] { return core::PathExists(folder_.Path("desktop")); }));
+  }
+
+  bool WaitForStart() {
+    main_window_ = 0;
+    return Eventually([&] { return main_window_ != 0; });
+  }
+
+  static bool Keys(std::vector<std::string> keys) {
+    keys.insert(keys.begin(), {"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Larkmoor", "windowactivate",
+                               "--sync", "key", "--window", "0", "--delay", "100"});
+    return Program(keys).Wait() == 0;
+  }
+
+  void Deliver(const std::string& subject) {
+    message::TextBlocks body;
+    body.Append("Hello");
+    ASSERT_TRUE(store::ReceiveTestMail(
+        files_.installation(),
+        {"From: cleo@example.org", "To: ann@example.com", "Subject: " + subject, "Message-ID: <" + subject + "@example.org>"},
+        body));
+    PostMessage(main_window_, notices_, core::kMessageFiled, Box().id);
+  }
+
+  store::MailBox Box() { return files_.installation().mail->GetSeatBoxes(1).value().at(0); }
+
+  // Presses the keys again while they have no effect: the program may not have heard of the mail yet.
+  bool KeysLeadTo(const std::vector<std::string>& keys, std::uint32_t in_tray, std::uint32_t pending) {
+    const auto has_happened = [&] { return Box().items == in_tray && Box().pending == pending; };
+    return Eventually([&] { return has_happened() || !Keys(keys); }) && has_happened();
+  }
+
+  const UINT notices_ = RegisterWindowMessage(core::kInterAppMessage);
+  TestFolder folder_;
+  store::UserFiles files_;
+  HWND listener_ = 0, main_window_ = 0;
+  std::optional<Program> screen_, desktop_;
+};
+
+TEST_F(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
+  Program first({"larkmoor"});
+  ASSERT_TRUE(WaitForStart());
+  Deliver("One");
+  ASSERT_TRUE(KeysLeadTo({"Home", "ctrl+l"}, 0, 1));
+  EXPECT_EQ(Program({"larkmoor", "news:alt.test"}).Wait(), 0u);  // The first one takes the command.
+
+  ASSERT_TRUE(Keys({"alt+f", "x"}));
+  ASSERT_EQ(first.Wait(), 0u);
+  EXPECT_THAT(folder_.Read("larkmoor/user001/LARKMOOR.INI"),
+              AllOf(testing::HasSubstr("[DESKMAIL mailbox]"), testing::HasSubstr("Maximize=NO")));
+
+  Program second({"larkmoor"});
+  ASSERT_TRUE(WaitForStart());
+  ASSERT_TRUE(KeysLeadTo({"F6", "Home", "ctrl+d"}, 0, 0));
+  ASSERT_TRUE(Keys({"alt+f", "x"}));
+  EXPECT_EQ(second.Wait(), 0u);
+}
+
+}  // namespace
