@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/resources.h"
+#include "platform/frame/win_thread.h"
 #include "uikit/dialogs/alert_text.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/strings.h"
@@ -191,6 +192,8 @@ void AlertDialog::OnHelp() {
   constexpr LPARAM kModalDialog = 0x30000;
   if (contents_.help && contents_.help_window)
     ::PostMessage(contents_.help_window, WM_COMMANDHELP, 0, kModalDialog + contents_.help);
+  else if (CWinThread* thread = AfxGetThread())  // before the program has a main window
+    thread->OnCmdMsg({.id = ID_HELP});
 }
 
 // ---- Drawing

@@ -102,10 +102,10 @@ class MainRoadTest : public testing::Test {
   void Deliver(const std::string& subject) {
     message::TextBlocks body;
     body.Append("Hello");
-    ASSERT_TRUE(store::ReceiveTestMail(
-        files_.installation(),
-        {"From: cleo@example.org", "To: ann@example.com", "Subject: " + subject, "Message-ID: <" + subject + "@example.org>"},
-        body));
+    ASSERT_TRUE(store::ReceiveTestMail(files_.installation(),
+                                       {"From: cleo@example.org", "To: ann@example.com", "Subject: " + subject,
+                                        "Message-ID: <" + subject + "@example.org>"},
+                                       body));
     PostMessage(main_window_, notices_, core::kMessageFiled, Box().id);
   }
 
