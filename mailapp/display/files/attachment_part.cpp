@@ -221,7 +221,9 @@ std::unique_ptr<InlineObject> AttachmentPart::Clone(TextModel& target, bool keep
   Attachment file = file_;
   if (for_clipboard && !IsResent()) file.origin = Origin::kMimePart;
   auto copy = std::make_unique<AttachmentPart>(std::move(file), for_clipboard ? 0 : GetLevel());
-  if (!for_clipboard) copy->CopySection(*this, target, keep_identity);
+  if (for_clipboard) return copy;
+  copy->CopySection(*this, target, keep_identity);
+  copy->picture_ = picture_;
   return copy;
 }
 

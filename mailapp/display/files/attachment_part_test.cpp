@@ -1,6 +1,7 @@
 // Attachments in a message that is read.
 #include "mailapp/display/files/attachment_part.h"
 
+#include <numeric>
 #include <sstream>
 
 #include "mailapp/display/display_environment.h"
@@ -95,6 +96,27 @@ TEST_F(Attachments, SayWhenTheyCannotBeShown) {
   Press("Show");
   EXPECT_EQ(prompts_.shown.at(0).lines.at(0), "Sorry, this attachment cannot be shown");
   EXPECT_EQ(Shown(), "Hello\n[image/png: a.png]");
+}
+
+TEST_F(Attachments, UnpackTnefData) {
+  const auto attribute = [](std::uint32_t id, const std::string& bytes) {
+    std::string record(9, 2);
+    core::StoreLittle(&record[1], id);
+    core::StoreLittle(&record[5], std::uint32_t(bytes.size()));
+    const unsigned sum =
+        std::accumulate(bytes.begin(), bytes.end(), 0u, [](unsigned s, char c) { return s + BYTE(c); });
+    return record + bytes + char(sum) + char(sum >> 8);
+  };
+  const std::string start = "\x78\x9F\x3E\x22\1\1";
+  const std::string tnef = start + attribute(0x69002, '\1' + std::string(13, 0)) +
+                           attribute(0x18010, std::string("plan.bin") + '\0') + attribute(0x6800F, kBinary);
+  Read(Carrying("application/ms-tnef", "winmail.dat", tnef));
+  EXPECT_EQ(Buttons(0), "Hide, Remove attachment");
+  EXPECT_THAT(Shown(), HasSubstr("[Microsoft proprietary data (TNEF)][MS-TNEF component: plan.bin]"));
+  EXPECT_EQ(folder_.Read(Save()), kBinary);
+
+  Read(Carrying("application/ms-tnef", "winmail.dat", start + kBinary));
+  EXPECT_EQ(Shown(), "Hello\n");
 }
 
 TEST_F(Attachments, AreRemovedWithTheirHeaderLines) {

@@ -116,14 +116,15 @@ class UrlCollector {
   bool at_line_end_ = false;  // of a line that the open URL reaches
 };
 
-// Each one once.
+// Each one once. A link that leads nowhere outside the message is none.
 std::vector<std::string> UrlsOfLinks(const TextModel& text) {
   const core::BusyCursor busy;
   std::vector<std::string> urls;
-  std::unordered_set<std::string> seen{""};
+  std::unordered_set<std::string> seen;
   for (const auto& object : text.objects())
     if (const auto* link = dynamic_cast<const LinkPart*>(object.get()))
-      if (const auto [url, is_new] = seen.insert(link->GetUrl()); is_new) urls.push_back(*url);
+      if (const auto [url, is_new] = seen.insert(link->GetUrl()); is_new && url->find(':') != url->npos)
+        urls.push_back(*url);
   return urls;
 }
 

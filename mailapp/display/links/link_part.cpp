@@ -35,7 +35,6 @@ std::vector<ButtonInfo> LinkPart::GetButtons() const {
 }
 
 SIZE LinkPart::Measure(uikit::DrawContext& context) {
-  if (state_.unresolved && model()) state_.unresolved = !model()->OfferUrl(target_, false, false);
   const SIZE size = context.GetTextExtent(text_);
   ascent_ = context.GetTextMetrics().value_or(TEXTMETRIC()).tmAscent;
   if (!is_explicit_ && !context.IsPrinting()) buttons().front()->SetSize(size, GetCurrentFont(context.dc()), true);
@@ -77,8 +76,12 @@ bool LinkPart::SetCursor(POINT point) {
   return !state_.anchor;
 }
 
+// The parts are asked here, since only the links in sight need their answer.
 std::optional<InlineObject::LinkState> LinkPart::GetLinkState() const {
-  return is_explicit_ ? std::optional(state_) : std::nullopt;
+  if (!is_explicit_) return std::nullopt;
+  LinkState state = state_;
+  state.unresolved = state.unresolved && !(model() && model()->OfferUrl(target_, false, false));
+  return state;
 }
 
 std::unique_ptr<InlineObject> LinkPart::Clone(TextModel& target, bool) const {

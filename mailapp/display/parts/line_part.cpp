@@ -45,8 +45,8 @@ SIZE LinePart::MeasureButtons(uikit::DrawContext& context) const {
 
 LinePart::Places LinePart::Layout(const Metrics& metrics) const {
   const int height = std::max({metrics.icon.cy, metrics.buttons.cy + 2, metrics.text_height});
-  const int buttons_x = metrics.margin + metrics.icon.cx + metrics.gap;
-  const int text_x = buttons_x + metrics.buttons.cx + metrics.gap;
+  const auto with_gap = [&](int width) { return width > 0 ? width + metrics.gap : 0; };
+  const int buttons_x = metrics.margin + with_gap(metrics.icon.cx), text_x = buttons_x + with_gap(metrics.buttons.cx);
   return {.icon = {metrics.margin, (height - metrics.icon.cy) / 2},
           .buttons = {buttons_x, (height - metrics.buttons.cy) / 2},
           .lines = {{text_x, (height - metrics.text_height) / 2}},

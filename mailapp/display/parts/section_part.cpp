@@ -217,7 +217,6 @@ int SectionEnd::GetLevel() const {
 
 LinePart::Places SectionEnd::Layout(const Metrics& metrics) const {
   Places places = LinePart::Layout(metrics);
-  places.lines.front().x -= metrics.gap;  // it has no buttons, and stands below the text of its opening
   places.size.cy += BandHeight();
   return places;
 }
