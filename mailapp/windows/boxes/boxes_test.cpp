@@ -1,9 +1,11 @@
 #include "core/app/inter_app.h"
+#include "items/store_outgoing.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/testing/application_fixture.h"
 #include "mailapp/windows/boxes/doc_mail_fil.h"
 #include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/trays/mail_tray_view.h"
+#include "mailapp/windows/trays/rejections.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -22,6 +24,21 @@ class BoxesTest : public ApplicationFixture {
     StoreMessage(HeaderOf(subject), {"Hello"});
     GetApp().frame().PostMessage(RegisterWindowMessage(core::kInterAppMessage), core::kMessageFiled, box().box_id());
     Settle();
+  }
+  // Puts a message to two people into the out tray.
+  items::MessageItem Post(const std::string& subject) {
+    items::ReplyBuilder header(GetApp().installation(), core::GetUserRights(), false);
+    header.SetSender({.full_name = "Ann", .email_name = "ann", .domain = "example.com"});
+    header.subject = subject;
+    header.to = {"dora@example.org", "eve@example.net"};
+    message::TextBlocks body;
+    body.Append("Hello");
+    const auto stored = items::StoreOutgoing(GetApp().installation(), {.header = header, .body = body}).value();
+    items::MessageItem item(GetApp().mail());
+    EXPECT_EQ(GetApp().mail().ReadItem(stored.message, stored.recipient, item), store::Found::kFound);
+    EXPECT_TRUE(item.tray() == TrayKind::kOutTray || QueueOutgoing({stored.message}));
+    NotifyAllTrays();
+    return item;
   }
   DocOff& Show(std::string_view title) {
     FindDocument(title)->BringToFront();
@@ -81,6 +98,41 @@ TEST_F(BoxesTest, MovesShowInBothPanesAndInTheWasteBasket) {
   EXPECT_EQ(Rows(waste), 0);
   EXPECT_EQ(waste.FrameIcon(), empty);
   EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(BoxesTest, MirroredMessagesLeaveTheWasteBasketOnlyWhenTheUserInsists) {
+  const items::MessageItem item = Receive("Mirrored");
+  store::StoredRecord record;
+  ASSERT_EQ(GetApp().mail().base().FindItem(item.message, item.recipient, record), store::Found::kFound);
+  store::ItemRecord(record.bytes).second_flags() |= store::ItemRecord::kMirrored;
+  ASSERT_TRUE(GetApp().mail().base().SaveItem(record));
+  box().SelectItem(item, true);
+  PressKey('D', MK_CONTROL);
+  ASSERT_TRUE(Restart());  // It doesn't hold up the exit.
+
+  const DocOff& waste = Show("Waste basket");
+  answers = {IDOK, uikit::kAlertSecond, IDOK, uikit::kAlertFirst};
+  RunCommand(command::kEmptyWasteBasket);
+  EXPECT_THAT(alerts.back(), HasSubstr("contains 1 message mirrored from example.org"));
+  EXPECT_EQ(Rows(waste), 1);
+  RunCommand(command::kEmptyWasteBasket);
+  EXPECT_EQ(Rows(waste), 0);
+}
+
+TEST_F(BoxesTest, APostedMessageLeavesTheOutTrayOnlyForAWriter) {
+  const items::MessageItem part = Post("Plan [2/3]"), whole = Post("Plans");
+  DocTray& out_tray = *OutTrayDoc();
+  EXPECT_EQ(out_tray.WaitingCount(), 2u);
+
+  answers = {uikit::kAlertFirst};  // Cancel
+  out_tray.ReEdit(part);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("some parts are no longer available")));
+  EXPECT_EQ(out_tray.WaitingCount(), 2u);
+
+  const std::size_t documents = GetApp().Documents().size();
+  out_tray.ReEdit(whole);
+  const std::size_t writers = GetApp().Documents().size() - documents;
+  EXPECT_EQ(out_tray.WaitingCount() + writers, 2u);
 }
 
 TEST_F(BoxesTest, ImportReportsItsCountsAndKnowsDuplicates) {
