@@ -1,6 +1,7 @@
 #include <ctime>
 #include <fstream>
 #include <iomanip>
+#include <sstream>
 
 #include "samples/installation/sample_installation.h"
 #include "samples/provider/message_text.h"
@@ -8,13 +9,21 @@
 
 namespace samples {
 
+namespace {
+
+std::tm DateOf(const std::string& message) {
+  std::tm date{};
+  for (const std::string& line : SplitLines(message))
+    if (line.starts_with("Date:") && std::istringstream(line) >> std::get_time(&date, "Date: %a, %d %b %Y %T")) break;
+  return date;
+}
+
+}  // namespace
+
 bool WriteSampleMailbox(const std::filesystem::path& path) {
   std::ofstream file(path, std::ios::binary);
-  // The import takes no message to have been sent later than it arrived.
-  const std::time_t now = std::time(nullptr);
-  std::tm arrival{};
-  gmtime_r(&now, &arrival);
   for (const std::string& message : SampleMail()) {
+    const std::tm arrival = DateOf(message);  // The import takes this line's date for the message's.
     file << "From postmaster@provider.example " << std::put_time(&arrival, "%a %b %e %T %Y") << '\n';
     for (const std::string& line : SplitLines(message)) file << (line.starts_with("From ") ? ">" : "") << line << '\n';
     file << '\n';

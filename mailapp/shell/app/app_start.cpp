@@ -191,6 +191,7 @@ void AppOff::FinishStart(const CommandLine& line) {
     last_input_ = GetTickCount();
     frame().AnnounceStart();
   }
+  CWinApp::OnIdle(0);  // The buttons have their state before a tip keeps the loop from asking for it.
   if (!frame().RunCommand(line.command)) services_->tips.ShowTipsDialog(main_window());
 }
 
