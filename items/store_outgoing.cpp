@@ -23,7 +23,7 @@ std::optional<StoredOutgoing> FileIntoList(const Installation& installation, con
   std::optional<NewsSpool::Filed> filed = installation.news_spool->FileArticle(
       {&header, {.header = lines, .has_empty_line = true, .body = &outgoing.body}});
   if (!filed || !transaction.Commit()) return std::nullopt;
-  return StoredOutgoing{filed->message, 0, header.newsgroups};
+  return StoredOutgoing{filed->message, 0, header.newsgroups, header.message_id, {}};
 }
 
 }  // namespace
@@ -70,7 +70,14 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
   });
   if (!stored) return std::nullopt;
   Texts groups = header.IsNews() ? header.parsed.newsgroups : delivery.mailing_lists();
-  return StoredOutgoing{stored->message, 1, std::move(groups)};
+  return StoredOutgoing{stored->message, 1, std::move(groups), header.parsed.PrimaryId(), header.parsed.cancelled_ids};
+}
+
+bool UnfileFromGroups(const Installation& installation, std::string_view message_id) {
+  if (!installation.news_spool) return true;
+  const std::optional<BaseFile::KnownMessage> known = installation.news->FindByMessageId(message_id);
+  if (!known) return false;
+  return !(known->flags & kArticleFiled) || installation.news_spool->UnfileArticle(known->number);
 }
 
 }  // namespace items

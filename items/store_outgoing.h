@@ -30,10 +30,15 @@ struct StoredOutgoing {
   std::uint32_t message = 0;
   std::uint16_t recipient = 0;      // number of the copy that is sent; 0 for an article that stays here
   std::vector<std::string> groups;  // whose lists show something new
+  std::string message_id;
+  std::vector<std::string> replaced_ids;  // of the articles that it cancels or supersedes
 };
 
 // All of it, or nothing when it fails.
 [[nodiscard]] std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation,
                                                           const OutgoingMessage& outgoing);
+
+// Takes the article with that id out of the groups that it is filed in here. One that is in none is no failure.
+[[nodiscard]] bool UnfileFromGroups(const Installation& installation, std::string_view message_id);
 
 }  // namespace items

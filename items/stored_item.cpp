@@ -77,10 +77,11 @@ StoredItem::Reading StoredItem::OpenInReader(const MimeTarget& target, const Rea
   const TextFacts facts = FactsOf(*stored);
   ChunkReader lines(stored->lines);
   MimeMessage reader({.lines = lines,
-                      .is_mail = IsMail(),
+                      .is_mail = options.kind == ReadOptions::kAsStored ? IsMail() : options.kind == ReadOptions::kMail,
                       .is_display = facts.is_stored_copy,
                       .range = options.range,
-                      .signature_lines = facts.signature_lines},
+                      .signature_lines = options.range.begin || options.shown ? 0 : facts.signature_lines,
+ .shown = options.shown},
                      target);
   const bool is_read = reader.Read(progress.get());
   return {is_read ? Reading::kShown : Reading::kFailed, facts.is_stored_copy, reader.is_aborted()};

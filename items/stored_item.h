@@ -81,7 +81,10 @@ class StoredItem {
   struct ReadOptions {
     bool with_progress = true;
     bool prefer_stored_copy = false;  // for who goes on writing it
+    // Only a message that is enclosed in this one.
     LineRange range;
+    enum Kind { kAsStored, kMail, kArticle } kind = kAsStored;
+    ShownMessage* shown = nullptr;  // is copied in place of the body, to quote a selection
   };
   // Shows the message in a window's text.
   [[nodiscard]] Reading OpenInReader(const MimeTarget& target, const ReadOptions& options);

@@ -32,6 +32,7 @@ struct Alert {
   std::vector<std::string> lines;  // an empty one parts two paragraphs
   Buttons buttons = Buttons::kOk;
   std::vector<std::string> own_buttons;  // captions, at most three, for Buttons::kOwn
+  bool second_is_default = false;        // Enter presses the second button, such as No
   unsigned help = 0;                     // the help page, 0 for none
 };
 

@@ -94,7 +94,7 @@ class AlertPrompts : public Prompts {
     AlertRequest request;
     for (const std::string& line : alert.lines)
       request.Append(line, line.starts_with('/') ? kAlertPath : kAlertCentered);
-    const AlertBoxSettings settings{.style = StyleOf(alert),
+    const AlertBoxSettings settings{.style = StyleOf(alert) | (alert.second_is_default ? UINT{MB_DEFBUTTON2} : 0),
                                     .title = alert.title,
                                     .captions = alert.own_buttons,
                                     .help = alert.help,
