@@ -70,7 +70,7 @@ struct Original {
   struct Enclosed {
     message::LineRange lines;
     bool is_mail = true;
-    std::vector<message::NamedAddress> people = {};  // Those whom it names.
+    message::Mailboxes forwarders = {};  // Through whom it came; a reply may go to them, too.
   };
   std::optional<Enclosed> enclosed = {};
 };

@@ -1,0 +1,178 @@
+#include "mailapp/windows/readers/doc_r_mail.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/app/window_messages.h"
+#include "items/offline_mail_base.h"
+#include "items/transfer/attachment_removal.h"
+#include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/lists/item_search.h"
+#include "mailapp/windows/boxes/doc_tray.h"
+#include "mailapp/windows/readers/frame_r_mail.h"
+#include "mailapp/windows/readers/mail_sections.h"
+#include "mailapp/windows/readers/questions.h"
+#include "mailapp/windows/readers/strings.h"
+#include "mailapp/windows/trays/rejections.h"
+#include "mailapp/windows/trays/tray_commands.h"
+#include "message/header/reports.h"
+#include "platform/base/resources.h"
+
+namespace mailapp {
+
+using items::MessageItem;
+using store::Found;
+
+DocRMail::DocRMail(DocTray& tray) : DocReader(Kind::kMail, tray), item_(GetApp().mail()) {}
+
+DocTray& DocRMail::tray() const { return static_cast<DocTray&>(origin()); }
+FrameRMail* DocRMail::window() const { return static_cast<FrameRMail*>(frame()); }
+
+MenuContext DocRMail::BarContext() const {
+  return tray().box_id() ? MenuContext::kBoxReaderBars : MenuContext::kTrayReaderBars;
+}
+
+// ---- Showing a message
+
+bool DocRMail::ShowItem(const MessageItem& item, bool with_headers) {
+  const Hold hold(*this);
+  MessageItem next = item;  // It may be this reader's own.
+  const std::uint32_t former = item_.message;
+  is_leaving_ = true;
+  FinishWithMessage(Marking::kRead);
+  // Leaving has changed the message, or even replaced it.
+  if (next.message != former || next.recipient != item_.recipient) item_ = std::move(next);
+  other_sections_.clear();
+  place_ = {tray().KindOfActiveView(), tray().box_id()};
+  if (window()) window()->ForgetMdnChoice();
+
+  const bool is_shown = ShowCurrentItem(with_headers);
+  marks_read_on_leave_ = is_shown && !IsSearchOwner(&origin());
+  is_leaving_ = false;
+  return is_shown;
+}
+
+void DocRMail::OnItemLoaded() {
+  other_sections_.clear();
+  if (!sections().empty()) other_sections_ = FindMailSections(item_).value_or(std::vector<MessageItem>());
+  std::erase_if(other_sections_, [&](const MessageItem& section) {
+    return section.message == item_.message || std::ranges::count(sections(), section.message) == 0;
+  });
+  const std::string subject = item_.GetSubject().value_or("");
+  SetTitle(sections().empty() ? subject : ReassembledTitle(subject));
+}
+
+DocRText::Answer DocRMail::FillHeaderSummary(const message::MessageHeader& header) {
+  const Answer answer = DocReader::FillHeaderSummary(header);
+  if (answer == Answer::kAccepted && item_.IsReceiptPending()) {
+    summary_.ack_expected = header.NotifyMatchesReturnPath();
+    AppendAddressList(summary_.ack_to, header.notification);
+    ClipSummary(summary_.ack_to);
+  }
+  return answer;
+}
+
+void DocRMail::FillTagsBar() {
+  if (window()) window()->owner_bar().Fill({item_.access_seat, item_.access_kind, item_.tags}, item_.MayAccess());
+}
+
+std::vector<MessageItem> DocRMail::AllItems() const {
+  std::vector<MessageItem> all = other_sections_;
+  all.push_back(item_);
+  std::ranges::stable_sort(all, {}, [&](const MessageItem& item) { return std::ranges::find(sections(), item.message); });
+  return all;
+}
+
+bool DocRMail::ClaimAll() {
+  const auto claim = [&](MessageItem& item) { return item.Claim(place_.box, true) == Found::kFound; };
+  return !place_.box || (claim(item_) && std::ranges::all_of(other_sections_, claim));
+}
+
+// ---- Leaving it
+
+void DocRMail::OnFrameClosing() {
+  if (std::exchange(is_closed_, true)) return;
+  is_leaving_ = true;
+  if (GetApp().IsClosing()) return;
+  const Hold hold(*this);
+  FinishWithMessage(Marking::kRead);
+  ReaderClosed(tray(), item_);
+}
+
+void DocRMail::MarkRead(bool read) {
+  marks_read_on_leave_ = false;
+  for (MessageItem& section : other_sections_) section.SetRead(read, true, place_.box);
+  item_.SetRead(read, true, place_.box);
+}
+
+void DocRMail::FinishWithMessage(Marking marking) {
+  // The receipt goes first: a message that is stored anew no longer asks for one.
+  if (marking == Marking::kRead && marks_read_on_leave_ && item_.message) {
+    MarkRead(true);
+    if (window()) AnswerReceiptRequest();
+  }
+  ApplyAttachmentRemovals();
+}
+
+void DocRMail::AnswerReceiptRequest() {
+  const MdnAction action = window()->ChosenMdnAction();
+  if (action == MdnAction::kDoNotSend) static_cast<void>(item_.DeclineReadReceipt());
+  if (action != MdnAction::kSend) return;
+  const std::optional<std::uint32_t> report = item_.SendReadReceipt(
+      origin().FromAddress(), message::kManualAction | message::kSentManually | message::kDisplayed);
+  if (report && *report) QueueOutgoing({*report});
+}
+
+// ---- Removing attachments
+
+bool DocRMail::CanRemoveAttachments() {
+  const bool is_allowed = std::ranges::all_of(AllItems(), [](const MessageItem& item) {
+    return item.seat == item.mail().seat() || !IsBoxPane(ClassOf(item.tray()));
+  });
+  if (!is_allowed) WarnUser(text::kRemoveAttachmentTitle, LoadString(text::kRemovalInOthersBox));
+  return is_allowed;
+}
+
+bool DocRMail::RemoveFromStore(const std::vector<items::RemovedPart>& removed) {
+  MessageItem rewritten = item_;
+  if (!items::RemoveAttachments(rewritten, removed) || !rewritten.message) return false;
+  const bool was_leaving = std::exchange(is_leaving_, true);
+  if (marks_read_on_leave_) item_.SetRead(true, false, place_.box);
+  MoveItems({item_}, {.from = place_, .to = {TrayKind::kWasteBasket}, .owner = GetApp().main_window()});
+  item_ = std::move(rewritten);
+  NotifyAllTrays();
+  tray().SelectItem(item_, false);
+  is_leaving_ = was_leaving;
+  return true;
+}
+
+// ---- Changes
+
+void DocRMail::OnListNotice(UINT message, WPARAM bits, LPARAM data) {
+  if (is_leaving_ || !item_.message) return;
+  if (message == wm::kItemChanged) {
+    const auto& changed = *reinterpret_cast<const MessageItem*>(data);
+    if (changed.message == item_.message && changed.recipient == item_.recipient) Reexamine();
+  } else if (message == wm::kItemsChanged) {
+    constexpr unsigned kBitOfClass[] = {kInTraysChanged, kPendingChanged, kFiledChanged, kOutTrayChanged, kWasteChanged};
+    const bool names_box = !place_.box || reinterpret_cast<const ChangedBoxes*>(data)->Has(place_.box);
+    if (names_box && (bits & (kBitOfClass[int(tray_class())] | kMessageLeft))) Reexamine();
+  }
+}
+
+void DocRMail::Reexamine() {
+  MessageItem fresh = item_;
+  const Found found = item_.mail().RefreshItem(fresh);
+  if (found == Found::kFailed) return;
+  const TrayClass now = ClassOf(fresh.tray());
+  const bool is_in_box = !place_.box || fresh.box == place_.box || fresh.Is(MessageItem::kSeveralBoxes);
+  const bool is_listed = now == tray_class() || (tray_class() == TrayClass::kFiled && now != TrayClass::kWasteBasket);
+  if (found == Found::kFound && is_in_box && is_listed) {
+    item_ = std::move(fresh);
+    return FillTagsBar();
+  }
+  item_.message = 0;
+  PostClose();
+}
+
+}  // namespace mailapp

@@ -1,0 +1,168 @@
+// The commands of the mail reader.
+#include <algorithm>
+
+#include "mailapp/admin/admin_commands.h"
+#include "mailapp/commands.h"
+#include "mailapp/editor/view/eview.h"
+#include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/lists/item_files.h"
+#include "mailapp/shell/lists/item_search.h"
+#include "mailapp/windows/boxes/doc_tray.h"
+#include "mailapp/windows/readers/doc_r_mail.h"
+#include "mailapp/windows/readers/frame_r_mail.h"
+#include "mailapp/windows/trays/rejections.h"
+#include "mailapp/windows/trays/tray_commands.h"
+
+namespace mailapp {
+
+using items::MessageItem;
+
+const MessageMap& DocRMail::Messages() {
+  using namespace command;
+  static const MessageMap map{
+      DocReader::Messages(),
+      {
+          OnCommandRange(kDecode, kExport, &DocRMail::OnWriteFile),
+          OnUpdateRange(kDecode, kExport, &DocRMail::OnUpdateCommand),
+          OnCommandRange(kMarkRead, kMarkUnread, &DocRMail::OnMark),
+          OnUpdateRange(kMarkRead, kMarkUnread, &DocRMail::OnUpdateCommand),
+          OnCommand(kNextUnread, &DocRMail::GoToNextUnread),
+          OnCommand(kSearchItems, &DocRMail::OnSearch),
+          OnUpdateRange(kNextUnread, kSearchItems, &DocRMail::OnUpdateCommand),
+          OnCommand(kReplyByEmail, &DocRMail::OnReply),
+          OnUpdate(kReplyByEmail, &DocRMail::OnUpdateCommand),
+          OnCommand(kStartNewEmail, &DocRMail::OnNewMail),
+          OnCommand(kCancelArticle, &DocRMail::OnCancelArticle),
+          OnUpdate(kCancelArticle, &DocRMail::OnUpdateCommand),
+          OnCommandRange(kMoveToInTray, kMoveToPending, &DocRMail::OnMove),
+          OnCommandRange(kFileMessage, kDeleteMessage, &DocRMail::OnMove),
+          OnCommand(kForwardMessage, &DocRMail::OnForward),
+          OnCommand(kForwardAsIs, &DocRMail::OnForward),
+          OnCommand(kRejectMessage, &DocRMail::OnReject),
+          OnUpdateRange(kMoveToInTray, kRejectMessage, &DocRMail::OnUpdateCommand),
+          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDOK, &DocRMail::OnOwnershipChosen),
+          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDCANCEL, &DocRMail::OnOwnershipChosen),
+          OnCommand(kChangeTags, &DocRMail::OnChangeTags),
+          OnUpdate(kChangeTags, &DocRMail::OnUpdateCommand),
+      }};
+  return map;
+}
+
+bool DocRMail::IsCommandEnabled(UINT id) const {
+  const bool is_incoming = !item_.Is(MessageItem::kOutgoing);
+  switch (id) {
+    case command::kMarkRead:
+      return !item_.IsRead();
+    case command::kMarkUnread:
+      return marks_read_on_leave_ || item_.IsRead();
+    case command::kNextUnread:
+    case command::kRejectMessage:
+      return IsBoxPane(tray_class());
+    case command::kSearchItems:
+      return HoldsItemSearch();
+    case command::kReplyByEmail:
+      return is_incoming;
+    case command::kCancelArticle:
+      return IsArticle(item_);
+    case command::kMoveToInTray:
+      return tray_class() == TrayClass::kPending;
+    case command::kMoveToPending:
+      return tray_class() == TrayClass::kInTray;
+    case command::kForwardMessage:
+      return tray_class() != TrayClass::kOutTray;
+    case command::kForwardAsIs:
+      return is_incoming && tray_class() != TrayClass::kOutTray && sections().empty();
+    case command::kFileMessage:
+      return tray_class() != TrayClass::kFiled;
+    case command::kDeleteMessage:
+      return tray_class() != TrayClass::kWasteBasket;
+    case command::kChangeTags:
+      return item_.MayAccess();
+    default:
+      return true;
+  }
+}
+
+void DocRMail::OnWriteFile(UINT id) {
+  ItemPtrs items;
+  for (MessageItem& item : AllItems()) items.push_back(std::make_shared<MessageItem>(std::move(item)));
+  (id == command::kDecode ? DecodeItemList : ExportItemList)(origin(), *view(), std::move(items));
+}
+
+void DocRMail::OnMark(UINT id) {
+  MarkRead(id == command::kMarkRead);
+  if (id == command::kMarkUnread) PostClose();
+}
+
+void DocRMail::GoToNextUnread() {
+  if (!IsBoxPane(tray_class()) || !item_.message) return;
+  const Hold hold(*this);
+  const MessageItem current = item_;
+  tray().SelectItem(current, false);
+  NextUnread(tray(), &current);
+}
+
+void DocRMail::OnSearch() { SearchTray(tray()); }
+
+void DocRMail::OnMove(UINT id) {
+  const TrayKind target = id == command::kMoveToInTray    ? TrayKind::kInTray
+                          : id == command::kMoveToPending ? TrayKind::kPending
+                          : id == command::kFileMessage   ? TrayKind::kTag
+                                                          : TrayKind::kWasteBasket;
+  ReleaseSearch(origin());
+  FinishWithMessage(target == TrayKind::kTag ? Marking::kRead : Marking::kNone);
+  MoveItems(AllItems(), {.from = place_, .to = {target, place_.box}, .owner = *frame()});
+}
+
+void DocRMail::OnReject() {
+  ReleaseSearch(origin());
+  static_cast<void>(item_.DeclineReadReceipt());
+  RejectItems(AllItems(), place_, *frame());
+}
+
+// ---- Writing
+
+void DocRMail::OnReply() {
+  ReleaseSearch(origin());
+  if (Reply(tray(), MessageItem(item_), this) && removals_.empty()) PostClose();
+}
+
+void DocRMail::OnForward(UINT id) {
+  ReleaseSearch(origin());
+  MessageItem item = item_;
+  const Original original{.item = item, .tray = KindOf(tray_class())};
+  if (item.Is(MessageItem::kOutgoing))
+    OpenInWriter(origin(), original);
+  else
+    ForwardByMail(origin(), original, id == command::kForwardAsIs ? Forwarding::kUnaltered : Forwarding::kQuoted);
+}
+
+void DocRMail::OnNewMail() {
+  ReleaseSearch(origin());
+  mailapp::OpenNewMail(origin());
+}
+
+void DocRMail::OnCancelArticle() {
+  ReleaseSearch(origin());
+  CancelOrWithdraw(tray(), MessageItem(item_));
+  PostClose();
+}
+
+// ---- Owner, access and tags
+
+void DocRMail::OnOwnershipChosen() {
+  if (!item_.message || !item_.MayAccess()) return;
+  const Ownership chosen = window()->owner_bar().Chosen();
+  static_cast<void>(item_.SetAccess(chosen.owner, chosen.access));
+  FillTagsBar();
+  view()->SetFocus();
+}
+
+void DocRMail::OnChangeTags() {
+  std::vector<std::uint32_t> tags = item_.tags;
+  if (!item_.MayAccess() || !ChooseTags(*frame(), item_.access_seat, tags) || !item_.message) return;
+  if (item_.SetTags(tags, std::vector(item_.tags), true)) NotifyItemsChanged({{0}}, kTagListsChanged);
+  FillTagsBar();
+}
+
+}  // namespace mailapp
