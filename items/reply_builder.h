@@ -86,6 +86,7 @@ class ReplyBuilder : public HeaderFields {
   bool SetCc(const Texts& entries) { return SetRecipients(entries, cc, list_cc); }
   bool SetBcc(const Texts& entries) { return SetRecipients(entries, bcc, list_bcc); }
   bool SetTo(const Texts& entries) { return SetRecipients(entries, to, list_to); }
+  Texts GetTo() const { return Joined({&to, &list_to}); }
   Texts GetCc() const { return Joined({&cc, &list_cc}); }
   Texts GetBcc() const { return Joined({&bcc, &list_bcc}); }
   Texts GetListRecipients() const { return Joined({&list_to, &list_cc, &list_bcc}); }

@@ -22,6 +22,7 @@ constexpr unsigned kItemChanged = 0x84D9;     // One message has changed.
 constexpr unsigned kTagChanged = 0x84DA;      // lParam is the tag's id.
 constexpr unsigned kEntriesChanged = 0x84DB;  // lParam is a const std::vector<std::uint32_t>* of address book entries.
 constexpr unsigned kTrayContentsChanged = 0x84DC;  // lParam is the tray whose order or direction has changed.
+constexpr unsigned kPostOrAbandon = 0x84DD;  // A writer posts this to itself when it is closed; wParam 1 posts.
 constexpr unsigned kMaximizedCleared = 0x84DF;     // The user has left the maximized state of the document windows.
 constexpr unsigned kWorkgroupsChanged = 0x84E0;    // Lists of users and workgroups are to be filled again.
 constexpr unsigned kCloseDialog = 0x84E7;          // Modal dialogs end with Cancel; other windows ignore it.

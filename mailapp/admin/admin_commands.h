@@ -9,6 +9,9 @@
 
 #include "platform/base/types.h"
 
+namespace message {
+struct NamedAddress;
+}
 namespace uikit {
 class XPropertySheet;
 }
@@ -32,8 +35,17 @@ std::optional<std::vector<std::uint32_t>> ReadEntryMembers(std::uint32_t entry);
 std::optional<std::string> ReadEntryAddress(std::uint32_t entry);
 
 // ---- For the readers and writers
-// Lets the user pick people and lists from the address book. Returns their addresses, none after Cancel.
-std::vector<std::string> PickAddresses(HWND owner);
+// Lets the user pick people and lists from the address book; none after Cancel. An entry is an address with its name, or
+// "!name" for a mailing list of the household.
+struct PickedAddresses {
+  std::vector<std::string> to, cc, bcc;
+  bool in_three_lists = false;  // Otherwise all are in `to`, and go into the field that has the focus.
+};
+std::optional<PickedAddresses> PickAddresses(HWND owner);
+// What the address book says of whether somebody's mail program understands MIME.
+enum class MimeKnowledge { kNotListed, kUndecided, kNoMime, kReadsMime };
+MimeKnowledge LookUpMimeKnowledge(const message::NamedAddress& person);
+bool RecordReadsMime(const message::NamedAddress& person);  // Adds an entry if there is none. False after a failure.
 // Lets the user change the tags of a message that belongs to the seat. False after Cancel.
 bool ChooseTags(HWND owner, std::uint16_t seat, std::vector<std::uint32_t>& tags);
 

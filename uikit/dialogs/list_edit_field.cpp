@@ -258,6 +258,17 @@ void ListEditField::ShowField(bool show) {
     if (list.m_hWnd) list.ShowWindow(command);
 }
 
+void ListEditField::PlaceLine(const RECT& place) {
+  if (!created_) return;
+  const int button = GetSystemMetrics(SM_CXVSCROLL), gap = MapDialogRect(GetParent(), {0, 0, 2, 0}).right;
+  int x = place.right;
+  for (GlyphButton* part : {&parts_->remove, &parts_->add, &parts_->drop}) {
+    x -= button;
+    part->MoveWindow({x, place.top, x + button, place.bottom});
+  }
+  MoveWindow({place.left, place.top, std::max<int>(x - gap, place.left), place.bottom});
+}
+
 void ListEditField::EnableField(bool enable) {
   enabled_ = enable;
   EnableWindow(enable);

@@ -44,6 +44,7 @@ class ListEditField : public XEdit {
   void SetItemData(int index, LPARAM data);
   LPARAM GetItemData(int index) const;
   void ShowField(bool show);
+  void PlaceLine(const RECT& place);  // moves a drop-down field of one column, with its buttons
   void EnableField(bool enable);
 
   const MessageMap& Messages() override;

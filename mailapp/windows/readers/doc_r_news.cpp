@@ -28,8 +28,8 @@ const MessageMap& DocRNews::Messages() {
                                   OnUpdateRange(kMarkRead, kDeclassify, &DocRNews::OnUpdateCommand),
                                   OnCommand(kKill, &DocRNews::OnKill),
                                   OnCommandRange(kKeepArticle, kCancelKeep, &DocRNews::OnArticleCommand),
-                                  OnCommandRange(kRequestArticle, kRequestThread, &DocRNews::OnRequest),
-                                  OnUpdateRange(kKill, kRequestThread, &DocRNews::OnUpdateCommand),
+                                  OnCommandRange(kRequestArticle, kRequestMissingThread, &DocRNews::OnRequest),
+                                  OnUpdateRange(kKill, kRequestMissingThread, &DocRNews::OnUpdateCommand),
                                   OnCommandRange(kPreviousItem, kSearchItems, &DocRNews::OnMoveCommand),
                                   OnUpdate(kSearchItems, &DocRNews::OnUpdateCommand),
                                   OnCommandRange(kReplyOrFollowUp, kReplyByEmail, &DocRNews::OnAnswer),
@@ -103,8 +103,8 @@ bool DocRNews::IsCommandEnabled(UINT id) {
     case command::kCancelKeep:
       return state.is_kept == (id == command::kCancelKeep);
     case command::kRequestArticle:
-    case command::kRequestBody:
-    case command::kRequestThread:
+    case command::kRequestMissingBody:
+    case command::kRequestMissingThread:
       return !item->HasText() && !GetListAddress() && !article_->group().is_local;
     case command::kCancelRequest:
       return state.is_requested;
@@ -169,8 +169,8 @@ void DocRNews::OnRequest(UINT id) {
   if (!IsCommandEnabled(id)) return;
   article_->GoToArticle(Focus::kStays);
   if (id == command::kCancelRequest) return article_->CancelRequest();
-  article_->RequestBody(id == command::kRequestBody     ? Request::kArticle
-                        : id == command::kRequestThread ? Request::kThread
+  article_->RequestBody(id == command::kRequestMissingBody     ? Request::kArticle
+                        : id == command::kRequestMissingThread ? Request::kThread
                                                         : Request::kAsk);
 }
 

@@ -42,12 +42,6 @@ DocTray* FindTray(TrayKind kind) {
   return tray == trays.end() ? nullptr : *tray;
 }
 
-MailDraft DraftOf(const NewMail& mail) {
-  MailDraft draft{.cc = mail.cc, .subject = mail.subject, .in_reply_to = mail.in_reply_to, .body = mail.body};
-  if (!mail.to.empty()) draft.to = {mail.to};
-  return draft;
-}
-
 }  // namespace
 
 std::string DocRText::GetExportPath() const { return origin().identity().export_path; }

@@ -100,9 +100,13 @@ Choice AskWhatToDelete(const Rejections& built, HWND owner) {
 bool QueueOutgoing(const std::vector<std::uint32_t>& reports) {
   if (reports.empty()) return true;
   const bool queued = MoveReports(reports, TrayKind::kOutTray);
+  AnnounceOutgoing();
+  return queued;
+}
+
+void AnnounceOutgoing() {
   NotifyItemsChanged({}, kMessageLeft | TrayChangeBits(TrayKind::kOutTray));
   if (!timer) timer.emplace().Start(kFirstLookSeconds, LookAfterOutTray);
-  return queued;
 }
 
 void StopRejectionTimer() { timer.reset(); }

@@ -1,26 +1,114 @@
+// The writers that begin with nothing but what their callers give them.
 #include "mailapp/windows/writers/open_writer.h"
 
-namespace mailapp {
+#include "core/base/busy_cursor.h"
+#include "core/base/format.h"
+#include "mailapp/display/links/mailto.h"
+#include "mailapp/shell/app/app_off.h"
+#include "mailapp/windows/boxes/doc_tray.h"
+#include "mailapp/windows/readers/questions.h"
+#include "mailapp/windows/readers/strings.h"
+#include "mailapp/windows/writers/strings.h"
+#include "mailapp/windows/writers/writer_window.h"
+#include "platform/base/resources.h"
+#include "store/records/id_list.h"
 
-// TODO(texts): the writers.
-bool OpenNewMail(DocStand&, const MailDraft&) { return false; }
-bool StartMailTo(std::string_view) { return false; }
-bool OpenServerMessage(DocStand&, const MailDraft&) { return false; }
-bool OpenSubscribeMessage(DocStand&, const MailDraft&) { return false; }
-bool OpenUnsubscribeMessage(DocStand&, const MailDraft&) { return false; }
-void AnnounceSubscribeMessage() {}
-bool ConfirmUnsubscribe(std::string_view, bool) { return false; }
-bool OpenNewListMessage(DocStand&, const MailingListTarget&, const std::string&) { return false; }
-bool OpenNewArticle(DocStand&, const std::string&, const std::string&) { return false; }
-bool Reply(DocTray&, const items::MessageItem&, DocRText*) { return false; }
-bool Forward(DocTray&, const items::MessageItem&, Forwarding, bool) { return false; }
-bool CopyMessage(DocTray&, const items::MessageItem&) { return false; }
-bool ForwardByMail(DocStand&, const Original&, Forwarding) { return false; }
-bool OpenInWriter(DocStand&, const Original&) { return false; }
-bool CancelArticle(DocStand&, const Original&) { return false; }
-bool OpenReply(DocStand&, const Original&, ReplyKind, const std::optional<MailingListTarget>&) { return false; }
-std::optional<ReplyKind> ChooseReplyKind(const ReplyQuestion&) { return {}; }
-bool StoreWriters() { return true; }
-void ReopenWriters() {}
+namespace mailapp {
+namespace {
+
+using Kind = DocRText::Kind;
+using Type = DocRText::Type;
+
+// Null when the file can't be attached, which the user has been told.
+std::unique_ptr<DocWText> MakeNewWriter(Kind kind, DocStand& origin, const std::string& file) {
+  auto writer = MakeWriter(kind, file.empty() ? Type::kNew : Type::kFromFile, origin);
+  if (file.empty()) return writer;
+  const core::BusyCursor busy;
+  return writer->text().InsertFileObject(file) ? std::move(writer) : nullptr;
+}
+
+std::unique_ptr<DocWText> MakeDraftWriter(DocStand& origin, const MailDraft& draft) {
+  auto writer = MakeNewWriter(Kind::kMail, origin, draft.file);
+  if (!writer) return nullptr;
+  items::ReplyBuilder& header = writer->header();
+  header.NewMessage(writer->Sender(), "", draft.subject);
+  header.SetTo(draft.to);
+  header.SetCc(draft.cc);
+  header.SetBcc(draft.bcc);
+  header.in_reply_to = draft.in_reply_to;
+  store::AddIds(writer->ownership().tags, draft.tags);
+  writer->InsertBody(draft.body);
+  return writer;
+}
+
+bool SignAndOpen(std::unique_ptr<DocWText> writer, unsigned title) {
+  writer->InsertSignature();
+  return OpenWriterWindow(std::move(writer), title);
+}
+
+bool OpenRequest(DocStand& origin, const MailDraft& request) {
+  auto writer = MakeDraftWriter(origin, request);
+  if (!writer) return false;
+  writer->InsertEmptySignature();
+  return OpenWriterWindow(std::move(writer));
+}
+
+}  // namespace
+
+bool OpenNewMail(DocStand& origin, const MailDraft& draft) {
+  auto writer = MakeDraftWriter(origin, draft);
+  return writer && SignAndOpen(std::move(writer), draft.to.empty() ? text::kNewTopicTitle : text::kMailToTitle);
+}
+
+MailDraft DraftOf(const NewMail& mail) {
+  MailDraft draft{.cc = mail.cc, .subject = mail.subject, .in_reply_to = mail.in_reply_to, .body = mail.body};
+  if (!mail.to.empty()) draft.to = {mail.to};
+  return draft;
+}
+
+bool StartMailTo(std::string_view text) { return OpenNewMail(*GetApp().default_box(), DraftOf(ParseMailto(text))); }
+
+bool OpenNewListMessage(DocStand& origin, const MailingListTarget& list, const std::string& file) {
+  auto writer = MakeNewWriter(Kind::kMail, origin, file);
+  if (!writer) return false;
+  writer->header().AddressTo(writer->Sender(), list.address, list.is_own ? list.name : "");
+  writer->SetListName(list.name);
+  return SignAndOpen(std::move(writer), text::kUntitledThread);
+}
+
+bool OpenNewArticle(DocStand& origin, const std::string& newsgroups, const std::string& file) {
+  auto writer = MakeNewWriter(Kind::kNews, origin, file);
+  if (!writer) return false;
+  writer->header().NewMessage(writer->Sender(), newsgroups, "");
+  return SignAndOpen(std::move(writer), text::kUntitledThread);
+}
+
+// ---- Requests to machines
+
+bool OpenServerMessage(DocStand& origin, const MailDraft& request) {
+  if (OpenRequest(origin, request)) return true;
+  ReportOpenFailed(text::kServerMessageTitle);
+  return false;
+}
+
+bool OpenSubscribeMessage(DocStand& origin, const MailDraft& request) {
+  if (OpenRequest(origin, request)) return true;
+  WarnUser(text::kSubscribeWriterTitle, LoadString(text::kSubscribeNotDisplayed));
+  return false;
+}
+
+bool OpenUnsubscribeMessage(DocStand& origin, const MailDraft& request) {
+  if (OpenRequest(origin, request)) return true;
+  WarnUser(text::kUnsubscribeWriterTitle, LoadString(text::kUnsubscribeNotDisplayed));
+  return false;
+}
+
+void AnnounceSubscribeMessage() { InformUser(text::kSubscribeToList, LoadString(text::kSubscriptionAnnounced)); }
+
+bool ConfirmUnsubscribe(std::string_view list, bool with_others) {
+  return AskYesNo(text::kUnsubscribeFromList,
+                  LoadString(text::kUnsubscriptionAnnounced) + "\n\n" +
+                      core::FormatRes(with_others ? text::kUnsubscribeSeveral : text::kUnsubscribeOne, list));
+}
 
 }  // namespace mailapp

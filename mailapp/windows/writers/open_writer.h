@@ -24,6 +24,7 @@ namespace mailapp {
 class DocRText;
 class DocStand;
 class DocTray;
+struct NewMail;
 
 // ---- New mail
 
@@ -34,6 +35,7 @@ struct MailDraft {
   std::string file;               // The path of a file to attach.
   std::vector<std::uint32_t> tags;
 };
+MailDraft DraftOf(const NewMail& link);
 bool OpenNewMail(DocStand& origin, const MailDraft& draft = {});
 // From the default mail box. The text is what follows "mailto:".
 bool StartMailTo(std::string_view text);

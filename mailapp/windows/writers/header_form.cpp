@@ -1,0 +1,88 @@
+#include "mailapp/windows/writers/header_form.h"
+
+#include <algorithm>
+
+#include "mailapp/commands.h"
+#include "mailapp/editor/view/eview.h"
+#include "mailapp/shell/frame/frame_kid.h"
+#include "mailapp/windows/writers/doc_w_text.h"
+#include "platform/dialogs/dialog_table.h"
+
+namespace mailapp {
+namespace {
+
+constexpr unsigned kFormPane = AFX_IDW_PANE_FIRST + 1;
+
+}  // namespace
+
+const MessageMap& HeaderForm::Messages() {
+  static const MessageMap map{XMDIFormView::Messages(),
+                              {
+                                  On(WM_SIZE, &HeaderForm::OnSize),
+                                  On(WM_CLOSE, &HeaderForm::OnClose),
+                                  OnCommand(IDCANCEL, &HeaderForm::OnCancel),
+                              }};
+  return map;
+}
+
+bool HeaderForm::Open(DocWText& document) {
+  CCreateContext context{.m_pCurrentDoc = &document};
+  if (!Create({.style = WS_CHILD, .parent = *document.frame(), .id = kFormPane, .parameter = &context})) return false;
+  OnInitialUpdate();
+  if (!Fill(document.header())) {
+    DestroyWindow();
+    return false;
+  }
+  is_filled_ = true;
+  const RECT room = document.view()->GetWindowRect();
+  EnlargeFrame(*document.frame(), {Width(room), Height(room)});
+  return true;
+}
+
+void HeaderForm::EnlargeFrame(CFrameWnd& frame, SIZE room) const {
+  if (frame.IsZoomed()) return;
+  const SIZE needed = GetFormSize();
+  const RECT place = frame.GetWindowRect();
+  frame.SetWindowPos(0, 0, 0, Width(place) + std::max<int>(needed.cx - room.cx, 0),
+                     Height(place) + std::max<int>(needed.cy - room.cy, 0), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void HeaderForm::Dismiss() {
+  ShowWindow(SW_HIDE);
+  GetDocument()->RemoveView(this);
+  PostMessage(WM_CLOSE);
+}
+
+void HeaderForm::OnSize(UINT kind, int cx, int cy) {
+  XMDIFormView::OnSize(kind, cx, cy);
+  ArrangeDialog(m_hWnd);
+  Invalidate();
+}
+
+bool HeaderForm::OnWmCommand(WPARAM wparam, LPARAM lparam) {
+  if (HIWORD(wparam) == EN_CHANGE && is_filled_ && GetDocument()) static_cast<DocWText*>(GetDocument())->NoteChange();
+  return XMDIFormView::OnWmCommand(wparam, lparam);
+}
+
+// The Escape key.
+void HeaderForm::OnCancel() { OnCmdMsg({.id = command::kHeaderFormCancel}); }
+
+// ---- The focus
+
+void HeaderForm::FocusFirstField() { ::SetFocus(GetNextDlgTabItem(m_hWnd, 0, false)); }
+
+void HeaderForm::OnActivateView(bool activate, CView*, CView*) {
+  auto* frame = static_cast<FrameKid*>(GetParentFrame());
+  const HWND focus = GetFocus();
+  if (!activate) {
+    if (IsChild(*frame, focus)) frame->NoteFocus(true);
+    if (IsChild(m_hWnd, focus)) focus_ = focus;
+  } else if (!IsChild(m_hWnd, focus) && !frame->RestoreBarFocus()) {
+    if (IsWindow(focus_))
+      ::SetFocus(focus_);
+    else
+      FocusFirstField();
+  }
+}
+
+}  // namespace mailapp

@@ -1,0 +1,92 @@
+#include "mailapp/windows/writers/mail_header_form.h"
+
+#include "mailapp/commands.h"
+#include "platform/dialogs/dialog_table.h"
+
+namespace mailapp {
+namespace {
+
+using namespace layout;
+using Form = MailHeaderForm;
+
+constexpr unsigned kMailFormDialog = 1500;
+constexpr int kLabelWidth = 12;
+
+const DialogTable kMailForm{
+    kMailFormDialog,
+    "",
+    {.page = true},
+    Row{Label{Form::kCcLabel, "&cc:"}.Width(kLabelWidth), Edit{Form::kCcAnchor}.Hidden()},
+    Row{Label{Form::kBccLabel, "&bcc:"}.Width(kLabelWidth), Edit{Form::kBccAnchor}.Hidden()},
+    Row{Label{"Sender:"}, Edit{Form::kSender}.NoTab()},
+    Row{Label{"&From:"}, Edit{Form::kFrom}},
+    Row{Label{"Repl&y-To:"}, Edit{Form::kReplyTo}},
+    Row{Label{"&other:"}, Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
+    Row{Check{Form::kWantsReceipt, "Request &Message Disposition Notification (MDN) to:"}, Edit{Form::kReceiptTo}},
+    Buttons{Button{command::kHeaderFormOk, "OK"}, Button{command::kHeaderFormCancel, "Cancel"}, Button{ID_HELP, "&Help"}}};
+
+}  // namespace
+
+MailHeaderForm::MailHeaderForm() : HeaderForm(kMailFormDialog) {}
+
+const MessageMap& MailHeaderForm::Messages() {
+  static const MessageMap map{HeaderForm::Messages(),
+                              {
+                                  On(WM_SIZE, &MailHeaderForm::OnSize),
+                                  OnControl(kFrom, EN_CHANGE, &MailHeaderForm::OnFromChange),
+                                  OnControl(kReplyTo, EN_CHANGE, &MailHeaderForm::OnReplyToChange),
+                                  OnCommand(kWantsReceipt, &MailHeaderForm::OnWantsReceipt),
+                              }};
+  return map;
+}
+
+bool MailHeaderForm::Fill(const items::ReplyBuilder& header) {
+  if (!cc_.Create(m_hWnd, kCcAnchor, kCc, kCcLabel) || !bcc_.Create(m_hWnd, kBccAnchor, kBcc, kBccLabel)) return false;
+  ShowBuilderAddresses(header);
+  sender_.SetText(header.sender);
+  sender_.SetReadOnly();
+  from_.SetText(header.from);
+  reply_to_.SetText(header.reply_to);
+  others_.SetLines(header.others);
+  wants_receipt_.SetCheck(!header.notification_to.empty());
+  const std::string& usual = header.reply_to.empty() ? header.from : header.reply_to;
+  receipt_to_.SetText(header.notification_to.empty() ? usual : header.notification_to);
+  OnWantsReceipt();
+  return true;
+}
+
+void MailHeaderForm::ShowBuilderAddresses(const items::ReplyBuilder& header) {
+  cc_.SetEntries(header.GetCc());
+  bcc_.SetEntries(header.GetBcc());
+}
+
+void MailHeaderForm::Save(items::ReplyBuilder& header) {
+  header.SetCc(cc_.Entries());
+  header.SetBcc(bcc_.Entries());
+  header.from = from_.GetCollapsedText();
+  header.reply_to = reply_to_.GetCollapsedText();
+  header.others = others_.GetLinesFromText(true);
+  header.notification_to = wants_receipt_.GetCheck() ? receipt_to_.GetCollapsedText() : "";
+}
+
+unsigned MailHeaderForm::FocusInCcOrBcc() const {
+  return GetFocus() == cc_.m_hWnd ? unsigned{kCc} : GetFocus() == bcc_.m_hWnd ? unsigned{kBcc} : 0;
+}
+
+void MailHeaderForm::OnSize(UINT kind, int cx, int cy) {
+  HeaderForm::OnSize(kind, cx, cy);
+  cc_.FollowAnchor();
+  bcc_.FollowAnchor();
+}
+
+void MailHeaderForm::OnFromChange() {
+  if (!is_filled()) return;
+  reply_to_.SetText(from_.GetWindowText());
+  OnReplyToChange();
+}
+
+void MailHeaderForm::OnReplyToChange() {
+  if (is_filled()) receipt_to_.SetText(reply_to_.GetWindowText());
+}
+
+}  // namespace mailapp

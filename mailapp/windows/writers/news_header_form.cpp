@@ -1,0 +1,62 @@
+#include "mailapp/windows/writers/news_header_form.h"
+
+#include "mailapp/commands.h"
+#include "platform/dialogs/dialog_table.h"
+
+namespace mailapp {
+namespace {
+
+using namespace layout;
+using Form = NewsHeaderForm;
+
+constexpr unsigned kNewsFormDialog = 1480;
+constexpr int kLabelWidth = 13;
+
+const DialogTable kNewsForm{
+    kNewsFormDialog,
+    "",
+    {.page = true},
+    Row{Label{"Followup-&To:"}.Width(kLabelWidth), Edit{Form::kFollowupTo}},
+    Row{Label{"Sender:"}, Edit{Form::kSender}.NoTab()},
+    Row{Label{"&From:"}, Edit{Form::kFrom}},
+    Row{Label{"Repl&y-To:"}, Edit{Form::kReplyTo}},
+    Row{Label{"Su&mmary:"}, Edit{Form::kSummary}.Lines(2)},
+    Row{Label{"&Keywords:"}, Edit{Form::kKeywords}},
+    Row{Label{"&other:"}, Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
+    Buttons{Button{command::kHeaderFormOk, "OK"}, Button{command::kHeaderFormCancel, "Cancel"}, Button{ID_HELP, "&Help"}}};
+
+}  // namespace
+
+NewsHeaderForm::NewsHeaderForm() : HeaderForm(kNewsFormDialog) {}
+
+const MessageMap& NewsHeaderForm::Messages() {
+  static const MessageMap map{HeaderForm::Messages(), {OnControl(kFrom, EN_CHANGE, &NewsHeaderForm::OnFromChange)}};
+  return map;
+}
+
+bool NewsHeaderForm::Fill(const items::ReplyBuilder& header) {
+  followup_to_.SetText(header.followup_to);
+  sender_.SetText(header.sender);
+  sender_.SetReadOnly();
+  from_.SetText(header.from);
+  reply_to_.SetText(header.reply_to);
+  summary_.SetLines(header.summary);
+  keywords_.SetText(header.keywords);
+  others_.SetLines(header.others);
+  return true;
+}
+
+void NewsHeaderForm::Save(items::ReplyBuilder& header) {
+  header.followup_to = followup_to_.GetCollapsedText();
+  header.from = from_.GetCollapsedText();
+  header.reply_to = reply_to_.GetCollapsedText();
+  header.summary = summary_.GetLinesFromText(true);
+  header.keywords = keywords_.GetCollapsedText();
+  header.others = others_.GetLinesFromText(true);
+}
+
+void NewsHeaderForm::OnFromChange() {
+  if (is_filled()) reply_to_.SetText(from_.GetWindowText());
+}
+
+}  // namespace mailapp

@@ -1,0 +1,116 @@
+#include "mailapp/windows/writers/unsent_edits.h"
+
+#include <algorithm>
+
+#include "core/app/idle_task.h"
+#include "core/base/format.h"
+#include "mailapp/display/compose/part_list_builder.h"
+#include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/shell/settings/doc_stand.h"
+#include "mailapp/windows/readers/questions.h"
+#include "mailapp/windows/writers/strings.h"
+#include "mailapp/windows/writers/writer_window.h"
+#include "platform/base/resources.h"
+
+namespace mailapp {
+namespace {
+
+struct SaveRule {
+  DWORD idle;
+  std::size_t changes;
+};
+constexpr SaveRule kSaveRules[] = {{5'000, 2000}, {10'000, 500}, {20'000, 100}, {30'000, 0}};
+
+DocStand& FindOrigin(const ComposeValues& values) {
+  for (DocStand* place : GetApp().Documents<DocStand>())
+    if (place->section() == values.origin_section && place->name() == values.origin_entry) return *place;
+  return *GetApp().default_box();
+}
+
+bool RestoreEdit(std::uint32_t record) {
+  message::ChunkList stream;
+  if (GetApp().mail().GetSeatText(record, stream) != store::Found::kFound) return false;
+  message::ChunkReader reader(stream);
+  PartListBuilder builder(reader);
+  if (!builder.ReadAll()) return false;
+  const ComposeValues& values = builder.values();
+  const auto type = DocRText::Type(values.document_kind);
+  if (type < DocRText::Type::kNew || type > DocRText::Type::kForwardingUnchanged) return false;
+  auto writer = MakeWriter(values.is_news ? DocRText::Kind::kNews : DocRText::Kind::kMail, type, FindOrigin(values));
+  return writer->Restore(builder, record) && OpenWriterWindow(std::move(writer));
+}
+
+enum class EditChoice { kKeep, kDelete, kStop };
+
+EditChoice AskAboutEdit(unsigned number) {
+  const core::Answer answer = AskChoice(text::kRestoreEditQuestionTitle, core::FormatRes(text::kRestoreEditQuestion, number),
+                                        {text::kRestoreEditButton, text::kDeleteEditButton});
+  return answer == core::kFirstOwn ? EditChoice::kKeep : answer == core::kSecondOwn ? EditChoice::kDelete : EditChoice::kStop;
+}
+
+}  // namespace
+
+// ---- While the user pauses
+
+bool IsSaveDue(DWORD idle, std::size_t changes) {
+  return std::ranges::any_of(kSaveRules, [&](const SaveRule& rule) { return idle > rule.idle && changes > rule.changes; });
+}
+
+void AutoSaveIdle(DWORD idle) {
+  // A failure shows a message, so the next attempt waits until the pause is twice as long, or for the next one.
+  static DWORD failed_at = 0;
+  if (idle < failed_at) failed_at = 0;
+  if (!GetApp().IsRunning() || idle < 2 * failed_at) return;
+  const std::vector<DocWText*> writers = GetApp().Documents<DocWText>();
+  const auto most = std::ranges::max_element(writers, {}, &DocWText::UnsavedChanges);
+  if (most == writers.end() || !IsSaveDue(idle, (*most)->UnsavedChanges())) return;
+  const DocRText::Hold hold(**most);
+  failed_at = (*most)->SaveEdit() ? 0 : idle;
+}
+
+std::shared_ptr<core::IdleTask> ShareAutoSaveTask() {
+  static std::weak_ptr<core::IdleTask> shared;
+  std::shared_ptr<core::IdleTask> task = shared.lock();
+  if (task) return task;
+  task = std::make_shared<core::IdleTask>([](DWORD idle) {
+    AutoSaveIdle(idle);
+    return false;
+  });
+  shared = task;
+  return task;
+}
+
+// ---- From one session to the next
+
+bool StoreWriters() {
+  for (DocWText* writer : GetApp().Documents<DocWText>()) {
+    if (!writer->IsPosting() && writer->SaveEdit()) continue;
+    const unsigned reason = writer->IsPosting() ? text::kStillPosting : text::kFailedToSaveEdit;
+    writer->BringToFront();
+    WarnUser(text::kSaveEditTitle, core::FormatRes(reason, writer->GetTitle()));
+    return false;
+  }
+  for (DocWText* writer : GetApp().Documents<DocWText>()) writer->CloseKeepingEdit();
+  return true;
+}
+
+void ReopenWriters() {
+  items::OfflineMailBase& mail = GetApp().mail();
+  unsigned number = 1;
+  for (std::uint32_t record = 0; (record = mail.NextSeatText(record).value_or(0)) != 0;) {
+    EditChoice choice = GetApp().frame().AsksBeforeRestoring() ? AskAboutEdit(number) : EditChoice::kKeep;
+    if (choice == EditChoice::kKeep && !RestoreEdit(record)) {
+      // Only the user may give it up. Otherwise the next session tries again.
+      WarnUser(text::kRestoreEditTitle, LoadString(text::kFailedToRestore));
+      choice = AskAboutEdit(number);
+    }
+    if (choice == EditChoice::kStop) return;
+    if (choice == EditChoice::kDelete)
+      static_cast<void>(mail.DropSeatText(record));
+    else
+      ++number;
+  }
+}
+
+}  // namespace mailapp
