@@ -116,7 +116,7 @@ void OwnerTagsBar::OnWorkgroupsChanged() {
   const bool is_orphan = is_editable_ && ownership.owner != 0 && OwnerName(ownership.owner).empty();
   if (is_orphan) ownership.owner = GetApp().seat();
   Fill(ownership, is_editable_);
-  if (is_orphan) ::PostMessage(GetParent(), WM_COMMAND, MAKEWPARAM(kOwnerCombo, CBN_SELENDOK), owner_combo_.m_hWnd);
+  if (is_orphan) ::PostMessage(GetParent(), WM_COMMAND, WPARAM(MAKELPARAM(kOwnerCombo, CBN_SELENDOK)), owner_combo_.m_hWnd);
 }
 
 }  // namespace mailapp

@@ -89,7 +89,7 @@ bool Posting::CheckBody() {
   if (!doubt) return true;
   const std::string noun = LoadString(header_.IsNews() ? text::kArticleNoun : text::kMessageNoun);
   was_confirmed_ =
-      AskYesNo(text::kPostingTitle, FormatRes(doubt, noun) + LoadString(text::kPostAnyway), DefaultAnswer::kNo);
+      AskYesNo(text::kPostingTitle, FormatRes(doubt, noun) + LoadString(text::kPostDoubtfulText), DefaultAnswer::kNo);
   return was_confirmed_;
 }
 

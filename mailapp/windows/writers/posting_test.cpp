@@ -1,0 +1,178 @@
+#include "mailapp/windows/writers/posting.h"
+
+#include <gmock/gmock.h>
+
+#include "items/testing/items_fixture.h"
+#include "mailapp/editor/model/document_text.h"
+#include "mailapp/windows/writers/mime_recipients.h"
+#include "mailapp/windows/writers/original_message.h"
+#include "mailapp/windows/writers/signature.h"
+#include "store/news/news_group.h"
+
+namespace mailapp {
+namespace {
+
+using message::ReadPurpose;
+using store::Tray;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class PostingTest : public items::ItemsFixture {
+ protected:
+  void SetUp() override {
+    ItemsFixture::SetUp();
+    header.NewMessage({.full_name = "Ann", .email_name = "ann", .domain = "example.com"}, "dora@example.org", "Plans");
+  }
+
+  bool Post(Posting::Options options, std::deque<core::Answer> answers = {}) {
+    prompts.answers = std::move(answers);
+    items::ReplyBuilder copy = header;
+    copy.Reparse();
+    const bool is_done = Posting(mail, text, copy, std::move(options)).Run();
+    TakeQuestions();
+    return is_done;
+  }
+  void TakeQuestions() {
+    asked.clear();
+    for (const core::Alert& alert : std::exchange(prompts.shown, {})) asked.push_back(alert.lines.front());
+  }
+  void WriteLongText() {
+    for (int line = 0; line < 2500; ++line) text.InsertLine(std::string(60, 'x'));
+  }
+  unsigned Waiting() { return mail.CountOutTray(1).value(); }
+  unsigned Stored() { return home.mail.spool.CountMessages().value(); }
+
+  DocumentText text;
+  items::ReplyBuilder header{home.installation, rights, false};
+  Texts asked;
+};
+
+TEST_F(PostingTest, AsksOnceAboutADoubtfulText) {
+  EXPECT_FALSE(Post({.checks_nothing_added = true}, {core::kNo}));
+  EXPECT_THAT(asked, ElementsAre(HasSubstr("This message contains no text at all.")));
+  ReplaceSignature(text, Texts{"-- ", "Ann"});
+  EXPECT_FALSE(Post({}, {core::kNo}));
+  EXPECT_THAT(asked, ElementsAre(HasSubstr("only of a signature")));
+  text.Seek(0);
+  text.InsertLine("Quoted");
+  EXPECT_EQ(Stored(), 0u);
+  EXPECT_TRUE(Post({.checks_nothing_added = true}, {core::kYes}));
+  EXPECT_THAT(asked, ElementsAre(HasSubstr("You have not added anything")));
+  EXPECT_EQ(Waiting(), 1u);
+}
+
+TEST_F(PostingTest, NumbersTheSections) {
+  WriteLongText();
+  ASSERT_TRUE(Post({.action = PostAction::kPostUnasked}, {core::kFirstOwn}));
+  ASSERT_EQ(Waiting(), 3u);
+  store::TrayKey key(Tray::kOutTray, 1);
+  Texts subjects;
+  while (key.Next(mail.base(), store::TrayOrder::kArrival) == store::Found::kFound)
+    subjects.push_back(Item(key.message()).GetSubject().value());
+  EXPECT_THAT(subjects, testing::UnorderedElementsAre("Plans [1/3]", "Plans [2/3]", "Plans [3/3]"));
+}
+
+TEST_F(PostingTest, LeavesNothingBehindWhenItStops) {
+  WriteLongText();
+  header.SetCc({"ben@home.local, !spain"});
+  EXPECT_FALSE(Post({}, {core::kFirstOwn, core::kNo}));
+  EXPECT_EQ(asked.back(), "Are you sure you want to post?");
+  EXPECT_FALSE(Post({.write_stored_copy = [] { return std::nullopt; }}, {core::kSecondOwn}));
+  EXPECT_EQ(asked.back(), "Failed to post.\n\nPosting abandoned");
+  // Cancel is pressed at every point in turn, until the posting is faster.
+  for (int patience = 0; patience < 10'000; patience += 1 + patience / 2) {
+    EXPECT_EQ(Stored(), 0u) << patience;
+    store::NewsGroup list;
+    if (home.news.FindGroup("!spain", list) == store::Found::kFound) {
+      EXPECT_EQ(home.groups.Acquire(list.number).value()->CountArticles(), 0u) << patience;
+    }
+    prompts.cancel_after = patience;
+    if (Post({.action = PostAction::kPostUnasked}, {core::kFirstOwn})) break;
+  }
+  EXPECT_GE(Waiting(), 3u);
+}
+
+TEST_F(PostingTest, AbandonsWithoutAQuestion) {
+  header.to.clear();
+  text.InsertLine("Caf\xE9");
+  WriteLongText();
+  EXPECT_TRUE(Post({.action = PostAction::kAbandon}));
+  EXPECT_THAT(asked, IsEmpty());
+  EXPECT_EQ(Waiting(), 0u);
+  EXPECT_EQ(mail.CountWasteBasket(1), 1u);
+}
+
+TEST_F(PostingTest, OffersToFileTheOriginal) {
+  struct Case {
+    ReadPurpose type;
+    Tray lies_in;
+    std::optional<Tray> known_as;
+    core::Answer answer;
+    const char* question;
+    Tray ends_in;
+  };
+  using enum Tray;
+  for (const Case& test : {
+           Case{ReadPurpose::kQuoting, kInTray, kInTray, core::kFirstOwn, "is in an in-tray", kTag},
+           {ReadPurpose::kQuoting, kPending, kPending, core::kSecondOwn, "is in a pending-tray", kPending},
+           {ReadPurpose::kForwarding, kInTray, kInTray, core::kThirdOwn, "forwarded successfully", kWasteBasket},
+           {ReadPurpose::kQuoting, kWasteBasket, kWasteBasket, core::kYes, "the waste-basket", kTag},
+           {ReadPurpose::kQuoting, kTag, kAll, core::kYes, nullptr, kTag},
+           {ReadPurpose::kForwarding, kTag, kAll, core::kYes, "from a mail list", kWasteBasket},
+           {ReadPurpose::kQuoting, kPending, kInTray, core::kFirstOwn, nullptr, kPending},  // It has been moved.
+           {ReadPurpose::kQuoting, kInTray, std::nullopt, core::kFirstOwn, nullptr, kInTray},
+           {ReadPurpose::kEditing, kTag, kOutTray, core::kSecondOwn, "reposted successfully", kWasteBasket},
+           {ReadPurpose::kEditing, kWasteBasket, kOutTray, core::kFirstOwn, nullptr, kWasteBasket},
+       }) {
+    const std::uint32_t message = Receive({"From: dora@example.org"}, {"<ann@example.com>"});
+    if (test.lies_in != kInTray) {
+      ASSERT_EQ(mail.MoveItem({message, 1, kInTray, 1, BoxOf(1)}, {test.lies_in, test.lies_in == kPending ? BoxOf(1) : 0}),
+                store::MailBase::MoveResult::kMoved);
+    }
+    prompts.answers = {test.answer};
+    FileOriginal(mail, {test.known_as, {message}, 1}, test.type);
+    TakeQuestions();
+    if (test.question)
+      EXPECT_THAT(asked, ElementsAre(HasSubstr(test.question)));
+    else
+      EXPECT_THAT(asked, IsEmpty());
+    EXPECT_EQ(Item(message).tray(), test.ends_in) << testing::PrintToString(asked);
+  }
+}
+
+TEST_F(PostingTest, AsksAboutRecipientsWhoMayLackMime) {
+  const auto look_up = [](const message::NamedAddress& person) {
+    return person.address == "reads"       ? MimeKnowledge::kReadsMime
+           : person.address == "refuses"   ? MimeKnowledge::kNoMime
+           : person.address == "undecided" ? MimeKnowledge::kUndecided
+                                           : MimeKnowledge::kNotListed;
+  };
+  struct Case {
+    Texts to;
+    bool asks;
+    Texts recorded;
+  };
+  for (const Case& test : {Case{{"reads"}, false, {}},
+                           {{"reads", "Known"}, false, {"Known"}},
+                           {{"refuses"}, true, {}},
+                           {{"undecided"}, true, {"undecided"}},
+                           {{"undecided", "stranger"}, true, {"stranger"}}}) {
+    message::Correspondence people;
+    for (const std::string& address : test.to) people.to.push_back({"", address});
+    const MimeRecipients recipients(people, Texts{"known", "refuses"}, look_up);
+    EXPECT_EQ(recipients.AllReadMime(), !test.asks) << test.to.back();
+    Texts recorded;
+    prompts.answers = {core::kYes};
+    EXPECT_TRUE(recipients.Confirm([&](const message::NamedAddress& person) {
+      recorded.push_back(person.address);
+      return true;
+    }));
+    TakeQuestions();
+    EXPECT_EQ(asked.size(), std::size_t{test.asks});
+    EXPECT_EQ(recorded, test.recorded);
+  }
+}
+
+}  // namespace
+}  // namespace mailapp
