@@ -15,7 +15,7 @@ enum Field : unsigned { kSubject = 1591, kFrom, kTo, kAccess, kOwner, kLocation,
 constexpr int kValueWidth = 56;
 
 Row Detail(std::string_view label, Field field) {
-  return Row{Label{label}, Label{field, ""}.Plain().Width(kValueWidth).Style(SS_ENDELLIPSIS)};
+  return Row{Label{label}, Label{field, ""}.Plain().Width(kValueWidth).Style(SS_LEFTNOWORDWRAP)};
 }
 
 const DialogTable kDetails{kDetailsDialog,

@@ -12,7 +12,7 @@
 #include "mailapp/windows/readers/frame_r_mail.h"
 #include "mailapp/windows/readers/frame_r_news.h"
 #include "mailapp/windows/readers/strings.h"
-#include "mailapp/windows/trays/tray_commands.h"
+#include "mailapp/windows/trays/tray_row.h"
 
 namespace mailapp {
 namespace {

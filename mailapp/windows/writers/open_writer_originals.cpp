@@ -7,7 +7,7 @@
 #include "mailapp/windows/boxes/doc_tray.h"
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/readers/strings.h"
-#include "mailapp/windows/trays/tray_commands.h"
+#include "mailapp/windows/trays/tray_row.h"
 #include "mailapp/windows/writers/open_writer.h"
 #include "mailapp/windows/writers/strings.h"
 #include "mailapp/windows/writers/writer_window.h"

@@ -1,0 +1,173 @@
+#include "mailapp/windows/readers/doc_r_mail.h"
+
+#include "mailapp/windows/readers/testing/text_fixture.h"
+#include "mailapp/windows/trays/tray_moves.h"
+#include "platform/frame/status_bar.h"
+
+namespace mailapp {
+namespace {
+
+using items::MessageItem;
+using store::Tray;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+constexpr unsigned kSenderBar = 59404, kRecipientsBar = 59405, kMdnCombo = 2546;
+
+class MailReaderTest : public TextFixture {
+ protected:
+  std::string Pane(unsigned bar, int pane) const { return CWnd::FromHandle<CStatusBar>(Control(bar))->GetPaneText(pane); }
+  MessageItem ReceiveWith(const Lines& more, const Lines& body = {"Hello"}, const std::string& subject = "Plans") {
+    Lines header = HeaderOf(subject);
+    header.insert(header.end(), more.begin(), more.end());
+    return ReceiveMessage(header, body);
+  }
+  MessageItem ReceiveAttachment() {
+    return ReceiveWith({"MIME-Version: 1.0", "Content-Type: multipart/mixed; boundary=b"},
+                       {"--b", "", "See this.", "--b", "Content-Type: application/octet-stream; name=map.bin",
+                        "Content-Transfer-Encoding: base64", "", "AAECAwQF", "--b--"});
+  }
+};
+
+TEST_F(MailReaderTest, ShowsOneMessageAfterAnother) {
+  const MessageItem first = Receive("First", {"One"});
+  const MessageItem second = ReceiveWith({"Cc: ben@example.org"}, {"Two"}, "Second");
+  DocRMail* reader = Read(first);
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(Shown(), "One\n");
+  EXPECT_EQ(Pane(kSenderBar, 1), "Cleo Sample <cleo@example.org>");
+  EXPECT_FALSE(IsWindowVisible(Control(kRecipientsBar)));
+  RunCommand(command::kDisplayHeader);
+  EXPECT_FALSE(Fresh(first).IsRead());
+
+  RunCommand(command::kNextUnread);
+  EXPECT_EQ(ActiveDocument(), reader);
+  EXPECT_EQ(reader->GetTitle(), "Second");
+  EXPECT_THAT(Shown(), HasSubstr("Subject: Second"));
+  EXPECT_TRUE(IsWindowVisible(Control(kRecipientsBar)));
+  EXPECT_TRUE(Fresh(first).IsRead());
+  RunCommand(command::kDisplayHeader);
+  EXPECT_EQ(Shown(), "Two\n");
+
+  RunCommand(command::kNextUnread);
+  EXPECT_EQ(Count<DocRMail>(), 0u);
+  EXPECT_TRUE(Fresh(second).IsRead());
+}
+
+TEST_F(MailReaderTest, ShowsTheRawTextBelowTheHeader) {
+  ASSERT_TRUE(Read(ReceiveAttachment()));
+  EXPECT_THAT(Shown(), Not(HasSubstr("AAECAwQF")));
+  RunCommand(command::kDisplayHeader);
+  RunCommand(command::kDisplayRawText);
+  EXPECT_THAT(Shown(), HasSubstr("Subject: Plans"));
+  EXPECT_THAT(Shown(), HasSubstr("AAECAwQF"));
+}
+
+TEST_F(MailReaderTest, ClosesWhenItsMessageLeaves) {
+  for (const auto& [id, tray, is_read] : {std::tuple{command::kFileMessage, Tray::kTag, true},
+                                          {command::kDeleteMessage, Tray::kWasteBasket, false},
+                                          {command::kMoveToPending, Tray::kPending, false},
+                                          {command::kMarkUnread, Tray::kInTray, false}}) {
+    const MessageItem item = Receive("Plans");
+    ASSERT_TRUE(Read(item));
+    RunCommand(id);
+    EXPECT_EQ(Count<DocRMail>(), 0u) << id;
+    EXPECT_EQ(Fresh(item).tray(), tray) << id;
+    EXPECT_EQ(Fresh(item).IsRead(), is_read) << id;
+  }
+  const MessageItem item = Receive("Plans");
+  ASSERT_TRUE(Read(item));
+  Receive("Another");
+  EXPECT_EQ(Count<DocRMail>(), 1u);
+  MoveItems({item}, {.from = {Tray::kInTray, box().box_id()}, .to = {Tray::kWasteBasket}});
+  Settle();
+  EXPECT_EQ(Count<DocRMail>(), 0u);
+  EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(MailReaderTest, AnswersARequestForAReceiptAsChosen) {
+  struct Case {
+    MdnAction setting;
+    const char *asked_by, *choice;
+    std::size_t sent;
+    bool stays_pending;
+  };
+  for (const Case& test : {Case{MdnAction::kDefer, "cleo@example.org", nullptr, 0, false},
+                           {MdnAction::kSend, "stranger@example.net", nullptr, 0, false},
+                           {MdnAction::kSend, "cleo@example.org", "Defer MDN decision", 0, true},
+                           {MdnAction::kSend, "cleo@example.org", nullptr, 1, false}}) {
+    box().identity().mdn_action = test.setting;
+    const MessageItem item = ReceiveWith({"Return-Path: <cleo@example.org>", std::string("Disposition-Notification-To: ") + test.asked_by});
+    ASSERT_TRUE(Read(item));
+    if (auto* combo = CWnd::FromHandle<CComboBox>(Control(kMdnCombo)); test.choice) combo->SetCurSel(combo->FindStringExact(-1, test.choice));
+    RunCommand(command::kDisplayRawText);  // The choice outlasts it.
+    SendMessage(*ActiveDocument()->frame(), WM_CLOSE, 0, 0);
+    EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), test.sent) << test.asked_by;
+    EXPECT_EQ(Fresh(item).IsReceiptPending(), test.stays_pending) << test.asked_by;
+  }
+  EXPECT_THAT(LastPosted(), HasSubstr("displayed"));
+}
+
+TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
+  const MessageItem item = ReceiveAttachment();
+  DocRMail* reader = Read(item);
+  const std::string source = SourceOf(item);
+  const auto line_of = [&](const char* text) { return std::size_t(std::count(source.data(), strstr(source.data(), text), '\n')); };
+  ASSERT_TRUE(reader->AddAttachmentRemoval({.first_line = line_of("Content-Type: app"), .last_line = line_of("AAEC"), .summary = "a map"}));
+  RunCommand(command::kMoveToPending);
+
+  EXPECT_EQ(Fresh(item).tray(), Tray::kWasteBasket);
+  store::TrayKey key(Tray::kPending, box().box_id());
+  ASSERT_EQ(key.Next(GetApp().mail().base(), store::TrayOrder::kArrival), store::Found::kFound);
+  MessageItem rewritten(GetApp().mail());
+  ASSERT_EQ(GetApp().mail().ReadItem(key.message(), key.recipient(), rewritten), store::Found::kFound);
+  EXPECT_THAT(SourceOf(rewritten), HasSubstr("a map"));
+  EXPECT_THAT(SourceOf(rewritten), Not(HasSubstr("AAECAwQF")));
+  EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(MailReaderTest, JoinsSections) {
+  const std::string full_line = "M" + std::string(60, '!');
+  const MessageItem first = Receive("map.bin [1/2]", {"begin 644 map.bin", full_line, full_line, full_line});
+  const MessageItem second = Receive("map.bin [2/2]", {full_line, full_line, "#!!!!", "`", "end"});
+  DocRMail* reader = Read(Fresh(second));
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->GetTitle(), "[Reassembled] map.bin");
+  EXPECT_FALSE(IsEnabled(command::kForwardAsIs));
+  RunCommand(command::kFileMessage);
+  for (const MessageItem& section : {first, second}) {
+    EXPECT_EQ(Fresh(section).tray(), Tray::kTag);
+    EXPECT_TRUE(Fresh(section).IsRead());
+  }
+  EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(MailReaderTest, WarnsOfALonePart) {
+  const MessageItem item = ReceiveWith({"MIME-Version: 1.0", "Content-Type: message/partial; id=\"a@b\"; number=2; total=3"});
+  EXPECT_FALSE(Read(item));
+  EXPECT_THAT(alerts, ElementsAre(StartsWith("Reader: This is a portion of a larger message")));
+  answers = {IDOK};
+  EXPECT_TRUE(Read(item));
+}
+
+TEST_F(MailReaderTest, AnswersAnEnclosedMessage) {
+  const MessageItem item = ReceiveWith({"MIME-Version: 1.0", "Content-Type: message/rfc822"},
+                                       {"From: eve@example.net", "Subject: Inner", "", "The inner text"});
+  const std::string source = SourceOf(item);
+  const auto begin = std::size_t(std::count(source.data(), strstr(source.data(), "From: eve"), '\n'));
+  answers = {IDYES};  // A copy goes to the forwarder.
+  Read(item)->ReplyToEnclosed({{begin, begin + 4}}, {}, PartHost::Then::kClose);
+  Settle();
+  ASSERT_TRUE(writer());
+  EXPECT_EQ(Count<DocRMail>(), 0u);
+  EXPECT_THAT(Shown(), HasSubstr(">The inner text"));
+  EXPECT_EQ(writer()->header().subject, "Re: Inner");
+  EXPECT_THAT(writer()->header().to, ElementsAre("eve@example.net"));
+  EXPECT_THAT(writer()->header().cc, ElementsAre(HasSubstr("cleo@example.org")));
+}
+
+}  // namespace
+}  // namespace mailapp

@@ -1,0 +1,357 @@
+#include "mailapp/windows/writers/doc_w_text.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/base/text.h"
+#include "mailapp/windows/boxes/open_trays.h"
+#include "mailapp/windows/readers/testing/text_fixture.h"
+#include "mailapp/windows/writers/doc_w_mail.h"
+#include "mailapp/windows/writers/mail_header_bar.h"
+#include "mailapp/windows/writers/mail_header_form.h"
+#include "mailapp/windows/writers/news_header_bar.h"
+#include "mailapp/windows/writers/unsent_edits.h"
+
+namespace mailapp {
+namespace {
+
+using items::MessageItem;
+using store::Tray;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+using uikit::kAlertFirst;
+using uikit::kAlertSecond;
+using uikit::kAlertThird;
+
+class WriterTest : public TextFixture {
+ protected:
+  // As a user does it: the focus begins in the To line, and Tab leads on.
+  void WriteNewMail(const std::string& text = "Hello") {
+    RunCommand(command::kStartNewEmail);
+    ASSERT_TRUE(writer());
+    TypeText("dora@example.org");
+    PressKey(VK_TAB);
+    TypeText("Plans");
+    PressKey(VK_TAB);
+    TypeText(text);
+  }
+  void Post(std::deque<int> given) {
+    alerts.clear();
+    answers = std::move(given);
+    RunCommand(command::kPost);
+  }
+  std::string MakeFile(const std::string& name, const std::string& contents) {
+    std::ofstream(folder.Path(name), std::ios::binary) << contents;
+    return folder.Path(name);
+  }
+  std::string TextOf(unsigned control) const { return GetWindowText(Control(control)); }
+  static std::size_t SavedEdits() {
+    std::size_t count = 0;
+    for (std::uint32_t record = 0; (record = GetApp().mail().NextSeatText(record).value());) ++count;
+    return count;
+  }
+  DocWText& OnlyWriter() {
+    DocWText& found = *GetApp().Documents<DocWText>().at(0);
+    found.BringToFront();
+    Settle();
+    return found;
+  }
+};
+
+TEST_F(WriterTest, AnswersAndFilesAMessage) {
+  const MessageItem item = Receive("Lunch", {"Shall we?", "-- ", "Cleo"});
+  ASSERT_TRUE(Read(item));
+  PressKey('Y', MK_CONTROL);
+  ASSERT_TRUE(writer());
+  EXPECT_EQ(Count<DocRMail>(), 0u);
+  EXPECT_EQ(TextOf(WriterBar::kSubjectLabel), "S&ubject: Re: ");
+  EXPECT_THAT(Shown(), StartsWith("In message <1@example.org>, Cleo Sample <cleo@example.org> writes\n>Shall we?\n"));
+
+  Post({IDNO});
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("You have not added anything to this message.")));
+  TypeText("Gladly. ");
+  Post({IDYES, kAlertFirst});
+  EXPECT_EQ(Count<DocWText>(), 0u);
+  EXPECT_EQ(Fresh(item).tray(), Tray::kTag);
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Subject: Re: Lunch\n"), HasSubstr("In-Reply-To: <1@example.org>\n"),
+                                  HasSubstr("To: Cleo Sample <cleo@example.org>\n"), HasSubstr("Gladly. "),
+                                  HasSubstr("\n>Shall we?\n"), testing::EndsWith("\n-- \nAnn Example\n")));
+}
+
+TEST_F(WriterTest, QuotesASelection) {
+  DocRMail* reader = Read(Receive("Lunch", {"One", "Two", "Three"}));
+  reader->view()->SelectRange({4, 7});
+  answers = {kAlertFirst};
+  RunCommand(command::kReplyByEmail);
+  EXPECT_THAT(Shown(), AllOf(HasSubstr(">Two"), Not(HasSubstr("One")), Not(HasSubstr("Three"))));
+}
+
+TEST_F(WriterTest, OnlyTheLastOfTwoRepliesFiles) {
+  const MessageItem item = Receive("Lunch");
+  ASSERT_TRUE(Reply(box(), item) && Reply(box(), item));
+  Post({IDYES});
+  EXPECT_EQ(alerts.size(), 1u);
+  OnlyWriter();
+  Post({IDYES, kAlertThird});
+  EXPECT_EQ(Fresh(item).tray(), Tray::kWasteBasket);
+}
+
+TEST_F(WriterTest, ClosesOnlyByPostingOrAbandoning) {
+  for (const auto& [answer, open, posted, wasted] : {std::tuple{int{IDCANCEL}, 1u, 0u, 0u}, {kAlertThird, 0, 0, 1}, {kAlertSecond, 0, 1, 1}}) {
+    if (!writer()) WriteNewMail();
+    ASSERT_TRUE(writer()->SaveEdit());
+    answers = {answer};
+    PostMessage(*writer()->frame(), WM_CLOSE, 0, 0);
+    Settle();
+    EXPECT_EQ(Count<DocWText>(), open);
+    EXPECT_EQ(SavedEdits(), open);
+    EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), posted);
+    EXPECT_EQ(ItemsIn(Tray::kWasteBasket).size(), wasted);
+  }
+}
+
+TEST_F(WriterTest, KeepsWhatWasTypedIntoARefusedHeaderForm) {
+  WriteNewMail();
+  Press(command::kEditHeader);
+  EXPECT_FALSE(IsEnabled(command::kDisplayRuler));
+  TypeText("ben@");
+  Press(command::kHeaderFormOk);
+  EXPECT_THAT(alerts, ElementsAre(StartsWith("Header edit")));
+  EXPECT_EQ(TextOf(MailHeaderForm::kCc), "ben@");
+  SetWindowText(Control(MailHeaderForm::kCc), "ben@example.org");
+  SetWindowText(Control(MailHeaderForm::kFrom), "boss@example.com");
+  Press(MailHeaderForm::kWantsReceipt);
+  Press(command::kHeaderFormOk);
+  EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To: (1+1)");
+
+  Press(command::kEditHeader);
+  SetWindowText(Control(MailHeaderForm::kOthers), "X-Dropped: yes");
+  PressKey(VK_ESCAPE);
+  EXPECT_FALSE(Control(MailHeaderForm::kOthers));
+  Post({IDYES});
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("To: dora@example.org\n"), HasSubstr("Cc: ben@example.org\n"),
+                                  HasSubstr("Disposition-Notification-To: boss@example.com\n"), Not(HasSubstr("X-Dropped"))));
+}
+
+TEST_F(WriterTest, TakesAddressesFromTheAddressBook) {
+  WriteNewMail();
+  auto& mail = static_cast<DocWMail&>(*writer());
+  answers = {kAlertSecond, kAlertFirst};
+  mail.AddAddresses({.to = {"a@example.org", "b@example.org"}, .cc = {"c@example.org, d@example.org"}, .in_three_lists = true});
+  EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To: (3+2)");
+  mail.AddAddresses({.to = {"e@example.org"}, .in_three_lists = true});
+  EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To:");
+  EXPECT_THAT(mail.ReadHeader().to, ElementsAre("e@example.org"));
+}
+
+TEST_F(WriterTest, MimeFollowsTheRecipientsUntilTheUserChooses) {
+  Lines header = HeaderOf("Lunch");
+  header.push_back("MIME-Version: 1.0");
+  ASSERT_TRUE(Reply(box(), ReceiveMessage(header, {"Hello"})));
+  const auto sends_mime_to = [&](const char* address) {
+    SetWindowText(Control(MailHeaderBar::kTo), address);
+    writer()->CheckMime();
+    return writer()->SendsMime();
+  };
+  EXPECT_TRUE(writer()->SendsMime());
+  EXPECT_FALSE(sends_mime_to("dora@example.org"));
+  EXPECT_TRUE(sends_mime_to("CLEO@example.org"));
+  Press(MailHeaderBar::kMime);
+  EXPECT_FALSE(sends_mime_to("cleo@example.org"));
+}
+
+TEST_F(WriterTest, ChangesAndSavesItsSignature) {
+  WriteNewMail();
+  const auto choose = [&](const std::string& path) {
+    dialogs.file = {[path](FileDialogState& state) {
+      state.name = path;
+      return DialogEvent::kAccepted;
+    }};
+  };
+  choose(MakeFile("work.sig", "--\nAnn at work\n"));
+  RunCommand(command::kChangeSignature);
+  EXPECT_THAT(Shown(), AllOf(HasSubstr("-- \nAnn at work"), Not(HasSubstr("Ann Example"))));
+  choose(folder.Path("saved.sig"));
+  RunCommand(command::kSaveSignatureAs);
+  std::ifstream saved(folder.Path("saved.sig"), std::ios::binary);
+  EXPECT_EQ(std::string(std::istreambuf_iterator(saved), {}), "-- \r\nAnn at work\r\n");
+}
+
+// ---- Stored messages
+
+TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {
+  const MessageItem item = Receive("Lunch", {"Shall we?"});
+  ASSERT_TRUE(Forward(box(), item, Forwarding::kUnaltered));
+  EXPECT_TRUE(writer()->text().settings().read_only);
+  SetWindowText(Control(MailHeaderBar::kTo), "dora@example.org");
+  ASSERT_TRUE(Restart());
+  OnlyWriter();
+  Post({IDYES, kAlertSecond});
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Resent-To: dora@example.org\n"), HasSubstr("Message-ID: <1@example.org>\n"),
+                                  testing::EndsWith("\n\nShall we?\n")));
+
+  MessageItem again(GetApp().mail());
+  ASSERT_EQ(GetApp().mail().ReadItem(item.message, item.recipient, again), store::Found::kFound);
+  ASSERT_TRUE(Forward(box(), again, Forwarding::kQuoted, true));
+  SetWindowText(Control(MailHeaderBar::kTo), "dora@example.org");
+  Post({IDYES});
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Forwarded message follows"), HasSubstr("Shall we?"), Not(HasSubstr("Resent-"))));
+  EXPECT_EQ(Fresh(again).tray(), Tray::kTag);
+}
+
+TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
+  ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"}, .bcc = {"eve@example.net"}, .subject = "Plans", .body = {"Look"},
+                                  .file = MakeFile("map.bin", std::string(200'000, '\x81'))}));
+  const std::string written = Shown();
+  Post({kAlertFirst, IDYES});
+  const std::vector<MessageItem> sections = ItemsIn(Tray::kOutTray);
+  ASSERT_EQ(sections.size(), 5u);
+  EXPECT_EQ(sections[0].GetSubject(), "Plans [1/5]");
+
+  OutTrayDoc()->ReEdit(sections[2]);
+  Settle();
+  ASSERT_TRUE(writer());
+  EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
+  EXPECT_EQ(Shown(), written);
+  EXPECT_EQ(writer()->ReadHeader().subject, "Plans");
+  EXPECT_THAT(writer()->header().bcc, ElementsAre("eve@example.net"));
+}
+
+TEST_F(WriterTest, PostsAndCancelsAnArticle) {
+  ASSERT_TRUE(OpenNewArticle(box(), "misc.test"));
+  Settle();
+  TypeText("Test");
+  PressKey(VK_TAB);
+  PressKey(VK_TAB);
+  TypeText("Hello");
+  Post({kAlertSecond, IDYES});  // The group is unknown.
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Newsgroups: misc.test\n"), HasSubstr("Subject: Test\n"), HasSubstr("Lines: ")));
+
+  MessageItem foreign = Receive("Not mine");
+  alerts.clear();
+  EXPECT_FALSE(CancelArticle(box(), {.item = foreign}));
+  EXPECT_THAT(alerts, ElementsAre("Cancel article: You may only cancel your own articles"));
+  MessageItem own = ItemsIn(Tray::kOutTray).at(0);
+  ASSERT_TRUE(CancelArticle(box(), {.item = own}));
+  EXPECT_FALSE(IsEnabled(command::kEditHeader));
+  EXPECT_TRUE(GetWindowStyle(Control(WriterBar::kSubject)) & ES_READONLY);
+  Post({kAlertSecond, IDYES});
+  EXPECT_THAT(LastPosted(), HasSubstr("Control: cancel " + own.GetMessageId().value()));
+}
+
+// ---- Unsent edits
+
+TEST(AutoSave, WaitsTheLongerTheLessThereIsToLose) {
+  for (const auto& [idle, changes, is_due] : {std::tuple{6'000u, 2500u, true}, {6'000, 600, false}, {11'000, 600, true},
+                                              {21'000, 150, true}, {29'000, 50, false}, {31'000, 1, true}, {99'000, 0, false}})
+    EXPECT_EQ(IsSaveDue(idle, changes), is_due) << idle << " " << changes;
+}
+
+TEST_F(WriterTest, SavesInAPause) {
+  WriteNewMail();
+  AutoSaveIdle(6'000);
+  EXPECT_EQ(SavedEdits(), 0u);
+  AutoSaveIdle(31'000);
+  EXPECT_EQ(writer()->UnsavedChanges(), 0u);
+  SetWindowText(Control(MailHeaderBar::kTo), "eve@example.net");
+  AutoSaveIdle(31'000);
+  EXPECT_EQ(writer()->UnsavedChanges(), 0u);
+  EXPECT_EQ(SavedEdits(), 1u);
+}
+
+TEST_F(WriterTest, ComesBackInTheNextSession) {
+  const MessageItem item = Receive("Lunch", {"Shall we?"});
+  ASSERT_TRUE(Reply(box(), item));
+  Settle();
+  TypeText("Gladly. ");
+  writer()->view()->InsertFile(MakeFile("map.bin", "\x01\x02\x03"));
+  Press(command::kEditHeader);
+  TypeText("ben@example.org");  // The form is still open.
+  const std::string written = Shown();
+  ASSERT_TRUE(OpenNewArticle(box(), "misc.a"));
+  SetWindowText(Control(NewsHeaderBar::kNewsgroups), "misc.b");
+
+  ASSERT_TRUE(Restart() && Restart());
+  EXPECT_THAT(alerts, IsEmpty());
+  const std::vector<DocWText*> writers = GetApp().Documents<DocWText>();
+  ASSERT_EQ(writers.size(), 2u);
+  EXPECT_EQ(writers[1]->ReadHeader().newsgroups, "misc.b");
+  OnlyWriter();
+  EXPECT_EQ(Shown(), written);
+  Post({IDYES, kAlertFirst});
+  EXPECT_THAT(alerts.back(), HasSubstr("Your reply has been posted successfully."));
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Subject: Re: Lunch\n"), HasSubstr("Cc: ben@example.org\n"), HasSubstr("map.bin")));
+  EXPECT_EQ(SavedEdits(), 1u);
+}
+
+TEST_F(WriterTest, KeepsAnEditThatCannotBeRestored) {
+  message::TextBlocks damaged;
+  damaged.Append("no compose stream");
+  ASSERT_TRUE(GetApp().mail().StoreSeatText(0, damaged));
+  ASSERT_TRUE(Restart());
+  EXPECT_THAT(alerts, ElementsAre("Restore edit: Failed to restore article or message", HasSubstr("1: Found unsent")));
+  EXPECT_EQ(SavedEdits(), 1u);
+  answers = {IDOK, kAlertSecond};
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(SavedEdits(), 0u);
+}
+
+TEST_F(WriterTest, OutlivesItsTray) {
+  DocTray* list = OpenMailroomView();
+  ASSERT_TRUE(list);
+  const MessageItem item = Receive("Lunch");
+  ASSERT_TRUE(OpenInReader(*list, item) && Reply(*list, item));
+  list->Shut();
+  Settle();
+  EXPECT_EQ(Count<DocRMail>(), 0u);
+  EXPECT_EQ(&OnlyWriter().origin(), &box());
+  Post({IDYES});
+  EXPECT_THAT(LastPosted(), HasSubstr("Re: Lunch"));
+}
+
+// Every message of Python's test data, odd and broken ones among them, goes through all windows.
+TEST_F(WriterTest, CopesWithStrangeMessages) {
+  const std::filesystem::path data = "/usr/lib/python3.11/test/test_email/data";
+  if (!exists(data)) GTEST_SKIP() << "libpython3.11-testsuite is not installed";
+  for (const auto& file : std::filesystem::directory_iterator(data)) {
+    if (!file.path().filename().string().starts_with("msg_")) continue;
+    SCOPED_TRACE(file.path());
+    std::ifstream stream(file.path(), std::ios::binary);
+    Lines header, body;
+    bool in_header = true;
+    for (std::string line; std::getline(stream, line);) {
+      if (line.ends_with('\r')) line.pop_back();
+      if (in_header && line.empty())
+        in_header = false;
+      else if (!in_header || !core::StartsWithNoCase(line, "Message-ID"))
+        (in_header ? header : body).push_back(line);
+    }
+    const MessageItem item = ReceiveMessage(header, body);
+    answers.assign(4, IDOK);
+    ASSERT_TRUE(Read(item));
+    answers.assign(4, kAlertFirst);
+    EXPECT_TRUE(Reply(box(), item));
+    EXPECT_TRUE(Forward(box(), item, Forwarding::kQuoted));
+    EXPECT_TRUE(CopyMessage(box(), item));
+    Lines written;
+    for (DocWText* open : GetApp().Documents<DocWText>()) written.push_back(open->text().ExportText());
+
+    ASSERT_TRUE(StoreWriters());
+    ReopenWriters();
+    Lines restored;
+    for (DocWText* open : GetApp().Documents<DocWText>()) {
+      restored.push_back(open->text().ExportText());
+      open->PostOrAbandon(PostAction::kAbandon);
+    }
+    Settle();
+    EXPECT_EQ(restored, written);
+    ASSERT_EQ(Count<DocWText>(), 0u);
+  }
+}
+
+}  // namespace
+}  // namespace mailapp
