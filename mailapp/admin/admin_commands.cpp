@@ -45,7 +45,9 @@ DocOff* AddressBookDoc() {
 std::uint32_t GetAddressBookStamp() { return 0; }
 std::optional<std::vector<std::uint32_t>> ReadEntryMembers(std::uint32_t) { return std::vector<std::uint32_t>(); }
 std::optional<std::string> ReadEntryAddress(std::uint32_t) { return std::string(); }
-std::vector<std::string> PickAddresses(HWND) { return {}; }
+std::optional<PickedAddresses> PickAddresses(HWND) { return {}; }
+MimeKnowledge LookUpMimeKnowledge(const message::NamedAddress&) { return MimeKnowledge::kNotListed; }
+bool RecordReadsMime(const message::NamedAddress&) { return true; }
 bool ChooseTags(HWND, std::uint16_t, std::vector<std::uint32_t>&) { return false; }
 void RunMailBoxWizard(HWND) {}
 void RunMailListWizard(HWND) { OpenMailroomView(); }

@@ -1,0 +1,123 @@
+// What the user waits for in readers and writers, from the command to the painted window.
+#include <benchmark/benchmark.h>
+
+#include <fstream>
+#include <random>
+
+#include "mailapp/windows/readers/testing/text_fixture.h"
+#include "message/body/base64_encoder.h"
+#include "outside/pictures/picture_decoder.h"
+#include "outside/pictures/testing/made_pictures.h"
+
+namespace mailapp {
+namespace {
+
+constexpr std::size_t kLargeFile = 10'000'000;
+
+std::string RandomBytes(std::size_t count) {
+  std::mt19937 random(1);
+  std::string bytes(count, '\0');
+  for (char& byte : bytes) byte = char(random());
+  return bytes;
+}
+
+class Session : public TextFixture {
+ public:
+  Session() { SetUp(); }
+
+  // Shows two such messages in turn in an open reader.
+  void ShowInTurn(benchmark::State& state, const Lines& more_header, const Lines& body) {
+    std::vector<items::MessageItem> messages;
+    for (const char* subject : {"One", "Two"}) {
+      Lines header = HeaderOf(subject);
+      header.insert(header.end(), more_header.begin(), more_header.end());
+      messages.push_back(ReceiveMessage(header, body));
+    }
+    std::size_t next = 0;
+    Read(messages[next]);
+    for (auto _ : state) Read(messages[++next % 2]);
+  }
+
+  void ShowAttached(benchmark::State& state, const std::string& type, std::string_view bytes) {
+    Lines body{"--b", "", "See this.", "--b", "Content-Type: " + type, "Content-Transfer-Encoding: base64", ""};
+    std::vector<message::TextBlocks> encoded;
+    message::Base64Encoder encoder;
+    encoder.Begin(encoded, {});
+    encoder.Add(bytes);
+    encoder.End();
+    message::ChunkReader reader(encoded.front());
+    for (std::string_view line; reader.Next(line) == message::ChunkReader::kLine;) body.emplace_back(line);
+    body.push_back("--b--");
+    ShowInTurn(state, {"MIME-Version: 1.0", "Content-Type: multipart/mixed; boundary=b"}, body);
+  }
+
+  DocWText& WriteWithLargeFile() {
+    std::ofstream(folder.Path("large.bin"), std::ios::binary) << RandomBytes(kLargeFile);
+    OpenNewMail(box(), {.to = {"dora@example.org"}, .subject = "Large", .body = {"See this."}, .file = folder.Path("large.bin")});
+    Settle();
+    return *writer();
+  }
+
+  void PostInOneSection() {
+    answers = {uikit::kAlertSecond};
+    writer()->PostOrAbandon(PostAction::kPostUnasked);
+    Settle();
+  }
+
+ private:
+  void TestBody() override {}
+};
+
+void BM_ReadNextMessage(benchmark::State& state) {
+  Session().ShowInTurn(state, {}, std::vector<std::string>(60, "A line of an ordinary letter, with some words in it, as most are."));
+}
+BENCHMARK(BM_ReadNextMessage)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void BM_ReadManyLinks(benchmark::State& state) {
+  std::vector<std::string> body;
+  for (int link = 0; link < 5000; ++link) {
+    body.push_back("The page of the day is http://www.example.org/pages/" + std::to_string(link) + ".html for all.");
+    body.insert(body.end(), 2, "A line of an ordinary letter, with some words in it, as most are.");
+  }
+  Session().ShowInTurn(state, {}, body);
+}
+BENCHMARK(BM_ReadManyLinks)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void BM_ReadLargeAttachment(benchmark::State& state) {
+  Session().ShowAttached(state, "application/octet-stream; name=large.bin", RandomBytes(kLargeFile));
+}
+BENCHMARK(BM_ReadLargeAttachment)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+std::string MakePhoto() { return outside::MakePicture("-size 400x300 plasma: -resize 4000x3000 -quality 90 jpeg"); }
+
+void BM_ReadPhoto(benchmark::State& state) { Session().ShowAttached(state, "image/jpeg; name=photo.jpg", MakePhoto()); }
+BENCHMARK(BM_ReadPhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// What the one above is measured against.
+void BM_OnlyDecodePhoto(benchmark::State& state) {
+  const std::string photo = MakePhoto();
+  for (auto _ : state) benchmark::DoNotOptimize(outside::DecodePicture(photo, outside::PictureFormat::kJpeg, 0, std::size_t(-1)));
+}
+BENCHMARK(BM_OnlyDecodePhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void BM_SaveLargeEdit(benchmark::State& state) {
+  Session session;
+  DocWText& writer = session.WriteWithLargeFile();
+  for (auto _ : state)
+    if (!writer.SaveEdit()) state.SkipWithError("not saved");
+}
+BENCHMARK(BM_SaveLargeEdit)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void BM_PostLargeEdit(benchmark::State& state) {
+  Session session;
+  for (auto _ : state) {
+    state.PauseTiming();
+    session.WriteWithLargeFile();
+    state.ResumeTiming();
+    session.PostInOneSection();
+  }
+}
+BENCHMARK(BM_PostLargeEdit)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+
+}  // namespace
+}  // namespace mailapp
