@@ -42,8 +42,8 @@ class Session : public TextFixture {
     Lines body{"--b", "", "See this.", "--b", "Content-Type: " + type, "Content-Transfer-Encoding: base64", ""};
     std::vector<message::TextBlocks> encoded;
     message::Base64Encoder encoder;
-    encoder.Begin(encoded, {});
-    encoder.Add(bytes);
+    encoder.Begin(encoded);
+    encoder.Write(bytes);
     encoder.End();
     message::ChunkReader reader(encoded.front());
     for (std::string_view line; reader.Next(line) == message::ChunkReader::kLine;) body.emplace_back(line);
