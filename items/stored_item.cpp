@@ -81,7 +81,7 @@ StoredItem::Reading StoredItem::OpenInReader(const MimeTarget& target, const Rea
                       .is_display = facts.is_stored_copy,
                       .range = options.range,
                       .signature_lines = options.range.begin || options.shown ? 0 : facts.signature_lines,
- .shown = options.shown},
+                      .shown = options.shown},
                      target);
   const bool is_read = reader.Read(progress.get());
   return {is_read ? Reading::kShown : Reading::kFailed, facts.is_stored_copy, reader.is_aborted()};

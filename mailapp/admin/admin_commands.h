@@ -35,7 +35,8 @@ std::optional<std::vector<std::uint32_t>> ReadEntryMembers(std::uint32_t entry);
 std::optional<std::string> ReadEntryAddress(std::uint32_t entry);
 
 // ---- For the readers and writers
-// Lets the user pick people and lists from the address book; none after Cancel. An entry is an address with its name, or
+// Lets the user pick people and lists from the address book; none after Cancel. An entry is an address with its name,
+// or
 // "!name" for a mailing list of the household.
 struct PickedAddresses {
   std::vector<std::string> to, cc, bcc;

@@ -105,7 +105,9 @@ void PressKey(int code, unsigned with) {
 void TypeText(std::string_view text) {
   for (char c : text) {
     const QString typed = c == '\n' ? QString('\r') : FromScreenText({&c, 1});
-    const int code = c == '\n' ? VK_RETURN : typed.isUpper() || typed.isLower() ? typed.toUpper()[0].unicode() : c;
+    // The codes of most punctuation marks are those of other keys, such as Delete for the full stop.
+    const bool is_punctuation = c > ' ' && !typed[0].isLetterOrNumber();
+    const int code = c == '\n' ? VK_RETURN : is_punctuation ? 0 : typed.toUpper()[0].unicode();
     SendKey(QEvent::KeyPress, code, typed);
     SendKey(QEvent::KeyRelease, code, {});
   }

@@ -104,10 +104,10 @@ void PostedFile::Finish(Pieces& pieces, bool) {
 }
 
 message::TextBlocks PostedFile::StoredMessage() {
-  message::TextBlocks body;
-  ReadHeaderLines(*file_.data);
-  while (const std::optional<std::string> line = file_.data->ReadLine()) body.Append(*line);
-  return body;
+  message::TextBlocks whole;
+  file_.data->Seek(0);
+  while (const std::optional<std::string> line = file_.data->ReadLine()) whole.Append(*line);
+  return whole;
 }
 
 ForwardedMessage::ForwardedMessage(std::shared_ptr<PartData> whole, bool mail)

@@ -24,7 +24,7 @@ class PostedFile : public message::PostedPart {
   std::size_t Write(message::PostingConverter& posting, std::vector<message::TextBlocks>& pieces,
                     const message::LineWriter::Pieces& limits) override;
   void Finish(std::vector<message::TextBlocks>& pieces, bool stay_apart) override;
-  message::TextBlocks StoredMessage() override;  // without its header
+  message::TextBlocks StoredMessage() override;  // with its header
 
  private:
   message::ContentFields MakeHeader() const;

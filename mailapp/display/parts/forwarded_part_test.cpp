@@ -74,12 +74,13 @@ TEST_F(Forwarding, WithoutMimeIsReadBackAsAnEnclosedMessage) {
   EXPECT_THAT(Shown(), HasSubstr("Shall we?"));
 }
 
-TEST_F(Forwarding, UnchangedPostsTheBodyAsItIs) {
+TEST_F(Forwarding, UnchangedPostsTheMessageAsItIs) {
   Read(kLetter, ReadPurpose::kForwardingUnchanged);
   EXPECT_EQ(Buttons(0), "Show");
   Press("Show");
-  message::TextBlocks body = Part(0).GetPostedPart()->StoredMessage();
-  EXPECT_EQ(JoinedLines(body), "Caf\xE9 at one?\n-- \nBob\n");
+  message::TextBlocks whole = Part(0).GetPostedPart()->StoredMessage();
+  EXPECT_THAT(JoinedLines(whole), HasSubstr("Subject: "));
+  EXPECT_THAT(JoinedLines(whole), testing::EndsWith("\n\nCaf\xE9 at one?\n-- \nBob\n"));
 }
 
 }  // namespace

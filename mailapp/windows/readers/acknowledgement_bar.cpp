@@ -14,7 +14,8 @@ enum Pane { kLabel, kAddress, kChoice, kEnd, kPaneCount };
 }  // namespace
 
 bool AcknowledgementBar::Create(HWND frame) {
-  return ProgressStatusBar::Create(frame, kPaneCount, CBRS_BOTTOM, kBarId) && AddComboBox(combo_, CBS_DROPDOWNLIST, kComboId);
+  return ProgressStatusBar::Create(frame, kPaneCount, CBRS_BOTTOM, kBarId) &&
+         AddComboBox(combo_, CBS_DROPDOWNLIST, kComboId);
 }
 
 void AcknowledgementBar::Fill(const HeaderSummary& summary, MdnAction setting) {

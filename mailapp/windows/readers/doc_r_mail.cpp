@@ -79,7 +79,8 @@ void DocRMail::FillTagsBar() {
 std::vector<MessageItem> DocRMail::AllItems() const {
   std::vector<MessageItem> all = other_sections_;
   all.push_back(item_);
-  std::ranges::stable_sort(all, {}, [&](const MessageItem& item) { return std::ranges::find(sections(), item.message); });
+  std::ranges::stable_sort(all, {},
+                           [&](const MessageItem& item) { return std::ranges::find(sections(), item.message); });
   return all;
 }
 
@@ -154,7 +155,8 @@ void DocRMail::OnListNotice(UINT message, WPARAM bits, LPARAM data) {
     const auto& changed = *reinterpret_cast<const MessageItem*>(data);
     if (changed.message == item_.message && changed.recipient == item_.recipient) Reexamine();
   } else if (message == wm::kItemsChanged) {
-    constexpr unsigned kBitOfClass[] = {kInTraysChanged, kPendingChanged, kFiledChanged, kOutTrayChanged, kWasteChanged};
+    constexpr unsigned kBitOfClass[] = {kInTraysChanged, kPendingChanged, kFiledChanged, kOutTrayChanged,
+                                        kWasteChanged};
     const bool names_box = !place_.box || reinterpret_cast<const ChangedBoxes*>(data)->Has(place_.box);
     if (names_box && (bits & (kBitOfClass[int(tray_class())] | kMessageLeft))) Reexamine();
   }

@@ -20,32 +20,33 @@ using items::MessageItem;
 
 const MessageMap& DocRMail::Messages() {
   using namespace command;
-  static const MessageMap map{
-      DocReader::Messages(),
-      {
-          OnCommandRange(kDecode, kExport, &DocRMail::OnWriteFile),
-          OnUpdateRange(kDecode, kExport, &DocRMail::OnUpdateCommand),
-          OnCommandRange(kMarkRead, kMarkUnread, &DocRMail::OnMark),
-          OnUpdateRange(kMarkRead, kMarkUnread, &DocRMail::OnUpdateCommand),
-          OnCommand(kNextUnread, &DocRMail::GoToNextUnread),
-          OnCommand(kSearchItems, &DocRMail::OnSearch),
-          OnUpdateRange(kNextUnread, kSearchItems, &DocRMail::OnUpdateCommand),
-          OnCommand(kReplyByEmail, &DocRMail::OnReply),
-          OnUpdate(kReplyByEmail, &DocRMail::OnUpdateCommand),
-          OnCommand(kStartNewEmail, &DocRMail::OnNewMail),
-          OnCommand(kCancelArticle, &DocRMail::OnCancelArticle),
-          OnUpdate(kCancelArticle, &DocRMail::OnUpdateCommand),
-          OnCommandRange(kMoveToInTray, kMoveToPending, &DocRMail::OnMove),
-          OnCommandRange(kFileMessage, kDeleteMessage, &DocRMail::OnMove),
-          OnCommand(kForwardMessage, &DocRMail::OnForward),
-          OnCommand(kForwardAsIs, &DocRMail::OnForward),
-          OnCommand(kRejectMessage, &DocRMail::OnReject),
-          OnUpdateRange(kMoveToInTray, kRejectMessage, &DocRMail::OnUpdateCommand),
-          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDOK, &DocRMail::OnOwnershipChosen),
-          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDCANCEL, &DocRMail::OnOwnershipChosen),
-          OnCommand(kChangeTags, &DocRMail::OnChangeTags),
-          OnUpdate(kChangeTags, &DocRMail::OnUpdateCommand),
-      }};
+  static const MessageMap map{DocReader::Messages(),
+                              {
+                                  OnCommandRange(kDecode, kExport, &DocRMail::OnWriteFile),
+                                  OnUpdateRange(kDecode, kExport, &DocRMail::OnUpdateCommand),
+                                  OnCommandRange(kMarkRead, kMarkUnread, &DocRMail::OnMark),
+                                  OnUpdateRange(kMarkRead, kMarkUnread, &DocRMail::OnUpdateCommand),
+                                  OnCommand(kNextUnread, &DocRMail::GoToNextUnread),
+                                  OnCommand(kSearchItems, &DocRMail::OnSearch),
+                                  OnUpdateRange(kNextUnread, kSearchItems, &DocRMail::OnUpdateCommand),
+                                  OnCommand(kReplyByEmail, &DocRMail::OnReply),
+                                  OnUpdate(kReplyByEmail, &DocRMail::OnUpdateCommand),
+                                  OnCommand(kStartNewEmail, &DocRMail::OnNewMail),
+                                  OnCommand(kCancelArticle, &DocRMail::OnCancelArticle),
+                                  OnUpdate(kCancelArticle, &DocRMail::OnUpdateCommand),
+                                  OnCommandRange(kMoveToInTray, kMoveToPending, &DocRMail::OnMove),
+                                  OnCommandRange(kFileMessage, kDeleteMessage, &DocRMail::OnMove),
+                                  OnCommand(kForwardMessage, &DocRMail::OnForward),
+                                  OnCommand(kForwardAsIs, &DocRMail::OnForward),
+                                  OnCommand(kRejectMessage, &DocRMail::OnReject),
+                                  OnUpdateRange(kMoveToInTray, kRejectMessage, &DocRMail::OnUpdateCommand),
+                                  OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDOK,
+                                                 &DocRMail::OnOwnershipChosen),
+                                  OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo,
+                                                 CBN_SELENDCANCEL, &DocRMail::OnOwnershipChosen),
+                                  OnCommand(kChangeTags, &DocRMail::OnChangeTags),
+                                  OnUpdate(kChangeTags, &DocRMail::OnUpdateCommand),
+                              }};
   return map;
 }
 

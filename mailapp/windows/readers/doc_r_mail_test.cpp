@@ -19,7 +19,9 @@ constexpr unsigned kSenderBar = 59404, kRecipientsBar = 59405, kMdnCombo = 2546;
 
 class MailReaderTest : public TextFixture {
  protected:
-  std::string Pane(unsigned bar, int pane) const { return CWnd::FromHandle<CStatusBar>(Control(bar))->GetPaneText(pane); }
+  std::string Pane(unsigned bar, int pane) const {
+    return CWnd::FromHandle<CStatusBar>(Control(bar))->GetPaneText(pane);
+  }
   MessageItem ReceiveWith(const Lines& more, const Lines& body = {"Hello"}, const std::string& subject = "Plans") {
     Lines header = HeaderOf(subject);
     header.insert(header.end(), more.begin(), more.end());
@@ -100,9 +102,11 @@ TEST_F(MailReaderTest, AnswersARequestForAReceiptAsChosen) {
                            {MdnAction::kSend, "cleo@example.org", "Defer MDN decision", 0, true},
                            {MdnAction::kSend, "cleo@example.org", nullptr, 1, false}}) {
     box().identity().mdn_action = test.setting;
-    const MessageItem item = ReceiveWith({"Return-Path: <cleo@example.org>", std::string("Disposition-Notification-To: ") + test.asked_by});
+    const MessageItem item =
+        ReceiveWith({"Return-Path: <cleo@example.org>", std::string("Disposition-Notification-To: ") + test.asked_by});
     ASSERT_TRUE(Read(item));
-    if (auto* combo = CWnd::FromHandle<CComboBox>(Control(kMdnCombo)); test.choice) combo->SetCurSel(combo->FindStringExact(-1, test.choice));
+    if (auto* combo = CWnd::FromHandle<CComboBox>(Control(kMdnCombo)); test.choice)
+      combo->SetCurSel(combo->FindStringExact(-1, test.choice));
     RunCommand(command::kDisplayRawText);  // The choice outlasts it.
     SendMessage(*ActiveDocument()->frame(), WM_CLOSE, 0, 0);
     EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), test.sent) << test.asked_by;
@@ -115,8 +119,11 @@ TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
   const MessageItem item = ReceiveAttachment();
   DocRMail* reader = Read(item);
   const std::string source = SourceOf(item);
-  const auto line_of = [&](const char* text) { return std::size_t(std::count(source.data(), strstr(source.data(), text), '\n')); };
-  ASSERT_TRUE(reader->AddAttachmentRemoval({.first_line = line_of("Content-Type: app"), .last_line = line_of("AAEC"), .summary = "a map"}));
+  const auto line_of = [&](const char* text) {
+    return std::size_t(std::count(source.data(), strstr(source.data(), text), '\n'));
+  };
+  ASSERT_TRUE(reader->AddAttachmentRemoval(
+      {.first_line = line_of("Content-Type: app"), .last_line = line_of("AAEC"), .summary = "a map"}));
   RunCommand(command::kMoveToPending);
 
   EXPECT_EQ(Fresh(item).tray(), Tray::kWasteBasket);
@@ -129,10 +136,10 @@ TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
   EXPECT_THAT(alerts, IsEmpty());
 }
 
-TEST_F(MailReaderTest, JoinsSections) {
+TEST_F(MailReaderTest, JoinsTheSectionsThatHaveArrived) {
   const std::string full_line = "M" + std::string(60, '!');
-  const MessageItem first = Receive("map.bin [1/2]", {"begin 644 map.bin", full_line, full_line, full_line});
-  const MessageItem second = Receive("map.bin [2/2]", {full_line, full_line, "#!!!!", "`", "end"});
+  const MessageItem first = Receive("map.bin [1/3]", {"begin 644 map.bin", full_line, full_line, full_line});
+  const MessageItem second = Receive("map.bin [2/3]", {full_line, full_line});
   DocRMail* reader = Read(Fresh(second));
   ASSERT_TRUE(reader);
   EXPECT_EQ(reader->GetTitle(), "[Reassembled] map.bin");
@@ -142,11 +149,12 @@ TEST_F(MailReaderTest, JoinsSections) {
     EXPECT_EQ(Fresh(section).tray(), Tray::kTag);
     EXPECT_TRUE(Fresh(section).IsRead());
   }
-  EXPECT_THAT(alerts, IsEmpty());
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("1 file was not complete")));
 }
 
 TEST_F(MailReaderTest, WarnsOfALonePart) {
-  const MessageItem item = ReceiveWith({"MIME-Version: 1.0", "Content-Type: message/partial; id=\"a@b\"; number=2; total=3"});
+  const MessageItem item =
+      ReceiveWith({"MIME-Version: 1.0", "Content-Type: message/partial; id=\"a@b\"; number=2; total=3"});
   EXPECT_FALSE(Read(item));
   EXPECT_THAT(alerts, ElementsAre(StartsWith("Reader: This is a portion of a larger message")));
   answers = {IDOK};

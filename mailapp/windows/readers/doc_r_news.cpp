@@ -171,7 +171,7 @@ void DocRNews::OnRequest(UINT id) {
   if (id == command::kCancelRequest) return article_->CancelRequest();
   article_->RequestBody(id == command::kRequestMissingBody     ? Request::kArticle
                         : id == command::kRequestMissingThread ? Request::kThread
-                                                        : Request::kAsk);
+                                                               : Request::kAsk);
 }
 
 void DocRNews::OnKill() {

@@ -22,10 +22,14 @@ constexpr int kReaderMargin = 200, kUsualMargin = 144, kQuotedWrapColumn = 160;
 
 TextColours ColoursOf(const Colors& colors, bool of_writer) {
   if (of_writer)
-    return {colors[kWriterText],       colors[kWriterBackground], colors[kWriterSelectedText], colors[kWriterSelectedBackground],
-            colors[kWriterQuotedText], colors[kWriterQuotedText], colors[kWriterSignatureText]};
-  return {colors[kReaderText],       colors[kReaderBackground], colors[kReaderSelectedText], colors[kReaderSelectedBackground],
-          colors[kReaderQuotedText], colors[kReaderHeaderText], colors[kReaderText]};
+    return {colors[kWriterText],         colors[kWriterBackground],
+            colors[kWriterSelectedText], colors[kWriterSelectedBackground],
+            colors[kWriterQuotedText],   colors[kWriterQuotedText],
+            colors[kWriterSignatureText]};
+  return {colors[kReaderText],         colors[kReaderBackground],
+          colors[kReaderSelectedText], colors[kReaderSelectedBackground],
+          colors[kReaderQuotedText],   colors[kReaderHeaderText],
+          colors[kReaderText]};
 }
 
 }  // namespace
@@ -50,7 +54,9 @@ void DocRText::SetType(Type type) {
 }
 
 BlockKind DocRText::TextKind() const {
-  return type_ == Type::kQuoting ? BlockKind::kQuotedInReply : type_ == Type::kEditing ? BlockKind::kQuoted : BlockKind::kPlain;
+  return type_ == Type::kQuoting   ? BlockKind::kQuotedInReply
+         : type_ == Type::kEditing ? BlockKind::kQuoted
+                                   : BlockKind::kPlain;
 }
 
 void DocRText::NewText() {
@@ -107,9 +113,8 @@ void DocRText::OriginClosing(DocStand& closing) {
 
 ViewSettings DocRText::GetViewSettings() {
   const Identity& identity = origin().identity();
-  ViewSettings settings{.font = identity.screen_font,
-                        .html_font = identity.html_font,
-                        .colours = ColoursOf(identity.colors, IsWriter())};
+  ViewSettings settings{
+      .font = identity.screen_font, .html_font = identity.html_font, .colours = ColoursOf(identity.colors, IsWriter())};
   if (!compose_state_) return settings;
   settings.font = compose_state_->font;
   settings.caret = compose_state_->caret;

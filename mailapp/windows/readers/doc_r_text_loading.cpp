@@ -106,7 +106,8 @@ std::optional<DocRText::Sections> DocRText::CollectSections(StoredItem& item) {
 void DocRText::ReportDecodedFiles() const {
   const auto [complete, incomplete] = CountDecodedFiles(*text_);
   if (incomplete == 0) return;
-  InformUser(text::kReaderTitle, core::FormatRes(complete == 1 ? text::kOneFileDecoded : text::kFilesDecoded, complete) + "\n" +
+  InformUser(text::kReaderTitle,
+             core::FormatRes(complete == 1 ? text::kOneFileDecoded : text::kFilesDecoded, complete) + "\n" +
                  core::FormatRes(incomplete == 1 ? text::kOneFileIncomplete : text::kFilesIncomplete, incomplete));
 }
 

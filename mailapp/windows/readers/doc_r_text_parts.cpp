@@ -32,7 +32,8 @@ std::optional<MessageItem> FindSentMessage(const std::string& message_id) {
   items::OfflineMailBase& mail = GetApp().mail();
   const auto known = mail.base().FindByMessageId(message_id);
   MessageItem item(mail);
-  const bool is_found = known && known->number && mail.ReadItem(known->number, kWritersCopy, item) == store::Found::kFound;
+  const bool is_found =
+      known && known->number && mail.ReadItem(known->number, kWritersCopy, item) == store::Found::kFound;
   return is_found && item.Is(MessageItem::kOutgoing) ? std::optional(item) : std::nullopt;
 }
 
@@ -66,7 +67,8 @@ void DocRText::FinishAction(bool succeeded, Then then) {
 
 void DocRText::ForwardEnclosed(const EnclosedMessage& enclosed, Then then) {
   const Hold hold(*this);
-  if (const std::optional<Original> original = SelectEnclosed(enclosed)) FinishAction(ForwardByMail(origin(), *original), then);
+  if (const std::optional<Original> original = SelectEnclosed(enclosed))
+    FinishAction(ForwardByMail(origin(), *original), then);
 }
 
 void DocRText::ReplyToEnclosed(const EnclosedMessage& enclosed, const message::Mailboxes&, Then then) {
@@ -91,7 +93,8 @@ void DocRText::SaveEnclosed(const EnclosedMessage& enclosed) {
   const std::optional<Original> original = SelectEnclosed(enclosed);
   if (!original) return;
   const store::Installation& installation = GetApp().installation();
-  store::SpoolFile& spool = original->item.IsMail() ? static_cast<store::SpoolFile&>(*installation.mail_spool) : *installation.news_spool;
+  store::SpoolFile& spool =
+      original->item.IsMail() ? static_cast<store::SpoolFile&>(*installation.mail_spool) : *installation.news_spool;
   const items::StoredMessage stored{spool, original->item.message, original->item.sent};
   items::WrittenLines lines{.separator = enclosed.is_mail ? items::Separator::kMailbox : items::Separator::kNewsBatch};
   if (original->enclosed) {
@@ -99,7 +102,8 @@ void DocRText::SaveEnclosed(const EnclosedMessage& enclosed) {
     lines.last = std::max<std::size_t>(enclosed.lines.end, 1) - 1;
   }
 
-  uikit::XFileDialog dialog(*frame(), LoadString(enclosed.is_mail ? text::kSaveEnclosedMessage : text::kSaveEnclosedArticle),
+  uikit::XFileDialog dialog(*frame(),
+                            LoadString(enclosed.is_mail ? text::kSaveEnclosedMessage : text::kSaveEnclosedArticle),
                             {.types = {enclosed.is_mail ? uikit::kMailFiles : uikit::kNewsFiles}, .save = true});
   const uikit::FileChoice choice =
       dialog.Run({.name = uikit::DefaultFileStem(enclosed.is_mail ? uikit::FileStem::kMail : uikit::FileStem::kNews),
@@ -110,7 +114,8 @@ void DocRText::SaveEnclosed(const EnclosedMessage& enclosed) {
   origin().SetDecodePath(dialog.GetFolder());
   // The file and the spool report their own failures.
   core::XFile file;
-  if (file.Open(dialog.GetPathName(), GENERIC_WRITE, 0, choice == uikit::FileChoice::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS))
+  if (file.Open(dialog.GetPathName(), GENERIC_WRITE, 0,
+                choice == uikit::FileChoice::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS))
     static_cast<void>(items::WriteStoredMessage(stored, lines, items::AppendTo(file)));
 }
 
@@ -161,7 +166,8 @@ LinkOrigin DocRText::GetLinkOrigin() const {
 void DocRText::OpenNewMail(const NewMail& mail) {
   const Hold hold(*this);
   MailDraft draft = DraftOf(mail);
-  if (const auto* tray = dynamic_cast<const DocTray*>(&origin()); tray && tray->TagList()) draft.tags = *tray->TagList();
+  if (const auto* tray = dynamic_cast<const DocTray*>(&origin()); tray && tray->TagList())
+    draft.tags = *tray->TagList();
   mailapp::OpenNewMail(origin(), draft);
 }
 

@@ -1,5 +1,5 @@
-// What the mail reader and the news reader have in common: the header lines above the text, the raw display, and showing
-// one item after another in the same window.
+// What the mail reader and the news reader have in common: the header lines above the text, the raw display, and
+// showing one item after another in the same window.
 #pragma once
 
 #include "mailapp/windows/readers/doc_r_text.h"

@@ -13,7 +13,8 @@ constexpr unsigned kSenderBar = 59404, kRecipientsBar = 59405;
 
 std::vector<SummaryBar::Field> RecipientFields(const HeaderSummary& summary) {
   std::vector<SummaryBar::Field> fields;
-  if (!summary.to.empty()) fields.push_back({.label = text::kToPane, .value = summary.to, .aligned_with = text::kFromPane});
+  if (!summary.to.empty())
+    fields.push_back({.label = text::kToPane, .value = summary.to, .aligned_with = text::kFromPane});
   if (!summary.cc.empty()) fields.push_back({text::kCcPane, summary.cc});
   if (!summary.bcc.empty()) fields.push_back({text::kBccPane, summary.bcc});
   if (!fields.empty()) fields.back().stretches = true;

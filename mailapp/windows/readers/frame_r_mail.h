@@ -15,7 +15,9 @@ class FrameRMail : public FrameText {
   void ForgetMdnChoice() { acknowledgement_bar_.ForgetChoice(); }
 
   const MessageMap& Messages() override;
-  bool OnCmdMsg(const Command& command) override { return FrameText::OnCmdMsg(command) || owner_bar_.OnCmdMsg(command); }
+  bool OnCmdMsg(const Command& command) override {
+    return FrameText::OnCmdMsg(command) || owner_bar_.OnCmdMsg(command);
+  }
 
  private:
   bool CreateBars() override;

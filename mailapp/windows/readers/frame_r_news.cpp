@@ -12,7 +12,8 @@ using Fields = std::vector<SummaryBar::Field>;
 
 Fields FollowupFields(const HeaderSummary& summary) {
   Fields fields;
-  if (!summary.followup_to.empty()) fields.push_back({text::kFollowupPane, summary.followup_to, true, text::kNewsgroupsPane});
+  if (!summary.followup_to.empty())
+    fields.push_back({text::kFollowupPane, summary.followup_to, true, text::kNewsgroupsPane});
   if (summary.reply_to.empty()) return fields;
   if (fields.empty()) fields.emplace_back();
   fields.push_back({text::kReplyToPane, summary.reply_to});
@@ -29,8 +30,11 @@ bool FrameRNews::CreateBars() {
 void FrameRNews::FillBars() {
   const HeaderSummary& summary = text_document().summary();
   subject_bar_.Fill({{text::kSubjectPane, summary.subject, true, text::kAuthorPane}, {text::kDatePane, summary.date}});
-  author_bar_.Fill({{text::kAuthorPane, summary.from, true, text::kSubjectPane}, {text::kOrganizationPane, summary.organization}});
-  newsgroups_bar_.Fill(summary.newsgroups.empty() ? Fields() : Fields{{text::kNewsgroupsPane, summary.newsgroups, true, text::kFollowupPane}});
+  author_bar_.Fill(
+      {{text::kAuthorPane, summary.from, true, text::kSubjectPane}, {text::kOrganizationPane, summary.organization}});
+  newsgroups_bar_.Fill(summary.newsgroups.empty()
+                           ? Fields()
+                           : Fields{{text::kNewsgroupsPane, summary.newsgroups, true, text::kFollowupPane}});
   followup_bar_.Fill(FollowupFields(summary));
 }
 

@@ -66,7 +66,10 @@ HeaderSummary SummarizeHeader(const MessageHeader& header, const IsUsersAddress&
   const message::Correspondence& latest = is_resent ? header.resent : header;
   HeaderSummary summary;
   summary.subject = CleanHeaderText((header.has_reply_prefix ? "Re: " : "") + header.subject);
-  summary.date = (latest.date.IsSet() ? latest.date : header.date.IsSet() ? header.date : header.received_time).FormatLong();
+  summary.date = (latest.date.IsSet()   ? latest.date
+                  : header.date.IsSet() ? header.date
+                                        : header.received_time)
+                     .FormatLong();
   summary.organization =
       header.organization.empty() ? LoadString(text::kNoOrganization) : CleanHeaderText(header.organization);
 

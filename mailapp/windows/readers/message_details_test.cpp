@@ -9,7 +9,9 @@ using items::MessageItem;
 
 class MessageDetailsTest : public items::ItemsFixture {
  protected:
-  MessageItem MailForAnn() { return Item(Receive({"From: Dora <dora@example.org>", "Subject: Plans"}, {"<ann@example.com>"})); }
+  MessageItem MailForAnn() {
+    return Item(Receive({"From: Dora <dora@example.org>", "Subject: Plans"}, {"<ann@example.com>"}));
+  }
 };
 
 TEST_F(MessageDetailsTest, HidesWhatIsPrivate) {

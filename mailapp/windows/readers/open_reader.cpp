@@ -49,8 +49,9 @@ DocOff* OpenInReader(DocTray& tray, const items::MessageItem& item, const Reader
   }
 
   auto* kept = dynamic_cast<DocRMail*>(tray.kept_reader());
-  DocRMail* reader = ShowInReader<FrameRMail>(options.new_window ? nullptr : kept, tray, kMailReaderWindow,
-                                              [&](DocRMail& into) { return into.ShowItem(shown, options.headers_shown); });
+  DocRMail* reader =
+      ShowInReader<FrameRMail>(options.new_window ? nullptr : kept, tray, kMailReaderWindow,
+                               [&](DocRMail& into) { return into.ShowItem(shown, options.headers_shown); });
   if (!reader) return nullptr;
   if (!kept) tray.SetKeptReader(reader);
   if (reader->ClaimAll()) return reader;
@@ -73,8 +74,9 @@ DocOff* NewsReaderOf(const DocStand& stand) {
 }
 
 DocOff* OpenNewsReader(DocStand& stand, std::unique_ptr<ArticleSource> article, bool headers_shown) {
-  DocRNews* reader = ShowInReader<FrameRNews>(static_cast<DocRNews*>(NewsReaderOf(stand)), stand, kNewsReaderWindow,
-                                              [&](DocRNews& into) { return into.ShowArticle(std::move(article), headers_shown); });
+  DocRNews* reader =
+      ShowInReader<FrameRNews>(static_cast<DocRNews*>(NewsReaderOf(stand)), stand, kNewsReaderWindow,
+                               [&](DocRNews& into) { return into.ShowArticle(std::move(article), headers_shown); });
   if (reader && !IsSearchOwner(&stand)) reader->SetReadAll(true);
   return reader;
 }
@@ -91,7 +93,8 @@ std::optional<ItemText> LoadItemText(DocStand& origin, items::StoredItem& item) 
   const bool is_news = !mail || IsArticle(*mail);
   DocRText document(is_news ? DocRText::Kind::kNews : DocRText::Kind::kMail, DocRText::Type::kContents, origin);
   // Each section of a long message is an item of its list, and is printed as one.
-  if (!document.LoadItem(item, {.kind = is_news ? items::StoredItem::ReadOptions::kArticle : items::StoredItem::ReadOptions::kMail}))
+  if (!document.LoadItem(
+          item, {.kind = is_news ? items::StoredItem::ReadOptions::kArticle : items::StoredItem::ReadOptions::kMail}))
     return std::nullopt;
   ItemText loaded{.header_lines = document.PrintedHeaderLines(), .subject = document.summary().subject};
   loaded.text = document.TakeText();

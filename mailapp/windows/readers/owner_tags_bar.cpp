@@ -29,12 +29,13 @@ std::string AsPaneText(std::string_view text) {
 OwnerTagsBar::OwnerTagsBar() : tags_item_(command::kChangeTags) {}
 
 const MessageMap& OwnerTagsBar::Messages() {
-  static const MessageMap map{ProgressStatusBar::Messages(),
-                              {
-                                  OnCommandRange(command::kDropOwnerList, command::kDropAccessList, &OwnerTagsBar::DropList),
-                                  On(wm::kTagChanged, &OwnerTagsBar::OnTagChanged),
-                                  On(wm::kWorkgroupsChanged, &OwnerTagsBar::OnWorkgroupsChanged),
-                              }};
+  static const MessageMap map{
+      ProgressStatusBar::Messages(),
+      {
+          OnCommandRange(command::kDropOwnerList, command::kDropAccessList, &OwnerTagsBar::DropList),
+          On(wm::kTagChanged, &OwnerTagsBar::OnTagChanged),
+          On(wm::kWorkgroupsChanged, &OwnerTagsBar::OnWorkgroupsChanged),
+      }};
   return map;
 }
 
@@ -116,7 +117,8 @@ void OwnerTagsBar::OnWorkgroupsChanged() {
   const bool is_orphan = is_editable_ && ownership.owner != 0 && OwnerName(ownership.owner).empty();
   if (is_orphan) ownership.owner = GetApp().seat();
   Fill(ownership, is_editable_);
-  if (is_orphan) ::PostMessage(GetParent(), WM_COMMAND, WPARAM(MAKELPARAM(kOwnerCombo, CBN_SELENDOK)), owner_combo_.m_hWnd);
+  if (is_orphan)
+    ::PostMessage(GetParent(), WM_COMMAND, WPARAM(MAKELPARAM(kOwnerCombo, CBN_SELENDOK)), owner_combo_.m_hWnd);
 }
 
 }  // namespace mailapp

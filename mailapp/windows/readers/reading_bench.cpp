@@ -53,7 +53,9 @@ class Session : public TextFixture {
 
   DocWText& WriteWithLargeFile() {
     std::ofstream(folder.Path("large.bin"), std::ios::binary) << RandomBytes(kLargeFile);
-    OpenNewMail(box(), {.to = {"dora@example.org"}, .subject = "Large", .body = {"See this."}, .file = folder.Path("large.bin")});
+    OpenNewMail(
+        box(),
+        {.to = {"dora@example.org"}, .subject = "Large", .body = {"See this."}, .file = folder.Path("large.bin")});
     Settle();
     return *writer();
   }
@@ -69,7 +71,8 @@ class Session : public TextFixture {
 };
 
 void BM_ReadNextMessage(benchmark::State& state) {
-  Session().ShowInTurn(state, {}, std::vector<std::string>(60, "A line of an ordinary letter, with some words in it, as most are."));
+  Session().ShowInTurn(
+      state, {}, std::vector<std::string>(60, "A line of an ordinary letter, with some words in it, as most are."));
 }
 BENCHMARK(BM_ReadNextMessage)->Unit(benchmark::kMillisecond)->UseRealTime();
 
@@ -96,7 +99,8 @@ BENCHMARK(BM_ReadPhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
 // What the one above is measured against.
 void BM_OnlyDecodePhoto(benchmark::State& state) {
   const std::string photo = MakePhoto();
-  for (auto _ : state) benchmark::DoNotOptimize(outside::DecodePicture(photo, outside::PictureFormat::kJpeg, 0, std::size_t(-1)));
+  for (auto _ : state)
+    benchmark::DoNotOptimize(outside::DecodePicture(photo, outside::PictureFormat::kJpeg, 0, std::size_t(-1)));
 }
 BENCHMARK(BM_OnlyDecodePhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
 

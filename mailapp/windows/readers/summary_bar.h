@@ -18,7 +18,8 @@ class SummaryBar : public uikit::PaneStatusBar {
   };
 
   [[nodiscard]] bool Create(HWND frame, unsigned id);
-  void Fill(const std::vector<Field>& fields);  // Without any the bar is hidden. The frame is to be laid out afterwards.
+  void Fill(
+      const std::vector<Field>& fields);  // Without any the bar is hidden. The frame is to be laid out afterwards.
 };
 
 }  // namespace mailapp

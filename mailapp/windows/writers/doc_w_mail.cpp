@@ -29,8 +29,9 @@ bool AskToReplace(std::initializer_list<Entries*> lists) {
   std::size_t count = 0;
   for (const Entries* list : lists) count += CountAddresses(*list);
   if (count == 0) return true;
-  const core::Answer answer = AskChoice(text::kLookUpAddressTitle, LoadString(count == 1 ? text::kReplaceAddress : text::kReplaceAddresses),
-                                        {text::kReplaceAddressButton, text::kAddAddressButton});
+  const core::Answer answer =
+      AskChoice(text::kLookUpAddressTitle, LoadString(count == 1 ? text::kReplaceAddress : text::kReplaceAddresses),
+                {text::kReplaceAddressButton, text::kAddAddressButton});
   if (answer != core::kFirstOwn) return answer == core::kSecondOwn;
   for (Entries* list : lists) list->clear();
   return true;
@@ -48,7 +49,8 @@ MailHeaderBar& DocWMail::bar() const { return static_cast<FrameWMail&>(window())
 
 // A reply to an article is tagged with its newsgroups.
 DocRText::Answer DocWMail::FillHeaderSummary(const message::MessageHeader& header) {
-  if (!header.newsgroups.empty()) static_cast<void>(GetApp().mail().base().AddNewsTags(header.newsgroups, ownership().tags));
+  if (!header.newsgroups.empty())
+    static_cast<void>(GetApp().mail().base().AddNewsTags(header.newsgroups, ownership().tags));
   return DocWText::FillHeaderSummary(header);
 }
 

@@ -1,5 +1,5 @@
-// The document of the mail writer. It adds the look-up in the address book, and chooses MIME by the recipients until the
-// user does.
+// The document of the mail writer. It adds the look-up in the address book, and chooses MIME by the recipients until
+// the user does.
 #pragma once
 
 #include "mailapp/admin/admin_commands.h"

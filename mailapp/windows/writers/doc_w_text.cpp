@@ -66,8 +66,10 @@ const MessageMap& DocWText::Messages() {
           OnUpdate(command::kEditHeader, &DocWText::OnUpdateEditHeader),
           OnCommand(command::kHeaderFormOk, &DocWText::OnHeaderFormOk),
           OnCommand(command::kHeaderFormCancel, &DocWText::CloseHeaderForm),
-          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDOK, &DocWText::OnOwnershipChosen),
-          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDCANCEL, &DocWText::OnOwnershipChosen),
+          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDOK,
+                         &DocWText::OnOwnershipChosen),
+          OnControlRange(OwnerTagsBar::kOwnerCombo, OwnerTagsBar::kAccessCombo, CBN_SELENDCANCEL,
+                         &DocWText::OnOwnershipChosen),
           OnCommand(command::kChangeTags, &DocWText::OnChangeTags),
       }};
   return map;
@@ -94,22 +96,27 @@ DocWText::Quoting DocWText::AskWhatToQuote(const Original& original) const {
   const std::string noun = LoadString(original.item.IsMail() ? text::kMessageNoun : text::kArticleNoun);
   const core::Answer answer = AskChoice(text::kReplyWriterTitle, core::FormatRes(text::kQuoteSelectionQuestion, noun),
                                         {text::kQuoteSelected, text::kQuoteNormally});
-  return answer == core::kFirstOwn ? Quoting::kSelection : answer == core::kSecondOwn ? Quoting::kAll : Quoting::kCancelled;
+  return answer == core::kFirstOwn    ? Quoting::kSelection
+         : answer == core::kSecondOwn ? Quoting::kAll
+                                      : Quoting::kCancelled;
 }
 
 bool DocWText::LoadOriginal(const Original& original) {
   const auto* mail = dynamic_cast<const MessageItem*>(&original.item);
   DocStand& place = is_news() ? origin() : *GetApp().default_box();
   ownership_ = OwnershipOf(place, place.identity().sender_seat);
-  if (mail && type() != Type::kCancelling) std::tie(ownership_.access, ownership_.tags) = std::tie(mail->access_kind, mail->tags);
-  if (mail && original.tray) original_ = {original.tray, {mail->message}, mail->recipient, original.files_automatically};
+  if (mail && type() != Type::kCancelling)
+    std::tie(ownership_.access, ownership_.tags) = std::tie(mail->access_kind, mail->tags);
+  if (mail && original.tray)
+    original_ = {original.tray, {mail->message}, mail->recipient, original.files_automatically};
   original_.is_forwarded_part = original.enclosed.has_value();
 
   const Quoting quoting = AskWhatToQuote(original);
   if (quoting == Quoting::kCancelled) return false;
   ReadOptions options;
   std::optional<ShownText> selection;
-  if (quoting == Quoting::kSelection) options.shown = &selection.emplace(original.reader->text(), original.reader->view()->GetSelection());
+  if (quoting == Quoting::kSelection)
+    options.shown = &selection.emplace(original.reader->text(), original.reader->view()->GetSelection());
   if (original.enclosed) {
     options.range = original.enclosed->lines;
     options.kind = original.enclosed->is_mail ? ReadOptions::kMail : ReadOptions::kArticle;
@@ -165,7 +172,8 @@ void DocWText::InsertBody(const std::vector<std::string>& lines) {
 
 void DocWText::InsertSignature() {
   const Identity& identity = origin().identity();
-  ReplaceSignature(text(), message::LoadSignature(identity.signature, identity.full_name).value_or(std::vector<std::string>()));
+  ReplaceSignature(text(),
+                   message::LoadSignature(identity.signature, identity.full_name).value_or(std::vector<std::string>()));
 }
 
 void DocWText::InsertEmptySignature() { ReplaceSignature(text(), {}); }
@@ -184,9 +192,10 @@ void DocWText::OnChangeSignature() {
 }
 
 void DocWText::OnSaveSignature() {
-  uikit::XFileDialog dialog(
-      window(), LoadString(text::kSaveSignatureTitle),
-      {.types = {uikit::kSignatureFiles}, .save = true, .flags = OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN});
+  uikit::XFileDialog dialog(window(), LoadString(text::kSaveSignatureTitle),
+                            {.types = {uikit::kSignatureFiles},
+                             .save = true,
+                             .flags = OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_NOREADONLYRETURN});
   if (dialog.Run({.name = kUsualSignature, .folder = GetApp().user_folder()}) != uikit::FileChoice::kCancelled)
     static_cast<void>(WriteSignatureFile(text(), dialog.GetPathName()));
 }

@@ -1,7 +1,7 @@
 // The document of every writer: a text with the header that it will be sent under.
 //
-// Its window can be left only by posting or abandoning. Until then its state is saved in the mail base from time to time
-// and at exit, so that the next session can open it again.
+// Its window can be left only by posting or abandoning. Until then its state is saved in the mail base from time to
+// time and at exit, so that the next session can open it again.
 //
 // The sources: doc_w_text_posting.cpp posts and closes, doc_w_text_saving.cpp saves and restores.
 #pragma once

@@ -24,7 +24,8 @@ constexpr int kPitchBits = 0x03;
 }  // namespace
 
 void DocWText::OnAbandon() {
-  if (!is_posting_ && AskYesNo(text::kPostingTitle, LoadString(text::kConfirmAbandon))) PostOrAbandon(PostAction::kAbandon);
+  if (!is_posting_ && AskYesNo(text::kPostingTitle, LoadString(text::kConfirmAbandon)))
+    PostOrAbandon(PostAction::kAbandon);
 }
 
 void DocWText::PostOrAbandon(PostAction action) {
@@ -54,7 +55,8 @@ void DocWText::PostOrAbandon(PostAction action) {
 bool DocWText::Post(PostAction action) {
   // Posting changes the header, so it gets a copy.
   items::ReplyBuilder header = ReadHeader();
-  if (!header.CheckBeforePosting({.silent = action == PostAction::kAbandon, .subject_optional = Resends(), .posting_now = true}))
+  if (!header.CheckBeforePosting(
+          {.silent = action == PostAction::kAbandon, .subject_optional = Resends(), .posting_now = true}))
     return false;
 
   Posting posting(GetApp().mail(), text(), header, PostingOptions(action, header));
@@ -102,7 +104,8 @@ bool DocWText::CanCloseFrame(CFrameWnd* frame) {
   if (is_posting_) return false;
   const core::Answer answer = AskChoice(text::kPostingTitle, LoadString(text::kCloseWillPost),
                                         {text::kCloseCancel, text::kClosePost, text::kCloseAbandon});
-  if (answer == core::kSecondOwn || answer == core::kThirdOwn) frame->PostMessage(wm::kPostOrAbandon, answer == core::kSecondOwn);
+  if (answer == core::kSecondOwn || answer == core::kThirdOwn)
+    frame->PostMessage(wm::kPostOrAbandon, answer == core::kSecondOwn);
   return false;
 }
 

@@ -51,7 +51,8 @@ bool DocWText::SaveEdit() {
   if (closing_ != Closing::kRefused) return true;
   const std::size_t changes = text().change_count() + other_changes_;
   const std::optional<message::TextBlocks> stream = WriteStream(StreamUse::kUnsentEdit);
-  const std::optional<std::uint32_t> record = stream ? GetApp().mail().StoreSeatText(saved_record_, *stream) : std::nullopt;
+  const std::optional<std::uint32_t> record =
+      stream ? GetApp().mail().StoreSeatText(saved_record_, *stream) : std::nullopt;
   if (!record) return false;
   saved_record_ = *record;
   saved_changes_ = changes;
@@ -101,7 +102,8 @@ ComposeViewState DocWText::CurrentViewState(StreamUse use) {
 bool DocWText::LoadComposeState(const PartListBuilder& builder) {
   const ComposeValues& values = builder.values();
   const auto stored_type = Type(values.document_kind);
-  const bool keeps_type = stored_type == Type::kReposting || stored_type == Type::kForwardingUnchanged || stored_type == Type::kCancelling;
+  const bool keeps_type =
+      stored_type == Type::kReposting || stored_type == Type::kForwardingUnchanged || stored_type == Type::kCancelling;
   if (keeps_type || type() == Type::kReposting) SetType(keeps_type ? stored_type : Type::kEditing);
   LoadHeader(header_, values.header_fields);
   mime_addresses_ = values.mime_addresses;
@@ -117,8 +119,12 @@ bool DocWText::Restore(PartListBuilder& builder, std::uint32_t record) {
   if (!builder.Build(text()) || !LoadComposeState(builder)) return false;
   SetTitle(values.title);
   ownership_ = {values.owner ? values.owner : GetApp().seat(), values.access, values.tags};
-  original_ = {TrayOfNumber(values.original_box_kind), values.original_records,     values.original_entry,
-               values.is_auto_filing,                  values.holds_forwarded_part, values.contains_forwards};
+  original_ = {TrayOfNumber(values.original_box_kind),
+               values.original_records,
+               values.original_entry,
+               values.is_auto_filing,
+               values.holds_forwarded_part,
+               values.contains_forwards};
   checks_nothing_added_ = values.checks_nothing_added;
   saved_record_ = record;
   return true;

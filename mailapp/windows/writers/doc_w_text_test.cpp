@@ -101,7 +101,8 @@ TEST_F(WriterTest, OnlyTheLastOfTwoRepliesFiles) {
 }
 
 TEST_F(WriterTest, ClosesOnlyByPostingOrAbandoning) {
-  for (const auto& [answer, open, posted, wasted] : {std::tuple{int{IDCANCEL}, 1u, 0u, 0u}, {kAlertThird, 0, 0, 1}, {kAlertSecond, 0, 1, 1}}) {
+  for (const auto& [answer, open, posted, wasted] :
+       {std::tuple{int{IDCANCEL}, 1u, 0u, 0u}, {kAlertThird, 0, 0, 1}, {kAlertSecond, 0, 1, 1}}) {
     if (!writer()) WriteNewMail();
     ASSERT_TRUE(writer()->SaveEdit());
     answers = {answer};
@@ -133,15 +134,17 @@ TEST_F(WriterTest, KeepsWhatWasTypedIntoARefusedHeaderForm) {
   PressKey(VK_ESCAPE);
   EXPECT_FALSE(Control(MailHeaderForm::kOthers));
   Post({IDYES});
-  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("To: dora@example.org\n"), HasSubstr("Cc: ben@example.org\n"),
-                                  HasSubstr("Disposition-Notification-To: boss@example.com\n"), Not(HasSubstr("X-Dropped"))));
+  EXPECT_THAT(LastPosted(),
+              AllOf(HasSubstr("To: dora@example.org\n"), HasSubstr("Cc: ben@example.org\n"),
+                    HasSubstr("Disposition-Notification-To: boss@example.com\n"), Not(HasSubstr("X-Dropped"))));
 }
 
 TEST_F(WriterTest, TakesAddressesFromTheAddressBook) {
   WriteNewMail();
   auto& mail = static_cast<DocWMail&>(*writer());
   answers = {kAlertSecond, kAlertFirst};
-  mail.AddAddresses({.to = {"a@example.org", "b@example.org"}, .cc = {"c@example.org, d@example.org"}, .in_three_lists = true});
+  mail.AddAddresses(
+      {.to = {"a@example.org", "b@example.org"}, .cc = {"c@example.org, d@example.org"}, .in_three_lists = true});
   EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To: (3+2)");
   mail.AddAddresses({.to = {"e@example.org"}, .in_three_lists = true});
   EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To:");
@@ -168,7 +171,7 @@ TEST_F(WriterTest, ChangesAndSavesItsSignature) {
   WriteNewMail();
   const auto choose = [&](const std::string& path) {
     dialogs.file = {[path](FileDialogState& state) {
-      state.name = path;
+      state.path = path;
       return DialogEvent::kAccepted;
     }};
   };
@@ -191,20 +194,24 @@ TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {
   ASSERT_TRUE(Restart());
   OnlyWriter();
   Post({IDYES, kAlertSecond});
-  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Resent-To: dora@example.org\n"), HasSubstr("Message-ID: <1@example.org>\n"),
-                                  testing::EndsWith("\n\nShall we?\n")));
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Resent-To: dora@example.org\n"),
+                                  HasSubstr("Message-ID: <1@example.org>\n"), testing::EndsWith("\n\nShall we?\n")));
 
   MessageItem again(GetApp().mail());
   ASSERT_EQ(GetApp().mail().ReadItem(item.message, item.recipient, again), store::Found::kFound);
   ASSERT_TRUE(Forward(box(), again, Forwarding::kQuoted, true));
   SetWindowText(Control(MailHeaderBar::kTo), "dora@example.org");
   Post({IDYES});
-  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Forwarded message follows"), HasSubstr("Shall we?"), Not(HasSubstr("Resent-"))));
+  EXPECT_THAT(LastPosted(),
+              AllOf(HasSubstr("Forwarded message follows"), HasSubstr("Shall we?"), Not(HasSubstr("Resent-"))));
   EXPECT_EQ(Fresh(again).tray(), Tray::kTag);
 }
 
 TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
-  ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"}, .bcc = {"eve@example.net"}, .subject = "Plans", .body = {"Look"},
+  ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"},
+                                  .bcc = {"eve@example.net"},
+                                  .subject = "Plans",
+                                  .body = {"Look"},
                                   .file = MakeFile("map.bin", std::string(200'000, '\x81'))}));
   const std::string written = Shown();
   Post({kAlertFirst, IDYES});
@@ -229,7 +236,8 @@ TEST_F(WriterTest, PostsAndCancelsAnArticle) {
   PressKey(VK_TAB);
   TypeText("Hello");
   Post({kAlertSecond, IDYES});  // The group is unknown.
-  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Newsgroups: misc.test\n"), HasSubstr("Subject: Test\n"), HasSubstr("Lines: ")));
+  EXPECT_THAT(LastPosted(),
+              AllOf(HasSubstr("Newsgroups: misc.test\n"), HasSubstr("Subject: Test\n"), HasSubstr("Lines: ")));
 
   MessageItem foreign = Receive("Not mine");
   alerts.clear();
@@ -246,8 +254,13 @@ TEST_F(WriterTest, PostsAndCancelsAnArticle) {
 // ---- Unsent edits
 
 TEST(AutoSave, WaitsTheLongerTheLessThereIsToLose) {
-  for (const auto& [idle, changes, is_due] : {std::tuple{6'000u, 2500u, true}, {6'000, 600, false}, {11'000, 600, true},
-                                              {21'000, 150, true}, {29'000, 50, false}, {31'000, 1, true}, {99'000, 0, false}})
+  for (const auto& [idle, changes, is_due] : {std::tuple{6'000u, 2500u, true},
+                                              {6'000, 600, false},
+                                              {11'000, 600, true},
+                                              {21'000, 150, true},
+                                              {29'000, 50, false},
+                                              {31'000, 1, true},
+                                              {99'000, 0, false}})
     EXPECT_EQ(IsSaveDue(idle, changes), is_due) << idle << " " << changes;
 }
 
@@ -284,7 +297,8 @@ TEST_F(WriterTest, ComesBackInTheNextSession) {
   EXPECT_EQ(Shown(), written);
   Post({IDYES, kAlertFirst});
   EXPECT_THAT(alerts.back(), HasSubstr("Your reply has been posted successfully."));
-  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Subject: Re: Lunch\n"), HasSubstr("Cc: ben@example.org\n"), HasSubstr("map.bin")));
+  EXPECT_THAT(LastPosted(),
+              AllOf(HasSubstr("Subject: Re: Lunch\n"), HasSubstr("Cc: ben@example.org\n"), HasSubstr("map.bin")));
   EXPECT_EQ(SavedEdits(), 1u);
 }
 

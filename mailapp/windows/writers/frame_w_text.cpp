@@ -31,7 +31,9 @@ bool FrameWText::OnCmdMsg(const Command& command) {
   return (field && field->OnCmdMsg(command)) || FrameText::OnCmdMsg(command) || owner_bar_.OnCmdMsg(command);
 }
 
-bool FrameWText::IsInBar(HWND window) const { return FromHandle<WriterBar>(::GetParent(window)) && IsChild(m_hWnd, window); }
+bool FrameWText::IsInBar(HWND window) const {
+  return FromHandle<WriterBar>(::GetParent(window)) && IsChild(m_hWnd, window);
+}
 
 void FrameWText::TextViewFocused() { writer().CheckMime(); }
 

@@ -17,7 +17,9 @@ constexpr unsigned kMailHeaderDialog = 1460;
 constexpr int kLabelWidth = 12;
 
 const DialogTable kMailHeader{
-    kMailHeaderDialog, "", {.page = true},
+    kMailHeaderDialog,
+    "",
+    {.page = true},
     Row{Column{Row{Label{MailHeaderBar::kToLabel, "&To:"}.Width(kLabelWidth), Edit{MailHeaderBar::kTo}},
                Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth), Edit{WriterBar::kSubject}}},
         Button{command::kEditHeader, "Edit mail\nhea&der"},
@@ -56,7 +58,9 @@ void MailHeaderBar::OnSize(UINT kind, int cx, int cy) {
   to_list_.FollowAnchor();
 }
 
-HWND MailHeaderBar::FirstEmptyField() { return !is_list_ && Addressees().empty() ? to_.m_hWnd : WriterBar::FirstEmptyField(); }
+HWND MailHeaderBar::FirstEmptyField() {
+  return !is_list_ && Addressees().empty() ? to_.m_hWnd : WriterBar::FirstEmptyField();
+}
 
 void MailHeaderBar::OnMimeClicked() { static_cast<DocWMail&>(document()).ChooseMime(mime_.GetCheck()); }
 

@@ -13,7 +13,9 @@ constexpr unsigned kNewsHeaderDialog = 1440;
 constexpr int kLabelWidth = 13, kStatusWidth = 22;
 
 const DialogTable kNewsHeader{
-    kNewsHeaderDialog, "", {.page = true},
+    kNewsHeaderDialog,
+    "",
+    {.page = true},
     Row{Column{Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth), Edit{WriterBar::kSubject}},
                Row{Label{"&Newsgroups:"}.Width(kLabelWidth), Edit{NewsHeaderBar::kNewsgroups}}},
         Button{command::kEditHeader, "Edit news\nhea&der"}, Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}};
@@ -23,7 +25,8 @@ const DialogTable kNewsHeader{
 NewsHeaderBar::NewsHeaderBar() : WriterBar(kNewsHeaderDialog) {}
 
 const MessageMap& NewsHeaderBar::Messages() {
-  static const MessageMap map{WriterBar::Messages(), {OnControl(kNewsgroups, EN_CHANGE, &NewsHeaderBar::OnNewsgroupsChange)}};
+  static const MessageMap map{WriterBar::Messages(),
+                              {OnControl(kNewsgroups, EN_CHANGE, &NewsHeaderBar::OnNewsgroupsChange)}};
   return map;
 }
 

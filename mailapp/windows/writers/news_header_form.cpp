@@ -12,18 +12,18 @@ using Form = NewsHeaderForm;
 constexpr unsigned kNewsFormDialog = 1480;
 constexpr int kLabelWidth = 13;
 
-const DialogTable kNewsForm{
-    kNewsFormDialog,
-    "",
-    {.page = true},
-    Row{Label{"Followup-&To:"}.Width(kLabelWidth), Edit{Form::kFollowupTo}},
-    Row{Label{"Sender:"}, Edit{Form::kSender}.NoTab()},
-    Row{Label{"&From:"}, Edit{Form::kFrom}},
-    Row{Label{"Repl&y-To:"}, Edit{Form::kReplyTo}},
-    Row{Label{"Su&mmary:"}, Edit{Form::kSummary}.Lines(2)},
-    Row{Label{"&Keywords:"}, Edit{Form::kKeywords}},
-    Row{Label{"&other:"}, Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
-    Buttons{Button{command::kHeaderFormOk, "OK"}, Button{command::kHeaderFormCancel, "Cancel"}, Button{ID_HELP, "&Help"}}};
+const DialogTable kNewsForm{kNewsFormDialog,
+                            "",
+                            {.page = true},
+                            Row{Label{"Followup-&To:"}.Width(kLabelWidth), Edit{Form::kFollowupTo}},
+                            Row{Label{"Sender:"}, Edit{Form::kSender}.NoTab()},
+                            Row{Label{"&From:"}, Edit{Form::kFrom}},
+                            Row{Label{"Repl&y-To:"}, Edit{Form::kReplyTo}},
+                            Row{Label{"Su&mmary:"}, Edit{Form::kSummary}.Lines(2)},
+                            Row{Label{"&Keywords:"}, Edit{Form::kKeywords}},
+                            Row{Label{"&other:"}, Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
+                            Buttons{Button{command::kHeaderFormOk, "OK"}, Button{command::kHeaderFormCancel, "Cancel"},
+                                    Button{ID_HELP, "&Help"}}};
 
 }  // namespace
 

@@ -39,7 +39,8 @@ std::optional<MessageItem> Claimed(DocTray& tray, MessageItem item, unsigned tit
 bool ChooseRecipientsAgain(DocWText& writer, const MessageItem& sent) {
   const auto recipients = sent.mail().GetRecipients(sent.message, sent.recipient);
   if (!recipients || recipients->empty()) return true;
-  const auto reached = std::size_t(std::ranges::count_if(*recipients, [](const auto& recipient) { return recipient.status & store::Envelope::kDone; }));
+  const auto reached = std::size_t(std::ranges::count_if(
+      *recipients, [](const auto& recipient) { return recipient.status & store::Envelope::kDone; }));
   const bool is_partly_sent = reached > 0 && reached < recipients->size();
   return (writer.compose_state() && !is_partly_sent) || writer.header().RecipientsForRepost(sent.mail(), sent.message);
 }
@@ -65,12 +66,14 @@ std::optional<ReplyKind> ChooseReplyKind(const ReplyQuestion& question) {
   const core::Answer answer =
       question.is_mailing_list
           ? AskChoice(text::kReplyToListTitle, LoadString(text::kListOrEmail), {text::kReplyToList, text::kReplyByMail})
-          : AskChoice(text::kReplyToArticleTitle, LoadString(text::kNewsOrEmail), {text::kReplyToGroup, text::kReplyByMail});
+          : AskChoice(text::kReplyToArticleTitle, LoadString(text::kNewsOrEmail),
+                      {text::kReplyToGroup, text::kReplyByMail});
   if (answer == core::kFirstOwn) return in_public;
   return answer == core::kSecondOwn ? std::optional(ReplyKind::kPrivateMail) : std::nullopt;
 }
 
-bool OpenReply(DocStand& origin, const Original& original, ReplyKind kind, const std::optional<MailingListTarget>& list) {
+bool OpenReply(DocStand& origin, const Original& original, ReplyKind kind,
+               const std::optional<MailingListTarget>& list) {
   const bool is_follow_up = kind == ReplyKind::kFollowUp;
   auto writer = LoadWriter(is_follow_up ? Kind::kNews : Kind::kMail, Type::kQuoting, origin, original);
   if (!writer) return false;
@@ -107,7 +110,8 @@ bool Reply(DocTray& tray, const MessageItem& item, DocRText* reader) {
 
 bool ForwardByMail(DocStand& origin, const Original& original, Forwarding how) {
   const bool is_unaltered = how == Forwarding::kUnaltered;
-  auto writer = LoadWriter(Kind::kMail, is_unaltered ? Type::kForwardingUnchanged : Type::kForwarding, origin, original);
+  auto writer =
+      LoadWriter(Kind::kMail, is_unaltered ? Type::kForwardingUnchanged : Type::kForwarding, origin, original);
   if (!writer) return false;
   if (is_unaltered) {
     writer->header().LoadForResend(writer->Sender(), writer->header_lines());
@@ -134,10 +138,12 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
   // A report can't be written by hand, and a section makes no sense without the others.
   const bool is_fixed = stored && (stored->Is(MessageItem::kNullSender) ||
                                    (stored->Is(MessageItem::kIsFragment) && original.tray != TrayKind::kOutTray));
-  auto writer = LoadWriter(is_news ? Kind::kNews : Kind::kMail, is_fixed ? Type::kReposting : Type::kEditing, origin, original);
+  auto writer =
+      LoadWriter(is_news ? Kind::kNews : Kind::kMail, is_fixed ? Type::kReposting : Type::kEditing, origin, original);
   if (!writer) return false;
   if (!writer->compose_state()) LoadStoredHeader(*writer);
-  if (stored && !is_news && stored->Is(MessageItem::kOutgoing) && !ChooseRecipientsAgain(*writer, *stored)) return false;
+  if (stored && !is_news && stored->Is(MessageItem::kOutgoing) && !ChooseRecipientsAgain(*writer, *stored))
+    return false;
   return OpenWriterWindow(std::move(writer), text::kRepostWriterTitle);
 }
 

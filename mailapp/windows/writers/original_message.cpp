@@ -46,7 +46,8 @@ Action AskAfterAnswer(const OriginalMessage& original, ReadPurpose type, Tray tr
   const bool is_reply = type == ReadPurpose::kQuoting;
   if (!IsBoxTray(tray) && tray != Tray::kWasteBasket) {
     const std::string question = FormatRes(text::kDeleteListedOriginal, LoadString(text::kAMailList));
-    const bool deletes = !is_reply && AskYesNo(text::kPostingTitle, Outcome(original, type) + question, DefaultAnswer::kNo);
+    const bool deletes =
+        !is_reply && AskYesNo(text::kPostingTitle, Outcome(original, type) + question, DefaultAnswer::kNo);
     return deletes ? Action::kDelete : Action::kLeave;
   }
 

@@ -55,7 +55,8 @@ bool Posting::Resends() const {
 
 bool Posting::Run() {
   if (!CheckBody()) return false;
-  const std::optional<PostingConverter::Estimate> estimate = converter_.CheckSize(options_.stays_local || IsAbandoning());
+  const std::optional<PostingConverter::Estimate> estimate =
+      converter_.CheckSize(options_.stays_local || IsAbandoning());
   if (!estimate) return false;
   if (estimate->needs_mime && !IsAbandoning() && options_.confirm_mime && !options_.confirm_mime()) return false;
 
@@ -82,10 +83,10 @@ bool Posting::CheckBody() {
   if (checked.answer != PostingConverter::kGoOn) return false;
   if (IsAbandoning()) return true;
 
-  const unsigned doubt = !text_.HasContent()                                      ? text::kNoTextAtAll
-                         : !text_.HasContent({0, text_.SignatureStart()})         ? text::kOnlySignature
+  const unsigned doubt = !text_.HasContent()                                    ? text::kNoTextAtAll
+                         : !text_.HasContent({0, text_.SignatureStart()})       ? text::kOnlySignature
                          : options_.checks_nothing_added && text_.IsUnchanged() ? text::kNothingAdded
-                                                                                  : 0;
+                                                                                : 0;
   if (!doubt) return true;
   const std::string noun = LoadString(header_.IsNews() ? text::kArticleNoun : text::kMessageNoun);
   was_confirmed_ =
@@ -205,7 +206,8 @@ void Posting::UnfileReplaced() {
 void Posting::Discard() {
   std::set<std::uint32_t> messages;
   for (const OfflineMailBase::Place& place : Places(Tray::kTag)) messages.insert(place.message);
-  if (!messages.empty() && MoveTo(Tray::kWasteBasket)) static_cast<void>(mail_.EmptyWasteBasket(mail_.seat(), messages));
+  if (!messages.empty() && MoveTo(Tray::kWasteBasket))
+    static_cast<void>(mail_.EmptyWasteBasket(mail_.seat(), messages));
 }
 
 }  // namespace mailapp

@@ -127,8 +127,9 @@ TEST_F(PostingTest, OffersToFileTheOriginal) {
        }) {
     const std::uint32_t message = Receive({"From: dora@example.org"}, {"<ann@example.com>"});
     if (test.lies_in != kInTray) {
-      ASSERT_EQ(mail.MoveItem({message, 1, kInTray, 1, BoxOf(1)}, {test.lies_in, test.lies_in == kPending ? BoxOf(1) : 0}),
-                store::MailBase::MoveResult::kMoved);
+      ASSERT_EQ(
+          mail.MoveItem({message, 1, kInTray, 1, BoxOf(1)}, {test.lies_in, test.lies_in == kPending ? BoxOf(1) : 0}),
+          store::MailBase::MoveResult::kMoved);
     }
     prompts.answers = {test.answer};
     FileOriginal(mail, {test.known_as, {message}, 1}, test.type);

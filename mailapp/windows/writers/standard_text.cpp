@@ -18,7 +18,8 @@ std::vector<TemplatePiece> ExpandTemplate(std::string_view pattern, std::span<co
       continue;
     }
     const char letter = pattern[++at];
-    const auto value = std::ranges::find_if(values, [&](auto& entry) { return entry.starts_with(core::ToLower(letter)); });
+    const auto value =
+        std::ranges::find_if(values, [&](auto& entry) { return entry.starts_with(core::ToLower(letter)); });
     if (letter == '%') {
       current += '%';
     } else if (letter == 'n') {

@@ -1,4 +1,5 @@
-// The subject of a writer. That of a reply is edited without its "Re: ", which comes back as long as the rest is unchanged.
+// The subject of a writer. That of a reply is edited without its "Re: ", which comes back as long as the rest is
+// unchanged.
 #pragma once
 
 #include <string>

@@ -44,9 +44,12 @@ bool RestoreEdit(std::uint32_t record) {
 enum class EditChoice { kKeep, kDelete, kStop };
 
 EditChoice AskAboutEdit(unsigned number) {
-  const core::Answer answer = AskChoice(text::kRestoreEditQuestionTitle, core::FormatRes(text::kRestoreEditQuestion, number),
-                                        {text::kRestoreEditButton, text::kDeleteEditButton});
-  return answer == core::kFirstOwn ? EditChoice::kKeep : answer == core::kSecondOwn ? EditChoice::kDelete : EditChoice::kStop;
+  const core::Answer answer =
+      AskChoice(text::kRestoreEditQuestionTitle, core::FormatRes(text::kRestoreEditQuestion, number),
+                {text::kRestoreEditButton, text::kDeleteEditButton});
+  return answer == core::kFirstOwn    ? EditChoice::kKeep
+         : answer == core::kSecondOwn ? EditChoice::kDelete
+                                      : EditChoice::kStop;
 }
 
 }  // namespace
@@ -54,7 +57,8 @@ EditChoice AskAboutEdit(unsigned number) {
 // ---- While the user pauses
 
 bool IsSaveDue(DWORD idle, std::size_t changes) {
-  return std::ranges::any_of(kSaveRules, [&](const SaveRule& rule) { return idle > rule.idle && changes > rule.changes; });
+  return std::ranges::any_of(kSaveRules,
+                             [&](const SaveRule& rule) { return idle > rule.idle && changes > rule.changes; });
 }
 
 void AutoSaveIdle(DWORD idle) {

@@ -23,7 +23,8 @@ bool WriterBar::Create(HWND frame, DocWText& document) {
 
   const ComposeViewState* state = document.compose_state();
   const bool is_restored = state && state->subject_state.size() >= 2;
-  subject_line_ = is_restored ? SubjectLine{state->subject_state[0], state->is_reply} : SubjectLine::Of(document.header().subject);
+  subject_line_ =
+      is_restored ? SubjectLine{state->subject_state[0], state->is_reply} : SubjectLine::Of(document.header().subject);
   subject_.SetText(is_restored ? state->subject_state[1] : subject_line_.base);
   subject_.SetReadOnly(document.HasFixedSubject());
   RefreshSubject();
@@ -44,7 +45,9 @@ void WriterBar::OnSubjectChange() {
   if (EView* view = document().view()) view->SetSubjectCheckPending(IsSubjectChanged());
 }
 
-void WriterBar::ReadInto(items::ReplyBuilder& header) { header.subject = subject_line_.SubjectForBuilder(subject_.GetWindowText()); }
+void WriterBar::ReadInto(items::ReplyBuilder& header) {
+  header.subject = subject_line_.SubjectForBuilder(subject_.GetWindowText());
+}
 
 std::vector<std::string> WriterBar::SubjectState() {
   std::vector<std::string> state = Addressees();

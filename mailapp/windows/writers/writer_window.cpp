@@ -4,11 +4,11 @@
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/boxes/doc_tray.h"
 #include "mailapp/windows/readers/questions.h"
-#include "mailapp/windows/writers/strings.h"
-#include "platform/base/resources.h"
 #include "mailapp/windows/writers/doc_w_mail.h"
 #include "mailapp/windows/writers/doc_w_news.h"
 #include "mailapp/windows/writers/frame_w_text.h"
+#include "mailapp/windows/writers/strings.h"
+#include "platform/base/resources.h"
 
 namespace mailapp {
 

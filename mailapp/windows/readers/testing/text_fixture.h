@@ -42,7 +42,8 @@ class TextFixture : public ApplicationFixture {
   static std::vector<items::MessageItem> ItemsIn(store::Tray tray) {
     items::OfflineMailBase& mail = GetApp().mail();
     std::vector<items::MessageItem> found;
-    for (store::TrayKey key(tray, mail.seat()); key.Next(mail.base(), store::TrayOrder::kArrival) == store::Found::kFound;)
+    for (store::TrayKey key(tray, mail.seat());
+         key.Next(mail.base(), store::TrayOrder::kArrival) == store::Found::kFound;)
       if (items::MessageItem item(mail); mail.ReadItem(key.message(), key.recipient(), item) == store::Found::kFound)
         found.push_back(item);
     return found;
