@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <set>
 
 #include "core/base/text.h"
 #include "duvariv/shell/settings/strings.h"
@@ -203,6 +204,17 @@ bool WriteNewsServer(Configuration& configuration, const store::NewsServer& serv
     site.SetString("ENEWS", std::to_string(server.number), "NewsPassword", server.password);
   };
   return news && configuration.site.Change(store_password) && news->StoreServer(server);
+}
+
+bool WriteAcceptedDomains(Configuration& configuration, const std::vector<std::string>& domains) {
+  return configuration.site.Change([&](ProfileStore& site) {
+    const std::string provider = site.GetString("INFO", "", "Provider");
+    std::set<std::string, LessNoCase> accepted(domains.begin(), domains.end());
+    accepted.insert({site.GetString("ACCESS", provider, "Domain"), site.GetString("ACCESS", provider, "Local")});
+    accepted.erase("");
+    site.DeleteKey("MAILDOMAIN", "", "Accept");
+    for (const std::string& domain : accepted) site.AddValue("MAILDOMAIN", "", "Accept", domain);
+  });
 }
 
 bool IsServerName(std::string_view text) {

@@ -48,6 +48,9 @@ inline constexpr std::uint32_t kNewsSlots = 8;
 std::optional<std::vector<store::NewsServer>> ReadNewsServers(const Configuration& configuration);
 [[nodiscard]] bool WriteNewsServer(Configuration& configuration, const store::NewsServer& server);
 
+// Those for which mail is delivered here. The users' own domain and the private one are accepted in any case.
+[[nodiscard]] bool WriteAcceptedDomains(Configuration& configuration, const std::vector<std::string>& domains);
+
 // "host" or "host:port".
 bool IsServerName(std::string_view text);
 

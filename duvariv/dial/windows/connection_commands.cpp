@@ -1,0 +1,150 @@
+#include "duvariv/dial/windows/connection_commands.h"
+
+#include "core/app/user_rights.h"
+#include "duvariv/dial/connections/provider_setup.h"
+#include "duvariv/dial/windows/connection_editor.h"
+#include "duvariv/dial/windows/online_state.h"
+#include "duvariv/dial/windows/provider_chooser.h"
+#include "duvariv/dial/windows/script_dialogs.h"
+#include "duvariv/dial/windows/strings.h"
+#include "duvariv/shell/app/program.h"
+#include "platform/dialogs/dialog_table.h"
+#include "uikit/dialogs/alerts.h"
+#include "uikit/dialogs/xdialog.h"
+#include "uikit/lists/xlist_box.h"
+
+namespace duvariv {
+namespace {
+
+using namespace layout;
+
+bool MayChangeVidediduvus() { return GetUserRights().Check(kAlterDialling, text::kConnectionsTitle); }
+
+bool MayChange(HWND owner, const std::string& name) {
+  if (!MayChangeVidediduvus()) return false;
+  if (!GetOnlineState().IsOnline() || !EqualsNoCase(name, CurrentVidediduvuName(GetConfiguration()))) return true;
+  AlertWarnId(owner, text::kConnectionsTitle, AlertRequest(text::kConnectionInUse));
+  return false;
+}
+
+bool TakeIntoUse(const std::optional<std::string>& name) {
+  if (name && !GetOnlineState().IsOnline()) SetCurrentVidediduvuName(GetConfiguration(), *name);
+  return name && GetConfiguration().settings().Save();
+}
+
+// The script's title, with a number if a connection has that name already.
+std::string ProposeName(const std::string& script) {
+  ScriptUser nobody;
+  const auto header = ScriptFile(GetConfiguration(), script, nobody).Compile(RunMode::kHeader);
+  const std::string title = header ? header->title : script;
+  std::string name = title;
+  for (int number = 2; !AccessScriptOf(GetConfiguration(), name).empty(); ++number)
+    name = title + " " + std::to_string(number);
+  return name;
+}
+
+enum : unsigned { kConnectionsDialog = 2820, kList, kNew, kEdit, kRemove };
+
+const DialogTable kConnections{
+    kConnectionsDialog,
+    "Connections",
+    Label{"&Connections; the selected one is used for going online:"},
+    Row{List{kList}.Lines(8).Width(44),
+        Buttons{Button{kNew, "&New..."}, Button{kEdit, "&Edit..."}, Button{kRemove, "Remo&ve..."}}.Stacked()},
+    Buttons{Button{IDOK, "Close"}, ID_HELP},
+};
+
+class ConnectionsDialog : public XModalDialog {
+ public:
+  explicit ConnectionsDialog(HWND owner) : XModalDialog(kConnectionsDialog, owner) {}
+
+  const MessageMap& Messages() override {
+    static const MessageMap map{XModalDialog::Messages(),
+                                {
+                                    OnCommandRange(kNew, kRemove, &ConnectionsDialog::OnButton),
+                                    OnControl(kList, LBN_DBLCLK, &ConnectionsDialog::OnDoubleClick),
+                                    OnControl(kList, LBN_SELCHANGE, &ConnectionsDialog::OnSelect),
+                                }};
+    return map;
+  }
+
+ private:
+  bool OnInitDialog() override {
+    const bool result = XModalDialog::OnInitDialog();
+    Fill();
+    return result;
+  }
+  void Fill() {
+    list_.ResetContent();
+    for (const std::string& name : ListVidediduvus(GetConfiguration())) list_.AddString(name);
+    list_.SetCurSel(std::max(list_.FindStringExact(-1, CurrentVidediduvuName(GetConfiguration())), 0));
+    ::EnableWindow(GetDlgItem(kEdit), list_.GetCount() > 0);
+    ::EnableWindow(GetDlgItem(kRemove), list_.GetCount() > 1);
+    OnSelect();
+  }
+  std::string Selected() const { return list_.GetText(list_.GetCurSel()); }
+  void OnSelect() { TakeIntoUse(Selected()); }
+  void OnDoubleClick() { OnButton(kEdit); }
+  void OnButton(UINT button) {
+    const bool has_changed = button == kNew    ? NewVidediduvu(m_hWnd)
+                             : button == kEdit ? EditVidediduvu(m_hWnd, Selected())
+                                               : AskToRemoveVidediduvu(m_hWnd, Selected());
+    if (has_changed) Fill();
+  }
+
+  XListBox list_{*this, kList};
+};
+
+}  // namespace
+
+std::optional<std::string> ChooseAndSetUpProvider(HWND owner, const std::string& selected) {
+  ScriptDialogs questions(owner);
+  std::optional<std::string> script = selected;
+  while ((script = ChooseProvider(owner, Providers::kAll, *script)))
+    if (RunAccessScriptSetup(GetConfiguration(), questions, *script, Questions::kUnlessCompleted)) break;
+  return script;
+}
+
+bool NewVidediduvu(HWND owner) {
+  const auto script = MayChangeVidediduvus() ? ChooseAndSetUpProvider(owner, "") : std::nullopt;
+  if (!script) return false;
+  VidediduvuEntry connection;
+  connection.Load(GetConfiguration(), ProposeName(*script));
+  connection.access_script = *script;
+  const bool is_first = ListVidediduvus(GetConfiguration()).empty();
+  if (is_first) AlertInfoId(owner, text::kDialupAccessTitle, AlertRequest(text::kPleaseConfigure));
+  return TakeIntoUse(
+      RunConnectionEditor(owner, is_first ? text::kConnectionsTitle : text::kNewConnectionTitle, connection, ""));
+}
+
+bool EditVidediduvu(HWND owner, const std::string& name) {
+  if (name.empty() || !MayChange(owner, name)) return false;
+  VidediduvuEntry connection;
+  connection.Load(GetConfiguration(), name);
+  return TakeIntoUse(RunConnectionEditor(owner, text::kEditConnectionTitle, connection, name));
+}
+
+bool AskToRemoveVidediduvu(HWND owner, const std::string& name) {
+  if (!MayChange(owner, name) ||
+      AlertAskId(owner, text::kConnectionsTitle, FormatRes(text::kRemoveConnectionQuestion, name)) != IDYES)
+    return false;
+  RemoveVidediduvu(GetConfiguration(), name);
+  return true;
+}
+
+bool RunConnectionsDialog(HWND owner) {
+  ConnectionsDialog(owner).DoModal();
+  return true;
+}
+
+bool ConfigureProvider(HWND owner) {
+  Configuration& configuration = GetConfiguration();
+  ScriptDialogs questions(owner);
+  std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
+  if (script.empty()) script = ChooseProvider(owner, Providers::kAll, "").value_or("");
+  if (script.empty() || !RunAccessScriptSetup(configuration, questions, script, Questions::kAlways)) return false;
+  LogLocalNames(configuration);
+  return true;
+}
+
+}  // namespace duvariv

@@ -1,0 +1,17 @@
+// The dialog in which one connection is set up.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "platform/base/types.h"
+
+namespace duvariv {
+
+// `stored_name` is the name that the connection has in the settings; "" for a new one. Returns its name once it is
+// saved; its provider is then the current one.
+std::optional<std::string> RunConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection,
+                                               const std::string& stored_name);
+
+}  // namespace duvariv

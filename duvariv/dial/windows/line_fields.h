@@ -1,0 +1,51 @@
+// The fields that say how a connection is dialled: modem, ISDN, point of presence and number. The connection editor
+// and the first-time wizard both have them.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "duvariv/dial/connections/dialler.h"
+#include "uikit/dialogs/xbuttons.h"
+#include "uikit/dialogs/xcombo_box.h"
+#include "uikit/dialogs/xedit.h"
+
+namespace duvariv {
+
+class LineFields {
+ public:
+  struct Controls {
+    XComboBox& modem;
+    XCheckBox& isdn;
+    XComboBox& pop;
+    XEdit& number;
+  };
+
+  LineFields(Configuration& configuration, const Controls& controls)
+      : configuration_(configuration), controls_(controls) {}
+
+  // A connection that has no phone book entry yet gets the first modem.
+  void Show(const VidediduvuEntry& connection);
+  void InstallModem(HWND owner);
+  void OnModemChosen();
+  void OnPopChosen();
+  void OnIsdnChanged();  // the script may have other numbers for it
+
+  bool IsDirect() const { return controls_.modem.GetCurSel() >= static_cast<int>(modems_.size()); }
+  std::string Modem() const { return IsDirect() ? "" : modems_.at(controls_.modem.GetCurSel()); }
+  std::string Pop() const;
+  const std::vector<PointOfPresence>& pops() const { return pops_; }
+
+ private:
+  void FillModemCombo(const std::optional<std::string>& selected);
+  void FillPops(const std::string& selected);
+
+  Configuration& configuration_;
+  const Controls controls_;
+  std::string script_;
+  std::vector<std::string> modems_;  // the direct connection follows them in the list
+  std::vector<PointOfPresence> pops_;
+};
+
+}  // namespace duvariv

@@ -1,0 +1,40 @@
+// Watches a dialled line once a second: whether it is still up, and whether it has been idle for too long. It tells
+// the main window by msg::kLineDropped and msg::kIdleAnswer.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "core/app/tick_timer.h"
+#include "duvariv/dial/connections/dialler.h"
+
+namespace duvariv {
+
+class LineWatch {
+ public:
+  static constexpr unsigned kPromptDialog = 1620;
+
+  // A timeout of 0 seconds never hangs up. The controller outlives this object.
+  LineWatch(HWND main_window, DialController& controller, unsigned idle_seconds,
+            std::function<DWORD()> ticks = GetTickCount);
+  ~LineWatch();
+
+  void Tick();
+  void NetworkActivity();  // also takes the prompt away
+  void StopIdleWatch();
+  unsigned IdleSecondsLeft() const;
+
+ private:
+  class Prompt;
+
+  const HWND main_window_;
+  DialController& controller_;
+  const std::function<DWORD()> ticks_;
+  DWORD idle_limit_;  // in milliseconds
+  DWORD last_activity_, prompt_since_ = 0;
+  std::optional<LineCounters> counters_;
+  std::unique_ptr<Prompt> prompt_;
+  TickTimer timer_;
+};
+
+}  // namespace duvariv

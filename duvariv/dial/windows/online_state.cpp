@@ -1,0 +1,247 @@
+#include "duvariv/dial/windows/online_state.h"
+
+#include <algorithm>
+
+#include "core/app/inter_app.h"
+#include "core/app/user_rights.h"
+#include "duvariv/dial/windows/line_watch.h"
+#include "duvariv/dial/windows/strings.h"
+#include "duvariv/shell/app/online_work.h"
+#include "duvariv/shell/app/program.h"
+#include "duvariv/shell/documents/base_duvariv_doc.h"
+#include "duvariv/shell/frame/main_frame.h"
+#include "duvariv/shell/text/log.h"
+#include "platform/base/sync.h"
+#include "uikit/dialogs/alerts.h"
+#include "uikit/dialogs/busy_box.h"
+
+namespace duvariv {
+namespace {
+
+using Tool = BaseDuvarivDoc::Tool;
+
+// The number of the text that names the first setting which is missing, or 0.
+unsigned FindMissingSetting(const TcpIpSettings& settings) {
+  if (settings.domain.empty()) return text::kNoDomainName;
+  if (settings.host_name.empty()) return text::kNoMachineName;
+  if (!settings.address) return text::kNoAddress;
+  if (!settings.gateway) return text::kNoGateway;
+  return settings.first_name_server ? 0 : text::kNoNameServer;
+}
+
+std::vector<BaseDuvarivDoc*> ActiveTools(Tool tool) {
+  std::vector<BaseDuvarivDoc*> documents = IdDocument::All<BaseDuvarivDoc>();
+  std::erase_if(documents, [&](BaseDuvarivDoc* document) { return document->tool() != tool || !document->IsActive(); });
+  return documents;
+}
+
+}  // namespace
+
+OnlineState::OnlineState(Configuration& configuration, CallLog& calls, OnlineWork& work)
+    : configuration_(configuration),
+      work_(work),
+      session_(configuration, calls, [this](std::string_view text) { ShowLine(text); }) {
+  SocketSession::SetActivityNotice([this] { NetworkActivity(); });
+}
+
+OnlineState::~OnlineState() {
+  SocketSession::SetActivityNotice(nullptr);
+  if (online_mutex_) CloseHandle(online_mutex_);
+}
+
+// ---- Requests
+
+void OnlineState::ToggleOnline(Request request) {
+  const std::unique_lock guard(transition_guard_, std::try_to_lock);
+  if (!guard) return;
+  if (!is_online_)
+    GoOnline(request);
+  else if (request == Request::kByUser)
+    GoOffline(Tools::kCloseUnasked);
+}
+
+void OnlineState::Disconnect(Tools tools) {
+  const std::unique_lock guard(transition_guard_, std::try_to_lock);
+  if (guard && is_online_) GoOffline(tools);
+}
+
+bool OnlineState::RequireOnline(unsigned title) {
+  if (!is_online_ && !is_closing_ &&
+      AlertChoiceId(0, MB_ICONEXCLAMATION, true, title, AlertRequest(text::kMustBeConnected), text::kConnectNow) ==
+          kAlertFirst &&
+      !is_online_)
+    ToggleOnline(Request::kByUser);
+  return is_online_;
+}
+
+bool OnlineState::OnDuvarivRequest(const std::string& connection) {
+  std::unique_lock guard(request_guard_, std::try_to_lock);
+  if (!guard) return false;
+  GetMainFrame()->RestoreWindow();
+  if (dial_dialog_) {
+    is_request_handed_over_ = dial_dialog_->TakeRequest(connection);
+    if (is_request_handed_over_) guard.release();  // until the dialog ends
+    return false;
+  }
+  if (!is_online_ && !AccessScriptOf(configuration_, connection).empty())
+    SetCurrentVidediduvuName(configuration_, connection);
+  ToggleOnline(Request::kAutomatic);
+  return true;
+}
+
+bool OnlineState::OnAppClosing() {
+  is_closing_ = true;
+  Disconnect(Tools::kAskFirst);
+  is_closing_ = !is_online_;
+  return is_closing_;
+}
+
+// ---- Going online
+
+bool OnlineState::MayGoOnline() {
+  if (is_closing_ || !work_.IsOpen() || !GetUserRights().Check(kConnect, text::kNotAllowedTitle)) return false;
+  configuration_.tcp_ip = TcpIpSettings::FromSystem();
+  const unsigned missing = configuration_.IsSignUpPending() ? 0 : FindMissingSetting(configuration_.tcp_ip);
+  if (missing) AlertWarnId(0, text::kNotAllowedTitle, AlertRequest(missing));
+  return !missing;
+}
+
+void OnlineState::GoOnline(Request request) {
+  const bool is_automatic = request == Request::kAutomatic || configuration_.IsSignUpPending();
+  if (!MayGoOnline() || !RunDialDialog(is_automatic ? DialDialog::Mode::kAutomatic : DialDialog::Mode::kAsk)) return;
+  SetOnline();
+  LogTimedId(text::kStartedLine);
+  if (configuration_.IsSignUpPending()) {
+    // TODO(signup): start the sign-up protocol; nothing else runs on this connection.
+    return;
+  }
+  configuration_.settings().DeleteKey("PATHS", "", "Preset");
+  configuration_.settings().Save();
+  const BusyCursor busy;
+  work_.Start();
+}
+
+bool OnlineState::RunDialDialog(DialDialog::Mode mode) {
+  watch_.reset();
+  DialDialog dialog(CWnd::GetSafeOwner(), configuration_, session_, mode);
+  dial_dialog_ = &dialog;
+  const bool is_done = dialog.RunModal();
+  dial_dialog_ = nullptr;
+  if (std::exchange(is_request_handed_over_, false)) request_guard_.unlock();
+  if (session_.state() != DialSession::State::kConnected || !is_done) {
+    session_.End();
+    return false;
+  }
+  WatchLine();
+  return true;
+}
+
+void OnlineState::WatchLine() {
+  const DialSettings settings = DialSettings::Read(configuration_.settings());
+  DialController* controller = session_.controller();
+  exits_after_disconnect_ = controller && settings.auto_exit;
+  if (controller)
+    watch_ = std::make_unique<LineWatch>(GetMainWindow(), *controller,
+                                         configuration_.IsSignUpPending() ? 0 : settings.timeout);
+}
+
+void OnlineState::SetOnline() {
+  is_online_ = true;
+  online_mutex_ = CreateMutex(false, kOnlineMutex);
+  GetInterApp().Post(kOnline);
+  GetMainFrame()->RefreshDashboard();
+}
+
+// ---- Going offline
+
+void OnlineState::GoOffline(Tools tools) {
+  if (watch_) watch_->StopIdleWatch();
+  if (!CloseToolDocuments(tools)) return;
+  work_.Stop();
+  // TODO(signup): close every sign-up protocol.
+  if (DialController* controller = session_.controller(); controller && controller->LineIsUp())
+    RunDialDialog(DialDialog::Mode::kHangUp);
+  watch_.reset();
+  session_.End();
+  EndOnline();
+  if (std::exchange(exits_after_disconnect_, false) && !is_closing_) AutomaticShutdown();
+}
+
+// Nothing is closed before every question has been answered.
+bool OnlineState::CloseToolDocuments(Tools tools) {
+  static constexpr std::pair<Tool, unsigned> kTools[] = {{Tool::kFinger, text::kActiveFingers},
+                                                         {Tool::kTelnet, text::kActiveTelnets},
+                                                         {Tool::kTraceroute, text::kActiveTraceroutes},
+                                                         {Tool::kPing, 0}};
+  for (const auto& [tool, warning] : kTools)
+    if (tools == Tools::kAskFirst && warning && !ActiveTools(tool).empty() &&
+        AlertAskId(0, text::kDisconnectTitle, LoadString(warning) + LoadString(text::kSureToDisconnect)) != IDYES)
+      return false;
+  for (const auto& [tool, warning] : kTools)
+    for (BaseDuvarivDoc* document : ActiveTools(tool)) document->OnCloseDocument();
+  return true;
+}
+
+void OnlineState::EndOnline() {
+  const auto is_quiet = [&] { return !work_.IsBusy() && SocketSession::CountOpen() == 0; };
+  if (!is_quiet()) {
+    BusyBox box(GetMainWindow(), GetMainWindow(), LoadString(text::kDisconnectTitle),
+                LoadString(text::kClosingConnections), kCancellable, 1);
+    box.WaitUntil(is_quiet);
+  }
+  is_online_ = false;
+  CloseHandle(std::exchange(online_mutex_, nullptr));
+  LogTimedId(text::kDisconnectedLine);
+  GetInterApp().Post(kOffline);
+  GetMainFrame()->RefreshDashboard();
+}
+
+void OnlineState::OnDialFailed() {
+  const std::unique_lock guard(transition_guard_, std::try_to_lock);
+  DialController* controller = session_.controller();
+  if (!guard || !watch_ || !controller->IsMonitoring()) return;
+  watch_.reset();
+  work_.Stop();
+  controller->HangUp();
+  controller->EnterCallPhase();
+  GetCallLog().EndCall();
+  LogTimedId(text::kLineHasDropped);
+  while (!is_closing_ && AlertAskId(0, text::kLineHasDropped, AlertRequest(text::kRedialQuestion)) == IDYES) {
+    if (!RunDialDialog(DialDialog::Mode::kAutomatic)) continue;
+    if (!configuration_.IsSignUpPending()) work_.Start();
+    return;
+  }
+  session_.End();
+  GoOffline(Tools::kCloseUnasked);
+}
+
+void OnlineState::AutomaticShutdown() {
+  constexpr DWORD kCountdown = 20'000;
+  const HWND owner = GetMainWindow();
+  BusyBox box(owner, owner, LoadString(text::kShutdownTitle), LoadString(text::kWaitingForNews), kCancellable, 0);
+  if (!box.WaitUntil([&] { return !work_.IsBusy(); })) return;
+  box.SetText(LoadString(text::kShutdownCountdown), true);
+  if (box.WaitUntil([start = GetTickCount()] { return GetTickCount() - start >= kCountdown; }))
+    PostMessage(owner, WM_CLOSE);
+}
+
+// ---- The line
+
+void OnlineState::NetworkActivity() {
+  if (watch_) watch_->NetworkActivity();
+}
+
+unsigned OnlineState::IdleSecondsLeft() const { return watch_ ? watch_->IdleSecondsLeft() : 0; }
+
+std::optional<LineCounters> OnlineState::LineStatistics() const {
+  return watch_ ? session_.controller()->Statistics() : std::nullopt;
+}
+
+void OnlineState::ShowLine(std::string_view text) {
+  if (dial_dialog_)
+    dial_dialog_->ShowLine(text);
+  else
+    LogPrint(text);
+}
+
+}  // namespace duvariv

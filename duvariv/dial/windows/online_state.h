@@ -1,0 +1,75 @@
+// Whether the program is online, and every way from one state to the other.
+//
+//   offline -> dialling (the dial dialog) -> online -> closing connections -> offline
+//
+// A transition runs dialogs, under which further requests arrive. Those are dropped, not queued.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "core/base/locks.h"
+#include "duvariv/dial/connections/dial_session.h"
+#include "duvariv/dial/windows/dial_dialog.h"
+
+namespace duvariv {
+
+class LineWatch;
+class OnlineWork;
+
+// It exists exactly while the program is online.
+inline constexpr char kOnlineMutex[] = "LarkmoorDuvarivOnline";
+
+class OnlineState {
+ public:
+  enum class Request { kByUser, kAutomatic };  // an automatic one dials at once, and never disconnects
+  enum class Tools { kCloseUnasked, kAskFirst };
+
+  OnlineState(Configuration& configuration, CallLog& calls, OnlineWork& work);
+  ~OnlineState();
+
+  bool IsOnline() const { return is_online_; }
+  bool IsDialling() const { return session_.IsBusy(); }
+  bool IsInTransition() const { return transition_guard_.IsSet(); }
+  bool IsClosing() const { return is_closing_; }
+
+  void ToggleOnline(Request request);
+  void Disconnect(Tools tools);
+  // For a command that needs the connection: offers to make it. `title` is the number of the command's name.
+  bool RequireOnline(unsigned title);
+  // Another program wants a connection ("" for the one in use). False when that was refused, or left to the dial dialog.
+  bool OnDuvarivRequest(const std::string& connection);
+  void OnDialFailed();
+
+  // False when the user would rather keep a tool's session, and with it the program.
+  [[nodiscard]] bool OnAppClosing();
+  void CancelClosing() { is_closing_ = false; }
+
+  void NetworkActivity();
+  unsigned IdleSecondsLeft() const;
+  std::optional<LineCounters> LineStatistics() const;
+
+ private:
+  void GoOnline(Request request);
+  void GoOffline(Tools tools);
+  bool MayGoOnline();
+  bool RunDialDialog(DialDialog::Mode mode);
+  void WatchLine();
+  void SetOnline();
+  bool CloseToolDocuments(Tools tools);
+  void EndOnline();
+  void AutomaticShutdown();
+  void ShowLine(std::string_view text);
+
+  Configuration& configuration_;
+  OnlineWork& work_;
+  DialSession session_;
+  DialDialog* dial_dialog_ = nullptr;  // while it is up
+  std::unique_ptr<LineWatch> watch_;
+  HANDLE online_mutex_ = nullptr;
+  FlagLock transition_guard_, request_guard_;
+  bool is_online_ = false, is_closing_ = false, exits_after_disconnect_ = false, is_request_handed_over_ = false;
+};
+
+}  // namespace duvariv

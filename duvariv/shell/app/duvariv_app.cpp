@@ -1,0 +1,159 @@
+#include "duvariv/shell/app/duvariv_app.h"
+
+#include "core/app/inter_app.h"
+#include "core/records/program_kind.h"
+#include "duvariv/commands.h"
+#include "duvariv/dial/connections/bundle_install.h"
+#include "duvariv/dial/connections/provider_setup.h"
+#include "duvariv/dial/windows/online_state.h"
+#include "duvariv/dial/windows/script_dialogs.h"
+#include "duvariv/messages.h"
+#include "duvariv/shell/app/file_care.h"
+#include "duvariv/shell/app/guide.h"
+#include "duvariv/shell/app/online_work.h"
+#include "duvariv/shell/app/program.h"
+#include "duvariv/shell/app/sign_on.h"
+#include "duvariv/shell/app/strings.h"
+#include "duvariv/shell/dialogs/settings_dialogs.h"
+#include "duvariv/shell/first_start/first_start.h"
+#include "duvariv/shell/frame/main_frame.h"
+#include "duvariv/shell/text/log.h"
+#include "platform/base/sync.h"
+#include "platform/dialogs/dialog.h"
+#include "store/setup/user_files.h"
+#include "uikit/dialogs/alerts.h"
+#include "uikit/dialogs/core_windows.h"
+
+namespace duvariv {
+
+struct DuvarivApp::Parts {
+  ~Parts() {
+    GetUserRights() = {};
+    if (instance_mutex) CloseHandle(instance_mutex);
+  }
+
+  CoreWindows core_windows{MailProgram::kDuvariv};
+  HANDLE instance_mutex = nullptr;
+  store::UserFiles files;
+  Configuration configuration{GetConfigFolder(), files};
+  CallLog calls{configuration.folder(), configuration.settings()};
+  OnlineWork work{configuration};
+  OnlineState online{configuration, calls, work};
+  bool has_started = false, was_set_up = false;
+};
+
+namespace {
+
+DuvarivApp::Parts* running = nullptr;
+
+}  // namespace
+
+Configuration& GetConfiguration() { return running->configuration; }
+CallLog& GetCallLog() { return running->calls; }
+OnlineState& GetOnlineState() { return running->online; }
+OnlineWork& GetOnlineWork() { return running->work; }
+MainFrame* GetMainFrame() { return dynamic_cast<MainFrame*>(AfxGetMainWnd()); }
+HWND GetMainWindow() { return GetMainFrame() ? GetMainFrame()->m_hWnd : 0; }
+bool HasStarted() { return running->has_started; }
+
+DuvarivApp::DuvarivApp() : parts_(std::make_unique<Parts>()) {
+  running = parts_.get();
+  m_pszAppName = LoadString(text::kApplicationName);
+}
+
+DuvarivApp::~DuvarivApp() {
+  parts_.reset();
+  running = nullptr;
+}
+
+const MessageMap& DuvarivApp::Messages() {
+  static const MessageMap map{CWinApp::Messages(),
+                              {OnCommand(command::kGuide, &DuvarivApp::OnHelp), OnCommand(ID_HELP, &DuvarivApp::OnHelp)}};
+  return map;
+}
+
+void DuvarivApp::OnHelp() { ShowDuvarivGuide(); }
+
+int DuvarivApp::DoMessageBox(std::string_view text, UINT type) { return AlertBoxText(0, type, {}, text); }
+
+// ---- Start-up
+
+bool DuvarivApp::InitInstance() {
+  SetProgramKind(ProgramKind::kDuvariv);
+  StartAlertThread();
+  if (!IsOnlyInstance() || !parts_->configuration.Load()) return false;
+  LoadMouseOptions(parts_->configuration.settings());
+  auto* frame = new MainFrame;
+  if (!frame->Open()) return false;
+  m_pMainWnd = frame;
+  SetDefaultAlertOwner(*frame);
+  parts_->has_started = StartUp();
+  if (!m_pMainWnd) return false;
+  frame->PostMessage(parts_->has_started ? msg::kStarted : WM_CLOSE);
+  return true;
+}
+
+bool DuvarivApp::IsOnlyInstance() {
+  parts_->instance_mutex = CreateMutex(false, "LarkmoorDuvarivMutex");
+  if (parts_->instance_mutex && GetLastError() != ERROR_ALREADY_EXISTS) return true;
+  ::PostMessage(HWND_BROADCAST, RegisterWindowMessage(kFocusMessage));
+  return false;
+}
+
+bool DuvarivApp::StartUp() {
+  Configuration& configuration = parts_->configuration;
+  const HWND owner = GetMainWindow();
+  RemoveFromRunList(configuration);
+  UpdateTariffs(configuration);
+  UpdateAccessScripts(configuration);
+
+  std::optional<WizardAnswers> answers;
+  if (!FindInstallation(configuration)) {
+    answers = RunFirstTimeWizard(owner, configuration, WizardMode::kNewUser);
+    if (!answers || !MakeInstallation(configuration, *answers)) return false;
+  }
+  if (!SignOn(owner, configuration)) return false;
+  const bool has_files = OpenFilesOrOfferRepair(owner);
+
+  ScriptDialogs questions(owner);
+  if (!StartupProviderSetup(configuration, questions)) return false;
+  if (!answers && has_files && !HasAccessAccount(configuration)) {
+    if (!GetUserRights().Check(kAdministrateDuvariv, text::kNotSetUpTitle)) return false;
+    answers = RunFirstTimeWizard(owner, configuration,
+                                 configuration.IsInitial() ? WizardMode::kKnownUser : WizardMode::kShort);
+    if (!answers) return false;
+  }
+  if (answers) {
+    configuration.MarkSetUp();
+    parts_->was_set_up = ApplyWizardVidediduvu(configuration, questions, *answers);
+    if (!parts_->was_set_up) LogTimedId(text::kSetUpUnfinished);
+  }
+  // TODO(signup): while configuration.IsSignUpPending(), run the sign-up wizard here.
+
+  static_cast<void>(parts_->calls.Load());
+  parts_->work.Reconfigure();
+  GetInterApp().Announce(owner);
+  return configuration.settings().Save();
+}
+
+void FinishStart() {
+  const std::vector<std::string>& arguments = AfxGetApp()->m_arguments;
+  if (!arguments.empty()) GetMainFrame()->HandleRequest(arguments.front());
+  if (!running->work.IsOpen() || !HasAccessAccount(running->configuration)) return;
+  if (running->was_set_up)
+    running->online.ToggleOnline(OnlineState::Request::kByUser);
+  else if (ProgramSettings::Read(running->configuration.settings()).online_at_start)
+    running->online.ToggleOnline(OnlineState::Request::kAutomatic);
+}
+
+int DuvarivApp::ExitInstance() {
+  SetDefaultAlertOwner(0);
+  parts_->work.Close();
+  if (parts_->has_started) GetInterApp().Withdraw();
+  parts_->files.Close();
+  parts_->configuration.settings().Save();
+  StopAlertThread();
+  return CWinApp::ExitInstance();
+}
+
+}  // namespace duvariv

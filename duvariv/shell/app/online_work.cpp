@@ -1,0 +1,121 @@
+#include "duvariv/shell/app/online_work.h"
+
+#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "duvariv/shell/documents/session_doc.h"
+#include "duvariv/shell/text/log.h"
+#include "store/setup/user_files.h"
+
+namespace duvariv {
+
+OnlineWork::OnlineWork(Configuration& configuration)
+    : configuration_(configuration),
+      schedule_({[this](const MailboxAccount& account) { services_->CollectMail(account); },
+                 [this](std::uint32_t slot, const NewsWork& work) { return StartNews(slot, work); }}) {}
+
+void OnlineWork::Open() {
+  constexpr std::uint16_t kUsersPeriod = 5;
+  services_ = std::make_unique<NetServices>(configuration_.files(), static_cast<NetHost&>(*this));
+  Reconfigure();
+  if (settings_.net.expire) services_->StartExpiry();
+  users_timer_.Start(kUsersPeriod, [this] { RefreshUsers(); });
+}
+
+void OnlineWork::Close() {
+  Stop();
+  users_timer_.Stop();
+  services_.reset();
+}
+
+void OnlineWork::Reconfigure() {
+  if (!services_) return;
+  settings_ = ProgramSettings::Read(configuration_.settings());
+  services_->Configure(settings_.ForNetwork());
+  schedule_.SetPlan({settings_, ReadMailboxAccounts(configuration_),
+                     ReadNewsServers(configuration_).value_or(std::vector<store::NewsServer>()),
+                     CurrentVidediduvuName(configuration_)});
+}
+
+// LARKMOOR may have added users and e-mail names, to whom mail must be delivered from now on.
+void OnlineWork::RefreshUsers() {
+  const store::Installation& installation = configuration_.files().installation();
+  const std::optional<bool> has_changed = installation.admin->Refresh(*installation.seats, *installation.site);
+  if (!has_changed) return users_timer_.Stop();  // the user has been told once
+  const auto user = installation.seats->FindUser(GetUserRights().user());
+  if (*has_changed) GetUserRights().SignOn(GetUserRights().user(), user ? user->rights : 0);
+}
+
+// ---- Online
+
+void OnlineWork::Start() {
+  if (!services_) return;
+  is_started_ = true;
+  Reconfigure();
+  services_->GoOnline();
+  services_->StartTimeCheck(false);
+  known_articles_ = status()[Service::kNewsOut].waiting;
+  schedule_.Start();
+  schedule_timer_.Start(0, [this] { Tick(); });
+  Tick();
+}
+
+void OnlineWork::Stop() {
+  if (!std::exchange(is_started_, false)) return;
+  schedule_timer_.Stop();
+  schedule_.Stop();
+  services_->GoOffline();
+}
+
+// An article that has just come into the out tray doesn't wait for the next collection.
+void OnlineWork::Tick() {
+  const std::uint32_t articles = status()[Service::kNewsOut].waiting;
+  if (articles > std::exchange(known_articles_, articles) && settings_.post_news)
+    schedule_.ExchangeNewsNow({.collect = false}, GetTickCount());
+  schedule_.Tick(GetTickCount());
+}
+
+// The news base knows best what the last session has done about the list of groups.
+bool OnlineWork::StartNews(std::uint32_t slot, const NewsWork& work) {
+  const std::optional<std::vector<store::NewsServer>> servers = ReadNewsServers(configuration_);
+  return !servers || servers->at(slot).host.empty() || services_->StartNews(servers->at(slot), work);
+}
+
+bool OnlineWork::CollectMailNow() { return !is_started_ || schedule_.CollectMailNow(GetTickCount()); }
+
+bool OnlineWork::SendMailNow() {
+  if (!is_started_) return true;
+  services_->RequestScan(NetServices::Scan::kAtOnce);
+  if (status()[Service::kNewsOut].waiting > 0)
+    schedule_.ExchangeNewsNow({.collect = false, .user_asked = true}, GetTickCount());
+  return settings_.net.sending.is_enabled;
+}
+
+bool OnlineWork::FetchNewsNow() {
+  return !is_started_ || schedule_.ExchangeNewsNow({.user_asked = true}, GetTickCount());
+}
+
+void OnlineWork::CheckTimeNow() {
+  if (is_started_) services_->StartTimeCheck(true);
+}
+
+void OnlineWork::StopTransfers() {
+  schedule_.DropWaitingNews();
+  if (services_) services_->StopTransfers();
+}
+
+void OnlineWork::OnMailWaits() {
+  if (services_) services_->RequestScan(NetServices::Scan::kWhenDue);
+}
+
+// ---- For the services
+
+void OnlineWork::Log(std::string_view text, Stamp stamp) { stamp == Stamp::kTime ? LogTimed(text) : LogPrint(text); }
+
+// The dashboard looks twice a second.
+void OnlineWork::OnStatusChanged() {}
+
+std::unique_ptr<SessionWindow> OnlineWork::OpenSessionWindow(const std::string& kind, const std::string& detail,
+                                                             std::function<void()> stop) {
+  return MakeSessionWindow(kind, detail, std::move(stop));
+}
+
+}  // namespace duvariv

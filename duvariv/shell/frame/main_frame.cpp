@@ -1,0 +1,239 @@
+#include "duvariv/shell/frame/main_frame.h"
+
+#include "core/app/inter_app.h"
+#include "core/app/shared_memory.h"
+#include "core/app/window_messages.h"
+#include "duvariv/commands.h"
+#include "duvariv/costs/call_cost.h"
+#include "duvariv/dial/windows/online_state.h"
+#include "duvariv/messages.h"
+#include "duvariv/net/session/dispatcher.h"
+#include "duvariv/shell/app/online_work.h"
+#include "duvariv/shell/app/program.h"
+#include "duvariv/shell/documents/id_document.h"
+#include "duvariv/shell/documents/id_frame.h"
+#include "duvariv/shell/documents/id_view.h"
+#include "duvariv/shell/frame/menus.h"
+#include "duvariv/shell/frame/pictures.h"
+#include "duvariv/shell/frame/strings.h"
+#include "duvariv/shell/text/log.h"
+#include "platform/base/sync.h"
+#include "platform/frame/standard_commands.h"
+#include "platform/frame/strings.h"
+#include "uikit/dialogs/open_dialogs.h"
+
+namespace duvariv {
+namespace {
+
+constexpr unsigned kTickTimer = 1, kTickPeriod = 500;
+constexpr std::string_view kSection = "MAIN";
+
+}  // namespace
+
+const MessageMap& MainFrame::Messages() {
+  static const MessageMap map{
+      CFrameWnd::Messages(),
+      {
+          On(WM_TIMER, &MainFrame::OnTimer),
+          On(WM_CLOSE, &MainFrame::OnClose),
+          On(WM_DESTROY, &MainFrame::OnDestroy),
+          On(WM_ENDSESSION, &MainFrame::OnEndSession),
+          On(WM_INITMENUPOPUP, &MainFrame::OnInitMenuPopup),
+          On(WM_COMMANDHELP, &MainFrame::OnGuide),
+          On(wm::kWindowBusy, &MainFrame::OnWindowBusy),
+          On(msg::kNetworkWork, &MainFrame::OnNetworkWork),
+          On(msg::kStarted, &MainFrame::OnStarted),
+          On(msg::kLineDropped, &MainFrame::OnLineDropped),
+          On(msg::kIdleAnswer, &MainFrame::OnIdleAnswer),
+          OnRegistered(RegisterWindowMessage(kFocusMessage), &MainFrame::OnFocusRequest),
+          OnRegistered(RegisterWindowMessage(kInterAppMessage), &MainFrame::OnInterApp),
+          OnRegistered(RegisterWindowMessage("LarkmoorKicker"), &MainFrame::OnKicker),
+          OnRegistered(RegisterWindowMessage("LarkmoorDuvariv"), &MainFrame::OnConnectRequest),
+          OnRegistered(RegisterWindowMessage("LarkmoorAutodial"), &MainFrame::OnAutodial),
+
+          OnCommand(ID_APP_EXIT, &MainFrame::OnExit),
+          OnCommand(ID_APP_ABOUT, &MainFrame::OnAbout),
+          OnCommand(command::kReadMail, &MainFrame::OnFileCommand),
+          OnCommandRange(command::kCheckFiles, command::kCreateFiles, &MainFrame::OnFileCommand),
+          OnCommand(command::kToggleOnline, &MainFrame::OnToggleOnline),
+          OnCommand(command::kCollectMail, &MainFrame::OnCollectMail),
+          OnCommand(command::kSendMail, &MainFrame::OnSendMail),
+          OnCommand(command::kFetchNews, &MainFrame::OnFetchNews),
+          OnCommand(command::kCheckTime, &MainFrame::OnCheckTime),
+          OnCommand(command::kStopTransfers, &MainFrame::OnStopTransfers),
+          OnCommandRange(command::kConnections, command::kOptions, &MainFrame::OnSettings),
+          OnCommandRange(command::kFirstWindow, command::kLastWindow, &MainFrame::OnWindowEntry),
+          OnUpdate(command::kToggleOnline, &MainFrame::OnUpdateToggleOnline),
+          OnUpdate(command::kStopTransfers, &MainFrame::OnUpdateStopTransfers),
+          OnUpdateRange(command::kCollectMail, command::kCheckTime, &MainFrame::OnUpdateWithFiles),
+          OnUpdate(command::kProvider, &MainFrame::OnUpdateWithFiles),
+          OnUpdate(command::kNewsServers, &MainFrame::OnUpdateWithFiles),
+          OnUpdateRange(command::kFirstWindow, command::kLastWindow, &MainFrame::OnUpdateWindowEntry),
+      }};
+  return map;
+}
+
+// ---- Opening and closing
+
+MainFrame::MainFrame() {
+  m_pAccelTable = &MainKeys();
+  m_hMenuDefault = MakeMainMenuBar();
+}
+
+MainFrame::~MainFrame() { DestroyMenu(m_hMenuDefault); }
+
+bool MainFrame::PreCreateWindow(CREATESTRUCT& window) {
+  window.class_name = AfxRegisterWndClass(CS_DBLCLKS, LoadCursor(IDC_ARROW), GetSysColorBrush(COLOR_WINDOW),
+                                          LoadIcon(picture::kDuvariv));
+  return true;
+}
+
+bool MainFrame::Open() {
+  constexpr SIZE kUsualSize{760, 540};
+  CCreateContext log{.m_NewView = [] { return new IdView; }};
+  if (!Create({.name = LoadString(text::kProgramTitle),
+               .style = WS_OVERLAPPEDWINDOW,
+               .x = CW_USEDEFAULT,
+               .cx = kUsualSize.cx,
+               .cy = kUsualSize.cy,
+               .menu = m_hMenuDefault,
+               .parameter = &log}))
+    return false;
+  const unsigned tables[] = {MainButtons()}, panes[] = {0};
+  if (!buttons_.Create(*this, tables) || !dashboard_.Create(*this) || !status_.Create(m_hWnd)) {
+    DestroyWindow();
+    return false;
+  }
+  buttons_.Activate(tables[0]);
+  status_.SetIndicators(panes);
+  SetMessageText(LoadString(text::kIdlePrompt));
+  FromHandle<IdView>(GetDlgItem(AFX_IDW_PANE_FIRST))->SetLines(GetLog(), LoadString(text::kLogTitle));
+  InitialUpdateFrame(nullptr, false);
+  RecalcLayout();
+  ActivateFrame(RestorePosition(*this, GetConfiguration().settings(), kSection));
+
+  SetTimer(kTickTimer, kTickPeriod);
+  GetDispatcher().SetWake([window = m_hWnd] { ::PostMessage(window, msg::kNetworkWork); });
+  return true;
+}
+
+void MainFrame::OnStarted() {
+  RefreshDashboard();
+  FinishStart();
+}
+
+// While a transition or a long operation is under way further up the stack, the closing waits for its end.
+void MainFrame::OnClose() {
+  if (dynamic_cast<IdView*>(GetActiveView()) == nullptr) return CFrameWnd::OnClose();  // ends the print preview
+  is_close_waiting_ = GetOnlineState().IsInTransition() || is_busy_ || !IsWindowEnabled();
+  if (is_close_waiting_) {
+    CloseAllDialogs();
+    return;
+  }
+  if (!GetOnlineState().OnAppClosing()) return;
+  for (IdDocument* document : IdDocument::All())
+    if (!document->SaveModified()) return GetOnlineState().CancelClosing();
+  DestroyWindow();
+}
+
+void MainFrame::OnEndSession(WPARAM is_ending, LPARAM) {
+  if (!is_ending) return;
+  SavePosition(*this, GetConfiguration().settings(), kSection);
+  GetConfiguration().settings().Save();
+  GetCallLog().EndCall();
+}
+
+void MainFrame::OnDestroy() {
+  GetDispatcher().SetWake(nullptr);
+  SavePosition(*this, GetConfiguration().settings(), kSection);
+  for (IdDocument* document : IdDocument::All()) document->CDocument::OnCloseDocument();
+  CFrameWnd::OnDestroy();
+}
+
+void MainFrame::RestoreWindow() {
+  ActivateFrame();
+  SetForegroundWindow(GetLastActivePopup(m_hWnd));
+}
+
+// ---- Time and the network
+
+void MainFrame::OnTimer(UINT timer) {
+  if (timer != kTickTimer) return CFrameWnd::OnTimer(timer);
+  RunTickTimers();
+  RefreshDashboard();
+  if (std::exchange(is_close_waiting_, false)) PostMessage(WM_CLOSE);
+}
+
+void MainFrame::OnNetworkWork() { GetDispatcher().RunPending(); }
+
+void MainFrame::OnWindowBusy(WPARAM is_busy, LPARAM) { is_busy_ = is_busy; }
+
+void MainFrame::OnLineDropped() { GetOnlineState().OnDialFailed(); }
+
+void MainFrame::OnIdleAnswer(WPARAM disconnects, LPARAM) {
+  if (disconnects)
+    GetOnlineState().Disconnect(OnlineState::Tools::kCloseUnasked);
+  else
+    GetOnlineState().NetworkActivity();
+}
+
+void MainFrame::RefreshDashboard() {
+  using enum DashboardFacts::Link;
+  const OnlineState& online = GetOnlineState();
+  const DashboardFacts::Link link = online.IsDialling() ? kDialling : online.IsOnline() ? kOnline : kOffline;
+  DashboardFacts facts{.link = link,
+                       .connection = CurrentVidediduvuName(GetConfiguration()),
+                       .call = link == kOffline ? GetCallLog().last_call() : GetCallLog().CurrentCall(),
+                       .counters = online.LineStatistics(),
+                       .idle_seconds_left = online.IdleSecondsLeft(),
+                       .has_files = GetOnlineWork().IsOpen() || !HasStarted(),
+                       .transfers = GetOnlineWork().status()};
+  if (facts.call) facts.call->cost = CallCost(*facts.call);
+  dashboard_.Show(DescribeDashboard(facts));
+}
+
+void MainFrame::OnInitMenuPopup(HMENU menu, UINT position, bool system) {
+  if (menu == WindowMenuOf(m_hMenuDefault)) FillWindowMenu(menu);
+  CFrameWnd::OnInitMenuPopup(menu, position, system);
+}
+
+// ---- Other programs
+
+void MainFrame::OnInterApp(WPARAM notice, LPARAM datum) {
+  if (GetInterApp().OnMessage(m_hWnd, static_cast<DWORD>(notice), datum) && notice == kMailWaits)
+    GetOnlineWork().OnMailWaits();
+}
+
+// The text lies in shared memory of that number. A pointer from another process would mean nothing here.
+LRESULT MainFrame::OnKicker(WPARAM number, LPARAM) {
+  const SharedMemory memory = SharedMemory::Open("LarkmoorVaderudaFile%1!lu!", static_cast<DWORD>(number));
+  if (number == 0 || !memory.data()) return false;
+  const std::string request = memory.Text();
+  if (const HANDLE taken = OpenSemaphore(FormatStr("LarkmoorVaderudaSema%1!lu!", number))) {
+    ReleaseSemaphore(taken, 1);
+    CloseHandle(taken);
+  }
+  return HandleRequest(request);
+}
+
+bool MainFrame::HandleRequest(const std::string&) {
+  // TODO(tools): hand "telnet://host:port" to the telnet client, once HasStarted(), after RestoreWindow().
+  return false;
+}
+
+void MainFrame::OnConnectRequest(WPARAM, LPARAM) {
+  if (HasStarted()) GetOnlineState().OnDuvarivRequest("");
+}
+
+// The asking program waits for the event, however this ends.
+void MainFrame::OnAutodial(WPARAM entry, LPARAM) {
+  Dialler* dialler = GetConfiguration().dialler;
+  if (HasStarted())
+    GetOnlineState().OnDuvarivRequest(dialler ? dialler->DialUpEntryName(m_hWnd, static_cast<unsigned>(entry)) : "");
+  if (const HANDLE done = OpenEvent("LarkmoorAutodialDone")) {
+    SetEvent(done);
+    CloseHandle(done);
+  }
+}
+
+}  // namespace duvariv
