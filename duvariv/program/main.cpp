@@ -3,6 +3,7 @@
 #include "core/base/version.h"
 #include "core/file/path_names.h"
 #include "duvariv/shell/app/duvariv_app.h"
+#include "platform/base/file.h"
 #include "platform/display/app_main.h"
 #include "uikit/dialogs/fault_dialog.h"
 
@@ -11,7 +12,7 @@ int AppMain(std::span<const std::string> arguments) {
     const CWinApp program;
     return core::RunPostmortem(uikit::AskForFaultComments);
   }
-  core::InstallPostmortem({.report = core::AddTrailingSlash(GetConfigFolder()) + "duvariv.PMT",
+  core::InstallPostmortem({.report = core::AddTrailingSlash(GetConfigFolder()) + "PROBLEMD.TXT",
                            .header_lines = {"Larkmoor Duvariv " + std::string(core::kProgramVersion)}});
   return duvariv::DuvarivApp().Main(arguments);
 }

@@ -69,9 +69,19 @@ bool CreateMailFiles(const DataPaths& paths, RecordEngine& engine) {
   MailSpool spool(engine);
   MailBase base(cipher, engine);
   AddressFile addresses(engine);
+  const std::string book = paths.AddressBook();  // one that has outlived its mail base is kept
   return base.Create(paths.MailBase(), IndexedFile::kCommit, spool) && spool.Create(paths.MailSpool(), base) &&
-         addresses.Create(paths.AddressBook(), base) && base.EnsureSeatBoxes(1) && addresses.Close() && spool.Close() &&
-         base.Close();
+         (PathExists(book) ? addresses.Attach(book, base) : addresses.Create(book, base)) && base.EnsureSeatBoxes(1) &&
+         addresses.Close() && spool.Close() && base.Close();
+}
+
+bool CreateAddressBook(const DataPaths& paths, RecordEngine& engine) {
+  KitCipher cipher;
+  MailSpool spool(engine);
+  MailBase base(cipher, engine);
+  AddressFile addresses(engine);
+  return base.Open(paths.MailBase(), IndexedFile::kCommit, spool) && addresses.Create(paths.AddressBook(), base) &&
+         addresses.Close() && base.Close();
 }
 
 bool CreateNewsFiles(const DataPaths& paths, RecordEngine& engine) {
@@ -106,6 +116,30 @@ bool CreateInstallation(const NewInstallation& wanted, ProfileStore& mail_settin
   DataPaths::Below(folder).Write(mail_settings);
   mail_settings.SetString("PATHS", "", "Name1", wanted.email_name);
   return true;
+}
+
+CreatedFiles CreateMissingFiles(const DataPaths& paths, RecordEngine& engine) {
+  CreatedFiles result;
+  const auto create_pair = [&](const std::string& folder, const std::string& base, const std::string& spool,
+                               auto create) {
+    if (PathExists(base) != PathExists(spool)) result.lone.push_back(PathExists(base) ? base : spool);
+    if (PathExists(base) || PathExists(spool)) return;
+    if (CreateDirectoryPath(folder) && create(paths, engine)) {
+      result.made.insert(result.made.end(), {base, spool});
+      return;
+    }
+    result.has_failed = true;
+    for (const std::string& half_made : {base, spool}) DeleteFile(half_made);
+  };
+  const bool had_book = PathExists(paths.AddressBook());
+  create_pair(paths.mail, paths.MailBase(), paths.MailSpool(), CreateMailFiles);
+  create_pair(paths.news, paths.NewsBase(), paths.NewsSpool(), CreateNewsFiles);
+  if (had_book || !PathExists(paths.MailBase())) return result;
+  if (PathExists(paths.AddressBook()) || CreateAddressBook(paths, engine))
+    result.made.push_back(paths.AddressBook());
+  else
+    result.has_failed = true;
+  return result;
 }
 
 }  // namespace store

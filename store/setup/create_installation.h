@@ -7,10 +7,12 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "core/file/profile_store.h"
 #include "core/records/record_engine.h"
 #include "store/names.h"
+#include "store/setup/data_paths.h"
 
 namespace store {
 
@@ -28,5 +30,13 @@ inline constexpr std::string_view kPrivateDomain = "home.local";
 // Signs on as the new user. The paths and his name are put into the mail program's settings, which the caller saves.
 [[nodiscard]] bool CreateInstallation(const NewInstallation& wanted, ProfileStore& mail_settings,
                                       RecordEngine& engine = SharedEngine());
+
+struct CreatedFiles {
+  std::vector<std::string> made;
+  std::vector<std::string> lone;  // a base without its spool, or the other way round: an empty partner would not fit
+  bool has_failed = false;
+};
+// Makes those mail and news files of an installation that don't exist. Somebody has to be signed on.
+CreatedFiles CreateMissingFiles(const DataPaths& paths, RecordEngine& engine = SharedEngine());
 
 }  // namespace store

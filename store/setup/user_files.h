@@ -39,6 +39,8 @@ class UserFiles {
   [[nodiscard]] bool SignOnAlone(const ProfileStore& settings);
   // For a program that was started with its paths. The shared files aren't looked at before they are opened.
   [[nodiscard]] bool SignOnFromCommandLine(const DataPaths& paths, std::string_view name, std::string_view password);
+  // For the program that mends them: damaged or missing mail and news files don't stand in the way.
+  SignedOn SignOnUnchecked(const DataPaths& paths, const store::SignOn& who) { return SignOn(paths, who, false); }
 
   std::uint32_t rights() const { return rights_; }
   std::string folder() const { return paths_.UserFolder(installation_.seat); }  // the user's own, with a "/"
@@ -51,6 +53,7 @@ class UserFiles {
   void Close();  // and signs off
 
   const Installation& installation() const { return installation_; }
+  AddressFile& address_file() { return address_file_; }
   KillRules& kill_rules() { return kill_rules_; }
   RatingServices& ratings() { return ratings_; }
 

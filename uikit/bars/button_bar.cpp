@@ -119,7 +119,7 @@ bool ButtonBar::Create(CFrameWnd& frame, std::span<const unsigned> tables) {
       button.SetOwner(frame, m_hWnd, font_);
       button.SetText(item.title.text, false);
       button.SetImageFromText(item.class_name.text);
-      places.push_back({layout.places[i], button.GetContentSize()});
+      places.push_back({layout.places[i], item.title.text.empty() ? button.GetContentSize() : SIZE{}});
     }
     const int height = LayoutButtons(places, rows_.empty() ? -1 : height_, layout.client.cy);
     if (rows_.empty()) height_ = height;

@@ -2,7 +2,7 @@
 // one that suits the active window.
 //
 // A row is a dialog table with the places, commands and captions of its buttons. A custom control whose class is a
-// number has the picture of that number:
+// number has the picture of that number, and the picture's size unless it has a caption, too:
 //
 //   const DialogTable kReaderButtons{
 //       1283, "", {.height = 28},

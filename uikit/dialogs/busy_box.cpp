@@ -85,6 +85,10 @@ bool BusyBox::IsCancelled() {
   return cancelled_;
 }
 
+bool BusyBox::WaitUntil(const std::function<bool()>& done) {
+  return PumpMessagesUntil([&] { return cancelled_ || done(); }, AfxPreTranslateMessage) && !cancelled_;
+}
+
 void BusyBox::Finish() {
   if (state_ == State::kFinishing || state_ == State::kFinished) return;
   if (state_ == State::kJustShown && !cancelled_ && !modal_windows_) {

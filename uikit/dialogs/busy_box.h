@@ -34,6 +34,8 @@ class BusyBox {
   const std::string& GetText() const { return text_; }
   void SetFirstLine(std::string_view text);
   bool IsCancelled();
+  // Serves the windows until the condition holds; false if the user cancels first.
+  bool WaitUntil(const std::function<bool()>& done);
   void Finish();  // the end comes earlier than that of this object
 
  protected:

@@ -35,7 +35,8 @@ const DialogTable kTable{
         Button{DialDialog::kStartStop, "&Start"}},
     Row{Label{"Redial co&unt"}, Edit{DialDialog::kRetries}.Width(6), Space{}, Label{"&Idle timeout"},
         Edit{DialDialog::kIdleTimeout}.Width(6), Label{"seconds"}},
-    Row{Check{DialDialog::kDebugScript, "Debu&g script"}, Space{}, Check{DialDialog::kAutoExit, "E&xit after disconnect"}},
+    Row{Check{DialDialog::kDebugScript, "Debu&g script"}, Space{},
+        Check{DialDialog::kAutoExit, "E&xit after disconnect"}},
     Edit{DialDialog::kStatusText}.Lines(8).Width(66).ReadOnly(),
 };
 
@@ -110,7 +111,8 @@ void DialDialog::FillConnections() {
 void DialDialog::OnConnectionChosen() {
   selected_.Load(configuration_, connections_.GetLBText(connections_.GetCurSel()));
   SetCurrentVidediduvuName(configuration_, selected_.name);
-  const DialUpEntry entry = selected_.is_direct ? DialUpEntry() : configuration_.dialler->FindEntry(selected_.name).value_or(DialUpEntry());
+  const DialUpEntry entry =
+      selected_.is_direct ? DialUpEntry() : configuration_.dialler->FindEntry(selected_.name).value_or(DialUpEntry());
   SetDlgItemText(m_hWnd, kModemLabel,
                  selected_.is_direct ? LoadString(text::kDirectConnection) : FormatRes(text::kUsingModem, entry.modem));
   SetDlgItemText(m_hWnd, kPopLabel,
@@ -139,7 +141,8 @@ bool DialDialog::TakeRequest(const std::string& connection) {
 
 void DialDialog::GetInvalidControl(InvalidField& invalid) {
   constexpr long kShortestDirectDelay = 2;
-  const ControlBinding::NumberRule any{text::kDialTitle, text::kNumberWanted, text::kNumberWanted, 0, DialSettings::kLargest};
+  const ControlBinding::NumberRule any{text::kDialTitle, text::kNumberWanted, text::kNumberWanted, 0,
+                                       DialSettings::kLargest};
   const ControlBinding::NumberRule direct{text::kDialTitle, text::kDirectDelayTooShort, text::kNumberWanted,
                                           kShortestDirectDelay, DialSettings::kLargest};
   if (delay_.GetCheck()) delay_seconds_.RequireNumber(invalid, selected_.is_direct ? direct : any);

@@ -4,7 +4,7 @@
 #include "duvariv/messages.h"
 #include "duvariv/shell/text/log.h"
 #include "platform/dialogs/dialog_table.h"
-#include "platform/draw/pictures.h"
+#include "platform/window/pictures.h"
 #include "uikit/dialogs/xdialog.h"
 
 namespace duvariv {

@@ -38,7 +38,8 @@ class OnlineState {
   void Disconnect(Tools tools);
   // For a command that needs the connection: offers to make it. `title` is the number of the command's name.
   bool RequireOnline(unsigned title);
-  // Another program wants a connection ("" for the one in use). False when that was refused, or left to the dial dialog.
+  // Another program wants a connection ("" for the one in use). False when that was refused, or left to the dial
+  // dialog.
   bool OnDuvarivRequest(const std::string& connection);
   void OnDialFailed();
 

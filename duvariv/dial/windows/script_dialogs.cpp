@@ -12,7 +12,9 @@ namespace {
 
 using Type = ScriptQuestion::Type;
 
-bool IsYesOrNo(const ScriptQuestion& question) { return question.type == Type::kYesNo || question.type == Type::kNoYes; }
+bool IsYesOrNo(const ScriptQuestion& question) {
+  return question.type == Type::kYesNo || question.type == Type::kNoYes;
+}
 
 std::vector<layout::Part> PartsOf(const ScriptQuestion& question) {
   constexpr std::size_t kMostLines = 11, kFewestLines = 3;
@@ -25,7 +27,8 @@ std::vector<layout::Part> PartsOf(const ScriptQuestion& question) {
   if (question.type == Type::kNoYes) return {box, layout::Buttons{IDNO, IDYES, IDCANCEL}};
   if (question.type != Type::kNone) {
     const DWORD style = question.type == Type::kPassword ? DWORD{ES_PASSWORD} : 0;
-    box.parts.push_back(layout::Row{layout::Label{question.label}.Plain(), layout::Edit{ScriptDialogs::kAnswerField}.Style(style)});
+    box.parts.push_back(
+        layout::Row{layout::Label{question.label}.Plain(), layout::Edit{ScriptDialogs::kAnswerField}.Style(style)});
   }
   return {box, layout::Buttons{IDOK, IDCANCEL}};
 }

@@ -67,8 +67,8 @@ DuvarivApp::~DuvarivApp() {
 }
 
 const MessageMap& DuvarivApp::Messages() {
-  static const MessageMap map{CWinApp::Messages(),
-                              {OnCommand(command::kGuide, &DuvarivApp::OnHelp), OnCommand(ID_HELP, &DuvarivApp::OnHelp)}};
+  static const MessageMap map{
+      CWinApp::Messages(), {OnCommand(command::kGuide, &DuvarivApp::OnHelp), OnCommand(ID_HELP, &DuvarivApp::OnHelp)}};
   return map;
 }
 

@@ -35,7 +35,7 @@ std::vector<std::string> PathsOf(FileSet files) {
 }
 
 unsigned TitleOf(FileSet files) {
-  return files == FileSet::kMail ? text::kRebuildMailTitle
+  return files == FileSet::kMail   ? text::kRebuildMailTitle
          : files == FileSet::kNews ? text::kRebuildNewsTitle
                                    : text::kRebuildAddressesTitle;
 }
@@ -96,7 +96,8 @@ std::vector<std::string> Salvage(FileSet files, const store::DataPaths& paths) {
   std::vector<std::string> lines;
   if (files == FileSet::kAddresses) {
     const auto book = store::SalvageAddresses(paths);
-    if (book) lines = {FormatRes(text::kAddressesRebuilt, book->entries, book->lost)};
+    if (book && !book->was_damaged) return {LoadString(text::kNoFaults)};
+    if (book) lines = {FormatRes(text::kAddressesRebuilt, book->entries)};
   } else if (files == FileSet::kNews) {
     const auto news = store::SalvageNews(paths);
     if (news) lines = {FormatRes(text::kNewsRebuilt, news->articles, news->lost)};
@@ -153,7 +154,8 @@ bool OfferRepair(HWND owner, FileSet files) {
   const std::vector<std::string> paths = PathsOf(files);
   const bool is_missing =
       files == FileSet::kAddresses ? !PathExists(paths.back()) : !PathExists(paths[0]) && !PathExists(paths[1]);
-  if (is_missing) return AlertAskId(owner, text::kCreateFilesTitle, AlertRequest(text::kCreateQuestion)) == IDYES && Create(owner);
+  if (is_missing)
+    return AlertAskId(owner, text::kCreateFilesTitle, AlertRequest(text::kCreateQuestion)) == IDYES && Create(owner);
   return AskToRebuild(owner, files, text::kFilesDamaged) && Rebuild(owner, files);
 }
 

@@ -42,8 +42,9 @@ SignOnChecks MakeChecks(Configuration& configuration) {
             using enum store::UserFiles::SignedOn;
             const auto result =
                 configuration.files().SignOnUnchecked(DataPaths::Read(configuration.settings()), {name, password});
-            return result == kDone ? SignOnResult::kDone
-                                   : result == kRefused ? SignOnResult::kRefused : SignOnResult::kFailed;
+            return result == kDone      ? SignOnResult::kDone
+                   : result == kRefused ? SignOnResult::kRefused
+                                        : SignOnResult::kFailed;
           },
       .is_known =
           [&](const std::string& name) {
@@ -67,7 +68,7 @@ bool FindInstallation(Configuration& configuration) {
       CopyPaths(*mail, settings);
   // Files that were put elsewhere may be on a disk that isn't there now: the sign-on dialog says so.
   const DataPaths paths = DataPaths::Read(settings);
-  return PathExists(paths.AdminFile()) || paths.admin != DataPaths::Usual().admin;
+  return PathExists(paths.AdminFile()) || PathExists(paths.AdminCopy()) || paths.admin != DataPaths::Usual().admin;
 }
 
 bool MakeInstallation(Configuration& configuration, const WizardAnswers& answers) {

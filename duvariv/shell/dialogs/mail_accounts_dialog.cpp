@@ -49,7 +49,8 @@ const DialogTable kAccount{
     Row{Label{""}, Check{kApop, "Use &APOP if the server offers it"}},
     Group{"While online", Row{Check{kScheduled, "&Collect at once, and then every"}, Edit{kInterval}.Width(6),
                               Label{"minutes (0: only once)"}}},
-    Group{"Fetched mail", Radio{kDelete, "&Delete after fetching"}, Radio{kKeep, "&Keep on the server until deleted here"}},
+    Group{"Fetched mail", Radio{kDelete, "&Delete after fetching"},
+          Radio{kKeep, "&Keep on the server until deleted here"}},
     Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
@@ -82,7 +83,9 @@ class AccountDialog : public SettingsDialog {
   bool keeps_, deletes_ = !keeps_;
 };
 
-std::string Describe(const MailboxAccount& account) { return FormatRes(text::kAccountLine, account.user, account.host); }
+std::string Describe(const MailboxAccount& account) {
+  return FormatRes(text::kAccountLine, account.user, account.host);
+}
 
 class AccountsDialog : public SettingsDialog {
  public:
@@ -132,7 +135,8 @@ class AccountsDialog : public SettingsDialog {
 
   void OnRemove() {
     if (Selected() == accounts_.end() ||
-        AlertAsk(m_hWnd, GetWindowText(), FormatRes(text::kRemoveAccountQuestion, Describe(Selected()->second))) != IDYES)
+        AlertAsk(m_hWnd, GetWindowText(), FormatRes(text::kRemoveAccountQuestion, Describe(Selected()->second))) !=
+            IDYES)
       return;
     accounts_.erase(Selected());
     Fill(list_.GetCurSel());

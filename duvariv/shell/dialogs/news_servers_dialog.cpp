@@ -1,6 +1,7 @@
 // The eight slots of news servers, and the dialog for one of them.
 #include <set>
 
+#include "core/base/format.h"
 #include "core/base/text.h"
 #include "duvariv/dial/connections/vidediduvu_entry.h"
 #include "duvariv/shell/app/program.h"
@@ -8,6 +9,7 @@
 #include "duvariv/shell/dialogs/settings_dialogs.h"
 #include "duvariv/shell/dialogs/strings.h"
 #include "duvariv/shell/settings/mail_settings.h"
+#include "platform/base/resources.h"
 #include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/lists/xlist_box.h"

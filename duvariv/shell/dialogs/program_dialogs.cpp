@@ -71,13 +71,16 @@ const DialogTable kServers{
     "Local servers",
     Group{"POP3", Check{kPop3On, "Let other programs &collect a user's mail from here"},
           Row{Label{"&Port:"}, Edit{kPop3Port}.Width(7)},
-          Label{"They log in with the user's name and password. A user who has no password is refused."}.Width(kNoteWidth)},
-    Group{"SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"}, Row{Label{"P&ort:"}, Edit{kSmtpPort}.Width(7)},
+          Label{"They log in with the user's name and password. A user who has no password is refused."}.Width(
+              kNoteWidth)},
+    Group{"SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},
+          Row{Label{"P&ort:"}, Edit{kSmtpPort}.Width(7)},
           Row{Label{"&Largest message:"}, Edit{kMaxSize}.Width(12), Label{"bytes (0 for no limit)"}},
           Row{Label{"&Accepted domains:"}, Edit{kDomains}.Lines(4)}},
     Row{Label{"Listen on add&ress:"}, Edit{kListenAddress}.Width(18)},
-    Label{"The servers listen only while you are online, and never relay. On 127.0.0.1 only this computer reaches them. "
-          "Ports up to 1023 usually need special rights."}
+    Label{
+        "The servers listen only while you are online, and never relay. On 127.0.0.1 only this computer reaches them. "
+        "Ports up to 1023 usually need special rights."}
         .Width(kNoteWidth + 4),
     Buttons{IDOK, IDCANCEL, ID_HELP},
 };

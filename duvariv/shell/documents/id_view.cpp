@@ -11,6 +11,7 @@
 #include "duvariv/shell/documents/vis_duvariv_doc.h"
 #include "duvariv/shell/frame/menus.h"
 #include "duvariv/shell/settings/configuration.h"
+#include "platform/base/resources.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/print_info.h"
 #include "platform/frame/standard_commands.h"
@@ -112,11 +113,10 @@ void IdView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
   struct Scroll {
     UINT key, message, code;
   };
-  for (const Scroll& scroll :
-       {Scroll{VK_UP, WM_VSCROLL, SB_LINEUP}, Scroll{VK_DOWN, WM_VSCROLL, SB_LINEDOWN},
-        Scroll{VK_PRIOR, WM_VSCROLL, SB_PAGEUP}, Scroll{VK_NEXT, WM_VSCROLL, SB_PAGEDOWN},
-        Scroll{VK_HOME, WM_VSCROLL, SB_TOP}, Scroll{VK_END, WM_VSCROLL, SB_BOTTOM},
-        Scroll{VK_LEFT, WM_HSCROLL, SB_LINEUP}, Scroll{VK_RIGHT, WM_HSCROLL, SB_LINEDOWN}}) {
+  for (const Scroll& scroll : {Scroll{VK_UP, WM_VSCROLL, SB_LINEUP}, Scroll{VK_DOWN, WM_VSCROLL, SB_LINEDOWN},
+                               Scroll{VK_PRIOR, WM_VSCROLL, SB_PAGEUP}, Scroll{VK_NEXT, WM_VSCROLL, SB_PAGEDOWN},
+                               Scroll{VK_HOME, WM_VSCROLL, SB_TOP}, Scroll{VK_END, WM_VSCROLL, SB_BOTTOM},
+                               Scroll{VK_LEFT, WM_HSCROLL, SB_LINEUP}, Scroll{VK_RIGHT, WM_HSCROLL, SB_LINEDOWN}}) {
     if (scroll.key != key) continue;
     SendMessage(scroll.message, scroll.code);
     return;
@@ -185,7 +185,8 @@ void IdView::OnDocLButtonDown(UINT flags, POINT point) {
 void IdView::OnDocMouseMove(UINT flags, POINT point) {
   if (GetCapture() != m_hWnd || !(flags & MK_LBUTTON)) return;
   const RECT seen = GetClientRectDoc();
-  ScrollBy({point.x - std::clamp(point.x, seen.left, seen.right), point.y - std::clamp(point.y, seen.top, seen.bottom)});
+  ScrollBy(
+      {point.x - std::clamp(point.x, seen.left, seen.right), point.y - std::clamp(point.y, seen.top, seen.bottom)});
   Select(anchor_, PlaceAt(point));
 }
 
@@ -261,7 +262,8 @@ bool IdView::OnPreparePrinting(CPrintInfo* info) {
 }
 
 void IdView::OnPrintFontsReady(PaintContext&) {
-  const auto columns = static_cast<std::size_t>(std::max(page().printable.cx / std::max(page().body.tmAveCharWidth, 1), 1));
+  const auto columns =
+      static_cast<std::size_t>(std::max(page().printable.cx / std::max(page().body.tmAveCharWidth, 1), 1));
   const LineStore::Extent extent = lines_->extent();
   printed_.clear();
   for (std::int64_t number = extent.first; number <= extent.last; ++number) {

@@ -8,7 +8,7 @@
 namespace duvariv {
 
 enum class WizardMode {
-  kNewUser,    // there is no installation yet, so the user's names are asked, too
+  kNewUser,  // there is no installation yet, so the user's names are asked, too
   kKnownUser,
   kShort,  // a provider that is set up already isn't asked for again
 };

@@ -24,14 +24,17 @@ Label Paragraph(std::string_view text) { return Label{text}.Width(kTextWidth); }
 template <class... Parts>
 DialogTable Page(unsigned number, Parts... parts) {
   constexpr unsigned kPictureControl = 9000;
-  return {number, "Initial Setup", {.page = true},
+  return {number,
+          "Initial Setup",
+          {.page = true},
           Row{layout::Picture{kPictureControl, picture::kWizard}, Column{std::move(parts)...}}};
 }
 
 const DialogTable kWelcome = Page(
     kWelcomePage, Paragraph("Welcome to Larkmoor."),
     Paragraph("This program collects your mail and news, and sends what you have written. The next pages set it up."),
-    Paragraph("Have ready what your provider has told you: the names of the mail servers, your login and your password."),
+    Paragraph(
+        "Have ready what your provider has told you: the names of the mail servers, your login and your password."),
     Paragraph("Press Next to begin."));
 
 const DialogTable kAccess =
@@ -39,18 +42,20 @@ const DialogTable kAccess =
          Radio{kNewAccount, "  I would like an account with &Zenor Internet."},
          Radio{kExistingAccount, "  I &already have a Zenor Internet account."},
          Radio{kOtherProvider, "  I have an existing &Internet access account with another access provider."},
-         Label{kTrialNote, "A new account will be free for an initial trial period. Signing up needs a modem, and the "
-                           "provider's price list."}
+         Label{kTrialNote,
+               "A new account will be free for an initial trial period. Signing up needs a modem, and the "
+               "provider's price list."}
              .Width(kTextWidth));
 
-const DialogTable kName =
-    Page(kNamePage, Paragraph("Your full name is shown as the sender of your mail."),
-         Row{Label{"&Full name:"}, Edit{kFullName}}, Paragraph("Your email name is the part of your address before the @."),
-         Row{Label{"&Email name:"}, Edit{kEmailName}}, Label{kExample, ""}.Plain().Lines(2).Width(kTextWidth));
+const DialogTable kName = Page(
+    kNamePage, Paragraph("Your full name is shown as the sender of your mail."),
+    Row{Label{"&Full name:"}, Edit{kFullName}}, Paragraph("Your email name is the part of your address before the @."),
+    Row{Label{"&Email name:"}, Edit{kEmailName}}, Label{kExample, ""}.Plain().Lines(2).Width(kTextWidth));
 
 const DialogTable kZenor =
     Page(kZenorPage, Paragraph("Please give the details of your Zenor Internet account."),
-         Row{Label{"&Host name:"}, Edit{kHostName}.Width(20)}, Row{Label{"&Password:"}, Edit{kPassword}.Width(20).Password()},
+         Row{Label{"&Host name:"}, Edit{kHostName}.Width(20)},
+         Row{Label{"&Password:"}, Edit{kPassword}.Width(20).Password()},
          Paragraph("If Zenor forwards the mail of a domain of your own, name it here. Otherwise leave this empty."),
          Row{Label{"&Domain:"}, Edit{kDomain}});
 
@@ -58,13 +63,13 @@ const DialogTable kOther =
     Page(kOtherPage, Label{"Select your access &provider:"}, List{kProviders}.Lines(7),
          Paragraph("If yours is not listed, select \"Any provider\". You will be asked for its servers afterwards."));
 
-const DialogTable kPhone = Page(
-    kPhonePage,
-    Paragraph("How does this computer reach the Internet? If it is connected already, use the direct connection."),
-    Row{Label{"&Modem:"}, Combo{kModem}},
-    Row{Label{""}, Check{kIsdn, "&ISDN modem"}, Space{}, Button{kInstallModem, "Instal&l Modem..."}},
-    Label{kPopNote, "For a modem, select the nearest Point of Presence, or enter its number."}.Width(kTextWidth),
-    Row{Label{kPopLabel, "&PoP:"}, Combo{kPop}}, Row{Label{kNumberLabel, "Phone n&umber:"}, Edit{kNumber}});
+const DialogTable kPhone =
+    Page(kPhonePage,
+         Paragraph("How does this computer reach the Internet? If it is connected already, use the direct connection."),
+         Row{Label{"&Modem:"}, Combo{kModem}},
+         Row{Label{""}, Check{kIsdn, "&ISDN modem"}, Space{}, Button{kInstallModem, "Instal&l Modem..."}},
+         Label{kPopNote, "For a modem, select the nearest Point of Presence, or enter its number."}.Width(kTextWidth),
+         Row{Label{kPopLabel, "&PoP:"}, Combo{kPop}}, Row{Label{kNumberLabel, "Phone n&umber:"}, Edit{kNumber}});
 
 const DialogTable kFinish =
     Page(kFinishPage, Paragraph("That is all for this wizard."),

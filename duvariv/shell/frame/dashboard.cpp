@@ -25,8 +25,8 @@ constexpr ServiceTexts kServiceTexts[] = {
 std::string DescribeCall(const CallRecord& call) {
   constexpr int kMinute = 60, kHour = 3600;
   constexpr double kMinorUnits = 100;
-  std::string text = FormatRes(text::kCallTime, call.duration / kHour, call.duration % kHour / kMinute,
-                               call.duration % kMinute);
+  std::string text =
+      FormatRes(text::kCallTime, call.duration / kHour, call.duration % kHour / kMinute, call.duration % kMinute);
   if (call.carrier == kFreeCarrier)
     text += LoadString(text::kCallIsFree);
   else if (call.cost >= 0)
@@ -59,7 +59,8 @@ DashboardLine DescribeService(const ServiceTexts& texts, const DashboardFacts& f
                      LoadString(text::kStateIdle), FormatRes(texts.count, status.done), status.failure};
   if (status.activity != ServiceStatus::Activity::kIdle) {
     line.lamp = Lamp::kBusy;
-    line.state = LoadString(status.activity == ServiceStatus::Activity::kWorking ? texts.working : text::kStateConnecting);
+    line.state =
+        LoadString(status.activity == ServiceStatus::Activity::kWorking ? texts.working : text::kStateConnecting);
   } else if (!status.failure.empty()) {
     line.lamp = Lamp::kFailed;
     line.state = LoadString(text::kStateFailed);

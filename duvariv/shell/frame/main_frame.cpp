@@ -17,6 +17,7 @@
 #include "duvariv/shell/frame/pictures.h"
 #include "duvariv/shell/frame/strings.h"
 #include "duvariv/shell/text/log.h"
+#include "platform/base/resources.h"
 #include "platform/base/sync.h"
 #include "platform/frame/standard_commands.h"
 #include "platform/frame/strings.h"

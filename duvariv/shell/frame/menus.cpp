@@ -127,10 +127,11 @@ const Accelerators& MainKeys() {
 unsigned MainButtons() {
   constexpr unsigned kNumber = 2800;
   constexpr int kGap = 3, kWidth = 56, kHeight = 34;
-  const auto button = [](int place, unsigned command, unsigned icon, std::string_view caption, int width = kWidth) {
+  const auto button = [](int place, unsigned command, unsigned icon, std::string_view caption, int span = 1) {
     static std::map<unsigned, std::string> class_names;  // a table only refers to them
     const std::string& class_name = class_names[icon] = std::to_string(icon);
-    return layout::Custom{command, class_name, caption}.At(kGap + place * (kWidth + kGap), kGap, width, kHeight);
+    return layout::Custom{command, class_name, caption}.At(kGap + place * (kWidth + kGap), kGap, span * kWidth,
+                                                           kHeight);
   };
   static const DialogTable buttons{
       kNumber,
@@ -140,14 +141,16 @@ unsigned MainButtons() {
       button(1, command::kCollectMail, picture::kCollect, "Collect mail"),
       button(2, command::kSendMail, picture::kSend, "Send mail"),
       button(3, command::kFetchNews, picture::kNews, "Fetch news"),
-      button(4, command::kReadMail, picture::kLark, "Read Email or Usenet news", 2 * kWidth),
+      button(4, command::kReadMail, picture::kLark, "Read Email or Usenet news", 2),
   };
   return buttons.Number();
 }
 
 HMENU MakeTextMenuBar() { return MakeBar(kTextMenus); }
 
-HMENU MakeTextPopup() { return MakePopup(std::vector{kCopy, kSelectAll, kSeparator, kSave, kPrint, kSeparator, kFont}); }
+HMENU MakeTextPopup() {
+  return MakePopup(std::vector{kCopy, kSelectAll, kSeparator, kSave, kPrint, kSeparator, kFont});
+}
 
 const Accelerators& TextKeys() {
   constexpr unsigned kNumber = 2801;
