@@ -129,10 +129,9 @@ TEST_F(BoxesTest, APostedMessageLeavesTheOutTrayOnlyForAWriter) {
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("some parts are no longer available")));
   EXPECT_EQ(out_tray.WaitingCount(), 2u);
 
-  const std::size_t documents = GetApp().Documents().size();
   out_tray.ReEdit(whole);
-  const std::size_t writers = GetApp().Documents().size() - documents;
-  EXPECT_EQ(out_tray.WaitingCount() + writers, 2u);
+  EXPECT_EQ(out_tray.WaitingCount(), 1u);
+  EXPECT_EQ(ActiveDocument()->frame()->kind(), kMailWriterWindow);
 }
 
 TEST_F(BoxesTest, ImportReportsItsCountsAndKnowsDuplicates) {
