@@ -23,6 +23,7 @@ constexpr unsigned kImportNews = 1032;
 constexpr unsigned kImportAddresses = 1033;
 constexpr unsigned kOpenNewsgroup = 1040;
 constexpr unsigned kCloseNewsgroup = 1041;
+constexpr unsigned kToggleNewsgroup = 1042;
 constexpr unsigned kRedisplayNewsgroup = 1043;
 constexpr unsigned kConfigureUsers = 1050;
 constexpr unsigned kConfigureWorkgroups = 1051;

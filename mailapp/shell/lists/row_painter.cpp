@@ -9,6 +9,7 @@ namespace mailapp {
 namespace {
 
 constexpr unsigned kOneLine = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
+constexpr COLORREF kNumberColor = RGB(0, 0, 0);  // Numbers stand on glyphs.
 constexpr int kDotLength = 3, kDotPeriod = 6;
 
 }  // namespace
@@ -48,10 +49,10 @@ void RowPainter::DrawGlyph(unsigned glyph, int x) {
   uikit::DrawImage(glyph).DrawAligned(context_.dc(), at.x, at.y, uikit::kAlignCenter | uikit::kAlignTop);
 }
 
-void RowPainter::DrawNumber(unsigned value, int x, COLORREF color) {
+void RowPainter::DrawNumber(unsigned value, int x) {
   if (!value) return;
   const std::string text = std::to_string(value);
-  DrawText(text, x - context_.GetTextExtent(text).cx / 2, color);
+  DrawText(text, x - context_.GetTextExtent(text).cx / 2, kNumberColor);
 }
 
 void RowPainter::DrawLine(Line line, POINT from, POINT to) {

@@ -33,7 +33,7 @@ class RowPainter {
 
   // Both are centred on x. A glyph or a number of 0 is not drawn.
   void DrawGlyph(unsigned glyph, int x);
-  void DrawNumber(unsigned value, int x, COLORREF color);
+  void DrawNumber(unsigned value, int x);
 
   // Upright or level, without its last pixel. The dots of neighbouring rows line up.
   enum class Line { kSolid, kDotted };

@@ -20,7 +20,7 @@ const DialogTable kNewsStand{
     kNewsStandButtons,
     "",
     kRow,
-    In(0, command::kOpenNewsgroup, "Open\nnewsgroup"),
+    In(0, command::kToggleNewsgroup, "Open\nnewsgroup"),
     In(1, command::kNextUnread, "Next\nunread"),
     In(2, command::kClassInteresting, "Mark as\ninteresting"),
     In(3, command::kClassUninteresting, "Mark not\ninteresting"),

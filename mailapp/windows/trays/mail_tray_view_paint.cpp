@@ -12,7 +12,6 @@ namespace mailapp {
 namespace {
 
 constexpr int kStateGlyphX = 8, kPlaceGlyphX = 20, kDirectionGlyphX = 43;
-constexpr COLORREF kNumberColor = RGB(0, 0, 0);
 constexpr char kNotArrived[] = "------";
 
 }  // namespace
@@ -27,7 +26,7 @@ void MailTrayView::PaintRow(RowPainter& painter, int number) {
   painter.DrawGlyph(row.state, kStateGlyphX);
   painter.DrawGlyph(row.place, kPlaceGlyphX);
   painter.DrawGlyph(row.direction, kDirectionGlyphX);
-  painter.DrawNumber(row.deliveries, kDirectionGlyphX, kNumberColor);
+  painter.DrawNumber(row.deliveries, kDirectionGlyphX);
 
   for (int position = 0; position < BoxColHeader::kColumns; position++) {
     const int left = columns->GetListLeft(position) + BoxColHeader::kTextInset;

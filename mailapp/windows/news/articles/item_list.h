@@ -44,7 +44,7 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
   void Invalidate();             // The next load reads the file again.
   void PollChanges();            // invalidates it if the file has changed
 
-  enum class Step { kMore, kDone, kFailed };
+  enum class Step { kMore, kBusy, kDone, kFailed };
   // Never waits for another program.
   [[nodiscard]] Step Update(std::size_t records);
   [[nodiscard]] bool UpdateNow();

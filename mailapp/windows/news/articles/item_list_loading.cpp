@@ -90,7 +90,7 @@ ItemList::Step ItemList::ReadRecords(std::size_t records, bool waits) {
   Found found = file ? Found::kNone : Found::kFailed;
   if (file && *file) {
     const core::XFile::LockResult lock = (*file)->BeginRead(waits);
-    if (lock == core::XFile::LockResult::kBusy) return Step::kMore;
+    if (lock == core::XFile::LockResult::kBusy) return Step::kBusy;
     found = lock == core::XFile::LockResult::kLocked ? Found::kFound : Found::kFailed;
     for (store::StoredRecord stored; found == Found::kFound && records > 0; records--) {
       found = (*file)->NextArticle(load_->position, stored);
