@@ -1,0 +1,98 @@
+#include "mailapp/windows/news/subscriptions/group_pick_list.h"
+
+#include <algorithm>
+
+#include "mailapp/windows/news/subscriptions/strings.h"
+#include "uikit/dialogs/alerts.h"
+
+namespace mailapp {
+
+using namespace group_control;
+
+const MessageMap& GroupPickList::Messages() {
+  static const MessageMap map{GroupListBox::Messages(),
+                              {
+                                  OnControl(kFindText, EN_CHANGE, &GroupPickList::OnEditChange),
+                                  OnCommand(kFindFirst, &GroupPickList::FindFirst),
+                                  OnUpdate(kFindFirst, &GroupPickList::OnUpdateFind),
+                                  OnCommand(kFindNext, &GroupPickList::FindNext),
+                                  OnUpdate(kFindNext, &GroupPickList::OnUpdateFindNext),
+                                  OnCommand(kAdd, &GroupPickList::OnAdd),
+                                  OnUpdate(kAdd, &GroupPickList::OnUpdateAdd),
+                                  OnControl(kGroups, LBN_DBLCLK, &GroupPickList::OnAdd),
+                                  OnCommand(kRemove, &GroupPickList::OnRemove),
+                                  OnUpdate(kRemove, &GroupPickList::OnUpdateRemove),
+                                  OnControl(kChosen, LBN_DBLCLK, &GroupPickList::OnRemove),
+                                  OnControlRange(kGroups, kChosen, LBN_SELCHANGE, &GroupPickList::OnChanged),
+                                  OnControlRange(kGroups, kChosen, LBN_SETFOCUS, &GroupPickList::OnFocusMoved),
+                                  OnControl(kFindText, EN_SETFOCUS, &GroupPickList::OnFocusMoved),
+                              }};
+  return map;
+}
+
+GroupPickList::GroupPickList(CWnd& dialog, uikit::FieldOwner& fields, Choice choice)
+    : GroupListBox(dialog, fields, choice), find_text_(fields, kFindText), chosen_(fields, kChosen, {.multiple = true}) {}
+
+layout::Column GroupPickList::Layout(Choice choice, int lines, int width) {
+  using layout::Button, layout::Label, layout::Radio, layout::Row;
+  constexpr int kChosenLines = 5;
+  const Row display = choice == Choice::kServer
+                          ? Row{Label{"Ser&ver:"}, layout::Combo{kServer}}
+                          : Row{Label{"Display:"}, Radio{kShowSubscribed, "&Subscribed"}, Radio{kShowAll, "All &groups"}};
+  return {
+      Row{Label{"Fin&d:"}, layout::Edit{kFindText}, Button{kFindFirst, "F&ind First"}, Button{kFindNext, "Find N&ext"}},
+      display,
+      Row{GroupListBox::Layout(lines, width), layout::Buttons{Button{kAdd, "&Add"}, Button{kRatings, "Ra&tings..."}}.Stacked()},
+      Row{layout::Column{Label{"&Chosen newsgroups"},
+                         layout::List{kChosen}.Multiple().Lines(kChosenLines).Width(width).Style(LBS_OWNERDRAWFIXED)},
+          layout::Buttons{Button{kRemove, "&Remove"}}.Stacked()},
+  };
+}
+
+void GroupPickList::Show(std::uint8_t server_mask, const std::string& selected) {
+  SetEditField(&dialog_, &find_text_, &found_);
+  GroupListBox::Show(server_mask, selected);
+}
+
+std::vector<std::string> GroupPickList::CollectChosen() const {
+  std::vector<std::string> names;
+  for (int line = 0; line < chosen_.GetCount(); line++) names.push_back(chosen_.GetText(line));
+  return names;
+}
+
+void GroupPickList::FillChosen(const std::vector<std::string>& names) {
+  for (const std::string& name : names)
+    if (!name.empty()) chosen_.AddUnique(name, 0);
+  OnSelectionChanged();
+}
+
+void GroupPickList::ConfirmIfEmpty(uikit::InvalidField& invalid, unsigned title) {
+  if (invalid.id || chosen_.GetCount() > 0) return;
+  uikit::AlertRequest question(text::kNoGroupsAdded);
+  question.AppendId(text::kIsThisCorrect);
+  if (uikit::AlertAskId(invalid.owner, title, question) != IDYES) invalid.id = kChosen;
+}
+
+void GroupPickList::OnAdd() {
+  const std::vector<std::string> names = SelectedNames();
+  if (GetFocus() == dialog_.GetDlgItem(kAdd)) SetFocus();  // The button is about to turn grey.
+  FillChosen(names);
+  if (!names.empty()) chosen_.ShowString(names.back());
+}
+
+void GroupPickList::OnUpdateAdd(CCmdUI& ui) {
+  ui.Enable(std::ranges::any_of(SelectedNames(), [this](const std::string& name) { return chosen_.FindStringExact(-1, name) < 0; }));
+}
+
+void GroupPickList::OnRemove() {
+  chosen_.SetFocus();
+  chosen_.DeleteSelected();
+  OnSelectionChanged();
+}
+
+// Enter does what suits the control that has the keys.
+void GroupPickList::OnFocusMoved(UINT control) {
+  dialog_.SendMessage(DM_SETDEFID, control == kFindText ? kFindFirst : control == kGroups ? kAdd : kRemove);
+}
+
+}  // namespace mailapp

@@ -1,0 +1,36 @@
+// A list of newsgroups to choose from, with a field to find them and a second list of the chosen names.
+#pragma once
+
+#include "mailapp/windows/news/subscriptions/group_list_box.h"
+#include "uikit/dialogs/xedit.h"
+
+namespace mailapp {
+
+class GroupPickList : public GroupListBox {
+ public:
+  GroupPickList(CWnd& dialog, uikit::FieldOwner& fields, Choice choice);
+
+  static layout::Column Layout(Choice choice, int lines, int width);  // all of its controls
+
+  void Show(std::uint8_t server_mask, const std::string& selected = {});
+  std::vector<std::string> CollectChosen() const;
+  void FillChosen(const std::vector<std::string>& names);  // adds them
+  // Asks whether the user really wants none.
+  void ConfirmIfEmpty(uikit::InvalidField& invalid, unsigned title);
+
+  const MessageMap& Messages() override;
+
+ private:
+  void OnAdd();
+  void OnUpdateAdd(CCmdUI& ui);
+  void OnRemove();
+  void OnUpdateRemove(CCmdUI& ui) { chosen_.OnUpdateSelection(ui); }
+  void OnChanged() { OnSelectionChanged(); }
+  void OnFocusMoved(UINT control);
+
+  uikit::XEdit find_text_;
+  uikit::XListBox chosen_;
+  bool found_ = false;
+};
+
+}  // namespace mailapp

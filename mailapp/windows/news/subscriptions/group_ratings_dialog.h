@@ -1,0 +1,41 @@
+// Shows how one newsgroup is rated by each rating service. A user with the right can add and remove services here.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "store/news/news_group.h"
+#include "uikit/dialogs/xdialog.h"
+#include "uikit/lists/xlist_box.h"
+
+namespace mailapp {
+
+class GroupRatingsDialog : public uikit::XModalDialog {
+ public:
+  enum Control : unsigned { kServices = 3101, kAddService = 3102, kRemoveService = 3103, kDescription = 3108, kLevel = 3109 };
+
+  GroupRatingsDialog(HWND owner, const store::NewsGroup& group);
+  bool has_changed() const { return changed_; }  // the services
+
+  const MessageMap& Messages() override;
+
+ private:
+  bool OnInitDialog() override;
+  void Fill();
+  void ShowRow();
+  void OnAddService();
+  void OnRemoveService();
+
+  struct Row {
+    std::uint32_t service = 0;  // 0 in the row of a category
+    std::string description, level;
+  };
+  const Row* SelectedRow() const;
+
+  const store::NewsGroup group_;
+  std::vector<Row> rows_;
+  bool changed_ = false;
+  uikit::XListBox list_{*this, kServices};
+};
+
+}  // namespace mailapp
