@@ -58,4 +58,10 @@ void ConfigureRouteing(HWND) {}
 void ConfigureTags(HWND) {}
 std::vector<std::unique_ptr<SettingsPage>> MakeMailBoxPages(uikit::XPropertySheet&, DocMailBox&) { return {}; }
 
+// TODO(admin): the newsgroup dialogs call these four.
+bool ChooseNewsgroupReaders(HWND, const std::string&, std::vector<std::uint16_t>&) { return false; }
+void SendListUnsubscriptions(const std::vector<std::string>&) {}
+bool AddRatingService(HWND) { return false; }
+bool RemoveRatingService(HWND, std::uint32_t) { return false; }
+
 }  // namespace mailapp

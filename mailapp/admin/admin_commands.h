@@ -50,6 +50,19 @@ bool RecordReadsMime(const message::NamedAddress& person);  // Adds an entry if 
 // Lets the user change the tags of a message that belongs to the seat. False after Cancel.
 bool ChooseTags(HWND owner, std::uint16_t seat, std::vector<std::uint32_t>& tags);
 
+// ---- For the newsgroup dialogs
+
+// Lets the user choose who may read the group: users and workgroups, none for everybody. False after Cancel.
+bool ChooseNewsgroupReaders(HWND owner, const std::string& group, std::vector<std::uint16_t>& readers);
+
+// Takes these mailing lists, given by their groups ("!name"), out of the routeing rules, and opens the mail that
+// unsubscribes from each.
+void SendListUnsubscriptions(const std::vector<std::string>& groups);
+
+// The two buttons of the rating dialogs. They ask the user, and return whether the services have changed.
+bool AddRatingService(HWND owner);
+bool RemoveRatingService(HWND owner, std::uint32_t service);
+
 // ---- File, New. They make what the user asked for and open it (windows/boxes/open_trays.h).
 void RunMailBoxWizard(HWND owner);
 void RunMailListWizard(HWND owner);

@@ -2,6 +2,7 @@
 
 #include "core/app/idle_task.h"
 #include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/lists/operation_list.h"
 #include "mailapp/windows/news/news_session.h"
 #include "mailapp/windows/news/stand/news_stand.h"
@@ -34,12 +35,14 @@ class NewsSession {
   NewsLists lists;
 
  private:
-  // A list that is being read is loaded by its window. One whose counts are known can wait until the user pauses.
+  // A list that is being read is loaded by its window. While news is coming in, one whose counts are known can wait
+  // until the user pauses.
   static ItemList* NextCountList(bool is_quiet) {
+    const bool reloads = is_quiet || !GetApp().frame().online_state().fetching_news;
     for (const NewsStand* stand : Stands()) {
       if (stand->IsFrameMinimized()) continue;
       for (const std::shared_ptr<ItemList>& list : stand->groups())
-        if (!list->IsUpToDate() && (is_quiet || !list->IsLoaded()) && !NewsStand::IsListShown(*list)) return list.get();
+        if (!list->IsUpToDate() && (reloads || !list->IsLoaded()) && !NewsStand::IsListShown(*list)) return list.get();
     }
     return nullptr;
   }

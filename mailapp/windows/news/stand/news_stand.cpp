@@ -2,14 +2,12 @@
 
 #include <algorithm>
 
-#include "core/base/busy_cursor.h"
-#include "core/base/format.h"
-#include "items/transfer/news_import.h"
 #include "mailapp/commands.h"
+#include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/lists/item_search.h"
-#include "mailapp/shell/lists/list_progress.h"
-#include "mailapp/shell/settings/settings_page.h"
+#include "mailapp/windows/boxes/import_dialogs.h"
+#include "mailapp/windows/boxes/settings_sheet.h"
 #include "mailapp/windows/news/group/group_view.h"
 #include "mailapp/windows/news/group/listed_article.h"
 #include "mailapp/windows/news/news_session.h"
@@ -18,7 +16,6 @@
 #include "mailapp/windows/news/stand/strings.h"
 #include "mailapp/windows/readers/open_reader.h"
 #include "uikit/dialogs/alerts.h"
-#include "uikit/views/xfile_dialog.h"
 
 namespace mailapp {
 
@@ -151,7 +148,7 @@ void NewsStand::NewThread(const std::string& file) {
 
 void NewsStand::OnAlter() {
   ReleaseSearch(*this);
-  AlterNewsStand(*this);  // It may shut the stand.
+  RunNewsstandSheet(*this);  // It may shut the stand.
 }
 
 void NewsStand::OnOpenGroup() {
@@ -167,30 +164,6 @@ void NewsStand::OnUpdateNextUnread(CCmdUI& ui) { EnableIfShown(ui, list_view_ &&
 
 void NewsStand::OnSearch() { SearchItems(ShownView()); }
 
-void NewsStand::OnImport() {
-  const HWND owner = GetApp().main_window();
-  uikit::XFileDialog dialog(owner, LoadString(text::kImportNewsTitle),
-                            {.types = {uikit::kNewsFiles}, .flags = OFN_FILEMUSTEXIST | OFN_HIDEREADONLY});
-  if (dialog.Run({.folder = identity().import_path}) == uikit::FileChoice::kCancelled) return;
-  SetImportPath(dialog.GetFolder());
-  items::NewsImport import(GetApp().installation());
-  if (!import.Open(dialog.GetPathName())) return;
-  {
-    ListProgress progress(owner, core::FormatRes(text::kImportingNews, dialog.GetPathName()));
-    while (import.ImportNext() == items::NewsImport::kMore && !progress.IsCancelled()) progress.SetText(import.subject());
-  }
-  import.Close();
-  {
-    const core::BusyCursor busy;
-    GetNewsLists().ForEach([](ItemList& list) {
-      list.PollChanges();
-      if (list.IsLoaded() && !list.IsUpToDate() && !list.UpdateNow()) list.Invalidate();
-    });
-  }
-  uikit::AlertRequest counts(core::FormatRes(text::kArticlesAdded, import.added()));
-  counts.Append(core::FormatRes(text::kArticlesIgnored, import.duplicates()));
-  counts.Append(core::FormatRes(text::kArticlesRejected, import.rejected()));
-  uikit::AlertInfoId(owner, text::kFinishedImportingNews, counts);
-}
+void NewsStand::OnImport() { ImportNews(*this); }
 
 }  // namespace mailapp

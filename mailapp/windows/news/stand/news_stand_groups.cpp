@@ -10,6 +10,7 @@
 #include "mailapp/windows/news/stand/stand_view.h"
 #include "mailapp/windows/news/stand/strings.h"
 #include "mailapp/windows/news/subscriptions/subscriptions.h"
+#include "store/news/news_base.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
