@@ -16,7 +16,8 @@
 
 namespace mailapp {
 
-void ApplyToArticles(unsigned title, const std::vector<ItemNode*>& items, const std::function<bool(ItemNode&)>& action) {
+void ApplyToArticles(unsigned title, const std::vector<ItemNode*>& items,
+                     const std::function<bool(ItemNode&)>& action) {
   {
     ListProgress progress(GetApp().main_window(), LoadString(title));
     for (std::size_t done = 0; done < items.size() && action(*items[done++]);) {
@@ -46,7 +47,8 @@ bool CancelRequestOf(ItemNode& item) {
   return item.Is(ItemNode::kThreadRequested) ? item.thread->CancelRequests() : item.CancelRequest();
 }
 
-void OpenNeighbour(NewsStand& stand, const ItemNode& from, Direction direction, const std::vector<std::uint32_t>& skipped) {
+void OpenNeighbour(NewsStand& stand, const ItemNode& from, Direction direction,
+                   const std::vector<std::uint32_t>& skipped) {
   ReleaseSearch(stand);
   const bool is_next = direction == Direction::kNext;
   const ItemNode* item = &from;

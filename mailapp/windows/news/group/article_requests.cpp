@@ -16,7 +16,9 @@ namespace {
 using Answer = ArticleRequests::Answer;
 using uikit::AlertRequest;
 
-void Warn(unsigned title, unsigned warning) { uikit::AlertWarnId(GetApp().main_window(), title, AlertRequest(warning)); }
+void Warn(unsigned title, unsigned warning) {
+  uikit::AlertWarnId(GetApp().main_window(), title, AlertRequest(warning));
+}
 
 bool Ask(const AlertRequest& question) {
   return uikit::AlertAskId(GetApp().main_window(), text::kNewsTitle, question) == IDYES;
@@ -65,7 +67,8 @@ bool ArticleRequests::RequestArticle(ItemNode& item) {
 // In a group whose articles come whole: one that was killed, or that others refer to.
 bool ArticleRequests::RequestMissing(ItemNode& item) {
   if (item.list().IsLocal()) {
-    Warn(text::kOpenArticleTitle, item.list().IsMailingList() ? text::kCannotRequestFromList : text::kCannotRequestLocal);
+    Warn(text::kOpenArticleTitle,
+         item.list().IsMailingList() ? text::kCannotRequestFromList : text::kCannotRequestLocal);
     return false;
   }
   const std::string id = item.GetMessageId().value_or("");
@@ -87,7 +90,8 @@ bool ArticleRequests::RequestMissing(ItemNode& item) {
 // In a group of which only the headers come.
 bool ArticleRequests::RequestBrowsed(ItemNode& item) {
   if (item.Is(ItemNode::kThreadRequested)) return item.Request();
-  if (item.IsCollapsedHead() && !options_.just_this && item.thread->items().size() > 1) return item.thread->RequestAll();
+  if (item.IsCollapsedHead() && !options_.just_this && item.thread->items().size() > 1)
+    return item.thread->RequestAll();
   if (!options_.answer) options_.answer = AskAboutThread(item);
   return options_.answer && (options_.answer == Answer::kThread ? item.thread->RequestAll() : item.Request());
 }
@@ -103,7 +107,8 @@ std::optional<Answer> ArticleRequests::AskAboutKilledThread() const {
 
 std::optional<Answer> ArticleRequests::AskAboutThread(const ItemNode& item) const {
   if (several_)
-    return Choose(AlertRequest(text::kRequestArticlesOrThreads), text::kSelectedArticlesButton, text::kRequestThreadButton);
+    return Choose(AlertRequest(text::kRequestArticlesOrThreads), text::kSelectedArticlesButton,
+                  text::kRequestThreadButton);
   AlertRequest question(text::kRequestingArticle);
   question.Append(item.GetMessageId().value_or(""), uikit::kAlertBlock);
   if (const std::string sender = NameOrAddress(item.GetSender()); !sender.empty())

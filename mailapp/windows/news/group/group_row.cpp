@@ -15,8 +15,8 @@ GroupGlyph AreaGlyph(const ItemNode& item) {
 
 // A collapsed thread shows what is most worth seeing in it.
 GroupGlyph BestStatus(const ThreadNode& thread) {
-  constexpr GroupGlyph kRanks[] = {kGlyphUnreadArticle, kGlyphRequested, kGlyphReadArticle, kGlyphSummary,
-                                   kGlyphHeaderOnly,    kGlyphUnavailable, kGlyphBlocked,   kGlyphKept,
+  constexpr GroupGlyph kRanks[] = {kGlyphUnreadArticle, kGlyphRequested,   kGlyphReadArticle, kGlyphSummary,
+                                   kGlyphHeaderOnly,    kGlyphUnavailable, kGlyphBlocked,     kGlyphKept,
                                    kGlyphKilled,        kGlyphPlaceholder};
   const GroupGlyph* best = std::end(kRanks) - 1;
   for (const ItemNode* item : thread.items()) best = std::find(kRanks, best, StatusGlyph(*item));
@@ -43,11 +43,13 @@ GroupRow PrepareRow(const ItemNode& item) {
   GroupRow row{.area = AreaGlyph(item)};
   if (item.IsThreadHead()) {
     row.thread = thread.IsCollapsed() ? kGlyphCollapsed : kGlyphExpanded;
-    row.articles = unsigned(std::ranges::count_if(thread.items(), [](const ItemNode* one) { return one->Is(ItemNode::kPresent); }));
+    row.articles = unsigned(
+        std::ranges::count_if(thread.items(), [](const ItemNode* one) { return one->Is(ItemNode::kPresent); }));
   }
   if (item.IsCollapsedHead()) {
     row.status = BestStatus(thread);
-    const bool has_room = row.status == kGlyphHeaderOnly || row.status == kGlyphSummary || row.status == kGlyphUnreadArticle;
+    const bool has_room =
+        row.status == kGlyphHeaderOnly || row.status == kGlyphSummary || row.status == kGlyphUnreadArticle;
     row.unread = has_room ? thread.unread() : 0;
   } else {
     row.status = StatusGlyph(item);

@@ -33,7 +33,8 @@ const MessageMap& GroupView::Messages() {
 GroupView* GroupView::CreateIn(FrameKid& frame, NewsStand& stand) {
   CCreateContext context{.m_pCurrentDoc = &stand};
   auto* view = new GroupView;
-  if (!view->Create({.style = WS_CHILD | WS_BORDER, .parent = frame, .id = AFX_IDW_PANE_FIRST + 1, .parameter = &context}))
+  if (!view->Create(
+          {.style = WS_CHILD | WS_BORDER, .parent = frame, .id = AFX_IDW_PANE_FIRST + 1, .parameter = &context}))
     return nullptr;
   view->OnInitialUpdate();
   return view;

@@ -65,34 +65,35 @@ bool SuitsChosen(UINT id, const ItemNode& item) {
 }  // namespace
 
 const MessageMap& GroupView::Commands() {
-  static const MessageMap map{NewsListView::Messages(),
-                              {
-                                  OnCommandRange(kBreakThread, kRejoinThread, &GroupView::OnBreakOrRejoin),
-                                  OnCommandRange(kCollapseThread, kExpandThread, &GroupView::OnCollapseOrExpand),
-                                  OnUpdateRange(kBreakThread, kExpandThread, &GroupView::OnUpdateCurrent),
-                                  OnCommandRange(kCollapseAllThreads, kExpandAllThreads, &GroupView::OnCollapseOrExpandAll),
-                                  OnUpdateRange(kCollapseAllThreads, kExpandAllThreads, &GroupView::OnUpdateShown),
-                                  OnCommand(kRefreshGroup, &GroupView::OnRefresh),
-                                  OnCommand(kOpenItem, &GroupView::OnOpen),
-                                  OnUpdate(kOpenItem, &GroupView::OnUpdateCurrent),
-                                  OnCommandRange(kMarkRead, kMarkUnread, &GroupView::OnMark),
-                                  OnUpdateRange(kMarkRead, kMarkUnread, &GroupView::OnUpdateChosen),
-                                  OnCommandRange(kClassInteresting, kDeclassify, &GroupView::OnClassify),
-                                  OnCommand(kMarkAllRead, &GroupView::OnMarkAllRead),
-                                  OnUpdate(kMarkAllRead, &GroupView::OnUpdateMarkAllRead),
-                                  OnCommand(kKill, &GroupView::OnKill),
-                                  OnCommandRange(kKeepArticle, kCancelKeep, &GroupView::OnKeep),
-                                  OnCommand(kRequestArticle, &GroupView::OnRequest),
-                                  OnCommand(kCancelRequest, &GroupView::OnCancelRequest),
-                                  OnUpdateRange(kKeepArticle, kCancelRequest, &GroupView::OnUpdateChosen),
-                                  OnCommandRange(kPreviousItem, kNextItem, &GroupView::OnStep),
-                                  OnUpdateRange(kPreviousItem, kNextItem, &GroupView::OnUpdateCurrent),
-                                  OnCommandRange(kReplyOrFollowUp, kReplyByEmail, &GroupView::OnAnswer),
-                                  OnUpdateRange(kReplyOrFollowUp, kReplyByEmail, &GroupView::OnUpdateCurrent),
-                                  OnCommandRange(kCancelArticle, kForwardArticle, &GroupView::OnCancelOrForward),
-                                  OnUpdateRange(kCancelArticle, kForwardArticle, &GroupView::OnUpdateCurrent),
-                                  OnUpdate(ID_EDIT_COPY, &GroupView::OnUpdateChosen),
-                              }};
+  static const MessageMap map{
+      NewsListView::Messages(),
+      {
+          OnCommandRange(kBreakThread, kRejoinThread, &GroupView::OnBreakOrRejoin),
+          OnCommandRange(kCollapseThread, kExpandThread, &GroupView::OnCollapseOrExpand),
+          OnUpdateRange(kBreakThread, kExpandThread, &GroupView::OnUpdateCurrent),
+          OnCommandRange(kCollapseAllThreads, kExpandAllThreads, &GroupView::OnCollapseOrExpandAll),
+          OnUpdateRange(kCollapseAllThreads, kExpandAllThreads, &GroupView::OnUpdateShown),
+          OnCommand(kRefreshGroup, &GroupView::OnRefresh),
+          OnCommand(kOpenItem, &GroupView::OnOpen),
+          OnUpdate(kOpenItem, &GroupView::OnUpdateCurrent),
+          OnCommandRange(kMarkRead, kMarkUnread, &GroupView::OnMark),
+          OnUpdateRange(kMarkRead, kMarkUnread, &GroupView::OnUpdateChosen),
+          OnCommandRange(kClassInteresting, kDeclassify, &GroupView::OnClassify),
+          OnCommand(kMarkAllRead, &GroupView::OnMarkAllRead),
+          OnUpdate(kMarkAllRead, &GroupView::OnUpdateMarkAllRead),
+          OnCommand(kKill, &GroupView::OnKill),
+          OnCommandRange(kKeepArticle, kCancelKeep, &GroupView::OnKeep),
+          OnCommand(kRequestArticle, &GroupView::OnRequest),
+          OnCommand(kCancelRequest, &GroupView::OnCancelRequest),
+          OnUpdateRange(kKeepArticle, kCancelRequest, &GroupView::OnUpdateChosen),
+          OnCommandRange(kPreviousItem, kNextItem, &GroupView::OnStep),
+          OnUpdateRange(kPreviousItem, kNextItem, &GroupView::OnUpdateCurrent),
+          OnCommandRange(kReplyOrFollowUp, kReplyByEmail, &GroupView::OnAnswer),
+          OnUpdateRange(kReplyOrFollowUp, kReplyByEmail, &GroupView::OnUpdateCurrent),
+          OnCommandRange(kCancelArticle, kForwardArticle, &GroupView::OnCancelOrForward),
+          OnUpdateRange(kCancelArticle, kForwardArticle, &GroupView::OnUpdateCurrent),
+          OnUpdate(ID_EDIT_COPY, &GroupView::OnUpdateChosen),
+      }};
   return map;
 }
 
@@ -144,7 +145,9 @@ void GroupView::OnMark(UINT id) {
 
 void GroupView::OnClassify(UINT id) {
   const core::BusyCursor busy;
-  const int area = id == kClassInteresting ? ItemNode::kInteresting : id == kDeclassify ? 0 : int{ItemNode::kUninteresting};
+  const int area = id == kClassInteresting ? ItemNode::kInteresting
+                   : id == kDeclassify     ? 0
+                                           : int{ItemNode::kUninteresting};
   for (const ItemNode* head : HeadsOf(ChosenItems()))
     if (!head->thread->Classify(std::uint16_t(area))) break;
   GetNewsLists().Announce();
@@ -187,11 +190,11 @@ void GroupView::OnAnswer(UINT id) {
   const ItemNode* current = CurrentArticle();
   if (!current || !current->HasText()) return;
   const std::shared_ptr<ItemNode> item = list_->Hold(*current);
-  const std::optional<ReplyKind> kind = id == kReplyByEmail
-                                            ? ReplyKind::kPrivateMail
-                                            : ChooseReplyKind({.is_mailing_list = list_->IsMailingList(),
-                                                               .author_wants_mail = item->Is(ItemNode::kAuthorWantsMail),
-                                                               .offers_private = id == kReplyOrFollowUp});
+  const std::optional<ReplyKind> kind =
+      id == kReplyByEmail ? ReplyKind::kPrivateMail
+                          : ChooseReplyKind({.is_mailing_list = list_->IsMailingList(),
+                                             .author_wants_mail = item->Is(ItemNode::kAuthorWantsMail),
+                                             .offers_private = id == kReplyOrFollowUp});
   if (!kind) return;
   ReleaseSearch(stand());
   if (OpenReply(stand(), {*item}, *kind, MailingListOf(item->list())))

@@ -12,7 +12,7 @@ namespace {
 constexpr int kAreaX = 20, kBrokenX = 54, kThreadX = 70;
 constexpr int kFirstLaneX = 120, kLaneWidth = 20;
 constexpr int kMarkOffset = -30, kRequestOffset = -16, kTextOffset = 25;  // from the lane
-constexpr int kStubLength = 2;  // of a line that passes behind a text
+constexpr int kStubLength = 2;                                            // of a line that passes behind a text
 
 int LaneX(int lane) { return kFirstLaneX + kLaneWidth * lane; }
 

@@ -37,7 +37,8 @@ bool GroupKillRules::Add(const KillRule& rule) {
 std::optional<KillRule> RuleAgainstAuthor(std::uint32_t group, const message::NamedAddress& author) {
   const std::string mailbox = message::FormatMailbox(author);
   message::NamedAddress read_back;
-  if (!message::HasWildcard(mailbox) && message::ParseMailbox(mailbox, read_back) && read_back.address == author.address)
+  if (!message::HasWildcard(mailbox) && message::ParseMailbox(mailbox, read_back) &&
+      read_back.address == author.address)
     return KillRule::Make(group, KillRule::kAddress, 0, mailbox);
   return KillRule::Make(group, KillRule::kExpression, 0, "/" + message::ExactRegExp(author.address) + "/a");
 }

@@ -29,10 +29,11 @@ layout::Row Choice(unsigned button, std::string_view caption, std::string_view m
 const DialogTable kKillTable{
     kKillDialog,
     "'Kill' articles and threads",
-    layout::Group{"The selected articles",
-                  Choice(kKillArticle, "&Kill article", "Remove their bodies from the disk. Their headers stay in the list."),
-                  Choice(kRemoveArticle, "&Remove article", "Remove their headers and their bodies."),
-                  Choice(kKillThread, "Kill &thread", "Remove the bodies of their threads, and fetch no more of them.")},
+    layout::Group{
+        "The selected articles",
+        Choice(kKillArticle, "&Kill article", "Remove their bodies from the disk. Their headers stay in the list."),
+        Choice(kRemoveArticle, "&Remove article", "Remove their headers and their bodies."),
+        Choice(kKillThread, "Kill &thread", "Remove the bodies of their threads, and fetch no more of them.")},
     layout::Group{"Articles that are yet to come", Choice(kKillAuthor, "Kill &author", "", kAuthorText),
                   Choice(kKillSubject, "Kill &subject", "", kSubjectText),
                   Choice(kCustomRule, "&Custom rule", "Write a rule of your own for this newsgroup."),

@@ -26,8 +26,8 @@ const DialogTable kRuleEditor{
     layout::Row{layout::Radio{kAccept, "&Accept"}, layout::Radio{kReject, "&Reject"}},
     layout::Group{"the articles", KindRow(KillRule::kAddress, "&Written by:", layout::Edit{kFirstField}.Width(44)),
                   KindRow(KillRule::kSubject, "&Subject line matching:", layout::Edit{kFirstField + 1}.Width(44)),
-                  KindRow(KillRule::kLineLimit, "&Longer than:",
-                          layout::Row{layout::Edit{kFirstField + 2}.Width(8), layout::Label{"lines"}}),
+                  KindRow(KillRule::kLineLimit,
+                          "&Longer than:", layout::Row{layout::Edit{kFirstField + 2}.Width(8), layout::Label{"lines"}}),
                   KindRow(KillRule::kExpression, "&Custom rule:", layout::Edit{kFirstField + 3}.Width(44))},
     layout::Buttons{IDOK, IDCANCEL, ID_HELP},
 };
@@ -56,7 +56,8 @@ bool KillRuleEditor::OnInitDialog() {
 
 void KillRuleEditor::ChooseKind(unsigned kind) {
   kind_ = KillRule::Kind(kind);
-  for (unsigned other = 0; other < fields_.size(); other++) ::SendMessage(GetDlgItem(kFirstKind + other), BM_SETCHECK, other == kind);
+  for (unsigned other = 0; other < fields_.size(); other++)
+    ::SendMessage(GetDlgItem(kFirstKind + other), BM_SETCHECK, other == kind);
 }
 
 void KillRuleEditor::OnKind(UINT button) {
@@ -88,7 +89,8 @@ bool KillRuleEditor::CheckText(std::string& text) {
       return bool(store::CompileRuleText("/" + message::WildcardToRegExp(text) + "/s", kFieldLetters, 's',
                                          LoadString(text::kSubjectRuleEditing)));
     case KillRule::kLineLimit:
-      return (!text.empty() && core::IsDigit(text.front()) && core::ParseNumber(text) > 0) || refuse(text::kLinesNoNumber);
+      return (!text.empty() && core::IsDigit(text.front()) && core::ParseNumber(text) > 0) ||
+             refuse(text::kLinesNoNumber);
     default:
       return bool(store::CompileRuleText(text, kFieldLetters, 's', LoadString(text::kCustomKillRuleEditing)));
   }

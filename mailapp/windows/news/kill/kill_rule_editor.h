@@ -32,7 +32,8 @@ class KillRuleEditor : public uikit::XModalDialog {
   store::KillRule rule_;
   store::KillRule::Kind kind_ = store::KillRule::kAddress;
   uikit::XRadioButton action_{*this, kAccept};
-  std::array<uikit::XEdit, 4> fields_{{{*this, kFirstField}, {*this, kFirstField + 1}, {*this, kFirstField + 2}, {*this, kFirstField + 3}}};
+  std::array<uikit::XEdit, 4> fields_{
+      {{*this, kFirstField}, {*this, kFirstField + 1}, {*this, kFirstField + 2}, {*this, kFirstField + 3}}};
 };
 
 }  // namespace mailapp

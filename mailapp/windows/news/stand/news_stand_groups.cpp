@@ -39,7 +39,8 @@ std::optional<int> NewsStand::IndexOf(std::uint32_t group) const {
 }
 
 ItemList* NewsStand::FindList(const std::string& name) const {
-  const auto list = std::ranges::find_if(groups_, [&](const auto& known) { return core::EqualsNoCase(known->name(), name); });
+  const auto list =
+      std::ranges::find_if(groups_, [&](const auto& known) { return core::EqualsNoCase(known->name(), name); });
   return list == groups_.end() ? nullptr : list->get();
 }
 
@@ -90,8 +91,9 @@ void NewsStand::LoadGroups() {
 void NewsStand::AddGroups(const std::vector<std::string>& names) {
   const bool some_not_subscribed =
       std::ranges::any_of(names, [this](const std::string& group) { return !FindList(group) && !IsSubscribed(group); });
-  const bool subscribes = some_not_subscribed && uikit::AlertAskId(GetApp().main_window(), text::kAlterStandTitle,
-                                                                   uikit::AlertRequest(text::kSomeNotSubscribed)) == IDYES;
+  const bool subscribes =
+      some_not_subscribed && uikit::AlertAskId(GetApp().main_window(), text::kAlterStandTitle,
+                                               uikit::AlertRequest(text::kSomeNotSubscribed)) == IDYES;
   const core::BusyCursor busy;
   for (const std::string& group : names)
     if (AddGroup(group, subscribes ? Adding::kSubscribing : Adding::kIfKnown) == Added::kFailed) break;

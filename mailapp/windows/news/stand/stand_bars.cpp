@@ -11,7 +11,22 @@ namespace {
 constexpr unsigned kGroupBarId = AFX_IDW_STATUS_BAR + 1;
 
 namespace list_pane {
-enum { kMargin, kInteresting, kGap, kUnread, kFree, kAlter, kSpace, kAdd, kRemove, kMoreSpace, kUp, kDown, kEnd, kCount };
+enum {
+  kMargin,
+  kInteresting,
+  kGap,
+  kUnread,
+  kFree,
+  kAlter,
+  kSpace,
+  kAdd,
+  kRemove,
+  kMoreSpace,
+  kUp,
+  kDown,
+  kEnd,
+  kCount
+};
 }
 namespace group_pane {
 enum { kUnreadLabel, kUnread, kOfWhich, kInteresting, kInterestingLabel, kChanged, kRefresh, kEnd, kCount };
@@ -58,7 +73,8 @@ void StandStatusBar::Update(const NewsStand& stand) {
 
 void StandStatusBar::DrawPane(HDC dc, const Pane& pane, const RECT& place) {
   const auto index = &pane - panes_.data();
-  if (index != list_pane::kInteresting && index != list_pane::kUnread) return ProgressStatusBar::DrawPane(dc, pane, place);
+  if (index != list_pane::kInteresting && index != list_pane::kUnread)
+    return ProgressStatusBar::DrawPane(dc, pane, place);
   FillSolidRect(dc, place, GetSysColor(COLOR_BTNFACE));
   uikit::DrawImage(index == list_pane::kUnread ? kGlyphUnreadCount : kGlyphInterestingCount)
       .DrawInRect(dc, place, uikit::kAlignCenter | uikit::kAlignMiddle);

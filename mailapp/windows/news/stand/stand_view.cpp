@@ -151,8 +151,8 @@ void StandView::OnAdd() {
 
 void StandView::OnRemove() {
   const std::set<std::uint32_t> ids = SelectedGroups();
-  if (!ids.empty() &&
-      uikit::AlertAskId(m_hWnd, text::kChangeStandTitle, core::FormatRes(text::kRemoveSelectedGroups, ids.size())) == IDYES)
+  if (!ids.empty() && uikit::AlertAskId(m_hWnd, text::kChangeStandTitle,
+                                        core::FormatRes(text::kRemoveSelectedGroups, ids.size())) == IDYES)
     stand().RemoveGroups(ids);
 }
 

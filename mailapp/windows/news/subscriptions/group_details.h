@@ -15,7 +15,7 @@ struct GroupDetails {
   std::optional<bool> browse, moderated, auto_keep, suspended, limited;
   std::optional<std::uint32_t> keep_period;
   std::optional<std::uint8_t> server;
-  std::optional<core::TimeValue> since;      // for servers that find new articles by their date
+  std::optional<core::TimeValue> since;     // for servers that find new articles by their date
   std::optional<std::int16_t> fetch_limit;  // for the others; negative: that many are fetched again
 
   bool operator==(const GroupDetails&) const = default;
@@ -25,8 +25,8 @@ struct GroupDetails {
 
 struct GroupSummary {
   GroupDetails common;
-  std::uint8_t servers = 0xFF;           // that carry all of them
-  std::optional<bool> uses_newnews;      // their servers; absent when they differ
+  std::uint8_t servers = 0xFF;       // that carry all of them
+  std::optional<bool> uses_newnews;  // their servers; absent when they differ
   std::size_t mailing_lists = 0, local_groups = 0;
 
   bool HasLocal() const { return mailing_lists || local_groups; }

@@ -40,7 +40,8 @@ const MessageMap& GroupListBox::Messages() {
 
 GroupListBox::GroupListBox(CWnd& dialog, uikit::FieldOwner& fields, Choice choice)
     : EntryListBox(fields, kGroups, {.multiple = true}), dialog_(dialog), choice_(choice) {
-  if (choice == Choice::kServer) servers_ = std::make_unique<ServerCombo>(fields, kServer, ServerCombo::AllServers::kOffered);
+  if (choice == Choice::kServer)
+    servers_ = std::make_unique<ServerCombo>(fields, kServer, ServerCombo::AllServers::kOffered);
 }
 
 GroupListBox::~GroupListBox() {

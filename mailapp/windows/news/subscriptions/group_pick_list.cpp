@@ -31,18 +31,21 @@ const MessageMap& GroupPickList::Messages() {
 }
 
 GroupPickList::GroupPickList(CWnd& dialog, uikit::FieldOwner& fields, Choice choice)
-    : GroupListBox(dialog, fields, choice), find_text_(fields, kFindText), chosen_(fields, kChosen, {.multiple = true}) {}
+    : GroupListBox(dialog, fields, choice),
+      find_text_(fields, kFindText),
+      chosen_(fields, kChosen, {.multiple = true}) {}
 
 layout::Column GroupPickList::Layout(Choice choice, int lines, int width) {
   using layout::Button, layout::Label, layout::Radio, layout::Row;
   constexpr int kChosenLines = 5;
-  const Row display = choice == Choice::kServer
-                          ? Row{Label{"Ser&ver:"}, layout::Combo{kServer}}
-                          : Row{Label{"Display:"}, Radio{kShowSubscribed, "&Subscribed"}, Radio{kShowAll, "All &groups"}};
+  const Row display = choice == Choice::kServer ? Row{Label{"Ser&ver:"}, layout::Combo{kServer}}
+                                                : Row{Label{"Display:"}, Radio{kShowSubscribed, "&Subscribed"},
+                                                      Radio{kShowAll, "All &groups"}};
   return {
       Row{Label{"Fin&d:"}, layout::Edit{kFindText}, Button{kFindFirst, "F&ind First"}, Button{kFindNext, "Find N&ext"}},
       display,
-      Row{GroupListBox::Layout(lines, width), layout::Buttons{Button{kAdd, "&Add"}, Button{kRatings, "Ra&tings..."}}.Stacked()},
+      Row{GroupListBox::Layout(lines, width),
+          layout::Buttons{Button{kAdd, "&Add"}, Button{kRatings, "Ra&tings..."}}.Stacked()},
       Row{layout::Column{Label{"&Chosen newsgroups"},
                          layout::List{kChosen}.Multiple().Lines(kChosenLines).Width(width).Style(LBS_OWNERDRAWFIXED)},
           layout::Buttons{Button{kRemove, "&Remove"}}.Stacked()},
@@ -81,7 +84,8 @@ void GroupPickList::OnAdd() {
 }
 
 void GroupPickList::OnUpdateAdd(CCmdUI& ui) {
-  ui.Enable(std::ranges::any_of(SelectedNames(), [this](const std::string& name) { return chosen_.FindStringExact(-1, name) < 0; }));
+  ui.Enable(std::ranges::any_of(SelectedNames(),
+                                [this](const std::string& name) { return chosen_.FindStringExact(-1, name) < 0; }));
 }
 
 void GroupPickList::OnRemove() {

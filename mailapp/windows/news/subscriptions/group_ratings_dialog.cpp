@@ -20,16 +20,18 @@ const DialogTable kRatingsTable{
     kRatingsDialog,
     "Newsgroup rating details",
     layout::Label{"Rating &services and their categories"},
-    layout::Row{layout::List{kServices}.Lines(9).Width(56).Style(LBS_OWNERDRAWFIXED),
-                layout::Buttons{layout::Button{kAddService, "&Add service..."}, layout::Button{kRemoveService, "&Remove..."}}
-                    .Stacked()},
+    layout::Row{
+        layout::List{kServices}.Lines(9).Width(56).Style(LBS_OWNERDRAWFIXED),
+        layout::Buttons{layout::Button{kAddService, "&Add service..."}, layout::Button{kRemoveService, "&Remove..."}}
+            .Stacked()},
     layout::Group{"Description", layout::Label{kDescription, ""}.Plain().Lines(3).Grow(),
                   layout::Label{kLevel, ""}.Plain().Lines(3).Grow()},
     layout::Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
 store::RatingLabel LevelOf(const store::Rating* rating, const store::RatingCategory& category, std::size_t index) {
-  const std::size_t level = rating && index < rating->values.size() ? std::uint8_t(rating->values[index]) : store::Rating::kNone;
+  const std::size_t level =
+      rating && index < rating->values.size() ? std::uint8_t(rating->values[index]) : store::Rating::kNone;
   if (level < category.labels.size()) return category.labels[level];
   return {LoadString(text::kUnrated), LoadString(text::kNoRatingObtained)};
 }

@@ -12,7 +12,13 @@ namespace mailapp {
 
 class GroupRatingsDialog : public uikit::XModalDialog {
  public:
-  enum Control : unsigned { kServices = 3101, kAddService = 3102, kRemoveService = 3103, kDescription = 3108, kLevel = 3109 };
+  enum Control : unsigned {
+    kServices = 3101,
+    kAddService = 3102,
+    kRemoveService = 3103,
+    kDescription = 3108,
+    kLevel = 3109
+  };
 
   GroupRatingsDialog(HWND owner, const store::NewsGroup& group);
   bool has_changed() const { return changed_; }  // the services

@@ -55,7 +55,8 @@ std::optional<std::string> NewsgroupListModel::ReadRow(const std::string& key) {
 std::string NewsgroupListModel::RowText(const uikit::RowArray& node, int row) const {
   const NewsGroup group = ReadGroup(node.key(row)).value_or(NewsGroup());
   const bool is_marked = server_mask_ != kSubscribedGroups && IsSubscribed(group);
-  return DescribeRatings(group) + "\t" + RowName(node, row) + (is_marked ? "\t" + LoadString(text::kSubscribedMark) : "");
+  return DescribeRatings(group) + "\t" + RowName(node, row) +
+         (is_marked ? "\t" + LoadString(text::kSubscribedMark) : "");
 }
 
 }  // namespace mailapp

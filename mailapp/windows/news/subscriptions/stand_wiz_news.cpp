@@ -1,4 +1,5 @@
 // The page of the wizard for a new stand on which its newsgroups are chosen.
+#include "mailapp/windows/boxes/pages/strings.h"
 #include "mailapp/windows/news/open_news.h"
 #include "mailapp/windows/news/subscriptions/group_pick_list.h"
 #include "mailapp/windows/news/subscriptions/strings.h"
@@ -18,12 +19,14 @@ const DialogTable kGroupsTable{
     "Newsstand Setup Wizard",
     {.page = true},
     layout::Row{layout::Picture{kNoId, picture::kWizard},
-                layout::Column{layout::Label{"Add newsgroups to the newsstand."}, GroupPickList::Layout(kChoice, kLines, kWidth)}},
+                layout::Column{layout::Label{"Add newsgroups to the newsstand."},
+                               GroupPickList::Layout(kChoice, kLines, kWidth)}},
 };
 
 class StandWizNews : public uikit::WizardPage {
  public:
-  StandWizNews(uikit::WizardSheet& sheet, std::vector<std::string>& chosen) : WizardPage(sheet, kGroupsPage), chosen_(chosen) {}
+  StandWizNews(uikit::WizardSheet& sheet, std::vector<std::string>& chosen)
+      : WizardPage(sheet, kGroupsPage), chosen_(chosen) {}
 
   bool OnCmdMsg(const Command& command) override { return list_.OnCmdMsg(command) || WizardPage::OnCmdMsg(command); }
 
@@ -38,13 +41,15 @@ class StandWizNews : public uikit::WizardPage {
     const bool sets_focus = WizardPage::OnInitDialog();
     list_.Show(kSubscribedGroups);
     if (OpenNewsStands().empty()) {
-      uikit::AlertInfoId(m_hWnd, text::kStandSetupTitle, uikit::AlertRequest(text::kFirstStand));
+      uikit::AlertInfoId(m_hWnd, text::kStandWizardTitle, uikit::AlertRequest(text::kFirstStand));
       list_.FillChosen(ReadPresetGroups());
     }
     return sets_focus;
   }
 
-  void GetInvalidControl(uikit::InvalidField& invalid) override { list_.ConfirmIfEmpty(invalid, text::kStandSetupTitle); }
+  void GetInvalidControl(uikit::InvalidField& invalid) override {
+    list_.ConfirmIfEmpty(invalid, text::kStandWizardTitle);
+  }
 
   GroupPickList list_{*this, *this, kChoice};
   std::vector<std::string>& chosen_;

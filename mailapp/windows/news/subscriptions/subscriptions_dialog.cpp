@@ -28,8 +28,7 @@ layout::Group Details() {
                         Radio{kRefetch, "&Fetch new articles and refetch:-"},
                         Radio{kFetchRecent, "Fe&tch only the most recent:-"},
                         Row{Edit{kFetchCount}.Width(6), Label{"articles"}}};
-  return Group{"Details",
-               Row{Label{"for:"}, Label{kSelection, ""}.Plain().Grow()},
+  return Group{"Details", Row{Label{"for:"}, Label{kSelection, ""}.Plain().Grow()},
                Row{Check{kBrowse, "&Browse"}, Check{kModerated, "M&oderated"}, Check{kAutoKeep, "Auto &Keep"},
                    Check{kSuspended, "&Suspended"}},
                Row{Label{"Ser&ver:"}, Combo{kServer}, Label{"E&xpire after"}, Edit{kExpiry}.Width(6), Label{"days"}},
@@ -39,10 +38,11 @@ layout::Group Details() {
 const DialogTable kSubscriptionsTable{
     kSubscriptionsDialog,
     "Newsgroup subscriptions",
-    layout::Row{GroupListBox::Layout(10, 60),
-                layout::Buttons{layout::Button{kSubscribe, "Subscr&ibe..."}, layout::Button{kUnsubscribe, "&Unsubscribe"},
-                                layout::Button{kAccess, "&Access..."}, layout::Button{group_control::kRatings, "Ratin&gs..."}}
-                    .Stacked()},
+    layout::Row{
+        GroupListBox::Layout(10, 60),
+        layout::Buttons{layout::Button{kSubscribe, "Subscr&ibe..."}, layout::Button{kUnsubscribe, "&Unsubscribe"},
+                        layout::Button{kAccess, "&Access..."}, layout::Button{group_control::kRatings, "Ratin&gs..."}}
+            .Stacked()},
     Details(),
     layout::Buttons{layout::Button{IDOK, "&Close"}, layout::Button{kApply, "Appl&y"}, ID_HELP},
 };
@@ -127,7 +127,8 @@ void SubscriptionsDialog::OnUnsubscribe() {
   std::optional<bool> takes_lists;
   for (const store::NewsGroup& group : groups_) {
     const bool is_list = group.flags & store::NewsGroup::kMailingList;
-    if (is_list && !takes_lists) takes_lists = ConfirmUnsubscribe(store::MailingListName(group.name), groups_.size() > 1);
+    if (is_list && !takes_lists)
+      takes_lists = ConfirmUnsubscribe(store::MailingListName(group.name), groups_.size() > 1);
     if (is_list && !*takes_lists) continue;
     if (!Unsubscribe(group.name)) break;
     if (is_list) unsubscribed_lists_.insert(group.name);

@@ -33,8 +33,10 @@ std::string SubscriptionsDialog::DescribeSelection() const {
   if (groups_.empty()) return LoadString(text::kNoSelectedGroup);
   const bool several = groups_.size() > 1;
   std::string words = several ? LoadString(text::kAllSelectedGroups) : groups_.front().name;
-  if (summary_.mailing_lists == groups_.size()) words += LoadString(several ? text::kSeveralMailingLists : text::kOneMailingList);
-  if (summary_.local_groups == groups_.size()) words += LoadString(several ? text::kSeveralLocalGroups : text::kOneLocalGroup);
+  if (summary_.mailing_lists == groups_.size())
+    words += LoadString(several ? text::kSeveralMailingLists : text::kOneMailingList);
+  if (summary_.local_groups == groups_.size())
+    words += LoadString(several ? text::kSeveralLocalGroups : text::kOneLocalGroup);
   return words;
 }
 
@@ -117,7 +119,8 @@ GroupDetails SubscriptionsDialog::ReadDetails() {
   details.server = server_.GetServer();
   const int fetch = UsesNewNews() == false ? fetch_.GetValue() : kNoChoice;
   if (fetch != kNoChoice) details.limited = fetch != kAllChosen;
-  if (const TypedNumber count = ReadTypedNumber(fetch_count_.GetText()); fetch > kAllChosen && count.kind == TypedNumber::kNumber)
+  if (const TypedNumber count = ReadTypedNumber(fetch_count_.GetText());
+      fetch > kAllChosen && count.kind == TypedNumber::kNumber)
     details.fetch_limit = std::int16_t(int(std::min(count.value, kMostArticles)) * (fetch == kRefetchChosen ? -1 : 1));
   return details;
 }
