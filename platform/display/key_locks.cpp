@@ -7,9 +7,22 @@
 // Last: its macros take common names.
 #include <X11/XKBlib.h>
 
-void ReportLocks() {
+namespace {
+
+Display* GetServer() {
   auto* server = qApp->nativeInterface<QNativeInterface::QX11Application>();
-  Display* display = server ? server->display() : nullptr;
+  return server ? server->display() : nullptr;
+}
+
+}  // namespace
+
+void ReleaseCapitalsLock() {
+  if (Display* display = GetServer()) XkbLockModifiers(display, XkbUseCoreKbd, LockMask, 0);
+  ReportLocks();
+}
+
+void ReportLocks() {
+  Display* display = GetServer();
   unsigned lights = 0;
   if (display && XkbGetIndicatorState(display, XkbUseCoreKbd, &lights) == Success) input::Locks(lights & 1, lights & 2);
 }

@@ -2,3 +2,4 @@
 #pragma once
 
 void ReportLocks();  // to the programs; nothing happens without an X server
+void ReleaseCapitalsLock();  // likewise

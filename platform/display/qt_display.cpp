@@ -261,6 +261,10 @@ void QtDisplay::Beep() {
   OnDisplay([] { QApplication::beep(); });
 }
 
+void QtDisplay::UnlockCapitals() {
+  OnDisplay([] { ReleaseCapitalsLock(); });
+}
+
 void QtDisplay::OfferText(const std::string& text) {
   OnDisplay([=, this] {
     offering_ = true;

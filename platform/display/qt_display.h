@@ -31,6 +31,7 @@ class QtDisplay : public DisplayDriver {
   void MoveCursor(POINT screen) override;
   void Present(HWND window) override;
   void Beep() override;
+  void UnlockCapitals() override;
   void OfferText(const std::string& text) override;
   void ReadText(std::function<void(std::optional<std::string>)> read) override;
 

@@ -30,6 +30,7 @@ class DisplayDriver {
   virtual void MoveCursor(POINT screen) = 0;
   virtual void Present(HWND window) = 0;  // the surface's dirty area waits to be shown
   virtual void Beep() = 0;
+  virtual void UnlockCapitals() {}
   virtual void OfferText(const std::string& text) = 0;                              // on the clipboard
   virtual void ReadText(std::function<void(std::optional<std::string>)> read) = 0;  // called on the display thread
 };

@@ -1,6 +1,7 @@
 // Input on its way from the display to a window.
 #include <atomic>
 
+#include "platform/window/caps_lock.h"
 #include "platform/base/clock.h"
 #include "platform/window/window_tree.h"
 
@@ -192,6 +193,15 @@ HWND WindowFromPoint(POINT screen) {
   for (HWND top : tops)
     if (Hit hit = HitTest(top, screen); hit.window) return hit.window;
   return 0;
+}
+
+void SwitchCapsLockOff() {
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    now.locks[VK_CAPITAL] = false;
+  }
+  Display().UnlockCapitals();
 }
 
 int GetKeyState(int key) {
