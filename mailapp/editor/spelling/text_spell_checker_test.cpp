@@ -7,6 +7,7 @@
 #include "mailapp/editor/model/undo_log.h"
 #include "mailapp/editor/spelling/spell_walk.h"
 #include "mailapp/editor/spelling/testing/user_spelling.h"
+#include "platform/base/letters.h"
 
 namespace mailapp {
 namespace {
