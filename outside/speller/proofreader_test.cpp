@@ -13,7 +13,8 @@ constexpr Speller::Language kBritish = 2057, kAmerican = 1033, kGerman = 1031, k
 
 // Each error as its kind's number, its text and its correction.
 std::string Errors(std::string_view text, Speller::Language language = kBritish) {
-  const Proofreader reader(*Speller::Get(language), [](std::string_view word) { return word == "Larkmoor" || word == "zorp"; });
+  const Proofreader reader(*Speller::Get(language),
+                           [](std::string_view word) { return word == "Larkmoor" || word == "zorp"; });
   std::string errors;
   Stretch stretch{.report_sentence_starts = true};
   while (const std::optional<SpellError> error = reader.FindNextError(text, stretch)) {
@@ -52,7 +53,10 @@ TEST(Speller, EachLanguageHasItsOwnWords) {
   EXPECT_EQ(Errors("The color", kAmerican), "");
   EXPECT_EQ(Speller::Get(kBritish)->Suggest("recieve").front(), "receive");
   if (!Speller::Get(kGerman)) GTEST_SKIP() << "No German dictionary is installed.";
-  EXPECT_EQ(Errors("Gr\xFC\xDF" "e aus M\xFCnchen", kGerman), "");
+  EXPECT_EQ(Errors("Gr\xFC\xDF"
+                   "e aus M\xFCnchen",
+                   kGerman),
+            "");
   EXPECT_EQ(std::ranges::count(Speller::Get(kGerman)->Suggest("Munchen"), "M\xFCnchen"), 1);
 }
 

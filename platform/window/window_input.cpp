@@ -1,8 +1,8 @@
 // Input on its way from the display to a window.
 #include <atomic>
 
-#include "platform/window/caps_lock.h"
 #include "platform/base/clock.h"
+#include "platform/window/caps_lock.h"
 #include "platform/window/window_tree.h"
 
 namespace {

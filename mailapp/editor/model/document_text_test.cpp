@@ -45,7 +45,8 @@ TEST(DocumentText, PostsItsLinesAsShownButNotTheTextOfAnOpenAttachment) {
 
   const message::WrittenText written = text.GetWrittenText();
   std::string elements;
-  for (const auto& element : written.elements) elements += element.text.empty() ? std::string(1, "?P/??\fS@"[element.kind]) : element.text;
+  for (const auto& element : written.elements)
+    elements += element.text.empty() ? std::string(1, "?P/??\fS@"[element.kind]) : element.text;
   EXPECT_EQ(elements, "> qPone /twoP@SAnn");
   EXPECT_EQ(written.first_indent, 0u);
   EXPECT_FALSE(text.ScanForSending(false).has_eight_bit);

@@ -17,7 +17,9 @@ TEST(TextClipboard, OtherProgramsGetTheLinesAsTheyAreShown) {
   EXPECT_EQ(clipboard.Render(), "one two\r\nthree\t4\r\n>q\r\na\f\r\n-- \r\nAn");
 }
 
-TEST(TextClipboard, ReadsTheTextOfOtherPrograms) { EXPECT_EQ(AsSample(*TextFromClipboard("a\r\nb\nc\td\re\f")), "a\nbc\td\ne\f"); }
+TEST(TextClipboard, ReadsTheTextOfOtherPrograms) {
+  EXPECT_EQ(AsSample(*TextFromClipboard("a\r\nb\nc\td\re\f")), "a\nbc\td\ne\f");
+}
 
 TEST(TextClipboard, PastingKeepsQuotedAndOwnTextOnSeparateLines) {
   struct Case {

@@ -108,7 +108,8 @@ TEST_F(Dictionaries, OptionsKeepOnlyWhatDiffersFromTheirParent) {
   child.language = kGerman;
   child.add_to[kGerman] = german;
   child.Save(settings, "MAILBOX", "2", &parent);
-  EXPECT_EQ(settings.GetLines("MAILBOX", "2"), (std::vector<std::string>{"SigCheck=NO", "Language=1031", "AddToDictionary=1031,2"}));
+  EXPECT_EQ(settings.GetLines("MAILBOX", "2"),
+            (std::vector<std::string>{"SigCheck=NO", "Language=1031", "AddToDictionary=1031,2"}));
   SpellOptions loaded;
   loaded.Load(settings, "MAILBOX", "2", &parent);
   EXPECT_EQ(loaded, child);

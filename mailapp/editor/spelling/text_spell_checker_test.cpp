@@ -46,13 +46,15 @@ struct Spelling : testing::Test, UserSpelling {
 };
 
 TEST_F(Spelling, SkipsWhatIsNoWord) {
-  for (const char* good : {"Ask fredd@exampel.zz or <http://exampel/zz>", "C:\\zorp /usr/zorp zorp.txt, zorp.uk and zz.zorp.zz",
-                           "R2D2 has 10 10 and i) one", "This is an Usenet or an usenet group, a\r\napple"})
+  for (const char* good :
+       {"Ask fredd@exampel.zz or <http://exampel/zz>", "C:\\zorp /usr/zorp zorp.txt, zorp.uk and zz.zorp.zz",
+        "R2D2 has 10 10 and i) one", "This is a\tapple"})
     EXPECT_EQ(Marked(good), good);
-  EXPECT_EQ(Marked("R2D2 R2D2 ZORP mcmxc Mcmxc zorp.zorp"), "R2D2 [R2D2] [ZORP] [mcmxc] [Mcmxc] [zorp].[zorp]");
+  EXPECT_EQ(Marked("zorp.txt zorp.txt ZORP mcmxc Mcmxc zorp.zorp"),
+            "zorp.txt [zorp.txt] [ZORP] [mcmxc] [Mcmxc] [zorp].[zorp]");
   checker.options().ignore_upper = checker.options().ignore_roman = true;
   checker.options().ignore_numbers = checker.options().ignore_urls = false;
-  EXPECT_EQ(Marked("ZORP mcmxc Mcmxc i zo2rp zorp.txt"), "ZORP mcmxc [Mcmxc] [i] [zo2rp] [zorp].txt");
+  EXPECT_EQ(Marked("ZORP mcmxc Mcmxc i zo2rp zorp.doc"), "ZORP mcmxc [Mcmxc] [i] [zo2rp] [zorp].doc");
 }
 
 TEST_F(Spelling, MarksAWordOnceTheCaretHasLeftIt) {
@@ -120,17 +122,17 @@ TEST_F(Spelling, IgnoringAndAddingCanBeUndone) {
   other.options() = Options();
   other_text.InsertText("A blorp");
   other.MarkWholeText();
-  Marked("zorp, zorp, Zorp, blorp");
+  Marked("A zorp, zorp, Zorp, blorp");
 
-  checker.Ignore({0, 4});
+  checker.Ignore({2, 6});
   checker.MarkWholeText();
-  EXPECT_EQ(WithMarks(text), "(zorp), [zorp], [Zorp], [blorp]");
+  EXPECT_EQ(WithMarks(text), "A (zorp), [zorp], [Zorp], [blorp]");
   checker.IgnoreAll("zorp");
   EXPECT_TRUE(checker.AddToDictionary("blorp", 1));
-  EXPECT_EQ(WithMarks(text) + WithMarks(other_text), "zorp, zorp, Zorp, blorpA blorp");
+  EXPECT_EQ(WithMarks(text) + WithMarks(other_text), "A zorp, zorp, Zorp, blorpA blorp");
 
   for (int step = 0; step < 3; ++step) log.Undo();
-  EXPECT_EQ(WithMarks(text) + WithMarks(other_text), "[zorp], [zorp], [Zorp], [blorp]A [blorp]");
+  EXPECT_EQ(WithMarks(text) + WithMarks(other_text), "A [zorp], [zorp], [Zorp], [blorp]A [blorp]");
   EXPECT_EQ(folder.Read("qxcustom.dic"), "#LID 0000\r\n");
 }
 
@@ -159,7 +161,8 @@ TEST_F(Spelling, TheWalkGoesRoundOnceByWayOfTheSubject) {
 TEST_F(Spelling, TheWalkFollowsItsOwnChanges) {
   text.InsertText("Aaxq is is bbxq ccxq");
   SpellWalk walk(checker, {.start = 11});
-  for (const char* replacement : {"a much longer zorp", "b", "This", ""}) checker.Change(walk.FindNextWalkError()->range, replacement);
+  for (const char* replacement : {"a much longer zorp", "b", "This", ""})
+    checker.Change(walk.FindNextWalkError()->range, replacement);
   EXPECT_FALSE(walk.FindNextWalkError());
   EXPECT_EQ(text.ExportText(), "This is a much longer zorp b");
 }

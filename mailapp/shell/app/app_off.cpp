@@ -7,6 +7,7 @@
 #include "core/kit/randomness.h"
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/files/viewed_copies.h"
+#include "mailapp/editor/spelling/start_spelling.h"
 #include "mailapp/shell/app/app_services.h"
 #include "mailapp/shell/app/strings.h"
 #include "mailapp/shell/frame/find_replace_dialog.h"
@@ -130,7 +131,7 @@ int AppOff::ExitInstance() {
   StopNews();
   DeleteViewedCopies();
   GetDisplayEnvironment() = {};
-  // TODO(model): stop the spelling.
+  StopSpelling();
   services_->settings.Save();
   uikit::StopAlertThread();
   core::GetUserRights().SetTables(nullptr);

@@ -10,6 +10,8 @@
 #include "core/records/program_kind.h"
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/display_objects.h"
+#include "mailapp/editor/spelling/start_spelling.h"
+#include "mailapp/editor/spelling/windows/view_spelling.h"
 #include "mailapp/shell/app/app_services.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/app/strings.h"
@@ -170,7 +172,8 @@ bool AppOff::OpenUserFiles() {
   InstallDisplayObjects();
   GetDisplayEnvironment() = {.settings = &settings(), .user_folder = folder, .is_online = FrameOff::IsDuvarivOnline};
   StartNews(score_rules());
-  // TODO(model): start the spelling.
+  StartSpelling(settings(), folder);
+  InstallEditorSpelling();
   const auto lists = installation().seats->lists();
   std::uint16_t last_seat = seat();
   for (const store::User& user : lists->users) last_seat = std::max(last_seat, user.seat);

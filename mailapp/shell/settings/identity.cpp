@@ -96,6 +96,7 @@ Identity LoadIdentity(const core::ProfileStore& settings, const IdentityPlace& p
   };
 
   Identity own = Inherited(place, defaults);
+  own.spelling.Load(settings, place.section, place.sub_key, place.inherited ? &place.inherited->spelling : nullptr);
   if (const auto seat = defaults.find_email_name(read("Sender"))) {
     own.sender = read("Sender");
     own.sender_seat = *seat;
@@ -140,6 +141,7 @@ void SaveIdentity(core::ProfileStore& settings, const IdentityPlace& place, cons
     write(key, value.empty() ? kNone : value, usual.empty() ? kNone : usual);
   };
 
+  own.spelling.Save(settings, section, sub, place.inherited ? &place.inherited->spelling : nullptr);
   const Identity usual = Inherited(place, defaults);
   write("Sender", own.sender, usual.sender);
   write("Username", own.full_name, usual.full_name);

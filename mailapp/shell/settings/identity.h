@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 
+#include "mailapp/editor/spelling/spell_options.h"
 #include "platform/draw/gdi.h"
 
 namespace core {
@@ -66,6 +67,8 @@ struct Identity {
   Flash flash = Flash::kWhileMail;
   MdnAction mdn_action = MdnAction::kDefer;  // as a setting, kDefer means that none is ever sent
   bool ignore_addresses = false;             // the address book doesn't learn from this box's mail
+
+  SpellOptions spelling;
 };
 
 // Where an identity is kept, and what it falls back on.

@@ -2,6 +2,7 @@
 
 #include "core/base/busy_cursor.h"
 #include "mailapp/admin/admin_commands.h"
+#include "mailapp/editor/spelling/windows/dictionaries_page.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
 #include "mailapp/windows/boxes/pages/colours_page.h"
@@ -26,13 +27,18 @@ bool RunSheet(uikit::XPropertySheet& sheet, DocStand& place, NamePage& name, con
   std::vector<SettingsPage*> pages{&name, &user_info, &standard_text, &colours, &fonts};
   for (const auto& page : own_pages) pages.push_back(page.get());
   for (SettingsPage* page : pages) sheet.AddPage(page);
-  // TODO(model): the pages "Spelling" and "Dictionaries", and their Apply below.
+  SpellingPage spelling(sheet, place.identity().spelling);
+  DictionariesPage dictionaries(sheet, place.identity().spelling, spelling);
+  sheet.AddPage(&spelling);
+  sheet.AddPage(&dictionaries);
 
   const bool accepted = sheet.DoModal() == IDOK;
   if (name.IsDestroyed()) place.Shut();
   if (name.IsDestroyed() || !accepted) return false;
   const core::BusyCursor busy;
   for (SettingsPage* page : pages) page->Apply();
+  spelling.Apply(place.identity().spelling);
+  dictionaries.Apply(place.identity().spelling);
   place.SaveIdentity();
   ReloadAllIdentities();
   return true;

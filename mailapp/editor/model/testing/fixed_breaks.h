@@ -7,7 +7,9 @@ namespace mailapp {
 
 class FixedBreaks : public TextPresenter {
  public:
-  FixedBreaks(DocumentText& text, std::vector<TextOffset> breaks) : breaks_(std::move(breaks)) { text.set_presenter(this); }
+  FixedBreaks(DocumentText& text, std::vector<TextOffset> breaks) : breaks_(std::move(breaks)) {
+    text.set_presenter(this);
+  }
 
   std::vector<TextOffset> SoftBreaks(TextRange range) override {
     std::vector<TextOffset> inside = breaks_;

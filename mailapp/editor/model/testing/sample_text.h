@@ -24,10 +24,13 @@ class SampleObject : public InlineObject, public message::PostedPart {
 
   bool GuardsSection() const override { return true; }
   Text GetText() const override { return {name_}; }
-  std::unique_ptr<InlineObject> Clone(TextModel&, bool) const override { return std::make_unique<SampleObject>(type(), name_); }
+  std::unique_ptr<InlineObject> Clone(TextModel&, bool) const override {
+    return std::make_unique<SampleObject>(type(), name_);
+  }
   PostedPart* GetPostedPart() override { return type() == ObjectType::kFile ? this : nullptr; }
   message::PostedSize Size() const override { return {}; }
-  std::size_t Write(message::PostingConverter&, std::vector<message::TextBlocks>&, const message::LineWriter::Pieces&) override {
+  std::size_t Write(message::PostingConverter&, std::vector<message::TextBlocks>&,
+                    const message::LineWriter::Pieces&) override {
     return 0;
   }
 
@@ -36,8 +39,9 @@ class SampleObject : public InlineObject, public message::PostedPart {
 };
 
 inline constexpr std::pair<char, RecordType> kSampleCodes[] = {
-    {'\n', RecordType::kLineEnd},  {'\t', RecordType::kTab},    {'^', RecordType::kHangingTab}, {'\f', RecordType::kPageBreak},
-    {'|', RecordType::kListEnd},   {'>', RecordType::kQuoteMark}, {'@', RecordType::kLineObject},
+    {'\n', RecordType::kLineEnd},   {'\t', RecordType::kTab},    {'^', RecordType::kHangingTab},
+    {'\f', RecordType::kPageBreak}, {'|', RecordType::kListEnd}, {'>', RecordType::kQuoteMark},
+    {'@', RecordType::kLineObject},
 };
 
 // At the cursor.
@@ -70,7 +74,8 @@ inline std::string AsSample(const TextModel& text) {
     else if (record.is_text())
       sample += record.text;
     else
-      sample += "[" + (record.object ? record.object->GetText().text : std::to_string(std::uint8_t(record.text[0]))) + "]";
+      sample +=
+          "[" + (record.object ? record.object->GetText().text : std::to_string(std::uint8_t(record.text[0]))) + "]";
   }
   return sample;
 }

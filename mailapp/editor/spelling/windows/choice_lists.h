@@ -23,7 +23,8 @@ std::uint16_t SelectedId(const List& list, std::uint16_t otherwise) {
 
 template <class List>
 void FillLanguageList(List& list, LanguageId selected, LanguageOf use) {
-  for (const LanguageId language : OfferedLanguages(use)) list.SetItemData(list.AddString(LanguageName(language, use)), language);
+  for (const LanguageId language : OfferedLanguages(use))
+    list.SetItemData(list.AddString(LanguageName(language, use)), language);
   SelectId(list, selected);
 }
 

@@ -95,7 +95,9 @@ void Dialog::ShowPath() {
   std::string path = dictionary ? dictionary->path : LoadString(text::kIgnoreList);
   const CClientDC dc(label);
   const HFONT former = SelectObject(dc, GetFont());
-  const auto fits = [&](const std::string& shown) { return GetTextExtent(dc, shown).cx <= ::GetClientRect(label).right; };
+  const auto fits = [&](const std::string& shown) {
+    return GetTextExtent(dc, shown).cx <= ::GetClientRect(label).right;
+  };
   while (!fits(path) && uikit::ShortenPathText(path)) {
   }
   if (!fits(path)) {
@@ -146,8 +148,9 @@ void Dialog::OnMove() {
                              {.types = {uikit::kDictionaryFiles}, .save = true, .flags = kDictionarySaveFlags});
   if (chooser.Run({.name = dictionary.name(), .folder = dictionary.folder()}) == uikit::FileChoice::kCancelled) return;
   if (!dictionaries.MoveDictionary(id_, chooser.GetPathName()))
-    core::GetPrompts().Show({.title = LoadString(text::kMoveDictionary),
-                             .lines = {core::FormatRes(text::kDictionaryNotMoved, dictionary.path, chooser.GetPathName())}});
+    core::GetPrompts().Show(
+        {.title = LoadString(text::kMoveDictionary),
+         .lines = {core::FormatRes(text::kDictionaryNotMoved, dictionary.path, chooser.GetPathName())}});
   ShowPath();
 }
 

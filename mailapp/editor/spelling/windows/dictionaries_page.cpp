@@ -63,7 +63,9 @@ bool Page::OnSetActive() {
   return XPropertyPage::OnSetActive();
 }
 
-DictionaryId Page::IdAt(int index) const { return index < 0 ? kNoDictionary : HIWORD(dictionaries_.GetItemData(index)); }
+DictionaryId Page::IdAt(int index) const {
+  return index < 0 ? kNoDictionary : HIWORD(dictionaries_.GetItemData(index));
+}
 
 void Page::Fill(DictionaryId selected) {
   dictionaries_.ResetContent();
@@ -88,7 +90,8 @@ void Page::UpdateButtons() {
 }
 
 void Page::OnTicked() {
-  for (int index = 0; index < dictionaries_.GetCount(); ++index) working_.dictionaries[IdAt(index)] = dictionaries_.IsChecked(index);
+  for (int index = 0; index < dictionaries_.GetCount(); ++index)
+    working_.dictionaries[IdAt(index)] = dictionaries_.IsChecked(index);
   FillAddTo();
 }
 
@@ -143,12 +146,15 @@ void Page::OnRemove() {
 
 void Page::GetInvalidControl(uikit::InvalidField& invalid) {
   std::map<LanguageId, int> counts{{kAnyLanguage, 0}};
-  for (const auto& [id, dictionary] : GetCustomDictionaries().all()) counts[dictionary.language] += working_.IsDictionaryEnabled(id);
+  for (const auto& [id, dictionary] : GetCustomDictionaries().all())
+    counts[dictionary.language] += working_.IsDictionaryEnabled(id);
   const int for_all = counts[kAnyLanguage];
-  if (for_all > kMostEnabled) return dictionaries_.SetError(invalid, text::kEnablingDictionaries, text::kTooManyForAnyLanguage);
+  if (for_all > kMostEnabled)
+    return dictionaries_.SetError(invalid, text::kEnablingDictionaries, text::kTooManyForAnyLanguage);
   for (const auto& [language, count] : counts)
     if (language != kAnyLanguage && for_all + count > kMostEnabled)
-      dictionaries_.SetError(invalid, text::kEnablingDictionaries, 0, core::FormatRes(text::kTooManyForLanguage, LanguageName(language)));
+      dictionaries_.SetError(invalid, text::kEnablingDictionaries, 0,
+                             core::FormatRes(text::kTooManyForLanguage, LanguageName(language)));
 }
 
 void Page::Apply(SpellOptions& options) const {

@@ -66,7 +66,8 @@ unsigned LabelFor(SpellErrorKind kind) {
 
 }  // namespace
 
-SpellDialog::ErrorField::ErrorField(SpellDialog& dialog) : XEdit(dialog, kError, {.grey_read_only = true}), dialog_(dialog) {}
+SpellDialog::ErrorField::ErrorField(SpellDialog& dialog)
+    : XEdit(dialog, kError, {.grey_read_only = true}), dialog_(dialog) {}
 
 const MessageMap& SpellDialog::ErrorField::Messages() {
   static const MessageMap map{XEdit::Messages(),
@@ -97,7 +98,9 @@ void SpellDialog::ErrorField::OnLButtonDown(UINT, POINT) {
   Highlight(true);
 }
 
-void SpellDialog::ErrorField::OnMouseMove(UINT, POINT at) { Highlight(GetCapture() == m_hWnd && PtInRect(GetClientRect(), at)); }
+void SpellDialog::ErrorField::OnMouseMove(UINT, POINT at) {
+  Highlight(GetCapture() == m_hWnd && PtInRect(GetClientRect(), at));
+}
 
 void SpellDialog::ErrorField::OnLButtonUp(UINT, POINT at) {
   if (GetCapture() != m_hWnd) return;
@@ -169,9 +172,15 @@ void SpellDialog::ListSuggestions(const std::vector<std::string>& suggestions) {
 void SpellDialog::EnableButtons(bool on) {
   for (const unsigned timer : {kSuggestTimer, kCopyTimer}) KillTimer(timer);
   const bool is_word = on && error_.IsWrongEverywhere(), can_add = is_word && dictionaries_.GetCount() > 0;
-  for (const auto& [id, enabled] : std::initializer_list<std::pair<unsigned, bool>>{
-           {kError, on}, {kChangeTo, on}, {kFullStop, on}, {kChange, on}, {kIgnore, on && !error_.is_ignored},
-           {kChangeAll, is_word}, {kIgnoreAll, is_word}, {kAdd, can_add}, {kDictionaries, can_add}})
+  for (const auto& [id, enabled] : std::initializer_list<std::pair<unsigned, bool>>{{kError, on},
+                                                                                    {kChangeTo, on},
+                                                                                    {kFullStop, on},
+                                                                                    {kChange, on},
+                                                                                    {kIgnore, on && !error_.is_ignored},
+                                                                                    {kChangeAll, is_word},
+                                                                                    {kIgnoreAll, is_word},
+                                                                                    {kAdd, can_add},
+                                                                                    {kDictionaries, can_add}})
     ::EnableWindow(GetDlgItem(id), enabled);
   ::ShowWindow(GetDlgItem(kResume), on ? SW_HIDE : SW_SHOWNA);
   SendMessage(DM_SETDEFID, on ? kChange : kResume);
@@ -181,13 +190,16 @@ void SpellDialog::ShowVerdict(bool is_right) {
   if (std::exchange(is_right_, is_right) != is_right) ::InvalidateRect(GetDlgItem(kVerdict), nullptr, true);
 }
 
-void SpellDialog::Judge(const std::string& replacement) { ShowVerdict(!client_->checker().StillWrongAfter(error_, replacement)); }
+void SpellDialog::Judge(const std::string& replacement) {
+  ShowVerdict(!client_->checker().StillWrongAfter(error_, replacement));
+}
 
 void SpellDialog::OnDrawItem(UINT id, DRAWITEMSTRUCT& item) {
   if (id != kVerdict) return XModelessDialog::OnDrawItem(id, item);
   FillRect(item.hDC, item.rcItem, GetSysColorBrush(COLOR_BTNFACE));
   RECT area = item.rcItem;
-  uikit::DrawGlyphInRect(item.hDC, is_right_ ? kRightGlyph : kWrongGlyph, &area, uikit::kAlignCenter | uikit::kAlignMiddle);
+  uikit::DrawGlyphInRect(item.hDC, is_right_ ? kRightGlyph : kWrongGlyph, &area,
+                         uikit::kAlignCenter | uikit::kAlignMiddle);
 }
 
 void SpellDialog::OnEdited() {

@@ -46,7 +46,7 @@ class SpellDialog : public uikit::XModelessDialog {
     kFullStop = 3518,
   };
 
-  static SpellDialog* Current();     // Null while none is open.
+  static SpellDialog* Current();         // Null while none is open.
   static SpellDialog* Open(HWND owner);  // The current one, or a new one that is still hidden.
   ~SpellDialog() override;
 

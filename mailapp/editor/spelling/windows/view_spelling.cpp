@@ -14,6 +14,7 @@
 #include "mailapp/editor/spelling/windows/strings.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/editor/view/view_document.h"
+#include "platform/base/letters.h"
 #include "platform/base/resources.h"
 #include "platform/menus/menu.h"
 #include "platform/window/caps_lock.h"
@@ -68,7 +69,8 @@ void ViewSpelling::Autocorrect(TextOffset typed) {
 }
 
 void ViewSpelling::OnTyped(TextRange typed) {
-  if (const auto language = std::exchange(pending_language_, std::nullopt)) checker_.text().ApplyLanguageRange(typed, *language);
+  if (const auto language = std::exchange(pending_language_, std::nullopt))
+    checker_.text().ApplyLanguageRange(typed, *language);
   const std::optional<TextRecord> first = checker_.text().At(typed.begin);
   if (first && !IsLetter(first->text[0]) && first->text[0] != '\'') Autocorrect(typed.begin);
   OnEdited();
@@ -113,7 +115,8 @@ void ViewSpelling::OnSpellCheckMessage(bool recheck) {
 
 LanguageId ViewSpelling::LanguageAtCaret() const {
   const TextRange selection = view_.GetSelection();
-  return pending_language_.value_or(checker_.LanguageOr(checker_.text().LanguageAt(selection.begin + !selection.empty())));
+  return pending_language_.value_or(
+      checker_.LanguageOr(checker_.text().LanguageAt(selection.begin + !selection.empty())));
 }
 
 void ViewSpelling::ShowLanguage() {
@@ -157,7 +160,8 @@ void ViewSpelling::SpellingOptions(HWND owner) {
     spelling.Apply(options);
     dictionaries.Apply(options);
   }
-  if (options != former || checker_.ignore_list() != formerly_ignored || checker_.NeedsRecheck()) checker_.MarkWholeText();
+  if (options != former || checker_.ignore_list() != formerly_ignored || checker_.NeedsRecheck())
+    checker_.MarkWholeText();
   if (options.show_ignored != former.show_ignored) view_.Invalidate();
   ShowLanguage();
 }
@@ -238,7 +242,8 @@ void ViewSpelling::OnWordCommand(UINT id) {
     case command::kCapitaliseSentence:
       return change_to(error->correction);
     default:
-      if (id - command::kFirstSuggestion < menu_suggestions_.size()) change_to(menu_suggestions_[id - command::kFirstSuggestion]);
+      if (id - command::kFirstSuggestion < menu_suggestions_.size())
+        change_to(menu_suggestions_[id - command::kFirstSuggestion]);
   }
 }
 

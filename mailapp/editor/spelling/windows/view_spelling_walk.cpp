@@ -22,7 +22,9 @@ void Inform(unsigned message) {
 
 }  // namespace
 
-bool ViewSpelling::ChecksSubject() const { return checker_.options().subject_check && view_.document().HasSubjectLine(); }
+bool ViewSpelling::ChecksSubject() const {
+  return checker_.options().subject_check && view_.document().HasSubjectLine();
+}
 
 SpellDialog* ViewSpelling::OwnDialog() const {
   SpellDialog* const dialog = SpellDialog::Current();
@@ -76,7 +78,8 @@ bool ViewSpelling::SpellPass() {
     const TextRange selection{saved_selection_->begin.offset(), saved_selection_->end.offset()};
     EndWalk();
     if (found_any) view_.SelectRange(selection);
-    if (!is_quiet && (found_any || !is_subject_pass_)) Inform(found_any ? text::kFinishedSpelling : text::kNoSpellingErrors);
+    if (!is_quiet && (found_any || !is_subject_pass_))
+      Inform(found_any ? text::kFinishedSpelling : text::kNoSpellingErrors);
   }
   in_pass_ = false;
   return error.has_value();
