@@ -51,3 +51,4 @@ packages:
 
 test-packages:
 	@scripts/install-packages --tests
+	@scripts/test-servers unpack >/dev/null

@@ -134,14 +134,12 @@ void ArticleFinder::Probe(std::vector<GroupScan>& scans) {
       std::string_view words = reply.text();
       for (std::uint32_t* number : {&scan.count, &scan.first, &scan.last}) *number = TakeNumber(words);
     });
-    if (scan.known_number == 0) continue;
+    if (scan.known_number == 0 || scan.position == GroupScan::Position::kFresh) continue;
     link_.Queue("STAT " + std::to_string(scan.known_number), [&scan](const NewsReply& reply) {
       // After a refused GROUP this is about the group before.
       if (reply.code != nntp::kArticleExists || scan.count == 0) return;
-      const GroupScan::Position wanted = scan.position;
       std::string_view words = reply.text();
       scan.NoteArticle(TakeNumber(words), AngleAddress(reply.text()));
-      if (wanted == GroupScan::Position::kFresh) scan.position = wanted;
     });
   }
   link_.Settle();

@@ -27,7 +27,9 @@ std::uint32_t GroupScan::FirstToTake(unsigned max_back, bool numbers_hold) const
     start = std::max<std::int64_t>(first, std::int64_t{known_number} + 1);
     if (own_back < 0) start = std::max(start, newest(last, -own_back));
   } else if (position == Position::kFresh) {
-    start = newest(last, own_back);
+    // At least one, which gives the group a position; and never fewer than are new.
+    start = newest(last, std::max(own_back, 1));
+    if (known_number != 0) start = std::min(start, std::max<std::int64_t>(first, std::int64_t{known_number} + 1));
   } else {
     start =
         newest(position == Position::kRenumbered ? found_number : last, own_back < 0 ? unsigned(-own_back) : max_back);

@@ -1,0 +1,134 @@
+#include "duvariv/net/mail/mail_client.h"
+
+#include <map>
+
+#include "duvariv/net/testing/site_fixture.h"
+
+namespace duvariv {
+namespace {
+
+using namespace store;
+using Scan = OutgoingQueue::Scan;
+
+class MailClientTest : public SiteFixture {
+ protected:
+  // One scan, and a client for each host that is due. Returns the hosts, and all lines that were sent to them.
+  Texts Send(Scan scan = Scan::kAtOnce) {
+    Texts sent;
+    EXPECT_TRUE(queue.ScanOutTray(settings, scan));
+    for (std::vector<DeliveryHost> hosts; !(hosts = queue.PickHosts()).empty();) {
+      for (const DeliveryHost& host : hosts) {
+        bool in_text = false;
+        ScriptedChannel channel(Reply(host.name, "220-two\r\n220 lines\r\n"), [&](const std::string& line) {
+          if (in_text && line != ".") return std::string();
+          const std::string reply = Reply(line, line == "DATA" ? "354 go on\r\n" : "250\r\n");
+          in_text = reply.starts_with("354");
+          return reply;
+        });
+        MailClient(home(), reporter, queue, host, settings.timing).Talk(channel);
+        queue.ReleaseHost(host, false);
+        sent.push_back(host.name);
+        sent.insert(sent.end(), channel.sent.begin(), channel.sent.end());
+      }
+    }
+    EXPECT_TRUE(queue.Flush());
+    const std::vector<StoredRecord> left = mail().ReadOutTray().value();
+    for (const StoredRecord& record : left) EXPECT_FALSE(ItemRecord(record.bytes).Is(ItemRecord::kHeld));
+    return sent;
+  }
+
+  std::string Reply(const std::string& line, const char* usual) {
+    return odd_replies.contains(line) ? odd_replies[line] : usual;
+  }
+
+  SendSettings settings{.gateway = "gate"};
+  OutgoingQueue queue{home(), reporter};
+  std::map<std::string, std::string> odd_replies;  // by command; greetings by host
+};
+
+TEST_F(MailClientTest, WaitsForThePostDelayAndTakesBareCodes) {
+  Write({"To: bob@example.net, ann@home.local"}, {".", "a\n.\nb"});
+  EXPECT_THAT(Send(Scan::kDue), IsEmpty());
+  EXPECT_THAT(Send(), ElementsAre("gate", "HELO example.com", "MAIL FROM:<ann@example.com>", "RCPT TO:<bob@example.net>",
+                                  "DATA", StartsWith("To"), StartsWith("From"), StartsWith("Date"), StartsWith("Message"),
+                                  "", "..", "a", "..", "b", ".", "QUIT"));
+  EXPECT_THAT(Send(), IsEmpty());
+}
+
+TEST_F(MailClientTest, OnlyARefusalBounces) {
+  struct Case {
+    const char *command, *reply;
+    bool bounces;
+  };
+  for (const Case& test : {Case{"gate", "554 go away\r\n", false}, {"HELO example.com", "25\r\n", false},
+                           {"MAIL FROM:<ann@example.com>", "451 later\r\n", false}, {"RCPT TO:<bob@example.net>", "421 bye\r\n", false},
+                           {"DATA", "250 what?\r\n", false}, {".", "<drop>", false}, {".", "", false},
+                           {".", "451 later\r\n<drop>", false}, {"MAIL FROM:<ann@example.com>", "553 no\r\n", true},
+                           {"DATA", "554 no\r\n", true}, {".", "554-no\r\n554 never\r\n<drop>", true}}) {
+    const std::size_t reports = InTray().size();
+    Write({"To: bob@example.net"});
+    odd_replies = {{test.command, test.reply}};
+    Send();
+    EXPECT_EQ(InTray().size(), reports + test.bounces) << test.reply;
+    EXPECT_THAT(Failure(Service::kMailOut), StartsWith("gate: ")) << test.reply;
+    odd_replies.clear();
+    EXPECT_EQ(std::ranges::count(Send(), "."), !test.bounces) << test.reply;
+    EXPECT_EQ(CountOutTray(), 0u);
+  }
+}
+
+TEST_F(MailClientTest, ADropAfterAnothersRefusalIsTemporary) {
+  Write({"To: a@example.net, b@example.net, c@example.net"});
+  odd_replies = {{"RCPT TO:<b@example.net>", "550 who?\r\n<drop>"}};
+  Send();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(AllOf(HasSubstr("rfc822; b@"), Not(HasSubstr("rfc822; a@")), Not(HasSubstr("rfc822; c@")))));
+  EXPECT_THAT(Send(), AllOf(Contains("RCPT TO:<a@example.net>"), Contains("RCPT TO:<c@example.net>"),
+                            Not(Contains("RCPT TO:<b@example.net>"))));
+}
+
+TEST_F(MailClientTest, ADeferredMessageRestsAndHoldsNoOtherUp) {
+  settings.post_delay = 0;
+  Write({"To: slow@example.net"});
+  Write({"To: bob@example.net"});
+  odd_replies = {{"RCPT TO:<slow@example.net>", "451 later\r\n"}};
+  EXPECT_THAT(Send(Scan::kDue), AllOf(Contains("RSET"), Contains(".")));
+  EXPECT_THAT(Send(Scan::kDue), IsEmpty());
+  settings.timing.pass_interval = 0;
+  EXPECT_THAT(Send(Scan::kDue), Contains("RCPT TO:<slow@example.net>"));
+}
+
+TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHours) {
+  Write({"To: slow@example.net", "Subject: Young"});
+  Write({"To: slow@example.net", "Subject: Old"}, {}, CurrentTime() - 7 * 3600);
+  odd_replies = {{"RCPT TO:<slow@example.net>", "451 later\r\n"}};
+  for (int pass = 0; pass < 3; ++pass) Send();
+  EXPECT_THAT(InTray(), IsEmpty());
+  Send();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Subject: Old")));
+  EXPECT_EQ(CountOutTray(), 1u);
+}
+
+TEST_F(MailClientTest, TriesTheDomainAndThenTheGatewayAFewTimes) {
+  settings.gate_only = false;
+  settings.gate_retry_seconds = 0;
+  Write({"To: bob@example.net"});
+  odd_replies = {{"example.net", "<drop>"}, {"gate", "<drop>"}};
+  EXPECT_THAT(Send(), ElementsAre("example.net", "gate", "gate", "gate", "gate"));
+  EXPECT_GT(queue.SecondsUntilGatewayIsDue(), 0u);
+  odd_replies.erase("gate");
+  EXPECT_THAT(Send(), Contains("."));
+}
+
+TEST_F(MailClientTest, AnAddressCannotCarryACommand) {
+  const std::uint32_t message = Write({"To: bob@example.net"});
+  const std::uint32_t address = mail().InternSender({"", "a@example.net>\r\nRCPT TO:<b@example.net"}).value();
+  ASSERT_EQ(mail().UpdateOutgoing(message, 1, MailBase::Hold::kRelease,
+                                  [&](Envelope& envelope) { envelope.recipients.push_back({address}); }),
+            Found::kFound);
+  EXPECT_THAT(Send(), AllOf(Contains("."), Not(Contains(HasSubstr("<b@")))));
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("holds a line end")));
+  EXPECT_EQ(CountOutTray(), 0u);
+}
+
+}  // namespace
+}  // namespace duvariv

@@ -1,0 +1,162 @@
+#include "duvariv/net/mail/pop_client.h"
+
+#include <map>
+#include <set>
+
+#include "core/kit/message_id.h"
+#include "duvariv/net/testing/site_fixture.h"
+
+namespace duvariv {
+namespace {
+
+using namespace store;
+using LeaveMode = MailboxAccount::LeaveMode;
+
+class PopClientTest : public SiteFixture {
+ protected:
+  struct Letter {
+    std::string id, text;
+  };
+
+  static std::string Plain(const std::string& subject) {
+    return "To: ann@example.com\r\nSubject: " + subject + "\r\n\r\nText of " + subject + "\r\n";
+  }
+
+  std::string Answer(const std::string& line, std::set<std::size_t>& deleted) {
+    for (const std::string& key : {line, line.substr(0, 4)})
+      if (odd_replies.contains(key)) return odd_replies[key];
+    const std::size_t number = ParseNumber(line.substr(4));
+    std::string listing = "+OK\r\n";
+    if (line == "STAT") return "+OK " + std::to_string(letters.size()) + " 0\r\n";
+    if (line == "UIDL" || line == "LIST") {
+      for (std::size_t i = 0; i < letters.size(); ++i)
+        listing += std::to_string(i + 1) + " " + (line == "UIDL" ? letters[i].id : std::to_string(letters[i].text.size())) + "\r\n";
+      return listing + ".\r\n";
+    }
+    if (line.starts_with("RETR")) return listing + letters.at(number - 1).text + ".\r\n";
+    if (line.starts_with("TOP")) {
+      const std::string& text = letters.at(number - 1).text;
+      return listing + text.substr(0, text.find("\r\n\r\n") + 4) + ".\r\n";
+    }
+    if (line.starts_with("DELE")) deleted.insert(number - 1);
+    if (line == "QUIT")
+      for (auto i = deleted.rbegin(); i != deleted.rend(); ++i) letters.erase(letters.begin() + std::ptrdiff_t(*i));
+    return listing;
+  }
+
+  // Returns the commands. The odd replies count for this conversation only.
+  Texts Collect() {
+    std::set<std::size_t> deleted;
+    ScriptedChannel channel("+OK ready\r\n", [&](const std::string& line) { return Answer(line, deleted); });
+    POPClient(home(), reporter, account).Talk(channel);
+    odd_replies.clear();
+    EXPECT_THAT(channel.shown + Log(), Not(HasSubstr("secret")));
+    return channel.sent;
+  }
+
+  MailboxAccount account{.host = "pop.example.com:1110", .user = "ann", .password = "secret"};
+  std::vector<Letter> letters;
+  std::map<std::string, std::string> odd_replies;  // by command, or by its first four letters
+};
+
+TEST_F(PopClientTest, FilesWhatIsHardlyAMessage) {
+  letters = {{"1", "no header at all\r\n"}, {"2", ""}, {"3", "Subject: bare\n\nfeeds\n.\nand more\r\n"},
+             {"4", "\r\n" + std::string(65535, 'x') + ".\r\nrest\r\n"}};
+  account.use_apop = true;  // the greeting has no time stamp
+  EXPECT_THAT(Collect(), Contains("PASS secret"));
+  EXPECT_THAT(InTrayTexts(), ElementsAre(EndsWith("no header at all\n"), StartsWith("Received: from pop.example.com-1110"),
+                                         EndsWith("bare\n\nfeeds\n.\nand more\n"), EndsWith("x\n.\nrest\n")));
+  EXPECT_THAT(letters, IsEmpty());
+}
+
+TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
+  std::size_t filed = 0;
+  for (const bool has_uidl : {true, false}) {
+    for (const auto& [command, reply] : {std::pair{"RETR 2", "+OK\r\nSubject: b\r\n\r\nTe<drop>"},
+                                         {"DELE 2", "<drop>"}, {"QUIT", "<drop>"}, {"RETR 3", ""}}) {
+      letters.clear();
+      for (int i = 0; i < 3; ++i, ++filed) letters.push_back({std::to_string(filed), Plain(std::to_string(filed))});
+      odd_replies = {{command, reply}};
+      for (const bool fails : {true, false}) {
+        if (!has_uidl) odd_replies["UIDL"] = "-ERR\r\n";
+        Collect();
+        EXPECT_EQ(Failure(Service::kMailIn).empty(), !fails) << command;
+      }
+      EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(filed), testing::Each(HasSubstr("Text of")))) << command;
+      EXPECT_THAT(letters, IsEmpty());
+    }
+  }
+}
+
+TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
+  account.leave_mode = LeaveMode::kKeep;
+  std::size_t filed = 0;
+  for (const auto& [user, server] : {std::pair{"ann", "127.0.0.1:1110"}, {"ann", "127.0.0.1:1111"}, {"ann@example.com", "localhost"},
+                                     {"a..b\xE4", "[10.0.0.1]"}, {"dom\\ann", "odd_(host)."}}) {
+    account.user = user;
+    account.host = server;
+    letters.clear();
+    for (const std::string& id : Texts{"1", "a.b", "\"\\<>", "\xFF", std::string(300, 'x') + "1", std::string(300, 'x') + "2"})
+      letters.push_back({id, Plain(std::to_string(++filed))});
+    Collect();
+    EXPECT_THAT(Collect(), ElementsAre(StartsWith("USER"), StartsWith("PASS"), "STAT", "UIDL", "QUIT")) << user;
+    EXPECT_THAT(InTray(), SizeIs(filed)) << user;
+  }
+}
+
+TEST_F(PopClientTest, KeepsMailOnAServerWithoutUidlOrTop) {
+  account.leave_mode = LeaveMode::kKeep;
+  letters = {{"", Plain("a")}, {"", Plain("b")}};
+  for (const bool has_top : {true, true, false}) {
+    odd_replies = {{"UIDL", "-ERR\r\n"}};
+    if (!has_top) odd_replies["TOP "] = "-ERR\r\n";
+    Collect();
+    letters[0].text.insert(0, "Status: RO\r\n");
+    EXPECT_THAT(InTray(), SizeIs(2));
+    EXPECT_THAT(letters, SizeIs(2));
+  }
+}
+
+TEST_F(PopClientTest, OneBadMessageOrListingLineHoldsNothingUp) {
+  letters = {{"1", Plain("a")}, {"2", Plain("b")}, {"3", Plain("c")}};
+  odd_replies = {{"RETR 1", "-ERR damaged\r\n"}, {"UIDL", "+OK\r\n0 x\r\n4 y\r\n99999999999 z\r\nrubbish\r\n2 s\r\n3 s\r\n.\r\n"}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b"), AllOf(HasSubstr("(duplicate)"), HasSubstr("Text of c"))));
+  EXPECT_THAT(letters, SizeIs(1));
+  EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("damaged"));
+}
+
+TEST_F(PopClientTest, RulesRefuseBeforeTheTextIsFetched) {
+  constexpr std::uint8_t kSizeRule = 10;
+  ASSERT_TRUE(mail().ReplaceRulePages(false, {{kSizeRule, 0, 0, "5000"}}));
+  letters = {{"1", Plain("a") + std::string(6000, 'x') + "\r\n"}, {"2", Plain("b")}};
+  EXPECT_THAT(Collect(), AllOf(Not(Contains("RETR 1")), Contains("DELE 1"), Contains("TOP 2 0")));
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b")));
+}
+
+TEST_F(PopClientTest, RefusesOnlyThisInstallationsUnknownMessages) {
+  const std::uint32_t here = KitInstallation();
+  KitSetInstallation(here + 1);
+  const std::string foreign = NewMessageId(1, "example.net");
+  KitSetInstallation(here);
+  letters = {{"1", "Message-ID: " + NewMessageId(1, "example.com") + "\r\n" + Plain("a")},
+             {"2", "Message-ID: " + foreign + "\r\n" + Plain("b")}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b")));
+}
+
+TEST_F(PopClientTest, AWholeTextReplacesItsBeginning) {
+  account.leave_mode = LeaveMode::kHeaderFirst;
+  letters = {{"1", Plain("a") + std::string(2000, 'x') + "\r\nThe end\r\n"}};
+  odd_replies = {{"RETR 1", "+OK\r\n" + Plain("a") + ".\r\n"}};
+  Collect();
+  const MailBase::UserMessage item = InTray().at(0);
+  ASSERT_TRUE(mail().SetItemFlags(ItemRecord::kMarkedNew, ItemRecord::kMarkedNew, item.message, 1, 1, item.box));
+  Collect();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(EndsWith("The end\n")));
+  EXPECT_THAT(Collect(), Not(Contains("RETR 1")));
+  EXPECT_THAT(letters, SizeIs(1));
+}
+
+}  // namespace
+}  // namespace duvariv

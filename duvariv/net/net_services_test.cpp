@@ -1,0 +1,248 @@
+// The main roads, over real sockets, against servers and clients that people use.
+#include <gmock/gmock.h>
+#include <sys/ioctl.h>
+
+#include <set>
+
+#include "core/app/tick_timer.h"
+#include "core/base/testing/scripted_prompts.h"
+#include "duvariv/net/testing/online_site.h"
+
+namespace duvariv {
+namespace {
+
+using namespace store;
+using namespace testing;
+
+class RealPeers : public Test, public OnlineSite {
+ protected:
+  void TearDown() override {
+    EXPECT_THAT(Check(), IsEmpty());
+    EXPECT_THAT(prompts.shown, IsEmpty());
+    EXPECT_THAT(host.log + host.windows, Not(HasSubstr("secret")));
+    if (HasFailure()) std::cout << host.log.substr(0, 8000);
+  }
+
+  static Texts MailAt(const RealServer& server) { return server.Files({"mail/ann/new", "mail/ann/cur"}); }
+
+  void RunNews(NewsServer server, const NewsWork& work = {.user_asked = true}) {
+    ASSERT_TRUE(news().StoreServer(server));
+    ASSERT_TRUE(services->StartNews(server, work));
+    Finish();
+  }
+
+  void OpenLocalServers() {
+    settings.servers = {.pop3_server = true, .smtp_server = true, .pop3_port = FreePort(), .smtp_port = FreePort()};
+    services->Configure(settings);
+    GetDispatcher().RunPending();
+  }
+
+  ScriptedPrompts prompts;
+};
+
+TEST_F(RealPeers, CollectsAndDeletes) {
+  RealServer server("pop3", nullptr, WithMail(3, 3'000'000));
+  Collect(AccountAt(server));
+  EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(3), Each(AllOf(HasSubstr("\n\n.\n"), EndsWith("\nThe end\n")))));
+  EXPECT_THAT(MailAt(server), IsEmpty());
+  EXPECT_EQ(Status(Service::kMailIn), ServiceStatus{.done = 3});
+}
+
+TEST_F(RealPeers, KeepsMailOnTheServerUntilItIsDeletedHere) {
+  RealServer server("pop3", nullptr, WithMail(3, 200));
+  MailboxAccount account = AccountAt(server);
+  account.leave_mode = MailboxAccount::LeaveMode::kKeep;
+  account.use_apop = true;
+  Collect(account);
+  Collect(account);
+  ASSERT_THAT(InTray(), SizeIs(3));
+  EXPECT_THAT(MailAt(server), SizeIs(3));
+  EXPECT_THAT(host.windows, HasSubstr("-> APOP ann"));
+
+  Waste(InTray()[1]);
+  Collect(account);
+  EXPECT_THAT(MailAt(server), UnorderedElementsAre(HasSubstr("Letter 1"), HasSubstr("Letter 3")));
+  EXPECT_EQ(mail().EmptyWasteBasket(1, {})->deleted, 1u);
+  EXPECT_THAT(InTray(), SizeIs(2));
+}
+
+TEST_F(RealPeers, SaysWhyACollectionFailedUntilOneWorks) {
+  RealServer server("pop3");
+  MailboxAccount account = AccountAt(server);
+  account.password = "wrong";
+  Collect(account);
+  EXPECT_THAT(Status(Service::kMailIn).failure, HasSubstr("Authentication failed"));
+  Collect(AccountAt(server));
+  EXPECT_EQ(Status(Service::kMailIn).failure, "");
+
+  account.host = "127.0.0.1:" + std::to_string(FreePort());
+  Collect(account);
+  EXPECT_THAT(Status(Service::kMailIn).failure, HasSubstr("refused"));
+  services->Configure(settings);  // the user mends the port
+  Collect(AccountAt(server));
+  EXPECT_EQ(Status(Service::kMailIn).failure, "");
+}
+
+TEST_F(RealPeers, ACollectionThatIsCutShortLosesAndDoublesNothing) {
+  constexpr unsigned kMessages = 60;
+  RealServer server("pop3", nullptr, WithMail(kMessages, 2000));
+  ASSERT_TRUE(services->CollectMail(AccountAt(server)));
+  EXPECT_FALSE(services->CollectMail(AccountAt(server)));
+  ASSERT_TRUE(RunUntil([&] { return Status(Service::kMailIn).done >= 5; }));
+  services->GoOffline();
+  Finish();
+  EXPECT_EQ(Status(Service::kMailIn).failure, "");
+
+  Restart();
+  ASSERT_TRUE(services->CollectMail(AccountAt(server)));
+  ASSERT_TRUE(RunUntil([&] { return Status(Service::kMailIn).done >= 5 || !services->IsBusy(); }));
+  Restart();  // in the midst of it
+
+  Collect(AccountAt(server));
+  std::set<std::string> letters;
+  for (const std::string& text : InTrayTexts()) letters.insert(text.substr(text.find("Subject")));
+  EXPECT_THAT(letters, SizeIs(kMessages));
+  EXPECT_THAT(InTray(), SizeIs(kMessages));
+  EXPECT_THAT(MailAt(server), IsEmpty());
+}
+
+TEST_F(RealPeers, SendsReportsAndRetries) {
+  RealServer server("smtp");
+  Write({"To: good@example.net, never@example.net, later@example.net", "Subject: Plan"}, {".", "..", "The end"});
+  SendThrough("");
+  EXPECT_EQ(Status(Service::kMailOut), (ServiceStatus{.waiting = 1, .failure = "No outgoing server is set"}));
+  SendThrough("127.0.0.1:" + std::to_string(FreePort()));
+  EXPECT_THAT(Status(Service::kMailOut).failure, HasSubstr("refused"));
+
+  SendThrough(server.address());
+  EXPECT_THAT(server.Files({"sink/new"}),
+              ElementsAre(AllOf(HasSubstr("X-RcptTo: good@example.net\n"), HasSubstr("\n\n.\n..\nThe end"))));
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Diagnostic-Code: smtp; 550 5.1.1 No such user")));
+  EXPECT_EQ(CountOutTray(), 1u);
+
+  SendThrough(server.address());
+  EXPECT_THAT(server.Files({"sink/new"}), AllOf(SizeIs(2), Contains(HasSubstr("X-RcptTo: later@example.net\n"))));
+  EXPECT_THAT(InTray(), SizeIs(1));
+  EXPECT_EQ(CountOutTray(), 0u);
+  EXPECT_EQ(Status(Service::kMailOut), (ServiceStatus{.done = 2, .rejected = 1}));
+}
+
+TEST_F(RealPeers, SendsWhatAKilledProgramWasSending) {
+  RealServer server("smtp");
+  const std::uint32_t message = Write({"To: good@example.net"}, Texts(60000, std::string(70, 'x')));
+  ASSERT_EQ(mail().UpdateOutgoing(message, 1, MailBase::Hold::kHold), Found::kFound);
+  settings.sending.gateway = server.address();
+  Restart();
+  EXPECT_THAT(server.Files({"sink/new"}), ElementsAre(SizeIs(Gt(60000u * 71))));
+  EXPECT_EQ(CountOutTray(), 0u);
+}
+
+TEST_F(RealPeers, DeliversMailAtHomeWhileOffline) {
+  services->GoOffline();
+  Write({"To: ann@home.local", "Subject: Old"}, {}, CurrentTime() - 100);
+  Write({"To: ann@home.local", "Subject: New"}, {}, CurrentTime());
+  settings.sending.post_delay = 0;
+  services->Configure(settings);
+  Finish();
+  EXPECT_THAT(InTray(), SizeIs(2));
+  EXPECT_EQ(CountOutTray(), 0u);
+  EXPECT_EQ(Status(Service::kMailOut), ServiceStatus());
+}
+
+TEST_F(RealPeers, ServesOtherMailPrograms) {
+  OpenLocalServers();
+  const std::string swaks = "swaks --pipeline -f eve@example.net -s 127.0.0.1:" + std::to_string(settings.servers.smtp_port);
+  EXPECT_THAT(RunCommand(swaks + " -t ann@example.com --body .dotted"), HasSubstr("250 2.6.0 OK, message received"));
+  EXPECT_THAT(RunCommand(swaks + " -t ann@example.net"), HasSubstr("550 5.1.2"));
+  ASSERT_THAT(InTray(), SizeIs(1));
+
+  const std::string mpop = "mpop --file=/dev/null --tls=off --auth=user --user=ann --passwordeval='echo secret' "
+                           "--host=127.0.0.1 --port=" + std::to_string(settings.servers.pop3_port) + " --uidls-file=" +
+                           folder.Path("seen") + " --delivery=mbox," + folder.Path("got");
+  EXPECT_THAT(RunCommand(mpop), HasSubstr("Bad user or password"));
+  AdminEntry ann;
+  ASSERT_TRUE(home().admin->ReadEntry(1, ann) == Found::kFound && home().admin->WriteUser(ann, "secret"));
+  RunCommand(mpop);
+  Finish();
+  EXPECT_THAT(folder.Read("got"), HasSubstr("\n.dotted\n"));
+  EXPECT_THAT(InTray(), IsEmpty());
+
+  services->GoOffline();
+  EXPECT_FALSE(IsListening(settings.servers.smtp_port));
+}
+
+TEST_F(RealPeers, AClientTooManyWaitsForItsTurn) {
+  OpenLocalServers();
+  settings.servers.max_server = 1;
+  services->Configure(settings);
+  SOCKET clients[2];
+  for (SOCKET& client : clients)
+    ASSERT_EQ(connect(client = CreateSocket(SOCK_STREAM), {INADDR_LOOPBACK, settings.servers.smtp_port}), 0);
+  auto is_greeted = [](SOCKET client) {
+    int waiting = 0;
+    return ioctlsocket(client, FIONREAD, &waiting) == 0 && waiting > 0;
+  };
+  ASSERT_TRUE(RunUntil([&] { return is_greeted(clients[0]); }));
+  EXPECT_FALSE(is_greeted(clients[1]));
+  closesocket(clients[0]);
+  EXPECT_TRUE(RunUntil([&] { return is_greeted(clients[1]); }));
+  closesocket(clients[1]);
+}
+
+class RealNews : public RealPeers, public WithParamInterface<const char*> {};
+
+TEST_P(RealNews, ListsPostsAndFetches) {
+  RealServer inn("news", GetParam());
+  NewsServer server{.host = inn.address()};
+  if (GetParam() == std::string("login")) {
+    RunNews(server);
+    EXPECT_THAT(Status(Service::kNewsIn).failure, HasSubstr("480"));
+    server.account = "ann";
+    server.password = "secret";
+  }
+  RunNews(server);
+  NewsGroup group;
+  ASSERT_EQ(news().FindGroup("test.two", group), Found::kFound);
+
+  Subscribe("test.one");
+  Subscribe("test.two", NewsGroup::kHeadersOnly);
+  Write({"Newsgroups: test.one", "Subject: One"}, {".", "First"});
+  Write({"Newsgroups: test.two", "Subject: Two"}, {"Second"});
+  Write({"Newsgroups: test.none", "Subject: Three"});
+  RunNews(server);
+  EXPECT_EQ(CountOutTray(), 0u);
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("nntp; 441")));
+  EXPECT_EQ(Status(Service::kNewsOut), (ServiceStatus{.done = 2, .rejected = 1}));
+
+  // The server takes a moment before it lists what was posted.
+  ASSERT_TRUE(RunUntil([&] {
+    RunNews(server);
+    return HasFailure() || (!Article("<written1@example.com>").empty() && !Article("<written2@example.com>").empty());
+  }));
+  EXPECT_THAT(Article("<written1@example.com>"), EndsWith("\n\n.\nFirst\n"));
+  EXPECT_THAT(Article("<written2@example.com>"), AllOf(HasSubstr("Subject: Two"), Not(HasSubstr("Second"))));
+
+  const std::uint32_t number = news().FindByMessageId("<written2@example.com>")->number;
+  ASSERT_TRUE(news().AddRequest("<written2@example.com>", ArticleRequest::kAll, 0));
+  RunNews(server);
+  EXPECT_THAT(Article("<written2@example.com>"), AllOf(HasSubstr("Path:"), EndsWith("\n\nSecond\n")));
+  EXPECT_EQ(news().FindByMessageId("<written2@example.com>")->number, number);
+  EXPECT_EQ(Status(Service::kNewsIn), ServiceStatus{.done = 3});
+}
+
+INSTANTIATE_TEST_SUITE_P(, RealNews, Values("plain", "no-newnews", "login"),
+                         [](const auto& info) { return std::string(info.param, 0, 2); });
+
+TEST_F(RealPeers, ChecksTheTime) {
+  RealServer server("time");
+  settings.time_server = server.address();
+  services->Configure(settings);
+  services->StartTimeCheck(true);
+  EXPECT_TRUE(RunUntil([&] {
+    RunTickTimers();
+    return host.log.find("TIME: PC clock is") != std::string::npos;
+  }));
+}
+
+}  // namespace
+}  // namespace duvariv
