@@ -151,18 +151,24 @@ TEST_F(RealPeers, DeliversMailAtHomeWhileOffline) {
 
 TEST_F(RealPeers, ServesOtherMailPrograms) {
   OpenLocalServers();
-  const std::string swaks = "swaks --pipeline -f eve@example.net -s 127.0.0.1:" + std::to_string(settings.servers.smtp_port);
+  const std::string swaks =
+      "swaks --pipeline -f eve@example.net -s 127.0.0.1:" + std::to_string(settings.servers.smtp_port);
   EXPECT_THAT(RunCommand(swaks + " -t ann@example.com --body .dotted"), HasSubstr("250 2.6.0 OK, message received"));
   EXPECT_THAT(RunCommand(swaks + " -t ann@example.net"), HasSubstr("550 5.1.2"));
   ASSERT_THAT(InTray(), SizeIs(1));
 
-  const std::string mpop = "mpop --file=/dev/null --tls=off --auth=user --user=ann --passwordeval='echo secret' "
-                           "--host=127.0.0.1 --port=" + std::to_string(settings.servers.pop3_port) + " --uidls-file=" +
-                           folder.Path("seen") + " --delivery=mbox," + folder.Path("got");
+  const std::string mpop =
+      "mpop --file=/dev/null --tls=off --auth=user --user=ann --passwordeval='echo secret' "
+      "--host=127.0.0.1 --port=" +
+      std::to_string(settings.servers.pop3_port) + " --uidls-file=" + folder.Path("seen") + " --delivery=mbox," +
+      folder.Path("got");
   EXPECT_THAT(RunCommand(mpop), HasSubstr("Bad user or password"));
   AdminEntry ann;
-  ASSERT_TRUE(home().admin->ReadEntry(1, ann) == Found::kFound && home().admin->WriteUser(ann, "secret"));
-  RunCommand(mpop);
+  ASSERT_EQ(home().admin->ReadEntry(1, ann), Found::kFound);
+  ann.rights |= kLocalPop3;
+  ASSERT_TRUE(home().admin->WriteUser(ann, "secret"));
+  folder.Write("got", "");
+  EXPECT_THAT(RunCommand(mpop), HasSubstr("1 message"));
   Finish();
   EXPECT_THAT(folder.Read("got"), HasSubstr("\n.dotted\n"));
   EXPECT_THAT(InTray(), IsEmpty());

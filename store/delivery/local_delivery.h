@@ -40,9 +40,6 @@ struct WrittenMail {
 
 class LocalDelivery {
  public:
-  // Among the header's flags: an article, or mail that no seat wrote, goes straight into the out tray.
-  static constexpr std::uint16_t kSendAtOnce = 0x8000;
-
   // The header gets the flags of a message that is written here.
   LocalDelivery(const Installation& installation, MessageHeader& header, const std::vector<std::string>& lines);
 

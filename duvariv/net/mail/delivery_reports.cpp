@@ -43,10 +43,17 @@ class ReportText {
   }
 
   std::optional<MailIntake::Stored> Send(const Installation& home) {
-    header_.flags |= LocalDelivery::kSendAtOnce;
     LocalDelivery delivery(home, header_, lines_);
     delivery.filing().text = text_;
-    return MailIntake(home).Store(delivery, [&] { return delivery.FileWritten({}); });
+    FileTransaction transaction({home.mail, home.news, home.mail_spool, home.news_spool});
+    if (!transaction) return std::nullopt;
+    std::optional<MailIntake::Stored> stored =
+        MailIntake(home).Store(delivery, [&] { return delivery.FileWritten({}); });
+    for (std::uint16_t copy = 1; stored && copy <= delivery.filing().copies.size(); ++copy)
+      if (home.mail->MoveItem(stored->message, copy, {ItemState::kFiled, ItemState::kOutTray}) ==
+          MailBase::MoveResult::kFailed)
+        return std::nullopt;
+    return stored && transaction.Commit() ? stored : std::nullopt;
   }
 
  private:

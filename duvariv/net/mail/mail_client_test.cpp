@@ -49,9 +49,9 @@ class MailClientTest : public SiteFixture {
 TEST_F(MailClientTest, WaitsForThePostDelayAndTakesBareCodes) {
   Write({"To: bob@example.net, ann@home.local"}, {".", "a\n.\nb"});
   EXPECT_THAT(Send(Scan::kDue), IsEmpty());
-  EXPECT_THAT(Send(), ElementsAre("gate", "HELO example.com", "MAIL FROM:<ann@example.com>", "RCPT TO:<bob@example.net>",
-                                  "DATA", StartsWith("To"), StartsWith("From"), StartsWith("Date"), StartsWith("Message"),
-                                  "", "..", "a", "..", "b", ".", "QUIT"));
+  EXPECT_THAT(Send(), ElementsAre("gate", "HELO example.com", "MAIL FROM:<ann@example.com>",
+                                  "RCPT TO:<bob@example.net>", "DATA", StartsWith("To"), StartsWith("From"),
+                                  StartsWith("Date"), StartsWith("Message"), "", "..", "a", "..", "b", ".", "QUIT"));
   EXPECT_THAT(Send(), IsEmpty());
 }
 
@@ -60,11 +60,17 @@ TEST_F(MailClientTest, OnlyARefusalBounces) {
     const char *command, *reply;
     bool bounces;
   };
-  for (const Case& test : {Case{"gate", "554 go away\r\n", false}, {"HELO example.com", "25\r\n", false},
-                           {"MAIL FROM:<ann@example.com>", "451 later\r\n", false}, {"RCPT TO:<bob@example.net>", "421 bye\r\n", false},
-                           {"DATA", "250 what?\r\n", false}, {".", "<drop>", false}, {".", "", false},
-                           {".", "451 later\r\n<drop>", false}, {"MAIL FROM:<ann@example.com>", "553 no\r\n", true},
-                           {"DATA", "554 no\r\n", true}, {".", "554-no\r\n554 never\r\n<drop>", true}}) {
+  for (const Case& test : {Case{"gate", "554 go away\r\n", false},
+                           {"HELO example.com", "25\r\n", false},
+                           {"MAIL FROM:<ann@example.com>", "451 later\r\n", false},
+                           {"RCPT TO:<bob@example.net>", "421 bye\r\n", false},
+                           {"DATA", "250 what?\r\n", false},
+                           {".", "<drop>", false},
+                           {".", "", false},
+                           {".", "451 later\r\n<drop>", false},
+                           {"MAIL FROM:<ann@example.com>", "553 no\r\n", true},
+                           {"DATA", "554 no\r\n", true},
+                           {".", "554-no\r\n554 never\r\n<drop>", true}}) {
     const std::size_t reports = InTray().size();
     Write({"To: bob@example.net"});
     odd_replies = {{test.command, test.reply}};
@@ -81,7 +87,8 @@ TEST_F(MailClientTest, ADropAfterAnothersRefusalIsTemporary) {
   Write({"To: a@example.net, b@example.net, c@example.net"});
   odd_replies = {{"RCPT TO:<b@example.net>", "550 who?\r\n<drop>"}};
   Send();
-  EXPECT_THAT(InTrayTexts(), ElementsAre(AllOf(HasSubstr("rfc822; b@"), Not(HasSubstr("rfc822; a@")), Not(HasSubstr("rfc822; c@")))));
+  EXPECT_THAT(InTrayTexts(),
+              ElementsAre(AllOf(HasSubstr("rfc822; b@"), Not(HasSubstr("rfc822; a@")), Not(HasSubstr("rfc822; c@")))));
   EXPECT_THAT(Send(), AllOf(Contains("RCPT TO:<a@example.net>"), Contains("RCPT TO:<c@example.net>"),
                             Not(Contains("RCPT TO:<b@example.net>"))));
 }

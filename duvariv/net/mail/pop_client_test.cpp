@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "core/base/text.h"
 #include "core/kit/message_id.h"
 #include "duvariv/net/testing/site_fixture.h"
 
@@ -30,7 +31,8 @@ class PopClientTest : public SiteFixture {
     if (line == "STAT") return "+OK " + std::to_string(letters.size()) + " 0\r\n";
     if (line == "UIDL" || line == "LIST") {
       for (std::size_t i = 0; i < letters.size(); ++i)
-        listing += std::to_string(i + 1) + " " + (line == "UIDL" ? letters[i].id : std::to_string(letters[i].text.size())) + "\r\n";
+        listing += std::to_string(i + 1) + " " +
+                   (line == "UIDL" ? letters[i].id : std::to_string(letters[i].text.size())) + "\r\n";
       return listing + ".\r\n";
     }
     if (line.starts_with("RETR")) return listing + letters.at(number - 1).text + ".\r\n";
@@ -60,12 +62,15 @@ class PopClientTest : public SiteFixture {
 };
 
 TEST_F(PopClientTest, FilesWhatIsHardlyAMessage) {
-  letters = {{"1", "no header at all\r\n"}, {"2", ""}, {"3", "Subject: bare\n\nfeeds\n.\nand more\r\n"},
+  letters = {{"1", "no header at all\r\n"},
+             {"2", ""},
+             {"3", "Subject: bare\n\nfeeds\n.\nand more\r\n"},
              {"4", "\r\n" + std::string(65535, 'x') + ".\r\nrest\r\n"}};
   account.use_apop = true;  // the greeting has no time stamp
   EXPECT_THAT(Collect(), Contains("PASS secret"));
-  EXPECT_THAT(InTrayTexts(), ElementsAre(EndsWith("no header at all\n"), StartsWith("Received: from pop.example.com-1110"),
-                                         EndsWith("bare\n\nfeeds\n.\nand more\n"), EndsWith("x\n.\nrest\n")));
+  EXPECT_THAT(InTrayTexts(),
+              ElementsAre(EndsWith("no header at all\n"), StartsWith("Received: from pop.example.com-1110"),
+                          EndsWith("bare\n\nfeeds\n.\nand more\n"), EndsWith("x\n.\nrest\n")));
   EXPECT_THAT(letters, IsEmpty());
 }
 
@@ -73,7 +78,9 @@ TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
   std::size_t filed = 0;
   for (const bool has_uidl : {true, false}) {
     for (const auto& [command, reply] : {std::pair{"RETR 2", "+OK\r\nSubject: b\r\n\r\nTe<drop>"},
-                                         {"DELE 2", "<drop>"}, {"QUIT", "<drop>"}, {"RETR 3", ""}}) {
+                                         {"DELE 2", "<drop>"},
+                                         {"QUIT", "<drop>"},
+                                         {"RETR 3", ""}}) {
       letters.clear();
       for (int i = 0; i < 3; ++i, ++filed) letters.push_back({std::to_string(filed), Plain(std::to_string(filed))});
       odd_replies = {{command, reply}};
@@ -91,12 +98,16 @@ TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
   account.leave_mode = LeaveMode::kKeep;
   std::size_t filed = 0;
-  for (const auto& [user, server] : {std::pair{"ann", "127.0.0.1:1110"}, {"ann", "127.0.0.1:1111"}, {"ann@example.com", "localhost"},
-                                     {"a..b\xE4", "[10.0.0.1]"}, {"dom\\ann", "odd_(host)."}}) {
+  for (const auto& [user, server] : {std::pair{"ann", "127.0.0.1:1110"},
+                                     {"ann", "127.0.0.1:1111"},
+                                     {"ann@example.com", "localhost"},
+                                     {"a..b\xE4", "[10.0.0.1]"},
+                                     {"dom\\ann", "odd_(host)."}}) {
     account.user = user;
     account.host = server;
     letters.clear();
-    for (const std::string& id : Texts{"1", "a.b", "\"\\<>", "\xFF", std::string(300, 'x') + "1", std::string(300, 'x') + "2"})
+    for (const std::string& id :
+         Texts{"1", "a.b", "\"\\<>", "\xFF", std::string(300, 'x') + "1", std::string(300, 'x') + "2"})
       letters.push_back({id, Plain(std::to_string(++filed))});
     Collect();
     EXPECT_THAT(Collect(), ElementsAre(StartsWith("USER"), StartsWith("PASS"), "STAT", "UIDL", "QUIT")) << user;
@@ -119,9 +130,11 @@ TEST_F(PopClientTest, KeepsMailOnAServerWithoutUidlOrTop) {
 
 TEST_F(PopClientTest, OneBadMessageOrListingLineHoldsNothingUp) {
   letters = {{"1", Plain("a")}, {"2", Plain("b")}, {"3", Plain("c")}};
-  odd_replies = {{"RETR 1", "-ERR damaged\r\n"}, {"UIDL", "+OK\r\n0 x\r\n4 y\r\n99999999999 z\r\nrubbish\r\n2 s\r\n3 s\r\n.\r\n"}};
+  odd_replies = {{"RETR 1", "-ERR damaged\r\n"},
+                 {"UIDL", "+OK\r\n0 x\r\n4 y\r\n99999999999 z\r\nrubbish\r\n2 s\r\n3 s\r\n.\r\n"}};
   Collect();
-  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b"), AllOf(HasSubstr("(duplicate)"), HasSubstr("Text of c"))));
+  EXPECT_THAT(InTrayTexts(),
+              ElementsAre(HasSubstr("Text of b"), AllOf(HasSubstr("(duplicate)"), HasSubstr("Text of c"))));
   EXPECT_THAT(letters, SizeIs(1));
   EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("damaged"));
 }

@@ -112,7 +112,8 @@ NewsReply IdNews::ReadReply(std::string_view verb) {
 }
 
 void IdNews::LogReply(const NewsReply& reply, std::string_view verb) {
-  if (reply.WantsLogin() && verb != "RATING" && verb != "MODE") {
+  // We can do without these, and some servers answer so for what they have switched off.
+  if (reply.WantsLogin() && verb != "RATING" && verb != "MODE" && verb != "NEWNEWS") {
     NoteFailure(reply.line);
     if (server_.account.empty() && !std::exchange(has_reported_login_, true))
       reporter_.Log(text::kAuthenticationRequired, server_.host);

@@ -81,12 +81,14 @@ void NewsTask::Talk(Channel& channel) {
   }
   std::lock_guard guard(mutex_);
   is_ending_ = true;
-  for (auto [line, was_wanted] : {std::pair{&fetching_, all_work_.collect}, {&posting_, all_work_.post}}) {
-    if (was_wanted && !link_->failure().empty()) line->Fail(link_->failure());
-    if (was_wanted && link_->failure().empty() && is_complete) line->Succeed();
-    line->SetWaiting(0);
-    line->SetActivity(Activity::kIdle);
-  }
+  auto show_end = [&](StatusLine& line, bool was_wanted, bool has_worked) {
+    if (was_wanted && has_worked) line.Succeed();
+    if (was_wanted && !has_worked && !link_->failure().empty()) line.Fail(link_->failure());
+    line.SetWaiting(0);
+    line.SetActivity(Activity::kIdle);
+  };
+  show_end(fetching_, all_work_.collect, is_complete && link_->failure().empty());
+  show_end(posting_, all_work_.post, has_posted_all_);
   reporter_.Notify([](InterApp& other) { other.EndNews(kNewsEnds); });
 }
 
@@ -144,6 +146,7 @@ bool NewsTask::Post(const NewsWork& work) {
   const bool is_done = poster.PostAll({work.user_asked ? std::nullopt : std::optional(post_delay_), prohibition_});
   posted_ += poster.posted();
   posting_.SetActivity(Activity::kIdle);
+  has_posted_all_ = is_done && link_->IsAlive() && link_->failure().empty();
   return is_done;
 }
 

@@ -39,7 +39,7 @@ class NewsTask : public Conversation {
   StatusLine fetching_, posting_;
   std::optional<IdNews> link_;
   std::optional<NewsReply> prohibition_;  // of posting
-  bool was_greeted_ = false;
+  bool was_greeted_ = false, has_posted_all_ = false;
   std::uint32_t fetched_ = 0, posted_ = 0;
 
   std::mutex mutex_;  // guards what follows

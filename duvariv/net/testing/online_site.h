@@ -7,6 +7,11 @@
 
 namespace duvariv {
 
+inline void PrintTo(const ServiceStatus& status, std::ostream* out) {
+  *out << status.done << " done, " << status.rejected << " rejected, " << status.waiting << " waiting "
+       << status.failure;
+}
+
 class OnlineSite : public TestSite {
  public:
   OnlineSite() {

@@ -73,8 +73,7 @@ class RealServer {
     bool has_ended = false;
     const bool is_ready = RunUntil([&] {
       has_ended = waitpid(process_, nullptr, WNOHANG) != 0;
-      return has_ended || (kind == "time" ? IsBound(port)
-                                          : IsListening(port));
+      return has_ended || (kind == "time" ? IsBound(port) : IsListening(port));
     });
     if (has_ended || !is_ready) throw std::runtime_error("the " + kind + " server doesn't start");
   }
