@@ -236,6 +236,8 @@ class Arranger {
     if (IsCombo(part)) return text_height_ + 8;
     if (part.class_name == "msctls_progress32") return Y(10);
     if (part.lines) return part.lines * text_height_ + 6;
+    // A button with a caption of two lines stands beside two rows of fields.
+    if (IsButton(part) && part.text.find('\n') != std::string::npos) return 2 * Y(kLineHeight) + Y(2);
     return Y(kLineHeight);
   }
 

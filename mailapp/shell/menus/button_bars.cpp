@@ -49,14 +49,12 @@ const DialogTable kNewsWriter{
     kNewsWriterButtons,
     "",
     kRow,
-    In(0, command::kPost, "Post\narticle"),
-    In(1, command::kAbandon, "Abandon\narticle"),
-    In(2, command::kChangeSignature, "Change\nsignature"),
-    In(3, command::kCheckSpelling, "Check\nspelling"),
-    In(4, ID_EDIT_UNDO, "Undo"),
-    In(5, ID_EDIT_CUT, "Cut"),
-    In(6, ID_EDIT_COPY, "Copy"),
-    In(7, ID_EDIT_PASTE, "Paste"),
+    In(0, command::kAddressBook, "Address\nbook"),
+    In(1, command::kPost, "Post"),
+    In(2, command::kAbandon, "Abandon"),
+    In(3, command::kInsertFile, "Insert\nfile"),
+    In(4, command::kChangeSignature, "Change\nsignature"),
+    In(5, command::kStartNewEmail, "Start new\nemail"),
 };
 
 const DialogTable kMailTray{
@@ -77,14 +75,12 @@ const DialogTable kMailWriter{
     kMailWriterButtons,
     "",
     kRow,
-    In(0, command::kPost, "Post\nmessage"),
-    In(1, command::kAbandon, "Abandon\nmessage"),
-    In(2, command::kAddressBook, "Look up\naddress"),
-    In(3, command::kChangeSignature, "Change\nsignature"),
-    In(4, command::kCheckSpelling, "Check\nspelling"),
-    In(5, ID_EDIT_CUT, "Cut"),
-    In(6, ID_EDIT_COPY, "Copy"),
-    In(7, ID_EDIT_PASTE, "Paste"),
+    In(0, command::kAddressBook, "Look up\naddress"),
+    In(1, command::kPost, "Post"),
+    In(2, command::kAbandon, "Abandon"),
+    In(3, command::kInsertFile, "Insert\nfile"),
+    In(4, command::kChangeSignature, "Change\nsignature"),
+    In(5, command::kStartNewEmail, "Start new\nemail"),
 };
 
 const DialogTable kAddressBook{

@@ -62,6 +62,7 @@ const MessageMap& DocWText::Messages() {
           OnCommand(command::kSaveSignatureAs, &DocWText::OnSaveSignature),
           OnCommand(command::kChangeSignature, &DocWText::OnChangeSignature),
           OnUpdateRange(command::kSaveSignatureAs, command::kChangeSignature, &DocWText::OnUpdateChangeSignature),
+          OnUpdate(command::kInsertFile, &DocWText::OnUpdateInsertFile),
           OnCommand(command::kEditHeader, &DocWText::OnEditHeader),
           OnUpdate(command::kEditHeader, &DocWText::OnUpdateEditHeader),
           OnCommand(command::kHeaderFormOk, &DocWText::OnHeaderFormOk),

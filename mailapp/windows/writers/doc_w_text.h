@@ -100,6 +100,8 @@ class DocWText : public DocRText {
   void ShowPane(Pane pane);
   void OnEditHeader();
   void OnUpdateEditHeader(CCmdUI& ui);
+  // Reached only while the form hides the text. The main window would start another message.
+  void OnUpdateInsertFile(CCmdUI& ui) { ui.Enable(false); }
   void OnHeaderFormOk();
   void CloseHeaderForm();
   void OnOwnershipChosen();

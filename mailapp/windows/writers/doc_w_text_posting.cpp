@@ -102,6 +102,7 @@ void DocWText::FinishPosting() {
 bool DocWText::CanCloseFrame(CFrameWnd* frame) {
   if (closing_ != Closing::kRefused) return DocRText::CanCloseFrame(frame);
   if (is_posting_) return false;
+  const Hold hold(*this);
   const core::Answer answer = AskChoice(text::kPostingTitle, LoadString(text::kCloseWillPost),
                                         {text::kCloseCancel, text::kClosePost, text::kCloseAbandon});
   if (answer == core::kSecondOwn || answer == core::kThirdOwn)

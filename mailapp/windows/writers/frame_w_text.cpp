@@ -31,6 +31,10 @@ bool FrameWText::OnCmdMsg(const Command& command) {
   return (field && field->OnCmdMsg(command)) || FrameText::OnCmdMsg(command) || owner_bar_.OnCmdMsg(command);
 }
 
+bool FrameWText::PreTranslateMessage(const MSG& message) {
+  return FrameText::PreTranslateMessage(message) || header_bar().FollowAccessKey(message);
+}
+
 bool FrameWText::IsInBar(HWND window) const {
   return FromHandle<WriterBar>(::GetParent(window)) && IsChild(m_hWnd, window);
 }

@@ -15,6 +15,7 @@ class FrameWText : public FrameText {
 
   const MessageMap& Messages() override;
   bool OnCmdMsg(const Command& command) override;
+  bool PreTranslateMessage(const MSG& message) override;
   HeaderBar* GetDialogBar() override { return &header_bar(); }
   void OnSetPreviewMode(bool preview, CPrintPreviewState* state) override;
 

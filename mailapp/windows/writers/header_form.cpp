@@ -42,9 +42,13 @@ bool HeaderForm::Open(DocWText& document) {
 void HeaderForm::EnlargeFrame(CFrameWnd& frame, SIZE room) const {
   if (frame.IsZoomed()) return;
   const SIZE needed = GetFormSize();
-  const RECT place = frame.GetWindowRect();
-  frame.SetWindowPos(0, 0, 0, Width(place) + std::max<int>(needed.cx - room.cx, 0),
-                     Height(place) + std::max<int>(needed.cy - room.cy, 0), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+  const RECT place = MapWindowRect(0, frame.GetParent(), frame.GetWindowRect());
+  const int width = Width(place) + std::max<int>(needed.cx - room.cx, 0);
+  const int height = Height(place) + std::max<int>(needed.cy - room.cy, 0);
+  if (width == Width(place) && height == Height(place)) return;
+  // The form's buttons must not end up below the desk.
+  const int top = std::min<int>(place.top, std::max<int>(::GetClientRect(frame.GetParent()).bottom - height, 0));
+  frame.SetWindowPos(0, place.left, top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void HeaderForm::Dismiss() {

@@ -14,7 +14,7 @@ namespace {
 using namespace layout;
 
 constexpr unsigned kMailHeaderDialog = 1460;
-constexpr int kLabelWidth = 12;
+constexpr int kLabelWidth = 12, kStatusWidth = 20;
 
 const DialogTable kMailHeader{
     kMailHeaderDialog,
@@ -23,7 +23,7 @@ const DialogTable kMailHeader{
     Row{Column{Row{Label{MailHeaderBar::kToLabel, "&To:"}.Width(kLabelWidth), Edit{MailHeaderBar::kTo}},
                Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth), Edit{WriterBar::kSubject}}},
         Button{command::kEditHeader, "Edit mail\nhea&der"},
-        Column{Check{MailHeaderBar::kMime, "Send M&IME message"}, Label{WriterBar::kStatus, ""}.Plain().Grow()}}};
+        Column{Check{MailHeaderBar::kMime, "Send M&IME message"}, Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}}};
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include "mailapp/windows/writers/strings.h"
 #include "platform/base/resources.h"
 #include "platform/dialogs/dialog.h"
+#include "platform/window/mnemonic.h"
 
 namespace mailapp {
 
@@ -67,6 +68,18 @@ HWND WriterBar::FirstEmptyField() {
 bool WriterBar::RestoreFocus() {
   if (!std::exchange(has_had_focus_, true)) RememberFocus(FirstEmptyField());
   return HeaderBar::RestoreFocus();
+}
+
+bool WriterBar::FollowAccessKey(const MSG& message) {
+  if (message.message != WM_SYSCHAR || !IsWindowVisible() || IsChild(m_hWnd, message.hwnd)) return false;
+  for (HWND control = GetTopWindow(); control; control = ::GetWindow(control, GW_HWNDNEXT)) {
+    const bool has_caption = !FromHandle<CEdit>(control) && ::IsWindowEnabled(control);
+    if (!has_caption || MnemonicOf(::GetWindowText(control)) != ::ToUpper(char(message.wParam))) continue;
+    MSG forwarded = message;
+    forwarded.hwnd = m_hWnd;
+    return IsDialogMessage(m_hWnd, forwarded);
+  }
+  return false;
 }
 
 bool WriterBar::PreTranslateMessage(const MSG& message) {

@@ -30,6 +30,8 @@ class WriterBar : public HeaderBar {
   bool IsSubjectChanged() const { return subject_.GetWindowText() != subject_line_.base; }
   uikit::XEdit& subject() { return subject_; }
   void SetStatusText(std::string_view text);
+  // Lets Alt and an underlined letter reach the bar from the text or the form.
+  bool FollowAccessKey(const MSG& message);
 
   const MessageMap& Messages() override;
   bool RestoreFocus() override;
