@@ -23,7 +23,8 @@ const DialogTable kMailHeader{
     Row{Column{Row{Label{MailHeaderBar::kToLabel, "&To:"}.Width(kLabelWidth), Edit{MailHeaderBar::kTo}},
                Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth), Edit{WriterBar::kSubject}}},
         Button{command::kEditHeader, "Edit mail\nhea&der"},
-        Column{Check{MailHeaderBar::kMime, "Send M&IME message"}, Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}}};
+        Column{Check{MailHeaderBar::kMime, "Send M&IME message"},
+               Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}}};
 
 }  // namespace
 

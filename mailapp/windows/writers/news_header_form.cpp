@@ -12,18 +12,19 @@ using Form = NewsHeaderForm;
 constexpr unsigned kNewsFormDialog = 1480;
 constexpr int kLabelWidth = 13;
 
-const DialogTable kNewsForm{kNewsFormDialog,
-                            "",
-                            {.page = true},
-                            Row{Label{"Followup-&To:"}.Width(kLabelWidth), Edit{Form::kFollowupTo}},
-                            Row{Label{"Sender:"}.Width(kLabelWidth), Edit{Form::kSender}.NoTab()},
-                            Row{Label{"&From:"}.Width(kLabelWidth), Edit{Form::kFrom}},
-                            Row{Label{"Repl&y-To:"}.Width(kLabelWidth), Edit{Form::kReplyTo}},
-                            Row{Label{"Su&mmary:"}.Width(kLabelWidth), Edit{Form::kSummary}.Lines(2)},
-                            Row{Label{"&Keywords:"}.Width(kLabelWidth), Edit{Form::kKeywords}},
-                            Row{Label{"&other:"}.Width(kLabelWidth), Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
-                            Buttons{Button{command::kHeaderFormOk, "OK"}, Button{command::kHeaderFormCancel, "Cancel"},
-                                    Button{ID_HELP, "&Help"}}};
+const DialogTable kNewsForm{
+    kNewsFormDialog,
+    "",
+    {.page = true},
+    Row{Label{"Followup-&To:"}.Width(kLabelWidth), Edit{Form::kFollowupTo}},
+    Row{Label{"Sender:"}.Width(kLabelWidth), Edit{Form::kSender}.NoTab()},
+    Row{Label{"&From:"}.Width(kLabelWidth), Edit{Form::kFrom}},
+    Row{Label{"Repl&y-To:"}.Width(kLabelWidth), Edit{Form::kReplyTo}},
+    Row{Label{"Su&mmary:"}.Width(kLabelWidth), Edit{Form::kSummary}.Lines(2)},
+    Row{Label{"&Keywords:"}.Width(kLabelWidth), Edit{Form::kKeywords}},
+    Row{Label{"&other:"}.Width(kLabelWidth), Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
+    Buttons{Button{command::kHeaderFormOk, "OK"}, Button{command::kHeaderFormCancel, "Cancel"},
+            Button{ID_HELP, "&Help"}}};
 
 }  // namespace
 
