@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "items/reply_builder.h"
+#include "mailapp/editor/spelling/spelling_document.h"
 #include "mailapp/windows/readers/doc_r_text.h"
 #include "mailapp/windows/readers/owner_tags_bar.h"
 #include "mailapp/windows/writers/original_message.h"
@@ -23,7 +24,7 @@ namespace mailapp {
 class FrameWText;
 class HeaderForm;
 
-class DocWText : public DocRText {
+class DocWText : public DocRText, public SpellingDocument {
  public:
   ~DocWText() override;
 
@@ -70,6 +71,7 @@ class DocWText : public DocRText {
 
   void OnViewReady(EView& view) override;
   bool SendsMime() const override { return text().settings().is_mime; }
+  void LoadSpellOptions(SpellChecker& checker) override;
   bool HasSubjectLine() const override { return !HasFixedSubject(); }
   std::string GetSubjectText() const override;
   RECT SubjectRect() const override;

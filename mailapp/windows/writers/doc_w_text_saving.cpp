@@ -1,6 +1,7 @@
 // How a writer is stored as a compose stream, and made again from one.
 #include "mailapp/display/compose/compose_stream_writer.h"
 #include "mailapp/display/compose/part_list_builder.h"
+#include "mailapp/editor/spelling/windows/view_spelling.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
@@ -9,6 +10,23 @@
 
 namespace mailapp {
 namespace {
+
+StoredSpelling Stored(const SpellOptions& options) {
+  StoredSpelling stored{options.GetFlags(), options.language, {}, {options.add_to.begin(), options.add_to.end()}};
+  for (const auto& [id, is_enabled] : options.dictionaries) stored.dictionaries.push_back({id, is_enabled});
+  return stored;
+}
+
+// Dictionaries that have come since keep what the options say of them.
+void TakeStored(SpellOptions& options, const StoredSpelling& stored) {
+  const CustomDictionaries& known = GetCustomDictionaries();
+  options.SetFlags(stored.options);
+  options.language = stored.language;
+  for (const auto& [id, is_enabled] : stored.dictionaries)
+    if (known.Find(id)) options.dictionaries[id] = is_enabled;
+  for (const auto& [language, id] : stored.word_map)
+    if (known.Find(id)) options.add_to[language] = id;
+}
 
 // The household's mailing lists stand among the addresses, as the user sees them.
 std::vector<std::string> SaveHeader(items::ReplyBuilder header) {
@@ -94,10 +112,21 @@ ComposeViewState DocWText::CurrentViewState(StreamUse use) {
   state.subject_state = window().header_bar().SubjectState();
   state.is_reply = window().header_bar().is_reply();
   state.mime_chosen = is_mime_chosen_;
+  if (ViewSpelling* const spelling = ViewSpelling::Of(*view())) {
+    state.spelling = Stored(spelling->checker().options());
+    state.ignored_words.assign(spelling->checker().ignore_list().begin(), spelling->checker().ignore_list().end());
+  }
   return state;
 }
 
 // ---- Restoring
+
+void DocWText::LoadSpellOptions(SpellChecker& checker) {
+  checker.options() = origin().identity().spelling;
+  if (!compose_state_) return;
+  if (compose_state_->spelling) TakeStored(checker.options(), *compose_state_->spelling);
+  checker.ignore_list().insert(compose_state_->ignored_words.begin(), compose_state_->ignored_words.end());
+}
 
 bool DocWText::LoadComposeState(const PartListBuilder& builder) {
   const ComposeValues& values = builder.values();

@@ -21,7 +21,8 @@ const DialogTable kMailHeader{
     "",
     {.page = true},
     Row{Column{Row{Label{MailHeaderBar::kToLabel, "&To:"}.Width(kLabelWidth), Edit{MailHeaderBar::kTo}},
-               Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth), Edit{WriterBar::kSubject}}},
+               Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth),
+                   Edit{WriterBar::kSubject}.Style(ES_NOHIDESEL)}},
         Button{command::kEditHeader, "Edit mail\nhea&der"},
         Column{Check{MailHeaderBar::kMime, "Send M&IME message"},
                Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}}};

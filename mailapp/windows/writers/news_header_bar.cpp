@@ -16,7 +16,8 @@ const DialogTable kNewsHeader{
     kNewsHeaderDialog,
     "",
     {.page = true},
-    Row{Column{Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth), Edit{WriterBar::kSubject}},
+    Row{Column{Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth),
+                   Edit{WriterBar::kSubject}.Style(ES_NOHIDESEL)},
                Row{Label{"&Newsgroups:"}.Width(kLabelWidth), Edit{NewsHeaderBar::kNewsgroups}}},
         Button{command::kEditHeader, "Edit news\nhea&der"}, Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}};
 

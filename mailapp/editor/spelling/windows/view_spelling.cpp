@@ -8,6 +8,7 @@
 #include "mailapp/commands.h"
 #include "mailapp/editor/model/document_text.h"
 #include "mailapp/editor/model/undo_log.h"
+#include "mailapp/editor/spelling/spelling_document.h"
 #include "mailapp/editor/spelling/strings.h"
 #include "mailapp/editor/spelling/windows/dictionaries_page.h"
 #include "mailapp/editor/spelling/windows/language_dialog.h"

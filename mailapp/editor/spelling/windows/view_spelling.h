@@ -15,14 +15,6 @@ namespace mailapp {
 
 void InstallEditorSpelling();  // From now on, each view of a writer's text gets a ViewSpelling.
 
-// A view's document derives from this too, unless the usual options will do.
-class SpellingDocument {
- public:
-  virtual ~SpellingDocument() = default;
-  // Sets the options and the 'Ignore All' list that the text begins with.
-  virtual void LoadSpellOptions(SpellChecker& checker) = 0;
-};
-
 class ViewSpelling : public TextSpelling, private SpellDialogClient {
  public:
   explicit ViewSpelling(EView& view);
