@@ -153,10 +153,10 @@ void CallLog::PrepareCall(std::string_view tariff) {
   if (is_active_) EndCall();
   if (!OpenOrCreate()) return;
   const bool had_unwritten = carriers_.is_changed();
-  bool added = false;
-  prepared_carrier_ = carriers_.FindOrAdd(tariff, &added);
-  if (prepared_carrier_ > 0 && (added || had_unwritten))
-    AppendCarrier({carriers_.NameOf(prepared_carrier_), prepared_carrier_});
+  prepared_carrier_ = carriers_.FindOrAdd(tariff);
+  if (prepared_carrier_ > 0 && carriers_.is_changed() &&
+      AppendCarrier({carriers_.NameOf(prepared_carrier_), prepared_carrier_}) && !had_unwritten)
+    carriers_.MarkWritten();
   is_prepared_ = true;
 }
 
@@ -179,9 +179,9 @@ void CallLog::BeginCall(std::string_view connection, std::string_view number, Di
   if (!is_active_) slot_.state = State::kClosed;
 }
 
-std::int32_t CallLog::ChargedSeconds() const {
-  return static_cast<std::int32_t>(now_().Difference(stopwatch_) - adjustment_);
-}
+std::int32_t CallLog::ElapsedSeconds() const { return static_cast<std::int32_t>(now_().Difference(stopwatch_)); }
+
+std::int32_t CallLog::ChargedSeconds() const { return ElapsedSeconds() - adjustment_; }
 
 void CallLog::CallDuvarived() {
   if (!is_active_) return;

@@ -53,6 +53,7 @@ class CallLog {
 
   // With its duration up to now.
   std::optional<CallRecord> CurrentCall() const;
+  std::int32_t ElapsedSeconds() const;  // by the stopwatch, whatever is charged
   CarrierId SlotCarrier() const { return slot_.state == CallRecord::State::kClosed ? kCarrierNotFound : slot_.carrier; }
   const std::optional<CallRecord>& last_call() const { return last_call_; }  // that ended since the program started
   // For the call cost window; may be empty.

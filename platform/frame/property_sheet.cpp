@@ -171,7 +171,9 @@ bool CPropertySheet::Show(int index, int step) {
     if (const HWND tabs = GetDlgItem(ID_SHEET_TABS)) ::SendMessage(tabs, TCM_SETCURSEL, WPARAM(index));
     if (before && (had_focus || wizard_)) {
       const HWND first = GetNextDlgTabItem(*page, 0, false);
-      SendMessage(WM_NEXTDLGCTL, first ? first : GetDlgItem(ID_WIZNEXT), true);
+      const HWND finish = GetDlgItem(ID_WIZFINISH);
+      const HWND onwards = ::IsWindowVisible(finish) ? finish : GetDlgItem(ID_WIZNEXT);
+      SendMessage(WM_NEXTDLGCTL, first ? first : onwards, true);
     }
     return true;
   }

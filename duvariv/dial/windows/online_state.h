@@ -45,6 +45,7 @@ class OnlineState {
 
   // False when the user would rather keep a tool's session, and with it the program.
   [[nodiscard]] bool OnAppClosing();
+  void MarkClosing() { is_closing_ = true; }  // no question will be asked any more
   void CancelClosing() { is_closing_ = false; }
 
   void NetworkActivity();

@@ -149,6 +149,7 @@ void FinishStart() {
 int DuvarivApp::ExitInstance() {
   SetDefaultAlertOwner(0);
   parts_->work.Close();
+  if (m_pMainWnd) m_pMainWnd->DestroyWindow();  // it is still there when the desktop's session ends
   if (parts_->has_started) GetInterApp().Withdraw();
   parts_->files.Close();
   parts_->configuration.settings().Save();

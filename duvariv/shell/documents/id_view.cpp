@@ -23,7 +23,7 @@ namespace duvariv {
 namespace {
 
 constexpr unsigned kRefreshTimer = 1, kRefreshDelay = 50;
-constexpr int kMargin = 4;
+constexpr int kMargin = 4, kUsualFontHeight = -12;
 constexpr std::string_view kFontKey = "Font";
 
 }  // namespace
@@ -50,7 +50,10 @@ void IdView::SetLines(LineStore& lines, std::string title) {
   lines_ = &lines;
   title_ = std::move(title);
   lines.SetChangeNotice([window = m_hWnd] { ::PostMessage(window, msg::kTextChanged); });
-  SetViewFont(LoadFontSetting(GetConfiguration().settings(), section_, "", kFontKey, FontKind::kFixed));
+  const ProfileStore& settings = GetConfiguration().settings();
+  LOGFONT font = LoadFontSetting(settings, section_, "", kFontKey, FontKind::kFixed);
+  if (settings.GetString(section_, "", kFontKey).empty()) font.lfHeight = kUsualFontHeight;
+  SetViewFont(font);
   Refresh();
 }
 

@@ -90,7 +90,7 @@ bool MainFrame::PreCreateWindow(CREATESTRUCT& window) {
 }
 
 bool MainFrame::Open() {
-  constexpr SIZE kUsualSize{760, 540};
+  constexpr SIZE kUsualSize{860, 580};
   CCreateContext log{.m_NewView = [] { return new IdView; }};
   if (!Create({.name = LoadString(text::kProgramTitle),
                .style = WS_OVERLAPPEDWINDOW,
@@ -141,7 +141,7 @@ void MainFrame::OnEndSession(WPARAM is_ending, LPARAM) {
   if (!is_ending) return;
   SavePosition(*this, GetConfiguration().settings(), kSection);
   GetConfiguration().settings().Save();
-  GetCallLog().EndCall();
+  GetOnlineState().MarkClosing();
 }
 
 void MainFrame::OnDestroy() {
@@ -190,6 +190,7 @@ void MainFrame::RefreshDashboard() {
                        .has_files = GetOnlineWork().IsOpen() || !HasStarted(),
                        .transfers = GetOnlineWork().status()};
   if (facts.call) facts.call->cost = CallCost(*facts.call);
+  if (facts.call && link != kOffline) facts.call->duration = std::max(GetCallLog().ElapsedSeconds(), 0);
   dashboard_.Show(DescribeDashboard(facts));
 }
 

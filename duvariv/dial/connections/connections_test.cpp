@@ -1,0 +1,181 @@
+#include "core/file/path_names.h"
+#include "duvariv/dial/connections/bundle_install.h"
+#include "duvariv/dial/connections/dial_session.h"
+#include "duvariv/dial/connections/provider_setup.h"
+#include "duvariv/dial/connections/strings.h"
+#include "duvariv/dial/connections/testing/fake_dialler.h"
+#include "duvariv/shell/settings/mail_settings.h"
+#include "duvariv/shell/settings/testing/configuration_fixture.h"
+
+namespace duvariv {
+namespace {
+
+using testing::ElementsAre;
+using testing::Field;
+using testing::HasSubstr;
+using testing::Not;
+using State = DialSession::State;
+
+// ---- Bundles
+
+class BundleTest : public ConfigurationFixture {
+ protected:
+  bool Install(std::uint32_t time, const std::string& text, const std::string& name = "A.ACC") {
+    BundleFile bundle;
+    const std::string path = folder.Path("B.RVN");
+    return WriteBundle(path, "Test", {{{.identity = "Title", .time = TimeValue(time), .file_name = name}, text}}) &&
+           bundle.Load(path) && UpdateFromBundle(configuration.folder(), text::kUpdatingScript, name, bundle);
+  }
+};
+
+TEST_F(BundleTest, OnlyANewerVersionReplacesAnInstalledFile) {
+  constexpr std::uint32_t kEarlyMorning = 920'505'600 + 3600;
+  ASSERT_TRUE(Install(kEarlyMorning, "first"));
+  EXPECT_THAT(folder.Read("A.ACC"), testing::EndsWith(" A.ACC         4 Mar 1999  1:00:00\r\nIDENT\tTitle\r\nfirst"));
+  ASSERT_TRUE(Install(kEarlyMorning, "same age") && Install(kEarlyMorning - 1, "older"));
+  EXPECT_THAT(folder.Read("A.ACC"), testing::EndsWith("first"));
+  ASSERT_TRUE(Install(kEarlyMorning + 1, "newer"));
+  EXPECT_THAT(folder.Read("A.ACC"), testing::EndsWith("newer"));
+  EXPECT_TRUE(prompts.shown.empty());
+}
+
+TEST_F(BundleTest, AFileThatTheUserHasChangedIsMovedAside) {
+  ASSERT_TRUE(Install(1000, "first"));
+  const std::string own = folder.Read("A.ACC") + " and more";
+  folder.Write("A.ACC", own);
+  ASSERT_TRUE(Install(2000, "newer"));
+  EXPECT_EQ(folder.Read("A001.ACC"), own);
+  EXPECT_THAT(folder.Read("A.ACC"), testing::EndsWith("newer"));
+}
+
+TEST_F(BundleTest, TakesOnlyPlainNames) {
+  for (const char* name : {"../X.ACC", "data/X.ACC", "..\\X.ACC", ".profile", "THIRTEEN1.ACC"})
+    EXPECT_FALSE(Install(1000, "text", name)) << name;
+  EXPECT_TRUE(FindFileNames(folder.Path("data/*.ACC")).empty());
+}
+
+// ---- Connections and providers
+
+class ConnectionTest : public ConfigurationFixture, protected ScriptUser {
+ protected:
+  ConnectionTest() { configuration.dialler = &dialler; }
+
+  // The existing account of the shipped script, over the modem.
+  void SetUpAccount() {
+    BundleFile bundle;
+    ASSERT_TRUE(bundle.Load(kAccessBundle) && UpdateTariffs(configuration));
+    ASSERT_TRUE(InstallEntry(configuration.folder(), 0, bundle, bundle.entries().front()));
+    ASSERT_TRUE(ApplyWizardVidediduvu(configuration, *this,
+                                      {.account = WizardAnswers::Account::kExisting,
+                                       .login = "moor",
+                                       .password = "secret",
+                                       .script = "ZENOR.ACC",
+                                       .connection = "Home",
+                                       .dial_up = DialUpEntry{"Test modem", "123"}}));
+    dialler.line.replies = {{"moor\r", "Password:"}, {"secret\r", "Protocol:"}, {"idle=240,PPP\r", "HELLO"}};
+  }
+  void Connect() {
+    DialSession::Request request;
+    request.connection.Load(configuration, "Home");
+    session.Connect(request, *this);
+  }
+  void TickUntil(const std::function<bool()>& done) {
+    for (int i = 0; i < 10'000 && !done(); ++i, now += 100) session.Tick();
+  }
+  void Finish() {
+    TickUntil([this] { return !session.IsBusy(); });
+  }
+  std::vector<CallRecord> Calls() {
+    std::vector<CallRecord> records;
+    EXPECT_TRUE(calls.Load(&records));
+    return records;
+  }
+  void ReportError(const std::string& error) override { shown += error; }
+
+  CallLog calls{folder.path(), settings()};
+  FakeDialler dialler{calls};
+  DWORD now = 0;
+  std::string shown;
+  DialSession session{configuration, calls, [this](std::string_view text) { shown += text; }, [this] { return now; }};
+};
+
+TEST_F(ConnectionTest, TheWizardsAccountNeedsNoQuestions) {
+  SetUpAccount();
+  EXPECT_TRUE(HasAccessAccount(configuration));
+  EXPECT_EQ(files.installation().site->values().domain, "moor.zenor.example");
+  const MailboxAccount account = ReadMailboxAccounts(configuration).at(1);
+  EXPECT_EQ(account.user + " " + account.password, "moor secret");
+  EXPECT_EQ(dialler.entries.at("Home").number, "123");
+  EXPECT_THAT(SettingsFile(), testing::AllOf(HasSubstr("Tariff=Sample carrier"), Not(HasSubstr("secret"))));
+}
+
+TEST_F(ConnectionTest, ADirectConnectionIsFreeAndForgetsHowItWasDialled) {
+  settings().Parse("[DUVARIV]\nVidediduvu1=Old\n[DUVARIV Old]\nAccess=A.ACC\nPoP=Leeds\nISDN=YES\n");
+  MoveOlderVidediduvu(configuration);
+  VidediduvuEntry entry;
+  ASSERT_TRUE(entry.Load(configuration, CurrentVidediduvuName(configuration)));
+  EXPECT_EQ(entry.point_of_presence + entry.tariff, "Leeds(unknown)");
+
+  entry.SetDirect(configuration, true);
+  ASSERT_TRUE(entry.Save(configuration));
+  EXPECT_THAT(settings().GetLines("VIDEDIDUVU", "Old"),
+              testing::UnorderedElementsAre("Access=A.ACC", "Tariff=(free)", "Direct=YES"));
+  RemoveVidediduvu(configuration, "Old");
+  MoveOlderVidediduvu(configuration);
+  EXPECT_EQ(CurrentVidediduvuName(configuration), "");
+}
+
+// ---- Dialling
+
+TEST_F(ConnectionTest, DialsAgainWhileTheLineIsBusyAndLogsEveryCall) {
+  SetUpAccount();
+  dialler.line.greetings = {"BUSY", "BUSY", "login:"};
+  Connect();
+  Finish();
+  EXPECT_EQ(session.state(), State::kConnected) << shown;
+  EXPECT_EQ(session.attempt(), 3u);
+  EXPECT_EQ(dialler.login, "moor/secret");
+
+  session.StartHangUp();
+  Finish();
+  EXPECT_FALSE(dialler.line.is_up);
+  using enum CallRecord::State;
+  EXPECT_THAT(Calls(), ElementsAre(Field(&CallRecord::state, kNoCharge), Field(&CallRecord::state, kNoCharge),
+                                   Field(&CallRecord::state, kCompleted)));
+}
+
+TEST_F(ConnectionTest, GivesUpWithTheLineDown) {
+  SetUpAccount();
+  Connect();
+  Finish();
+  EXPECT_EQ(session.state(), State::kIdle);
+  EXPECT_TRUE(session.has_given_up());
+  EXPECT_FALSE(dialler.line.is_up);
+  EXPECT_EQ(Calls().size(), DialSettings().retries);
+}
+
+TEST_F(ConnectionTest, RedialsInTheMidstOfTheScript) {
+  SetUpAccount();
+  dialler.line.greetings = {"login:", "login:"};
+  Connect();
+  TickUntil([this] { return !dialler.line.sent.empty(); });
+  session.RedialNow();
+  Finish();
+  EXPECT_EQ(session.state(), State::kConnected) << shown;
+  EXPECT_EQ(dialler.line.calls, 2);
+}
+
+TEST_F(ConnectionTest, DialsNothingWhenTheScriptOrTheModemFileIsWrong) {
+  SetUpAccount();
+  dialler.device.name = "Larkmoor Universal Modem";
+  Connect();
+  EXPECT_THAT(prompts.shown.back().lines.at(0), HasSubstr("('UMODEM.MDM' file not found)"));
+  folder.Write(kModemFileName, "DIAL");
+  Connect();
+  EXPECT_THAT(shown, HasSubstr("Error in file: UMODEM.MDM"));
+  EXPECT_EQ(session.state(), State::kIdle);
+  EXPECT_EQ(dialler.line.calls, 0);
+}
+
+}  // namespace
+}  // namespace duvariv

@@ -1,0 +1,105 @@
+// The online state and the dial dialog over a modem that the test plays.
+#include "duvariv/dial/connections/testing/fake_dialler.h"
+#include "duvariv/dial/windows/line_watch.h"
+#include "duvariv/messages.h"
+#include "duvariv/shell/testing/program_fixture.h"
+
+namespace duvariv {
+namespace {
+
+using testing::HasSubstr;
+
+class DiallingTest : public ProgramFixture {
+ protected:
+  void SetUp() override {
+    Configure([this](Configuration& configuration) {
+      folder.Write("config/larkmoor/MODEM.ACC", "IDENT Modem\nTAG ANY\nDIAL\nWAIT 600 \"hi\"\nPROTOCOL PPP\n");
+      ASSERT_TRUE(
+          (VidediduvuEntry{.name = "Modem", .access_script = "MODEM.ACC", .is_direct = false}.Save(configuration)));
+    });
+    ASSERT_TRUE(Start());
+    GetConfiguration().dialler = &dialler.emplace(GetCallLog());
+  }
+  void TearDown() override { Exit(); }
+
+  static void Post(unsigned control) { PostMessage(GetActiveWindow(), WM_COMMAND, control); }
+
+  std::optional<FakeDialler> dialler;
+};
+
+TEST_F(DiallingTest, ADroppedLineIsRedialledIfTheUserWishes) {
+  FakeLine& line = dialler->line;
+  line.greetings = {"hi", "hi"};
+  EXPECT_TRUE(GetOnlineState().OnDuvarivRequest("Modem"));
+  ASSERT_TRUE(GetOnlineState().IsOnline() && line.is_up);
+
+  answers = {IDYES, IDNO};
+  line.is_up = false;
+  ASSERT_TRUE(Eventually([&] { return line.calls == 2 && !GetOnlineState().IsInTransition(); }));
+  EXPECT_TRUE(GetOnlineState().IsOnline());
+  EXPECT_TRUE(DashboardShows("Mail in", "3 fetched"));
+  line.is_up = false;
+  EXPECT_TRUE(Eventually([] { return !GetOnlineState().IsOnline(); }));
+  EXPECT_THAT(alerts, HasSubstr("Do you wish to redial?"));
+}
+
+TEST_F(DiallingTest, CancellingMidScriptHangsUpBeforeTheDialogGoes) {
+  SetCurrentVidediduvuName(GetConfiguration(), "Modem");
+  Press(VK_RETURN);
+  testkit::WhenIdle([this] {
+    EXPECT_TRUE(dialler->line.is_up);
+    EXPECT_FALSE(GetOnlineState().OnDuvarivRequest("Any provider"));
+    Post(IDCANCEL);
+  });
+  RunCommand(command::kToggleOnline);
+  EXPECT_FALSE(GetOnlineState().IsOnline() || dialler->line.is_up || GetCallLog().CurrentCall());
+}
+
+TEST_F(DiallingTest, ARequestDuringTheCountdownDialsAtOnce) {
+  GetConfiguration().settings().SetBool("VIDEDIDUVU", "", "Delay", true);
+  GetConfiguration().settings().SetNumber("VIDEDIDUVU", "", "DialDelay", 9999);
+  dialler->line.greetings = {"hi"};
+  testkit::WhenIdle([] {
+    EXPECT_THAT(GetDlgItemText(GetActiveWindow(), DialDialog::kStatusLine), HasSubstr("Ready to dial in 99"));
+    GetOnlineState().OnDuvarivRequest("Modem");
+    GetOnlineState().OnDuvarivRequest("Any provider");  // is refused
+  });
+  RunCommand(command::kToggleOnline);
+  EXPECT_TRUE(dialler->line.is_up);
+  RunCommand(command::kToggleOnline);
+  EXPECT_FALSE(GetOnlineState().IsOnline() || dialler->line.is_up);
+}
+
+TEST_F(DiallingTest, ADirectConnectionRefusesADelayOfOneSecond) {
+  GetConfiguration().settings().SetBool("VIDEDIDUVU", "", "Delay", true);
+  testkit::WhenIdle([] {
+    SetDlgItemText(GetActiveWindow(), DialDialog::kDelaySeconds, "1");
+    Post(IDOK);
+  });
+  Press(VK_ESCAPE);
+  RunCommand(command::kToggleOnline);
+  EXPECT_THAT(alerts, HasSubstr("must be at least 2 secs"));
+  EXPECT_FALSE(GetOnlineState().IsOnline());
+}
+
+TEST_F(DiallingTest, AnIdleLineIsHungUpTwentySecondsAfterThePrompt) {
+  FakeLine line{.is_up = true, .is_monitored = true};
+  FakeController controller(line);
+  DWORD now = 0;
+  LineWatch watch(GetMainWindow(), controller, 120, [&] { return now; });
+  const auto disconnects_at = [&](DWORD seconds) {
+    now = seconds * 1000;
+    watch.Tick();
+    MSG answer;
+    return PeekMessage(&answer, GetMainWindow(), msg::kIdleAnswer, msg::kIdleAnswer, PM_REMOVE) && answer.wParam;
+  };
+  EXPECT_FALSE(disconnects_at(121) || line.is_monitored);
+  line.counters->received = 1;  // traffic takes the prompt away
+  EXPECT_FALSE(disconnects_at(130) || disconnects_at(250));
+  EXPECT_TRUE(line.is_monitored);
+  EXPECT_FALSE(disconnects_at(251) || disconnects_at(271));
+  EXPECT_TRUE(disconnects_at(272));
+}
+
+}  // namespace
+}  // namespace duvariv

@@ -1,0 +1,228 @@
+// The program from its start to its end, worked as its user would.
+#include "core/file/path_names.h"
+#include "duvariv/shell/documents/id_document.h"
+#include "duvariv/shell/documents/id_view.h"
+#include "duvariv/shell/documents/window_menu_entry.h"
+#include "duvariv/shell/testing/program_fixture.h"
+#include "duvariv/shell/text/log.h"
+#include "message/header/message_header.h"
+#include "platform/base/sync.h"
+#include "platform/window/clipboard.h"
+#include "store/delivery/mail_intake.h"
+
+namespace duvariv {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+class ProgramTest : public ProgramFixture {
+ protected:
+  static void PassWizard(bool asks_names) {
+    for (int page = 0; page < 3; ++page) Press(VK_RETURN);
+    if (asks_names) {
+      Type("Ann Example", VK_TAB);
+      Type("ann");
+    }
+    Press(VK_RETURN);
+    Press(VK_RETURN);
+  }
+  void AnswerQuestions() {
+    for (const std::string& answer : {std::string("example.com"), Server(provider.ports().pop3), std::string("ann"),
+                                      std::string("secret"), Server(provider.ports().smtp), std::string()})
+      Type(answer);
+    Press('N', inject::kAlt);
+  }
+
+  // Into the out tray, as the mail program does it.
+  static void WriteMail(const std::string& to) {
+    const store::Installation& home = GetConfiguration().files().installation();
+    const std::vector<std::string> lines{"From: ann@example.com", "To: " + to, "Subject: An answer",
+                                         "Date: " + CurrentTime().FormatRfc822(), "Message-ID: <answer@example.com>"};
+    message::MessageHeader header(false);
+    header.ParseHeaders(lines);
+    message::TextBlocks body;
+    body.Append("Thank you");
+    store::LocalDelivery delivery(home, header, lines);
+    delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
+    const auto stored = store::MailIntake(home).Store(delivery, [&] { return delivery.FileWritten({.seat = 1}); });
+    ASSERT_TRUE(stored);
+    ASSERT_EQ(home.mail->MoveItem(stored->message, 1, {store::ItemState::kFiled, store::ItemState::kOutTray, 1}),
+              store::MailBase::MoveResult::kMoved);
+  }
+
+  static bool OthersSeeItOnline() {
+    const HANDLE mutex = OpenMutex(kOnlineMutex);
+    return mutex && CloseHandle(mutex);
+  }
+};
+
+TEST_F(ProgramTest, GoesFromNothingToMailFetchedAndSent) {
+  PassWizard(true);
+  AnswerQuestions();
+  Press(VK_RETURN);  // the dial dialog
+  ASSERT_TRUE(Start());
+  EXPECT_TRUE(OthersSeeItOnline());
+  ASSERT_TRUE(DashboardShows("Mail in", "Idle 3 fetched")) << GetLog().GetText();
+  EXPECT_TRUE(provider.mailbox().Read().empty());
+
+  WriteMail("cleo@example.org");
+  RunCommand(command::kSendMail);
+  ASSERT_TRUE(DashboardShows("Mail out", "1 sent")) << GetLog().GetText();
+  EXPECT_THAT(provider.sent().Read().begin()->second, HasSubstr("Thank you"));
+  Exit();
+  EXPECT_FALSE(OthersSeeItOnline());
+  EXPECT_THAT(folder.Read("config/larkmoor/LARKMOOR.INI"), HasSubstr("Name1=ann"));
+
+  ASSERT_TRUE(Start());  // nothing is asked
+  EXPECT_FALSE(GetOnlineState().IsOnline());
+  std::vector<CallRecord> calls;
+  ASSERT_TRUE(GetCallLog().Load(&calls));
+  EXPECT_THAT(calls, testing::ElementsAre(testing::Field(&CallRecord::carrier, kFreeCarrier)));
+  EXPECT_EQ(alerts, "");
+}
+
+TEST_F(ProgramTest, CancelledQuestionsReturnAtTheNextStart) {
+  Press(VK_ESCAPE);
+  EXPECT_FALSE(Start());
+  EXPECT_FALSE(PathExists(folder.Path("larkmoor"), true));
+
+  PassWizard(true);
+  Type("example.com");
+  Press(VK_ESCAPE);
+  ASSERT_TRUE(Start());
+  Exit();
+
+  PassWizard(false);
+  AnswerQuestions();
+  Press(VK_RETURN);
+  ASSERT_TRUE(Start());
+  EXPECT_TRUE(DashboardShows("Mail in", "3 fetched"));
+}
+
+TEST_F(ProgramTest, AWrongPasswordShowsUntilItIsMendedAndNoPasswordIsEverShown) {
+  Configure([](Configuration& configuration) {
+    MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+    accounts.at(1).password = "mistaken";
+    ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+    configuration.settings().SetBool("MAIL", "", "Debug", true);
+  });
+  ASSERT_TRUE(Start());
+  answers = {kAlertFirst};  // "You must be connected to do this"
+  Press(VK_RETURN);
+  RunCommand(command::kCollectMail);
+  ASSERT_TRUE(DashboardShows("Mail in", "Failed 0 fetched "));
+
+  Press('E', inject::kAlt);
+  Press('P', inject::kAlt);
+  Type("secret");
+  Press(VK_ESCAPE);  // the list isn't confirmed
+  RunCommand(command::kMailAccounts);
+  EXPECT_EQ(ReadMailboxAccounts(GetConfiguration()).at(1).password, "mistaken");
+
+  Press('E', inject::kAlt);
+  Press('P', inject::kAlt);
+  Type("secret");
+  testkit::WhenIdle([] { PostMessage(GetActiveWindow(), WM_COMMAND, IDOK); });
+  RunCommand(command::kMailAccounts);
+  RunCommand(command::kCollectMail);
+  EXPECT_TRUE(Eventually([] { return Dashboard("Mail in") == "Idle 3 fetched"; })) << Dashboard("Mail in");
+  EXPECT_THAT(GetLog().GetText() + folder.Read("config/larkmoor/duvariv.INI"),
+              testing::AllOf(HasSubstr("PASS *****"), Not(HasSubstr("secret")), Not(HasSubstr("mistaken"))));
+}
+
+TEST_F(ProgramTest, ASessionsWindowOpensOnlyWhenAskedAndGoingOfflineEndsTheTransfer) {
+  provider.AddFault({"RETR", samples::Fault::kHang});
+  Configure();
+  ASSERT_TRUE(Start());
+  GoOnline();
+  ASSERT_TRUE(DashboardShows("Mail in", "Fetching"));
+  ASSERT_EQ(WindowMenuEntry::All().size(), 1u);
+  IdDocument* session = IdDocument::All().at(0);
+  EXPECT_FALSE(session->frame());
+  RunCommand(WindowMenuEntry::All()[0]->command());
+  ASSERT_TRUE(session->frame());
+
+  RunCommand(command::kToggleOnline);
+  EXPECT_FALSE(GetOnlineState().IsOnline() || GetOnlineWork().IsBusy());
+  session->frame()->SendMessage(WM_COMMAND, ID_EDIT_SELECT_ALL);
+  EXPECT_THAT(static_cast<IdView*>(session->GetViews().at(0))->SelectedText(),
+              testing::AllOf(HasSubstr("-> USER ann\r\n"), HasSubstr("end of session")));
+
+  // Closing the window of a transfer stops that.
+  session->frame()->SendMessage(WM_CLOSE);
+  GoOnline();
+  ASSERT_TRUE(Eventually([] { return WindowMenuEntry::All().size() == 1; }));
+  WindowMenuEntry::All()[0]->Open();
+  IdDocument::All().at(0)->frame()->SendMessage(WM_CLOSE);
+  EXPECT_TRUE(Eventually([] { return !GetOnlineWork().IsBusy(); }));
+  EXPECT_EQ(provider.mailbox().Read().size(), 3u);
+  EXPECT_EQ(alerts, "");
+}
+
+TEST_F(ProgramTest, DamagedMailFilesLeadToARebuildAndTheMailIsBack) {
+  Configure();
+  ASSERT_TRUE(Start());
+  GoOnline();
+  ASSERT_TRUE(DashboardShows("Mail in", "Idle 3 fetched"));
+  Exit();
+  folder.Write("larkmoor/MAIL/MAILBASE", std::string(20'000, 'x'));
+
+  answers = {IDNO};
+  ASSERT_TRUE(Start());
+  EXPECT_TRUE(DashboardShows("Connection", "files are not open"));
+  answers = {IDYES};
+  RunCommand(command::kRebuildMail);
+  EXPECT_THAT(std::exchange(alerts, ""), HasSubstr("Messages kept: 3. Messages lost: 0."));
+  EXPECT_TRUE(GetOnlineWork().IsOpen());
+  RunCommand(command::kCheckFiles);
+  EXPECT_EQ(alerts, "Check files: No faults found\n");
+}
+
+TEST_F(ProgramTest, RebuildingWaitsUntilNobodyElseUsesTheFiles) {
+  Configure();
+  ASSERT_TRUE(Start());
+  GoOnline();
+  const HANDLE other =
+      CreateFile(folder.Path("larkmoor/NEWS/NSPOOL"), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+  answers = {IDYES, IDCANCEL};
+  RunCommand(command::kRebuildNews);
+  CloseHandle(other);
+  EXPECT_THAT(alerts, testing::AllOf(HasSubstr("Another program is using the files"), Not(HasSubstr("kept:"))));
+  EXPECT_TRUE(GetOnlineWork().IsOpen() && !GetOnlineState().IsOnline());
+  answers = {IDYES};
+  RunCommand(command::kRebuildNews);
+  EXPECT_THAT(alerts, HasSubstr("Articles kept: 0."));
+}
+
+TEST_F(ProgramTest, CreatesMissingFilesButNeverHalfAPair) {
+  Configure();
+  for (const char* file : {"NEWS/NEWSBASE", "NEWS/NSPOOL", "MAIL/ADDRBOOK"})
+    DeleteFile(folder.Path("larkmoor/") + file);
+  answers = {IDYES};
+  ASSERT_TRUE(Start());
+  EXPECT_TRUE(GetOnlineWork().IsOpen()) << alerts;
+  Exit();
+
+  DeleteFile(folder.Path("larkmoor/MAIL/MSPOOL"));
+  ASSERT_TRUE(Start());
+  RunCommand(command::kCreateFiles);
+  EXPECT_THAT(alerts, HasSubstr("without its partner"));
+  EXPECT_FALSE(PathExists(folder.Path("larkmoor/MAIL/MSPOOL")));
+}
+
+TEST_F(ProgramTest, CommandsNeedTheirRights) {
+  Configure();
+  ASSERT_TRUE(Start());
+  GetUserRights().SignOn(2, 0);
+  for (const unsigned command :
+       {command::kToggleOnline, command::kConnections, command::kProvider, command::kMailAccounts, command::kOptions,
+        command::kRebuildMail, command::kCreateFiles}) {
+    RunCommand(command);  // a dialog would never end
+    EXPECT_NE(std::exchange(alerts, ""), "") << command;
+  }
+  EXPECT_FALSE(GetOnlineState().IsOnline());
+}
+
+}  // namespace
+}  // namespace duvariv

@@ -1,0 +1,124 @@
+#include "duvariv/shell/settings/provider_settings.h"
+#include "duvariv/shell/settings/schedule.h"
+#include "duvariv/shell/settings/testing/configuration_fixture.h"
+#include "duvariv/shell/text/log.h"
+
+namespace duvariv {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+using LeaveMode = MailboxAccount::LeaveMode;
+
+class SettingsTest : public ConfigurationFixture {};
+
+TEST_F(SettingsTest, EachAccountKeepsItsOwnPasswordOutOfTheSettingsFile) {
+  MailboxAccountList accounts{{1, {.host = "one", .user = "a", .password = "first-secret"}},
+                              {2, {.host = "two:1110", .user = "b", .password = "second-secret"}}};
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+  accounts.erase(1);
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+
+  accounts = ReadMailboxAccounts(configuration);
+  ASSERT_EQ(accounts.size(), 1u);
+  EXPECT_EQ(accounts.at(2).password, "second-secret");
+  EXPECT_THAT(SettingsFile() + folder.Read("data/LARKMOOR.USR"), Not(HasSubstr("secret")));
+  EXPECT_THAT(configuration.site.Read().Format(), Not(HasSubstr("first-secret")));
+}
+
+TEST_F(SettingsTest, NewsServersWithTheSameUserHaveTheirOwnPasswords) {
+  ASSERT_TRUE(WriteNewsServer(configuration, {.number = 0, .host = "one", .account = "ann", .password = "1"}));
+  ASSERT_TRUE(WriteNewsServer(configuration, {.number = 5, .host = "two", .account = "ann", .password = "2"}));
+  const auto servers = ReadNewsServers(configuration).value();
+  ASSERT_EQ(servers.size(), kNewsSlots);
+  EXPECT_EQ(servers[0].password + servers[5].password, "12");
+}
+
+TEST_F(SettingsTest, OddValuesDoNoHarm) {
+  settings().Parse("[MAILSERVER 1]\nServer=one\nLeaveMode=7\n[MAIL]\nGateRetry=2, 9\nClientTiming=1,2,3\n");
+  EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).leave_mode, LeaveMode::kKeep);
+  const SendSettings sending = ProgramSettings::Read(settings()).net.sending;
+  EXPECT_EQ(sending.gate_retry_seconds, 9);
+  EXPECT_EQ(sending.timing.connect_direct, ClientTiming().connect_direct);
+  EXPECT_THAT(GetLog().GetText(), HasSubstr("ClientTiming must be 12 numbers"));
+}
+
+TEST_F(SettingsTest, RefreshingTheProviderUndoesNothingThatTheUserHasSet) {
+  configuration.account.provider = "ANY";
+  const ProviderAnswers answers{"example.com", "pop:110", "ann", "secret", false, "smtp", "news"};
+  ASSERT_TRUE(RefreshProviderSettings(configuration, &answers));
+  MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+  EXPECT_EQ(accounts.at(1).leave_mode, LeaveMode::kDelete);
+  EXPECT_EQ(ReadNewsServers(configuration)->front().host, "news");
+
+  accounts.at(1).host = "other";
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts) && WriteAcceptedDomains(configuration, {"example.org"}));
+  settings().SetString("MAIL", "", "Gateway", "relay");
+  ASSERT_TRUE(RefreshProviderSettings(configuration, nullptr));
+
+  EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).host, "other");
+  EXPECT_EQ(ProgramSettings::Read(settings()).net.sending.gateway, "relay");
+  const store::SiteValues site = files.installation().site->values();
+  EXPECT_EQ(site.domain, "example.com");
+  EXPECT_EQ(site.local_domain, store::kPrivateDomain);
+  EXPECT_THAT(site.accepted_domains, testing::UnorderedElementsAre("example.com", "example.org", "home.local"));
+}
+
+TEST(ServerNames, AreAHostAndPerhapsAPort) {
+  for (const char* good : {"mail", "mail.example.com:110", "127.0.0.1:65535"}) EXPECT_TRUE(IsServerName(good)) << good;
+  for (const char* bad : {"", ":110", "mail:", "mail:0", "mail:65536", "mail:1:2", "my mail", "pop3://mail"})
+    EXPECT_FALSE(IsServerName(bad)) << bad;
+}
+
+class ScheduleTest : public testing::Test {
+ protected:
+  std::string At(DWORD seconds) {
+    schedule.Tick(kNearWrap + seconds * 1000);
+    return std::exchange(started, "");
+  }
+
+  static constexpr DWORD kNearWrap = 0xFFFF0000;
+  std::string started;
+  bool has_room = true;
+  Schedule schedule{{[this](const MailboxAccount& account) { started += account.host + " "; },
+                     [this](std::uint32_t slot, const NewsWork& work) {
+                       if (has_room) started += (work.collect ? "news" : "post") + std::to_string(slot) + " ";
+                       return has_room;
+                     }}};
+};
+
+TEST_F(ScheduleTest, RunsAtOnceAndThenByInterval) {
+  Schedule::Plan plan{.accounts = {{1, {.host = "often", .interval = 60}},
+                                   {2, {.host = "once", .interval = 0}},
+                                   {3, {.host = "asked", .is_scheduled = false}}},
+                      .news_servers = {{.number = 0, .host = "a", .interval = 100},
+                                       {.number = 1, .host = "b", .is_enabled = false},
+                                       {.number = 2, .host = "c", .connection = "Office"}},
+                      .connection = "Home"};
+  schedule.SetPlan(plan);
+  EXPECT_EQ(At(0), "");
+  schedule.Start();
+  EXPECT_EQ(At(0), "often once news0 ");
+  schedule.SetPlan(plan);
+  EXPECT_EQ(At(59), "");
+  EXPECT_EQ(At(60), "often ");
+  EXPECT_EQ(At(100), "news0 ");
+  EXPECT_TRUE(schedule.CollectMailNow(kNearWrap + 110'000));
+  EXPECT_EQ(At(169), "often once asked ");
+  schedule.Stop();
+  EXPECT_EQ(At(1000), "");
+}
+
+TEST_F(ScheduleTest, NewsThatFindsNoRoomWaitsItsTurn) {
+  schedule.SetPlan({.news_servers = {{.number = 3, .host = "a"}}});
+  schedule.Start();
+  has_room = false;
+  EXPECT_EQ(At(0), "");
+  schedule.ExchangeNewsNow({.collect = false}, kNearWrap);
+  has_room = true;
+  EXPECT_EQ(At(1), "news3 ");
+  EXPECT_EQ(At(2), "");
+}
+
+}  // namespace
+}  // namespace duvariv
