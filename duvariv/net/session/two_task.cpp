@@ -43,7 +43,8 @@ void TwoTask::Connect(SocketTarget target, std::shared_ptr<Conversation> convers
 int TwoTask::Accept(SocketSession& listener, const MakeServer& make) {
   session_ = std::make_unique<SocketSession>(listener, Handlers());
   if (session_->failed()) return session_->last_error();
-  Run(make(DottedText(session_->remote_address().host), DottedText(session_->LocalAddress().host)));
+  description_.detail = DottedText(session_->remote_address().host);
+  Run(make(description_.detail, DottedText(session_->LocalAddress().host)));
   OnEvent(SessionEvent::kConnected);
   return 0;
 }

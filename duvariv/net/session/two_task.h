@@ -17,7 +17,7 @@ class TwoTask {
  public:
   struct Description {
     std::string task_name;     // "[POPCLNT]"
-    std::string kind, detail;  // of its window
+    std::string kind, detail;  // of its window; a server's detail becomes its client's address
     std::string trace_prefix;  // "POP3[C"; with one, the conversation goes into the log, too
     std::string identity;      // by which its owner finds it again
   };
@@ -46,7 +46,7 @@ class TwoTask {
   void OnTaskEnded();
 
   Reporter& reporter_;
-  const Description description_;
+  Description description_;
   const std::function<void()> ended_;
   const unsigned number_;
   bool peer_has_closed_ = false;
