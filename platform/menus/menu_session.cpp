@@ -137,7 +137,8 @@ bool MenuSession::See(const MSG& message) {
       return true;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
-      TranslateMessage(message);
+      // These two may close the menu, and their character would then be typed into the window.
+      if (message.wParam != VK_RETURN && message.wParam != VK_ESCAPE) TranslateMessage(message);
       KeyPressed(message.wParam);
       return true;
     case WM_CHAR:

@@ -111,6 +111,10 @@ TEST_F(MenuTest, FollowsTheKeyboard) {
     std::vector<int> keys;
     std::vector<int> commands;
   };
+  handler_ = [](UINT message, WPARAM character, LPARAM) {
+    EXPECT_NE(message, WM_CHAR) << "the window was sent the character " << character;
+    return false;
+  };
   for (const Case& c : {
            Case{"letters", 'F', {'O'}, {kOpen}},
            {"Enter takes the first item", 'F', {VK_RETURN}, {kNew}},

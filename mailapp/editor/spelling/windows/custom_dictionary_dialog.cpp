@@ -146,7 +146,9 @@ void Dialog::OnMove() {
   const CustomDictionary dictionary = *dictionaries.Find(id_);
   uikit::XFileDialog chooser(m_hWnd, LoadString(text::kMoveDictionary),
                              {.types = {uikit::kDictionaryFiles}, .save = true, .flags = kDictionarySaveFlags});
-  if (chooser.Run({.name = dictionary.name(), .folder = dictionary.folder()}) == uikit::FileChoice::kCancelled) return;
+  if (chooser.Run({.name = dictionary.name(), .folder = dictionary.folder(), .is_whole_name = true}) ==
+      uikit::FileChoice::kCancelled)
+    return;
   if (!dictionaries.MoveDictionary(id_, chooser.GetPathName()))
     core::GetPrompts().Show(
         {.title = LoadString(text::kMoveDictionary),

@@ -17,14 +17,14 @@ using namespace layout;
 using Page = DictionariesPage;
 
 constexpr int kMostEnabled = 31;  // For checking any one language.
-constexpr int kLanguageColumn[] = {80};
+constexpr int kLanguageColumn[] = {60};
 
 const DialogTable kTable{
     Page::kDialog,
     "Dictionaries",
     {.page = true},
     Label{"&Custom dictionaries"},
-    Row{List{Page::kDictionaries}.Lines(10).Style(LBS_OWNERDRAWFIXED),
+    Row{List{Page::kDictionaries}.Width(44).Lines(10).Style(LBS_OWNERDRAWFIXED),
         Buttons{Button{Page::kNew, "&New..."}, Button{Page::kEdit, "&Edit..."}, Button{Page::kAdd, "&Add..."},
                 Button{Page::kRemove, "&Remove"}}
             .Stacked()},

@@ -82,6 +82,7 @@ void ViewSpelling::OnEdited() {
   ResetSpellWalk();
   pending_language_.reset();
   typed_up_to_.reset();
+  menu_error_.reset();
   checker_.CheckSpanNow(view_.GetCaretOffset());
   ShowLanguage();
 }

@@ -83,8 +83,6 @@ class TextEngine : private TextObserver, private TextPresenter {
   void Redo();
   void OnRot13();
   void RulerChanged(const RulerFormat& format);
-  // The caret keeps its place in the text around the range. Returns false when the range may not be changed.
-  bool ReplaceRange(TextRange range, std::string_view replacement);
   // Without a point, at the caret.
   void InsertFile(const std::string& path, std::optional<POINT> at = {});
   void InsertItems(const CopiedItems& items, std::optional<POINT> at = {});

@@ -286,23 +286,6 @@ void TextEngine::RulerChanged(const RulerFormat& format) {
   text_.SetRuler(format);
 }
 
-bool TextEngine::ReplaceRange(TextRange range, std::string_view replacement) {
-  const std::optional<TextRecord> first = text_.At(range.begin);
-  if (!CheckWritable() || !first || InsideObjectRange(text_, range)) return false;
-  TextAttributes attributes = first->attributes;
-  attributes.mark = SpellMark::kNone;
-  // A word that goes takes the blanks before it along.
-  while (replacement.empty() && range.begin && text_.Before(range.begin)->text == " ") --range.begin;
-
-  // The places behind the range's start stay behind what is inserted there, and then before what is deleted.
-  const UndoLog::Group group(&undo_log());
-  text_.Seek(range.begin);
-  if (!replacement.empty())
-    text_.InsertRecord(RecordType::kText, attributes.rot13 ? Rot13(replacement) : std::string(replacement), attributes);
-  text_.Erase({range.begin + replacement.size(), range.end + replacement.size()});
-  return true;
-}
-
 void TextEngine::InsertOnOwnLine(std::optional<POINT> at, const std::function<bool()>& insert) {
   if (!IsWritable()) return;
   MoveCaret(at ? layout().PositionAt(*at) : caret_);
