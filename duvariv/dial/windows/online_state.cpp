@@ -89,6 +89,10 @@ bool OnlineState::OnDuvarivRequest(const std::string& connection) {
   return true;
 }
 
+void OnlineState::ReleaseDuvarivRequest() {
+  if (std::exchange(is_request_handed_over_, false)) request_guard_.unlock();
+}
+
 bool OnlineState::OnAppClosing() {
   is_closing_ = true;
   Disconnect(Tools::kAskFirst);
@@ -117,8 +121,17 @@ void OnlineState::GoOnline(Request request) {
   }
   configuration_.settings().DeleteKey("PATHS", "", "Preset");
   configuration_.settings().Save();
+  PostDuvarivSteps();
+}
+
+void OnlineState::PostDuvarivSteps() {
   const BusyCursor busy;
   work_.Start();
+}
+
+void OnlineState::StopOnlineWork() {
+  // TODO(signup): close every sign-up protocol.
+  work_.Stop();
 }
 
 bool OnlineState::RunDialDialog(DialDialog::Mode mode) {
@@ -127,7 +140,7 @@ bool OnlineState::RunDialDialog(DialDialog::Mode mode) {
   dial_dialog_ = &dialog;
   const bool is_done = dialog.RunModal();
   dial_dialog_ = nullptr;
-  if (std::exchange(is_request_handed_over_, false)) request_guard_.unlock();
+  ReleaseDuvarivRequest();
   if (session_.state() != DialSession::State::kConnected || !is_done) {
     session_.End();
     return false;
@@ -157,8 +170,7 @@ void OnlineState::SetOnline() {
 void OnlineState::GoOffline(Tools tools) {
   if (watch_) watch_->StopIdleWatch();
   if (!CloseToolDocuments(tools)) return;
-  work_.Stop();
-  // TODO(signup): close every sign-up protocol.
+  StopOnlineWork();
   if (DialController* controller = session_.controller(); controller && controller->LineIsUp())
     RunDialDialog(DialDialog::Mode::kHangUp);
   watch_.reset();
@@ -201,14 +213,14 @@ void OnlineState::OnDialFailed() {
   DialController* controller = session_.controller();
   if (!guard || !watch_ || !controller->IsMonitoring()) return;
   watch_.reset();
-  work_.Stop();
+  StopOnlineWork();
   controller->HangUp();
   controller->EnterCallPhase();
   GetCallLog().EndCall();
   LogTimedId(text::kLineHasDropped);
   while (!is_closing_ && AlertAskId(0, text::kLineHasDropped, AlertRequest(text::kRedialQuestion)) == IDYES) {
     if (!RunDialDialog(DialDialog::Mode::kAutomatic)) continue;
-    if (!configuration_.IsSignUpPending()) work_.Start();
+    if (!configuration_.IsSignUpPending()) PostDuvarivSteps();
     return;
   }
   session_.End();

@@ -42,6 +42,8 @@ class OnlineState {
   // dialog.
   bool OnDuvarivRequest(const std::string& connection);
   void OnDialFailed();
+  // Starts the time check, mail and news. Going online does so, unless the account has yet to be signed up.
+  void PostDuvarivSteps();
 
   // False when the user would rather keep a tool's session, and with it the program.
   [[nodiscard]] bool OnAppClosing();
@@ -55,6 +57,8 @@ class OnlineState {
  private:
   void GoOnline(Request request);
   void GoOffline(Tools tools);
+  void StopOnlineWork();
+  void ReleaseDuvarivRequest();
   bool MayGoOnline();
   bool RunDialDialog(DialDialog::Mode mode);
   void WatchLine();

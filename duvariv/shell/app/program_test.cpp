@@ -7,8 +7,9 @@
 #include "duvariv/shell/text/log.h"
 #include "message/header/message_header.h"
 #include "platform/base/sync.h"
-#include "platform/window/clipboard.h"
+#include "platform/frame/preview_view.h"
 #include "store/delivery/mail_intake.h"
+#include "testkit/scripted_dialogs.h"
 
 namespace duvariv {
 namespace {
@@ -209,6 +210,43 @@ TEST_F(ProgramTest, CreatesMissingFilesButNeverHalfAPair) {
   RunCommand(command::kCreateFiles);
   EXPECT_THAT(alerts, HasSubstr("without its partner"));
   EXPECT_FALSE(PathExists(folder.Path("larkmoor/MAIL/MSPOOL")));
+}
+
+TEST_F(ProgramTest, AUserWithAPasswordIsAskedForIt) {
+  Configure([](Configuration& configuration) {
+    store::AdminFile& admin = *configuration.files().installation().admin;
+    store::AdminEntry ann;
+    ASSERT_EQ(admin.ReadEntry(1, ann), store::Found::kFound);
+    ann.signs_on_alone = false;
+    ASSERT_TRUE(admin.WriteUser(ann, "sesame"));
+  });
+  Type("barley");
+  Press(VK_ESCAPE);
+  EXPECT_FALSE(Start());
+  EXPECT_NE(alerts, "");
+
+  Type("sesame");
+  ASSERT_TRUE(Start());
+  GoOnline();
+  EXPECT_TRUE(DashboardShows("Mail in", "3 fetched"));
+}
+
+TEST_F(ProgramTest, TheLogCanBeSavedAndPrinted) {
+  Configure();
+  ASSERT_TRUE(Start());
+  for (int line = 0; line < 100; ++line) LogPrint("line " + std::to_string(line) + std::string(line * 2, '.') + "\n");
+  testkit::ScriptedDialogs user;
+  user.file = {[&](FileDialogState& state) {
+    state.path = folder.Path("saved.log");
+    return DialogEvent::kAccepted;
+  }};
+  RunCommand(command::kSaveLog);
+  EXPECT_THAT(folder.Read("saved.log"), HasSubstr("line 0\r\nline 1..\r\n"));
+
+  RunCommand(ID_FILE_PRINT_PREVIEW);
+  ASSERT_TRUE(dynamic_cast<CPreviewView*>(GetMainFrame()->GetActiveView())) << alerts;
+  RunCommand(ID_APP_EXIT);  // ends only the preview
+  Exit();
 }
 
 TEST_F(ProgramTest, CommandsNeedTheirRights) {

@@ -32,11 +32,12 @@ class AboutDuvariv : public AboutBox {
   static constexpr unsigned kMore = 1220;
 
   bool OnInitDialog() override {
-    const bool result = AboutBox::OnInitDialog();
+    AboutBox::OnInitDialog();
     const Configuration& configuration = GetConfiguration();
     more_.AppendText(FormatRes(text::kAboutText, configuration.SeatName(),
                                configuration.files().installation().admin_path, configuration.folder()));
-    return result;
+    ::SetFocus(GetDlgItem(IDOK));
+    return false;
   }
 
   XEdit more_{*this, kMore, {.select_on_tab = false}};
