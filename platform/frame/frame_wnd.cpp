@@ -118,6 +118,8 @@ void CFrameWnd::InitialUpdateFrame(CDocument* document, bool visible) {
 bool CFrameWnd::PreTranslateMessage(const MSG& message) {
   constexpr WPARAM kFromKey = 1 << 16;
   const unsigned command = m_pAccelTable ? m_pAccelTable->CommandOf(message) : 0;
+  // Alt has now been used with another key, and must not open the menu when it comes up.
+  if (command && message.message == WM_SYSKEYDOWN) ::DefWindowProc(m_hWnd, WM_SYSKEYDOWN, 0, 0);
   if (command && IsWindowEnabled()) GetTopLevelFrame()->SendMessage(WM_COMMAND, command | kFromKey);
   return command;
 }

@@ -45,8 +45,6 @@ unsigned Accelerators::CommandOf(const MSG& message) const {
 bool TranslateAccelerator(HWND window, const Accelerators& keys, const MSG& message) {
   const unsigned command = keys.CommandOf(message);
   if (!command) return false;
-  // Alt has now been used with another key, and must not open the menu when it comes up.
-  if (message.message == WM_SYSKEYDOWN) DefWindowProc(window, WM_SYSKEYDOWN, 0, 0);
   if (!IsWindowEnabled(window)) return true;
   const UINT state = GetMenu(window) ? GetMenuState(GetMenu(window), command, MF_BYCOMMAND) : UINT(-1);
   if (state != UINT(-1) && state & (MF_GRAYED | MF_DISABLED)) return true;

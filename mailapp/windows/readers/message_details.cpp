@@ -76,7 +76,7 @@ MessageDetails DescribeMessage(const MessageItem& item, ListedIn listed_in, cons
 POINT PlaceBelowRow(SIZE size, const RECT& row, const RECT& desktop) {
   const int top = row.bottom + size.cy >= desktop.bottom ? row.top - size.cy : row.bottom;
   const int left = std::min<int>(row.left, desktop.right - size.cx);
-  return {std::max(left, 0), std::max(top, 0)};
+  return {std::max<int>(left, desktop.left), std::max<int>(top, desktop.top)};
 }
 
 }  // namespace mailapp

@@ -12,10 +12,10 @@ using namespace layout;
 
 constexpr unsigned kDetailsDialog = 1590;
 enum Field : unsigned { kSubject = 1591, kFrom, kTo, kAccess, kOwner, kLocation, kTags };
-constexpr int kValueWidth = 56;
+constexpr int kValueWidth = 64;
 
 Row Detail(std::string_view label, Field field) {
-  return Row{Label{label}, Label{field, ""}.Plain().Width(kValueWidth).Style(SS_LEFTNOWORDWRAP)};
+  return Row{Label{label}, Label{field, ""}.Plain().Width(kValueWidth).Lines(1)};
 }
 
 const DialogTable kDetails{kDetailsDialog,
@@ -42,7 +42,7 @@ class MessageDetailsDialog : public uikit::XModalDialog {
                                      details_.location, details_.tags})
       SetDlgItemText(m_hWnd, field++, value);
     const RECT window = GetWindowRect();
-    const POINT place = PlaceBelowRow({Width(window), Height(window)}, row_, ::GetClientRect(GetDesktopWindow()));
+    const POINT place = PlaceBelowRow({Width(window), Height(window)}, row_, GetWorkArea());
     SetWindowPos(0, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOREDRAW);
     return takes_focus;
   }

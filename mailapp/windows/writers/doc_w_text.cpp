@@ -141,6 +141,13 @@ std::optional<DocRText::Sections> DocWText::CollectSections(items::StoredItem& i
   return source_reader_ ? source_reader_->sections() : DocRText::CollectSections(item);
 }
 
+// A reply begins on the empty line between the quotation and the signature.
+ViewSettings DocWText::GetViewSettings() {
+  ViewSettings settings = DocRText::GetViewSettings();
+  if (type() == Type::kQuoting && !compose_state()) settings.caret = text().SignatureStart() - 1;
+  return settings;
+}
+
 int DocWText::GetLineWidth() const { return kWriterLineWidth; }
 
 DocRText::Answer DocWText::FillHeaderSummary(const message::MessageHeader& header) {

@@ -69,6 +69,7 @@ class DocWText : public DocRText, public SpellingDocument {
   bool LoadComposeState(const PartListBuilder& builder) override;
   std::vector<std::string> AttributionLines(const message::MessageHeader& header) override;
 
+  ViewSettings GetViewSettings() override;
   void OnViewReady(EView& view) override;
   bool SendsMime() const override { return text().settings().is_mime; }
   void LoadSpellOptions(SpellChecker& checker) override;

@@ -78,7 +78,7 @@ TEST_F(WriterTest, AnswersAndFilesAMessage) {
   EXPECT_EQ(Count<DocWText>(), 0u);
   EXPECT_EQ(Fresh(item).tray(), Tray::kTag);
   EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Subject: Re: Lunch\n"), HasSubstr("In-Reply-To: <1@example.org>\n"),
-                                  HasSubstr("To: Cleo Sample <cleo@example.org>\n"), HasSubstr("Gladly. "),
+                                  HasSubstr("To: Cleo Sample <cleo@example.org>\n"), HasSubstr("?\nGladly."),
                                   HasSubstr("\n>Shall we?\n"), testing::EndsWith("\n-- \nAnn Example\n")));
 }
 
