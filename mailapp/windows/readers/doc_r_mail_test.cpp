@@ -177,5 +177,29 @@ TEST_F(MailReaderTest, AnswersAnEnclosedMessage) {
   EXPECT_THAT(writer()->header().cc, ElementsAre(HasSubstr("cleo@example.org")));
 }
 
+TEST_F(MailReaderTest, FindsAndRepostsTheMessageThatAReportIsAbout) {
+  ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"}, .subject = "Lost", .body = {"Hello"}}));
+  writer()->PostOrAbandon(PostAction::kPostUnasked);
+  const std::string id = ItemsIn(Tray::kOutTray).at(0).GetMessageId().value();
+  DocRMail* report = Read(Receive("Returned mail"));
+  report->FindOriginal("<unknown@example.org>", PartHost::Then::kStayOpen);
+  EXPECT_THAT(alerts, ElementsAre("Reader: Failed to find original message"));
+  report->FindOriginal(id, PartHost::Then::kStayOpen);
+  EXPECT_EQ(ActiveDocument()->GetTitle(), "Lost");
+  report->RepostEnclosed(id, {}, PartHost::Then::kClose);
+  ASSERT_TRUE(writer());
+  EXPECT_THAT(writer()->header().to, ElementsAre("dora@example.org"));
+}
+
+TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {
+  const MessageItem item = Receive("Plans");
+  ASSERT_TRUE(Read(item));
+  PressKey('A', inject::kAlt);
+  PressKey(VK_HOME);
+  PressKey(VK_RETURN);
+  EXPECT_EQ(Fresh(item).access_kind, MessageItem::kPublic);
+  EXPECT_EQ(Fresh(item).access_seat, item.access_seat);
+}
+
 }  // namespace
 }  // namespace mailapp

@@ -1,7 +1,11 @@
 #include "mailapp/windows/writers/doc_w_text.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 #include "core/base/text.h"
 #include "mailapp/windows/boxes/open_trays.h"
@@ -117,7 +121,7 @@ TEST_F(WriterTest, ClosesOnlyByPostingOrAbandoning) {
 
 TEST_F(WriterTest, KeepsWhatWasTypedIntoARefusedHeaderForm) {
   WriteNewMail();
-  Press(command::kEditHeader);
+  PressKey('D', inject::kAlt);
   EXPECT_FALSE(IsEnabled(command::kDisplayRuler));
   TypeText("ben@");
   Press(command::kHeaderFormOk);
@@ -126,7 +130,8 @@ TEST_F(WriterTest, KeepsWhatWasTypedIntoARefusedHeaderForm) {
   SetWindowText(Control(MailHeaderForm::kCc), "ben@example.org");
   SetWindowText(Control(MailHeaderForm::kFrom), "boss@example.com");
   Press(MailHeaderForm::kWantsReceipt);
-  Press(command::kHeaderFormOk);
+  SetFocus(Control(MailHeaderForm::kFrom));
+  PressKey(VK_RETURN);
   EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To: (1+1)");
 
   Press(command::kEditHeader);
@@ -300,6 +305,48 @@ TEST_F(WriterTest, ComesBackInTheNextSession) {
   EXPECT_THAT(LastPosted(),
               AllOf(HasSubstr("Subject: Re: Lunch\n"), HasSubstr("Cc: ben@example.org\n"), HasSubstr("map.bin")));
   EXPECT_EQ(SavedEdits(), 1u);
+}
+
+// While it lives, no file grows beyond a megabyte.
+class FullDisk {
+ public:
+  FullDisk() : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+    getrlimit(RLIMIT_FSIZE, &usual_);
+    const rlimit small{1'000'000, usual_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+  }
+  ~FullDisk() {
+    setrlimit(RLIMIT_FSIZE, &usual_);
+    std::signal(SIGXFSZ, handler_);
+  }
+
+ private:
+  void (*handler_)(int);
+  rlimit usual_{};
+};
+
+TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
+  WriteNewMail();
+  ASSERT_TRUE(writer()->SaveEdit());
+  std::mt19937 random(1);
+  std::string noise(1'200'000, '\0');
+  for (char& byte : noise) byte = char(random());
+  writer()->view()->InsertFile(MakeFile("noise.bin", noise));
+  const std::string written = Shown();
+  {
+    const FullDisk full;
+    ASSERT_FALSE(Exit());
+    EXPECT_THAT(alerts.back(), HasSubstr("\"Plans\" could not be saved"));
+    EXPECT_EQ(SavedEdits(), 1u);
+    Post({kAlertSecond});
+    EXPECT_THAT(alerts.back(), HasSubstr("Failed to post."));
+    ASSERT_TRUE(writer());
+    EXPECT_FALSE(writer()->text().settings().read_only);
+  }
+  ASSERT_TRUE(Restart());
+  OnlyWriter();
+  EXPECT_EQ(Shown(), written);
+  EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
 }
 
 TEST_F(WriterTest, KeepsAnEditThatCannotBeRestored) {

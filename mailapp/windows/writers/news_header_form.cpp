@@ -23,7 +23,7 @@ const DialogTable kNewsForm{
     Row{Label{"Su&mmary:"}.Width(kLabelWidth), Edit{Form::kSummary}.Lines(2)},
     Row{Label{"&Keywords:"}.Width(kLabelWidth), Edit{Form::kKeywords}},
     Row{Label{"&other:"}.Width(kLabelWidth), Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
-    Buttons{Button{command::kHeaderFormOk, "OK"}, Button{command::kHeaderFormCancel, "Cancel"},
+    Buttons{Button{command::kHeaderFormOk, "OK"}.Default(), Button{command::kHeaderFormCancel, "Cancel"},
             Button{ID_HELP, "&Help"}}};
 
 }  // namespace
