@@ -59,6 +59,17 @@ TEST_F(MailReaderTest, ShowsOneMessageAfterAnother) {
   EXPECT_TRUE(Fresh(second).IsRead());
 }
 
+TEST_F(MailReaderTest, LeavesThePreviewForAnotherMessage) {
+  const MessageItem second = Receive("Second", {"Two"});
+  DocRMail* reader = Read(Receive("First"));
+  RunCommand(ID_FILE_PRINT_PREVIEW);
+  ASSERT_NE(reader->frame()->GetActiveView(), reader->view());
+  ASSERT_EQ(Read(second), reader);
+  EXPECT_EQ(reader->frame()->GetActiveView(), reader->view());
+  EXPECT_EQ(Shown(), "Two\n");
+  EXPECT_TRUE(IsWindowVisible(Control(kSenderBar)));
+}
+
 TEST_F(MailReaderTest, ShowsTheRawTextBelowTheHeader) {
   ASSERT_TRUE(Read(ReceiveAttachment()));
   EXPECT_THAT(Shown(), Not(HasSubstr("AAECAwQF")));

@@ -13,6 +13,7 @@
 #include "mailapp/shell/settings/doc_stand.h"
 #include "message/header/encoded_words.h"
 #include "message/header/header_lines.h"
+#include "platform/frame/preview_view.h"
 
 namespace mailapp {
 namespace {
@@ -59,7 +60,13 @@ BlockKind DocRText::TextKind() const {
                                    : BlockKind::kPlain;
 }
 
+void DocRText::LeavePreview() {
+  if (auto* preview = frame() ? dynamic_cast<CPreviewView*>(frame()->GetActiveView()) : nullptr)
+    preview->OnPreviewClose();
+}
+
 void DocRText::NewText() {
+  LeavePreview();  // It has laid out the former text.
   if (view_ && !replaced_text_) replaced_text_ = std::move(text_);
   text_ = std::make_unique<DocumentText>(
       IsWriter() ? DocumentText::Options{.right_margin = kUsualMargin, .quoted_wrap_column = kQuotedWrapColumn}
@@ -84,6 +91,7 @@ DocRText::Hold::~Hold() {
 }
 
 void DocRText::PostClose() {
+  LeavePreview();  // Otherwise only that would close.
   if (frame()) frame()->PostMessage(WM_CLOSE);
 }
 

@@ -119,6 +119,7 @@ class DocRText : public DocOff, public message::MimeDocument, public PartHost, p
   bool HasOrigin(const DocStand& stand) const { return origin_ == &stand; }
   void ForgetOrigin() { origin_ = nullptr; }
   void SetType(Type type);
+  void LeavePreview();
   void NewText();
   void ShowNewText();  // After loading into a document that has a window.
 

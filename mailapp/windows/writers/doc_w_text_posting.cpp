@@ -117,6 +117,7 @@ void DocWText::OnFrameClosing() {
 
 void DocWText::CloseKeepingEdit() {
   if (closing_ == Closing::kRefused) closing_ = Closing::kKeepingEdit;
+  LeavePreview();
   window().SendMessage(WM_CLOSE);
 }
 

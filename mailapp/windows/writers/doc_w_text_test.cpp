@@ -233,6 +233,24 @@ TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
   EXPECT_THAT(writer()->header().bcc, ElementsAre("eve@example.net"));
 }
 
+TEST_F(WriterTest, PostsWhatOtherProgramsRead) {
+  std::string bytes;
+  for (int at = 0; at < 5000; ++at) bytes += char(at * 7);
+  const std::string file = MakeFile("map.bin", bytes), posted = folder.Path("posted");
+  const std::string by_python =
+      "python3 -c 'import email, sys; message = email.message_from_binary_file(sys.stdin.buffer); "
+      "part = [part for part in message.walk() if part.get_filename()][0]; "
+      "sys.stdout.buffer.write(part.get_payload(decode=True))'";
+  for (const auto& [is_mime, decoder] : {std::pair{true, by_python}, {false, "uudecode -o -"}}) {
+    ASSERT_TRUE(
+        OpenNewMail(box(), {.to = {"dora@example.org"}, .subject = "Map", .body = {"See this."}, .file = file}));
+    static_cast<DocWMail*>(writer())->ChooseMime(is_mime);
+    Post({IDYES, IDYES});
+    MakeFile("posted", LastPosted());
+    EXPECT_EQ(std::system((decoder + " <" + posted + " | cmp - " + file).c_str()), 0) << decoder;
+  }
+}
+
 TEST_F(WriterTest, PostsAndCancelsAnArticle) {
   ASSERT_TRUE(OpenNewArticle(box(), "misc.test"));
   Settle();
