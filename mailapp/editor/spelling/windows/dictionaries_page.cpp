@@ -112,7 +112,7 @@ void Page::OnNew() {
   uikit::XFileDialog chooser(GetParent(), LoadString(text::kNewDictionary),
                              {.types = {uikit::kDictionaryFiles}, .save = true, .flags = kDictionarySaveFlags});
   const std::string stem = uikit::DefaultFileStem(uikit::FileStem::kDictionary);
-  if (chooser.Run({.name = stem, .folder = known.folder()}) == uikit::FileChoice::kCancelled) return;
+  if (chooser.Run({.name = stem, .folder = known.folder(), .digits = 2}) == uikit::FileChoice::kCancelled) return;
   known.SetDictionaryFolder(chooser.GetFolder());
   const LanguageId language = spelling_.language() == kNoProofing ? kAnyLanguage : spelling_.language();
   const std::optional<DictionaryId> id = known.NewDictionary(chooser.GetPathName(), language);

@@ -97,7 +97,6 @@ void ViewSpelling::SelectError(const TextError& error) {
     view_.engine().CancelSelection();
     view_.RefreshAfterPartChange();
     view_.document().SelectSubjectRange(error.range);
-    Inform(text::kErrorInSubject);
   } else {
     view_.SelectRange(error.range);
     ShowLanguage();
@@ -115,6 +114,8 @@ void ViewSpelling::SelectError(const TextError& error) {
   uikit::FitWindowToDesktop(*dialog, error.in_subject ? view_.document().SubjectRect() : view_.engine().FoundRect());
   dialog->ShowWindow(SW_SHOW);
   dialog->FocusChangeTo();
+  // Last, so that the desktop gives the focus back to the dialog and not to the text.
+  if (error.in_subject) Inform(text::kErrorInSubject);
 }
 
 void ViewSpelling::EndWalk() {
