@@ -78,6 +78,7 @@ std::optional<SpellError> CheckArticle(std::string_view text, std::size_t start,
 }  // namespace
 
 bool StartsSentence(std::string_view text, std::size_t start, bool text_starts_sentence) {
+  if (start + 1 < text.size() && text[start + 1] == ')') return false;  // The letter of an item, as in "b)".
   const std::size_t opening = SkipBack(text, start, kOpeningMarks), gap = SkipBack(text, opening, kBlanks);
   if (gap == 0) return text_starts_sentence;
   const std::size_t end = SkipBack(text, gap, kClosingMarks);

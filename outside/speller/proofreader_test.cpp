@@ -42,7 +42,7 @@ TEST(Proofreader, LeavesGoodTextAlone) {
            "Don't worry, it\x92s 'quoted' and well-known: 1,000.50 of them.",
            "Apples, pears etc. are fruit, e.g. these, i.e. not those... and so on.",
            "An hour, a unit, an FAQ, a 8, plan A is an idea for a one-off.",
-           "He had, had he? Tell her\rher bus is here.",
+           "He had, had he? b) Tell her\rher bus is here.",
            "Zorp, ZORP, zorp-like LARKMOOR and Larkmoor's caf\xE9.",
        })
     EXPECT_EQ(Errors(text), "") << text;

@@ -8,6 +8,8 @@
 #include <random>
 
 #include "core/base/text.h"
+#include "mailapp/editor/spelling/testing/user_spelling.h"
+#include "mailapp/editor/spelling/windows/view_spelling.h"
 #include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
 #include "mailapp/windows/writers/doc_w_mail.h"
@@ -365,6 +367,20 @@ TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
   OnlyWriter();
   EXPECT_EQ(Shown(), written);
   EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
+}
+
+TEST_F(WriterTest, KeepsTheSpellingChoicesOfItsBoxAndItsOwn) {
+  box().identity().spelling.ignore_upper = true;
+  box().SaveIdentity();
+  ASSERT_TRUE(Restart());
+  WriteNewMail("A ZORP, zorp, blorp, mcmxc, glorp and Duvariv ");
+  TextSpellChecker& checker = ViewSpelling::Of(*writer()->view())->checker();
+  checker.Ignore({8, 12});
+  checker.IgnoreAll("blorp");
+  checker.options().ignore_roman = true;
+
+  ASSERT_TRUE(Restart());
+  EXPECT_THAT(WithMarks(OnlyWriter().text()), StartsWith("A ZORP, (zorp), blorp, mcmxc, [glorp] and Duvariv "));
 }
 
 TEST_F(WriterTest, KeepsAnEditThatCannotBeRestored) {
