@@ -10,7 +10,7 @@
 set(home lib/larkmoor)
 set(programs larkmoor duvariv quorview tstool quorwgl quorwigl dialkit dialsmith)
 set(larkmoor_icon uikit/draw/pictures/lark.svg)
-set(duvariv_icon uikit/draw/pictures/lark.svg)
+set(duvariv_icon duvariv/shell/frame/pictures/duvariv.svg)
 set(quorview_icon Tools/QuorView/pictures/quorview.svg)
 
 add_custom_target(shipped)

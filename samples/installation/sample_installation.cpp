@@ -15,6 +15,7 @@ namespace {
 constexpr std::uint16_t kSecondsBetweenCollections = 10;
 constexpr std::size_t kSubscribedGroups = 2;
 constexpr char kNewsstand[] = "newsstand";
+constexpr char kInvoiceBox[] = "Invoices";
 
 std::string Server(std::uint16_t port) { return "127.0.0.1:" + std::to_string(port); }
 
@@ -27,26 +28,38 @@ bool CreateFiles() {
 
 bool AddInvoiceBox(const store::Installation& home) {
   constexpr std::uint8_t kBySubject = 4, kAccept = 1;
-  const auto box = home.mail->CreateBox("Invoices", home.seat);
+  const auto box = home.mail->CreateBox(kInvoiceBox, home.seat);
   return box &&
          home.mail->ReplaceRules(box->id, home.seat, {{.kind = kBySubject, .flag = kAccept, .text = "*invoice*"}});
+}
+
+// The mail box lies in front, and the other windows wait as icons.
+bool ArrangeDesk(const store::UserFiles& files) {
+  constexpr char kAsIcon[] = "YES, {-1,-1}";
+  core::ProfileFile desk;
+  if (!core::CreateDirectoryPath(files.folder()) || !desk.Load(files.folder() + "LARKMOOR.INI")) return false;
+  desk.SetBool("TIPS", {}, "ShowTips", false);
+  desk.SetString("DESKMAIL", "mailbox", "Position", "{0,0,900,530}");
+  desk.SetString("DESKMAIL", "mailbox", "Split", "390");
+  desk.SetString("DESKMAIL", kInvoiceBox, "Icon", kAsIcon);
+  desk.SetString("DESKNEWS", kNewsstand, "Icon", kAsIcon);
+  for (std::size_t i = 0; i < kSubscribedGroups; ++i)
+    desk.AddValue("DESKNEWS", kNewsstand, "newsgroup", kNewsgroups[i]);
+  return desk.Save();
 }
 
 bool AddNewsgroups(const store::UserFiles& files) {
   constexpr std::uint32_t kKeepPeriod = 30 * 24 * 3600;
   constexpr std::uint8_t kFirstServer = 1;
   const store::Installation& home = files.installation();
-  core::ProfileFile desk;
-  if (!core::CreateDirectoryPath(files.folder()) || !desk.Load(files.folder() + "LARKMOOR.INI")) return false;
   for (std::size_t i = 0; i < std::size(kNewsgroups); ++i) {
     const auto group =
         home.news->StoreGroup({.name = kNewsgroups[i], .keep_period = kKeepPeriod, .servers = kFirstServer});
     if (!group) return false;
     if (i >= kSubscribedGroups) continue;
     if (!home.news->Subscribe(*group) || !home.news->AddReader(*group, home.seat)) return false;
-    desk.AddValue("DESKNEWS", kNewsstand, "newsgroup", kNewsgroups[i]);
   }
-  return desk.Save();
+  return true;
 }
 
 // The user may have changed the settings since, so only what names the provider is set again.
@@ -91,7 +104,7 @@ bool MakeSampleInstallation(const ProviderPorts& ports) {
                                           .smtp_server = Server(ports.smtp),
                                           .news_server = Server(ports.nntp)};
   if (is_new && !(duvariv::WriteReadyConfiguration(configuration, {provider}) && AddInvoiceBox(files.installation()) &&
-                  AddNewsgroups(files)))
+                  AddNewsgroups(files) && ArrangeDesk(files)))
     return false;
   return PointAtProvider(configuration, ports, is_new);
 }

@@ -16,7 +16,7 @@ pop, smtp, nntp = map(int, open(sys.argv[1]).read().split())
 box = poplib.POP3("127.0.0.1", pop); box.user("ann"); box.pass_("secret")
 mail = [email.message_from_bytes(b"\n".join(box.retr(n + 1)[1])) for n in range(box.stat()[0])]
 news = nntplib.NNTP("127.0.0.1", nntp)
-print(len(mail), sum(len(part.defects) for m in mail for part in m.walk()), mail[-1]["Subject"], news.group("comp.text.tex")[1])
+print(len(mail), sum(len(part.defects) for m in mail for part in m.walk()), mail[0]["Subject"], news.group("comp.text.tex")[1])
 )";
   {
     const Provider provider(folder.path(), Provider::Contents::kSamples, {{"RCPT TO:<nobody", "550 Unknown"}});

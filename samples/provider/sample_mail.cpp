@@ -15,6 +15,36 @@ struct Sample {
 };
 
 constexpr Sample kMail[] = {
+    {120, "welcome", R"(From: The Larkmoor post office <postmaster@provider.example>
+To: Ann Example <ann@example.com>
+Subject: Welcome to Larkmoor
+
+Welcome!
+
+You are Ann Example, and this is a sample. Its provider runs on your own
+computer, so nothing that you do here leaves it.
+
+Two programs are at work. This one, LARKMOOR, keeps your mail and news and
+needs no connection. The other, duvariv, fetches and sends them.
+
+Some first steps:
+
+  Ctrl+Y   answers this message. Write a line, and Ctrl+T posts it. The
+           provider replies within a few seconds.
+  Ctrl+U   opens the next unread message. There is a picture, a recipe, a
+           digest and a newsletter to look at.
+  Ctrl+S   files a message, and Ctrl+D deletes it.
+  Ctrl+E   starts a new message, and Ctrl+B opens the address book.
+  F1       shows the guide.
+
+A rule puts invoices into a mail box of their own, and the newsstand has
+two newsgroups. Both wait as icons at the bottom of the window.
+
+The README tells you how to use your own mail account.
+
+-- 
+The Larkmoor post office
+)"},
     {118, "walk-1", R"(From: Ben Harlow <ben@example.org>
 To: Ann Example <ann@example.com>, Cleo Marsh <cleo@example.net>
 Subject: A walk on Saturday?
@@ -306,36 +336,6 @@ Subject: Scones at four?
 I have made far too many. Come round and help.
 
 Dora
-)"},
-    {0, "welcome", R"(From: The Larkmoor post office <postmaster@provider.example>
-To: Ann Example <ann@example.com>
-Subject: Welcome to Larkmoor
-
-Welcome!
-
-You are Ann Example, and this is a sample. Its provider runs on your own
-computer, so nothing that you do here leaves it.
-
-Two programs are at work. This one, LARKMOOR, keeps your mail and news and
-needs no connection. The other, duvariv, fetches and sends them.
-
-Some first steps:
-
-  Ctrl+Y   answers this message. Write a line, and Ctrl+T posts it. The
-           provider replies within a few seconds.
-  Ctrl+U   opens the next unread message. There is a picture, a recipe, a
-           digest and a newsletter to look at.
-  Ctrl+S   files a message, and Ctrl+D deletes it.
-  Ctrl+E   starts a new message, and Ctrl+B opens the address book.
-  F1       shows the guide.
-
-A rule puts invoices into a mail box of their own, and the newsstand has
-two newsgroups. Both wait as icons at the bottom of the window.
-
-The README tells you how to use your own mail account.
-
--- 
-The Larkmoor post office
 )"},
 };
 

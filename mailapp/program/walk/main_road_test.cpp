@@ -6,49 +6,15 @@
 #include "core/app/inter_app.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_file.h"
-#include "platform/base/clock.h"
 #include "platform/base/file.h"
-#include "platform/base/process.h"
-#include "platform/base/sync.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/testing/test_delivery.h"
 #include "store/setup/user_files.h"
-#include "testkit/test_folder.h"
-#include "testkit/windows.h"
+#include "testkit/real_programs.h"
 
 namespace {
 
-constexpr DWORD kPatience = 60000;
-
-// Nothing tells this process of changes in another, so it looks again and again.
-bool Eventually(const std::function<bool()>& holds) {
-  for (const DWORD start = GetTickCount(); GetTickCount() - start < kPatience; Sleep(50)) {
-    testkit::WaitUntilIdle();
-    if (holds()) return true;
-  }
-  return false;
-}
-
-class Program {
- public:
-  explicit Program(const std::vector<std::string>& arguments) : process_(CreateProcess(arguments)) {}
-  Program(const Program&) = delete;
-  ~Program() {
-    if (!process_) return;
-    TerminateProcess(process_);
-    WaitForSingleObject(process_, kPatience);
-    CloseHandle(process_);
-  }
-
-  DWORD Wait() {
-    DWORD code = STILL_ACTIVE;
-    if (process_ && WaitForSingleObject(process_, kPatience) == WAIT_OBJECT_0) GetExitCodeProcess(process_, &code);
-    return code;
-  }
-
- private:
-  const HANDLE process_;
-};
+using testkit::Eventually, testkit::Program;
 
 class MainRoadTest : public testing::Test {
  protected:
@@ -64,7 +30,7 @@ class MainRoadTest : public testing::Test {
     core::CreateDirectoryPath(files_.folder());
     core::ProfileFile(files_.folder() + "LARKMOOR.INI").SetBool("TIPS", {}, "ShowTips", false);
     Listen();
-    StartScreen();
+    ASSERT_TRUE(screen_.Start(folder_));
   }
   void TearDown() override { DestroyWindow(listener_); }
 
@@ -78,26 +44,12 @@ class MainRoadTest : public testing::Test {
     listener_ = CreateWindowEx({.class_name = "Listener", .style = WS_POPUP});
   }
 
-  void StartScreen() {
-    screen_.emplace(std::vector<std::string>{"sh", "-c", "exec Xvfb -displayfd 3 -screen 0 1024x768x24 3>\"$0\"",
-                                             folder_.Path("display")});
-    ASSERT_TRUE(Eventually([&] { return folder_.Read("display").ends_with('\n'); }));
-    setenv("DISPLAY", (":" + std::to_string(std::stoi(folder_.Read("display")))).c_str(), 1);
-    setenv("QT_QPA_PLATFORM", "xcb", 1);
-    desktop_.emplace(std::vector<std::string>{"openbox", "--startup", "touch " + folder_.Path("desktop")});
-    ASSERT_TRUE(Eventually([&] { return core::PathExists(folder_.Path("desktop")); }));
-  }
-
   bool WaitForStart() {
     main_window_ = 0;
     return Eventually([&] { return main_window_ != 0; });
   }
 
-  static bool Keys(std::vector<std::string> keys) {
-    keys.insert(keys.begin(), {"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Larkmoor", "windowactivate",
-                               "--sync", "key", "--window", "0", "--delay", "100"});
-    return Program(keys).Wait() == 0;
-  }
+  bool Keys(const std::vector<std::string>& keys) { return screen_.Keys("^Larkmoor", keys); }
 
   void Deliver(const std::string& subject) {
     message::TextBlocks body;
@@ -121,7 +73,7 @@ class MainRoadTest : public testing::Test {
   TestFolder folder_;
   store::UserFiles files_;
   HWND listener_ = 0, main_window_ = 0;
-  std::optional<Program> screen_, desktop_;
+  testkit::VirtualScreen screen_;
 };
 
 TEST_F(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
