@@ -65,10 +65,15 @@ class VirtualScreen {
 
   // Waits for a window whose title fits the regular expression, brings it to the front and presses the keys.
   bool Keys(const std::string& title, std::vector<std::string> keys) const {
-    keys.insert(keys.begin(), {"xdotool", "search", "--sync", "--onlyvisible", "--name", title, "windowactivate",
-                               "--sync", "key", "--window", "0", "--delay", "100"});
-    return Program(keys).Wait() == 0;
+    // The search fails when a window vanishes under it, so it is tried again.
+    const std::vector<std::string> activate{"xdotool", "search", "--onlyvisible", "--name", title, "windowactivate",
+                                            "--sync"};
+    keys.insert(keys.begin(), {"xdotool", "key", "--delay", "100"});
+    return Eventually([&] { return Program(activate).Wait() == 0; }) && Program(keys).Wait() == 0;
   }
+
+  // Presses a key in the window that has the focus.
+  bool Press(const std::string& key) const { return Program({"xdotool", "key", "--delay", "100", key}).Wait() == 0; }
 
  private:
   std::optional<Program> server_, desktop_;

@@ -2,7 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "samples/installation/sample_installation.h"
+#include "core/records/program_kind.h"
+#include "samples/provider/provider.h"
 #include "store/setup/user_files.h"
 #include "testkit/ask_python.h"
 #include "testkit/real_programs.h"
@@ -10,6 +11,9 @@
 namespace {
 
 using testkit::Eventually, testkit::Program;
+
+// The files admit one program of each kind, so the test takes the place that neither program uses.
+constexpr core::ProgramKind kOnlooker{1};
 
 constexpr char kQuestion[] = R"(From: =?utf-8?q?Zo=C3=AB?= <zoe@example.org>
 To: ann@example.com
@@ -34,13 +38,14 @@ class WholeRoadTest : public testing::Test {
     setenv("XDG_CONFIG_HOME", folder_.Path("config").c_str(), 1);
     setenv("XDG_DATA_HOME", folder_.Path("data").c_str(), 1);
     ASSERT_TRUE(provider_.IsListening());
-    ASSERT_TRUE(samples::MakeSampleInstallation(provider_.ports()));
+    ASSERT_EQ(Program({"sample_installation", folder_.path()}).Wait(), 0u);
+    core::SetProgramKind(kOnlooker);
     ASSERT_EQ(files_.SignOn(store::DataPaths::Usual(), "ann", ""), store::UserFiles::SignedOn::kDone);
     ASSERT_TRUE(files_.OpenShared());
     ASSERT_TRUE(screen_.Start(folder_));
   }
 
-  bool Keys(const std::vector<std::string>& keys) { return screen_.Keys("^Larkmoor", keys); }
+  bool Keys(const std::vector<std::string>& keys) { return screen_.Keys("^Larkmoor$", keys); }
   store::MailBox Box() { return files_.installation().mail->GetSeatBoxes(1).value().at(0); }
 
   TestFolder folder_;
@@ -50,18 +55,21 @@ class WholeRoadTest : public testing::Test {
 };
 
 TEST_F(WholeRoadTest, AMessageIsFetchedReadAndAnswered) {
+  Program duvariv({"duvariv"});
+  ASSERT_TRUE(screen_.Keys("Duvariv$", {"shift"}));
   Program larkmoor({"larkmoor"});
   ASSERT_TRUE(Keys({"shift"}));
   ASSERT_TRUE(provider_.mailbox().Add(kQuestion));
-  Program duvariv({"duvariv"});
-  ASSERT_TRUE(Eventually([&] { return provider_.mailbox().Read().empty(); }));
+  ASSERT_TRUE(Eventually([&] { return Box().items == 1; }));
 
-  // Return opens only what the list shows, and the list must learn of the message by itself.
-  ASSERT_TRUE(Eventually([&] { return Box().unread == 0 || !Keys({"Home", "Return"}); }));
-  ASSERT_EQ(Box().items, 1u);
-  ASSERT_TRUE(Keys({"ctrl+y", "Y", "e", "s", "Return", "ctrl+t"}));
+  // Ctrl+R marks only what the list shows, and the list must learn of the message by itself.
+  ASSERT_TRUE(Eventually([&] { return Keys({"Home", "ctrl+r"}) && Box().unread == 0; }));
+  ASSERT_TRUE(Keys({"Return", "ctrl+y", "Y", "e", "s", "Return", "ctrl+t"}));
 
-  ASSERT_TRUE(Eventually([&] { return !provider_.sent().Read().empty(); }));
+  // The program asks whether we are sure, and then whether to file the original or leave it.
+  ASSERT_TRUE(Eventually(
+      [&] { return screen_.Press("alt+y") && screen_.Press("alt+l") && !provider_.sent().Read().empty(); }));
+  ASSERT_EQ(provider_.sent().Read().size(), 1u);
   folder_.Write("answer", provider_.sent().Read().begin()->second);
   EXPECT_THAT(AskPython(kDescribe, {folder_.Path("answer")}),
               AllOf(testing::StartsWith("Ann Example <ann@example.com>\nZoë <zoe@example.org>\nRe: Tea at four?\n"
