@@ -66,8 +66,8 @@ class VirtualScreen {
   // Waits for a window whose title fits the regular expression, brings it to the front and presses the keys.
   bool Keys(const std::string& title, std::vector<std::string> keys) const {
     // The search fails when a window vanishes under it, so it is tried again.
-    const std::vector<std::string> activate{"xdotool", "search", "--onlyvisible", "--name", title, "windowactivate",
-                                            "--sync"};
+    const std::vector<std::string> activate{"xdotool", "search",         "--onlyvisible", "--name",
+                                            title,     "windowactivate", "--sync"};
     keys.insert(keys.begin(), {"xdotool", "key", "--delay", "100"});
     return Eventually([&] { return Program(activate).Wait() == 0; }) && Program(keys).Wait() == 0;
   }

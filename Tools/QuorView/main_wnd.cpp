@@ -270,7 +270,7 @@ void LayoutMainWindow() {
   place(Control(IDC_STATUS), mark_width, height - height_of(IDC_STATUS), width - mark_width, height_of(IDC_STATUS));
   for (unsigned id : {IDC_GOOD, IDC_FAILURE}) place(Control(id), 0, height - mark, mark_width, mark);
   for (HWND page : {report_page, setup_page})
-    place(page, left + Dots(5), top + Dots(25), std::max(right - Dots(10), 0), std::max(middle - Dots(30), 0));
+    place(page, left + 5, top + 25, std::max(right - 10, 0), std::max(middle - 30, 0));
   SetWindowPositions(places);
   if (!setup_shown) UpdateWindow(report_page);
 }

@@ -23,15 +23,15 @@ constexpr int kParameterWidth = 115, kValueWidth = 215;
 std::vector<NodeAttribute> shown;  // the list's own copy
 
 void WidenValues(HWND list) {
-  const int room = Width(GetClientRect(list)) - Dots(kParameterWidth);
-  SendMessage(list, LVM_SETCOLUMNWIDTH, 1, std::max(room, Dots(kValueWidth)));
+  const int room = Width(GetClientRect(list)) - kParameterWidth;
+  SendMessage(list, LVM_SETCOLUMNWIDTH, 1, std::max(room, kValueWidth));
 }
 
 LRESULT ReportPageProc(HWND page, UINT message, WPARAM, LPARAM) {
   HWND list = GetDlgItem(page, IDC_REPORT);
   if (message == WM_INITDIALOG) {
-    ListView_InsertColumn(list, 0, LoadString(text::kParameterColumn), Dots(kParameterWidth));
-    ListView_InsertColumn(list, 1, LoadString(text::kValueColumn), Dots(kValueWidth));
+    ListView_InsertColumn(list, 0, LoadString(text::kParameterColumn), kParameterWidth);
+    ListView_InsertColumn(list, 1, LoadString(text::kValueColumn), kValueWidth);
   }
   if (message == WM_INITDIALOG || message == WM_SIZE) {
     MoveWindow(list, GetClientRect(page));

@@ -177,7 +177,7 @@ void ButtonControl::PaintPush(HDC dc) {
     DrawBevel(dc, face, Bevel::kRaised);
 
   std::string text = GetWindowText(window_);
-  RECT inner = InflateRect(area, -Dots(4), -Dots(2)), place = inner;
+  RECT inner = InflateRect(area, -4, -2), place = inner;
   bool lines = Has(BS_MULTILINE) || text.find('\n') != std::string::npos;
   unsigned format = DT_CENTER | (lines ? DT_WORDBREAK : DT_SINGLELINE | DT_VCENTER);
   if (lines) {
@@ -188,7 +188,7 @@ void ButtonControl::PaintPush(HDC dc) {
   if (pushed_) place = OffsetRect(place, 1, 1);
   SetTextColor(dc, GetSysColor(Enabled() ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
   DrawText(dc, text, &place, format);
-  if (Focused()) DrawFocusRect(dc, InflateRect(area, -Dots(4), -Dots(4)));
+  if (Focused()) DrawFocusRect(dc, InflateRect(area, -4, -4));
 }
 
 namespace {
@@ -220,7 +220,7 @@ void ButtonControl::PaintMarked(HDC dc) {
   FillRect(dc, area, brush);
 
   std::string text = GetWindowText(window_);
-  int size = Dots(13), gap = Dots(5);
+  int size = 13, gap = 5;
   bool right = Has(BS_LEFTTEXT);
   RECT room = area;  // for the text, with a pixel for the focus on each side
   (right ? room.right : room.left) += right ? -size - gap : size + gap;
@@ -263,9 +263,9 @@ void ButtonControl::PaintGroup(HDC dc) {
   frame.top += Sizes().line / 2;
   DrawBevel(dc, frame, Bevel::kEtched);
   if (text.empty()) return;
-  RECT place{area.left + Dots(9), area.top, area.right - Dots(9), area.top + Sizes().line}, back = place;
+  RECT place{area.left + 9, area.top, area.right - 9, area.top + Sizes().line}, back = place;
   DrawText(dc, text, &back, DT_SINGLELINE | DT_CALCRECT);
-  FillRect(dc, {back.left - Dots(2), area.top, std::min(back.right, place.right) + Dots(2), place.bottom}, brush);
+  FillRect(dc, {back.left - 2, area.top, std::min(back.right, place.right) + 2, place.bottom}, brush);
   if (!Enabled()) SetTextColor(dc, GetSysColor(COLOR_GRAYTEXT));
   DrawText(dc, text, &place, DT_SINGLELINE);
 }

@@ -303,7 +303,7 @@ void ComboBoxControl::FontChanged() {
   PlaceEdit();
 }
 
-int ComboBoxControl::FieldHeight() { return field_height_ > 0 ? field_height_ : Sizes().line + Dots(2); }
+int ComboBoxControl::FieldHeight() { return field_height_ > 0 ? field_height_ : Sizes().line + 2; }
 int ComboBoxControl::ClosedHeight() { return FieldHeight() + 2 * (kEdge + kInner); }
 
 RECT ComboBoxControl::ButtonRect() const {
@@ -501,6 +501,6 @@ void ComboBoxControl::Paint(HDC dc) {
   } else if (!Enabled()) {
     SetTextColor(dc, GetSysColor(COLOR_GRAYTEXT));
   }
-  RECT place = InflateRect(inner, -Dots(2), 0);
+  RECT place = InflateRect(inner, -2, 0);
   DrawText(dc, ItemText(int(List(LB_GETCURSEL))), &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }

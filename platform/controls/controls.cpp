@@ -74,7 +74,7 @@ void DrawStatusText(HDC dc, const RECT& area, std::string_view text, UINT flags)
   if (!(flags & SBT_NOBORDERS)) DrawBevel(dc, area, flags & SBT_POPOUT ? Bevel::kThinRaised : Bevel::kThinSunken);
   size_t tabs = std::min<size_t>(text.find_first_not_of('\t'), 2);
   text.remove_prefix(std::min(tabs, text.size()));
-  RECT place = InflateRect(area, -Dots(3), -1);
+  RECT place = InflateRect(area, -3, -1);
   unsigned align = tabs == 0 ? DT_LEFT : tabs == 1 ? DT_CENTER : DT_RIGHT;
   SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
   SetBkMode(dc, TRANSPARENT);
@@ -83,7 +83,7 @@ void DrawStatusText(HDC dc, const RECT& area, std::string_view text, UINT flags)
 
 void DrawSizeGrip(HDC dc, const RECT& bar) {
   COLORREF light = GetSysColor(COLOR_BTNHIGHLIGHT), dark = GetSysColor(COLOR_BTNSHADOW);
-  int size = Dots(12);
+  int size = 12;
   for (int distance = 1; distance < size; ++distance) {
     int part = (distance - 1) % 4;
     if (part == 0) continue;  // a gap between the ridges

@@ -76,7 +76,7 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     }
 
     case WM_SETFOCUS:
-      CreateCaret(window_, nullptr, Dots(1), Sizes().line);
+      CreateCaret(window_, nullptr, 1, Sizes().line);
       PlaceCaret();
       ShowCaret(window_);
       Redraw();
@@ -284,8 +284,8 @@ std::string_view EditControl::ShownLine(int line) const {
 RECT EditControl::TextArea() {
   RECT area = Client();
   int line = Sizes().line;
-  area.left += Dots(3);
-  area.right = std::max(area.left + 1, area.right - Dots(3));
+  area.left += 3;
+  area.right = std::max(area.left + 1, area.right - 3);
   area.top = MultiLine() ? area.top + 1 : area.top + (Height(area) - line) / 2;
   if (!MultiLine()) area.bottom = area.top + line;
   return area;

@@ -451,7 +451,7 @@ void ListBoxControl::Paint(HDC dc) {
   RECT client = Client();
   FillRect(dc, client, brush);
   // A row that is cut off by more than a hair stays away.
-  int last = std::min(Count(), top_ + std::max(1, (Height(client) + Dots(2)) / RowHeight()));
+  int last = std::min(Count(), top_ + std::max(1, (Height(client) + 2) / RowHeight()));
   for (int i = top_; i < last; ++i) {
     RECT row = RowRect(i);
     if (!RectVisible(dc, row)) continue;
@@ -462,7 +462,7 @@ void ListBoxControl::Paint(HDC dc) {
     bool lit = items_[i].selected && Enabled();
     if (lit) FillSolidRect(dc, row, GetSysColor(COLOR_HIGHLIGHT));
     SetTextColor(dc, lit ? GetSysColor(COLOR_HIGHLIGHTTEXT) : text_color);
-    RECT place{row.left + Dots(3), row.top, row.right - Dots(2), row.bottom};
+    RECT place{row.left + 3, row.top, row.right - 2, row.bottom};
     DrawText(dc, items_[i].text, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
     if (i == current_ && Focused()) DrawFocusRect(dc, row);
   }

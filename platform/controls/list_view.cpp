@@ -60,7 +60,7 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case WM_MOUSEMOVE:
       if (sizing_ >= 0) {
-        columns_[sizing_].width = std::max(Dots(8), point.x - sizing_from_);
+        columns_[sizing_].width = std::max(8, point.x - sizing_from_);
         Redraw();
       }
       return 0;
@@ -236,14 +236,14 @@ LRESULT ListViewControl::Columns(UINT message, WPARAM wparam, LPARAM lparam) {
 }
 
 int ListViewControl::FittingWidth(int column, bool with_heading) {
-  int width = with_heading ? Sizes().TextWidth(columns_[column].text) + Dots(14) : Dots(16);
-  for (int row = 0; row < Count(); ++row) width = std::max(width, Sizes().TextWidth(Text(row, column)) + Dots(12));
+  int width = with_heading ? Sizes().TextWidth(columns_[column].text) + 14 : 16;
+  for (int row = 0; row < Count(); ++row) width = std::max(width, Sizes().TextWidth(Text(row, column)) + 12);
   return width;
 }
 
 // ---- Places
 
-int ListViewControl::HeadHeight() { return Has(LVS_NOCOLUMNHEADER) ? 0 : Sizes().line + Dots(6); }
+int ListViewControl::HeadHeight() { return Has(LVS_NOCOLUMNHEADER) ? 0 : Sizes().line + 6; }
 
 int ListViewControl::PageRows() { return std::max(1, (Height(Client()) - HeadHeight()) / RowHeight()); }
 
@@ -254,7 +254,7 @@ int ListViewControl::ColumnLeft(int column) const {
 }
 
 int ListViewControl::ColumnAt(int x, bool* on_border) {
-  int reach = Dots(4);
+  int reach = 4;
   for (int i = 0; i < int(columns_.size()); ++i) {
     int right = ColumnLeft(i + 1);
     if (on_border && std::abs(x - right) <= reach) {
@@ -443,7 +443,7 @@ void ListViewControl::PaintHead(HDC dc) {
     else
       DrawBevel(dc, cell, Bevel::kRaised);
     if (rest) break;
-    RECT text = InflateRect(cell, -Dots(6), 0);
+    RECT text = InflateRect(cell, -6, 0);
     if (i == pressed_head_) text = OffsetRect(text, 1, 1);
     DrawText(dc, columns_[i].text, &text, TextFormat(columns_[i].format));
   }
@@ -460,7 +460,7 @@ void ListViewControl::Paint(HDC dc) {
     int color = !Enabled() ? COLOR_GRAYTEXT : lit && Focused() ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT;
     SetTextColor(dc, GetSysColor(color));
     for (int column = 0; column < int(columns_.size()); ++column) {
-      RECT cell{ColumnLeft(column) + Dots(6), row.top, ColumnLeft(column + 1) - Dots(6), row.bottom};
+      RECT cell{ColumnLeft(column) + 6, row.top, ColumnLeft(column + 1) - 6, row.bottom};
       if (!IsRectEmpty(cell)) DrawText(dc, Text(i, column), &cell, TextFormat(columns_[column].format));
     }
     if (i == focus_ && Focused()) DrawFocusRect(dc, row);

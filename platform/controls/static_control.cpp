@@ -105,7 +105,7 @@ void StaticControl::Paint(HDC dc) {
   }
   if (Has(SS_SUNKEN)) {
     DrawBevel(dc, area, Bevel::kThinSunken);
-    area = InflateRect(area, -Dots(3), -1);
+    area = InflateRect(area, -3, -1);
   }
   unsigned format = Kind() == SS_CENTER ? DT_CENTER : Kind() == SS_RIGHT ? DT_RIGHT : DT_LEFT;
   if (Has(SS_NOPREFIX)) format |= DT_NOPREFIX;

@@ -99,7 +99,7 @@ LRESULT TabControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return TabAt(*reinterpret_cast<const POINT*>(lparam));
     case TCM_ADJUSTRECT: {
       auto& rect = *reinterpret_cast<RECT*>(lparam);
-      int sign = wparam ? -1 : 1, edge = Dots(4);
+      int sign = wparam ? -1 : 1, edge = 4;
       rect = {rect.left + sign * edge, rect.top + sign * (HeadHeight() + edge), rect.right - sign * edge,
               rect.bottom - sign * edge};
       return 0;
@@ -108,9 +108,9 @@ LRESULT TabControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
   return Control::Handle(message, wparam, lparam);
 }
 
-int TabControl::HeadHeight() { return Sizes().line + Dots(6) + kLift; }
+int TabControl::HeadHeight() { return Sizes().line + 6 + kLift; }
 
-int TabControl::TabWidth(const Tab& tab) { return std::max(Sizes().TextWidth(tab.text) + 2 * Dots(8), Dots(42)); }
+int TabControl::TabWidth(const Tab& tab) { return std::max(Sizes().TextWidth(tab.text) + 2 * 8, 42); }
 
 RECT TabControl::TabRect(int index) {
   int left = kLift;
@@ -193,7 +193,7 @@ void TabControl::PaintTab(HDC dc, int index) {
   if (chosen) text = OffsetRect(text, 0, -1);
   SetTextColor(dc, GetSysColor(Enabled() ? COLOR_BTNTEXT : COLOR_GRAYTEXT));
   DrawText(dc, tabs_[index].text, &text, DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
-  if (chosen && Focused()) DrawFocusRect(dc, InflateRect(text, -Dots(3), -Dots(2)));
+  if (chosen && Focused()) DrawFocusRect(dc, InflateRect(text, -3, -2));
 }
 
 void TabControl::Paint(HDC dc) {

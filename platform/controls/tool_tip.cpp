@@ -23,7 +23,7 @@ class ToolTipWindow : public Control {
     FillSolidRect(dc, area, GetSysColor(COLOR_INFOBK));
     DrawFrame(dc, area, GetSysColor(COLOR_WINDOWFRAME));
     SetTextColor(dc, GetSysColor(COLOR_INFOTEXT));
-    RECT text = InflateRect(area, -Dots(4), -Dots(2));
+    RECT text = InflateRect(area, -4, -2);
     DrawText(dc, GetWindowText(window_), &text, DT_NOPREFIX);
   }
 };
@@ -73,11 +73,11 @@ class ToolTips {
     DrawText(dc, text, &size, DT_CALCRECT | DT_NOPREFIX);
     SelectObject(dc, before);
     ReleaseDC(0, dc);
-    int width = Width(size) + 2 * Dots(4), height = Height(size) + 2 * Dots(2);
+    int width = Width(size) + 2 * 4, height = Height(size) + 2 * 2;
     const RECT screen = MonitorFromPoint(mouse_).area;
     int x = std::max(std::min(mouse_.x, screen.right - width), screen.left);
-    int y = mouse_.y + Dots(20);
-    if (y + height > screen.bottom) y = mouse_.y - height - Dots(4);
+    int y = mouse_.y + 20;
+    if (y + height > screen.bottom) y = mouse_.y - height - 4;
     window_ = CreateWindowEx({.class_name = "tooltips_class32",
                               .name = text,
                               .style = WS_POPUP,

@@ -7,7 +7,7 @@
 
 namespace {
 
-int Indent() { return Dots(19); }
+int Indent() { return 19; }
 
 // Every other pixel, on a grid that all lines share.
 void DottedLine(HDC dc, POINT from, POINT to) {
@@ -248,7 +248,7 @@ const std::vector<TreeViewControl::Node*>& TreeViewControl::Rows() {
   auto add = [&](auto& self, Node& node) -> void {
     for (auto& child : node.children) {
       rows_.push_back(child.get());
-      widest_ = std::max(widest_, TextLeft(*child) + left_ + Sizes().TextWidth(child->text) + Dots(8));
+      widest_ = std::max(widest_, TextLeft(*child) + left_ + Sizes().TextWidth(child->text) + 8);
       if (child->expanded) self(self, *child);
     }
   };
@@ -275,12 +275,12 @@ void TreeViewControl::Arrange() {
 
 int TreeViewControl::TextLeft(const Node& node) const {
   int levels = node.Level() + (Has(TVS_LINESATROOT) ? 1 : 0);
-  return Dots(3) + levels * Indent() - left_;
+  return 3 + levels * Indent() - left_;
 }
 
 RECT TreeViewControl::TextRect(const Node& node, int row) {
   int left = TextLeft(node), top = (row - top_) * RowHeight();
-  return {left, top, left + Sizes().TextWidth(node.text) + 2 * Dots(3), top + RowHeight()};
+  return {left, top, left + Sizes().TextWidth(node.text) + 2 * 3, top + RowHeight()};
 }
 
 TreeViewControl::Node* TreeViewControl::NodeAt(POINT point, bool* on_button, bool* on_text) {
@@ -437,7 +437,7 @@ void TreeViewControl::Paint(HDC dc) {
       }
     }
     if (Has(TVS_HASBUTTONS) && !node.children.empty() && (!at_root || Has(TVS_LINESATROOT))) {
-      int half = Dots(4), x = text.left - Indent() / 2;
+      int half = 4, x = text.left - Indent() / 2;
       RECT box{x - half, middle - half, x + half + 1, middle + half + 1};
       FillSolidRect(dc, box, GetSysColor(COLOR_WINDOW));
       DrawFrame(dc, box, GetSysColor(COLOR_BTNSHADOW));
@@ -451,7 +451,7 @@ void TreeViewControl::Paint(HDC dc) {
     int color = !Enabled() ? COLOR_GRAYTEXT : lit && Focused() ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT;
     SetTextColor(dc, GetSysColor(color));
     int y = text.top + (height - Sizes().line) / 2;
-    TextOut(dc, text.left + Dots(3), y, node.text);
+    TextOut(dc, text.left + 3, y, node.text);
     if (lit && Focused()) DrawFocusRect(dc, text);
   }
 }

@@ -40,14 +40,14 @@ class PreviewBar : public CControlBar {
     return true;
   }
   void OnSize(UINT, int cx, int) {  // narrower buttons in a narrow frame
-    const int count = int(std::size(kButtons)), gap = Dots(4), margin = Dots(6);
-    const int width = std::clamp((cx - 2 * margin + gap) / count - gap, Dots(56), Dots(75));
+    const int count = int(std::size(kButtons)), gap = 4, margin = 6;
+    const int width = std::clamp((cx - 2 * margin + gap) / count - gap, 56, 75);
     for (int i = 0; i < count; i++) {
       const int x = margin + i * (width + gap);
-      ::MoveWindow(GetDlgItem(kButtons[i].id), {x, Dots(4), x + width, Dots(27)});
+      ::MoveWindow(GetDlgItem(kButtons[i].id), {x, 4, x + width, 27});
     }
   }
-  SIZE CalcFixedLayout(bool, bool) override { return {32767, Dots(31) + 2}; }
+  SIZE CalcFixedLayout(bool, bool) override { return {32767, 31 + 2}; }
   void OnUpdateCmdUI(CFrameWnd* frame, bool disable) override { UpdateDialogControls(*frame, disable); }
   bool OnWmCommand(WPARAM wparam, LPARAM) override {
     CFrameWnd* frame = GetParentFrame();
@@ -164,7 +164,7 @@ SIZE CPreviewView::PageSize() const {
   ReleaseDC(0, screen);
   // Without the scroll bars, which come and go.
   const RECT window = InflateRect({0, 0, Width(GetWindowRect()), Height(GetWindowRect())}, -2, -2);
-  const int margin = Dots(16), count = zoom_ ? 1 : pages_;
+  const int margin = 16, count = zoom_ ? 1 : pages_;
   const int free_x = std::max((Width(window) - margin) / count - margin, 1),
             free_y = std::max(Height(window) - 2 * margin, 1);
   SIZE fit{free_y * width / height, free_y};
@@ -245,7 +245,7 @@ void CPreviewView::OnDisplayPageNumber(int page, int pages) {
 
 void CPreviewView::UpdateBars() {
   const SIZE page = PageSize();
-  const int margin = Dots(16);
+  const int margin = 16;
   const auto set = [&](int bar, int needed, int free) {
     const bool show = zoom_ && needed > free;
     ShowScrollBar(m_hWnd, bar, show);
@@ -269,7 +269,7 @@ void CPreviewView::OnScroll(UINT code, UINT position, HWND) {
   const int bar = GetCurrentMessage().message == WM_VSCROLL ? SB_VERT : SB_HORZ;
   SCROLLINFO info;
   GetScrollInfo(m_hWnd, bar, &info);
-  const int line = Dots(24), page = int(info.nPage) - line, end = std::max(info.nMax + 1 - int(info.nPage), 0);
+  const int line = 24, page = int(info.nPage) - line, end = std::max(info.nMax + 1 - int(info.nPage), 0);
   const int to = code == SB_LINEUP                                   ? info.nPos - line
                  : code == SB_LINEDOWN                               ? info.nPos + line
                  : code == SB_PAGEUP                                 ? info.nPos - page
@@ -321,7 +321,7 @@ void CPreviewView::OnLButtonDown(UINT, POINT) { Zoom(zoom_ == 2 ? 0 : zoom_ + 1)
 void CPreviewView::OnDraw(HDC dc) {
   const RECT client = GetClientRect();
   const SIZE size = PageSize();
-  const int count = pages_ == 2 && PictureOf(1) ? 2 : 1, margin = Dots(16), shadow = Dots(3);
+  const int count = pages_ == 2 && PictureOf(1) ? 2 : 1, margin = 16, shadow = 3;
   const int total = count * size.cx + (count - 1) * margin;
   int x = std::max((client.right - total) / 2, margin) - GetScrollPos(m_hWnd, SB_HORZ);
   const int y = std::max((client.bottom - size.cy) / 2, margin) - GetScrollPos(m_hWnd, SB_VERT);

@@ -99,12 +99,12 @@ std::intptr_t CPropertySheet::DoModal() {
 
 // Pages of one size; below them the buttons, at the right.
 void CPropertySheet::Arrange() {
-  SIZE page{Dots(280), Dots(160)};
+  SIZE page{280, 160};
   for (const CPropertyPage* one : pages_) {
     const SIZE size = PageSize(one->GetNumber());
     page = {std::max(page.cx, size.cx), std::max(page.cy, size.cy)};
   }
-  const int margin = Dots(wizard_ ? 0 : 7), gap = Dots(7), button_width = Dots(75), button_height = Dots(23);
+  const int margin = wizard_ ? 0 : 7, gap = 7, button_width = 75, button_height = 23;
   page_place_ = {margin, margin, margin + page.cx, margin + page.cy};
   RECT above = page_place_;
   if (const HWND tabs = GetDlgItem(ID_SHEET_TABS)) {

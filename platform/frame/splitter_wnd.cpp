@@ -22,7 +22,7 @@ const MessageMap& CSplitterWnd::Messages() {
 bool CSplitterWnd::CreateStatic(HWND parent, int rows, int columns, DWORD style, unsigned id) {
   m_RowInfo.assign(size_t(rows), {});
   m_ColInfo.assign(size_t(columns), {});
-  m_cxSplitter = m_cySplitter = Dots(5);
+  m_cxSplitter = m_cySplitter = 5;
   return Create({.style = style | WS_CLIPCHILDREN, .parent = parent, .id = id});
 }
 

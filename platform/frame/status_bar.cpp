@@ -95,7 +95,7 @@ bool CStatusBar::HasGrip() const {
 RECT CStatusBar::GetItemRect(int index) const {
   RECT inside = GetClientRect();
   CalcInsideRect(inside, true);
-  if (HasGrip()) inside.right -= Dots(14);
+  if (HasGrip()) inside.right -= 14;
   int free = Width(inside) + m_cxDefaultGap;
   for (const Pane& pane : panes_) free -= pane.width + kPadding + m_cxDefaultGap;
   int left = inside.left;
@@ -170,7 +170,7 @@ void CStatusBar::OnSize(UINT kind, int cx, int cy) {
 // The grip sizes the frame.
 int CStatusBar::OnNcHitTest(POINT screen) {
   const POINT at = ScreenToClient(screen);
-  return HasGrip() && at.x >= GetClientRect().right - Dots(14) ? int{HTBOTTOMRIGHT} : CControlBar::OnNcHitTest(screen);
+  return HasGrip() && at.x >= GetClientRect().right - 14 ? int{HTBOTTOMRIGHT} : CControlBar::OnNcHitTest(screen);
 }
 
 void CStatusBar::OnNcLButtonDown(UINT hit, POINT screen) {

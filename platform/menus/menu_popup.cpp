@@ -34,7 +34,7 @@ int MenuRowHeight() {
     TEXTMETRIC metrics;
     GetTextMetrics(dc, &metrics);
     DeleteDC(dc);
-    return metrics.tmHeight + Dots(6);
+    return metrics.tmHeight + 6;
   }();
   return height;
 }
@@ -72,7 +72,7 @@ void MenuPopup::Measure() {
   for (MenuItem& item : menu_->items) {
     int width = 0, height = MenuRowHeight();
     if (item.IsSeparator()) {
-      height = Dots(9);
+      height = 9;
     } else if (item.flags & MF_OWNERDRAW) {
       if (!item.drawn_by_owner.cy) {
         MEASUREITEMSTRUCT measure{.CtlType = ODT_MENU, .itemID = int(item.command)};
@@ -91,7 +91,7 @@ void MenuPopup::Measure() {
   }
   DeleteDC(dc);
 
-  if (widest_shortcut) widest_shortcut += Dots(16);
+  if (widest_shortcut) widest_shortcut += 16;
   const int column_width = MarkWidth() + widest + widest_shortcut + MarkWidth();
 
   // A menu taller than the screen goes on in further columns.

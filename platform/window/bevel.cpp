@@ -2,16 +2,6 @@
 
 #include "platform/window/window.h"
 
-int Dots(int at_96) {
-  static const int dots_per_inch = [] {
-    HDC screen = GetDC(0);
-    int dots = GetDeviceCaps(screen, LOGPIXELSY);
-    ReleaseDC(0, screen);
-    return dots > 0 ? dots : 96;
-  }();
-  return (at_96 * dots_per_inch + 48) / 96;
-}
-
 namespace {
 
 void DrawRing(HDC dc, const RECT& r, int top_left, int bottom_right) {
@@ -56,7 +46,7 @@ void DrawFrame(HDC dc, const RECT& r, COLORREF color) {
 
 void DrawArrow(HDC dc, const RECT& area, Arrow arrow, COLORREF color) {
   // Rows of 1, 3, 5 and so on pixels from the tip.
-  int rows = std::max(2, std::min({Dots(4), Width(area) / 2, Height(area) / 2}));
+  int rows = std::max(2, std::min({4, Width(area) / 2, Height(area) / 2}));
   bool upright = arrow == Arrow::kUp || arrow == Arrow::kDown;
   bool tip_first = arrow == Arrow::kUp || arrow == Arrow::kLeft;
   int middle = upright ? (area.left + area.right - 1) / 2 : (area.top + area.bottom - 1) / 2;
@@ -73,7 +63,7 @@ void DrawArrow(HDC dc, const RECT& area, Arrow arrow, COLORREF color) {
 
 void DrawCheckMark(HDC dc, const RECT& area, COLORREF color) {
   // Upright strokes side by side: down to the corner, then up.
-  int width = Dots(7), corner = Dots(2), thick = Dots(3);
+  int width = 7, corner = 2, thick = 3;
   int left = area.left + (Width(area) - width) / 2;
   int top = area.top + (Height(area) - (width - corner - 1 + thick)) / 2;
   for (int x = 0; x < width; ++x) {

@@ -1,11 +1,7 @@
 // The raised and sunken edges of the classic desktop, and the small signs that stand on its controls.
-//
-// Sizes are given for 96 dots an inch; Dots() grows them with the screen's.
 #pragma once
 
 #include "platform/draw/gdi.h"
-
-int Dots(int at_96);
 
 enum class Bevel {
   kRaised,      // a button

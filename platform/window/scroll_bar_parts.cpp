@@ -25,10 +25,10 @@ int ScrollBarParts::ButtonLength() const {
 int ScrollBarParts::ThumbLength() const {
   int room = (vertical_ ? Height(area_) : Width(area_)) - 2 * ButtonLength();
   int across = vertical_ ? Width(area_) : Height(area_);
-  if (!CanScroll() || room < Dots(8)) return 0;
+  if (!CanScroll() || room < 8) return 0;
   if (info_.nPage == 0) return std::min(across, room);
   auto range = std::int64_t{info_.nMax} - info_.nMin + 1;
-  return int(std::clamp<std::int64_t>(std::int64_t{room} * info_.nPage / range, std::min(Dots(10), room), room));
+  return int(std::clamp<std::int64_t>(std::int64_t{room} * info_.nPage / range, std::min(10, room), room));
 }
 
 int ScrollBarParts::ThumbStart() const {

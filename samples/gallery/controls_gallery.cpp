@@ -42,17 +42,17 @@ class Gallery {
                            .name = text,
                            .style = WS_CHILD | WS_VISIBLE | style,
                            .ex_style = ex_style,
-                           .x = Dots(place.left),
-                           .y = Dots(place.top),
-                           .cx = Dots(Width(place)),
-                           .cy = Dots(Height(place)),
+                           .x = place.left,
+                           .y = place.top,
+                           .cx = Width(place),
+                           .cy = Height(place),
                            .parent = window});
   }
 
   static void DrawStatusBar(const DRAWITEMSTRUCT& item) {
     RECT bar = item.rcItem;
     FillSolidRect(item.hDC, bar, GetSysColor(COLOR_BTNFACE));
-    int right = bar.right - Dots(16), left = right - Dots(70), middle = left - Dots(70);
+    int right = bar.right - 16, left = right - 70, middle = left - 70;
     DrawStatusText(item.hDC, {bar.left, bar.top, middle - 2, bar.bottom}, "For help, press F1", 0);
     DrawStatusText(item.hDC, {middle, bar.top, left - 2, bar.bottom}, "\tcentred", 0);
     DrawStatusText(item.hDC, {left, bar.top, right, bar.bottom}, "\t\t42 %", SBT_POPOUT);

@@ -121,16 +121,16 @@ class CommandBar : public CControlBar {
                                           .style = WS_CHILD | WS_VISIBLE,
                                           .x = x,
                                           .y = 4,
-                                          .cx = Dots(68),
-                                          .cy = Dots(23),
+                                          .cx = 68,
+                                          .cy = 23,
                                           .parent = m_hWnd,
                                           .id = item.id});
       ::SendMessage(button, WM_SETFONT, WPARAM(GetStockObject(DEFAULT_GUI_FONT)));
-      x += Dots(71);
+      x += 71;
     }
     return true;
   }
-  SIZE CalcFixedLayout(bool, bool) override { return {32767, Dots(23) + 10}; }
+  SIZE CalcFixedLayout(bool, bool) override { return {32767, 23 + 10}; }
   void OnUpdateCmdUI(CFrameWnd* frame, bool disable) override { UpdateDialogControls(*frame, disable); }
   bool OnWmCommand(WPARAM wparam, LPARAM) override {
     GetParentFrame()->SendMessage(WM_COMMAND, LOWORD(wparam));

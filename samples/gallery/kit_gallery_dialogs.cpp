@@ -34,6 +34,31 @@
 namespace gallery {
 namespace {
 
+// The controls of all dialogs.
+enum : unsigned {
+  kName = 301,
+  kServerName,
+  kDays,
+  kUnit,
+  kDescription,
+  kAddress,
+  kAnnounceAtOnce,
+  kAnnounceDaily,
+  kAnnounceNever,
+  kTo,
+  kKnown,
+  kToLabel,
+  kKnownLabel,
+  kGroupName,
+  kGroupList,
+  kFind,
+  kFindNext,
+  kLetters,
+  kFolders,
+  kBooks,
+  kTipText
+};
+
 using namespace uikit;
 
 // ---- A dialog with every bound control
@@ -41,13 +66,13 @@ using namespace uikit;
 const DialogTable kFields{
     100,
     "New mailing list",
-    layout::Row{layout::Label{"&Name:"}, layout::Edit{301}},
-    layout::Row{layout::Label{"&Server:"}, layout::Combo{302}.Editable()},
-    layout::Row{layout::Label{"&Keep for:"}, layout::Edit{303}.Width(6), layout::Label{304, "days"}},
-    layout::Row{layout::Label{"&Description:"}, layout::Edit{305}.Lines(4).Width(40)},
-    layout::Row{layout::Label{"Address:"}, layout::Edit{306}.ReadOnly()},
-    layout::Group{"New messages", layout::Radio{307, "&Announce at once"}, layout::Radio{308, "A&nnounce daily"},
-                  layout::Radio{309, "D&on't announce"}},
+    layout::Row{layout::Label{"&Name:"}, layout::Edit{kName}},
+    layout::Row{layout::Label{"&Server:"}, layout::Combo{kServerName}.Editable()},
+    layout::Row{layout::Label{"&Keep for:"}, layout::Edit{kDays}.Width(6), layout::Label{kUnit, "days"}},
+    layout::Row{layout::Label{"&Description:"}, layout::Edit{kDescription}.Lines(4).Width(40)},
+    layout::Row{layout::Label{"Address:"}, layout::Edit{kAddress}.ReadOnly()},
+    layout::Group{"New messages", layout::Radio{kAnnounceAtOnce, "&Announce at once"},
+                  layout::Radio{kAnnounceDaily, "A&nnounce daily"}, layout::Radio{kAnnounceNever, "D&on't announce"}},
     layout::Check{310, "S&how in the mail window"},
     layout::Buttons{IDOK, IDCANCEL, ID_HELP},
 };
@@ -78,13 +103,13 @@ class Fields : public XModalDialog {
   }
 
  private:
-  XEdit name_{*this, 301, {.limit = 40}};
-  XComboBox server_{*this, 302, {.list_limit = 6}};
-  XEdit days_{*this, 303, {.limit = 3, .filter = kFilterDigits}};
-  XStatic unit_{*this, 304};
-  XEdit description_{*this, 305};
-  XEdit address_{*this, 306, {.grey_read_only = true}};
-  XRadioButton announce_{*this, 307, 1};
+  XEdit name_{*this, kName, {.limit = 40}};
+  XComboBox server_{*this, kServerName, {.list_limit = 6}};
+  XEdit days_{*this, kDays, {.limit = 3, .filter = kFilterDigits}};
+  XStatic unit_{*this, kUnit};
+  XEdit description_{*this, kDescription};
+  XEdit address_{*this, kAddress, {.grey_read_only = true}};
+  XRadioButton announce_{*this, kAnnounceAtOnce, 1};
   XCheckBox show_{*this, 310, 1};
 };
 
@@ -93,8 +118,8 @@ class Fields : public XModalDialog {
 const DialogTable kPeople{
     101,
     "Recipients",
-    layout::Row{layout::Label{310, "&To:"}, layout::Edit{301}.Width(44)},
-    layout::Row{layout::Label{311, "&Addresses:"}, layout::Edit{302}.Lines(6)},
+    layout::Row{layout::Label{kToLabel, "&To:"}, layout::Edit{kTo}.Width(44)},
+    layout::Row{layout::Label{kKnownLabel, "&Addresses:"}, layout::Edit{kKnown}.Lines(6)},
     layout::Buttons{IDOK, IDCANCEL},
 };
 
@@ -105,11 +130,11 @@ class People : public XModalDialog {
  protected:
   bool OnInitDialog() override {
     const bool result = XModalDialog::OnInitDialog();
-    to_.Create(m_hWnd, 301, {.drop_down = true, .label = 310});
+    to_.Create(m_hWnd, kTo, {.drop_down = true, .label = kToLabel});
     for (const char* address : {"ann@example.com", "birds@lists.example.com", "warden@example.org"})
       to_.AddEntry(address);
     to_.SelectEntry(0);
-    known_.Create(m_hWnd, 302, {.sorted = true, .second_column = 70, .label = 311});
+    known_.Create(m_hWnd, kKnown, {.sorted = true, .second_column = 70, .label = kKnownLabel});
     known_.AddEntry("ann@example.com", "Ann Fletcher");
     known_.AddEntry("warden@example.org", "The warden");
     known_.SelectEntry(1);
@@ -125,10 +150,10 @@ class People : public XModalDialog {
 const DialogTable kGroups{
     102,
     "Newsgroup subscription",
-    layout::Row{layout::Label{"&Newsgroup:"}, layout::Edit{301}, layout::Button{303, "&Find"},
-                layout::Button{304, "Find ne&xt"}},
-    layout::Label{305, "A"},
-    layout::List{302}.Multiple().Lines(16).Width(64).Style(LBS_OWNERDRAWFIXED),
+    layout::Row{layout::Label{"&Newsgroup:"}, layout::Edit{kGroupName}, layout::Button{kFind, "&Find"},
+                layout::Button{kFindNext, "Find ne&xt"}},
+    layout::Label{kLetters, "A"},
+    layout::List{kGroupList}.Multiple().Lines(16).Width(64).Style(LBS_OWNERDRAWFIXED),
     layout::Buttons{IDOK, IDCANCEL},
 };
 
@@ -138,11 +163,11 @@ class Groups : public XModalDialog {
   const MessageMap& Messages() override {
     static const MessageMap map{XModalDialog::Messages(),
                                 {
-                                    OnControl(301, EN_CHANGE, &Groups::OnName),
-                                    OnCommand(303, &Groups::OnFind),
-                                    OnCommand(304, &Groups::OnFindNext),
-                                    OnUpdate(303, &Groups::OnUpdateFind),
-                                    OnUpdate(304, &Groups::OnUpdateFindNext),
+                                    OnControl(kGroupName, EN_CHANGE, &Groups::OnName),
+                                    OnCommand(kFind, &Groups::OnFind),
+                                    OnCommand(kFindNext, &Groups::OnFindNext),
+                                    OnUpdate(kFind, &Groups::OnUpdateFind),
+                                    OnUpdate(kFindNext, &Groups::OnUpdateFindNext),
                                 }};
     return map;
   }
@@ -150,7 +175,7 @@ class Groups : public XModalDialog {
  protected:
   bool OnInitDialog() override {
     const bool result = XModalDialog::OnInitDialog();
-    letters_.Attach(305, m_hWnd);
+    letters_.Attach(kLetters, m_hWnd);
     list_.SetEditField(this, &name_, &found_);
     list_.AttachList();
     list_.SetModel(&names_);
@@ -166,8 +191,8 @@ class Groups : public XModalDialog {
   void OnUpdateFindNext(CCmdUI& ui) { list_.OnUpdateFindNext(ui); }
 
   testkit::NameList names_;
-  XEdit name_{*this, 301};
-  EntryListBox list_{*this, 302};
+  XEdit name_{*this, kGroupName};
+  EntryListBox list_{*this, kGroupList};
   LetterBar letters_{list_};
   bool found_ = false;
 };
@@ -178,11 +203,11 @@ const DialogTable kLists{
     103,
     "Folders",
     layout::Row{layout::Column{layout::Label{"&Show in the mail window:"},
-                               layout::List{301}.Lines(7).Width(30).Style(LBS_OWNERDRAWFIXED)},
+                               layout::List{kFolders}.Lines(7).Width(30).Style(LBS_OWNERDRAWFIXED)},
                 layout::Column{layout::Label{"&Address books:"},
-                               layout::List{302}.Multiple().Lines(7).Width(40).Style(LBS_OWNERDRAWFIXED)}},
+                               layout::List{kBooks}.Multiple().Lines(7).Width(40).Style(LBS_OWNERDRAWFIXED)}},
     layout::Label{"Hints and tips:"},
-    layout::Edit{303}.Lines(7).Width(72),
+    layout::Edit{kTipText}.Lines(7).Width(72),
     layout::Buttons{IDOK, IDCANCEL},
 };
 
@@ -218,9 +243,9 @@ class Lists : public XModalDialog {
   }
 
  private:
-  TrackListBox folders_{*this, 301};
-  XListBox books_{*this, 302, {.multiple = true}};
-  TextViewEdit tip_{*this, 303, kTip};
+  TrackListBox folders_{*this, kFolders};
+  XListBox books_{*this, kBooks, {.multiple = true}};
+  TextViewEdit tip_{*this, kTipText, kTip};
 };
 
 // ---- A wizard and a sheet with pages

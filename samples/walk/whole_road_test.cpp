@@ -67,8 +67,8 @@ TEST_F(WholeRoadTest, AMessageIsFetchedReadAndAnswered) {
   ASSERT_TRUE(Keys({"Return", "ctrl+y", "Y", "e", "s", "Return", "ctrl+t"}));
 
   // The program asks whether we are sure, and then whether to file the original or leave it.
-  ASSERT_TRUE(Eventually(
-      [&] { return screen_.Press("alt+y") && screen_.Press("alt+l") && !provider_.sent().Read().empty(); }));
+  ASSERT_TRUE(
+      Eventually([&] { return screen_.Press("alt+y") && screen_.Press("alt+l") && !provider_.sent().Read().empty(); }));
   ASSERT_EQ(provider_.sent().Read().size(), 1u);
   folder_.Write("answer", provider_.sent().Read().begin()->second);
   EXPECT_THAT(AskPython(kDescribe, {folder_.Path("answer")}),

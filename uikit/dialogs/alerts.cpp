@@ -16,7 +16,6 @@
 namespace uikit {
 namespace {
 
-constexpr unsigned kUsualCaptions = 27776;  // the button's id is added
 constexpr unsigned kGeneralHelp = 50;
 
 std::atomic<HWND> default_owner;
@@ -49,7 +48,8 @@ int ShowAlert(const AlertRequest& request, const AlertBoxSettings& settings, HWN
   for (const std::string& caption : settings.captions)
     contents.buttons.push_back({kAlertFirst + unsigned(contents.buttons.size()), caption});
   if (contents.buttons.empty())
-    for (unsigned id : UsualButtons(settings.style)) contents.buttons.push_back({id, LoadString(kUsualCaptions + id)});
+    for (unsigned id : UsualButtons(settings.style))
+      contents.buttons.push_back({id, LoadString(AlertButtonCaptionId(id))});
   contents.default_button = int((settings.style & MB_DEFMASK) / MB_DEFBUTTON2);
   if (contents.default_button >= int(contents.buttons.size())) contents.default_button = 0;
   contents.add_cancel = settings.add_cancel;
@@ -198,8 +198,8 @@ void SetDefaultAlertOwner(HWND main_frame) { default_owner = main_frame; }
 HWND GetDefaultAlertOwner() { return default_owner; }
 
 unsigned AlertButtonCaptionId(unsigned id) {
-  if (id >= IDOK && id <= IDNO) return kUsualCaptions + id;
-  return id == ID_HELP ? kUsualCaptions + 8 : id;
+  if (id >= IDOK && id <= IDNO) return text::kAlertOk + (id - IDOK);
+  return id == ID_HELP ? text::kAlertHelp : id;
 }
 
 // ---- The short forms

@@ -2,8 +2,8 @@
 // names that match a pattern.
 //
 //   names_.SetEditField(&name_, &found_);        once the dialog has its controls
-//   OnControl(301, EN_CHANGE, &Dialog::OnName)   calls names_.OnEditChange()
-//   OnCommand(310, &Dialog::OnFind)              calls names_.FindFirst(...)
+//   OnControl(kName, EN_CHANGE, &Dialog::OnName) calls names_.OnEditChange()
+//   OnCommand(kFind, &Dialog::OnFind)            calls names_.FindFirst(...)
 #pragma once
 
 #include "uikit/dialogs/xedit.h"
