@@ -4,6 +4,7 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "mailapp/windows/writers/address_text.h"
 #include "message/header/mailbox.h"
 
 namespace mailapp {
@@ -53,7 +54,7 @@ void AddressListField::UpdateCounter() {
   std::vector<std::string> entries = Entries();
   if (entries == counted_) return;
   counted_ = std::move(entries);
-  const std::size_t count = has_label_ ? CountAddresses(counted_) : 0;
+  const std::size_t count = has_label_ ? CountAddresses(EncodeNames(counted_)) : 0;
   if (has_label_) SetCounterText(count > 1 ? core::FormatStr("(%1!ld!)", count) : "");
   if (notice_) notice_();
 }

@@ -88,6 +88,13 @@ TEST_F(WriterTest, AnswersAndFilesAMessage) {
                                   HasSubstr("\n>Shall we?\n"), testing::EndsWith("\n-- \nAnn Example\n")));
 }
 
+TEST_F(WriterTest, ShowsNamesThatTheHeaderEncodes) {
+  ASSERT_TRUE(Reply(box(), ReceiveMessage({"From: =?utf-8?q?Zo=C3=AB?= <zoe@example.org>", "Subject: Hi"}, {"Hello"})));
+  EXPECT_EQ(TextOf(MailHeaderBar::kTo), "Zo\xEB <zoe@example.org>");
+  Post({IDYES, IDYES});
+  EXPECT_THAT(LastPosted(), HasSubstr("To: =?iso-8859-1?q?Zo=EB?= <zoe@example.org>\n"));
+}
+
 TEST_F(WriterTest, QuotesASelection) {
   DocRMail* reader = Read(Receive("Lunch", {"One", "Two", "Three"}));
   reader->view()->SelectRange({4, 7});

@@ -3,6 +3,7 @@
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "mailapp/commands.h"
+#include "mailapp/windows/writers/address_text.h"
 #include "mailapp/windows/writers/doc_w_mail.h"
 #include "mailapp/windows/writers/strings.h"
 #include "platform/base/resources.h"
@@ -69,7 +70,7 @@ void MailHeaderBar::OnMimeClicked() { static_cast<DocWMail&>(document()).ChooseM
 // ---- The To line
 
 void MailHeaderBar::ShowAddresses(const std::vector<std::string>& entries) {
-  ShowTo(entries, is_form_open_ || CountAddresses(entries) > 1);
+  ShowTo(DecodeNames(entries), is_form_open_ || CountAddresses(entries) > 1);
 }
 
 void MailHeaderBar::ShowTo(const std::vector<std::string>& entries, bool as_list) {
@@ -94,7 +95,7 @@ std::vector<std::string> MailHeaderBar::Addressees() {
 
 void MailHeaderBar::ReadInto(items::ReplyBuilder& header) {
   WriterBar::ReadInto(header);
-  header.SetTo(Addressees());
+  header.SetTo(EncodeNames(Addressees()));
 }
 
 void MailHeaderBar::SetHeaderFormOpen(bool open) {
@@ -112,7 +113,7 @@ void MailHeaderBar::RefreshCounter() {
   const items::ReplyBuilder& header = document().header();
   // An open form counts the copies itself.
   const std::size_t copies = is_form_open_ ? 0 : CountAddresses(header.GetCc()) + CountAddresses(header.GetBcc());
-  const std::string counter = RecipientCounter(CountAddresses(Addressees()), copies);
+  const std::string counter = RecipientCounter(CountAddresses(EncodeNames(Addressees())), copies);
   SetDlgItemText(m_hWnd, kToLabel, LoadString(text::kToLabel) + (counter.empty() ? "" : " " + counter));
 }
 

@@ -1,6 +1,7 @@
 #include "mailapp/windows/writers/mail_header_form.h"
 
 #include "mailapp/commands.h"
+#include "mailapp/windows/writers/address_text.h"
 #include "platform/dialogs/dialog_table.h"
 
 namespace mailapp {
@@ -44,30 +45,30 @@ const MessageMap& MailHeaderForm::Messages() {
 bool MailHeaderForm::Fill(const items::ReplyBuilder& header) {
   if (!cc_.Create(m_hWnd, kCcAnchor, kCc, kCcLabel) || !bcc_.Create(m_hWnd, kBccAnchor, kBcc, kBccLabel)) return false;
   ShowBuilderAddresses(header);
-  sender_.SetText(header.sender);
+  sender_.SetText(DecodeNames(header.sender));
   sender_.SetReadOnly();
-  from_.SetText(header.from);
-  reply_to_.SetText(header.reply_to);
+  from_.SetText(DecodeNames(header.from));
+  reply_to_.SetText(DecodeNames(header.reply_to));
   others_.SetLines(header.others);
   wants_receipt_.SetCheck(!header.notification_to.empty());
   const std::string& usual = header.reply_to.empty() ? header.from : header.reply_to;
-  receipt_to_.SetText(header.notification_to.empty() ? usual : header.notification_to);
+  receipt_to_.SetText(DecodeNames(header.notification_to.empty() ? usual : header.notification_to));
   OnWantsReceipt();
   return true;
 }
 
 void MailHeaderForm::ShowBuilderAddresses(const items::ReplyBuilder& header) {
-  cc_.SetEntries(header.GetCc());
-  bcc_.SetEntries(header.GetBcc());
+  cc_.SetEntries(DecodeNames(header.GetCc()));
+  bcc_.SetEntries(DecodeNames(header.GetBcc()));
 }
 
 void MailHeaderForm::Save(items::ReplyBuilder& header) {
-  header.SetCc(cc_.Entries());
-  header.SetBcc(bcc_.Entries());
-  header.from = from_.GetCollapsedText();
-  header.reply_to = reply_to_.GetCollapsedText();
+  header.SetCc(EncodeNames(cc_.Entries()));
+  header.SetBcc(EncodeNames(bcc_.Entries()));
+  header.from = EncodeNames(from_.GetCollapsedText());
+  header.reply_to = EncodeNames(reply_to_.GetCollapsedText());
   header.others = others_.GetLinesFromText(true);
-  header.notification_to = wants_receipt_.GetCheck() ? receipt_to_.GetCollapsedText() : "";
+  header.notification_to = wants_receipt_.GetCheck() ? EncodeNames(receipt_to_.GetCollapsedText()) : "";
 }
 
 unsigned MailHeaderForm::FocusInCcOrBcc() const {

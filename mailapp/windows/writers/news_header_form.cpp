@@ -1,6 +1,7 @@
 #include "mailapp/windows/writers/news_header_form.h"
 
 #include "mailapp/commands.h"
+#include "mailapp/windows/writers/address_text.h"
 #include "platform/dialogs/dialog_table.h"
 
 namespace mailapp {
@@ -37,10 +38,10 @@ const MessageMap& NewsHeaderForm::Messages() {
 
 bool NewsHeaderForm::Fill(const items::ReplyBuilder& header) {
   followup_to_.SetText(header.followup_to);
-  sender_.SetText(header.sender);
+  sender_.SetText(DecodeNames(header.sender));
   sender_.SetReadOnly();
-  from_.SetText(header.from);
-  reply_to_.SetText(header.reply_to);
+  from_.SetText(DecodeNames(header.from));
+  reply_to_.SetText(DecodeNames(header.reply_to));
   summary_.SetLines(header.summary);
   keywords_.SetText(header.keywords);
   others_.SetLines(header.others);
@@ -49,8 +50,8 @@ bool NewsHeaderForm::Fill(const items::ReplyBuilder& header) {
 
 void NewsHeaderForm::Save(items::ReplyBuilder& header) {
   header.followup_to = followup_to_.GetCollapsedText();
-  header.from = from_.GetCollapsedText();
-  header.reply_to = reply_to_.GetCollapsedText();
+  header.from = EncodeNames(from_.GetCollapsedText());
+  header.reply_to = EncodeNames(reply_to_.GetCollapsedText());
   header.summary = summary_.GetLinesFromText(true);
   header.keywords = keywords_.GetCollapsedText();
   header.others = others_.GetLinesFromText(true);

@@ -1,0 +1,31 @@
+#include "mailapp/windows/writers/address_text.h"
+
+#include <gtest/gtest.h>
+
+#include "message/header/mailbox.h"
+
+namespace mailapp {
+namespace {
+
+TEST(AddressText, ShowsNamesAndWritesThemBack) {
+  for (const auto& [name, shown] : {
+           std::pair{"Zo\xEB", "Zo\xEB <z@example.org>"},
+           {"M\xFCller, Zo\xEB", "\"M\xFCller, Zo\xEB\" <z@example.org>"},
+           {"\xEB\" <x@example.net>, \"", "\"\xEB\\\" <x@example.net>, \\\"\" <z@example.org>"},
+           {"Example, Ann", "\"Example, Ann\" <z@example.org>"},
+       }) {
+    const std::string written = message::FormatMailbox({name, "z@example.org"});
+    EXPECT_EQ(DecodeNames("!spain, " + written), std::string("!spain, ") + shown);
+    EXPECT_EQ(EncodeNames(std::string("!spain, ") + shown), "!spain, " + written);
+  }
+}
+
+TEST(AddressText, LeavesTheRestAlone) {
+  for (const std::string_view line : {"ann@example.com,  ben@ (Ben", "<a@b>, \"open <c@d>", "=?utf-8?q?=E6=97=A5?= <j@example.jp>"}) {
+    EXPECT_EQ(DecodeNames(line), line);
+    EXPECT_EQ(EncodeNames(line), line);
+  }
+}
+
+}  // namespace
+}  // namespace mailapp
