@@ -5,7 +5,7 @@
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/writers/frame_w_text.h"
-#include "mailapp/windows/writers/mail_header_form.h"
+#include "mailapp/windows/writers/header/mail_header_form.h"
 #include "mailapp/windows/writers/mime_recipients.h"
 #include "mailapp/windows/writers/strings.h"
 #include "platform/base/resources.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "mailapp/windows/writers/doc_w_text.h"
-#include "mailapp/windows/writers/news_header_form.h"
+#include "mailapp/windows/writers/header/news_header_form.h"
 
 namespace mailapp {
 

@@ -13,7 +13,7 @@
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/readers/strings.h"
 #include "mailapp/windows/writers/frame_w_text.h"
-#include "mailapp/windows/writers/header_form.h"
+#include "mailapp/windows/writers/header/header_form.h"
 #include "mailapp/windows/writers/signature.h"
 #include "mailapp/windows/writers/standard_text.h"
 #include "mailapp/windows/writers/strings.h"

@@ -13,9 +13,9 @@
 #include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
 #include "mailapp/windows/writers/doc_w_mail.h"
-#include "mailapp/windows/writers/mail_header_bar.h"
-#include "mailapp/windows/writers/mail_header_form.h"
-#include "mailapp/windows/writers/news_header_bar.h"
+#include "mailapp/windows/writers/header/mail_header_bar.h"
+#include "mailapp/windows/writers/header/mail_header_form.h"
+#include "mailapp/windows/writers/header/news_header_bar.h"
 #include "mailapp/windows/writers/unsent_edits.h"
 
 namespace mailapp {

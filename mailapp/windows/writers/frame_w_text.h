@@ -3,8 +3,8 @@
 
 #include "mailapp/windows/readers/frame_text.h"
 #include "mailapp/windows/readers/owner_tags_bar.h"
-#include "mailapp/windows/writers/mail_header_bar.h"
-#include "mailapp/windows/writers/news_header_bar.h"
+#include "mailapp/windows/writers/header/mail_header_bar.h"
+#include "mailapp/windows/writers/header/news_header_bar.h"
 
 namespace mailapp {
 

@@ -4,8 +4,8 @@
 
 #include "mailapp/editor/model/document_text.h"
 #include "mailapp/editor/model/undo_log.h"
+#include "mailapp/windows/writers/header/subject_line.h"
 #include "mailapp/windows/writers/signature.h"
-#include "mailapp/windows/writers/subject_line.h"
 
 namespace mailapp {
 namespace {

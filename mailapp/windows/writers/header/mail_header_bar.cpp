@@ -1,10 +1,10 @@
-#include "mailapp/windows/writers/mail_header_bar.h"
+#include "mailapp/windows/writers/header/mail_header_bar.h"
 
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "mailapp/commands.h"
-#include "mailapp/windows/writers/address_text.h"
 #include "mailapp/windows/writers/doc_w_mail.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "mailapp/windows/writers/strings.h"
 #include "platform/base/resources.h"
 #include "platform/dialogs/dialog_table.h"

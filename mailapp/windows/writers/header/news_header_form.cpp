@@ -1,7 +1,7 @@
-#include "mailapp/windows/writers/news_header_form.h"
+#include "mailapp/windows/writers/header/news_header_form.h"
 
 #include "mailapp/commands.h"
-#include "mailapp/windows/writers/address_text.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "platform/dialogs/dialog_table.h"
 
 namespace mailapp {

@@ -1,4 +1,5 @@
-// Addresses as the fields of a writer show them. A header holds names beyond ASCII as encoded words, which nobody can read.
+// Addresses as the fields of a writer show them. A header holds names beyond ASCII as encoded words, which nobody can
+// read.
 //
 // Both functions take a line of addresses with commas between them, and leave all else in it as it is written.
 #pragma once

@@ -1,8 +1,8 @@
 // The bar at the top of the mail writer: the To line, the subject, and whether the message is sent as MIME.
 #pragma once
 
-#include "mailapp/windows/writers/address_list_field.h"
-#include "mailapp/windows/writers/writer_bar.h"
+#include "mailapp/windows/writers/header/address_list_field.h"
+#include "mailapp/windows/writers/header/writer_bar.h"
 #include "uikit/dialogs/xbuttons.h"
 
 namespace mailapp {

@@ -1,7 +1,7 @@
 // The header form of the news writer: where answers go, the author's addresses, summary, keywords and further lines.
 #pragma once
 
-#include "mailapp/windows/writers/header_form.h"
+#include "mailapp/windows/writers/header/header_form.h"
 #include "uikit/dialogs/xedit.h"
 
 namespace mailapp {

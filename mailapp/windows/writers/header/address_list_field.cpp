@@ -1,10 +1,10 @@
-#include "mailapp/windows/writers/address_list_field.h"
+#include "mailapp/windows/writers/header/address_list_field.h"
 
 #include <algorithm>
 
 #include "core/base/format.h"
 #include "core/base/text.h"
-#include "mailapp/windows/writers/address_text.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "message/header/mailbox.h"
 
 namespace mailapp {

@@ -1,4 +1,4 @@
-#include "mailapp/windows/writers/news_header_bar.h"
+#include "mailapp/windows/writers/header/news_header_bar.h"
 
 #include "mailapp/commands.h"
 #include "mailapp/windows/writers/doc_w_text.h"

@@ -1,4 +1,4 @@
-#include "mailapp/windows/writers/address_text.h"
+#include "mailapp/windows/writers/header/address_text.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +21,8 @@ TEST(AddressText, ShowsNamesAndWritesThemBack) {
 }
 
 TEST(AddressText, LeavesTheRestAlone) {
-  for (const std::string_view line : {"ann@example.com,  ben@ (Ben", "<a@b>, \"open <c@d>", "=?utf-8?q?=E6=97=A5?= <j@example.jp>"}) {
+  for (const std::string_view line :
+       {"ann@example.com,  ben@ (Ben", "<a@b>, \"open <c@d>", "=?utf-8?q?=E6=97=A5?= <j@example.jp>"}) {
     EXPECT_EQ(DecodeNames(line), line);
     EXPECT_EQ(EncodeNames(line), line);
   }

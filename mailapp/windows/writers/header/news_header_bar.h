@@ -1,7 +1,7 @@
 // The bar at the top of the news writer: the subject and the newsgroups.
 #pragma once
 
-#include "mailapp/windows/writers/writer_bar.h"
+#include "mailapp/windows/writers/header/writer_bar.h"
 
 namespace mailapp {
 

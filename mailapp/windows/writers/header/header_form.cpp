@@ -1,4 +1,4 @@
-#include "mailapp/windows/writers/header_form.h"
+#include "mailapp/windows/writers/header/header_form.h"
 
 #include <algorithm>
 

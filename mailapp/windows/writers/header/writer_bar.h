@@ -7,7 +7,7 @@
 
 #include "items/reply_builder.h"
 #include "mailapp/shell/frame/header_bar.h"
-#include "mailapp/windows/writers/subject_line.h"
+#include "mailapp/windows/writers/header/subject_line.h"
 #include "uikit/dialogs/xedit.h"
 
 namespace mailapp {

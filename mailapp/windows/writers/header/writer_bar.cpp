@@ -1,4 +1,4 @@
-#include "mailapp/windows/writers/writer_bar.h"
+#include "mailapp/windows/writers/header/writer_bar.h"
 
 #include <utility>
 

@@ -1,8 +1,8 @@
 // The header form of the mail writer: copies, the sender's addresses, further lines and the request for a read receipt.
 #pragma once
 
-#include "mailapp/windows/writers/address_list_field.h"
-#include "mailapp/windows/writers/header_form.h"
+#include "mailapp/windows/writers/header/address_list_field.h"
+#include "mailapp/windows/writers/header/header_form.h"
 #include "uikit/dialogs/xbuttons.h"
 
 namespace mailapp {

@@ -1,4 +1,4 @@
-#include "mailapp/windows/writers/subject_line.h"
+#include "mailapp/windows/writers/header/subject_line.h"
 
 #include "mailapp/windows/writers/strings.h"
 #include "platform/base/resources.h"

@@ -1,7 +1,7 @@
-#include "mailapp/windows/writers/mail_header_form.h"
+#include "mailapp/windows/writers/header/mail_header_form.h"
 
 #include "mailapp/commands.h"
-#include "mailapp/windows/writers/address_text.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "platform/dialogs/dialog_table.h"
 
 namespace mailapp {

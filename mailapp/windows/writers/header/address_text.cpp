@@ -1,4 +1,4 @@
-#include "mailapp/windows/writers/address_text.h"
+#include "mailapp/windows/writers/header/address_text.h"
 
 #include "core/base/text.h"
 #include "core/text/header_tokenizer.h"
@@ -52,7 +52,8 @@ std::string WithoutQuotes(std::string_view name) {
 std::string DecodeName(std::string_view name) {
   const std::string decoded = message::DecodeWords(name);
   const bool is_shown = decoded != name && decoded.find(message::kLackingMark) == decoded.npos;
-  return is_shown ? message::QuoteIfNeeded(decoded, core::kRfc822Specials, message::Quoting::kPhrase) : std::string(name);
+  return is_shown ? message::QuoteIfNeeded(decoded, core::kRfc822Specials, message::Quoting::kPhrase)
+                  : std::string(name);
 }
 
 std::string EncodeName(std::string_view name) {
