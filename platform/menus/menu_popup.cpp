@@ -44,6 +44,17 @@ WPARAM MenuSelectCode(const MenuItem& item, int position) {
   return WPARAM(WORD(item.popup ? unsigned(position) : item.command) | DWORD(flags) << 16);
 }
 
+namespace {
+
+// The usual grey can't be read on the highlight, so a lighter one stands there.
+COLORREF MenuInk(bool selected, bool grayed) {
+  constexpr COLORREF kLightGray = RGB(176, 188, 204);
+  if (selected) return grayed ? kLightGray : GetSysColor(COLOR_HIGHLIGHTTEXT);
+  return GetSysColor(grayed ? COLOR_GRAYTEXT : COLOR_MENUTEXT);
+}
+
+}  // namespace
+
 void DrawMenuText(HDC dc, std::string_view text, RECT area, bool selected, bool grayed, unsigned format) {
   format |= DT_SINGLELINE | DT_VCENTER;
   SetBkMode(dc, TRANSPARENT);
@@ -52,7 +63,7 @@ void DrawMenuText(HDC dc, std::string_view text, RECT area, bool selected, bool 
     RECT below = OffsetRect(area, 1, 1);
     DrawText(dc, text, &below, format);
   }
-  SetTextColor(dc, GetSysColor(grayed ? COLOR_GRAYTEXT : selected ? COLOR_HIGHLIGHTTEXT : COLOR_MENUTEXT));
+  SetTextColor(dc, MenuInk(selected, grayed));
   DrawText(dc, text, &area, format);
 }
 
@@ -201,7 +212,7 @@ void MenuPopup::PaintItem(HDC dc, int index) {
     return;
   }
   if (selected) FillSolidRect(dc, place, GetSysColor(COLOR_HIGHLIGHT));
-  const COLORREF ink = GetSysColor(grayed ? COLOR_GRAYTEXT : selected ? COLOR_HIGHLIGHTTEXT : COLOR_MENUTEXT);
+  const COLORREF ink = MenuInk(selected, grayed);
   if (item.flags & MF_CHECKED) DrawCheckMark(dc, {place.left, place.top, place.left + MarkWidth(), place.bottom}, ink);
   if (item.popup) DrawArrow(dc, {place.right - MarkWidth(), place.top, place.right, place.bottom}, Arrow::kRight, ink);
   auto [text, shortcut] = SplitAtTab(item.text);

@@ -18,6 +18,16 @@ std::tm DateOf(const std::string& message) {
   return date;
 }
 
+// The author's address, in angle brackets. Without a return path a message can't be rejected.
+std::string ReturnPathOf(const std::string& message) {
+  for (const std::string& line : SplitLines(message))
+    if (line.starts_with("From:")) {
+      const std::size_t bracket = line.find('<');
+      return bracket != line.npos ? line.substr(bracket) : "<" + line.substr(line.find(' ') + 1) + ">";
+    }
+  return "<>";
+}
+
 }  // namespace
 
 bool WriteSampleMailbox(const std::filesystem::path& path) {
@@ -25,6 +35,7 @@ bool WriteSampleMailbox(const std::filesystem::path& path) {
   for (const std::string& message : SampleMail()) {
     const std::tm arrival = DateOf(message);  // The import takes this line's date for the message's.
     file << "From postmaster@provider.example " << std::put_time(&arrival, "%a %b %e %T %Y") << '\n';
+    file << "Return-Path: " << ReturnPathOf(message) << '\n';
     for (const std::string& line : SplitLines(message)) file << (line.starts_with("From ") ? ">" : "") << line << '\n';
     file << '\n';
   }

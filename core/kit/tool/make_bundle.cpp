@@ -4,6 +4,8 @@
 //
 // The list has a line for each entry: identity, tab, date as 1999-03-04, tab, name of a file beside the list. Lists
 // and texts are written in UTF-8; the bundle holds Windows-1252 with CR LF.
+#include <sys/stat.h>
+
 #include <cstdio>
 #include <fstream>
 
@@ -51,5 +53,7 @@ int main(int count, char** arguments) {
     inputs += " " + path;
   }
   std::ofstream(arguments[4]) << out << ":" << inputs << "\n";
-  return !core::WriteBundle(out, arguments[2], std::move(sources));
+  if (!core::WriteBundle(out, arguments[2], std::move(sources))) return 1;
+  // New files are private to their owner, but a bundle is read by everyone who runs the program beside it.
+  return chmod(out.c_str(), S_IRUSR | S_IWUSR | S_IRGRP | S_IROTH) != 0;
 }

@@ -55,7 +55,8 @@ bool AppOff::OpenDesk() {
   const core::BusyCursor busy;
 
   RestoreDesk();
-  CMDIChildWnd* front = frame().MDIGetActive();
+  // A desk that has never had the mail box on it begins with that in front.
+  CMDIChildWnd* front = default_box_ ? frame().MDIGetActive() : nullptr;
   if (!OpenMissingBoxWindows()) return false;
   const bool whole = (FindPlace(kOutTraySection) || AsIcon(OpenOutTray())) &&
                      (FindPlace(kWasteBasketSection) || AsIcon(OpenWasteBasket())) &&

@@ -53,6 +53,14 @@ TEST_F(AppTest, FirstDeskHasTheMailBoxOpenAndTheRestAsIcons) {
   EXPECT_EQ(WindowTitles(), first_desk);
 }
 
+TEST_F(AppTest, APreparedNewsstandDoesNotHideTheFirstMailBox) {
+  ASSERT_TRUE(Start() && Exit());
+  folder.Write("larkmoor/user001/LARKMOOR.INI", "[DESKNEWS newsstand]\r\nnewsgroup=rec.test\r\n");
+  ASSERT_TRUE(Start());
+  EXPECT_THAT(WindowTitles(), testing::Contains("newsstand"));
+  EXPECT_EQ(WindowTitles().front(), "mailbox");
+}
+
 TEST_F(AppTest, DeskComesBackAsItWasLeft) {
   ASSERT_TRUE(Start());
   const RECT place{30, 20, 500, 320};
