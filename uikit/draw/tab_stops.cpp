@@ -21,7 +21,7 @@ void TabStops::SetUniform(int dialog_units, bool repeat) {
 
 void TabStops::Set(std::span<const int> positions, bool dialog_units) {
   Reset();
-  if (positions.size() == 1) return SetUniform(positions[0], false);
+  if (positions.size() == 1 && dialog_units) return SetUniform(positions[0], false);
   positions_.assign(positions.begin(), positions.end());
   if (dialog_units) std::ranges::transform(positions_, positions_.begin(), FromDialogUnits);
   count_ = int(positions_.size());

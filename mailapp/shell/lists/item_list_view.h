@@ -116,8 +116,7 @@ class ItemListView : public uikit::ListView {
   // ---- What it calls
 
   // After the rows have changed. The current row is found again by its key, or else is `fallback_row`, or keeps its
-  // number. Selected rows
-  // that are gone leave the selection; if none is left, the current row is selected.
+  // number. Selected rows that are gone leave the selection; if none is left, the current row is selected.
   void SetRowCount(int count, std::optional<int> fallback_row = {});
   void ClearRows();  // none, at the top
 

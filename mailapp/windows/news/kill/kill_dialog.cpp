@@ -88,7 +88,6 @@ class KillDialog : public uikit::XModalDialog {
   }
 
   void Apply(unsigned title, const std::vector<ItemNode*>& items, const std::function<bool(ItemNode&)>& action) {
-    ShowWindow(SW_HIDE);
     list_.ChangeFile([&] { ApplyToArticles(title, items, action); });
     EndDialog(IDOK);
   }

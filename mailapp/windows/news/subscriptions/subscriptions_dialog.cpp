@@ -19,15 +19,15 @@ constexpr unsigned kSubscriptionsDialog = 2720;
 
 layout::Group Details() {
   using namespace layout;
-  const Group by_date{"Ask the server for articles since",
-                      Row{Column{Radio{kFromNow, "&now"}, Radio{kFromLast, "&last"}},
-                          Column{Radio{kMinus, "&minus"}.NewGroup(), Radio{kPlus, "&plus"}}, Edit{kAmount}.Width(6),
-                          Column{Radio{kDays, "&days"}, Radio{kHours, "&hours"}}},
-                      Label{kSince, ""}.Width(32)};
-  const Group by_number{"Where the server goes by numbers", Radio{kFetchAll, "F&etch all new articles."},
-                        Radio{kRefetch, "&Fetch new articles and refetch:-"},
-                        Radio{kFetchRecent, "Fe&tch only the most recent:-"},
-                        Row{Edit{kFetchCount}.Width(6), Label{"articles"}}};
+  const Column by_date{Label{"Ask the server for articles since:"},
+                       Row{Column{Radio{kFromNow, "&now"}, Radio{kFromLast, "&last"}},
+                           Column{Radio{kMinus, "&minus"}.NewGroup(), Radio{kPlus, "&plus"}}, Edit{kAmount}.Width(6),
+                           Column{Radio{kDays, "&days"}, Radio{kHours, "&hours"}}},
+                       Label{kSince, ""}.Width(32)};
+  const Column by_number{Label{"Where the server goes by numbers:"}, Radio{kFetchAll, "F&etch all new articles."},
+                         Radio{kRefetch, "&Fetch new articles and refetch:-"},
+                         Radio{kFetchRecent, "Fe&tch only the most recent:-"},
+                         Row{Edit{kFetchCount}.Width(6), Label{"articles"}}};
   return Group{"Details", Row{Label{"for:"}, Label{kSelection, ""}.Plain().Grow()},
                Row{Check{kBrowse, "&Browse"}, Check{kModerated, "M&oderated"}, Check{kAutoKeep, "Auto &Keep"},
                    Check{kSuspended, "&Suspended"}},

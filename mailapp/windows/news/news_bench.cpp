@@ -1,0 +1,91 @@
+// Very large newsgroups, and the list of all groups of a large server.
+#include <benchmark/benchmark.h>
+
+#include "mailapp/windows/news/news_session.h"
+#include "mailapp/windows/news/subscriptions/newsgroup_pick_dialog.h"
+#include "mailapp/windows/news/testing/news_fixture.h"
+
+namespace mailapp {
+namespace {
+
+enum Shape { kThreadsOfTen, kOneChain, kOneSubject };
+
+class FullStand : public NewsFixture {
+ public:
+  using Action = void (FullStand::*)(benchmark::State&);
+
+  static void Measure(benchmark::State& state, Shape shape, Action action) {
+    FullStand news;
+    if (!news.Start() || !news.OpenStand()) return state.SkipWithError("The stand did not open.");
+    news.Fill(int(state.range(0)), shape);
+    news.PressKey('N', MK_CONTROL);
+    news.RunCommand(command::kExpandAllThreads);
+    for (auto _ : state) (news.*action)(state);
+  }
+
+  static void PickFrom(benchmark::State& state) {
+    FullStand news;
+    if (!news.Start() || !StoreGroups(state.range(0))) return state.SkipWithError("The groups could not be stored.");
+    for (auto _ : state) {
+      Press(IDCANCEL);
+      NewsgroupPickDialog(NewsgroupPickDialog::kSubscription, GetApp().main_window(), {}).DoModal();
+    }
+  }
+
+  void Load(benchmark::State& state) {
+    NewsLists others(GetApp().installation(), GetNewsLists().scores());
+    store::NewsGroup group;
+    if (base().FindGroup("alt.test", group) != store::Found::kFound || !others.OpenList(group)->UpdateNow())
+      state.SkipWithError("The group could not be read.");
+  }
+  void FindRow(benchmark::State&) { benchmark::DoNotOptimize(view().list()->ItemAtRow(NextRow())); }
+  void PaintScreen(benchmark::State&) {
+    view().ScrollToRow(NextRow());
+    view().UpdateWindow();
+  }
+  void MarkAllRead(benchmark::State& state) {
+    if (!view().list()->MarkAllRead()) state.SkipWithError("The marks could not be stored.");
+  }
+
+ private:
+  void TestBody() override {}
+  int NextRow() { return row_ = (row_ + 7919) % view().row_count(); }
+
+  static bool StoreGroups(std::int64_t count) {
+    core::FileTransaction transaction({&base()});
+    for (std::int64_t i = 0; i < count; i++)
+      if (!base().StoreGroup({.name = "alt.group" + std::to_string(i), .servers = 1})) return false;
+    return transaction.Commit();
+  }
+
+  void Fill(int count, Shape shape) {
+    std::vector<TestArticle> articles;
+    for (int i = 0; i < count; i++) {
+      TestArticle& article = articles.emplace_back(TestArticle{.id = std::to_string(i), .minute = i});
+      if (shape == kOneSubject)
+        article.subject = i ? "Re: The same" : "The same";
+      else if (shape == kOneChain ? i : i % 10)
+        article.references = {std::to_string(i - 1)};
+    }
+    File(articles);
+  }
+
+  int row_ = 0;
+};
+
+void Group(benchmark::State& state, Shape shape, FullStand::Action action) { FullStand::Measure(state, shape, action); }
+void Timed(benchmark::internal::Benchmark* run) { run->UseRealTime()->Unit(benchmark::kMillisecond); }
+void Large(benchmark::internal::Benchmark* run) { Timed(run->Arg(2000)->Arg(100000)); }
+void Odd(benchmark::internal::Benchmark* run) { Timed(run->Arg(2000)->Arg(20000)); }
+
+BENCHMARK_CAPTURE(Group, Load, kThreadsOfTen, &FullStand::Load)->Apply(Large)->Iterations(3);
+BENCHMARK_CAPTURE(Group, LoadOneChain, kOneChain, &FullStand::Load)->Apply(Odd)->Iterations(3);
+BENCHMARK_CAPTURE(Group, LoadOneSubject, kOneSubject, &FullStand::Load)->Apply(Odd)->Iterations(3);
+BENCHMARK_CAPTURE(Group, FindRow, kThreadsOfTen, &FullStand::FindRow)->Apply(Large)->Iterations(10000);
+BENCHMARK_CAPTURE(Group, PaintScreen, kThreadsOfTen, &FullStand::PaintScreen)->Apply(Large)->Iterations(200);
+BENCHMARK_CAPTURE(Group, PaintOneSubject, kOneSubject, &FullStand::PaintScreen)->Apply(Odd)->Iterations(20);
+BENCHMARK_CAPTURE(Group, MarkAllRead, kThreadsOfTen, &FullStand::MarkAllRead)->Apply(Large)->Iterations(1);
+BENCHMARK(FullStand::PickFrom)->Apply(Timed)->Arg(2000)->Arg(50000)->Iterations(5);
+
+}  // namespace
+}  // namespace mailapp

@@ -1,0 +1,87 @@
+#include "mailapp/windows/news/stand/news_stand.h"
+
+#include "mailapp/shell/lists/search_dialog.h"
+#include "mailapp/windows/news/stand/stand_view.h"
+#include "mailapp/windows/news/testing/news_fixture.h"
+
+namespace mailapp {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class NewsStandTest : public NewsFixture {
+ protected:
+  static std::vector<std::string> Groups() {
+    std::vector<std::string> groups;
+    for (const auto& list : stand().groups()) groups.push_back(list->name() + " " + std::to_string(list->unread()));
+    return groups;
+  }
+  static std::string Current() { return *view().CurrentArticle()->GetSubject(); }
+};
+
+TEST_F(NewsStandTest, NextUnreadLeadsThroughAllGroupsAndACrossPostingIsReadOnce) {
+  File({{.id = "both", .groups = "alt.test,alt.other"},
+        {.id = "reply", .references = {"both"}, .minute = 1},
+        {.id = "other", .minute = 2, .groups = "alt.other"}});
+  EXPECT_THAT(Groups(), ElementsAre("alt.test 2", "alt.other 2"));
+
+  std::vector<std::string> read;
+  for (int presses = 0; presses < 10 && alerts.empty(); presses++) {
+    const int before = stand().GetTotals().unread;
+    PressKey('U', MK_CONTROL);
+    if (stand().GetTotals().unread < before) read.push_back(Current());
+  }
+  EXPECT_THAT(read, ElementsAre("both", "reply", "other"));
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("All articles have been read")));
+}
+
+TEST_F(NewsStandTest, OrderAndMarksOutlastTheProgramAndARemovedGroupIsOfferedForUnsubscribing) {
+  File({{.id = "one"}, {.id = "two", .groups = "alt.other"}});
+  PressKey('N', MK_CONTROL);
+  answers = {IDYES};
+  PressKey('L', MK_CONTROL);
+  PressKey('S', MK_CONTROL);
+  RunCommand(command::kMoveGroupDown);
+  ASSERT_TRUE(Restart());
+  CountArticles();
+  EXPECT_THAT(Groups(), ElementsAre("alt.other 1", "alt.test 0"));
+
+  stand().list_view().SelectOnly(0);
+  answers = {IDYES};
+  RunCommand(command::kRemoveNewsgroup);
+  alerts.clear();
+  answers = {IDNO};
+  ASSERT_TRUE(Restart());
+  EXPECT_THAT(Groups(), ElementsAre(HasSubstr("alt.test")));
+  EXPECT_THAT(alerts, testing::SizeIs(1));
+}
+
+TEST_F(NewsStandTest, ASearchOfTheStandOpensAMatchInAnotherGroup) {
+  File({{.id = "one"}, {.id = "two", .groups = "alt.other", .body = {"A curlew"}}});
+  Type(SearchDialog::kText, "curlew");
+  Press(SearchDialog::kAllItems);
+  Press(SearchDialog::kInText);
+  Press(SearchDialog::kSearchFirst);
+  answers = {IDOK};
+  PressKey(VK_F3);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("may take some time")));
+  EXPECT_EQ(ActiveDocument()->GetTitle(), "alt.other");
+  EXPECT_TRUE(Exit());
+}
+
+TEST_F(NewsStandTest, AStandCanBeShutWhileAnArticleOfItIsRead) {
+  File({{.id = "one"}});
+  const std::size_t windows = WindowTitles().size();
+  PressKey('N', MK_CONTROL);
+  PressKey(VK_RETURN);
+  ASSERT_EQ(WindowTitles().size(), windows + 1);
+  stand().Shut();
+  CountArticles();
+  EXPECT_THAT(GetApp().Documents<NewsStand>(), IsEmpty());
+  EXPECT_EQ(WindowTitles().size(), windows - 1);
+}
+
+}  // namespace
+}  // namespace mailapp
