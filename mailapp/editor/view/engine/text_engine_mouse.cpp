@@ -84,7 +84,9 @@ void TextEngine::AutoScrollTick() {
   const auto step = [&](int back, int forth) { return drag_edges_ & back ? -1 : drag_edges_ & forth ? 1 : 0; };
   view_.ScrollBy({step(uikit::kAtLeft, uikit::kAtRight) * scroll_.char_width(),
                   step(uikit::kAtTop, uikit::kAtBottom) * scroll_.row_height()});
-  ClickAt(view_.ClientToDoc(drag_point_), nullptr, true);
+  // A picture is selected by dragging beyond it, not by a shaky click on it.
+  const POINT at = view_.ClientToDoc(drag_point_);
+  ClickAt(at, drag_edges_ ? nullptr : text_.ObjectAt(at), true);
   Refresh();
 }
 

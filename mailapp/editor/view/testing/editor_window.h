@@ -29,8 +29,9 @@ class EditorDocument : public CDocument, public ViewDocument {
 
 class EditorWindow {
  public:
-  // The document goes with the window; the text must outlive it.
-  explicit EditorWindow(EditorDocument* document, SIZE size = {820, 400}) : document_(document) {
+  // The document and the frame go with the window; the text must outlive it.
+  explicit EditorWindow(EditorDocument* document, SIZE size = {820, 400}, CFrameWnd* frame = new CFrameWnd)
+      : document_(document), frame_(frame) {
     CCreateContext context{.m_pCurrentDoc = document, .m_NewView = [] { return new EView; }};
     frame_->Create({.style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, .cx = size.cx, .cy = size.cy, .parameter = &context});
     frame_->InitialUpdateFrame(document, true);
@@ -60,7 +61,7 @@ class EditorWindow {
 
  private:
   EditorDocument* document_;
-  CFrameWnd* frame_ = new CFrameWnd;
+  CFrameWnd* frame_;
 };
 
 }  // namespace mailapp
