@@ -53,8 +53,11 @@ class FullStand : public NewsFixture {
 
   static bool StoreGroups(std::int64_t count) {
     core::FileTransaction transaction({&base()});
-    for (std::int64_t i = 0; i < count; i++)
-      if (!base().StoreGroup({.name = "alt.group" + std::to_string(i), .servers = 1})) return false;
+    // Names that agree in their first ten letters are read together. Here these are a 25th of all.
+    for (std::int64_t i = 0; i < count; i++) {
+      const std::string name = "alt." + std::to_string(i % 25) + ".group." + std::to_string(i);
+      if (!base().StoreGroup({.name = name, .servers = 1})) return false;
+    }
     return transaction.Commit();
   }
 

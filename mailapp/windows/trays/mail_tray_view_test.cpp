@@ -143,6 +143,17 @@ TEST_F(TrayTest, NextUnreadPassesOverWhatIsMarkedRead) {
   EXPECT_EQ(ActiveDocument(), &box());
 }
 
+TEST_F(TrayTest, ARejectionWaitsInTheOutTrayAndTheMessageIsDeleted) {
+  std::vector<std::string> header = HeaderOf("Unwanted");
+  header.insert(header.begin(), "Return-Path: <cleo@example.org>");
+  ReceiveMessage(header, {"Hello"});
+  answers = {IDYES};  // Delete it as well.
+  PressKey('J', MK_CONTROL);
+  EXPECT_THAT(Rows(InTray()), IsEmpty());
+  EXPECT_THAT(Rows(Show("Waste basket")), ElementsAre("Unwanted"));
+  EXPECT_EQ(Show("Out tray").row_count(), 1);
+}
+
 TEST(PlanDropTest, TagsFollowTheListsAndOnlyAMoveTakesAnythingAway) {
   using enum DragEffect;
   const DragEnd in{TrayClass::kInTray, {}}, out{TrayClass::kOutTray, {}}, waste{TrayClass::kWasteBasket, {}};
