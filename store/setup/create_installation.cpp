@@ -49,7 +49,7 @@ std::string SiteText(const NewInstallation& wanted) {
   site.SetString("ACCESS", provider, "Domain", wanted.domain);
   site.SetString("ACCESS", provider, "Local", kPrivateDomain);
   site.AddValue("MAILDOMAIN", "", "Accept", wanted.domain);
-  site.AddValue("MAILDOMAIN", "", "Accept", kPrivateDomain);
+  if (wanted.domain != kPrivateDomain) site.AddValue("MAILDOMAIN", "", "Accept", kPrivateDomain);
   return FormatSiteText(site);
 }
 

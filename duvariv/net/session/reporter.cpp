@@ -56,10 +56,15 @@ NetStatus Reporter::status() const {
     ServiceStatus& service = status.services[i];
     service.done = totals_[i].done;
     service.rejected = totals_[i].rejected;
+    bool shows_outdated = false;
     for (const auto& [name, source] : totals_[i].sources) {
       service.activity = std::max(service.activity, source.activity);
       service.waiting += source.waiting;
-      if (service.failure.empty()) service.failure = source.failure;
+      // A failure from before the settings changed must not hide what is wrong now.
+      if (!source.failure.empty() && (service.failure.empty() || (shows_outdated && !source.is_outdated))) {
+        service.failure = source.failure;
+        shows_outdated = source.is_outdated;
+      }
     }
   }
   return status;

@@ -101,7 +101,7 @@ void SessionTask::DelayStop(bool on) { grace_ = on && !input_.IsAborted() ? kSto
 void SessionTask::Show(std::string_view line) {
   shown_ += line;
   shown_ += '\n';
-  if (Clock::now() >= next_showing_) PostShown();
+  if (calls_.shows_at_once || Clock::now() >= next_showing_) PostShown();
 }
 
 void SessionTask::PostShown() {

@@ -22,6 +22,7 @@ class SessionTask : public core::WorkerThread, private Channel {
     std::function<void()> needs_input;  // after PauseInput
     std::function<void(const std::string& lines)> show;
     std::function<void()> ended;
+    bool shows_at_once = false;  // lines aren't gathered for `show`, so that they keep their place among the log's
   };
 
   SessionTask(const std::string& name, std::shared_ptr<Conversation> conversation, Lifetime::Poster post, Calls calls);

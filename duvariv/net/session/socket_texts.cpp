@@ -71,6 +71,12 @@ std::string SocketErrorReason(int error) {
   return core::FormatRes(text::kUnknownSocketError, error);
 }
 
+std::string ConnectFailureReason(int error) {
+  if (error == WSAECONNREFUSED) return LoadString(text::kPortClosed);
+  if (error == WSAETIMEDOUT) return LoadString(text::kPeerTimedOut);
+  return SocketErrorReason(error);
+}
+
 std::string WinSockErrorText(int error) { return core::FormatRes(text::kWinSockError, SocketErrorReason(error)); }
 
 std::string SocketErrorText(unsigned message, int error) {

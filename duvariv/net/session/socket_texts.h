@@ -8,6 +8,8 @@ namespace duvariv {
 
 std::string SocketErrorReason(int error);  // "Host is down"
 std::string WinSockErrorText(int error);   // "Winsock ERROR : Host is down"
+// Why a server could not be reached, for the dashboard: the usual causes in plain words.
+std::string ConnectFailureReason(int error);
 // The message of that number, and the error on a line of its own.
 std::string SocketErrorText(unsigned message, int error);
 

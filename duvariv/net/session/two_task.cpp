@@ -55,7 +55,8 @@ void TwoTask::Run(std::shared_ptr<Conversation> conversation) {
                                         SessionTask::Calls{.output_waits = [this] { PumpOutput(); },
                                                            .needs_input = [this] { OnData(); },
                                                            .show = [this](const std::string& lines) { Show(lines); },
-                                                           .ended = [this] { OnTaskEnded(); }});
+                                                           .ended = [this] { OnTaskEnded(); },
+                                                           .shows_at_once = !description_.trace_prefix.empty()});
   window_ = reporter_.host().OpenSessionWindow(description_.kind, description_.detail, [this] { Stop(); });
 }
 
@@ -66,7 +67,7 @@ void TwoTask::OnEvent(SessionEvent event) {
   const bool works = event == SessionEvent::kConnected && session_->SelectEvents(SocketSession::kTransferEvents);
   std::string report = session_->TakeStatusText();
   if (works) return task_->SetConnection({});
-  task_->SetConnection({Channel::Result::kClosed, std::move(report), SocketErrorReason(session_->last_error())});
+  task_->SetConnection({Channel::Result::kClosed, std::move(report), ConnectFailureReason(session_->last_error())});
   session_->Close();
 }
 

@@ -71,8 +71,9 @@ const DialogTable kServers{
     "Local servers",
     Group{"POP3", Check{kPop3On, "Let other programs &collect a user's mail from here"},
           Row{Label{"&Port:"}, Edit{kPop3Port}.Width(7)},
-          Label{"They log in with the user's name and password. A user who has no password is refused."}.Width(
-              kNoteWidth)},
+          Label{"They log in with the user's name and password. A user is refused who has no password, or lacks the "
+                "right \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either."}
+              .Width(kNoteWidth)},
     Group{"SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},
           Row{Label{"P&ort:"}, Edit{kSmtpPort}.Width(7)},
           Row{Label{"&Largest message:"}, Edit{kMaxSize}.Width(12), Label{"bytes (0 for no limit)"}},
