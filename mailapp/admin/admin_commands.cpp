@@ -48,20 +48,5 @@ std::optional<std::string> ReadEntryAddress(std::uint32_t) { return std::string(
 std::optional<PickedAddresses> PickAddresses(HWND) { return {}; }
 MimeKnowledge LookUpMimeKnowledge(const message::NamedAddress&) { return MimeKnowledge::kNotListed; }
 bool RecordReadsMime(const message::NamedAddress&) { return true; }
-bool ChooseTags(HWND, std::uint16_t, std::vector<std::uint32_t>&) { return false; }
-void RunMailBoxWizard(HWND) {}
-void RunMailListWizard(HWND) { OpenMailroomView(); }
-void ConfigureUsers(HWND) {}
-void ConfigureWorkgroups(HWND) {}
-void ConfigureEmailNames(HWND) {}
-void ConfigureRouteing(HWND) {}
-void ConfigureTags(HWND) {}
-std::vector<std::unique_ptr<SettingsPage>> MakeMailBoxPages(uikit::XPropertySheet&, DocMailBox&) { return {}; }
-
-// TODO(admin): the newsgroup dialogs call these four.
-bool ChooseNewsgroupReaders(HWND, const std::string&, std::vector<std::uint16_t>&) { return false; }
-void SendListUnsubscriptions(const std::vector<std::string>&) {}
-bool AddRatingService(HWND) { return false; }
-bool RemoveRatingService(HWND, std::uint32_t) { return false; }
 
 }  // namespace mailapp

@@ -29,6 +29,7 @@ using CompiledRule = std::shared_ptr<const RuleNode>;
 
 // The letters of a table. A term without any takes "s" where the table has it, else "u".
 constexpr std::string_view kMailRuleLetters = "usatfh";
+constexpr std::string_view kEnvelopeRuleLetters = "uft", kRefusalRuleLetters = "banshtf";
 
 // Null for a faulty rule; its first fault has been shown, under that title. With `rest`, text may follow the rule.
 CompiledRule CompileRuleText(std::string_view text, std::string_view letters, char default_letter,

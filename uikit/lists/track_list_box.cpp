@@ -14,6 +14,7 @@ bool IsPressed(unsigned glyph) { return glyph == kTickedPressed || glyph == kEmp
 const MessageMap& TrackListBox::Messages() {
   static const MessageMap map{XListBox::Messages(),
                               {
+                                  On(WM_CHAR, &TrackListBox::OnChar),
                                   On(WM_LBUTTONDOWN, &TrackListBox::OnLButtonDown),
                                   On(WM_LBUTTONDBLCLK, &TrackListBox::OnLButtonDown),
                                   On(WM_MOUSEMOVE, &TrackListBox::OnMouseMove),
@@ -51,6 +52,13 @@ void TrackListBox::SetGlyph(int index, unsigned glyph) {
   SetItemGlyph(index, glyph);
   const RECT box = GetBox(index);
   InvalidateRect(&box);
+}
+
+void TrackListBox::OnChar(UINT character, UINT, UINT) {
+  if (character != ' ' || GetCount() == 0 || capture_.IsCaptured()) return static_cast<void>(Default());
+  if (GetCurSel() < 0) SetCurSel(0);
+  SetGlyph(GetCurSel(), IsChecked(GetCurSel()) ? kEmpty : kTicked);
+  ::SendMessage(GetParent(), WM_COMMAND, GetDlgCtrlID(), LPARAM(m_hWnd));
 }
 
 void TrackListBox::OnLButtonDown(UINT, POINT point) {

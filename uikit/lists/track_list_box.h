@@ -3,7 +3,7 @@
 //   TrackListBox folders_{*this, 301};
 //   folders_.AddItem("Sent letters", 12, true);
 //
-// The parent gets WM_COMMAND with the list's id and code 0 when the user ticks an entry.
+// The parent gets WM_COMMAND with the list's id and code 0 when the user ticks an entry, by a click or with Space.
 #pragma once
 
 #include "uikit/draw/mouse_capture.h"
@@ -24,6 +24,7 @@ class TrackListBox : public XListBox {
   const MessageMap& Messages() override;
 
  private:
+  void OnChar(UINT character, UINT repeat, UINT flags);
   void OnLButtonDown(UINT keys, POINT point);
   void OnMouseMove(UINT keys, POINT point);
   void OnLButtonUp(UINT keys, POINT point);

@@ -89,13 +89,14 @@ IdentityDefaults GetIdentityDefaults() {
   const AppOff& app = GetApp();
   const store::SiteValues site = app.installation().site->values();
   const store::SeatTables* seats = app.installation().seats;
+  const std::optional<store::User> user = seats->FindUser(app.seat());  // The user may have changed the full name.
   const auto find_email_name = [seats](std::string_view name) -> std::optional<std::uint16_t> {
     const std::optional<store::EmailName> found = seats->FindEmailName(name);
     if (!found || !seats->Admits(found->seats, core::GetUserRights())) return std::nullopt;
     return found->owner;
   };
   return {.user_name = app.user_name(),
-          .full_name = app.full_name(),
+          .full_name = user && user->display_name != user->name ? user->display_name : app.full_name(),
           .domain = site.domain,
           .organization = site.organization,
           .seat = app.seat(),

@@ -32,7 +32,7 @@ IdentityCombo::IdentityCombo(uikit::FieldOwner& page)
       full_name_(page, kFullName),
       signature_(page, kSignature),
       address_(page, kAddress) {
-  full_name_.SetText(GetApp().full_name());
+  full_name_.SetText(GetIdentityDefaults().full_name);
   signature_.SetText(FullSignaturePath({}, {}));
 }
 

@@ -56,6 +56,12 @@ std::uint16_t TagCombo::GetSelectedSeat() const {
   return selected < 0 ? 0 : std::uint16_t(GetItemData(selected));
 }
 
+bool TagCombo::SelectSeat(std::uint16_t seat) {
+  for (int index = 0; index < GetCount(); index++)
+    if (GetItemData(index) == seat) return SetCurSel(index) == index;
+  return false;
+}
+
 void TagCombo::SelectText(std::string_view text) {
   if (!text.empty() && !core::IsBlank(text.front())) SelectString(text);
 }

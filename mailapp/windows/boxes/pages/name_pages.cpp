@@ -30,11 +30,7 @@ const DialogTable kBoxTable{
     "Name",
     {.page = true, .width = 280},
     Row{Label{"&Mailbox name:"}, Edit{NamePage::kName}},
-    Group{"Flash when", Radio{BoxNamePage::kFlash, "&In tray contains messages"},
-          Radio{BoxNamePage::kFlash + 1, "In tray contains &unread messages"},
-          Radio{BoxNamePage::kFlash + 2, "Never &flash"}},
-    Group{"Address book", Radio{BoxNamePage::kAddressBook, "&Add addresses automatically"},
-          Radio{BoxNamePage::kAddressBook + 1, "D&o not change the address book"}},
+    BoxSwitchFields(),
     Group{"Message Disposition Notification", Radio{BoxNamePage::kMdn, "Assume MDN &will usually be sent"},
           Radio{BoxNamePage::kMdn + 1, "MDNs will only be &sent occasionally"},
           Radio{BoxNamePage::kMdn + 2, "&Never send an MDN"}},
@@ -42,6 +38,16 @@ const DialogTable kBoxTable{
 };
 
 }  // namespace
+
+Part BoxSwitchFields() {
+  return Column{
+    Group{"Flash when", Radio{BoxNamePage::kFlash, "&In tray contains messages"},
+          Radio{BoxNamePage::kFlash + 1, "In tray contains &unread messages"},
+          Radio{BoxNamePage::kFlash + 2, "Never &flash"}},
+    Group{"Address book", Radio{BoxNamePage::kAddressBook, "&Add addresses automatically"},
+          Radio{BoxNamePage::kAddressBook + 1, "D&o not change the address book"}},
+  };
+}
 
 NamePage::NamePage(CPropertySheet& sheet, unsigned dialog, DocStand& place)
     : SettingsPage(sheet, dialog), place_(place), name_(*this, kName, {.limit = kLongestName}) {

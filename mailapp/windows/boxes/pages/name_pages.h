@@ -2,6 +2,7 @@
 #pragma once
 
 #include "mailapp/shell/settings/settings_page.h"
+#include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xedit.h"
 
@@ -43,6 +44,9 @@ class StandNamePage : public NamePage {
   void GetInvalidControl(uikit::InvalidField& invalid) override;
   bool Destroy() override;
 };
+
+// "Flash when" and "Address book", which the wizard for a new box has as well.
+layout::Part BoxSwitchFields();
 
 // It also has the box's three switches.
 class BoxNamePage : public NamePage {

@@ -104,7 +104,7 @@ GroupFilter::GroupFilter() {
   store::RatingServices& services = GetApp().files().ratings();
   if (const auto records = files.news->LoadRatings()) services.Load(*records);
   store::Seats seats = files.seats->WorkgroupsOf(GetApp().seat());
-  seats.insert(seats.end(), {GetApp().seat(), store::kEveryone});
+  seats.push_back(store::kEveryone);
   for (const std::uint16_t seat : seats) {
     store::AdminEntry entry;
     if (files.admin->ReadEntry(seat, entry) != store::Found::kFound) continue;

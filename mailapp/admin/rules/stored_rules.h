@@ -1,0 +1,52 @@
+// The rules of the mail base in the form in which the user edits them.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "store/records/installation.h"
+#include "store/rules/rule_tables.h"
+
+namespace mailapp {
+
+enum class RuleTable { kBox, kRouteing, kMailingLists, kEnvelope, kContents };
+
+struct Rule {
+  enum Kind : std::uint8_t {
+    kDeadLetters = 1,  // no rule: the box takes them
+    kEmailName = 2,
+    kSender = 3,
+    kSubject = 4,
+    kCustom = 5,
+    kUnknownRecipient = 6,
+    kRecipient = 7,
+    kEnvelopeSender = 8,
+    kBody = 9,
+    kSize = 10,
+  };
+
+  Kind kind = kCustom;
+  bool accepts = true;  // or routes; else it refuses, or excludes
+  std::string text = {};
+  store::Seats seats = {};       // of a routeing rule
+  store::MailingList list = {};  // of a list's rule, whose text may be empty; the note is the request address
+};
+using Rules = std::vector<Rule>;
+
+bool FitsRulePage(RuleTable table, const Rule& rule);
+
+// Which list of rules is meant: one of the installation's, or that of a box.
+struct RulePlace {
+  RuleTable table = RuleTable::kBox;
+  std::uint32_t box = 0;
+  std::uint16_t seat = 0;  // whose box it is
+};
+
+// The base has told the user of a failure.
+[[nodiscard]] std::optional<Rules> ReadRules(const store::Installation& files, const RulePlace& place);
+[[nodiscard]] bool WriteRules(const store::Installation& files, const RulePlace& place, const Rules& rules);
+bool AreSameRules(RuleTable table, const Rules& a, const Rules& b);
+
+}  // namespace mailapp

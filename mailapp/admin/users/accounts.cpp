@@ -1,0 +1,132 @@
+#include "mailapp/admin/users/accounts.h"
+
+#include <algorithm>
+
+#include "core/app/window_messages.h"
+#include "core/base/text.h"
+#include "core/file/path_names.h"
+#include "mailapp/admin/rules/stored_rules.h"
+#include "mailapp/shell/app/app_off.h"
+#include "store/admin/admin_file.h"
+#include "store/mail/seat_mail.h"
+#include "store/news/news_base.h"
+#include "store/setup/data_paths.h"
+
+namespace mailapp {
+namespace {
+
+using store::AdminEntry;
+using store::ContainsId;
+
+const store::Installation& Files() { return GetApp().installation(); }
+
+std::string FolderOf(std::uint16_t user) {
+  return store::DataPaths{Files().admin_path, Files().mail_path, Files().news_path}.UserFolder(user);
+}
+
+// A workgroup's number is given out again, so nothing may still name it.
+Obstacle FindUseOfWorkgroup(std::uint16_t number) {
+  bool has_tag = false;
+  const bool visited = Files().mail->VisitTags([&](const store::Tag& tag) {
+    has_tag = tag.owner == number || ContainsId(tag.access, number);
+    return !has_tag;
+  });
+  if (has_tag) return Obstacle::kHasTag;
+  const std::optional<Rules> rules = ReadRules(Files(), {RuleTable::kRouteing});
+  const auto boxes = store::ReadUserBoxes(*Files().mail);
+  const auto entries = Files().admin->ReadEntries();
+  if (!visited || !rules || !boxes || !entries) return Obstacle::kFailed;
+
+  const auto is_its_name = [&](const AdminEntry& entry) {
+    return entry.kind == AdminEntry::kEmailName && ContainsId(entry.ids, number);
+  };
+  if (std::ranges::any_of(*entries, is_its_name)) return Obstacle::kHasEmailName;
+  if (std::ranges::any_of(*rules, [&](const Rule& rule) { return ContainsId(rule.seats, number); }))
+    return Obstacle::kHasRule;
+  return std::ranges::count(*boxes, number, &store::MailBox::item_owner) ? Obstacle::kHasBox : Obstacle::kNone;
+}
+
+// Dead letters must go somewhere, so the signed-on user takes over from the last recipient.
+bool DropDeadLetterRecipient(std::uint16_t user) {
+  store::Seats recipients = Files().seats->Expand(Files().seats->lists()->dead_letter_recipients);
+  if (!std::erase(recipients, user)) return true;
+  if (recipients.empty()) recipients = {GetApp().seat()};
+  return Files().admin->WriteDeadLetterRecipients(recipients);
+}
+
+Obstacle RemoveUser(std::uint16_t user) {
+  if (!core::CreateDirectoryPath(FolderOf(user))) return Obstacle::kFailed;
+  const std::optional<bool> was_empty = Files().mail->DeleteSeatBoxes(user);
+  if (was_empty == false) return Obstacle::kHasMail;
+  const bool removed = was_empty && Files().news->RemoveUserReaders(user) && DropDeadLetterRecipient(user) &&
+                       Files().admin->DeleteEntry(user);
+  // A user who stays must have a box again.
+  if (!removed) static_cast<void>(Files().mail->EnsureSeatBoxes(user));
+  return removed ? Obstacle::kNone : Obstacle::kFailed;
+}
+
+}  // namespace
+
+void RefreshSeatTables() {
+  if (Files().admin->Refresh(*Files().seats, *Files().site).value_or(false))
+    CWnd::SendMessageToDescendants(GetApp().main_window(), wm::kWorkgroupsChanged);
+  static_cast<void>(Files().mail->RefreshRules(*Files().rules));
+}
+
+std::vector<AdminEntry> ReadAdminEntries(AdminEntry::Kind kind) {
+  RefreshSeatTables();
+  std::vector<AdminEntry> entries = Files().admin->ReadEntries().value_or(std::vector<AdminEntry>());
+  std::erase_if(entries, [kind](const AdminEntry& entry) { return entry.kind != kind; });
+  std::ranges::sort(entries, [kind](const AdminEntry& a, const AdminEntry& b) {
+    return kind == AdminEntry::kUser ? a.number < b.number : core::CompareNoCase(a.name, b.name) < 0;
+  });
+  return entries;
+}
+
+std::optional<std::uint16_t> FindNewUserNumber() {
+  const std::optional<std::uint16_t> lowest = Files().admin->FindFreeUser();
+  if (!lowest || *lowest == 0) return lowest;
+  for (std::uint16_t number = *lowest; number <= store::kLastUser; number++) {
+    AdminEntry user;
+    const store::Found found = Files().admin->ReadEntry(number, user);
+    if (found == store::Found::kFailed) return std::nullopt;
+    if (found == store::Found::kNone && !core::IsDirectory(FolderOf(number))) return number;
+  }
+  return 0;
+}
+
+// The box comes first, so that mail for the user always has a place.
+bool StoreUser(const AdminEntry& user, const std::optional<std::string>& password) {
+  const bool stored = Files().mail->EnsureSeatBoxes(user.number) &&
+                      (password ? Files().admin->WriteUser(user, *password) : Files().admin->WriteUser(user));
+  if (stored) core::CreateDirectoryPath(FolderOf(user.number));
+  RefreshSeatTables();
+  return stored;
+}
+
+bool MayChangeAdministrator(const AdminEntry& user) {
+  const bool is_the_last = user.rights & core::kAdministrator && Files().seats->CountAdministrators() <= 1;
+  return core::GetUserRights().Has(core::kAdministrator) && !is_the_last;
+}
+
+Obstacle FindRemovalObstacle(const AdminEntry& seat) {
+  if (seat.number == GetApp().seat()) return Obstacle::kIsSelf;
+  if (seat.number == store::kEveryone) return Obstacle::kIsEveryone;
+  if (seat.rights & core::kAdministrator && !MayChangeAdministrator(seat)) return Obstacle::kIsAdministrator;
+  const store::Found mail = store::FindMailOfSeat(*Files().mail, seat.number);
+  if (mail != store::Found::kNone) return mail == store::Found::kFound ? Obstacle::kHasMail : Obstacle::kFailed;
+  return store::IsWorkgroup(seat.number) ? FindUseOfWorkgroup(seat.number) : Obstacle::kNone;
+}
+
+Obstacle RemoveSeat(const AdminEntry& seat) {
+  Obstacle obstacle = FindRemovalObstacle(seat);
+  if (obstacle != Obstacle::kNone) return obstacle;
+  if (!store::IsWorkgroup(seat.number))
+    obstacle = RemoveUser(seat.number);
+  else if (!Files().admin->DeleteEntry(seat.number))
+    obstacle = Obstacle::kFailed;
+  RefreshSeatTables();
+  return obstacle;
+}
+
+}  // namespace mailapp

@@ -1,0 +1,43 @@
+// Adding, changing and removing users and workgroups, with all that hangs on them. The files report their own failures.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "store/admin/admin_entry.h"
+
+namespace mailapp {
+
+// Brings the program's tables of users, names and workgroups up to date, and tells the windows. It follows each change.
+void RefreshSeatTables();
+
+// Users by number, the others by name.
+std::vector<store::AdminEntry> ReadAdminEntries(store::AdminEntry::Kind kind);
+
+// A number that has a folder once was somebody's, and is never given out again: that user's tags, names and rules may
+// still name it. 0 when none is left.
+[[nodiscard]] std::optional<std::uint16_t> FindNewUserNumber();
+
+// Without a password the stored one stays. A new user gets a folder and a mail box.
+[[nodiscard]] bool StoreUser(const store::AdminEntry& user, const std::optional<std::string>& password);
+
+// Whether the signed-on user may give or take the administrator's right of this stored user, or of a new one.
+bool MayChangeAdministrator(const store::AdminEntry& user);
+
+enum class Obstacle {
+  kNone,
+  kFailed,
+  kIsSelf,
+  kIsAdministrator,  // and the signed-on user isn't
+  kIsEveryone,
+  kHasMail,
+  kHasTag,
+  kHasEmailName,
+  kHasRule,
+  kHasBox,  // a mail box makes it the owner of arriving mail
+};
+Obstacle FindRemovalObstacle(const store::AdminEntry& user_or_workgroup);
+[[nodiscard]] Obstacle RemoveSeat(const store::AdminEntry& user_or_workgroup);  // kNone when it is gone
+
+}  // namespace mailapp

@@ -1,0 +1,106 @@
+#include "mailapp/admin/users/seat_fields.h"
+
+#include <bit>
+
+#include "core/base/format.h"
+#include "mailapp/admin/users/accounts.h"
+#include "mailapp/admin/users/strings.h"
+#include "mailapp/shell/app/app_off.h"
+#include "message/header/address_checker.h"
+#include "store/admin/admin_file.h"
+#include "store/records/installation.h"
+#include "uikit/dialogs/alerts.h"
+
+namespace mailapp {
+namespace {
+
+struct RightCaption {
+  core::Right right;
+  const char* caption;
+};
+
+// The two rights to administrate guard each other's subject, so their captions say what they open.
+constexpr RightCaption kCaptions[] = {
+    {core::kAdministrator, "Have administrator status"},
+    {core::kConnect, "Connect to the Internet"},
+    {core::kRebuildDatabases, "Rebuild databases"},
+    {core::kMakeEmailNames, "Make email names"},
+    {core::kSubscribeToLists, "Subscribe to mailing lists"},
+    {core::kKeepArticles, "Keep articles"},
+    {core::kKillArticles, "Kill articles"},
+    {core::kLocalPop3, "Use the local POP3 server"},
+    {core::kAlterUsers, "Alter users"},
+    {core::kAlterWorkgroups, "Alter workgroups"},
+    {core::kAlterEmailNames, "Alter email names"},
+    {core::kAdministrateEmail, "Administrate email (opens Newsgroups)"},
+    {core::kAdministrateNews, "Administrate news (opens Email routeing)"},
+    {core::kAdministrateDuvariv, "Administrate Duvariv"},
+    {core::kAlterDialling, "Alter dialling details"},
+    {core::kAlterRatings, "Alter rating details"},
+};
+
+unsigned ControlOf(core::Right right) { return kFirstRight + unsigned(std::countr_zero(std::uint32_t{right})); }
+
+unsigned TextOf(Obstacle obstacle) {
+  switch (obstacle) {
+    case Obstacle::kIsSelf:
+      return text::kCannotRemoveSelf;
+    case Obstacle::kIsAdministrator:
+      return text::kCannotRemoveAdministrator;
+    case Obstacle::kHasMail:
+      return text::kSeatHasMail;
+    case Obstacle::kHasTag:
+      return text::kSeatHasTag;
+    case Obstacle::kHasEmailName:
+      return text::kSeatHasEmailName;
+    case Obstacle::kHasRule:
+      return text::kSeatHasRule;
+    case Obstacle::kHasBox:
+      return text::kSeatHasBox;
+    default:
+      return text::kSeatNotRemoved;
+  }
+}
+
+}  // namespace
+
+layout::Part RightsFields(std::uint32_t rights) {
+  using namespace layout;
+  Column columns[2] = {Column{}, Column{}};
+  for (std::size_t index = 0; index < std::size(kCaptions); index++)
+    if (const auto& [right, caption] = kCaptions[index]; rights & right)
+      columns[index >= std::size(kCaptions) / 2].parts.push_back(Check{ControlOf(right), caption});
+  return Group{"Permission to", Row{columns[0], columns[1]}};
+}
+
+void ShowRights(HWND dialog, std::uint32_t rights) {
+  for (const RightCaption& box : kCaptions) CheckDlgButton(dialog, ControlOf(box.right), (rights & box.right) != 0);
+}
+
+std::uint32_t ReadRights(HWND dialog) {
+  std::uint32_t rights = 0;
+  for (const RightCaption& box : kCaptions)
+    if (IsDlgButtonChecked(dialog, ControlOf(box.right))) rights |= box.right;
+  return rights;
+}
+
+void CheckEntryName(uikit::InvalidField& invalid, const uikit::XEdit& field, unsigned title,
+                    const store::AdminEntry& entry) {
+  field.RequireText(invalid, title, text::kEntryNameBlank, entry.name);
+  if (invalid.id) return;
+  const std::optional<bool> taken = GetApp().installation().admin->IsNameTaken(entry.name, entry.number);
+  if (taken == true)
+    field.SetError(invalid, title, 0, core::FormatRes(text::kEntryNameTaken, entry.name));
+  else if (!taken || (entry.is_email_name && !message::AddressChecker(LoadString(title)).CheckIdentity(entry.name)))
+    invalid.id = field.id();
+}
+
+void AskAndRemoveSeat(HWND owner, unsigned title, const store::AdminEntry& seat) {
+  Obstacle obstacle = FindRemovalObstacle(seat);
+  if (obstacle == Obstacle::kNone &&
+      uikit::AlertAskId(owner, title, core::FormatRes(text::kAskRemoveEntry, seat.name)) == IDYES)
+    obstacle = RemoveSeat(seat);
+  if (obstacle != Obstacle::kNone) uikit::AlertWarnId(owner, title, core::FormatRes(TextOf(obstacle), seat.name));
+}
+
+}  // namespace mailapp

@@ -1,0 +1,17 @@
+// What the mail base holds for users and workgroups, for those who want to remove one.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "store/mail/mail_base.h"
+
+namespace store {
+
+// Whether the seat owns a message, or has one in a box, the out tray or its waste basket. It looks at every item.
+[[nodiscard]] Found FindMailOfSeat(MailBase& base, std::uint16_t seat);
+
+// The mail boxes of all users.
+[[nodiscard]] std::optional<std::vector<MailBox>> ReadUserBoxes(MailBase& base);
+
+}  // namespace store
