@@ -18,7 +18,8 @@ constexpr Anchors kAnywhere = {.start = false, .end = false};
 
 const RuleKinds kMailKinds{kMailRuleLetters, 'u', {{2, 'u'}, {3, 'a'}, {4, 's'}}, 5};
 const RuleKinds kEnvelopeKinds{kEnvelopeRuleLetters, 'u', {{2, 'u'}, {7, 't', kAnywhere}, {8, 'f', kAnywhere}}, 5};
-const RuleKinds kRefusalKinds{kRefusalRuleLetters, 's', {{3, 'a', {}, true}, {4, 's', {.end = false}}, {9, 'b', kAnywhere}}, 5};
+const RuleKinds kRefusalKinds{
+    kRefusalRuleLetters, 's', {{3, 'a', {}, true}, {4, 's', {.end = false}}, {9, 'b', kAnywhere}}, 5};
 
 // Kinds without a pattern.
 constexpr std::uint8_t kDeadLetterBox = 1, kNoEmailName = 6, kSizeLimit = 10;

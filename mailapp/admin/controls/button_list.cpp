@@ -9,8 +9,11 @@ layout::Part ButtonListFields(unsigned id, std::initializer_list<ListHeading> he
   using namespace layout;
   Row heading_row{};
   unsigned heading_id = id + ButtonList::kFirstHeading;
-  for (const ListHeading& heading : headings)
+  int width = 0;
+  for (const ListHeading& heading : headings) {
     heading_row.parts.push_back(Label{heading_id++, heading.text}.Width(heading.width));
+    width += heading.width;
+  }
 
   const bool ordered = buttons == ListButtons::kOrdered;
   Buttons stack{Button{id + ButtonList::kAdd, ordered ? "&Add..." : "&New..."},
@@ -20,13 +23,12 @@ layout::Part ButtonListFields(unsigned id, std::initializer_list<ListHeading> he
     stack.parts.push_back(Button{id + ButtonList::kMoveUp, "Move &Up"});
     stack.parts.push_back(Button{id + ButtonList::kMoveDown, "Move &Down"});
   }
-  return Row{Column{heading_row, List{id}.Lines(lines).Style(LBS_OWNERDRAWFIXED)},
-             Column{Label{" "}, std::move(stack).Stacked()}};
+  return Column{heading_row,
+                Row{List{id}.Lines(lines).Width(width).Grow().Style(LBS_OWNERDRAWFIXED), std::move(stack).Stacked()}};
 }
 
 // The columns begin where their headings do.
 void ButtonList::Attach() {
-  XListBox::Attach();
   std::vector<int> stops;
   const int left = ::GetWindowRect(::GetDlgItem(GetParent(), id() + kFirstHeading)).left;
   for (unsigned heading = id() + kFirstHeading + 1; const HWND label = ::GetDlgItem(GetParent(), heading); heading++)

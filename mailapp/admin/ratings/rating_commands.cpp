@@ -4,6 +4,7 @@
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/ratings/strings.h"
 #include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/settings/doc_stand.h"
 #include "store/setup/user_files.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/views/xfile_dialog.h"
@@ -14,7 +15,7 @@ bool AddRatingService(HWND owner) {
   if (!core::GetUserRights().Check(core::kAlterRatings, text::kRatingServicesTitle)) return false;
   uikit::XFileDialog dialog(owner, LoadString(text::kAddRatingServiceTitle),
                             {.types = {uikit::kRatingsFiles}, .flags = OFN_FILEMUSTEXIST | OFN_HIDEREADONLY});
-  return dialog.Run({}) != uikit::FileChoice::kCancelled &&
+  return dialog.Run({.folder = GetIdentityDefaults().home_folder}) != uikit::FileChoice::kCancelled &&
          GetApp().files().ratings().LoadFile(dialog.GetPathName(), *GetApp().installation().news);
 }
 

@@ -22,7 +22,7 @@ constexpr unsigned kFirstRuleDialog = 2940;  // plus the table
 constexpr unsigned kNoRule = 0;
 constexpr int kLongestRule = 8000, kLongestListText = 200;
 constexpr long kLargestSize = 0x7FFFFFFF;
-constexpr int kKindWidth = 22, kFieldWidth = 36;
+constexpr int kKindWidth = 27, kFieldWidth = 36;
 
 unsigned DialogOf(RuleTable table) { return kFirstRuleDialog + unsigned(table); }
 
@@ -163,8 +163,9 @@ RuleDialog::RuleDialog(HWND owner, RuleTable table, const Rule& rule, const Rule
 }
 
 const MessageMap& RuleDialog::Messages() {
-  static const MessageMap map{XModalDialog::Messages(),
-                              {OnCommandRange(kKindButtons, kKindButtons + unsigned{Rule::kSize}, &RuleDialog::OnKind)}};
+  static const MessageMap map{
+      XModalDialog::Messages(),
+      {OnCommandRange(kKindButtons, kKindButtons + unsigned{Rule::kSize}, &RuleDialog::OnKind)}};
   return map;
 }
 

@@ -140,7 +140,7 @@ TagList::TagList(uikit::FieldOwner& owner, unsigned id, Values ticked) : TickLis
 
 void TagList::Load(Values ticked) {
   std::vector<Choice> choices;
-  for (const items::TagEntry& tag : ReadUsableTags()) choices.push_back({tag.GetLabel(':'), tag.id});
+  for (const items::TagEntry& tag : ReadUsableTags()) choices.push_back({tag.OwnerLabel() + ": " + tag.name, tag.id});
   SetChoices(std::move(choices), std::move(ticked));
 }
 

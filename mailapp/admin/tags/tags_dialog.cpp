@@ -58,7 +58,8 @@ class Tags : public ListContents {
     if (!on_mail || !boxes) return false;
     const auto gives_it = [&](const store::MailBox& box) { return store::ContainsId(box.settings.tags, tag.id); };
     if (!*on_mail && std::ranges::none_of(*boxes, gives_it)) return true;
-    uikit::AlertWarnId(owner, text::kTagsTitle, core::FormatRes(*on_mail ? text::kTagOnMail : text::kTagOfBox, tag.name));
+    uikit::AlertWarnId(owner, text::kTagsTitle,
+                       core::FormatRes(*on_mail ? text::kTagOnMail : text::kTagOfBox, tag.name));
     return false;
   }
 

@@ -21,8 +21,9 @@ constexpr int kLongestFullName = 200, kLongestNotes = 1000;
 constexpr char kPasswordPlaceholder[] = "\n*******";  // Nobody can type the line feed.
 
 Part PasswordFields() {
-  return Group{"Signing on", Row{Radio{kWithPassword, "&Password:"}, Edit{kPassword}.Password().Width(18).Grow(),
-                                 Label{"A&gain:"}, Edit{kPasswordAgain}.Password().Width(18).Grow()},
+  return Group{"Signing on",
+               Row{Radio{kWithPassword, "&Password:"}, Edit{kPassword}.Password().Width(18).Grow(), Label{"A&gain:"},
+                   Edit{kPasswordAgain}.Password().Width(18).Grow()},
                Radio{kWithoutDialog, "&Disable the sign on dialog"}};
 }
 

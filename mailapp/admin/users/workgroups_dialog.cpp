@@ -106,8 +106,7 @@ class Workgroups : public ListContents {
   std::vector<std::string> ReadRows() override {
     groups_ = ReadAdminEntries(AdminEntry::kWorkgroup);
     std::vector<std::string> rows;
-    for (const AdminEntry& group : groups_)
-      rows.push_back(group.name + "\t" + DescribeSeats(group.ids));
+    for (const AdminEntry& group : groups_) rows.push_back(group.name + "\t" + DescribeSeats(group.ids));
     return rows;
   }
 

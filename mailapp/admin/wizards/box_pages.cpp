@@ -18,7 +18,9 @@ class BoxPage : public SettingsPage {
   BoxPage(CPropertySheet& sheet, unsigned number, DocMailBox& box)
       : SettingsPage(sheet, number), fields_(*this, &box), box_(box) {}
 
-  bool OnCmdMsg(const Command& command) override { return fields_.OnCmdMsg(command) || SettingsPage::OnCmdMsg(command); }
+  bool OnCmdMsg(const Command& command) override {
+    return fields_.OnCmdMsg(command) || SettingsPage::OnCmdMsg(command);
+  }
   void Apply() override { fields_.ApplyTo(box_); }
 
  protected:

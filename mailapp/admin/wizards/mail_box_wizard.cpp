@@ -51,7 +51,9 @@ struct IdentityPage : uikit::WizardPage {
   explicit IdentityPage(uikit::WizardSheet& sheet) : WizardPage(sheet, kIdentityPage) {}
 
   bool OnCmdMsg(const Command& command) override { return fields.OnCmdMsg(command) || WizardPage::OnCmdMsg(command); }
-  void GetInvalidControl(uikit::InvalidField& invalid) override { fields.Validate(invalid, LoadString(message_title_)); }
+  void GetInvalidControl(uikit::InvalidField& invalid) override {
+    fields.Validate(invalid, LoadString(message_title_));
+  }
 
   IdentityCombo fields{*this};
 };

@@ -45,7 +45,7 @@ class TagCombo : public FilledCombo {
 
   void Fill() override;  // again after the workgroups changed; the selection stays if it is still there
   std::uint16_t GetSelectedSeat() const;
-  bool SelectSeat(std::uint16_t seat);      // false when it isn't listed
+  bool SelectSeat(std::uint16_t seat);     // false when it isn't listed
   void SelectText(std::string_view text);  // added when it is missing
 
  private:

@@ -41,11 +41,11 @@ const DialogTable kBoxTable{
 
 Part BoxSwitchFields() {
   return Column{
-    Group{"Flash when", Radio{BoxNamePage::kFlash, "&In tray contains messages"},
-          Radio{BoxNamePage::kFlash + 1, "In tray contains &unread messages"},
-          Radio{BoxNamePage::kFlash + 2, "Never &flash"}},
-    Group{"Address book", Radio{BoxNamePage::kAddressBook, "&Add addresses automatically"},
-          Radio{BoxNamePage::kAddressBook + 1, "D&o not change the address book"}},
+      Group{"Flash when", Radio{BoxNamePage::kFlash, "&In tray contains messages"},
+            Radio{BoxNamePage::kFlash + 1, "In tray contains &unread messages"},
+            Radio{BoxNamePage::kFlash + 2, "Never &flash"}},
+      Group{"Address book", Radio{BoxNamePage::kAddressBook, "&Add addresses automatically"},
+            Radio{BoxNamePage::kAddressBook + 1, "D&o not change the address book"}},
   };
 }
 

@@ -1,0 +1,109 @@
+#include "mailapp/admin/admin_commands.h"
+#include "mailapp/admin/controls/button_list.h"
+#include "mailapp/admin/rules/rule_dialog.h"
+#include "mailapp/admin/testing/admin_fixture.h"
+#include "store/news/news_base.h"
+
+namespace mailapp {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr unsigned kRules = 3010, kContentRules = 3030, kDeadLetterSeats = 3050;
+constexpr int kListsPage = 1, kRejectionPage = 2, kDeadLetterPage = 3;
+
+class RulesTest : public AdminFixture {
+ protected:
+  static void Enter(Rule::Kind kind, const std::string& text) {
+    Press(RuleDialog::kKindButtons + unsigned{kind});
+    Type(RuleDialog::kKindFields + unsigned{kind}, text);
+  }
+  void AddList() {
+    ShowPage(kListsPage), Press(kRules + ButtonList::kAdd);
+    Type(RuleDialog::kListName, "traders"), Type(RuleDialog::kListDomain, "example.org");
+    Type(RuleDialog::kListRequest, "traders-request@example.org"), Press(IDOK), Press(IDOK);
+    RunCommand(command::kConfigureRouteing);
+  }
+  bool IsSubscribed(std::string_view name) {
+    store::NewsGroup group;
+    return files().news->FindGroup(name, group) == store::Found::kFound && group.flags & store::NewsGroup::kSubscribed;
+  }
+};
+
+TEST_F(RulesTest, WhatIsEnteredIsWhatDeliveryDoes) {
+  Press(kRules + ButtonList::kAdd), Enter(Rule::kSender, "Cleo <cleo@example.org>");
+  Tick(RuleDialog::kSeats, 0), Press(IDOK);
+  Press(kRules + ButtonList::kAdd), Enter(Rule::kSubject, "*private*");
+  Tick(RuleDialog::kSeats, 0), Press(RuleDialog::kRefuse), Press(IDOK), Press(kRules + ButtonList::kMoveUp);
+  ShowPage(kRejectionPage), Press(kRules + ButtonList::kAdd), Enter(Rule::kEnvelopeSender, "@spam.example"),
+      Press(IDOK);
+  Press(kContentRules + ButtonList::kAdd), Enter(Rule::kSize, "5000"), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureRouteing);
+
+  const store::RuleTables& rules = *files().rules;
+  store::MailTraits mail{};
+  mail.from = "cleo@example.org";
+  EXPECT_THAT(rules.RouteBySeatRules(mail), ElementsAre(1));
+  mail.subject = "A private word";
+  EXPECT_THAT(rules.RouteBySeatRules(mail), ElementsAre());
+  EXPECT_TRUE(rules.RefusesRecipient("ann", "ann@example.com", "<a@spam.example>"));
+  EXPECT_FALSE(rules.RefusesMail(mail, nullptr, 5000));
+  EXPECT_TRUE(rules.RefusesMail(mail, nullptr, 5001));
+
+  Then([] {
+    EXPECT_THAT(Rows(kRules), ElementsAre("Exclude\tSubject\t*private*\tann", "Route\tSender\tcleo@example.org\tann"));
+  });
+  Press(IDCANCEL);
+  RunCommand(command::kConfigureRouteing);
+  EXPECT_THAT(alerts, ElementsAre());
+}
+
+TEST_F(RulesTest, RefusesRulesThatWouldBeDroppedLater) {
+  const struct {
+    RuleTable table;
+    Rule::Kind kind;
+    std::string text;
+  } cases[] = {
+      {RuleTable::kBox, Rule::kCustom, "/unclosed"},
+      {RuleTable::kEnvelope, Rule::kCustom, "/offer/s"},  // An envelope has no subject.
+      {RuleTable::kContents, Rule::kSize, "0"},
+      {RuleTable::kContents, Rule::kBody, " "},
+      {RuleTable::kRouteing, Rule::kSubject, "*for nobody*"},
+  };
+  for (const auto& [table, kind, text] : cases) {
+    alerts.clear();
+    Enter(kind, text), Press(IDOK), Press(IDCANCEL);
+    const Rules none;
+    EXPECT_EQ(RuleDialog(GetApp().main_window(), table, {}, none).DoModal(), IDCANCEL) << text;
+    EXPECT_EQ(alerts.size(), 1u) << text;
+  }
+  EXPECT_FALSE(FitsRulePage(RuleTable::kRouteing, {.text = std::string(8000, 'x'), .seats = store::Seats(99, 1)}));
+}
+
+TEST_F(RulesTest, MailingListGetsAGroupAndItsRequestsAreWritten) {
+  AddList();
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("Subscription email will be generated")));
+  EXPECT_TRUE(IsSubscribed("!traders"));
+  EXPECT_THAT(ActiveDocument()->GetTitle(), testing::ContainsRegex("[Ss]ubscribe"));
+  const std::vector<std::string> header{"To: traders@example.org"};
+  store::MailTraits mail{};
+  mail.header_lines = &header;
+  EXPECT_THAT(files().rules->FindMailingLists(mail), ElementsAre("!traders"));
+
+  SendListUnsubscriptions({"!Traders"});
+  Settle();
+  EXPECT_FALSE(files().rules->HasMailingLists());
+  EXPECT_FALSE(IsSubscribed("!traders"));
+  EXPECT_THAT(ActiveDocument()->GetTitle(), testing::ContainsRegex("[Uu]nsubscribe"));
+}
+
+TEST_F(RulesTest, DeadLettersNeedARecipient) {
+  ShowPage(kDeadLetterPage), Tick(kDeadLetterSeats, 0), Press(IDOK), Press(IDCANCEL);
+  RunCommand(command::kConfigureRouteing);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("At least one user")));
+  EXPECT_THAT(files().seats->lists()->dead_letter_recipients, ElementsAre(1));
+}
+
+}  // namespace
+}  // namespace mailapp

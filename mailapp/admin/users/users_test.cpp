@@ -1,0 +1,182 @@
+#include <fstream>
+
+#include "mailapp/admin/controls/button_list.h"
+#include "mailapp/admin/ratings/rating_services_dialog.h"
+#include "mailapp/admin/rules/stored_rules.h"
+#include "mailapp/admin/testing/admin_fixture.h"
+#include "mailapp/admin/users/accounts.h"
+#include "mailapp/admin/users/seat_fields.h"
+#include "mailapp/admin/users/user_dialog.h"
+#include "store/setup/store_check.h"
+
+namespace mailapp {
+namespace {
+
+using store::AdminEntry;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr unsigned kUsers = 2781, kWorkgroups = 2870, kGroupName = 2861, kMembers = 2863, kRatings = 2864;
+constexpr unsigned kNames = 2901, kEmailName = 2921, kNameSeats = 2922;
+
+class UsersTest : public AdminFixture {
+ protected:
+  static void TypePassword(const std::string& password) {
+    Type(UserDialog::kPassword, password), Type(UserDialog::kPasswordAgain, password);
+  }
+  AdminEntry AddUser(const std::string& name, const std::string& password = "sesame") {
+    Press(kUsers + ButtonList::kAdd), Type(UserDialog::kName, name), Type(UserDialog::kFullName, "A Guest");
+    TypePassword(password), Press(IDOK), Press(IDOK);
+    RunCommand(command::kConfigureUsers);
+    return Entry(name);
+  }
+  AdminEntry AddFamily() {
+    Press(kWorkgroups + ButtonList::kAdd), Type(kGroupName, "family"), Tick(kMembers, 0), Press(IDOK), Press(IDOK);
+    RunCommand(command::kConfigureWorkgroups);
+    return Entry("family", AdminEntry::kWorkgroup);
+  }
+  bool SignsOn(std::string_view name, std::string_view password) {
+    std::uint16_t user = 0;
+    return files().admin->CheckSignOn(name, password, user) == store::Found::kFound;
+  }
+  // A command line carries no password, so the guest must have none.
+  bool RestartAsGuest() {
+    core::ProfileFile(paths.UserFolder(2) + "LARKMOOR.INI").SetBool("TIPS", {}, "ShowTips", false);
+    return Exit() && Start({"guest,," + paths.admin + "," + paths.mail + "," + paths.news + ","});
+  }
+};
+
+TEST_F(UsersTest, PasswordChangesOnlyWhenItIsTypedAnew) {
+  const AdminEntry guest = AddUser("guest");
+  EXPECT_EQ(files().mail->GetSeatBoxes(guest.number)->size(), 1u);
+  const auto alter = [&](const std::function<void()>& steps) {
+    Select(kUsers, 1), Press(kUsers + ButtonList::kAlter), steps(), Press(IDOK);
+    RunCommand(command::kConfigureUsers);
+  };
+
+  alter([] { Type(UserDialog::kNotes, "Stays till May"), Press(IDOK); });
+  alter([] { Type(UserDialog::kPassword, "other"), Press(IDOK), Press(IDCANCEL); });
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("not the same")));
+  EXPECT_TRUE(SignsOn("guest", "sesame"));
+
+  alter([] { TypePassword("other"), Press(IDOK); });
+  EXPECT_TRUE(SignsOn("guest", "other"));
+  EXPECT_FALSE(SignsOn("guest", "sesame"));
+
+  alter([] { Press(UserDialog::kWithoutDialog), Press(IDOK); });
+  EXPECT_TRUE(SignsOn("guest", "") && Entry("guest").signs_on_alone);
+  EXPECT_EQ(Entry("guest").notes, "Stays till May");
+}
+
+TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {
+  const AdminEntry guest = AddUser("guest", "");
+  Press(kNames + ButtonList::kAdd), Type(kEmailName, "sales"), Tick(kNameSeats, 0), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureEmailNames);
+  ASSERT_TRUE(RestartAsGuest());
+  EXPECT_FALSE(IsEnabled(command::kConfigureWorkgroups));
+
+  Then([] {
+    EXPECT_THAT(Rows(kUsers), ElementsAre("2\tguest\tA Guest"));
+    EXPECT_FALSE(IsWindowEnabled(Control(kUsers + ButtonList::kAdd)));
+  });
+  Press(kUsers + ButtonList::kAlter), Type(UserDialog::kFullName, "Gus"), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureUsers);
+  EXPECT_EQ(Entry("guest").rights, guest.rights);
+  EXPECT_EQ(box().identity().full_name, "Gus");
+
+  // Neither another's email name nor a user's name can be taken over.
+  Then([] { EXPECT_FALSE(IsWindowEnabled(Control(kNames + ButtonList::kAlter))); });
+  Press(kNames + ButtonList::kAdd), Type(kEmailName, "Sales"), Press(IDOK), Type(kEmailName, "ann"), Press(IDOK);
+  Type(kEmailName, "gus"), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureEmailNames);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("already"), HasSubstr("already")));
+  EXPECT_THAT(files().seats->FindEmailName("sales")->seats, ElementsAre(1));
+  EXPECT_THAT(files().seats->FindEmailName("gus")->seats, ElementsAre(guest.number));
+}
+
+TEST_F(UsersTest, OnlyAnAdministratorGivesOrTakesThatRight) {
+  AdminEntry guest = AddUser("guest", "");
+  EXPECT_FALSE(MayChangeAdministrator(Entry("ann")));  // the last one
+  EXPECT_TRUE(MayChangeAdministrator(guest));
+  guest.rights |= core::kAlterUsers;
+  ASSERT_TRUE(StoreUser(guest, {}));
+  ASSERT_TRUE(RestartAsGuest());
+
+  Select(kUsers, 1), Press(kUsers + ButtonList::kAlter);
+  Then([] { SendMessage(Control(kFirstRight), BM_SETCHECK, 1); });
+  Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureUsers);
+  EXPECT_EQ(Entry("guest").rights, guest.rights);
+  EXPECT_EQ(RemoveSeat(Entry("ann")), Obstacle::kIsAdministrator);
+}
+
+TEST_F(UsersTest, UserStaysWhileThereIsMailAndTheNumberIsNotUsedAgain) {
+  const AdminEntry guest = AddUser("guest");
+  EXPECT_EQ(RemoveSeat(Entry("ann")), Obstacle::kIsSelf);
+  ASSERT_TRUE(files().admin->WriteDeadLetterRecipients({guest.number}));
+  const items::MessageItem mail = Receive("Hello");
+  store::MailBase& base = *files().mail;
+  const auto move = [&](store::ItemState from, store::ItemState to, std::uint16_t seat) {
+    return base.MoveItem(mail.message, mail.recipient, {from, to, seat, box().box_id()});
+  };
+  using enum store::ItemState;
+
+  ASSERT_EQ(move(kInTray, kFiled, 1), store::MailBase::MoveResult::kMoved);
+  ASSERT_EQ(base.SetItemDelivery(mail.message, mail.recipient, guest.number, 1), store::Found::kFound);
+  EXPECT_EQ(RemoveSeat(guest), Obstacle::kHasMail);
+  ASSERT_EQ(base.SetItemDelivery(mail.message, mail.recipient, 1, 1), store::Found::kFound);
+  ASSERT_EQ(move(kFiled, kWasteBasket, guest.number), store::MailBase::MoveResult::kMoved);
+  EXPECT_EQ(RemoveSeat(guest), Obstacle::kHasMail);
+
+  ASSERT_TRUE(base.EmptyWasteBasket(guest.number, {}));
+  RefreshSeatTables();
+  EXPECT_EQ(RemoveSeat(guest), Obstacle::kNone);
+  EXPECT_THAT(files().seats->lists()->dead_letter_recipients, ElementsAre(1));
+  EXPECT_EQ(AddUser("another").number, guest.number + 1);
+  EXPECT_THAT(store::CheckStore(files()), ElementsAre());
+}
+
+TEST_F(UsersTest, WorkgroupStaysWhileAnythingNamesIt) {
+  const AdminEntry family = AddFamily();
+  EXPECT_THAT(family.ids, ElementsAre(1));
+  const std::uint32_t tag = files().mail->WriteNamedEntry("holidays", 1, {family.number})->id;
+  ASSERT_TRUE(files().admin->WriteEmailName("home", {family.number}));
+  ASSERT_TRUE(WriteRules(files(), {RuleTable::kRouteing}, {{.text = "/a/s", .seats = {family.number}}}));
+  ASSERT_TRUE(files().mail->UpdateBox(box().box_id(), {.item_owner = family.number, .tags = {}}));
+
+  EXPECT_EQ(RemoveSeat(family), Obstacle::kHasTag);
+  ASSERT_TRUE(files().mail->DeleteTag(tag));
+  EXPECT_EQ(RemoveSeat(family), Obstacle::kHasEmailName);
+  ASSERT_TRUE(files().admin->DeleteEmailName("home"));
+  EXPECT_EQ(RemoveSeat(family), Obstacle::kHasRule);
+  ASSERT_TRUE(WriteRules(files(), {RuleTable::kRouteing}, {}));
+  EXPECT_EQ(RemoveSeat(family), Obstacle::kHasBox);
+  ASSERT_TRUE(files().mail->UpdateBox(box().box_id(), {}));
+  EXPECT_EQ(RemoveSeat(family), Obstacle::kNone);
+  EXPECT_FALSE(files().seats->FindWorkgroup(family.number));
+}
+
+TEST_F(UsersTest, RatingLimitIsStoredWithTheWorkgroup) {
+  AddFamily();
+  std::ofstream(paths.admin + "example.rat") << R"(((PICS-version 1.1) (rating-system "http://example.org/system")
+      (rating-service "http://example.org/service") (name "Example") (category (transmit-as "l") (name "Language")
+      (label (name "Polite") (value 0)) (label (name "Mild") (value 1)) (label (name "Strong") (value 2)))))";
+  dialogs.file = {[&](FileDialogState& state) {
+    state.path = paths.admin + "example.rat";
+    return DialogEvent::kAccepted;
+  }};
+  using enum RatingServicesDialog::Control;
+  Select(kWorkgroups, 1), Press(kWorkgroups + ButtonList::kAlter), Press(kRatings), Press(kAddService);
+  Select(kServices, 1), Press(kFirstLevel + 1);
+  Then([] { EXPECT_THAT(Rows(kServices), ElementsAre("Example", "\tLanguage\tMild")); });
+  Press(IDOK), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureWorkgroups);
+
+  EXPECT_THAT(alerts, ElementsAre());
+  const store::RatingList limits = Entry("family", AdminEntry::kWorkgroup).ratings;
+  ASSERT_EQ(limits.ratings().size(), 1u);
+  EXPECT_EQ(limits.ratings().front().values, "\1");
+}
+
+}  // namespace
+}  // namespace mailapp
