@@ -215,6 +215,9 @@ bool TopWindow::event(QEvent* event) {
       event->ignore();
       input::CloseAsked(handle_);
       return true;
+    case QEvent::WindowStateChange:  // Minimising neither moves nor exposes the window, so nothing else reports it.
+      if (windowStates() & Qt::WindowMinimized) ReportPlace();
+      return QWindow::event(event);
     case QEvent::InputMethodQuery:  // for letters that take several keys
       static_cast<QInputMethodQueryEvent*>(event)->setValue(Qt::ImEnabled, true);
       event->accept();

@@ -20,5 +20,6 @@ void input::Dropped(HWND top, POINT point, std::vector<std::string> files) {
     if (!window) return;
     const DroppedFiles dropped{ScreenToClient(window, screen), files};
     SendMessage(window, WM_DROPFILES, WPARAM(&dropped));
+    PostMessage(top, WM_NULL);  // The message loop brings buttons up to date only after a message.
   });
 }
