@@ -16,6 +16,8 @@ namespace {
 
 using testkit::Eventually, testkit::Program;
 
+bool IsShown() { return Program({"xdotool", "search", "--onlyvisible", "--name", "^Larkmoor"}).Wait() == 0; }
+
 class MainRoadTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -82,6 +84,11 @@ TEST_F(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
   Deliver("One");
   ASSERT_TRUE(KeysLeadTo({"Home", "ctrl+l"}, 0, 1));
   EXPECT_EQ(Program({"larkmoor", "news:alt.test"}).Wait(), 0u);  // The first one takes the command.
+
+  // A second start restores the first, also when it was the desktop that minimized it.
+  ASSERT_EQ(Program({"xdotool", "getactivewindow", "windowminimize", "--sync"}).Wait(), 0u);
+  ASSERT_TRUE(Eventually([] { return !IsShown(); }));
+  ASSERT_TRUE(Eventually([] { return Program({"larkmoor"}).Wait() == 0 && IsShown(); }));
 
   ASSERT_TRUE(Keys({"alt+f", "x"}));
   ASSERT_EQ(first.Wait(), 0u);
