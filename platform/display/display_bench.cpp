@@ -6,10 +6,13 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "platform/display/display.h"
+#include "platform/draw/screen.h"
 #include "platform/window/window.h"
 #include "testkit/windows.h"
 
@@ -50,49 +53,105 @@ HWND ShowList() {
                          .cy = Height(kPlace)});
 }
 
-// Started anew for each measurement; the new process says through a pipe when its window is on the screen.
+double SecondsSince(std::chrono::steady_clock::time_point start) {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Some figures need a process of their own. It runs the benchmark of that name, finds a pipe in its environment, and
+// answers through it.
+constexpr char kPipeVariable[] = "BENCHMARK_PIPE";
+
+bool IsChild() { return std::getenv(kPipeVariable); }
+
+[[noreturn]] void AnswerParent(double figure) {
+  _exit(write(std::atoi(std::getenv(kPipeVariable)), &figure, sizeof figure) == sizeof figure ? 0 : 1);
+}
+
+struct Answer {
+  double figure = 0;
+  double seconds = 0;  // from the start until the figure came
+};
+
+std::optional<Answer> AskChild(const std::string& name, std::vector<std::string> variables = {}) {
+  int ends[2];
+  if (pipe(ends)) return std::nullopt;
+  variables.push_back(std::string(kPipeVariable) + "=" + std::to_string(ends[1]));
+  std::vector<char*> environment;
+  for (std::string& variable : variables) environment.push_back(variable.data());
+  for (char** inherited = environ; *inherited; inherited++) environment.push_back(*inherited);
+  environment.push_back(nullptr);
+  std::string self = "/proc/self/exe", filter = "--benchmark_filter=^" + name;
+  char* arguments[] = {self.data(), filter.data(), nullptr};
+
+  pid_t child;
+  const auto start = std::chrono::steady_clock::now();
+  const bool started = posix_spawn(&child, self.c_str(), nullptr, nullptr, arguments, environment.data()) == 0;
+  close(ends[1]);
+  Answer answer;
+  const bool answered = read(ends[0], &answer.figure, sizeof answer.figure) == sizeof answer.figure;
+  answer.seconds = SecondsSince(start);
+  close(ends[0]);
+  if (started) waitpid(child, nullptr, 0);
+  return answered ? std::optional(answer) : std::nullopt;
+}
+
 void FirstPaint(benchmark::State& state) {
-  if (const char* pipe = std::getenv("FIRST_PAINT")) {
+  if (IsChild()) {
     ShowList();
     testkit::WaitUntilIdle();
     OnDisplayAndWait([] {});
-    _exit(write(std::atoi(pipe), "", 1) == 1 ? 0 : 1);
+    AnswerParent(0);
   }
   for (auto _ : state) {
-    int ends[2];
-    if (pipe(ends)) return state.SkipWithError("no pipe");
-    setenv("FIRST_PAINT", std::to_string(ends[1]).c_str(), 1);
-    std::string self = "/proc/self/exe", filter = "--benchmark_filter=^FirstPaint";
-    char* arguments[] = {self.data(), filter.data(), nullptr};
-    pid_t child;
-    const auto start = std::chrono::steady_clock::now();
-    if (posix_spawn(&child, self.c_str(), nullptr, nullptr, arguments, environ)) return state.SkipWithError("no start");
-    unsetenv("FIRST_PAINT");
-    close(ends[1]);
-    char byte;
-    if (read(ends[0], &byte, 1) != 1) state.SkipWithError("nothing shown");
-    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    close(ends[0]);
-    waitpid(child, nullptr, 0);
+    const std::optional<Answer> answer = AskChild("FirstPaint");
+    if (!answer) return state.SkipWithError("nothing shown");
+    state.SetIterationTime(answer->seconds);
   }
 }
 BENCHMARK(FirstPaint)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 
-void RedrawWhole(benchmark::State& state) {
+// A new window is made to fit the screen, which is a small one here.
+HWND ShowFullList() {
   const HWND window = ShowList();
   testkit::WaitUntilIdle();
-  for (auto _ : state) {
-    InvalidateRect(window, nullptr);
-    UpdateWindow(window);
-    OnDisplayAndWait([] {});
-  }
+  SetWindowPos(window, 0, kPlace.left, kPlace.top, Width(kPlace), Height(kPlace), SWP_NOZORDER);
+  testkit::WaitUntilIdle();
+  return window;
+}
+
+void Redraw(HWND window) {
+  InvalidateRect(window, nullptr);
+  UpdateWindow(window);
+  OnDisplayAndWait([] {});
+}
+
+void RedrawWhole(benchmark::State& state) {
+  const HWND window = ShowFullList();
+  for (auto _ : state) Redraw(window);
   DestroyWindow(window);
 }
 BENCHMARK(RedrawWhole)->UseRealTime()->Unit(benchmark::kMillisecond);
 
+// The same with four times as many dots. A process keeps the scale that it started with.
+void RedrawWholeOnDenseScreen(benchmark::State& state) {
+  if (IsChild()) {
+    constexpr int kRounds = 100;
+    const HWND window = ShowFullList();
+    if (GetScreen().fineness != 2 || Width(GetWindowRect(window)) != Width(kPlace)) _exit(1);
+    const auto start = std::chrono::steady_clock::now();
+    for (int round = 0; round < kRounds; round++) Redraw(window);
+    AnswerParent(SecondsSince(start) / kRounds);
+  }
+  for (auto _ : state) {
+    const std::optional<Answer> answer = AskChild("RedrawWholeOnDenseScreen", {"QT_SCALE_FACTOR=2"});
+    if (!answer) return state.SkipWithError("no dense screen");
+    state.SetIterationTime(answer->figure);
+  }
+}
+BENCHMARK(RedrawWholeOnDenseScreen)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+
 void KeyToPaint(benchmark::State& state) {
-  const HWND window = ShowList();
-  testkit::WaitUntilIdle();
+  const HWND window = ShowFullList();
   for (auto _ : state) {
     inject::PressKey(VK_F2);
     testkit::WaitUntilIdle();

@@ -55,7 +55,8 @@ TEST_F(AppTest, FirstDeskHasTheMailBoxOpenAndTheRestAsIcons) {
 
 TEST_F(AppTest, APreparedNewsstandDoesNotHideTheFirstMailBox) {
   ASSERT_TRUE(Start() && Exit());
-  folder.Write("larkmoor/user001/LARKMOOR.INI", "[TIPS]\r\nShowTips=NO\r\n[DESKNEWS newsstand]\r\nnewsgroup=rec.test\r\n");
+  folder.Write("larkmoor/user001/LARKMOOR.INI",
+               "[TIPS]\r\nShowTips=NO\r\n[DESKNEWS newsstand]\r\nnewsgroup=rec.test\r\n");
   ASSERT_TRUE(Start());
   EXPECT_THAT(WindowTitles(), testing::Contains("newsstand"));
   EXPECT_EQ(WindowTitles().front(), "mailbox");
