@@ -131,7 +131,7 @@ bool TabControl::Overflows() {
 }
 
 int TabControl::LastFirst() {
-  if (!Overflows()) return 0;
+  if (tabs_.empty() || !Overflows()) return 0;
   int room = ArrowRect(false).left - kLift, first = Count();
   while (first > 0 && (room -= TabWidth(tabs_[first - 1])) >= 0) --first;
   return std::min(first, Count() - 1);
