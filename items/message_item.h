@@ -32,7 +32,7 @@ class MessageItem : public StoredItem {
     kOutgoing = 0x0080,
     kSeveralBoxes = 0x0100,
     kSeatFromClaim = 0x0200,
-    kShownByTag = 0x0400,  // in several boxes, and under a tag that the program is showing
+    kShownByTag = 0x0400,  // for several users: in a box of this one, or under a tag that is shown
   };
   enum Access : std::uint8_t { kPublic = 0, kPrivate = 1, kRestricted = 2 };
 

@@ -91,9 +91,15 @@ void OfflineMailBase::Fill(const ItemRecord& record, MessageItem& item) {
                                           when(record.Is(ItemRecord::kMarkedNew), MessageItem::kNew));
 
   const bool in_several = record.Is(ItemRecord::kSeveralBoxes), from_claim = record.Is(ItemRecord::kSeatFromClaim);
-  const bool is_shown = in_several && from_claim && std::ranges::any_of(item.tags, [&](std::uint32_t tag) {
-                          return std::ranges::find(shown_tags, tag) != shown_tags.end();
-                        });
+  // Mail for several users has no seat until one of them claims it, which each of them must be able to do.
+  const auto is_own_box = [&](std::uint32_t id) {
+    MailBox box;
+    return base().FindBox(id, box) == Found::kFound && box.owner == seat();
+  };
+  const auto is_shown_tag = [&](std::uint32_t tag) { return ContainsId(shown_tags, tag); };
+  const bool is_shown =
+      in_several && from_claim &&
+      (std::ranges::any_of(item.tags, is_shown_tag) || std::ranges::any_of(record.boxes(), is_own_box));
   item.state = static_cast<std::uint16_t>(
       (item.state & ~kOwnState) | when(record.set() != 0, MessageItem::kIsFragment) |
       when(MailBase::HasNullSender(record), MessageItem::kNullSender) |

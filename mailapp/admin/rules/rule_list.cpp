@@ -14,6 +14,13 @@ std::string KindName(Rule::Kind kind) {
   return LoadString(text::kKindEmailName + unsigned(kind - Rule::kEmailName));
 }
 
+// A refusal doesn't begin with the user's own email name, which one press of Enter would then shut out.
+Rule ProposedRule(RuleTable table) {
+  if (table == RuleTable::kEnvelope) return {.kind = Rule::kEnvelopeSender, .accepts = false};
+  if (table == RuleTable::kContents) return {.kind = Rule::kSender, .accepts = false};
+  return {.kind = Rule::kEmailName};
+}
+
 }  // namespace
 
 layout::Part RuleListFields(unsigned id, RuleTable table, int lines) {
@@ -54,9 +61,7 @@ std::string RuleList::Describe(const Rule& rule) const {
 }
 
 void RuleList::Add(HWND owner) {
-  const bool is_rejection = table_ == RuleTable::kEnvelope || table_ == RuleTable::kContents;
-  const Rule first{.kind = table_ == RuleTable::kContents ? Rule::kSender : Rule::kEmailName, .accepts = !is_rejection};
-  RuleDialog dialog(owner, table_, first, rules_);
+  RuleDialog dialog(owner, table_, ProposedRule(table_), rules_);
   if (dialog.DoModal() != IDOK) return;
   rules_.push_back(dialog.rule());
   if (!dialog.rule().list.note.empty()) AnnounceSubscribeMessage();

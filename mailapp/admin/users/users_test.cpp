@@ -156,6 +156,16 @@ TEST_F(UsersTest, WorkgroupStaysWhileAnythingNamesIt) {
   EXPECT_FALSE(files().seats->FindWorkgroup(family.number));
 }
 
+TEST_F(UsersTest, MailForSeveralUsersCanBeReadByEachOfThem) {
+  const AdminEntry guest = AddUser("guest");
+  ASSERT_TRUE(WriteRules(files(), {RuleTable::kRouteing}, {{.text = "/Picnic/s", .seats = {1, guest.number}}}));
+  const items::MessageItem mail = Receive("Picnic");
+  ASSERT_TRUE(mail.Is(items::MessageItem::kSeveralBoxes));
+  PressKey(VK_RETURN);
+  EXPECT_THAT(ActiveDocument()->GetTitle(), HasSubstr("Picnic"));
+  EXPECT_THAT(alerts, ElementsAre());
+}
+
 TEST_F(UsersTest, RatingLimitIsStoredWithTheWorkgroup) {
   AddFamily();
   std::ofstream(paths.admin + "example.rat") << R"(((PICS-version 1.1) (rating-system "http://example.org/system")
