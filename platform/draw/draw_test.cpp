@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "platform/draw/gdi.h"
+#include "platform/draw/glyph_table.h"
 #include "platform/draw/screen.h"
 #include "platform/draw/surface.h"
 
@@ -365,4 +366,14 @@ TEST(DenseScreens, ProgramsSeeTheSamePixelsAndWidths) {
   };
   EXPECT_EQ(draw(2), draw(1));
   EXPECT_EQ(draw(3), draw(1));
+}
+
+TEST(DenseScreens, LettersKeepTheirTails) {
+  const auto height_of_g = [](int size, int fineness) {
+    LOGFONT font;
+    font.lfFaceName = "MS Sans Serif";
+    font.lfHeight = -size;
+    return GlyphTable::For(font).GetPictures(fineness).characters['g'].height;
+  };
+  EXPECT_GE(height_of_g(11, 2), height_of_g(22, 1));
 }

@@ -107,6 +107,9 @@ GlyphTable::Pictures GlyphTable::DrawPictures(int fineness) const {
   QFont drawn = Font();
   drawn.setPixelSize(pixel_size * fineness);
   const QFontMetrics measured(drawn);
+  // The descent was rounded at the small size. Where the larger tails need more, the letters stand a little higher.
+  const int tails = measured.tightBoundingRect(QStringLiteral("gjpqy")).bottom() + 1;
+  const int baseline = metrics.tmAscent * fineness - std::clamp(tails - metrics.tmDescent * fineness, 0, fineness - 1);
   for (int c = 33; c < 256; ++c) {
     char16_t shown = UnicodeOf(c);
     if (!shown || shown == 0xA0) continue;
@@ -117,7 +120,7 @@ GlyphTable::Pictures GlyphTable::DrawPictures(int fineness) const {
       QPainter painter(&cell);
       painter.setFont(drawn);
       painter.setPen(Qt::black);
-      painter.drawText(margin + indent, metrics.tmAscent * fineness, QString(QChar(shown)));
+      painter.drawText(margin + indent, baseline, QString(QChar(shown)));
     }
     auto coverage = [&](int x, int y) {
       return x < cell.width() ? qAlpha(reinterpret_cast<const QRgb*>(cell.constScanLine(y))[x]) : 0;
