@@ -7,7 +7,7 @@ namespace mailapp {
 namespace {
 
 enum : unsigned { kRulesPage = 2460, kTagsPage = 2520 };
-constexpr DialogOptions kPage{.page = true, .width = 280};
+constexpr DialogOptions kPage{.page = true, .width = 340};  // wide enough for all tabs of the sheet
 
 const DialogTable kRulesTable{kRulesPage, "Rules", kPage, BoxRuleFields::Layout()};
 const DialogTable kTagsTable{kTagsPage, "Tags", kPage, BoxTagFields::Layout()};
