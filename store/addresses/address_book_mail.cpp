@@ -1,0 +1,79 @@
+// What the delivery and the writers ask of the address book.
+#include <algorithm>
+
+#include "core/records/file_transaction.h"
+#include "message/header/message_header.h"
+#include "store/addresses/address_book_file.h"
+#include "store/records/id_list.h"
+
+namespace store {
+namespace {
+
+// The numbers share a record with the message's envelope. A message that names more is listed under the first ones.
+constexpr std::size_t kMostListings = 250;
+
+}  // namespace
+
+std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(const MessageHeader& header,
+                                                                            std::string_view, std::uint16_t,
+                                                                            std::uint16_t owner) {
+  const Correspondence& resent = header.resent;
+  if (owner != kEverybody) {
+    // Who sends a message on doesn't write to its first recipients.
+    const Correspondence& sent = header.has_resent_recipients ? resent : header;
+    if (!AddUnknown(sent.to) || !AddUnknown(sent.cc) || !AddUnknown(sent.bcc)) return std::nullopt;
+  }
+  FileReadLock read(*this);
+  if (!read) return std::nullopt;
+  std::vector<std::uint32_t> numbers;
+  AddressEntry entry;
+  for (const Mailboxes* field :
+       {&header.from, &resent.from, &resent.to, &header.to, &resent.cc, &header.cc, &resent.bcc, &header.bcc}) {
+    for (const NamedAddress& mailbox : *field) {
+      const Found found = FindAddress(mailbox.address, entry);
+      if (found == Found::kFailed) return std::nullopt;
+      if (found == Found::kFound && !ContainsId(numbers, entry.number)) numbers.push_back(entry.number);
+      if (numbers.size() == kMostListings) return numbers;
+    }
+  }
+  return numbers;
+}
+
+bool AddressBookFile::AddUnknown(const Mailboxes& recipients) {
+  for (const NamedAddress& recipient : recipients) {
+    AddressEntry known;
+    const Found found = FindAddress(recipient.address, known);
+    if (found == Found::kFailed) return false;
+    if (found == Found::kFound || !ParseBookAddress(recipient.address)) continue;
+    FileTransaction change({base_, this});  // This joins the transaction that stores the message.
+    Person person{.name = recipient.name, .addresses = {{recipient.address}}, .is_automatic = true};
+    if (!change || WritePerson(person).outcome == Written::kFailed || !change.Commit()) return false;
+  }
+  return true;
+}
+
+bool AddressBookFile::ReleaseMailList(std::uint32_t list) {
+  FileTransaction change({base_, this});
+  AddressEntry address;
+  Person person;
+  Found found = change ? FindOfKind(list, EntryKind::kAddress, address) : Found::kFailed;
+  if (found == Found::kFound) found = ReadPerson(address.person, person);
+  if (found == Found::kFailed) return false;
+  if (!person.is_automatic) return change.Commit();
+
+  const std::optional<std::vector<AddressEntry>> lists = ReadLists();
+  if (!lists) return false;
+  const bool is_wanted =
+      std::ranges::any_of(*lists, [&](const AddressEntry& entry) { return ContainsId(entry.members, person.number); });
+  return (is_wanted || RemoveEntry(person.number)) && change.Commit();
+}
+
+bool AddressBookFile::RecordReadsMime(const NamedAddress& mailbox) {
+  FileTransaction change({base_, this});
+  AddressEntry address;
+  const Found found = change && AddUnknown({mailbox}) ? FindAddress(mailbox.address, address) : Found::kFailed;
+  address.flags |= AddressEntry::kMimeKnown | AddressEntry::kReadsMime;
+  return found != Found::kFailed && (found == Found::kNone || Put(address)) && change.Commit();
+}
+
+}  // namespace store
