@@ -48,6 +48,18 @@ bool ArrangeDesk(const store::UserFiles& files) {
   return desk.Save();
 }
 
+bool AddAddresses(store::AddressBookFile& book) {
+  using store::ReadsMime;
+  store::Person persons[] = {
+      {.name = "Ben Harlow", .notes = "Plans the Sunday walks.", .addresses = {{"ben@example.org", ReadsMime::kYes}}},
+      {.name = "Cleo Marsh", .addresses = {{"cleo@example.net", ReadsMime::kYes}}},
+      {.name = "Dora Finch", .addresses = {{"dora@example.net"}}},
+  };
+  return std::ranges::all_of(persons, [&](store::Person& person) {
+    return book.WritePerson(person).outcome == store::AddressBookFile::Written::kDone;
+  });
+}
+
 bool AddNewsgroups(const store::UserFiles& files) {
   constexpr std::uint32_t kKeepPeriod = 30 * 24 * 3600;
   constexpr std::uint8_t kFirstServer = 1;

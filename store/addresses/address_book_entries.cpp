@@ -52,9 +52,9 @@ std::vector<std::uint32_t> Person::AddressNumbers() const {
   return numbers;
 }
 
-std::optional<std::string> ParseBookAddress(std::string_view text, const std::string& title) {
+std::optional<std::string> ParseBookAddress(std::string_view text) {
   NamedAddress mailbox;
-  if (!CheckMailbox(text, title, mailbox) || CountMailboxes(text) != 1 || mailbox.address.size() > kLongestText)
+  if (!ParseMailbox(text, mailbox) || CountMailboxes(text) != 1 || mailbox.address.size() > kLongestText)
     return std::nullopt;
   const AddressParts parts = SplitAddress(mailbox.address);
   return parts.local_part.empty() || parts.domain.empty() ? std::nullopt : std::optional(mailbox.address);

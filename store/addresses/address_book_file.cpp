@@ -70,6 +70,25 @@ bool AddressBookFile::Attach(std::string_view path, BaseFile& mail_base, std::ui
   return false;
 }
 
+std::vector<AddressEntry> AddressBookFile::ReadRemains(std::string_view path, std::uint16_t flags) {
+  std::vector<AddressEntry> entries;
+  if (!IndexedFile::Open(path, address_index::kCount, flags, kLockOrder)) return entries;
+  // What the index leads to comes first: a record that is only found by its place may be an outdated one.
+  std::vector<std::uint32_t> places;
+  IndexKey key;
+  for (Found found = HasIndexes() ? key.First(*this, address_index::kNumbers) : Found::kNone; found == Found::kFound;
+       found = key.Next(*this, address_index::kNumbers))
+    places.push_back(key.record());
+  std::vector<std::string> faults;
+  if (const auto all = ListRecords(faults)) places.insert(places.end(), all->begin(), all->end());
+  StoredRecord record;
+  for (std::uint32_t place : places)
+    if (const auto entry = LoadRecord(place, record) ? AddressEntry::FromBytes(record.bytes) : std::nullopt)
+      entries.push_back(*entry);
+  Abandon();
+  return entries;
+}
+
 bool AddressBookFile::BeginWrite() {
   if (!IndexedFile::BeginWrite()) return false;
   if (base_ && base_->IsOpen()) own_header().base_counter() = base_->GetChangeCounter();

@@ -49,9 +49,8 @@ struct PersonList {
   std::vector<std::uint32_t> persons;
 };
 
-// The bare address in "Ann <ann@example.com>" or "ann@example.com"; nothing unless the text is one whole mailbox. With
-// a title, the user is shown what the parser finds wrong.
-std::optional<std::string> ParseBookAddress(std::string_view text, const std::string& title = {});
+// The bare address in "Ann <ann@example.com>" or "ann@example.com"; nothing unless the text is one whole mailbox.
+std::optional<std::string> ParseBookAddress(std::string_view text);
 
 class AddressBookFile : public RecordFile, public AddressBook {
  public:
@@ -102,6 +101,8 @@ class AddressBookFile : public RecordFile, public AddressBook {
   // ---- Care
 
   std::vector<std::string> Check();  // One line for each fault in the entries and their keys.
+  // Opens a damaged book, reads the entries that can still be read, and closes it.
+  std::vector<AddressEntry> ReadRemains(std::string_view path, std::uint16_t flags);
   // Fills a new book with what was read from a damaged one, under the old numbers, and mends what no longer fits
   // together. Returns the number of persons and lists.
   [[nodiscard]] std::optional<unsigned> Restore(const std::vector<AddressEntry>& found);

@@ -59,6 +59,7 @@ class RuleTables : public RuleSink {
   std::vector<std::uint32_t> FileToBoxes(std::uint16_t seat, const MailTraits& mail, bool dead_letter) const;
 
   bool HasMailingLists() const;
+  std::vector<std::string> MailingListGroups() const;                       // of all lists: "!name"
   std::vector<std::string> FindMailingLists(const MailTraits& mail) const;  // their group names
   std::optional<MailingList> FindMailingList(std::string_view name) const;  // in any case
 

@@ -7,7 +7,7 @@
 #include "platform/base/resources.h"
 #include "store/admin/admin_file.h"
 #include "store/news/group_files.h"
-#include "store/setup/address_file.h"
+#include "store/addresses/address_book_file.h"
 #include "store/setup/data_paths.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/strings.h"
@@ -68,7 +68,7 @@ bool CreateMailFiles(const DataPaths& paths, RecordEngine& engine) {
   KitCipher cipher;
   MailSpool spool(engine);
   MailBase base(cipher, engine);
-  AddressFile addresses(engine);
+  AddressBookFile addresses(engine);
   const std::string book = paths.AddressBook();  // one that has outlived its mail base is kept
   return base.Create(paths.MailBase(), IndexedFile::kCommit, spool) && spool.Create(paths.MailSpool(), base) &&
          (PathExists(book) ? addresses.Attach(book, base) : addresses.Create(book, base)) && base.EnsureSeatBoxes(1) &&
@@ -79,7 +79,7 @@ bool CreateAddressBook(const DataPaths& paths, RecordEngine& engine) {
   KitCipher cipher;
   MailSpool spool(engine);
   MailBase base(cipher, engine);
-  AddressFile addresses(engine);
+  AddressBookFile addresses(engine);
   return base.Open(paths.MailBase(), IndexedFile::kCommit, spool) && addresses.Create(paths.AddressBook(), base) &&
          addresses.Close() && base.Close();
 }

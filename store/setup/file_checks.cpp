@@ -4,7 +4,7 @@
 #include "core/file/path_names.h"
 #include "platform/base/resources.h"
 #include "store/news/group_files.h"
-#include "store/setup/address_file.h"
+#include "store/addresses/address_book_file.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/strings.h"
 #include "store/spool/mail_spool.h"
@@ -90,7 +90,7 @@ bool CheckMailFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
   KitCipher cipher;
   MailSpool spool(engine);
   MailBase base(cipher, engine);
-  AddressFile addresses(engine);
+  AddressBookFile addresses(engine);
   bool sound = CheckPair(
       base, spool, may_repair,
       {text::kMailBaseMissing, text::kMailSpoolMissing, text::kMailDatabaseMissing, text::kMailFilesCorrupt},

@@ -9,7 +9,7 @@
 #include "core/records/file_transaction.h"
 #include "message/body/chunk_reader.h"
 #include "store/records/packed_key.h"
-#include "store/setup/address_file.h"
+#include "store/setup/address_salvage.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/salvage_steps.h"
 #include "store/setup/spool_scan.h"
@@ -49,8 +49,7 @@ class Salvage {
         texts_(cipher_, engine),
         base_(cipher_, engine),
         new_spool_(engine),
-        new_base_(cipher_, engine),
-        addresses_(engine) {}
+        new_base_(cipher_, engine) {}
 
   std::optional<SalvagedMail> Run() {
     bool done = OpenOld() && new_base_.Create(paths_.MailBase() + ".new", IndexedFile::kCommit, new_spool_) &&
@@ -309,15 +308,7 @@ class Salvage {
   }
 
   // The address book belongs to the new base from now on.
-  bool Reattach() {
-    const std::string path = paths_.AddressBook();
-    bool done = new_base_.Open(paths_.MailBase(), IndexedFile::kCommit, new_spool_);
-    if (done && !(PathExists(path) && addresses_.Attach(path, new_base_))) {
-      if (PathExists(path)) static_cast<void>(RenameFile(path, UnusedFileName(path + ".old")));
-      done = addresses_.Create(path, new_base_);
-    }
-    return done && addresses_.Close() && new_base_.Close();
-  }
+  bool Reattach() { return SalvageAddresses(paths_, engine_).has_value(); }
 
   const DataPaths& paths_;
   RecordEngine& engine_;
@@ -326,7 +317,6 @@ class Salvage {
   MailBase texts_, base_;
   MailSpool new_spool_;
   MailBase new_base_;
-  AddressFile addresses_;
   std::set<std::uint32_t> messages_, boxes_;
   std::uint16_t highest_seat_ = 1;
   SalvagedMail result_;

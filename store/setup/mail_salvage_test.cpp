@@ -161,7 +161,7 @@ TEST_F(MailSalvage, MailCanBeReadWhenTheDiskIsFull) {
   ScriptedPrompts prompts;
   BlockCache cache(64, disk);
   RecordEngine engine(cache);
-  UserFiles files(nullptr, nullptr, engine);
+  UserFiles files(engine);
   Open(files);
   EXPECT_NE(files.rights(), 0u);
   EXPECT_EQ(Describe(files), before);

@@ -6,6 +6,7 @@
 
 #include "core/base/format.h"
 #include "core/file/path_names.h"
+#include "store/addresses/address_book_file.h"
 #include "store/admin/admin_file.h"
 #include "store/mail/mail_base.h"
 #include "store/news/group_files.h"
@@ -102,7 +103,7 @@ std::vector<std::string> CheckReferences(NewsBase& base, GroupFiles& groups) {
 
 }  // namespace
 
-std::vector<std::string> CheckStore(const Installation& home, IndexedFile* address_file) {
+std::vector<std::string> CheckStore(const Installation& home) {
   std::vector<std::string> faults;
   Checker checker(faults);
   if (home.admin) checker.CheckRecords(*home.admin, {2, 3, 4});
@@ -113,11 +114,7 @@ std::vector<std::string> CheckStore(const Installation& home, IndexedFile* addre
     checker.Add(*home.mail, home.mail->Check());
     if (home.mail_spool) checker.CheckSpool(*home.mail_spool);
   }
-  if (address_file) {
-    std::vector<std::string> own;
-    if (!address_file->ListRecords(own)) own.push_back("can't be read");
-    checker.Add(*address_file, own);
-  }
+  if (auto* book = dynamic_cast<AddressBookFile*>(home.addresses)) checker.Add(*book, book->Check());
   if (home.news) {
     using namespace news_index;
     FileReadLock lock(*home.news);

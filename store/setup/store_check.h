@@ -8,12 +8,11 @@
 #include <string>
 #include <vector>
 
-#include "core/records/indexed_file.h"
 #include "store/records/installation.h"
 
 namespace store {
 
 // One line for each fault, with the name of its file; nothing for a sound installation.
-std::vector<std::string> CheckStore(const Installation& installation, IndexedFile* address_file = nullptr);
+std::vector<std::string> CheckStore(const Installation& installation);
 
 }  // namespace store

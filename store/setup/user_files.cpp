@@ -6,16 +6,14 @@
 
 namespace store {
 
-UserFiles::UserFiles(AddressFile* file, AddressBook* addresses, RecordEngine& engine)
+UserFiles::UserFiles(RecordEngine& engine)
     : engine_(engine),
       admin_(engine),
       news_(engine),
       user_news_(engine),
       mail_spool_(engine),
       mail_(cipher_, engine),
-      own_address_file_(engine),
-      address_file_(file ? *file : own_address_file_),
-      addresses_(addresses) {}
+      address_book_(engine) {}
 
 // ---- Signing on
 
@@ -102,8 +100,8 @@ bool UserFiles::OpenFiles(bool with_user_news, const std::function<bool()>& load
   installation_.mail_spool = &mail_spool_;
   if (!mail_.RefreshRules(rules_)) return false;
   installation_.rules = &rules_;
-  if (!address_file_.Open(paths_.AddressBook(), kFlags, mail_)) return false;
-  installation_.addresses = addresses_;
+  if (!address_book_.Open(paths_.AddressBook(), kFlags, mail_)) return false;
+  installation_.addresses = &address_book_;
   return true;
 }
 
@@ -119,7 +117,7 @@ void UserFiles::CloseUserFiles() {
   auto close = [](IndexedFile& file) {
     if (file.IsOpen()) static_cast<void>(file.Close());
   };
-  close(address_file_);
+  close(address_book_);
   if (groups_) groups_->CloseIdle();
   kill_rules_.Clear();
   ratings_.Clear();

@@ -14,7 +14,7 @@
 #include "store/records/installation.h"
 #include "store/rules/kill_rules.h"
 #include "store/rules/rule_tables.h"
-#include "store/setup/address_file.h"
+#include "store/addresses/address_book_file.h"
 #include "store/setup/data_paths.h"
 #include "store/setup/kit_cipher.h"
 #include "store/spool/mail_spool.h"
@@ -24,9 +24,7 @@ namespace store {
 
 class UserFiles {
  public:
-  // The address book is the program's own. Without one, its file is only looked after.
-  explicit UserFiles(AddressFile* file = nullptr, AddressBook* addresses = nullptr,
-                     RecordEngine& engine = SharedEngine());
+  explicit UserFiles(RecordEngine& engine = SharedEngine());
   ~UserFiles() { Close(); }
 
   enum class SignedOn {
@@ -53,7 +51,7 @@ class UserFiles {
   void Close();  // and signs off
 
   const Installation& installation() const { return installation_; }
-  AddressFile& address_file() { return address_file_; }
+  AddressBookFile& address_book() { return address_book_; }
   KillRules& kill_rules() { return kill_rules_; }
   RatingServices& ratings() { return ratings_; }
 
@@ -81,9 +79,7 @@ class UserFiles {
   UserNewsFile user_news_;
   MailSpool mail_spool_;
   MailBase mail_;
-  AddressFile own_address_file_;
-  AddressFile& address_file_;
-  AddressBook* const addresses_;
+  AddressBookFile address_book_;
 };
 
 }  // namespace store

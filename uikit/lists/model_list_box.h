@@ -56,6 +56,7 @@ class ModelListBox : public XListBox {
 
   // Selects the row and scrolls so that it has so many rows above it.
   void SelectAndShow(RowPlace place, int rows_above = 0);
+  RowPlace PlaceOf(const RowMark& mark);
   RowPlace FocusPlace() { return focus_ ? PlaceOf(*focus_) : RowPlace{}; }
   void NotifySelChange();
 
@@ -63,7 +64,6 @@ class ModelListBox : public XListBox {
   enum How { kPlain, kToggle, kExtend };
 
   RowMark MarkOf(RowPlace place) const;
-  RowPlace PlaceOf(const RowMark& mark);
   int Order(const RowMark& a, const RowMark& b) const;
   bool IsSelected(const RowMark& row) const;
   std::vector<RowMark>::const_iterator FindSelected(const RowMark& row) const;

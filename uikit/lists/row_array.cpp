@@ -25,14 +25,27 @@ int RowArray::Best(const Cursors& cursors, bool first) const {
   return best;
 }
 
+IndexedFile::KeyResult RowArray::FindKey(Step step, std::string& key) {
+  switch (step) {
+    case Step::kNext:
+      return File()->NextKey(IndexNumber(), key);
+    case Step::kPrev:
+      return File()->PrevKey(IndexNumber(), key);
+    case Step::kFirst:
+      return File()->FirstKey(IndexNumber(), key);
+    case Step::kLast:
+      return File()->LastKey(IndexNumber(), key);
+    case Step::kSeek:
+      break;
+  }
+  return File()->SeekKey(IndexNumber(), key);
+}
+
 // To the next key that isn't rejected. False when the file can't be read.
 bool RowArray::Move(Cursor& cursor, int index, Step step) {
   cursor.found = false;
   for (;;) {
-    IndexedFile& file = *File();
-    const auto result = step == Step::kNext   ? file.NextKey(IndexNumber(), cursor.key)
-                        : step == Step::kPrev ? file.PrevKey(IndexNumber(), cursor.key)
-                                              : file.SeekKey(IndexNumber(), cursor.key);
+    const auto result = FindKey(step, cursor.key);
     if (result == IndexedFile::KeyResult::kFailed) return false;
     if (result == IndexedFile::KeyResult::kNone) return true;
     bool stop = false;
@@ -88,8 +101,7 @@ RowArray::Result RowArray::LoadEnd(bool forward) {
     prepared = prepared && (forward ? PrepareFirst(cursors[i].key, i) : PrepareLast(cursors[i].key, i));
   if (!prepared) {
     cursors.resize(1);
-    const auto result =
-        forward ? File()->FirstKey(IndexNumber(), cursors[0].key) : File()->LastKey(IndexNumber(), cursors[0].key);
+    const auto result = FindKey(forward ? Step::kFirst : Step::kLast, cursors[0].key);
     if (result == IndexedFile::KeyResult::kFailed) return Result::kFailed;
     if (result == IndexedFile::KeyResult::kNone) return Result::kEnd;
     bool stop = false;

@@ -63,6 +63,10 @@ class RowArray {
   virtual unsigned IndexNumber() const = 0;
   virtual size_t RecordSize() const = 0;  // of a key
 
+  // One step through the index. A list that has rows of its own besides those of the file merges their keys in here.
+  enum class Step { kNext, kPrev, kSeek, kFirst, kLast };
+  virtual core::IndexedFile::KeyResult FindKey(Step step, std::string& key);
+
   virtual int KeyCount() const { return 1; }  // cursors
   // Where a cursor's range begins and ends in the index; false: with the index itself.
   virtual bool PrepareFirst(std::string&, int) const { return false; }
@@ -90,7 +94,6 @@ class RowArray {
     bool found = false;
   };
   using Cursors = std::vector<Cursor>;
-  enum class Step { kNext, kPrev, kSeek };
 
   Result LoadEnd(bool forward);
   Result LoadBeside(const RowArray& other, bool forward);

@@ -38,6 +38,11 @@ bool TrackListBox::AddItem(const std::string& text, unsigned value, bool ticked)
   return AddUniquePair(text, ticked ? kTicked : kEmpty, value);
 }
 
+bool TrackListBox::AppendItem(const std::string& text, bool ticked) {
+  const int index = InsertString(-1, text);
+  return index >= 0 && SendMessage(LB_SETITEMDATA, WPARAM(index), ticked ? kTicked : kEmpty) != LB_ERR;
+}
+
 bool TrackListBox::IsChecked(int index) const {
   return index >= 0 && index < GetCount() && GetItemGlyph(GetItemData(index)) == kTicked;
 }

@@ -18,6 +18,7 @@ class TrackListBox : public XListBox {
       : XListBox(owner, id, options), id_in_data_(id_in_data) {}
 
   bool AddItem(const std::string& text, unsigned value, bool ticked);
+  bool AppendItem(const std::string& text, bool ticked);  // for long lists: it doesn't look for an equal entry
   bool IsChecked(int index) const;
 
   void Attach() override;

@@ -179,7 +179,7 @@ void CheckFiles(HWND owner) {
   constexpr std::size_t kMostShown = 12;
   if (!GetOnlineWork().IsOpen() && !OpenFilesOrOfferRepair(owner)) return;
   const std::vector<std::string> faults = RunLong(owner, text::kCheckFilesTitle, text::kChecking, [&files = Files()] {
-    return store::CheckStore(files.installation(), &files.address_file());
+    return store::CheckStore(files.installation());
   });
   if (faults.empty()) return Report(owner, text::kCheckFilesTitle, {LoadString(text::kNoFaults)});
 

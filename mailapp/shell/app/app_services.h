@@ -26,7 +26,7 @@ struct AppOff::Services {
 
   InstanceMutex instance;  // the next start may run once this has gone, and finds all files closed
   uikit::CoreWindows core_windows{core::MailProgram::kLarkmoor};
-  store::UserFiles files;  // TODO(admin): give it the address book and its file.
+  store::UserFiles files;
   core::ProfileFile settings;
   items::ScoreRules score_rules;
   items::OfflineMailBase mail{files.installation(), core::GetUserRights()};

@@ -1,0 +1,46 @@
+// The list of the address book with its find field and its letter bar, as the window and the picker show them. The
+// list follows what is typed in the field.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "mailapp/admin/addresses/address_list_model.h"
+#include "platform/dialogs/dialog_table.h"
+#include "uikit/dialogs/xedit.h"
+#include "uikit/lists/letter_bar.h"
+
+namespace mailapp {
+
+class AddressListBox : public uikit::ModelListBox {
+ public:
+  enum : unsigned { kFind = 1541, kLetters = 1542, kList = 1543 };
+  static layout::Part Controls(int lines);  // for the owner's dialog table
+
+  explicit AddressListBox(uikit::FieldOwner& owner, std::vector<std::string> mailing_lists = {});
+
+  void Start(HWND dialog);  // once the controls are there
+  void Fit();               // after the list's size has changed
+  void FollowTyping();      // for the find field's EN_CHANGE
+  void ReloadIfChanged();
+  void ShowEntry(std::uint32_t number);
+  // The up and down keys move through the list while the focus is in the find field. Returns whether it took the key.
+  bool TakeKey(const MSG& message);
+
+  std::vector<std::uint32_t> SelectedEntries();  // without mailing lists
+  bool IsPersonWithAddressSelected();           // and nothing else; the file isn't read for this
+  // What a message to the selection has in its header. Nothing after the user was told why there is none.
+  std::optional<std::vector<std::string>> SelectedAddresses();
+
+ protected:
+  bool IsSameRow(const RowMark& a, const RowMark& b) const override;
+
+ private:
+  AddressListModel rows_;
+  uikit::XEdit find_;
+  uikit::LetterBar letters_{*this};
+  std::uint32_t stamp_ = 0;  // of the book, when the rows were read
+};
+
+}  // namespace mailapp

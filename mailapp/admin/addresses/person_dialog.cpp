@@ -1,0 +1,95 @@
+#include "mailapp/admin/addresses/person_dialog.h"
+
+#include "core/base/format.h"
+#include "core/base/text.h"
+#include "mailapp/admin/addresses/book_access.h"
+#include "mailapp/admin/addresses/strings.h"
+#include "platform/dialogs/dialog_table.h"
+#include "uikit/dialogs/alerts.h"
+
+namespace mailapp {
+namespace {
+
+using namespace layout;
+
+const DialogTable kTable{
+    PersonDialog::kDialog,
+    "Person",
+    Label{"&Name:"},
+    Edit{PersonDialog::kName},
+    Label{"&Addresses, one on each line (mail goes to the first):"},
+    Edit{PersonDialog::kAddresses}.Lines(3).Width(60).Style(ES_AUTOHSCROLL),
+    Group{"Reads MIME", Row{Radio{PersonDialog::kMimeYes, "&Yes"}, Radio{PersonDialog::kMimeNo, "N&o"},
+                            Radio{PersonDialog::kMimeUnknown, "&Unknown"}}},
+    Label{"No&tes:"},
+    Edit{PersonDialog::kNotes}.Lines(5),
+    Buttons{IDOK, IDCANCEL},
+};
+
+}  // namespace
+
+PersonDialog::PersonDialog(HWND owner, store::Person person)
+    : XModalDialog(kDialog, owner), person_(std::move(person)) {
+  std::vector<std::string> lines;
+  for (const store::Person::Address& address : person_.addresses) lines.push_back(address.text);
+  name_.SetText(person_.name);
+  addresses_.SetLines(lines, false);
+  mime_.SetValue(static_cast<int>(ShownMime()));
+  notes_.SetText(person_.notes);
+}
+
+bool PersonDialog::OnInitDialog() {
+  if (person_.number == 0) SetWindowText(LoadString(text::kNewPersonTitle));
+  return XModalDialog::OnInitDialog();
+}
+
+store::ReadsMime PersonDialog::ShownMime() const {
+  return person_.addresses.empty() ? store::ReadsMime::kUnknown : person_.addresses.front().mime;
+}
+
+// What is known of each address stays unless the user chooses another answer.
+store::ReadsMime PersonDialog::MimeOf(const std::string& address) {
+  const auto chosen = static_cast<store::ReadsMime>(mime_.GetValue());
+  for (const store::Person::Address& known : person_.addresses)
+    if (chosen == ShownMime() && store::SameName(known.text, address)) return known.mime;
+  return chosen;
+}
+
+void PersonDialog::GetInvalidControl(uikit::InvalidField& invalid) {
+  typed_addresses_.clear();
+  for (const std::string& line : addresses_.GetLinesFromText()) {
+    const std::string typed(core::Trim(line));
+    if (typed.empty()) continue;
+    message::NamedAddress mailbox;
+    if (!message::CheckMailbox(typed, LoadString(text::kPersonTitle), mailbox)) {
+      invalid.id = kAddresses;
+      return;
+    }
+    const std::optional<std::string> address = store::ParseBookAddress(typed);
+    if (!address)
+      return addresses_.SetError(invalid, text::kPersonTitle, 0, core::FormatRes(text::kNotOneAddress, typed));
+    typed_addresses_.push_back({*address, MimeOf(*address)});
+  }
+  if (typed_addresses_.size() > store::Person::kMostAddresses)
+    addresses_.SetError(invalid, text::kPersonTitle, 0,
+                        core::FormatRes(text::kTooManyAddresses, store::Person::kMostAddresses));
+  if (typed_addresses_.empty())
+    name_.RequireText(invalid, text::kPersonTitle, text::kPersonNeedsName, name_.GetCollapsedText());
+}
+
+void PersonDialog::OnOK() {
+  if (!Validate()) return;
+  using Written = store::AddressBookFile::Written;
+  store::Person person{person_.number, name_.GetText(), notes_.GetText(), typed_addresses_};
+  const Written written = GetAddressBook().WritePerson(person);
+  if (written.outcome == Written::kAddressTaken) {
+    uikit::AlertWarnId(m_hWnd, text::kPersonTitle,
+                       core::FormatRes(text::kAddressIsTaken, written.address, written.holder));
+    GotoDlgCtrl(addresses_.m_hWnd);
+  }
+  if (written.outcome != Written::kDone) return;
+  person_ = std::move(person);
+  EndDialog(IDOK);
+}
+
+}  // namespace mailapp
