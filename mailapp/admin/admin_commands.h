@@ -36,8 +36,7 @@ std::optional<std::string> ReadEntryAddress(std::uint32_t entry);
 
 // ---- For the readers and writers
 // Lets the user pick people and lists from the address book; none after Cancel. An entry is an address with its name,
-// or
-// "!name" for a mailing list of the household.
+// or "!name" for a mailing list of the household.
 struct PickedAddresses {
   std::vector<std::string> to, cc, bcc;
   bool in_three_lists = false;  // Otherwise all are in `to`, and go into the field that has the focus.

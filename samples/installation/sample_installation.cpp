@@ -116,7 +116,7 @@ bool MakeSampleInstallation(const ProviderPorts& ports) {
                                           .smtp_server = Server(ports.smtp),
                                           .news_server = Server(ports.nntp)};
   if (is_new && !(duvariv::WriteReadyConfiguration(configuration, {provider}) && AddInvoiceBox(files.installation()) &&
-                  AddNewsgroups(files) && ArrangeDesk(files)))
+                  AddAddresses(files.address_book()) && AddNewsgroups(files) && ArrangeDesk(files)))
     return false;
   return PointAtProvider(configuration, ports, is_new);
 }

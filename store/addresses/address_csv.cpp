@@ -85,7 +85,8 @@ std::optional<unsigned> ExportAddresses(AddressBookFile& book, const std::string
   const bool is_read = book.VisitPersons([&](const Person& person) {
     std::string addresses;
     for (const Person::Address& address : person.addresses) addresses += (addresses.empty() ? "" : ", ") + address.text;
-    rows.push_back({Utf8FromWindows1252(person.name), Utf8FromWindows1252(addresses), Utf8FromWindows1252(person.notes)});
+    rows.push_back(
+        {Utf8FromWindows1252(person.name), Utf8FromWindows1252(addresses), Utf8FromWindows1252(person.notes)});
   });
   CsvFile file;
   if (!is_read || !file.Open(path, GENERIC_WRITE, FILE_SHARE_READ, append ? OPEN_ALWAYS : CREATE_ALWAYS))

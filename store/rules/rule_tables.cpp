@@ -273,6 +273,14 @@ std::vector<std::string> RuleTables::FindMailingLists(const MailTraits& mail) co
   return names;
 }
 
+std::vector<std::string> RuleTables::MailingListGroups() const {
+  std::shared_ptr<const Rules> tables = rules();
+  std::vector<std::string> groups;
+  for (const Rules::ListRule& rule : tables->list_rules)
+    if (std::ranges::count(groups, rule.list.GroupName()) == 0) groups.push_back(rule.list.GroupName());
+  return groups;
+}
+
 std::optional<MailingList> RuleTables::FindMailingList(std::string_view name) const {
   std::shared_ptr<const Rules> tables = rules();
   for (const Rules::ListRule& rule : tables->list_rules)

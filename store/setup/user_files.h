@@ -8,13 +8,13 @@
 #pragma once
 
 #include "core/file/profile_store.h"
+#include "store/addresses/address_book_file.h"
 #include "store/admin/admin_file.h"
 #include "store/news/group_files.h"
 #include "store/news/user_news_file.h"
 #include "store/records/installation.h"
 #include "store/rules/kill_rules.h"
 #include "store/rules/rule_tables.h"
-#include "store/addresses/address_book_file.h"
 #include "store/setup/data_paths.h"
 #include "store/setup/kit_cipher.h"
 #include "store/spool/mail_spool.h"

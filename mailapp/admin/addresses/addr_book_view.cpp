@@ -84,9 +84,7 @@ void AddrBookView::OnSize(UINT, int cx, int cy) {
 // Another user's program may have changed the book meanwhile.
 void AddrBookView::OnSetFocus(HWND) {
   OnBookMayHaveChanged(0, 0);
-  const HWND find = GetDlgItem(AddressListBox::kFind);
-  ::SetFocus(find);
-  ::SendMessage(find, EM_SETSEL, 0, -1);
+  list_.FocusFindField();
 }
 
 LRESULT AddrBookView::OnBookMayHaveChanged(WPARAM, LPARAM) {

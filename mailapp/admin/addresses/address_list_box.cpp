@@ -10,8 +10,7 @@ namespace mailapp {
 layout::Part AddressListBox::Controls(int lines) {
   constexpr int kWidth = 72;
   layout::Label letters = layout::Label{kLetters, "A"}.Grow();
-  layout::List list = layout::List{kList}.Multiple().Lines(lines).Width(kWidth).Grow().Style(LBS_OWNERDRAWFIXED |
-                                                                                             LBS_NOINTEGRALHEIGHT);
+  layout::List list = layout::List{kList}.Multiple().Lines(lines).Width(kWidth).Grow().Style(LBS_OWNERDRAWFIXED);
   return layout::Column{layout::Row{layout::Label{"F&ind:"}, layout::Edit{kFind}}, letters, list};
 }
 
@@ -39,6 +38,12 @@ void AddressListBox::Fit() {
 
 void AddressListBox::FollowTyping() {
   if (model()) SelectByText(find_.GetCollapsedText(), false);
+}
+
+void AddressListBox::FocusFindField() {
+  if (!find_.m_hWnd) return;
+  find_.SetFocus();
+  find_.SendMessage(EM_SETSEL, 0, -1);
 }
 
 void AddressListBox::ReloadIfChanged() {

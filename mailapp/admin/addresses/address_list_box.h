@@ -23,13 +23,14 @@ class AddressListBox : public uikit::ModelListBox {
   void Start(HWND dialog);  // once the controls are there
   void Fit();               // after the list's size has changed
   void FollowTyping();      // for the find field's EN_CHANGE
+  void FocusFindField();    // What is typed next replaces its text.
   void ReloadIfChanged();
   void ShowEntry(std::uint32_t number);
   // The up and down keys move through the list while the focus is in the find field. Returns whether it took the key.
   bool TakeKey(const MSG& message);
 
   std::vector<std::uint32_t> SelectedEntries();  // without mailing lists
-  bool IsPersonWithAddressSelected();           // and nothing else; the file isn't read for this
+  bool IsPersonWithAddressSelected();            // and nothing else; the file isn't read for this
   // What a message to the selection has in its header. Nothing after the user was told why there is none.
   std::optional<std::vector<std::string>> SelectedAddresses();
 

@@ -4,6 +4,7 @@
 
 #include "core/base/format.h"
 #include "mailapp/admin/addresses/strings.h"
+#include "platform/base/resources.h"
 #include "store/addresses/address_book_file.h"
 #include "store/records/packed_key.h"
 
@@ -74,7 +75,8 @@ std::optional<std::string> AddressListModel::ReadRow(const std::string& key) {
   if (book_.FindEntry(number, entry) != Found::kFound) return std::nullopt;
   const std::size_t count = entry.members.size();
   if (entry.kind == store::EntryKind::kList)
-    return entry.name + '\t' + (count == 1 ? LoadString(text::kListOfOne) : core::FormatRes(text::kListOfSeveral, count));
+    return entry.name + '\t' +
+           (count == 1 ? LoadString(text::kListOfOne) : core::FormatRes(text::kListOfSeveral, count));
   if (count > 0 && book_.FindEntry(entry.members.front(), address) == Found::kFailed) return std::nullopt;
   return entry.name + '\t' + address.name;
 }

@@ -18,11 +18,12 @@ layout::Part Field(unsigned button, std::string_view caption, unsigned list) {
 const DialogTable kTable{
     AddressPicker::kDialog,
     "Select an address",
-    layout::Row{AddressListBox::Controls(14),
-                layout::Column{Field(AddressPicker::kAddTo, "&To >", AddressPicker::kTo),
-                               Field(AddressPicker::kAddCc, "&Cc >", AddressPicker::kCc),
-                               Field(AddressPicker::kAddBcc, "&Bcc >", AddressPicker::kBcc),
-                               layout::Row{layout::Space{}, layout::Button{AddressPicker::kRemove, "&Remove"}.Disabled()}}},
+    layout::Row{
+        AddressListBox::Controls(14),
+        layout::Column{Field(AddressPicker::kAddTo, "&To >", AddressPicker::kTo),
+                       Field(AddressPicker::kAddCc, "&Cc >", AddressPicker::kCc),
+                       Field(AddressPicker::kAddBcc, "&Bcc >", AddressPicker::kBcc),
+                       layout::Row{layout::Space{}, layout::Button{AddressPicker::kRemove, "&Remove"}.Disabled()}}},
     layout::Buttons{IDOK, IDCANCEL},
 };
 
@@ -87,7 +88,7 @@ void AddressPicker::AddSelection(unsigned field) {
     fields_[field].AddString(address);
   }
   SelectOnlyIn(kFields);
-  GotoDlgCtrl(GetDlgItem(AddressListBox::kFind));
+  book_.FocusFindField();
 }
 
 void AddressPicker::SelectOnlyIn(unsigned field) {
@@ -99,7 +100,7 @@ void AddressPicker::SelectOnlyIn(unsigned field) {
 void AddressPicker::OnRemove() {
   for (uikit::XListBox& field : fields_)
     if (field.GetCurSel() >= 0) field.DeleteString(field.GetCurSel());
-  GotoDlgCtrl(GetDlgItem(AddressListBox::kFind));
+  book_.FocusFindField();
   SelectOnlyIn(kFields);
 }
 

@@ -60,11 +60,12 @@ void DocAddrBook::OnExport() {
   const HWND owner = GetApp().main_window();
   uikit::XFileDialog dialog(owner, LoadString(text::kExportAddressesTitle),
                             {.types = {uikit::kAddressFiles}, .save = true});
-  const uikit::FileChoice choice =
-      dialog.Run({.name = uikit::DefaultFileStem(uikit::FileStem::kAddresses), .folder = folder_, .digits = 2, .ask = true});
+  const uikit::FileChoice choice = dialog.Run(
+      {.name = uikit::DefaultFileStem(uikit::FileStem::kAddresses), .folder = folder_, .digits = 2, .ask = true});
   if (choice == uikit::FileChoice::kCancelled) return;
   folder_ = dialog.GetFolder();
-  if (const auto count = store::ExportAddresses(GetAddressBook(), dialog.GetPathName(), choice == uikit::FileChoice::kAppend))
+  if (const auto count =
+          store::ExportAddresses(GetAddressBook(), dialog.GetPathName(), choice == uikit::FileChoice::kAppend))
     uikit::AlertInfoId(owner, text::kExportAddressesTitle, core::FormatRes(text::kPersonsExported, *count));
 }
 

@@ -85,7 +85,7 @@ void PersonDialog::OnOK() {
   if (written.outcome == Written::kAddressTaken) {
     uikit::AlertWarnId(m_hWnd, text::kPersonTitle,
                        core::FormatRes(text::kAddressIsTaken, written.address, written.holder));
-    GotoDlgCtrl(addresses_.m_hWnd);
+    addresses_.SetFocus();
   }
   if (written.outcome != Written::kDone) return;
   person_ = std::move(person);

@@ -5,6 +5,7 @@
 #include "core/base/format.h"
 #include "mailapp/admin/addresses/book_access.h"
 #include "mailapp/admin/addresses/strings.h"
+#include "platform/base/resources.h"
 #include "platform/dialogs/dialog_table.h"
 
 namespace mailapp {

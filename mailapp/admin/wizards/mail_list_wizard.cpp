@@ -1,7 +1,7 @@
 // File, New, New mail list.
+#include "mailapp/admin/addresses/book_access.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/tags/tag_choices.h"
-#include "mailapp/admin/wizards/person_choices.h"
 #include "mailapp/admin/wizards/strings.h"
 #include "mailapp/shell/frame/window_kind.h"
 #include "mailapp/windows/boxes/open_trays.h"
@@ -93,7 +93,11 @@ class PersonPage : public LastPage {
  private:
   bool OnInitDialog() override {
     LastPage::OnInitDialog();
-    for (const ListedPerson& person : ListPersons()) list_.SetItemData(list_.AddString(person.text), person.entry);
+    // If the book can't be read, the user has been told and the list stays short.
+    static_cast<void>(GetAddressBook().VisitPersons([this](const store::Person& person) {
+      const std::optional<message::NamedAddress> mailbox = person.Mailbox();
+      if (mailbox) list_.SetItemData(list_.AddString(message::FormatMailbox(*mailbox)), person.number);
+    }));
     return true;
   }
 

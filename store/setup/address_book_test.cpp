@@ -1,0 +1,168 @@
+// The address book as a part of an installation: with the delivery, the check and the rebuilding.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "core/base/testing/scripted_prompts.h"
+#include "core/records/file_transaction.h"
+#include "core/records/program_kind.h"
+#include "store/addresses/address_csv.h"
+#include "store/setup/address_salvage.h"
+#include "store/setup/create_installation.h"
+#include "store/setup/store_check.h"
+#include "store/setup/testing/test_delivery.h"
+#include "store/setup/user_files.h"
+#include "testkit/test_folder.h"
+
+namespace store {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Texts = std::vector<std::string>;
+using Written = AddressBookFile::Written;
+
+class AddressBookTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetProgramKind(ProgramKind::kMail);
+    ProfileStore settings;
+    ASSERT_TRUE(CreateInstallation({folder.Path("home"), "Ann", "ann", "example.com", ""}, settings));
+    paths = DataPaths::Read(settings);
+    Open();
+  }
+  void TearDown() override { EXPECT_EQ(CheckStore(files.installation()), Texts()); }
+  void Open() {
+    ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
+    ASSERT_TRUE(files.Open());
+  }
+  std::optional<SalvagedAddresses> Salvage(const std::function<void()>& damage) {
+    files.CloseUserFiles();
+    damage();
+    const auto result = SalvageAddresses(paths);
+    Open();
+    return result;
+  }
+
+  Person Add(const std::string& name, const Texts& addresses, const std::string& notes = {}) {
+    Person person{.name = name, .notes = notes};
+    for (const std::string& address : addresses) person.addresses.push_back({address});
+    EXPECT_EQ(book.WritePerson(person).outcome, Written::kDone);
+    return person;
+  }
+  Texts Persons() {
+    Texts texts;
+    EXPECT_TRUE(book.VisitPersons([&](const Person& person) {
+      texts.push_back(person.name);
+      for (const Person::Address& address : person.addresses) texts.back() += "|" + address.text;
+      if (!person.notes.empty()) texts.back() += "#" + person.notes;
+    }));
+    return texts;
+  }
+  std::vector<std::uint32_t> Expand(const Texts& lines, std::uint16_t owner) {
+    MessageHeader header;
+    header.ParseHeaders(lines);
+    return book.ExpandRecipients(header, "", 0, owner).value();
+  }
+
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  DataPaths paths;
+  UserFiles files;
+  AddressBookFile& book = files.address_book();
+};
+
+TEST_F(AddressBookTest, AnAddressKeepsItsNumberAndItsOnePerson) {
+  Person ben = Add("Ben", {"ben@example.org", "old@example.org"});
+  const std::vector<std::uint32_t> before = ben.AddressNumbers();
+  const std::uint32_t stamp = book.GetChangeStamp().value();
+
+  Person thief{.name = "Cleo", .addresses = {{"cleo@example.net"}, {"BEN@example.org"}}};
+  const Written refused = book.WritePerson(thief);
+  EXPECT_EQ(refused.outcome, Written::kAddressTaken);
+  EXPECT_EQ(refused.holder, "Ben");
+  EXPECT_EQ(book.GetChangeStamp(), stamp);
+
+  ben.name = " Zed\r\nHarlow ";
+  ben.addresses = {{"new@example.org"}, {"Ben@example.org"}, {"NEW@example.org"}};
+  ASSERT_EQ(book.WritePerson(ben).outcome, Written::kDone);
+  EXPECT_THAT(ben.AddressNumbers(), ElementsAre(testing::Gt(before[1]), before[0]));
+  EXPECT_NE(book.GetChangeStamp(), stamp);
+  Add("", {"old@example.org"});
+  EXPECT_THAT(Persons(), ElementsAre("old@example.org|old@example.org", "Zed Harlow|new@example.org|Ben@example.org"));
+}
+
+TEST_F(AddressBookTest, ARemovedPersonLeavesItsLists) {
+  const Person ben = Add("Ben", {"ben@example.org"}), cleo = Add("Cleo", {"cleo@example.net"}), mute = Add("Mute", {});
+  PersonList walkers{.name = "Walkers", .persons = {ben.number, cleo.number, mute.number}};
+  ASSERT_TRUE(book.WriteList(walkers));
+  EXPECT_EQ(book.ReadMailboxes({cleo.number, walkers.number}),
+            Mailboxes({{"Cleo", "cleo@example.net"}, {"Ben", "ben@example.org"}}));
+  ASSERT_TRUE(book.RemoveEntry(ben.number));
+  ASSERT_EQ(book.ReadList(walkers.number, walkers), Found::kFound);
+  EXPECT_THAT(walkers.persons, ElementsAre(cleo.number, mute.number));
+  EXPECT_GT(Add("Ben", {"ben@example.org"}).number, walkers.number);
+}
+
+TEST_F(AddressBookTest, AddsOnlyThoseWhoAreWrittenToAndOnlyWithTheMessage) {
+  const Person ben = Add("Ben", {"ben@example.org"});
+  const Texts header = {"From: BEN@example.org", "To: Dora <dora@example.net>", "Cc: ben@example.org"};
+  EXPECT_EQ(Expand(header, AddressBook::kEverybody), ben.AddressNumbers());
+  {
+    FileTransaction never_committed({files.installation().mail});
+    EXPECT_EQ(Expand(header, 0).size(), 2u);
+  }
+  EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org"));
+
+  const auto listed = Expand({"From: ann@example.com", "To: first@example.net", "Resent-To: Eve <eve@example.net>"}, 0);
+  EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org", "Eve|eve@example.net"));
+  ASSERT_TRUE(book.ReleaseMailList(listed.at(0)) && book.ReleaseMailList(ben.addresses[0].number));
+  EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org"));
+}
+
+TEST_F(AddressBookTest, WhatIsExportedComesBack) {
+  const Person zoe = Add("Zo\xEB, \"Z\"", {"zoe@example.org", "\"z,z\"@example.org"}, "Two\r\nlines");
+  Add("Ben", {"ben@example.org"});
+  const Texts before = Persons();
+  const std::string path = folder.Path("book.csv");
+  EXPECT_EQ(ExportAddresses(book, path, false), 2u);
+  EXPECT_EQ(ExportAddresses(book, path, true), 2u);
+  std::ofstream(path, std::ios::app) << "Name,Address\nNobody\n\nOdd,a@b c@d\n";
+  ASSERT_TRUE(book.RemoveEntry(zoe.number));
+  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 1, .known = 4, .invalid = 3}));
+  EXPECT_EQ(Persons(), before);
+}
+
+TEST_F(AddressBookTest, IsRebuiltWithItsNumbers) {
+  const Person ben = Add("Ben Harlow", {"ben@example.org"}), cleo = Add("Cleo Marsh", {"cleo@example.net"});
+  ASSERT_TRUE(book.RemoveEntry(Add("Gone", {"gone@example.net"}).number));
+  EXPECT_FALSE(Salvage([] {}).value().was_damaged);
+
+  // Ben's own record is lost; his address is not.
+  IndexKey key(ben.number);
+  ASSERT_EQ(key.SeekEqual(book, address_index::kNumbers), Found::kFound);
+  ASSERT_TRUE(book.WriteRecordAt(key.record(), std::string(4, '\0')));
+  EXPECT_THAT(CheckStore(files.installation()), testing::Contains(testing::StartsWith("ADDRBOOK: ")));
+  EXPECT_EQ(Salvage([] {}).value().entries, 2u);
+  const Texts mended = {"ben@example.org|ben@example.org", "Cleo Marsh|cleo@example.net"};
+  EXPECT_EQ(Persons(), mended);
+
+  const auto wipe_banner = [&] {
+    std::fstream(paths.AddressBook(), std::ios::in | std::ios::out | std::ios::binary) << std::string(100, 'x');
+  };
+  EXPECT_TRUE(Salvage(wipe_banner).value().was_damaged);
+  EXPECT_EQ(Persons(), mended);
+  EXPECT_EQ(Expand({"From: cleo@example.net"}, AddressBook::kEverybody), cleo.AddressNumbers());
+}
+
+TEST_F(AddressBookTest, ANewBookSkipsTheNumbersThatMailIsListedUnder) {
+  const Person cleo = Add("Cleo", {"cleo@example.org"});
+  ASSERT_TRUE(ReceiveTestMail(files.installation(), {"From: cleo@example.org", "Message-ID: <1@example.org>"}, {}));
+  ASSERT_TRUE(Salvage([&] { std::ofstream(paths.AddressBook()) << "rubbish"; }));
+  EXPECT_THAT(Persons(), IsEmpty());
+  EXPECT_GT(Add("Dora", {"dora@example.net"}).number, cleo.addresses[0].number);
+}
+
+}  // namespace
+}  // namespace store
