@@ -65,11 +65,9 @@ void OnlineWork::Stop() {
   services_->GoOffline();
 }
 
-// An article that has just come into the out tray doesn't wait for the next collection.
 void OnlineWork::Tick() {
   const std::uint32_t articles = status()[Service::kNewsOut].waiting;
-  if (articles > std::exchange(known_articles_, articles) && settings_.post_news)
-    schedule_.ExchangeNewsNow({.collect = false}, GetTickCount());
+  if (articles > std::exchange(known_articles_, articles)) schedule_.NoteNewArticle(GetTickCount());
   schedule_.Tick(GetTickCount());
 }
 

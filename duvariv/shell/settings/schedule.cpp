@@ -21,6 +21,7 @@ void Schedule::Start() {
 void Schedule::Stop() {
   is_running_ = false;
   waiting_news_.clear();
+  new_articles_.clear();
 }
 
 // Without an interval, once for each connection.
@@ -41,6 +42,9 @@ void Schedule::Tick(DWORD now) {
   for (const store::NewsServer& server : plan_.news_servers)
     if ((settings.collect_news || settings.post_news) && IsDue(news_runs_, server.number, server.interval, now))
       AddNewsWork(server.number, {settings.collect_news, settings.post_news, !news_runs_.contains(server.number)}, now);
+  // The delay counts in whole seconds, hence one more.
+  const auto has_waited = [&](DWORD came) { return (now - came) / 1000 > settings.net.sending.post_delay; };
+  if (std::erase_if(new_articles_, has_waited) > 0 && settings.post_news) ExchangeNewsNow({.collect = false}, now);
   StartWaitingNews();
 }
 

@@ -40,6 +40,8 @@ class Schedule {
   // account or server.
   bool CollectMailNow(DWORD now);
   bool ExchangeNewsNow(const NewsWork& work, DWORD now);
+  // An article has just come into the out tray. It is posted once its delay is over, not at the next collection.
+  void NoteNewArticle(DWORD now) { new_articles_.push_back(now); }
   void DropWaitingNews() { waiting_news_.clear(); }
 
  private:
@@ -54,6 +56,7 @@ class Schedule {
   bool is_running_ = false;
   LastRuns mail_runs_, news_runs_;
   std::map<std::uint32_t, NewsWork> waiting_news_;
+  std::vector<DWORD> new_articles_;  // when they came
 };
 
 }  // namespace duvariv

@@ -109,6 +109,20 @@ TEST_F(ScheduleTest, RunsAtOnceAndThenByInterval) {
   EXPECT_EQ(At(1000), "");
 }
 
+TEST_F(ScheduleTest, ANewArticleIsPostedWhenItsDelayIsOver) {
+  Schedule::Plan plan{.news_servers = {{.number = 0, .host = "a", .interval = 600}}};
+  plan.settings.net.sending.post_delay = 60;
+  schedule.SetPlan(plan);
+  schedule.Start();
+  EXPECT_EQ(At(0), "news0 ");
+  schedule.NoteNewArticle(kNearWrap + 10'000);
+  schedule.NoteNewArticle(kNearWrap + 40'000);
+  EXPECT_EQ(At(69), "");
+  EXPECT_EQ(At(71), "post0 ");
+  EXPECT_EQ(At(72), "");
+  EXPECT_EQ(At(101), "post0 ");
+}
+
 TEST_F(ScheduleTest, NewsThatFindsNoRoomWaitsItsTurn) {
   schedule.SetPlan({.news_servers = {{.number = 3, .host = "a"}}});
   schedule.Start();
