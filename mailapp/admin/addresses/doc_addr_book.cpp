@@ -9,6 +9,7 @@
 #include "mailapp/commands.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
+#include "mailapp/shell/settings/doc_stand.h"
 #include "store/addresses/address_csv.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/views/xfile_dialog.h"
@@ -38,10 +39,11 @@ const MessageMap& DocAddrBook::Messages() {
 
 void DocAddrBook::OnImport() {
   const HWND owner = GetApp().main_window();
+  DocStand& box = *GetApp().default_box();
   uikit::XFileDialog dialog(owner, LoadString(text::kImportAddressesTitle),
                             {.types = {uikit::kAddressFiles}, .flags = OFN_FILEMUSTEXIST | OFN_HIDEREADONLY});
-  if (dialog.Run({.folder = folder_}) == uikit::FileChoice::kCancelled) return;
-  folder_ = dialog.GetFolder();
+  if (dialog.Run({.folder = box.identity().import_path}) == uikit::FileChoice::kCancelled) return;
+  box.SetImportPath(dialog.GetFolder());
   std::optional<store::ImportedAddresses> counts;
   {
     const core::BusyCursor busy;
@@ -58,12 +60,15 @@ void DocAddrBook::OnImport() {
 
 void DocAddrBook::OnExport() {
   const HWND owner = GetApp().main_window();
+  DocStand& box = *GetApp().default_box();
   uikit::XFileDialog dialog(owner, LoadString(text::kExportAddressesTitle),
                             {.types = {uikit::kAddressFiles}, .save = true});
-  const uikit::FileChoice choice = dialog.Run(
-      {.name = uikit::DefaultFileStem(uikit::FileStem::kAddresses), .folder = folder_, .digits = 2, .ask = true});
+  const uikit::FileChoice choice = dialog.Run({.name = uikit::DefaultFileStem(uikit::FileStem::kAddresses),
+                                               .folder = box.identity().export_path,
+                                               .digits = 2,
+                                               .ask = true});
   if (choice == uikit::FileChoice::kCancelled) return;
-  folder_ = dialog.GetFolder();
+  box.SetExportPath(dialog.GetFolder());
   if (const auto count =
           store::ExportAddresses(GetAddressBook(), dialog.GetPathName(), choice == uikit::FileChoice::kAppend))
     uikit::AlertInfoId(owner, text::kExportAddressesTitle, core::FormatRes(text::kPersonsExported, *count));

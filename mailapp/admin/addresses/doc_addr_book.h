@@ -1,8 +1,6 @@
 // The address book's window on the desk. There is one; its view has the commands on entries.
 #pragma once
 
-#include <string>
-
 #include "mailapp/shell/frame/doc_off.h"
 
 namespace mailapp {
@@ -15,8 +13,6 @@ class DocAddrBook : public DocOff {
  private:
   void OnImport();
   void OnExport();
-
-  std::string folder_;  // of the last file that was imported or exported
 };
 
 }  // namespace mailapp

@@ -1,0 +1,152 @@
+// The address book's window and its picker, in the whole application.
+#include "mailapp/admin/addresses/addr_book_view.h"
+#include "mailapp/admin/addresses/address_picker.h"
+#include "mailapp/admin/addresses/book_access.h"
+#include "mailapp/admin/addresses/person_dialog.h"
+#include "mailapp/windows/readers/testing/text_fixture.h"
+#include "mailapp/windows/writers/open_writer.h"
+#include "store/setup/user_files.h"
+
+namespace mailapp {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class AddressWindowTest : public TextFixture {
+ protected:
+  void SetUp() override {
+    TextFixture::SetUp();
+    RunCommand(command::kAddressBook);
+  }
+  static std::uint32_t Add(const std::string& name, const std::string& address) {
+    store::Person person{.name = name, .addresses = {{address}}};
+    EXPECT_EQ(GetAddressBook().WritePerson(person).outcome, store::AddressBookFile::Written::kDone);
+    NotifyEntriesChanged({person.number});
+    return person.number;
+  }
+  static AddressListBox& list() {
+    return static_cast<AddrBookView*>(AddressBookDoc()->frame()->GetActiveView())->list();
+  }
+  static Lines RowsOf(uikit::ListModel& model) {
+    Lines rows;
+    for (uikit::RowArray* block = model.First(); block; block = model.Next(block))
+      for (int row = 0; row < block->count(); ++row) rows.push_back(model.RowText(*block, row));
+    return rows;
+  }
+
+  // The user of the dialog that opens next.
+  static void Fill(unsigned field, const std::string& text) {
+    testkit::WhenIdle([=] { SetWindowText(GetDlgItem(GetActiveWindow(), field), text); });
+  }
+  static void Choose(unsigned button) {
+    testkit::WhenIdle([=] { PostMessage(GetDlgItem(GetActiveWindow(), button), BM_CLICK, 0, 0); });
+  }
+};
+
+TEST_F(AddressWindowTest, RefusesWrongAndTakenAddresses) {
+  Add("Ben Harlow", "ben@example.org");
+  Fill(PersonDialog::kName, "Cleo Marsh");
+  for (const char* addresses : {"cleo", "cleo@example.net, dora@example.net", "cleo@example.net\r\nBEN@example.org",
+                                "Cleo <cleo@example.net>"}) {
+    Fill(PersonDialog::kAddresses, addresses);
+    Choose(IDOK);
+  }
+  RunCommand(command::kNewPerson);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("cleo"), HasSubstr("dora"), HasSubstr("belongs to \"Ben Harlow\"")));
+  EXPECT_THAT(RowsOf(*list().model()), ElementsAre("Ben Harlow\tben@example.org", "Cleo Marsh\tcleo@example.net"));
+  EXPECT_EQ(list().GetSelectedText(), "Cleo Marsh");
+}
+
+TEST_F(AddressWindowTest, TellsNamesakesApartAndSurvivesAnEmptyBook) {
+  Add("Ben", "ben@example.org");
+  Add("Sam", "one@example.org");
+  Add("Sam", "two@example.org");
+  TypeText("sa");
+  const Lines first = list().SelectedAddresses().value();
+  PressKey(VK_DOWN);
+  ASSERT_NE(list().SelectedAddresses(), first);
+  answers = {IDYES, IDYES, IDYES};
+  RunCommand(command::kRemoveEntry);
+  EXPECT_EQ(list().SelectedAddresses(), first);
+
+  RunCommand(command::kRemoveEntry);
+  RunCommand(command::kRemoveEntry);
+  EXPECT_THAT(RowsOf(*list().model()), ElementsAre());
+  for (unsigned needs_entry : {command::kRemoveEntry, command::kAlterEntry, command::kMessagesOfPerson})
+    EXPECT_FALSE(IsEnabled(needs_entry));
+}
+
+TEST_F(AddressWindowTest, AlteringKeepsWhatIsKnownOfEachAddress) {
+  using store::ReadsMime;
+  store::Person ben{.name = "Ben",
+                    .addresses = {{"a@example.org", ReadsMime::kYes}, {"b@example.org", ReadsMime::kNo}}};
+  ASSERT_EQ(GetAddressBook().WritePerson(ben).outcome, store::AddressBookFile::Written::kDone);
+  NotifyEntriesChanged({});
+  Fill(PersonDialog::kName, "Ben Harlow");
+  Choose(IDOK);
+  PressKey(VK_RETURN);
+  EXPECT_EQ(list().GetSelectedText(), "Ben Harlow");
+  EXPECT_EQ(LookUpMimeKnowledge({"", "A@example.org"}), MimeKnowledge::kReadsMime);
+  EXPECT_EQ(LookUpMimeKnowledge({"", "b@example.org"}), MimeKnowledge::kNoMime);
+  EXPECT_EQ(LookUpMimeKnowledge({"", "c@example.org"}), MimeKnowledge::kNotListed);
+}
+
+TEST_F(AddressWindowTest, PostingAddsItsRecipientsAndListsTheMessageUnderThem) {
+  ASSERT_TRUE(OpenNewMail(
+      box(),
+      {.to = {"Eve Stone <eve@example.net>"}, .bcc = {"zed@example.net"}, .subject = "Hello", .body = {"Hello"}}));
+  answers = {IDYES};
+  RunCommand(command::kPost);
+  ASSERT_THAT(LastPosted(), HasSubstr("Eve Stone"));
+  Receive("From a stranger");
+  RunCommand(command::kAddressBook);
+  EXPECT_THAT(RowsOf(*list().model()), ElementsAre("Eve Stone\teve@example.net", "zed@example.net\tzed@example.net"));
+
+  RunCommand(command::kMessagesOfPerson);
+  const std::vector<std::uint32_t> listed = static_cast<DocTray*>(ActiveDocument())->Selector();
+  ASSERT_EQ(listed.size(), 1u);
+  store::TrayKey key(store::Tray::kMailList, listed.front());
+  ASSERT_EQ(key.Next(GetApp().mail().base(), store::TrayOrder::kArrival), store::Found::kFound);
+  EXPECT_EQ(key.message(), ItemsIn(store::Tray::kOutTray).back().message);
+}
+
+TEST_F(AddressWindowTest, ThePickerFillsThreeLists) {
+  store::PersonList walkers{.name = "Walkers",
+                            .persons = {Add("Harlow, Ben", "ben@example.org"), Add("Cleo", "cleo@example.net")}};
+  ASSERT_TRUE(GetAddressBook().WriteList(walkers));
+  Fill(AddressListBox::kFind, "walk");
+  Choose(AddressPicker::kAddTo);
+  Fill(AddressListBox::kFind, "cleo");
+  Choose(AddressPicker::kAddBcc);
+  Choose(IDOK);
+  const PickedAddresses picked = PickAddresses(GetApp().main_window()).value();
+  EXPECT_TRUE(picked.in_three_lists);
+  EXPECT_THAT(picked.to, ElementsAre("\"Harlow, Ben\" <ben@example.org>"));
+  EXPECT_THAT(picked.bcc, ElementsAre("Cleo <cleo@example.net>"));
+}
+
+TEST_F(AddressWindowTest, MailingListsStandAmongTheEntries) {
+  using namespace std::string_literals;
+  const store::Installation& home = GetApp().installation();
+  constexpr std::uint8_t kCustomRule = 5;
+  ASSERT_TRUE(home.mail->ReplaceRules(
+      store::RuleSink::kMailingLists, 0,
+      {{kCustomRule, 0, 0, "\0walks\0example.org\0\0"s}, {kCustomRule, 0, 0, "\0cooks\0example.org\0\0"s}}));
+  ASSERT_TRUE(home.mail->RefreshRules(*home.rules));
+  Fill(AddressListBox::kFind, "!w");
+  Choose(IDOK);
+  EXPECT_THAT(PickAddresses(GetApp().main_window()).value().to, ElementsAre("!walks"));
+
+  Add("!odd", "odd@example.org");
+  Add("Ben", "ben@example.org");
+  AddressListModel forward(GetAddressBook(), home.rules->MailingListGroups());
+  AddressListModel backward(GetAddressBook(), home.rules->MailingListGroups());
+  for (uikit::RowArray* block = backward.Last(); block;) block = backward.Prev(block);
+  EXPECT_THAT(RowsOf(forward), ElementsAre("!cooks\tMailing list", "!odd\todd@example.org", "!walks\tMailing list",
+                                           "Ben\tben@example.org"));
+  EXPECT_EQ(RowsOf(backward), RowsOf(forward));
+}
+
+}  // namespace
+}  // namespace mailapp
