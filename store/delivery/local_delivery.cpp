@@ -178,8 +178,16 @@ bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vecto
   if (!installation_.addresses) return true;
   for (const MailBox& box : boxes) copy.box_value = box.value;
   const bool is_for_all = is_wasted_ || std::ranges::all_of(boxes, [](const MailBox& box) { return box.value == 0; });
-  std::optional<std::vector<std::uint32_t>> lists = installation_.addresses->ExpandRecipients(
-      header_, copy.address.second, copy.box_value, is_for_all ? AddressBook::kEverybody : copy.box_value);
+  // A recipient in this household must not learn from the address book who got a blind copy.
+  std::optional<MessageHeader> without_blind;
+  if (is_written_) {
+    without_blind = header_;
+    without_blind->bcc.clear();
+    without_blind->resent.bcc.clear();
+  }
+  std::optional<std::vector<std::uint32_t>> lists =
+      installation_.addresses->ExpandRecipients(without_blind ? *without_blind : header_, copy.address.second,
+                                                copy.box_value, is_for_all ? AddressBook::kEverybody : copy.box_value);
   if (lists) copy.mail_lists = std::move(*lists);
   return lists.has_value();
 }

@@ -111,6 +111,23 @@ TEST_F(AddressWindowTest, PostingAddsItsRecipientsAndListsTheMessageUnderThem) {
   EXPECT_EQ(key.message(), ItemsIn(store::Tray::kOutTray).back().message);
 }
 
+TEST_F(AddressWindowTest, OnlyTheSendersCopyIsListedUnderABlindRecipient) {
+  const std::string self = "ann@" + GetApp().installation().site->values().local_domain;
+  ASSERT_TRUE(OpenNewMail(box(), {.to = {self}, .bcc = {"zed@example.net"}, .subject = "Hello", .body = {"Hello"}}));
+  answers = {IDYES};
+  RunCommand(command::kPost);
+  store::AddressEntry zed;
+  ASSERT_EQ(GetAddressBook().FindAddress("zed@example.net", zed), store::Found::kFound);
+  std::vector<std::pair<bool, bool>> copies;  // whether it is outgoing, and whether it is listed
+  const std::uint32_t message = ItemsIn(store::Tray::kOutTray).at(0).message;
+  ASSERT_TRUE(GetApp().mail().base().VisitItems(message, [&](store::StoredRecord& record) {
+    const store::ItemRecord item(record.bytes);
+    copies.emplace_back(item.flags() & store::ItemRecord::kOutgoing, std::ranges::count(item.mail_lists(), zed.number));
+    return true;
+  }));
+  EXPECT_THAT(copies, ElementsAre(std::pair(true, true), std::pair(false, false)));
+}
+
 TEST_F(AddressWindowTest, ThePickerFillsThreeLists) {
   store::PersonList walkers{.name = "Walkers",
                             .persons = {Add("Harlow, Ben", "ben@example.org"), Add("Cleo", "cleo@example.net")}};
