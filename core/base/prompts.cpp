@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cstdio>
 
+#include "core/base/noted_alerts.h"
+
 namespace core {
 namespace {
 
@@ -33,6 +35,7 @@ std::atomic<Prompts*> g_prompts;
 
 Prompts& GetPrompts() {
   static ConsolePrompts console;
+  if (NotedAlerts* noted = NotedAlerts::OfThisThread()) return *noted;
   Prompts* prompts = g_prompts;
   return prompts ? *prompts : console;
 }

@@ -198,6 +198,16 @@ TEST_F(MailSalvage, WithoutTheBase) {
   EXPECT_EQ(after[1], "plan 1 by Cleo in Mail box 1 205+");
 }
 
+TEST_F(MailSalvage, TheCheckListsDamageWithoutAnAlertForEachRead) {
+  ScriptedPrompts prompts;
+  const std::uint32_t first_text = ScanMailSpool(paths.MailSpool())->front().record();
+  Overwrite(paths.MailSpool(), first_text, 300);
+  UserFiles files;
+  Open(files);
+  EXPECT_NE(CheckStore(files.installation()), Texts());
+  EXPECT_EQ(prompts.shown.size(), 0u);
+}
+
 TEST_F(MailSalvage, DamagedPlaces) {
   for (std::uint32_t part = 1; part < 8; ++part) {
     ScriptedPrompts prompts;

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "core/base/format.h"
+#include "core/base/noted_alerts.h"
 #include "core/file/path_names.h"
 #include "store/addresses/address_book_file.h"
 #include "store/admin/admin_file.h"
@@ -106,6 +107,7 @@ std::vector<std::string> CheckReferences(NewsBase& base, GroupFiles& groups) {
 std::vector<std::string> CheckStore(const Installation& home) {
   std::vector<std::string> faults;
   Checker checker(faults);
+  const core::NotedAlerts alerts;  // a damaged page would be reported for each key that lies on it
   if (home.admin) checker.CheckRecords(*home.admin, {2, 3, 4});
   if (home.mail) {
     using namespace mail_index;
@@ -131,6 +133,8 @@ std::vector<std::string> CheckStore(const Installation& home) {
       }
     }
   }
+  // They begin with the file's path; the other lines give only its name.
+  for (const std::string& line : alerts.lines()) faults.push_back(line.substr(line.rfind('/', line.find(": ")) + 1));
   return faults;
 }
 
