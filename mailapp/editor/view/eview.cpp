@@ -39,6 +39,7 @@ const MessageMap& EView::Messages() {
                                   On(WM_SETCURSOR, &EView::OnSetCursor),
                                   On(WM_ERASEBKGND, &EView::OnEraseBkgnd),
                                   On(wm::kRefreshText, &EView::OnRefresh),
+                                  On(wm::kIdentityChanged, &EView::OnIdentityChanged),
                                   On(wm::kRulerChanged, &EView::OnRulerChanged),
                                   On(wm::kLowMemory, &EView::OnLowMemory),
                                   On(wm::kArticleChanged, &EView::OnListNotice),
@@ -70,6 +71,7 @@ void EView::OnInitialUpdate() {
   if (engine_) return;
   DocumentText& shown = document().GetText();
   ViewSettings settings = document().GetViewSettings();
+  given_font_ = settings.font;
   SetViewFont(settings.font);
   html_font_ = CreateFontIndirect(settings.html_font);
   if (settings.ruler) settings.ruler->ApplyTo(shown.mutable_ruler());
@@ -199,6 +201,13 @@ HFONT EView::GetLabelFont() {
                                       .lfPitchAndFamily = int{FF_SWISS} | VARIABLE_PITCH,
                                       .lfFaceName = "MS Sans Serif"});
   return label_font_;
+}
+
+// A text that is being written keeps its font, since its lines would be broken anew.
+void EView::OnIdentityChanged() {
+  if (!engine_ || text().settings().writer_text) return;
+  const LOGFONT font = document().GetViewSettings().font;
+  if (std::exchange(given_font_, font) != font) SetViewFont(font);
 }
 
 void EView::OnViewFontChanged() {

@@ -118,6 +118,7 @@ class EView : public uikit::LScrollView {
   bool OnSetCursor(HWND window, UINT hit, UINT message);
   bool OnEraseBkgnd() { return true; }
   void OnRefresh();
+  void OnIdentityChanged();
   void OnRulerChanged();
   LRESULT OnLowMemory(WPARAM objects, LPARAM percent);
   LRESULT OnListNotice(WPARAM wparam, LPARAM lparam);
@@ -127,6 +128,7 @@ class EView : public uikit::LScrollView {
 
   std::unique_ptr<TextEngine> engine_;
   std::unique_ptr<TextPrintJob> print_job_;
+  LOGFONT given_font_;  // The document's; the user may have chosen another for this window.
   HFONT html_font_ = nullptr, label_font_ = nullptr;
   bool has_focus_ = false, is_active_ = false, frame_was_active_ = false;
 };

@@ -37,6 +37,13 @@ bool FrameMailBox::OnCreateClient(CREATESTRUCT&, CCreateContext* context) {
   return true;
 }
 
+void FrameMailBox::SetRowHeight(int height) {
+  constexpr int kPaneBorders = 4;
+  splitter_.SetPaneLimits(splitter_.GetFirstRowHeight(), std::max(height + kPaneBorders, kSmallestPane));
+  const RECT area = splitter_.GetClientRect();  // The limits take effect with a size.
+  splitter_.SendMessage(WM_SIZE, SIZE_RESTORED, MAKELPARAM(Width(area), Height(area)));
+}
+
 void FrameMailBox::SavePlacement() {
   GetApp().settings().SetNumber(tray()->section(), tray()->name(), kSplitKey,
                                 std::uint32_t(splitter_.GetFirstRowHeight()));

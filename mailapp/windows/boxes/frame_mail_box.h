@@ -11,6 +11,8 @@ class FrameMailBox : public FrameMailTray {
  public:
   bool OnCreateClient(CREATESTRUCT& window, CCreateContext* context) override;
   const MessageMap& Messages() override;
+  // Each pane keeps room for one row of this height.
+  void SetRowHeight(int height);
 
  private:
   void SavePlacement() override;

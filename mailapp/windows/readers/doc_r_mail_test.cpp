@@ -34,6 +34,16 @@ class MailReaderTest : public TextFixture {
   }
 };
 
+TEST_F(MailReaderTest, TakesTheNewFontOfItsMailBoxAtOnce) {
+  DocRMail* reader = Read(Receive("First", {"One"}));
+  ASSERT_TRUE(reader);
+  const int line_height = reader->view()->MeasureFont()->tmHeight;
+  box().identity().screen_font.lfHeight *= 2;
+  box().SaveIdentity();
+  ReloadAllIdentities();
+  EXPECT_GT(reader->view()->MeasureFont()->tmHeight, line_height);
+}
+
 TEST_F(MailReaderTest, ShowsOneMessageAfterAnother) {
   const MessageItem first = Receive("First", {"One"});
   const MessageItem second = ReceiveWith({"Cc: ben@example.org"}, {"Two"}, "Second");

@@ -90,6 +90,7 @@ void MailTrayView::OnInitialUpdate() {
     for (CView* view : tray().GetViews())
       if (view != columns->view()) columns->SetSecondView(*view);
   if (!GetApp().IsStarting()) Reload();
+  FitPaneToRows();
 }
 
 void MailTrayView::CreateColumns() {

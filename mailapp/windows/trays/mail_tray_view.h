@@ -89,6 +89,7 @@ class MailTrayView : public ItemListView {
   unsigned EmptyTextId() override;
   int MinimumRowHeight() const override { return 16; }
   void OnViewFontChanged() override;
+  void FitPaneToRows();
   void MeasureDateColumns();
 
   // mail_tray_view_commands.cpp

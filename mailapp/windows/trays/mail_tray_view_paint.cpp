@@ -1,6 +1,7 @@
 // How a row of a tray is drawn: three glyphs, then the columns.
 #include "mailapp/shell/lists/row_painter.h"
 #include "mailapp/windows/boxes/doc_tray.h"
+#include "mailapp/windows/boxes/frame_mail_box.h"
 #include "mailapp/windows/trays/box_col_header.h"
 #include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/strings.h"
@@ -72,8 +73,13 @@ void MailTrayView::OnDateFormatChanged() {
   Invalidate(false);
 }
 
+void MailTrayView::FitPaneToRows() {
+  if (auto* box = dynamic_cast<FrameMailBox*>(GetParentFrame())) box->SetRowHeight(GetRowHeight());
+}
+
 void MailTrayView::OnViewFontChanged() {
   ItemListView::OnViewFontChanged();
+  FitPaneToRows();
   MeasureDateColumns();
 }
 
