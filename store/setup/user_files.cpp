@@ -28,7 +28,9 @@ bool UserFiles::SignOnAlone(const ProfileStore& settings) {
 }
 
 bool UserFiles::SignOnFromCommandLine(const DataPaths& paths, std::string_view name, std::string_view password) {
-  return SignOn(paths, {name, password}, false) == SignedOn::kDone;
+  // The online program hands over only the name. A user who has a password is asked for it next, and has failed
+  // nothing.
+  return SignOn(paths, {.name = name, .password = password, .quiet = password.empty()}, false) == SignedOn::kDone;
 }
 
 UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignOn& who, bool check_files) {
