@@ -47,9 +47,10 @@ bool ArticlePoster::PostAll(const Options& options) {
     if (!link_.IsAlive()) break;
     if (posting == envelope.recipients.end() || item.Is(ItemRecord::kSendLater)) continue;
     if (options.post_delay && !HasWaited(item, *options.post_delay)) continue;
-    Article article{.item = {item.message(), item.recipient(), item.seat(), envelope.sender},
-                    .place = static_cast<std::size_t>(posting - envelope.recipients.begin()),
-                    .was_tried = posting->attempts > 0};
+    Article article;
+    article.item = {item.message(), item.recipient(), item.seat(), envelope.sender};
+    article.place = static_cast<std::size_t>(posting - envelope.recipients.begin());
+    article.was_tried = posting->attempts > 0;
     // One that can't be read stays, and the others go.
     if (Load(article) && BelongsHere(article) && !Post(article, options)) return false;
   }
