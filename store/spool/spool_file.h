@@ -1,4 +1,4 @@
-// The texts of a base's messages, packed, in records of up to 32,text::kOtherSystemError bytes.
+// The texts of a base's messages, packed, in records of up to 32,768 bytes.
 //
 // A text is packed as a whole and cut into blocks. Each block begins with the same header, which describes the message,
 // so that the base can be rebuilt from its spool. The base knows in which records the blocks are (TextKey).
