@@ -14,9 +14,9 @@
 #   add_subfolders()
 #       Adds every sub-folder that has a CMakeLists.txt.
 #   add_program(NAME [SOURCES file ...] LINKS library ... [NEEDS target ...] [WINDOWS])
-#   add_plugin(NAME SOURCES file ... LINKS library ... [TEXTS list ...])
+#   add_plugin(NAME SOURCES file ... LINKS library ... [TEXTS list ...] [OVER list ...])
 #       A module that a program loads from its "plugins" folder. It carries its TEXTS itself; a program reads them
-#       with LoadString(module, id).
+#       with LoadString(module, id). Texts in OVER replace those of the same numbers.
 #   add_bundle(NAME TITLE LIST)
 #       A bundle of texts beside the programs, from a list (identity, tab, date, tab, file beside the list).
 #
@@ -131,7 +131,7 @@ function(add_program name)
 endfunction()
 
 function(add_plugin name)
-  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;TEXTS" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINKS;TEXTS;OVER" ${ARGN})
   add_library(${name} MODULE ${ARG_SOURCES})
   set_property(GLOBAL APPEND PROPERTY PLUGINS ${name})
   target_link_libraries(${name} PRIVATE ${ARG_LINKS})
@@ -140,9 +140,10 @@ function(add_plugin name)
   add_dependencies(${name} resource_names)
   if(ARG_TEXTS)
     list(TRANSFORM ARG_TEXTS PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    list(TRANSFORM ARG_OVER PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
     set(packed ${CMAKE_BINARY_DIR}/packed/${name}.cpp)
-    add_custom_command(OUTPUT ${packed} COMMAND pack module ${packed} ${ARG_TEXTS}
-                       DEPENDS pack ${ARG_TEXTS} DEPFILE ${packed}.d VERBATIM)
+    add_custom_command(OUTPUT ${packed} COMMAND pack module ${packed} ${ARG_TEXTS} --over ${ARG_OVER}
+                       DEPENDS pack ${ARG_TEXTS} ${ARG_OVER} DEPFILE ${packed}.d VERBATIM)
     target_sources(${name} PRIVATE ${packed})
   endif()
 endfunction()

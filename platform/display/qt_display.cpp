@@ -189,6 +189,14 @@ void QtDisplay::SetTopmost(HWND window, bool on) {
   With(window, [=](TopWindow& top) { top.setFlag(Qt::WindowStaysOnTopHint, on); });
 }
 
+void QtDisplay::SetShape(HWND window, std::optional<Region> shape) {
+  if (!IsDesktop()) return;
+  QRegion mask;
+  if (shape)
+    for (const RECT& part : shape->Parts()) mask += QRect(part.left, part.top, Width(part), Height(part));
+  With(window, [=](TopWindow& top) { top.setMask(mask); });
+}
+
 void QtDisplay::Raise(HWND window, bool activate) {
   With(window, [=, this](TopWindow& top) {
     if (IsDesktop()) top.raise();

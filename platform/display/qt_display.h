@@ -25,6 +25,7 @@ class QtDisplay : public DisplayDriver {
   void Raise(HWND window, bool activate) override;
   void RaiseSystemDialog(HWND owner) override;
   void Enabled(HWND window) override;
+  void SetShape(HWND window, std::optional<Region> shape) override;
   void SetTopmost(HWND window, bool on) override;
   void Grab(HWND window, bool on) override;
   void SetCursor(HCURSOR cursor) override;

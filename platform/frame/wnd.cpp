@@ -182,6 +182,9 @@ LRESULT CWnd::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   if (!entry && color) entry = Messages().Find(MessageEntry::Kind::kMessage, WM_CTLCOLOR);
   if (entry) return entry->call(*this, {.hwnd = m_hWnd, .message = message, .wParam = wparam, .lParam = lparam});
 
+  // F1 that no window has answered is the program's help command.
+  if (message == WM_HELP && !(GetStyle() & WS_CHILD) && AfxGetThread())
+    return AfxGetThread()->OnCmdMsg({.id = ID_HELP});
   if (color && TellControl(HWND(lparam), &result)) return result;
   if (message == WM_DRAWITEM && TellControl(reinterpret_cast<DRAWITEMSTRUCT*>(lparam)->hwndItem, &result)) return true;
   if (message == WM_MEASUREITEM && TellControl(GetDlgItem(unsigned(wparam)), &result)) return true;

@@ -25,6 +25,7 @@ class DisplayDriver {
   virtual void RaiseSystemDialog(HWND owner) = 0;  // the one that is open over this window, if any
   virtual void Enabled(HWND window) = 0;           // Its dialogs are no longer modal.
   virtual void SetTopmost(HWND window, bool on) = 0;
+  virtual void SetShape(HWND, std::optional<Region>) {}
   virtual void Grab(HWND window, bool on) = 0;  // mouse input anywhere goes to the window
   virtual void SetCursor(HCURSOR cursor) = 0;
   virtual void MoveCursor(POINT screen) = 0;

@@ -174,9 +174,13 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
       SendMessage(window, WM_CONTEXTMENU, window, MAKELPARAM(at.x, at.y));
       return 0;
     }
+    case WM_KEYDOWN:
+      if (wparam == VK_F1) SendMessage(window, WM_HELP);
+      return 0;
     case WM_KEYUP:
       if (wparam == VK_APPS) SendMessage(window, WM_CONTEXTMENU, window, -1);
       return 0;
+    case WM_HELP:
     case WM_CONTEXTMENU:
       return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : 0;
     case WM_SYSKEYDOWN:

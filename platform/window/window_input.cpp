@@ -38,7 +38,7 @@ std::vector<HWND> CandidatesAt(HWND window, POINT screen) {
   POINT p{screen.x - at.x, screen.y - at.y};
   if (!PtInRect({0, 0, Width(w->client), Height(w->client)}, p)) return found;
   for (Window* child : w->children)
-    if (child->Is(WS_VISIBLE) && !child->Is(WS_DISABLED) && PtInRect(child->place, p)) found.push_back(child->handle);
+    if (child->Is(WS_VISIBLE) && !child->Is(WS_DISABLED) && child->Covers(p)) found.push_back(child->handle);
   return found;
 }
 
@@ -188,7 +188,7 @@ HWND WindowFromPoint(POINT screen) {
   {
     Tree tree;
     for (Window* top : tree.Tops())
-      if (top->Is(WS_VISIBLE) && !top->Is(WS_MINIMIZE) && PtInRect(top->place, screen)) tops.push_back(top->handle);
+      if (top->Is(WS_VISIBLE) && !top->Is(WS_MINIMIZE) && top->Covers(screen)) tops.push_back(top->handle);
   }
   for (HWND top : tops)
     if (Hit hit = HitTest(top, screen); hit.window) return hit.window;

@@ -28,14 +28,15 @@ Region VisiblePart(const Window* w, bool whole, bool over_children) {
                       : OffsetRect(ClientArea(*w), client.x, client.y));
   if (!over_children)
     for (const Window* child : w->children)
-      if (child->Is(WS_VISIBLE)) region.Subtract(OffsetRect(child->place, client.x, client.y));
+      if (child->Is(WS_VISIBLE)) region.Subtract(child->Covered(client));
   for (; w->parent; w = w->parent) {
     POINT at = Tree::ClientOrigin(w->parent);
     region.Intersect(OffsetRect(ClientArea(*w->parent), at.x, at.y));
+    if (w->shape) region.Intersect(w->Covered(at));
     if (!w->Is(WS_CLIPSIBLINGS)) continue;
     for (const Window* sibling : w->parent->children) {
       if (sibling == w) break;
-      if (sibling->Is(WS_VISIBLE)) region.Subtract(OffsetRect(sibling->place, at.x, at.y));
+      if (sibling->Is(WS_VISIBLE)) region.Subtract(sibling->Covered(at));
     }
   }
   return region;
@@ -129,7 +130,7 @@ void Invalidate(Window* w, const Region& asked, bool erase, bool children) {
       part.Offset(-child->place.left - child->client.left, -child->place.top - child->client.top);
       Invalidate(child, part, erase, children);
     }
-    if (clips) area.Subtract(child->place);
+    if (clips) area.Subtract(child->Covered());
   }
   if (area.IsEmpty()) return;
   w->update.Add(area);

@@ -1,6 +1,7 @@
 // What windows show: the pixels are read back from their contexts.
 #include "platform/window/scroll_bar_parts.h"
 #include "platform/window/testing/window_test.h"
+#include "platform/window/window_region.h"
 
 using testkit::MessageTrace;
 
@@ -103,6 +104,18 @@ TEST_F(Windows, HaveScrollBarsOfTheirOwn) {
   inject::TurnWheel(ClientToScreen(left, {5, 5}), 1);  // passes to the first parent that scrolls
   testkit::WaitUntilIdle();
   EXPECT_EQ(codes.size(), 4u);
+}
+
+TEST_F(Windows, LeaveWhatLiesOutsideTheirRegionToThoseBelow) {
+  Region shape({0, 0, 100, 50});
+  shape.Subtract({80, 30, 100, 50});
+  ASSERT_TRUE(SetWindowRgn(left, shape));
+  testkit::WaitUntilIdle();
+  Fill(top, {0, 0, 400, 300}, kRed);
+  Fill(left, {0, 0, 100, 50}, kBlue);
+  EXPECT_EQ(PixelOf(left, {90, 40}), kRed);
+  EXPECT_EQ(WindowFromPoint(ClientToScreen(left, {90, 40})), top);
+  EXPECT_EQ(WindowFromPoint(ClientToScreen(left, {70, 40})), left);
 }
 
 TEST_F(Windows, CountHowOftenTheCaretIsHidden) {

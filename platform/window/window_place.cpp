@@ -162,6 +162,7 @@ void ShowOnDisplay(HWND window, int command) {
   std::shared_ptr<Surface> surface;
   HWND owner;
   HICON icon;
+  std::optional<Region> shape;
   bool known;
   {
     Tree tree;
@@ -171,10 +172,12 @@ void ShowOnDisplay(HWND window, int command) {
     title = w->text, style = w->style, ex_style = w->ex_style, place = w->place, surface = w->surface,
     owner = w->owner ? w->owner : w->above;
     icon = w->icon ? w->icon : w->kind->icon;
+    shape = w->shape;
   }
   if (!known) {
     Display().Create(window, owner, title, style, ex_style, place, surface);
     if (icon) Display().SetIcon(window, icon);
+    if (shape) Display().SetShape(window, shape);
   }
   if (command == SW_SHOW && style & WS_MAXIMIZE) command = SW_SHOWMAXIMIZED;
   if (command == SW_SHOW && style & WS_MINIMIZE) command = SW_SHOWMINIMIZED;

@@ -1,5 +1,6 @@
 // The scroll bars on a window's edges.
 #include "platform/controls/controls.h"
+#include "platform/window/mouse_wheel.h"
 #include "platform/window/window_frame.h"
 
 std::shared_ptr<ScrollBarParts> BarOf(HWND window, int bar) {
@@ -107,7 +108,10 @@ void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal) {
   if (!IsWindowEnabled(top)) return;
   const DWORD bar = horizontal ? WS_HSCROLL : WS_VSCROLL;
   HWND window = WindowFromPoint(screen);
-  while (window && !(GetWindowStyle(window) & bar)) window = GetWindowStyle(window) & WS_CHILD ? GetParent(window) : 0;
+  while (window && !(GetWindowStyle(window) & bar)) {
+    if (!horizontal && SendMessage(window, WM_MOUSEWHEEL, 0, lines)) return;
+    window = GetWindowStyle(window) & WS_CHILD ? GetParent(window) : 0;
+  }
   if (!window) return;
   const UINT message = horizontal ? WM_HSCROLL : WM_VSCROLL;
   for (int i = 0; i < std::abs(lines); i++) SendMessage(window, message, lines < 0 ? SB_LINEUP : SB_LINEDOWN);

@@ -34,9 +34,10 @@ struct Window {
   void* user_data = nullptr;
   bool dying = false;
 
-  RECT place;   // in the parent's client area; of a top-level window: on the screen
-  RECT client;  // in the window
-  RECT normal;  // the place when neither zoomed nor iconic
+  RECT place;                   // in the parent's client area; of a top-level window: on the screen
+  RECT client;                  // in the window
+  RECT normal;                  // the place when neither zoomed nor iconic
+  std::optional<Region> shape;  // See SetWindowRgn.
   POINT minimized{-1, -1};
   bool restore_zoomed = false;
 
@@ -55,6 +56,8 @@ struct Window {
   std::optional<Report> moved_by_user;  // not yet taken over by the window's thread
 
   bool IsTop() const { return !parent; }
+  Region Covered(POINT origin = {}) const;  // its place and shape, where the parent's client area begins at `origin`
+  bool Covers(POINT point) const;
   bool Is(DWORD bits) const { return (style & bits) == bits; }
 };
 

@@ -2,6 +2,7 @@
 //
 //   pack program OUT.cpp LIST...   the texts and pictures of one program
 //   pack module OUT.cpp LIST...    those that a module loaded at run time carries
+//                                  (texts in the lists behind "--over" replace those of the same numbers)
 //   pack names OUT.h LIST          the names of one list, as constants
 //
 // strings.txt:  number, tab, name, tab, text, with \n, \r, \t and \\ for those characters
@@ -139,8 +140,15 @@ enum class Carrier { kProgram, kModule };
 
 bool WritePacked(const std::string& target, const std::vector<std::string>& lists, Carrier carrier) {
   std::string inputs;
-  Table texts, pictures;
-  for (const std::string& list : lists) ReadList(list, IsPictures(list), IsPictures(list) ? pictures : texts, inputs);
+  Table texts, pictures, replacements;
+  Table* text_table = &texts;
+  for (const std::string& list : lists) {
+    if (list == "--over")
+      text_table = &replacements;
+    else
+      ReadList(list, IsPictures(list), IsPictures(list) ? pictures : *text_table, inputs);
+  }
+  for (const auto& [id, entry] : replacements) texts[id] = entry;
   std::ofstream out(target);
   out << "#include \"platform/base/resources.h\"\nnamespace {\n";
   WriteTable(out, texts, "Text");
