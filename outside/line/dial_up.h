@@ -1,0 +1,43 @@
+// linehop: brings up a dial-up networking connection for the games line, and hangs it up when it is destroyed.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string_view>
+
+namespace outside {
+
+class DialUp {
+ public:
+  enum Result {
+    kAborted = -1,
+    kConnected = 0,
+    kNoDevice = 1,
+    kNoEntry = 2,
+    kPortInUse = 3,
+    kDeviceError = 4,
+    kNoDialTone = 5,
+    kBusy = 6,
+    kLoginRefused = 7,
+    kNoAnswer = 8,
+    kNoCarrier = 9,
+    kOtherFailure = 16,  // error() tells which
+  };
+
+  DialUp() = default;
+  DialUp(const DialUp&) = delete;
+  DialUp& operator=(const DialUp&) = delete;
+  ~DialUp();
+
+  // Waits for the outcome. A connection of that entry that is already up is used. An empty number dials the entry's.
+  [[nodiscard]] Result Dial(std::string_view entry, std::string_view user, std::string_view password,
+                            std::string_view number, const std::function<bool()>& aborted);
+  std::uint32_t error() const { return error_; }
+  void LeaveOpen() { connection_ = 0; }
+
+ private:
+  std::uint64_t connection_ = 0;
+  std::uint32_t error_ = 0;
+};
+
+}  // namespace outside
