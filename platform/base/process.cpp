@@ -17,6 +17,7 @@
 #include "platform/base/file.h"
 #include "platform/base/host_text.h"
 #include "platform/base/letters.h"
+#include "platform/base/program_search.h"
 #include "platform/base/waitable.h"
 
 namespace {
@@ -68,33 +69,6 @@ std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind
 
 bool IsProgram(const std::string& path) {
   return access(ToHostPath(path).c_str(), X_OK) == 0 && !(GetFileAttributes(path) & FILE_ATTRIBUTE_DIRECTORY);
-}
-
-// The program's full path, or "".
-std::string FindProgram(std::string name) {
-  std::vector<std::string> names{name};
-  if (name.size() > 4 && CompareNoCase(name.substr(name.size() - 4), ".exe") == 0)
-    names.push_back(name.substr(0, name.size() - 4));
-  for (const std::string& wanted : names) {
-    if (wanted.empty() || wanted.find_first_of("*?") != std::string::npos) continue;
-    if (wanted.find('/') != std::string::npos) {
-      if (std::string full = GetFullPathName(wanted); IsProgram(full)) return full;
-      continue;
-    }
-    const std::string own = FolderOf(GetModuleFileName());
-    for (const FoundFile& file : FindFiles(own + wanted))
-      if (IsProgram(own + file.name)) return own + file.name;
-    const char* variable = std::getenv("PATH");
-    std::string_view folders = variable ? variable : "/usr/local/bin:/usr/bin:/bin";
-    while (!folders.empty()) {
-      const auto end = std::min(folders.find(':'), folders.size());
-      // An empty or relative entry would run what lies in the current folder.
-      std::string candidate = std::string(folders.substr(0, end)) + "/" + wanted;
-      if (candidate.starts_with('/') && IsProgram(candidate)) return candidate;
-      folders.remove_prefix(std::min(end + 1, folders.size()));
-    }
-  }
-  return {};
 }
 
 // The new program's number, or 0 with the last error set. `output` takes what it writes, unless it is -1.
@@ -187,6 +161,32 @@ bool IsAddress(std::string_view target) {
 }
 
 }  // namespace
+
+std::string FindProgram(std::string name) {
+  std::vector<std::string> names{name};
+  if (name.size() > 4 && CompareNoCase(name.substr(name.size() - 4), ".exe") == 0)
+    names.push_back(name.substr(0, name.size() - 4));
+  for (const std::string& wanted : names) {
+    if (wanted.empty() || wanted.find_first_of("*?") != std::string::npos) continue;
+    if (wanted.find('/') != std::string::npos) {
+      if (std::string full = GetFullPathName(wanted); IsProgram(full)) return full;
+      continue;
+    }
+    const std::string own = FolderOf(GetModuleFileName());
+    for (const FoundFile& file : FindFiles(own + wanted))
+      if (IsProgram(own + file.name)) return own + file.name;
+    const char* variable = std::getenv("PATH");
+    std::string_view folders = variable ? variable : "/usr/local/bin:/usr/bin:/bin";
+    while (!folders.empty()) {
+      const auto end = std::min(folders.find(':'), folders.size());
+      // An empty or relative entry would run what lies in the current folder.
+      std::string candidate = std::string(folders.substr(0, end)) + "/" + wanted;
+      if (candidate.starts_with('/') && IsProgram(candidate)) return candidate;
+      folders.remove_prefix(std::min(end + 1, folders.size()));
+    }
+  }
+  return {};
+}
 
 std::vector<std::string> SplitCommandLine(std::string_view line) {
   std::vector<std::string> arguments;
