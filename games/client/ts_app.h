@@ -30,7 +30,8 @@ class CTSApp : public CWinApp {
   CTSRegistry settings;
   CTSState state;
   std::vector<CTSDIALOG_ID> open_dialogs;  // in the order of opening
-  // The dialog that the main window shows, hides and focuses as a whole. It is kept by its handle, since it may be gone.
+  // The dialog that the main window shows, hides and focuses as a whole. It is kept by its handle, since it may be
+  // gone.
   HWND current_dialog = 0;
   std::shared_ptr<CTSClientApi> api;
 };

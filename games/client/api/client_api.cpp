@@ -201,10 +201,14 @@ CTSPagerMsg CTSClientApi::GetPagerMsg() const {
 
 int CTSClientApi::CheckVidediduvu() {
   switch (tsTick()) {
-    case ts_tick::kLinkLost: return ts_error::kLinkLost;
-    case ts_tick::kAborted: return ts_error::kAborted;
-    case ts_tick::kServiceFailed: return ts_error::kServiceFailed;
-    default: return ts_error::kOk;
+    case ts_tick::kLinkLost:
+      return ts_error::kLinkLost;
+    case ts_tick::kAborted:
+      return ts_error::kAborted;
+    case ts_tick::kServiceFailed:
+      return ts_error::kServiceFailed;
+    default:
+      return ts_error::kOk;
   }
 }
 

@@ -82,7 +82,7 @@ class CTSClientApi {
                   std::string_view password);
   [[nodiscard]] bool CreateGameplayer(std::string_view nickname, std::string_view game);  // quiet
   void DeleteGameplayer(std::string_view nickname, std::string_view game);
-  void RegisterGame(std::string_view nickname, std::string_view game);     // a refusal is thrown without a message
+  void RegisterGame(std::string_view nickname, std::string_view game);    // a refusal is thrown without a message
   void SaveGameResult(std::int32_t proposal, std::string_view nickname);  // never throws
 
   // ---- Proposals, locker rooms and chat. The awaited event is the oldest of its kind, so it may be another player's:
@@ -133,7 +133,8 @@ class CTSClientApi {
   // ---- Messages to the user
 
   static std::string GetApiErrorString(int code);
-  static int ShowMessage(std::string_view text, MessageStyle style = MessageStyle::kPlain, std::string* input = nullptr);
+  static int ShowMessage(std::string_view text, MessageStyle style = MessageStyle::kPlain,
+                         std::string* input = nullptr);
   void ShowErrorMessage();  // the error of the current event; a lost link only once for each connection
   void ShowTimeoutMessage();
   static void ShowCCFailMessage();

@@ -63,9 +63,12 @@ constexpr ErrorText kErrorTexts[] = {
 
 // While connecting, these codes have texts of their own.
 constexpr ErrorText kConnectErrorTexts[] = {
-    {ts_error::kUnreachable, text::kConnectUnreachable}, {ts_error::kWrongDialler, text::kConnectWrongDialler},
-    {ts_error::kPortInUse, text::kConnectPortInUse},     {ts_error::kFailed, text::kConnectLineFailed},
-    {ts_error::kIo, text::kConnectBroken},               {ts_error::kProtocol, text::kConnectBroken},
+    {ts_error::kUnreachable, text::kConnectUnreachable},
+    {ts_error::kWrongDialler, text::kConnectWrongDialler},
+    {ts_error::kPortInUse, text::kConnectPortInUse},
+    {ts_error::kFailed, text::kConnectLineFailed},
+    {ts_error::kIo, text::kConnectBroken},
+    {ts_error::kProtocol, text::kConnectBroken},
 };
 
 std::optional<std::string> TextOf(int code, std::span<const ErrorText> table) {

@@ -45,10 +45,14 @@ struct ObjectVerb {
 
 ObjectVerb VerbFor(mtype answer) {
   switch (answer) {
-    case mtype::kCreate: return {tsCreateObj, "CreateObj", text::kCallCreate, text::kCreateFailed};
-    case mtype::kFind: return {tsFindObj, "FindObj", text::kCallFind, text::kFindFailed};
-    case mtype::kUpdate: return {tsUpdateObj, "UpdateObj", text::kCallUpdate, text::kUpdateFailed};
-    default: return {tsDeleteObj, "DeleteObj", text::kCallRemove, text::kRemoveFailed};
+    case mtype::kCreate:
+      return {tsCreateObj, "CreateObj", text::kCallCreate, text::kCreateFailed};
+    case mtype::kFind:
+      return {tsFindObj, "FindObj", text::kCallFind, text::kFindFailed};
+    case mtype::kUpdate:
+      return {tsUpdateObj, "UpdateObj", text::kCallUpdate, text::kUpdateFailed};
+    default:
+      return {tsDeleteObj, "DeleteObj", text::kCallRemove, text::kRemoveFailed};
   }
 }
 
@@ -252,7 +256,9 @@ void CTSClientApi::Reject(std::int32_t proposal, std::string_view challenger) {
 
 void CTSClientApi::Retract(std::int32_t proposal, std::string_view own_nickname) {
   DeleteObj(MakeOffer(proposal, own_nickname, 0));
-  Run({"Retract", text::kRetractFailed, {text::kCallWithdrawChallenge, mtype::kRetract},
+  Run({"Retract",
+       text::kRetractFailed,
+       {text::kCallWithdrawChallenge, mtype::kRetract},
        {text::kCallRetract, mtype::kRetraction}},
       [&] { return tsRetract(proposal); });
 }
@@ -275,7 +281,8 @@ void CTSClientApi::SendChatMessage(std::int32_t room, std::string_view line) {
       [&] { return tsForumchat(room, "", line); });
 }
 
-CTSChatMsg CTSClientApi::SendPagerMessage(std::string_view from, std::string_view to, char kind, std::string_view page) {
+CTSChatMsg CTSClientApi::SendPagerMessage(std::string_view from, std::string_view to, char kind,
+                                          std::string_view page) {
   DropEvents(mtype::kResultText, mtype::kResultText);
   Run({"SendPagerMessage", text::kPagerMessageFailed, {text::kCallPagerMessage, mtype::kResultText}, {}, false},
       [&] { return tsMessageEx(from, to, kind, page); });
@@ -289,26 +296,34 @@ void CTSClientApi::EnterLock(std::int32_t proposal) {
 }
 
 void CTSClientApi::Cancel() {
-  Run({"Cancel", text::kCancelProposalFailed, {text::kCallWithdrawProposal, mtype::kWithdrawn},
+  Run({"Cancel",
+       text::kCancelProposalFailed,
+       {text::kCallWithdrawProposal, mtype::kWithdrawn},
        {text::kCallCancelProposal, mtype::kCancel}},
       tsCancel);
 }
 
 void CTSClientApi::ExitLock() {
-  Run({"ExitLock", text::kExitLockerFailed, {text::kCallExitLocker, mtype::kLockout},
+  Run({"ExitLock",
+       text::kExitLockerFailed,
+       {text::kCallExitLocker, mtype::kLockout},
        {text::kCallLeaveLocker, mtype::kLeft}},
       tsLockout);
 }
 
 void CTSClientApi::EnterChat(std::int32_t room) {
   DropEvents(mtype::kOffer, mtype::kForumChat);
-  Run({"EnterChat", text::kEnterChatFailed, {text::kCallEnterChat, mtype::kForumin},
+  Run({"EnterChat",
+       text::kEnterChatFailed,
+       {text::kCallEnterChat, mtype::kForumin},
        {text::kCallArriveChat, mtype::kForumArrived}},
       [&] { return tsForumin(room); });
 }
 
 void CTSClientApi::ExitChat(std::int32_t room) {
-  Run({"ExitChat", text::kExitChatFailed, {text::kCallLeaveChat, mtype::kForumLeft},
+  Run({"ExitChat",
+       text::kExitChatFailed,
+       {text::kCallLeaveChat, mtype::kForumLeft},
        {text::kCallExitChat, mtype::kForumout}},
       [&] { return tsForumout(room); });
 }

@@ -14,7 +14,9 @@ std::optional<EventStore::Entry> EventStore::TakeFirst(const Wanted& wanted) {
   return Take(std::ranges::find_if(events_, [&](const auto& stored) { return wanted(stored.second); }));
 }
 
-std::optional<EventStore::Entry> EventStore::TakeAfter(std::uint64_t serial) { return Take(events_.upper_bound(serial)); }
+std::optional<EventStore::Entry> EventStore::TakeAfter(std::uint64_t serial) {
+  return Take(events_.upper_bound(serial));
+}
 
 unsigned EventStore::Drop(const Wanted& unwanted) {
   return unsigned(std::erase_if(events_, [&](const auto& stored) { return unwanted(stored.second); }));

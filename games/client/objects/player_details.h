@@ -39,7 +39,9 @@ struct CTSClientInfo : ServerObjectOf<CTSClientInfo, RClientInfRecord> {
   std::int32_t id = 0;
   std::string nickname, chap_identity, batch_id, client_type, spare;
 
-  static auto Members(auto& o) { return std::tie(o.id, o.nickname, o.chap_identity, o.batch_id, o.client_type, o.spare); }
+  static auto Members(auto& o) {
+    return std::tie(o.id, o.nickname, o.chap_identity, o.batch_id, o.client_type, o.spare);
+  }
 };
 
 }  // namespace games

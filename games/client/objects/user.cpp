@@ -25,14 +25,22 @@ std::string CTSUser::GetStatus(HANDLE language_library) const {
 std::string CTSUser::GetOnline(Form form) const {
   const auto choose = [&](const char* picture, const char* word) { return form == Form::kPicture ? picture : word; };
   switch (presence) {
-    case presence::kOffline: return choose("{I5}", "Offline");
-    case presence::kUnknown: return choose("{I0}", "Offline");
-    case presence::kChatRoom: return choose("{I0}", "Chatroom");
-    case presence::kInGame: return choose("{I1}", "Ingame");
-    case presence::kLockerRoom: return choose("{I4}", "Lockerroom");
-    case presence::kOnline: return choose("{I3}", "Online");
-    case presence::kPageable: return choose("{I6}", "Pageable");
-    default: return choose("{I0}", "Noticeboard");
+    case presence::kOffline:
+      return choose("{I5}", "Offline");
+    case presence::kUnknown:
+      return choose("{I0}", "Offline");
+    case presence::kChatRoom:
+      return choose("{I0}", "Chatroom");
+    case presence::kInGame:
+      return choose("{I1}", "Ingame");
+    case presence::kLockerRoom:
+      return choose("{I4}", "Lockerroom");
+    case presence::kOnline:
+      return choose("{I3}", "Online");
+    case presence::kPageable:
+      return choose("{I6}", "Pageable");
+    default:
+      return choose("{I0}", "Noticeboard");
   }
 }
 

@@ -26,7 +26,7 @@ struct CTSGame {
 // In ascending order of their codes. Pointers and references are valid until a game is inserted or removed.
 class CTSGameArray : public std::vector<CTSGame> {
  public:
-  CTSGame& SortInsert(CTSGame game);  // after equal codes; code and launcher are turned to capitals
+  CTSGame& SortInsert(CTSGame game);          // after equal codes; code and launcher are turned to capitals
   int GetIndex(std::string_view code) const;  // -1 when there is none
   CTSGame* GetGame(std::string_view code);
   const CTSGame* GetGame(std::string_view code) const;

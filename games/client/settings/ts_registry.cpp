@@ -71,7 +71,8 @@ const CTSProtocol* CTSRegistry::GetVidediduvu(std::string_view preferences) cons
     const auto named = std::ranges::find(connections, connection_, &CTSProtocol::name);
     return named == connections.end() ? nullptr : &*named;
   }
-  for (const std::string& wanted : SplitFields(preferences.empty() ? protocol : std::string(preferences) + "," + protocol))
+  for (const std::string& wanted :
+       SplitFields(preferences.empty() ? protocol : std::string(preferences) + "," + protocol))
     for (const CTSProtocol& connection : connections)
       if (connection.protocol == wanted && connection.billing == billing) return &connection;
   return nullptr;
@@ -120,7 +121,10 @@ std::string CTSRegistry::GetChapID(std::string_view dial_up_entry) const {
   if (!chap_user.empty() || protocol != kInternetProtocol) return chap_user;
   CIFRegKeySvrFactory factory;
   std::string user;
-  factory.CreateObject(HKEY_CURRENT_USER).OpenKey("RemoteAccess\\Profile").OpenKey(dial_up_entry).GetString("User", user);
+  factory.CreateObject(HKEY_CURRENT_USER)
+      .OpenKey("RemoteAccess\\Profile")
+      .OpenKey(dial_up_entry)
+      .GetString("User", user);
   return user;
 }
 

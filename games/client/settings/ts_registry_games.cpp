@@ -6,7 +6,8 @@ namespace games {
 namespace {
 
 // Adds the values of `word`1 up to the section's count. Returns false at the first key that is absent.
-bool ReadNumbered(const GamesListFile& file, std::string_view section, const std::string& word, CTSStringArray& values) {
+bool ReadNumbered(const GamesListFile& file, std::string_view section, const std::string& word,
+                  CTSStringArray& values) {
   const std::string count = file.GetIniKeyString(section, "count");
   for (std::uint32_t i = 0; i < core::ParseNumber(count); i++) {
     const std::string value = file.GetIniKeyString(section, word + std::to_string(i + 1));
@@ -17,10 +18,13 @@ bool ReadNumbered(const GamesListFile& file, std::string_view section, const std
 }
 
 bool ReadChannel(const GamesListFile& file, const std::string& section, CTSChannel& channel) {
-  for (const auto& [key, text] :
-       {std::pair{"name", &channel.name}, {"desc", &channel.description}, {"bitmap", &channel.bitmap},
-        {"html", &channel.html}, {"protocols", &channel.protocols}, {"billing", &channel.billing},
-        {"noticeboard", &channel.noticeboard}}) {
+  for (const auto& [key, text] : {std::pair{"name", &channel.name},
+                                  {"desc", &channel.description},
+                                  {"bitmap", &channel.bitmap},
+                                  {"html", &channel.html},
+                                  {"protocols", &channel.protocols},
+                                  {"billing", &channel.billing},
+                                  {"noticeboard", &channel.noticeboard}}) {
     *text = file.GetIniKeyString(section, key);
     if (text->empty()) return false;
   }

@@ -7,8 +7,8 @@
 #include "games/client/base/scrambler.h"
 #include "games/client/settings/ts_registry.h"
 #include "games/client/texts.h"
-#include "outside/languages/english/client.h"
 #include "games/client/ts_app.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 namespace {
@@ -174,9 +174,9 @@ void CTSRegistry::LoadStubValues(CIFRegKey& root) {
   }
   StubRecord record(bytes);
   client_id = record.client_id();
-  parental = {record.password(),     record.allowed_from(), record.allowed_until(), record.daily_limit(),
-              record.weekly_limit(), record.daily_used(),   record.weekly_used(),   record.last_access(),
-              record.options()};
+  parental = {record.password(),    record.allowed_from(), record.allowed_until(),
+              record.daily_limit(), record.weekly_limit(), record.daily_used(),
+              record.weekly_used(), record.last_access(),  record.options()};
   if (has_rating || record.allowed_rating() != 0) parental.allowed_rating = record.allowed_rating();
   const std::string user = ReadLongText(stored, kStubUser), secret = ReadLongText(stored, kStubSecret);
 
