@@ -34,6 +34,11 @@ foreach(program ${programs})
   endif()
 endforeach()
 
+# The libraries start it; it is no command for users.
+add_dependencies(shipped linekeeper)
+set_property(TARGET linekeeper PROPERTY INSTALL_RPATH $ORIGIN/../lib)
+install(TARGETS linekeeper DESTINATION ${home}/bin)
+
 get_property(libraries GLOBAL PROPERTY SHARED_LIBRARIES)
 get_property(plugins GLOBAL PROPERTY PLUGINS)
 get_property(bundles GLOBAL PROPERTY BUNDLES)
