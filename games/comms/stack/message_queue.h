@@ -1,32 +1,23 @@
-// The engine's queues I, A and U. The messages that wait in one may take kBlockCapacity bytes together, counted as
-// they would travel; one more is reported as an overflow.
+// The engine's queues I, A and U. They have no limit: a caller may queue many requests before it polls again.
 #pragma once
 
 #include <deque>
 
 #include "games/comms/stack/message_source.h"
-#include "games/protocol/block.h"
 
 namespace games {
 
 class MessageQueue : public MessageSource {
  public:
-  explicit MessageQueue(ErrorList& errors) : MessageSource(Routing::kStacked), scratch_(errors) {}
+  MessageQueue() : MessageSource(Routing::kStacked) {}
 
   std::optional<EngineMessage> Take() override;
-  void Put(const EngineMessage& message) override;
+  void Put(const EngineMessage& message) override { waiting_.push_back(message); }
   int Ready() override { return !waiting_.empty(); }
-  void Clear();
+  void Clear() { waiting_.clear(); }
 
  private:
-  struct Waiting {
-    EngineMessage message;
-    std::size_t size;
-  };
-
-  Block scratch_;
-  std::deque<Waiting> waiting_;
-  std::size_t used_ = 0;
+  std::deque<EngineMessage> waiting_;
 };
 
 }  // namespace games
