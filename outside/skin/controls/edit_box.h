@@ -1,0 +1,64 @@
+// A field for text. It reports kChanged, kGotFocus and kLostFocus.
+#pragma once
+
+#include "outside/skin/controls/scroll_bar.h"
+
+namespace skin {
+// For SetFilter.
+constexpr std::string_view kDigits = "0123456789";
+constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+constexpr std::string_view kLettersAndDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+}  // namespace skin
+
+class CTSEditBox : public skin::Control {
+ public:
+  enum Case { kAsTyped, kCapitals };
+
+  std::string GetText() const { return field_.m_hWnd ? field_.GetWindowText() : text_; }
+  void SetText(std::string_view text);
+  void SetSelection(int start, int end);  // end -1: to the text's end
+  void SelectAll() { SetSelection(0, -1); }
+
+  // These three govern what the user types or pastes. SetText obeys only the case.
+  void SetFilter(std::string_view allowed) { filter_ = allowed; }  // empty allows all
+  void SetConvertCase(Case convert) { case_ = convert; }
+  void SetMaxLength(int characters);  // 0: no limit
+  void SetPassword(bool on);
+  void SetReadOnly(bool on);
+  void SetMultiline(bool on) { multiline_ = on; }  // before the window exists
+
+  void SetCaption(std::string_view text) override { SetText(text); }
+  void SetToolTipText(std::string_view text) override;
+  Fitting Fit() const override;
+  LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
+
+ private:
+  // The platform's edit control, which lies inside the rounded frame.
+  class Field : public CWnd {
+   public:
+    explicit Field(CTSEditBox& box) : box_(box) {}
+    LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
+
+   private:
+    void Paste();
+    CTSEditBox& box_;
+  };
+
+  void Paint(HDC dc) override;
+  void Created() override;
+  void ApplyProperties();
+  void OnFieldEvent(UINT code);
+  void PlaceParts();
+  void ScrollTo(int line);
+  void FollowWithBar();
+  std::string Converted(std::string_view text) const;
+  std::string Admitted(std::string_view typed) const;
+
+  std::string text_;  // as last reported
+  std::string filter_;
+  Case case_ = kAsTyped;
+  int max_length_ = 0;
+  bool password_ = false, read_only_ = false, multiline_ = false;
+  Field field_{*this};
+  CTSScrollBar bar_{[this](int line) { ScrollTo(line); }};
+};

@@ -1,0 +1,77 @@
+#include "outside/skin/controls/status.h"
+
+#include <cstdio>
+
+#include "outside/languages/english/skin.h"
+#include "outside/skin/drawing.h"
+#include "platform/base/clock.h"
+
+using namespace skin;
+
+namespace {
+
+constexpr unsigned kTickTimer = 1, kTickMilliseconds = 1000;
+constexpr int kMinute = 60, kDayMinutes = 24 * 60;
+constexpr int kReadingWidth = 72, kLight = 8;
+
+std::string HoursAndMinutes(std::int64_t minutes) {
+  char text[48];
+  std::snprintf(text, sizeof text, "%02ld:%02ld", long(minutes / kMinute), long(minutes % kMinute));
+  return text;
+}
+
+}  // namespace
+
+std::int64_t CTSVidediduvuStatus::GetServerClock() const {
+  return clock_.ServerSeconds(Now()).value_or(GetSystemSeconds());
+}
+
+void CTSVidediduvuStatus::SetServerClock(std::int64_t seconds) {
+  clock_.Start(seconds, Now());
+  if (m_hWnd) SetTimer(kTickTimer, kTickMilliseconds);
+  Redraw();
+}
+
+void CTSVidediduvuStatus::RestartConnectionClock() {
+  clock_.Stop(Now());
+  if (m_hWnd) KillTimer(kTickTimer);
+  Redraw();
+}
+
+LRESULT CTSVidediduvuStatus::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
+  if (message == WM_TIMER && Readings() != painted_) Redraw();
+  return StillControl::WindowProc(message, wparam, lparam);
+}
+
+std::string CTSVidediduvuStatus::Readings() const {
+  return HoursAndMinutes(GetServerClock() / kMinute) + HoursAndMinutes(GetMinutesConnected());
+}
+
+void CTSVidediduvuStatus::Paint(HDC dc) {
+  painted_ = Readings();
+  const RECT tile = InflateRect(GetClientRect(), -kGrid / 2, -kGrid / 2);
+  FillRounded(dc, tile, color::kField);
+
+  int x = tile.left + kMargin;
+  const auto reading = [&](unsigned label, bool live, std::int64_t minutes, COLORREF color) {
+    const RECT line{x, tile.top + kGap, x + kReadingWidth, tile.top + kGap + kRowHeight};
+    DrawLine(dc, line, LoadText(label), Face::kLabel, color::kQuietText);
+    DrawLine(dc, {x, line.bottom, line.right, line.bottom + kTitleHeight}, live ? HoursAndMinutes(minutes) : "--:--",
+             Face::kTitle, live ? color : color::Faded(color::kText));
+    x += kReadingWidth;
+  };
+  reading(text::kStatusClock, clock_.IsRunning(), GetServerClock() / kMinute % kDayMinutes, color::kText);
+  reading(text::kStatusConnected, clock_.IsRunning(), GetMinutesConnected(), color::kText);
+  if (show_allowance_) reading(text::kStatusAllowance, true, GetMinutesLeft(), color::kAccent);
+
+  const int left = tile.left + kMargin + 3 * kReadingWidth + kGap;
+  RECT line{left, tile.top + kGrid, tile.right - kGrid, tile.top + kGrid + kRowHeight};
+  for (const auto& [label, lit] :
+       {std::pair{text::kStatusOffer, offer_}, {text::kStatusSelection, selection_}, {text::kStatusGame, game_}}) {
+    FillRounded(dc, Centred({left, line.top, left + kLight, line.bottom}, {kLight, kLight}),
+                lit ? color::kAccent : color::kButton, kLight / 2);
+    DrawLine(dc, {left + kRowHeight, line.top, line.right, line.bottom}, LoadText(label),
+             lit ? Face::kLabel : Face::kText, lit ? color::kAccent : color::kQuietText);
+    line = OffsetRect(line, 0, kRowHeight);
+  }
+}
