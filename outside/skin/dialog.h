@@ -32,6 +32,7 @@ class Dialog : public CDialog {
     return FromHandle<T>(GetDlgItem(id));
   }
   void SetDefaultButton(unsigned id);  // 0: none, and Enter calls OnOK
+  Form::Shape GetShape() const { return form_.shape; }
   unsigned DefaultButton() const { return default_button_; }
 
   virtual std::string LoadText(unsigned id) const { return LoadString(id); }

@@ -88,7 +88,9 @@ Item Field(Item label, Item value) {
 Item Above(Caption label, Item value) { return Column({Label(std::move(label)), std::move(value)}); }
 
 Item Group(Items parts) { return Group(Own(std::make_shared<CTSFrame>()), std::move(parts)); }
-Item Group(Item frame, Items parts) { return GroupOf(Item::Kind::kFrame, {Column(std::move(parts)), std::move(frame)}); }
+Item Group(Item frame, Items parts) {
+  return GroupOf(Item::Kind::kFrame, {Column(std::move(parts)), std::move(frame)});
+}
 
 Form LobbyPanel(Item title, Items details, Items lists, Items buttons) {
   Items middle;

@@ -16,9 +16,9 @@ namespace skin {
 // A text by its number, which is read in the player's language, or as it stands.
 struct Caption {
   Caption() = default;
-  Caption(unsigned number) : id(number) {}                 // NOLINT: a plain number is meant to do
-  Caption(std::string words) : text(std::move(words)) {}   // NOLINT
-  Caption(const char* words) : text(words) {}              // NOLINT
+  Caption(unsigned number) : id(number) {}                // NOLINT: a plain number is meant to do
+  Caption(std::string words) : text(std::move(words)) {}  // NOLINT
+  Caption(const char* words) : text(words) {}             // NOLINT
   bool IsEmpty() const { return !id && text.empty(); }
 
   unsigned id = 0;

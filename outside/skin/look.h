@@ -42,6 +42,7 @@ constexpr SIZE kToolbarCut{100, 48};  // of a lobby panel's lower right corner
 constexpr int kDetailsWidth = 176;    // of a lobby panel's left part
 constexpr SIZE kSetupPage{375, 366};
 constexpr SIZE kMessageBox{306, 169};
+constexpr int kMessagePicture = 36;
 constexpr SIZE kLargeButton{60, 60};
 constexpr SIZE kToolbar{105, 105};
 constexpr SIZE kStatus{340, 60};

@@ -32,7 +32,7 @@ constexpr int kListPictures = 12;
 constexpr int kMostColumns = 9;
 
 std::string Escape(std::string_view text);
-std::string Mark(ListPicture picture);                  // "{I7}"
+std::string Mark(ListPicture picture);                         // "{I7}"
 std::string Cells(const std::vector<std::string>& marked_up);  // "{c1}" + the first + "{c2}" + the second...
 
 // A piece of a row: a text, or a picture.

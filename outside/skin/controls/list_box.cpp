@@ -160,7 +160,8 @@ void CTSListBox::OnLetter(char letter) {
 LRESULT CTSListBox::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   switch (message) {
     case WM_GETDLGCODE:
-      return DLGC_WANTARROWS | DLGC_WANTCHARS | (lparam && wparam == VK_RETURN && EnterClicks() ? LRESULT{DLGC_WANTMESSAGE} : 0);
+      return DLGC_WANTARROWS | DLGC_WANTCHARS |
+             (lparam && wparam == VK_RETURN && EnterClicks() ? LRESULT{DLGC_WANTMESSAGE} : 0);
     case WM_SIZE:
       bar_.PlaceIn(InflateRect(RowsArea(), 0, -kBorder));
       SetTopIndex(top_);

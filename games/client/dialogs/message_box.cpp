@@ -1,0 +1,36 @@
+#include "games/client/dialogs/message_box.h"
+
+#include "games/client/dialogs/card_fail_dlg.h"
+#include "games/client/dialogs/message_box_dlg.h"
+#include "games/client/texts.h"
+#include "platform/frame/win_app.h"
+
+namespace games {
+
+std::string CIFMessageBox::LoadText(unsigned id) const { return ClientText(id); }
+
+LRESULT CIFMessageBox::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
+  if (message == WM_NCHITTEST) return HTCAPTION;
+  if (message == WM_HELP) return true;  // The help window would open behind the box.
+  return Dialog::WindowProc(message, wparam, lparam);
+}
+
+// The box may belong to a pop-up. The main window is held too, or the player could quit underneath it.
+int CIFMessageBox::Run() {
+  owner_ = GetSafeOwner();
+  const HWND main = AfxGetMainWnd() ? AfxGetMainWnd()->m_hWnd : 0;
+  if (!::IsWindowVisible(owner_)) owner_ = main;
+  const bool holds_main = main && main != owner_ && ::IsWindowEnabled(main);
+  if (holds_main) ::EnableWindow(main, false);
+  const int result = int(DoModal());
+  if (holds_main) ::EnableWindow(main, true);
+  return result;
+}
+
+CIFMessageBox& CIFMessageBoxSvrFactory::CreateObject(MessageBoxKind kind) {
+  if (!box_ && kind == MessageBoxKind::kCardFailure) box_ = std::make_unique<CCardFailDlg>();
+  if (!box_) box_ = std::make_unique<CMessageBoxDlg>();
+  return *box_;
+}
+
+}  // namespace games

@@ -1,0 +1,133 @@
+// The base of every window of the games client. "outside/skin/skin.h" shows how its Layout is written.
+//
+// A dialog is made with new and Create, and deletes itself when its window goes; its owner ends it with DestroyChild.
+// With kPanelStyle or kKeptStyle its owner holds it instead. OnInitDialog begins with InitDialog().
+//
+// A click never calls the client API itself. It posts a request, whose handler takes the lock:
+//
+//   void OnRefresh() { PostEvent(kRefreshRequest); }
+//   LRESULT Refresh(WPARAM, LPARAM) {
+//     return Request("Refresh", [&] { rooms_ = api()->...; });  // locks, catches CTSException, and calls EndEvent
+//   }
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "games/client/client_messages.h"
+#include "games/client/dialog_ids.h"
+#include "games/client/dialogs/edit_numbers.h"
+#include "games/client/dialogs/message_style.h"
+#include "games/client/exceptions.h"
+#include "games/client/ts_app.h"
+#include "outside/languages/english/common.h"
+#include "outside/skin/skin.h"
+
+namespace games {
+
+enum DialogStyle : DWORD {
+  kChildStyle = 0,
+  kNotCentredStyle = 0x01,
+  kDisableParentStyle = 0x02,  // While it shows, the parent's controls and the Quit button are disabled.
+  kDragStyle = 0x04,           // a frameless pop-up that the mouse can move; without it, a child
+  kKeepOnTopStyle = 0x10,
+  kPanelStyle = 0x40,  // made once, then shown and hidden by ShowDialog and HideDialog
+  kKeptStyle = 0x80,   // not deleted with its window
+};
+
+enum class QuitCount { kReset = 1, kRelease = 2, kHold = 3 };
+
+class CTSDialog : public skin::Dialog {
+ public:
+  // Without a parent it is the main window. A panel gets its id each time it is shown.
+  CTSDialog(CWnd* parent, DWORD style, CTSDIALOG_ID id = kIdNone);
+  ~CTSDialog() override;
+
+  // Shows it too, unless it is a panel. A parent that is not kept enabled is enabled again by this dialog's report.
+  bool Create(bool keep_parent_enabled = true);
+  std::intptr_t DoModal() override;  // for a dialog on the stack
+  void ShowDialog(CTSDIALOG_ID id);
+  void HideDialog();
+  void CentreDialog();
+  void MoveOver(const CWnd& control);  // a setup page onto its hub's frame
+  void AddToOpenList();
+  void RemoveFromOpenList();
+  void SetCurrentDialog(CWnd* dialog);
+  void ShowCurrentDialog(bool show);
+  void SendQuit(LPARAM code) { SendMessage(kQuitMessage, 0, code); }
+  // Also for a pointer to a dialog that has deleted itself.
+  static bool IsWindowValid(const CTSDialog* dialog);
+
+  CTSDIALOG_ID dialog_id() const { return dialog_id_; }
+  bool IsOnView() const { return dialog_id_ != kIdNone; }
+  unsigned timer_id() const { return timer_id_; }
+  const std::string& operation() const { return operation_; }
+
+  // `input` is the text of a kInput box, before and after.
+  int ShowMessageBox(std::string_view text, MessageStyle style = MessageStyle::kPlain, std::string* input = nullptr);
+  int ShowMessageBox(unsigned text_id, MessageStyle style = MessageStyle::kPlain, std::string* input = nullptr);
+  int ShowListBox(std::string_view text, std::vector<std::string> rows);
+  std::string LoadLangString(unsigned id) const;
+  std::string LoadText(unsigned id) const override { return LoadLangString(id); }
+
+  const MessageMap& Messages() override;
+  void PostNcDestroy() override;
+
+ protected:
+  CTSApp& app() const { return *app_; }
+  CTSClientApi* api() const { return app_->api.get(); }
+  CTSState& state() const { return app_->state; }
+  CTSRegistry& settings() const { return app_->settings; }
+  HWND parent_window() const { return parent_window_; }  // where its report goes
+
+  bool InitDialog();
+  bool OnInitDialog() override { return InitDialog(); }
+  void OnOK() override;  // Enter without a default button does nothing, except that a page passes it to its hub.
+  void OnCancel() override {}
+  LRESULT OnQuit(WPARAM child_id, LPARAM code);
+  void OnDestroy();  // also destroys the chained child
+  int OnNcHitTest(POINT);
+  template <class Child>
+  void DestroyChild(Child*& member) {
+    DestroyDialog(std::exchange(member, nullptr));
+  }
+
+  // With `busy`, the dialog and the Quit button are disabled until EndEvent.
+  bool PostEvent(UINT message, WPARAM wparam = 0, LPARAM lparam = 0, bool busy = true);
+  void EndEvent();
+  // The usual handler of a request. If the API is busy, the message being handled comes again later.
+  LRESULT Request(std::string operation, const std::function<void()>& calls);
+  void EnableQuit(QuitCount change);
+
+  bool StartTimer(unsigned id);
+  void StopTimer();
+  bool CheckParentalTime();  // whether the connection time has run out, which it has told the player
+
+  void PostToMainWnd(UINT message, WPARAM wparam = 0, LPARAM lparam = 0) const;
+  void SendToMainWnd(StatusRequest request, LPARAM value) const;
+  int MinutesLeft() const;           // under parental control
+  std::int64_t ServerClock() const;  // seconds since 1970
+
+  CTSDIALOG_ID dialog_id_;
+  std::string operation_;               // of the request that is running, for the lock's and the log's sake
+  CTSDialog* chained_child_ = nullptr;  // a dialog that this one opened and owns
+
+ private:
+  HWND Host(skin::Form::Shape shape) const override;
+  void OnWindowRegionFailed() override;
+  bool Has(DialogStyle style) const { return style_ & style; }
+  void DestroyDialog(CTSDialog* dialog);
+  void Raise();
+  void LogError(std::string_view text, std::string_view where) const;
+  int WithoutTimer(const std::function<int()>& wait);
+
+  CTSApp* const app_;
+  CWnd* const parent_;  // valid until Create
+  HWND parent_window_ = 0;
+  DWORD style_;
+  unsigned timer_id_ = 0;
+  bool holds_parent_ = false;
+};
+
+}  // namespace games

@@ -1,0 +1,225 @@
+#include "outside/skin/skin.h"
+
+#include <gtest/gtest.h>
+
+#include "outside/skin/controls/animated_button.h"
+#include "outside/skin/controls/status.h"
+#include "outside/skin/controls/toolbar.h"
+#include "outside/skin/testing/pictures.h"
+#include "platform/frame/win_thread.h"
+
+namespace {
+
+using namespace skin;
+using namespace std::chrono_literals;
+
+enum : unsigned { kName = 100, kRooms, kSkill, kCheck, kNow, kLater, kCreate, kSearch, kResume, kTools };
+
+// Writes down the events of its controls as "id:event ".
+class Listener : public Dialog {
+ public:
+  using Dialog::Dialog;
+  bool OnCmdMsg(const Command& command) override {
+    if (command.id == kTools || (command.code != kGotFocus && command.code != kLostFocus))
+      events_ += std::to_string(command.id) + ":" + std::to_string(command.code) + " ";
+    return true;
+  }
+  std::string Events() {
+    testkit::WaitUntilIdle();
+    return std::exchange(events_, {});
+  }
+
+ private:
+  std::string events_;
+};
+
+struct Panel : Listener {
+  using Listener::Listener;
+  Form Layout() override {
+    rooms.SetHeadings({{"Moderator", 120}, {"Room"}, {"Visitors", 56}});
+    resume.SetMultiline(true);
+    return LobbyPanel(
+        Row({Title("Chat area"), Put(refresh)}),
+        {Field("Users", Put(users, 0, "12")), Field("Nickname", Put(name, kName)), Above("Skill", Put(skill, kSkill)),
+         Group({Put(now, kNow, "Now"), Put(later, kLater, "Later"), Put(check, kCheck, "Do not disturb")}),
+         Above("Resume", Put(resume, kResume))},
+        {Note("Choose a room from the list, or create one of your own and wait for other players to come in."),
+         Put(rooms, kRooms)},
+        {Button(kCreate, "CREATE").Default(), Button(kSearch, "SEARCH"), Button(0, "NOTICEBOARD").Disabled()});
+  }
+  CTSBitmapButton refresh{"Refresh"};
+  CTSText users;
+  CTSEditBox name, resume;
+  CTSSliderCtrl skill;
+  CTSRadio now{1}, later{1}, check;
+  CTSListBox rooms;
+};
+
+struct Desk : Listener {
+  Form Layout() override {
+    return PlainWindow({650, 503},
+                       {Put(status).At(5, 18), Put(help).At(520, 18), Put(quit).At(580, 18), Put(offers).At(5, 438),
+                        Put(news).At(65, 438), Put(cup).At(125, 438), Put(tools, kTools).At(540, 393)});
+  }
+  void PaintBackground(HDC dc) override { FillSolidRect(dc, GetClientRect(), color::kBackdrop); }
+  CTSVidediduvuStatus status;
+  CTSAnimatedButton help{"Help"}, quit{"Disconnect"}, offers{"Offers"}, news{"News"}, cup{"Competitions"};
+  CTSToolbar tools;
+};
+
+class Skin : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(desk.CreateHidden(Dialog::Placement::kMainWindow));
+    ASSERT_TRUE(panel.emplace(desk).CreateHidden(Dialog::Placement::kChild));
+    panel->SetWindowPos(HWND_TOP, 15, 80, 0, 0, SWP_NOSIZE | SWP_SHOWWINDOW);
+    desk.ShowWindow(SW_SHOW);
+    for (int i = 0; i < 30; ++i)
+      panel->rooms.AddItem(Cells({Mark(ListPicture(i % kListPictures)) + " RED", "Room " + std::to_string(i), "3"}));
+    testkit::WaitUntilIdle();
+  }
+  static void Press(int key, unsigned modifiers = 0) {
+    inject::PressKey(key, modifiers);
+    PumpKeys();
+  }
+  static void Type(std::string_view text) {
+    inject::TypeText(text);
+    PumpKeys();
+  }
+  static void PumpKeys() {
+    for (MSG message; PeekMessage(&message, 0, 0, 0, PM_REMOVE);)
+      if (!AfxPreTranslateMessage(message)) TranslateMessage(message), DispatchMessage(message);
+  }
+
+  Desk desk;
+  std::optional<Panel> panel;
+};
+
+TEST_F(Skin, APanelKeepsItsControlsApartAndTheToolbarFree) {
+  desk.status.SetServerClock(913712400);
+  desk.status.SetShowAllowance(true);
+  desk.status.SetMinutesLeft(75);
+  desk.status.SetOfferLight(true);
+  desk.tools.SetToolEnabled(CTSToolbar::kMail, false);
+  panel->name.SetText("RED");
+  panel->resume.SetText("One\r\nTwo\r\nThree\r\nFour\r\nFive\r\nSix");
+  panel->now.SetValue(true);
+  panel->check.SetValue(true);
+  panel->rooms.SetListIndex(2);
+  panel->name.SetFocus();
+  testkit::WaitUntilIdle();
+  KeepPicture("skin", desk);
+
+  Region taken(MapWindowRect(desk.tools, *panel, desk.tools.GetClientRect()));
+  for (HWND control = panel->GetTopWindow(); control; control = GetWindow(control, GW_HWNDNEXT)) {
+    if (CWnd::FromHandle<CTSFrame>(control)) continue;
+    const RECT place = MapWindowRect(control, *panel, GetClientRect(control));
+    EXPECT_EQ(IntersectRect(place, InflateRect(panel->GetClientRect(), -kMargin, -kMargin)), place);
+    EXPECT_FALSE(taken.Touches(place)) << GetWindowText(control);
+    taken.Add(place);
+  }
+  const CWnd& friends = desk.tools.GetTool(CTSToolbar::kFriends);
+  EXPECT_EQ(WindowFromPoint(friends.ClientToScreen({4, 4})), friends.m_hWnd);
+}
+
+TEST_F(Skin, TabFollowsTheFormAndReachesTheWindowAround) {
+  panel->name.SetFocus();
+  for (const CWnd* next : std::initializer_list<CWnd*>{&panel->skill, &panel->now, &panel->later, &panel->check}) {
+    Press(VK_TAB);
+    EXPECT_EQ(GetFocus(), next->m_hWnd);
+  }
+  Press(VK_SPACE);
+  Press(VK_RETURN);
+  EXPECT_EQ(panel->Events(), "103:0 106:0 ");
+  EXPECT_TRUE(panel->check.GetValue());
+
+  SetFocus(panel->GetDlgItem(kSearch));
+  Press(VK_TAB);
+  EXPECT_EQ(GetFocus(), desk.help.m_hWnd);
+  desk.cup.SetFocus();
+  for (const int key : {VK_TAB, VK_RIGHT, VK_RETURN}) Press(key);
+  EXPECT_EQ(desk.Events(), "109:3 ");
+}
+
+TEST_F(Skin, TheFocusComesBackAfterARequest) {
+  panel->rooms.SetFocus();
+  panel->EnableWindow(false);
+  panel->EnableWindow(true);
+  EXPECT_EQ(GetFocus(), panel->rooms.m_hWnd);
+}
+
+TEST_F(Skin, AnEditBoxAdmitsOnlyWhatItsPropertiesAllow) {
+  CTSEditBox& name = panel->name;
+  name.SetFilter(kLetters);
+  name.SetConvertCase(CTSEditBox::kCapitals);
+  name.SetMaxLength(5);
+  name.SetFocus();
+  Type("r1e");
+  inject::SetClipboard("d-and blue");
+  testkit::WaitUntilIdle();
+  Press('V', MK_CONTROL);
+  EXPECT_EQ(name.GetText(), "REDAN");
+  panel->Events();
+  name.SetText("redan");
+  EXPECT_EQ(panel->Events(), "");
+  name.SetText("blue");
+  panel->resume.SetText("new");
+  EXPECT_EQ(panel->Events(), "100:1 108:1 ");
+}
+
+TEST_F(Skin, AListReportsTheUserAndKeepsItsSelectionOnItsRow) {
+  CTSListBox& rooms = panel->rooms;
+  testkit::Click(rooms, {20, rooms.GetRowRect(3).top + 2});
+  EXPECT_EQ(panel->Events(), "101:1 101:0 ");
+  rooms.InsertItem(0, "first");
+  EXPECT_EQ(rooms.GetListIndex(), 4);
+  rooms.DeleteItem(4);
+  EXPECT_EQ(rooms.GetListIndex(), CTSListBox::kNone);
+
+  inject::TurnWheel(rooms.ClientToScreen({20, 40}), 1);
+  EXPECT_EQ(panel->Events(), "");
+  EXPECT_EQ(rooms.GetTopIndex(), 3);
+  Press(VK_END);
+  EXPECT_TRUE(rooms.IsAtEnd());
+  Press(VK_SPACE);
+  Press(VK_RETURN);
+  panel->SetDefaultButton(0);
+  Press(VK_RETURN);
+  EXPECT_EQ(panel->Events(), "101:1 101:0 106:0 101:0 ");
+}
+
+TEST_F(Skin, RadioButtonsExcludeEachOtherAndHandlesDoNotCross) {
+  panel->check.SetValue(true);
+  panel->now.DoClick();
+  panel->later.DoClick();
+  panel->later.DoClick();
+  EXPECT_TRUE(!panel->now.GetValue() && panel->later.GetValue() && panel->check.GetValue());
+
+  panel->skill.SetUpperSetting(1);
+  panel->skill.SetFocus();
+  for (const int key : {VK_RIGHT, VK_RIGHT, VK_SPACE, VK_RIGHT}) Press(key);
+  EXPECT_EQ(std::pair(panel->skill.GetLowerSetting(), panel->skill.GetUpperSetting()), std::pair(1, 2));
+}
+
+TEST(Markup, EscapedTextShowsAsTyped) {
+  for (const std::string typed : {"{c1}X{c2}", "{{I7}", "a{", "{I99}{c0}{x1}"})
+    EXPECT_EQ(ParseRow("RED{c2}" + Escape(typed) + "{I7}"),
+              (std::vector<RowPiece>{{.text = "RED"}, {.column = 1, .text = typed}, {.column = 1, .picture = 7}}));
+}
+
+TEST(ConnectionClock, TakesAConnectionsMinutesOffTheAllowance) {
+  const ConnectionClock::Time start;
+  ConnectionClock clock;
+  clock.SetMinutesLeft(5, start);
+  EXPECT_EQ(clock.MinutesLeft(start + 10min), 5);  // offline
+  clock.Start(1000, start + 10min);
+  clock.Start(2000, start + 11min);
+  EXPECT_EQ(clock.ServerSeconds(start + 12min), 2060);
+  EXPECT_EQ(clock.MinutesConnected(start + 12min + 59s), 2);
+  EXPECT_EQ(clock.MinutesLeft(start + 20min), 0);
+  clock.Stop(start + 13min);
+  EXPECT_EQ(clock.MinutesConnected(start + 30min), 0);
+  EXPECT_EQ(clock.MinutesLeft(start + 30min), 2);
+}
+
+}  // namespace
