@@ -45,8 +45,8 @@ void SendKey(QEvent::Type type, int code, const QString& text) {
   OnDisplayAndWait([=] {
     QWindow* window = QGuiApplication::focusWindow();
     if (!window) return;
-    const int key = QtKeyOf(code);
-    QKeyEvent event(type, key, modifiers, text);
+    const bool is_back_tab = code == VK_TAB && modifiers & Qt::ShiftModifier;  // It comes without text.
+    QKeyEvent event(type, is_back_tab ? Qt::Key_Backtab : QtKeyOf(code), modifiers, is_back_tab ? QString() : text);
     QCoreApplication::sendEvent(window, &event);
   });
 }
