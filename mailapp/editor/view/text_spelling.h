@@ -25,6 +25,7 @@ class TextSpelling : public CCmdTarget {
   virtual void OnSetFocus() {}
   virtual void OnKillFocus() {}
   virtual void OnFindMessage() {}                        // The user has turned to the find dialog.
+  virtual void OnSubjectFocus() {}                       // The user has turned to the subject line.
   virtual void OnSpellCheckMessage(bool /*recheck*/) {}  // "LarkmoorSpellCheck", with its wParam.
 
   virtual bool ShowsIgnored() const { return false; }  // Ignored words are underlined too.

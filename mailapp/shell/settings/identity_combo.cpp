@@ -1,11 +1,13 @@
 #include "mailapp/shell/settings/identity_combo.h"
 
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/shell/settings/strings.h"
 #include "message/header/mailbox.h"
+#include "platform/base/resources.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/views/xfile_dialog.h"
 
@@ -91,7 +93,13 @@ bool ChooseSignatureFile(HWND owner, std::string& path) {
   uikit::XFileDialog dialog(owner, LoadString(text::kChooseSignatureTitle),
                             {.types = {uikit::kSignatureFiles}, .flags = OFN_FILEMUSTEXIST | OFN_HIDEREADONLY});
   const std::string folder = core::SplitPath(path).folder;
-  if (dialog.Run({.name = path.substr(folder.size()), .folder = folder}) == uikit::FileChoice::kCancelled) return false;
+  using Error = uikit::XFileDialog::Error;
+  uikit::FileChoice choice = dialog.Run({.name = path.substr(folder.size()), .folder = folder});
+  // A stored name that no file can have must not keep the user from choosing another.
+  if (dialog.GetErrorKind() == Error::kInvalidName) choice = dialog.Run({.folder = folder});
+  if (dialog.GetErrorKind() != Error::kNone)
+    core::GetPrompts().Show({.title = LoadString(text::kChooseSignature), .lines = {LoadString(text::kDialogFailed)}});
+  if (choice == uikit::FileChoice::kCancelled) return false;
   path = dialog.GetPathName();
   return true;
 }

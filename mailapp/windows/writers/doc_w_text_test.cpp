@@ -9,6 +9,7 @@
 
 #include "core/base/text.h"
 #include "mailapp/editor/spelling/testing/user_spelling.h"
+#include "mailapp/editor/spelling/windows/spell_dialog.h"
 #include "mailapp/editor/spelling/windows/view_spelling.h"
 #include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
@@ -93,6 +94,24 @@ TEST_F(WriterTest, ShowsNamesThatTheHeaderEncodes) {
   EXPECT_EQ(TextOf(MailHeaderBar::kTo), "Zo\xEB <zoe@example.org>");
   Post({IDYES, IDYES});
   EXPECT_THAT(LastPosted(), HasSubstr("To: =?iso-8859-1?q?Zo=EB?= <zoe@example.org>\n"));
+}
+
+TEST_F(WriterTest, ShiftTabIsTypedLikeTab) {
+  WriteNewMail("1.");
+  PressKey(VK_TAB, MK_SHIFT);
+  TypeText("Boots");
+  EXPECT_THAT(Shown(), StartsWith("1.\tBoots"));
+}
+
+TEST_F(WriterTest, TheSpellingDialogWaitsWhileTheSubjectIsEdited) {
+  WriteNewMail("Helo there");
+  RunCommand(command::kCheckSpelling);
+  ASSERT_TRUE(SpellDialog::Current());
+  const HWND change = SpellDialog::Current()->GetDlgItem(SpellDialog::kChange);
+  EXPECT_TRUE(IsWindowEnabled(change));
+  SetFocus(Control(WriterBar::kSubject));
+  Settle();
+  EXPECT_FALSE(IsWindowEnabled(change));
 }
 
 TEST_F(WriterTest, QuotesASelection) {

@@ -157,6 +157,8 @@ void Dialog::OnMove() {
 }
 
 void Dialog::OnOK() {
+  // Enter behind a new word means OK, which must not lose the word.
+  if (::IsWindowEnabled(GetDlgItem(kAdd))) OnAdd();
   if (id_ != kNoDictionary && IsChanged() && !GetCustomDictionaries().Rewrite(id_, content_)) return;
   XModalDialog::OnOK();
 }

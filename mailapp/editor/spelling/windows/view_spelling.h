@@ -30,6 +30,7 @@ class ViewSpelling : public TextSpelling, private SpellDialogClient {
   void OnSetFocus() override;
   void OnKillFocus() override;
   void OnFindMessage() override { ResetSpellWalk(); }
+  void OnSubjectFocus() override { ResetSpellWalk(); }
   void OnSpellCheckMessage(bool recheck) override;
   bool ShowsIgnored() const override { return checker_.options().show_ignored; }
   void AppendContextMenu(HMENU menu) override;

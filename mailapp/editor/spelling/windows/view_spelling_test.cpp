@@ -181,11 +181,12 @@ TEST_F(SpellingInView, ANewDictionaryTakesEffectWithTheOptions) {
     PostMessage(sheet->GetActivePage()->GetDlgItem(DictionariesPage::kNew), BM_CLICK);
   });
   WhenIdle([] { inject::TypeText("zorp"); });
-  for (const unsigned id :
-       std::initializer_list<unsigned>{CustomDictionaryDialog::kAdd, CustomDictionaryDialog::kMove, IDOK, IDOK})
+  WhenIdle([=] { click(CustomDictionaryDialog::kAdd); });
+  WhenIdle([] { inject::TypeText("blat"); });  // OK takes a word that wasn't added yet.
+  for (const unsigned id : std::initializer_list<unsigned>{CustomDictionaryDialog::kMove, IDOK, IDOK})
     WhenIdle([=] { click(id); });
   window->Run(command::kSpellingOptions);
-  EXPECT_EQ(folder.Read("moved.dic"), "#LID 2057\r\nzorp\r\n");
+  EXPECT_EQ(folder.Read("moved.dic"), "#LID 2057\r\nblat\r\nzorp\r\n");
   EXPECT_EQ(WithMarks(text), "A zorp ");
 }
 

@@ -26,7 +26,7 @@ const DialogTable kMailHeader{
                    Edit{WriterBar::kSubject}.Style(ES_NOHIDESEL)}},
         Button{command::kEditHeader, "Edit mail\nhea&der"},
         Column{Check{MailHeaderBar::kMime, "Send M&IME message"},
-               Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}}};
+               Label{WriterBar::kStatus, ""}.Plain().Lines(2).Width(kStatusWidth)}}};
 
 }  // namespace
 

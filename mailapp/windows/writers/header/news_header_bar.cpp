@@ -19,7 +19,8 @@ const DialogTable kNewsHeader{
     Row{Column{Row{Label{WriterBar::kSubjectLabel, "S&ubject:"}.Width(kLabelWidth),
                    Edit{WriterBar::kSubject}.Style(ES_NOHIDESEL)},
                Row{Label{"&Newsgroups:"}.Width(kLabelWidth), Edit{NewsHeaderBar::kNewsgroups}}},
-        Button{command::kEditHeader, "Edit news\nhea&der"}, Label{WriterBar::kStatus, ""}.Plain().Width(kStatusWidth)}};
+        Button{command::kEditHeader, "Edit news\nhea&der"},
+        Label{WriterBar::kStatus, ""}.Plain().Lines(2).Width(kStatusWidth)}};
 
 }  // namespace
 

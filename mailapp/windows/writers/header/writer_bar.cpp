@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "mailapp/editor/view/eview.h"
+#include "mailapp/editor/view/text_spelling.h"
 #include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/windows/writers/doc_w_text.h"
 #include "mailapp/windows/writers/strings.h"
@@ -13,7 +14,11 @@
 namespace mailapp {
 
 const MessageMap& WriterBar::Messages() {
-  static const MessageMap map{HeaderBar::Messages(), {OnControl(kSubject, EN_CHANGE, &WriterBar::OnSubjectChange)}};
+  static const MessageMap map{HeaderBar::Messages(),
+                              {
+                                  OnControl(kSubject, EN_CHANGE, &WriterBar::OnSubjectChange),
+                                  OnControl(kSubject, EN_SETFOCUS, &WriterBar::OnSubjectFocus),
+                              }};
   return map;
 }
 
@@ -44,6 +49,10 @@ void WriterBar::OnSubjectChange() {
   RefreshSubject();
   document().NoteChange();
   if (EView* view = document().view()) view->SetSubjectCheckPending(IsSubjectChanged());
+}
+
+void WriterBar::OnSubjectFocus() {
+  if (EView* view = document().view(); view && view->spelling()) view->spelling()->OnSubjectFocus();
 }
 
 void WriterBar::ReadInto(items::ReplyBuilder& header) {

@@ -49,6 +49,7 @@ class WriterBar : public HeaderBar {
  private:
   void RefreshSubject();
   void OnSubjectChange();
+  void OnSubjectFocus();
 
   const unsigned table_;
   DocWText* document_ = nullptr;
