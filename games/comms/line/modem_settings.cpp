@@ -1,21 +1,13 @@
 #include "games/comms/line/modem_settings.h"
 
-#include "platform/base/registry.h"
+#include "platform/lines/registry_key.h"
 
 namespace games {
 
-bool IsTapiChosen() {
-  return ReadModemSetting(kUseTapiValue).value_or("").find_first_not_of('\0') != std::string::npos;
-}
+bool IsTapiChosen() { return RegistryKey(HKEY_LOCAL_MACHINE, kModemKey).Number(kUseTapiValue).value_or(0) != 0; }
 
 std::optional<std::string> ReadModemSetting(std::string_view name) {
-  HKEY key = nullptr;
-  if (RegOpenKeyEx(HKEY_LOCAL_MACHINE, kModemKey, KEY_READ, &key) != ERROR_SUCCESS) return std::nullopt;
-  RegValue value;
-  const DWORD result = RegQueryValueEx(key, name, &value);
-  RegCloseKey(key);
-  if (result != ERROR_SUCCESS) return std::nullopt;
-  return value.data;
+  return RegistryKey(HKEY_LOCAL_MACHINE, kModemKey).Data(name);
 }
 
 }  // namespace games

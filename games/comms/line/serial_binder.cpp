@@ -2,6 +2,7 @@
 
 #include "games/comms/line/modem_module.h"
 #include "games/comms/line/modem_settings.h"
+#include "games/comms/line/tapi_dialler.h"
 
 namespace games {
 
@@ -10,7 +11,7 @@ CSerialBinder::CSerialBinder(const tsSerialLine& line) : line_(line), use_tapi_(
 Binder::Failure CSerialBinder::PushDialler(ModuleStack& stack, LineSettings& settings) const {
   if (!use_tapi_)
     stack.Push(std::make_unique<CModemModule>(settings));
-  else
+  else if (stack.Push(std::make_unique<CTapiDialler>(settings)) < 0)
     return "TAPI Dialing mode not supported in VxD or TAPI unavailable";
   return std::nullopt;
 }
