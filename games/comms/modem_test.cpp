@@ -1,0 +1,135 @@
+// The modem road: dialled directly and through TAPI, on a simulated modem.
+#include <gmock/gmock.h>
+
+#include "games/comms/line/modem_settings.h"
+#include "games/comms/testing/api_test.h"
+#include "games/comms/testing/scripted_service.h"
+#include "platform/lines/registry_key.h"
+#include "platform/lines/serial_port.h"
+#include "platform/lines/testing/test_modem.h"
+
+namespace games::testing_support {
+namespace {
+
+using testing::HasSubstr;
+using testkit::TestModem;
+
+enum class Dialler { kModem, kTapi };
+
+void BindModem(Dialler dialler, const TestModem& modem, const std::string& init_string = "ATE0") {
+  RegistryKey key(HKEY_LOCAL_MACHINE, kModemKey, RegistryKey::Mode::kCreate);
+  key.SetNumber(kUseTapiValue, dialler == Dialler::kTapi);
+  key.SetText(kLineDeviceValue, "Test Modem");
+  key.SetText(kDialPrefixValue, "9,");
+  EXPECT_EQ(tsBindSerial({.device = dialler == Dialler::kTapi ? "Test Modem" : "",
+                          .port = std::uint16_t(modem.port().back() - '1'),
+                          .speed = 57600,
+                          .initString = init_string,
+                          .hangUpString = "ATH",
+                          .dialPrefix = "atdt9,",
+                          .phoneNumber = "5550123"}),
+            ts_error::kOk);
+}
+
+class Dialling : public ApiTest, public testing::WithParamInterface<Dialler> {
+ protected:
+  bool IsTapi() const { return GetParam() == Dialler::kTapi; }
+};
+
+TEST_P(Dialling, LogsInThroughATerminalServerAndHangsUp) {
+  ScriptedService service([](ScriptedService& s) {
+    s.LogIn();
+    s.Expect(ServerCode::Pleave);
+    s.Expect(MessageKind::Cdisconnect);
+    s.FallSilent();
+  });
+  const TestModem modem({.user = "guest", .password = "open", .port = service.port()});
+  BindModem(GetParam(), modem);
+  tsLoginScript(std::vector<std::string>{"login:", "", "Password:", "Starting"}, std::vector<std::string>{"guest", "never", "open"});
+  ASSERT_EQ(tsDuvariv(), ts_error::kOk);
+  EXPECT_EQ(Expect(mtype::kConnected).text, IsTapi() ? "DUVARIV 28800 (via TAPI)" : "DUVARIV 28800/ARQ");
+  EXPECT_THAT(modem.Log(), HasSubstr("ATDT9,5550123"));
+  tsLogin({.nickname = "RED"});
+  Expect(mtype::kLogin);
+  EXPECT_EQ(tsDisconnect(), ts_error::kOk);
+  EXPECT_TRUE(modem.AwaitLog("on hook"));
+}
+
+TEST_P(Dialling, ReportsWhatTheModemAnswers) {
+  const TestModem modem;
+  BindModem(GetParam(), modem);
+  struct Case {
+    std::string answer;
+    int direct, through_tapi;
+  };
+  for (const Case& c : {Case{"BUSY", ts_error::kLineBusy, ts_error::kLineBusy},
+                        Case{"NO DIALTONE", ts_error::kNoDialTone, ts_error::kConnectFailed},
+                        Case{"NO CARRIER", ts_error::kNoCarrier, ts_error::kConnectFailed}}) {
+    for (int dials = c.direct == ts_error::kNoCarrier && !IsTapi() ? 3 : 1; dials > 0; --dials) modem.Answer(c.answer);
+    ASSERT_EQ(tsDuvariv(), ts_error::kOk);
+    EXPECT_EQ(NextError(), IsTapi() ? c.through_tapi : c.direct) << c.answer;
+  }
+}
+
+TEST_P(Dialling, AnAbortEndsTheRingingAndTheLoginScript) {
+  for (const std::string stage : {"ATDT", "connected"}) {
+    const TestModem modem;
+    BindModem(GetParam(), modem);
+    if (stage == "ATDT") modem.Answer("SILENCE");
+    tsService("games.example", "", "", "", "");
+    ASSERT_EQ(tsDuvariv(), ts_error::kOk);
+    ASSERT_TRUE(modem.AwaitLog(stage));
+    tsAbort();
+    EXPECT_EQ(NextError(), ts_error::kAborted);
+    EXPECT_TRUE(modem.AwaitLog("on hook"));
+  }
+}
+
+TEST_P(Dialling, TheCarriersLossIsALostLink) {
+  ScriptedService service([](ScriptedService& s) {
+    s.Greet();
+    s.FallSilent();
+  });
+  const TestModem modem({.port = service.port()});
+  BindModem(GetParam(), modem);
+  ASSERT_EQ(tsDuvariv(), ts_error::kOk);
+  Expect(mtype::kConnected);
+  modem.DropCarrier();
+  EXPECT_EQ(NextError(), ts_error::kLinkLost);
+  EXPECT_EQ(tsDisconnect(), ts_error::kOk);
+
+  const HANDLE port = OpenCommPort(modem.port());
+  EXPECT_NE(port, INVALID_HANDLE_VALUE);
+  ASSERT_EQ(tsDuvariv(), ts_error::kOk);
+  EXPECT_EQ(NextError(), IsTapi() ? ts_error::kPortInUse : ts_error::kConnectFailed);
+  CloseHandle(port);
+}
+
+INSTANTIATE_TEST_SUITE_P(Modem, Dialling, testing::Values(Dialler::kModem, Dialler::kTapi),
+                         [](const auto& test) { return test.param == Dialler::kTapi ? "ThroughTapi" : "Directly"; });
+
+using ModemSetUp = ApiTest;
+
+TEST_F(ModemSetUp, MistakesHaveTheirOwnErrors) {
+  const TestModem modem;
+  BindModem(Dialler::kModem, modem, "ATBAD");
+  tsDuvariv();
+  EXPECT_EQ(NextError(), ts_error::kModemFailed);
+
+  BindModem(Dialler::kTapi, modem);
+  RegistryKey(HKEY_LOCAL_MACHINE, kModemKey, RegistryKey::Mode::kCreate).SetText(kLineDeviceValue, "Other");
+  std::string shown;
+  auto& warn = Library::Get().engine.line_settings.warn;
+  const auto usual = std::exchange(warn, [&](auto, std::string_view text) { shown = text; });
+  tsDuvariv();
+  EXPECT_EQ(NextError(), ts_error::kConnectFailed);
+  EXPECT_EQ(shown, "Device 'Other'\nis not available through TAPI");
+  warn = usual;
+
+  tsBindSerial({.phoneNumber = "1"});
+  tsDuvariv();
+  EXPECT_EQ(NextError(), ts_error::kFailed);
+}
+
+}  // namespace
+}  // namespace games::testing_support
