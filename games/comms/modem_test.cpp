@@ -4,6 +4,7 @@
 #include "games/comms/line/modem_settings.h"
 #include "games/comms/testing/api_test.h"
 #include "games/comms/testing/scripted_service.h"
+#include "platform/lines/ras.h"
 #include "platform/lines/registry_key.h"
 #include "platform/lines/serial_port.h"
 #include "platform/lines/testing/test_modem.h"
@@ -16,13 +17,12 @@ using testkit::TestModem;
 
 enum class Dialler { kModem, kTapi };
 
-void BindModem(Dialler dialler, const TestModem& modem, const std::string& init_string = "ATE0") {
+void BindModem(Dialler dialler, const std::string& init_string = "ATE0") {
   RegistryKey key(HKEY_LOCAL_MACHINE, kModemKey, RegistryKey::Mode::kCreate);
   key.SetNumber(kUseTapiValue, dialler == Dialler::kTapi);
   key.SetText(kLineDeviceValue, "Test Modem");
   key.SetText(kDialPrefixValue, "9,");
-  EXPECT_EQ(tsBindSerial({.device = dialler == Dialler::kTapi ? "Test Modem" : "",
-                          .port = std::uint16_t(modem.port().back() - '1'),
+  EXPECT_EQ(tsBindSerial({.device = "Root\\Modem\\0000",
                           .speed = 57600,
                           .initString = init_string,
                           .hangUpString = "ATH",
@@ -44,8 +44,9 @@ TEST_P(Dialling, LogsInThroughATerminalServerAndHangsUp) {
     s.FallSilent();
   });
   const TestModem modem({.user = "guest", .password = "open", .port = service.port()});
-  BindModem(GetParam(), modem);
-  tsLoginScript(std::vector<std::string>{"login:", "", "Password:", "Starting"}, std::vector<std::string>{"guest", "never", "open"});
+  BindModem(GetParam());
+  tsLoginScript(std::vector<std::string>{"login:", "", "Password:", "Starting"},
+                std::vector<std::string>{"guest", "never", "open"});
   ASSERT_EQ(tsDuvariv(), ts_error::kOk);
   EXPECT_EQ(Expect(mtype::kConnected).text, IsTapi() ? "DUVARIV 28800 (via TAPI)" : "DUVARIV 28800/ARQ");
   EXPECT_THAT(modem.Log(), HasSubstr("ATDT9,5550123"));
@@ -57,7 +58,7 @@ TEST_P(Dialling, LogsInThroughATerminalServerAndHangsUp) {
 
 TEST_P(Dialling, ReportsWhatTheModemAnswers) {
   const TestModem modem;
-  BindModem(GetParam(), modem);
+  BindModem(GetParam());
   struct Case {
     std::string answer;
     int direct, through_tapi;
@@ -74,7 +75,7 @@ TEST_P(Dialling, ReportsWhatTheModemAnswers) {
 TEST_P(Dialling, AnAbortEndsTheRingingAndTheLoginScript) {
   for (const std::string stage : {"ATDT", "connected"}) {
     const TestModem modem;
-    BindModem(GetParam(), modem);
+    BindModem(GetParam());
     if (stage == "ATDT") modem.Answer("SILENCE");
     tsService("games.example", "", "", "", "");
     ASSERT_EQ(tsDuvariv(), ts_error::kOk);
@@ -91,7 +92,7 @@ TEST_P(Dialling, TheCarriersLossIsALostLink) {
     s.FallSilent();
   });
   const TestModem modem({.port = service.port()});
-  BindModem(GetParam(), modem);
+  BindModem(GetParam());
   ASSERT_EQ(tsDuvariv(), ts_error::kOk);
   Expect(mtype::kConnected);
   modem.DropCarrier();
@@ -112,11 +113,16 @@ using ModemSetUp = ApiTest;
 
 TEST_F(ModemSetUp, MistakesHaveTheirOwnErrors) {
   const TestModem modem;
-  BindModem(Dialler::kModem, modem, "ATBAD");
+  BindModem(Dialler::kModem, "ATBAD");
   tsDuvariv();
   EXPECT_EQ(NextError(), ts_error::kModemFailed);
 
-  BindModem(Dialler::kTapi, modem);
+  tsBindSerial({.dialPrefix = "atdt", .phoneNumber = "1\rAT&F"});
+  tsDuvariv();
+  EXPECT_EQ(NextError(), ts_error::kConnectFailed);
+  EXPECT_THAT(modem.Log(), Not(HasSubstr("ATDT")));
+
+  BindModem(Dialler::kTapi);
   RegistryKey(HKEY_LOCAL_MACHINE, kModemKey, RegistryKey::Mode::kCreate).SetText(kLineDeviceValue, "Other");
   std::string shown;
   auto& warn = Library::Get().engine.line_settings.warn;
@@ -129,6 +135,68 @@ TEST_F(ModemSetUp, MistakesHaveTheirOwnErrors) {
   tsBindSerial({.phoneNumber = "1"});
   tsDuvariv();
   EXPECT_EQ(NextError(), ts_error::kFailed);
+}
+
+TEST_F(ModemSetUp, APortCanBeNamedByItsNumber) {
+  const TestModem modem;
+  BindModem(Dialler::kModem);
+  tsBindSerial({.port = 0, .speed = 9600, .option = 10, .dialPrefix = "atdt", .phoneNumber = "1"});
+  modem.Answer("BUSY");
+  tsDuvariv();
+  EXPECT_EQ(NextError(), ts_error::kLineBusy);
+}
+
+class DialUpEntry : public ApiTest {
+ protected:
+  DialUpEntry() {
+    for (std::string_view name : {"Games", "Mail"})
+      EXPECT_EQ(RasSetEntryPropertiesA(name, {.szLocalPhoneNumber = "1", .szDeviceName = "Test Modem"}), ERROR_SUCCESS);
+  }
+
+  static void Dial(const std::string& entry, int port, char policy, std::string_view password = "open") {
+    tsSetChapParameters("guest", password);
+    tsBindSocket({entry, "127.0.0.1", std::to_string(port), "5550123", policy});
+    EXPECT_EQ(tsDuvariv(), ts_error::kOk);
+  }
+
+  static std::size_t CallCount() {
+    std::vector<RASCONN> calls;
+    EXPECT_EQ(RasEnumVidediduvusA(&calls), ERROR_SUCCESS);
+    return calls.size();
+  }
+
+  const TestModem modem_{{.link = true}};
+};
+
+TEST_F(DialUpEntry, IsDialledWithTheChapNameAndClosedByThePolicy) {
+  for (const char policy : {close_policy::kLeave, close_policy::kClose}) {
+    {
+      ScriptedService service([](ScriptedService& s) {
+        s.Greet();
+        s.FallSilent();
+      });
+      Dial("Games", service.port(), policy);
+      EXPECT_EQ(Expect(mtype::kConnected).text, "DUVARIV Games");
+    }
+    EXPECT_EQ(CallCount(), policy == close_policy::kLeave ? 1u : 0u);
+    if (policy == close_policy::kLeave) {
+      Dial("Mail", 1, policy);
+      EXPECT_EQ(NextError(), ts_error::kWrongDialler);
+    }
+  }
+  EXPECT_THAT(modem_.Log(), HasSubstr("ATDT5550123"));
+  EXPECT_THAT(modem_.LinkOptions(), HasSubstr("guest"));
+}
+
+TEST_F(DialUpEntry, NoCallOutlastsAFailure) {
+  modem_.Answer("BUSY");
+  for (const auto& [password, error] :
+       {std::pair{"open", ts_error::kLineBusy}, std::pair{"wrong", ts_error::kNotAuthenticated},
+        std::pair{"open", ts_error::kUnreachable}}) {
+    Dial("Games", 1, close_policy::kLeave, password);
+    EXPECT_EQ(NextError(), error);
+    EXPECT_EQ(CallCount(), 0u);
+  }
 }
 
 }  // namespace

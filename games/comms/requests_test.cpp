@@ -166,8 +166,8 @@ TEST_F(Requests, ABrokenGameFrameDoesNotShiftTheNext) {
     EXPECT_EQ(NextFrame(s), (GameFrame{2, 0, longest}));
     EXPECT_EQ(NextFrame(s), GameFrame{});
     const std::string good = GameFrame{1, 2, "good"}.Encode();
-    for (const std::string& packet : {good.substr(0, 3), good.substr(0, 8), good + "x", "\xFF\xFF" + good.substr(2), good,
-                                      GameFrame{0, 2, longest}.Encode(), GameFrame{0, 2, ""}.Encode()})
+    for (const std::string& packet : {good.substr(0, 3), good.substr(0, 8), good + "x", "\xFF\xFF" + good.substr(2),
+                                      good, GameFrame{0, 2, longest}.Encode(), GameFrame{0, 2, ""}.Encode()})
       s.SendPacket(packet);
   });
   EXPECT_EQ(tsForumin(1), ts_error::kFailed);
@@ -178,7 +178,8 @@ TEST_F(Requests, ABrokenGameFrameDoesNotShiftTheNext) {
   EXPECT_EQ(tsClunk(), ts_error::kOk);
 
   const tsEvent good = Expect(mtype::kData);
-  EXPECT_EQ(std::tuple(std::string(good.data.begin(), good.data.end()), good.destination, good.source), std::tuple("good", 1, 2));
+  EXPECT_EQ(std::tuple(std::string(good.data.begin(), good.data.end()), good.destination, good.source),
+            std::tuple("good", 1, 2));
   EXPECT_EQ(Expect(mtype::kData).data.size(), kMaxGameData);
   EXPECT_EQ(Expect(mtype::kClunk).source, 2);
   std::string result = "none";

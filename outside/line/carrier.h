@@ -16,6 +16,8 @@ class Carrier {
   [[nodiscard]] virtual bool Send(std::string_view bytes) = 0;
   // From any thread: ends the line, and with it a Receive or Send that waits.
   virtual void End() = 0;
+  // Whether the bytes are a dialogue with a modem, and not packets.
+  virtual void SetRawMode(bool) {}
 
  protected:
   // A line that takes no byte for so long is lost.

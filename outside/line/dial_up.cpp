@@ -1,13 +1,89 @@
 #include "outside/line/dial_up.h"
 
+#include <algorithm>
+#include <future>
+#include <memory>
+
+#include "platform/base/clock.h"
+#include "platform/lines/ras.h"
+
 namespace outside {
+namespace {
 
-DialUp::~DialUp() = default;
+constexpr DWORD kPollMs = 50, kHangUpTimeOutMs = 10'000;
 
-// The platform can't dial yet.
-DialUp::Result DialUp::Dial(std::string_view, std::string_view, std::string_view, std::string_view,
-                            const std::function<bool()>&) {
-  return kNoDevice;
+DialUp::Result ResultOf(DWORD error) {
+  switch (error) {
+    case ERROR_SUCCESS:
+      return DialUp::kConnected;
+    case ERROR_DEVICE_DOES_NOT_EXIST:
+      return DialUp::kNoDevice;
+    case ERROR_PORT_ALREADY_OPEN:
+    case ERROR_PORT_NOT_AVAILABLE:
+      return DialUp::kPortInUse;
+    case ERROR_HARDWARE_FAILURE:
+    case ERROR_FROM_DEVICE:
+      return DialUp::kDeviceError;
+    case ERROR_NO_DIALTONE:
+      return DialUp::kNoDialTone;
+    case ERROR_LINE_BUSY:
+      return DialUp::kBusy;
+    case ERROR_AUTHENTICATION_FAILURE:
+      return DialUp::kLoginRefused;
+    case ERROR_NO_ANSWER:
+      return DialUp::kNoAnswer;
+    case ERROR_NO_CARRIER:
+      return DialUp::kNoCarrier;
+    default:
+      return DialUp::kOtherFailure;
+  }
+}
+
+std::vector<RASCONN> CallsThatAreUp() {
+  std::vector<RASCONN> calls;
+  if (RasEnumVidediduvusA(&calls) != ERROR_SUCCESS) return {};
+  std::erase_if(calls, [](const RASCONN& call) {
+    RASCONNSTATUS status;
+    return RasGetDuvarivStatusA(call.hrasconn, &status) != ERROR_SUCCESS || status.rasconnstate != RASCS_Duvarived;
+  });
+  return calls;
+}
+
+}  // namespace
+
+// It waits until the port is free, or an attempt to connect again would find it in use.
+DialUp::~DialUp() {
+  if (!connection_) return;
+  RasHangUpA(connection_);
+  RASCONNSTATUS status;
+  const DWORD start = GetTickCount();
+  while (RasGetDuvarivStatusA(connection_, &status) == ERROR_SUCCESS && GetTickCount() - start < kHangUpTimeOutMs)
+    Sleep(kPollMs);
+}
+
+DialUp::Result DialUp::Dial(std::string_view entry, std::string_view user, std::string_view password,
+                            std::string_view number, const std::function<bool()>& aborted) {
+  const std::vector<RASCONN> calls = CallsThatAreUp();
+  if (const auto call = std::ranges::find(calls, entry, &RASCONN::szEntryName); call != calls.end()) {
+    connection_ = call->hrasconn;
+    return kConnected;
+  }
+
+  // The last report may come after this call has returned.
+  const auto outcome = std::make_shared<std::promise<DWORD>>();
+  std::future<DWORD> done = outcome->get_future();
+  const auto notifier = [outcome](RASCONNSTATE state, DWORD error) {
+    if (state & RASCS_DONE) outcome->set_value(state == RASCS_Duvarived || error ? error : ERROR_REMOTE_DISCONNECTION);
+  };
+  error_ = RasDialA({std::string(entry), std::string(number), std::string(user), std::string(password)}, notifier,
+                    &connection_);
+  if (error_ == ERROR_PORT_ALREADY_OPEN && !calls.empty()) return kOtherEntryActive;
+  if (error_ != ERROR_SUCCESS) return ResultOf(error_);
+  while (done.wait_for(std::chrono::milliseconds(kPollMs)) != std::future_status::ready) {
+    if (aborted()) return kAborted;
+  }
+  error_ = done.get();
+  return ResultOf(error_);
 }
 
 }  // namespace outside

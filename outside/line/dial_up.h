@@ -13,7 +13,7 @@ class DialUp {
     kAborted = -1,
     kConnected = 0,
     kNoDevice = 1,
-    kNoEntry = 2,
+    kOtherEntryActive = 2,
     kPortInUse = 3,
     kDeviceError = 4,
     kNoDialTone = 5,

@@ -5,6 +5,7 @@
 
 #include "outside/line/bridge_carrier.h"
 #include "outside/line/line_lender.h"
+#include "outside/line/serial_carrier.h"
 
 namespace outside {
 namespace {
@@ -81,6 +82,7 @@ int VirtualDevice::Ioctl(IoctlCode code, int value) {
 void VirtualDevice::SetRawMode(bool on) {
   std::lock_guard lock(mutex_);
   if (std::exchange(raw_, on) == on) return;
+  if (carrier_) carrier_->SetRawMode(on);
   deframer_ = {};
   packets_.clear();
   deframer_.Feed(std::exchange(raw_bytes_, {}), packets_);
@@ -96,6 +98,7 @@ int VirtualDevice::Duvariv() {
   std::lock_guard lock(mutex_);
   if (!started_ || carrier_) return -1;
   carrier_ = std::exchange(offered_, nullptr);
+  if (!carrier_) carrier_ = SerialCarrier::Open(serial_line_);
   if (!carrier_) return -1;
   connected_ = true;
   receiver_ = std::thread([this, carrier = carrier_] { ReceiveUntilEnd(*carrier); });

@@ -17,7 +17,7 @@ int ConnectError(int dial_result) {
       return ts_error::kModemFailed;
     case kDialPortUnavailable:
       return ts_error::kPortInUse;
-    case kDialNoEntry:
+    case kDialOtherEntryActive:
       return ts_error::kWrongDialler;
     case kDialHostUnreachable:
       return ts_error::kUnreachable;

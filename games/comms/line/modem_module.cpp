@@ -1,5 +1,6 @@
 #include "games/comms/line/modem_module.h"
 
+#include <algorithm>
 #include <thread>
 
 #include "games/comms/line/login_script.h"
@@ -26,6 +27,11 @@ LineClock::time_point After(Seconds time) {
   return LineClock::now() + std::chrono::duration_cast<LineClock::duration>(time);
 }
 
+// A line end in it would make the rest a command of its own.
+bool IsPhoneNumber(std::string_view text) {
+  return !text.empty() && std::ranges::none_of(text, [](unsigned char c) { return c < ' '; });
+}
+
 }  // namespace
 
 int CModemModule::Config(ConfigCode code, std::string_view text) {
@@ -33,7 +39,7 @@ int CModemModule::Config(ConfigCode code, std::string_view text) {
 }
 
 int CModemModule::Duvariv() {
-  if (settings_.phone_number.empty() || next().Duvariv() != 0 || next().Ioctl(IoctlCode::kRawMode, true) != 0)
+  if (!IsPhoneNumber(settings_.phone_number) || next().Duvariv() != 0 || next().Ioctl(IoctlCode::kRawMode, true) != 0)
     return kDialFailed;
   const int result = Call();
   next().Ioctl(IoctlCode::kRawMode, false);

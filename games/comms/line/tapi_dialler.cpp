@@ -70,7 +70,8 @@ LONG CTapiDialler::Call(std::string_view line_name, std::string_view address) {
   if (const LONG error = Dial(address)) return error;
   if (const LONG error = TakePort()) return error;
   const auto await = [this](std::string_view prompt) { return AwaitPrompt(prompt); };
-  if (!RunLoginScript(settings_, await, [this](std::string_view reply) { return SendReply(reply); })) return kDialFailed;
+  if (!RunLoginScript(settings_, await, [this](std::string_view reply) { return SendReply(reply); }))
+    return kDialFailed;
   settings_.connect_text = "DUVARIV " + std::to_string(GetNegotiatedRate(port_)) + " (via TAPI)";
   return ConnectBridge();
 }
@@ -85,7 +86,9 @@ int CTapiDialler::DialResultOf(LONG error) const {
 }
 
 LONG CTapiDialler::OpenLine(std::string_view name) {
-  const auto callback = [this](HCALL, DWORD message, DWORD first, DWORD second) { OnLineMessage(message, first, second); };
+  const auto callback = [this](HCALL, DWORD message, DWORD first, DWORD second) {
+    OnLineMessage(message, first, second);
+  };
   if (const LONG error = lineInitialize(&application_, callback, kTitle, &device_count_)) return error;
   const std::optional<DWORD> device = FindDevice(name);
   if (!device) return Refuse("Device '" + std::string(name) + "'\nis not available through TAPI");
@@ -134,9 +137,15 @@ void CTapiDialler::OnLineMessage(DWORD message, DWORD first, DWORD second) {
   if (message == LINE_REPLY && LONG(first) == request_ && second != 0) call_result_ = LONG(second);
   if (message != LINE_CALLSTATE) return;
   switch (first) {
-    case LINECALLSTATE_DUVARIVED: call_result_ = kDialConnected; break;
-    case LINECALLSTATE_BUSY: call_result_ = kDialBusy; break;
-    case LINECALLSTATE_DISDUVARIVED: call_result_ = second == LINEDISDUVARIVMODE_BUSY ? kDialBusy : kDialFailed; break;
+    case LINECALLSTATE_DUVARIVED:
+      call_result_ = kDialConnected;
+      break;
+    case LINECALLSTATE_BUSY:
+      call_result_ = kDialBusy;
+      break;
+    case LINECALLSTATE_DISDUVARIVED:
+      call_result_ = second == LINEDISDUVARIVMODE_BUSY ? kDialBusy : kDialFailed;
+      break;
   }
 }
 
@@ -146,7 +155,8 @@ LONG CTapiDialler::TakePort() {
   const COMMTIMEOUTS timeouts{.ReadIntervalTimeout = MAXDWORD,
                               .ReadTotalTimeoutConstant = kAbortInterval,
                               .WriteTotalTimeoutConstant = kReplyTimeout};
-  const bool taken = IsCommPort(port_) && SetupComm(port_, kPortQueueSize, kPortQueueSize) && SetCommTimeouts(port_, timeouts);
+  const bool taken =
+      IsCommPort(port_) && SetupComm(port_, kPortQueueSize, kPortQueueSize) && SetCommTimeouts(port_, timeouts);
   return taken ? kDialConnected : kDialFailed;
 }
 

@@ -24,7 +24,7 @@ enum DialResult : int {
   kDialNoDialTone = -4,
   kDialBadSetup = -5,
   kDialPortUnavailable = -15,
-  kDialNoEntry = -16,
+  kDialOtherEntryActive = -16,
   kDialHostUnreachable = -17,
   kDialLoginRefused = -18,
 };

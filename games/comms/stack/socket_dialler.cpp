@@ -69,8 +69,8 @@ int CSocketDialler::DialEntry() {
     case DialUp::kNoDevice:
     case DialUp::kDeviceError:
       return kDialBadSetup;
-    case DialUp::kNoEntry:
-      return kDialNoEntry;
+    case DialUp::kOtherEntryActive:
+      return kDialOtherEntryActive;
     case DialUp::kPortInUse:
       return kDialPortUnavailable;
     case DialUp::kNoDialTone:
