@@ -18,12 +18,23 @@ enum : unsigned {
   kRebuildAddresses,
   kCreateFiles,
 
-  kToggleOnline = 1420,
+  kToggleOnline = 1410,
   kCollectMail,
   kSendMail,
   kFetchNews,
   kCheckTime,
   kStopTransfers,
+
+  // The commands of a telnet window.
+  kAreYouThere = 1420,
+  kInterruptProcess,
+  kAbortOutput,
+  kEraseLine,
+  kViewScreen = 1430,
+  kViewHistory,
+  kTelnetOptions = 34122,
+  kTelnetDefaults = 34124,
+  kTelnetKeyboard = 34125,
 
   kConnections = 1440,
   kProvider,

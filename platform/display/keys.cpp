@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/display/screen_text.h"
+#include "platform/window/key_flags.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ constexpr Pair kKeys[] = {
     {Qt::Key_Equal, 0xBB},           {Qt::Key_Plus, 0xBB},
     {Qt::Key_Comma, 0xBC},           {Qt::Key_Minus, 0xBD},
     {Qt::Key_Underscore, 0xBD},      {Qt::Key_Period, 0xBE},
-    {Qt::Key_Slash, 0xBF},
+    {Qt::Key_Slash, 0xBF}, {Qt::Key_Clear, VK_CLEAR},
 };
 
 int KeypadCode(int key) {
@@ -70,6 +71,8 @@ input::Key TranslateKey(const QKeyEvent& event) {
   key.code = CodeOf(event);
   key.down = event.type() == QEvent::KeyPress;
   key.repeated = event.isAutoRepeat();
+  const bool is_on_keypad = event.modifiers() & Qt::KeypadModifier;
+  key.extended = key.code == VK_RETURN ? is_on_keypad : !is_on_keypad && key.code >= VK_PRIOR && key.code <= VK_DELETE;
   if (key.code != VK_DELETE) key.text = ToScreenText(event.text());
   if (key.code == VK_RETURN && !key.text.empty()) key.text[0] = event.modifiers() & Qt::ControlModifier ? '\n' : '\r';
   // The X server has a key of its own for Shift+Tab, which types nothing. Programs expect a tab character.

@@ -49,6 +49,7 @@ struct Key {
   int code = 0;      // VK_...
   std::string text;  // what it types, in Windows-1252
   bool down = true, repeated = false;
+  bool extended = false;  // see KF_EXTENDED
 };
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
 void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive

@@ -39,7 +39,7 @@ struct InputEvent {
   POINT screen;
   int key = 0;
   BYTE character = 0;
-  bool repeated = false;
+  bool repeated = false, extended = false;
   DWORD time = 0;
   KeyStates keys;
   bool came_to_disabled = false;  // A key that only a dialog gets which is opening over that window.

@@ -2,6 +2,7 @@
 #include <atomic>
 
 #include "platform/base/clock.h"
+#include "platform/window/key_flags.h"
 #include "platform/window/caps_lock.h"
 #include "platform/window/window_tree.h"
 
@@ -121,10 +122,8 @@ bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
   return IsWindow(hit.window);
 }
 
-// lParam of keys: the repeat count, the character typed (in the byte of the scan code), Alt, whether it was down
-// before, and whether it comes up.
-constexpr LPARAM kAltDown = 1 << 29, kWasDown = 1 << 30, kComesUp = LPARAM(1) << 31;
-
+// The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
+// code, the character that was typed.
 bool RouteKey(const InputEvent& event, MSG* out) {
   MessageQueue& queue = MessageQueue::Current();
   const bool up = event.message == WM_KEYUP;
@@ -133,8 +132,8 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
   if (!out->hwnd) out->hwnd = queue.active ? queue.active : event.top;
-  out->lParam |= LPARAM(event.character) << 16 | (alt ? kAltDown : 0) | (event.repeated || up ? kWasDown : 0) |
-                 (up ? kComesUp : 0);
+  const unsigned flags = event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
+  out->lParam |= LPARAM(event.character | flags) << 16;
   const HWND top = GetTopLevelWindow(out->hwnd);
   return IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
@@ -268,6 +267,7 @@ void KeyEvent(HWND top, const Key& key) {
   if (!queue) return;
   InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .time = GetTickCount()};
   event.repeated = key.repeated;
+  event.extended = key.extended;
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);

@@ -134,11 +134,9 @@ void SocketSession::OnLookupDone(int error, const HostEntry& entry) {
 void SocketSession::MakeSocket() {
   using enum SocketTarget::Kind;
   if (!is_listener_) status_text_ += FormatRes(text::kHostAddress, DottedText(remote_.host));
-  socket_ = target_.kind == kRaw ? CreateSocket(SOCK_RAW, target_.raw_protocol)
-                                 : CreateSocket(target_.kind == kTcp ? SOCK_STREAM : SOCK_DGRAM);
-  if (socket_ == INVALID_SOCKET)
-    return ReportFailure(target_.kind == kRaw ? text::kNoRawSocket : text::kNoSocket, WSAGetLastError());
   if (target_.kind == kRaw) return OnSocketEvent(FD_CONNECT, 0);
+  socket_ = CreateSocket(target_.kind == kTcp ? SOCK_STREAM : SOCK_DGRAM);
+  if (socket_ == INVALID_SOCKET) return ReportFailure(text::kNoSocket, WSAGetLastError());
   if (!SelectEvents(is_listener_ ? FD_ACCEPT : FD_CONNECT | FD_CLOSE)) return ReportFailure(0, last_error_);
   is_listener_ ? Bind() : Connect();
 }

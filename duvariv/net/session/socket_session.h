@@ -42,13 +42,13 @@ struct SocketHandlers {
 };
 
 struct SocketTarget {
+  // A raw session only looks the host up. It has no socket: its owner sends through platform/base/icmp.h.
   enum class Kind { kTcp, kUdp, kRaw };
 
   std::string host;     // a name, a dotted address, or one in square brackets; a listener binds to it
   std::string service;  // a name or a number; not for kRaw
   std::uint16_t default_port = 0;
   Kind kind = Kind::kTcp;
-  int raw_protocol = 0;  // IPPROTO_ICMP
 
   // "host:port" names its own service.
   static SocketTarget Parse(std::string_view server, std::string_view service, std::uint16_t default_port,

@@ -23,8 +23,8 @@
 namespace duvariv {
 namespace {
 
-constexpr unsigned kRefreshTimer = 1, kRefreshDelay = 50;
-constexpr int kMargin = 4, kUsualFontHeight = -12;
+constexpr unsigned kRefreshTimer = 1;
+constexpr int kUsualFontHeight = -12;
 constexpr std::string_view kFontKey = "Font";
 
 }  // namespace
@@ -79,6 +79,8 @@ void IdView::OnTimer(UINT timer) {
 
 int IdView::TextHeight() const { return static_cast<int>(shown_.last - shown_.first + 1) * cell_.cy; }
 
+SIZE IdView::ContentSize() const { return {static_cast<int>(shown_.widest) * cell_.cx + 2 * kMargin, TextHeight()}; }
+
 void IdView::Refresh() {
   if (!lines_ || std::exchange(is_placing_, true)) return;
   lines_->TakeChange();
@@ -86,16 +88,16 @@ void IdView::Refresh() {
   const std::int64_t gone = std::min<std::int64_t>(shown_.first - first_before, LineStore::kMostLines);
   POINT place = GetScrollPosition();
   const RECT client = GetClientRect();
-  SetScrollSizes({static_cast<int>(shown_.widest) * cell_.cx + 2 * kMargin, TextHeight()},
+  SetScrollSizes(ContentSize(),
                  {client.right / 2, std::max<int>(client.bottom - cell_.cy, cell_.cy)}, cell_);
-  place.y = follows_end_ ? TextHeight() : place.y - static_cast<int>(gone) * cell_.cy;
+  place.y = follows_end_ ? ContentSize().cy : place.y - static_cast<int>(gone) * cell_.cy;
   ScrollToPoint(place);
   Invalidate(false);
   is_placing_ = false;
 }
 
 void IdView::OnScrolled() {
-  if (!is_placing_) follows_end_ = GetClientRectDoc().bottom >= TextHeight();
+  if (!is_placing_) follows_end_ = GetClientRectDoc().bottom >= ContentSize().cy;
 }
 
 void IdView::OnViewSized(UINT, SIZE) { Refresh(); }
@@ -109,8 +111,9 @@ void IdView::OnViewFontChanged() {
 void IdView::SetTerminalSize(int columns, int rows) {
   CFrameWnd* frame = GetParentFrame();
   const RECT whole = frame->GetWindowRect(), client = GetClientRect();
-  frame->SetWindowPos(0, 0, 0, Width(whole) - client.right + columns * cell_.cx + 2 * kMargin,
-                      Height(whole) - client.bottom + rows * cell_.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+  const RECT screen = GetWorkArea();
+  frame->SetWindowPos(0, 0, 0, std::min(Width(whole) - client.right + columns * cell_.cx + 2 * kMargin, Width(screen)),
+                      std::min(Height(whole) - client.bottom + rows * cell_.cy, Height(screen)), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void IdView::OnKeyDown(UINT key, UINT repeat, UINT flags) {
@@ -210,8 +213,10 @@ std::string IdView::SelectedText() const {
 
 // ---- Commands
 
+HMENU IdView::MakeContextMenu() const { return MakeTextPopup(); }
+
 LRESULT IdView::DoContextMenu(HWND, POINT screen) {
-  const HMENU menu = MakeTextPopup();
+  const HMENU menu = MakeContextMenu();
   TrackPopupMenu(menu, TPM_RIGHTBUTTON, screen.x == -1 ? ClientToScreen({kMargin, kMargin}) : screen,
                  *GetParentFrame());
   DestroyMenu(menu);
@@ -219,9 +224,10 @@ LRESULT IdView::DoContextMenu(HWND, POINT screen) {
 }
 
 void IdView::OnCopy() {
-  if (anchor_ == caret_ || !OpenClipboard(m_hWnd)) return;
+  std::string copied = TextToCopy();
+  if (copied.empty() || !OpenClipboard(m_hWnd)) return;
   EmptyClipboard();
-  SetClipboardData(CF_TEXT, SelectedText());
+  SetClipboardData(CF_TEXT, std::move(copied));
   CloseClipboard();
 }
 
@@ -241,7 +247,7 @@ void IdView::SaveAsText() {
   if (!file.Open(dialog.GetPathName(), GENERIC_WRITE, 0, choice == FileChoice::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS))
     return;
   file.SetPosition(XFile::kEnd);
-  static_cast<void>(file.WriteString(lines_->GetText()) && file.Close());
+  static_cast<void>(file.WriteString(TextToSave()) && file.Close());
 }
 
 void IdView::OnFont() {

@@ -17,6 +17,7 @@ class IdView : public LScrollView {
 
   // Without this, it shows its document's text. The store outlives the window.
   void SetLines(LineStore& lines, std::string title);
+  void SetTitle(std::string title) { title_ = std::move(title); }  // of printed pages
   void Refresh();  // at once
   // Sizes the frame for so many characters.
   void SetTerminalSize(int columns, int rows);
@@ -28,6 +29,18 @@ class IdView : public LScrollView {
   LRESULT DoContextMenu(HWND window, POINT screen) override;
 
  protected:
+  static constexpr int kMargin = 4;  // at the left and right of the text
+  static constexpr unsigned kRefreshDelay = 50;
+
+  virtual SIZE ContentSize() const;
+  virtual std::string TextToCopy() const { return SelectedText(); }
+  virtual HMENU MakeContextMenu() const;
+  virtual std::string TextToSave() const { return lines_->GetText(); }
+  SIZE cell() const { return cell_; }
+  const LineStore::Extent& shown() const { return shown_; }
+  void FollowEnd() { follows_end_ = true; }
+  void OnTimer(UINT timer);
+
   void DrawContent(PaintContext& context) override;
   void OnViewFontChanged() override;
   void OnScrolled() override;
@@ -43,11 +56,10 @@ class IdView : public LScrollView {
 
  private:
   void OnTextChanged();
-  void OnTimer(UINT timer);
   void OnKeyDown(UINT key, UINT repeat, UINT flags);
   void OnDestroy();
   void OnCopy();
-  void OnUpdateCopy(CCmdUI& ui) { ui.Enable(anchor_ != caret_); }
+  void OnUpdateCopy(CCmdUI& ui) { ui.Enable(!TextToCopy().empty()); }
   void OnSelectAll();
   void OnFont();
 

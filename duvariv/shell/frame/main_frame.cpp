@@ -17,6 +17,7 @@
 #include "duvariv/shell/frame/pictures.h"
 #include "duvariv/shell/frame/strings.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/tools/windows/tool_commands.h"
 #include "platform/base/resources.h"
 #include "platform/base/sync.h"
 #include "platform/frame/standard_commands.h"
@@ -56,6 +57,7 @@ const MessageMap& MainFrame::Messages() {
           OnCommand(ID_APP_ABOUT, &MainFrame::OnAbout),
           OnCommand(command::kReadMail, &MainFrame::OnFileCommand),
           OnCommandRange(command::kCheckFiles, command::kCreateFiles, &MainFrame::OnFileCommand),
+          OnCommandRange(command::kFinger, command::kTraceroute, &MainFrame::OnTool),
           OnCommand(command::kToggleOnline, &MainFrame::OnToggleOnline),
           OnCommand(command::kCollectMail, &MainFrame::OnCollectMail),
           OnCommand(command::kSendMail, &MainFrame::OnSendMail),
@@ -211,6 +213,8 @@ LRESULT MainFrame::OnKicker(WPARAM number, LPARAM) {
   const SharedMemory memory = SharedMemory::Open("LarkmoorVaderudaFile%1!lu!", static_cast<DWORD>(number));
   if (number == 0 || !memory.data()) return false;
   const std::string request = memory.Text();
+  // The sender waits for the program that the request is meant for.
+  if (!ParseTelnetRequest(request)) return false;
   if (const HANDLE taken = OpenSemaphore(FormatStr("LarkmoorVaderudaSema%1!lu!", number))) {
     ReleaseSemaphore(taken, 1);
     CloseHandle(taken);
@@ -218,9 +222,10 @@ LRESULT MainFrame::OnKicker(WPARAM number, LPARAM) {
   return HandleRequest(request);
 }
 
-bool MainFrame::HandleRequest(const std::string&) {
-  // TODO(tools): hand "telnet://host:port" to the telnet client, once HasStarted(), after RestoreWindow().
-  return false;
+bool MainFrame::HandleRequest(const std::string& request) {
+  const std::optional<TelnetRequest> telnet = ParseTelnetRequest(request);
+  if (telnet && HasStarted()) OpenTelnet(*telnet);
+  return telnet && HasStarted();
 }
 
 void MainFrame::OnConnectRequest(WPARAM, LPARAM) {

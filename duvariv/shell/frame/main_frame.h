@@ -59,6 +59,7 @@ class MainFrame : public CFrameWnd {
   void OnUpdateStopTransfers(CCmdUI& ui);
   void OnUpdateWithFiles(CCmdUI& ui);
   void OnFileCommand(UINT command);
+  void OnTool(UINT command);
   void OnSettings(UINT command);
   void OnWindowEntry(UINT command);
   void OnUpdateWindowEntry(CCmdUI& ui);

@@ -16,6 +16,7 @@
 #include "duvariv/shell/documents/window_menu_entry.h"
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/frame/strings.h"
+#include "duvariv/tools/windows/tool_commands.h"
 #include "store/setup/user_files.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/xedit.h"
@@ -128,6 +129,8 @@ void MainFrame::OnSettings(UINT command) {
 }
 
 // ---- Windows and help
+
+void MainFrame::OnTool(UINT command) { OpenTool(command); }
 
 void MainFrame::OnWindowEntry(UINT command) {
   if (const WindowMenuEntry* entry = FindWindowEntry(command)) entry->Open();

@@ -79,6 +79,30 @@ const Popup kTextMenus[] = {
     {"&Edit", {kCopy, kSelectAll, kSeparator, kFont}},
 };
 
+constexpr Item kTelnetCopy{"&Copy\tCtrl+Ins", ID_EDIT_COPY}, kTelnetPaste{"&Paste\tShift+Ins", ID_EDIT_PASTE},
+    kViewScreen{"&Screen\tF9", command::kViewScreen}, kViewHistory{"&History\tF9", command::kViewHistory};
+
+const Popup kTelnetMenus[] = {
+    {"&File",
+     {{"&Save as text...", command::kSaveLog},
+      {"&Print...", ID_FILE_PRINT},
+      {"Print pre&view", ID_FILE_PRINT_PREVIEW},
+      kSeparator,
+      {"&Close\tCtrl+F4", ID_FILE_CLOSE}}},
+    {"&Edit", {kTelnetCopy, kTelnetPaste, {"Select &all", ID_EDIT_SELECT_ALL}}},
+    {"&View", {kViewScreen, kViewHistory}},
+    {"&Send",
+     {{"&Are you there\tF2", command::kAreYouThere},
+      {"&Interrupt process\tF3", command::kInterruptProcess},
+      {"Abort &output\tF4", command::kAbortOutput},
+      {"Erase &line\tCtrl+Backspace", command::kEraseLine}}},
+    {"&Options",
+     {{"&Session options...", command::kTelnetOptions},
+      {"Session &defaults...", command::kTelnetDefaults},
+      {"&Keyboard...", command::kTelnetKeyboard},
+      kFont}},
+};
+
 HMENU MakePopup(std::span<const Item> items) {
   const HMENU popup = CreatePopupMenu();
   for (const Item& item : items)
@@ -160,6 +184,25 @@ const Accelerators& TextKeys() {
                                   {"Ctrl+C", ID_EDIT_COPY},
                                   {"Ctrl+A", ID_EDIT_SELECT_ALL},
                                   {"F1", command::kGuide}}};
+  return keys;
+}
+
+HMENU MakeTelnetMenuBar() { return MakeBar(kTelnetMenus); }
+
+HMENU MakeTelnetPopup() {
+  return MakePopup(std::vector{kTelnetCopy, kTelnetPaste, kSeparator, kViewScreen, kViewHistory});
+}
+
+const Accelerators& TelnetKeys() {
+  constexpr unsigned kNumber = 1004;
+  static const Accelerators keys{kNumber,
+                                 {{"Ctrl+Ins", ID_EDIT_COPY},
+                                  {"Shift+Ins", ID_EDIT_PASTE},
+                                  {"Ctrl+F4", ID_FILE_CLOSE},
+                                  {"Ctrl+F6", ID_NEXT_PANE},
+                                  {"Alt+F6", ID_NEXT_PANE},
+                                  {"F1", command::kGuide},
+                                  {"Shift+F1", command::kGuide}}};
   return keys;
 }
 

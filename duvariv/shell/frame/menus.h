@@ -18,4 +18,9 @@ HMENU MakeTextMenuBar();
 HMENU MakeTextPopup();
 const Accelerators& TextKeys();
 
+// Of a telnet window, which leaves the Control keys to the remote machine.
+HMENU MakeTelnetMenuBar();
+HMENU MakeTelnetPopup();
+const Accelerators& TelnetKeys();
+
 }  // namespace duvariv

@@ -35,7 +35,29 @@ void LineStore::Put(std::string_view text) {
       widest_ = std::max(widest_, line.size());
     }
   }
-  if (!text.empty() && !std::exchange(is_changed_, true) && notice_) notice_();
+  if (!text.empty()) NoteChange();
+}
+
+void LineStore::SetLastLine(std::string_view text) {
+  std::lock_guard guard(mutex_);
+  Replace(text);
+}
+
+void LineStore::FinishLastLine(std::string_view text, std::string form) {
+  std::lock_guard guard(mutex_);
+  Replace(text);
+  lines_.back().form = std::move(form);
+  EndLine();
+}
+
+void LineStore::Replace(std::string_view text) {
+  lines_.back().text = text;
+  widest_ = std::max(widest_, text.size());
+  NoteChange();
+}
+
+void LineStore::NoteChange() {
+  if (!std::exchange(is_changed_, true) && notice_) notice_();
 }
 
 void LineStore::EndLine() {
@@ -62,6 +84,10 @@ std::string LineStore::GetText(TextPlace from, TextPlace to) const {
   std::string result;
   for (std::int64_t number = std::max(from.line, first_); number <= last; ++number) {
     const Line& line = lines_[static_cast<std::size_t>(number - first_)];
+    if (!line.form.empty() && number < last && TextPlace{number, 0} >= from) {
+      result += line.form;
+      continue;
+    }
     std::string_view part = line.text;
     if (number == to.line) part = part.substr(0, to.column);
     if (number == from.line) part.remove_prefix(std::min(from.column, part.size()));

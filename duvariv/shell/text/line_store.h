@@ -28,6 +28,10 @@ class LineStore {
   // LF ends a line and a form feed a page; tabs become blanks, and other control characters are dropped.
   void PutText(std::string_view text);
   void MarkEndOfSession();
+  // For a writer that lays its lines out itself. Unless `form` is empty, it stands for the whole line and its end in
+  // GetText.
+  void SetLastLine(std::string_view text);
+  void FinishLastLine(std::string_view text, std::string form);
 
   // The last line is the one that is being written; it may be empty.
   struct Extent {
@@ -45,12 +49,14 @@ class LineStore {
 
  private:
   struct Line {
-    std::string text;
+    std::string text, form;
     bool ends_page = false;
   };
 
   void Put(std::string_view text);
+  void Replace(std::string_view text);
   void EndLine();
+  void NoteChange();
 
   mutable std::mutex mutex_;
   std::deque<Line> lines_{1};
