@@ -39,7 +39,11 @@ void EscapeInterpreter::Put(int output) {
 
 void EscapeInterpreter::Execute(int output) {
   TerminalScreen& screen = terminal_.screen;
-  if (output >= ' ' && output < event::kNewLine) return screen.PutCharacter(static_cast<unsigned char>(output));
+  if (output >= ' ' && output < event::kNewLine) {
+    screen.PutCharacter(static_cast<unsigned char>(output));
+    if (terminal_.emulation != Emulation::kVt100) screen.FinishWrap();
+    return;
+  }
   switch (output < ' ' ? event::Of(static_cast<unsigned char>(output)) : output) {
     case event::kBackspace:
       return screen.MoveBy(0, -1);

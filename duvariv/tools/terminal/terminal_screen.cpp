@@ -66,17 +66,22 @@ void TerminalScreen::PutCharacter(unsigned char character) {
     cell.attributes |= attribute::kGraphic;
   if (cell.attributes & attribute::kHidden) cell.attributes = attribute::kHidden;
 
+  FinishWrap();
   ScreenLine& line = Current();
   const auto place = line.cells.begin() + cursor_.column - 1;
   if (std::exchange(inserts_once_, false) || modes.insert) std::shift_right(place, line.cells.end(), 1);
   *place = cell;
   line.is_dirty |= cell != ScreenCell{};
-  if (cursor_.column < std::ssize(line.cells)) {
+  if (cursor_.column < std::ssize(line.cells))
     ++cursor_.column;
-  } else if (modes.autowrap) {
-    CarriageReturn();
-    Index();
-  }
+  else
+    cursor_.is_wrapping = modes.autowrap;
+}
+
+void TerminalScreen::FinishWrap() {
+  if (!cursor_.is_wrapping) return;
+  CarriageReturn();
+  Index();
 }
 
 void TerminalScreen::SetLineSize(LineSize size) {
@@ -89,7 +94,13 @@ void TerminalScreen::SetLineSize(LineSize size) {
 
 void TerminalScreen::KeepCursorOnLine() { cursor_.column = std::clamp<int>(cursor_.column, 1, Current().cells.size()); }
 
+void TerminalScreen::CarriageReturn() {
+  cursor_.is_wrapping = false;
+  cursor_.column = 1;
+}
+
 void TerminalScreen::MoveTo(int row, int column) {
+  cursor_.is_wrapping = false;
   cursor_.row = std::clamp(FirstRow() + row - 1, FirstRow(), LastRow());
   cursor_.column = column;
   KeepCursorOnLine();
@@ -97,6 +108,7 @@ void TerminalScreen::MoveTo(int row, int column) {
 
 // A cursor outside the region is stopped only by the edge that it moves towards.
 void TerminalScreen::MoveBy(int rows, int columns) {
+  FinishWrap();
   const int first = cursor_.row >= top_ ? top_ : 1, last = cursor_.row <= bottom_ ? bottom_ : kRows;
   cursor_.row = std::clamp(cursor_.row + rows, first, last);
   cursor_.column += columns;
@@ -104,14 +116,18 @@ void TerminalScreen::MoveBy(int rows, int columns) {
 }
 
 void TerminalScreen::Index() {
+  cursor_.is_wrapping = false;
   if (cursor_.row != bottom_) return MoveBy(1, 0);
   if (top_ == 1) CopyToHistory(1);
   ScrollUp(top_, 1);
 }
 
-void TerminalScreen::ReverseIndex() { cursor_.row == top_ ? ScrollDown(top_, 1) : MoveBy(-1, 0); }
+void TerminalScreen::ReverseIndex() {
+  FinishWrap();
+cursor_.row == top_ ? ScrollDown(top_, 1) : MoveBy(-1, 0); }
 
 void TerminalScreen::Tab() {
+  FinishWrap();
   while (cursor_.column < std::ssize(Current().cells))
     if (tab_stops_[++cursor_.column]) return;
 }
@@ -147,6 +163,7 @@ void TerminalScreen::ClearRows(int first, int last) {
 }
 
 void TerminalScreen::EraseInLine(Extent extent) {
+  if (cursor_.is_wrapping && extent == Extent::kToEnd) return;
   std::vector<ScreenCell>& cells = Current().cells;
   const auto place = cells.begin() + cursor_.column - 1;
   std::fill(extent == Extent::kToEnd ? place : cells.begin(), extent == Extent::kFromStart ? place + 1 : cells.end(),

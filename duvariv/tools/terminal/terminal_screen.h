@@ -1,6 +1,9 @@
 // The 24 lines of an emulated terminal, with its cursor and modes. Rows and columns are counted from 1.
 //
 // Lines that scroll off the top, or that are cleared from the top, are copied into the history.
+//
+// A character in the last column takes the cursor to the next line at once. Programs that fill a VT100's line and then
+// end it expect no empty line, though. So until FinishWrap, CR, LF and erasing still count for the line that was filled.
 #pragma once
 
 #include <array>
@@ -51,9 +54,9 @@ class TerminalScreen {
   const ScreenLine& Line(int row) const { return lines_[row - 1]; }
   std::string Text() const;  // with CR LF after each line
   int columns() const { return columns_; }
-  int row() const { return cursor_.row; }
-  int column() const { return cursor_.column; }
-  int RowInRegion() const { return cursor_.row - FirstRow() + 1; }
+  int row() const { return cursor_.row + IsShownWrapped(); }
+  int column() const { return IsShownWrapped() ? 1 : cursor_.column; }
+  int RowInRegion() const { return row() - FirstRow() + 1; }
 
   void Reset();
   void SetColumns(int columns);  // It also clears the screen.
@@ -61,6 +64,7 @@ class TerminalScreen {
 
   // ---- Writing
   void PutCharacter(unsigned char character);
+  void FinishWrap();
   void SetAttribute(std::uint8_t bit) { cursor_.attributes |= bit; }
   void ClearAttributes() { cursor_.attributes = 0; }
   void DesignateSet(int set, char final) { sets_[set] = final; }
@@ -72,7 +76,7 @@ class TerminalScreen {
   // ---- The cursor
   void MoveTo(int row, int column);  // within the region in origin mode
   void MoveBy(int rows, int columns);
-  void CarriageReturn() { cursor_.column = 1; }
+  void CarriageReturn();
   void Index();
   void ReverseIndex();
   void Tab();
@@ -95,7 +99,7 @@ class TerminalScreen {
  private:
   struct Cursor {
     int row = 1, column = 1;
-    bool origin_mode = false;
+    bool origin_mode = false, is_wrapping = false;
     std::uint8_t attributes = 0;
     int active_set = 0;
   };
@@ -104,6 +108,7 @@ class TerminalScreen {
   int FirstRow() const { return cursor_.origin_mode ? top_ : 1; }
   int LastRow() const { return cursor_.origin_mode ? bottom_ : kRows; }
   bool IsInRegion() const { return cursor_.row >= top_ && cursor_.row <= bottom_; }
+  bool IsShownWrapped() const { return cursor_.is_wrapping && cursor_.row != bottom_ && cursor_.row != kRows; }
   void KeepCursorOnLine();
   void Clear(ScreenLine& line) const;
   void ClearRows(int first, int last);

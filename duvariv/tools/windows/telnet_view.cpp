@@ -113,11 +113,15 @@ void TelnetView::OnFocusChange() {
 void TelnetView::Blink() {
   is_blink_on_ = !is_blink_on_;
   is_cursor_on_ = !is_cursor_on_ || !protocol().options().flash;
-  if (const std::optional<RECT> cursor = CursorBox()) InvalidateRect(DocToClient(*cursor), false);
+  const auto repaint = [&](const RECT& box) {
+    const RECT area = DocToClient(box);
+    InvalidateRect(&area, false);
+  };
+  if (const std::optional<RECT> cursor = CursorBox()) repaint(*cursor);
   const TerminalScreen* screen = ShownScreen();
   for (int row = 1; screen && row <= TerminalScreen::kRows; ++row)
     if (Blinks(screen->Line(row)))
-      InvalidateRect(DocToClient(RECT{0, (row - 1) * cell().cy, ContentSize().cx, row * cell().cy}), false);
+      repaint({0, (row - 1) * cell().cy, ContentSize().cx, row * cell().cy});
 }
 
 // ---- Drawing

@@ -1,6 +1,7 @@
 #include "duvariv/tools/windows/terminal_layout.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "duvariv/tools/terminal/special_graphics.h"
 

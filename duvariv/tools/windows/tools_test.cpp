@@ -1,0 +1,152 @@
+#include <fstream>
+
+#include "duvariv/net/testing/real_server.h"
+#include "duvariv/shell/testing/program_fixture.h"
+#include "duvariv/tools/windows/id_finger.h"
+#include "duvariv/tools/windows/id_ping.h"
+#include "duvariv/tools/windows/id_telnet.h"
+#include "duvariv/tools/windows/id_traceroute.h"
+#include "duvariv/tools/windows/terminal_keys.h"
+#include "duvariv/tools/windows/tool_commands.h"
+
+namespace duvariv {
+namespace {
+
+using testing::HasSubstr;
+
+class Tools : public ProgramFixture {
+ protected:
+  void SetUp() override {
+    Configure();
+    ASSERT_TRUE(Start());
+  }
+
+  template <class Document>
+  Document& Open(unsigned command, const std::string& host) {
+    RunCommand(command);
+    Document& document = *IdDocument::All<Document>().back();
+    document.form()->GoTo(host, "");
+    return document;
+  }
+  static std::string Status(const DuvarivDialog& document) {
+    constexpr unsigned kStatusField = 1212;
+    return GetDlgItemText(*document.form(), kStatusField);
+  }
+};
+
+TEST_F(Tools, PingsAndTracesThisMachineButNotBothAtOnce) {
+  IdPing& ping = Open<IdPing>(command::kPing, "127.0.0.1");
+  if (!IcmpFile::IsAvailable()) {
+    EXPECT_THAT(alerts, HasSubstr("net.ipv4.ping_group_range"));
+    return;
+  }
+  IdTraceroute& trace = Open<IdTraceroute>(command::kTraceroute, "127.0.0.1");
+  EXPECT_THAT(alerts, HasSubstr("simultaneously"));
+  ASSERT_TRUE(Eventually([&] { return !ping.session(); }));
+  EXPECT_THAT(Status(ping), HasSubstr("5 packets transmitted, 5 packets received, 0% packet loss"));
+
+  EXPECT_EQ(&Open<IdTraceroute>(command::kTraceroute, "127.0.0.1"), &trace);
+  ASSERT_TRUE(Eventually([&] { return !trace.session(); }));
+  EXPECT_THAT(trace.lines().GetText(), HasSubstr("!E\r\n Stopped: destination reached"));
+}
+
+TEST_F(Tools, FingerReturnsToItsFormUntilSomebodyAnswers) {
+  const std::uint16_t port = FreePort();
+  const std::string query = "ann@inner@" + Server(port), answer = std::string(900, 'x') + "\r\n";
+  IdFinger& finger = Open<IdFinger>(command::kFinger, query);
+  ASSERT_TRUE(Eventually([&] { return !finger.session(); }));
+  EXPECT_EQ(finger.GetTitle(), "not connected");
+  EXPECT_THAT(Status(finger), HasSubstr("refused"));
+
+  const SOCKET listener = CreateSocket(SOCK_STREAM);
+  ASSERT_TRUE(bind(listener, {INADDR_LOOPBACK, port}) == 0 && listen(listener, 1) == 0);
+  finger.form()->GoTo(query, "");
+  ASSERT_TRUE(Eventually([&] { return !finger.form(); }));
+  const SOCKET peer = accept(listener);
+  std::string asked(11, ' ');
+  recv(peer, asked.data(), std::ssize(asked), MSG_WAITALL);
+  EXPECT_EQ(asked, "ann@inner\r\n");
+  for (int i = 0; i < 3; ++i) send(peer, answer.data(), std::ssize(answer));
+  closesocket(peer);
+  closesocket(listener);
+  ASSERT_TRUE(Eventually([&] { return !finger.session(); }));
+  EXPECT_THAT(finger.lines().GetText(), testing::StartsWith(answer + answer + answer));
+}
+
+TEST_F(Tools, TelnetRunsARealShell) {
+  const RealServer server("telnet", nullptr, [](const TestFolder& home) {
+    home.Write("session", "#!/bin/sh\nPS1='$ ' exec bash --norc\n");
+  });
+  ASSERT_TRUE(GetMainFrame()->HandleRequest("telnet://" + server.address() + "/"));
+  IdTelnet& telnet = *IdDocument::All<IdTelnet>().front();
+  const auto shows = [&](std::string_view start) {
+    return Eventually([&] { return telnet.protocol().screen() && telnet.protocol().screen()->Text().starts_with(start); });
+  };
+  ASSERT_TRUE(shows("$\r\n"));
+  EXPECT_EQ(telnet.GetTitle(), "127.0.0.1 (VT100)");
+
+  Type("echo $TERM $(stty size)");
+  ASSERT_TRUE(shows("$ echo $TERM $(stty size)\r\nvt100 24 80\r\n$\r\n"));
+  Press(VK_UP);
+  Type("\x01", VK_SHIFT);  // Control+A leads to the start of the line.
+  Type("clear; ");
+  ASSERT_TRUE(shows("vt100 24 80\r\n$\r\n"));
+
+  Type("exit");
+  ASSERT_TRUE(Eventually([&] { return telnet.GetTitle() == "127.0.0.1 (VT100) : closed"; }));
+  EXPECT_THAT(telnet.lines().GetText(), HasSubstr("vt100 24 80\r\n$ exit\r\nexit\r\nEnd Of Telnet Session"));
+  EXPECT_EQ(alerts, "");
+}
+
+TEST(TerminalKeys, FollowTheLayoutAndTheHostsModes) {
+  using enum KeyModifier;
+  struct Case {
+    std::string modes;
+    bool is_pc;
+    KeyPress press;
+    std::optional<std::string> typed;
+  };
+  const Case cases[] = {
+      {"", false, {.key = VK_UP, .is_extended = true}, "\x1b[A"},
+      {"\x1b[?1h", false, {.key = VK_LEFT, .is_extended = true}, "\x1bOD"},
+      {"\x1b[?2l", false, {.key = VK_LEFT, .is_extended = true}, "\x1b" "D"},
+      {"", false, {.key = VK_PRIOR, .is_extended = true}, std::nullopt},
+      {"", false, {VK_UP}, "8"},
+      {"", true, {VK_UP}, std::nullopt},
+      {"\x1b=", false, {VK_NUMPAD0 + 9}, "\x1bOy"},
+      {"\x1b=", false, {.key = VK_RETURN, .is_extended = true}, "\x1bOM"},
+      {"\x1b=", false, {VK_RETURN}, std::nullopt},
+      {"\x1b=", false, {VK_ADD, kControl}, "\x1bOm"},
+      {"", false, {VK_SUBTRACT}, "\x1bOS"},
+      {"", false, {VK_F5}, "ls\r\\x\\"},
+      {"", false, {.key = VK_F5, .is_repeated = true}, ""},
+      {"", true, {VK_F5}, "\x1bOP"},
+      {"", false, {VK_F4, kAlt}, std::nullopt},
+  };
+  for (const Case& c : cases) {
+    LineStore lines;
+    TelnetProtocol session({.emulation = EmulationSetting::kVt100}, lines);
+    session.Start();
+    std::string_view modes = c.modes;
+    static_cast<void>(session.Receive(modes));
+    TelnetKeyboard keyboard{.is_pc = c.is_pc};
+    keyboard.Phrase(kNormal, 5) = R"(ls\R\x\\)";
+    const std::optional<KeyAction> action = TranslateTerminalKey(c.press, keyboard, session);
+    EXPECT_EQ(action ? std::optional(action->typed) : std::nullopt, c.typed) << &c - cases;
+  }
+}
+
+TEST(TelnetRequests, NameAHostAndAPort) {
+  for (const auto& [request, expected] : {std::pair{"telnet://ann:secret@far:2323/", "far 2323"},
+                                          {"TELNET:far", "far telnet"},
+                                          {"telnet far 25", "far 25"},
+                                          {"telnet://", ""},
+                                          {"telnetfar", ""},
+                                          {"mailto:ann@far", ""}}) {
+    const std::optional<TelnetRequest> parsed = ParseTelnetRequest(request);
+    EXPECT_EQ(parsed ? parsed->host + " " + parsed->port : "", expected) << request;
+  }
+}
+
+}  // namespace
+}  // namespace duvariv
