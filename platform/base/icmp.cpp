@@ -80,7 +80,8 @@ class EchoSocket {
     char buffer[kLargestPacket];
     sockaddr_in sender{};
     socklen_t size = sizeof sender;
-    const ssize_t count = recvfrom(fd_, buffer, sizeof buffer, MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&sender), &size);
+    const ssize_t count =
+        recvfrom(fd_, buffer, sizeof buffer, MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&sender), &size);
     if (count <= 0) return std::nullopt;
     std::string_view packet(buffer, count);
     constexpr unsigned kHeaderWords = 0x0F;
@@ -114,7 +115,8 @@ class EchoSocket {
     icmphdr header;
     if (packet.size() < sizeof header) return false;
     std::memcpy(&header, packet.data(), sizeof header);
-    return header.un.echo.sequence == request_.un.echo.sequence && (!is_raw_ || header.un.echo.id == request_.un.echo.id);
+    return header.un.echo.sequence == request_.un.echo.sequence &&
+           (!is_raw_ || header.un.echo.id == request_.un.echo.id);
   }
 
   int fd_;

@@ -29,7 +29,7 @@ constexpr Pair kKeys[] = {
     {Qt::Key_Equal, 0xBB},           {Qt::Key_Plus, 0xBB},
     {Qt::Key_Comma, 0xBC},           {Qt::Key_Minus, 0xBD},
     {Qt::Key_Underscore, 0xBD},      {Qt::Key_Period, 0xBE},
-    {Qt::Key_Slash, 0xBF}, {Qt::Key_Clear, VK_CLEAR},
+    {Qt::Key_Slash, 0xBF},           {Qt::Key_Clear, VK_CLEAR},
 };
 
 int KeypadCode(int key) {

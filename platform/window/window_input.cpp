@@ -2,8 +2,8 @@
 #include <atomic>
 
 #include "platform/base/clock.h"
-#include "platform/window/key_flags.h"
 #include "platform/window/caps_lock.h"
+#include "platform/window/key_flags.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -132,7 +132,8 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
   if (!out->hwnd) out->hwnd = queue.active ? queue.active : event.top;
-  const unsigned flags = event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
+  const unsigned flags =
+      event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
   out->lParam |= LPARAM(event.character | flags) << 16;
   const HWND top = GetTopLevelWindow(out->hwnd);
   return IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);

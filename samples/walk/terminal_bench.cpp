@@ -27,9 +27,8 @@ void BM_TelnetMillionLines(benchmark::State& state) {
     setenv("XDG_DATA_HOME", home.Path("data").c_str(), 1);
     const samples::Provider provider(home.Path("provider"), samples::Provider::Contents::kNothing);
     testkit::Program({"sample_installation", home.path()}).Wait();
-    const duvariv::RealServer server("telnet", nullptr, [](const TestFolder& folder) {
-      folder.Write("session", TimedFlood(folder.Path("time")));
-    });
+    const duvariv::RealServer server(
+        "telnet", nullptr, [](const TestFolder& folder) { folder.Write("session", TimedFlood(folder.Path("time"))); });
     const testkit::Program program({"duvariv", "telnet://" + server.address()});
     const double ours = SecondsIn(server.folder, "time");
 

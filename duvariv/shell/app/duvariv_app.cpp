@@ -136,14 +136,18 @@ bool DuvarivApp::StartUp() {
   return configuration.settings().Save();
 }
 
-void FinishStart() {
-  const std::vector<std::string>& arguments = AfxGetApp()->m_arguments;
-  if (!arguments.empty()) GetMainFrame()->HandleRequest(arguments.front());
+static void GoOnlineAtStart() {
   if (!running->work.IsOpen() || !HasAccessAccount(running->configuration)) return;
   if (running->was_set_up)
     running->online.ToggleOnline(OnlineState::Request::kByUser);
   else if (ProgramSettings::Read(running->configuration.settings()).online_at_start)
     running->online.ToggleOnline(OnlineState::Request::kAutomatic);
+}
+
+void FinishStart() {
+  GoOnlineAtStart();
+  const std::vector<std::string>& arguments = AfxGetApp()->m_arguments;
+  if (!arguments.empty() && GetMainFrame()) GetMainFrame()->HandleRequest(arguments.front());
 }
 
 int DuvarivApp::ExitInstance() {

@@ -88,8 +88,7 @@ void IdView::Refresh() {
   const std::int64_t gone = std::min<std::int64_t>(shown_.first - first_before, LineStore::kMostLines);
   POINT place = GetScrollPosition();
   const RECT client = GetClientRect();
-  SetScrollSizes(ContentSize(),
-                 {client.right / 2, std::max<int>(client.bottom - cell_.cy, cell_.cy)}, cell_);
+  SetScrollSizes(ContentSize(), {client.right / 2, std::max<int>(client.bottom - cell_.cy, cell_.cy)}, cell_);
   place.y = follows_end_ ? ContentSize().cy : place.y - static_cast<int>(gone) * cell_.cy;
   ScrollToPoint(place);
   Invalidate(false);
@@ -113,7 +112,8 @@ void IdView::SetTerminalSize(int columns, int rows) {
   const RECT whole = frame->GetWindowRect(), client = GetClientRect();
   const RECT screen = GetWorkArea();
   frame->SetWindowPos(0, 0, 0, std::min(Width(whole) - client.right + columns * cell_.cx + 2 * kMargin, Width(screen)),
-                      std::min(Height(whole) - client.bottom + rows * cell_.cy, Height(screen)), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+                      std::min(Height(whole) - client.bottom + rows * cell_.cy, Height(screen)),
+                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void IdView::OnKeyDown(UINT key, UINT repeat, UINT flags) {

@@ -18,7 +18,7 @@ class IdView : public LScrollView {
   // Without this, it shows its document's text. The store outlives the window.
   void SetLines(LineStore& lines, std::string title);
   void SetTitle(std::string title) { title_ = std::move(title); }  // of printed pages
-  void Refresh();  // at once
+  void Refresh();                                                  // at once
   // Sizes the frame for so many characters.
   void SetTerminalSize(int columns, int rows);
   void SaveAsText();

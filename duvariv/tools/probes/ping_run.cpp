@@ -32,8 +32,9 @@ std::optional<Probe> PingRun::NextProbe() {
 
 std::string PingRun::TakeResult(const ProbeResult& result) {
   is_waiting_ = false;
-  std::string line = result.responder ? FormatRes(text::kPingFrom, DottedText(result.responder), LoadString(result.text))
-                                      : FormatRes(text::kReceiveError, IcmpStatusText(result.status));
+  std::string line = result.responder
+                         ? FormatRes(text::kPingFrom, DottedText(result.responder), LoadString(result.text))
+                         : FormatRes(text::kReceiveError, IcmpStatusText(result.status));
   if (result.matches) {
     round_trips_.push_back(result.round_trip);
     line += FormatRes(text::kTripTime, result.round_trip);
@@ -48,7 +49,8 @@ std::string PingRun::Statistics() const {
                              FormatRes(text::kPacketCounts, sent_, received, (sent_ - received) * kPerCent / sent_);
   if (received == 0) return counts;
   const auto [least, most] = std::ranges::minmax(round_trips_);
-  return counts + FormatRes(text::kRoundTrips, least, std::reduce(round_trips_.begin(), round_trips_.end()) / received, most);
+  return counts +
+         FormatRes(text::kRoundTrips, least, std::reduce(round_trips_.begin(), round_trips_.end()) / received, most);
 }
 
 }  // namespace duvariv

@@ -18,10 +18,10 @@ struct TerminalType {
 
 // An automatic session offers all of them, the others those of their emulation.
 constexpr TerminalType kTerminalTypes[] = {
-    {"VT100", Emulation::kVt100},   {"DEC-VT100", Emulation::kVt100},
+    {"VT100", Emulation::kVt100},     {"DEC-VT100", Emulation::kVt100},
     {"DEC-VT102", Emulation::kVt100}, {"ANSI", Emulation::kAnsi},
-    {"DEC-LA36", Emulation::kAnsi}, {"VT52", Emulation::kVt52},
-    {"DEC-VT52", Emulation::kVt52}, {"NETWORK_VIRTUAL_TERMINAL", Emulation::kNvt},
+    {"DEC-LA36", Emulation::kAnsi},   {"VT52", Emulation::kVt52},
+    {"DEC-VT52", Emulation::kVt52},   {"NETWORK_VIRTUAL_TERMINAL", Emulation::kNvt},
     {"UNKNOWN", Emulation::kNvt},
 };
 

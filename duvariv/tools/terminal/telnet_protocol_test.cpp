@@ -42,7 +42,8 @@ TEST(TelnetProtocol, NegotiatesWithoutLoops) {
       {Bytes({kIac, kWill, kEcho, kIac, kWill, kEcho, kIac, kDo, kTerminalType}), ""},
       {Bytes({kIac, kWill, kStatus}), Bytes({kIac, kDo, kStatus})},
       {Bytes({kIac, kWill, 38, kIac, kWont, 38, kIac, kDont, 38}), Bytes({kIac, kDont, 38})},
-      {Bytes({kIac, kDo, kLineMode, kIac, kDo, 6, kIac, kDo, 6}), Bytes({kIac, kWont, 34, kIac, kWont, 6, kIac, kWill, 6})},
+      {Bytes({kIac, kDo, kLineMode, kIac, kDo, 6, kIac, kDo, 6}),
+       Bytes({kIac, kWont, 34, kIac, kWont, 6, kIac, kWill, 6})},
       {Bytes({kIac, kSb, kStatus, kSend, kIac, kSe}), Bytes({kIac, kSb, 5, kIs, kDo, 1, kDo, 5, kWill, 24, kIac, kSe})},
       {Bytes({kIac, kWont, kEcho, kIac, kWont, kEcho}), Bytes({kIac, kDont, kEcho})},
   };
@@ -61,7 +62,9 @@ TEST(TelnetProtocol, GoesRoundItsTerminalTypesAndBecomesTheLastOneNamed) {
 }
 
 TEST(TelnetProtocol, SendsEachNewWindowSizeOnceAndDoublesA255) {
-  const auto size = [](std::initializer_list<int> data) { return Bytes({kIac, kSb, 31}) + Bytes(data) + Bytes({kIac, kSe}); };
+  const auto size = [](std::initializer_list<int> data) {
+    return Bytes({kIac, kSb, 31}) + Bytes(data) + Bytes({kIac, kSe});
+  };
   Session session;
   EXPECT_EQ(session.Receive(Bytes({kIac, kDo, kWindowSize})), size({0, 80, 0, 24}));
   for (int twice = 0; twice < 2; ++twice) session.protocol.SetViewSize(61, 255);

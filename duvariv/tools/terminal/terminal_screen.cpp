@@ -124,7 +124,8 @@ void TerminalScreen::Index() {
 
 void TerminalScreen::ReverseIndex() {
   FinishWrap();
-cursor_.row == top_ ? ScrollDown(top_, 1) : MoveBy(-1, 0); }
+  cursor_.row == top_ ? ScrollDown(top_, 1) : MoveBy(-1, 0);
+}
 
 void TerminalScreen::Tab() {
   FinishWrap();

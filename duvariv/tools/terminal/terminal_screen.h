@@ -3,7 +3,8 @@
 // Lines that scroll off the top, or that are cleared from the top, are copied into the history.
 //
 // A character in the last column takes the cursor to the next line at once. Programs that fill a VT100's line and then
-// end it expect no empty line, though. So until FinishWrap, CR, LF and erasing still count for the line that was filled.
+// end it expect no empty line, though. So until FinishWrap, CR, LF and erasing still count for the line that was
+// filled.
 #pragma once
 
 #include <array>
@@ -18,7 +19,14 @@
 namespace duvariv {
 
 namespace attribute {
-enum : std::uint8_t { kBold = 0x01, kUnderline = 0x02, kReverse = 0x04, kBlink = 0x08, kHidden = 0x10, kGraphic = 0x20 };
+enum : std::uint8_t {
+  kBold = 0x01,
+  kUnderline = 0x02,
+  kReverse = 0x04,
+  kBlink = 0x08,
+  kHidden = 0x10,
+  kGraphic = 0x20
+};
 }
 
 struct ScreenCell {

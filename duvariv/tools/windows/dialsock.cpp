@@ -21,14 +21,29 @@ Part Status(int lines) { return Edit{kStatusField}.Lines(lines).ReadOnly().Width
 Part Answers(std::string_view go) { return Buttons{Button{IDOK, go}, IDCANCEL}; }
 
 const DialogTable kForms[] = {
-    {Dialsock::kPingForm, "", {.page = true}, Row{Label{"&Machine to be \"pinged\""}, Host()}, Status(kPingLines),
+    {Dialsock::kPingForm,
+     "",
+     {.page = true},
+     Row{Label{"&Machine to be \"pinged\""}, Host()},
+     Status(kPingLines),
      Answers("&Ping!")},
-    {Dialsock::kTracerouteForm, "", {.page = true}, Row{Label{"Target &machine"}, Host()}, Status(kStatusLines),
+    {Dialsock::kTracerouteForm,
+     "",
+     {.page = true},
+     Row{Label{"Target &machine"}, Host()},
+     Status(kStatusLines),
      Answers("S&tart")},
-    {Dialsock::kTelnetForm, "", {.page = true},
-     Row{Label{"&Telnet to:"}, Host(), Label{"&Port:"}, Edit{kPortField}.Width(10)}, Status(kStatusLines),
+    {Dialsock::kTelnetForm,
+     "",
+     {.page = true},
+     Row{Label{"&Telnet to:"}, Host(), Label{"&Port:"}, Edit{kPortField}.Width(10)},
+     Status(kStatusLines),
      Answers("Co&nnect")},
-    {Dialsock::kFingerForm, "", {.page = true}, Row{Label{"Fin&ger:"}, Host()}, Status(kStatusLines),
+    {Dialsock::kFingerForm,
+     "",
+     {.page = true},
+     Row{Label{"Fin&ger:"}, Host()},
+     Status(kStatusLines),
      Answers("Co&nnect")},
 };
 
@@ -62,7 +77,9 @@ void Dialsock::OnInitialUpdate() {
 
 void Dialsock::OnSize() { ArrangeDialog(m_hWnd); }
 
-void Dialsock::OnSetFocus() { SendMessage(WM_NEXTDLGCTL, GetDlgItem(is_ready_ ? kHostField : unsigned{IDCANCEL}), true); }
+void Dialsock::OnSetFocus() {
+  SendMessage(WM_NEXTDLGCTL, GetDlgItem(is_ready_ ? kHostField : unsigned{IDCANCEL}), true);
+}
 
 std::string Dialsock::port() const { return std::string(Trim(GetDlgItemText(m_hWnd, kPortField))); }
 

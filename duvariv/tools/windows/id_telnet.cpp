@@ -90,9 +90,9 @@ std::optional<EmulationSetting> IdTelnet::Ask(TelnetProtocol::Question question)
     if (AlertAskId(*frame(), text::kUnexpectedCommand, AlertRequest(text::kCommandQuestion)) == IDYES)
       return EmulationSetting::kNvt;
   } else if (question == TelnetProtocol::Question::kUnexpectedEscape) {
-    const int answer = AlertChoiceId(*frame(), MB_ICONQUESTION, false, text::kUnexpectedEscape,
-                                     AlertRequest(text::kEscapeQuestion), text::kVt100Button, text::kVt52Button,
-                                     text::kContinueButton);
+    const int answer =
+        AlertChoiceId(*frame(), MB_ICONQUESTION, false, text::kUnexpectedEscape, AlertRequest(text::kEscapeQuestion),
+                      text::kVt100Button, text::kVt52Button, text::kContinueButton);
     if (answer == kAlertFirst) return EmulationSetting::kVt100;
     if (answer == kAlertSecond) return EmulationSetting::kVt52;
   }

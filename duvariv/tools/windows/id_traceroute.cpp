@@ -22,9 +22,10 @@ void IdTraceroute::SendNext() {
 
 void IdTraceroute::OnProbeResult(const ProbeResult& result) {
   if (!run_->NeedsName(result)) return GoOn(result, "");
-  lookup_ = StartGetHostByAddress(result.responder, [=, this, post = poster()](unsigned, int error, const HostEntry& entry) {
-    post([=, this, name = error ? "" : entry.name] { GoOn(result, name); });
-  });
+  lookup_ =
+      StartGetHostByAddress(result.responder, [=, this, post = poster()](unsigned, int error, const HostEntry& entry) {
+        post([=, this, name = error ? "" : entry.name] { GoOn(result, name); });
+      });
 }
 
 void IdTraceroute::GoOn(const ProbeResult& result, std::string_view name) {

@@ -90,7 +90,8 @@ class KeyboardDialog : public XModalDialog {
   KeyboardDialog(HWND owner, TelnetKeyboard& keyboard) : XModalDialog(kKeyboardDialog, owner), keyboard_(keyboard) {}
 
   const MessageMap& Messages() override {
-    static const MessageMap map{XModalDialog::Messages(), {OnCommandRange(kNormal, kPcLayout, &KeyboardDialog::OnChoice)}};
+    static const MessageMap map{XModalDialog::Messages(),
+                                {OnCommandRange(kNormal, kPcLayout, &KeyboardDialog::OnChoice)}};
     return map;
   }
 
@@ -146,6 +147,8 @@ bool RunTelnetOptions(HWND owner, unsigned title, TelnetOptions& options) {
   return OptionsDialog(owner, title, options).Run();
 }
 
-bool RunTelnetKeyboard(HWND owner, TelnetKeyboard& keyboard) { return KeyboardDialog(owner, keyboard).DoModal() == IDOK; }
+bool RunTelnetKeyboard(HWND owner, TelnetKeyboard& keyboard) {
+  return KeyboardDialog(owner, keyboard).DoModal() == IDOK;
+}
 
 }  // namespace duvariv

@@ -120,8 +120,7 @@ void TelnetView::Blink() {
   if (const std::optional<RECT> cursor = CursorBox()) repaint(*cursor);
   const TerminalScreen* screen = ShownScreen();
   for (int row = 1; screen && row <= TerminalScreen::kRows; ++row)
-    if (Blinks(screen->Line(row)))
-      repaint({0, (row - 1) * cell().cy, ContentSize().cx, row * cell().cy});
+    if (Blinks(screen->Line(row))) repaint({0, (row - 1) * cell().cy, ContentSize().cx, row * cell().cy});
 }
 
 // ---- Drawing
@@ -129,7 +128,8 @@ void TelnetView::Blink() {
 std::optional<RECT> TelnetView::CursorBox() const {
   constexpr int kUnderlineHeight = 2;
   const TerminalScreen* screen = ShownScreen();
-  if (GetFocus() != m_hWnd || protocol().IsReviewing() || (screen && !screen->modes.cursor_visible)) return std::nullopt;
+  if (GetFocus() != m_hWnd || protocol().IsReviewing() || (screen && !screen->modes.cursor_visible))
+    return std::nullopt;
   const int row = screen ? screen->row() - 1 : static_cast<int>(shown().last - shown().first);
   const int column = screen ? screen->column() - 1 : static_cast<int>(protocol().history().column());
   const int width = screen && screen->Line(screen->row()).size != LineSize::kNormal ? 2 * cell().cx : cell().cx;
@@ -172,7 +172,13 @@ bool TelnetView::PreTranslateMessage(const MSG& message) {
     return IdView::PreTranslateMessage(message);
   const std::optional<KeyAction> action =
       TranslateTerminalKey(KeyPressOf(message), TelnetKeyboard::Read(GetConfiguration().settings()), protocol());
-  if (!action) return IdView::PreTranslateMessage(message);
+  if (!action) {
+    // The main window's shortcuts must not see the key: Control+C belongs to the remote machine.
+    if (GetParentFrame()->PreTranslateMessage(message)) return true;
+    TranslateMessage(message);
+    DispatchMessage(message);
+    return true;
+  }
   // Alt has been used with another key, and must not open the menu when it comes up.
   if (message.message == WM_SYSKEYDOWN) ::DefWindowProc(m_hWnd, WM_SYSKEYDOWN, 0, 0);
   if (action->command)

@@ -60,7 +60,8 @@ void TerminalLayout::PaintRun(HDC dc, const RECT& box, int cell_width, std::span
   const std::uint8_t attributes = run.front().attributes;
   if (attributes & attribute::kReverse) std::swap(style.ink, style.paper);
   FillSolidRect(dc, box, style.paper);
-  if ((attributes & attribute::kHidden && !style.shows_hidden) || (attributes & attribute::kBlink && !style.shows_blinking))
+  if ((attributes & attribute::kHidden && !style.shows_hidden) ||
+      (attributes & attribute::kBlink && !style.shows_blinking))
     return;
   SetTextColor(dc, style.ink);
   int left = box.left;

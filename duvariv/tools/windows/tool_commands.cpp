@@ -51,8 +51,8 @@ class TelnetFrame : public FlashFrame {
 // A template's number is also that of its first title.
 template <class Document, class Frame = FlashFrame>
 Document* OpenNew(unsigned number, unsigned kind, Dialsock::Form form, const char* history) {
-  static const CManyDocTemplate windows(number,
-                                        {nullptr, [] { return new Frame; }, [=] { return new Dialsock(form, history); }});
+  static const CManyDocTemplate windows(
+      number, {nullptr, [] { return new Frame; }, [=] { return new Dialsock(form, history); }});
   auto* document = new Document;
   document->Start(windows, LoadString(kind), "", VisDuvarivDoc::Shown::kFromMenu);
   document->SetTitle(LoadString(number));
@@ -74,7 +74,8 @@ IdTelnet* NewTelnet() {
 }  // namespace
 
 void OpenTool(unsigned command) {
-  if (command == command::kFinger) OpenNew<IdFinger>(text::kFingerSession, text::kFinger, Dialsock::kFingerForm, "FINGER");
+  if (command == command::kFinger)
+    OpenNew<IdFinger>(text::kFingerSession, text::kFinger, Dialsock::kFingerForm, "FINGER");
   if (command == command::kTelnet) NewTelnet();
   if (command == command::kPing) OpenOnly<IdPing>(text::kPingSession, text::kPing, Dialsock::kPingForm, "PING");
   if (command == command::kTraceroute)

@@ -80,7 +80,8 @@ TEST_F(Tools, TelnetRunsARealShell) {
   ASSERT_TRUE(GetMainFrame()->HandleRequest("telnet://" + server.address() + "/"));
   IdTelnet& telnet = *IdDocument::All<IdTelnet>().front();
   const auto shows = [&](std::string_view start) {
-    return Eventually([&] { return telnet.protocol().screen() && telnet.protocol().screen()->Text().starts_with(start); });
+    return Eventually(
+        [&] { return telnet.protocol().screen() && telnet.protocol().screen()->Text().starts_with(start); });
   };
   ASSERT_TRUE(shows("$\r\n"));
   EXPECT_EQ(telnet.GetTitle(), "127.0.0.1 (VT100)");
@@ -88,7 +89,7 @@ TEST_F(Tools, TelnetRunsARealShell) {
   Type("echo $TERM $(stty size)");
   ASSERT_TRUE(shows("$ echo $TERM $(stty size)\r\nvt100 24 80\r\n$\r\n"));
   Press(VK_UP);
-  Type("\x01", VK_SHIFT);  // Control+A leads to the start of the line.
+  Press('A', MK_CONTROL);  // The shell goes to the start of the line.
   Type("clear; ");
   ASSERT_TRUE(shows("vt100 24 80\r\n$\r\n"));
 
@@ -109,7 +110,11 @@ TEST(TerminalKeys, FollowTheLayoutAndTheHostsModes) {
   const Case cases[] = {
       {"", false, {.key = VK_UP, .is_extended = true}, "\x1b[A"},
       {"\x1b[?1h", false, {.key = VK_LEFT, .is_extended = true}, "\x1bOD"},
-      {"\x1b[?2l", false, {.key = VK_LEFT, .is_extended = true}, "\x1b" "D"},
+      {"\x1b[?2l",
+       false,
+       {.key = VK_LEFT, .is_extended = true},
+       "\x1b"
+       "D"},
       {"", false, {.key = VK_PRIOR, .is_extended = true}, std::nullopt},
       {"", false, {VK_UP}, "8"},
       {"", true, {VK_UP}, std::nullopt},
