@@ -104,6 +104,8 @@ void Multiplexer::ResendAll() {
 }
 
 void Multiplexer::Queue(Control control) {
+  // One request is enough. The peer answers each with all its packets, which would each be refused again.
+  if (control.type == kResend && !controls_.empty() && controls_.back().type == kResend) return;
   if (controls_.size() < kMostControls) controls_.push_back(control);
 }
 
