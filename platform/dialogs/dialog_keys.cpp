@@ -20,12 +20,15 @@ bool IsReachable(HWND control) {
 }
 
 void CollectControls(HWND parent, std::vector<HWND>& found) {
+  std::vector<RECT> in_front;  // A page that lies exactly under another is out of sight.
   for (HWND child = GetWindow(parent, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
-    bool page = IsDialog(child) && GetWindowStyle(child) & DS_CONTROL;
-    if (!page)
+    if (!IsDialog(child) || !(GetWindowStyle(child) & DS_CONTROL)) {
       found.push_back(child);
-    else if (IsReachable(child))
-      CollectControls(child, found);
+      continue;
+    }
+    const RECT place = GetWindowRect(child);
+    if (IsReachable(child) && std::ranges::count(in_front, place) == 0) CollectControls(child, found);
+    if (GetWindowStyle(child) & WS_VISIBLE) in_front.push_back(place);
   }
 }
 

@@ -12,7 +12,7 @@ class Dialog;
 
 // What a control reports to its dialog: OnCommand(id, ...) for a click, OnControl(id, kChanged, ...) for the others.
 // Only the user causes events, but for an edit box's kChanged, which also comes when SetText gives it another text.
-enum Event : UINT { kClicked = 0, kChanged = 1, kGotFocus = 2, kLostFocus = 3, kDoubleClicked = 4 };
+enum Event : UINT { kClicked = 0, kChanged = 1, kGotFocus = 2, kLostFocus = 3, kDoubleClicked = 4, kRightClicked = 5 };
 
 class Control : public CWnd {
  public:

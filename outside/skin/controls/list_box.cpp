@@ -175,6 +175,11 @@ LRESULT CTSListBox::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_CHAR:
       OnLetter(char(wparam));
       return 0;
+    case WM_CONTEXTMENU:
+      if (Has(selected_) && (lparam == -1 || RowAt(ScreenToClient(MousePoint(lparam))) == selected_))
+        Report(kRightClicked);
+      return 0;
+    case WM_RBUTTONDOWN:
     case WM_LBUTTONDOWN:
       SetFocus();
       pressed_ = RowAt(MousePoint(lparam));

@@ -1,7 +1,8 @@
 // A list of rows in columns; "outside/skin/markup.h" says how a row is written. It scrolls by itself.
 //
 // kChanged comes when the user selects another row. kClicked follows for the mouse and the space bar, and for Enter
-// in a dialog without a default button. kDoubleClicked comes after the first click's events.
+// in a dialog without a default button. kDoubleClicked comes after the first click's events. The right button selects
+// a row too, and then reports kRightClicked, as the menu key does.
 #pragma once
 
 #include <string>

@@ -1,0 +1,36 @@
+#include "games/news/channel_info_dlg.h"
+
+#include "outside/languages/english/news.h"
+
+namespace games {
+
+const MessageMap& CChannelInfoDlg::Messages() {
+  static const MessageMap map{PageDlg::Messages(), {OnCommand(kAcceptButton, &CChannelInfoDlg::OnConnect)}};
+  return map;
+}
+
+skin::Form CChannelInfoDlg::Layout() {
+  using namespace skin;
+  constexpr SIZE kSize{420, 320};
+  return Popup(TitleRow(title_), {description_, View()},
+               {Put(connect_, kAcceptButton, text::kConnectToChannel).Default(), Button(kCloseButton, text::kCancel)},
+               kSize);
+}
+
+void CChannelInfoDlg::Show(const ChannelInfoRequest& request) {
+  if (!m_hWnd && !Create()) return;
+  const CTSChannel channel = request.channel ? *request.channel : CTSChannel();
+  request_ = {.asker = request.asker, .may_connect = request.may_connect};
+  title_.SetCaption(channel.name);
+  description_.SetCaption(channel.description);
+  connect_.SetEnabled(request.may_connect);
+  Rearrange();
+  ShowPage(kIdChannelInfo, PageAddress(channel.html));
+}
+
+void CChannelInfoDlg::OnConnect() {
+  request_.answer = true;
+  SendQuit(true);
+}
+
+}  // namespace games

@@ -1,0 +1,30 @@
+// The lobby panel that lists the service's clubs. It deletes itself with its window.
+#pragma once
+
+#include "games/client/dialogs/ts_dialog.h"
+#include "games/client/objects/club.h"
+
+namespace games {
+
+class CClubsDlg : public CTSDialog {
+ public:
+  enum : unsigned { kClubList = 100, kRefreshButton, kCloseButton };
+
+  explicit CClubsDlg(CWnd* parent) : CTSDialog(parent, kChildStyle, kIdClubs) {}
+  const MessageMap& Messages() override;
+
+ private:
+  skin::Form Layout() override;
+  bool OnInitDialog() override;
+  void OnRefresh();
+  LRESULT ListClubs(WPARAM, LPARAM);
+  void ShowSelectedClub();
+  void OnCloseButton() { SendQuit(0); }
+
+  std::vector<CTSClub> clubs_;
+  CTSListBox list_;
+  CTSBitmapButton refresh_{"Refresh"};
+  CTSText name_{CTSText::kHeading}, owner_name_, description_{CTSText::kNote};
+};
+
+}  // namespace games

@@ -1,0 +1,33 @@
+#include "outside/pages/page_picture.h"
+
+#include "outside/pictures/picture_decoder.h"
+#include "platform/draw/icon.h"
+
+namespace pages {
+
+PagePicture::~PagePicture() = default;
+
+std::unique_ptr<PagePicture> PagePicture::Read(std::string_view address, std::string bytes) {
+  using outside::PictureFormat;
+  constexpr size_t kMostPixels = 4'000'000;
+  auto picture = std::make_unique<PagePicture>();
+  if (address.starts_with("file:") && address.ends_with(".svg")) {
+    picture->drawing_ = std::move(bytes);
+    const Picture plain = RenderPicture(picture->drawing_);
+    if (plain.argb.empty()) return nullptr;
+    picture->size_ = {plain.width, plain.height};
+    picture->icon_ = std::make_unique<IconObject>(picture->drawing_);
+    return picture;
+  }
+  for (const PictureFormat format : {PictureFormat::kPng, PictureFormat::kJpeg, PictureFormat::kBmp}) {
+    const auto decoded = outside::DecodePicture(bytes, format, 0, kMostPixels);
+    if (!decoded) continue;
+    picture->size_ = {decoded->width, decoded->height};
+    picture->icon_ = std::make_unique<IconObject>(
+        Picture{decoded->width, decoded->height, {decoded->pixels.begin(), decoded->pixels.end()}});
+    return picture;
+  }
+  return nullptr;
+}
+
+}  // namespace pages
