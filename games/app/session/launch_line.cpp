@@ -1,4 +1,4 @@
-#include "games/app/launch_line.h"
+#include "games/app/session/launch_line.h"
 
 #include <map>
 

@@ -1,4 +1,4 @@
-#include "games/app/direct_play_games.h"
+#include "games/app/session/direct_play_games.h"
 
 #include <algorithm>
 

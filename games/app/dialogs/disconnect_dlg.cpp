@@ -1,0 +1,47 @@
+#include "games/app/dialogs/disconnect_dlg.h"
+
+#include "games/app/dialogs/duvariving_dlg.h"
+#include "games/client/api/api_lock.h"
+#include "games/client/api/client_api.h"
+#include "outside/languages/english/app.h"
+#include "outside/skin/pictures.h"
+
+namespace games {
+namespace {
+
+constexpr UINT kDisconnectRequest = WM_USER + 100;
+
+}  // namespace
+
+const MessageMap& CDisconnectDlg::Messages() {
+  static const MessageMap map{CTSDialog::Messages(), {On(kDisconnectRequest, &CDisconnectDlg::OnDisconnect)}};
+  return map;
+}
+
+skin::Form CDisconnectDlg::Layout() {
+  return WaitingForm(picture::kSkinUnplug,
+                     {skin::Put(heading_, 0, text::kDisconnectingTitle), skin::Put(wait_, 0, text::kPleaseWait)});
+}
+
+bool CDisconnectDlg::OnInitDialog() {
+  InitDialog();
+  PostEvent(kDisconnectRequest);
+  return true;
+}
+
+void CDisconnectDlg::OnDisconnect() {
+  operation_ = "OnDisconnect";
+  CTSApiLock lock(api(), this);
+  try {
+    if (!lock.Lock(kDisconnectRequest)) return;
+  } catch (const CTSException&) {
+    // The holder is waiting in a message box. The line goes down all the same.
+  }
+  RedrawWindow(GetParent(), nullptr, RDW_ALLCHILDREN | RDW_UPDATENOW);
+  api()->LogEvent(this, "Ending connection");
+  tsDisconnect();
+  EndEvent();
+  SendQuit(0);
+}
+
+}  // namespace games

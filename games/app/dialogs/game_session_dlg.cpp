@@ -1,0 +1,127 @@
+#include "games/app/dialogs/game_session_dlg.h"
+
+#include "games/app/dialogs/duvariving_dlg.h"
+#include "games/client/api/client_api.h"
+#include "outside/languages/english/app.h"
+#include "outside/skin/pictures.h"
+#include "platform/base/file.h"
+#include "platform/base/process.h"
+
+namespace games {
+namespace {
+
+enum : UINT {
+  kPlayRequest = WM_USER + 100,
+  kEndRequest,
+  kGameOverMessage,  // from the watch's thread
+};
+
+}  // namespace
+
+CGameSessionDlg::~CGameSessionDlg() {
+  if (process_) CloseHandle(process_);
+}
+
+const MessageMap& CGameSessionDlg::Messages() {
+  static const MessageMap map{CTSDialog::Messages(),
+                              {
+                                  On(kPlayRequest, &CGameSessionDlg::PlayGame),
+                                  On(kEndRequest, &CGameSessionDlg::EndGame),
+                                  On(kGameOverMessage, &CGameSessionDlg::OnGameOver),
+                                  On(kCancelGameMessage, &CGameSessionDlg::OnCancelGame),
+                              }};
+  return map;
+}
+
+skin::Form CGameSessionDlg::Layout() {
+  game_.SetCaption(proposal_.game);
+  game_.SetForeColor(skin::color::kAccent);
+  return WaitingForm(picture::kSkinRocket, {skin::Put(heading_, 0, text::kGameStarting), game_, status_,
+                                            skin::Put(wait_, 0, text::kPleaseWait)});
+}
+
+bool CGameSessionDlg::OnInitDialog() {
+  InitDialog();
+  PostEvent(kPlayRequest);
+  return true;
+}
+
+// The steps block the thread for seconds, so everything is painted first.
+void CGameSessionDlg::SetStatus(unsigned text_id) {
+  status_.SetCaption(LoadLangString(text_id));
+  RedrawWindow(GetParent(), nullptr, RDW_ALLCHILDREN | RDW_UPDATENOW);
+}
+
+LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
+  return Request("PlayGame", [&] {
+    try {
+      SetStatus(UsesRouter() ? text::kConnectingToRouter : text::kSuspendingComms);
+      api()->StartPlay(proposal_.play_value, UsesRouter());
+      StartProcess();
+      SetGameRunning(true);
+    } catch (const CTSException&) {
+      if (process_) TerminateProcess(process_);
+      TakeLineBack();
+      SendQuit(kFailed);
+    }
+  });
+}
+
+void CGameSessionDlg::StartProcess() {
+  SetStatus(text::kCreatingProcess);
+  const std::vector<std::string> arguments = launch_.Arguments();
+  const std::string folder = launch_.Folder();
+  std::string line;
+  for (const std::string& argument : arguments) line += " " + argument;
+  api()->LogEvent(this, "Start game path: " + (folder.empty() ? "none" : folder));
+  api()->LogEvent(this, "Start game line:" + line);
+  process_ = CreateProcess(arguments, folder);
+  if (!process_) {
+    ShowMessageBox(text::kGameNotStarted);
+    ThrowGameException();
+  }
+
+  SetStatus(text::kStartingWaitThread);
+  const auto ended = [window = m_hWnd](bool took_line) { ::PostMessage(window, kGameOverMessage, took_line); };
+  if (!watch_.Start(tsGetCommsOwner, std::chrono::seconds(state().game_start_wait), app().event_log, ended)) {
+    ShowMessageBox(text::kGameNotAwaited);
+    ThrowGameException();
+  }
+}
+
+void CGameSessionDlg::SetGameRunning(bool running) {
+  state().SetState(running ? CTSSTATE_STATE::kInGame : CTSSTATE_STATE::kLoggedIn);
+  SendToMainWnd(kSetGameIndicator, running);
+  ::SendMessage(parent_window(), kLayoutMessage, true);
+}
+
+LRESULT CGameSessionDlg::OnGameOver(WPARAM took_line, LPARAM) { return PostEvent(kEndRequest, took_line); }
+
+LRESULT CGameSessionDlg::EndGame(WPARAM took_line, LPARAM) {
+  return Request("EndGame", [&] {
+    TerminateProcess(process_);  // if it is still running
+    heading_.SetCaption(LoadLangString(text::kGameEnding));
+    SetGameRunning(false);
+    SetForegroundWindow(parent_window());
+    const bool back = TakeLineBack();
+    if (back) {
+      SetStatus(text::kRetrievingResult);
+      api()->SaveGameResult(proposal_.id, state().nickname);
+    }
+    SetStatus(text::kCheckingSession);
+    if (!took_line) ShowMessageBox(text::kGameTookNoLine, MessageStyle::kNotice);
+    SendQuit(back ? kPlayed : kFailed);
+  });
+}
+
+bool CGameSessionDlg::TakeLineBack() {
+  SetStatus(UsesRouter() ? text::kLeavingRouter : text::kResumingComms);
+  try {
+    api()->EndPlay(UsesRouter());
+    return true;
+  } catch (const CTSException&) {
+    return false;
+  }
+}
+
+}  // namespace games
