@@ -144,6 +144,7 @@ class CBackgroundDlg : public CTSDialog {
   void StartGameSession(bool join);
   void CancelGame();
   void OnQuitButton();
+  void OnCallBackClosed(LPARAM code);
   void QuitOpenWindows();
   void Disconnect();
   void OnDisconnected();
