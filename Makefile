@@ -1,5 +1,5 @@
 # The commands of the README, and what the developers use besides.
-.PHONY: run browser install uninstall build test sanitize bench packages test-packages
+.PHONY: run browser games install uninstall build test sanitize bench packages test-packages
 
 PREFIX ?= $(if $(filter 0,$(shell id -u)),/usr/local,$(HOME)/.local)
 BIN = out/default/bin
@@ -13,6 +13,11 @@ run: out/default/build.ninja
 browser: out/default/build.ninja
 	@cmake --build --preset default --target quorview sample_servers
 	@$(BIN)/sample_servers $(BIN)/quorview
+
+# Two games clients, with a service of their own.
+games: out/default/build.ninja
+	@cmake --build --preset default --target tstool games_service sample_game
+	@samples/games $(BIN) out/games
 
 install: out/default/build.ninja
 	@cmake --build --preset default --target shipped
