@@ -41,7 +41,7 @@ const MessageMap& CBackgroundDlg::Messages() {
                                   On(kQuitMessage, &Self::OnQuit),
                                   On(kPagerMessage, &Self::OnPagerMessage),
                                   On(kRegisterGamesRequest, &Self::RegisterGames),
-                                  OnRegistered(RegisterWindowMessage("AU1"), &Self::OnModuleVersions),
+                                  OnRegistered(ModuleVersionsMessage(), &Self::OnModuleVersions),
                                   On(WM_SIZE, &Self::PlaceControls),
                                   On(WM_NCHITTEST, &Self::OnNcHitTest),
                                   On(WM_NCLBUTTONDBLCLK, &Self::ToggleSize),
@@ -146,6 +146,7 @@ void CBackgroundDlg::OnDestroy() {
   mail_.reset();
   context_help_.reset();
   channel_info_.reset();
+  module_handler_.reset();
   pager_.reset();
   progress_.reset();
   board_.reset();
@@ -181,12 +182,14 @@ void CBackgroundDlg::PlaceControls() {
     control.SetWindowPos(0, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
   };
   const RECT client = GetClientRect();
-  const int border = state().high_resolution ? kFrameBorder : 0, top = state().high_resolution ? state().band_height : 0;
+  const int border = state().high_resolution ? kFrameBorder : 0,
+            top = state().high_resolution ? state().band_height : 0;
   const int right = client.right - border, bottom = client.bottom - border, large = kLargeButton.cx;
   RedrawWindow(m_hWnd, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
   status_.SetVisible(!Is(CTSSTATE_STATE::kInGame));
   if (Is(CTSSTATE_STATE::kInGame)) {
-    const RECT button = Centred({0, bottom - kButtonHeight - 2 * kGrid, client.right, bottom}, {kButtonWidth, kButtonHeight});
+    const RECT button =
+        Centred({0, bottom - kButtonHeight - 2 * kGrid, client.right, bottom}, {kButtonWidth, kButtonHeight});
     cancel_game_.MoveWindow(button);
     return;
   }
@@ -256,7 +259,8 @@ void CBackgroundDlg::UpdateAccess(bool on) {
     button->SetEnabled(free && logged_in);
   help_button_.SetEnabled(free);
   using enum CTSToolbar::Tool;
-  for (const CTSToolbar::Tool tool : {kClubs, kFriends, kMail, kWhatsOn, kPager}) toolbar_.SetToolEnabled(tool, logged_in);
+  for (const CTSToolbar::Tool tool : {kClubs, kFriends, kMail, kWhatsOn, kPager})
+    toolbar_.SetToolEnabled(tool, logged_in);
   toolbar_.SetEnabled(free && !clubs_ && !directory_ && !setup_hub_ && !(about_ && about_->IsOnView()));
 }
 
@@ -274,12 +278,24 @@ void CBackgroundDlg::SetQuitButton(std::string_view name, unsigned tip) {
 
 LRESULT CBackgroundDlg::OnStatus(WPARAM request, LPARAM value) {
   switch (request) {
-    case kSetSelectionLight: status_.SetSelectionLight(value); break;
-    case kSetOfferLight: status_.SetOfferLight(value); break;
-    case kSetGameIndicator: status_.SetGameRunning(value); break;
-    case kGetMinutesLeft: *reinterpret_cast<int*>(value) = status_.GetMinutesLeft(); break;
-    case kGetServerClock: *reinterpret_cast<std::int64_t*>(value) = status_.GetServerClock(); break;
-    case kSetServerClock: status_.SetServerClock(*reinterpret_cast<const std::int64_t*>(value)); break;
+    case kSetSelectionLight:
+      status_.SetSelectionLight(value);
+      break;
+    case kSetOfferLight:
+      status_.SetOfferLight(value);
+      break;
+    case kSetGameIndicator:
+      status_.SetGameRunning(value);
+      break;
+    case kGetMinutesLeft:
+      *reinterpret_cast<int*>(value) = status_.GetMinutesLeft();
+      break;
+    case kGetServerClock:
+      *reinterpret_cast<std::int64_t*>(value) = status_.GetServerClock();
+      break;
+    case kSetServerClock:
+      status_.SetServerClock(*reinterpret_cast<const std::int64_t*>(value));
+      break;
   }
   return 0;
 }

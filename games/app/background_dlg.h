@@ -27,7 +27,6 @@ class CNewsDlg;
 class CNoticeBoardDlg;
 class cPagerDlg;
 class CQuormailDlg;
-struct ChannelRequest;
 
 class CBackgroundDlg : public CTSDialog {
  public:
@@ -108,7 +107,6 @@ class CBackgroundDlg : public CTSDialog {
   void ShowHelpPage(LPARAM page);
   void ShowMailTo(std::string target);
   void ShowPagerTo(std::string_view target);
-  void ShowChannelInfo(const ChannelRequest& request);
 
   // ---- What follows when a window has closed (background_dlg_reports.cpp)
 
@@ -190,6 +188,7 @@ class CBackgroundDlg : public CTSDialog {
   std::unique_ptr<CAboutDlg> about_;
   std::unique_ptr<CContextHelp> context_help_;
   std::unique_ptr<CChannelInfoDlg> channel_info_;
+  std::unique_ptr<CHandleModules> module_handler_;  // only during the check
 
   // The others delete themselves with their windows; null while they are closed.
   CTSDialog* main_panel_ = nullptr;  // the user selection, the channel selector, a new user's details or the chat area
@@ -197,7 +196,6 @@ class CBackgroundDlg : public CTSDialog {
   CTSDialog *login_ = nullptr, *chat_room_ = nullptr, *game_session_ = nullptr;
   CTSDialog *call_back_ = nullptr, *disconnect_ = nullptr;
   CLockerRoomDlg* locker_room_ = nullptr;
-  CHandleModules* module_handler_ = nullptr;
 };
 
 }  // namespace games

@@ -18,27 +18,64 @@ enum : LPARAM { kBoardToChatArea = 5 };
 LRESULT CBackgroundDlg::OnQuit(WPARAM id, LPARAM code) {
   operation_ = "OnQuit";
   switch (id) {
-    case kIdNone: OnQuitRequest(); break;
-    case kIdUserSetup: OnUserChosen(code); break;
-    case kIdChannelSetup: OnChannelChosen(code); break;
-    case kIdProgress: OnConnectEnded(code); break;
-    case kIdNewUserDetails: OnNewUserDetailsClosed(code); break;
-    case kIdLogin: OnLoginClosed(code); break;
-    case kIdTerms: OnTermsClosed(code); break;
-    case kIdModuleVersions: OnModuleHandlerClosed(code); break;
-    case kIdNews: code ? CloseNews() : EnterLobby(); break;
+    case kIdNone:
+      OnQuitRequest();
+      break;
+    case kIdUserSetup:
+      OnUserChosen(code);
+      break;
+    case kIdChannelSetup:
+      OnChannelChosen(code);
+      break;
+    case kIdProgress:
+      OnConnectEnded(code);
+      break;
+    case kIdNewUserDetails:
+      OnNewUserDetailsClosed(code);
+      break;
+    case kIdLogin:
+      OnLoginClosed(code);
+      break;
+    case kIdTerms:
+      OnTermsClosed(code);
+      break;
+    case kIdModuleVersions:
+      OnModuleHandlerClosed(code);
+      break;
+    case kIdNews:
+      code ? CloseNews() : EnterLobby();
+      break;
     case kIdNoticeBoard:
-    case kIdDiary: OnNoticeBoardClosed(code); break;
+    case kIdDiary:
+      OnNoticeBoardClosed(code);
+      break;
     case kIdNewProposal:
-    case kIdSearchOptions: PostQuit(board_.get(), id, code); break;
-    case kIdChatArea: OnChatAreaClosed(code); break;
-    case kIdChatRoom: OnChatRoomClosed(code); break;
-    case kIdLockerRoom: OnLockerRoomClosed(code); break;
-    case kIdGameSession: OnGameOver(code); break;
-    case kIdSetupHub: OnSetupClosed(code); break;
-    case kIdCallBack: OnCallBackClosed(code); break;
-    case kIdDisconnect: OnDisconnected(); break;
-    default: OnToolClosed(CTSDIALOG_ID(id));
+    case kIdSearchOptions:
+      PostQuit(board_.get(), id, code);
+      break;
+    case kIdChatArea:
+      OnChatAreaClosed(code);
+      break;
+    case kIdChatRoom:
+      OnChatRoomClosed(code);
+      break;
+    case kIdLockerRoom:
+      OnLockerRoomClosed(code);
+      break;
+    case kIdGameSession:
+      OnGameOver(code);
+      break;
+    case kIdSetupHub:
+      OnSetupClosed(code);
+      break;
+    case kIdCallBack:
+      OnCallBackClosed(code);
+      break;
+    case kIdDisconnect:
+      OnDisconnected();
+      break;
+    default:
+      OnToolClosed(CTSDIALOG_ID(id));
   }
   return 0;
 }
@@ -48,22 +85,35 @@ void CBackgroundDlg::OnToolClosed(CTSDIALOG_ID id) {
     case kIdOffers:
     case kIdCompetitions:
     case kIdHelp:
-    case kIdWhatsOn: return CloseNews();
-    case kIdClubs: DestroyChild(clubs_); break;
-    case kIdDirectory: DestroyChild(directory_); break;
-    case kIdAbout: about_->HideDialog(); break;
-    case kIdMail: mail_->Hide(); break;
-    case kIdPager: pager_->Hide(); break;
-    case kIdContextHelp: return context_help_->Hide();
+    case kIdWhatsOn:
+      return CloseNews();
+    case kIdClubs:
+      DestroyChild(clubs_);
+      break;
+    case kIdDirectory:
+      DestroyChild(directory_);
+      break;
+    case kIdAbout:
+      about_->Hide();
+      break;
+    case kIdMail:
+      mail_->Hide();
+      break;
+    case kIdPager:
+      pager_->Hide();
+      break;
+    case kIdContextHelp:
+      return context_help_->Hide();
     case kIdChannelInfo:
       channel_info_->Hide();
-      ::PostMessage(channel_info_->asker(), kQuitMessage, id, channel_info_->answer());
+      ::PostMessage(channel_info_->request().asker, kQuitMessage, id, channel_info_->request().answer);
       return;
     case kIdDebug:
       app().event_log.EnableLogging(false);
       api()->EnableDebugging(nullptr);
       return DestroyChild(debug_);
-    default: return DestroyChild(main_panel_);
+    default:
+      return DestroyChild(main_panel_);
   }
   UpdateAccess(!directory_ && !setup_hub_);
   if (GetActiveWindow() == m_hWnd && (!GetFocus() || GetFocus() == m_hWnd)) OnSetFocus(0);

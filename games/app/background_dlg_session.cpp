@@ -125,29 +125,27 @@ void CBackgroundDlg::OnTermsClosed(LPARAM accepted) {
     return Disconnect();
   }
   progress_->ShowProgress(text::kCheckingModules);
-  if (!module_handler_) Open(module_handler_, new CHandleModules(this));
-  LoadVersionModule(*module_handler_);
+  LoadVersionModule(Made(module_handler_));
 }
 
 LRESULT CBackgroundDlg::OnModuleVersions(WPARAM code, LPARAM) {
-  enum : WPARAM { kFailed = 1, kReady = 2, kShowAndCheck = 3 };
   if (!module_handler_) return 0;
-  if (code == kFailed) {
+  if (code == kModulesFailed) {
     OnModuleHandlerClosed(0);
-  } else if (code == kReady) {
-    DestroyChild(module_handler_);
+  } else if (code == kModulesReady) {
+    module_handler_.reset();
     if (!settings().ReadGames()) ShowMessageBox(text::kGamesNotReloaded);
     progress_->ShowProgress(text::kRegisteringGames);
     PostMessage(kRegisterGamesRequest);
-  } else if (code == kShowAndCheck) {
-    module_handler_->ShowWindow(SW_SHOW);
+  } else if (code == kModulesToCheck) {
+    module_handler_->ShowDialog(kIdModuleVersions);
     CheckVersions(*module_handler_);
   }
   return 0;
 }
 
 void CBackgroundDlg::OnModuleHandlerClosed(LPARAM restart) {
-  DestroyChild(module_handler_);
+  module_handler_.reset();
   if (restart == 1) state().restart_on_exit = true;
   Disconnect();
 }

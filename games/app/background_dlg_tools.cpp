@@ -10,7 +10,6 @@ namespace games {
 namespace {
 
 constexpr char kPlayerMark = 'P';  // before the name of an addressee; any other letter means a club
-const std::string kPageScheme = "file:///";
 
 }  // namespace
 
@@ -19,9 +18,12 @@ const std::string kPageScheme = "file:///";
 void CBackgroundDlg::OnPageButton(UINT id) {
   const PageNames& pages = settings().pages;
   switch (id) {
-    case kHelpButton: return ShowHelpPage(kHelpContents);
-    case kNewsButton: return ShowOnlinePage({kIdNews, pages.news, text::kNewsPageTitle}, "News");
-    case kOffersButton: return ShowOnlinePage({kIdOffers, pages.offers, text::kOffersPageTitle}, "Offers");
+    case kHelpButton:
+      return ShowHelpPage(kHelpContents);
+    case kNewsButton:
+      return ShowOnlinePage({kIdNews, pages.news, text::kNewsPageTitle}, "News");
+    case kOffersButton:
+      return ShowOnlinePage({kIdOffers, pages.offers, text::kOffersPageTitle}, "Offers");
     case kCompetitionsButton:
       return ShowOnlinePage({kIdCompetitions, pages.competitions, text::kCompetitionsPageTitle}, "Competitions");
   }
@@ -50,9 +52,8 @@ void CBackgroundDlg::ShowNews(const Page& page) {
   if (news_->IsOnView()) return LogFailure("News dialog already loaded");
   if (page.lock && news_->LockNewsApi() != 0) return;
   ShowCurrentDialog(false);
-  const bool has_extension = page.name.find('.') != std::string::npos;
-  news_->Show(page.id, kPageScheme + page.name + (has_extension ? "" : ".htm"), page.id == kIdTerms,
-              LoadLangString(page.title), page.lock, page.closing_code);
+  news_->Show(page.id, PageAddress(page.name), LoadLangString(page.title),
+              {.asks = page.id == kIdTerms, .lock = page.lock, .flag = page.closing_code});
   UpdateAccess();
 }
 
@@ -127,13 +128,27 @@ LRESULT CBackgroundDlg::OnShowDialog(WPARAM id, LPARAM datum) {
       if (main_panel_) main_panel_->ShowWindow(SW_HIDE);
       Activate(chat_room_);
       break;
-    case kIdLockerRoom: ShowLockerRoom(datum); break;
-    case kIdNews: ShowHelpPage(datum); break;
-    case kIdMail: ShowMailTo(reinterpret_cast<const char*>(datum)); break;
-    case kIdPager: ShowPagerTo(reinterpret_cast<const char*>(datum)); break;
-    case kIdChannelInfo: ShowChannelInfo(*reinterpret_cast<const ChannelRequest*>(datum)); break;
-    case kIdContextHelp: Made(context_help_).Show(CTSDIALOG_ID(datum)); break;
-    case kIdGameSession: StartGameSession(datum); break;
+    case kIdLockerRoom:
+      ShowLockerRoom(datum);
+      break;
+    case kIdNews:
+      ShowHelpPage(datum);
+      break;
+    case kIdMail:
+      ShowMailTo(reinterpret_cast<const char*>(datum));
+      break;
+    case kIdPager:
+      ShowPagerTo(reinterpret_cast<const char*>(datum));
+      break;
+    case kIdChannelInfo:
+      Made(channel_info_).Show(*reinterpret_cast<const ChannelInfoRequest*>(datum));
+      break;
+    case kIdContextHelp:
+      Made(context_help_).Show(CTSDIALOG_ID(datum));
+      break;
+    case kIdGameSession:
+      StartGameSession(datum);
+      break;
   }
   return 0;
 }
@@ -145,7 +160,7 @@ void CBackgroundDlg::ShowMailTo(std::string target) {
 }
 
 void CBackgroundDlg::ShowMail(const std::string& query) {
-  const std::string address = kPageScheme + settings().pages.send_mail + query;
+  const std::string address = PageAddress(settings().pages.send_mail) + query;
   Log("Showing e-mail using: " + address);
   Made(mail_).Show(address);
 }
@@ -157,7 +172,5 @@ void CBackgroundDlg::ShowPagerTo(std::string_view target) {
   Log((player ? "Showing pager to player " : "Showing pager to club ") + name);
   pager_->Show(name, player);
 }
-
-void CBackgroundDlg::ShowChannelInfo(const ChannelRequest& request) { Made(channel_info_).Show(request); }
 
 }  // namespace games

@@ -50,8 +50,8 @@ bool CClientApp::InitInstance() {
   if (tsStart() != ts_error::kOk) return Fail(ClientText(text::kApiNotStarted));
   EmptyPageFolders();
   if (!LoadSettings() || !LoadLanguage()) return false;
-  api = std::make_shared<CTSClientApi>(state.answer_timeout, state.lock_timeout, state.poll_interval,
-                                       state.call_timeout);
+  api =
+      std::make_shared<CTSClientApi>(state.answer_timeout, state.lock_timeout, state.poll_interval, state.call_timeout);
   state.language_code = settings.language;
 
   main_window_ = std::make_unique<CBackgroundDlg>(*this);
@@ -148,7 +148,8 @@ void CClientApp::LoadGamesAndChannels() {
 }
 
 void CClientApp::OnHelp() {
-  if (m_pMainWnd && TopDialogId() != kIdNone) m_pMainWnd->SendMessage(kShowDialogMessage, kIdContextHelp, TopDialogId());
+  if (m_pMainWnd && TopDialogId() != kIdNone)
+    m_pMainWnd->SendMessage(kShowDialogMessage, kIdContextHelp, TopDialogId());
 }
 
 bool CClientApp::HasArgument(std::string_view option) const { return std::ranges::count(m_arguments, option) > 0; }

@@ -26,8 +26,8 @@ void PaintWordmark(HDC dc, const RECT& inside) {
 
 void PaintBand(HDC dc, const RECT& band, bool with_title) {
   constexpr int kLogoSize = 12;
-  const RECT logo = Centred({band.left, band.top, band.left + 2 * kFrameBorder + kLogoSize, band.bottom},
-                            {kLogoSize, kLogoSize});
+  const RECT logo =
+      Centred({band.left, band.top, band.left + 2 * kFrameBorder + kLogoSize, band.bottom}, {kLogoSize, kLogoSize});
   DrawPicture(dc, logo, picture::kSkinLogo);
   if (with_title)
     DrawLine(dc, {logo.right + kGap, band.top, band.right, band.bottom}, ClientText(text::kClientTitle), Face::kLabel,

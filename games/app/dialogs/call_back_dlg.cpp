@@ -68,7 +68,8 @@ LRESULT CCallBackDlg::RegisterCallback(WPARAM, LPARAM) {
       changed.callback_number = number_.GetText();
       if (changed.callback_number != app().player.callback_number) api()->UpdateObj(changed);
       app().player = changed;
-      api()->CreateObj(CallbackRecord{.nickname = changed.nickname, .minutes = std::int16_t(Availability())}, "Callback");
+      api()->CreateObj(CallbackRecord{.nickname = changed.nickname, .minutes = std::int16_t(Availability())},
+                       "Callback");
       SendQuit(kGoOn);
     } catch (const CTSException&) {
       SendQuit(kStay);

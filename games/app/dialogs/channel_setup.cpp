@@ -40,11 +40,10 @@ skin::Form CChannelSetup::Layout() {
   using namespace skin;
   constexpr SIZE kPictureSize{128, 120};
   const auto picture = [&](unsigned index) { return Put(pictures_[index], kFirstPicture + index).Size(kPictureSize); };
-  return LobbyPanel(
-      Title(text::kChannelsTitle), {Note(text::kChannelsHint)},
-      {Stack({Put(list_, kChannelList), Column({Row({picture(0), picture(1), picture(2)}).Centre(),
-                                                Row({picture(3), picture(5), picture(4)}).Centre()})})},
-      {Put(connect_, kConnectButton, text::kConnectButton).Default()});
+  return LobbyPanel(Title(text::kChannelsTitle), {Note(text::kChannelsHint)},
+                    {Stack({Put(list_, kChannelList), Column({Row({picture(0), picture(1), picture(2)}).Centre(),
+                                                              Row({picture(3), picture(5), picture(4)}).Centre()})})},
+                    {Put(connect_, kConnectButton, text::kConnectButton).Default()});
 }
 
 bool CChannelSetup::OnInitDialog() {
@@ -98,7 +97,7 @@ void CChannelSetup::OnConnect() {
   const CTSChannel* channel = settings().GetChannel();
   if (!settings().channel_info || !channel) return ChooseVidediduvu();
   UpdateAccess(false, 0);
-  const ChannelRequest request{m_hWnd, *channel};
+  const ChannelInfoRequest request{m_hWnd, channel};
   ::SendMessage(parent_window(), kShowDialogMessage, kIdChannelInfo, LPARAM(&request));
 }
 

@@ -14,7 +14,9 @@ class CGameSessionDlg : public CTSDialog {
   static constexpr UINT kCancelGameMessage = WM_APP + 8;
 
   CGameSessionDlg(CWnd* main_window, CTSProposal proposal, GameLaunch launch)
-      : CTSDialog(main_window, kChildStyle, kIdGameSession), proposal_(std::move(proposal)), launch_(std::move(launch)) {}
+      : CTSDialog(main_window, kChildStyle, kIdGameSession),
+        proposal_(std::move(proposal)),
+        launch_(std::move(launch)) {}
   ~CGameSessionDlg() override;
   const MessageMap& Messages() override;
 

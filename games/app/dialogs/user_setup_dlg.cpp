@@ -33,13 +33,12 @@ skin::Form CUserSetupDlg::Layout() {
   using namespace skin;
   constexpr int kPictureSize = 72;
   MakeNicknameBox(name_);
-  return LobbyPanel(Title(text::kUserSelectionTitle),
-                    {Note(text::kUserSelectionHint), Space(), Row({Picture(picture::kSkinDetails, kPictureSize)}).Centre(),
-                     Space()},
-                    {Above(text::kNicknameLabel, Put(name_, kNameBox).Focused()),
-                     Above(text::kKnownUsers, Put(users_, kUserList))},
-                    {Put(channels_, kChannels, text::kChannelsButton).Default(),
-                     Put(new_user_, kNewUser, text::kNewUserButton), Put(delete_, kDeleteUser, text::kDeleteUserButton)});
+  return LobbyPanel(
+      Title(text::kUserSelectionTitle),
+      {Note(text::kUserSelectionHint), Space(), Row({Picture(picture::kSkinDetails, kPictureSize)}).Centre(), Space()},
+      {Above(text::kNicknameLabel, Put(name_, kNameBox).Focused()), Above(text::kKnownUsers, Put(users_, kUserList))},
+      {Put(channels_, kChannels, text::kChannelsButton).Default(), Put(new_user_, kNewUser, text::kNewUserButton),
+       Put(delete_, kDeleteUser, text::kDeleteUserButton)});
 }
 
 bool CUserSetupDlg::OnInitDialog() {

@@ -124,11 +124,16 @@ unsigned ConnectSpeedOf(std::string_view answer) {
 std::string CheckParentalAccess(CTSRegistry& settings, std::int64_t now) {
   const unsigned from = settings.parental.allowed_from;
   switch (settings.UpdateParentalAccess(now)) {
-    case ParentalAccess::kAllowed: break;
-    case ParentalAccess::kWeeklyQuotaUsed: return ClientText(text::kWeeklyQuotaReached);
-    case ParentalAccess::kDailyQuotaUsed: return ClientText(text::kDailyQuotaReached);
-    case ParentalAccess::kWrongTime: return ClientText(text::kWaitUntil, from / 60, from % 60);
-    case ParentalAccess::kNotWeekend: return ClientText(text::kWeekendOnly);
+    case ParentalAccess::kAllowed:
+      break;
+    case ParentalAccess::kWeeklyQuotaUsed:
+      return ClientText(text::kWeeklyQuotaReached);
+    case ParentalAccess::kDailyQuotaUsed:
+      return ClientText(text::kDailyQuotaReached);
+    case ParentalAccess::kWrongTime:
+      return ClientText(text::kWaitUntil, from / 60, from % 60);
+    case ParentalAccess::kNotWeekend:
+      return ClientText(text::kWeekendOnly);
   }
   return {};
 }

@@ -9,7 +9,9 @@ namespace {
 
 constexpr std::int32_t kNoClientId = -1;
 
-LoginResult Refusal(unsigned hint, int code) { return {false, ClientText(hint, CTSClientApi::GetApiErrorString(code))}; }
+LoginResult Refusal(unsigned hint, int code) {
+  return {false, ClientText(hint, CTSClientApi::GetApiErrorString(code))};
+}
 
 std::optional<CTSClientInfo> ClientInfo(const CTSRegistry& settings, const CTSProtocol& connection,
                                         std::string_view nickname) {

@@ -24,8 +24,8 @@ TEST(LaunchLine, MacrosAreFilledOnceAndOnlyThePathKeepsItsBlanks) {
                           .players = 2,
                           .join = true,
                           .parameters = {{"Rounds", "5"}}};
-  EXPECT_THAT(launch.Arguments(),
-              ElementsAre("wigl.exe", "-tsexe", "/opt/My Games/zap", "-me=BLUE", "-host", "BIGRED", "12", "%U", "100%", "5"));
+  EXPECT_THAT(launch.Arguments(), ElementsAre("wigl.exe", "-tsexe", "/opt/My Games/zap", "-me=BLUE", "-host", "BIGRED",
+                                              "12", "%U", "100%", "5"));
   EXPECT_EQ(launch.Folder(), "");
 }
 
@@ -72,8 +72,9 @@ TEST(DirectPlayGames, TheRecordFollowsWhatIsInstalled) {
   folder.Write("zap", "");
   for (const auto& [application, file] : {std::pair{"Zap 2", "zap"}, {"Old one", "gone"}, {"Unlisted", "zap"}}) {
     CIFRegKeySvrFactory factory;
-    CIFRegKey& key =
-        factory.CreateObject(HKEY_LOCAL_MACHINE).CreateKey("SOFTWARE\\Microsoft\\DirectPlay\\Applications").CreateKey(application);
+    CIFRegKey& key = factory.CreateObject(HKEY_LOCAL_MACHINE)
+                         .CreateKey("SOFTWARE\\Microsoft\\DirectPlay\\Applications")
+                         .CreateKey(application);
     key.SetString("Path", folder.path());
     key.SetString("File", file);
   }

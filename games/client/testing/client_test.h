@@ -1,7 +1,7 @@
 // What a test of the client's windows starts from: fresh settings, an application object, a plain main window, and
 // somebody who answers message boxes. After LogIn there is a real service too.
 //
-//   add_folder(... NEEDS tessaril_files games_service)
+//   add_folder(... TEST_LINKS outside_line games_protocol NEEDS tessaril_files games_service)
 //
 //   TEST_F(ClientTest, ...) {
 //     LogIn("RED");
@@ -33,7 +33,8 @@ inline bool Eventually(const std::function<bool()>& holds) {
   const DWORD start = GetTickCount();
   const unsigned timer = SetThreadTimer(kLookEvery, [] {});
   bool held = false;
-  PumpMessagesUntil([&] { return held || (held = holds()) || GetTickCount() - start > kPatience; }, AfxPreTranslateMessage);
+  PumpMessagesUntil([&] { return held || (held = holds()) || GetTickCount() - start > kPatience; },
+                    AfxPreTranslateMessage);
   KillTimer(0, timer);
   return held;
 }
