@@ -25,11 +25,15 @@ std::vector<store::AdminEntry> ReadAdminEntries(store::AdminEntry::Kind kind);
 // Whether the signed-on user may give or take the administrator's right of this stored user, or of a new one.
 bool MayChangeAdministrator(const store::AdminEntry& user);
 
+// Whoever sets an administrator's password can sign on as one, so only administrators alter each other.
+bool MayAlterUser(const store::AdminEntry& user);
+
 enum class Obstacle {
   kNone,
   kFailed,
   kIsSelf,
   kIsAdministrator,  // and the signed-on user isn't
+  kIsSignedOn,
   kIsEveryone,
   kHasMail,
   kHasTag,

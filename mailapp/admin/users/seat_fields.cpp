@@ -47,6 +47,8 @@ unsigned TextOf(Obstacle obstacle) {
       return text::kCannotRemoveSelf;
     case Obstacle::kIsAdministrator:
       return text::kCannotRemoveAdministrator;
+    case Obstacle::kIsSignedOn:
+      return text::kSeatIsSignedOn;
     case Obstacle::kHasMail:
       return text::kSeatHasMail;
     case Obstacle::kHasTag:

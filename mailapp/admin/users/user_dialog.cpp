@@ -1,6 +1,7 @@
 #include "mailapp/admin/users/user_dialog.h"
 
 #include "core/app/user_rights.h"
+#include "core/base/format.h"
 #include "mailapp/admin/users/accounts.h"
 #include "mailapp/admin/users/seat_fields.h"
 #include "mailapp/admin/users/strings.h"
@@ -70,7 +71,7 @@ const MessageMap& UserDialog::Messages() {
 
 bool UserDialog::OnInitDialog() {
   XModalDialog::OnInitDialog();
-  OnChoice(user_.signs_on_alone ? kWithoutDialog : kWithPassword);
+  ShowChoice(user_.signs_on_alone ? kWithoutDialog : kWithPassword);
   if (form_ == Form::kOwnDetails) return true;
   CheckDlgButton(m_hWnd, kIsEmailName, user_.is_email_name);
   SetDlgItemText(m_hWnd, kNumber, std::to_string(user_.number));
@@ -80,8 +81,14 @@ bool UserDialog::OnInitDialog() {
   return true;
 }
 
-// The password stands between the two buttons, which so make no group by themselves.
+// On the button, the letters of a password would act as mnemonics and end up readable in another field.
 void UserDialog::OnChoice(UINT button) {
+  ShowChoice(button);
+  if (button == kWithPassword) SendMessage(WM_NEXTDLGCTL, WPARAM(GetDlgItem(kPassword)), true);
+}
+
+// The password stands between the two buttons, which so make no group by themselves.
+void UserDialog::ShowChoice(UINT button) {
   CheckRadioButton(m_hWnd, kWithPassword, kWithoutDialog, button);
   password_.EnableWindow(button == kWithPassword);
   password_again_.EnableWindow(button == kWithPassword);
@@ -130,6 +137,10 @@ bool UserDialog::TakeStoredDetails() {
   if (found == store::Found::kNone)
     uikit::AlertWarnId(m_hWnd, text::kUsersTitle, uikit::AlertRequest(text::kEntryIsGone));
   if (found != store::Found::kFound) return false;
+  if (!MayAlterUser(stored)) {
+    uikit::AlertWarnId(m_hWnd, text::kUsersTitle, core::FormatRes(text::kCannotAlterAdministrator, stored.name));
+    return false;
+  }
   if (form_ != Form::kOwnDetails) {
     RefreshSeatTables();
     const std::uint32_t kept = MayChangeAdministrator(stored) ? 0u : core::kAdministrator;

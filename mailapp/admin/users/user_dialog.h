@@ -37,6 +37,7 @@ class UserDialog : public uikit::XModalDialog {
   void GetInvalidControl(uikit::InvalidField& invalid) override;
   void OnOK() override;
   void OnChoice(UINT button);
+  void ShowChoice(UINT button);
   void ReadPassword(uikit::InvalidField& invalid);
   bool TakeStoredDetails();
 

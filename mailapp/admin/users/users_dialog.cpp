@@ -52,7 +52,8 @@ class Users : public ListContents {
 
   void Remove(HWND owner, std::size_t row) override { AskAndRemoveSeat(owner, text::kUsersTitle, users_[row]); }
   bool MayAdd() const override { return has_right_; }
-  bool MayRemove(std::size_t) const override { return has_right_; }
+  bool MayAlter(std::size_t row) const override { return MayAlterUser(users_[row]); }
+  bool MayRemove(std::size_t row) const override { return has_right_ && MayAlter(row); }
 
  private:
   const bool has_right_ = core::GetUserRights().Has(core::kAlterUsers);

@@ -66,6 +66,12 @@ TEST_F(UsersTest, PasswordChangesOnlyWhenItIsTypedAnew) {
   alter([] { Press(UserDialog::kWithoutDialog), Press(IDOK); });
   EXPECT_TRUE(SignsOn("guest", "") && Entry("guest").signs_on_alone);
   EXPECT_EQ(Entry("guest").notes, "Stays till May");
+
+  alter([] {
+    Press(UserDialog::kWithPassword);
+    Then([] { EXPECT_EQ(GetFocus(), Control(UserDialog::kPassword)); });
+    Press(IDCANCEL);
+  });
 }
 
 TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {
@@ -108,6 +114,36 @@ TEST_F(UsersTest, OnlyAnAdministratorGivesOrTakesThatRight) {
   RunCommand(command::kConfigureUsers);
   EXPECT_EQ(Entry("guest").rights, guest.rights);
   EXPECT_EQ(RemoveSeat(Entry("ann")), Obstacle::kIsAdministrator);
+}
+
+TEST_F(UsersTest, OnlyAnAdministratorSetsAnAdministratorsPassword) {
+  AdminEntry guest = AddUser("guest", ""), other = AddUser("other");
+  guest.rights |= core::kAlterUsers;
+  ASSERT_TRUE(StoreUser(guest, {}));
+  ASSERT_TRUE(RestartAsGuest());
+
+  Select(kUsers, 0);
+  Then([] { EXPECT_FALSE(IsWindowEnabled(Control(kUsers + ButtonList::kAlter))); });
+  // This one becomes an administrator while the dialog is open.
+  Select(kUsers, 2), Press(kUsers + ButtonList::kAlter), TypePassword("mine");
+  Then([&] {
+    other.rights |= core::kAdministrator;
+    EXPECT_TRUE(files().admin->WriteUser(other));
+  });
+  Press(IDOK), Press(IDCANCEL), Press(IDOK);
+  RunCommand(command::kConfigureUsers);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("is an administrator")));
+  EXPECT_TRUE(SignsOn("other", "sesame"));
+}
+
+TEST_F(UsersTest, UserStaysWhileSignedOn) {
+  const AdminEntry guest = AddUser("guest");
+  store::AdminFile session;
+  ASSERT_TRUE(session.Open(paths.AdminFile(), store::IndexedFile::kCommit));
+  ASSERT_TRUE(session.ClaimUserSlot(guest.number));
+  EXPECT_EQ(RemoveSeat(guest), Obstacle::kIsSignedOn);
+  ASSERT_TRUE(session.Close());
+  EXPECT_EQ(RemoveSeat(guest), Obstacle::kNone);
 }
 
 TEST_F(UsersTest, UserStaysWhileThereIsMailAndTheNumberIsNotUsedAgain) {
