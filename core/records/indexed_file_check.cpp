@@ -64,7 +64,8 @@ std::optional<std::vector<std::uint32_t>> IndexedFile::ListRecords(std::vector<s
     if (index.root()) visit(index, index.root(), index.height());
   }
 
-  // What lies between these are the records.
+  // What lies between these are the records. A damaged position may lie gigabytes behind the file's end.
+  const std::uint32_t file_length = cache().EngineFileLength(block()).value_or(0);
   std::ranges::sort(places, {}, &Place::position);
   places.push_back({end, 0, "end"});
   std::vector<std::uint32_t> records;
@@ -72,7 +73,7 @@ std::optional<std::vector<std::uint32_t>> IndexedFile::ListRecords(std::vector<s
   std::string data;
   for (const Place& place : places) {
     if (place.position < position) report(place.what, place.position), faults.back() += " overlaps";
-    while (position < place.position) {
+    while (position < std::min(place.position, file_length)) {
       char head[kRecordHead] = {};
       const std::uint64_t room = place.position - position;
       std::uint16_t length = 0;

@@ -156,6 +156,20 @@ TEST_F(AddressBookTest, IsRebuiltWithItsNumbers) {
   EXPECT_EQ(Expand({"From: cleo@example.net"}, AddressBook::kEverybody), cleo.AddressNumbers());
 }
 
+// Some of this damage passes the header's check byte, and puts the file's end gigabytes away.
+TEST_F(AddressBookTest, IsRebuiltWhereverItsHeaderIsOverwritten) {
+  constexpr std::size_t kDamaged = 16, kHeaderEnd = 384;
+  Add("Ben Harlow", {"ben@example.org"}), Add("Cleo Marsh", {"cleo@example.net"});
+  files.CloseUserFiles();
+  std::ifstream file(paths.AddressBook(), std::ios::binary);
+  const std::string sound(std::istreambuf_iterator<char>(file), {});
+  for (std::size_t at = 0; at < kHeaderEnd; at += kDamaged) {
+    const std::string damaged = std::string(sound).replace(at, kDamaged, kDamaged, 'x');
+    ASSERT_TRUE(Salvage([&] { std::ofstream(paths.AddressBook(), std::ios::binary) << damaged; })) << at;
+    EXPECT_EQ(Persons(), (Texts{"Ben Harlow|ben@example.org", "Cleo Marsh|cleo@example.net"})) << at;
+  }
+}
+
 TEST_F(AddressBookTest, ANewBookSkipsTheNumbersThatMailIsListedUnder) {
   const Person cleo = Add("Cleo", {"cleo@example.org"});
   ASSERT_TRUE(ReceiveTestMail(files.installation(), {"From: cleo@example.org", "Message-ID: <1@example.org>"}, {}));
