@@ -47,7 +47,8 @@ LRESULT FrameOff::OnInterApp(WPARAM notice, LPARAM datum) {
       (is(core::kUsersMailChanged) && GetApp().IsRunning() && datum == GetApp().seat()))
     QueueMailNotice();
   if (is(core::kGroupChanged)) QueueNewsNotice(std::uint32_t(datum));
-  if (is(core::kNewsChanged)) QueueNewsNotice();
+  // The open group keeps still while news comes in, and catches up at the end.
+  if (is(core::kNewsChanged) || is(core::kNewsEnds)) QueueNewsNotice();
   return 0;
 }
 
