@@ -4,6 +4,8 @@
 namespace duvariv::command {
 
 enum : unsigned {
+  kCloseWindow = 1164,
+
   kFinger = 1204,
   kTelnet = 1205,
   kPing = 1206,
@@ -51,6 +53,9 @@ enum : unsigned {
   // The entries of the Window menu.
   kFirstWindow = 1500,
   kLastWindow = 1599,
+
+  kWindowFont = 34120,
+  kWindowColors = 34121,
 };
 
 }  // namespace duvariv::command

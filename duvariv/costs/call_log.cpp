@@ -24,12 +24,18 @@ std::string SlotBytes(const CallRecord& record) {
   return bytes;
 }
 
-int ReadSeconds(const ProfileStore& settings, std::string_view key, std::uint32_t usual) {
-  constexpr std::uint32_t kMost = 99;
-  return static_cast<int>(std::min(settings.GetNumber("CALLCOSTING", "", key, usual), kMost));
+}  // namespace
+
+CallDelays CallDelays::Read(const ProfileStore& settings) {
+  const CallDelays usual;
+  return {std::min(settings.GetNumber(kCostSection, "", "DelayTime", usual.delay_time), kLongest),
+          std::min(settings.GetNumber(kCostSection, "", "ExtraTime", usual.extra_time), kLongest)};
 }
 
-}  // namespace
+void CallDelays::Write(ProfileStore& settings) const {
+  settings.SetNumber(kCostSection, "", "DelayTime", delay_time);
+  settings.SetNumber(kCostSection, "", "ExtraTime", extra_time);
+}
 
 CallLog::CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now)
     : folder_(AddTrailingSlash(std::move(folder))), settings_(settings), now_(std::move(now)) {}
@@ -161,13 +167,12 @@ void CallLog::PrepareCall(std::string_view tariff) {
 }
 
 void CallLog::BeginCall(std::string_view connection, std::string_view number, Dialler dialler) {
-  constexpr std::uint32_t kUsualDelay = 4, kUsualExtra = 20;
   if (!is_prepared_ || is_active_) return;
   const bool is_own = dialler == Dialler::kOwn;
   dialler_ = dialler;
   stopwatch_ = now_();
-  adjustment_ =
-      is_own ? ReadSeconds(settings_, "DelayTime", kUsualDelay) : -ReadSeconds(settings_, "ExtraTime", kUsualExtra);
+  const CallDelays delays = CallDelays::Read(settings_);
+  adjustment_ = is_own ? static_cast<int>(delays.delay_time) : -static_cast<int>(delays.extra_time);
   slot_ = {.start = stopwatch_ + adjustment_,
            .duration = is_own ? 0 : -adjustment_,
            .seat = GetUserRights().user(),

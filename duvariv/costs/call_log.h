@@ -24,9 +24,21 @@
 
 namespace duvariv {
 
+inline constexpr char kCostSection[] = "CALLCOSTING";  // of the settings
+
+// In seconds: how long after dialling the charges begin, and how long a call that another dialler made has lasted.
+struct CallDelays {
+  static constexpr std::uint32_t kLongest = 99;
+
+  static CallDelays Read(const ProfileStore& settings);
+  void Write(ProfileStore& settings) const;
+
+  std::uint32_t delay_time = 4, extra_time = 20;
+};
+
 class CallLog {
  public:
-  // The settings give DelayTime and ExtraTime of the section CALLCOSTING.
+  // The settings give the CallDelays.
   CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now = CurrentTime);
 
   // ---- The file
@@ -54,7 +66,8 @@ class CallLog {
   // With its duration up to now.
   std::optional<CallRecord> CurrentCall() const;
   std::int32_t ElapsedSeconds() const;  // by the stopwatch, whatever is charged
-  CarrierId SlotCarrier() const { return slot_.state == CallRecord::State::kClosed ? kCarrierNotFound : slot_.carrier; }
+  // Of the call that is prepared or in progress.
+  CarrierId SlotCarrier() const { return is_prepared_ ? prepared_carrier_ : kCarrierNotFound; }
   const std::optional<CallRecord>& last_call() const { return last_call_; }  // that ended since the program started
   // For the call cost window; may be empty.
   void SetEndNotice(std::function<void(const CallRecord&)> notice) { end_notice_ = std::move(notice); }

@@ -14,6 +14,8 @@ using CarrierId = std::int16_t;
 inline constexpr CarrierId kFreeCarrier = 0, kNoCarrier = -1, kCarrierNotFound = -2, kUnknownCarrier = -3;
 
 inline constexpr double kNoCost = -1.0;
+inline constexpr std::uint16_t kAllSeats = 0xFFFF;  // of a subtotal
+inline constexpr int kSecondsPerDay = 86400;
 
 struct CallRecord {
   enum class Kind : std::uint8_t {
@@ -45,9 +47,15 @@ struct CallRecord {
   State state = State::kClosed;
   std::string number, connection;
 
-  // These are not stored.
-  bool selected = false;
-  int merged_count = 0, uncosted_count = 0;
+  bool selected = false;  // not stored
+
+  bool IsCall() const { return kind == Kind::kCall; }
+  bool IsStoredSummary() const { return kind == Kind::kSummary || kind == Kind::kImportedSummary; }
+  bool HasCost() const { return cost >= 0; }
+  bool HasFullCost() const { return HasCost() && state != State::kPartlyCostedSummary; }
+  // As the clock showed them.
+  TimeValue LocalStart() const { return start + start_zone; }
+  TimeValue LocalPeriodStart() const { return period_start + period_start_zone; }
 
   bool operator==(const CallRecord&) const = default;
 };

@@ -5,13 +5,18 @@
 #include <string_view>
 #include <vector>
 
+#include "core/file/profile_store.h"
 #include "duvariv/names.h"
 
 namespace duvariv {
 
+// Empty when it can't be read; nothing is shown then.
+ProfileStore ReadTariffFile(std::string_view path);
 // The name of the carrier; "" when the file has none.
 std::string ReadTariffTitle(std::string_view path);
-// Of all tariffs in the folder, sorted, without "(free)" and "(unknown)".
+// The name of the first file with that title, in any case; "" when there is none.
+std::string FindTariffFile(const std::string& folder, std::string_view carrier);
+// Of all tariffs in the folder, sorted, each once, without "(free)" and "(unknown)".
 std::vector<std::string> ListTariffTitles(const std::string& folder);
 
 }  // namespace duvariv

@@ -17,10 +17,12 @@ enum : unsigned {
   kExample = 354,
 };
 
-const DialogTable kPage{
-    DatePage::kDialog,
-    "Dates",
-    {.page = true},
+const DialogTable kPage{DatePage::kDialog, "Dates", {.page = true}, DatePage::Fields()};
+
+}  // namespace
+
+Part DatePage::Fields() {
+  return Column{
     Row{Group{"Display &order:", Radio{kOrder, "Date Day Time"}, Radio{342, "Date Time Day"},
               Radio{343, "Day Time Date"}, Radio{344, "Day Date Time"}, Radio{345, "Time Date Day"},
               Radio{346, "Time Day Date"}},
@@ -32,9 +34,8 @@ const DialogTable kPage{
             Check{kHours24, "&24 hour clock"},
         }},
     Row{Label{"Example:"}, Edit{kExample}.ReadOnly()},
-};
-
-}  // namespace
+  };
+}
 
 DatePage::DatePage(FieldOwner& page, const DateDisplay& display)
     : XEdit(page, kExample, {.grey_read_only = true}),

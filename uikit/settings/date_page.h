@@ -13,11 +13,17 @@
 #include "uikit/dialogs/xedit.h"
 #include "uikit/settings/date_display.h"
 
+namespace layout {
+struct Part;
+}
+
 namespace uikit {
 
 class DatePage : public XEdit {
  public:
   static constexpr unsigned kDialog = 1900;
+
+  static layout::Part Fields();  // for the table of a dialog that isn't a page
 
   DatePage(FieldOwner& page, const DateDisplay& display);
   DateDisplay Collect();

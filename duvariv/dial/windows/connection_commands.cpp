@@ -43,7 +43,7 @@ std::string ProposeName(const std::string& script) {
   return name;
 }
 
-enum : unsigned { kConnectionsDialog = 2820, kList, kNew, kEdit, kRemove };
+enum : unsigned { kConnectionsDialog = 2720, kList, kNew, kEdit, kRemove };
 
 const DialogTable kConnections{
     kConnectionsDialog,

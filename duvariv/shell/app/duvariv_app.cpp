@@ -3,6 +3,7 @@
 #include "core/app/inter_app.h"
 #include "core/records/program_kind.h"
 #include "duvariv/commands.h"
+#include "duvariv/costs/tariff_cache.h"
 #include "duvariv/dial/connections/bundle_install.h"
 #include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/windows/online_state.h"
@@ -37,6 +38,7 @@ struct DuvarivApp::Parts {
   store::UserFiles files;
   Configuration configuration{GetConfigFolder(), files};
   CallLog calls{configuration.folder(), configuration.settings()};
+  TariffCache tariffs{configuration.folder(), calls.carriers()};
   OnlineWork work{configuration};
   OnlineState online{configuration, calls, work};
   bool has_started = false, was_set_up = false;
@@ -50,6 +52,7 @@ DuvarivApp::Parts* running = nullptr;
 
 Configuration& GetConfiguration() { return running->configuration; }
 CallLog& GetCallLog() { return running->calls; }
+TariffCache& GetTariffs() { return running->tariffs; }
 OnlineState& GetOnlineState() { return running->online; }
 OnlineWork& GetOnlineWork() { return running->work; }
 MainFrame* GetMainFrame() { return dynamic_cast<MainFrame*>(AfxGetMainWnd()); }

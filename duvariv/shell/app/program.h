@@ -10,9 +10,11 @@ class Configuration;
 class MainFrame;
 class OnlineState;
 class OnlineWork;
+class TariffCache;
 
 Configuration& GetConfiguration();
 CallLog& GetCallLog();
+TariffCache& GetTariffs();
 OnlineState& GetOnlineState();
 OnlineWork& GetOnlineWork();
 MainFrame* GetMainFrame();  // null before it is made, and once it has closed

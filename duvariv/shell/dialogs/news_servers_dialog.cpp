@@ -21,7 +21,7 @@ using namespace layout;
 using store::NewsServer;
 
 enum : unsigned {
-  kServersDialog = 2880,
+  kServersDialog = 2780,
   kServerDialog,
   kList = 101,
   kEdit,

@@ -37,7 +37,7 @@ class ProgramDialog : public SettingsDialog {
 
 // ---- Sending
 
-enum : unsigned { kSendingDialog = 2840, kGateway, kGateOnly, kPostDelay };
+enum : unsigned { kSendingDialog = 2740, kGateway, kGateOnly, kPostDelay };
 
 const DialogTable kSending{
     kSendingDialog,
@@ -120,7 +120,7 @@ class LocalServersDialog : public ProgramDialog {
 
 // ---- Time
 
-enum : unsigned { kTimeDialog = 2860, kTimeServer, kSetClock };
+enum : unsigned { kTimeDialog = 2760, kTimeServer, kSetClock };
 
 const DialogTable kTime{
     kTimeDialog,

@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "duvariv/commands.h"
 #include "duvariv/messages.h"
 #include "duvariv/shell/frame/menus.h"
 #include "duvariv/shell/frame/pictures.h"
@@ -21,7 +22,7 @@ IdFrame::~IdFrame() {
 }
 
 const MessageMap& IdFrame::Messages() {
-  static const MessageMap map{CFrameWnd::Messages(), {OnCommand(ID_FILE_CLOSE, &IdFrame::OnFileClose)}};
+  static const MessageMap map{CFrameWnd::Messages(), {OnCommand(ID_FILE_CLOSE, &IdFrame::OnFileClose), OnCommand(command::kCloseWindow, &IdFrame::OnFileClose)}};
   return map;
 }
 

@@ -4,7 +4,7 @@
 #include "core/app/shared_memory.h"
 #include "core/app/window_messages.h"
 #include "duvariv/commands.h"
-#include "duvariv/costs/call_cost.h"
+#include "duvariv/costs/tariff_cache.h"
 #include "duvariv/dial/windows/online_state.h"
 #include "duvariv/messages.h"
 #include "duvariv/net/session/dispatcher.h"
@@ -58,6 +58,7 @@ const MessageMap& MainFrame::Messages() {
           OnCommand(command::kReadMail, &MainFrame::OnFileCommand),
           OnCommandRange(command::kCheckFiles, command::kCreateFiles, &MainFrame::OnFileCommand),
           OnCommandRange(command::kFinger, command::kTraceroute, &MainFrame::OnTool),
+          OnCommand(command::kCallCosts, &MainFrame::OnCallCosts),
           OnCommand(command::kToggleOnline, &MainFrame::OnToggleOnline),
           OnCommand(command::kCollectMail, &MainFrame::OnCollectMail),
           OnCommand(command::kSendMail, &MainFrame::OnSendMail),
@@ -191,7 +192,7 @@ void MainFrame::RefreshDashboard() {
                        .idle_seconds_left = online.IdleSecondsLeft(),
                        .has_files = GetOnlineWork().IsOpen() || !HasStarted(),
                        .transfers = GetOnlineWork().status()};
-  if (facts.call) facts.call->cost = CallCost(*facts.call);
+  if (facts.call) facts.call->cost = GetTariffs().CallCost(*facts.call);
   if (facts.call && link != kOffline) facts.call->duration = std::max(GetCallLog().ElapsedSeconds(), 0);
   dashboard_.Show(DescribeDashboard(facts));
 }

@@ -63,6 +63,7 @@ class MainFrame : public CFrameWnd {
   void OnSettings(UINT command);
   void OnWindowEntry(UINT command);
   void OnUpdateWindowEntry(CCmdUI& ui);
+  void OnCallCosts();
   void OnGuide();
   void OnAbout();
 

@@ -4,6 +4,7 @@
 #include "core/app/user_rights.h"
 #include "core/base/format.h"
 #include "duvariv/commands.h"
+#include "duvariv/costs/windows/call_cost_window.h"
 #include "duvariv/dial/windows/connection_commands.h"
 #include "duvariv/dial/windows/online_state.h"
 #include "duvariv/shell/app/file_care.h"
@@ -131,6 +132,8 @@ void MainFrame::OnSettings(UINT command) {
 // ---- Windows and help
 
 void MainFrame::OnTool(UINT command) { OpenTool(command); }
+
+void MainFrame::OnCallCosts() { OpenCallCostWindow(); }
 
 void MainFrame::OnWindowEntry(UINT command) {
   if (const WindowMenuEntry* entry = FindWindowEntry(command)) entry->Open();

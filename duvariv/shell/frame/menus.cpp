@@ -1,10 +1,10 @@
 #include "duvariv/shell/frame/menus.h"
 
 #include <map>
-#include <span>
 
 #include "duvariv/commands.h"
 #include "duvariv/shell/documents/window_menu_entry.h"
+#include "duvariv/shell/frame/menu_items.h"
 #include "duvariv/shell/frame/pictures.h"
 #include "duvariv/shell/frame/strings.h"
 #include "platform/base/resources.h"
@@ -15,20 +15,11 @@
 namespace duvariv {
 namespace {
 
-struct Item {
-  const char* caption = nullptr;  // null for a separator
-  unsigned command = 0;
-};
-struct Popup {
-  const char* title;
-  std::vector<Item> items;
-};
-
-constexpr Item kSeparator, kCopy{"&Copy\tCtrl+C", ID_EDIT_COPY}, kSelectAll{"Select &all\tCtrl+A", ID_EDIT_SELECT_ALL},
+constexpr MenuItem kSeparator, kCopy{"&Copy\tCtrl+C", ID_EDIT_COPY}, kSelectAll{"Select &all\tCtrl+A", ID_EDIT_SELECT_ALL},
     kSave{"&Save log...\tCtrl+S", command::kSaveLog}, kPrint{"&Print...\tCtrl+P", ID_FILE_PRINT},
     kFont{"&Font...", command::kFont};
 
-const Popup kMainMenus[] = {
+const MenuPopup kMainMenus[] = {
     {"&File",
      {{"&Read Email or Usenet news\tCtrl+R", command::kReadMail},
       kSeparator,
@@ -74,15 +65,15 @@ const Popup kMainMenus[] = {
     {"&Help", {{"&Guide\tF1", command::kGuide}, kSeparator, {"&About Duvariv...", ID_APP_ABOUT}}},
 };
 
-const Popup kTextMenus[] = {
+const MenuPopup kTextMenus[] = {
     {"&File", {kSave, kPrint, {"Print pre&view", ID_FILE_PRINT_PREVIEW}, kSeparator, {"&Close", ID_FILE_CLOSE}}},
     {"&Edit", {kCopy, kSelectAll, kSeparator, kFont}},
 };
 
-constexpr Item kTelnetCopy{"&Copy\tCtrl+Ins", ID_EDIT_COPY}, kTelnetPaste{"&Paste\tShift+Ins", ID_EDIT_PASTE},
+constexpr MenuItem kTelnetCopy{"&Copy\tCtrl+Ins", ID_EDIT_COPY}, kTelnetPaste{"&Paste\tShift+Ins", ID_EDIT_PASTE},
     kViewScreen{"&Screen\tF9", command::kViewScreen}, kViewHistory{"&History\tF9", command::kViewHistory};
 
-const Popup kTelnetMenus[] = {
+const MenuPopup kTelnetMenus[] = {
     {"&File",
      {{"&Save as text...", command::kSaveLog},
       {"&Print...", ID_FILE_PRINT},
@@ -103,22 +94,9 @@ const Popup kTelnetMenus[] = {
       kFont}},
 };
 
-HMENU MakePopup(std::span<const Item> items) {
-  const HMENU popup = CreatePopupMenu();
-  for (const Item& item : items)
-    AppendMenu(popup, item.caption ? MF_STRING : MF_SEPARATOR, item.command, item.caption ? item.caption : "");
-  return popup;
-}
-
-HMENU MakeBar(std::span<const Popup> popups) {
-  const HMENU bar = CreateMenu();
-  for (const Popup& popup : popups) AppendMenu(bar, MF_STRING, MakePopup(popup.items), popup.title);
-  return bar;
-}
-
 }  // namespace
 
-HMENU MakeMainMenuBar() { return MakeBar(kMainMenus); }
+HMENU MakeMainMenuBar() { return MakeMenuBar(kMainMenus); }
 
 HMENU WindowMenuOf(HMENU main_bar) { return GetSubMenu(main_bar, std::size(kMainMenus) - 2); }
 
@@ -170,10 +148,10 @@ unsigned MainButtons() {
   return buttons.Number();
 }
 
-HMENU MakeTextMenuBar() { return MakeBar(kTextMenus); }
+HMENU MakeTextMenuBar() { return MakeMenuBar(kTextMenus); }
 
 HMENU MakeTextPopup() {
-  return MakePopup(std::vector{kCopy, kSelectAll, kSeparator, kSave, kPrint, kSeparator, kFont});
+  return MakePopupMenu(std::vector{kCopy, kSelectAll, kSeparator, kSave, kPrint, kSeparator, kFont});
 }
 
 const Accelerators& TextKeys() {
@@ -187,10 +165,10 @@ const Accelerators& TextKeys() {
   return keys;
 }
 
-HMENU MakeTelnetMenuBar() { return MakeBar(kTelnetMenus); }
+HMENU MakeTelnetMenuBar() { return MakeMenuBar(kTelnetMenus); }
 
 HMENU MakeTelnetPopup() {
-  return MakePopup(std::vector{kTelnetCopy, kTelnetPaste, kSeparator, kViewScreen, kViewHistory});
+  return MakePopupMenu(std::vector{kTelnetCopy, kTelnetPaste, kSeparator, kViewScreen, kViewHistory});
 }
 
 const Accelerators& TelnetKeys() {

@@ -1,0 +1,42 @@
+// How the user wants the calls sorted, grouped and expired.
+//
+//   [CALLCOSTING]         Sort, Reverse, SubtotalOpt, ExpireOpt, ExpireCount
+//   [CALLCOSTING DATES]   Date, once for each billing date
+#pragma once
+
+#include <vector>
+
+#include "core/base/time_value.h"
+#include "core/file/profile_store.h"
+#include "duvariv/names.h"
+
+namespace duvariv {
+
+// Up to kCarrier these are also the numbers of the window's columns.
+enum class SortKey { kState, kDate, kNumber, kDuration, kCost, kUser, kCarrier, kTimeOfDay = 8 };
+enum class SubtotalOpt { kNone, kMonthly, kBillingDates };
+enum class ExpireOpt { kNever, kKeepRecords, kKeepDays, kKeepMonths };
+
+struct Grouping {
+  SubtotalOpt option = SubtotalOpt::kNone;
+  std::vector<TimeValue> billing_dates;  // the last local second of each period, in ascending order
+};
+
+struct Expiry {
+  static constexpr std::uint32_t kLargestCount = 99999;
+
+  ExpireOpt option = ExpireOpt::kNever;
+  std::uint32_t count = 0;
+};
+
+struct CostSettings {
+  static CostSettings Read(const ProfileStore& settings);
+  void Write(ProfileStore& settings) const;
+
+  SortKey sort = SortKey::kDate;
+  bool reverse = false;
+  Grouping grouping;
+  Expiry expiry;
+};
+
+}  // namespace duvariv
