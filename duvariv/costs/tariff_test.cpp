@@ -29,17 +29,16 @@ TEST(CostExpression, Evaluates) {
 }
 
 TEST(CostExpression, NamesTheFirstError) {
-  for (const auto& [text, message] :
-       std::vector<std::pair<std::string, unsigned>>{{"2*(3", text::kSyntaxError},
-                                                     {"s+", text::kSyntaxError},
-                                                     {"-1", text::kSyntaxError},
-                                                     {"1.5*l", text::kSyntaxError},
-                                                     {"max(1)", text::kSyntaxError},
-                                                     {"flo(1)", text::kSyntaxError},
-                                                     {"1/(", text::kSyntaxError},
-                                                     {"l/0+", text::kDivisionByZero},
-                                                     {std::string(21, '(') + "1" + std::string(21, ')'),
-                                                      text::kTooManyBrackets}}) {
+  for (const auto& [text, message] : std::vector<std::pair<std::string, unsigned>>{
+           {"2*(3", text::kSyntaxError},
+           {"s+", text::kSyntaxError},
+           {"-1", text::kSyntaxError},
+           {"1.5*l", text::kSyntaxError},
+           {"max(1)", text::kSyntaxError},
+           {"flo(1)", text::kSyntaxError},
+           {"1/(", text::kSyntaxError},
+           {"l/0+", text::kDivisionByZero},
+           {std::string(21, '(') + "1" + std::string(21, ')'), text::kTooManyBrackets}}) {
     CostExpression::Error error;
     EXPECT_FALSE(CostExpression(text).Evaluate({}, &error)) << text;
     EXPECT_EQ(error.message, message) << text;
@@ -91,7 +90,8 @@ TEST_F(TariffTest, ChargesBandByBandUnderTheDayAndPeriodOfEachStretch) {
   EXPECT_DOUBLE_EQ(Cost(2000, 3, 4, 11, 58, 100), 3 + 10) << "functions";
   EXPECT_EQ(Cost(1998, 12, 31, 12, 0, 60), kNoCost) << "before the first period";
   EXPECT_EQ(Cost(1999, 12, 31, 23, 59, 60), kNoCost) << "into a period without a band for the hour";
-  EXPECT_EQ(tariffs.CallCost({.start = TimeValue(930'000'000), .carrier = 1, .state = CallRecord::State::kNoCharge}), 0);
+  EXPECT_EQ(tariffs.CallCost({.start = TimeValue(930'000'000), .carrier = 1, .state = CallRecord::State::kNoCharge}),
+            0);
   EXPECT_EQ(tariffs.CallCost({.carrier = kFreeCarrier}), 0);
   EXPECT_EQ(tariffs.CallCost({.carrier = carriers.FindOrAdd("No file")}), kNoCost);
   tariffs.ShowReports();
@@ -108,7 +108,8 @@ TEST_F(TariffTest, ReportsEachFaultOnceAndOnlyWhenAsked) {
   tariffs.ShowReports();
   tariffs.ShowReports();
   ASSERT_EQ(prompts.shown.size(), 4u);
-  EXPECT_THAT(prompts.shown[0].lines, ElementsAre("File TEST.CST", "Section valid from 2/2/1999", "No valid price bands"));
+  EXPECT_THAT(prompts.shown[0].lines,
+              ElementsAre("File TEST.CST", "Section valid from 2/2/1999", "No valid price bands"));
   EXPECT_EQ(prompts.shown[1].lines.back(), "Multiple data sections for the same day of the week");
   EXPECT_EQ(prompts.shown[2].lines.back(), "No data for some days of the week");
   EXPECT_EQ(prompts.shown[3].lines.back(), "t*60+t*60+?*60+t*60+");

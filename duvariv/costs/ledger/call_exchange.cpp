@@ -195,7 +195,8 @@ std::vector<CallRecord> ImportCallRecords(std::string_view path, CarrierTable& c
                         {text::kSummaryImported, text::kSummariesImported});
   if (read->invalid) report.lines.push_back(Counted{text::kRowIgnored, text::kRowsIgnored}(read->invalid));
   GetPrompts().Show(report);
-  for (std::size_t i = 0; i < read->records.size(); ++i) read->records[i].carrier = carriers.FindOrAdd(read->carriers[i]);
+  for (std::size_t i = 0; i < read->records.size(); ++i)
+    read->records[i].carrier = carriers.FindOrAdd(read->carriers[i]);
   return std::move(read->records);
 }
 

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "duvariv/costs/call_log.h"
-#include "duvariv/costs/ledger/row_order.h"
 #include "duvariv/costs/ledger/call_periods.h"
+#include "duvariv/costs/ledger/row_order.h"
 #include "duvariv/costs/tariff_cache.h"
 
 namespace duvariv {

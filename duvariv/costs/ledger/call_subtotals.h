@@ -7,8 +7,8 @@
 #include <deque>
 #include <span>
 
-#include "duvariv/costs/ledger/row_order.h"
 #include "duvariv/costs/ledger/call_periods.h"
+#include "duvariv/costs/ledger/row_order.h"
 
 namespace duvariv {
 

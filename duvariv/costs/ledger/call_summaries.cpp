@@ -18,7 +18,8 @@ CallRecord EmptySum(CallRecord::Kind kind, const Period& period) {
 }
 
 void AddToSum(CallRecord& sum, const CallRecord& part) {
-  sum.duration = static_cast<std::int32_t>(std::clamp<std::int64_t>(std::int64_t{sum.duration} + part.duration, 0, INT32_MAX));
+  sum.duration =
+      static_cast<std::int32_t>(std::clamp<std::int64_t>(std::int64_t{sum.duration} + part.duration, 0, INT32_MAX));
   if (part.HasCost()) sum.cost += part.cost;
   if (!part.HasFullCost()) sum.state = CallRecord::State::kPartlyCostedSummary;
 }

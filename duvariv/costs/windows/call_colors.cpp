@@ -19,16 +19,11 @@ constexpr struct {
   unsigned name;
   COLORREF usual;
 } kSettings[] = {
-    {"StdTxtCol", text::kCallTextColor, kBlack},
-    {"StdBkCol", text::kCallBackColor, kWhite},
-    {"HiTxtCol", text::kSelectedTextColor, kBlack},
-    {"HiBkCol", text::kSelectedBackColor, RGB(255, 128, 128)},
-    {"StdSubTxtCol", text::kSubtotalTextColor, kWhite},
-    {"StdSubBkCol", text::kSubtotalBackColor, RGB(0, 128, 128)},
-    {"StdSumTxtCol", text::kSummaryTextColor, kWhite},
-    {"StdSumBkCol", text::kSummaryBackColor, RGB(128, 128, 192)},
-    {"HiSubTxtCol", text::kSelectedSumTextColor, kWhite},
-    {"HiSubBkCol", text::kSelectedSumBackColor, RGB(128, 0, 0)},
+    {"StdTxtCol", text::kCallTextColor, kBlack},          {"StdBkCol", text::kCallBackColor, kWhite},
+    {"HiTxtCol", text::kSelectedTextColor, kBlack},       {"HiBkCol", text::kSelectedBackColor, RGB(255, 128, 128)},
+    {"StdSubTxtCol", text::kSubtotalTextColor, kWhite},   {"StdSubBkCol", text::kSubtotalBackColor, RGB(0, 128, 128)},
+    {"StdSumTxtCol", text::kSummaryTextColor, kWhite},    {"StdSumBkCol", text::kSummaryBackColor, RGB(128, 128, 192)},
+    {"HiSubTxtCol", text::kSelectedSumTextColor, kWhite}, {"HiSubBkCol", text::kSelectedSumBackColor, RGB(128, 0, 0)},
 };
 
 }  // namespace

@@ -106,12 +106,12 @@ TEST_F(CallCostWindowTest, ACallThatEndsAppearsAtOnceAndSurvivesTheSaveAtExit) {
 TEST_F(CallCostWindowTest, CommandsWithoutTheirSelectionOrTheirRightDoNothing) {
   Import();
   alerts.clear();
-  for (const unsigned id : {command::kSummariseCalls, command::kDeleteSelectedCalls, command::kDeleteCallsUpTo,
-                            command::kChangeCarrier})
+  for (const unsigned id :
+       {command::kSummariseCalls, command::kDeleteSelectedCalls, command::kDeleteCallsUpTo, command::kChangeCarrier})
     Run(id);
   GetUserRights().SignOn(2, 0);
-  for (const unsigned id : {command::kSaveCalls, command::kCallExpiry, command::kDiallingDelays,
-                            command::kConnectionCarriers})
+  for (const unsigned id :
+       {command::kSaveCalls, command::kCallExpiry, command::kDiallingDelays, command::kConnectionCarriers})
     Run(id);
   EXPECT_EQ(alerts, "");
   EXPECT_TRUE(document().ledger().is_changed());

@@ -90,7 +90,8 @@ std::size_t CallcostDoc::Open() {
 
 void CallcostDoc::ShowReports(HWND owner, std::size_t expired) {
   if (expired)
-    AlertInfoId(owner, text::kExpiredTitle, FormatRes(expired == 1 ? text::kCallExpired : text::kCallsExpired, expired));
+    AlertInfoId(owner, text::kExpiredTitle,
+                FormatRes(expired == 1 ? text::kCallExpired : text::kCallsExpired, expired));
   WithOwnAlerts(owner, [] { GetTariffs().ShowReports(); });
 }
 
@@ -217,8 +218,9 @@ void CallcostDoc::OnImport() {
 
 void CallcostDoc::OnExport() {
   if (const std::optional<std::string> path = ChooseFile(text::kExportFileTitle, true))
-    WithOwnAlerts(window(),
-                  [&] { static_cast<void>(ExportCallRecords(*path, ledger_.StoredRecords(), GetCallLog().carriers())); });
+    WithOwnAlerts(window(), [&] {
+      static_cast<void>(ExportCallRecords(*path, ledger_.StoredRecords(), GetCallLog().carriers()));
+    });
 }
 
 // ---- Settings

@@ -27,7 +27,8 @@ constexpr int kUsualHeight = -12, kUsualPoints = 8;
 // The kit's usual fonts are too wide for the columns.
 LOGFONT LoadFont(std::string_view key, FontKind kind, const LOGFONT& usual) {
   const ProfileStore& settings = GetConfiguration().settings();
-  return settings.GetString(kCostSection, "", key).empty() ? usual : LoadFontSetting(settings, kCostSection, "", key, kind);
+  return settings.GetString(kCostSection, "", key).empty() ? usual
+                                                           : LoadFontSetting(settings, kCostSection, "", key, kind);
 }
 
 }  // namespace
@@ -102,7 +103,9 @@ void CallcostView::RestorePlace() {
   LayOutRows(kept_top_.Find(rows()));
 }
 
-void CallcostView::ShowTotals() { static_cast<CallcostFrame*>(GetParentFrame())->status_bar().ShowTotals(document().ledger()); }
+void CallcostView::ShowTotals() {
+  static_cast<CallcostFrame*>(GetParentFrame())->status_bar().ShowTotals(document().ledger());
+}
 
 int CallcostView::ColumnsWidth() {
   constexpr int kCarrierSlack = 30, kLast = kCallColumns - 1;
@@ -111,8 +114,10 @@ int CallcostView::ColumnsWidth() {
   int widest = 0;
   for (const CarrierId id : {kFreeCarrier, kUnknownCarrier})
     widest = std::max<int>(widest, context.GetTextExtent(carriers.NameOf(id)).cx);
-  for (const CarrierEntry& entry : carriers.entries()) widest = std::max<int>(widest, context.GetTextExtent(entry.name).cx);
-  return header_->GetListLeft(kLast) + std::max(widest + kCarrierSlack, header_->CaptionWidth(header_->GetCaption(kLast)));
+  for (const CarrierEntry& entry : carriers.entries())
+    widest = std::max<int>(widest, context.GetTextExtent(entry.name).cx);
+  return header_->GetListLeft(kLast) +
+         std::max(widest + kCarrierSlack, header_->CaptionWidth(header_->GetCaption(kLast)));
 }
 
 void CallcostView::LayOutRows(int top_row) {
@@ -134,7 +139,8 @@ void CallcostView::OnViewSized(UINT, SIZE size) {
 // ---- Commands
 
 LRESULT CallcostView::DoContextMenu(HWND, POINT screen) {
-  if (screen.x == -1) screen = ClientToScreen(DocToClient(POINT{GetScrollPosition().x, (focus_row_ + 1) * GetRowHeight()}));
+  if (screen.x == -1)
+    screen = ClientToScreen(DocToClient(POINT{GetScrollPosition().x, (focus_row_ + 1) * GetRowHeight()}));
   const HMENU menu = MakeCallCostPopup();
   TrackPopupMenu(menu, TPM_RIGHTBUTTON, screen, *GetParentFrame());
   DestroyMenu(menu);

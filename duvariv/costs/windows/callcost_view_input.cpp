@@ -57,7 +57,8 @@ void CallcostView::OnDocLButtonUp(UINT, POINT) {
 
 void CallcostView::OnDocRButtonDown(UINT, POINT point) {
   SetFocus();
-  if (const int row = RowFromY(point.y); row < GetRowCount() && !rows()[row]->selected) MoveFocus(row, Selecting::kAlone);
+  if (const int row = RowFromY(point.y); row < GetRowCount() && !rows()[row]->selected)
+    MoveFocus(row, Selecting::kAlone);
 }
 
 void CallcostView::DragTo(int y) {

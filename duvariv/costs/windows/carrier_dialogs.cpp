@@ -77,14 +77,12 @@ class CarrierDialog : public XModalDialog {
   XListBox list_{*this, kCarrierList};
 };
 
-enum : unsigned { kAssociationDialog = 2840, kConnectionList, kAlterButton, kAlterAllButton };
-
-constexpr int kNameCharacters = 28, kUnitsPerCharacter = 4;
+enum : unsigned { kAssociationDialog = 2840, kConnectionList, kAlterButton, kAlterAllButton, kCarriersLabel };
 
 const DialogTable kAssociationTable{
     kAssociationDialog,
     "Associate carriers and connections",
-    Row{Label{"Vidediduvu &names"}.Width(kNameCharacters), Label{"and associated carriers"}},
+    Row{Label{"Vidediduvu &names"}.Width(34), Label{kCarriersLabel, "and associated carriers"}},
     List{kConnectionList}.Multiple().Style(LBS_OWNERDRAWFIXED).Lines(8).Width(72),
     Row{Button{kAlterButton, "Alter &Carrier"}, Button{kAlterAllButton, "&Alter All"}, Space{}},
     Buttons{IDOK, IDCANCEL, ID_HELP},
@@ -111,7 +109,8 @@ class AssociationDialog : public XModalDialog {
  private:
   bool OnInitDialog() override {
     const bool result = XModalDialog::OnInitDialog();
-    list_.tab_stops().Set(std::array{kNameCharacters * kUnitsPerCharacter}, true);
+    const int carriers_left = ::GetWindowRect(GetDlgItem(kCarriersLabel)).left - list_.ClientToScreen({}).x;
+    list_.tab_stops().Set(std::array{carriers_left}, false);
     Fill({0});
     return result;
   }

@@ -30,6 +30,7 @@ enum : unsigned {
 const DialogTable kExpiryTable{
     kExpiryDialog,
     "Expiry of call records to create summaries",
+    {.width = 270},  // for its title
     Radio{kManual, "Manually created &summaries only"},
     Radio{kAutomatic, "&Automatically summarise records"},
     Row{Label{kCountLabel, "&Keep full details of:"}, Edit{kCountField}.Width(7),
@@ -131,7 +132,10 @@ class DelayDialog : public XModalDialog {
 
 constexpr unsigned kDateFormatDialog = 2920;
 
-const DialogTable kDateFormatTable{kDateFormatDialog, "Date format for Call Costs", DatePage::Fields(),
+const DialogTable kDateFormatTable{kDateFormatDialog,
+                                   "Date format for Call Costs",
+                                   {.width = 200},
+                                   DatePage::Fields(),
                                    Buttons{IDOK, IDCANCEL, ID_HELP}};
 
 class DateFormatDialog : public XModalDialog {

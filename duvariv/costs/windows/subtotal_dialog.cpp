@@ -126,7 +126,8 @@ class SubtotalDialog : public XModalDialog {
 
   void OnAdd() {
     if (!Validate()) return;
-    const auto day = static_cast<int>(ParseNumber(day_.GetText())), year = static_cast<int>(ParseNumber(year_.GetText()));
+    const auto day = static_cast<int>(ParseNumber(day_.GetText())),
+               year = static_cast<int>(ParseNumber(year_.GetText()));
     const TimeValue date = EndOfDay(TimeValue::FromFields(year, month_.GetCurSel() + 1, day, 0, 0, 0));
     std::vector<TimeValue>& dates = grouping.billing_dates;
     if (!date.IsSet())

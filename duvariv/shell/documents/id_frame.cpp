@@ -22,7 +22,9 @@ IdFrame::~IdFrame() {
 }
 
 const MessageMap& IdFrame::Messages() {
-  static const MessageMap map{CFrameWnd::Messages(), {OnCommand(ID_FILE_CLOSE, &IdFrame::OnFileClose), OnCommand(command::kCloseWindow, &IdFrame::OnFileClose)}};
+  static const MessageMap map{
+      CFrameWnd::Messages(),
+      {OnCommand(ID_FILE_CLOSE, &IdFrame::OnFileClose), OnCommand(command::kCloseWindow, &IdFrame::OnFileClose)}};
   return map;
 }
 

@@ -15,9 +15,9 @@
 namespace duvariv {
 namespace {
 
-constexpr MenuItem kSeparator, kCopy{"&Copy\tCtrl+C", ID_EDIT_COPY}, kSelectAll{"Select &all\tCtrl+A", ID_EDIT_SELECT_ALL},
-    kSave{"&Save log...\tCtrl+S", command::kSaveLog}, kPrint{"&Print...\tCtrl+P", ID_FILE_PRINT},
-    kFont{"&Font...", command::kFont};
+constexpr MenuItem kSeparator, kCopy{"&Copy\tCtrl+C", ID_EDIT_COPY},
+    kSelectAll{"Select &all\tCtrl+A", ID_EDIT_SELECT_ALL}, kSave{"&Save log...\tCtrl+S", command::kSaveLog},
+    kPrint{"&Print...\tCtrl+P", ID_FILE_PRINT}, kFont{"&Font...", command::kFont};
 
 const MenuPopup kMainMenus[] = {
     {"&File",
