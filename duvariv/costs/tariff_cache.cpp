@@ -26,6 +26,10 @@ Tariff TariffCache::LoadTariff(const std::string& carrier) {
   return tariff;
 }
 
+void TariffCache::ForgetMissing() {
+  std::erase_if(tariffs_, [](const auto& entry) { return entry.second.empty(); });
+}
+
 void TariffCache::ShowReports() {
   for (const Alert& report : std::exchange(reports_, {})) GetPrompts().Show(report);
 }

@@ -17,6 +17,8 @@ class TariffCache {
 
   // In minor currency units, or kNoCost. It shows nothing, so it may be called from a timer or in the midst of a list.
   double CallCost(const CallRecord& call);
+  // After a tariff was installed: the carriers that had none are looked for again.
+  void ForgetMissing();
   // Shows the faults that were found in tariffs since the last time.
   void ShowReports();
 

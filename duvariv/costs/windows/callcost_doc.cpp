@@ -88,6 +88,13 @@ std::size_t CallcostDoc::Open() {
   return ledger_.Expire(CurrentTime());
 }
 
+// While one of its dialogs or progress boxes is up, a command of this document is still under way.
+bool CallcostDoc::SaveModified() {
+  if (frame()->IsWindowEnabled()) return true;
+  BringToFront();
+  return false;
+}
+
 void CallcostDoc::ShowReports(HWND owner, std::size_t expired) {
   if (expired)
     AlertInfoId(owner, text::kExpiredTitle,

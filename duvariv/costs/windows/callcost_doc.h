@@ -19,6 +19,8 @@ class CallcostDoc : public IdDocument {
   ~CallcostDoc() override;  // saves, if the user may administrate
   const MessageMap& Messages() override;
 
+  bool SaveModified() override;
+
   // Returns the number of calls that expired.
   std::size_t Open();
   // Of faults in tariffs, and of calls that expired.

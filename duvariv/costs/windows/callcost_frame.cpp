@@ -1,5 +1,6 @@
 #include "duvariv/costs/windows/callcost_frame.h"
 
+#include "core/app/window_messages.h"
 #include "duvariv/costs/windows/callcost_doc.h"
 #include "duvariv/costs/windows/cost_commands.h"
 #include "duvariv/shell/app/program.h"
@@ -13,7 +14,9 @@ CallcostFrame::CallcostFrame() {
 }
 
 const MessageMap& CallcostFrame::Messages() {
-  static const MessageMap map{IdFrame::Messages(), {OnCommand(command::kChooseShown, &CallcostFrame::OnChooseShown)}};
+  static const MessageMap map{IdFrame::Messages(),
+                              {OnCommand(command::kChooseShown, &CallcostFrame::OnChooseShown),
+                               On(wm::kWindowBusy, &CallcostFrame::OnWindowBusy)}};
   return map;
 }
 
@@ -31,6 +34,12 @@ bool CallcostFrame::OnCreateClient(CREATESTRUCT& window, CCreateContext* context
 
 void CallcostFrame::SetMessageText(std::string_view text) {
   if (MainFrame* main = GetMainFrame()) main->SetMessageText(text);
+}
+
+// An import or export serves the windows even before its progress box appears.
+void CallcostFrame::OnWindowBusy(WPARAM is_busy, LPARAM) {
+  EnableWindow(!is_busy);
+  if (!is_busy && GetActiveWindow() == m_hWnd) SetFocus();
 }
 
 void CallcostFrame::OnShownChosen(ShownMode mode) {

@@ -18,6 +18,7 @@ class CallcostFrame : public IdFrame {
 
  private:
   void OnChooseShown() { status_.DropList(); }
+  void OnWindowBusy(WPARAM is_busy, LPARAM);
   void OnShownChosen(ShownMode mode);
 
   CallStatusBar status_;

@@ -3,6 +3,7 @@
 #include <array>
 #include <numeric>
 
+#include "duvariv/costs/tariff_cache.h"
 #include "duvariv/costs/tariff_files.h"
 #include "duvariv/costs/windows/cost_dialogs.h"
 #include "duvariv/costs/windows/strings.h"
@@ -22,7 +23,9 @@ using namespace layout;
 // Returns the title of the first tariff that was installed.
 std::optional<std::string> InstallTariffs(HWND owner) {
   const std::optional<std::string> file = AddFromBundle(owner, BundleKind::kTariffs);
-  return file ? std::optional(ReadTariffTitle(GetConfiguration().folder() + *file)) : std::nullopt;
+  if (!file) return std::nullopt;
+  GetTariffs().ForgetMissing();
+  return ReadTariffTitle(GetConfiguration().folder() + *file);
 }
 
 enum : unsigned { kCarrierDialog = 2900, kCarrierList, kMoreButton };
