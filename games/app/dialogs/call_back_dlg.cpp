@@ -1,9 +1,7 @@
 #include "games/app/dialogs/call_back_dlg.h"
 
-#include <algorithm>
-
 #include "games/client/api/client_api.h"
-#include "games/client/texts.h"
+#include "games/client/settings/call_back_number.h"
 #include "outside/languages/english/app.h"
 
 namespace games {
@@ -44,21 +42,12 @@ void CCallBackDlg::OnAccept() {
     SendQuit(kGoOn);
   } else if (Availability() > kLongestAvailability) {
     ShowMessageBox(text::kCallBackTooLong, MessageStyle::kNotice);
-  } else if (const std::string fault = NumberFault(); !fault.empty()) {
+  } else if (const std::string fault = CallBackNumberFault(settings(), number_.GetText()); !fault.empty()) {
     ShowMessageBox(fault, MessageStyle::kNotice);
     number_.SetFocus();
   } else {
     PostEvent(kRegisterRequest);
   }
-}
-
-std::string CCallBackDlg::NumberFault() const {
-  const std::string number = number_.GetText();
-  if (number.empty()) return {};
-  if (number.size() < settings().min_digits) return ClientText(text::kCallBackTooShort, settings().min_digits);
-  const CTSStringArray& codes = settings().area_codes;
-  const bool known = std::ranges::any_of(codes, [&](const std::string& code) { return number.starts_with(code); });
-  return known || codes.empty() ? "" : LoadLangString(text::kCallBackWrongArea);
 }
 
 LRESULT CCallBackDlg::RegisterCallback(WPARAM, LPARAM) {

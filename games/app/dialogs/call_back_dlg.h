@@ -26,7 +26,6 @@ class CCallBackDlg : public CTSDialog {
   void OnCancelButton() { SendQuit(kStay); }
   LRESULT RegisterCallback(WPARAM, LPARAM);
   long Availability() const { return GetEditNumber(hours_) * 60 + GetEditNumber(minutes_); }  // in minutes
-  std::string NumberFault() const;
 
   CTSRadio call_me_;
   CTSEditBox number_, hours_, minutes_;
