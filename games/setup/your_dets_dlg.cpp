@@ -80,12 +80,14 @@ skin::Form CYourDetsDlg::Layout() {
                Field(text::kDetailsLastName, Put(last_name_, kLastNameBox)),
                Field(text::kDetailsPhone, Put(phone_, kPhoneBox))};
   if (UsesCallBack()) person.push_back(Field(text::kDetailsCallBack, Put(call_back_, kCallBackBox)));
-  const Items address{Field(text::kDetailsAddress, Put(address1_, kAddress1Box)), Field("", Put(address2_, kAddress2Box)),
-                      Field("", Put(address3_, kAddress3Box)), Field(text::kDetailsCounty, Put(county_, kCountyBox)),
+  const Items address{Field(text::kDetailsAddress, Put(address1_, kAddress1Box)),
+                      Field("", Put(address2_, kAddress2Box)),
+                      Field("", Put(address3_, kAddress3Box)),
+                      Field(text::kDetailsCounty, Put(county_, kCountyBox)),
                       Field(text::kDetailsPostcode, Put(postcode_, kPostcodeBox)),
                       Field(text::kDetailsEmail, Put(email_, kEmailBox))};
   Items parts{Row({Column(person).Gap(kGrid).Grow(), Column(address).Gap(kGrid).Grow()}).Gap(kMargin),
-              Field(text::kDetailsResume, Put(resume_, kResumeBox).Tip(text::kDetailsResumeTip)),
+              Above(text::kDetailsResume, Put(resume_, kResumeBox).Tip(text::kDetailsResumeTip)),
               Note(text::kDetailsOffers), Put(opt_out_, kOptOut, text::kDetailsOptOut)};
   if (!new_user_) return SetupPage(Title(text::kDetailsTitle), std::move(parts));
   return LobbyPanel(Title(text::kDetailsTitle), {}, std::move(parts),

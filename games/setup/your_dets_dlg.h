@@ -9,7 +9,10 @@ namespace games {
 
 class CYourDetsDlg : public CTSDialog {
  public:
-  enum Result : LPARAM { kFinished = 0, kNotFinished = 1 };  // not finished: cancelled, or the page's input is not valid
+  enum Result : LPARAM {
+    kFinished = 0,
+    kNotFinished = 1
+  };  // not finished: cancelled, or the page's input is not valid
   enum : unsigned {
     kOptOut = 12011,
     kNicknameBox = 12013,

@@ -38,7 +38,7 @@ TEST_F(YourDetails, TheSignUpChecksItsInputAndCreatesThePlayer) {
   Open(true);
   ASSERT_TRUE(Eventually([&] { return boxes.Any(); }));
   boxes.Take();
-  skin::KeepPicture("sign_up", main_window);
+  KeepPicture("sign_up", main_window);
   const auto refusal = [&](unsigned box, std::string_view text) {
     Type(box, text);
     form->SendMessage(WM_COMMAND, Form::kRegisterButton);
@@ -64,7 +64,7 @@ TEST_F(YourDetails, ThePageKeepsWhatItDoesNotShowAndForgetsAnOldPassword) {
   app.player.client_id = 77;
   const std::int32_t id = app.player.id;
   Open(false);
-  skin::KeepPicture("details_page", main_window);
+  KeepPicture("details_page", main_window);
   form->PostMessage(kQuitMessage);
   EXPECT_EQ(Report(), Form::kNotFinished);
 
