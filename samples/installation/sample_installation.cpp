@@ -36,11 +36,13 @@ bool AddInvoiceBox(const store::Installation& home) {
 // The mail box lies in front, and the other windows wait as icons.
 bool ArrangeDesk(const store::UserFiles& files) {
   constexpr char kAsIcon[] = "YES, {-1,-1}";
+  constexpr std::uint32_t kOfferReceipts = 1;  // One of the sample messages asks for a receipt.
   core::ProfileFile desk;
   if (!core::CreateDirectoryPath(files.folder()) || !desk.Load(files.folder() + "LARKMOOR.INI")) return false;
   desk.SetBool("TIPS", {}, "ShowTips", false);
   desk.SetString("DESKMAIL", "mailbox", "Position", "{0,0,900,530}");
   desk.SetString("DESKMAIL", "mailbox", "Split", "390");
+  desk.SetNumber("DESKMAIL", "mailbox", "MDNAction", kOfferReceipts);
   desk.SetString("DESKMAIL", kInvoiceBox, "Icon", kAsIcon);
   desk.SetString("DESKNEWS", kNewsstand, "Icon", kAsIcon);
   for (std::size_t i = 0; i < kSubscribedGroups; ++i)
