@@ -455,7 +455,10 @@ void MimeMessage::ShowHtml(DisplayText& text, PartHeader& part, PartData& html) 
     pending.reset();
     if (at_line_start && !is_line_end) {
       const bool is_quoted = IsReading() && run.format.quote_depth() > 0;
-      text.SetKind(is_quoted ? DisplayText::kQuoted : DisplayText::kPlain);
+      if (IsQuoting() && document_)
+        text.SetKind(document_->StyleForLine(run.text, false));
+      else
+        text.SetKind(is_quoted ? DisplayText::kQuoted : DisplayText::kPlain);
       if (run.text == kSignatureLine) pending = text.Position();
     }
     text.AddRun(run);

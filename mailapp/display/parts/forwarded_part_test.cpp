@@ -11,6 +11,15 @@ using Forwarding = PartTest;
 constexpr std::string_view kLetter = "From: Bob <bob@example.com>\nSubject: Lunch\n\nCaf\xE9 at one?\n-- \nBob\n";
 const std::string kOpening = "[Message from Bob <bob@example.com>]";
 
+TEST_F(Forwarding, QuotesOnlyOneAlternative) {
+  Read(
+      "From: Bob <bob@example.com>\nMIME-Version: 1.0\nContent-Type: multipart/alternative; boundary=b\n\n"
+      "--b\n\nAt one?\n--b\nContent-Type: text/html\n\nAt <b>one</b>?\n--b--\n",
+      ReadPurpose::kForwarding);
+  Press("Quote message");
+  EXPECT_EQ(Shown(), "Bob writes\n>At one?\n");
+}
+
 TEST_F(Forwarding, ChangesTheMessageInStepsThatCanBeUndone) {
   Read(kLetter, ReadPurpose::kForwarding);
   std::vector<std::string> steps{Shown()};

@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "core/base/text.h"
 #include "mailapp/display/display_part_factory.h"
+#include "mailapp/display/parts/multipart_part.h"
 #include "mailapp/editor/model/text_model.h"
 #include "message/mime/mime_message.h"
 
@@ -18,6 +20,16 @@ class OneKindDocument : public message::MimeDocument {
 
  private:
   BlockKind kind_;
+};
+
+// A quotation has no parts, and only one of a message's alternatives.
+class QuotationParts : public message::PartFactory {
+ public:
+  std::unique_ptr<message::MultipartView> MakeMultipart(message::DisplayText& text,
+                                                        const message::MultipartInfo& info) override {
+    return core::EqualsNoCase(info.subtype, "alternative") ? MakeMultipartView(TextModel::Of(text), info)
+                                                           : PartFactory::MakeMultipart(text, info);
+  }
 };
 
 void EndLastLine(TextModel& text, TextOffset start) {
@@ -72,10 +84,13 @@ std::vector<std::string> ReadHeaderLines(message::PartData& data) {
 bool InsertMessageText(TextModel& text, message::PartData& data, BlockKind kind) {
   const bool is_quotation = kind == BlockKind::kQuotedInReply;
   const TextOffset start = text.cursor();
-  DisplayPartFactory parts;
+  DisplayPartFactory all_parts;
+  QuotationParts quotation_parts;
+  message::PartFactory* parts = &all_parts;
+  if (is_quotation) parts = &quotation_parts;
   OneKindDocument document(kind);
   text.set_kind(kind);
-  message::MimeMessage message(data, {&text, is_quotation ? nullptr : &parts, &document}, !is_quotation);
+  message::MimeMessage message(data, {&text, parts, &document}, !is_quotation);
   if (!message.Read()) return false;
   EndLastLine(text, start);
   if (is_quotation) text.ChangeKind({start, text.cursor()}, kind);  // formatted text has chosen its own

@@ -114,6 +114,17 @@ TEST_F(WriterTest, TheSpellingDialogWaitsWhileTheSubjectIsEdited) {
   EXPECT_FALSE(IsWindowEnabled(change));
 }
 
+TEST_F(WriterTest, QuotesFormattedTextLikePlainText) {
+  const MessageItem item =
+      ReceiveMessage({"From: cleo@example.org", "Subject: Lunch", "MIME-Version: 1.0", "Content-Type: text/html"},
+                     {"Shall <b>we</b>?<br>At one."});
+  ASSERT_TRUE(Reply(box(), item));
+  Settle();
+  TypeText("Gladly.");
+  Post({IDYES, kAlertFirst});
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("\n>Shall we?\n>At one."), HasSubstr("\nGladly.")));
+}
+
 TEST_F(WriterTest, QuotesASelection) {
   DocRMail* reader = Read(Receive("Lunch", {"One", "Two", "Three"}));
   reader->view()->SelectRange({4, 7});
