@@ -2,6 +2,7 @@
 
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/news/subscriptions/strings.h"
+#include "platform/base/clock.h"
 #include "platform/base/resources.h"
 #include "store/setup/user_files.h"
 
@@ -26,10 +27,31 @@ std::string DescribeRatings(const NewsGroup& group) {
 
 }  // namespace
 
-NewsgroupListModel::NewsgroupListModel(std::uint8_t server_mask)
+NewsgroupListModel::NewsgroupListModel(std::uint8_t server_mask, DWORD patience)
     : TextListModel(&Base(), server_mask == kSubscribedGroups ? NewsBase::kListedNames : NewsBase::kAllNames,
                     store::GroupNameKey::kLength, kNameInKey, kLettersInKey),
-      server_mask_(server_mask) {}
+      server_mask_(server_mask),
+      patience_(patience) {}
+
+void NewsgroupListModel::BeginUse(HWND owner) {
+  if (uses_++ > 0) return;
+  owner_ = GetTopLevelWindow(owner);
+  use_began_ = GetTickCount();
+}
+
+void NewsgroupListModel::EndUse() {
+  if (--uses_ == 0) progress_.reset();
+}
+
+// Messages are served only while the box is up, since it keeps the user's keys away from the half-read list.
+bool NewsgroupListModel::ContinueLoading() {
+  if (uses_ == 0 || GetTickCount() - use_began_ < patience_) return true;
+  if (!progress_)
+    progress_.emplace(owner_, GetApp().main_window(), LoadString(text::kProcessingGroupList), last_read_,
+                      uikit::kCancellable, 0);
+  progress_->SetText(last_read_);
+  return !progress_->IsCancelled();
+}
 
 std::optional<unsigned> NewsgroupListModel::RowCount() const {
   if (server_mask_ != kGroupsOfAllServers) return IsFullyLoaded() ? std::optional(row_count()) : std::nullopt;
@@ -49,7 +71,8 @@ std::optional<std::string> NewsgroupListModel::ReadRow(const std::string& key) {
   bool belongs = IsSubscribed(*group) && (server_mask_ == kSubscribedGroups || server_mask_ == kGroupsOfAllServers);
   if (!(group->flags & NewsGroup::kMailingList)) belongs |= (group->servers & server_mask_) != 0;
   if (group->flags & NewsGroup::kLocal) belongs |= server_mask_ == kGroupsOfAllServers;
-  return belongs && filter_.Admits(*group) ? std::optional(group->name) : std::nullopt;
+  if (!belongs || !filter_.Admits(*group)) return std::nullopt;
+  return last_read_ = group->name;
 }
 
 std::string NewsgroupListModel::RowText(const uikit::RowArray& node, int row) const {

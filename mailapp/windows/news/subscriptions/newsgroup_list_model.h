@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "mailapp/windows/news/subscriptions/subscriptions.h"
+#include "uikit/dialogs/busy_box.h"
 #include "uikit/lists/string_model.h"
 
 namespace mailapp {
@@ -15,7 +16,8 @@ constexpr std::uint8_t kSubscribedGroups = 0, kGroupsOfAllServers = 0xFF;
 
 class NewsgroupListModel : public uikit::TextListModel {
  public:
-  explicit NewsgroupListModel(std::uint8_t server_mask);
+  // Reading that takes longer than `patience`, in milliseconds, shows a box in which the user can cancel it.
+  explicit NewsgroupListModel(std::uint8_t server_mask, DWORD patience = 1000);
 
   std::uint8_t server_mask() const { return server_mask_; }
   std::optional<unsigned> RowCount() const;  // none while it isn't known
@@ -23,12 +25,23 @@ class NewsgroupListModel : public uikit::TextListModel {
   // Its ratings, its name, and in the lists of servers whether it is subscribed.
   std::string RowText(const uikit::RowArray& node, int row) const override;
 
+  void BeginUse(HWND owner) override;
+  void EndUse() override;
+  bool ContinueLoading() override;
+
  private:
   std::optional<store::NewsGroup> ReadGroup(const std::string& key) const;
   std::optional<std::string> ReadRow(const std::string& key) override;
 
   const std::uint8_t server_mask_;
   const GroupFilter filter_;
+
+  const DWORD patience_;
+  int uses_ = 0;
+  HWND owner_ = 0;
+  DWORD use_began_ = 0;
+  std::string last_read_;
+  std::optional<uikit::BusyBox> progress_;
 };
 
 }  // namespace mailapp

@@ -1,5 +1,7 @@
 #include "mailapp/windows/news/subscriptions/subscriptions_dialog.h"
 
+#include "core/records/file_transaction.h"
+#include "mailapp/windows/news/subscriptions/newsgroup_list_model.h"
 #include "mailapp/windows/news/subscriptions/subscriptions.h"
 #include "mailapp/windows/news/testing/news_fixture.h"
 
@@ -35,6 +37,24 @@ TEST_F(SubscriptionsTest, FoundGroupsAreSubscribed) {
   EXPECT_TRUE(IsSubscribed(*FindGroup("comp.birds")));
   EXPECT_TRUE(IsSubscribed(*FindGroup("comp.moors")));
   EXPECT_FALSE(IsSubscribed(*FindGroup("rec.baking")));
+}
+
+TEST_F(SubscriptionsTest, LongReadingOfTheListCanBeCancelled) {
+  constexpr int kGroups = 600;  // Names that begin alike are read together.
+  core::FileTransaction transaction({&base()});
+  for (int i = 0; i < kGroups; i++)
+    ASSERT_TRUE(base().StoreGroup({.name = "alt.binaries." + std::to_string(i), .servers = 1}));
+  ASSERT_TRUE(transaction.Commit());
+
+  NewsgroupListModel model(kGroupsOfAllServers, 0);
+  model.BeginUse(GetApp().main_window());
+  EXPECT_EQ(model.First()->count(), kGroups);
+  EXPECT_FALSE(IsWindowEnabled(GetApp().main_window()));
+  PostMessage(GetActiveWindow(), WM_COMMAND, IDCANCEL);
+  model.Clear();
+  EXPECT_LT(model.First()->count(), kGroups);
+  model.EndUse();
+  EXPECT_TRUE(IsWindowEnabled(GetApp().main_window()));
 }
 
 TEST_F(SubscriptionsTest, DetailsThatDifferAmongTheSelectedGroupsStayAsTheyAre) {
