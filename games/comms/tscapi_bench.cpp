@@ -1,0 +1,57 @@
+// The exports against the real games service on loopback.
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+#include "games/comms/api/library.h"
+#include "games/comms/testing/caller.h"
+#include "games/service/testing/test_service.h"
+
+namespace games::testing_support {
+namespace {
+
+struct Session {
+  Session() { Connect(service.port()); }
+
+  TestService service;
+  StartedApi api;
+};
+
+void GamesObjectRoundTrip(benchmark::State& state) {
+  const Session session;
+  CreateAndLogIn("RED");
+  for (auto _ : state) {
+    tsFindObj(dbfile::kGameAttr, GameAttrRecord{.game = "SAMPLE"});
+    Expect(mtype::kFind);
+  }
+  state.SetItemsProcessed(state.iterations());
+}
+BENCHMARK(GamesObjectRoundTrip)->UseRealTime()->Unit(benchmark::kMicrosecond);
+
+void GamesBrowseTenThousandProposals(benchmark::State& state) {
+  constexpr std::size_t kRecords = 10'000;
+  const Session session;
+  CreateAndLogIn("RED");
+  for (std::size_t i = 0; i < kRecords; ++i) Create(ProposalRecord{.game = "SAMPLE", .places = 2, .time = "NOW"});
+  for (auto _ : state) {
+    if (Browse<ProposalRecord>(browser::kProposal).size() != kRecords) state.SkipWithError("records are missing");
+  }
+}
+BENCHMARK(GamesBrowseTenThousandProposals)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
+
+// The share of a processor that this process uses while the service leaves a login unanswered.
+void GamesWaitForTheService(benchmark::State& state) {
+  constexpr std::chrono::seconds kWait{3};
+  Session session;
+  const auto usual = std::exchange(Library::Get().engine.answer_timeout, kWait);
+  session.service.Silence();
+  tsLogin({.nickname = "RED"});
+  const std::clock_t start = std::clock();
+  for (auto _ : state) Expect(mtype::kError);
+  state.counters["cpu_percent"] = 100.0 * double(std::clock() - start) / CLOCKS_PER_SEC / double(kWait.count());
+  Library::Get().engine.answer_timeout = usual;
+}
+BENCHMARK(GamesWaitForTheService)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(1);
+
+}  // namespace
+}  // namespace games::testing_support
