@@ -4,6 +4,7 @@
 #include "games/comms/line/modem_settings.h"
 #include "games/comms/testing/api_test.h"
 #include "games/comms/testing/scripted_service.h"
+#include "platform/dialogs/dialog.h"
 #include "platform/lines/ras.h"
 #include "platform/lines/registry_key.h"
 #include "platform/lines/serial_port.h"
@@ -124,13 +125,12 @@ TEST_F(ModemSetUp, MistakesHaveTheirOwnErrors) {
 
   BindModem(Dialler::kTapi);
   RegistryKey(HKEY_LOCAL_MACHINE, kModemKey, RegistryKey::Mode::kCreate).SetText(kLineDeviceValue, "Other");
-  std::string shown;
-  auto& warn = Library::Get().engine.line_settings.warn;
-  const auto usual = std::exchange(warn, [&](auto, std::string_view text) { shown = text; });
   tsDuvariv();
+  // The connect thread shows the box, and goes on when it is closed.
+  ASSERT_TRUE(testkit::Await([] { return IsWindowVisible(GetTopWindow(0)); }));
+  EXPECT_EQ(GetWindowText(GetTopWindow(0)), "KX Tessaril TAPI Dialler");
+  PostMessage(GetTopWindow(0), WM_COMMAND, IDOK, 0);
   EXPECT_EQ(NextError(), ts_error::kConnectFailed);
-  EXPECT_EQ(shown, "Device 'Other'\nis not available through TAPI");
-  warn = usual;
 
   tsBindSerial({.phoneNumber = "1"});
   tsDuvariv();

@@ -45,10 +45,12 @@ TEST_P(GoingOnline, NeedsTheSecretAndThePassword) {
   ASSERT_EQ(ConnectWith(TestService::kChapSecret).kind, mtype::kConnected);
   EXPECT_NEAR(tsGetServerTime(), double(std::time(nullptr)), 600);
 
-  const int id = Create(PlayerRecord{.nickname = "RED", .password = "secret", .cv = "Plays", .email = "red@example"}).id;
+  const int id =
+      Create(PlayerRecord{.nickname = "RED", .password = "secret", .cv = "Plays", .email = "red@example"}).id;
   tsFindObj(dbfile::kPlayer, PlayerRecord{.nickname = "RED"});
   const PlayerRecord found = std::get<PlayerRecord>(Expect(mtype::kFind).record.value());
-  EXPECT_EQ(std::tuple(found.id, found.cv.Text(), found.password.Text(), found.email.Text()), std::tuple(id, "Plays", "", ""));
+  EXPECT_EQ(std::tuple(found.id, found.cv.Text(), found.password.Text(), found.email.Text()),
+            std::tuple(id, "Plays", "", ""));
 
   tsLogin({.id = id, .nickname = "red", .password = "guess"});
   EXPECT_NE(Expect(mtype::kServerText).text, "");
@@ -58,9 +60,38 @@ TEST_P(GoingOnline, NeedsTheSecretAndThePassword) {
   EXPECT_EQ(tsDisconnect(), ts_error::kOk);
 }
 
-INSTANTIATE_TEST_SUITE_P(Service, GoingOnline, testing::Values(Road::kTcp, Road::kModem, Road::kTapi), [](const auto& test) {
-  return std::array{"OverTcp", "ByModem", "ThroughTapi"}[std::size_t(test.param)];
-});
+constexpr const char* kRoadNames[] = {"OverTcp", "ByModem", "ThroughTapi"};
+INSTANTIATE_TEST_SUITE_P(Service, GoingOnline, testing::Values(Road::kTcp, Road::kModem, Road::kTapi),
+                         [](const auto& test) { return kRoadNames[int(test.param)]; });
+
+using OneCaller = ApiTest;
+
+TEST_F(OneCaller, ChangesObjectsAndTheLinesSettings) {
+  const TestService service;
+  Connect(service.port());
+  PlayerRecord player = CreateAndLogIn("RED");
+  EXPECT_EQ(tsSetCredit(1), ts_error::kOk);
+  player.cv = "Unbeaten";
+  tsUpdateObj(dbfile::kPlayer, player);
+  const tsEvent updated = Expect(mtype::kUpdate);
+  EXPECT_EQ(updated.name + " " + std::get<PlayerRecord>(updated.record.value()).cv.Text(), "player Unbeaten");
+
+  EXPECT_EQ(tsSetDataMode(1), ts_error::kOk);
+  tsDeleteObj(dbfile::kGamePlayer, Create(GamePlayerRecord{.nickname = "RED", .game = "SAMPLE"}));
+  Expect(mtype::kDelete);
+  EXPECT_EQ(tsSetDataMode(0), ts_error::kOk);
+
+  tsMessageEx("RED", "", pager_letter::kDisable, "");
+  Expect(mtype::kResultText);
+  tsMessageEx("RED", "RED", pager_letter::kNickname, "Hello");
+  EXPECT_EQ(Expect(mtype::kResultText).text, "0,0,0,0,1");
+
+  tsLockin(Create(ProposalRecord{.game = "SAMPLE", .places = 2, .time = "NOW"}).id);
+  Await(mtype::kArrived);
+  tsCancel();
+  Expect(mtype::kWithdrawn);
+  Expect(mtype::kCancel);
+}
 
 // A process has one line, so BLUE is this program once more, running the same test.
 class TwoCallers : public ApiTest {
@@ -77,8 +108,8 @@ class TwoCallers : public ApiTest {
     const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
     blue_ = CreateProcess(std::vector<std::string>{
         "env", std::string("LARKMOOR_SESSION=") + std::getenv("LARKMOOR_SESSION") + "blue",
-        kPortVariable + ("=" + std::to_string(port)), std::filesystem::read_symlink("/proc/self/exe"), "--gtest_brief=1",
-        std::string("--gtest_filter=") + test.test_suite_name() + "." + test.name()});
+        kPortVariable + ("=" + std::to_string(port)), std::filesystem::read_symlink("/proc/self/exe"),
+        "--gtest_brief=1", std::string("--gtest_filter=") + test.test_suite_name() + "." + test.name()});
   }
 
   // The line needs polling until BLUE has had all its answers.

@@ -54,8 +54,9 @@ void RootProcess::Disconnect() {
   init_.reset();
   const bool in_order = engine_.line.channel() && !engine_.Is(TS_LINK_LOST);
   if (in_order) engine_.line.channel()->Put(EngineMessage(Cdisconnect));
-  engine_.line.Release(in_order ? CLine::Ending::kWhenAllIsSent : CLine::Ending::kAtOnce);
   engine_.answers.Put(Adisconnect);
+  // This comes last: a dialler may show a message box, during which the caller can do anything.
+  engine_.line.Release(in_order ? CLine::Ending::kWhenAllIsSent : CLine::Ending::kAtOnce);
 }
 
 }  // namespace games

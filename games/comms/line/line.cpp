@@ -51,13 +51,13 @@ int CLine::Connect(LineSettings& settings, ErrorList& errors) {
 void CLine::Release(Ending ending) {
   if (!channel_) return;
   channel_.reset();
-  CModule& head = stack_->head();
+  const std::unique_ptr<ModuleStack> stack = std::move(stack_);
+  CModule& head = stack->head();
   head.Resume();  // in case it was left to a game
   if (ending == Ending::kWhenAllIsSent) head.Ioctl(IoctlCode::kDrain);
   // Also a link that counts as lost may still have a telephone call under it.
   head.Disconnect();
   head.Stop();
-  stack_.reset();
 }
 
 }  // namespace games

@@ -8,7 +8,7 @@ namespace games::testing_support {
 
 class ApiTest : public ::testing::Test {
  protected:
-  ApiTest() { setenv(kPauseDivisorVariable, "20", true); }
+  ApiTest() { setenv(kPauseDivisorVariable, "20", false); }
   ~ApiTest() override { Library::Get().engine.answer_timeout = usual_timeout_; }
 
   static void SetAnswerTimeout(LineClock::duration timeout) { Library::Get().engine.answer_timeout = timeout; }
