@@ -45,7 +45,7 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
     resume_.SetReadOnly(true);
     return Popup(Title(text::kDetailsTitle),
                  {Row({Picture(picture::kSkinDetails, kTitleHeight), Put(name_, 0, nickname_)}),
-                  Above(text::kDetailsResume, resume_)},
+                  Above(text::kDetailsResume, Put(resume_, kResumeBox))},
                  std::move(buttons), kSize);
   }
 

@@ -25,6 +25,7 @@ enum PlayerAction : unsigned {
 
 class CIFPlayerDetails : public CTSDialog {
  public:
+  static constexpr unsigned kResumeBox = 99;
   static constexpr unsigned kFirstButton = 100;  // A button's id is this and its action.
 
  protected:

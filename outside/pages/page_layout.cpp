@@ -29,8 +29,8 @@ class PageLayout::Breaker {
     if (run.format.kind() == TextFormat::kLineEnd) return EndLine();
     if (IsLineEmpty()) level_ = run.format.level, x_ = Left();
     const Box style = StyleOf(run);
+    if (run.format.flags & TextFormat::kStartsItem) AddItemMark(run.format);
     SelectObject(dc_, style.font);
-    if (run.format.flags & TextFormat::kStartsItem) AddItemMark(run.format, style);
     if (picture) return AddPicture(*picture, style);
     for (std::string_view text = run.text; !text.empty();) {
       const size_t length = text[0] == ' ' ? 1 : std::min(text.find(' '), text.size());
@@ -94,9 +94,11 @@ class PageLayout::Breaker {
     }
   }
 
-  void AddItemMark(const TextFormat& format, Box box) {
+  void AddItemMark(const TextFormat& format) {
     if (!IsLineEmpty()) return;
-    box = {.text = format.item == 0 ? kBullet : std::to_string(format.item) + ".", .font = box.font, .heading = true};
+    Box box = StyleOf({});
+    box.text = format.item == 0 ? kBullet : std::to_string(format.item) + ".";
+    SelectObject(dc_, box.font);
     const SIZE size = GetTextExtent(dc_, box.text);
     x_ = std::max(Left() - size.cx - Scaled(skin::kGap), 0);
     Put(std::move(box), size);

@@ -19,7 +19,9 @@ std::unique_ptr<PagePicture> PagePicture::Read(std::string_view address, std::st
     picture->icon_ = std::make_unique<IconObject>(picture->drawing_);
     return picture;
   }
-  for (const PictureFormat format : {PictureFormat::kPng, PictureFormat::kJpeg, PictureFormat::kBmp}) {
+  for (const auto& [mark, format] :
+       {std::pair{"\x89PNG", PictureFormat::kPng}, {"\xFF\xD8", PictureFormat::kJpeg}, {"BM", PictureFormat::kBmp}}) {
+    if (!bytes.starts_with(mark)) continue;
     const auto decoded = outside::DecodePicture(bytes, format, 0, kMostPixels);
     if (!decoded) continue;
     picture->size_ = {decoded->width, decoded->height};
