@@ -18,6 +18,7 @@ class ModuleLine {
   // Waits for bytes. Returns nothing when the call has ended, and an empty text after StopReading.
   virtual std::optional<std::string> Read() = 0;
   virtual void StopReading() = 0;
+  virtual bool HasEnded() const = 0;
   // Returns false when the call has ended.
   virtual bool Write(std::string_view bytes) = 0;
 

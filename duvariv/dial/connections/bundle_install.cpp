@@ -119,8 +119,11 @@ bool UpdateFromBundle(const std::string& folder, unsigned title, std::string_vie
 void UpdateAccessScripts(const Configuration& configuration) {
   const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
   BundleFile bundle;
-  if (!script.empty() && LoadIfShipped(bundle, kAccessBundle))
-    static_cast<void>(UpdateFromBundle(configuration.folder(), text::kUpdatingScript, script, bundle));
+  const std::string& folder = configuration.folder();
+  if (!script.empty() && LoadIfShipped(bundle, kAccessBundle)) static_cast<void>(UpdateFromBundle(folder, text::kUpdatingScript, script, bundle));
+  // Users adapt this one to their modem, so it is never replaced.
+  if (BundleFile modems; !PathExists(folder + kModemFileName) && LoadIfShipped(modems, kModemBundle))
+    static_cast<void>(UpdateFromBundle(folder, text::kUpdatingScript, kModemFileName, modems));
 }
 
 bool UpdateTariffs(const Configuration& configuration) {

@@ -1,5 +1,6 @@
-// Access scripts and tariffs come to the program's folder from two bundles beside the program. Each file is written
-// with a stamp, which tells an installed copy from the user's own work, and an old copy from a newer one:
+// Access scripts, tariffs and the universal modem's file come to the program's folder from bundles beside the program.
+// Each file is written with a stamp, which tells an installed copy from the user's own work, and an old copy from a
+// newer one:
 //
 //   ;==DIGEST NAME.EXT      4 Mar 1999  0:00:00      the MD5 digest, in Base64, of all that follows it
 //   IDENT <tab> the entry's identity
@@ -15,7 +16,7 @@
 
 namespace duvariv {
 
-inline constexpr char kAccessBundle[] = "ACCESS.RVN", kTariffBundle[] = "TARIFF.RVN";
+inline constexpr char kAccessBundle[] = "ACCESS.RVN", kTariffBundle[] = "TARIFF.RVN", kModemBundle[] = "MODEM.RVN";
 
 struct FileStamp {
   std::string name;

@@ -71,9 +71,11 @@ class Dialler {
                                                  const DialUpEntry& entry) = 0;
   virtual void DeleteEntry(std::string_view name) = 0;
   // None when the entry's modem doesn't exist, and the user has installed none.
-  virtual std::optional<ModemDevice> EntryDevice(HWND owner, const VidediduvuEntry& connection) = 0;
+  virtual std::optional<ModemDevice> EntryDevice(HWND owner, VidediduvuEntry& connection) = 0;
 
   virtual std::unique_ptr<DialController> MakeController(const CallOrder& order) = 0;
+  // The dial module has told the main window how the line stands.
+  virtual void SetLineState(WPARAM state) = 0;
 };
 
 }  // namespace duvariv

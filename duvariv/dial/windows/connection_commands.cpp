@@ -111,6 +111,7 @@ bool NewVidediduvu(HWND owner) {
   VidediduvuEntry connection;
   connection.Load(GetConfiguration(), ProposeName(*script));
   connection.access_script = *script;
+  if (*script == kAnyProviderScript) connection.SetDirect(GetConfiguration(), true);  // it can't dial
   const bool is_first = ListVidediduvus(GetConfiguration()).empty();
   if (is_first) AlertInfoId(owner, text::kDialupAccessTitle, AlertRequest(text::kPleaseConfigure));
   return TakeIntoUse(

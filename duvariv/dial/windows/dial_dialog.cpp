@@ -115,8 +115,8 @@ void DialDialog::OnConnectionChosen() {
       selected_.is_direct ? DialUpEntry() : configuration_.dialler->FindEntry(selected_.name).value_or(DialUpEntry());
   SetDlgItemText(m_hWnd, kModemLabel,
                  selected_.is_direct ? LoadString(text::kDirectConnection) : FormatRes(text::kUsingModem, entry.modem));
-  SetDlgItemText(m_hWnd, kPopLabel,
-                 selected_.is_direct ? "" : FormatRes(text::kToDialPop, selected_.point_of_presence, entry.number));
+  const std::string& pop = selected_.point_of_presence.empty() ? selected_.name : selected_.point_of_presence;
+  SetDlgItemText(m_hWnd, kPopLabel, selected_.is_direct ? "" : FormatRes(text::kToDialPop, pop, entry.number));
   ShowState();
 }
 

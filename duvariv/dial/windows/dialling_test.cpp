@@ -94,7 +94,7 @@ TEST_F(DiallingTest, AnIdleLineIsHungUpTwentySecondsAfterThePrompt) {
     return PeekMessage(&answer, GetMainWindow(), msg::kIdleAnswer, msg::kIdleAnswer, PM_REMOVE) && answer.wParam;
   };
   EXPECT_FALSE(disconnects_at(121) || line.is_monitored);
-  line.counters->received = 1;  // traffic takes the prompt away
+  line.counters->received = 1000;  // traffic takes the prompt away
   EXPECT_FALSE(disconnects_at(130) || disconnects_at(250));
   EXPECT_TRUE(line.is_monitored);
   EXPECT_FALSE(disconnects_at(251) || disconnects_at(271));

@@ -14,6 +14,7 @@ using namespace layout;
 
 constexpr unsigned kDisconnectNow = 1621;
 constexpr DWORD kSecond = 1000, kPromptTime = 20 * kSecond;
+constexpr DWORD kKeepAliveBytes = 64;  // in a second; the link's own echo packets are no traffic
 
 const DialogTable kPromptTable{
     LineWatch::kPromptDialog,
@@ -63,7 +64,7 @@ void LineWatch::Tick() {
   }
   // Other programs use the line, too.
   const std::optional<LineCounters> before = std::exchange(counters_, controller_.Statistics());
-  if (before && counters_ && before->received != counters_->received) NetworkActivity();
+  if (before && counters_ && counters_->received - before->received > kKeepAliveBytes) NetworkActivity();
   if (!counters_ || idle_limit_ == 0 || ticks_() - last_activity_ <= idle_limit_) return;
 
   if (!prompt_) {

@@ -6,6 +6,7 @@
 #include "duvariv/costs/tariff_cache.h"
 #include "duvariv/dial/connections/bundle_install.h"
 #include "duvariv/dial/connections/provider_setup.h"
+#include "duvariv/dial/ras/ras_dialler.h"
 #include "duvariv/dial/windows/online_state.h"
 #include "duvariv/dial/windows/script_dialogs.h"
 #include "duvariv/messages.h"
@@ -39,6 +40,7 @@ struct DuvarivApp::Parts {
   Configuration configuration{GetConfigFolder(), files};
   CallLog calls{configuration.folder(), configuration.settings()};
   TariffCache tariffs{configuration.folder(), calls.carriers()};
+  RasDialler dialler{configuration, calls};
   OnlineWork work{configuration};
   OnlineState online{configuration, calls, work};
   bool has_started = false, was_set_up = false;
@@ -85,6 +87,7 @@ bool DuvarivApp::InitInstance() {
   SetProgramKind(ProgramKind::kDuvariv);
   StartAlertThread();
   if (!IsOnlyInstance() || !parts_->configuration.Load()) return false;
+  parts_->dialler.Start();
   LoadMouseOptions(parts_->configuration.settings());
   auto* frame = new MainFrame;
   if (!frame->Open()) return false;

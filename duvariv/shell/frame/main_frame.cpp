@@ -18,6 +18,7 @@
 #include "duvariv/shell/frame/strings.h"
 #include "duvariv/shell/text/log.h"
 #include "duvariv/tools/windows/tool_commands.h"
+#include "outside/larksmm/smm_link.h"
 #include "platform/base/resources.h"
 #include "platform/base/sync.h"
 #include "platform/frame/standard_commands.h"
@@ -52,6 +53,7 @@ const MessageMap& MainFrame::Messages() {
           OnRegistered(RegisterWindowMessage("LarkmoorKicker"), &MainFrame::OnKicker),
           OnRegistered(RegisterWindowMessage("LarkmoorDuvariv"), &MainFrame::OnConnectRequest),
           OnRegistered(RegisterWindowMessage("LarkmoorAutodial"), &MainFrame::OnAutodial),
+          OnRegistered(RegisterWindowMessage(outside::kSmmMessage), &MainFrame::OnDialModuleState),
 
           OnCommand(ID_APP_EXIT, &MainFrame::OnExit),
           OnCommand(ID_APP_ABOUT, &MainFrame::OnAbout),
@@ -234,6 +236,8 @@ void MainFrame::OnConnectRequest(WPARAM, LPARAM) {
 }
 
 // The asking program waits for the event, however this ends.
+void MainFrame::OnDialModuleState(WPARAM state, LPARAM) { GetConfiguration().dialler->SetLineState(state); }
+
 void MainFrame::OnAutodial(WPARAM entry, LPARAM) {
   Dialler* dialler = GetConfiguration().dialler;
   if (HasStarted())

@@ -45,6 +45,7 @@ class MainFrame : public CFrameWnd {
   void OnInterApp(WPARAM notice, LPARAM datum);
   LRESULT OnKicker(WPARAM number, LPARAM);
   void OnConnectRequest(WPARAM, LPARAM);
+  void OnDialModuleState(WPARAM state, LPARAM);
   void OnAutodial(WPARAM entry, LPARAM);
 
   // ---- main_frame_commands.cpp

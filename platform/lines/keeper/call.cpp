@@ -93,7 +93,7 @@ DWORD Call::LogIn() {
   const HANDLE module = LoadLibrary(key.Text("Path"));
   const auto log_in = reinterpret_cast<DialModuleEntry>(module ? GetProcAddress(module, kDialModuleEntry) : nullptr);
   if (log_in && log_in(this)) return ERROR_SUCCESS;
-  return stop_.raised() || modem_->CarrierLost() ? EndOfCall() : DWORD{ERROR_DIAL_MODULE_FAILED};
+  return HasEnded() ? EndOfCall() : DWORD{ERROR_DIAL_MODULE_FAILED};
 }
 
 DWORD Call::KeepLink() {
@@ -191,7 +191,7 @@ bool Call::Write(std::string_view bytes) {
   while (!bytes.empty()) {
     pollfd watched[] = {{stop_.fd(), POLLIN, 0}, {modem_->terminal()->fd(), POLLOUT, 0}};
     PollUntil(watched, modem_->NextCarrierCheck());
-    if (stop_.raised() || modem_->CarrierLost() || !WriteLine(&bytes)) return false;
+    if (HasEnded() || !WriteLine(&bytes)) return false;
   }
   return true;
 }

@@ -34,6 +34,7 @@ class Call : private ModuleLine {
 
   std::optional<std::string> Read() override;
   void StopReading() override { reading_stopped_.Raise(); }
+  bool HasEnded() const override { return stop_.raised() || modem_->CarrierLost(); }
   bool Write(std::string_view bytes) override;
 
   const RASDIALPARAMS parameters_;

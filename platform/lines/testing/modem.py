@@ -13,6 +13,7 @@ options.add_argument("device")
 options.add_argument("--login", nargs=2, metavar=("USER", "PASSWORD"), help="the far end asks for these first")
 options.add_argument("--port", type=int, help="then it passes bytes to this loopback port; else it sends them back")
 options.add_argument("--connect", default="CONNECT 28800/ARQ", help="the result of a dial that succeeds")
+options.add_argument("--with-parent", action="store_true", help="ends when the process that started it does")
 options = options.parse_args()
 
 
@@ -137,16 +138,16 @@ class Modem:
 if not os.path.exists(options.device + ".control"):
     os.mkfifo(options.device + ".control")
 control = os.open(options.device + ".control", os.O_RDWR)
-modem = Modem()
-while True:
-    ready = select.select([control, modem.master] + ([modem.peer] if modem.peer else []), [], [])[0]
+modem, parent = Modem(), os.getppid()
+while not options.with_parent or os.getppid() == parent:
+    ready = select.select([control, modem.master] + ([modem.peer] if modem.peer else []), [], [], 2)[0]
     try:
         if control in ready:
             for line in os.read(control, 4096).decode("latin-1").splitlines():
                 modem.control(line)
         elif modem.master in ready:
             modem.from_terminal()
-        else:
+        elif ready:
             modem.from_peer()
     except ConnectionError:
         modem.plug_in()

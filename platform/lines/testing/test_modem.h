@@ -37,7 +37,7 @@ struct TestModemOptions {
 class TestModem {
  public:
   explicit TestModem(const TestModemOptions& options = {}) {
-    std::vector<std::string> arguments{"/usr/bin/python3", TEST_MODEM_FOLDER "/modem.py", device()};
+    std::vector<std::string> arguments{"/usr/bin/python3", TEST_MODEM_FOLDER "/modem.py", device(), "--with-parent"};
     if (!options.user.empty()) arguments.insert(arguments.end(), {"--login", options.user, options.password});
     if (options.port) arguments.insert(arguments.end(), {"--port", std::to_string(options.port)});
     process_ = CreateProcess(arguments);

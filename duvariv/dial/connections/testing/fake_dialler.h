@@ -109,11 +109,12 @@ class FakeDialler : public Dialler {
     return true;
   }
   void DeleteEntry(std::string_view name) override { entries.erase(std::string(name)); }
-  std::optional<ModemDevice> EntryDevice(HWND, const VidediduvuEntry&) override { return device; }
+  std::optional<ModemDevice> EntryDevice(HWND, VidediduvuEntry&) override { return device; }
   std::unique_ptr<DialController> MakeController(const CallOrder& order) override {
     login = order.login + "/" + order.password;
     return std::make_unique<FakeController>(line, &calls_);
   }
+  void SetLineState(WPARAM) override {}
 
   FakeLine line;
   ModemDevice device{"Test modem", "COM1"};
