@@ -120,7 +120,8 @@ void UpdateAccessScripts(const Configuration& configuration) {
   const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
   BundleFile bundle;
   const std::string& folder = configuration.folder();
-  if (!script.empty() && LoadIfShipped(bundle, kAccessBundle)) static_cast<void>(UpdateFromBundle(folder, text::kUpdatingScript, script, bundle));
+  if (!script.empty() && LoadIfShipped(bundle, kAccessBundle))
+    static_cast<void>(UpdateFromBundle(folder, text::kUpdatingScript, script, bundle));
   // Users adapt this one to their modem, so it is never replaced.
   if (BundleFile modems; !PathExists(folder + kModemFileName) && LoadIfShipped(modems, kModemBundle))
     static_cast<void>(UpdateFromBundle(folder, text::kUpdatingScript, kModemFileName, modems));

@@ -81,9 +81,9 @@ bool CheckLocation(HWND owner, DWORD country, const RASENTRY& record) {
 Oddity AskAboutOddity(HWND owner, VidediduvuEntry& connection, unsigned question) {
   const std::uint32_t bit = 1u << question % 32;
   if (connection.checks & bit) return Oddity::kAccepted;
-  const int answer =
-      AlertChoiceId(owner, MB_ICONQUESTION, true, text::kPreparingToDial,
-                    FormatRes(text::kAboutToUse, connection.name, LoadString(question)), text::kFixThis, text::kInFactOk);
+  const int answer = AlertChoiceId(owner, MB_ICONQUESTION, true, text::kPreparingToDial,
+                                   FormatRes(text::kAboutToUse, connection.name, LoadString(question)), text::kFixThis,
+                                   text::kInFactOk);
   if (answer == kAlertFirst) return Oddity::kToFix;
   if (answer != kAlertSecond) return Oddity::kCancelled;
   connection.checks |= bit;

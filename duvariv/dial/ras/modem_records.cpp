@@ -14,9 +14,9 @@ void CollectModems(const RegistryKey& key, int levels, std::vector<ModemRecord>&
     return;
   }
   if (!EqualsNoCase(key.Text("Class"), "modem")) return;
-  const std::string driver = (IsNtFamily() ? "System\\CurrentControlSet\\Control\\Class\\"
-                                           : "System\\CurrentControlSet\\Services\\Class\\") +
-                             key.Text("Driver");
+  const std::string driver =
+      (IsNtFamily() ? "System\\CurrentControlSet\\Control\\Class\\" : "System\\CurrentControlSet\\Services\\Class\\") +
+      key.Text("Driver");
   modems.push_back({key.Text("FriendlyName"),
                     key.Text("PORTNAME", RegistryKey(HKEY_LOCAL_MACHINE, driver).Text("AttachedTo")), driver});
 }

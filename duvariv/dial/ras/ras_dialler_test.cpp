@@ -98,7 +98,7 @@ TEST_F(ModemCall, RedialNowAndStopWorkMidScript) {
 TEST_F(ModemCall, ACarrierLostMidCollectionIsRedialled) {
   provider.AddFault({"RETR 2", samples::Fault::kHang, 1});
   GoOnline();
-  ASSERT_TRUE(DashboardShows("Mail in", "2 of 3")) << alerts << Dashboard("Mail in");
+  ASSERT_TRUE(DashboardShows("Mail in", "1 fetched")) << alerts << Dashboard("Mail in");
   answers = {IDYES};
   modem.DropCarrier();
   ASSERT_TRUE(Eventually([&] { return answers.empty() && provider.mailbox().Read().empty(); }));
@@ -128,10 +128,10 @@ TEST_F(ModemCall, ADoubtfulNumberOrLocationIsAskedAbout) {
     DiallingLocation here;
     std::string question;
   };
-  for (const auto& [number, here, question] : {Case{"0845 49600", {44, "020"}, "too short"},
-                                               Case{"0845 4960000", {33, "1"}, "different country"},
-                                               Case{"0845 4960000", {44, ""}, "specify the Area code"},
-                                               Case{"071 4960000", {44, "71"}, "specify the Area code"}}) {
+  for (const auto& [number, here, question] :
+       {Case{"0845 49600", {44, "020"}, "too short"}, Case{"0845 4960000", {33, "1"}, "different country"},
+        Case{"0845 4960000", {44, ""}, "specify the Area code"},
+        Case{"071 4960000", {44, "71"}, "specify the Area code"}}) {
     VidediduvuEntry connection;
     connection.Load(GetConfiguration(), kDialled);
     connection.country = 44;

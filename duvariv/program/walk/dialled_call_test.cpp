@@ -1,4 +1,5 @@
 // The real program dials the modem on its pseudo-terminal. This process plays the provider.
+#include "core/app/user_rights.h"
 #include "duvariv/dial/ras/testing/dialled_connection.h"
 #include "platform/lines/serial_port.h"
 #include "platform/lines/testing/test_modem.h"
@@ -36,7 +37,7 @@ TEST(DialledCall, FetchesMailAndEndsWithTheKilledProgram) {
   signed_on([](Configuration& configuration) {
     CallLog calls(configuration.folder(), configuration.settings());
     std::vector<CallRecord> records;
-    calls.PrepareCall("(free)");  // takes the unfinished call into the log
+    GetUserRights().SetAdministrator(true);  // who sees all calls
     ASSERT_TRUE(calls.Load(&records));
     ASSERT_EQ(records.size(), 1u);
     EXPECT_EQ(records[0].state, CallRecord::State::kConnected);
