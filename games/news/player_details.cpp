@@ -33,19 +33,19 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
     Items buttons;
     const unsigned offered = (actions_ | kClosePlayerDetails) & ~(User() ? 0u : kIgnorePlayer);
     for (const auto& [action, caption] :
-         {std::pair{kAcceptPlayer, text::kDetailsAccept},
-          {kRejectPlayer, text::kDetailsReject},
-          {kIgnorePlayer, User() && User()->ignore ? text::kDetailsListen : text::kDetailsIgnore},
-          {kRemovePlayer, text::kDetailsRemove},
+         {std::pair{kAcceptPlayer, text::kPlayerAccept},
+          {kRejectPlayer, text::kPlayerReject},
+          {kIgnorePlayer, User() && User()->ignore ? text::kPlayerListen : text::kPlayerIgnore},
+          {kRemovePlayer, text::kPlayerRemove},
           {kClosePlayerDetails, text::kClose}})
       if (offered & action) buttons.push_back(Button(kFirstButton + action, caption));
     Item& usual = offered & kAcceptPlayer ? buttons.front() : buttons.back();
     usual = std::move(usual).Default().Focused();
     resume_.SetMultiline(true);
     resume_.SetReadOnly(true);
-    return Popup(Title(text::kDetailsTitle),
+    return Popup(Title(text::kPlayerTitle),
                  {Row({Picture(picture::kSkinDetails, kTitleHeight), Put(name_, 0, nickname_)}),
-                  Above(text::kDetailsResume, Put(resume_, kResumeBox))},
+                  Above(text::kPlayerResume, Put(resume_, kResumeBox))},
                  std::move(buttons), kSize);
   }
 
@@ -62,7 +62,7 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
       CTSApiLock lock(api(), this);
       if (!api() || !lock.Lock(kFetchRequest)) return 0;
       const std::optional<CTSPlayerDetails> player = api()->FindPlayer(nickname_, 0);
-      if (IsWindow(window)) resume_.SetText(player ? player->resume : LoadText(text::kDetailsUnknown));
+      if (IsWindow(window)) resume_.SetText(player ? player->resume : LoadText(text::kPlayerUnknown));
     } catch (const CTSException&) {  // The player has been told.
     }
     return 0;
