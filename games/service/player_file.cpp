@@ -3,7 +3,7 @@
 #include "games/protocol/field_codec.h"
 #include "games/service/names.h"
 #include "games/service/refusal.h"
-#include "games/service/whole_file.h"
+#include "platform/base/whole_file.h"
 
 namespace games::service {
 namespace {

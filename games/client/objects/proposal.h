@@ -8,7 +8,7 @@ namespace games {
 struct CTSProposal : ServerObjectOf<CTSProposal, ProposalRecord> {
   static constexpr std::string_view kName = "Proposal";
   static constexpr std::string_view kNow = "NOW", kToday = "TODAY";
-  static constexpr char kClosed = 'C', kEnded = 'E', kWithdrawn = 'W', kRunning = 'R';  // statuses
+  static constexpr char kOpen = 'L', kClosed = 'C', kEnded = 'E', kWithdrawn = 'W', kRunning = 'R';  // statuses
   static constexpr char kWorldGame = 'W', kOwnLineGame = 'X';  // types; the second is a world game that keeps the line
 
   bool IsWorldGame() const { return type == kWorldGame || type == kOwnLineGame; }

@@ -10,8 +10,8 @@
 #include <span>
 
 #include "games/service/server.h"
-#include "games/service/whole_file.h"
 #include "platform/base/file.h"
+#include "platform/base/whole_file.h"
 
 namespace games::service {
 namespace {

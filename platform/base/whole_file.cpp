@@ -1,10 +1,8 @@
-#include "games/service/whole_file.h"
+#include "platform/base/whole_file.h"
 
 #include <filesystem>
 
 #include "platform/base/file.h"
-
-namespace games::service {
 
 std::optional<std::string> ReadFileIfThere(const std::string& path) {
   const HANDLE file = CreateFile(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
@@ -32,5 +30,3 @@ bool ReplacePrivateFile(const std::string& path, std::string_view bytes) {
   DeleteFile(fresh);
   return false;
 }
-
-}  // namespace games::service

@@ -1,0 +1,188 @@
+#include "games/lobby/base/lobby_dialog.h"
+
+#include "games/client/api/api_lock.h"
+#include "games/lobby/base/game_help.h"
+#include "games/news/fast_file.h"
+
+namespace games {
+namespace {
+
+constexpr UINT kRunRequestsMessage = kFirstRequestMessage;
+
+}  // namespace
+
+const MessageMap& LobbyDialog::Messages() {
+  static const MessageMap map{CTSDialog::Messages(),
+                              {
+                                  On(kRunRequestsMessage, &LobbyDialog::RunRequests),
+                                  On(WM_TIMER, &LobbyDialog::OnTimer),
+                                  On(WM_DESTROY, &LobbyDialog::OnDestroy),
+                              }};
+  return map;
+}
+
+void LobbyDialog::OnDestroy() {
+  DropRequests();
+  CTSDialog::OnDestroy();
+}
+
+// ---- Requests
+
+// A run of requests is one outstanding call, which begins with the first and ends with the last.
+void LobbyDialog::PostRequest(std::string operation, Calls calls, Afterwards afterwards) {
+  if (!IsBusy()) {
+    focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
+    PostEvent(kRunRequestsMessage);
+  }
+  requests_.push_back({std::move(operation), std::move(calls), std::move(afterwards)});
+}
+
+void LobbyDialog::PostAction(std::function<void()> action) {
+  PostRequest("", nullptr, [action = std::move(action)](bool) { action(); });
+}
+
+void LobbyDialog::DropRequests() {
+  if (!IsBusy()) return;
+  requests_.clear();
+  EndEvent();
+}
+
+LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
+  if (!IsBusy() || is_running_) return 0;
+  const HWND window = m_hWnd;
+  const PendingRequest request = requests_.front();
+  operation_ = request.operation;
+  bool succeeded = true;
+  try {
+    CTSApiLock lock(api(), this);
+    if (request.calls && !lock.Lock(kRunRequestsMessage)) return 0;
+    is_running_ = true;
+    if (request.calls) request.calls();
+  } catch (const CTSException&) {  // Whoever threw has told the player.
+    succeeded = false;
+  }
+  // A message box may have let the window be closed, or its requests be dropped.
+  if (!IsWindow(window)) return 0;
+  is_running_ = false;
+  if (!IsBusy()) return 0;
+  EndRequest();
+  if (request.afterwards) request.afterwards(succeeded);
+  return 0;
+}
+
+void LobbyDialog::EndRequest() {
+  requests_.erase(requests_.begin());
+  if (IsBusy()) {
+    PostMessage(kRunRequestsMessage);
+    return;
+  }
+  EndEvent();
+  if (IsChild(m_hWnd, GetFocus())) return;
+  CWnd* before = FromHandle<CWnd>(std::exchange(focus_, 0));
+  Focus(before && before->IsWindowVisible() && before->IsWindowEnabled() ? *before : *this);
+}
+
+void LobbyDialog::Focus(CWnd& control) {
+  const HWND top = GetTopLevelWindow(m_hWnd), focus = GetFocus();
+  const bool is_elsewhere = focus && focus != top && focus != m_hWnd && !IsChild(m_hWnd, focus);
+  if (IsWindowVisible() && GetActiveWindow() == top && !is_elsewhere) control.SetFocus();
+}
+
+CTSCensus LobbyDialog::ReadCensus() {
+  CTSCensus census;
+  Browse<CTSCensus>("Census", browser::kCensus, "", "", [&](const CTSCensus& read) { census = read; });
+  return census;
+}
+
+GameAttrRecord LobbyDialog::ReadGameAttributes(std::string_view game) {
+  api()->FindObj(GameAttrRecord{.game = game}, "Game Attributes");
+  const auto* attributes = std::get_if<GameAttrRecord>(&api()->GetObject());
+  return attributes ? *attributes : GameAttrRecord{};
+}
+
+// ---- Polling
+
+void LobbyDialog::StartPolling(unsigned timer) {
+  if (!StartTimer(timer)) LostVidediduvu();
+}
+
+bool LobbyDialog::OnEvent(mtype kind) { return api()->UpdateStatusControl(kind, nickname()); }
+
+void LobbyDialog::OnTimer(UINT timer) {
+  if (timer != timer_id() || IsBusy()) return;
+  const HWND window = m_hWnd;
+  if (!CheckParentalTime()) return CheckMessage();
+  if (!IsWindow(window)) return;
+  StopTimer();
+  LostVidediduvu();
+}
+
+// An event that posts a request ends the round, so that later ones meet what the request has read.
+void LobbyDialog::CheckMessage() {
+  const HWND window = m_hWnd;
+  operation_ = "CheckMessage";
+  try {
+    CTSApiLock lock(api(), this);
+    if (!lock.Lock()) return;
+    mtype kind = mtype::kNone;
+    while (!IsBusy() && (kind = api()->GetAPIMessage()) != mtype::kNone && !IsErrorKind(kind))
+      if (!OnEvent(kind)) api()->PushAPIMessage();
+    if (!IsErrorKind(kind)) return;
+  } catch (const CTSException&) {  // Another window has held the API for too long.
+    return;
+  }
+  StopTimer();
+  api()->ShowErrorMessage();
+  if (IsWindow(window)) LostVidediduvu();
+}
+
+// ---- Checks
+
+bool LobbyDialog::HasTimeToPlay(unsigned refusal) {
+  constexpr int kTooFewMinutes = 5;
+  const ParentalControl& parental = settings().parental;
+  if (parental.password.empty() || (!parental.daily_limit && !parental.weekly_limit) || MinutesLeft() > kTooFewMinutes)
+    return true;
+  ShowMessageBox(refusal, MessageStyle::kTimedNotice);
+  return false;
+}
+
+bool LobbyDialog::IsGameInstalled(std::string_view game, unsigned without_game, unsigned without_launcher) {
+  const unsigned refusal = !settings().CheckGameExists(game)       ? without_game
+                           : !settings().CheckLauncherExists(game) ? without_launcher
+                                                                   : 0;
+  if (refusal) ShowMessageBox(refusal, MessageStyle::kNotice);
+  return !refusal;
+}
+
+// ---- Other windows
+
+void LobbyDialog::OpenChild(CTSDialog* child) {
+  chained_child_ = child;
+  child->Create();
+}
+
+void LobbyDialog::OpenPlayerDetails(CTSDIALOG_ID id, std::string_view player, unsigned actions, CTSUserArray* users) {
+  details_factory_ = std::make_unique<CIFPlayerDetailsSvrFactory>();
+  OpenChild(users ? &details_factory_->CreateObject(this, id, *users, player, actions)
+                  : &details_factory_->CreateObject(this, id, player, actions));
+}
+
+void LobbyDialog::ClosePlayerDetails() {
+  details_factory_.reset();
+  Focus(*this);
+}
+
+void LobbyDialog::ShowGameHelp(std::string_view game) {
+  const std::string page = FindGameHelpPage(game, kPagesArchive);
+  AfxGetMainWnd()->SendMessage(kShowDialogMessage, kIdNews, page.empty() ? kHelpGames : LPARAM(page.c_str()));
+}
+
+std::string LobbyDialog::ConnectionName() const {
+  const CTSRegistry& all = settings();
+  const bool has_channel = !all.channels.empty() && !all.channel.empty();
+  const std::string name = has_channel ? all.channel : all.HasOption(kOptionNoChannels) ? all.GetVidediduvu() : "";
+  return name.empty() ? name : "(" + name + ")";
+}
+
+}  // namespace games

@@ -1,0 +1,88 @@
+// The base of the lobby's windows: their requests to the service, and their polling for its events.
+//
+//   void OnRefresh() {
+//     PostRequest("UpdateCensus", [this] { census_ = ReadCensus(); }, [this](bool) { ShowCensus(); });
+//   }
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "games/client/api/browser.h"
+#include "games/client/dialogs/ts_dialog.h"
+#include "games/news/player_details.h"
+
+namespace games {
+
+class LobbyDialog : public CTSDialog {
+ public:
+  using CTSDialog::CTSDialog;
+
+  // Whether a request is waiting or running.
+  bool IsBusy() const { return !requests_.empty(); }
+  const MessageMap& Messages() override;
+
+ protected:
+  using Calls = std::function<void()>;
+  using Afterwards = std::function<void(bool succeeded)>;
+
+  // The window is disabled until `calls` have had the API. A CTSException ends them. `afterwards` runs either way, once
+  // the API is free and the focus is back. Requests run in the order of their posting.
+  void PostRequest(std::string operation, Calls calls, Afterwards afterwards = {});
+  // Runs it from the message loop, in its turn among the requests, but without the API.
+  void PostAction(std::function<void()> action);
+  void DropRequests();
+
+  // With the API held. `visit` gets each record as it arrives, so a failure leaves what was read.
+  template <class Object, class Visit>
+  void Browse(std::string_view name, browser kind, std::string_view key1, std::string_view key2, Visit visit) {
+    Object object;
+    CTSBrowser list(api(), name);
+    list.Open(object, kind, key1, key2);
+    while (list.Next()) visit(object);
+  }
+  CTSCensus ReadCensus();
+  GameAttrRecord ReadGameAttributes(std::string_view game);
+
+  // Called at each tick for each event, with the API held. Returning false puts the event back.
+  virtual bool OnEvent(mtype kind);
+  virtual void LostVidediduvu() { PostMessage(kQuitMessage); }
+  void StartPolling(unsigned timer);
+
+  // Each tells the player, and returns false, when something stands in the way.
+  [[nodiscard]] bool HasTimeToPlay(unsigned refusal);
+  [[nodiscard]] bool IsGameInstalled(std::string_view game, unsigned without_game, unsigned without_launcher);
+
+  void OpenChild(CTSDialog* child);
+  // It is the chained child until ClosePlayerDetails. With `users` it can set their ignore flags.
+  void OpenPlayerDetails(CTSDIALOG_ID id, std::string_view nickname, unsigned actions, CTSUserArray* users = nullptr);
+  void ClosePlayerDetails();
+  void ShowGameHelp(std::string_view game);
+
+  // Unless the player is typing in another window.
+  void Focus(CWnd& control);
+  std::string ConnectionName() const;  // in brackets, or empty
+  const std::string& nickname() const { return state().nickname; }
+
+  void OnTimer(UINT timer);
+  void OnDestroy();
+
+ private:
+  struct PendingRequest {
+    std::string operation;
+    Calls calls;
+    Afterwards afterwards;
+  };
+
+  LRESULT RunRequests(WPARAM, LPARAM);
+  void EndRequest();
+  void CheckMessage();
+
+  std::vector<PendingRequest> requests_;
+  bool is_running_ = false;
+  HWND focus_ = 0;  // It had the focus when the window was disabled.
+  std::unique_ptr<CIFPlayerDetailsSvrFactory> details_factory_;
+};
+
+}  // namespace games

@@ -1,0 +1,91 @@
+// What a locker room reads from the service, and what it does about the service's events.
+#include <ranges>
+
+#include "games/client/objects/game_objects.h"
+#include "games/lobby/locker/locker_room_dlg.h"
+#include "outside/languages/english/lobby.h"
+
+namespace games {
+
+void CLockerRoomDlg::Refresh() {
+  RefreshChat();
+  RefreshPlayers();
+  RefreshParameters();
+}
+
+// The service lists the newest line first.
+void CLockerRoomDlg::RefreshChat() {
+  const char* const count = settings().HasOption(kOptionLongLockerChat) ? ",25" : ",11";
+  std::vector<CTSChatMsg> lines;
+  Browse<CTSChatMsg>("Chat Message", browser::kChat, "", key() + count,
+                     [&](const CTSChatMsg& line) { lines.push_back(line); });
+  chat_.Clear();
+  for (const CTSChatMsg& line : lines | std::views::reverse) AddChatLine(line);
+}
+
+void CLockerRoomDlg::RefreshPlayers() {
+  std::vector<CTSUser> users;
+  Browse<CTSUser>("User", browser::kRoom, key(), "", [&](const CTSUser& user) { users.push_back(user); });
+  Browse<CTSOffer>("Offer", browser::kOffer, key(), "", [&](const CTSOffer& offer) { users.emplace_back(offer); });
+  players_.Replace(users);
+  ListPlayers();
+}
+
+void CLockerRoomDlg::RefreshParameters() {
+  Parameters read;
+  Browse<CTSGameParam>("Game Parameter", browser::kParameter, "proposal", key(),
+                       [&](const CTSGameParam& parameter) { read.emplace_back(parameter.name, parameter.value); });
+  parameters_ = std::move(read);
+  parameter_list_.ResetContent();
+  for (const auto& [name, value] : parameters_)
+    parameter_list_.AddItem(skin::Cells({skin::Escape(name), skin::Escape(value)}));
+  for (CTSRadio* radio : {&show_players_, &show_parameters_}) radio->SetVisible(!parameters_.empty());
+}
+
+bool CLockerRoomDlg::OnEvent(mtype kind) {
+  if ((kind >= mtype::kOffer && kind <= mtype::kDeselect) || kind == mtype::kLeft || kind == mtype::kArrived) {
+    UpdatePlayerStatus(kind);
+  } else if (kind == mtype::kWithdrawn) {
+    PostAction([this] {
+      ShowMessageBox(text::kLockerCancelled, MessageStyle::kBare);
+      ExitLocker();
+    });
+  } else if (kind == mtype::kMessage) {
+    ProcessChatMessage();
+  } else if (kind == mtype::kSetparam) {
+    PostRequest("RefreshParameters", [this] { RefreshParameters(); });
+  } else if (kind == mtype::kStart) {
+    PostPlay(Play::kFollow);
+  } else {
+    return LobbyDialog::OnEvent(kind);
+  }
+  api()->LogMessage(kind);
+  return true;
+}
+
+void CLockerRoomDlg::UpdatePlayerStatus(mtype kind) {
+  const std::string player = api()->event().nickname;
+  const bool is_here = kind == mtype::kLeft || kind == mtype::kArrived || api()->event().id == proposal_->id;
+  const bool is_acceptance = kind == mtype::kAccept || kind == mtype::kSelect;
+  if (kind == mtype::kOffer && (!is_here || IsProposer())) SendToMainWnd(kSetOfferLight, true);
+  if (is_acceptance && player == nickname()) SendToMainWnd(kSetSelectionLight, true);
+  if (!is_here) return;
+  if (players_.Apply(kind, player)) return ListPlayers();
+  PostRequest("RefreshPlayers", [this] { RefreshPlayers(); });
+}
+
+void CLockerRoomDlg::ProcessChatMessage() { AddChatLine(api()->GetChatMsg(ChatKind::kMessage)); }
+
+// "{F1}" to "{F3}" stand for three phrases, and so do "{F5}" to "{F7}".
+void CLockerRoomDlg::AddChatLine(const CTSChatMsg& line) {
+  constexpr std::string_view kPhraseMark = "{F", kPhraseDigits = "123567";
+  constexpr unsigned kPhrases[] = {text::kLockerFirstPhrase, text::kLockerSecondPhrase, text::kLockerThirdPhrase};
+  const CTSUser* speaker = players_.GetUser(line.nickname);
+  if (line.text.empty() || (speaker && speaker->ignore)) return;
+  const std::size_t phrase =
+      line.text.starts_with(kPhraseMark) ? kPhraseDigits.find(line.text[kPhraseMark.size()]) : line.text.npos;
+  chat_.AddChatLine(line.nickname,
+                    phrase == line.text.npos ? line.text : LoadText(kPhrases[phrase % std::size(kPhrases)]));
+}
+
+}  // namespace games

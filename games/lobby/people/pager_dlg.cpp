@@ -1,0 +1,163 @@
+#include "games/lobby/people/pager_dlg.h"
+
+#include "core/base/text.h"
+#include "games/client/objects/club.h"
+#include "games/lobby/people/page_status.h"
+#include "games/lobby/people/squelch_list.h"
+#include "outside/languages/english/lobby.h"
+
+namespace games {
+
+cPagerDlg::cPagerDlg(CWnd* parent)
+    : LobbyDialog(parent, kPanelStyle | kKeepOnTopStyle | kDragStyle), squelched_(UserFile("Squelch.ini")) {}
+
+const MessageMap& cPagerDlg::Messages() {
+  static const MessageMap map{LobbyDialog::Messages(),
+                              {
+                                  OnCommand(kSend, &cPagerDlg::OnClickSendButton),
+                                  OnCommand(kCancel, &cPagerDlg::OnCancel),
+                                  OnCommandRange(kToPlayer, kToClub, &cPagerDlg::OnClickRecipientKind),
+                                  OnCommand(kDontDisturb, &cPagerDlg::OnDontDisturb),
+                                  OnCommand(kSquelch, &cPagerDlg::OnClickPgtsSquelch),
+                                  OnCommand(kConversation, &cPagerDlg::OnClickPagerlistbox),
+                                  OnControl(kConversation, skin::kChanged, &cPagerDlg::OnSelectionChanged),
+                                  OnControl(kMessageBox, skin::kChanged, &cPagerDlg::OnBoxChanged),
+                                  OnControl(kRecipientBox, skin::kChanged, &cPagerDlg::OnBoxChanged),
+                              }};
+  return map;
+}
+
+skin::Form cPagerDlg::Layout() {
+  using namespace skin;
+  constexpr int kWidth = 432, kListHeight = 5 * kRowHeight + kGrid, kLabelWidth = 84, kLongestClubName = 40;
+  recipient_.SetConvertCase(CTSEditBox::kCapitals);
+  recipient_.SetMaxLength(kLongestClubName);
+  message_.SetMaxLength(kLongestPage);
+  to_player_.SetValue(true);
+  return Popup(
+      Title(text::kPagerTitle),
+      {Above(text::kPagerIncoming, Put(conversation_, kConversation).Height(kListHeight)),
+       Row({Label(text::kPagerSendTo), Put(to_player_, kToPlayer, text::kPagerToPlayer),
+            Put(to_club_, kToClub, text::kPagerToClub)}),
+       Field(Put(recipient_label_, 0, text::kLobbyNickname).Width(kLabelWidth), Put(recipient_, kRecipientBox)),
+       Field(text::kPagerMessageLabel, Put(message_, kMessageBox)),
+       Put(dont_disturb_, kDontDisturb, text::kPagerDontDisturb)},
+      {Put(send_, kSend, text::kPagerSend).Default().Disabled(), Button(kSquelch, text::kSquelchButton),
+       Button(kCancel, text::kCancel)},
+      {kWidth, 0});
+}
+
+void cPagerDlg::Show(std::string_view name, bool to_player) {
+  if (!IsOnView()) {
+    message_.SetText("");
+    conversation_.Clear();
+    ShowDialog(kIdPager);
+  }
+  (to_player ? to_player_ : to_club_).SetValue(true);
+  ShowRecipientKind();
+  recipient_.SetText(name);
+  (name.empty() ? recipient_ : message_).SetFocus();
+}
+
+// ---- Pages that arrive
+
+void cPagerDlg::PagerMessage(const CTSPagerMsg& page) {
+  if (DoSquelch(page)) return;
+  if (!IsOnView()) Show("", true);
+  AddPage(page.sender, page.text);
+}
+
+// An answer is never answered, or two players who squelch each other would go on for ever.
+bool cPagerDlg::DoSquelch(const CTSPagerMsg& page) {
+  if (page.sender == nickname() || page.sender == LoadText(text::kPagerServiceName)) return false;
+  squelched_.SetOwner(nickname());
+  const std::optional<std::string> answer = squelched_.Find(page.sender);
+  const std::string prefix = LoadText(text::kSquelchReplyPrefix);
+  if (answer && !answer->empty() && !page.text.starts_with(prefix)) {
+    PostRequest("DoSquelch", [this, sender = page.sender, reply = (prefix + " " + *answer).substr(0, kLongestPage)] {
+      api()->SendPagerMessage(nickname(), sender, pager_letter::kNickname, reply);
+    });
+  }
+  return answer.has_value();
+}
+
+void cPagerDlg::AddPage(std::string_view speaker, std::string_view text) {
+  auto shown = ChatList::Speaker::kShown;
+  if (text.ends_with('\n')) text.remove_suffix(1);
+  for (const std::string& line : SplitFields(text, '\n'))
+    conversation_.AddChatLine(speaker, line, std::exchange(shown, ChatList::Speaker::kLeftOut));
+  conversation_.ScrollToEnd();
+}
+
+void cPagerDlg::AddServiceLine(std::string_view line) {
+  if (!line.empty()) AddPage(LoadText(text::kPagerServiceName), line);
+}
+
+// ---- Sending
+
+void cPagerDlg::OnClickSendButton() {
+  PostRequest(
+      "OnSendPage", [this] { OnSendPage(); }, [this](bool) { Focus(message_); });
+}
+
+void cPagerDlg::OnSendPage() {
+  constexpr std::int32_t kOnlyLooking = -2;  // in place of a client id
+  const bool to_club = to_club_.GetValue();
+  CTSClub club;
+  const std::string& recipient = club.name = core::Trim(recipient_.GetText());
+  if (to_club ? !api()->FindObj(club.GetObject(), club.DisplayName(), kQuiet)
+              : !api()->FindPlayer(recipient, kOnlyLooking)) {
+    ShowMessageBox(to_club ? text::kPagerNoSuchClub : text::kPagerNoSuchPlayer);
+    return;
+  }
+  const std::string page = message_.GetText();
+  const CTSChatMsg answer =
+      api()->SendPagerMessage(nickname(), recipient, to_club ? pager_letter::kClub : pager_letter::kNickname, page);
+  message_.SetText("");
+  if (recipient != nickname()) AddPage(nickname(), page);
+  operation_ = "PagerStatusMessage";
+  api()->LogEvent(this, answer.text);
+  AddServiceLine(PageStatus::Parse(answer.text).Text(to_club));
+}
+
+void cPagerDlg::OnDontDisturb() {
+  const bool wanted = dont_disturb_.GetValue();
+  dont_disturb_.SetValue(!wanted);  // until the service agrees
+  PostRequest("OnDontDisturb", [=, this] {
+    const char kind = wanted ? pager_letter::kDisable : pager_letter::kEnable;
+    const bool is_quiet = PageStatus::Parse(api()->SendPagerMessage(nickname(), "", kind, "").text).not_disturbed;
+    dont_disturb_.SetValue(is_quiet);
+    AddServiceLine(LoadText(is_quiet ? text::kPagerQuietNow : text::kPagerListeningNow));
+  });
+}
+
+// ---- The controls
+
+void cPagerDlg::ShowRecipientKind() {
+  recipient_label_.SetCaption(LoadText(to_club_.GetValue() ? text::kPagerClubName : text::kLobbyNickname));
+}
+
+void cPagerDlg::OnClickRecipientKind() {
+  ShowRecipientKind();
+  (to_club_.GetValue() ? recipient_ : message_).SetFocus();
+}
+
+void cPagerDlg::OnSelectionChanged() {
+  const int row = conversation_.GetListIndex();
+  if (row == CTSListBox::kNone || conversation_.SpeakerAt(row).starts_with('[')) return;
+  to_player_.SetValue(true);
+  ShowRecipientKind();
+  recipient_.SetText(conversation_.SpeakerAt(row));
+}
+
+void cPagerDlg::OnClickPagerlistbox() {
+  OnSelectionChanged();
+  message_.SetFocus();
+}
+
+void cPagerDlg::OnClickPgtsSquelch() {
+  squelched_.SetOwner(nickname());
+  CSquelchList(this, squelched_).DoModal();
+}
+
+}  // namespace games

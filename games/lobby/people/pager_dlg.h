@@ -1,0 +1,56 @@
+// Sends short pages to a player or a club, and shows those that arrive. The main window makes it once.
+#pragma once
+
+#include "games/lobby/base/chat_list.h"
+#include "games/lobby/base/lobby_dialog.h"
+#include "games/lobby/people/squelch_book.h"
+
+namespace games {
+
+class cPagerDlg : public LobbyDialog {
+ public:
+  enum : unsigned {
+    kConversation = 18005,
+    kToPlayer = 18010,
+    kToClub,
+    kMessageBox,
+    kRecipientBox = 18014,
+    kSend = 18016,
+    kCancel,
+    kDontDisturb = 18019,
+    kSquelch,
+  };
+
+  explicit cPagerDlg(CWnd* parent);
+
+  void Show(std::string_view name, bool to_player);
+  void Hide() { HideDialog(); }
+  void PagerMessage(const CTSPagerMsg& page);
+  const MessageMap& Messages() override;
+
+ private:
+  skin::Form Layout() override;
+  void OnCancel() override { SendQuit(0); }
+  bool DoSquelch(const CTSPagerMsg& page);
+  void AddPage(std::string_view speaker, std::string_view text);
+  void AddServiceLine(std::string_view text);
+
+  void OnClickSendButton();
+  void OnSendPage();
+  void OnDontDisturb();
+  void OnClickRecipientKind();
+  void ShowRecipientKind();
+  void OnBoxChanged() { send_.SetEnabled(!message_.GetText().empty() && !recipient_.GetText().empty()); }
+  void OnSelectionChanged();
+  void OnClickPagerlistbox();
+  void OnClickPgtsSquelch();
+
+  SquelchBook squelched_;
+  ChatList conversation_{ChatList::kAllRows};
+  CTSRadio to_player_{1}, to_club_{1}, dont_disturb_;
+  CTSText recipient_label_{CTSText::kLabel};
+  CTSEditBox recipient_, message_;
+  CTSButton send_;
+};
+
+}  // namespace games
