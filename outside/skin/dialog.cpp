@@ -103,7 +103,18 @@ void Dialog::PaintBackground(HDC dc) { skin_.Paint(dc, GetClientRect()); }
 
 void Dialog::OnPaint() {
   const CPaintDC dc(m_hWnd);
+  // The backdrop shows around a lobby panel's smooth corners.
+  if (Dialog* around = FromHandle<Dialog>(GetParent()); around && form_.shape == Form::Shape::kLobby)
+    around->PaintBehind(m_hWnd, dc);
   PaintBackground(dc);
+}
+
+void Dialog::PaintBehind(HWND child, HDC dc) {
+  const int saved = SaveDC(dc);
+  const POINT origin = MapWindowPoint(m_hWnd, child, {});
+  SetViewportOrg(dc, origin.x, origin.y);
+  PaintBackground(dc);
+  RestoreDC(dc, saved);
 }
 
 // Tab is left to the window around a child, so that it also reaches that window's own controls.

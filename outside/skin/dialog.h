@@ -60,6 +60,7 @@ class Dialog : public CDialog {
   friend class Control;
 
   void CreateControls(const Item& item, bool hidden);
+  void PaintBehind(HWND child, HDC dc);
   void RestoreFocus();
 
   Form form_;

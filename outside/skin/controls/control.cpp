@@ -66,13 +66,7 @@ LRESULT Control::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
 
 void Control::PaintAll() {
   const CPaintDC dc(m_hWnd);
-  if (Dialog* dialog = GetDialog()) {
-    const int saved = SaveDC(dc);
-    const POINT origin = MapWindowPoint(*dialog, m_hWnd, {});
-    SetViewportOrg(dc, origin.x, origin.y);
-    dialog->PaintBackground(dc);
-    RestoreDC(dc, saved);
-  }
+  if (Dialog* dialog = GetDialog()) dialog->PaintBehind(m_hWnd, dc);
   Paint(dc);
 }
 
