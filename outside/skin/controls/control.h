@@ -22,6 +22,10 @@ class Control : public CWnd {
     bool grows_across = false, grows_down = false;
     bool is_line = false;  // It stands close to others of its sort.
   };
+  // The window is left to go with its dialog's. Destroying it here would move the focus, and so report to a dialog
+  // whose members are already going.
+  ~Control() override { Detach(); }
+
   virtual Fitting Fit() const = 0;
   virtual int HeightFor(int) const { return Fit().least.cy; }
 

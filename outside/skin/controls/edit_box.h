@@ -14,6 +14,8 @@ class CTSEditBox : public skin::Control {
  public:
   enum Case { kAsTyped, kCapitals };
 
+  ~CTSEditBox() override { Detach(); }  // before its field goes, for the reason that ~Control gives
+
   std::string GetText() const { return field_.m_hWnd ? field_.GetWindowText() : text_; }
   void SetText(std::string_view text);
   void SetSelection(int start, int end);  // end -1: to the text's end
