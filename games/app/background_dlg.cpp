@@ -168,10 +168,12 @@ void CBackgroundDlg::Arrange() {
   settings().window = maximised ? 0 : kStoredNormalSize;
 
   const RECT screen = state().high_resolution ? monitor.work : monitor.area;
+  const SIZE normal{kNormalSize.cx, kNormalSize.cy + state().band_height};
+  if (const RECT now = GetWindowRect(); SIZE{Width(now), Height(now)} == normal) normal_place_ = now;
   if (in_game)
     MoveWindow({screen.left, screen.top, screen.left + kGameSize.cx, screen.top + kGameSize.cy});
   else
-    MoveWindow(maximised ? screen : skin::Centred(screen, {kNormalSize.cx, kNormalSize.cy + state().band_height}));
+    MoveWindow(maximised ? screen : normal_place_.value_or(skin::Centred(screen, normal)));
   PlaceControls();
   if (in_game) cancel_game_.SetFocus();
 }

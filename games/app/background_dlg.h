@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "games/client/dialogs/ts_dialog.h"
 #include "outside/skin/controls/animated_button.h"
@@ -170,7 +171,8 @@ class CBackgroundDlg : public CTSDialog {
   }
 
   CClientApp& client_;
-  int booked_minutes_ = 0;  // of this connection, already added to the used quota
+  std::optional<RECT> normal_place_;  // where the user left the window before it shrank or was maximised
+  int booked_minutes_ = 0;            // of this connection, already added to the used quota
 
   CTSAnimatedButton news_button_{"News"}, help_button_{"Help"}, offers_button_{"Offers"};
   CTSAnimatedButton competitions_button_{"Competitions"}, quit_button_{"Quit"};

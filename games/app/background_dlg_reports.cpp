@@ -6,14 +6,6 @@
 #include "outside/languages/english/app.h"
 
 namespace games {
-namespace {
-
-// The results of the lobby's windows.
-enum : LPARAM { kRoomToBoard = 1, kRoomToNewProposal = 2, kRoomToChatArea = 3 };
-enum : LPARAM { kAreaToDiary = 1, kAreaToBoard = 2, kAreaToNewProposal = 3 };
-enum : LPARAM { kBoardToChatArea = 5 };
-
-}  // namespace
 
 LRESULT CBackgroundDlg::OnQuit(WPARAM id, LPARAM code) {
   operation_ = "OnQuit";
@@ -184,7 +176,7 @@ bool CBackgroundDlg::StartCardRegistration() {
 
 void CBackgroundDlg::OnNoticeBoardClosed(LPARAM code) {
   if (!board_->IsOnView()) return;
-  if (code == kBoardToChatArea) {
+  if (code == CNoticeBoardDlg::kToChatArea) {
     ShowPanel(new CChatAreaDlg(this));
     return board_->Hide();
   }
@@ -199,10 +191,12 @@ void CBackgroundDlg::OnChatAreaClosed(LPARAM code) {
   if (!main_panel_) return;
   DestroyChild(chat_room_);
   DestroyChild(main_panel_);
-  if (!code) return Disconnect();
+  if (code == CChatAreaDlg::kLost) return Disconnect();
   SetCurrentDialog(board_.get());
   using Type = CNoticeBoardDlg::ShowType;
-  board_->Show(code == kAreaToDiary ? Type::kDiary : code == kAreaToNewProposal ? Type::kNewProposal : Type::kBoard);
+  board_->Show(code == CChatAreaDlg::kToDiary         ? Type::kDiary
+               : code == CChatAreaDlg::kToNewProposal ? Type::kNewProposal
+                                                      : Type::kBoard);
 }
 
 void CBackgroundDlg::OnChatRoomClosed(LPARAM code) {
@@ -211,14 +205,19 @@ void CBackgroundDlg::OnChatRoomClosed(LPARAM code) {
     LogFailure("Chat Area not present after leaving chat room");
     return Disconnect();
   }
-  if (code == kRoomToBoard || code == kRoomToNewProposal)
-    return PostQuit(main_panel_, kIdChatRoom, code == kRoomToBoard ? kAreaToBoard : kAreaToNewProposal);
-  if (code == kRoomToChatArea) Activate(main_panel_);
-  DestroyChild(chat_room_);
-  if (code == kRoomToChatArea)
-    PostQuit(main_panel_, kIdChatRoom);
-  else
-    QuitOpenWindows();
+  switch (code) {
+    case CChatRoomDlg::kToNoticeBoard:
+      return PostQuit(main_panel_, kIdChatRoom, CChatAreaDlg::kToNoticeBoard);
+    case CChatRoomDlg::kToNewProposal:
+      return PostQuit(main_panel_, kIdChatRoom, CChatAreaDlg::kToNewProposal);
+    case CChatRoomDlg::kToChatArea:
+      Activate(main_panel_);
+      DestroyChild(chat_room_);
+      return PostQuit(main_panel_, kIdChatRoom);
+    default:
+      DestroyChild(chat_room_);
+      QuitOpenWindows();
+  }
 }
 
 void CBackgroundDlg::OnLockerRoomClosed(LPARAM lost) {

@@ -71,7 +71,7 @@ int CClientApp::ExitInstance() {
   if (instance_mark_) {
     EmptyPageFolders();
     DeleteFile(UserFile("hpsw.cki"));
-    CloseHandle(instance_mark_);
+    CloseHandle(std::exchange(instance_mark_, nullptr));
   }
   if (state.restart_on_exit && !StartProgram("tessaril.exe")) Fail(ClientText(text::kRestartFailed));
   return CTSApp::ExitInstance();

@@ -1,0 +1,141 @@
+#include <gmock/gmock.h>
+
+#include "games/app/testing/running_client.h"
+#include "platform/base/file.h"
+#include "platform/base/sync.h"
+
+namespace games::testing_support {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using Client = RunningClient;
+
+// For the system's boxes, which start-up uses.
+void AnswerNextBox(int button) {
+  testkit::WhenIdle([=] { SendMessage(GetActiveWindow(), WM_COMMAND, WPARAM(button)); });
+}
+
+TEST_F(Client, TheFirstStartAsksNothingAndQuitEndsTheProgram) {
+  RegDeleteKey(HKEY_LOCAL_MACHINE, kMakerKey);
+  Start();
+  Await(kIdUserSetup);
+  KeepPicture("user_selection", main_window());
+  main_window().SendMessage(WM_COMMAND, CBackgroundDlg::kMaximiseButton);
+  const HWND window = main_window();
+  PressQuit();
+  Eventually([&] { return !IsWindow(window); });  // the end of the program ends this wait too
+  EXPECT_FALSE(IsWindow(window));
+  EXPECT_THAT(boxes.Take(), IsEmpty());
+  EXPECT_EQ(ReadTessarilNumber("", "Window"), 0u);
+}
+
+TEST_F(Client, ASecondClientLeavesTheFirstOnesFilesAlone) {
+  const HANDLE first = CreateMutex(false, "Tessaril Client");
+  std::ofstream(UserFile("hpsw.cki")) << "cookie";
+  AnswerNextBox(IDOK);
+  EXPECT_FALSE(app.InitInstance());
+  app.ExitInstance();
+  EXPECT_TRUE(CFolder::FileExists(UserFile("hpsw.cki")));
+  CloseHandle(first);
+}
+
+TEST_F(Client, DamagedSettingsArePatchedOnlyWhenTheUserAgrees) {
+  RegDeleteKey(HKEY_LOCAL_MACHINE, kProductKey + "\\Html");
+  AnswerNextBox(IDNO);
+  EXPECT_FALSE(app.InitInstance());
+  app.ExitInstance();
+  EXPECT_EQ(ReadTessarilRegistry("\\Html", "NEWS"), "");
+  AnswerNextBox(IDYES);
+  Start();
+  EXPECT_EQ(ReadTessarilRegistry("\\Html", "NEWS"), "news");
+}
+
+TEST_F(Client, DeletingAUserSelectsTheNextOne) {
+  Configure([](CTSRegistry& settings) {
+    for (const char* name : {"AMY", "{c2}", "BOB"}) settings.AddUser(name, "");
+    settings.last_user = "BOB";
+  });
+  Start();
+  const CTSEditBox& name = Find<CTSEditBox>(kIdUserSetup, CUserSetupDlg::kNameBox);
+  for (const char* selected : {"BOB", "{C2}", "AMY"}) {
+    EXPECT_EQ(name.GetText(), selected);
+    Press(kIdUserSetup, CUserSetupDlg::kDeleteUser);
+  }
+  EXPECT_EQ(name.GetText(), "");
+  EXPECT_FALSE(Await(kIdUserSetup).Find<CTSButton>(CUserSetupDlg::kChannels)->GetEnabled());
+}
+
+TEST_F(Client, AWrongRememberedPasswordCountsAsTheFirstOfThreeAttempts) {
+  TestPlayer(service.port(), "RED");
+  Configure([](CTSRegistry& settings) { settings.AddUser("RED", "OLD"); });
+  Start({"/u", "red"});
+  Press(kIdChannelSetup, CChannelSetup::kFirstPicture + 1);
+  EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("Your password is invalid.")));
+  Type(kIdLogin, CLoginDlg::kNameBox, "nobody");
+  Type(kIdLogin, CLoginDlg::kPasswordBox, "guess");
+  for (const char* message : {"has not been registered", "Maximum number of login attempts"}) {
+    Press(kIdLogin, CLoginDlg::kUse);
+    EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr(message)));
+  }
+  Await(kIdChannelSetup);
+  EXPECT_FALSE(app.state.IsOnline());
+}
+
+TEST_F(Client, APasswordIsRememberedOnRequestAndRefusingTheTermsDisconnects) {
+  TestPlayer(service.port(), "RED");
+  Start({"/u", "RED", "/c", "Tessaril Games"});
+  Type(kIdLogin, CLoginDlg::kPasswordBox, "secret");
+  Find<CTSRadio>(kIdLogin, CLoginDlg::kRemember).SetValue(true);
+  Press(kIdLogin, CLoginDlg::kUse);
+  Press(kIdTerms, CNewsDlg::kRefuseButton);
+  Press(kIdChannelSetup, CChannelSetup::kFirstPicture + 1);
+  Press(kIdTerms, CNewsDlg::kCloseButton);
+  Press(kIdNews, CNewsDlg::kCloseButton);
+  Await(kIdNoticeBoard);
+  EXPECT_TRUE(app.state.user_forums);
+  EXPECT_TRUE(app.settings.games.GetGame("SAMPLE")->supported);
+  EXPECT_THAT(boxes.Take(), IsEmpty());
+}
+
+TEST_F(Client, AUsedUpQuotaRefusesTheConnection) {
+  Configure([](CTSRegistry& settings) { settings.parental = {"MUM", 0, 0, 10, 0, 10, 10, DWORD(GetSystemSeconds())}; });
+  Start({"/u", "RED", "/c", "Tessaril Games"});
+  EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("daily allocated quota")));
+  Await(kIdChannelSetup);
+}
+
+TEST_F(Client, YesterdaysMinutesDoNotCountAgainstToday) {
+  constexpr int kTwoDays = 2 * 24 * 60 * 60;
+  Configure([](CTSRegistry& settings) {
+    settings.parental = {"MUM", 0, 0, 10, 0, 10, 10, DWORD(GetSystemSeconds() - kTwoDays)};
+  });
+  StartInLobby("RED");
+  EXPECT_GE(Find<CTSVidediduvuStatus>(kIdNone, CBackgroundDlg::kStatusControl).GetMinutesLeft(), 9);
+}
+
+TEST_F(Client, ACardCustomerIsOfferedACallBackOnLeaving) {
+  StartInLobby("RED");
+  app.settings.chap_secret = "card";
+  app.player.callback_number = "0123456";
+  PressQuit();
+  Press(kIdCallBack, CCallBackDlg::kCancelButton);
+  PressQuit();
+  Find<CTSRadio>(kIdCallBack, CCallBackDlg::kCallMe).SetValue(true);
+  Type(kIdCallBack, CCallBackDlg::kHoursBox, "24");
+  Type(kIdCallBack, CCallBackDlg::kMinutesBox, "1");
+  Type(kIdCallBack, CCallBackDlg::kNumberBox, "0999999");
+  KeepPicture("call_back", Await(kIdCallBack));
+  Press(kIdCallBack, CCallBackDlg::kAccept);
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("less than 24 hours")));
+  Type(kIdCallBack, CCallBackDlg::kMinutesBox, "0");
+  Press(kIdCallBack, CCallBackDlg::kAccept);
+  Await(kIdChannelSetup);
+  EXPECT_THAT(boxes.Take(), IsEmpty());
+  const PlayerRecord key{.nickname = "RED", .password = TestPlayer::kPassword};
+  EXPECT_EQ(TestPlayer(service.port(), "RED").Find(key).callbacknumber.View(), "0999999");
+}
+
+}  // namespace
+}  // namespace games::testing_support

@@ -1,0 +1,102 @@
+// The whole client inside the test's process, with a real service. Windows are found by their dialog ids.
+#pragma once
+
+#include "games/app/background_dlg.h"
+#include "games/app/client_app.h"
+#include "games/app/windows.h"
+#include "games/client/testing/client_test.h"
+#include "games/service/testing/test_player.h"
+#include "outside/skin/testing/pictures.h"
+
+namespace games::testing_support {
+
+// Points the installed settings to the test's service.
+inline void UseService(const TestService& service) {
+  ASSERT_TRUE(WriteTessarilRegistry("\\Vidediduvus\\PPP", "TSPort", service.port_text(), REG_SZ));
+}
+
+class RunningClient : public testing::Test {
+ protected:
+  RunningClient() {
+    InstallFreshSettings();
+    UseService(service);
+  }
+  ~RunningClient() override {
+    app.ExitInstance();
+    for (MSG message; PeekMessage(&message, 0, 0, 0, PM_REMOVE);) {  // a WM_QUIT would end the next test
+    }
+  }
+
+  void Start(std::vector<std::string> arguments = {}) {
+    app.m_arguments = std::move(arguments);
+    ASSERT_TRUE(app.InitInstance());
+  }
+
+  // Changes the stored settings before the start.
+  static void Configure(const std::function<void(CTSRegistry&)>& change) {
+    CTSRegistry settings;
+    ASSERT_TRUE(settings.Load());
+    change(settings);
+    ASSERT_TRUE(settings.Save());
+  }
+
+  // Starts as a registered player whose password is remembered, and waits for the notice board.
+  void StartInLobby(const std::string& nickname) {
+    TestPlayer(service.port(), nickname);
+    Configure([&](CTSRegistry& settings) { settings.AddUser(nickname, TestPlayer::kPassword); });
+    Start({"/u", nickname, "/c", "Tessaril Games", "/nn"});
+    Press(kIdTerms, CNewsDlg::kCloseButton);
+    Await(kIdNoticeBoard);
+  }
+
+  CTSDialog& main_window() { return dynamic_cast<CTSDialog&>(*app.m_pMainWnd); }
+
+  // The dialog of that id, once it is shown and takes input. For kIdNone, the main window.
+  CTSDialog& Await(CTSDIALOG_ID id) {
+    CTSDialog* found = nullptr;
+    if (!Eventually([&] { return (found = Usable(id, GetDesktopWindow())); }))
+      throw std::runtime_error("no dialog " + std::to_string(id) + " " + testing::PrintToString(boxes.Take()));
+    return *found;
+  }
+
+  template <class Control>
+  Control& Find(CTSDIALOG_ID dialog, unsigned id) {
+    Control* control = nullptr;
+    const auto enabled = [&] {
+      const CTSDialog* shown = Usable(dialog, GetDesktopWindow());
+      control = shown ? shown->Find<Control>(id) : nullptr;
+      return control && control->GetEnabled() && control->IsWindowVisible();
+    };
+    if (!Eventually(enabled))
+      throw std::runtime_error("no control " + std::to_string(id) + " " + testing::PrintToString(boxes.Take()));
+    return *control;
+  }
+
+  void Press(CTSDIALOG_ID dialog, unsigned id) {
+    const skin::Control& button = Find<skin::Control>(dialog, id);
+    SendMessage(button.GetParent(), WM_COMMAND, id, button.m_hWnd);
+  }
+  void Type(CTSDIALOG_ID dialog, unsigned id, std::string_view text) { Find<CTSEditBox>(dialog, id).SetText(text); }
+  void PressQuit() { Press(kIdNone, CBackgroundDlg::kQuitButton); }
+  std::vector<std::string> AwaitMessages() {
+    EXPECT_TRUE(Eventually([&] { return boxes.Any(); }));
+    return boxes.Take();
+  }
+
+  TestService service;
+  CClientApp app;
+  MessageBoxes boxes;
+
+ private:
+  static CTSDialog* Usable(CTSDIALOG_ID id, HWND parent) {
+    for (HWND window = GetTopWindow(parent); window; window = GetWindow(window, GW_HWNDNEXT)) {
+      CTSDialog* dialog = CWnd::FromHandle<CTSDialog>(window);
+      if (!dialog || !dialog->IsWindowVisible() || !dialog->IsWindowEnabled()) continue;
+      if (dialog->dialog_id() == id) return dialog;
+      if (CTSDialog* inside = Usable(id, window)) return inside;
+    }
+    return nullptr;
+  }
+};
+
+}  // namespace games::testing_support
