@@ -21,7 +21,7 @@ const DialogTable kPromptTable{
     "Link inactivity detection",
     Row{Icon{picture::kWarningIcon}, Column{Label{"The link has been idle too long"},
                                             Label{"You will be automatically disconnected in 20 seconds"}}},
-    Buttons{Button{IDOK, "Stay\r&online"}, Button{kDisconnectNow, "&Disconnect\rnow!"}}.Centered(),
+    Buttons{Button{IDOK, "Stay &online"}, Button{kDisconnectNow, "&Disconnect now!"}}.Centered(),
 };
 
 }  // namespace

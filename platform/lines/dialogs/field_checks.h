@@ -25,5 +25,6 @@ inline bool HoldsOnlyDigits(HWND dialog, unsigned field) {
 inline bool Refuse(HWND dialog, unsigned field, unsigned text) {
   MessageBox(dialog, LoadString(text), GetWindowText(dialog), MB_ICONWARNING);
   SetFocus(GetDlgItem(dialog, field));
+  SendDlgItemMessage(dialog, field, EM_SETSEL, 0, -1);
   return false;
 }
