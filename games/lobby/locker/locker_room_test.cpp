@@ -1,0 +1,105 @@
+#include "games/lobby/locker/edit_param_dlg.h"
+#include "games/lobby/locker/locker_room_dlg.h"
+#include "games/lobby/testing/lobby_test.h"
+
+namespace games::testing_support {
+namespace {
+
+using enum ServerCode;
+using Room = CLockerRoomDlg;
+using testing::ElementsAre;
+
+const ProposalRecord kSample{.game = "SAMPLE", .places = 2, .lowestSkill = 1, .highestSkill = 10, .time = "NOW"};
+
+class LockerRoom : public LobbyTest {
+ protected:
+  void Enter(const ObjectRecord& record) {
+    proposal->Assign(record);
+    api().EnterLock(proposal->id);
+    room = new Room(&main_window, proposal, kIdNoticeBoard);
+    room->Create();
+    Settle(*room);
+  }
+  bool IsEnabled(unsigned button) const { return room->Find<CTSButton>(button)->GetEnabled(); }
+  [[nodiscard]] bool HasPlaces(std::string_view places) const {
+    return Eventually([&] { return room->Find<CTSText>(Room::kPlaces)->GetCaption() == places && !room->IsBusy(); });
+  }
+
+  const std::shared_ptr<CTSProposal> proposal = std::make_shared<CTSProposal>();
+  Room* room = nullptr;
+};
+
+TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
+  api().CreateObj(kSample, "Proposal");
+  Enter(ObjectRecord(api().GetObject()));
+  EXPECT_FALSE(IsEnabled(Room::kStart));
+  blue->Send(Plockin, proposal->id);
+  blue->Send(Poffer, proposal->id);
+  blue->Send(Pmessage, proposal->id, "{F6}");
+  ASSERT_TRUE(Shows(*room, Room::kChatList, {"BLUE|Come and get some!"}));
+  EXPECT_THAT(Rows(*room, Room::kPlayerList), ElementsAre("RED|<10>|Proposer|<4>", "BLUE|<7>|Pending|<4>"));
+  EXPECT_TRUE(main_window.offer_light);
+
+  for (const char* places : {"2/2", "1/2"}) {
+    ClickRow(*room, Room::kPlayerList, 1, skin::kRightClicked);
+    ASSERT_TRUE(HasPlaces(places));
+  }
+  ClickRow(*room, Room::kPlayerList, 1);
+  Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kFirstButton + kAcceptPlayer);
+  ASSERT_TRUE(HasPlaces("2/2"));
+  KeepPicture("locker_room", main_window);
+
+  Click(*room, Room::kShowParameters);
+  ClickRow(*room, Room::kParameterList, 0);
+  CEditParamDlg& values = Await<CEditParamDlg>();
+  ClickRow(values, CEditParamDlg::kValues, 1);
+  KeepPicture("parameter", values);
+  Click(values, CEditParamDlg::kAccept);
+  ASSERT_TRUE(Shows(*room, Room::kParameterList, {"Rounds|5"}));
+
+  bool plays = false;
+  main_window.on_show = [&](CTSDIALOG_ID id, LPARAM joins) { plays = id == kIdGameSession && !joins; };
+  Click(*room, Room::kStart);
+  ASSERT_TRUE(Eventually([&] { return plays; }));
+  blue->Await(Lstart);
+  EXPECT_EQ(room->taken(), 2);
+  EXPECT_EQ(room->parameters(), (Room::Parameters{{"Rounds", "5"}}));
+}
+
+TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {
+  const ProposalRecord proposed = blue->Create(kSample);
+  blue->Send(Plockin, proposed.id);
+  for (const char* line : {"first", "second"}) blue->Create(ChatRecord{.proposalId = proposed.id, .text = line});
+  Enter(proposed);
+  EXPECT_THAT(Rows(*room, Room::kChatList), ElementsAre("BLUE|first", "BLUE|second"));
+
+  Click(*room, Room::kChallenge);
+  blue->Await(Roffer);
+  blue->Send(Paccept, proposed.id, "RED");
+  ASSERT_TRUE(HasPlaces("2/2"));
+  EXPECT_TRUE(main_window.selection_light);
+  EXPECT_FALSE(IsEnabled(Room::kChallenge));
+  Click(*room, Room::kRetract);
+  ASSERT_TRUE(HasPlaces("1/2"));
+  EXPECT_TRUE(IsEnabled(Room::kChallenge));
+
+  blue->Send(Pcancel, proposed.id);
+  EXPECT_TRUE(Reported(kIdLockerRoom, Room::kLeft));
+  EXPECT_THAT(boxes.Take(), ElementsAre("This game has been cancelled by the proposer"));
+  EXPECT_EQ(app.state.outstanding_calls, 0);
+}
+
+TEST_F(LockerRoom, WithdrawingAsksFirst) {
+  api().CreateObj(kSample, "Proposal");
+  Enter(ObjectRecord(api().GetObject()));
+  boxes.answers = {{.agree = false}};
+  room->SendMessage(WM_COMMAND, Room::kWithdraw);
+  EXPECT_FALSE(room->IsBusy());
+  room->SendMessage(WM_COMMAND, Room::kWithdraw);
+  EXPECT_TRUE(Reported(kIdLockerRoom, Room::kLeft));
+  EXPECT_EQ(boxes.Take().size(), 2u);
+  EXPECT_TRUE(blue->List<ProposalRecord>(browser::kProposal, "", "BLUE,NOW,1,10,#,*,*").empty());
+}
+
+}  // namespace
+}  // namespace games::testing_support

@@ -1,0 +1,105 @@
+#include "games/lobby/people/directory_dlg.h"
+#include "games/lobby/people/page_status.h"
+#include "games/lobby/people/pager_dlg.h"
+#include "games/lobby/people/squelch_list.h"
+#include "games/lobby/people/squelch_list_edit.h"
+#include "games/lobby/testing/lobby_test.h"
+
+namespace games::testing_support {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(SquelchBook, KeepsOneEntryForASenderAndOnlyThePermanentOnesForLong) {
+  const TestFolder folder;
+  folder.Write("Squelch.ini", "[RED]\r\n  BLUE=Busy, sorry\r\n[*All users*] note\r\n  PEST=");
+  SquelchBook book(folder.Path("Squelch.ini"));
+  book.SetOwner("RED");
+  EXPECT_EQ(book.Find("Blue"), "Busy, sorry");
+  EXPECT_EQ(book.Find("PEST"), "");
+  EXPECT_EQ(book.Find("GREEN"), std::nullopt);
+
+  book.Put({.sender = "pest", .answer = "Go away", .is_for_all_users = false});
+  book.Put({});
+  EXPECT_THAT(book.Entries(), ElementsAre(SquelchEntry{}, SquelchEntry{"BLUE", "Busy, sorry", true, false},
+                                          SquelchEntry{"PEST", "Go away", false, false}));
+  ASSERT_TRUE(book.Save());
+  EXPECT_EQ(folder.Read("Squelch.ini"), "[RED]\n  BLUE=Busy, sorry\n\n");
+  book.SetOwner("GREEN");
+  EXPECT_TRUE(book.Entries().empty());
+}
+
+TEST(PageStatus, SaysWhatBecameOfAPage) {
+  EXPECT_EQ(PageStatus::Parse("0, 1, 2,-4,0").Text(true), "1 players offline 2 players unreachable ");
+  EXPECT_EQ(PageStatus::Parse("0,0,1,0,0").Text(false), "Recipient is in a game");
+  EXPECT_EQ(PageStatus::Parse("1,0,0,0,0").Text(false), "");
+}
+
+class People : public LobbyTest {};
+
+TEST_F(People, ThePagerSendsAndAnswersForASquelchedSender) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  pager.Show("", true);
+  testkit::WaitUntilIdle();
+  inject::TypeText("nobody\tHello\n");
+  ASSERT_TRUE(Eventually([&] { return boxes.Any() && !pager.IsBusy(); }));
+  EXPECT_THAT(boxes.Take(), ElementsAre("Sorry - this player does not exist"));
+  pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Two\nlines"});
+  ClickRow(pager, cPagerDlg::kConversation, 1);
+  Click(pager, cPagerDlg::kSend);
+  ASSERT_TRUE(Shows(pager, cPagerDlg::kConversation, {"BLUE|Two", "|lines", "RED|Hello"}));
+  EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "Hello");
+  KeepPicture("pager", pager);
+
+  testkit::WhenIdle([] { inject::PressKey(VK_SPACE); });
+  testkit::WhenIdle([] { inject::TypeText("blue"); });
+  testkit::WhenIdle([this] {
+    CSquelchListEdit& entry = Await<CSquelchListEdit>();
+    entry.Find<CTSEditBox>(CSquelchListEdit::kAnswerBox)->SetText("Busy, sorry");
+    entry.Find<CTSRadio>(CSquelchListEdit::kPermanent)->SetValue(true);
+    KeepPicture("squelch_entry", entry);
+    inject::PressKey(VK_RETURN);
+  });
+  testkit::WhenIdle([] {
+    KeepPicture("squelch_list", GetActiveWindow());
+    inject::PressKey(VK_ESCAPE);
+  });
+  pager.SendMessage(WM_COMMAND, cPagerDlg::kSquelch);
+  EXPECT_EQ(CFolder::ReadText(UserFile("Squelch.ini")), "[*All users*]\n  BLUE=Busy, sorry\n\n");
+
+  pager.Hide();
+  pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "[Auto reply] Me too"});
+  EXPECT_FALSE(pager.IsBusy());
+  pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Are you there?"});
+  Settle(pager);
+  EXPECT_FALSE(pager.IsOnView());
+  EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "[Auto reply] Busy, sorry");
+}
+
+TEST_F(People, TheDirectoryAddsRemovesAndTurnsPages) {
+  auto& directory = *new CDirectoryDlg(&main_window);
+  directory.Create();
+  Settle(directory);
+  inject::TypeText("zoe\nblue\n");
+  ASSERT_TRUE(Eventually([&] { return Rows(directory, CDirectoryDlg::kPeople).size() == 2; }));
+  EXPECT_THAT(Rows(directory, CDirectoryDlg::kPeople), ElementsAre(testing::EndsWith("|Online"), "ZOE|Absent|Offline"));
+  KeepPicture("directory", directory);
+  ClickRow(directory, CDirectoryDlg::kPeople, 0);
+  Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kFirstButton + kRemovePlayer);
+  ASSERT_TRUE(Shows(directory, CDirectoryDlg::kPeople, {"ZOE|Absent|Offline"}));
+
+  for (int number = 1; number < 200; ++number) app.settings.friends.SortInsert("A" + std::to_string(number));
+  for (const unsigned button : {CDirectoryDlg::kRefresh, CDirectoryDlg::kForward, CDirectoryDlg::kForward}) Click(directory, button);
+  Settle(directory);
+  EXPECT_EQ(Rows(directory, CDirectoryDlg::kPeople).back(), "ZOE|Absent|Offline");
+  EXPECT_FALSE(directory.Find<CTSBitmapButton>(CDirectoryDlg::kForward)->GetEnabled());
+
+  Click(directory, CDirectoryDlg::kOnlineOnly);
+  EXPECT_TRUE(Eventually([&] { return Rows(directory, CDirectoryDlg::kPeople).size() == 2; }));
+  Click(directory, CDirectoryDlg::kClose);
+  EXPECT_TRUE(Reported(kIdDirectory, 1));
+}
+
+}  // namespace
+}  // namespace games::testing_support
