@@ -31,8 +31,8 @@ void LobbyDialog::OnDestroy() {
 // A run of requests is one outstanding call, which begins with the first and ends with the last.
 void LobbyDialog::PostRequest(std::string operation, Calls calls, Afterwards afterwards) {
   if (!IsBusy()) {
-    focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
-    PostEvent(kRunRequestsMessage);
+    EnableQuit(QuitCount::kHold);
+    PostMessage(kRunRequestsMessage);
   }
   requests_.push_back({std::move(operation), std::move(calls), std::move(afterwards)});
 }
@@ -49,6 +49,9 @@ void LobbyDialog::DropRequests() {
 
 LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
   if (!IsBusy() || is_running_) return 0;
+  // It is disabled only now: a pop-up that asks while it opens would not become active otherwise.
+  if (IsWindowEnabled()) focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
+  EnableWindow(false);
   const HWND window = m_hWnd;
   const PendingRequest request = requests_.front();
   operation_ = request.operation;

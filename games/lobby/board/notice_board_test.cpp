@@ -20,7 +20,8 @@ TEST(ProposalDates, ADayThatHasPassedMeansNextYear) {
   EXPECT_EQ(DateRange::Next(now, {12, 28}, {1, 3}).Fault(), text::kSearchWrongOrder);
   EXPECT_EQ(DateRange::Next(now, {2, 29}, {3, 1}).Fault(), text::kSearchBadStart);
   EXPECT_EQ(DateRange::Next(now, {4, 1}, {4, 31}).Fault(), text::kSearchBadEnd);
-  const ProposalFilter filter{.time = ProposalFilter::Time::kBetween, .dates = DateRange::Next(now, {12, 24}, {12, 26})};
+  const ProposalFilter filter{.time = ProposalFilter::Time::kBetween,
+                              .dates = DateRange::Next(now, {12, 24}, {12, 26})};
   EXPECT_EQ(filter.Key("ALEX"), "ALEX,24/12/28 00:00:00,26/12/28 23:59:59,1,10,#,*,*");
   EXPECT_EQ(filter.dates.Shown(true), "12/24 - 12/26");
   EXPECT_EQ(ShownTime("18:30 24/12", true), "18:30 12/24");
@@ -32,7 +33,9 @@ class NoticeBoard : public LobbyTest {
     main_window.on_report = [this](CTSDIALOG_ID id, LPARAM code) {
       if (id == kIdNewProposal || id == kIdSearchOptions) board.PostMessage(kQuitMessage, id, code);
     };
-    main_window.on_show = [this](CTSDIALOG_ID, LPARAM shown) { entered = *reinterpret_cast<const std::shared_ptr<CTSProposal>*>(shown); };
+    main_window.on_show = [this](CTSDIALOG_ID, LPARAM shown) {
+      entered = *reinterpret_cast<const std::shared_ptr<CTSProposal>*>(shown);
+    };
     board.Create();
   }
   ~NoticeBoard() override {

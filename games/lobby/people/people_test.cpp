@@ -90,7 +90,8 @@ TEST_F(People, TheDirectoryAddsRemovesAndTurnsPages) {
   ASSERT_TRUE(Shows(directory, CDirectoryDlg::kPeople, {"ZOE|Absent|Offline"}));
 
   for (int number = 1; number < 200; ++number) app.settings.friends.SortInsert("A" + std::to_string(number));
-  for (const unsigned button : {CDirectoryDlg::kRefresh, CDirectoryDlg::kForward, CDirectoryDlg::kForward}) Click(directory, button);
+  for (const unsigned button : {CDirectoryDlg::kRefresh, CDirectoryDlg::kForward, CDirectoryDlg::kForward})
+    Click(directory, button);
   Settle(directory);
   EXPECT_EQ(Rows(directory, CDirectoryDlg::kPeople).back(), "ZOE|Absent|Offline");
   EXPECT_FALSE(directory.Find<CTSBitmapButton>(CDirectoryDlg::kForward)->GetEnabled());

@@ -30,7 +30,8 @@ class LobbyTest : public ClientTest {
     }
     return rows;
   }
-  static testing::AssertionResult Shows(const skin::Dialog& dialog, unsigned list, const std::vector<std::string>& rows) {
+  static testing::AssertionResult Shows(const skin::Dialog& dialog, unsigned list,
+                                        const std::vector<std::string>& rows) {
     if (Eventually([&] { return Rows(dialog, list) == rows; })) return testing::AssertionSuccess();
     return testing::AssertionFailure() << testing::PrintToString(Rows(dialog, list));
   }
@@ -63,7 +64,9 @@ class LobbyTest : public ClientTest {
     return *found;
   }
   [[nodiscard]] bool Reported(CTSDIALOG_ID id, LPARAM code) {
-    return Eventually([&] { return !main_window.reports.empty() && main_window.reports.back() == std::pair{id, code}; });
+    return Eventually([&] {
+      return !main_window.reports.empty() && main_window.reports.back() == std::pair{id, code};
+    });
   }
 
   std::optional<TestPlayer> blue;
