@@ -50,6 +50,7 @@ sanitize: test-packages
 bench: build
 	@$(BIN)/benchmarks
 	@QT_QPA_PLATFORM=offscreen $(BIN)/window_benchmarks
+	@QT_QPA_PLATFORM=offscreen $(BIN)/games_benchmarks
 
 packages:
 	@scripts/install-packages

@@ -4,7 +4,7 @@
 #              [NEEDS target ...] [JOINS circle] [SHARED] [WINDOWS])
 #       One library from the .cpp files of this folder (or of the named sub-folders). x_test.cpp goes into the program
 #       NAME_test, which CTest runs; x_bench.cpp goes into the program "benchmarks", or "window_benchmarks" for a
-#       folder with WINDOWS.
+#       folder with WINDOWS. Below games/ that is "games_benchmarks", since its texts reuse the mail programs' numbers.
 #       NEEDS names what its tests and benchmarks load or start: plug-ins, programs, bundles.
 #       JOINS makes it one of several libraries that call one another (see add_circle).
 #       SHARED is for a library that a process must have only once. A static library must never be linked into two
@@ -104,15 +104,16 @@ function(add_folder name)
                          PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
   endif()
   if(benches AND BUILD_TESTING AND NOT SANITIZE)
-    if(ARG_WINDOWS)
-      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCHES ${benches})
-      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
-      set_property(GLOBAL APPEND PROPERTY WINDOW_BENCH_NEEDS ${ARG_NEEDS})
-    else()
-      set_property(GLOBAL APPEND PROPERTY BENCHES ${benches})
-      set_property(GLOBAL APPEND PROPERTY BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
-      set_property(GLOBAL APPEND PROPERTY BENCH_NEEDS ${ARG_NEEDS})
+    set(kind "")
+    file(RELATIVE_PATH place ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    if(ARG_WINDOWS AND place MATCHES "^games/")
+      set(kind GAMES_)
+    elseif(ARG_WINDOWS)
+      set(kind WINDOW_)
     endif()
+    set_property(GLOBAL APPEND PROPERTY ${kind}BENCHES ${benches})
+    set_property(GLOBAL APPEND PROPERTY ${kind}BENCH_LINKS ${name} ${ARG_TEST_LINKS} ${ARG_BENCH_LINKS})
+    set_property(GLOBAL APPEND PROPERTY ${kind}BENCH_NEEDS ${ARG_NEEDS})
   endif()
 endfunction()
 
@@ -188,10 +189,10 @@ function(_name_resources)
   add_custom_target(resource_names DEPENDS ${headers})
 endfunction()
 
-# Called once, after every folder: the two benchmark programs, then the texts and pictures of each program.
+# Called once, after every folder: the benchmark programs, then the texts and pictures of each program.
 function(pack_texts)
   _name_resources()
-  foreach(kind "" WINDOW_)
+  foreach(kind "" WINDOW_ GAMES_)
     get_property(benches GLOBAL PROPERTY ${kind}BENCHES)
     get_property(links GLOBAL PROPERTY ${kind}BENCH_LINKS)
     get_property(needs GLOBAL PROPERTY ${kind}BENCH_NEEDS)
