@@ -8,7 +8,7 @@
 # Nothing goes into share/larkmoor: below ~/.local, that is where the user's mail lies.
 
 set(home lib/larkmoor)
-set(programs larkmoor duvariv quorview tstool quorwgl quorwigl dialkit dialsmith)
+set(programs larkmoor duvariv quorview tstool quorwgl quorwigl dialkit dialsmith games_service sample_game)
 set(larkmoor_icon uikit/draw/pictures/lark.svg)
 set(duvariv_icon duvariv/shell/frame/pictures/duvariv.svg)
 set(tstool_icon games/app/pictures/tstool.svg)
