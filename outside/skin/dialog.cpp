@@ -128,11 +128,22 @@ bool Dialog::PreTranslateMessage(const MSG& message) {
 LRESULT Dialog::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   if (message == WM_ERASEBKGND) return true;
   if (message == WM_SETCURSOR) Control::SetHovered(HWND(wparam));
-  // A window loses the focus while it is disabled, as during every request.
-  if (message == WM_ENABLE && wparam && IsWindowVisible() && GetActiveWindow() == GetTopLevelWindow(m_hWnd) &&
-      (!GetFocus() || FromHandle<Dialog>(GetFocus())))
-    RestoreFocus();
+  if (message == WM_ENABLE && wparam) OnEnabled();
   return CDialog::WindowProc(message, wparam, lparam);
+}
+
+void Dialog::TakeFocus() {
+  wants_focus_ = !IsWindowEnabled();
+  if (wants_focus_ || IsChild(m_hWnd, GetFocus())) return;
+  // A child doesn't take the keyboard from a pop-up, in which the player may be typing.
+  if (!(GetStyle() & WS_CHILD) || GetActiveWindow() == GetParent()) SetFocus();
+}
+
+// A window loses the focus while it is disabled, as during every request.
+void Dialog::OnEnabled() {
+  if (!IsWindowVisible()) return;
+  if (wants_focus_) return TakeFocus();
+  if (GetActiveWindow() == GetTopLevelWindow(m_hWnd) && (!GetFocus() || FromHandle<Dialog>(GetFocus()))) RestoreFocus();
 }
 
 void Dialog::OnSetFocus(HWND) { RestoreFocus(); }

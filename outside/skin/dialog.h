@@ -32,6 +32,8 @@ class Dialog : public CDialog {
     return FromHandle<T>(GetDlgItem(id));
   }
   void SetDefaultButton(unsigned id);  // 0: none, and Enter calls OnOK
+  // Takes the keyboard; while it is disabled, as during its first request, as soon as it is enabled.
+  void TakeFocus();
   Form::Shape GetShape() const { return form_.shape; }
   unsigned DefaultButton() const { return default_button_; }
 
@@ -61,12 +63,14 @@ class Dialog : public CDialog {
 
   void CreateControls(const Item& item, bool hidden);
   void PaintBehind(HWND child, HDC dc);
+  void OnEnabled();
   void RestoreFocus();
 
   Form form_;
   CTSBitmapFrame skin_;
   unsigned default_button_ = 0;
   HWND last_focus_ = 0;
+  bool wants_focus_ = false;
 };
 
 }  // namespace skin

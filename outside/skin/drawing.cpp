@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 
 #include "platform/base/resources.h"
@@ -65,8 +66,9 @@ void FillRounded(HDC dc, const RECT& area, COLORREF color, int radius) {
            Hex(color) + R"("/></svg>)";
   });
   const int across = 2 * radius;
-  for (const int x : {area.left, area.right - across})
-    for (const int y : {area.top, area.bottom - across}) DrawIcon(dc, x, y, disc, across, across);
+  // Where two corners share a disc it is drawn once, or its soft edge would harden.
+  for (const int x : std::set{area.left, area.right - across})
+    for (const int y : std::set{area.top, area.bottom - across}) DrawIcon(dc, x, y, disc, across, across);
   FillSolidRect(dc, InflateRect(area, -radius, 0), color);
   FillSolidRect(dc, InflateRect(area, 0, -radius), color);
 }
@@ -80,6 +82,7 @@ void DrawLine(HDC dc, RECT area, std::string_view text, Face face, COLORREF colo
   SelectObject(dc, Font(face));
   SetBkMode(dc, TRANSPARENT);
   SetTextColor(dc, color);
+  area.top += 1;  // A spare pixel goes above the line, which leaves capitals in the middle.
   DrawText(dc, text, &area, align | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }
 

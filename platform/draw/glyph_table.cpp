@@ -18,6 +18,9 @@ namespace {
 // The classic screen face had taller lines than its substitute.
 bool IsScreenFace(const std::string& face) { return face == "MS Sans Serif" || face == "System"; }
 
+// The games programs' face, whose substitute's bold tails need a pixel more than its descent.
+bool IsGamesFace(const std::string& face) { return face.starts_with("Tessaril"); }
+
 QString InstalledFace(const LOGFONT& font) {
   static const std::map<std::string_view, const char*> substitutes{
       {"Arial", "Liberation Sans"},       {"MS Sans Serif", "Liberation Sans"},    {"System", "Liberation Sans"},
@@ -67,7 +70,7 @@ GlyphTable::GlyphTable(const LOGFONT& asked) : font(asked) {
   }
 
   metrics.tmAscent = measured.ascent();
-  metrics.tmDescent = measured.descent();
+  metrics.tmDescent = measured.descent() + IsGamesFace(font.lfFaceName);
   metrics.tmHeight = metrics.tmAscent + metrics.tmDescent;
   if (int height = int(std::lround(pixel_size * 1.2)); IsScreenFace(font.lfFaceName) && height > metrics.tmHeight) {
     metrics.tmAscent += height - metrics.tmHeight;

@@ -87,6 +87,17 @@ TEST_F(Dialogs, AFailedRequestGivesTheDialogBackWithItsFocus) {
   EXPECT_EQ(app.state.outstanding_calls, 0);
 }
 
+TEST_F(Dialogs, APopupThatBeginsWithARequestGetsTheKeyboardAfterIt) {
+  struct Loading : Probe {
+    using Probe::Probe;
+    bool OnInitDialog() override { return InitDialog() && PostEvent(kRequest); }
+  } popup(&main_window, kDragStyle | kKeptStyle);
+  popup.request = [] {};
+  ASSERT_TRUE(popup.Create());
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetFocus(), popup.list.m_hWnd);
+}
+
 TEST_F(Dialogs, ParentalTimeRunsOutOnlyWithAPasswordAndALimit) {
   Probe room(&main_window, kKeptStyle);
   app.settings.parental.weekly_limit = 5;

@@ -123,11 +123,9 @@ void CTSDialog::OnOK() {
 // ---- Showing
 
 void CTSDialog::Raise() {
-  const HWND window = m_hWnd;
   SetWindowPos(HWND_TOP, 0, 0, 0, 0, kOrderOnly | SWP_NOACTIVATE);
   ShowWindow(SW_SHOW);
-  // A child doesn't take the keyboard from a pop-up, such as the pager, in which the player may be typing.
-  if (!IsChild(window, GetFocus()) && GetActiveWindow() == GetTopLevelWindow(window)) ::SetFocus(window);
+  TakeFocus();
 }
 
 void CTSDialog::ShowDialog(CTSDIALOG_ID id) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "games/client/texts.h"
 #include "outside/languages/english/client.h"
 #include "outside/languages/language.h"
 
@@ -23,24 +24,26 @@ std::string CTSUser::GetStatus(HANDLE language_library) const {
 }
 
 std::string CTSUser::GetOnline(Form form) const {
-  const auto choose = [&](const char* picture, const char* word) { return form == Form::kPicture ? picture : word; };
+  const auto choose = [&](const char* picture, unsigned word) {
+    return form == Form::kPicture ? std::string(picture) : ClientText(word);
+  };
   switch (presence) {
     case presence::kOffline:
-      return choose("{I5}", "Offline");
+      return choose("{I5}", text::kPresenceOffline);
     case presence::kUnknown:
-      return choose("{I0}", "Offline");
+      return choose("{I0}", text::kPresenceOffline);
     case presence::kChatRoom:
-      return choose("{I0}", "Chatroom");
+      return choose("{I0}", text::kPresenceChatRoom);
     case presence::kInGame:
-      return choose("{I1}", "Ingame");
+      return choose("{I1}", text::kPresenceInGame);
     case presence::kLockerRoom:
-      return choose("{I4}", "Lockerroom");
+      return choose("{I4}", text::kPresenceLockerRoom);
     case presence::kOnline:
-      return choose("{I3}", "Online");
+      return choose("{I3}", text::kPresenceOnline);
     case presence::kPageable:
-      return choose("{I6}", "Pageable");
+      return choose("{I6}", text::kPresencePageable);
     default:
-      return choose("{I0}", "Noticeboard");
+      return choose("{I0}", text::kPresenceNoticeBoard);
   }
 }
 
