@@ -16,6 +16,10 @@ skin::Item QuietText(skin::Caption caption, CTSText::Style style, CTSText::Align
 }  // namespace
 
 skin::Item TitleWithRefresh(skin::Item title, skin::Item connection, CTSBitmapButton& refresh, unsigned refresh_id) {
+  if (auto* name = dynamic_cast<CTSText*>(connection.control)) {
+    name->SetAlignment(CTSText::kRight);
+    name->SetForeColor(skin::color::kQuietText);
+  }
   return skin::Row(
       {std::move(title), std::move(connection).Grow(), skin::Put(refresh, refresh_id).Tip(text::kLobbyRefreshTip)});
 }

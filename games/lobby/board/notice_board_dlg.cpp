@@ -44,16 +44,16 @@ skin::Form CNoticeBoardDlg::Layout() {
                      {LoadText(text::kBoardTimeColumn), kTimeWidth},
                      {LoadText(text::kBoardSlotsColumn), kSlotsWidth},
                      {LoadText(text::kBoardSkillColumn), kSkillWidth}});
-  return LobbyPanel(TitleWithRefresh(Put(title_), connection_, refresh_, kRefresh),
-                    {Column({Heading(text::kBoardProposalsHeading), Field(text::kBoardUsers, Put(users_, kUsers)),
-                             Field(text::kBoardPlayers, players_), Field(text::kBoardProposals, count_)}),
-                     Column({Heading(text::kLobbySearch), Field(text::kLobbyGame, game_),
-                             Field(text::kLobbyClub, club_), Field(text::kLobbyProposer, proposer_),
-                             Field(text::kLobbyTime, time_), Field(text::kLobbySkill, skill_)})},
-                    {Put(list_, kProposalList).Focused()},
-                    {Button(kCreate, text::kLobbyCreate), Put(search_, kSearch, text::kLobbySearch),
-                     Put(notice_board_, kNoticeBoard, text::kLobbyNoticeBoard), Put(diary_, kDiary, text::kBoardDiary),
-                     Button(kChatArea, text::kBoardChatArea)});
+  return LobbyPanel(
+      TitleWithRefresh(Put(title_), connection_, refresh_, kRefresh),
+      {Heading(text::kBoardProposalsHeading), Field(text::kBoardUsers, Put(users_, kUsers)),
+       Field(text::kBoardPlayers, players_), Field(text::kBoardProposals, count_), Heading(text::kLobbySearch),
+       Field(text::kLobbyGame, game_), Field(text::kLobbyClub, club_), Field(text::kLobbyProposer, proposer_),
+       Field(text::kLobbyTime, time_), Field(text::kLobbySkill, skill_)},
+      {Put(list_, kProposalList).Focused()},
+      {Button(kCreate, text::kLobbyCreate), Put(search_, kSearch, text::kLobbySearch),
+       Put(notice_board_, kNoticeBoard, text::kLobbyNoticeBoard), Put(diary_, kDiary, text::kBoardDiary),
+       Button(kChatArea, text::kBoardChatArea)});
 }
 
 // ---- Showing
