@@ -12,12 +12,13 @@ namespace {
 
 class Search {
  public:
-  Search(std::string_view file_name, const CancelFlag& cancel)
-      : file_name_(file_name), cancel_(cancel), left_out_(GetLogicalDrives()) {
+  Search(std::string_view file_name, const CancelFlag& cancel, const FolderFilter& enter)
+      : file_name_(file_name), cancel_(cancel), enter_(enter), left_out_(GetLogicalDrives()) {
     left_out_.insert(left_out_.end(), {"/proc", "/sys", "/dev", "/run"});
   }
 
   std::optional<std::string> In(const std::string& folder) const {
+    if (enter_ && !enter_(folder)) return {};
     const std::string start = folder.ends_with('/') ? folder : folder + '/';
     const std::vector<FoundFile> entries = FindFiles(start + '*');
     for (const FoundFile& entry : entries)
@@ -34,12 +35,13 @@ class Search {
  private:
   const std::string_view file_name_;
   const CancelFlag& cancel_;
+  const FolderFilter& enter_;
   std::vector<std::string> left_out_;
 };
 
 }  // namespace
 
 std::optional<std::string> SearchDirectory(const std::string& folder, std::string_view file_name,
-                                           const CancelFlag& cancel) {
-  return Search(file_name, cancel).In(folder);
+                                           const CancelFlag& cancel, const FolderFilter& enter) {
+  return Search(file_name, cancel, enter).In(folder);
 }

@@ -3,13 +3,16 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 
 using CancelFlag = std::atomic<int>;
+// Is told each folder that the search comes to, and returns whether to look into it.
+using FolderFilter = std::function<bool(const std::string& folder)>;
 
 // A file that another user could have put there or changed is passed over, since the caller will run it.
 // The folder that holds the file, in whichever case its name is written. Ends without one once the flag is set.
 std::optional<std::string> SearchDirectory(const std::string& folder, std::string_view file_name,
-                                           const CancelFlag& cancel);
+                                           const CancelFlag& cancel, const FolderFilter& enter = {});
