@@ -72,13 +72,11 @@ void CBackgroundDlg::OnSetup() {
   OpenSetupHub(kIdGamesSetup);
 }
 
-void CBackgroundDlg::OpenSetupHub([[maybe_unused]] CTSDIALOG_ID page) {
-#ifdef HAS_SETUP_HUB
+void CBackgroundDlg::OpenSetupHub(CTSDIALOG_ID page) {
   EnableQuit(QuitCount::kHold);
   // Connecting with settings that are half edited is no use.
   if (main_panel_ && !state().IsOnline()) main_panel_->EnableWindow(false);
   Open(setup_hub_, new CSetupDlg(this, page));
-#endif
 }
 
 bool CBackgroundDlg::RequireLogin(unsigned refusal) {
@@ -98,9 +96,7 @@ void CBackgroundDlg::OnFriends() {
 
 void CBackgroundDlg::OnAbout() {
   if (settings().HasOption(kOptionDebugWindow) && !debug_) {
-#ifdef HAS_SETUP_HUB
     Open(debug_, new CDebugDlg(this));
-#endif
     api()->EnableDebugging(&app().event_log);
     app().event_log.EnableLogging(true);
   } else if (!Made(about_).IsOnView()) {

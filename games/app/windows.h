@@ -21,10 +21,6 @@
 #include "games/news/handle_modules.h"
 #include "games/news/news_dlg.h"
 #include "games/news/quormail_dlg.h"
-#include "games/setup/your_dets_dlg.h"
-
-#if __has_include("games/setup/setup_dlg.h") && __has_include("games/setup/debug_dlg.h")
-#define HAS_SETUP_HUB
 #include "games/setup/debug_dlg.h"
 #include "games/setup/setup_dlg.h"
-#endif
+#include "games/setup/your_dets_dlg.h"

@@ -67,9 +67,8 @@ skin::Form CSetupDlg::Layout() {
     column.push_back(wide(kRegionalButton, text::kSetupRegional, text::kSetupRegional));
   column.insert(column.end(), {Space(), wide(kSaveButton, text::kSetupSave, text::kSetupSaveTip).Default(),
                                wide(kCancelButton, text::kCancel, text::kSetupCancelTip)});
-  return {Form::Shape::kPopup,
-          {},
-          Row({Column(std::move(column)), Put(frame_, kPageFrame).Size(kSetupPage)}).Gap(kMargin)};
+  return {
+      Form::Shape::kPopup, {}, Row({Column(std::move(column)), Put(frame_, kPageFrame).Size(kSetupPage)}).Gap(kMargin)};
 }
 
 bool CSetupDlg::HasConnectionPage() const {

@@ -49,15 +49,15 @@ skin::Form CTimeLimitsDlg::Layout() {
   using namespace skin;
   constexpr int kLabelWidth = 72;
   const auto line = [](unsigned label, Item boxes) { return Field(Label(label).Width(kLabelWidth), std::move(boxes)); };
-  return Popup(Title(text::kTimesTitle),
-               {Group({Note(text::kTimesWhen), line(text::kTimesFrom, from_.Boxes(":", "")),
-                       line(text::kTimesTo, to_.Boxes(":", "")), Put(weekends_, kWeekendsOnly, text::kTimesWeekend)}),
-                Group({Note(text::kTimesHowLong),
-                       line(text::kTimesDaily, daily_.Boxes(text::kTimesHours, text::kTimesMinutes)),
-                       line(text::kTimesWeekly, weekly_.Boxes(text::kTimesHours, text::kTimesMinutes))}),
-                Note(text::kTimesResetNote)},
-               {Button(kOkButton, text::kOk).Default(), Button(kResetButton, text::kTimesReset),
-                Button(kCancelButton, text::kCancel)});
+  return Popup(
+      Title(text::kTimesTitle),
+      {Group({Note(text::kTimesWhen), line(text::kTimesFrom, from_.Boxes(":", "")),
+              line(text::kTimesTo, to_.Boxes(":", "")), Put(weekends_, kWeekendsOnly, text::kTimesWeekend)}),
+       Group({Note(text::kTimesHowLong), line(text::kTimesDaily, daily_.Boxes(text::kTimesHours, text::kTimesMinutes)),
+              line(text::kTimesWeekly, weekly_.Boxes(text::kTimesHours, text::kTimesMinutes))}),
+       Note(text::kTimesResetNote)},
+      {Button(kOkButton, text::kOk).Default(), Button(kResetButton, text::kTimesReset),
+       Button(kCancelButton, text::kCancel)});
 }
 
 bool CTimeLimitsDlg::OnInitDialog() {
