@@ -8,8 +8,8 @@
 #include "games/setup/regional_setup_dlg.h"
 #include "games/setup/your_dets_dlg.h"
 #include "outside/languages/english/setup.h"
+#include "platform/base/file.h"
 #include "platform/base/process.h"
-#include "platform/base/sync.h"
 
 namespace games {
 namespace {
