@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QScreen>
 
+#include "platform/base/clock.h"
 #include "platform/display/display.h"
 #include "platform/display/keys.h"
 #include "platform/display/qt_display.h"
@@ -41,7 +42,18 @@ void SendMouse(QEvent::Type type, POINT screen, Button which) {
   });
 }
 
+// Just after a window has come or gone, the display may not yet have given the keyboard to the next one.
+void AwaitFocusWindow() {
+  constexpr int kMostRounds = 20;
+  bool found = false;
+  for (int round = 0; round < kMostRounds && !found; ++round) {
+    if (round > 0) Sleep(1);
+    OnDisplayAndWait([&] { found = QGuiApplication::focusWindow(); });
+  }
+}
+
 void SendKey(QEvent::Type type, int code, const QString& text) {
+  if (type == QEvent::KeyPress) AwaitFocusWindow();
   OnDisplayAndWait([=] {
     QWindow* window = QGuiApplication::focusWindow();
     if (!window) return;

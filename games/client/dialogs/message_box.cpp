@@ -11,7 +11,6 @@ std::string CIFMessageBox::LoadText(unsigned id) const { return ClientText(id); 
 
 LRESULT CIFMessageBox::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   if (message == WM_NCHITTEST) return HTCAPTION;
-  if (message == WM_HELP) return true;  // The help window would open behind the box.
   return Dialog::WindowProc(message, wparam, lparam);
 }
 

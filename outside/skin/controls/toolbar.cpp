@@ -5,7 +5,8 @@
 
 namespace {
 
-constexpr int kSide = 32, kStep = kSide + skin::kGrid;
+constexpr int kSide = 30, kStep = kSide + skin::kGrid;
+constexpr POINT kInset{2, 2};  // It keeps the buttons off the window's border.
 
 // In the order of reading: two, three and two, like a honeycomb.
 constexpr struct {
@@ -33,7 +34,7 @@ void CTSToolbar::Created() {
   for (const auto& [tool, graphics, tip, place] : kButtons) {
     CTSBitmapButton& button = GetTool(tool);
     button.Create(m_hWnd, tool);
-    button.MoveWindow(OffsetRect({0, 0, kSide, kSide}, place.x, place.y));
+    button.MoveWindow(OffsetRect({0, 0, kSide, kSide}, kInset.x + place.x, kInset.y + place.y));
     button.SetToolTipText(LoadText(tip));
   }
   EnableButtons();
