@@ -52,3 +52,11 @@ install(TARGETS ${plugins} DESTINATION ${home}/bin/plugins)
 list(TRANSFORM bundles PREPEND ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/)
 install(FILES ${bundles} DESTINATION ${home}/bin)
 install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/tessaril DESTINATION ${home}/bin)
+
+install(FILES ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/dialers.reg DESTINATION ${home}/bin)
+
+# The user copies KXDial's folder elsewhere, so the program gets the whole path of the libraries.
+add_dependencies(shipped kxdial)
+install(DIRECTORY $<TARGET_FILE_DIR:kxdial> DESTINATION ${home}/bin USE_SOURCE_PERMISSIONS)
+install(CODE "get_filename_component(home \"\${CMAKE_INSTALL_PREFIX}/${home}\" ABSOLUTE)
+              file(RPATH_SET FILE \"\$ENV{DESTDIR}\${home}/bin/kxdial-setup/kxdial\" NEW_RPATH \"\${home}/lib\")")

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "platform/base/file.h"
+#include "platform/base/host_text.h"
 
 std::optional<std::string> ReadFileIfThere(const std::string& path) {
   const HANDLE file = CreateFile(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
@@ -22,7 +23,7 @@ bool ReplacePrivateFile(const std::string& path, std::string_view bytes) {
   const HANDLE file = CreateFile(fresh, GENERIC_WRITE, 0, CREATE_ALWAYS);
   if (file == INVALID_HANDLE_VALUE) return false;
   std::error_code error;
-  std::filesystem::permissions(fresh, perms::owner_read | perms::owner_write, error);
+  std::filesystem::permissions(ToHostPath(fresh), perms::owner_read | perms::owner_write, error);
   DWORD done = 0;
   const bool written = !error && WriteFile(file, bytes.data(), DWORD(bytes.size()), &done) && done == bytes.size() &&
                        FlushFileBuffers(file);

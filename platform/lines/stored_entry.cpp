@@ -89,6 +89,15 @@ std::optional<std::string> StoredEntry::Encode() const {
   return Masked(plain, key);
 }
 
+std::optional<std::string> StoredEntry::WithModem(std::string_view stored, const std::string& modem) {
+  const std::optional<StoredEntry> entry = Decode(stored);
+  if (!entry || !Fits(modem, kModemField - 1)) return std::nullopt;
+  const std::size_t modem_at = stored.size() - entry->configuration.size() - kDeviceTypeField - kModemField;
+  return std::string(stored).replace(modem_at, kModemField, Masked(Padded(modem, kModemField), entry->key));
+}
+
+std::string StoredEntry::Unmask(std::string_view stored) const { return Masked(stored, key); }
+
 DWORD StoredEntry::Read(std::string_view name) {
   const std::optional<std::string> stored = RegistryKey(HKEY_CURRENT_USER, kPhoneBookKey).Data(name);
   if (!stored) return ERROR_CANNOT_FIND_PHONEBOOK_ENTRY;

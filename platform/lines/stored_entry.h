@@ -39,6 +39,9 @@ struct StoredEntry {
   static std::optional<StoredEntry> Decode(std::string_view stored);
   // Nothing when a field or the whole is too long.
   std::optional<std::string> Encode() const;
+  // The record with another modem's name and every other byte as it was. Nothing where Decode or Encode would refuse.
+  static std::optional<std::string> WithModem(std::string_view stored, const std::string& modem);
+  std::string Unmask(std::string_view stored) const;  // the plain bytes of the record that this was decoded from
 
   // From and to the phone book; they answer ERROR_SUCCESS or an error of ras.h.
   [[nodiscard]] DWORD Read(std::string_view name);
