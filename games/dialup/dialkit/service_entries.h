@@ -12,7 +12,8 @@ struct ServiceEntry {
   std::string name, area_code, number;
 };
 
-// "dialkit.ini" in the Windows folder may give other numbers: AreaCode and PhoneNumber in a section of the entry's name.
+// "dialkit.ini" in the Windows folder may give other numbers: AreaCode and PhoneNumber in a section of the entry's
+// name.
 std::vector<ServiceEntry> ServiceEntries();
 
 // Writes modem, area code and number, as far as they aren't empty, and the modem's present configuration. Returns an
