@@ -15,7 +15,7 @@ class CDisconnectDlg : public CTSDialog {
   bool OnInitDialog() override;
   void OnDisconnect();
 
-  CTSText heading_{CTSText::kHeading, CTSText::kCentre}, wait_{CTSText::kLabel, CTSText::kCentre};
+  CTSText heading_{CTSText::kHeading, CTSText::kCentre}, wait_{CTSText::kValue, CTSText::kCentre};
 };
 
 }  // namespace games

@@ -28,7 +28,7 @@ class CDuvarivingDlg : public CTSDialog {
 
   bool cancelled_ = false;
   CTSText step_{CTSText::kHeading, CTSText::kCentre};
-  CTSText destination_{CTSText::kValue, CTSText::kCentre}, status_{CTSText::kLabel, CTSText::kCentre};
+  CTSText destination_{CTSText::kValue, CTSText::kCentre}, status_{CTSText::kValue, CTSText::kCentre};
   CTSButton cancel_;
 };
 

@@ -59,10 +59,12 @@ LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
       api()->StartPlay(proposal_.play_value, UsesRouter());
       StartProcess();
       SetGameRunning(true);
-    } catch (const CTSException&) {
+    } catch (const CTSGameException&) {
       if (process_) TerminateProcess(process_);
+      SendQuit(TakeLineBack() ? kBackInLobby : kLineLost);
+    } catch (const CTSException&) {
       TakeLineBack();
-      SendQuit(kFailed);
+      SendQuit(kLineLost);
     }
   });
 }
@@ -110,7 +112,7 @@ LRESULT CGameSessionDlg::EndGame(WPARAM took_line, LPARAM) {
     }
     SetStatus(text::kCheckingSession);
     if (!took_line) ShowMessageBox(text::kGameTookNoLine, MessageStyle::kNotice);
-    SendQuit(back ? kPlayed : kFailed);
+    SendQuit(back ? kBackInLobby : kLineLost);
   });
 }
 

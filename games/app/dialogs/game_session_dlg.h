@@ -10,7 +10,7 @@ namespace games {
 
 class CGameSessionDlg : public CTSDialog {
  public:
-  enum Result : LPARAM { kFailed = 0, kPlayed = 1 };
+  enum Result : LPARAM { kLineLost = 0, kBackInLobby = 1 };
   static constexpr UINT kCancelGameMessage = WM_APP + 8;
 
   CGameSessionDlg(CWnd* main_window, CTSProposal proposal, GameLaunch launch)
@@ -38,7 +38,7 @@ class CGameSessionDlg : public CTSDialog {
   HANDLE process_ = nullptr;
   GameWatch watch_;
   CTSText heading_{CTSText::kHeading, CTSText::kCentre}, game_{CTSText::kHeading, CTSText::kCentre};
-  CTSText status_{CTSText::kValue, CTSText::kCentre}, wait_{CTSText::kLabel, CTSText::kCentre};
+  CTSText status_{CTSText::kValue, CTSText::kCentre}, wait_{CTSText::kValue, CTSText::kCentre};
 };
 
 }  // namespace games

@@ -1,10 +1,13 @@
 // The whole client inside the test's process, with a real service. Windows are found by their dialog ids.
 #pragma once
 
+#include <algorithm>
+
 #include "games/app/background_dlg.h"
 #include "games/app/client_app.h"
 #include "games/app/windows.h"
 #include "games/client/testing/client_test.h"
+#include "games/lobby/board/new_proposal_dlg.h"
 #include "games/service/testing/test_player.h"
 #include "outside/skin/testing/pictures.h"
 
@@ -77,6 +80,37 @@ class RunningClient : public testing::Test {
     SendMessage(button.GetParent(), WM_COMMAND, id, button.m_hWnd);
   }
   void Type(CTSDIALOG_ID dialog, unsigned id, std::string_view text) { Find<CTSEditBox>(dialog, id).SetText(text); }
+  void ClickRow(CTSDIALOG_ID dialog, unsigned id, int row) {
+    ASSERT_TRUE(Eventually([&] { return Shown(dialog, id).size() > std::size_t(row); })) << "no row " << row;
+    CTSListBox& list = Find<CTSListBox>(dialog, id);
+    list.SetListIndex(row);
+    for (const UINT event : {skin::kChanged, skin::kClicked})
+      SendMessage(list.GetParent(), WM_COMMAND, WPARAM(MAKELPARAM(int(id), int(event))), list.m_hWnd);
+  }
+  // The rows of a list; none while its dialog takes no input.
+  static std::vector<std::string> Shown(CTSDIALOG_ID dialog, unsigned id) {
+    const CTSDialog* shown = Usable(dialog, GetDesktopWindow());
+    const CTSListBox* list = shown ? shown->Find<CTSListBox>(id) : nullptr;
+    std::vector<std::string> rows;
+    for (int row = 0; list && row < list->GetCount(); row++) rows.push_back(list->GetText(row));
+    return rows;
+  }
+  static bool Shows(CTSDIALOG_ID dialog, unsigned id, std::string_view text) {
+    return std::ranges::any_of(Shown(dialog, id), [&](const std::string& row) { return row.find(text) != row.npos; });
+  }
+
+  void Propose() {
+    Press(kIdNoticeBoard, CNoticeBoardDlg::kCreate);
+    Press(kIdNewProposal, ProposalForm::kAccept);
+    Await(kIdLockerRoom);
+  }
+  void AcceptChallenger() {
+    ASSERT_TRUE(Eventually([&] { return Shows(kIdLockerRoom, CLockerRoomDlg::kPlayerList, "Pending"); }));
+    ClickRow(kIdLockerRoom, CLockerRoomDlg::kPlayerList, 1);
+    Press(kIdLockerPlayerDetails, CIFPlayerDetails::kFirstButton + kAcceptPlayer);
+    ASSERT_TRUE(Eventually([&] { return Shows(kIdLockerRoom, CLockerRoomDlg::kPlayerList, "Accepted"); }));
+  }
+
   void PressQuit() { Press(kIdNone, CBackgroundDlg::kQuitButton); }
   std::vector<std::string> AwaitMessages() {
     EXPECT_TRUE(Eventually([&] { return boxes.Any(); }));

@@ -18,7 +18,8 @@ class MessageBoxes {
   };
 
   MessageBoxes() : timer_(SetThreadTimer(kLookEvery, [this] { AnswerBox(); })) {}
-  ~MessageBoxes() { KillTimer(0, timer_); }
+  ~MessageBoxes() { Stop(); }
+  void Stop() { KillTimer(0, timer_); }
 
   // The texts since the last call. The card failure box reads "(card failure)".
   std::vector<std::string> Take() { return std::exchange(texts_, {}); }

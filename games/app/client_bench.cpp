@@ -1,0 +1,72 @@
+#include <benchmark/benchmark.h>
+
+#include "games/app/testing/running_client.h"
+#include "testkit/windows.h"
+
+namespace games::testing_support {
+namespace {
+
+struct Client : RunningClient {
+  void TestBody() override {}
+  using RunningClient::Await, RunningClient::Press, RunningClient::Shown, RunningClient::Start;
+  using RunningClient::boxes, RunningClient::service;
+  using RunningClient::StartInLobby;
+};
+
+// The target is 0.3 seconds, of which loading the program takes its share.
+void GamesClientStart(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    std::optional<Client> client(std::in_place);
+    state.ResumeTiming();
+    client->Start();
+    client->Await(kIdUserSetup);
+    testkit::WaitUntilIdle();
+    state.PauseTiming();
+    client.reset();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(GamesClientStart)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
+
+// The target is half a second.
+void GamesBoardOf1000(benchmark::State& state) {
+  constexpr std::size_t kProposals = 1000, kEach = 10;
+  Client client;
+  client.StartInLobby("RED");
+  std::deque<TestPlayer> proposers;
+  for (std::size_t i = 0; i < kProposals; i++) {
+    const std::string nickname = "PLAYER" + std::to_string(i / kEach);
+    if (i % kEach == 0)
+      proposers.emplace_back(client.service.port(), nickname)
+          .Create(GamePlayerRecord{.nickname = nickname, .game = "SAMPLE"});
+    proposers.back().Create(
+        ProposalRecord{.game = "SAMPLE", .places = 2, .lowestSkill = 1, .highestSkill = 10, .time = "NOW"});
+  }
+  for (auto _ : state) {
+    client.Press(kIdNoticeBoard, CNoticeBoardDlg::kRefresh);
+    client.Await(kIdNoticeBoard);
+  }
+  if (Client::Shown(kIdNoticeBoard, CNoticeBoardDlg::kProposalList).size() != kProposals)
+    state.SkipWithError("not all proposals are listed");
+}
+BENCHMARK(GamesBoardOf1000)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// Below 1% of a processor is the target: compare the two times.
+void GamesIdleLobby(benchmark::State& state) {
+  constexpr unsigned kWatched = 3000;
+  Client client;
+  client.StartInLobby("RED");
+  client.boxes.Stop();
+  testkit::WaitUntilIdle();
+  for (auto _ : state) {
+    bool over = false;
+    const unsigned timer = SetThreadTimer(kWatched, [&] { over = true; });
+    PumpMessagesUntil([&] { return over; });
+    KillTimer(0, timer);
+  }
+}
+BENCHMARK(GamesIdleLobby)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond)->Iterations(1);
+
+}  // namespace
+}  // namespace games::testing_support

@@ -1,0 +1,65 @@
+// Games that go wrong. The one that goes right is in main_road_test.cpp.
+#include <gmock/gmock.h>
+
+#include "games/app/testing/running_client.h"
+
+namespace games::testing_support {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct GameSession : RunningClient {
+  void StartGame(const std::string& path) {
+    StartInLobby("RED");
+    app.settings.games.GetGame("SAMPLE")->path = path;
+    Propose();
+    blue.emplace(service.port(), "BLUE");
+    const int proposal = blue->List<ProposalRecord>(browser::kProposal).at(0).id;
+    blue->Create(GamePlayerRecord{.nickname = "BLUE", .game = "SAMPLE"});
+    blue->Send(ServerCode::Plockin, proposal);
+    blue->Create(OfferRecord{.proposalId = proposal, .nickname = "BLUE", .kind = 'P', .status = 'P'});
+    blue->Send(ServerCode::Poffer, proposal);
+    AcceptChallenger();
+    Press(kIdLockerRoom, CLockerRoomDlg::kStart);
+  }
+  void ExpectLockerRoomToWork() {
+    Await(kIdLockerRoom);
+    blue->Send(ServerCode::Pmessage, 0, "still here");
+    EXPECT_TRUE(Eventually([&] { return Shows(kIdLockerRoom, CLockerRoomDlg::kChatList, "still here"); }));
+    PressQuit();
+    Await(kIdChannelSetup);
+  }
+
+  std::optional<TestPlayer> blue;
+};
+
+TEST_F(GameSession, AGameThatCannotBeStartedGivesTheLockerRoomBack) {
+  StartGame(ShippedFile("games.inf"));
+  EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("Failed to start the game.")));
+  ExpectLockerRoomToWork();
+}
+
+TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
+  StartGame("true");
+  Press(kIdNone, CBackgroundDlg::kCancelGameButton);
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("Are you sure you want to cancel?")));
+  EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("was not started by the game")));
+  ExpectLockerRoomToWork();
+}
+
+TEST_F(GameSession, LosingTheServiceDuringAGameLeadsToTheChannels) {
+  StartGame("sample_game");
+  ASSERT_TRUE(Eventually([] { return tsGetCommsOwner() != 0; }));
+  blue.reset();
+  service.Kill();
+  if (Eventually([&] { return app.state.GetState() == CTSSTATE_STATE::kInGame || boxes.Any(); }))
+    main_window().SendMessage(WM_COMMAND, CBackgroundDlg::kCancelGameButton);
+  Await(kIdChannelSetup);
+  service.Restart();
+  Press(kIdChannelSetup, CChannelSetup::kFirstPicture + 1);
+  Await(kIdTerms);
+}
+
+}  // namespace
+}  // namespace games::testing_support
