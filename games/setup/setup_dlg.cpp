@@ -55,7 +55,7 @@ skin::Form CSetupDlg::Layout() {
   modem_.SetGraphics(channels ? "Channel Setup" : "Modem Setup");
   modem_.SetEnabled(HasConnectionPage());
 
-  Items column{Title(text::kSetupTitle).Height(kTitleHeight + 2 * kMargin - kGap),
+  Items column{Title(text::kSetupTitle).Height(kTitleHeight + 2 * kMargin),
                Row({picture(modem_, kModemButton, channels ? text::kSetupChannels : text::kSetupModem,
                             channels ? text::kSetupChannelsTip : text::kSetupModemTip),
                     picture(games_, kGamesButton, text::kSetupGames, text::kSetupGamesTip)}),

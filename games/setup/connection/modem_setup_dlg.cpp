@@ -51,7 +51,6 @@ const MessageMap& CModemSetupDlg::Messages() {
   static const MessageMap map{CTSDialog::Messages(),
                               {
                                   OnControl(kModemList, skin::kChanged, &Self::OnClickModemslist),
-                                  OnCommand(kModemList, &Self::OnClickModemslist),
                                   OnCommand(kModemsButton, &Self::OnClickModemAdd),
                                   OnCommand(kRefreshButton, &Self::RefreshModems),
                                   OnCommand(kCompression, &Self::OnClickModemCompression),

@@ -19,6 +19,7 @@ const MessageMap& CGameInfoDlg::Messages() {
 
 skin::Form CGameInfoDlg::Layout() {
   using namespace skin;
+  constexpr int kWidth = 420;
   name_.SetText(code_);
   name_.SetReadOnly(true);
   path_.SetText(game().path);
@@ -30,7 +31,7 @@ skin::Form CGameInfoDlg::Layout() {
        Note(age ? ClientText(text::kGameInfoRating, age) : ClientText(text::kGameInfoAllAges), kRatingText),
        Group({HubPage::Explained(Note(text::kGameInfoChangeNote), {Button(kChangeButton, text::kGameInfoChange)}),
               HubPage::Explained(Note(text::kGameInfoRemoveNote), {Button(kRemoveButton, text::kGameInfoRemove)})})},
-      {Button(kOkButton, text::kOk).Default(), Button(kCancelButton, text::kCancel)}, {kSetupPage.cx, 0});
+      {Button(kOkButton, text::kOk).Default(), Button(kCancelButton, text::kCancel)}, {kWidth, 0});
 }
 
 void CGameInfoDlg::OnChange() {

@@ -53,16 +53,16 @@ const MessageMap& CSecurityDlg::Messages() {
 
 skin::Form CSecurityDlg::Layout() {
   using namespace skin;
-  return SetupPage(Title(text::kParentsTitle),
-                   {Note(text::kParentsNote),
-                    Group({Explained(Note("", kStateText), {Button(kSwitchButton, text::kParentsTurnOn),
-                                                            Button(kPasswordButton, text::kParentsPassword)})}),
-                    Group({Explained(Note("", kAgeText), {Button(kAgeButton, text::kParentsAgeLimit)})}),
-                    Group({Explained(Column({Note("", kHoursText), Note("", kQuotaText)}).Gap(kGrid),
-                                     {Button(kTimesButton, text::kParentsHowLong)})}),
-                    Space(), Label(text::kParentsUsage),
-                    Row({Field(text::kParentsToday, Note("", kUsedTodayText)),
-                         Field(text::kParentsThisWeek, Note("", kUsedThisWeekText))})});
+  const Items limits{Explained(Note("", kStateText), {Button(kSwitchButton, text::kParentsTurnOn),
+                                                      Button(kPasswordButton, text::kParentsPassword)}),
+                     Explained(Note("", kAgeText), {Button(kAgeButton, text::kParentsAgeLimit)}),
+                     Explained(Column({Note("", kHoursText), Note("", kQuotaText)}).Gap(0),
+                               {Button(kTimesButton, text::kParentsHowLong)})};
+  return SetupPage(
+      Title(text::kParentsTitle),
+      {Note(text::kParentsNote), Group({Column(limits).Gap(kMargin)}).GrowDown(), Label(text::kParentsUsage),
+       Row({Field(text::kParentsToday, Note("", kUsedTodayText)),
+            Field(text::kParentsThisWeek, Note("", kUsedThisWeekText))})});
 }
 
 bool CSecurityDlg::OnInitDialog() {
