@@ -1,0 +1,18 @@
+// quorwgl [-ts options]: shows the service's web pages, and starts world games from them.
+#include <cstdlib>
+
+#include "games/launchers/strings.h"
+#include "games/launchers/windows/launcher_dialog.h"
+#include "platform/base/socket.h"
+#include "platform/display/app_main.h"
+#include "platform/frame/win_app.h"
+
+int AppMain(std::span<const std::string> arguments) {
+  CWinApp app;
+  app.m_pszAppName = "QuorWgl";
+  if (closesocket(CreateSocket(SOCK_STREAM)) != 0) {
+    AfxMessageBox(LoadString(text::kNoSockets));
+    return EXIT_FAILURE;
+  }
+  return games::LauncherDialog(arguments).DoModal() == IDOK ? EXIT_SUCCESS : EXIT_FAILURE;
+}

@@ -1,0 +1,32 @@
+#include "games/launchers/settings/service_call.h"
+
+#include "games/client/base/product_key.h"
+#include "games/client/base/reg_key.h"
+
+namespace games {
+namespace {
+
+constexpr std::string_view kCardUser = "6", kCardPassword = "5";
+
+std::string ReadScrambled(std::string_view name) {
+  CIFRegKeySvrFactory factory;
+  std::string bytes;
+  const bool read = factory.CreateObject(HKEY_LOCAL_MACHINE).OpenKey(kStubKey).GetScrambled256(name, bytes);
+  return read ? UpToZero(bytes) : "";
+}
+
+}  // namespace
+
+bool UsesCardBilling() { return ReadTessarilRegistry("", "Billing") == "CC"; }
+
+RASDIALPARAMS ServiceCall() {
+  const bool card = UsesCardBilling();
+  return {.szEntryName = ReadTessarilRegistry("", "Dialer"),
+          .szPhoneNumber = ReadTessarilRegistry("\\Modem", "DialPrefix") +
+                           ReadTessarilRegistry(card ? "\\Vidediduvus\\PPPCC" : "\\Vidediduvus\\PPP", "Dialer"),
+          .szUserName = card ? ReadScrambled(kCardUser) : "",
+          .szPassword = card ? ReadScrambled(kCardPassword) : "",
+          .ends_with_program = true};
+}
+
+}  // namespace games
