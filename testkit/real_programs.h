@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/base/clock.h"
+#include "platform/base/file.h"
 #include "platform/base/process.h"
 #include "platform/base/sync.h"
 #include "testkit/test_folder.h"

@@ -12,6 +12,7 @@
 #include "platform/base/socket.h"
 #include "platform/base/sync.h"
 #include "testkit/test_folder.h"
+#include "testkit/web_server.h"
 
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -69,48 +70,8 @@ TEST(ShedworkUtil, StartsOnlyGamesThatItKnowsWhole) {
   EXPECT_EQ(folder.Read("started"), std::filesystem::canonical(folder.path()).string() + "\n");
 }
 
-// A web server of its own on a free port.
-class WebServer {
- public:
-  WebServer() {
-    SOCKET probe = CreateSocket(SOCK_STREAM);
-    SocketAddress address{kLoopback, 0};
-    bind(probe, address);
-    getsockname(probe, &address);
-    closesocket(probe);
-    port = address.port;
-    std::string settings = "daemon off; master_process off; pid nginx.pid; error_log stderr crit; events {}\nhttp {\n";
-    for (const char* kind : {"client_body", "proxy", "fastcgi", "uwsgi", "scgi"})
-      settings += std::string(kind) + "_temp_path " + folder.path() + "/temp;\n";
-    settings +=
-        "access_log off; server { listen 127.0.0.1:" + std::to_string(port) + "; root " + folder.path() + "; }}";
-    folder.Write("nginx.conf", settings);
-    process_ = CreateProcess(
-        std::vector<std::string>{"/usr/sbin/nginx", "-p", folder.path(), "-c", folder.Path("nginx.conf")});
-    EXPECT_NE(process_, nullptr);
-    for (int i = 0; i < 3000 && !Answers(); ++i) Sleep(10);
-  }
-  ~WebServer() {
-    TerminateProcess(process_);
-    CloseHandle(process_);
-  }
-
-  TestFolder folder;
-  int port;
-
- private:
-  static constexpr std::uint32_t kLoopback = 0x7F000001;
-  bool Answers() const {
-    SOCKET socket = CreateSocket(SOCK_STREAM);
-    const bool answers = connect(socket, {kLoopback, std::uint16_t(port)}) == 0;
-    closesocket(socket);
-    return answers;
-  }
-  HANDLE process_;
-};
-
 TEST(ShedworkUtil, DownloadsFromAWebServer) {
-  WebServer server;
+  testkit::WebServer server;
   std::string list;
   for (int i = 0; i < 500; ++i) list += "GXSin.dll/192.0.2.1/" + std::to_string(20000 + i) + "\r\n";
   server.folder.Write("servers.txt", list);

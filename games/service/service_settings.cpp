@@ -47,8 +47,9 @@ ServiceSettings ServiceSettings::Parse(std::string_view text) {
   settings.games.try_emplace(
       "SAMPLE", GameRules{{"SAMPLE", "Stone, paper, scissors", kPair, kPair, 'N'}, {{"Rounds", {"3", "5"}}}});
   settings.world_game = store.GetString("SERVICE", "", "WorldGame");
-  if (const std::string& name = settings.world_game; !name.empty())
-    settings.games.try_emplace(name, GameRules{{name, name, 1, kWorldPlayers, 'Y'}});
+  // Clients register the sample world game whether or not it stands on the board.
+  for (const std::string& name : {std::string("WORLD"), settings.world_game})
+    if (!name.empty()) settings.games.try_emplace(name, GameRules{{name, name, 1, kWorldPlayers, 'Y'}});
   return settings;
 }
 

@@ -9,7 +9,7 @@
 //   [CHAP name]
 //   Secret=...
 //
-//   [GAME NAME]            a game besides SAMPLE
+//   [GAME NAME]            a game besides SAMPLE and WORLD
 //   Title=...
 //   MinPlayers=2
 //   MaxPlayers=2

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "message/html/url.h"
+#include "outside/pages/links.h"
 #include "platform/base/letters.h"
 
 namespace pages {
@@ -13,14 +13,15 @@ bool IsPicture(const message::HtmlRun& run) {
   return run.format.kind() == message::TextFormat::kImageLink && !run.link.empty();
 }
 
-// The reader skips a page's head, so the title is read by itself.
-std::string TitleOf(std::string_view html) {
+// The reader skips a page's head, and would show a title that stands outside one. So the title is read by itself.
+std::string TakeTitle(std::string& html) {
   constexpr std::string_view kTag = "<title>";
   const auto found = std::ranges::search(html, kTag, {}, ToLower);
   if (found.empty()) return {};
-  html.remove_prefix(size_t(found.end() - html.begin()));
+  const auto end = std::find(found.end(), html.end(), '<');
   message::HtmlReader reader;
-  reader.ReadText(html.substr(0, html.find('<')));
+  reader.ReadText(std::string(found.end(), end));
+  html.erase(found.end(), end);
   std::string title;
   for (const message::HtmlRun& run : reader.runs()) title += run.text;
   return title;
@@ -28,18 +29,15 @@ std::string TitleOf(std::string_view html) {
 
 }  // namespace
 
-Page::Page(std::string address, std::string_view html) : address_(std::move(address)), title_(TitleOf(html)) {
+Page::Page(std::string address, std::string_view html) : address_(std::move(address)) {
+  std::string text(html);
+  title_ = TakeTitle(text);
   message::HtmlReader reader;
-  reader.ReadText(html);
+  reader.ReadText(text);
   runs_ = reader.runs();
 }
 
-std::string Page::Resolve(std::string_view link) const {
-  constexpr std::string_view kShort = "file:/", kLocal = "file:///";
-  std::string address = message::ResolveUrl(link, address_);
-  if (address.starts_with(kShort) && !address.starts_with("file://")) address.replace(0, kShort.size(), kLocal);
-  return address;
-}
+std::string Page::Resolve(std::string_view link) const { return ResolveLink(link, address_); }
 
 std::vector<std::string> Page::PictureAddresses() const {
   std::set<std::string> addresses;

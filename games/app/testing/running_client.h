@@ -20,7 +20,7 @@ inline void UseService(const TestService& service) {
 
 class RunningClient : public testing::Test {
  protected:
-  RunningClient() {
+  explicit RunningClient(const std::string& service_settings = "") : service(service_settings) {
     InstallFreshSettings();
     UseService(service);
   }

@@ -3,13 +3,22 @@
 
 #include "games/launchers/strings.h"
 #include "games/launchers/windows/launcher_dialog.h"
+#include "games/launchers/windows/notice_dialog.h"
 #include "platform/base/socket.h"
 #include "platform/display/app_main.h"
 #include "platform/frame/win_app.h"
 
+namespace {
+
+class LauncherApp : public CWinApp {
+ public:
+  int DoMessageBox(std::string_view text, UINT) override { return int(games::NoticeDialog(text).DoModal()); }
+};
+
+}  // namespace
+
 int AppMain(std::span<const std::string> arguments) {
-  CWinApp app;
-  app.m_pszAppName = "QuorWgl";
+  LauncherApp app;
   if (closesocket(CreateSocket(SOCK_STREAM)) != 0) {
     AfxMessageBox(LoadString(text::kNoSockets));
     return EXIT_FAILURE;

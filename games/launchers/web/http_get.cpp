@@ -3,7 +3,7 @@
 #include <charconv>
 
 #include "core/base/text.h"
-#include "message/html/url.h"
+#include "outside/pages/links.h"
 #include "platform/base/file.h"
 
 namespace games {
@@ -31,7 +31,7 @@ HttpResult HttpGet::Open(std::string address, const StepReport& report) {
       return result;
     if (status() == kOk) return HttpResult::kDone;
     if (status() < kFirstRedirection || status() >= kFirstError || head_.location.empty()) break;
-    address = message::ResolveUrl(head_.location, address_);
+    address = pages::ResolveLink(head_.location, address_);
   }
   return HttpResult::kRefused;
 }

@@ -135,6 +135,7 @@ void LauncherDialog::Download(const std::string& address) {
   chooser.name = PlainFileName(address.substr(address.rfind('/') + 1));
   chooser.types = {{LoadString(text::kAnyFileType), "*.*"}};
   if (chooser.DoModal() != IDOK) return;
+  ShowStatus(text::kLauncherIdle);
   DownloadDialog dialog(m_hWnd, address, chooser.path);
   dialog.DoModal();
   status_.SetCaption(dialog.status());  // The dialog closes too soon for its last word to be read.
