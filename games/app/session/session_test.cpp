@@ -87,7 +87,7 @@ TEST(DirectPlayGames, TheRecordFollowsWhatIsInstalled) {
   for (int start = 0; start < 2; start++)
     RefreshDirectPlayGames(settings, [&](const std::string& game) { announced.push_back(game); });
   EXPECT_THAT(announced, ElementsAre("ZAP"));
-  EXPECT_THAT(ListGameValues(), ElementsAre("SAMPLE", "ZAP"));
+  EXPECT_THAT(ListGameValues(), ElementsAre("SAMPLE", "WORLD", "ZAP"));
   EXPECT_FALSE(settings.games.GetGame("OLD"));
   EXPECT_TRUE(settings.games.GetGame("ZAP")->selected);
 }
