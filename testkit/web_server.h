@@ -24,8 +24,8 @@ class WebServer {
     std::string settings = "daemon off; master_process off; pid nginx.pid; error_log nginx.log; events {}\nhttp {\n";
     for (const char* kind : {"client_body", "proxy", "fastcgi", "uwsgi", "scgi"})
       settings += std::string(kind) + "_temp_path " + folder.path() + "/temp;\n";
-    settings += "access_log access.log; server { listen 127.0.0.1:" + std::to_string(port) + "; root " + folder.path() +
-                "; }}";
+    settings +=
+        "access_log access.log; server { listen 127.0.0.1:" + std::to_string(port) + "; root " + folder.path() + "; }}";
     folder.Write("nginx.conf", settings);
     process_ = CreateProcess(
         std::vector<std::string>{"/usr/sbin/nginx", "-p", folder.path(), "-c", folder.Path("nginx.conf")});

@@ -122,7 +122,8 @@ TEST_F(Settings, TheGamesListIsMergedWithTheSelection) {
   for (const CTSGame& game : settings.games)
     games.push_back(game.code + " " + game.default_path + " " + game.launcher + " " + std::to_string(game.rating) +
                     (game.proposable ? "" : " hidden") + (game.selected ? " selected" : ""));
-  EXPECT_THAT(games, ElementsAre("ACE ace  14 hidden", "SAMPLE   0 selected", "ZAP /opt/Zap/Zap WIGL 17"));
+  EXPECT_THAT(games, ElementsAre("ACE ace  14 hidden", "SAMPLE   0 selected", "WORLD   0 selected",
+                                 "ZAP /opt/Zap/Zap WIGL 17"));
   EXPECT_THAT(settings.launcher_commands, ElementsAre("no_such_launcher.exe -tsexe %G"));
   EXPECT_THAT(settings.channels.at(0).games, ElementsAre("ACE", "ZAP"));
   EXPECT_TRUE(settings.CheckLauncherExists("ACE"));
@@ -135,7 +136,7 @@ TEST_F(Settings, ADamagedGamesListLosesItsLaunchersAndChannelsButNotTheSelection
   EXPECT_TRUE(settings.launcher_names.empty());
   EXPECT_FALSE(ReadGames(""));
   ASSERT_TRUE(settings.Save());
-  EXPECT_EQ(Reloaded().games.GetSelectionCount(), 1);
+  EXPECT_EQ(Reloaded().games.GetSelectionCount(), 2);
 }
 
 // 1 March 1999 was a Monday.

@@ -29,7 +29,8 @@ std::optional<std::string> StoredText(const std::string& path) {
 
 // The words before the file's place. The program's path may hold blanks, with or without quotes.
 std::vector<std::string> WordsOf(std::string_view command) {
-  std::vector<std::string> words = SplitCommandLine(command.substr(0, std::min(command.find("%1"), command.find("%f"))));
+  std::vector<std::string> words =
+      SplitCommandLine(command.substr(0, std::min(command.find("%1"), command.find("%f"))));
   std::erase(words, "");
   if (words.empty()) return words;
   if (words[0].starts_with(kBesideLauncher)) {
@@ -58,7 +59,8 @@ std::string RegisteredCommand(const std::string& extension) {
 }  // namespace
 
 HelperTable::HelperTable() {
-  for (const char* shown : {".htm", ".html", ".txt", ".text", ".gif", ".jpg", ".jpeg", ".bmp", ".tga", ".targa", ".com"})
+  for (const char* shown :
+       {".htm", ".html", ".txt", ".text", ".gif", ".jpg", ".jpeg", ".bmp", ".tga", ".targa", ".com"})
     commands_[shown] = "";
   const bool has_viewer = !FindProgram(WordsOf(kWorldViewer)[0]).empty();
   const std::string registered = has_viewer ? "" : RegisteredCommand(".qvw");

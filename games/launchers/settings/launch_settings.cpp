@@ -10,9 +10,9 @@ namespace games {
 namespace {
 
 constexpr std::size_t kMostArguments = 49;
-constexpr std::string_view kOptionsWithValue[] = {
-    "-tsrefresh", "-tsapp", "-tsuser", "-tsid",  "-tsnurl", "-tslurl", "-tsnsv", "-tsnpt", "-tsn1",
-    "-tsn2",      "-tsn3",  "-tslsv",  "-tslpt", "-tsl1",   "-tsl2",   "-tsl3",  "-tscgi", "-tsfile"};
+constexpr std::string_view kOptionsWithValue[] = {"-tsrefresh", "-tsapp", "-tsuser", "-tsid", "-tsnurl", "-tslurl",
+                                                  "-tsnsv",     "-tsnpt", "-tsn1",   "-tsn2", "-tsn3",   "-tslsv",
+                                                  "-tslpt",     "-tsl1",  "-tsl2",   "-tsl3", "-tscgi",  "-tsfile"};
 
 class Options {
  public:

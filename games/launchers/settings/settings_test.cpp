@@ -36,7 +36,8 @@ TEST(LaunchSettings, BuildsTheAddresses) {
 TEST(HelperTable, TakesOnlyStoredCommandsThatNameAProgram) {
   for (const char* type : {"plays", "bare", "runs", "htm", "com"}) StoreClass(std::string(".") + type, type);
   StoreClass("plays\\Shell\\play\\command", "player %1");
-  for (const char* type : {"plays", "htm", "com"}) StoreClass(std::string(type) + "\\Shell\\open\\command", "opener %1");
+  for (const char* type : {"plays", "htm", "com"})
+    StoreClass(std::string(type) + "\\Shell\\open\\command", "opener %1");
   StoreClass("runs\\Shell\\open\\command", "\"%1\" %*");
   HelperTable table;
   EXPECT_EQ(table.CommandFor("http://a/b.PLAYS?c.htm"), "player %1");
@@ -50,7 +51,8 @@ TEST(HelperTable, PassesTheFileAsOneArgument) {
   EXPECT_THAT(HelperArguments(game.path() + " -x %1 -lost", file), ElementsAre(game.path(), file, "-x"));
   EXPECT_THAT(HelperArguments("\"" + game.path() + "\" \"%1\"", file), ElementsAre(game.path(), file));
   EXPECT_THAT(HelperArguments("sh /opt/view.sh -x", file), ElementsAre("sh", "/opt/view.sh", file, "-x"));
-  EXPECT_THAT(HelperArguments(".\\vivar.exe %f", file), ElementsAre(own.substr(0, own.rfind('/')) + "/vivar.exe", file));
+  EXPECT_THAT(HelperArguments(".\\vivar.exe %f", file),
+              ElementsAre(own.substr(0, own.rfind('/')) + "/vivar.exe", file));
 }
 
 }  // namespace

@@ -27,7 +27,9 @@ HttpResult HttpGet::Open(std::string address, const StepReport& report) {
     const auto parts = HttpAddress::Parse(address);
     if (!parts) return HttpResult::kBadAddress;
     address_ = parts->Text();
-    if (const HttpResult result = Ask(*parts, report ? report : [](Step) {}); result != HttpResult::kDone)
+    if (const HttpResult result = Ask(
+            *parts, report ? report : [](Step) {});
+        result != HttpResult::kDone)
       return result;
     if (status() == kOk) return HttpResult::kDone;
     if (status() < kFirstRedirection || status() >= kFirstError || head_.location.empty()) break;

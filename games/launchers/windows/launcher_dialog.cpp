@@ -61,8 +61,9 @@ skin::Form LauncherDialog::Layout() {
               Put(print_, kPrintButton).Tip(text::kPagePrint)};
   if (settings_.debug_controls || settings_.reload_button)
     tools.push_back(Put(reload_, kReloadButton).Tip(text::kPageReload));
-  Item buttons = Buttons({Put(launch_, kLaunchButton, text::kLaunchGame).Disabled(),
-                          Put(end_, kEndButton, settings_.dial ? text::kQuitLauncher : text::kToNoticeboard).Disabled()});
+  Item buttons =
+      Buttons({Put(launch_, kLaunchButton, text::kLaunchGame).Disabled(),
+               Put(end_, kEndButton, settings_.dial ? text::kQuitLauncher : text::kToNoticeboard).Disabled()});
 
   Items parts;
   if (settings_.debug_controls) parts.push_back(Put(address_box_, kAddressBox));

@@ -22,8 +22,8 @@ class CWebster : public pages::PageView {
   // All events come on the window's thread.
   class Events {
    public:
-    virtual bool BeforeNavigate(std::string& address) = 0;    // false cancels
-    virtual bool WantsFile(const std::string& address) = 0;   // true saves it instead of showing it
+    virtual bool BeforeNavigate(std::string& address) = 0;   // false cancels
+    virtual bool WantsFile(const std::string& address) = 0;  // true saves it instead of showing it
     virtual void OnStatus(Status status) = 0;
     virtual void OnPageShown() = 0;
     virtual void OnFileSaved(const std::string& address, const std::string& path) = 0;
