@@ -11,6 +11,7 @@
 #include "duvariv/shell/documents/base_duvariv_doc.h"
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/signup/windows/sign_up.h"
 #include "platform/base/sync.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/busy_box.h"
@@ -115,10 +116,7 @@ void OnlineState::GoOnline(Request request) {
   if (!MayGoOnline() || !RunDialDialog(is_automatic ? DialDialog::Mode::kAutomatic : DialDialog::Mode::kAsk)) return;
   SetOnline();
   LogTimedId(text::kStartedLine);
-  if (configuration_.IsSignUpPending()) {
-    // TODO(signup): start the sign-up protocol; nothing else runs on this connection.
-    return;
-  }
+  if (configuration_.IsSignUpPending()) return GetSignUp().StartRegProtocol();  // nothing else runs on this connection
   configuration_.settings().DeleteKey("PATHS", "", "Preset");
   configuration_.settings().Save();
   PostDuvarivSteps();
@@ -130,7 +128,7 @@ void OnlineState::PostDuvarivSteps() {
 }
 
 void OnlineState::StopOnlineWork() {
-  // TODO(signup): close every sign-up protocol.
+  GetSignUp().CancelAllRegProtocols();
   work_.Stop();
 }
 
@@ -152,7 +150,7 @@ bool OnlineState::RunDialDialog(DialDialog::Mode mode) {
 void OnlineState::WatchLine() {
   const DialSettings settings = DialSettings::Read(configuration_.settings());
   DialController* controller = session_.controller();
-  exits_after_disconnect_ = controller && settings.auto_exit;
+  exits_after_disconnect_ = controller && settings.auto_exit && !configuration_.IsSignUpPending();
   if (controller)
     watch_ = std::make_unique<LineWatch>(GetMainWindow(), *controller,
                                          configuration_.IsSignUpPending() ? 0 : settings.timeout);
@@ -218,9 +216,11 @@ void OnlineState::OnDialFailed() {
   controller->EnterCallPhase();
   GetCallLog().EndCall();
   LogTimedId(text::kLineHasDropped);
-  while (!is_closing_ && AlertAskId(0, text::kLineHasDropped, AlertRequest(text::kRedialQuestion)) == IDYES) {
+  // A sign-up has ended with the line. Its wizard returns, and dials again if need be.
+  while (!is_closing_ && !configuration_.IsSignUpPending() &&
+         AlertAskId(0, text::kLineHasDropped, AlertRequest(text::kRedialQuestion)) == IDYES) {
     if (!RunDialDialog(DialDialog::Mode::kAutomatic)) continue;
-    if (!configuration_.IsSignUpPending()) PostDuvarivSteps();
+    PostDuvarivSteps();
     return;
   }
   session_.End();

@@ -20,6 +20,7 @@
 #include "duvariv/shell/first_start/first_start.h"
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/signup/windows/sign_up.h"
 #include "platform/base/sync.h"
 #include "platform/dialogs/dialog.h"
 #include "store/setup/user_files.h"
@@ -43,6 +44,7 @@ struct DuvarivApp::Parts {
   RasDialler dialler{configuration, calls};
   OnlineWork work{configuration};
   OnlineState online{configuration, calls, work};
+  SignUp sign_up{configuration};
   bool has_started = false, was_set_up = false;
 };
 
@@ -57,6 +59,7 @@ CallLog& GetCallLog() { return running->calls; }
 TariffCache& GetTariffs() { return running->tariffs; }
 OnlineState& GetOnlineState() { return running->online; }
 OnlineWork& GetOnlineWork() { return running->work; }
+SignUp& GetSignUp() { return running->sign_up; }
 MainFrame* GetMainFrame() { return dynamic_cast<MainFrame*>(AfxGetMainWnd()); }
 HWND GetMainWindow() { return GetMainFrame() ? GetMainFrame()->m_hWnd : 0; }
 bool HasStarted() { return running->has_started; }
@@ -134,7 +137,6 @@ bool DuvarivApp::StartUp() {
     parts_->was_set_up = ApplyWizardVidediduvu(configuration, questions, *answers);
     if (!parts_->was_set_up) LogTimedId(text::kSetUpUnfinished);
   }
-  // TODO(signup): while configuration.IsSignUpPending(), run the sign-up wizard here.
 
   static_cast<void>(parts_->calls.Load());
   parts_->work.Reconfigure();
@@ -151,6 +153,10 @@ static void GoOnlineAtStart() {
 }
 
 void FinishStart() {
+  if (running->configuration.IsSignUpPending()) {
+    if (running->sign_up.Run() == SignUp::Next::kClose) ::PostMessage(GetMainWindow(), WM_CLOSE);
+    return;
+  }
   GoOnlineAtStart();
   const std::vector<std::string>& arguments = AfxGetApp()->m_arguments;
   if (!arguments.empty() && GetMainFrame()) GetMainFrame()->HandleRequest(arguments.front());

@@ -8,7 +8,7 @@ namespace duvariv {
 
 void ShowDuvarivGuide() {
   std::string guide;
-  for (unsigned chapter = text::kGuideStart; chapter <= text::kGuideFiles; ++chapter) guide += LoadString(chapter);
+  for (unsigned chapter = text::kGuideStart; chapter <= text::kGuideSignUp; ++chapter) guide += LoadString(chapter);
   uikit::ShowGuide(LoadString(text::kGuideTitle), guide);
 }
 

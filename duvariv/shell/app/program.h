@@ -10,6 +10,7 @@ class Configuration;
 class MainFrame;
 class OnlineState;
 class OnlineWork;
+class SignUp;
 class TariffCache;
 
 Configuration& GetConfiguration();
@@ -17,12 +18,13 @@ CallLog& GetCallLog();
 TariffCache& GetTariffs();
 OnlineState& GetOnlineState();
 OnlineWork& GetOnlineWork();
+SignUp& GetSignUp();
 MainFrame* GetMainFrame();  // null before it is made, and once it has closed
 HWND GetMainWindow();
 
 // The user has signed on, and the first-time wizard is over.
 bool HasStarted();
-// The last step of the start-up, once the message loop runs: the command line, and going online.
+// The last step of the start-up, once the message loop runs: a pending sign-up, or the command line and going online.
 void FinishStart();
 
 }  // namespace duvariv

@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "duvariv/shell/first_start/strings.h"
+#include "duvariv/signup/strings.h"
 
 namespace duvariv {
 namespace {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "duvariv/shell/first_start/strings.h"
+#include "duvariv/signup/strings.h"
 
 namespace duvariv {
 namespace {

@@ -5,6 +5,7 @@
 #include "core/file/path_names.h"
 #include "duvariv/dial/connections/bundle_install.h"
 #include "duvariv/shell/first_start/strings.h"
+#include "duvariv/signup/sign_up_files.h"
 #include "message/header/address_checker.h"
 #include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
@@ -77,7 +78,9 @@ const DialogTable kFinish =
          Paragraph("You can change everything later in the Settings menu."));
 
 // Without the provider's price list, the sign-up can't even begin.
-bool CanSignUp(const Configuration& configuration) { return PathExists(configuration.folder() + "INIFILE.TXT"); }
+bool CanSignUp(const Configuration& configuration) {
+  return PathExists(configuration.folder() + std::string(kPriceListFile.name));
+}
 
 }  // namespace
 

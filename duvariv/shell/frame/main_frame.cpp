@@ -17,6 +17,7 @@
 #include "duvariv/shell/frame/pictures.h"
 #include "duvariv/shell/frame/strings.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/signup/windows/sign_up.h"
 #include "duvariv/tools/windows/tool_commands.h"
 #include "outside/larksmm/smm_link.h"
 #include "platform/base/resources.h"
@@ -47,6 +48,7 @@ const MessageMap& MainFrame::Messages() {
           On(msg::kNetworkWork, &MainFrame::OnNetworkWork),
           On(msg::kStarted, &MainFrame::OnStarted),
           On(msg::kLineDropped, &MainFrame::OnLineDropped),
+          On(msg::kSignUpEnded, &MainFrame::OnSignUpEnded),
           On(msg::kIdleAnswer, &MainFrame::OnIdleAnswer),
           OnRegistered(RegisterWindowMessage(kFocusMessage), &MainFrame::OnFocusRequest),
           OnRegistered(RegisterWindowMessage(kInterAppMessage), &MainFrame::OnInterApp),
@@ -167,6 +169,7 @@ void MainFrame::OnTimer(UINT timer) {
   if (timer != kTickTimer) return CFrameWnd::OnTimer(timer);
   RunTickTimers();
   RefreshDashboard();
+  if (waiting_sign_up_end_) PostMessage(msg::kSignUpEnded, std::exchange(waiting_sign_up_end_, 0));
   if (std::exchange(is_close_waiting_, false)) PostMessage(WM_CLOSE);
 }
 
@@ -175,6 +178,14 @@ void MainFrame::OnNetworkWork() { GetDispatcher().RunPending(); }
 void MainFrame::OnWindowBusy(WPARAM is_busy, LPARAM) { is_busy_ = is_busy; }
 
 void MainFrame::OnLineDropped() { GetOnlineState().OnDialFailed(); }
+
+// A sign-up that has ended with the line waits until the program is offline.
+void MainFrame::OnSignUpEnded(WPARAM outcome, LPARAM) {
+  if (GetOnlineState().IsInTransition())
+    waiting_sign_up_end_ = outcome;
+  else if (GetSignUp().Finish(static_cast<SignUpOutcome>(outcome)) == SignUp::Next::kClose)
+    PostMessage(WM_CLOSE);
+}
 
 void MainFrame::OnIdleAnswer(WPARAM disconnects, LPARAM) {
   if (disconnects)

@@ -38,6 +38,7 @@ class MainFrame : public CFrameWnd {
   void OnNetworkWork();
   void OnStarted();
   void OnLineDropped();
+  void OnSignUpEnded(WPARAM outcome, LPARAM);
   void OnIdleAnswer(WPARAM disconnects, LPARAM);
   void OnWindowBusy(WPARAM is_busy, LPARAM);
 
@@ -72,6 +73,7 @@ class MainFrame : public CFrameWnd {
   MainView dashboard_;
   CStatusBar status_;
   bool is_close_waiting_ = false, is_busy_ = false;
+  WPARAM waiting_sign_up_end_ = 0;
 };
 
 }  // namespace duvariv

@@ -81,6 +81,13 @@ class ProgramFixture : public testing::Test {
     End();
   }
 
+  // What is left to do once the main window has closed.
+  void End() {
+    if (app_) app_->ExitInstance();
+    app_.reset();
+    for (MSG left; PeekMessage(&left, 0, 0, 0, PM_REMOVE);) DispatchMessage(left);  // WM_QUIT among them
+  }
+
   void Settle() {
     for (MSG next; GetMainFrame() && PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app_->PumpMessage();
   }
@@ -122,12 +129,6 @@ class ProgramFixture : public testing::Test {
   std::deque<int> answers;
 
  private:
-  void End() {
-    if (app_) app_->ExitInstance();
-    app_.reset();
-    for (MSG left; PeekMessage(&left, 0, 0, 0, PM_REMOVE);) DispatchMessage(left);  // WM_QUIT among them
-  }
-
   std::unique_ptr<DuvarivApp> app_;
 };
 

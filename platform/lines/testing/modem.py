@@ -5,12 +5,14 @@ DEVICE becomes a link to the terminal. What happens is written to DEVICE.log. Li
   answer TEXT   the result of a coming dial, such as BUSY; SILENCE rings until the caller gives up
   drop          the carrier is lost
   say TEXT      the far end sends a line
+  login U P     the far end wants this user and password from now on
 """
 import argparse, os, select, socket, time, tty
 
 options = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawTextHelpFormatter)
 options.add_argument("device")
 options.add_argument("--login", nargs=2, metavar=("USER", "PASSWORD"), help="the far end asks for these first")
+options.add_argument("--protocol", action="store_true", help="after the login it asks \"Protocol:\", and says HELLO")
 options.add_argument("--port", type=int, help="then it passes bytes to this loopback port; else it sends them back")
 options.add_argument("--connect", default="CONNECT 28800/ARQ", help="the result of a dial that succeeds")
 options.add_argument("--with-parent", action="store_true", help="ends when the process that started it does")
@@ -64,7 +66,7 @@ class Modem:
         if self.mode == "ringing":
             self.on_hook()
             return self.result("NO CARRIER")
-        if data == b"+++" and self.mode in ("login", "data"):
+        if data == b"+++" and self.mode in ("login", "protocol", "data"):
             self.mode, self.typed = "escaped", b""
             return self.result("OK")
         for at in range(len(data)):
@@ -73,12 +75,15 @@ class Modem:
             self.type(data[at:at + 1])
 
     def type(self, byte):
-        if self.mode == "login" or self.echo:
+        if self.mode in ("login", "protocol") or self.echo:
             self.send(byte)  # The far end echoes even the password, as careless ones do.
         if byte != b"\r":
             self.typed += byte
             return
         line, self.typed = self.typed.decode("latin-1"), b""
+        if self.mode == "protocol":
+            self.send(b"\nHELLO\r\n")
+            return self.go_through()
         self.log_in(line) if self.mode == "login" else self.command(line.strip().upper())
 
     def command(self, line):
@@ -109,6 +114,9 @@ class Modem:
             return self.send(b"\nPassword: ")
         good, self.user = [self.user, line] == options.login, None
         log("logged in" if good else "login refused")
+        if good and options.protocol:
+            self.mode = "protocol"
+            return self.send(b"\nProtocol: ")
         self.send(b"\nStarting PPP\r\n" if good else b"\nLogin incorrect\r\nlogin: ")
         if good:
             self.go_through()
@@ -131,6 +139,8 @@ class Modem:
             self.answers.append(text)
         elif word == "say":
             self.send(text.encode("latin-1") + b"\r\n")
+        elif word == "login":
+            options.login = text.split(" ", 1)
         elif word == "drop":
             self.plug_in()
 

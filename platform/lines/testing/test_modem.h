@@ -32,6 +32,7 @@ struct TestModemOptions {
   std::string user, password;       // with a user, the far end asks "login: " and "Password: " first
   int port = 0;                     // the loopback port at the far end; 0: it sends all bytes back
   bool link = false;                // link.py is its link command; it needs the bytes back
+  bool asks_protocol = false;       // after the login, the far end asks "Protocol: " and says "HELLO"
 };
 
 class TestModem {
@@ -39,6 +40,7 @@ class TestModem {
   explicit TestModem(const TestModemOptions& options = {}) {
     std::vector<std::string> arguments{"/usr/bin/python3", TEST_MODEM_FOLDER "/modem.py", device(), "--with-parent"};
     if (!options.user.empty()) arguments.insert(arguments.end(), {"--login", options.user, options.password});
+    if (options.asks_protocol) arguments.push_back("--protocol");
     if (options.port) arguments.insert(arguments.end(), {"--port", std::to_string(options.port)});
     process_ = CreateProcess(arguments);
     EXPECT_TRUE(process_ && Await([&] { return std::filesystem::exists(device()); }));
@@ -59,6 +61,9 @@ class TestModem {
   // The result of a coming dial: "BUSY", "NO ANSWER", "NO DIALTONE", "NO CARRIER", or "SILENCE" for none.
   void Answer(const std::string& result) const { Control("answer " + result); }
   void DropCarrier() const { Control("drop"); }
+  void ChangeLogin(const std::string& user, const std::string& password) const {
+    Control("login " + user + " " + password);
+  }
   void Say(const std::string& line) const { Control("say " + line); }
 
   // A line for each command in capitals, and "connected", "logged in", "login refused" and "on hook".

@@ -1,0 +1,43 @@
+// The course of a sign-up, which is all that the program does while one is pending.
+//
+//   wizard -> dialling -> RegProtocol -> hanging up -> the account is stored, and the program ends
+//     ^----------' failed      | cancelled
+//     '------------------------'
+//
+//   [SIGNUP]   Server: "host" or "host:port"; Login and Password: of the account that is dialled for a sign-up
+#pragma once
+
+#include <memory>
+
+#include "duvariv/signup/sign_up_dialogue.h"
+
+namespace duvariv {
+
+class Configuration;
+class TrialAcSetupSheet;
+
+class SignUp {
+ public:
+  explicit SignUp(Configuration& configuration);
+  ~SignUp();
+
+  // Shows the wizard until the program is online, or the sign-up is over. Finish takes the outcome of the protocol.
+  enum class Next { kStayOnline, kClose };
+  [[nodiscard]] Next Run();
+  [[nodiscard]] Next Finish(SignUpOutcome outcome);
+
+  // For going online and offline.
+  void StartRegProtocol();
+  void CancelAllRegProtocols();
+
+ private:
+  bool LoadPriceList();
+  std::string Server() const;
+  void Complete();
+  bool StoreAccount();
+
+  Configuration& configuration_;
+  std::unique_ptr<TrialAcSetupSheet> wizard_;
+};
+
+}  // namespace duvariv
