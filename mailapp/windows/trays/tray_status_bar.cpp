@@ -113,8 +113,17 @@ bool TrayStatusBar::Create(HWND frame) {
   return true;
 }
 
-bool TrayStatusBar::CreateOrderCombo() { return AddComboBox(order_, WS_VISIBLE | CBS_DROPDOWNLIST, kOrderCombo); }
-bool TrayStatusBar::CreateShownCombo() { return AddComboBox(shown_, WS_VISIBLE | CBS_DROPDOWNLIST, kShownCombo); }
+bool TrayStatusBar::CreateOrderCombo() {
+  if (!AddComboBox(order_, WS_VISIBLE | CBS_DROPDOWNLIST, kOrderCombo)) return false;
+  SetToolTip(order_, LoadString(text::kOrderComboPrompt));
+  return true;
+}
+
+bool TrayStatusBar::CreateShownCombo() {
+  if (!AddComboBox(shown_, WS_VISIBLE | CBS_DROPDOWNLIST, kShownCombo)) return false;
+  SetToolTip(shown_, LoadString(text::kShownComboPrompt));
+  return true;
+}
 
 void TrayStatusBar::Update() {
   if (!m_hWnd) return;
