@@ -24,6 +24,7 @@ void CChannelInfoDlg::Show(const ChannelInfoRequest& request) {
   title_.SetCaption(channel.name);
   description_.SetCaption(channel.description);
   connect_.SetEnabled(request.may_connect);
+  SetDefaultButton(request.may_connect ? kAcceptButton : kCloseButton);
   Rearrange();
   ShowPage(kIdChannelInfo, PageAddress(channel.html));
 }

@@ -138,6 +138,12 @@ void CSetupDlg::OpenPage(CTSDIALOG_ID id) {
   SelectSetup();
 }
 
+// The focus stays on the button: on the page, a stray key would replace the password.
+void CSetupDlg::OnClickSetupYourdets() {
+  OpenPage(kIdYourDetails);
+  details_.SetFocus();
+}
+
 void CSetupDlg::SelectSetup() {
   const CTSDIALOG_ID shown = chained_child_->dialog_id();
   details_.SetHighlighted(shown == kIdYourDetails);

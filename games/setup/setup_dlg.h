@@ -42,7 +42,7 @@ class CSetupDlg : public CTSDialog {
   void OnOK() override { OnClickSetupSave(); }
   bool HasConnectionPage() const;
 
-  void OnClickSetupYourdets() { OpenPage(kIdYourDetails); }
+  void OnClickSetupYourdets();
   void OnClickSetupSecurity() { OpenPage(kIdSecurity); }
   void OnClickSetupGamessetup() { OpenPage(kIdGamesSetup); }
   void OnClickSetupModemsetup() { OpenPage(kIdConnectionSetup); }

@@ -17,6 +17,8 @@ using Page = CGamesSetupDlg;
 using Info = CGameInfoDlg;
 
 struct Games : HubTest {
+  Games() { app.settings.games.RemoveGame("WORLD"); }
+
   void OpenGame(int row) { Select(page(), Page::kGamesList, row, skin::kClicked); }
   void End(unsigned button) {
     Press(dialog(), button);
