@@ -267,6 +267,13 @@ WizardButtons TrialAcFinish::GetWizardButtons() {
   return {TrialAcPage::GetWizardButtons().shown, text::kConnectButton};
 }
 
+// A wizard that opens at this page would give the focus to Back.
+LRESULT TrialAcFinish::OnFocusPending() {
+  if (prices_.is_online && sheet_.GetActivePage() == this)
+    sheet_.SendMessage(WM_NEXTDLGCTL, sheet_.GetDlgItem(ID_WIZFINISH), true);
+  return 0;
+}
+
 const MessageMap& TrialAcFinal::Messages() {
   static const MessageMap map{OLRDataPage::Messages(),
                               {OnCommandRange(kFirstAgreedName, kOtherNameChoice, &TrialAcFinal::OnChoice),

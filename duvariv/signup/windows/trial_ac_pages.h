@@ -125,6 +125,7 @@ class TrialAcFinish : public TrialAcPage {
 
  private:
   WizardButtons GetWizardButtons() override;
+  LRESULT OnFocusPending() override;
 };
 
 // Takes down the host name and the password that the sales line has given.
