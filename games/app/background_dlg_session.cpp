@@ -214,6 +214,8 @@ void CBackgroundDlg::StartGameSession(bool join) {
   if (!locker_room_ || game_session_) return;
   if (mail_) mail_->Hide();
   CloseNews();
+  DestroyChild(clubs_);  // it would cover the cancel button
+  DestroyChild(directory_);
   UpdateAccess(false);
   EnableQuit(QuitCount::kHold);
   cancel_game_.SetEnabled(true);

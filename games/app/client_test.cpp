@@ -3,6 +3,7 @@
 #include "games/app/testing/running_client.h"
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
+#include "platform/lines/testing/test_modem.h"
 
 namespace games::testing_support {
 namespace {
@@ -97,6 +98,53 @@ TEST_F(Client, APasswordIsRememberedOnRequestAndRefusingTheTermsDisconnects) {
   EXPECT_TRUE(app.state.user_forums);
   EXPECT_TRUE(app.settings.games.GetGame("SAMPLE")->supported);
   EXPECT_THAT(boxes.Take(), IsEmpty());
+}
+
+TEST_F(Client, ASerialConnectionIsDialledUnlessTheModemHasChanged) {
+  const testkit::TestModem modem({.user = "guest", .password = service.port_text(), .port = service.port()});
+  Configure([&](CTSRegistry& settings) {
+    ASSERT_TRUE(settings.modem.Load(0, "", CTSLineDevice::Lookup::kByIndex));
+    settings.modem.dial_prefix = "9,";
+    settings.protocol = kSerialProtocol;
+    settings.connections = {{.name = "Line",
+                             .billing = settings.billing,
+                             .protocol = settings.protocol,
+                             .port = service.port_text(),
+                             .dialer = "5550100",
+                             .prompts = {"login: ", "Password: "},
+                             .commands = {"guest", "$P"}}};
+  });
+  StartInLobby("RED");
+  EXPECT_THAT(modem.Log(), HasSubstr("ATDT9,5550100"));
+  EXPECT_GT(app.state.connect_speed, 0u);
+  PressQuit();
+  Await(kIdChannelSetup);
+  EXPECT_TRUE(modem.AwaitLog("on hook"));
+
+  app.settings.modem.port_name = "COM4";
+  Press(kIdChannelSetup, CChannelSetup::kFirstPicture + 1);
+  EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("modem configuration has changed")));
+  Await(kIdChannelSetup);
+}
+
+TEST_F(Client, ManyChannelsAreListedAndAChannelIsDescribedFirstOnRequest) {
+  Start();
+  app.settings.channel_info = 1;
+  CTSChannel channel = app.settings.channels.at(0);
+  for (const char* name : {"Two", "Three", "For card holders", "Four", "Five", "Six"}) {
+    channel.name = name;
+    channel.billing = channel.name.starts_with("For") ? kBillingCard : kAny;
+    app.settings.channels.push_back(channel);
+  }
+  Type(kIdUserSetup, CUserSetupDlg::kNameBox, "red");
+  Press(kIdUserSetup, CUserSetupDlg::kChannels);
+  ClickRow(kIdChannelSetup, CChannelSetup::kChannelList, 3);
+  EXPECT_EQ(app.settings.channel, "Four");
+  Press(kIdChannelSetup, CChannelSetup::kConnectButton);
+  Press(kIdChannelInfo, CChannelInfoDlg::kCloseButton);
+  Press(kIdChannelSetup, CChannelSetup::kConnectButton);
+  Press(kIdChannelInfo, CChannelInfoDlg::kAcceptButton);
+  Await(kIdLogin);
 }
 
 TEST_F(Client, AUsedUpQuotaRefusesTheConnection) {

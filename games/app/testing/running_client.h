@@ -126,7 +126,8 @@ class RunningClient : public testing::Test {
     for (HWND window = GetTopWindow(parent); window; window = GetWindow(window, GW_HWNDNEXT)) {
       CTSDialog* dialog = CWnd::FromHandle<CTSDialog>(window);
       if (!dialog || !dialog->IsWindowVisible() || !dialog->IsWindowEnabled()) continue;
-      if (dialog->dialog_id() == id) return dialog;
+      const auto* lobby = dynamic_cast<LobbyDialog*>(dialog);
+      if (dialog->dialog_id() == id && !(lobby && lobby->IsBusy())) return dialog;
       if (CTSDialog* inside = Usable(id, window)) return inside;
     }
     return nullptr;
