@@ -120,7 +120,7 @@ void CBackgroundDlg::OnQuitRequest() {
   }
   // The line is still up until that window has done its work.
   if (disconnect_) return;
-  if (!settings().Save()) LogFailure("Failed to save the settings");
+  if (!settings().SaveWindow()) LogFailure("Failed to save the window's size");
   DestroyWindow();
 }
 

@@ -68,6 +68,7 @@ class CTSRegistry {
   // Neither stops at a failure. They return whether everything worked.
   [[nodiscard]] bool Load(Selection selection = Selection::kReload);
   [[nodiscard]] bool Save();
+  [[nodiscard]] bool SaveWindow() const;  // only that value, so that what other programs have stored meanwhile stays
   // Reads launchers, games and channels. Returns whether the file was complete and its check line right.
   [[nodiscard]] bool ReadGames();
 

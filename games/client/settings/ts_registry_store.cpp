@@ -235,6 +235,8 @@ bool CTSRegistry::Save() {
   return !root.GetError();
 }
 
+bool CTSRegistry::SaveWindow() const { return WriteTessarilNumber("", "Window", window); }
+
 void CTSRegistry::SaveStubValues(CIFRegKey& root) const {
   std::string bytes(std::size(kStubBlocks) * kScrambleBlockSize, '\0');
   StubRecord record(bytes);
