@@ -20,6 +20,7 @@ class LauncherPrograms : public testing::Test {
     EXPECT_EQ(device->Duvariv(), 0);
     EXPECT_EQ(device->Suspend(), 0);
   }
+  ~LauncherPrograms() override { setenv("QT_QPA_PLATFORM", "offscreen", 1); }  // A virtual screen ends with its test.
   bool LineIsTaken() const { return device->Ioctl(IoctlCode::kCommsOwner, 0) != 0; }
 
   const std::shared_ptr<outside::VirtualDevice> device = outside::VirtualDevice::Open();
