@@ -2,6 +2,7 @@
 
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QVBoxLayout>
 
 #include "platform/display/screen_text.h"
@@ -18,6 +19,7 @@ ColorWindow::ColorWindow(const ColorDialogState& state, const DialogReport<Color
   colors_ = new QColorDialog(this);
   colors_->setWindowFlags(Qt::Widget);
   colors_->setOptions(QColorDialog::NoButtons | QColorDialog::DontUseNativeDialog);
+  colors_->installEventFilter(this);
   colors_->setCurrentColor(FromRef(state.color));
   if (!state.entries.empty()) {
     state_.entry = std::clamp(state.entry, 0, int(state.entries.size()) - 1);
@@ -39,6 +41,15 @@ ColorWindow::ColorWindow(const ColorDialogState& state, const DialogReport<Color
   column->addWidget(buttons);
   column->setSizeConstraint(QLayout::SetFixedSize);
   if (entries_) entries_->setFocus();
+}
+
+// The colours are a dialog of their own, which would swallow Return and close only itself on Escape.
+bool ColorWindow::eventFilter(QObject* watched, QEvent* event) {
+  if (watched != colors_ || event->type() != QEvent::KeyPress) return QDialog::eventFilter(watched, event);
+  const int key = static_cast<QKeyEvent*>(event)->key();
+  if (key != Qt::Key_Escape && key != Qt::Key_Return && key != Qt::Key_Enter) return false;
+  key == Qt::Key_Escape ? reject() : accept();
+  return true;
 }
 
 ColorDialogState ColorWindow::State() const {

@@ -16,6 +16,8 @@ class ColorWindow : public QDialog {
   void Update(const ColorDialogState&) {}
 
  private:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
   ColorDialogState state_;  // the entries as they were left
   QColorDialog* colors_;
   QComboBox* entries_ = nullptr;

@@ -10,6 +10,7 @@
 #include <QFileDialog>
 #include <QFontDatabase>
 #include <QFontDialog>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListView>
 #include <QMessageBox>
@@ -188,6 +189,19 @@ TEST(ColorDialog, SetsTheColoursOfSeveralThings) {
   EXPECT_EQ(dialog.entries[0].color, RGB(0, 0, 0));
   EXPECT_EQ(dialog.entries[1].color, RGB(1, 2, 3));
   EXPECT_EQ(dialog.entries[2].color, RGB(4, 5, 6));
+}
+
+TEST(ColorDialog, EndsOnReturnAndEscapeAmongTheColours) {
+  for (const auto& [key, answer] : {std::pair{Qt::Key_Return, IDOK}, std::pair{Qt::Key_Escape, IDCANCEL}}) {
+    Act<QDialog>({[key = key](QDialog& shown) {
+      QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier);
+      QApplication::sendEvent(shown.findChild<QSpinBox*>(), &press);
+      EXPECT_FALSE(shown.isVisible());
+      if (shown.isVisible()) shown.reject();
+      return true;
+    }});
+    EXPECT_EQ(CColorDialog().DoModal(), answer);
+  }
 }
 
 TEST(FontDialog, KeepsTheFaceThatWasAskedFor) {
