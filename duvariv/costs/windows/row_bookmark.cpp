@@ -1,6 +1,7 @@
 #include "duvariv/costs/windows/row_bookmark.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace duvariv {
 namespace {
@@ -12,6 +13,12 @@ bool IsSameRow(const CallRecord& a, const CallRecord& b) {
 }
 
 bool IsNoSubtotal(const CallRecord* row) { return row->kind != CallRecord::Kind::kSubtotal; }
+
+// Where a call of that time would stand, if the rows are in the order of time.
+std::optional<int> RowOfTime(const CallRows& rows, TimeValue time) {
+  if (!std::ranges::is_sorted(rows, {}, &CallRecord::start)) return std::nullopt;
+  return static_cast<int>(std::ranges::lower_bound(rows, time, {}, &CallRecord::start) - rows.begin());
+}
 
 }  // namespace
 
@@ -29,7 +36,8 @@ int RowBookmark::Find(const CallRows& rows) const {
     const auto found = std::ranges::find_if(rows, [&](const CallRecord* row) { return IsSameRow(*row, record); });
     if (found != rows.end()) return static_cast<int>(found - rows.begin());
   }
-  return std::max(std::min(row_, static_cast<int>(rows.size()) - 1), 0);
+  const int row = records_.empty() ? row_ : RowOfTime(rows, records_.front().start).value_or(row_);
+  return std::max(std::min(row, static_cast<int>(rows.size()) - 1), 0);
 }
 
 }  // namespace duvariv

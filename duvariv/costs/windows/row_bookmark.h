@@ -12,7 +12,8 @@ class RowBookmark {
   RowBookmark() = default;
   RowBookmark(const CallRows& rows, int row);
 
-  // If the row is gone, its neighbour; if that is gone too, the row that is nearest to the old number.
+  // If the row is gone, its neighbour; if that is gone too, the next row in time, or under another sort the row
+  // that is nearest to the old number.
   int Find(const CallRows& rows) const;
 
  private:
