@@ -101,7 +101,9 @@ class KeyboardDialog : public XModalDialog {
     CheckRadioButton(m_hWnd, kNormal, kControl, kNormal);
     CheckRadioButton(m_hWnd, kDecLayout, kPcLayout, keyboard_.is_pc ? kPcLayout : kDecLayout);
     ShowPhrases();
-    ::SetFocus(GetDlgItem(kNormal));
+    int key = 1;
+    while (ReservedKeyText(keyboard_, modifier_, key)) ++key;
+    ::SetFocus(GetDlgItem(kPhraseBase + key));
     return false;
   }
 
