@@ -98,6 +98,8 @@ bool RasController::PollStatus(ScriptFlags& flags) {
     order_.listener.ShowLine(failure);
     LogPrint(failure);
     if (std::ranges::count(kFreeFailures, status.dwError)) calls_.AbortCall();
+    // The fault lies on this computer, and each further call would be paid for in vain.
+    if (status.dwError == ERROR_LINK_COMMAND_FAILED) flags.fatal = true;
   }
   if (status.rasconnstate == RASCS_Disconnected) flags.failed = true;
   return status.rasconnstate & RASCS_DONE;

@@ -83,6 +83,13 @@ TEST_F(ModemCall, LogsInAfterTwoBusyLinesAndShowsThePasswordNowhere) {
   EXPECT_TRUE(modem.Log().ends_with("on hook\n") && !modem.LinkRuns());
 }
 
+TEST_F(ModemCall, ALinkCommandThatFailsIsNotRedialled) {
+  ASSERT_TRUE(AddModem("Test Modem", modem.device(), "/no/such/command"));
+  EXPECT_FALSE(Dial());
+  EXPECT_THAT(shown, HasSubstr("link command"));
+  EXPECT_EQ(LoggedCalls().size(), 1u);
+}
+
 TEST_F(ModemCall, RedialNowAndStopWorkMidScript) {
   const auto asks_for_login = [&] { return shown.find("login: ") != std::string::npos; };
   Begin();

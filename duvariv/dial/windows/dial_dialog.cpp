@@ -225,7 +225,10 @@ void DialDialog::FollowSession() {
     SetTimer(kTimer, kTimerPeriod);
   else
     KillTimer(kTimer);
+  // While the line is being hung up, only the details' button can have the focus.
+  const bool was_hanging_up = !::IsWindowEnabled(GetDlgItem(kCloseStop));
   ShowState();
+  if (was_hanging_up && session_.state() == State::kIdle) SendMessage(WM_NEXTDLGCTL, GetDlgItem(IDOK), true);
   if (session_.state() == State::kConnected)
     EndDialog(IDOK);
   else if (session_.state() == State::kIdle && end_code_)
