@@ -17,6 +17,11 @@ namespace duvariv {
 
 IdTelnet::IdTelnet() : protocol_(TelnetOptions::Read(GetConfiguration().settings()), lines()) {}
 
+// Closing the window ends the session too.
+IdTelnet::~IdTelnet() {
+  if (view_ && !has_ended_) LogTimedId(text::kTelnetEnds, host_);
+}
+
 const MessageMap& IdTelnet::Messages() {
   static const MessageMap map{DuvarivDialog::Messages(),
                               {

@@ -14,6 +14,7 @@ class TelnetView;
 class IdTelnet : public DuvarivDialog {
  public:
   IdTelnet();
+  ~IdTelnet() override;
   Tool tool() const override { return Tool::kTelnet; }
   void StartWithHost(const std::string& host) override;
 
