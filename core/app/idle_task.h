@@ -1,9 +1,9 @@
-// Work for the moments when the user does nothing, on the windows' thread.
+// Background work that runs on the windows' thread while the user is idle.
 //
 //   IdleTask refresh_{[this](DWORD idle) { return RefreshNextRow(); }};
 //
-// The program calls RunIdleTasks whenever its message queue is empty. Tasks run in turn; a round follows the last one
-// as long as any task asked for more.
+// The program calls RunIdleTasks whenever its message queue is empty. Tasks run in turn, and a new round starts as long
+// as any task has more to do.
 #pragma once
 
 #include <functional>
@@ -15,7 +15,8 @@ namespace core {
 
 class IdleTask {
  public:
-  // Gets the milliseconds since the user's last input; answers whether there is more to do. May end this task.
+  // Receives the milliseconds since the user's last input and returns true if it has more to do. It may destroy this
+  // task.
   using Callback = std::function<bool(DWORD idle)>;
 
   explicit IdleTask(Callback callback);

@@ -7,9 +7,9 @@
 //   bit 13     set besides by a program that speaks of itself
 //   bit 14     goes to LARKMOOR's main window
 //
-// Each program announces its main window to all (0x301 in the low bits) when it starts; the other one answers with its
-// own. Notices that come in bursts are held back until a different one follows or 2 seconds have passed; nothing but a
-// later notice sends them.
+// At start-up each program broadcasts its main window (kAnnounce), and the other one replies with its own. Notices that
+// come in bursts are held back until a different one follows or 2 seconds have passed. There is no timer: only a later
+// notice sends them.
 #pragma once
 
 #include <functional>
@@ -22,32 +22,32 @@ namespace core {
 inline constexpr char kInterAppMessage[] = "LarkmoorInterApplication";
 
 enum Notice : DWORD {
-  kMailWaits = 0x1207,   // to be sent
-  kNewsBegins = 0x4101,  // a transfer
+  kMailWaits = 0x1207,   // Mail is waiting to be sent.
+  kNewsBegins = 0x4101,  // A news transfer begins.
   kNewsEnds = 0x4102,
   kOtherNewsBegins = 0x4103,
   kOtherNewsEnds = 0x4104,
-  kGroupChanged = 0x4105,  // its number
+  kGroupChanged = 0x4105,  // lParam is the group's number.
   kNewsChanged = 0x4106,
   kReceivingBegins = 0x4201,
   kReceivingEnds = 0x4202,
   kSendingBegins = 0x4203,
   kSendingEnds = 0x4204,
-  kMessageFiled = 0x4205,  // its key
+  kMessageFiled = 0x4205,  // lParam is the message's key.
   kMailBaseChanged = 0x4206,
-  kUsersMailChanged = 0x4207,  // the user's number
+  kUsersMailChanged = 0x4207,  // lParam is the user's number.
   kOnline = 0x4304,
   kOffline = 0x4305,
 
-  // With a program's own range.
-  kAnnounce = 0x301,  // the main window
-  kAnswer = 0x302,    // the main window
+  // These are combined with a MailProgram value.
+  kAnnounce = 0x301,  // lParam is the main window.
+  kAnswer = 0x302,    // lParam is the main window.
   kWithdraw = 0x303,
 };
 
 enum class MailProgram : DWORD { kLarkmoor = 0x3000, kDuvariv = 0x6000 };
 
-// The registered message on its way; the programs post it with the platform's calls.
+// Posts the registered message. The programs implement this with the platform's calls.
 class NoticeSender {
  public:
   virtual ~NoticeSender() = default;
@@ -71,10 +71,10 @@ class InterApp {
   void PostItemsChanged() { Post(kMailWaits); }
   void PostStoreChanged() { Debounce(mail_, kMailBaseChanged, 0); }
   void PostMessageFiled(DWORD key) { Debounce(mail_, kMessageFiled, LPARAM(key)); }
-  void PostUsersMailChanged(WORD user) { Debounce(mail_, kUsersMailChanged, user); }
   void PostGroupChanged(DWORD group) { Debounce(news_, kGroupChanged, LPARAM(group)); }
 
-  // These nest, and the outermost pair is told. Ends send what was held back.
+  // These calls nest, and only the outermost pair sends a notice. The End calls also send the notices that were held
+  // back.
   void BeginReceiving();
   void EndReceiving();
   void BeginSending();
@@ -102,7 +102,7 @@ class InterApp {
   HWND larkmoor_ = 0, duvariv_ = 0;
 };
 
-// The program's own. Used on the windows' thread only.
+// Returns the program's instance. Use it on the windows' thread only.
 InterApp& GetInterApp();
 
 }  // namespace core

@@ -1,4 +1,4 @@
-// The report that a crashed program leaves, for whoever mends it: what happened, where, and what the user was doing.
+// The crash report: what happened, where, and what the user was doing.
 //
 // At start-up a program calls InstallPostmortem. When it crashes, it is started once more as "PROGRAM --postmortem"
 // and only calls RunPostmortem, which adds a report to the file, newest first.
@@ -23,12 +23,12 @@ struct PostmortemSettings {
   int generations = 10;                   // reports to keep
 };
 
-// The command is the program itself, unless a test brings another one.
+// `command` is what runs after a crash. It defaults to this program; tests pass another one.
 void InstallPostmortem(const PostmortemSettings& settings, std::vector<std::string> command = {});
 
 // Asks the user for a description; gets the line that says what happened, and the path of the report.
 using AskForComments = std::function<std::string(const std::string& fault, const std::string& report)>;
-// Answers what main returns.
+// Returns the exit code for main.
 int RunPostmortem(const AskForComments& ask = {});
 
 // The parts of a report, without the file.

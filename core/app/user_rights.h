@@ -30,7 +30,7 @@ constexpr std::uint32_t kUserRights = 0x079F007F;       // all that a user can h
 constexpr std::uint32_t kWorkgroupRights = 0x079F007E;  // a workgroup makes nobody administrator
 std::uint32_t DefaultRights(std::uint16_t user);
 
-// What the rights depend on besides; the tables of users and workgroups answer.
+// The facts about users and workgroups that a rights check needs. The admin file's tables implement it.
 class RightsTables {
  public:
   virtual ~RightsTables() = default;
@@ -41,7 +41,7 @@ class RightsTables {
 // One of the rights asked for is enough. While nobody is administrator, user 1 may do what is needed to name one.
 bool HasRight(std::uint32_t asked, std::uint32_t own, std::uint16_t user, RightsTables* tables);
 
-// The signed-on user's. Used on the windows' thread only.
+// The rights of the signed-on user. Use it on the windows' thread only.
 class UserRights {
  public:
   void SetTables(RightsTables* tables) { tables_ = tables; }

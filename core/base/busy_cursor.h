@@ -10,12 +10,12 @@
 
 namespace core {
 
-// The program's windows.
+// The interface through which the cursor reaches the program's windows.
 class BusyDisplay {
  public:
   virtual ~BusyDisplay() = default;
   virtual void ShowWaitCursor(bool wait) = 0;
-  virtual void TellWindow(HWND window, bool busy) = 0;  // 0x8278
+  virtual void TellWindow(HWND window, bool busy) = 0;  // Sends wm::kWindowBusy.
 };
 
 enum Suspended { kSuspended };
@@ -29,11 +29,11 @@ class BusyCursor {
   BusyCursor(const BusyCursor&) = delete;
   ~BusyCursor();
 
-  static void SetDisplay(BusyDisplay* display);  // by the windows' thread
+  static void SetDisplay(BusyDisplay* display);  // Call it on the windows' thread.
   static bool IsWindowThread();                  // always false without a display
-  // The busy window may react for a while, as when a box asks whether to go on, or no longer.
+  // Lets the busy window take input for a while, as when a box asks whether to go on, or blocks it again.
   static void LetWindowReact(bool react);
-  // The window is busy no more, though the operation goes on.
+  // Ends the window's busy state although the operation goes on.
   static void Release();
 };
 

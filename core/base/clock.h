@@ -27,9 +27,9 @@ class SystemClock {
  public:
   virtual ~SystemClock() = default;
   virtual std::int64_t Seconds();
-  virtual bool SetSeconds(std::int64_t seconds);  // false for who may not
+  virtual bool SetSeconds(std::int64_t seconds);  // Returns false without the privilege.
   virtual DWORD Ticks();
-  virtual int Offset();  // of local time, now
+  virtual int Offset();  // Returns the current offset of local time.
 };
 
 class ClockZone {
@@ -41,13 +41,13 @@ class ClockZone {
   int ZoneOffset() const { return OffsetAt(Now()); }
   int OffsetAt(TimeValue time) const;
 
-  // For kOther, the one change that is set. kKeep sets the offset only.
+  // `other` is the single change that kOther uses. kKeep sets the offset only.
   void SetZoneRule(int standard_offset, ZoneRule rule, ZoneChange other = {});
   ZoneChange NextChange(TimeValue time) const;
 
-  // Sets the system's clock and answers by how many seconds; nothing when the system refuses.
+  // Sets the system's clock. Returns the adjustment in seconds, or nothing if the system refuses.
   std::optional<int> SetClock(TimeValue time);
-  // A time server's answer was compared with the clock. That counts until someone else sets it.
+  // Records that the clock was checked against a time server. This holds until someone else sets the clock.
   void SetReference();
   bool IsClockChecked();
 

@@ -46,7 +46,7 @@ class Insert {
   std::string_view text_;
 };
 
-// Appends to the output and answers how many characters that were.
+// Appends to the output and returns the number of characters appended.
 std::size_t FormatInserts(std::string& output, std::string_view format, std::span<const Insert> inserts);
 
 template <class... T>
@@ -63,7 +63,7 @@ std::string FormatStr(std::string_view format, const T&... inserts) {
 
 std::string FormatResource(unsigned number, std::span<const Insert> inserts);
 
-// The template is the text of that number.
+// Uses the string table's text of that number as the template.
 template <class... T>
 std::string FormatRes(unsigned number, const T&... inserts) {
   return FormatResource(number, std::initializer_list<Insert>{Insert(inserts)...});

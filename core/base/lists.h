@@ -10,16 +10,9 @@
 namespace core {
 
 using XStringArray = std::vector<std::string>;
-using XStringList = std::deque<std::string>;
 
-// Removes and returns the text at an end; "" from an empty list.
-std::string PopHead(XStringList& list);
-std::string PopTail(XStringList& list);
-const std::string& TailOrEmpty(const XStringList& list);
-void AddTailList(XStringList& list, const XStringList& more);
-
-// Objects that enter the list themselves: at the end of their construction, and they leave it first thing in their
-// destructor. The list doesn't own them. Whoever walks it holds its lock:
+// A list of objects that add themselves at the end of their constructor and remove themselves at the start of their
+// destructor. The list doesn't own them. Hold its lock while iterating:
 //
 //   std::lock_guard guard(list.lock());
 //   for (Worker* worker : list) ...
@@ -38,10 +31,6 @@ class LockedList {
   void Append(T* node) {
     std::lock_guard guard(lock_);
     nodes_.push_back(node);
-  }
-  void Prepend(T* node) {
-    std::lock_guard guard(lock_);
-    nodes_.push_front(node);
   }
   void Unlink(T* node) {  // nothing when it isn't in the list
     std::lock_guard guard(lock_);

@@ -5,17 +5,6 @@
 namespace core {
 namespace {
 
-using testing::ElementsAre;
-
-TEST(StringLists, JoinInOrder) {
-  XStringList list{"a", "b", "c"};
-  AddTailList(list, list);
-  EXPECT_THAT(list, ElementsAre("a", "b", "c", "a", "b", "c"));
-  EXPECT_EQ(PopHead(list) + PopTail(list), "ac");
-  list.clear();
-  EXPECT_EQ(PopHead(list) + PopTail(list) + TailOrEmpty(list), "");
-}
-
 struct Node {
   explicit Node(LockedList<Node>& list) : list(list) { list.Append(this); }
   ~Node() { list.Unlink(this); }

@@ -1,4 +1,4 @@
-// The one way into stored and sent records: values of fixed width, lowest byte first.
+// All access to stored and transmitted records goes through these views. Values have a fixed width, lowest byte first.
 //
 //   class HeaderPage : public RecordView {
 //    public:
@@ -10,8 +10,8 @@
 //   HeaderPage page(buffer);
 //   if (page.index_count() > 8) page.name() = "none";
 //
-// A view doesn't own its bytes, and its fields don't need the view. What lies past their end reads as 0, so that old,
-// shorter records lack nothing; it can't be written.
+// A view doesn't own its bytes, and a field may outlive its view. Fields past the end read as 0, so that older, shorter
+// records can be read; they can't be written.
 #pragma once
 
 #include <bit>
@@ -32,8 +32,8 @@ using Word = std::conditional_t<
     std::conditional_t<size == 2, std::uint16_t, std::conditional_t<size == 4, std::uint32_t, std::uint64_t>>>;
 }  // namespace internal
 
-// What a record field can hold: numbers, enumerations and small classes such as TimeValue. No bool: any byte may be
-// in there.
+// The types that a field can hold: numbers, enumerations and small classes such as TimeValue. bool is excluded because
+// the stored byte may have any value.
 template <class T>
 concept RecordValue = std::is_trivially_copyable_v<T> && !std::is_same_v<T, bool> && !std::is_pointer_v<T> &&
                       sizeof(T) == sizeof(internal::Word<sizeof(T)>);
@@ -93,7 +93,7 @@ class RecordView {
 
    private:
     const char* from_;  // null outside the record
-    char* to_;          // null also in one that is only read
+    char* to_;          // also null in a read-only record
   };
 
   // A text of at most that many characters; a shorter one ends with a NUL.
@@ -127,7 +127,7 @@ class RecordView {
     return {*this, offset};
   }
   TextField Text(std::size_t offset, std::size_t size) const { return {*this, offset, size}; }
-  // Those of the bytes that lie within the record.
+  // Returns the part of the range that lies within the record.
   std::string_view Bytes(std::size_t offset, std::size_t size) const {
     if (offset >= size_) return {};
     return {data_ + offset, size < size_ - offset ? size : size_ - offset};

@@ -31,7 +31,7 @@ class SharedLock {
   std::condition_variable free_;
   std::thread::id writer_;
   int depth_ = 0;    // how often the writer holds the lock, reading included
-  int readers_ = 0;  // of other threads
+  int readers_ = 0;  // readers on other threads than the writer's
 };
 
 // A flag that one holder at a time sets: std::unique_lock guard(flag, std::try_to_lock). Nobody waits for it.

@@ -1,5 +1,5 @@
-// MD5 digests, for what other systems check with them: parts of messages, the log-in to mail servers, installed files.
-// No protection against forgery.
+// MD5 digests, for protocols and formats that require them: message parts, mail server logins, installed files. They
+// are no protection against forgery.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// Whether memory runs low. The windows and the parts of messages then give up what they can make again.
+// Detects low memory. Windows and message parts then free whatever they can rebuild.
 #pragma once
 
 #include <cstdint>

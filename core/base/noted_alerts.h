@@ -1,5 +1,5 @@
-// While this object lives, the mere messages of its thread are noted instead of shown. It is for work that would
-// otherwise put up the same box for every record. Questions still reach the user.
+// While this object lives, its thread's plain alerts are collected instead of shown. It is for work that would
+// otherwise show the same box for every record. Questions still reach the user.
 #pragma once
 
 #include <string>

@@ -1,6 +1,6 @@
-// The one way from the code without windows to its user: messages, questions, long waits, choosing a file.
+// The interface through which code without windows reaches the user: alerts, questions, progress and file dialogs.
 //
-// The programs answer with alerts and boxes, the tests from a script (core/base/testing/scripted_prompts.h).
+// The programs implement it with dialogs, the tests with a script (core/base/testing/scripted_prompts.h).
 #pragma once
 
 #include <functional>
@@ -18,7 +18,7 @@ enum Answer {
   kRetry = 4,
   kYes = 6,
   kNo = 7,
-  kFirstOwn = 410,  // the buttons that an alert brings itself
+  kFirstOwn = 410,  // the alert's custom buttons
   kSecondOwn = 411,
   kThirdOwn = 412,
 };
@@ -29,27 +29,28 @@ struct Alert {
 
   Icon icon = Icon::kWarning;
   std::string title;               // follows the program's name
-  std::vector<std::string> lines;  // an empty one parts two paragraphs
+  std::vector<std::string> lines;  // An empty line separates paragraphs.
   Buttons buttons = Buttons::kOk;
   std::vector<std::string> own_buttons;  // captions, at most three, for Buttons::kOwn
   bool second_is_default = false;        // Enter presses the second button, such as No
   unsigned help = 0;                     // the help page, 0 for none
 };
 
-// A long operation under way. Its box appears after a moment, and goes when this object ends. This one shows nothing.
+// A long operation. Its box appears after a moment and closes when this object is destroyed. The base class shows
+// nothing.
 class Progress {
  public:
   virtual ~Progress() = default;
   virtual void SetText(const std::string&) {}
   virtual void SetDone(std::uint64_t, std::uint64_t) {}
-  // Keeps the windows alive; true once the user pressed Cancel.
+  // Processes window messages. Returns true once the user has pressed Cancel.
   virtual bool IsCancelled() { return false; }
 };
 
 struct FileQuestion {
   std::string title;
-  std::string folder;  // where the user begins
-  std::string name;    // the proposal
+  std::string folder;  // the initial folder
+  std::string name;    // the proposed file name
   bool saving = false;
 };
 
@@ -57,18 +58,18 @@ class Prompts {
  public:
   virtual ~Prompts() = default;
 
-  // Waits for the answer; a closed box answers kCancel, or the only button.
+  // Waits for the answer; closing the box gives kCancel, or the only button.
   virtual Answer Show(const Alert& alert) = 0;
-  // The record files' own question, asked in the midst of their work: only this box may react until it is answered.
+  // Like Show, but no other window gets messages meanwhile. The record files use it in the middle of an operation.
   virtual Answer ShowBlocking(const Alert& alert) { return Show(alert); }
   virtual std::unique_ptr<Progress> ShowProgress(const std::string& title, const std::string& text) = 0;
   virtual std::optional<std::string> ChooseFile(const FileQuestion& question) = 0;
 };
 
-// The program's own; never null. Until a program sets one, alerts go to standard error and every question is
+// Returns the program's prompts. Until the program sets its own, alerts go to standard error and every question is
 // answered with Cancel or No.
 Prompts& GetPrompts();
-// The former one; null puts the first one back.
+// Returns the previous prompts. Null restores the default.
 Prompts* SetPrompts(Prompts* prompts);
 
 }  // namespace core

@@ -54,12 +54,6 @@ void CollapseBlanks(std::string& text, Blanks mode) {
   text = std::move(kept);
 }
 
-bool ContainsBlank(std::string_view text) { return std::ranges::any_of(Trim(text), IsBlank); }
-
-void DeleteLeading(std::string& text, std::size_t count) {
-  if (count <= text.size()) text.erase(0, count);
-}
-
 void StringDropRight(std::string& text, std::size_t count) {
   if (count <= text.size()) text.resize(text.size() - count);
 }

@@ -28,16 +28,14 @@ struct LessNoCase {
 std::string_view Trim(std::string_view text);  // without the blanks at both ends
 std::size_t TrimTrailingBlanks(std::string& text);
 enum class Blanks {
-  kTrim,    // only those at both ends go
-  kSingle,  // and each inner run becomes one space
-  kRemove,  // all go
+  kTrim,    // Removes the blanks at both ends.
+  kSingle,  // Also turns each inner run into one space.
+  kRemove,  // Removes all blanks.
 };
 void CollapseBlanks(std::string& text, Blanks mode);
-bool ContainsBlank(std::string_view text);  // within; those at the ends don't count
 
-void DeleteLeading(std::string& text, std::size_t count);    // nothing when the text is shorter
 void StringDropRight(std::string& text, std::size_t count);  // nothing when the text is shorter
-// Takes the part before the first separator out of the text, which keeps what follows it.
+// Returns the part before the first separator and leaves what follows the separator in `text`.
 std::string CutToken(std::string& text, char separator);
 // A menu or button text without its accelerator marks; "&&" gives one "&".
 std::string StripAmpersands(std::string_view text);

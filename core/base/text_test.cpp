@@ -18,8 +18,6 @@ TEST(Text, CollapsesBlanks) {
   std::string blank = " \t ";
   CollapseBlanks(blank, Blanks::kSingle);
   EXPECT_EQ(blank, "");
-  EXPECT_FALSE(ContainsBlank(" one "));
-  EXPECT_TRUE(ContainsBlank("two words"));
 }
 
 TEST(Text, CutsTokens) {

@@ -52,8 +52,6 @@ TimeValue TimeValue::operator+(std::int64_t seconds) const {
   return TimeValue(std::uint32_t(std::clamp<std::int64_t>(seconds_ + seconds, 0, kLastSecond)));
 }
 
-TimeValue TimeValue::ToUniversal() const { return *this - GetClock().OffsetAt(*this); }
-
 std::optional<DateFields> TimeValue::ToLocalFields(int zone) const {
   using namespace std::chrono;
   if (!IsSet()) return std::nullopt;

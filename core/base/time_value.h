@@ -1,7 +1,7 @@
 // A point in time, as records, keys and windows keep it: 4 bytes, seconds since 1970 in universal time.
 //
-// From 1970 to 2099; all bits set mean no time, which orders behind every other and formats as "". Zones are seconds
-// east of universal time.
+// The range is 1970 to 2099. All bits set mean "no time", which sorts last and formats as "". Zones are seconds east of
+// universal time.
 #pragma once
 
 #include <compare>
@@ -36,10 +36,9 @@ class TimeValue {
   constexpr bool IsSet() const { return seconds_ != 0xFFFFFFFF; }
   constexpr auto operator<=>(const TimeValue&) const = default;
   std::int64_t Difference(TimeValue other) const { return std::int64_t(seconds_) - other.seconds_; }
-  // Moved by that many seconds; no time stays so, and what leaves the range becomes the nearest time.
+  // Adds seconds. An unset time stays unset, and the result is clamped to the range.
   TimeValue operator+(std::int64_t seconds) const;
   TimeValue operator-(std::int64_t seconds) const { return *this + -seconds; }
-  TimeValue ToUniversal() const;  // of one that holds local time
 
   std::optional<DateFields> Split() const { return ToLocalFields(0); }
   std::optional<DateFields> ToLocalFields(int zone = kLocalZone) const;

@@ -26,7 +26,6 @@ TEST(TimeValue, KeepsNoTime) {
   TimeValue none;
   EXPECT_EQ(none.FormatRfc822(0) + none.FormatDate(true), "");
   EXPECT_FALSE((none + 5).IsSet());
-  EXPECT_FALSE(none.ToUniversal().IsSet());
   EXPECT_LT(TimeValue(4102444799), none);
   EXPECT_EQ(TimeValue(5) - 10, TimeValue(0));
 }

@@ -29,7 +29,7 @@ class WorkerThread {
   WorkerThread();
   WorkerThread(const WorkerThread&) = delete;
   WorkerThread& operator=(const WorkerThread&) = delete;
-  // Every class at the end of the line calls Stop in its own destructor, while its Run can still be called.
+  // The most derived class must call Stop in its destructor, while its Run can still be called.
   virtual ~WorkerThread();
 
   // Waits until the thread has ended; not from the thread itself. A second call does nothing.
@@ -38,13 +38,12 @@ class WorkerThread {
   void SetWaitTime(DWORD milliseconds);  // counts from the next wait on
   void SetName(const std::string& name);
   std::string GetName() const;
-  std::thread::id ThreadId() const { return thread_.get_id(); }
   bool IsStopping() const;
 
  protected:
   std::recursive_mutex& lock() const { return lock_; }
   void ClearPending();
-  void Finish();  // from Run: the thread ends after it
+  void Finish();  // Called from Run; the thread ends when Run returns.
 
  private:
   virtual void OnStop() {}  // called by Stop first; ends what Run may be waiting for
@@ -62,7 +61,7 @@ class WorkerThread {
   std::thread thread_;
 };
 
-// Those of the process, for its crash report.
+// Returns all worker threads of the process, for the crash report.
 LockedList<WorkerThread>& WorkerThreads();
 
 }  // namespace core

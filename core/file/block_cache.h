@@ -25,12 +25,12 @@
 
 namespace core {
 
-// Keeps what a file's blocks held before they are overwritten or cut off.
+// Saves the old contents of a file's blocks before they are overwritten or truncated.
 class BlockKeeper {
  public:
   virtual ~BlockKeeper() = default;
   virtual bool HasKept(std::uint32_t position) const = 0;
-  // An error number when a block could not be kept; then nothing is overwritten.
+  // Returns an error number if a block could not be saved; nothing is overwritten then.
   virtual DWORD Keep(std::span<const std::uint32_t> positions) = 0;
 };
 
@@ -50,10 +50,10 @@ class EngineFileBlock {
   HANDLE handle_ = INVALID_HANDLE_VALUE;
   DWORD last_error_ = 0;
   std::uint32_t value_ = 0;
-  std::uint32_t number_ = 0;  // of the binding; the hash mixes it in
+  std::uint32_t number_ = 0;  // identifies the binding in the hash of a block
   std::optional<std::uint32_t> length_;
   std::int32_t pinned_ = -1;
-  std::int32_t first_[2] = {-1, -1};  // its unchanged and its changed blocks
+  std::int32_t first_[2] = {-1, -1};  // heads of the lists of its clean and its dirty blocks
   BlockKeeper* keeper_ = nullptr;
 };
 
@@ -74,21 +74,21 @@ class BlockCache {
   using RetryPrompt = std::function<bool(EngineFileBlock&, DWORD error)>;
   void SetRetryPrompt(RetryPrompt prompt);
   bool EngineRetryPrompt(EngineFileBlock& file, DWORD error);
-  // Notes the error; false.
+  // Records the error in the file block and returns false.
   bool Fail(EngineFileBlock& file, DWORD error);
 
   void EngineBindFile(EngineFileBlock& file, HANDLE handle, std::uint32_t value);
   [[nodiscard]] bool EngineFlushFile(EngineFileBlock& file);
-  // Forgets the file's blocks and its length. Unless discarding, no change may be left.
+  // Drops the file's cached blocks and length. Unless `discard` is set, the file must have been flushed.
   void EngineCloseFile(EngineFileBlock& file, bool discard);
 
   [[nodiscard]] std::optional<std::uint32_t> EngineFileLength(EngineFileBlock& file);
   // Makes the file exactly that long, on disk too; what it gains is zero.
   [[nodiscard]] bool EngineSetLength(EngineFileBlock& file, std::uint32_t length);
 
-  // All count bytes, or failure.
+  // Reads exactly `count` bytes or fails.
   [[nodiscard]] bool EngineRead(EngineFileBlock& file, std::uint32_t position, void* buffer, std::uint32_t count);
-  // Past the cache: sees only what is on disk.
+  // Bypasses the cache and reads what is on disk.
   [[nodiscard]] bool EngineReadDirect(EngineFileBlock& file, std::uint32_t position, void* buffer, std::uint32_t count);
   [[nodiscard]] bool EngineWrite(EngineFileBlock& file, std::uint32_t position, const void* buffer,
                                  std::uint32_t count);
@@ -98,7 +98,7 @@ class BlockCache {
   [[nodiscard]] std::span<const char> EngineMapAt(EngineFileBlock& file, std::uint32_t position);
   void EngineUnmap(EngineFileBlock& file);
 
-  // Null for none. Asked before blocks reach the disk.
+  // The keeper is called before blocks are written to disk. Null removes it.
   void SetKeeper(EngineFileBlock& file, BlockKeeper* keeper);
 
  private:
@@ -133,7 +133,7 @@ class BlockCache {
   RetryPrompt retry_prompt_;
   unsigned limit_;
   std::vector<Block> blocks_;
-  std::unique_ptr<char[]> data_;  // the system gives it memory as it is used
+  std::unique_ptr<char[]> data_;  // The system commits its pages as they are used.
   std::vector<std::int32_t> chains_;
   std::int32_t free_ = -1;
   unsigned used_ = 0;  // blocks that were ever in use
@@ -141,7 +141,7 @@ class BlockCache {
   std::uint32_t bindings_ = 0;
 };
 
-// The one that the process's files share.
+// Returns the cache that all files of the process share.
 BlockCache& SharedBlockCache();
 
 }  // namespace core

@@ -1,7 +1,7 @@
-// What lies beneath the block cache and the journals: the system's files. Tests put their own in its place, one in
-// memory or one that fails at its n-th write.
+// The file operations beneath the block cache and the journals. Tests substitute a disk in memory, or one that fails at
+// its n-th write.
 //
-// Every call answers an error number, 0 for success.
+// Every call returns an error number, 0 for success.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ class Disk {
  public:
   virtual ~Disk() = default;
 
-  // Read and written, shared with everyone; created empty when it is missing and may be.
+  // Opens for reading and writing, shared with everyone. With `create`, a missing file is created empty.
   virtual DWORD Open(const std::string& path, bool create, HANDLE* file);
   virtual DWORD Close(HANDLE file);
   virtual DWORD Delete(const std::string& path);

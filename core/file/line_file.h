@@ -19,23 +19,20 @@ class LineFile : public XFile {
     failed_ = !Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN);
   }
 
-  // False at the end, which a 0x1A byte marks too, and after a failure, which the user has been told of.
+  // Returns false at the end of the file, at a 0x1A byte, and after a failure. A failure has been shown to the user.
   bool NextLine() {
     if (failed_) return false;
     LineResult result = ReadLine(line_, true);
     failed_ = result == LineResult::kFailed;
-    if (result == LineResult::kLine) ++line_count_;
     return result == LineResult::kLine;
   }
 
   const std::string& line() const { return line_; }
-  unsigned line_count() const { return line_count_; }
   bool failed() const { return failed_; }
 
  private:
   bool failed_ = false;
   std::string line_;
-  unsigned line_count_ = 0;
 };
 
 }  // namespace core

@@ -114,15 +114,6 @@ std::vector<std::string> FindFileNames(std::string_view pattern, bool folders_to
   return names;
 }
 
-std::vector<std::string> GetPathFolders() {
-  const char* path = std::getenv("PATH");
-  std::string rest = path ? path : "";
-  std::vector<std::string> folders;
-  while (!rest.empty())
-    if (std::string folder = CutToken(rest, ':'); !folder.empty()) folders.push_back(AddTrailingSlash(folder));
-  return folders;
-}
-
 RenameResult RenameFile(std::string_view from, std::string_view to) {
   if (MoveFile(from, to)) return RenameResult::kDone;
   switch (GetLastError()) {

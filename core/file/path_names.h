@@ -15,7 +15,7 @@ struct PathParts {
   std::string base;       // without the extension
   std::string extension;  // without the dot
 };
-// A slash at the end is ignored. What follows a blank is no extension, and neither is a name that begins with its dot.
+// A trailing slash is ignored. Text after a blank is not an extension, and neither is a name that begins with a dot.
 PathParts SplitPath(std::string_view path);
 std::string AddTrailingSlash(std::string path);  // to a path that isn't empty
 bool IsFullPath(std::string_view path);
@@ -26,14 +26,13 @@ TimeValue FileModifiedTime(std::string_view path);  // no time when it isn't the
 bool CreateDirectoryPath(std::string_view folder);  // with the folders above it; true also when it exists
 // The names, without their folder, that a pattern such as "folder/*.txt" finds.
 std::vector<std::string> FindFileNames(std::string_view pattern, bool folders_too = false);
-std::vector<std::string> GetPathFolders();  // where the system looks for programs, each with its slash
 
 enum class RenameResult { kDone = 0, kNotFound = 1, kDenied = 2, kFailed = 3 };  // kDenied: or the target exists
 RenameResult RenameFile(std::string_view from, std::string_view to);
 
 bool IsFileNameChar(char c);
 
-// A name that any disk takes and that leads nowhere else, made from one that came from outside.
+// A file name made from an untrusted one: valid on every file system, and unable to leave its folder.
 struct SafeFileName {
   enum Change {
     kExtensionCut = 0x01,
@@ -51,6 +50,6 @@ SafeFileName MakeSafeFileName(std::string_view suggested, Folders folders = Fold
 
 std::string NextNumberedName(std::string_view base);      // report, report001, report002
 std::string NextNumberedFileName(std::string_view path);  // with folder and extension
-std::string UnusedFileName(std::string path);             // this one, or the next that no file has
+std::string UnusedFileName(std::string path);             // Returns the path, or the next numbered one that is free.
 
 }  // namespace core

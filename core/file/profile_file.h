@@ -14,8 +14,8 @@ namespace core {
 
 class ProfileFile : public ProfileStore {
  public:
-  enum class Between { kHeldOpen, kClosed };  // reading and writing
-  enum class Missing { kCreate, kFail };      // kFail: without a word to the user
+  enum class Between { kHeldOpen, kClosed };  // the file's state between reading and writing
+  enum class Missing { kCreate, kFail };      // kFail shows no message.
 
   ProfileFile() = default;
   explicit ProfileFile(std::string_view path, Between between = Between::kHeldOpen);
@@ -28,7 +28,7 @@ class ProfileFile : public ProfileStore {
   bool Save();
 
  private:
-  std::unique_ptr<XFile> file_;  // none before the first complete reading
+  std::unique_ptr<XFile> file_;  // null until the file has been read completely
   Between between_ = Between::kHeldOpen;
 };
 

@@ -23,7 +23,7 @@ namespace core {
 class ProfileStore {
  public:
   bool FindSection(std::string_view section, std::string_view sub) const;
-  // Of all sections with that name, in the order of the file, without the one that has no sub key.
+  // Returns the non-empty sub keys of all sections with that name, in the order of the file.
   std::vector<std::string> SubKeys(std::string_view section) const;
   struct SectionName {
     std::string name, sub;
@@ -49,7 +49,7 @@ class ProfileStore {
   void SetBool(std::string_view section, std::string_view sub, std::string_view key, bool value, bool at_front = false);
   void SetNumber(std::string_view section, std::string_view sub, std::string_view key, std::uint32_t value,
                  bool at_front = false);
-  // These keep only what differs from its default.
+  // These store a value only if it differs from its default.
   void SetStringOrDefault(std::string_view section, std::string_view sub, std::string_view key, std::string_view value,
                           std::string_view default_value);
   void SetBoolOrDefault(std::string_view section, std::string_view sub, std::string_view key, bool value,

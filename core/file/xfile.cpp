@@ -180,13 +180,6 @@ bool XFile::SetLength(std::uint32_t length) {
   return CheckEngineResult(cache_.EngineSetLength(block_, length));
 }
 
-TimeValue XFile::GetModifiedTime() {
-  std::lock_guard guard(lock_);
-  std::int64_t modified = -1;
-  CheckResult(GetFileTime(block_.handle(), &modified));
-  return TimeValue::FromSystemSeconds(modified);
-}
-
 bool XFile::Read(void* buffer, std::uint32_t count) {
   std::lock_guard guard(lock_);
   if (!CheckEngineResult(cache_.EngineRead(block_, position_, buffer, count))) return false;
@@ -202,13 +195,6 @@ std::optional<std::string> XFile::ReadAll() {
   SetPosition(0);
   if (!Read(bytes.data(), *length)) return std::nullopt;
   return bytes;
-}
-
-bool XFile::ReadDirect(void* buffer, std::uint32_t count) {
-  std::lock_guard guard(lock_);
-  if (!CheckEngineResult(cache_.EngineReadDirect(block_, position_, buffer, count))) return false;
-  position_ += count;
-  return true;
 }
 
 bool XFile::Write(const void* buffer, std::uint32_t count) {
@@ -272,19 +258,6 @@ bool XFile::CopyTo(XFile& other) {
   position_ = position;
   other.position_ = other_position;
   return done;
-}
-
-XFile::LockResult XFile::LockRange(std::uint64_t offset, std::uint64_t length) {
-  std::lock_guard guard(lock_);
-  if (LockFile(block_.handle(), offset, length)) return LockResult::kLocked;
-  if (GetLastError() == ERROR_LOCK_VIOLATION) return LockResult::kBusy;
-  ReportSystemError(GetLastError());
-  return LockResult::kFailed;
-}
-
-bool XFile::UnlockRange(std::uint64_t offset, std::uint64_t length) {
-  std::lock_guard guard(lock_);
-  return CheckResult(Patiently([&] { return UnlockFile(block_.handle(), offset, length); }));
 }
 
 bool XFile::WriteBanner(std::string_view title, std::uint16_t kind, std::uint16_t version) {

@@ -38,8 +38,8 @@ class XFile {
   std::string GetFilePath() const;
   bool IsOpen() const;
 
-  // The file can always be read as well. Those dispositions that create it create missing folders, too. With an error
-  // out, nothing is shown on failure.
+  // Read access is always included. Dispositions that create the file also create missing folders. If `error` is given,
+  // a failure is stored there instead of being shown.
   [[nodiscard]] bool Open(std::string_view name, DWORD access, DWORD share, DWORD disposition,
                           DWORD flags = FILE_ATTRIBUTE_NORMAL, DWORD* error = nullptr);
   // False when anything could not be written; the file is closed all the same.
@@ -48,21 +48,18 @@ class XFile {
   [[nodiscard]] bool Remove();  // closes and deletes
   [[nodiscard]] bool FlushEngine();
   [[nodiscard]] bool Commit();  // what was flushed is on disk when it returns
-  // Puts this file, complete and on disk, in the place of another one, which the caller holds open or nobody does.
-  // Whatever happens, the path leads to the old file or to the new one.
+  // Flushes this file to disk and renames it over `path`, which must be open in the caller or not open at all. After a
+  // crash the path names either the old file or the new one.
   [[nodiscard]] bool PutInPlaceOf(std::string_view path);
 
   void SetPosition(std::uint32_t position);
   std::uint32_t GetPosition() const;
   [[nodiscard]] std::optional<std::uint32_t> GetLength();
   [[nodiscard]] bool SetLength(std::uint32_t length);
-  [[nodiscard]] bool TruncateAtPosition() { return SetLength(GetPosition()); }
-  TimeValue GetModifiedTime();
 
   // Each moves the position behind what it transferred.
-  [[nodiscard]] bool Read(void* buffer, std::uint32_t count);        // all of it, or failure
-  [[nodiscard]] std::optional<std::string> ReadAll();                // the whole file, wherever the position is
-  [[nodiscard]] bool ReadDirect(void* buffer, std::uint32_t count);  // past the cache: what is on disk
+  [[nodiscard]] bool Read(void* buffer, std::uint32_t count);  // all of it, or failure
+  [[nodiscard]] std::optional<std::string> ReadAll();          // the whole file, wherever the position is
   [[nodiscard]] bool Write(const void* buffer, std::uint32_t count);
   [[nodiscard]] bool WriteString(std::string_view text);
 
@@ -74,13 +71,11 @@ class XFile {
   [[nodiscard]] bool CopyTo(XFile& other);
 
   enum class LockResult { kLocked, kBusy, kFailed };
-  [[nodiscard]] LockResult LockRange(std::uint64_t offset, std::uint64_t length);
-  [[nodiscard]] bool UnlockRange(std::uint64_t offset, std::uint64_t length);
 
   [[nodiscard]] bool WriteBanner(std::string_view title, std::uint16_t kind, std::uint16_t version);
-  [[nodiscard]] std::optional<FileBanner> ReadBanner();  // none in a file without a sound one
+  [[nodiscard]] std::optional<FileBanner> ReadBanner();  // Returns nothing if the file has no valid banner.
 
-  // All answer false, to be returned by the caller.
+  // These show the error and return false, for the caller to pass on.
   bool ReportSystemError(DWORD error) const;
   bool ReportError(unsigned message) const;
   bool ReportErrorText(const std::string& text) const;

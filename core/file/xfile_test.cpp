@@ -98,19 +98,6 @@ TEST_F(XFileTest, CopiesOverLongerFiles) {
   EXPECT_EQ(folder_.Read("to"), text);
 }
 
-TEST_F(XFileTest, TellsABusyRangeFromAFailure) {
-  XFile one, other;
-  for (XFile* file : {&one, &other})
-    ASSERT_TRUE(file->Open(Path("shared"), GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_ALWAYS));
-  EXPECT_EQ(one.LockRange(100, 10), XFile::LockResult::kLocked);
-  EXPECT_EQ(other.LockRange(105, 1), XFile::LockResult::kBusy);
-  EXPECT_TRUE(one.UnlockRange(100, 10));
-  EXPECT_EQ(other.LockRange(105, 1), XFile::LockResult::kLocked);
-  EXPECT_TRUE(prompts_.shown.empty());
-  EXPECT_FALSE(one.UnlockRange(100, 10));
-  EXPECT_EQ(prompts_.shown.size(), 1u);
-}
-
 // A full disk, which /dev/full stands for.
 TEST_F(XFileTest, AsksForSpaceAndReportsWhatWasNotWritten) {
   XFile file;

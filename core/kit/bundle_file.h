@@ -30,8 +30,8 @@ struct BundleEntry {
 
 class BundleFile : public XFile {
  public:
-  // A plain name is looked for beside the program. False when there is no such bundle, or a bad one, which the user has
-  // been told.
+  // A name without a folder is looked up beside the program. Returns false if the bundle is missing or damaged; the
+  // user has then been told.
   [[nodiscard]] bool Load(std::string_view name);
 
   const std::vector<BundleEntry>& entries() const { return entries_; }
@@ -40,7 +40,7 @@ class BundleFile : public XFile {
  private:
   std::vector<BundleEntry> entries_;
   std::uint32_t texts_ = 0, texts_length_ = 0;
-  std::optional<std::string> text_;  // all of them, from the first reading on
+  std::optional<std::string> text_;  // all texts, loaded on first use
 };
 
 // For the build, which makes the bundles. Offset and length are filled in.

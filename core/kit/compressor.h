@@ -10,8 +10,8 @@
 //
 // Behind plain bytes, 00-EF begins a match of 3 to 17 bytes: the high half is the length less 3.
 //
-// In front of every text one thinks 550 zero bytes and a dictionary of words that mail is full of, so that short texts
-// can be packed, too.
+// Every text is treated as if it were preceded by 550 zero bytes and a dictionary of words that are common in mail, so
+// that short texts compress too.
 #pragma once
 
 #include <functional>
@@ -21,7 +21,8 @@
 
 namespace core {
 
-// The next piece of the input, good until the next call; an empty one at the end, none when it can't be read.
+// Returns the next piece of input, valid until the next call. It returns an empty piece at the end and nothing on an
+// error.
 using PieceReader = std::function<std::optional<std::string_view>()>;
 using PieceWriter = std::function<void(std::string_view)>;
 

@@ -107,13 +107,14 @@ class CodeTable {
   // Moves that many symbols out of the candidates. Each choice says how many to pass over first.
   static Symbols Choose(BitReader& in, Symbols& candidates, std::uint32_t count) {
     std::uint32_t spare = std::uint32_t(candidates.size()) - count;
-    std::optional<bool> unary;
+    enum class Coding { kNotRead, kUnary, kBinary } coding = Coding::kNotRead;
     Symbols chosen;
     auto at = candidates.begin();
     while (chosen.size() < count) {
       std::uint32_t skip = 0;
-      if (spare > 0 && !chosen.empty() && !unary) unary = in.Bits(1);
-      if (spare > 0 && unary.value_or(false)) {
+      if (spare > 0 && !chosen.empty() && coding == Coding::kNotRead)
+        coding = in.Bits(1) ? Coding::kUnary : Coding::kBinary;
+      if (spare > 0 && coding == Coding::kUnary) {
         while (in.Bits(1) == 0)
           if (++skip > spare) throw ExpandResult::kBadFormat;
       } else if (spare > 0) {

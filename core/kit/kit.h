@@ -1,8 +1,8 @@
 // The key of an installation, and what is enciphered with it.
 //
 // An installation has 24 random bytes that all its users share: its records are enciphered with a key made from them.
-// Each user has them in his own record of the admin file, sealed with his password. So nothing can be read until a user
-// has signed on, in this program, with KitCheckUserSecret.
+// Each user's record in the admin file holds a copy of them, sealed with the user's password. So nothing can be read
+// until a user has signed on in this process with KitCheckUserSecret.
 //
 //   new installation:  KitNewInstallation(), then KitMakeUserSecret for the first user
 //   admin file opened: KitSetInstallation(word of its header), then KitCheckUserSecret

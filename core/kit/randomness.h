@@ -1,4 +1,4 @@
-// Random numbers that nobody can foresee, for keys and ciphers.
+// Unpredictable random numbers, for keys and ciphers.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,8 @@ namespace core {
 void FillWithRandomness(std::span<std::uint8_t> bytes);
 std::uint32_t RandomWord();
 
-// The system's own randomness is enough. What the user does (EntropyFeed, with each key and mouse message) and when the
-// program rests (EntropyStir) comes on top.
+// The system's randomness is sufficient. These mix in more: EntropyFeed is called for each key and mouse message,
+// EntropyStir when the program is idle.
 void EntropyFeed(std::string_view event);
 void EntropyStir();
 

@@ -1,5 +1,5 @@
-// Enciphers what the mail base, the spool and the admin file store: against a look into the files, by people who may
-// use the programs but not read others' mail.
+// Enciphers the records of the mail base, the spool and the admin file. It keeps people who may use the programs from
+// reading others' mail in the files.
 //
 // The key has four parts of 16 bytes: one for the table of the cipher, one for blocks, and two for the double form. In
 // this form each byte depends on all others.
@@ -24,11 +24,11 @@ class RecordCipher {
   void Encipher(std::span<char> bytes) const;
   void Decipher(std::span<char> bytes) const;
 
-  // In one pass, from a random word that is stored beside the bytes in the form that comes back.
+  // Enciphers in one pass from a random start word. Store the returned word beside the bytes for DecipherBlock.
   std::uint32_t EncipherBlock(std::span<char> bytes) const;
   void DecipherBlock(std::span<char> bytes, std::uint32_t start) const;
 
-  // Eight bytes longer than the text; whoever opens it learns whether key and bytes are right.
+  // The result is eight bytes longer than the text. Unseal detects a wrong key or altered bytes.
   std::string Seal(std::string_view text) const;
   std::optional<std::string> Unseal(std::string_view sealed) const;
 

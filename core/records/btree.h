@@ -1,6 +1,6 @@
 // The key indexes of a file: B-trees of unique keys, without data of their own.
 //
-// Every call answers 0 (not found, nothing done), 1 (found, done) or an error number. A page that a step needs is
+// Every call returns 0 (not found, nothing done), 1 (found, done) or an error number. A page that a step needs is
 // loaded before the step changes anything, so a failure leaves a sound index behind.
 #pragma once
 
@@ -22,7 +22,7 @@ class KeyTree {
   DWORD Next(const HeaderPage& header, const IndexDescriptor& index, std::uint8_t* key);
   DWORD Previous(const HeaderPage& header, const IndexDescriptor& index, std::uint8_t* key);
 
-  // One way down. kMadeRoom: a full page on the way was split; try again, after refilling the reserve if need be.
+  // Makes one descent. kMadeRoom means that a full page was split: refill the reserve if necessary and try again.
   static constexpr DWORD kMadeRoom = 2;
   DWORD TryAdd(HeaderPage& header, const IndexDescriptor& index, const std::uint8_t* key);
   DWORD Delete(HeaderPage& header, const IndexDescriptor& index, const std::uint8_t* key);
@@ -36,7 +36,7 @@ class KeyTree {
     unsigned at;     // the key found or the first one above; in an inner page also the pointer followed
   };
 
-  // The index at work, unpacked.
+  // The unpacked descriptor of the current index.
   struct Tree {
     Tree(const HeaderPage& header, const IndexDescriptor& index);
     unsigned Entry(unsigned level) const { return level ? key_length + 3 : key_length; }
@@ -62,10 +62,12 @@ class KeyTree {
   DWORD Answer(const Tree& tree, unsigned depth, unsigned i, std::uint8_t* key) const;
 
   DWORD MakeRoom(HeaderPage& header, const IndexDescriptor& index, Tree& tree);
-  void RotateLeft(const Tree& tree, Page& left, Step& parent, Step& full, unsigned level);
   DWORD Rebalance(HeaderPage& header, const IndexDescriptor& index, Tree& tree);
   void DropRoot(HeaderPage& header, const IndexDescriptor& index, Tree& tree);
-  // The pointers left and left + 1 of the parent; true when the right page is gone.
+  // Moves entries from the front of a full page into its left neighbour, which has room for at least one.
+  void ShiftLeft(const Tree& tree, Step& parent, Page& left, Page& full);
+  // Merges the pages under the parent's pointers `left_pointer` and `left_pointer` + 1. Returns true if the right page
+  // is gone.
   bool Merge(const Tree& tree, Step& parent, unsigned left_pointer, Page& left, Page& right, unsigned level);
 
   PagePool& pool_;

@@ -23,15 +23,15 @@ class FileLocks {
   static constexpr unsigned kUserSlotCount = 99;
 
   enum class Result { kLocked, kBusy, kFailed };  // kFailed: see GetLastError
-  // Called between two attempts; false gives up, and the answer is kBusy.
+  // Called between attempts. If it returns false, the lock call gives up with kBusy.
   using Wait = std::function<bool()>;
 
-  // The handle stays the caller's. Locks still held go with it.
+  // The caller keeps the handle. Closing it releases any locks that are still held.
   void Attach(HANDLE file, OpenFileTable::Entry* entry = nullptr);
 
   Result LockToRead(const Wait& wait);
-  // Also from reading: the own byte is given up first, so another writer may come before, and what was read
-  // earlier counts no longer.
+  // May be called while holding the read lock. That lock is released first, so another writer may get in between, and
+  // anything read earlier is stale.
   Result LockToWrite(const Wait& wait);
   bool Unlock();
   bool IsReader() const { return range_ == Range::kReader; }
@@ -51,7 +51,7 @@ class FileLocks {
   std::uint64_t reader_byte_ = 0;
 };
 
-// Between two attempts to get a lock.
+// Sleeps between two attempts to get a lock.
 void PauseForLock(unsigned attempt);
 
 }  // namespace core

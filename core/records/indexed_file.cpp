@@ -459,24 +459,6 @@ bool IndexedFile::DeleteKey(unsigned index, std::span<const char> key) {
   });
 }
 
-IndexedFile::KeyResult IndexedFile::ScanKeys(unsigned index, std::span<const char> key, RecordBuffer& buffer,
-                                             const std::function<bool(const RecordBuffer&)>& stop,
-                                             const std::function<void(std::uint32_t)>& visit) {
-  constexpr std::size_t kNumber = 4;  // the record number in front
-  FileReadLock held(*this);
-  if (!held || key.size() < kNumber) return KeyResult::kFailed;
-  std::vector<char> at(key.begin(), key.end());
-  for (;;) {
-    KeyResult result = NextKey(index, at);
-    if (result != KeyResult::kFound) return result;
-    if (!std::ranges::equal(std::span(at).subspan(kNumber), key.subspan(kNumber))) return KeyResult::kNone;
-    buffer.set_record(LoadLittle<std::uint32_t>(at.data()));
-    if (visit) visit(buffer.record());
-    if (!ReadRecord(buffer)) return KeyResult::kFailed;
-    if (stop(buffer)) return KeyResult::kFound;
-  }
-}
-
 std::optional<std::uint16_t> IndexedFile::ReadRecordAt(std::uint32_t record, std::span<char> buffer) {
   FileReadLock held(*this);
   if (!held) return std::nullopt;

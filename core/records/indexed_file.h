@@ -10,7 +10,7 @@
 //
 //   FileWriteLock lock(file);
 //   if (!lock || !file.AddRecord(buffer) || !file.AddKey(2, key)) return false;
-//   return lock.End();                             the changes count once it answers true
+//   return lock.End();                             the changes count once it returns true
 //
 // Every call is safe from any thread, takes the lock it needs when the caller holds none, and has shown the user what
 // went wrong when it fails. An ended lock is kept for a moment, in case it is wanted again; while another program
@@ -79,13 +79,13 @@ class IndexedFile : public XFile {
   bool HoldsLock() const;
   bool IsWriting() const;
   bool IsGateBusy() const;  // another program wants a lock on the file
-  // Gives up what is only kept: of this file, or of all.
+  // Releases this file's locks that have ended but are still kept for reuse.
   void ReleaseKeptLocks();
-  // Or only those that another program waits for. False when some are still kept.
+  // The same for all files, or only for those that another program waits for. Returns false if some are still kept.
   static bool ReleaseAllKeptLocks(bool only_wanted = false);
 
   void DeclareIndex(unsigned index, std::uint8_t key_length, bool ignore_repeated = false);
-  // Its keys begin with a record number.
+  // Declares an index whose keys begin with a record number.
   void DeclareIndexWithRecord(unsigned index, std::uint8_t key_length, bool ignore_repeated = false) {
     DeclareIndex(index, static_cast<std::uint8_t>(key_length + 4), ignore_repeated);
   }
@@ -100,31 +100,25 @@ class IndexedFile : public XFile {
   [[nodiscard]] KeyResult PrevKey(unsigned index, std::span<char> key);
   [[nodiscard]] bool AddKey(unsigned index, std::span<const char> key);
   [[nodiscard]] bool DeleteKey(unsigned index, std::span<const char> key);  // also when it isn't there
-  // The records of all keys behind the given one that equal it but for their record number, until `stop` answers
-  // true: the buffer then holds that record. `visit` sees each number before its record is read.
-  [[nodiscard]] KeyResult ScanKeys(unsigned index, std::span<const char> key, RecordBuffer& buffer,
-                                   const std::function<bool(const RecordBuffer&)>& stop,
-                                   const std::function<void(std::uint32_t record)>& visit = {});
 
-  [[nodiscard]] bool ReadRecord(RecordBuffer& buffer);  // the one of its number
+  [[nodiscard]] bool ReadRecord(RecordBuffer& buffer);  // Reads the record whose number the buffer holds.
   [[nodiscard]] std::optional<std::uint16_t> ReadRecordAt(std::uint32_t record, std::span<char> buffer);
-  [[nodiscard]] bool WriteRecord(const RecordBuffer& buffer) { return WriteRecordAt(buffer.record(), buffer.bytes()); }
   [[nodiscard]] bool WriteRecordAt(std::uint32_t record, std::span<const char> data);  // not longer than before
-  [[nodiscard]] bool AddRecord(RecordBuffer& buffer);                                  // gives it its number
+  [[nodiscard]] bool AddRecord(RecordBuffer& buffer);  // Stores the new record's number in the buffer.
   [[nodiscard]] std::optional<std::uint32_t> AddRecordData(std::span<const char> data);
   [[nodiscard]] bool DeleteRecord(std::uint32_t record);
   [[nodiscard]] bool DeleteRecord(const RecordBuffer& buffer) { return DeleteRecord(buffer.record()); }
 
   std::uint32_t GetChangeCounter() const;
-  // A cheap look whether other programs have changed the file since known_counter. When `changed`, a read lock is
-  // held, which the caller ends. Without `current`, a later call will know more. Both times in seconds: no look at
-  // the disk more often than `interval`, and no waiting for a lock before `patience` or up to twice that.
+  // A cheap check whether other programs have changed the file since known_counter. If `changed` is set, a read lock is
+  // held, which the caller ends. If `current` is not set, call again later. Both times are in seconds: the disk is
+  // checked at most once per `interval`, and a lock is waited for only after one to two times `patience`.
   struct Update {
     bool changed = false, current = false;
   };
   [[nodiscard]] std::optional<Update> CheckForUpdate(DWORD interval, DWORD patience, std::uint32_t& known_counter);
 
-  // One lock byte tells the others that this program uses the file; it goes with the file.
+  // These hold a lock byte that tells other programs that this one uses the file. Closing the file releases it.
   [[nodiscard]] bool ClaimSlot(bool quiet = false);
   [[nodiscard]] std::optional<std::uint64_t> ClaimUserSlot(unsigned user, bool quiet = false);
   void ReleaseUserSlot(std::uint64_t slot);
@@ -134,7 +128,8 @@ class IndexedFile : public XFile {
   Users CountUsers() const;
   [[nodiscard]] bool CheckSoleUser();  // tells the user who else uses the file
 
-  // All records by their places, damaged ones too. What doesn't add up in the file's space is described, one line each.
+  // Lists all records by position, including damaged ones. Each inconsistency in the file's space adds a line to
+  // `faults`.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> ListRecords(std::vector<std::string>& faults);
 
   std::uint16_t flags() const { return flags_; }
@@ -144,7 +139,7 @@ class IndexedFile : public XFile {
   // The first thing that went wrong with this file's locks; a reader that began to write counts, too.
   std::uint16_t lock_anomaly() const { return table_entry_ ? table_entry_->anomaly : std::uint16_t{0}; }
 
-  // All answer false; nothing is shown for a quiet file.
+  // These show the error, unless the file is quiet, and return false.
   bool ReportError(unsigned message) const;
   bool ReportErrorText(const std::string& text) const;
   bool ReportWrongVersion() const { return ReportError(text::kWrongFileVersion); }
@@ -162,8 +157,9 @@ class IndexedFile : public XFile {
 
  private:
   friend class FileTransaction;
-  using XFile::Abort;  // Abandon does it here
+  using XFile::Abort;  // Use Abandon instead.
 
+  class SpaceCheck;
   enum Stage { kDataFirst, kCleanHeader, kTogether };  // of storing a unit of changes
 
   LockResult TakeLock(bool write, bool wait = true);
@@ -225,7 +221,7 @@ class IndexedFile : public XFile {
   FileTransaction* transaction_ = nullptr;
 };
 
-// The read lock of a scope, and the object's own.
+// Holds the file's read lock and the object's mutex for a scope.
 class FileReadLock {
  public:
   explicit FileReadLock(IndexedFile& file)
@@ -265,6 +261,5 @@ class FileWriteLock {
 
 // Rotates by 7 bits for each byte; the name indexes are keyed by it.
 std::uint32_t RotXorHash(std::string_view bytes);
-inline std::uint32_t RotXorHashString(const std::string& text) { return RotXorHash(text); }
 
 }  // namespace core

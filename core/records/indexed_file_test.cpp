@@ -80,24 +80,6 @@ TEST_F(IndexedFileTest, KeepsWhatWasStored) {
   EXPECT_FALSE(again.ReadRecord(buffer));
 }
 
-TEST_F(IndexedFileTest, VisitsTheRecordsOfEqualKeys) {
-  Create();
-  Notes file;
-  Open(file);
-  for (std::string text : {"a", "b", "c", "d"}) {
-    auto record = file.AddRecordData(text);
-    ASSERT_TRUE(record && file.AddKey(3, Key(*record, text == "d" ? 2 : 1)));
-  }
-  RecordBuffer buffer;
-  std::string seen;
-  auto stop_at = [&](char last) {
-    return [&seen, last](const RecordBuffer& record) { return seen += record.bytes()[0], seen.back() == last; };
-  };
-  EXPECT_EQ(file.ScanKeys(3, Key(0, 1), buffer, stop_at('b')), IndexedFile::KeyResult::kFound);
-  EXPECT_EQ(file.ScanKeys(3, Key(buffer.record(), 1), buffer, stop_at('x')), IndexedFile::KeyResult::kNone);
-  EXPECT_EQ(seen, "abc");
-}
-
 TEST_F(IndexedFileTest, RefusesWhatIsNoFileOfItsKind) {
   Notes file;
   bool not_found = false;

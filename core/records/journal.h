@@ -73,11 +73,10 @@ class UndoJournal : public BlockKeeper {
   std::vector<std::pair<std::string, std::uint32_t>> members_;
 };
 
-// After a crash: finds out what the journal of this file is worth, undoes what is unfinished, in all files that it
-// concerns, and removes it. Takes writer locks of its own, so the caller holds none on these files; `wait` is called
-// between attempts. An exclusively opened file is passed as `own`, and no lock is taken.
-// If another file of the unit can't be found, nothing is changed and the result is kPartnerMissing, unless the caller
-// wants to go on without it.
+// Recovers a file after a crash: undoes an unfinished unit of changes in all files that it spans, and removes the
+// journal. It takes the writer locks itself, so the caller must hold none on these files; `wait` is called between
+// attempts. An exclusively opened file is passed as `own`, and no lock is taken. If another file of the unit can't be
+// found, nothing is changed and the result is kPartnerMissing, unless the caller passes kGoOn.
 enum class MissingPartner { kRefuse, kGoOn };
 DWORD RecoverFile(Disk& disk, const std::string& path, const std::function<void(unsigned attempt)>& wait,
                   HANDLE own = INVALID_HANDLE_VALUE, MissingPartner missing = MissingPartner::kRefuse);

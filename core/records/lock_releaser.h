@@ -1,5 +1,5 @@
-// The thread that gives back the file locks which are only kept: 2 seconds after the first was kept, or within 20 ms
-// when another program waits for one. It lives while an indexed file is open.
+// The thread that releases the file locks which have ended but are kept for reuse: 2 seconds after the first was kept,
+// or within 20 ms when another program waits for one. It runs while any indexed file is open.
 #pragma once
 
 #include "core/base/worker_thread.h"

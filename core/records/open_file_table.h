@@ -47,7 +47,7 @@ class OpenFileTable {
 
   // Null when all entries belong to open files.
   Entry* Register(std::string_view path, const void* file);
-  // These take null, too.
+  // These accept a null entry.
   void SetGate(Entry* entry, GateState state);
   void SetRange(Entry* entry, RangeState state);
   void Note(Entry* entry, Anomaly anomaly);

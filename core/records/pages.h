@@ -32,9 +32,9 @@ class PagePool {
   Page* New(EngineFileBlock& file, std::uint32_t position, unsigned level, unsigned index_number);
   void Drop(EngineFileBlock& file, std::uint32_t position);
 
-  // Into the block cache, in ascending order.
+  // Writes the changed pages to the block cache, in ascending order.
   [[nodiscard]] bool WriteBack(EngineFileBlock& file);
-  // Changes are lost.
+  // Drops the file's pages, including unwritten changes.
   void Forget(EngineFileBlock& file);
 
  private:

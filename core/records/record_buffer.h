@@ -32,11 +32,6 @@ class RecordBuffer {
     if (length > bytes_.size()) bytes_.resize(length);
     length_ = length;
   }
-  void SetData(std::span<const char> data, std::uint32_t record) {
-    SetLength(static_cast<std::uint16_t>(std::min<std::size_t>(data.size(), kLongest)));
-    std::copy_n(data.begin(), length_, bytes_.begin());
-    record_ = record;
-  }
 
  private:
   std::uint32_t record_;

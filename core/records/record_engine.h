@@ -1,7 +1,7 @@
 // Records and key indexes in the space behind a file's header page.
 //
 // All files of the programs share one engine (SharedEngine); tests make their own. Every call takes the engine lock
-// itself and answers 0 (not found, done), 1 (found, done) or an error number. The header page lies in the caller's
+// itself and returns 0 (not found, done), 1 (found, done) or an error number. The header page lies in the caller's
 // memory: the engine changes it there and never writes it.
 //
 // A record is addressed by its position in the file, which is never 0:
@@ -43,7 +43,7 @@ class RecordEngine {
   DWORD EngineReadRecord(HeaderPage& header, std::uint32_t record, void* buffer, std::uint16_t* length);
   DWORD EngineDeleteRecord(HeaderPage& header, std::uint32_t record);
 
-  // Everything changed, to the disk.
+  // Writes all changes to the disk.
   DWORD EngineFlush(HeaderPage& header);
   // Forgets the file's pages and blocks, changed or not.
   void EngineClose(EngineFileBlock& file);

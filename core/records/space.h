@@ -20,12 +20,12 @@ struct Extent {
   bool operator==(const Extent&) const = default;
 };
 
-// Every call answers 0 or an error number.
+// Every call returns 0 or an error number.
 class Space {
  public:
   Space(BlockCache& cache, KeyTree& tree) : cache_(cache), tree_(tree) {}
 
-  // At least that many bytes; the caller returns the rest.
+  // Allocates at least `size` bytes. The caller frees what it doesn't need.
   DWORD Allocate(HeaderPage& header, std::uint32_t size, Extent* extent);
   DWORD Free(HeaderPage& header, Extent extent);
   // Lowers the end of used space when nothing lies before it.

@@ -45,7 +45,7 @@ class HeaderTokenizer {
   void Quiet() { title_.clear(); }
   bool IsReporting() const { return !title_.empty(); }
   int errors() const { return errors_; }
-  // What the messages quote. Errors are counted from 0 again.
+  // Sets the name and text that error messages quote, and resets the error count.
   void SetContext(std::string_view name, std::string_view text);
 
   // Complains about an empty value and 8-bit characters, then reads the first token.
@@ -53,11 +53,11 @@ class HeaderTokenizer {
   // The same for a whole text of that name, without the blanks around it.
   void BeginText(std::string_view text, std::string_view name, Mode mode);
 
-  Mode SetMode(Mode mode);  // the former one; the current token stays
+  Mode SetMode(Mode mode);  // Returns the previous mode. The current token stays.
   bool IsRawMode() const { return mode_ == Mode::kRaw; }
   void Next();
   bool Accept(int kind);
-  bool Expect(int kind);  // whether it came after all
+  bool Expect(int kind);  // Returns whether the token was found, if only after skipping.
 
   int kind() const { return kind_; }
   bool Is(int kind) const { return kind_ == kind; }
@@ -70,10 +70,11 @@ class HeaderTokenizer {
 
   void Report(unsigned text);
   void Report(const std::string& text);
-  // Lets the user pass over a doubt; counts as an error when refused. Without reporting there are no doubts.
+  // Asks the user whether to accept something doubtful; a refusal counts as an error. Does nothing while reporting is
+  // off.
   void Confirm(unsigned text);
   void EndRecovery() { recovering_ = false; }
-  // In a list an error costs no more than its own entry: until this is off again, skipping ends at "," and ";".
+  // While this is on, error recovery stops at "," and ";", so that an error affects only its own list entry.
   bool SetInList(bool in_list) { return std::exchange(in_list_, in_list); }
 
  private:

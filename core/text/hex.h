@@ -8,7 +8,7 @@
 
 namespace core {
 
-// 16 when it is no digit.
+// Returns 16 for a character that is not a hexadecimal digit.
 constexpr int HexDigitValue(char c) {
   if (c >= '0' && c <= '9') return c - '0';
   if (c >= 'A' && c <= 'F') return c - 'A' + 10;

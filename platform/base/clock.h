@@ -6,4 +6,4 @@
 DWORD GetTickCount();  // milliseconds since the system started; wraps after 49 days
 void Sleep(DWORD milliseconds);
 std::int64_t GetSystemSeconds();              // since 1970, universal time
-bool SetSystemSeconds(std::int64_t seconds);  // false, with the last error set, for who may not
+bool SetSystemSeconds(std::int64_t seconds);  // Without the privilege it returns false and sets the last error.

@@ -1,4 +1,4 @@
-// What stands where the programs expect drives: the folders at which disks are mounted.
+// The equivalent of drives: the folders at which disks are mounted.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// A crash, and handing over what is left of the program.
+// Catches crashes and hands the program's state to a process that reports them.
 //
 // A program that crashed can't trust its own memory. So the handler only copies the processor's state and some bytes
 // around it, starts a new process of the same program to deal with them, and ends. The new one gets them on its
@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-// Plain memory: both sides are the same program.
+// It is passed as raw bytes, since both processes run the same program.
 struct FaultState {
   struct Window {  // bytes around an address
     static constexpr int kSize = 64, kBefore = 32;
@@ -52,10 +52,10 @@ struct FaultReport {
   std::vector<MemoryRange> memory;  // of the program that crashed, by address
 };
 
-// From now on a crash runs the command. The calling thread can even run out of stack.
+// After this call a crash runs the command. On the calling thread this works even for a stack overflow.
 void InstallFaultHandler(const std::vector<std::string>& command, std::string_view text);
-// For the command. Nothing when no program crashed.
+// Called by the command to read the crash data. Returns nothing if there is none.
 std::optional<FaultReport> ReadFaultReport();
 
-// Ends the program like a crash, for states that must not be.
+// Ends the program as a crash would. It is for states that must never occur.
 [[noreturn]] void FailProgram(std::string_view name);

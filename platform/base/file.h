@@ -3,7 +3,7 @@
 // The programs write Windows-1252 and the host UTF-8. Paths are taken in both, also mixed; what comes back is
 // Windows-1252 wherever that leads to the same file again.
 //
-// Every call answers true (or a handle) for success; GetLastError tells why it failed.
+// Every call returns true (or a handle) for success; GetLastError tells why it failed.
 #pragma once
 
 #include <string>
@@ -28,7 +28,7 @@ enum : DWORD {
   FILE_ATTRIBUTE_READONLY = 0x01,
   FILE_ATTRIBUTE_DIRECTORY = 0x10,
   FILE_ATTRIBUTE_NORMAL = 0x80,
-  FILE_ATTRIBUTE_REPARSE_POINT = 0x400,  // a link; FindFiles tells it beside what it leads to
+  FILE_ATTRIBUTE_REPARSE_POINT = 0x400,  // a symbolic link; FindFiles adds it to the target's attributes
   FILE_FLAG_SEQUENTIAL_SCAN = 0x08000000,
   FILE_FLAG_DELETE_ON_CLOSE = 0x04000000,
 
@@ -56,7 +56,8 @@ std::int64_t GetFileSize(HANDLE file);  // -1 on failure
 bool SetEndOfFile(HANDLE file);         // at the file pointer
 bool FlushFileBuffers(HANDLE file);     // on disk when it returns
 
-// Exclusive for writing handles; never waits: a range that anyone holds, this handle too, answers error 33.
+// The lock is exclusive for handles that can write. It never waits: a range that any handle holds, including this one,
+// fails with ERROR_LOCK_VIOLATION.
 bool LockFile(HANDLE file, std::uint64_t offset, std::uint64_t length);
 bool UnlockFile(HANDLE file, std::uint64_t offset, std::uint64_t length);
 // Whether another handle holds a lock in the range; takes none itself.
@@ -70,14 +71,13 @@ DWORD GetFileAttributes(std::string_view path);
 bool SetFileAttributes(std::string_view path, DWORD attributes);
 bool DeleteFile(std::string_view path);
 bool MoveFile(std::string_view from, std::string_view to);  // never replaces a target (error 183)
-// Puts a file in the place of another, whole or not at all.
+// Replaces a file atomically.
 bool ReplaceFile(std::string_view from, std::string_view to);
-// The same for a program that holds both open for itself, and has flushed the new one.
+// The same for a caller that has both files open exclusively and has flushed the new one.
 bool RenameOver(std::string_view from, std::string_view to);
 bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists);
 bool CreateDirectory(std::string_view path);
 bool RemoveDirectory(std::string_view path);
-bool GetDiskFreeSpace(std::string_view folder, std::uint64_t* free_bytes, std::uint64_t* total_bytes);
 
 std::string GetFullPathName(std::string_view path);
 std::string GetCurrentDirectory();

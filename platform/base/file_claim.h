@@ -1,4 +1,4 @@
-// What the open files and the calls on names share, for the sources of this folder.
+// Helpers shared by the file and file name calls. Internal to platform/base.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 
 #include "platform/base/types.h"
 
-// Marks the open file as used with this access and share mode; false when another opening stands in the way. The mark
-// goes when the descriptor is closed. Others wait for a brief one to go instead of being refused.
+// Records that the file is open with this access and share mode. Returns false if that conflicts with another opening.
+// The claim ends when the descriptor is closed. Others wait for a brief claim to end instead of failing.
 enum class ClaimTime { kLong, kBrief };
 bool ClaimFile(int fd, DWORD access, DWORD share, ClaimTime time = ClaimTime::kLong);
 
@@ -17,8 +17,8 @@ bool IsFileAt(int fd, const std::string& path);
 // The path for a call of the host; false, with the last error set, for one that can't be a name.
 bool HostPath(std::string_view path, std::string* out);
 
-// Sets the last error from errno, with "no such folder" apart from "no such file". Answers false.
+// Sets the last error from errno, with "no such folder" apart from "no such file". Returns false.
 bool FailForPath(const std::string& path);
 
-// Puts the changed entries of the folder that holds the path on disk.
+// Flushes the folder that contains the path to disk.
 bool SyncFolderOf(const std::string& path);

@@ -1,4 +1,4 @@
-// Locks of the host that belong to an open file, for the sources of this folder.
+// Locks of the host that belong to an open file. Internal to platform/base.
 #pragma once
 
 #include <fcntl.h>

@@ -302,16 +302,6 @@ bool RemoveDirectory(std::string_view path) {
   return FailForPath(name);
 }
 
-bool GetDiskFreeSpace(std::string_view folder, std::uint64_t* free_bytes, std::uint64_t* total_bytes) {
-  std::string name;
-  struct statvfs info {};
-  if (!HostPath(folder, &name)) return false;
-  if (statvfs(name.c_str(), &info) != 0) return FailForPath(name);
-  if (free_bytes) *free_bytes = std::uint64_t(info.f_bavail) * info.f_frsize;
-  if (total_bytes) *total_bytes = std::uint64_t(info.f_blocks) * info.f_frsize;
-  return true;
-}
-
 std::string GetFullPathName(std::string_view path) {
   std::string full(path);
   if (!full.starts_with('/')) full = GetCurrentDirectory() + "/" + full;

@@ -1,4 +1,4 @@
-// What stands behind a HANDLE, for the sources of this folder.
+// What stands behind a HANDLE. Internal to platform/base.
 #pragma once
 
 #include <memory>
@@ -27,8 +27,8 @@ std::shared_ptr<Kind> HandleTo(HANDLE handle) {
   return object;
 }
 
-// The desktop's number for an error of the host.
+// Returns the ERROR_ number for an errno value.
 DWORD ErrorOfErrno(int host_error);
-// Sets the last error from errno. Answers false, so that a call can end with it.
+// Sets the last error from errno. Returns false, so that a call can end with it.
 bool FailWithErrno();
 bool Fail(DWORD error);

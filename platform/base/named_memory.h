@@ -1,5 +1,5 @@
-// Memory that programs share under a name; the ground of all named objects. It vanishes with its last holder, also when
-// that one crashed: each holder keeps a shared lock on the file behind it, and a file without locks counts as none.
+// Named shared memory, on which all named objects are built. It disappears with its last holder, even after a crash:
+// each holder keeps a shared lock on the backing file, and a file without locks is treated as absent.
 #pragma once
 
 #include <functional>

@@ -18,7 +18,8 @@ struct NetworkInfo {
 // Asks no other computer, so it never waits.
 NetworkInfo GetNetworkInfo();
 
-// Its parts, for tests: the texts of the kernel's routing table and of the resolver's settings.
+// The parsers behind it, exposed for tests. They take the text of the kernel's routing table and of the resolver's
+// settings.
 struct DefaultRoute {
   std::string interface;
   std::uint32_t gateway = 0;  // 0 on a point-to-point line

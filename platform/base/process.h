@@ -9,8 +9,8 @@
 
 #include "platform/base/types.h"
 
-// The arguments of a command as settings keep it: parted by blanks, with "..." around those that hold blanks. Put
-// names and addresses in afterwards.
+// Splits a command from the settings into arguments: blanks separate them, and "..." encloses one that contains blanks.
+// Insert file names and addresses only after splitting.
 std::vector<std::string> SplitCommandLine(std::string_view line);
 
 // The first argument names the program: by its path, or plainly, to be found beside this program or on the PATH. A
@@ -18,10 +18,10 @@ std::vector<std::string> SplitCommandLine(std::string_view line);
 HANDLE CreateProcess(std::span<const std::string> arguments, std::string_view folder = {});
 bool TerminateProcess(HANDLE process);
 constexpr DWORD STILL_ACTIVE = 259;
-bool GetExitCodeProcess(HANDLE process, DWORD* code);  // 128 and the signal for one that was killed
+bool GetExitCodeProcess(HANDLE process, DWORD* code);  // A killed process has 128 plus the signal's number.
 [[noreturn]] void ExitProcess(DWORD code);             // at once: nothing is tidied up
 
-// Both answer above 31 for success, else the error's number.
+// WinExec and ShellExecute return more than 31 for success, otherwise an error number.
 unsigned WinExec(std::span<const std::string> arguments);
 // Opens a file or an address as the desktop does; 31 when it has no program for it.
 unsigned ShellExecute(std::string_view target, std::string_view folder = {});

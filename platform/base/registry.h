@@ -5,7 +5,7 @@
 // time then arrive together or not at all.
 //
 // HKEY_CLASSES_ROOT is the part of HKEY_LOCAL_MACHINE below SOFTWARE\Classes. There the key <scheme>\shell\open\command
-// of any address scheme answers with the desktop's own opener unless something else was stored.
+// of any address scheme names the desktop's own opener unless something else was stored.
 //
 // Names match in either case; "\" stands between the names of a path. Keys and values are listed as they were added.
 #pragma once
@@ -29,7 +29,7 @@ struct RegValue {
   std::string data;  // texts without the zero at their end; a REG_DWORD as 4 bytes, the lowest first
 };
 
-// All answer ERROR_SUCCESS or the error's number.
+// All return ERROR_SUCCESS or the error's number.
 [[nodiscard]] DWORD RegOpenKeyEx(HKEY parent, std::string_view path, DWORD access, HKEY* key);
 [[nodiscard]] DWORD RegCreateKeyEx(HKEY parent, std::string_view path, DWORD access, HKEY* key);  // or opens it
 DWORD RegCloseKey(HKEY key);

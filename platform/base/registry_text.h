@@ -1,4 +1,4 @@
-// The text form of the registry (see registry.h), for the sources of this folder.
+// The text form of the registry (see registry.h). Internal to platform/base.
 #pragma once
 
 #include <string>

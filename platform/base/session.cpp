@@ -200,16 +200,6 @@ class SessionNames {
     return found == numbers_.end() ? 0 : found->second;
   }
 
-  std::string NameOf(UINT number) {
-    std::lock_guard lock(mutex_);
-    if (number < kFirst) return {};
-    if (number - kFirst >= names_.size()) {
-      SessionFolder::Gate gate(SessionFolder::Get());
-      if (int fd = Read(); fd >= 0) close(fd);
-    }
-    return number - kFirst < names_.size() ? names_[number - kFirst] : std::string();
-  }
-
  private:
   static constexpr UINT kFirst = 0xC000, kMost = 0x4000;
 
@@ -289,5 +279,3 @@ UINT RegisterSessionName(std::string_view name) {
   if (name.empty() || name.find('\0') != std::string_view::npos) return Fail(ERROR_INVALID_PARAMETER), 0;
   return SessionNames::Get().Register(name);
 }
-
-std::string SessionNameOf(UINT number) { return SessionNames::Get().NameOf(number); }

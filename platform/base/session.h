@@ -31,10 +31,10 @@ struct SessionPost {
   WPARAM wparam = 0;
   LPARAM lparam = 0;
 };
-// From now on the program takes posts. `arrived` runs on a thread of its own and must not wait for anything.
+// Starts receiving posts. `arrived` runs on a separate thread and must not block.
 void ReceivePosts(std::function<void(const SessionPost&)> arrived);
-// To the program of post.window. False when that window is gone. A full queue is tried again behind the scenes, so the
-// caller never waits, and posts arrive in their order.
+// Posts to the program that owns post.window. Returns false if that window is gone. A full queue is retried in the
+// background, so the caller never waits and posts arrive in order.
 bool PostToProgram(const SessionPost& post);
 // To every other program of the session that takes posts.
 void PostToOtherPrograms(const SessionPost& post);
@@ -42,4 +42,3 @@ void PostToOtherPrograms(const SessionPost& post);
 // The number of a name, from 0xC000 up, the same in every program; 0 when there are too many. For messages and
 // clipboard formats. Letters match in either case.
 UINT RegisterSessionName(std::string_view name);
-std::string SessionNameOf(UINT number);  // "" when nobody registered it

@@ -1,4 +1,4 @@
-// This program's place in its session's folder (see session.h), for the sources of this folder.
+// This program's place in its session's folder (see session.h). Internal to platform/base.
 #pragma once
 
 #include <mutex>
@@ -8,14 +8,15 @@
 
 class SessionFolder {
  public:
-  // Joins the session at the first call; the program leaves it when it ends. Without a usable folder it stands alone.
+  // The first call joins the session, and the program leaves it on exit. Without a usable folder the program runs
+  // alone.
   static SessionFolder& Get();
 
   bool joined() const { return programs_ >= 0; }
   int folder() const { return folder_; }    // -1 when not joined
   int program() const { return program_; }  // 1 to kLastProgram
   bool IsRunning(int program) const;
-  std::vector<int> Others() const;                   // that run now
+  std::vector<int> Others() const;                   // Returns the other running programs.
   std::string PathOf(std::string_view entry) const;  // short enough for a socket
 
   // While it lives, no other program changes what the session shares.

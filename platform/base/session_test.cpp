@@ -74,7 +74,6 @@ TEST(Session, ProgramsPostToEachOther) {
   RegisterSessionName("first name");
   const UINT name = RegisterSessionName("Second Name");
   EXPECT_GE(name, 0xC001u);
-  EXPECT_EQ(SessionNameOf(name), "Second Name");
 
   pid_t child = RunAgain(std::to_string(window));
   SessionPost hello = inbox.Next();

@@ -290,12 +290,3 @@ int GetServicePort(const std::string& service, const std::string& protocol, std:
   *port = ntohs(std::uint16_t(found->s_port));
   return 0;
 }
-
-int GetProtocolNumber(const std::string& protocol, int* number) {
-  protoent entry{}, *found = nullptr;
-  char buffer[4096];
-  getprotobyname_r(protocol.c_str(), &entry, buffer, sizeof buffer, &found);
-  if (!found) return WSANO_DATA;
-  *number = found->p_proto;
-  return 0;
-}

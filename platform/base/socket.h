@@ -1,7 +1,7 @@
-// Internet sockets under their usual calls, with errors numbered from 10000. A SOCKET's number is not reused soon, so
-// that a late notice can't be taken for another socket's. For notices of what happens on a socket see async_socket.h.
+// Internet sockets with the usual calls, and errors numbered from 10000. A SOCKET's number is not reused soon, so a
+// late notice can't be mistaken for another socket's. For event notices see async_socket.h.
 //
-// The calls answer 0 or a count, or SOCKET_ERROR with WSAGetLastError telling why. Constants such as SOCK_STREAM,
+// The calls return 0 or a count, or SOCKET_ERROR with WSAGetLastError telling why. Constants such as SOCK_STREAM,
 // MSG_PEEK and IP_TTL are the host's.
 #pragma once
 
@@ -64,7 +64,7 @@ int listen(SOCKET socket, int backlog);
 SOCKET accept(SOCKET socket, SocketAddress* peer = nullptr);
 int send(SOCKET socket, const void* data, int size, int flags = 0);
 int sendto(SOCKET socket, const void* data, int size, int flags, const SocketAddress& address);
-// A datagram larger than the buffer fills it and answers SOCKET_ERROR, WSAEMSGSIZE.
+// A datagram larger than the buffer fills it and returns SOCKET_ERROR, WSAEMSGSIZE.
 int recv(SOCKET socket, void* buffer, int size, int flags = 0);
 int recvfrom(SOCKET socket, void* buffer, int size, int flags, SocketAddress* sender);
 int shutdown(SOCKET socket, int how);
@@ -73,7 +73,7 @@ int getpeername(SOCKET socket, SocketAddress* address);
 int setsockopt(SOCKET socket, int level, int option, int value);
 int ioctlsocket(SOCKET socket, unsigned long command, int* argument);  // FIONBIO, FIONREAD, SIOCATMARK
 
-// Lookups answer 0 or an error, and may take long.
+// Lookups return 0 or an error, and may take long.
 struct HostEntry {
   std::string name;
   std::vector<std::uint32_t> addresses;
@@ -81,4 +81,3 @@ struct HostEntry {
 int GetHostByName(std::string_view name, HostEntry* entry);
 int GetHostByAddress(std::uint32_t host, HostEntry* entry);
 int GetServicePort(const std::string& service, const std::string& protocol, std::uint16_t* port);
-int GetProtocolNumber(const std::string& protocol, int* number);

@@ -1,4 +1,4 @@
-// The socket behind a SOCKET, for the sources of this folder.
+// The socket behind a SOCKET. Internal to platform/base.
 #pragma once
 
 #include <atomic>
@@ -17,7 +17,7 @@ class Socket : public SystemObject {
   static SOCKET Add(std::shared_ptr<Socket> socket);
   static std::shared_ptr<Socket> Find(SOCKET socket);  // null, with the last error set, for a stale one
 
-  // Runs one of the host's calls. What it answers changes what is noticed next.
+  // Runs a system call on the socket. Its result decides which events are reported next.
   template <class Call>
   int Run(int rearmed, Call call) {
     if (!nonblocking_) return Finish(call(fd_));
@@ -52,7 +52,7 @@ class Socket : public SystemObject {
 
   const int fd_, type_;
   std::atomic<bool> nonblocking_ = false;
-  std::recursive_mutex mutex_;  // of all below; a notice may call the socket
+  std::recursive_mutex mutex_;  // guards all members below; recursive because a notice may call the socket
   Phase phase_;
   SOCKET self_ = INVALID_SOCKET;
   SocketNotice notice_;

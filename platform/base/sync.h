@@ -38,6 +38,6 @@ void* MapViewOfFile(HANDLE mapping);
 std::size_t MappingSize(HANDLE mapping);
 bool UnmapViewOfFile(const void* view);
 
-// Also for processes, which are set once they have ended.
+// These also accept a process, which is signalled once it has ended.
 DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds);
 DWORD WaitForMultipleObjects(std::span<const HANDLE> objects, bool all, DWORD milliseconds);

@@ -1,4 +1,4 @@
-// The system that the programs believe they run on. Some of them behave differently on its relatives.
+// The system version that is reported to the programs. Some of them behave differently depending on it.
 #pragma once
 
 #include "platform/base/types.h"
@@ -11,5 +11,5 @@ struct OSVERSIONINFO {
   DWORD dwPlatformId = VER_PLATFORM_WIN32_NT;
 };
 void GetVersionEx(OSVERSIONINFO* version);
-// For a program whose settings name another one; before it starts threads.
+// Overrides the reported version from a program's settings. Call it before starting threads.
 void SetReportedVersion(const OSVERSIONINFO& version);

@@ -1,4 +1,4 @@
-// What WaitForSingleObject and its sister wait for, for the sources of this folder.
+// The objects that WaitForSingleObject and WaitForMultipleObjects wait for. Internal to platform/base.
 #pragma once
 
 #include <atomic>
@@ -12,7 +12,8 @@ class Waitable : public SystemObject {
  public:
   using Clock = std::chrono::steady_clock;
 
-  // Takes what the object gives: WAIT_OBJECT_0 or WAIT_ABANDONED; WAIT_TIMEOUT when it has nothing now.
+  // Acquires the object without waiting. Returns WAIT_OBJECT_0 or WAIT_ABANDONED, or WAIT_TIMEOUT if it is not
+  // signalled.
   virtual DWORD Take() = 0;
   virtual void GiveBack() = 0;
   // Like Take, but waits until the deadline.
@@ -24,7 +25,7 @@ class Waitable : public SystemObject {
 // Wakes the threads that wait for several objects.
 void AnnounceChange();
 
-// One number in memory that is 0 while there is nothing to take.
+// An object whose state is one counter, which is 0 while it is not signalled.
 class CountedWaitable : public Waitable {
  public:
   DWORD Take() override;

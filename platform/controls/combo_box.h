@@ -25,9 +25,9 @@ class ComboBoxControl : public Control {
 
   void Create(const CREATESTRUCT& create);
   void PlaceEdit();
-  bool Key(int key);  // of the field or the list
+  bool Key(int key);  // Handles a key from the field or the list.
   void Type(char character);
-  void Command(int code);  // of the edit control
+  void Command(int code);  // Handles a notification from the edit control.
   void FocusMoved(bool gained);
 
   void Drop();
@@ -41,7 +41,7 @@ class ComboBoxControl : public Control {
   }
 
   HWND edit_ = 0, list_ = 0;
-  int field_height_ = 0;  // 0: the font's
+  int field_height_ = 0;  // 0 uses the font's height.
   int drop_height_ = 0;   // of the open control, as it was asked for
   int drop_width_ = 0;
   bool extended_ = false, dropped_ = false, setting_text_ = false, focus_known_ = false;

@@ -17,14 +17,14 @@ class Control {
  public:
   explicit Control(HWND window) : window_(window) {}
   virtual ~Control() = default;
-  // Serves what all controls share and passes the rest to DefWindowProc.
+  // Handles the messages that all controls share and passes the rest to DefWindowProc.
   virtual LRESULT Handle(UINT message, WPARAM wparam, LPARAM lparam);
 
  protected:
-  virtual void Paint(HDC) {}  // all of the client area; the font is selected
-  virtual void Arrange() {}   // before painting: what follows from changes since then
+  virtual void Paint(HDC) {}  // Paints the whole client area. The font is already selected.
+  virtual void Arrange() {}   // Called before painting, to update the layout after changes.
   virtual void FontChanged() {}
-  virtual HWND Receiver() const { return GetParent(window_); }  // of the notifications
+  virtual HWND Receiver() const { return GetParent(window_); }  // Returns the window that gets notifications.
 
   LRESULT Notify(int code);                     // WM_COMMAND
   LRESULT NotifyWith(NMHDR& header, int code);  // WM_NOTIFY; fills the header in
@@ -58,7 +58,7 @@ class Control {
   std::unique_ptr<FontSizes> sizes_;
 };
 
-// Makes a class of windows with such objects behind them.
+// Registers a window class whose windows each have a Control.
 using MakeControl = std::unique_ptr<Control> (*)(HWND window);
 void RegisterControl(std::string name, DWORD class_style, unsigned cursor, MakeControl make);
 template <class T>

@@ -44,7 +44,6 @@ static TVITEM GetTreeItem(HWND tree, HTREEITEM item) {
   return out;
 }
 std::string TreeView_GetItemText(HWND tree, HTREEITEM item) { return GetTreeItem(tree, item).text; }
-LPARAM TreeView_GetItemParam(HWND tree, HTREEITEM item) { return GetTreeItem(tree, item).param; }
 
 int TabCtrl_InsertItem(HWND tabs, int index, std::string_view text) {
   TCITEM item{.mask = TCIF_TEXT, .text = std::string(text)};

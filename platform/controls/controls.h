@@ -11,13 +11,13 @@
 
 #include "platform/window/window.h"
 
-// Makes the classes known: "Button", "Static", "Edit", "ListBox", "ComboBox", "ScrollBar", "SysTreeView32",
-// "SysTabControl32", "SysListView32" and "msctls_progress32". More calls do no harm.
+// Registers the classes "Button", "Static", "Edit", "ListBox", "ComboBox", "ScrollBar", "SysTreeView32",
+// "SysTabControl32", "SysListView32" and "msctls_progress32". It may be called more than once.
 void RegisterStandardControls();
 
 // ---- All controls
 
-enum : DWORD {  // answers to WM_GETDLGCODE, whose lParam is the MSG* that is asked about, or 0
+enum : DWORD {  // results of WM_GETDLGCODE, whose lParam is the MSG* in question, or 0
   DLGC_WANTARROWS = 0x01,
   DLGC_WANTTAB = 0x02,
   DLGC_WANTALLKEYS = 0x04,
@@ -127,7 +127,7 @@ enum : DWORD {
   ES_NUMBER = 0x2000,  // takes digits only
 };
 enum : UINT {
-  EM_GETSEL = 0xB0,  // wParam and lParam: int* or 0 for start and end; answers both as words
+  EM_GETSEL = 0xB0,  // wParam and lParam: int* or 0 for start and end; returns both as words
   EM_SETSEL = 0xB1,  // 0 to -1: all; -1: none
   EM_LINESCROLL = 0xB6,
   EM_SCROLLCARET = 0xB7,
@@ -305,7 +305,7 @@ struct TVINSERTSTRUCT {
   TVITEM item;
 };
 enum : UINT {
-  TVM_INSERTITEM = 0x1100,   // lParam: const TVINSERTSTRUCT*; answers the item
+  TVM_INSERTITEM = 0x1100,   // lParam: const TVINSERTSTRUCT*; returns the item
   TVM_DELETEITEM = 0x1101,   // lParam: the item, TVI_ROOT for all
   TVM_EXPAND = 0x1102,       // wParam: TVE_...; lParam: the item
   TVM_GETITEMRECT = 0x1104,  // wParam: text only; lParam: RECT*, whose left is the item
@@ -314,7 +314,7 @@ enum : UINT {
   TVM_SELECTITEM = 0x110B,     // wParam: TVGN_CARET or TVGN_FIRSTVISIBLE; lParam: the item
   TVM_GETITEM = 0x110C,        // lParam: TVITEM*
   TVM_SETITEM = 0x110D,        // lParam: const TVITEM*
-  TVM_HITTEST = 0x1111,        // lParam: const POINT*; answers the item
+  TVM_HITTEST = 0x1111,        // lParam: const POINT*; returns the item
   TVM_ENSUREVISIBLE = 0x1114,  // lParam: the item
 };
 enum : UINT { TVE_COLLAPSE = 1, TVE_EXPAND = 2, TVE_TOGGLE = 3 };
@@ -345,7 +345,6 @@ enum : UINT { TVC_UNKNOWN = 0, TVC_BYMOUSE = 1, TVC_BYKEYBOARD = 2 };
 HTREEITEM TreeView_InsertItem(HWND tree, const TVINSERTSTRUCT& item);
 HTREEITEM TreeView_GetSelection(HWND tree);
 std::string TreeView_GetItemText(HWND tree, HTREEITEM item);
-LPARAM TreeView_GetItemParam(HWND tree, HTREEITEM item);
 
 // ---- Tab control
 
@@ -368,7 +367,7 @@ enum : UINT {
   TCM_HITTEST = 0x130D,     // lParam: const POINT*
   TCM_ADJUSTRECT = 0x1328,  // wParam: from the page's area to the control's, else back; lParam: RECT*
 };
-enum { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 };  // SELCHANGING: an answer other than 0 keeps the tab
+enum { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 };  // A nonzero result for TCN_SELCHANGING keeps the tab.
 
 int TabCtrl_InsertItem(HWND tabs, int index, std::string_view text);
 
@@ -406,7 +405,7 @@ enum : UINT {
   LVM_DELETEALLITEMS = 0x1009,
   LVM_GETNEXTITEM = 0x100C,    // wParam: after this one, -1 from the start; lParam: LVNI_...
   LVM_GETITEMRECT = 0x100E,    // wParam: the item; lParam: RECT*
-  LVM_HITTEST = 0x1012,        // lParam: const POINT*; answers the item
+  LVM_HITTEST = 0x1012,        // lParam: const POINT*; returns the item
   LVM_ENSUREVISIBLE = 0x1013,  // wParam: the item
   LVM_INSERTCOLUMN = 0x101B,
   LVM_DELETECOLUMN = 0x101C,
@@ -435,7 +434,7 @@ std::string ListView_GetItemText(HWND list, int index, int column);
 
 enum : UINT {
   PBM_SETRANGE = 0x401,  // lParam: minimum and maximum as words
-  PBM_SETPOS = 0x402,    // answers the former position
+  PBM_SETPOS = 0x402,    // returns the previous position
   PBM_DELTAPOS = 0x403,
   PBM_SETSTEP = 0x404,
   PBM_STEPIT = 0x405,

@@ -22,7 +22,7 @@ class EditControl : public Control {
   bool Writable() const { return !Has(ES_READONLY); }
   bool Masked() const { return password_ != 0 && !MultiLine(); }
 
-  // Where things stand.
+  // Layout.
   std::string_view Shown() const { return Masked() ? std::string_view(mask_) : std::string_view(text_.Text()); }
   std::string_view ShownLine(int line) const;
   RECT TextArea();
@@ -31,7 +31,8 @@ class EditControl : public Control {
   POINT PointOf(size_t position);
   size_t PositionAt(POINT point);
 
-  void Lay(size_t unchanged = 0);  // after a change of font, size or text; up to there the text is as before
+  // Lays the lines out after a change of font, size or text. The text up to `unchanged` is as before.
+  void Lay(size_t unchanged = 0);
   void ScrollTo(int top, int left);
   void ScrollToCaret();
   void PlaceCaret();
@@ -40,7 +41,7 @@ class EditControl : public Control {
   void Insert(std::string_view text, EditText::Step step);
   void Changed(size_t from, bool follow);
   void UndoOrRedo(bool undo);
-  void Delete(size_t to);  // the selection, or else from the caret to there
+  void Delete(size_t to);  // Deletes the selection, or else from the caret to `to`.
   void MoveCaret(size_t position, bool extend);
   void MoveLines(int lines, bool extend);
 
@@ -64,6 +65,6 @@ class EditControl : public Control {
 
   bool selecting_ = false;
   POINT mouse_;
-  std::optional<TextRange> unit_;  // the word or line where a selection by these started
+  std::optional<TextRange> unit_;  // the word or line in which a selection by words or lines began
   DWORD double_click_time_ = 0;
 };

@@ -18,7 +18,7 @@ class EditText {
  public:
   const std::string& Text() const { return text_; }
   size_t Size() const { return text_.size(); }
-  void SetText(std::string text);  // the steps are forgotten
+  void SetText(std::string text);  // Also clears the undo history.
 
   // The selection lies between the anchor, which stays, and the caret, which moves.
   size_t Anchor() const { return anchor_; }
@@ -50,12 +50,12 @@ class EditText {
     Step step;
     size_t position;
     std::string removed, inserted;
-    size_t anchor, caret;  // before it
+    size_t anchor, caret;  // the selection before the step
   };
-  size_t OffLineEnd(size_t position) const;  // out of the middle of a CR LF
+  size_t OffLineEnd(size_t position) const;  // Moves a position that is inside a CR LF out of it.
 
   std::string text_;
   size_t anchor_ = 0, caret_ = 0;
   std::vector<Change> steps_;
-  size_t done_ = 0;  // of the steps; those behind it were undone
+  size_t done_ = 0;  // the number of steps in effect; later ones were undone
 };

@@ -55,7 +55,7 @@ class ListBoxControl : public Control {
   std::vector<Item> items_;
   Mode mode_ = Mode::kSingle;
   bool owner_draws_ = false, strings_ = true;
-  int row_height_ = 0;  // 0: the font's
+  int row_height_ = 0;  // 0 uses the font's height.
   int top_ = 0, anchor_ = 0;
   TypeAhead type_ahead_;
   bool bar_ = false;  // the window came with a scroll bar

@@ -1,4 +1,4 @@
-// How far a piece of work has come.
+// A progress bar.
 #pragma once
 
 #include "platform/controls/control.h"
@@ -12,7 +12,7 @@ class ProgressBarControl : public Control {
   void Paint(HDC dc) override;
 
  private:
-  int MoveTo(std::int64_t position);  // answers the former one
+  int MoveTo(std::int64_t position);  // returns the previous one
 
   int minimum_ = 0, maximum_ = 100, position_ = 0, step_ = 10;
 };

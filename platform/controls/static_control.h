@@ -15,7 +15,7 @@ class StaticControl : public Control {
  private:
   DWORD Kind() const { return Style() & SS_TYPEMASK; }
   void LoadNumbered(std::string_view text);
-  LRESULT SetPicture(HICON icon, HBITMAP bitmap);  // answers the former one
+  LRESULT SetPicture(HICON icon, HBITMAP bitmap);  // returns the previous one
   void FitPicture();
 
   HICON icon_ = nullptr;

@@ -32,7 +32,7 @@ class TabControl : public Control {
 
   int TabAt(POINT point);
   void Press(POINT point);
-  void Choose(int index);  // as the user does
+  void Choose(int index);  // Selects the tab and notifies the parent, as a click does.
   void Show(int index);
   void PaintTab(HDC dc, int index);
 

@@ -7,8 +7,8 @@
 //   dialog.types = {{"Log files (*.log)", "*.log"}, {"All files", "*"}};
 //   if (dialog.DoModal() == IDOK) Write(dialog.path);
 //
-// What a dialog starts with and what the user made of it stand in the same members. While it runs, its owner is
-// disabled and the thread's messages are served.
+// The same members hold the initial values and the user's choice. While a dialog runs, its owner is disabled and the
+// thread's messages are dispatched.
 #pragma once
 
 #include <array>
@@ -36,13 +36,13 @@ struct FileDialogState {
     std::string label, pattern;  // "Text files (*.txt)", "*.txt"; several patterns are divided by ";"
   };
   bool save = false;
-  bool choose_folder = false;  // the answer is a folder
+  bool choose_folder = false;  // The user chooses a folder.
   DWORD flags = 0;
   std::string folder, name;  // what the name field shows: also a pattern, such as "*.exe"
   std::string default_extension;
   std::vector<Type> types;
   int type = 0;
-  std::string path;  // the answer
+  std::string path;  // the chosen path
 };
 
 struct ColorDialogState {
@@ -60,7 +60,7 @@ struct ColorDialogState {
 
 struct FontDialogState {
   LOGFONT font;
-  int dots_per_inch = 0;    // that the font's height counts in; 0: the screen's
+  int dots_per_inch = 0;    // the resolution of the font's height; 0 is the screen's
   int tenths_of_point = 0;  // the chosen size
   bool fixed_pitch_only = false;
 };
@@ -68,7 +68,7 @@ struct FontDialogState {
 struct PrintDialogState {
   PrinterSettings settings;
   bool setup_only = false;                 // the printer and the paper, not a job
-  int first_page = 1, last_page = 0xFFFF;  // that can be asked for
+  int first_page = 1, last_page = 0xFFFF;  // the range that the user may choose from
   bool all_pages = true;
   int from_page = 1, to_page = 1;
   std::vector<std::string> printers;  // filled in when the dialog is shown
@@ -85,7 +85,7 @@ template <class State>
 class ShownDialog {
  public:
   virtual ~ShownDialog() = default;
-  virtual void Update(const State&) {}  // the program has answered an event, and may have changed something
+  virtual void Update(const State&) {}  // Called after the program has handled an event and may have changed the state.
 };
 
 class SystemDialogs {
@@ -103,7 +103,7 @@ class SystemDialogs {
   virtual Shown<PrintDialogState> Show(HWND owner, const std::string& title, const PrintDialogState& state,
                                        DialogReport<PrintDialogState> report) = 0;
 };
-SystemDialogs* SetSystemDialogs(SystemDialogs* dialogs);  // the former ones
+SystemDialogs* SetSystemDialogs(SystemDialogs* dialogs);  // Returns the previous ones.
 
 // ---- What programs use
 

@@ -248,10 +248,6 @@ bool EndDialog(HWND dialog, std::intptr_t result) {
   return true;
 }
 
-void SetDialogResult(HWND dialog, LRESULT result) {
-  if (auto state = StateOfDialog(dialog)) state->message_result = result;
-}
-
 bool IsDialog(HWND window) { return StateOfDialog(window) != nullptr; }
 
 void ArrangeDialog(HWND dialog) {
@@ -295,11 +291,10 @@ void RestoreFocus(HWND dialog, DialogState& state) {
 LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) {
   auto state = StateOfDialog(dialog);
   if (!state) return DefWindowProc(dialog, message, wparam, lparam);
-  state->message_result = 0;
   if (state->procedure) {
     const LRESULT answer = state->procedure(dialog, message, wparam, lparam);
     if (message == WM_INITDIALOG) return answer;
-    if (answer) return IsColorQuery(message) ? answer : state->message_result;
+    if (answer) return IsColorQuery(message) ? answer : 0;
   }
 
   switch (message) {

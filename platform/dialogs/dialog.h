@@ -72,26 +72,26 @@ enum : WORD {
 enum { IDOK = 1, IDCANCEL, IDABORT, IDRETRY, IDIGNORE, IDYES, IDNO, IDCLOSE, IDHELP };
 constexpr unsigned ID_HELP = 0xE146;
 
-// Answers what DefDlgProc should know: 0 lets it go on with the message. For messages with an answer of their own
-// (colours, item queries, WM_INITDIALOG) the procedure's is the message's; for others SetDialogResult gives it.
+// Returns 0 to let DefDlgProc handle the message. For messages with a result of their own (colours, item queries,
+// WM_INITDIALOG) the procedure's result is the message's.
 using DLGPROC = std::function<LRESULT(HWND, UINT, WPARAM, LPARAM)>;
-void SetDialogResult(HWND dialog, LRESULT result);
 
-// The template is a block, or the number of a DialogTable. WM_INITDIALOG comes last, with `parameter` as lParam; if it
-// is answered with 0, the focus stays where the procedure put it.
+// The template is a block, or the number of a DialogTable. WM_INITDIALOG is sent last, with `parameter` as lParam. If
+// the procedure returns 0 for it, the focus stays where the procedure put it.
 HWND CreateDialog(std::span<const BYTE> block, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 HWND CreateDialog(unsigned number, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 // Runs the dialog until EndDialog and returns its result; -1 when it couldn't be made. The owner is disabled meanwhile.
 std::intptr_t DialogBox(std::span<const BYTE> block, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 std::intptr_t DialogBox(unsigned number, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 bool EndDialog(HWND dialog, std::intptr_t result);
-// For a dialog that was made by CreateDialog and is to be modal all the same: the loop of DialogBox. `translate` sees
-// each queued message instead of IsDialogMessage.
+// Runs DialogBox's modal loop for a dialog that CreateDialog made. `translate` is called for each queued message in
+// place of IsDialogMessage.
 std::intptr_t RunModalDialog(HWND dialog, const std::function<bool(const MSG&)>& translate = nullptr);
 
-void RegisterDialogs();  // makes their class and the controls known; making a dialog does it too
+void RegisterDialogs();  // Registers the dialog class and the controls. Creating a dialog also does.
 LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam);
-// The keys of a dialog: every loop that serves modeless dialogs offers them its messages first. True: dealt with.
+// Handles a dialog's keyboard navigation and returns true if it took the message. Every loop that serves modeless
+// dialogs calls it first.
 bool IsDialogMessage(HWND dialog, const MSG& message);
 bool IsDialog(HWND window);
 

@@ -1,4 +1,4 @@
-// What the system remembers of a dialog beyond its window. Internal to platform/window.
+// The state of a dialog beyond its window. Internal to platform/dialogs.
 #pragma once
 
 #include <memory>
@@ -19,7 +19,6 @@ struct DialogUnits {
 
 struct DialogState {
   DLGPROC procedure;
-  LRESULT message_result = 0;
 
   HFONT font = nullptr, own_font = nullptr;
   const DialogTable* table = nullptr;  // what to lay it out by

@@ -38,7 +38,7 @@ struct Part {
   Kind kind = Kind::kControl;
   unsigned id = 0xFFFF;
   std::string text;
-  unsigned usual_text = 0;  // the number of a text of the system, instead
+  unsigned usual_text = 0;  // the number of a standard text, used instead of `text`
   std::string_view class_name;
   DWORD style = WS_VISIBLE, ex_style = 0;
   unsigned picture = 0;
@@ -53,7 +53,7 @@ struct Part {
 template <class T>
 concept IsPart = std::derived_from<T, Part>;
 
-// What every control can be told.
+// The options that every control has.
 template <class Self>
 struct Control : Part {
   Self&& Width(int characters) && {
@@ -129,11 +129,6 @@ struct Button : Control<Button> {
 
 struct Check : Control<Check> {
   Check(unsigned id, std::string_view text) : Control("Button", id, text, WS_TABSTOP | BS_AUTOCHECKBOX) {}
-  Check&& ThreeStates() && {
-    style &= ~DWORD{BS_TYPEMASK};
-    return With(BS_AUTO3STATE);
-  }
-  Check&& LeftText() && { return With(BS_LEFTTEXT); }
 };
 
 struct Radio : Control<Radio> {
@@ -160,7 +155,7 @@ struct Combo : Control<Combo> {
   }
 };
 
-// What shows many lines.
+// The base of controls that show many lines.
 template <class Self>
 struct Listing : Control<Self> {
   Self&& Lines(int count) && {
@@ -257,11 +252,11 @@ struct Group : Control<Group> {
   }
 };
 
-// The dialog's answers, all of one width: the usual ones by their id (IDOK, IDCANCEL, IDYES, ID_HELP...), others as
-// Button{id, "text"}. They stand at the right below everything else, or, stacked, where the table has them.
+// The dialog's buttons, all of one width: standard ones by their id (IDOK, IDCANCEL, IDYES, ID_HELP...), others as
+// Button{id, "text"}. They stand at the right below everything else or, if stacked, where the table has them.
 struct Buttons : Part {
   struct Answer : Part {
-    Answer(unsigned usual_id);  // NOLINT: a plain id is meant to do
+    Answer(unsigned usual_id);  // NOLINT: the implicit conversion is intended
     Answer(Button button) : Part(std::move(button)) {}
   };
   Buttons(std::initializer_list<Answer> answers) {
@@ -324,7 +319,7 @@ class DialogTable {
   layout::Part body_;
 };
 
-// As the calls of the same names in dialog.h; number 0 keeps a passing table out of the list of all.
+// Like the calls of the same names in dialog.h. Give a temporary table the number 0, so that it isn't registered.
 HWND CreateDialog(const DialogTable& table, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 std::intptr_t DialogBox(const DialogTable& table, HWND owner, DLGPROC procedure, LPARAM parameter = 0);
 

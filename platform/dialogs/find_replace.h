@@ -35,7 +35,7 @@ struct FINDREPLACE {  // lives as long as the dialog
   HWND hwndOwner = 0;
   DWORD Flags = FR_DOWN;
   std::string lpstrFindWhat, lpstrReplaceWith;
-  DLGPROC hook;  // sees each message first, WM_INITDIALOG last; an answer other than 0 ends the matter
+  DLGPROC hook;  // Sees each message first, but WM_INITDIALOG last. A nonzero result consumes it.
 };
 HWND FindText(FINDREPLACE* request);
 HWND ReplaceText(FINDREPLACE* request);

@@ -4,4 +4,4 @@
 #include <span>
 #include <string>
 
-int AppMain(std::span<const std::string> arguments);  // without the program's own name; answers the exit code
+int AppMain(std::span<const std::string> arguments);  // without the program's own name; returns the exit code

@@ -12,7 +12,7 @@
 #include <span>
 #include <string>
 
-// Shows windows on the calling thread until `program`, on a thread of its own, has returned; answers its result.
+// Shows windows on the calling thread until `program`, on a thread of its own, has returned; returns its result.
 int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<const std::string>)>& program);
 
 // Runs the task on the display thread, soon; the second waits for it. Only for code that needs Qt.

@@ -1,5 +1,5 @@
 // Whether the keyboard's locks are on, which Qt doesn't tell.
 #pragma once
 
-void ReportLocks();          // to the programs; nothing happens without an X server
-void ReleaseCapitalsLock();  // likewise
+void ReportLocks();          // Reports them to the programs. Does nothing without an X server.
+void ReleaseCapitalsLock();  // Does nothing without an X server.

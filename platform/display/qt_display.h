@@ -53,7 +53,7 @@ class QtDisplay : public DisplayDriver {
   std::map<HWND, std::unique_ptr<TopWindow>> windows_;
   TopWindow* grabber_ = nullptr;
   QCursor cursor_;
-  HWND asked_ = 0, reported_ = 0;  // to be active; known to be
+  HWND asked_ = 0, reported_ = 0;  // the window asked to be active, and the one last reported as active
   QElapsedTimer since_asked_;
   bool offering_ = false;
 

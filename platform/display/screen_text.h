@@ -1,4 +1,4 @@
-// Text on its way between the programs, which write Windows-1252, and the desktop.
+// Converts text between the programs' Windows-1252 and Qt's strings.
 #pragma once
 
 #include <QString>

@@ -89,14 +89,11 @@ HBITMAP SelectObject(HDC dc, HBITMAP bitmap) {
   return previous;
 }
 
-HPEN GetCurrentPen(HDC dc) { return dc->state.pen.get(); }
-HBRUSH GetCurrentBrush(HDC dc) { return dc->state.brush.get(); }
 HFONT GetCurrentFont(HDC dc) { return dc->state.font.get(); }
 
 COLORREF SetTextColor(HDC dc, COLORREF color) { return std::exchange(dc->state.colors.text, color); }
 COLORREF GetTextColor(HDC dc) { return dc->state.colors.text; }
 COLORREF SetBkColor(HDC dc, COLORREF color) { return std::exchange(dc->state.colors.background, color); }
-COLORREF GetBkColor(HDC dc) { return dc->state.colors.background; }
 int SetBkMode(HDC dc, int mode) { return std::exchange(dc->state.background_mode, mode); }
 int SetTextAlign(HDC dc, int align) { return std::exchange(dc->state.text_align, align); }
 POINT SetBrushOrg(HDC dc, int x, int y) { return std::exchange(dc->state.brush_origin, {x, y}); }

@@ -38,11 +38,6 @@ void Rectangle(HDC dc, const RECT& r) {
                          POINT{r.left, r.bottom - 1}});
 }
 
-void Polygon(HDC dc, std::span<const POINT> points) {
-  FillPolygon(dc, points, dc->state.brush.get());
-  Outline(dc, points);
-}
-
 void FillPolygon(HDC dc, std::span<const POINT> points, HBRUSH brush) {
   if (!brush || brush->brush.hollow) return;
   std::vector<POINT> moved;

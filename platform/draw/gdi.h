@@ -81,7 +81,6 @@ struct TEXTMETRIC {
 
 HPEN CreatePen(int style, int width, COLORREF color);
 HBRUSH CreateSolidBrush(COLORREF color);
-HBRUSH CreatePatternBrush(HBITMAP pattern);
 HFONT CreateFontIndirect(const LOGFONT& font);
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height);
 HBITMAP CreateMonochromeBitmap(int width, int height);
@@ -132,19 +131,16 @@ enum {
 enum { RC_BITBLT = 1, RC_STRETCHBLT = 0x800 };  // RASTERCAPS
 int GetDeviceCaps(HDC dc, int which);
 
-// Each answers the object that was selected before.
+// Each returns the object that was selected before.
 HPEN SelectObject(HDC dc, HPEN pen);
 HBRUSH SelectObject(HDC dc, HBRUSH brush);
 HFONT SelectObject(HDC dc, HFONT font);
 HBITMAP SelectObject(HDC dc, HBITMAP bitmap);
-HPEN GetCurrentPen(HDC dc);
-HBRUSH GetCurrentBrush(HDC dc);
 HFONT GetCurrentFont(HDC dc);
 
 COLORREF SetTextColor(HDC dc, COLORREF color);
 COLORREF GetTextColor(HDC dc);
 COLORREF SetBkColor(HDC dc, COLORREF color);
-COLORREF GetBkColor(HDC dc);
 enum { TRANSPARENT = 1, OPAQUE = 2 };
 int SetBkMode(HDC dc, int mode);
 enum { TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8, TA_BASELINE = 24, TA_UPDATECP = 1 };
@@ -156,7 +152,6 @@ POINT SetViewportOrg(HDC dc, int x, int y);
 POINT MoveTo(HDC dc, int x, int y);
 void LineTo(HDC dc, int x, int y);
 void Rectangle(HDC dc, const RECT& r);
-void Polygon(HDC dc, std::span<const POINT> points);
 void FillPolygon(HDC dc, std::span<const POINT> points, HBRUSH brush);  // without an outline
 void FillRect(HDC dc, const RECT& r, HBRUSH brush);
 void FillSolidRect(HDC dc, const RECT& r, COLORREF color);

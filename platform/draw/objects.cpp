@@ -53,14 +53,6 @@ HBRUSH CreateSolidBrush(COLORREF color) {
   return brush;
 }
 
-HBRUSH CreatePatternBrush(HBITMAP pattern) {
-  if (!pattern) return nullptr;
-  auto* brush = MakeObject<BrushObject>();
-  brush->brush.pattern = pattern;
-  brush->pattern = pattern->shared_from_this();
-  return brush;
-}
-
 HFONT CreateFontIndirect(const LOGFONT& font) {
   auto* made = MakeObject<FontObject>();
   made->font = font;

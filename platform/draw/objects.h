@@ -8,10 +8,10 @@
 #include "platform/draw/glyph_table.h"
 #include "platform/draw/surface.h"
 
-// Lives as long as its maker or a context needs it. The system's own objects are never given up.
+// An object lives until it is deleted and no context has it selected. Stock objects are never freed.
 template <class T>
 struct Owned : std::enable_shared_from_this<T> {
-  std::shared_ptr<T> maker;  // itself, until it is deleted
+  std::shared_ptr<T> maker;  // the creator's reference, cleared by DeleteObject
   bool permanent = false;
 };
 

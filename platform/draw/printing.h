@@ -14,9 +14,9 @@
 #include "platform/draw/gdi.h"
 
 struct PrinterSettings {
-  std::string printer;  // its name; none: a PDF file
-  std::string file;     // of the PDF; none: named after the job, in the user's documents
-  std::string paper;    // "A4", "Letter" and the like; none: the usual one of the country
+  std::string printer;  // If it is empty, the job goes to a PDF file.
+  std::string file;     // The PDF's path. If it is empty, the file is named after the job, in the user's documents.
+  std::string paper;    // "A4", "Letter" and the like. If it is empty, the country's usual size is used.
   bool landscape = false;
   int copies = 1;
   bool collate = true;
@@ -25,12 +25,12 @@ struct PrinterSettings {
 
 std::vector<std::string> GetPrinters();
 std::vector<std::string> GetPapers();
-std::string GetPaper(const PrinterSettings& settings);  // also where none is set
-PrinterSettings GetDefaultPrinter();                    // a PDF file where no printer is
+std::string GetPaper(const PrinterSettings& settings);  // Returns the default if no paper is set.
+PrinterSettings GetDefaultPrinter();                    // Without a printer it selects a PDF file.
 
-// Whether the copies are made on the way to the paper. If not, the program prints the pages again.
 // The file that printing would write or replace; empty for a printer, and when the name is left to the system.
 std::string GetNamedPdfPath(const PrinterSettings& settings);
+// Returns whether the printer makes the copies. If not, the program prints the pages again.
 bool PrinterMakesCopies(const PrinterSettings& settings);
 
 // Page metrics are known at once; what is drawn outside a page is lost. Margins are the program's own.

@@ -1,5 +1,5 @@
 // Rows of pixels, combined by a truth table over pattern, source and target: bit 4*p + 2*s + d of the table is the
-// answer for the bits p, s and d.
+// result for the bits p, s and d.
 #pragma once
 
 #include <cstdint>

@@ -26,9 +26,8 @@ bool CCmdTarget::OnCmdMsg(const Command& command) {
   MSG message{.wParam = command.id};
   if (command.update) {
     message.lParam = LPARAM(command.update);
-    command.update->passed_on_ = false;
     entry->call(*this, message);
-    return !command.update->passed_on_;
+    return true;
   }
   if (command.notice) {
     message.lParam = LPARAM(command.notice);

@@ -10,18 +10,18 @@
 // One command on its way through the objects that may carry it out.
 struct Command {
   unsigned id = 0;
-  UINT code = 0;              // of a control's notification; 0: the command itself
-  CCmdUI* update = nullptr;   // asks for its state instead
+  UINT code = 0;              // the code of a control's notification; 0 for a plain command
+  CCmdUI* update = nullptr;   // If it is set, the command's state is asked for instead.
   NMHDR* notice = nullptr;    // came by WM_NOTIFY
-  LRESULT* result = nullptr;  // the notice's answer
-  bool only_find = false;     // asks whether somebody would carry it out
+  LRESULT* result = nullptr;  // the result of WM_NOTIFY
+  bool only_find = false;     // If it is set, a handler is looked for but not run.
 };
 
 class CCmdTarget {
  public:
   virtual ~CCmdTarget() = default;
   virtual const MessageMap& Messages();
-  virtual bool OnCmdMsg(const Command& command);  // whether it was dealt with
+  virtual bool OnCmdMsg(const Command& command);  // Returns whether it was handled.
 };
 
 // The state of one menu item, bar button or control, which the command's OnUpdate handler sets.
@@ -29,10 +29,8 @@ class CCmdUI {
  public:
   virtual ~CCmdUI() = default;
   virtual void Enable(bool on = true);
-  virtual void SetCheck(int state = 1);  // 0, 1, or 2 for "some"
-  void SetRadio(bool on = true) { SetCheck(on); }
+  virtual void SetCheck(int state = 1);  // 0, 1, or 2 for indeterminate
   virtual void SetText(std::string_view text);
-  void ContinueRouting() { passed_on_ = true; }
 
   // Lets the target set the state; without a handler for the command the item is disabled, if `disable` says so.
   bool DoUpdate(CCmdTarget& target, bool disable);
@@ -47,7 +45,6 @@ class CCmdUI {
   bool enable_changed_ = false;
 
  private:
-  bool passed_on_ = false;
   friend class CCmdTarget;
 };
 

@@ -51,5 +51,5 @@ class CControlBar : public CWnd {
 };
 
 // Lays out the bars among a window's children with ids from `first` to `last`, and gives `rest` (0: none) the place
-// that is left, less `border` at each side. Answers that place.
+// that is left, less `border` at each side. Returns that place.
 RECT RepositionBars(HWND window, unsigned first, unsigned last, HWND rest, const RECT& border = {});

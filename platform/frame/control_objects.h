@@ -1,4 +1,4 @@
-// The standard controls as objects. Their messages stand in platform/controls/controls.h; what is sent often has a name
+// The standard controls as objects. Their messages are in platform/controls/controls.h; the common ones have methods
 // here.
 #pragma once
 
@@ -31,7 +31,6 @@ inline constexpr char kButton[] = "Button", kStatic[] = "Static", kEdit[] = "Edi
 struct CButton : ControlObject<control_class::kButton> {
   int GetCheck() const { return int(SendMessage(BM_GETCHECK)); }
   void SetCheck(int state) { SendMessage(BM_SETCHECK, WPARAM(state)); }
-  void SetButtonStyle(DWORD style, bool redraw = true) { SendMessage(BM_SETSTYLE, style, redraw); }
 };
 
 struct CStatic : ControlObject<control_class::kStatic> {

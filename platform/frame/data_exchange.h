@@ -15,7 +15,7 @@ class CDataExchange {
   CDataExchange(CWnd& dialog, bool save) : m_pDlgWnd(&dialog), m_bSaveAndValidate(save) {}
 
   struct Failed {};
-  [[noreturn]] void Fail(unsigned id);  // leads the user back to the control; UpdateData answers false
+  [[noreturn]] void Fail(unsigned id);  // leads the user back to the control; UpdateData returns false
   HWND Control(unsigned id) const { return m_pDlgWnd->GetDlgItem(id); }
 
   CWnd* m_pDlgWnd;

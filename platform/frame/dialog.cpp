@@ -33,11 +33,6 @@ bool CDialog::Create(unsigned number, HWND owner) {
   return Make(owner ? owner : GetSafeOwner());
 }
 
-bool CDialog::CreateIndirect(std::span<const BYTE> block, HWND owner) {
-  block_.assign(block.begin(), block.end());
-  return Make(owner ? owner : GetSafeOwner());
-}
-
 std::intptr_t CDialog::DoModal() {
   if (!Make(GetSafeOwner(owner_))) return -1;
   return RunModalDialog(m_hWnd, AfxPreTranslateMessage);

@@ -20,8 +20,7 @@ class CDialog : public CWnd {
   void InitModalIndirect(std::span<const BYTE> block, HWND owner = 0);
   virtual std::intptr_t DoModal();  // what EndDialog was given; -1: it couldn't be made
   using CWnd::Create;
-  bool Create(unsigned number, HWND owner = 0);  // without waiting for it
-  bool CreateIndirect(std::span<const BYTE> block, HWND owner = 0);
+  bool Create(unsigned number, HWND owner = 0);  // Creates a modeless dialog.
   void EndDialog(std::intptr_t result) { ::EndDialog(m_hWnd, result); }
 
   const MessageMap& Messages() override;

@@ -24,10 +24,6 @@ class CDocument : public CCmdTarget {
 
   const std::string& GetTitle() const { return title_; }
   virtual void SetTitle(std::string_view title);
-  const std::string& GetPathName() const { return path_; }
-  virtual void SetPathName(std::string_view path) { path_ = path; }
-  virtual bool IsModified() { return modified_; }
-  virtual void SetModifiedFlag(bool modified = true) { modified_ = modified; }
 
   void AddView(CView* view);
   void RemoveView(CView* view);
@@ -39,16 +35,15 @@ class CDocument : public CCmdTarget {
   virtual void UpdateFrameCounts();              // numbers the frames that show the document and titles them again
   virtual void OnCloseDocument();                // closes its frames, and deletes it if m_bAutoDelete
   virtual bool CanCloseFrame(CFrameWnd* frame);  // may still ask the user; asked for the last frame only
-  virtual bool SaveModified() { return true; }   // false: the user wants to go on
+  virtual bool SaveModified() { return true; }   // Returns false to keep the document open.
 
   bool m_bAutoDelete = true;
 
  protected:
-  virtual bool IsShown(const CView& view) const;  // its frame counts
+  virtual bool IsShown(const CView& view) const;  // Returns whether the view's frame counts as open.
 
  private:
-  std::string title_, path_;
-  bool modified_ = false;
+  std::string title_;
   std::vector<CView*> views_;
 };
 

@@ -17,7 +17,7 @@ struct CPrintPreviewState;
 
 class CFrameWnd : public CWnd {
  public:
-  static constexpr RECT rectDefault{};  // as a place: wherever there is room
+  static constexpr RECT rectDefault{};  // As a position, it lets the system choose.
 
   CFrameWnd();
   ~CFrameWnd() override;
@@ -49,7 +49,7 @@ class CFrameWnd : public CWnd {
   virtual void SetMessageText(std::string_view text);            // in the status bar
 
   std::string m_strTitle;  // the program's name in the title; taken from the window at first
-  int m_nWindow = 0;       // among the frames of its document; 0: the only one
+  int m_nWindow = 0;       // its number among its document's frames; 0 if it is the only one
   const Accelerators* m_pAccelTable = nullptr;
   RECT m_rectBorder;  // kept free around the view
   HMENU m_hMenuDefault = nullptr;

@@ -13,13 +13,13 @@ enum : UINT { MDITILE_VERTICAL = 0, MDITILE_HORIZONTAL = 1, MDITILE_SKIPDISABLED
 // Messages to the client: WM_MDIACTIVATE (the child), WM_MDIDESTROY (the child), WM_MDIMAXIMIZE, WM_MDIRESTORE,
 // WM_MDINEXT (after this child, 0: the active one; lParam: backwards), WM_MDITILE and WM_MDICASCADE (MDITILE_...),
 // WM_MDIGETACTIVE (lParam: bool* for whether it is zoomed, or 0), WM_MDISETMENU (the frame's menu, the popup in it that
-// lists the children; answers the former menu), WM_MDIREFRESHMENU.
+// lists the children; returns the previous menu), WM_MDIREFRESHMENU.
 //
 // A child gets WM_MDIACTIVATE with the window that loses the activation and the one that gains it: the loser first.
 HWND CreateMdiClient(HWND frame, unsigned id, HMENU window_menu);
 unsigned NextMdiChildId(HWND client);
 
-// What the frame and the children leave to the system.
+// The default window procedures of the frame and the children.
 LRESULT DefFrameProc(HWND frame, HWND client, UINT message, WPARAM wparam, LPARAM lparam, const WNDPROC& rest);
 LRESULT DefMdiChildProc(HWND child, UINT message, WPARAM wparam, LPARAM lparam, const WNDPROC& rest);
 

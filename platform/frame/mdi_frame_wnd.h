@@ -17,7 +17,7 @@ class CMDIFrameWnd : public CFrameWnd {
   CMDIChildWnd* MDIGetActive(bool* zoomed = nullptr) const;
   void MDIActivate(HWND child) { ::SendMessage(m_hWndMDIClient, WM_MDIACTIVATE, child); }
   void MDINext() { ::SendMessage(m_hWndMDIClient, WM_MDINEXT); }
-  // Shows another menu bar; answers the former one.
+  // Shows another menu bar; returns the previous one.
   HMENU MDISetMenu(HMENU menu, HMENU window_menu);
 
   LRESULT DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;

@@ -134,7 +134,7 @@ constexpr bool kRaw = std::is_same_v<std::tuple<Args...>, std::tuple<WPARAM, LPA
 // A message's number together with where its handler's arguments stand.
 template <class... Args>
 struct Number {
-  consteval Number(UINT message) : layout(LayoutOf(message)) {  // NOLINT: a plain number is meant to do
+  consteval Number(UINT message) : layout(LayoutOf(message)) {  // NOLINT: the implicit conversion is intended
     if (kRaw<Args...>) {
       layout.fields[0] = kWParam;
       layout.fields[1] = kLParam;
@@ -207,7 +207,7 @@ MessageEntry OnRegistered(UINT message, R (T::*handler)(WPARAM, LPARAM)) {
           Caller({message, {kWParam, kLParam}}, handler, std::make_index_sequence<2>{})};
 }
 
-// A control's notification by WM_COMMAND. A handler may take the id, and answer false to pass it on.
+// A control's notification by WM_COMMAND. A handler may take the id, and return false to pass it on.
 template <class T, class R, class... Args>
 MessageEntry OnControlRange(unsigned first, unsigned last, UINT code, R (T::*handler)(Args...)) {
   static_assert(sizeof...(Args) == 0 || std::is_same_v<std::tuple<Args...>, std::tuple<UINT>>);
@@ -242,11 +242,4 @@ MessageEntry OnUpdateRange(unsigned first, unsigned last, void (T::*handler)(CCm
 template <class T>
 MessageEntry OnUpdate(unsigned id, void (T::*handler)(CCmdUI&)) {
   return OnUpdateRange(id, id, handler);
-}
-
-// A control's notification by WM_NOTIFY; the answer is the message's.
-template <class T, class R>
-MessageEntry OnNotice(unsigned id, int code, R (T::*handler)(NMHDR&)) {
-  return {MessageEntry::Kind::kNotice, UINT(code), id, id,
-          message_map::Caller({0, {message_map::kLParam}}, handler, std::make_index_sequence<1>{})};
 }

@@ -22,8 +22,7 @@ struct CPrintInfo {
   CPrintInfo(const CPrintInfo&) = delete;
   CPrintInfo& operator=(const CPrintInfo&) = delete;
 
-  // 0xFFFF: not known yet.
-  void SetMinPage(int page) { m_pPD->first_page = page; }
+  // A last page of 0xFFFF means that the number of pages isn't known yet.
   void SetMaxPage(int page) { m_pPD->last_page = page; }
   int GetMinPage() const { return m_pPD->first_page; }
   int GetMaxPage() const { return m_pPD->last_page; }
@@ -38,7 +37,7 @@ struct CPrintInfo {
     const int from = std::clamp(GetFromPage(), first, last), to = std::clamp(GetToPage(), first, last);
     return {from, to, to < from ? -1 : 1};
   }
-  // That the view has to print itself; 1 when the printer makes them.
+  // Returns how many copies the view must print itself: 1 if the printer makes the copies.
   int GetCopies() const { return PrinterMakesCopies(m_pPD->settings) ? 1 : m_pPD->settings.copies; }
 
   CPrintDialog* m_pPD;  // a view may put another one in its place
@@ -58,5 +57,5 @@ struct CPrintInfo {
 // Whether the job may go on; serves messages, so that the user can cancel it.
 bool AfxAbortProc();
 
-// Also of a page in the preview.
+// Also true for a page in the preview.
 inline bool IsPrinting(HDC dc) { return GetDeviceCaps(dc, TECHNOLOGY) == 2; }

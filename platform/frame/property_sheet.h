@@ -26,8 +26,8 @@ class CPropertyPage : public CDialog {
   unsigned GetNumber() const { return number_; }
   std::string GetTitle() const;  // on the tab: its own, or the table's
 
-  virtual bool OnSetActive();   // it is shown; false: pass it over
-  virtual bool OnKillActive();  // it may be left: its values are all right
+  virtual bool OnSetActive();   // Called when the page is shown. Returns false to skip it.
+  virtual bool OnKillActive();  // Returns true if the page's values are valid and it may be left.
   virtual bool OnApply();       // OK was chosen; false keeps the sheet open
   virtual void OnReset() {}     // Cancel was chosen
   // The page to go to: 0 the next in order, -1 none, else the number of its dialog.
@@ -35,7 +35,7 @@ class CPropertyPage : public CDialog {
   virtual std::intptr_t OnWizardNext() { return 0; }
   virtual bool OnWizardFinish() { return true; }
 
-  bool PreTranslateMessage(const MSG&) override { return false; }  // keys are the sheet's
+  bool PreTranslateMessage(const MSG&) override { return false; }  // The sheet handles the keys.
   bool OnCmdMsg(const Command& command) override;
 
  protected:
@@ -57,7 +57,7 @@ class CPropertySheet : public CDialog {
 
   void AddPage(CPropertyPage* page) { pages_.push_back(page); }
   void SetWizardMode() { wizard_ = true; }
-  std::intptr_t DoModal() override;  // a wizard that was finished answers ID_WIZFINISH
+  std::intptr_t DoModal() override;  // a wizard that was finished returns ID_WIZFINISH
 
   void SetTitle(std::string_view title);
   void SetWizardButtons(DWORD buttons);

@@ -44,11 +44,6 @@ void CSplitterWnd::SetRowInfo(int row, int ideal, int minimum) {
   m_RowInfo[size_t(row)].nMinSize = minimum;
 }
 
-void CSplitterWnd::SetColumnInfo(int column, int ideal, int minimum) {
-  m_ColInfo.at(size_t(column)).nIdealSize = ideal;
-  m_ColInfo[size_t(column)].nMinSize = minimum;
-}
-
 namespace {
 
 // Hands out the length; what doesn't fit is cut from the end.

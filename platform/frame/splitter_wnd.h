@@ -24,7 +24,6 @@ class CSplitterWnd : public CWnd {
   HWND GetPane(int row, int column) const { return GetDlgItem(IdFromRowCol(row, column)); }
 
   void SetRowInfo(int row, int ideal, int minimum);
-  void SetColumnInfo(int column, int ideal, int minimum);
   virtual void RecalcLayout();  // by the ideal sizes; the last row and column take the rest
   void ActivateNext(HWND pane, bool backwards);
 
@@ -47,7 +46,7 @@ class CSplitterWnd : public CWnd {
 
  private:
   struct Bar {
-    int row = -1, column = -1;  // it lies behind; -1: not this way
+    int row = -1, column = -1;  // the row and column that the bar follows; -1 for none
     bool Any() const { return row >= 0 || column >= 0; }
   };
   Bar BarAt(POINT at) const;

@@ -17,9 +17,10 @@ class CWinThread : public CCmdTarget {
   }
 
   virtual bool InitInstance() { return false; }  // false: the thread ends at once
-  virtual int Run();                             // serves messages until WM_QUIT; answers its exit code
+  virtual int Run();                             // serves messages until WM_QUIT; returns its exit code
   virtual int ExitInstance() { return exit_code_; }
-  virtual bool OnIdle(int count);  // whenever nothing waits: 0, 1...; false: nothing more to do until the next message
+  // Called with 0, 1... while the queue is empty. Returns false when there is nothing to do until the next message.
+  virtual bool OnIdle(int count);
   virtual bool PreTranslateMessage(const MSG& message);  // of every queued message, also in modal loops
   virtual bool IsIdleMessage(const MSG& message);        // whether OnIdle may have something to do after it
 
@@ -31,8 +32,8 @@ class CWinThread : public CCmdTarget {
   MSG m_msgCur;                // the last one that was served
 
  protected:
-  void TakeThread();  // this object stands for the calling thread
-  int Live();         // the whole life there
+  void TakeThread();  // Attaches this object to the calling thread.
+  int Live();         // Runs InitInstance, Run and ExitInstance.
 
  private:
   int exit_code_ = 0;
@@ -41,5 +42,5 @@ class CWinThread : public CCmdTarget {
 
 CWinThread* AfxGetThread();  // the calling one; null when it has no object
 
-// What modal loops do with queued messages: the objects of the message's window and those around it may take it.
+// Lets the objects of the message's window and of its ancestors take a queued message. Modal loops call it.
 bool AfxPreTranslateMessage(const MSG& message);

@@ -59,13 +59,15 @@ class CWnd : public CCmdTarget {
 
   virtual LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam);
   virtual LRESULT DefWindowProc(UINT message, WPARAM wparam, LPARAM lparam);
-  virtual bool OnWmCommand(WPARAM wparam, LPARAM lparam);  // whether it was dealt with
+  virtual bool OnWmCommand(WPARAM wparam, LPARAM lparam);  // Returns whether it was handled.
   virtual bool OnWmNotify(WPARAM wparam, LPARAM lparam, LRESULT* result);
-  virtual bool PreTranslateMessage(const MSG&) { return false; }  // before a queued message goes out; true: not at all
-  // A control hears here first what it tells its parent: its colours, its drawing, its notifications.
+  // Sees a queued message first. Returns true to consume it.
+  virtual bool PreTranslateMessage(const MSG&) { return false; }
+  // Lets a control handle the messages that it sends its parent (colours, drawing, notifications) before the parent
+  // does.
   virtual bool OnChildNotify(UINT, WPARAM, LPARAM, LRESULT*) { return false; }
   bool SendChildNotifyLastMsg(LRESULT* result = nullptr);  // gives this object the message that is being handled
-  LRESULT Default();                                       // what the window does by itself with that message
+  LRESULT Default();                                       // Runs the default handling of that message.
   static const MSG& GetCurrentMessage();
 
   // From the top of the z-order. `objects_only`: to windows with an object.
@@ -77,7 +79,8 @@ class CWnd : public CCmdTarget {
 
   // ---- Dialog data
 
-  bool UpdateData(bool save = true);  // from the controls to the members, or back; false: something doesn't do
+  // Copies the controls' values to the members, or back. Returns false if a value is invalid.
+  bool UpdateData(bool save = true);
   virtual void DoDataExchange(CDataExchange*) {}
   void UpdateDialogControls(CCmdTarget& target, bool disable);  // buttons ask for their commands' state
 
@@ -135,7 +138,7 @@ class CWnd : public CCmdTarget {
   void SetTimer(unsigned id, unsigned milliseconds) { ::SetTimer(m_hWnd, id, milliseconds); }
   bool KillTimer(unsigned id) { return ::KillTimer(m_hWnd, id); }
 
-  // ---- What handlers of derived classes call for the rest
+  // ---- Default handlers for derived classes to call
 
   int OnCreate(CREATESTRUCT&) { return int(Default()); }
   void OnDestroy() { Default(); }
@@ -181,8 +184,8 @@ class CWnd : public CCmdTarget {
   void OnMenuSelect(UINT, UINT, HMENU) { Default(); }
 
  protected:
-  // Runs what makes a window; the object takes it over from its first message on. Without one PostNcDestroy is called,
-  // so that the object may be gone when this answers false.
+  // Calls `make` and attaches this object to the new window from its first message on. If no window is made,
+  // PostNcDestroy is called, so the object may have been deleted when this returns false.
   bool MakeWindow(const std::function<HWND()>& make);
 
  private:
@@ -193,7 +196,7 @@ class CWnd : public CCmdTarget {
   std::shared_ptr<Binding> binding_;
 };
 
-// Contexts that are given back at the end of their scope.
+// Device contexts that are released at the end of their scope.
 class CPaintDC {
  public:
   explicit CPaintDC(HWND window) : m_hWnd(window), m_hDC(BeginPaint(window, &m_ps)) {}

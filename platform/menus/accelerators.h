@@ -48,7 +48,7 @@ class Accelerators {
   std::vector<Entry> entries_;
 };
 
-// Sends the command of a pressed key to the window and answers true; false if the key means nothing here. A command
+// Sends the command of a pressed key to the window and returns true; false if the key means nothing here. A command
 // whose item in the window's menu is greyed is swallowed.
 bool TranslateAccelerator(HWND window, const Accelerators& keys, const MSG& message);
 

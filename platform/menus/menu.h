@@ -45,7 +45,7 @@ unsigned GetMenuItemID(HMENU menu, int position);  // 0: a separator; -1: a popu
 HMENU GetSubMenu(HMENU menu, int position);
 std::string GetMenuString(HMENU menu, unsigned item, UINT flags);
 UINT GetMenuState(HMENU menu, unsigned item, UINT flags);   // -1: no such item; for a popup also its count << 8
-int EnableMenuItem(HMENU menu, unsigned item, UINT flags);  // MF_ENABLED, MF_GRAYED...; the former state or -1
+int EnableMenuItem(HMENU menu, unsigned item, UINT flags);  // MF_ENABLED, MF_GRAYED...; the previous state or -1
 int CheckMenuItem(HMENU menu, unsigned item, UINT flags);   // MF_CHECKED or MF_UNCHECKED; likewise
 
 // The window's own copy of the system menu, which may be changed; `revert` gives it the usual one back.

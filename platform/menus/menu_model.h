@@ -1,4 +1,4 @@
-// Menus as the calls of menu.h keep them. Internal to platform/window.
+// The data behind the calls of menu.h. Internal to platform/menus.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ struct MenuItem {
   unsigned command = 0;
   HMENU popup = nullptr;
   std::string text;
-  SIZE drawn_by_owner;  // what WM_MEASUREITEM answered
+  SIZE drawn_by_owner;  // the size from WM_MEASUREITEM
 
   bool IsSeparator() const { return flags & MF_SEPARATOR; }
   bool CanBeChosen() const { return !(flags & (MF_SEPARATOR | MF_GRAYED | MF_DISABLED)); }

@@ -1,4 +1,4 @@
-// One open popup of a menu: its items in a window of their own. Internal to platform/window.
+// One open popup of a menu: its items in a window of their own. Internal to platform/menus.
 #pragma once
 
 #include <vector>

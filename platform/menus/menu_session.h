@@ -1,4 +1,4 @@
-// The time in which a menu is open: from the key or press that opens it to the choice. Internal to platform/window.
+// An open menu, from the key or click that opens it until the choice. Internal to platform/menus.
 //
 // All popups that are open lie on a stack; the bar, if the menu has one, is the level below them.
 #pragma once
@@ -14,7 +14,7 @@
 struct MenuBarItem {
   RECT place;  // on the screen
   MenuItem item;
-  HWND system_menu_of = 0;  // whose
+  HWND system_menu_of = 0;  // the window whose system menu this item opens
 };
 std::vector<MenuBarItem> MenuBarItems(HWND window);
 void HighlightMenuBar(HWND window, int item);  // -1: none

@@ -11,7 +11,6 @@ enum class Bevel {
   kThinRaised,  // a bar
   kEtched,      // a group's frame, a dividing line
 };
-constexpr int BevelWidth(Bevel bevel) { return bevel == Bevel::kThinSunken || bevel == Bevel::kThinRaised ? 1 : 2; }
 void DrawBevel(HDC dc, const RECT& area, Bevel bevel);
 
 // A plain frame of one pixel.

@@ -114,8 +114,6 @@ bool SetCaretPos(int x, int y) {
   return true;
 }
 
-POINT GetCaretPos() { return Mine().place; }
-
 void HideCaretIn(HWND window) {
   if (Mine().window == window && window) HideCaret(window);
 }

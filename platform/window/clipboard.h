@@ -13,7 +13,7 @@ enum : UINT { CF_TEXT = 1, CF_OEMTEXT = 7 };
 
 bool OpenClipboard(HWND window);
 bool CloseClipboard();
-bool EmptyClipboard();  // sends WM_DESTROYCLIPBOARD to the former owner; the window that opened it is the new one
+bool EmptyClipboard();  // sends WM_DESTROYCLIPBOARD to the previous owner; the window that opened it is the new one
 // Without data the owner promises the format: WM_RENDERFORMAT (wParam: the format) asks for it, at the latest when
 // somebody reads it; the owner answers with SetClipboardData, without opening the clipboard.
 bool SetClipboardData(UINT format, std::optional<std::string> data);

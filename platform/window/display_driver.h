@@ -1,5 +1,5 @@
-// What the window tree asks of the screen. platform/display answers with real windows; the window folder's own tests
-// with a recorder. No call waits for the display thread.
+// The interface from the window tree to the screen. platform/display implements it with real windows, this folder's
+// tests with a recorder. No call waits for the display thread.
 #pragma once
 
 #include <functional>
@@ -43,7 +43,7 @@ constexpr bool NeverActive(DWORD style, DWORD ex_style) {
          (style & WS_POPUP && ex_style & WS_EX_TOPMOST && (style & WS_CAPTION) != WS_CAPTION);
 }
 
-// The way in for the display, from its own thread. None of these waits for a program's thread.
+// The display calls these on its own thread to report input. None of them waits for a program thread.
 namespace input {
 struct Key {
   int code = 0;      // VK_...
@@ -54,7 +54,8 @@ struct Key {
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
 void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
 void KeyEvent(HWND top, const Key& key);
-void StillHeld(bool shift, bool control, bool alt);       // the others may have come up while no window had the keys
+// Modifiers passed as false may have been released while no window had the focus.
+void StillHeld(bool shift, bool control, bool alt);
 void Locks(bool capitals, bool numbers);                  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active);

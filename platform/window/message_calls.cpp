@@ -14,11 +14,6 @@ bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) 
   return MessageQueue::Current().Next(message, {window, first, last}, remove == PM_REMOVE, false);
 }
 
-bool WaitMessage() {
-  MSG message;
-  return MessageQueue::Current().Next(&message, {}, false, true);
-}
-
 bool PumpMessagesUntil(const std::function<bool()>& done, const std::function<bool(const MSG&)>& translate) {
   MessageQueue& queue = MessageQueue::Current();
   MSG message;

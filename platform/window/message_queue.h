@@ -42,7 +42,7 @@ struct InputEvent {
   bool repeated = false, extended = false;
   DWORD time = 0;
   KeyStates keys;
-  bool came_to_disabled = false;  // A key that only a dialog gets which is opening over that window.
+  bool came_to_disabled = false;  // The window was disabled, so only a dialog that is opening over it gets the key.
 };
 
 // What GetMessage and PeekMessage look for.
@@ -89,7 +89,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   void ReleaseSurfaces();
   void PaintingEnded();
 
-  // Belong to the thread; others only look.
+  // Only the owning thread changes these; others may read them.
   HWND focus = 0, active = 0, capture = 0;
   KeyStates keys;  // when the current message was made
   MSG current;     // time and place of the current message

@@ -3,5 +3,5 @@
 
 #include "platform/base/types.h"
 
-// Goes to the window under the mouse, then to its parents, until one answers true. lParam: lines, downwards positive.
+// Goes to the window under the mouse, then to its parents, until one returns true. lParam: lines, downwards positive.
 constexpr UINT WM_MOUSEWHEEL = 0x020A;

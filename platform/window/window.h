@@ -100,7 +100,6 @@ bool GetMessage(MSG* message, HWND window = 0, UINT first = 0, UINT last = 0);  
 bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove);
 bool TranslateMessage(const MSG& message);  // makes the WM_CHAR of a key
 LRESULT DispatchMessage(const MSG& message);
-bool WaitMessage();
 LRESULT SendMessage(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);
 bool PostMessage(HWND window, UINT message, WPARAM wparam = 0, LPARAM lparam = 0);  // window 0: the own thread
 constexpr HWND HWND_BROADCAST = 0xFFFF;  // all top-level windows of the session, for registered messages
@@ -113,10 +112,10 @@ POINT GetMessagePos();
 UINT RegisterWindowMessage(std::string_view name);  // the same number in every program
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 LRESULT CallWindowProc(const WNDPROC& procedure, HWND window, UINT message, WPARAM wparam, LPARAM lparam);
-WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // the former one
+WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // Returns the previous procedure.
 // The loop of everything modal: serves the thread's messages until the condition holds; false if WM_QUIT came, which
 // is posted again. Messages without a window wait for the outer loop. `translate` sees each queued message first and
-// answers whether it dealt with it. Wake the thread with PostThreadMessage(id, WM_NULL) when another thread made the
+// returns whether it dealt with it. Wake the thread with PostThreadMessage(id, WM_NULL) when another thread made the
 // condition true.
 bool PumpMessagesUntil(const std::function<bool()>& done, const std::function<bool(const MSG&)>& translate = nullptr);
 
@@ -216,7 +215,6 @@ HWND GetDesktopWindow();
 
 HWND GetActiveWindow();
 HWND SetActiveWindow(HWND window);
-HWND GetForegroundWindow();
 bool SetForegroundWindow(HWND window);
 bool BringWindowToTop(HWND window);
 HWND GetLastActivePopup(HWND window);
@@ -245,10 +243,7 @@ enum {
   IDC_HAND = 32649
 };
 HCURSOR LoadCursor(unsigned number);
-// Two masks of one bit a pixel, as monochrome bitmaps: the screen is kept where the first is set, and inverted where
-// the second is.
-HCURSOR CreateCursor(POINT hot_spot, HBITMAP and_mask, HBITMAP xor_mask);
-HCURSOR CreateIconCursor(HICON icon);  // held in its middle; the same for the same picture
+HCURSOR CreateIconCursor(HICON icon);  // The hot spot is its centre. The same icon gives the same cursor.
 HCURSOR SetCursor(HCURSOR cursor);
 
 // ---- Painting
@@ -290,7 +285,6 @@ bool DestroyCaret();
 bool ShowCaret(HWND window);
 bool HideCaret(HWND window);
 bool SetCaretPos(int x, int y);
-POINT GetCaretPos();
 
 enum {
   SM_CXSCREEN = 0,

@@ -17,24 +17,6 @@ HCURSOR LoadCursor(unsigned number) {
   return &loaded.cursors.try_emplace(number, CursorObject{number}).first->second;
 }
 
-HCURSOR CreateCursor(POINT hot_spot, HBITMAP and_mask, HBITMAP xor_mask) {
-  BITMAP size;
-  if (!GetObject(and_mask, &size)) return nullptr;
-  auto cursor = new CursorObject{0, hot_spot, size.width, size.height, {}};
-  HDC keep = CreateCompatibleDC(nullptr), invert = CreateCompatibleDC(nullptr);
-  SelectObject(keep, and_mask);
-  SelectObject(invert, xor_mask);
-  for (int y = 0; y < size.height; y++)
-    for (int x = 0; x < size.width; x++) {
-      const bool kept = GetPixel(keep, x, y), inverted = GetPixel(invert, x, y);
-      // Nothing inverts on today's screens: what should is black.
-      cursor->pixels.push_back(kept && !inverted ? 0 : inverted && !kept ? 0xFFFFFFFF : 0xFF000000);
-    }
-  DeleteDC(keep);
-  DeleteDC(invert);
-  return cursor;
-}
-
 HCURSOR CreateIconCursor(HICON icon) {
   struct Made {
     std::mutex mutex;

@@ -5,8 +5,6 @@
 
 namespace {
 
-std::atomic<HWND> foreground = 0;
-
 MessageQueue& Mine() { return MessageQueue::Current(); }
 
 bool MayTakeFocus(HWND window) {
@@ -52,7 +50,6 @@ void Activate(HWND window, int how, bool focus) {
     SendMessage(from, WM_ACTIVATE, WA_INACTIVE, LPARAM(window));
   }
   if (queue.active != window) return;
-  foreground = window;
   if (!window) return MoveFocus(0);
   {
     Tree tree;
@@ -83,7 +80,6 @@ void GiveUp(HWND window) {
 }
 
 HWND GetActiveWindow() { return Mine().active; }
-HWND GetForegroundWindow() { return foreground; }
 bool SetForegroundWindow(HWND window) { return SetActiveWindow(window) || GetActiveWindow() == window; }
 
 HWND SetActiveWindow(HWND window) {

@@ -109,7 +109,7 @@ void Invalidate(Window* window, const Region& area, bool erase, bool children); 
 void InvalidateAll(Window* window);                                              // with frame and children
 void InvalidateBelow(Window* window, const RECT& place);  // what it no longer covers, in its parent's client area
 HWND WindowToPaint(const MessageQueue& queue);            // the next one, or 0
-bool PaintFrame(HWND window);                             // whether nothing else of it needs painting
+bool PaintFrame(HWND window);                             // Returns true if nothing else of the window needs painting.
 std::uint32_t SurfaceFill();
 
 // caret.cpp: it is hidden while its window paints or scrolls
@@ -118,7 +118,7 @@ void ShowCaretIn(HWND window);
 void DropCaretOf(HWND window);
 
 // clipboard.cpp
-void KeepClipboardOf(HWND window);  // before it goes
+void KeepClipboardOf(HWND window);  // Called before the window is destroyed.
 
 // window_cursor.cpp
 LRESULT DefaultCursor(HWND window, HWND under, LPARAM where);
@@ -138,9 +138,9 @@ void ScrollByWheel(HWND top, POINT screen, int lines, bool horizontal);
 void UpdateClientPart(HWND window);
 void SendPlace(HWND window, bool moved, bool sized);      // WM_MOVE, WM_SIZE
 void PositionChanged(HWND window, const WINDOWPOS& pos);  // the default handling of WM_WINDOWPOSCHANGED
-void PlacedByDisplay(HWND window);                        // moved_by_user
+void PlacedByDisplay(HWND window);                        // Applies Window::moved_by_user.
 void ShowOnDisplay(HWND window, int command);
 
 // window_focus.cpp
 void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0: none of this thread's
-void GiveUp(HWND window);                                // focus, capture and activation of a window that hides or goes
+void GiveUp(HWND window);  // Takes focus, capture and activation from a window that is hidden or destroyed.

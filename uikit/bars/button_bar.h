@@ -23,7 +23,7 @@ class ButtonBar : public CControlBar {
  public:
   ~ButtonBar() override;
 
-  // Hidden at first; false when a table is missing. The first one's height is that of all.
+  // The bar starts hidden. Returns false if a table is missing. All rows get the height of the first table.
   bool Create(CFrameWnd& frame, std::span<const unsigned> tables);
   void Activate(unsigned table);  // 0: none
   unsigned shown() const { return shown_ ? shown_->table : 0; }
@@ -55,9 +55,9 @@ class ButtonBar : public CControlBar {
   int height_ = 0;
 };
 
-// Buttons with pictures are as large as these need, and the others of their row then move along. `places` holds where
-// the table has the buttons, and then where they stand. `height`: of the bar, in whose middle they come to stand; -1:
-// of the table, which may grow. The answer is the bar's height.
+// Sizes the buttons with pictures to fit them and moves the others of their row along. `places` holds the table's
+// positions on entry and the final ones on return. The buttons are centred in a bar of `height`; -1 uses the table's
+// height, which may grow. Returns the bar's height.
 struct ButtonPlace {
   RECT place;
   SIZE picture;  // 0 x 0: none

@@ -1,5 +1,5 @@
-// A push button that is no window, but an area of one. The window draws it and passes the mouse on; a click posts the
-// command. Buttons of button bars and clickable panes of status bars are these.
+// A push button that is an area of a window, not a window itself. The window draws it and passes mouse messages on; a
+// click posts the command. Button bars and clickable status panes use it.
 #pragma once
 
 #include <string>
@@ -15,7 +15,7 @@ class HotSpot {
   explicit HotSpot(unsigned command = 0) : command_(command) {}
   virtual ~HotSpot() = default;
 
-  // No font: the window's.
+  // Without a font, the window's font is used.
   void SetOwner(HWND commands, HWND window, HFONT font = nullptr);
   unsigned command() const { return command_; }
   const RECT& area() const { return area_; }
@@ -27,11 +27,12 @@ class HotSpot {
   void Show(bool on) { shown_ = on; }  // without redrawing
   bool IsPressed() const { return pressed_; }
 
-  // A glyph, or else an icon of that number; false, and none, when there is neither.
+  // Uses the glyph of that number, or else the icon. If there is neither, it clears the image and returns false.
   bool SetImage(unsigned id);
   void SetImage(DrawImage image) { image_ = std::move(image); }
-  bool SetImageFromText(std::string_view text);  // a number and nothing else, or the image stays; whether there is one
-  SIZE GetContentSize() const;                   // that its image needs; 0 x 0 without one
+  // Sets the image if the text is just a number. Returns whether there is an image.
+  bool SetImageFromText(std::string_view text);
+  SIZE GetContentSize() const;  // Returns the size that the image needs, or 0 x 0.
 
   unsigned HitTest(POINT point) const { return Contains(point) ? command_ : 0; }
   bool OnLButtonDown(UINT flags, POINT point, MouseCapture& capture);  // whether it takes the mouse

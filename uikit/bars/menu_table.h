@@ -22,7 +22,7 @@ namespace uikit {
 
 struct PopupTable;
 struct MenuEntry {
-  unsigned text = 0;  // its number; 0 without a command: a separator
+  unsigned text = 0;  // the number of its text; 0 and no command make a separator
   unsigned command = 0;
   bool checked = false;
   const PopupTable* popup = nullptr;  // gives the title, too
@@ -44,7 +44,8 @@ constexpr unsigned kLastPlaceholder = 38;  // no command has a number up to this
 
 struct BuiltMenu {
   HMENU bar = nullptr;
-  HMENU window_menu = nullptr;  // the last but one, if it was filled at once: it lists the document windows
+  // the last popup but one, which lists the document windows; null unless it was filled at once
+  HMENU window_menu = nullptr;
 };
 std::optional<BuiltMenu> BuildMenuFromStrings(std::span<const BarTable> tables, unsigned id);
 

@@ -25,7 +25,7 @@ class PaneStatusBar : public CStatusBar {
 
   // The combo box belongs to the caller, who fills it.
   bool AddComboBox(CComboBox& combo, DWORD style, unsigned id);
-  // As wide as the text, or else the chosen entry, needs it; the box stands there from then on.
+  // Makes the pane wide enough for the text, or else for the selected entry, and places the combo box in it.
   void SizePaneToText(int index, CComboBox& combo, std::string_view text = {});
   void PlaceControls();
 

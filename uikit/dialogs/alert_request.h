@@ -1,9 +1,9 @@
 // The text of a message to the user, built piece by piece:
 //
-//   AlertRequest request(text::kCloseOtherApplications);
+//   AlertRequest request(kCannotRead);
 //   request.AppendBlankLine();
 //   request.Append(path, kAlertPath);
-//   AlertWarnId(owner, text::kInsufficientMemory, request);
+//   AlertWarnId(owner, text::kErrorTitle, request);
 //
 // Each segment is led by a layout byte and runs to the next one. Segments hold no other bytes below 32 but line ends.
 //
@@ -35,7 +35,7 @@ enum AlertLayout : unsigned char {
 class AlertRequest {
  public:
   AlertRequest() = default;
-  AlertRequest(std::string_view text, int layout = kAlertCentered);  // NOLINT: a plain text is meant to do
+  AlertRequest(std::string_view text, int layout = kAlertCentered);  // NOLINT: the implicit conversion is intended
   AlertRequest(const std::string& text, int layout = kAlertCentered) : AlertRequest(std::string_view(text), layout) {}
   AlertRequest(const char* text, int layout = kAlertCentered) : AlertRequest(std::string_view(text), layout) {}
   explicit AlertRequest(unsigned text_id, int layout = kAlertCentered);

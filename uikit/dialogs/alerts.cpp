@@ -188,12 +188,6 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
   return AskAlertThread(request, settings);
 }
 
-int ReportOutOfMemory(bool may_retry) {
-  if (!may_retry) return AlertWarnId(0, text::kInsufficientMemory, AlertRequest(text::kActionFailed));
-  return AlertBoxId(0, MB_ICONEXCLAMATION | MB_RETRYCANCEL, text::kInsufficientMemory,
-                    AlertRequest(text::kCloseOtherApplications));
-}
-
 void SetDefaultAlertOwner(HWND main_frame) { default_owner = main_frame; }
 HWND GetDefaultAlertOwner() { return default_owner; }
 
@@ -271,10 +265,6 @@ int AlertChoiceId(HWND owner, UINT style, bool add_cancel, unsigned title_id, co
 int AlertChoice(HWND owner, UINT style, bool add_cancel, std::string_view title, const AlertRequest& request,
                 unsigned caption1, unsigned caption2, unsigned caption3, unsigned help) {
   return Choose(request, ByText(owner, style, title, help), add_cancel, {caption1, caption2, caption3});
-}
-int AlertChoiceTextId(HWND owner, UINT style, bool add_cancel, unsigned title_id, const AlertRequest& request,
-                      std::initializer_list<std::string> captions, unsigned help) {
-  return ChooseText(request, ById(owner, style, title_id, help), add_cancel, captions);
 }
 int AlertChoiceText(HWND owner, UINT style, bool add_cancel, std::string_view title, const AlertRequest& request,
                     std::initializer_list<std::string> captions, unsigned help) {

@@ -1,4 +1,4 @@
-// Messages and questions to the user. Each call shows a box, waits, and answers the id of the pressed button.
+// Messages and questions to the user. Each call shows a box, waits, and returns the id of the pressed button.
 //
 //   AlertWarnId(owner, text::kErrorTitle, AlertRequest(text::kReallyCancel));
 //   if (AlertAsk(owner, "Delete", "Delete this message?") == IDYES) ...
@@ -19,31 +19,29 @@
 
 namespace uikit {
 
-// By the title's number...
+// These take the title as the number of a text.
 int AlertInfoId(HWND owner, unsigned title_id, const AlertRequest& request, unsigned help = 0);
 int AlertStopId(HWND owner, unsigned title_id, const AlertRequest& request, unsigned help = 0);
 int AlertWarnId(HWND owner, unsigned title_id, const AlertRequest& request, unsigned help = 0);
 int AlertAskId(HWND owner, unsigned title_id, const AlertRequest& request, unsigned help = 0);  // IDYES or IDNO
 int AlertBoxId(HWND owner, UINT style, unsigned title_id, const AlertRequest& request, unsigned help = 0);  // MB_...
-// ... or its text.
+// These take the title as a string.
 int AlertInfo(HWND owner, std::string_view title, const AlertRequest& request, unsigned help = 0);
 int AlertWarn(HWND owner, std::string_view title, const AlertRequest& request, unsigned help = 0);
 int AlertAsk(HWND owner, std::string_view title, const AlertRequest& request, unsigned help = 0);
 int AlertBoxText(HWND owner, UINT style, std::string_view title, const AlertRequest& request, unsigned help = 0);
 
-// One to three buttons of its own, which answer 410, 411 and 412. A caption is a text's number, IDOK to IDNO for the
+// One to three buttons of its own, which return 410, 411 and 412. A caption is a text's number, IDOK to IDNO for the
 // usual ones, or 0 for no button. `style` gives the icon and the default button.
 enum AlertAnswer { kAlertFirst = 410, kAlertSecond = 411, kAlertThird = 412 };
 int AlertChoiceId(HWND owner, UINT style, bool add_cancel, unsigned title_id, const AlertRequest& request,
                   unsigned caption1, unsigned caption2 = 0, unsigned caption3 = 0, unsigned help = 0);
 int AlertChoice(HWND owner, UINT style, bool add_cancel, std::string_view title, const AlertRequest& request,
                 unsigned caption1, unsigned caption2 = 0, unsigned caption3 = 0, unsigned help = 0);
-int AlertChoiceTextId(HWND owner, UINT style, bool add_cancel, unsigned title_id, const AlertRequest& request,
-                      std::initializer_list<std::string> captions, unsigned help = 0);
 int AlertChoiceText(HWND owner, UINT style, bool add_cancel, std::string_view title, const AlertRequest& request,
                     std::initializer_list<std::string> captions, unsigned help = 0);
 
-// What all of the above fill in.
+// The settings that the functions above pass to RunAlert.
 struct AlertBoxSettings {
   HWND owner = 0;  // 0: the default owner
   UINT style = MB_OK;
@@ -51,7 +49,7 @@ struct AlertBoxSettings {
   std::vector<std::string> captions;  // own buttons instead of the style's
   bool add_cancel = false;
   unsigned help = 0;
-  bool blocking = false;  // on the alert thread also for the main one, which serves no messages meanwhile
+  bool blocking = false;  // Uses the alert thread even for the main thread, which handles no messages meanwhile.
 };
 int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings);
 
@@ -59,13 +57,10 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings);
 using AlertAnswerer = std::function<int(const AlertRequest& request, const AlertBoxSettings& settings)>;
 void SetAlertAnswerer(AlertAnswerer answerer);
 
-// For std::bad_alloc: says that the action failed, or asks whether to try again (IDRETRY) once the user closed others.
-int ReportOutOfMemory(bool may_retry);
-
-// The number of a usual button's caption; others are numbers of captions already.
+// Returns the number of a standard button's caption. Any other id is a caption's number already.
 unsigned AlertButtonCaptionId(unsigned id);
 
-// The main frame: owner of alerts that name none, and whom their Help buttons ask (WM_COMMANDHELP).
+// The main frame owns the alerts that name no owner, and gets WM_COMMANDHELP from their Help buttons.
 void SetDefaultAlertOwner(HWND main_frame);
 HWND GetDefaultAlertOwner();
 

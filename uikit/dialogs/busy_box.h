@@ -4,8 +4,8 @@
 //   while (ImportNext())
 //     if (box.IsCancelled()) break;
 //
-// Between its steps the operation asks IsCancelled, which keeps all windows alive. The owner and the frame can't be
-// used while the box is up. It makes room for every modal dialog.
+// The operation calls IsCancelled between its steps, which processes window messages. The owner and the frame are
+// disabled while the box is up. The box hides while a modal dialog is open.
 #pragma once
 
 #include <memory>
@@ -31,23 +31,23 @@ class BusyBox {
 
   // Shown within a second, or at once with `now`. `appear` ends the delay.
   void SetText(std::string_view text, bool now = false, bool appear = false);
-  const std::string& GetText() const { return text_; }
   void SetFirstLine(std::string_view text);
+  const std::string& GetText() const { return text_; }
   bool IsCancelled();
   // Serves the windows until the condition holds; false if the user cancels first.
   bool WaitUntil(const std::function<bool()>& done);
-  void Finish();  // the end comes earlier than that of this object
+  void Finish();  // Closes the box before this object is destroyed.
 
  protected:
   virtual void OnCancelRequested() {}
-  void Resume();  // the user doesn't want to cancel after all
+  void Resume();  // Withdraws a request to cancel.
 
   const std::string title_;
 
  private:
   enum class State { kWaiting, kJustShown, kShown, kFinishing, kFinished };
 
-  // Hears of modal dialogs and keeps the time.
+  // Receives the notices of modal dialogs and the timer.
   struct Listener : CWnd {
     explicit Listener(BusyBox& owner) : box(owner) {}
     const MessageMap& Messages() override;

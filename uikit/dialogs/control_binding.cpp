@@ -4,28 +4,10 @@
 #include <ranges>
 
 #include "core/base/text.h"
-#include "platform/base/letters.h"
 #include "platform/base/resources.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace uikit {
-namespace {
-
-bool IsOf(unsigned classes, char c) {
-  const auto code = static_cast<unsigned char>(c);
-  const auto one_of = [&](std::string_view set) { return set.find(c) != set.npos; };
-  if (code >= 0x80) return classes & kPrintable && code != 0xA0;
-  const bool white = one_of(" \t\n\v\f\r"), visible = code > ' ' && code < 0x7F;
-  const bool letter = ::IsLetter(c), digit = core::IsDigit(c);
-  return (classes & kLetters && letter) || (classes & kDigits && digit) || (classes & kSigns && one_of("+-")) ||
-         (classes & kPunctuation && visible && !letter && !digit) || (classes & kPoint && c == '.') ||
-         (classes & kComma && c == ',') || (classes & kHyphen && c == '-') || (classes & kUnderscore && c == '_') ||
-         (classes & kParentheses && one_of("()")) || (classes & kWhiteSpace && white) ||
-         (classes & kSpace && c == ' ') || (classes & kLineEnds && one_of("\r\n")) ||
-         (classes & kPrintableAscii && (visible || c == ' ')) || (classes & kPrintable && visible);
-}
-
-}  // namespace
 
 int ReportValidationError(HWND owner, unsigned title, unsigned message, std::string_view text) {
   const std::string body = text.empty() && message ? LoadString(message) : std::string(text);
@@ -43,11 +25,6 @@ void ControlBinding::SetError(InvalidField& invalid, unsigned title, unsigned me
 
 void ControlBinding::RequireText(InvalidField& invalid, unsigned title, unsigned message, std::string_view text) const {
   if (text.find_last_not_of(" \t") == text.npos) SetError(invalid, title, message);
-}
-
-void ControlBinding::CheckChars(InvalidField& invalid, unsigned title, unsigned message, std::string_view text,
-                                unsigned classes) const {
-  if (!std::ranges::all_of(text, [&](char c) { return IsOf(classes, c); })) SetError(invalid, title, message);
 }
 
 void ControlBinding::RequireNumber(InvalidField& invalid, const NumberRule& rule, std::string_view text) const {

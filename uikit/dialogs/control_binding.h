@@ -23,27 +23,10 @@ namespace uikit {
 
 class FieldOwner;
 
-// The first field that doesn't do. Once there is one, further checks are silent.
+// The first invalid field. Once it is set, further checks show no message.
 struct InvalidField {
   HWND owner = 0;
-  unsigned id = 0;  // of the control; set by hand after a message of one's own
-};
-
-enum CharacterClass : unsigned {
-  kLetters = 0x0001,
-  kDigits = 0x0002,
-  kSigns = 0x0008,  // + and -
-  kPunctuation = 0x0010,
-  kPoint = 0x0020,
-  kComma = 0x0040,
-  kHyphen = 0x0080,
-  kUnderscore = 0x0100,
-  kParentheses = 0x0200,
-  kWhiteSpace = 0x0400,
-  kSpace = 0x0800,
-  kLineEnds = 0x1000,
-  kPrintableAscii = 0x2000,
-  kPrintable = 0x4000,  // but no white space; the only class with characters above ASCII
+  unsigned id = 0;  // The control's id. Set it yourself after showing your own message.
 };
 
 class ControlBinding {
@@ -58,14 +41,9 @@ class ControlBinding {
   virtual void Attach() {}  // once, after the first exchange
   virtual void Exchange(CDataExchange*) {}
 
-  // Each shows a warning for a text that doesn't do: `title` and `message` are numbers of texts.
+  // These show a warning for an invalid text. `title` and `message` are numbers of texts.
   void SetError(InvalidField& invalid, unsigned title, unsigned message, std::string_view text = {}) const;
   void RequireText(InvalidField& invalid, unsigned title, unsigned message, std::string_view text) const;
-  void CheckChars(InvalidField& invalid, unsigned title, unsigned message, std::string_view text,
-                  unsigned classes) const;
-  void CheckDigits(InvalidField& invalid, unsigned title, unsigned message, std::string_view text) const {
-    CheckChars(invalid, title, message, text, kDigits);
-  }
   struct NumberRule {
     unsigned title, range_message, number_message;
     long minimum = 0, maximum = LONG_MAX;
@@ -77,7 +55,7 @@ class ControlBinding {
   unsigned id_ = 0;
 };
 
-// Shows the text, or that of the number; answers the pressed button.
+// Shows the text, or that of the number; returns the pressed button.
 int ReportValidationError(HWND owner, unsigned title, unsigned message, std::string_view text = {});
 
 // What dialogs, property pages, wizard pages and forms have in common. They derive from it and from their window class,
@@ -86,7 +64,7 @@ class FieldOwner {
  public:
   virtual ~FieldOwner() = default;
 
-  // Takes the values from the controls; false when one doesn't do.
+  // Reads the values from the controls. Returns false if one is invalid.
   bool Validate(CWnd& window);
 
  protected:

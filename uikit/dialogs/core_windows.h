@@ -1,5 +1,5 @@
-// What the libraries without windows ask of the program: alerts, boxes, the wait cursor, notices to the other mail
-// program. Start-up makes one of these on the main thread; it ends after everything else.
+// Implements what the libraries without windows need from the program: alerts, boxes, the wait cursor and notices to
+// the other mail program. Start-up creates one on the main thread, and it is destroyed last.
 #pragma once
 
 #include <memory>

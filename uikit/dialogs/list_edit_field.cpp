@@ -228,11 +228,9 @@ void ListEditField::OnDestroy() {
 void ListEditField::UpdateParts() {
   if (!created_) return;
   const int count = GetCount();
-  parts_->lists[0].EnableWindow(enabled_);
-  if (HasSecond()) parts_->second.EnableWindow(enabled_);
-  parts_->add.EnableWindow(enabled_ && !new_entry_);
-  parts_->remove.EnableWindow(enabled_ && current_ >= 0);
-  if (options_.drop_down) parts_->drop.EnableWindow(enabled_ && !new_entry_ && count > 0);
+  parts_->add.EnableWindow(!new_entry_);
+  parts_->remove.EnableWindow(current_ >= 0);
+  if (options_.drop_down) parts_->drop.EnableWindow(!new_entry_ && count > 0);
   UpdateCounter();
 }
 
@@ -267,12 +265,6 @@ void ListEditField::PlaceLine(const RECT& place) {
     part->MoveWindow({x, place.top, x + button, place.bottom});
   }
   MoveWindow({place.left, place.top, std::max<int>(x - gap, place.left), place.bottom});
-}
-
-void ListEditField::EnableField(bool enable) {
-  enabled_ = enable;
-  EnableWindow(enable);
-  UpdateParts();
 }
 
 // ---- Entries
@@ -350,11 +342,6 @@ void ListEditField::DeleteEntry(int index) {
   if (index < current_) current_--;
   DeleteFromLists(index);
   UpdateParts();
-}
-
-void ListEditField::RemoveByData(LPARAM data) {
-  for (int i = 0; i < GetCount(); i++)
-    if (GetItemData(i) == data) return DeleteEntry(i);
 }
 
 void ListEditField::ResetContent() {

@@ -33,26 +33,24 @@ class ListEditField : public XEdit {
   bool Create(HWND dialog, unsigned id, const ListFieldOptions& options);
 
   int AddEntry(const std::string& first, const std::string& second = {});
-  bool SelectEntry(int index);  // writes back what was edited; false when that doesn't do
+  bool SelectEntry(int index);  // Commits the edited entry first. Returns false if that is invalid.
   void DeleteEntry(int index);
   void ResetContent();
-  std::vector<std::string> GetEntries();  // the first texts, those that say something
+  std::vector<std::string> GetEntries();  // Returns the non-empty texts of the first column.
   std::string TextOf(int index, int column = 0) const;
   int GetCount() const;
   int GetCurrent() const { return current_; }  // -1: none
-  void RemoveByData(LPARAM data);
   void SetItemData(int index, LPARAM data);
   LPARAM GetItemData(int index) const;
   void ShowField(bool show);
   void PlaceLine(const RECT& place);  // moves a drop-down field of one column, with its buttons
-  void EnableField(bool enable);
 
   const MessageMap& Messages() override;
   bool PreTranslateMessage(const MSG& message) override;
   bool OnChildNotify(UINT message, WPARAM wparam, LPARAM lparam, LRESULT* result) override;
 
  protected:
-  // What classes for certain entries change.
+  // Hooks for derived classes.
   virtual void EntryChosen() {}
   virtual bool CommitEdit(bool validate);
   virtual bool ValidateEntry(const std::string&, const std::string&) { return true; }
@@ -66,6 +64,8 @@ class ListEditField : public XEdit {
   virtual void UpdateCounter();
   virtual int InsertEntry(const std::string& first, const std::string& second, int index);
   void SetCounterText(const std::string& text);
+  // `split` is where the second column begins.
+  void MakeLists(HWND dialog, const RECT& area, int split, HFONT font);
   void UpdateParts();
 
  private:
@@ -77,7 +77,6 @@ class ListEditField : public XEdit {
 
   bool HasSecond() const { return options_.second_column > 0; }
   bool IsPart(HWND window) const;
-  void MakeLists(const RECT& place, int line, int gap);
   void SetEditTexts(const std::string& first, const std::string& second);
   void ClearEdit();
   void SelectInLists(int index);
@@ -109,7 +108,7 @@ class ListEditField : public XEdit {
   int shown_count_ = -1;
   int current_ = -1;
   std::optional<int> before_keys_;  // where Escape returns to
-  bool created_ = false, enabled_ = true;
+  bool created_ = false;
   bool editing_ = false, modified_ = false, new_entry_ = false;
   bool setting_text_ = false, tracking_ = false;
 };

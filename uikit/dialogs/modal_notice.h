@@ -1,4 +1,4 @@
-// While a busy box is up, it makes room for every dialog that opens over it.
+// Tells a busy box to hide while a modal dialog is open over it.
 #pragma once
 
 #include "core/app/window_messages.h"
@@ -7,11 +7,11 @@
 
 namespace uikit {
 
-// Who hears of modal windows: the main frame, or the busy box itself; 0 while none is up.
+// The window that is told about modal dialogs: the main frame or the busy box. It is 0 while no box is up.
 HWND GetBusyNoticeWindow();
 void SetBusyNoticeWindow(HWND window);
 
-// Stands around the run of each modal dialog. Other threads than the window's don't wait for it.
+// Lives for the duration of each modal dialog. Threads other than the window's don't wait for the notice to be handled.
 class ModalNotice {
  public:
   ModalNotice() : window_(GetBusyNoticeWindow()) { Tell(1); }

@@ -9,7 +9,7 @@
 
 namespace uikit {
 
-// Stands in the list as long as it lives. `close` must not wait for the dialog.
+// Keeps a dialog in the list while it lives. `close` must not wait for the dialog.
 class DialogLink {
  public:
   explicit DialogLink(std::function<void()> close);

@@ -7,14 +7,6 @@
 
 namespace uikit {
 
-bool ProgressBox::SetTextId(unsigned text_id, unsigned format_id, std::uint64_t total) {
-  if (IsCancelled()) return true;
-  done_ = 0;
-  step_text_ = total ? LoadString(text_id) : std::string();
-  SetTotal(total, format_id);
-  return false;
-}
-
 void ProgressBox::SetTotal(std::uint64_t total, unsigned format_id) {
   total_ = total;
   percent_format_ = total ? LoadString(format_id) : std::string();
@@ -33,7 +25,7 @@ void ProgressBox::ShowDone(std::uint64_t done) {
 }
 
 void ProgressBox::OnCancelRequested() {
-  if (ask_on_cancel_ && AlertAsk(0, title_, AlertRequest(text::kReallyCancel)) != IDYES) Resume();
+  if (AlertAsk(0, title_, AlertRequest(text::kReallyCancel)) != IDYES) Resume();
 }
 
 }  // namespace uikit

@@ -11,7 +11,7 @@ class XCheckBox : public CButton, public ControlBinding {
   XCheckBox() = default;
   XCheckBox(FieldOwner& owner, unsigned id, int value = 0) : ControlBinding(owner, id), value_(value) {}
 
-  void SetCheck(int value);  // 0, 1, or 2 for "some"
+  void SetCheck(int value);  // 0, 1, or 2 for indeterminate
   int GetCheck();
   void Exchange(CDataExchange* exchange) override;
 

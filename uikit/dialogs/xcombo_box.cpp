@@ -58,15 +58,6 @@ void XComboBox::AddRecent(std::string_view text, LPARAM data) {
   InsertFirst(entry, data);
 }
 
-void XComboBox::SelectByData(std::string_view text, LPARAM data) {
-  for (int i = 0; i < GetCount(); i++) {
-    if (GetItemData(i) != data) continue;
-    DeleteString(i);
-    return InsertFirst(std::string(text), data);
-  }
-  AddRecent(text, data);
-}
-
 int XComboBox::SelectString(std::string_view text, LPARAM data) {
   const std::string entry(text);
   int index = FindStringExact(-1, entry);

@@ -11,7 +11,7 @@
 namespace uikit {
 
 struct ComboOptions {
-  int list_limit = 0;          // of texts that AddRecent keeps, and of rows in the open list; 0: none
+  int list_limit = 0;          // the most texts that AddRecent keeps, and rows that the open list shows; 0 for no limit
   int text_limit = 0;          // of characters; 0: none
   bool grey_disabled = false;  // in the dialog's colour when it can't be used
   bool fit_list = false;       // the open list is as wide and high as its texts need
@@ -33,10 +33,9 @@ class XComboBox : public CComboBox, public ControlBinding {
 
   // The entry comes first and is selected; a known text keeps its data.
   void AddRecent(std::string_view text, LPARAM data = 0);
-  void SelectByData(std::string_view text, LPARAM data);
   int SelectString(std::string_view text, LPARAM data = 0);  // added at the end when it is new
   void FillFromStrings(unsigned first, unsigned last, std::string_view selected = {});
-  std::vector<std::string> GetAllTexts() const;  // those that say something
+  std::vector<std::string> GetAllTexts() const;  // Returns the non-empty texts.
 
   void Attach() override;
   void Exchange(CDataExchange* exchange) override { DDX_Control(exchange, id(), *this); }

@@ -30,7 +30,7 @@ bool EditCharFilter(char character, unsigned filter, std::string_view extra);
 
 struct EditOptions {
   int limit = 0;                // of characters; 0: none
-  bool select_on_tab = true;    // its text, when Tab comes to it
+  bool select_on_tab = true;    // Selects the text when the field is reached with Tab.
   bool grey_read_only = false;  // in the dialog's colour when it can't be changed
   unsigned filter = 0;          // 0: everything may be typed
   std::string extra;
@@ -46,7 +46,7 @@ class XEdit : public CEdit, public ControlBinding {
   void Clear();
   const std::string& GetText();
   std::string GetCollapsedText();  // with single blanks, and none at the ends
-  // At the end; a selection of the user stays. Line ends may be LF.
+  // Appends the text and keeps the user's selection. Line ends may be LF.
   void AppendText(std::string_view text, bool on_new_line = false);
   void SetLines(const std::vector<std::string>& lines, bool end_last = true);
   std::vector<std::string> GetLines(bool skip_empty = false) const;  // as they are shown, also wrapped ones

@@ -28,7 +28,7 @@ class DrawImage {
   explicit DrawImage(unsigned glyph) { LoadById(glyph); }
   explicit DrawImage(Picture picture);
 
-  bool LoadById(unsigned glyph);  // false, and as before, when there is no such glyph
+  bool LoadById(unsigned glyph);  // Returns false and keeps the picture if there is no such glyph.
   explicit operator bool() const { return picture_ != nullptr; }
   SIZE size() const;
   COLORREF BackColor() const;  // of the upper left corner; CLR_INVALID when nothing is drawn there
@@ -38,7 +38,7 @@ class DrawImage {
   void DrawAligned(HDC dc, int x, int y, int alignment, bool disabled = false) const;
   RECT PlaceIn(const RECT& area, int alignment) const;
   RECT DrawInRect(HDC dc, const RECT& area, int alignment) const;  // where it was drawn
-  // The inked pixels of a part of the picture in one colour, again and again; the last copy is cut.
+  // Repeats a part of the picture over `length`, drawing its opaque pixels in one colour. The last copy is clipped.
   void DrawRepeated(HDC dc, int x, int y, int length, const RECT& part, COLORREF color) const;
 
  private:
@@ -46,7 +46,7 @@ class DrawImage {
   std::shared_ptr<IconObject> icon_;
 };
 
-// The glyph in its place; false and nothing when there is none of that id.
+// Draws the glyph aligned in the area. Returns false if there is no glyph of that id.
 bool DrawGlyphInRect(HDC dc, unsigned glyph, RECT* area, int alignment, COLORREF* back_color = nullptr);
 
 }  // namespace uikit

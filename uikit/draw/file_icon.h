@@ -15,7 +15,7 @@ namespace uikit {
 // program or can't be read, which the user is told once. Read again only after a failure.
 DrawImage LoadFileIcon(std::string_view path);
 
-// ---- Below it
+// ---- The steps behind LoadFileIcon
 
 // One icon as a program file stores it: a bitmap whose height counts the picture and its mask, one above the other.
 struct StoredIcon {
@@ -25,7 +25,7 @@ struct StoredIcon {
   static std::optional<StoredIcon> Read(std::string data);  // nothing for a damaged one, and for PNG files
   Picture Draw() const;
 };
-// That which suits a display of so many bits per pixel and icons of that size best; nothing without any.
+// Returns the icon that best suits that colour depth and size, or nothing if the file has none.
 std::optional<StoredIcon> FindFileIcon(const ExeFile& file, int display_bits, SIZE wanted);
 
 }  // namespace uikit

@@ -19,7 +19,7 @@ class TabStops {
   // The unit of the positions is a pixel, or a quarter of the system font's average width.
   void SetUniform(int dialog_units, bool repeat);
   void Set(std::span<const int> positions, bool dialog_units);
-  // The position of column n comes from a bar of column headers, as long as it answers.
+  // Takes the columns' positions from a header bar, for as long as the bar supplies them.
   using ColumnBar = std::function<int(int column)>;
   void Attach(ColumnBar bar, int columns);
   void SetClip(bool clip) { clip_ = clip; }  // also shortens the last column

@@ -1,5 +1,5 @@
-// Where one click opens an item, resting the mouse on it selects it. The main frame owns the tracker and shows it every
-// mouse message of the program; windows that take part answer its queries (uikit/kit_query.h).
+// In single-click mode, hovering over an item selects it. The main frame owns the tracker and passes it every mouse
+// message of the program. Windows take part by answering its queries (uikit/kit_query.h).
 #pragma once
 
 #include <functional>
@@ -26,7 +26,7 @@ class HoverTracker {
   struct Target {
     HWND window;
     KitQuery query;
-    bool focus_was_inside;  // the main frame
+    bool focus_was_inside;  // The focus was inside the main frame.
 
     LRESULT Ask(bool over, bool select);
   };
@@ -45,7 +45,7 @@ class HoverTracker {
   std::optional<Target> target_;
   unsigned timer_ = 0;
   POINT point_;                // all on the screen
-  RECT hot_rect_, rest_zone_;  // the second: where the mouse counts as resting
+  RECT hot_rect_, rest_zone_;  // The mouse counts as resting while it stays in rest_zone_.
 };
 
 }  // namespace uikit

@@ -79,20 +79,6 @@ void ListModel::Unlink(RowArray* node, bool rows_gone) {
   delete node;
 }
 
-void ListModel::RemoveNode(RowArray* node, bool rows_gone) {
-  Unlink(node, rows_gone);
-  if (!rows_gone) return;
-  known_empty_ = !head_;
-  Changed();
-}
-
-void ListModel::RemoveRow(RowArray* node, int row) {
-  node->RemoveAt(row);
-  row_count_--;
-  generation_++;
-  Changed();
-}
-
 void ListModel::Clear() {
   clear_later_ = held_ > 0;
   if (clear_later_) return;
@@ -236,13 +222,6 @@ int ListModel::Move(RowPlace& place, int delta) {
   return 0;
 }
 
-void ListModel::Prefetch(RowPlace place, int page_rows, int margin) {
-  const core::BusyCursor busy;
-  Move(place, -(2 * page_rows + margin));
-  Move(place, 4 * page_rows);
-  Move(place, -(3 * page_rows + margin));
-}
-
 // ---- The list box's view of it
 
 bool ListModel::SetCursor(RowPlace place) { return std::exchange(cursor_, place) != place; }
@@ -251,10 +230,6 @@ RowPlace ListModel::RowAt(int list_index) {
   if (!cursor_ || list_index < 0) return {};
   RowPlace place = cursor_;
   return Move(place, list_index) ? RowPlace{} : place;
-}
-
-int ListModel::ScrollPosOf(int min, int max, int index, int count) {
-  return min + int(std::int64_t{max - min} * index / std::max(count, 1));
 }
 
 RowPlace ListModel::RowAtScrollPos(int min, int max, int pos) {

@@ -1,4 +1,4 @@
-// A list of any length of which only the blocks are loaded that somebody has looked at.
+// A list of any length that loads only the blocks that are looked at.
 //
 //   head            cursor                   tail
 //   [a a a] - [b b] . . . [m m m m] - [n] . . . [z z]       -  joined   . . .  a gap, read when somebody walks into it
@@ -7,7 +7,7 @@
 //   model.Move(place, -20);
 //   model.RowText(*place.node, place.offset);
 //
-// Used by the windows' thread only. Its functions answer null when there is no such block or it can't be read; a gap
+// Used by the windows' thread only. Its functions return null when there is no such block or it can't be read; a gap
 // stays a gap then, and is tried again.
 #pragma once
 
@@ -48,45 +48,41 @@ class ListModel {
   RowArray* Last();
   RowArray* Next(RowArray* node);
   RowArray* Prev(RowArray* node);
-  // The block of a row's key or of a text, else the one behind its place, else the last one. `refresh` reads it again.
+  // Returns the block of a row's key or of a text; failing that the next block, or else the last. `refresh` reloads it.
   RowArray* Find(std::string_view key, bool is_text, bool refresh = false);
   RowArray* FindText(std::string_view text) { return Find(text, true); }
   // From the node on, or from the end, to the first block that doesn't lie before the key (backward: behind it).
   RowArray* Seek(RowArray* node, std::string_view key, bool forward, bool is_text);
 
-  int Move(RowPlace& place, int delta);  // how many rows it fell short of at the list's end
-  void Prefetch(RowPlace place, int page_rows, int margin);
+  int Move(RowPlace& place, int delta);  // Returns how many of the rows lay beyond the list's end.
 
   // The row that a list box shows at its index 0.
-  bool SetCursor(RowPlace place);  // whether it is another one
+  bool SetCursor(RowPlace place);  // Returns whether the cursor changed.
   void ResetCursor() { cursor_ = {}; }
   const RowPlace& cursor() const { return cursor_; }
   RowPlace RowAt(int list_index);
 
-  static int ScrollPosOf(int min, int max, int index, int count);
   RowPlace RowAtScrollPos(int min, int max, int pos);  // among the loaded rows
 
   int row_count() const { return row_count_; }  // of those that are loaded
   RowArray* head() const { return head_; }
   RowArray* tail() const { return tail_; }
   bool IsFullyLoaded() const;
-  unsigned generation() const { return generation_; }  // another one whenever blocks or rows have come or gone
+  unsigned generation() const { return generation_; }  // It changes whenever blocks or rows are added or removed.
 
-  void RemoveRow(RowArray* node, int row);
-  // `rows_gone`: they have left the list; else only the memory.
-  void RemoveNode(RowArray* node, bool rows_gone);
   void Clear();
   void Trim(int keep_rows, RowPlace from);  // only so many rows from there on stay
 
-  // The next row behind the place, or behind that of the prefix, whose text matches. `cancelled` sees each text.
+  // A search for the next matching row after a place, or after the prefix's place. `cancelled` is called with each
+  // text.
   struct Search {
     std::string prefix;  // what all matches begin with
     std::function<bool(const std::string&text)> matches, cancelled;
   };
   RowPlace SearchNext(const Search& search, RowPlace from);
 
-  // While one lives, as during a search that serves messages, no rows go away: Clear waits until its end, Trim does
-  // nothing.
+  // While a Hold lives, no rows are dropped: Clear is deferred until it ends, and Trim does nothing. A search that
+  // processes messages needs this.
   class Hold {
    public:
     explicit Hold(ListModel& model) : model_(model) { model.held_++; }
@@ -103,7 +99,7 @@ class ListModel {
 
  protected:
   virtual std::unique_ptr<RowArray> NewNode() = 0;
-  // A block was read again: what shall live on of the old one?
+  // Called when a block was reloaded, to carry state over from the old one.
   virtual void MergeNodes(RowArray&, const RowArray&) {}
   virtual void Changed() {}  // rows were loaded or removed
   // 0 to 25; -1: the list has no index by letters.

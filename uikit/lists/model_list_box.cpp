@@ -63,13 +63,6 @@ void ModelListBox::RefillAt(std::string_view text, bool clear_model) {
   PositionAtText(text, line);
 }
 
-void ModelListBox::RefillLater(std::string_view text) {
-  if (!model_) return;
-  model_->Clear();
-  Empty();
-  search_text_ = text;
-}
-
 void ModelListBox::Reload() {
   if (!model_ || ReloadLater()) return;
   const int line = FocusLine();

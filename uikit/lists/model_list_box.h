@@ -25,16 +25,16 @@ class ModelListBox : public XListBox {
   explicit ModelListBox(const ListBoxOptions& options = {}) : XListBox(options) {}
   ModelListBox(FieldOwner& owner, unsigned id, const ListBoxOptions& options = {}) : XListBox(owner, id, options) {}
 
-  // Once the control and the model are there. While the combo box is open, typing doesn't move the list.
+  // Call this once the control and the model exist. While the combo box is open, typing doesn't move the list.
   void AttachList(std::string_view text = {}, bool fill_later = false, HWND combo_box = 0);
-  // At the selected row's place, or at the start. The model stays the caller's, who tells the list before it goes.
+  // Shows the model from the selected row's place or from the start. The caller owns the model and must detach it
+  // before destroying it.
   void SetModel(StringModel* model, bool at_start = true);
   StringModel* model() const { return model_; }
 
   void RefillAt(std::string_view text, bool clear_model = false);
-  void RefillLater(std::string_view text);  // with the next positioning
-  void Reload();                            // reads the rows again; the selected one stays where it is on the screen
-  void Refresh() { Invalidate(); }          // the texts have changed, not the rows
+  void Reload();                    // reads the rows again; the selected one stays where it is on the screen
+  void Refresh() { Invalidate(); }  // the texts have changed, not the rows
 
   // To the first row that doesn't sort before the text; `delayed`: when the user pauses.
   void SelectByText(std::string_view text, bool delayed);
@@ -43,7 +43,7 @@ class ModelListBox : public XListBox {
   struct RowMark {
     std::string key, name;
   };
-  // In the order of the list. An open range is read in whole for that.
+  // Returns the rows in list order. A selected range is loaded completely for this.
   const std::vector<RowMark>& GetSelectedRows();
   int CountSelected() { return int(GetSelectedRows().size()); }
 
@@ -100,7 +100,7 @@ class ModelListBox : public XListBox {
   int visible_rows_ = 1;
 
   std::optional<RowMark> focus_, anchor_;  // with an anchor, the rows from it to the focus are selected
-  std::vector<RowMark> selected_;          // without one
+  std::vector<RowMark> selected_;          // the selected rows when there is no anchor
 
   std::string search_text_;
   HWND combo_box_ = 0;

@@ -36,7 +36,7 @@ class RowArray {
   RowArray& operator=(const RowArray&) = delete;
 
   bool Is(unsigned flag) const { return flags_ & flag; }
-  RowArray* next() const { return next_; }  // that is loaded
+  RowArray* next() const { return next_; }  // the next loaded block
   RowArray* prev() const { return prev_; }
   int count() const { return int(keys_.size()); }
   const std::string& key(int row) const { return keys_[size_t(row)]; }
@@ -53,7 +53,7 @@ class RowArray {
 
   // Both in the order of the list: negative when the first comes first.
   virtual int CompareRecords(std::string_view a, std::string_view b) const = 0;
-  virtual int CompareKeyText(std::string_view text) const = 0;  // the block's first key with it
+  virtual int CompareKeyText(std::string_view text) const = 0;  // Compares the block's first key with the text.
 
  protected:
   // In the order of the index, and key by key. Several cursors leave out what tells their ranges apart.
@@ -67,7 +67,7 @@ class RowArray {
   enum class Step { kNext, kPrev, kSeek, kFirst, kLast };
   virtual core::IndexedFile::KeyResult FindKey(Step step, std::string& key);
 
-  virtual int KeyCount() const { return 1; }  // cursors
+  virtual int KeyCount() const { return 1; }  // Returns the number of cursors.
   // Where a cursor's range begins and ends in the index; false: with the index itself.
   virtual bool PrepareFirst(std::string&, int) const { return false; }
   virtual bool PrepareLast(std::string&, int) const { return false; }
@@ -77,9 +77,9 @@ class RowArray {
   virtual void MakeKey(std::string_view from, bool is_text, std::string& key, int cursor, bool lowest) const = 0;
   virtual void MoveToRange(std::string&, int) const {}  // the same key in another cursor's range
 
-  // Whether the key isn't taken; `stop`: nor any behind it.
+  // Returns true to skip the key. Setting the last argument also skips all later keys.
   virtual bool Reject(const std::string&, int, bool*) const { return false; }
-  // Takes the row; says where its key goes and how many rows it is.
+  // Where an accepted row's key goes, and how many rows it makes.
   struct Place {
     int row = 0, copies = 1;
   };

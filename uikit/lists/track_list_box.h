@@ -13,7 +13,7 @@ namespace uikit {
 
 class TrackListBox : public XListBox {
  public:
-  // With `id_in_data` an entry's data holds the box's glyph and, above it, a value of 16 bits.
+  // With `id_in_data`, an entry's data holds the check box's glyph in its low word and a 16-bit value above it.
   TrackListBox(FieldOwner& owner, unsigned id, const ListBoxOptions& options = {}, bool id_in_data = true)
       : XListBox(owner, id, options), id_in_data_(id_in_data) {}
 

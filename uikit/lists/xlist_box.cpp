@@ -12,8 +12,6 @@
 
 namespace uikit {
 
-void AlertListBoxError(HWND owner) { AlertWarnId(owner, text::kErrorTitle, AlertRequest(text::kListBoxError)); }
-
 const MessageMap& XListBox::Messages() {
   static const MessageMap map{CListBox::Messages(),
                               {
@@ -99,16 +97,6 @@ bool XListBox::AddAndSelectInDialog(HWND dialog, const std::string& text, LPARAM
   return added;
 }
 
-bool XListBox::AddAndSelectInPage(HWND sheet, const std::string& text, LPARAM data) {
-  bool failed;
-  const bool added = AddAndSelect(sheet, text, data, &failed);
-  if (failed) {
-    AlertWarnId(sheet, text::kErrorTitle, AlertRequest(text::kFatalListBoxError));
-    ::PostMessage(sheet, WM_COMMAND, IDCANCEL, 0);
-  }
-  return added;
-}
-
 std::vector<int> XListBox::GetSelection() const {
   if (!options_.multiple) {
     const int current = GetCurSel();
@@ -183,11 +171,6 @@ void XListBox::ShowString(const std::string& text) {
 }
 
 // ---- Looks
-
-void XListBox::SetGreyLook(bool on) {
-  grey_ = options_.grey_look && on;
-  Invalidate();
-}
 
 void XListBox::MeasureFont() {
   const CClientDC dc(m_hWnd);

@@ -36,11 +36,10 @@ class XListBox : public CListBox, public ControlBinding {
     return AddUnique(text, LPARAM(high) << 16 | LPARAM(low & 0xFFFF));
   }
   bool CopyFrom(const XListBox& source);
-  // Behind the last one. A full list is told to the user; `failed` is set for anything else.
+  // Appends the entry and selects it. A full list is reported to the user; any other failure sets `failed`.
   bool AddAndSelect(HWND alert_owner, const std::string& text, LPARAM data, bool* failed);
-  // These also tell the user about a failure and cancel the dialog or the property sheet.
+  // Like AddAndSelect, but it also reports a failure and cancels the dialog.
   bool AddAndSelectInDialog(HWND dialog, const std::string& text, LPARAM data);
-  bool AddAndSelectInPage(HWND sheet, const std::string& text, LPARAM data);
   std::optional<LPARAM> TakeCurrent();  // deletes the selected entry; its data
   bool DeleteSelected();
   bool ReplaceAt(int index, const std::string& text, LPARAM data);
@@ -55,7 +54,6 @@ class XListBox : public CListBox, public ControlBinding {
 
   // ---- Looks
 
-  void SetGreyLook(bool on);
   TabStops& tab_stops() { return tab_stops_; }
   // Each entry has a glyph: the low word of its data, or the 16 bits that its data points to. The id given is one of
   // them, for their size. -1: the text begins twice the glyph's width from the edge.
@@ -80,7 +78,7 @@ class XListBox : public CListBox, public ControlBinding {
   virtual LRESULT AnswerClick(KitQuery&) { return 0; }
   virtual void HitTestRow(POINT point);  // makes the row under it hot
   virtual void DrawItem(const DRAWITEMSTRUCT& item) { DrawRow(item, true); }
-  void DrawRow(const DRAWITEMSTRUCT& item, bool normal);  // else in grey
+  void DrawRow(const DRAWITEMSTRUCT& item, bool normal);  // Draws in grey unless `normal` is set.
 
   void ClearSelection();
   int GetTopIndex() const { return int(SendMessage(LB_GETTOPINDEX)); }
@@ -104,8 +102,5 @@ class XListBox : public CListBox, public ControlBinding {
   bool glyph_in_data_ = true;
   bool grey_ = false;
 };
-
-// Shown by windows whose list has refused an entry.
-void AlertListBoxError(HWND owner);
 
 }  // namespace uikit

@@ -20,12 +20,12 @@ struct IconCell {
 };
 
 struct IconGrid {
-  SIZE area, spacing, box;  // of all, of a cell, of an icon
+  SIZE area, spacing, box;  // the sizes of the whole area, a cell and an icon
 
   int Columns() const { return spacing.cx > 0 ? area.cx / spacing.cx : 0; }
   int Rows() const { return spacing.cy > 0 ? area.cy / spacing.cy : 0; }
 
-  IconCell CellOf(POINT place) const;  // that the icon's middle lies in
+  IconCell CellOf(POINT place) const;  // Returns the cell that contains the icon's centre.
   RECT AreaOf(IconCell cell) const;
   POINT PlaceIn(IconCell cell) const;
 

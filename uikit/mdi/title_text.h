@@ -8,7 +8,7 @@
 
 namespace uikit {
 
-// Gives words that are wider than the width places to break at.
+// Inserts break points into words that are wider than `width`.
 std::string WrapTitle(HDC dc, int width, std::string_view text);
 
 // A window's title as it is shown: without double blanks, wrapped, and no longer than there is room.

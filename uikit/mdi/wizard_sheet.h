@@ -12,8 +12,8 @@
 //   };
 //   if (BoxWizard(owner).DoModal() == IDOK) ...
 //
-// Next checks the page's fields and stays when one doesn't do. Back leads to where the user came from, also when pages
-// were left out on the way. A page's dialog table has `.page` set; its side picture is a Picture in the table.
+// Next validates the page's fields and stays if one is invalid. Back returns to the page that the user came from, even
+// if pages were skipped. A page's dialog table has `.page` set; its side picture is a Picture in the table.
 #pragma once
 
 #include "platform/frame/property_sheet.h"
@@ -50,7 +50,7 @@ class WizardPage : public CPropertyPage, public FieldOwner {
   const MessageMap& Messages() override;
   bool OnSetActive() override;
   std::intptr_t OnWizardBack() override;
-  std::intptr_t OnWizardNext() override;  // call it first; -1: the user stays
+  std::intptr_t OnWizardNext() override;  // Overrides call this first. It returns -1 to stay on the page.
   bool OnWizardFinish() override;
 
  protected:

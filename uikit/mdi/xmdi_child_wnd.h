@@ -1,8 +1,8 @@
 // A document's window that is minimized to an icon with its title below, inside the main frame.
 //
 // The icon is this same window: small, without a frame, its own windows hidden. XMDIIconTitle shows the title. The
-// rest of the program needs no difference: GetFramePlacement says where the window returns to and where its icon
-// stands, and SetFramePlacement brings both back, also in the next session.
+// rest of the program needn't know: GetFramePlacement returns the restored position and the icon's position, and
+// SetFramePlacement restores both, also in the next session.
 #pragma once
 
 #include <optional>
@@ -27,7 +27,7 @@ class XMDIChildWnd : public CMDIChildWnd {
   // Whether a window within the frame shows, or would if the frame wasn't minimized.
   bool IsViewShown(HWND window) const;
 
-  // Used everywhere instead of ShowWindow. Whether it was visible.
+  // Use this instead of ShowWindow. Returns whether the window was visible.
   virtual bool ShowFrame(int command);
   void ActivateFrame(int command = -1) override;
 
@@ -41,16 +41,15 @@ class XMDIChildWnd : public CMDIChildWnd {
   void RememberIconPlace(POINT place);
   const XMDIIconTitle& GetIconTitle() const { return title_; }
   void ForgetStoredIconPosition() { stored_placement_.ptMinPosition = {-1, -1}; }
-  void ResetStoredNormalPosition() { stored_placement_.rcNormalPosition = rectDefault; }
 
-  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1): by key
+  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1) means that the keyboard opened it.
   virtual void TrackIconMenu();
   virtual HCURSOR CreateDragCursor();
 
   XMDIClientWnd* GetClient() const;
   XMDIChildWnd* NextKitChild() const;  // below this one
   bool CameMaximizedFromIcon() const { return maximized_from_icon_; }
-  static bool IsKeyboardMove();  // an icon follows the mouse since its menu's Move
+  static bool IsKeyboardMove();  // True while an icon follows the mouse after Move in its menu.
   void EraseIconBackground(HDC dc);
 
  protected:
@@ -72,7 +71,7 @@ class XMDIChildWnd : public CMDIChildWnd {
   std::optional<POINT> FindIconPlace() const;
   void RenewFocus();
 
-  // Mouse on the icon; false: as usual
+  // These handle the mouse on the icon. They return false for the default handling.
   bool OnIconMouse(UINT message, WPARAM keys, POINT at);
   bool FollowIcon(WPARAM keys, POINT at);
   void LetIconGo(POINT at);

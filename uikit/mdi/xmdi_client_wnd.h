@@ -19,7 +19,7 @@ class XMDIClientWnd : public CWnd {
   const MessageMap& Messages() override;
   bool OnWmCommand(WPARAM wparam, LPARAM lparam) override;
 
-  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1): by key
+  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1) means that the keyboard opened it.
   virtual void ArrangeIconTitles();  // to the nearest places of the grid, also for windows that are open now
 
   XMDIChildWnd* FirstKitChild() const;  // the front one

@@ -27,7 +27,7 @@ class XPropertyPage : public CPropertyPage, public FieldOwner {
  public:
   XPropertyPage(CPropertySheet& sheet, unsigned number, unsigned caption = 0);
 
-  bool OnKillActive() override { return Validate(); }  // the user stays when a field doesn't do
+  bool OnKillActive() override { return Validate(); }  // An invalid field keeps the page.
   bool Validate() { return FieldOwner::Validate(*this); }
 
  protected:
@@ -37,7 +37,7 @@ class XPropertyPage : public CPropertyPage, public FieldOwner {
   CPropertySheet& sheet_;
 };
 
-// Closes the dialog or sheet after an error that it can't live with.
+// Closes the dialog or sheet after a fatal error.
 void PostCancel(const CWnd& dialog);
 
 }  // namespace uikit

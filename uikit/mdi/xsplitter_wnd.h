@@ -1,4 +1,4 @@
-// A splitter that keeps the first pane's size, which the program stores, and no pane from vanishing.
+// A splitter that remembers the first pane's size, which the program stores, and keeps every pane visible.
 #pragma once
 
 #include "platform/frame/splitter_wnd.h"
@@ -13,7 +13,7 @@ class XSplitterWnd : public CSplitterWnd {
   void SetPaneLimits(int first_row_height, int min_row_height);  // 0: none
   int GetFirstRowHeight() const { return rows_.first; }          // as the user left it
 
-  // What a size means along one direction.
+  // The size limits in one direction.
   struct Limits {
     int first = 0, minimum = 0;
 

@@ -35,12 +35,4 @@ bool ChooseColors(HWND owner, ProfileFile& settings, std::string_view name, std:
   return true;
 }
 
-bool ChooseColor(HWND owner, ProfileFile& settings, std::string_view name, COLORREF& color) {
-  SystemDialog<CColorDialog> dialog;
-  dialog.color = color;
-  if (!Run(dialog, owner, settings, name)) return false;
-  color = dialog.color;
-  return true;
-}
-
 }  // namespace uikit

@@ -19,6 +19,5 @@ struct ColorEntry {
 // `name` stands in the title; `chosen` is the entry that is shown first, and then the last one shown.
 bool ChooseColors(HWND owner, ProfileFile& settings, std::string_view name, std::span<const ColorEntry> entries,
                   int& chosen);
-bool ChooseColor(HWND owner, ProfileFile& settings, std::string_view name, COLORREF& color);
 
 }  // namespace uikit

@@ -24,8 +24,8 @@ struct DateDisplay {
   void Save(ProfileStore& store, std::string_view section, std::string_view sub, std::string_view prefix,
             const DateDisplay* defaults = nullptr) const;
 
-  // Everything that may become a column of its own stands behind a separator, also the second digit's place of an hour
-  // or day that has only one. "" for no time.
+  // Puts the separator before everything that may become a column of its own, including the padding of a one-digit hour
+  // or day. Returns "" for an unset time.
   std::string Format(TimeValue time, char separator, int zone = kLocalZone) const;
 };
 

@@ -13,7 +13,7 @@ namespace uikit {
 
 enum class SignOnResult {
   kDone,
-  kRefused,  // another name or password may do: the dialog stays
+  kRefused,  // The name or password is wrong, and the dialog stays open.
   kFailed,   // they were right, but something else is wrong: the dialog ends as if cancelled
 };
 

@@ -16,8 +16,8 @@ class Caret {
   ~Caret();
   Caret(const Caret&) = delete;
 
-  void Activate();    // the view has the focus
-  void Deactivate();  // and loses it
+  void Activate();    // Called when the view gains the focus.
+  void Deactivate();  // Called when it loses the focus.
   void SetShape(Kind kind, int width, int height);
   void SetSize(int width, int height) { SetShape(kind_, width, height); }
   void Show();

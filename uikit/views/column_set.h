@@ -44,17 +44,17 @@ class ColumnSet {
   int GetColumnLeft(int i) const { return i < count() ? columns_[i].left : kHidden; }
   // Where the list draws the column: while an edge is dragged, as before.
   int GetListLeft(int i) const { return i < count() && dragging_ ? columns_[i].saved : GetColumnLeft(i); }
-  RECT GetColumnRect(int i) const;              // count(): what lies left of the first one
+  RECT GetColumnRect(int i) const;              // For count() it returns the area left of the first column.
   virtual std::string GetCaption(int i) const;  // the text that GetCaptionId names
   int text_margin() const { return options_.text_margin; }
   bool scrolls() const { return options_.scrolls; }
   bool has_buttons() const { return options_.buttons; }
 
-  // The header's height.
+  // Creates the font and returns the header's height.
   int CreateHeaderFont(int fallback);
   HFONT header_font() const { return font_; }
 
-  // count(): none.
+  // These return count() if nothing is hit.
   virtual int HitColumn(POINT point) const;
   int HitSeparator(POINT point) const;
 
@@ -68,8 +68,8 @@ class ColumnSet {
 
  protected:
   virtual void OnColumnClick(int) {}
-  virtual void OnColumnMoved(int, int) {}           // an edge during a drag: from, to
-  virtual void OnColumnsChanged(const RECT&) {}     // after a drag: what of the list looks different
+  virtual void OnColumnMoved(int, int) {}           // Called during a drag with the edge's old and new position.
+  virtual void OnColumnsChanged(const RECT&) {}     // Called after a drag with the area of the list that changed.
   virtual void DrawExtra(HDC) {}                    // above the columns
   virtual int MapColumn(int i) const { return i; }  // which one looks pressed
   virtual unsigned GetCaptionId(int i) const = 0;

@@ -50,7 +50,7 @@ class DocUnits {
   double doc_x_ = 1, doc_y_ = 1, device_x_ = 1, device_y_ = 1;
 };
 
-// What drawing calls take; what lies further out is nowhere to be seen.
+// The largest coordinate that drawing calls accept. Anything further out is invisible.
 constexpr int kFarthestDot = 32767;
 constexpr int ClampDot(std::int64_t dot) { return int(std::clamp<std::int64_t>(dot, -kFarthestDot - 1, kFarthestDot)); }
 constexpr POINT ClampedOffset(POINT p, POINT by) {

@@ -3,7 +3,7 @@
 //   DrawContext context = view.GetDrawContext();
 //   context.TextOut(0, row * height, "Subject");
 //
-// A view's context lives shorter than a scroll: within one message, one drawing.
+// A view's context must not outlive a scroll: use it for one drawing within one message.
 #pragma once
 
 #include <optional>
@@ -19,7 +19,7 @@ class DrawContext {
  public:
   // `origin` is the point of the document, in dots, that lies in the window's corner.
   DrawContext(HDC dc, const DocUnits& units, POINT origin = {}) : dc_(dc), units_(units), origin_(origin) {}
-  // On the window's own context, given back at the end.
+  // Uses the window's own device context and releases it in the destructor.
   DrawContext(HWND window, const DocUnits& units, POINT origin);
   // For a page; the mapping counts on the printer's dots.
   DrawContext(HDC printer, const Mapping& mapping);
@@ -55,7 +55,7 @@ class DrawContext {
   int DrawText(std::string_view text, const RECT& rect, unsigned format);
   // The room that the text takes, from the same corner.
   RECT MeasureText(std::string_view text, const RECT& rect, unsigned format) const;
-  // Tabs at the end are left out. Answers the size; stops are in dots or, for the second, in the document's units.
+  // Tabs at the end are left out. Returns the size; stops are in dots or, for the second, in the document's units.
   SIZE TabbedTextOut(int x, int y, std::string_view text, std::span<const int> stops, int tab_origin);
   SIZE TabbedTextOutStops(int x, int y, std::string_view text, std::span<const int> stops, int tab_origin);
   SIZE GetTextExtent(std::string_view text) const { return units_.ToDoc(::GetTextExtent(dc_, text)); }
@@ -75,7 +75,7 @@ class DrawContext {
   HDC dc_;
   DocUnits units_;
   POINT origin_;
-  HWND window_ = 0;  // whose context it is, to be given back
+  HWND window_ = 0;  // the window to release the context to
   const bool printing_ = dc_ && ::IsPrinting(dc_);
 };
 

@@ -1,4 +1,4 @@
-// A drag that ends at the edges of a view or bar, and says at which.
+// Clamps a dragged point to a view or bar, and reports which edges it touches.
 #pragma once
 
 #include <algorithm>

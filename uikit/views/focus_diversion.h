@@ -8,7 +8,7 @@ namespace uikit {
 
 class FocusDiversion {
  public:
-  // Whether the view needn't see its message.
+  // Returns true if the message was handled and the view should ignore it.
   bool Takes(const CWnd& view, UINT message);
 
  private:

@@ -20,10 +20,9 @@ class LControlBar : public CControlBar {
 
   void SetView(LScrollView* view) { view_ = view; }  // by the view
   LScrollView* view() const { return view_; }
-  virtual void FollowView() = 0;  // takes the view's place
-  virtual void LeadView() {}      // the view takes this one's
+  virtual void FollowView() = 0;  // Scrolls the bar to the view's position.
 
-  // `follows`: the view is there already.
+  // `follows` means that the view has already scrolled there.
   void ScrollToDoc(POINT point, bool follows);
   void ScrollToDevice(POINT dots, bool follows);
   POINT GetOriginDoc() const { return units().ToDoc(origin_); }  // the view's place that the bar shows
@@ -32,7 +31,7 @@ class LControlBar : public CControlBar {
   POINT BarToDoc(POINT point) const;
   RECT BarToDoc(const RECT& rect) const;
   RECT DocToBar(const RECT& rect) const { return ClampedOffset(units().ToDevice(rect), Negative(Corner())); }
-  DrawContext GetDrawContext(HDC dc = nullptr) const;  // none: on the window, for as long as the context lives
+  DrawContext GetDrawContext(HDC dc = nullptr) const;  // Without `dc` it draws on the window.
 
   SIZE CalcFixedLayout(bool stretch, bool horizontal) override;
   void OnUpdateCmdUI(CFrameWnd*, bool) override {}

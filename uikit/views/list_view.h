@@ -27,7 +27,7 @@ class ListView : public LScrollView {
   int RowFromY(int y) const { return y / GetRowHeight(); }
   virtual ColumnBar* GetHeaderBar() { return nullptr; }
 
-  // `store` puts the user's choice into the settings. Whether there was one.
+  // Lets the user choose a font, which `store` saves in the settings. Returns whether one was chosen.
   bool ChangeFont(std::string_view name, const std::function<void(const LOGFONT&)>& store);
 
   // Where the fields of a date begin and end at most, in a row whose dates are written by `format`, with tabs between
@@ -39,11 +39,12 @@ class ListView : public LScrollView {
                                              const std::function<std::string(TimeValue)>& format);
 
  protected:
-  virtual void Remeasure(DrawContext&, bool) {}  // font changed
+  virtual void Remeasure(DrawContext&, bool) {}  // The flag says that the font has changed.
   virtual void BeginRowPaint(PaintContext&) {}
   virtual void EndRowPaint(PaintContext&) {}
-  virtual void DrawRow(PaintContext&, int, int) {}  // row, margin of texts; also places behind the last row
-  virtual bool SelectRow(int) { return false; }     // makes the row ready; false: there is none
+  // Takes the row and the text margin. Also called for places after the last row.
+  virtual void DrawRow(PaintContext&, int, int) {}
+  virtual bool SelectRow(int) { return false; }  // Loads the row for drawing. Returns false if there is none.
 
   void DrawContent(PaintContext& context) override;
   bool PreparePage(HDC dc, CPrintInfo* info) override;

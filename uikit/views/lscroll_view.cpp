@@ -42,13 +42,6 @@ bool LScrollView::PreCreateWindow(CREATESTRUCT& window) {
   return XMDIView::PreCreateWindow(window);
 }
 
-void LScrollView::SetMapping(const Mapping& mapping) {
-  mapping_ = mapping;
-  HDC screen = GetDC(0);
-  units_ = DocUnits(mapping, {GetDeviceCaps(screen, LOGPIXELSX), GetDeviceCaps(screen, LOGPIXELSY)});
-  ReleaseDC(0, screen);
-}
-
 // ---- Sizes and bars
 
 void LScrollView::SetScrollSizes(SIZE total, SIZE page, SIZE line) {

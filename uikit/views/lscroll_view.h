@@ -1,6 +1,6 @@
 // A view that scrolls: the base of the mail programs' lists and texts.
 //
-// What it shows counts in the document's units (see Mapping); its place is kept in dots. A derived view says how large
+// What it shows counts in the document's units; its place is kept in dots. A derived view says how large
 // its document is and draws a part of it in DrawContent, on the screen and on paper. A header bar above it can follow
 // it sideways.
 #pragma once
@@ -28,8 +28,6 @@ class LScrollView : public XMDIView, public ScrollSurface {
 
   // ---- Size and place
 
-  void SetMapping(const Mapping& mapping);
-  const Mapping& GetMapping() const { return mapping_; }
   const DocUnits& units() const { return units_; }
 
   // How far the bars' buttons and pages go; 0: by the size.
@@ -39,9 +37,9 @@ class LScrollView : public XMDIView, public ScrollSurface {
   POINT GetScrollPosition() const override { return units_.ToDoc(GetDevicePosition()); }
   POINT GetDevicePosition() const { return {x_.position, y_.position}; }
   void ScrollToPoint(POINT point) override { ScrollToDevicePos(units_.ToDevice(point)); }
-  // `free`: not held within the document, and the header bar isn't told, since it leads.
+  // With `free` the position is not clamped to the document, and the header bar, which asked for it, isn't told.
   void ScrollToDevicePos(POINT dots, bool free = false);
-  bool ScrollBy(SIZE dots, bool scroll = true);  // whether there is a way to go
+  bool ScrollBy(SIZE dots, bool scroll = true);  // Returns whether the view can scroll that way.
   void AttachHeaderBar(LControlBar* bar);
 
   POINT ClientToDoc(POINT point) const;
@@ -54,12 +52,12 @@ class LScrollView : public XMDIView, public ScrollSurface {
 
   // ---- Drawing
 
-  DrawContext GetDrawContext(HDC dc = nullptr);  // none: on the window, for as long as the context lives
+  DrawContext GetDrawContext(HDC dc = nullptr);  // Without `dc` it draws on the window.
   std::optional<TEXTMETRIC> MeasureFont() override { return GetDrawContext().GetTextMetrics(); }
 
   virtual HFONT GetViewFont() const { return font_; }  // null: the system's
   virtual HFONT GetDrawFont() const { return GetViewFont(); }
-  bool SetViewFont(const LOGFONT& font);  // whether it is another one
+  bool SetViewFont(const LOGFONT& font);  // Returns whether the font changed.
   // Asks the user. `name` is what the font is for, as it stands in the title.
   bool ChooseViewFont(std::string_view name, bool fixed_pitch_only = false);
 
@@ -76,8 +74,9 @@ class LScrollView : public XMDIView, public ScrollSurface {
  protected:
   virtual void OnViewFontChanged() {}
   virtual void OnScrolled() {}
-  virtual void OnViewSized(UINT, SIZE) {}                                 // SIZE_..., in the document's units
-  virtual int AdjustBarPos(int position, int, bool) { return position; }  // maximum, level bar
+  virtual void OnViewSized(UINT, SIZE) {}  // SIZE_..., in the document's units
+  // Also takes the maximum and whether the bar is horizontal.
+  virtual int AdjustBarPos(int position, int, bool) { return position; }
 
   virtual void DrawContent(PaintContext& context) = 0;
   virtual std::unique_ptr<PaintContext> CreatePaintContext(DrawContext context);
@@ -89,17 +88,16 @@ class LScrollView : public XMDIView, public ScrollSurface {
   virtual void OnDocLButtonUp(UINT, POINT) {}
   virtual void OnDocRButtonDown(UINT, POINT) {}
   virtual void OnDocRButtonUp(UINT, POINT) {}
-  virtual void SelectAtPoint(UINT, POINT) {}
   virtual LRESULT OnHoverQuery(KitQuery&) { return 0; }  // kTakesPart: supported
   virtual LRESULT OnHoverSelect(KitQuery&) { return 0; }
 
-  // ---- What derived views with their own pages call or say
+  // ---- For derived views that lay out their own pages
 
   bool PreparePrinting(CPrintInfo* info);
   void NextCopyPage(CPrintInfo* info);  // after each page
-  bool NextCopy(CPrintInfo* info);      // behind the last page; true: from the first one again
+  bool NextCopy(CPrintInfo* info);      // Call it after the last page. Returns true if another copy begins.
 
-  // Whether the page exists, in m_bContinuePrinting; false: ask again, with the page that it has set.
+  // Sets m_bContinuePrinting to whether the page exists. Returns false to be called again for the page that it has set.
   virtual bool PreparePage(HDC dc, CPrintInfo* info);
   virtual int GetPageCount() { return 0; }
   virtual int GetPreviewStartPage() { return 1; }
@@ -144,7 +142,6 @@ class LScrollView : public XMDIView, public ScrollSurface {
   void DrawPageLine(PaintContext& context, std::string_view line, int y, int page);
   void DeletePrintFonts();
 
-  Mapping mapping_;
   DocUnits units_;
   ScrollAxis x_, y_;
   bool updating_bars_ = false, bars_outdated_ = false;

@@ -27,13 +27,13 @@ class PaintContext : public DrawContext {
 
   void Fill(const RECT& rect) { PatBlt(rect, PATCOPY); }  // with the fill colour
   void FrameRect(const RECT& rect, int style, int width, COLORREF color);
-  // On the screen solid upright and level lines are exactly as wide as said, from `from` to the right or downwards.
+  // On the screen, solid vertical and horizontal lines are exactly `width` wide, from `from` to the right or downwards.
   void DrawRule(POINT from, POINT to, int style, int width, COLORREF color);
   void DrawRuleTo(POINT to, int style, int width, COLORREF color);  // from where the last one ended
 
   void SetClipRect(const RECT& rect);
   void ExcludeRect(const RECT& rect);
-  void ResetClip(bool all);  // what was excluded counts again; `all`: the clip rectangle goes, too
+  void ResetClip(bool all);  // Undoes ExcludeRect; with `all` it also removes the clip rectangle.
 
  private:
   void SelectSolidBrush(COLORREF color);

@@ -13,7 +13,7 @@ struct ScrollAxis {
   static constexpr int kBarRange = 16384;
 
   int total = 0;           // the document's length
-  int page = 0, line = 0;  // 0: by the length
+  int page = 0, line = 0;  // 0 derives them from the length.
   int position = 0, maximum = 0;
 
   int range() const { return std::min(maximum, kBarRange); }
@@ -21,7 +21,7 @@ struct ScrollAxis {
   int FromThumb(int thumb) const;
   int PageStep() const { return page ? page : std::max(range() / 10, 1); }
   int LineStep() const { return line ? line : std::max(PageStep() / 10, 1); }
-  // Where a message of the bar leads; not yet held within the document.
+  // Returns the position that a scroll bar message asks for, not yet clamped to the document.
   int Target(UINT code, int thumb) const;
 };
 

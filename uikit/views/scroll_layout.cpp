@@ -52,20 +52,9 @@ void ScrollLayout::SetRowCountKeep(int rows, bool apply) {
   if (apply) applied_ = content_;
 }
 
-void ScrollLayout::SetRowCountAndTarget(POINT target, int rows, bool keep) {
-  SetRowCountKeep(rows, true);
-  target_ = target;
-  if (keep) applied_beyond_ = Beyond();
-}
-
 void ScrollLayout::SetViewSize(SIZE size) {
   visible_ = {std::max(size.cx, 0), std::max(size.cy, 0)};
   RecomputePage();
-}
-
-void ScrollLayout::SetViewSizeForRows(SIZE size) {
-  content_.cx = size.cy < content_.cy ? std::max(widest_, size.cx + 1) : widest_;
-  SetViewSize(size);
 }
 
 void ScrollLayout::RecomputePage() {
@@ -88,8 +77,6 @@ bool ScrollLayout::NoteWidth(int width) {
 void ScrollLayout::InvalidateRows(int first, int count) {
   dirty_ = UnionRect(dirty_, {0, first * row_height_, kEnd, (first + count) * row_height_});
 }
-
-void ScrollLayout::InvalidateFromRow(int first) { dirty_ = UnionRect(dirty_, {0, first * row_height_, kEnd, kEnd}); }
 
 RECT ScrollLayout::TakeDirtyRect() { return std::exchange(dirty_, {}); }
 

@@ -10,12 +10,12 @@
 
 namespace uikit {
 
-// What is laid out: a view, or in tests something simpler.
+// The scrolled surface: a view, or a fake in tests.
 class ScrollSurface {
  public:
   virtual ~ScrollSurface() = default;
   virtual POINT GetScrollPosition() const = 0;
-  virtual void ScrollToPoint(POINT point) = 0;  // held within the document
+  virtual void ScrollToPoint(POINT point) = 0;  // The point is clamped to the document.
   virtual void SetScrollSizes(SIZE total, SIZE page, SIZE line) = 0;
   virtual RECT GetClientRectDoc() const = 0;
   virtual std::optional<TEXTMETRIC> MeasureFont() = 0;
@@ -35,24 +35,21 @@ class ScrollLayout {
   void Attach();     // measures, and begins at the top
   void Remeasure();  // after a new font
 
-  void Reset(int rows);  // other rows, from the top
+  void Reset(int rows);  // Starts over with new rows, at the top.
   void SetRowCount(int rows);
   void SetRowCountKeep(int rows, bool apply);  // the same width and place
-  void SetRowCountAndTarget(POINT target, int rows, bool keep);
   void SetViewSize(SIZE size);
-  void SetViewSizeForRows(SIZE size);  // the width follows the widest row
-  bool NoteWidth(int width);           // of a row that was drawn; true: refresh, since there is more to scroll
+  // Notes a drawn row's width. Returns true if the view needs a refresh because it can scroll further.
+  bool NoteWidth(int width);
 
   void SetExtent(SIZE size) { content_ = applied_ = size; }  // of a text, whose lines differ in height
 
   void InvalidateRect(const RECT& rect) { dirty_ = UnionRect(dirty_, rect); }
   void InvalidateRows(int first, int count);
-  void InvalidateFromRow(int first);
-  void ClearDirty() { dirty_ = {}; }
   RECT TakeDirtyRect();
 
   POINT TargetForRow(int row, bool from_top = false) const;  // where it can be seen whole with the least scrolling
-  bool EnsureRowVisible(int row, bool from_top = false);     // true: refresh
+  bool EnsureRowVisible(int row, bool from_top = false);     // Returns true if the view needs a refresh.
   bool IsRowVisible(int row) const { return surface_.GetScrollPosition() == TargetForRow(row); }
   void SetTarget(POINT target) { target_ = target; }
   void SaveScrollPosition() { target_ = surface_.GetScrollPosition(); }
@@ -68,7 +65,7 @@ class ScrollLayout {
   POINT target() const { return target_; }
 
  protected:
-  virtual void OnMetricsChanged(SIZE, SIZE) {}  // of a character, with the row's height: now and before
+  virtual void OnMetricsChanged(SIZE, SIZE) {}  // Takes the new and the old character width and row height.
   SIZE Beyond() const;                          // the content's size where it is to be scrolled, else 0
 
   ScrollSurface& surface_;

@@ -138,11 +138,6 @@ StyledLayout::Indents StyledLayout::GetIndents(const TextFormat& format) const {
   return {marker, marker + average_ * (format.item ? 3 : 2), 0};
 }
 
-int StyledLayout::AlignOffset(const TextFormat& format, int width) const {
-  const int free = std::max(width_ - width, 0);
-  return format.level == TextFormat::kRight ? free : format.level == TextFormat::kCentre ? free / 2 : 0;
-}
-
 // ---- Lines
 
 void StyledLayout::NewLine() {

@@ -53,12 +53,12 @@ class StyledLayout {
   // Run by run.
   void Begin(HDC dc, HFONT font, bool single_font, int top, int width);
   int Finish();                                    // where the last line ends
-  int AddBreak(HDC dc, const TextFormat& format);  // how much it takes
+  int AddBreak(HDC dc, const TextFormat& format);  // Returns the break's height.
   const LayoutLine* LayoutOne(HDC dc, const TextFormat& format, std::string_view text, bool marker, bool trim_marker);
 
   const std::deque<LayoutLine>& lines() const { return lines_; }
   const LayoutLine* FirstLine() const { return lines_.empty() ? nullptr : &lines_.front(); }
-  const LayoutLine* PopFirstLine();  // the next one
+  const LayoutLine* PopFirstLine();  // Removes the first line and returns the next.
   int NextLineTop() const { return lines_.empty() ? top_ : lines_.front().top; }
   int Height() const { return top_ + line_height_; }  // so far
 
@@ -69,7 +69,6 @@ class StyledLayout {
   Indents GetIndents(const TextFormat& format) const;
   // Made at its first use, which is all that needs the context. It lasts until Begin is given another font.
   LayoutFont* GetFont(HDC dc, const TextFormat& format);
-  int AlignOffset(const TextFormat& format, int width) const;  // where a line of that width begins
 
  private:
   struct Segment {

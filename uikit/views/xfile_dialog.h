@@ -77,12 +77,13 @@ class XFileDialog : public SystemDialog<CFileDialog> {
   XFileDialog(HWND owner, std::string_view title, const Options& options);
 
   struct Start {
-    std::string name;       // or a stem
-    std::string extension;  // none: the first type's
-    std::string folder;     // none, or gone: the program's
+    std::string name;       // a file name or a stem
+    std::string extension;  // If it is empty, the first type's extension is used.
+    // The folder that the dialog opens in. If it is empty or no longer exists, the program's folder is used.
+    std::string folder;
     int digits = 0;
-    bool ask = false;            // about a file that exists: overwrite it, append to it, or choose another
-    bool is_whole_name = false;  // no stem, though it has no dot
+    bool ask = false;            // Asks whether to overwrite an existing file, append to it or choose another.
+    bool is_whole_name = false;  // The name is not a stem although it has no dot.
   };
   FileChoice Run(const Start& start);
 

@@ -19,7 +19,7 @@ class XFormView : public CFormView, public FieldOwner {
   bool Validate() { return FieldOwner::Validate(*this); }
   SIZE GetFormSize() const;  // what its contents need
 
-  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1): by key
+  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1) means that the keyboard opened it.
   virtual HBRUSH DoCtlColor(HDC dc, HWND control, UINT kind);
 
  protected:

@@ -11,7 +11,7 @@ class XMDIView : public CView {
   const MessageMap& Messages() override;
   LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
 
-  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1): by key
+  virtual LRESULT DoContextMenu(HWND window, POINT screen);  // (-1, -1) means that the keyboard opened it.
 
  private:
   FocusDiversion focus_;

@@ -1,5 +1,5 @@
-// The print preview of the mail programs. While a view prepares its pages, which takes messages in between, it is asked
-// to wait with its drawing.
+// The print preview of the mail programs. A view processes messages while it prepares its pages, so the preview is told
+// to suspend its drawing meanwhile.
 #pragma once
 
 #include "core/app/window_messages.h"
@@ -8,7 +8,7 @@
 
 namespace uikit {
 
-// To the windows of the view's outermost frame.
+// Sends the message to the windows of the view's outermost frame.
 void SendToFrameViews(const CView& view, UINT message, WPARAM value);
 
 class XPreviewView : public CPreviewView {

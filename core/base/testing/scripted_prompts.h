@@ -15,7 +15,7 @@ class ScriptedPrompts : public Prompts {
 
   std::deque<Answer> answers;  // used up in order; then kOk, or kCancel where a question is asked
   std::deque<std::optional<std::string>> files;
-  int cancel_after = -1;  // the call of Progress::IsCancelled that answers true
+  int cancel_after = -1;  // the call of Progress::IsCancelled that returns true
   std::vector<Alert> shown;
   std::vector<std::string> progress;  // titles and texts
 
