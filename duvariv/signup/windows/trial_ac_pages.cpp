@@ -283,8 +283,11 @@ const MessageMap& TrialAcFinal::Messages() {
 
 bool TrialAcFinal::OnSetActive() {
   const bool result = OLRDataPage::OnSetActive();
-  for (unsigned index = 0; index < kAgreedSuggestions; ++index)
-    ShowText(kFirstAgreedName + index, details_.suggestions.at(index));
+  for (unsigned index = 0; index < kAgreedSuggestions; ++index) {
+    const std::string& name = details_.suggestions.at(index);
+    ShowText(kFirstAgreedName + index, name);
+    ::ShowWindow(GetDlgItem(kFirstAgreedName + index), name.empty() ? SW_HIDE : SW_SHOWNA);
+  }
   password_.LimitText(kLongestPassword);
   OnChoice(kFirstAgreedName + static_cast<unsigned>(choice_.GetValue()));
   ShowCheckLetter();
