@@ -1,4 +1,4 @@
-// The subjects and senders that lists have shown lately, by their ids. Each base has its own.
+// A cache of the subjects and senders that lists have shown recently, by id. Each base has its own.
 #pragma once
 
 #include <algorithm>
@@ -15,14 +15,14 @@ namespace items {
 
 class ItemTexts {
  public:
-  // What a list shows stands on one line.
+  // Replaces control characters by blanks, because a list shows each text on one line.
   static std::string OnOneLine(std::string text) {
     std::ranges::replace_if(
         text, [](unsigned char c) { return c < 32; }, ' ');
     return text;
   }
 
-  // Id 0 is an empty text. No answer when it has to be read, and that fails.
+  // Id 0 is the empty text. `read` is called for a text that isn't cached; if it fails, nothing is returned.
   std::optional<std::string> Subject(std::uint32_t id, const std::function<bool(std::string&)>& read) {
     return Get(subjects_, id, read, [](std::string& text) { text = OnOneLine(std::move(text)); });
   }

@@ -89,22 +89,6 @@ std::optional<std::string> MessageItem::GetMessageId() const {
   return id ? std::optional(id->text) : std::nullopt;
 }
 
-std::optional<std::vector<MessageItem>> MessageItem::LoadRecipients() const {
-  std::vector<std::uint16_t> numbers;
-  const bool done = mail_->base().VisitItems(message, [&](StoredRecord& record) {
-    numbers.push_back(ItemRecord(record.bytes).recipient());
-    return true;
-  });
-  if (!done) return std::nullopt;
-  std::vector<MessageItem> items;
-  if (numbers.size() < 2) return items;
-  for (std::uint16_t number : numbers) {
-    MessageItem item(*mail_);
-    if (mail_->ReadItem(message, number, item) == Found::kFound && item.IsVisibleToUser()) items.push_back(item);
-  }
-  return items;
-}
-
 SpoolFile& MessageItem::Spool() const { return *mail_->installation().mail_spool; }
 
 StoredItem::TextFacts MessageItem::FactsOf(const StoredText& text) const {

@@ -4,8 +4,8 @@
 //   MessageItem item(mail);
 //   if (mail.ReadItem(message, recipient, item) == Found::kFound && item.IsVisibleToUser()) ...
 //
-// Operations change the base first, then this object; with `notify` the windows are told. They answer false when
-// nothing was changed because something failed.
+// Operations change the base first, then this object; with `notify` the windows are told. They return false after a
+// failure, and then nothing has changed.
 #pragma once
 
 #include <vector>
@@ -28,7 +28,7 @@ class MessageItem : public StoredItem {
   };
   enum MailState : std::uint16_t {
     kIsFragment = 0x0001,
-    kNullSender = 0x0002,  // a report, which nobody answers
+    kNullSender = 0x0002,  // a report, which must not be replied to
     kOutgoing = 0x0080,
     kSeveralBoxes = 0x0100,
     kSeatFromClaim = 0x0200,
@@ -55,7 +55,7 @@ class MessageItem : public StoredItem {
     std::uint16_t status = 0;  // Envelope::Status; of all together in the message's own row
   } out_row;
 
-  Tray tray() const;  // kTag for one that is filed
+  Tray tray() const;  // Returns kTag for a filed item.
   void SetTray(Tray tray);
   bool Is(MailState flag) const { return state & flag; }
 
@@ -64,13 +64,11 @@ class MessageItem : public StoredItem {
   std::optional<TextPair> GetSender() const override;
   std::optional<TextPair> GetRecipient() const;
   std::optional<std::string> GetMessageId() const override;
-  // The other copies' items, and this one; none when it is the only one. Those that the user may not see are left out.
-  std::optional<std::vector<MessageItem>> LoadRecipients() const;
 
   // ---- Who may see it
   bool IsVisibleToUser() const override;
   bool MayAccess() const;
-  // Refused, with an alert, for a seat that the user doesn't see.
+  // Shows an alert and returns false if the seat isn't visible to the user.
   [[nodiscard]] bool SetAccess(std::uint16_t seat, std::uint8_t kind);
 
   // ---- Marks
@@ -79,19 +77,19 @@ class MessageItem : public StoredItem {
   bool ClearNew(bool notify) override;
   [[nodiscard]] bool SetTags(const std::vector<std::uint32_t>& add, const std::vector<std::uint32_t>& remove,
                              bool notify);
-  // Takes an item that is in several boxes for one of them. kNone when somebody else was faster.
+  // Claims an item that is in several boxes for one of them. Returns kNone if somebody else claimed it first.
   [[nodiscard]] Found Claim(std::uint32_t in_box, bool notify);
 
-  // ---- Reports to its sender. They answer the report's number in the base; to send it, move it to the out tray.
+  // ---- Reports to the sender. These return the report's message number; move it to the out tray to send it.
   bool IsReceiptPending() const;
   // `from` is the reader's own mailbox, `disposition` made of message::Disposition. Until the report is stored, the
   // receipt stays pending.
   [[nodiscard]] std::optional<std::uint32_t> SendReadReceipt(const std::string& from, std::uint16_t disposition);
   [[nodiscard]] bool DeclineReadReceipt();
-  // That the message was refused. 0 when it has no sender who could be told.
+  // Reports that the message was refused. Returns 0 if it has no sender to report to.
   [[nodiscard]] std::optional<std::uint32_t> SendRejection();
 
-  // Waits in the out tray, and belongs to nobody: lists leave it out.
+  // Whether it waits in the out tray for local delivery. It has no owner yet, so lists leave it out.
   bool IsPendingDelivery() const;
 
   OfflineMailBase& mail() const { return *mail_; }

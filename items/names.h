@@ -1,4 +1,4 @@
-// The names that all of items/ stands on.
+// Makes the names of store/ visible throughout items/.
 #pragma once
 
 #include "store/names.h"

@@ -297,26 +297,10 @@ std::optional<std::uint32_t> OfflineMailBase::RedeliverItem(std::uint32_t messag
   return added && change.Commit() ? std::optional(added->message) : std::nullopt;
 }
 
-std::optional<bool> OfflineMailBase::HasStoredCopy(std::uint32_t message) {
+Found OfflineMailBase::FindStoredCopy(std::uint32_t message) {
   TextKey key;
   const Found found = base().FindMessageText(message, true, key);
-  return found == Found::kFailed ? std::nullopt
-                                 : std::optional(found == Found::kFound && key.kind() == TextKind::kStoredCopy);
-}
-
-bool OfflineMailBase::ReleaseMailLists(std::uint32_t message, std::uint16_t recipient) {
-  if (!installation_.addresses) return true;
-  StoredRecord record;
-  const Found found = base().FindItem(message, recipient, record);
-  if (found != Found::kFound) return found == Found::kNone;
-  for (std::uint32_t list : ItemRecord(record.bytes).mail_lists()) {
-    const TrayKey start(Tray::kMailList, list);
-    std::optional<unsigned> others = CountKeys(
-        base(), start, [&](const TrayKey& key) { return key.SameOwner(start); },
-        [&](const TrayKey& key) { return key.message() != message || key.recipient() != recipient; });
-    if (!others || (*others == 0 && !installation_.addresses->ReleaseMailList(list))) return false;
-  }
-  return true;
+  return found == Found::kFound && key.kind() != TextKind::kStoredCopy ? Found::kNone : found;
 }
 
 // ---- Counts
@@ -366,12 +350,6 @@ OfflineMailBase::TagChange OfflineMailBase::UpdateTag(Tag tag) {
   if (found == Found::kFailed || !base().ReplaceTag(tag) || !change.Commit()) return TagChange::kFailed;
   tags_.Set(tag, true);
   return TagChange::kChanged;
-}
-
-bool OfflineMailBase::MayReadNewsTag(std::string_view name, bool* is_restricted) {
-  std::optional<TagEntry> tag = tags_.FindByName(name, kNewsOwner);
-  if (is_restricted) *is_restricted = tag && tag->IsRestricted();
-  return !tag || tag->IsUsable();
 }
 
 OfflineMailBase::TagLine OfflineMailBase::FormatTags(const std::vector<std::uint32_t>& ids, bool is_article) {

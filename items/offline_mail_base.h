@@ -1,5 +1,5 @@
-// The mail base as the mail program's windows use it: items for their lists, moves and changes that mind who the user
-// is, tags, counts, the texts that the writer window keeps, and emptying waste baskets.
+// The mail base as the mail program's windows use it: items for their lists, moves and changes that check the user's
+// rights, tags, counts, the writer window's saved texts, and emptying waste baskets.
 //
 // It works on the base that the installation has open, so a program makes one for all its windows, on their thread.
 #pragma once
@@ -29,7 +29,7 @@ class OfflineMailBase {
   ItemTexts& texts() { return texts_; }
   std::uint16_t seat() const { return static_cast<std::uint16_t>(installation_.seat); }
 
-  // ---- What the windows want to know
+  // ---- Notifications for the windows
   std::function<void(const MessageItem&)> on_item_changed;
   // An outgoing message left the out tray: articles with its Message-ID may show differently.
   std::function<void(const std::string& message_id)> on_message_withdrawn;
@@ -39,11 +39,11 @@ class OfflineMailBase {
     if (on_item_changed) on_item_changed(item);
   }
 
-  // ---- Items. One that still waits for its delivery here isn't found.
+  // ---- Items. An item that still waits for local delivery is not found.
   [[nodiscard]] Found ReadItem(std::uint32_t message, std::uint16_t recipient, MessageItem& item);
-  // Reads the item again, in the out tray also the row of one recipient.
+  // Reads the item again. In the out tray, this also works for the row of a single recipient.
   [[nodiscard]] Found RefreshItem(MessageItem& item);
-  // The rows that a key of a tray stands for; none when its item is gone.
+  // Returns the rows for a tray's key. The list is empty if the item is gone.
   [[nodiscard]] std::optional<std::vector<MessageItem>> LoadItemsForKey(const TrayKey& key);
 
   struct Recipient {
@@ -62,41 +62,40 @@ class OfflineMailBase {
     std::uint32_t box = 0;
   };
   using MoveResult = MailBase::MoveResult;
-  // Whether it is still there: kMoved when it is, else why not.
+  // Returns kMoved if the item is still at that place, and otherwise the reason why it isn't.
   [[nodiscard]] MoveResult CheckItemPlace(const Place& place);
 
   struct Target {
     Tray tray = Tray::kAll;
     std::uint32_t box = 0;
   };
-  // `other_boxes` get those that lost an item which was in several. A written message takes along the copies for
-  // recipients in this household that weren't delivered yet: into the out tray, otherwise into the waste basket.
+  // If the item was in several boxes, `other_boxes` receives those that lost it. An outgoing message takes along its
+  // undelivered copies for local recipients: into the out tray if it goes there, otherwise into the waste basket.
   [[nodiscard]] MoveResult MoveItem(const Place& place, const Target& target,
                                     std::vector<std::uint32_t>* other_boxes = nullptr);
-  // All of them, or those before the first that can't be moved.
+  // Moves the items in order, and stops at the first one that can't be moved.
   [[nodiscard]] MoveResult MoveItems(const std::vector<Place>& places, const Target& target,
                                      std::vector<std::uint32_t>* other_boxes = nullptr);
 
   bool ItemAccessAllows(std::uint16_t owner, std::uint8_t access, const std::vector<std::uint32_t>& tags);
-  // The sender got a report, or won't get one. `bits` are those of MessageItem's receipt flags.
+  // Records that a receipt was sent or declined. `bits` are MessageItem's receipt flags.
   [[nodiscard]] bool SetItemMark(std::uint32_t message, std::uint16_t recipient, std::uint16_t bits);
-  // Stores a changed text as a new message, which has the item's place, tags and recipients. Answers its number; the
+  // Stores a changed text as a new message, which has the item's place, tags and recipients. Returns its number; the
   // old item is still there.
   [[nodiscard]] std::optional<std::uint32_t> RedeliverItem(std::uint32_t message, std::uint16_t recipient,
                                                            const std::vector<std::string>& header, ChunkList& body,
                                                            bool mark_read);
-  // What the writer window needs to go on with a message.
-  [[nodiscard]] std::optional<bool> HasStoredCopy(std::uint32_t message);
-  // Mail lists of the address book that only this item was on.
-  [[nodiscard]] bool ReleaseMailLists(std::uint32_t message, std::uint16_t recipient);
+  // Looks for the copy that the writer window saved so that the message can be edited again.
+  [[nodiscard]] Found FindStoredCopy(std::uint32_t message);
 
   // ---- Counts
   struct BoxCounts {
     MailBox box;  // without items when it is gone
     std::uint32_t out_tray_changes = 0, out_tray_additions = 0;
   };
-  // For a timer: a cheap look first whether the base has changed since `known_counter`, which begins as 0. Without
-  // `refresh` it doesn't wait for other programs. False after a failure; no counts when there is nothing new.
+  // Meant for a timer: it first checks cheaply whether the base has changed since `known_counter`, which starts at 0.
+  // Without `refresh` it doesn't wait for other programs. Returns false after a failure; `counts` is empty if nothing
+  // has changed.
   [[nodiscard]] bool PollBoxCounts(std::uint32_t box, bool refresh, std::uint32_t& known_counter,
                                    std::optional<BoxCounts>& counts);
   [[nodiscard]] std::optional<unsigned> CountOutTray(std::uint16_t seat);  // messages, not their recipients
@@ -105,21 +104,19 @@ class OfflineMailBase {
   // ---- Tags
   enum class TagChange { kFailed, kChanged, kGone, kNameTaken };
   [[nodiscard]] TagChange UpdateTag(Tag tag);
-  // Whether the user may read the newsgroups under a tag of that name.
-  bool MayReadNewsTag(std::string_view name, bool* is_restricted = nullptr);
   struct TagLine {
     std::string text;         // "Ann: invoices, travel; Traders: Spain"
     bool has_hidden = false;  // tags that the user may not use
   };
   TagLine FormatTags(const std::vector<std::uint32_t>& ids, bool is_article = false);
 
-  // ---- Texts that the writer window keeps for its user, until they are dropped. Answers the text's number.
+  // ---- Texts that the writer window keeps for its user, until they are dropped. Returns the text's number.
   [[nodiscard]] std::optional<std::uint32_t> StoreSeatText(std::uint32_t replaced, const ChunkList& text);
   [[nodiscard]] std::optional<std::uint32_t> NextSeatText(std::uint32_t after);  // 0 after the last
   [[nodiscard]] Found GetSeatText(std::uint32_t number, ChunkList& text);
   [[nodiscard]] bool DropSeatText(std::uint32_t number);
 
-  // Shows how far it got, and can be cancelled.
+  // Shows its progress, and can be cancelled.
   [[nodiscard]] std::optional<MailBase::Emptied> EmptyWasteBasket(
       std::uint16_t seat, std::optional<std::set<std::uint32_t>> only = std::nullopt);
 

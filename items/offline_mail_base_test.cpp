@@ -95,13 +95,7 @@ TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   EXPECT_EQ(line.text, "News: (newsgroup tags); ann: travel");
   EXPECT_TRUE(line.has_hidden);
 
-  bool is_restricted = false;
-  EXPECT_FALSE(mail.MayReadNewsTag("rec.sport", &is_restricted));
-  EXPECT_TRUE(is_restricted);
-  EXPECT_TRUE(mail.MayReadNewsTag("rec.other"));
   SignOn(1, kAdministrateEmail);
-  EXPECT_TRUE(mail.MayReadNewsTag("rec.sport"));
-
   using Change = OfflineMailBase::TagChange;
   EXPECT_EQ(mail.UpdateTag({bills, 1, "Travel", {}}), Change::kNameTaken);
   EXPECT_EQ(mail.UpdateTag({999, 1, "new", {}}), Change::kGone);

@@ -21,7 +21,7 @@ namespace items {
 
 class OfflineMailBase;
 
-// Under which name a stand or tray writes.
+// The name and address that a news stand or mail tray writes under.
 struct SenderIdentity {
   std::string full_name, email_name, domain;
   std::string reply_to, organization;
@@ -44,26 +44,27 @@ class ReplyBuilder : public HeaderFields {
   struct ReplySources {
     Mailboxes forwarders;         // through whom the message reached the user
     Mailboxes enclosed;           // people of a message that is enclosed
-    bool ignores_resent = false;  // answers the author, not who sent it on
+    bool ignores_resent = false;  // replies to the author, not to the person who re-sent it
     std::string list_address;     // where the mailing list that it came through is posted to
-    bool to_list = false;         // answers the list
+    bool to_list = false;         // replies to the list
     std::string own_list;         // the list's name when it is one of the household
   };
-  // False when the user cancelled a question.
+  // Returns false if the user cancelled a question.
   [[nodiscard]] bool BuildReply(const SenderIdentity& identity, const Texts& source, const ReplySources& from);
   void BuildFollowup(const SenderIdentity& identity, const Texts& source);
-  // False when the article isn't the user's, nor may the user cancel others'.
+  // Returns false if the article is somebody else's and the user may not cancel other people's articles.
   [[nodiscard]] bool BuildCancel(const SenderIdentity& identity, const Texts& source);
-  // The message is sent on as it is. True when it was before.
+  // Prepares to re-send the message unchanged. Returns true if it had been re-sent before.
   bool LoadForResend(const SenderIdentity& identity, const Texts& source);
-  // The message goes into a new one. True when it was sent on before.
+  // Prepares to forward the message inside a new one. Returns true if it had been re-sent before.
   bool PrepareForward(const SenderIdentity& identity, const Texts& source);
   void SetForwardSubject(const SenderIdentity& identity, std::string_view new_subject);
-  // A message that the user wrote goes on being written.
+  // Loads a message of the user's own for further editing.
   void LoadForEditing(const Texts& source);
-  // Reads it again, but keeps the recipients.
+  // Reads the source again, but keeps the recipients.
   void Reload(const SenderIdentity& identity, const Texts& source, bool resend);
-  // Those of a message in the out tray, or those who haven't got it yet: the user is asked. False when cancelled.
+  // Takes the recipients of a message in the out tray. The user chooses between all of them and those who haven't
+  // received it yet. Returns false if the user cancels.
   [[nodiscard]] bool RecipientsForRepost(OfflineMailBase& mail, std::uint32_t message);
 
   struct Replacements {
@@ -71,7 +72,7 @@ class ReplyBuilder : public HeaderFields {
     std::string subject;
     bool is_reply = false;  // "Re: " before that subject
   };
-  // A new message with the header of one that is shown.
+  // Starts a new message from the header of a displayed one.
   void BuildFromShown(const Texts& source, const Replacements& with);
 
   // ---- New messages
@@ -79,7 +80,7 @@ class ReplyBuilder : public HeaderFields {
   void AddressTo(const SenderIdentity& identity, std::string_view address, std::string_view own_list);
 
   void SetSender(const SenderIdentity& identity);
-  // After the user has edited the fields: `parsed` follows them.
+  // Updates `parsed` after the user has edited the fields.
   void Reparse();
 
   // ---- Recipients as the user writes them, lists and addresses mixed
@@ -90,7 +91,7 @@ class ReplyBuilder : public HeaderFields {
   Texts GetCc() const { return Joined({&cc, &list_cc}); }
   Texts GetBcc() const { return Joined({&bcc, &list_bcc}); }
   Texts GetListRecipients() const { return Joined({&list_to, &list_cc, &list_bcc}); }
-  bool AllRecipientsLocal() const;  // of those parsed
+  bool AllRecipientsLocal() const;  // Looks at the recipients in `parsed`.
   bool IsLocalMailingListName(std::string_view name) const;
 
   // ---- Before posting
@@ -98,9 +99,9 @@ class ReplyBuilder : public HeaderFields {
   struct CheckOptions {
     bool silent = false;  // only parses the fields
     bool subject_optional = false;
-    bool posting_now = false;  // else the message is put aside, and may be incomplete
+    bool posting_now = false;  // Otherwise the message is saved for later and may be incomplete.
   };
-  // Shows what is wrong and asks about what is doubtful. False when the user goes back to the header.
+  // Shows what is wrong and asks about what is doubtful. Returns false if the user goes back to the header.
   [[nodiscard]] bool CheckBeforePosting(const CheckOptions& options);
   [[nodiscard]] bool CheckRecipientCount() const;
 

@@ -39,7 +39,7 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
   header.parsed.ParseHeaders(lines);
   if (header.IsNews() && std::ranges::any_of(header.parsed.newsgroups, IsMailingListName))
     return FileIntoList(installation, outgoing, lines);
-  if (!installation.mail->RefreshRules(*installation.rules)) return std::nullopt;
+  if (installation.mail->RefreshRules(*installation.rules) == Refreshed::kFailed) return std::nullopt;
 
   WrittenMail mail{.seat = seat,
                    .box = outgoing.box,

@@ -34,11 +34,11 @@ struct StoredOutgoing {
   std::vector<std::string> replaced_ids;  // of the articles that it cancels or supersedes
 };
 
-// All of it, or nothing when it fails.
+// Stores everything in one transaction, so that a failure leaves nothing behind.
 [[nodiscard]] std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation,
                                                           const OutgoingMessage& outgoing);
 
-// Takes the article with that id out of the groups that it is filed in here. One that is in none is no failure.
+// Removes the article with that id from its local groups. An article that is in no group is not an error.
 [[nodiscard]] bool UnfileFromGroups(const Installation& installation, std::string_view message_id);
 
 }  // namespace items

@@ -11,7 +11,7 @@ class StoreOutgoingTest : public ItemsFixture {
     ItemsFixture::SetUp();
     const std::string rule("\0spain\0home.local\0\0", 19);
     ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {{5, 0, 0, rule}}) &&
-                home.mail.base.RefreshRules(home.rules));
+                home.mail.base.RefreshRules(home.rules) != Refreshed::kFailed);
     body.Append("Hello");
   }
 

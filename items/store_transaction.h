@@ -1,4 +1,4 @@
-// One operation on all files that mail is stored in, whose locks are taken in their order.
+// Begins a transaction on all files that mail is stored in, taking their locks in the right order.
 #pragma once
 
 #include "core/records/file_transaction.h"

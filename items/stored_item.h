@@ -15,7 +15,7 @@
 
 namespace items {
 
-// What is looked for in a list.
+// The options of a search in a list.
 struct ItemSearch {
   enum class In { kSubject, kSender, kText };
 
@@ -25,23 +25,23 @@ struct ItemSearch {
   bool whole_word = false;
   bool with_header = true;  // A search in the text looks at the header lines, too.
 
-  // Where the text stands; none when it doesn't.
+  // Returns the position of the search text in `text`, if it occurs there.
   std::optional<std::size_t> FindIn(std::string_view text) const;
 };
 
 class StoredItem {
  public:
-  // Of what is stored.
+  // These describe the stored message.
   enum Flags : std::uint16_t {
     kHasText = 0x0002,
     kHeld = 0x0008,  // a message that is being sent
   };
-  // Of what the user did with it.
+  // These record what the user did with it.
   enum Marks : std::uint16_t {
     kNew = 0x0001,  // an article: its body is requested
     kRead = 0x0008,
   };
-  // Of its place in the list.
+  // These describe its place in the list.
   enum State : std::uint16_t {
     kIsMail = 0x2000,
   };
@@ -60,7 +60,7 @@ class StoredItem {
   bool IsRead() const { return marks & kRead; }
   bool HasText() const { return flags & kHasText; }
 
-  // ---- Texts, on one line each. None when they can't be read.
+  // ---- Texts, each on one line. These return nothing if the text can't be read.
   virtual std::optional<std::string> GetSubject() const = 0;
   virtual std::optional<TextPair> GetSender() const = 0;        // name and address
   virtual std::optional<std::string> GetMessageId() const = 0;  // in angle brackets, "" for none
@@ -80,18 +80,19 @@ class StoredItem {
   };
   struct ReadOptions {
     bool with_progress = true;
-    bool prefer_stored_copy = false;  // for who goes on writing it
-    // Only a message that is enclosed in this one.
+    bool prefer_stored_copy = false;  // for editing it again
+    // Limits the reading to the lines of an enclosed message.
     LineRange range;
     enum Kind { kAsStored, kMail, kArticle } kind = kAsStored;
     ShownMessage* shown = nullptr;  // is copied in place of the body, to quote a selection
   };
   // Shows the message in a window's text.
   [[nodiscard]] Reading OpenInReader(const MimeTarget& target, const ReadOptions& options);
-  // Several messages as the one that was sent in sections. Those that don't belong to it are taken out of the list.
+  // Shows several messages as the single one that was sent in sections. Messages that aren't part of it are removed
+  // from `messages`.
   [[nodiscard]] Reading OpenSectionsInReader(std::vector<std::uint32_t>& messages, const MimeTarget& target);
-  // Hands its text and attachments to a run of the decode command, between BeginArticle and EndArticle. One whose text
-  // isn't here is passed over.
+  // Passes its text and attachments to a decode job, between BeginArticle and EndArticle. An item whose text isn't
+  // stored is skipped.
   [[nodiscard]] bool ExtractParts(DecodeJob& job);
 
   struct Match {
@@ -99,7 +100,7 @@ class StoredItem {
     bool in_header = false;  // of a search in the text
     bool is_cancelled = false;
   };
-  // None when it can't be read.
+  // Returns nothing if the message can't be read.
   std::optional<Match> MatchesSearch(const ItemSearch& search);
 
   virtual bool IsVisibleToUser() const { return true; }

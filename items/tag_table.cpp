@@ -56,16 +56,6 @@ std::optional<TagEntry> TagTable::FindById(std::uint32_t id) {
   return Set(tag, false);
 }
 
-std::optional<TagEntry> TagTable::FindByName(std::string_view name, std::uint16_t owner) {
-  {
-    std::lock_guard lock(mutex_);
-    auto known = std::ranges::find_if(tags_, [&](const Tag& tag) { return tag.name == name && tag.owner == owner; });
-    if (known != tags_.end()) return Entry(*known);
-  }
-  std::optional<std::uint32_t> id = installation_.mail->FindTagByName(name, owner);
-  return id ? FindById(*id) : std::nullopt;
-}
-
 TagEntry TagTable::Set(const Tag& tag, bool notify) {
   {
     std::lock_guard lock(mutex_);

@@ -1,7 +1,7 @@
-// The tags that the program has met, with the question whether its user may use them. They are loaded from the mail
-// base when they are first asked for.
+// A cache of tags, which also tells whether the user may use them. A tag is loaded from the mail base when it is first
+// needed.
 //
-// Any thread may ask; no lock is held while the base is read.
+// This class is thread-safe; no lock is held while the base is read.
 #pragma once
 
 #include <functional>
@@ -21,7 +21,7 @@ class UserRights;
 
 namespace items {
 
-// Values, so that nobody holds what another thread replaces.
+// Entries are passed by value, so that another thread can safely replace the cached tag.
 class TagEntry : public Tag {
  public:
   enum Kind : std::uint8_t { kUser = 1, kWorkgroup = 2, kPublic = 4, kNews = 8 };
@@ -32,9 +32,9 @@ class TagEntry : public Tag {
   Kind kind() const;
   bool IsUsable() const;
   bool IsRestricted() const;  // not everybody may use it
-  // Whose it is: "Ann", "News (R)".
+  // Returns the owner's name: "Ann", "News (R)".
   std::string OwnerLabel(bool omit_public = false) const;
-  std::string GetLabel(char separator, bool omit_public = false) const;  // with its name behind
+  std::string GetLabel(char separator, bool omit_public = false) const;  // the owner, then the tag's name
 
  private:
   const Installation* installation_;
@@ -45,14 +45,13 @@ class TagTable {
  public:
   TagTable(const Installation& installation, const UserRights& user) : installation_(installation), user_(user) {}
 
-  // None for an unknown one, and when the base can't be read.
+  // Returns nothing for an unknown tag, or if the base can't be read.
   std::optional<TagEntry> FindById(std::uint32_t id);
-  std::optional<TagEntry> FindByName(std::string_view name, std::uint16_t owner);
-  // After a change. With `notify` the windows are told.
+  // Updates the cache after a tag has changed. With `notify` the windows are told.
   TagEntry Set(const Tag& tag, bool notify);
   void Forget(std::uint32_t id);
 
-  // One is enough; no tags at all count as usable.
+  // Whether at least one of the tags is usable. An empty list counts as usable.
   bool AnyUsable(const std::vector<std::uint32_t>& ids, bool* all_known = nullptr);
 
   void SetNotice(std::function<void(std::uint32_t id)> notice) { notice_ = std::move(notice); }

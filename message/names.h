@@ -1,4 +1,4 @@
-// The names that all of message/ stands on.
+// Makes the names of core/ visible throughout message/.
 #pragma once
 
 namespace core {}

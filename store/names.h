@@ -1,4 +1,4 @@
-// The names that all of store/ stands on.
+// Makes the names of core/ and message/ visible throughout store/.
 #pragma once
 
 namespace core {}

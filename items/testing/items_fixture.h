@@ -20,7 +20,7 @@ class ItemsFixture : public HouseholdFixture {
     home.installation.seat = seat;
   }
 
-  // As it comes from outside. Answers its number.
+  // As it comes from outside. Returns its number.
   std::uint32_t Receive(const Texts& lines, const Texts& recipients, const Texts& body = {"Hello"}) {
     return Put(lines, body,
                [&](LocalDelivery& delivery) { return delivery.Deliver("<dora@example.org>", recipients); });

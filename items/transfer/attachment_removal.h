@@ -1,4 +1,4 @@
-// Takes attachments out of a stored message: it is stored again without them, with a line that tells of it.
+// Takes attachments out of a stored message: it is stored again without them, with a note in their place.
 #pragma once
 
 #include "items/message_item.h"
@@ -6,8 +6,8 @@
 
 namespace items {
 
-// The item then is the new one. Its message is 0 when there is none.
-// `fragments` are the messages that make it up, none for the item's own.
+// Afterwards `item` is the new item; its message number is 0 if there is none. `fragments` lists the messages that make
+// up a joined message, and is empty for an ordinary one.
 [[nodiscard]] bool RemoveAttachments(MessageItem& item, const std::vector<RemovedPart>& removed,
                                      std::vector<std::uint32_t> fragments = {});
 

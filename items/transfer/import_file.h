@@ -18,12 +18,12 @@ class ImportFile {
   std::uint32_t length() const { return length_; }
 
   enum Result { kLine, kEnd, kFailed };  // the user has been told of a failure
-  // The line stays until the next call.
+  // `line` is valid until the next call.
   [[nodiscard]] Result NextLine(std::string_view& line);
-  // Gives the last line once more.
+  // Makes NextLine return the last line again.
   void PutBack() { next_ = line_start_; }
 
-  // Whatever was read before. Nothing behind the end of the file.
+  // Reads at any position, regardless of earlier reads. It doesn't read past the end of the file.
   [[nodiscard]] bool ReadAt(std::uint32_t position, std::uint32_t length, std::string& bytes);
 
  private:

@@ -32,7 +32,7 @@ bool MailImport::Open(std::string_view path) {
   subject_.clear();
   next_record_ = kFirstRecord;
   std::string start;
-  if (!installation_.mail->RefreshRules(*installation_.rules) || !file_.Open(path) ||
+  if (installation_.mail->RefreshRules(*installation_.rules) == Refreshed::kFailed || !file_.Open(path) ||
       !file_.ReadAt(0, static_cast<std::uint32_t>(kIndexedFile.size()), start))
     return false;
   is_indexed_ = file_.length() >= kShortestIndexedFile && start == kIndexedFile;

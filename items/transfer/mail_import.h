@@ -30,13 +30,13 @@ class MailImport {
   void Close() { file_.Close(); }
 
   enum Result { kMore, kEnd, kFailed };
-  // One batch. What was stored before a failure stays.
+  // Imports one batch. Batches that were stored before a failure are kept.
   [[nodiscard]] Result ImportSome(std::uint32_t box);
 
   const std::string& subject() const { return subject_; }  // of the last message
   unsigned added() const { return counts_.added; }
   unsigned duplicates() const { return counts_.duplicates; }      // of messages that are here already
-  bool reached_groups() const { return counts_.reached_groups; }  // lists of newsgroups are to be shown anew
+  bool reached_groups() const { return counts_.reached_groups; }  // The newsgroup lists need refreshing.
 
  private:
   struct Message : ImportedText {

@@ -1,4 +1,4 @@
-// Writes the text of a stored message out, line by line, as the user sees it in other programs' files.
+// Exports the text of a stored message line by line, in the file formats of other programs.
 //
 //   WriteStoredMessage({spool, item.message, item.arrival}, {.separator = Separator::kMailbox}, AppendTo(file));
 //

@@ -22,7 +22,7 @@ class NewsImport {
   void Close();
 
   enum Result { kMore, kEnd, kFailed };
-  // One article.
+  // Imports one article.
   [[nodiscard]] Result ImportNext();
 
   const std::string& subject() const { return subject_; }

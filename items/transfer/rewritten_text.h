@@ -24,8 +24,8 @@ struct RewrittenText {
   TextBlocks body;
 };
 
-// The texts of these messages one behind the other: one message, or all fragments of one, in their order. The parts are
-// in the order of their places. An article keeps its header as it is: then only the body is made.
+// Concatenates the texts of `messages`, which is one message or all its fragments in order. `removed` is sorted by
+// line. An article keeps its header, so for it only the body is built.
 [[nodiscard]] std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std::uint32_t>& messages,
                                                        const std::vector<RemovedPart>& removed, bool with_header);
 

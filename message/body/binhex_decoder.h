@@ -11,7 +11,7 @@
 //   u32  length of the resources
 //   u16  checksum of the above, then the data, its checksum, the resources, theirs
 //
-// Only the data is given out.
+// Only the data fork is returned.
 #pragma once
 
 #include "message/body/transfer_decoder.h"
@@ -48,7 +48,7 @@ class BinHexDecoder : public TransferDecoder {
   SixBitGroup group_;
   std::optional<char> previous_;
   bool at_count_ = false;
-  std::string expanded_;  // and not given out yet
+  std::string expanded_;  // run-length decoded, but not returned yet
   bool in_data_ = false;  // behind the header
   std::uint32_t data_left_ = 0;
   std::uint16_t checksum_ = 0;

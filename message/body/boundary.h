@@ -1,4 +1,4 @@
-// The lines that part a message's sections.
+// The lines that separate the parts of a message.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace message {
 
-// 50 characters that no text holds by chance and no other message has.
+// Returns 50 characters that are unique to this message and won't occur in a text by chance.
 std::string MakeBoundary();
 std::string BoundaryLine(std::string_view boundary);
 std::string CloseBoundaryLine(std::string_view boundary);

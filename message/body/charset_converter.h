@@ -1,8 +1,8 @@
 // Turns text of other character sets into that of the screen, and tells which characters a set can't carry.
 //
-// Character sets go by a code: CharsetCode("iso-8859-2") is 1. The tables know the sets whose characters partly lie in
-// Windows-1252; of the others only ASCII is read. On the way to the screen, a valid character that the screen lacks
-// becomes kLackingMark, and the text still counts as clean.
+// Character sets are identified by a code: CharsetCode("iso-8859-2") is 1. The tables know the sets whose characters
+// partly lie in Windows-1252; of the others only ASCII is read. On the way to the screen, a valid character that the
+// screen lacks becomes kLackingMark, and the text still counts as clean.
 //
 // An object is cheap and keeps nothing but a character that is not complete yet. Texts that come in pieces are read
 // with Step and Flush; whole ones with Convert.
@@ -18,7 +18,7 @@ namespace message {
 // Stands for a character that the screen lacks. It is drawn as a small box, and goes out as a question mark.
 constexpr char kLackingMark = '\x7F';
 
-// Screen text as it may be sent.
+// Prepares screen text for sending by replacing each kLackingMark.
 std::string WithoutLackingMarks(std::string text);
 // Whether screen text has characters outside ISO 8859-1, such as curly quotes or the euro sign.
 bool NeedsUtf8(std::string_view text);
@@ -27,7 +27,7 @@ class CharsetConverter {
  public:
   enum Set {
     kLatin1 = 0,
-    kUnlabelled = 40,       // 8-bit text that doesn't say what it is: it is taken as the screen's
+    kUnlabelled = 40,       // 8-bit text without a label, which is read in the screen's character set
     kScreen = kUnlabelled,  // Windows-1252
     kUsAscii = 50,
     kUtf7 = 70,
@@ -49,14 +49,14 @@ class CharsetConverter {
 
   Converted Convert(std::string_view text, std::string_view charset, int target = kScreen);
 
-  // True when the byte was taken as part of a longer character of UTF-7 or UTF-8. What was completed by it, taken or
-  // not, is added to the result.
+  // Returns true if the byte was consumed as part of a multi-byte UTF-7 or UTF-8 character. In either case, any
+  // character that it completes is added to `result`.
   bool Step(char byte, int charset, int target, Converted& result);
-  // The end of the text: what is still incomplete.
+  // Call this at the end of the text. It returns any incomplete character.
   Converted Flush();
   void Reset() { *this = {}; }
 
-  // The byte keeps its value unless the answer is kPlain.
+  // `byte` is changed only if the result is kPlain.
   static Mapped MapChar(char& byte, int source, int target);
   static Mapped Classify(char byte, int source, int target) { return MapChar(byte, source, target); }
 

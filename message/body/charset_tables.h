@@ -14,7 +14,7 @@ constexpr char16_t kShiftCharacter = 0xFFFE;
 
 using CharsetTable = std::array<char16_t, 256>;
 
-// Null for a set that is not known.
+// Returns null for a set that is not known.
 const CharsetTable* FindCharsetTable(int charset);
 
 }  // namespace message

@@ -14,7 +14,7 @@ class ChunkReader {
  public:
   enum Result { kLine, kEnd, kCorrupt };
 
-  // The place of the next line; good as long as the list's chunks stay.
+  // The position of the next line. It is valid as long as the list's chunks are unchanged.
   struct Position {
     ChunkList::Chunks::iterator chunk;
     std::size_t offset = 0;
@@ -22,12 +22,13 @@ class ChunkReader {
 
   explicit ChunkReader(ChunkList& list) { Attach(list); }
   explicit ChunkReader(std::unique_ptr<ChunkList> list);
-  void Attach(ChunkList& list);  // gives up an own list
+  void Attach(ChunkList& list);  // Frees the list that the reader owned, if any.
 
   void Rewind() { next_ = {list_->chunks().begin()}; }
-  // The line stays until the next call. Damage is shown to the user unless quiet, and leaves the reader at the end.
+  // `line` is valid until the next call. Damage is reported to the user unless `quiet` is set, and leaves the reader at
+  // the end.
   [[nodiscard]] Result Next(std::string_view& line, bool quiet = false);
-  // From the start, the lines up to an empty one, which is read too. False when the text is damaged.
+  // Rewinds, then reads up to and including the first empty line. Returns false if the text is damaged.
   [[nodiscard]] bool ReadHeaderLines(std::vector<std::string>& lines, bool quiet = false);
 
   Position GetPosition() const { return next_; }

@@ -50,7 +50,7 @@ class ContentSniffer {
   struct Statistics {
     std::size_t size = 0;
     std::size_t nuls = 0;
-    std::size_t controls = 0;  // others than those of a text
+    std::size_t controls = 0;  // control characters that don't occur in ordinary text
     std::size_t eight_bit = 0;
     LineEnds line_ends = kNoLines;
   };
@@ -74,10 +74,10 @@ class ContentSniffer {
   bool PrefersQuotedPrintable() const;  // which is then shorter than Base64
 
   bool IsAcceptable(std::string_view type, std::string_view subtype) const;
-  // These leave what the attachment may be sent as.
+  // These remove the types that the attachment may not be sent as.
   void FilterTypes(std::vector<std::string>& types) const;
-  std::string FilterSubtypes(std::string_view type, std::vector<std::string>& subtypes) const;  // answers the default
-  // Its contents can always be recognised.
+  std::string FilterSubtypes(std::string_view type, std::vector<std::string>& subtypes) const;  // returns the default
+  // Whether data of this type can always be recognised by its signature.
   static bool IsSignatureType(std::string_view type, std::string_view subtype);
 
  private:

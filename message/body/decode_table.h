@@ -20,15 +20,15 @@ class DecodeTable {
   Kind kind() const { return kind_; }
   void UseUuencode();
   void UseXxencode();
-  void Adopt(std::string_view alphabet);  // as a text brings its own
+  void Adopt(std::string_view alphabet);  // for a text that has its own table
 
-  // Adds the line's bytes. False, and nothing added, when it is no such line.
+  // Appends the decoded bytes. Returns false and appends nothing if this is not a data line.
   bool DecodeDataLine(std::string_view line, std::string& bytes);
 
  private:
   Kind kind_;
   SixBitDigits digits_;
-  bool has_backquotes_ = false;  // the writer took them in place of blanks: none can have been lost
+  bool has_backquotes_ = false;  // The encoder wrote backquotes for blanks, so no trailing blanks can have been lost.
 };
 
 // The checksum of the Unix command "sum -r", that encoders write beside their files.

@@ -21,13 +21,13 @@ namespace message {
 class LineWriter {
  public:
   static constexpr std::size_t kNoLimit = std::size_t(-1);
-  static constexpr std::size_t kLongestLine = 998;  // what mail may carry; longer ones go on in the next line
+  static constexpr std::size_t kLongestLine = 998;  // the limit for mail; longer lines are broken
 
   struct Pieces {
     std::size_t limit = kNoLimit;  // no piece gets larger; each ends with a line
     std::size_t start = 0;         // what is already in the message that the first piece joins
     std::size_t extra = 0;         // counted in every piece, for lines that the caller adds
-    bool trim = false;             // Trim does something
+    bool trim = false;             // enables Trim
   };
 
   virtual ~LineWriter() = default;
@@ -49,7 +49,7 @@ class LineWriter {
     EndLine();
   }
 
-  // Of the current piece, without the line at work.
+  // The counts of the current piece, without the unfinished line.
   const TextBlocks::Counts& counts() const { return text_.counts(); }
 
  protected:

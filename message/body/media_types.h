@@ -9,11 +9,11 @@
 
 namespace message {
 
-// Those of a single content, or those that hold other parts.
+// Composite types hold other parts; discrete types have a single content.
 enum class MediaKind { kComposite, kDiscrete };
 
 std::vector<std::string> ListMediaTypes(MediaKind kind);
-// False when the type isn't known. The list may be left out.
+// Returns false if the type isn't known. The list may be left out.
 bool ListMediaSubtypes(std::string_view type, std::vector<std::string>* subtypes, MediaKind kind);
 std::string DescribeMediaType(std::string_view type, std::string_view subtype);
 

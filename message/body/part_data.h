@@ -25,10 +25,10 @@ class PartData {
 
   void Reset();  // empty again
 
-  // False when some of the data was lost, and from then on.
+  // Returns false once any data has been lost.
   bool ok() const { return ok_; }
   std::size_t size() const { return size_; }
-  bool HasEightBit();                           // only known when it was to be checked
+  bool HasEightBit();                           // Needs `check_eight_bit`.
   std::optional<Md5Digest::Bytes> GetDigest();  // of all bytes, if one is kept
 
   bool Append(std::string_view bytes);
@@ -36,13 +36,14 @@ class PartData {
   [[nodiscard]] bool AppendRecords(ChunkReader& reader, std::size_t count);  // adds what that many stored lines hold
   [[nodiscard]] bool CopyFrom(PartData& source);                             // adds all of it
 
-  // Reading, from a position that can be kept and gone back to.
+  // Reading starts at a position that can be saved and restored.
   std::size_t position() const { return position_; }
   void Seek(std::size_t position) { position_ = std::min(position, size_); }
-  // As much as lies together, and at most 16 KB; nothing at the end. It stays valid until the next call.
+  // Returns the next contiguous bytes, at most 16 KB, or an empty view at the end. The view is valid until the next
+  // call.
   std::string_view NextSegment();
   std::size_t Read(char* buffer, std::size_t count);
-  // Up to CR LF, which isn't part of it; other line ends are. None at the end.
+  // Reads up to the next CR LF and drops it; a lone CR or LF stays in the line. Returns nothing at the end.
   std::optional<std::string> ReadLine();
 
   [[nodiscard]] bool Save(XFile& file);
@@ -63,13 +64,13 @@ class PartData {
   std::size_t size_ = 0;
   std::deque<PartStore::Block> blocks_;
   std::size_t position_ = 0;
-  PartStore::Bytes shown_;  // what the last segment lies in
+  PartStore::Bytes shown_;  // keeps the last segment's block in memory
 
   std::size_t examined_ = 0;  // so many bytes went into the digest and the check
   bool eight_bit_ = false;
   std::optional<Md5Digest> running_;
   std::optional<Md5Digest::Bytes> digest_;
-  std::size_t digested_ = 0;  // the size then
+  std::size_t digested_ = 0;  // the size when `digest_` was computed
 };
 
 }  // namespace message

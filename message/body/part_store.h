@@ -1,5 +1,5 @@
-// The data of all message parts that are open: blocks of 16 KB, of which those used last stay in memory. The others lie
-// in one temporary file, which goes with the last of them.
+// Holds the data of all open message parts in blocks of 16 KB. The most recently used blocks stay in memory; the others
+// go to one temporary file, which is deleted when its last block is freed.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,7 @@ class PartStore {
  public:
   using Bytes = std::shared_ptr<char[]>;
 
-  // Belongs to one user; its content is the store's.
+  // The caller owns a block, but only the store touches its fields.
   struct Block {
     Bytes bytes;                        // null while it lies in the file only
     std::optional<std::uint32_t> slot;  // where the file has it as it is now
@@ -31,13 +31,14 @@ class PartStore {
   static PartStore& Shared();
   ~PartStore() { CloseFile(); }
 
-  // The block's bytes, read back if need be; null when that failed. They stay valid as long as the answer is held.
+  // Returns the block's bytes, reading them from the file if necessary, or null after a failure. They are valid as long
+  // as the pointer is held.
   Bytes Read(Block& block);
-  // False when the block couldn't be read back.
+  // Returns false if the block couldn't be read back.
   [[nodiscard]] bool Write(Block& block, std::size_t offset, std::string_view bytes);
   void Free(Block& block);
 
-  void TrimAll();  // writes out all that can be
+  void TrimAll();  // Moves as many blocks as possible to the file.
   std::size_t MemoryInUse();
   void SetBudget(std::size_t bytes);  // a sixteenth of the machine's memory until set
 

@@ -67,11 +67,11 @@ class PgpBlockTracker {
     std::any start;                   // for kNotABlock: that of the outermost block closed
   };
 
-  // A capturing one collects the signed part of a message as it was when it was signed.
+  // With `capture`, the tracker collects the signed part of a message exactly as it was signed.
   explicit PgpBlockTracker(bool capture = false) : capture_(capture) {}
 
   Tracked Look(std::string_view line, std::size_t number) { return Track(line, number, false); }
-  // The same, and takes note of it. Lines that were noted before are plain text.
+  // Like Look, but also updates the state. Lines that were tracked before count as plain text.
   Tracked TrackLine(std::string_view line, std::size_t number) { return Track(line, number, true); }
 
   bool IsEmpty() const { return blocks_.empty(); }
@@ -79,7 +79,8 @@ class PgpBlockTracker {
   std::shared_ptr<PgpBlock> OpenOuter() { return OpenBlock(PgpLine::kBeginSigned); }
   void WriteLine(std::string_view line) { WriteLine(line, CountEscapes(line)); }
   void PopBlock() { blocks_.pop_back(); }
-  // At the end of the text: the start of the outermost block that was still open; empty when none was.
+  // Call this at the end of the text. It returns the start of the outermost open block, or an empty value if none was
+  // open.
   std::any CloseAll() { return CloseFrom(0); }
 
  private:

@@ -24,13 +24,13 @@ namespace message {
 class RegExp {
  public:
   RegExp() = default;  // matches nothing
-  // With folded case, the pattern is taken in small letters: so must be the texts.
+  // With `fold_case` the pattern is converted to lower case, and the caller must pass lower-case texts.
   explicit RegExp(std::string_view pattern, bool fold_case = false) { Compile(pattern, fold_case); }
 
   bool Compile(std::string_view pattern, bool fold_case = false);
-  unsigned error() const { return error_; }  // the number of the text that says what is wrong; 0 for nothing
+  unsigned error() const { return error_; }  // the id of the error message, or 0
 
-  // Anywhere in the text. Several threads may do that at once.
+  // Searches the whole text. Several threads may call this at once.
   bool Match(std::string_view text) const;
 
  private:
@@ -45,7 +45,7 @@ class RegExp {
     int jump = 0;  // from this step; a fork also goes on with the next one
   };
 
-  // Where a match can go on from some place: at which characters and sets, as bits.
+  // The steps at which a match can continue from some place, one bit for each character or set.
   struct Ways {
     std::uint64_t next = 0;
     bool done = false, done_at_end = false;
@@ -54,14 +54,14 @@ class RegExp {
   void FindWays();
   Ways WaysFrom(std::size_t step, bool at_begin) const;
   bool RunWays(std::string_view text) const;
-  bool Run(std::string_view text) const;  // for patterns too long for that
+  bool Run(std::string_view text) const;  // for patterns that are too long for RunWays
 
   std::vector<Step> steps_;
   std::vector<Set> sets_;
   std::vector<std::uint32_t> places_;  // the steps that take a character, when they are few enough
-  std::vector<Ways> ways_;             // behind each of them; then from the text's start, and from anywhere else
-  std::string required_;               // in every text that matches
-  bool only_text_ = false;             // the pattern is nothing but that
+  std::vector<Ways> ways_;  // one for each place, then one for the text's start and one for any other position
+  std::string required_;    // a substring that every matching text contains
+  bool only_text_ = false;  // The pattern is just `required_`.
   unsigned error_ = 0;
 };
 

@@ -23,7 +23,7 @@ constexpr SixBitDigits MakeSixBitDigits(std::string_view alphabet) {
 class SixBitGroup {
  public:
   bool IsEmpty() const { return digits_ == 0; }
-  // True when that made a byte complete.
+  // Returns true if that made a byte complete.
   bool Add(std::uint8_t digit, char& byte) {
     bits_ = bits_ << 6 | digit;
     digits_ = (digits_ + 1) % 4;

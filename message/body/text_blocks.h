@@ -31,7 +31,6 @@ class ChunkList {
 
   // Raw bytes in the form above; lines may end in the next chunk.
   void AppendChunk(std::string bytes) { chunks_.push_back({std::move(bytes)}); }
-  void PrependChunk(std::string bytes) { chunks_.push_front({std::move(bytes)}); }
   // Moves the other list's chunks to the end of this one. A TextBlocks does not count them: see AppendBlocks.
   void TakeAll(ChunkList& other) { chunks_.splice(chunks_.end(), other.chunks_); }
   bool IsEmpty() const { return chunks_.empty(); }
@@ -59,13 +58,14 @@ class TextBlocks : public ChunkList {
 
   // Adds one line. What is longer than a line can be goes on in further lines.
   void Append(std::string_view line);
-  // The same, behind the lines that this call added before and in front of all others.
+  // Adds one line at the front of the text, after the lines that earlier calls of this function added.
   void AppendSecond(std::string_view line);
   // Moves the other text to the end of this one, counts included.
   void AppendBlocks(TextBlocks& other);
   void Clear() { *this = TextBlocks(); }
 
-  // Remembers the end of the text; SplitAtMark takes away all that came after it, without a mark everything.
+  // SetMark remembers the current end of the text. SplitAtMark removes and returns everything after it, or the whole
+  // text if there is no mark.
   void SetMark();
   TextBlocks SplitAtMark();
 

@@ -1,4 +1,4 @@
-// What a user looks for in a list: a pattern with "*" and "?" that a text must begin with, in small or capital letters.
+// A search pattern for lists. It may contain "*" and "?", matches the start of a text, and ignores case.
 #pragma once
 
 #include <string>

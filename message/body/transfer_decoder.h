@@ -25,19 +25,20 @@ class TransferDecoder {
   virtual ~TransferDecoder() = default;
 
   virtual void Reset() { *this = {}; }
-  // Adds what one line holds, given without its line end. True when a line end belongs behind it, once more follows.
+  // Decodes one line, given without its line end, and appends the bytes. Returns true if a line end must be added
+  // before any further data.
   virtual bool Decode(std::string_view line, std::string& bytes);
   // Decoding can't go on; the lines are no such data.
   bool HasFailed() const { return failed_; }
-  // Nothing was wrong so far. Asked after the last line; if not, ErrorText says what, and IsUsable whether what came
-  // out is worth showing.
+  // Whether there has been no error. Check it after the last line: if it is false, ErrorText describes the error and
+  // IsUsable tells whether the output is still worth showing.
   bool IsClean() const { return clean_; }
   virtual std::string ErrorText() const { return {}; }
   virtual bool IsUsable() const { return !failed_; }
   // A name that the encoding itself carries, as its sender wrote it; empty for none.
   virtual std::string FileName() const { return {}; }
 
-  std::string DecodeString(std::string_view text);  // one text by itself
+  std::string DecodeString(std::string_view text);  // Decodes a complete text.
 
  protected:
   TransferDecoder& operator=(const TransferDecoder&) = default;
@@ -58,7 +59,7 @@ class Base64Decoder : public TransferDecoder {
   bool Decode(std::string_view line, std::string& bytes) override;
   std::string ErrorText() const override;
 
-  // None when anything is wrong with the text.
+  // Returns nothing if the text has any error.
   static std::optional<std::string> DecodeToBuffer(std::string_view text);
 
  private:

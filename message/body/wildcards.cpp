@@ -40,7 +40,4 @@ std::string WildcardToRegExp(std::string_view pattern, Anchors anchors) {
   return expression;
 }
 
-AddressPattern::AddressPattern(std::string_view address, std::string_view name)
-    : address_(address), name_(name), expression_(WildcardToRegExp(address, {.end = false})) {}
-
 }  // namespace message

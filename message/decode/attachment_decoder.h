@@ -54,7 +54,7 @@ class AttachmentDecoder : private BlockReader {
   explicit AttachmentDecoder(std::string_view subject = {});
 
   Line TakeLine(std::string_view line);  // without its line end
-  Line End();                            // the text is over
+  Line End();                            // Call this at the end of the text.
   File TakeFile();                       // after kEnded; the decoder is then ready for the next one
 
  private:

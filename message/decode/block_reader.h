@@ -1,4 +1,4 @@
-// Tells which lines of a text are encoded data, and decodes them. It goes line by line, with no way back:
+// Tells which lines of a text are encoded data, and decodes them. It reads line by line and never goes back:
 //
 //   Archive-name: cat/part01          what posters write in front of a section
 //   table                             followed by two lines with the characters that the encoder used
@@ -26,9 +26,9 @@ class BlockReader {
   enum Answer {
     kNotMine,      // text, and this file has no use for it
     kFree,         // text, but a file can still begin
-    kOnProbation,  // data, it seems
+    kOnProbation,  // probably data; further data lines must confirm it
     kMine,
-    kAgain,  // what was open is over, without this line: offer it again
+    kAgain,  // The open block ended before this line; offer the line again.
   };
   enum Encoding { kUnknown, kUuencode, kXxencode, kOwnTable, kBinHex, kNamedData };
 
@@ -42,13 +42,13 @@ class BlockReader {
   void CloseBlock();                                                      // if one is open
   void EndText();
 
-  // Something of the file is there already.
+  // Whether any data of the file has been stored.
   virtual bool HoldsParts() const = 0;
   virtual void OpenBlock() = 0;
   virtual void WriteBytes(std::string_view bytes) = 0;
   virtual void StoreBlock() = 0;  // it is complete
 
-  // Of the file.
+  // These describe the file.
   std::string name_;
   Encoding encoding_ = kUnknown;
   PieceHeader::Kind header_kind_ = PieceHeader::kNone;
@@ -56,7 +56,7 @@ class BlockReader {
   std::optional<std::uint32_t> file_size_;
   BinHexDecoder binhex_;
 
-  // Of the text, or its current block.
+  // These describe the text, or its current block.
   int part_ = kNoPart;  // the one expected or being read, from 0
   bool end_seen_ = false;
   std::uint16_t section_sum_ = 0;
@@ -79,7 +79,7 @@ class BlockReader {
   Answer GoOn(Handler handler, Answer answer = kMine);
   void Remember();
   void Restore();
-  Answer GoBack();  // what seemed to begin was nothing
+  Answer GoBack();  // Undoes a false start.
   Answer Close();
   bool AbsorbsBlank(std::string_view line);
   bool TakeBegin(std::string_view line);
@@ -105,7 +105,7 @@ class BlockReader {
   int probation_ = 0;  // so many more data lines are needed
   std::string bytes_;  // decoded, and not written yet
 
-  // Before what may turn out to be nothing.
+  // The state before a possible false start.
   struct Known {
     DecodeTable table;
     std::string name;

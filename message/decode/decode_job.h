@@ -39,7 +39,7 @@ class DecodeJob {
   void EndArticle();
   void Finish();
 
-  // The user has had enough: nothing more is taken.
+  // Whether the user has cancelled. Further input is then ignored.
   bool IsCancelled() const { return cancelled_; }
 
  private:
@@ -65,7 +65,7 @@ class DecodeJob {
   bool subject_logged_ = false;
 
   File current_;             // got the last data, or is what the subject announces
-  File spare_;               // sees the lines that are of no use to it
+  File spare_;               // gets the lines that `current_` rejects
   std::list<File> waiting_;  // for more parts, the latest first
   std::list<File> written_;
 };

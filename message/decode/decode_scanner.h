@@ -22,7 +22,7 @@ class DecodeScanner {
   bool MatchKeywords(std::initializer_list<std::string_view> keywords);
   std::string_view ReadWord();  // empty at the end
   std::optional<std::uint32_t> ReadNumber();
-  // What stands before the literal, which must not end the line.
+  // Returns the text before the literal. The literal must not be at the end of the line.
   std::optional<std::string_view> FindLiteral(std::string_view literal);
 
  private:
@@ -56,14 +56,14 @@ struct PieceHeader {
   int part = 0;      // from 0
   int encoding = 0;  // a DecodeTable::Kind, if the line tells
 };
-// Of that kind, or of any.
+// Parses a header line of the given kind, or of any kind with kNone.
 std::optional<PieceHeader> ParsePieceHeader(std::string_view line, PieceHeader::Kind kind = PieceHeader::kNone);
 // Whether a header line of that kind means the file of that name.
 bool SameFileName(PieceHeader::Kind kind, std::string_view known, std::string_view found);
 
 // Checksum and size, as encoders write them behind a section or a file.
 struct CheckLine {
-  bool whole_file = false;  // or the section
+  bool whole_file = false;  // Otherwise it is for one section.
   std::optional<std::uint32_t> sum;
   std::uint32_t size = 0;
 };

@@ -11,10 +11,10 @@ namespace message {
 
 struct DecodedFileName {
   std::string name;      // it never leads into another folder
-  bool accepted = true;  // or the user wants to choose one, beginning with this
+  bool accepted = true;  // If false, the user wants to choose a name, and `name` is the suggestion.
 };
-// Asks only where the name had to be changed. The base name, if any, takes the place of one that has nothing usable;
-// the extension, if any, is the usual one for the data.
+// Asks the user only if the name had to be changed. `base_name`, if given, replaces a name that has nothing usable;
+// `extension`, if given, is the usual one for the data.
 DecodedFileName AskDecodedFileName(std::string_view name, std::string_view base_name, std::string_view extension,
                                    const std::string& title);
 

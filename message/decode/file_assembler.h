@@ -21,14 +21,14 @@ class FileAssembler : private BlockReader {
   using BlockReader::kMine;
   using BlockReader::kNotMine;
   using BlockReader::kOnProbation;
-  using Article = std::uint32_t;  // whatever the caller tells its articles apart by
+  using Article = std::uint32_t;  // the caller's id for an article
 
   explicit FileAssembler(DecodeLog& log) : BlockReader(true), log_(log) {}
 
-  // Whether an article with that subject goes on with this file; expects the part that the subject tells. With
-  // `loosely` something may follow the number: "cat.jpg (2/5) again".
+  // Whether an article with that subject continues this file; if so, the part that the subject names is expected next.
+  // With `loosely`, text may follow the number: "cat.jpg (2/5) again".
   bool MatchSubject(const SubjectKey& subject, bool loosely = false);
-  // The subject of the article that brought data, once in each.
+  // AttachSubject is needed once for each article that brings data.
   bool awaits_subject() const { return awaits_subject_; }
   void AttachSubject(std::string_view subject, Article article, bool logged);
 
@@ -45,13 +45,13 @@ class FileAssembler : private BlockReader {
   bool HoldsFirstPart() const { return parts_.contains(0); }
   bool IsComplete() const;
   bool TakesHeaders() const { return header_kind_ != PieceHeader::kNone; }
-  // This file, already written, had all parts that the other one has.
+  // Whether this file, which is already written, contained all parts of the other one.
   bool Had(const FileAssembler& other) const;
   void LogAsRepeated(const FileAssembler& other);
   // Adds parts that came under another subject, unless they name another file.
   void TakeOverParts(FileAssembler& other);
 
-  // Writes the file into the folder and tells the log. Answers the articles that it came from when all is well.
+  // Writes the file into the folder and tells the log. Returns the articles that it came from when all is well.
   std::vector<Article> Finish(const std::string& folder);
   // The run is over, and parts are missing: writes what there is up to the first gap.
   void FinishIncomplete(const std::string& folder);

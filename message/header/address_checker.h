@@ -7,12 +7,12 @@ namespace message {
 
 class AddressChecker : private AddressParser {
  public:
-  AddressChecker() = default;  // says nothing
+  AddressChecker() = default;  // shows no errors
   explicit AddressChecker(std::string title) { SetReporting(std::move(title)); }
 
   bool CheckIdentity(std::string_view text);  // what stands before the "@"
   bool CheckDomain(std::string_view text);
-  // Bare or "Name <address>"; the domain is what could be read.
+  // Accepts a bare address or "Name <address>". `domain` receives as much of the domain as could be read.
   bool CheckAddress(std::string_view text, std::string_view name, std::string& domain);
 };
 

@@ -22,11 +22,11 @@ class AddressParser : public HeaderTokenizer {
   };
 
   std::string LocalPart();
-  // A strict one has at least two parts or is a literal.
+  // A strict domain has at least two parts or is a literal.
   enum class Strictness { kStrict, kLoose };
   std::string Domain(Strictness strictness);
   std::string AddrSpec();
-  // Not where messages are shown: nobody should write routes any more.
+  // Routes are obsolete, so none is accepted while errors are being reported.
   std::string Route();
   RouteAddress RouteAndAddrSpec();
   RouteAddress RouteAddr();
@@ -37,7 +37,7 @@ class AddressParser : public HeaderTokenizer {
   // Both append the mailboxes that have no error; an address list may hold groups, of which the members count.
   void MailboxList(Mailboxes& list);
   void AddressList(Mailboxes& list);
-  // After an entry: past what could not be read of it, and on to the next one.
+  // Skips the unreadable rest of an entry and moves to the next one.
   bool NextEntry(int errors_before);
   bool SkipCommas();
   std::string MessageId();

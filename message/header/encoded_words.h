@@ -11,13 +11,13 @@ namespace message {
 constexpr bool IsEightBit(char c) { return static_cast<unsigned char>(c) >= 128; }
 bool HasEightBit(std::string_view text);
 
-// Unchanged when it is all ASCII, else a run of encoded words; a "Re:" in front stays readable. The specials given are
-// encoded as well.
+// Returns ASCII text unchanged, and anything else as encoded words; a leading "Re:" stays readable. The characters in
+// `specials` are encoded too.
 std::string EncodeWords(std::string_view text, std::string_view specials = {});
 std::string EncodePhrase(std::string_view text);  // a display name
 
-// Into the screen's characters. A word whose character set is unknown, or that isn't valid in it, stays as it was
-// written or is taken as it is. The result is one line, whatever the words held.
+// Decodes into the screen's character set. Unconvertible says what happens to a word whose character set is unknown or
+// whose bytes aren't valid in it. The result is always one line.
 enum class Unconvertible { kKeepWord, kTakeBytes };
 std::string DecodeWords(std::string_view text, Unconvertible unconvertible = Unconvertible::kKeepWord);
 

@@ -28,7 +28,7 @@ class HeaderFields {
   std::vector<std::string> forward_header;  // the header of a message that is sent on as it is
   ContentFields content;
 
-  // The message that this one answers or sends on; after writing, what was written.
+  // The message that this one replies to or sends on; after writing, what was written.
   MessageHeader parsed;
   bool IsNews() const { return parsed.IsNews(); }
   bool HasForwardHeader() const { return !forward_header.empty(); }

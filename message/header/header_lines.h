@@ -26,7 +26,7 @@ class HeaderLines {
   // Goes on to the next header; false at the end of the lines and at an empty line, which is passed over.
   bool Next();
 
-  // The current header: its physical lines, and all of it end to end. The text stays until the next one is read.
+  // The current header, as physical lines and as one unfolded text. The text is valid until the next header is read.
   std::span<const std::string> lines() const { return lines_.subspan(begin_, end_ - begin_); }
   std::string_view text() const { return text_; }
   std::string_view name() const { return SplitHeaderLine(text_).name; }
@@ -34,7 +34,7 @@ class HeaderLines {
   void CopyField(std::vector<std::string>& to) const { to.insert(to.end(), lines().begin(), lines().end()); }
 
   bool HasBlankContinuation() const { return blank_continuation_; }  // one was seen so far
-  // After the last header: from the empty line on.
+  // After the last header, returns the empty line and everything behind it.
   std::span<const std::string> Remaining() const { return lines_.subspan(begin_); }
 
  private:

@@ -24,7 +24,7 @@ class HeaderParser : public AddressParser {
   void ParseLine(std::string_view line);
   void TestRequired();
 
-  // Every reader begins with one of these two. Twice the same header is an error, and the first one counts.
+  // Every reader begins with one of these two. A repeated header is an error, and the first one counts.
   void Begin(Mode mode);
   bool CheckDuplicate(bool is_set);
 

@@ -1,4 +1,4 @@
-// Writes single header lines. Nothing that a text holds can end its line.
+// Writes single header lines. A line end within a value can't start a new header.
 #pragma once
 
 #include <span>
@@ -21,7 +21,7 @@ class FoldedHeader {
  public:
   FoldedHeader(std::vector<std::string>& lines, std::string start) : lines_(lines), line_(std::move(start)) {}
   ~FoldedHeader();
-  // The separator goes behind the piece before.
+  // The separator is appended to the previous piece.
   void Add(std::string_view piece, std::string_view separator = {});
 
  private:

@@ -72,7 +72,6 @@ void ReadEverything(const Lines& lines) {
     CountMailboxes(line);
     ParseEnvelopeLine(line);
     ParseEnvelopeAddress(line);
-    ParseMessageId(line);
     ParsePartCounter(line);
     ParseDateText(line);
     ParseZoneText(line);

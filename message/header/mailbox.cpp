@@ -44,26 +44,6 @@ RouteAddress ParseEnvelopeAddress(std::string_view text) {
   return address;
 }
 
-RouteAddress ParseMessageId(std::string_view text) {
-  AddressParser parser;
-  parser.BeginValue(text, Mode::kNormal);
-  const std::string id = parser.MessageId();
-  const AddressParts parts = SplitAddress(std::string_view(id).substr(1, id.size() - 2));
-  return {{}, std::string(parts.local_part), std::string(parts.domain)};
-}
-
-PrefixedId ParsePrefixedId(std::string_view text) {
-  AddressParser parser;
-  parser.BeginValue(text, Mode::kNormal);
-  parser.Expect('<');
-  PrefixedId id;
-  id.prefix = parser.value();
-  if (!parser.Accept(parser.kQuotedString)) parser.Expect(parser.kWord);
-  parser.Expect('.');
-  id.address = parser.AddrSpec();
-  return id;
-}
-
 std::string FormatMailbox(const NamedAddress& mailbox) {
   if (mailbox.name.empty()) return mailbox.address;
   return QuotePhrase(mailbox.name) + " <" + mailbox.address + ">";

@@ -24,23 +24,15 @@ struct RouteAddress {
   std::string domain;
 };
 
-// False when the text has an error; the mailbox is what could be read. What follows it is not looked at.
+// Returns false if the text has an error; `mailbox` then holds what could be read. Text after the mailbox is ignored.
 bool ParseMailbox(std::string_view text, NamedAddress& mailbox);
 // The same, showing the first error under this title.
 bool CheckMailbox(std::string_view text, const std::string& title, NamedAddress& mailbox);
 int CountMailboxes(std::string_view text);
 
 RouteAddress ParseAngleAddress(std::string_view text);
-// Without what old relays wrote around a name: "host!user" and "user%host" give "user".
+// Strips the routing that old relays put around a name: "host!user" and "user%host" give "user".
 RouteAddress ParseEnvelopeAddress(std::string_view text);
-RouteAddress ParseMessageId(std::string_view text);
-
-// "<word.user@example.com>": an id that carries an address behind a word of its own.
-struct PrefixedId {
-  std::string prefix;
-  std::string address;
-};
-PrefixedId ParsePrefixedId(std::string_view text);
 
 std::string FormatMailbox(const NamedAddress& mailbox);  // Ann Example <ann@example.com>, or the bare address
 std::string FormatMailboxParts(std::string_view name, std::string_view local_part, std::string_view domain);
@@ -48,7 +40,7 @@ std::string FormatRouteAddr(const RouteAddress& address);  // "<>" without a loc
 
 bool IsValidNewsgroupName(std::string_view text);
 bool HasWildcard(std::string_view text);
-// Whether the text can stand for a type or subtype of MIME; if not, says so under the title.
+// Whether the text is a valid MIME type or subtype. If not, an error is shown under that title.
 bool CheckMimeToken(std::string_view text, std::string_view name, const std::string& title);
 
 }  // namespace message

@@ -68,8 +68,6 @@ TEST(EnvelopeAddress, LosesRelays) {
     EXPECT_EQ(address.local_part, local_part) << text;
     EXPECT_EQ(address.domain, domain) << text;
   }
-  const PrefixedId id = ParsePrefixedId("<0123.ann.b@example.com>");
-  EXPECT_EQ(id.prefix + " " + id.address, "0123 ann.b@example.com");
   EXPECT_EQ(FormatRouteAddr({}), "<>");
   EXPECT_EQ(FormatRouteAddr(ParseAngleAddress("<@a.b:c@d.e>")), "<@a.b:c@d.e>");
 }

@@ -16,7 +16,7 @@
 
 namespace message {
 
-// Who wrote to whom, and when. A message that somebody sent on has this twice.
+// Who wrote to whom, and when. A re-sent message has a second one for its "Resent-" lines.
 struct Correspondence {
   TimeValue date;
   int date_zone = 0;
@@ -38,7 +38,7 @@ struct ContentFields {
   Parameters type_parameters;
 };
 
-// What a Received line tells of one station on the way.
+// What a Received line tells of one relay.
 struct ReceivedStamp {
   std::string id, protocol, host;
   std::vector<std::string> recipients;  // "<ann@example.com>"
@@ -94,7 +94,7 @@ class MessageHeader : public Correspondence {
   int received_zone = 0;
   int received_count = 0;
   ReceivedStamp own_received;                   // by this program
-  std::vector<std::string> foreign_recipients;  // of the first other station that names any
+  std::vector<std::string> foreign_recipients;  // from the first other relay that names any
 
   ContentFields content;
   std::string content_base, content_location;
@@ -102,21 +102,22 @@ class MessageHeader : public Correspondence {
   std::string partial_id;  // of a message that was sent in parts
   std::uint16_t partial_number = 0, partial_total = 0;
 
-  bool is_suspect = false;  // hardly a header at all
+  bool is_suspect = false;  // The lines don't look like a header.
 
-  // The first one met of the message's own id, the one it was sent on with, and the one it was received with.
+  // Returns whichever came first in the header: the message's own id, its re-sent id, or the id in a Received line.
   const std::string& PrimaryId() const;
   void SetMessageId(std::string id);  // of a message that is being written
-  // Those that a station on the way named, ours before others.
+  // Returns the recipients named in a Received line, preferring our own line to those of other relays.
   const std::vector<std::string>& DeliveryRecipients() const;
   const NamedAddress& Author() const;
 
   bool IsReport() const;
   bool IsDeliveryReport() const;
   bool IsDispositionReport() const;
-  // One that asks for a notification to another address than its return path may come from a stranger.
+  // Whether a notification would go to the return path. If not, the request may be forged.
   bool NotifyMatchesReturnPath() const;
-  // For the line above a quotation: a letter and its value each. "g" is the given text.
+  // Returns the fields for the attribution line above a quotation, each as a letter and its value. Field "g" is the
+  // argument.
   std::vector<std::string> AttributionFields(std::string_view g) const;
 
  private:

@@ -1,6 +1,6 @@
 // The parameters of MIME headers: "attachment; filename=plan.txt".
 //
-// A long or foreign value comes in sections and with its character set, "title*0*=iso-8859-1'en'Caf%E9; title*1=s".
+// A long or non-ASCII value comes in sections and with its character set, "title*0*=iso-8859-1'en'Caf%E9; title*1=s".
 #pragma once
 
 #include <string>

@@ -15,7 +15,7 @@ struct PartCounter {
   std::uint16_t number = 0, total = 0;
 };
 
-// The last counter of the subject. "12/31/1999" is none.
+// Returns the last counter in the subject. A date such as "12/31/1999" is not a counter.
 std::optional<PartCounter> ParsePartCounter(std::string_view subject);
 
 }  // namespace message

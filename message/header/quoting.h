@@ -1,4 +1,4 @@
-// Plain texts as headers need them.
+// Quoting and cleaning of texts for use in headers.
 #pragma once
 
 #include <string>

@@ -11,15 +11,15 @@
 
 namespace message {
 
-// Ready lines. The reported message, or its header, goes between the two lists.
+// A finished report. The reported message, or its header, goes between `lines` and `closing_lines`.
 struct Report {
   HeaderFields fields;
   std::vector<std::string> lines;
   std::vector<std::string> closing_lines;
-  bool attach_message = false;  // the whole one
+  bool attach_message = false;  // Attach the whole message, not just its header.
 };
 
-// A moment in the talk with a server.
+// One command and its reply in a session with a server.
 struct TranscriptEntry {
   std::string server;
   std::string sent;
@@ -52,10 +52,11 @@ struct DeliveryReportRequest {
   std::vector<ReportedRecipient> recipients;
 };
 
-// Nothing when no recipient is to be reported.
+// Returns nothing if no recipient is to be reported.
 std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request);
 
-// What happened to a message, and who saw to it. One of the types, any of the others.
+// What happened to a message, and whether the user or the program did it. Combine one disposition type with any of the
+// other flags.
 enum Disposition : std::uint16_t {
   kManualAction = 0x0001,
   kSentManually = 0x0002,

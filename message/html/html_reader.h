@@ -1,6 +1,7 @@
 // Turns an HTML text into runs of plain text, each with one format: enough to read a message without a browser.
 //
-// Characters are the screen's. Scripts, forms and tables are read as the text in them; FeaturesSeen tells of them.
+// Characters are the screen's. Scripts, forms and tables are read as the text in them; FeaturesSeen reports whether
+// there were any.
 #pragma once
 
 #include <memory>
@@ -35,7 +36,7 @@ struct HtmlRun {
 
 class HtmlReader {
  public:
-  // Links are relative to the base, or to where the text itself is said to lie.
+  // Relative links are resolved against `base`, or else against `location`, the text's own address.
   explicit HtmlReader(std::string_view base = {}, std::string_view location = {});
 
   // Both replace the runs by those of the text.

@@ -1,6 +1,6 @@
 // The text that a message is shown in: that of a reader or writer window, of one part, or of a search.
 //
-// All goes in at one place, the text's cursor. Positions count characters from the start of the text; a line end and a
+// Everything is inserted at the text's cursor. Positions count characters from the start of the text; a line end and a
 // part view are one character each.
 #pragma once
 
@@ -21,22 +21,22 @@ class DisplayText {
   virtual ~DisplayText() = default;
 
   virtual std::size_t Position() const = 0;
-  // Takes out what went in since the text had that position.
+  // Removes everything that was inserted since Position returned that value.
   virtual void DropFrom(std::size_t position) = 0;
-  // Of what goes in from now on.
+  // Sets the kind of the text that is inserted from now on.
   virtual void SetKind(Kind) {}
 
-  // Text of that character set, with CR LF for a line end. The converter keeps what isn't complete yet. Answers how
+  // Text of that character set, with CR LF for a line end. The converter keeps what isn't complete yet. Returns how
   // many characters can't be shown.
   virtual std::size_t AddText(std::string_view text, int charset, CharsetConverter& converter) = 0;
   // Formatted text comes as runs between these two.
   virtual void BeginRuns() {}
   virtual void AddRun(const HtmlRun& run) = 0;
   virtual void EndRuns() {}
-  // As lines of their own; the last one is followed by the mark that ends a header.
+  // Inserts each on a line of its own. With `with_end_mark`, the mark that ends a header follows.
   virtual void AddHeaderLines(std::span<const std::string> lines, bool with_end_mark) = 0;
 
-  // Part views can stand in it; a text that is quoted has none.
+  // Whether the text can contain part views. Quoted text can't.
   virtual bool TakesViews() const { return true; }
 
   struct Filling {

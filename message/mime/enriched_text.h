@@ -13,9 +13,9 @@ class EnrichedText {
  public:
   explicit EnrichedText(bool is_richtext) : is_richtext_(is_richtext) {}
 
-  // The text comes in pieces, with CR LF for its line ends; so does what it gives.
+  // Converts the next piece of the text. Input and output use CR LF as line ends.
   std::string Convert(std::string_view text);
-  // The end of the text: a line end, and what a command or parameter without an end has swallowed.
+  // Call this at the end. It returns a line end, and any text that an unterminated command or parameter had swallowed.
   std::string Finish();
 
  private:

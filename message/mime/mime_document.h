@@ -1,4 +1,4 @@
-// The window document that a message is read for, as the reader of messages knows it.
+// The interface through which MimeMessage talks to the window's document.
 #pragma once
 
 #include <optional>
@@ -48,7 +48,7 @@ class MimeDocument {
   }
   virtual void SetBusy(bool) {}
 
-  // After the reading.
+  // These are called after the message has been read.
   virtual void TakeBuildLists(const Mailboxes& /*people of enclosed messages*/) {}
   virtual void UseWideLines() {}
   virtual void SetSignature(std::optional<std::size_t> /*position*/) {}

@@ -40,7 +40,7 @@ class ShownMessage {
   };
 
   virtual ~ShownMessage() = default;
-  // Copies the text up to the next part view, and gives that; none at the end.
+  // Copies the text up to the next part view and returns that part, or nothing at the end.
   virtual std::optional<Part> CopyText(DisplayText& to) = 0;
 };
 
@@ -68,7 +68,7 @@ class MimeMessage {
   MimeMessage(PartData& data, const MimeTarget& target, bool keep_enclosed);
   virtual ~MimeMessage() = default;
 
-  // False when the message can't be read; true when the user stopped it, which is_aborted tells.
+  // Returns false if the message can't be read. If the user stops the reading, it returns true and is_aborted is set.
   bool Read(Progress* progress = nullptr);
   bool is_aborted() const { return is_aborted_; }
   // The document found it to be only a part of a longer message, so it does not count as read.
@@ -89,8 +89,8 @@ class MimeMessage {
     std::vector<std::string> boundaries;  // of the open multiparts, the innermost last
     int implicit_count = 0;               // of them: those that stood within plain text
 
-    const DisplayText* text = nullptr;  // that got the last line
-    bool at_line_start = true;          // there
+    const DisplayText* text = nullptr;  // the text that received the last line
+    bool at_line_start = true;          // in that text
     bool holds_return = false;          // A run ended with a CR, whose LF may begin the next one.
     bool in_signature = false;
     std::optional<std::size_t> signature;
@@ -98,7 +98,7 @@ class MimeMessage {
     std::vector<std::size_t> last_lines;           // where the last four begin
     std::size_t shown = 0, missing = 0, read = 0;  // characters; missing ones can't be shown
 
-    // Whether the lines call for a wider window.
+    // These decide whether the message needs a wider window.
     std::optional<std::size_t> line_length;
     std::size_t long_rows = 0, long_lines = 0, other_lines = 0;
   };
@@ -110,7 +110,7 @@ class MimeMessage {
   };
   using Lines = std::vector<std::string>;
 
-  // Lines. The operations answer false when the user stopped the reading.
+  // Lines. The operations return false when the user stopped the reading.
   std::optional<std::string_view> ReadStoredLine();           // none at the end
   [[nodiscard]] bool NextLine(bool check_eight_bit = false);  // at the end the line is empty
   bool IsNotBoundary();            // false when the current line ends the part that is being read
@@ -171,7 +171,7 @@ class MimeMessage {
   };
   struct SignedPart {
     std::shared_ptr<PgpBlock> block;
-    std::size_t lines;  // it has all up to this one
+    std::size_t lines;  // the number of the last line that the block has received
   };
   struct TextBox {
     bool is_closed = false, is_unsupported = false;
@@ -252,7 +252,8 @@ class MimeMessage {
   bool was_accepted_ = false;
   bool warned_depth_ = false, warned_md5_ = false, warned_decoding_ = false;
 
-  // What is looked for in plain text. A reading in which it misled starts once more without it.
+  // Whether plain text is searched for implicit parts and for HTML. After a wrong guess, the reading restarts without
+  // that search.
   bool finds_implicit_ = false, finds_html_ = false;
   bool restarts_implicit_ = false, restarts_html_ = false;
   bool found_implicit_ = false, found_digest_ = false;  // where the text stopped

@@ -21,7 +21,7 @@ namespace message {
 
 class MimeDocument;
 
-// Of the stored message: those behind the first number of lines, up to the second.
+// A range of lines in the stored message, counted from 0. `end` is exclusive.
 struct LineRange {
   std::size_t begin = 0, end = std::size_t(-1);
 };
@@ -41,7 +41,7 @@ struct AttachmentInfo {
   bool for_reading = false;
   LineRange lines;
   std::string summary;  // what stands for it in a text without views
-  // Contents that unpack themselves and can't be: the view is left out, unless the message has nothing else.
+  // Set for a container format that couldn't be unpacked: the view is left out unless the message has nothing else.
   bool may_be_left_out = false;
   std::string charset;  // of a text
 };
@@ -77,20 +77,21 @@ class TextPartView {
   virtual ~TextPartView() = default;
   virtual DisplayText& text() = 0;
   virtual void Finish(const TextPartResult& result) = 0;  // also puts the end mark behind it
-  virtual void Remove() = 0;                              // out of the text; the view is gone
+  virtual void Remove() = 0;                              // Removes the view from the text and destroys it.
 };
 
 struct MultipartInfo {
   std::string subtype, protocol, description, content_id;
 };
 
-// Asked for the place of each part; it stays in the text only where the user chooses between parts.
+// Decides which text each child part goes into. The view itself stays in the text only if the user can choose between
+// parts.
 class MultipartView {
  public:
   explicit MultipartView(DisplayText& text) : text_(text) {}
   virtual ~MultipartView() = default;
 
-  // Null for a part that isn't shown.
+  // Returns null for a part that isn't shown.
   virtual DisplayText* AddChild(const std::string& /*type*/, const std::string& /*subtype*/,
                                 const std::string& /*description*/, const std::string& /*content_id*/) {
     return &text_;
@@ -115,7 +116,7 @@ struct HeaderInfo {
   bool is_disposition_report = false;
   bool about_own_message = false;  // a delivery report on a message written here
   std::vector<std::string> lines;
-  const MessageHeader* header = nullptr;  // during the call
+  const MessageHeader* header = nullptr;  // valid only during the call
 };
 
 class HeaderView {
@@ -128,7 +129,7 @@ struct ForwardedInfo {
   std::shared_ptr<PartData> data;
   bool is_mail = true;
   bool has_eight_bit = false;
-  const MessageHeader* header = nullptr;  // during the call; null for a part
+  const MessageHeader* header = nullptr;  // valid only during the call; null for a part
 };
 
 struct ExternalBodyInfo {
@@ -164,7 +165,7 @@ class PartFactory {
   // A message that was stored as it was shown, in records of this program's own.
   [[nodiscard]] virtual bool ShowStoredDisplay(DisplayText&, ChunkReader&, MimeDocument*) { return false; }
 
-  // The views belong to the text and live until they are taken out of it. Null when none is shown.
+  // The views belong to the text and live until they are taken out of it. Returns null when none is shown.
   virtual TextPartView* AddTextPart(DisplayText&, const TextPartInfo&) { return nullptr; }
   virtual HeaderView* AddHeader(DisplayText&, const HeaderInfo&) { return nullptr; }
   virtual PgpView* AddPgpBlock(DisplayText&, const std::shared_ptr<PgpBlock>&, int /*level*/, bool /*is_signature*/) {

@@ -26,8 +26,8 @@ struct PartHeader : ContentFields {
   bool has_type = false, has_encoding = false;  // given by the message
   bool is_encrypted = false;                    // its text is PGP's, no files are looked for
   bool is_signature = false;                    // of another part
-  bool loses_html = false;                      // it uses what a text can't show
-  std::size_t first_line = 0;                   // so many lines come before it
+  bool loses_html = false;                      // Its HTML uses features that the text view can't show.
+  std::size_t first_line = 0;                   // the number of lines before it
 };
 
 // How a part wants to be shown.
@@ -41,7 +41,7 @@ struct PartDisposition {
   bool WantsBox() const { return code != kNone && !(code == kInline && file_name.empty()); }
 
   Code code = kNone;
-  std::string file_name;  // safe
+  std::string file_name;  // already made safe to use
 };
 
 bool IsMimeHeader(const MessageHeader& header);

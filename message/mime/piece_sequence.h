@@ -7,8 +7,8 @@
 
 namespace message {
 
-// For each file that can be completed the pieces it consists of, in their order; they are numbered as given. Of pieces
-// that exist several times those are taken that agree with the file's checksum and size.
+// Returns, for each file that can be completed, the indexes in `files` of its pieces in order. Among duplicate pieces,
+// those are chosen that match the file's checksum and size.
 std::vector<std::vector<std::size_t>> FindPieceSequences(const std::vector<AttachmentDecoder::File>& files);
 
 }  // namespace message

@@ -29,10 +29,11 @@ class SectionedMessageReader {
   SectionedMessageReader(Load load, std::vector<std::uint32_t> ids, const MimeTarget& target)
       : load_(std::move(load)), ids_(std::move(ids)), target_(target) {}
 
-  // False when a message could not be read.
+  // Returns false if a message could not be read.
   [[nodiscard]] bool Run(Progress* progress = nullptr);
   bool is_cancelled() const { return is_cancelled_; }
-  // Those that belonged to the message. Others, and copies with another text, are still to be read.
+  // The ids of the sections that were shown. Unrelated messages, and duplicates with a different text, still count as
+  // unread.
   const std::vector<std::uint32_t>& read_ids() const { return read_ids_; }
 
  private:
@@ -65,7 +66,7 @@ class SectionedMessageReader {
   bool is_cancelled_ = false;
 
   std::string anchor_;                                    // the first section behind which the others follow
-  std::vector<std::string> kept_;                         // the references of those
+  std::vector<std::string> kept_;                         // the references of the following sections
   std::map<PieceKey, std::shared_ptr<PartData>> joined_;  // the whole file for its first piece, nothing for the others
 };
 

@@ -9,7 +9,7 @@
 //     the data
 //     u16  sum of its bytes
 //
-// What comes before a break in the data counts.
+// If the data is cut off or damaged, the attributes before that point are still used.
 #pragma once
 
 #include <memory>
@@ -26,7 +26,7 @@ namespace message {
 struct TnefAttachment {
   std::string title;
   std::shared_ptr<PartData> data;
-  bool is_file = false;  // or an object that only its own program knows
+  bool is_file = false;  // Otherwise it is an embedded object that only its own program can open.
 };
 
 // Labels and values, under a heading.
@@ -43,7 +43,7 @@ class TnefReader {
   bool is_read_receipt() const { return is_read_receipt_; }
   bool is_unread_notice() const { return is_unread_notice_; }
 
-  // In the order of the message; details of what was read or not come as one item.
+  // Items are in the order of the message. The details of a receipt form one item.
   struct Item {
     std::optional<TnefAttachment> attachment;
     std::vector<TnefDetails> details;

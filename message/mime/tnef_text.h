@@ -8,10 +8,10 @@
 
 namespace message {
 
-// With a line for each file in it, "[ A file (plan.doc) was extracted from non-standard data here. ]". False, and
-// nothing written, when the part has nothing of all this.
+// Writes a line for each file: "[ A file (plan.doc) was extracted from non-standard data here. ]". Returns false and
+// writes nothing if the part has neither files nor details.
 bool ShowTnefAsText(DisplayText& text, PartData& data);
-// With a view for each file.
+// The same, with a part view for each file.
 bool ShowTnefWithViews(DisplayText& text, PartData& data, PartFactory& parts);
 
 }  // namespace message

@@ -14,7 +14,7 @@ namespace message {
 
 enum class ComposeSection : std::uint16_t {
   kSettings = 0,        // a ComposeSettings
-  kOriginals = 1,       // u32 each: the messages that this one answers or sends on
+  kOriginals = 1,       // u32 each: the messages that this one replies to or sends on
   kTitle = 10,          // a text, like the next four
   kFieldText = 11,      // what the body shows where it has a field
   kOriginSection = 12,  // where the settings of the original's box are kept

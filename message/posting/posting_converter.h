@@ -1,5 +1,5 @@
 // Turns the text of a writer window into the bodies of one or more outgoing messages, with the MIME fields that belong
-// to them, after asking about what may not survive the way.
+// to them, after asking the user about anything that may be damaged in transit.
 //
 //   PostingConverter posting(text, fields, settings);
 //   if (posting.CheckCharacters(scan, accepted).answer != PostingConverter::kGoOn) return;
@@ -24,7 +24,7 @@ namespace message {
 class PostingConverter {
  public:
   enum Format { kPlain, kEnriched, kBoth };  // kBoth: for the reader to choose
-  // What the attachments ask of the way, at the most.
+  // The most demanding transfer encoding that the attachments need.
   enum Transfer { k7Bit = 2, k8Bit = 3, kBinary = 4 };
 
   struct Settings {
@@ -44,7 +44,7 @@ class PostingConverter {
   struct Scan {
     bool has_eight_bit = false;
     Transfer transfer = k7Bit;
-    char odd_character = ' ';  // the first one that may not pass
+    char odd_character = ' ';  // the first character that may be damaged in transit
     std::optional<Range> odd_place;
     std::optional<Range> long_line;
   };
@@ -62,10 +62,10 @@ class PostingConverter {
     bool needs_mime = false;
     std::size_t bytes = 0, lines = 0;
   };
-  // Asks about long texts, unless told not to. None when the user gives up.
+  // Asks the user to confirm a long text, unless `skip_question` is set. Returns nothing if the user cancels.
   std::optional<Estimate> CheckSize(bool skip_question);
 
-  // Asks now and then whether to stop, telling how many bytes are written; then there are no sections.
+  // Build calls this regularly with the number of bytes written. If it returns true, Build stops and returns nothing.
   using StopTest = std::function<bool(std::size_t bytes)>;
   std::optional<std::vector<TextBlocks>> Build(StopTest stop);
   void SetSectionContentType(std::size_t number, std::size_t total);

@@ -10,12 +10,12 @@
 
 namespace message {
 
-// The lines to stand in the text in place of the old signature. None when the file can't be read, which the user has
-// been told: the text then stays as it is. With a default text, a file that is missing is no fault.
+// Returns the lines that replace the old signature. If the file can't be read, it tells the user and returns nothing.
+// With `default_text`, a missing file is not an error.
 std::optional<std::vector<std::string>> LoadSignature(std::string_view path,
                                                       const std::optional<std::string>& default_text = {});
 
-// What follows the mark where the signature begins. The old file stays until the new one is complete.
+// Saves the elements that follow the signature mark. The old file is kept until the new one is complete.
 [[nodiscard]] bool SaveSignature(std::string_view path, TextElements signature);
 
 }  // namespace message

@@ -13,7 +13,7 @@ using TextElements = std::span<const WrittenText::Element>;
 // A text goes out as UTF-8 only when it has characters outside ISO 8859-1.
 enum class WireCharset { kLatin1, kUtf8 };
 
-// Each answers in front of which line of the current piece the signature begins, if it does.
+// Both return the line of the current piece at which the signature begins, if there is one.
 std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements,
                                       WireCharset charset = WireCharset::kLatin1);
 std::optional<std::size_t> WriteEnriched(LineWriter& out, TextElements elements,

@@ -39,7 +39,7 @@ class WriterRecord {
   void AddSpelling(std::uint32_t options, std::uint16_t language, std::span<const Language> languages);
   void AddWordMap(std::span<const std::pair<std::uint16_t, std::uint16_t>> map);
 
-  // Each answers the key by which the body refers to the part. 0 when its data could not be read.
+  // Each returns the key by which the body refers to the part, or 0 if its data could not be read.
   [[nodiscard]] std::uint32_t AddAttachment(std::uint32_t id, std::uint16_t flags,
                                             const std::array<std::string, 5>& texts, PartData& data);
   [[nodiscard]] std::uint32_t AddMessage(std::uint32_t id, std::uint16_t flags, std::span<const std::string> header,

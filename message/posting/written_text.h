@@ -22,10 +22,11 @@ class PostedPart {
 
   virtual PostedSize Size() const = 0;
   // As a MIME part (begin it with posting.WritePartHeader) or in lines of text; stops early once posting.IsStopped().
-  // Answers the size of the last piece.
+  // Returns the size of the last piece.
   virtual std::size_t Write(PostingConverter& posting, std::vector<TextBlocks>& pieces,
                             const LineWriter::Pieces& limits) = 0;
-  // All is written, and the pieces stay apart or become one: the place for lines around each of them.
+  // Called when everything is written and it is known whether the pieces stay apart. Lines around each piece can be
+  // added here.
   virtual void Finish(std::vector<TextBlocks>& /*pieces*/, bool /*stay_apart*/) {}
   // A stored message that is sent on unchanged.
   virtual TextBlocks StoredMessage() { return {}; }

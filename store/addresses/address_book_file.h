@@ -64,7 +64,7 @@ class AddressBookFile : public RecordFile, public AddressBook {
   [[nodiscard]] bool Attach(std::string_view path, BaseFile& mail_base, std::uint16_t flags = kCommit);
   bool BeginWrite() override;
 
-  [[nodiscard]] std::optional<std::uint32_t> GetChangeStamp();  // It moves whenever an entry changes.
+  [[nodiscard]] std::optional<std::uint32_t> GetChangeStamp();  // It changes whenever an entry does.
 
   // ---- Reading
 
@@ -74,7 +74,7 @@ class AddressBookFile : public RecordFile, public AddressBook {
   [[nodiscard]] Found ReadList(std::uint32_t number, PersonList& list);
   // In the order of their names. `visit` must not change the book.
   [[nodiscard]] bool VisitPersons(const std::function<void(const Person&)>& visit);
-  // Whom a message to these persons and lists goes to, each one once. Entries that are gone are passed over.
+  // Returns the mailboxes of these persons and lists, without duplicates. Deleted entries are skipped.
   [[nodiscard]] std::optional<Mailboxes> ReadMailboxes(const std::vector<std::uint32_t>& entries);
 
   // ---- Changing. An entry with number 0, or one that was removed meanwhile, is added and gets its number.
@@ -94,11 +94,10 @@ class AddressBookFile : public RecordFile, public AddressBook {
                                                                            std::string_view address,
                                                                            std::uint16_t box_value,
                                                                            std::uint16_t owner) override;
-  [[nodiscard]] bool ReleaseMailList(std::uint32_t list) override;
   [[nodiscard]] Found FindReadsMime(std::string_view address, ReadsMime& mime);
   [[nodiscard]] bool RecordReadsMime(const NamedAddress& mailbox);  // An unknown one is added.
 
-  // ---- Care
+  // ---- Checking and repair
 
   std::vector<std::string> Check();  // One line for each fault in the entries and their keys.
   // Opens a damaged book, reads the entries that can still be read, and closes it.

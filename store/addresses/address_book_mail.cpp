@@ -52,22 +52,6 @@ bool AddressBookFile::AddUnknown(const Mailboxes& recipients) {
   return true;
 }
 
-bool AddressBookFile::ReleaseMailList(std::uint32_t list) {
-  FileTransaction change({base_, this});
-  AddressEntry address;
-  Person person;
-  Found found = change ? FindOfKind(list, EntryKind::kAddress, address) : Found::kFailed;
-  if (found == Found::kFound) found = ReadPerson(address.person, person);
-  if (found == Found::kFailed) return false;
-  if (!person.is_automatic) return change.Commit();
-
-  const std::optional<std::vector<AddressEntry>> lists = ReadLists();
-  if (!lists) return false;
-  const bool is_wanted =
-      std::ranges::any_of(*lists, [&](const AddressEntry& entry) { return ContainsId(entry.members, person.number); });
-  return (is_wanted || RemoveEntry(person.number)) && change.Commit();
-}
-
 bool AddressBookFile::RecordReadsMime(const NamedAddress& mailbox) {
   FileTransaction change({base_, this});
   AddressEntry address;

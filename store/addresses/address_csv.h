@@ -19,7 +19,7 @@ class AddressBookFile;
 struct ImportedAddresses {
   unsigned added = 0;    // persons
   unsigned known = 0;    // addresses that the book already had
-  unsigned invalid = 0;  // addresses that are none, and rows without one
+  unsigned invalid = 0;  // invalid addresses, and rows without an address
   bool operator==(const ImportedAddresses&) const = default;
 };
 // After a failure nothing is added.

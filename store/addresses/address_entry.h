@@ -49,7 +49,7 @@ struct AddressEntry {
   RecordKeys Keys() const;
 };
 
-// A key of the index by name: u32 record, u32 number, then the name's beginning in small letters, last first.
+// A key of the index by name: u32 record, u32 number, then the name's beginning in lower case, last first.
 struct EntryNameKey {
   static constexpr std::size_t kNumberAt = 4, kNameAt = 8, kNameLength = 24, kLength = kNameAt + kNameLength;
 

@@ -62,6 +62,6 @@ struct AdminEntryHead {
 AdminEntryHead DecodeHead(std::string_view record);
 
 std::string EncodeEntry(const AdminEntry& entry);
-std::optional<AdminEntry> DecodeEntry(std::string_view record);  // none of a damaged one
+std::optional<AdminEntry> DecodeEntry(std::string_view record);  // Returns nothing for a damaged record.
 
 }  // namespace store

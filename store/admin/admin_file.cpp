@@ -290,13 +290,13 @@ bool AdminFile::WriteSettings(std::string_view text) {
   return (found == Found::kFound ? SaveRecord(record, keys) : AppendRecord(record, keys)) && transaction.Commit();
 }
 
-std::optional<bool> AdminFile::Refresh(SeatTables& tables, SiteSettings& settings) {
+Refreshed AdminFile::Refresh(SeatTables& tables, SiteSettings& settings) {
   std::optional<Update> update = CheckForUpdate(0, 0, known_counter_);
-  if (!update) return std::nullopt;
-  if (!update->changed) return false;
-  if (EndRead() && LoadSettings(settings) && LoadTables(tables)) return true;
+  if (!update) return Refreshed::kFailed;
+  if (!update->changed) return Refreshed::kUnchanged;
+  if (EndRead() && LoadSettings(settings) && LoadTables(tables)) return Refreshed::kReloaded;
   known_counter_ = kUnknownCounter;
-  return std::nullopt;
+  return Refreshed::kFailed;
 }
 
 // ---- Reading entries
@@ -368,13 +368,12 @@ std::optional<std::uint16_t> AdminFile::FindFreeNumber(std::uint16_t first, std:
   return free > last ? std::uint16_t{0} : free;
 }
 
-std::optional<bool> AdminFile::IsNameTaken(std::string_view name, std::uint16_t number) {
+Found AdminFile::FindNameConflict(std::string_view name, std::uint16_t number) {
   StoredRecord record;
-  Found found = FindRecord({kNameIndex, NameHash(name)}, record, [&](const StoredRecord& stored) {
+  return FindRecord({kNameIndex, NameHash(name)}, record, [&](const StoredRecord& stored) {
     AdminEntryHead head = DecodeHead(stored.bytes);
     return SameName(head.name, name) && head.number != number;
   });
-  return found == Found::kFailed ? std::nullopt : std::optional(found == Found::kFound);
 }
 
 // ---- Writing entries

@@ -23,12 +23,13 @@
 #include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
 #include "store/records/record_file.h"
+#include "store/records/refreshed.h"
 
 namespace store {
 
 struct SignOn {
   std::string_view name, password;
-  bool quiet = false;       // says nothing when it fails
+  bool quiet = false;       // shows no error message
   bool only_alone = false;  // with quiet: only a user who signs on without the dialog
 };
 
@@ -36,25 +37,25 @@ class AdminFile : public RecordFile {
  public:
   using RecordFile::RecordFile;
 
-  // A new installation, with a new key: the user "larkmoor" without a password. He is signed on.
+  // Creates the file with a new key and the user "larkmoor", who has no password and is then signed on.
   [[nodiscard]] bool Create(std::string_view path);
-  // Answers the user's number. The flags are those of IndexedFile, besides kCommit.
+  // Returns the user's number. The flags are those of IndexedFile, besides kCommit.
   [[nodiscard]] std::optional<std::uint16_t> Open(std::string_view path, std::uint16_t flags, const SignOn& who,
                                                   bool* not_found = nullptr);
-  // Without signing on: names can be read, entries can't.
+  // Opens the file without signing on. Names can then be read, but entries can't.
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, bool quiet = false, bool* not_found = nullptr);
-  // Checks somebody else's name and password, without a word and without signing on. kNone when either is wrong.
+  // Checks somebody else's name and password, without showing errors or signing on. Returns kNone if either is wrong.
   [[nodiscard]] Found CheckSignOn(std::string_view name, std::string_view password, std::uint16_t& user);
   // After signing on: notes when that was, if the disk allows, and returns what the user may do.
   [[nodiscard]] std::optional<std::uint32_t> BeginSession(std::uint16_t user);
-  // Which build of which program looked after the file last.
+  // The stamp records which build of which program last maintained the file.
   [[nodiscard]] bool StampBuild(std::string_view date, std::string_view time);
   bool IsBuildStamped();
 
   [[nodiscard]] bool LoadTables(SeatTables& tables);
   [[nodiscard]] bool LoadSettings(SiteSettings& settings);
-  // Both, if this or another program has changed the file since the last time. Answers whether it had.
-  [[nodiscard]] std::optional<bool> Refresh(SeatTables& tables, SiteSettings& settings);
+  // Reloads both if any program has changed the file since the last call.
+  [[nodiscard]] Refreshed Refresh(SeatTables& tables, SiteSettings& settings);
   [[nodiscard]] bool WriteSettings(std::string_view text);  // lines ended by CR
   // Reads the stored settings, lets `change` alter them and writes them back, all under one lock, so that no other
   // program's change is lost. `settings` then has the result.
@@ -65,13 +66,13 @@ class AdminFile : public RecordFile {
   // Users, workgroups and e-mail names. A damaged entry is left out.
   [[nodiscard]] std::optional<std::vector<AdminEntry>> ReadEntries();
   [[nodiscard]] std::optional<std::uint32_t> ReadRights(std::uint16_t user);  // with those of his workgroups
-  // 0 when all numbers are taken.
+  // These return 0 if all numbers are taken.
   [[nodiscard]] std::optional<std::uint16_t> FindFreeUser() { return FindFreeNumber(1, kLastUser); }
   [[nodiscard]] std::optional<std::uint16_t> FindFreeWorkgroup() {
     return FindFreeNumber(kFirstWorkgroup, kNewsOwner - 1);
   }
-  // Whether another entry stands in the way of a user or workgroup of that name, or, with 0, of an e-mail name.
-  [[nodiscard]] std::optional<bool> IsNameTaken(std::string_view name, std::uint16_t number);
+  // Looks for an entry that has this name but another number. Pass 0 as the number of an e-mail name.
+  [[nodiscard]] Found FindNameConflict(std::string_view name, std::uint16_t number);
 
   // Each replaces the old entry of that number or name. A user's workgroups are kept, whatever his ids say.
   [[nodiscard]] bool WriteUser(AdminEntry user);
@@ -102,11 +103,11 @@ class AdminFile : public RecordFile {
   bool LimitRights();
   void CopyToBackup();
 
-  unsigned fault_ = 0;                // text that says why an entry can't be written
+  unsigned fault_ = 0;                // the id of the message that says why an entry can't be written
   bool second_time_is_used_ = false;  // by something else than the last use
   static constexpr std::uint32_t kUnknownCounter = 0xFFFFFFFF;
-  std::uint32_t known_counter_ = kUnknownCounter;   // of changes, when the tables were loaded
-  std::uint32_t copied_counter_ = kUnknownCounter;  // and when the copy was made
+  std::uint32_t known_counter_ = kUnknownCounter;   // the change counter when the tables were loaded
+  std::uint32_t copied_counter_ = kUnknownCounter;  // the change counter when the backup was made
 };
 
 }  // namespace store

@@ -153,7 +153,8 @@ TEST_F(AdminFileTest, FindsFreeNumbersAndTakenNames) {
     std::uint16_t number;
     bool taken;
   } cases[] = {{"ANN", 2, false}, {"ann", 4, true}, {"info", 2, true}, {"info", 0, false}, {"sales", 0, true}};
-  for (const auto& c : cases) EXPECT_EQ(file.IsNameTaken(c.name, c.number), c.taken) << c.name << c.number;
+  for (const auto& c : cases)
+    EXPECT_EQ(file.FindNameConflict(c.name, c.number), c.taken ? Found::kFound : Found::kNone) << c.name << c.number;
   FileTransaction transaction({&file});  // so that the disk is waited for once
   for (std::uint16_t number = 3; number <= kLastUser; ++number)
     if (number != 4) AddUser(number, "user" + std::to_string(number));
@@ -198,13 +199,13 @@ TEST_F(AdminFileTest, TheOtherProgramSeesChanges) {
   ASSERT_TRUE(file.WriteSettings("[INFO]\rProvider=isp\r[ACCESS isp]\rLocal=home.local\r"));
   AdminFile other;
   ASSERT_EQ(other.Open(path, 0, SignOn{"larkmoor", ""}), 1);
-  EXPECT_EQ(other.Refresh(tables, settings), true);
+  EXPECT_EQ(other.Refresh(tables, settings), Refreshed::kReloaded);
   EXPECT_EQ(settings.values().local_domain, "home.local");
-  EXPECT_EQ(other.Refresh(tables, settings), false);
+  EXPECT_EQ(other.Refresh(tables, settings), Refreshed::kUnchanged);
   AddUser(2, "ann");
   ASSERT_TRUE(file.SetFullName(2, "Ann Example"));
-  EXPECT_EQ(other.Refresh(tables, settings), true);
-  EXPECT_EQ(tables.SeatDisplayName(2), "Ann Example");
+  EXPECT_EQ(other.Refresh(tables, settings), Refreshed::kReloaded);
+  EXPECT_EQ(tables.FindUser(2).value().display_name, "Ann Example");
 }
 
 TEST_F(AdminFileTest, KeepsACopyOfEachChange) {

@@ -126,11 +126,6 @@ std::string SeatTables::DescribeSeat(std::uint16_t seat) const {
   return workgroup ? workgroup->name : std::string();
 }
 
-std::string SeatTables::SeatDisplayName(std::uint16_t seat) const {
-  std::optional<User> user = FindUser(seat);
-  return user ? user->display_name : DescribeSeat(seat);
-}
-
 int SeatTables::CountAdministrators() {
   return static_cast<int>(
       std::ranges::count_if(lists()->users, [](const User& user) { return user.rights & kAdministrator; }));

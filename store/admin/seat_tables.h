@@ -1,7 +1,7 @@
 // Who uses this installation: the users, the e-mail names they write and receive under, their workgroups, and who gets
 // the mail that belongs to nobody. The admin file fills these tables; nobody else needs to look into it.
 //
-// Any thread may ask at any time: new tables are put in the place of the old ones as a whole.
+// This class is thread-safe: the tables are only ever replaced as a whole.
 #pragma once
 
 #include <memory>
@@ -48,13 +48,13 @@ class SeatTables : public RightsTables {
  public:
   void Replace(SeatLists lists);
   void Clear() { Replace({}); }
-  std::shared_ptr<const SeatLists> lists() const;  // stay as they are when others replace them
+  std::shared_ptr<const SeatLists> lists() const;  // a snapshot, which Replace doesn't affect
 
   std::optional<User> FindUser(std::uint16_t seat) const;
-  std::optional<EmailName> FindEmailName(std::string_view name) const;  // in any case
+  std::optional<EmailName> FindEmailName(std::string_view name) const;  // ignores case
   std::optional<Workgroup> FindWorkgroup(std::uint16_t number) const;
   Seats WorkgroupsOf(std::uint16_t seat) const;
-  // The users that a list stands for, each once: workgroups become their members, and unknown seats go.
+  // Returns the users in a list, each once. Workgroups are replaced by their members, and unknown seats are dropped.
   Seats Expand(const Seats& seats) const;
 
   // What the signed-on user may do. Lists that name deleted seats are left to those who administrate news.
@@ -65,7 +65,6 @@ class SeatTables : public RightsTables {
 
   // A name for any seat number; "" for an unknown one.
   std::string DescribeSeat(std::uint16_t seat) const;
-  std::string SeatDisplayName(std::uint16_t seat) const;
 
   int CountAdministrators() override;
   std::uint32_t WorkgroupRightsOf(std::uint16_t user) override;

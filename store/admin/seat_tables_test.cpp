@@ -64,7 +64,6 @@ TEST(SeatTables, ExpandsAndDescribes) {
   std::string names;
   for (std::uint16_t seat : {0, 1, 0xC001, 0xFFFE, 0xFFFF, 9}) names += tables.DescribeSeat(seat) + ",";
   EXPECT_EQ(names, "Email name,ann,sales,News,Public,,");
-  EXPECT_EQ(tables.SeatDisplayName(1), "Ann Example");
 }
 
 }  // namespace

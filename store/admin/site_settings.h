@@ -39,14 +39,14 @@ struct SiteZone {
   ZoneChange change;  // of the rule "other"
 };
 
-// None when the text is no such setting. The offset is the one now in force here.
+// Returns nothing for an invalid setting. `zone_offset` is the local offset now in force.
 std::optional<SiteZone> ParseSiteZone(std::string_view text, int zone_offset);
 
 // The stored form of the site's settings has its lines ended by CR.
 ProfileStore ParseSiteText(std::string_view text);
 std::string FormatSiteText(const ProfileStore& profile);
 
-// Any thread may ask at any time.
+// This class is thread-safe.
 class SiteSettings {
  public:
   // The text of the settings record, its lines ended by CR. A domain once accepted stays so until the program ends.
@@ -56,9 +56,9 @@ class SiteSettings {
   // All the settings, with the sections that the programs keep here: preset groups, accounts, passwords.
   // AdminFile::ChangeSettings alters them.
   ProfileStore profile() const;
-  bool IsLocalDomain(std::string_view domain) const;  // an accepted one, or below one
+  bool IsLocalDomain(std::string_view domain) const;  // an accepted domain or a subdomain of one
 
-  // Sets the clock's rule. False when the zone isn't set, or not soundly; the clock keeps its rule then.
+  // Sets the clock's rule. If the zone is missing or invalid, it returns false and leaves the clock alone.
   [[nodiscard]] bool ApplyZone(ClockZone& clock) const;
 
  private:

@@ -12,11 +12,11 @@ namespace store {
 
 class FragmentJoiner {
  public:
-  // Decides who gets a message that names its recipients only in its header. No answer after a failure.
+  // Decides who gets a message that names its recipients only in its header. Returns nothing after a failure.
   using Deliver =
       std::function<std::optional<MailFiling>(const MessageHeader& header, const std::vector<std::string>& lines)>;
 
-  // The news base is locked meanwhile, for a delivery that looks into it; it may be null.
+  // `news_base` is locked during a join, because the delivery may read it. It may be null.
   FragmentJoiner(MailSpool& spool, IndexedFile* news_base, std::string domain, Deliver deliver)
       : spool_(spool), news_base_(news_base), domain_(std::move(domain)), deliver_(std::move(deliver)) {}
 

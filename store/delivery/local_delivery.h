@@ -1,6 +1,6 @@
 // Decides who gets a mail message in this household, into which mail boxes it goes, and who gets the copy that is sent.
 //
-//   received    by the addresses on its envelope, else those that a station on the way has noted, else those in its
+//   received    by the addresses on its envelope, else those that a relay has noted, else those in its
 //               header. Mail that no rule and no name fits goes to the recipients of dead letters, or is filed without
 //               a box: it is never dropped.
 //   written     one copy is sent, and stays with its writer; recipients in this household get their own at once.
@@ -43,14 +43,14 @@ class LocalDelivery {
   // The header gets the flags of a message that is written here.
   LocalDelivery(const Installation& installation, MessageHeader& header, const std::vector<std::string>& lines);
 
-  // Addresses are in angle brackets; "" and none when they aren't known.
+  // Addresses are in angle brackets. An unknown sender is "", and unknown recipients are an empty list.
   [[nodiscard]] bool Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients);
   [[nodiscard]] bool FileWritten(const WrittenMail& mail);
   // An article that goes to news servers. Those of moderated groups are mailed to the moderators.
   [[nodiscard]] bool PostArticle(WrittenMail mail);
   [[nodiscard]] bool FileImported(const std::string& envelope_sender, std::uint32_t box, std::uint16_t seat);
 
-  // As an item was delivered, for its text in another form.
+  // Copies the delivery of an existing item, so that a changed text can be stored in its place.
   [[nodiscard]] bool LoadItem(const ItemRecord& item);
 
   // The caller adds the text.

@@ -30,7 +30,8 @@ class LocalDeliveryTest : public HouseholdFixture {
     return Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("eve@example.net", recipients); });
   }
   void SetRules(std::uint32_t owner, const std::vector<RuleText>& rules) {
-    EXPECT_TRUE(home.mail.base.ReplaceRules(owner, 0, rules) && home.mail.base.RefreshRules(home.rules));
+    EXPECT_TRUE(home.mail.base.ReplaceRules(owner, 0, rules) &&
+                home.mail.base.RefreshRules(home.rules) != Refreshed::kFailed);
   }
   void AddMailingList(const std::string& domain = "example.org") {
     using namespace std::string_literals;
@@ -73,7 +74,7 @@ TEST_F(LocalDeliveryTest, MailThatNobodyCanGetIsKeptAllTheSame) {
 }
 
 TEST_F(LocalDeliveryTest, DoesWithoutBoxesThatAnotherProgramHasDeleted) {
-  ASSERT_TRUE(home.mail.base.DeleteSeatBoxes(2).value());
+  ASSERT_EQ(home.mail.base.DeleteSeatBoxes(2), MailBase::BoxRemoval::kDeleted);
   EXPECT_EQ(Receive({}, {"<ben@example.com>"}), Texts{"filed 2"});
   EXPECT_EQ(Receive({}, {"<both@example.com>"}), Texts{"in 1 box1"});
 }

@@ -1,6 +1,6 @@
-// Takes mail into the store: what a delivery decides is stored in one transaction with the message's text. Once Store
-// has answered, the message is on disk with all its copies, also when it went into the groups of mailing lists;
-// otherwise nothing of it is there.
+// Takes mail into the store: what a delivery decides is stored in one transaction with the message's text. When Store
+// succeeds, the message is on disk with all its copies, also when it went into the groups of mailing lists; otherwise
+// nothing of it is there.
 //
 //   auto stored = MailIntake(installation).Receive(header, {.header = lines, .has_empty_line = true, .body = &body},
 //                                                  {.sender = "<eve@example.net>", .recipients =
@@ -18,7 +18,7 @@ namespace store {
 struct IncomingEnvelope {
   std::string sender;
   std::vector<std::string> recipients;
-  bool is_whole = true;  // False when only the beginning of the text was fetched.
+  bool is_whole = true;  // Returns false if only the beginning of the text was fetched.
 };
 
 class MailIntake {

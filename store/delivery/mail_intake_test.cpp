@@ -30,7 +30,7 @@ class MailIntakeTest : public HouseholdFixture {
     HouseholdFixture::SetUp();
     std::string list("\0cooks\0example.org\0\0", 20);
     ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {{5, 0, 0, list}}) &&
-                home.mail.base.RefreshRules(home.rules));
+                home.mail.base.RefreshRules(home.rules) != Refreshed::kFailed);
   }
   static Texts FilesIn(const TestFolder& folder) {
     Texts names;

@@ -11,8 +11,8 @@
 //   24      messages by the message records that they name: their Message-ID field, and the set of a fragment
 //   26      texts that the writer window keeps
 //
-// Each operation is stored whole or not at all. Ids stay; record numbers don't, so nothing keeps them from one lock to
-// the next. Answers that may be absent: none at all after a failure, 0 or kNone when nothing is there.
+// Each operation is atomic. Ids are stable, but record numbers are valid only while a lock is held. A lookup returns
+// nothing (or kFailed) after a failure, and 0 (or kNone) if there is no such entry.
 #pragma once
 
 #include <functional>
@@ -24,6 +24,7 @@
 #include "store/mail/tray_key.h"
 #include "store/records/base_file.h"
 #include "store/records/record_cipher.h"
+#include "store/records/refreshed.h"
 #include "store/records/rule_page.h"
 
 namespace store {
@@ -58,19 +59,21 @@ class MailBase : public BaseFile {
     bool created = false;  // it was not there before
   };
   [[nodiscard]] std::optional<MadeEntry> CreateBox(std::string_view name, std::uint16_t owner);
-  // One of another base, under its old id. Its counts begin at 0.
+  // Adds a box from a salvaged base under its old id. Its counts start at 0.
   [[nodiscard]] bool RestoreBox(const MailBox& box);
   [[nodiscard]] bool UpdateBox(std::uint32_t id, const BoxSettings& settings);
   [[nodiscard]] bool RenameBox(std::uint32_t id, std::string_view name);
-  // Only an empty one, with its rules.
+  // Deletes a box and its rules. The box must be empty.
   [[nodiscard]] bool DeleteBox(std::uint32_t id);
-  // All boxes of a seat, or none when one isn't empty: then the answer is false.
-  [[nodiscard]] std::optional<bool> DeleteSeatBoxes(std::uint16_t seat);
-  // Sees to it that each seat has one default box. Answers the ids of the boxes made, by seat; 0 where none was.
+  enum class BoxRemoval { kFailed, kDeleted, kNotEmpty };
+  // Deletes all boxes of a seat, or none of them if one isn't empty.
+  [[nodiscard]] BoxRemoval DeleteSeatBoxes(std::uint16_t seat);
+  // Makes sure that each seat has one default box. Returns the ids of the new boxes by seat, with 0 where none was
+  // needed.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> EnsureSeatBoxes(std::uint16_t seat_count);
 
-  // What an item gets when it is filed into a box: the tags of the message that it answers and those of the box; and
-  // whose it is, and who may see it.
+  // What an item gets when it is filed into a box: its owner, its access, the box's tags and the tags of the message
+  // that it replies to.
   struct Delivery {
     std::vector<std::uint32_t> tags;
     std::uint16_t owner = 0;
@@ -88,8 +91,8 @@ class MailBase : public BaseFile {
   // Stores the tag under its old id.
   [[nodiscard]] bool ReplaceTag(const Tag& tag);
   [[nodiscard]] bool DeleteTag(std::uint32_t id);
-  [[nodiscard]] std::optional<bool> IsTagInUse(std::uint32_t id);
-  // Tags of the newsgroups' owner; their ids are added once.
+  [[nodiscard]] Found FindItemWithTag(std::uint32_t id);
+  // Finds or creates the news tags with these names, and adds their ids to `ids` without duplicates.
   [[nodiscard]] bool AddNewsTags(const std::vector<std::string>& names, std::vector<std::uint32_t>& ids);
 
   // ---- Rules
@@ -98,23 +101,23 @@ class MailBase : public BaseFile {
   // Replaces the rules that refuse mail by its envelope, or by its contents.
   [[nodiscard]] bool ReplaceRulePages(bool envelope_rules, const std::vector<RuleText>& rules);
   [[nodiscard]] bool LoadRules(RuleSink& rules);
-  // Loads them again when boxes, tags or rules have changed in any program since. Answers whether it did.
-  [[nodiscard]] std::optional<bool> RefreshRules(RuleSink& rules);
+  // Reloads the rules if any program has changed boxes, tags or rules since they were loaded.
+  [[nodiscard]] Refreshed RefreshRules(RuleSink& rules);
 
   // ---- Relations between messages
   [[nodiscard]] bool AddRelationKey(std::uint32_t related, std::uint32_t message);
 
   // ---- Items
   [[nodiscard]] Found FindItem(std::uint32_t message, std::uint16_t recipient, StoredRecord& item);
-  // Of all recipients of a message, in their order, until `visit` answers false.
+  // Visits the items of all recipients of a message in order, until `visit` returns false.
   [[nodiscard]] bool VisitItems(std::uint32_t message, const std::function<bool(StoredRecord&)>& visit);
   [[nodiscard]] bool AddItem(std::string item);
   [[nodiscard]] bool SaveItem(StoredRecord& item);
-  // From its waste basket.
+  // The outcome of deleting an item from its waste basket.
   enum class DeleteResult {
     kFailed,
     kDeleted,
-    kMirrored,  // kept, since the server decides about it
+    kMirrored,  // It is kept until it disappears from the server.
     kGone,
   };
   [[nodiscard]] DeleteResult DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force);
@@ -137,14 +140,14 @@ class MailBase : public BaseFile {
   [[nodiscard]] MoveResult MoveItem(std::uint32_t message, std::uint16_t recipient, const Move& move);
 
   struct FlagChange {
-    std::uint16_t flags = 0;                 // after it; 0 without an item
+    std::uint16_t flags = 0;                 // the new flags; 0 if there is no such item
     std::vector<std::uint32_t> other_boxes;  // that lost the item, or have it again
   };
-  // To set a flag of an item that is in several boxes claims it for the given one; to clear its flags gives it back.
+  // Setting a flag on an item that is in several boxes claims it for `box`; clearing its flags releases the claim.
   [[nodiscard]] std::optional<FlagChange> SetItemFlags(std::uint16_t new_bits, std::uint16_t mask,
                                                        std::uint32_t message, std::uint16_t recipient,
                                                        std::uint16_t seat, std::uint32_t box);
-  // Keeps an item that is in several boxes in one of them. kNone when that box doesn't have it.
+  // Keeps an item that is in several boxes in one of them. Returns kNone if that box doesn't have it.
   [[nodiscard]] Found ClaimItem(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat, std::uint32_t box,
                                 std::vector<std::uint32_t>& other_boxes);
 
@@ -155,10 +158,9 @@ class MailBase : public BaseFile {
   [[nodiscard]] Found SetItemDelivery(std::uint32_t message, std::uint16_t recipient, std::uint16_t owner,
                                       std::uint8_t access);
   [[nodiscard]] std::optional<std::uint8_t> GetItemOption(std::uint32_t message);
-  [[nodiscard]] std::optional<bool> IsMailListInUse(std::uint32_t list);
 
   // ---- Out tray
-  // They move whenever messages leave it, or come into it.
+  // The counters change whenever messages leave or enter the out tray.
   struct OutTrayCounters {
     std::uint32_t changes = 0, additions = 0;
   };
@@ -171,13 +173,13 @@ class MailBase : public BaseFile {
   static std::uint32_t SecondsUntilDue(const ItemRecord& item, std::uint32_t first_wait);
   // Joins the fragments of a set when they are complete. Should that fail, they stay as they are.
   using Reassemble = std::function<void(std::uint32_t set)>;
-  // Finishes what was sent and delivers what waits for it. Answers after how many seconds to look again, or 0.
+  // Finishes what was sent and delivers what waits for it. Returns after how many seconds to look again, or 0.
   [[nodiscard]] std::optional<std::uint32_t> ProcessOutTray(bool force, const Reassemble& reassemble,
                                                             std::uint32_t first_wait = kFirstWait);
-  // All its items, of all seats.
+  // Returns the out tray's items for all seats.
   [[nodiscard]] std::optional<std::vector<StoredRecord>> ReadOutTray();
-  // For who sends an item: changes its envelope, and sets or clears its kHeld flag. Once all its recipients are
-  // finished it leaves the out tray. kNone when it isn't there.
+  // Used by the sending program. It changes the item's envelope and sets or clears its kHeld flag; once all recipients
+  // are finished, the item leaves the out tray. Returns kNone if the item isn't in the out tray.
   enum class Hold { kHold, kRelease };
   [[nodiscard]] Found UpdateOutgoing(std::uint32_t message, std::uint16_t recipient, Hold hold,
                                      const std::function<void(Envelope&)>& change = {});
@@ -186,7 +188,7 @@ class MailBase : public BaseFile {
 
   // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
   struct ServerCopy {
-    bool is_kept = false;       // its copy there stays: a copy outside the waste baskets mirrors it
+    bool is_kept = false;       // It must stay on the server, because a copy outside the waste baskets mirrors it.
     bool is_requested = false;  // its reader wants the whole text
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
@@ -203,7 +205,8 @@ class MailBase : public BaseFile {
   };
   // What lies in the in trays of the user's mail boxes, each item once, in the order of filing.
   [[nodiscard]] std::optional<std::vector<UserMessage>> WalkUserMessages(std::uint16_t seat);
-  // Deletes it; a mirrored one waits in the waste basket for its server. One that has been moved meanwhile stays.
+  // Deletes the copy. A mirrored one stays in the waste basket until the server drops it, and one that has been moved
+  // meanwhile is left alone.
   [[nodiscard]] bool RemoveUserCopy(const UserMessage& copy, std::uint16_t seat);
 
   // ---- Waste baskets
@@ -229,10 +232,10 @@ class MailBase : public BaseFile {
     TimeValue arrival;
   };
   [[nodiscard]] std::optional<FragmentCopy> FindFragmentCopy(std::uint32_t message, bool incoming);
-  // All messages of the set that this one belongs to, by their places.
+  // Returns all messages of this one's fragment set, ordered by fragment number.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> GetFragments(std::uint32_t message, bool incoming);
   struct FragmentSet {
-    std::vector<std::uint32_t> messages;     // by their places; none unless the set is complete
+    std::vector<std::uint32_t> messages;     // ordered by fragment number; empty unless the set is complete
     bool has_introduction = false;           // the first one is number 0
     std::uint16_t earliest = 0, latest = 0;  // numbers of the fragments that arrived first and last
   };
@@ -241,7 +244,7 @@ class MailBase : public BaseFile {
   // Moves all copies that were received to the waste baskets.
   [[nodiscard]] bool DiscardMessages(const std::vector<std::uint32_t>& messages);
 
-  // What doesn't fit together, one line each; nothing in a sound file.
+  // Returns one line for each inconsistency in the file.
   std::vector<std::string> Check();
 
  protected:
@@ -280,7 +283,6 @@ class MailBase : public BaseFile {
   bool GetDeliveryOptions(std::uint8_t access, std::uint32_t related, std::uint32_t box, Delivery& delivery);
 
   std::optional<std::vector<TrayKey>> ListTray(Tray tray, std::uint32_t owner);
-  std::optional<bool> IsListed(Tray tray, std::uint32_t owner);
   bool SetListKeys(bool add, Tray tray, std::uint32_t owner, const ItemRecord& item);
   bool SetTagKeys(bool add, const ItemRecord& item);
   bool SetAllListKeys(bool add, const ItemRecord& item);
@@ -302,7 +304,8 @@ class MailBase : public BaseFile {
   bool DeleteStoredCopy(std::uint32_t message);
 
   std::optional<std::vector<FragmentCopy>> GetSet(std::uint32_t set, bool incoming);
-  std::optional<bool> IsCountedBySubject(std::uint32_t set);
+  enum class SetKind { kFailed, kMimePartial, kCountedBySubject };
+  SetKind ReadSetKind(std::uint32_t set);
 
   const RecordCipher& cipher_;
   std::optional<std::uint32_t> seen_rules_;

@@ -162,15 +162,16 @@ bool MailBase::DeleteBox(std::uint32_t id) {
   return DeleteRecord(record, KeysOf(record)) && DeleteRules(id, id) && BumpChangeSerial() && change.Commit();
 }
 
-std::optional<bool> MailBase::DeleteSeatBoxes(std::uint16_t seat) {
+MailBase::BoxRemoval MailBase::DeleteSeatBoxes(std::uint16_t seat) {
   FileTransaction change({this});
   std::optional<std::vector<MailBox>> boxes;
   if (change) boxes = GetSeatBoxes(seat);
-  if (!boxes) return std::nullopt;
+  if (!boxes) return BoxRemoval::kFailed;
   bool all_empty = std::ranges::all_of(*boxes, &MailBox::IsEmpty);
   for (const MailBox& box : *boxes)
-    if (all_empty && !DeleteBox(box.id)) return std::nullopt;
-  return change.Commit() ? std::optional(all_empty) : std::nullopt;
+    if (all_empty && !DeleteBox(box.id)) return BoxRemoval::kFailed;
+  if (!change.Commit()) return BoxRemoval::kFailed;
+  return all_empty ? BoxRemoval::kDeleted : BoxRemoval::kNotEmpty;
 }
 
 std::optional<std::vector<std::uint32_t>> MailBase::EnsureSeatBoxes(std::uint16_t seat_count) {

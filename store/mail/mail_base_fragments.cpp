@@ -59,10 +59,10 @@ std::optional<Copy> MailBase::FindFragmentCopy(std::uint32_t message, bool incom
 }
 
 // Subjects with a part counter are no proof: anyone may write one. Such a set is known by its subject, in quotes.
-std::optional<bool> MailBase::IsCountedBySubject(std::uint32_t set) {
+MailBase::SetKind MailBase::ReadSetKind(std::uint32_t set) {
   std::optional<MessageIdText> id = GetMessageIdText(set);
-  if (!id) return std::nullopt;
-  return id->text.starts_with("<\"") && id->text.ends_with("\">");
+  if (!id) return SetKind::kFailed;
+  return id->text.starts_with("<\"") && id->text.ends_with("\">") ? SetKind::kCountedBySubject : SetKind::kMimePartial;
 }
 
 std::optional<std::vector<Copy>> MailBase::GetSet(std::uint32_t set, bool incoming) {
@@ -83,9 +83,10 @@ std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t m
   if (!given) return std::nullopt;
   if (!given->set) return std::vector<std::uint32_t>();
   std::optional<std::vector<Copy>> copies = GetSet(given->set, incoming);
-  std::optional<bool> by_subject = IsCountedBySubject(given->set);
-  if (!copies || !by_subject) return std::nullopt;
-  if (*by_subject) std::erase_if(*copies, [&](const Copy& copy) { return copy.sender != given->sender; });
+  const SetKind kind = ReadSetKind(given->set);
+  if (!copies || kind == SetKind::kFailed) return std::nullopt;
+  if (kind == SetKind::kCountedBySubject)
+    std::erase_if(*copies, [&](const Copy& copy) { return copy.sender != given->sender; });
   std::ranges::stable_sort(*copies, {},
                            [&](const Copy& copy) { return std::pair(copy.number, copy.message != message); });
   std::vector<std::uint32_t> messages;
@@ -97,9 +98,9 @@ std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t 
                                                                   bool replace_duplicates, bool with_introduction) {
   FileReadLock lock(*this);
   std::optional<std::vector<Copy>> copies = lock ? GetSet(set, incoming) : std::nullopt;
-  std::optional<bool> by_subject = copies ? IsCountedBySubject(set) : std::nullopt;
-  if (!by_subject) return std::nullopt;
-  if (!*by_subject) return Assemble(*copies, replace_duplicates, with_introduction);
+  const SetKind kind = copies ? ReadSetKind(set) : SetKind::kFailed;
+  if (kind == SetKind::kFailed) return std::nullopt;
+  if (kind == SetKind::kMimePartial) return Assemble(*copies, replace_duplicates, with_introduction);
   while (!copies->empty()) {
     auto others = std::ranges::stable_partition(
         *copies, [sender = copies->front().sender](const Copy& copy) { return copy.sender == sender; });

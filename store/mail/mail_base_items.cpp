@@ -128,14 +128,10 @@ std::optional<std::vector<TrayKey>> MailBase::ListTray(Tray tray, std::uint32_t 
   return found == Found::kFailed ? std::nullopt : std::optional(std::move(keys));
 }
 
-std::optional<bool> MailBase::IsTagInUse(std::uint32_t id) { return IsListed(Tray::kTag, id); }
-std::optional<bool> MailBase::IsMailListInUse(std::uint32_t list) { return IsListed(Tray::kMailList, list); }
-
-std::optional<bool> MailBase::IsListed(Tray tray, std::uint32_t owner) {
-  TrayKey key(tray, owner);
+Found MailBase::FindItemWithTag(std::uint32_t id) {
+  TrayKey key(Tray::kTag, id);
   Found found = key.Seek(*this, TrayOrder::kArrival);
-  if (found == Found::kFailed) return std::nullopt;
-  return found == Found::kFound && key.owner() == owner;
+  return found == Found::kFound && key.owner() != id ? Found::kNone : found;
 }
 
 // ---- Adding and deleting

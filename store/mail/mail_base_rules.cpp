@@ -112,14 +112,14 @@ bool MailBase::LoadRules(RuleSink& rules) {
   return true;
 }
 
-std::optional<bool> MailBase::RefreshRules(RuleSink& rules) {
+Refreshed MailBase::RefreshRules(RuleSink& rules) {
   std::optional<std::uint32_t> serial = ReadChangeSerial();
-  if (!serial) return std::nullopt;
+  if (!serial) return Refreshed::kFailed;
   {
     std::lock_guard guard(lock());
-    if (serial == seen_rules_) return false;
+    if (serial == seen_rules_) return Refreshed::kUnchanged;
   }
-  return LoadRules(rules) ? std::optional(true) : std::nullopt;
+  return LoadRules(rules) ? Refreshed::kReloaded : Refreshed::kFailed;
 }
 
 }  // namespace store

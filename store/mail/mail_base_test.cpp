@@ -42,11 +42,11 @@ TEST_F(MailFixture, ABoxThatGrowsKeepsItsCountsAndPlaces) {
 TEST_F(MailFixture, DeletesOnlyEmptyBoxes) {
   std::uint32_t full = Box(3), empty = Box(3);
   TestItem item = AddMessage({.state = kInTray, .seat = 3, .box = full});
-  EXPECT_EQ(base.DeleteSeatBoxes(3), false);
+  EXPECT_EQ(base.DeleteSeatBoxes(3), MailBase::BoxRemoval::kNotEmpty);
   EXPECT_TRUE(base.DeleteBox(full));
   EXPECT_EQ(base.GetSeatBoxes(3)->size(), 2u);
   ASSERT_EQ(MoveTo(item, kWasteBasket, 3), Moved::kMoved);
-  EXPECT_EQ(base.DeleteSeatBoxes(3), true);
+  EXPECT_EQ(base.DeleteSeatBoxes(3), MailBase::BoxRemoval::kDeleted);
   EXPECT_EQ(base.FindBoxByName(3, "Box " + std::to_string(empty)), 0u);
 }
 
@@ -139,12 +139,12 @@ TEST_F(MailFixture, TheOtherProgramLoadsChangedRulesOnce) {
   ASSERT_TRUE(other_spool.Open(folder.Path("MSPOOL")));
   ASSERT_TRUE(other.Open(folder.Path("MAILBASE"), IndexedFile::kQuiet, other_spool));
   RuleLog log;
-  EXPECT_EQ(other.RefreshRules(log), true);
-  EXPECT_EQ(other.RefreshRules(log), false);
+  EXPECT_EQ(other.RefreshRules(log), Refreshed::kReloaded);
+  EXPECT_EQ(other.RefreshRules(log), Refreshed::kUnchanged);
   ASSERT_TRUE(base.ReplaceRules(5, 1, Rules('a', 2, 10)));
-  EXPECT_EQ(other.RefreshRules(log), true);
+  EXPECT_EQ(other.RefreshRules(log), Refreshed::kReloaded);
   EXPECT_EQ(log.rules.size(), 2u);
-  EXPECT_EQ(other.RefreshRules(log), false);
+  EXPECT_EQ(other.RefreshRules(log), Refreshed::kUnchanged);
   EXPECT_EQ(log.loaded, 2);
 }
 
@@ -238,7 +238,7 @@ TEST_F(MailFixture, WhoReadsAnItemOfSeveralBoxesHasItAlone) {
   ASSERT_TRUE(unread);
   EXPECT_EQ(unread->other_boxes, std::vector{one});
   EXPECT_EQ(Counts(one) + Counts(two), "1 1 01 1 0");
-  EXPECT_EQ(base.IsTagInUse(5), false);
+  EXPECT_EQ(base.FindItemWithTag(5), Found::kNone);
   ExpectSound();
 }
 

@@ -1,4 +1,4 @@
-// What the mail base holds for users and workgroups, for those who want to remove one.
+// Finds what the mail base holds for a user or workgroup, which must be known before one is removed.
 #pragma once
 
 #include <optional>

@@ -44,14 +44,13 @@ class TrayKey {
   void SetOwner(std::uint32_t owner);
   void SetItem(std::uint32_t message, std::uint16_t recipient);
   void SetTime(TimeValue time, std::int8_t zone);
-  // To either side of the owner's list. The out tray isn't ordered by owner.
-  void MoveToStart() { MoveTo('\0'); }
+  // Moves behind the last key of the owner's list. The out tray isn't ordered by owner.
   void MoveToEnd() { MoveTo('\xFF'); }
 
   std::span<char> bytes() { return {bytes_.data(), LengthOf(tray_)}; }
   std::span<const char> bytes() const { return {bytes_.data(), LengthOf(tray_)}; }
 
-  // In the whole index: compare the owner.
+  // These move through the whole index, so the caller must check the owner of the key found.
   [[nodiscard]] Found Seek(IndexedFile& file, TrayOrder order) { return file.SeekKey(IndexOf(tray_, order), bytes()); }
   [[nodiscard]] Found Next(IndexedFile& file, TrayOrder order) { return file.NextKey(IndexOf(tray_, order), bytes()); }
   [[nodiscard]] Found Prev(IndexedFile& file, TrayOrder order) { return file.PrevKey(IndexOf(tray_, order), bytes()); }
@@ -65,9 +64,5 @@ class TrayKey {
   Tray tray_;
   std::array<char, 15> bytes_{};
 };
-
-// Local times of one moment lie within 14 hours of it.
-inline TimeValue ZoneLow(TimeValue time) { return time - 50400; }
-inline TimeValue ZoneHigh(TimeValue time) { return time + 50400; }
 
 }  // namespace store

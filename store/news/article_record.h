@@ -9,7 +9,7 @@
 //   36  u32  message record of the set that it is a fragment of, 0 for none
 //   40  u16  number of the fragment, and whether it is the last; 4000: its body is not wanted again
 //   42  u8   n
-//   43  4 n  messages that it refers to, the one that it answers first
+//   43  4 n  messages that it refers to, the one that it replies to first
 #pragma once
 
 #include "core/base/little_endian.h"

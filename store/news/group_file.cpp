@@ -57,14 +57,6 @@ std::string GroupFileName(std::string_view group, std::uint32_t number) {
   return stem + "." + suffix;
 }
 
-bool IsGroupFileName(std::string_view name) {
-  constexpr std::size_t kSuffix = 3;
-  std::size_t dot = name.find('.');
-  if (dot == 0 || dot > 8 || name.size() != dot + 1 + kSuffix) return false;
-  return std::ranges::all_of(name.substr(0, dot), [](char c) { return IsNameChar(c) && !IsVowel(c); }) &&
-         std::ranges::all_of(name.substr(dot + 1), IsNameChar);
-}
-
 // ---- The file
 
 GroupFile::GroupFile(NewsBase& base, const NewsGroup& group, const std::string& folder, RecordEngine& engine)

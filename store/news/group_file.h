@@ -19,7 +19,6 @@ namespace store {
 
 // The file's name within the folder of the news base.
 std::string GroupFileName(std::string_view group, std::uint32_t number);
-bool IsGroupFileName(std::string_view name);  // other files may have such names, too
 
 class GroupFile : public RecordFile {
  public:
@@ -27,31 +26,32 @@ class GroupFile : public RecordFile {
 
   std::uint32_t number() const { return number_; }
 
-  // kNone when there is no such file, and none shall be created.
+  // Returns kNone if the file doesn't exist and `create` is false.
   [[nodiscard]] Found OpenOrCreate(bool create);
 
   [[nodiscard]] bool AddArticle(const Article& article);
-  // Nothing happens in the following when the article isn't in the group.
-  // Also releases it once in the base, and all that it refers to.
+  // The following functions do nothing if the article isn't in the group. RemoveArticle also releases one hold on the
+  // article in the base, and on the messages that it refers to.
   [[nodiscard]] bool RemoveArticle(std::uint32_t message);
   [[nodiscard]] bool WithdrawArticle(std::uint32_t message, bool for_good);
   [[nodiscard]] bool MarkStored(std::uint32_t message, TimeValue time);
-  [[nodiscard]] bool KeepArticle(std::uint32_t message, bool keep);  // whatever its age
+  [[nodiscard]] bool KeepArticle(std::uint32_t message, bool keep);  // A kept article never expires.
 
   // Reads an ArticleRecord.
   [[nodiscard]] Found FindArticle(std::uint32_t message, StoredRecord& article);
-  // By message number; the position begins as IndexKey() and survives changes.
+  // Steps through the articles by message number. `position` starts as IndexKey() and stays valid when the file
+  // changes.
   [[nodiscard]] Found NextArticle(IndexKey& position, StoredRecord& article);
   [[nodiscard]] bool GetSubject(std::uint32_t id, std::string& subject);
   [[nodiscard]] bool GetSender(std::uint32_t id, TextPair& name_and_address);
   [[nodiscard]] std::optional<std::uint32_t> CountArticles();
 
-  // An article that has been here longer than that, or whose own time is over; 0 for none.
+  // Returns an article that is older than `keep_period` or past its expiry date, or 0 if there is none.
   [[nodiscard]] std::optional<std::uint32_t> FindExpired(std::uint32_t keep_period);
 
   [[nodiscard]] std::optional<Newsgroups::ArticleSet> CollectPartSet(std::uint32_t set);
 
-  // What doesn't fit together, one line each; nothing in a sound file.
+  // Returns one line for each inconsistency in the file.
   std::vector<std::string> Check();
 
   bool BeginWrite() override;

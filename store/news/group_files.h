@@ -14,11 +14,11 @@ class GroupFiles : public Newsgroups {
   GroupFiles(NewsBase& base, std::string folder, RecordEngine& engine = SharedEngine())
       : base_(base), folder_(std::move(folder)), engine_(engine) {}
 
-  // The file stays open at least as long as somebody holds it. Null when the group is unknown or has no file yet, and
-  // none shall be created; no answer after a failure.
+  // A file stays open at least as long as its handle is held. Acquire returns a null handle if the group is unknown, or
+  // if it has no file and `create` is false; after a failure it returns nothing.
   using Handle = std::shared_ptr<GroupFile>;
   [[nodiscard]] std::optional<Handle> Acquire(std::uint32_t group, bool create = false);
-  void CloseIdle();  // those that nobody holds
+  void CloseIdle();  // Closes the files that nobody holds.
   std::size_t count() const;
 
   Found FindGroup(std::string_view name, Group& group) override;

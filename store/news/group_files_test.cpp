@@ -35,9 +35,6 @@ TEST(GroupFileNames, AreShortAndTheirOwn) {
            {"!..", 6u, "006.006"},
        })
     EXPECT_EQ(GroupFileName(group, number), name);
-  for (auto [name, fits] :
-       {std::pair{"cmplng.001", true}, {"NEWSBASE", false}, {"letter.txt", false}, {"x.txts", false}})
-    EXPECT_EQ(IsGroupFileName(name), fits) << name;
 }
 
 TEST_F(GroupFilesTest, KeepsAFewFilesOpen) {

@@ -285,9 +285,9 @@ std::optional<NewsBase::GroupNames> NewsBase::ListUnreadGroups() {
   Found found = FindNextListedGroup(0, group);
   for (; found == Found::kFound; found = FindNextListedGroup(group.number, group)) {
     if (!(group.flags & NewsGroup::kSubscribed)) continue;
-    std::optional<bool> is_read = HasReaders(group.number);
-    if (!is_read) return std::nullopt;
-    if (!*is_read)
+    const Found reader = FindAnyReader(group.number);
+    if (reader == Found::kFailed) return std::nullopt;
+    if (reader == Found::kNone)
       (group.flags & NewsGroup::kMailingList ? names.mailing_lists : names.newsgroups).push_back(group.name);
   }
   return found == Found::kFailed ? std::nullopt : std::optional(std::move(names));
@@ -338,10 +338,6 @@ bool NewsBase::ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeVal
     return true;
   });
   return done && transaction.Commit();
-}
-
-bool NewsBase::SetServerSince(std::uint8_t server, TimeValue since) {
-  return ChangeListedGroups([&](NewsGroup& group) { return ServerOf(group) != server || SetSince(group, since); });
 }
 
 bool NewsBase::SetGroupSince(std::uint32_t number, TimeValue since) {

@@ -44,7 +44,7 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, PairedSpool& spool, bool* not_found = nullptr);
 
   // ---- Groups
-  [[nodiscard]] Found FindGroup(std::string_view name, NewsGroup& group);  // in any case
+  [[nodiscard]] Found FindGroup(std::string_view name, NewsGroup& group);  // ignores case
   [[nodiscard]] Found FindGroup(std::uint32_t number, NewsGroup& group);
   [[nodiscard]] Found FindNextListedGroup(std::uint32_t after, NewsGroup& group);  // by number
 
@@ -54,7 +54,7 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   struct GroupCounts {
     std::uint32_t groups = 0, listed = 0;
-    std::uint32_t flag_changes = 0;  // moves whenever a group's flags do
+    std::uint32_t flag_changes = 0;  // changes whenever a group's flags do
   };
   [[nodiscard]] std::optional<GroupCounts> CountGroups();
 
@@ -66,12 +66,13 @@ class NewsBase : public BaseFile, public RatingRecords {
     std::optional<std::string> ratings;
     std::uint8_t servers = 0;  // that carry the group, one bit each
   };
-  // Adds the group, or what is new about it. Answers its number; none for a name that is empty or too long.
+  // Adds or updates the group and returns its number. Returns nothing for a name that is empty or too long.
   [[nodiscard]] std::optional<std::uint32_t> StoreGroup(const GroupChange& change);
 
-  // After a server has listed all its groups: the others are no longer carried by it. The numbers are sorted.
+  // Call this after a server has listed all its groups: any other group is marked as no longer carried by it. `listed`
+  // must be sorted.
   [[nodiscard]] bool FinishGroupList(std::uint8_t server, const std::vector<std::uint32_t>& listed);
-  // One of another base, under its old number. It isn't on the list, and nothing is known of its last article.
+  // Adds a group from a salvaged base under its old number. It is not on the user's list and has no last article.
   [[nodiscard]] bool RestoreGroup(NewsGroup group);
 
   struct GroupSettings {
@@ -95,21 +96,20 @@ class NewsBase : public BaseFile, public RatingRecords {
   // Unsubscribes from mailing lists that have no rule any more.
   [[nodiscard]] bool DropOrphanListGroups(const RuleTables& rules);
 
-  // ---- Where the news client goes on in a group
+  // ---- Where the news client resumes in a group
   TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
-  // For all subscribed groups. Without a time, their keep periods give them one, unless they have a last article.
+  // Sets the start time of all subscribed groups. If `since` is unset, each group without a last article gets a time
+  // from its keep period.
   [[nodiscard]] bool ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since);
-  [[nodiscard]] bool SetServerSince(std::uint8_t server, TimeValue since);  // for the subscribed groups of a server
   [[nodiscard]] bool SetGroupSince(std::uint32_t group, TimeValue since);
-  [[nodiscard]] bool SetCollectionTime(TimeValue time);  // what new groups begin with
+  [[nodiscard]] bool SetCollectionTime(TimeValue time);  // the start time for new groups
   [[nodiscard]] bool SetLastArticle(std::uint32_t group, std::uint32_t number, std::string_view message_id);
 
   // ---- Readers
-  [[nodiscard]] std::optional<bool> HasReaders(std::uint32_t group);
-  [[nodiscard]] std::optional<bool> IsReader(std::uint32_t group, std::uint32_t user);
+  [[nodiscard]] Found FindAnyReader(std::uint32_t group);
+  [[nodiscard]] Found FindReader(std::uint32_t group, std::uint32_t user);
   [[nodiscard]] bool AddReader(std::uint32_t group, std::uint32_t user);
-  [[nodiscard]] bool RemoveReader(std::uint32_t group, std::uint32_t user);
-  // The user reads these groups and no others.
+  // Records that the user reads exactly these groups.
   [[nodiscard]] bool SyncReaders(std::uint32_t user, const std::vector<std::uint32_t>& groups);
   [[nodiscard]] bool RemoveUserReaders(std::uint32_t user) { return SyncReaders(user, {}); }
 
@@ -124,31 +124,32 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   // ---- Requested articles
   [[nodiscard]] Found FindRequest(std::string_view message_id, ArticleRequest& request);
-  // The position begins as IndexKey() and survives changes.
+  // `position` starts as IndexKey() and stays valid when the base changes.
   [[nodiscard]] Found NextRequest(IndexKey& position, ArticleRequest& request);
   [[nodiscard]] bool AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server);
   [[nodiscard]] bool RemoveRequest(std::string_view message_id);
 
   // ---- Kill rules
-  // Those of groups that nobody subscribes to any more are dropped for good.
+  // Loading deletes the rules for groups that are no longer subscribed.
   [[nodiscard]] bool LoadKillRules(KillRules& rules);
   [[nodiscard]] bool SaveKillRules(const KillRules::List& rules);
 
   // ---- Rating services
   [[nodiscard]] std::optional<std::vector<RatingServices::Record>> LoadRatings();
-  // All groups are listed anew then, since they may be rated by it.
+  // This makes the next session fetch the whole list of groups, since the service may rate them.
   [[nodiscard]] std::optional<std::uint32_t> ReplaceRating(std::uint32_t old_id, std::string_view text) override;
 
   // ---- Servers
-  // Up to the last one that is stored, at least one; what isn't stored has an empty host name. The settings know the
-  // passwords.
+  // Returns the servers up to the highest stored number, and at least one. A server that isn't stored has an empty
+  // host name. The passwords come from `settings`.
   [[nodiscard]] std::optional<std::vector<NewsServer>> LoadServers(const ProfileStore& settings);
   [[nodiscard]] bool StoreServer(const NewsServer& server);  // without its password
-  // Of the servers that are stored, the one to read the group from.
+  // Returns the stored server that the group is read from.
   std::uint8_t ServerOf(const NewsGroup& group) const;
   std::uint8_t ServersOf(const NewsGroup& group) const;
 
-  // A cheap look whether other programs have changed the base. `current` is clear while it may have missed something.
+  // Checks cheaply whether other programs have changed the base. The result's `current` is false if the check may have
+  // missed a change.
   [[nodiscard]] std::optional<Update> PollChanges(std::uint32_t& known_counter);
 
  protected:

@@ -44,26 +44,19 @@ RecordFile::Matches HasId(std::string_view bare_id) {
 
 // ---- Readers: keys of user and group, without records
 
-std::optional<bool> NewsBase::HasReaders(std::uint32_t group) {
-  Found found = IndexKey(group).SeekEqual(*this, kReaders);
-  return found == Found::kFailed ? std::nullopt : std::optional(found == Found::kFound);
-}
+Found NewsBase::FindAnyReader(std::uint32_t group) { return IndexKey(group).SeekEqual(*this, kReaders); }
 
-std::optional<bool> NewsBase::IsReader(std::uint32_t group, std::uint32_t user) {
+Found NewsBase::FindReader(std::uint32_t group, std::uint32_t user) {
   IndexKey key(group, user);
   Found found = key.Seek(*this, kReaders);
-  return found == Found::kFailed ? std::nullopt : std::optional(found == Found::kFound && key == IndexKey(group, user));
+  return found == Found::kFound && key != IndexKey(group, user) ? Found::kNone : found;
 }
 
 bool NewsBase::AddReader(std::uint32_t group, std::uint32_t user) {
   FileTransaction transaction({this});
-  std::optional<bool> known = transaction ? IsReader(group, user) : std::nullopt;
-  return known && (*known || IndexKey(group, user).Add(*this, kReaders)) && transaction.Commit();
-}
-
-bool NewsBase::RemoveReader(std::uint32_t group, std::uint32_t user) {
-  FileTransaction transaction({this});
-  return transaction && IndexKey(group, user).Delete(*this, kReaders) && transaction.Commit();
+  const Found known = transaction ? FindReader(group, user) : Found::kFailed;
+  if (known == Found::kFailed) return false;
+  return (known == Found::kFound || IndexKey(group, user).Add(*this, kReaders)) && transaction.Commit();
 }
 
 bool NewsBase::SyncReaders(std::uint32_t user, const std::vector<std::uint32_t>& groups) {

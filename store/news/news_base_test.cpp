@@ -97,7 +97,7 @@ TEST_F(NewsBaseTest, TheLastArticleOfAServerIsForgottenWithATime) {
   EXPECT_EQ(Group(group).last_article_number(), 4712u);
   EXPECT_TRUE(base.ResetSinceTimes({}, TimeValue()));
   EXPECT_EQ(Group(group).last_article_number(), 4712u);
-  EXPECT_TRUE(base.SetServerSince(0, TimeValue(913712400)));
+  EXPECT_TRUE(base.SetGroupSince(group, TimeValue(913712400)));
   EXPECT_EQ(Group(group).last_article_number(), 0u);
   EXPECT_EQ(Group(group).since, TimeValue(913712400));
   EXPECT_EQ(base.FindByMessageId("<b@example.com>")->number, 0u);
@@ -105,12 +105,12 @@ TEST_F(NewsBaseTest, TheLastArticleOfAServerIsForgottenWithATime) {
 
 TEST_F(NewsBaseTest, KnowsWhoReadsWhat) {
   EXPECT_TRUE(base.AddReader(7, 2) && base.SyncReaders(1, {5, 6}) && base.SyncReaders(1, {6, 7}));
-  EXPECT_EQ(base.HasReaders(5), false);
-  EXPECT_EQ(base.IsReader(6, 1), true);
-  EXPECT_EQ(base.IsReader(6, 2), false);
+  EXPECT_EQ(base.FindAnyReader(5), Found::kNone);
+  EXPECT_EQ(base.FindReader(6, 1), Found::kFound);
+  EXPECT_EQ(base.FindReader(6, 2), Found::kNone);
   EXPECT_TRUE(base.RemoveUserReaders(1));
-  EXPECT_EQ(base.HasReaders(6), false);
-  EXPECT_EQ(base.IsReader(7, 2), true);
+  EXPECT_EQ(base.FindAnyReader(6), Found::kNone);
+  EXPECT_EQ(base.FindReader(7, 2), Found::kFound);
 }
 
 TEST_F(NewsBaseTest, FindsWhatNobodyNeeds) {

@@ -51,7 +51,7 @@ struct NewsGroup {
   std::string ratings;
 
   bool IsLocal() const { return flags & kLocalKinds; }
-  // The article numbers of a server count from its last article on.
+  // The server's number for the last article. `since` holds it when there is a last article.
   std::uint32_t last_article_number() const { return last_article ? since.Seconds() : 0; }
 };
 
@@ -76,7 +76,7 @@ class NewsGroupRecord : public RecordView {
   static std::string From(const NewsGroup& group);
 };
 
-// Of the indexes that list groups: a record, then the first ten letters of the name.
+// A key of the indexes that list groups by name: a record number, then the first ten letters of the name.
 class GroupNameKey : public StoredKey<14> {
  public:
   using StoredKey::StoredKey;

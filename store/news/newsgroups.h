@@ -14,10 +14,10 @@ class Newsgroups {
   struct Group {
     std::uint32_t number = 0;
     bool is_wanted = false;       // somebody reads it, so its articles are filed
-    bool keeps_articles = false;  // whatever their age
+    bool keeps_articles = false;  // Its articles never expire.
   };
   [[nodiscard]] virtual Found FindGroup(std::string_view name, Group& group) = 0;
-  // Sees to it that a mailing list has its group, and that this is wanted.
+  // Makes sure that a mailing list has a group, and that the group is wanted.
   [[nodiscard]] virtual bool AddMailingList(std::string_view name) = 0;
 
   // The other calls are for articles that may be missing in the group: then they do nothing.
@@ -25,7 +25,7 @@ class Newsgroups {
   // Also releases the article once in the base, and all that it refers to.
   [[nodiscard]] virtual bool RemoveArticle(std::uint32_t group, std::uint32_t message) = 0;
   [[nodiscard]] virtual bool WithdrawArticle(std::uint32_t group, std::uint32_t message, bool for_good) = 0;
-  // Whatever its age, or no longer so.
+  // Sets whether the article is exempt from expiry.
   [[nodiscard]] virtual bool KeepArticle(std::uint32_t group, std::uint32_t message, bool keep) = 0;
   [[nodiscard]] virtual bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) = 0;
 

@@ -107,10 +107,9 @@ Found UserNewsFile::FindArticleKey(unsigned index, std::string& key, std::size_t
 
 // ---- Marks
 
-std::optional<bool> UserNewsFile::IsMarked(std::uint32_t article) {
+Found UserNewsFile::FindMark(std::uint32_t article) {
   std::string key = PackKey(article);
-  Found found = FindArticleKey(kMarked, key, 0);
-  return found == Found::kFailed ? std::nullopt : std::optional(found == Found::kFound);
+  return FindArticleKey(kMarked, key, 0);
 }
 bool UserNewsFile::SetMarked(std::uint32_t article) { return AddKey(kMarked, PackKey(article)); }
 bool UserNewsFile::ClearMarked(std::uint32_t article) { return DeleteKey(kMarked, PackKey(article)); }

@@ -20,11 +20,11 @@ class UserNewsFile : public IndexedFile {
   // A file that is damaged or belongs to another news base is put aside, after a warning, and a new one begun. While
   // another program uses it, this fails.
   [[nodiscard]] bool OpenOrCreate(const std::string& path, NewsBase& base);
-  // A sound file that belonged to a former base, whose articles and groups have the same numbers in this one.
+  // Adopts an intact file from a former base. Articles and groups must have the same numbers in the new base.
   [[nodiscard]] bool Attach(const std::string& path, NewsBase& base);
   bool Close() override;
 
-  [[nodiscard]] std::optional<bool> IsMarked(std::uint32_t article);
+  [[nodiscard]] Found FindMark(std::uint32_t article);
   [[nodiscard]] bool SetMarked(std::uint32_t article);
   [[nodiscard]] bool ClearMarked(std::uint32_t article);
 
@@ -48,10 +48,10 @@ class UserNewsFile : public IndexedFile {
     State state = kNone;
     std::string text;
   };
-  // Tells the outcome once: a request that is done is forgotten.
+  // Returns the state of a request. A finished request is then forgotten, so its outcome is reported only once.
   [[nodiscard]] std::optional<Request> CheckRequest(std::uint32_t article);
 
-  // Drops at most one mark of an article that is gone. False when there is nothing left to look at.
+  // Drops at most one mark of an article that is gone. Returns false if there is nothing left to look at.
   bool PurgeStep();
 
  protected:

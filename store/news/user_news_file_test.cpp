@@ -24,8 +24,8 @@ TEST_F(UserNewsFileTest, KeepsMarks) {
   EXPECT_TRUE(file.SetMarked(5) && file.SetMarked(5) && file.AddThreadMark(5, UserNewsFile::kKilled));
   for (std::uint16_t state : {2, 0x32, 0x32}) EXPECT_TRUE(file.SetState(1, 5, state) && file.SetState(2, 5, 4));
   ASSERT_TRUE(file.Close() && file.OpenOrCreate(path, base));
-  EXPECT_EQ(file.IsMarked(5), true);
-  EXPECT_EQ(file.IsMarked(4), false);
+  EXPECT_EQ(file.FindMark(5), Found::kFound);
+  EXPECT_EQ(file.FindMark(4), Found::kNone);
   EXPECT_EQ(file.GetThreadMark(5), UserNewsFile::kKilled);
   EXPECT_EQ(file.GetThreadMark(4), UserNewsFile::kNoMark);
   EXPECT_EQ(file.GetState(1, 5), 0x32);
@@ -61,9 +61,9 @@ TEST_F(UserNewsFileTest, ForgetsArticlesThatAreGone) {
   EXPECT_TRUE(base.ReleaseMessage(true, gone));
   while (file.PurgeStep()) {
   }
-  EXPECT_EQ(file.IsMarked(kept), true);
+  EXPECT_EQ(file.FindMark(kept), Found::kFound);
   EXPECT_EQ(file.GetState(1, kept), 2);
-  EXPECT_EQ(file.IsMarked(gone), false);
+  EXPECT_EQ(file.FindMark(gone), Found::kNone);
   EXPECT_EQ(file.GetState(1, gone), 0);
   EXPECT_EQ(file.GetThreadMark(gone), UserNewsFile::kNoMark);
   EXPECT_EQ(file.CheckRequest(gone)->state, UserNewsFile::Request::kNone);
@@ -73,14 +73,14 @@ TEST_F(UserNewsFileTest, PutsABadFileAsideButNeverOneInUse) {
   EXPECT_TRUE(file.SetMarked(5) && file.SaveChanges());
   UserNewsFile second;
   EXPECT_FALSE(second.OpenOrCreate(path, base));
-  EXPECT_EQ(file.IsMarked(5), true);
+  EXPECT_EQ(file.FindMark(5), Found::kFound);
   ASSERT_TRUE(file.Close());
 
   folder.Write("USERNEWS", "no such file");
   prompts.shown.clear();
   EXPECT_TRUE(file.OpenOrCreate(path, base));
   EXPECT_EQ(prompts.shown.back().title, "Replacing file");
-  EXPECT_EQ(file.IsMarked(5), false);
+  EXPECT_EQ(file.FindMark(5), Found::kNone);
   EXPECT_EQ(folder.Read("USERNEWS001"), "no such file");
 }
 

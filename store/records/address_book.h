@@ -20,14 +20,12 @@ class AddressBook {
 
   virtual ~AddressBook() = default;
 
-  // The mail lists that a message belongs to by those that it names, and by the address that it was delivered to. Those
-  // of everybody count, and those of this owner.
+  // Returns the mail lists that a message belongs to, by the addresses in its header and the one it was delivered to.
+  // Both shared lists and those of `owner` count.
   [[nodiscard]] virtual std::optional<std::vector<std::uint32_t>> ExpandRecipients(const MessageHeader& header,
                                                                                    std::string_view address,
                                                                                    std::uint16_t box_value,
                                                                                    std::uint16_t owner) = 0;
-  // No message is on that list any more.
-  [[nodiscard]] virtual bool ReleaseMailList(std::uint32_t list) = 0;
 };
 
 }  // namespace store

@@ -75,12 +75,6 @@ std::optional<std::uint32_t> BaseFile::ReadChangeSerial() {
   return lock ? std::optional(own_header().counter(ChangeSerialOffset()).value()) : std::nullopt;
 }
 
-std::optional<bool> BaseFile::PollChangeSerial(std::uint32_t& last_seen) {
-  std::optional<std::uint32_t> serial = ReadChangeSerial();
-  if (!serial) return std::nullopt;
-  return std::exchange(last_seen, *serial) != *serial;
-}
-
 // ---- Messages
 
 Found BaseFile::FindMessageId(std::string_view bare_id, StoredRecord& record) {

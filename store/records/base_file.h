@@ -25,14 +25,13 @@ class BaseFile : public RecordFile {
   TimeValue GetCreationTime() const;
   PairedSpool* spool() const { return spool_; }
 
-  // Whether the companion, which recorded these two, belongs to this base. Says on the companion what is wrong.
+  // Checks that a companion file belongs to this base, given the creation time and change counter that it recorded. A
+  // mismatch is reported as the companion's error.
   [[nodiscard]] bool CheckCompanion(IndexedFile& companion, TimeValue created, std::uint32_t change_counter);
 
   // A count of changes to what programs derive from the base, such as their tables of rules.
   [[nodiscard]] bool BumpChangeSerial();
   [[nodiscard]] std::optional<std::uint32_t> ReadChangeSerial();
-  // Whether it moved since last_seen, which follows it.
-  [[nodiscard]] std::optional<bool> PollChangeSerial(std::uint32_t& last_seen);
 
   // A Message-ID may be given with its angle brackets or without.
   struct KnownMessage {
@@ -44,7 +43,7 @@ class BaseFile : public RecordFile {
   [[nodiscard]] std::optional<KnownMessage> AddMessage(std::string_view message_id, std::uint16_t flags, int holders,
                                                        TimeValue time);
   [[nodiscard]] std::optional<KnownMessage> AddReference(std::string_view message_id, int mentions = 1);
-  // Mentions a message of another base, under the number that it had there.
+  // Adds a mention of a message from a salvaged base, under its old number.
   [[nodiscard]] bool RestoreMention(std::string_view message_id, std::uint32_t number);
   [[nodiscard]] Found FindMessageNumber(std::uint32_t number, StoredRecord& record);
   struct MessageIdText {
@@ -52,11 +51,12 @@ class BaseFile : public RecordFile {
     std::uint16_t flags = 0;
   };
   [[nodiscard]] std::optional<MessageIdText> GetMessageIdText(std::uint32_t number);
-  // One holder less, or one mention. The last holder takes the texts along.
+  // Releases one holder (with `with_text`) or one mention. The texts are deleted with the last holder.
   [[nodiscard]] bool ReleaseMessage(bool with_text, std::uint32_t number);
 
   [[nodiscard]] bool AddTextEntry(const TextKey& key) { return key.Add(*this, kTextIndex); }
-  // The first block of a message's text, then its next ones. A stored copy counts only when it is preferred.
+  // FindMessageText finds the first block of a message's text, and NextMessageText the following ones. The writer's
+  // stored copy is found only with `prefer_stored`.
   [[nodiscard]] Found FindMessageText(std::uint32_t number, bool prefer_stored, TextKey& key);
   [[nodiscard]] Found NextMessageText(TextKey& key);
   [[nodiscard]] bool DeleteMessageTexts(std::uint32_t number);
@@ -70,7 +70,7 @@ class BaseFile : public RecordFile {
   virtual std::uint16_t FileVersion() const = 0;
   virtual std::size_t ChangeSerialOffset() const = 0;                        // in the header
   virtual bool OnTextsReleased(std::uint32_t /*number*/) { return true; }    // the last text of a message is gone
-  virtual bool OnMessageReleased(std::uint32_t /*number*/) { return true; }  // its record, too
+  virtual bool OnMessageReleased(std::uint32_t /*number*/) { return true; }  // the message's record is gone too
 
  private:
   std::optional<KnownMessage> StoreMessageRecord(std::string_view message_id,

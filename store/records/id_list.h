@@ -30,7 +30,7 @@ bool ContainsId(const std::vector<T>& ids, T id) {
   return std::ranges::find(ids, id) != ids.end();
 }
 
-// Each id once, in the order of their first places.
+// Appends those ids of `more` that aren't in `ids` yet.
 template <typename T>
 void AddIds(std::vector<T>& ids, const std::vector<T>& more) {
   for (const T& id : more)

@@ -65,7 +65,7 @@ class ItemRecord : public RecordView {
     kNoReceipt = 0x0100,       // its sender asked for a notification and won't get one
   };
   enum SecondFlags : std::uint16_t {
-    kStored = 0x0001,   // the message record of one that was only mentioned lacks it
+    kStored = 0x0001,   // not set for a message that was only mentioned
     kHasText = 0x0002,  // all of it, not only the beginning
     kSendLater = 0x0800,
     kMirrored = 0x2000,  // also on the server, whose mailbox decides when it goes
@@ -135,7 +135,7 @@ struct ItemLists {
 //
 //   0  u16  number of recipients
 //   2  u16  s: length of the sender
-//   4  s    the sender's address; "<>" for a report, which nobody answers
+//   4  s    the sender's address; "<>" for a report, which must not be replied to
 //           then for each recipient:
 //   0  u32    name and address
 //   4  u8     attempts to send it

@@ -1,4 +1,4 @@
-// Index keys that begin with no record number.
+// Builds index keys that don't begin with a record number.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace store {
 
-// The fields one behind the other; the last one orders the keys first.
+// Concatenates the fields. The last field is the most significant for the order of keys.
 template <RecordValue... Fields>
 std::string PackKey(Fields... fields) {
   std::string key((0 + ... + sizeof(Fields)), '\0');

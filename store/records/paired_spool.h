@@ -12,7 +12,7 @@ class PairedSpool {
 
   // Its records are the blocks of text. Its lock comes after the base's.
   virtual IndexedFile& file() = 0;
-  // One message less has its text here. Called under the writer lock.
+  // Decrements the number of messages whose text is in the spool. Called under the writer lock.
   [[nodiscard]] virtual bool UncountMessage() = 0;
 };
 

@@ -40,12 +40,4 @@ bool RatingList::Passes(const RatingList& limits) const {
                              [&](const Rating& limit) { return limit.has_limits || Find(limit.service); });
 }
 
-std::optional<RatingList::Block> RatingList::FirstBlocked() const {
-  for (const Rating& rating : ratings_)
-    for (std::size_t i = 0; i < rating.values.size(); ++i)
-      if (std::uint8_t value = At(rating.values, i); value != Rating::kNone && At(rating.limits, i) < value)
-        return Block{rating.service, i, value};
-  return std::nullopt;
-}
-
 }  // namespace store

@@ -16,7 +16,7 @@ struct Rating {
   static constexpr std::uint8_t kNone = 255;
 
   std::uint32_t service = 0;
-  std::uint32_t owner_value = 0;  // the list's owner keeps something of his own here
+  std::uint32_t owner_value = 0;  // free for the list's owner to use
   std::string values;
   std::string limits;
   bool has_limits = false;  // somebody has set them
@@ -35,15 +35,9 @@ class RatingList {
 
   // Equal in values and owner values, whatever the limits.
   bool SameAs(const RatingList& other) const;
-  // Whether something rated like this may be seen by who has those limits. What isn't rated at all is refused by
-  // every service whose limits are not set.
+  // Whether content with these ratings may be seen by a user with those limits. Content without any rating is refused
+  // by every service whose limits are not set.
   bool Passes(const RatingList& limits) const;
-  struct Block {
-    std::uint32_t service;
-    std::size_t category;
-    std::uint8_t value;
-  };
-  std::optional<Block> FirstBlocked() const;  // by the list's own limits
 
  private:
   std::vector<Rating> ratings_;

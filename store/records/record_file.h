@@ -79,17 +79,19 @@ class RecordFile : public IndexedFile {
   // The first record under this key, or the first one there that matches.
   using Matches = std::function<bool(const StoredRecord&)>;
   [[nodiscard]] Found FindRecord(const RecordKey& key, StoredRecord& record, const Matches& matches = {});
-  // Each record under this key, until `visit` answers false. Under the writer lock, it may delete the record.
+  // Visits each record under this key until `visit` returns false. Under the writer lock, `visit` may delete the
+  // record.
   [[nodiscard]] bool VisitRecords(const RecordKey& key, const std::function<bool(StoredRecord&)>& visit);
 
-  // Adds 1 to a counter in the header and answers it. Needs the writer lock.
+  // Adds 1 to a counter in the header and returns it. Needs the writer lock.
   std::uint32_t NextSerial(std::size_t offset) { return ++own_header().counter(offset); }
 
   struct TextTable {
     unsigned by_hash, by_id;  // indexes
     std::size_t last_id;      // counter in the header
   };
-  // Ids begin at 1; 0 when there is no such text. No answer after a failure. Texts are cut to 255 characters.
+  // Ids start at 1, and 0 means that there is no such text. These return nothing after a failure. Texts are cut to 255
+  // characters.
   [[nodiscard]] std::optional<std::uint32_t> InternText(const TextTable& table, std::string_view text, int uses = 1);
   [[nodiscard]] std::optional<std::uint32_t> FindText(const TextTable& table, std::string_view text);
   [[nodiscard]] bool GetText(const TextTable& table, std::uint32_t id, std::string& text);  // "" when unknown
@@ -100,7 +102,7 @@ class RecordFile : public IndexedFile {
   [[nodiscard]] bool ReleasePair(const TextTable& table, std::uint32_t id);
 
  protected:
-  // Single texts can be kept unreadable. The length stays.
+  // A subclass can encipher single texts. Their length must not change.
   virtual void EncodeText(std::span<char>) const {}
   virtual void DecodeText(std::span<char>) const {}
 

@@ -36,8 +36,8 @@ struct RulePage {
 std::vector<RulePage> PackRules(std::span<const RuleText> rules);
 std::vector<RuleText> UnpackRules(std::uint16_t count, std::string_view entries);
 
-// Takes the rules of a mail base: each in the order in which it counts, then the default boxes. Until EndRules, the
-// former rules stay in force.
+// Receives the rules of a mail base in order of precedence, then the default boxes. The previous rules stay in force
+// until EndRules.
 class RuleSink {
  public:
   enum Owner : std::uint32_t {  // of a rule; any other value is a mail box

@@ -1,8 +1,8 @@
-// Keys of the store's indexes, as values that know how to find their way.
+// Keys of the store's indexes, with the operations that seek and step through an index.
 //
 //   IndexKey key(box_id);                             keys are ordered by their last field first
 //   Found found = key.SeekEqual(file, 21);
-//   for (; found == Found::kFound; found = key.NextEqual(file, 21)) Use(key.record());
+//   if (found == Found::kFound) Use(key.record());
 //   if (found == Found::kFailed) return false;
 #pragma once
 
@@ -47,7 +47,7 @@ class StoredKey {
   void Set(std::size_t offset, T value) {
     StoreLittle(bytes_.data() + offset, value);
   }
-  // A step to another key counts only when it has the same bytes from there on.
+  // Runs `step`, and returns kNone if the key that it finds differs from this one in the bytes from `offset` on.
   template <typename Step>
   Found WithEqualEnd(std::size_t offset, Step step) {
     std::array<char, length> before = bytes_;
@@ -73,9 +73,6 @@ class ValueKey : public StoredKey<4 + sizeof(T)> {
 
   [[nodiscard]] Found SeekEqual(IndexedFile& file, unsigned index) {
     return this->WithEqualEnd(4, [&] { return this->Seek(file, index); });
-  }
-  [[nodiscard]] Found NextEqual(IndexedFile& file, unsigned index) {
-    return this->WithEqualEnd(4, [&] { return this->Next(file, index); });
   }
   [[nodiscard]] Found PrevEqual(IndexedFile& file, unsigned index) {
     return this->WithEqualEnd(4, [&] { return this->Prev(file, index); });

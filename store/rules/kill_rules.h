@@ -14,9 +14,9 @@ namespace store {
 struct KillRule {
   enum Kind : std::uint8_t { kAddress, kSubject, kLineLimit, kExpression };
 
-  // None for a faulty rule.
+  // Returns nothing for a faulty rule.
   static std::optional<KillRule> Make(std::uint32_t group, Kind kind, std::uint8_t flag, std::string_view text);
-  // As the news base keeps it.
+  // These convert from and to the form that the news base stores.
   static std::optional<KillRule> FromText(const RuleText& rule);
   RuleText ToText() const { return {static_cast<std::uint8_t>(kind + 1), flag, group, text}; }
 
@@ -31,7 +31,7 @@ struct KillRule {
   CompiledRule rule;
 };
 
-// Any thread may ask; who edits the rules replaces them all.
+// This class is thread-safe: the rules are only ever replaced as a whole.
 class KillRules {
  public:
   using List = std::vector<KillRule>;

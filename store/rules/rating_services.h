@@ -40,8 +40,8 @@ struct RatingService {
 struct ParsedRatingService {
   RatingService service;
   std::string text;          // as it is kept
-  unsigned error = 0;        // text that says what is wrong
-  unsigned unsupported = 0;  // and which feature isn't supported
+  unsigned error = 0;        // the id of the error message
+  unsigned unsupported = 0;  // the id of the text that names an unsupported feature
 };
 ParsedRatingService ParseRatingService(std::string_view text);
 
@@ -49,11 +49,11 @@ ParsedRatingService ParseRatingService(std::string_view text);
 class RatingRecords {
  public:
   virtual ~RatingRecords() = default;
-  // Answers the new record's id. The old one, if any, goes in the same transaction.
+  // Returns the new record's id. The old one, if any, goes in the same transaction.
   [[nodiscard]] virtual std::optional<std::uint32_t> ReplaceRating(std::uint32_t old_id, std::string_view text) = 0;
 };
 
-// Any thread may ask at any time.
+// This class is thread-safe.
 class RatingServices {
  public:
   using List = std::vector<RatingService>;
@@ -72,7 +72,7 @@ class RatingServices {
 
   std::optional<RatingService> Find(std::uint32_t id) const;  // not a deleted one
 
-  // Drops ratings by services that are gone, and gives limits to those without: what the service itself suggests.
+  // Drops ratings by services that are gone, and gives ratings without limits the limits that their service suggests.
   void Prune(RatingList& list) const;
   // A character for each category: the label's value, "_" where nothing is rated, "?" for anything else.
   std::string Describe(const RatingList& list, std::uint32_t id) const;

@@ -126,8 +126,6 @@ TEST(RatingList, ComparesWithLimits) {
   EXPECT_TRUE(RatingList().Passes(user));
   user.ratings()[0].has_limits = false;
   EXPECT_FALSE(RatingList().Passes(user));
-  group.ratings()[0].limits = "\1\1";
-  EXPECT_EQ(group.FirstBlocked()->value, 2);
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 //   factor     := "!" factor | "(" expression ")" | "/" pattern "/" letters
 //
 // A pattern is a regular expression (message/body/regexp.h), a slash in it written "\/". The letters say which fields
-// are tried, one after another (rule_fields.h); "c" minds capitals and small letters. With "h" or "b" the lines of the
+// are tried, one after another (rule_fields.h); "c" makes the match case-sensitive. With "h" or "b" the lines of the
 // header or the body decide, and no later letter is looked at. Blanks don't count, except in a pattern.
 //
 //   /invoice/s & !/@example\.com$/a | /^list-id:.*traders/h
@@ -31,10 +31,10 @@ using CompiledRule = std::shared_ptr<const RuleNode>;
 constexpr std::string_view kMailRuleLetters = "usatfh";
 constexpr std::string_view kEnvelopeRuleLetters = "uft", kRefusalRuleLetters = "banshtf";
 
-// Null for a faulty rule; its first fault has been shown, under that title. With `rest`, text may follow the rule.
+// For a faulty rule, shows the first error under that title and returns null. With `rest`, text may follow the rule.
 CompiledRule CompileRuleText(std::string_view text, std::string_view letters, char default_letter,
                              const std::string& title = {}, std::string_view* rest = nullptr);
-// For who edits a rule of the mail tables.
+// Checks a mail rule that the user has typed.
 inline CompiledRule CheckRuleText(std::string_view text, const std::string& title = {}) {
   return CompileRuleText(text, kMailRuleLetters, 'u', title);
 }

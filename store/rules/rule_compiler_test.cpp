@@ -83,9 +83,6 @@ TEST(Wildcards, BecomeExpressions) {
     EXPECT_EQ(WildcardToRegExp(pattern), expression);
   EXPECT_EQ(WildcardToRegExp("a/b", {.start = false, .end = false}), "a\\/b");
   EXPECT_EQ(ExactRegExp("Re: (x)"), "^Re: \\(x\\)$");
-  AddressPattern pattern("ann*@example.com", "Ann");
-  EXPECT_EQ(pattern.FixedPrefix(), "ann");
-  EXPECT_TRUE(pattern.Matches("ann.b@example.com and more"));
 }
 
 }  // namespace

@@ -26,9 +26,9 @@ class RuleFields {
 
   void Add(char letter, std::string_view value);
 
-  // "" for one that isn't there. Folded values are in small letters.
+  // Returns "" for a missing field. With `fold` the value is in lower case.
   std::string_view Value(char letter, bool fold);
-  // The folded ones end where the header does.
+  // With `fold` the lines are in lower case and stop at the end of the header.
   const std::vector<std::string>& HeaderLines(bool fold);
   ChunkReader* body() const { return body_; }
 

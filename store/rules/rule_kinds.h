@@ -23,7 +23,7 @@ struct RuleKinds {
   std::uint8_t expression;  // kind of a rule in the language itself
 };
 
-// Null for a faulty rule, and for one of a kind that isn't among these.
+// Returns null for a faulty rule, and for one of a kind that isn't among these.
 CompiledRule CompileRule(std::uint8_t kind, std::string_view text, const RuleKinds& kinds);
 
 }  // namespace store

@@ -1,5 +1,5 @@
 // The rules of all users, compiled: whose mail it is, into which boxes it goes, which mailing lists it came through,
-// and what is refused at the door.
+// and which incoming mail is refused.
 //
 //   routeing rules   name seats. The first that matches decides. A rule that excludes takes its seats out of all later
 //                    ones instead, and these are skipped as a whole.
@@ -8,7 +8,7 @@
 //   list rules       tell mail from a mailing list.
 //   refusals         look at the envelope, or at the mail itself. The first that matches refuses or accepts.
 //
-// Any thread may ask at any time: loaded rules are put in the place of the former ones as a whole.
+// This class is thread-safe: loaded rules are put in the place of the former ones as a whole.
 #pragma once
 
 #include <memory>
@@ -42,7 +42,7 @@ struct MailRoute {
 
 struct MailingList {
   std::string name, domain;
-  std::string note;  // for who edits the list
+  std::string note;  // the administrator's note
   std::uint8_t options = 0;
 
   std::string GroupName() const { return "!" + name; }  // its newsgroup in the news base
@@ -53,7 +53,8 @@ class RuleTables : public RuleSink {
   explicit RuleTables(const SeatTables& seats);
   ~RuleTables() override;
 
-  // By the rules, else to the seats of the e-mail name, else, if allowed, to the dead-letter recipients.
+  // Routes by the rules; failing that, to the seats of the e-mail name; failing that, if allowed, to the dead-letter
+  // recipients.
   MailRoute Route(const MailTraits& mail, bool dead_letter_allowed) const;
   Seats RouteBySeatRules(const MailTraits& mail) const;  // as the rules name them
   std::vector<std::uint32_t> FileToBoxes(std::uint16_t seat, const MailTraits& mail, bool dead_letter) const;
@@ -61,7 +62,7 @@ class RuleTables : public RuleSink {
   bool HasMailingLists() const;
   std::vector<std::string> MailingListGroups() const;                       // of all lists: "!name"
   std::vector<std::string> FindMailingLists(const MailTraits& mail) const;  // their group names
-  std::optional<MailingList> FindMailingList(std::string_view name) const;  // in any case
+  std::optional<MailingList> FindMailingList(std::string_view name) const;  // ignores case
 
   bool HasRefusals() const;  // of either kind
   bool HasSizeRule() const;
@@ -70,7 +71,7 @@ class RuleTables : public RuleSink {
 
   void Clear();
 
-  // From a mail base: base.RefreshRules(tables).
+  // MailBase::RefreshRules calls these.
   void BeginRules() override;
   void AddRule(std::uint32_t owner, std::uint16_t seat, const RuleText& rule) override;
   void AddDefaultBox(std::uint16_t seat, std::uint32_t box) override;

@@ -115,10 +115,8 @@ TEST_F(AddressBookTest, AddsOnlyThoseWhoAreWrittenToAndOnlyWithTheMessage) {
   }
   EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org"));
 
-  const auto listed = Expand({"From: ann@example.com", "To: first@example.net", "Resent-To: Eve <eve@example.net>"}, 0);
+  Expand({"From: ann@example.com", "To: first@example.net", "Resent-To: Eve <eve@example.net>"}, 0);
   EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org", "Eve|eve@example.net"));
-  ASSERT_TRUE(book.ReleaseMailList(listed.at(0)) && book.ReleaseMailList(ben.addresses[0].number));
-  EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org"));
 }
 
 TEST_F(AddressBookTest, WhatIsExportedComesBack) {

@@ -9,11 +9,11 @@
 namespace store {
 
 struct SalvagedAddresses {
-  bool was_damaged = false;  // else it stays as it is, and belongs to the mail base from now on
-  unsigned entries = 0;      // that are there again
+  bool was_damaged = false;  // If false, the book is unchanged but now belongs to the current mail base.
+  unsigned entries = 0;      // the number of entries recovered
 };
 
-// The mail files are sound. Somebody has to be signed on, and nobody may use the address book.
+// The mail files must be intact, a user must be signed on, and no program may have the address book open.
 [[nodiscard]] std::optional<SalvagedAddresses> SalvageAddresses(const DataPaths& paths,
                                                                 RecordEngine& engine = SharedEngine());
 

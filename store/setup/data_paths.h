@@ -16,7 +16,7 @@ namespace store {
 struct DataPaths {
   std::string admin, mail, news;  // each with a "/" at its end, unless it is ""
 
-  static DataPaths Read(const ProfileStore& settings);  // the usual ones when the settings name none
+  static DataPaths Read(const ProfileStore& settings);  // Returns the default paths if the settings name none.
   static DataPaths Usual();                             // below $XDG_DATA_HOME/larkmoor; nothing is made there
   static DataPaths Below(std::string_view admin);  // with the folders MAIL and NEWS, as a new installation has them
   void Write(ProfileStore& settings) const;

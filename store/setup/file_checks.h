@@ -1,4 +1,4 @@
-// Whether the shared files of an installation are there and sound. What is wrong, the user is told.
+// Checks that the shared files of an installation exist and are intact. Problems are reported to the user.
 #pragma once
 
 #include "core/records/record_engine.h"
@@ -6,11 +6,12 @@
 
 namespace store {
 
-// After signing on. Who may repair them hears of the other program, which makes new files and mends old ones.
+// Call these after signing on. With `may_repair`, the message refers the user to the online program, which creates and
+// repairs the files.
 [[nodiscard]] bool CheckMailFiles(const DataPaths& paths, bool may_repair, RecordEngine& engine = SharedEngine());
 [[nodiscard]] bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engine = SharedEngine());
 
-// Before paths are chosen: at the first file that is missing, the user decides whether to use them all the same.
+// Call these before accepting new paths. If a file is missing, the user is asked whether to use the paths anyway.
 [[nodiscard]] bool ConfirmAdminFile(const DataPaths& paths);
 [[nodiscard]] bool ConfirmMailFiles(const DataPaths& paths);
 [[nodiscard]] bool ConfirmNewsFiles(const DataPaths& paths);

@@ -1,4 +1,4 @@
-// The cipher of records that an open installation has.
+// Enciphers records with the key of the installation that is signed on to.
 #pragma once
 
 #include "core/kit/kit.h"

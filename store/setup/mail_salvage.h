@@ -15,12 +15,12 @@
 namespace store {
 
 struct SalvagedMail {
-  unsigned messages = 0;      // that are there again
+  unsigned messages = 0;      // the number of messages recovered
   unsigned lost = 0;          // whose texts are damaged
-  bool has_old_base = false;  // else the mail boxes have lost their names, and the rules are gone
+  bool has_old_base = false;  // If false, the names of the mail boxes and the rules are lost.
 };
 
-// Somebody has to be signed on, and nobody may use the mail files.
+// A user must be signed on, and no program may have the mail files open.
 [[nodiscard]] std::optional<SalvagedMail> SalvageMail(const DataPaths& paths, RecordEngine& engine = SharedEngine());
 
 }  // namespace store

@@ -115,7 +115,7 @@ class Salvage {
       if (!(flags & NewsGroup::kOnList)) continue;
       if (!(flags & NewsGroup::kSubscribed)) unsubscribed_.push_back(number);
       for (std::uint32_t user = 1; user <= kLastUser; ++user)
-        if (base_.IsReader(number, user).value_or(false) && !new_base_.AddReader(number, user)) return false;
+        if (base_.FindReader(number, user) == Found::kFound && !new_base_.AddReader(number, user)) return false;
     }
     return transaction.Commit();
   }

@@ -1,6 +1,6 @@
 // Makes new news files from damaged ones, as mail_salvage.h does for mail.
 //
-// Articles and groups keep their numbers, so that the users' read marks go on to fit. What the old base still tells of
+// Articles and groups keep their numbers, so that the users' read marks stay valid. What the old base still tells of
 // groups, readers, rules, servers and requests is kept; without it, the groups are those that the articles name.
 //
 // The old files move into the folder NEWSBASE.old beside the new ones.
@@ -14,12 +14,12 @@
 namespace store {
 
 struct SalvagedNews {
-  unsigned articles = 0;      // that are there again
+  unsigned articles = 0;      // the number of articles recovered
   unsigned lost = 0;          // whose texts are damaged
-  bool has_old_base = false;  // else nobody knows who reads the groups
+  bool has_old_base = false;  // If false, the groups' readers are lost.
 };
 
-// Nobody may use the news files.
+// No program may have the news files open.
 [[nodiscard]] std::optional<SalvagedNews> SalvageNews(const DataPaths& paths, RecordEngine& engine = SharedEngine());
 
 }  // namespace store

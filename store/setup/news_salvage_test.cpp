@@ -74,7 +74,7 @@ class NewsSalvage : public testing::Test {
         ArticleRecord article(record.bytes);
         texts.push_back(home.news->GetMessageIdText(article.message())->text + " " + std::to_string(article.message()) +
                         " " + std::to_string(article.flags()) +
-                        (home.user_news->IsMarked(article.message()).value_or(false) ? " marked" : ""));
+                        (home.user_news->FindMark(article.message()) == Found::kFound ? " marked" : ""));
       }
     }
     return texts;

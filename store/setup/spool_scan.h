@@ -9,7 +9,7 @@
 
 namespace store {
 
-// As the base's index of texts would have them. No answer when the file can't be read.
+// These return the keys that the base's text index would hold, or nothing if the file can't be read.
 std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path);
 std::optional<std::vector<TextKey>> ScanNewsSpool(const std::string& path);
 

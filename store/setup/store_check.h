@@ -2,7 +2,7 @@
 //
 //   for (const std::string& fault : CheckStore(files.installation())) Show(fault);
 //
-// The files can be in use meanwhile; who changes them waits.
+// The files may be in use during the check; writers wait until it is done.
 #pragma once
 
 #include <string>

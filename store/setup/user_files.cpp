@@ -100,7 +100,7 @@ bool UserFiles::OpenFiles(bool with_user_news, const std::function<bool()>& load
   installation_.mail = &mail_;
   if (!mail_spool_.Open(paths_.MailSpool(), kFlags, mail_)) return false;
   installation_.mail_spool = &mail_spool_;
-  if (!mail_.RefreshRules(rules_)) return false;
+  if (mail_.RefreshRules(rules_) == Refreshed::kFailed) return false;
   installation_.rules = &rules_;
   if (!address_book_.Open(paths_.AddressBook(), kFlags, mail_)) return false;
   installation_.addresses = &address_book_;

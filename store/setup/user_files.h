@@ -1,4 +1,4 @@
-// One program's way into an installation: signing on, and the files that the signed-on user works with.
+// Signs a program on to an installation and holds the files that the signed-on user works with.
 //
 //   UserFiles files;
 //   switch (files.SignOn(DataPaths::Read(settings), name, password)) ...
@@ -29,11 +29,11 @@ class UserFiles {
 
   enum class SignedOn {
     kDone,
-    kRefused,  // another name or password may do
-    kFailed,   // these were right, but something else is wrong
+    kRefused,  // The name or password is wrong.
+    kFailed,   // The name and password were right, but something else failed.
   };
   SignedOn SignOn(const DataPaths& paths, std::string_view name, std::string_view password);
-  // As the user who signed on last, if he needs no password. Without a word when that fails, unless files are missing.
+  // Signs on as the last user, if that user needs no password. A failure is silent unless files are missing.
   [[nodiscard]] bool SignOnAlone(const ProfileStore& settings);
   // For a program that was started with its paths. The shared files aren't looked at before they are opened.
   [[nodiscard]] bool SignOnFromCommandLine(const DataPaths& paths, std::string_view name, std::string_view password);

@@ -8,7 +8,7 @@ namespace store {
 
 // The place of a fragment as records keep it: its number, and whether it is the last. 0 for one that has no place.
 std::uint16_t FragmentPlace(std::uint32_t number, std::uint32_t total);
-// That of the type message/partial.
+// The place of a fragment of type message/partial.
 inline std::uint16_t PartialPlace(const MessageHeader& header) {
   return header.partial_id.empty() ? std::uint16_t{} : FragmentPlace(header.partial_number, header.partial_total);
 }
@@ -19,11 +19,11 @@ struct FragmentTexts {
 };
 
 struct WholeMessage {
-  std::vector<std::string> header;  // none: these messages only look like fragments of one
+  std::vector<std::string> header;  // empty if the messages turn out not to be fragments of one message
   ChunkList body;
 };
 
-// Stamps it as received by this domain. No answer when a text is missing or damaged.
+// Joins the texts and adds a Received line for `domain`. Returns nothing if a text is missing or damaged.
 std::optional<WholeMessage> JoinTexts(SpoolFile& spool, const FragmentTexts& fragments, const std::string& domain);
 
 }  // namespace store

@@ -1,4 +1,4 @@
-// A block of the mail spool; mail_spool.h draws it.
+// A block of the mail spool; mail_spool.h shows its layout.
 #pragma once
 
 #include "store/records/item_record.h"

@@ -25,12 +25,12 @@ class MailSpool : public SpoolFile {
     // The message is a fragment of this set, 0 for none. Give it to FragmentJoiner::Join when all is committed.
     std::uint32_t set = 0;
   };
-  // The text, the items and all that they refer to, or nothing.
+  // Stores the text, the items and everything that they refer to, in one transaction.
   [[nodiscard]] std::optional<Added> AddMessage(const MailFiling& filing);
 
-  // Texts for a message that the base knows already. The items describe it; see ItemRecord.
+  // Writes texts for a message that the base already knows. `items` are its ItemRecords.
   [[nodiscard]] bool WriteMessageTexts(const std::vector<std::string>& items, const MessageText& text);
-  // The whole text of a message of which only the beginning was stored.
+  // Stores the whole text of a message of which only the beginning had been fetched.
   [[nodiscard]] bool CompleteMessage(std::uint32_t message, const MessageText& text);
 
  protected:

@@ -1,4 +1,4 @@
-// A block of the news spool; news_spool.h draws it.
+// A block of the news spool; news_spool.h shows its layout.
 #pragma once
 
 #include "store/records/id_list.h"

@@ -169,13 +169,6 @@ bool NewsSpool::SetFlags(std::uint32_t message, std::uint16_t clear, std::uint16
   return base()->SaveRecord(record, {});
 }
 
-Found NewsSpool::ReplaceArticleBody(std::uint32_t message, const MessageText& body) {
-  FileTransaction transaction({base(), this});
-  const Found found = transaction ? WithdrawArticle(message, false) : Found::kFailed;
-  if (found != Found::kFound) return found;
-  return CompleteArticle(message, body) && transaction.Commit() ? Found::kFound : Found::kFailed;
-}
-
 std::optional<NewsSpool::Filed> NewsSpool::CompleteArticle(std::uint32_t message, const MessageText& body) {
   FileTransaction transaction({base(), this});
   if (!transaction) return std::nullopt;

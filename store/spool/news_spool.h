@@ -12,7 +12,7 @@
 //  37  u16  ArticleFlags
 //  39  u8   r: number of references
 //  40  u8   g: number of groups
-//  41  4 r  messages that it refers to, the one that it answers first
+//  41  4 r  messages that it refers to, the one that it replies to first
 //      4 g  groups, 0 for one that isn't wanted here
 #pragma once
 
@@ -36,7 +36,7 @@ class NewsSpool : public SpoolFile {
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, BaseFile& news_base, bool* not_found = nullptr);
 
   struct Filed {
-    std::uint32_t message = 0;  // 0: no group wants it, or it only carries an order
+    std::uint32_t message = 0;  // 0: no group wants it, or it is only a control message
     bool was_known = false;     // nothing was done
     // The article is a fragment of this set, 0 for none. Give all this to JoinFragments when it is committed.
     std::uint32_t set = 0;
@@ -49,15 +49,13 @@ class NewsSpool : public SpoolFile {
   // When no fragment is missing, files the whole article and keeps only the fragments' headers.
   [[nodiscard]] bool JoinFragments(Filed last, const std::string& domain);
 
-  // Adds the body to an article that was filed without. The answer's message is 0 when there is no such article.
+  // Adds the body to an article that was filed without. The result's message is 0 when there is no such article.
   [[nodiscard]] std::optional<Filed> CompleteArticle(std::uint32_t message, const MessageText& body);
-  // Takes away the body. kNone when there is no such article.
+  // Takes away the body. Returns kNone if there is no such article.
   [[nodiscard]] Found WithdrawArticle(std::uint32_t message, bool for_good);
-  // Both of these at once, or neither.
-  [[nodiscard]] Found ReplaceArticleBody(std::uint32_t message, const MessageText& body);
-  // Whatever its age, or no longer so.
+  // Sets whether the article is exempt from expiry.
   [[nodiscard]] Found KeepArticle(std::uint32_t message, bool keep);
-  // Takes it out of its groups, and so out of the store. Answers which these were.
+  // Removes the article from its groups, and so from the store. Returns the groups that it was in.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> UnfileArticle(std::uint32_t message);
 
  protected:

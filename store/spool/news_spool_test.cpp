@@ -121,11 +121,6 @@ TEST_F(NewsSpoolTest, BodiesComeAndGo) {
   EXPECT_EQ(spool.CountMessages(), 1u);
   EXPECT_EQ(spool.CompleteArticle(1000, {.body = &body})->message, 0u);
   EXPECT_EQ(spool.WithdrawArticle(1000, false), Found::kNone);
-
-  TextBlocks other;
-  other.Append("Another body");
-  EXPECT_EQ(spool.ReplaceArticleBody(message, {.body = &other}), Found::kFound);
-  EXPECT_EQ(Read(message).back(), "Another body");
 }
 
 // One group has its file already; the other gets it just then.

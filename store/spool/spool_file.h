@@ -53,14 +53,14 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   [[nodiscard]] std::optional<std::uint32_t> CountMessages();
   BaseFile* base() const { return base_; }
 
-  // No answer when it can't be read or is damaged. The copy that is kept while a message waits to be sent is read only
-  // when it is preferred.
+  // Returns nothing if the text can't be read or is damaged. The writer's stored copy of an unsent message is read only
+  // with `prefer_stored_copy`.
   [[nodiscard]] std::optional<StoredText> ReadMessage(std::uint32_t message, bool prefer_stored_copy = false);
 
   // Only the header of its first text; "" when there is none.
   [[nodiscard]] std::optional<std::string> ReadHeader(std::uint32_t message);
 
-  // What is damaged or doesn't fit the base, one line each; nothing in a sound file.
+  // Returns one line for each block that is damaged or disagrees with the base.
   std::vector<std::string> Check();
 
   bool BeginWrite() override;
@@ -75,11 +75,11 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   // The header goes into each block; its first 12 bytes are filled in here. Needs the transaction of base and spool.
   [[nodiscard]] bool WriteText(std::uint32_t message, TextKind kind, std::string header, const MessageText& text);
 
-  // In all blocks of its first text. The length stays.
+  // Changes the header in all blocks of the message's first text. Its length must not change.
   [[nodiscard]] bool ChangeHeader(std::uint32_t message, const std::function<void(std::span<char>)>& change);
 
   virtual std::uint16_t FormatVersion() const = 0;
-  // A spool can keep its blocks unreadable.
+  // A subclass can encipher its blocks.
   virtual void SealBlock(std::span<char> /*block*/) const {}
   virtual void UnsealBlock(std::span<char> /*block*/) const {}
 

@@ -17,9 +17,9 @@ std::string LocalHostName(const store::Installation& home) {
 bool RefreshTables(const store::Installation& home) {
   if (home.admin) {
     std::lock_guard guard(home.admin->lock());
-    if (!home.admin->Refresh(*home.seats, *home.site)) return false;
+    if (home.admin->Refresh(*home.seats, *home.site) == store::Refreshed::kFailed) return false;
   }
-  return home.mail->RefreshRules(*home.rules).has_value();
+  return home.mail->RefreshRules(*home.rules) != store::Refreshed::kFailed;
 }
 
 }  // namespace duvariv

@@ -38,10 +38,10 @@ void OnlineWork::Reconfigure() {
 // LARKMOOR may have added users and e-mail names, to whom mail must be delivered from now on.
 void OnlineWork::RefreshUsers() {
   const store::Installation& installation = configuration_.files().installation();
-  const std::optional<bool> has_changed = installation.admin->Refresh(*installation.seats, *installation.site);
-  if (!has_changed) return users_timer_.Stop();  // the user has been told once
+  const store::Refreshed refreshed = installation.admin->Refresh(*installation.seats, *installation.site);
+  if (refreshed == store::Refreshed::kFailed) return users_timer_.Stop();  // the user has been told once
   const auto user = installation.seats->FindUser(GetUserRights().user());
-  if (*has_changed) GetUserRights().SignOn(GetUserRights().user(), user ? user->rights : 0);
+  if (refreshed == store::Refreshed::kReloaded) GetUserRights().SignOn(GetUserRights().user(), user ? user->rights : 0);
 }
 
 // ---- Online

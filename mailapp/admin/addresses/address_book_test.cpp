@@ -150,7 +150,7 @@ TEST_F(AddressWindowTest, MailingListsStandAmongTheEntries) {
   ASSERT_TRUE(home.mail->ReplaceRules(
       store::RuleSink::kMailingLists, 0,
       {{kCustomRule, 0, 0, "\0walks\0example.org\0\0"s}, {kCustomRule, 0, 0, "\0cooks\0example.org\0\0"s}}));
-  ASSERT_TRUE(home.mail->RefreshRules(*home.rules));
+  ASSERT_NE(home.mail->RefreshRules(*home.rules), store::Refreshed::kFailed);
   Fill(AddressListBox::kFind, "!w");
   Choose(IDOK);
   EXPECT_THAT(PickAddresses(GetApp().main_window()).value().to, ElementsAre("!walks"));

@@ -88,14 +88,15 @@ bool FitsRulePage(RuleTable table, const Rule& rule) {
 // The base takes any reading for the one that keeps the program's tables up to date, so these are brought there first.
 std::optional<Rules> ReadRules(const store::Installation& files, const RulePlace& place) {
   RuleCollector collector(place);
-  if (!files.mail->RefreshRules(*files.rules) || !files.mail->LoadRules(collector)) return std::nullopt;
+  if (files.mail->RefreshRules(*files.rules) == store::Refreshed::kFailed || !files.mail->LoadRules(collector))
+    return std::nullopt;
   return std::move(collector.rules);
 }
 
 bool WriteRules(const store::Installation& files, const RulePlace& place, const Rules& rules) {
   std::vector<store::RuleText> stored;
   for (const Rule& rule : rules) stored.push_back(Encode(place.table, rule));
-  return Replace(*files.mail, place, stored) && files.mail->RefreshRules(*files.rules).has_value();
+  return Replace(*files.mail, place, stored) && files.mail->RefreshRules(*files.rules) != store::Refreshed::kFailed;
 }
 
 bool AreSameRules(RuleTable table, const Rules& a, const Rules& b) {

@@ -53,13 +53,13 @@ class Tags : public ListContents {
 
  private:
   bool IsUnused(HWND owner, const store::Tag& tag) {
-    const std::optional<bool> on_mail = mail_.base().IsTagInUse(tag.id);
+    const store::Found on_mail = mail_.base().FindItemWithTag(tag.id);
     const auto boxes = store::ReadUserBoxes(mail_.base());
-    if (!on_mail || !boxes) return false;
+    if (on_mail == store::Found::kFailed || !boxes) return false;
     const auto gives_it = [&](const store::MailBox& box) { return store::ContainsId(box.settings.tags, tag.id); };
-    if (!*on_mail && std::ranges::none_of(*boxes, gives_it)) return true;
+    if (on_mail == store::Found::kNone && std::ranges::none_of(*boxes, gives_it)) return true;
     uikit::AlertWarnId(owner, text::kTagsTitle,
-                       core::FormatRes(*on_mail ? text::kTagOnMail : text::kTagOfBox, tag.name));
+                       core::FormatRes(on_mail == store::Found::kFound ? text::kTagOnMail : text::kTagOfBox, tag.name));
     return false;
   }
 

@@ -64,10 +64,11 @@ bool DropDeadLetterRecipient(std::uint16_t user) {
 
 Obstacle RemoveUser(std::uint16_t user) {
   if (!core::CreateDirectoryPath(FolderOf(user))) return Obstacle::kFailed;
-  const std::optional<bool> was_empty = Files().mail->DeleteSeatBoxes(user);
-  if (was_empty == false) return Obstacle::kHasMail;
-  const bool removed = was_empty && Files().news->RemoveUserReaders(user) && DropDeadLetterRecipient(user) &&
-                       Files().admin->DeleteEntry(user);
+  using BoxRemoval = store::MailBase::BoxRemoval;
+  const BoxRemoval boxes = Files().mail->DeleteSeatBoxes(user);
+  if (boxes == BoxRemoval::kNotEmpty) return Obstacle::kHasMail;
+  const bool removed = boxes == BoxRemoval::kDeleted && Files().news->RemoveUserReaders(user) &&
+                       DropDeadLetterRecipient(user) && Files().admin->DeleteEntry(user);
   // A user who stays must have a box again.
   if (!removed) static_cast<void>(Files().mail->EnsureSeatBoxes(user));
   return removed ? Obstacle::kNone : Obstacle::kFailed;

@@ -90,10 +90,11 @@ void CheckEntryName(uikit::InvalidField& invalid, const uikit::XEdit& field, uns
                     const store::AdminEntry& entry) {
   field.RequireText(invalid, title, text::kEntryNameBlank, entry.name);
   if (invalid.id) return;
-  const std::optional<bool> taken = GetApp().installation().admin->IsNameTaken(entry.name, entry.number);
-  if (taken == true)
+  const store::Found conflict = GetApp().installation().admin->FindNameConflict(entry.name, entry.number);
+  if (conflict == store::Found::kFound)
     field.SetError(invalid, title, 0, core::FormatRes(text::kEntryNameTaken, entry.name));
-  else if (!taken || (entry.is_email_name && !message::AddressChecker(LoadString(title)).CheckIdentity(entry.name)))
+  else if (conflict == store::Found::kFailed ||
+           (entry.is_email_name && !message::AddressChecker(LoadString(title)).CheckIdentity(entry.name)))
     invalid.id = field.id();
 }
 

@@ -71,7 +71,7 @@ ChangedBoxes BoxPoll::LookAtBoxes() {
 // Another user may have changed the users, the site's settings or the rules.
 void BoxPoll::RefreshTables() {
   const store::Installation& home = GetApp().installation();
-  if (home.admin->Refresh(*home.seats, *home.site).value_or(false)) {
+  if (home.admin->Refresh(*home.seats, *home.site) == store::Refreshed::kReloaded) {
     if (const std::optional<std::uint32_t> rights = home.admin->ReadRights(GetApp().seat()))
       core::GetUserRights().SignOn(GetApp().seat(), *rights);
     CWnd::SendMessageToDescendants(GetApp().main_window(), wm::kWorkgroupsChanged);

@@ -52,11 +52,11 @@ std::vector<items::MessageItem> DocMailOut::PartsToWithdraw(const items::Message
   std::optional<std::size_t> own_row;
   for (TrayWalk walk(mail, ListingOf(*this, kind())); const items::MessageItem* item = walk.Next();) {
     if (item->out_row.number) continue;
-    const std::optional<bool> has_copy = mail.HasStoredCopy(item->message);
-    if (!has_copy) return {};
+    const store::Found copy = mail.FindStoredCopy(item->message);
+    if (copy == store::Found::kFailed) return {};
     if (item->message == opened.message && item->recipient == opened.recipient) own_row = rows.size();
     messages.push_back(*item);
-    rows.push_back({item->GetPartCounter(), *has_copy});
+    rows.push_back({item->GetPartCounter(), copy == store::Found::kFound});
   }
   if (!own_row) return {opened};
   if (const std::optional<PostingRun> run = FindPostingRun(rows, *own_row)) {

@@ -123,7 +123,7 @@ bool DocWText::LoadOriginal(const Original& original) {
     options.kind = original.enclosed->is_mail ? ReadOptions::kMail : ReadOptions::kArticle;
   } else if (mail && mail->Is(MessageItem::kOutgoing) && (type() == Type::kEditing || type() == Type::kReposting)) {
     // Only its writer gets that copy, since it names the blind recipients.
-    options.prefer_stored_copy = mail->mail().HasStoredCopy(mail->message).value_or(false);
+    options.prefer_stored_copy = mail->mail().FindStoredCopy(mail->message) == store::Found::kFound;
   }
 
   source_reader_ = original.reader;

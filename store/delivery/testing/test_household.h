@@ -31,11 +31,11 @@ struct Household {
 
   bool Create(const TestFolder& folder) {
     return mail.Create(folder) && mail.base.EnsureSeatBoxes(3) && news.Create(folder.Path("NEWSBASE"), 0, news_spool) &&
-           news_spool.Create(folder.Path("NSPOOL"), news) && mail.base.RefreshRules(rules);
+           news_spool.Create(folder.Path("NSPOOL"), news) && mail.base.RefreshRules(rules) != Refreshed::kFailed;
   }
   bool Open(const TestFolder& folder) {
     return mail.Open(folder) && news.Open(folder.Path("NEWSBASE"), 0, news_spool) &&
-           news_spool.Open(folder.Path("NSPOOL"), 0, news) && mail.base.RefreshRules(rules);
+           news_spool.Open(folder.Path("NSPOOL"), 0, news) && mail.base.RefreshRules(rules) != Refreshed::kFailed;
   }
   bool Close() {
     groups.CloseIdle();

@@ -143,12 +143,12 @@ bool ItemList::ReadUserState(ItemNode& item) {
   UserNewsFile& file = *lists_.installation().user_news;
   const std::optional<std::uint16_t> stored = file.GetState(id(), item.message);
   const std::optional<UserNewsFile::ThreadMark> mark = file.GetThreadMark(item.message);
-  const std::optional<bool> is_read = file.IsMarked(item.message);
-  if (!stored || !mark || !is_read) return false;
+  const store::Found read_mark = file.FindMark(item.message);
+  if (!stored || !mark || read_mark == store::Found::kFailed) return false;
   item.marks = *stored & ItemNode::kGroupMarks;
   if (*mark == UserNewsFile::kRequested) item.marks |= ItemNode::kThreadRequested;
   if (*mark == UserNewsFile::kKilled) item.marks |= ItemNode::kThreadKilled;
-  if (*is_read) item.marks |= ItemNode::kRead;
+  if (read_mark == store::Found::kFound) item.marks |= ItemNode::kRead;
   return true;
 }
 

@@ -210,13 +210,13 @@ bool ItemNode::StoreReassembled(const std::vector<items::RemovedPart>& removed,
 bool ItemNode::Refresh() {
   const store::Installation& files = FilesOf(*this);
   const auto known = files.news->GetMessageIdText(message);
-  const std::optional<bool> is_read = known ? files.user_news->IsMarked(message) : std::nullopt;
-  if (!is_read) return false;
+  const store::Found read_mark = known ? files.user_news->FindMark(message) : store::Found::kFailed;
+  if (read_mark == store::Found::kFailed) return false;
   // Whether it is kept or cross-posted is the business of its group's file.
   constexpr std::uint16_t kOfTheBase = kPresent | kHasText | kKilled;
   ChangeOwn([&](ItemNode& item) {
     item.flags = std::uint16_t((item.flags & ~kOfTheBase) | (known->flags & kOfTheBase));
-    if (*is_read) item.marks |= kRead;
+    if (read_mark == store::Found::kFound) item.marks |= kRead;
   });
   return true;
 }

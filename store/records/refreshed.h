@@ -1,0 +1,8 @@
+// The outcome of reloading tables that another program may have changed.
+#pragma once
+
+namespace store {
+
+enum class Refreshed { kFailed, kUnchanged, kReloaded };
+
+}  // namespace store
