@@ -37,7 +37,6 @@ class ScriptVariables {
   std::string ValueOf(std::string_view name) const;
   // PASSWORD, POPPASSWORD and NEWSPASSWORD are always secret.
   void SetScriptVariable(std::string_view name, ScriptText value);
-  void ClearScriptVariables() { *this = {}; }
   const Secrets& secrets() const { return secrets_; }
   void AddSecret(std::string_view secret) { secrets_.Add(secret); }
 

@@ -280,10 +280,6 @@ void SocketSession::Flush() {
 
 // ---- Closing
 
-void SocketSession::Shutdown(int how) {
-  if (shutdown(socket_, how) != 0 && WSAGetLastError() != WSAENOTCONN) Note(text::kShutdownFailure, WSAGetLastError());
-}
-
 void SocketSession::Release() {
   if (lookup_ != 0) CancelLookup(std::exchange(lookup_, 0));
   if (socket_ != INVALID_SOCKET) closesocket(std::exchange(socket_, INVALID_SOCKET));
@@ -319,13 +315,6 @@ SocketAddress SocketSession::LocalAddress() const {
   SocketAddress address;
   getsockname(socket_, &address);
   return address;
-}
-
-std::string SocketSession::PeerAddressText() {
-  SocketAddress peer;
-  if (getpeername(socket_, &peer) == 0) return DottedText(peer.host);
-  Note(text::kNoPeerAddress, WSAGetLastError());
-  return "[???.???.???.???]";
 }
 
 std::size_t FindLineEnd(std::string_view received, std::size_t count) {

@@ -76,11 +76,9 @@ class SocketSession {
   [[nodiscard]] bool SelectEvents(int events);
   // What the socket doesn't take at once waits. Without a connection it is dropped.
   void SendText(std::string_view bytes);
-  void SendByte(char byte) { SendText({&byte, 1}); }
   std::size_t pending_output() const { return output_.size() - output_sent_; }
   // The count; 0 when nothing waits, at the end of the data, and after an error, which closes a stream.
   std::size_t Receive(char* buffer, std::size_t size, bool quiet = false);
-  void Shutdown(int how);
   void OnTimer();
 
   // Progress and failures since the last call, in whole lines, for the owner's log.
@@ -89,7 +87,6 @@ class SocketSession {
   int last_error() const { return last_error_; }
   const SocketAddress& remote_address() const { return remote_; }
   SocketAddress LocalAddress() const;
-  std::string PeerAddressText();
   std::uint32_t bytes_sent() const { return bytes_sent_; }
   std::uint32_t bytes_received() const { return bytes_received_; }
   SOCKET socket() const { return socket_; }  // for options and sendto

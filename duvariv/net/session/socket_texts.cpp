@@ -83,6 +83,4 @@ std::string SocketErrorText(unsigned message, int error) {
   return (message ? LoadString(message) : "") + "\n -- " + WinSockErrorText(error) + "\n";
 }
 
-std::string LocalAddressText() { return "[" + DottedText(GetNetworkInfo().address.value_or(INADDR_LOOPBACK)) + "]"; }
-
 }  // namespace duvariv

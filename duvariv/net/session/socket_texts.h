@@ -13,7 +13,4 @@ std::string ConnectFailureReason(int error);
 // The message of that number, and the error on a line of its own.
 std::string SocketErrorText(unsigned message, int error);
 
-// This machine's address as others see it, "[192.0.2.7]"; the loopback address when it has no other.
-std::string LocalAddressText();
-
 }  // namespace duvariv

@@ -45,11 +45,6 @@ std::optional<GuardedSection> InsideObjectRange(const TextModel& text, TextRange
   return {};
 }
 
-TextOffset SkipObjectRanges(const TextModel& text, TextOffset offset) {
-  while (const auto section = InsideObjectRange(text, {offset, offset})) offset = section->range.end;
-  return offset;
-}
-
 EditContext GetEditContext(const TextModel& text, EditMode mode, TextOffset offset) {
   EditContext context;
   const std::optional<TextRecord> here = text.At(offset), before = text.Before(offset);
@@ -76,21 +71,6 @@ EditContext GetEditContext(const TextModel& text, EditMode mode, TextOffset offs
   const bool own_here = !here || IsOwnText(here->kind());
   const bool own_before = !before || (!context.section_before && IsOwnText(before->kind()));
   context.allowed = mode == EditMode::kDeleteBackward ? own_before : takes_next ? own_here : own_here || own_before;
-  return context;
-}
-
-LineEndContext GetLineEndContext(const TextModel& text, TextOffset offset) {
-  LineEndContext context;
-  const std::optional<TextRecord> here = text.At(offset);
-  context.at_text_end = !here;
-  if (here && here->type == RecordType::kLineEnd)
-    (IsQuoted(here->kind()) ? context.quoted_line_end_here : context.own_line_end_here) = true;
-
-  std::optional<TextRecord> before = text.Before(offset);
-  while (before && before->type == RecordType::kLinkObject) before = text.Before(before->offset);
-  context.at_text_start = !before;
-  if (before && (before->type == RecordType::kLineEnd || before->type == RecordType::kPageBreak))
-    (IsQuoted(before->kind()) ? context.quoted_line_end_before : context.own_line_end_before) = true;
   return context;
 }
 

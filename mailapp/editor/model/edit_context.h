@@ -16,8 +16,6 @@ struct GuardedSection {
 // object and just after the section end are outside.
 std::optional<GuardedSection> InsideObjectRange(const TextModel& text, TextRange range,
                                                 const InlineObject* ignore = nullptr);
-// The first offset from this one on that is in no guarded section.
-TextOffset SkipObjectRanges(const TextModel& text, TextOffset offset);
 
 enum class EditMode { kInsert, kOvertype, kDeleteBackward, kDeleteForward };
 
@@ -37,13 +35,6 @@ struct EditContext {
   bool NeedsOwnLine() const { return mark_here || starts_quoted_text || starts_signature; }
 };
 EditContext GetEditContext(const TextModel& text, EditMode mode, TextOffset offset);
-
-// How a place stands to the line ends next to it.
-struct LineEndContext {
-  bool quoted_line_end_here = false, own_line_end_here = false, at_text_end = false;
-  bool quoted_line_end_before = false, own_line_end_before = false, at_text_start = false;
-};
-LineEndContext GetLineEndContext(const TextModel& text, TextOffset offset);
 
 // The kind for what the user types at the offset: kSignature inside the signature, else kPlain.
 BlockKind ClassAt(const TextModel& text, TextOffset offset);

@@ -38,7 +38,6 @@ TEST(EditContext, AnOpenSectionGoesWholeOrNotAtAll) {
   EXPECT_EQ(Allowed(text, EditMode::kDeleteBackward), "yybbb-y");
   EXPECT_FALSE(InsideObjectRange(text, {1, 5}));
   EXPECT_TRUE(InsideObjectRange(text, {0, 4}));
-  EXPECT_EQ(SkipObjectRanges(text, 3), 5u);
 }
 
 TEST(EditContext, EveryQuotedLineGetsOneMark) {

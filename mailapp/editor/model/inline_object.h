@@ -126,7 +126,6 @@ class InlineObject {
 
  protected:
   explicit InlineObject(ObjectType type = ObjectType::kLine);  // Takes a new id.
-  void set_type(ObjectType type) { type_ = type; }
   void set_id(std::uint32_t id) { id_ = id; }
 
  private:

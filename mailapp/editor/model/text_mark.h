@@ -13,7 +13,6 @@ class TextMark : private TextObserver {
   TextMark& operator=(const TextMark&) = delete;
 
   TextOffset offset() const { return offset_; }
-  void set_offset(TextOffset offset) { offset_ = offset; }
 
  private:
   void OnTextChanged(const TextChange& change) override { offset_ = change.Shift(offset_); }

@@ -258,9 +258,7 @@ std::size_t TextModel::DeleteFrom(TextOffset offset) {
   return lines.size();
 }
 
-BlockKind TextModel::KindFrom(const TextModel& source, BlockKind kind) const {
-  return kind_override_ ? *kind_override_ : source.MapKind(kind);
-}
+BlockKind TextModel::KindFrom(const TextModel& source, BlockKind kind) const { return source.MapKind(kind); }
 
 std::size_t TextModel::CopyFrom(const TextModel& source, TextRange range, bool keep_identity) {
   const UndoLog::Group group(undo_log_);

@@ -104,8 +104,6 @@ class TextModel : public message::DisplayText {
   // after.
   BlockKind kind() const { return kind_; }
   void set_kind(BlockKind kind) { kind_ = kind; }
-  // When set, copied and pasted text takes this kind instead of its own.
-  void set_kind_override(std::optional<BlockKind> kind) { kind_override_ = kind; }
   // The attributes that an insertion at the cursor gets.
   TextAttributes InsertionAttributes() const;
 
@@ -123,7 +121,6 @@ class TextModel : public message::DisplayText {
   void InsertUnchecked(std::string_view characters);
   // Lines at the offset, closed by a list end (in a writer's text by a line end). Returns how many characters went in.
   std::size_t InsertLines(std::span<const std::string> lines, TextOffset offset, bool as_header);
-  void InsertChunks(message::PartData& data);
   // As an attachment. Returns false, after telling the user, when it is empty or can't be read.
   bool InsertFileObject(const std::string& path);
   // While any level is pushed, text that begins a line with '-' gets "- " before it for each level.
@@ -232,7 +229,6 @@ class TextModel : public message::DisplayText {
   TextSettings settings_;
   TextOffset cursor_ = 0;
   BlockKind kind_ = BlockKind::kPlain;
-  std::optional<BlockKind> kind_override_;
   std::optional<LanguageId> resumed_language_;  // For the next insertion, unless the cursor moves first.
   int dash_levels_ = 0;
   bool language_written_ = false;

@@ -173,20 +173,6 @@ std::size_t TextModel::InsertLines(std::span<const std::string> lines, TextOffse
   return cursor_ - start;
 }
 
-void TextModel::InsertChunks(message::PartData& data) {
-  const UndoLog::Group group(undo_log_);
-  data.Seek(0);
-  // A carriage return at the end of a segment waits for the line feed that may begin the next one.
-  std::string pending;
-  for (std::string_view segment; !(segment = data.NextSegment()).empty();) {
-    pending += segment;
-    const std::size_t ready = pending.size() - pending.ends_with('\r');
-    InsertConverted(std::string_view(pending).substr(0, ready));
-    pending.erase(0, ready);
-  }
-  InsertConverted(pending);
-}
-
 bool TextModel::InsertFileObject(const std::string& path) {
   ObjectFactory::File file;
   {

@@ -44,16 +44,6 @@ TEST(TextModel, ReadsACharacterThatComesInTwoPieces) {
   EXPECT_EQ(AsSample(text), "caf\xE9 au lait\n");
 }
 
-TEST(TextModel, KeepsALineEndThatSpansTwoSegmentsOfData) {
-  message::PartData data;
-  std::string lines = "x";
-  for (int line = 0; line < 40000; ++line) lines += "\r\n";
-  ASSERT_TRUE(data.Append(lines));
-  TextModel text;
-  text.InsertChunks(data);
-  EXPECT_EQ(AsSample(text), "x" + std::string(40000, '\n'));
-}
-
 TEST(TextModel, AReadersTextHasLinksAndHidesWhatFollowsAFormFeed) {
   const SampleFactory factory;
   TextModel text;

@@ -109,11 +109,7 @@ void TextSearch::OnTextChanged(const TextChange& change) {
   next_ = change.Shift(next_);
 }
 
-std::optional<TextMatch> TextSearch::FindNext() {
-  const std::optional<TextMatch> match = options_.down ? FindDown() : FindUp();
-  found_something_ = found_something_ || match;
-  return match;
-}
+std::optional<TextMatch> TextSearch::FindNext() { return options_.down ? FindDown() : FindUp(); }
 
 // Before it wraps, a search downwards finds the matches that begin at its start or later; afterwards the others.
 std::optional<TextMatch> TextSearch::FindDown() {

@@ -38,7 +38,6 @@ class TextSearch : private TextObserver {
   TextSearch& operator=(const TextSearch&) = delete;
 
   const SearchOptions& options() const { return options_; }
-  bool found_something() const { return found_something_; }
   std::optional<TextMatch> FindNext();  // None once the search is back at its start.
 
   // Puts the replacement in place of the range, as one undo step, and returns where it stands. The search goes on
@@ -56,7 +55,7 @@ class TextSearch : private TextObserver {
   TextModel& text_;
   SearchOptions options_;
   TextOffset start_, next_;
-  bool wrapped_ = false, found_something_ = false;
+  bool wrapped_ = false;
 };
 
 // The first match that begins in the range. The direction and the replacement of the options don't matter.

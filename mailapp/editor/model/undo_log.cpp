@@ -176,14 +176,12 @@ std::optional<TextOffset> UndoLog::Replay(Steps& from, Steps& to, bool redo) {
   in_step_ = false;
 
   const Pause pause(this);
-  const std::optional<BlockKind> kind_override = std::exchange(text_.kind_override_, std::nullopt);
   std::optional<TextMark> caret;
   std::ranges::reverse(step);
   for (Entry& entry : step) {
     const TextOffset offset = Apply(entry, redo);
     if (entry.moves_caret) caret.emplace(text_, offset);
   }
-  text_.kind_override_ = kind_override;
   to.push_back(std::move(step));
   if (!caret) return {};
   return std::min(caret->offset(), text_.size());

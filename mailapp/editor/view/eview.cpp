@@ -57,8 +57,7 @@ const MessageMap& EView::Messages() {
 EView::EView() = default;
 
 EView::~EView() {
-  for (const HFONT font : {html_font_, label_font_})
-    if (font) DeleteObject(font);
+  if (html_font_) DeleteObject(html_font_);
 }
 
 bool EView::PreCreateWindow(CREATESTRUCT& window) {
@@ -192,15 +191,6 @@ LOGFONT EView::GetFontInfo() const {
 HFONT EView::GetTextFont() const {
   const bool is_proportional = (GetFontInfo().lfPitchAndFamily & kPitchBits) == VARIABLE_PITCH;
   return html_font_ && !is_proportional ? html_font_ : GetViewFont();
-}
-
-HFONT EView::GetLabelFont() {
-  if (!label_font_)
-    label_font_ = CreateFontIndirect({.lfHeight = MeasureFont().value_or(TEXTMETRIC{}).tmHeight * 3 / 4,
-                                      .lfWeight = FW_BOLD,
-                                      .lfPitchAndFamily = int{FF_SWISS} | VARIABLE_PITCH,
-                                      .lfFaceName = "MS Sans Serif"});
-  return label_font_;
 }
 
 // A text that is being written keeps its font, since its lines would be broken anew.

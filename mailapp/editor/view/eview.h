@@ -61,7 +61,6 @@ class EView : public uikit::LScrollView {
   SIZE GetClientSize() const;
   LOGFONT GetFontInfo() const;
   HFONT GetTextFont() const;  // For formatted text.
-  HFONT GetLabelFont();       // Small and bold.
 
   // For writers.
   void InsertFile(const std::string& path);  // At the caret.
@@ -129,7 +128,7 @@ class EView : public uikit::LScrollView {
   std::unique_ptr<TextEngine> engine_;
   std::unique_ptr<TextPrintJob> print_job_;
   LOGFONT given_font_;  // The document's; the user may have chosen another for this window.
-  HFONT html_font_ = nullptr, label_font_ = nullptr;
+  HFONT html_font_ = nullptr;
   bool has_focus_ = false, is_active_ = false, frame_was_active_ = false;
 };
 

@@ -30,7 +30,6 @@ class FrameKid : public uikit::XMDIChildWnd {
   enum class Keep { kPlacement, kDesk };
   void SetPositionKey(std::string section, std::string sub_key, std::string key, Keep keep);
   void RenamePositionKey(std::string sub_key) { sub_key_ = std::move(sub_key); }
-  void MarkRestore() { restore_pending_ = true; }  // the next ActivateFrame calls LoadPlacement
 
   // The dialog bar remembers which of its controls has the focus, or none, and gives the focus back to it.
   virtual HeaderBar* GetDialogBar() { return nullptr; }

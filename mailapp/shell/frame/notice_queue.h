@@ -11,8 +11,6 @@ namespace mailapp {
 struct OnlineState {
   bool heard = false;  // of it at all
   bool online = false, sending = false, receiving = false, fetching_news = false, posting_news = false;
-
-  bool IsMailIdle() const { return heard && !sending && !receiving; }
 };
 
 // The numbers of the mail boxes, or newsgroups, that have changed.
@@ -22,7 +20,6 @@ class NoticeQueue {
 
   void Add(std::uint32_t number) { numbers_.insert(number); }
   bool IsPending() const { return !numbers_.empty(); }
-  bool Concerns(std::uint32_t number) const { return numbers_.contains(kAll) || numbers_.contains(number); }
   const std::set<std::uint32_t>& numbers() const { return numbers_; }
   NoticeQueue Take() { return std::exchange(*this, {}); }
 

@@ -19,7 +19,6 @@ class DocReader : public DocRText {
   [[nodiscard]] bool ShowCurrentItem(bool with_headers);
   // Stores the item again without the attachments that are marked. None is marked afterwards.
   bool ApplyAttachmentRemovals();
-  void UpdateShown(CCmdUI& ui) { EnableIfShown(ui); }
 
   virtual void ResetQuoteTracking() {}
   virtual void OnItemLoaded() = 0;

@@ -60,11 +60,6 @@ DocOff* OpenInReader(DocTray& tray, const items::MessageItem& item, const Reader
   return nullptr;
 }
 
-const items::MessageItem* MessageOfReader(const DocOff& reader) {
-  const auto* mail = dynamic_cast<const DocRMail*>(&reader);
-  return mail ? &mail->item() : nullptr;
-}
-
 // ---- News
 
 DocOff* NewsReaderOf(const DocStand& stand) {

@@ -30,8 +30,6 @@ struct ReaderOptions {
 
 // Returns the reader, or null. A message that is in several mail boxes is taken for this one.
 DocOff* OpenInReader(DocTray& tray, const items::MessageItem& item, const ReaderOptions& options = {});
-// The message that a mail reader shows; null for any other document.
-const items::MessageItem* MessageOfReader(const DocOff& reader);
 
 // Tells what can be said of a message without opening it, beside its row. The row is given on the screen.
 enum class ListedIn { kTray, kMailList };

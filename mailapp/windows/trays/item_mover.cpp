@@ -28,10 +28,6 @@ TrayPlace ResolveSource(const MessageItem& item, const TrayPlace& shown_in) {
   return Normalized(shown_in);
 }
 
-bool CheckMove(const MessageItem& item, const TrayPlace& shown_in) {
-  return item.mail().CheckItemPlace(PlaceOf(item, ResolveSource(item, shown_in))) == MoveResult::kMoved;
-}
-
 // A refusal undoes its whole transaction, so the items are then taken one by one.
 std::vector<MoveOutcome> ItemMover::Move(std::span<const MessageItem> items, const std::set<MoveOutcome>& accepted) {
   if (items.size() > 1 && MoveTogether(items)) return std::vector(items.size(), MoveOutcome::kMoved);

@@ -20,9 +20,6 @@ struct TrayPlace {
 // Where a move takes the item from. Filed lists also show what still lies in the user's boxes and out tray.
 TrayPlace ResolveSource(const items::MessageItem& item, const TrayPlace& shown_in);
 
-// Whether the item still lies there, so that it could be moved.
-bool CheckMove(const items::MessageItem& item, const TrayPlace& shown_in);
-
 struct MoveRequest {
   TrayPlace from;  // the tray that shows the items
   TrayPlace to;

@@ -9,7 +9,7 @@ namespace {
 
 using store::NewsGroup;
 
-constexpr std::pair<std::optional<bool> GroupDetails::*, std::uint16_t> kFlags[] = {
+constexpr std::pair<GroupFlag GroupDetails::*, std::uint16_t> kFlags[] = {
     {&GroupDetails::browse, NewsGroup::kHeadersOnly}, {&GroupDetails::moderated, NewsGroup::kModerated},
     {&GroupDetails::auto_keep, NewsGroup::kAutoKeep}, {&GroupDetails::suspended, NewsGroup::kSuspended},
     {&GroupDetails::limited, NewsGroup::kLimited},
@@ -21,13 +21,19 @@ void Fold(std::optional<T>& common, const std::optional<T>& own, bool is_first) 
   if (common != own) common.reset();
 }
 
+template <class Enum>
+void FoldChoice(Enum& common, Enum own, bool is_first) {
+  if (is_first) common = own;
+  if (common != own) common = Enum::kMixed;
+}
+
 }  // namespace
 
 store::NewsBase::GroupSettings GroupDetails::ApplyTo(const NewsGroup& group) const {
   store::NewsBase::GroupSettings settings{group.flags, keep_period, since, server, fetch_limit};
   for (const auto& [member, flag] : kFlags)
-    if (const std::optional<bool>& is_set = this->*member)
-      settings.flags = std::uint16_t((settings.flags & ~flag) | (*is_set ? flag : 0));
+    if (this->*member != GroupFlag::kMixed)
+      settings.flags = std::uint16_t((settings.flags & ~flag) | (this->*member == GroupFlag::kOn ? flag : 0));
   return settings;
 }
 
@@ -40,19 +46,19 @@ GroupSummary SummarizeGroups(store::NewsBase& base, const std::vector<store::New
     const std::uint8_t server = base.ServerOf(group);
     const bool uses_newnews = server >= servers.size() || servers[server].use_newnews;
     const bool has_limit = !uses_newnews && group.flags & NewsGroup::kLimited;
-    for (const auto& [member, flag] : kFlags) Fold(common.*member, {(group.flags & flag) != 0}, is_first);
+    for (const auto& [member, flag] : kFlags) FoldChoice(common.*member, ToGroupFlag(group.flags & flag), is_first);
     Fold(common.keep_period, {group.keep_period}, is_first);
     Fold(common.server, {server}, is_first);
     Fold(common.since, uses_newnews ? std::optional(base.EffectiveSince(group)) : std::nullopt, is_first);
     Fold(common.fetch_limit, has_limit ? std::optional(group.fetch_limit) : std::nullopt, is_first);
-    Fold(summary.uses_newnews, {uses_newnews}, is_first);
+    FoldChoice(summary.fetch_method, uses_newnews ? FetchMethod::kByDate : FetchMethod::kByNumber, is_first);
     summary.servers &= base.ServersOf(group);
     summary.mailing_lists += (group.flags & NewsGroup::kMailingList) != 0;
     summary.local_groups += group.IsLocal() && !(group.flags & NewsGroup::kMailingList);
   }
   if (summary.HasLocal()) {
     common = {.auto_keep = common.auto_keep, .suspended = common.suspended, .keep_period = common.keep_period};
-    summary.uses_newnews.reset();
+    summary.fetch_method = FetchMethod::kMixed;
   }
   return summary;
 }

@@ -10,9 +10,19 @@
 
 namespace mailapp {
 
-// The details of one group or more. One that is absent differs among them, or is to stay as it is.
+enum class GroupFlag { kMixed, kOff, kOn };
+inline GroupFlag ToGroupFlag(bool is_on) { return is_on ? GroupFlag::kOn : GroupFlag::kOff; }
+
+// How a server finds a group's new articles. kMixed also stands for groups that aren't fetched at all.
+enum class FetchMethod { kMixed, kByDate, kByNumber };
+inline FetchMethod FetchMethodOf(const store::NewsServer& server) {
+  return server.use_newnews ? FetchMethod::kByDate : FetchMethod::kByNumber;
+}
+
+// The details of one group or more. A detail that is absent or kMixed differs among them, or is to stay as it is.
 struct GroupDetails {
-  std::optional<bool> browse, moderated, auto_keep, suspended, limited;
+  GroupFlag browse = GroupFlag::kMixed, moderated = GroupFlag::kMixed, auto_keep = GroupFlag::kMixed;
+  GroupFlag suspended = GroupFlag::kMixed, limited = GroupFlag::kMixed;
   std::optional<std::uint32_t> keep_period;
   std::optional<std::uint8_t> server;
   std::optional<core::TimeValue> since;     // for servers that find new articles by their date
@@ -25,8 +35,8 @@ struct GroupDetails {
 
 struct GroupSummary {
   GroupDetails common;
-  std::uint8_t servers = 0xFF;       // that carry all of them
-  std::optional<bool> uses_newnews;  // their servers; absent when they differ
+  std::uint8_t servers = 0xFF;  // that carry all of them
+  FetchMethod fetch_method = FetchMethod::kMixed;
   std::size_t mailing_lists = 0, local_groups = 0;
 
   bool HasLocal() const { return mailing_lists || local_groups; }

@@ -124,12 +124,12 @@ void SubscriptionsDialog::OnSubscribe() {
 }
 
 void SubscriptionsDialog::OnUnsubscribe() {
-  std::optional<bool> takes_lists;
+  bool has_asked = false, takes_lists = false;
   for (const store::NewsGroup& group : groups_) {
     const bool is_list = group.flags & store::NewsGroup::kMailingList;
-    if (is_list && !takes_lists)
+    if (is_list && !std::exchange(has_asked, true))
       takes_lists = ConfirmUnsubscribe(store::MailingListName(group.name), groups_.size() > 1);
-    if (is_list && !*takes_lists) continue;
+    if (is_list && !takes_lists) continue;
     if (!Unsubscribe(group.name)) break;
     if (is_list) unsubscribed_lists_.insert(group.name);
   }

@@ -59,8 +59,8 @@ class SubscriptionsDialog : public uikit::XModalDialog {
   // subscriptions_dialog_details.cpp
   void ShowSelection();
   std::string DescribeSelection() const;
-  void ShowFlag(uikit::XCheckBox& box, std::optional<bool> value);
-  std::optional<bool> UsesNewNews() const;
+  void ShowFlag(uikit::XCheckBox& box, GroupFlag value);
+  FetchMethod GetFetchMethod() const;
   std::optional<core::TimeValue> ReadSince();
   GroupDetails ReadDetails();
   bool HasChanges();

@@ -21,8 +21,8 @@ enum { kMinusChosen, kPlusChosen };
 enum { kDaysChosen, kHoursChosen };
 enum { kAllChosen, kRefetchChosen, kRecentChosen };
 
-std::optional<bool> ReadFlag(uikit::XCheckBox& box) {
-  return box.GetCheck() == kMixed ? std::nullopt : std::optional(box.GetCheck() != 0);
+GroupFlag ReadFlag(uikit::XCheckBox& box) {
+  return box.GetCheck() == kMixed ? GroupFlag::kMixed : ToGroupFlag(box.GetCheck() != 0);
 }
 
 }  // namespace
@@ -40,10 +40,10 @@ std::string SubscriptionsDialog::DescribeSelection() const {
   return words;
 }
 
-void SubscriptionsDialog::ShowFlag(uikit::XCheckBox& box, std::optional<bool> value) {
-  const bool is_mixed = !value && groups_.size() > 1;
+void SubscriptionsDialog::ShowFlag(uikit::XCheckBox& box, GroupFlag value) {
+  const bool is_mixed = value == GroupFlag::kMixed && groups_.size() > 1;
   box.ModifyStyle(BS_TYPEMASK, is_mixed ? BS_AUTO3STATE : BS_AUTOCHECKBOX);
-  box.SetCheck(is_mixed ? kMixed : value.value_or(false));
+  box.SetCheck(is_mixed ? kMixed : value == GroupFlag::kOn);
 }
 
 void SubscriptionsDialog::ShowSelection() {
@@ -67,7 +67,7 @@ void SubscriptionsDialog::ShowSelection() {
   unit_.SetValue(kDaysChosen);
   amount_.Clear();
   const int limited = !common.fetch_limit ? kNoChoice : *common.fetch_limit < 0 ? kRefetchChosen : kRecentChosen;
-  fetch_.SetValue(common.limited == false ? kAllChosen : limited);
+  fetch_.SetValue(common.limited == GroupFlag::kOff ? kAllChosen : limited);
   fetch_count_.SetText(common.fetch_limit ? std::to_string(std::abs(*common.fetch_limit)) : "");
 
   shown_ = ReadDetails();
@@ -75,18 +75,18 @@ void SubscriptionsDialog::ShowSelection() {
   OnEdited();
 }
 
-// By the chosen server, if there is one. Absent when the groups differ in that, or aren't fetched at all.
-std::optional<bool> SubscriptionsDialog::UsesNewNews() const {
-  if (groups_.empty() || summary_.HasLocal()) return std::nullopt;
+// The chosen server decides, if there is one.
+FetchMethod SubscriptionsDialog::GetFetchMethod() const {
+  if (groups_.empty() || summary_.HasLocal()) return FetchMethod::kMixed;
   const std::optional<std::uint8_t> server = server_.GetServer();
-  return server && *server < servers_.size() ? servers_[*server].use_newnews : summary_.uses_newnews;
+  return server && *server < servers_.size() ? FetchMethodOf(servers_[*server]) : summary_.fetch_method;
 }
 
 void SubscriptionsDialog::EnableDetails() {
   const auto enable = [this](std::initializer_list<unsigned> controls, bool on) {
     for (const unsigned control : controls) ::EnableWindow(GetDlgItem(control), on);
   };
-  const bool by_date = UsesNewNews() == true, by_number = UsesNewNews() == false;
+  const bool by_date = GetFetchMethod() == FetchMethod::kByDate, by_number = GetFetchMethod() == FetchMethod::kByNumber;
   enable({kAutoKeep, kExpiry}, !groups_.empty());
   enable({kBrowse, kModerated, kSuspended, kServer}, !groups_.empty() && !summary_.HasLocal());
   enable({kFromNow, kMinus, kAmount, kDays, kHours}, by_date);
@@ -100,7 +100,7 @@ void SubscriptionsDialog::EnableDetails() {
 
 std::optional<core::TimeValue> SubscriptionsDialog::ReadSince() {
   const TypedNumber amount = ReadTypedNumber(amount_.GetText());
-  if (UsesNewNews() != true || amount.kind != TypedNumber::kNumber) return std::nullopt;
+  if (GetFetchMethod() != FetchMethod::kByDate || amount.kind != TypedNumber::kNumber) return std::nullopt;
   const core::TimeValue now = core::CurrentTime();
   const std::int64_t seconds = std::int64_t(amount.value) * (unit_.GetValue() == kDaysChosen ? kDay : kHour);
   return ShiftSince(from_.GetValue() == kLastChosen ? summary_.common.since.value_or(now) : now,
@@ -117,8 +117,8 @@ GroupDetails SubscriptionsDialog::ReadDetails() {
   details.moderated = ReadFlag(moderated_);
   details.suspended = ReadFlag(suspended_);
   details.server = server_.GetServer();
-  const int fetch = UsesNewNews() == false ? fetch_.GetValue() : kNoChoice;
-  if (fetch != kNoChoice) details.limited = fetch != kAllChosen;
+  const int fetch = GetFetchMethod() == FetchMethod::kByNumber ? fetch_.GetValue() : kNoChoice;
+  if (fetch != kNoChoice) details.limited = ToGroupFlag(fetch != kAllChosen);
   if (const TypedNumber count = ReadTypedNumber(fetch_count_.GetText());
       fetch > kAllChosen && count.kind == TypedNumber::kNumber)
     details.fetch_limit = std::int16_t(int(std::min(count.value, kMostArticles)) * (fetch == kRefetchChosen ? -1 : 1));
@@ -136,7 +136,7 @@ void SubscriptionsDialog::OnEdited() {
   if (from_.GetValue() == kNowChosen) sign_.SetValue(kMinusChosen);
   EnableDetails();
   const std::optional<core::TimeValue> since = ReadSince() ? ReadSince() : summary_.common.since;
-  SetDlgItemText(m_hWnd, kSince, since && UsesNewNews() == true ? since->FormatLong() : "");
+  SetDlgItemText(m_hWnd, kSince, since && GetFetchMethod() == FetchMethod::kByDate ? since->FormatLong() : "");
 
   const bool can_apply = HasChanges() && ReadTypedNumber(expiry_.GetText()).kind != TypedNumber::kInvalid &&
                          ReadTypedNumber(amount_.GetText()).kind != TypedNumber::kInvalid;
