@@ -16,7 +16,7 @@
 namespace quorview {
 
 struct Options {
-  std::string server;  // that the list is downloaded from; "" for a file
+  std::string server;  // The list is downloaded from this host, or read from a file if it is "".
   int port = 80;
   std::string path, file;
 };
@@ -34,11 +34,11 @@ std::vector<ConfigurationLine> ParseConfiguration(std::string_view text);
 void LoadConfigProc(const Options& options);
 
 void StartWorkerThreads();
-// Has the servers of the path's game queried, or all for "". False when there are none.
+// Starts queries of the servers of the path's game, or of all games for "". Returns false if there are none.
 bool ReCalcTree(std::string_view path);
 bool QueriesRun();
 
-// The Launch of the game's plug-in; null for an unknown game.
+// Returns the Launch export of the game's plug-in, or null for an unknown game.
 LaunchExport FindLaunch(std::string_view game);
 
 }  // namespace quorview

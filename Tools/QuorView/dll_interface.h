@@ -21,7 +21,7 @@ struct NodeAttribute {
 };
 
 struct TreeNode {
-  std::string name;         // matches in either case
+  std::string name;         // compared without regard to case
   std::string launch_host;  // empty: no game can be started from here
   int launch_port = 0;
   std::vector<NodeAttribute> attributes;
@@ -51,7 +51,7 @@ struct NodeDetails {
 };
 std::optional<NodeDetails> DetailsOfNode(std::string_view path);  // nothing when the node is gone
 
-void OnSocketEvent(SOCKET socket);  // a notice has arrived for what AsyncSelect asked for
-void ForgetSocketEvents();          // those that this thread asked for and that never came
+void OnSocketEvent(SOCKET socket);  // Called when an event that AsyncSelect asked for has happened.
+void ForgetSocketEvents();          // Drops this thread's AsyncSelect requests that are still waiting.
 
 }  // namespace quorview

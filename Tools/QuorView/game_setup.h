@@ -10,8 +10,8 @@ namespace quorview {
 HWND CreateSetupPage(HWND parent);
 void ShowGameSetup(HWND page, std::string_view game);
 
-// What the plug-ins' Launch calls (LocateCall): searches the disks while the windows go on, and tells the user when the
-// file isn't there. On the windows' thread.
+// The LocateCall for the plug-ins' Launch. It searches the disks while the windows stay responsive, and tells the user
+// if the file isn't found. Call it on the windows' thread.
 const char* LocateGame(const char* file_name);
 bool SearchRuns();
 

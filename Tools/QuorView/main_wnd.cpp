@@ -56,9 +56,9 @@ struct Update {
     bool good;
   };
   std::optional<Status> status;
-  std::optional<bool> refresh;
+  enum class Button { kUnchanged, kEnable, kDisable } refresh = Button::kUnchanged;
   bool tree = false;
-  bool Any() const { return status || refresh || tree; }
+  bool Any() const { return status || refresh != Button::kUnchanged || tree; }
 };
 
 std::atomic<HWND> main_window = 0;
@@ -234,7 +234,8 @@ void OnUpdate() {
     ShowWindow(Control(update.status->good ? IDC_FAILURE : IDC_GOOD), SW_HIDE);
     ShowWindow(Control(update.status->good ? IDC_GOOD : IDC_FAILURE), SW_SHOWNA);
   }
-  if (update.refresh) EnableButton(IDC_REFRESH, *update.refresh);
+  if (update.refresh != Update::Button::kUnchanged)
+    EnableButton(IDC_REFRESH, update.refresh == Update::Button::kEnable);
   if (update.tree) SetTimer(main_window, kTreeTimer, kTreeDelay);
 }
 
@@ -352,7 +353,7 @@ void SetStatus(std::string_view text, bool good) {
   Post([&](Update& update) { update.status = {std::string(text), good}; });
 }
 void EnableRefresh(bool on) {
-  Post([&](Update& update) { update.refresh = on; });
+  Post([&](Update& update) { update.refresh = on ? Update::Button::kEnable : Update::Button::kDisable; });
 }
 void TreeChanged() {
   Post([](Update& update) { update.tree = true; });

@@ -14,7 +14,7 @@ constexpr UINT SM_EVENT = WM_USER + 1;  // a socket's notice: wParam the socket,
 HWND CreateMainWindow();  // hidden
 HWND MainWindow();
 
-// From any thread, without waiting for the window.
+// These may be called from any thread, and don't wait for the window.
 void SetStatus(std::string_view text, bool good);
 void EnableRefresh(bool on);
 void TreeChanged();  // nodes were made or removed

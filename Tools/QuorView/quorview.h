@@ -14,11 +14,11 @@
 
 namespace quorview {
 
-// Runs the program; answers its exit code.
+// Runs the program and returns its exit code.
 int WinMain(std::span<const std::string> arguments);
 
 void SetTracing(bool on);
-// A line in QuorView.log in the current folder, when tracing is on.
+// Writes a line to QuorView.log in the current folder, if tracing is on.
 void ViewTrace(TraceTexts texts, std::source_location where = std::source_location::current());
 
 }  // namespace quorview

@@ -8,7 +8,7 @@
 namespace quorview {
 
 HWND CreateReportPage(HWND parent);
-// Shows the node's attributes as they are now; nothing moves when they are the same as before.
+// Shows the node's current attributes. If they haven't changed, the page is left alone.
 void RefreshView(HWND page, std::string_view path);
 
 }  // namespace quorview

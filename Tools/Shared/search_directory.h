@@ -9,10 +9,10 @@
 #include <string_view>
 
 using CancelFlag = std::atomic<int>;
-// Is told each folder that the search comes to, and returns whether to look into it.
+// Called for each folder that the search reaches. It returns whether to look into the folder.
 using FolderFilter = std::function<bool(const std::string& folder)>;
 
-// A file that another user could have put there or changed is passed over, since the caller will run it.
-// The folder that holds the file, in whichever case its name is written. Ends without one once the flag is set.
+// Returns the folder that holds the file, ignoring the case of its name, or nothing once `cancel` is set. A file that
+// another user could have planted or changed is skipped, because the caller will run it.
 std::optional<std::string> SearchDirectory(const std::string& folder, std::string_view file_name,
                                            const CancelFlag& cancel, const FolderFilter& enter = {});

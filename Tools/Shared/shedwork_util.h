@@ -38,17 +38,17 @@ class CShedworkUtil {
   std::optional<std::string> ReadGameCacheValue(std::string_view game, std::string_view name);
   bool WriteGameCacheValue(std::string_view game, std::string_view name, std::string_view text);
 
-  // The game's program as the cache knows it; null when it doesn't, or when the start failed.
+  // Starts the program that the cache names for the game. Returns null if the cache has none or the start fails.
   HANDLE RunGame(std::string_view game, std::span<const std::string> arguments);
 
-  // Asks with the request's bare first line and writes the whole answer to the target file, if one is named. False
-  // also for an answer that broke off. The answer's beginning stays in received().
+  // Sends a request that consists of its first line only, and writes the whole response to `target_file` if one is
+  // named. A truncated response counts as a failure. The start of the response stays in received().
   bool GetHTTP(std::string_view host, int port, std::string_view path, std::string_view target_file = {});
   std::chrono::milliseconds http_time_limit = std::chrono::seconds(30);  // GetHTTP gives up after this.
   const std::string& received() const { return received_; }
 
-  // The folder that holds the file, looked for on all disks. `progress` runs beside the search on a thread of its own
-  // until the flag is set; whoever sets it ends the search. The flag starts as 0.
+  // Searches all disks and returns the folder that holds the file. `progress` runs on a thread of its own until
+  // `cancel` is set; setting it also ends the search. `cancel` starts as 0.
   std::optional<std::string> SearchForFile(std::string_view file_name,
                                            const std::function<void(CancelFlag& cancel)>& progress, CancelFlag& cancel);
 

@@ -9,6 +9,6 @@
 // What was done, and with what; empty texts are left out.
 using TraceTexts = std::initializer_list<std::string_view>;
 
-// "File main_wnd.cpp - Line 0042", what follows the line number, and each text behind a tab.
+// Writes "File main_wnd.cpp - Line 0042", then `behind_line`, then each text after a tab.
 void AppendTraceLine(std::string_view log_file, TraceTexts texts, const std::source_location& where,
                      std::string_view behind_line = {});

@@ -12,7 +12,7 @@ class GamespyText {
  public:
   explicit GamespyText(std::string_view text) : text_(text) {}
 
-  // Its value, once the backslash that ends it is there. Reading goes on behind it.
+  // Returns the key's value if its closing backslash has arrived. Reading continues after it.
   std::optional<std::string_view> Find(std::string_view key);
 
   struct Pair {
@@ -29,6 +29,6 @@ struct GamespyServer {
   std::string path;  // of the server's node, or of the game's for a server without a name
   int players = 0;
 };
-// Asks for what the games of this form have in common, the details and the rules, and reports them and the game's own
-// attributes to the browser. Nothing when the server fails to answer.
+// Queries the details and rules, which all games of this format have, and reports them and the game's own attributes to
+// the browser. Returns nothing if the server doesn't reply.
 std::optional<GamespyServer> ReportServer(QuerySession& session, const std::string& game);

@@ -17,22 +17,22 @@ using SetAttributeCall = void (*)(const char* path, const char* key, const char*
 using PruneTreeCall = void (*)(const char* path);
 // The node is complete.
 using UpdateTreeCall = void (*)(const char* path);
-// An event that becomes set when the socket next reports one of the network events. The plug-in closes it. The socket
-// no longer blocks from then on.
+// Returns an event that is set when the socket next reports one of the network events; the plug-in closes it. The
+// socket becomes non-blocking.
 using AsyncSelectCall = HANDLE (*)(SOCKET socket, int network_events);
-// The address with which Launch is called when the user starts the game from that node.
+// Sets the address that Launch gets when the user starts the game from that node.
 using SetLaunchCall = void (*)(const char* path, const char* host, int port);
-// The folder that holds the game's program, good until the next call; null when the user has been told that there is
-// none.
+// Returns the folder that holds the game's program, valid until the next call. If there is none, it tells the user and
+// returns null.
 using LocateCall = const char* (*)(const char* file_name);
 
 // ---- The exports
 
 using GetNameExport = const char* (*)();
-// Asks the server, in dotted form, and answers 0, or 1 when the query ended early.
+// Queries the server, whose address is in dotted form. Returns 0, or 1 if the query ended early.
 using RefreshExport = int (*)(const char* host, int port, SetAttributeCall set_attribute, PruneTreeCall prune_tree,
                               UpdateTreeCall update_tree, AsyncSelectCall async_select, SetLaunchCall set_launch);
-// Starts the game, connected to the server; 1 when its program could not be found.
+// Starts the game, connected to the server. Returns 1 if its program could not be found.
 constexpr int kGameNotStarted = 2;
 using LaunchExport = int (*)(const char* host, int port, LocateCall locate);
 }

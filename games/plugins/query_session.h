@@ -1,4 +1,4 @@
-// One query of one server: the socket, which hears that server only, and the browser's tree that it reports to.
+// One query of one server: the socket, which receives from that server only, and the browser's tree that it reports to.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,7 @@
 struct QueriedGame {
   const char *name, *publisher, *module;
   DWORD patience;     // milliseconds for each reply
-  int longest_reply;  // what is longer is cut there
+  int longest_reply;  // A longer reply is truncated.
   bool takes_cut_reply = true;
 };
 
@@ -24,7 +24,7 @@ class QuerySession {
   QuerySession(const QuerySession&) = delete;
   QuerySession& operator=(const QuerySession&) = delete;
 
-  // Sends the request once and answers the next datagram; nothing when it fails or takes too long.
+  // Sends the request once and returns the next datagram, or nothing after an error or a timeout.
   std::optional<std::string> Ask(std::string_view request);
   std::optional<std::string> Receive();  // one more datagram
 
@@ -49,5 +49,5 @@ class QuerySession {
   HANDLE reply_ = nullptr;  // set when a datagram waits
 };
 
-// A decimal number at the start of a text from the network; 0 for none.
+// Returns the decimal number at the start of a text from the network, or 0 if there is none.
 int NumberOf(std::string_view text);

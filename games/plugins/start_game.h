@@ -1,5 +1,5 @@
-// How every plug-in starts its game: from the cache, else from where the game's own setup put it, else from where the
-// browser finds it.
+// Starts a plug-in's game. The program is looked for in the cache, then where the game's own setup put it, and last by
+// the browser's search.
 #pragma once
 
 #include <initializer_list>
@@ -15,6 +15,6 @@ struct InstalledGame {
   std::initializer_list<Place> places;
 };
 
-// Answers as LaunchExport does.
+// Returns the same codes as LaunchExport.
 int StartGame(const InstalledGame& game, std::initializer_list<std::string> arguments, LocateCall locate);
 std::string AddressText(const char* host, int port);  // "192.0.2.7:27015"
