@@ -71,6 +71,57 @@ void AddTranscript(Lines& lines, const std::vector<TranscriptEntry>& transcript)
   }
 }
 
+bool HasOutcome(const DeliveryReportRequest& request, ReportedRecipient::Outcome outcome) {
+  return std::ranges::count(request.recipients, outcome, &ReportedRecipient::outcome) > 0;
+}
+
+// The part for people: the recipients, grouped by outcome.
+void AddExplanation(Lines& lines, const DeliveryReportRequest& request) {
+  using Recipient = ReportedRecipient;
+  auto add_group = [&](Recipient::Outcome outcome, std::initializer_list<unsigned> texts) {
+    if (!HasOutcome(request, outcome)) return;
+    lines.emplace_back();
+    for (unsigned text : texts) lines.push_back(LoadString(text));
+    for (const Recipient& recipient : request.recipients) {
+      if (recipient.outcome != outcome) continue;
+      if (outcome != Recipient::kFailed || !request.is_news) lines.push_back(FormatRecipientAddress(recipient.address));
+      if (outcome == Recipient::kFailed) AddTranscript(lines, recipient.transcript);
+    }
+  };
+  add_group(Recipient::kDelivered, {text::kReportDelivered});
+  add_group(Recipient::kRelayed, {text::kReportRelayed, text::kReportRelayedWithoutDsn});
+  add_group(Recipient::kExpanded, {text::kReportExpanded});
+  add_group(Recipient::kDelayed, {text::kReportDelayed});
+  add_group(Recipient::kFailed, {request.is_news ? text::kReportNotPosted : text::kReportFailed});
+}
+
+void AddMessageStatus(Lines& lines, const DeliveryReportRequest& request) {
+  AddHeaderLine(lines, "Original-Envelope-ID", request.envelope_id);
+  AddHeaderLine(lines, "Reporting-MTA", "dns; " + request.host);
+  if (request.reported) {
+    const std::string& host = request.reported->own_received.host;
+    if (!host.empty()) AddHeaderLine(lines, "Received-From-MTA", "smtp; " + host);
+    AddHeaderLine(lines, "Arrival-Date", request.reported->received_time.FormatRfc822());
+  }
+}
+
+void AddRecipientStatus(Lines& lines, const ReportedRecipient& recipient, bool is_news) {
+  static constexpr const char* kActions[][2] = {
+      {"failed", "5.0.0"}, {"delayed", "4.0.0"}, {"delivered", "2.0.0"}, {"relayed", "2.0.0"}, {"expanded", "2.0.0"}};
+  lines.emplace_back();
+  AddHeaderLine(lines, "Original-Recipient", recipient.original);
+  if (!recipient.address.empty())
+    AddHeaderLine(lines, "Final-Recipient", "rfc822; " + FormatRecipientAddress(recipient.address));
+  const auto& [action, status] = kActions[recipient.outcome - 1];
+  AddHeaderLine(lines, "Action", action);
+  AddHeaderLine(lines, "Status", status);
+  if (recipient.outcome != ReportedRecipient::kFailed || !recipient.last_attempt) return;
+  const TranscriptEntry& attempt = *recipient.last_attempt;
+  if (!attempt.server.empty()) AddHeaderLine(lines, "Remote-MTA", "dns; " + attempt.server);
+  if (!attempt.reply.empty()) AddHeaderLine(lines, "Diagnostic-Code", (is_news ? "nntp; " : "smtp; ") + attempt.reply);
+  AddHeaderLine(lines, "Last-Attempt-Date", attempt.time.FormatRfc822());
+}
+
 }  // namespace
 
 std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request) {
@@ -82,58 +133,17 @@ std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request) {
   std::erase_if(recipients, [](const Recipient& recipient) { return !ShouldReportRecipient(recipient); });
   if (recipients.empty()) return {};
 
-  auto has = [&](Recipient::Outcome outcome) {
-    return std::ranges::any_of(recipients, [&](const Recipient& recipient) { return recipient.outcome == outcome; });
-  };
   Report report;
-  report.attach_message = request.attach_message && has(Recipient::kFailed);
+  report.attach_message = request.attach_message && HasOutcome(request, Recipient::kFailed);
   report.fields.from = JoinAddress(request.reporter, request.host);
   report.fields.subject = is_receipt ? "Return Receipt" : "Delivery Status Notification";
   report.fields.to = is_receipt ? FormatAll(request.reported->return_receipt) : Lines{request.recipient};
   BeginReport(report, "delivery-status", 0, request.host);
 
-  Lines& lines = report.lines;
-  auto add_group = [&](Recipient::Outcome outcome, std::initializer_list<unsigned> texts) {
-    if (!has(outcome)) return;
-    lines.emplace_back();
-    for (unsigned text : texts) lines.push_back(LoadString(text));
-    for (const Recipient& recipient : recipients) {
-      if (recipient.outcome != outcome) continue;
-      if (outcome != Recipient::kFailed || !request.is_news) lines.push_back(FormatRecipientAddress(recipient.address));
-      if (outcome == Recipient::kFailed) AddTranscript(lines, recipient.transcript);
-    }
-  };
-  add_group(Recipient::kDelivered, {text::kReportDelivered});
-  add_group(Recipient::kRelayed, {text::kReportRelayed, text::kReportRelayedWithoutDsn});
-  add_group(Recipient::kExpanded, {text::kReportExpanded});
-  add_group(Recipient::kDelayed, {text::kReportDelayed});
-  add_group(Recipient::kFailed, {request.is_news ? 30535u : 30534u});
-
+  AddExplanation(report.lines, request);
   BeginPart(report, "message/delivery-status");
-  AddHeaderLine(lines, "Original-Envelope-ID", request.envelope_id);
-  AddHeaderLine(lines, "Reporting-MTA", "dns; " + request.host);
-  if (request.reported) {
-    const std::string& host = request.reported->own_received.host;
-    if (!host.empty()) AddHeaderLine(lines, "Received-From-MTA", "smtp; " + host);
-    AddHeaderLine(lines, "Arrival-Date", request.reported->received_time.FormatRfc822());
-  }
-  for (const Recipient& recipient : recipients) {
-    static constexpr const char* kActions[][2] = {
-        {"failed", "5.0.0"}, {"delayed", "4.0.0"}, {"delivered", "2.0.0"}, {"relayed", "2.0.0"}, {"expanded", "2.0.0"}};
-    lines.emplace_back();
-    AddHeaderLine(lines, "Original-Recipient", recipient.original);
-    if (!recipient.address.empty())
-      AddHeaderLine(lines, "Final-Recipient", "rfc822; " + FormatRecipientAddress(recipient.address));
-    const auto& [action, status] = kActions[recipient.outcome - 1];
-    AddHeaderLine(lines, "Action", action);
-    AddHeaderLine(lines, "Status", status);
-    if (recipient.outcome != Recipient::kFailed || !recipient.last_attempt) continue;
-    const TranscriptEntry& attempt = *recipient.last_attempt;
-    if (!attempt.server.empty()) AddHeaderLine(lines, "Remote-MTA", "dns; " + attempt.server);
-    if (!attempt.reply.empty())
-      AddHeaderLine(lines, "Diagnostic-Code", (request.is_news ? "nntp; " : "smtp; ") + attempt.reply);
-    AddHeaderLine(lines, "Last-Attempt-Date", attempt.time.FormatRfc822());
-  }
+  AddMessageStatus(report.lines, request);
+  for (const Recipient& recipient : recipients) AddRecipientStatus(report.lines, recipient, request.is_news);
   BeginPart(report, report.attach_message ? "message/rfc822" : "text/rfc822-headers");
   return report;
 }

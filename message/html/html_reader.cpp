@@ -132,6 +132,8 @@ char ScreenCharacter(std::uint32_t code) {
   return found != screen.end() ? char(found - screen.begin()) : kLackingMark;
 }
 
+bool IsHeading(int tag) { return tag >= kH1 && tag <= kH6; }
+
 }  // namespace
 
 // What stands between "<" and ">", without a slash in front.
@@ -433,11 +435,21 @@ void HtmlReader::HandleTag(std::string_view text) {
     HandleOpening(tag);
 }
 
+int* HtmlReader::DepthOf(int tag) {
+  static constexpr std::pair<int, int State::*> kDepths[] = {
+      {kA, &State::links},        {kB, &State::bold},        {kBlockQuote, &State::quotes},
+      {kCenter, &State::centres}, {kDiv, &State::divisions}, {kEm, &State::emphasis},
+      {kI, &State::italic},       {kP, &State::paragraphs},  {kPre, &State::preformatted},
+      {kStrong, &State::strong},  {kU, &State::underlined}};
+  for (const auto& [counted, depth] : kDepths)
+    if (counted == tag) return &(state_.*depth);
+  return nullptr;
+}
+
 void HtmlReader::HandleOpening(const Tag& tag) {
   switch (tag.number) {
     case kA:
       state_.link = ReadLink(tag.Get("href"));
-      ++state_.links;
       break;
     case kBase:
       state_.base = LimitBase(DecodeUrl(tag.Get("href")));
@@ -446,58 +458,25 @@ void HtmlReader::HandleOpening(const Tag& tag) {
       if (const int size = FontSize(tag.Get("size"), 0)) state_.base_size = size;
       break;
     case kBlockQuote:
+    case kCenter:
+    case kPre:
       CloseParagraph();
-      ++state_.quotes;
-      break;
-    case kB:
-      ++state_.bold;
-      break;
-    case kEm:
-      ++state_.emphasis;
-      break;
-    case kI:
-      ++state_.italic;
-      break;
-    case kStrong:
-      ++state_.strong;
-      break;
-    case kU:
-      ++state_.underlined;
       break;
     case kBr:
       ++state_.line_ends;
       break;
-    case kCenter:
-      CloseParagraph();
-      ++state_.centres;
-      break;
     case kDiv:
       CloseParagraph();
-      ++state_.divisions;
       state_.division_alignment = ParseAlignment(tag.Get("align"));
       break;
     case kFont:
       state_.sizes.push_back(FontSize(tag.Get("size"), state_.base_size));
       break;
-    case kH1:
-    case kH2:
-    case kH3:
-    case kH4:
-    case kH5:
-    case kH6:
-      state_.heading = tag.number;
-      AskForLines(2);
-      SetAlignment(tag.number, ParseAlignment(tag.Get("align")));
-      break;
     case kImg:
       ShowImage(tag);
       break;
     case kLi:
-      AskForLines(1);
-      if (state_.lists.empty()) break;
-      state_.item = state_.lists.back();
-      if (state_.lists.back() != 0) ++state_.lists.back();
-      state_.starts_item = true;
+      BeginListItem();
       break;
     case kOl:
     case kUl:
@@ -505,70 +484,43 @@ void HtmlReader::HandleOpening(const Tag& tag) {
       state_.lists.push_back(tag.number == kOl ? 1 : 0);
       CloseParagraph();
       break;
-    case kP:
-      ++state_.paragraphs;
-      AskForLines(2);
-      SetAlignment(kP, ParseAlignment(tag.Get("align")));
-      break;
-    case kPre:
-      CloseParagraph();
-      ++state_.preformatted;
-      break;
     default:
-      break;
+      if (IsHeading(tag.number)) state_.heading = tag.number;
+      if (IsHeading(tag.number) || tag.number == kP) {
+        AskForLines(2);
+        SetAlignment(tag.number, ParseAlignment(tag.Get("align")));
+      }
   }
+  if (int* depth = DepthOf(tag.number)) ++*depth;
+}
+
+void HtmlReader::BeginListItem() {
+  AskForLines(1);
+  if (state_.lists.empty()) return;
+  state_.item = state_.lists.back();
+  if (state_.lists.back() != 0) ++state_.lists.back();
+  state_.starts_item = true;
 }
 
 void HtmlReader::HandleClosing(int tag) {
-  auto lower = [](int& depth) { depth = std::max(depth - 1, 0); };
   switch (tag) {
     case kA:
       state_.link = {};
-      lower(state_.links);
       break;
     case kBase:
       state_.base.clear();
       break;
     case kBlockQuote:
-      CloseParagraph();
-      lower(state_.quotes);
-      break;
-    case kB:
-      lower(state_.bold);
-      break;
-    case kEm:
-      lower(state_.emphasis);
-      break;
-    case kI:
-      lower(state_.italic);
-      break;
-    case kStrong:
-      lower(state_.strong);
-      break;
-    case kU:
-      lower(state_.underlined);
-      break;
     case kCenter:
+    case kPre:
       CloseParagraph();
-      lower(state_.centres);
       break;
     case kDiv:
       CloseParagraph();
-      lower(state_.divisions);
       state_.division_alignment = 0;
       break;
     case kFont:
       if (!state_.sizes.empty()) state_.sizes.pop_back();
-      break;
-    case kH1:
-    case kH2:
-    case kH3:
-    case kH4:
-    case kH5:
-    case kH6:
-      state_.heading = 0;
-      AskForLines(tag < kH5 ? 2 : 1);
-      ClearAlignment(tag);
       break;
     case kOl:
     case kUl:
@@ -578,17 +530,16 @@ void HtmlReader::HandleClosing(int tag) {
       CloseParagraph();
       break;
     case kP:
-      lower(state_.paragraphs);
       AskForLines(2);
       ClearAlignment(kP);
       break;
-    case kPre:
-      CloseParagraph();
-      lower(state_.preformatted);
-      break;
     default:
-      break;
+      if (!IsHeading(tag)) break;
+      state_.heading = 0;
+      AskForLines(tag < kH5 ? 2 : 1);
+      ClearAlignment(tag);
   }
+  if (int* depth = DepthOf(tag)) *depth = std::max(*depth - 1, 0);
 }
 
 SharedLink HtmlReader::ReadLink(std::string_view value) const {

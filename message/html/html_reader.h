@@ -86,9 +86,11 @@ class HtmlReader {
   TextFormat CurrentFormat() const;
 
   void HandleTag(std::string_view text);
+  int* DepthOf(int tag);  // Returns null for a tag whose nesting isn't counted.
   void HandleOpening(const Tag& tag);
   void HandleClosing(int tag);
   SharedLink ReadLink(std::string_view value) const;
+  void BeginListItem();
   void ShowImage(const Tag& tag);
   void AskForLines(int count);
   void CloseParagraph();

@@ -232,6 +232,9 @@ class MimeMessage {
                       const PartDisposition& disposition);
   bool ReadApplicationPart(DisplayText& text, PartHeader& part, const PartHeader* parent, PartDisposition disposition);
   bool ReadUnknownEncoding(DisplayText& text, PartHeader& part, const PartDisposition& disposition);
+  struct DecodedPart;
+  bool DecodeEmbeddedFile(const PartHeader& part, DecodedPart& decoded);
+  bool DecodeTransferEncoding(PartHeader& part, DecodedPart& decoded);
   bool FindEncodedFile(const PartHeader& part, std::optional<AttachmentDecoder::File>& file);
   std::shared_ptr<PartData> ReadRawPart(PartHeader& part, bool check_eight_bit = false);  // null when stopped
   bool SkipPart(DisplayText& text, const PartHeader& part);

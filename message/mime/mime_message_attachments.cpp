@@ -90,47 +90,59 @@ bool MimeMessage::FindEncodedFile(const PartHeader& part, std::optional<Attachme
   return true;
 }
 
+struct MimeMessage::DecodedPart {
+  Encoding encoding = Encoding::k7Bit;
+  std::string file_name;
+  std::shared_ptr<PartData> data;
+  std::string warning;
+  bool has_failed = false;
+};
+
+// A part without a transfer encoding may still hold a uuencoded or BinHex file.
+bool MimeMessage::DecodeEmbeddedFile(const PartHeader& part, DecodedPart& decoded) {
+  std::optional<AttachmentDecoder::File> file;
+  if (!FindEncodedFile(part, file)) return false;
+  const bool has_wrong_sum = file && file->status == AttachmentDecoder::kWrongChecksum;
+  decoded.has_failed = !file || (file->status != AttachmentDecoder::kWhole && !has_wrong_sum);
+  if (has_wrong_sum || (decoded.has_failed && (file || IsUuencoded(part))))
+    decoded.warning = LoadString(has_wrong_sum ? text::kUuChecksumError : text::kUuNothingDecoded);
+  if (decoded.has_failed) return true;
+  decoded.data = file->data;
+  decoded.encoding = Encoding::kOther;
+  if (decoded.file_name.empty() && !file->name.empty()) decoded.file_name = MakeSafeFileName(file->name).name;
+  return true;
+}
+
+bool MimeMessage::DecodeTransferEncoding(PartHeader& part, DecodedPart& decoded) {
+  const TransferDecoder& decoder = *part.decoder;
+  decoded.data = ReadRawPart(part);
+  if (!decoded.data) return false;
+  if (!decoder.FileName().empty()) decoded.file_name = MakeSafeFileName(decoder.FileName()).name;
+  if (decoder.IsClean()) {
+    if (!CheckMd5(part, *decoded.data)) decoded.warning = LoadString(text::kMd5Failure);
+    return true;
+  }
+  decoded.warning = decoder.ErrorText();
+  decoded.has_failed = decoder.HasFailed() || !decoder.IsUsable();
+  if (purpose_ != ReadPurpose::kContents && !std::exchange(warned_decoding_, true)) {
+    std::vector<std::string> lines{decoded.warning};
+    if (!decoded.has_failed) lines.push_back(LoadString(text::kDataMayBeUnusable));
+    Warn(text::kDecodingMimeDataTitle, std::move(lines));
+  }
+  return true;
+}
+
 bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std::string& caption,
                                  const PartDisposition& disposition) {
   if (IsQuoting() && !IsTnef(part)) return SkipPart(text, part);
 
   const Place start = SavePosition();
-  TransferDecoder& decoder = *part.decoder;
-  Encoding encoding = &decoder == &binhex_ ? Encoding::kOther : part.encoding;
-  std::string file_name = disposition.file_name;
-  std::shared_ptr<PartData> data;
-  std::string warning;
-  bool has_failed = false;
-
-  if (part.encoding == Encoding::k7Bit && &decoder == &identity_) {
-    std::optional<AttachmentDecoder::File> file;
-    if (!FindEncodedFile(part, file)) return false;
-    const bool has_wrong_sum = file && file->status == AttachmentDecoder::kWrongChecksum;
-    has_failed = !file || (file->status != AttachmentDecoder::kWhole && !has_wrong_sum);
-    if (has_wrong_sum || (has_failed && (file || IsUuencoded(part))))
-      warning = LoadString(has_wrong_sum ? text::kUuChecksumError : text::kUuNothingDecoded);
-    if (!has_failed) {
-      data = file->data;
-      encoding = Encoding::kOther;
-      if (file_name.empty() && !file->name.empty()) file_name = MakeSafeFileName(file->name).name;
-    }
-  } else {
-    data = ReadRawPart(part);
-    if (!data) return false;
-    if (!decoder.FileName().empty()) file_name = MakeSafeFileName(decoder.FileName()).name;
-    if (!decoder.IsClean()) {
-      warning = decoder.ErrorText();
-      has_failed = decoder.HasFailed() || !decoder.IsUsable();
-      if (purpose_ != ReadPurpose::kContents && !std::exchange(warned_decoding_, true)) {
-        std::vector<std::string> lines{warning};
-        if (!has_failed) lines.push_back(LoadString(text::kDataMayBeUnusable));
-        Warn(text::kDecodingMimeDataTitle, std::move(lines));
-      }
-    } else if (!CheckMd5(part, *data)) {
-      warning = LoadString(text::kMd5Failure);
-    }
-  }
-  if (has_failed) {  // it is kept as it came
+  DecodedPart decoded{.encoding = part.decoder == &binhex_ ? Encoding::kOther : part.encoding,
+                      .file_name = disposition.file_name};
+  const bool is_plain = part.encoding == Encoding::k7Bit && part.decoder == &identity_;
+  if (!(is_plain ? DecodeEmbeddedFile(part, decoded) : DecodeTransferEncoding(part, decoded))) return false;
+  auto& [encoding, file_name, data, warning, has_failed] = decoded;
+  if (has_failed) {  // The part is kept undecoded.
     RestorePosition(start);
     part.decoder = &identity_;
     part.md5.clear();

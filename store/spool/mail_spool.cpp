@@ -37,6 +37,23 @@ Fragment FragmentOf(const MessageHeader& header, bool counted_by_subject) {
   return {"<\"" + counter->key + "\">", FragmentPlace(counter->number, counter->total)};
 }
 
+void SetTimes(ItemRecord& item, const MessageHeader& header) {
+  bool is_received = header.received_time.IsSet();
+  item.arrival() = is_received ? header.received_time : CurrentTime();
+  item.arrival_zone() = HalfHours(is_received ? header.received_zone : LocalZoneOffset());
+  const Correspondence& sent = header.resent.date.IsSet() ? header.resent : header;
+  item.sent() = sent.date.IsSet() ? sent.date : item.arrival().value();
+  item.sent_zone() = sent.date.IsSet() ? HalfHours(sent.date_zone) : item.arrival_zone().value();
+}
+
+bool IsCountedBySubject(const MailFiling& filing) {
+  using Counting = MailFiling::Counting;
+  bool is_sent =
+      std::ranges::any_of(filing.copies, [](const MailCopy& copy) { return copy.flags & ItemRecord::kOutgoing; });
+  return filing.counted_by_subject == Counting::kAlways ||
+         (filing.counted_by_subject == Counting::kUnlessSent && !is_sent);
+}
+
 }  // namespace
 
 bool MailSpool::Create(std::string_view path, MailBase& base) {
@@ -93,12 +110,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
     std::optional<MailBase::KnownMessage> reference = mail.AddReference(name, copies);
     return reference ? std::optional(reference->number) : std::nullopt;
   };
-  using Counting = MailFiling::Counting;
-  bool is_sent =
-      std::ranges::any_of(filing.copies, [](const MailCopy& copy) { return copy.flags & ItemRecord::kOutgoing; });
-  bool is_counted = filing.counted_by_subject == Counting::kAlways ||
-                    (filing.counted_by_subject == Counting::kUnlessSent && !is_sent);
-  Fragment fragment = filing.is_whole ? FragmentOf(header, is_counted) : Fragment();
+  Fragment fragment = filing.is_whole ? FragmentOf(header, IsCountedBySubject(filing)) : Fragment();
   std::optional<std::uint32_t> own_id = refer(header.message_id), answered = refer(header.in_reply_to),
                                set = refer(fragment.set);
   if (!own_id || !answered || !set) return std::nullopt;
@@ -120,12 +132,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
     item.subject() = *subject;
   }
 
-  bool is_received = header.received_time.IsSet();
-  item.arrival() = is_received ? header.received_time : CurrentTime();
-  item.arrival_zone() = HalfHours(is_received ? header.received_zone : LocalZoneOffset());
-  const Correspondence& sent = header.resent.date.IsSet() ? header.resent : header;
-  item.sent() = sent.date.IsSet() ? sent.date : item.arrival().value();
-  item.sent_zone() = sent.date.IsSet() ? HalfHours(sent.date_zone) : item.arrival_zone().value();
+  SetTimes(item, header);
   item.second_flags() = flags;
   item.signature_lines() = filing.signature_lines;
   item.text_kind() = filing.text.stored_copy ? TextKind::kStoredCopy : TextKind::kWhole;

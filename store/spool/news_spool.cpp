@@ -27,6 +27,25 @@ TimeValue ArrivalOf(const MessageHeader& header) {
   return header.received_time.IsSet() ? header.received_time : CurrentTime();
 }
 
+std::string MakeBlockHeader(const Article& article, TextKind kind, const std::vector<std::uint32_t>& groups) {
+  std::string bytes(NewsBlock::kFixedLength, '\0');
+  AppendIds(bytes, article.references);
+  AppendIds(bytes, groups);
+  NewsBlock block(bytes);
+  block.message() = article.message;
+  block.kind() = kind;
+  block.author() = article.author;
+  block.set() = article.set;
+  block.fragment() = article.fragment;
+  block.subject_key() = article.subject_key;
+  block.date() = article.date;
+  block.thread_time() = article.thread_time;
+  block.flags() = article.flags;
+  block.reference_count() = static_cast<std::uint8_t>(article.references.size());
+  block.group_count() = static_cast<std::uint8_t>(groups.size());
+  return bytes;
+}
+
 }  // namespace
 
 struct NewsSpool::Place {
@@ -116,22 +135,9 @@ bool NewsSpool::StoreArticle(const ArticleFiling& filing, const Place& place, Fi
     article.set = set->number;
   }
 
-  std::string bytes(NewsBlock::kFixedLength, '\0');
-  AppendIds(bytes, article.references);
-  AppendIds(bytes, place.named);
-  NewsBlock block(bytes);
-  block.message() = article.message;
-  block.kind() = filing.has_body ? TextKind::kWhole : TextKind::kHeader;
-  block.author() = article.author;
-  block.set() = article.set;
-  block.fragment() = article.fragment;
-  block.subject_key() = article.subject_key;
-  block.date() = article.date;
-  block.thread_time() = article.thread_time;
-  block.flags() = flags;
-  block.reference_count() = static_cast<std::uint8_t>(article.references.size());
-  block.group_count() = static_cast<std::uint8_t>(place.named.size());
-  if (!CountMessage() || !WriteText(article.message, block.kind(), bytes, filing.text)) return false;
+  const TextKind kind = filing.has_body ? TextKind::kWhole : TextKind::kHeader;
+  if (!CountMessage() || !WriteText(article.message, kind, MakeBlockHeader(article, kind, place.named), filing.text))
+    return false;
   for (std::uint32_t group : place.wanted)
     if (!groups_.AddArticle(group, article)) return false;
   filed = {.message = article.message, .set = article.set, .group = place.wanted.back()};
