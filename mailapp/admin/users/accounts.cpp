@@ -77,7 +77,7 @@ Obstacle RemoveUser(std::uint16_t user) {
 }  // namespace
 
 void RefreshSeatTables() {
-  if (Files().admin->Refresh(*Files().seats, *Files().site).value_or(false))
+  if (Files().admin->Refresh(*Files().seats, *Files().site) == store::Refreshed::kReloaded)
     CWnd::SendMessageToDescendants(GetApp().main_window(), wm::kWorkgroupsChanged);
   static_cast<void>(Files().mail->RefreshRules(*Files().rules));
 }

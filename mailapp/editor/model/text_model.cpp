@@ -192,7 +192,7 @@ void TextModel::Take(TextRange range, TextModel* receiver) {
     auto object = taken.begin();
     for (const TextRecord& record : Records(range)) {
       TextAttributes attributes = record.attributes;
-      if (receiver) attributes.kind = receiver->KindFrom(*this, attributes.kind);
+      if (receiver) attributes.kind = MapKind(attributes.kind);
       target->Put(record.type, record.text, attributes, IsObject(record.type) ? std::move(*object++) : nullptr);
     }
   }
@@ -258,14 +258,12 @@ std::size_t TextModel::DeleteFrom(TextOffset offset) {
   return lines.size();
 }
 
-BlockKind TextModel::KindFrom(const TextModel& source, BlockKind kind) const { return source.MapKind(kind); }
-
 std::size_t TextModel::CopyFrom(const TextModel& source, TextRange range, bool keep_identity) {
   const UndoLog::Group group(undo_log_);
   const TextOffset start = cursor_;
   for (const TextRecord& record : source.Records(range)) {
     TextAttributes attributes = record.attributes;
-    attributes.kind = KindFrom(source, attributes.kind);
+    attributes.kind = source.MapKind(attributes.kind);
     if (record.is_text()) {
       InsertEscaped(record.text, attributes);
     } else if (!record.object) {

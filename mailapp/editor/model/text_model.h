@@ -204,7 +204,6 @@ class TextModel : public message::DisplayText {
   TextRecord RecordAt(TextOffset offset, std::size_t most) const;
   BlockStore::Style StyleNumber(RecordType type, const TextAttributes& attributes);
   std::size_t FirstObjectFrom(TextOffset offset) const;
-  BlockKind KindFrom(const TextModel& source, BlockKind kind) const;
 
   // Insertions, deletions and changes of attributes go through these.
   void Put(RecordType type, std::string_view characters, const TextAttributes& attributes,

@@ -34,7 +34,6 @@ LRESULT FrameOff::OnInterApp(WPARAM notice, LPARAM datum) {
   if (!core::GetInterApp().OnMessage(m_hWnd, DWORD(notice), datum)) return 0;
   const auto is = [notice](core::Notice other) { return (notice & kEventBits) == (other & kEventBits); };
   const auto follow = [&](bool& state, core::Notice on, core::Notice off) { state = is(on) || (state && !is(off)); };
-  online_.heard = true;
   follow(online_.receiving, core::kReceivingBegins, core::kReceivingEnds);
   follow(online_.sending, core::kSendingBegins, core::kSendingEnds);
   follow(online_.fetching_news, core::kNewsBegins, core::kNewsEnds);

@@ -9,7 +9,6 @@ namespace mailapp {
 
 // What the online program is doing, as far as it has said.
 struct OnlineState {
-  bool heard = false;  // of it at all
   bool online = false, sending = false, receiving = false, fetching_news = false, posting_news = false;
 };
 
