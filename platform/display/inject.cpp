@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QPainter>
+#include <QPointer>
 #include <QScreen>
 
 #include "platform/base/clock.h"
@@ -31,9 +32,9 @@ void SendMouse(QEvent::Type type, POINT screen, Button which) {
                                    : which == Button::kRight ? Qt::RightButton
                                                              : Qt::NoButton;
     const QPoint at(screen.x, screen.y);
-    static QWindow* pressed = nullptr;  // the mouse stays with it until it is released
+    static QPointer<QWindow> pressed;  // The mouse stays with it until it is released, or the press has closed it.
     if (!held) pressed = nullptr;
-    QWindow* window = pressed && !QtDisplay::Get()->Grabber() ? pressed : WindowAt(at);
+    QWindow* window = pressed && !QtDisplay::Get()->Grabber() ? pressed.data() : WindowAt(at);
     if (type == QEvent::MouseButtonPress) held |= button, pressed = window;
     if (type == QEvent::MouseButtonRelease) held &= ~button;
     if (!window) return;
