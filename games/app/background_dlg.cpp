@@ -20,6 +20,7 @@ constexpr SIZE kNormalSize{650, 485};  // without the title band
 constexpr SIZE kGameSize{100, 105};
 constexpr SIZE kBandButton{13, 13};
 constexpr DWORD kStoredNormalSize = 0x80000000;
+constexpr unsigned kLineTimer = 1, kLineMilliseconds = 500;
 
 }  // namespace
 
@@ -42,6 +43,7 @@ const MessageMap& CBackgroundDlg::Messages() {
                                   On(kPagerMessage, &Self::OnPagerMessage),
                                   On(kRegisterGamesRequest, &Self::RegisterGames),
                                   OnRegistered(ModuleVersionsMessage(), &Self::OnModuleVersions),
+                                  On(WM_TIMER, &Self::OnTimer),
                                   On(WM_SIZE, &Self::PlaceControls),
                                   On(WM_NCHITTEST, &Self::OnNcHitTest),
                                   On(WM_NCLBUTTONDBLCLK, &Self::ToggleSize),
@@ -100,7 +102,13 @@ bool CBackgroundDlg::OnInitDialog() {
   Arrange();
   UpdateAccess();
   UpdateQuotaDisplay();
+  SetTimer(kLineTimer, kLineMilliseconds);
   return true;
+}
+
+// No lobby window polls while a message box, the terms or the first news are on view.
+void CBackgroundDlg::OnTimer(UINT) {
+  if (state().IsOnline()) api()->ServeLine();
 }
 
 bool CBackgroundDlg::Start() {

@@ -67,6 +67,7 @@ class CBackgroundDlg : public CTSDialog {
 
   skin::Form Layout() override;
   bool OnInitDialog() override;
+  void OnTimer(UINT);
   void ShowFirstPanel();
   bool PreselectUser(const std::string& user, const std::string& channel);
   void Arrange();

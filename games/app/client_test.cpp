@@ -147,6 +147,26 @@ TEST_F(Client, ManyChannelsAreListedAndAChannelIsDescribedFirstOnRequest) {
   Await(kIdLogin);
 }
 
+// The service sends three packets ahead, and hangs up unless they are acknowledged in time.
+TEST_F(Client, TheLineIsServedWhileNoLobbyWindowPolls) {
+  constexpr int kPages = 8;
+  TestPlayer blue(service.port(), "BLUE");
+  TestPlayer(service.port(), "RED");
+  Configure([](CTSRegistry& settings) { settings.AddUser("RED", TestPlayer::kPassword); });
+  Start({"/u", "RED", "/c", "Tessaril Games", "/nn"});
+  Await(kIdTerms);
+  for (int number = 1; number <= kPages; number++) {
+    ServerMessage page(ServerCode::PmessageEx);
+    page.u.msgEx = {"BLUE", "RED", pager_letter::kNickname, "Page " + std::to_string(number)};
+    blue.Send(page);
+    blue.Await(ServerCode::Rresultstr);
+  }
+  ASSERT_TRUE(Eventually([&] { return std::ranges::count(app.api->StoredKinds(), mtype::kPager) == kPages; }));
+  Press(kIdTerms, CNewsDlg::kCloseButton);
+  EXPECT_TRUE(Eventually([] { return Shown(kIdPager, cPagerDlg::kConversation).size() == kPages; }));
+  EXPECT_THAT(boxes.Take(), IsEmpty());
+}
+
 TEST_F(Client, AUsedUpQuotaRefusesTheConnection) {
   Configure([](CTSRegistry& settings) { settings.parental = {"MUM", 0, 0, 10, 0, 10, 10, DWORD(GetSystemSeconds())}; });
   Start({"/u", "RED", "/c", "Tessaril Games"});

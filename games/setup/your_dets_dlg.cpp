@@ -91,7 +91,7 @@ skin::Form CYourDetsDlg::Layout() {
               Note(text::kDetailsOffers), Put(opt_out_, kOptOut, text::kDetailsOptOut)};
   if (!new_user_) return SetupPage(Title(text::kDetailsTitle), std::move(parts));
   return LobbyPanel(Title(text::kDetailsTitle), {}, std::move(parts),
-                    {Button(kRegisterButton, text::kDetailsRegister), Button(kCancelButton, text::kCancel)});
+                    {Button(kRegisterButton, text::kDetailsRegister).Default(), Button(kCancelButton, text::kCancel)});
 }
 
 bool CYourDetsDlg::UsesCallBack() const {

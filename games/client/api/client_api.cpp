@@ -42,6 +42,11 @@ bool ServeMessages() {
   return true;
 }
 
+bool ReportsBrokenLink(const tsEvent& event) {
+  const int code = event.kind == mtype::kError ? event.error : ts_error::kOk;
+  return code == ts_error::kLinkLost || code == ts_error::kAborted || code == ts_error::kServiceFailed;
+}
+
 void SendToMainWindow(UINT message, WPARAM wparam, LPARAM lparam) {
   if (const CWnd* main = AfxGetMainWnd()) main->SendMessage(message, wparam, lparam);
 }
@@ -75,7 +80,18 @@ void CTSClientApi::DestroyTimeoutThread() {
 std::optional<EventStore::Entry> CTSClientApi::Receive() {
   tsEvent fresh;
   if (tsRecv(&fresh) == mtype::kNone) return {};
+  if (fresh.kind == mtype::kPlay) playing_ = true;
+  if (fresh.kind == mtype::kEndplay || fresh.kind == mtype::kConnected) playing_ = false;
   return store_.Number(std::move(fresh));
+}
+
+void CTSClientApi::ServeLine() {
+  while (!playing_) {
+    std::optional<EventStore::Entry> fresh = Receive();
+    // A broken link is reported at every call, so the next poll or wait finds it too.
+    if (!fresh || ReportsBrokenLink(fresh->event)) return;
+    store_.Put(std::move(*fresh));
+  }
 }
 
 bool CTSClientApi::PopAPIMessage(const EventStore::Wanted& wanted) {
@@ -123,11 +139,7 @@ void CTSClientApi::ExpectEvent(mtype kind) {
 
 // Also those that have arrived but were not fetched yet.
 void CTSClientApi::DropEvents(mtype first, mtype last) {
-  while (std::optional<EventStore::Entry> fresh = Receive()) {
-    // A broken link is reported at every call, so the next wait finds it too.
-    if (fresh->event.kind == mtype::kError) break;
-    store_.Put(std::move(*fresh));
-  }
+  ServeLine();
   store_.Drop([=](const tsEvent& event) { return event.kind >= first && event.kind <= last; });
 }
 
@@ -212,9 +224,6 @@ int CTSClientApi::CheckVidediduvu() {
   }
 }
 
-bool CTSClientApi::IsLinkBroken() const {
-  const int code = event().kind == mtype::kError ? event().error : ts_error::kOk;
-  return code == ts_error::kLinkLost || code == ts_error::kAborted || code == ts_error::kServiceFailed;
-}
+bool CTSClientApi::IsLinkBroken() const { return ReportsBrokenLink(event()); }
 
 }  // namespace games

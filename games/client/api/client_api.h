@@ -116,6 +116,9 @@ class CTSClientApi {
   // Makes the oldest event current that this round has not seen, or returns kNone, which ends the round. Taking the API
   // lock starts a new round too.
   mtype GetAPIMessage();
+  // Stores the events that have arrived, which acknowledges them: the service hangs up on a client that leaves it
+  // without an answer for 21 seconds. It needs no lock, and leaves the line alone while it is a game's.
+  void ServeLine();
   void PushAPIMessage() { store_.Put(current_); }  // puts the current event back in its place
   // Passes offers, selections and pages on to the main window. Returns whether the event is dealt with.
   bool UpdateStatusControl(mtype kind, std::string_view own_nickname);
@@ -180,6 +183,7 @@ class CTSClientApi {
   CTSEventLog* log_ = nullptr;
   std::string call_text_;  // what is being done, in the words of the time-out message
   bool link_error_shown_ = false;
+  bool playing_ = false;
 
   bool busy_ = false;
   std::string lock_holder_;
