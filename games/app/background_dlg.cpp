@@ -345,8 +345,9 @@ void CBackgroundDlg::ShowChannelSelector() {
 }
 
 void CBackgroundDlg::Activate(CTSDialog* dialog) {
+  CloseClubs();
   SetCurrentDialog(dialog);
-  ShowCurrentDialog(true);
+  ShowCurrentDialog(!news_->IsOnView());
 }
 
 void CBackgroundDlg::PostQuit(const CTSDialog* dialog, WPARAM id, LPARAM code) {

@@ -98,6 +98,7 @@ class CBackgroundDlg : public CTSDialog {
   void OnSetup();
   void OpenSetupHub(CTSDIALOG_ID page);
   void OnClubs();
+  void CloseClubs();
   void OnFriends();
   void OnAbout();
   void OnMail();
@@ -154,7 +155,7 @@ class CBackgroundDlg : public CTSDialog {
   void ShowPanel(CTSDialog* panel);  // replaces the main panel by this new dialog
   void ShowUserSelection();
   void ShowChannelSelector();
-  void Activate(CTSDialog* dialog);  // shows it in front, as the current dialog with the focus
+  void Activate(CTSDialog* dialog);  // makes it current, and shows it with the focus once no page is on view
   static void PostQuit(const CTSDialog* dialog, WPARAM id = 0, LPARAM code = 0);
   bool Is(CTSSTATE_STATE wanted) const { return state().GetState() == wanted; }
   void Log(std::string_view event);

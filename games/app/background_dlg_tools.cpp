@@ -51,6 +51,7 @@ void CBackgroundDlg::ShowNews(const Page& page) {
   operation_ = "ShowNews";
   if (news_->IsOnView()) return LogFailure("News dialog already loaded");
   if (page.lock && news_->LockNewsApi() != 0) return;
+  CloseClubs();
   ShowCurrentDialog(false);
   news_->Show(page.id, PageAddress(page.name), LoadLangString(page.title),
               {.asks = page.id == kIdTerms, .lock = page.lock, .flag = page.closing_code});
@@ -87,6 +88,13 @@ bool CBackgroundDlg::RequireLogin(unsigned refusal) {
 void CBackgroundDlg::OnClubs() {
   if (!RequireLogin(text::kClubsNeedLogin) || clubs_) return;
   Open(clubs_, new CClubsDlg(this));
+  UpdateAccess();
+}
+
+// Covered by another panel, the clubs could not be closed any more and would keep the toolbar disabled.
+void CBackgroundDlg::CloseClubs() {
+  if (!clubs_) return;
+  DestroyChild(clubs_);
   UpdateAccess();
 }
 

@@ -167,6 +167,35 @@ TEST_F(Client, TheLineIsServedWhileNoLobbyWindowPolls) {
   EXPECT_THAT(boxes.Take(), IsEmpty());
 }
 
+// A window that lay buried under another one would keep the toolbar disabled.
+TEST_F(Client, NeitherTheClubsNorAPageGetBuried) {
+  StartInLobby("RED");
+  CTSToolbar& toolbar = Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar);
+  toolbar.GetTool(CTSToolbar::kClubs).DoClick();
+  Await(kIdClubs);
+  Press(kIdNone, CBackgroundDlg::kHelpButton);
+  Press(kIdHelp, CNewsDlg::kCloseButton);
+  Await(kIdNoticeBoard);
+  EXPECT_TRUE(toolbar.GetEnabled());
+
+  TestPlayer blue(service.port(), "BLUE");
+  const int proposal = blue.Create(ProposalRecord{.game = "SAMPLE", .places = 2, .time = "NOW"}).id;
+  blue.Send(ServerCode::Plockin, proposal);
+  blue.Await(ServerCode::Rlockin);
+  Press(kIdNoticeBoard, CNoticeBoardDlg::kRefresh);
+  ASSERT_TRUE(Eventually([] { return Shows(kIdNoticeBoard, CNoticeBoardDlg::kProposalList, "BLUE"); }));
+  ClickRow(kIdNoticeBoard, CNoticeBoardDlg::kProposalList, 0);
+  const HWND locker_room = Await(kIdLockerRoom);
+  Press(kIdLockerRoom, CLockerRoomDlg::kGameFaq);
+  const CTSDialog& page = Await(kIdHelp);
+  blue.Send(ServerCode::Pcancel, proposal);
+  ASSERT_TRUE(Eventually([&] { return !IsWindow(locker_room); }));
+  EXPECT_FALSE(IsWindowVisible(app.current_dialog));
+  page.SendMessage(WM_COMMAND, CNewsDlg::kCloseButton);
+  Await(kIdNoticeBoard);
+  EXPECT_TRUE(toolbar.GetEnabled());
+}
+
 TEST_F(Client, AUsedUpQuotaRefusesTheConnection) {
   Configure([](CTSRegistry& settings) { settings.parental = {"MUM", 0, 0, 10, 0, 10, 10, DWORD(GetSystemSeconds())}; });
   Start({"/u", "RED", "/c", "Tessaril Games"});

@@ -14,6 +14,7 @@ using State = Duel::State;
 enum ControlId : unsigned { kStoneButton = 100, kPaperButton, kScissorsButton };
 enum Timer : unsigned { kReceiveTimer = 1, kRepeatTimer };
 constexpr unsigned kReceiveMs = 50, kRepeatMs = 1000;
+constexpr int kProposerSeat = 1;
 
 }  // namespace
 
@@ -42,8 +43,12 @@ skin::Form GameWindow::Layout() {
 }
 
 bool GameWindow::OnInitDialog() {
-  const std::string seat = line_.GetEntry(outside::comm_string::kSeat).value_or("");
-  SetWindowText(core::FormatRes(text::kSampleWindowTitle, std::atoi(seat.c_str())));
+  const int seat = std::atoi(line_.GetEntry(outside::comm_string::kSeat).value_or("").c_str());
+  SetWindowText(core::FormatRes(text::kSampleWindowTitle, seat));
+  // Two players who share a screen get their windows side by side.
+  const RECT place = GetWindowRect();
+  const int aside = Width(place) / 2 + skin::kGrid;
+  MoveWindow(OffsetRect(place, seat == kProposerSeat ? -aside : aside, 0));
   SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(picture::kSampleScissors)));
   SetTimer(kReceiveTimer, kReceiveMs);
   SetTimer(kRepeatTimer, kRepeatMs);

@@ -21,7 +21,7 @@ void PauseServingMessages(unsigned milliseconds) {
 
 skin::Form WaitingForm(unsigned picture, skin::Items lines) {
   using namespace skin;
-  constexpr int kPictureSize = 36;
+  constexpr int kPictureSize = 32;
   lines.insert(lines.begin(), {Space(), Row({Picture(picture, kPictureSize)}).Centre()});
   lines.push_back(Space());
   return {Form::Shape::kPopup, kMessageBox, Column(std::move(lines))};

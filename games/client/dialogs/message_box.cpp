@@ -2,6 +2,7 @@
 
 #include "games/client/dialogs/card_fail_dlg.h"
 #include "games/client/dialogs/message_box_dlg.h"
+#include "games/client/dialogs/ts_dialog.h"
 #include "games/client/texts.h"
 #include "platform/frame/win_app.h"
 
@@ -11,7 +12,18 @@ std::string CIFMessageBox::LoadText(unsigned id) const { return ClientText(id); 
 
 LRESULT CIFMessageBox::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   if (message == WM_NCHITTEST) return HTCAPTION;
-  return Dialog::WindowProc(message, wparam, lparam);
+  const LRESULT result = Dialog::WindowProc(message, wparam, lparam);
+  if (message == WM_INITDIALOG) CoverWaitingWindow();
+  return result;
+}
+
+// The waiting windows have a box's size, so their edge would show beside a box that lay a little higher.
+void CIFMessageBox::CoverWaitingWindow() {
+  if (!owner_) return;
+  const RECT own = GetWindowRect(), owner = ::GetWindowRect(owner_);
+  if (Width(own) > Width(owner) || Height(own) > Height(owner)) return;
+  const POINT place = MapWindowPoint(owner_, 0, CentredPlace(*this, owner_));
+  SetWindowPos(0, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 // The box may belong to a pop-up. The main window is held too, or the player could quit underneath it.

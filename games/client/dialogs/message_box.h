@@ -23,6 +23,9 @@ class CIFMessageBox : public skin::Dialog {
  protected:
   int Run();
   void OnCancel() override {}
+
+ private:
+  void CoverWaitingWindow();
 };
 
 enum class MessageBoxKind { kGeneral, kCardFailure };

@@ -158,17 +158,19 @@ void CTSDialog::HideDialog() {
   ShowWindow(SW_HIDE);
 }
 
+POINT CentredPlace(const CWnd& window, HWND parent) {
+  const RECT own = window.GetWindowRect(), around = GetWindowRect(parent);
+  const bool has_band = AfxGetMainWnd() && AfxGetMainWnd()->m_hWnd == parent && GetTSApp()->state.high_resolution;
+  const int top = has_band ? GetTSApp()->state.band_height : 0, bottom = has_band ? kMainWindowBorder : 0;
+  return {(Width(around) - Width(own)) / 2, top + (Height(around) - Height(own) - top - bottom) / 2};
+}
+
 void CTSDialog::CentreDialog() {
   if (!m_hWnd || !IsWindow(parent_window_) || GetShape() == skin::Form::Shape::kPage) return;
-  const RECT own = GetWindowRect(), parent = ::GetWindowRect(parent_window_);
-  POINT place{(Width(parent) - Width(own)) / 2, (Height(parent) - Height(own)) / 2};
-  if (state().high_resolution && AfxGetMainWnd() && AfxGetMainWnd()->m_hWnd == parent_window_) {
-    const int band = state().band_height;
-    place.y = band + (Height(parent) - Height(own) - band - kMainWindowBorder) / 2;
-  }
+  POINT place = CentredPlace(*this, parent_window_);
   const bool child = GetStyle() & WS_CHILD;
   place = MapWindowPoint(parent_window_, child ? GetParent() : 0, place);
-  if (dialog_id_ == kIdPager && Width(parent) < kNarrowParent)
+  if (dialog_id_ == kIdPager && Width(::GetWindowRect(parent_window_)) < kNarrowParent)
     place = {place.x + kPagerShift.x, place.y + kPagerShift.y};
   if (!child) place.y = std::max(place.y, MonitorFromWindow(parent_window_).area.top);
   SetWindowPos(HWND_TOP, place.x, place.y, 0, 0,

@@ -38,6 +38,9 @@ enum DialogStyle : DWORD {
 
 enum class QuitCount { kReset = 1, kRelease = 2, kHold = 3 };
 
+// Where the window lies in the middle of `parent`, in that one's coordinates. The main window's frame doesn't count.
+POINT CentredPlace(const CWnd& window, HWND parent);
+
 class CTSDialog : public skin::Dialog {
  public:
   // Without a parent it is the main window. A panel gets its id each time it is shown.

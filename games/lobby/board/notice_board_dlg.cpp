@@ -64,6 +64,7 @@ void CNoticeBoardDlg::Show(ShowType type) {
   for (CTSText* count : {&users_, &players_, &count_}) count->SetCaption("0");
   connection_.SetCaption(ConnectionName());
   ShowAs(type == ShowType::kDiary ? kIdDiary : kIdNoticeBoard);
+  Focus(list_);
   StartPolling(kPollTimer);
   is_stale_ = type == ShowType::kNewProposal;
   if (is_stale_) return OpenForm(new CNewProposalDlg(AfxGetMainWnd()));

@@ -18,7 +18,7 @@ const MessageMap& CSquelchList::Messages() {
 
 skin::Form CSquelchList::Layout() {
   using namespace skin;
-  constexpr SIZE kSize{460, 260};
+  constexpr SIZE kSize{460, 320};  // it covers the pager
   constexpr int kSenderWidth = 112, kKeptWidth = 84, kScopeWidth = 40;
   list_.SetHeadings({{LoadText(text::kSquelchSenderColumn), kSenderWidth},
                      {LoadText(text::kSquelchAnswerColumn)},

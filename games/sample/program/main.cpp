@@ -16,8 +16,8 @@ namespace games::sample {
 namespace {
 
 constexpr int kShortGame = 3, kLongGame = 5;
-// The client looks for the line's owner every 3 s. If it never saw one, it would wait for minutes.
-constexpr std::chrono::seconds kLeastStay{4};
+// The client only looks for the line's owner now and then. If it never saw one, it would wait for minutes.
+constexpr std::chrono::seconds kLeastStay{1};
 
 class SampleApp : public CWinApp {
  public:
@@ -31,7 +31,7 @@ class SampleApp : public CWinApp {
       AfxMessageBox(LoadString(text::kSampleNoLine));
       return false;
     }
-    const auto earliest_end = LineClock::now() + Pause(kLeastStay);
+    const auto earliest_end = LineClock::now() + kLeastStay;
     const bool is_long = !m_arguments.empty() && m_arguments.back() == std::to_string(kLongGame);
     GameWindow(*line, is_long ? kLongGame : kShortGame).DoModal();
     // The opponent is told at once.
