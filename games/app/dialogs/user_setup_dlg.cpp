@@ -24,6 +24,7 @@ const MessageMap& CUserSetupDlg::Messages() {
                                   OnCommand(kChannels, &CUserSetupDlg::OnChannels),
                                   OnCommand(kNewUser, &CUserSetupDlg::OnNewUser),
                                   OnCommand(kDeleteUser, &CUserSetupDlg::OnDeleteUser),
+                                  On(WM_SETFOCUS, &CUserSetupDlg::OnSetFocus),
                                   On(kOfferCardMessage, &CUserSetupDlg::OnOfferCard),
                               }};
   return map;

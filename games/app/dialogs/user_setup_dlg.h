@@ -20,6 +20,8 @@ class CUserSetupDlg : public CTSDialog {
   void FillList(int selected);
   void OnSelect();
   void OnNameChanged();
+  // Tab reaches the toolbar by way of DELETE USER, where the focus must not be when the player comes back.
+  void OnSetFocus(HWND) { name_.SetFocus(); }
   void OnNameFocus() { name_.SelectAll(); }
   void OnDeleteUser();
   void OnChannels() { Continue(false); }

@@ -4,6 +4,8 @@
 
 #include "core/base/format.h"
 #include "games/client/dialogs/edit_numbers.h"
+#include "games/client/objects/proposal.h"
+#include "games/client/texts.h"
 #include "outside/languages/english/lobby.h"
 
 namespace games {
@@ -61,6 +63,7 @@ std::string DateRange::Shown(bool month_first) const {
 std::string ShownTime(const std::string& time, bool month_first) {
   constexpr std::string_view kForm = "hh:mm DD/MM";
   constexpr std::size_t kDay = kForm.find("DD"), kMonth = kForm.find("MM");
+  if (time == CTSProposal::kNow) return ClientText(text::kBoardNow);
   if (!month_first || time.size() != kForm.size()) return time;
   return time.substr(0, kDay) + time.substr(kMonth) + "/" + time.substr(kDay, 2);
 }
