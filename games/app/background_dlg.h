@@ -97,6 +97,7 @@ class CBackgroundDlg : public CTSDialog {
   void CloseNews();
   void OnSetup();
   void OpenSetupHub(CTSDIALOG_ID page);
+  void HoldForSetupHub();
   void OnClubs();
   void CloseClubs();
   void OnFriends();

@@ -309,6 +309,10 @@ void CBackgroundDlg::OnDisconnected() {
     ShowUserSelection();
   else
     ShowChannelSelector();
+  if (setup_hub_) {  // The line was lost while it was open.
+    HoldForSetupHub();
+    if (setup_hub_->IsWindowEnabled()) setup_hub_->SetFocus();
+  }
   if (state().restart_on_exit) OnQuitButton();
 }
 

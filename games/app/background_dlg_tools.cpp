@@ -74,10 +74,14 @@ void CBackgroundDlg::OnSetup() {
 }
 
 void CBackgroundDlg::OpenSetupHub(CTSDIALOG_ID page) {
+  HoldForSetupHub();
+  Open(setup_hub_, new CSetupDlg(this, page));
+}
+
+void CBackgroundDlg::HoldForSetupHub() {
   EnableQuit(QuitCount::kHold);
   // Connecting with settings that are half edited is no use.
   if (main_panel_ && !state().IsOnline()) main_panel_->EnableWindow(false);
-  Open(setup_hub_, new CSetupDlg(this, page));
 }
 
 bool CBackgroundDlg::RequireLogin(unsigned refusal) {

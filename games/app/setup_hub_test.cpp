@@ -24,5 +24,17 @@ TEST_F(SetupHub, OpensFromTheToolbarOfflineAndGivesTheMainWindowBack) {
   EXPECT_EQ(stored.language, "NL");
 }
 
+TEST_F(SetupHub, StillHoldsTheMainWindowAfterTheLineIsLost) {
+  StartInLobby("RED");
+  Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar).GetTool(CTSToolbar::kSetup).DoClick();
+  Await(kIdSetupHub);
+  service.Kill();
+  ASSERT_TRUE(Eventually([&] { return CWnd::FromHandle<CChannelSetup>(app.current_dialog) != nullptr; }));
+  EXPECT_FALSE(IsWindowEnabled(app.current_dialog));
+  Press(kIdSetupHub, CSetupDlg::kCancelButton);
+  Await(kIdChannelSetup);
+  Find<skin::Control>(kIdNone, CBackgroundDlg::kQuitButton);
+}
+
 }  // namespace
 }  // namespace games::testing_support
