@@ -20,7 +20,6 @@ class CClubsDlg : public CTSDialog {
   LRESULT ListClubs(WPARAM, LPARAM);
   void ShowSelectedClub();
   void OnCloseButton() { SendQuit(0); }
-  void OnCancel() override { OnCloseButton(); }
 
   std::vector<CTSClub> clubs_;
   CTSListBox list_;

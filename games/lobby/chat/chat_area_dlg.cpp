@@ -37,7 +37,7 @@ skin::Form CChatAreaDlg::Layout() {
                     {Heading(text::kAreaRoomsHeading), Field(text::kAreaUsers, Put(users_, kUsers)),
                      Field(text::kAreaVisitors, visitors_), Field(text::kAreaRooms, room_count_),
                      Column({Heading(text::kAreaFilterHeading), Field(text::kAreaModerator, moderator_filter_),
-                     Field(text::kAreaName, name_filter_), Field(text::kAreaType, kind_filter_)})},
+                             Field(text::kAreaName, name_filter_), Field(text::kAreaType, kind_filter_)})},
                     {Put(list_, kRoomList).Focused()},
                     {Button(kCreate, text::kLobbyCreate), Button(kSearch, text::kLobbySearch),
                      Button(kNoticeBoard, text::kAreaNoticeBoard), Button(kDiary, text::kAreaDiary),

@@ -202,7 +202,8 @@ LRESULT CLockerRoomDlg::OnQuit(WPARAM child_id, LPARAM code) {
       } else {
         proposal_->status = CTSProposal::kClosed;
         StartPolling(kPollTimer);
-        PostRequest("RefreshChat", [this] { Refresh(); }, [this](bool) { Focus(entry_); });
+        PostRequest(
+            "RefreshChat", [this] { Refresh(); }, [this](bool) { Focus(entry_); });
       }
       return 0;
     default:
