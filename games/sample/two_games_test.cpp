@@ -56,7 +56,12 @@ class TwoGames : public testing::Test {
     Await(mtype::kOffer);
     tsAccept(kProposal, "BLUE");
     tsStartgame();
-    EXPECT_EQ(RunGame(play), red_result);
+    // A window that opens takes the keyboard, so both have to be there first.
+    const auto play_when_open = [&] {
+      for (const char* window : {kFirstWindow, kSecondWindow}) Keys(window, {"Shift_L"});
+      play();
+    };
+    EXPECT_EQ(RunGame(play_when_open), red_result);
     EXPECT_EQ(Await(mtype::kMessage).text, "Good game");
     EXPECT_EQ(blue.Wait(), 0u);
   }
