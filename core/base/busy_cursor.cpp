@@ -22,7 +22,7 @@ void Tell(bool busy) {
 
 }  // namespace
 
-// Below a suspension every level is one more of it, so that they end in any order.
+// Levels that begin during a suspension count as further suspensions, so that they can end in any order.
 BusyCursor::BusyCursor() {
   ++g_levels;
   if (g_suspensions > 0) ++g_suspensions;

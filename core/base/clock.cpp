@@ -9,25 +9,27 @@
 namespace core {
 namespace {
 
+constexpr int kHalfHour = 1800, kHour = 3600, kDay = 86400;
+
 // A Sunday of that month at that hour, universal time: the first on or after the given day.
 TimeValue SundayFrom(int year, int month, int day, int hour) {
   TimeValue time = TimeValue::FromFields(year, month, day, hour, 0, 0);
   std::optional<DateFields> fields = time.Split();
-  return fields ? time + (6 - fields->weekday) * 86400 : time;
+  return fields ? time + (6 - fields->weekday) * kDay : time;
 }
 
 ZoneChange SpringChange(int year, ZoneRule rule) {
-  if (rule != ZoneRule::kUsa) return {SundayFrom(year, 3, 25, 1), 3600};
-  return {year < 2007 ? SundayFrom(year, 4, 1, 2) : SundayFrom(year, 3, 8, 2), 3600};
+  if (rule != ZoneRule::kUsa) return {SundayFrom(year, 3, 25, 1), kHour};
+  return {year < 2007 ? SundayFrom(year, 4, 1, 2) : SundayFrom(year, 3, 8, 2), kHour};
 }
 
 ZoneChange AutumnChange(int year, ZoneRule rule) {
   if (rule != ZoneRule::kUsa) {
-    if (year > 1995) return {SundayFrom(year, 10, 25, 1), -3600};
-    return {rule == ZoneRule::kEu ? SundayFrom(year, 9, 24, 1) : SundayFrom(year, 10, 22, 1), -3600};
+    if (year > 1995) return {SundayFrom(year, 10, 25, 1), -kHour};
+    return {rule == ZoneRule::kEu ? SundayFrom(year, 9, 24, 1) : SundayFrom(year, 10, 22, 1), -kHour};
   }
   // At 02:00 summer time, which is 01:00 standard time.
-  return {year < 2007 ? SundayFrom(year, 10, 25, 1) : SundayFrom(year, 11, 1, 1), -3600};
+  return {year < 2007 ? SundayFrom(year, 10, 25, 1) : SundayFrom(year, 11, 1, 1), -kHour};
 }
 
 }  // namespace
@@ -60,7 +62,7 @@ int SystemClock::Offset() {
 }
 
 ClockZone::ClockZone(SystemClock& system)
-    : system_(system), standard_offset_(int(std::lround(system.Offset() / 1800.0)) * 1800) {}
+    : system_(system), standard_offset_(int(std::lround(system.Offset() / double{kHalfHour})) * kHalfHour) {}
 
 TimeValue ClockZone::Now() const { return TimeValue::FromSystemSeconds(system_.Seconds()); }
 
@@ -77,7 +79,7 @@ void ClockZone::SetZoneRule(int standard_offset, ZoneRule rule, ZoneChange other
   std::lock_guard guard(mutex_);
   if (rule != ZoneRule::kKeep) {
     rule_ = rule;
-    // One that has passed says nothing about the offset in force.
+    // A change in the past says nothing about the current offset.
     other_ = now < other.time ? other : ZoneChange{};
   }
   standard_offset_ = standard_offset;
@@ -118,7 +120,7 @@ void ClockZone::Resync() {
 }
 
 ClockZone& GetClock() {
-  static auto& clock = *new ClockZone(*new SystemClock);  // threads may ask until the very end
+  static auto& clock = *new ClockZone(*new SystemClock);  // Never destroyed, since threads may use it during exit.
   return clock;
 }
 

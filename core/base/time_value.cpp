@@ -11,6 +11,8 @@
 namespace core {
 namespace {
 
+constexpr int kHalfHour = 1800, kHour = 3600;
+constexpr std::int64_t kFileTicksPerSecond = 10'000'000, kSecondsFrom1601To1970 = 11'644'473'600;
 constexpr std::int64_t kLastSecond = 4102444799;  // of 2099
 constexpr int kWidestZone = 14 * 3600;
 constexpr std::string_view kDate = "%3!lu! %9 %1!04lu!";
@@ -34,7 +36,7 @@ TimeValue TimeValue::FromSystemSeconds(std::int64_t seconds) {
 }
 
 TimeValue TimeValue::FromFileTime(std::uint64_t ticks) {
-  return FromSystemSeconds(std::int64_t(ticks / 10'000'000) - 11'644'473'600);
+  return FromSystemSeconds(std::int64_t(ticks / kFileTicksPerSecond) - kSecondsFrom1601To1970);
 }
 
 TimeValue TimeValue::FromBuildStamp(std::string_view date, std::string_view time) {
@@ -44,7 +46,7 @@ TimeValue TimeValue::FromBuildStamp(std::string_view date, std::string_view time
                                int(ParseNumber(date.substr(4, 2))), int(ParseNumber(time)),
                                int(ParseNumber(time.substr(3))), int(ParseNumber(time.substr(6))));
   bool summer = NextZoneChange(local, ZoneRule::kUk, 0).adjustment < 0;
-  return summer ? local - 3600 : local;
+  return summer ? local - kHour : local;
 }
 
 TimeValue TimeValue::operator+(std::int64_t seconds) const {
@@ -106,8 +108,10 @@ std::string FormatZoneOffset(int zone) {
 
 int LocalZoneOffset() { return GetClock().ZoneOffset(); }
 
-int ZoneOffsetToHalfHours(int zone) { return std::clamp(zone, -kWidestZone, kWidestZone) / 1800; }
+int ZoneOffsetToHalfHours(int zone) { return std::clamp(zone, -kWidestZone, kWidestZone) / kHalfHour; }
 
-int ZoneHalfHoursToOffset(std::int8_t half_hours) { return std::clamp(half_hours * 1800, -kWidestZone, kWidestZone); }
+int ZoneHalfHoursToOffset(std::int8_t half_hours) {
+  return std::clamp(half_hours * kHalfHour, -kWidestZone, kWidestZone);
+}
 
 }  // namespace core

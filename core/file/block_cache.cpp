@@ -9,6 +9,8 @@
 namespace core {
 namespace {
 
+// The codes of fatal errors.
+constexpr DWORD kNoFreeBlock = 0xE000C190, kClosedWithChanges = 0xE000C193, kBlockPastEnd = 0xE000C198;
 constexpr std::uint32_t kBlockSize = BlockCache::kBlockSize;
 constexpr unsigned kSpareBlocks = 64;  // for more files mapped at once than there are blocks
 
@@ -79,12 +81,12 @@ bool BlockCache::KeepOld(EngineFileBlock& file, std::span<const std::uint32_t> p
   return OnDisk(file, [&] { return file.keeper_->Keep(positions); });
 }
 
-// Keeps the old content of every changed block when that of this one is missing, so that a keeper which must sync
-// does so once for many blocks.
+// If this block's old content isn't saved yet, saves that of all changed blocks, so that a keeper which must sync does
+// so once for many blocks.
 bool BlockCache::WriteBack(std::int32_t index) {
   Block& block = blocks_[index];
   EngineFileBlock& file = *block.owner;
-  if (!file.length_ || block.position >= *file.length_) FatalError(0xE000C198);
+  if (!file.length_ || block.position >= *file.length_) FatalError(kBlockPastEnd);
   if (file.keeper_ && !file.keeper_->HasKept(block.position)) {
     std::vector<std::uint32_t> positions;
     for (std::int32_t i : ChangedBlocks(file)) positions.push_back(blocks_[i].position);
@@ -105,7 +107,7 @@ bool BlockCache::EngineFlushFile(EngineFileBlock& file) {
 
 void BlockCache::EngineCloseFile(EngineFileBlock& file, bool discard) {
   std::lock_guard lock(lock_);
-  if (!discard && file.first_[true] >= 0) FatalError(0xE000C193);
+  if (!discard && file.first_[true] >= 0) FatalError(kClosedWithChanges);
   for (bool changed : {false, true})
     while (file.first_[changed] >= 0) Release(file.first_[changed]);
   file.length_.reset();
@@ -271,7 +273,7 @@ std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, boo
   return index;
 }
 
-// A block without an owner: a free one, a new one up to the limit, or the least recently used one, written back first.
+// Returns an unused block: a free one, a new one up to the limit, or the least recently used one after writing it back.
 std::int32_t BlockCache::Obtain(EngineFileBlock& file) {
   if (free_ < 0 && used_ >= limit_) {
     std::int32_t index = usage_.oldest();
@@ -283,7 +285,7 @@ std::int32_t BlockCache::Obtain(EngineFileBlock& file) {
       }
       Release(index);
     } else if (used_ == blocks_.size()) {
-      FatalError(0xE000C190);
+      FatalError(kNoFreeBlock);
     }
   }
   if (free_ < 0) return static_cast<std::int32_t>(used_++);

@@ -26,7 +26,7 @@ std::size_t HostLength(std::string_view name) {
   return length;
 }
 
-// The beginning that fits.
+// Returns the longest prefix that fits.
 std::string_view CutToHostLength(std::string_view name, std::size_t limit) {
   std::size_t count = 0, length = 0;
   while (count < name.size() && (length += HostLength(name[count])) <= limit) ++count;

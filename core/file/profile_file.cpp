@@ -12,7 +12,7 @@ namespace {
 constexpr int kAttempts = 200;
 constexpr DWORD kPause = 10;  // milliseconds between them
 
-// Whoever closes the file between uses has it for a moment only, and is waited for.
+// A program that closes the file between uses holds it only briefly, so wait for it.
 bool OpenAlone(XFile& file, std::string_view path, ProfileFile::Between between, DWORD disposition,
                bool silent_when_missing = false) {
   DWORD error = 0;

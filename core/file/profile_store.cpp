@@ -7,7 +7,7 @@
 namespace core {
 namespace {
 
-// As the text will come back from the file.
+// Returns the text as it will be read back from the file.
 std::string Clean(std::string_view text, Blanks blanks) {
   std::string clean(text);
   for (char& c : clean)

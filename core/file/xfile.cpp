@@ -13,6 +13,7 @@
 namespace core {
 namespace {
 
+constexpr DWORD kEngineErrorBits = 0x20008000;
 constexpr int kAttempts = 100;
 constexpr DWORD kPause = 10;  // milliseconds between them
 constexpr std::size_t kLongestLine = 32000;
@@ -49,7 +50,8 @@ LockedList<XFile, SharedLock>& FileObjects() {
 
 bool EngineRetryPrompt(EngineFileBlock& block, DWORD error) {
   constexpr DWORD kHandleDiskFull = 39;
-  if (error & 0x20000000 && error & 0x8000) return false;  // the engine's own findings don't change
+  if ((error & kEngineErrorBits) == kEngineErrorBits)
+    return false;  // Retrying doesn't help with the engine's own errors.
 
   std::string path;
   {

@@ -78,7 +78,7 @@ class Compressor {
     return ((std::uint32_t(Pair(at)) << 8 | Byte(at + 2)) * 0x9E3779B1u) >> 17;
   }
 
-  // Reads on unless a whole run and a match behind it lie ahead.
+  // Reads more input unless a whole run and a match after it are already buffered.
   bool Fill() {
     if (input_ended_ || Ahead() >= 2 * kLongest) return true;
     const std::size_t passed = at_ - kWindow;
@@ -119,7 +119,7 @@ class Compressor {
     return count;
   }
 
-  // The longest one, and of several the nearest.
+  // Finds the longest match, and among equals the nearest.
   Match FindMatch() const {
     const std::size_t longest = std::min(Ahead(), kLongest);
     const std::uint32_t position = seen_->position;
@@ -239,7 +239,7 @@ class Expander {
     return true;
   }
 
-  // As many as the buffers hold. False when the last one isn't complete.
+  // Expands as many tokens as the buffers hold. Returns false if the last one is incomplete.
   bool ExpandTokens() {
     const char* const packed_end = packed_.data() + packed_end_;
     const char* const last_token = input_ended_ ? packed_end : packed_end - kLongestToken;

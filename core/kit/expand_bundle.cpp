@@ -65,7 +65,7 @@ class CodeTable {
     }
   }
 
-  // One that the stream brings along.
+  // Reads a table from the stream.
   CodeTable(BitReader& in, std::uint32_t symbol_count) {
     std::uint32_t last = in.UpTo(symbol_count - 1), first = in.UpTo(last), span = last - first;
     Symbols candidates;
@@ -191,7 +191,7 @@ class Expander {
 
   void Match(std::uint32_t length) {
     CheckRoom(length);
-    // The farther the text has come, the farther back it may reach.
+    // The largest possible distance grows with the length of the text so far.
     while (limit_ > 0 && text_.size() > limit_ && limit_ * 2 < window_) {
       ++low_bits_;
       limit_ *= 2;

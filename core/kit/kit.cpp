@@ -18,7 +18,7 @@
 namespace core {
 namespace {
 
-constexpr int kRounds = 200'000;  // what trying out one password costs
+constexpr int kRounds = 200'000;  // This makes guessing passwords slow.
 
 using SharedBytes = std::array<std::uint8_t, 24>;
 

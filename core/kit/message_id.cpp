@@ -31,8 +31,8 @@ std::string ChecksumDigits(std::string_view digits) {
   return {kDigits[check & 63], kDigits[check >> 6]};
 }
 
-// The time in seconds, then ten bits that count the ids of that second from anywhere on. When they are used up, the
-// time runs ahead.
+// The time in seconds, then a ten-bit counter of that second's ids, which starts anywhere. When it overflows, the time
+// runs ahead.
 std::uint64_t NextStamp() {
   static std::mutex lock;
   static std::uint64_t last = 0;

@@ -145,7 +145,7 @@ DWORD KeyTree::Descend(const Tree& tree, const std::uint8_t* key) {
   return 0;
 }
 
-// From the pointer that the last step stands on to the first or last key under it.
+// Descends from the last step's pointer to the first or last key under it.
 DWORD KeyTree::DescendToEdge(const Tree& tree, bool last) {
   while (unsigned level = Level(tree)) {
     if (DWORD error = Push(tree, LoadPointer(*Last().page, tree.PointerOffset(Last().at)), level - 1)) return error;
@@ -250,7 +250,23 @@ DWORD KeyTree::TryAdd(HeaderPage& header, const IndexDescriptor& index, const st
   }
 }
 
-// In the page of the last step. Its parent has room for one more entry: it was looked at on the way down.
+void KeyTree::ShiftLeft(const Tree& tree, Step& parent, Page& left, Page& full) {
+  const unsigned level = Level(tree), entry = tree.Entry(level), pointer = level ? kPointer : 0;
+  std::uint8_t* between = parent.page->at(tree.KeyOffset(level + 1, parent.at - 1));
+  Append(left, between, tree.key_length);
+  int budget = int(full.used() + entry) - int(kPageSize) - int(pointer);
+  unsigned count = pointer;
+  for (; budget >= 0 && left.used() + count + entry < kFull; budget -= int(entry)) count += entry;
+  MoveFront(full, left, count, between, tree.key_length);
+  left.Seal(level, tree.number);
+  left.changed = true;
+  full.Seal(level, tree.number);
+  full.changed = true;
+  parent.page->Seal(level + 1, tree.number);
+  parent.page->changed = true;
+}
+
+// Makes room in the last step's page. Its parent has room for one more entry; that was checked on the way down.
 DWORD KeyTree::MakeRoom(HeaderPage& header, const IndexDescriptor& index, Tree& tree) {
   Page& full = *Last().page;
   unsigned level = Level(tree), entry = tree.Entry(level);
@@ -262,18 +278,7 @@ DWORD KeyTree::MakeRoom(HeaderPage& header, const IndexDescriptor& index, Tree& 
     std::uint32_t position = LoadPointer(*parent->page, tree.PointerOffset(parent->at - 1));
     if (DWORD error = Load(tree, position, level, &left)) return error;
     if (left->used() + entry < kFull) {
-      std::uint8_t* between = parent->page->at(tree.KeyOffset(level + 1, parent->at - 1));
-      Append(*left, between, tree.key_length);
-      int budget = int(full.used() + entry) - int(kPageSize) - int(pointer);
-      unsigned count = pointer;
-      for (; budget >= 0 && left->used() + count + entry < kFull; budget -= int(entry)) count += entry;
-      MoveFront(full, *left, count, between, tree.key_length);
-      left->Seal(level, tree.number);
-      left->changed = true;
-      full.Seal(level, tree.number);
-      full.changed = true;
-      parent->page->Seal(level + 1, tree.number);
-      parent->page->changed = true;
+      ShiftLeft(tree, *parent, *left, full);
       return kMadeRoom;
     }
   }

@@ -31,7 +31,7 @@ bool FileTransaction::Add(IndexedFile* file) {
   std::unique_lock guard(file->lock());
   if (file->transaction_ == this) return true;
   assert(!file->transaction_);
-  file->ReleaseKeptLocks();  // what was done before stays, whatever becomes of this
+  file->ReleaseKeptLocks();  // Earlier changes stay, whether or not this transaction commits.
   if (!file->journal_ || file->flags_ & IndexedFile::kExclusive || file->failed_ || !file->BeginWrite()) return false;
   file->transaction_ = this;
   members_.push_back({file, std::move(guard)});
@@ -56,7 +56,7 @@ bool FileTransaction::Commit() {
 bool FileTransaction::Store() {
   if (std::ranges::any_of(members_, [](const Member& member) { return member.file->failed_; })) return false;
   if (members_.size() == 1) return members_.front().file->FinishChanges(false);
-  // With one that is on disk, all have to be.
+  // If one file is synced to disk, all must be.
   const bool commit =
       std::ranges::any_of(members_, [](const Member& member) { return member.file->flags_ & IndexedFile::kCommit; });
   for (Member& member : members_)

@@ -97,7 +97,7 @@ bool IndexedFile::Open(std::string_view path, unsigned index_count, std::uint16_
     if (TakeReadLock(true) != LockResult::kLocked) return Abandon(), false;
     read_count_ = 1;
     read_taken_ = GetTickCount();
-    // One that never got beyond its creation.
+    // A file whose creation was never completed.
     if (cache().EngineFileLength(block()) == 0u) {
       Abandon();
       error = ERROR_FILE_NOT_FOUND;
@@ -185,7 +185,7 @@ bool IndexedFile::Remove() {
   return XFile::Remove();
 }
 
-// Everything but the handle, which takes all locks along.
+// Releases everything but the handle; closing that releases the locks.
 void IndexedFile::Forget() {
   OpenIndexedFiles().Unlink(this);
   cache().SetKeeper(block(), nullptr);
@@ -346,7 +346,7 @@ void IndexedFile::DropJournal() {
   changing_ = false;
 }
 
-// On disk; when it fails, the journal stays for the next lock on the file.
+// Undoes the changes on disk. If that fails, the journal stays for the next lock on the file.
 bool IndexedFile::PutBack() {
   cache().SetKeeper(block(), nullptr);
   engine_.EngineClose(block());
@@ -358,7 +358,7 @@ bool IndexedFile::PutBack() {
   return !error || ReportWin32Error(error);
 }
 
-// Answers false, as the changes are lost.
+// Returns false, since the changes are lost.
 bool IndexedFile::UndoChanges() {
   if (PutBack()) {
     DropJournal();

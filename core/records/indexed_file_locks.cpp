@@ -1,4 +1,4 @@
-// How an indexed file shares itself: nested and kept locks, the slots of its users, and the look for changes.
+// How programs share an indexed file: nested and kept locks, user slots, and the check for changes.
 #include <random>
 
 #include "core/base/busy_cursor.h"
@@ -54,7 +54,7 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
     if (taken == FileLocks::Result::kBusy) return LockResult::kBusy;
     if (taken == FileLocks::Result::kFailed) return ReportWin32Error(GetLastError()), LockResult::kFailed;
     if (!HasJournal()) return LockResult::kLocked;
-    // Nobody is writing, so someone died in the midst of it.
+    // Nobody holds the writer lock, so a writer died during a change.
     locks_.Unlock();
     engine_.EngineClose(block());
     auto pause = [this](unsigned attempt) { WaitForLock(attempt); };
@@ -112,7 +112,7 @@ bool IndexedFile::BeginWrite() {
   return true;
 }
 
-// An ended lock stays for a moment; one that was taken long ago goes when others wait.
+// An ended lock is kept for a moment. One that has been held for long is released if others are waiting.
 bool IndexedFile::KeepLock(unsigned& kept, DWORD& taken) {
   DWORD now = GetTickCount();
   if ((now - taken) / 1000 > kKeptSeconds) {

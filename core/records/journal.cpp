@@ -220,7 +220,7 @@ DWORD EmptyJournal(Disk& disk, const std::string& path) {
 
 DWORD DeleteJournal(Disk& disk, const std::string& path) {
   DWORD error = disk.Delete(UndoJournal::PathFor(path));
-  // Another program that looks into it at this moment will delete it in its turn.
+  // Another program that has it open right now will delete it.
   return IsMissing(error) || error == ERROR_SHARING_VIOLATION ? 0 : error;
 }
 
@@ -275,7 +275,7 @@ DWORD UndoJournal::Start() {
       return error;
     }
   }
-  if (DWORD error = disk_.SetLength(journal_, 0)) return error;  // one that is worth nothing may have been left
+  if (DWORD error = disk_.SetLength(journal_, 0)) return error;  // An obsolete journal may have been left behind.
   std::random_device random;
   number_ = std::uint64_t{random()} << 32 | random() | 1;
   std::string entries;
@@ -346,7 +346,7 @@ void UndoJournal::Remove() {
   if (journal_ != INVALID_HANDLE_VALUE) {
     disk_.Close(journal_);
     journal_ = INVALID_HANDLE_VALUE;
-    // One that stays is worth nothing any more; the next lock on the file cleans it up.
+    // A journal that can't be removed is obsolete; the next lock on the file cleans it up.
     DeleteJournal(disk_, path_);
   }
   end_ = 0;

@@ -12,7 +12,7 @@ constexpr std::uint8_t kFreeMark = 0xFE;
 
 std::uint32_t RoundUp(std::uint32_t position, std::uint32_t unit) { return (position + unit - 1) / unit * unit; }
 
-// The later of the two numbers in a key weighs more.
+// The second of a key's two numbers is the more significant.
 struct ExtentKey {
   std::uint8_t bytes[8];
   ExtentKey(std::uint32_t low, std::uint32_t high) {

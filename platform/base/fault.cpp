@@ -72,7 +72,7 @@ void Capture(FaultState::Window& window, std::uint64_t address) {
   for (std::uint64_t done = 0; done < FaultState::Window::kSize;) {
     std::uint64_t at = begin + done;
     std::uint64_t count = std::min(FaultState::Window::kSize - done, kPage - at % kPage);
-    // Past the library, whose checks in test builds know better than the system.
+    // A direct system call, because the sanitizers' wrappers would reject unreadable addresses.
     if (syscall(SYS_write, pipe_ends[1], at, count) == ssize_t(count) &&
         read(pipe_ends[0], window.bytes + done, count) == ssize_t(count))
       window.readable |= (count == 64 ? ~std::uint64_t{0} : (std::uint64_t{1} << count) - 1) << done;

@@ -96,7 +96,7 @@ class File : public SystemObject {
 
   bool Flush() {
     if (fdatasync(fd_) != 0 && errno != EINVAL && errno != EROFS) return FailWithErrno();
-    // What is on disk must also be found there.
+    // The folder entry must be on disk too, or the data can't be found after a crash.
     if (new_entry_.exchange(false) && !SyncFolderOf(path_)) {
       new_entry_ = true;
       return FailWithErrno();
@@ -170,7 +170,7 @@ Opened TryOpen(const std::string& path, DWORD access, DWORD share, DWORD disposi
   if (fstat(fd, &info) != 0) return refuse(ErrorOfErrno(errno), Opened::kNo);
   if (S_ISDIR(info.st_mode)) return refuse(ERROR_ACCESS_DENIED, Opened::kNo);
   if (S_ISREG(info.st_mode)) {
-    // The administrator could write it all the same.
+    // Root could write it despite its permissions.
     if (existed && mode == O_RDWR && !(info.st_mode & 0222)) return refuse(ERROR_ACCESS_DENIED, Opened::kNo);
     // Emptying it is writing, whatever follows.
     const DWORD use = existed && truncates ? access | GENERIC_WRITE : access;
@@ -201,7 +201,7 @@ bool ClaimFile(int fd, DWORD access, DWORD share, ClaimTime time) {
       if (!SetLock(fd, F_RDLCK, kShareBytes + kUndecided, 1)) return true;  // a file system without locks
       for (int byte = kReads; byte <= kDeniesWriting; ++byte)
         if (wanted[byte]) SetLock(fd, F_RDLCK, kShareBytes + byte, 1);
-      // Two that open at once both see each other here; chance lets one of them through.
+      // Two simultaneous openers both see each other here; a random delay lets one of them through.
       if (!SharesCollide(fd, access, share)) {
         if (time == ClaimTime::kLong) SetLock(fd, F_UNLCK, kShareBytes + kUndecided, 1);
         return true;

@@ -1,4 +1,4 @@
-// The calls on names: files as wholes, and the folders they lie in.
+// The calls that take a path: whole files, and folders.
 #include <dirent.h>
 #include <fcntl.h>
 #include <pwd.h>
@@ -110,7 +110,7 @@ std::string CopyBeside(const std::string& from, const std::string& to) {
 bool RenameToFree(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
-  // A file system without that call; a second name for a file never replaces one either. Folders can't have one.
+  // The file system lacks that call. A hard link never replaces a file either, but doesn't work for folders.
   if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
   struct stat info {};
   if (errno != EPERM) return false;
@@ -254,7 +254,7 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
     if (fdatasync(content.get()) != 0 && errno != EINVAL) return FailWithErrno();
   }
   {
-    // Readers of the old file keep it, whole; who writes to it would write into the void.
+    // Readers keep the old file intact, but a writer's changes would be lost.
     NameClaim source_claim(source, 0), target_claim(target, FILE_SHARE_READ);
     if (!source_claim.granted() || !target_claim.granted()) return false;
     TakeRights(source, target);

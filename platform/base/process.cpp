@@ -18,6 +18,7 @@
 #include "platform/base/host_text.h"
 #include "platform/base/letters.h"
 #include "platform/base/program_search.h"
+#include "platform/base/spawn_attributes.h"
 #include "platform/base/waitable.h"
 
 namespace {
@@ -29,7 +30,7 @@ class Process : public CountedWaitable {
   void GiveBack() override {}
   bool ChangesUnseen() const override { return false; }
 
-  // Runs on a thread of its own, which also keeps the ended program from staying in the host's list.
+  // Runs on its own thread and also reaps the ended process.
   void AwaitEnd() {
     siginfo_t info{};
     while (waitid(P_PID, id_t(id_), &info, WEXITED | WNOWAIT) != 0 && errno == EINTR) {
@@ -88,19 +89,10 @@ pid_t Start(std::span<const std::string> arguments, std::string_view folder, int
   posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
   if (output >= 0) posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
   posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
-  posix_spawnattr_t attributes;
-  posix_spawnattr_init(&attributes);
-  sigset_t none, all;
-  sigemptyset(&none);
-  sigfillset(&all);
-  posix_spawnattr_setsigmask(&attributes, &none);
-  posix_spawnattr_setsigdefault(&attributes, &all);
-  // A session of its own: what ends this program from its terminal doesn't end a viewer that it opened.
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
+  const SpawnAttributes attributes;
 
   pid_t id = 0;
-  int error = posix_spawn(&id, ToHostPath(program).c_str(), &actions, &attributes, pointers.data(), environ);
-  posix_spawnattr_destroy(&attributes);
+  int error = posix_spawn(&id, ToHostPath(program).c_str(), &actions, attributes.get(), pointers.data(), environ);
   posix_spawn_file_actions_destroy(&actions);
   if (error == 0) return id;
   return Fail(error == ENOEXEC ? DWORD(ERROR_BAD_FORMAT) : ErrorOfErrno(error)), 0;

@@ -123,7 +123,7 @@ DWORD ReadText(const std::string& path, std::string* text) {
   return error;
 }
 
-// Whole or not at all; on disk when it returns if `flush` is set.
+// Replaces the file atomically. With `flush` it is on disk on return.
 DWORD ReplaceText(const std::string& path, std::string_view text, bool flush) {
   const std::string temporary = GetTempFileName(path.substr(0, path.rfind('/')), "reg");
   if (temporary.empty()) return GetLastError();
@@ -150,7 +150,7 @@ class Registry {
     return *registry;
   }
 
-  // Runs with the key of that path, or null, as all programs have it now.
+  // Calls the function with the current key of that path, or with null.
   template <class Use>
   DWORD Read(const std::string& path, Use use) {
     std::lock_guard lock(mutex_);

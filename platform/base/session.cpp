@@ -70,7 +70,7 @@ class WindowNumbers {
   Bits* bits_;
 };
 
-// Sends and takes posts. What finds a full queue waits here, program by program in its order.
+// Sends and receives posts. Posts that find a full queue wait here, in order, in one list for each program.
 class Courier {
  public:
   static Courier& Get() {
@@ -215,7 +215,7 @@ class SessionNames {
     return place;
   }
 
-  // Takes in what other programs have added; the open file, or -1.
+  // Reads the names that other programs have added. Returns the open file, or -1.
   int Read() {
     SessionFolder& session = SessionFolder::Get();
     if (!session.joined()) return -1;

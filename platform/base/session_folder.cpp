@@ -63,7 +63,7 @@ SessionFolder& SessionFolder::Get() {
 
 SessionFolder::SessionFolder() {
   path_ = SessionPath();
-  // The last program of a session removes the folder; who was about to join then starts anew.
+  // The last program of a session removes the folder. A program that was joining then starts over.
   for (int attempt = 0; attempt < 100 && !Join(path_); ++attempt) {
     if (folder_ >= 0) close(folder_);
     if (programs_ >= 0) close(programs_);
@@ -123,7 +123,7 @@ bool SessionFolder::IsRunning(int program) const {
 
 std::vector<int> SessionFolder::Others() const {
   std::vector<int> programs;
-  // Each question answers with the first lock behind the place; one's own is never among them.
+  // Each query returns the first lock after the position, and never our own.
   for (struct flock lock = MakeLock(F_WRLCK, 1, kLastProgram);
        joined() && lock.l_len > 0 && fcntl(programs_, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
        lock = MakeLock(F_WRLCK, std::uint64_t(programs.back()) + 1, std::uint64_t(kLastProgram - programs.back())))

@@ -55,80 +55,72 @@ int LookupError(int error) {
 int WSAGetLastError() { return int(GetLastError()); }
 void WSASetLastError(int error) { SetLastError(DWORD(error)); }
 
+namespace {
+
+// Errors that programs only show, and never test for.
+enum : int {
+  WSAEFAULT = 10014,
+  WSAEDESTADDRREQ = 10039,
+  WSAEPROTOTYPE = 10041,
+  WSAENOPROTOOPT = 10042,
+  WSAEPROTONOSUPPORT = 10043,
+  WSAESOCKTNOSUPPORT = 10044,
+  WSAEOPNOTSUPP = 10045,
+  WSAEPFNOSUPPORT = 10046,
+  WSAEAFNOSUPPORT = 10047,
+  WSAEADDRNOTAVAIL = 10049,
+  WSAENETDOWN = 10050,
+  WSAENETRESET = 10052,
+  WSAESHUTDOWN = 10058,
+  WSAEHOSTDOWN = 10064,
+};
+
+constexpr std::pair<int, int> kErrorsByErrno[] = {
+    {0, 0},
+    {EINTR, WSAEINTR},
+    {EBADF, WSAENOTSOCK},
+    {ENOTSOCK, WSAENOTSOCK},
+    {EACCES, WSAEACCES},
+    {EPERM, WSAEACCES},
+    {EINVAL, WSAEINVAL},
+    {EMFILE, WSAEMFILE},
+    {ENFILE, WSAEMFILE},
+    {EAGAIN, WSAEWOULDBLOCK},
+    {EINPROGRESS, WSAEWOULDBLOCK},
+    {EALREADY, WSAEALREADY},
+    {EMSGSIZE, WSAEMSGSIZE},
+    {EADDRINUSE, WSAEADDRINUSE},
+    {ENETUNREACH, WSAENETUNREACH},
+    {ECONNABORTED, WSAECONNABORTED},
+    {ECONNRESET, WSAECONNRESET},
+    {EPIPE, WSAECONNRESET},
+    {EISCONN, WSAEISCONN},
+    {ENOTCONN, WSAENOTCONN},
+    {ETIMEDOUT, WSAETIMEDOUT},
+    {ECONNREFUSED, WSAECONNREFUSED},
+    {EHOSTUNREACH, WSAEHOSTUNREACH},
+    {EFAULT, WSAEFAULT},
+    {EDESTADDRREQ, WSAEDESTADDRREQ},
+    {EPROTOTYPE, WSAEPROTOTYPE},
+    {ENOPROTOOPT, WSAENOPROTOOPT},
+    {EPROTONOSUPPORT, WSAEPROTONOSUPPORT},
+    {ESOCKTNOSUPPORT, WSAESOCKTNOSUPPORT},
+    {EOPNOTSUPP, WSAEOPNOTSUPP},
+    {EPFNOSUPPORT, WSAEPFNOSUPPORT},
+    {EAFNOSUPPORT, WSAEAFNOSUPPORT},
+    {EADDRNOTAVAIL, WSAEADDRNOTAVAIL},
+    {ENETDOWN, WSAENETDOWN},
+    {ENETRESET, WSAENETRESET},
+    {ESHUTDOWN, WSAESHUTDOWN},
+    {EHOSTDOWN, WSAEHOSTDOWN},
+};
+
+}  // namespace
+
 int WSAErrorOfErrno(int host_error) {
-  switch (host_error) {
-    case 0:
-      return 0;
-    case EINTR:
-      return WSAEINTR;
-    case EBADF:
-    case ENOTSOCK:
-      return WSAENOTSOCK;
-    case EACCES:
-    case EPERM:
-      return WSAEACCES;
-    case EINVAL:
-      return WSAEINVAL;
-    case EMFILE:
-    case ENFILE:
-      return WSAEMFILE;
-    case EAGAIN:
-    case EINPROGRESS:
-      return WSAEWOULDBLOCK;
-    case EALREADY:
-      return WSAEALREADY;
-    case EMSGSIZE:
-      return WSAEMSGSIZE;
-    case EADDRINUSE:
-      return WSAEADDRINUSE;
-    case ENETUNREACH:
-      return WSAENETUNREACH;
-    case ECONNABORTED:
-      return WSAECONNABORTED;
-    case ECONNRESET:
-    case EPIPE:
-      return WSAECONNRESET;
-    case EISCONN:
-      return WSAEISCONN;
-    case ENOTCONN:
-      return WSAENOTCONN;
-    case ETIMEDOUT:
-      return WSAETIMEDOUT;
-    case ECONNREFUSED:
-      return WSAECONNREFUSED;
-    case EHOSTUNREACH:
-      return WSAEHOSTUNREACH;
-    case EFAULT:
-      return 10014;
-    case EDESTADDRREQ:
-      return 10039;
-    case EPROTOTYPE:
-      return 10041;
-    case ENOPROTOOPT:
-      return 10042;
-    case EPROTONOSUPPORT:
-      return 10043;
-    case ESOCKTNOSUPPORT:
-      return 10044;
-    case EOPNOTSUPP:
-      return 10045;
-    case EPFNOSUPPORT:
-      return 10046;
-    case EAFNOSUPPORT:
-      return 10047;
-    case EADDRNOTAVAIL:
-      return 10049;
-    case ENETDOWN:
-      return 10050;
-    case ENETRESET:
-      return 10052;
-    case ESHUTDOWN:
-      return 10058;
-    case EHOSTDOWN:
-      return 10064;
-    default:
-      return WSAENOBUFS;
-  }
+  for (const auto& [known, error] : kErrorsByErrno)
+    if (known == host_error) return error;
+  return WSAENOBUFS;
 }
 
 std::string DottedText(std::uint32_t host) {

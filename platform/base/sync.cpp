@@ -21,7 +21,7 @@ namespace {
 using Word = std::atomic<std::uint32_t>;
 static_assert(Word::is_always_lock_free && sizeof(Word) == 4);
 
-// Also between programs.
+// This also works between programs.
 void SleepWhile(Word& word, std::uint32_t value, Waitable::Clock::time_point deadline) {
   timespec rest{};
   if (deadline != Waitable::Clock::time_point::max()) {

@@ -4,25 +4,19 @@
 #include <utility>
 
 #include "platform/window/bevel.h"
+#include "platform/window/key_flags.h"
 
 LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
   switch (message) {
     case WM_GETDLGCODE:
-      if (Kind() == BS_GROUPBOX) return DLGC_STATIC;
-      if (IsRadio()) return DLGC_BUTTON | DLGC_RADIOBUTTON;
-      if (IsPush()) return DLGC_BUTTON | (Kind() == BS_DEFPUSHBUTTON ? DLGC_DEFPUSHBUTTON : DLGC_UNDEFPUSHBUTTON);
-      return DLGC_BUTTON;
+      return OnGetDlgCode();
     case WM_NCHITTEST:
       if (Kind() == BS_GROUPBOX) return HTTRANSPARENT;
       break;
 
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-      SetFocus(window_);
-      SetCapture(window_);
-      held_ = Held::kMouse;
-      SetPushed(true);
-      return 0;
+      return OnLButtonDown();
     case WM_MOUSEMOVE:
       if (held_ == Held::kMouse) SetPushed(PtInRect(Client(), MousePoint(lparam)));
       return 0;
@@ -30,7 +24,7 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (held_ == Held::kMouse) Release(pushed_);
       return 0;
     case WM_KEYDOWN:
-      if (wparam == VK_SPACE && held_ == Held::kNone && !(lparam & 1 << 30)) {
+      if (wparam == VK_SPACE && held_ == Held::kNone && !(HIWORD(lparam) & KF_REPEAT)) {
         held_ = Held::kKey;
         SetPushed(true);
         return 0;
@@ -51,17 +45,13 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
 
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
-      if (message == WM_KILLFOCUS) Release(false);
-      if (Kind() == BS_OWNERDRAW) {
-        HDC dc = GetDC(window_);
-        DrawOwner(dc, ODA_FOCUS);
-        ReleaseDC(window_, dc);
-      } else {
-        Redraw();
-      }
-      if (Has(BS_NOTIFY)) Notify(message == WM_SETFOCUS ? BN_SETFOCUS : BN_KILLFOCUS);
-      return 0;
+      return OnFocus(message == WM_SETFOCUS);
+  }
+  return HandleState(message, wparam, lparam);
+}
 
+LRESULT ButtonControl::HandleState(UINT message, WPARAM wparam, LPARAM lparam) {
+  switch (message) {
     case BM_GETCHECK:
       return IsCheck() || IsRadio() ? check_ : 0;
     case BM_SETCHECK:
@@ -74,7 +64,7 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case BM_SETSTYLE:
       SetWindowStyle(window_, (Style() & ~DWORD{BS_TYPEMASK}) | (DWORD(wparam) & BS_TYPEMASK));
-      if (lparam & 0xFFFF) Redraw();
+      if (LOWORD(lparam)) Redraw();
       return 0;
     case WM_SETTEXT: {
       LRESULT result = Control::Handle(message, wparam, lparam);
@@ -83,6 +73,34 @@ LRESULT ButtonControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     }
   }
   return Control::Handle(message, wparam, lparam);
+}
+
+LRESULT ButtonControl::OnGetDlgCode() {
+  if (Kind() == BS_GROUPBOX) return DLGC_STATIC;
+  if (IsRadio()) return DLGC_BUTTON | DLGC_RADIOBUTTON;
+  if (IsPush()) return DLGC_BUTTON | (Kind() == BS_DEFPUSHBUTTON ? DLGC_DEFPUSHBUTTON : DLGC_UNDEFPUSHBUTTON);
+  return DLGC_BUTTON;
+}
+
+LRESULT ButtonControl::OnLButtonDown() {
+  SetFocus(window_);
+  SetCapture(window_);
+  held_ = Held::kMouse;
+  SetPushed(true);
+  return 0;
+}
+
+LRESULT ButtonControl::OnFocus(bool gained) {
+  if (!gained) Release(false);
+  if (Kind() == BS_OWNERDRAW) {
+    HDC dc = GetDC(window_);
+    DrawOwner(dc, ODA_FOCUS);
+    ReleaseDC(window_, dc);
+  } else {
+    Redraw();
+  }
+  if (Has(BS_NOTIFY)) Notify(gained ? BN_SETFOCUS : BN_KILLFOCUS);
+  return 0;
 }
 
 void ButtonControl::SetPushed(bool on) {

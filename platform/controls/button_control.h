@@ -28,6 +28,14 @@ class ButtonControl : public Control {
   void PaintMarked(HDC dc);
   void PaintGroup(HDC dc);
 
+  // Messages that Handle doesn't take go here.
+  LRESULT HandleState(UINT message, WPARAM wparam, LPARAM lparam);  // check mark, style and text
+
+  // Each of these returns its message's result.
+  LRESULT OnGetDlgCode();
+  LRESULT OnLButtonDown();
+  LRESULT OnFocus(bool gained);
+
   int check_ = BST_UNCHECKED;
   bool pushed_ = false;
   enum class Held { kNone, kMouse, kKey } held_ = Held::kNone;

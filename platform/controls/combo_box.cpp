@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kEdge = 2, kInner = 1;  // around the field
 constexpr int kDefaultRows = 10;
+constexpr unsigned kEditId = 1001;
 
 }  // namespace
 
@@ -94,7 +95,7 @@ void RegisterDropList() { RegisterControl<DropList>("ComboLBox", CS_DBLCLKS); }
 LRESULT ComboBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
   switch (message) {
     case WM_NCCREATE:
-      // The bar is the list's, and the edge is drawn here.
+      // The scroll bar belongs to the list, and the control draws its own edge.
       SetWindowStyle(window_, Style() & ~(WS_VSCROLL | WS_HSCROLL | WS_BORDER));
       SetWindowExStyle(window_, GetWindowExStyle(window_) & ~WS_EX_CLIENTEDGE);
       break;
@@ -105,37 +106,19 @@ LRESULT ComboBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       Close(false);
       DestroyWindow(list_);
       break;
-    case WM_WINDOWPOSCHANGING: {
-      // The height that is asked for is that of the open control.
-      auto& place = *reinterpret_cast<WINDOWPOS*>(lparam);
-      if (list_ && !(place.flags & SWP_NOSIZE)) {
-        if (place.cy != ClosedHeight()) drop_height_ = place.cy;
-        place.cy = ClosedHeight();
-      }
-      return 0;
-    }
+    case WM_WINDOWPOSCHANGING:
+      return OnWindowPosChanging(*reinterpret_cast<WINDOWPOS*>(lparam));
     case WM_SIZE:
       PlaceEdit();
       Redraw();
       return 0;
     case WM_ENABLE:
-      if (edit_) EnableWindow(edit_, wparam != 0);
-      Close(false);
-      Redraw();
-      return 0;
+      return OnEnable(wparam != 0);
 
-    case WM_GETDLGCODE: {
-      auto asked = reinterpret_cast<const MSG*>(lparam);
-      LRESULT code = DLGC_WANTARROWS | DLGC_WANTCHARS;
-      if (asked && Dropped() && (asked->wParam == VK_RETURN || asked->wParam == VK_ESCAPE)) code |= DLGC_WANTMESSAGE;
-      return code;
-    }
+    case WM_GETDLGCODE:
+      return OnGetDlgCode(reinterpret_cast<const MSG*>(lparam));
     case WM_SETFOCUS:
-      if (edit_)
-        SetFocus(edit_);
-      else
-        FocusMoved(true);
-      return 0;
+      return OnSetFocus();
     case WM_KILLFOCUS:
       if (!edit_) FocusMoved(false);
       return 0;
@@ -148,12 +131,7 @@ LRESULT ComboBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-      if (!HasFocus()) SetFocus(window_);
-      if (Dropped())
-        Close(false);
-      else
-        Drop();
-      return 0;
+      return OnLButtonDown();
     case WM_COMMAND:
       if (HWND(lparam) == edit_ && edit_) Command(HIWORD(wparam));
       return 0;
@@ -161,57 +139,74 @@ LRESULT ComboBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_CTLCOLORSTATIC:
     case WM_CTLCOLORLISTBOX:
       return SendMessage(GetParent(window_), message, wparam, lparam);
+  }
+  return HandleField(message, wparam, lparam);
+}
 
+LRESULT ComboBoxControl::HandleField(UINT message, WPARAM wparam, LPARAM lparam) {
+  switch (message) {
     case WM_SETTEXT:
-      if (!edit_) return CB_ERR;
-      setting_text_ = true;
-      SendMessage(edit_, WM_SETTEXT, 0, lparam);
-      setting_text_ = false;
-      return 1;
+      return OnSetText(lparam);
     case WM_GETTEXT:
-    case WM_GETTEXTLENGTH: {
-      if (edit_) return SendMessage(edit_, message, wparam, lparam);
-      std::string text = ItemText(int(List(LB_GETCURSEL)));
-      if (message == WM_GETTEXTLENGTH) return LRESULT(text.size());
-      if (wparam == 0) return 0;
-      size_t length = text.copy(reinterpret_cast<char*>(lparam), wparam - 1);
-      reinterpret_cast<char*>(lparam)[length] = 0;
-      return LRESULT(length);
-    }
+      return edit_ ? SendMessage(edit_, message, wparam, lparam) : CopyWindowText(SelectedText(), wparam, lparam);
+    case WM_GETTEXTLENGTH:
+      return edit_ ? SendMessage(edit_, message, wparam, lparam) : LRESULT(SelectedText().size());
     case WM_CUT:
     case WM_COPY:
     case WM_PASTE:
     case WM_CLEAR:
       return edit_ ? SendMessage(edit_, message) : 0;
 
+    case CB_LIMITTEXT:
+      if (edit_) SendMessage(edit_, EM_LIMITTEXT, wparam);
+      return 1;
+    case CB_GETEDITSEL:
+      return edit_ ? SendMessage(edit_, EM_GETSEL, wparam, lparam) : CB_ERR;
+    case CB_SETEDITSEL:
+      return OnSetEditSel(lparam);
+    case CB_SHOWDROPDOWN:
+      return OnShowDropDown(wparam != 0);
+    case CB_GETDROPPEDSTATE:
+      return Dropped();
+    case CB_GETDROPPEDCONTROLRECT:
+      *reinterpret_cast<RECT*>(lparam) = GetWindowRect(Dropped() ? list_ : window_);
+      return 1;
+    case CB_GETDROPPEDWIDTH:
+      return std::max(drop_width_, Width(GetWindowRect(window_)));
+    case CB_SETDROPPEDWIDTH:
+      drop_width_ = int(wparam);
+      return drop_width_;
+    case CB_SETITEMHEIGHT:
+      return OnSetItemHeight(int(wparam), lparam);
+    case CB_GETITEMHEIGHT:
+      return int(wparam) == -1 ? FieldHeight() : List(LB_GETITEMHEIGHT);
+    case CB_SETEXTENDEDUI:
+      extended_ = wparam != 0;
+      return CB_OKAY;
+    case CB_GETEXTENDEDUI:
+      return extended_;
+  }
+  return HandleItems(message, wparam, lparam);
+}
+
+LRESULT ComboBoxControl::HandleItems(UINT message, WPARAM wparam, LPARAM lparam) {
+  switch (message) {
     case CB_ADDSTRING:
       return List(LB_ADDSTRING, 0, lparam);
     case CB_INSERTSTRING:
       return List(LB_INSERTSTRING, wparam, lparam);
-    case CB_DELETESTRING: {
-      bool current = List(LB_GETCURSEL) == LRESULT(int(wparam));
-      LRESULT result = List(LB_DELETESTRING, wparam);
-      if (current && !edit_) Redraw();
-      return result;
-    }
+    case CB_DELETESTRING:
+      return OnDeleteString(wparam);
     case CB_RESETCONTENT:
-      List(LB_RESETCONTENT);
-      ShowSelection();
-      return CB_OKAY;
+      return OnResetContent();
     case CB_GETCOUNT:
       return List(LB_GETCOUNT);
     case CB_GETCURSEL:
       return List(LB_GETCURSEL);
-    case CB_SETCURSEL: {
-      LRESULT result = List(LB_SETCURSEL, wparam);
-      ShowSelection();
-      return result;
-    }
-    case CB_SELECTSTRING: {
-      LRESULT result = List(LB_SELECTSTRING, wparam, lparam);
-      if (result != CB_ERR) ShowSelection();
-      return result;
-    }
+    case CB_SETCURSEL:
+      return OnSetCurSel(wparam);
+    case CB_SELECTSTRING:
+      return OnSelectString(wparam, lparam);
     case CB_GETLBTEXT:
       return List(LB_GETTEXT, wparam, lparam);
     case CB_GETLBTEXTLEN:
@@ -224,44 +219,102 @@ LRESULT ComboBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return List(LB_FINDSTRING, wparam, lparam);
     case CB_FINDSTRINGEXACT:
       return List(LB_FINDSTRINGEXACT, wparam, lparam);
-
-    case CB_LIMITTEXT:
-      return edit_ ? SendMessage(edit_, EM_LIMITTEXT, wparam), 1 : 1;
-    case CB_GETEDITSEL:
-      return edit_ ? SendMessage(edit_, EM_GETSEL, wparam, lparam) : CB_ERR;
-    case CB_SETEDITSEL:
-      return edit_ ? SendMessage(edit_, EM_SETSEL, LOWORD(lparam), HIWORD(lparam) == 0xFFFF ? -1 : HIWORD(lparam)),
-             1     : CB_ERR;
-    case CB_SHOWDROPDOWN:
-      if (wparam)
-        Drop();
-      else
-        Close(false);
-      return 1;
-    case CB_GETDROPPEDSTATE:
-      return Dropped();
-    case CB_GETDROPPEDCONTROLRECT:
-      *reinterpret_cast<RECT*>(lparam) = GetWindowRect(Dropped() ? list_ : window_);
-      return 1;
-    case CB_GETDROPPEDWIDTH:
-      return std::max(drop_width_, Width(GetWindowRect(window_)));
-    case CB_SETDROPPEDWIDTH:
-      drop_width_ = int(wparam);
-      return drop_width_;
-    case CB_SETITEMHEIGHT:
-      if (int(wparam) != -1) return List(LB_SETITEMHEIGHT, 0, lparam);
-      field_height_ = LOWORD(lparam);
-      FontChanged();
-      return CB_OKAY;
-    case CB_GETITEMHEIGHT:
-      return int(wparam) == -1 ? FieldHeight() : List(LB_GETITEMHEIGHT);
-    case CB_SETEXTENDEDUI:
-      extended_ = wparam != 0;
-      return CB_OKAY;
-    case CB_GETEXTENDEDUI:
-      return extended_;
   }
   return Control::Handle(message, wparam, lparam);
+}
+
+LRESULT ComboBoxControl::OnWindowPosChanging(WINDOWPOS& place) {
+  // The height that is asked for is that of the open control.
+  if (list_ && !(place.flags & SWP_NOSIZE)) {
+    if (place.cy != ClosedHeight()) drop_height_ = place.cy;
+    place.cy = ClosedHeight();
+  }
+  return 0;
+}
+
+LRESULT ComboBoxControl::OnEnable(bool on) {
+  if (edit_) EnableWindow(edit_, on);
+  Close(false);
+  Redraw();
+  return 0;
+}
+
+LRESULT ComboBoxControl::OnGetDlgCode(const MSG* asked) {
+  LRESULT code = DLGC_WANTARROWS | DLGC_WANTCHARS;
+  if (asked && Dropped() && (asked->wParam == VK_RETURN || asked->wParam == VK_ESCAPE)) code |= DLGC_WANTMESSAGE;
+  return code;
+}
+
+LRESULT ComboBoxControl::OnSetFocus() {
+  if (edit_)
+    SetFocus(edit_);
+  else
+    FocusMoved(true);
+  return 0;
+}
+
+LRESULT ComboBoxControl::OnLButtonDown() {
+  if (!HasFocus()) SetFocus(window_);
+  if (Dropped())
+    Close(false);
+  else
+    Drop();
+  return 0;
+}
+
+LRESULT ComboBoxControl::OnSetText(LPARAM text) {
+  if (!edit_) return CB_ERR;
+  setting_text_ = true;
+  SendMessage(edit_, WM_SETTEXT, 0, text);
+  setting_text_ = false;
+  return 1;
+}
+
+LRESULT ComboBoxControl::OnDeleteString(WPARAM index) {
+  bool current = List(LB_GETCURSEL) == LRESULT(int(index));
+  LRESULT result = List(LB_DELETESTRING, index);
+  if (current && !edit_) Redraw();
+  return result;
+}
+
+LRESULT ComboBoxControl::OnResetContent() {
+  List(LB_RESETCONTENT);
+  ShowSelection();
+  return CB_OKAY;
+}
+
+LRESULT ComboBoxControl::OnSetCurSel(WPARAM index) {
+  LRESULT result = List(LB_SETCURSEL, index);
+  ShowSelection();
+  return result;
+}
+
+LRESULT ComboBoxControl::OnSelectString(WPARAM after, LPARAM text) {
+  LRESULT result = List(LB_SELECTSTRING, after, text);
+  if (result != CB_ERR) ShowSelection();
+  return result;
+}
+
+LRESULT ComboBoxControl::OnSetEditSel(LPARAM range) {
+  if (!edit_) return CB_ERR;
+  const int start = LOWORD(range), end = HIWORD(range) == WORD(-1) ? -1 : HIWORD(range);
+  SendMessage(edit_, EM_SETSEL, start, end);
+  return 1;
+}
+
+LRESULT ComboBoxControl::OnShowDropDown(bool show) {
+  if (show)
+    Drop();
+  else
+    Close(false);
+  return 1;
+}
+
+LRESULT ComboBoxControl::OnSetItemHeight(int index, LPARAM height) {
+  if (index != -1) return List(LB_SETITEMHEIGHT, 0, height);
+  field_height_ = LOWORD(height);
+  FontChanged();
+  return CB_OKAY;
 }
 
 void ComboBoxControl::Create(const CREATESTRUCT& create) {
@@ -280,7 +333,7 @@ void ComboBoxControl::Create(const CREATESTRUCT& create) {
                             .style = WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL | (Style() & WS_DISABLED),
                             .ex_style = WS_EX_NOPARENTNOTIFY,
                             .parent = window_,
-                            .id = 1001});
+                            .id = kEditId});
     // The keys that work the list come to the field.
     auto edit = std::make_shared<WNDPROC>();
     *edit = SetWindowProc(edit_, [this, edit](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
@@ -324,10 +377,7 @@ void ComboBoxControl::PlaceEdit() {
 bool ComboBoxControl::Key(int key) {
   bool alt = IsKeyDown(VK_MENU);
   if (key == VK_F4 && !alt && !extended_) {
-    if (Dropped())
-      Close(true);
-    else
-      Drop();
+    Toggle();
     return true;
   }
   if (alt && key != VK_DOWN && key != VK_UP) return false;
@@ -341,10 +391,7 @@ bool ComboBoxControl::Key(int key) {
     case VK_DOWN:
     case VK_UP:
       if (alt || (extended_ && !Dropped() && key == VK_DOWN)) {
-        if (Dropped())
-          Close(true);
-        else
-          Drop();
+        Toggle();
         return true;
       }
       to += key == VK_DOWN ? 1 : -1;
@@ -364,10 +411,7 @@ bool ComboBoxControl::Key(int key) {
   }
   to = std::clamp(to, 0, count - 1 < 0 ? 0 : count - 1);
   if (count == 0 || to == now) return true;
-  if (Dropped())
-    List(LB_SETCURSEL, WPARAM(to));
-  else
-    Select(to);
+  MoveTo(to);
   return true;
 }
 
@@ -377,10 +421,7 @@ void ComboBoxControl::Type(char character) {
   int now = int(List(LB_GETCURSEL));
   int found = type_ahead_.Find(character, time, now, int(List(LB_GETCOUNT)), [this](int i) { return ItemText(i); });
   if (found < 0 || found == now) return;
-  if (Dropped())
-    List(LB_SETCURSEL, WPARAM(found));
-  else
-    Select(found);
+  MoveTo(found);
 }
 
 void ComboBoxControl::Command(int code) {
@@ -465,6 +506,20 @@ void ComboBoxControl::Close(bool accept) {
   if (accept && chosen != before_drop_) Notify(CBN_SELCHANGE);
 }
 
+void ComboBoxControl::Toggle() {
+  if (Dropped())
+    Close(true);
+  else
+    Drop();
+}
+
+void ComboBoxControl::MoveTo(int index) {
+  if (Dropped())
+    List(LB_SETCURSEL, WPARAM(index));
+  else
+    Select(index);
+}
+
 void ComboBoxControl::Select(int index) {
   List(LB_SETCURSEL, WPARAM(index));
   ShowSelection();
@@ -502,5 +557,5 @@ void ComboBoxControl::Paint(HDC dc) {
     SetTextColor(dc, GetSysColor(COLOR_GRAYTEXT));
   }
   RECT place = InflateRect(inner, -2, 0);
-  DrawText(dc, ItemText(int(List(LB_GETCURSEL))), &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+  DrawText(dc, SelectedText(), &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }

@@ -33,12 +33,34 @@ class ComboBoxControl : public Control {
   void Drop();
   void PlaceList();
   void Close(bool accept);
+  void Toggle();
+  void MoveTo(int index);  // Highlights the entry in an open list, or else selects it.
   void Select(int index);  // by the user while the list is closed
   void ShowSelection();    // in the field
   std::string ItemText(int index) const;
+  std::string SelectedText() const { return ItemText(int(List(LB_GETCURSEL))); }
   LRESULT List(UINT message, WPARAM wparam = 0, LPARAM lparam = 0) const {
     return SendMessage(list_, message, wparam, lparam);
   }
+
+  // Messages that Handle doesn't take go to these, in this order.
+  LRESULT HandleField(UINT message, WPARAM wparam, LPARAM lparam);  // the text, the field and the drop-down
+  LRESULT HandleItems(UINT message, WPARAM wparam, LPARAM lparam);  // the list's entries
+
+  // Each of these returns its message's result.
+  LRESULT OnWindowPosChanging(WINDOWPOS& place);
+  LRESULT OnEnable(bool on);
+  LRESULT OnGetDlgCode(const MSG* asked);
+  LRESULT OnSetFocus();
+  LRESULT OnLButtonDown();
+  LRESULT OnSetText(LPARAM text);
+  LRESULT OnDeleteString(WPARAM index);
+  LRESULT OnResetContent();
+  LRESULT OnSetCurSel(WPARAM index);
+  LRESULT OnSelectString(WPARAM after, LPARAM text);
+  LRESULT OnSetEditSel(LPARAM range);
+  LRESULT OnShowDropDown(bool show);
+  LRESULT OnSetItemHeight(int index, LPARAM height);
 
   HWND edit_ = 0, list_ = 0;
   int field_height_ = 0;  // 0 uses the font's height.

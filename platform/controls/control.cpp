@@ -1,5 +1,6 @@
 #include "platform/controls/control.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "platform/window/bevel.h"
@@ -10,6 +11,33 @@ namespace {
 thread_local std::unordered_map<HWND, std::shared_ptr<Control>> controls;
 
 }  // namespace
+
+LRESULT CopyWindowText(std::string_view text, WPARAM size, LPARAM buffer) {
+  if (size == 0) return 0;
+  char* out = reinterpret_cast<char*>(buffer);
+  const size_t length = text.copy(out, size - 1);
+  out[length] = 0;
+  return LRESULT(length);
+}
+
+std::optional<int> RowForKey(int key, int current, const RowsShown& rows) {
+  const int step = std::max(rows.page - 1, 1);
+  switch (key) {
+    case VK_UP:
+      return current - 1;
+    case VK_DOWN:
+      return current + 1;
+    case VK_PRIOR:
+      return current > rows.top ? rows.top : current - step;
+    case VK_NEXT:
+      return current < rows.top + step ? rows.top + step : current + step;
+    case VK_HOME:
+      return 0;
+    case VK_END:
+      return rows.count - 1;
+  }
+  return std::nullopt;
+}
 
 void RegisterControl(std::string name, DWORD class_style, unsigned cursor, MakeControl make) {
   auto procedure = [make](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
@@ -32,7 +60,7 @@ LRESULT Control::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       font_ = reinterpret_cast<HFONT>(wparam);
       sizes_.reset();
       FontChanged();
-      if (lparam & 0xFFFF) Redraw();
+      if (LOWORD(lparam)) Redraw();
       return 0;
     case WM_GETFONT:
       return reinterpret_cast<LRESULT>(font_);
@@ -66,6 +94,11 @@ LRESULT Control::NotifyWith(NMHDR& header, int code) {
   header.idFrom = GetDlgCtrlID(window_);
   header.code = code;
   return SendMessage(Receiver(), WM_NOTIFY, header.idFrom, reinterpret_cast<LPARAM>(&header));
+}
+
+void Control::NotifyFocus(bool gained) {
+  NMHDR header;
+  NotifyWith(header, gained ? NM_SETFOCUS : NM_KILLFOCUS);
 }
 
 HBRUSH Control::AskColors(HDC dc, UINT message, int text_color, int back_color) const {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -11,7 +12,20 @@
 
 inline bool IsKeyDown(int key) { return GetKeyState(key) < 0; }
 inline POINT MousePoint(LPARAM lparam) { return {short(LOWORD(lparam)), short(HIWORD(lparam))}; }
-constexpr unsigned kDragTimer = 0xFFF1;  // runs while the mouse is held, for scrolling beyond the edges
+
+// This timer runs while the mouse is held, to scroll when it is beyond the edges.
+constexpr unsigned kDragTimer = 0xFFF1;
+constexpr unsigned kDragMilliseconds = 50;
+
+// Serves WM_GETTEXT: copies as much as fits, with a terminator, and returns the number of characters.
+LRESULT CopyWindowText(std::string_view text, WPARAM size, LPARAM buffer);
+
+struct RowsShown {
+  int top = 0, page = 0, count = 0;
+};
+// Returns the row that Up, Down, Page Up, Page Down, Home or End leads to in a list, not yet clamped to its rows.
+// Returns nothing for other keys.
+std::optional<int> RowForKey(int key, int current, const RowsShown& rows);
 
 class Control {
  public:
@@ -28,6 +42,7 @@ class Control {
 
   LRESULT Notify(int code);                     // WM_COMMAND
   LRESULT NotifyWith(NMHDR& header, int code);  // WM_NOTIFY; fills the header in
+  void NotifyFocus(bool gained);                // NM_SETFOCUS or NM_KILLFOCUS
   void Redraw() { InvalidateRect(window_, nullptr, false); }
 
   DWORD Style() const { return GetWindowStyle(window_); }

@@ -13,7 +13,10 @@
 
 namespace {
 
-// The field's menu; the commands are the messages that carry them out.
+constexpr char kBullet = '\x95';  // in Windows-1252
+constexpr int kSideMargin = 3;
+
+// The context menu. Each item's command is the message that carries it out.
 constexpr struct {
   UINT command;
   unsigned text;
@@ -26,7 +29,7 @@ constexpr struct {
              {},
              {EM_SETSEL, text::kFieldSelectAll}};
 
-// Line ends as CR LF. A single line takes the first that says something.
+// Converts line ends to CR LF. A single-line field takes the first non-empty line.
 std::string WithLineEnds(std::string_view text, bool multi_line) {
   std::string out;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -45,13 +48,9 @@ std::string WithLineEnds(std::string_view text, bool multi_line) {
 }  // namespace
 
 LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
-  POINT point = MousePoint(lparam);
   switch (message) {
     case WM_CREATE:
-      if (Has(ES_PASSWORD)) password_ = char(0x95);
-      text_.SetText(reinterpret_cast<const CREATESTRUCT*>(lparam)->name);
-      Lay();
-      return 0;
+      return OnCreate(*reinterpret_cast<const CREATESTRUCT*>(lparam));
     case WM_SIZE:
       Lay();
       return 0;
@@ -60,33 +59,21 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 1;
     case WM_GETTEXTLENGTH:
       return LRESULT(text_.Size());
-    case WM_GETTEXT: {
-      if (wparam == 0) return 0;
-      size_t length = text_.Text().copy(reinterpret_cast<char*>(lparam), wparam - 1);
-      reinterpret_cast<char*>(lparam)[length] = 0;
-      return LRESULT(length);
-    }
-    case WM_GETDLGCODE: {
-      LRESULT code = DLGC_HASSETSEL | DLGC_WANTCHARS | DLGC_WANTARROWS;
-      auto asked = reinterpret_cast<const MSG*>(lparam);
-      if (asked && MultiLine() && asked->wParam == VK_RETURN && (Has(ES_WANTRETURN) || IsKeyDown(VK_CONTROL)))
-        code |= DLGC_WANTMESSAGE;
-      if (asked && MultiLine() && asked->wParam == VK_TAB && IsKeyDown(VK_CONTROL)) code |= DLGC_WANTMESSAGE;
-      return code;
-    }
+    case WM_GETTEXT:
+      return CopyWindowText(text_.Text(), wparam, lparam);
+    case WM_GETDLGCODE:
+      return OnGetDlgCode(reinterpret_cast<const MSG*>(lparam));
 
     case WM_SETFOCUS:
-      CreateCaret(window_, nullptr, 1, Sizes().line);
-      PlaceCaret();
-      ShowCaret(window_);
-      Redraw();
-      Notify(EN_SETFOCUS);
-      return 0;
+      return OnSetFocus();
     case WM_KILLFOCUS:
-      DestroyCaret();
-      Redraw();
-      Notify(EN_KILLFOCUS);
-      return 0;
+      return OnKillFocus();
+  }
+  return HandleInput(message, wparam, lparam);
+}
+
+LRESULT EditControl::HandleInput(UINT message, WPARAM wparam, LPARAM lparam) {
+  switch (message) {
     case WM_KEYDOWN:
       if (Key(int(wparam))) return 0;
       break;
@@ -96,10 +83,10 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
 
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-      Press(point, message == WM_LBUTTONDBLCLK);
+      Press(MousePoint(lparam), message == WM_LBUTTONDBLCLK);
       return 0;
     case WM_MOUSEMOVE:
-      if (selecting_) Drag(point);
+      if (selecting_) Drag(MousePoint(lparam));
       return 0;
     case WM_TIMER:
       if (wparam != kDragTimer) break;
@@ -109,44 +96,30 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (selecting_) ReleaseCapture();
       return 0;
     case WM_CAPTURECHANGED:
-      if (HWND(lparam) == window_) return 0;
-      selecting_ = false;
-      KillTimer(window_, kDragTimer);
-      return 0;
+      return OnCaptureChanged(HWND(lparam));
 
     case WM_RBUTTONDOWN:
       if (!Focused()) SetFocus(window_);
       return 0;
-    case WM_CONTEXTMENU: {
-      POINT caret = PointOf(text_.Caret());
-      if (lparam == -1) point = ClientToScreen(window_, {caret.x, caret.y + Sizes().line});
-      OpenMenu(point);
-      return 0;
-    }
+    case WM_CONTEXTMENU:
+      return OnContextMenu(lparam);
     case WM_COMMAND:
-      for (auto& item : kMenu)
-        if (item.command && LOWORD(wparam) == item.command) {
-          SendMessage(window_, item.command, 0, item.command == EM_SETSEL ? -1 : 0);
-          return 0;
-        }
+      if (RunMenuCommand(LOWORD(wparam))) return 0;
       break;
 
     case WM_VSCROLL:
-      if (!MultiLine()) break;
-      Arrange();
-      ScrollTo(ScrollTarget(SB_VERT, wparam, top_), left_);
-      Notify(EN_VSCROLL);
-      return 0;
+      if (MultiLine()) return OnVScroll(wparam);
+      break;
     case WM_HSCROLL:
-      Arrange();
-      ScrollTo(top_, ScrollTarget(SB_HORZ, wparam, left_, Sizes().average));
-      Notify(EN_HSCROLL);
-      return 0;
+      return OnHScroll(wparam);
+  }
+  return HandleEditing(message, wparam, lparam);
+}
 
+LRESULT EditControl::HandleEditing(UINT message, WPARAM wparam, LPARAM lparam) {
+  switch (message) {
     case WM_CUT:
-      Copy();
-      if (!Masked() && Writable() && !text_.Selection().Empty()) Insert("", EditText::Step::kOther);
-      return 0;
+      return OnCut();
     case WM_COPY:
       Copy();
       return 0;
@@ -154,38 +127,20 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       if (Writable()) Paste();
       return 0;
     case WM_CLEAR:
-      if (Writable() && !text_.Selection().Empty()) Insert("", EditText::Step::kOther);
-      return 0;
+      return OnClear();
     case WM_UNDO:
     case EM_UNDO:
-      if (!Writable() || !text_.CanUndo()) return 0;
-      UndoOrRedo(true);
-      return 1;
+      return OnUndo();
     case EM_CANUNDO:
       return Writable() && text_.CanUndo();
     case EM_EMPTYUNDOBUFFER:
       text_.ForgetSteps();
       return 0;
 
-    case EM_GETSEL: {
-      TextRange range = text_.Selection();
-      if (wparam) *reinterpret_cast<int*>(wparam) = int(range.begin);
-      if (lparam) *reinterpret_cast<int*>(lparam) = int(range.end);
-      return range.end > 0xFFFF ? -1 : LRESULT(range.begin | range.end << 16);
-    }
-    case EM_SETSEL: {
-      // Either may come as a 32-bit -1.
-      int start = int(wparam), end = int(lparam);
-      if (start < 0)
-        text_.MoveTo(text_.Caret(), false);
-      else
-        text_.Select(size_t(start), end < 0 ? text_.Size() : size_t(end));
-      column_ = -1;
-      Redraw();
-      if (!MultiLine()) ScrollToCaret();
-      PlaceCaret();
-      return 0;
-    }
+    case EM_GETSEL:
+      return OnGetSel(reinterpret_cast<int*>(wparam), reinterpret_cast<int*>(lparam));
+    case EM_SETSEL:
+      return OnSetSel(int(wparam), int(lparam));
     case EM_REPLACESEL:
       Insert(reinterpret_cast<const char*>(lparam), wparam ? EditText::Step::kOther : EditText::Step::kFinal);
       return 0;
@@ -203,30 +158,16 @@ LRESULT EditControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case EM_GETLIMITTEXT:
       return LRESULT(limit_);
     case EM_SETREADONLY:
-      SetWindowStyle(window_, wparam ? Style() | ES_READONLY : Style() & ~ES_READONLY);
-      Redraw();
-      return 1;
+      return OnSetReadOnly(wparam != 0);
     case EM_SETPASSWORDCHAR:
-      password_ = char(wparam);
-      Lay();
-      return 0;
+      return OnSetPasswordChar(char(wparam));
     case EM_GETPASSWORDCHAR:
       return static_cast<unsigned char>(password_);
-    case EM_GETLINECOUNT:
-    case EM_LINEINDEX:
-    case EM_LINELENGTH:
-    case EM_GETLINE:
-    case EM_LINEFROMCHAR:
-    case EM_LINESCROLL:
-    case EM_GETFIRSTVISIBLELINE:
-    case EM_POSFROMCHAR:
-    case EM_CHARFROMPOS:
-      return Lines(message, wparam, lparam);
   }
-  return Control::Handle(message, wparam, lparam);
+  return HandleLines(message, wparam, lparam);
 }
 
-LRESULT EditControl::Lines(UINT message, WPARAM wparam, LPARAM lparam) {
+LRESULT EditControl::HandleLines(UINT message, WPARAM wparam, LPARAM lparam) {
   auto current = [&](WPARAM position) {
     return lines_.LineOf(int(position) < 0 ? text_.Selection().begin : std::min(size_t(position), text_.Size()));
   };
@@ -272,10 +213,117 @@ LRESULT EditControl::Lines(UINT message, WPARAM wparam, LPARAM lparam) {
       return MAKELPARAM(int(position), lines_.LineOf(position));
     }
   }
+  return Control::Handle(message, wparam, lparam);
+}
+
+LRESULT EditControl::OnCreate(const CREATESTRUCT& create) {
+  if (Has(ES_PASSWORD)) password_ = kBullet;
+  text_.SetText(create.name);
+  Lay();
   return 0;
 }
 
-// ---- Where things stand
+LRESULT EditControl::OnGetDlgCode(const MSG* asked) {
+  LRESULT code = DLGC_HASSETSEL | DLGC_WANTCHARS | DLGC_WANTARROWS;
+  if (asked && MultiLine() && asked->wParam == VK_RETURN && (Has(ES_WANTRETURN) || IsKeyDown(VK_CONTROL)))
+    code |= DLGC_WANTMESSAGE;
+  if (asked && MultiLine() && asked->wParam == VK_TAB && IsKeyDown(VK_CONTROL)) code |= DLGC_WANTMESSAGE;
+  return code;
+}
+
+LRESULT EditControl::OnSetFocus() {
+  CreateCaret(window_, nullptr, 1, Sizes().line);
+  PlaceCaret();
+  ShowCaret(window_);
+  Redraw();
+  Notify(EN_SETFOCUS);
+  return 0;
+}
+
+LRESULT EditControl::OnKillFocus() {
+  DestroyCaret();
+  Redraw();
+  Notify(EN_KILLFOCUS);
+  return 0;
+}
+
+LRESULT EditControl::OnCaptureChanged(HWND gainer) {
+  if (gainer == window_) return 0;
+  selecting_ = false;
+  KillTimer(window_, kDragTimer);
+  return 0;
+}
+
+LRESULT EditControl::OnContextMenu(LPARAM where) {
+  const bool by_key = where == -1;
+  const POINT caret = PointOf(text_.Caret());
+  OpenMenu(by_key ? ClientToScreen(window_, {caret.x, caret.y + Sizes().line}) : MousePoint(where));
+  return 0;
+}
+
+LRESULT EditControl::OnVScroll(WPARAM request) {
+  Arrange();
+  ScrollTo(ScrollTarget(SB_VERT, request, top_), left_);
+  Notify(EN_VSCROLL);
+  return 0;
+}
+
+LRESULT EditControl::OnHScroll(WPARAM request) {
+  Arrange();
+  ScrollTo(top_, ScrollTarget(SB_HORZ, request, left_, Sizes().average));
+  Notify(EN_HSCROLL);
+  return 0;
+}
+
+LRESULT EditControl::OnCut() {
+  Copy();
+  if (!Masked() && Writable() && !text_.Selection().Empty()) Insert("", EditText::Step::kOther);
+  return 0;
+}
+
+LRESULT EditControl::OnClear() {
+  if (Writable() && !text_.Selection().Empty()) Insert("", EditText::Step::kOther);
+  return 0;
+}
+
+LRESULT EditControl::OnUndo() {
+  if (!Writable() || !text_.CanUndo()) return 0;
+  UndoOrRedo(true);
+  return 1;
+}
+
+LRESULT EditControl::OnGetSel(int* start, int* end) {
+  TextRange range = text_.Selection();
+  if (start) *start = int(range.begin);
+  if (end) *end = int(range.end);
+  return range.end > 0xFFFF ? -1 : LRESULT(range.begin | range.end << 16);
+}
+
+LRESULT EditControl::OnSetSel(int start, int end) {
+  if (start < 0)
+    text_.MoveTo(text_.Caret(), false);
+  else
+    text_.Select(size_t(start), end < 0 ? text_.Size() : size_t(end));
+  column_ = -1;
+  Redraw();
+  if (!MultiLine()) ScrollToCaret();
+  PlaceCaret();
+  return 0;
+}
+
+LRESULT EditControl::OnSetReadOnly(bool on) {
+  SetWindowStyle(window_, on ? Style() | ES_READONLY : Style() & ~ES_READONLY);
+  Redraw();
+  return 1;
+}
+
+LRESULT EditControl::OnSetPasswordChar(char mask) {
+  password_ = mask;
+  Lay();
+  return 0;
+}
+
+// ---- Layout
 
 std::string_view EditControl::ShownLine(int line) const {
   return Shown().substr(lines_.Start(line), lines_.End(line) - lines_.Start(line));
@@ -284,8 +332,8 @@ std::string_view EditControl::ShownLine(int line) const {
 RECT EditControl::TextArea() {
   RECT area = Client();
   int line = Sizes().line;
-  area.left += 3;
-  area.right = std::max(area.left + 1, area.right - 3);
+  area.left += kSideMargin;
+  area.right = std::max(area.left + 1, area.right - kSideMargin);
   area.top = MultiLine() ? area.top + 1 : area.top + (Height(area) - line) / 2;
   if (!MultiLine()) area.bottom = area.top + line;
   return area;
@@ -567,7 +615,7 @@ void EditControl::Press(POINT point, bool double_click) {
   selecting_ = true;
   mouse_ = point;
   SetCapture(window_);
-  SetTimer(window_, kDragTimer, 50);
+  SetTimer(window_, kDragTimer, kDragMilliseconds);
 }
 
 void EditControl::Drag(POINT point) {
@@ -585,6 +633,12 @@ void EditControl::Drag(POINT point) {
   } else if (position != text_.Caret()) {
     MoveCaret(position, true);
   }
+}
+
+bool EditControl::RunMenuCommand(UINT command) {
+  if (!command || std::ranges::none_of(kMenu, [&](auto& item) { return item.command == command; })) return false;
+  SendMessage(window_, command, 0, command == EM_SETSEL ? -1 : 0);
+  return true;
 }
 
 void EditControl::OpenMenu(POINT screen) {

@@ -49,10 +49,32 @@ class EditControl : public Control {
   void Type(char character);
   void Press(POINT point, bool double_click);
   void Drag(POINT point);
-  LRESULT Lines(UINT message, WPARAM wparam, LPARAM lparam);
   void OpenMenu(POINT screen);
+  bool RunMenuCommand(UINT command);  // Returns false for a command that the menu doesn't have.
   void Copy();
   void Paste();
+
+  // Messages that Handle doesn't take go to these, in this order.
+  LRESULT HandleInput(UINT message, WPARAM wparam, LPARAM lparam);    // keys, mouse and menu
+  LRESULT HandleEditing(UINT message, WPARAM wparam, LPARAM lparam);  // clipboard, selection and options
+  LRESULT HandleLines(UINT message, WPARAM wparam, LPARAM lparam);    // lines and positions
+
+  // Each of these returns its message's result.
+  LRESULT OnCreate(const CREATESTRUCT& create);
+  LRESULT OnGetDlgCode(const MSG* asked);
+  LRESULT OnSetFocus();
+  LRESULT OnKillFocus();
+  LRESULT OnCaptureChanged(HWND gainer);
+  LRESULT OnContextMenu(LPARAM where);
+  LRESULT OnVScroll(WPARAM request);
+  LRESULT OnHScroll(WPARAM request);
+  LRESULT OnCut();
+  LRESULT OnClear();
+  LRESULT OnUndo();
+  LRESULT OnGetSel(int* start, int* end);
+  LRESULT OnSetSel(int start, int end);
+  LRESULT OnSetReadOnly(bool on);
+  LRESULT OnSetPasswordChar(char mask);
 
   EditText text_;
   EditLines lines_;

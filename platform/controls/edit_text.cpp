@@ -67,7 +67,7 @@ size_t EditText::PreviousWord(size_t position) const {
 
 TextRange EditText::WordAt(size_t position) const {
   position = OffLineEnd(position);
-  // Behind a line's last character, that one counts.
+  // At the end of a line, its last character is used.
   bool at_end = position == text_.size() || KindOf(text_[position]) == Kind::kLineEnd;
   if (at_end && (position == 0 || KindOf(text_[position - 1]) == Kind::kLineEnd)) return {position, position};
   if (at_end) --position;

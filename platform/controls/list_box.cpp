@@ -7,27 +7,10 @@
 #include "platform/window/bevel.h"
 
 LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
-  auto text = reinterpret_cast<const char*>(lparam);
-  int index = int(wparam);
-  POINT point = MousePoint(lparam);
+  const POINT point = MousePoint(lparam);
   switch (message) {
     case WM_CREATE:
-      mode_ = Has(LBS_NOSEL)         ? Mode::kNone
-              : Has(LBS_EXTENDEDSEL) ? Mode::kExtended
-              : Has(LBS_MULTIPLESEL) ? Mode::kMultiple
-                                     : Mode::kSingle;
-      owner_draws_ = Has(LBS_OWNERDRAWFIXED);
-      strings_ = !owner_draws_ || Has(LBS_HASSTRINGS);
-      if (owner_draws_) {
-        MEASUREITEMSTRUCT measure{.CtlType = ODT_LISTBOX,
-                                  .CtlID = GetDlgCtrlID(window_),
-                                  .itemWidth = Width(Client()),
-                                  .itemHeight = Sizes().line};
-        SendMessage(Receiver(), WM_MEASUREITEM, measure.CtlID, reinterpret_cast<LPARAM>(&measure));
-        if (measure.itemHeight != Sizes().line) row_height_ = std::max(measure.itemHeight, 1);
-      }
-      bar_ = Has(WS_VSCROLL);
-      return 0;
+      return OnCreate();
     case WM_SIZE:
       Redraw();
       return 0;
@@ -35,35 +18,23 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return DLGC_WANTARROWS | DLGC_WANTCHARS;
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
-      Redraw();
-      if (Has(LBS_NOTIFY)) Notify(message == WM_SETFOCUS ? LBN_SETFOCUS : LBN_KILLFOCUS);
-      return 0;
+      return OnFocus(message == WM_SETFOCUS);
     case WM_VSCROLL:
       Arrange();
       ScrollTo(ScrollTarget(SB_VERT, wparam, top_));
       return 0;
 
     case WM_KEYDOWN:
-      if (Key(index)) return 0;
+      if (Key(int(wparam))) return 0;
       break;
-    case WM_CHAR: {
-      if (wparam <= ' ' && !(wparam == ' ' && type_ahead_.Typing(GetMessageTime()))) return 0;
-      int found =
-          type_ahead_.Find(char(wparam), GetMessageTime(), current_, Count(), [this](int i) { return items_[i].text; });
-      if (found >= 0 && (found != current_ || !items_[found].selected)) MoveTo(found);
-      return 0;
-    }
+    case WM_CHAR:
+      return OnChar(wparam);
     case WM_LBUTTONDOWN:
       if (!Focused()) SetFocus(window_);
       Press(point);
       return 0;
-    case WM_LBUTTONDBLCLK: {
-      bool outside = false;
-      if (RowAt(point, &outside) < 0 || outside) return 0;
-      if (mode_ == Mode::kMultiple) Press(point);  // switches once more
-      Chosen(LBN_DBLCLK);
-      return 0;
-    }
+    case WM_LBUTTONDBLCLK:
+      return OnLButtonDblClk(point);
     case WM_MOUSEMOVE:
       if (pressed_) Drag(point);
       return 0;
@@ -73,13 +44,19 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case WM_LBUTTONUP:
       if (pressed_ && GetCapture() == window_) ReleaseCapture();
-      [[fallthrough]];
-    case WM_CAPTURECHANGED:
-      if (message != WM_LBUTTONUP && HWND(lparam) == window_) return 0;
-      if (pressed_) KillTimer(window_, kDragTimer);
-      pressed_ = false;
+      EndPress();
       return 0;
+    case WM_CAPTURECHANGED:
+      if (HWND(lparam) != window_) EndPress();
+      return 0;
+  }
+  return HandleItems(message, wparam, lparam);
+}
 
+LRESULT ListBoxControl::HandleItems(UINT message, WPARAM wparam, LPARAM lparam) {
+  const auto text = reinterpret_cast<const char*>(lparam);
+  const int index = int(wparam);
+  switch (message) {
     case LB_ADDSTRING:
       return Add(-1, lparam, true);
     case LB_INSERTSTRING:
@@ -87,28 +64,17 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case LB_DELETESTRING:
       return Delete(index);
     case LB_RESETCONTENT:
-      items_.clear();
-      current_ = -1;
-      top_ = anchor_ = 0;
-      Redraw();
-      return 0;
+      return OnResetContent();
     case LB_GETCOUNT:
       return Count();
     case LB_GETTEXT:
+      return OnGetText(index, reinterpret_cast<char*>(lparam));
     case LB_GETTEXTLEN:
-      if (!Valid(index)) return LB_ERR;
-      if (message == LB_GETTEXT && strings_)
-        std::strcpy(reinterpret_cast<char*>(lparam), items_[index].text.c_str());
-      else if (message == LB_GETTEXT)
-        std::memcpy(reinterpret_cast<char*>(lparam), &items_[index].data, sizeof items_[index].data);
-      return strings_ ? LRESULT(items_[index].text.size()) : LRESULT(sizeof items_[index].data);
+      return OnGetTextLen(index);
     case LB_GETITEMDATA:
       return Valid(index) ? LRESULT(items_[index].data) : LB_ERR;
     case LB_SETITEMDATA:
-      if (!Valid(index)) return LB_ERR;
-      items_[index].data = std::uintptr_t(lparam);
-      if (owner_draws_) Redraw();
-      return LB_OKAY;
+      return OnSetItemData(index, lparam);
     case LB_FINDSTRING:
       return Find(index, text, false);
     case LB_FINDSTRINGEXACT:
@@ -127,37 +93,16 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case LB_GETITEMHEIGHT:
       return RowHeight();
     case LB_SETITEMHEIGHT:
-      if (LOWORD(lparam) == 0) return LB_ERR;
-      row_height_ = LOWORD(lparam);
-      Redraw();
-      return LB_OKAY;
-    case LB_ITEMFROMPOINT: {
-      bool outside = false;
-      int row = RowAt(point, &outside);
-      return MAKELPARAM(row, outside);
-    }
-
-    case LB_SETCURSEL:
-    case LB_GETCURSEL:
-    case LB_SELECTSTRING:
-    case LB_SETSEL:
-    case LB_GETSEL:
-    case LB_GETSELCOUNT:
-    case LB_GETSELITEMS:
-    case LB_SELITEMRANGE:
-    case LB_SELITEMRANGEEX:
-    case LB_SETANCHORINDEX:
-    case LB_GETANCHORINDEX:
-    case LB_SETCARETINDEX:
-    case LB_GETCARETINDEX:
-      return Selections(message, wparam, lparam);
+      return OnSetItemHeight(LOWORD(lparam));
+    case LB_ITEMFROMPOINT:
+      return OnItemFromPoint(MousePoint(lparam));
   }
-  return Control::Handle(message, wparam, lparam);
+  return HandleSelection(message, wparam, lparam);
 }
 
-LRESULT ListBoxControl::Selections(UINT message, WPARAM wparam, LPARAM lparam) {
+LRESULT ListBoxControl::HandleSelection(UINT message, WPARAM wparam, LPARAM lparam) {
   int index = int(wparam);
-  bool many = mode_ == Mode::kMultiple || mode_ == Mode::kExtended;
+  bool many = SelectsMany();
   switch (message) {
     case LB_SETCURSEL:
       if (many) return LB_ERR;
@@ -165,36 +110,16 @@ LRESULT ListBoxControl::Selections(UINT message, WPARAM wparam, LPARAM lparam) {
       return current_ < 0 ? LB_ERR : current_;
     case LB_GETCURSEL:
       return current_;
-    case LB_SELECTSTRING: {
-      int found = Find(index, reinterpret_cast<const char*>(lparam), false);
-      if (found >= 0) SelectOnly(found);
-      return found;
-    }
-    case LB_SETSEL: {
-      int item = int(lparam);
-      if (!many || (item != -1 && !Valid(item))) return LB_ERR;
-      if (item == -1) {
-        SelectRange(0, Count() - 1, wparam != 0);
-      } else {
-        SelectRange(item, item, wparam != 0);
-        if (wparam) {
-          current_ = anchor_ = item;
-          ShowRow(item);
-        }
-      }
-      return LB_OKAY;
-    }
+    case LB_SELECTSTRING:
+      return OnSelectString(index, reinterpret_cast<const char*>(lparam));
+    case LB_SETSEL:
+      return OnSetSel(int(lparam), wparam != 0);
     case LB_GETSEL:
       return Valid(index) ? LRESULT(items_[index].selected) : LB_ERR;
     case LB_GETSELCOUNT:
       return many ? std::count_if(items_.begin(), items_.end(), [](auto& item) { return item.selected; }) : LB_ERR;
-    case LB_GETSELITEMS: {
-      if (!many) return LB_ERR;
-      size_t written = 0;
-      for (int i = 0; i < Count() && written < wparam; ++i)
-        if (items_[i].selected) reinterpret_cast<int*>(lparam)[written++] = i;
-      return LRESULT(written);
-    }
+    case LB_GETSELITEMS:
+      return OnGetSelItems(wparam, reinterpret_cast<int*>(lparam));
     case LB_SELITEMRANGE:
       if (!many) return LB_ERR;
       SelectRange(LOWORD(lparam), HIWORD(lparam), wparam != 0);
@@ -209,15 +134,130 @@ LRESULT ListBoxControl::Selections(UINT message, WPARAM wparam, LPARAM lparam) {
     case LB_GETANCHORINDEX:
       return anchor_;
     case LB_SETCARETINDEX:
-      if (!many || !Valid(index)) return LB_ERR;
-      current_ = index;
-      ShowRow(index);
-      Redraw();
-      return LB_OKAY;
+      return OnSetCaretIndex(index);
     case LB_GETCARETINDEX:
       return std::max(current_, 0);
   }
-  return LB_ERR;
+  return Control::Handle(message, wparam, lparam);
+}
+
+LRESULT ListBoxControl::OnCreate() {
+  mode_ = Has(LBS_NOSEL)         ? Mode::kNone
+          : Has(LBS_EXTENDEDSEL) ? Mode::kExtended
+          : Has(LBS_MULTIPLESEL) ? Mode::kMultiple
+                                 : Mode::kSingle;
+  owner_draws_ = Has(LBS_OWNERDRAWFIXED);
+  strings_ = !owner_draws_ || Has(LBS_HASSTRINGS);
+  if (owner_draws_) {
+    MEASUREITEMSTRUCT measure{.CtlType = ODT_LISTBOX,
+                              .CtlID = GetDlgCtrlID(window_),
+                              .itemWidth = Width(Client()),
+                              .itemHeight = Sizes().line};
+    SendMessage(Receiver(), WM_MEASUREITEM, measure.CtlID, reinterpret_cast<LPARAM>(&measure));
+    if (measure.itemHeight != Sizes().line) row_height_ = std::max(measure.itemHeight, 1);
+  }
+  bar_ = Has(WS_VSCROLL);
+  return 0;
+}
+
+LRESULT ListBoxControl::OnFocus(bool gained) {
+  Redraw();
+  if (Has(LBS_NOTIFY)) Notify(gained ? LBN_SETFOCUS : LBN_KILLFOCUS);
+  return 0;
+}
+
+LRESULT ListBoxControl::OnChar(WPARAM character) {
+  if (!type_ahead_.Takes(character, GetMessageTime())) return 0;
+  int found =
+      type_ahead_.Find(char(character), GetMessageTime(), current_, Count(), [this](int i) { return items_[i].text; });
+  if (found >= 0 && (found != current_ || !items_[found].selected)) MoveTo(found);
+  return 0;
+}
+
+LRESULT ListBoxControl::OnLButtonDblClk(POINT point) {
+  bool outside = false;
+  if (RowAt(point, &outside) < 0 || outside) return 0;
+  if (mode_ == Mode::kMultiple) Press(point);  // The second click toggles the entry again.
+  Chosen(LBN_DBLCLK);
+  return 0;
+}
+
+LRESULT ListBoxControl::OnResetContent() {
+  items_.clear();
+  current_ = -1;
+  top_ = anchor_ = 0;
+  Redraw();
+  return 0;
+}
+
+LRESULT ListBoxControl::OnGetText(int index, char* buffer) {
+  if (!Valid(index)) return LB_ERR;
+  if (strings_)
+    std::strcpy(buffer, items_[index].text.c_str());
+  else
+    std::memcpy(buffer, &items_[index].data, sizeof items_[index].data);
+  return OnGetTextLen(index);
+}
+
+LRESULT ListBoxControl::OnGetTextLen(int index) {
+  if (!Valid(index)) return LB_ERR;
+  return strings_ ? LRESULT(items_[index].text.size()) : LRESULT(sizeof items_[index].data);
+}
+
+LRESULT ListBoxControl::OnSetItemData(int index, LPARAM data) {
+  if (!Valid(index)) return LB_ERR;
+  items_[index].data = std::uintptr_t(data);
+  if (owner_draws_) Redraw();
+  return LB_OKAY;
+}
+
+LRESULT ListBoxControl::OnSetItemHeight(int height) {
+  if (height == 0) return LB_ERR;
+  row_height_ = height;
+  Redraw();
+  return LB_OKAY;
+}
+
+LRESULT ListBoxControl::OnItemFromPoint(POINT point) {
+  bool outside = false;
+  int row = RowAt(point, &outside);
+  return MAKELPARAM(row, outside);
+}
+
+LRESULT ListBoxControl::OnSelectString(int after, const char* text) {
+  int found = Find(after, text, false);
+  if (found >= 0) SelectOnly(found);
+  return found;
+}
+
+LRESULT ListBoxControl::OnSetSel(int item, bool on) {
+  if (!SelectsMany() || (item != -1 && !Valid(item))) return LB_ERR;
+  if (item == -1) {
+    SelectRange(0, Count() - 1, on);
+  } else {
+    SelectRange(item, item, on);
+    if (on) {
+      current_ = anchor_ = item;
+      ShowRow(item);
+    }
+  }
+  return LB_OKAY;
+}
+
+LRESULT ListBoxControl::OnGetSelItems(size_t room, int* items) {
+  if (!SelectsMany()) return LB_ERR;
+  size_t written = 0;
+  for (int i = 0; i < Count() && written < room; ++i)
+    if (items_[i].selected) items[written++] = i;
+  return LRESULT(written);
+}
+
+LRESULT ListBoxControl::OnSetCaretIndex(int index) {
+  if (!SelectsMany() || !Valid(index)) return LB_ERR;
+  current_ = index;
+  ShowRow(index);
+  Redraw();
+  return LB_OKAY;
 }
 
 // ---- Items
@@ -314,29 +354,8 @@ void ListBoxControl::ShowRow(int index) { ScrollTo(std::clamp(top_, index - Page
 // ---- Keys and mouse
 
 bool ListBoxControl::Key(int key) {
-  bool control = IsKeyDown(VK_CONTROL), many = mode_ == Mode::kMultiple || mode_ == Mode::kExtended;
-  int page = std::max(PageRows() - 1, 1), index = current_;
+  bool control = IsKeyDown(VK_CONTROL), many = SelectsMany();
   switch (key) {
-    case VK_UP:
-    case VK_LEFT:
-      index -= 1;
-      break;
-    case VK_DOWN:
-    case VK_RIGHT:
-      index += 1;
-      break;
-    case VK_PRIOR:
-      index = index > top_ ? top_ : index - page;
-      break;
-    case VK_NEXT:
-      index = index < top_ + page ? top_ + page : index + page;
-      break;
-    case VK_HOME:
-      index = 0;
-      break;
-    case VK_END:
-      index = Count() - 1;
-      break;
     case VK_SPACE:
       if (!many || !Valid(current_) || type_ahead_.Typing(GetMessageTime())) return false;
       items_[current_].selected = mode_ == Mode::kExtended && !control ? true : !items_[current_].selected;
@@ -349,10 +368,12 @@ bool ListBoxControl::Key(int key) {
       SelectRange(0, Count() - 1, true);
       Chosen(LBN_SELCHANGE);
       return true;
-    default:
-      return false;
   }
-  if (Count() > 0) MoveTo(std::clamp(index, 0, Count() - 1));
+  if (key == VK_LEFT) key = VK_UP;
+  if (key == VK_RIGHT) key = VK_DOWN;
+  const std::optional<int> row = RowForKey(key, current_, {top_, PageRows(), Count()});
+  if (!row) return false;
+  if (Count() > 0) MoveTo(std::clamp(*row, 0, Count() - 1));
   return true;
 }
 
@@ -382,7 +403,7 @@ void ListBoxControl::Press(POINT point) {
   pressed_ = pressed_on_ = true;
   mouse_ = point;
   SetCapture(window_);
-  SetTimer(window_, kDragTimer, 50);
+  SetTimer(window_, kDragTimer, kDragMilliseconds);
   bool control = IsKeyDown(VK_CONTROL), shift = IsKeyDown(VK_SHIFT);
   if (mode_ == Mode::kMultiple || (mode_ == Mode::kExtended && control && !shift)) {
     pressed_on_ = items_[index].selected = !items_[index].selected;
@@ -396,6 +417,11 @@ void ListBoxControl::Press(POINT point) {
     SelectOnly(index);
     Chosen(LBN_SELCHANGE);
   }
+}
+
+void ListBoxControl::EndPress() {
+  if (pressed_) KillTimer(window_, kDragTimer);
+  pressed_ = false;
 }
 
 void ListBoxControl::Drag(POINT point) {
@@ -450,7 +476,7 @@ void ListBoxControl::Paint(HDC dc) {
   }
   RECT client = Client();
   FillRect(dc, client, brush);
-  // A row that is cut off by more than a hair stays away.
+  // A last row that would lose more than two pixels is not drawn.
   int last = std::min(Count(), top_ + std::max(1, (Height(client) + 2) / RowHeight()));
   for (int i = top_; i < last; ++i) {
     RECT row = RowRect(i);

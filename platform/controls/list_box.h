@@ -40,17 +40,38 @@ class ListBoxControl : public Control {
   };
 
   bool Valid(int index) const { return index >= 0 && index < Count(); }
+  bool SelectsMany() const { return mode_ == Mode::kMultiple || mode_ == Mode::kExtended; }
   LRESULT Add(int index, LPARAM text, bool sorted);
   LRESULT Delete(int index);
   int Find(int after, std::string_view text, bool exact) const;
   void SelectRange(int from, int to, bool on);
-  LRESULT Selections(UINT message, WPARAM wparam, LPARAM lparam);
 
   bool Key(int key);
   void MoveTo(int index);
   void Press(POINT point);
+  void EndPress();
   void Drag(POINT point);
   void DrawOwner(HDC dc, int index);
+
+  // Messages that Handle doesn't take go to these, in this order.
+  LRESULT HandleItems(UINT message, WPARAM wparam, LPARAM lparam);  // entries and scrolling
+  LRESULT HandleSelection(UINT message, WPARAM wparam, LPARAM lparam);
+
+  // Each of these returns its message's result.
+  LRESULT OnCreate();
+  LRESULT OnFocus(bool gained);
+  LRESULT OnChar(WPARAM character);
+  LRESULT OnLButtonDblClk(POINT point);
+  LRESULT OnResetContent();
+  LRESULT OnGetText(int index, char* buffer);
+  LRESULT OnGetTextLen(int index);
+  LRESULT OnSetItemData(int index, LPARAM data);
+  LRESULT OnSetItemHeight(int height);
+  LRESULT OnItemFromPoint(POINT point);
+  LRESULT OnSelectString(int after, const char* text);
+  LRESULT OnSetSel(int item, bool on);
+  LRESULT OnGetSelItems(size_t room, int* items);
+  LRESULT OnSetCaretIndex(int index);
 
   std::vector<Item> items_;
   Mode mode_ = Mode::kSingle;

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int kNarrowestColumn = 8;
+
 unsigned TextFormat(int column_format) {
   unsigned align = column_format == LVCFMT_RIGHT ? DT_RIGHT : column_format == LVCFMT_CENTER ? DT_CENTER : DT_LEFT;
   return align | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS;
@@ -15,8 +17,7 @@ unsigned TextFormat(int column_format) {
 }  // namespace
 
 LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
-  int index = int(wparam);
-  POINT point = MousePoint(lparam);
+  const POINT point = MousePoint(lparam);
   switch (message) {
     case WM_SIZE:
       Redraw();
@@ -24,16 +25,8 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_GETDLGCODE:
       return DLGC_WANTARROWS | DLGC_WANTCHARS;
     case WM_SETFOCUS:
-    case WM_KILLFOCUS: {
-      if (message == WM_SETFOCUS && focus_ < 0 && Count() > 0) {
-        auto selected = std::find_if(rows_.begin(), rows_.end(), [](auto& row) { return row.selected; });
-        focus_ = selected == rows_.end() ? 0 : int(selected - rows_.begin());
-      }
-      Redraw();
-      NMHDR header;
-      NotifyWith(header, message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
-      return 0;
-    }
+    case WM_KILLFOCUS:
+      return OnFocus(message == WM_SETFOCUS);
     case WM_VSCROLL:
       ScrollTo(ScrollTarget(SB_VERT, wparam, top_), left_);
       return 0;
@@ -41,51 +34,34 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       ScrollTo(top_, ScrollTarget(SB_HORZ, wparam, left_, Sizes().average * 2));
       return 0;
     case WM_KEYDOWN:
-      if (Key(index)) return 0;
+      if (Key(int(wparam))) return 0;
       break;
-    case WM_CHAR: {
-      if (wparam <= ' ' && !(wparam == ' ' && type_ahead_.Typing(GetMessageTime()))) return 0;
-      int found = type_ahead_.Find(char(wparam), GetMessageTime(), focus_, Count(), [&](int i) { return Text(i, 0); });
-      if (found >= 0) MoveTo(found, false, false);
-      return 0;
-    }
+    case WM_CHAR:
+      return OnChar(wparam);
 
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-      if (point.y < HeadHeight())
-        PressHead(message, point);
-      else
-        Press(message, point);
-      return 0;
+      return OnButtonDown(message, point);
     case WM_MOUSEMOVE:
-      if (sizing_ >= 0) {
-        columns_[sizing_].width = std::max(8, point.x - sizing_from_);
-        Redraw();
-      }
-      return 0;
-    case WM_LBUTTONUP: {
-      int head = std::exchange(pressed_head_, -1);
-      if (GetCapture() == window_) ReleaseCapture();
-      if (head < 0 || point.y >= HeadHeight() || ColumnAt(point.x, nullptr) != head) return 0;
-      NMLISTVIEW notice;
-      notice.column = head;
-      NotifyWith(notice, LVN_COLUMNCLICK);
-      return 0;
-    }
+      return OnMouseMove(point);
+    case WM_LBUTTONUP:
+      return OnLButtonUp(point);
     case WM_CAPTURECHANGED:
       sizing_ = pressed_head_ = -1;
       Redraw();
       return 0;
-    case WM_SETCURSOR: {
-      bool on_border = false;
-      POINT mouse = ScreenToClient(window_, GetCursorPos());
-      if (LOWORD(lparam) == HTCLIENT && mouse.y < HeadHeight()) ColumnAt(mouse.x, &on_border);
-      if (!on_border) break;
+    case WM_SETCURSOR:
+      if (LOWORD(lparam) != HTCLIENT || !IsOnColumnBorder(ScreenToClient(window_, GetCursorPos()))) break;
       SetCursor(LoadCursor(IDC_SIZEWE));
       return 1;
-    }
+  }
+  return HandleItems(message, wparam, lparam);
+}
 
+LRESULT ListViewControl::HandleItems(UINT message, WPARAM wparam, LPARAM lparam) {
+  const int index = int(wparam);
+  switch (message) {
     case LVM_GETITEMCOUNT:
       return Count();
     case LVM_INSERTITEM:
@@ -93,21 +69,13 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case LVM_SETITEM:
       return Set(*reinterpret_cast<const LVITEM*>(lparam));
     case LVM_GETITEM:
-      if (!Valid(reinterpret_cast<LVITEM*>(lparam)->item)) return 0;
-      Get(*reinterpret_cast<LVITEM*>(lparam));
-      return 1;
+      return OnGetItem(*reinterpret_cast<LVITEM*>(lparam));
     case LVM_DELETEITEM:
       return Delete(index);
     case LVM_DELETEALLITEMS:
-      rows_.clear();
-      focus_ = -1;
-      anchor_ = top_ = 0;
-      Redraw();
-      return 1;
+      return OnDeleteAllItems();
     case LVM_GETNEXTITEM:
-      for (int row = index + 1; row < Count(); ++row)
-        if (lparam == LVNI_ALL || (State(row) & (lparam == LVNI_SELECTED ? LVIS_SELECTED : LVIS_FOCUSED))) return row;
-      return -1;
+      return OnGetNextItem(index, lparam);
     case LVM_GETITEMRECT:
       if (!Valid(index)) return 0;
       *reinterpret_cast<RECT*>(lparam) = RowRect(index);
@@ -124,13 +92,8 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return PageRows();
     case LVM_GETITEMSTATE:
       return Valid(index) ? LRESULT(State(index) & UINT(lparam)) : 0;
-    case LVM_SETITEMSTATE: {
-      LVITEM item = *reinterpret_cast<const LVITEM*>(lparam);
-      item.mask = LVIF_STATE;
-      for (item.item = index < 0 ? 0 : index; item.item < (index < 0 ? Count() : index + 1); ++item.item)
-        if (!Set(item)) return 0;
-      return 1;
-    }
+    case LVM_SETITEMSTATE:
+      return OnSetItemState(index, *reinterpret_cast<const LVITEM*>(lparam));
     case LVM_GETSELECTEDCOUNT:
       return std::count_if(rows_.begin(), rows_.end(), [](auto& row) { return row.selected; });
 
@@ -141,6 +104,76 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       return Columns(message, wparam, lparam);
   }
   return Control::Handle(message, wparam, lparam);
+}
+
+LRESULT ListViewControl::OnFocus(bool gained) {
+  if (gained && focus_ < 0 && Count() > 0) {
+    auto selected = std::find_if(rows_.begin(), rows_.end(), [](auto& row) { return row.selected; });
+    focus_ = selected == rows_.end() ? 0 : int(selected - rows_.begin());
+  }
+  Redraw();
+  NotifyFocus(gained);
+  return 0;
+}
+
+LRESULT ListViewControl::OnChar(WPARAM character) {
+  if (!type_ahead_.Takes(character, GetMessageTime())) return 0;
+  int found = type_ahead_.Find(char(character), GetMessageTime(), focus_, Count(), [&](int i) { return Text(i, 0); });
+  if (found >= 0) MoveTo(found, false, false);
+  return 0;
+}
+
+LRESULT ListViewControl::OnButtonDown(UINT message, POINT point) {
+  if (point.y < HeadHeight())
+    PressHead(message, point);
+  else
+    Press(message, point);
+  return 0;
+}
+
+LRESULT ListViewControl::OnMouseMove(POINT point) {
+  if (sizing_ >= 0) {
+    columns_[sizing_].width = std::max(kNarrowestColumn, point.x - sizing_from_);
+    Redraw();
+  }
+  return 0;
+}
+
+LRESULT ListViewControl::OnLButtonUp(POINT point) {
+  int head = std::exchange(pressed_head_, -1);
+  if (GetCapture() == window_) ReleaseCapture();
+  if (head < 0 || point.y >= HeadHeight() || ColumnAt(point.x, nullptr) != head) return 0;
+  NMLISTVIEW notice;
+  notice.column = head;
+  NotifyWith(notice, LVN_COLUMNCLICK);
+  return 0;
+}
+
+LRESULT ListViewControl::OnGetItem(LVITEM& item) {
+  if (!Valid(item.item)) return 0;
+  Get(item);
+  return 1;
+}
+
+LRESULT ListViewControl::OnDeleteAllItems() {
+  rows_.clear();
+  focus_ = -1;
+  anchor_ = top_ = 0;
+  Redraw();
+  return 1;
+}
+
+LRESULT ListViewControl::OnGetNextItem(int after, LPARAM which) {
+  for (int row = after + 1; row < Count(); ++row)
+    if (which == LVNI_ALL || (State(row) & (which == LVNI_SELECTED ? LVIS_SELECTED : LVIS_FOCUSED))) return row;
+  return -1;
+}
+
+LRESULT ListViewControl::OnSetItemState(int index, LVITEM item) {
+  item.mask = LVIF_STATE;
+  for (item.item = index < 0 ? 0 : index; item.item < (index < 0 ? Count() : index + 1); ++item.item)
+    if (!Set(item)) return 0;
+  return 1;
 }
 
 // ---- Rows and columns
@@ -271,6 +304,12 @@ int ListViewControl::RowAt(POINT point) {
   return y >= 0 && Valid(row) ? row : -1;
 }
 
+bool ListViewControl::IsOnColumnBorder(POINT point) {
+  bool on_border = false;
+  if (point.y < HeadHeight()) ColumnAt(point.x, &on_border);
+  return on_border;
+}
+
 RECT ListViewControl::RowRect(int row) {
   int top = HeadHeight() + (row - top_) * RowHeight();
   return {-left_, top, ColumnLeft(int(columns_.size())), top + RowHeight()};
@@ -342,26 +381,7 @@ void ListViewControl::MoveTo(int row, bool extend, bool focus_only) {
 
 bool ListViewControl::Key(int key) {
   bool shift = IsKeyDown(VK_SHIFT), control = IsKeyDown(VK_CONTROL);
-  int row = focus_, page = std::max(PageRows() - 1, 1);
   switch (key) {
-    case VK_UP:
-      row -= 1;
-      break;
-    case VK_DOWN:
-      row += 1;
-      break;
-    case VK_PRIOR:
-      row = row > top_ ? top_ : row - page;
-      break;
-    case VK_NEXT:
-      row = row < top_ + page ? top_ + page : row + page;
-      break;
-    case VK_HOME:
-      row = 0;
-      break;
-    case VK_END:
-      row = Count() - 1;
-      break;
     case VK_LEFT:
     case VK_RIGHT:
       ScrollTo(top_, left_ + (key == VK_LEFT ? -1 : 1) * 2 * Sizes().average);
@@ -382,10 +402,10 @@ bool ListViewControl::Key(int key) {
       NotifyWith(header, NM_RETURN);
       return true;
     }
-    default:
-      return false;
   }
-  if (Count() > 0) MoveTo(std::clamp(row, 0, Count() - 1), shift, control);
+  const std::optional<int> row = RowForKey(key, focus_, {top_, PageRows(), Count()});
+  if (!row) return false;
+  if (Count() > 0) MoveTo(std::clamp(*row, 0, Count() - 1), shift, control);
   return true;
 }
 

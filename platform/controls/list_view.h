@@ -45,6 +45,7 @@ class ListViewControl : public Control {
   int ColumnLeft(int column) const;
   int RowAt(POINT point);
   int ColumnAt(int x, bool* on_border);
+  bool IsOnColumnBorder(POINT point);
   RECT RowRect(int row);
   void ScrollTo(int top, int left);
   void ShowRow(int row);
@@ -59,6 +60,20 @@ class ListViewControl : public Control {
   void Press(UINT message, POINT point);
   void PressHead(UINT message, POINT point);
   void PaintHead(HDC dc);
+
+  // Messages that Handle doesn't take go here.
+  LRESULT HandleItems(UINT message, WPARAM wparam, LPARAM lparam);  // rows and columns
+
+  // Each of these returns its message's result.
+  LRESULT OnFocus(bool gained);
+  LRESULT OnChar(WPARAM character);
+  LRESULT OnButtonDown(UINT message, POINT point);
+  LRESULT OnMouseMove(POINT point);
+  LRESULT OnLButtonUp(POINT point);
+  LRESULT OnGetItem(LVITEM& item);
+  LRESULT OnDeleteAllItems();
+  LRESULT OnGetNextItem(int after, LPARAM which);
+  LRESULT OnSetItemState(int index, LVITEM item);
 
   std::vector<Row> rows_;
   std::vector<Column> columns_;

@@ -15,7 +15,16 @@ class ScrollBarControl : public Control {
  private:
   bool Vertical() const { return Has(SBS_VERT); }
   void Send(int code, int position);
+  ScrollBarParts::Send Sender();
+  bool Key(int key);
   void Stop();
+
+  // Each of these returns its message's result.
+  LRESULT OnLayoutChanged();
+  LRESULT OnLButtonDown(POINT point);
+  LRESULT OnMouseMove(POINT point);
+  LRESULT OnSetRange(int minimum, int maximum);
+  LRESULT OnSetPos(int position, bool redraw);
 
   ScrollBarParts parts_;
 };

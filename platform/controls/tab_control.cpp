@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kLift = 2;  // the chosen tab stands out by so much on three sides
+constexpr int kPageEdge = 4;
 
 }  // namespace
 
@@ -28,84 +29,94 @@ LRESULT TabControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
       Press(MousePoint(lparam));
       return 0;
     case WM_KEYDOWN:
-      if (wparam == VK_LEFT || wparam == VK_UP)
-        Choose(std::max(current_ - 1, 0));
-      else if (wparam == VK_RIGHT || wparam == VK_DOWN)
-        Choose(std::min(current_ + 1, Count() - 1));
-      else if (wparam == VK_HOME)
-        Choose(0);
-      else if (wparam == VK_END)
-        Choose(Count() - 1);
-      else
-        break;
-      return 0;
+      if (Key(int(wparam))) return 0;
+      break;
 
     case TCM_GETITEMCOUNT:
       return Count();
-    case TCM_INSERTITEM: {
-      auto& item = *reinterpret_cast<const TCITEM*>(lparam);
-      index = std::clamp(index, 0, Count());
-      tabs_.insert(tabs_.begin() + index, {item.text, item.param});
-      if (current_ >= index || Count() == 1) ++current_;
-      Redraw();
-      return index;
-    }
+    case TCM_INSERTITEM:
+      return OnInsertItem(index, *reinterpret_cast<const TCITEM*>(lparam));
     case TCM_SETITEM:
-    case TCM_GETITEM: {
-      if (!Valid(index)) return 0;
-      auto& item = *reinterpret_cast<TCITEM*>(lparam);
-      Tab& tab = tabs_[index];
-      if (message == TCM_GETITEM) {
-        item.text = tab.text;
-        item.param = tab.param;
-        return 1;
-      }
-      if (item.mask & TCIF_TEXT) tab.text = item.text;
-      if (item.mask & TCIF_PARAM) tab.param = item.param;
-      Redraw();
-      return 1;
-    }
+      return OnSetItem(index, *reinterpret_cast<const TCITEM*>(lparam));
+    case TCM_GETITEM:
+      return OnGetItem(index, *reinterpret_cast<TCITEM*>(lparam));
     case TCM_DELETEITEM:
-      if (!Valid(index)) return 0;
-      tabs_.erase(tabs_.begin() + index);
-      if (current_ == index)
-        current_ = -1;
-      else if (current_ > index)
-        --current_;
-      first_ = std::min(first_, LastFirst());
-      Redraw();
-      return 1;
+      return OnDeleteItem(index);
     case TCM_DELETEALLITEMS:
-      tabs_.clear();
-      current_ = -1;
-      first_ = 0;
-      Redraw();
-      return 1;
+      return OnDeleteAllItems();
     case TCM_GETITEMRECT:
       if (!Valid(index)) return 0;
       *reinterpret_cast<RECT*>(lparam) = TabRect(index);
       return 1;
     case TCM_GETCURSEL:
       return current_;
-    case TCM_SETCURSEL: {
-      int before = current_;
-      if (index != -1 && !Valid(index)) return -1;
-      current_ = index;
-      Show(index);
-      Redraw();
-      return before;
-    }
+    case TCM_SETCURSEL:
+      return OnSetCurSel(index);
     case TCM_HITTEST:
       return TabAt(*reinterpret_cast<const POINT*>(lparam));
-    case TCM_ADJUSTRECT: {
-      auto& rect = *reinterpret_cast<RECT*>(lparam);
-      int sign = wparam ? -1 : 1, edge = 4;
-      rect = {rect.left + sign * edge, rect.top + sign * (HeadHeight() + edge), rect.right - sign * edge,
-              rect.bottom - sign * edge};
-      return 0;
-    }
+    case TCM_ADJUSTRECT:
+      return OnAdjustRect(*reinterpret_cast<RECT*>(lparam), wparam != 0);
   }
   return Control::Handle(message, wparam, lparam);
+}
+
+LRESULT TabControl::OnInsertItem(int index, const TCITEM& item) {
+  index = std::clamp(index, 0, Count());
+  tabs_.insert(tabs_.begin() + index, {item.text, item.param});
+  if (current_ >= index || Count() == 1) ++current_;
+  Redraw();
+  return index;
+}
+
+LRESULT TabControl::OnSetItem(int index, const TCITEM& item) {
+  if (!Valid(index)) return 0;
+  if (item.mask & TCIF_TEXT) tabs_[index].text = item.text;
+  if (item.mask & TCIF_PARAM) tabs_[index].param = item.param;
+  Redraw();
+  return 1;
+}
+
+LRESULT TabControl::OnGetItem(int index, TCITEM& item) {
+  if (!Valid(index)) return 0;
+  item.text = tabs_[index].text;
+  item.param = tabs_[index].param;
+  return 1;
+}
+
+LRESULT TabControl::OnDeleteItem(int index) {
+  if (!Valid(index)) return 0;
+  tabs_.erase(tabs_.begin() + index);
+  if (current_ == index)
+    current_ = -1;
+  else if (current_ > index)
+    --current_;
+  first_ = std::min(first_, LastFirst());
+  Redraw();
+  return 1;
+}
+
+LRESULT TabControl::OnDeleteAllItems() {
+  tabs_.clear();
+  current_ = -1;
+  first_ = 0;
+  Redraw();
+  return 1;
+}
+
+LRESULT TabControl::OnSetCurSel(int index) {
+  int before = current_;
+  if (index != -1 && !Valid(index)) return -1;
+  current_ = index;
+  Show(index);
+  Redraw();
+  return before;
+}
+
+LRESULT TabControl::OnAdjustRect(RECT& rect, bool outwards) {
+  int sign = outwards ? -1 : 1;
+  rect = {rect.left + sign * kPageEdge, rect.top + sign * (HeadHeight() + kPageEdge), rect.right - sign * kPageEdge,
+          rect.bottom - sign * kPageEdge};
+  return 0;
 }
 
 int TabControl::HeadHeight() { return Sizes().line + 6 + kLift; }
@@ -142,6 +153,20 @@ int TabControl::TabAt(POINT point) {
   for (int i = first_; i < Count(); ++i)
     if (PtInRect(TabRect(i), point)) return i;
   return -1;
+}
+
+bool TabControl::Key(int key) {
+  if (key == VK_LEFT || key == VK_UP)
+    Choose(std::max(current_ - 1, 0));
+  else if (key == VK_RIGHT || key == VK_DOWN)
+    Choose(std::min(current_ + 1, Count() - 1));
+  else if (key == VK_HOME)
+    Choose(0);
+  else if (key == VK_END)
+    Choose(Count() - 1);
+  else
+    return false;
+  return true;
 }
 
 void TabControl::Press(POINT point) {

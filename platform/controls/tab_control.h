@@ -31,10 +31,20 @@ class TabControl : public Control {
   int LastFirst();  // how far the tabs scroll
 
   int TabAt(POINT point);
+  bool Key(int key);
   void Press(POINT point);
   void Choose(int index);  // Selects the tab and notifies the parent, as a click does.
   void Show(int index);
   void PaintTab(HDC dc, int index);
+
+  // Each of these returns its message's result.
+  LRESULT OnInsertItem(int index, const TCITEM& item);
+  LRESULT OnSetItem(int index, const TCITEM& item);
+  LRESULT OnGetItem(int index, TCITEM& item);
+  LRESULT OnDeleteItem(int index);
+  LRESULT OnDeleteAllItems();
+  LRESULT OnSetCurSel(int index);
+  LRESULT OnAdjustRect(RECT& rect, bool outwards);
 
   std::vector<Tab> tabs_;
   int current_ = -1, first_ = 0;

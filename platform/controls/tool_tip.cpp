@@ -11,7 +11,7 @@
 namespace {
 
 constexpr unsigned kWatch = 100;              // milliseconds between two looks at the mouse
-constexpr int kRest = 5, kLongestShow = 100;  // in such looks
+constexpr int kRest = 5, kLongestShow = 100;  // counted in those intervals
 
 class ToolTipWindow : public Control {
  public:
@@ -90,7 +90,7 @@ class ToolTips {
     ShowWindow(window_, SW_SHOWNA);
   }
 
-  // Gone until the mouse comes anew.
+  // Hides the tip until the mouse enters again.
   void Dismiss() {
     if (window_) DestroyWindow(std::exchange(window_, 0));
     looks_ = kRest + kLongestShow;

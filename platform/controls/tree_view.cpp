@@ -7,7 +7,7 @@
 
 namespace {
 
-int Indent() { return 19; }
+constexpr int kIndent = 19;
 
 // Every other pixel, on a grid that all lines share.
 void DottedLine(HDC dc, POINT from, POINT to) {
@@ -20,10 +20,6 @@ void DottedLine(HDC dc, POINT from, POINT to) {
 }  // namespace
 
 LRESULT TreeViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
-  Node* node = nullptr;
-  if (message == TVM_DELETEITEM || message == TVM_EXPAND || message == TVM_GETNEXTITEM || message == TVM_SELECTITEM ||
-      message == TVM_ENSUREVISIBLE)
-    node = Find(HTREEITEM(lparam));
   switch (message) {
     case WM_SIZE:
       Changed();
@@ -31,13 +27,8 @@ LRESULT TreeViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_GETDLGCODE:
       return DLGC_WANTARROWS | DLGC_WANTCHARS;
     case WM_SETFOCUS:
-    case WM_KILLFOCUS: {
-      if (message == WM_SETFOCUS && !selected_ && !root_.children.empty()) Select(root_.children[0].get(), TVC_UNKNOWN);
-      Redraw();
-      NMHDR header;
-      NotifyWith(header, message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
-      return 0;
-    }
+    case WM_KILLFOCUS:
+      return OnFocus(message == WM_SETFOCUS);
     case WM_VSCROLL:
       ScrollTo(ScrollTarget(SB_VERT, wparam, top_), left_);
       return 0;
@@ -47,14 +38,8 @@ LRESULT TreeViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_KEYDOWN:
       if (Key(int(wparam))) return 0;
       break;
-    case WM_CHAR: {
-      if (wparam <= ' ' && !(wparam == ' ' && type_ahead_.Typing(GetMessageTime()))) return 0;
-      auto& rows = Rows();
-      int found = type_ahead_.Find(char(wparam), GetMessageTime(), RowOf(selected_), int(rows.size()),
-                                   [&](int i) { return rows[i]->text; });
-      if (found >= 0) Select(rows[found], TVC_BYKEYBOARD);
-      return 0;
-    }
+    case WM_CHAR:
+      return OnChar(wparam);
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
@@ -64,56 +49,98 @@ LRESULT TreeViewControl::Handle(UINT message, WPARAM wparam, LPARAM lparam) {
     case TVM_INSERTITEM:
       return Insert(*reinterpret_cast<const TVINSERTSTRUCT*>(lparam));
     case TVM_DELETEITEM:
-      if (!node) return 0;
-      Delete(*node);
-      return 1;
+      return OnDeleteItem(Find(HTREEITEM(lparam)));
     case TVM_EXPAND:
-      return node && node != &root_ && Expand(node, UINT(wparam), false);
-    case TVM_GETITEMRECT: {
-      auto& rect = *reinterpret_cast<RECT*>(lparam);
-      node = Find(HTREEITEM(rect.left));
-      int row = node ? RowOf(node) : -1;
-      if (row < 0) return 0;
-      rect = TextRect(*node, row);
-      if (!wparam) rect.left = 0, rect.right = Width(Client());
-      return 1;
-    }
+      return OnExpand(Find(HTREEITEM(lparam)), UINT(wparam));
+    case TVM_GETITEMRECT:
+      return OnGetItemRect(*reinterpret_cast<RECT*>(lparam), wparam != 0);
     case TVM_GETCOUNT:
       return LRESULT(nodes_.size());
     case TVM_GETNEXTITEM:
-      node = Relative(UINT(wparam), node);
-      return node && node != &root_ ? LRESULT(node->id) : 0;
+      return OnGetNextItem(Find(HTREEITEM(lparam)), UINT(wparam));
     case TVM_SELECTITEM:
-      if (!node) return 0;
-      if (node == &root_) node = nullptr;
-      if (wparam == TVGN_FIRSTVISIBLE) {
-        Show(node);
-        ScrollTo(RowOf(node), left_);
-      } else {
-        Select(node, TVC_UNKNOWN);
-      }
-      return 1;
-    case TVM_GETITEM: {
-      auto& item = *reinterpret_cast<TVITEM*>(lparam);
-      node = Find(item.item);
-      if (!node || node == &root_) return 0;
-      UINT mask = item.mask;
-      item = Describe(node);
-      item.mask = mask;
-      return 1;
-    }
+      return OnSelectItem(Find(HTREEITEM(lparam)), wparam);
+    case TVM_GETITEM:
+      return OnGetItem(*reinterpret_cast<TVITEM*>(lparam));
     case TVM_SETITEM:
       Set(*reinterpret_cast<const TVITEM*>(lparam));
       return 1;
     case TVM_HITTEST:
-      node = NodeAt(*reinterpret_cast<const POINT*>(lparam));
-      return node ? LRESULT(node->id) : 0;
+      return OnHitTest(*reinterpret_cast<const POINT*>(lparam));
     case TVM_ENSUREVISIBLE:
-      if (!node || node == &root_) return 0;
-      Show(node);
-      return 1;
+      return OnEnsureVisible(Find(HTREEITEM(lparam)));
   }
   return Control::Handle(message, wparam, lparam);
+}
+
+LRESULT TreeViewControl::OnFocus(bool gained) {
+  if (gained && !selected_ && !root_.children.empty()) Select(root_.children[0].get(), TVC_UNKNOWN);
+  Redraw();
+  NotifyFocus(gained);
+  return 0;
+}
+
+LRESULT TreeViewControl::OnChar(WPARAM character) {
+  if (!type_ahead_.Takes(character, GetMessageTime())) return 0;
+  auto& rows = Rows();
+  int found = type_ahead_.Find(char(character), GetMessageTime(), RowOf(selected_), int(rows.size()),
+                               [&](int i) { return rows[i]->text; });
+  if (found >= 0) Select(rows[found], TVC_BYKEYBOARD);
+  return 0;
+}
+
+LRESULT TreeViewControl::OnDeleteItem(Node* node) {
+  if (!node) return 0;
+  Delete(*node);
+  return 1;
+}
+
+LRESULT TreeViewControl::OnExpand(Node* node, UINT how) { return node && node != &root_ && Expand(node, how, false); }
+
+LRESULT TreeViewControl::OnGetItemRect(RECT& rect, bool text_only) {
+  const Node* node = Find(HTREEITEM(rect.left));
+  int row = node ? RowOf(node) : -1;
+  if (row < 0) return 0;
+  rect = TextRect(*node, row);
+  if (!text_only) rect.left = 0, rect.right = Width(Client());
+  return 1;
+}
+
+LRESULT TreeViewControl::OnGetNextItem(Node* node, UINT which) {
+  node = Relative(which, node);
+  return node && node != &root_ ? LRESULT(node->id) : 0;
+}
+
+LRESULT TreeViewControl::OnSelectItem(Node* node, WPARAM how) {
+  if (!node) return 0;
+  if (node == &root_) node = nullptr;
+  if (how == TVGN_FIRSTVISIBLE) {
+    Show(node);
+    ScrollTo(RowOf(node), left_);
+  } else {
+    Select(node, TVC_UNKNOWN);
+  }
+  return 1;
+}
+
+LRESULT TreeViewControl::OnGetItem(TVITEM& item) {
+  const Node* node = Find(item.item);
+  if (!node || node == &root_) return 0;
+  UINT mask = item.mask;
+  item = Describe(node);
+  item.mask = mask;
+  return 1;
+}
+
+LRESULT TreeViewControl::OnHitTest(POINT point) {
+  const Node* node = NodeAt(point);
+  return node ? LRESULT(node->id) : 0;
+}
+
+LRESULT TreeViewControl::OnEnsureVisible(Node* node) {
+  if (!node || node == &root_) return 0;
+  Show(node);
+  return 1;
 }
 
 // ---- Nodes
@@ -275,7 +302,7 @@ void TreeViewControl::Arrange() {
 
 int TreeViewControl::TextLeft(const Node& node) const {
   int levels = node.Level() + (Has(TVS_LINESATROOT) ? 1 : 0);
-  return 3 + levels * Indent() - left_;
+  return 3 + levels * kIndent - left_;
 }
 
 RECT TreeViewControl::TextRect(const Node& node, int row) {
@@ -290,7 +317,7 @@ TreeViewControl::Node* TreeViewControl::NodeAt(POINT point, bool* on_button, boo
   RECT text = TextRect(*rows[row], row);
   if (on_button)
     *on_button =
-        Has(TVS_HASBUTTONS) && !rows[row]->children.empty() && point.x < text.left && point.x >= text.left - Indent();
+        Has(TVS_HASBUTTONS) && !rows[row]->children.empty() && point.x < text.left && point.x >= text.left - kIndent;
   if (on_text) *on_text = PtInRect(text, point);
   return rows[row];
 }
@@ -425,19 +452,19 @@ void TreeViewControl::Paint(HDC dc) {
 
     if (Has(TVS_HASLINES) && (!at_root || Has(TVS_LINESATROOT))) {
       // To the node, and down beside it for each branch that goes on.
-      int x = text.left - Indent() / 2;
+      int x = text.left - kIndent / 2;
       bool more = node.parent->children.back().get() != &node;
       bool first = at_root && root_.children.front().get() == &node;
       DottedLine(dc, {x, first ? middle : text.top}, {x, more ? text.bottom - 1 : middle});
       DottedLine(dc, {x, middle}, {text.left - 1, middle});
       for (Node* above = node.parent; above != &root_; above = above->parent) {
-        x -= Indent();
+        x -= kIndent;
         if (above->parent == &root_ && !Has(TVS_LINESATROOT)) break;
         if (above->parent->children.back().get() != above) DottedLine(dc, {x, text.top}, {x, text.bottom - 1});
       }
     }
     if (Has(TVS_HASBUTTONS) && !node.children.empty() && (!at_root || Has(TVS_LINESATROOT))) {
-      int half = 4, x = text.left - Indent() / 2;
+      int half = 4, x = text.left - kIndent / 2;
       RECT box{x - half, middle - half, x + half + 1, middle + half + 1};
       FillSolidRect(dc, box, GetSysColor(COLOR_WINDOW));
       DrawFrame(dc, box, GetSysColor(COLOR_BTNSHADOW));

@@ -58,6 +58,18 @@ class TreeViewControl : public Control {
   bool Key(int key);
   void Press(UINT message, POINT point);
 
+  // Each of these returns its message's result.
+  LRESULT OnFocus(bool gained);
+  LRESULT OnChar(WPARAM character);
+  LRESULT OnDeleteItem(Node* node);
+  LRESULT OnExpand(Node* node, UINT how);
+  LRESULT OnGetItemRect(RECT& rect, bool text_only);
+  LRESULT OnGetNextItem(Node* node, UINT which);
+  LRESULT OnSelectItem(Node* node, WPARAM how);
+  LRESULT OnGetItem(TVITEM& item);
+  LRESULT OnHitTest(POINT point);
+  LRESULT OnEnsureVisible(Node* node);
+
   Node root_{.expanded = true};
   std::unordered_map<HTREEITEM, Node*> nodes_;
   HTREEITEM last_id_ = 0;

@@ -13,6 +13,8 @@ class TypeAhead {
   int Find(char character, DWORD time, int current, int count, const std::function<std::string(int)>& text_of);
   // Whether a text is being typed, so that a blank belongs to it.
   bool Typing(DWORD time) const { return !typed_.empty() && time - last_time_ < kPause; }
+  // Whether a typed character is part of the search text.
+  bool Takes(WPARAM character, DWORD time) const { return character > ' ' || (character == ' ' && Typing(time)); }
 
  private:
   static constexpr DWORD kPause = 1000;

@@ -18,7 +18,7 @@ std::intptr_t CommonDialog<State>::DoModal() {
   SystemDialogs* dialogs = g_dialogs;
   if (error || !dialogs) return IDCANCEL;
 
-  // Reports wait here until this thread looks at them; the last ones may come when nobody does any more.
+  // Reports queue here for this thread. The mailbox is shared because late ones may arrive after DoModal has returned.
   struct Mailbox {
     std::mutex mutex;
     std::deque<std::pair<DialogEvent, State>> reports;

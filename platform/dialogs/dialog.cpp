@@ -16,7 +16,7 @@ struct States {
   std::map<HWND, std::shared_ptr<DialogState>> by_window;
 };
 States& AllStates() {
-  static auto& states = *new States;  // threads may outlive the statics
+  static auto& states = *new States;  // Never freed: threads may use it during exit.
   return states;
 }
 
@@ -70,25 +70,7 @@ RECT CenteredPlace(HWND owner, int width, int height) {
   return {left, top, left + width, top + height};
 }
 
-// Makes the window and its controls, up to WM_INITDIALOG's answer. The table, if there is one, gives exact places.
-HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, const DLGPROC& procedure,
-          LPARAM parameter) {
-  RegisterDialogs();
-  HFONT font = what.style & DS_SETFONT ? CreateDialogFont(what.face, what.points) : nullptr;
-  const DialogUnits units{font ? GetFontBaseUnits(font) : GetDialogBaseUnits()};
-  SIZE client{units.Across(what.cx), units.Down(what.cy)};
-  std::vector<RECT> places;
-  if (table) {
-    DialogTable::Layout exact = table->Arrange(font);
-    client = exact.client;
-    places = std::move(exact.places);
-  } else {
-    for (const auto& item : what.items) {
-      const RECT size = units.Place({0, 0, item.cx, item.cy});  // by itself, so that equal controls come out equal
-      places.push_back(OffsetRect(size, units.Across(item.x), units.Down(item.y)));
-    }
-  }
-
+CREATESTRUCT DescribeWindow(const DialogTemplate& what, const DialogUnits& units, SIZE client, HWND owner) {
   CREATESTRUCT create{.class_name = ClassName(what.class_name), .name = what.title, .ex_style = what.ex_style};
   if (create.class_name.empty()) create.class_name = kDialogClass;
   create.style = what.style & ~DWORD{WS_VISIBLE};
@@ -106,16 +88,10 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
   }
   create.x = corner.x;
   create.y = corner.y;
-  HWND dialog = CreateWindowEx(create);
-  if (!dialog) {
-    if (font) DeleteObject(font);
-    return 0;
-  }
+  return create;
+}
 
-  auto state = AddState(dialog, procedure);
-  state->own_font = font;
-  state->table = table;
-  SendMessage(dialog, WM_SETFONT, WPARAM(font), false);
+bool MakeControls(HWND dialog, DialogState& state, const DialogTemplate& what, const std::vector<RECT>& places) {
   for (size_t i = 0; i < what.items.size(); i++) {
     const DialogTemplate::Item& item = what.items[i];
     const RECT& place = places[i];
@@ -129,16 +105,50 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
                                    .cy = Height(place),
                                    .parent = dialog,
                                    .id = item.id});
-    if (!control) {
-      DestroyWindow(dialog);
-      return 0;
+    if (!control) return false;
+    state.items.push_back(control);
+    if (state.own_font) SendMessage(control, WM_SETFONT, WPARAM(state.own_font), false);
+    if (SendMessage(control, WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON && !state.default_id) {
+      state.default_id = item.id;
+      state.shown_default = control;
     }
-    state->items.push_back(control);
-    if (font) SendMessage(control, WM_SETFONT, WPARAM(font), false);
-    if (SendMessage(control, WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON && !state->default_id) {
-      state->default_id = item.id;
-      state->shown_default = control;
+  }
+  return true;
+}
+
+// Makes the window and its controls and sends WM_INITDIALOG. The table, if there is one, gives exact places.
+HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, const DLGPROC& procedure,
+          LPARAM parameter) {
+  RegisterDialogs();
+  HFONT font = what.style & DS_SETFONT ? CreateDialogFont(what.face, what.points) : nullptr;
+  const DialogUnits units{font ? GetFontBaseUnits(font) : GetDialogBaseUnits()};
+  SIZE client{units.Across(what.cx), units.Down(what.cy)};
+  std::vector<RECT> places;
+  if (table) {
+    DialogTable::Layout exact = table->Arrange(font);
+    client = exact.client;
+    places = std::move(exact.places);
+  } else {
+    for (const auto& item : what.items) {
+      // The size is converted separately, so that equal controls come out equal.
+      const RECT size = units.Place({0, 0, item.cx, item.cy});
+      places.push_back(OffsetRect(size, units.Across(item.x), units.Down(item.y)));
     }
+  }
+
+  HWND dialog = CreateWindowEx(DescribeWindow(what, units, client, owner));
+  if (!dialog) {
+    if (font) DeleteObject(font);
+    return 0;
+  }
+
+  auto state = AddState(dialog, procedure);
+  state->own_font = font;
+  state->table = table;
+  SendMessage(dialog, WM_SETFONT, WPARAM(font), false);
+  if (!MakeControls(dialog, *state, what, places)) {
+    DestroyWindow(dialog);
+    return 0;
   }
 
   const HWND first = GetNextDlgTabItem(dialog, 0, false);
@@ -268,7 +278,7 @@ void ArrangeDialog(HWND dialog) {
 
 namespace {
 
-// These are answered with a brush.
+// The result of these messages is a brush.
 bool IsColorQuery(UINT message) { return message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC; }
 
 void EraseDialog(HWND dialog, HDC dc) {
@@ -284,6 +294,14 @@ void RestoreFocus(HWND dialog, DialogState& state) {
     control = GetNextDlgTabItem(dialog, 0, false);
   if (control) SetFocus(control);
   ShowDefaultButton(dialog);
+}
+
+void PressCancel(HWND dialog) {
+  HWND cancel = GetDlgItem(dialog, IDCANCEL);
+  if (cancel && !IsWindowEnabled(cancel))
+    MessageBeep();
+  else
+    PostMessage(dialog, WM_COMMAND, IDCANCEL, cancel);
 }
 
 }  // namespace
@@ -321,14 +339,9 @@ LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_SIZE:
       if (state->table && state->table->Options().resizable && wparam != SIZE_MINIMIZED) ArrangeDialog(dialog);
       return 0;
-    case WM_CLOSE: {
-      HWND cancel = GetDlgItem(dialog, IDCANCEL);
-      if (cancel && !IsWindowEnabled(cancel))
-        MessageBeep();
-      else
-        PostMessage(dialog, WM_COMMAND, IDCANCEL, cancel);
+    case WM_CLOSE:
+      PressCancel(dialog);
       return 0;
-    }
     case WM_NEXTDLGCTL: {
       HWND control = lparam ? HWND(wparam) : GetNextDlgTabItem(dialog, GetFocus(), wparam != 0);
       if (control) FocusDialogControl(control);

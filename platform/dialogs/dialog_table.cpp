@@ -307,7 +307,7 @@ class Arranger {
         height += share;
         left_over -= share;
       } else if (row.kind == Part::Kind::kButtons && i + 1 == column.parts.size()) {
-        y += left_over;  // the answers stay at the bottom
+        y += left_over;  // The dialog's buttons stay at the bottom.
       }
       bool natural = row.kind == Part::Kind::kControl && !row.grows_across && !IsLabel(row);
       int width = natural ? std::min(MinWidth(row), Width(area)) : Width(area);
@@ -410,7 +410,7 @@ Arranged ArrangeBody(const Part& body, std::string_view title, const DialogOptio
   return {client, arranger.Take()};
 }
 
-// What Enter presses unless the table says otherwise: the first of the dialog's last answers.
+// The default button, unless the table names one: the first of the last Buttons.
 const Part* UsualDefault(const Part& part) {
   if (part.kind == Part::Kind::kButtons) return part.parts.data();
   for (auto inner = part.parts.rbegin(); inner != part.parts.rend(); ++inner)

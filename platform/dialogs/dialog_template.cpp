@@ -28,7 +28,7 @@ class Writer {
   std::vector<BYTE> bytes;
 };
 
-// Reads on as zeros behind the end, and remembers it.
+// Reading past the end gives zeros and marks the reader as failed.
 class Reader {
  public:
   explicit Reader(std::span<const BYTE> bytes) : bytes_(bytes) {}

@@ -66,7 +66,7 @@ FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogStat
   });
 }
 
-// The patterns in the labels are for reading; these choose.
+// The patterns in the labels are only shown; these do the filtering.
 void FileWindow::ShowOnly(const QString& patterns) {
   QStringList wanted = patterns.split(';', Qt::SkipEmptyParts);
   for (QString& pattern : wanted)

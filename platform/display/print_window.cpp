@@ -21,6 +21,8 @@
 
 namespace {
 
+constexpr int kMostCopies = 999;
+
 QString Text(unsigned number) { return FromScreenText(LoadString(number)); }
 
 QHBoxLayout* Row(std::initializer_list<QWidget*> widgets) {
@@ -91,7 +93,7 @@ void PrintWindow::AddJob(QFormLayout& form) {
   form.addRow(Text(text::kPrintPages), all);
   form.addRow("", Row({some_pages_, from_, new QLabel(Text(text::kPrintTo), this), to_}));
   copies_ = new QSpinBox(this);
-  copies_->setRange(1, 999);
+  copies_->setRange(1, kMostCopies);
   copies_->setValue(state_.settings.copies);
   collate_ = new QCheckBox(Text(text::kPrintCollate), this);
   collate_->setChecked(state_.settings.collate);

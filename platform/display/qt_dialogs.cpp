@@ -70,7 +70,7 @@ void DeleteSoon(QDialog* dialog) {
   QTimer::singleShot(20, [dialog] { DeleteSoon(dialog); });
 }
 
-// Stands on the program's thread for a dialog window on the display thread.
+// The program thread's proxy for a dialog window on the display thread.
 template <class Window, class State>
 class Remote : public ShownDialog<State> {
  public:

@@ -302,8 +302,8 @@ void QtDisplay::Activate(TopWindow& top) {
   QTimer::singleShot(kActivationTime + 10, qApp, [this] { FocusMoved(); });
 }
 
-// What the program asked for it knows already. Until the desktop has followed, which takes a moment, it may give the
-// focus to a window that has just appeared, and is asked again; where it comes to rest is news if it is another one.
+// The program already knows about an activation that it asked for. Until the desktop has complied, it may give the
+// focus to a window that has just appeared, and is asked again. Only a final focus on another window is reported.
 void QtDisplay::FocusMoved() {
   auto* top = dynamic_cast<TopWindow*>(QGuiApplication::focusWindow());
   const HWND now = top ? top->Handle() : 0;

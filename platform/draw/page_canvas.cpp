@@ -60,7 +60,7 @@ void PageCanvas::Fill(const RECT& area, BYTE table, const Ink& ink, const TextCo
   } else if (table == 0x00 || table == 0xFF) {
     painter_.fillRect(Rect(area), table ? Qt::white : Qt::black);
   }
-  // What depends on the target has no meaning on paper.
+  // Operations that read the target have no meaning on paper.
 }
 
 void PageCanvas::Line(POINT from, POINT to, const LOGPEN& pen) {

@@ -104,26 +104,40 @@ void AppendWrapped(std::string_view paragraph, int width, const GlyphTable& glyp
   lines.push_back(paragraph);
 }
 
+std::vector<std::string_view> SplitLines(std::string_view text, int width, const GlyphTable& glyphs, unsigned format) {
+  if (format & DT_SINGLELINE) return {text};
+  std::vector<std::string_view> lines;
+  for (std::size_t at = 0; at <= text.size();) {
+    std::size_t end = std::min(text.find_first_of("\r\n", at), text.size());
+    if (format & DT_WORDBREAK)
+      AppendWrapped(text.substr(at, end - at), width, glyphs, format, lines);
+    else
+      lines.push_back(text.substr(at, end - at));
+    at = end + (text.substr(end, 2) == "\r\n" ? 2 : 1);
+    if (at == text.size()) break;  // a last line break opens no line
+  }
+  return lines;
+}
+
+void Underline(HDC dc, int x, int y, const ShownLine& line) {
+  const GlyphTable& glyphs = dc->Glyphs();
+  for (std::size_t at : line.underlined) {
+    if (at >= line.text.size()) continue;
+    int left = x + glyphs.Width(std::string_view(line.text).substr(0, at));
+    FillSolidRect(dc,
+                  {left, y + glyphs.underline, left + glyphs.widths[BYTE(line.text[at])],
+                   y + glyphs.underline + glyphs.line_width},
+                  dc->state.colors.text);
+  }
+}
+
 }  // namespace
 
 int DrawText(HDC dc, std::string_view text, RECT* area, unsigned format) {
   const GlyphTable& glyphs = dc->Glyphs();
   const int line_height = glyphs.metrics.tmHeight;
 
-  std::vector<std::string_view> lines;
-  if (format & DT_SINGLELINE) {
-    lines.push_back(text);
-  } else {
-    for (std::size_t at = 0; at <= text.size();) {
-      std::size_t end = std::min(text.find_first_of("\r\n", at), text.size());
-      if (format & DT_WORDBREAK)
-        AppendWrapped(text.substr(at, end - at), Width(*area), glyphs, format, lines);
-      else
-        lines.push_back(text.substr(at, end - at));
-      at = end + (text.substr(end, 2) == "\r\n" ? 2 : 1);
-      if (at == text.size()) break;  // a last line break opens no line
-    }
-  }
+  const std::vector<std::string_view> lines = SplitLines(text, Width(*area), glyphs, format);
   const int height = int(lines.size()) * line_height;
 
   std::vector<ShownLine> shown;
@@ -157,14 +171,7 @@ int DrawText(HDC dc, std::string_view text, RECT* area, unsigned format) {
     if (format & DT_CENTER) x += (Width(*area) - width) / 2;
     if (format & DT_RIGHT) x = area->right - width;
     Put(dc, x, y, line.text);
-    for (std::size_t at : line.underlined) {
-      if (at >= line.text.size()) continue;
-      int left = x + glyphs.Width(std::string_view(line.text).substr(0, at));
-      FillSolidRect(dc,
-                    {left, y + glyphs.underline, left + glyphs.widths[BYTE(line.text[at])],
-                     y + glyphs.underline + glyphs.line_width},
-                    dc->state.colors.text);
-    }
+    Underline(dc, x, y, line);
     y += line_height;
   }
   if (clipped) RestoreDC(dc, -1);

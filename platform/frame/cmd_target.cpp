@@ -2,6 +2,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/dialogs/dialog.h"
+#include "platform/window/system_commands.h"
 
 const MessageEntry* MessageMap::Find(MessageEntry::Kind kind, UINT message, unsigned command) const {
   for (const MessageMap* map = this; map; map = map->base_)
@@ -84,13 +85,13 @@ void UpdateMenu(HMENU menu, CCmdTarget& target, bool disable) {
     ui.m_hSubMenu = nullptr;
     if (ui.m_nID == 0) continue;  // a separator
     if (ui.m_nID == unsigned(-1)) {
-      // A popup goes by the first item in it: so a handler can fill the whole popup.
+      // A popup is updated through its first item's command, so that a handler can fill the whole popup.
       ui.m_hSubMenu = GetSubMenu(menu, ui.m_nIndex);
       ui.m_nID = ui.m_hSubMenu ? GetMenuItemID(ui.m_hSubMenu, 0) : 0;
       if (!ui.m_nID || ui.m_nID == unsigned(-1)) continue;
       ui.DoUpdate(target, false);
     } else {
-      ui.DoUpdate(target, disable && ui.m_nID < 0xF000);
+      ui.DoUpdate(target, disable && ui.m_nID < kFirstSystemCommand);
     }
     // Handlers may have added or removed items.
     const int count = GetMenuItemCount(menu);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/frame/bar_length.h"
 #include "platform/frame/frame_wnd.h"
 
 const MessageMap& CControlBar::Messages() {
@@ -24,7 +25,7 @@ bool CControlBar::PreCreateWindow(CREATESTRUCT& window) {
 }
 
 SIZE CControlBar::CalcFixedLayout(bool stretch, bool horizontal) {
-  return {stretch && horizontal ? 32767 : 0, stretch && !horizontal ? 32767 : 0};
+  return {stretch && horizontal ? kStretchedBar : 0, stretch && !horizontal ? kStretchedBar : 0};
 }
 
 void CControlBar::CalcInsideRect(RECT& rect, bool horizontal) const {

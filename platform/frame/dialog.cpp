@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/frame/win_app.h"
+#include "platform/window/system_commands.h"
 
 const MessageMap& CDialog::Messages() {
   static const MessageMap map{CWnd::Messages(),
@@ -45,7 +46,7 @@ bool CDialog::PreTranslateMessage(const MSG& message) {
 bool CDialog::OnCmdMsg(const Command& command) {
   if (CWnd::OnCmdMsg(command)) return true;
   // The rest are the dialog's own controls, or commands of the program.
-  if (command.code || command.notice || command.id >= 0xF000 || command.id <= IDHELP) return false;
+  if (command.code || command.notice || command.id >= kFirstSystemCommand || command.id <= IDHELP) return false;
   if (CWnd* owner = FromHandle(GetParent()); owner && owner->OnCmdMsg(command)) return true;
   CWinThread* thread = AfxGetThread();
   return thread && thread->OnCmdMsg(command);

@@ -12,6 +12,9 @@
 
 namespace {
 
+constexpr UINT kMenuClosed = 0xFFFF;  // the flags of the last WM_MENUSELECT
+constexpr unsigned kLastChildId = 0xFFFF;
+
 thread_local std::vector<CFrameWnd*> frames;
 
 }  // namespace
@@ -113,8 +116,8 @@ void CFrameWnd::InitialUpdateFrame(CDocument* document, bool visible) {
 
 // ---- Messages
 
-// The command goes where those of the menus go. Its handlers say whether it is enabled: its menu item may be grey only
-// since the menu was last open.
+// The command is routed like a menu command. Its handlers decide whether it is enabled, since the menu item's state
+// dates from when the menu was last open.
 bool CFrameWnd::PreTranslateMessage(const MSG& message) {
   constexpr WPARAM kFromKey = 1 << 16;
   const unsigned command = m_pAccelTable ? m_pAccelTable->CommandOf(message) : 0;
@@ -178,7 +181,7 @@ void CFrameWnd::OnInitMenuPopup(HMENU menu, UINT position, bool system) {
 
 void CFrameWnd::OnMenuSelect(UINT item, UINT flags, HMENU menu) {
   CWnd::OnMenuSelect(item, flags, menu);
-  if (flags == 0xFFFF)
+  if (flags == kMenuClosed)
     SetMessageText(LoadString(text::kIdlePrompt));
   else if (flags & (MF_POPUP | MF_SEPARATOR))
     SetMessageText({});
@@ -199,7 +202,9 @@ void CFrameWnd::SetMessageText(std::string_view text) {
 
 // ---- Showing
 
-void CFrameWnd::RecalcLayout(bool) { RepositionBars(m_hWnd, 0, 0xFFFF, GetDlgItem(AFX_IDW_PANE_FIRST), m_rectBorder); }
+void CFrameWnd::RecalcLayout(bool) {
+  RepositionBars(m_hWnd, 0, kLastChildId, GetDlgItem(AFX_IDW_PANE_FIRST), m_rectBorder);
+}
 
 void CFrameWnd::ActivateFrame(int command) {
   if (command == -1) {

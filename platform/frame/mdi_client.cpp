@@ -7,6 +7,7 @@
 
 #include "platform/base/resources.h"
 #include "platform/frame/strings.h"
+#include "platform/window/system_commands.h"
 
 namespace {
 
@@ -72,7 +73,7 @@ void MdiClient::Activate(HWND child) {
   }
   if (active_ != child) return;
   if (IsWindow(loser) && IsZoomed(loser) && IsWindow(child) && IsShown(child)) {
-    // The place that was filled stays filled.
+    // If the old child was maximized, the new one is too.
     if (!IsZoomed(child)) SendMessage(window_, WM_MDIMAXIMIZE, child);
     if (IsShown(loser)) ShowWindow(loser, SW_SHOWNOACTIVATE);
   }
@@ -196,7 +197,8 @@ void MdiClient::Tile(UINT flags) {
   const int count = int(children.size());
   if (!count) return;
   const RECT area = GetClientRect(window_);
-  // As square as it goes: columns of windows, or with MDITILE_HORIZONTAL rows of them; the last ones may hold one more.
+  // Tiles in a grid that is as square as possible: columns, or rows with MDITILE_HORIZONTAL. The last ones may hold one
+  // more.
   const bool in_rows = flags & MDITILE_HORIZONTAL;
   const int in_group = int(std::sqrt(count)), groups = count / in_group, larger = groups - (count - groups * in_group);
   std::vector<WINDOWPOS> moves;
@@ -301,7 +303,8 @@ LRESULT DefFrameProc(HWND frame, HWND client, UINT message, WPARAM wparam, LPARA
   switch (message) {
     case WM_SYSCOMMAND:
       // Alt with the hyphen opens the active child's menu.
-      if ((wparam & 0xFFF0) == SC_KEYMENU && lparam == '-' && IsWindow(state->Active()) && !IsZoomed(state->Active())) {
+      if (SystemCommandOf(wparam) == SC_KEYMENU && lparam == '-' && IsWindow(state->Active()) &&
+          !IsZoomed(state->Active())) {
         SendMessage(state->Active(), WM_SYSCOMMAND, SC_MOUSEMENU);
         return 0;
       }
@@ -340,10 +343,10 @@ LRESULT DefMdiChildProc(HWND child, UINT message, WPARAM wparam, LPARAM lparam, 
       SendMessage(client, WM_MDIDESTROY, child);
       return 0;
     case WM_SYSCOMMAND:
-      switch (wparam & 0xFFF0) {
+      switch (SystemCommandOf(wparam)) {
         case SC_NEXTWINDOW:
         case SC_PREVWINDOW:
-          SendMessage(client, WM_MDINEXT, child, (wparam & 0xFFF0) == SC_PREVWINDOW);
+          SendMessage(client, WM_MDINEXT, child, SystemCommandOf(wparam) == SC_PREVWINDOW);
           return 0;
         case SC_MOVE:
         case SC_SIZE:

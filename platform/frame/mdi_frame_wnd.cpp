@@ -6,6 +6,12 @@
 #include "platform/frame/mdi_child_wnd.h"
 #include "platform/frame/win_app.h"
 
+namespace {
+
+constexpr unsigned kLastWindowCommand = 0xE13F;
+
+}  // namespace
+
 const MessageMap& CMDIFrameWnd::Messages() {
   static const MessageMap map{
       CFrameWnd::Messages(),
@@ -22,7 +28,7 @@ HMENU CMDIFrameWnd::GetWindowMenuPopup(HMENU bar) const {
   for (int i = count - 1; i >= 0; i--) {
     const HMENU popup = GetSubMenu(bar, i);
     for (int item = 0; popup && item < GetMenuItemCount(popup); item++)
-      if (const unsigned id = GetMenuItemID(popup, item); id >= ID_WINDOW_NEW && id <= 0xE13F) return popup;
+      if (const unsigned id = GetMenuItemID(popup, item); id >= ID_WINDOW_NEW && id <= kLastWindowCommand) return popup;
   }
   return count > 1 ? GetSubMenu(bar, count - 2) : nullptr;
 }

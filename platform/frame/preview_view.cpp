@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/base/resources.h"
+#include "platform/frame/bar_length.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/strings.h"
 #include "platform/window/bevel.h"
@@ -47,7 +48,7 @@ class PreviewBar : public CControlBar {
       ::MoveWindow(GetDlgItem(kButtons[i].id), {x, 4, x + width, 27});
     }
   }
-  SIZE CalcFixedLayout(bool, bool) override { return {32767, 31 + 2}; }
+  SIZE CalcFixedLayout(bool, bool) override { return {kStretchedBar, 31 + 2}; }
   void OnUpdateCmdUI(CFrameWnd* frame, bool disable) override { UpdateDialogControls(*frame, disable); }
   bool OnWmCommand(WPARAM wparam, LPARAM) override {
     CFrameWnd* frame = GetParentFrame();
@@ -315,7 +316,7 @@ void CPreviewView::OnKeyDown(UINT key, UINT count, UINT flags) {
   }
 }
 
-// A click goes closer, and from the closest back.
+// A click zooms in, or back out from the closest level.
 void CPreviewView::OnLButtonDown(UINT, POINT) { Zoom(zoom_ == 2 ? 0 : zoom_ + 1); }
 
 void CPreviewView::OnDraw(HDC dc) {

@@ -6,6 +6,7 @@
 #include "platform/frame/strings.h"
 #include "platform/window/bevel.h"
 #include "platform/window/strings.h"
+#include "platform/window/system_commands.h"
 
 namespace {
 
@@ -53,7 +54,7 @@ bool CPropertyPage::OnApply() { return true; }
 
 bool CPropertyPage::OnCmdMsg(const Command& command) {
   if (CWnd::OnCmdMsg(command)) return true;
-  if (command.code || command.notice || command.id >= 0xF000) return false;
+  if (command.code || command.notice || command.id >= kFirstSystemCommand) return false;
   CWnd* sheet = FromHandle(GetParent());
   return sheet && sheet->OnCmdMsg(command);
 }

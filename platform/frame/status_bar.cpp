@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/resources.h"
+#include "platform/frame/bar_length.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/window/bevel.h"
 
@@ -117,7 +118,7 @@ SIZE CStatusBar::CalcFixedLayout(bool, bool) {
   ReleaseDC(0, dc);
   RECT borders{};
   CalcInsideRect(borders, true);
-  return {32767, std::max(metrics.tmHeight + 2 * 2, min_height_) - Height(borders)};
+  return {kStretchedBar, std::max(metrics.tmHeight + 2 * 2, min_height_) - Height(borders)};
 }
 
 void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, bool) {

@@ -15,7 +15,7 @@ CWinThread* AfxGetThread() { return current_thread; }
 
 namespace {
 
-// The objects around the message's window, inner ones first; `outermost` answers the last window looked at.
+// Offers the message to its window's object and its ancestors', inner ones first. `outermost` receives the last window.
 bool OfferMessage(const MSG& message, HWND* outermost) {
   for (HWND window = message.hwnd; window; window = GetParent(window)) {
     *outermost = window;

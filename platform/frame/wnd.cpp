@@ -24,7 +24,7 @@ struct Bound {
   std::map<HWND, std::weak_ptr<void>> by_window;  // CWnd::Binding
 };
 Bound& AllBound() {
-  static auto& bound = *new Bound;  // threads may outlive the statics
+  static auto& bound = *new Bound;  // Never freed: threads may use it during exit.
   return bound;
 }
 

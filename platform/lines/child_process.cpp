@@ -6,6 +6,7 @@
 
 #include <vector>
 
+#include "platform/base/spawn_attributes.h"
 #include "platform/lines/descriptor.h"
 
 pid_t Spawn(std::span<const std::string> arguments, std::span<const int> descriptors) {
@@ -27,18 +28,10 @@ pid_t Spawn(std::span<const std::string> arguments, std::span<const int> descrip
   }
   posix_spawn_file_actions_addclosefrom_np(&actions, count);
 
-  posix_spawnattr_t attributes;
-  posix_spawnattr_init(&attributes);
-  sigset_t none, all;
-  sigemptyset(&none);
-  sigfillset(&all);
-  posix_spawnattr_setsigmask(&attributes, &none);
-  posix_spawnattr_setsigdefault(&attributes, &all);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSID);
+  const SpawnAttributes attributes;
 
   pid_t id = 0;
-  const int error = posix_spawnp(&id, pointers[0], &actions, &attributes, pointers.data(), environ);
-  posix_spawnattr_destroy(&attributes);
+  const int error = posix_spawnp(&id, pointers[0], &actions, attributes.get(), pointers.data(), environ);
   posix_spawn_file_actions_destroy(&actions);
   return error == 0 ? id : 0;
 }

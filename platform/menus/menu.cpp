@@ -17,7 +17,7 @@ struct Menus {
   std::map<HWND, HMENU> system_menus;
 };
 Menus& All() {
-  static auto& menus = *new Menus;  // threads may outlive the statics
+  static auto& menus = *new Menus;  // Never freed: threads may use it during exit.
   return menus;
 }
 

@@ -1,4 +1,4 @@
-// The bar under a window's caption, and the ways into the menus.
+// The menu bar, and the keys and clicks that open menus.
 #include "platform/menus/menu_bar.h"
 
 #include <algorithm>
@@ -24,7 +24,7 @@ struct Bars {
   std::map<HWND, BarState> by_window;
 };
 Bars& All() {
-  static auto& bars = *new Bars;  // threads may outlive the statics
+  static auto& bars = *new Bars;  // Never freed: threads may use it during exit.
   return bars;
 }
 

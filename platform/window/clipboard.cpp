@@ -6,8 +6,8 @@ namespace {
 
 struct Clipboard {
   std::mutex mutex;  // guards all; nothing is sent or asked with it held
-  DWORD thread = 0;  // that has it open
-  HWND window = 0;   // for which it was opened
+  DWORD thread = 0;  // the thread that has it open
+  HWND window = 0;   // the window that opened it
   HWND owner = 0;
   std::map<UINT, std::optional<std::string>> data;  // without text: promised
   bool changed = false;                             // since it was opened
@@ -49,7 +49,7 @@ std::string WithCarriageReturns(const std::string& text) {
   return out;
 }
 
-// Other programs can't wait for us, so a promise of text is kept as soon as the copying is over.
+// Other programs can't wait for us, so promised text is rendered as soon as the clipboard is closed.
 void OfferText(HWND owner) {
   auto queue = QueueOf(owner);
   if (!queue) queue = MessageQueue::Current().shared_from_this();

@@ -5,6 +5,12 @@
 #include "platform/base/session.h"
 #include "platform/window/window_tree.h"
 
+namespace {
+
+constexpr UINT kFirstRegisteredMessage = 0xC000;
+
+}  // namespace
+
 bool GetMessage(MSG* message, HWND window, UINT first, UINT last) {
   MessageQueue::Current().Next(message, {window, first, last}, true, true);
   return message->message != WM_QUIT;
@@ -78,7 +84,7 @@ bool PostMessage(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
 // Programs talk in registered messages; the parameters of others are often pointers, which mean nothing elsewhere.
 void ReceiveFromOtherPrograms() {
   ReceivePosts([](const SessionPost& post) {
-    if (post.message < 0xC000) return;
+    if (post.message < kFirstRegisteredMessage) return;
     if (post.window)
       PostHere(post.window, post.message, post.wparam, post.lparam);
     else

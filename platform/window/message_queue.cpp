@@ -18,7 +18,7 @@ struct Threads {
   DWORD last = 0;
 };
 Threads& AllThreads() {
-  static auto& threads = *new Threads;  // threads may outlive the statics
+  static auto& threads = *new Threads;  // Never freed: threads may use it during exit.
   return threads;
 }
 
@@ -218,7 +218,7 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
   std::unique_lock lock(mutex_);
   for (;;) {
     ServeSent(lock);
-    const std::uint64_t seen = changes_;  // what comes while the lock is open isn't slept over
+    const std::uint64_t seen = changes_;  // Don't sleep through a change that happens while the mutex is released.
     if (done) {
       lock.unlock();
       if ((*done)()) return false;

@@ -1,4 +1,4 @@
-// Cursors, system measures, and the sound of a refusal.
+// Cursors, system metrics and the beep.
 #include <algorithm>
 #include <list>
 

@@ -1,6 +1,7 @@
 // What happens to a message that a window doesn't handle itself.
 #include <algorithm>
 
+#include "platform/window/key_flags.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -34,6 +35,12 @@ LRESULT GetText(HWND window, std::size_t size, char* out) {
   w->text.copy(out, count);
   out[count] = 0;
   return LRESULT(count);
+}
+
+LRESULT TextLength(HWND window) {
+  Tree tree;
+  Window* w = tree[window];
+  return w ? LRESULT(w->text.size()) : 0;
 }
 
 LRESULT Erase(HWND window, HDC dc) {
@@ -97,11 +104,44 @@ LRESULT SystemKey(HWND window, UINT message, WPARAM key, LPARAM lparam) {
       SendMessage(window, WM_CONTEXTMENU, window, -1);
       return 0;
     }
-    alone = (key == VK_MENU || key == VK_F10) && !(lparam & 1 << 30);
+    alone = (key == VK_MENU || key == VK_F10) && !(HIWORD(lparam) & KF_REPEAT);
   } else if (message == WM_SYSCHAR) {
     if (key != VK_RETURN) SendMessage(GetTopLevelWindow(window), WM_SYSCOMMAND, SC_KEYMENU, LPARAM(key));
   } else if (std::exchange(alone, false) && (key == VK_MENU || key == VK_F10)) {
     SendMessage(GetTopLevelWindow(window), WM_SYSCOMMAND, SC_KEYMENU);
+  }
+  return 0;
+}
+
+// The mouse and the keyboard.
+LRESULT DefaultInput(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  switch (message) {
+    case WM_SETCURSOR:
+      return DefaultCursor(window, HWND(wparam), lparam);
+    case WM_MOUSEACTIVATE:
+      return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : LRESULT(MA_ACTIVATE);
+    case WM_RBUTTONUP: {
+      const POINT at = ClientToScreen(window, PointOf(lparam));
+      SendMessage(window, WM_CONTEXTMENU, window, MAKELPARAM(at.x, at.y));
+      return 0;
+    }
+    case WM_KEYDOWN:
+      if (wparam == VK_F1) SendMessage(window, WM_HELP);
+      return 0;
+    case WM_KEYUP:
+      if (wparam == VK_APPS) SendMessage(window, WM_CONTEXTMENU, window, -1);
+      return 0;
+    case WM_HELP:
+    case WM_CONTEXTMENU:
+      return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : 0;
+    case WM_SYSKEYDOWN:
+    case WM_SYSKEYUP:
+    case WM_SYSCHAR:
+      return SystemKey(window, message, wparam, lparam);
+    case WM_CANCELMODE:
+      CancelMenus();
+      if (GetCapture() == window) ReleaseCapture();
+      return 0;
   }
   return 0;
 }
@@ -130,11 +170,8 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
       return SetText(window, reinterpret_cast<const char*>(lparam));
     case WM_GETTEXT:
       return GetText(window, wparam, reinterpret_cast<char*>(lparam));
-    case WM_GETTEXTLENGTH: {
-      Tree tree;
-      Window* w = tree[window];
-      return w ? LRESULT(w->text.size()) : 0;
-    }
+    case WM_GETTEXTLENGTH:
+      return TextLength(window);
     case WM_GETICON:
     case WM_QUERYDRAGICON:
       return GetIcon(window);
@@ -164,33 +201,6 @@ LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_CTLCOLORSCROLLBAR:
     case WM_CTLCOLORSTATIC:
       return ControlColors(reinterpret_cast<HDC>(wparam), false);
-
-    case WM_SETCURSOR:
-      return DefaultCursor(window, HWND(wparam), lparam);
-    case WM_MOUSEACTIVATE:
-      return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : LRESULT(MA_ACTIVATE);
-    case WM_RBUTTONUP: {
-      const POINT at = ClientToScreen(window, PointOf(lparam));
-      SendMessage(window, WM_CONTEXTMENU, window, MAKELPARAM(at.x, at.y));
-      return 0;
-    }
-    case WM_KEYDOWN:
-      if (wparam == VK_F1) SendMessage(window, WM_HELP);
-      return 0;
-    case WM_KEYUP:
-      if (wparam == VK_APPS) SendMessage(window, WM_CONTEXTMENU, window, -1);
-      return 0;
-    case WM_HELP:
-    case WM_CONTEXTMENU:
-      return IsChildStyle(window) ? SendMessage(GetParent(window), message, wparam, lparam) : 0;
-    case WM_SYSKEYDOWN:
-    case WM_SYSKEYUP:
-    case WM_SYSCHAR:
-      return SystemKey(window, message, wparam, lparam);
-    case WM_CANCELMODE:
-      CancelMenus();
-      if (GetCapture() == window) ReleaseCapture();
-      return 0;
   }
-  return 0;
+  return DefaultInput(window, message, wparam, lparam);
 }

@@ -9,6 +9,7 @@
 #include "platform/menus/menu_bar.h"
 #include "platform/window/bevel.h"
 #include "platform/window/caption_button.h"
+#include "platform/window/system_commands.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -318,7 +319,7 @@ LRESULT DefaultFrame(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
 
 LRESULT DefaultSysCommand(HWND window, WPARAM command, LPARAM lparam) {
   const int low = int(command & 0xF);
-  switch (command & 0xFFF0) {
+  switch (SystemCommandOf(command)) {
     case SC_CLOSE:
       SendMessage(window, WM_CLOSE);
       break;

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr unsigned kDoubleClickMilliseconds = 500;
+
 // What the display saw last; the display thread writes it.
 struct Now {
   std::mutex mutex;
@@ -147,7 +149,7 @@ void RaiseDialogOf(HWND disabled) {
   Display().Raise(popup, true);
 }
 
-// What a key types when nobody said it: of messages that the programs make themselves.
+// The character for a key message that carries none, as those that programs make themselves.
 BYTE PlainCharacter(WPARAM key) {
   switch (key) {
     case VK_RETURN:
@@ -232,7 +234,7 @@ void SetCursorPos(POINT screen) {
   Display().MoveCursor(screen);
 }
 
-unsigned GetDoubleClickTime() { return 500; }
+unsigned GetDoubleClickTime() { return kDoubleClickMilliseconds; }
 
 // ---- From the display's thread
 
@@ -255,7 +257,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
     event.keys = now.keys;
   }
   if (IsWindowEnabled(top)) return queue->PostInput(event);
-  // Lost, not kept for later; but a press shows what the window waits for.
+  // Input to a disabled window is dropped, but a press raises the dialog that it waits for.
   if (IsPress(message))
     queue->PostAction([top] {
       RaiseDialogOf(top);

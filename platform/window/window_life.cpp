@@ -28,7 +28,7 @@ std::shared_ptr<WNDCLASS> FindClass(const std::string& name) {
   return found == all.by_name.end() ? nullptr : found->second;
 }
 
-// Where a window goes that doesn't care: each a little below the last one.
+// The default position: each window a little below the previous one.
 RECT DefaultPlace(const CREATESTRUCT& create) {
   static std::atomic<int> count = 0;
   int step = 26 * (count++ % 8);

@@ -186,7 +186,7 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint) {
     if (Window* w = tree[window]) {
       area = std::exchange(w->update, {});
       erase = std::exchange(w->erase, false);
-      // Drawn over without asking, they have to be painted after it.
+      // The parent paints over them, so they must be repainted after it.
       if (!w->Is(WS_CLIPCHILDREN))
         for (Window* child : w->children)
           if (child->Is(WS_VISIBLE) && area.Touches(child->place)) {
@@ -271,7 +271,7 @@ void RedrawWindow(HWND window, const RECT* area, UINT flags) {
 
 namespace {
 
-// Moves the pixels that show in `from` by (dx, dy); answers where they arrived.
+// Moves the visible pixels of `from` by (dx, dy) and returns their new area.
 Region MovePixels(Surface& surface, const Region& from, const RECT& limit, int dx, int dy) {
   Region to = from;
   to.Offset(dx, dy);

@@ -24,7 +24,15 @@ bool Reorder(Tree& tree, Window* w, HWND after) {
   return all != before;
 }
 
-// Applies pos and leaves in its flags what didn't change.
+// `known` means that the display has shown the window before.
+void TellDisplay(const WINDOWPOS& pos, const RECT& place, bool known) {
+  if (known && (pos.flags & (SWP_NOMOVE | SWP_NOSIZE)) != (SWP_NOMOVE | SWP_NOSIZE)) Display().Place(pos.hwnd, place);
+  if (pos.flags & SWP_SHOWWINDOW) ShowOnDisplay(pos.hwnd, pos.flags & SWP_NOACTIVATE ? SW_SHOWNA : SW_SHOW);
+  if (known && !(pos.flags & SWP_NOZORDER) && pos.hwndInsertAfter == HWND_TOP) Display().Raise(pos.hwnd, false);
+  if (pos.flags & SWP_HIDEWINDOW && known) Display().Show(pos.hwnd, SW_HIDE);
+}
+
+// Applies pos, and sets its SWP_NO... flags for whatever didn't change.
 void Apply(WINDOWPOS& pos, bool tell_display) {
   int width, menu = 0;
   {
@@ -81,11 +89,7 @@ void Apply(WINDOWPOS& pos, bool tell_display) {
     known = w->shown_before;
   }
   pos.x = place.left, pos.y = place.top, pos.cx = Width(place), pos.cy = Height(place);
-  if (!top || !tell_display) return;
-  if (known && (pos.flags & (SWP_NOMOVE | SWP_NOSIZE)) != (SWP_NOMOVE | SWP_NOSIZE)) Display().Place(pos.hwnd, place);
-  if (pos.flags & SWP_SHOWWINDOW) ShowOnDisplay(pos.hwnd, pos.flags & SWP_NOACTIVATE ? SW_SHOWNA : SW_SHOW);
-  if (known && !(pos.flags & SWP_NOZORDER) && pos.hwndInsertAfter == HWND_TOP) Display().Raise(pos.hwnd, false);
-  if (pos.flags & SWP_HIDEWINDOW && known) Display().Show(pos.hwnd, SW_HIDE);
+  if (top && tell_display) TellDisplay(pos, place, known);
 }
 
 void Position(WINDOWPOS pos, bool tell_display) {

@@ -12,7 +12,7 @@ struct Store {
   std::vector<Window*> tops;
 };
 Store& All() {
-  static auto& store = *new Store;  // threads may outlive the statics
+  static auto& store = *new Store;  // Never freed: threads may use it during exit.
   return store;
 }
 
@@ -225,7 +225,7 @@ DWORD GetWindowThreadId(HWND window) {
 // ---- What a window carries
 
 namespace {
-// Reads or writes one field of a window; answers what it held, or nothing for a stale handle.
+// Reads or writes one field of a window. Returns its previous value, or nothing for a stale handle.
 template <class T>
 T Get(HWND window, T Window::*field) {
   Tree tree;

@@ -6,6 +6,7 @@
 
 #include "core/base/text.h"
 #include "platform/dialogs/dialog_table.h"
+#include "platform/frame/bar_length.h"
 #include "platform/frame/frame_wnd.h"
 #include "uikit/draw/button_drawing.h"
 
@@ -59,7 +60,7 @@ int LayoutButtons(std::span<ButtonPlace> places, int height, int table_height) {
   return height;
 }
 
-// The command's handler speaks to all buttons of that command; a text goes to the last one only.
+// The handler's state applies to all buttons of that command, its text to the last one only.
 class ButtonBar::ButtonUI : public CCmdUI {
  public:
   explicit ButtonUI(Row& row) : row_(row) {}
@@ -148,7 +149,7 @@ void ButtonBar::Activate(unsigned table) {
 SIZE ButtonBar::CalcFixedLayout(bool, bool) {
   RECT borders{};
   CalcInsideRect(borders, true);
-  return {32767, height_ - Height(borders)};
+  return {kStretchedBar, height_ - Height(borders)};
 }
 
 void ButtonBar::OnUpdateCmdUI(CFrameWnd* target, bool disable) {

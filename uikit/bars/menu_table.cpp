@@ -7,7 +7,7 @@
 namespace uikit {
 namespace {
 
-// The flags of the next item, without those that are none of the codes' business; nothing when it is left out.
+// Returns the next item's flags as the codes change them, or nothing if the item is left out.
 std::optional<UINT> ApplyItemCode(std::string_view& codes, UINT flags) {
   if (codes.empty() || codes[0] == '*') return flags;
   const char code = codes[0];

@@ -60,10 +60,10 @@ int TitleWidth(const std::string& title, bool icon) {
   return needed > font.Across(width) && needed <= font.Across(all) ? all : width;
 }
 
-// Presses that no window got yet; characters on their way to one stay.
+// Discards key presses that no window has got yet. Characters already addressed to a window stay.
 void DropKeys(UINT first, UINT last) {
   for (MSG key; PeekMessage(&key, 0, first, last, PM_REMOVE);) {
-    if (key.message != WM_QUIT) continue;  // comes whatever is asked for
+    if (key.message != WM_QUIT) continue;  // WM_QUIT passes every filter.
     PostQuitMessage(int(key.wParam));
     return;
   }

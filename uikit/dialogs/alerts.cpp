@@ -95,7 +95,7 @@ struct ThreadState {
   std::recursive_timed_mutex showing;
 };
 ThreadState& State() {
-  static auto& state = *new ThreadState;  // threads may outlive the statics
+  static auto& state = *new ThreadState;  // Never freed: threads may use it during exit.
   return state;
 }
 
@@ -117,10 +117,10 @@ LRESULT AlertBox::OnRunRequest(WPARAM, LPARAM parameter) {
   return 0;
 }
 
-// Also answers messages that other threads sent. Keys and clicks wait.
+// Also serves messages sent by other threads. Keys and clicks stay queued.
 void PaintWindows() {
   for (MSG paint; PeekMessage(&paint, 0, WM_PAINT, WM_PAINT, PM_REMOVE);) {
-    if (paint.message == WM_QUIT) return PostQuitMessage(int(paint.wParam));  // comes whatever is asked for
+    if (paint.message == WM_QUIT) return PostQuitMessage(int(paint.wParam));  // WM_QUIT passes every filter.
     DispatchMessage(paint);
   }
 }

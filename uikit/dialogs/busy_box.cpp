@@ -25,7 +25,7 @@ const DialogTable kBusyBox{
 
 bool IsEnabled(HWND window) { return window && IsWindowEnabled(window); }
 
-// False for the end of the program, which stays in the queue.
+// Returns false for WM_QUIT, which stays in the queue.
 bool ServeWaitingMessages() {
   MSG message;
   while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {

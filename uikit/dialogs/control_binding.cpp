@@ -36,7 +36,7 @@ void ControlBinding::RequireNumber(InvalidField& invalid, const NumberRule& rule
     SetError(invalid, rule.title, rule.range_message);
 }
 
-// The last member comes first, as controls always did it here.
+// The fields are visited in reverse order of declaration.
 void FieldOwner::ExchangeFields(CDataExchange* exchange) {
   for (ControlBinding* field : fields_ | std::views::reverse)
     if (exchange->Control(field->id())) field->Exchange(exchange);

@@ -194,28 +194,31 @@ bool ListEditField::Create(HWND dialog, unsigned id, const ListFieldOptions& opt
   }
   ::DestroyWindow(holder);
 
+  MakeLists(dialog, {place.left, bottom, end + button, std::max(place.bottom, bottom + line)}, second, font);
+  created_ = true;
+  UpdateParts();
+  return true;
+}
+
+void ListEditField::MakeLists(HWND dialog, const RECT& area, int split, HFONT font) {
   const DWORD where = options_.drop_down ? DWORD{WS_POPUP} : WS_CHILD | WS_VISIBLE;
   for (int i = 0; i <= int(HasSecond()); i++) {
     const bool last = i == int(HasSecond());
-    const RECT area{i ? second : place.left, bottom, last ? end + button : second,
-                    std::max(place.bottom, bottom + line)};
+    const RECT place{i ? split : area.left, area.top, last ? area.right : split, area.bottom};
     List& list = parts_->lists[i];
     const DWORD bar = last ? WS_VSCROLL | (options_.drop_down ? 0 : DWORD{LBS_DISABLENOSCROLL}) : 0;
     list.Create({.class_name = "ListBox",
                  .style = where | WS_BORDER | LBS_NOTIFY | LBS_HASSTRINGS | bar,
                  .ex_style = options_.drop_down ? DWORD{WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE} : 0,
-                 .x = area.left,
-                 .y = area.top,
-                 .cx = Width(area),
-                 .cy = Height(area),
+                 .x = place.left,
+                 .y = place.top,
+                 .cx = Width(place),
+                 .cy = Height(place),
                  .parent = dialog,
                  .id = kNoId});
     list.SetFont(font, false);
   }
   if (HasSecond()) parts_->lists[1].follower = &parts_->lists[0];
-  created_ = true;
-  UpdateParts();
-  return true;
 }
 
 void ListEditField::OnDestroy() {

@@ -8,10 +8,11 @@
 namespace uikit {
 namespace {
 
+constexpr unsigned kReloadMilliseconds = 100;
 constexpr int kFewRows = 8000;
 constexpr unsigned kTypingTimer = 1, kReloadTimer = 2;
 
-// The model's files are open, and its rows stay.
+// While this lives, the model's files stay open and its rows stay loaded.
 struct Use {
   Use(ListModel& used, HWND parent) : model(used), hold(used) { model.BeginUse(parent); }
   ~Use() { model.EndUse(); }
@@ -52,7 +53,7 @@ void ModelListBox::SetModel(StringModel* model, bool at_start) {
 
 bool ModelListBox::ReloadLater() {
   if (!model_->IsHeld()) return false;
-  SetTimer(kReloadTimer, 100);
+  SetTimer(kReloadTimer, kReloadMilliseconds);
   return true;
 }
 

@@ -3,7 +3,7 @@
 namespace uikit {
 namespace {
 
-// Ticked and not differ in the lowest bit; pressed ones look different.
+// The ticked and unticked glyphs differ in the lowest bit; the pressed ones are separate glyphs.
 enum Box : unsigned { kTicked = 610, kEmpty = 611, kTickedPressed = 612, kEmptyPressed = 613 };
 constexpr unsigned kPress = 6, kToggle = 7;
 

@@ -5,6 +5,7 @@
 
 #include "core/app/window_messages.h"
 #include "platform/base/resources.h"
+#include "platform/window/system_commands.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/caption_animation.h"
 #include "uikit/mdi/strings.h"
@@ -234,7 +235,7 @@ LRESULT XMDIChildWnd::OnSetText(WPARAM, LPARAM) {
 LRESULT XMDIChildWnd::DoContextMenu(HWND, POINT) { return Default(); }
 
 void XMDIChildWnd::OnSysCommand(UINT command, LPARAM lparam) {
-  const UINT what = command & 0xFFF0;
+  const UINT what = SystemCommandOf(command);
   const bool may_open = !minimized_ || SendMessage(WM_QUERYOPEN);
   switch (what) {
     case SC_MINIMIZE:

@@ -14,7 +14,7 @@ namespace uikit {
 
 namespace {
 
-// There is one mouse.
+// All icons share this state, since there is only one mouse.
 struct {
   XMDIChildWnd* pressed = nullptr;  // the icon that has the capture
   POINT pressed_at;

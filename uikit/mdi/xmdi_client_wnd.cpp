@@ -6,6 +6,7 @@
 
 #include "core/base/busy_cursor.h"
 #include "platform/menus/menu.h"
+#include "platform/window/system_commands.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/xmdi_child_wnd.h"
 
@@ -83,7 +84,7 @@ void XMDIClientWnd::OnMenuSelect(UINT item, UINT flags, HMENU menu) {
 
 // What was chosen in an icon's menu.
 bool XMDIClientWnd::OnWmCommand(WPARAM wparam, LPARAM lparam) {
-  if ((wparam & 0xF000) != 0xF000) return CWnd::OnWmCommand(wparam, lparam);
+  if ((wparam & kFirstSystemCommand) != kFirstSystemCommand) return CWnd::OnWmCommand(wparam, lparam);
   if (XMDIChildWnd* child = FirstKitChild()) child->SendMessage(WM_SYSCOMMAND, wparam, lparam);
   return true;
 }

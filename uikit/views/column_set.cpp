@@ -125,7 +125,7 @@ void ColumnSet::OnButtonUp(POINT point) {
 
 // ---- Dragging an edge
 
-// From where on the header looks different when this edge moves. A text at the right edge of its column moves along.
+// Returns the x from which the header changes when this edge moves. A right-aligned text moves with the edge.
 int ColumnSet::RepaintStart(int edge, int from) const {
   const Column& before = columns_[edge - 1];
   return std::max(GetHeaderRect().left, before.left_aligned ? from : before.left);
@@ -159,7 +159,7 @@ void ColumnSet::EndDrag(POINT point) {
   FinishDrag(line);
 }
 
-// The button went up where nobody saw it.
+// The button was released without our getting the message.
 void ColumnSet::CancelDrag() {
   const RECT changed = ChangedRange(GetHeaderRect()), line = GetDragLine();
   for (Column& column : columns_) column.left = column.saved;

@@ -1,5 +1,6 @@
 #include "uikit/views/lcontrol_bar.h"
 
+#include "platform/frame/bar_length.h"
 #include "platform/frame/frame_wnd.h"
 #include "uikit/views/lscroll_view.h"
 
@@ -53,7 +54,7 @@ bool LControlBar::Create(HWND parent, int height, unsigned id, DWORD style) {
 SIZE LControlBar::CalcFixedLayout(bool, bool) {
   RECT borders;
   CalcInsideRect(borders, true);
-  return {32767, height_ - Height(borders)};
+  return {kStretchedBar, height_ - Height(borders)};
 }
 
 void LControlBar::DoPaint(HDC dc) {

@@ -75,7 +75,7 @@ int ListView::FirstRow(PaintContext& context) {
   return row;
 }
 
-// Twice over the rows: first all of them are made ready, so that the drawing isn't held up by reading.
+// Two passes: all rows are loaded first, so that drawing isn't held up by reading.
 void ListView::DrawContent(PaintContext& context) {
   if (std::exchange(drawing_, true)) {  // from a message that came while a page was printed
     missed_ = true;

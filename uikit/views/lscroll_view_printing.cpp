@@ -24,6 +24,8 @@ namespace uikit {
 
 namespace {
 
+constexpr int kLeftMargin = 75, kOtherMargins = 50;  // in hundredths of an inch
+
 HFONT PrinterFont(LOGFONT font, HDC printer) {  // from points
   font.lfHeight = -font.lfHeight * GetDeviceCaps(printer, LOGPIXELSY) / 72;
   font.lfWidth = font.lfWidth * GetDeviceCaps(printer, LOGPIXELSX) / 72;
@@ -64,10 +66,10 @@ void LScrollView::OnBeginPrinting(HDC dc, CPrintInfo* info) {
   print_time_ = CurrentTime().FormatRfc822();
   const SIZE per_inch = context.GetUnitsPerInch();
   page_.rule = std::max(per_inch.cy * 20 / 2540, 2);
-  page_.left = per_inch.cx * 75 / 100;
-  page_.top = per_inch.cy * 50 / 100;
-  page_.printable = {units.XToDoc(GetDeviceCaps(dc, HORZRES)) - page_.left - per_inch.cx * 50 / 100,
-                     units.YToDoc(GetDeviceCaps(dc, VERTRES)) - page_.top - per_inch.cy * 50 / 100};
+  page_.left = per_inch.cx * kLeftMargin / 100;
+  page_.top = per_inch.cy * kOtherMargins / 100;
+  page_.printable = {units.XToDoc(GetDeviceCaps(dc, HORZRES)) - page_.left - per_inch.cx * kOtherMargins / 100,
+                     units.YToDoc(GetDeviceCaps(dc, VERTRES)) - page_.top - per_inch.cy * kOtherMargins / 100};
   page_.body_line = std::max(page_.body.tmHeight + page_.body.tmExternalLeading, 1);
   page_.header_line = page_.header.tmHeight + page_.header.tmExternalLeading;
   page_.header_block = GetHeaderLineCount() * page_.header_line;

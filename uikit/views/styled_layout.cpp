@@ -7,6 +7,9 @@ namespace uikit {
 
 namespace {
 
+constexpr char kBullet = '\x95';                           // in Windows-1252
+constexpr int kLargerPercent = 120, kSmallerPercent = 90;  // for each step of the font's size
+
 bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 bool IsControl(char c) { return static_cast<unsigned char>(c) < ' '; }
 
@@ -63,7 +66,7 @@ void StyledLayout::Measure(HDC dc, HFONT font, int width) {
   average_ = metrics.tmAveCharWidth;
   base_height_ = metrics.tmHeight;
   LOGFONT description;
-  if (GetObject(font, &description) && description.lfFaceName == "Arial") bullet_ = char(149);
+  if (GetObject(font, &description) && description.lfFaceName == "Arial") bullet_ = kBullet;
   width_ = width - average_ / 2;
   base_font_ = font;
 }
@@ -115,8 +118,8 @@ LayoutFont* StyledLayout::GetFont(HDC dc, const TextFormat& format) {
       looks.lfPitchAndFamily = FIXED_PITCH;
       looks.lfFaceName = "Courier New";
     }
-    for (int size = format.size; size > kNormalSize; size--) looks.lfHeight = looks.lfHeight * 120 / 100;
-    for (int size = format.size; size < kNormalSize; size++) looks.lfHeight = looks.lfHeight * 90 / 100;
+    for (int size = format.size; size > kNormalSize; size--) looks.lfHeight = looks.lfHeight * kLargerPercent / 100;
+    for (int size = format.size; size < kNormalSize; size++) looks.lfHeight = looks.lfHeight * kSmallerPercent / 100;
     font->font = CreateFontIndirect(looks);
     if (!font->font) return nullptr;
     font->owned = true;
