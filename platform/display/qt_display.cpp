@@ -305,7 +305,10 @@ void QtDisplay::Activate(TopWindow& top) {
 // The program already knows about an activation that it asked for. Until the desktop has complied, it may give the
 // focus to a window that has just appeared, and is asked again. Only a final focus on another window is reported.
 void QtDisplay::FocusMoved() {
-  auto* top = dynamic_cast<TopWindow*>(QGuiApplication::focusWindow());
+  QWindow* focus = QGuiApplication::focusWindow();
+  // Qt loses track of the focus when a window goes before the desktop has finished showing it.
+  if (!focus || !focus->isVisible()) focus = WindowWithKeyboard();
+  auto* top = dynamic_cast<TopWindow*>(focus);
   const HWND now = top ? top->Handle() : 0;
   if (asked_ && since_asked_.elapsed() < kActivationTime) {
     reported_ = asked_;

@@ -5,16 +5,35 @@
 // Qt's headers must come first.
 #include <X11/Xlib.h>
 
+namespace {
+
+Display* ServerOfQt() {
+  const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+  return x11 ? x11->display() : nullptr;
+}
+
+}  // namespace
+
 std::shared_ptr<void> ConnectToXServer() {
   Display* const server = XOpenDisplay(nullptr);
   return server ? std::shared_ptr<Display>(server, XCloseDisplay) : nullptr;
 }
 
+QWindow* WindowWithKeyboard() {
+  Display* const server = ServerOfQt();
+  if (!server) return nullptr;
+  Window focus = None;
+  int reverts_to = 0;
+  XGetInputFocus(server, &focus, &reverts_to);
+  for (QWindow* window : QGuiApplication::topLevelWindows())
+    if (window->isVisible() && window->winId() == focus) return window;
+  return nullptr;
+}
+
 // Qt's own modality would also block the owner's other windows, such as an alert of another thread.
 void SetModalHint(QWindow& window, bool is_modal) {
   constexpr int kLongValues = 32;
-  const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-  Display* const server = x11 ? x11->display() : nullptr;
+  Display* const server = ServerOfQt();
   if (!server) return;
   XEvent event{};
   event.xclient.type = ClientMessage;

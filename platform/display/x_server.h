@@ -9,5 +9,8 @@ class QWindow;
 // client starts anew.
 std::shared_ptr<void> ConnectToXServer();
 
+// Null if the keyboard is with none of this program's windows, or the desktop is not X.
+QWindow* WindowWithKeyboard();
+
 // Tells the desktop whether a window that is showing keeps its owner from taking input.
 void SetModalHint(QWindow& window, bool is_modal);
