@@ -40,6 +40,12 @@ TEST_F(GameSession, AGameThatCannotBeStartedGivesTheLockerRoomBack) {
   ExpectLockerRoomToWork();
 }
 
+TEST_F(GameSession, AGameThatFailsBeforeItTakesTheLineIsNotWaitedFor) {
+  StartGame("false");
+  EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("Failed to start the game.")));
+  ExpectLockerRoomToWork();
+}
+
 TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
   StartGame("true");
   Press(kIdNone, CBackgroundDlg::kCancelGameButton);

@@ -39,6 +39,12 @@ TEST_F(LauncherPrograms, QuorWiglHoldsTheLineWhileTheGameRuns) {
   EXPECT_FALSE(LineIsTaken());
 }
 
+TEST_F(LauncherPrograms, QuorWiglIsSeenToHoldTheLineForAGameThatEndsAtOnce) {
+  Program launcher({"quorwigl", "-tsexe", "/bin/true"});
+  EXPECT_TRUE(Eventually([&] { return LineIsTaken(); }));
+  EXPECT_EQ(launcher.Wait(), 0u);
+}
+
 TEST_F(LauncherPrograms, QuorWglLaunchesAGameAndReturnsTheLine) {
   const testkit::WebServer server;
   server.folder.Write("home.html", "<title>Home</title><a href=\"map.qvw\">Play</a><img src=\"map.png\">");

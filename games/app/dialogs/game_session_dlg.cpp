@@ -16,9 +16,16 @@ enum : UINT {
   kGameOverMessage,  // from the watch's thread
 };
 
+// A launcher that ends without an error may have left the game running.
+bool HasFailed(HANDLE process) {
+  DWORD code = 0;
+  return GetExitCodeProcess(process, &code) && code != 0 && code != STILL_ACTIVE;
+}
+
 }  // namespace
 
 CGameSessionDlg::~CGameSessionDlg() {
+  watch_.Stop();
   if (process_) CloseHandle(process_);
 }
 
@@ -85,7 +92,8 @@ void CGameSessionDlg::StartProcess() {
 
   SetStatus(text::kStartingWaitThread);
   const auto ended = [window = m_hWnd](bool took_line) { ::PostMessage(window, kGameOverMessage, took_line); };
-  if (!watch_.Start(tsGetCommsOwner, std::chrono::seconds(state().game_start_wait), app().event_log, ended)) {
+  const GameWatch::Game game{tsGetCommsOwner, [process = process_] { return HasFailed(process); }};
+  if (!watch_.Start(game, std::chrono::seconds(state().game_start_wait), app().event_log, ended)) {
     ShowMessageBox(text::kGameNotAwaited);
     ThrowGameException();
   }
@@ -101,6 +109,7 @@ LRESULT CGameSessionDlg::OnGameOver(WPARAM took_line, LPARAM) { return PostEvent
 
 LRESULT CGameSessionDlg::EndGame(WPARAM took_line, LPARAM) {
   return Request("EndGame", [&] {
+    const bool failed = HasFailed(process_);
     TerminateProcess(process_);  // if it is still running
     heading_.SetCaption(LoadLangString(text::kGameEnding));
     SetGameRunning(false);
@@ -111,7 +120,7 @@ LRESULT CGameSessionDlg::EndGame(WPARAM took_line, LPARAM) {
       api()->SaveGameResult(proposal_.id, state().nickname);
     }
     SetStatus(text::kCheckingSession);
-    if (!took_line) ShowMessageBox(text::kGameTookNoLine, MessageStyle::kNotice);
+    if (!took_line) ShowMessageBox(failed ? text::kGameNotStarted : text::kGameTookNoLine, MessageStyle::kNotice);
     SendQuit(back ? kBackInLobby : kLineLost);
   });
 }

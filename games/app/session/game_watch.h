@@ -15,14 +15,20 @@ class GameWatch {
   // Called on the watch's thread, once.
   using Ended = std::function<void(bool took_line)>;
 
-  ~GameWatch();  // cancels, and waits for the thread
+  struct Game {
+    std::function<int()> line_owner;   // the process that has the line, or 0
+    std::function<bool()> has_failed;  // then nobody will take the line
+  };
 
-  // `owner` returns the process that has the line, or 0. Returns false when the thread cannot be started.
-  [[nodiscard]] bool Start(std::function<int()> owner, std::chrono::seconds patience, CTSEventLog& log, Ended ended);
+  ~GameWatch() { Stop(); }
+
+  // Returns false when the thread cannot be started.
+  [[nodiscard]] bool Start(Game game, std::chrono::seconds patience, CTSEventLog& log, Ended ended);
   void Cancel() { cancelled_ = true; }
+  void Stop();  // cancels, and waits for the thread
 
  private:
-  bool thWaitForGame(const std::function<int()>& owner, std::chrono::seconds patience, CTSEventLog& log) const;
+  bool thWaitForGame(const Game& game, std::chrono::seconds patience, CTSEventLog& log) const;
 
   std::atomic<bool> cancelled_ = false;
   std::thread thread_;

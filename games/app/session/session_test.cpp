@@ -57,7 +57,8 @@ TEST(GameWatch, TellsWhetherTheGameTookTheLine) {
     std::promise<bool> ended;
     std::size_t polls = 0;
     GameWatch watch;
-    ASSERT_TRUE(watch.Start([&] { return test.owners[std::min(polls++, test.owners.size() - 1)]; }, test.patience, log,
+    const auto owner = [&] { return test.owners[std::min(polls++, test.owners.size() - 1)]; };
+    ASSERT_TRUE(watch.Start({owner, [] { return false; }}, test.patience, log,
                             [&](bool took_line) { ended.set_value(took_line); }));
     if (test.cancel) watch.Cancel();
     EXPECT_EQ(ended.get_future().get(), test.took_line);

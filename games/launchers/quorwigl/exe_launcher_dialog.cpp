@@ -4,6 +4,7 @@
 
 #include "outside/line/game_line.h"
 #include "outside/skin/pictures.h"
+#include "platform/base/clock.h"
 #include "platform/base/file.h"
 #include "platform/base/process.h"
 #include "platform/base/sync.h"
@@ -11,6 +12,7 @@
 namespace games {
 namespace {
 
+constexpr DWORD kShortestHold = 1000;  // milliseconds
 constexpr unsigned kDialog = 102;
 const DialogTable kTable{kDialog, "Tessaril IP Game Launcher", {.width = 112}};
 
@@ -32,6 +34,7 @@ bool ExeLauncherDialog::RunGame() const {
   if (!game) return false;
   // The games client takes a game to be running for as long as somebody holds the line.
   const auto line = outside::GameLine::Take();
+  if (line) Sleep(kShortestHold);  // It only looks now and then, and would miss a game that ends at once.
   WaitForSingleObject(game, INFINITE);
   CloseHandle(game);
   return true;
