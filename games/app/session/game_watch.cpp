@@ -19,8 +19,7 @@ bool GameWatch::Start(Game game, std::chrono::seconds patience, CTSEventLog& log
   }
 }
 
-bool GameWatch::thWaitForGame(const Game& game, std::chrono::seconds patience,
-                              CTSEventLog& log) const {
+bool GameWatch::thWaitForGame(const Game& game, std::chrono::seconds patience, CTSEventLog& log) const {
   constexpr std::chrono::milliseconds kPause(50);  // short enough not to miss the shortest game
   const auto deadline = std::chrono::steady_clock::now() + patience;
   int owner = 0;
