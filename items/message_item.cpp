@@ -131,7 +131,7 @@ bool MessageItem::SetMarks(std::uint16_t new_bits, std::uint16_t mask, bool noti
     if (mask & mark) record_mask |= flag;
     if (mask & new_bits & mark) record_bits |= flag;
   }
-  // Whoever reads it anew is asked about the receipt again.
+  // If the item becomes unread, the user is asked about the receipt again when it is next read.
   const bool is_unread = mask & kRead && !(new_bits & kRead);
   if (is_unread) record_mask |= ItemRecord::kNoReceipt;
   std::optional<MailBase::FlagChange> change =
@@ -147,7 +147,8 @@ bool MessageItem::SetMarks(std::uint16_t new_bits, std::uint16_t mask, bool noti
   return true;
 }
 
-// To become unread, an item that others have, too, is claimed first: only then it can be given back to them.
+// An item that is shared with others is claimed before it is marked unread, because only a claimed item can be given
+// back to them.
 bool MessageItem::SetRead(bool read, bool notify, std::uint32_t in_box) {
   if (!read && tray() == Tray::kInTray && !SetMarks(StoredItem::kRead, StoredItem::kRead, false, in_box)) return false;
   return SetMarks(read ? StoredItem::kRead : 0, StoredItem::kRead, notify, in_box);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t kLastMessage = 24;  // counter in the base's header
 
-// Of index 26: message number, seat, and room.
+// A key of the index of kept texts: message number, seat, and unused bytes.
 class KeptTextKey : public StoredKey<16> {
  public:
   explicit KeptTextKey(std::uint32_t message = 0, std::uint16_t seat = 0) {
@@ -210,7 +210,7 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
                                             .seat = place.seat,
                                             .old_box = place.box,
                                             .new_box = target.box});
-  // Whatever was done before belongs to the move.
+  // Returning without a commit also undoes the steps before the move.
   if (moved != MoveResult::kMoved) return moved;
   if (!change.Commit()) return MoveResult::kFailed;
   if (other_boxes) AddIds(*other_boxes, others);

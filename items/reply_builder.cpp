@@ -59,7 +59,7 @@ bool IsOneOf(std::string_view name, const std::array<std::string_view, size>& na
 constexpr std::array<std::string_view, 7> kMimeLines{"MIME-Version", "Content-Description", "Content-Disposition",
                                                      "Content-ID",   "Content-MD5",         "Content-Transfer-Encoding",
                                                      "Content-Type"};
-// Written anew, or read from the parsed header.
+// These lines are written anew, or taken from the parsed header.
 constexpr std::array<std::string_view, 9> kRenewedLines{"Bcc", "Cc",       "Date",         "Lines",   "Message-ID",
                                                         "To",  "X-Mailer", "X-Newsreader", "Received"};
 constexpr std::array<std::string_view, 5> kRenewedResentLines{"Resent-To", "Resent-Cc", "Resent-Bcc", "Resent-Date",
@@ -124,7 +124,7 @@ bool ReplyBuilder::LoadForResend(const SenderIdentity& identity, const Texts& so
   parsed.ParseHeaders(source);
   HeaderLines header(source);
   while (header.Next())
-    // Who got it unseen stays unseen.
+    // Blind recipients stay hidden.
     if (!IsResentLine(header.name()) && !EqualsNoCase(header.name(), "Bcc")) header.CopyField(forward_header);
   subject = SubjectOf(source);
   SetSender(identity);

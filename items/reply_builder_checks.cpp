@@ -17,7 +17,7 @@ namespace {
 
 constexpr std::size_t kMostNamed = 4;  // unknown newsgroups in one question
 
-// True when the user goes on all the same.
+// Returns true if the user wants to continue anyway.
 bool AskHeaderEdit(std::vector<std::string> lines, bool posting_now) {
   const Answer answer = GetPrompts().Show(
       {.icon = Alert::Icon::kWarning,

@@ -78,7 +78,7 @@ void ScoreRules::Score(std::string_view group, StoredItem& article) const {
   std::uint16_t marks = 0;
   for (const Rule& rule : rules_) {
     if (!rule.condition->Matches(fields)) continue;
-    // Of "i" and "u" in one rule the latter counts, of "s" and "d" the former.
+    // Within one rule, "u" overrides "i", and "s" overrides "d".
     if (rule.clear & kWatched) marks &= ~kWatched;
     marks |= rule.set;
     if (rule.clear & kBlocked) marks &= ~kBlocked;

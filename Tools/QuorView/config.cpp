@@ -39,7 +39,7 @@ struct Work {
   std::deque<const ServerEntry*> queue;
   int running = 0;
 };
-// Workers still wait for it while the program ends.
+// It is never destroyed, because workers still wait on it while the program ends.
 Work& Shared() {
   static auto* work = new Work;
   return *work;

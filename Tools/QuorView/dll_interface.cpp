@@ -23,7 +23,7 @@ struct Tree {
   TreeNode root;
   std::vector<SocketEvent> socket_events;
 };
-// Queries may still use it while the program ends.
+// It is never destroyed, because queries may still use it while the program ends.
 Tree& Shared() {
   static auto* tree = new Tree;
   return *tree;
@@ -38,7 +38,7 @@ std::vector<std::string_view> SplitPath(std::string_view path) {
   return names;
 }
 
-// From the back: what was just made is asked for most.
+// Searches from the back, because the newest nodes are looked up most often.
 auto FindChild(TreeNode& node, std::string_view name) {
   auto found = std::find_if(node.children.rbegin(), node.children.rend(),
                             [&](const auto& child) { return CompareNoCase(child->name, name) == 0; });
@@ -98,7 +98,7 @@ void SetAttribute(const char* path, const char* key, const char* value) {
 
 void PruneTree(const char* path) {
   ViewTrace({"PruneTree", path ? path : ""});
-  // The nodes themselves go when the lock is free again.
+  // The nodes are destroyed after the lock is released.
   std::vector<std::unique_ptr<TreeNode>> removed;
   {
     std::lock_guard lock(Shared().lock);

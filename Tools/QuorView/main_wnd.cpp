@@ -136,7 +136,7 @@ class TreeItems {
         SendMessage(tree_, TVM_DELETEITEM, 0, LPARAM(below.second.handle));
         return true;
       });
-    // The servers show at once; who wants to see players opens a server.
+    // The servers show at once; the user opens a server to see its players.
     if (first && depth < 2) SendMessage(tree_, TVM_EXPAND, TVE_EXPAND, LPARAM(item.handle));
   }
 
@@ -144,7 +144,7 @@ class TreeItems {
   Item root_;
 };
 
-// Of the windows' thread.
+// Only the windows' thread uses this.
 std::optional<TreeItems> items;
 HWND report_page = 0, setup_page = 0;
 bool setup_shown = false;
@@ -241,7 +241,7 @@ void OnUpdate() {
 
 void OnTreeTimer() {
   KillTimer(main_window, kTreeTimer);
-  // While queries run, a missing server may just be on its way back.
+  // While queries run, a missing server may be about to be added again.
   items->Adjust(!QueriesRun());
   EnableJoin();
   if (!setup_shown) RefreshView(report_page, items->SelectedPath());

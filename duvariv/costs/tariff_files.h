@@ -10,13 +10,13 @@
 
 namespace duvariv {
 
-// Empty when it can't be read; nothing is shown then.
+// Returns an empty store, without an error message, if the file can't be read.
 ProfileStore ReadTariffFile(std::string_view path);
 // The name of the carrier; "" when the file has none.
 std::string ReadTariffTitle(std::string_view path);
 // The name of the first file with that title, in any case; "" when there is none.
 std::string FindTariffFile(const std::string& folder, std::string_view carrier);
-// Of all tariffs in the folder, sorted, each once, without "(free)" and "(unknown)".
+// Returns the titles of all tariffs in the folder, sorted and without duplicates, "(free)" and "(unknown)".
 std::vector<std::string> ListTariffTitles(const std::string& folder);
 
 }  // namespace duvariv

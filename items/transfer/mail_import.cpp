@@ -61,7 +61,7 @@ MailImport::Result MailImport::ReadFromMailbox(Message& message) {
   return result == ImportFile::kFailed ? kFailed : kMore;
 }
 
-// A record that leads nowhere is the last one: the message is taken, the next call fails.
+// If a record's link to the next one is broken, its message is still returned and the next call fails.
 MailImport::Result MailImport::ReadRecord(Message& message) {
   if (next_record_ == 0) return kFailed;
   if (file_.length() <= kRecordHead || next_record_ >= file_.length() - kRecordHead) return kEnd;
@@ -86,7 +86,7 @@ MailImport::Result MailImport::ReadRecord(Message& message) {
   return kMore;
 }
 
-// Its header gets what it lacks, and a line that tells of the import.
+// Adds the missing header lines, and one that records the import.
 void MailImport::Complete(Message& message) {
   const std::string domain = installation_.site->values().domain;
   MessageHeader& header = message.header;
@@ -121,7 +121,7 @@ MailImport::Result MailImport::ImportSome(std::uint32_t box) {
     batch.push_back(std::move(message));
   }
   if (batch.empty() || StoreTogether(batch, box)) return result;
-  // One of them can't be stored: the others are.
+  // The batch failed as a whole, so its messages are stored one by one.
   for (Message& message : batch) {
     Counts counts = counts_;
     if (!Store(message, box, counts)) return kFailed;
@@ -163,7 +163,7 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
   delivery.filing().text = {.header = message.lines, .has_empty_line = true, .body = &message.body};
   std::optional<MailIntake::Stored> stored = MailIntake(installation_).Store(delivery, [&] {
     if (!delivery.FileImported(message.sender, box, static_cast<std::uint16_t>(installation_.seat))) return false;
-    // Not before, since an id of ours marks what was sent from here.
+    // The id is set only now, because the delivery takes an id of ours to mean that the message was sent from here.
     if (!message.new_id.empty()) header.SetMessageId(message.new_id);
     return true;
   });

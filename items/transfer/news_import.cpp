@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::string_view kBatchLine = "#! rnews", kPlainEnd = "@@@@END";
 
-// 0 without a number.
+// Returns 0 if the line has no number.
 std::uint64_t ReadCount(std::string_view line) {
   line.remove_prefix(std::min(line.find_first_not_of(" \t", kBatchLine.size()), line.size()));
   std::uint64_t count = 0;

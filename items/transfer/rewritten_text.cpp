@@ -74,6 +74,18 @@ Lines RenameContentFields(const Lines& header, const std::optional<std::string>&
   return renamed;
 }
 
+// Reads up to and including the next empty line, and adds the lines read to `line_number`.
+ChunkReader::Result ReadEnclosedHeader(ChunkReader& reader, Lines& header, std::size_t& line_number) {
+  std::string_view line;
+  ChunkReader::Result read;
+  while ((read = reader.Next(line)) == ChunkReader::kLine) {
+    ++line_number;
+    if (line.empty()) break;
+    header.emplace_back(line);
+  }
+  return read;
+}
+
 }  // namespace
 
 std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std::uint32_t>& messages,
@@ -100,11 +112,7 @@ std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std
     ChunkReader::Result read = ChunkReader::kLine;
     if (is_first && with_header && is_fragment) {
       Lines enclosed;
-      while ((read = reader.Next(line)) == ChunkReader::kLine) {
-        ++number;
-        if (line.empty()) break;
-        enclosed.emplace_back(line);
-      }
+      read = ReadEnclosedHeader(reader, enclosed, number);
       result.header = MergeEnclosedHeader(lines, enclosed);
     } else if (is_first && with_header && !is_one_attachment && messages.size() == 1) {
       result.header = lines;

@@ -36,7 +36,7 @@ std::uint16_t BinHexCrc(std::uint16_t checksum, std::string_view bytes) {
 
 }  // namespace
 
-// The first error counts.
+// Only the first error is kept.
 void BinHexDecoder::Record(Error error) {
   if (error_ == kNoData) error_ = error;
 }

@@ -187,7 +187,7 @@ void CharsetConverter::CompleteUtf7(Converted& result) {
     return;
   }
   const std::string bytes = Base64Decoder().DecodeString(held_);
-  // One digit alone is no byte, one byte alone no character.
+  // A single leftover digit can't make a byte, and a single leftover byte can't make a character.
   if (held_.size() % 4 == 1 || bytes.size() % 2 != 0) result.clean = false;
   for (std::size_t i = 0; i + 1 < bytes.size(); i += 2)
     AddUnicode(char32_t(std::uint8_t(bytes[i]) << 8 | std::uint8_t(bytes[i + 1])), result);

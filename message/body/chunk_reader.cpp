@@ -27,7 +27,7 @@ ChunkReader::Result ChunkReader::Corrupt(int code, bool quiet) {
   return kCorrupt;
 }
 
-// At most that many bytes of the current chunk; moves on to the next one when they were the last.
+// Returns at most `count` bytes of the current chunk, and moves to the next chunk when this one is used up.
 std::string_view ChunkReader::Take(std::size_t count) {
   std::string_view taken = std::string_view(next_.chunk->bytes).substr(next_.offset, count);
   next_.offset += taken.size();

@@ -109,7 +109,7 @@ class LineEndCounter {
     last_ = position;
     ++count_;
   }
-  // Both are endless when there is no such line.
+  // Both return kEndless if there is no such line.
   std::size_t Longest() const { return count_ ? longest_ : kEndless; }
   std::size_t Average(std::size_t size) const { return count_ ? size / count_ : kEndless; }
 

@@ -31,7 +31,7 @@ bool PartData::Append(std::string_view bytes) {
   return ok_;
 }
 
-// What had been written out can't be read again.
+// Called when a block can't be read back from the temporary file.
 bool PartData::Fail() {
   ok_ = false;
   return XFile().ReportSystemError(GetLastError());

@@ -19,7 +19,7 @@ void QPEncoder::Begin(std::vector<TextBlocks>& output, const Pieces& pieces) {
   held_.clear();
 }
 
-// All but the last bytes, which are kept to see what follows. Answers how many were encoded.
+// Encodes all but the last `keep` bytes, whose encoding depends on what follows. Returns how many were encoded.
 std::size_t QPEncoder::Encode(std::string_view bytes, std::size_t keep) {
   std::size_t done = 0;
   std::size_t run = 0;  // readable ones behind those done

@@ -40,7 +40,7 @@ class RegExpCompiler {
   int Length(std::size_t begin) const { return int(steps_.size() - begin); }
   void Fork(std::size_t at, int jump) { steps_.insert(steps_.begin() + std::ptrdiff_t(at), {Step::kFork, 0, 0, jump}); }
 
-  // Whether it always takes at least one character is told in the argument.
+  // Sets `has_width` if the expression always matches at least one character.
   void Expression(bool& has_width) {
     std::vector<std::size_t> ends;
     const bool is_whole = depth_ == 0;
@@ -91,7 +91,7 @@ class RegExpCompiler {
     text_.clear();
   }
 
-  // The character, if it is a plain one.
+  // Returns the character if the atom is a literal one.
   std::optional<char> Atom(bool& has_width) {
     char c = Take();
     switch (c) {
@@ -302,7 +302,7 @@ bool RegExp::RunWays(std::string_view text) const {
   return later.done_at_end;
 }
 
-// Follows all ways through the pattern at once.
+// Simulates all paths through the pattern at once.
 bool RegExp::Run(std::string_view text) const {
   std::vector<std::uint32_t> now, next, open;                  // numbers of steps
   std::vector<std::size_t> reached(steps_.size(), text.npos);  // at which position a step was last

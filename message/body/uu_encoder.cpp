@@ -13,7 +13,7 @@ namespace {
 constexpr std::size_t kBytesInLine = 45;
 constexpr std::size_t kRoomForSectionLines = 300;
 
-// A blank might get lost on the way.
+// Zero is written as a backquote, because blanks may be lost in transit.
 char Digit(unsigned value) { return value % 64 == 0 ? '`' : char(' ' + value % 64); }
 
 std::string SumLine(std::uint16_t sum, std::size_t size, std::string_view of) {

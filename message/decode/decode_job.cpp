@@ -51,7 +51,7 @@ void DecodeJob::FeedLine(std::string_view line) {
   if (CheckCancelled()) return;
   bool wanted = false;
   if (Offer(current_, line, wanted)) return;
-  // Thousands may be waiting: all that they can use now is a line that names them.
+  // Thousands of files may be waiting, so they are offered only a header line that could name one of them.
   if (!waiting_.empty() && ParsePieceHeader(line)) {
     for (auto file = waiting_.begin(); file != waiting_.end(); ++file) {
       if (!(*file)->TakesHeaders() || !Offer(*file, line, wanted)) continue;
@@ -109,7 +109,7 @@ void DecodeJob::Settle(File file) {
   written_.push_front(std::move(file));
 }
 
-// A file whose parts have different subjects can still be told when there is no other.
+// Parts with different subjects can still be joined if only one file is incomplete.
 void DecodeJob::MergeIntoOnlyFile() {
   const auto is_begun = [](const File& file) { return file->HoldsFirstPart(); };
   if (!written_.empty() || std::ranges::count_if(waiting_, is_begun) != 1) return;

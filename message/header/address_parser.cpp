@@ -11,8 +11,8 @@ void AddressParser::Word(std::string& to) {
   if (!Accept(kQuotedString)) Expect(kWord);
 }
 
-// Behind a dot. Addresses such as "first..last@" are against the rules, but they exist, and a mended one would be
-// somebody else's. Returns whether a word is still to come.
+// Called after a dot. Addresses such as "first..last@" are invalid but exist, and a corrected one would be somebody
+// else's. Returns whether a word must follow.
 bool AddressParser::TakeStrayDots(std::string& to) {
   if (IsReporting()) return true;
   while (Accept('.')) to += '.';
@@ -228,7 +228,7 @@ bool AddressParser::NextEntry(int errors_before) {
   return SkipCommas();
 }
 
-// Some mailers separate addresses so.
+// Some mailers separate addresses with semicolons.
 bool AddressParser::SkipSemicolon() {
   if (!Is(';')) return false;
   Expect(kEnd);

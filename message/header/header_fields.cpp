@@ -75,6 +75,17 @@ std::string WithoutBlanks(std::string text) {
   return text;
 }
 
+void AddReferences(std::vector<std::string>& lines, std::string_view references) {
+  std::string_view ids = Trim(references);
+  if (ids.empty()) return;
+  FoldedHeader header(lines, "References:");
+  for (; !ids.empty(); ids = Trim(ids)) {
+    const std::string_view id = ids.substr(0, ids.find_first_of(" \t"));
+    header.Add(id);
+    ids.remove_prefix(id.size());
+  }
+}
+
 }  // namespace
 
 std::vector<std::string> HeaderFields::SaveFields() const {
@@ -187,14 +198,7 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
     const std::string groups = WithoutBlanks(followup_to);
     AddHeaderLine(out, "Followup-To", EqualsNoCase(groups, "poster") ? "poster" : groups);
   }
-  if (std::string_view ids = Trim(references); !ids.empty()) {
-    FoldedHeader header(out, "References:");
-    for (; !ids.empty(); ids = Trim(ids)) {
-      const std::string_view id = ids.substr(0, ids.find_first_of(" \t"));
-      header.Add(id);
-      ids.remove_prefix(id.size());
-    }
-  }
+  AddReferences(out, references);
   AddHeaderLine(out, "In-Reply-To", in_reply_to);
   AddHeaderLine(out, "Keywords", keywords);
   std::string summary_start = "Summary:";

@@ -387,7 +387,7 @@ void HeaderParser::ReadControl() {
   ReadIds(header_.cancelled_ids);
 }
 
-// Between the ids people write whom they answer; with messages on, it has to be phrases.
+// People write names between the ids. When errors are being reported, these must be valid phrases.
 void HeaderParser::SkipToId() {
   while (!Is('<') && !Is(kEnd)) {
     if (!IsReporting())
@@ -574,7 +574,8 @@ void HeaderParser::ReadContentType() {
   header_.partial_total = count("total");
 }
 
-// "from host by host with protocol id <id> for <address>", up to the ";" before the date. False when it is otherwise.
+// "from host by host with protocol id <id> for <address>", up to the ";" before the date. Returns false for any other
+// form.
 bool HeaderParser::ReadStation(ReceivedStamp& stamp) {
   while (!Is(';') && !Is(kEnd)) {
     const std::string_view clause = raw();

@@ -13,7 +13,7 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// What describes the whole message, not the part that it travels in; the names begin so.
+// Prefixes of the headers that describe the whole message rather than the fragment that carries it.
 constexpr std::string_view kEnclosed[] = {
     "MIME-Version",
     "Message-ID",

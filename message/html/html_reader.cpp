@@ -281,7 +281,7 @@ void HtmlReader::AddWord(std::string_view word) {
   state_.at_line_start = false;
 }
 
-// Outside of preformatted text, one stands for any number.
+// Outside preformatted text, a run of white space becomes one blank.
 void HtmlReader::AddSpace() {
   if (state_.preformatted > 0) return AddWord(" ");
   if (state_.line_ends > 0 || state_.at_line_start || text_.ends_with(' ')) return;
@@ -295,7 +295,7 @@ void HtmlReader::AddSpace() {
   text_ += ' ';
 }
 
-// Answers how many characters it took.
+// Returns how many characters it consumed.
 std::size_t HtmlReader::AddEntity(std::string_view text) {
   auto take = [&](char character, std::size_t size) {
     AddWord({&character, 1});
@@ -394,7 +394,7 @@ void HtmlReader::CloseParagraph() {
   }
 }
 
-// 0 for none.
+// Returns 0 if the value gives no size.
 int HtmlReader::FontSize(std::string_view value, int base) const {
   if (value.empty()) return 0;
   const bool is_relative = value[0] == '+' || value[0] == '-';

@@ -178,7 +178,7 @@ bool MimeMessage::OpensImplicitPart() {
   return false;
 }
 
-// Whether a text begins without an empty line before it. A stray line in the midst of a header isn't that.
+// Whether the body begins here without an empty line before it, as opposed to a stray line within a header.
 bool MimeMessage::BeginsBody() {
   if (IsBlank(line_[0]) || line_.find(':') != std::string_view::npos) return false;
   const Place place = SavePosition();

@@ -288,7 +288,7 @@ bool MimeMessage::ReadTextBody(DisplayText& text, PartHeader& part, const PartDi
   const std::size_t missing = state_.missing - place.state.missing;
   if (missing == 0 || !may_box) return true;
 
-  // It isn't in the character set that it says. The user gets to see that, and can save it as it is.
+  // The text may not be in its declared character set. The user is then shown that, and can save it unchanged.
   const std::size_t shown = std::max<std::size_t>(state_.shown - place.state.shown, 1);
   text.DropFrom(start);
   RestorePosition(place);
@@ -390,7 +390,7 @@ void MimeMessage::AddTextRun(DisplayText& text, std::string_view run) {
   }
 }
 
-// What is still owed at the end of a text.
+// Writes out whatever is still pending at the end of a text.
 void MimeMessage::FinishText(DisplayText& text, const PartHeader& part) {
   if (std::exchange(state_.line_end_owed, false)) {
     FeedMd5(part, "\r\n");

@@ -16,7 +16,7 @@ namespace {
 constexpr std::string_view kRemovedNote = "Content-Description: attachment removed, header unchanged";
 constexpr std::string_view kDigestBoundary = "----------------------------";  // with its "--" 30 hyphens
 
-// Takes the text that nobody wants to see, and still tells how long it is.
+// Discards the text, but keeps track of its length.
 class NoText : public DisplayText {
  public:
   std::size_t Position() const override { return length_; }
@@ -329,8 +329,8 @@ bool MimeMessage::ReadRfc822(DisplayText& text, PartHeader& part, const PartHead
   return ReadEnclosedMessage(text, part, parent, enclosure);
 }
 
-// With a header: that of the message itself, which somebody sent on. His lines are taken out, and what is left is the
-// message that he got.
+// With `has_header`, the header is that of a re-sent message. The re-sender's lines are removed, which leaves the
+// original message.
 bool MimeMessage::ReadEnclosedMessage(DisplayText& text, const PartHeader& part, const PartHeader* parent,
                                       Enclosure enclosure, bool has_header) {
   ++state_.enclosure_depth;

@@ -19,7 +19,7 @@ std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(cons
                                                                             std::uint16_t owner) {
   const Correspondence& resent = header.resent;
   if (owner != kEverybody) {
-    // Who sends a message on doesn't write to its first recipients.
+    // A re-sent message goes to its Resent- recipients, not to the original ones.
     const Correspondence& sent = header.has_resent_recipients ? resent : header;
     if (!AddUnknown(sent.to) || !AddUnknown(sent.cc) || !AddUnknown(sent.bcc)) return std::nullopt;
   }

@@ -378,7 +378,8 @@ Found AdminFile::FindNameConflict(std::string_view name, std::uint16_t number) {
 
 // ---- Writing entries
 
-// One transaction. The user hears of a fault when it has ended, so that nobody waits for him.
+// Runs the operation in one transaction. An error is shown only after it has ended, so that other programs don't wait
+// for the user.
 template <typename Operation>
 bool AdminFile::Store(Operation operation) {
   unsigned fault = 0;

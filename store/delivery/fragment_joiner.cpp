@@ -17,7 +17,7 @@ bool FragmentJoiner::Join(std::uint32_t set) {
   return next.has_value();
 }
 
-// Answers the set that the whole message is a fragment of.
+// Returns the set that the joined message is itself a fragment of.
 std::optional<std::uint32_t> FragmentJoiner::JoinOne(std::uint32_t set_number) {
   using Files = std::initializer_list<IndexedFile*>;
   MailBase& mail = spool_.base();

@@ -12,6 +12,7 @@
 #include "store/records/address_book.h"
 #include "store/records/id_list.h"
 #include "store/rules/rule_tables.h"
+#include "store/spool/item_copy.h"
 
 namespace store {
 
@@ -19,7 +20,7 @@ namespace {
 
 constexpr int kMostStations = 30;  // more mean that the message goes in circles
 
-// Among the header's flags.
+// A bit of MessageHeader::flags.
 constexpr std::uint16_t kWrittenHere = 0x0080;
 
 std::string InBrackets(const std::string& address) { return address.starts_with('<') ? address : "<" + address + ">"; }
@@ -64,7 +65,7 @@ bool LocalDelivery::IsOwnReportReturned() const {
          !IsForThisHousehold();
 }
 
-// "<>" for reports, so that nobody answers them.
+// Reports get "<>", so that no server replies to them.
 void LocalDelivery::SetEnvelopeSender(const std::string& given) {
   if (header_.IsDeliveryReport() || header_.IsDispositionReport())
     filing_.envelope_sender = "<>";
@@ -92,7 +93,8 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
   if (lists.empty()) return IsMailingList(recipient) ? ListResult::kTaken : ListResult::kNotTaken;
-  // The first rule for a list has come only now. The message is tried again, with the news base locked.
+  // The first list rule was added after the transaction began. The delivery fails, and is retried with the news base
+  // locked.
   if (!installation_.news->HoldsLock()) return ListResult::kFailed;
   if (mailing_lists_.empty()) {
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
@@ -206,7 +208,7 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
   return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
 }
 
-// Mail that names nobody here was still sent here.
+// A message that names no local recipient was still sent to this site, so it must be delivered.
 bool LocalDelivery::DeliverToFirst() { return !IsEmpty() || DeliverTo(first_recipient_, true); }
 
 bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient>& recipients) {
@@ -338,16 +340,8 @@ bool LocalDelivery::LoadItem(const ItemRecord& item) {
   constexpr std::uint16_t kKept =
       ItemRecord::kOutgoing | ItemRecord::kRead | ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim;
   MailBase& mail = *installation_.mail;
-  MailCopy copy{.flags = static_cast<std::uint16_t>(item.flags() & kKept),
-                .seat = item.seat(),
-                .box = item.box(),
-                .state = item.state(),
-                .box_value = item.box_value(),
-                .owner = item.owner(),
-                .access = item.access(),
-                .tags = item.tags(),
-                .mail_lists = item.mail_lists(),
-                .boxes = item.boxes()};
+  MailCopy copy = ToMailCopy(item);
+  copy.flags &= kKept;
   if (!mail.ReadNamePair(item.address(), copy.address)) return false;
   filing_.copies.push_back(std::move(copy));
   Envelope envelope(item.envelope());

@@ -25,7 +25,7 @@ std::optional<MailIntake::Stored> MailIntake::Receive(MessageHeader& header, con
 
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
   MailSpool& mail_spool = *installation_.mail_spool;
-  // Each file more makes the transaction slower.
+  // Each additional file slows the transaction down.
   NewsSpool* news_spool =
       installation_.news && installation_.rules->HasMailingLists() ? installation_.news_spool : nullptr;
   MailSpool::Added mail;

@@ -48,7 +48,7 @@ void SetNameAndTags(std::string& bytes, std::string name, const std::vector<std:
   AppendIds(bytes, tags);
 }
 
-// A count that is 0 stays so, whatever is taken from it.
+// A count never goes below 0.
 template <typename Count>
 void Adjust(Count count, int step) {
   count = step < 0 && count < static_cast<std::uint32_t>(-step) ? 0 : count + static_cast<std::uint32_t>(step);

@@ -10,7 +10,7 @@ namespace {
 
 using Copy = MailBase::FragmentCopy;
 
-// The copies came with the last one first.
+// `copies` has the latest arrival first.
 MailBase::FragmentSet Assemble(const std::vector<Copy>& copies, bool replace_duplicates, bool with_introduction) {
   std::map<std::uint16_t, const Copy*> places;
   std::uint16_t last = 0;

@@ -116,7 +116,7 @@ std::optional<MailBase::OutTrayCounters> MailBase::GetOutTrayCounters() {
   return OutTrayCounters{header.counter(kOutTrayChanges), header.counter(kOutTrayAdditions)};
 }
 
-// Of one owner; of all for the out tray.
+// Lists the keys of one owner, or of all owners for the out tray.
 std::optional<std::vector<TrayKey>> MailBase::ListTray(Tray tray, std::uint32_t owner) {
   std::vector<TrayKey> keys;
   FileReadLock lock(*this);
@@ -227,7 +227,7 @@ Found MailBase::SetItemDelivery(std::uint32_t message, std::uint16_t recipient, 
   return Ended(change, found);
 }
 
-// The access to what was written here, for the answers to it.
+// Returns the access of a message that was written here, which replies to it inherit.
 std::optional<std::uint8_t> MailBase::GetItemOption(std::uint32_t message) {
   StoredRecord record;
   Found found = FindItem(message, 1, record);
@@ -252,7 +252,7 @@ std::optional<MailBase::FlagChange> MailBase::SetItemFlags(std::uint16_t new_bit
   std::uint32_t counted_box = item.box();
   item.flags() = after;
 
-  // The unread counts still have it as it was before.
+  // At this point the unread counts still reflect the item's old flags.
   FlagChange result;
   found = Found::kNone;
   std::vector<std::uint32_t> counting = item.Is(ItemRecord::kSeveralBoxes) ? item.boxes() : std::vector{counted_box};

@@ -70,7 +70,8 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
       Progress progress = FinishRecipients(envelope);
       if (!progress.changed && !progress.all_finished) continue;
     }
-    // Each by itself, so that other programs needn't wait for all; it may have moved meanwhile.
+    // Each item gets its own transaction, so that other programs needn't wait for all of them. It may have moved
+    // meanwhile.
     FileTransaction change({this, &spool()->file()});
     found = change ? FindItem(key.message(), key.recipient(), record) : Found::kFailed;
     if (found == Found::kFailed) return std::nullopt;

@@ -34,8 +34,8 @@ bool MailBase::DeleteRules(std::uint32_t first_owner, std::uint32_t last_owner) 
   return found != Found::kFailed;
 }
 
-// Rules count in the order of their pages. Pages of one owner are found by their record numbers, which come as they
-// like: so all get the same length and are sorted into their records.
+// Rules apply in the order of their pages, which is that of their record numbers. These are assigned arbitrarily, so
+// all pages get the same length and are written into the records in sorted order.
 bool MailBase::AddRulePages(std::uint32_t owner, unsigned owner_step, std::uint16_t seat,
                             const std::vector<RulePage>& pages) {
   std::size_t longest = 0;
@@ -101,7 +101,7 @@ bool MailBase::LoadRules(RuleSink& rules) {
     }
     if (found == Found::kFailed) return false;
   }
-  // Without the lock: a faulty rule is shown to the user.
+  // The lock is not held here, because a faulty rule is shown to the user.
   rules.BeginRules();
   for (const Page& page : pages)
     for (const RuleText& rule : page.rules) rules.AddRule(page.owner, page.seat, rule);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::size_t kMostFiles = 4;
 
-// One that belongs to a transaction under way is busy, even if nobody holds it any more.
+// A file that is part of an open transaction is busy, even if nobody holds it any more.
 bool IsIdle(const GroupFiles::Handle& file) {
   if (file.use_count() > 1) return false;
   std::unique_lock guard(file->lock(), std::try_to_lock);

@@ -136,7 +136,7 @@ bool NewsBase::LoadKillRules(KillRules& rules) {
       return false;
   }
   if (!texts) return false;
-  // Without the lock: a faulty rule is shown to the user.
+  // The lock is not held here, because a faulty rule is shown to the user.
   KillRules::List list;
   for (const RuleText& text : *texts)
     if (std::optional<KillRule> rule = KillRule::FromText(text)) list.push_back(std::move(*rule));

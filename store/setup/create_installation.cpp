@@ -26,7 +26,7 @@ bool Refuse(const std::string& folder, unsigned reason) {
 
 bool IsEmptyOrMissing(const std::string& folder) { return FindFileNames(folder + "/*", true).empty(); }
 
-// What an earlier attempt left. Anything else stays, and then the folder does, too.
+// Removes the files that an earlier attempt left. Other files are kept, and then so is the folder.
 bool RemoveUnfinished(const std::string& folder) {
   const DataPaths paths = DataPaths::Below(folder);
   for (const std::string& file :

@@ -26,7 +26,7 @@ void Warn(unsigned title, unsigned text, Alert::Icon icon = Alert::Icon::kWarnin
   GetPrompts().Show({.icon = icon, .title = LoadString(title), .lines = {LoadString(text)}});
 }
 
-// `open` is given where to note that the file is missing, or nothing: then the user hears of that as of any error.
+// `open` takes the `not_found` pointer. If that is null, a missing file is reported like any other error.
 template <typename Open>
 Problem OpenOne(IndexedFile& file, bool may_repair, unsigned missing, const std::string& folder, Open open) {
   bool not_found = false;

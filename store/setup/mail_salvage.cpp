@@ -14,6 +14,7 @@
 #include "store/setup/salvage_steps.h"
 #include "store/setup/spool_scan.h"
 #include "store/setup/strings.h"
+#include "store/spool/item_copy.h"
 #include "store/spool/mail_block.h"
 #include "store/spool/mail_spool.h"
 
@@ -239,17 +240,8 @@ class Salvage {
 
   bool AddCopy(std::string bytes, const MessageHeader& header, MailFiling& filing) {
     ItemRecord item(bytes);
-    MailCopy copy{.flags = item.flags(),
-                  .seat = item.seat(),
-                  .box = item.box(),
-                  .state = item.state(),
-                  .address = ReadAddress(item.address()),
-                  .box_value = item.box_value(),
-                  .owner = item.owner(),
-                  .access = item.access(),
-                  .tags = item.tags(),
-                  .mail_lists = item.mail_lists(),
-                  .boxes = item.boxes()};
+    MailCopy copy = ToMailCopy(item);
+    copy.address = ReadAddress(item.address());
     const Correspondence& sent = header.has_resent_recipients ? header.resent : header;
     if (copy.address == TextPair() && !sent.to.empty()) copy.address = {sent.to.front().name, sent.to.front().address};
     if (!NeedBox(copy.box, copy.seat)) return false;
@@ -266,7 +258,7 @@ class Salvage {
         TextPair address = ReadAddress(envelope.recipients[i].address);
         if (address == TextPair() && named.size() == envelope.recipients.size())
           address = {named[i].name, named[i].address};
-        // Nothing is sent when it isn't sure to whom.
+        // A message is not sent if one of its recipients can't be recovered.
         if (address == TextPair() && envelope.recipients[i].address && copy.state == ItemState::kOutTray)
           copy.state = ItemState::kFiled;
         filing.recipients.push_back({address, envelope.recipients[i]});
@@ -287,7 +279,7 @@ class Salvage {
     return new_base_.AddKey(mail_index::kKeptTexts, key) && new_spool_.WriteMessageTexts({bytes}, {.body = &text});
   }
 
-  // Until both are in their places, the old ones are put back.
+  // If either new file can't be moved into place, the old files are restored.
   bool PutInPlace() {
     const std::string base = paths_.MailBase(), spool = paths_.MailSpool();
     const std::string old_base = UnusedFileName(base + ".old"), old_spool = UnusedFileName(spool + ".old");

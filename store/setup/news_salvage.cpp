@@ -285,7 +285,7 @@ class Salvage {
     return new_base_.Close();
   }
 
-  // What an earlier attempt left.
+  // Removes the files that an earlier attempt left.
   void RemoveBuilt() {
     for (const std::string& name : FindFileNames(built_ + "*")) DeleteFile(built_ + name);
     RemoveDirectory(built_);

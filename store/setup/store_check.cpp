@@ -68,7 +68,7 @@ class Checker {
   std::vector<std::string>& faults_;
 };
 
-// What the groups' articles lead to expect of the message records.
+// Checks the counts of the message records against the articles in the groups.
 std::vector<std::string> CheckReferences(NewsBase& base, GroupFiles& groups) {
   std::vector<std::string> faults;
   std::map<std::uint32_t, std::pair<std::uint32_t, std::uint32_t>> expected;  // holders and mentions

@@ -115,7 +115,7 @@ bool UserFiles::LoadNewsRules() {
 }
 
 void UserFiles::CloseUserFiles() {
-  // What fails here, the files tell themselves.
+  // The files report their own errors.
   auto close = [](IndexedFile& file) {
     if (file.IsOpen()) static_cast<void>(file.Close());
   };

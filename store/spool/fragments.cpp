@@ -14,14 +14,14 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// Texts one behind the other make a text; with anything else, only the first would be seen.
+// Only text parts can be concatenated; with any other type, only the first would be shown.
 bool CanFollow(const ContentFields& first, const ContentFields& next) {
   return (first.type.empty() || EqualsNoCase(first.type, "text")) && !EqualsNoCase(first.transfer_encoding, "base64") &&
          EqualsNoCase(first.type, next.type) && EqualsNoCase(first.subtype, next.subtype) &&
          EqualsNoCase(first.transfer_encoding, next.transfer_encoding);
 }
 
-// Messages that are only counted enclose no other header; what the first one says of its text holds for all.
+// Fragments that are counted by subject enclose no header, so the first one's content fields apply to the whole.
 Lines LinesAboutText(const Lines& header) {
   Lines lines;
   for (HeaderLines field(header); field.Next();)

@@ -253,7 +253,7 @@ std::optional<Numbers> NewsSpool::UnfileArticle(std::uint32_t message) {
   return transaction.Commit() ? std::optional(groups) : std::nullopt;
 }
 
-// Those that the article cancels or stands for, if they are by the same author.
+// Removes the articles that this one cancels or supersedes, if they are by the same author.
 bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
   for (const std::string& id : header.cancelled_ids) {
     std::optional<BaseFile::KnownMessage> known = base()->FindByMessageId(id);

@@ -41,7 +41,7 @@ enum : unsigned {
 };
 }  // namespace command
 
-// Whoever asks for a menu destroys it.
+// The caller destroys the menu.
 HMENU MakeCallCostMenuBar();
 HMENU MakeCallCostPopup();
 const Accelerators& CallCostKeys();

@@ -15,7 +15,7 @@ class MailClient : public Conversation {
              ClientTiming timing);
 
   void Talk(Channel& channel) override;
-  // By the user, or because its results can't be stored: the host shall not be tried again at once.
+  // Whether the user stopped it, or its results couldn't be stored. The host must then not be retried at once.
   bool was_stopped() const { return was_stopped_; }
 
  private:

@@ -42,7 +42,7 @@ class OutgoingQueue {
     kAtOnce,  // queues all, whatever has failed before
   };
   [[nodiscard]] bool ScanOutTray(const SendSettings& settings, Scan scan);
-  // Of a gateway that has failed; 0 when it may be tried.
+  // Returns how long to wait after the gateway has failed, or 0 if it may be tried now.
   std::uint32_t SecondsUntilGatewayIsDue();
 
   // Hosts for which something is due and that have no client yet, as far as there may be more clients. Each stays

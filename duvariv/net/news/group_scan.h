@@ -1,4 +1,4 @@
-// Where to go on in one group, on a server that is asked by article numbers.
+// Finds where to resume in one group, on a server that is queried by article numbers.
 #pragma once
 
 #include <cstdint>

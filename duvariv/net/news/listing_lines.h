@@ -16,7 +16,7 @@ struct Overview {
   std::string message_id;
   std::vector<std::string> header;
 };
-// Of a line of XOVER. The header always names groups: the given one, if the line has no better.
+// Parses a line of XOVER. The header always names groups: the given one, if the line has no better.
 Overview OverviewToHeaders(std::string_view line, std::string_view current_group);
 
 struct ListedGroup {
@@ -24,7 +24,8 @@ struct ListedGroup {
   std::uint16_t flags = 0, mask = 0;  // of store::NewsGroup
   std::string ratings;                // as store::ReadGroupRatings reads them
 };
-// Of a line of LIST or NEWGROUPS. Its "r1=..." stands for the first of the rating services that the server accepted.
+// Parses a line of LIST or NEWGROUPS. Its "r1=..." stands for the first of the rating services that the server
+// accepted.
 ListedGroup ParseGroupLine(std::string_view line, const std::vector<std::uint32_t>& rating_services);
 
 }  // namespace duvariv

@@ -17,7 +17,7 @@ class NewsTask : public Conversation {
            std::uint32_t post_delay);
 
   void Talk(Channel& channel) override;
-  // From any thread: more work for this session. False when it is too late for that.
+  // Adds work to this session; any thread may call it. Returns false if the session is already ending.
   [[nodiscard]] bool Again(const NewsWork& work);
 
  private:

@@ -14,7 +14,7 @@ class TaskPipe {
   using Clock = std::chrono::steady_clock;
   enum class Result { kReady, kEnded, kAborted, kTimedOut };
 
-  // True when the pipe was empty: its reader may have to be told.
+  // Returns true if the pipe was empty, in which case its reader may have to be woken.
   bool Write(std::string_view bytes);
   // Appends all that there is, and waits if that is nothing. After Abort it goes on for the grace period only.
   Result Read(std::string& block, Clock::time_point deadline, Clock::duration grace = {});

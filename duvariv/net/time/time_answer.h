@@ -11,7 +11,7 @@
 
 namespace duvariv {
 
-// None unless it has four bytes.
+// Returns nothing unless the datagram has exactly four bytes.
 std::optional<core::TimeValue> DecodeTimeAnswer(std::string_view datagram);
 
 struct TimeVerdict {

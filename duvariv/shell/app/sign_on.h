@@ -5,7 +5,7 @@
 
 namespace duvariv {
 
-// False when there is none, so that one has to be made. A program that has no paths of its own takes LARKMOOR's.
+// Returns false if there is no installation yet. If this program has no paths of its own, it uses LARKMOOR's.
 bool FindInstallation(Configuration& configuration);
 // Its paths and its user's name go into the settings of both programs at once.
 [[nodiscard]] bool MakeInstallation(Configuration& configuration, const WizardAnswers& answers);

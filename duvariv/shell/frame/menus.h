@@ -13,12 +13,12 @@ void FillWindowMenu(HMENU menu);
 const Accelerators& MainKeys();
 unsigned MainButtons();  // the number of their table
 
-// Of a window that shows a text.
+// The menu bar of a window that shows a text.
 HMENU MakeTextMenuBar();
 HMENU MakeTextPopup();
 const Accelerators& TextKeys();
 
-// Of a telnet window, which leaves the Control keys to the remote machine.
+// The menu bar of a telnet window, which leaves the Control keys to the remote machine.
 HMENU MakeTelnetMenuBar();
 HMENU MakeTelnetPopup();
 const Accelerators& TelnetKeys();

@@ -7,7 +7,7 @@
 
 namespace duvariv {
 
-// By its command. Ping and traceroute have one window each, which comes to the front.
+// Opens the tool that the command names. Ping and traceroute have one window each, which comes to the front.
 void OpenTool(unsigned command);
 
 struct TelnetRequest {

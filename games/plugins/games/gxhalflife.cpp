@@ -24,7 +24,7 @@ class Reader {
   bool AtEnd() const { return data_.empty(); }
   bool Has(std::size_t size) const { return data_.size() >= size; }
 
-  // What is cut off by the end of the data ends there.
+  // A text without a terminator ends with the data.
   std::string_view Text(char end = '\0') {
     const std::string_view text = data_.substr(0, data_.find(end));
     data_.remove_prefix(std::min(text.size() + 1, data_.size()));
@@ -47,7 +47,7 @@ std::string WholeSeconds(std::uint32_t bits) {
   return seconds < 1e9 ? std::to_string(long(seconds)) : "0";
 }
 
-// Answers the server's path.
+// Returns the server's path.
 std::string ReportDetails(const QuerySession& session, Reader reply) {
   std::string path = kGame.name;
   reply.Text(':');

@@ -14,7 +14,7 @@ const QueriedGame kGame{"Shogo", "Monolith Productions", "gxshogo.dll", 10000, 2
 // False when the reply doesn't list that many.
 bool ReportPlayers(const QuerySession& session, const std::string& path, std::string_view reply, int count) {
   std::size_t at = 0;
-  // The value of the key that stands right here, once the backslash behind it is there.
+  // Returns the value of the next key, if its closing backslash has arrived.
   auto take = [&](const char* key, int number) -> std::optional<std::string> {
     const std::string wanted = "\\" + std::string(key) + std::to_string(number) + "\\";
     if (!reply.substr(at).starts_with(wanted)) return {};

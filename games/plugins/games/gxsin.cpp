@@ -18,7 +18,7 @@ namespace {
 const QueriedGame kGame{"Sin", "Ritual Entertainment", "gxsin.dll", 5000, 4095, false};
 constexpr std::string_view kHeader = "\xFF\xFF\xFF\xFFprint\nInfo string length exceeded\n";
 
-// What stands in front of the mark, which is taken away with it; all of the text without a mark.
+// Removes and returns the text before the mark, and drops the mark. Without a mark it takes the whole text.
 std::string_view TakeUntil(std::string_view& text, char mark) {
   const std::string_view taken = text.substr(0, text.find(mark));
   text.remove_prefix(std::min(taken.size() + 1, text.size()));

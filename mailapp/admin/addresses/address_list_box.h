@@ -31,7 +31,8 @@ class AddressListBox : public uikit::ModelListBox {
 
   std::vector<std::uint32_t> SelectedEntries();  // without mailing lists
   bool IsPersonWithAddressSelected();            // and nothing else; the file isn't read for this
-  // What a message to the selection has in its header. Nothing after the user was told why there is none.
+  // Returns the selection's addresses for a message header. If there are none, it tells the user why and returns
+  // nothing.
   std::optional<std::vector<std::string>> SelectedAddresses();
 
  protected:

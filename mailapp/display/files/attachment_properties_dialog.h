@@ -7,7 +7,7 @@
 
 namespace mailapp {
 
-// False, and the file unchanged, when he cancels. Only a picture or a text can be inline.
+// Returns false and leaves the file unchanged if the user cancels. Only a picture or a text can be inline.
 bool EditAttachmentProperties(HWND owner, Attachment& file, const message::ContentSniffer& sniffer, bool is_picture);
 
 }  // namespace mailapp

@@ -22,7 +22,7 @@ struct SaveProposal {
 // Begins in the document's export folder, and makes the chosen folder the new one. None when the user cancels.
 std::optional<std::string> ChooseSaveFile(const PartContext& context, const SaveProposal& proposal);
 
-// False after telling the user why not.
+// After a failure, the user is told why and the result is false.
 enum class LineEnds { kUnchanged, kCrLf };
 bool SavePartData(message::PartData& data, const std::string& path, LineEnds line_ends = LineEnds::kUnchanged);
 

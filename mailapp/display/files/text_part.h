@@ -7,7 +7,7 @@ namespace mailapp {
 
 class TextPart : public FilePart, public message::TextPartView {
  public:
-  // For the text that it is going to be inserted in.
+  // `outer` is the text that the part will be inserted in.
   TextPart(message::TextPartInfo info, const TextModel& outer);
 
   message::DisplayText& text() override;

@@ -9,7 +9,7 @@
 
 namespace mailapp {
 
-// None when he cancels.
+// Returns nothing if the user cancels.
 std::optional<std::size_t> ChooseAlternative(HWND owner, const std::vector<std::string>& names, std::size_t current);
 
 }  // namespace mailapp

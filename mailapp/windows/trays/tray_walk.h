@@ -14,7 +14,7 @@ TrayListing ListingOf(DocTray& tray, TrayKind kind);
 
 class TrayWalk {
  public:
-  // From the key's row on; without a key from the first.
+  // Starts at the key's row, or at the first row without a key.
   TrayWalk(items::OfflineMailBase& mail, TrayListing listing, const ItemDisplay& from = {});
 
   const items::MessageItem* Next();  // null after the last; it lasts until the next call

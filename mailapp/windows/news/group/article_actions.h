@@ -33,7 +33,7 @@ void OpenNeighbour(NewsStand& stand, const ItemNode& from, Direction direction,
 // A thread in which the user has written becomes interesting.
 void NoteAnswer(ItemNode& item, ReplyKind kind);
 
-// None for a newsgroup.
+// Returns nothing for a newsgroup.
 std::optional<MailingListTarget> MailingListOf(const ItemList& list);
 
 }  // namespace mailapp

@@ -28,7 +28,7 @@ class ArticleRequests {
   void RequestAll(const std::vector<ItemNode*>& items);  // those that can be requested
 
  private:
-  // False ends the command.
+  // If the result is false, the command must stop.
   bool RequestArticle(ItemNode& item);
   bool RequestMissing(ItemNode& item);
   bool RequestBrowsed(ItemNode& item);
