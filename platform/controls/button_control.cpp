@@ -272,10 +272,12 @@ void ButtonControl::PaintGroup(HDC dc) {
   RECT area = Client();
   HBRUSH brush = AskColors(dc, WM_CTLCOLORSTATIC, COLOR_BTNTEXT, COLOR_BTNFACE);
   std::string text = GetWindowText(window_);
-  // The controls in the group are its siblings and stay untouched.
-  for (HWND other = GetWindow(window_, GW_HWNDFIRST); other; other = GetWindow(other, GW_HWNDNEXT))
-    if (other != window_ && (GetWindowStyle(other) & WS_VISIBLE))
-      ExcludeClipRect(dc, MapWindowRect(0, window_, GetWindowRect(other)));
+  // The controls in the group are its siblings and stay untouched. A group around this one is painted over.
+  for (HWND other = GetWindow(window_, GW_HWNDFIRST); other; other = GetWindow(other, GW_HWNDNEXT)) {
+    const RECT place = MapWindowRect(0, window_, GetWindowRect(other));
+    const bool is_around = IntersectRect(place, area) == area;
+    if (other != window_ && !is_around && (GetWindowStyle(other) & WS_VISIBLE)) ExcludeClipRect(dc, place);
+  }
   FillRect(dc, area, brush);
   RECT frame = area;
   frame.top += Sizes().line / 2;

@@ -43,6 +43,16 @@ TEST(Button, IsPressedOnlyWhenReleasedInside) {
   EXPECT_EQ(host.Take(), Notes{});
 }
 
+TEST(Button, AGroupWithinAGroupHasItsFrame) {
+  ControlHost host;
+  host.Add("Button", "Outer", BS_GROUPBOX, {0, 0, 150, 100});
+  HWND inner = host.Add("Button", "Inner", BS_GROUPBOX, {10, 20, 140, 90});
+  testkit::WaitUntilIdle();
+  HDC dc = GetDC(inner);
+  EXPECT_EQ(GetPixel(dc, 0, 40), GetSysColor(COLOR_BTNSHADOW));
+  ReleaseDC(inner, dc);
+}
+
 TEST(Button, OwnerDrawnTakesTwoQuickClicksAndTellsItsState) {
   ControlHost host;
   std::vector<UINT> states;
