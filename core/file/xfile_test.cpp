@@ -107,7 +107,8 @@ TEST_F(XFileTest, AsksForSpaceAndReportsWhatWasNotWritten) {
   EXPECT_FALSE(file.Close());
   ASSERT_EQ(prompts_.shown.size(), 3u);
   EXPECT_EQ(prompts_.shown[0].title, "Disk is full");
-  EXPECT_THAT(prompts_.shown[0].lines, ElementsAre("/dev/full", "", "Please make some space available on drive /dev/"));
+  EXPECT_THAT(prompts_.shown[0].lines,
+              ElementsAre("/dev/full", "", "Please make some space available on the disk that holds /dev/"));
   EXPECT_THAT(prompts_.shown[2].lines, ElementsAre("/dev/full", "", "The disk is full."));
   EXPECT_FALSE(file.IsOpen());
 }

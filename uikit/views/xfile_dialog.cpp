@@ -8,6 +8,7 @@
 #include "platform/base/file.h"
 #include "platform/base/letters.h"
 #include "platform/base/resources.h"
+#include "platform/base/user_folders.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/views/strings.h"
 
@@ -50,8 +51,6 @@ namespace {
 // A file type's number added to this is the number of its name.
 constexpr unsigned kFileTypeTexts = text::kOverwriteFileButton;
 
-std::string ProgramFolder() { return SplitPath(GetModuleFileName()).folder; }
-
 FileDialogState::Type AllFiles() { return {FormatRes(text::kFileTypeLabel, LoadString(text::kAllFiles), "*"), "*"}; }
 
 }  // namespace
@@ -73,7 +72,7 @@ FileChoice XFileDialog::Run(const Start& start) {
   start_ = start;
   if (start_.extension.empty() && !file_types_.empty()) start_.extension = FileTypeExtension(file_types_[0]);
   default_extension = start_.extension;
-  folder = IsDirectory(start.folder) ? AddTrailingSlash(start.folder) : ProgramFolder();
+  folder = AddTrailingSlash(IsDirectory(start.folder) ? start.folder : GetHomeFolder());
   name = start.name;
   numbered_ = save && !start.is_whole_name && !start.name.empty() && start.name.find('.') == start.name.npos;
   if (numbered_) Propose();

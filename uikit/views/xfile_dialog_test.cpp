@@ -1,8 +1,10 @@
 #include "uikit/views/xfile_dialog.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "core/file/path_names.h"
+#include "platform/base/user_folders.h"
 #include "testkit/scripted_dialogs.h"
 #include "testkit/test_folder.h"
 #include "testkit/windows.h"
@@ -82,6 +84,17 @@ TEST_F(FileNames, AsksBeforeItOverwrites) {
 
   user.file = {choose("new.txt")};
   EXPECT_EQ(dialog.Run({.name = "old.txt", .folder = Path(""), .ask = true}), FileChoice::kChosen);
+}
+
+TEST_F(FileNames, AFolderThatIsGoneGivesWayToTheHomeFolder) {
+  testkit::ScriptedDialogs user;
+  std::string shown;
+  user.file = {[&](FileDialogState& state) {
+    shown = state.folder;
+    return DialogEvent::kCancelled;
+  }};
+  XFileDialog(0, "Save", {.save = true}).Run({.folder = Path("gone")});
+  EXPECT_THAT(shown, testing::AnyOf(GetHomeFolder(), GetHomeFolder() + "/"));
 }
 
 TEST_F(FileNames, AnUnusableNameIsReported) {

@@ -12,7 +12,6 @@
 #include "duvariv/shell/frame/menus.h"
 #include "duvariv/shell/settings/configuration.h"
 #include "platform/base/resources.h"
-#include "platform/base/user_folders.h"
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/print_info.h"
 #include "platform/frame/standard_commands.h"
@@ -236,10 +235,8 @@ void IdView::SaveAsText() {
   ProfileFile& settings = GetConfiguration().settings();
   const std::string last_folder = settings.GetString(section_, "", "LogPath");
   XFileDialog dialog(m_hWnd, LoadString(text::kSaveTextTitle), {.types = {kLogFiles, kTextFiles}, .save = true});
-  const FileChoice choice = dialog.Run({.name = DefaultFileStem(FileStem::kStatus),
-                                        .folder = last_folder.empty() ? GetHomeFolder() : last_folder,
-                                        .digits = kDigits,
-                                        .ask = true});
+  const FileChoice choice =
+      dialog.Run({.name = DefaultFileStem(FileStem::kStatus), .folder = last_folder, .digits = kDigits, .ask = true});
   if (choice == FileChoice::kCancelled || !lines_) return;
   settings.SetString(section_, "", "LogPath", dialog.GetFolder());
   settings.Save();
