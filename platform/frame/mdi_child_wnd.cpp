@@ -1,5 +1,7 @@
 #include "platform/frame/mdi_child_wnd.h"
 
+#include <algorithm>
+
 #include "platform/frame/win_app.h"
 
 const MessageMap& CMDIChildWnd::Messages() {
@@ -28,7 +30,8 @@ bool CMDIChildWnd::Create(CREATESTRUCT window) {
     const int step = GetSystemMetrics(SM_CYCAPTION) + GetSystemMetrics(SM_CYFRAME);
     const int at = int(window.id - kFirstMdiChild) % 8 * step;
     window.x = window.y = at;
-    window.cx = Width(area) * 2 / 3;
+    constexpr int kLineOfText = 640;  // On a small desk a window still shows a whole line.
+    window.cx = std::max(Width(area) * 2 / 3, std::min(kLineOfText, Width(area) - at));
     window.cy = Height(area) * 2 / 3;
   }
   const bool visible = window.style & WS_VISIBLE;

@@ -177,7 +177,8 @@ void XListBox::MeasureFont() {
   SelectObject(dc, GetFont());
   TEXTMETRIC metrics;
   GetTextMetrics(dc, &metrics);
-  item_height_ = metrics.tmHeight;
+  constexpr int kPadding = 2;  // The edge of a selection stays clear of the letters.
+  item_height_ = metrics.tmHeight + kPadding;
   text_left_ = metrics.tmAveCharWidth / 2;
   SendMessage(LB_SETITEMHEIGHT, 0, item_height_);
 }
