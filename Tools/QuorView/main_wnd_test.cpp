@@ -12,6 +12,7 @@
 #include "platform/base/clock.h"
 #include "platform/controls/controls.h"
 #include "platform/dialogs/dialog.h"
+#include "testkit/looks.h"
 #include "testkit/test_folder.h"
 #include "testkit/windows.h"
 
@@ -140,6 +141,8 @@ TEST_F(Browser, SetsGamesUpAndStartsThem) {
   testkit::Click(tabs, {tab.left + 5, tab.top + 5});
   testkit::WaitUntilIdle();
   EXPECT_TRUE(IsWindowVisible(Find(IDC_GAME_EXE)));
+  // Tab goes round the window in reading order; the round begins in the page, so it turns once.
+  EXPECT_THAT(testkit::FaultsOfDialog(MainWindow()), testing::ElementsAre(HasSubstr("Tab goes back from \"&Join")));
   SetWindowText(Find(IDC_GAME_EXE), "my.exe");
   SetWindowText(Find(IDC_GAME_PATH), game.path());
   SendMessage(Find(IDC_APPLY), BM_CLICK);

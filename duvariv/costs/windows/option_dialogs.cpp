@@ -33,7 +33,7 @@ const DialogTable kExpiryTable{
     {.width = 270},  // for its title
     Radio{kManual, "Manually created &summaries only"},
     Radio{kAutomatic, "&Automatically summarise records"},
-    Row{Label{kCountLabel, "&Keep full details of:"}, Edit{kCountField}.Width(7),
+    Row{Label{kCountLabel, "&Keep full details of:"}.Width(17), Edit{kCountField}.Width(7),
         Column{Radio{kKeepRecords, "&individual records"}, Radio{kKeepDays, "&days of records"},
                Radio{kKeepMonths, "&months of records"}}},
     Buttons{IDOK, IDCANCEL, ID_HELP},

@@ -29,7 +29,7 @@ const DialogTable kTable{
     Group{"", Label{DialDialog::kModemLabel, ""}.Plain().Grow(), Label{DialDialog::kPopLabel, ""}.Plain().Grow(),
           Row{Label{DialDialog::kStatusLine, ""}.Width(34), Label{DialDialog::kRedialLine, ""}.Right().Grow()}},
     Row{Button{IDOK, "&Duvariv"}.Default(), Button{DialDialog::kRedialNow, "&Redial now!"},
-        Button{DialDialog::kCloseStop, "C&lose"}, Space{}, Button{DialDialog::kDetails, "<< &Details"}},
+        Button{DialDialog::kCloseStop, "C&lose"}, Space{}, Button{DialDialog::kDetails, "<< De&tails"}},
     Custom{DialDialog::kDetailsTop, "Static", "", SS_ETCHEDHORZ}.Grow(),
     Row{Check{DialDialog::kDelay, "Dial &after:"}, Edit{DialDialog::kDelaySeconds}.Width(6), Label{"seconds"}, Space{},
         Button{DialDialog::kStartStop, "&Start"}},

@@ -44,7 +44,7 @@ const DialogTable kSending{
     "Sending",
     Row{Label{"Outgoing &server:"}, Edit{kGateway}},
     Row{Label{""}, Check{kGateOnly, "Send &only through this server"}},
-    Row{Label{"&Hold new mail for:"}, Edit{kPostDelay}.Width(7), Label{"seconds"}},
+    Row{Label{"Hold new &mail for:"}, Edit{kPostDelay}.Width(7), Label{"seconds"}},
     Label{"Give the SMTP server as host or host:port. Without the tick, the recipient's own domain is tried first. "
           "Mail is held while you are online, so that you can still take it back."}
         .Width(kNoteWidth),

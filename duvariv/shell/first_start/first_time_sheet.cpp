@@ -40,9 +40,9 @@ const DialogTable kWelcome = Page(
 
 const DialogTable kAccess =
     Page(kAccessPage, Paragraph("Which Internet access account would you like to use?"),
-         Radio{kNewAccount, "  I would like an account with &Zenor Internet."},
-         Radio{kExistingAccount, "  I &already have a Zenor Internet account."},
-         Radio{kOtherProvider, "  I have an existing &Internet access account with another access provider."},
+         Radio{kNewAccount, "I would like an account with &Zenor Internet."},
+         Radio{kExistingAccount, "I &already have a Zenor Internet account."},
+         Radio{kOtherProvider, "I have an existing &Internet access account with another access provider."},
          Label{kTrialNote,
                "A new account needs a modem, and the provider's price list.\n"
                "This will be free for an initial trial period."}

@@ -8,6 +8,7 @@
 #include "platform/lines/registry_key.h"
 #include "platform/lines/stored_entry.h"
 #include "platform/menus/menu.h"
+#include "testkit/looks.h"
 #include "testkit/windows.h"
 
 namespace games::dialup {
@@ -42,6 +43,11 @@ TEST(Dialsmith, ListsTheDetailsOfTheChosenEntry) {
                                           "Telephone number = (171) 4960002", "Country code = 44", "Protocol = PPP",
                                           "Modem = ", "DeviceType = modem", "Settings size = "));
   EXPECT_EQ(EntryDetails("Other").back(), "Failed to fetch details for dialer Other");
+}
+
+// The developers' test area lies below the window's edge on purpose.
+TEST(Dialsmith, ItsDialogsAreInOrder) {
+  EXPECT_THAT(testkit::FaultsOfAllDialogs(), testing::Each(testing::HasSubstr("reaches over the edge")));
 }
 
 TEST(Dialsmith, TheSystemMenuOpensTheAboutBox) {

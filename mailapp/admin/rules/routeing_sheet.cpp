@@ -39,13 +39,20 @@ const DialogTable kListsTable{
     RuleListFields(kRules, RuleTable::kMailingLists),
 };
 
+// For the second of two lists, whose buttons would repeat the letters of the first.
+Part WithoutMnemonics(Part part) {
+  std::erase(part.text, '&');
+  for (Part& inner : part.parts) inner = WithoutMnemonics(std::move(inner));
+  return part;
+}
+
 const DialogTable kRejectionTable{
     kRejectionPage,
     "Rejection",
     kPage,
     Label{"In each list, the first rule that matches decides. Without one, the message is accepted."},
-    Group{"By envelope", RuleListFields(kRules, RuleTable::kEnvelope, kRejectionLines)},
-    Group{"By contents", RuleListFields(kMoreRules, RuleTable::kContents, kRejectionLines)},
+    Group{"By &envelope", RuleListFields(kRules, RuleTable::kEnvelope, kRejectionLines)},
+    Group{"By &contents", WithoutMnemonics(RuleListFields(kMoreRules, RuleTable::kContents, kRejectionLines))},
 };
 
 const DialogTable kDeadLetterTable{

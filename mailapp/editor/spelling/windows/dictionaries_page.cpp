@@ -24,7 +24,7 @@ const DialogTable kTable{
     "Dictionaries",
     {.page = true},
     Label{"&Custom dictionaries"},
-    Row{List{Page::kDictionaries}.Width(44).Lines(10).Style(LBS_OWNERDRAWFIXED),
+    Row{List{Page::kDictionaries}.Width(44).Grow().Lines(10).Style(LBS_OWNERDRAWFIXED),
         Buttons{Button{Page::kNew, "&New..."}, Button{Page::kEdit, "&Edit..."}, Button{Page::kAdd, "&Add..."},
                 Button{Page::kRemove, "&Remove"}}
             .Stacked()},

@@ -23,7 +23,8 @@ using store::KillRule;
 constexpr unsigned kKillDialog = 2600, kNoId = 0xFFFF;
 
 layout::Row Choice(unsigned button, std::string_view caption, std::string_view meaning, unsigned label = kNoId) {
-  return {layout::Button{button, caption}.Width(16), layout::Label{label, meaning}.Plain().Width(62).Lines(2)};
+  const int lines = meaning.empty() ? 2 : 1;  // A text that comes later names an author or a subject.
+  return {layout::Button{button, caption}.Width(16), layout::Label{label, meaning}.Plain().Width(62).Lines(lines)};
 }
 
 const DialogTable kKillTable{

@@ -22,7 +22,7 @@ layout::Group Details() {
   const Column by_date{Label{"Ask the server for articles since:"},
                        Row{Column{Radio{kFromNow, "&now"}, Radio{kFromLast, "&last"}},
                            Column{Radio{kMinus, "&minus"}.NewGroup(), Radio{kPlus, "&plus"}}, Edit{kAmount}.Width(6),
-                           Column{Radio{kDays, "&days"}, Radio{kHours, "&hours"}}},
+                           Column{Radio{kDays, "&days"}, Radio{kHours, "hou&rs"}}},
                        Label{kSince, ""}.Width(32)};
   const Column by_number{Label{"Where the server goes by numbers:"}, Radio{kFetchAll, "F&etch all new articles."},
                          Radio{kRefetch, "&Fetch new articles and refetch:-"},
