@@ -79,7 +79,7 @@ class XFileDialog : public SystemDialog<CFileDialog> {
   struct Start {
     std::string name;       // a file name or a stem
     std::string extension;  // If it is empty, the first type's extension is used.
-    // The folder that the dialog opens in. If it is empty or no longer exists, the program's folder is used.
+    // The folder that the dialog opens in. If it is empty or no longer exists, the home folder is used.
     std::string folder;
     int digits = 0;
     bool ask = false;            // Asks whether to overwrite an existing file, append to it or choose another.
