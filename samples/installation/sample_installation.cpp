@@ -40,8 +40,8 @@ bool ArrangeDesk(const store::UserFiles& files) {
   core::ProfileFile desk;
   if (!core::CreateDirectoryPath(files.folder()) || !desk.Load(files.folder() + "LARKMOOR.INI")) return false;
   desk.SetBool("TIPS", {}, "ShowTips", false);
-  desk.SetString("DESKMAIL", "mailbox", "Position", "{0,0,900,530}");
-  desk.SetString("DESKMAIL", "mailbox", "Split", "390");
+  desk.SetString("DESKMAIL", "mailbox", "Position", "{0,0,900,470}");
+  desk.SetString("DESKMAIL", "mailbox", "Split", "340");
   desk.SetNumber("DESKMAIL", "mailbox", "MDNAction", kOfferReceipts);
   desk.SetString("DESKMAIL", kInvoiceBox, "Icon", kAsIcon);
   desk.SetString("DESKNEWS", kNewsstand, "Icon", kAsIcon);
