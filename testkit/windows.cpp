@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/display/display.h"
+#include "platform/window/input_clock.h"
 #include "platform/window/message_queue.h"
 
 namespace testkit {
@@ -68,6 +69,7 @@ void Click(HWND window, POINT at, inject::Button button) {
 }
 
 void DoubleClick(HWND window, POINT at) {
+  const input::OneMoment moment;
   Click(window, at);
   Click(window, at);
 }

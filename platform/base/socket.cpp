@@ -213,7 +213,8 @@ int recvfrom(SOCKET socket, void* buffer, int size, int flags, SocketAddress* se
   return object->Run(FD_READ | FD_OOB, [&](int fd) -> long {
     sockaddr_in host{};
     iovec place{buffer, std::size_t(size)};
-    msghdr message{.msg_name = &host, .msg_namelen = sizeof host, .msg_iov = &place, .msg_iovlen = 1};
+    msghdr message{
+        .msg_name = sender ? &host : nullptr, .msg_namelen = sizeof host, .msg_iov = &place, .msg_iovlen = 1};
     ssize_t got = ::recvmsg(fd, &message, flags);
     if (got < 0) return got;
     if (sender) *sender = FromHostAddress(host);

@@ -4,6 +4,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/menus/accelerators.h"
+#include "platform/window/input_clock.h"
 #include "testkit/windows.h"
 
 using namespace testkit;
@@ -286,6 +287,7 @@ TEST_F(MenuTest, LetsADoubleClickThrough) {
     inject::PressMouse(icon);
     inject::ReleaseMouse(icon);
   };
+  const input::OneMoment moment;
   WhenIdle(click);  // with the menu open
   click();
   WaitUntilIdle();

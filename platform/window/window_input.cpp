@@ -3,6 +3,7 @@
 
 #include "platform/base/clock.h"
 #include "platform/window/caps_lock.h"
+#include "platform/window/input_clock.h"
 #include "platform/window/key_flags.h"
 #include "platform/window/window_tree.h"
 
@@ -241,7 +242,7 @@ unsigned GetDoubleClickTime() { return kDoubleClickMilliseconds; }
 namespace input {
 
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
-  InputEvent event{.top = top, .message = message, .time = GetTickCount()};
+  InputEvent event{.top = top, .message = message, .time = MouseTime()};
   auto queue = QueueOf(top);
   if (!queue) return;
   RECT place = GetWindowRect(top);
