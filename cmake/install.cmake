@@ -12,7 +12,6 @@ set(programs larkmoor duvariv quorview tstool quorwgl quorwigl dialkit dialsmith
 set(larkmoor_icon uikit/draw/pictures/lark.svg)
 set(duvariv_icon duvariv/shell/frame/pictures/duvariv.svg)
 set(tstool_icon games/app/pictures/tstool.svg)
-set(quorview_icon Tools/QuorView/pictures/quorview.svg)
 
 add_custom_target(shipped)
 foreach(program ${programs})
