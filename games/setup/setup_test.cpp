@@ -1,6 +1,7 @@
 #include "games/setup/debug_dlg.h"
 #include "games/setup/regional_setup_dlg.h"
 #include "games/setup/testing/hub_test.h"
+#include "outside/skin/testing/pictures.h"
 
 namespace games::testing_support {
 namespace {
@@ -62,6 +63,7 @@ TEST_F(Hub, TheDebugWindowDrainsTheLogAndHidesTheSecret) {
   app.event_log.LogMessage(7u);
   CTSDialog& debug = *new CDebugDlg(&main_window);
   ASSERT_TRUE(debug.Create());
+  KeepPicture("debug", debug);
   EXPECT_THAT(Rows(debug, CDebugDlg::kOutputList),
               ElementsAre(std::string(62, 'x'), "  " + std::string(62, 'x'), "  xxxxxx"));
   EXPECT_THAT(Rows(debug, CDebugDlg::kStateList), Contains("{c1}ChapPassword{c2}********"));

@@ -167,6 +167,7 @@ TEST(MessageBox, AnswersByItsStyle) {
   for (const auto& [style, keys, result] : cases) EXPECT_EQ(Answer(box, style, "", keys), result) << int(style);
   EXPECT_EQ(box.Show("", kNever), 0);
   CCardFailDlg card;
+  testkit::WhenIdle([&] { KeepPicture("card_failure", card); });
   EXPECT_EQ(Answer(card, kBare, "", {VK_RETURN}), IDOK);
 }
 

@@ -3,6 +3,7 @@
 #include "games/setup/connection/modem_setup_dlg.h"
 #include "games/setup/connection/server_setup_dlg.h"
 #include "games/setup/testing/hub_test.h"
+#include "outside/skin/testing/pictures.h"
 #include "platform/lines/modem_list.h"
 
 namespace games::testing_support {
@@ -75,6 +76,7 @@ TEST_F(Connections, TheFirstStartGoesFromTheModemToTheGames) {
   app.state.setup_first = true;
   RegDeleteKey(HKEY_LOCAL_MACHINE, "System\\CurrentControlSet\\Services\\Class\\Modem");
   OpenHub(0, kIdModemSetup);
+  KeepPicture("modem");
   ASSERT_TRUE(Eventually([&] { return boxes.Any(); }));
   boxes.answers = {{false}, {true}};
   Press(dialog(), Modem::kOkButton);
