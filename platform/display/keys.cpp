@@ -76,7 +76,7 @@ input::Key TranslateKey(const QKeyEvent& event) {
   if (key.code != VK_DELETE) key.text = ToScreenText(event.text());
   if (key.code == VK_RETURN && !key.text.empty()) key.text[0] = event.modifiers() & Qt::ControlModifier ? '\n' : '\r';
   // The X server has a key of its own for Shift+Tab, which types nothing. Programs expect a tab character.
-  if (event.key() == Qt::Key_Backtab && !(event.modifiers() & Qt::ControlModifier)) key.text = "\t";
+  if (event.key() == Qt::Key_Backtab && !(event.modifiers() & Qt::ControlModifier)) key.text.assign(1, '\t');
   if (!key.code && !key.text.empty()) key.code = kOnlyText;
   return key;
 }
