@@ -186,7 +186,12 @@ void InstallFaultHandler(const std::vector<std::string>& command, std::string_vi
   stack_t stack{};
   stack.ss_sp = g_stack;
   stack.ss_size = sizeof g_stack;
-  sigaltstack(&stack, nullptr);
+  // The thread gets its former stack back when it ends, since whoever set that one may free what is set then.
+  thread_local struct FormerStack {
+    explicit FormerStack(const stack_t& ours) { sigaltstack(&ours, &former); }
+    ~FormerStack() { sigaltstack(&former, nullptr); }
+    stack_t former{};
+  } former_stack(stack);
   struct sigaction action {};
   action.sa_sigaction = OnFault;
   action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;

@@ -83,12 +83,12 @@ TEST_F(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
   ASSERT_TRUE(WaitForStart());
   Deliver("One");
   ASSERT_TRUE(KeysLeadTo({"Home", "ctrl+l"}, 0, 1));
-  EXPECT_EQ(Program({"larkmoor", "news:alt.test"}).Wait(), 0u);  // The first one takes the command.
 
   // A second start restores the first, also when it was the desktop that minimized it.
   ASSERT_EQ(Program({"xdotool", "getactivewindow", "windowminimize", "--sync"}).Wait(), 0u);
   ASSERT_TRUE(Eventually([] { return !IsShown(); }));
   ASSERT_TRUE(Eventually([] { return Program({"larkmoor"}).Wait() == 0 && IsShown(); }));
+  EXPECT_EQ(Program({"larkmoor", "news:alt.test"}).Wait(), 0u);  // The first one takes the command.
 
   ASSERT_TRUE(Keys({"alt+f", "x"}));
   ASSERT_EQ(first.Wait(), 0u);
