@@ -11,6 +11,8 @@
 class PrivateSession {
  public:
   PrivateSession() {
+    // Without a session bus, its library forks to start one, and such a child can hang under the sanitizers.
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     if (std::getenv("LARKMOOR_SESSION")) return;
     const std::string name = "test" + std::to_string(getpid());
     settings_ = std::filesystem::temp_directory_path() / ("larkmoor-" + name);
