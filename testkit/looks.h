@@ -26,6 +26,6 @@ struct MenuCommand {
   unsigned command;
   std::string caption;
 };
-std::vector<MenuCommand> CommandsOf(HMENU menu);  // with those of its popups
+std::vector<MenuCommand> CommandsOf(HMENU menu);  // It includes those of the popups.
 
 }  // namespace testkit

@@ -55,7 +55,7 @@ class NameList : public uikit::TextListModel {
   bool good_ = false;
 };
 
-// In blocks of about a hundred: as many groups of one hierarchy.
+// Returns group names, a hundred to each hierarchy.
 inline std::vector<std::string> ManyNames(int count) {
   constexpr const char* kTopics[] = {"birds", "moors", "paths", "quarry", "rivers", "walks", "x-ray", "bees"};
   std::vector<std::string> names;

@@ -8,7 +8,7 @@
 
 #include <functional>
 
-// Runs the action in another process and answers what it returned, 0 to 255; -1 when it died.
+// Runs the action in another process and returns its result, 0 to 255, or -1 if the process was killed.
 inline int InChild(const std::function<int()>& action) {
   pid_t child = fork();
   if (child == 0) _exit(action());

@@ -40,7 +40,7 @@ class Program {
     CloseHandle(process_);
   }
 
-  // Waits for the end and answers the exit code.
+  // Waits for the end and returns the exit code.
   DWORD Wait() {
     DWORD code = STILL_ACTIVE;
     if (process_ && WaitForSingleObject(process_, kPatience) == WAIT_OBJECT_0) GetExitCodeProcess(process_, &code);

@@ -28,7 +28,7 @@ class ScriptedDialogs : public SystemDialogs {
   Steps<ColorDialogState> color;
   Steps<FontDialogState> font;
   Steps<PrintDialogState> print;
-  std::string title;  // of the last dialog
+  std::string title;  // The title of the last dialog that was shown.
 
   Shown<FileDialogState> Show(HWND, const std::string& text, const FileDialogState& state,
                               DialogReport<FileDialogState> report) override {

@@ -22,7 +22,7 @@ void WaitUntilIdle();
 // run one after another.
 void WhenIdle(std::function<void()> action);
 
-// On a point of the window's client area. The test goes on with WaitUntilIdle().
+// The point is in the window's client area. Call WaitUntilIdle() afterwards.
 void Click(HWND window, POINT at, inject::Button button = inject::Button::kLeft);
 void DoubleClick(HWND window, POINT at);
 
@@ -38,8 +38,8 @@ class MessageTrace {
  public:
   MessageTrace(std::map<HWND, std::string> windows, std::set<UINT> messages = {});
   ~MessageTrace();
-  void Name(HWND window, const std::string& name);  // also one that appears later
-  std::string Take();                               // what came since the last call
+  void Name(HWND window, const std::string& name);  // Adds a window, such as one that was made later.
+  std::string Take();                               // Returns the lines since the last call.
   void Add(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 
  private:

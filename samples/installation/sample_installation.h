@@ -9,10 +9,10 @@
 
 namespace samples {
 
-// If the installation exists, only the provider's ports are brought up to date.
+// Makes the installation. If it exists already, only the provider's ports are brought up to date.
 [[nodiscard]] bool MakeSampleInstallation(const ProviderPorts& ports);
 
-// The provider's mail and articles as files to import.
+// These write the provider's mail and articles as files that can be imported.
 [[nodiscard]] bool WriteSampleMailbox(const std::filesystem::path& path);
 [[nodiscard]] bool WriteSampleNewsBatch(const std::filesystem::path& path);
 

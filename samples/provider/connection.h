@@ -17,8 +17,8 @@ struct Fault {
   static constexpr char kHang[] = "hang";  // There is no reply.
   static constexpr int kAlways = -1;
 
-  std::string command;  // How it begins, in any case. "." is the end of a text, and "CONNECT" the greeting.
-  std::string reply;    // A line, or one of the above.
+  std::string command;  // The command's first letters, in any case. "." ends a text; "CONNECT" is the greeting.
+  std::string reply;    // The line to send, or kDrop, kCut or kHang.
   int times = kAlways;
 };
 
@@ -44,9 +44,10 @@ class Connection {
   Connection(SOCKET socket, Faults& faults) : socket_(socket), faults_(faults) {}
 
   void Greet(std::string_view line);
-  // The next one that no fault has answered. None at the end of the connection.
+  // Returns the next command that no fault has answered, or nothing at the end of the connection.
   std::optional<Command> ReadCommand();
-  // Up to the line with a single dot, with LF for line ends. None if the connection ends, or a fault has answered.
+  // Reads up to the line with a single dot; lines end with LF. Returns nothing if the connection ends first, or if a
+  // fault has answered.
   std::optional<std::string> ReadText();
 
   void Reply(std::string_view line);

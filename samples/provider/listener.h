@@ -12,11 +12,11 @@ namespace samples {
 
 class Listener {
  public:
-  // Takes the wanted port if it is free, else any.
+  // Listens on the wanted port if that is free, and otherwise on any free port.
   Listener(std::uint16_t wanted_port, std::function<void(SOCKET)> serve);
   ~Listener();  // Ends the connections that are still open.
 
-  std::uint16_t port() const { return port_; }  // 0 if it could not listen
+  std::uint16_t port() const { return port_; }  // It is 0 if listening failed.
 
  private:
   struct Client {

@@ -19,7 +19,7 @@ struct ProviderPorts {
 
 class Provider {
  public:
-  enum class Contents { kSamples, kNothing };  // of a folder that is new
+  enum class Contents { kSamples, kNothing };  // What a new folder is filled with.
 
   explicit Provider(const std::filesystem::path& folder, Contents contents = Contents::kSamples,
                     const std::vector<Fault>& faults = {});

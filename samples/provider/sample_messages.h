@@ -10,12 +10,12 @@ namespace samples {
 inline constexpr char kUserName[] = "ann", kFullName[] = "Ann Example", kDomain[] = "example.com",
                       kPassword[] = "secret";
 
-// The first two have articles.
+// Only the first two groups have articles.
 inline constexpr const char* kNewsgroups[] = {"rec.birds.moorland", "rec.food.baking", "comp.lang.c++",
                                               "comp.mail.misc",     "comp.os.linux",   "comp.protocols.tcp-ip",
                                               "comp.text.tex"};
 
-std::vector<std::string> SampleMail();  // oldest first
+std::vector<std::string> SampleMail();  // The oldest comes first.
 std::vector<std::string> SampleArticles();
 
 // The provider's answer to a message that it was sent.
