@@ -75,7 +75,8 @@ TEST_F(Tools, FingerReturnsToItsFormUntilSomebodyAnswers) {
 
 TEST_F(Tools, TelnetRunsARealShell) {
   const RealServer server("telnet", nullptr, [](const TestFolder& home) {
-    home.Write("session", "#!/bin/sh\nPS1='$ ' exec bash --norc\n");
+    // The server may drop the last output of a session that has ended, so the session waits for one more line.
+    home.Write("session", "#!/bin/sh\nPS1='$ ' bash --norc\nread -r line\n");
   });
   ASSERT_TRUE(GetMainFrame()->HandleRequest("telnet://" + server.address() + "/"));
   IdTelnet& telnet = *IdDocument::All<IdTelnet>().front();
@@ -94,8 +95,11 @@ TEST_F(Tools, TelnetRunsARealShell) {
   ASSERT_TRUE(shows("vt100 24 80\r\n$\r\n"));
 
   Type("exit");
+  ASSERT_TRUE(shows("vt100 24 80\r\n$ exit\r\nexit\r\n"));
+  Type("");
   ASSERT_TRUE(Eventually([&] { return telnet.GetTitle() == "127.0.0.1 (VT100) : closed"; }));
-  EXPECT_THAT(telnet.lines().GetText(), HasSubstr("vt100 24 80\r\n$ exit\r\nexit\r\nEnd Of Telnet Session"));
+  EXPECT_THAT(telnet.lines().GetText(), HasSubstr("vt100 24 80\r\n$ exit\r\nexit\r\n"));
+  EXPECT_THAT(telnet.lines().GetText(), testing::EndsWith("\r\nEnd Of Telnet Session\r\n"));
   EXPECT_EQ(alerts, "");
 }
 
