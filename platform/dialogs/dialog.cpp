@@ -351,6 +351,9 @@ LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) {
     case DM_GETDEFID:
       return state->default_id ? LRESULT(state->default_id | DWORD{DC_HASDEFID} << 16) : 0;
     case DM_SETDEFID:
+      // The Enter key belongs to the sheet that a page lies in.
+      if (GetWindowStyle(dialog) & DS_CONTROL && IsDialog(GetParent(dialog)))
+        return SendMessage(GetParent(dialog), DM_SETDEFID, wparam);
       state->default_id = unsigned(wparam);
       ShowDefaultButton(dialog);
       return true;

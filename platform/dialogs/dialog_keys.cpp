@@ -93,14 +93,19 @@ bool FollowMnemonic(HWND dialog, char character) {
   return false;
 }
 
+// Null for 0, and for a control that isn't there.
+HWND FindControl(HWND dialog, unsigned id) {
+  for (HWND control : id ? DialogControls(dialog) : std::vector<HWND>())
+    if (unsigned(GetDlgCtrlID(control)) == id) return control;
+  return 0;
+}
+
 void PressEnter(HWND dialog) {
   HWND focus = GetFocus();
   if (focus != dialog && IsPushButton(focus)) return SendCommand(dialog, GetDlgCtrlID(focus), focus);
   LRESULT wanted = IsDialog(dialog) ? SendMessage(dialog, DM_GETDEFID) : 0;
   unsigned id = HIWORD(std::uintptr_t(wanted)) == DC_HASDEFID ? LOWORD(std::uintptr_t(wanted)) : unsigned{IDOK};
-  HWND button = 0;
-  for (HWND control : DialogControls(dialog))
-    if (GetDlgCtrlID(control) == id) button = control;
+  HWND button = FindControl(dialog, id);
   if (!button || IsWindowEnabled(button)) SendCommand(dialog, id, button);
 }
 
@@ -201,7 +206,7 @@ void ShowDefaultButton(HWND dialog) {
   if (!state) return;
   HWND focus = GetFocus();
   HWND button = IsChild(dialog, focus) && IsPushButton(focus) ? focus : 0;
-  if (!button && state->default_id) button = GetDlgItem(dialog, state->default_id);
+  if (!button) button = FindControl(dialog, state->default_id);
   if (HWND former = state->shown_default; former != button) {
     state->shown_default = button;
     if (IsWindow(former) && CodeOf(former) & DLGC_DEFPUSHBUTTON) SendMessage(former, BM_SETSTYLE, BS_PUSHBUTTON, true);

@@ -11,7 +11,7 @@ namespace {
 
 using namespace layout;
 const DialogTable kFirst{20010, "First", {.page = true}, Row{Label{"&Name"}, Edit{301}}};
-const DialogTable kSecond{20011, "Second", {.page = true}, Row{Label{"&Server"}, Edit{302}}};
+const DialogTable kSecond{20011, "Second", {.page = true}, Row{Label{"&Server"}, Edit{302}, Button{304, "&Find"}}};
 const DialogTable kThird{20012, "Third", {.page = true}, Check{303, "&Ready"}};
 
 struct Page : CPropertyPage {
@@ -61,6 +61,23 @@ TEST_F(Sheet, WizardGoesWherePagesSay) {
   Press(ID_WIZFINISH);
   EXPECT_EQ(sheet.DoModal(), std::intptr_t{ID_WIZFINISH});
   EXPECT_EQ(Page::log, "0 2 0 1 ");
+}
+
+TEST_F(Sheet, APageSaysWhatEnterPresses) {
+  sheet.SetWizardMode();
+  Press(ID_WIZNEXT);
+  WhenIdle([&] {
+    second.SendMessage(DM_SETDEFID, 304);
+    const auto is_default = [](HWND button) { return (SendMessage(button, WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON) != 0; };
+    EXPECT_TRUE(is_default(second.GetDlgItem(304)));
+    EXPECT_FALSE(is_default(sheet.GetDlgItem(ID_WIZNEXT)));
+    inject::PressKey(VK_RETURN);
+  });
+  WhenIdle([&] { EXPECT_EQ(sheet.GetActivePage(), &second); });
+  Press(ID_WIZNEXT);
+  Press(IDCANCEL);
+  sheet.DoModal();
+  EXPECT_EQ(Page::log, "0 1 2 ");
 }
 
 TEST_F(Sheet, MakesPagesWhenTheyAreShown) {
