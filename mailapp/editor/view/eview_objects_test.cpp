@@ -160,6 +160,28 @@ TEST_F(FurnishedEditor, DraggingBelowTheWindowScrollsToTheEnd) {
   EXPECT_GT(view().GetScrollPosition().y, 0);
 }
 
+TEST_F(FurnishedEditor, APageKeyPassesOverNoPartOfATallPictureInAReader) {
+  text.InsertLine("Before");
+  AddBox(ObjectType::kPicture, 2000);
+  text.InsertLine("After");
+  text.settings().writer_text = false;
+  text.settings().read_only = true;
+  Open();
+  const int window_height = view().GetClientSize().cy;
+  for (const int key : {VK_NEXT, VK_PRIOR}) {
+    int presses = 0, shown = view().GetScrollPosition().y;
+    for (;; ++presses) {
+      window->Press(key);
+      const int step = std::abs(std::exchange(shown, view().GetScrollPosition().y) - view().GetScrollPosition().y);
+      EXPECT_LT(step, window_height);
+      if (step == 0) break;
+    }
+    EXPECT_GE(presses, 2000 / window_height) << key;
+    EXPECT_EQ(view().GetCaretOffset(), key == VK_NEXT ? text.size() : 0);
+  }
+  EXPECT_EQ(view().GetScrollPosition().y, 0);
+}
+
 TEST_F(FurnishedEditor, TheTextFollowsTheRulerAndUndoBringsBothBack) {
   text.InsertConverted("a\tb and some more words that reach the margin");
   Open();

@@ -131,6 +131,7 @@ class TextEngine : private TextObserver, private TextPresenter {
   void Navigate(unsigned key, bool control, bool extend);
   void GoToLine(std::size_t line, Direction direction, bool extend);
   void TurnPage(Direction direction, bool extend);
+  void TurnReadPage(Direction direction, bool extend);
 
   bool CheckWritable() const;
   bool CheckSelectionEditable() const;

@@ -115,7 +115,9 @@ void TextEngine::Navigate(unsigned key, bool control, bool extend) {
     caret_at_goal_ = true;
     view_.SetTimer(kDelayedCaretTimer, kDelayedCaretMs);
   } else if (key == VK_PRIOR || key == VK_NEXT) {
-    TurnPage(key == VK_PRIOR ? Direction::kBackward : Direction::kForward, extend);
+    const Direction direction = key == VK_PRIOR ? Direction::kBackward : Direction::kForward;
+    if (!IsWritable()) return TurnReadPage(direction, extend);
+    TurnPage(direction, extend);
   } else {
     return;
   }
@@ -142,7 +144,20 @@ void TextEngine::TurnPage(Direction direction, bool extend) {
   view_.ScrollToPoint(scroll);
 }
 
-// Unlike Page Down it goes on from what is in sight, so that neither scrolling by hand nor a tall picture upsets it.
+// Goes on from what is in sight, so that no page of a tall picture is passed over, beside which the caret can't stand.
+void TextEngine::TurnReadPage(Direction direction, bool extend) {
+  const bool forward = direction == Direction::kForward;
+  const RECT shown = view_.GetClientRectDoc();
+  const int caret_y = layout().PointFor(caret_).y;
+  const int from = caret_y >= shown.top && caret_y < shown.bottom ? caret_y : shown.top + ScrollMargin();
+  view_.ScrollToPoint({shown.left, shown.top + (forward ? PageStep() : -PageStep())});
+  const int distance = view_.GetScrollPosition().y - shown.top;
+  const int to = distance != 0 ? from + distance : forward ? layout_.Extent().cy : 0;
+  GoToLine(layout_.LineAt(to), direction, extend);
+  Refresh();
+}
+
+// Like Page Down, but it ends with the text.
 bool TextEngine::PageThrough() {
   const RECT shown = view_.GetClientRectDoc();
   if (shown.bottom >= layout().Extent().cy || caret_.offset >= layout_.end()) return false;
