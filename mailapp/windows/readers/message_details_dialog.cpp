@@ -41,9 +41,11 @@ class MessageDetailsDialog : public uikit::XModalDialog {
     for (const std::string& value : {details_.subject, details_.from, details_.to, details_.access, details_.owner,
                                      details_.location, details_.tags})
       SetDlgItemText(m_hWnd, field++, value);
+    // The desktop draws the title bar above the window.
+    const int title_bar = GetSystemMetrics(SM_CYCAPTION);
     const RECT window = GetWindowRect();
-    const POINT place = PlaceBelowRow({Width(window), Height(window)}, row_, GetWorkArea());
-    SetWindowPos(0, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOREDRAW);
+    const POINT place = PlaceBelowRow({Width(window), title_bar + Height(window)}, row_, GetWorkArea());
+    SetWindowPos(0, place.x, place.y + title_bar, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOREDRAW);
     return takes_focus;
   }
 

@@ -267,6 +267,7 @@ TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
   Settle();
   ASSERT_TRUE(writer());
   EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
+  EXPECT_EQ(SavedEdits(), 1u);
   EXPECT_EQ(Shown(), written);
   EXPECT_EQ(writer()->ReadHeader().subject, "Plans");
   EXPECT_THAT(writer()->header().bcc, ElementsAre("eve@example.net"));

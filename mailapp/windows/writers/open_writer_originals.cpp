@@ -142,9 +142,13 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
       LoadWriter(is_news ? Kind::kNews : Kind::kMail, is_fixed ? Type::kReposting : Type::kEditing, origin, original);
   if (!writer) return false;
   if (!writer->compose_state()) LoadStoredHeader(*writer);
-  if (stored && !is_news && stored->Is(MessageItem::kOutgoing) && !ChooseRecipientsAgain(*writer, *stored))
-    return false;
-  return OpenWriterWindow(std::move(writer), text::kRepostWriterTitle);
+  const bool is_own = stored && stored->Is(MessageItem::kOutgoing);
+  if (is_own && !is_news && !ChooseRecipientsAgain(*writer, *stored)) return false;
+  DocWText& opened = *writer;
+  if (!OpenWriterWindow(std::move(writer), text::kRepostWriterTitle)) return false;
+  // What the out tray has withdrawn now lies in the waste basket, and a crash must not leave it there.
+  if (is_own) static_cast<void>(opened.SaveEdit());
+  return true;
 }
 
 bool CopyMessage(DocTray& tray, const MessageItem& item) {
