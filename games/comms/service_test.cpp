@@ -245,7 +245,7 @@ TEST_F(TwoCallers, AgreeOnAGamePlayItAndChatAgain) {
   ExpectBlueToPass();
 }
 
-class LosingTheService : public ApiTest {
+class EachStage : public ApiTest {
  protected:
   enum Stage { kConnected, kLoggedIn, kInLockerRoom, kPlaying, kStageCount };
 
@@ -269,6 +269,8 @@ class LosingTheService : public ApiTest {
   int players_ = 0;
 };
 
+using LosingTheService = EachStage;
+
 TEST_F(LosingTheService, WhenItIsKilledAtAnyStage) {
   for (int stage = 0; stage < kStageCount; ++stage) {
     SCOPED_TRACE(stage);
@@ -282,6 +284,22 @@ TEST_F(LosingTheService, WhenItIsKilledAtAnyStage) {
     service_.Restart();
   }
   Reach(kLoggedIn);
+}
+
+using WorldGame = EachStage;
+
+TEST_F(WorldGame, CanBeLeftBeforeItHasBegun) {
+  for (const bool handshake : {false, true}) {
+    Reach(kInLockerRoom);
+    tsJoin('W');
+    Expect(mtype::kPlay);
+    EXPECT_EQ(tsSendData("move", 4, 0), ts_error::kOk);
+    EXPECT_EQ(tsEndplay(handshake), ts_error::kOk);
+    Expect(mtype::kEndplay);
+    tsMessage("RED", "Not now");
+    Expect(mtype::kMessage);
+    tsDisconnect();
+  }
 }
 
 TEST_F(LosingTheService, WhenItStandsStill) {

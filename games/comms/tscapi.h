@@ -133,7 +133,8 @@ int tsForumin(std::int32_t forum);
 int tsForumout(std::int32_t forum);
 int tsForumchat(std::int32_t forum, std::string_view addressee, std::string_view text);
 
-// ---- Play mode. It begins with the event kPlay and ends with tsEndplay; meanwhile tsRecv gives only game frames.
+// ---- Play mode. It begins with the event kPlay and ends with tsEndplay; meanwhile tsRecv gives only game frames. The
+// caller plays with tsSendData and tsRecv, or leaves the line to a game with tsStartplay.
 
 int tsPlay(tsGameKind kind);
 int tsJoin(tsGameKind kind);

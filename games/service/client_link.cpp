@@ -41,6 +41,13 @@ void ClientLink::Receive(std::string_view bytes, Time now) {
 void ClientLink::ReadRecords() {
   while (mux_.HasRecord()) {
     const std::string record = mux_.TakeRecord();
+    if (stage_ == Stage::kAnnounced) {
+      // A link frame can't be taken for one, since its first two bytes would be too great a length.
+      if (std::optional<GameFrame> frame = GameFrame::Decode(record)) {
+        if (frame->destination != GameFrame::kService) listener_.OnGameFrame(std::move(*frame));
+        continue;
+      }
+    }
     for (std::string_view rest = record; !rest.empty() && !framer_.damaged() && !hanging_up_;) {
       const std::string_view piece = rest.substr(0, framer_.needed());
       rest.remove_prefix(piece.size());
@@ -53,11 +60,12 @@ void ClientLink::ReadRecords() {
 void ClientLink::OnHandshake(Handshake handshake, Time now) {
   if (handshake == Handshake::kStartPlay && (stage_ == Stage::kAnnounced || stage_ == Stage::kPlaying)) {
     stage_ = Stage::kPlaying;
+    early_frames_.clear();
     Write(HandshakePacket(Handshake::kStartAgreed));
-  } else if (handshake == Handshake::kEndPlay && !RunsMultiplexer()) {
+  } else if (handshake == Handshake::kEndPlay && IsInPlay()) {
     Write(HandshakePacket(Handshake::kEndAgreed));
     LeaveGame(Stage::kQuiet, now + Pause(kClientIsDeaf));
-  } else if (handshake == Handshake::kEndPlay && stage_ == Stage::kMessages) {
+  } else if (handshake == Handshake::kEndPlay) {
     Write(HandshakePacket(Handshake::kEndAgreed));  // the first answer was lost
   } else if (handshake == Handshake::kEndAgreed && (stage_ == Stage::kEnding || stage_ == Stage::kQuiet)) {
     LeaveGame(Stage::kQuiet, now + Pause(kClientIsDeaf));
@@ -85,10 +93,11 @@ void ClientLink::AnswerProbe(char answer, int value) {
 }
 
 void ClientLink::LeaveGame(Stage next, Time due) {
-  const bool was_playing = stage_ == Stage::kPlaying;
+  const bool was_in_game = stage_ == Stage::kAnnounced || stage_ == Stage::kPlaying;
   stage_ = next;
   due_ = due;
-  if (was_playing) listener_.OnGameLeft();
+  early_frames_.clear();
+  if (was_in_game) listener_.OnGameLeft();
 }
 
 void ClientLink::WorkEndOfPlay(Time now) {
@@ -108,6 +117,7 @@ void ClientLink::Work(Time now) {
   if (!RunsMultiplexer()) return;
   failed_ |= !mux_.CheckTimeOuts(now);
   for (; !waiting_.empty() && mux_.HasCredit(); waiting_.pop_front()) mux_.Send(framer_.Frame(waiting_.front()));
+  for (; !early_frames_.empty() && mux_.HasCredit(); early_frames_.pop_front()) mux_.Send(early_frames_.front());
   mux_.Transmit(now, [this](std::string_view packet) {
     Write(packet);
     return true;
@@ -130,11 +140,15 @@ void ClientLink::BeginPlay(int seat) {
 }
 
 void ClientLink::SendGameFrame(const GameFrame& frame) {
-  if (stage_ == Stage::kPlaying) Write(frame.Encode());
+  std::string bytes = frame.Encode();
+  if (stage_ == Stage::kPlaying)
+    Write(bytes);
+  else if (stage_ == Stage::kAnnounced && bytes.size() <= Multiplexer::kMostPayload)
+    early_frames_.push_back(std::move(bytes));
 }
 
 bool ClientLink::IsOver() const {
-  return failed_ || framer_.damaged() || waiting_.size() + held_.size() > kMostMessages ||
+  return failed_ || framer_.damaged() || waiting_.size() + held_.size() + early_frames_.size() > kMostMessages ||
          output_.size() > kMostOutput || (hanging_up_ && (IsInPlay() || (waiting_.empty() && mux_.IsDrained())));
 }
 

@@ -1,10 +1,12 @@
 // The service's end of one line: framing, multiplexer and link frames, and the way into play mode and back.
 //
 //   messages --BeginPlay--> announced --(7,1)--> playing --end probe--> ending --(7,4)--> quiet --> messages
-//                                                   '--------------------(7,3)--------------^
+//                            |                      '--------------------(7,3)--------------^
+//                            '---------------------------------------------(7,3)--------------'
 //
-// From BeginPlay on, messages are held back until the line carries messages again. It has no socket and no clock: its
-// owner brings the bytes and the time.
+// From BeginPlay on, messages are held back until the line carries messages again. Game frames are records of the
+// multiplexer while play is only announced, and then packets. It has no socket and no clock: its owner brings the bytes
+// and the time.
 #pragma once
 
 #include <deque>
@@ -67,6 +69,7 @@ class ClientLink {
   Multiplexer mux_;
   LinkFramer framer_;
   std::deque<EngineMessage> waiting_, held_;
+  std::deque<std::string> early_frames_;  // while play is announced
   std::string output_;
 
   Stage stage_ = Stage::kMessages;

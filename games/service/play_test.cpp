@@ -61,6 +61,21 @@ TEST(Play, FramesGoToTheirSeatsOnceThoseListen) {
               ElementsAre(GameFrame{0, 1, "x"}.Encode(), GameFrame{0, 2}.Encode()));
 }
 
+TEST(Play, FramesAreRecordsUntilTheLineIsSwitched) {
+  Match match;
+  Player one(match), two(match);
+  one.Answer("\x02\x00"s + GameFrame{2, 0, "to you"}.Encode());
+  EXPECT_THAT(two.Answer("\x02\x00"s + GameFrame{1, 0, "to me"}.Encode()),
+              ElementsAre("\x06\x00"s, "\x02\x01"s + GameFrame{2, 1, "to you"}.Encode()));
+  EXPECT_THAT(one.Sent(), ElementsAre("\x02\x01"s + GameFrame{1, 2, "to me"}.Encode()));
+
+  // A client that ends the play now gets what was held back, as after a game.
+  one.link.Send(EngineMessage(MessageKind::Phello));
+  EXPECT_THAT(one.Answer("\x07\x03"), ElementsAre("\x07\x04"));
+  EXPECT_EQ(one.Sent(3s).size(), 1u);
+  EXPECT_EQ(match.PlayerCount(), 1);
+}
+
 TEST(Play, MessagesAreHeldUntilTheEndIsAgreed) {
   Match match;
   Player player(match);

@@ -1,4 +1,5 @@
-// A frame of game data, which travels as one packet in play mode. Its fields are little-endian:
+// A frame of game data. It travels as one packet, or before tsStartplay as one record of the multiplexer. Its fields
+// are little-endian:
 //
 //   0  length       of the whole frame
 //   2  destination  a seat, or 0 for all the others; -1 in a handshake with the service

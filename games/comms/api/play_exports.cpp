@@ -28,6 +28,7 @@ int tsStartplay(int value, bool probe) {
   return Guarded(Mode::kPlay, [&](Engine& engine) {
     CModule& head = *engine.line.head();
     if (head.Ioctl(IoctlCode::kStartPlay) != 0) return ts_error::kPlayRefused;
+    engine.carries_game_data = true;
     const std::optional<int> seat = probe ? PlayLine(engine).StartHandshake() : 0;
     if (!seat) return ts_error::kProbeUnanswered;
     std::string entries = comm_string::With("", comm_string::kSeat, std::to_string(*seat));
@@ -42,10 +43,11 @@ int tsEndplay(bool handshake) {
   return Guarded(Mode::kPlay, [&](Engine& engine) {
     CModule& head = *engine.line.head();
     head.Resume();
-    const bool ended = handshake ? PlayLine(engine).EndHandshake() && head.Ioctl(IoctlCode::kAnswerEndPlay) == 0
-                                 : head.Ioctl(IoctlCode::kEndPlay) == 0;
+    const bool ended = handshake && engine.carries_game_data
+                           ? PlayLine(engine).EndHandshake() && head.Ioctl(IoctlCode::kAnswerEndPlay) == 0
+                           : head.Ioctl(IoctlCode::kEndPlay) == 0;
     if (!ended) return ts_error::kFailed;
-    engine.play_mode = false;
+    engine.play_mode = engine.carries_game_data = false;
     return ts_error::kOk;
   });
 }

@@ -51,7 +51,7 @@ void Engine::Reset() {
   requests.Clear();
   browse_table.Clear();
   errors.Clear();
-  play_mode = false;
+  play_mode = carries_game_data = false;
   Clear(TS_LOGGED_IN | TS_LINK_LOST | TS_SERVICE_FAILED);
 }
 

@@ -86,6 +86,7 @@ class Engine {
   CLine line;
   BrowseTable browse_table{*this};
   bool play_mode = false;
+  bool carries_game_data = false;  // the line, from tsStartplay to tsEndplay
 
   ServiceSettings service;
   LineClock::duration answer_timeout = std::chrono::seconds(30);

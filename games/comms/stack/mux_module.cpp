@@ -156,7 +156,8 @@ int CMuxModule::Ioctl(IoctlCode code, int value) {
     case IoctlCode::kStartPlay:
       return message_mode_ ? StartPlay() : 0;
     case IoctlCode::kEndPlay:
-      return message_mode_ ? 0 : EndPlay();
+      // Without a game, the service still has to hear that there will be none. It then sends what it held back.
+      return EndPlay() == 0 || message_mode_ ? 0 : -1;
     case IoctlCode::kAnswerEndPlay:
       return message_mode_ ? 0 : AnswerEndOfPlay();
     default:
