@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "core/records/file_transaction.h"
 #include "message/header/message_header.h"
 #include "store/admin/site_settings.h"
 #include "store/news/group_files.h"
@@ -26,7 +27,7 @@ std::uint64_t ReadCount(std::string_view line) {
 bool NewsImport::Open(std::string_view path) {
   form_ = Form::kUnknown;
   subject_.clear();
-  added_ = duplicates_ = rejected_ = 0;
+  outcome_ = {};
   return file_.Open(path);
 }
 
@@ -68,14 +69,42 @@ NewsImport::Result NewsImport::ReadArticle(ImportedText& article) {
   return result == ImportFile::kFailed ? kFailed : kMore;
 }
 
-NewsImport::Result NewsImport::ImportNext() {
-  ImportedText article;
-  Result result = ReadArticle(article);
-  if (result != kMore || article.lines.empty()) return result;
-  return Store(article) ? kMore : kFailed;
+NewsImport::Result NewsImport::ImportSome() {
+  constexpr std::size_t kMostArticles = 50, kMostBytes = 4 << 20;
+  std::vector<ImportedText> batch;
+  Result result = kMore;
+  for (std::size_t bytes = 0; batch.size() < kMostArticles && bytes < kMostBytes;) {
+    ImportedText article;
+    if ((result = ReadArticle(article)) != kMore) break;
+    if (article.lines.empty()) continue;
+    bytes += article.body.counts().bytes;
+    batch.push_back(std::move(article));
+  }
+  if (!batch.empty() && !StoreTogether(batch)) {
+    // The batch failed as a whole, so its articles are stored one by one.
+    for (const ImportedText& article : batch)
+      if (!StoreTogether({&article, 1})) return kFailed;
+  }
+  return result;
 }
 
-bool NewsImport::Store(const ImportedText& article) {
+bool NewsImport::StoreTogether(std::span<const ImportedText> batch) {
+  Outcome outcome = outcome_;
+  {
+    core::FileTransaction transaction({installation_.news, installation_.news_spool});
+    if (!transaction) return false;
+    for (const ImportedText& article : batch)
+      if (!Store(article, outcome)) return false;
+    if (!transaction.Commit()) return false;
+  }
+  // Fragments that can't be joined stay as they are.
+  for (const NewsSpool::Filed& fragment : std::exchange(outcome.fragments, {}))
+    static_cast<void>(installation_.news_spool->JoinFragments(fragment, installation_.site->values().local_domain));
+  outcome_ = std::move(outcome);
+  return true;
+}
+
+bool NewsImport::Store(const ImportedText& article, Outcome& outcome) {
   MessageHeader header(true);
   header.ParseHeaders(article.lines);
   if (header.message_id.empty()) return true;
@@ -95,14 +124,12 @@ bool NewsImport::Store(const ImportedText& article) {
   }
   if (!filed) return false;
   if (filed->was_known) {
-    ++duplicates_;
+    ++outcome.duplicates;
   } else if (filed->message == 0) {
-    ++rejected_;
+    ++outcome.rejected;
   } else {
-    ++added_;
-    // When its parts can't be put together, they stay as they are.
-    static_cast<void>(spool.JoinFragments(*filed, installation_.site->values().local_domain));
-    if (on_stored) on_stored(filed->message);
+    ++outcome.added;
+    outcome.fragments.push_back(*filed);
   }
   return true;
 }

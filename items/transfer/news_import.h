@@ -5,12 +5,13 @@
 //   @@@@END            a file without those lines has this one behind each article
 #pragma once
 
-#include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "items/transfer/import_file.h"
 #include "store/records/installation.h"
+#include "store/spool/news_spool.h"
 
 namespace items {
 
@@ -22,25 +23,29 @@ class NewsImport {
   void Close();
 
   enum Result { kMore, kEnd, kFailed };
-  // Imports one article.
-  [[nodiscard]] Result ImportNext();
+  // Imports the next articles, as many as fit into one transaction.
+  [[nodiscard]] Result ImportSome();
 
   const std::string& subject() const { return subject_; }
-  unsigned added() const { return added_; }
-  unsigned duplicates() const { return duplicates_; }
-  unsigned rejected() const { return rejected_; }  // nobody reads their groups
-
-  std::function<void(std::uint32_t article)> on_stored;
+  unsigned added() const { return outcome_.added; }
+  unsigned duplicates() const { return outcome_.duplicates; }
+  unsigned rejected() const { return outcome_.rejected; }  // nobody reads their groups
 
  private:
+  struct Outcome {
+    unsigned added = 0, duplicates = 0, rejected = 0;
+    std::vector<NewsSpool::Filed> fragments;  // Yet to be joined with the others of their sets.
+  };
+
   Result ReadArticle(ImportedText& article);
-  bool Store(const ImportedText& article);
+  bool StoreTogether(std::span<const ImportedText> batch);
+  bool Store(const ImportedText& article, Outcome& outcome);
 
   const Installation& installation_;
   ImportFile file_;
   enum class Form { kUnknown, kBatch, kPlain } form_ = Form::kUnknown;
   std::string subject_;
-  unsigned added_ = 0, duplicates_ = 0, rejected_ = 0;
+  Outcome outcome_;
 };
 
 }  // namespace items

@@ -27,7 +27,7 @@ class NewsImportTest : public TransferFixture {
     NewsImport import(home);
     if (!import.Open(Write(text))) return "can't be opened";
     NewsImport::Result result;
-    while ((result = import.ImportNext()) == NewsImport::kMore) {
+    while ((result = import.ImportSome()) == NewsImport::kMore) {
     }
     import.Close();
     return std::to_string(import.added()) + " " + std::to_string(import.duplicates()) + " " +
@@ -60,6 +60,15 @@ TEST_F(NewsImportTest, ArticlesOfAnyLength) {
   for (int i = 0; i < 40000; ++i) body += "line\n";
   EXPECT_EQ(Import(Counted(ArticleText("1", body)) + Counted(ArticleText("2"))), "2 0 0");
   EXPECT_TRUE(TextOf(*home.news_spool, "<1@example.org>").ends_with("\n\n" + body));
+}
+
+TEST_F(NewsImportTest, PartsThatComeTogetherAreJoined) {
+  const auto part = [](const std::string& number, const std::string& body) {
+    return Counted("Content-Type: message/partial; id=x; total=2; number=" + number + "\n" + ArticleText(number, body));
+  };
+  EXPECT_EQ(Import(part("1", "Message-ID: <whole@example.org>\nSubject: Whole\n\none\n") + part("2", "two\n")),
+            "2 0 0");
+  EXPECT_TRUE(TextOf(*home.news_spool, "<whole@example.org>").ends_with("\n\none\ntwo\n"));
 }
 
 TEST_F(NewsImportTest, WrittenBatchesAreReadAgain) {

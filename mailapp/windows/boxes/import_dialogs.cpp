@@ -53,7 +53,7 @@ void ImportNews(DocStand& stand) {
   const std::optional<std::string> path = AskImportFile(stand, text::kImportNewsTitle);
   items::NewsImport import(GetApp().installation());
   if (!path || !import.Open(*path)) return;
-  const auto step = [&] { return import.ImportNext() == items::NewsImport::kMore; };
+  const auto step = [&] { return import.ImportSome() == items::NewsImport::kMore; };
   RunSteps(core::FormatRes(text::kImportingNewsFrom, *path), step, import.subject());
   import.Close();
   GetApp().frame().QueueNewsNotice();
