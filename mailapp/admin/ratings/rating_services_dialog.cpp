@@ -2,8 +2,8 @@
 
 #include "core/app/user_rights.h"
 #include "mailapp/admin/admin_commands.h"
+#include "mailapp/admin/ratings/rating_levels.h"
 #include "mailapp/shell/app/app_off.h"
-#include "platform/dialogs/dialog_table.h"
 #include "store/setup/user_files.h"
 
 namespace mailapp {
@@ -12,22 +12,7 @@ namespace {
 using enum RatingServicesDialog::Control;
 
 constexpr unsigned kServicesDialog = 3100;
-constexpr unsigned kMostLevels = 10;
 constexpr int kColumns[] = {10, 90};  // of a category and its level, in dialog units
-
-layout::Part LevelButtons() {
-  layout::Group group{"Strongest level allowed"};
-  for (unsigned level = 0; level < kMostLevels; level++)
-    group.parts.push_back(layout::Radio{kFirstLevel + level, ""}.Width(28).Hidden());
-  return group;
-}
-
-// A single "&" would mark the button's key.
-std::string ButtonCaption(std::string_view label) {
-  std::string caption;
-  for (const char letter : label) caption.append(letter == '&' ? 2 : 1, letter);
-  return caption;
-}
 
 const DialogTable kServicesTable{
     kServicesDialog,
@@ -36,7 +21,7 @@ const DialogTable kServicesTable{
                                layout::List{kServices}.Lines(9).Width(50).Style(LBS_OWNERDRAWFIXED),
                                layout::Row{layout::Button{kAddService, "&Add service..."},
                                            layout::Button{kRemoveService, "&Remove..."}}},
-                LevelButtons()},
+                LevelButtons("Strongest level allowed")},
     layout::Group{"Description", layout::Label{kDescription, ""}.Plain().Lines(2).Grow(),
                   layout::Label{kLevel, ""}.Plain().Lines(2).Grow()},
     layout::Label{"A user must keep within the limits of each of their workgroups, and those of the workgroup 'all'."},
@@ -107,12 +92,7 @@ void RatingServicesDialog::ShowRow() {
   const store::RatingCategory* category = row && row->category ? &row->service->categories[*row->category] : nullptr;
   SetDlgItemText(m_hWnd, kDescription, category ? category->description : row ? row->service->description : "");
   SetDlgItemText(m_hWnd, kLevel, category ? category->labels[LevelOf(*row)].description : "");
-  for (unsigned level = 0; level < kMostLevels; level++) {
-    const bool exists = category && level < category->labels.size();
-    if (exists) SetDlgItemText(m_hWnd, kFirstLevel + level, ButtonCaption(category->labels[level].name));
-    CheckDlgButton(m_hWnd, kFirstLevel + level, exists && level == LevelOf(*row));
-    ::ShowWindow(GetDlgItem(kFirstLevel + level), exists ? SW_SHOW : SW_HIDE);
-  }
+  ShowLevels(m_hWnd, category, category ? std::optional(LevelOf(*row)) : std::nullopt);
   const bool may_change = core::GetUserRights().Has(core::kAlterRatings);
   ::EnableWindow(GetDlgItem(kAddService), may_change);
   ::EnableWindow(GetDlgItem(kRemoveService), may_change && row && !category);

@@ -19,7 +19,6 @@ class RatingServicesDialog : public uikit::XModalDialog {
     kRemoveService = 3103,
     kDescription = 3108,
     kLevel = 3109,
-    kFirstLevel = 3110,  // a button for each of a category's labels
   };
 
   RatingServicesDialog(HWND owner, const store::RatingList& limits);

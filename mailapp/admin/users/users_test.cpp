@@ -1,6 +1,7 @@
 #include <fstream>
 
 #include "mailapp/admin/controls/button_list.h"
+#include "mailapp/admin/ratings/rating_levels.h"
 #include "mailapp/admin/ratings/rating_services_dialog.h"
 #include "mailapp/admin/rules/stored_rules.h"
 #include "mailapp/admin/testing/admin_fixture.h"

@@ -3,6 +3,7 @@
 #include "core/app/user_rights.h"
 #include "core/base/format.h"
 #include "mailapp/admin/admin_commands.h"
+#include "mailapp/admin/ratings/rating_levels.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/news/subscriptions/strings.h"
 #include "platform/base/resources.h"
@@ -14,26 +15,26 @@ namespace {
 using enum GroupRatingsDialog::Control;
 
 constexpr unsigned kRatingsDialog = 3150;
-constexpr int kColumns[] = {10, 120};  // of a category and its level, in dialog units
+constexpr int kColumns[] = {10, 90};  // of a category and its level, in dialog units
 
 const DialogTable kRatingsTable{
     kRatingsDialog,
     "Newsgroup rating details",
-    layout::Label{"Rating &services and their categories"},
-    layout::Row{
-        layout::List{kServices}.Lines(9).Width(56).Style(LBS_OWNERDRAWFIXED),
-        layout::Buttons{layout::Button{kAddService, "&Add service..."}, layout::Button{kRemoveService, "&Remove..."}}
-            .Stacked()},
-    layout::Group{"Description", layout::Label{kDescription, ""}.Plain().Lines(3).Grow(),
-                  layout::Label{kLevel, ""}.Plain().Lines(3).Grow()},
+    layout::Row{layout::Column{layout::Label{"Rating &services and their categories"},
+                               layout::List{kServices}.Lines(9).Width(50).Style(LBS_OWNERDRAWFIXED),
+                               layout::Row{layout::Button{kAddService, "&Add service..."},
+                                           layout::Button{kRemoveService, "&Remove..."}}},
+                LevelButtons("Levels")},
+    layout::Group{"Description", layout::Label{kDescription, ""}.Plain().Lines(2).Grow(),
+                  layout::Label{kLevel, ""}.Plain().Lines(2).Grow()},
     layout::Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
-store::RatingLabel LevelOf(const store::Rating* rating, const store::RatingCategory& category, std::size_t index) {
-  const std::size_t level =
-      rating && index < rating->values.size() ? std::uint8_t(rating->values[index]) : store::Rating::kNone;
-  if (level < category.labels.size()) return category.labels[level];
-  return {LoadString(text::kUnrated), LoadString(text::kNoRatingObtained)};
+std::optional<std::size_t> LevelOf(const store::Rating* rating, const store::RatingCategory& category,
+                                   std::size_t index) {
+  if (!rating || index >= rating->values.size()) return std::nullopt;
+  const std::size_t level = std::uint8_t(rating->values[index]);
+  return level < category.labels.size() ? std::optional(level) : std::nullopt;
 }
 
 }  // namespace
@@ -61,36 +62,46 @@ bool GroupRatingsDialog::OnInitDialog() {
 
 void GroupRatingsDialog::Fill() {
   const store::RatingList ratings = store::ReadGroupRatings(group_.ratings);
+  services_ = GetApp().files().ratings().services();
   list_.ResetContent();
   rows_.clear();
-  for (const auto services = GetApp().files().ratings().services(); const store::RatingService& service : *services) {
+  for (const store::RatingService& service : *services_) {
     if (service.deleted) continue;
     list_.AddString(service.name.empty() ? service.url : service.name);
-    rows_.push_back({service.id, service.description, ""});
+    rows_.push_back({&service});
     for (std::size_t index = 0; index < service.categories.size(); index++) {
       const store::RatingCategory& category = service.categories[index];
-      if (category.labels.empty()) continue;
-      const store::RatingLabel level = LevelOf(ratings.Find(service.id), category, index);
-      list_.AddString("\t" + (category.name.empty() ? category.transmit_name : category.name) + "\t" + level.name);
-      rows_.push_back({0, category.description, level.name + "\n" + level.description});
+      rows_.push_back({&service, &category, LevelOf(ratings.Find(service.id), category, index)});
+      const std::optional<std::size_t> level = rows_.back().level;
+      list_.AddString("\t" + (category.name.empty() ? category.transmit_name : category.name) + "\t" +
+                      (level ? category.labels[*level].name : LoadString(text::kUnrated)));
     }
   }
   list_.SetCurSel(0);
   ShowRow();
 }
 
-const GroupRatingsDialog::Row* GroupRatingsDialog::SelectedRow() const {
+GroupRatingsDialog::Row GroupRatingsDialog::SelectedRow() const {
   const int index = list_.GetCurSel();
-  return index >= 0 && index < int(rows_.size()) ? &rows_[index] : nullptr;
+  return index >= 0 && index < int(rows_.size()) ? rows_[index] : Row();
 }
 
+// The levels only show how the group is rated.
 void GroupRatingsDialog::ShowRow() {
-  const Row* row = SelectedRow();
+  const Row row = SelectedRow();
   const bool may_change = core::GetUserRights().Has(core::kAlterRatings);
-  SetDlgItemText(m_hWnd, kDescription, row ? row->description : "");
-  SetDlgItemText(m_hWnd, kLevel, row ? row->level : "");
+  SetDlgItemText(m_hWnd, kDescription,
+                 row.category  ? row.category->description
+                 : row.service ? row.service->description
+                               : "");
+  SetDlgItemText(m_hWnd, kLevel,
+                 row.level      ? row.category->labels[*row.level].description
+                 : row.category ? LoadString(text::kNoRatingObtained)
+                                : "");
+  ShowLevels(m_hWnd, row.category, row.level);
+  for (unsigned level = 0; level < kMostLevels; level++) ::EnableWindow(GetDlgItem(kFirstLevel + level), false);
   ::EnableWindow(GetDlgItem(kAddService), may_change);
-  ::EnableWindow(GetDlgItem(kRemoveService), may_change && row && row->service);
+  ::EnableWindow(GetDlgItem(kRemoveService), may_change && row.service && !row.category);
 }
 
 void GroupRatingsDialog::OnAddService() {
@@ -100,7 +111,8 @@ void GroupRatingsDialog::OnAddService() {
 }
 
 void GroupRatingsDialog::OnRemoveService() {
-  if (!SelectedRow() || !RemoveRatingService(m_hWnd, SelectedRow()->service)) return;
+  const Row row = SelectedRow();
+  if (!row.service || row.category || !RemoveRatingService(m_hWnd, row.service->id)) return;
   changed_ = true;
   list_.SetFocus();
   Fill();

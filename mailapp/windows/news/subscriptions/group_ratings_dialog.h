@@ -1,10 +1,12 @@
 // Shows how one newsgroup is rated by each rating service. A user with the right can add and remove services here.
 #pragma once
 
-#include <string>
+#include <memory>
+#include <optional>
 #include <vector>
 
 #include "store/news/news_group.h"
+#include "store/rules/rating_services.h"
 #include "uikit/dialogs/xdialog.h"
 #include "uikit/lists/xlist_box.h"
 
@@ -33,12 +35,14 @@ class GroupRatingsDialog : public uikit::XModalDialog {
   void OnRemoveService();
 
   struct Row {
-    std::uint32_t service = 0;  // 0 in the row of a category
-    std::string description, level;
+    const store::RatingService* service = nullptr;
+    const store::RatingCategory* category = nullptr;  // Null in the service's own row.
+    std::optional<std::size_t> level;                 // None for an unrated category.
   };
-  const Row* SelectedRow() const;
+  Row SelectedRow() const;
 
   const store::NewsGroup group_;
+  std::shared_ptr<const store::RatingServices::List> services_;
   std::vector<Row> rows_;
   bool changed_ = false;
   uikit::XListBox list_{*this, kServices};
