@@ -27,12 +27,18 @@ layout::Part ButtonListFields(unsigned id, std::initializer_list<ListHeading> he
                 Row{List{id}.Lines(lines).Width(width).Grow().Style(LBS_OWNERDRAWFIXED), std::move(stack).Stacked()}};
 }
 
-// The columns begin where their headings do.
+// The columns begin where their headings do, and the headings move to stand right above the text.
 void ButtonList::Attach() {
   std::vector<int> stops;
+  // The first column stands off the edge by another margin, which the tab stops don't count.
+  const int inset = ::ClientToScreen(m_hWnd, {2 * text_left_, 0}).x - ::GetWindowRect(m_hWnd).left;
   const int left = ::GetWindowRect(::GetDlgItem(GetParent(), id() + kFirstHeading)).left;
-  for (unsigned heading = id() + kFirstHeading + 1; const HWND label = ::GetDlgItem(GetParent(), heading); heading++)
-    stops.push_back(::GetWindowRect(label).left - left);
+  for (unsigned heading = id() + kFirstHeading; const HWND label = ::GetDlgItem(GetParent(), heading); heading++) {
+    const RECT place = ::GetWindowRect(label);
+    if (place.left > left) stops.push_back(place.left - left + text_left_);
+    const POINT moved = ::ScreenToClient(GetParent(), {place.left + inset, place.top});
+    ::SetWindowPos(label, 0, moved.x, moved.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+  }
   tab_stops().Set(stops, false);
   tab_stops().SetClip(true);
   Refill(0);

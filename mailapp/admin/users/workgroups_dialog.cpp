@@ -1,4 +1,5 @@
 // File, Configure, Workgroups.
+#include "core/base/text.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/controls/button_list.h"
 #include "mailapp/admin/controls/tick_list.h"
@@ -106,7 +107,8 @@ class Workgroups : public ListContents {
   std::vector<std::string> ReadRows() override {
     groups_ = ReadAdminEntries(AdminEntry::kWorkgroup);
     std::vector<std::string> rows;
-    for (const AdminEntry& group : groups_) rows.push_back(group.name + "\t" + DescribeSeats(group.ids));
+    for (const AdminEntry& group : groups_)
+      rows.push_back(std::string(core::Trim(group.name)) + "\t" + DescribeSeats(group.ids));
     return rows;
   }
 

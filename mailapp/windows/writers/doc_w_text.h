@@ -38,6 +38,7 @@ class DocWText : public DocRText, public SpellingDocument {
   void InsertSignature();
   void InsertEmptySignature();
   void MarkLoadedSignature();
+  void SetForMachine() { is_for_machine_ = true; }  // Its spelling isn't checked unless the user changes the text.
   void SetListName(std::string name) { list_name_ = std::move(name); }
   // Takes over a saved edit, with which it then goes on. Nothing is told of a failure.
   [[nodiscard]] bool Restore(PartListBuilder& builder, std::uint32_t record);
@@ -133,6 +134,7 @@ class DocWText : public DocRText, public SpellingDocument {
   message::Mailboxes enclosed_people_;
   std::string list_name_;
   bool checks_nothing_added_;
+  bool is_for_machine_ = false;
 
   HeaderForm* form_ = nullptr;  // Deletes itself.
   bool is_posting_ = false;

@@ -31,7 +31,8 @@ void DocWText::OnAbandon() {
 void DocWText::PostOrAbandon(PostAction action) {
   if (is_posting_ || closing_ != Closing::kRefused) return;
   const Hold hold(*this);
-  if (action == PostAction::kPost && !Resends() && !view()->CheckSpellingBeforeSend()) return;
+  const bool needs_spelling = !Resends() && !(is_for_machine_ && text().IsUnchanged());
+  if (action == PostAction::kPost && needs_spelling && !view()->CheckSpellingBeforeSend()) return;
   if (action != PostAction::kAbandon) CheckMime();
 
   is_posting_ = true;

@@ -114,6 +114,19 @@ TEST_F(WriterTest, TheSpellingDialogWaitsWhileTheSubjectIsEdited) {
   EXPECT_FALSE(IsWindowEnabled(change));
 }
 
+// "Subscribe" would be the better English.
+TEST_F(WriterTest, ARequestIsCheckedForSpellingOnlyOnceItWasChanged) {
+  const MailDraft request{.to = {"walks-request@example.org"}, .subject = "subscribe", .body = {"subscribe"}};
+  ASSERT_TRUE(OpenSubscribeMessage(box(), request));
+  Post({IDYES});
+  EXPECT_THAT(LastPosted(), HasSubstr("\nsubscribe"));
+
+  ASSERT_TRUE(OpenSubscribeMessage(box(), request));
+  TypeText("please ");
+  Post({});
+  EXPECT_TRUE(SpellDialog::Current());
+}
+
 TEST_F(WriterTest, QuotesFormattedTextLikePlainText) {
   const MessageItem item =
       ReceiveMessage({"From: cleo@example.org", "Subject: Lunch", "MIME-Version: 1.0", "Content-Type: text/html"},

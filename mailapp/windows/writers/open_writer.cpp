@@ -50,6 +50,7 @@ bool OpenRequest(DocStand& origin, const MailDraft& request) {
   auto writer = MakeDraftWriter(origin, request);
   if (!writer) return false;
   writer->InsertEmptySignature();
+  writer->SetForMachine();
   return OpenWriterWindow(std::move(writer));
 }
 
