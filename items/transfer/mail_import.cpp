@@ -94,7 +94,8 @@ void MailImport::Complete(Message& message) {
   subject_ = header.subject;
   EnvelopeLine envelope = ParseEnvelopeLine(message.envelope_line);
   message.sender = message.envelope_line.empty() ? "" : envelope.sender;
-  if (envelope.time.IsSet() || !header.date.IsSet()) {
+  // The envelope line tells when another program stored the message, not when it was sent.
+  if (!header.date.IsSet()) {
     header.date = envelope.time.IsSet() ? envelope.time : CurrentTime();
     header.date_zone = LocalZoneOffset();
   }

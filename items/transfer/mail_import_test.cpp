@@ -1,5 +1,7 @@
 #include "items/transfer/mail_import.h"
 
+#include <gmock/gmock.h>
+
 #include "items/transfer/testing/transfer_fixture.h"
 #include "store/news/news_base.h"
 #include "store/spool/mail_spool.h"
@@ -33,14 +35,16 @@ class MailImportTest : public TransferFixture {
 
 TEST_F(MailImportTest, MailboxFile) {
   const std::string envelope = "From ben@example.org Tue Dec 15 13:45:10 1998\n";
-  const std::string path =
-      Write("This is no message.\n" + envelope + Letter("1", "", "Hello\n>From here\n") + envelope + Letter("2") +
-            envelope + Letter("1") + envelope + "Subject: without an id\r\n\r\nx");
+  const std::string path = Write("This is no message.\n" + envelope + Letter("1", "", "Hello\n>From here\n") +
+                                 envelope + Letter("2", "Date: Mon, 14 Dec 1998 10:00:00 +0100\n") + envelope +
+                                 Letter("1") + envelope + "Subject: without an id\r\n\r\nx");
   EXPECT_EQ(Import(path), "3 1");
   EXPECT_EQ(BoxItems(), 3u);
   std::string text = TextOf(*home.mail_spool, "<1@example.org>");
   EXPECT_TRUE(text.starts_with("Received: by example.com with IMPORT\n ; Tue, 15 Dec 1998 13:45:10 ")) << text;
   EXPECT_TRUE(text.ends_with("\nHello\n>From here\n")) << text;
+  text = TextOf(*home.mail_spool, "<2@example.org>");
+  EXPECT_THAT(text, testing::HasSubstr("IMPORT\n ; Mon, 14 Dec 1998 10:00:00 +0100\n"));
 }
 
 // An answer that came first names the original, which isn't here yet.

@@ -140,7 +140,7 @@ void XMDIChildWnd::TurnIntoIcon(int command, POINT place) {
   shown.showCmd = command == SW_SHOWMINNOACTIVE || command == SW_SHOWNA ? SW_SHOWNOACTIVATE : SW_SHOWNORMAL;
   CWnd::SetWindowPlacement(shown);
   title_.Reposition();
-  if (!was_minimized && command == SW_MINIMIZE) ::SendMessage(GetParent(), WM_MDINEXT);
+  if (!was_minimized && command == SW_MINIMIZE) GetClient()->LeaveActiveChild();
 }
 
 void XMDIChildWnd::TurnIntoWindow(int command) {

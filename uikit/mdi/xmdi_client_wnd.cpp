@@ -93,8 +93,24 @@ bool XMDIClientWnd::OnWmCommand(WPARAM wparam, LPARAM lparam) {
 
 LRESULT XMDIClientWnd::OnMDIDestroy(WPARAM wparam, LPARAM) {
   const auto* child = FromHandle<XMDIChildWnd>(HWND(wparam));
-  if (child && GetTopWindow() == child->m_hWnd && child->NextKitChild()) OnMDINext(0, 0);
+  if (child && GetTopWindow() == child->m_hWnd && child->NextKitChild()) LeaveActiveChild();
   return Default();
+}
+
+void XMDIClientWnd::LeaveActiveChild() {
+  const auto* frame = FromHandle<CMDIFrameWnd>(GetParent());
+  bool zoomed = false;
+  CMDIChildWnd* active = frame ? frame->MDIGetActive(&zoomed) : nullptr;
+  const std::vector<XMDIChildWnd*> children = KitChildren();
+  const auto open = std::ranges::find_if(children, [&](const XMDIChildWnd* child) {
+    return child != active && !child->IsMinimized() && child->GetStyle() & WS_VISIBLE;
+  });
+  if (!active || zoomed || open == children.end()) {
+    OnMDINext(0, 0);
+    return;
+  }
+  (*open)->SetWindowPos(HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+  active->SetWindowPos(HWND_BOTTOM, 0, 0, 0, 0, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOSIZE);
 }
 
 LRESULT XMDIClientWnd::OpenChild(HWND window, int command) {

@@ -26,6 +26,8 @@ class XMDIClientWnd : public CWnd {
   IconGrid GetIconGrid() const;
   // For a child's icon that has no place yet; none when not a single one fits.
   std::optional<POINT> FindIconSlot(const XMDIChildWnd* child) const;
+  // The active window closes or has become an icon. The front one of the open windows becomes active, or else an icon.
+  void LeaveActiveChild();
 
  protected:
   void OnSetFocus(HWND before);

@@ -346,6 +346,16 @@ TEST_F(Mdi, AnIconTakesTheMaximizedPlaceAndGivesItBack) {
   EXPECT_TRUE(icon->IsZoomed()) << "the place that was filled stays filled";
 }
 
+TEST_F(Mdi, AnOpenWindowFollowsTheActiveOne) {
+  Frame *below = Open("Below"), *icon = Open("Icon"), *closed = Open("Closed"), *minimized = Open("Minimized");
+  icon->ShowFrame(SW_SHOWMINNOACTIVE);
+  below->SetWindowPos(HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+  minimized->ShowFrame(SW_MINIMIZE);
+  EXPECT_EQ(frame->MDIGetActive(), closed);
+  closed->SendMessage(WM_CLOSE);
+  EXPECT_EQ(frame->MDIGetActive(), below);
+}
+
 TEST_F(Mdi, ListsMoreWindowsInADialog) {
   for (int i = 1; i <= 11; i++) Open("Box " + std::to_string(i));
   WhenIdle([] {

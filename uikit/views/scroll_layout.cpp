@@ -48,7 +48,7 @@ void ScrollLayout::SetRowCount(int rows) {
 }
 
 void ScrollLayout::SetRowCountKeep(int rows, bool apply) {
-  content_ = {applied_.cx, rows * row_height_};
+  content_ = {rows ? applied_.cx : 0, rows * row_height_};
   if (apply) applied_ = content_;
 }
 
@@ -67,7 +67,6 @@ SIZE ScrollLayout::Beyond() const {
 }
 
 bool ScrollLayout::NoteWidth(int width) {
-  widest_ = std::max(widest_, width);
   content_.cx = std::max(content_.cx, width);
   if (Beyond() != applied_beyond_) return true;
   applied_ = content_;

@@ -37,7 +37,7 @@ class ScrollLayout {
 
   void Reset(int rows);  // Starts over with new rows, at the top.
   void SetRowCount(int rows);
-  void SetRowCountKeep(int rows, bool apply);  // the same width and place
+  void SetRowCountKeep(int rows, bool apply);  // the same place, and width unless there are none
   void SetViewSize(SIZE size);
   // Notes a drawn row's width. Returns true if the view needs a refresh because it can scroll further.
   bool NoteWidth(int width);
@@ -79,7 +79,7 @@ class ScrollLayout {
   const bool fixed_width_;
   RECT dirty_;
   SIZE applied_beyond_, page_;
-  int char_width_ = 0, row_height_ = 1, widest_ = 0;
+  int char_width_ = 0, row_height_ = 1;
 };
 
 // For lists of rows: when the last ones go, the others stay where they are for as long as they fill the view.

@@ -70,6 +70,13 @@ void DecodeItems(OperationList& items, const std::string& folder, std::uint32_t 
   log.Finish();
 }
 
+// Asked before a file is chosen, which an export of nothing would only empty.
+bool RequireSelection(const ItemListView& view, ListCommand command) {
+  if (view.HasSelection()) return true;
+  uikit::AlertInfoId(view, CaptionOf(command), uikit::AlertRequest(text::kNothingSelected));
+  return false;
+}
+
 // Null when the user wants neither the one part nor all of them.
 std::unique_ptr<OperationList> OfferOtherParts(ItemListView& view, std::unique_ptr<OperationList> items) {
   if (!items->IsComplete() || items->fetched().size() != 1) return items;
@@ -98,6 +105,7 @@ std::optional<std::string> AskInsertFile(std::string_view title, DocStand& place
 }
 
 void ExportSelected(ItemListView& view) {
+  if (!RequireSelection(view, ListCommand::kExport)) return;
   const bool is_news = view.place().IsNews();
   const std::optional<ExportFile> file = ChooseExportFile(view.place(), view, is_news);
   const std::unique_ptr<OperationList> items = file ? view.CollectItems(ListCommand::kExport) : nullptr;
@@ -105,6 +113,7 @@ void ExportSelected(ItemListView& view) {
 }
 
 void DecodeSelected(ItemListView& view) {
+  if (!RequireSelection(view, ListCommand::kDecode)) return;
   const std::optional<std::string> folder = ChooseDecodeFolder(view.place(), view, view.place().IsNews());
   std::unique_ptr<OperationList> items = folder ? view.CollectItems(ListCommand::kDecode) : nullptr;
   if (items) items = OfferOtherParts(view, std::move(items));

@@ -88,6 +88,9 @@ TEST_F(ItemListViewTest, WhatWasCopiedCanBePastedAfterTheSelectionHasChanged) {
 }
 
 TEST_F(ItemListViewTest, ExportWritesAMailboxOrSaysThatItCannot) {
+  RunCommand(command::kExport);  // asks for no file
+  EXPECT_THAT(std::exchange(alerts, {}), ElementsAre(HasSubstr("no messages or articles selected")));
+
   Receive("One", {"From here on"});
   Receive("Two");
   PressKey(VK_END, MK_SHIFT);
