@@ -155,7 +155,19 @@ void ItemListView::SetCurrentRow(int row) {
 
 void ItemListView::ScrollToRow(int row) {
   scroll_put_off_ = IsFrameMinimized();
-  if (layout_ && !scroll_put_off_) ScrollToPoint(layout_->TargetForRow(row));
+  if (!layout_ || scroll_put_off_) return;
+  const std::optional<int> left = row < row_count_ ? TextLeft(row) : std::nullopt;
+  const int x = left ? ScrollTargetForText(*left) : GetScrollPosition().x;
+  ScrollToPoint({x, layout_->TargetForRow(row).y});
+}
+
+// It stays where it is for as long as some of the text is in view.
+int ItemListView::ScrollTargetForText(int left) {
+  constexpr int kLeastShown = 40, kShown = 300;
+  const int x = GetScrollPosition().x, width = layout_->visible().cx;
+  if (left + kLeastShown <= x + width && left + kShown > x) return x;
+  if (layout_->NoteWidth(left + kShown)) layout_->Apply(layout_->GetApplyFlags());
+  return std::clamp(left + kShown - width, 0, left);
 }
 
 void ItemListView::OnFrameRestored() {

@@ -101,6 +101,8 @@ class ItemListView : public uikit::ListView {
   virtual void PaintRow(RowPainter& painter, int row) = 0;
   virtual unsigned EmptyTextId() = 0;  // what a list without rows says; 0 for nothing
   virtual int MinimumRowHeight() const = 0;
+  // For rows that may begin far to the right: where the text does, so that it comes into view with the row.
+  virtual std::optional<int> TextLeft(int) const { return std::nullopt; }
   virtual void OpenCurrent() = 0;            // Enter
   virtual void ClickAt(int row, int x) = 0;  // a double click, or a single one in that mode
   // After a press, which is a click unless the mouse leaves the rectangle. A drag that is no DragData ends with
@@ -150,6 +152,7 @@ class ItemListView : public uikit::ListView {
  private:
   // item_list_view.cpp
   void ApplyRowCount();
+  int ScrollTargetForText(int left);
   void OnIdentityChanged();
   void OnChooseFont();
   void OnSearchAgain();

@@ -54,6 +54,7 @@ class GroupView : public NewsListView {
   // group_view_paint.cpp
   void PaintRow(RowPainter& painter, int row) override;
   unsigned EmptyTextId() override;
+  std::optional<int> TextLeft(int row) const override;
 
   // group_view_commands.cpp
   const MessageMap& Commands();

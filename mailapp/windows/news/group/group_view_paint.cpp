@@ -15,6 +15,7 @@ constexpr int kMarkOffset = -30, kRequestOffset = -16, kTextOffset = 25;  // fro
 constexpr int kStubLength = 2;                                            // of a line that passes behind a text
 
 int LaneX(int lane) { return kFirstLaneX + kLaneWidth * lane; }
+int ItemX(const ItemNode& item) { return LaneX(item.thread->IsCollapsed() ? 0 : item.lane); }
 
 RowPainter::Line LineTo(const ItemNode& item) {
   return item.Is(ItemNode::kBySubject) ? RowPainter::Line::kDotted : RowPainter::Line::kSolid;
@@ -51,16 +52,20 @@ unsigned GroupView::EmptyTextId() {
   return !list_ ? 0 : list_->IsMailingList() ? text::kNoMessagesInList : text::kNoArticlesInGroup;
 }
 
+std::optional<int> GroupView::TextLeft(int row) const {
+  const ItemNode* item = ItemAtRow(row);
+  return item ? std::optional(ItemX(*item) + kTextOffset) : std::nullopt;
+}
+
 void GroupView::PaintRow(RowPainter& painter, int number) {
   const ItemNode* item = ItemAtRow(number);
   if (!item) return;
   const GroupRow row = PrepareRow(*item);
-  const bool is_collapsed = item->thread->IsCollapsed();
-  const int x = LaneX(is_collapsed ? 0 : item->lane);
+  const int x = ItemX(*item);
 
   const int subject_left = painter.DrawText(row.sender, x + kTextOffset, painter.colors().author);
   const int text_right = painter.DrawText(row.subject, subject_left, painter.colors().text);
-  if (!is_collapsed) {
+  if (!item->thread->IsCollapsed()) {
     DrawThroughLines(painter, *item, x + kTextOffset, text_right);
     DrawOwnLines(painter, *item);
   }

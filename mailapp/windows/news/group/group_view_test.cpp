@@ -55,6 +55,18 @@ TEST_F(GroupViewTest, ACommandOnACollapsedThreadActsOnAllOfIt) {
   EXPECT_EQ(StatusGlyph(Row(2)), kGlyphKept);
 }
 
+TEST_F(GroupViewTest, AReplyFarToTheRightComesIntoView) {
+  std::vector<TestArticle> replies;
+  for (int i = 0; i < 100; i++)
+    replies.push_back({.id = "r" + std::to_string(i), .references = {"a"}, .minute = 5 + i});
+  File(replies);
+  RunCommand(command::kExpandAllThreads);
+  view().SelectOnly(view().list()->RowOf(*view().list()->threads().front()->items().back()));
+  EXPECT_GT(view().GetScrollPosition().x, 0);
+  view().SelectOnly(0);
+  EXPECT_EQ(view().GetScrollPosition().x, 0);
+}
+
 TEST_F(GroupViewTest, ThreadsKeepTheirPlacesUntilRefresh) {
   view().SelectOnly(1);
   PressKey('I', MK_CONTROL);
