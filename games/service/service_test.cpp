@@ -55,7 +55,7 @@ TEST(Service, LetsInOnlyWhoKnowsTheChapSecret) {
   }
   TestPlayer without(service.port());
   without.Send(EngineMessage(MessageKind::Clogin_begin));
-  without.Expect(MessageKind::Plogin_nak);
+  EXPECT_EQ(without.Expect(MessageKind::Pdisconnect).Text(0), reason::kChapFirst);
   TestPlayer skipping(service.port());
   skipping.Send(TestPlayer::LoginRequest("RED", "SECRET"));
   EXPECT_FALSE(skipping.NextMessage());

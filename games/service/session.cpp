@@ -67,7 +67,8 @@ void Session::CheckResponse(std::string_view response) {
 
 void Session::Greet() {
   if (lobby_.settings.chap_required && stage_ != Stage::kAuthenticated) {
-    link_.Send(EngineMessage(MessageKind::Plogin_nak, reason::kChapFirst));
+    // Clients show this text, but not that of Plogin_nak.
+    link_.Send(EngineMessage(MessageKind::Pdisconnect, reason::kChapFirst));
     return link_.HangUp();
   }
   stage_ = Stage::kGreeted;
