@@ -10,6 +10,7 @@
 #include "mailapp/display/part_host.h"
 #include "message/decode/decoded_file_name.h"
 #include "platform/base/resources.h"
+#include "uikit/views/draw_context.h"
 
 namespace mailapp {
 namespace {
@@ -34,7 +35,19 @@ LinePart::Label FilePart::MakeLabel(unsigned first_icon, const std::string& capt
                                     std::size_t encoded_size) const {
   if (is_pending_) return {kRemovalIcon, {LoadString(text::kRemovalPending)}, caption};
   const std::string sizes = core::FormatRes(text::kAttachmentSizes, FormatFileSize(size), FormatFileSize(encoded_size));
-  return {IconOf(first_icon), {caption + sizes}, caption};
+  if (has_sizes_below_) return {IconOf(first_icon), {caption, sizes}, caption};
+  return {IconOf(first_icon), {caption + " : " + sizes}, caption};
+}
+
+SIZE FilePart::Measure(uikit::DrawContext& context) {
+  has_sizes_below_ = false;
+  const SIZE size = SectionPart::Measure(context);
+  has_sizes_below_ = !context.IsPrinting() && view() && size.cx > RightEdge();
+  return has_sizes_below_ ? SectionPart::Measure(context) : size;
+}
+
+void FilePart::OnViewResized(int, int) {
+  if (has_sizes_below_ || GetSize().cx > RightEdge()) PartView::RequestRelayout();
 }
 
 std::vector<ButtonInfo> FilePart::PendingRemovalButtons() const {

@@ -23,6 +23,8 @@ class FilePart : public SectionPart {
   void SetRemoval(Removal removal) { removal_ = std::move(removal); }
 
   bool RunCommand(unsigned command, const PartContext& context) override;
+  SIZE Measure(uikit::DrawContext& context) override;
+  void OnViewResized(int width, int height) override;
 
  protected:
   struct File {
@@ -38,7 +40,7 @@ class FilePart : public SectionPart {
   virtual void Save(const PartContext& context) = 0;
   virtual unsigned GetViewTitle() const = 0;  // of the question about its name
 
-  // With the sizes behind the caption, or the notice of a pending removal in its place.
+  // With the sizes behind the caption, or below it in a narrow window. While a removal is pending, its notice.
   Label MakeLabel(unsigned first_icon, const std::string& caption, std::size_t size, std::size_t encoded_size) const;
   std::vector<ButtonInfo> PendingRemovalButtons() const;  // empty unless it is
   void AddViewerButtons(std::vector<ButtonInfo>& buttons) const;
@@ -56,7 +58,7 @@ class FilePart : public SectionPart {
   void SetPending(bool pending);
 
   std::optional<Removal> removal_;
-  bool is_pending_ = false;
+  bool is_pending_ = false, has_sizes_below_ = false;
   std::string saved_path_, viewed_copy_;
 };
 

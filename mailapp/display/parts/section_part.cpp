@@ -172,6 +172,10 @@ void SectionPart::ReplaceBy(TextModel& text) {
   body.MoveFrom(text);
 }
 
+int SectionPart::RightEdge() const {
+  return view() ? view()->GetClientSize().cx - view()->GetLeftMargin() - kRightMargin : 0;
+}
+
 // The buttons on top, and the lines below them.
 LinePart::Places SectionPart::Layout(const Metrics& metrics) const {
   const std::vector<int>& widths = metrics.line_widths;
@@ -180,7 +184,7 @@ LinePart::Places SectionPart::Layout(const Metrics& metrics) const {
   const int contents = metrics.buttons.cy + rows * metrics.text_height + 2;
   const int height = std::max(metrics.icon.cy, contents);
   const int left = metrics.margin + metrics.icon.cx + metrics.gap, top = (height - contents) / 2;
-  const int right = view() ? view()->GetClientSize().cx - view()->GetLeftMargin() - kRightMargin : 0;
+  const int right = RightEdge();
 
   Places places{.icon = {metrics.margin, (height - metrics.icon.cy) / 2},
                 .buttons = {left, top},

@@ -48,6 +48,7 @@ class SectionPart : public FramedPart {
 
   Band GetBand() const override { return is_expanded_ ? Band::kOpening : Band::kClosed; }
   Places Layout(const Metrics& metrics) const override;
+  int RightEdge() const;  // where its lines should end in the window; 0 without one
 
   // The section's text in the body, without its end; empty while it is collapsed.
   TextRange SectionRange() const;
