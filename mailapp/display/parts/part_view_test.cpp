@@ -110,6 +110,17 @@ TEST_F(PartViews, DrawAPictureAtItsZoom) {
   EXPECT_EQ(Shown(), "[image/bmp: a.bmp]");
 }
 
+TEST_F(PartViews, PutTheSizesOfAFileBelowALongCaption) {
+  Read(Multipart("mixed", {FilePartOf("application/octet-stream", std::string(70, 'a') + ".bin", "\x1\x2")}));
+  Open();
+  const SIZE narrow = Part(0).GetSize();
+  EXPECT_LE(narrow.cx, View().GetClientSize().cx);
+  frame_->SetWindowPos(0, 0, 0, 1200, 400, SWP_NOMOVE | SWP_NOZORDER);
+  testkit::WaitUntilIdle();
+  EXPECT_GT(Part(0).GetSize().cx, narrow.cx);
+  EXPECT_LT(Part(0).GetSize().cy, narrow.cy);
+}
+
 TEST_F(PartViews, ChangeWithTheChoiceOfMime) {
   NewText(true);
   Attach("a.txt", "one\r\n");
