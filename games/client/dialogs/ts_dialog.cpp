@@ -122,10 +122,13 @@ void CTSDialog::OnOK() {
 
 // ---- Showing
 
+bool CTSDialog::IsPlayerElsewhere() const { return ::IsWindowVisible(parent_window_) && !GetActiveWindow(); }
+
 void CTSDialog::Raise() {
   SetWindowPos(HWND_TOP, 0, 0, 0, 0, kOrderOnly | SWP_NOACTIVATE);
-  ShowWindow(SW_SHOW);
-  TakeFocus();
+  const bool is_elsewhere = IsPlayerElsewhere();
+  ShowWindow(is_elsewhere ? SW_SHOWNA : SW_SHOW);
+  if (!is_elsewhere) TakeFocus();
 }
 
 void CTSDialog::ShowDialog(CTSDIALOG_ID id) {

@@ -83,6 +83,8 @@ class CTSDialog : public skin::Dialog {
   CTSState& state() const { return app_->state; }
   CTSRegistry& settings() const { return app_->settings; }
   HWND parent_window() const { return parent_window_; }  // where its report goes
+  // Whether another program is in use. What the player types there must not end up here.
+  bool IsPlayerElsewhere() const;
 
   bool InitDialog();
   bool OnInitDialog() override { return InitDialog(); }

@@ -56,7 +56,7 @@ void cPagerDlg::Show(std::string_view name, bool to_player) {
   (to_player ? to_player_ : to_club_).SetValue(true);
   ShowRecipientKind();
   recipient_.SetText(name);
-  (name.empty() ? recipient_ : message_).SetFocus();
+  if (!IsPlayerElsewhere()) (name.empty() ? recipient_ : message_).SetFocus();
 }
 
 // ---- Pages that arrive
@@ -65,6 +65,7 @@ void cPagerDlg::PagerMessage(const CTSPagerMsg& page) {
   if (DoSquelch(page)) return;
   if (!IsOnView()) Show("", true);
   AddPage(page.sender, page.text);
+  Focus(message_);
 }
 
 // An answer is never answered, or two players who squelch each other would go on for ever.
