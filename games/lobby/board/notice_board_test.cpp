@@ -86,7 +86,7 @@ TEST_F(NoticeBoard, AProposalForLaterGoesToTheDiaryAndOneForNowIsEntered) {
   later.SendMessage(WM_COMMAND, CNewProposalDlg::kAccept);
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("maximum number of players for the selected game is 2.")));
   later.Find<CTSEditBox>(CNewProposalDlg::kMostPlayers)->SetText("2");
-  later.Find<CTSEditBox>(CNewProposalDlg::kFirstNumber)->SetFocus();
+  Click(later, CNewProposalDlg::kFirstNumber);
   inject::TypeText("1\t1\t0\t5\n");
   ASSERT_TRUE(Eventually([&] { return board.dialog_id() == kIdDiary && !board.IsBusy(); }));
   EXPECT_THAT(Rows(board, CNoticeBoardDlg::kProposalList), ElementsAre(HasSubstr("RED|00:05 01/01|1|1-10")));

@@ -150,9 +150,21 @@ LRESULT CTSEditBox::Field::WindowProc(UINT message, WPARAM wparam, LPARAM lparam
     if (admitted.empty()) return 0;
     wparam = BYTE(admitted[0]);
   }
+  if (message == WM_LBUTTONDOWN && TakeFocus()) return 0;
   if (message == WM_PASTE) return Paste(), 0;
   if (message == WM_PAINT && box_.multiline_) box_.FollowWithBar();
   return CWnd::WindowProc(message, wparam, lparam);
+}
+
+// Many windows select a box's text when it gets the focus, so that typing replaces it. The click that brings the focus
+// would undo that. Returns whether the text is selected now.
+bool CTSEditBox::Field::TakeFocus() {
+  if (GetFocus() == m_hWnd) return false;
+  SendMessage(EM_SETSEL);
+  SetFocus();
+  int start = 0, end = 0;
+  SendMessage(EM_GETSEL, WPARAM(&start), LPARAM(&end));
+  return start != end;
 }
 
 void CTSEditBox::Field::Paste() {

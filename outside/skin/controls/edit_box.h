@@ -42,6 +42,7 @@ class CTSEditBox : public skin::Control {
     LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
 
    private:
+    bool TakeFocus();
     void Paste();
     CTSEditBox& box_;
   };
