@@ -13,7 +13,6 @@
 #include "mailapp/windows/news/group/strings.h"
 #include "mailapp/windows/news/news_session.h"
 #include "mailapp/windows/news/stand/news_stand.h"
-#include "mailapp/windows/readers/open_reader.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -85,7 +84,7 @@ void GroupView::OnRowsChanged() {
 bool GroupView::IsWatched() const {
   FrameOff& main = GetApp().frame();
   return main.GetActiveFrame() == stand().frame() && !IsFrameMinimized() && !main.IsIconic() &&
-         GetActiveWindow() == main.m_hWnd && !NewsReaderOf(stand());
+         GetActiveWindow() == main.m_hWnd;
 }
 
 bool GroupView::RefreshAfterChange() {

@@ -95,6 +95,8 @@ TEST_F(GroupViewTest, TheReaderStepsThroughThreadsAndSaysWhereTheyEnd) {
 }
 
 TEST_F(GroupViewTest, ANewArticleAppearsButSeveralSelectedRowsAreNotDisturbedUnasked) {
+  PressKey(VK_RETURN);
+  PressKey('N', MK_CONTROL);  // The reader stays open behind the list.
   File({{.id = "m", .minute = 4}});
   EXPECT_EQ(Rows(), "azm");
   PressKey(VK_DOWN, MK_SHIFT);
