@@ -48,7 +48,7 @@ const DialogTable kServers{
     kServersDialog,
     "News servers",
     Label{"News is exchanged with these &servers:"},
-    Row{List{kList}.Lines(9).Width(52), Buttons{Button{kEdit, "&Edit..."}, Button{kClear, "&Clear"}}.Stacked()},
+    Row{List{kList}.Lines(10).Width(52), Buttons{Button{kEdit, "&Edit..."}, Button{kClear, "&Clear"}}.Stacked()},
     Check{kExpire, "E&xpire old articles at the start and after each collection"},
     Buttons{IDOK, IDCANCEL, ID_HELP},
 };
