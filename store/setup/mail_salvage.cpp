@@ -8,6 +8,8 @@
 #include "core/file/path_names.h"
 #include "core/records/file_transaction.h"
 #include "message/body/chunk_reader.h"
+#include "platform/base/resources.h"
+#include "store/mail/strings.h"
 #include "store/records/packed_key.h"
 #include "store/setup/address_salvage.h"
 #include "store/setup/kit_cipher.h"
@@ -55,7 +57,7 @@ class Salvage {
   std::optional<SalvagedMail> Run() {
     bool done = OpenOld() && new_base_.Create(paths_.MailBase() + ".new", IndexedFile::kCommit, new_spool_) &&
                 new_spool_.Create(paths_.MailSpool() + ".new", new_base_) && CopySettings() && CopyMessages();
-    if (done) done = new_base_.EnsureSeatBoxes(highest_seat_).has_value();
+    done = done && NameOnlyBoxes() && new_base_.EnsureSeatBoxes(highest_seat_);
     if (base_.IsOpen()) base_.Abandon();
     if (spool_.IsOpen()) spool_.Abandon();
     if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
@@ -127,7 +129,20 @@ class Salvage {
     box.id = id;
     box.owner = box.settings.item_owner = seat ? seat : std::uint16_t{1};
     box.name = FormatRes(text::kRecoveredBoxName, id);
+    nameless_.insert(id);
     return AddBox(box);
+  }
+
+  // A user's only box gets the usual name, since LARKMOOR finds a box's window by its name.
+  bool NameOnlyBoxes() {
+    for (std::uint16_t seat = 1; seat <= highest_seat_; ++seat) {
+      const std::optional<std::vector<MailBox>> boxes = new_base_.GetSeatBoxes(seat);
+      if (!boxes) return false;
+      if (boxes->size() == 1 && nameless_.contains(boxes->front().id) &&
+          !new_base_.RenameBox(boxes->front().id, LoadString(text::kDefaultBoxName)))
+        return false;
+    }
+    return true;
   }
 
   bool CopyMessages() {
@@ -309,7 +324,7 @@ class Salvage {
   MailBase texts_, base_;
   MailSpool new_spool_;
   MailBase new_base_;
-  std::set<std::uint32_t> messages_, boxes_;
+  std::set<std::uint32_t> messages_, boxes_, nameless_;
   std::uint16_t highest_seat_ = 1;
   SalvagedMail result_;
 };

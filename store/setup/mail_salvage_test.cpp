@@ -195,7 +195,7 @@ TEST_F(MailSalvage, WithoutTheBase) {
   EXPECT_EQ(CheckStore(files.installation()), Texts());
   Texts after = Describe(files);
   ASSERT_EQ(after.size(), before.size());
-  EXPECT_EQ(after[1], "plan 1 by Cleo in Mail box 1 205+");
+  EXPECT_EQ(after[1], "plan 1 by Cleo in mailbox 205+");
 }
 
 TEST_F(MailSalvage, TheCheckListsDamageWithoutAnAlertForEachRead) {
