@@ -82,11 +82,11 @@ bool ItemList::UpdateNow() {
 }
 
 ItemList::Step ItemList::ReadRecords(std::size_t records, bool waits) {
+  const std::optional<store::GroupFiles::Handle> file = lists_.installation().groups->Acquire(id());
   if (!load_) {
     load_ = std::make_unique<Load>();
-    HasFileChanged(file_stamp_);
+    if (file) HasFileChanged(file_stamp_);  // The user is told only once of a damaged file.
   }
-  const std::optional<store::GroupFiles::Handle> file = lists_.installation().groups->Acquire(id());
   Found found = file ? Found::kNone : Found::kFailed;
   if (file && *file) {
     const core::XFile::LockResult lock = (*file)->BeginRead(waits);
