@@ -99,4 +99,13 @@ bool RunSignOnDialog(HWND owner, const std::string& title, ProfileFile& settings
   return SignOnDialog(owner, title, settings, checks).DoModal() == IDOK;
 }
 
+void RenameRememberedUser(ProfileFile& settings, const std::string& old_name, const std::string& new_name) {
+  for (int number = 1; number <= kRememberedNames; ++number) {
+    const std::string key = "Name" + std::to_string(number);
+    if (core::EqualsNoCase(settings.GetString("PATHS", "", key), old_name))
+      settings.SetString("PATHS", "", key, new_name);
+  }
+  settings.Save();
+}
+
 }  // namespace uikit

@@ -30,4 +30,7 @@ struct SignOnChecks {
 [[nodiscard]] bool RunSignOnDialog(HWND owner, const std::string& title, core::ProfileFile& settings,
                                    const SignOnChecks& checks);
 
+// Once a user has another name, that one is remembered in the place of the old one.
+void RenameRememberedUser(core::ProfileFile& settings, const std::string& old_name, const std::string& new_name);
+
 }  // namespace uikit

@@ -4,6 +4,7 @@
 #include "duvariv/shell/documents/session_doc.h"
 #include "duvariv/shell/text/log.h"
 #include "store/setup/user_files.h"
+#include "uikit/sign_on/sign_on_dialog.h"
 
 namespace duvariv {
 
@@ -41,6 +42,10 @@ void OnlineWork::RefreshUsers() {
   const store::Refreshed refreshed = installation.admin->Refresh(*installation.seats, *installation.site);
   if (refreshed == store::Refreshed::kFailed) return users_timer_.Stop();  // the user has been told once
   const auto user = installation.seats->FindUser(GetUserRights().user());
+  core::ProfileFile& settings = configuration_.settings();
+  const std::string remembered = settings.GetString("PATHS", "", "Name1");
+  if (user && !remembered.empty() && !EqualsNoCase(remembered, user->name))
+    uikit::RenameRememberedUser(settings, remembered, user->name);
   if (refreshed == store::Refreshed::kReloaded) GetUserRights().SignOn(GetUserRights().user(), user ? user->rights : 0);
 }
 

@@ -12,6 +12,7 @@
 #include "store/mail/seat_mail.h"
 #include "store/news/news_base.h"
 #include "store/setup/data_paths.h"
+#include "uikit/sign_on/sign_on_dialog.h"
 
 namespace mailapp {
 namespace {
@@ -106,9 +107,14 @@ std::optional<std::uint16_t> FindNewUserNumber() {
 
 // The box comes first, so that mail for the user always has a place.
 bool StoreUser(const AdminEntry& user, const std::optional<std::string>& password) {
+  const std::optional<store::User> before = Files().seats->FindUser(user.number);
   const bool stored = Files().mail->EnsureSeatBoxes(user.number) &&
                       (password ? Files().admin->WriteUser(user, *password) : Files().admin->WriteUser(user));
   if (stored) core::CreateDirectoryPath(FolderOf(user.number));
+  if (stored && before && before->name != user.name) {
+    core::ProfileFile settings(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
+    uikit::RenameRememberedUser(settings, before->name, user.name);
+  }
   RefreshSeatTables();
   return stored;
 }

@@ -75,6 +75,14 @@ TEST_F(UsersTest, PasswordChangesOnlyWhenItIsTypedAnew) {
   });
 }
 
+TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
+  Press(kUsers + ButtonList::kAlter), Type(UserDialog::kName, "annie"), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureUsers);
+  EXPECT_EQ(box().identity().sender, "annie");
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(GetApp().user_name(), "annie");
+}
+
 TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {
   const AdminEntry guest = AddUser("guest", "");
   Press(kNames + ButtonList::kAdd), Type(kEmailName, "sales"), Tick(kNameSeats, 0), Press(IDOK), Press(IDOK);

@@ -49,6 +49,10 @@ items::OfflineMailBase& AppOff::mail() const { return services_->mail; }
 const items::ScoreRules& AppOff::score_rules() const { return services_->score_rules; }
 core::ProfileFile& AppOff::settings() const { return services_->settings; }
 std::uint16_t AppOff::seat() const { return std::uint16_t(installation().seat); }
+std::string AppOff::user_name() const {
+  const std::optional<store::User> user = installation().seats->FindUser(seat());
+  return user ? user->name : user_name_;
+}
 std::string AppOff::user_folder() const { return services_->files.folder(); }
 FrameOff& AppOff::frame() const { return *services_->frame; }
 

@@ -46,7 +46,7 @@ class AppOff : public CWinApp {
   const items::ScoreRules& score_rules() const;
   core::ProfileFile& settings() const;  // the user's own LARKMOOR.INI
   std::uint16_t seat() const;
-  const std::string& user_name() const { return user_name_; }  // as signed on
+  std::string user_name() const;  // It changes when the user alters their sign-on name.
   const std::string& full_name() const { return full_name_; }
   std::string user_folder() const;  // with a "/" at its end; signatures and dictionaries lie there
 
