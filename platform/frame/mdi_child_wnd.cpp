@@ -31,7 +31,7 @@ bool CMDIChildWnd::Create(CREATESTRUCT window) {
     const int at = int(window.id - kFirstMdiChild) % 8 * step;
     window.x = window.y = at;
     constexpr int kLineOfText = 640;  // On a small desk a window still shows a whole line.
-    window.cx = std::max(Width(area) * 2 / 3, std::min(kLineOfText, Width(area) - at));
+    window.cx = std::max(Width(area) * 4 / 5, std::min(kLineOfText, Width(area) - at));
     window.cy = Height(area) * 2 / 3;
   }
   const bool visible = window.style & WS_VISIBLE;

@@ -181,6 +181,7 @@ bool AppOff::OpenUserFiles() {
 }
 
 void AppOff::FinishStart(const CommandLine& line) {
+  CWinApp::OnIdle(0);  // A question may keep the loop from asking for the state of buttons and indicators.
   {
     const core::BusyCursor busy;
     CheckUnplacedSubscriptions();
@@ -194,7 +195,7 @@ void AppOff::FinishStart(const CommandLine& line) {
     last_input_ = GetTickCount();
     frame().AnnounceStart();
   }
-  CWinApp::OnIdle(0);  // The buttons have their state before a tip keeps the loop from asking for it.
+  CWinApp::OnIdle(0);  // So may a tip.
   if (!frame().RunCommand(line.command)) services_->tips.ShowTipsDialog(main_window());
 }
 
