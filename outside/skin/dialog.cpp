@@ -96,7 +96,6 @@ void Dialog::Rearrange() {
 void Dialog::SetDefaultButton(unsigned id) {
   for (const unsigned changed : {std::exchange(default_button_, id), id})
     if (changed) ::InvalidateRect(GetDlgItem(changed), nullptr);
-  SendMessage(DM_SETDEFID, id);
 }
 
 void Dialog::PaintBackground(HDC dc) { skin_.Paint(dc, GetClientRect()); }
@@ -129,6 +128,8 @@ LRESULT Dialog::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   if (message == WM_ERASEBKGND) return true;
   if (message == WM_SETCURSOR) Control::SetHovered(HWND(wparam));
   if (message == WM_ENABLE && wparam) OnEnabled();
+  // Each panel answers Enter by itself, although Tab leads on into the window around it.
+  if (message == DM_GETDEFID) return default_button_ ? LRESULT(default_button_ | DWORD{DC_HASDEFID} << 16) : 0;
   return CDialog::WindowProc(message, wparam, lparam);
 }
 
