@@ -40,9 +40,10 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
 
   bool IsLoaded() const { return loaded_; }  // Its counts are known.
   bool IsUpToDate() const { return loaded_ && !outdated_; }
-  bool IsFreshlyLoaded() const;  // within the last 40 seconds
-  void Invalidate();             // The next load reads the file again.
-  void PollChanges();            // invalidates it if the file has changed
+  bool IsFreshlyLoaded() const;               // within the last 40 seconds
+  bool HasFailed() const { return failed_; }  // The last load did. The user has been told, and may try again.
+  void Invalidate();                          // The next load reads the file again.
+  void PollChanges();                         // invalidates it if the file has changed
 
   enum class Step { kMore, kBusy, kDone, kFailed };
   // Never waits for another program.
@@ -124,7 +125,7 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
   int unread_ = 0, unread_interesting_ = 0;
 
   std::unique_ptr<Load> load_;
-  bool loaded_ = false, outdated_ = false;
+  bool loaded_ = false, outdated_ = false, failed_ = false;
   std::uint32_t file_stamp_ = 0, load_tick_ = 0;
   std::vector<std::pair<std::uint32_t, std::string>> arrived_;
   std::vector<std::string> unavailable_;

@@ -59,6 +59,7 @@ bool ItemList::IsFreshlyLoaded() const {
 
 void ItemList::Invalidate() {
   outdated_ = true;
+  failed_ = false;
   if (load_) load_->is_outdated = true;
 }
 
@@ -102,7 +103,8 @@ ItemList::Step ItemList::ReadRecords(std::size_t records, bool waits) {
   }
   if (found == Found::kFound) return Step::kMore;
   const std::unique_ptr<Load> load = std::move(load_);
-  return found == Found::kNone && FinishLoad(*load) ? Step::kDone : Step::kFailed;
+  failed_ = found != Found::kNone || !FinishLoad(*load);
+  return failed_ ? Step::kFailed : Step::kDone;
 }
 
 bool ItemList::FinishLoad(Load& load) {

@@ -46,7 +46,7 @@ void GroupView::OnDestroy() {
 
 void GroupView::OnSetFocus(HWND before) {
   NewsListView::OnSetFocus(before);
-  if (list_ && !list_->IsUpToDate() && !declined_) QueueGroupNotice(list_->id());
+  if (list_ && !list_->IsUpToDate()) QueueGroupNotice(list_->id());
 }
 
 LRESULT GroupView::OnQueryClose(WPARAM, LPARAM) {
@@ -88,7 +88,7 @@ bool GroupView::IsWatched() const {
 }
 
 bool GroupView::RefreshAfterChange() {
-  if (list_->IsUpToDate() || declined_) return true;
+  if (list_->IsUpToDate() || list_->HasFailed() || declined_) return true;
   // While news is coming in, the rows would never keep still.
   if (!IsWatched() || (GetApp().frame().online_state().fetching_news && list_->IsFreshlyLoaded())) return false;
   const bool asks = SelectionIsMultiple();

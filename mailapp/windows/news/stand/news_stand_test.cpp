@@ -3,6 +3,7 @@
 #include "mailapp/shell/lists/search_dialog.h"
 #include "mailapp/windows/news/stand/stand_view.h"
 #include "mailapp/windows/news/testing/news_fixture.h"
+#include "store/news/group_file.h"
 
 namespace mailapp {
 namespace {
@@ -69,6 +70,20 @@ TEST_F(NewsStandTest, ASearchOfTheStandOpensAMatchInAnotherGroup) {
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("may take some time")));
   EXPECT_EQ(ActiveDocument()->GetTitle(), "alt.other");
   EXPECT_TRUE(Exit());
+}
+
+TEST_F(NewsStandTest, ADamagedGroupIsNotReadAgainUntilTheUserTries) {
+  File({{.id = "one"}});
+  const std::string file = paths.news + store::GroupFileName("alt.test", stand().groups().front()->id());
+  ASSERT_TRUE(Exit());
+  ASSERT_TRUE(std::filesystem::exists(file));
+  std::ofstream(file) << "junk";
+  ASSERT_TRUE(Start());
+  CountArticles();
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("Bad or incompatible")));
+  stand().list_view().SelectOnly(0);
+  PressKey('N', MK_CONTROL);
+  EXPECT_THAT(alerts, testing::SizeIs(3));
 }
 
 TEST_F(NewsStandTest, AStandCanBeShutWhileAnArticleOfItIsRead) {
