@@ -63,7 +63,8 @@ void FilePart::AddViewerButtons(std::vector<ButtonInfo>& buttons) const {
 }
 
 void FilePart::AddRemoveButton(std::vector<ButtonInfo>& buttons) const {
-  if (removal_ && !IsInWriter()) buttons.emplace_back(text::kRemoveAttachmentButton, part_command::kRemove);
+  if (!removal_ || IsInWriter() || (view() && !PartContext::Of(*view()).host.OffersRemovals())) return;
+  buttons.emplace_back(text::kRemoveAttachmentButton, part_command::kRemove);
 }
 
 ButtonInfo FilePart::ShowOrHideButton(bool can_show) const {
