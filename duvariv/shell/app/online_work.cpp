@@ -42,6 +42,8 @@ void OnlineWork::RefreshUsers() {
   const store::Refreshed refreshed = installation.admin->Refresh(*installation.seats, *installation.site);
   if (refreshed == store::Refreshed::kFailed) return users_timer_.Stop();  // the user has been told once
   const auto user = installation.seats->FindUser(GetUserRights().user());
+
+  // The next start signs on with the remembered name, which a user may have altered.
   core::ProfileFile& settings = configuration_.settings();
   const std::string remembered = settings.GetString("PATHS", "", "Name1");
   if (user && !remembered.empty() && !EqualsNoCase(remembered, user->name))
