@@ -92,10 +92,15 @@ bool GroupView::RefreshAfterChange() {
   // While news is coming in, the rows would never keep still.
   if (!IsWatched() || (GetApp().frame().online_state().fetching_news && list_->IsFreshlyLoaded())) return false;
   const bool asks = SelectionIsMultiple();
-  declined_ = asks && uikit::AlertAsk(m_hWnd, stand().name(), uikit::AlertRequest(text::kGroupHasChanged)) != IDYES;
+  NewsStand& stand = this->stand();
+  const bool declines =
+      asks && uikit::AlertAsk(m_hWnd, stand.name(), uikit::AlertRequest(text::kGroupHasChanged)) != IDYES;
+  // The program may have been ended while a box was up.
+  if (!GetApp().IsOpen(&stand)) return true;
+  declined_ = declines;
   changed_ = !asks || declined_;
   if (!declined_ && list_) RefreshGroupList(*list_, Resort::kNo);
-  stand().RefreshStatus();
+  if (GetApp().IsOpen(&stand)) stand.RefreshStatus();
   return true;
 }
 

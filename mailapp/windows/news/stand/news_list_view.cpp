@@ -30,6 +30,7 @@ ItemNode* LiveItem(const ItemPtr& held) { return static_cast<ItemNode&>(*held).l
 }  // namespace
 
 bool RefreshGroupList(ItemList& list, Resort resort) {
+  const std::shared_ptr<ItemList> held = list.shared_from_this();  // Its window may close while a box is up.
   bool is_loaded = true;
   {
     const core::BusyCursor busy;

@@ -108,7 +108,7 @@ bool NewsStand::OpenGroup(const std::string& name) {
   if (stand.AddGroup(name, Adding::kAskingForLink) == Added::kAdded) stand.OnGroupsChanged();
   if (ItemList* list = stand.FindList(name)) {
     stand.GoToArticle(*list, 0);
-    stand.BringToFront();
+    if (GetApp().IsOpen(&stand)) stand.BringToFront();
   }
   return true;
 }

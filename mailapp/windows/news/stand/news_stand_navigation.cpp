@@ -12,15 +12,19 @@
 
 namespace mailapp {
 
+// Loading a group may show a box, and the program may be ended while that is up. Then the stand is gone, which IsOpen
+// tells.
 void NewsStand::ShowGroup(ItemList& list, Reader reader) {
   if (IsFrameMinimized()) BringToFront();
   if (shown_list() == &list) return;
   // A search goes through the view that it began in.
   ReleaseSearch(*this);
   if (reader == Reader::kCloses) CloseReader();
+  const std::shared_ptr<ItemList> held = list.shared_from_this();
   RefreshGroupList(list, Resort::kYes);
+  if (!GetApp().IsOpen(this)) return;
   if (const std::optional<int> index = IndexOf(list.id())) list_view_->SelectOnly(*index);
-  group_view_->ShowList(list.shared_from_this());
+  group_view_->ShowList(held);
   SetTitle(list.name());
   static_cast<StandFrame*>(frame())->SwitchView(*group_view_);
 }
@@ -37,6 +41,7 @@ void NewsStand::CloseGroup() {
 
 void NewsStand::GoToArticle(ItemList& list, std::uint32_t article) {
   ShowGroup(list, Reader::kStays);
+  if (!GetApp().IsOpen(this)) return;
   group_view_->TakeSelection();
   const ItemNode* item = list.FindItem(article);
   group_view_->SelectOnly(item ? list.RowOf(*item) : 0, {item ? article : 0});
@@ -46,6 +51,7 @@ void NewsStand::SelectAndOpen(const ItemNode& article) {
   const std::shared_ptr<ItemList> list = article.list().shared_from_this();
   const std::uint32_t number = article.message;
   GoToArticle(*list, number);
+  if (!GetApp().IsOpen(this)) return;
   if (ItemNode* item = list->FindItem(number)) OpenArticle(*item);
 }
 
@@ -80,7 +86,7 @@ void NewsStand::NextUnread(std::uint32_t after) {
   if (groups_.empty() || (shown_list() && NextUnreadInGroup(after))) return;
   const int count = int(groups_.size()), start = list_view_->current_row();
   const bool is_open = shown_list();
-  if (!is_open && !RefreshGroupList(*groups_[start], Resort::kYes)) return;
+  if (!is_open && (!RefreshGroupList(*groups_[start], Resort::kYes) || !GetApp().IsOpen(this))) return;
 
   // The open group comes last again, for what is unread above the current article.
   for (int step = is_open; step < count + is_open; step++) {
@@ -89,6 +95,7 @@ void NewsStand::NextUnread(std::uint32_t after) {
     if (list.IsUpToDate() && !list.unread()) continue;
     if (step > 0) return SelectGroupRow(index);
     ShowGroup(list, Reader::kCloses);
+    if (!GetApp().IsOpen(this)) return;
     if (const ItemNode* first = list.FirstUnread(nullptr)) GoToArticle(list, first->message);
     return;
   }
