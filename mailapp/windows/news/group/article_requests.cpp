@@ -40,6 +40,8 @@ bool IsRequestable(const ItemNode& item) {
 }
 
 void ArticleRequests::RequestOne(ItemNode& item) {
+  // The group's windows may close while a question is up.
+  const std::shared_ptr<ItemList> held = item.list().shared_from_this();
   const bool had_body = item.HasText();
   RequestArticle(item);
   GetNewsLists().Announce();
