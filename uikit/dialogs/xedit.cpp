@@ -39,6 +39,7 @@ const MessageMap& XEdit::Messages() {
                                   OnCommand(ID_EDIT_CUT, &XEdit::OnEditCut),
                                   OnCommand(ID_EDIT_PASTE, &XEdit::OnEditPaste),
                                   OnCommand(ID_EDIT_UNDO, &XEdit::OnEditUndo),
+                                  OnCommand(ID_EDIT_SELECT_ALL, &XEdit::OnEditSelectAll),
                                   OnUpdate(ID_EDIT_COPY, &XEdit::OnUpdateSelection),
                                   OnUpdate(ID_EDIT_CUT, &XEdit::OnUpdateSelection),
                                   OnUpdate(ID_EDIT_PASTE, &XEdit::OnUpdatePaste),

@@ -74,6 +74,7 @@ class XEdit : public CEdit, public ControlBinding {
   void OnEditCut() { SendMessage(WM_CUT); }
   void OnEditPaste() { SendMessage(WM_PASTE); }
   void OnEditUndo() { SendMessage(EM_UNDO); }
+  void OnEditSelectAll() { SetSel(0, -1); }
   void OnUpdateSelection(CCmdUI& ui) { ui.Enable(HasSelection()); }
   void OnUpdatePaste(CCmdUI& ui);
   void OnUpdateUndo(CCmdUI& ui) { ui.Enable(SendMessage(EM_CANUNDO)); }

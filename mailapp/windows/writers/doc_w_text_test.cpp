@@ -18,6 +18,7 @@
 #include "mailapp/windows/writers/header/mail_header_form.h"
 #include "mailapp/windows/writers/header/news_header_bar.h"
 #include "mailapp/windows/writers/unsent_edits.h"
+#include "platform/frame/standard_commands.h"
 
 namespace mailapp {
 namespace {
@@ -112,6 +113,15 @@ TEST_F(WriterTest, TheSpellingDialogWaitsWhileTheSubjectIsEdited) {
   SetFocus(Control(WriterBar::kSubject));
   Settle();
   EXPECT_FALSE(IsWindowEnabled(change));
+}
+
+TEST_F(WriterTest, SelectsAllOnlyInTheFieldThatHasTheFocus) {
+  WriteNewMail("Hello");
+  SetFocus(Control(WriterBar::kSubject));
+  RunCommand(ID_EDIT_SELECT_ALL);
+  TypeText("Boots");
+  EXPECT_EQ(GetWindowText(Control(WriterBar::kSubject)), "Boots");
+  EXPECT_THAT(Shown(), StartsWith("Hello"));
 }
 
 // "Subscribe" would be the better English.
