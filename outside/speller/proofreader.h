@@ -1,7 +1,8 @@
 // Finds the errors in a piece of text: unknown and doubled words, wrong capitals, missing spaces and wrong articles.
 //
 //   Proofreader reader(*Speller::Get(2057), own_words);
-//   for (std::size_t from = 0; auto error = reader.FindNextError(text, {from}); from = error->end()) ...
+//   std::size_t from = 0;
+//   while (auto error = reader.FindNextError(text, {from})) from = error->end();
 #pragma once
 
 #include <functional>

@@ -161,11 +161,7 @@ void EView::ShowMimeNotice() {
 // Through the frame, which offers it to the view and the document too.
 void EView::PostCommand(unsigned id) { ::PostMessage(GetParent(), WM_COMMAND, id, 0); }
 
-bool EView::CheckSpellingBeforeSend() {
-  if (!spelling() || spelling()->PostCheck()) return true;
-  document().OnSendCheckWaiting();
-  return false;
-}
+bool EView::CheckSpellingBeforeSend() { return !spelling() || spelling()->PostCheck(); }
 
 void EView::PostAfterSpelling() {
   document().OnSendCheckFinished();

@@ -58,7 +58,7 @@ class ViewDocument {
   virtual void SelectSubjectRange(TextRange) {}
   virtual void ReplaceSubjectSelection(std::string_view) {}
   virtual void SetHeaderLabel(std::string_view /*language*/) {}
-  virtual void OnSendCheckWaiting() {}   // The check before sending has opened its dialog.
+  virtual void ShowText() {}             // If something else, such as a header form, is shown in its place.
   virtual void OnSendCheckFinished() {}  // The post command follows.
 };
 

@@ -227,6 +227,7 @@ void DocWText::FillPrintedHeader(items::ReplyBuilder& header) {
 void DocWText::ShowPane(Pane pane) {
   if (!form_) return;
   const bool shows_form = pane == Pane::kHeaderForm;
+  const bool has_keyboard = GetActiveWindow() == GetTopLevelWindow(window());  // And not the spelling dialog.
   window().ForgetBarFocus();
   form_->ShowWindow(shows_form ? SW_SHOWNA : SW_HIDE);
   view()->ShowWindow(shows_form ? SW_HIDE : SW_SHOWNA);
@@ -235,8 +236,12 @@ void DocWText::ShowPane(Pane pane) {
   window().RecalcLayout();
   if (shows_form)
     form_->FocusFirstField();
-  else
+  else if (has_keyboard)
     view()->SetFocus();
+}
+
+void DocWText::ShowText() {
+  if (form_ && window().GetActiveView() == form_) ShowPane(Pane::kText);
 }
 
 void DocWText::OnEditHeader() {

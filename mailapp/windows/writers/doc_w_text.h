@@ -80,7 +80,7 @@ class DocWText : public DocRText, public SpellingDocument {
   void SelectSubjectRange(TextRange range) override;
   void ReplaceSubjectSelection(std::string_view replacement) override;
   void SetHeaderLabel(std::string_view language) override;
-  void OnSendCheckWaiting() override { ShowPane(Pane::kText); }
+  void ShowText() override;
   void OnSendCheckFinished() override { ShowPane(Pane::kHeaderForm); }
 
  protected:

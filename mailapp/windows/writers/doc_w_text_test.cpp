@@ -137,6 +137,18 @@ TEST_F(WriterTest, ARequestIsCheckedForSpellingOnlyOnceItWasChanged) {
   EXPECT_TRUE(SpellDialog::Current());
 }
 
+TEST_F(WriterTest, TheSpellingDialogBringsBackTheTextBehindTheHeaderForm) {
+  WriteNewMail("Helo there");
+  RunCommand(command::kCheckSpelling);
+  ASSERT_TRUE(SpellDialog::Current());
+  Press(command::kEditHeader);
+  EXPECT_FALSE(writer()->view()->IsWindowVisible());
+  SetActiveWindow(*SpellDialog::Current());
+  Settle();
+  EXPECT_TRUE(writer()->view()->IsWindowVisible());
+  EXPECT_EQ(GetActiveWindow(), SpellDialog::Current()->m_hWnd);
+}
+
 TEST_F(WriterTest, QuotesFormattedTextLikePlainText) {
   const MessageItem item =
       ReceiveMessage({"From: cleo@example.org", "Subject: Lunch", "MIME-Version: 1.0", "Content-Type: text/html"},

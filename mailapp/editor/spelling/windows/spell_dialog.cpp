@@ -124,6 +124,7 @@ SpellDialog::~SpellDialog() { current_dialog = nullptr; }
 const MessageMap& SpellDialog::Messages() {
   static const MessageMap map{XModelessDialog::Messages(),
                               {
+                                  On(WM_SETFOCUS, &SpellDialog::OnSetFocus),
                                   On(WM_DRAWITEM, &SpellDialog::OnDrawItem),
                                   On(WM_TIMER, &SpellDialog::OnTimer),
                                   OnCommandRange(kChange, kOptions, &SpellDialog::OnButton),
@@ -152,6 +153,11 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   Propose();
   EnableButtons(true);
   if (IsWindowVisible()) FocusChangeTo();
+}
+
+void SpellDialog::OnSetFocus(HWND) {
+  if (client_) client_->ShowCheckedText();
+  Default();
 }
 
 void SpellDialog::FocusChangeTo() { SendMessage(WM_NEXTDLGCTL, change_to_.m_hWnd, true); }

@@ -17,6 +17,7 @@ class SpellDialogClient {
  public:
   virtual ~SpellDialogClient() = default;
   virtual TextSpellChecker& checker() = 0;
+  virtual void ShowCheckedText() = 0;  // The user has turned to the dialog, perhaps from another window.
   virtual void ChangeFromDialog(const std::string& replacement, bool with_full_stop) = 0;
   virtual void ChangeAllFromDialog(const std::string& replacement) = 0;
   virtual void IgnoreFromDialog() = 0;
@@ -80,6 +81,7 @@ class SpellDialog : public uikit::XModelessDialog {
   SpellDialog() = default;
   void OnOK() override;
   void OnCancel() override;
+  void OnSetFocus(HWND former);
   void OnDrawItem(UINT id, DRAWITEMSTRUCT& item);
   void OnTimer(UINT id);
   void OnButton(UINT id);

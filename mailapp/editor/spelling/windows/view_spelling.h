@@ -73,6 +73,7 @@ class ViewSpelling : public TextSpelling, private SpellDialogClient {
   void EndWalk();
   void ResetSpellWalk();
   bool IsCurrent() const;
+  void ShowCheckedText() override;
   void ReplaceInSubject(TextRange range, const std::string& replacement);
   void ChangeFromDialog(const std::string& replacement, bool with_full_stop) override;
   void ChangeAllFromDialog(const std::string& replacement) override;

@@ -93,6 +93,7 @@ void ViewSpelling::Continue() {
 void ViewSpelling::SelectError(const TextError& error) {
   error_ = error;
   pending_language_.reset();
+  ShowCheckedText();
   if (error.in_subject) {
     view_.engine().CancelSelection();
     view_.RefreshAfterPartChange();
@@ -142,6 +143,12 @@ bool ViewSpelling::IsCurrent() const {
   if (!error_.in_subject) return checker_.text().GetString(error_.range) == error_.word;
   const std::string subject = view_.document().GetSubjectText();
   return error_.range.end <= subject.size() && subject.substr(error_.range.begin).starts_with(error_.word);
+}
+
+// The dialog keeps the keyboard.
+void ViewSpelling::ShowCheckedText() {
+  view_.document().ShowText();
+  ::SetWindowPos(view_.GetParent(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
 void ViewSpelling::ReplaceInSubject(TextRange range, const std::string& replacement) {
@@ -195,7 +202,6 @@ void ViewSpelling::OptionsFromDialog(HWND dialog) {
 }
 
 void ViewSpelling::ResumeFromDialog() {
-  BringWindowToTop(view_.GetParent());
   if (!is_subject_pass_) return OnCheckSpelling();
   StartWalk({.subject_only = true});
   Continue();
