@@ -16,6 +16,7 @@ constexpr int kMargin = 7;       // around everything, and inside a group's fram
 constexpr int kGap = 4;          // between neighbours
 constexpr int kLineHeight = 14;  // of buttons and fields
 constexpr int kButtonWidth = 50;
+constexpr int kCaptionRoom = 90;   // for the icon and the buttons beside the title, and for bold letters
 constexpr int kLongestLine = 260;  // a longer text is broken
 
 constexpr unsigned kUsualButtonTexts = 64900;  // number of IDOK's text less IDOK
@@ -162,8 +163,7 @@ class Arranger {
     }
   }
 
-  // With the buttons beside the title.
-  int CaptionWidth(std::string_view title) const { return GetTextExtent(dc_, title).cx + X(50); }
+  int CaptionWidth(std::string_view title) const { return GetTextExtent(dc_, title).cx + X(kCaptionRoom); }
 
   std::vector<Placed> Take() { return std::move(placed_); }
 

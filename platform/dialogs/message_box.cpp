@@ -24,8 +24,6 @@ Answers AnswersOf(UINT type) {
   return {{IDOK}, 1};
 }
 
-// The system's icons, in the order of the MB_ICON values.
-
 }  // namespace
 
 int MessageBox(HWND owner, std::string_view text, std::string_view caption, UINT type) {
