@@ -2,7 +2,9 @@
 
 #include <set>
 
+#include "message/body/charset_converter.h"
 #include "outside/pages/links.h"
+#include "platform/base/host_text.h"
 #include "platform/base/letters.h"
 
 namespace pages {
@@ -11,6 +13,14 @@ namespace {
 
 bool IsPicture(const message::HtmlRun& run) {
   return run.format.kind() == message::TextFormat::kImageLink && !run.link.empty();
+}
+
+// Few servers and pages name their character set, but text in another one is hardly ever valid UTF-8.
+std::string ScreenText(std::string_view html) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (!IsUtf8(html)) return std::string(html);
+  if (html.starts_with(kByteOrderMark)) html.remove_prefix(kByteOrderMark.size());
+  return message::CharsetConverter().Convert(html, "utf-8").text;
 }
 
 // The reader skips a page's head, and would show a title that stands outside one. So the title is read by itself.
@@ -30,7 +40,7 @@ std::string TakeTitle(std::string& html) {
 }  // namespace
 
 Page::Page(std::string address, std::string_view html) : address_(std::move(address)) {
-  std::string text(html);
+  std::string text = ScreenText(html);
   title_ = TakeTitle(text);
   message::HtmlReader reader;
   reader.ReadText(text);

@@ -48,6 +48,14 @@ TEST(Page, TakesDrawingsOnlyFromItsOwnFiles) {
   EXPECT_FALSE(PagePicture::Read("file:///a.png", "damaged"));
 }
 
+TEST(Page, ReadsUtf8AndTheScreensOwnCharacters) {
+  for (const char* html : {"<title>Caf\xE9</title>\x80", "\xEF\xBB\xBF<title>Caf\xC3\xA9</title>\xE2\x82\xAC"}) {
+    const Page page("", html);
+    EXPECT_EQ(page.title(), "Caf\xE9");
+    EXPECT_EQ(page.runs().at(0).text, "\x80");
+  }
+}
+
 TEST(PageLayout, KeepsEveryWordWithinTheWidthAndEndsSheetsBetweenLines) {
   const Page page("file:///a.htm", "<ul><li>one two three <a href=x>" + std::string(200, 'w') + "</a></ul>");
   const PageLayout layout(page, CClientDC(0), 120);
