@@ -57,7 +57,6 @@ LaunchSettings::LaunchSettings(std::span<const std::string> arguments) {
   if (const std::string interval = options.Get("-tsrefresh"); !interval.starts_with('-'))
     refresh_milliseconds = core::ParseNumber(interval);
   card_start_page = options.Has("-tsCCURL");
-  launch_allowed = !options.Has("-tsnlb");
   launch_once = options.Has("-tslonce");
   takes_line = options.Has("-tsr");
   debug_controls = options.Has("-tsd");
@@ -80,6 +79,8 @@ LaunchSettings::LaunchSettings(std::span<const std::string> arguments) {
     launch_query =
         "NAME=" + PercentEncode(options.Get("-tsuser", "NULL")) + "&ID=" + PercentEncode(options.Get("-tsid", "0"));
   }
+  // A special launch has nothing to fetch or to start.
+  launch_allowed = mode != Mode::kSpecial && !options.Has("-tsnlb");
 }
 
 std::string LaunchSettings::StartPage(bool card_billing) const {

@@ -24,7 +24,7 @@ struct LaunchSettings {
   Mode mode = Mode::kSpecial;
   unsigned refresh_milliseconds = 0;  // 0: never
   bool card_start_page = false;
-  bool launch_allowed = true;
+  bool launch_allowed = false;
   bool launch_once = false;
   bool takes_line = false;
   bool debug_controls = false;

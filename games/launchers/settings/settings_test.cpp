@@ -27,6 +27,7 @@ TEST(LaunchSettings, BuildsTheAddresses) {
   }
   EXPECT_EQ(Read("-tsCCURL -tsnurl a.htm").StartPage(false), "a.htm");
   EXPECT_EQ(Read("-tsrefresh soon").refresh_milliseconds, 0u);
+  EXPECT_FALSE(Read("-tsnurl a.htm").launch_allowed) << "there is nothing to launch";
 
   LaunchSettings with_application = Read("-tslurl http://t -tsfile a.qvw -tsapp mine");
   EXPECT_EQ(with_application.HelperOf("http://t/a.qvw"), "");

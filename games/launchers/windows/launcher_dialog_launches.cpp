@@ -56,8 +56,7 @@ void LauncherDialog::OnFileSaved(const std::string& address, const std::string& 
 }
 
 void LauncherDialog::OnLaunch() {
-  // A special launch has nothing to fetch or to start, so it is over at once.
-  if (game_running_ || settings_.mode == LaunchSettings::Mode::kSpecial) return;
+  if (game_running_) return;
   game_running_ = true;
   browser_.SetFocus();
   launch_.SetEnabled(false);
