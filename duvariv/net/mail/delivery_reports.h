@@ -19,6 +19,9 @@ struct OutgoingItem {
   std::uint16_t copy = 0;
   std::uint16_t seat = 0;  // who sends it; 0 for the program itself
   std::string sender;      // "<ann@example.com>", or "<>"
+
+  // The user's read receipts count too, though they have no sender.
+  bool CountsAsSent() const { return seat != 0; }
 };
 
 // Tells the item's writer of the recipients that have failed, unless it is a report itself. `note_reported` changes the

@@ -137,7 +137,7 @@ void MailClient::SendMessages(MailTransaction first) {
   for (std::optional<MailTransaction> next = std::move(first); next; next = queue_.TakeMessageFor(host_)) {
     const bool is_sent = Send(*next);
     if (!queue_.Settle(host_, *next)) was_stopped_ = true;
-    if (is_sent && next->item.sender != "<>") {
+    if (is_sent && next->item.CountsAsSent()) {
       ++sent_;
       status_.CountDone();
     }

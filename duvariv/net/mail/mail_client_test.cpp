@@ -55,6 +55,12 @@ TEST_F(MailClientTest, WaitsForThePostDelayAndTakesBareCodes) {
   EXPECT_THAT(Send(), IsEmpty());
 }
 
+TEST_F(MailClientTest, CountsAReadReceipt) {
+  Write({"To: bob@example.net", "Content-Type: multipart/report; report-type=disposition-notification; boundary=x"});
+  EXPECT_THAT(Send(), Contains("MAIL FROM:<>"));
+  EXPECT_THAT(Log(), AllOf(HasSubstr("Mail for <bob@example.net> sent"), HasSubstr("1 messages transmitted")));
+}
+
 TEST_F(MailClientTest, OnlyARefusalBounces) {
   struct Case {
     const char *command, *reply;

@@ -223,7 +223,7 @@ void OutgoingQueue::RecordOutcome(OutgoingMessage& message, const DeliveryHost& 
   OutRecipient& recipient = message.recipients[result.place];
   if (result.outcome == SendOutcome::kUntried) return;
   if (result.outcome == SendOutcome::kDelivered) {
-    if (message.item.sender != "<>") reporter_.Log(text::kMailSent, recipient.address(), host.name);
+    if (message.item.CountsAsSent()) reporter_.Log(text::kMailSent, recipient.address(), host.name);
     return recipient.RecordSuccess();
   }
   recipient.RecordFailure({.outcome = result.outcome,

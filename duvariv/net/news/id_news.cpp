@@ -119,7 +119,9 @@ void IdNews::LogReply(const NewsReply& reply, std::string_view verb) {
       reporter_.Log(text::kAuthenticationRequired, server_.host);
   }
   if (reply.code == kUnknownCommand && verb == "RATING") return reporter_.Log(text::kNoGroupRating);
-  if (reply.code == kUnknownCommand && (verb == "XHDR" || verb == "XOVER" || verb == "MODE")) return;
+  if (reply.code == kUnknownCommand && verb == "MODE") return;
+  // Articles are then found in another way.
+  if (reply.code >= kUnknownCommand && (verb == "NEWNEWS" || verb == "XHDR" || verb == "XOVER")) return;
   if (const unsigned message = LogTextOf(reply.code)) reporter_.Log(message, reply.line);
 }
 

@@ -82,6 +82,7 @@ TEST_F(NewsTaskTest, FindsArticlesInWhicheverWayTheServerKnows) {
     EXPECT_EQ(std::ranges::count_if(Run(), [](const std::string& line) { return line.starts_with("ARTICLE"); }), 5);
     EXPECT_EQ(CountWhole(), count);
     EXPECT_EQ(Failure(Service::kNewsIn), "");
+    EXPECT_THAT(Log(), Not(HasSubstr("Unexpected")));
   }
 }
 
