@@ -39,7 +39,6 @@ std::string TerminalScreen::Text() const {
 void TerminalScreen::Reset() {
   modes = {};
   cursor_ = saved_ = {};
-  sets_.fill(kAsciiSet);
   single_shift_.reset();
   inserts_once_ = false;
   SetColumns(kUsualColumns);
@@ -62,7 +61,7 @@ void TerminalScreen::CopyToHistory(int last_row) {
 
 void TerminalScreen::PutCharacter(unsigned char character) {
   ScreenCell cell{std::max(static_cast<char>(character & kDelete), ' '), cursor_.attributes};
-  if (IsGraphic(cell.character, sets_[std::exchange(single_shift_, std::nullopt).value_or(cursor_.active_set)]))
+  if (IsGraphic(cell.character, cursor_.sets[std::exchange(single_shift_, std::nullopt).value_or(cursor_.active_set)]))
     cell.attributes |= attribute::kGraphic;
   if (cell.attributes & attribute::kHidden) cell.attributes = attribute::kHidden;
 

@@ -75,7 +75,7 @@ class TerminalScreen {
   void FinishWrap();
   void SetAttribute(std::uint8_t bit) { cursor_.attributes |= bit; }
   void ClearAttributes() { cursor_.attributes = 0; }
-  void DesignateSet(int set, char final) { sets_[set] = final; }
+  void DesignateSet(int set, char final) { cursor_.sets[set] = final; }
   void ActivateSet(int set) { cursor_.active_set = set; }
   void SingleShift(int set) { single_shift_ = set; }
   void InsertNextCharacter() { inserts_once_ = true; }
@@ -109,6 +109,7 @@ class TerminalScreen {
     int row = 1, column = 1;
     bool origin_mode = false, is_wrapping = false;
     std::uint8_t attributes = 0;
+    std::array<char, 4> sets{kAsciiSet, kAsciiSet, kAsciiSet, kAsciiSet};  // G0 to G3
     int active_set = 0;
   };
 
@@ -128,7 +129,6 @@ class TerminalScreen {
   int columns_ = kUsualColumns;
   int top_ = 1, bottom_ = kRows;  // of the scrolling region
   Cursor cursor_, saved_;
-  std::array<char, 4> sets_{};  // G0 to G3
   std::optional<int> single_shift_;
   bool inserts_once_ = false;
   std::bitset<kWide + 1> tab_stops_;
