@@ -21,14 +21,19 @@ void IdTraceroute::SendNext() {
 }
 
 void IdTraceroute::OnProbeResult(const ProbeResult& result) {
+  constexpr std::uint16_t kLongestLookup = 10;  // in seconds
   if (!run_->NeedsName(result)) return GoOn(result, "");
   lookup_ =
       StartGetHostByAddress(result.responder, [=, this, post = poster()](unsigned, int error, const HostEntry& entry) {
         post([=, this, name = error ? "" : entry.name] { GoOn(result, name); });
       });
+  lookup_limit_.Start(kLongestLookup, [=, this] {
+    if (CancelLookup(lookup_)) GoOn(result, "");
+  });
 }
 
 void IdTraceroute::GoOn(const ProbeResult& result, std::string_view name) {
+  lookup_limit_.Stop();
   lookup_ = 0;
   if (!IsActive()) return;
   run_->TakeResult(result, name);

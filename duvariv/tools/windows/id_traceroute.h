@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "core/app/tick_timer.h"
 #include "duvariv/tools/probes/trace_run.h"
 #include "duvariv/tools/windows/probe_document.h"
 
@@ -22,6 +23,7 @@ class IdTraceroute : public ProbeDocument {
 
   std::optional<TraceRun> run_;
   unsigned lookup_ = 0;
+  TickTimer lookup_limit_;
 };
 
 }  // namespace duvariv

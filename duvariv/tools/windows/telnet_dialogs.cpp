@@ -127,13 +127,14 @@ class KeyboardDialog : public XModalDialog {
   }
 
   void ShowPhrases() {
-    constexpr int kTextInset = 3;
+    constexpr int kTextIndent = 3, kTextDrop = 5;  // level with the names of the keys
     for (int key = 1; key <= TelnetKeyboard::kFunctionKeys; ++key) {
       const HWND box = GetDlgItem(kPhraseBase + key), label = GetDlgItem(kReservedBase + key);
       const unsigned action = ReservedKeyText(keyboard_, modifier_, key);
       ::SetWindowText(box, keyboard_.Phrase(modifier_, key));
       ::SetWindowText(label, action ? LoadString(action) : "");
-      ::MoveWindow(label, InflateRect(MapWindowRect(0, m_hWnd, ::GetWindowRect(box)), -kTextInset, -kTextInset));
+      const RECT place = MapWindowRect(0, m_hWnd, ::GetWindowRect(box));
+      ::MoveWindow(label, {place.left + kTextIndent, place.top + kTextDrop, place.right, place.bottom});
       ::ShowWindow(box, action ? SW_HIDE : SW_SHOWNA);
       ::ShowWindow(label, action ? SW_SHOWNA : SW_HIDE);
     }
