@@ -21,7 +21,7 @@ const MessageMap& CallcostFrame::Messages() {
 }
 
 bool CallcostFrame::PreCreateWindow(CREATESTRUCT& window) {
-  constexpr SIZE kFirstSize{630, 400};
+  constexpr SIZE kFirstSize{720, 400};  // shows all columns
   window.cx = kFirstSize.cx;
   window.cy = kFirstSize.cy;
   return IdFrame::PreCreateWindow(window);
