@@ -55,7 +55,8 @@ class ScriptListener {
   virtual ~ScriptListener() = default;
 
   // For the dial dialog's list of lines. Passwords are masked already.
-  virtual void ShowLine(std::string_view text) = 0;
+  virtual void ShowLine(std::string_view text) = 0;  // begins a new line
+  virtual void ShowEcho(std::string_view text) = 0;  // goes on where the last one ended
   virtual void OnNoCharge() = 0;
   virtual void OnNewAttempt() = 0;
   virtual void OnTooManyRetries() = 0;

@@ -40,6 +40,7 @@ void ScriptRuntime::BeginAttempt() {
 }
 
 void ScriptRuntime::Stop() {
+  EndLogLine();
   current_.reset();
   ClosePort();
 }
@@ -119,17 +120,24 @@ void ScriptRuntime::FlushEcho() {
   const std::size_t settled = secrets_.SettledLength(echo_);
   if (settled > 0 && (show_level_ >= 0 || traces_)) {
     const std::string masked = secrets_.Mask(std::string_view(echo_).substr(0, settled));
-    listener().ShowLine(masked);
-    if (reports_ || traces_) LogPrint(masked);
-    is_mid_line_ = !masked.ends_with('\n');
+    listener().ShowEcho(masked);
+    if (reports_ || traces_) {
+      LogPrint(masked);
+      is_log_mid_line_ = !masked.ends_with('\n');
+    }
   }
   echo_.erase(0, settled);
 }
 
 void ScriptRuntime::Output(std::string_view masked, bool to_log) {
-  const std::string text = (std::exchange(is_mid_line_, false) ? "\n" : "") + std::string(masked);
-  listener().ShowLine(text);
-  if (to_log) LogPrint(text);
+  listener().ShowLine(masked);
+  if (!to_log) return;
+  EndLogLine();
+  LogPrint(masked);
+}
+
+void ScriptRuntime::EndLogLine() {
+  if (std::exchange(is_log_mid_line_, false)) LogPrint("\n");
 }
 
 void ScriptRuntime::ShowText(std::string_view text) { Output(secrets_.Mask(text) + "\n", reports_ || traces_); }

@@ -97,6 +97,7 @@ class ScriptRuntime {
   void EnterFrom(std::size_t index);
   void Repeat();
   void Output(std::string_view masked, bool to_log);
+  void EndLogLine();
 
   const StatementList statements_;
   const Secrets secrets_;
@@ -110,8 +111,8 @@ class ScriptRuntime {
   std::unique_ptr<ModemPort> port_;
   int quiet_ticks_ = 0;
   std::string received_;
-  std::string echo_;          // has arrived and hasn't been shown
-  bool is_mid_line_ = false;  // what was shown last
+  std::string echo_;  // has arrived and hasn't been shown
+  bool is_log_mid_line_ = false;
 };
 
 }  // namespace duvariv

@@ -51,7 +51,11 @@ class ScriptTest : public ConfigurationFixture, protected ScriptUser, protected 
     questions.push_back(question);
     return questions.size() <= answers.size() ? std::optional(answers[questions.size() - 1]) : std::nullopt;
   }
-  void ShowLine(std::string_view text) override { shown += text; }
+  void ShowLine(std::string_view text) override {
+    if (!shown.empty() && !shown.ends_with('\n')) shown += '\n';
+    shown += text;
+  }
+  void ShowEcho(std::string_view text) override { shown += text; }
   void OnNoCharge() override {}
   void OnNewAttempt() override {}
   void OnTooManyRetries() override {}

@@ -23,7 +23,17 @@ DialSession::DialSession(Configuration& configuration, CallLog& calls, std::func
 
 DialSession::~DialSession() { End(); }
 
-void DialSession::Show(unsigned text) { show_(LoadString(text) + "\n"); }
+void DialSession::Show(unsigned text) { ShowLine(LoadString(text) + "\n"); }
+
+void DialSession::ShowLine(std::string_view text) {
+  if (std::exchange(is_mid_line_, false)) show_("\n");
+  show_(text);
+}
+
+void DialSession::ShowEcho(std::string_view text) {
+  show_(text);
+  is_mid_line_ = !text.ends_with('\n');
+}
 
 // ---- Beginning
 

@@ -52,7 +52,8 @@ class DialSession : private ScriptListener {
   DialController* controller() const { return controller_.get(); }
 
  private:
-  void ShowLine(std::string_view text) override { show_(text); }
+  void ShowLine(std::string_view text) override;
+  void ShowEcho(std::string_view text) override;
   void OnNoCharge() override { calls_.AbortCall(); }
   void OnNewAttempt() override;
   void OnTooManyRetries() override { has_given_up_ = true; }
@@ -77,6 +78,7 @@ class DialSession : private ScriptListener {
   std::unique_ptr<ScriptRuntime> script_;
   unsigned attempt_ = 0;
   bool has_shown_failure_ = false, has_given_up_ = false, is_ticking_ = false;
+  bool is_mid_line_ = false;  // what was shown last
 };
 
 }  // namespace duvariv
