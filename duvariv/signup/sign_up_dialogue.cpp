@@ -63,7 +63,7 @@ void SignUpDialogue::End(SignUpOutcome outcome) {
 void SignUpDialogue::Fail(std::string_view reason) {
   if (outcome_) return;
   LogPrintId(text::kCommandRejected, MaskSecrets(last_sent_, details_), MaskSecrets(std::string(reason), details_));
-  End(kCancel);
+  End(kInterrupted);
 }
 
 // ---- The lines of a reply
@@ -95,7 +95,7 @@ void SignUpDialogue::TakeLine(std::string_view line) {
     host_.ShowStatus({}, LoadString(text::kWaitingForServer));
   switch (line.front()) {
     case '?':
-      return End(kCancel);
+      return End(kInterrupted);
     case '"':
       return batch_.immediate.Add(line.substr(1));
     case '\'':
@@ -173,7 +173,7 @@ void SignUpDialogue::EndReplyBatch(const Batch& batch) {
           : Show(batch.decision);
   if (answer != kContinue || outcome_) return GoOn(answer, step_);
   if (!batch.problems.empty()) return GoOn(host_.ShowProblems(batch.problems) ? kContinue : kAbandon, Step::kCheck);
-  if (batch.host_names.empty()) return GoOn(batch.has_error ? kCancel : kContinue, NextStep());
+  if (batch.host_names.empty()) return batch.has_error ? End(kInterrupted) : GoOn(kContinue, NextStep());
 
   const SignUpOutcome choice = host_.ChooseHostname(batch.host_names, host_name_);
   if (choice != kRedo || outcome_) return GoOn(choice, Step::kCommit);

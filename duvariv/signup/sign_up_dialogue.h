@@ -19,8 +19,9 @@
 
 namespace duvariv {
 
-// Of a question, and of the whole sign-up, where kContinue means that the account exists.
-enum class SignUpOutcome { kContinue = 1, kCancel, kAbandon, kRedo };
+// Of a question, and of the whole sign-up, where kContinue means that the account exists, and kInterrupted that
+// something other than the user has ended it.
+enum class SignUpOutcome { kContinue = 1, kCancel, kAbandon, kRedo, kInterrupted };
 
 struct MessageChoices {
   bool OffersContinue() const { return may_continue || (!may_cancel && !may_abandon); }
@@ -55,7 +56,7 @@ class SignUpDialogue {
   void Receive(std::string& received, bool is_last);
   // The first call counts. Once the server has accepted the commit, every end is a success.
   void End(SignUpOutcome outcome);
-  void Fail(std::string_view reason);  // logs it, and cancels
+  void Fail(std::string_view reason);  // logs it, and ends
 
   const std::optional<SignUpOutcome>& outcome() const { return outcome_; }
   const std::string& host_name() const { return host_name_; }

@@ -137,7 +137,7 @@ TEST_F(SignUpDialogueTest, OnlyAnAcceptedCommitIsASuccess) {
                           {"200 done\n.\n?\n", {}, kContinue},
                           {"'CONT FAIL\n'Opened\n.\n", {kAbandon}, kContinue},
                           {"200 done\n", {}, kCancel},
-                          {"4XYZ\n.\n.\n", {}, kCancel},
+                          {"4XYZ\n.\n.\n", {}, kInterrupted},
                           {"\"CHGO\n\"Not today\n.\n", {kCancel}, kCancel},
                           {"4BAR\n.\n", {kAbandon, kContinue}, kAbandon},
                           {"4ERR\n.\n", {kAbandon, kCancel}, kCancel},
@@ -167,7 +167,7 @@ TEST_F(SignUpDialogueTest, NothingMoreIsAskedOrSentOnceTheLineDropsUnderAQuestio
 TEST_F(SignUpDialogueTest, ARejectionIsLoggedWithoutSecrets) {
   StartAndGoTo("CHEK");
   Reply("000 bad: 4111111111111111 2001-03 blue moon sesame1\n");
-  EXPECT_EQ(dialogue->outcome(), kCancel);
+  EXPECT_EQ(dialogue->outcome(), kInterrupted);
   EXPECT_THAT(GetLog().GetText(), HasSubstr("000 bad: ***** ***** ***** *****"));
   EXPECT_THAT(GetLog().GetText(), Not(HasSubstr("sesame1")));
 }

@@ -37,12 +37,12 @@ void RegProtocol::Open(const std::string& server) {
                .closed =
                    [this] {
                      is_closed_ = true;
-                     Cancel();
+                     Stop(SignUpOutcome::kInterrupted);
                    }});
 }
 
-void RegProtocol::Cancel() {
-  Handle([&] { dialogue_.End(SignUpOutcome::kCancel); });
+void RegProtocol::Stop(SignUpOutcome outcome) {
+  Handle([&] { dialogue_.End(outcome); });
 }
 
 // An event may show a dialog, under which further events arrive. The document lives until the outermost has returned.
@@ -69,7 +69,7 @@ void RegProtocol::OnSessionEvent(SessionEvent event) {
     case SessionEvent::kPeerClosing:
       return dialogue_.Fail(LoadString(text::kServerHasClosed));
   }
-  dialogue_.End(SignUpOutcome::kCancel);
+  dialogue_.End(SignUpOutcome::kInterrupted);
 }
 
 void RegProtocol::Send(std::string_view bytes) {

@@ -16,12 +16,12 @@ class RegProtocol : public BaseDuvarivDoc, private SignUpHost {
   explicit RegProtocol(TrialAcSetupSheet& wizard);
 
   void Open(const std::string& server);  // "host" or "host:port"
-  void Cancel();
+  void Stop(SignUpOutcome outcome);
 
  private:
   struct StatusBox : BusyBox {
     explicit StatusBox(RegProtocol& owner);
-    void OnCancelRequested() override { protocol.Cancel(); }
+    void OnCancelRequested() override { protocol.Stop(SignUpOutcome::kCancel); }
     RegProtocol& protocol;
   };
 

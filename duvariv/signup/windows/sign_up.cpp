@@ -54,7 +54,11 @@ SignUp::Next SignUp::Run() {
 SignUp::Next SignUp::Finish(SignUpOutcome outcome) {
   GetOnlineState().Disconnect(OnlineState::Tools::kCloseUnasked);
   if (outcome == SignUpOutcome::kContinue) Complete();
-  return outcome == SignUpOutcome::kCancel && !GetOnlineState().IsClosing() ? Run() : Next::kClose;
+  const bool is_over = outcome == SignUpOutcome::kContinue || outcome == SignUpOutcome::kAbandon;
+  if (is_over || GetOnlineState().IsClosing()) return Next::kClose;
+  if (outcome == SignUpOutcome::kInterrupted)
+    AlertWarnId(GetMainWindow(), text::kTrialTitle, AlertRequest(text::kSignUpInterrupted));
+  return Run();
 }
 
 void SignUp::StartRegProtocol() {
@@ -62,7 +66,7 @@ void SignUp::StartRegProtocol() {
 }
 
 void SignUp::CancelAllRegProtocols() {
-  for (RegProtocol* protocol : IdDocument::All<RegProtocol>()) protocol->Cancel();
+  for (RegProtocol* protocol : IdDocument::All<RegProtocol>()) protocol->Stop(SignUpOutcome::kInterrupted);
 }
 
 // ---- The new account

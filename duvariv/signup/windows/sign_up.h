@@ -1,7 +1,7 @@
 // The course of a sign-up, which is all that the program does while one is pending.
 //
 //   wizard -> dialling -> RegProtocol -> hanging up -> the account is stored, and the program ends
-//     ^----------' failed      | cancelled
+//     ^----------' failed      | cancelled or interrupted
 //     '------------------------'
 //
 //   [SIGNUP]   Server: "host" or "host:port"; Login and Password: of the account that is dialled for a sign-up

@@ -180,7 +180,8 @@ TEST_F(SignUpTest, ABreakBeforeTheCommitBringsTheWizardBackAndOneAfterItLeavesOn
                PassWizardAgain(),
                ChooseName(0),
                {[&] { return server_folder.Read("log").ends_with("WLCM\n"); }, [&] { modem.DropCarrier(); }}});
-  EXPECT_THAT(alerts, testing::StartsWith("Trial Account Setup: Your account \"daisy\" has been set up."));
+  EXPECT_THAT(alerts, testing::StartsWith("Trial Account Setup: The registration was interrupted"));
+  EXPECT_THAT(alerts, HasSubstr("Your account \"daisy\" has been set up."));
   EXPECT_EQ(server_folder.Read("accounts"), "daisy Example LS1 4AP ANNL sesame1\n");
   ExpectAccount("daisy", "Ann Marie Example");
 }

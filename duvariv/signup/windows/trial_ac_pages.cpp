@@ -54,7 +54,9 @@ void TrialAcProduct::GetInvalidControl(InvalidField& invalid) {
 }
 
 bool TrialAcTerms::OnInitDialog() {
-  terms_.SetText(ReadableText(ReadSignUpFile(state_.configuration.folder(), kTermsFile).content));
+  const std::string terms = ReadableText(ReadSignUpFile(state_.configuration.folder(), kTermsFile).content);
+  const unsigned source = state_.prices.is_online ? text::kTermsComeLater : text::kTermsByPhone;
+  terms_.SetText(terms.empty() ? LoadString(source) : terms);
   return TrialAcPage::OnInitDialog();
 }
 

@@ -46,12 +46,12 @@ Row Frequency() {
 }
 
 const DialogTable kTables[] = {
-    Page(kWelcomePage, Paragraph("Welcome to Zenor Internet."), LaterText(kWelcomeText, 4),
+    Page(kWelcomePage, Paragraph("Welcome to Zenor Internet."), LaterText(kWelcomeText, 3),
          Paragraph("Press Next to begin.")),
     Page(kInfoPage,
          Paragraph("You will need your product code and a credit card. When you have answered all questions, your "
                    "modem calls Zenor and your account is opened."),
-         LaterText(kInfoText, 4), Paragraph("Your answers are sent without encryption.")),
+         LaterText(kInfoText, 3), Paragraph("Your answers are sent without encryption.")),
     Page(kProductPage, Paragraph("Please enter the product code that came with your copy of Larkmoor."),
          Row{Label{"&Product code:"}, Edit{kProductCode}.Width(kNameWidth)}),
     Page(kTermsPage, Label{"Please read the &Conditions of Use."}, Edit{kTermsText}.Lines(12).ReadOnly(),
