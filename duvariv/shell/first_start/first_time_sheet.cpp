@@ -44,8 +44,8 @@ const DialogTable kAccess =
          Radio{kExistingAccount, "I &already have a Zenor Internet account."},
          Radio{kOtherProvider, "I have an existing &Internet access account with another access provider."},
          Label{kTrialNote,
-               "A new account needs a modem, and the provider's price list.\n"
-               "This will be free for an initial trial period."}
+               "A new account will be free for an initial trial period.\n"
+               "It needs a modem, and the provider's price list."}
              .Width(kTextWidth));
 
 const DialogTable kName = Page(

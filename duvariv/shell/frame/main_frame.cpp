@@ -208,6 +208,8 @@ void MainFrame::RefreshDashboard() {
   if (facts.call) facts.call->cost = GetTariffs().CallCost(*facts.call);
   if (facts.call && link != kOffline) facts.call->duration = std::max(GetCallLog().ElapsedSeconds(), 0);
   dashboard_.Show(DescribeDashboard(facts));
+  // Under a dialog, the buttons wouldn't follow.
+  if (HasStarted()) buttons_.SendMessage(WM_IDLEUPDATECMDUI, true);
 }
 
 void MainFrame::OnInitMenuPopup(HMENU menu, UINT position, bool system) {
