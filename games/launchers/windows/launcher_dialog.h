@@ -95,7 +95,8 @@ class LauncherDialog : public skin::Dialog, private CWebster::Events {
   CTSButton launch_, end_;
   std::string typed_address_;
 
-  bool game_running_ = false;  // a launch or Unreal is under way
+  bool game_running_ = false;   // a launch or Unreal is under way
+  bool launches_page_ = false;  // the launch ends when its page has loaded
   std::list<ProcessWatch> helpers_;
   std::optional<ProcessWatch> unreal_;
 };

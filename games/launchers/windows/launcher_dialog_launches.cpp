@@ -27,19 +27,23 @@ bool LauncherDialog::BeforeNavigate(std::string& address) {
 void LauncherDialog::OnStatus(CWebster::Status status) {
   using enum CWebster::Status;
   switch (status) {
-    case kLoaded:
-      return ShowStatus(game_running_ ? text::kGameLaunched : text::kPageLoaded);
     case kConnecting:
       return ShowStatus(text::kPageConnecting);
     case kConnected:
       return ShowStatus(text::kLauncherConnected);
     case kLoading:
       return ShowStatus(text::kPageLoading);
+    case kLoaded:
+      ShowStatus(game_running_ ? text::kGameLaunched : text::kPageLoaded);
+      break;
     case kFailed:
-      return ShowStatus(text::kPageFailed);
+      ShowStatus(text::kPageFailed);
+      break;
     case kCancelled:
-      return ShowStatus(text::kPageCancelled);
+      ShowStatus(text::kPageCancelled);
+      break;
   }
+  if (launches_page_) EndLaunch();
 }
 
 void LauncherDialog::OnPageShown() {
@@ -60,7 +64,11 @@ void LauncherDialog::OnLaunch() {
   game_running_ = true;
   browser_.SetFocus();
   launch_.SetEnabled(false);
-  browser_.Fetch(settings_.LaunchAddress());
+  const std::string address = settings_.LaunchAddress();
+  if (!settings_.application.empty() || !settings_.HelperOf(address).empty()) return browser_.Fetch(address);
+  browser_.Navigate(address);
+  launches_page_ = browser_.IsLoading();
+  if (!launches_page_) EndLaunch();  // it was a download
 }
 
 void LauncherDialog::OnFetched(const std::string& path) {
@@ -70,7 +78,7 @@ void LauncherDialog::OnFetched(const std::string& path) {
 }
 
 void LauncherDialog::EndLaunch() {
-  game_running_ = false;
+  game_running_ = launches_page_ = false;
   launch_.SetEnabled(settings_.launch_allowed);
 }
 

@@ -139,14 +139,16 @@ TEST_F(Launcher, RunsTheHelperOfALinkAndKeepsThePage) {
 }
 
 TEST_F(Launcher, EndsALaunchThatStartsNothing) {
-  for (const auto& [file, status] : {std::pair{"map.qvw", "Failed To Spawn Helper"},
-                                     {"missing.qvw", "Load Failed"},
-                                     {"next.html", "Game Launched"}}) {
+  for (const auto& [file, status, title] : {std::tuple{"map.qvw", "Failed To Spawn Helper", "Home"},
+                                            {"missing.qvw", "Load Failed", "Home"},
+                                            {"missing.html", "Load Failed", "Home"},
+                                            {"next.html", "Game Launched", "Next"}}) {
     LauncherWindow window(Options(std::string("-tsfile ") + file));
     ASSERT_TRUE(window.AwaitPage("Home"));
     window.Press(window.kLaunchButton);
     EXPECT_TRUE(Eventually([&] { return window.CanPress(window.kLaunchButton); }));
     EXPECT_EQ(window.status(), status);
+    EXPECT_EQ(window.title(), title);
   }
 }
 
