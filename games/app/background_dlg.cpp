@@ -310,6 +310,11 @@ LRESULT CBackgroundDlg::OnStatus(WPARAM request, LPARAM value) {
   return 0;
 }
 
+void CBackgroundDlg::SwitchOffLights() {
+  status_.SetSelectionLight(false);
+  status_.SetOfferLight(false);
+}
+
 void CBackgroundDlg::UpdateQuotaDisplay() {
   const ParentalControl& parental = settings().parental;
   const bool limited = !parental.password.empty() && (parental.daily_limit || parental.weekly_limit);

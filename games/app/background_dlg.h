@@ -85,6 +85,7 @@ class CBackgroundDlg : public CTSDialog {
   LRESULT OnEnableQuit(WPARAM on, LPARAM);
   void SetQuitButton(std::string_view name, unsigned tip);
   LRESULT OnStatus(WPARAM request, LPARAM value);
+  void SwitchOffLights();
   void UpdateQuotaDisplay();
   void BookMinutes();
 

@@ -219,6 +219,7 @@ void CBackgroundDlg::StartGameSession(bool join) {
   UpdateAccess(false);
   EnableQuit(QuitCount::kHold);
   cancel_game_.SetEnabled(true);
+  SwitchOffLights();  // the offers have led to this game
   const CTSProposal& proposal = locker_room_->proposal();
   const GameLaunch launch{.game_path = locker_room_->game_path(),
                           .launch_template = locker_room_->launcher(),
@@ -277,8 +278,7 @@ void CBackgroundDlg::Disconnect() {
   operation_ = "Disconnect";
   if (!state().IsOnline()) return LogFailure("not connected");
   if (disconnect_) return LogFailure("already disconnecting");
-  status_.SetSelectionLight(false);
-  status_.SetOfferLight(false);
+  SwitchOffLights();
   BookMinutes();
   if (const unsigned count = api()->ResetBrowsers()) LogFailure(std::to_string(count) + " unfreed browsers");
   if (const unsigned count = api()->ResetMessageQueue()) LogFailure(std::to_string(count) + " unused API messages");

@@ -87,6 +87,12 @@ TEST_F(Client, AWrongRememberedPasswordCountsAsTheFirstOfThreeAttempts) {
 TEST_F(Client, APasswordIsRememberedOnRequestAndRefusingTheTermsDisconnects) {
   TestPlayer(service.port(), "RED");
   Start({"/u", "RED", "/c", "Tessaril Games"});
+  Type(kIdLogin, CLoginDlg::kPasswordBox, "guess");
+  Press(kIdLogin, CLoginDlg::kUse);
+  AwaitMessages();
+  // The next try must not be typed into the nickname, where it could be read.
+  const HWND password = Find<CTSEditBox>(kIdLogin, CLoginDlg::kPasswordBox);
+  EXPECT_TRUE(Eventually([=] { return IsChild(password, GetFocus()); }));
   Type(kIdLogin, CLoginDlg::kPasswordBox, "secret");
   Find<CTSRadio>(kIdLogin, CLoginDlg::kRemember).SetValue(true);
   Press(kIdLogin, CLoginDlg::kUse);

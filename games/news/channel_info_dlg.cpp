@@ -13,8 +13,7 @@ skin::Form CChannelInfoDlg::Layout() {
   using namespace skin;
   constexpr SIZE kSize{420, 320};
   return Popup(TitleRow(title_), {description_, View()},
-               {Put(connect_, kAcceptButton, text::kConnectToChannel).Default(), Button(kCloseButton, text::kCancel)},
-               kSize);
+               {Put(connect_, kAcceptButton, text::kConnectToChannel).Default(), Put(close_, kCloseButton)}, kSize);
 }
 
 void CChannelInfoDlg::Show(const ChannelInfoRequest& request) {
@@ -23,7 +22,8 @@ void CChannelInfoDlg::Show(const ChannelInfoRequest& request) {
   request_ = {.asker = request.asker, .may_connect = request.may_connect};
   title_.SetCaption(channel.name);
   description_.SetCaption(channel.description);
-  connect_.SetEnabled(request.may_connect);
+  connect_.SetVisible(request.may_connect);
+  close_.SetCaption(LoadText(request.may_connect ? text::kCancel : text::kClose));
   SetDefaultButton(request.may_connect ? kAcceptButton : kCloseButton);
   Rearrange();
   ShowPage(kIdChannelInfo, PageAddress(channel.html));

@@ -26,7 +26,7 @@ class CChannelInfoDlg : public PageDlg {
 
   ChannelInfoRequest request_;
   CTSText title_, description_{CTSText::kNote};
-  CTSButton connect_;
+  CTSButton connect_, close_;
 };
 
 }  // namespace games

@@ -3,6 +3,7 @@
 #include "games/app/session/connection_setup.h"
 #include "games/news/channel_info_dlg.h"
 #include "outside/languages/english/app.h"
+#include "outside/skin/pictures.h"
 
 namespace games {
 namespace {
@@ -39,11 +40,14 @@ const MessageMap& CChannelSetup::Messages() {
 skin::Form CChannelSetup::Layout() {
   using namespace skin;
   constexpr SIZE kPictureSize{128, 120};
+  constexpr int kEmblemSize = 72;
   const auto picture = [&](unsigned index) { return Put(pictures_[index], kFirstPicture + index).Size(kPictureSize); };
-  return LobbyPanel(Title(text::kChannelsTitle), {Note(text::kChannelsHint)},
-                    {Stack({Put(list_, kChannelList), Column({Row({picture(0), picture(1), picture(2)}).Centre(),
-                                                              Row({picture(3), picture(5), picture(4)}).Centre()})})},
-                    {Put(connect_, kConnectButton, text::kConnectButton).Default()});
+  return LobbyPanel(
+      Title(text::kChannelsTitle),
+      {Note(text::kChannelsHint), Space(), Row({Picture(picture::kSkinChannels, kEmblemSize)}).Centre(), Space()},
+      {Stack({Put(list_, kChannelList), Column({Row({picture(0), picture(1), picture(2)}).Centre(),
+                                                Row({picture(3), picture(5), picture(4)}).Centre()})})},
+      {Put(connect_, kConnectButton, text::kConnectButton).Default()});
 }
 
 bool CChannelSetup::OnInitDialog() {

@@ -57,7 +57,7 @@ void CLoginDlg::OnUse() {
 }
 
 LRESULT CLoginDlg::LogIn(WPARAM, LPARAM) {
-  bool again = false;
+  CTSEditBox* to_correct = nullptr;
   Request("Login", [&] {
     state().nickname = core::Trim(name_.GetText());
     const LoginResult result = CheckLogin(app(), state().nickname, password_.GetText());
@@ -66,16 +66,16 @@ LRESULT CLoginDlg::LogIn(WPARAM, LPARAM) {
       SendQuit(kDone);
     } else if (attempts_ < kMostAttempts) {
       if (!result.message.empty()) ShowMessageBox(result.message, MessageStyle::kNotice);
-      again = true;
+      to_correct = result.wrong_password ? &password_ : &name_;
     } else {
       const std::string end = LoadLangString(text::kTooManyLogins);
       ShowMessageBox(result.message.empty() ? end : ClientText(text::kLastLoginFailed, end), MessageStyle::kNotice);
       SendQuit(kGivenUp);
     }
   });
-  if (again) {
+  if (to_correct) {
     use_.SetCaption(LoadLangString(text::kRetryButton));
-    name_.SetFocus();
+    to_correct->SetFocus();
   }
   return 0;
 }

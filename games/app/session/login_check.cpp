@@ -10,7 +10,8 @@ namespace {
 constexpr std::int32_t kNoClientId = -1;
 
 LoginResult Refusal(unsigned hint, int code) {
-  return {false, ClientText(hint, CTSClientApi::GetApiErrorString(code))};
+  return {.message = ClientText(hint, CTSClientApi::GetApiErrorString(code)),
+          .wrong_password = code == ts_error::kBadPassword};
 }
 
 std::optional<CTSClientInfo> ClientInfo(const CTSRegistry& settings, const CTSProtocol& connection,
@@ -37,14 +38,14 @@ LoginResult LogIn(CTSApp& app, std::string_view nickname, std::string_view passw
   app.player = found;
 
   const CTSProtocol* connection = settings.GetVidediduvu(app.selected_protocol);
-  if (!connection) return {false, ClientText(text::kNoConnectionInformation)};
+  if (!connection) return {.message = ClientText(text::kNoConnectionInformation)};
   CTSPlayerDetails login = found;
   login.parental_password = settings.parental.password;
   login.client_id = std::int32_t(settings.client_id);
   if (!app.api->Login(login, ClientInfo(settings, *connection, nickname)))
-    return {false, ClientText(text::kLoginNotMade)};
+    return {.message = ClientText(text::kLoginNotMade)};
   settings.client_id = DWORD(found.client_id);
-  return {true};
+  return {.logged_in = true};
 }
 
 }  // namespace

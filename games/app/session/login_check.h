@@ -11,6 +11,7 @@ namespace games {
 struct LoginResult {
   bool logged_in = false;
   std::string message;  // about a failure; empty when the user has seen one already
+  bool wrong_password = false;
 };
 
 // On success the application has the player's details, and the settings have the client id, not yet saved.

@@ -90,7 +90,8 @@ TEST_F(Parental, RefusedQuotasAreNotStored) {
   AwaitHub();
   EXPECT_EQ(Caption(page(), Page::kHoursText),
             "You may connect to Tessaril between 18:00 and 20:00 during the weekends only.");
-  EXPECT_THAT(Caption(page(), Page::kQuotaText), HasSubstr(" 2 hrs and  0 mins a day and up to 168 hrs and  0 mins"));
+  EXPECT_THAT(Caption(page(), Page::kQuotaText),
+              HasSubstr("up to 2 hrs and 0 mins a day and up to 168 hrs and 0 mins"));
 
   limits.weekly_used = 61;
   Press(page(), Page::kTimesButton);

@@ -78,7 +78,7 @@ void CSecurityDlg::ShowSettings() {
   show(kStateText, ClientText(on ? text::kParentsIsOn : text::kParentsIsOff));
   show(kSwitchButton, ClientText(on ? text::kParentsTurnOff : text::kParentsTurnOn));
   show(kAgeText, on ? AgeText(limits.allowed_rating) : ClientText(text::kParentsNoAgeLimit));
-  show(kHoursText, on ? HoursText(limits) : ClientText(text::kParentsAnyTime));
+  show(kHoursText, HoursText(on ? limits : ParentalControl()));
   show(kQuotaText, on ? QuotaText(limits) : ClientText(text::kParentsNoQuota));
   show(kUsedTodayText, Duration(text::kParentsUsed, limits.daily_used));
   show(kUsedThisWeekText, Duration(text::kParentsUsed, limits.weekly_used));
