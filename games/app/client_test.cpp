@@ -106,6 +106,16 @@ TEST_F(Client, APasswordIsRememberedOnRequestAndRefusingTheTermsDisconnects) {
   EXPECT_THAT(boxes.Take(), IsEmpty());
 }
 
+TEST_F(Client, LosingTheServiceAtTheLoginLeadsToTheChannels) {
+  TestPlayer(service.port(), "RED");
+  Start({"/u", "RED", "/c", "Tessaril Games"});
+  Type(kIdLogin, CLoginDlg::kPasswordBox, "secret");
+  service.Kill();
+  Press(kIdLogin, CLoginDlg::kUse);
+  Await(kIdChannelSetup);
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("has been lost")));
+}
+
 TEST_F(Client, ASerialConnectionIsDialledUnlessTheModemHasChanged) {
   const testkit::TestModem modem({.user = "guest", .password = service.port_text(), .port = service.port()});
   Configure([&](CTSRegistry& settings) {

@@ -3,6 +3,7 @@
 #include "core/base/text.h"
 #include "games/app/dialogs/user_setup_dlg.h"
 #include "games/app/session/login_check.h"
+#include "games/client/api/client_api.h"
 #include "games/client/texts.h"
 #include "outside/languages/english/app.h"
 
@@ -64,6 +65,8 @@ LRESULT CLoginDlg::LogIn(WPARAM, LPARAM) {
     if (result.logged_in) {
       RememberUser();
       SendQuit(kDone);
+    } else if (result.message.empty() && api()->CheckVidediduvu() != ts_error::kOk) {
+      SendQuit(kGivenUp);  // the user knows already that the connection is lost
     } else if (attempts_ < kMostAttempts) {
       if (!result.message.empty()) ShowMessageBox(result.message, MessageStyle::kNotice);
       to_correct = result.wrong_password ? &password_ : &name_;
