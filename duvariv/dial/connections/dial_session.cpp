@@ -40,7 +40,6 @@ void DialSession::ShowEcho(std::string_view text) {
 void DialSession::Connect(Request request, ScriptUser& user) {
   End();
   request_ = std::move(request);
-  has_given_up_ = false;
   if (!TakeProvider(user)) return Forget();
   if (request_->connection.is_direct) return ConnectDirectly();
   if (!PrepareDialling(user)) return Forget();
@@ -200,6 +199,7 @@ void DialSession::End() {
   if (script_) script_->Stop();
   if (controller_) controller_->HangUp();
   if (request_) calls_.EndCall();
+  has_given_up_ = false;
   Forget();
 }
 

@@ -55,7 +55,7 @@ bool RasDialler::OfferToInstall(HWND owner, const std::string& modem) {
       FormatRes(text::kMissingModemName, modem) + FormatRes(text::kYouCanInstall, LoadString(text::kInstallOrEdit));
   return AlertChoiceId(owner, MB_ICONEXCLAMATION, true, text::kModemDriverNotFound, question,
                        text::kInstallModemButton) == kAlertFirst &&
-         InstallModem(owner);
+         ::InstallModem(owner, modem);
 }
 
 // ---- The phone book

@@ -23,10 +23,11 @@ const DialogTable kInstallModem{
     Buttons{IDOK, IDCANCEL},
 };
 
-void Fill(HWND dialog) {
+void Fill(HWND dialog, const std::string& name) {
   for (const ModemInfo& modem : InstalledModems())
     SendDlgItemMessage(dialog, kName, CB_ADDSTRING, 0, LPARAM(modem.name.c_str()));
   SendDlgItemMessage(dialog, kName, CB_LIMITTEXT, kLongestModemName);
+  SetDlgItemText(dialog, kName, name);
   SendDlgItemMessage(dialog, kCountry, EM_LIMITTEXT, kCountryCodeDigits);
   SendDlgItemMessage(dialog, kAreaCode, EM_LIMITTEXT, kAreaCodeDigits);
   SetDlgItemText(dialog, kLinkCommand, kDefaultLinkCommand);
@@ -63,8 +64,8 @@ bool Store(HWND dialog) {
   return true;
 }
 
-LRESULT Procedure(HWND dialog, UINT message, WPARAM wparam, LPARAM) {
-  if (message == WM_INITDIALOG) return Fill(dialog), 1;
+LRESULT Procedure(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) {
+  if (message == WM_INITDIALOG) return Fill(dialog, *reinterpret_cast<const std::string*>(lparam)), 1;
   if (message != WM_COMMAND) return 0;
   const unsigned id = LOWORD(wparam);
   if (id == kName && HIWORD(wparam) == CBN_SELCHANGE) ShowChosenModem(dialog);
@@ -74,4 +75,6 @@ LRESULT Procedure(HWND dialog, UINT message, WPARAM wparam, LPARAM) {
 
 }  // namespace
 
-bool InstallModem(HWND owner) { return DialogBox(kInstallModem, owner, Procedure) == IDOK; }
+bool InstallModem(HWND owner, const std::string& name) {
+  return DialogBox(kInstallModem, owner, Procedure, LPARAM(&name)) == IDOK;
+}
