@@ -45,8 +45,10 @@ CallLog::CallLog(std::string folder, const ProfileStore& settings, std::function
 CallLog::Opened CallLog::Open() {
   if (file_.IsOpen()) return Opened::kDone;
   if (!PathExists(PathOf("RVN"))) return Opened::kMissing;
+  has_failed_ = true;
   if (!file_.Open(PathOf("RVN"), kAccess, FILE_SHARE_READ, OPEN_EXISTING)) return Opened::kFailed;
-  if (ReadSlot()) return Opened::kDone;
+  has_failed_ = !ReadSlot();
+  if (!has_failed_) return Opened::kDone;
   file_.Abort();
   return Opened::kFailed;
 }
@@ -157,6 +159,8 @@ bool CallLog::CloseSlot() {
 
 void CallLog::PrepareCall(std::string_view tariff) {
   if (is_active_) EndCall();
+  // The user has seen why. A connection that is made unattended must not wait for another answer.
+  if (has_failed_ && PathExists(PathOf("RVN"))) return;
   if (!OpenOrCreate()) return;
   const bool had_unwritten = carriers_.is_changed();
   prepared_carrier_ = carriers_.FindOrAdd(tariff);

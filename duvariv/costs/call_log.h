@@ -8,7 +8,8 @@
 //
 //   PrepareCall -> BeginCall -> CallDuvarived or AbortCall -> EndCall
 //
-// It is used on the windows' thread. Every failure is shown to the user.
+// It is used on the windows' thread. Every failure is shown to the user. For a file that can't be opened, further calls
+// don't show it again.
 #pragma once
 
 #include <functional>
@@ -93,6 +94,7 @@ class CallLog {
   XFile file_;
   CarrierTable carriers_;
   bool has_carriers_ = false, is_damaged_ = false;
+  bool has_failed_ = false;  // to open the file
 
   CallRecord slot_;
   std::optional<CallRecord> last_call_;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <random>
 
 #include "core/app/user_rights.h"
@@ -150,9 +151,15 @@ TEST_F(CallLogTest, AForeignFileIsRefusedAndLeftAlone) {
   const std::string foreign(1000, 'x');
   folder.Write("CALLS.RVN", foreign);
   Call("1", 10);
+  Call("2", 10);
+  ASSERT_EQ(prompts.shown.size(), 1u);
+  EXPECT_THAT(prompts.shown.front().lines, testing::Contains("Bad or incompatible call cost file"));
   EXPECT_FALSE(log->Rewrite({}));
-  EXPECT_THAT(prompts.shown.at(0).lines, testing::Contains("Bad or incompatible call cost file"));
   EXPECT_EQ(folder.Read("CALLS.RVN"), foreign);
+
+  std::filesystem::remove(folder.Path("CALLS.RVN"));
+  Call("3", 10);
+  EXPECT_THAT(Stored(), ElementsAre(Field(&CallRecord::number, "3")));
 }
 
 }  // namespace
