@@ -98,6 +98,8 @@ TEST_F(MainRoad, TwoPlayersMeetPlayAndComeBack) {
   Await(kIdLockerRoom);
   ASSERT_TRUE(screen.Keys("player 2", {"Return"}));
   BlueSays("dollar", "$");
+  const std::string in_the_room = skin::Mark(skin::ListPicture::kDoor);
+  EXPECT_TRUE(Eventually([&] { return Shows(kIdLockerRoom, Locker::kPlayerList, "Accepted{c4}" + in_the_room); }));
   EXPECT_THAT(boxes.Take(), IsEmpty());
 
   // One message tells of the service's end, and connecting works again after its restart.

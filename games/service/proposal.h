@@ -63,11 +63,12 @@ class Proposal {
   enum class Entry { kPlay, kJoin };
   void Play(Visitor& player, Entry entry);
   void Route(const Visitor& sender, outside::GameFrame frame) { match_.Route(sender, std::move(frame)); }
-  void LeaveGame(Visitor& player);
+  void ReturnFromGame(Visitor& player);  // to the locker room
   InstancePlayerRecord StoreResult(const Visitor& player, const InstancePlayerRecord& result);
   InstancePlayerRecord FindResult(std::string_view nickname) const;
 
  private:
+  void LeaveGame(Visitor& player);
   int FreePlaces() const;
   void RequireProposer(const Visitor& asker) const;
   void RequireInRoom(const Visitor& visitor) const;

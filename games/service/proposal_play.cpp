@@ -49,6 +49,13 @@ void Proposal::LeaveGame(Visitor& player) {
   if (details_.status == kRunning && match_.PlayerCount() == 0 && !IsWorldGame()) details_.status = kPlayed;
 }
 
+// Whoever came back earlier still sees the player in the game.
+void Proposal::ReturnFromGame(Visitor& player) {
+  LeaveGame(player);
+  for (Visitor* visitor : room_)
+    if (visitor != &player) visitor->Send(player.Arrival(ServerCode::Larrived, details_.id));
+}
+
 InstancePlayerRecord Proposal::StoreResult(const Visitor& player, const InstancePlayerRecord& result) {
   const auto stored = results_.find(player.nickname.View());
   Require(stored != results_.end(), reason::kNoSeat);

@@ -194,7 +194,7 @@ void Session::OnGameFrame(outside::GameFrame frame) {
 }
 
 void Session::OnGameLeft() {
-  if (visitor_ && visitor_->playing) lobby_.board.RoomOf(*visitor_).LeaveGame(*visitor_);
+  if (visitor_ && visitor_->playing) lobby_.board.RoomOf(*visitor_).ReturnFromGame(*visitor_);
 }
 
 }  // namespace games::service
