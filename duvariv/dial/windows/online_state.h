@@ -30,7 +30,8 @@ class OnlineState {
   ~OnlineState();
 
   bool IsOnline() const { return is_online_; }
-  bool IsDialling() const { return session_.IsBusy(); }
+  bool IsDialling() const { return session_.IsBusy() && !IsHangingUp(); }
+  bool IsHangingUp() const { return session_.state() == DialSession::State::kHangingUp; }
   bool IsInTransition() const { return transition_guard_.IsSet(); }
   bool IsClosing() const { return is_closing_; }
 

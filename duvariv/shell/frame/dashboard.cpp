@@ -35,11 +35,13 @@ std::string DescribeCall(const CallRecord& call) {
 }
 
 DashboardLine DescribeConnection(const DashboardFacts& facts) {
-  DashboardLine line{Lamp::kIdle, LoadString(text::kConnectionLine), LoadString(text::kStateOffline), facts.connection};
-  if (facts.link != Link::kOffline) {
-    line.lamp = facts.link == Link::kOnline ? Lamp::kReady : Lamp::kBusy;
-    line.state = LoadString(facts.link == Link::kOnline ? text::kStateOnline : text::kStateDialling);
-  }
+  // In the order of Link.
+  static constexpr std::pair<Lamp, unsigned> kStates[] = {{Lamp::kIdle, text::kStateOffline},
+                                                          {Lamp::kBusy, text::kStateDialling},
+                                                          {Lamp::kBusy, text::kStateHangingUp},
+                                                          {Lamp::kReady, text::kStateOnline}};
+  const auto& [lamp, state] = kStates[static_cast<int>(facts.link)];
+  DashboardLine line{lamp, LoadString(text::kConnectionLine), LoadString(state), facts.connection};
   if (facts.call) {
     const std::string call = DescribeCall(*facts.call);
     line.detail += ", " + (facts.link == Link::kOffline ? FormatRes(text::kLastCall, call) : call);

@@ -22,7 +22,7 @@ struct DashboardLine {
 };
 
 struct DashboardFacts {
-  enum class Link { kOffline, kDialling, kOnline };
+  enum class Link { kOffline, kDialling, kHangingUp, kOnline };
 
   Link link = Link::kOffline;
   std::string connection;

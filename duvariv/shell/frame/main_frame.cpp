@@ -197,7 +197,10 @@ void MainFrame::OnIdleAnswer(WPARAM disconnects, LPARAM) {
 void MainFrame::RefreshDashboard() {
   using enum DashboardFacts::Link;
   const OnlineState& online = GetOnlineState();
-  const DashboardFacts::Link link = online.IsDialling() ? kDialling : online.IsOnline() ? kOnline : kOffline;
+  const DashboardFacts::Link link = online.IsHangingUp()  ? kHangingUp
+                                    : online.IsDialling() ? kDialling
+                                    : online.IsOnline()   ? kOnline
+                                                          : kOffline;
   DashboardFacts facts{.link = link,
                        .connection = CurrentVidediduvuName(GetConfiguration()),
                        .call = link == kOffline ? GetCallLog().last_call() : GetCallLog().CurrentCall(),
