@@ -3,6 +3,7 @@
 #include "core/base/text.h"
 #include "items/strings.h"
 #include "message/decode/decode_job.h"
+#include "message/header/encoded_words.h"
 #include "message/header/part_counter.h"
 #include "message/mime/attachment_scan.h"
 #include "message/mime/sectioned_message_reader.h"
@@ -132,7 +133,7 @@ std::optional<StoredItem::Match> StoredItem::MatchesSearch(const ItemSearch& sea
   if (reader.is_aborted()) return Match{.is_cancelled = true};
   std::string header;
   if (search.with_header)
-    for (const std::string& line : reader.header_lines()) header += line + "\r\n";
+    for (const std::string& line : reader.header_lines()) header += ConvertRawUtf8(line) + "\r\n";
   const std::optional<std::size_t> place = search.FindIn(header + text.text());
   return Match{place.has_value(), place && *place < header.size()};
 }

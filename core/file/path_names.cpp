@@ -128,7 +128,7 @@ RenameResult RenameFile(std::string_view from, std::string_view to) {
 }
 
 bool IsFileNameChar(char c) {
-  return std::uint8_t(c) >= 32 && std::string_view("<>:\"/\\|*?").find(c) == std::string_view::npos;
+  return std::uint8_t(c) >= 32 && c != '\x7F' && std::string_view("<>:\"/\\|*?").find(c) == std::string_view::npos;
 }
 
 SafeFileName MakeSafeFileName(std::string_view suggested, Folders folders, std::string_view forced_extension) {

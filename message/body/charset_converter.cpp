@@ -210,11 +210,16 @@ void CharsetConverter::CompleteUtf8(Converted& result) {
 }
 
 void CharsetConverter::AddUnicode(char32_t character, Converted& result) const {
+  if (target_ == kScreen) {
+    if (character == kNoCharacter) result.clean = false;
+    if (const std::optional<char> code = ScreenCharacter(character)) result.text += *code;
+    return;
+  }
   if (character == kByteOrderMark) return;
   std::optional<char> code;
   const CharsetTable* table = FindCharsetTable(target_);
   if (table && character < 0x10000 && HasCharacter(char16_t(character))) code = Encode(*table, char16_t(character), 0);
-  if (!code && (target_ != kScreen || character == kNoCharacter)) result.clean = false;
+  if (!code) result.clean = false;
   result.text += code.value_or(kLackingMark);
 }
 

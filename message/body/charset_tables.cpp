@@ -1,6 +1,9 @@
 #include "message/body/charset_tables.h"
 
+#include <algorithm>
 #include <string_view>
+
+#include "message/body/charset_converter.h"
 
 namespace message {
 namespace {
@@ -141,5 +144,22 @@ constexpr std::array<const CharsetTable*, 256> kByCode = [] {
 }  // namespace
 
 const CharsetTable* FindCharsetTable(int charset) { return kByCode[std::uint8_t(charset)]; }
+
+std::optional<char> ScreenCharacter(char32_t character) {
+  struct Range {
+    char32_t first, last;
+    char shown;  // 0 for nothing
+  };
+  constexpr Range kReplaced[] = {
+      {0x034F, 0x034F, 0},   {0x2000, 0x200A, ' '}, {0x200B, 0x200F, 0}, {0x2010, 0x2011, '-'}, {0x202A, 0x202E, 0},
+      {0x202F, 0x202F, ' '}, {0x205F, 0x205F, ' '}, {0x2060, 0x2064, 0}, {0x2066, 0x2069, 0},   {0x2212, 0x2212, '-'},
+      {0x3000, 0x3000, ' '}, {0xFE00, 0xFE0F, 0},   {0xFEFF, 0xFEFF, 0}, {0x1F3FB, 0x1F3FF, 0}};
+  for (const Range& range : kReplaced)
+    if (character >= range.first && character <= range.last)
+      return range.shown ? std::optional(range.shown) : std::nullopt;
+  const CharsetTable& screen = *FindCharsetTable(CharsetConverter::kScreen);
+  const auto found = std::ranges::find(screen, character);
+  return character == kNoCharacter || found == screen.end() ? kLackingMark : char(found - screen.begin());
+}
 
 }  // namespace message

@@ -100,7 +100,7 @@ AddressParser::Words AddressParser::Phrase() {
     Accept(kWhitespace);
     if (Is(kQuotedString)) {
       decode();
-      words.decoded += value();
+      words.decoded += DecodeWords(value());
     } else if (Is(kWord)) {
       is_encoded = (is_encoded || raw().starts_with("=?")) && !raw().ends_with("?=");
       written += raw();

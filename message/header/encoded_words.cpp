@@ -16,6 +16,7 @@ namespace message {
 namespace {
 
 constexpr std::size_t kLongestWord = 75;
+constexpr std::size_t kLongestCut = 1000;
 
 struct EncodedWord {
   std::string_view charset;
@@ -58,6 +59,35 @@ std::string DecodeQ(std::string_view text) {
     }
   }
   return bytes;
+}
+
+// Some mailers cut a character between two words. What can't be decoded alone is tried again with the next word.
+struct CutWords {
+  std::string_view charset;
+  std::string bytes;
+  std::size_t start = 0;  // where they stand in the result
+};
+
+void AddWord(std::string& decoded, const EncodedWord& word, std::string_view written, Unconvertible unconvertible,
+             CutWords& cut) {
+  const bool is_q = EqualsNoCase(word.encoding, "q");
+  if (!is_q && !EqualsNoCase(word.encoding, "b")) {
+    decoded += written;
+    cut = {};
+    return;
+  }
+  const std::string bytes = is_q ? DecodeQ(word.text) : Base64Decoder().DecodeString(word.text);
+  if (!EqualsNoCase(cut.charset, word.charset) || cut.bytes.size() > kLongestCut)
+    cut = {word.charset, {}, decoded.size()};
+  cut.bytes += bytes;
+  if (const auto whole = CharsetConverter().Convert(cut.bytes, word.charset); whole.clean) {
+    decoded.replace(cut.start, decoded.npos, whole.text);
+    cut = {};
+    return;
+  }
+  const auto alone = CharsetConverter().Convert(bytes, word.charset);
+  decoded += alone.clean || unconvertible == Unconvertible::kTakeBytes ? std::string_view(alone.text) : written;
+  if (alone.clean) cut = {};
 }
 
 std::string EncodeQ(std::string_view bytes, std::string_view specials) {
@@ -121,8 +151,19 @@ std::string EncodeWords(std::string_view text, std::string_view specials) {
 
 std::string EncodePhrase(std::string_view text) { return EncodeWords(text, kRfc822Specials); }
 
-std::string DecodeWords(std::string_view text, Unconvertible unconvertible) {
+std::string ConvertRawUtf8(std::string_view text) {
+  if (HasEightBit(text)) {
+    CharsetConverter::Converted converted = CharsetConverter().Convert(text, "utf-8");
+    if (converted.clean) return std::move(converted.text);
+  }
+  return std::string(text);
+}
+
+std::string DecodeWords(std::string_view written, Unconvertible unconvertible) {
+  const std::string line = ConvertRawUtf8(written);
+  std::string_view text = line;
   std::string decoded;
+  CutWords cut;
   std::size_t gap = text.npos;  // where the blanks behind an encoded word begin: none belong between two words
   while (!text.empty()) {
     const std::size_t plain = text.find("=?");
@@ -138,20 +179,11 @@ std::string DecodeWords(std::string_view text, Unconvertible unconvertible) {
       gap = text.npos;
       continue;
     }
-    if (gap != text.npos) decoded.resize(gap);
-    std::optional<std::string> bytes;
-    if (EqualsNoCase(word->encoding, "q"))
-      bytes = DecodeQ(word->text);
-    else if (EqualsNoCase(word->encoding, "b"))
-      bytes = Base64Decoder().DecodeString(word->text);
-    if (bytes) {
-      auto converted = CharsetConverter().Convert(*bytes, word->charset);
-      if (converted.clean || unconvertible == Unconvertible::kTakeBytes)
-        bytes = std::move(converted.text);
-      else
-        bytes.reset();
-    }
-    decoded += bytes ? std::string_view(*bytes) : text.substr(0, word->length);
+    if (gap != text.npos)
+      decoded.resize(gap);
+    else
+      cut = {};
+    AddWord(decoded, *word, text.substr(0, word->length), unconvertible, cut);
     text.remove_prefix(word->length);
     gap = decoded.size();
   }

@@ -38,6 +38,10 @@ TEST(EncodedWords, DecodeWhatOthersWrite) {
            {"=?iso-8859-1?q?open", "=?iso-8859-1?q?open"},
            {"=?a?b =?iso-8859-1?q?c?=", "=?a?b c"},
            {"=?nowhere?q?a=E9?= =?iso-8859-1?q?b?=", "=?nowhere?q?a=E9?=b"},
+           {"Zu=?utf-8?q?r=C3?= =?UTF-8?b?vGNr?= =?utf-8?q?_=C3=A9?=",
+            "Zur\xFC"
+            "ck \xE9"},
+           {"=?utf-8?q?r=C3?= =?utf-8?q?x?=", "=?utf-8?q?r=C3?=x"},
        })
     EXPECT_EQ(DecodeWords(written), text) << written;
   EXPECT_EQ(DecodeWords("=?nowhere?q?a=E9?=", Unconvertible::kTakeBytes), "a\xE9");
@@ -69,6 +73,7 @@ TEST(Parameters, AreQuotedOrEncoded) {
   EXPECT_EQ(FormatDispositionParameter({"filename", "my \"file\".txt"}), "filename=\"my \\\"file\\\".txt\"");
   EXPECT_EQ(FormatDispositionParameter({"filename", "caf\xE9\t'1'.txt"}),
             "filename*=iso-8859-1'en-gb'caf%E9%09%271%27.txt");
+  EXPECT_EQ(FormatDispositionParameter({"filename", "5 \x80\x7F.txt"}), "filename*=utf-8'en-gb'5%20%E2%82%AC%3F.txt");
 }
 
 TEST(Quoting, Names) {

@@ -107,6 +107,8 @@ TEST(HeaderFields, ANewIdRemembersTheOldOne) {
 
 TEST(EncodeEightBitLines, EncodesOnlyWhatIsNeeded) {
   const Lines lines{"Subject: Caf\xE9",
+                    "Comments: Café",
+                    "From: Łódź <l@example.com>",
                     "To: \xC5"
                     "ke <a@example.com>, Bob",
                     " <b@example.com>",
@@ -118,7 +120,8 @@ TEST(EncodeEightBitLines, EncodesOnlyWhatIsNeeded) {
                     "Sender: s@example.com (\xE9)"};
   EXPECT_THAT(
       EncodeEightBitLines(lines),
-      ElementsAre("Subject: =?iso-8859-1?q?Caf=E9?=", "To: =?iso-8859-1?q?=C5ke?= <a@example.com>, Bob <b@example.com>",
+      ElementsAre("Subject: =?iso-8859-1?q?Caf=E9?=", "Comments: =?iso-8859-1?q?Caf=E9?=", "From: Łódź <l@example.com>",
+                  "To: =?iso-8859-1?q?=C5ke?= <a@example.com>, Bob <b@example.com>",
                   "Cc: \xC5"
                   "ke at home",
                   "Received: by \xE9;", " now", "Keywords: plain", "Sender: =?iso-8859-1?q?=E9?= <s@example.com>"));

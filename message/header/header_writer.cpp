@@ -90,8 +90,10 @@ void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,
 std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines) {
   std::vector<std::string> encoded;
   for (HeaderLines header(lines); header.Next();) {
-    const auto [name, value] = SplitHeaderLine(header.text());
-    if (HasEightBit(value)) {
+    const auto [name, written] = SplitHeaderLine(header.text());
+    const std::string value = ConvertRawUtf8(written);
+    const bool is_lossless = value.find(kLackingMark) == value.npos;  // Otherwise the line is passed on as it came.
+    if (HasEightBit(written) && is_lossless) {
       if (StartsWithNoCase(name, "X-") ||
           IsOneOf(name, {"Comments", "Content-Description", "Organization", "Subject", "Summary"})) {
         AddFoldedText(encoded, name, EncodeWords(value));

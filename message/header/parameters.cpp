@@ -9,6 +9,7 @@
 #include "message/header/encoded_words.h"
 #include "message/header/quoting.h"
 #include "message/header/strings.h"
+#include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -117,11 +118,12 @@ std::string FormatTypeParameter(const Parameter& parameter) {
 }
 
 std::string FormatDispositionParameter(const Parameter& parameter) {
-  const std::string value = OnOneLine(parameter.value);
+  const std::string value = WithoutLackingMarks(OnOneLine(parameter.value));
   if (!HasEightBit(value)) return FormatParameter(parameter.name, QuoteIfNeeded(value, kMimeSpecials, Quoting::kWord));
-  std::string encoded = "iso-8859-1'" + LoadString(text::kParameterLanguage) + "'";
-  for (char c : value) {
-    if (c > ' ' && !IsEightBit(c) && c != '\x7F' && kMimeSpecials.find(c) == kMimeSpecials.npos &&
+  const bool is_utf8 = NeedsUtf8(value);
+  std::string encoded = (is_utf8 ? "utf-8'" : "iso-8859-1'") + LoadString(text::kParameterLanguage) + "'";
+  for (char c : is_utf8 ? Utf8FromWindows1252(value) : value) {
+    if (c > ' ' && !IsEightBit(c) && kMimeSpecials.find(c) == kMimeSpecials.npos &&
         std::string_view("*'%").find(c) == std::string_view::npos)
       encoded += c;
     else

@@ -124,12 +124,16 @@ std::string LimitBase(std::string base) {
   return base.size() <= kLongestBase ? base : std::string();
 }
 
-// The character of "&#8217;" or "&#x2019;". Codes below 256 are taken as the screen's own.
-char ScreenCharacter(std::uint32_t code) {
-  const CharsetTable& screen = *FindCharsetTable(CharsetConverter::kScreen);
-  if (code < screen.size()) return char(code);
-  const auto found = std::ranges::find(screen, code);
-  return found != screen.end() ? char(found - screen.begin()) : kLackingMark;
+// Characters that the screen lacks or shows as others.
+constexpr std::pair<std::string_view, char32_t> kOtherEntities[] = {
+    {"apos;", '\''},   {"ensp;", 0x2002}, {"emsp;", 0x2003}, {"thinsp;", 0x2009}, {"zwnj;", 0x200C},
+    {"zwj;", 0x200D},  {"lrm;", 0x200E},  {"rlm;", 0x200F},  {"larr;", 0x2190},   {"uarr;", 0x2191},
+    {"rarr;", 0x2192}, {"darr;", 0x2193}, {"minus;", 0x2212}};
+
+std::size_t FindNoCase(std::string_view text, std::string_view wanted) {
+  const auto found = std::search(text.begin(), text.end(), wanted.begin(), wanted.end(),
+                                 [](char a, char b) { return ToLower(a) == ToLower(b); });
+  return found == text.end() ? text.npos : std::size_t(found - text.begin());
 }
 
 bool IsHeading(int tag) { return tag >= kH1 && tag <= kH6; }
@@ -202,8 +206,26 @@ void HtmlReader::ReadText(std::string_view html) {
   text_.clear();
   runs_.clear();
   next_run_ = 0;
+  // Comments, scripts and style sheets are passed over. Where the end of one is missing, it is text like any other, and
+  // the end isn't looked for again.
+  struct HiddenText {
+    std::string_view name, end;
+    bool is_closed = true;
+  };
+  HiddenText hidden_kinds[] = {{"script", "</script"}, {"style", "</style"}};
+  constexpr std::string_view kComment = "<!--", kCommentEnd = "-->";
+  bool has_comments = true;
   while (!html.empty()) {
     const std::size_t begin = html.find('<');
+    if (has_comments && begin != html.npos && html.substr(begin).starts_with(kComment)) {
+      const std::size_t comment_end = html.find(kCommentEnd, begin + kComment.size());
+      has_comments = comment_end != html.npos;
+      if (has_comments) {
+        AddText(html.substr(0, begin));
+        html.remove_prefix(comment_end + kCommentEnd.size());
+        continue;
+      }
+    }
     const std::size_t end = begin == html.npos ? begin : html.find('>', begin);
     if (end == html.npos) {
       AddText(html);
@@ -211,8 +233,15 @@ void HtmlReader::ReadText(std::string_view html) {
     }
     AddText(html.substr(0, begin));
     CloseRun();
-    HandleTag(html.substr(begin + 1, end - begin - 1));
+    const std::string_view tag = html.substr(begin + 1, end - begin - 1);
+    HandleTag(tag);
     html.remove_prefix(end + 1);
+    for (HiddenText& kind : hidden_kinds) {
+      if (!kind.is_closed || !EqualsNoCase(tag.substr(0, tag.find_first_of(" \t\r\n/")), kind.name)) continue;
+      const std::size_t size = FindNoCase(html, kind.end);
+      kind.is_closed = size != html.npos;
+      if (kind.is_closed) html.remove_prefix(size);
+    }
   }
   CloseRun();
   if (state_.paragraphs > 0) CloseParagraph();
@@ -297,8 +326,8 @@ void HtmlReader::AddSpace() {
 
 // Returns how many characters it consumed.
 std::size_t HtmlReader::AddEntity(std::string_view text) {
-  auto take = [&](char character, std::size_t size) {
-    AddWord({&character, 1});
+  auto take = [&](std::optional<char> character, std::size_t size) {
+    if (character) AddWord({&*character, 1});
     return text.substr(size).starts_with(';') ? size + 1 : size;
   };
   if (text.starts_with("&#")) {
@@ -306,10 +335,15 @@ std::size_t HtmlReader::AddEntity(std::string_view text) {
     std::uint32_t code = 0;
     const auto [end, error] =
         std::from_chars(text.data() + 2 + is_hexadecimal, text.data() + text.size(), code, is_hexadecimal ? 16 : 10);
-    if (error == std::errc() && code >= ' ') return take(ScreenCharacter(code), std::size_t(end - text.data()));
+    if (error == std::errc() && code >= ' ') {
+      const std::size_t size = std::size_t(end - text.data());
+      return code <= 0xFF ? take(char(code), size) : take(ScreenCharacter(code), size);  // small codes are the screen's
+    }
   } else if (text.size() > 1 && ToLower(text[1]) >= 'a' && ToLower(text[1]) <= 'z') {
     for (const Entity& entity : kEntities)
       if (text.substr(1).starts_with(entity.name)) return take(entity.character, 1 + entity.name.size());
+    for (const auto& [name, character] : kOtherEntities)
+      if (text.substr(1).starts_with(name)) return take(ScreenCharacter(character), name.size());
   }
   AddWord("&");
   return 1;

@@ -37,7 +37,7 @@ TEST(TodaysMail, TextsShowWhatTheScreenHasAndMarkTheRest) {
                     quoted = "Content-Transfer-Encoding: quoted-printable\n";
   for (const auto& [mail, shown] : {
            std::pair{Mail("text/plain; charset=utf-8", "Grüße – Zoë, 5 €"), "Grüße – Zoë, 5 €\n"},
-           {Mail("text/plain; charset=utf-8", "\xEF\xBB\xBFŁódź 😀 café"), "□ód□ □ café\n"},
+           {Mail("text/plain; charset=utf-8", "\xEF\xBB\xBFŁódź 👋🏽❤️ café\u202F!"), "□ód□ □□ café !\n"},
            {Mail("text/plain; charset=iso-8859-2", "Dvo\xF8\xE1k"), "Dvo□ák\n"},
            {Mail("text/plain; charset=iso-8859-1", "\x93Hello\x94"), "“Hello”\n"},
            {Mail("text/plain", "total = 150=21", quoted), "total = 150!\n"},
@@ -120,6 +120,28 @@ TEST(TodaysMail, TheAddressInAngleBracketsHoldsUnchanged) {
   MessageHeader header;
   header.ParseHeaders(Texts{"From: Example, Ann <ann@example.com>"});
   EXPECT_EQ(header.Author().address, "ann@example.com");
+}
+
+TEST(TodaysMail, HeadersMayHoldRawUtf8) {
+  const ReadMessage read(
+      "From: Zoë Grüße <zoe@example.org>\nTo: \"Müller, Jörg\" <joerg@example.org>, ann@example.org (Änn), "
+      "\"=?utf-8?q?M=C3=BCller=2C_J=C3=B6rg?=\" <joerg@example.net>\n"
+      "Subject: Re: Café – 5 € =?utf-8?q?=C3=A0?= Łódź\nMIME-Version: 1.0\n"
+      "Content-Type: image/gif; name=\"Übersicht.gif\"\nContent-Disposition: attachment; filename=\"Übersicht.gif\"\n"
+      "Content-Description: Größe\n\nGIF89a\n");
+  ASSERT_EQ(read.parts.attachments.size(), 1u);
+  EXPECT_EQ(Readable(read.parts.attachments[0].file_name), "Übersicht.gif");
+  EXPECT_EQ(Readable(read.parts.attachments[0].caption), "Größe");
+  MessageHeader header;
+  header.ParseHeaders(read.document.header_lines);
+  EXPECT_EQ(Readable(header.subject), "Café – 5 € à □ód□");
+  EXPECT_EQ(Readable(header.Author().name), "Zoë Grüße");
+  EXPECT_EQ(Readable(header.to.at(0).name), "Müller, Jörg");
+  EXPECT_EQ(Readable(header.to.at(1).name), "Änn");
+  EXPECT_EQ(Readable(header.to.at(2).name), "Müller, Jörg");
+
+  header.ParseHeaders(Texts{"Subject: " + OnScreen("Café – déjà"), "From: " + OnScreen("Zoë") + " <zoe@example.org>"});
+  EXPECT_EQ(Readable(header.subject + header.Author().name), "Café – déjàZoë");
 }
 
 TEST(TodaysMail, SubjectsSurviveAReply) {

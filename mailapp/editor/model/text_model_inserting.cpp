@@ -6,6 +6,7 @@
 #include "mailapp/editor/model/text_model.h"
 #include "mailapp/editor/model/undo_log.h"
 #include "message/body/part_data.h"
+#include "message/header/encoded_words.h"
 #include "platform/base/resources.h"
 
 namespace mailapp {
@@ -167,7 +168,7 @@ std::size_t TextModel::InsertLines(std::span<const std::string> lines, TextOffse
   const TextOffset start = cursor_;
   const BlockKind kind = kind_;
   if (as_header) kind_ = BlockKind::kHeaderLines;
-  for (const std::string& line : lines) InsertLine(line);
+  for (const std::string& line : lines) InsertLine(message::ConvertRawUtf8(line));
   InsertCode(settings_.writer_text ? RecordType::kLineEnd : RecordType::kListEnd);
   kind_ = kind;
   return cursor_ - start;
@@ -211,7 +212,7 @@ void TextModel::AddHeaderLines(std::span<const std::string> lines, bool with_end
     InsertLines(lines, cursor_, true);
     return;
   }
-  for (const std::string& line : lines) InsertLine(line);
+  for (const std::string& line : lines) InsertLine(message::ConvertRawUtf8(line));
 }
 
 void TextModel::BeginFilling(const Filling& filling) {

@@ -230,6 +230,7 @@ class RecordedDocument : public MimeDocument {
   ReadPurpose Purpose() const override { return purpose_; }
   bool IsMimeProcessing() const override { return shows_mime; }
   bool IsNewsReader() const override { return is_news; }
+  void SetHeaderLines(const std::vector<std::string>& lines) override { header_lines = lines; }
   Answer FillHeaderSummary(const MessageHeader&) override { return answer; }
   DisplayText::Kind StyleForLine(std::string_view line, bool in_signature) override {
     return line.starts_with('>') && !in_signature ? DisplayText::kQuoted : DisplayText::kPlain;
@@ -242,6 +243,7 @@ class RecordedDocument : public MimeDocument {
   bool shows_mime = true, is_news = false;
   Answer answer = Answer::kAccepted;
   int busy = 0;
+  std::vector<std::string> header_lines;
   Mailboxes people;
   bool wide = false;
   std::optional<std::size_t> signature;
