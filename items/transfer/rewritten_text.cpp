@@ -1,5 +1,8 @@
 #include "items/transfer/rewritten_text.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "items/transfer/strings.h"
@@ -31,24 +34,34 @@ void AppendNote(TextBlocks& body, const RemovedPart& part) {
 // Copies lines, with a note in the place of each part.
 class Copier {
  public:
-  Copier(const std::vector<RemovedPart>& removed, TextBlocks& body) : removed_(removed), body_(body) {}
+  Copier(const std::vector<RemovedPart>& removed, TextBlocks& body) : body_(body) {
+    for (const RemovedPart& part : removed) {
+      gaps_.push_back({{part.first_line, part.last_line + 1}, &part});
+      for (const LineRange& lines : part.further_lines) gaps_.push_back({lines, nullptr});
+    }
+    std::ranges::stable_sort(gaps_, {}, [](const Gap& gap) { return gap.lines.begin; });
+  }
 
   void Add(std::size_t number, std::string_view line) {
-    while (next_ < removed_.size() && number > removed_[next_].last_line) ++next_;
-    if (next_ == removed_.size() || number < removed_[next_].first_line) return body_.Append(line);
-    const RemovedPart& part = removed_[next_];
-    if (noted_ == next_) return;
-    noted_ = next_;
-    const int space = part.wide_spacing ? 2 : 1;
+    while (next_ < gaps_.size() && number >= gaps_[next_].lines.end) ++next_;
+    if (next_ == gaps_.size() || number < gaps_[next_].lines.begin) return body_.Append(line);
+    const RemovedPart* const part = std::exchange(gaps_[next_].noted, nullptr);
+    if (!part) return;
+    const int space = part->wide_spacing ? 2 : 1;
     for (int i = 0; i < space; ++i) body_.Append({});
-    AppendNote(body_, part);
+    AppendNote(body_, *part);
     for (int i = 0; i < space; ++i) body_.Append({});
   }
 
  private:
-  const std::vector<RemovedPart>& removed_;
+  struct Gap {
+    LineRange lines;
+    const RemovedPart* noted;  // until its note is written
+  };
+
+  std::vector<Gap> gaps_;
   TextBlocks& body_;
-  std::size_t next_ = 0, noted_ = static_cast<std::size_t>(-1);
+  std::size_t next_ = 0;
 };
 
 // The subject without the counter of its parts; none when it has no counter.
@@ -90,7 +103,7 @@ ChunkReader::Result ReadEnclosedHeader(ChunkReader& reader, Lines& header, std::
 
 std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std::uint32_t>& messages,
                                          const std::vector<RemovedPart>& removed, bool with_header) {
-  const bool is_one_attachment = removed.size() == 1 && removed.front().first_line == 0;
+  const bool is_one_attachment = !removed.empty() && removed.front().first_line == 0;
   RewrittenText result;
   Copier copier(removed, result.body);
   std::size_t number = 0;  // of the line
@@ -114,6 +127,10 @@ std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std
       Lines enclosed;
       read = ReadEnclosedHeader(reader, enclosed, number);
       result.header = MergeEnclosedHeader(lines, enclosed);
+      if (is_one_attachment) {
+        result.header = RenameContentFields(result.header, std::nullopt, true);
+        is_header_changed = true;
+      }
     } else if (is_first && with_header && !is_one_attachment && messages.size() == 1) {
       result.header = lines;
     } else if (is_first && with_header) {

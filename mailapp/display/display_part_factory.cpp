@@ -38,7 +38,7 @@ void DisplayPartFactory::AddAttachment(Text& text, const message::AttachmentInfo
 
 void DisplayPartFactory::AddEncodedFile(Text& text, const message::EncodedFileInfo& info) {
   auto part = std::make_unique<AttachmentPart>(Attachment::OfEncodedFile(info), info.level);
-  if (info.for_reading && HasLines(info.lines)) part->SetRemoval({info.lines, info.summary, false});
+  if (info.for_reading && HasLines(info.lines)) part->SetRemoval({info.lines, info.summary, false, info.further_lines});
   const bool is_wanted = info.for_reading && !part->file().IsPiece();
   Insert(TextModel::Of(text), std::move(part), {.is_wanted = is_wanted});
 }

@@ -55,7 +55,6 @@ class PartHost {
 
   // ---- Attachments that are to be taken out of the stored message. The first line is a removal's key.
 
-  virtual bool OffersRemovals() const { return true; }
   [[nodiscard]] virtual bool AddAttachmentRemoval(const items::RemovedPart&) { return false; }
   virtual void CancelAttachmentRemoval(std::size_t /*first_line*/) {}
   // Removes all of them at once and shows the message anew. It is called while a part runs its command, and the part

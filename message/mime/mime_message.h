@@ -129,7 +129,9 @@ class MimeMessage {
 
   // Bodies.
   // Whether a file that stands in the text is shown. It may be replaced by one that is complete.
-  virtual bool AcceptsEncodedFile(AttachmentDecoder::File&) { return true; }
+  virtual bool AcceptsEncodedFile(EncodedFileInfo&) { return true; }
+  // Turns the lines of a part into those of the stored text. An empty range says that it can't be removed from there.
+  virtual LineRange StoredLines(LineRange lines) const { return lines; }
   void DecodeLine(PartHeader& part, std::string& bytes);  // adds the current line
   void FeedMd5(const PartHeader& part, std::string_view bytes);
   bool CheckMd5(const PartHeader& part);                  // of what was fed

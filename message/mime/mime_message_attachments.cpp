@@ -168,7 +168,7 @@ bool MimeMessage::ReadAttachment(DisplayText& text, PartHeader& part, const std:
                       .encoding = encoding,
                       .level = state_.enclosure_depth,
                       .for_reading = IsReading(),
-                      .lines = {part.first_line, state_.line_number - (state_.at_end ? 0 : 1)},
+                      .lines = StoredLines({part.first_line, state_.line_number - (state_.at_end ? 0 : 1)}),
                       .summary = FormatRes(text::kMimePartSummary, part.type, part.subtype),
                       .may_be_left_out = depth_ > 1,
                       .charset = part.TypeParameter("charset")};
@@ -205,13 +205,17 @@ bool MimeMessage::ReadApplicationPart(DisplayText& text, PartHeader& part, const
 
 // A file that stood in a plain text.
 void MimeMessage::AddEncodedFile(DisplayText& text, AttachmentDecoder::File file, LineRange lines) {
-  if (!AcceptsEncodedFile(file)) return;
-  const std::string summary =
-      FormatRes(file.is_binhex ? text::kBinHexFileSummary : text::kUuFileSummary, InBrackets(file.name));
-  if (IsQuoting()) return AddSummary(text, summary);
+  EncodedFileInfo info{.file = std::move(file),
+                       .level = state_.enclosure_depth,
+                       .for_reading = IsReading(),
+                       .lines = StoredLines(lines)};
+  if (!AcceptsEncodedFile(info)) return;
+  std::string& name = info.file.name;
+  info.summary = FormatRes(info.file.is_binhex ? text::kBinHexFileSummary : text::kUuFileSummary, InBrackets(name));
+  if (IsQuoting()) return AddSummary(text, info.summary);
   BeginLine(text);
-  file.name = file.name.empty() ? file.name : MakeSafeFileName(file.name).name;
-  parts_->AddEncodedFile(text, {std::move(file), summary, state_.enclosure_depth, IsReading(), lines});
+  if (!name.empty()) name = MakeSafeFileName(name).name;
+  parts_->AddEncodedFile(text, info);
 }
 
 }  // namespace message

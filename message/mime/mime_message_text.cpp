@@ -325,7 +325,7 @@ bool MimeMessage::ReadBoxedText(DisplayText& text, PartHeader& part, const PartD
                         .shown = state_.shown - before.state.shown,
                         .read = state_.read - before.state.read};
   if (IsReading() && part.IsType("text") && (box.is_closed || EqualsNoCase(part.subtype, "html"))) {
-    result.lines = {part.first_line, state_.line_number - (state_.at_end ? 0 : 1)};
+    result.lines = StoredLines({part.first_line, state_.line_number - (state_.at_end ? 0 : 1)});
     result.summary = FormatRes(text::kMimePartSummary, "text", part.subtype);
   }
   result.is_unsupported = box.is_unsupported;

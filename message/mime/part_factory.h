@@ -52,6 +52,7 @@ struct EncodedFileInfo {
   int level = 0;
   bool for_reading = false;
   LineRange lines;
+  std::vector<LineRange> further_lines;  // of a file that was cut into several sections
 };
 
 struct TextPartInfo {

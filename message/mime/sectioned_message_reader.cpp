@@ -12,16 +12,20 @@ namespace message {
 namespace {
 
 constexpr std::size_t kMostKept = 18;  // references; a header has no more that can be compared
+constexpr LineRange kNoLines{0, 0};
 
 }  // namespace
 
 // One section: what it shows, and the files in its text.
 class SectionedMessageReader::Body : public MimeMessage {
  public:
-  using Found = std::function<bool(AttachmentDecoder::File&)>;
+  using Found = std::function<bool(EncodedFileInfo&)>;
 
-  Body(const StoredMessage& stored, const MimeTarget& target, Found found)
-      : MimeMessage(stored, target), found_(std::move(found)) {}
+  Body(const Section& section, ChunkReader& lines, const MimeTarget& target, bool can_remove, Found found)
+      : MimeMessage({.lines = lines, .is_mail = section.item.is_mail}, target),
+        first_line_(section.first_line),
+        can_remove_(can_remove),
+        found_(std::move(found)) {}
 
   // Without its header, behind what is shown already.
   bool ReadOn(Progress* progress) {
@@ -31,9 +35,41 @@ class SectionedMessageReader::Body : public MimeMessage {
   }
 
  private:
-  bool AcceptsEncodedFile(AttachmentDecoder::File& file) override { return found_(file); }
+  bool AcceptsEncodedFile(EncodedFileInfo& info) override { return found_(info); }
+  LineRange StoredLines(LineRange lines) const override {
+    const bool is_whole_section = lines.begin == 0;  // Its header describes the other sections as well.
+    if (!can_remove_ || is_whole_section) return kNoLines;
+    return {first_line_ + lines.begin, first_line_ + lines.end};
+  }
 
-  Found found_;
+  const std::size_t first_line_;
+  const bool can_remove_;
+  const Found found_;
+};
+
+// The message that came in fragments.
+class SectionedMessageReader::WholeMessage : public MimeMessage {
+ public:
+  // Where the body of a fragment begins, in this message and in the stored texts.
+  struct Body {
+    std::size_t line, stored_line;
+  };
+
+  WholeMessage(const StoredMessage& message, const MimeTarget& target, std::vector<Body> bodies)
+      : MimeMessage(message, target), bodies_(std::move(bodies)) {}
+
+ private:
+  LineRange StoredLines(LineRange lines) const override {
+    if (bodies_.empty() || lines.begin >= lines.end) return kNoLines;
+    return {StoredLine(lines.begin), StoredLine(lines.end - 1) + 1};
+  }
+  std::size_t StoredLine(std::size_t line) const {
+    const auto next = std::ranges::upper_bound(bodies_, line, {}, &Body::line);
+    if (next == bodies_.begin()) return 0;  // in the header
+    return std::prev(next)->stored_line + line - std::prev(next)->line;
+  }
+
+  const std::vector<Body> bodies_;  // empty if the fragments can't be stored as one message
 };
 
 bool SectionedMessageReader::Run(Progress* progress) {
@@ -46,6 +82,7 @@ bool SectionedMessageReader::Run(Progress* progress) {
 }
 
 bool SectionedMessageReader::LoadSections(Progress* progress) {
+  std::size_t first_line = 0;
   for (const std::uint32_t id : ids_) {
     if (progress && progress->IsCancelled()) {
       is_cancelled_ = true;
@@ -65,14 +102,18 @@ bool SectionedMessageReader::LoadSections(Progress* progress) {
 
     const auto counter = ParsePartCounter(section.header.subject);
     section.number = section.header.partial_number ? section.header.partial_number : counter ? counter->number : 0;
+    section.total = section.header.partial_total ? section.header.partial_total : counter ? counter->total : 0;
     Md5Digest digest;
     ChunkReader::Result result;
     for (std::string_view line; (result = reader.Next(line)) == ChunkReader::kLine;) {
       digest.Update(line);
       digest.Update("\n");
+      ++section.body_lines;
     }
     if (result == ChunkReader::kCorrupt) return false;
     section.digest = digest.Final();
+    section.first_line = first_line;
+    first_line += section.header_lines.size() + 1 + section.body_lines;
     sections_.push_back(std::move(section));
   }
   return true;
@@ -112,22 +153,29 @@ bool SectionedMessageReader::ContinuesThread(const MessageHeader& header) {
 
 bool SectionedMessageReader::JoinPieces() {
   std::vector<AttachmentDecoder::File> files;
+  std::vector<LineRange> places;
   std::vector<std::size_t> origins;
   for (std::size_t i = 0; i < sections_.size(); ++i) {
     ChunkReader reader(*sections_[i].item.text);
-    Body body({.lines = reader, .is_mail = sections_[i].item.is_mail}, {}, [&](AttachmentDecoder::File& file) {
-      files.push_back(file);
+    Body body(sections_[i], reader, {}, true, [&](EncodedFileInfo& info) {
+      files.push_back(info.file);
+      places.push_back(info.lines);
       origins.push_back(i);
       return false;
     });
     if (!body.ReadOn(nullptr)) return false;
   }
   for (const std::vector<std::size_t>& sequence : FindPieceSequences(files)) {
-    auto whole = std::make_shared<PartData>();
+    JoinedFile whole{std::make_shared<PartData>(), {}};
+    const auto joined_file = [&](std::size_t i) -> JoinedFile& {
+      return joined_[{origins[i], files[i].piece, files[i].data->size()}];
+    };
     for (const std::size_t i : sequence) {
-      if (!whole->CopyFrom(*files[i].data)) return false;
-      joined_[{origins[i], files[i].piece, files[i].data->size()}] = i == sequence[0] ? whole : nullptr;
+      if (!whole.data->CopyFrom(*files[i].data)) return false;
+      if (i != sequence[0]) whole.further_lines.push_back(places[i]);
+      joined_file(i) = {};
     }
+    joined_file(sequence[0]) = std::move(whole);
   }
   return true;
 }
@@ -152,18 +200,36 @@ void SectionedMessageReader::HideCopies() {
   }
 }
 
+// Whether all sections have come, once each and in order, so that one message can take their place without a loss.
+bool SectionedMessageReader::CanStoreAsOne() const {
+  const MessageHeader& first = sections_[0].header;
+  for (std::size_t i = 0; i < sections_.size(); ++i) {
+    if (sections_[i].number != int(i) + 1) return false;
+    const ContentFields& content = sections_[i].header.content;
+    const bool has_same_form = EqualsNoCase(content.transfer_encoding, first.content.transfer_encoding) &&
+                               EqualsNoCase(content.subtype, first.content.subtype) &&
+                               content.type_parameters == first.content.type_parameters;
+    if (first.partial_id.empty() && !has_same_form) return false;
+  }
+  // An article keeps its header, which would go on calling it a fragment.
+  return sections_.back().total == int(sections_.size()) && (first.partial_id.empty() || sections_[0].item.is_mail);
+}
+
 bool SectionedMessageReader::ShowSections(Progress* progress) {
+  const bool can_remove = CanStoreAsOne();
   const bool quotes = target_.document && target_.document->Purpose() == ReadPurpose::kQuoting;
   bool is_first = true;
   for (std::size_t i = 0; i < sections_.size(); ++i) {
     if (sections_[i].is_hidden) continue;
     ChunkReader reader(*sections_[i].item.text);
-    Body body({.lines = reader, .is_mail = sections_[i].item.is_mail}, target_, [&](AttachmentDecoder::File& file) {
+    Body body(sections_[i], reader, target_, can_remove, [&](EncodedFileInfo& info) {
+      AttachmentDecoder::File& file = info.file;
       const auto joined = joined_.find({i, file.piece, file.data->size()});
       if (joined == joined_.end()) return file.piece == 1 || !quotes;
-      if (!joined->second) return false;
-      file.data = joined->second;
+      if (!joined->second.data) return false;
+      file.data = joined->second.data;
       file.status = AttachmentDecoder::kWhole;
+      info.further_lines = joined->second.further_lines;
       return true;
     });
     if (!(is_first ? body.Read(progress) : body.ReadOn(progress))) return false;
@@ -197,20 +263,28 @@ bool SectionedMessageReader::ShowPartialMessage(Progress* progress) {
   if (sections_[0].number <= 1)
     for (std::string_view line; first.Next(line) == ChunkReader::kLine && !line.empty();) enclosed.emplace_back(line);
   const std::array ends{fragments.front(), fragments.back()};
-  for (const std::string& line : MergeFragmentHeaders(outer, enclosed, ends)) whole.Append(line);
+  const std::vector<std::string> merged = MergeFragmentHeaders(outer, enclosed, ends);
+  for (const std::string& line : merged) whole.Append(line);
   whole.Append("");
+  std::size_t line_number = merged.size() + 1, stored_line = 0;
+  std::vector<WholeMessage::Body> bodies;
   for (const Section& section : sections_) {
+    const bool is_first = &section == &sections_[0];
     if (!section.is_hidden) {
       ChunkReader reader(*section.item.text);
       std::vector<std::string> header;
-      if (&section != &sections_[0] && !reader.ReadHeaderLines(header)) return false;
-      ChunkReader& rest = &section == &sections_[0] ? first : reader;
-      for (std::string_view line; rest.Next(line) == ChunkReader::kLine;) whole.Append(line);
+      if (!is_first && !reader.ReadHeaderLines(header)) return false;
+      const std::size_t in_header = section.header_lines.size() + 1 + (is_first ? enclosed.size() + 1 : 0);
+      bodies.push_back({line_number, stored_line + in_header});
+      for (std::string_view line; (is_first ? first : reader).Next(line) == ChunkReader::kLine; ++line_number)
+        whole.Append(line);
     }
+    stored_line += section.header_lines.size() + 1 + section.body_lines;
     read_ids_.push_back(section.id);
   }
+  if (!CanStoreAsOne()) bodies.clear();
   ChunkReader reader(whole);
-  MimeMessage message({.lines = reader, .is_mail = sections_[0].item.is_mail}, target_);
+  WholeMessage message({.lines = reader, .is_mail = sections_[0].item.is_mail}, target_, std::move(bodies));
   const bool is_read = message.Read(progress);
   is_cancelled_ = message.is_aborted();
   if (message.is_fragment()) read_ids_.clear();

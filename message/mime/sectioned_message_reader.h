@@ -3,6 +3,9 @@
 // Each section's text follows the one before it; what came twice is shown once. A file that was cut into the sections
 // becomes one attachment, where its first piece stands. The sections of a MIME message (message/partial) are put
 // together before anything is read.
+//
+// The lines of attachments are counted through the stored texts of all sections, one behind the other, each with its
+// header. They are given only where the sections can be stored again as one message.
 #pragma once
 
 #include <functional>
@@ -42,11 +45,18 @@ class SectionedMessageReader {
     Item item;
     std::vector<std::string> header_lines;
     MessageHeader header;
-    int number = 0;  // 0 for none
+    int number = 0, total = 0;  // 0 for none
+    std::size_t first_line = 0, body_lines = 0;
     Md5Digest::Bytes digest{};
     bool is_hidden = false;
   };
   class Body;
+  class WholeMessage;
+  // The file that begins with a piece; the other pieces have no data.
+  struct JoinedFile {
+    std::shared_ptr<PartData> data;
+    std::vector<LineRange> further_lines;
+  };
   // Section, number of the piece, and its size.
   using PieceKey = std::tuple<std::size_t, int, std::size_t>;
 
@@ -55,6 +65,7 @@ class SectionedMessageReader {
   bool ContinuesThread(const MessageHeader& header);
   bool JoinPieces();
   void HideCopies();
+  bool CanStoreAsOne() const;
   bool ShowSections(Progress* progress);
   bool ShowPartialMessage(Progress* progress);
 
@@ -65,9 +76,9 @@ class SectionedMessageReader {
   std::vector<std::uint32_t> read_ids_;
   bool is_cancelled_ = false;
 
-  std::string anchor_;                                    // the first section behind which the others follow
-  std::vector<std::string> kept_;                         // the references of the following sections
-  std::map<PieceKey, std::shared_ptr<PartData>> joined_;  // the whole file for its first piece, nothing for the others
+  std::string anchor_;             // the first section behind which the others follow
+  std::vector<std::string> kept_;  // the references of the following sections
+  std::map<PieceKey, JoinedFile> joined_;
 };
 
 }  // namespace message

@@ -1,6 +1,6 @@
 #include "message/mime/sectioned_message_reader.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "message/decode/testing/samples.h"
 #include "message/mime/testing/recorded_display.h"
@@ -34,6 +34,20 @@ class SectionedMessageReaderTest : public testing::Test {
   static std::string Section(const std::string& number, const std::string& body,
                              const std::string& from = "ann@example.com") {
     return "From: " + from + "\nSubject: cat.bin (" + number + ")\n\n" + body;
+  }
+  // What is left of the stored texts without the lines of a file.
+  static std::vector<std::string> TextWithout(const std::vector<std::string>& messages, std::vector<LineRange> file) {
+    std::vector<std::string> left;
+    std::size_t number = 0;
+    for (const std::string& message : messages)
+      for (std::string line : SplitLines(message)) {
+        const bool is_removed = std::ranges::any_of(
+            file, [&](const LineRange& lines) { return number >= lines.begin && number < lines.end; });
+        if (line.ends_with('\r')) line.pop_back();
+        if (!is_removed) left.push_back(std::move(line));
+        ++number;
+      }
+    return left;
   }
   static std::string BytesOf(PartData& data) {
     std::string bytes(data.size(), '\0');
@@ -78,8 +92,23 @@ TEST_F(SectionedMessageReaderTest, JoinsFilesThatWereCut) {
     EXPECT_TRUE(BytesOf(*parts_->files[0].file.data) == bytes);
   }
   EXPECT_EQ(read_.size(), 4u);
+  EXPECT_EQ(parts_->files[0].lines.end, 0u);  // Only sections in order can be stored as one message.
+
   Show({parts[0], parts[1], parts[3]});
   EXPECT_EQ(parts_->files.size(), 3u);
+  EXPECT_EQ(parts_->files[0].lines.end, 0u);
+}
+
+TEST_F(SectionedMessageReaderTest, KnowsTheLinesOfAFileInAllSections) {
+  const std::string line = "M" + std::string(60, '!') + "\n", lines = line + line + line + line + line;
+  const std::vector<std::string> parts{Section("1/3", "Hello\nbegin 644 cat.bin\n" + lines), Section("2/3", lines),
+                                       Section("3/3", lines + "`\nend\nBye\n")};
+  EXPECT_THAT(Show(parts), testing::StartsWith("Hello\n"));
+  ASSERT_EQ(parts_->files.size(), 1u);
+  std::vector<LineRange> file = parts_->files[0].further_lines;
+  file.push_back(parts_->files[0].lines);
+  EXPECT_EQ(TextWithout(parts, file),
+            SplitLines(Section("1/3", "Hello\n") + Section("2/3", "") + Section("3/3", "Bye\n")));
 }
 
 TEST_F(SectionedMessageReaderTest, PutsPartialMessagesTogether) {
@@ -93,6 +122,13 @@ TEST_F(SectionedMessageReaderTest, PutsPartialMessagesTogether) {
   ASSERT_EQ(parts_->attachments.size(), 1u);
   EXPECT_TRUE(BytesOf(*parts_->attachments[0].data) == bytes);
   EXPECT_EQ(read_.size(), 5u);
+
+  const std::vector<std::string> sorted{parts[1], parts[3], parts[0], parts[2]};
+  Show(sorted);
+  const std::vector<std::string> left = TextWithout(sorted, {parts_->attachments.at(0).lines});
+  EXPECT_THAT(left, testing::Not(testing::Contains(testing::SizeIs(testing::Gt(68u)))));
+  EXPECT_THAT(left, testing::Contains(testing::StartsWith("This is a MIME encoded message")));
+  EXPECT_THAT(left, testing::Contains("-----"));
 
   answer_ = MimeDocument::Answer::kIncomplete;
   Show({parts[1], parts[3]});

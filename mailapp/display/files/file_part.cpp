@@ -63,8 +63,7 @@ void FilePart::AddViewerButtons(std::vector<ButtonInfo>& buttons) const {
 }
 
 void FilePart::AddRemoveButton(std::vector<ButtonInfo>& buttons) const {
-  if (!removal_ || IsInWriter() || (view() && !PartContext::Of(*view()).host.OffersRemovals())) return;
-  buttons.emplace_back(text::kRemoveAttachmentButton, part_command::kRemove);
+  if (removal_ && !IsInWriter()) buttons.emplace_back(text::kRemoveAttachmentButton, part_command::kRemove);
 }
 
 ButtonInfo FilePart::ShowOrHideButton(bool can_show) const {
@@ -132,7 +131,8 @@ void FilePart::MarkForRemoval(PartHost& host) {
                                   .summary = removal_->summary,
                                   .saved_path = saved_path_,
                                   .description = file.description == file.name ? "" : file.description,
-                                  .file_name = file.name}))
+                                  .file_name = file.name,
+                                  .further_lines = removal_->further_lines}))
     return;
   Collapse();
   SetPending(true);

@@ -19,6 +19,7 @@ class FilePart : public SectionPart {
     message::LineRange lines;
     std::string summary;
     bool is_mime_part = true;
+    std::vector<message::LineRange> further_lines;  // of a file that was cut into several sections
   };
   void SetRemoval(Removal removal) { removal_ = std::move(removal); }
 

@@ -67,7 +67,7 @@ void TextPart::Finish(const message::TextPartResult& result) {
     result_.bytes = MakePartData(IsExpanded() ? ExportLines(*model(), {offset() + 1, model()->cursor()})
                                               : ExportLines(*hidden_text()));
   if (GetFormat().icons != kTextIcons) result_.is_unsupported = false;
-  if (!result.summary.empty()) SetRemoval({result.lines, result.summary});
+  if (!result.summary.empty() && result.lines.begin < result.lines.end) SetRemoval({result.lines, result.summary});
   hidden_while_read_ = nullptr;
   if (IsExpanded()) InsertEnd();
 }

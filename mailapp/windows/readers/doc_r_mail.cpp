@@ -136,10 +136,11 @@ bool DocRMail::CanRemoveAttachments() {
 
 bool DocRMail::RemoveFromStore(const std::vector<items::RemovedPart>& removed) {
   MessageItem rewritten = item_;
-  if (!items::RemoveAttachments(rewritten, removed) || !rewritten.message) return false;
+  if (!items::RemoveAttachments(rewritten, removed, sections()) || !rewritten.message) return false;
   const bool was_leaving = std::exchange(is_leaving_, true);
   if (marks_read_on_leave_) item_.SetRead(true, false, place_.box);
-  MoveItems({item_}, {.from = place_, .to = {TrayKind::kWasteBasket}, .owner = GetApp().main_window()});
+  MoveItems(AllItems(), {.from = place_, .to = {TrayKind::kWasteBasket}, .owner = GetApp().main_window()});
+  other_sections_.clear();
   item_ = std::move(rewritten);
   NotifyAllTrays();
   tray().SelectItem(item_, false);

@@ -1,8 +1,11 @@
 #include "mailapp/windows/readers/doc_r_mail.h"
 
+#include "mailapp/display/files/file_part.h"
+#include "mailapp/display/part_commands.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
 #include "mailapp/windows/trays/tray_moves.h"
 #include "platform/frame/status_bar.h"
+#include "store/delivery/local_delivery.h"
 
 namespace mailapp {
 namespace {
@@ -26,6 +29,15 @@ class MailReaderTest : public TextFixture {
     Lines header = HeaderOf(subject);
     header.insert(header.end(), more.begin(), more.end());
     return ReceiveMessage(header, body);
+  }
+  std::vector<MessageItem> InTray() {
+    items::OfflineMailBase& mail = GetApp().mail();
+    std::vector<MessageItem> found;
+    for (store::TrayKey key(Tray::kInTray, box().box_id());
+         key.Next(mail.base(), store::TrayOrder::kArrival) == store::Found::kFound;)
+      if (MessageItem item(mail); mail.ReadItem(key.message(), key.recipient(), item) == store::Found::kFound)
+        found.push_back(item);
+    return found;
   }
   MessageItem ReceiveAttachment() {
     return ReceiveWith({"MIME-Version: 1.0", "Content-Type: multipart/mixed; boundary=b"},
@@ -171,6 +183,82 @@ TEST_F(MailReaderTest, JoinsTheSectionsThatHaveArrived) {
     EXPECT_TRUE(Fresh(section).IsRead());
   }
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("1 file was not complete")));
+}
+
+TEST_F(MailReaderTest, RemovesAFileThatCameInSections) {
+  const std::string uu_line = "M" + std::string(60, '!'), base64_line(60, 'A');
+  const auto fragments = [](const std::string& id) {
+    std::vector<Lines> headers;
+    for (const char* number : {"1", "2", "3"})
+      headers.push_back(
+          {"MIME-Version: 1.0", "Content-Type: message/partial; id=" + id + "; total=3; number=" + number});
+    return headers;
+  };
+  const Lines file{"Content-Type: application/octet-stream; name=map.bin", "Content-Transfer-Encoding: base64", "",
+                   base64_line};
+  const auto with_file = [&](Lines lines) {
+    lines.insert(lines.end(), file.begin(), file.end());
+    return lines;
+  };
+  const std::string mime_part = "[ A MIME application / octet-stream part was included here. ]",
+                    note = "\n[ original filename, \"map.bin\" ]";
+  struct Case {
+    std::string subject;
+    std::vector<Lines> headers, bodies;
+    std::string left;
+  };
+  for (const Case& test : {Case{"map.bin",
+                                {{}, {}, {}},
+                                {{"Hello", "begin 644 map.bin", uu_line, uu_line, uu_line, uu_line, uu_line},
+                                 {uu_line, uu_line, uu_line, uu_line, uu_line},
+                                 {uu_line, uu_line, uu_line, uu_line, uu_line, "`", "end", "Bye"}},
+                                "Hello\n\n[ A UUEncoded file (map.bin) was included here. ]" + note + "\n\nBye\n"},
+                           {"whole",
+                            fragments("whole"),
+                            {with_file({"Subject: whole", "MIME-Version: 1.0"}), {base64_line}, {base64_line}},
+                            mime_part + note + "\n"},
+                           {"mixed",
+                            fragments("mixed"),
+                            {with_file({"Subject: mixed", "MIME-Version: 1.0",
+                                        "Content-Type: multipart/mixed; boundary=b", "", "--b", "", "Hello", "--b"}),
+                             {base64_line},
+                             {base64_line, "--b", "", "Bye", "--b--"}},
+                            "Hello\n\n" + mime_part + note + "\n\nBye"}}) {
+    // What arrives is joined in the store once it is complete. Sections that were stored in another way stay apart.
+    for (std::size_t i = 0; i < test.bodies.size(); ++i) {
+      Lines lines = HeaderOf(test.subject + " [" + std::to_string(i + 1) + "/3]");
+      lines.insert(lines.end(), test.headers[i].begin(), test.headers[i].end());
+      message::MessageHeader header;
+      header.ParseHeaders(lines);
+      message::TextBlocks body;
+      for (const std::string& line : test.bodies[i]) body.Append(line);
+      store::LocalDelivery delivery(GetApp().installation(), header, lines);
+      delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
+      ASSERT_TRUE(delivery.Deliver("<cleo@example.org>", {"<ann@example.com>"}));
+      ASSERT_TRUE(GetApp().installation().mail_spool->AddMessage(delivery.filing()));
+    }
+    NotifyAllTrays();
+    Settle();
+    const std::vector<MessageItem> sections = InTray();
+    ASSERT_EQ(sections.size(), 3u);
+    DocRMail* reader = Read(sections[1]);
+    ASSERT_TRUE(reader) << test.subject;
+    EXPECT_THAT(reader->GetTitle(), StartsWith("[Reassembled]"));
+    FilePart* part = nullptr;
+    for (const auto& object : reader->text().objects())
+      if (auto* file_part = dynamic_cast<FilePart*>(object.get())) part = file_part;
+    ASSERT_TRUE(part);
+    const PartContext context = PartContext::Of(*reader->view());
+    part->RunCommand(part_command::kRemove, context);
+    part->RunCommand(part_command::kRemoveNow, context);
+    Settle();
+    EXPECT_EQ(Shown(), test.left);
+    for (const MessageItem& section : sections) EXPECT_EQ(Fresh(section).tray(), Tray::kWasteBasket) << test.subject;
+    ASSERT_EQ(InTray().size(), 1u);
+    EXPECT_EQ(InTray()[0].GetSubject(), test.subject);
+    MoveItems(InTray(), {.from = {Tray::kInTray, box().box_id()}, .to = {Tray::kWasteBasket}});
+    EXPECT_THAT(alerts, IsEmpty());
+  }
 }
 
 TEST_F(MailReaderTest, WarnsOfALonePart) {

@@ -96,8 +96,6 @@ class DocRText : public DocOff, public message::MimeDocument, public PartHost, p
   void SaveEnclosed(const EnclosedMessage& enclosed) override;
   void RepostEnclosed(const std::string& message_id, const EnclosedMessage& enclosed, Then then) override;
   void FindOriginal(const std::string& message_id, Then then) override;
-  // The lines of joined sections don't count in any one stored text.
-  bool OffersRemovals() const override { return sections_.empty(); }
   bool AddAttachmentRemoval(const items::RemovedPart& part) override;
   void CancelAttachmentRemoval(std::size_t first_line) override;
   LinkOrigin GetLinkOrigin() const override;

@@ -143,7 +143,7 @@ void DocRText::FindOriginal(const std::string& message_id, Then then) {
 
 bool DocRText::AddAttachmentRemoval(const items::RemovedPart& part) {
   const Hold hold(*this);
-  if (!OffersRemovals() || !CanRemoveAttachments()) return false;
+  if (!CanRemoveAttachments()) return false;
   const auto place = std::ranges::lower_bound(removals_, part.first_line, {}, &items::RemovedPart::first_line);
   if (place == removals_.end() || place->first_line != part.first_line) removals_.insert(place, part);
   return true;

@@ -6,6 +6,7 @@
 
 #include "items/transfer/rewritten_text.h"
 #include "mailapp/windows/news/articles/testing/test_group.h"
+#include "message/mime/testing/recorded_display.h"
 
 namespace mailapp {
 namespace {
@@ -235,6 +236,30 @@ TEST_F(ItemListTest, AnArticleIsStoredAgainWithoutItsAttachment) {
   Reopen();
   for (const auto& [word, is_there] : {std::pair{"Before", true}, {"After", true}, {"begin 644", false}})
     EXPECT_EQ(Item("a").MatchesSearch({items::ItemSearch::In::kText, word})->found, is_there) << word;
+}
+
+TEST_F(ItemListTest, AFileInSeveralPartsIsRemovedFromAllOfThem) {
+  const std::string data = "M" + std::string(60, '!');
+  File({{.id = "p1", .subject = "cat.jpg (1/3)", .body = {"Before", "begin 644 cat.jpg", data, data, data, data, data}},
+        {.id = "p2", .subject = "cat.jpg (2/3)", .body = {"Between", data, data, data, data, data}},
+        {.id = "p3", .subject = "cat.jpg (3/3)", .body = {data, data, data, data, data, "`", "end", "After"}}});
+  std::vector<std::uint32_t> parts{Item("p1").message, Item("p2").message, Item("p3").message};
+  message::RecordedText text;
+  message::RecordedParts files;
+  message::RecordedDocument document(message::ReadPurpose::kReading);
+  static_cast<void>(Item("p2").OpenSectionsInReader(parts, {.text = &text, .parts = &files, .document = &document}));
+  ASSERT_EQ(files.files.size(), 1u);
+  const message::EncodedFileInfo& file = files.files[0];
+  ASSERT_TRUE(Item("p2").StoreReassembled({{.first_line = file.lines.begin,
+                                            .last_line = file.lines.end - 1,
+                                            .summary = "a file",
+                                            .further_lines = file.further_lines}},
+                                          parts));
+  Reopen();
+  for (const auto& [word, is_there] :
+       {std::pair{"Before", true}, {"a file", true}, {"Between", true}, {"After", true}, {"M!!!", false}})
+    EXPECT_EQ(Item("p2").MatchesSearch({items::ItemSearch::In::kText, word})->found, is_there) << word;
+  EXPECT_FALSE(Item("p1").HasText() || Item("p3").HasText());
 }
 
 TEST_F(ItemListTest, ScoresBlockArticlesAndWatchThreads) {
