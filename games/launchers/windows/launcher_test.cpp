@@ -89,6 +89,13 @@ TEST_F(Launcher, LeavesAServerThatStallsAndRefreshesAStartPageThatFailed) {
   EXPECT_TRUE(Eventually([&] { return window.title() == "Home"; }));
 }
 
+TEST_F(Launcher, ShowsItsOwnPagesInTheClientsLanguage) {
+  for (const auto& [language, title] : {std::pair{"NL", "Wereldspellen"}, {"EN", "World games"}}) {
+    ASSERT_TRUE(WriteTessarilRegistry("", "Language", language, REG_SZ));
+    EXPECT_TRUE(LauncherWindow("").AwaitPage(title));
+  }
+}
+
 TEST_F(Launcher, PrintsThePageOnView) {
   LauncherWindow window(Options(""));
   ASSERT_TRUE(window.AwaitPage("Home"));

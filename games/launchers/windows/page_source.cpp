@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "games/client/base/folder.h"
+#include "games/client/base/product_key.h"
 #include "games/launchers/web/address.h"
 
 namespace games {
@@ -33,11 +34,14 @@ std::optional<pages::Page> MakePage(const std::string& address, std::string_view
   return pages::Page(address, "<pre>" + EscapeHtml(bytes) + "</pre>");
 }
 
-LocalPages::LocalPages() : archive_(pages::Archive::Open(ShippedFile("tessaril.ff"))) {}
+LocalPages::LocalPages()
+    : archive_(pages::Archive::Open(ShippedFile("tessaril.ff"))), language_(ReadTessarilRegistry("", "Language")) {}
 
 const std::string* LocalPages::Find(std::string_view address) const {
   if (!archive_ || !core::StartsWithNoCase(address, kLocal)) return nullptr;
-  const pages::Archive::Entry* entry = archive_->Find(WithoutQuery(address).substr(kLocal.size()));
+  const std::string name(WithoutQuery(address).substr(kLocal.size()));
+  const pages::Archive::Entry* entry = archive_->Find(language_ + "/" + name);
+  if (!entry) entry = archive_->Find(name);
   return entry ? &entry->bytes : nullptr;
 }
 
