@@ -6,6 +6,7 @@
 #include "duvariv/dial/connections/testing/fake_dialler.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
+#include "platform/base/resources.h"
 
 namespace duvariv {
 namespace {
@@ -149,7 +150,7 @@ TEST_F(ConnectionTest, GivesUpWithTheLineDown) {
   Connect();
   Finish();
   EXPECT_EQ(session.state(), State::kIdle);
-  EXPECT_TRUE(session.has_given_up());
+  EXPECT_EQ(LoadString(session.failure()), "Too many retries");
   EXPECT_FALSE(dialler.line.is_up);
   EXPECT_EQ(Calls().size(), DialSettings().retries);
 }
@@ -163,6 +164,7 @@ TEST_F(ConnectionTest, RedialsInTheMidstOfTheScript) {
   Finish();
   EXPECT_EQ(session.state(), State::kConnected) << shown;
   EXPECT_EQ(dialler.line.calls, 2);
+  EXPECT_THAT(shown, HasSubstr("login:\n** Redialling"));
 }
 
 TEST_F(ConnectionTest, DialsNothingWhenTheScriptOrTheModemFileIsWrong) {

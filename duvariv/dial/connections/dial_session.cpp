@@ -6,6 +6,7 @@
 #include "core/base/prompts.h"
 #include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/connections/strings.h"
+#include "duvariv/script/strings.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
@@ -118,6 +119,7 @@ void DialSession::Redial() {
 void DialSession::StartScript(unsigned message) {
   state_ = State::kDialling;
   attempt_ = 1;
+  failure_ = 0;
   has_shown_failure_ = false;
   calls_.PrepareCall(request_->connection.tariff);
   if (script_->IsEmpty())
@@ -171,11 +173,18 @@ void DialSession::OnNewAttempt() {
   has_shown_failure_ = false;
 }
 
+void DialSession::OnTooManyRetries() { failure_ = text::kTooManyRetries; }
+
 void DialSession::OnScriptEnded() {
-  if (script_->flags.failed) return StartHangUp();
-  Show(text::kConnectedNow);
-  if (!controller_->OnDuvarived()) return StartHangUp();
-  state_ = State::kConnected;
+  if (!script_->flags.failed) {
+    Show(text::kConnectedNow);
+    if (controller_->OnDuvarived()) {
+      state_ = State::kConnected;
+      return;
+    }
+  }
+  if (!failure_) failure_ = text::kFailedToConnect;
+  StartHangUp();
 }
 
 // ---- Ending
@@ -199,7 +208,7 @@ void DialSession::End() {
   if (script_) script_->Stop();
   if (controller_) controller_->HangUp();
   if (request_) calls_.EndCall();
-  has_given_up_ = false;
+  failure_ = 0;
   Forget();
 }
 

@@ -47,7 +47,7 @@ class DialSession : private ScriptListener {
   bool IsBusy() const { return state_ != State::kIdle && state_ != State::kConnected; }
   bool CanRedial() const { return script_ != nullptr; }
   unsigned attempt() const { return attempt_; }
-  bool has_given_up() const { return has_given_up_; }  // after too many attempts
+  unsigned failure() const { return failure_; }  // the number of a text that says how the last try ended, or 0
   const VidediduvuEntry* connection() const { return request_ ? &request_->connection : nullptr; }
   DialController* controller() const { return controller_.get(); }
 
@@ -56,7 +56,7 @@ class DialSession : private ScriptListener {
   void ShowEcho(std::string_view text) override;
   void OnNoCharge() override { calls_.AbortCall(); }
   void OnNewAttempt() override;
-  void OnTooManyRetries() override { has_given_up_ = true; }
+  void OnTooManyRetries() override;
 
   void Show(unsigned text);
   bool TakeProvider(ScriptUser& user);
@@ -76,8 +76,8 @@ class DialSession : private ScriptListener {
   std::optional<Request> request_;
   std::unique_ptr<DialController> controller_;
   std::unique_ptr<ScriptRuntime> script_;
-  unsigned attempt_ = 0;
-  bool has_shown_failure_ = false, has_given_up_ = false, is_ticking_ = false;
+  unsigned attempt_ = 0, failure_ = 0;
+  bool has_shown_failure_ = false, is_ticking_ = false;
   bool is_mid_line_ = false;  // what was shown last
 };
 

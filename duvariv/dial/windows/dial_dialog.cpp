@@ -5,7 +5,6 @@
 #include "duvariv/dial/windows/connection_commands.h"
 #include "duvariv/dial/windows/script_dialogs.h"
 #include "duvariv/dial/windows/strings.h"
-#include "duvariv/script/strings.h"
 #include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
 
@@ -317,7 +316,7 @@ void DialDialog::ShowStatusLines() {
                                          text::kStatusRedialling, text::kStatusConnecting};
   Retitle(GetDlgItem(kStatusLine), countdown_start_ ? FormatRes(text::kStatusCountdown, std::max(SecondsLeft(), 0))
                                                     : LoadString(kStates[static_cast<int>(session_.state())]));
-  std::string attempt = session_.has_given_up() ? LoadString(text::kTooManyRetries) : "";
+  std::string attempt = session_.failure() ? LoadString(session_.failure()) : "";
   if (session_.state() == State::kDialling && session_.attempt() > 1)
     attempt = FormatRes(text::kAttemptNumber, session_.attempt()) +
               (settings_.retries > 0 ? FormatRes(text::kAttemptOf, settings_.retries) : "");
