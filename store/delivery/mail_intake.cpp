@@ -1,6 +1,5 @@
 #include "store/delivery/mail_intake.h"
 
-#include "core/records/file_transaction.h"
 #include "store/admin/site_settings.h"
 #include "store/delivery/fragment_joiner.h"
 #include "store/news/news_base.h"
@@ -8,11 +7,16 @@
 
 namespace store {
 
-namespace {
+// Each additional file slows a transaction down.
+NewsSpool* MailIntake::SpoolOfMailingLists() const {
+  return installation_.news && installation_.rules->HasMailingLists() ? installation_.news_spool : nullptr;
+}
 
-using Files = std::initializer_list<IndexedFile*>;
-
-}  // namespace
+FileTransaction MailIntake::Begin() {
+  if (NewsSpool* news_spool = SpoolOfMailingLists())
+    return FileTransaction({installation_.mail, installation_.news, installation_.mail_spool, news_spool});
+  return FileTransaction({installation_.mail, installation_.mail_spool});
+}
 
 std::optional<MailIntake::Stored> MailIntake::Receive(MessageHeader& header, const MessageText& text,
                                                       const IncomingEnvelope& envelope) {
@@ -25,18 +29,12 @@ std::optional<MailIntake::Stored> MailIntake::Receive(MessageHeader& header, con
 
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
   MailSpool& mail_spool = *installation_.mail_spool;
-  // Each additional file slows the transaction down.
-  NewsSpool* news_spool =
-      installation_.news && installation_.rules->HasMailingLists() ? installation_.news_spool : nullptr;
+  NewsSpool* news_spool = SpoolOfMailingLists();
   MailSpool::Added mail;
   NewsSpool::Filed article;
   {
-    std::optional<FileTransaction> transaction;
-    if (news_spool)
-      transaction.emplace(Files{installation_.mail, installation_.news, &mail_spool, news_spool});
-    else
-      transaction.emplace(Files{installation_.mail, &mail_spool});
-    if (!*transaction || !decide()) return std::nullopt;
+    FileTransaction transaction = Begin();
+    if (!transaction || !decide()) return std::nullopt;
     const MailFiling& filing = delivery.filing();
     if (!delivery.mailing_lists().empty()) {
       if (!news_spool) return std::nullopt;  // a list that was deleted meanwhile
@@ -46,7 +44,7 @@ std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, con
       article = *filed;
     }
     std::optional<MailSpool::Added> added = mail_spool.AddMessage(filing);
-    if (!added || !transaction->Commit()) return std::nullopt;
+    if (!added || !transaction.Commit()) return std::nullopt;
     mail = *added;
   }
   const std::string domain = installation_.site->values().local_domain;

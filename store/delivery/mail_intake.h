@@ -10,6 +10,7 @@
 #include <functional>
 #include <optional>
 
+#include "core/records/file_transaction.h"
 #include "store/delivery/local_delivery.h"
 
 namespace store {
@@ -33,6 +34,9 @@ class MailIntake {
   [[nodiscard]] std::optional<Stored> Receive(MessageHeader& header, const MessageText& text,
                                               const IncomingEnvelope& envelope = {});
 
+  // A transaction for several calls: what they store is on disk once it has committed, in the time that one takes.
+  [[nodiscard]] FileTransaction Begin();
+
   // For written and imported mail. The files are locked while `decide` calls the delivery. Afterwards fragments are
   // joined, if the message was the last one missing; should that fail, they stay as they are.
   [[nodiscard]] std::optional<Stored> Store(LocalDelivery& delivery, const std::function<bool()>& decide);
@@ -41,6 +45,8 @@ class MailIntake {
   [[nodiscard]] bool JoinFragments(std::uint32_t set);
 
  private:
+  NewsSpool* SpoolOfMailingLists() const;  // null if there are none
+
   const Installation& installation_;
 };
 

@@ -95,6 +95,17 @@ bool MessageTask::IsInMailingLists() {
 }
 
 FilingResult MessageTask::File(const Arrival& arrival) {
+  FilingResult result = Store(arrival);
+  Announce(result);
+  return result;
+}
+
+void MessageTask::Announce(FilingResult& result) const {
+  if (result.stored.message != 0 || result.stored.article != 0)
+    result.place = AnnounceFiled(home_, reporter_, result.stored);
+}
+
+FilingResult MessageTask::Store(const Arrival& arrival) {
   header_.ParseHeaders(lines_);
   const IncomingEnvelope& envelope = arrival.envelope;
   if (std::optional<Kind> objection =
@@ -116,7 +127,7 @@ FilingResult MessageTask::File(const Arrival& arrival) {
 
   std::optional<MailIntake::Stored> stored = MailIntake(home_).Receive(header_, Text(), envelope);
   if (!stored || (stored->message == 0 && stored->article == 0)) return {Kind::kFailed};
-  return {is_duplicate ? Kind::kDuplicate : Kind::kFiled, AnnounceFiled(home_, reporter_, *stored)};
+  return {.kind = is_duplicate ? Kind::kDuplicate : Kind::kFiled, .stored = *stored};
 }
 
 FilingResult MessageTask::Complete(std::uint32_t message) {

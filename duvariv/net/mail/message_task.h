@@ -23,6 +23,7 @@ struct FilingResult {
 
   Kind kind = Kind::kFailed;
   Place place = Place::kMailBox;
+  store::MailIntake::Stored stored = {};
 
   std::string PlaceText() const;
 };
@@ -44,6 +45,9 @@ class MessageTask {
   };
   // A header that can't be parsed is no reason to refuse it.
   FilingResult File(const Arrival& arrival);
+  // The same in two steps, for a caller with a transaction of its own: it commits in between.
+  FilingResult Store(const Arrival& arrival);
+  void Announce(FilingResult& result) const;
   // Takes the place of the beginning that is stored of that message.
   FilingResult Complete(std::uint32_t message);
 

@@ -9,6 +9,7 @@
 #include "duvariv/net/mail/site.h"
 #include "duvariv/net/mail/strings.h"
 #include "duvariv/net/session/strings.h"
+#include "platform/base/clock.h"
 #include "platform/base/resources.h"
 #include "store/mail/mail_base.h"
 #include "store/rules/rule_tables.h"
@@ -22,6 +23,11 @@ namespace {
 constexpr char kProtocol[] = "POP3";
 // One message that the server can't hand out must not keep the others from being fetched.
 constexpr std::uint32_t kMostRefusalsInARow = 20;
+
+// Messages that arrive quickly are filed together, since the disk takes as long for many as for one.
+constexpr std::size_t kMostFiledTogether = 50;
+constexpr std::uint64_t kMostBytesTogether = 1 << 20;
+constexpr DWORD kMillisecondsBetweenFilings = 1000;
 
 std::string FromLine(const std::vector<std::string>& lines) {
   auto found =
@@ -150,14 +156,24 @@ bool POPClient::Collect() {
   if ((is_header_first || home_.rules->HasSizeRule()) && !ListSizes()) return false;
   if (!ListIds()) return false;
 
+  // What has arrived before a failure need not be fetched again.
+  const bool are_handled = HandleAll();
+  return FileArrived() && are_handled && !has_failed_;
+}
+
+bool POPClient::HandleAll() {
+  last_filing_ = GetTickCount();
   auto is_wanted = [](const Message& message) { return message.disposition >= Disposition::kFetch; };
   std::uint32_t to_do = *count_;
   for (const auto& [number, message] : messages_) to_do -= !is_wanted(message);
   for (std::uint32_t done = 0; done < *count_; ++done) {
     if (is_wanted(MessageOf(done + 1))) status_.SetWaiting(to_do--);
     if (!Handle(done + 1)) return false;
+    const bool may_wait = arrived_.size() < kMostFiledTogether && arrived_size_ < kMostBytesTogether &&
+                          GetTickCount() - last_filing_ < kMillisecondsBetweenFilings;
+    if (!may_wait && !FileArrived()) return false;
   }
-  return !has_failed_;
+  return true;
 }
 
 bool POPClient::CountMessages() {
@@ -235,7 +251,10 @@ bool POPClient::Handle(std::uint32_t number) {
   Message& message = MessageOf(number);
   if (message.disposition == Disposition::kHeaderFirst && !CheckHeader(number, message)) return false;
   if (message.disposition == Disposition::kFetch && !Fetch(number, message)) return false;
-  if (message.disposition != Disposition::kDelete) return true;
+  return message.disposition != Disposition::kDelete || Delete(number);
+}
+
+bool POPClient::Delete(std::uint32_t number) {
   if (Expect(Ask(FormatStr("DELE %1!lu!", number)))) {
     ++deleted_;
     return true;
@@ -275,9 +294,43 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   if (message.beginning != 0) return Book(message, task, task.Complete(message.beginning));
 
   const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst && task.size() < message.size;
-  return Book(
-      message, task,
-      task.File({.envelope = {.is_whole = !is_cut}, .announced_size = message.size, .is_mirrored = keeps_mail()}));
+  arrived_size_ += task.size();
+  arrived_.push_back(
+      {number,
+       std::move(task),
+       {.envelope = {.is_whole = !is_cut}, .announced_size = message.size, .is_mirrored = keeps_mail()}});
+  return true;
+}
+
+// The server is asked to delete a message only once it is on disk.
+bool POPClient::FileArrived() {
+  const std::vector<FilingResult> results = StoreTogether();
+  std::vector<Arrival> arrived = std::exchange(arrived_, {});
+  arrived_size_ = 0;
+  for (std::size_t i = 0; i < arrived.size(); ++i) {
+    auto& [number, task, details] = arrived[i];
+    FilingResult result = results.empty() ? task.Store(details) : results[i];
+    task.Announce(result);
+    Message& message = MessageOf(number);
+    if (!Book(message, task, result)) return false;
+    if (message.disposition == Disposition::kDelete && !dialogue_->IsBroken()) Delete(number);
+  }
+  last_filing_ = GetTickCount();
+  return !dialogue_->IsBroken();
+}
+
+// Returns nothing if each has to be stored by itself, so that one which fails doesn't take the others along.
+std::vector<FilingResult> POPClient::StoreTogether() {
+  std::vector<FilingResult> results;
+  if (arrived_.size() < 2) return results;
+  FileTransaction transaction = MailIntake(home_).Begin();
+  if (!transaction) return results;
+  for (Arrival& arrival : arrived_) {
+    results.push_back(arrival.task.Store(arrival.details));
+    if (results.back().kind == FilingResult::Kind::kFailed) return {};
+  }
+  if (!transaction.Commit()) results.clear();
+  return results;
 }
 
 bool POPClient::Book(Message& message, const MessageTask& task, const FilingResult& result) {

@@ -30,11 +30,17 @@ class POPClient : public Conversation {
     std::uint64_t size = 0;
     std::uint32_t beginning = 0;  // the stored message whose rest is wanted
   };
+  struct Arrival {
+    std::uint32_t number;
+    MessageTask task;
+    MessageTask::Arrival details;
+  };
   enum class Reply { kPositive, kNegative, kNone };
 
   bool Connect();
   bool SignOn();
   bool Collect();
+  bool HandleAll();
   bool CountMessages();
   bool ListSizes();
   bool ListIds();
@@ -47,6 +53,9 @@ class POPClient : public Conversation {
   bool CheckHeader(std::uint32_t number, Message& message);
   bool Fetch(std::uint32_t number, Message& message);
   bool Receive(Message& message, MessageTask& task);
+  bool FileArrived();
+  std::vector<FilingResult> StoreTogether();
+  bool Delete(std::uint32_t number);
   bool Book(Message& message, const MessageTask& task, const FilingResult& result);
   bool Quit();
   void LogSummary();
@@ -72,6 +81,9 @@ class POPClient : public Conversation {
   std::optional<std::uint32_t> count_;
   std::unordered_map<std::uint32_t, Message> messages_;  // by number; a server's count is no reason to take memory
   std::unordered_set<std::string> filed_keys_;           // in this conversation
+  std::vector<Arrival> arrived_;                         // not filed yet
+  std::uint64_t arrived_size_ = 0;
+  DWORD last_filing_ = 0;  // a tick count
   std::uint32_t accepted_ = 0, rejected_ = 0, deleted_ = 0, refusals_in_a_row_ = 0;
   bool has_failed_ = false;
 };

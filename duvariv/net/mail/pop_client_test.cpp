@@ -4,7 +4,9 @@
 #include <set>
 
 #include "core/base/text.h"
+#include "core/file/path_names.h"
 #include "core/kit/message_id.h"
+#include "core/records/journal.h"
 #include "duvariv/net/testing/site_fixture.h"
 
 namespace duvariv {
@@ -40,7 +42,10 @@ class PopClientTest : public SiteFixture {
       const std::string& text = letters.at(number - 1).text;
       return listing + text.substr(0, text.find("\r\n\r\n") + 4) + ".\r\n";
     }
-    if (line.starts_with("DELE")) deleted.insert(number - 1);
+    if (line.starts_with("DELE")) {
+      deleted.insert(number - 1);
+      if (on_deletion) on_deletion();
+    }
     if (line == "QUIT")
       for (auto i = deleted.rbegin(); i != deleted.rend(); ++i) letters.erase(letters.begin() + std::ptrdiff_t(*i));
     return listing;
@@ -58,6 +63,7 @@ class PopClientTest : public SiteFixture {
 
   MailboxAccount account{.host = "pop.example.com:1110", .user = "ann", .password = "secret"};
   std::vector<Letter> letters;
+  std::function<void()> on_deletion;
   std::map<std::string, std::string> odd_replies;  // by command, or by its first four letters
 };
 
@@ -71,6 +77,18 @@ TEST_F(PopClientTest, FilesWhatIsHardlyAMessage) {
   EXPECT_THAT(InTrayTexts(),
               ElementsAre(EndsWith("no header at all\n"), StartsWith("Received: from pop.example.com-1110"),
                           EndsWith("bare\n\nfeeds\n.\nand more\n"), EndsWith("x\n.\nrest\n")));
+  EXPECT_THAT(letters, IsEmpty());
+}
+
+TEST_F(PopClientTest, EachMessageIsStoredBeforeItIsDeletedOnTheServer) {
+  for (int i = 0; i < 120; ++i) letters.push_back({std::to_string(i), Plain(std::to_string(i))});
+  std::size_t deletions = 0;
+  on_deletion = [&] {
+    EXPECT_GE(InTray().size(), ++deletions);
+    EXPECT_FALSE(core::PathExists(core::UndoJournal::PathFor(mail().GetFilePath())));
+  };
+  Collect();
+  EXPECT_EQ(deletions, 120u);
   EXPECT_THAT(letters, IsEmpty());
 }
 
