@@ -232,7 +232,7 @@ class Salvage {
 
   // A copy that the old base doesn't have was deleted, if the base has others of this message.
   void BringUpToDate(Copies& copies) {
-    if (!result_.has_old_base) return;
+    if (!result_.has_old_base) return TakeAsDelivered(copies);
     constexpr std::size_t kUnchanged = 28;  // from the message's number to its dates
     Copies current;
     for (const std::string& copy : copies) {
@@ -244,7 +244,18 @@ class Salvage {
           record.bytes.compare(0, kUnchanged, copy, 0, kUnchanged) == 0)
         current.push_back(std::move(record.bytes));
     }
-    if (!current.empty()) copies = std::move(current);
+    if (current.empty()) return TakeAsDelivered(copies);
+    copies = std::move(current);
+  }
+
+  // What was written for somebody in this household was stored before it was delivered.
+  static void TakeAsDelivered(Copies& copies) {
+    for (std::string& copy : copies) {
+      ItemRecord item(copy);
+      if (!item.Is(ItemRecord::kAwaitsDelivery)) continue;
+      item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
+      if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
+    }
   }
 
   TextPair ReadAddress(std::uint32_t id) {

@@ -198,6 +198,41 @@ TEST_F(MailSalvage, WithoutTheBase) {
   EXPECT_EQ(after[1], "plan 1 by Cleo in mailbox 205+");
 }
 
+TEST_F(MailSalvage, WithoutTheBaseMailFromTheHouseholdIsInTheInTrayToo) {
+  ScriptedPrompts prompts;
+  {
+    UserFiles files;
+    Open(files);
+    const Installation& home = files.installation();
+    const Texts lines{"From: ann@example.com", "To: ann@" + home.site->values().local_domain, "Subject: to myself"};
+    MessageHeader header;
+    header.ParseHeaders(lines);
+    TextBlocks body;
+    LocalDelivery delivery(home, header, lines);
+    delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
+    const auto stored = MailIntake(home).Store(delivery, [&] { return delivery.FileWritten({.seat = 1}); });
+    ASSERT_TRUE(stored);
+    for (const std::uint16_t copy : {1, 2})
+      ASSERT_EQ(home.mail->MoveItem(stored->message, copy, {ItemState::kFiled, ItemState::kOutTray, 1}),
+                MailBase::MoveResult::kMoved);
+    ASSERT_TRUE(home.mail->ProcessOutTray(true, [](std::uint32_t) {}));
+  }
+  ASSERT_TRUE(DeleteFile(paths.MailBase()));
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  Open(files);
+  const Installation& home = files.installation();
+  Texts subjects;
+  const std::vector<MailBase::UserMessage> in_tray = home.mail->WalkUserMessages(1).value();
+  for (const MailBase::UserMessage& item : in_tray) {
+    StoredRecord record;
+    ASSERT_EQ(home.mail->FindItem(item.message, item.recipient, record), Found::kFound);
+    ASSERT_TRUE(home.mail->GetSubject(ItemRecord(record.bytes).subject(), subjects.emplace_back()));
+  }
+  EXPECT_EQ(std::ranges::count(subjects, "to myself"), 1);
+  EXPECT_EQ(CheckStore(home), Texts());
+}
+
 TEST_F(MailSalvage, TheCheckListsDamageWithoutAnAlertForEachRead) {
   ScriptedPrompts prompts;
   const std::uint32_t first_text = ScanMailSpool(paths.MailSpool())->front().record();
