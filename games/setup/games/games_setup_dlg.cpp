@@ -16,9 +16,13 @@ constexpr UINT kRegisterRequest = kFirstRequestMessage;
 
 }  // namespace
 
+// On this system the launchers also go by their names without ".exe".
 PathKind KindOfPath(std::string_view path) {
-  if (CompareNoCase(path, "quordp.exe") == 0) return PathKind::kDirectPlay;
-  return CompareNoCase(path, "quorwgl.exe") == 0 ? PathKind::kWorld : PathKind::kOwn;
+  constexpr std::string_view kProgramEnding = ".exe";
+  const std::size_t stem = path.size() - std::min(path.size(), kProgramEnding.size());
+  if (CompareNoCase(path.substr(stem), kProgramEnding) == 0) path.remove_suffix(kProgramEnding.size());
+  if (CompareNoCase(path, "quordp") == 0) return PathKind::kDirectPlay;
+  return CompareNoCase(path, "quorwgl") == 0 ? PathKind::kWorld : PathKind::kOwn;
 }
 
 const MessageMap& CGamesSetupDlg::Messages() {
