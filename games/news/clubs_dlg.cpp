@@ -24,7 +24,7 @@ skin::Form CClubsDlg::Layout() {
   using namespace skin;
   list_.SetHeadings({{LoadText(text::kClubColumn)}, {LoadText(text::kClubOwnerColumn)}});
   return LobbyPanel(Row({Title(text::kClubsTitle), Put(refresh_, kRefreshButton).Tip(text::kRefreshClubs)}),
-                    {name_, Field(text::kClubOwnerColumn, owner_name_), Put(description_).GrowDown()},
+                    {name_, Field(text::kClubOwner, owner_name_), Put(description_).GrowDown()},
                     {Put(list_, kClubList).Focused()}, {Button(kCloseButton, text::kClose).Default()});
 }
 
