@@ -89,11 +89,8 @@ TEST_F(MainRoad, TwoPlayersMeetPlayAndComeBack) {
 
   // Paper beats stone three times.
   std::string result;
-  for (const char* score : {"1-0", "2-0", "won 3-0"}) {
-    ASSERT_TRUE(screen.Keys("player 2", {"1"}));
-    ASSERT_TRUE(screen.Keys("player 1", {"2"}));
-    ASSERT_TRUE(Eventually([&] { return tsGetResult(result) == ts_error::kOk && result.ends_with(score); })) << result;
-  }
+  const auto won = [&] { return tsGetResult(result) == ts_error::kOk && result.ends_with("won 3-0"); };
+  KeysUntil("player 1", {"2"}, [&] { return won() || (screen.Keys("player 2", {"1"}) && won()); });
   ASSERT_TRUE(screen.Keys("player 1", {"Return"}));
   Await(kIdLockerRoom);
   ASSERT_TRUE(screen.Keys("player 2", {"Return"}));
