@@ -155,7 +155,7 @@ bool QtDisplay::IsBeingPlaced(HWND window) {
 
 void QtDisplay::Show(HWND window, int command) {
   With(window, [=, this](TopWindow& top) {
-    top.ShowAs(command);
+    top.ShowAs(command, IsUserElsewhere());
     const auto* owner = dynamic_cast<TopWindow*>(top.transientParent());
     if (command != SW_HIDE && !top.IsMenu() && owner && GetParent(window) == owner->Handle() &&
         !IsWindowEnabled(owner->Handle()))
@@ -199,8 +199,16 @@ void QtDisplay::SetShape(HWND window, std::optional<Region> shape) {
 
 void QtDisplay::Raise(HWND window, bool activate) {
   With(window, [=, this](TopWindow& top) {
-    if (IsDesktop()) top.raise();
+    if (IsDesktop() && !(activate && IsUserElsewhere())) top.raise();
     if (activate) Activate(top);
+  });
+}
+
+void QtDisplay::TakeKeyboard(HWND window) {
+  With(window, [this](TopWindow& top) {
+    if (IsDesktop()) top.raise();
+    UserIsHere();
+    RequestKeyboard(top);
   });
 }
 
@@ -294,8 +302,18 @@ void QtDisplay::ClipboardChanged() {
   input::ClipboardTaken(data && data->hasText());
 }
 
+// The user went to another program, whose keys must not end up in a message that this one shows meanwhile. When the
+// last window in use has closed, the desktop may have passed the keyboard on, but the user hasn't left.
+bool QtDisplay::IsUserElsewhere() const { return last_in_use_ && last_in_use_->isVisible() && IsOtherProgramActive(); }
+
 void QtDisplay::Activate(TopWindow& top) {
   if (top.IsMenu()) return;
+  if (!IsUserElsewhere()) return RequestKeyboard(top);
+  top.alert(0);
+  input::Activated(top.Handle(), false);
+}
+
+void QtDisplay::RequestKeyboard(TopWindow& top) {
   asked_ = top.Handle();
   since_asked_.start();
   top.requestActivate();
@@ -308,6 +326,7 @@ void QtDisplay::FocusMoved() {
   QWindow* focus = QGuiApplication::focusWindow();
   // Qt loses track of the focus when a window goes before the desktop has finished showing it.
   if (!focus || !focus->isVisible()) focus = WindowWithKeyboard();
+  if (focus) last_in_use_ = focus;
   auto* top = dynamic_cast<TopWindow*>(focus);
   const HWND now = top ? top->Handle() : 0;
   if (asked_ && since_asked_.elapsed() < kActivationTime) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QElapsedTimer>
+#include <QPointer>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -23,6 +24,7 @@ class QtDisplay : public DisplayDriver {
   void SetTitle(HWND window, const std::string& title) override;
   void SetIcon(HWND window, HICON icon) override;
   void Raise(HWND window, bool activate) override;
+  void TakeKeyboard(HWND window) override;
   void RaiseSystemDialog(HWND owner) override;
   void Enabled(HWND window) override;
   void SetShape(HWND window, std::optional<Region> shape) override;
@@ -43,10 +45,13 @@ class QtDisplay : public DisplayDriver {
   QWindow* SystemDialogOver(const QWindow& owner) const;
   bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
+  void UserIsHere() { last_in_use_ = nullptr; }  // even if the keyboard isn't yet
 
  private:
   void With(HWND window, std::function<void(TopWindow&)> task);
+  bool IsUserElsewhere() const;
   void Activate(TopWindow& window);
+  void RequestKeyboard(TopWindow& window);
   void FocusMoved();
   void ClipboardChanged();
 
@@ -55,6 +60,7 @@ class QtDisplay : public DisplayDriver {
   QCursor cursor_;
   HWND asked_ = 0, reported_ = 0;  // the window asked to be active, and the one last reported as active
   QElapsedTimer since_asked_;
+  QPointer<QWindow> last_in_use_;  // had the keyboard
   bool offering_ = false;
 
   std::mutex mutex_;

@@ -78,8 +78,9 @@ void TopWindow::PlaceAt(const RECT& place) {
   setGeometry(r);
 }
 
-void TopWindow::ShowAs(int command) {
-  const bool quietly = command == SW_SHOWNA || command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE;
+void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
+  const bool quietly =
+      keep_keyboard_away || command == SW_SHOWNA || command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE;
   setProperty("_q_showWithoutActivating", quietly || menu_);
   switch (command) {
     case SW_HIDE:
@@ -168,6 +169,7 @@ POINT TopWindow::Inside(QPointF screen) const {
 }
 
 void TopWindow::mousePressEvent(QMouseEvent* e) {
+  QtDisplay::Get()->UserIsHere();  // The press may come before the keyboard does.
   const UINT message = e->button() == Qt::LeftButton    ? WM_LBUTTONDOWN
                        : e->button() == Qt::RightButton ? WM_RBUTTONDOWN
                                                         : WM_NULL;

@@ -18,7 +18,7 @@ class TopWindow : public QWindow {
   HWND Handle() const { return handle_; }
   Surface& GetSurface() const { return *surface_; }
   void PlaceAt(const RECT& place);
-  void ShowAs(int command);  // SW_...
+  void ShowAs(int command, bool keep_keyboard_away);  // SW_...
   void ShowDirty();
   void Grab(bool on);
   bool IsMenu() const { return menu_; }  // never has the focus

@@ -2,10 +2,14 @@
 
 #include <QGuiApplication>
 #include <QWindow>
+#include <algorithm>
 // Qt's headers must come first.
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 
 namespace {
+
+constexpr int kLongValues = 32;  // a property's or message's format
 
 Display* ServerOfQt() {
   const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
@@ -30,9 +34,24 @@ QWindow* WindowWithKeyboard() {
   return nullptr;
 }
 
+bool IsOtherProgramActive() {
+  Display* const server = ServerOfQt();
+  if (!server) return false;
+  Atom type = None;
+  int format = 0;
+  unsigned long count = 0, left = 0;
+  unsigned char* value = nullptr;
+  XGetWindowProperty(server, DefaultRootWindow(server), XInternAtom(server, "_NET_ACTIVE_WINDOW", False), 0, 1, False,
+                     XA_WINDOW, &type, &format, &count, &left, &value);
+  const std::unique_ptr<unsigned char, int (*)(void*)> owned(value, XFree);
+  const Window active = count == 1 && format == kLongValues ? *reinterpret_cast<const Window*>(value) : None;
+  return active != None && std::ranges::none_of(QGuiApplication::topLevelWindows(), [&](QWindow* window) {
+           return window->isVisible() && window->winId() == active;
+         });
+}
+
 // Qt's own modality would also block the owner's other windows, such as an alert of another thread.
 void SetModalHint(QWindow& window, bool is_modal) {
-  constexpr int kLongValues = 32;
   Display* const server = ServerOfQt();
   if (!server) return;
   XEvent event{};

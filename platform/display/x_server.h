@@ -12,5 +12,8 @@ std::shared_ptr<void> ConnectToXServer();
 // Null if the keyboard is with none of this program's windows, or the desktop is not X.
 QWindow* WindowWithKeyboard();
 
+// False also if no program is active, or the desktop is not X.
+bool IsOtherProgramActive();
+
 // Tells the desktop whether a window that is showing keeps its owner from taking input.
 void SetModalHint(QWindow& window, bool is_modal);

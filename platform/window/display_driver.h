@@ -21,9 +21,10 @@ class DisplayDriver {
   virtual void Show(HWND window, int command) = 0;  // SW_...
   virtual void SetTitle(HWND window, const std::string& title) = 0;
   virtual void SetIcon(HWND window, HICON icon) = 0;
-  virtual void Raise(HWND window, bool activate) = 0;
-  virtual void RaiseSystemDialog(HWND owner) = 0;  // the one that is open over this window, if any
-  virtual void Enabled(HWND window) = 0;           // Its dialogs are no longer modal.
+  virtual void Raise(HWND window, bool activate) = 0;  // The keyboard stays with another program that the user is in.
+  virtual void TakeKeyboard(HWND) {}                   // also from another program
+  virtual void RaiseSystemDialog(HWND owner) = 0;      // the one that is open over this window, if any
+  virtual void Enabled(HWND window) = 0;               // Its dialogs are no longer modal.
   virtual void SetTopmost(HWND window, bool on) = 0;
   virtual void SetShape(HWND, std::optional<Region>) {}
   virtual void Grab(HWND window, bool on) = 0;  // mouse input anywhere goes to the window

@@ -215,7 +215,7 @@ HWND GetDesktopWindow();
 
 HWND GetActiveWindow();
 HWND SetActiveWindow(HWND window);
-bool SetForegroundWindow(HWND window);
+bool SetForegroundWindow(HWND window);  // also while the user is in another program
 bool BringWindowToTop(HWND window);
 HWND GetLastActivePopup(HWND window);
 HWND GetFocus();

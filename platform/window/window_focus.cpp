@@ -80,7 +80,12 @@ void GiveUp(HWND window) {
 }
 
 HWND GetActiveWindow() { return Mine().active; }
-bool SetForegroundWindow(HWND window) { return SetActiveWindow(window) || GetActiveWindow() == window; }
+
+bool SetForegroundWindow(HWND window) {
+  if (!IsOwnThread(window) || !IsWindowEnabled(window)) return false;
+  Display().TakeKeyboard(window);
+  return SetActiveWindow(window) || GetActiveWindow() == window;
+}
 
 HWND SetActiveWindow(HWND window) {
   HWND before = Mine().active;

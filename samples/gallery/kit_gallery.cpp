@@ -83,6 +83,7 @@ const std::vector<Menu> kMenus{
       {"alert-long", "A &long one", 0, ShowLongAlert},
       {"alert-choice", "Buttons of its &own", 0, ShowAlertChoice},
       {"alert-two", "&Two at once, from two threads", 0, ShowTwoAlerts},
+      {"alert-late", "One while you are &elsewhere", 0, ShowLateAlert},
       {"fault", "After a &fault", 0, ShowFault},
       kLine,
       {"busy", "&Busy", 0, ShowBusy},

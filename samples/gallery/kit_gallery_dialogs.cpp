@@ -407,6 +407,13 @@ void ShowTwoAlerts(HWND frame) {
   const std::jthread other([] { AlertWarn(0, "Connection", "The server news.example.net doesn't answer."); });
   AlertAsk(frame, "Out tray", "Two letters couldn't be sent. Do you want to try again?");
 }
+void ShowLateAlert(HWND frame) {
+  constexpr unsigned kTimer = 1, kInterval = 100;
+  SetTimer(frame, kTimer, kInterval);
+  for (MSG message; GetActiveWindow() && GetMessage(&message);) DispatchMessage(message);
+  KillTimer(frame, kTimer);
+  AlertWarn(frame, "Connection", "The server news.example.net doesn't answer.");
+}
 void ShowFault(HWND) {
   AskForFaultComments("protection fault at 0004:0012AB34 of larkmoor", "/home/ann/larkmoor/fault.txt");
 }

@@ -23,6 +23,7 @@ void ShowAlert(HWND frame);
 void ShowLongAlert(HWND frame);
 void ShowAlertChoice(HWND frame);
 void ShowTwoAlerts(HWND frame);
+void ShowLateAlert(HWND frame);  // once the user is in another program
 void ShowFault(HWND frame);
 void ShowBusy(HWND frame);
 void ShowProgress(HWND frame);
