@@ -162,13 +162,24 @@ void TextModel::InsertUnchecked(std::string_view characters) {
   resumed_language_ = language;
 }
 
+namespace {
+
+// Many mailers write UTF-8 into their headers as it is.
+void InsertHeaderLine(TextModel& text, std::string_view line) {
+  const bool is_utf8 = message::ConvertRawUtf8(line) != line;
+  text.InsertConverted(line, is_utf8 ? CharsetConverter::kUtf8 : CharsetConverter::kUnlabelled);
+  text.InsertCode(RecordType::kLineEnd);
+}
+
+}  // namespace
+
 std::size_t TextModel::InsertLines(std::span<const std::string> lines, TextOffset offset, bool as_header) {
   const UndoLog::Group group(undo_log_);
   Seek(offset);
   const TextOffset start = cursor_;
   const BlockKind kind = kind_;
   if (as_header) kind_ = BlockKind::kHeaderLines;
-  for (const std::string& line : lines) InsertLine(message::ConvertRawUtf8(line));
+  for (const std::string& line : lines) InsertHeaderLine(*this, line);
   InsertCode(settings_.writer_text ? RecordType::kLineEnd : RecordType::kListEnd);
   kind_ = kind;
   return cursor_ - start;
@@ -212,7 +223,7 @@ void TextModel::AddHeaderLines(std::span<const std::string> lines, bool with_end
     InsertLines(lines, cursor_, true);
     return;
   }
-  for (const std::string& line : lines) InsertLine(message::ConvertRawUtf8(line));
+  for (const std::string& line : lines) InsertHeaderLine(*this, line);
 }
 
 void TextModel::BeginFilling(const Filling& filling) {

@@ -62,9 +62,10 @@ TEST(TextModel, AReadersTextHasLinksAndHidesWhatFollowsAFormFeed) {
 TEST(TextModel, TakesOutExactlyTheHeaderLinesThatItPutIn) {
   TextModel text;
   InsertSample(text, "{4}Enclosed: yes\n|{1}body\n");
-  const std::string lines[] = {"From: ann", "To: bob"};
-  EXPECT_EQ(text.InsertLines(lines, 0, true), 19u);
-  EXPECT_EQ(text.DeleteFrom(0), 19u);
+  const std::string lines[] = {"From: Łé", "To: bob"};  // in UTF-8, with a character that the screen lacks
+  EXPECT_EQ(text.InsertLines(lines, 0, true), 18u);
+  EXPECT_NE(AsSample(text).find("From: \x7F\xE9\nTo: bob"), std::string::npos);
+  EXPECT_EQ(text.DeleteFrom(0), 18u);
   EXPECT_EQ(AsSample(text), "{4}Enclosed: yes\n|{1}body\n");
 }
 
