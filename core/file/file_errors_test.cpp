@@ -18,6 +18,10 @@ TEST(FileErrors, HaveATextAndAHelpPage) {
   for (const auto& [error, text, help] : {
            std::tuple{DWORD{ERROR_FILE_NOT_FOUND}, "The file was not found.", 258u},
            std::tuple{DWORD{kShortWrite}, "The disk is full.", 368u},
+           std::tuple{DWORD{kFileTooLong},
+                      "The file has reached its limit of 4 GB. Deleting messages and emptying the waste basket makes "
+                      "room in it.",
+                      512u + (DWORD{kFileTooLong} & 0xFFF) - 256},
            std::tuple{DWORD{254}, "System error 254", 510u},
            std::tuple{DWORD{ERROR_DIRECTORY}, "System error 267", 768u},
            std::tuple{DWORD{kPastEnd}, "Software error 259", 515u},

@@ -208,6 +208,21 @@ TEST_F(AdminFileTest, TheOtherProgramSeesChanges) {
   EXPECT_EQ(tables.FindUser(2).value().display_name, "Ann Example");
 }
 
+TEST_F(AdminFileTest, AChangedSettingLeavesAllOthersAsTheyAre) {
+  ASSERT_TRUE(
+      file.WriteSettings("[MAILDOMAIN]\rAccept=a.example\rAccept=b.example\r[GROUPS picked]\rGroup=comp.misc\r"));
+  ASSERT_EQ(file.Refresh(tables, settings), Refreshed::kReloaded);
+  const auto set_password = [](ProfileStore& profile) { profile.SetString("MAILSERVER", "1", "Password", "secret"); };
+  ASSERT_TRUE(file.ChangeSettings(settings, set_password));
+  AdminFile other;
+  SiteSettings read;
+  ASSERT_EQ(other.Open(path, 0, SignOn{"larkmoor", ""}), 1);
+  ASSERT_EQ(other.Refresh(tables, read), Refreshed::kReloaded);
+  EXPECT_EQ(read.profile().GetValues("MAILDOMAIN", "", "Accept").size(), 2u);
+  EXPECT_EQ(read.profile().GetString("GROUPS", "picked", "Group"), "comp.misc");
+  EXPECT_EQ(read.profile().GetString("MAILSERVER", "1", "Password"), "secret");
+}
+
 TEST_F(AdminFileTest, KeepsACopyOfEachChange) {
   AddUser(2, "ann");
   ASSERT_TRUE(file.WriteUser(Read(2), "secret"));
