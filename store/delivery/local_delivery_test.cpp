@@ -95,7 +95,8 @@ TEST_F(LocalDeliveryTest, OnlyOwnReportsThatComeBackGoToTheWasteBasket) {
   for (auto [lines, copy] : {
            std::pair{Texts{failure, travelled, own_id(), "To: eve@example.net"}, "waste 1"},
            {Texts{failure, travelled, on_own_mail, "To: ann@example.com"}, "in 1 box1"},  // the provider's
-           {Texts{failure, own_id(), on_own_mail, "To: ann@example.com"}, "in 1 box1"},   // our own
+           {Texts{failure, travelled, on_own_mail, "To: ann@provider.example"}, "in 1 box1"},
+           {Texts{failure, own_id(), on_own_mail, "To: ann@example.com"}, "in 1 box1"},  // our own
            {Texts{failure, own_id(), on_own_mail, "To: ann@elsewhere.example"}, "in 1 box1"},
            {Texts{receipt, travelled, own_id(), "To: eve@example.net"}, "in 1 box1"},
        }) {
