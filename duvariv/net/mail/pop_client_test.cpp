@@ -1,6 +1,10 @@
 #include "duvariv/net/mail/pop_client.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <map>
+#include <random>
 #include <set>
 
 #include "core/base/text.h"
@@ -90,6 +94,34 @@ TEST_F(PopClientTest, EachMessageIsStoredBeforeItIsDeletedOnTheServer) {
   Collect();
   EXPECT_EQ(deletions, 120u);
   EXPECT_THAT(letters, IsEmpty());
+}
+
+TEST_F(PopClientTest, WhatTheDiskHasNoRoomForStaysOnTheServer) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 120; ++i) {
+    std::string text = Plain(std::to_string(i));
+    for (int word = 0; word < 200; ++word) text += std::to_string(random()) + "\r\n";
+    letters.push_back({std::to_string(i), text});
+  }
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit usual{};
+  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
+  rlimit tight = usual;
+  tight.rlim_cur = 130'000;
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &tight), 0);
+  Collect();
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &usual), 0);
+  EXPECT_FALSE(prompts.shown.empty());
+  prompts.shown.clear();
+  const std::size_t filed = InTray().size();
+  EXPECT_GT(filed, 50u);
+  EXPECT_LT(filed, 120u);
+  EXPECT_THAT(letters, SizeIs(120 - filed));
+  EXPECT_THAT(Failure(Service::kMailIn), Not(IsEmpty()));
+  Collect();
+  EXPECT_THAT(InTray(), SizeIs(120));
+  EXPECT_THAT(letters, IsEmpty());
+  EXPECT_THAT(Check(), IsEmpty());
 }
 
 TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
