@@ -178,14 +178,22 @@ class Disabled {
   HWND owner_;
 };
 
+// The key that opened the dialog may have left its character for the window behind, which must not be typed into now.
+bool IsTypedBehindDialog(const MSG& message) {
+  return (message.message == WM_CHAR || message.message == WM_SYSCHAR) &&
+         !IsWindowEnabled(GetTopLevelWindow(message.hwnd));
+}
+
 std::intptr_t RunUntilEnd(HWND dialog, Disabled& owner, const std::function<bool(const MSG&)>& translate = nullptr) {
   auto state = StateOfDialog(dialog);
   if (!state) return -1;
   if (!state->ended) {
     ShowWindow(dialog, SW_SHOW);
-    PumpMessagesUntil(
-        [&] { return state->ended || !IsWindow(dialog); },
-        [&](const MSG& message) { return translate ? translate(message) : IsDialogMessage(dialog, message); });
+    PumpMessagesUntil([&] { return state->ended || !IsWindow(dialog); },
+                      [&](const MSG& message) {
+                        return IsTypedBehindDialog(message) ||
+                               (translate ? translate(message) : IsDialogMessage(dialog, message));
+                      });
   }
   owner.Enable();
   DestroyWindow(dialog);

@@ -79,6 +79,15 @@ TEST_F(DialogTest, RunsUntilItsEndAndGivesTheFocusBack) {
   EXPECT_EQ(GetActiveWindow(), owner_);
 }
 
+TEST_F(DialogTest, KeepsWhatWasTypedBeforeItFromItsOwner) {
+  HWND edit =
+      CreateWindowEx({.class_name = "Edit", .style = WS_CHILD | WS_VISIBLE, .cx = 50, .cy = 20, .parent = owner_});
+  PostMessage(edit, WM_CHAR, 'x');
+  WhenIdle([] { inject::PressKey(VK_RETURN); });
+  EXPECT_EQ(Run(), IDOK);
+  EXPECT_EQ(GetWindowText(edit), "");
+}
+
 TEST_F(DialogTest, FollowsItsKeys) {
   struct Press {
     int key;
