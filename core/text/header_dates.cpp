@@ -101,7 +101,9 @@ HeaderDate ParseDateValue(HeaderTokenizer& tokens, std::string_view value) {
     fields.month = ParseMonth(tokens);
     fields.day = TakeNumber(tokens);
     ParseClock(tokens, fields);
+    if (tokens.Is(Tokens::kKeyword)) zone = ParseZone(tokens);
     fields.year = ParseYear(tokens);
+    if (!zone) zone = ParseZone(tokens);
   } else {
     fields.day = TakeNumber(tokens);
     fields.month = ParseMonth(tokens);

@@ -38,6 +38,8 @@ TEST(HeaderDates, FillsInAndRefuses) {
   HeaderDate date = ParseDateValue(tokens, "Tue Dec 15 13:45:10 1998");
   EXPECT_EQ(date.time, TimeValue::FromFields(1998, 12, 15, 13, 45, 10) - LocalZoneOffset());
   EXPECT_EQ(tokens.errors(), 1);
+  for (const char* text : {"Tue Dec 15 13:45:10 MET 1998", "Tue Dec 15 13:45:10 1998 +0100"})
+    EXPECT_EQ(ParseDateText(text), TimeValue::FromFields(1998, 12, 15, 12, 45, 10)) << text;
 }
 
 TEST(HeaderDates, Zones) {
