@@ -69,7 +69,9 @@ int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
       if (ToLower(name[i]) != known[i] && !(name[i] == '_' && known[i] == '-')) return false;
     return true;
   };
-  if (is("us-ascii")) return kUsAscii;
+  if (is("us-ascii") || is("ascii") || is("ansi-x3.4-1968")) return kUsAscii;  // cron writes the last one
+  if (is("latin1")) return kLatin1;
+  if (is("utf8")) return kUtf8;
 
   const SetName first = SplitCharsetName(name);
   const SetName second = SplitCharsetName(first.rest);
