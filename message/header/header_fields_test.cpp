@@ -137,7 +137,7 @@ TEST(PrepareForSending, HidesBlindRecipients) {
               ElementsAre("To: a", "From: e"));
   EXPECT_THAT(Prepared({"Bcc: b", "From: e"}), ElementsAre("Bcc:", "From: e"));
   EXPECT_THAT(Prepared({"Resent-From: a", "resent-bcc: b", "To: c", "Bcc: d"}),
-              ElementsAre("Resent-From: a", "Resent-Bcc:", "To: c", "Bcc: d"));
+              ElementsAre("Resent-From: a", "Resent-Bcc:", "To: c"));
   EXPECT_THAT(Prepared({"Subject: s", "From: e"}), ElementsAre("Subject: s", "Bcc:", "From: e"));
   EXPECT_THAT(Prepared({"From: e"}, true), ElementsAre("From: e"));
 }

@@ -55,6 +55,8 @@ void PrepareForSending(std::vector<std::string>& lines, bool is_article) {
     const std::string_view name = header.name();
     if (EqualsNoCase(name, prefix + "Bcc")) {
       if (replace_blind) kept.push_back(prefix + "Bcc:");
+    } else if (EqualsNoCase(name, "Bcc")) {
+      // Whoever gets the message sent on needn't know them either.
     } else if (!name.empty() && !EqualsNoCase(name, "Return-Path")) {
       if (insert_blind && EqualsNoCase(name, prefix + "From")) {
         kept.push_back(prefix + "Bcc:");
