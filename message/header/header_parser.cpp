@@ -31,6 +31,16 @@ std::size_t ReplyPrefixLength(std::string_view subject) {
   return at < subject.size() && subject[at] == ':' ? at + 1 : 0;
 }
 
+// Returns whether there were any.
+bool SkipReplyPrefixes(std::string_view& subject) {
+  bool skipped = false;
+  while (const std::size_t prefix = ReplyPrefixLength(subject)) {
+    subject = Trim(subject.substr(prefix));
+    skipped = true;
+  }
+  return skipped;
+}
+
 }  // namespace
 
 // In the order of their names, which FindEntry relies on.
@@ -344,13 +354,13 @@ void HeaderParser::ReadApproved() {
 
 void HeaderParser::ReadSubject() {
   if (options_.ignore_subject || CheckDuplicate(!header_.subject.empty())) return;
-  while (std::size_t prefix = ReplyPrefixLength(value_)) {
-    value_ = Trim(value_.substr(prefix));
-    header_.flags |= MessageHeader::kIsReply;
-    header_.has_reply_prefix = true;
-  }
-  if (!(header_.flags & MessageHeader::kIsReply)) BeginValue(value_, Mode::kNone);
-  header_.subject = DecodeWords(value_);
+  header_.has_reply_prefix = SkipReplyPrefixes(value_);
+  if (!header_.has_reply_prefix && !(header_.flags & MessageHeader::kIsReply)) BeginValue(value_, Mode::kNone);
+  const std::string decoded = DecodeWords(value_);
+  std::string_view subject = decoded;
+  if (SkipReplyPrefixes(subject)) header_.has_reply_prefix = true;  // many mailers encode it with the rest
+  if (header_.has_reply_prefix) header_.flags |= MessageHeader::kIsReply;
+  header_.subject = subject;
 }
 
 void HeaderParser::ReadMailer(bool is_mail) {
@@ -399,33 +409,45 @@ void HeaderParser::SkipToId() {
   }
 }
 
+// Malformed ids are common, and only serve to find the message that has the same one. Whoever answers it can't mend
+// them, so they are no errors.
+std::string HeaderParser::IdOfOther() {
+  const std::string_view text(raw().data(), raw().size() + rest().size());
+  const std::size_t end = text.find('>');
+  if (!Is('<') || end == text.npos) return MessageId();
+  while (!Is(kEnd) && raw().data() <= text.data() + end) Next();
+  std::string id(text.substr(0, end + 1));
+  CollapseBlanks(id, Blanks::kRemove);
+  return id == "<>" ? "" : id;
+}
+
 void HeaderParser::ReadInReplyTo() {
   if (CheckDuplicate(!header_.in_reply_to.empty())) return;
   header_.flags |= MessageHeader::kIsReply;
   Begin(Mode::kNormal);
   for (SkipToId(); !Is(kEnd); SkipToId()) {
-    std::string id = MessageId();
-    if (header_.in_reply_to.empty()) header_.in_reply_to = std::move(id);
+    const int before = errors();
+    std::string id = IdOfOther();
+    if (errors() == before && header_.in_reply_to.empty()) header_.in_reply_to = std::move(id);
   }
-  if (errors()) header_.in_reply_to.clear();
 }
 
 void HeaderParser::ReadReferences() {
   if (CheckDuplicate(!header_.references.empty())) return;
   header_.flags |= MessageHeader::kIsReply;
   Begin(header_.IsNews() ? Mode::kRaw : Mode::kNormal);
-  if (!header_.IsNews()) SkipToId();
+  if (!IsRawMode()) SkipToId();
   while (!Is(kEnd)) {
     const int before = errors();
-    std::string id = MessageId();
-    if (errors() == before) {
+    std::string id = IdOfOther();
+    if (errors() == before && !id.empty()) {
       auto& references = header_.references;
       if (references.size() == kMostReferences) references.erase(references.begin() + 1);
       references.push_back(std::move(id));
     }
-    if (!header_.IsNews())
+    if (!IsRawMode())
       SkipToId();
-    else if (IsRawMode() && !Is(kEnd))
+    else if (!Is(kEnd))
       Expect(kWhitespace);
   }
 }

@@ -50,6 +50,7 @@ class HeaderParser : public AddressParser {
   void ReadInReplyTo();
   void ReadReferences();
   void SkipToId();
+  std::string IdOfOther();
 
   void ReadGroups(std::vector<std::string>& groups, int& local, bool is_followup);
   bool SkipSeparators();

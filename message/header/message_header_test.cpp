@@ -222,6 +222,36 @@ TEST(MessageHeader, TellsMalformedIdsApart) {
     EXPECT_EQ(Parse({std::string("Message-ID: ") + value}).PrimaryId(), id) << value;
 }
 
+// A message's thread is found by them, and those who answer can't mend them.
+TEST(MessageHeader, TakesTheIdsOfOthersAsTheyAre) {
+  for (const auto& [value, ids] : {
+           std::pair{"<a:b@c> <d@e>", Lines{"<a:b@c>", "<d@e>"}},
+           {"<a> <b@c@d>", {"<a>", "<b@c@d>"}},
+           {"<a@b>,<c@d>", {"<a@b>", "<c@d>"}},
+           {"<a@b> J\xF6rg wrote <c@d>", {"<a@b>", "<c@d>"}},
+           {"<a@ b> <> <c@", {"<a@b>"}},
+       })
+    for (const bool is_news : {false, true}) {
+      const std::string text = value;
+      const MessageHeader header = Parse({"References: " + text, "In-Reply-To: " + text}, is_news);
+      EXPECT_EQ(header.references, ids) << text;
+      EXPECT_EQ(header.in_reply_to, ids[0]) << text;
+    }
+  ScriptedPrompts prompts;
+  const Lines answer{"From: a@example.com", "To: b@example.com", "Newsgroups: a.b", "Subject: x",
+                     "References: <a:b> <c>"};
+  for (const bool is_news : {false, true})
+    EXPECT_TRUE(MessageHeader(is_news).ParseHeaders(answer, {.title = "Header edit"}));
+}
+
+TEST(MessageHeader, KnowsEncodedReplies) {
+  for (const char* subject : {"=?utf-8?B?UmU6IGNhZsOp?=", "Re: =?iso-8859-1?Q?RE:_caf=E9?="}) {
+    const MessageHeader header = Parse({std::string("Subject: ") + subject});
+    EXPECT_EQ(header.subject, "caf\xE9");
+    EXPECT_TRUE(header.has_reply_prefix && header.flags & MessageHeader::kIsReply);
+  }
+}
+
 struct CheckCase {
   Lines lines;
   bool is_news;
