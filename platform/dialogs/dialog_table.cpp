@@ -16,7 +16,7 @@ constexpr int kMargin = 7;       // around everything, and inside a group's fram
 constexpr int kGap = 4;          // between neighbours
 constexpr int kLineHeight = 14;  // of buttons and fields
 constexpr int kButtonWidth = 50;
-constexpr int kCaptionRoom = 90;   // for the icon and the buttons beside the title, and for bold letters
+constexpr int kCaptionRoom = 90;   // for the icon and the buttons beside the title
 constexpr int kLongestLine = 260;  // a longer text is broken
 
 constexpr unsigned kUsualButtonTexts = 64900;  // number of IDOK's text less IDOK
@@ -163,7 +163,10 @@ class Arranger {
     }
   }
 
-  int CaptionWidth(std::string_view title) const { return GetTextExtent(dc_, title).cx + X(kCaptionRoom); }
+  int CaptionWidth(std::string_view title) const {
+    constexpr int kBoldPercent = 120;  // The desktop draws titles in bold letters.
+    return GetTextExtent(dc_, title).cx * kBoldPercent / 100 + X(kCaptionRoom);
+  }
 
   std::vector<Placed> Take() { return std::move(placed_); }
 
