@@ -88,6 +88,7 @@ bool Base64Decoder::Decode(std::string_view line, std::string& bytes) {
     }
     const std::uint8_t digit = DigitOf(c);
     if (digit == kNoDigit) clean_ = false;
+    if (IsBlank(c)) continue;  // put in on the way, unlike a damaged digit
     if (char byte; group_.Add(digit & 63, byte)) *out++ = byte;
   }
   bytes.resize(std::size_t(out - bytes.data()));

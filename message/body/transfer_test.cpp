@@ -83,6 +83,7 @@ TEST(Base64, ReadsWhatArrives) {
            {Lines{"QU", "JD"}, "ABC", true},
            {Lines{"QUJD \t", "QUJD"}, "ABCABC", true},
            {Lines{"QUI=", "QUJD"}, "ABABC", true},
+           {Lines{" QUJD", "QU JD"}, "ABCABC", false},
            {Lines{"Q*JD"},
             "@\x02"
             "C",
