@@ -545,8 +545,10 @@ Parameters HeaderParser::ReadParameters() {
   auto skip = [&] {
     while (!Is(';') && !Is(kEnd)) Next();
   };
+  // Some mailers forget the semicolon, and a boundary would be lost.
+  auto begins_without_mark = [&] { return !IsReporting() && Is(kWord) && Trim(rest()).starts_with('='); };
   Parameters written;
-  while (Accept(';')) {
+  while (Accept(';') || begins_without_mark()) {
     Parameter parameter;
     parameter.name = raw();
     if (!Expect(kWord) || !Expect('=')) {
@@ -557,7 +559,7 @@ Parameters HeaderParser::ReadParameters() {
     const bool is_quoted = Is(kQuotedString);
     parameter.value = value();
     const bool clean = is_quoted ? Accept(kQuotedString) : Expect(kWord);
-    if (!Is(';') && !Is(kEnd)) {
+    if (!Is(';') && !Is(kEnd) && !begins_without_mark()) {
       if (clean) Expect(kEnd);
       skip();
       // A boundary with "=", a path or a name with blanks, all without the quotes that they need.

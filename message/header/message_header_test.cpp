@@ -244,6 +244,13 @@ TEST(MessageHeader, TakesTheIdsOfOthersAsTheyAre) {
     EXPECT_TRUE(MessageHeader(is_news).ParseHeaders(answer, {.title = "Header edit"}));
 }
 
+TEST(MessageHeader, FindsParametersWithoutSemicolons) {
+  const Parameters both{{"type", "text/html"}, {"boundary", "a b"}};
+  for (const char* type : {"multipart/related type=\"text/html\" boundary=\"a b\"",
+                           "multipart/related; type=\"text/html\" boundary=\"a b\""})
+    EXPECT_EQ(Parse({std::string("Content-Type: ") + type}).content.type_parameters, both) << type;
+}
+
 TEST(MessageHeader, KnowsEncodedReplies) {
   for (const char* subject : {"=?utf-8?B?UmU6IGNhZsOp?=", "Re: =?iso-8859-1?Q?RE:_caf=E9?="}) {
     const MessageHeader header = Parse({std::string("Subject: ") + subject});
