@@ -5,6 +5,7 @@
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "message/body/boundary.h"
+#include "message/header/encoded_words.h"
 #include "message/mime/enriched_text.h"
 #include "message/mime/mime_message.h"
 #include "message/mime/strings.h"
@@ -21,6 +22,12 @@ std::size_t FindNoCase(std::string_view text, std::string_view wanted) {
   for (std::size_t at = 0; (at = text.find('<', at)) != std::string_view::npos; ++at)
     if (StartsWithNoCase(text.substr(at), wanted)) return at;
   return std::string_view::npos;
+}
+
+// Much mail is in UTF-8 without saying so. Texts in other character sets are hardly ever valid in it.
+bool IsUnlabelledUtf8(std::string_view text, int charset) {
+  return (charset == CharsetConverter::kUsAscii || charset == CharsetConverter::kUnlabelled) && HasEightBit(text) &&
+         CharsetConverter().Convert(text, "utf-8").clean;
 }
 
 }  // namespace
@@ -384,7 +391,10 @@ void MimeMessage::AddTextRun(DisplayText& text, std::string_view run) {
         if (line == kSignatureLine) state_.pending_signature = text.Position();
       }
     }
-    state_.missing += text.AddText(is_line_end ? "\r\n" : run.substr(0, size), charset_, converter_);
+    if (const std::string_view line = run.substr(0, size); !is_line_end && IsUnlabelledUtf8(line, charset_))
+      text.AddText(ConvertRawUtf8(line), CharsetConverter::kScreen, converter_);
+    else
+      state_.missing += text.AddText(is_line_end ? "\r\n" : line, charset_, converter_);
     state_.shown += size;
     run.remove_prefix(size);
   }
@@ -441,6 +451,11 @@ bool MimeMessage::RenderHtml(DisplayText& text, PartHeader& part) {
 }
 
 void MimeMessage::ShowHtml(DisplayText& text, PartHeader& part, PartData& html) {
+  html.Seek(0);
+  std::string_view beginning = html.NextSegment();
+  while (!beginning.empty() && IsEightBit(beginning.back()))
+    beginning.remove_suffix(1);  // maybe cut within a character
+  if (IsUnlabelledUtf8(beginning, charset_)) charset_ = CharsetConverter::kUtf8;
   HtmlReader reader(part.content_base, part.content_location);
   state_.missing += reader.ReadPart(html, charset_);
   const HtmlReader::Features features = reader.FeaturesSeen();
