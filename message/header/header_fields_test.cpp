@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "message/header/encoded_words.h"
 #include "message/header/header_lines.h"
 #include "message/header/header_writer.h"
 #include "message/header/reports.h"
@@ -13,6 +14,7 @@ namespace {
 using Lines = std::vector<std::string>;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
 
@@ -199,6 +201,13 @@ TEST(DispositionReport, TellsWhatTheUserDid) {
   EXPECT_THAT(report.lines, Contains("The message sent on Tue, 15 Dec 1998 13:45:10 +0100 to bob@example.com "));
   EXPECT_THAT(report.lines, Contains("Original-Message-ID: <1@example.com>"));
   EXPECT_THAT(report.lines, Contains("Disposition: manual-action/MDN-sent-automatically; displayed/error, warning"));
+
+  // No bytes that the recipient's program has to guess at.
+  reported.subject = "Caf\xE9";
+  const Lines lines = BuildDispositionReport(request).lines;
+  EXPECT_TRUE(std::ranges::none_of(lines, HasEightBit));
+  EXPECT_THAT(lines, Contains("Content-Type: text/plain; charset=utf-8"));
+  EXPECT_THAT(lines, Contains(HasSubstr("\"Caf=C3=A9\"")));
 }
 
 }  // namespace

@@ -5,9 +5,14 @@
 #include "core/base/format.h"
 #include "core/base/version.h"
 #include "message/body/boundary.h"
+#include "message/body/charset_converter.h"
+#include "message/body/chunk_reader.h"
+#include "message/body/qp_encoder.h"
+#include "message/header/encoded_words.h"
 #include "message/header/header_writer.h"
 #include "message/header/quoting.h"
 #include "message/header/strings.h"
+#include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -176,6 +181,24 @@ void AppendWrapped(std::string_view text, Lines& lines) {
   if (!text.empty()) lines.emplace_back(text);
 }
 
+// The part for people, with its header. The subject that it names may have any characters of the screen.
+void AddSentence(std::string_view sentence, Lines& lines) {
+  const bool is_encoded = HasEightBit(sentence);
+  if (is_encoded)
+    AddAll(lines, {"Content-Type: text/plain; charset=utf-8", "Content-Transfer-Encoding: quoted-printable"});
+  lines.emplace_back();
+  Lines wrapped;
+  AppendWrapped(sentence, wrapped);
+  if (!is_encoded) return AddAll(lines, wrapped);
+  std::vector<TextBlocks> encoded;
+  QPEncoder out;
+  out.Begin(encoded, {});
+  for (const std::string& line : wrapped) out.Write(Utf8FromWindows1252(line) + "\r\n");
+  out.End();
+  ChunkReader reader(encoded.front());
+  for (std::string_view line; reader.Next(line) == ChunkReader::kLine;) lines.emplace_back(line);
+}
+
 }  // namespace
 
 Report BuildDispositionReport(const DispositionReportRequest& request) {
@@ -190,10 +213,10 @@ Report BuildDispositionReport(const DispositionReportRequest& request) {
   const auto* known = std::ranges::find(kTypes, type_flag, &DispositionName::flag);
   const std::string type = known == std::end(kTypes) ? "failed" : known->name;
   Lines& lines = report.lines;
-  lines.emplace_back();
-  AppendWrapped(FormatRes(known == std::end(kTypes) ? text::kReceiptDisplayed : known->text,
-                          reported.date.FormatRfc822(reported.date_zone), request.recipient, reported.subject),
-                lines);
+  AddSentence(FormatRes(known == std::end(kTypes) ? text::kReceiptDisplayed : known->text,
+                        reported.date.FormatRfc822(reported.date_zone), request.recipient,
+                        WithoutLackingMarks(reported.subject)),
+              lines);
   lines.emplace_back();
 
   BeginPart(report, "message/disposition-notification");
