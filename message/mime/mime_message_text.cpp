@@ -455,9 +455,9 @@ void MimeMessage::ShowHtml(DisplayText& text, PartHeader& part, PartData& html) 
   std::string_view beginning = html.NextSegment();
   while (!beginning.empty() && IsEightBit(beginning.back()))
     beginning.remove_suffix(1);  // maybe cut within a character
-  if (IsUnlabelledUtf8(beginning, charset_)) charset_ = CharsetConverter::kUtf8;
+  const int charset = IsUnlabelledUtf8(beginning, charset_) ? int(CharsetConverter::kUtf8) : charset_;
   HtmlReader reader(part.content_base, part.content_location);
-  state_.missing += reader.ReadPart(html, charset_);
+  state_.missing += reader.ReadPart(html, charset);
   const HtmlReader::Features features = reader.FeaturesSeen();
   part.loses_html = features.any || features.script || (IsQuoting() && data_);
 
