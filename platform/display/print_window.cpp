@@ -38,7 +38,7 @@ PrintWindow::PrintWindow(const PrintDialogState& state, const DialogReport<Print
   auto* form = new QFormLayout(this);
   printer_ = new QComboBox(this);
   printer_->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
-  setWindowTitle(Text(text::kPrintButton));
+  setWindowTitle(Text(state.setup_only ? text::kPrintSetupTitle : text::kPrintButton));
   printer_->addItem(Text(text::kPrintToPdf), "");
   for (const std::string& name : state.printers)
     printer_->addItem(QString::fromStdString(name), QString::fromStdString(name));

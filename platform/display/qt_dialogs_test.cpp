@@ -11,6 +11,7 @@
 #include <QFontDatabase>
 #include <QFontDialog>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListView>
 #include <QMessageBox>
@@ -256,4 +257,19 @@ TEST(PrintDialog, AsksForPagesAndCopies) {
   EXPECT_EQ(dialog.from_page, 2);
   EXPECT_EQ(dialog.to_page, 9);
   EXPECT_EQ(dialog.settings, (PrinterSettings{.paper = "Letter", .copies = 3}));
+}
+
+TEST(PrintDialog, NoTwoControlsShareAMnemonic) {
+  CPrintDialog dialog;
+  QStringList letters;
+  Act<QDialog>({[&](QDialog& shown) {
+    for (auto* label : shown.findChildren<QLabel*>()) letters += QKeySequence::mnemonic(label->text()).toString();
+    for (auto* button : shown.findChildren<QAbstractButton*>())
+      letters += QKeySequence::mnemonic(button->text()).toString();
+    return shown.reject(), true;
+  }});
+  EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+  letters.removeAll("");
+  EXPECT_GT(letters.size(), 1);
+  EXPECT_EQ(letters.removeDuplicates(), 0) << letters.join(' ').toStdString();
 }
