@@ -35,6 +35,7 @@ class AboutDuvariv : public AboutBox {
 
   bool OnInitDialog() override {
     AboutBox::OnInitDialog();
+    SetWindowText(LoadString(text::kAboutTitle));
     const Configuration& configuration = GetConfiguration();
     more_.AppendText(FormatRes(text::kAboutText, configuration.SeatName(),
                                configuration.files().installation().admin_path, configuration.folder()));
