@@ -3,6 +3,7 @@
 #include "core/base/text.h"
 #include "core/file/line_file.h"
 #include "core/file/path_names.h"
+#include "message/header/encoded_words.h"
 
 namespace items {
 
@@ -34,7 +35,8 @@ bool ScoreRules::Load(std::string_view path) {
   if (!PathExists(path)) return true;
   LineFile file(path);
   while (file.NextLine()) {
-    const std::string_view text = Trim(file.line());
+    const std::string line = message::ConvertRawUtf8(file.line());
+    const std::string_view text = Trim(line);
     if (EndsRule(text)) continue;
     std::string_view actions;
     CompiledRule condition = CompileRuleText(text, "gsna", 's', {}, &actions);

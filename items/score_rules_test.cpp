@@ -39,6 +39,7 @@ TEST(ScoreRules, MarksWhatMatches) {
                                          "/urgent/g : S:b ; its threads\n"
                                          "/[unclosed\n"
                                          "/faq/\n"
+                                         "/caf\xC3\xA9/ :s\n"
                                          "/eve@/a & !/archive/s :x :U\n";
   EXPECT_TRUE(rules.Load(folder.Path("SCORE")));
   EXPECT_EQ(prompts.shown.size(), 1u);
@@ -51,6 +52,7 @@ TEST(ScoreRules, MarksWhatMatches) {
            {"misc.test", "FAQ archive", eve, 0, 1},
            {"urgent.test", "FAQ", ann, 0, 2},
            {"misc.test", "Other", ann, 0, 0},
+           {"misc.test", "Caf\xE9", ann, 0, 2},
        }) {
     TestArticle article(subject, sender);
     article.state = static_cast<std::uint16_t>(before);

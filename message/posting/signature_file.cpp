@@ -2,6 +2,7 @@
 
 #include "core/file/path_names.h"
 #include "core/file/xfile.h"
+#include "message/header/encoded_words.h"
 
 namespace message {
 namespace {
@@ -20,7 +21,7 @@ std::optional<std::vector<std::string>> LoadSignature(std::string_view path,
     const auto result = file.ReadLine(line);
     if (result == XFile::LineResult::kFailed) return {};
     if (result == XFile::LineResult::kEnd) break;
-    lines.push_back(line);
+    lines.push_back(ConvertRawUtf8(line));  // as other editors write it
   }
   if (!lines.empty() && lines[0] == "--") lines[0] = kMark;  // an editor has cut the blank
   return lines;

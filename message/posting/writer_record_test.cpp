@@ -78,8 +78,8 @@ TEST(WriterRecord, WritesSectionsThatCanBeCounted) {
 
 TEST(SignatureFile, KeepsTheMark) {
   TestFolder folder;
-  folder.Write("sig", "--\nAnn\n--\n");
-  const std::vector<std::string> lines{"-- ", "Ann", "--"};
+  folder.Write("sig", "--\nZo\xC3\xAB\nZo\xEB\n--\n");
+  const std::vector<std::string> lines{"-- ", "Zo\xEB", "Zo\xEB", "--"};
   EXPECT_EQ(LoadSignature(folder.Path("sig")), lines);
   EXPECT_EQ(LoadSignature(folder.Path("none"), "Ann"), (std::vector<std::string>{"-- ", "Ann"}));
 
