@@ -251,6 +251,14 @@ TEST(MessageHeader, FindsParametersWithoutSemicolons) {
     EXPECT_EQ(Parse({std::string("Content-Type: ") + type}).content.type_parameters, both) << type;
 }
 
+TEST(MessageHeader, PrefersTheWholeFileName) {
+  for (const char* names : {"filename=\"____.pdf\"; filename*=UTF-8''caf%C3%A9.pdf",
+                            "filename*=UTF-8''caf%C3%A9.pdf; filename=\"____.pdf\""}) {
+    const MessageHeader header = Parse({std::string("Content-Disposition: attachment; ") + names});
+    EXPECT_EQ(*FindParameter(header.content.disposition_parameters, "filename"), "caf\xE9.pdf") << names;
+  }
+}
+
 TEST(MessageHeader, KnowsEncodedReplies) {
   for (const char* subject : {"=?utf-8?B?UmU6IGNhZsOp?=", "Re: =?iso-8859-1?Q?RE:_caf=E9?="}) {
     const MessageHeader header = Parse({std::string("Subject: ") + subject});

@@ -15,6 +15,8 @@
 namespace message {
 namespace {
 
+constexpr std::size_t kMostSearched = 16;  // parameters; a hostile header has thousands
+
 struct SectionName {
   std::string_view base;
   int section = -1;  // none
@@ -87,7 +89,14 @@ Parameters AssembleParameters(const Parameters& written) {
     if (known == in_sections.end()) {
       if (name.section < 0) {
         value = name.encoded ? ConvertParameterCharset(value) : DecodeWords(value, Unconvertible::kTakeBytes);
-        parameters.push_back({std::string(name.base), std::move(value)});
+        const std::size_t searched = name.encoded ? std::min(parameters.size(), kMostSearched) : 0;
+        const auto end = parameters.begin() + std::ptrdiff_t(searched);
+        const auto plain = std::find_if(parameters.begin(), end,
+                                        [&](const auto& other) { return EqualsNoCase(other.name, name.base); });
+        if (plain == end)
+          parameters.push_back({std::string(name.base), std::move(value)});
+        else
+          plain->value = std::move(value);  // That was for programs that can't read this one.
         continue;
       }
       known =
