@@ -79,7 +79,8 @@ struct TagsPage : LastPage {
   explicit TagsPage(uikit::WizardSheet& sheet) : LastPage(sheet, kTagsPage) { pending_focus_ = kTags; }
 
   void GetInvalidControl(uikit::InvalidField& invalid) override {
-    if (tags.GetTicked().empty()) tags.SetError(invalid, message_title_, text::kTickListTags);
+    if (tags.GetTicked().empty())
+      tags.SetError(invalid, message_title_, ReadUsableTags().empty() ? text::kNoListTags : text::kTickListTags);
   }
 
   TagList tags{*this, kTags, {}};

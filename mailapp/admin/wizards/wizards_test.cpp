@@ -71,6 +71,12 @@ TEST_F(WizardsTest, ListByTagsNeedsATag) {
   EXPECT_TRUE(dynamic_cast<DocMailTag*>(ActiveDocument()));
 }
 
+TEST_F(WizardsTest, ListByTagsSaysWhereTheFirstTagIsMade) {
+  Press(ID_WIZNEXT), Press(ID_WIZFINISH), Press(IDCANCEL);
+  RunCommand(command::kNewMailList);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("There are no tags yet")));
+}
+
 TEST_F(WizardsTest, TagStaysWhileABoxGivesItOrMailHasIt) {
   DocMailBox& invoices = MakeInvoicesBox();
   const auto try_removing = [&] {
