@@ -12,19 +12,19 @@ using namespace layout;
 
 enum : unsigned { kInstallModemDialog = 35300, kName = 101, kDevice, kLinkCommand, kCountry, kAreaCode, kOutside };
 
-constexpr int kLabelWidth = 13;  // of both groups, so that their fields stand in one line
+constexpr int kLabelWidth = 15;  // of both groups, so that their fields stand in one line
 
 const DialogTable kInstallModem{
     kInstallModemDialog,
     "Install Modem",
-    Group{"Modem", Row{Label{"&Name"}.Width(kLabelWidth), Combo{kName}.Editable()},
-          Row{Label{"&Device"}.Width(kLabelWidth), Edit{kDevice}},
-          Row{Label{"&Link command"}.Width(kLabelWidth), Edit{kLinkCommand}.Width(56)},
+    Group{"Modem", Row{Label{"&Name:"}.Width(kLabelWidth), Combo{kName}.Editable()},
+          Row{Label{"&Device:"}.Width(kLabelWidth), Edit{kDevice}},
+          Row{Label{"&Link command:"}.Width(kLabelWidth), Edit{kLinkCommand}.Width(56)},
           Label{"Without a link command, traffic takes the existing network during a call."}},
     Group{"Dialling Properties: where you are calling from",
-          Row{Label{"&Country code"}.Width(kLabelWidth), Edit{kCountry}.Width(10)},
-          Row{Label{"&Area code"}.Width(kLabelWidth), Edit{kAreaCode}.Width(10)},
-          Row{Label{"&Outside line"}.Width(kLabelWidth), Edit{kOutside}.Width(10)}},
+          Row{Label{"&Country code:"}.Width(kLabelWidth), Edit{kCountry}.Width(10)},
+          Row{Label{"&Area code:"}.Width(kLabelWidth), Edit{kAreaCode}.Width(10)},
+          Row{Label{"&Outside line:"}.Width(kLabelWidth), Edit{kOutside}.Width(10)}},
     Buttons{IDOK, IDCANCEL},
 };
 
