@@ -150,6 +150,7 @@ void XMDIChildWnd::TurnIntoWindow(int command) {
   SetWindowExStyle(m_hWnd, saved_ex_style_);
   for (HWND child : std::exchange(hidden_windows_, {}))
     if (IsWindow(child)) ::ShowWindow(child, SW_SHOWNA);
+  chosen_icon_place_.reset();
   WINDOWPLACEMENT placement = std::exchange(icon_placement_, {});
   placement.showCmd = UINT(command);
   if (command != SW_SHOWMAXIMIZED && !std::exchange(normal_rect_fitted_, true))
@@ -181,6 +182,7 @@ LRESULT XMDIChildWnd::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   const POINT at{short(LOWORD(lparam)), short(HIWORD(lparam))};
   switch (message) {
     case WM_MOVE:
+      chosen_icon_place_.reset();
       icon_placement_.ptMinPosition = at;
       icon_placement_.flags |= WPF_SETMINPOSITION;
       break;

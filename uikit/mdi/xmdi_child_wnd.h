@@ -39,6 +39,10 @@ class XMDIChildWnd : public CMDIChildWnd {
   virtual void FitRect(RECT& rect, bool icon) const;
   // Moves the icon, or notes where it will appear; (-1, -1): in a free slot.
   void RememberIconPlace(POINT place);
+  // Moves the icon into view, with its title, and back once the client window has room for it again.
+  void FitIcon();
+  // The icon's place when the client window has room for it.
+  POINT GetChosenIconPlace() const { return chosen_icon_place_.value_or(GetFramePlacement().ptMinPosition); }
   const XMDIIconTitle& GetIconTitle() const { return title_; }
   void ForgetStoredIconPosition() { stored_placement_.ptMinPosition = {-1, -1}; }
 
@@ -86,7 +90,8 @@ class XMDIChildWnd : public CMDIChildWnd {
   bool minimized_ = false;
   bool maximized_from_icon_ = false;  // goes back to its icon when another one is maximized
   DWORD saved_style_ = 0, saved_ex_style_ = 0;
-  WINDOWPLACEMENT icon_placement_;  // while minimized: where it returns to
+  WINDOWPLACEMENT icon_placement_;          // while minimized: where it returns to
+  std::optional<POINT> chosen_icon_place_;  // while the icon stands elsewhere for lack of room
   XMDIIconTitle title_;
   std::vector<HWND> hidden_windows_;
   bool icon_rect_fitted_ = false, normal_rect_fitted_ = false;

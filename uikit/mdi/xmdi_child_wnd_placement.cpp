@@ -52,6 +52,16 @@ void XMDIChildWnd::RememberIconPlace(POINT place) {
   SetFramePlacement(placement);
 }
 
+void XMDIChildWnd::FitIcon() {
+  if (!minimized_) return;
+  const SIZE box = GetIconBoxSize();
+  const POINT chosen = GetChosenIconPlace();
+  RECT icon{chosen.x, chosen.y, chosen.x + box.cx, chosen.y + box.cy};
+  FitRect(icon, true);
+  SetWindowPos(0, icon.left, icon.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+  if (POINT{icon.left, icon.top} != chosen) chosen_icon_place_ = chosen;
+}
+
 void XMDIChildWnd::FitPlacement(WINDOWPLACEMENT& placement) {
   const int command = int(placement.showCmd);
   const bool as_it_is = command == SW_SHOW || command == SW_SHOWNA;

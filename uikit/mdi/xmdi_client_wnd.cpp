@@ -26,6 +26,7 @@ SIZE GetIconBoxSize() {
 const MessageMap& XMDIClientWnd::Messages() {
   static const MessageMap map{CWnd::Messages(),
                               {
+                                  On(WM_SIZE, &XMDIClientWnd::OnSize),
                                   On(WM_SETFOCUS, &XMDIClientWnd::OnSetFocus),
                                   On(WM_SETCURSOR, &XMDIClientWnd::OnSetCursor),
                                   On(WM_CONTEXTMENU, &XMDIClientWnd::DoContextMenu),
@@ -52,6 +53,11 @@ std::vector<XMDIChildWnd*> XMDIClientWnd::KitChildren() const {
   std::vector<XMDIChildWnd*> children;
   for (XMDIChildWnd* child = FirstKitChild(); child; child = child->NextKitChild()) children.push_back(child);
   return children;
+}
+
+void XMDIClientWnd::OnSize(UINT, int, int) {
+  Default();
+  for (XMDIChildWnd* child : KitChildren()) child->FitIcon();
 }
 
 // ---- Focus, mouse and the icons' menu

@@ -30,6 +30,7 @@ class XMDIClientWnd : public CWnd {
   void LeaveActiveChild();
 
  protected:
+  void OnSize(UINT kind, int cx, int cy);
   void OnSetFocus(HWND before);
   bool OnSetCursor(HWND under, UINT hit, UINT message);
   LRESULT OnMDIDestroy(WPARAM child, LPARAM);

@@ -330,6 +330,20 @@ TEST_F(Mdi, ArrangesIconsAndWindowsApart) {
   EXPECT_TRUE(children[4]->IsMinimized());
 }
 
+TEST_F(Mdi, IconsStayInViewWhenThereIsLessRoom) {
+  XMDIChildWnd* child = Open("One");
+  child->ShowFrame(SW_MINIMIZE);
+  const RECT icon = Place(*child), client = GetClientRect(Client());
+  const RECT window = frame->GetWindowRect();
+  for (const int less : {60, 90}) {
+    frame->SetWindowPos(0, 0, 0, Width(window), Height(window) - less, SWP_NOMOVE | SWP_NOZORDER);
+    EXPECT_EQ(Place(*TitleOf(*child)).bottom, client.bottom - less);
+  }
+  EXPECT_EQ(child->GetChosenIconPlace(), (POINT{icon.left, icon.top}));
+  frame->SetWindowPos(0, 0, 0, Width(window), Height(window), SWP_NOMOVE | SWP_NOZORDER);
+  EXPECT_EQ(Place(*child), icon) << "back in its place";
+}
+
 TEST_F(Mdi, AnIconTakesTheMaximizedPlaceAndGivesItBack) {
   XMDIChildWnd *icon = Open("Icon"), *big = Open("Big");
   icon->ShowFrame(SW_SHOWMINNOACTIVE);

@@ -122,6 +122,7 @@ bool FrameKid::LoadPlacement(WINDOWPLACEMENT& placement) {
 void FrameKid::SavePlacement() {
   if (!keep_) return;
   WINDOWPLACEMENT placement = GetFramePlacement();
+  placement.ptMinPosition = GetChosenIconPlace();
   // What was only moved to fit a small desk returns to its place on a larger one.
   if (placement.rcNormalPosition == fitted_.rcNormalPosition)
     placement.rcNormalPosition = stored_placement_.rcNormalPosition;
