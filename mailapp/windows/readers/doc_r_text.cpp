@@ -86,7 +86,12 @@ void DocRText::UseWideLines() {
 
 // ---- Closing
 
+DocRText::Hold::Hold(DocRText& document) : document_(document), was_open_(GetApp().IsOpen(&document)) {
+  ++document_.holds_;
+}
+
 DocRText::Hold::~Hold() {
+  if (was_open_ && !GetApp().IsOpen(&document_)) return;  // The program was ended while a question was up.
   if (--document_.holds_ == 0 && std::exchange(document_.close_pending_, false)) document_.PostClose();
 }
 

@@ -63,12 +63,13 @@ class DocRText : public DocOff, public message::MimeDocument, public PartHost, p
   // Questions and progress boxes serve messages. While one of these lives, the window's closing is put off.
   class Hold {
    public:
-    explicit Hold(DocRText& document) : document_(document) { ++document_.holds_; }
+    explicit Hold(DocRText& document);
     ~Hold();
     Hold(const Hold&) = delete;
 
    private:
     DocRText& document_;
+    const bool was_open_;
   };
   void PostClose();
 
