@@ -48,6 +48,7 @@ POPClient::POPClient(const Installation& home, Reporter& reporter, MailboxAccoun
 
 void POPClient::Talk(Channel& channel) {
   dialogue_.emplace(channel);
+  dialogue_->SetIdleWork([this] { StoreArrived(); });
   reporter_.Notify([](InterApp& other) { other.BeginReceiving(); });
   reporter_.Log(text::kCollectingMail, kProtocol, account_.host);
   if (Connect()) {
@@ -102,7 +103,11 @@ bool POPClient::StoreFailed() {
 
 bool POPClient::ReadText(MessageTask& task) {
   dialogue_->SetTimeout(account_.data_timeout);
-  return dialogue_->ReadText([&](std::string_view line) { task.TakeLine(line); }) || CommandFailed();
+  auto take = [&](std::string_view line) {
+    task.TakeLine(line);
+    if (!arrived_.empty() && IsFilingDue()) StoreArrived();  // This text may be a long one.
+  };
+  return dialogue_->ReadText(take) || CommandFailed();
 }
 
 // ---- The beginning and the end
@@ -169,9 +174,7 @@ bool POPClient::HandleAll() {
   for (std::uint32_t done = 0; done < *count_; ++done) {
     if (is_wanted(MessageOf(done + 1))) status_.SetWaiting(to_do--);
     if (!Handle(done + 1)) return false;
-    const bool may_wait = arrived_.size() < kMostFiledTogether && arrived_size_ < kMostBytesTogether &&
-                          GetTickCount() - last_filing_ < kMillisecondsBetweenFilings;
-    if (!may_wait && !FileArrived()) return false;
+    if (IsFilingDue() && !FileArrived()) return false;
   }
   return true;
 }
@@ -302,8 +305,20 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   return true;
 }
 
+bool POPClient::IsFilingDue() const {
+  return arrived_.size() >= kMostFiledTogether || arrived_size_ >= kMostBytesTogether ||
+         GetTickCount() - last_filing_ >= kMillisecondsBetweenFilings;
+}
+
 // The server is asked to delete a message only once it is on disk.
 bool POPClient::FileArrived() {
+  const bool are_stored = StoreArrived();
+  for (const std::uint32_t number : std::exchange(to_delete_, {}))
+    if (!dialogue_->IsBroken()) Delete(number);
+  return are_stored && !dialogue_->IsBroken();
+}
+
+bool POPClient::StoreArrived() {
   const std::vector<FilingResult> results = StoreTogether();
   std::vector<Arrival> arrived = std::exchange(arrived_, {});
   arrived_size_ = 0;
@@ -313,10 +328,10 @@ bool POPClient::FileArrived() {
     task.Announce(result);
     Message& message = MessageOf(number);
     if (!Book(message, task, result)) return false;
-    if (message.disposition == Disposition::kDelete && !dialogue_->IsBroken()) Delete(number);
+    if (message.disposition == Disposition::kDelete) to_delete_.push_back(number);
   }
   last_filing_ = GetTickCount();
-  return !dialogue_->IsBroken();
+  return true;
 }
 
 // Returns nothing if each has to be stored by itself, so that one which fails doesn't take the others along.

@@ -54,6 +54,8 @@ class POPClient : public Conversation {
   bool Fetch(std::uint32_t number, Message& message);
   bool Receive(Message& message, MessageTask& task);
   bool FileArrived();
+  bool StoreArrived();  // also while a message is on its way, so that none waits for a slow one
+  bool IsFilingDue() const;
   std::vector<FilingResult> StoreTogether();
   bool Delete(std::uint32_t number);
   bool Book(Message& message, const MessageTask& task, const FilingResult& result);
@@ -83,7 +85,8 @@ class POPClient : public Conversation {
   std::unordered_set<std::string> filed_keys_;           // in this conversation
   std::vector<Arrival> arrived_;                         // not filed yet
   std::uint64_t arrived_size_ = 0;
-  DWORD last_filing_ = 0;  // a tick count
+  std::vector<std::uint32_t> to_delete_;  // numbers of messages that are on disk
+  DWORD last_filing_ = 0;                 // a tick count
   std::uint32_t accepted_ = 0, rejected_ = 0, deleted_ = 0, refusals_in_a_row_ = 0;
   bool has_failed_ = false;
 };

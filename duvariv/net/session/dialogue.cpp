@@ -1,5 +1,7 @@
 #include "duvariv/net/session/dialogue.h"
 
+#include <algorithm>
+
 #include "core/base/text.h"
 #include "duvariv/net/session/strings.h"
 #include "message/header/quoting.h"
@@ -10,6 +12,7 @@ namespace duvariv {
 namespace {
 
 constexpr std::size_t kBlockSize = 65536;
+constexpr Seconds kBeforeIdleWork{1};
 constexpr std::string_view kLineEnd = "\r\n";
 
 }  // namespace
@@ -55,7 +58,16 @@ bool Dialogue::Drain() {
 }
 
 bool Dialogue::Fill() {
-  if (Flush()) result_ = channel_.Receive(reader_.Fill(), timeout_);
+  if (!Flush()) return false;
+  if (idle_work_) {
+    const Channel::Result result = channel_.Receive(reader_.Fill(), std::min(timeout_, kBeforeIdleWork));
+    if (result != Channel::Result::kTimedOut) {
+      result_ = result;
+      return !IsBroken();
+    }
+    idle_work_();
+  }
+  result_ = channel_.Receive(reader_.Fill(), timeout_);
   return !IsBroken();
 }
 

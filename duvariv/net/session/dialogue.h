@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "duvariv/net/session/channel.h"
 #include "duvariv/net/session/pipe_line_reader.h"
@@ -19,6 +20,8 @@ class Dialogue {
 
   // How long the peer may keep us waiting, from now on.
   void SetTimeout(unsigned seconds) { timeout_ = Seconds(seconds); }
+  // What is done each time the peer keeps us waiting for a second. It must not use the dialogue.
+  void SetIdleWork(std::function<void()> work) { idle_work_ = std::move(work); }
 
   // Line ends within it become blanks, so that it stays one line. A secret is sent behind it and shown as "*****".
   void SendLine(std::string_view line);
@@ -51,6 +54,7 @@ class Dialogue {
   PipeLineReader reader_;
   std::string output_, last_sent_;
   Seconds timeout_{60};
+  std::function<void()> idle_work_;
   Channel::Result result_ = Channel::Result::kDone;
 };
 
