@@ -15,12 +15,19 @@ namespace {
 constexpr std::chrono::seconds kGrace{8};
 constexpr int kEndedBySignal = 128;  // A shell reports this plus the signal's number.
 
+// A log-out sends SIGTERM and SIGHUP at once. A user who wants the program to end without delay takes longer.
+constexpr std::chrono::seconds kOneRequest{1};
+
 sem_t signalled;
-std::atomic<int> first_signal = 0;
+std::atomic<std::chrono::steady_clock::duration> first_signal{};  // when it came
 
 void OnSignal(int number) {
-  if (first_signal.exchange(number)) _exit(kEndedBySignal + number);
-  sem_post(&signalled);
+  const auto now = std::chrono::steady_clock::now().time_since_epoch();
+  std::chrono::steady_clock::duration first{};
+  if (first_signal.compare_exchange_strong(first, now))
+    sem_post(&signalled);
+  else if (now - first > kOneRequest)
+    _exit(kEndedBySignal + number);
 }
 
 }  // namespace

@@ -102,4 +102,14 @@ TEST_F(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
   EXPECT_EQ(second.Wait(), 0u);
 }
 
+// Some desktops end programs with both signals at once. The second one must not cut off the storing of unsent texts.
+TEST_F(MainRoadTest, TheTwoSignalsOfALogOutCountAsOne) {
+  Program program({"larkmoor"});
+  ASSERT_TRUE(WaitForStart());
+  constexpr char kEnd[] =
+      "id=$(xdotool search --onlyvisible --name ^Larkmoor getwindowpid) && kill -TERM $id && kill -HUP $id";
+  ASSERT_TRUE(Eventually([&] { return Program({"sh", "-c", kEnd}).Wait() == 0; }));
+  EXPECT_EQ(program.Wait(), 0u);
+}
+
 }  // namespace
