@@ -44,12 +44,15 @@ std::size_t TrimTrailingBlanks(std::string& text) {
 }
 
 void CollapseBlanks(std::string& text, Blanks mode) {
-  std::string kept;
-  for (char c : Trim(text)) {
-    if (mode == Blanks::kTrim || !IsBlank(c))
-      kept += c;
-    else if (mode == Blanks::kSingle && kept.back() != ' ')
-      kept += ' ';
+  if (mode == Blanks::kRemove) {
+    std::erase_if(text, IsBlank);
+    return;
+  }
+  std::string kept(Trim(text));
+  if (mode == Blanks::kSingle) {
+    kept.erase(std::unique(kept.begin(), kept.end(), [](char a, char b) { return IsBlank(a) && IsBlank(b); }),
+               kept.end());
+    std::ranges::replace(kept, '\t', ' ');
   }
   text = std::move(kept);
 }

@@ -6,6 +6,7 @@
 #include "core/base/format.h"
 #include "core/base/prompts.h"
 #include "core/base/text.h"
+#include "core/text/eight_bit.h"
 #include "core/text/strings.h"
 #include "platform/base/resources.h"
 
@@ -60,11 +61,9 @@ void HeaderTokenizer::BeginValue(std::string_view value, Mode mode) {
   rest_ = value;
   recovering_ = false;
   if (value.empty()) Report(text::kLineMustNotBeEmpty);
-  auto is_high = [](char c) { return std::uint8_t(c) >= 128; };
-  if (auto high = std::count_if(value.begin(), value.end(), is_high)) {
-    Report(IsReporting() ? FormatRes(text::kEightBitCharacter, *std::find_if(value.begin(), value.end(), is_high))
-                         : "");
-    errors_ += int(high) - 1;
+  if (HasEightBit(value)) {
+    Report(IsReporting() ? FormatRes(text::kEightBitCharacter, *std::ranges::find_if(value, IsEightBit)) : "");
+    errors_ += int(std::ranges::count_if(value, IsEightBit)) - 1;
   }
   if (mode == Mode::kNone) return;
   mode_ = mode;

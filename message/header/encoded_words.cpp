@@ -122,8 +122,6 @@ void AppendWords(std::string& encoded, std::string_view text, std::string_view s
 
 }  // namespace
 
-bool HasEightBit(std::string_view text) { return std::any_of(text.begin(), text.end(), IsEightBit); }
-
 std::string EncodeWords(std::string_view text, std::string_view specials) {
   const std::string line = WithoutLackingMarks(OnOneLine(std::string(text)));
   if (!HasEightBit(line)) return line;
@@ -160,6 +158,7 @@ std::string ConvertRawUtf8(std::string_view text) {
 }
 
 std::string DecodeWords(std::string_view written, Unconvertible unconvertible) {
+  if (!HasEightBit(written) && written.find("=?") == written.npos) return OnOneLine(std::string(written));
   const std::string line = ConvertRawUtf8(written);
   std::string_view text = line;
   std::string decoded;

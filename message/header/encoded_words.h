@@ -4,12 +4,10 @@
 #include <string>
 #include <string_view>
 
+#include "core/text/eight_bit.h"
 #include "message/names.h"
 
 namespace message {
-
-constexpr bool IsEightBit(char c) { return static_cast<unsigned char>(c) >= 128; }
-bool HasEightBit(std::string_view text);
 
 // Returns ASCII text unchanged, and anything else as encoded words; a leading "Re:" stays readable. The characters in
 // `specials` are encoded too.

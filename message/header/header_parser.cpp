@@ -18,6 +18,11 @@ constexpr std::size_t kMostReferences = 20;
 
 bool IsExtensionHeader(std::string_view name) { return EqualsNoCase(name, "Path") || StartsWithNoCase(name, "X-"); }
 
+std::string_view HeaderName(std::string_view line) {
+  const auto end = std::ranges::find_if(line, [](char c) { return IsBlank(c) || c == ':'; });
+  return line.substr(0, std::size_t(end - line.begin()));
+}
+
 // How long the "Re:", "Re^2:", "Re[2]:" or "Re(2):" is that the subject begins with.
 std::size_t ReplyPrefixLength(std::string_view subject) {
   if (!StartsWithNoCase(subject, "re") || subject.size() < 3) return 0;
@@ -156,7 +161,7 @@ const HeaderParser::Entry* HeaderParser::FindEntry(std::string_view name) {
 
 bool IsKnownHeaderLine(std::string_view line) {
   line = Trim(line);
-  const std::string_view name = line.substr(0, line.find_first_of(" \t:"));
+  const std::string_view name = HeaderName(line);
   const std::string_view colon = Trim(line.substr(name.size()));
   if (name.empty() || !colon.starts_with(':') || Trim(colon.substr(1)).empty()) return false;
   return IsExtensionHeader(name) || HeaderParser::FindEntry(name);
@@ -178,7 +183,7 @@ bool HeaderParser::ParseAll(std::span<const std::string> lines) {
   int with_colon = 0;
   for (; source.Next(); ++count) {
     const std::string_view line = Trim(source.text());
-    const std::string_view name = line.substr(0, line.find_first_of(" \t:"));
+    const std::string_view name = HeaderName(line);
     SetContext(name, line);
     if (name.empty()) Report(text::kBadHeaderName);
     value_ = Trim(line.substr(name.size()));
