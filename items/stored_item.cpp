@@ -6,6 +6,7 @@
 #include "message/header/encoded_words.h"
 #include "message/header/part_counter.h"
 #include "message/mime/attachment_scan.h"
+#include "message/mime/plain_display_text.h"
 #include "message/mime/sectioned_message_reader.h"
 #include "platform/base/resources.h"
 #include "store/spool/mail_spool.h"
@@ -13,36 +14,6 @@
 namespace items {
 
 namespace {
-
-// All that a message shows, as plain text.
-class SearchedText : public DisplayText {
- public:
-  std::size_t Position() const override { return text_.size(); }
-  void DropFrom(std::size_t position) override { text_.resize(position); }
-  std::size_t AddText(std::string_view text, int charset, CharsetConverter& converter) override {
-    CharsetConverter::Converted converted;
-    for (char c : text) {
-      if (converter.Step(c, charset, CharsetConverter::kScreen, converted)) continue;
-      CharsetConverter::MapChar(c, charset, CharsetConverter::kScreen);
-      converted.text += c;
-    }
-    text_ += converted.text;
-    return 0;
-  }
-  void AddRun(const HtmlRun& run) override {
-    if (run.format.kind() == TextFormat::kLineEnd)
-      text_ += "\r\n";
-    else
-      text_ += run.text;
-  }
-  void AddHeaderLines(std::span<const std::string> lines, bool) override {
-    for (const std::string& line : lines) text_ += line + "\r\n";
-  }
-  const std::string& text() const { return text_; }
-
- private:
-  std::string text_;
-};
 
 std::unique_ptr<Progress> ShowReading(const StoredItem& item, bool in_sections) {
   const unsigned title = in_sections ? (item.IsMail() ? text::kReadingMailSections : text::kReadingNewsSections)
@@ -127,7 +98,7 @@ std::optional<StoredItem::Match> StoredItem::MatchesSearch(const ItemSearch& sea
   if (!stored) return std::nullopt;
   if (!stored->found) return Match();
   ChunkReader lines(stored->lines);
-  SearchedText text;
+  PlainDisplayText text;
   MimeMessage reader({.lines = lines, .is_mail = IsMail()}, {.text = &text});
   if (!reader.Read(progress.get())) return std::nullopt;
   if (reader.is_aborted()) return Match{.is_cancelled = true};

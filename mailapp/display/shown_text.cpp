@@ -21,6 +21,7 @@ Part Describe(const InlineObject& object) {
   const auto* const attachment = dynamic_cast<const AttachmentPart*>(&object);
   if (!attachment) return {.kind = Part::kOther, .text = TextOf(object)};
   const Attachment& file = attachment->file();
+  if (file.IsShownElsewhere()) return {};
   return {Part::kAttachment, file.type, file.subtype, file.summary, {}};
 }
 
@@ -47,7 +48,8 @@ std::optional<Part> ShownText::CopyText(message::DisplayText&) {
 DecodedFiles CountDecodedFiles(const TextModel& text) {
   DecodedFiles files;
   for (const auto& object : text.objects())
-    if (const auto* part = dynamic_cast<const AttachmentPart*>(object.get()); part && part->file().IsEncodedInText())
+    if (const auto* part = dynamic_cast<const AttachmentPart*>(object.get());
+        part && part->file().IsEncodedInText() && !part->file().IsShownElsewhere())
       ++(part->file().status == message::AttachmentDecoder::kWhole ? files.complete : files.incomplete);
   return files;
 }

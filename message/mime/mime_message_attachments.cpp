@@ -205,11 +205,10 @@ bool MimeMessage::ReadApplicationPart(DisplayText& text, PartHeader& part, const
 
 // A file that stood in a plain text.
 void MimeMessage::AddEncodedFile(DisplayText& text, AttachmentDecoder::File file, LineRange lines) {
-  EncodedFileInfo info{.file = std::move(file),
-                       .level = state_.enclosure_depth,
-                       .for_reading = IsReading(),
-                       .lines = StoredLines(lines)};
+  EncodedFileInfo info{
+      .file = std::move(file), .level = state_.enclosure_depth, .for_reading = IsReading(), .lines = lines};
   if (!AcceptsEncodedFile(info)) return;
+  info.lines = StoredLines(lines);
   std::string& name = info.file.name;
   info.summary = FormatRes(info.file.is_binhex ? text::kBinHexFileSummary : text::kUuFileSummary, InBrackets(name));
   if (IsQuoting()) return AddSummary(text, info.summary);

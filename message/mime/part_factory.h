@@ -47,7 +47,11 @@ struct AttachmentInfo {
 };
 
 struct EncodedFileInfo {
+  // Where the data of a piece is shown: in its place, with the whole file, or with an earlier copy of it.
+  enum class DataPlace { kHere, kInWholeFile, kInCopy };
+
   AttachmentDecoder::File file;
+  DataPlace data_place = DataPlace::kHere;
   std::string summary;
   int level = 0;
   bool for_reading = false;

@@ -7,12 +7,22 @@
 #include "message/header/merge_headers.h"
 #include "message/header/part_counter.h"
 #include "message/mime/piece_sequence.h"
+#include "message/mime/plain_display_text.h"
 
 namespace message {
 namespace {
 
+using DataPlace = EncodedFileInfo::DataPlace;
+
 constexpr std::size_t kMostKept = 18;  // references; a header has no more that can be compared
 constexpr LineRange kNoLines{0, 0};
+
+Md5Digest::Bytes DigestOf(PartData& data) {
+  Md5Digest digest;
+  data.Seek(0);
+  for (std::string_view bytes; !(bytes = data.NextSegment()).empty();) digest.Update(bytes);
+  return digest.Final();
+}
 
 }  // namespace
 
@@ -78,6 +88,7 @@ bool SectionedMessageReader::Run(Progress* progress) {
   if (!sections_[0].header.partial_id.empty()) return ShowPartialMessage(progress);
   if (sections_.size() > 1 && !JoinPieces()) return false;
   HideCopies();
+  FindRepeatedPieces();
   return ShowSections(progress);
 }
 
@@ -153,51 +164,61 @@ bool SectionedMessageReader::ContinuesThread(const MessageHeader& header) {
 
 bool SectionedMessageReader::JoinPieces() {
   std::vector<AttachmentDecoder::File> files;
-  std::vector<LineRange> places;
-  std::vector<std::size_t> origins;
-  for (std::size_t i = 0; i < sections_.size(); ++i) {
-    ChunkReader reader(*sections_[i].item.text);
-    Body body(sections_[i], reader, {}, true, [&](EncodedFileInfo& info) {
-      files.push_back(info.file);
-      places.push_back(info.lines);
-      origins.push_back(i);
+  std::vector<Piece*> pieces;
+  for (Section& section : sections_) {
+    ChunkReader reader(*section.item.text);
+    PlainDisplayText text;
+    Body body(section, reader, {.text = &text}, true, [&](const EncodedFileInfo& info) {
+      const AttachmentDecoder::File& file = info.file;
+      if (file.status != AttachmentDecoder::kPiece && file.status != AttachmentDecoder::kLastPiece) return false;
+      const LineRange lines{section.first_line + info.lines.begin, section.first_line + info.lines.end};
+      const auto [place, is_new] = pieces_.try_emplace(
+          lines.begin,
+          Piece{.section = &section, .lines = lines, .identity{file.piece, file.name, DigestOf(*file.data)}});
+      if (!is_new) return false;
+      files.push_back(file);
+      pieces.push_back(&place->second);
       return false;
     });
     if (!body.ReadOn(nullptr)) return false;
+    section.has_text = std::ranges::any_of(text.text(), [](unsigned char c) { return c > ' '; });
   }
   for (const std::vector<std::size_t>& sequence : FindPieceSequences(files)) {
-    JoinedFile whole{std::make_shared<PartData>(), {}};
-    const auto joined_file = [&](std::size_t i) -> JoinedFile& {
-      return joined_[{origins[i], files[i].piece, files[i].data->size()}];
-    };
+    Piece& first = *pieces[sequence[0]];
+    first.whole_file = std::make_shared<PartData>();
     for (const std::size_t i : sequence) {
-      if (!whole.data->CopyFrom(*files[i].data)) return false;
-      if (i != sequence[0]) whole.further_lines.push_back(places[i]);
-      joined_file(i) = {};
+      if (!first.whole_file->CopyFrom(*files[i].data)) return false;
+      pieces[i]->section->gave_piece = true;
+      if (i == sequence[0]) continue;
+      pieces[i]->data_place = DataPlace::kInWholeFile;
+      first.further_lines.push_back(pieces[i]->lines);
     }
-    joined_file(sequence[0]) = std::move(whole);
   }
   return true;
 }
 
 // Of the copies of a section one is shown: one that gave a piece of a file, else the preferred, else the first.
 void SectionedMessageReader::HideCopies() {
-  const auto rank = [this](std::size_t i) {
-    const auto piece = joined_.lower_bound({i, 0, 0});
-    const bool gave_piece = piece != joined_.end() && std::get<0>(piece->first) == i;
-    return 2 * gave_piece + sections_[i].item.is_preferred;
-  };
+  const auto rank = [](const Section& section) { return 2 * section.gave_piece + section.item.is_preferred; };
   for (std::size_t begin = 0, end; begin < sections_.size(); begin = end) {
     std::size_t kept = begin;
     for (end = begin + 1; end < sections_.size(); ++end) {
       if (sections_[begin].number == 0 || sections_[end].number != sections_[begin].number) break;
-      if (rank(end) > rank(kept)) kept = end;
+      if (rank(sections_[end]) > rank(sections_[kept])) kept = end;
     }
     for (std::size_t i = begin; i < end; ++i) {
       sections_[i].is_hidden = i != kept;
       if (sections_[i].digest == sections_[kept].digest) read_ids_.push_back(sections_[i].id);
     }
   }
+}
+
+// Those that came twice, in sections that are all shown.
+void SectionedMessageReader::FindRepeatedPieces() {
+  std::set<decltype(Piece::identity)> shown;
+  for (auto& [line, piece] : pieces_)
+    if (!piece.section->is_hidden && !shown.insert(piece.identity).second && !piece.whole_file)
+      piece.data_place = DataPlace::kInCopy;
 }
 
 // Whether all sections have come, once each and in order, so that one message can take their place without a loss.
@@ -219,18 +240,22 @@ bool SectionedMessageReader::ShowSections(Progress* progress) {
   const bool can_remove = CanStoreAsOne();
   const bool quotes = target_.document && target_.document->Purpose() == ReadPurpose::kQuoting;
   bool is_first = true;
-  for (std::size_t i = 0; i < sections_.size(); ++i) {
-    if (sections_[i].is_hidden) continue;
-    ChunkReader reader(*sections_[i].item.text);
-    Body body(sections_[i], reader, target_, can_remove, [&](EncodedFileInfo& info) {
+  for (const Section& section : sections_) {
+    if (section.is_hidden) continue;
+    ChunkReader reader(*section.item.text);
+    Body body(section, reader, target_, can_remove, [&](EncodedFileInfo& info) {
       AttachmentDecoder::File& file = info.file;
-      const auto joined = joined_.find({i, file.piece, file.data->size()});
-      if (joined == joined_.end()) return file.piece == 1 || !quotes;
-      if (!joined->second.data) return false;
-      file.data = joined->second.data;
-      file.status = AttachmentDecoder::kWhole;
-      info.further_lines = joined->second.further_lines;
-      return true;
+      const auto piece = pieces_.find(section.first_line + info.lines.begin);
+      if (piece != pieces_.end() && piece->second.whole_file) {
+        file.data = piece->second.whole_file;
+        file.status = AttachmentDecoder::kWhole;
+        info.further_lines = piece->second.further_lines;
+        return true;
+      }
+      if (piece == pieces_.end() || piece->second.data_place == DataPlace::kHere) return file.piece == 1 || !quotes;
+      file.data = std::make_shared<PartData>();
+      info.data_place = piece->second.data_place;
+      return info.for_reading && section.has_text;
     });
     if (!(is_first ? body.Read(progress) : body.ReadOn(progress))) return false;
     is_first = false;

@@ -1,8 +1,8 @@
 // Reads several stored messages, chosen by the user, as the one that was sent or posted in sections.
 //
 // Each section's text follows the one before it; what came twice is shown once. A file that was cut into the sections
-// becomes one attachment, where its first piece stands. The sections of a MIME message (message/partial) are put
-// together before anything is read.
+// becomes one attachment, where its first piece stands. In place of the other pieces, a note tells what the text around
+// them is about. The sections of a MIME message (message/partial) are put together before anything is read.
 //
 // The lines of attachments are counted through the stored texts of all sections, one behind the other, each with its
 // header. They are given only where the sections can be stored again as one message.
@@ -48,23 +48,28 @@ class SectionedMessageReader {
     int number = 0, total = 0;  // 0 for none
     std::size_t first_line = 0, body_lines = 0;
     Md5Digest::Bytes digest{};
+    bool has_text = false;    // besides its pieces
+    bool gave_piece = false;  // to a whole file
     bool is_hidden = false;
   };
   class Body;
   class WholeMessage;
-  // The file that begins with a piece; the other pieces have no data.
-  struct JoinedFile {
-    std::shared_ptr<PartData> data;
-    std::vector<LineRange> further_lines;
+  // Of a file that was cut into the sections.
+  struct Piece {
+    Section* section = nullptr;
+    LineRange lines;
+    std::tuple<int, std::string, Md5Digest::Bytes> identity;  // its number, the file's name, and its data
+    EncodedFileInfo::DataPlace data_place = EncodedFileInfo::DataPlace::kHere;
+    std::shared_ptr<PartData> whole_file;  // that begins with this piece
+    std::vector<LineRange> further_lines;  // of that file
   };
-  // Section, number of the piece, and its size.
-  using PieceKey = std::tuple<std::size_t, int, std::size_t>;
 
   bool LoadSections(Progress* progress);
   bool Continues(const MessageHeader& header);
   bool ContinuesThread(const MessageHeader& header);
   bool JoinPieces();
   void HideCopies();
+  void FindRepeatedPieces();
   bool CanStoreAsOne() const;
   bool ShowSections(Progress* progress);
   bool ShowPartialMessage(Progress* progress);
@@ -76,9 +81,9 @@ class SectionedMessageReader {
   std::vector<std::uint32_t> read_ids_;
   bool is_cancelled_ = false;
 
-  std::string anchor_;             // the first section behind which the others follow
-  std::vector<std::string> kept_;  // the references of the following sections
-  std::map<PieceKey, JoinedFile> joined_;
+  std::string anchor_;                   // the first section behind which the others follow
+  std::vector<std::string> kept_;        // the references of the following sections
+  std::map<std::size_t, Piece> pieces_;  // by their first lines
 };
 
 }  // namespace message

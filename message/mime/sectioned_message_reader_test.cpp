@@ -87,6 +87,7 @@ TEST_F(SectionedMessageReaderTest, JoinsFilesThatWereCut) {
   for (const auto& order : {std::vector{parts[0], damaged, parts[1], parts[2], parts[3]},
                             std::vector{parts[3], parts[2], parts[1], parts[0]}}) {
     Show(order);
+    std::erase_if(parts_->files, [](const EncodedFileInfo& file) { return file.file.data->size() == 0; });
     ASSERT_EQ(parts_->files.size(), 1u);
     EXPECT_EQ(parts_->files[0].file.status, AttachmentDecoder::kWhole);
     EXPECT_TRUE(BytesOf(*parts_->files[0].file.data) == bytes);
@@ -104,11 +105,50 @@ TEST_F(SectionedMessageReaderTest, KnowsTheLinesOfAFileInAllSections) {
   const std::vector<std::string> parts{Section("1/3", "Hello\nbegin 644 cat.bin\n" + lines), Section("2/3", lines),
                                        Section("3/3", lines + "`\nend\nBye\n")};
   EXPECT_THAT(Show(parts), testing::StartsWith("Hello\n"));
-  ASSERT_EQ(parts_->files.size(), 1u);
+  ASSERT_EQ(parts_->files.size(), 2u);  // and what stands before "Bye"
   std::vector<LineRange> file = parts_->files[0].further_lines;
   file.push_back(parts_->files[0].lines);
   EXPECT_EQ(TextWithout(parts, file),
             SplitLines(Section("1/3", "Hello\n") + Section("2/3", "") + Section("3/3", "Bye\n")));
+}
+
+TEST_F(SectionedMessageReaderTest, TellsWhereTheDataOfAPieceIsShown) {
+  using enum EncodedFileInfo::DataPlace;
+  const auto lines = [](char c) {
+    std::string all;
+    for (int i = 0; i < 5; ++i) all += "M" + std::string(60, c) + "\n";
+    return all;
+  };
+  const std::string first = Section("1/3", "begin 644 cat.bin\n" + lines('!')), second = lines('"'),
+                    last = Section("3/3", "Three\n" + lines('#') + "`\nend\n");
+  struct Case {
+    std::vector<std::string> sections;
+    std::string shown;
+    std::vector<EncodedFileInfo::DataPlace> places;
+  };
+  for (const Case& test : {
+           Case{{first, Section("2/3", "Two\n" + second), last},
+                "[file \"cat.bin\" 675 bytes]Two\n[file 0 bytes]Three\n[file 0 bytes]",
+                {kHere, kInWholeFile, kInWholeFile}},
+           Case{{first, Section("2/3", second), last},  // Without a text there is nothing to explain.
+                "[file \"cat.bin\" 675 bytes]Three\n[file 0 bytes]",
+                {kHere, kInWholeFile}},
+           Case{{first, Section("2/3", second), last, Section("2/3", "Again\n" + second)},
+                "[file \"cat.bin\" 675 bytes]Three\n[file 0 bytes]Again\n[file 0 bytes]",
+                {kHere, kInWholeFile, kInCopy}},
+           Case{{Section("2/3", second), last, Section("2/3", "Again\n" + second)},
+                "[file 225 bytes]Three\n[file 225 bytes]Again\n[file 0 bytes]",
+                {kHere, kHere, kInCopy}},
+           // Of two copies the one with the other text is hidden, so this one keeps its data.
+           Case{{Section("2/3", "Two\n" + second), Section("2/3", "Again\n" + second), last},
+                "Two\n[file 225 bytes]Three\n[file 225 bytes]",
+                {kHere, kHere}},
+       }) {
+    EXPECT_EQ(Show(test.sections), test.shown);
+    std::vector<EncodedFileInfo::DataPlace> places;
+    for (const EncodedFileInfo& file : parts_->files) places.push_back(file.data_place);
+    EXPECT_EQ(places, test.places);
+  }
 }
 
 TEST_F(SectionedMessageReaderTest, PutsPartialMessagesTogether) {

@@ -42,6 +42,7 @@ Attachment Attachment::OfEncodedFile(const message::EncodedFileInfo& info) {
           .origin = info.file.is_binhex ? Origin::kBinHex : Origin::kUuencoded,
           .status = info.file.status,
           .piece = info.file.piece,
+          .data_place = info.data_place,
           .summary = info.summary};
 }
 

@@ -28,6 +28,7 @@ struct Attachment {
   void Complete(const message::ContentSniffer& sniffer);
   bool IsEncodedInText() const { return origin == Origin::kUuencoded || origin == Origin::kBinHex; }
   bool IsPiece() const;  // of a file that came in several messages
+  bool IsShownElsewhere() const { return data_place != message::EncodedFileInfo::DataPlace::kHere; }
   bool HasType(std::string_view wanted) const;
 
   std::shared_ptr<message::PartData> data;
@@ -42,6 +43,7 @@ struct Attachment {
   // Of a file that stood in the text.
   message::AttachmentDecoder::Status status = message::AttachmentDecoder::kWhole;
   int piece = 1;
+  message::EncodedFileInfo::DataPlace data_place = message::EncodedFileInfo::DataPlace::kHere;
   std::string summary;  // what stands for it in a quotation, and once it is removed
 };
 

@@ -21,6 +21,7 @@ namespace {
 using message::AttachmentDecoder;
 using message::CharsetConverter;
 using message::Encoding;
+using DataPlace = message::EncodedFileInfo::DataPlace;
 using Origin = Attachment::Origin;
 
 constexpr unsigned kFileIcons = 1848;
@@ -43,6 +44,18 @@ class TnefComponents : public message::PartFactory {
 bool ShowTnef(TextModel& text, message::PartData& data, int level) {
   TnefComponents components(level + 1);
   return message::ShowTnefWithViews(text, data, components);
+}
+
+unsigned PieceNote(const Attachment& file) {
+  const bool is_last = file.status == AttachmentDecoder::kLastPiece;
+  switch (file.data_place) {
+    case DataPlace::kInCopy:
+      return is_last ? text::kContainedRepeatedLastPiece : text::kContainedRepeatedPiece;
+    case DataPlace::kInWholeFile:
+      return is_last ? text::kContainedLastPiece : text::kContainedPiece;
+    default:
+      return is_last ? text::kContainsLastPiece : text::kContainsPiece;
+  }
 }
 
 // Judged by its first lines.
@@ -89,16 +102,9 @@ std::string AttachmentPart::EncodedCaption() const {
                                    : file_.origin == Origin::kTnefComponent ? text::kTnefComponentCaption
                                                                             : text::kUuencodedCaption);
   caption += file_.origin == Origin::kMimePart ? NameOrDefault() : file_.file_name;
-  switch (file_.status) {
-    case AttachmentDecoder::kWhole:
-      return caption;
-    case AttachmentDecoder::kPiece:
-      return caption + " : " + core::FormatRes(text::kContainsPiece, file_.piece);
-    case AttachmentDecoder::kLastPiece:
-      return caption + " : " + LoadString(text::kContainsLastPiece);
-    default:
-      return caption + " : " + LoadString(text::kMayBeCorrupt);
-  }
+  if (file_.status == AttachmentDecoder::kWhole) return caption;
+  if (!file_.IsPiece()) return caption + " : " + LoadString(text::kMayBeCorrupt);
+  return caption + " : " + core::FormatRes(PieceNote(file_), file_.piece);
 }
 
 std::string AttachmentPart::Caption() const {
@@ -120,6 +126,7 @@ std::size_t AttachmentPart::EncodedSize() const {
 }
 
 LinePart::Label AttachmentPart::GetLabel() const {
+  if (file_.IsShownElsewhere()) return {IconOf(kFileIcons), {Caption()}};
   return MakeLabel(kFileIcons, Caption(), file_.data->size(), EncodedSize());
 }
 
@@ -127,7 +134,7 @@ unsigned AttachmentPart::GetEndIcon() const { return EndIconOf(kFileIcons); }
 
 std::vector<ButtonInfo> AttachmentPart::GetButtons() const {
   std::vector<ButtonInfo> buttons = PendingRemovalButtons();
-  if (!buttons.empty()) return buttons;
+  if (!buttons.empty() || file_.IsShownElsewhere()) return buttons;
   if (IsResent()) {
     buttons.push_back(ShowOrHideButton());
     if (IsExpanded()) buttons.emplace_back(text::kFileHeaderButton, part_command::kHeader);
@@ -217,7 +224,7 @@ bool AttachmentPart::FindByReference(std::string_view reference, bool by_content
 // On the clipboard the text of an expanded section stands for itself.
 std::unique_ptr<InlineObject> AttachmentPart::Clone(TextModel& target, bool keep_identity) const {
   const bool for_clipboard = target.settings().is_clipboard;
-  if (for_clipboard && IsExpanded() && !ShowsImage()) return nullptr;
+  if (for_clipboard && ((IsExpanded() && !ShowsImage()) || file_.IsShownElsewhere())) return nullptr;
   Attachment file = file_;
   if (for_clipboard && !IsResent()) file.origin = Origin::kMimePart;
   auto copy = std::make_unique<AttachmentPart>(std::move(file), for_clipboard ? 0 : GetLevel());

@@ -7,6 +7,7 @@
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/files/viewed_copies.h"
 #include "mailapp/display/part_commands.h"
+#include "mailapp/display/shown_text.h"
 #include "mailapp/display/testing/part_test.h"
 #include "outside/pictures/testing/made_pictures.h"
 
@@ -117,6 +118,28 @@ TEST_F(Attachments, UnpackTnefData) {
 
   Read(Carrying("application/ms-tnef", "winmail.dat", start + kBinary));
   EXPECT_EQ(Shown(), "Hello\n");
+}
+
+TEST_F(Attachments, LeaveANoteWhereTheDataOfAPieceStood) {
+  using Decoder = message::AttachmentDecoder;
+  using enum message::EncodedFileInfo::DataPlace;
+  for (const auto& [status, place, note] : {
+           std::tuple{Decoder::kPiece, kInWholeFile, "(contained part 2 of data)"},
+           std::tuple{Decoder::kPiece, kInCopy, "(contained duplicate part 2 of data)"},
+           std::tuple{Decoder::kLastPiece, kInWholeFile, "(contained last part of data)"},
+           std::tuple{Decoder::kLastPiece, kInCopy, "(contained duplicate last part of data)"},
+       }) {
+    NewText(false);
+    DisplayPartFactory().AddEncodedFile(
+        *text_, {.file{.data = std::make_shared<message::PartData>(), .name = "a.bin", .status = status, .piece = 2},
+                 .data_place = place,
+                 .for_reading = true,
+                 .lines{5, 9}});
+    const LinePart::Label label = dynamic_cast<LinePart&>(Part(0)).GetLabel();
+    EXPECT_EQ(label.lines, std::vector{"UUEncode: a.bin : " + std::string(note)});
+    EXPECT_EQ(Buttons(0), "");
+    EXPECT_EQ(CountDecodedFiles(*text_).incomplete, 0u);
+  }
 }
 
 TEST_F(Attachments, AreRemovedWithTheirHeaderLines) {

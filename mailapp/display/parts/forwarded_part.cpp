@@ -11,8 +11,8 @@
 namespace mailapp {
 namespace {
 
-bool ReportUnreadable(unsigned title) {
-  core::GetPrompts().Show({.title = LoadString(title), .lines = {LoadString(text::kEnclosedOpenFailed)}});
+bool ReportUnreadable(unsigned title, unsigned line = text::kEnclosedOpenFailed) {
+  core::GetPrompts().Show({.title = LoadString(title), .lines = {LoadString(line)}});
   return false;
 }
 
@@ -97,6 +97,14 @@ std::unique_ptr<InlineObject> ForwardedPart::Clone(TextModel& target, bool keep_
   auto copy = std::make_unique<ForwardedPart>(message().data, message().is_mail);
   copy->CopySection(*this, target, keep_identity);
   return copy;
+}
+
+void ForwardedPart::ExportText(TextModel& target) const {
+  if (IsExpanded() || hidden_text()) return ExportMessage(target, hidden_text());
+  if (const std::unique_ptr<TextModel> text = CopyOfText())
+    ExportMessage(target, text.get());
+  else
+    ReportUnreadable(text::kCopyForwarded, text::kCopyForwardedFailed);
 }
 
 InlineObject::Text ForwardedPart::GetText() const { return {"[ " + GetTitle() + " ]", true}; }

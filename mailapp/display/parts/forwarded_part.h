@@ -22,6 +22,7 @@ class ForwardedPart : public SectionPart {
   bool RunCommand(unsigned command, const PartContext& context) override;
   bool GuardsSection() const override { return true; }
   std::unique_ptr<InlineObject> Clone(TextModel& target, bool keep_identity) const override;
+  void ExportText(TextModel& target) const override;
   Text GetText() const override;
 
   std::optional<std::string> GetPostingWarning(bool with_mime) const override;

@@ -44,6 +44,21 @@ TEST_F(Forwarding, ChangesTheMessageInStepsThatCanBeUndone) {
   EXPECT_EQ(Shown(), steps.back());
 }
 
+TEST_F(Forwarding, IsCopiedAsTextWithItsHeader) {
+  Read(kLetter, ReadPurpose::kForwarding);
+  const std::string header = "From: Bob <bob@example.com>\nSubject: Lunch\n\n";
+  const auto copied = [&] {
+    TextModel copy;
+    Part(0).ExportText(copy);
+    return copy.ExportText();
+  };
+  EXPECT_EQ(copied(), header + "Caf\xE9 at one?\n-- \nBob\n");
+  Press("Show");  // From now on the text is copied with the body.
+  EXPECT_EQ(copied(), header);
+  Press("Header");
+  EXPECT_EQ(copied(), "");
+}
+
 TEST_F(Forwarding, MergesAMessageWithItsAttachments) {
   Read(Multipart("mixed", {"\nHello\n", FilePartOf("image/gif", "a.gif", "GIF")}), ReadPurpose::kForwarding);
   EXPECT_FALSE(text_->AskObjects());

@@ -145,16 +145,4 @@ std::unique_ptr<InlineObject> MessagePart::Clone(TextModel& target, bool) const 
   return copy;
 }
 
-// The text of an expanded section is copied with the body.
-void MessagePart::ExportText(TextModel& target) const {
-  const TextModel* const hidden = hidden_text();
-  const bool has_header =
-      hidden ? !hidden->empty() && hidden->At(0)->kind() == BlockKind::kHeaderLines : ShowsHeaderLines();
-  if (!has_header) {
-    for (const std::string& line : facts_.header_lines) target.InsertLine(line);
-    target.InsertLine({});
-  }
-  if (hidden) target.CopyFrom(*hidden, kWholeText, false);
-}
-
 }  // namespace mailapp

@@ -33,7 +33,7 @@ class MessagePart : public SectionPart, public message::HeaderView {
   std::vector<ButtonInfo> GetButtons() const override;
   bool RunCommand(unsigned command, const PartContext& context) override;
   std::unique_ptr<InlineObject> Clone(TextModel& target, bool keep_identity) const override;
-  void ExportText(TextModel& target) const override;
+  void ExportText(TextModel& target) const override { ExportMessage(target, hidden_text()); }
 
  private:
   struct Facts {

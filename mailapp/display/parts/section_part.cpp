@@ -124,6 +124,16 @@ void SectionPart::ToggleHeaderLines() {
     model()->InsertLines(GetHeaderLines(), offset() + 1, true);
 }
 
+void SectionPart::ExportMessage(TextModel& target, const TextModel* hidden) const {
+  const bool has_header =
+      hidden ? !hidden->empty() && hidden->At(0)->kind() == BlockKind::kHeaderLines : ShowsHeaderLines();
+  if (!has_header) {
+    for (const std::string& line : GetHeaderLines()) target.InsertLine(line);
+    target.InsertLine({});
+  }
+  if (hidden) target.CopyFrom(*hidden, kWholeText, false);
+}
+
 bool SectionPart::IsInsideOtherSection() const {
   return model() && InsideObjectRange(*model(), WholeRange(), this).has_value();
 }

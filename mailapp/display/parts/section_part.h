@@ -62,6 +62,8 @@ class SectionPart : public FramedPart {
   void RecordUndo(unsigned command) const;
   void ToggleHeaderLines();
   bool ShowsHeaderLines() const;
+  // Copies an enclosed message as text, with its header. The text of an expanded section follows with the body.
+  void ExportMessage(TextModel& target, const TextModel* hidden) const;
   bool IsInsideOtherSection() const;
 
   // Both delete the part with its section, as one step for undo.

@@ -246,7 +246,7 @@ TEST_F(MailReaderTest, RemovesAFileThatCameInSections) {
     EXPECT_THAT(reader->GetTitle(), StartsWith("[Reassembled]"));
     FilePart* part = nullptr;
     for (const auto& object : reader->text().objects())
-      if (auto* file_part = dynamic_cast<FilePart*>(object.get())) part = file_part;
+      if (!part) part = dynamic_cast<FilePart*>(object.get());
     ASSERT_TRUE(part);
     const PartContext context = PartContext::Of(*reader->view());
     part->RunCommand(part_command::kRemove, context);

@@ -248,7 +248,7 @@ TEST_F(ItemListTest, AFileInSeveralPartsIsRemovedFromAllOfThem) {
   message::RecordedParts files;
   message::RecordedDocument document(message::ReadPurpose::kReading);
   static_cast<void>(Item("p2").OpenSectionsInReader(parts, {.text = &text, .parts = &files, .document = &document}));
-  ASSERT_EQ(files.files.size(), 1u);
+  ASSERT_FALSE(files.files.empty());
   const message::EncodedFileInfo& file = files.files[0];
   ASSERT_TRUE(Item("p2").StoreReassembled({{.first_line = file.lines.begin,
                                             .last_line = file.lines.end - 1,
