@@ -37,6 +37,10 @@ unsigned Accelerators::CommandOf(const MSG& message) const {
   } else {
     return 0;
   }
+  return CommandOf(key);
+}
+
+unsigned Accelerators::CommandOf(const Key& key) const {
   for (const Entry& entry : entries_)
     if (entry.key == key) return entry.command;
   return 0;

@@ -42,6 +42,7 @@ class Accelerators {
 
   static const Accelerators* Find(unsigned number);  // null: the program has none of that number
   unsigned CommandOf(const MSG& message) const;      // 0: none
+  unsigned CommandOf(const Key& key) const;
 
  private:
   unsigned number_;

@@ -279,8 +279,11 @@ void FrameOff::ShowMenuBar(WindowKind kind) {
 
 void FrameOff::OnInitMenuPopup(HMENU popup, UINT, bool system) {
   const HMENU bar = GetMenu(m_hWnd);
-  for (int i = 0; !system && i < GetMenuItemCount(bar); i++)
-    if (GetSubMenu(bar, i) == popup) uikit::RestorePopupItem(MenuBars(), popup, unsigned(i));
+  for (int i = 0; !system && i < GetMenuItemCount(bar); i++) {
+    if (GetSubMenu(bar, i) != popup) continue;
+    uikit::RestorePopupItem(MenuBars(), popup, unsigned(i));
+    HideKeysOfOtherWindows(popup, menu_kind_);
+  }
   XMDIFrameWnd::OnInitMenuPopup(popup, 0, system);
 }
 

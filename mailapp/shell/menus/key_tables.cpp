@@ -1,6 +1,7 @@
 #include "mailapp/shell/menus/key_tables.h"
 
 #include "mailapp/commands.h"
+#include "platform/base/letters.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/menus/accelerators.h"
 
@@ -245,11 +246,32 @@ const Accelerators kMailListKeys{kMailListWindow,
                                      {"Alt+U", kShut},
                                  }};
 
+// The command of Ctrl with this letter.
+unsigned CommandOfControlKey(char letter, WindowKind kind) {
+  Accelerators::Key key;
+  key.code = WORD(letter);
+  key.control = true;
+  const unsigned command = KeyTable(kind)->CommandOf(key);
+  return command ? command : KeyTable(kMainWindow)->CommandOf(key);
+}
+
 }  // namespace
 
 // The three filed lists have the same keys.
 const Accelerators* KeyTable(WindowKind kind) {
   return Accelerators::Find(kind == kMessageListWindow || kind == kTagListWindow ? kMailListWindow : kind);
+}
+
+void HideKeysOfOtherWindows(HMENU popup, WindowKind kind) {
+  constexpr std::string_view kControl = "\tCtrl+";
+  for (unsigned i = 0; i < unsigned(GetMenuItemCount(popup)); i++) {
+    const std::string caption = GetMenuString(popup, i, MF_BYPOSITION);
+    const size_t keys = caption.find(kControl);
+    if (keys == std::string::npos || !IsLetter(caption.back())) continue;
+    const unsigned command = GetMenuItemID(popup, int(i));
+    if (CommandOfControlKey(caption.back(), kind) == command) continue;
+    ModifyMenu(popup, i, MF_BYPOSITION | GetMenuState(popup, i, MF_BYPOSITION), command, caption.substr(0, keys));
+  }
 }
 
 }  // namespace mailapp

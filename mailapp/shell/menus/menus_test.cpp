@@ -4,7 +4,9 @@
 
 #include <map>
 
+#include "mailapp/commands.h"
 #include "mailapp/shell/menus/button_bars.h"
+#include "mailapp/shell/menus/key_tables.h"
 #include "platform/frame/frame_wnd.h"
 #include "uikit/bars/button_bar.h"
 
@@ -53,6 +55,19 @@ TEST(Menus, HaveNoEmptyPopupsOrStraySeparators) {
       EXPECT_FALSE(padded.starts_with("; -;") || padded.ends_with("; -; ")) << bar.id << title;
       EXPECT_EQ(padded.find("; -; -;"), std::string::npos) << bar.id << title;
     }
+}
+
+TEST(Menus, ShowOnlyKeysThatWorkInTheirWindow) {
+  const HMENU popup = CreatePopupMenu();
+  AppendMenu(popup, MF_STRING, command::kInsertFile, "Insert\tCtrl+I");
+  AppendMenu(popup, MF_STRING, command::kNextItem, "Next\tCtrl++");
+  AppendMenu(popup, MF_STRING | MF_CHECKED, command::kMoveToInTray, "Move\tCtrl+I");
+  HideKeysOfOtherWindows(popup, kNewsWriterWindow);
+  EXPECT_EQ(GetMenuString(popup, 0, MF_BYPOSITION), "Insert\tCtrl+I");
+  EXPECT_EQ(GetMenuString(popup, 1, MF_BYPOSITION), "Next\tCtrl++");
+  EXPECT_EQ(GetMenuString(popup, 2, MF_BYPOSITION), "Move");
+  EXPECT_TRUE(GetMenuState(popup, 2, MF_BYPOSITION) & MF_CHECKED);
+  DestroyMenu(popup);
 }
 
 TEST(ButtonBars, AreThereForEachKindOfWindow) {
