@@ -41,16 +41,7 @@ std::optional<PrinterSettings> program_printer;
 }  // namespace
 
 bool AfxAbortProc() {
-  MSG message;
-  while (job == Job::kRunning && PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
-    if (message.message == WM_QUIT) {
-      PostQuitMessage(int(message.wParam));
-      job = Job::kCancelled;
-    } else if (!AfxPreTranslateMessage(message)) {
-      TranslateMessage(message);
-      DispatchMessage(message);
-    }
-  }
+  if (job == Job::kRunning && !AfxServeWaitingMessages()) job = Job::kCancelled;
   return job != Job::kCancelled;
 }
 

@@ -33,6 +33,20 @@ bool AfxPreTranslateMessage(const MSG& message) {
   return current_thread ? current_thread->PreTranslateMessage(message) : OfferMessage(message, &outermost);
 }
 
+bool AfxServeWaitingMessages() {
+  MSG message;
+  while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
+    if (message.message == WM_QUIT) {
+      PostQuitMessage(int(message.wParam));
+      return false;
+    }
+    if (AfxPreTranslateMessage(message)) continue;
+    TranslateMessage(message);
+    DispatchMessage(message);
+  }
+  return true;
+}
+
 CWinThread::~CWinThread() {
   if (current_thread == this) current_thread = nullptr;
 }

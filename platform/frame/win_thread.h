@@ -44,3 +44,7 @@ CWinThread* AfxGetThread();  // the calling one; null when it has no object
 
 // Lets the objects of the message's window and of its ancestors take a queued message. Modal loops call it.
 bool AfxPreTranslateMessage(const MSG& message);
+
+// Serves the messages that wait now, so that windows react during a long operation. Returns false for WM_QUIT, which
+// stays in the queue.
+bool AfxServeWaitingMessages();

@@ -25,21 +25,6 @@ const DialogTable kBusyBox{
 
 bool IsEnabled(HWND window) { return window && IsWindowEnabled(window); }
 
-// Returns false for WM_QUIT, which stays in the queue.
-bool ServeWaitingMessages() {
-  MSG message;
-  while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
-    if (message.message == WM_QUIT) {
-      PostQuitMessage(int(message.wParam));
-      return false;
-    }
-    if (AfxPreTranslateMessage(message)) continue;
-    TranslateMessage(message);
-    DispatchMessage(message);
-  }
-  return true;
-}
-
 }  // namespace
 
 BusyBox::BusyBox(HWND owner, HWND frame, std::string_view title, std::string_view text, Cancelling cancelling,
@@ -81,7 +66,7 @@ void BusyBox::SetFirstLine(std::string_view text) {
 }
 
 bool BusyBox::IsCancelled() {
-  if (!cancelled_ && !ServeWaitingMessages()) cancelled_ = true;
+  if (!cancelled_ && !AfxServeWaitingMessages()) cancelled_ = true;
   return cancelled_;
 }
 

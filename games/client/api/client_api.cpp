@@ -27,21 +27,6 @@ void ServePainting() {
     DispatchMessage(message);
 }
 
-// Returns false when the program is to end.
-bool ServeMessages() {
-  MSG message;
-  while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
-    if (message.message == WM_QUIT) {
-      PostQuitMessage(int(message.wParam));
-      return false;
-    }
-    if (AfxPreTranslateMessage(message)) continue;
-    TranslateMessage(message);
-    DispatchMessage(message);
-  }
-  return true;
-}
-
 bool ReportsBrokenLink(const tsEvent& event) {
   const int code = event.kind == mtype::kError ? event.error : ts_error::kOk;
   return code == ts_error::kLinkLost || code == ts_error::kAborted || code == ts_error::kServiceFailed;
@@ -105,7 +90,7 @@ CTSClientApi::Outcome CTSClientApi::Await(const EventStore::Wanted& wanted, std:
                                           const bool* cancel) {
   const Clock::time_point start = Clock::now();
   for (bool found = PopAPIMessage(wanted); !found;) {
-    if (cancel && (!ServeMessages() || *cancel)) return Outcome::kCancelled;
+    if (cancel && (!AfxServeWaitingMessages() || *cancel)) return Outcome::kCancelled;
     std::optional<EventStore::Entry> fresh = Receive();
     if (fresh && (wanted(fresh->event) || IsErrorKind(fresh->event.kind))) {
       current_ = std::move(*fresh);
