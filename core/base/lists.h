@@ -1,4 +1,4 @@
-// Lists of texts, and lists of objects that threads share.
+// Lists of objects that threads share.
 #pragma once
 
 #include <deque>
@@ -8,8 +8,6 @@
 #include <vector>
 
 namespace core {
-
-using XStringArray = std::vector<std::string>;
 
 // A list of objects that add themselves at the end of their constructor and remove themselves at the start of their
 // destructor. The list doesn't own them. Hold its lock while iterating:

@@ -43,7 +43,7 @@ class BundleFile : public XFile {
   std::optional<std::string> text_;  // all texts, loaded on first use
 };
 
-// For the build, which makes the bundles. Offset and length are filled in.
+// The build makes the bundles with this. Offset and length are filled in.
 struct BundleSource {
   BundleEntry entry;
   std::string text;

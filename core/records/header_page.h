@@ -26,7 +26,7 @@
 
 namespace core {
 
-// Of one index.
+// The descriptor of one index.
 //
 //   0  u32  root page, 0 while the index is empty
 //   4  u8   level of the root page; leaves are level 0

@@ -29,7 +29,7 @@ class KeyPage {
     bytes_[0] = 1;
     Seal(level, index);
   }
-  // After every change.
+  // Call it after every change.
   void Seal(unsigned level, unsigned index) {
     std::memset(bytes_ + used(), '-', kTag - used());
     bytes_[kTag] = Tag(level, index);

@@ -24,8 +24,8 @@ class LockReleaser : public WorkerThread {
 class IndexedFile;
 LockedList<IndexedFile>& OpenIndexedFiles();
 
-void StartLockReleaser();       // for each file that enters the list
-void StopLockReleaserIfIdle();  // for each that leaves it
+void StartLockReleaser();       // Called for each file that enters the list.
+void StopLockReleaserIfIdle();  // Called for each file that leaves it.
 void ScheduleLockReleaser(unsigned seconds);
 
 }  // namespace core

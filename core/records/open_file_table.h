@@ -52,7 +52,7 @@ class OpenFileTable {
   void SetRange(Entry* entry, RangeState state);
   void Note(Entry* entry, Anomaly anomaly);
   void Close(Entry* entry);
-  void NextPass();  // twice a second
+  void NextPass();  // Called twice a second.
 
  private:
   void Stamp(Entry& entry);

@@ -63,7 +63,6 @@ class ContentSniffer {
                  std::string_view subtype = {});
 
   ContentKind kind() const { return kind_; }
-  bool recognised() const { return recognised_; }  // by its content
   const std::string& type() const { return type_; }
   const std::string& subtype() const { return subtype_; }
   const std::string& extension() const { return extension_; }  // the usual one, without its dot

@@ -316,19 +316,3 @@ bool IsRangeLocked(HANDLE handle, std::uint64_t offset, std::uint64_t length) {
   auto file = HandleTo<File>(handle);
   return file && file->IsLocked(offset, length);
 }
-
-bool GetFileTime(HANDLE handle, std::int64_t* modified) {
-  auto file = HandleTo<File>(handle);
-  struct stat info {};
-  if (!file) return false;
-  if (fstat(file->fd(), &info) != 0) return FailWithErrno();
-  *modified = info.st_mtim.tv_sec;
-  return true;
-}
-
-bool SetFileTime(HANDLE handle, std::int64_t modified) {
-  auto file = HandleTo<File>(handle);
-  if (!file) return false;
-  const timespec times[2] = {{0, UTIME_OMIT}, {time_t(modified), 0}};
-  return futimens(file->fd(), times) == 0 || FailWithErrno();
-}

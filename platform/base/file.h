@@ -63,12 +63,7 @@ bool UnlockFile(HANDLE file, std::uint64_t offset, std::uint64_t length);
 // Whether another handle holds a lock in the range; takes none itself.
 bool IsRangeLocked(HANDLE file, std::uint64_t offset, std::uint64_t length);
 
-// Seconds since 1970, universal time.
-bool GetFileTime(HANDLE file, std::int64_t* modified);
-bool SetFileTime(HANDLE file, std::int64_t modified);
-
 DWORD GetFileAttributes(std::string_view path);
-bool SetFileAttributes(std::string_view path, DWORD attributes);
 bool DeleteFile(std::string_view path);
 bool MoveFile(std::string_view from, std::string_view to);  // never replaces a target (error 183)
 // Replaces a file atomically.

@@ -198,18 +198,6 @@ DWORD GetFileAttributes(std::string_view path) {
   return AttributesOf(info);
 }
 
-bool SetFileAttributes(std::string_view path, DWORD attributes) {
-  std::string name;
-  struct stat info {};
-  if (!HostPath(path, &name)) return false;
-  if (stat(name.c_str(), &info) != 0) return FailForPath(name);
-  if (S_ISDIR(info.st_mode)) return true;
-  mode_t mode = info.st_mode & 07777;
-  bool read_only = attributes & FILE_ATTRIBUTE_READONLY;
-  if (read_only == !(mode & 0222)) return true;
-  return chmod(name.c_str(), read_only ? mode & ~0222 : mode | 0200) == 0 || FailWithErrno();
-}
-
 bool DeleteFile(std::string_view path) {
   std::string name;
   struct stat info {};

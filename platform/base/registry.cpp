@@ -387,14 +387,3 @@ DWORD ImportRegistry(std::string_view file) {
   if (DWORD error = Registry::Get().Change(std::move(parsed.changes)); error != ERROR_SUCCESS) return error;
   return Registry::Get().Commit(true);
 }
-
-DWORD ExportRegistry(HKEY key, std::string_view file) {
-  auto open = KeyOf(key);
-  if (!open) return ERROR_INVALID_HANDLE;
-  std::string text = std::string(kRegistryHeader) + "\r\n";
-  DWORD error = Registry::Get().Read(open->path(), [&](const KeyNode* node) -> DWORD {
-    if (node) Print(*node, open->path(), &text);
-    return node ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND;
-  });
-  return error == ERROR_SUCCESS ? ReplaceText(GetFullPathName(file), text, true) : error;
-}

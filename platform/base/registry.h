@@ -48,4 +48,3 @@ DWORD RegDeleteKey(HKEY key, std::string_view path);  // with everything below i
 // A text that begins with the line REGEDIT4; its other lines are [key], [-key] to delete one, "name"="text",
 // "name"=dword:0000002a, "name"=hex:01,02 and "name"=- to delete a value. All of it arrives, or nothing.
 [[nodiscard]] DWORD ImportRegistry(std::string_view file);
-[[nodiscard]] DWORD ExportRegistry(HKEY key, std::string_view file);

@@ -88,7 +88,7 @@ TEST_F(RegistryTest, ProgramsAddToEachOther) {
             1);
 }
 
-TEST_F(RegistryTest, TextGoesOutAndComesBack) {
+TEST_F(RegistryTest, ImportReadsWhatTheRegistryWrote) {
   HKEY key = Make(HKEY_LOCAL_MACHINE, "SOFTWARE\\Maker\\Product");
   const std::vector<RegValue> values{
       {"", REG_SZ, "default"},
@@ -101,9 +101,11 @@ TEST_F(RegistryTest, TextGoesOutAndComesBack) {
   };
   for (const RegValue& value : values) EXPECT_EQ(RegSetValueEx(key, value.name, value.type, value.data), ERROR_SUCCESS);
   EXPECT_EQ(RegSetDword(key, "number", 42), ERROR_SUCCESS);
-  EXPECT_EQ(ExportRegistry(key, file_), ERROR_SUCCESS);
+  EXPECT_EQ(RegFlushKey(key), ERROR_SUCCESS);
+  std::filesystem::copy_file(GetConfigFolder() + "/registry.reg", file_);
   const std::string text = FileText(file_);
-  EXPECT_TRUE(text.starts_with("REGEDIT4\r\n\r\n[HKEY_LOCAL_MACHINE\\SOFTWARE\\Maker\\Product]\r\n@=\"default\"\r\n"));
+  EXPECT_TRUE(text.starts_with("REGEDIT4\r\n\r\n["));
+  EXPECT_NE(text.find("\r\n[HKEY_LOCAL_MACHINE\\SOFTWARE\\Maker\\Product]\r\n@=\"default\"\r\n"), std::string::npos);
   EXPECT_NE(text.find("\r\n\"number\"=dword:0000002a\r\n"), std::string::npos);
 
   EXPECT_EQ(RegDeleteKey(HKEY_LOCAL_MACHINE, "SOFTWARE\\Maker"), ERROR_SUCCESS);

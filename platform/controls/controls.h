@@ -20,7 +20,6 @@ void RegisterStandardControls();
 enum : DWORD {  // results of WM_GETDLGCODE, whose lParam is the MSG* in question, or 0
   DLGC_WANTARROWS = 0x01,
   DLGC_WANTTAB = 0x02,
-  DLGC_WANTALLKEYS = 0x04,
   DLGC_WANTMESSAGE = 0x04,
   DLGC_HASSETSEL = 0x08,  // takes EM_SETSEL; its text is selected when Tab comes to it
   DLGC_DEFPUSHBUTTON = 0x10,
@@ -114,7 +113,6 @@ enum { STN_CLICKED = 0, STN_DBLCLK = 1 };
 // ---- Edit
 
 enum : DWORD {
-  ES_LEFT = 0x00,
   ES_CENTER = 0x01,
   ES_RIGHT = 0x02,
   ES_MULTILINE = 0x04,

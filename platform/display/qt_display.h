@@ -45,7 +45,7 @@ class QtDisplay : public DisplayDriver {
   QWindow* SystemDialogOver(const QWindow& owner) const;
   bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
-  void UserIsHere() { last_in_use_ = nullptr; }  // even if the keyboard isn't yet
+  void UserIsHere() { last_in_use_ = nullptr; }  // Called for a click, which may come before the keyboard's focus.
 
  private:
   void With(HWND window, std::function<void(TopWindow&)> task);
@@ -60,10 +60,10 @@ class QtDisplay : public DisplayDriver {
   QCursor cursor_;
   HWND asked_ = 0, reported_ = 0;  // the window asked to be active, and the one last reported as active
   QElapsedTimer since_asked_;
-  QPointer<QWindow> last_in_use_;  // had the keyboard
+  QPointer<QWindow> last_in_use_;  // the last window of this program that had the keyboard
   bool offering_ = false;
 
   std::mutex mutex_;
-  std::set<HWND> drawn_;  // guarded by the mutex, as is the next
+  std::set<HWND> drawn_;  // Guarded by the mutex, as is placing_.
   std::map<HWND, int> placing_;
 };

@@ -44,5 +44,5 @@ class TopWindow : public QWindow {
   std::shared_ptr<Surface> surface_;
   QBackingStore pixels_{this};
   bool menu_, fixed_size_, grabs_ = false;
-  QPoint wheel_;  // turned, but not yet a whole line
+  QPoint wheel_;  // how far the wheel has turned since the last whole line
 };

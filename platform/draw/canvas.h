@@ -38,7 +38,7 @@ class Canvas {
 
   // Fills by a truth table over pattern and target.
   virtual void Fill(const RECT& area, BYTE table, const Ink& ink, const TextColors& colors) = 0;
-  virtual void Line(POINT from, POINT to, const LOGPEN& pen) = 0;  // without the last pixel
+  virtual void Line(POINT from, POINT to, const LOGPEN& pen) = 0;  // The last pixel is left out.
   virtual void FillPolygon(std::span<const POINT> points, const Ink& ink, const TextColors& colors) = 0;
   virtual void Copy(const RECT& to, const PixelSource& source, const RECT& from, BYTE table, const Ink& ink,
                     const TextColors& colors) = 0;

@@ -17,11 +17,6 @@ std::array<RECT, 4> Edges(const RECT& r) {
            {r.right - 1, r.top + 1, r.right, r.bottom - 1}}};
 }
 
-void Outline(HDC dc, std::span<const POINT> points) {
-  for (std::size_t i = 0; i < points.size(); ++i)
-    dc->canvas->Line(dc->ToCanvas(points[i]), dc->ToCanvas(points[(i + 1) % points.size()]), dc->state.pen->pen);
-}
-
 }  // namespace
 
 POINT MoveTo(HDC dc, int x, int y) { return std::exchange(dc->state.position, {x, y}); }
@@ -29,13 +24,6 @@ POINT MoveTo(HDC dc, int x, int y) { return std::exchange(dc->state.position, {x
 void LineTo(HDC dc, int x, int y) {
   POINT from = std::exchange(dc->state.position, {x, y});
   dc->canvas->Line(dc->ToCanvas(from), dc->ToCanvas(POINT{x, y}), dc->state.pen->pen);
-}
-
-void Rectangle(HDC dc, const RECT& r) {
-  if (IsRectEmpty(r)) return;
-  if (!dc->state.brush->brush.hollow) Fill(dc, r, 0xF0, dc->InkOf(*dc->state.brush));
-  Outline(dc, std::array{POINT{r.left, r.top}, POINT{r.right - 1, r.top}, POINT{r.right - 1, r.bottom - 1},
-                         POINT{r.left, r.bottom - 1}});
 }
 
 void FillPolygon(HDC dc, std::span<const POINT> points, HBRUSH brush) {

@@ -50,13 +50,7 @@ struct LOGBRUSH {
 enum { FW_NORMAL = 400, FW_BOLD = 700 };
 enum { DEFAULT_PITCH = 0, FIXED_PITCH = 1, VARIABLE_PITCH = 2, FF_SWISS = 0x20, FF_MODERN = 0x30 };  // lfPitchAndFamily
 enum { ANSI_CHARSET = 0, DEFAULT_CHARSET = 1 };                                                      // lfCharSet
-enum {
-  OUT_STROKE_PRECIS = 3,
-  OUT_TT_ONLY_PRECIS = 7,
-  CLIP_DEFAULT_PRECIS = 0,
-  CLIP_STROKE_PRECIS = 2,
-  DRAFT_QUALITY = 1
-};
+enum { OUT_STROKE_PRECIS = 3, CLIP_STROKE_PRECIS = 2, DRAFT_QUALITY = 1 };
 struct LOGFONT {
   int lfHeight = 0;  // negative: of the characters; positive: of the line; 0: the default
   int lfWidth = 0;
@@ -125,8 +119,6 @@ enum {
   NUMCOLORS = 24,
   PHYSICALWIDTH = 110,
   PHYSICALHEIGHT = 111,
-  PHYSICALOFFSETX = 112,
-  PHYSICALOFFSETY = 113
 };
 enum { RC_BITBLT = 1, RC_STRETCHBLT = 0x800 };  // RASTERCAPS
 int GetDeviceCaps(HDC dc, int which);
@@ -151,7 +143,6 @@ POINT SetViewportOrg(HDC dc, int x, int y);
 // Lines and fills.
 POINT MoveTo(HDC dc, int x, int y);
 void LineTo(HDC dc, int x, int y);
-void Rectangle(HDC dc, const RECT& r);
 void FillPolygon(HDC dc, std::span<const POINT> points, HBRUSH brush);  // without an outline
 void FillRect(HDC dc, const RECT& r, HBRUSH brush);
 void FillSolidRect(HDC dc, const RECT& r, COLORREF color);
@@ -171,10 +162,7 @@ enum : DWORD {
   MERGECOPY = 0x00C000CA,
   MERGEPAINT = 0x00BB0226,
   PATCOPY = 0x00F00021,
-  PATINVERT = 0x005A0049,
   DSTINVERT = 0x00550009,
-  BLACKNESS = 0x00000042,
-  WHITENESS = 0x00FF0062,
 };
 void PatBlt(HDC dc, int x, int y, int width, int height, DWORD code);
 void BitBlt(HDC dc, int x, int y, int width, int height, HDC from, int from_x, int from_y, DWORD code);
@@ -194,7 +182,6 @@ enum { ETO_OPAQUE = 2, ETO_CLIPPED = 4 };
 SIZE GetTextExtent(HDC dc, std::string_view text);
 bool GetCharWidth(HDC dc, int first, int last, int* widths);
 bool GetTextMetrics(HDC dc, TEXTMETRIC* out);
-std::string GetTextFace(HDC dc);
 enum : unsigned {
   DT_LEFT = 0,
   DT_CENTER = 1,
@@ -205,20 +192,16 @@ enum : unsigned {
   DT_SINGLELINE = 0x20,
   DT_EXPANDTABS = 0x40,
   DT_NOCLIP = 0x100,
-  DT_EXTERNALLEADING = 0x200,  // fonts have none
   DT_CALCRECT = 0x400,
   DT_NOPREFIX = 0x800,
   DT_END_ELLIPSIS = 0x8000,
 };
 int DrawText(HDC dc, std::string_view text, RECT* area, unsigned format);  // the height of the text
 SIZE TabbedTextOut(HDC dc, int x, int y, std::string_view text, std::span<const int> stops, int origin);
-SIZE GetTabbedTextExtent(HDC dc, std::string_view text, std::span<const int> stops);
 void GrayString(HDC dc, std::string_view text, int x, int y);
 
 // The colours of the desktop.
 enum {
-  COLOR_SCROLLBAR = 0,
-  COLOR_BACKGROUND = 1,
   COLOR_ACTIVECAPTION = 2,
   COLOR_INACTIVECAPTION = 3,
   COLOR_MENU = 4,

@@ -29,7 +29,7 @@ class PixelCanvas : public Canvas {
   // locked.
   template <class Paint>
   void Draw(const RECT& area, Paint paint);
-  // The rest, with the surface locked and in its stored pixels.
+  // These are called with the surface locked, and count in its stored pixels.
   void Refresh();
   void FillPart(const RECT& r, BYTE table, const Ink& ink, const TextColors& colors);
   std::uint32_t* Row(int y) { return surface_->FineRow(y); }

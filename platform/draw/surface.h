@@ -17,7 +17,7 @@ struct Surface {
   int width = 0, height = 0;          // in the program's pixels, like every place on the surface
   std::vector<std::uint32_t> pixels;  // 0xFFRRGGBB, FineWidth() * FineHeight()
   RECT dirty;                         // not yet shown
-  int held = 0;                       // paintings under way: not shown until they end
+  int held = 0;                       // the number of paintings under way; nothing is shown until they end
   std::uint64_t generation = 0;       // moves whenever the size or the layout of the windows on it changes
 
   int FineWidth() const { return width * fineness; }

@@ -50,8 +50,6 @@ bool GetTextMetrics(HDC dc, TEXTMETRIC* out) {
   return true;
 }
 
-std::string GetTextFace(HDC dc) { return dc->state.font->font.lfFaceName; }
-
 namespace {
 
 // A line of text as DrawText shows it: without its prefix marks, and with the places that they underline.
@@ -178,38 +176,21 @@ int DrawText(HDC dc, std::string_view text, RECT* area, unsigned format) {
   return height;
 }
 
-namespace {
-
-// Lays text out between tab stops; piece(x, text) gets each stretch without tabs.
-template <class Piece>
-int AlongTabs(const GlyphTable& glyphs, std::string_view text, std::span<const int> stops, int start, int origin,
-              Piece piece) {
-  int x = start;
+SIZE TabbedTextOut(HDC dc, int x, int y, std::string_view text, std::span<const int> stops, int origin) {
+  const GlyphTable& glyphs = dc->Glyphs();
+  const int start = x;
   for (;;) {
-    std::size_t end = std::min(text.find('\t'), text.size());
-    piece(x, text.substr(0, end));
-    x += glyphs.Width(text.substr(0, end));
-    if (end == text.size()) return x;
-    text.remove_prefix(end + 1);
+    const std::string_view piece = text.substr(0, text.find('\t'));
+    Put(dc, x, y, piece);
+    x += glyphs.Width(piece);
+    if (piece.size() == text.size()) return {x - start, glyphs.metrics.tmHeight};
+    text.remove_prefix(piece.size() + 1);
     // One stop stands for equal distances; beyond the last there are eight average characters to a stop.
     const int at = x - origin;
     auto next = std::ranges::find_if(stops, [&](int stop) { return stop > at; });
     int every = std::max(stops.size() == 1 ? stops[0] : 8 * glyphs.metrics.tmAveCharWidth, 1);
     x = origin + (stops.size() > 1 && next != stops.end() ? *next : (at / every + 1) * every);
   }
-}
-
-}  // namespace
-
-SIZE TabbedTextOut(HDC dc, int x, int y, std::string_view text, std::span<const int> stops, int origin) {
-  const GlyphTable& glyphs = dc->Glyphs();
-  int end = AlongTabs(glyphs, text, stops, x, origin, [&](int at, std::string_view piece) { Put(dc, at, y, piece); });
-  return {end - x, glyphs.metrics.tmHeight};
-}
-
-SIZE GetTabbedTextExtent(HDC dc, std::string_view text, std::span<const int> stops) {
-  const GlyphTable& glyphs = dc->Glyphs();
-  return {AlongTabs(glyphs, text, stops, 0, 0, [](int, std::string_view) {}), glyphs.metrics.tmHeight};
 }
 
 void GrayString(HDC dc, std::string_view text, int x, int y) {

@@ -83,5 +83,3 @@ struct CComboBox : ControlObject<control_class::kComboBox> {
   void LimitText(int length) { SendMessage(CB_LIMITTEXT, WPARAM(length)); }
   std::string GetLBText(int index) const { return ReadText(CB_GETLBTEXTLEN, CB_GETLBTEXT, index); }
 };
-
-struct CScrollBar : ControlObject<control_class::kScrollBar> {};

@@ -1,16 +1,6 @@
 #include "platform/frame/data_exchange.h"
 
 #include "platform/dialogs/dialog.h"
-#include "platform/frame/strings.h"
-#include "platform/frame/win_app.h"
-
-void CDataExchange::Fail(unsigned id) {
-  if (const HWND control = Control(id)) {
-    SetFocus(control);
-    SendMessage(control, EM_SETSEL, 0, -1);
-  }
-  throw Failed();
-}
 
 void DDX_Control(CDataExchange* exchange, unsigned id, CWnd& control) {
   if (!control.m_hWnd) control.SubclassWindow(exchange->Control(id));
@@ -22,18 +12,6 @@ void DDX_Text(CDataExchange* exchange, unsigned id, std::string& value) {
     value = GetWindowText(control);
   else if (GetWindowText(control) != value)
     SetWindowText(control, value);
-}
-
-void DDX_Text(CDataExchange* exchange, unsigned id, int& value) {
-  const HWND dialog = *exchange->m_pDlgWnd;
-  if (!exchange->m_bSaveAndValidate) {
-    SetDlgItemInt(dialog, id, value);
-  } else if (auto number = GetDlgItemInt(dialog, id)) {
-    value = *number;
-  } else {
-    AfxMessageBox(LoadString(text::kWholeNumberWanted), MB_ICONEXCLAMATION);
-    exchange->Fail(id);
-  }
 }
 
 void DDX_Check(CDataExchange* exchange, unsigned id, int& value) {

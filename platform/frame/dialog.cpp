@@ -58,7 +58,8 @@ bool CDialog::OnInitDialog() {
 }
 
 void CDialog::OnOK() {
-  if (UpdateData(true)) EndDialog(IDOK);
+  UpdateData(true);
+  EndDialog(IDOK);
 }
 
 void CDialog::OnCancel() { EndDialog(IDCANCEL); }

@@ -29,8 +29,8 @@ class CMDIChildWnd : public CFrameWnd {
 
  protected:
   void TakeActivation(HWND loser, HWND gainer);
-  void VisibilityChanged(bool was_visible);  // hands the activation on, or takes it again
+  void VisibilityChanged(bool was_visible);  // A hidden child gives the activation to the next one.
   std::string ComposeTitle(bool add_to_title) const override;
 
-  bool m_bPseudoInactive = false;  // hidden while it is the active child
+  bool m_bPseudoInactive = false;  // It is hidden, but still the active child.
 };

@@ -10,7 +10,7 @@ class CMDIFrameWnd : public CFrameWnd {
  public:
   const MessageMap& Messages() override;
   bool OnCreateClient(CREATESTRUCT& window, CCreateContext* context) override;
-  virtual bool CreateClient(HMENU window_menu);  // the popup that lists the children
+  virtual bool CreateClient(HMENU window_menu);  // The popup window_menu lists the children.
   // The menu bar's popup with the commands that begin at ID_WINDOW_NEW (0xE130); else the last but one.
   virtual HMENU GetWindowMenuPopup(HMENU bar) const;
 

@@ -48,7 +48,10 @@ bool CPropertyPage::OnSetActive() {
   return true;
 }
 
-bool CPropertyPage::OnKillActive() { return UpdateData(true); }
+bool CPropertyPage::OnKillActive() {
+  UpdateData(true);
+  return true;
+}
 
 bool CPropertyPage::OnApply() { return true; }
 
@@ -212,11 +215,6 @@ bool CPropertySheet::PreTranslateMessage(const MSG& message) {
 }
 
 // ---- Wizards
-
-void CPropertySheet::SetTitle(std::string_view title) {
-  caption_ = title;
-  if (m_hWnd) SetWindowText(title);
-}
 
 LRESULT CPropertySheet::OnSetWizardButtons(WPARAM, LPARAM buttons) {
   SetWizardButtons(DWORD(buttons));

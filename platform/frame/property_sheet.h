@@ -59,7 +59,6 @@ class CPropertySheet : public CDialog {
   void SetWizardMode() { wizard_ = true; }
   std::intptr_t DoModal() override;  // a wizard that was finished returns ID_WIZFINISH
 
-  void SetTitle(std::string_view title);
   void SetWizardButtons(DWORD buttons);
   int GetPageCount() const { return int(pages_.size()); }
   CPropertyPage* GetPage(int index) const { return pages_.at(size_t(index)); }

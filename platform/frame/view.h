@@ -43,7 +43,7 @@ class CView : public CWnd {
   void OnPaint();
   int OnMouseActivate(HWND top, UINT hit, UINT message);
   void OnDestroy();
-  void OnChangePane(UINT id);  // within a splitter
+  void OnChangePane(UINT id);  // Moves the focus within a splitter.
   void OnUpdateChangePane(CCmdUI& ui);
 
   CDocument* m_pDocument = nullptr;

@@ -212,10 +212,6 @@ void CWnd::OnDrawItem(UINT, DRAWITEMSTRUCT& item) {
   if (!TellControl(item.hwndItem, nullptr)) Default();
 }
 
-void CWnd::OnMeasureItem(UINT control, MEASUREITEMSTRUCT&) {
-  if (!TellControl(GetDlgItem(control), nullptr)) Default();
-}
-
 bool CWnd::OnWmCommand(WPARAM wparam, LPARAM lparam) {
   const unsigned id = LOWORD(wparam);
   const HWND control = HWND(lparam);
@@ -251,14 +247,9 @@ void CWnd::SendMessageToDescendants(HWND window, UINT message, WPARAM wparam, LP
 
 // ---- Dialog data
 
-bool CWnd::UpdateData(bool save) {
+void CWnd::UpdateData(bool save) {
   CDataExchange exchange(*this, save);
-  try {
-    DoDataExchange(&exchange);
-    return true;
-  } catch (const CDataExchange::Failed&) {
-    return false;
-  }
+  DoDataExchange(&exchange);
 }
 
 void CWnd::UpdateDialogControls(CCmdTarget& target, bool disable) {

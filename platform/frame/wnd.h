@@ -79,8 +79,8 @@ class CWnd : public CCmdTarget {
 
   // ---- Dialog data
 
-  // Copies the controls' values to the members, or back. Returns false if a value is invalid.
-  bool UpdateData(bool save = true);
+  // Copies the controls' values to the members, or back.
+  void UpdateData(bool save = true);
   virtual void DoDataExchange(CDataExchange*) {}
   void UpdateDialogControls(CCmdTarget& target, bool disable);  // buttons ask for their commands' state
 
@@ -148,10 +148,8 @@ class CWnd : public CCmdTarget {
   void OnMove(int, int) { Default(); }
   void OnWindowPosChanging(WINDOWPOS&) { Default(); }
   void OnWindowPosChanged(WINDOWPOS&) { Default(); }
-  void OnShowWindow(bool) { Default(); }
   void OnEnable(bool) { Default(); }
   void OnActivate(UINT, HWND, bool) { Default(); }
-  bool OnNcActivate(bool) { return Default(); }
   int OnMouseActivate(HWND, UINT, UINT) { return int(Default()); }
   void OnParentNotify(UINT, LPARAM) { Default(); }
   void OnSetFocus(HWND) { Default(); }
@@ -160,12 +158,10 @@ class CWnd : public CCmdTarget {
   bool OnEraseBkgnd(HDC) { return Default(); }
   HBRUSH OnCtlColor(HDC dc, HWND control, UINT kind);
   void OnDrawItem(UINT control, DRAWITEMSTRUCT& item);
-  void OnMeasureItem(UINT control, MEASUREITEMSTRUCT& item);
   bool OnSetCursor(HWND, UINT, UINT) { return Default(); }
   void OnContextMenu(HWND, POINT) { Default(); }
   int OnNcHitTest(POINT) { return int(Default()); }
   void OnNcLButtonDown(UINT, POINT) { Default(); }
-  void OnNcMouseMove(UINT, POINT) { Default(); }
   void OnMouseMove(UINT, POINT) { Default(); }
   void OnLButtonDown(UINT, POINT) { Default(); }
   void OnLButtonUp(UINT, POINT) { Default(); }
@@ -175,7 +171,6 @@ class CWnd : public CCmdTarget {
   void OnKeyDown(UINT, UINT, UINT) { Default(); }
   void OnKeyUp(UINT, UINT, UINT) { Default(); }
   void OnChar(UINT, UINT, UINT) { Default(); }
-  void OnSysChar(UINT, UINT, UINT) { Default(); }
   void OnHScroll(UINT, UINT, HWND) { Default(); }
   void OnVScroll(UINT, UINT, HWND) { Default(); }
   void OnTimer(UINT) { Default(); }

@@ -19,7 +19,6 @@ const DialogTable kNewFolder{
     20001,
     "New folder",
     Row{Label{"&Name"}, Edit{301}.Width(24)},
-    Row{Label{"&Messages"}, Edit{302}.Width(8)},
     Check{303, "&Remember"},
     Radio{304, "&First"},
     Radio{305, "&Second"},
@@ -122,38 +121,26 @@ struct NewFolder : CDialog {
   void DoDataExchange(CDataExchange* exchange) override {
     DDX_Control(exchange, 301, name_field);
     DDX_Text(exchange, 301, name);
-    DDX_Text(exchange, 302, count);
     DDX_Check(exchange, 303, remember);
     DDX_Radio(exchange, 304, which);
   }
   CEdit name_field;
   std::string name = "Inbox";
-  int count = 12, remember = 1, which = 1;
+  int remember = 1, which = 1;
 };
 
 TEST(Dialog, ExchangesItsData) {
   CWinApp app;
   NewFolder dialog(20001);
   testkit::WhenIdle([&] {
-    EXPECT_EQ(GetDlgItemText(dialog, 302), "12");
+    EXPECT_EQ(GetDlgItemText(dialog, 301), "Inbox");
     EXPECT_EQ(IsDlgButtonChecked(dialog, 305), 1u);
     dialog.name_field.SetWindowText("Drafts");
-    SetDlgItemText(dialog, 302, "x");
-    inject::PressKey(VK_RETURN);
-  });
-  testkit::WhenIdle([&] {  // now the message box that asks for a number
-    EXPECT_NE(GetActiveWindow(), dialog.m_hWnd);
-    inject::PressKey(VK_RETURN);
-  });
-  testkit::WhenIdle([&] {
-    EXPECT_EQ(GetFocus(), GetDlgItem(dialog, 302));
-    SetDlgItemText(dialog, 302, "30");
     CheckRadioButton(dialog, 304, 305, 304);
     inject::PressKey(VK_RETURN);
   });
   EXPECT_EQ(dialog.DoModal(), IDOK);
   EXPECT_EQ(dialog.name, "Drafts");
-  EXPECT_EQ(dialog.count, 30);
   EXPECT_EQ(dialog.which, 0);
 }
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/menus/menu.h"
-
 namespace {
 
 std::vector<const Accelerators*>& AllTables() {
@@ -44,14 +42,4 @@ unsigned Accelerators::CommandOf(const Key& key) const {
   for (const Entry& entry : entries_)
     if (entry.key == key) return entry.command;
   return 0;
-}
-
-bool TranslateAccelerator(HWND window, const Accelerators& keys, const MSG& message) {
-  const unsigned command = keys.CommandOf(message);
-  if (!command) return false;
-  if (!IsWindowEnabled(window)) return true;
-  const UINT state = GetMenu(window) ? GetMenuState(GetMenu(window), command, MF_BYCOMMAND) : UINT(-1);
-  if (state != UINT(-1) && state & (MF_GRAYED | MF_DISABLED)) return true;
-  SendMessage(window, WM_COMMAND, command | 1 << 16);
-  return true;
 }

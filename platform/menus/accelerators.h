@@ -49,10 +49,6 @@ class Accelerators {
   std::vector<Entry> entries_;
 };
 
-// Sends the command of a pressed key to the window and returns true; false if the key means nothing here. A command
-// whose item in the window's menu is greyed is swallowed.
-bool TranslateAccelerator(HWND window, const Accelerators& keys, const MSG& message);
-
 consteval Accelerators::Key Accelerators::Key::Parse(std::string_view name) {
   Key key;
   auto take = [&](std::string_view prefix) {

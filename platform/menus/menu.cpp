@@ -116,10 +116,6 @@ bool InsertMenu(HMENU menu, unsigned item, UINT flags, unsigned command, std::st
   return Insert(menu, item, flags, MakeItem(flags, command, nullptr, text));
 }
 
-bool InsertMenu(HMENU menu, unsigned item, UINT flags, HMENU popup, std::string_view text) {
-  return IsMenu(popup) && menu != popup && Insert(menu, item, flags, MakeItem(flags | MF_POPUP, 0, popup, text));
-}
-
 bool ModifyMenu(HMENU menu, unsigned item, UINT flags, unsigned command, std::string_view text) {
   Place found = Find(menu, item, flags);
   if (!found) return false;

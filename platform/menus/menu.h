@@ -36,7 +36,6 @@ bool IsMenu(HMENU menu);
 bool AppendMenu(HMENU menu, UINT flags, unsigned command = 0, std::string_view text = {});
 bool AppendMenu(HMENU menu, UINT flags, HMENU popup, std::string_view text);
 bool InsertMenu(HMENU menu, unsigned item, UINT flags, unsigned command = 0, std::string_view text = {});
-bool InsertMenu(HMENU menu, unsigned item, UINT flags, HMENU popup, std::string_view text);
 bool ModifyMenu(HMENU menu, unsigned item, UINT flags, unsigned command, std::string_view text);
 bool RemoveMenu(HMENU menu, unsigned item, UINT flags);  // a popup in it lives on
 

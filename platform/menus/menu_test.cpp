@@ -331,22 +331,21 @@ TEST_F(MenuTest, TurnsKeysIntoCommands) {
   struct Case {
     int key;
     unsigned with;
-    std::vector<int> commands;
+    std::vector<unsigned> commands;
   };
-  constexpr int kFromKey = 1 << 16;
   EXPECT_EQ(Accelerators::Find(1006), &kKeys);
-  for (const Case& c : {Case{'N', MK_CONTROL, {kNew | kFromKey}},
+  for (const Case& c : {Case{'N', MK_CONTROL, {kNew}},
                         {'N', 0, {}},
                         {'N', MK_CONTROL | MK_SHIFT, {}},
-                        {VK_F8, MK_SHIFT, {kExit | kFromKey}},
-                        {VK_BACK, inject::kAlt, {kPaste | kFromKey}},
-                        {'G', MK_CONTROL, {}}}) {
+                        {VK_F8, MK_SHIFT, {kExit}},
+                        {VK_BACK, inject::kAlt, {kPaste}},
+                        {'G', MK_CONTROL, {kGrey}}}) {
     SCOPED_TRACE(c.key);
-    commands_.clear();
+    std::vector<unsigned> commands;
     inject::PressKey(c.key, c.with);
     for (MSG message; PeekMessage(&message, 0, 0, 0, PM_REMOVE);)
-      if (!TranslateAccelerator(frame_, kKeys, message)) TranslateMessage(message);
-    EXPECT_EQ(commands_, c.commands);
+      if (const unsigned command = kKeys.CommandOf(message)) commands.push_back(command);
+    EXPECT_EQ(commands, c.commands);
   }
   EXPECT_EQ(kKeys.CommandOf({.message = WM_CHAR, .wParam = '+'}), unsigned{kCopy});
 }

@@ -66,7 +66,6 @@ enum : DWORD {
   WS_EX_TOOLWINDOW = 0x80,
   WS_EX_CLIENTEDGE = 0x200,
   WS_EX_STATICEDGE = 0x20000,
-  WS_EX_APPWINDOW = 0x40000,
   WS_EX_NOACTIVATE = 0x08000000,  // as a WS_POPUP with WS_EX_TOPMOST and no caption: a menu, drop-down list or tip
 };
 struct CREATESTRUCT {  // lParam of WM_NCCREATE and WM_CREATE
@@ -259,7 +258,6 @@ HDC GetDC(HWND window);  // 0: the screen, for measuring
 HDC GetWindowDC(HWND window);
 void ReleaseDC(HWND window, HDC dc);
 void InvalidateRect(HWND window, const RECT* area, bool erase = true);
-void ValidateRect(HWND window, const RECT* area);
 bool GetUpdateRect(HWND window, RECT* out);
 void UpdateWindow(HWND window);
 enum : UINT { RDW_INVALIDATE = 1, RDW_ERASE = 4, RDW_ALLCHILDREN = 0x80, RDW_UPDATENOW = 0x100, RDW_FRAME = 0x400 };
@@ -319,7 +317,7 @@ enum {
 };
 int GetSystemMetrics(int which);
 bool AnimatesWindows();      // whether the user wants to see windows shrink and grow
-void SetAnimation(bool on);  // as the desktop has it
+void SetAnimation(bool on);  // The display calls it with the desktop's setting.
 RECT GetWorkArea();          // the primary monitor without the desktop's own bars
 struct Monitor {
   RECT area, work;

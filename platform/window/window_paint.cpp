@@ -218,17 +218,6 @@ void InvalidateRect(HWND window, const RECT* area, bool erase) {
   if (Window* w = tree[window]) Invalidate(w, Region(area ? *area : ClientArea(*w)), erase, false);
 }
 
-void ValidateRect(HWND window, const RECT* area) {
-  Tree tree;
-  Window* w = tree[window];
-  if (!w) return;
-  if (area)
-    w->update.Subtract(*area);
-  else
-    w->update = {};
-  if (w->update.IsEmpty()) w->erase = false;
-}
-
 bool GetUpdateRect(HWND window, RECT* out) {
   Tree tree;
   Window* w = tree[window];

@@ -58,7 +58,7 @@ TEST_F(Windows, ScrollTheirPixelsAndWhatWaitsForPainting) {
   ASSERT_TRUE(GetUpdateRect(top, &update));
   EXPECT_EQ(update, (RECT{0, 0, 400, 240}));  // the strip above, and the part that moved along
 
-  ValidateRect(top, nullptr);
+  UpdateWindow(top);
   const RECT clip{0, 100, 400, 200};
   ScrollWindow(top, 0, -50, &clip);
   ASSERT_TRUE(GetUpdateRect(top, &update));

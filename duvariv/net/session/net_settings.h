@@ -4,8 +4,6 @@
 #include <cstdint>
 #include <string>
 
-#include "core/base/time_value.h"
-
 namespace duvariv {
 
 // One mailbox on a POP3 server.
@@ -24,7 +22,6 @@ struct MailboxAccount {
 
   // For the schedule.
   std::uint16_t interval = 900;  // seconds
-  core::TimeValue last_collection;
   bool is_scheduled = true;
 };
 

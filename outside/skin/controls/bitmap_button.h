@@ -12,7 +12,6 @@ class CTSBitmapButton : public skin::Pressable {
 
   const std::string& GetGraphics() const { return graphics_; }
   void SetGraphics(std::string_view name) { graphics_ = name, Redraw(); }
-  bool GetHighlighted() const { return highlighted_; }
   void SetHighlighted(bool on) { highlighted_ = on, Redraw(); }  // amber, like the button of the page on view
 
   Fitting Fit() const override { return {.least = {skin::kButtonHeight, skin::kButtonHeight}}; }

@@ -37,7 +37,6 @@ class Control : public CWnd {
   void SetEnabled(bool on);
   bool GetVisible() const { return GetStyle() & WS_VISIBLE; }
   void SetVisible(bool on) { ShowWindow(on ? SW_SHOWNA : SW_HIDE); }
-  const std::string& GetToolTipText() const { return tip_; }
   virtual void SetToolTipText(std::string_view text);
 
   LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;

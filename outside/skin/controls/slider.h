@@ -10,7 +10,6 @@ class CTSSliderCtrl : public skin::Control {
   void SetLowerSetting(int value);  // pushes the upper one along
   int GetUpperSetting() const { return upper_; }
   void SetUpperSetting(int value);
-  int GetMaximum() const { return maximum_; }
   void SetRange(int minimum, int maximum);  // 0 to 9 at first; the handles go to its ends
 
   Fitting Fit() const override;

@@ -9,7 +9,6 @@ class CTSVidediduvuStatus : public skin::StillControl {
  public:
   bool GetOfferLight() const { return offer_; }
   void SetOfferLight(bool on) { offer_ = on, Redraw(); }
-  bool GetSelectionLight() const { return selection_; }
   void SetSelectionLight(bool on) { selection_ = on, Redraw(); }
   void SetGameRunning(bool on) { game_ = on, Redraw(); }
   void SetShowAllowance(bool on) { show_allowance_ = on, Redraw(); }
