@@ -1,7 +1,6 @@
 #include "message/mime/sectioned_message_reader.h"
 
 #include <algorithm>
-#include <set>
 
 #include "core/base/text.h"
 #include "message/header/merge_headers.h"
@@ -191,6 +190,7 @@ bool SectionedMessageReader::JoinPieces() {
       pieces[i]->section->gave_piece = true;
       if (i == sequence[0]) continue;
       pieces[i]->data_place = DataPlace::kInWholeFile;
+      pieces[i]->file_name = files[sequence[0]].name;
       first.further_lines.push_back(pieces[i]->lines);
     }
   }
@@ -215,10 +215,14 @@ void SectionedMessageReader::HideCopies() {
 
 // Those that came twice, in sections that are all shown.
 void SectionedMessageReader::FindRepeatedPieces() {
-  std::set<decltype(Piece::identity)> shown;
-  for (auto& [line, piece] : pieces_)
-    if (!piece.section->is_hidden && !shown.insert(piece.identity).second && !piece.whole_file)
-      piece.data_place = DataPlace::kInCopy;
+  std::map<decltype(Piece::identity), const Piece*> shown;
+  for (auto& [line, piece] : pieces_) {
+    if (piece.section->is_hidden) continue;
+    const auto [copy, is_new] = shown.emplace(piece.identity, &piece);
+    if (is_new || piece.whole_file) continue;
+    piece.data_place = DataPlace::kInCopy;
+    piece.file_name = copy->second->file_name;
+  }
 }
 
 // Whether all sections have come, once each and in order, so that one message can take their place without a loss.
@@ -254,6 +258,7 @@ bool SectionedMessageReader::ShowSections(Progress* progress) {
       }
       if (piece == pieces_.end() || piece->second.data_place == DataPlace::kHere) return file.piece == 1 || !quotes;
       file.data = std::make_shared<PartData>();
+      if (file.name.empty()) file.name = piece->second.file_name;
       info.data_place = piece->second.data_place;
       return info.for_reading && section.has_text;
     });

@@ -128,13 +128,13 @@ TEST_F(SectionedMessageReaderTest, TellsWhereTheDataOfAPieceIsShown) {
   };
   for (const Case& test : {
            Case{{first, Section("2/3", "Two\n" + second), last},
-                "[file \"cat.bin\" 675 bytes]Two\n[file 0 bytes]Three\n[file 0 bytes]",
+                "[file \"cat.bin\" 675 bytes]Two\n[file \"cat.bin\" 0 bytes]Three\n[file \"cat.bin\" 0 bytes]",
                 {kHere, kInWholeFile, kInWholeFile}},
            Case{{first, Section("2/3", second), last},  // Without a text there is nothing to explain.
-                "[file \"cat.bin\" 675 bytes]Three\n[file 0 bytes]",
+                "[file \"cat.bin\" 675 bytes]Three\n[file \"cat.bin\" 0 bytes]",
                 {kHere, kInWholeFile}},
            Case{{first, Section("2/3", second), last, Section("2/3", "Again\n" + second)},
-                "[file \"cat.bin\" 675 bytes]Three\n[file 0 bytes]Again\n[file 0 bytes]",
+                "[file \"cat.bin\" 675 bytes]Three\n[file \"cat.bin\" 0 bytes]Again\n[file \"cat.bin\" 0 bytes]",
                 {kHere, kInWholeFile, kInCopy}},
            Case{{Section("2/3", second), last, Section("2/3", "Again\n" + second)},
                 "[file 225 bytes]Three\n[file 225 bytes]Again\n[file 0 bytes]",

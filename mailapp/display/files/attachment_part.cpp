@@ -101,10 +101,11 @@ std::string AttachmentPart::EncodedCaption() const {
   std::string caption = LoadString(file_.origin == Origin::kBinHex          ? text::kBinHexCaption
                                    : file_.origin == Origin::kTnefComponent ? text::kTnefComponentCaption
                                                                             : text::kUuencodedCaption);
-  caption += file_.origin == Origin::kMimePart ? NameOrDefault() : file_.file_name;
+  const std::string name = file_.origin == Origin::kMimePart ? NameOrDefault() : file_.file_name;
+  caption += name;
   if (file_.status == AttachmentDecoder::kWhole) return caption;
-  if (!file_.IsPiece()) return caption + " : " + LoadString(text::kMayBeCorrupt);
-  return caption + " : " + core::FormatRes(PieceNote(file_), file_.piece);
+  if (!name.empty()) caption += " : ";
+  return caption + (file_.IsPiece() ? core::FormatRes(PieceNote(file_), file_.piece) : LoadString(text::kMayBeCorrupt));
 }
 
 std::string AttachmentPart::Caption() const {
@@ -126,7 +127,7 @@ std::size_t AttachmentPart::EncodedSize() const {
 }
 
 LinePart::Label AttachmentPart::GetLabel() const {
-  if (file_.IsShownElsewhere()) return {IconOf(kFileIcons), {Caption()}};
+  if (file_.IsShownElsewhere()) return {EndIconOf(kFileIcons), {Caption()}};  // without the sign that it opens
   return MakeLabel(kFileIcons, Caption(), file_.data->size(), EncodedSize());
 }
 
