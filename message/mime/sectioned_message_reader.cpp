@@ -188,9 +188,9 @@ bool SectionedMessageReader::JoinPieces() {
     for (const std::size_t i : sequence) {
       if (!first.whole_file->CopyFrom(*files[i].data)) return false;
       pieces[i]->section->gave_piece = true;
+      pieces[i]->first = &first;
       if (i == sequence[0]) continue;
       pieces[i]->data_place = DataPlace::kInWholeFile;
-      pieces[i]->file_name = files[sequence[0]].name;
       first.further_lines.push_back(pieces[i]->lines);
     }
   }
@@ -221,7 +221,8 @@ void SectionedMessageReader::FindRepeatedPieces() {
     const auto [copy, is_new] = shown.emplace(piece.identity, &piece);
     if (is_new || piece.whole_file) continue;
     piece.data_place = DataPlace::kInCopy;
-    piece.file_name = copy->second->file_name;
+    piece.first = copy->second->first;
+    if (piece.first) piece.first->further_lines.push_back(piece.lines);
   }
 }
 
@@ -258,7 +259,8 @@ bool SectionedMessageReader::ShowSections(Progress* progress) {
       }
       if (piece == pieces_.end() || piece->second.data_place == DataPlace::kHere) return file.piece == 1 || !quotes;
       file.data = std::make_shared<PartData>();
-      if (file.name.empty()) file.name = piece->second.file_name;
+      if (const Piece* first = piece->second.first; first && file.name.empty())
+        file.name = std::get<1>(first->identity);
       info.data_place = piece->second.data_place;
       return info.for_reading && section.has_text;
     });

@@ -60,9 +60,10 @@ class SectionedMessageReader {
     LineRange lines;
     std::tuple<int, std::string, Md5Digest::Bytes> identity;  // its number, the file's name, and its data
     EncodedFileInfo::DataPlace data_place = EncodedFileInfo::DataPlace::kHere;
-    std::string file_name;                 // as far as another piece has told it
-    std::shared_ptr<PartData> whole_file;  // that begins with this piece
-    std::vector<LineRange> further_lines;  // of that file
+    Piece* first = nullptr;  // of the file, if that is complete
+    // Only the first piece has these.
+    std::shared_ptr<PartData> whole_file;
+    std::vector<LineRange> further_lines;
   };
 
   bool LoadSections(Progress* progress);
