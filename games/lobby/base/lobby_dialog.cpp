@@ -88,7 +88,12 @@ void LobbyDialog::EndRequest() {
 void LobbyDialog::Focus(CWnd& control) {
   const HWND top = GetTopLevelWindow(m_hWnd), focus = GetFocus();
   const bool is_elsewhere = focus && focus != top && focus != m_hWnd && !IsChild(m_hWnd, focus);
-  if (IsWindowVisible() && GetActiveWindow() == top && !is_elsewhere) control.SetFocus();
+  if (!IsWindowVisible()) return;
+  if (GetActiveWindow() == top) {
+    if (!is_elsewhere) control.SetFocus();
+  } else if (auto* awaited = dynamic_cast<skin::Control*>(&control)) {
+    awaited->NoteFocus();
+  }
 }
 
 CTSCensus LobbyDialog::ReadCensus() {

@@ -60,7 +60,7 @@ class LobbyDialog : public CTSDialog {
   void ClosePlayerDetails();
   void ShowGameHelp(std::string_view game);
 
-  // Unless the player is typing in another window.
+  // If the player is in another window, the control gets the keyboard when they come back.
   void Focus(CWnd& control);
   std::string ConnectionName() const;  // in brackets, or empty
   const std::string& nickname() const { return state().nickname; }

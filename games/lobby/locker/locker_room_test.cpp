@@ -64,6 +64,13 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
   blue->Await(Lstart);
   EXPECT_EQ(room->taken(), 2);
   EXPECT_EQ(room->parameters(), (Room::Parameters{{"Rounds", "5"}}));
+
+  SetActiveWindow(0);  // The game has the keyboard.
+  room->PostMessage(kQuitMessage, kIdGameSession, 1);
+  testkit::WaitUntilIdle();
+  Settle(*room);
+  SetActiveWindow(main_window);
+  EXPECT_TRUE(IsChild(room->GetDlgItem(Room::kEntry), GetFocus()));
 }
 
 TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {

@@ -52,7 +52,10 @@ TEST_F(People, ThePagerSendsAndAnswersForASquelchedSender) {
   EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "Hello");
   KeepPicture("pager", pager);
 
-  testkit::WhenIdle([] { inject::PressKey(VK_SPACE); });
+  testkit::WhenIdle([this] {
+    EXPECT_FALSE(Await<CSquelchList>().Find<CTSButton>(CSquelchList::kRemoveAll)->GetEnabled());
+    inject::PressKey(VK_SPACE);
+  });
   testkit::WhenIdle([] { inject::TypeText("blue"); });
   testkit::WhenIdle([this] {
     CSquelchListEdit& entry = Await<CSquelchListEdit>();

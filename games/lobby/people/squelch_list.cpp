@@ -26,7 +26,7 @@ skin::Form CSquelchList::Layout() {
                      {LoadText(text::kSquelchScopeColumn), kScopeWidth}});
   Fill();
   return Popup(Title(LoadText(text::kSquelchTitle) + " " + book_.owner()), {Put(list_, kEntryList)},
-               {Button(kAdd, text::kSquelchAdd).Focused(), Button(kRemoveAll, text::kSquelchRemoveAll),
+               {Button(kAdd, text::kSquelchAdd).Focused(), Put(remove_all_, kRemoveAll, text::kSquelchRemoveAll),
                 Button(kClose, text::kSquelchClose)},
                kSize);
 }
@@ -36,6 +36,7 @@ void CSquelchList::Fill() {
     return skin::Escape(words.empty() ? LoadText(usual) : words);
   };
   entries_ = book_.Entries();
+  remove_all_.SetEnabled(!entries_.empty());
   list_.ResetContent();
   for (const SquelchEntry& entry : entries_)
     list_.AddItem(
@@ -55,6 +56,7 @@ void CSquelchList::OnRemoveAll() {
   if (ShowMessageBox(text::kSquelchRemoveAllQuestion, MessageStyle::kQuestion) != IDYES) return;
   book_.RemoveAll();
   OnChanged();
+  Find<CTSButton>(kAdd)->SetFocus();
 }
 
 void CSquelchList::OnChanged() {

@@ -25,6 +25,7 @@ class CSquelchList : public CTSDialog {
   SquelchBook& book_;
   std::vector<SquelchEntry> entries_;  // one for each row
   CTSListBox list_;
+  CTSButton remove_all_;
 };
 
 }  // namespace games

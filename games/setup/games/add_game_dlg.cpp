@@ -16,7 +16,7 @@ skin::Form CAddGameDlg::Layout() {
   constexpr int kRatingWidth = 56, kHeight = 300;
   list_.SetHeadings({{LoadText(text::kGamesGameHeading)}, {LoadText(text::kAddGameRating), kRatingWidth}});
   return Popup(Title(text::kAddGameTitle), {Note(text::kAddGameNote), Put(list_, kGamesList)},
-               {Button(kAddButton, text::kGamesAdd).Default(), Button(kCancelButton, text::kCancel)},
+               {Put(add_, kAddButton, text::kGamesAdd).Default(), Button(kCancelButton, text::kCancel)},
                {kMessageBox.cx, kHeight});
 }
 
@@ -28,6 +28,7 @@ bool CAddGameDlg::OnInitDialog() {
     codes_.push_back(game.code);
   }
   list_.SetListIndex(0);
+  add_.SetEnabled(!codes_.empty());
   return true;
 }
 

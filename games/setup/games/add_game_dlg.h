@@ -21,6 +21,7 @@ class CAddGameDlg : public CTSDialog {
 
   CGamesSetupDlg& page_;
   CTSListBox list_;
+  CTSButton add_;
   CTSStringArray codes_;  // by row
 };
 

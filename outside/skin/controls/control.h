@@ -38,6 +38,7 @@ class Control : public CWnd {
   bool GetVisible() const { return GetStyle() & WS_VISIBLE; }
   void SetVisible(bool on) { ShowWindow(on ? SW_SHOWNA : SW_HIDE); }
   virtual void SetToolTipText(std::string_view text);
+  void NoteFocus();  // The dialogs around it give it the focus when they next get it.
 
   LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
 
@@ -48,7 +49,6 @@ class Control : public CWnd {
 
   void Report(UINT event);  // The dialog, and this control with it, may be gone afterwards.
   void Redraw() { Invalidate(false); }
-  void NoteFocus();  // The dialogs around it give it the focus again when they get it back.
   bool HasFocus() const { return m_hWnd && GetFocus() == m_hWnd; }
   bool IsHovered() const;
   COLORREF Shade(COLORREF color) const { return enabled_ ? color : color::Faded(color); }
