@@ -40,6 +40,7 @@ class PageLayout::Breaker {
 
   // An empty line is the gap between two paragraphs.
   void EndLine() {
+    DropLastBlank();
     int height = IsLineEmpty() && layout_.height_ ? Scaled(skin::kGap) : 0;
     const std::span line = std::span(layout_.boxes_).subspan(line_start_);
     for (const Box& box : line) height = std::max(height, Height(box.place) + Scaled(kLeading));
@@ -79,6 +80,18 @@ class PageLayout::Breaker {
     if (is_link && (links.empty() || links.back().target.data() != run.link.view().data()))
       links.push_back({run.link, {}});
     return {.font = font, .link = is_link ? int(links.size()) - 1 : kNoLink, .heading = size >= kFirstHeadingSize};
+  }
+
+  // It would show as an underlined gap after a link.
+  void DropLastBlank() {
+    if (IsLineEmpty() || !layout_.boxes_.back().text.ends_with(' ')) return;
+    Box& last = layout_.boxes_.back();
+    last.text.pop_back();
+    const auto current = SelectObject(dc_, last.font);
+    const int width = GetTextExtent(dc_, " ").cx;
+    SelectObject(dc_, current);
+    last.place.right -= width;
+    x_ -= width;
   }
 
   void Put(Box box, SIZE size) {

@@ -217,6 +217,9 @@ bool TopWindow::event(QEvent* event) {
       event->ignore();
       input::CloseAsked(handle_);
       return true;
+    case QEvent::Leave:  // The windows that light up under the mouse learn that it has gone.
+      ::PostMessage(handle_, WM_SETCURSOR, 0, HTNOWHERE);
+      return QWindow::event(event);
     case QEvent::WindowStateChange:  // Minimising neither moves nor exposes the window, so nothing else reports it.
       if (windowStates() & Qt::WindowMinimized) ReportPlace();
       return QWindow::event(event);
