@@ -1,5 +1,8 @@
 #include <benchmark/benchmark.h>
 
+#include <future>
+
+#include "games/app/session/game_watch.h"
 #include "games/app/testing/running_client.h"
 #include "testkit/windows.h"
 
@@ -66,6 +69,31 @@ void GamesIdleLobby(benchmark::State& state) {
   }
 }
 BENCHMARK(GamesIdleLobby)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond)->Iterations(1);
+
+// From a game's taking of the line until the client notices. Within 0.1 s is the target, or a short game could be
+// missed.
+void GamesNoticeTakenLine(benchmark::State& state) {
+  using Clock = std::chrono::steady_clock;
+  CTSEventLog log;
+  std::chrono::milliseconds pause(60);
+  for (auto _ : state) {
+    std::atomic<bool> taken = false;
+    std::promise<Clock::time_point> noticed;
+    GameWatch watch;
+    const auto line_owner = [&] {
+      if (taken.exchange(false)) noticed.set_value(Clock::now());
+      return 0;
+    };
+    if (!watch.Start({line_owner, [] { return false; }}, std::chrono::minutes(1), log, [](bool) {}))
+      return state.SkipWithError("the watch didn't start");
+    std::this_thread::sleep_for(pause +=
+                                std::chrono::milliseconds(7));  // so that every moment between two looks occurs
+    const auto start = Clock::now();
+    taken = true;
+    state.SetIterationTime(std::chrono::duration<double>(noticed.get_future().get() - start).count());
+  }
+}
+BENCHMARK(GamesNoticeTakenLine)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(20);
 
 }  // namespace
 }  // namespace games::testing_support
