@@ -61,6 +61,9 @@ class Dialler {
 
   virtual std::vector<std::string> ListModems() = 0;
   virtual bool InstallModem(HWND owner) = 0;
+  // For a connection whose modem isn't installed. Returns true if the user has installed one.
+  enum class OtherWay { kEditConnection, kSelectModem };
+  virtual bool OfferToInstall(HWND owner, const std::string& missing, OtherWay other_way) = 0;
   virtual bool CanRunBuiltInScript() = 0;
 
   virtual bool IsValidEntryName(std::string_view name) = 0;

@@ -31,6 +31,15 @@ std::vector<std::string> RasDialler::ListModems() {
 
 bool RasDialler::InstallModem(HWND owner) { return ::InstallModem(owner); }
 
+bool RasDialler::OfferToInstall(HWND owner, const std::string& missing, OtherWay other_way) {
+  const unsigned advice = other_way == OtherWay::kSelectModem ? text::kInstallOrSelect : text::kInstallOrEdit;
+  const std::string question =
+      FormatRes(text::kMissingModemName, missing) + FormatRes(text::kYouCanInstall, LoadString(advice));
+  return AlertChoiceId(owner, MB_ICONEXCLAMATION, true, text::kModemDriverNotFound, question,
+                       text::kInstallModemButton) == kAlertFirst &&
+         ::InstallModem(owner, missing);
+}
+
 bool RasDialler::CanRunBuiltInScript() { return !IsNtFamily(); }
 
 std::optional<ModemDevice> RasDialler::EntryDevice(HWND owner, VidediduvuEntry& connection) {
@@ -45,17 +54,9 @@ std::optional<ModemDevice> RasDialler::EntryDevice(HWND owner, VidediduvuEntry& 
 
   const Oddity oddity = AskAboutOddity(owner, connection, text::kNoModemDriver);
   if (oddity == Oddity::kAccepted && connection.Save(configuration_)) return ModemDevice{name};
-  while (oddity == Oddity::kToFix && OfferToInstall(owner, name))
+  while (oddity == Oddity::kToFix && OfferToInstall(owner, name, OtherWay::kEditConnection))
     if ((modem = FindModemRecord(name))) return ModemDevice{name, modem->port};
   return std::nullopt;
-}
-
-bool RasDialler::OfferToInstall(HWND owner, const std::string& modem) {
-  const std::string question =
-      FormatRes(text::kMissingModemName, modem) + FormatRes(text::kYouCanInstall, LoadString(text::kInstallOrEdit));
-  return AlertChoiceId(owner, MB_ICONEXCLAMATION, true, text::kModemDriverNotFound, question,
-                       text::kInstallModemButton) == kAlertFirst &&
-         ::InstallModem(owner, modem);
 }
 
 // ---- The phone book

@@ -17,6 +17,7 @@ class RasDialler : public Dialler {
 
   std::vector<std::string> ListModems() override;
   bool InstallModem(HWND owner) override;
+  bool OfferToInstall(HWND owner, const std::string& missing, OtherWay other_way) override;
   bool CanRunBuiltInScript() override;
 
   bool IsValidEntryName(std::string_view name) override;
@@ -30,8 +31,6 @@ class RasDialler : public Dialler {
   void SetLineState(WPARAM state) override { line_state_ = state; }
 
  private:
-  bool OfferToInstall(HWND owner, const std::string& modem);
-
   Configuration& configuration_;
   CallLog& calls_;
   WPARAM line_state_ = 0;

@@ -92,7 +92,7 @@ class ConnectionEditor : public XModalDialog {
   const unsigned title_;
   VidediduvuEntry connection_;
   const std::string stored_name_;
-  std::string provider_tag_;
+  std::string provider_tag_, missing_modem_;
   XEdit name_{*this, kName, {.limit = 64}}, provider_{*this, kProvider, {.grey_read_only = true}};
   XEdit number_{*this, kNumber, {.limit = 128, .filter = kFilterDigits | kFilterExtra, .extra = " +-(),*#"}};
   XComboBox modem_{*this, kModem}, pop_{*this, kPop}, tariff_{*this, kTariff};
@@ -107,6 +107,8 @@ bool ConnectionEditor::OnInitDialog() {
   name_.SetText(connection_.name);
   ::EnableWindow(GetDlgItem(kInstallModem), dialler);
   const std::optional<DialUpEntry> entry = dialler ? dialler->FindEntry(connection_.name) : std::nullopt;
+  if (entry && !connection_.is_direct && !std::ranges::count(dialler->ListModems(), entry->modem))
+    missing_modem_ = entry->modem;
   own_dialler_.SetCheck(dialler && dialler->CanRunBuiltInScript() && (!entry || entry->uses_built_in_script));
   ShowProvider();
   return result;
@@ -119,6 +121,7 @@ void ConnectionEditor::ShowProvider() {
   provider_tag_ = header ? header->provider : "";
   if (header) connection_.country = header->country;
   line_.Show(connection_);
+  if (!missing_modem_.empty()) modem_.SetCurSel(-1);  // the user has to choose
   if (pop_.GetCurSel() < 0 && number_.GetText().empty() && pop_.SetCurSel(0) == 0) OnPop();
   OnModem();
 }
@@ -165,6 +168,10 @@ bool ConnectionEditor::MayTakeName(const std::string& name) {
 void ConnectionEditor::OnOK() {
   if (!Validate()) return;
   if (provider_tag_.empty()) return OnChangeProvider();
+  if (modem_.GetCurSel() < 0) {
+    line_.OfferToInstall(m_hWnd, missing_modem_);
+    return OnModem();
+  }
   if (!MayTakeName(name_.GetCollapsedText())) return;
   connection_.name = name_.GetCollapsedText();
   connection_.is_isdn = isdn_.GetCheck();

@@ -1,5 +1,6 @@
 // The online state and the dial dialog over a modem that the test plays.
 #include "duvariv/dial/connections/testing/fake_dialler.h"
+#include "duvariv/dial/windows/connection_commands.h"
 #include "duvariv/dial/windows/line_watch.h"
 #include "duvariv/messages.h"
 #include "duvariv/shell/testing/program_fixture.h"
@@ -68,6 +69,20 @@ TEST_F(DiallingTest, ARequestDuringTheCountdownDialsAtOnce) {
   EXPECT_TRUE(dialler->line.is_up);
   RunCommand(command::kToggleOnline);
   EXPECT_FALSE(GetOnlineState().IsOnline() || dialler->line.is_up);
+}
+
+TEST_F(DiallingTest, AConnectionWhoseModemIsGoneDoesNotBecomeADirectOne) {
+  dialler->entries["Modem"] = {.modem = "Gone", .number = "123"};
+  dialler->device.name.clear();
+  testkit::WhenIdle([] {
+    Post(IDOK);  // offers to install the modem
+    Post(IDOK);
+  });
+  EXPECT_TRUE(EditVidediduvu(GetMainWindow(), "Modem"));
+  VidediduvuEntry connection;
+  connection.Load(GetConfiguration(), "Modem");
+  EXPECT_FALSE(connection.is_direct);
+  EXPECT_EQ(dialler->entries["Modem"].modem, "Gone");
 }
 
 TEST_F(DiallingTest, ADirectConnectionRefusesADelayOfOneSecond) {

@@ -40,11 +40,17 @@ void LineFields::FillPops(const std::string& selected) {
 }
 
 void LineFields::InstallModem(HWND owner) {
-  const std::vector<std::string> before = modems_;
-  if (!configuration_.dialler || !configuration_.dialler->InstallModem(owner)) return;
+  if (configuration_.dialler && configuration_.dialler->InstallModem(owner)) SelectNewModem();
+}
+
+void LineFields::OfferToInstall(HWND owner, const std::string& missing) {
+  if (configuration_.dialler->OfferToInstall(owner, missing, Dialler::OtherWay::kSelectModem)) SelectNewModem();
+}
+
+void LineFields::SelectNewModem() {
   std::string selected = Modem();
   for (const std::string& modem : configuration_.dialler->ListModems())
-    if (!std::ranges::count(before, modem)) selected = modem;
+    if (!std::ranges::count(modems_, modem)) selected = modem;
   FillModemCombo(selected);
 }
 

@@ -25,20 +25,25 @@ class LineFields {
   LineFields(Configuration& configuration, const Controls& controls)
       : configuration_(configuration), controls_(controls) {}
 
-  // A connection that has no phone book entry yet gets the first modem.
+  // A connection whose modem isn't known, or isn't installed, gets the first one.
   void Show(const VidediduvuEntry& connection);
   void InstallModem(HWND owner);
+  void OfferToInstall(HWND owner, const std::string& missing);
   void OnModemChosen();
   void OnPopChosen();
   void OnIsdnChanged();  // the script may have other numbers for it
 
   bool IsDirect() const { return controls_.modem.GetCurSel() >= static_cast<int>(modems_.size()); }
-  std::string Modem() const { return IsDirect() ? "" : modems_.at(controls_.modem.GetCurSel()); }
+  std::string Modem() const {
+    const int index = controls_.modem.GetCurSel();
+    return index < 0 || IsDirect() ? "" : modems_.at(index);
+  }
   std::string Pop() const;
   const std::vector<PointOfPresence>& pops() const { return pops_; }
 
  private:
   void FillModemCombo(const std::optional<std::string>& selected);
+  void SelectNewModem();
   void FillPops(const std::string& selected);
 
   Configuration& configuration_;

@@ -95,8 +95,14 @@ class FakeDialler : public Dialler {
  public:
   explicit FakeDialler(CallLog& calls) : calls_(calls) {}
 
-  std::vector<std::string> ListModems() override { return {device.name}; }
+  std::vector<std::string> ListModems() override {
+    return device.name.empty() ? std::vector<std::string>() : std::vector{device.name};
+  }
   bool InstallModem(HWND) override { return false; }
+  bool OfferToInstall(HWND, const std::string& missing, OtherWay) override {
+    device.name = missing;
+    return true;
+  }
   bool CanRunBuiltInScript() override { return true; }
   bool IsValidEntryName(std::string_view) override { return true; }
   std::optional<DialUpEntry> FindEntry(std::string_view name) override {
