@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "core/base/format.h"
+#include "items/store_outgoing.h"
 #include "items/store_transaction.h"
 #include "items/strings.h"
 #include "platform/base/resources.h"
@@ -188,7 +189,8 @@ bool OfflineMailBase::ItemAccessAllows(std::uint16_t owner, std::uint8_t access,
 
 OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const Target& target,
                                                       std::vector<std::uint32_t>* other_boxes) {
-  FileTransaction change({&base()});
+  const bool is_withdrawn = place.tray == Tray::kOutTray;
+  FileTransaction change = is_withdrawn ? BeginStoring(installation_) : FileTransaction({&base()});
   StoredRecord record;
   const Found found = change ? base().FindItem(place.message, place.recipient, record) : Found::kFailed;
   if (found == Found::kFailed) return MoveResult::kFailed;
@@ -212,12 +214,20 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
                                             .new_box = target.box});
   // Returning without a commit also undoes the steps before the move.
   if (moved != MoveResult::kMoved) return moved;
-  if (!change.Commit()) return MoveResult::kFailed;
+  if ((is_withdrawn && !UnfileWithdrawn(place.message, Envelope(item.envelope()))) || !change.Commit())
+    return MoveResult::kFailed;
   if (other_boxes) AddIds(*other_boxes, others);
-  if (place.tray == Tray::kOutTray && on_message_withdrawn)
-    if (std::optional<BaseFile::MessageIdText> id = base().GetMessageIdText(place.message))
-      on_message_withdrawn(id->text);
   return moved;
+}
+
+// What nobody has received leaves the household's mailing lists, too. Sent again, it would be there twice.
+bool OfflineMailBase::UnfileWithdrawn(std::uint32_t message, const Envelope& envelope) {
+  const auto is_done = [](const Envelope::Recipient& recipient) { return recipient.status & Envelope::kDone; };
+  if (std::ranges::any_of(envelope.recipients, is_done)) return true;
+  const std::optional<BaseFile::MessageIdText> id = base().GetMessageIdText(message);
+  const auto groups = id ? UnfileFromGroups(installation_, id->text) : std::nullopt;
+  if (groups && !groups->empty() && on_groups_changed) on_groups_changed(*groups);
+  return groups.has_value();
 }
 
 // Recipients in this household get their copies when the message leaves the out tray. Until then these go where it

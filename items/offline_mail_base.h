@@ -31,8 +31,8 @@ class OfflineMailBase {
 
   // ---- Notifications for the windows
   std::function<void(const MessageItem&)> on_item_changed;
-  // An outgoing message left the out tray: articles with its Message-ID may show differently.
-  std::function<void(const std::string& message_id)> on_message_withdrawn;
+  // Articles were removed from these groups. This comes in the midst of a change, so look at them later.
+  std::function<void(const std::vector<std::uint32_t>& groups)> on_groups_changed;
   std::vector<std::uint32_t> shown_tags;  // of the lists of tags that are open
 
   void Announce(const MessageItem& item) const {
@@ -125,6 +125,7 @@ class OfflineMailBase {
   void Fill(const ItemRecord& record, MessageItem& item);
   Found FindSeatText(std::uint32_t number);
   bool MoveWaitingCopies(const Place& place, Tray target);
+  bool UnfileWithdrawn(std::uint32_t message, const Envelope& envelope);
 
   const Installation& installation_;
   const UserRights& user_;

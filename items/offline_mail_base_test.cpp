@@ -45,13 +45,10 @@ TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
   const std::uint32_t message =
       Write({"Message-ID: <x@home.local>", "From: ann@home.local", "To: dora@example.org, ben@home.local"});
   ASSERT_EQ(Send(message), MoveResult::kMoved);
-  std::string withdrawn;
-  mail.on_message_withdrawn = [&](const std::string& id) { withdrawn = id; };
   const OfflineMailBase::Place place{message, 1, Tray::kOutTray, 1};
   EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kMoved);
   EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kMoved);
   EXPECT_EQ(Copies(message), (Texts{"filed 1 1", "waste 1 box2 64"}));
-  EXPECT_EQ(withdrawn, "<x@home.local>");
   EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kElsewhere);
   EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kElsewhere);
 

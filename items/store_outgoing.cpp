@@ -73,11 +73,13 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
   return StoredOutgoing{stored->message, 1, std::move(groups), header.parsed.PrimaryId(), header.parsed.cancelled_ids};
 }
 
-bool UnfileFromGroups(const Installation& installation, std::string_view message_id) {
-  if (!installation.news_spool) return true;
+std::optional<std::vector<std::uint32_t>> UnfileFromGroups(const Installation& installation,
+                                                           std::string_view message_id) {
+  const std::vector<std::uint32_t> none;
+  if (!installation.news_spool) return none;
   const std::optional<BaseFile::KnownMessage> known = installation.news->FindByMessageId(message_id);
-  if (!known) return false;
-  return !(known->flags & kArticleFiled) || installation.news_spool->UnfileArticle(known->number);
+  if (!known) return std::nullopt;
+  return known->flags & kArticleFiled ? installation.news_spool->UnfileArticle(known->number) : none;
 }
 
 }  // namespace items

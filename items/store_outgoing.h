@@ -38,7 +38,9 @@ struct StoredOutgoing {
 [[nodiscard]] std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation,
                                                           const OutgoingMessage& outgoing);
 
-// Removes the article with that id from its local groups. An article that is in no group is not an error.
-[[nodiscard]] bool UnfileFromGroups(const Installation& installation, std::string_view message_id);
+// Removes the article with that id from its local groups, and returns their numbers. There may be none; only a failure
+// returns nothing.
+[[nodiscard]] std::optional<std::vector<std::uint32_t>> UnfileFromGroups(const Installation& installation,
+                                                                         std::string_view message_id);
 
 }  // namespace items

@@ -68,6 +68,15 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   ASSERT_EQ(home.news.FindGroup("!spain", group), Found::kFound);
   EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
 
+  // Taken back before it was sent, it leaves the list.
+  std::vector<std::uint32_t> changed;
+  mail.on_groups_changed = [&](const std::vector<std::uint32_t>& groups) { changed = groups; };
+  const auto move = [&](Tray from, Tray to) { return mail.MoveItem({stored.message, 1, from, 1}, {to}); };
+  ASSERT_EQ(move(Tray::kTag, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
+  ASSERT_EQ(move(Tray::kOutTray, Tray::kWasteBasket), OfflineMailBase::MoveResult::kMoved);
+  EXPECT_EQ(changed, std::vector{group.number});
+  EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 0u);
+
   // Once the list is gone, nothing is stored.
   ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {}));
   EXPECT_FALSE(StoreOutgoing(home.installation, {.header = header, .body = body}));

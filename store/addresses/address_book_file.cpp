@@ -22,7 +22,7 @@ bool AddressBookFile::Create(std::string_view path, BaseFile& mail_base) {
   FileReadLock base_lock(mail_base);
   std::lock_guard guard(lock());
   base_ = &mail_base;
-  if (!base_lock || !IndexedFile::Create(path, "Larkmoor Address Book", address_index::kCount, StoreHeader::kSize,
+  if (!base_lock || !IndexedFile::Create(path, "Larkmoor Address Book file", address_index::kCount, StoreHeader::kSize,
                                          kCommit, kLockOrder))
     return false;
   StoreHeader header = own_header();

@@ -43,6 +43,9 @@ void ConnectTrayNotices(items::OfflineMailBase& mail) {
   mail.on_item_changed = [](const items::MessageItem& item) {
     NotifyItemsChanged({}, TrayChangeBits(item.tray()) | kFiledChanged | kTagListsChanged, &item);
   };
+  mail.on_groups_changed = [](const std::vector<std::uint32_t>& groups) {
+    for (const std::uint32_t group : groups) GetApp().frame().QueueNewsNotice(group);
+  };
   mail.tags().SetNotice(NotifyTagChanged);
   // This comes in the midst of a change of the base, so the windows look later.
   mail.base().SetWasteNotice([] {
