@@ -163,19 +163,24 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
   return dialog;
 }
 
-// An owner can't be used while it waits for its dialog.
+// An owner can't be used while it waits for its dialog. Nor can the windows that own it: the dialog may lie over one
+// for finding text, whose owner holds that text.
 class Disabled {
  public:
-  explicit Disabled(HWND owner) : owner_(owner && IsWindowEnabled(owner) ? owner : 0) {
-    if (owner_) EnableWindow(owner_, false);
+  explicit Disabled(HWND owner) {
+    for (; owner; owner = GetWindow(owner, GW_OWNER)) {
+      if (!IsWindowEnabled(owner)) continue;
+      owners_.push_back(owner);
+      EnableWindow(owner, false);
+    }
   }
   ~Disabled() { Enable(); }
   void Enable() {
-    if (HWND owner = std::exchange(owner_, 0)) EnableWindow(owner, true);
+    for (const HWND owner : std::exchange(owners_, {})) EnableWindow(owner, true);
   }
 
  private:
-  HWND owner_;
+  std::vector<HWND> owners_;
 };
 
 // The key that opened the dialog may have left its character for the window behind, which must not be typed into now.

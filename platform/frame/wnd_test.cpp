@@ -144,6 +144,29 @@ TEST(Dialog, ExchangesItsData) {
   EXPECT_EQ(dialog.which, 0);
 }
 
+// A text can be searched through a window beside it. A question about the text must keep the user out of it, wherever
+// the user was last.
+TEST(Dialog, KeepsItsOwnerFromInputAlsoBesideAnotherWindow) {
+  CWinApp app;
+  CWnd text;
+  ASSERT_TRUE(text.Create({.style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, .cx = 300, .cy = 200}));
+  CDialog search;
+  ASSERT_TRUE(search.Create(20001, text));
+  search.ShowWindow(SW_SHOW);
+  for (const HWND active : {text.m_hWnd, search.m_hWnd}) {
+    SetActiveWindow(active);
+    CDialog question(20001, text);
+    testkit::WhenIdle([&] {
+      EXPECT_EQ(GetParent(question), active);
+      EXPECT_FALSE(text.IsWindowEnabled());
+      inject::PressKey(VK_ESCAPE);
+    });
+    EXPECT_EQ(question.DoModal(), IDCANCEL);
+    EXPECT_TRUE(text.IsWindowEnabled());
+    EXPECT_EQ(GetActiveWindow(), active);
+  }
+}
+
 struct Worker : CWinThread {
   const MessageMap& Messages() override {
     static const MessageMap map{CWinThread::Messages(), {On(0x8216, &Worker::OnWork)}};

@@ -100,12 +100,15 @@ HWND SetActiveWindow(HWND window) {
 
 bool BringWindowToTop(HWND window) { return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE); }
 
+// The tops lie in the order of their last activation. A disabled window waits for a dialog, which comes before it.
 HWND GetLastActivePopup(HWND window) {
   Tree tree;
-  for (Window* top : tree.Tops())
+  for (Window* top : tree.Tops()) {
+    if (top->handle == window && !top->Is(WS_DISABLED)) break;
     for (Window* w = top; w; w = tree[w->owner])
       if (w->owner == window && top->Is(WS_VISIBLE) && !top->Is(WS_DISABLED) && !NeverActive(top->style, top->ex_style))
         return top->handle;
+  }
   return window;
 }
 

@@ -172,6 +172,7 @@ void FrameOff::AnnounceStart() {
 void FrameOff::OnClose() {
   if (dynamic_cast<CPreviewView*>(GetActiveView())) return XMDIFrameWnd::OnClose();
   if (GetApp().IsStarting()) return;
+  if (GetApp().IsClosing() && !IsWindowEnabled()) return;  // Once the dialogs have closed, the program's end closes it.
   if (GetApp().IsClosing() || QueryClose(Closing::kAsked)) DestroyWindow();
 }
 
@@ -202,7 +203,10 @@ bool FrameOff::QueryClose(Closing closing) {
   }
   SetSearchOwner(nullptr);
   if (!forced && !TidyMail()) return false;
-  if (!StoreWriters() && !forced) return false;
+  const bool stored = StoreWriters();
+  if (!stored && !forced) return false;
+  // A dialog may have been opened by a writer, which goes on when the dialog has closed.
+  if (stored && no_dialogs) CloseStoredWriters();
 
   SavePlacement();
   GetApp().SetClosing();

@@ -11,6 +11,7 @@
 #include "mailapp/editor/spelling/testing/user_spelling.h"
 #include "mailapp/editor/spelling/windows/spell_dialog.h"
 #include "mailapp/editor/spelling/windows/view_spelling.h"
+#include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
 #include "mailapp/windows/writers/doc_w_mail.h"
@@ -418,6 +419,27 @@ class FullDisk {
   rlimit usual_{};
 };
 
+// The editor asks in the midst of a key press, and goes on with its text once the question has gone.
+TEST_F(WriterTest, OutlivesAQuestionThatTheSessionsEndCloses) {
+  ASSERT_TRUE(Reply(box(), Receive("Lunch", {"Shall we?"})));
+  PressKey(VK_HOME, MK_CONTROL);
+  PressKey(VK_DOWN);
+  PressKey(VK_END);
+  PressKey(VK_LEFT);
+  uikit::SetAlertAnswerer(nullptr);
+  bool is_asked = false;
+  testkit::WhenIdle([&] {
+    FrameOff& frame = GetApp().frame();
+    is_asked = !frame.IsWindowEnabled();
+    frame.SendMessage(WM_QUERYENDSESSION);
+    frame.SendMessage(WM_ENDSESSION, true);
+    PostQuitMessage(0);
+  });
+  TypeText("x");
+  EXPECT_TRUE(is_asked);
+  EXPECT_EQ(SavedEdits(), 1u);
+}
+
 TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
   WriteNewMail();
   ASSERT_TRUE(writer()->SaveEdit());
@@ -509,6 +531,7 @@ TEST_F(WriterTest, CopesWithStrangeMessages) {
     for (DocWText* open : GetApp().Documents<DocWText>()) written.push_back(open->text().ExportText());
 
     ASSERT_TRUE(StoreWriters());
+    CloseStoredWriters();
     ReopenWriters();
     Lines restored;
     for (DocWText* open : GetApp().Documents<DocWText>()) {

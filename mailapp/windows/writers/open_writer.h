@@ -103,8 +103,9 @@ std::optional<ReplyKind> ChooseReplyKind(const ReplyQuestion& question);
 
 // ---- Unsent edits
 
-// At exit: saves every writer, then closes them all. When one can't be saved, the user is told and all stay open.
+// At exit: saves every writer. Returns false, after telling the user, when one can't be saved.
 [[nodiscard]] bool StoreWriters();
+void CloseStoredWriters();
 // At start-up, once the desk is there: opens the writers of the last session.
 void ReopenWriters();
 

@@ -95,8 +95,11 @@ bool StoreWriters() {
     WarnUser(text::kSaveEditTitle, core::FormatRes(reason, writer->GetTitle()));
     return false;
   }
-  for (DocWText* writer : GetApp().Documents<DocWText>()) writer->CloseKeepingEdit();
   return true;
+}
+
+void CloseStoredWriters() {
+  for (DocWText* writer : GetApp().Documents<DocWText>()) writer->CloseKeepingEdit();
 }
 
 void ReopenWriters() {

@@ -1,4 +1,4 @@
-// Saves the writers' texts while the user pauses. StoreWriters and ReopenWriters (open_writer.h) are built here too.
+// Saves the writers' texts while the user pauses. What open_writer.h declares for unsent edits is built here too.
 #pragma once
 
 #include <cstddef>
