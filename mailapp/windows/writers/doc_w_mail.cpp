@@ -78,6 +78,7 @@ void DocWMail::CheckMime() {
 }
 
 void DocWMail::ApplyMime(bool is_mime) {
+  const Hold hold(*this);
   text().settings().is_mime = is_mime;
   bar().ShowMime(is_mime);
   NoteChange();
