@@ -85,7 +85,8 @@ bool SectionedMessageReader::Run(Progress* progress) {
   if (!LoadSections(progress)) return false;
   if (is_cancelled_ || sections_.empty()) return true;
   if (!sections_[0].header.partial_id.empty()) return ShowPartialMessage(progress);
-  if (sections_.size() > 1 && !JoinPieces()) return false;
+  if (ids_.size() > 1 && !JoinPieces()) return false;
+  if (LeavesTextsOut() && std::ranges::none_of(sections_, &Section::has_file)) return true;
   HideCopies();
   FindRepeatedPieces();
   return ShowSections(progress);
@@ -161,6 +162,12 @@ bool SectionedMessageReader::ContinuesThread(const MessageHeader& header) {
   return true;
 }
 
+// A message that is edited again needs all of its text.
+bool SectionedMessageReader::LeavesTextsOut() const {
+  const ReadPurpose purpose = target_.document ? target_.document->Purpose() : ReadPurpose::kContents;
+  return ids_.size() > 1 && purpose != ReadPurpose::kEditing && purpose != ReadPurpose::kReposting;
+}
+
 bool SectionedMessageReader::JoinPieces() {
   std::vector<AttachmentDecoder::File> files;
   std::vector<Piece*> pieces;
@@ -169,6 +176,7 @@ bool SectionedMessageReader::JoinPieces() {
     PlainDisplayText text;
     Body body(section, reader, {.text = &text}, true, [&](const EncodedFileInfo& info) {
       const AttachmentDecoder::File& file = info.file;
+      section.has_file = true;
       if (file.status != AttachmentDecoder::kPiece && file.status != AttachmentDecoder::kLastPiece) return false;
       const LineRange lines{section.first_line + info.lines.begin, section.first_line + info.lines.end};
       const auto [place, is_new] = pieces_.try_emplace(
@@ -206,9 +214,12 @@ void SectionedMessageReader::HideCopies() {
       if (sections_[begin].number == 0 || sections_[end].number != sections_[begin].number) break;
       if (rank(sections_[end]) > rank(sections_[kept])) kept = end;
     }
+    // The preferred section is the one that the user has opened.
+    const bool is_left_out = LeavesTextsOut() && sections_[kept].number > 0 && !sections_[kept].has_file &&
+                             !sections_[kept].item.is_preferred;
     for (std::size_t i = begin; i < end; ++i) {
-      sections_[i].is_hidden = i != kept;
-      if (sections_[i].digest == sections_[kept].digest) read_ids_.push_back(sections_[i].id);
+      sections_[i].is_hidden = is_left_out || i != kept;
+      if (!is_left_out && sections_[i].digest == sections_[kept].digest) read_ids_.push_back(sections_[i].id);
     }
   }
 }
@@ -230,7 +241,7 @@ void SectionedMessageReader::FindRepeatedPieces() {
 bool SectionedMessageReader::CanStoreAsOne() const {
   const MessageHeader& first = sections_[0].header;
   for (std::size_t i = 0; i < sections_.size(); ++i) {
-    if (sections_[i].number != int(i) + 1) return false;
+    if (sections_[i].number != int(i) + 1 || sections_[i].is_hidden) return false;
     const ContentFields& content = sections_[i].header.content;
     const bool has_same_form = EqualsNoCase(content.transfer_encoding, first.content.transfer_encoding) &&
                                EqualsNoCase(content.subtype, first.content.subtype) &&

@@ -2,7 +2,8 @@
 //
 // Each section's text follows the one before it; what came twice is shown once. A file that was cut into the sections
 // becomes one attachment, where its first piece stands. In place of the other pieces, a note tells what the text around
-// them is about. The sections of a MIME message (message/partial) are put together before anything is read.
+// them is about. Sections without a file are left out: they are texts that can be read one by one. The sections of a
+// MIME message (message/partial) are put together before anything is read.
 //
 // The lines of attachments are counted through the stored texts of all sections, one behind the other, each with its
 // header. They are given only where the sections can be stored again as one message.
@@ -35,8 +36,8 @@ class SectionedMessageReader {
   // Returns false if a message could not be read.
   [[nodiscard]] bool Run(Progress* progress = nullptr);
   bool is_cancelled() const { return is_cancelled_; }
-  // The ids of the sections that were shown. Unrelated messages, and duplicates with a different text, still count as
-  // unread.
+  // The ids of the sections that were shown; none if no section had a file. Unrelated messages, and duplicates with a
+  // different text, still count as unread.
   const std::vector<std::uint32_t>& read_ids() const { return read_ids_; }
 
  private:
@@ -48,7 +49,8 @@ class SectionedMessageReader {
     int number = 0, total = 0;  // 0 for none
     std::size_t first_line = 0, body_lines = 0;
     Md5Digest::Bytes digest{};
-    bool has_text = false;    // besides its pieces
+    bool has_text = false;  // besides its files
+    bool has_file = false;
     bool gave_piece = false;  // to a whole file
     bool is_hidden = false;
   };
@@ -69,6 +71,7 @@ class SectionedMessageReader {
   bool LoadSections(Progress* progress);
   bool Continues(const MessageHeader& header);
   bool ContinuesThread(const MessageHeader& header);
+  bool LeavesTextsOut() const;
   bool JoinPieces();
   void HideCopies();
   void FindRepeatedPieces();

@@ -13,7 +13,7 @@ class SectionedMessageReaderTest : public testing::Test {
   std::string Show(const std::vector<std::string>& messages) {
     parts_ = std::make_unique<RecordedParts>();
     RecordedText text;
-    RecordedDocument document(ReadPurpose::kReading);
+    RecordedDocument document(purpose_);
     document.answer = answer_;
     std::vector<std::uint32_t> ids;
     for (std::size_t i = 0; i < messages.size(); ++i) ids.push_back(std::uint32_t(i));
@@ -56,6 +56,7 @@ class SectionedMessageReaderTest : public testing::Test {
     return bytes;
   }
 
+  ReadPurpose purpose_ = ReadPurpose::kReading;
   MimeDocument::Answer answer_ = MimeDocument::Answer::kAccepted;
   TestFolder folder_;
   ScriptedPrompts prompts_;
@@ -64,10 +65,26 @@ class SectionedMessageReaderTest : public testing::Test {
 };
 
 TEST_F(SectionedMessageReaderTest, ShowsOneTextWithoutCopies) {
-  EXPECT_EQ(Show({Section("1/3", "one\n"), Section("2/3", "two\n"), Section("2/3", "two\n"), Section("2/3", "Two\n"),
-                  Section("3/3", "other\n", "bob@example.com"), Section("3/3", "three\n")}),
-            "one\ntwo\nthree\n");
+  const std::string file = "begin 644 a\n#86)C\n`\nend\n", shown = "[file \"a\" 3 bytes]";
+  EXPECT_EQ(Show({Section("1/3", "one\n" + file), Section("2/3", "two\n" + file), Section("2/3", "two\n" + file),
+                  Section("2/3", "Two\n" + file), Section("3/3", "other\n" + file, "bob@example.com"),
+                  Section("3/3", "three\n" + file)}),
+            "one\n" + shown + "two\n" + shown + "three\n" + shown);
   EXPECT_EQ(read_, (std::vector<std::uint32_t>{0, 1, 2, 5}));
+}
+
+TEST_F(SectionedMessageReaderTest, LeavesOutSectionsWithoutAFile) {
+  const std::string file = "begin 644 a\n#86)C\n`\nend\n";
+  const std::vector<std::string> texts{Section("1/3", "one\n"), Section("2/3", "two\n"), Section("3/3", "three\n")};
+  EXPECT_EQ(Show(texts), "");
+  EXPECT_TRUE(read_.empty());
+  EXPECT_EQ(Show({texts[0], Section("2/3", "two\n" + file), texts[2]}), "two\n[file \"a\" 3 bytes]");
+  EXPECT_EQ(read_, (std::vector<std::uint32_t>{1}));
+
+  // A long text that its writer edits again is needed whole.
+  purpose_ = ReadPurpose::kEditing;
+  const std::string id = "Message-ID: <1@a.example>\n", reference = "References: <1@a.example>\n";
+  EXPECT_EQ(Show({id + texts[0], id + texts[1], reference + texts[2]}), "one\ntwo\nthree\n");
 }
 
 TEST_F(SectionedMessageReaderTest, JoinsFilesThatWereCut) {

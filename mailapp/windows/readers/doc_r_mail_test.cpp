@@ -185,6 +185,16 @@ TEST_F(MailReaderTest, JoinsTheSectionsThatHaveArrived) {
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("1 file was not complete")));
 }
 
+TEST_F(MailReaderTest, ShowsATextWithACounterByItself) {
+  Receive("Tale [1/3]", {"Once"});
+  const MessageItem second = Receive("Tale [2/3]", {"upon"});
+  DocRMail* reader = Read(Fresh(second));
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->GetTitle(), "Tale [2/3]");
+  EXPECT_EQ(Shown(), "upon\n");
+  EXPECT_THAT(alerts, IsEmpty());
+}
+
 TEST_F(MailReaderTest, RemovesAFileThatCameInSections) {
   const std::string uu_line = "M" + std::string(60, '!'), base64_line(60, 'A');
   const auto fragments = [](const std::string& id) {

@@ -83,7 +83,7 @@ Reading DocRText::JoinSections(StoredItem& item, Sections sections) {
     sections_ = std::move(sections);
     if (type_ != Type::kContents) ReportDecodedFiles();
   } else if (sections != Sections{item.message}) {
-    // The others only have a similar subject, and the first of them was shown.
+    // It is a text by itself. What was shown, if anything, only has a similar subject.
     NewText();
     DisplayPartFactory own_parts;
     return item.OpenInReader({.text = text_.get(), .parts = &own_parts, .document = this}, {});
