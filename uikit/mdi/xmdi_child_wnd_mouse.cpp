@@ -20,7 +20,18 @@ struct {
   POINT pressed_at;
   bool dragging = false;
   bool keyboard_move = false;  // since the menu's Move, until the next click
+  DWORD menu_closed = 0;       // when and where a press closed an icon's menu
+  POINT menu_closed_at{-1, -1};
 } mouse;
+
+// An icon's menu swallows the press that closes it, so that the second press of a double click would open the menu
+// again.
+bool IsSecondSinceMenu() {
+  const POINT now = GetCursorPos(), first = std::exchange(mouse.menu_closed_at, {-1, -1});
+  return int(GetMessageTime() - mouse.menu_closed) <= int(GetDoubleClickTime()) &&
+         std::abs(now.x - first.x) <= GetSystemMetrics(SM_CXDOUBLECLK) / 2 &&
+         std::abs(now.y - first.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
+}
 
 }  // namespace
 
@@ -29,6 +40,7 @@ bool XMDIChildWnd::IsKeyboardMove() { return mouse.keyboard_move; }
 bool XMDIChildWnd::OnIconMouse(UINT message, WPARAM keys, POINT at) {
   switch (message) {
     case WM_LBUTTONDOWN:
+      if (IsSecondSinceMenu()) return OnIconMouse(WM_LBUTTONDBLCLK, keys, at);
       mouse.pressed = this;
       if (!mouse.keyboard_move) mouse.pressed_at = at;
       if (GetCapture() != m_hWnd) SetCapture();
@@ -39,6 +51,7 @@ bool XMDIChildWnd::OnIconMouse(UINT message, WPARAM keys, POINT at) {
       LetIconGo(at);
       return true;
     case WM_LBUTTONDBLCLK:
+      mouse.menu_closed_at = {-1, -1};
       SendMessage(WM_SYSCOMMAND, SC_RESTORE);
       return true;
     case WM_CAPTURECHANGED:
@@ -154,6 +167,10 @@ void XMDIChildWnd::TrackIconMenu() {
   const int top = icon.top >= size.cy ? icon.top - size.cy : title_.GetWindowRect().bottom;
   TrackPopupMenu(menu, TPM_LEFTALIGN, {left, top}, GetParent());
   DestroyMenu(menu);
+  if (GetKeyState(VK_LBUTTON) < 0) {
+    mouse.menu_closed = GetMessageTime();
+    mouse.menu_closed_at = GetCursorPos();
+  }
 }
 
 HCURSOR XMDIChildWnd::CreateDragCursor() {

@@ -3,6 +3,7 @@
 #include "core/app/window_messages.h"
 #include "platform/frame/win_app.h"
 #include "platform/menus/menu.h"
+#include "platform/window/input_clock.h"
 #include "testkit/windows.h"
 #include "uikit/kit_query.h"
 #include "uikit/mdi/caption_animation.h"
@@ -288,6 +289,21 @@ TEST_F(Mdi, KeysOpenTheIconsMenu) {
   EXPECT_EQ(frame->MDIGetActive(), one);
   EXPECT_TRUE(one->IsMinimized());
   EXPECT_EQ(GetFocus(), Client()) << "a hidden view gets no keys";
+}
+
+TEST_F(Mdi, ADoubleClickOpensAnIconWhoseMenuIsOpen) {
+  XMDIChildWnd* icon = Open("One");
+  icon->ShowFrame(SW_SHOWMINIMIZED);
+  const auto click = [at = icon->ClientToScreen({10, 10})] {
+    inject::PressMouse(at);
+    inject::ReleaseMouse(at);
+  };
+  const input::OneMoment moment;
+  WhenIdle(click);  // closes the menu
+  frame->SendMessage(WM_SYSCOMMAND, SC_KEYMENU, '-');
+  click();
+  WaitUntilIdle();
+  EXPECT_FALSE(icon->IsMinimized());
 }
 
 TEST_F(Mdi, OneClickOpensWhenTheUserWantsIt) {
