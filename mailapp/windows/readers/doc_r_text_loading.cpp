@@ -82,15 +82,14 @@ Reading DocRText::JoinSections(StoredItem& item, Sections sections) {
   if (sections.size() > 1) {
     sections_ = std::move(sections);
     if (type_ != Type::kContents) ReportDecodedFiles();
-  } else if (sections != Sections{item.message}) {
-    // It is a text by itself. What was shown, if anything, only has a similar subject.
-    NewText();
-    DisplayPartFactory own_parts;
-    return item.OpenInReader({.text = text_.get(), .parts = &own_parts, .document = this}, {});
-  } else if (type_ == Type::kReading) {
-    WarnUser(text::kReaderTitle, LoadString(text::kOtherPartsIgnored));
+    return reading;
   }
-  return reading;
+  // It stands by itself. Read without the others, its files can be removed.
+  if (type_ == Type::kReading && sections == Sections{item.message})
+    WarnUser(text::kReaderTitle, LoadString(text::kOtherPartsIgnored));
+  NewText();
+  DisplayPartFactory own_parts;
+  return item.OpenInReader({.text = text_.get(), .parts = &own_parts, .document = this}, {});
 }
 
 std::optional<DocRText::Sections> DocRText::CollectSections(StoredItem& item) {
