@@ -251,7 +251,7 @@ void HtmlReader::ReadText(std::string_view html) {
 std::size_t HtmlReader::ReadPart(PartData& data, int charset) {
   using Converter = CharsetConverter;
   const bool is_latin1 = charset == Converter::kLatin1 || charset == Converter::kUnlabelled ||
-                         charset == Converter::kUsAscii || charset == 230;
+                         charset == Converter::kUsAscii || charset == Converter::CharsetCode("x-user-defined");
   Converter converter;
   Converter::Converted text;
   std::size_t missing = 0;

@@ -3,8 +3,8 @@
 //
 //   skin::Form CChatAreaDlg::Layout() {
 //     using namespace skin;
-//     rooms_.SetHeadings({{LoadText(text::kModerator), 120}, {LoadText(text::kRoom)}, {LoadText(text::kVisitors),
-//     56}}); return LobbyPanel(Title(text::kChatArea),                                        // or SetupPage, Popup
+//     rooms_.SetHeadings({{LoadText(text::kModerator), 120}, {LoadText(text::kRoom)}});
+//     return LobbyPanel(Title(text::kChatArea),  // or SetupPage, Popup
 //                       {Field(text::kUsers, users_), Field(text::kName, Put(name_, kNameBox))},
 //                       {Put(rooms_, kRoomList).Focused()},
 //                       {Put(create_, kCreate, text::kCreate).Default(), Button(kSearch, text::kSearch)});

@@ -213,11 +213,14 @@ bool GetExitCodeProcess(HANDLE handle, DWORD* code) {
 
 void ExitProcess(DWORD code) { _exit(int(code)); }
 
+// WinExec and ShellExecute answer an error's number up to the first of these, or the second.
+constexpr unsigned kLastFailure = 31, kStarted = 33;
+
 unsigned WinExec(std::span<const std::string> arguments) {
   HANDLE process = CreateProcess(arguments);
-  if (!process) return std::min<DWORD>(GetLastError(), 31);
+  if (!process) return std::min<DWORD>(GetLastError(), kLastFailure);
   CloseHandle(process);
-  return 33;
+  return kStarted;
 }
 
 unsigned ShellExecute(std::string_view target, std::string_view folder) {
@@ -233,7 +236,7 @@ unsigned ShellExecute(std::string_view target, std::string_view folder) {
   DWORD code = 0;
   if (WaitForSingleObject(process, kPatience) == WAIT_OBJECT_0) GetExitCodeProcess(process, &code);
   CloseHandle(process);
-  return code == 0 ? 33u : unsigned(ERROR_GEN_FAILURE);
+  return code == 0 ? kStarted : unsigned(ERROR_GEN_FAILURE);
 }
 
 std::string FindExecutable(std::string_view file) {

@@ -230,8 +230,9 @@ bool TopWindow::event(QEvent* event) {
     case QEvent::InputMethod: {
       const std::string text = ToScreenText(static_cast<QInputMethodEvent*>(event)->commitString());
       if (!text.empty()) {
-        input::KeyEvent(handle_, {0xE7, text, true, false});
-        input::KeyEvent(handle_, {0xE7, {}, false, false});
+        constexpr int kComposed = 0xE7;  // the key of a text that no single key types
+        input::KeyEvent(handle_, {kComposed, text, true, false});
+        input::KeyEvent(handle_, {kComposed, {}, false, false});
       }
       return true;
     }

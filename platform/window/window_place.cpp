@@ -303,7 +303,7 @@ bool ShowWindow(HWND window, int command) {
 bool GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement) {
   Tree tree;
   Window* w = tree[window];
-  if (!w || placement->length != 44) return false;
+  if (!w || placement->length != WINDOWPLACEMENT().length) return false;
   placement->flags = w->restore_zoomed ? UINT(WPF_RESTORETOMAXIMIZED) : 0;
   placement->showCmd = w->Is(WS_MINIMIZE) ? SW_SHOWMINIMIZED : w->Is(WS_MAXIMIZE) ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
   placement->ptMinPosition = w->minimized;
@@ -313,7 +313,7 @@ bool GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement) {
 }
 
 bool SetWindowPlacement(HWND window, const WINDOWPLACEMENT& placement) {
-  if (placement.length != 44) return false;
+  if (placement.length != WINDOWPLACEMENT().length) return false;
   bool move;
   {
     Tree tree;

@@ -19,7 +19,7 @@ namespace store {
 struct IncomingEnvelope {
   std::string sender;
   std::vector<std::string> recipients;
-  bool is_whole = true;  // Returns false if only the beginning of the text was fetched.
+  bool is_whole = true;  // false when only the beginning of the text was fetched
 };
 
 class MailIntake {

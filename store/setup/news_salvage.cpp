@@ -22,6 +22,8 @@ namespace {
 
 using Numbers = std::vector<std::uint32_t>;
 
+constexpr std::uint32_t kKeepPeriod = 30 * 86400;  // seconds; of a group whose settings are lost
+
 // What a stored text says of its article.
 struct StoredArticle {
   std::uint32_t number = 0;
@@ -133,7 +135,7 @@ class Salvage {
       NewsGroup group;
       group.number = numbers[i];
       group.name = names[i];
-      group.keep_period = 30 * 86400;
+      group.keep_period = kKeepPeriod;
       if (IsMailingListName(group.name)) group.flags = NewsGroup::kMailingList;
       NewsGroup same;
       if (new_base_.FindGroup(group.name, same) == Found::kNone && !AddGroup(group, true)) return false;

@@ -194,7 +194,10 @@ LRESULT BusyBox::Listener::OnModalChange(WPARAM opened, LPARAM) {
 
 void BusyBox::Listener::OnTimer(UINT) { box.Tick(); }
 
-BusyBox::Window::Window(BusyBox& owner) : box(owner) {}
+BusyBox::Window::Window(BusyBox& owner)
+    : box(owner),
+      first_line(*this, kFirstLine, {.center = true, .own_paint = true}),
+      text(*this, kText, {.center = true, .own_paint = true}) {}
 
 const MessageMap& BusyBox::Window::Messages() {
   static const MessageMap map{XDialog::Messages(), {OnCommand(kCancel, &Window::OnButton)}};

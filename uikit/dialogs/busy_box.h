@@ -62,8 +62,7 @@ class BusyBox {
     void OnCancel() override;
     void OnButton();
     BusyBox& box;
-    XStatic first_line{*this, 324, {.center = true, .own_paint = true}};
-    XStatic text{*this, 322, {.center = true, .own_paint = true}};
+    XStatic first_line, text;
   };
 
   void Tick();

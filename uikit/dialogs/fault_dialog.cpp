@@ -9,13 +9,13 @@
 namespace uikit {
 namespace {
 
-constexpr unsigned kFaultDialog = 600, kWhat = 601, kReport = 603, kSorry = 605, kComments = 606;
+constexpr unsigned kFaultDialog = 600, kWhat = 601, kQuestion = 602, kReport = 603, kSorry = 605, kComments = 606;
 
 const DialogTable kTable{
     kFaultDialog,
     "",
     layout::Label{kWhat, ""}.Plain().Lines(4).Width(64),
-    layout::Label{602, "Please &describe what you were doing:"},
+    layout::Label{kQuestion, "Please &describe what you were doing:"},
     layout::Edit{kComments}.Lines(6),
     layout::Label{kReport, ""}.Plain().Lines(3),
     layout::Label{kSorry, ""}.Plain().Lines(2),

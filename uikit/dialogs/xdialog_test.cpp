@@ -6,6 +6,7 @@
 #include "testkit/scripted_dialogs.h"
 #include "testkit/windows.h"
 #include "uikit/dialogs/list_edit_field.h"
+#include "uikit/dialogs/strings.h"
 #include "uikit/dialogs/system_dialog.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xcombo_box.h"
@@ -32,8 +33,11 @@ const DialogTable kTable{
 struct SignOn : XModalDialog {
   SignOn() : XModalDialog(1) {}
   void GetInvalidControl(InvalidField& invalid) override {
-    name.RequireText(invalid, 29248, 27971, name.GetText());
-    port.RequireNumber(invalid, {.title = 29248, .range_message = 27970, .number_message = 27971, .maximum = 65535});
+    name.RequireText(invalid, text::kErrorTitle, text::kReallyCancel, name.GetText());
+    port.RequireNumber(invalid, {.title = text::kErrorTitle,
+                                 .range_message = text::kReallyCancel,
+                                 .number_message = text::kReallyCancel,
+                                 .maximum = 65535});
   }
   void OnOK() override {
     if (Validate()) EndDialog(IDOK);

@@ -19,7 +19,7 @@ class HoverTracker {
   HoverTracker& operator=(const HoverTracker&) = delete;
 
   void OnMessage(const MSG& message);  // from PreTranslateMessage
-  void Recheck();  // what is under the mouse may have changed; nothing happens before the first call
+  void Recheck();  // Call it when other things may lie under the mouse. The first call starts the tracker.
   void Stop();
 
  private:

@@ -6,10 +6,10 @@ namespace uikit {
 namespace {
 
 const DialogTable kMouseOptions{
-    151,
+    MouseOptionsDialog::kDialog,
     "Mouse Options",
-    layout::Check{152, "&Single-click to open an item (point to select)"},
-    layout::Check{153, "Highlight items using system &colours"},
+    layout::Check{MouseOptionsDialog::kSingleClick, "&Single-click to open an item (point to select)"},
+    layout::Check{MouseOptionsDialog::kSystemColors, "Highlight items using system &colours"},
     layout::Label{"Checking both of these options will give the program a 'Windows 98' look and feel."},
     layout::Label{"Clearing both of these options provides a 'classic' Windows look and feel."},
     layout::Buttons{IDOK, IDCANCEL},

@@ -9,14 +9,16 @@ namespace uikit {
 
 class MouseOptionsDialog : public XModalDialog {
  public:
-  explicit MouseOptionsDialog(HWND owner) : XModalDialog(151, owner) {}
+  enum Control : unsigned { kDialog = 151, kSingleClick, kSystemColors };
+
+  explicit MouseOptionsDialog(HWND owner) : XModalDialog(kDialog, owner) {}
 
  protected:
   void OnOK() override;
 
  private:
-  XCheckBox single_click_{*this, 152, mouse_options.single_click};
-  XCheckBox system_colors_{*this, 153, mouse_options.system_colors};
+  XCheckBox single_click_{*this, kSingleClick, mouse_options.single_click};
+  XCheckBox system_colors_{*this, kSystemColors, mouse_options.system_colors};
 };
 
 }  // namespace uikit

@@ -56,7 +56,7 @@ class RowArray {
   virtual int CompareKeyText(std::string_view text) const = 0;  // Compares the block's first key with the text.
 
  protected:
-  // In the order of the index, and key by key. Several cursors leave out what tells their ranges apart.
+  // Compares two keys as the index orders them. With several cursors, what tells their ranges apart doesn't count.
   virtual int CompareKeys(std::string_view a, std::string_view b) const;
   virtual bool Yield() { return true; }  // asked now and then; false stops the read
   virtual core::IndexedFile* File() const = 0;
@@ -75,7 +75,7 @@ class RowArray {
   virtual void SetRangeKey(std::string& key, int cursor, bool lowest) const = 0;
   // The same for the block of a row's key or of a text.
   virtual void MakeKey(std::string_view from, bool is_text, std::string& key, int cursor, bool lowest) const = 0;
-  virtual void MoveToRange(std::string&, int) const {}  // the same key in another cursor's range
+  virtual void MoveToRange(std::string&, int) const {}  // Turns the key into the same one of another cursor.
 
   // Returns true to skip the key. Setting the last argument also skips all later keys.
   virtual bool Reject(const std::string&, int, bool*) const { return false; }

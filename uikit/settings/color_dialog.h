@@ -1,4 +1,4 @@
-// Choosing colours and a folder.
+// Choosing colours.
 #pragma once
 
 #include <optional>

@@ -23,11 +23,12 @@ const DialogTable kPage{DatePage::kDialog, "Dates", {.page = true}, DatePage::Fi
 
 Part DatePage::Fields() {
   return Column{
-      Row{Group{"Display &order:", Radio{kOrder, "Date Day Time"}, Radio{342, "Date Time Day"},
-                Radio{343, "Day Time Date"}, Radio{344, "Day Date Time"}, Radio{345, "Time Date Day"},
-                Radio{346, "Time Day Date"}},
+      Row{Group{"Display &order:", Radio{kOrder, "Date Day Time"}, Radio{kOrder + 1, "Date Time Day"},
+                Radio{kOrder + 2, "Day Time Date"}, Radio{kOrder + 3, "Day Date Time"},
+                Radio{kOrder + 4, "Time Date Day"}, Radio{kOrder + 5, "Time Day Date"}},
           Column{
-              Group{"Date order:", Radio{kDateOrder, "&DD MM YY"}, Radio{348, "&MM DD YY"}, Radio{349, "&YY MM DD"}},
+              Group{"Date order:", Radio{kDateOrder, "&DD MM YY"}, Radio{kDateOrder + 1, "&MM DD YY"},
+                    Radio{kDateOrder + 2, "&YY MM DD"}},
               Check{kShowTime, "Show &time"},
               Check{kShowDay, "Show d&ay"},
               Check{kMonthText, "Months as te&xt"},

@@ -19,7 +19,7 @@ namespace uikit {
 
 class ColumnSet {
  public:
-  static constexpr int kHidden = std::numeric_limits<int>::max();  // as a left edge
+  static constexpr int kHidden = std::numeric_limits<int>::max();  // the left edge of a hidden column
 
   struct Column {
     int left = 0;
@@ -79,7 +79,7 @@ class ColumnSet {
   virtual void InvalidateHeader(const RECT& rect) = 0;
   virtual RECT GetViewRect() const = 0;
   virtual RECT GetHeaderRect() const = 0;
-  virtual int GetFullWidth() const;                                // where the last button ends at least
+  virtual int GetFullWidth() const;                                // The last button reaches at least to here.
   virtual RECT ToBarRect(const RECT& rect) const { return rect; }  // where it is drawn
   virtual void HoldMouse(bool hold) = 0;
   virtual void ShowSizeCursor(bool size) = 0;

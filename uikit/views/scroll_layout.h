@@ -37,7 +37,7 @@ class ScrollLayout {
 
   void Reset(int rows);  // Starts over with new rows, at the top.
   void SetRowCount(int rows);
-  void SetRowCountKeep(int rows, bool apply);  // the same place, and width unless there are none
+  void SetRowCountKeep(int rows, bool apply);  // It stays scrolled to the same place.
   void SetViewSize(SIZE size);
   // Notes a drawn row's width. Returns true if the view needs a refresh because it can scroll further.
   bool NoteWidth(int width);

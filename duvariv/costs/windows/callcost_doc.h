@@ -23,7 +23,7 @@ class CallcostDoc : public IdDocument {
 
   // Returns the number of calls that expired.
   std::size_t Open();
-  // Of faults in tariffs, and of calls that expired.
+  // Tells the user of faults in the tariffs, and how many calls have expired.
   static void ShowReports(HWND owner, std::size_t expired = 0);
   void BringToFront() const;
 

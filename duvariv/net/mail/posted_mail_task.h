@@ -46,11 +46,11 @@ class PostedMailTask : public core::WorkerThread {
   Orders orders_;  // under lock()
   std::atomic<bool> is_working_ = false;
 
-  // The task's own.
+  // Only the task's thread uses these.
   bool has_released_leftovers_ = false;
   TaskPipe::Clock::time_point next_scan_;
 
-  // The windows' thread's own.
+  // Only the windows' thread uses these.
   bool trace_ = false;
   Lifetime lifetime_;
   TwoTaskList clients_;

@@ -56,7 +56,7 @@ class SessionTask : public core::WorkerThread, private Channel {
   TaskPipe input_, output_;
   std::atomic<bool> input_is_paused_ = false;
 
-  // The task's own.
+  // Only the task's thread uses these.
   TaskPipe::Clock::duration grace_{};
   std::string shown_;
   TaskPipe::Clock::time_point next_showing_;

@@ -44,7 +44,7 @@ struct RulePlace {
   std::uint16_t seat = 0;  // whose box it is
 };
 
-// The base has told the user of a failure.
+// Returns nothing after a failure, of which the user has been told.
 [[nodiscard]] std::optional<Rules> ReadRules(const store::Installation& files, const RulePlace& place);
 [[nodiscard]] bool WriteRules(const store::Installation& files, const RulePlace& place, const Rules& rules);
 bool AreSameRules(RuleTable table, const Rules& a, const Rules& b);
