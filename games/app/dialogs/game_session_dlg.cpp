@@ -62,9 +62,11 @@ void CGameSessionDlg::SetStatus(unsigned text_id) {
 LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
   return Request("PlayGame", [&] {
     try {
+      SetStatus(text::kProcessingParameters);
+      const std::vector<std::string> arguments = launch_.Arguments();
       SetStatus(UsesRouter() ? text::kConnectingToRouter : text::kSuspendingComms);
       api()->StartPlay(proposal_.play_value, UsesRouter());
-      StartProcess();
+      StartProcess(arguments);
       SetGameRunning(true);
     } catch (const CTSGameException&) {
       if (process_) TerminateProcess(process_);
@@ -76,14 +78,14 @@ LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
   });
 }
 
-void CGameSessionDlg::StartProcess() {
-  SetStatus(text::kCreatingProcess);
-  const std::vector<std::string> arguments = launch_.Arguments();
+void CGameSessionDlg::StartProcess(const std::vector<std::string>& arguments) {
+  SetStatus(text::kProcessingPath);
   const std::string folder = launch_.Folder();
   std::string line;
   for (const std::string& argument : arguments) line += " " + argument;
   api()->LogEvent(this, "Start game path: " + (folder.empty() ? "none" : folder));
   api()->LogEvent(this, "Start game line:" + line);
+  SetStatus(text::kCreatingProcess);
   process_ = CreateProcess(arguments, folder);
   if (!process_) {
     ShowMessageBox(text::kGameNotStarted);

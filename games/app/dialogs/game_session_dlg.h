@@ -24,7 +24,7 @@ class CGameSessionDlg : public CTSDialog {
   skin::Form Layout() override;
   bool OnInitDialog() override;
   LRESULT PlayGame(WPARAM, LPARAM);
-  void StartProcess();
+  void StartProcess(const std::vector<std::string>& arguments);
   void OnCancelGame() { watch_.Cancel(); }
   LRESULT OnGameOver(WPARAM took_line, LPARAM);
   LRESULT EndGame(WPARAM took_line, LPARAM);

@@ -65,6 +65,7 @@ bool GameFind::OnInitDialog() {
   const std::string program = FindProgram(path_);
   const fs::path start = fs::path("/") / (program.empty() ? path_ : program);
   name_.SetText(start.filename().string());
+  name_.SelectAll();
   fs::path folder = start.parent_path();
   while (folder.has_relative_path() && TypeOf(folder) != fs::file_type::directory) folder = folder.parent_path();
   ShowFolder(folder);
