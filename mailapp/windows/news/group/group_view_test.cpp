@@ -85,6 +85,14 @@ TEST_F(GroupViewTest, ABrokenThreadCanBeRejoined) {
   EXPECT_EQ(view().CurrentArticle()->GetSubject(), "b");
 }
 
+TEST_F(GroupViewTest, AThreadBrokenInTheReaderIsSelectedInTheList) {
+  PressKey(VK_RETURN);
+  RunCommand(command::kNextItem);
+  RunCommand(command::kBreakThread);
+  EXPECT_EQ(view().current_row(), 1);
+  EXPECT_TRUE(view().IsRowSelected(1));
+}
+
 TEST_F(GroupViewTest, TheReaderStepsThroughThreadsAndSaysWhereTheyEnd) {
   PressKey(VK_RETURN);
   for (int i = 0; i < 3; i++) RunCommand(command::kNextItem);

@@ -78,7 +78,10 @@ void ListedArticle::ClassifyThread(Interest interest) {
 }
 
 void ListedArticle::BreakThread() {
-  if (ItemNode* article = Find()) list_->BreakThread(*article);
+  ItemNode* article = Find();
+  if (!article) return;
+  list_->BreakThread(*article);
+  stand_.GoToArticle(*list_, number_);  // It has a row of its own now.
 }
 
 void ListedArticle::Keep(bool keep) {
