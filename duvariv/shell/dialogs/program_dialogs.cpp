@@ -66,23 +66,26 @@ class SendingDialog : public ProgramDialog {
 
 enum : unsigned { kServersDialog = 2850, kPop3On, kPop3Port, kSmtpOn, kSmtpPort, kMaxSize, kDomains, kListenAddress };
 
+// One width for all labels, so that the fields of the three groups stand in line.
+constexpr int kServerLabel = 15;
+
 const DialogTable kServers{
     kServersDialog,
     "Local servers",
     Group{"POP3", Check{kPop3On, "Let other programs &collect a user's mail from here"},
-          Row{Label{"&Port:"}, Edit{kPop3Port}.Width(7)},
+          Row{Label{"&Port:"}.Width(kServerLabel), Edit{kPop3Port}.Width(7)},
           Label{"They log in with the user's name and password. A user is refused who has no password, or lacks the "
                 "right \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either."}
               .Width(kNoteWidth)},
-    Group{"SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},
-          Row{Label{"P&ort:"}, Edit{kSmtpPort}.Width(7)},
-          Row{Label{"&Largest message:"}, Edit{kMaxSize}.Width(12), Label{"bytes (0 for no limit)"}},
-          Row{Label{"&Accepted domains:"}, Edit{kDomains}.Lines(4)}},
-    Row{Label{"Listen on add&ress:"}, Edit{kListenAddress}.Width(18)},
-    Label{
-        "The servers listen only while you are online, and never relay. On 127.0.0.1 only this computer reaches them. "
-        "Ports up to 1023 usually need special rights."}
-        .Width(kNoteWidth + 4),
+    Group{
+        "SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},
+        Row{Label{"P&ort:"}.Width(kServerLabel), Edit{kSmtpPort}.Width(7)},
+        Row{Label{"&Largest message:"}.Width(kServerLabel), Edit{kMaxSize}.Width(12), Label{"bytes (0 for no limit)"}},
+        Row{Label{"&Accepted domains:"}.Width(kServerLabel), Edit{kDomains}.Lines(4)}},
+    Group{"Both", Row{Label{"Listen on add&ress:"}.Width(kServerLabel), Edit{kListenAddress}.Width(18)},
+          Label{"They listen only while you are online, and never relay. On 127.0.0.1 only this computer "
+                "reaches them. Ports up to 1023 usually need special rights."}
+              .Width(kNoteWidth)},
     Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
