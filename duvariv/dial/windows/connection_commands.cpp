@@ -43,12 +43,12 @@ std::string ProposeName(const std::string& script) {
   return name;
 }
 
-enum : unsigned { kConnectionsDialog = 2720, kList, kNew, kEdit, kRemove };
+enum : unsigned { kConnectionsDialog = 2720, kList, kNew, kEdit, kRemove, kListLabel };
 
 const DialogTable kConnections{
     kConnectionsDialog,
     "Connections",
-    Label{"&Connections; the selected one is used for going online:"},
+    Label{kListLabel, "&Connections; the selected one is used for going online:"},
     Row{List{kList}.Lines(8).Width(44),
         Buttons{Button{kNew, "&New..."}, Button{kEdit, "&Edit..."}, Button{kRemove, "Remo&ve..."}}.Stacked()},
     Buttons{Button{IDOK, "Close"}, ID_HELP},
@@ -71,6 +71,7 @@ class ConnectionsDialog : public XModalDialog {
  private:
   bool OnInitDialog() override {
     const bool result = XModalDialog::OnInitDialog();
+    if (GetOnlineState().IsOnline()) SetDlgItemText(m_hWnd, kListLabel, LoadString(text::kConnectionsOnline));
     Fill();
     return result;
   }
