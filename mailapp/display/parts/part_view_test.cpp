@@ -145,6 +145,11 @@ TEST_F(PartViews, ArePrintedAsCaptions) {
   ASSERT_TRUE(StartDoc(printer, "Parts"));
   {
     TextPrintJob job(printer, *text_, Document(*text_).GetPrintSettings());
+    // A fax has margins of its own.
+    int faxes = 0;
+    for (const auto& object : text_->objects())
+      faxes += object->BreaksPrintedPage() && object->GetSize().cx == GetDeviceCaps(printer, HORZRES);
+    EXPECT_EQ(faxes, 3);
     for (int page = job.pages().first_page(); page <= job.pages().last_page(); ++page) {
       StartPage(printer);
       job.PrintPage(printer, page);

@@ -30,6 +30,7 @@ class PictureImage {
   PictureImage& operator=(const PictureImage&) = delete;
 
   std::size_t pixel_count() const { return std::size_t(pixels_.cx) * std::size_t(pixels_.cy); }
+  bool IsFax() const { return fax_screen_.cx != 0; }
   SIZE DisplaySize() const;
   // In the printer's dots, and no larger than the page.
   SIZE PrintSize(SIZE dots_per_inch, SIZE page) const;

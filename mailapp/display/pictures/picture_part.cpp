@@ -46,13 +46,19 @@ PicturePart::PicturePart(std::shared_ptr<PictureImage> picture)
     : PartView(ObjectType::kPicture), picture_(std::move(picture)) {}
 
 SIZE PicturePart::Measure(uikit::DrawContext& context) {
+  needs_paper_width_ = false;
   if (!context.IsPrinting()) {
     const SIZE size = picture_->DisplaySize();
     return {size.cx + 2 * kBorder, size.cy + 2 * kBorder};
   }
   const auto* const document = dynamic_cast<const DocumentText*>(model());
   const SIZE page = document ? document->EnginePageSize() : SIZE{};
-  return picture_->PrintSize(context.GetUnitsPerInch(), {page.cx - kSlack, page.cy - kSlack});
+  const auto fitted_to = [&](int width) {
+    return picture_->PrintSize(context.GetUnitsPerInch(), {width, page.cy - kSlack});
+  };
+  const SIZE on_paper = fitted_to(GetDeviceCaps(context.dc(), HORZRES));
+  needs_paper_width_ = picture_->IsFax() && page.cx > 0 && on_paper.cx > page.cx;
+  return needs_paper_width_ ? on_paper : fitted_to(page.cx - kSlack);
 }
 
 // A magnified picture may begin further outside the window than the context's own points reach.

@@ -19,6 +19,7 @@ class PicturePart : public PartView {
   bool OnDoubleClick(EView& view) override;  // hides it
   bool SetCursor(POINT point) override;
   bool AcceptsCaret() const override { return false; }
+  bool BreaksPrintedPage() const override { return needs_paper_width_; }
   std::unique_ptr<InlineObject> Clone(TextModel& target, bool keep_identity) const override;
 
  private:
@@ -28,6 +29,7 @@ class PicturePart : public PartView {
   bool Transform(unsigned command, const EView* view);
 
   std::shared_ptr<PictureImage> picture_;
+  bool needs_paper_width_ = false;  // a printed fax that is wider than the text
 };
 
 }  // namespace mailapp
