@@ -6,6 +6,8 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
+#include <chrono>
 #include <utility>
 
 #include "platform/base/host_text.h"
@@ -13,6 +15,7 @@
 #include "platform/display/keys.h"
 #include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
+#include "platform/display/x_server.h"
 
 namespace {
 
@@ -154,8 +157,17 @@ void TopWindow::ReportPlace() {
 void TopWindow::exposeEvent(QExposeEvent*) {
   if (!isExposed()) return;
   if (grabs_ && IsDesktop()) setMouseGrabEnabled(true);
+  constexpr std::chrono::milliseconds kRestoringTime{100};
+  if (windowStates() & Qt::WindowMinimized) QTimer::singleShot(kRestoringTime, this, &TopWindow::NoticeRestored);
   ReportPlace();
   Paint(QRect(QPoint(), size()));
+}
+
+// A window that is restored at once stays minimised for Qt, which missed the change. Nothing would be painted any more.
+void TopWindow::NoticeRestored() {
+  if (!(windowStates() & Qt::WindowMinimized) || !IsNormalOnDesktop(*this)) return;
+  setWindowStates(windowStates() & ~Qt::WindowMinimized);
+  ReportPlace();
 }
 
 void TopWindow::resizeEvent(QResizeEvent*) { ReportPlace(); }

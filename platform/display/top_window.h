@@ -38,6 +38,7 @@ class TopWindow : public QWindow {
  private:
   void Paint(const QRect& area);
   void ReportPlace();
+  void NoticeRestored();
   POINT Inside(QPointF screen) const;
 
   HWND handle_;

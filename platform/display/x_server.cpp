@@ -3,9 +3,11 @@
 #include <QGuiApplication>
 #include <QWindow>
 #include <algorithm>
+#include <optional>
 // Qt's headers must come first.
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 
 namespace {
 
@@ -14,6 +16,19 @@ constexpr int kLongValues = 32;  // a property's or message's format
 Display* ServerOfQt() {
   const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
   return x11 ? x11->display() : nullptr;
+}
+
+// Its first value.
+std::optional<unsigned long> ReadProperty(Display* server, Window window, const char* name) {
+  Atom type = None;
+  int format = 0;
+  unsigned long count = 0, left = 0;
+  unsigned char* value = nullptr;
+  XGetWindowProperty(server, window, XInternAtom(server, name, False), 0, 1, False, AnyPropertyType, &type, &format,
+                     &count, &left, &value);
+  const std::unique_ptr<unsigned char, int (*)(void*)> owned(value, XFree);
+  if (count != 1 || format != kLongValues) return std::nullopt;
+  return *reinterpret_cast<const unsigned long*>(value);
 }
 
 }  // namespace
@@ -37,17 +52,15 @@ QWindow* WindowWithKeyboard() {
 bool IsOtherProgramActive() {
   Display* const server = ServerOfQt();
   if (!server) return false;
-  Atom type = None;
-  int format = 0;
-  unsigned long count = 0, left = 0;
-  unsigned char* value = nullptr;
-  XGetWindowProperty(server, DefaultRootWindow(server), XInternAtom(server, "_NET_ACTIVE_WINDOW", False), 0, 1, False,
-                     XA_WINDOW, &type, &format, &count, &left, &value);
-  const std::unique_ptr<unsigned char, int (*)(void*)> owned(value, XFree);
-  const Window active = count == 1 && format == kLongValues ? *reinterpret_cast<const Window*>(value) : None;
+  const Window active = ReadProperty(server, DefaultRootWindow(server), "_NET_ACTIVE_WINDOW").value_or(None);
   return active != None && std::ranges::none_of(QGuiApplication::topLevelWindows(), [&](QWindow* window) {
            return window->isVisible() && window->winId() == active;
          });
+}
+
+bool IsNormalOnDesktop(const QWindow& window) {
+  Display* const server = ServerOfQt();
+  return server && ReadProperty(server, window.winId(), "WM_STATE") == NormalState;
 }
 
 // Qt's own modality would also block the owner's other windows, such as an alert of another thread.

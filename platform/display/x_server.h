@@ -15,5 +15,8 @@ QWindow* WindowWithKeyboard();
 // False also if no program is active, or the desktop is not X.
 bool IsOtherProgramActive();
 
+// Whether the desktop shows the window, neither minimised nor withdrawn. False if the desktop is not X.
+bool IsNormalOnDesktop(const QWindow& window);
+
 // Tells the desktop whether a window that is showing keeps its owner from taking input.
 void SetModalHint(QWindow& window, bool is_modal);
