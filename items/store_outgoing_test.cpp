@@ -73,7 +73,9 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   mail.on_groups_changed = [&](const std::vector<std::uint32_t>& groups) { changed = groups; };
   const auto move = [&](Tray from, Tray to) { return mail.MoveItem({stored.message, 1, from, 1}, {to}); };
   ASSERT_EQ(move(Tray::kTag, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
+  core::FileTransaction several({&home.mail.base});  // as for a selection
   ASSERT_EQ(move(Tray::kOutTray, Tray::kWasteBasket), OfflineMailBase::MoveResult::kMoved);
+  ASSERT_TRUE(several.Commit());
   EXPECT_EQ(changed, std::vector{group.number});
   EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 0u);
 
