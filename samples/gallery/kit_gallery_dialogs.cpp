@@ -297,9 +297,13 @@ struct TextPage : WizardPage {
 
 struct BoxWizard : WizardSheet {
   explicit BoxWizard(HWND owner) : WizardSheet(0, owner) {
-    SetTitle("Mailbox Setup Wizard");
     AddPage(&welcome);
     AddPage(&server);
+  }
+  bool OnInitDialog() override {
+    const bool focus = WizardSheet::OnInitDialog();
+    SetWindowText("Mailbox Setup Wizard");
+    return focus;
   }
   TextPage welcome{*this, kWelcome}, server{*this, kServer};
 };
