@@ -59,6 +59,7 @@ FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogStat
     ShowOnly(FromScreenText(state.types[std::clamp(state.type, 0, int(state.types.size()) - 1)].pattern));
 
   connect(this, &QFileDialog::directoryEntered, [this] { report_(DialogEvent::kFolderChanged, State()); });
+  if (state.types.empty()) return;  // The only type to choose is then "All Files", of the dialog's own.
   connect(this, &QFileDialog::filterSelected, [this](const QString& label) {
     state_.type = std::max(int(nameFilters().indexOf(label)), 0);
     ShowOnly(FromScreenText(state_.types[state_.type].pattern));

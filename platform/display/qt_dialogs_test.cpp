@@ -127,6 +127,7 @@ TEST(FileDialog, OpensOnlyWhatExists) {
   }});
   Act<QFileDialog>({[](QFileDialog& shown) {
     if (QApplication::activeModalWidget() || Typed(shown) != "missing") return false;
+    emit shown.filterSelected("All Files (*)");  // The dialog offers this type by itself when the program names none.
     Type(shown, "there");
     return Accept(shown);
   }});
