@@ -20,9 +20,9 @@ const DialogTable kMailForm{
     Row{Label{Form::kCcLabel, "&cc:"}.Width(kLabelWidth), Edit{Form::kCcAnchor}.Hidden()},
     Row{Label{Form::kBccLabel, "&bcc:"}.Width(kLabelWidth), Edit{Form::kBccAnchor}.Hidden()},
     Row{Label{"Sender:"}.Width(kLabelWidth), Edit{Form::kSender}.NoTab()},
-    Row{Label{"&From:"}.Width(kLabelWidth), Edit{Form::kFrom}},
+    Row{Label{"From:"}.Width(kLabelWidth), Edit{Form::kFrom}},
     Row{Label{"Repl&y-To:"}.Width(kLabelWidth), Edit{Form::kReplyTo}},
-    Row{Label{"&other:"}.Width(kLabelWidth), Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
+    Row{Label{"other:"}.Width(kLabelWidth), Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
     Row{Check{Form::kWantsReceipt, "Request &Message Disposition Notification (MDN) to:"}, Edit{Form::kReceiptTo}},
     Buttons{Button{command::kHeaderFormOk, "OK"}.Default(), Button{command::kHeaderFormCancel, "Cancel"},
             Button{ID_HELP, "&Help"}}};
