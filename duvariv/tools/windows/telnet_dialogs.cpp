@@ -15,8 +15,9 @@ using namespace layout;
 // ---- Options
 
 enum : unsigned { kOptionsDialog = 1058 };
-enum : unsigned { kAutomatic = 1400, kVt100, kVt52, kAnsi, kNvt, kAscii };
-enum : unsigned { kSolid = 1410, kFlashing, kBuffering, kWraps, kWrapColumn };
+// Clicks that a dialog leaves alone reach the main window, so none of these may be one of its commands.
+enum : unsigned { kAutomatic = 101, kVt100, kVt52, kAnsi, kNvt, kAscii };
+enum : unsigned { kSolid = 111, kFlashing, kBuffering, kWraps, kWrapColumn };
 
 const DialogTable kOptions{
     kOptionsDialog,
