@@ -112,6 +112,8 @@ void CBackgroundDlg::OnToolClosed(CTSDIALOG_ID id) {
 }
 
 void CBackgroundDlg::OnQuitRequest() {
+  // The user chose Quit just before. The progress window still waits for the connection, and has a button to cancel it.
+  if (Is(CTSSTATE_STATE::kConnecting)) return;
   if (login_) return PostQuit(login_);
   progress_->HideDialog();
   if (state().IsOnline()) {

@@ -106,6 +106,13 @@ TEST_F(Client, APasswordIsRememberedOnRequestAndRefusingTheTermsDisconnects) {
   EXPECT_THAT(boxes.Take(), IsEmpty());
 }
 
+TEST_F(Client, AQuitThatArrivesWhileConnectingIsPassedOver) {
+  Start({"/u", "RED"});
+  Press(kIdChannelSetup, CChannelSetup::kFirstPicture + 1);
+  main_window().PostMessage(kQuitMessage);
+  Await(kIdLogin);
+}
+
 TEST_F(Client, LosingTheServiceAtTheLoginLeadsToTheChannels) {
   TestPlayer(service.port(), "RED");
   Start({"/u", "RED", "/c", "Tessaril Games"});
