@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "platform/base/clock.h"
 #include "platform/controls/testing/controls_test_host.h"
+#include "platform/window/mouse_leave.h"
 
 namespace {
 
@@ -41,6 +43,23 @@ TEST(Button, IsPressedOnlyWhenReleasedInside) {
   EnableWindow(button, false);
   testkit::Click(button, Middle(button));
   EXPECT_EQ(host.Take(), Notes{});
+}
+
+// The mouse may go to another program's window that lies over the button, so its place doesn't tell.
+TEST(Button, ItsTipGoesWhenTheMouseLeavesTheWindow) {
+  ControlHost host;
+  HWND button = host.Add("Button", "&Send", BS_PUSHBUTTON, {10, 10, 100, 35});
+  SetToolTip(button, "Sends the message");
+  const POINT middle = ClientToScreen(button, Middle(button));
+  inject::MoveMouse(middle);
+  auto is_tip_open = [&] {
+    testkit::WaitUntilIdle();
+    const POINT below{middle.x + 5, middle.y + 25};
+    return GetClassName(WindowFromPoint(below)) == "tooltips_class32";
+  };
+  while (!is_tip_open()) Sleep(10);
+  input::MouseLeft(host.window);
+  EXPECT_FALSE(is_tip_open());
 }
 
 TEST(Button, AGroupWithinAGroupHasItsFrame) {

@@ -7,6 +7,7 @@
 
 #include "platform/controls/control.h"
 #include "platform/window/bevel.h"
+#include "platform/window/mouse_leave.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ class ToolTips {
     auto former = std::make_shared<WNDPROC>();
     *former = SetWindowProc(tool, [this, former](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
       if (message == WM_MOUSEMOVE) Moved(window);
+      if (message == WM_MOUSELEAVE && window == tool_) Leave();
       bool press = message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_KEYDOWN;
       if ((press || message == WM_DESTROY) && window == tool_) Dismiss();
       if (message == WM_NCDESTROY) texts_.erase(window);

@@ -16,6 +16,7 @@
 #include "platform/display/qt_display.h"
 #include "platform/display/screen_text.h"
 #include "platform/display/x_server.h"
+#include "platform/window/mouse_leave.h"
 
 namespace {
 
@@ -229,8 +230,8 @@ bool TopWindow::event(QEvent* event) {
       event->ignore();
       input::CloseAsked(handle_);
       return true;
-    case QEvent::Leave:  // The windows that light up under the mouse learn that it has gone.
-      ::PostMessage(handle_, WM_SETCURSOR, 0, HTNOWHERE);
+    case QEvent::Leave:
+      input::MouseLeft(handle_);
       return QWindow::event(event);
     case QEvent::WindowStateChange:  // Minimising neither moves nor exposes the window, so nothing else reports it.
       if (windowStates() & Qt::WindowMinimized) ReportPlace();

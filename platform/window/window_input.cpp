@@ -5,6 +5,7 @@
 #include "platform/window/caps_lock.h"
 #include "platform/window/input_clock.h"
 #include "platform/window/key_flags.h"
+#include "platform/window/mouse_leave.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -91,7 +92,20 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(window);
 }
 
+thread_local HWND under_mouse = 0;
+
+// Goes through the queue like any movement, so that none that came before it is seen later.
+bool RouteLeave(const InputEvent& event, bool remove, MSG* out) {
+  *out = {under_mouse, WM_MOUSELEAVE, 0, 0, event.time, event.screen};
+  if (remove) {
+    under_mouse = 0;
+    SendMessage(event.top, WM_SETCURSOR, 0, HTNOWHERE);
+  }
+  return IsWindow(out->hwnd);
+}
+
 bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
+  if (event.message == WM_MOUSELEAVE) return RouteLeave(event, remove, out);
   MessageQueue& queue = MessageQueue::Current();
   *out = {0, event.message, Buttons(event.keys), 0, event.time, event.screen};
   if (queue.capture) {
@@ -113,7 +127,10 @@ bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
     if (second && (hit.part != HTCLIENT || WantsDoubleClicks(hit.window)))
       out->message += WM_LBUTTONDBLCLK - WM_LBUTTONDOWN;
   }
-  if (remove) SendMessage(hit.window, WM_SETCURSOR, hit.window, MAKELPARAM(int(hit.part), int(event.message)));
+  if (remove) {
+    under_mouse = hit.window;
+    SendMessage(hit.window, WM_SETCURSOR, hit.window, MAKELPARAM(int(hit.part), int(event.message)));
+  }
   if (hit.part == HTCLIENT) {
     POINT p = ScreenToClient(hit.window, event.screen);
     out->lParam = MAKELPARAM(p.x, p.y);
@@ -123,6 +140,14 @@ bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
     out->lParam = MAKELPARAM(event.screen.x, event.screen.y);
   }
   return IsWindow(hit.window);
+}
+
+// Whether a key that is still held has found another window than it was pressed in. A dialog that it closed or opened
+// would otherwise pass it on to the next window, whose default button it would press.
+bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
+  thread_local HWND pressed_in = 0;
+  if (event.message == WM_KEYDOWN && !event.repeated) pressed_in = top;
+  return event.repeated && top != pressed_in;
 }
 
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
@@ -139,7 +164,7 @@ bool RouteKey(const InputEvent& event, MSG* out) {
       event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
   out->lParam |= LPARAM(event.character | flags) << 16;
   const HWND top = GetTopLevelWindow(out->hwnd);
-  return IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
+  return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
 
 // The desktop has given the keyboard to a disabled window. The dialog gets it back, even if it still counts as active.
@@ -264,6 +289,19 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
       RaiseDialogOf(top);
       MessageBeep();
     });
+}
+
+void MouseLeft(HWND top) {
+  auto queue = QueueOf(top);
+  if (!queue) return;
+  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .time = MouseTime()};
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    event.keys = now.keys;
+    event.screen = now.cursor;
+  }
+  queue->PostInput(event);
 }
 
 void KeyEvent(HWND top, const Key& key) {

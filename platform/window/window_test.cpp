@@ -282,4 +282,23 @@ TEST_F(Windows, DontTakeAltForHeldForEver) {
   EXPECT_EQ(trace.Take(), "left WM_SYSKEYDOWN 18\nleft WM_KEYDOWN 27\n");
 }
 
+TEST_F(Windows, KeepAHeldKeyFromTheWindowBehind) {
+  const input::Key enter{VK_RETURN, "\r"}, held{VK_RETURN, "\r", true, true};
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetActiveWindow(box);
+  MessageTrace trace({{left, "left"}, {box, "box"}}, {WM_KEYDOWN});
+  input::KeyEvent(box, enter);
+  input::KeyEvent(box, held);
+  testkit::WaitUntilIdle();
+  DestroyWindow(box);
+  SetFocus(left);
+  input::KeyEvent(top, held);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "box WM_KEYDOWN 13\nbox WM_KEYDOWN 13\n");
+  input::KeyEvent(top, enter);
+  input::KeyEvent(top, held);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_KEYDOWN 13\nleft WM_KEYDOWN 13\n");
+}
+
 }  // namespace
