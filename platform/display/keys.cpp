@@ -64,13 +64,26 @@ int CodeOf(const QKeyEvent& event) {
   return found == std::end(kKeys) ? 0 : found->code;
 }
 
+// On a busy machine Qt takes some repeats of a held key for a release and a new press. Both come at the same moment.
+bool IsRepeated(const QKeyEvent& event) {
+  struct Release {
+    quint32 key = 0;
+    quint64 time = 0;
+  };
+  static Release last;
+  const Release now{event.nativeScanCode(), event.timestamp()};
+  if (event.type() == QEvent::KeyRelease) last = now;
+  return event.isAutoRepeat() ||
+         (now.time && now.time == last.time && now.key == last.key && event.type() == QEvent::KeyPress);
+}
+
 }  // namespace
 
 input::Key TranslateKey(const QKeyEvent& event) {
   input::Key key;
   key.code = CodeOf(event);
   key.down = event.type() == QEvent::KeyPress;
-  key.repeated = event.isAutoRepeat();
+  key.repeated = IsRepeated(event);
   const bool is_on_keypad = event.modifiers() & Qt::KeypadModifier;
   key.extended = key.code == VK_RETURN ? is_on_keypad : !is_on_keypad && key.code >= VK_PRIOR && key.code <= VK_DELETE;
   if (key.code != VK_DELETE) key.text = ToScreenText(event.text());

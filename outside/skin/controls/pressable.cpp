@@ -2,6 +2,7 @@
 
 #include "outside/skin/drawing.h"
 #include "platform/controls/control.h"
+#include "platform/window/key_flags.h"
 
 namespace skin {
 
@@ -30,7 +31,7 @@ LRESULT Pressable::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
       if (GetCapture() == m_hWnd) SetPushed(PtInRect(GetClientRect(), MousePoint(lparam)));
       return 0;
     case WM_KEYDOWN:
-      if (wparam == VK_SPACE) SetPushed(true);
+      if (wparam == VK_SPACE && !(HIWORD(lparam) & KF_REPEAT)) SetPushed(true);
       break;
     case WM_KEYUP:
       if (wparam != VK_SPACE) break;

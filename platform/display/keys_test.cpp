@@ -1,0 +1,23 @@
+#include "platform/display/keys.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// When the machine is busy, Qt reports a held key as released and pressed anew, at the same moment.
+TEST(Keys, KnowARepeatThatLooksLikeAPress) {
+  constexpr quint32 kEnter = 36, kSpace = 65;
+  const auto is_repeated = [](QEvent::Type type, quint32 scan_code, quint64 time) {
+    QKeyEvent event(type, Qt::Key_Return, Qt::NoModifier, scan_code, 0, 0, "\r");
+    event.setTimestamp(time);
+    return TranslateKey(event).repeated;
+  };
+  EXPECT_FALSE(is_repeated(QEvent::KeyPress, kEnter, 1000));
+  is_repeated(QEvent::KeyRelease, kEnter, 1500);
+  EXPECT_TRUE(is_repeated(QEvent::KeyPress, kEnter, 1500));
+  is_repeated(QEvent::KeyRelease, kEnter, 1540);
+  EXPECT_FALSE(is_repeated(QEvent::KeyPress, kSpace, 1540));
+  EXPECT_FALSE(is_repeated(QEvent::KeyPress, kEnter, 1600));
+}
+
+}  // namespace
