@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/lists/operation_list.h"
 #include "mailapp/windows/news/group/article_actions.h"
 #include "mailapp/windows/news/group/strings.h"
 #include "mailapp/windows/news/news_session.h"
@@ -40,8 +41,9 @@ bool IsRequestable(const ItemNode& item) {
 }
 
 void ArticleRequests::RequestOne(ItemNode& item) {
-  // The group's windows may close while a question is up.
+  // While a question is up, the group's windows may close, but the list isn't loaded anew.
   const std::shared_ptr<ItemList> held = item.list().shared_from_this();
+  const ListOperation running;
   const bool had_body = item.HasText();
   RequestArticle(item);
   GetNewsLists().Announce();
