@@ -138,4 +138,19 @@ std::vector<MenuCommand> CommandsOf(HMENU menu) {
   return commands;
 }
 
+Faults DialogControlsThatCommand(const std::vector<MenuCommand>& commands, std::span<const unsigned> button_rows) {
+  Faults faults;
+  for (const DialogTable* table : DialogTable::All()) {
+    if (std::ranges::find(button_rows, table->Number()) != button_rows.end()) continue;
+    const DialogTemplate dialog = table->Template();
+    for (const DialogTemplate::Item& control : dialog.items) {
+      const auto command = std::ranges::find(commands, control.id, &MenuCommand::command);
+      if (command != commands.end())
+        faults.push_back(std::to_string(table->Number()) + ": \"" + control.title.text + "\" has the number of \"" +
+                         command->caption + '"');
+    }
+  }
+  return faults;
+}
+
 }  // namespace testkit

@@ -3,6 +3,7 @@
 //   EXPECT_THAT(testkit::FaultsOfAllDialogs(), testing::IsEmpty());
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -27,5 +28,9 @@ struct MenuCommand {
   std::string caption;
 };
 std::vector<MenuCommand> CommandsOf(HMENU menu);  // It includes those of the popups.
+
+// The controls of the program's dialog tables that have the number of a command. A dialog that passes its messages on
+// to the main window would carry that out, too. `button_rows` are the tables whose buttons are meant to.
+Faults DialogControlsThatCommand(const std::vector<MenuCommand>& commands, std::span<const unsigned> button_rows);
 
 }  // namespace testkit

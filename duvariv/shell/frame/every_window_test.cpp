@@ -35,8 +35,10 @@ TEST_F(EveryWindow, MenuItemsHaveAHandlerAPromptAndAMnemonicOfTheirOwn) {
   OpenTelnet({"127.0.0.1", std::to_string(address.port)});
   ASSERT_TRUE(Eventually([&] { return !finger.form() && !IdDocument::All<IdTelnet>().at(0)->form(); }));
 
+  const unsigned button_rows[] = {MainButtons()};
   for (CFrameWnd* frame : CFrameWnd::Frames()) {
     SCOPED_TRACE(frame->GetWindowText());
+    EXPECT_THAT(testkit::DialogControlsThatCommand(testkit::CommandsOf(GetMenu(*frame)), button_rows), IsEmpty());
     EXPECT_THAT(testkit::FaultsOfMenu(GetMenu(*frame)), IsEmpty());
     for (const auto& [command, caption] : testkit::CommandsOf(GetMenu(*frame))) {
       EXPECT_TRUE(frame->OnCmdMsg({.id = command, .only_find = true})) << caption;

@@ -63,7 +63,7 @@ class OptionsDialog : public SettingsDialog {
 // ---- Keyboard
 
 // The boxes and the texts of reserved keys are numbered from F1.
-enum : unsigned { kKeyboardDialog = 1450, kPhraseBase = 1450, kReservedBase = 1470 };
+enum : unsigned { kKeyboardDialog = 1450, kPhraseBase = 120, kReservedBase = 1470 };
 enum : unsigned { kNormal = 1463, kShift, kAlt, kControl, kDecLayout, kPcLayout };
 
 Part PhraseRows() {

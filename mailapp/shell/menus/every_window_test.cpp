@@ -35,6 +35,7 @@ TEST_F(EveryWindow, DialogsAreInOrder) { EXPECT_THAT(testkit::FaultsOfAllDialogs
 TEST_F(EveryWindow, MenuItemsHaveAPromptAndAMnemonicOfTheirOwn) {
   for (const HMENU menu : AllMenus()) {
     EXPECT_THAT(testkit::FaultsOfMenu(menu), IsEmpty());
+    EXPECT_THAT(testkit::DialogControlsThatCommand(testkit::CommandsOf(menu), ButtonRows()), IsEmpty());
     for (const auto& [command, caption] : testkit::CommandsOf(menu))
       EXPECT_NE(GetApp().frame().GetMessageString(command), "") << caption;
     DestroyMenu(menu);
