@@ -26,12 +26,15 @@ const MessageMap& GroupPickList::Messages() {
                                   OnControlRange(kGroups, kChosen, LBN_SELCHANGE, &GroupPickList::OnChanged),
                                   OnControlRange(kGroups, kChosen, LBN_SETFOCUS, &GroupPickList::OnFocusMoved),
                                   OnControl(kFindText, EN_SETFOCUS, &GroupPickList::OnFocusMoved),
+                                  OnControlRange(kGroups, kChosen, LBN_KILLFOCUS, &GroupPickList::OnFocusLeft),
+                                  OnControl(kFindText, EN_KILLFOCUS, &GroupPickList::OnFocusLeft),
                               }};
   return map;
 }
 
-GroupPickList::GroupPickList(CWnd& dialog, uikit::FieldOwner& fields, Choice choice)
+GroupPickList::GroupPickList(CWnd& dialog, uikit::FieldOwner& fields, Choice choice, unsigned usual_button)
     : GroupListBox(dialog, fields, choice),
+      usual_button_(usual_button),
       find_text_(fields, kFindText),
       chosen_(fields, kChosen, {.multiple = true}) {}
 

@@ -8,7 +8,8 @@ namespace mailapp {
 
 class GroupPickList : public GroupListBox {
  public:
-  GroupPickList(CWnd& dialog, uikit::FieldOwner& fields, Choice choice);
+  // Enter presses `usual_button`, except in the controls for which there is a better one.
+  GroupPickList(CWnd& dialog, uikit::FieldOwner& fields, Choice choice, unsigned usual_button = IDOK);
 
   static layout::Column Layout(Choice choice, int lines, int width);  // all of its controls
 
@@ -27,7 +28,9 @@ class GroupPickList : public GroupListBox {
   void OnUpdateRemove(CCmdUI& ui) { chosen_.OnUpdateSelection(ui); }
   void OnChanged() { OnSelectionChanged(); }
   void OnFocusMoved(UINT control);
+  void OnFocusLeft() { dialog_.SendMessage(DM_SETDEFID, usual_button_); }
 
+  const unsigned usual_button_;
   uikit::XEdit find_text_;
   uikit::XListBox chosen_;
   bool found_ = false;

@@ -51,7 +51,7 @@ class StandWizNews : public uikit::WizardPage {
     list_.ConfirmIfEmpty(invalid, text::kStandWizardTitle);
   }
 
-  GroupPickList list_{*this, *this, kChoice};
+  GroupPickList list_{*this, *this, kChoice, ID_WIZNEXT};
   std::vector<std::string>& chosen_;
 };
 

@@ -31,6 +31,15 @@ TEST_F(SubscriptionsTest, FoundGroupsAreSubscribed) {
     Press(find);
     Press(group_control::kAdd);
   }
+  // Enter finds only while the user is typing what to find.
+  InDialog([](HWND dialog) {
+    for (const auto& [control, button] :
+         {std::pair<unsigned, unsigned>{group_control::kFindText, group_control::kFindFirst},
+          {group_control::kServer, IDOK}}) {
+      SetFocus(GetDlgItem(dialog, control));
+      EXPECT_EQ(LOWORD(SendMessage(dialog, DM_GETDEFID)), button);
+    }
+  });
   Press(IDOK);
   Press(IDOK);
   RunCommand(command::kConfigureNewsgroups);
