@@ -135,7 +135,8 @@ TEST_F(MessageItemTest, IsShownInAWindow) {
                       second = Receive({"From: d@example.org", "Subject: Trip 2/2"}, {"<ann@example.com>"}, {"Two"});
   EXPECT_EQ(show(Item(first)), std::pair(Reading::kShown, std::string("One\n")));
   EXPECT_EQ(prompts.progress, (Texts{"Reading mail", "Trip 1/2"}));
-  EXPECT_EQ(show(Item(first), {first, second}), std::pair(Reading::kShown, std::string("One\nTwo\n")));
+  // Neither has a file, so they belong to no whole, and each is read by itself.
+  EXPECT_EQ(show(Item(first), {first, second}), std::pair(Reading::kShown, std::string()));
   MessageItem item = Item(first);
   SignOn(2);
   EXPECT_EQ(show(item).first, Reading::kNotAllowed);
