@@ -300,6 +300,10 @@ void EraseDialog(HWND dialog, HDC dc) {
   FillRect(dc, client, brush ? brush : GetSysColorBrush(COLOR_BTNFACE));
 }
 
+void RememberFocus(HWND dialog, DialogState& state) {
+  if (const HWND focus = GetFocus(); IsChild(dialog, focus)) state.focus = focus;
+}
+
 // The dialog itself never keeps the focus.
 void RestoreFocus(HWND dialog, DialogState& state) {
   HWND control = std::exchange(state.focus, 0);
@@ -340,11 +344,11 @@ LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wparam, LPARAM lparam) {
     case WM_GETFONT:
       return LRESULT(state->font);
     case WM_ACTIVATE:
-      if (LOWORD(wparam) == WA_INACTIVE) {
-        HWND focus = GetFocus();
-        if (IsChild(dialog, focus)) state->focus = focus;
-      }
+      if (LOWORD(wparam) == WA_INACTIVE) RememberFocus(dialog, *state);
       return 0;
+    case WM_CANCELMODE:  // comes before the dialog is disabled, which takes the focus away
+      RememberFocus(dialog, *state);
+      break;
     case WM_SETFOCUS:
       if (IsChild(dialog, HWND(wparam))) state->focus = HWND(wparam);
       RestoreFocus(dialog, *state);

@@ -186,6 +186,9 @@ TEST_F(DialogTest, RemembersTheFocusWhileOthersAreActive) {
     SetFocus(dialog_);  // which never keeps it
     EXPECT_EQ(GetDlgCtrlID(GetFocus()), unsigned{kMark});
     DestroyWindow(other);
+    WhenIdle([] { inject::PressKey(VK_RETURN); });
+    MessageBox(dialog_, "A question that disables its owner", "", MB_OK);
+    EXPECT_EQ(GetDlgCtrlID(GetFocus()), unsigned{kMark});
     inject::CloseWindow(dialog_);
   });
   EXPECT_EQ(Run(), IDCANCEL);
