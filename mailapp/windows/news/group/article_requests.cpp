@@ -51,7 +51,7 @@ void ArticleRequests::RequestOne(ItemNode& item) {
   if (!item.HasText() || meant_thread) return;
   QueueGroupNotice(item.list().id());
   Warn(text::kRequestArticleTitle, text::kAlreadyAvailable);
-  stand_.OpenArticle(item);
+  if (GetApp().IsOpen(&stand_)) stand_.OpenArticle(item);
 }
 
 void ArticleRequests::RequestAll(const std::vector<ItemNode*>& chosen) {

@@ -4,6 +4,7 @@
 #include "core/app/user_rights.h"
 #include "core/base/busy_cursor.h"
 #include "mailapp/commands.h"
+#include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/shell/lists/item_search.h"
 #include "mailapp/windows/news/group/article_actions.h"
@@ -127,11 +128,13 @@ void GroupView::OnCollapseOrExpandAll(UINT id) {
 
 void GroupView::OnRefresh() {
   const std::shared_ptr<ItemList> list = list_;
-  stand().CloseReader();
+  NewsStand& stand = this->stand();
+  stand.CloseReader();
   list->Invalidate();
   RefreshGroupList(*list, Resort::kYes);
+  if (!GetApp().IsOpen(&stand)) return;  // The program may have been ended while a box was up.
   ShowList(list);
-  stand().RefreshStatus();
+  stand.RefreshStatus();
 }
 
 // ---- Marks
