@@ -221,13 +221,13 @@ QWindow* QtDisplay::SystemDialogOver(const QWindow& owner) const {
   return innermost;
 }
 
-void QtDisplay::RaiseSystemDialog(HWND owner) {
-  With(owner, [this](TopWindow& top) {
-    QWindow* const dialog = SystemDialogOver(top);
-    if (!dialog || !IsDesktop()) return;
+bool QtDisplay::RaiseSystemDialog(const QWindow& owner) const {
+  QWindow* const dialog = SystemDialogOver(owner);
+  if (dialog && IsDesktop()) {
     dialog->raise();
     dialog->requestActivate();
-  });
+  }
+  return dialog;
 }
 
 void QtDisplay::Enabled(HWND window) {
@@ -335,6 +335,8 @@ void QtDisplay::FocusMoved() {
     return;
   }
   asked_ = 0;
+  // The program doesn't know this dialog, and would give the keyboard to another window beside it.
+  if (top && RaiseSystemDialog(*top)) return;
   if (now == reported_) return;
   if (now) ReportLocks();
   if (now)

@@ -25,7 +25,6 @@ class QtDisplay : public DisplayDriver {
   void SetIcon(HWND window, HICON icon) override;
   void Raise(HWND window, bool activate) override;
   void TakeKeyboard(HWND window) override;
-  void RaiseSystemDialog(HWND owner) override;
   void Enabled(HWND window) override;
   void SetShape(HWND window, std::optional<Region> shape) override;
   void SetTopmost(HWND window, bool on) override;
@@ -43,6 +42,7 @@ class QtDisplay : public DisplayDriver {
   TopWindow* Find(HWND window);
   std::vector<TopWindow*> Showing() const;  // the front one last
   QWindow* SystemDialogOver(const QWindow& owner) const;
+  bool RaiseSystemDialog(const QWindow& owner) const;  // false: there is none over it
   bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
   void UserIsHere() { last_in_use_ = nullptr; }  // Called for a click, which may come before the keyboard's focus.

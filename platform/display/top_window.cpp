@@ -183,6 +183,7 @@ POINT TopWindow::Inside(QPointF screen) const {
 
 void TopWindow::mousePressEvent(QMouseEvent* e) {
   QtDisplay::Get()->UserIsHere();  // The press may come before the keyboard does.
+  if (QtDisplay::Get()->RaiseSystemDialog(*this)) return QtDisplay::Get()->Beep();
   const UINT message = e->button() == Qt::LeftButton    ? WM_LBUTTONDOWN
                        : e->button() == Qt::RightButton ? WM_RBUTTONDOWN
                                                         : WM_NULL;

@@ -23,7 +23,6 @@ class DisplayDriver {
   virtual void SetIcon(HWND window, HICON icon) = 0;
   virtual void Raise(HWND window, bool activate) = 0;  // The keyboard stays with another program that the user is in.
   virtual void TakeKeyboard(HWND) {}                   // also from another program
-  virtual void RaiseSystemDialog(HWND owner) = 0;      // the one that is open over this window, if any
   virtual void Enabled(HWND window) = 0;               // Its dialogs are no longer modal.
   virtual void SetTopmost(HWND window, bool on) = 0;
   virtual void SetShape(HWND, std::optional<Region>) {}

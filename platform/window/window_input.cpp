@@ -170,7 +170,7 @@ bool RouteKey(const InputEvent& event, MSG* out) {
 // The desktop has given the keyboard to a disabled window. The dialog gets it back, even if it still counts as active.
 void RaiseDialogOf(HWND disabled) {
   const HWND popup = GetLastActivePopup(disabled);
-  if (popup == disabled) return Display().RaiseSystemDialog(disabled);
+  if (popup == disabled) return;
   SetActiveWindow(popup);
   Display().Raise(popup, true);
 }
