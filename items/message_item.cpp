@@ -199,7 +199,7 @@ std::optional<std::uint32_t> MessageItem::SendReadReceipt(const std::string& fro
     const Report report = BuildDispositionReport({.reporter = from,
                                                   .recipient = reader->second,
                                                   .author = mail_->seat(),
-                                                  .domain = installation.site->values().local_domain,
+                                                  .domain = installation.site->values().domain,
                                                   .reported = &loaded->header,
                                                   .disposition = disposition});
     stored = StoreReport(installation, report, loaded->lines, nullptr);

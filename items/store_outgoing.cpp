@@ -31,7 +31,7 @@ std::optional<StoredOutgoing> FileIntoList(const Installation& installation, con
 std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, const OutgoingMessage& outgoing) {
   ReplyBuilder& header = outgoing.header;
   const auto seat = static_cast<std::uint16_t>(installation.seat);
-  header.NewMessageId(seat, installation.site->values().local_domain);
+  header.NewMessageId(seat, installation.site->values().domain);
   header.SetDateNow();
   header.SetUserAgent();
   auto write = [&] { return header.WriteHeaderLines({.resend = header.HasForwardHeader()}); };

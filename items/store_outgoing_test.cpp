@@ -57,6 +57,13 @@ TEST_F(StoreOutgoingTest, BlindRecipientsStayBlind) {
   }
 }
 
+// The other domain exists only in this household.
+TEST_F(StoreOutgoingTest, MessageIdsNameTheDomainThatOthersKnow) {
+  ReplyBuilder header = Written();
+  header.to = {"dora@example.org"};
+  EXPECT_TRUE(Store(header).message_id.ends_with("@example.com>"));
+}
+
 TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   ReplyBuilder header = Written();
   EXPECT_TRUE(header.SetTo({"ben@home.local, !spain"}));

@@ -99,7 +99,7 @@ bool NewsImport::StoreTogether(std::span<const ImportedText> batch) {
   }
   // Fragments that can't be joined stay as they are.
   for (const NewsSpool::Filed& fragment : std::exchange(outcome.fragments, {}))
-    static_cast<void>(installation_.news_spool->JoinFragments(fragment, installation_.site->values().local_domain));
+    static_cast<void>(installation_.news_spool->JoinFragments(fragment, installation_.site->values().domain));
   outcome_ = std::move(outcome);
   return true;
 }

@@ -47,7 +47,7 @@ std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, con
     if (!added || !transaction.Commit()) return std::nullopt;
     mail = *added;
   }
-  const std::string domain = installation_.site->values().local_domain;
+  const std::string domain = installation_.site->values().domain;
   if (mail.set != 0) static_cast<void>(JoinFragments(mail.set));
   if (article.set != 0) static_cast<void>(news_spool->JoinFragments(article, domain));
   return Stored{mail.message, article.message};
@@ -57,7 +57,7 @@ std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, con
 bool MailIntake::JoinFragments(std::uint32_t set) {
   Installation mail_only = installation_;
   mail_only.news = nullptr;
-  FragmentJoiner joiner(*installation_.mail_spool, nullptr, installation_.site->values().local_domain,
+  FragmentJoiner joiner(*installation_.mail_spool, nullptr, installation_.site->values().domain,
                         [&](const MessageHeader& header, const std::vector<std::string>& lines) {
                           MessageHeader own = header;
                           LocalDelivery delivery(mail_only, own, lines);

@@ -77,7 +77,7 @@ bool ArticleIntake::Flush() {
   if (has_failed_) return false;
   // Fragments that can't be joined stay as they are.
   for (const NewsSpool::Filed& fragment : std::exchange(fragments_, {}))
-    static_cast<void>(home_.news_spool->JoinFragments(fragment, home_.site->values().local_domain));
+    static_cast<void>(home_.news_spool->JoinFragments(fragment, home_.site->values().domain));
   reporter_.Notify([groups = std::exchange(changed_groups_, {})](InterApp& other) {
     for (std::uint32_t group : groups) other.PostGroupChanged(group);
   });

@@ -47,7 +47,7 @@ Posting::Posting(OfflineMailBase& mail, const DocumentText& text, items::ReplyBu
                   .format = text.posting_format(),
                   .proportional_font = options_.proportional_font,
                   .author = mail.seat(),
-                  .domain = mail.installation().site->values().local_domain}) {}
+                  .domain = mail.installation().site->values().domain}) {}
 
 bool Posting::Resends() const {
   return options_.type == ReadPurpose::kReposting || options_.type == ReadPurpose::kForwardingUnchanged;
