@@ -33,6 +33,15 @@ bool CanHaveFocus(HWND dialog, HWND control) {
   return true;
 }
 
+// Whoever double-clicks means what the first press hit. The second one is not for a panel that has taken its place.
+bool IsForFormerPanel(const MSG& press) {
+  thread_local MSG last{};
+  const MSG first = std::exchange(last, press);
+  return first.hwnd && !IsWindowVisible(first.hwnd) && press.time - first.time <= GetDoubleClickTime() &&
+         std::abs(press.pt.x - first.pt.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
+         std::abs(press.pt.y - first.pt.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
+}
+
 }  // namespace
 
 Dialog::~Dialog() {
@@ -118,6 +127,7 @@ void Dialog::PaintBehind(HWND child, HDC dc) {
 
 // Tab is left to the window around a child, so that it also reaches that window's own controls.
 bool Dialog::PreTranslateMessage(const MSG& message) {
+  if (message.message == WM_LBUTTONDOWN && IsForFormerPanel(message)) return true;
   if (message.message == WM_KEYDOWN && message.wParam == VK_TAB && GetStyle() & WS_CHILD &&
       FromHandle<Dialog>(GetParent()))
     return false;

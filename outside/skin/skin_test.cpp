@@ -7,6 +7,7 @@
 #include "outside/skin/controls/toolbar.h"
 #include "outside/skin/testing/pictures.h"
 #include "platform/frame/win_thread.h"
+#include "platform/window/input_clock.h"
 
 namespace {
 
@@ -186,6 +187,25 @@ TEST_F(Skin, AListReportsTheUserAndKeepsItsSelectionOnItsRow) {
   panel->SetDefaultButton(0);
   Press(VK_RETURN);
   EXPECT_EQ(panel->Events(), "101:1 101:0 106:0 101:0 ");
+}
+
+TEST_F(Skin, ADoubleClickIsNotForThePanelThatTheFirstPressOpened) {
+  const input::OneMoment moment;
+  const auto press = [&](int x) {
+    const POINT row = panel->rooms.ClientToScreen({x, panel->rooms.GetRowRect(3).top + 2});
+    inject::PressMouse(row);
+    inject::ReleaseMouse(row);
+    PumpKeys();
+  };
+  Panel next(desk);
+  ASSERT_TRUE(next.CreateHidden(Dialog::Placement::kChild));
+  press(20);
+  panel->ShowWindow(SW_HIDE);
+  next.SetWindowPos(HWND_TOP, 15, 80, 0, 0, SWP_NOSIZE | SWP_SHOWWINDOW);
+  press(20);
+  EXPECT_NE(GetFocus(), next.rooms.m_hWnd);
+  press(80);
+  EXPECT_EQ(GetFocus(), next.rooms.m_hWnd);
 }
 
 TEST_F(Skin, RadioButtonsExcludeEachOtherAndHandlesDoNotCross) {

@@ -114,6 +114,12 @@ LRESULT CChatRoomDlg::OnQuit(WPARAM child_id, LPARAM code) {
 
 // ---- Lines
 
+// The player goes on typing.
+void CChatRoomDlg::OnClickLines(UINT list) {
+  Find<CTSListBox>(list)->SetListIndex(CTSListBox::kNone);
+  Focus(entry_);
+}
+
 void CChatRoomDlg::ProcessChatMessage() {
   const CTSChatMsg line = api()->GetChatMsg(ChatKind::kRoomLine);
   if (const CTSUser* speaker = visitors_.GetUser(line.nickname); speaker && speaker->ignore) return;

@@ -36,7 +36,7 @@ class CChatRoomDlg : public LobbyDialog {
   void ProcessChatMessage();
   void ExitChatRoom(UINT button);
   void OnClickChatroomVisitorlist();
-  void OnClickLines(UINT list) { Find<CTSListBox>(list)->SetListIndex(CTSListBox::kNone); }
+  void OnClickLines(UINT list);
 
   const CTSChatRoom room_;
   CTSUserArray visitors_;  // one for each row
