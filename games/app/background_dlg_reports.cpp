@@ -237,6 +237,7 @@ void CBackgroundDlg::OnGameOver(LPARAM code) {
   if (!game_session_) return;
   BookMinutes();
   DestroyChild(game_session_);
+  if (pager_->IsOnView()) pager_->ShowWindow(SW_SHOWNOACTIVATE);
   Activate(locker_room_);
   PostQuit(locker_room_, kIdGameSession, code);
   EnableQuit(QuitCount::kRelease);

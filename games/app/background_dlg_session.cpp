@@ -216,6 +216,7 @@ void CBackgroundDlg::StartGameSession(bool join) {
   CloseNews();
   DestroyChild(clubs_);  // it would cover the cancel button
   DestroyChild(directory_);
+  if (pager_->IsOnView()) pager_->ShowWindow(SW_HIDE);  // until the game gives the line back
   UpdateAccess(false);
   EnableQuit(QuitCount::kHold);
   cancel_game_.SetEnabled(true);

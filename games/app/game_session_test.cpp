@@ -21,10 +21,14 @@ struct GameSession : RunningClient {
     blue->Create(OfferRecord{.proposalId = proposal, .nickname = "BLUE", .kind = 'P', .status = 'P'});
     blue->Send(ServerCode::Poffer, proposal);
     AcceptChallenger();
+    const CTSPagerMsg page{"BLUE", "RED", pager_letter::kNickname, "Ready?"};
+    main_window().SendMessage(kPagerMessage, WPARAM(&page));
     Press(kIdLockerRoom, CLockerRoomDlg::kStart);
   }
+  static bool ShowsPage() { return Shows(kIdPager, cPagerDlg::kConversation, "Ready?"); }
   void ExpectLockerRoomToWork() {
     Await(kIdLockerRoom);
+    EXPECT_TRUE(ShowsPage());
     blue->Send(ServerCode::Pmessage, 0, "still here");
     EXPECT_TRUE(Eventually([&] { return Shows(kIdLockerRoom, CLockerRoomDlg::kChatList, "still here"); }));
     PressQuit();
@@ -49,6 +53,7 @@ TEST_F(GameSession, AGameThatFailsBeforeItTakesTheLineIsNotWaitedFor) {
 TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
   StartGame("true");
   Press(kIdNone, CBackgroundDlg::kCancelGameButton);
+  EXPECT_FALSE(ShowsPage());  // The game has the line.
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("Are you sure you want to cancel?")));
   EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("was not started by the game")));
   ExpectLockerRoomToWork();
