@@ -126,6 +126,16 @@ TEST_F(ConnectionTest, ADirectConnectionIsFreeAndForgetsHowItWasDialled) {
   EXPECT_EQ(CurrentVidediduvuName(configuration), "");
 }
 
+TEST_F(ConnectionTest, ANewsServerFollowsItsConnection) {
+  ASSERT_TRUE((VidediduvuEntry{.name = "Old", .access_script = "A.ACC"}.Save(configuration)));
+  ASSERT_TRUE(WriteNewsServer(configuration, {.host = "news", .connection = "Old"}));
+  const auto connection = [&] { return ReadNewsServers(configuration).value().front().connection; };
+  RenameVidediduvu(configuration, "Old", "New");
+  EXPECT_EQ(connection(), "New");
+  RemoveVidediduvu(configuration, "New");
+  EXPECT_EQ(connection(), "");
+}
+
 // ---- Dialling
 
 TEST_F(ConnectionTest, DialsAgainWhileTheLineIsBusyAndLogsEveryCall) {

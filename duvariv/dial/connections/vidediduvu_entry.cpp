@@ -5,6 +5,7 @@
 #include "duvariv/costs/carrier_table.h"
 #include "duvariv/costs/tariff_files.h"
 #include "duvariv/dial/connections/dialler.h"
+#include "duvariv/shell/settings/mail_settings.h"
 
 namespace duvariv {
 namespace {
@@ -29,6 +30,17 @@ VidediduvuEntry ReadEntry(const Configuration& configuration, std::string_view s
                         .tariff = settings.GetString(section, name, "Tariff")};
   if (entry.tariff.empty()) entry.tariff = UsualTariff(configuration, entry.is_direct);
   return entry;
+}
+
+// A news server that belongs to a connection is asked over no other, so it has to follow when that is renamed.
+void MoveNewsServers(Configuration& configuration, std::string_view from, std::string_view to) {
+  const std::optional<std::vector<store::NewsServer>> servers = ReadNewsServers(configuration);
+  if (!servers) return;
+  for (store::NewsServer server : *servers) {
+    if (!EqualsNoCase(server.connection, from)) continue;
+    server.connection = to;
+    static_cast<void>(WriteNewsServer(configuration, server));
+  }
 }
 
 }  // namespace
@@ -83,6 +95,7 @@ void RemoveVidediduvu(Configuration& configuration, std::string_view name) {
   if (name.empty()) return;
   if (configuration.dialler) configuration.dialler->DeleteEntry(name);
   configuration.settings().RemoveSection(kSection, name);
+  MoveNewsServers(configuration, name, "");
   if (EqualsNoCase(name, CurrentVidediduvuName(configuration)))
     configuration.settings().DeleteKey(kSection, "", kInUse);
   configuration.settings().Save();
@@ -95,6 +108,7 @@ void RenameVidediduvu(Configuration& configuration, std::string_view from, std::
     if (configuration.dialler) configuration.dialler->DeleteEntry(from);
   }
   configuration.settings().RenameSection(kSection, from, to);
+  MoveNewsServers(configuration, from, to);
   if (EqualsNoCase(from, CurrentVidediduvuName(configuration))) SetCurrentVidediduvuName(configuration, to);
 }
 
