@@ -101,6 +101,19 @@ TEST_F(Letters, DragsAColumn) {
   EXPECT_EQ(GetCapture(), 0u);
 }
 
+TEST_F(Letters, AViewMayCloseWhileItsContextMenuIsOpen) {
+  struct Closing : LetterList {
+    using LetterList::LetterList;
+    LRESULT DoContextMenu(HWND, POINT) override { return DestroyWindow(); }
+    void OnDocRButtonUp(UINT, POINT) override { ADD_FAILURE() << "called for a view that is gone"; }
+  };
+  auto* closing = new Closing(1);
+  const HWND window = closing->Create({.style = WS_CHILD | WS_VISIBLE, .parent = *frame}) ? closing->m_hWnd : 0;
+  ASSERT_TRUE(window);
+  SendMessage(window, WM_RBUTTONUP, 0, 0);
+  EXPECT_FALSE(IsWindow(window));
+}
+
 TEST_F(Letters, ManyChangesAreDrawnOnce) {
   MessageTrace trace{{{list->m_hWnd, "list"}}, {0x83D6}};
   for (int i = 0; i < 3; i++) list->PostRefresh();

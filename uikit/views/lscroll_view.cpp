@@ -233,7 +233,9 @@ void LScrollView::OnRButtonDown(UINT flags, POINT at) {
 
 void LScrollView::OnRButtonUp(UINT flags, POINT at) {
   if (flags & MK_LBUTTON) return;
+  const HWND window = m_hWnd;
   XMDIView::OnRButtonUp(flags, at);
+  if (!IsWindow(window)) return;  // closed while its context menu was open
   OnDocRButtonUp(flags, ClientToDoc(at));
 }
 
