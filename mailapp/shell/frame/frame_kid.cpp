@@ -192,6 +192,7 @@ void FrameKid::OnSetPreviewMode(bool preview, CPrintPreviewState* state) {
 }
 
 void FrameKid::NoteFocus(bool take_focus) {
+  if (take_focus && !IsChild(m_hWnd, GetFocus())) return;  // A dialog has it, and it was noted before that.
   if (HeaderBar* bar = GetDialogBar()) bar->RememberFocus(take_focus ? GetFocus() : 0);
 }
 

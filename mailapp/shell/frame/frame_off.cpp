@@ -90,6 +90,7 @@ const MessageMap& FrameOff::Messages() {
           On(WM_SIZE, &FrameOff::OnSize),
           On(WM_INITMENUPOPUP, &FrameOff::OnInitMenuPopup),
           On(WM_WINDOWPOSCHANGING, &FrameOff::OnWindowPosChanging),
+          On(WM_CANCELMODE, &FrameOff::OnCancelMode),
           On(WM_SYSCOLORCHANGE, &FrameOff::OnSysColorChange),
           On(WM_COMMANDHELP, &FrameOff::OnHelp),
           On(WM_RENDERFORMAT, &FrameOff::OnRenderFormat),
@@ -370,6 +371,12 @@ void FrameOff::OnSize(UINT kind, int cx, int cy) {
 void FrameOff::OnWindowPosChanging(WINDOWPOS& place) {
   SendMessageToDescendants(wm::kCloseDropDowns);
   XMDIFrameWnd::OnWindowPosChanging(place);
+}
+
+// Comes before a dialog disables the window, which takes the focus away.
+void FrameOff::OnCancelMode() {
+  Default();
+  if (auto* child = dynamic_cast<FrameKid*>(MDIGetActive())) child->NoteFocus(true);
 }
 
 void FrameOff::OnSysColorChange() {

@@ -85,6 +85,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   void OnSize(UINT kind, int cx, int cy);
   void OnInitMenuPopup(HMENU popup, UINT position, bool system);
   void OnWindowPosChanging(WINDOWPOS& place);
+  void OnCancelMode();
   void OnSysColorChange();
   void OnHelp();
   LRESULT OnRenderFormat(WPARAM format, LPARAM);

@@ -219,6 +219,15 @@ TEST_F(WriterTest, KeepsWhatWasTypedIntoARefusedHeaderForm) {
                     HasSubstr("Disposition-Notification-To: boss@example.com\n"), Not(HasSubstr("X-Dropped"))));
 }
 
+TEST_F(WriterTest, GoesOnInTheSameFieldAfterAMessageBox) {
+  WriteNewMail();
+  SetFocus(Control(WriterBar::kSubject));
+  testkit::WhenIdle([] { inject::PressKey(VK_RETURN); });
+  MessageBox(GetApp().frame(), "A question", "", MB_OK);
+  Settle();
+  EXPECT_EQ(GetFocus(), Control(WriterBar::kSubject));
+}
+
 TEST_F(WriterTest, TakesAddressesFromTheAddressBook) {
   WriteNewMail();
   auto& mail = static_cast<DocWMail&>(*writer());
