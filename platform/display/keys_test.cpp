@@ -2,13 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <QInputDevice>
+
 namespace {
 
 // When the machine is busy, Qt reports a held key as released and pressed anew, at the same moment.
 TEST(Keys, KnowARepeatThatLooksLikeAPress) {
   constexpr quint32 kEnter = 36, kSpace = 65;
-  const auto is_repeated = [](QEvent::Type type, quint32 scan_code, quint64 time) {
-    QKeyEvent event(type, Qt::Key_Return, Qt::NoModifier, scan_code, 0, 0, "\r");
+  const QInputDevice keyboard;  // Without an application, Qt makes one of its own and never frees it.
+  const auto is_repeated = [&](QEvent::Type type, quint32 scan_code, quint64 time) {
+    QKeyEvent event(type, Qt::Key_Return, Qt::NoModifier, scan_code, 0, 0, "\r", false, 1, &keyboard);
     event.setTimestamp(time);
     return TranslateKey(event).repeated;
   };
