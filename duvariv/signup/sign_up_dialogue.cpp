@@ -156,13 +156,16 @@ void SignUpDialogue::EndBatch() {
 void SignUpDialogue::EndFileBatch(const Batch& batch) {
   const SignUpFile& file = *FileOfStep();
   const bool is_updated = !batch.body.empty() || !batch.tail.empty();
+  const std::string old_content = ReadSignUpFile(folder_, file).content;
   std::string content;
   if (is_updated) {
-    content = batch.head + (batch.body.empty() ? ReadSignUpFile(folder_, file).content : batch.body) + batch.tail;
+    content = batch.head + (batch.body.empty() ? old_content : batch.body) + batch.tail;
     WriteSignUpFile(folder_, file, {batch.version, content});
   }
   SignUpOutcome answer = step_ == Step::kTerms || step_ == Step::kWelcome ? Show(batch.decision) : kContinue;
-  if (answer == kContinue && step_ == Step::kTerms) answer = Show({MessageChoices(), ReadableText(content)});
+  // The wizard had no terms to be accepted if there were none. They can be refused here, then.
+  if (answer == kContinue && step_ == Step::kTerms)
+    answer = Show({MessageChoices{.may_continue = true, .may_cancel = old_content.empty()}, ReadableText(content)});
   GoOn(answer, NextStep());
 }
 

@@ -23,7 +23,10 @@ class SignUpDialogueTest : public testing::Test, public SignUpHost {
   void Send(std::string_view bytes) override { sent = bytes; }
   void OnEnded() override {}
   void ShowStatus(std::string_view, std::string_view text) override { status = text; }
-  SignUpOutcome ShowMessage(const std::string& text, const MessageChoices&) override { return Ask(text); }
+  SignUpOutcome ShowMessage(const std::string& text, const MessageChoices& offered) override {
+    choices = offered;
+    return Ask(text);
+  }
   SignUpOutcome ChooseHostname(const std::vector<HostnameEntry>& entries, std::string& chosen) override {
     for (const HostnameEntry& entry : entries) shown += (entry.is_available ? "+" : "-") + entry.name + " ";
     chosen = entries.back().name;
@@ -66,6 +69,7 @@ class SignUpDialogueTest : public testing::Test, public SignUpHost {
                         .suggestions = {"", "ann", "", "daisy"}};
   std::optional<SignUpDialogue> dialogue;
   std::string received, sent, shown, status;
+  MessageChoices choices;  // of the last message
   std::vector<SignUpProblem> problems;
   std::deque<SignUpOutcome> answers;
   std::function<void()> meanwhile;
@@ -120,6 +124,7 @@ TEST_F(SignUpDialogueTest, UpdatesFilesWholeOrAroundTheOldText) {
   Reply("VRSN 2\n=<P>New &amp; better\n'CONT\n'Read this\n.\n");
   EXPECT_EQ(folder.Read("TERMS&C.HTM"), "<!--2-->\r\n<P>New &amp; better\r\n");
   EXPECT_THAT(shown, StartsWith("Read this\r\nNew & better"));
+  EXPECT_TRUE(choices.may_cancel) << "Nobody has accepted them yet.";
   EXPECT_EQ(sent, "UPDT ENGB PKEY\r\nVRSN 7\r\n.\r\n");
   Reply("VRSN 8\n<head\n>tail\n.\n");
   EXPECT_EQ(folder.Read("PUBKEY.TXT"), "<!--8-->\r\nhead\r\nold\r\ntail\r\n");

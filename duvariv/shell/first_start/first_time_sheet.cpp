@@ -53,12 +53,11 @@ const DialogTable kName = Page(
     Row{Label{"&Full name:"}, Edit{kFullName}}, Paragraph("Your email name is the part of your address before the @."),
     Row{Label{"&Email name:"}, Edit{kEmailName}}, Label{kExample, ""}.Plain().Lines(2).Width(kTextWidth));
 
-const DialogTable kZenor =
-    Page(kZenorPage, Paragraph("Please give the details of your Zenor Internet account."),
-         Row{Label{"&Host name:"}, Edit{kHostName}.Width(20)},
-         Row{Label{"&Password:"}, Edit{kPassword}.Width(20).Password()},
-         Paragraph("If Zenor forwards the mail of a domain of your own, name it here. Otherwise leave this empty."),
-         Row{Label{"&Domain:"}, Edit{kDomain}});
+const DialogTable kZenor = Page(
+    kZenorPage, Paragraph("Please give the details of your Zenor Internet account."),
+    Row{Label{"&Hostname:"}, Edit{kHostName}.Width(20)}, Row{Label{"&Password:"}, Edit{kPassword}.Width(20).Password()},
+    Paragraph("If Zenor forwards the mail of a domain of your own, name it here. Otherwise leave this empty."),
+    Row{Label{"&Domain:"}, Edit{kDomain}});
 
 const DialogTable kOther =
     Page(kOtherPage, Label{"Select your access &provider:"}, List{kProviders}.Lines(7),

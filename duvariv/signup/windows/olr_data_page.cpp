@@ -9,6 +9,10 @@ std::intptr_t TrialAcPage::OnWizardBack() {
   return WizardPage::OnWizardBack();
 }
 
+void TrialAcPage::FocusButton(unsigned id) {
+  if (sheet_.GetActivePage() == this) sheet_.SendMessage(WM_NEXTDLGCTL, sheet_.GetDlgItem(id), true);
+}
+
 bool OLRDataPage::OnInitDialog() {
   const bool result = TrialAcPage::OnInitDialog();
   std::string text;

@@ -32,6 +32,7 @@ class TrialAcPage : public WizardPage {
 
  protected:
   void ShowText(unsigned control, std::string_view text) { ::SetWindowText(GetDlgItem(control), text); }
+  void FocusButton(unsigned id);  // of the wizard
 
   SignUpState& state_;
   const PriceList& prices_;

@@ -81,7 +81,7 @@ void RegProtocol::Send(std::string_view bytes) {
 void RegProtocol::OnEnded() {
   session()->Close();
   if (dialog_) dialog_->EndDialog(IDCANCEL);
-  if (wizard_.m_hWnd) wizard_.EndDialog(IDCANCEL);
+  if (wizard_.m_hWnd) wizard_.SendMessage(WM_COMMAND, IDCANCEL);  // which keeps what was typed
   status_box_.Finish();
 }
 

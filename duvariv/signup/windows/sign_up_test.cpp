@@ -172,9 +172,15 @@ TEST_F(SignUpTest, ABreakBeforeTheCommitBringsTheWizardBackAndOneAfterItLeavesOn
   Prepare();
   server_folder.Write("close", "INFO ENGB CHEK");
   server_folder.Write("hang", "UPDT ENGB WLCM");
-  RunWithUser({FillAllPages("LS1 4AP", "daisy"),
+  RunWithUser({FillAllPages("ZE1 1ZZ", "daisy"),
                ReadMessage("Pay your bills"),
                OnPage(kWelcomePage, [&] { server_folder.Write("close", ""); }),
+               PassWizardAgain(),
+               OnPage(kUserPage,
+                      [&] {
+                        SetWindowText(Field(kPostcode), "LS1 4AP");
+                        modem.DropCarrier();
+                      }),
                PassWizardAgain(),
                {Shown<HostnameChoiceDialog>, [&] { modem.DropCarrier(); }},
                PassWizardAgain(),
@@ -193,13 +199,15 @@ TEST_F(SignUpTest, ByTelephoneNothingIsDialledAndGivingUpIsAskedAbout) {
   RunWithUser({cancel, cancel});
   EXPECT_TRUE(answers.empty());
 
-  RunWithUser({OnPage(kWelcomePage, [] {
+  RunWithUser({OnPage(kWelcomePage, [this] {
     PassIntroduction();
     Fill({{kMonthly, "x"}});
-    Fill({{kFirstSuggestion, "ann"}, {kFirstSuggestion + 1, "daisy"}});
+    Fill({{kFirstSuggestion + 1, "ann"}, {kFirstSuggestion + 5, "daisy"}});
     EXPECT_THAT(GetWindowText(Field(kLaterChargeText)), HasSubstr("GBP 11.75 incl. vat per month"));
     Fill({});
-    Fill({{kFirstAgreedName + 1, "x"}, {kGivenPassword, kNewPassword}}, ID_WIZFINISH);
+    Fill({{kGivenPassword, kNewPassword}}, ID_WIZFINISH);
+    EXPECT_THAT(alerts, HasSubstr("Please choose the hostname"));
+    Fill({{kFirstAgreedName + 1, "x"}}, ID_WIZFINISH);
   })});
   EXPECT_THAT(modem.Log(), Not(HasSubstr("ATD")));
   ExpectAccount("daisy", "Ann Example");

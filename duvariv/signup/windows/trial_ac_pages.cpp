@@ -19,7 +19,7 @@ using namespace trial_ac;
 
 constexpr int kLongestProductCode = 12, kLongestOrganisation = 64, kLongestReference = 32, kLongestPassword = 16;
 constexpr std::size_t kShortestHostName = 3, kShortestPassword = 6;
-constexpr unsigned kAgreedSuggestions = kOtherNameChoice - kFirstAgreedName;
+constexpr unsigned kMostOfferedNames = kOtherNameChoice - kFirstAgreedName;
 constexpr PhoneNumberRule kContactRule{.limit = 20, .must_be_complete = true};
 const EditOptions kTwoDigits{.limit = 2, .filter = kFilterDigits};
 
@@ -57,18 +57,26 @@ bool TrialAcTerms::OnInitDialog() {
   const std::string terms = ReadableText(ReadSignUpFile(state_.configuration.folder(), kTermsFile).content);
   const unsigned source = state_.prices.is_online ? text::kTermsComeLater : text::kTermsByPhone;
   terms_.SetText(terms.empty() ? LoadString(source) : terms);
-  return TrialAcPage::OnInitDialog();
+  has_terms_ = !terms.empty();
+  const bool result = TrialAcPage::OnInitDialog();
+  if (!has_terms_) accept_.ShowWindow(SW_HIDE);
+  return result;
 }
 
 bool TrialAcTerms::OnSetActive() {
-  pending_focus_ = kAcceptTerms;
+  if (has_terms_) pending_focus_ = kAcceptTerms;
   const bool result = TrialAcPage::OnSetActive();
   terms_.SetSel(0, 0);
   return result;
 }
 
+LRESULT TrialAcTerms::OnFocusPending() {
+  if (!has_terms_) FocusButton(ID_WIZNEXT);
+  return TrialAcPage::OnFocusPending();
+}
+
 void TrialAcTerms::GetInvalidControl(InvalidField& invalid) {
-  if (!accept_.GetCheck()) accept_.SetError(invalid, message_title_, text::kTermsNotAccepted);
+  if (has_terms_ && !accept_.GetCheck()) accept_.SetError(invalid, message_title_, text::kTermsNotAccepted);
 }
 
 // ---- The subscriber
@@ -271,8 +279,7 @@ WizardButtons TrialAcFinish::GetWizardButtons() {
 
 // A wizard that opens at this page would give the focus to Back.
 LRESULT TrialAcFinish::OnFocusPending() {
-  if (prices_.is_online && sheet_.GetActivePage() == this)
-    sheet_.SendMessage(WM_NEXTDLGCTL, sheet_.GetDlgItem(ID_WIZFINISH), true);
+  if (prices_.is_online) FocusButton(ID_WIZFINISH);
   return 0;
 }
 
@@ -283,17 +290,40 @@ const MessageMap& TrialAcFinal::Messages() {
   return map;
 }
 
+bool TrialAcFinal::OnInitDialog() {
+  offered_names_.resize(kMostOfferedNames);  // the dialog has room for so many
+  return OLRDataPage::OnInitDialog();
+}
+
 bool TrialAcFinal::OnSetActive() {
   const bool result = OLRDataPage::OnSetActive();
-  for (unsigned index = 0; index < kAgreedSuggestions; ++index) {
-    const std::string& name = details_.suggestions.at(index);
-    ShowText(kFirstAgreedName + index, name);
-    ::ShowWindow(GetDlgItem(kFirstAgreedName + index), name.empty() ? SW_HIDE : SW_SHOWNA);
-  }
+  OfferNames();
   password_.LimitText(kLongestPassword);
   OnChoice(kFirstAgreedName + static_cast<unsigned>(choice_.GetValue()));
   ShowCheckLetter();
   return result;
+}
+
+// The first suggestions, and right below them "Another".
+void TrialAcFinal::OfferNames() {
+  const auto place_of = [&](unsigned control) {
+    return MapWindowRect(0, m_hWnd, ::GetWindowRect(GetDlgItem(control)));
+  };
+  const int row = place_of(kFirstAgreedName + 1).top - place_of(kFirstAgreedName).top;
+  const std::ptrdiff_t rows_before = std::ssize(offered_names_);
+  offered_names_.clear();
+  for (const std::string& name : details_.suggestions)
+    if (!name.empty() && offered_names_.size() < kMostOfferedNames) offered_names_.push_back(name);
+  for (unsigned index = 0; index < kMostOfferedNames; ++index) {
+    const bool is_used = index < offered_names_.size();
+    if (is_used) ShowText(kFirstAgreedName + index, offered_names_.at(index));
+    ::ShowWindow(GetDlgItem(kFirstAgreedName + index), is_used ? SW_SHOWNA : SW_HIDE);
+  }
+  const int moved = static_cast<int>(std::ssize(offered_names_) - rows_before) * row;
+  for (const unsigned control : {kOtherNameChoice, kOtherName})
+    ::MoveWindow(GetDlgItem(control), OffsetRect(place_of(control), 0, moved));
+  // The chosen suggestion may have been taken back.
+  if (choice_.GetValue() >= 0 && !IsSuggestionChosen()) choice_.SetValue(static_cast<int>(kMostOfferedNames));
 }
 
 void TrialAcFinal::OnChoice(UINT button) { other_name_.SetReadOnly(button != kOtherNameChoice); }
@@ -301,20 +331,21 @@ void TrialAcFinal::OnChoice(UINT button) { other_name_.SetReadOnly(button != kOt
 void TrialAcFinal::ShowCheckLetter() { ShowText(kCheckLetter, std::string(1, CheckLetter(password_.GetText()))); }
 
 bool TrialAcFinal::IsSuggestionChosen() {
-  return choice_.GetValue() >= 0 && std::cmp_less(choice_.GetValue(), kAgreedSuggestions);
+  return choice_.GetValue() >= 0 && std::cmp_less(choice_.GetValue(), offered_names_.size());
 }
 
 void TrialAcFinal::TakeAnswers() {
-  state_.host_name = IsSuggestionChosen() ? details_.suggestions.at(static_cast<std::size_t>(choice_.GetValue()))
-                                          : other_name_.GetText();
+  state_.host_name =
+      IsSuggestionChosen() ? offered_names_.at(static_cast<std::size_t>(choice_.GetValue())) : other_name_.GetText();
   details_.password = password_.GetText();
 }
 
 void TrialAcFinal::GetInvalidControl(InvalidField& invalid) {
-  if (IsSuggestionChosen())
-    ReportFault(choice_, invalid, message_title_, FindHostNameFault(state_.host_name, kShortestHostName));
-  else
+  choice_.RequireChoice(invalid, message_title_, text::kHostnameNotChosen);
+  if (!IsSuggestionChosen()) {
+    other_name_.RequireText(invalid, message_title_, text::kHostnameNotChosen, state_.host_name);
     other_name_.Check(invalid, message_title_, kShortestHostName);
+  }
   password_.Check(invalid, message_title_, kShortestPassword);
 }
 

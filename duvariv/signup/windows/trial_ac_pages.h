@@ -39,8 +39,10 @@ class TrialAcTerms : public TrialAcPage {
 
  private:
   bool OnInitDialog() override;
+  LRESULT OnFocusPending() override;
   void GetInvalidControl(InvalidField& invalid) override;
 
+  bool has_terms_ = false;  // without them, there is nothing to accept yet
   XEdit terms_{*this, trial_ac::kTermsText, {.select_on_tab = false}};
   XCheckBox accept_{*this, trial_ac::kAcceptTerms};
 };
@@ -137,12 +139,15 @@ class TrialAcFinal : public OLRDataPage {
   bool OnSetActive() override;
 
  private:
+  bool OnInitDialog() override;
   void TakeAnswers() override;
   void GetInvalidControl(InvalidField& invalid) override;
+  void OfferNames();
   bool IsSuggestionChosen();
   void OnChoice(UINT button);
   void ShowCheckLetter();
 
+  std::vector<std::string> offered_names_;
   XRadioButton choice_{*this, trial_ac::kFirstAgreedName};
   SmallHostNameEdit other_name_{*this, trial_ac::kOtherName};
   PasswordEdit password_{*this, trial_ac::kGivenPassword};

@@ -36,7 +36,7 @@ Row SuggestionRow(unsigned index) {
 
 Column Suggestions() {
   return Column{
-      Paragraph("Your account needs a host name that no other customer has. Suggest up to six, your favourite first."),
+      Paragraph("Your account needs a hostname that no other customer has. Suggest up to six, your favourite first."),
       SuggestionRow(0), SuggestionRow(2), SuggestionRow(4),
       Row{Label{kExampleAddress, ""}.Plain().Lines(2).Width(44), Space{}, Button{kHostnameAdvice, "&Advice..."}}};
 }
@@ -99,8 +99,8 @@ const DialogTable kTables[] = {
     Page(kPhoneHostnamesPage, Suggestions()),
     Page(kPhoneFinishPage, Paragraph("Please telephone Zenor's Sales line now."), LaterText(kProductText, 1),
          LaterText(kNoChargeText, 2), LaterText(kLaterChargeText, 3),
-         Paragraph("Stay on the line and press Next, to agree your host name and take down your password.")),
-    Page(kFinalPage, Paragraph("Which host name have you agreed with the Sales line?"),
+         Paragraph("Stay on the line and press Next, to agree your hostname and take down your password.")),
+    Page(kFinalPage, Paragraph("Which hostname have you agreed with the Sales line?"),
          Radio{kFirstAgreedName, ""}.Width(kTextWidth), Radio{kFirstAgreedName + 1, ""}.Width(kTextWidth),
          Radio{kFirstAgreedName + 2, ""}.Width(kTextWidth), Radio{kFirstAgreedName + 3, ""}.Width(kTextWidth),
          Row{Radio{kOtherNameChoice, "&Another:"}, Edit{kOtherName}.Width(kNameWidth)},
