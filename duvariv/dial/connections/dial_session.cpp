@@ -54,13 +54,7 @@ bool DialSession::TakeProvider(ScriptUser& user) {
     Warn(FormatRes(text::kScriptNotReadable, name));
     return false;
   }
-  const std::optional<CompiledScript> header = ScriptFile(configuration_, name, user).Compile(RunMode::kHeader);
-  if (!header) return false;
-  configuration_.account.script = name;
-  if (EqualsNoCase(header->provider, configuration_.account.provider)) return true;
-  if (!SetCurrentProvider(configuration_, header->provider)) return false;
-  LogLocalNames(configuration_);
-  return true;
+  return UseProviderOf(configuration_, user, name);
 }
 
 void DialSession::ConnectDirectly() {

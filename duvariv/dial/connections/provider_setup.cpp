@@ -72,6 +72,16 @@ void LogLocalNames(const Configuration& configuration) {
   LogPrintId(text::kThisMachineLine, site.hostname);
 }
 
+bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::string& script) {
+  const std::optional<CompiledScript> header = ScriptFile(configuration, script, user).Compile(RunMode::kHeader);
+  if (!header) return false;
+  configuration.account.script = script;
+  if (EqualsNoCase(header->provider, configuration.account.provider)) return true;
+  if (!SetCurrentProvider(configuration, header->provider)) return false;
+  LogLocalNames(configuration);
+  return true;
+}
+
 std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,
                                                 const std::string& script, Questions questions) {
   const ScriptFile file(configuration, script, user);

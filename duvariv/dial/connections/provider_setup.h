@@ -29,6 +29,8 @@ bool HasAccessAccount(const Configuration& configuration);
 [[nodiscard]] bool SetCurrentProvider(Configuration& configuration, const std::string& provider,
                                       const ProviderAnswers* answers = nullptr);
 void LogLocalNames(const Configuration& configuration);
+// Makes the script's provider the current one. False when the script can't be read.
+[[nodiscard]] bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::string& script);
 
 // Checks the script, asks its questions, and makes its provider the current one. Returns the script's title.
 enum class Questions { kAlways, kUnlessCompleted };

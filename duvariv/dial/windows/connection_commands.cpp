@@ -32,6 +32,17 @@ bool TakeIntoUse(const std::optional<std::string>& name) {
   return name && GetConfiguration().settings().Save();
 }
 
+// Setting a connection up makes its provider the current one. If another connection stays in use, mail that is written
+// meanwhile would get the wrong domain.
+bool RunEditor(HWND owner, unsigned title, const VidediduvuEntry& connection, const std::string& stored_name) {
+  Configuration& configuration = GetConfiguration();
+  const bool is_saved = TakeIntoUse(RunConnectionEditor(owner, title, connection, stored_name));
+  const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
+  ScriptUser nobody;
+  if (!script.empty()) static_cast<void>(UseProviderOf(configuration, nobody, script));
+  return is_saved;
+}
+
 // The script's title, with a number if a connection has that name already.
 std::string ProposeName(const std::string& script) {
   ScriptUser nobody;
@@ -115,15 +126,14 @@ bool NewVidediduvu(HWND owner) {
   if (*script == kAnyProviderScript) connection.SetDirect(GetConfiguration(), true);  // it can't dial
   const bool is_first = ListVidediduvus(GetConfiguration()).empty();
   if (is_first) AlertInfoId(owner, text::kDialupAccessTitle, AlertRequest(text::kPleaseConfigure));
-  return TakeIntoUse(
-      RunConnectionEditor(owner, is_first ? text::kConnectionsTitle : text::kNewConnectionTitle, connection, ""));
+  return RunEditor(owner, is_first ? text::kConnectionsTitle : text::kNewConnectionTitle, connection, "");
 }
 
 bool EditVidediduvu(HWND owner, const std::string& name) {
   if (name.empty() || !MayChange(owner, name)) return false;
   VidediduvuEntry connection;
   connection.Load(GetConfiguration(), name);
-  return TakeIntoUse(RunConnectionEditor(owner, text::kEditConnectionTitle, connection, name));
+  return RunEditor(owner, text::kEditConnectionTitle, connection, name);
 }
 
 bool AskToRemoveVidediduvu(HWND owner, const std::string& name) {

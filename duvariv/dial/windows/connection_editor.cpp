@@ -111,6 +111,10 @@ bool ConnectionEditor::OnInitDialog() {
     missing_modem_ = entry->modem;
   own_dialler_.SetCheck(dialler && dialler->CanRunBuiltInScript() && (!entry || entry->uses_built_in_script));
   ShowProvider();
+  line_.Show(connection_);
+  if (!missing_modem_.empty()) modem_.SetCurSel(-1);  // the user has to choose
+  if (pop_.GetCurSel() < 0 && number_.GetText().empty() && pop_.SetCurSel(0) == 0) OnPop();
+  OnModem();
   return result;
 }
 
@@ -120,10 +124,6 @@ void ConnectionEditor::ShowProvider() {
   provider_.SetText(header ? header->title : "");
   provider_tag_ = header ? header->provider : "";
   if (header) connection_.country = header->country;
-  line_.Show(connection_);
-  if (!missing_modem_.empty()) modem_.SetCurSel(-1);  // the user has to choose
-  if (pop_.GetCurSel() < 0 && number_.GetText().empty() && pop_.SetCurSel(0) == 0) OnPop();
-  OnModem();
 }
 
 void ConnectionEditor::OnChangeProvider() {
@@ -131,6 +131,9 @@ void ConnectionEditor::OnChangeProvider() {
   if (!script || *script == connection_.access_script) return;
   connection_.access_script = *script;
   ShowProvider();
+  line_.ChangeScript(*script);
+  if (*script == kAnyProviderScript) modem_.SetCurSel(modem_.GetCount() - 1);  // it can't dial
+  OnModem();
 }
 
 void ConnectionEditor::OnModem() {

@@ -85,6 +85,25 @@ TEST_F(DiallingTest, AConnectionWhoseModemIsGoneDoesNotBecomeADirectOne) {
   EXPECT_EQ(dialler->entries["Modem"].modem, "Gone");
 }
 
+TEST_F(DiallingTest, AnotherProviderComesWithItsOwnNumberAndGoesWithCancel) {
+  constexpr unsigned kChangeProvider = 1307, kNumber = 1309, kProviders = 1611;
+  folder.Write("config/larkmoor/OTHER.ACC", "IDENT Other\nTAG OTHER\nPOP \"Leeds\\\"0113\"\nDIAL\nPROTOCOL PPP\n");
+  GetConfiguration().settings().SetBool("ACCESS", "OTHER", "Completed", true);
+  dialler->entries["Modem"] = {.modem = "Test modem", .number = "123"};
+  testkit::WhenIdle([] { Post(kChangeProvider); });
+  testkit::WhenIdle([] {
+    SendMessage(GetDlgItem(GetActiveWindow(), kProviders), CB_SELECTSTRING, WPARAM(-1), LPARAM("Other"));
+    Post(IDOK);
+  });
+  testkit::WhenIdle([] {
+    EXPECT_EQ(GetDlgItemText(GetActiveWindow(), kNumber), "0113");
+    EXPECT_EQ(GetConfiguration().account.provider, "OTHER");
+    Post(IDCANCEL);
+  });
+  EXPECT_FALSE(EditVidediduvu(GetMainWindow(), "Modem"));
+  EXPECT_EQ(GetConfiguration().account.provider, kAnyProvider);
+}
+
 TEST_F(DiallingTest, ADirectConnectionRefusesADelayOfOneSecond) {
   GetConfiguration().settings().SetBool("VIDEDIDUVU", "", "Delay", true);
   testkit::WhenIdle([] {

@@ -70,6 +70,15 @@ void LineFields::OnIsdnChanged() {
   OnModemChosen();
 }
 
+void LineFields::ChangeScript(const std::string& script) {
+  script_ = script;
+  const bool had_pops = !pops_.empty();
+  FillPops("");
+  if (had_pops || !pops_.empty()) controls_.number.SetText("");
+  if (controls_.pop.SetCurSel(0) == 0) OnPopChosen();
+  OnModemChosen();
+}
+
 std::string LineFields::Pop() const {
   const int index = controls_.pop.GetCurSel();
   return index < 0 ? "" : pops_.at(index).name;

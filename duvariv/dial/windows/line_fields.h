@@ -31,7 +31,8 @@ class LineFields {
   void OfferToInstall(HWND owner, const std::string& missing);
   void OnModemChosen();
   void OnPopChosen();
-  void OnIsdnChanged();  // the script may have other numbers for it
+  void OnIsdnChanged();                          // the script may have other numbers for it
+  void ChangeScript(const std::string& script);  // to another provider's, which has other numbers
 
   bool IsDirect() const { return controls_.modem.GetCurSel() >= static_cast<int>(modems_.size()); }
   std::string Modem() const {

@@ -43,7 +43,6 @@ void CLockerRoomDlg::OnClickLockerrmWithdraw() {
     change.status = CTSProposal::kWithdrawn;
     api()->UpdateObj(change);
     api()->Cancel();
-    OnWithdrawn();
   });
   ExitLocker();
 }
