@@ -1,5 +1,7 @@
 #include "games/lobby/locker/locker_room_dlg.h"
 
+#include <algorithm>
+
 #include "games/lobby/base/lobby_layout.h"
 #include "games/lobby/board/proposal_filter.h"
 #include "games/lobby/locker/edit_param_dlg.h"
@@ -121,6 +123,23 @@ void CLockerRoomDlg::ListPlayers() {
   places_.SetCaption(std::to_string(taken()) + "/" + std::to_string(all_places_));
   player_count_.SetCaption(std::to_string(players_.size()));
   UpdateButtons();
+  PutOutLights();
+}
+
+// Challenges and selections light the main window's lights until they are rejected, retracted or withdrawn.
+void CLockerRoomDlg::PutOutLights() {
+  const auto stands = [](const CTSUser& player) {
+    return player.status == user_status::kPending || player.status == user_status::kAccepted;
+  };
+  const bool is_challenged = IsOpen() && std::ranges::any_of(players_, stands);
+  const bool is_selected = IsOpen() && players_.StatusOf(nickname()) == user_status::kAccepted;
+  if (!is_challenged && !offered_elsewhere_) SendToMainWnd(kSetOfferLight, false);
+  if (!is_selected && !selected_elsewhere_) SendToMainWnd(kSetSelectionLight, false);
+}
+
+void CLockerRoomDlg::OnWithdrawn() {
+  proposal_->status = CTSProposal::kWithdrawn;
+  ListPlayers();
 }
 
 void CLockerRoomDlg::UpdateButtons() {

@@ -64,6 +64,8 @@ class CLockerRoomDlg : public LobbyDialog {
   void UpdateButtons();
   void ShowHeader();
   void ListPlayers();
+  void PutOutLights();
+  void OnWithdrawn();
   void OnClickShow(UINT radio);
   void OnClickLockerrmPlayerlist();
   void OnRightButtonUpLockerrmPlayerlist();
@@ -106,6 +108,8 @@ class CLockerRoomDlg : public LobbyDialog {
   std::string launcher_, game_path_;
   std::string last_line_;
   std::string examined_;  // the player whose details are open
+  // Another proposal has lit the light.
+  bool offered_elsewhere_ = false, selected_elsewhere_ = false;
 
   CTSText game_, club_, proposer_, time_, skill_, places_, player_count_;
   CTSRadio show_players_{1}, show_parameters_{1};

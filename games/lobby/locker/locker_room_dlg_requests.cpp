@@ -43,6 +43,7 @@ void CLockerRoomDlg::OnClickLockerrmWithdraw() {
     change.status = CTSProposal::kWithdrawn;
     api()->UpdateObj(change);
     api()->Cancel();
+    OnWithdrawn();
   });
   ExitLocker();
 }

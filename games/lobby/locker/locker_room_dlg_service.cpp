@@ -46,6 +46,7 @@ bool CLockerRoomDlg::OnEvent(mtype kind) {
   if ((kind >= mtype::kOffer && kind <= mtype::kDeselect) || kind == mtype::kLeft || kind == mtype::kArrived) {
     UpdatePlayerStatus(kind);
   } else if (kind == mtype::kWithdrawn) {
+    OnWithdrawn();
     PostAction([this] {
       ShowMessageBox(text::kLockerCancelled, MessageStyle::kBare);
       ExitLocker();
@@ -66,10 +67,15 @@ bool CLockerRoomDlg::OnEvent(mtype kind) {
 void CLockerRoomDlg::UpdatePlayerStatus(mtype kind) {
   const std::string player = api()->event().nickname;
   const bool is_here = kind == mtype::kLeft || kind == mtype::kArrived || api()->event().id == proposal_->id;
-  const bool is_acceptance = kind == mtype::kAccept || kind == mtype::kSelect;
-  if (kind == mtype::kOffer && (!is_here || IsProposer())) SendToMainWnd(kSetOfferLight, true);
-  if (is_acceptance && player == nickname()) SendToMainWnd(kSetSelectionLight, true);
-  if (!is_here) return;
+  const bool is_offered = kind == mtype::kOffer && (!is_here || IsProposer());
+  const bool is_selected = (kind == mtype::kAccept || kind == mtype::kSelect) && player == nickname();
+  if (is_offered) SendToMainWnd(kSetOfferLight, true);
+  if (is_selected) SendToMainWnd(kSetSelectionLight, true);
+  if (!is_here) {
+    offered_elsewhere_ |= is_offered;
+    selected_elsewhere_ |= is_selected;
+    return;
+  }
   if (players_.Apply(kind, player)) return ListPlayers();
   PostRequest("RefreshPlayers", [this] { RefreshPlayers(); });
 }

@@ -38,12 +38,13 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
   blue->Send(Pmessage, proposal->id, "{F6}");
   ASSERT_TRUE(Shows(*room, Room::kChatList, {"BLUE|Come and get some!"}));
   EXPECT_THAT(Rows(*room, Room::kPlayerList), ElementsAre("RED|<10>|Proposer|<4>", "BLUE|<7>|Pending|<4>"));
-  EXPECT_TRUE(main_window.offer_light);
 
   for (const char* places : {"2/2", "1/2"}) {
+    EXPECT_TRUE(main_window.offer_light);
     ClickRow(*room, Room::kPlayerList, 1, skin::kRightClicked);
     ASSERT_TRUE(HasPlaces(places));
   }
+  EXPECT_FALSE(main_window.offer_light);
   ClickRow(*room, Room::kPlayerList, 1);
   Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kFirstButton + kAcceptPlayer);
   ASSERT_TRUE(HasPlaces("2/2"));
@@ -88,6 +89,7 @@ TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {
   EXPECT_FALSE(IsEnabled(Room::kChallenge));
   Click(*room, Room::kRetract);
   ASSERT_TRUE(HasPlaces("1/2"));
+  EXPECT_FALSE(main_window.selection_light);
   EXPECT_TRUE(IsEnabled(Room::kChallenge));
 
   blue->Send(Pcancel, proposed.id);
