@@ -423,6 +423,18 @@ TEST_F(InterruptedUnit, AFileWithoutItsPartnerIsRefusedAndKeepsItsJournal) {
   }
 }
 
+TEST_F(InterruptedUnit, ABackupPutInPlaceAfterTheCrashStaysAsItIs) {
+  const std::map<std::string, std::string> backup = before;
+  const std::string old_state = Both();
+  Store store(disk);
+  ASSERT_TRUE(store.Open(folder, 0) && ChangeBoth(store) && ChangeBoth(store) && store.Close());
+  for (const char* name : kNames) before[name] = folder.Read(name);
+  CrashInSpool();
+  for (const char* name : kNames) folder.Write(name, backup.at(name));
+  ASSERT_TRUE(OpenAndClose(folder));
+  EXPECT_TRUE(Both() == old_state);
+}
+
 TEST_F(InterruptedUnit, AJournalThatAppearsWhileTheLockIsAwaitedIsUndoneToo) {
   const std::string old_state = Both();
   CrashInSpool();

@@ -404,12 +404,28 @@ struct LockedFile {
   FileLocks locks;
 };
 
+// Whether the file is the one that the unit has changed. Since the crash, an older copy may have been put in its place.
+DWORD IsOfUnit(Disk& disk, const LockedFile& file, bool* is_of_unit) {
+  Summary journal;
+  if (DWORD error = Summarise(disk, file.path, &journal)) return error;
+  std::string page;
+  if (DWORD error = ReadHeader(disk, file.handle, &page)) return error;
+  EngineFileBlock none;
+  const HeaderPage header(page.data(), page.size(), none);
+  // The unit has moved the counter by one, and undoing it by two. A torn header tells nothing.
+  const std::uint32_t moved = header.change_counter() - (journal.counter - 1);
+  *is_of_unit = page.size() <= HeaderPage::kFixedLength || !header.HasSoundCheckByte() || moved <= 2;
+  return 0;
+}
+
 DWORD Settle(Disk& disk, const Unit& unit, const std::vector<LockedFile>& files) {
   const Summary& journal = unit.journal;
   const bool joint = !journal.members.empty();
   for (const LockedFile& file : files) {
-    bool unfinished = joint;
-    if (!joint && journal.number && !journal.first_number) {
+    bool unfinished = false;
+    if (joint) {
+      if (DWORD error = IsOfUnit(disk, file, &unfinished)) return error;
+    } else if (journal.number && !journal.first_number) {
       if (DWORD error = IsUnfinished(disk, file.handle, journal, &unfinished)) return error;
     }
     if (!unfinished) continue;
