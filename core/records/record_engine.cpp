@@ -46,7 +46,7 @@ DWORD RecordEngine::EnginePrevKey(HeaderPage& header, const IndexDescriptor& ind
 DWORD RecordEngine::EngineAddKey(HeaderPage& header, const IndexDescriptor& index, const void* key) {
   std::lock_guard lock(cache_.lock());
   for (;;) {
-    if (DWORD error = space_.Balance(header)) return error;
+    if (DWORD error = space_.Balance(header, Space::Change::kAdd)) return error;
     DWORD status = tree_.TryAdd(header, index, static_cast<const std::uint8_t*>(key));
     if (status != KeyTree::kMadeRoom) return status;
   }
@@ -54,7 +54,7 @@ DWORD RecordEngine::EngineAddKey(HeaderPage& header, const IndexDescriptor& inde
 
 DWORD RecordEngine::EngineDeleteKey(HeaderPage& header, const IndexDescriptor& index, const void* key) {
   std::lock_guard lock(cache_.lock());
-  if (DWORD error = space_.Balance(header)) return error;
+  if (DWORD error = space_.Balance(header, Space::Change::kDelete)) return error;
   return tree_.Delete(header, index, static_cast<const std::uint8_t*>(key));
 }
 

@@ -98,7 +98,7 @@ DWORD Space::Insert(HeaderPage& header, Extent extent) {
 }
 
 DWORD Space::Allocate(HeaderPage& header, std::uint32_t size, Extent* extent) {
-  if (DWORD error = Balance(header)) return error;
+  if (DWORD error = Balance(header, Change::kAdd)) return error;
   ExtentKey key = BySize({0, size});
   DWORD status = tree_.Seek(header, header.by_size(), key.bytes);
   if (status > 1) return status;
@@ -112,7 +112,7 @@ DWORD Space::Allocate(HeaderPage& header, std::uint32_t size, Extent* extent) {
 
 DWORD Space::Free(HeaderPage& header, Extent extent) {
   if (DWORD error = Mark(header, extent)) return error;
-  if (DWORD error = Balance(header)) return error;
+  if (DWORD error = Balance(header, Change::kDelete)) return error;
   return Insert(header, extent);
 }
 
@@ -133,13 +133,13 @@ DWORD Space::Trim(HeaderPage& header) {
       TakeHighestReservePage(header);
       header.used_end() = page;
       header.changed() = HeaderPage::kTrimmed;
-      if (DWORD error = Balance(header)) return error;
+      if (DWORD error = Balance(header, Change::kDelete)) return error;
     }
   }
   return 0;
 }
 
-DWORD Space::Balance(HeaderPage& header) {
+DWORD Space::Balance(HeaderPage& header, Change change) {
   deferred_.clear();
   for (;;) {
     unsigned target =
@@ -150,8 +150,11 @@ DWORD Space::Balance(HeaderPage& header) {
       if (DWORD error = Insert(header, page)) return error;
       continue;
     }
-    while (header.reserve_count() < target)
-      if (DWORD error = ObtainReservePage(header)) return error;
+    while (header.reserve_count() < target) {
+      const DWORD error = ObtainReservePage(header);
+      if (error == kFileTooLong && change == Change::kDelete) break;
+      if (error) return error;
+    }
     if (deferred_.empty()) return 0;
     Extent extent = deferred_.back();
     deferred_.pop_back();

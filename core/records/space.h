@@ -30,7 +30,9 @@ class Space {
   DWORD Free(HeaderPage& header, Extent extent);
   // Lowers the end of used space when nothing lies before it.
   DWORD Trim(HeaderPage& header);
-  DWORD Balance(HeaderPage& header);
+  enum class Change { kAdd, kDelete };
+  // Before a change to an index. In a file that can't grow any more, a deletion makes do with a short reserve.
+  DWORD Balance(HeaderPage& header, Change change);
 
  private:
   DWORD Mark(HeaderPage& header, Extent extent);

@@ -133,6 +133,14 @@ TEST_F(SpaceTest, AFullFileRefusesToGrow) {
   EXPECT_EQ(engine.EngineAddRecord(file.header, &record, std::string(65535, 'x').data(), 65535), kFileTooLong);
 }
 
+TEST_F(SpaceTest, WhatIsInAFullFileCanBeDeleted) {
+  std::vector<std::uint32_t> row;
+  for (int i = 0; i < 80; ++i) row.push_back(Add(100));
+  file.header.used_end() = file.header.physical_length() = 0xFFFE0000;
+  file.disk.capacity = 0;  // nothing may be written there
+  for (std::size_t i = 0; i < row.size(); i += 2) Delete(row[i]);
+}
+
 TEST_F(SpaceTest, EveryByteHasOneOwner) {
   std::mt19937 random(3);
   IndexDescriptor index = file.header.index(2);
