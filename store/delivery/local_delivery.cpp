@@ -224,6 +224,14 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
     for (std::size_t i = 0; i < recipients.size(); ++i) {
       const NamedAddress& mailbox = recipients[i].mailbox;
       if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
+      const auto is_same = [&](const MailRecipient& other) {
+        return SameAddress(other.mailbox.address, mailbox.address);
+      };
+      const auto first = std::size_t(std::ranges::find_if(recipients, is_same) - recipients.begin());
+      if (first < i) {  // Whoever is named twice gets one copy.
+        results[i] = results[first];
+        continue;
+      }
       const std::size_t copies = filing_.copies.size();
       if (!DeliverTo(mailbox, source == Source::kWritten)) return false;
       results[i] = filing_.copies.size() > copies ? Envelope::kDeliveredHere : Envelope::kTakenByLists;
