@@ -289,7 +289,8 @@ bool NewsSpool::JoinFragments(Filed last, const std::string& domain) {
     std::optional<Filed> filed =
         FileArticle({&header, {.header = whole->header, .has_empty_line = true, .body = &whole->body}});
     if (!filed) return false;
-    if (filed->message == 0) return transaction.Commit();
+    // Some senders give the whole the id of its first fragment, which is there already.
+    if (filed->message == 0 || filed->was_known) return transaction.Commit();
     for (std::uint32_t fragment : set->messages)
       if (WithdrawArticle(fragment, true) == Found::kFailed) return false;
     if (!transaction.Commit()) return false;

@@ -199,8 +199,8 @@ TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
 }
 
 TEST_F(NewsSpoolTest, JoinsArticlesThatCameInParts) {
-  auto part = [](int number) {
-    return Texts{"Content-Type: message/partial; id=x; total=2; number=" + std::to_string(number)};
+  auto part = [](int number, const std::string& set = "x") {
+    return Texts{"Content-Type: message/partial; id=" + set + "; total=2; number=" + std::to_string(number)};
   };
   NewsSpool::Filed second = File(Header("p2", "comp.a", part(2)), {"two"});
   EXPECT_TRUE(spool.JoinFragments(second, "home.local"));
@@ -213,6 +213,12 @@ TEST_F(NewsSpoolTest, JoinsArticlesThatCameInParts) {
   Texts lines = Read(whole);
   EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()), (Texts{"", "one", "two"}));
   EXPECT_EQ(Read(second.message), Header("p2", "comp.a", part(2)));
+
+  // The whole can't be filed, so the fragments keep their texts.
+  second = File(Header("q2", "comp.a", part(2, "y")), {"two"});
+  first = File(Header("q1", "comp.a", part(1, "y")), {"Message-ID: <q1@example.com>", "", "one"});
+  EXPECT_TRUE(spool.JoinFragments(first, "home.local"));
+  EXPECT_EQ(Read(second.message).back(), "two");
 }
 
 }  // namespace
