@@ -11,6 +11,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "message/body/chunk_reader.h"
@@ -30,7 +31,13 @@ class RuleFields {
   std::string_view Value(char letter, bool fold);
   // With `fold` the lines are in lower case and stop at the end of the header.
   const std::vector<std::string>& HeaderLines(bool fold);
-  ChunkReader* body() const { return body_; }
+  // Null when only the header has come.
+  ChunkReader* body() {
+    lacked_body_ = lacked_body_ || !body_;
+    return body_;
+  }
+  // Whether a rule asked for a body that isn't there since the last call. It may match once the body has come.
+  bool TakeLackedBody() { return std::exchange(lacked_body_, false); }
 
  protected:
   // Called for a letter that has no value yet, so that costly ones are added only when a rule asks for them.
@@ -45,6 +52,7 @@ class RuleFields {
 
   const std::vector<std::string>* header_lines_;
   ChunkReader* body_;
+  bool lacked_body_ = false;
   std::deque<Field> fields_;
   std::optional<std::vector<std::string>> folded_lines_;
 };

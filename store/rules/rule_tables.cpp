@@ -316,8 +316,14 @@ bool RuleTables::RefusesMail(const MailTraits& mail, ChunkReader* body, std::uin
   RuleFields fields(mail.header_lines, body);
   AddFields(fields, mail);
   std::shared_ptr<const Rules> tables = rules();
-  for (const Rules::Refusal& refusal : tables->mail_refusals)
-    if (refusal.rule ? refusal.rule->Matches(fields) : size > refusal.limit) return !refusal.accepts;
+  for (const Rules::Refusal& refusal : tables->mail_refusals) {
+    const bool matches = refusal.rule ? refusal.rule->Matches(fields) : size > refusal.limit;
+    if (fields.TakeLackedBody()) {
+      if (refusal.accepts) return false;
+    } else if (matches) {
+      return !refusal.accepts;
+    }
+  }
   return false;
 }
 

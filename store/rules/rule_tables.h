@@ -67,6 +67,7 @@ class RuleTables : public RuleSink {
   bool HasRefusals() const;  // of either kind
   bool HasSizeRule() const;
   bool RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from) const;
+  // Without a body, whether the mail is refused whatever its body says.
   bool RefusesMail(const MailTraits& mail, ChunkReader* body, std::uint64_t size) const;
 
   void Clear();

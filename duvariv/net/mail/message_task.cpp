@@ -47,13 +47,8 @@ std::string MessageTask::FirstRecipient() const {
   return "";
 }
 
-std::optional<Kind> MessageTask::FindObjection(const std::string& recipient, const std::string& sender,
-                                               std::uint64_t announced_size) {
-  if (MatchOwnMessageId(header_.message_id).value_or(0) != 0 && !header_.IsDeliveryReport()) {
-    std::optional<BaseFile::KnownMessage> sent = home_.mail->FindByMessageId(header_.message_id);
-    if (!sent) return Kind::kFailed;
-    if (sent->number == 0) return Kind::kUnknownOwn;
-  }
+bool MessageTask::IsRefused(const std::string& recipient, const std::string& sender, std::uint64_t announced_size,
+                            ChunkReader* body) const {
   const RouteAddress parts = ParseEnvelopeAddress(recipient);
   const std::string address = parts.local_part.empty() ? "" : JoinAddress(parts.local_part, parts.domain);
   const MailTraits traits{.user = parts.local_part,
@@ -63,18 +58,15 @@ std::optional<Kind> MessageTask::FindObjection(const std::string& recipient, con
                           .to = address,
                           .envelope_from = sender,
                           .header_lines = &lines_};
-  ChunkReader body(body_);
-  if (home_.rules->RefusesMail(traits, &body, std::max(size_, announced_size))) return Kind::kRefused;
-  return std::nullopt;
+  return home_.rules->RefusesMail(traits, body, std::max(size_, announced_size));
 }
 
 FilingResult MessageTask::CheckHeader(std::uint64_t announced_size) {
   header_.ParseHeaders(lines_);
   const std::string recipient = FirstRecipient();
-  if (std::optional<Kind> objection = FindObjection(recipient, header_.return_path, announced_size))
-    return {*objection};
   const RouteAddress parts = ParseEnvelopeAddress(recipient);
   const bool is_refused =
+      IsRefused(recipient, header_.return_path, announced_size, nullptr) ||
       home_.rules->RefusesRecipient(parts.local_part, JoinAddress(parts.local_part, parts.domain), header_.return_path);
   return {is_refused ? Kind::kRefused : Kind::kFetchWhole};
 }
@@ -108,10 +100,17 @@ void MessageTask::Announce(FilingResult& result) const {
 FilingResult MessageTask::Store(const Arrival& arrival) {
   header_.ParseHeaders(lines_);
   const IncomingEnvelope& envelope = arrival.envelope;
-  if (std::optional<Kind> objection =
-          FindObjection(envelope.recipients.empty() ? FirstRecipient() : envelope.recipients.front(),
-                        envelope.sender.empty() ? header_.return_path : envelope.sender, arrival.announced_size))
-    return {*objection};
+  // The message may be genuine: its writer may have deleted it since.
+  if (arrival.can_be_returned && MatchOwnMessageId(header_.message_id).value_or(0) != 0 &&
+      !header_.IsDeliveryReport()) {
+    const std::optional<BaseFile::KnownMessage> written = home_.mail->FindByMessageId(header_.message_id);
+    if (!written) return {Kind::kFailed};
+    if (written->number == 0) return {Kind::kUnknownOwn};
+  }
+  ChunkReader body(body_);
+  if (IsRefused(envelope.recipients.empty() ? FirstRecipient() : envelope.recipients.front(),
+                envelope.sender.empty() ? header_.return_path : envelope.sender, arrival.announced_size, &body))
+    return {Kind::kRefused};
   if (IsInMailingLists()) return {Kind::kFiled, Place::kNews};
 
   std::optional<BaseFile::KnownMessage> known = home_.mail->FindByMessageId(header_.PrimaryId());

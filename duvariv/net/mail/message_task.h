@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "duvariv/net/session/reporter.h"
+#include "message/body/chunk_reader.h"
 #include "message/body/text_blocks.h"
 #include "store/delivery/mail_intake.h"
 
@@ -41,7 +42,8 @@ class MessageTask {
   struct Arrival {
     store::IncomingEnvelope envelope;
     std::uint64_t announced_size = 0;
-    bool is_mirrored = false;  // it stays on its server
+    bool is_mirrored = false;      // it stays on its server
+    bool can_be_returned = false;  // the sender hears of a refusal
   };
   // A header that can't be parsed is no reason to refuse it.
   FilingResult File(const Arrival& arrival);
@@ -57,8 +59,9 @@ class MessageTask {
   message::TextBlocks& body() { return body_; }
 
  private:
-  std::optional<FilingResult::Kind> FindObjection(const std::string& recipient, const std::string& sender,
-                                                  std::uint64_t announced_size);
+  // By the rules. `body` is null while only the header has come.
+  bool IsRefused(const std::string& recipient, const std::string& sender, std::uint64_t announced_size,
+                 message::ChunkReader* body) const;
   std::string FirstRecipient() const;
   bool IsInMailingLists();
   store::MessageText Text() const { return {.header = lines_, .has_empty_line = in_body_, .body = &body_}; }

@@ -357,7 +357,6 @@ bool POPClient::Book(Message& message, const MessageTask& task, const FilingResu
   }
   if (result.kind == kFiled) reporter_.Log(text::kNewMailStored, account_.user, message.key, result.PlaceText());
   if (result.kind == kDuplicate) reporter_.Log(text::kNewMailDuplicate, account_.user, message.key);
-  if (result.kind == kUnknownOwn) reporter_.Log(text::kUnknownMailRejected, account_.user);
   if (result.kind == kRefused) reporter_.Log(text::kMailRejected, account_.user, FromLine(task.header_lines()));
   if (result.kind == kFiled || result.kind == kDuplicate) {
     filed_keys_.insert(message.key);

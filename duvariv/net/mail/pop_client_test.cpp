@@ -197,15 +197,20 @@ TEST_F(PopClientTest, RulesRefuseBeforeTheTextIsFetched) {
   EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b")));
 }
 
-TEST_F(PopClientTest, RefusesOnlyThisInstallationsUnknownMessages) {
-  const std::uint32_t here = KitInstallation();
-  KitSetInstallation(here + 1);
-  const std::string foreign = NewMessageId(1, "example.net");
-  KitSetInstallation(here);
-  letters = {{"1", "Message-ID: " + NewMessageId(1, "example.com") + "\r\n" + Plain("a")},
-             {"2", "Message-ID: " + foreign + "\r\n" + Plain("b")}};
+TEST_F(PopClientTest, NoRuleRefusesAMessageBeforeItsTextIsAsked) {
+  constexpr std::uint8_t kSubjectRule = 4, kExpression = 5, kBodyRule = 9;
+  ASSERT_TRUE(mail().ReplaceRulePages(
+      false, {{kBodyRule, 1, 0, "Text of a"}, {kSubjectRule, 0, 0, "a"}, {kExpression, 0, 0, "!/Text of [ab]/b"}}));
+  for (const char* subject : {"a", "b", "c"}) letters.push_back({subject, Plain(subject)});
   Collect();
-  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b")));
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of a"), HasSubstr("Text of b")));
+}
+
+// Whoever wrote to a user of the same household may have deleted the message since.
+TEST_F(PopClientTest, FilesWhatWasWrittenHereAndIsGone) {
+  letters = {{"1", "Message-ID: " + NewMessageId(1, "example.com") + "\r\n" + Plain("a")}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of a")));
 }
 
 TEST_F(PopClientTest, AWholeTextReplacesItsBeginning) {

@@ -1,3 +1,5 @@
+#include "core/kit/kit.h"
+#include "core/kit/message_id.h"
 #include "duvariv/net/servers/pop3_server.h"
 #include "duvariv/net/servers/smtp_server.h"
 #include "duvariv/net/testing/site_fixture.h"
@@ -85,6 +87,15 @@ TEST_F(LocalServersTest, SmtpReportsDeliveryOnlyWhenThatIsOffered) {
   EXPECT_EQ(CountOutTray(), 1u);
   send("ann@example.com");
   EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(5), Contains(HasSubstr("Original-Envelope-ID: e7"))));
+}
+
+TEST_F(LocalServersTest, SmtpRefusesOnlyThisInstallationsUnknownMessages) {
+  const std::uint32_t here = KitInstallation();
+  KitSetInstallation(here + 1);
+  const std::string foreign = NewMessageId(1, "example.net");
+  KitSetInstallation(here);
+  for (const auto& [id, code] : {std::pair{NewMessageId(1, "example.com"), "554"}, {foreign, "250"}})
+    EXPECT_THAT(Smtp(kEnvelope + ("DATA\r\nMessage-ID: " + id) + "\r\n\r\n.\r\n"), EndsWith(code));
 }
 
 TEST_F(LocalServersTest, Pop3LetsInOnlyWhoHasAPasswordAndTheRight) {

@@ -220,7 +220,7 @@ void SMTPServer::File(MessageTask& task, const std::string& id) {
   using enum FilingResult::Kind;
   IncomingEnvelope envelope{.sender = transaction_.sender->ToText()};
   for (const SmtpPath& recipient : transaction_.recipients) envelope.recipients.push_back(recipient.ToText());
-  const FilingResult result = task.File({envelope});
+  const FilingResult result = task.File({.envelope = envelope, .can_be_returned = true});
   if (result.kind == kFailed) {
     reporter_.Log(text::kReceptionFailed);
     status_.Fail(LoadString(text::kStoreFailure));
