@@ -38,7 +38,9 @@ class GroupList {
     Store();
     reporter_.SetGroupListLines(0);
     if (!numbers_.empty()) reporter_.Notify([](InterApp& other) { other.Post(kNewsChanged); });
-    return !has_failed_ && (!is_listed || Finish(is_whole, next_time));
+    // Some servers answer so until one has logged in. It is asked again next time.
+    const bool is_hidden = is_whole && numbers_.empty();
+    return !has_failed_ && (!is_listed || is_hidden || Finish(is_whole, next_time));
   }
 
  private:

@@ -120,8 +120,10 @@ TEST_F(NewsTaskTest, AKilledArticleKeepsOnlyItsHeader) {
 }
 
 TEST_F(NewsTaskTest, TakesTheWholeGroupListUntilItHasComeToItsEnd) {
-  odd_replies = {{"LIST", "215\r\na.b 1 1 y\r\n<drop>"}};
-  Run();
+  for (const char* reply : {"215\r\n.\r\n", "215\r\na.b 1 1 y\r\n<drop>"}) {
+    odd_replies = {{"LIST", reply}};
+    Run();
+  }
   EXPECT_THAT(Run(), Contains("LIST"));
   EXPECT_THAT(Run(), Contains(StartsWith("NEWGROUPS")));
   NewsGroup group;

@@ -102,15 +102,15 @@ class ServerDialog : public SettingsDialog {
     return result;
   }
 
-  // Another server has other groups.
+  // Another server has other groups, and one may show more of them to those who log in.
   bool Save() override {
     server_.connection = connection_.GetCurSel() > 0 ? connection_.GetLBText(connection_.GetCurSel()) : "";
-    if (!EqualsNoCase(server_.host, host_before_)) server_.refresh_groups = true;
+    if (!EqualsNoCase(server_.host, host_before_) || server_.account != account_before_) server_.refresh_groups = true;
     return true;
   }
 
   NewsServer& server_;
-  const std::string host_before_ = server_.host;
+  const std::string host_before_ = server_.host, account_before_ = server_.account;
   XComboBox connection_{*this, kConnection};
 };
 
