@@ -7,6 +7,7 @@
 #include <QColorDialog>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QElapsedTimer>
 #include <QFileDialog>
 #include <QFontDatabase>
 #include <QFontDialog>
@@ -21,6 +22,7 @@
 #include <filesystem>
 
 #include "platform/display/display.h"
+#include "platform/display/qt_display.h"
 #include "testkit/test_folder.h"
 #include "testkit/windows.h"
 
@@ -151,6 +153,38 @@ TEST(FileDialog, ChoosesAFolder) {
   }});
   EXPECT_EQ(dialog.DoModal(), IDOK);
   EXPECT_EQ(dialog.path, files.Path("sub"));
+}
+
+TEST(FileDialog, AClickOnItsOwnerActivatesNoOtherWindow) {
+  RegisterClass({.name = "Owner", .procedure = DefWindowProc});
+  const HWND owner =
+      CreateWindowEx({.class_name = "Owner", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, .cx = 200, .cy = 100});
+  const HWND beside = CreateWindowEx({.class_name = "Owner",
+                                      .style = WS_POPUP | WS_CAPTION | WS_VISIBLE,
+                                      .x = 300,
+                                      .cx = 200,
+                                      .cy = 100,
+                                      .parent = owner});
+  testkit::MessageTrace trace({{beside, "beside"}}, {WM_ACTIVATE});
+  CFileDialog dialog;
+  dialog.owner = owner;
+  // The display passes no change on before the dialog has had time to get the keyboard.
+  constexpr int kSettled = 500, kNoticed = 100;
+  QElapsedTimer since;
+  Act<QFileDialog>({[&](QFileDialog&) {
+                      if (!since.isValid()) since.start();
+                      if (since.elapsed() < kSettled) return false;
+                      trace.Take();
+                      QtDisplay::Get()->Find(owner)->requestActivate();
+                      return since.start(), true;
+                    },
+                    [&](QFileDialog& shown) {
+                      if (since.elapsed() < kNoticed) return false;
+                      EXPECT_EQ(trace.Take(), "");
+                      return shown.reject(), true;
+                    }});
+  EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+  DestroyWindow(owner);
 }
 
 TEST(CommonDialogs, EndOnRequestAndGiveTheirOwnerBack) {
