@@ -147,7 +147,7 @@ TEST_F(MessageItemTest, IsShownInAWindow) {
 
 TEST_F(MessageItemTest, IsSearched) {
   const Texts lines{"From: Dora <dora@example.org>", "Subject: Plans", "Content-Type: text/html", "MIME-Version: 1.0"};
-  MessageItem item = Item(Receive(lines, {"<ann@example.com>"}, {"<p>Take the <b>night</b> train</p>"}));
+  MessageItem item = Item(Receive(lines, {"<ann@example.com>"}, {"<p>Take the <b>night</b> train, please.</p>"}));
   using In = ItemSearch::In;
   struct Case {
     ItemSearch search;
@@ -158,6 +158,7 @@ TEST_F(MessageItemTest, IsSearched) {
                            {{In::kSubject, "plan", false, true}, 0},
                            {{In::kSender, "dora DORA@"}, 1},
                            {{In::kText, "the night train", false, true}, 1},
+                           {{In::kText, "please", false, true}, 1},
                            {{In::kText, "subject: plans"}, 2},
                            {{In::kText, "<b>"}, 0}}) {
     std::optional<StoredItem::Match> match = item.MatchesSearch(test.search);

@@ -1,6 +1,7 @@
 #include "items/stored_item.h"
 
 #include "core/base/text.h"
+#include "core/text/word_break.h"
 #include "items/strings.h"
 #include "message/decode/decode_job.h"
 #include "message/header/encoded_words.h"
@@ -27,8 +28,10 @@ std::optional<std::size_t> ItemSearch::FindIn(std::string_view where) const {
   if (text.empty()) return std::nullopt;
   const std::string folded_text = match_case ? text : ToUpper(text);
   const std::string haystack = match_case ? std::string(where) : ToUpper(where);
+  // As in the reader, which looks for the same text again.
   auto ends_word = [&](std::size_t at) {
-    return at >= haystack.size() || static_cast<unsigned char>(haystack[at]) < '!';
+    const char next = at + 1 < haystack.size() ? haystack[at + 1] : '\0';
+    return at >= haystack.size() || static_cast<unsigned char>(haystack[at]) < '!' || IsWordBreak(haystack[at], next);
   };
   for (std::size_t at = haystack.find(folded_text); at != haystack.npos; at = haystack.find(folded_text, at + 1))
     if (!whole_word || ((at == 0 || ends_word(at - 1)) && ends_word(at + folded_text.size()))) return at;

@@ -1,7 +1,6 @@
 #include "mailapp/editor/model/words.h"
 
 #include "mailapp/editor/model/text_model.h"
-#include "platform/base/letters.h"
 
 namespace mailapp {
 namespace {
@@ -12,12 +11,6 @@ bool IsTextAt(const TextModel& text, TextOffset offset) {
 }
 
 }  // namespace
-
-bool IsWordBreak(char character, char next) {
-  if (character == '-') return next == 0 || next == ' ' || next == '-' || IsLetter(next);
-  constexpr std::string_view kBreaks = " !\"'()*,./:;<>?[\\]{|}";
-  return kBreaks.find(character) != kBreaks.npos;
-}
 
 bool IsWordBreakAt(const TextModel& text, TextOffset offset) {
   const std::optional<TextRecord> record = text.At(offset);

@@ -2,14 +2,14 @@
 // Every code and inline object separates words.
 #pragma once
 
+#include "core/text/word_break.h"
 #include "mailapp/editor/model/text_record.h"
 
 namespace mailapp {
 
 class TextModel;
 
-// Blanks and punctuation. A hyphen counts only before a letter, a space, another hyphen or the end (`next` is 0).
-bool IsWordBreak(char character, char next);
+using core::IsWordBreak;
 bool IsWordBreakAt(const TextModel& text, TextOffset offset);  // True at the end of the text.
 
 TextOffset NextWord(const TextModel& text, TextOffset offset);  // The start of the next word, or the end of the text.
