@@ -39,8 +39,8 @@ void OnlineWork::Reconfigure() {
 // LARKMOOR may have added users and e-mail names, to whom mail must be delivered from now on.
 void OnlineWork::RefreshUsers() {
   const store::Installation& installation = configuration_.files().installation();
-  const store::Refreshed refreshed = installation.admin->Refresh(*installation.seats, *installation.site);
-  if (refreshed == store::Refreshed::kFailed) return users_timer_.Stop();  // the user has been told once
+  if (installation.admin->Refresh(*installation.seats, *installation.site) == store::Refreshed::kFailed)
+    return users_timer_.Stop();  // the user has been told once
   const auto user = installation.seats->FindUser(GetUserRights().user());
 
   // The next start signs on with the remembered name, which a user may have altered.
@@ -48,7 +48,8 @@ void OnlineWork::RefreshUsers() {
   const std::string remembered = settings.GetString("PATHS", "", "Name1");
   if (user && !remembered.empty() && !EqualsNoCase(remembered, user->name))
     uikit::RenameRememberedUser(settings, remembered, user->name);
-  if (refreshed == store::Refreshed::kReloaded) GetUserRights().SignOn(GetUserRights().user(), user ? user->rights : 0);
+  // Whoever handles mail reloads the tables too, so this may be the first look at changed rights.
+  GetUserRights().SignOn(GetUserRights().user(), user ? user->rights : 0);
 }
 
 // ---- Online

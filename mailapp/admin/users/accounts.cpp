@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "core/app/window_messages.h"
+#include "core/base/clock.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "core/records/file_locks.h"
 #include "mailapp/admin/rules/stored_rules.h"
 #include "mailapp/shell/app/app_off.h"
+#include "mailapp/shell/settings/doc_stand.h"
 #include "store/admin/admin_file.h"
 #include "store/mail/seat_mail.h"
 #include "store/news/news_base.h"
@@ -78,8 +80,13 @@ Obstacle RemoveUser(std::uint16_t user) {
 }  // namespace
 
 void RefreshSeatTables() {
-  if (Files().admin->Refresh(*Files().seats, *Files().site) == store::Refreshed::kReloaded)
+  if (Files().admin->Refresh(*Files().seats, *Files().site) == store::Refreshed::kReloaded) {
+    static_cast<void>(Files().site->ApplyZone(core::GetClock()));
+    if (const std::optional<std::uint32_t> rights = Files().admin->ReadRights(GetApp().seat()))
+      core::GetUserRights().SignOn(GetApp().seat(), *rights);
+    ReloadAllIdentities();
     CWnd::SendMessageToDescendants(GetApp().main_window(), wm::kWorkgroupsChanged);
+  }
   static_cast<void>(Files().mail->RefreshRules(*Files().rules));
 }
 

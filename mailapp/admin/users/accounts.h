@@ -9,7 +9,8 @@
 
 namespace mailapp {
 
-// Brings the program's tables of users, names and workgroups up to date, and tells the windows. It follows each change.
+// Brings up to date what the program has of the admin file: the tables of users, names and workgroups, the user's
+// rights, the time zone, and the identities that depend on them. Tells the windows. It follows each change.
 void RefreshSeatTables();
 
 // Users by number, the others by name.

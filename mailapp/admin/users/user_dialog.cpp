@@ -6,7 +6,6 @@
 #include "mailapp/admin/users/seat_fields.h"
 #include "mailapp/admin/users/strings.h"
 #include "mailapp/shell/app/app_off.h"
-#include "mailapp/shell/settings/doc_stand.h"
 #include "store/admin/admin_file.h"
 #include "store/records/installation.h"
 #include "uikit/dialogs/alerts.h"
@@ -119,9 +118,7 @@ void UserDialog::ReadPassword(uikit::InvalidField& invalid) {
 }
 
 void UserDialog::OnOK() {
-  if (!Validate() || !TakeStoredDetails() || !StoreUser(user_, new_password_)) return;
-  if (user_.number == GetApp().seat()) ReloadAllIdentities();
-  EndDialog(IDOK);
+  if (Validate() && TakeStoredDetails() && StoreUser(user_, new_password_)) EndDialog(IDOK);
 }
 
 // Another user may have changed the entries while the dialog was open. What it doesn't edit stays as it is stored now.

@@ -1,3 +1,4 @@
+#include <bit>
 #include <fstream>
 
 #include "mailapp/admin/controls/button_list.h"
@@ -8,6 +9,8 @@
 #include "mailapp/admin/users/accounts.h"
 #include "mailapp/admin/users/seat_fields.h"
 #include "mailapp/admin/users/user_dialog.h"
+#include "mailapp/shell/frame/frame_off.h"
+#include "store/admin/site_settings.h"
 #include "store/setup/store_check.h"
 
 namespace mailapp {
@@ -81,6 +84,25 @@ TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
   EXPECT_EQ(box().identity().sender, "annie");
   ASSERT_TRUE(Restart());
   EXPECT_EQ(GetApp().user_name(), "annie");
+}
+
+TEST_F(UsersTest, ChangedRightsOfTheSignedOnUserHoldAtOnce) {
+  Press(kUsers + ButtonList::kAlter);
+  Then(
+      [] { SendMessage(Control(kFirstRight + std::countr_zero(unsigned{core::kAdministrateEmail})), BM_SETCHECK, 0); });
+  Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureUsers);
+  EXPECT_FALSE(IsEnabled(command::kConfigureNewsgroups));
+}
+
+TEST_F(UsersTest, AnotherDomainOfTheHouseholdHoldsAtOnce) {
+  const std::string provider = files().site->values().provider;
+  store::SiteSettings online;  // those of the online program
+  ASSERT_TRUE(files().admin->ChangeSettings(
+      online, [&](core::ProfileStore& settings) { settings.SetString("ACCESS", provider, "Domain", "example.net"); }));
+  GetApp().frame().QueueMailNotice();
+  Settle();
+  EXPECT_EQ(box().identity().reply_to, "Ann Example <ann@example.net>");
 }
 
 TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {

@@ -1,15 +1,13 @@
 #include "mailapp/windows/boxes/box_poll.h"
 
-#include "core/app/window_messages.h"
 #include "items/offline_mail_base.h"
 #include "mailapp/admin/admin_commands.h"
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/lists/item_list_view.h"
 #include "mailapp/shell/lists/operation_list.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
 #include "mailapp/windows/boxes/strings.h"
-#include "store/admin/admin_file.h"
-#include "store/rules/rule_tables.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -36,7 +34,7 @@ void BoxPoll::Run(Patience patience) {
   if (changed || put_off_) boxes = LookAtBoxes();
   if (!boxes.ids.empty()) bits |= kInTraysChanged | kPendingChanged | kFiledChanged | kMessageLeft;
   if (patience == Patience::kWait) {
-    RefreshTables();
+    RefreshSeatTables();
     if (const std::uint32_t stamp = GetAddressBookStamp(); std::exchange(book_stamp_, stamp) != stamp)
       bits |= kEntryListsChanged;
   }
@@ -66,17 +64,6 @@ ChangedBoxes BoxPoll::LookAtBoxes() {
       put_off_ = true;
   }
   return boxes;
-}
-
-// Another user may have changed the users, the site's settings or the rules.
-void BoxPoll::RefreshTables() {
-  const store::Installation& home = GetApp().installation();
-  if (home.admin->Refresh(*home.seats, *home.site) == store::Refreshed::kReloaded) {
-    if (const std::optional<std::uint32_t> rights = home.admin->ReadRights(GetApp().seat()))
-      core::GetUserRights().SignOn(GetApp().seat(), *rights);
-    CWnd::SendMessageToDescendants(GetApp().main_window(), wm::kWorkgroupsChanged);
-  }
-  static_cast<void>(home.mail->RefreshRules(*home.rules));
 }
 
 }  // namespace mailapp

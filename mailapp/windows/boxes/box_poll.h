@@ -19,7 +19,6 @@ class BoxPoll {
  private:
   std::optional<unsigned> LookAtBase(Patience patience);  // TrayChange bits; none when nothing has changed
   ChangedBoxes LookAtBoxes();
-  void RefreshTables();
 
   std::uint32_t base_counter_ = 0, out_tray_changes_ = 0, out_tray_additions_ = 0, book_stamp_ = 0;
   bool put_off_ = false;  // a box has changes that its window doesn't show yet
