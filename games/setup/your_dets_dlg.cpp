@@ -189,7 +189,8 @@ LRESULT CYourDetsDlg::Register(WPARAM, LPARAM) {
       Send();
       Report(kFinished);
     } catch (const CTSException&) {
-      if (!new_user_) Report(kNotFinished);
+      // A new user can correct the form, unless the connection is lost.
+      if (!new_user_ || api()->CheckVidediduvu() != ts_error::kOk) Report(kNotFinished);
     }
   });
 }

@@ -58,6 +58,18 @@ TEST_F(YourDetails, TheSignUpChecksItsInputAndCreatesThePlayer) {
   EXPECT_THAT(app.settings.user_passwords, ElementsAre("FIVER"));
 }
 
+TEST_F(YourDetails, ALostConnectionEndsTheSignUp) {
+  Connect();
+  Open(true);
+  FillIn();
+  Type(Form::kNicknameBox, "RED");
+  Type(Form::kPasswordBox, "fiver");
+  boxes.answers = {{true, "fiver"}};
+  service->Kill();
+  form->SendMessage(WM_COMMAND, Form::kRegisterButton);
+  EXPECT_EQ(Report(), Form::kNotFinished);
+}
+
 TEST_F(YourDetails, ThePageKeepsWhatItDoesNotShowAndForgetsAnOldPassword) {
   LogIn("RED");
   app.settings.AddUser("RED", kPassword);
