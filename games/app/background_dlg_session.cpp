@@ -289,6 +289,7 @@ void CBackgroundDlg::Disconnect() {
   pager_->Hide();
   board_->Hide();
   progress_->HideDialog();
+  OnCallBackClosed(CCallBackDlg::kStay);
   DestroyChild(locker_room_);
   for (CTSDialog** dialog : {&directory_, &clubs_, &chat_room_, &main_panel_, &login_}) DestroyChild(*dialog);
 

@@ -257,5 +257,15 @@ TEST_F(Client, ACardCustomerIsOfferedACallBackOnLeaving) {
   EXPECT_EQ(TestPlayer(service.port(), "RED").Find(key).callbacknumber.View(), "0999999");
 }
 
+TEST_F(Client, TheCallBackIsNoLongerOfferedOnceTheLineIsLost) {
+  StartInLobby("RED");
+  app.settings.chap_secret = "card";
+  app.player.callback_number = "0123456";
+  PressQuit();
+  Await(kIdCallBack);
+  service.Kill();
+  Await(kIdChannelSetup);
+}
+
 }  // namespace
 }  // namespace games::testing_support
