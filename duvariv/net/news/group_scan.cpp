@@ -20,6 +20,7 @@ std::uint32_t GroupScan::FirstToTake(unsigned max_back, bool numbers_hold) const
   auto newest = [&](std::int64_t top, std::int64_t wanted) {
     return wanted >= count ? first : std::max<std::int64_t>(first, top - wanted + 1);
   };
+  constexpr int kFewest = 1;  // which gives the group a position to go on from
   // The known article may merely have expired.
   const bool has_expired = position == Position::kUnknown && numbers_hold && known_number != 0 && last >= known_number;
   std::int64_t start = 0;
@@ -27,12 +28,12 @@ std::uint32_t GroupScan::FirstToTake(unsigned max_back, bool numbers_hold) const
     start = std::max<std::int64_t>(first, std::int64_t{known_number} + 1);
     if (own_back < 0) start = std::max(start, newest(last, -own_back));
   } else if (position == Position::kFresh) {
-    // At least one, which gives the group a position; and never fewer than are new.
-    start = newest(last, std::max(own_back, 1));
+    // Never fewer than are new.
+    start = newest(last, std::max(own_back, kFewest));
     if (known_number != 0) start = std::min(start, std::max<std::int64_t>(first, std::int64_t{known_number} + 1));
   } else {
-    start =
-        newest(position == Position::kRenumbered ? found_number : last, own_back < 0 ? unsigned(-own_back) : max_back);
+    const int most = own_back < 0 ? -own_back : static_cast<int>(max_back);
+    start = position == Position::kRenumbered ? newest(found_number, most) : newest(last, std::max(most, kFewest));
   }
   start = std::max<std::int64_t>(start, 1);
   return count > 0 && start <= last ? static_cast<std::uint32_t>(start) : 0;

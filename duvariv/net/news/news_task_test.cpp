@@ -196,6 +196,7 @@ TEST(GroupScan, GoesOnWhereItStopped) {
                          .last = 300};
     EXPECT_EQ(scan.FirstToTake(50, test.numbers_hold), test.start) << test.own_back << " " << test.known;
   }
+  EXPECT_EQ((GroupScan{.count = 200, .first = 101, .last = 300}.FirstToTake(0, false)), 300u);
 }
 
 TEST(ListingLines, GiveHeadersAndRatings) {
