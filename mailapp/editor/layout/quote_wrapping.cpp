@@ -5,6 +5,7 @@
 #include "mailapp/editor/layout/text_layout.h"
 #include "mailapp/editor/model/edit_context.h"
 #include "mailapp/editor/model/text_mark.h"
+#include "mailapp/editor/model/words.h"
 
 namespace mailapp {
 
@@ -30,6 +31,7 @@ void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font)
   const TextMark cursor(text, text.cursor());
   const std::vector<DisplayLine> lines = QuotedLines(text, context, font);
   for (const DisplayLine& line : std::views::reverse(lines)) {
+    if (!line.starts_paragraph && CutsWord(text, line.start)) continue;
     std::optional<TextRecord> first = text.At(line.start);
     if (first && first->type == RecordType::kQuoteMark) first = text.At(line.start + 1);
     if (!first || (!line.starts_paragraph && (!IsQuoted(first->kind()) || EndsLine(first->type)))) continue;

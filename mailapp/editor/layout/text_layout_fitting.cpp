@@ -7,8 +7,7 @@ namespace mailapp {
 
 namespace {
 
-constexpr int kLongWordChars = 30;    // A longer word is split to fill the line...
-constexpr int kLeastPieceChars = 10;  // ...if there is room for this much of it.
+constexpr int kLeastPieceChars = 10;  // A word that is too long for any line fills one that has room for this much.
 constexpr std::size_t kChunk = 128;   // So many characters are read at once, however long their run is.
 constexpr int kIndentCharsPerLevel = 3;
 constexpr std::string_view kLineEndMark = "\xB6", kTabMark = "\xB7", kBullet = "\x95";
@@ -141,6 +140,10 @@ int TextLayout::RightEdge(const TextRecord& first) const {
   if (first.kind() == BlockKind::kSignature || (IsQuoted(first.kind()) && is_quoting))
     return at_column(options.quoted_wrap_column);
   if (IsQuoted(first.kind()) && !first.attributes.format) return kNoLimit;
+  // A quotation that the writer has edited is ordinary text, but keeps its lines.
+  const std::optional<TextRecord> before = text_.Before(first.offset);
+  if (before && before->type == RecordType::kQuoteMark)
+    return std::max(at_column(options.quoted_wrap_column), WrapWidth());
   // Formatted text has no lines of its own, and reads better in a narrow column.
   if (first.attributes.format && options.wrap_column) return std::min(at_column(options.wrap_column), WrapWidth());
   return WrapWidth();
@@ -190,7 +193,7 @@ bool TextLayout::IsLongWord(TextOffset start, int limit) const {
 void TextLayout::BreakWord(Fitting& fit, TextOffset offset, bool can_split) const {
   const int room = fit.right_edge - fit.left;
   const bool fills_line = can_split && fit.right_edge - fit.word_x >= std::min(room, kLeastPieceChars * char_width_) &&
-                          IsLongWord(fit.word_start, std::min(room, kLongWordChars * char_width_));
+                          IsLongWord(fit.word_start, room);
   if (fit.word_start == fit.start || fills_line) {
     fit.end = offset;
   } else {

@@ -51,6 +51,11 @@ TEST_F(Layout, BreaksLinesBetweenWordsWhereItCan) {
   EXPECT_EQ(Wrapped("an " + std::string(25, 'x')), "an " + std::string(17, 'x') + "/" + std::string(8, 'x'));
   EXPECT_EQ(Wrapped("little room left " + std::string(21, 'x')), "little room left /" + std::string(20, 'x') + "/x");
   EXPECT_EQ(Wrapped("{3}a quoted line is never wrapped"), "a quoted line is never wrapped");
+  text.options().quoted_wrap_column = 60;
+  EXPECT_EQ(Wrapped(">an edited quotation keeps\n>lines of up to thirty characters"),
+            ">an edited quotation keeps\n>lines of up to thirty /characters");
+  text.mutable_ruler().SetRight(60 * text.ruler().grid());
+  EXPECT_EQ(Wrapped("an address " + std::string(50, 'x')), "an address /" + std::string(50, 'x'));
 }
 
 TEST_F(Layout, LinesBeginAtTheMarginsOrBelowAHangingTab) {
@@ -127,6 +132,11 @@ TEST_F(Layout, AQuotationIsWrappedOnceWithAMarkOnEachLine) {
     WrapQuotedText(text, context, fixed);
     EXPECT_EQ(AsSample(text), "Ann wrote a long line:\n{2}>these words need \n>more than one line\n>\n");
   }
+  const std::string address(30, 'x');
+  text.Erase(kWholeText);
+  InsertSample(text, "{2}>see " + address + " there\n");
+  WrapQuotedText(text, context, fixed);
+  EXPECT_EQ(AsSample(text), "{2}>see " + address + " \n>there\n");
 }
 
 TEST_F(Layout, PrintingNumbersThePagesAndLeavesTheTextAlone) {

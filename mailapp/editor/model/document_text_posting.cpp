@@ -4,6 +4,7 @@
 
 #include "mailapp/editor/model/document_text.h"
 #include "mailapp/editor/model/edit_context.h"
+#include "mailapp/editor/model/words.h"
 
 namespace mailapp {
 namespace {
@@ -150,8 +151,9 @@ message::WrittenText DocumentText::GetWrittenText() const {
   std::ranges::sort(written.tab_stops);
   WalkPosted(
       *this, [&](const TextRecord& record) { AddRecord(written.elements, record, quote_mark()); },
-      [&](TextOffset) {
-        written.elements.push_back({Element::kWrap, {}, nullptr});
+      [&](TextOffset offset) {
+        // The recipient could not follow an address that goes on in the next line.
+        if (!CutsWord(*this, offset)) written.elements.push_back({Element::kWrap, {}, nullptr});
       });
   return written;
 }

@@ -41,7 +41,7 @@ TEST(DocumentText, PostsItsLinesAsShownButNotTheTextOfAnOpenAttachment) {
   InsertSample(text, "in \xE9 file\n");
   text.InsertObject(SampleObject::EndOf(file));
   InsertSample(text, "{5}|Ann");
-  FixedBreaks window(text, {7, 15});
+  FixedBreaks window(text, {4, 7, 15});  // The first one cuts a word, which is posted whole.
 
   const message::WrittenText written = text.GetWrittenText();
   std::string elements;

@@ -8,6 +8,7 @@
 #include "mailapp/editor/model/object_factory.h"
 #include "mailapp/editor/model/strings.h"
 #include "mailapp/editor/model/undo_log.h"
+#include "mailapp/editor/model/words.h"
 #include "platform/base/resources.h"
 #include "platform/window/clipboard.h"
 
@@ -92,6 +93,7 @@ void TextClipboard::Store(const TextModel& source, TextRange range) {
   store_->settings().is_clipboard = true;
   range.end = std::min(range.end, source.size());
   std::vector<TextOffset> line_ends = SoftBreaksOf(source, range);
+  std::erase_if(line_ends, [&](TextOffset offset) { return CutsWord(source, offset); });
   line_ends.push_back(range.end);
   for (const TextOffset end : line_ends) {
     for (const TextRecord& record : source.Records({range.begin, end}))

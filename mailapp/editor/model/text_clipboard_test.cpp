@@ -11,7 +11,7 @@ namespace {
 TEST(TextClipboard, OtherProgramsGetTheLinesAsTheyAreShown) {
   DocumentText text;
   InsertSample(text, "xone two  three\t4\n{2}>q\n{1}a\f{5}|-- \nAnn");
-  FixedBreaks window(text, {10});
+  FixedBreaks window(text, {10, 12});  // The second one cuts a word.
   TextClipboard clipboard;
   clipboard.Store(text, {1, text.size() - 1});
   EXPECT_EQ(clipboard.Render(), "one two\r\nthree\t4\r\n>q\r\na\f\r\n-- \r\nAn");

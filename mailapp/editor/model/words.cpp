@@ -20,6 +20,13 @@ bool IsWordBreakAt(const TextModel& text, TextOffset offset) {
   return IsWordBreak('-', next && next->is_text() ? next->text[0] : '\0');
 }
 
+bool CutsWord(const TextModel& text, TextOffset offset) {
+  const auto belongs_to_word = [](const std::optional<TextRecord>& record) {
+    return record && (record->type == RecordType::kLinkObject || (record->is_text() && record->text[0] != ' '));
+  };
+  return belongs_to_word(text.Before(offset)) && belongs_to_word(text.At(offset));
+}
+
 TextOffset NextWord(const TextModel& text, TextOffset offset) {
   offset = WordAt(text, offset).end;
   while (offset < text.size() && IsWordBreakAt(text, offset)) ++offset;

@@ -12,6 +12,9 @@ class TextModel;
 using core::IsWordBreak;
 bool IsWordBreakAt(const TextModel& text, TextOffset offset);  // True at the end of the text.
 
+// Whether a line that is broken at the offset cuts what stands between two blanks, such as a long address.
+bool CutsWord(const TextModel& text, TextOffset offset);
+
 TextOffset NextWord(const TextModel& text, TextOffset offset);  // The start of the next word, or the end of the text.
 TextOffset PrevWord(const TextModel& text, TextOffset offset);  // The last start of a word before the offset, or 0.
 // The word that the offset is in or at the end of; an empty range at the offset when there is none.

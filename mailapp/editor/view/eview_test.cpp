@@ -96,6 +96,15 @@ TEST_F(Editor, OvertypingStopsAtTheEndOfALine) {
   EXPECT_EQ(AsSample(*text), "a123\nd");
 }
 
+TEST_F(Editor, AControlKeyWithoutACommandTypesNothing) {
+  Open("");
+  window->Type("x");
+  window->Run(ID_EDIT_UNDO);
+  view().SendMessage(WM_CHAR, 'Y' - '@', 1);
+  window->Run(ID_EDIT_REDO);
+  EXPECT_EQ(AsSample(*text), "x");
+}
+
 TEST_F(Editor, CutAndPasteAddNoLineEnd) {
   Open("one two");
   view().SelectRange({0, 4});
@@ -138,6 +147,13 @@ TEST_F(Editor, TypingInAQuotationAsksFirst) {
   answer = IDYES;
   window->Type("xy");
   EXPECT_EQ(AsSample(*text), ">oxyne\n");
+  EXPECT_EQ(alerts, 2);
+
+  // What replaces a part of it stands on a line of its own.
+  Open("{2}>one two\n");
+  view().SelectRange({1, 5});
+  window->Press(VK_TAB);
+  EXPECT_EQ(AsSample(*text), "\t\n{2}>two\n");
   EXPECT_EQ(alerts, 2);
 }
 

@@ -143,6 +143,7 @@ class TextEngine : private TextObserver, private TextPresenter {
   void DeleteCharAt(Direction direction);
   void DeleteBackward();
   void DeleteForward();
+  bool MakeWayForTyping();
   bool InsertChar(char character);
   bool InsertCodeRecord(RecordType type);
   bool SplitQuotedText();

@@ -17,7 +17,7 @@ namespace mailapp {
 
 namespace {
 
-constexpr unsigned kEscape = 0x1B, kRubOut = 0x7F;  // Ctrl+Backspace sends the second one.
+constexpr unsigned kRubOut = 0x7F;  // Ctrl+Backspace sends it.
 
 bool Is(const std::optional<TextRecord>& record, RecordType type) { return record && record->type == type; }
 bool IsQuotedRecord(const std::optional<TextRecord>& record) { return record && IsQuoted(record->kind()); }
@@ -97,10 +97,11 @@ void TextEngine::FinishEdit() {
 // ---- Typing
 
 void TextEngine::OnChar(unsigned character, unsigned repeat) {
-  if (!character || character == '\b' || character == kEscape || character == kRubOut || character > 0xFF) return;
+  const std::optional<RecordType> code = CodeFor(character);
+  // Ctrl with a letter that has no command here types nothing, least of all a character that nobody can read.
+  if ((character < ' ' && !code) || character == kRubOut || character > 0xFF) return;
   if (!CheckSelectionEditable()) return;
   const UndoLog::Group group(&undo_log());
-  const std::optional<RecordType> code = CodeFor(character);
   std::size_t typed = 0;
   while (typed < std::max(repeat, 1u) && (code ? InsertCodeRecord(*code) : InsertChar(char(character)))) ++typed;
   if (spelling_ && typed) spelling_->OnTyped({caret_.offset - std::min(typed, caret_.offset), caret_.offset});
@@ -121,24 +122,27 @@ void TextEngine::InsertAtCaret(RecordType type, char character, bool needs_own_l
   if (IsQuotedRecord(text_.Before(start)) && !EndsLine(type)) LineEndBetweenKinds(text_, start);
 }
 
+// What is typed over a part of a quotation gets a line of its own there. A question would come too late.
+bool TextEngine::MakeWayForTyping() {
+  if (!DeleteSelection()) return false;
+  if (!GetEditContext(text_, EditMode::kInsert, caret_.offset).allowed) InsertCodeRecord(RecordType::kLineEnd);
+  return true;
+}
+
 bool TextEngine::InsertChar(char character) {
-  const bool replaces_selection = DeleteSelection();
-  if (replaces_selection && !GetEditContext(text_, EditMode::kInsert, caret_.offset).allowed)
-    InsertCodeRecord(RecordType::kLineEnd);
+  const bool replaces_selection = MakeWayForTyping();
   const bool overtypes =
       !replaces_selection && GetEditorShell().IsOvertype() && Is(text_.At(caret_.offset), RecordType::kText);
   const std::optional<EditContext> context = CheckEdit(overtypes ? EditMode::kOvertype : EditMode::kInsert);
   if (!context) return false;
-  const bool is_control = static_cast<unsigned char>(character) < ' ';
   // The old character goes last, since the new one takes its kind.
-  InsertAtCaret(is_control ? RecordType::kLiteral : RecordType::kText, character,
-                !overtypes && context->NeedsOwnLine());
+  InsertAtCaret(RecordType::kText, character, !overtypes && context->NeedsOwnLine());
   if (overtypes) text_.Erase({caret_.offset, caret_.offset + 1});
   return true;
 }
 
 bool TextEngine::InsertCodeRecord(RecordType type) {
-  const bool replaces_selection = DeleteSelection();
+  const bool replaces_selection = type == RecordType::kLineEnd ? DeleteSelection() : MakeWayForTyping();
   const BlockKind kind = ClassAt(text_, caret_.offset);
   if (type == RecordType::kPageBreak && kind == BlockKind::kSignature) type = RecordType::kLineEnd;
   if (type == RecordType::kLineEnd && SplitQuotedText()) return true;
