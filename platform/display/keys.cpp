@@ -77,6 +77,13 @@ bool IsRepeated(const QKeyEvent& event) {
          (now.time && now.time == last.time && now.key == last.key && event.type() == QEvent::KeyPress);
 }
 
+// Ctrl with a digit or a sign, such as Ctrl+Minus, is a command or nothing. Qt gives the sign all the same.
+bool IsControlWithSign(const QKeyEvent& event) {
+  const Qt::KeyboardModifiers held = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+  const QString text = event.text();
+  return held == Qt::ControlModifier && !text.isEmpty() && text[0].isPrint() && !text[0].isSpace();
+}
+
 }  // namespace
 
 input::Key TranslateKey(const QKeyEvent& event) {
@@ -86,7 +93,7 @@ input::Key TranslateKey(const QKeyEvent& event) {
   key.repeated = IsRepeated(event);
   const bool is_on_keypad = event.modifiers() & Qt::KeypadModifier;
   key.extended = key.code == VK_RETURN ? is_on_keypad : !is_on_keypad && key.code >= VK_PRIOR && key.code <= VK_DELETE;
-  if (key.code != VK_DELETE) key.text = ToScreenText(event.text());
+  if (key.code != VK_DELETE && !IsControlWithSign(event)) key.text = ToScreenText(event.text());
   if (key.code == VK_RETURN && !key.text.empty()) key.text[0] = event.modifiers() & Qt::ControlModifier ? '\n' : '\r';
   // The X server has a key of its own for Shift+Tab, which types nothing. Programs expect a tab character.
   if (event.key() == Qt::Key_Backtab && !(event.modifiers() & Qt::ControlModifier)) key.text.assign(1, '\t');

@@ -23,4 +23,15 @@ TEST(Keys, KnowARepeatThatLooksLikeAPress) {
   EXPECT_FALSE(is_repeated(QEvent::KeyPress, kEnter, 1600));
 }
 
+TEST(Keys, ControlWithASignTypesNothing) {
+  const QInputDevice keyboard;
+  const auto typed = [&](Qt::KeyboardModifiers held, const char* text) {
+    return TranslateKey({QEvent::KeyPress, Qt::Key_Minus, held, 0, 0, 0, text, false, 1, &keyboard}).text;
+  };
+  EXPECT_EQ(typed(Qt::NoModifier, "-"), "-");
+  EXPECT_EQ(typed(Qt::ControlModifier, "-"), "");
+  EXPECT_EQ(typed(Qt::ControlModifier, "\x1F"), "\x1F");
+  EXPECT_EQ(typed(Qt::ControlModifier | Qt::AltModifier, "@"), "@");
+}
+
 }  // namespace
