@@ -6,4 +6,4 @@
 #include <string_view>
 
 QString FromScreenText(std::string_view text);
-std::string ToScreenText(const QString& text);  // "?" for what isn't in Windows-1252
+std::string ToScreenText(const QString& text);  // "?" for a letter that Windows-1252 lacks
