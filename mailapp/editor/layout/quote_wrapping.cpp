@@ -24,6 +24,15 @@ std::vector<DisplayLine> QuotedLines(DocumentText& text, uikit::DrawContext& con
   return layout.lines();
 }
 
+// A line that would begin inside a long word, such as an address, begins behind it.
+TextOffset StartOf(const DisplayLine& line, const TextModel& text) {
+  TextOffset start = line.start;
+  if (line.starts_paragraph || !CutsWord(text, start)) return start;
+  while (CutsWord(text, start)) ++start;
+  while (text.ExportText({start, start + 1}) == " ") ++start;
+  return start;
+}
+
 }  // namespace
 
 void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font) {
@@ -31,9 +40,8 @@ void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font)
   const TextMark cursor(text, text.cursor());
   const std::vector<DisplayLine> lines = QuotedLines(text, context, font);
   for (const DisplayLine& line : std::views::reverse(lines)) {
-    if (!line.starts_paragraph && CutsWord(text, line.start)) continue;
-    std::optional<TextRecord> first = text.At(line.start);
-    if (first && first->type == RecordType::kQuoteMark) first = text.At(line.start + 1);
+    std::optional<TextRecord> first = text.At(StartOf(line, text));
+    if (first && first->type == RecordType::kQuoteMark) first = text.At(first->offset + 1);
     if (!first || (!line.starts_paragraph && (!IsQuoted(first->kind()) || EndsLine(first->type)))) continue;
 
     const TextAttributes attributes = first->attributes;

@@ -134,9 +134,9 @@ TEST_F(Layout, AQuotationIsWrappedOnceWithAMarkOnEachLine) {
   }
   const std::string address(30, 'x');
   text.Erase(kWholeText);
-  InsertSample(text, "{2}>see " + address + " there\n");
+  InsertSample(text, "{2}>see " + address + " *or*\n>" + address + " \n");
   WrapQuotedText(text, context, fixed);
-  EXPECT_EQ(AsSample(text), "{2}>see " + address + " \n>there\n");
+  EXPECT_EQ(AsSample(text), "{2}>see " + address + " \n>*or*\n>" + address + " \n");
 }
 
 TEST_F(Layout, PrintingNumbersThePagesAndLeavesTheTextAlone) {
