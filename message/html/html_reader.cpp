@@ -110,12 +110,38 @@ int ParseAlignment(std::string_view value) {
   return 0;
 }
 
+struct NumberedCharacter {
+  std::uint32_t code;
+  std::size_t size;  // of its text, without the semicolon
+};
+
+// "&#47;" or "&#x2F;". Control characters are none.
+std::optional<NumberedCharacter> ReadNumberedCharacter(std::string_view text) {
+  if (!text.starts_with("&#")) return std::nullopt;
+  const bool is_hexadecimal = StartsWithNoCase(text, "&#x");
+  std::uint32_t code = 0;
+  const auto [end, error] =
+      std::from_chars(text.data() + 2 + is_hexadecimal, text.data() + text.size(), code, is_hexadecimal ? 16 : 10);
+  if (error != std::errc() || code < ' ') return std::nullopt;
+  return NumberedCharacter{code, std::size_t(end - text.data())};
+}
+
+// Some templates write "https:&#x2F;&#x2F;example.com". A name without its semicolon is a parameter's, as in
+// "?a&copy=b".
 std::string DecodeUrl(std::string_view url) {
   constexpr std::string_view kAmpersand = "&amp;";
   std::string decoded;
-  for (std::size_t at; (at = url.find(kAmpersand)) != url.npos; url.remove_prefix(at + kAmpersand.size()))
-    decoded += url.substr(0, at + 1);
-  return decoded += url;
+  while (!url.empty()) {
+    const std::optional<NumberedCharacter> numbered = ReadNumberedCharacter(url);
+    if (numbered && numbered->code < 0x7F && url.substr(numbered->size).starts_with(';')) {
+      decoded += char(numbered->code);
+      url.remove_prefix(numbered->size + 1);
+    } else {
+      decoded += url[0];
+      url.remove_prefix(url.starts_with(kAmpersand) ? kAmpersand.size() : 1);
+    }
+  }
+  return decoded;
 }
 
 // Each link is resolved against the base, so a huge base would be copied for every one of them.
@@ -330,16 +356,11 @@ std::size_t HtmlReader::AddEntity(std::string_view text) {
     if (character) AddWord({&*character, 1});
     return text.substr(size).starts_with(';') ? size + 1 : size;
   };
-  if (text.starts_with("&#")) {
-    const bool is_hexadecimal = StartsWithNoCase(text, "&#x");
-    std::uint32_t code = 0;
-    const auto [end, error] =
-        std::from_chars(text.data() + 2 + is_hexadecimal, text.data() + text.size(), code, is_hexadecimal ? 16 : 10);
-    if (error == std::errc() && code >= ' ') {
-      const std::size_t size = std::size_t(end - text.data());
-      return code <= 0xFF ? take(char(code), size) : take(ScreenCharacter(code), size);  // small codes are the screen's
-    }
-  } else if (text.size() > 1 && ToLower(text[1]) >= 'a' && ToLower(text[1]) <= 'z') {
+  if (const std::optional<NumberedCharacter> numbered = ReadNumberedCharacter(text)) {
+    const auto [code, size] = *numbered;
+    return code <= 0xFF ? take(char(code), size) : take(ScreenCharacter(code), size);  // small codes are the screen's
+  }
+  if (text.size() > 1 && ToLower(text[1]) >= 'a' && ToLower(text[1]) <= 'z') {
     for (const Entity& entity : kEntities)
       if (text.substr(1).starts_with(entity.name)) return take(entity.character, 1 + entity.name.size());
     for (const auto& [name, character] : kOtherEntities)

@@ -50,6 +50,7 @@ TEST(HtmlReader, ReadsTexts) {
            {"<BASEFONT SIZE=+2>x<h1 align=center>y</h1>", "[2 x]//[b7@252 y]//"},
            {"<title>no</title><head><title>t</title></head><body>x", "nox"},
            {"a <A HREF=\"../c?d=1&amp;e\">link</A> b", "a [=x://h/c?d=1&e link] b"},
+           {"<a href='y:&#x2F;&#47;z?a&copy=b&#61;&#x&#9;'>link</a>", "[=y://z?a&copy=b=&#x&#9; link]"},
            {"<a name=x>y</a>", "y"},
            {"<img src='i.gif'><img src=i.gif alt=\"a picture\">",
             "[=x://h/a/i.gif x://h/a/i.gif][=x://h/a/i.gif a picture]"},
