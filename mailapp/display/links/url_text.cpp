@@ -43,6 +43,8 @@ const UrlScheme* SchemeBefore(std::string_view text, std::size_t colon, bool in_
   return nullptr;
 }
 
+bool HasBlank(std::string_view text) { return text.find(' ') != kNone; }
+
 // The address in a text like "Ann <ann@example.com>", if it is one.
 std::optional<std::string_view> AddressIn(std::string_view text) {
   const std::size_t at = text.find('@'), open = text.find('<'), close = text.find('>');
@@ -50,7 +52,8 @@ std::optional<std::string_view> AddressIn(std::string_view text) {
   if (open != kNone && (close == kNone || (open != 0 && open + 2 > at))) return std::nullopt;
   if (close != kNone && close <= at + 3) return std::nullopt;
   const std::size_t begin = open == kNone ? 0 : open + 1;
-  return text.substr(0, close).substr(begin);
+  const std::string_view address = text.substr(0, close).substr(begin);
+  return HasBlank(address) ? std::nullopt : std::optional(address);
 }
 
 }  // namespace
@@ -89,10 +92,12 @@ bool IsHarmlessUrl(std::string_view url) {
 std::string GuessUrl(std::string_view text) {
   text = core::Trim(text);
   if (text.empty() || text.find(':') != kNone) return std::string(text);
+  const std::optional<std::string_view> address = AddressIn(text);
+  if (!address && HasBlank(text)) return std::string(text);
   const std::size_t slashes = std::min({text.find_first_not_of('/'), text.size(), std::size_t{2}});
   const std::string_view host = text.substr(slashes);
   if (host.starts_with("ftp")) return "ftp://" + std::string(host);
-  if (const auto address = AddressIn(text)) return "mailto:" + std::string(*address);
+  if (address) return "mailto:" + std::string(*address);
   return "http://" + std::string(host);
 }
 

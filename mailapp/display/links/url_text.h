@@ -46,7 +46,7 @@ constexpr bool IsControlCharacter(char c) { return static_cast<unsigned char>(c)
 // or holds control characters, and a URL that is itself a script or a page.
 bool IsHarmlessUrl(std::string_view url);
 
-// Makes a URL of what the user selected: "host/page", "ftp.example.com", "Ann <ann@example.com>".
+// Makes a URL of what the user selected: "host/page", "ftp.example.com", "Ann <ann@example.com>". A sentence stays one.
 std::string GuessUrl(std::string_view text);
 
 // "%20" for a byte that is unsafe in a URL or among the extra ones; empty for any other.

@@ -42,6 +42,8 @@ TEST(GuessUrl, AddsTheLikelyScheme) {
            std::pair{"ann@host", "mailto:ann@host"},
            std::pair{"host/~ann@home", "http://host/~ann@home"},
            std::pair{"gopher:x", "gopher:x"},
+           std::pair{"Next time, look", "Next time, look"},
+           std::pair{"Come @ nine o'clock", "Come @ nine o'clock"},
        })
     EXPECT_EQ(GuessUrl(text), url);
 }
