@@ -189,7 +189,7 @@ bool OfflineMailBase::ItemAccessAllows(std::uint16_t owner, std::uint8_t access,
 
 OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const Target& target,
                                                       std::vector<std::uint32_t>* other_boxes) {
-  const bool is_withdrawn = place.tray == Tray::kOutTray;
+  const bool is_withdrawn = place.tray == Tray::kOutTray && !target.may_return;
   FileTransaction change = is_withdrawn ? BeginStoring(installation_) : FileTransaction({&base()});
   StoredRecord record;
   const Found found = change ? base().FindItem(place.message, place.recipient, record) : Found::kFailed;
@@ -214,20 +214,22 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
                                             .new_box = target.box});
   // Returning without a commit also undoes the steps before the move.
   if (moved != MoveResult::kMoved) return moved;
-  if ((is_withdrawn && !UnfileWithdrawn(place.message, Envelope(item.envelope()))) || !change.Commit())
-    return MoveResult::kFailed;
+  if ((is_withdrawn && !LeaveLists(place.message, place.recipient)) || !change.Commit()) return MoveResult::kFailed;
   if (other_boxes) AddIds(*other_boxes, others);
   return moved;
 }
 
-// What nobody has received leaves the household's mailing lists, too. Sent again, it would be there twice.
-bool OfflineMailBase::UnfileWithdrawn(std::uint32_t message, const Envelope& envelope) {
-  const auto is_done = [](const Envelope::Recipient& recipient) { return recipient.status & Envelope::kDone; };
-  if (std::ranges::any_of(envelope.recipients, is_done)) return true;
+bool OfflineMailBase::LeaveLists(std::uint32_t message, std::uint16_t recipient) {
+  FileTransaction change = BeginStoring(installation_);
+  const auto recipients = change ? GetRecipients(message, recipient) : std::nullopt;
+  if (!recipients) return false;
+  const auto is_done = [](const Recipient& entry) { return entry.status & Envelope::kDone; };
+  if (std::ranges::any_of(*recipients, is_done)) return change.Commit();
   const std::optional<BaseFile::MessageIdText> id = base().GetMessageIdText(message);
   const auto groups = id ? UnfileFromGroups(installation_, id->text) : std::nullopt;
-  if (groups && !groups->empty() && on_groups_changed) on_groups_changed(*groups);
-  return groups.has_value();
+  if (!groups || !change.Commit()) return false;
+  if (!groups->empty() && on_groups_changed) on_groups_changed(*groups);
+  return true;
 }
 
 // Recipients in this household get their copies when the message leaves the out tray. Until then these go where it

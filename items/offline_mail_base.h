@@ -68,6 +68,7 @@ class OfflineMailBase {
   struct Target {
     Tray tray = Tray::kAll;
     std::uint32_t box = 0;
+    bool may_return = false;  // A message that leaves the out tray stays in the mailing lists until LeaveLists.
   };
   // If the item was in several boxes, `other_boxes` receives those that lost it. An outgoing message takes along its
   // undelivered copies for local recipients: into the out tray if it goes there, otherwise into the waste basket.
@@ -76,6 +77,9 @@ class OfflineMailBase {
   // Moves the items in order, and stops at the first one that can't be moved.
   [[nodiscard]] MoveResult MoveItems(const std::vector<Place>& places, const Target& target,
                                      std::vector<std::uint32_t>* other_boxes = nullptr);
+
+  // What nobody has received leaves the household's mailing lists, too. Sent again, it would be there twice.
+  [[nodiscard]] bool LeaveLists(std::uint32_t message, std::uint16_t recipient);
 
   bool ItemAccessAllows(std::uint16_t owner, std::uint8_t access, const std::vector<std::uint32_t>& tags);
   // Records that a receipt was sent or declined. `bits` are MessageItem's receipt flags.
@@ -125,7 +129,6 @@ class OfflineMailBase {
   void Fill(const ItemRecord& record, MessageItem& item);
   Found FindSeatText(std::uint32_t number);
   bool MoveWaitingCopies(const Place& place, Tray target);
-  bool UnfileWithdrawn(std::uint32_t message, const Envelope& envelope);
 
   const Installation& installation_;
   const UserRights& user_;

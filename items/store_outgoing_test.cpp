@@ -80,6 +80,10 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   mail.on_groups_changed = [&](const std::vector<std::uint32_t>& groups) { changed = groups; };
   const auto move = [&](Tray from, Tray to) { return mail.MoveItem({stored.message, 1, from, 1}, {to}); };
   ASSERT_EQ(move(Tray::kTag, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
+  ASSERT_EQ(mail.MoveItem({stored.message, 1, Tray::kOutTray, 1}, {.tray = Tray::kWasteBasket, .may_return = true}),
+            OfflineMailBase::MoveResult::kMoved);
+  ASSERT_EQ(move(Tray::kWasteBasket, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
+  EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
   core::FileTransaction several({&home.mail.base});  // as for a selection
   ASSERT_EQ(move(Tray::kOutTray, Tray::kWasteBasket), OfflineMailBase::MoveResult::kMoved);
   ASSERT_TRUE(several.Commit());

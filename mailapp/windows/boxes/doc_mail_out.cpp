@@ -16,7 +16,8 @@ namespace {
 using MoveResult = items::OfflineMailBase::MoveResult;
 
 MoveResult Move(const items::MessageItem& item, TrayKind from, TrayKind to) {
-  return GetApp().mail().MoveItem({item.message, item.recipient, from, GetApp().seat()}, {to});
+  return GetApp().mail().MoveItem({item.message, item.recipient, from, GetApp().seat()},
+                                  {.tray = to, .may_return = true});
 }
 
 // What has reached somebody already is filed; the rest goes to the waste basket.
@@ -86,7 +87,12 @@ void DocMailOut::ReEdit(const items::MessageItem& item) {
 
   items::MessageItem first = parts.front();
   first.SetTray(place);
-  if (OpenInWriter(*this, {.item = first})) return;
+  if (OpenInWriter(*this, {.item = first})) {
+    // The store has told the user of a failure.
+    for (const items::MessageItem& part : parts)
+      static_cast<void>(GetApp().mail().LeaveLists(part.message, part.recipient));
+    return;
+  }
   for (const items::MessageItem& part : parts) static_cast<void>(Move(part, place, kind()));
   NotifyItemsChanged({}, kChanges);
 }
