@@ -61,6 +61,13 @@ class PartHost {
   // touches nothing after a success, so the text may be replaced meanwhile. After a failure none is pending any more.
   [[nodiscard]] virtual bool RemoveAttachmentsNow() { return false; }
 
+  // ---- An article of which only the header is here
+
+  struct Requestable {
+    bool article = true, thread = true;
+  };
+  virtual Requestable GetRequestable() const { return {}; }  // What isn't requested yet.
+
   // ---- Links
 
   virtual LinkOrigin GetLinkOrigin() const { return {}; }

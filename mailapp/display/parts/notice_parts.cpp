@@ -4,6 +4,7 @@
 
 #include "mailapp/commands.h"
 #include "mailapp/display/part_commands.h"
+#include "mailapp/display/part_host.h"
 #include "mailapp/display/parts/strings.h"
 #include "platform/base/resources.h"
 #include "platform/window/window.h"
@@ -13,8 +14,9 @@ namespace mailapp {
 LinePart::Label BodyNotPresentPart::GetLabel() const { return {.lines = {LoadString(text::kBodyNotPresent)}}; }
 
 std::vector<ButtonInfo> BodyNotPresentPart::GetButtons() const {
-  return {{text::kRequestArticleButton, part_command::kRequestArticle},
-          {text::kRequestThreadButton, part_command::kRequestThread}};
+  const PartHost::Requestable can = view() ? PartContext::Of(*view()).host.GetRequestable() : PartHost::Requestable();
+  return {{text::kRequestArticleButton, part_command::kRequestArticle, can.article},
+          {text::kRequestThreadButton, part_command::kRequestThread, can.thread}};
 }
 
 bool BodyNotPresentPart::RunCommand(unsigned id, const PartContext& context) {

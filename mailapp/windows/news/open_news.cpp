@@ -10,6 +10,7 @@
 #include "mailapp/windows/news/stand/stand_view.h"
 #include "mailapp/windows/news/subscriptions/subscriptions.h"
 #include "mailapp/windows/news/subscriptions/subscriptions_dialog.h"
+#include "mailapp/windows/readers/open_reader.h"
 #include "store/news/news_base.h"
 #include "store/news/user_news_file.h"
 
@@ -117,8 +118,10 @@ std::vector<std::uint32_t> ShowNewsChanges(const std::set<std::uint32_t>& groups
     if (groups.empty() || groups.contains(0) || groups.contains(list.id())) list.PollChanges();
   });
   std::vector<std::uint32_t> left;
-  for (NewsStand* stand : Stands())
+  for (NewsStand* stand : Stands()) {
     if (const std::uint32_t group = GetApp().IsOpen(stand) ? stand->ListsChanged() : 0) left.push_back(group);
+    if (GetApp().IsOpen(stand)) ShowArrivedBody(*stand);
+  }
   return left;
 }
 

@@ -34,9 +34,12 @@ class ArticleSource {
     bool author_wants_mail = false;
     bool starts_thread = false;
     bool is_kept = false;
-    bool is_requested = false;  // By itself or with its thread.
+    bool is_requested = false;                             // By itself or with its thread.
+    bool can_request = false, can_request_thread = false;  // Its body, or those of all its thread.
   };
   virtual State state() const = 0;
+  // Whether its body is here by now. Another program may have fetched it.
+  [[nodiscard]] virtual bool LookForBody() = 0;
 
   // The numbers of all parts of the posting that it is a part of, in their order; empty for an article that stands
   // alone. None when the list can't be read.

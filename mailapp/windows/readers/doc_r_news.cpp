@@ -53,11 +53,32 @@ bool DocRNews::ShowArticle(std::unique_ptr<ArticleSource> article, bool with_hea
   const Hold hold(*this);
   ApplyAttachmentRemovals();
   article_ = std::move(article);
+  return LoadArticle(with_headers);
+}
+
+bool DocRNews::LoadArticle(bool with_headers) {
   unread_sections_.clear();
   if (!ShowCurrentItem(with_headers)) return false;
   for (std::uint32_t section : sections())
     if (!article_->IsRead(section)) unread_sections_.push_back(section);
   return true;
+}
+
+PartHost::Requestable DocRNews::GetRequestable() const {
+  const ArticleSource::State state = article_->state();
+  return {state.can_request, state.can_request_thread};
+}
+
+void DocRNews::ShowRequestMarks() {
+  for (const auto& part : text().objects())
+    if (part->type() == ObjectType::kBodyNotPresent) text().Invalidate(*part);
+}
+
+// It stays unread, since the user may be elsewhere.
+void DocRNews::ShowArrivedBody() {
+  if (HasBody() || !article_->LookForBody()) return;
+  const Hold hold(*this);
+  if (!LoadArticle(false)) PostClose();
 }
 
 void DocRNews::OnItemLoaded() {
@@ -105,7 +126,8 @@ bool DocRNews::IsCommandEnabled(UINT id) {
     case command::kRequestArticle:
     case command::kRequestMissingBody:
     case command::kRequestMissingThread:
-      return !item->HasText() && !GetListAddress() && !article_->group().is_local;
+      // The text that is shown may have gone from the store, or come there.
+      return !(HasBody() && item->HasText()) && !GetListAddress() && !article_->group().is_local;
     case command::kCancelRequest:
       return state.is_requested;
     case command::kSearchItems:

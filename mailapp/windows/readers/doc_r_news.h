@@ -17,6 +17,10 @@ class DocRNews : public DocReader {
   // After a failure, which the user has been told of, the reader has to be closed.
   [[nodiscard]] bool ShowArticle(std::unique_ptr<ArticleSource> article, bool with_headers);
   void SetReadAll(bool read);  // The article, and those of its sections that were unread when it was opened.
+  // While only its header is shown: the buttons that request it follow its marks, and the body appears once it has
+  // come.
+  void ShowRequestMarks();
+  void ShowArrivedBody();
   ArticleSource* article() const { return article_.get(); }
   bool IsReaderOf(const DocStand& stand) const { return HasOrigin(stand) && !is_closed_; }
 
@@ -28,6 +32,7 @@ class DocRNews : public DocReader {
   bool OffersBodyRequest() const override { return !GetListAddress(); }
   void AppendContextMenu(HMENU menu) override { AppendMenuTable(menu, MenuContext::kNewsReaderText); }
   void GoToNextUnread() override;
+  Requestable GetRequestable() const override;
 
  protected:
   items::StoredItem* GetItem() override { return article_ ? article_->item() : nullptr; }
@@ -42,6 +47,7 @@ class DocRNews : public DocReader {
   bool RemoveFromStore(const std::vector<items::RemovedPart>& removed) override;
 
  private:
+  bool LoadArticle(bool with_headers);
   bool IsCommandEnabled(UINT id);
   void OnUpdateCommand(CCmdUI& ui) { EnableIfShown(ui, IsCommandEnabled(ui.m_nID)); }
   void OnArticleCommand(UINT id);

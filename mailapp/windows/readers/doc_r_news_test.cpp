@@ -20,6 +20,7 @@ class NotedArticle : public ArticleSource {
   items::StoredItem* item() override { return &item_; }
   Group group() const override { return shown_group; }
   State state() const override { return shown_state; }
+  bool LookForBody() override { return item_.HasText(); }
   std::optional<Parts> CollectParts() override { return Parts(); }
   bool IsRead(std::uint32_t) const override { return false; }
   void SetRead(std::uint32_t, bool read) override { calls_.emplace_back(read ? "read" : "unread"); }

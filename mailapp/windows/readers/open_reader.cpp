@@ -81,6 +81,14 @@ ArticleSource* ArticleOfReader(const DocOff& reader) {
   return news ? news->article() : nullptr;
 }
 
+void ShowRequestMarks(const DocStand& stand) {
+  if (auto* reader = static_cast<DocRNews*>(NewsReaderOf(stand))) reader->ShowRequestMarks();
+}
+
+void ShowArrivedBody(const DocStand& stand) {
+  if (auto* reader = static_cast<DocRNews*>(NewsReaderOf(stand))) reader->ShowArrivedBody();
+}
+
 // ---- Without a window
 
 std::optional<ItemText> LoadItemText(DocStand& origin, items::StoredItem& item) {

@@ -44,10 +44,11 @@ void ArticleRequests::RequestOne(ItemNode& item) {
   // While a question is up, the group's windows may close, but the list isn't loaded anew.
   const std::shared_ptr<ItemList> held = item.list().shared_from_this();
   const ListOperation running;
-  const bool had_body = item.HasText();
+  // The question about an article that is here already is only about its thread.
+  const bool meant_thread =
+      item.list().IsBrowsed() && !item.Is(ItemNode::kThreadRequested) && options_.answer != Answer::kArticle;
   RequestArticle(item);
   GetNewsLists().Announce();
-  const bool meant_thread = item.list().IsBrowsed() && had_body;
   if (!item.HasText() || meant_thread) return;
   QueueGroupNotice(item.list().id());
   Warn(text::kRequestArticleTitle, text::kAlreadyAvailable);

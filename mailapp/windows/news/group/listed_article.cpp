@@ -20,12 +20,25 @@ ArticleSource::Group ListedArticle::group() const {
 ArticleSource::State ListedArticle::state() const {
   const ItemNode* article = Find();
   if (!article) return {};
+  const bool is_requested = article->Is(ItemNode::kRequested), has_server = !list_->IsLocal();
+  // Only a group of headers has requests for threads. Elsewhere the button takes back that the thread was killed.
+  const bool thread_is_requested = list_->IsBrowsed() ? article->Is(ItemNode::kThreadRequested)
+                                                      : is_requested && !article->Is(ItemNode::kThreadKilled);
   return {.is_present = article->Is(ItemNode::kPresent),
           .refers_to_earlier = article->Is(ItemNode::kIsReply),
           .author_wants_mail = article->Is(ItemNode::kAuthorWantsMail),
           .starts_thread = article->IsThreadHead(),
           .is_kept = article->Is(ItemNode::kKept),
-          .is_requested = article->Is(ItemNode::kRequested) || article->Is(ItemNode::kThreadRequested)};
+          .is_requested = is_requested || article->Is(ItemNode::kThreadRequested),
+          .can_request = has_server && !is_requested,
+          .can_request_thread = has_server && !thread_is_requested};
+}
+
+bool ListedArticle::LookForBody() {
+  ItemNode* article = Find();
+  if (!article || !article->Refresh() || !article->HasText()) return false;
+  GetNewsLists().Announce();
+  return true;
 }
 
 std::optional<ArticleSource::Parts> ListedArticle::CollectParts() {

@@ -19,6 +19,7 @@ class ListedArticle : public ArticleSource {
   items::StoredItem* item() override { return Find(); }
   Group group() const override;
   State state() const override;
+  bool LookForBody() override;
   std::optional<Parts> CollectParts() override;
 
   bool IsRead(std::uint32_t article) const override;

@@ -91,6 +91,7 @@ bool NewsStand::IsListShown(const ItemList& list) {
 void NewsStand::OnMarksChanged() {
   if (!list_view_) return;
   ShownView().Invalidate(false);
+  ShowRequestMarks(*this);
   RefreshStatus();
 }
 
@@ -98,6 +99,7 @@ void NewsStand::OnRowsChanged(const ItemList& list) {
   if (!list_view_) return;
   if (shown_list() == &list) group_view_->OnRowsChanged();
   if (!shown_list()) list_view_->FindRow({list.id()});
+  ShowRequestMarks(*this);
   RefreshStatus();
 }
 

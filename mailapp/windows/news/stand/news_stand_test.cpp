@@ -1,9 +1,12 @@
 #include "mailapp/windows/news/stand/news_stand.h"
 
+#include "mailapp/display/parts/part_view.h"
 #include "mailapp/shell/lists/search_dialog.h"
 #include "mailapp/windows/news/stand/stand_view.h"
 #include "mailapp/windows/news/testing/news_fixture.h"
+#include "mailapp/windows/readers/doc_r_text.h"
 #include "store/news/group_file.h"
+#include "store/spool/news_spool.h"
 
 namespace mailapp {
 namespace {
@@ -84,6 +87,45 @@ TEST_F(NewsStandTest, ADamagedGroupIsNotReadAgainUntilTheUserTries) {
   stand().list_view().SelectOnly(0);
   PressKey('N', MK_CONTROL);
   EXPECT_THAT(alerts, testing::SizeIs(3));
+}
+
+// Two articles of which only the headers came. The body of one arrives while it is open; the user asks for the other's
+// before the windows have heard of it.
+TEST_F(NewsStandTest, AnOpenHeaderShowsWhatWasRequestedAndTheBodyOnceItHasCome) {
+  ASSERT_TRUE(AddTestGroup(base(), "alt.headers", store::NewsGroup::kHeadersOnly));
+  stand().AddGroups({"alt.headers"});
+  File({{.id = "one", .groups = "alt.headers", .has_body = false},
+        {.id = "two", .minute = 1, .groups = "alt.headers", .has_body = false}});
+  ASSERT_TRUE(NewsStand::OpenGroup("alt.headers"));
+  PressKey(VK_RETURN);
+  const auto reader = [this] { return dynamic_cast<DocRText*>(ActiveDocument()); };
+  ASSERT_TRUE(reader());
+  const auto requestable = [&] {
+    std::vector<bool> buttons;
+    for (const ButtonInfo& button : dynamic_cast<PartView&>(*reader()->text().objects().front()).GetButtons())
+      buttons.push_back(button.enabled);
+    return buttons;
+  };
+  const auto fetch_body = [](std::uint32_t article) {
+    message::TextBlocks body;
+    body.Append("Hello");
+    EXPECT_TRUE(GetApp().installation().news_spool->CompleteArticle(article, {.body = &body}));
+  };
+  EXPECT_THAT(requestable(), ElementsAre(true, true));
+  RunCommand(command::kRequestMissingBody);
+  EXPECT_THAT(requestable(), ElementsAre(false, true));
+  fetch_body(view().CurrentArticle()->message);
+  ShowNewsChanges({0});
+  Settle();
+  EXPECT_EQ(reader()->text().ExportText(), "Hello\n");
+
+  RunCommand(command::kNextItem);
+  RunCommand(command::kRequestMissingThread);
+  EXPECT_THAT(requestable(), ElementsAre(false, false));
+  fetch_body(view().CurrentArticle()->message);
+  RunCommand(command::kRequestArticle);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("already available")));
+  EXPECT_EQ(reader()->text().ExportText(), "Hello\n");
 }
 
 TEST_F(NewsStandTest, AStandCanBeShutWhileAnArticleOfItIsRead) {
