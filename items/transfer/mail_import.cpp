@@ -1,8 +1,11 @@
 #include "items/transfer/mail_import.h"
 
+#include <utility>
+
 #include "core/base/little_endian.h"
 #include "core/kit/message_id.h"
 #include "core/records/file_transaction.h"
+#include "message/header/header_lines.h"
 #include "store/admin/site_settings.h"
 #include "store/delivery/mail_intake.h"
 #include "store/mail/mail_base.h"
@@ -30,6 +33,7 @@ class IndexedRecordHead : public RecordView {
 bool MailImport::Open(std::string_view path) {
   counts_ = {};
   subject_.clear();
+  envelope_line_.clear();
   next_record_ = kFirstRecord;
   std::string start;
   if (installation_.mail->RefreshRules(*installation_.rules) == Refreshed::kFailed || !file_.Open(path) ||
@@ -45,20 +49,39 @@ MailImport::Result MailImport::ReadMessage(Message& message) {
   return is_indexed_ ? ReadRecord(message) : ReadFromMailbox(message);
 }
 
+// Many programs also leave a line of text that begins with "From " as it is. It has no date, and no header behind it.
+bool MailImport::BeginsMessage(const std::string& line) {
+  if (ParseEnvelopeLine(line).time.IsSet()) return true;
+  std::string_view next;
+  if (file_.NextLine(next) != ImportFile::kLine) return false;
+  const std::string_view name = SplitHeaderLine(next).name;
+  const bool is_header = !name.empty() && next.substr(name.size()).starts_with(':');
+  file_.PutBack();
+  return is_header;
+}
+
 MailImport::Result MailImport::ReadFromMailbox(Message& message) {
-  std::string_view line;
-  ImportFile::Result result = file_.NextLine(line);
-  while (result == ImportFile::kLine && !line.starts_with(kEnvelope)) result = file_.NextLine(line);
-  if (result != ImportFile::kLine) return result == ImportFile::kEnd ? kEnd : kFailed;
-  message.envelope_line = line;
-  while ((result = file_.NextLine(line)) == ImportFile::kLine) {
-    if (line.starts_with(kEnvelope)) {
-      file_.PutBack();
-      break;
+  message.envelope_line = std::exchange(envelope_line_, {});
+  std::string_view next;
+  ImportFile::Result result;
+  while ((result = file_.NextLine(next)) == ImportFile::kLine) {
+    const bool is_begun = !message.envelope_line.empty();
+    if (!next.starts_with(kEnvelope)) {
+      if (is_begun) message.Add(next);
+      continue;
     }
-    message.Add(line);
+    std::string line(next);
+    if (!is_begun) {
+      message.envelope_line = std::move(line);
+    } else if (BeginsMessage(line)) {
+      envelope_line_ = std::move(line);
+      break;
+    } else {
+      message.Add(line);
+    }
   }
-  return result == ImportFile::kFailed ? kFailed : kMore;
+  if (result == ImportFile::kFailed) return kFailed;
+  return message.envelope_line.empty() ? kEnd : kMore;
 }
 
 // If a record's link to the next one is broken, its message is still returned and the next call fails.

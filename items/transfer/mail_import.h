@@ -51,6 +51,7 @@ class MailImport {
   };
 
   Result ReadMessage(Message& message);
+  bool BeginsMessage(const std::string& line);
   Result ReadFromMailbox(Message& message);
   Result ReadRecord(Message& message);
   void Complete(Message& message);
@@ -60,6 +61,7 @@ class MailImport {
 
   const Installation& installation_;
   ImportFile file_;
+  std::string envelope_line_;  // of the next message, once it was read
   bool is_indexed_ = false;
   std::uint32_t next_record_ = 0;
   std::string subject_;

@@ -47,6 +47,14 @@ TEST_F(MailImportTest, MailboxFile) {
   EXPECT_THAT(text, testing::HasSubstr("IMPORT\n ; Mon, 14 Dec 1998 10:00:00 +0100\n"));
 }
 
+TEST_F(MailImportTest, TextsMayHaveLinesThatBeginWithFrom) {
+  const std::string text = "Hello\n\nFrom here on it is text.\n\nFrom 3 to 5\n";
+  EXPECT_EQ(Import(Write("From ben@example.org Tue Dec 15 13:45:10 1998\n" + Letter("1", "", text) + "\nFrom x\n" +
+                         Letter("2") + "From - Tue Dec 15 13:45:10 1998\nX: y\n\n")),
+            "3 0");
+  EXPECT_TRUE(TextOf(*home.mail_spool, "<1@example.org>").ends_with("\n" + text + "\n"));
+}
+
 // An answer that came first names the original, which isn't here yet.
 TEST_F(MailImportTest, AnOriginalAfterItsReply) {
   EXPECT_EQ(Import(Write("From x\n" + Letter("reply", "In-Reply-To: <1@example.org>\n") + "From x\n" + Letter("1"))),
