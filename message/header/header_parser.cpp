@@ -46,6 +46,19 @@ bool SkipReplyPrefixes(std::string_view& subject) {
   return skipped;
 }
 
+// Without its quotes. Some mailers send a Windows path as it is, and nobody escapes a letter.
+std::string QuotedValue(std::string_view raw) {
+  std::string value;
+  for (std::size_t at = 1; at < raw.size() && raw[at] != '"'; ++at) {
+    if (raw[at] == '\\' && at + 1 < raw.size()) {
+      const char next = raw[++at];
+      if (IsDigit(next) || (ToLower(next) >= 'a' && ToLower(next) <= 'z')) value += '\\';
+    }
+    value += raw[at];
+  }
+  return value;
+}
+
 }  // namespace
 
 // In the order of their names, which FindEntry relies on.
@@ -562,7 +575,7 @@ Parameters HeaderParser::ReadParameters() {
     }
     const std::string_view text(raw().data(), raw().size() + rest().size());
     const bool is_quoted = Is(kQuotedString);
-    parameter.value = value();
+    parameter.value = is_quoted ? QuotedValue(raw()) : std::string(value());
     const bool clean = is_quoted ? Accept(kQuotedString) : Expect(kWord);
     if (!Is(';') && !Is(kEnd) && !begins_without_mark()) {
       if (clean) Expect(kEnd);

@@ -259,6 +259,14 @@ TEST(MessageHeader, PrefersTheWholeFileName) {
   }
 }
 
+TEST(MessageHeader, KeepsThePathInAFileName) {
+  for (const auto& [written, name] : {std::pair{R"("C:\Docs\2024\a \"b\".pdf")", R"(C:\Docs\2024\a "b".pdf)"},
+                                      {R"("C:\\Docs\\a\(1\).pdf")", R"(C:\Docs\a(1).pdf)"}}) {
+    const MessageHeader header = Parse({std::string("Content-Disposition: attachment; filename=") + written});
+    EXPECT_EQ(*FindParameter(header.content.disposition_parameters, "filename"), name);
+  }
+}
+
 TEST(MessageHeader, KnowsEncodedReplies) {
   for (const char* subject : {"=?utf-8?B?UmU6IGNhZsOp?=", "Re: =?iso-8859-1?Q?RE:_caf=E9?="}) {
     const MessageHeader header = Parse({std::string("Subject: ") + subject});
