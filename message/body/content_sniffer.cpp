@@ -200,6 +200,8 @@ void ContentSniffer::Examine(std::string_view start, std::string_view file_name)
         break;
       }
   kind_ = found->kind;
+  // Today's office files are ZIP archives, too. Their own names say what opens them.
+  if (kind_ == KindZip && !extension.empty() && !EqualsNoCase(extension, found->extension)) found = kContentTypes;
   type_ = found->type;
   subtype_ = found->subtype;
   extension_ = found->extension;

@@ -25,6 +25,8 @@ TEST(ContentSniffer, KnowsKinds) {
            {Filled("II\0\x2A"s), "x", KindUnknown, "octet-stream", ""},
            {Filled("\xD0\xCF"), "budget.xlsheet", KindExcel, "vnd.ms-excel", "XLS"},
            {Filled("\xD0\xCF"), "notes.txt", KindOfficeOther, "octet-stream", ""},
+           {Filled("PK"), "files", KindZip, "zip", "ZIP"},
+           {Filled("PK"), "report.docx", KindZip, "octet-stream", ""},
            {Filled("x"), "sound.wav", KindWave, "basic", "WAV"},
            {Filled("x"), "letter.doc", KindUnknown, "octet-stream", ""},
            {Filled("\x78\x9F\x3E\x22"), "winmail.dat", KindTnef, "vnd.ms-tnef", ""},
