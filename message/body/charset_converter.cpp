@@ -61,6 +61,8 @@ bool NeedsUtf8(std::string_view text) {
 
 int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
   name = name.substr(0, name.rfind('*'));  // the language
+  name = Trim(name);
+  if (name.size() > 2 && name.starts_with('\'') && name.ends_with('\'')) name = name.substr(1, name.size() - 2);
   if (name.empty()) return if_empty;
   // Both "koi8-r" and "koi8_r".
   auto is = [&](std::string_view known) {

@@ -16,9 +16,9 @@ bool AttachmentScan::Walk(PartHeader& part) {
     ++depth_;
     const std::string boundary = part.IsType("multipart") ? part.TypeParameter("boundary") : std::string();
     bool is_leaf = false, is_read = false;
-    if (!boundary.empty() && part.IsUnencoded()) {
+    if (!boundary.empty()) {
       is_read = WalkMultipart(part, boundary);
-    } else if (part.IsType("message", "rfc822") || part.IsType("message", "news")) {
+    } else if (part.IsUnencoded() && (part.IsType("message", "rfc822") || part.IsType("message", "news"))) {
       PartHeader inner;
       is_read = ReadHeaderBlock(inner) && Walk(inner);
     } else {

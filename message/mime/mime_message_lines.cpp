@@ -18,6 +18,12 @@ bool IsBlankText(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](unsigned char c) { return c <= ' '; });
 }
 
+// "8bits", "7-bit", and mailers that name the character set here.
+bool SaysUnencoded(std::string_view encoding) {
+  return encoding.starts_with('7') || encoding.starts_with('8') ||
+         CharsetConverter::CharsetCode(encoding) != CharsetConverter::kUnknownSet;
+}
+
 bool IsDigestSeparator(std::string_view line) {
   return (line.size() == 70 || line.size() == 30) && line.find_first_not_of('-') == std::string_view::npos;
 }
@@ -183,7 +189,8 @@ bool MimeMessage::BeginsBody() {
   if (IsBlank(line_[0]) || line_.find(':') != std::string_view::npos) return false;
   const Place place = SavePosition();
   bool goes_on = false;
-  for (int i = 0; i < kLinesAhead && !goes_on && NextLine() && !line_.empty(); ++i) goes_on = IsKnownHeaderLine(line_);
+  for (int i = 0; i < kLinesAhead && !goes_on && NextLine() && !line_.empty() && !FindBoundary(line_); ++i)
+    goes_on = IsKnownHeaderLine(line_);
   RestorePosition(place);
   return !goes_on;
 }
@@ -265,6 +272,7 @@ void MimeMessage::FillPartHeader(const MessageHeader& header, PartHeader& part, 
                                            {"8bit", Encoding::k8Bit},
                                            {"binary", Encoding::kBinary}})
         if (EqualsNoCase(content.transfer_encoding, name)) part.encoding = encoding;
+      if (part.encoding == Encoding::kOther && SaysUnencoded(part.transfer_encoding)) part.encoding = Encoding::k8Bit;
       part.decoder = &Decoder(part.transfer_encoding);
       if (part.decoder != &identity_) part.md5 = content.md5;
     } else if (part.IsType("application", "mac-binhex40")) {

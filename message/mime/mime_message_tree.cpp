@@ -214,16 +214,15 @@ bool MimeMessage::ReadPart(DisplayText& text, PartHeader& part, const PartHeader
 
 bool MimeMessage::DispatchPart(DisplayText& text, PartHeader& part, const PartHeader* parent) {
   const PartDisposition disposition(part);
+  if (part.IsType("multipart")) return ReadMultipart(text, part);
   if (part.encoding == Encoding::kOther) return ReadUnknownEncoding(text, part, disposition);
   if (part.IsType("text")) return ReadTextPart(text, part, parent, disposition);
   if (part.IsType("application")) return ReadApplicationPart(text, part, parent, disposition);
-  if (part.IsType("multipart")) return ReadMultipart(text, part);
   if (part.IsType("message")) return ReadMessagePart(text, part, parent);
   return ReadAttachment(text, part, {}, disposition);
 }
 
 bool MimeMessage::ReadMultipart(DisplayText& text, PartHeader& part) {
-  if (!part.IsUnencoded()) return ReadAttachment(text, part, {}, PartDisposition(part));
   const Place start = SavePosition();
   const std::string boundary = part.TypeParameter("boundary");
   if (!boundary.empty()) {
@@ -245,8 +244,12 @@ bool MimeMessage::ReadMultipart(DisplayText& text, PartHeader& part) {
       return true;
     }
   }
-  // Without its boundary it is a text like any other, and nothing of it is lost.
   RestorePosition(start);
+  // Some mailers name an encoding that only the parts within have. Here the whole is encoded.
+  if (!part.IsUnencoded())
+    return part.encoding == Encoding::kOther ? ReadUnknownEncoding(text, part, PartDisposition(part))
+                                             : ReadAttachment(text, part, {}, PartDisposition(part));
+  // Without its boundary it is a text like any other, and nothing of it is lost.
   part.type = "text";
   part.subtype = "plain";
   part.type_parameters.clear();

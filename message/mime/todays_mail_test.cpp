@@ -47,6 +47,10 @@ TEST(TodaysMail, TextsShowWhatTheScreenHasAndMarkTheRest) {
            {Mail("text/plain", "Zmlyc3Q=\nc2Vjb25k", base64), "firstsecond"},
            {Mail("text/plain", "Zmlyc3Q=\n-- \nThe list's footer", base64), "first"},
            {Mail("text/plain", "b25lCnR3bwo=", base64), "one\ntwo\n"},
+           {Mail("text/plain; charset='utf-8'", "Zoë", "Content-Transfer-Encoding: 8bits\n"), "Zoë\n"},
+           {Mail("multipart/mixed; boundary=b",
+                 "--b\nContent-Type: text/plain\nNo empty line\n--b\nContent-Type: text/plain\n\nBye\n--b--"),
+            "No empty line\nBye"},
            {Mail("text/plain", "b24N\nCnR3bw==", base64), "on\ntwo"},
        })
     EXPECT_EQ(Readable(ReadMessage(mail).shown), shown) << mail;
@@ -88,6 +92,15 @@ TEST(TodaysMail, SavedTextsKeepTheirBytes) {
   ASSERT_EQ(read.parts.box_results.size(), 1u);
   EXPECT_EQ(ReadAll(*read.parts.box_results[0].bytes), "a;€\nb;Ł");
   EXPECT_THAT(Readable(read.shown), HasSubstr("a;€\nb;□"));
+}
+
+TEST(TodaysMail, AMultipartMayNameAnEncodingThatOnlyItsPartsHave) {
+  for (const std::string encoding : {"base64", "quoted-printable", "iso-8859-1"})
+    EXPECT_EQ(ReadMessage(Mail("multipart/mixed; boundary=b", "--b\n\nHello\n--b--",
+                               "Content-Transfer-Encoding: " + encoding + "\n"))
+                  .shown,
+              "Hello")
+        << encoding;
 }
 
 TEST(TodaysMail, DamagedPartsRaiseOneAlert) {
