@@ -61,6 +61,9 @@ Attachment Attachment::OfMessages(std::shared_ptr<message::PartData> data, std::
 
 void Attachment::Complete(const message::ContentSniffer& sniffer) {
   if (origin == Origin::kResentMessage) return;
+  // What came as 7-bit text may hold other bytes all the same.
+  const message::ContentSniffer::Statistics& counts = sniffer.statistics();
+  if (encoding == Encoding::k7Bit && counts.nuls + counts.controls + counts.eight_bit > 0) encoding = Encoding::kOther;
   if (encoding == Encoding::kOther)
     encoding = sniffer.PrefersQuotedPrintable() ? Encoding::kQuotedPrintable : Encoding::kBase64;
   if (type.empty()) type = sniffer.type();

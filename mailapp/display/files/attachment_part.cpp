@@ -11,7 +11,6 @@
 #include "mailapp/display/pictures/strings.h"
 #include "message/html/url.h"
 #include "message/mime/tnef_text.h"
-#include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 #include "uikit/views/xfile_dialog.h"
 
@@ -58,19 +57,16 @@ unsigned PieceNote(const Attachment& file) {
   }
 }
 
-// Judged by its first lines.
-bool IsUtf8Text(message::PartData& data) {
-  data.Seek(0);
-  const std::string_view start = data.NextSegment();
-  return IsUtf8(start.size() == data.size() ? start : start.substr(0, start.rfind('\n')));
-}
-
 }  // namespace
 
 AttachmentPart::AttachmentPart(Attachment file, int level)
     : FilePart(ObjectType::kFile, level), file_(std::move(file)) {
   if (!IsResent()) sniffer_ = message::ContentSniffer(file_.data.get(), file_.file_name, file_.type, file_.subtype);
   file_.Complete(sniffer_);
+}
+
+bool AttachmentPart::IsMessage() const {
+  return IsResent() || (file_.HasType("message") && core::EqualsNoCase(file_.subtype, "rfc822"));
 }
 
 bool AttachmentPart::IsTextLike() const { return (IsSentAsMime() && file_.HasType("text")) || sniffer_.IsText(); }
@@ -80,8 +76,7 @@ bool AttachmentPart::IsPictureShowable() const { return IsPictureKind(sniffer_.k
 // Many formats are archives inside, and only their names tell which.
 std::string AttachmentPart::Extension() const {
   const std::string own = core::SplitPath(file_.file_name).extension;
-  const bool trusts_name = sniffer_.extension().empty() || (sniffer_.kind() == message::KindZip && !own.empty());
-  if (!trusts_name) return sniffer_.extension();
+  if (!sniffer_.extension().empty()) return sniffer_.extension();
   return own.empty() && file_.HasType("text") ? "txt" : own;
 }
 
@@ -176,7 +171,7 @@ bool AttachmentPart::UnpackTnef(const TextModel& outer) {
 }
 
 bool AttachmentPart::Fill(TextModel& text) const {
-  if (IsResent()) return InsertMessageText(text, *file_.data, BlockKind::kQuoted);
+  if (IsMessage()) return InsertMessageText(text, *file_.data, BlockKind::kQuoted);
   if (IsTnef()) {
     if (!ShowTnef(text, *file_.data, GetLevel()))
       for (const std::string& line : {std::string(), LoadString(text::kNothingInTnef), std::string()})

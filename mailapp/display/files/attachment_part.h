@@ -38,9 +38,10 @@ class AttachmentPart : public FilePart {
 
  private:
   bool IsResent() const { return file_.origin == Attachment::Origin::kResentMessage; }
+  bool IsMessage() const;  // Also one that came in Base64, which a reader can't take apart on its way.
   bool IsTextLike() const;
   bool IsPictureShowable() const;
-  bool CanShow() const { return IsResent() || IsTnef() || IsPictureShowable() || IsTextLike(); }
+  bool CanShow() const { return IsMessage() || IsTnef() || IsPictureShowable() || IsTextLike(); }
   bool MayBeInline() const { return IsSentAsMime() && (IsPictureShowable() || file_.HasType("text")); }
   bool IsInline() const { return MayBeInline() && file_.disposition == Attachment::Disposition::kInline; }
   std::string Extension() const;

@@ -68,6 +68,13 @@ TEST_F(Attachments, OfTextAreHiddenAndShown) {
   EXPECT_EQ(Shown(), "Hello\n[text in unsupported charset: x-foo]");
 }
 
+TEST_F(Attachments, MayBeAMessageInBase64) {
+  Read(Carrying("message/rfc822", "a.eml",
+                "From: a@example.com\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\nCaf=E9\r\n", "attachment"));
+  Press("Show");
+  EXPECT_THAT(Shown(), HasSubstr("]Caf\xE9\n["));
+}
+
 TEST_F(Attachments, ShowTheirPicturesAtOnce) {
   const std::string fax = Carrying("image/tiff", "fax.tif", outside::MakeFax());
   Read(fax);

@@ -55,13 +55,38 @@ bool HoldsEightBit(PartData& data) {
   return false;
 }
 
+// Relays refuse such a line, and a plain writer breaks it.
+bool HoldsLongLine(PartData& data) {
+  data.Seek(0);
+  std::size_t length = 0;
+  for (std::string_view bytes; !(bytes = data.NextSegment()).empty();)
+    for (const char byte : bytes)
+      if ((length = byte == '\n' ? 0 : length + 1) > LineWriter::kLongestLine) return true;
+  return false;
+}
+
+// Folds a line that is too long for mail. Its rest would otherwise be a line that is no header.
+void AddFolded(LineWriter& out, std::string_view line) {
+  constexpr std::size_t kLongest = LineWriter::kLongestLine - 1;  // leaves room for a blank
+  while (line.size() > kLongest) {
+    const std::size_t blank = line.rfind(' ', kLongest);
+    const std::size_t end = blank == line.npos || blank == 0 ? kLongest : blank;
+    out.AddLine(line.substr(0, end));
+    line.remove_prefix(end);
+    if (line[0] != ' ') out.Add(" ");
+  }
+  out.AddLine(line);
+}
+
 // The header of a plain text whose body is going to be quoted-printable.
 std::vector<std::string> AsQuotedPrintable(const ForwardedMessage& forwarded) {
   std::vector<std::string> lines;
   for (message::HeaderLines field(forwarded.header_lines); field.Next();)
     if (!EqualsNoCase(field.name(), "Content-Transfer-Encoding")) field.CopyField(lines);
   if (!forwarded.header.has_mime_version) lines.emplace_back("MIME-Version: 1.0");
-  if (forwarded.header.content.type.empty()) lines.emplace_back("Content-Type: text/plain; charset=iso-8859-1");
+  if (forwarded.header.content.type.empty())
+    lines.emplace_back(std::string("Content-Type: text/plain; charset=") +
+                       (IsUtf8Text(*forwarded.data) ? "utf-8" : "iso-8859-1"));
   lines.emplace_back("Content-Transfer-Encoding: quoted-printable");
   return lines;
 }
@@ -76,7 +101,12 @@ message::ContentFields PostedFile::MakeHeader() const {
   part.subtype = file_.subtype;
   part.description = file_.description;
   part.transfer_encoding = EncodingName(file_.encoding);
-  if (file_.HasType("text") && !file_.charset.empty()) part.type_parameters = {{"charset", file_.charset}};
+  if (file_.HasType("text")) {
+    if (!file_.charset.empty())
+      part.type_parameters = {{"charset", file_.charset}};
+    else if (HoldsEightBit(*file_.data) && IsUtf8Text(*file_.data))
+      part.type_parameters = {{"charset", "utf-8"}};
+  }
   part.disposition = details_.is_inline ? "inline" : "attachment";
   part.disposition_parameters = {{"filename", details_.file_name}};
   // Data that isn't encoded may get other line ends on its way.
@@ -115,7 +145,8 @@ ForwardedMessage::ForwardedMessage(std::shared_ptr<PartData> whole, bool mail)
       is_mail(mail),
       header_lines(ReadHeaderLines(*data)),
       header(!mail),
-      has_eight_bit(HoldsEightBit(*data)) {
+      has_eight_bit(HoldsEightBit(*data)),
+      has_long_line(HoldsLongLine(*data)) {
   header.ParseHeaders(header_lines);
 }
 
@@ -136,7 +167,8 @@ PostingConverter::Transfer ForwardedMessage::GetTransfer(bool with_mime) const {
 message::PostedSize PostedMessage::Size() const { return {message_.data->size(), message_.data->size() / kUsualLine}; }
 
 std::size_t PostedMessage::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Pieces& limits) {
-  const bool is_mime = posting.is_mime(), encodes = is_mime && message_.has_eight_bit && !message_.NeedsMime();
+  const bool is_mime = posting.is_mime();
+  const bool encodes = is_mime && (message_.has_eight_bit || message_.has_long_line) && !message_.NeedsMime();
   const std::unique_ptr<LineWriter> out = MakeEncoder(encodes ? Encoding::kQuotedPrintable : Encoding::k7Bit);
   const std::string separator = is_mime ? "" : message::MakeSeparatorLine();
   std::vector<std::string> header = encodes ? AsQuotedPrintable(message_) : message_.header_lines;
@@ -153,7 +185,7 @@ std::size_t PostedMessage::Write(PostingConverter& posting, Pieces& pieces, cons
   } else {
     header.insert(header.begin(), {separator, ""});
   }
-  for (const std::string& line : header) out->AddLine(line);
+  for (const std::string& line : header) AddFolded(*out, line);
   out->EndLine();
 
   ReadHeaderLines(*message_.data);

@@ -44,7 +44,7 @@ struct ForwardedMessage {
   bool is_mail;
   std::vector<std::string> header_lines;
   message::MessageHeader header;
-  bool has_eight_bit;
+  bool has_eight_bit, has_long_line;
 };
 
 // As a MIME part of the type "message", or between two separator lines.

@@ -98,6 +98,20 @@ TEST_F(Writing, ShowsAnInlineTextButPostsItOnce) {
   EXPECT_THAT(Post().at(0), HasSubstr("Content-Disposition: attachment"));
 }
 
+TEST_F(Writing, SaysInWhatATextIsWritten) {
+  text_->SetMime(true);
+  Attach("a.txt", "caf\xC3\xA9\r\n");
+  EXPECT_THAT(Post().at(0), HasSubstr("charset=utf-8"));
+
+  // The sender had called it 7-bit text.
+  Read(Multipart("mixed", {"\nHello\n",
+                           "Content-Type: text/x-diff; name=a.diff\nContent-Disposition: attachment\n\n"
+                           "-caf\xC3\xA9\n"}),
+       message::ReadPurpose::kEditing);
+  const std::string posted = Post().at(0);
+  EXPECT_EQ(posted.find('\xC3'), posted.npos) << posted;
+}
+
 TEST_F(Writing, MergesATextFileOfThisSystem) {
   Attach("a.txt", "caf\xC3\xA9 at one\nor two");
   Press("Merge into text");

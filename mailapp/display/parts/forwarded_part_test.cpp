@@ -88,6 +88,20 @@ TEST_F(Forwarding, PostsAnEightBitMessageInSevenBits) {
             "Caf\\xe9 at one?\\n-- \\nBob\\n\x27\n");
 }
 
+TEST_F(Forwarding, KeepsLongLinesAndRawUtf8) {
+  Read("From: Bob <bob@example.com>\nX-Trace: " + std::string(1200, 'x') + "\nSubject: Lunch\n\nCaf\xC3\xA9 " +
+           std::string(1500, 'y') + "\n",
+       ReadPurpose::kForwarding);
+  folder_.Write("posted", Post().at(0));
+  EXPECT_EQ(AskPython("import email, sys\n"
+                      "for m in email.message_from_file(open(sys.argv[1])).get_payload():\n"
+                      "  inner = m.get_payload(0)\n"
+                      "  text = inner.get_payload(decode=True).decode(inner.get_content_charset())\n"
+                      "  print(inner[\"Subject\"], text == \"Caf\\xe9 \" + 1500 * \"y\" + \"\\n\")",
+                      {folder_.Path("posted")}),
+            "Lunch True\n");
+}
+
 TEST_F(Forwarding, WithoutMimeIsReadBackAsAnEnclosedMessage) {
   Read(kLetter, ReadPurpose::kForwarding);
   text_->SetMime(false);

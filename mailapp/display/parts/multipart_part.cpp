@@ -104,6 +104,8 @@ class AlternativesView : public ModelView {
 
   void EndChild(bool loses_html, std::optional<std::size_t> signature) override {
     signatures_.back() = signature;
+    // Newsletters often come with an empty plain text.
+    if (!alternatives_.back().text->HasContent()) return;
     if (IsBetter(alternatives_.back(), loses_html)) choice_ = alternatives_.size() - 1;
   }
 

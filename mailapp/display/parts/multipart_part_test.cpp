@@ -22,6 +22,7 @@ TEST_F(Multiparts, ShowTheBestAlternative) {
            {{kPlain, script}, "]plain"},
            {{kHtml, kPlain}, "]plain"},
            {{kPlain, gif}, "]plain"},
+           {{"\n \n\n", script}, "]html"},
            {{gif, pdf}, "][application/pdf: a.pdf]"},
        }) {
     Read(Multipart("alternative", parts));

@@ -7,6 +7,7 @@
 #include "mailapp/display/parts/multipart_part.h"
 #include "mailapp/editor/model/text_model.h"
 #include "message/mime/mime_message.h"
+#include "platform/base/host_text.h"
 
 namespace mailapp {
 namespace {
@@ -72,6 +73,12 @@ void InsertFileText(TextModel& text, message::PartData& data, TextFileFormat for
 
 void InsertFileText(TextModel& text, message::PartData& data) {
   InsertFileText(text, data, {message::CharsetConverter::kUnlabelled});
+}
+
+bool IsUtf8Text(message::PartData& data) {
+  data.Seek(0);
+  const std::string_view start = data.NextSegment();
+  return IsUtf8(start.size() == data.size() ? start : start.substr(0, start.rfind('\n')));
 }
 
 std::vector<std::string> ReadHeaderLines(message::PartData& data) {

@@ -46,16 +46,6 @@ bool DocumentText::IsUnchanged() const {
   return unchanged_ && (!log || log->IsEmpty());
 }
 
-bool DocumentText::HasContent(TextRange range) const {
-  for (const TextRecord& record : Records(range)) {
-    const bool is_visible = record.type == RecordType::kLiteral || record.type == RecordType::kLineObject ||
-                            record.type == RecordType::kLinkObject ||
-                            (record.is_text() && record.text.find_first_not_of(' ') != record.text.npos);
-    if (is_visible) return true;
-  }
-  return false;
-}
-
 bool DocumentText::IsAtLineStart(TextOffset offset) const {
   const std::optional<TextRecord> before = Before(offset);
   return !before || EndsLine(before->type);

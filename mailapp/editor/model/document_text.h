@@ -56,7 +56,6 @@ class DocumentText : public TextModel {
   bool IsUnchanged() const;
   void set_unchanged(bool unchanged) { unchanged_ = unchanged; }
   std::size_t change_count() const { return changes_.count; }  // Rises with every edit while the text is shown.
-  bool HasContent(TextRange range = kWholeText) const;         // Anything but blanks and line ends.
   bool IsAtLineStart(TextOffset offset) const;
 
   InlineObject* ObjectAt(POINT point) const;  // In document units.

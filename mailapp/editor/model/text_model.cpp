@@ -108,6 +108,16 @@ std::string TextModel::GetString(TextRange range) const {
   return characters;
 }
 
+bool TextModel::HasContent(TextRange range) const {
+  for (const TextRecord& record : Records(range)) {
+    const bool is_visible = record.type == RecordType::kLiteral || record.type == RecordType::kLineObject ||
+                            record.type == RecordType::kLinkObject ||
+                            (record.is_text() && record.text.find_first_not_of(' ') != record.text.npos);
+    if (is_visible) return true;
+  }
+  return false;
+}
+
 std::string TextModel::ExportText(TextRange range) const {
   std::string characters;
   for (const TextRecord& record : Records(range)) {

@@ -82,6 +82,7 @@ class TextModel : public message::DisplayText {
   // Reading.
   std::size_t size() const { return store_.size(); }
   bool empty() const { return size() == 0; }
+  bool HasContent(TextRange range = kWholeText) const;  // Anything but blanks and line ends.
   TextPos Records(TextRange range = kWholeText) const { return {*this, range}; }
   // The one character or code at the offset, or before it; none outside the text.
   std::optional<TextRecord> At(TextOffset offset) const;
