@@ -302,9 +302,8 @@ void QtDisplay::ClipboardChanged() {
   input::ClipboardTaken(data && data->hasText());
 }
 
-// The user went to another program, whose keys must not end up in a message that this one shows meanwhile. When the
-// last window in use has closed, the desktop may have passed the keyboard on, but the user hasn't left.
-bool QtDisplay::IsUserElsewhere() const { return last_in_use_ && last_in_use_->isVisible() && IsOtherProgramActive(); }
+// The user went to another program, whose keys must not end up in a message that this one shows meanwhile.
+bool QtDisplay::IsUserElsewhere() const { return user_has_left_ && IsOtherProgramActive(); }
 
 void QtDisplay::Activate(TopWindow& top) {
   if (top.IsMenu()) return;
@@ -326,7 +325,13 @@ void QtDisplay::FocusMoved() {
   QWindow* focus = QGuiApplication::focusWindow();
   // Qt loses track of the focus when a window goes before the desktop has finished showing it.
   if (!focus || !focus->isVisible()) focus = WindowWithKeyboard();
-  if (focus) last_in_use_ = focus;
+  if (focus) {
+    last_in_use_ = focus;
+    user_has_left_ = false;
+  } else if (last_in_use_ && last_in_use_->isVisible()) {
+    // When a window that closes loses the keyboard, it is the desktop that passes it on, perhaps to another program.
+    user_has_left_ = true;
+  }
   auto* top = dynamic_cast<TopWindow*>(focus);
   const HWND now = top ? top->Handle() : 0;
   if (asked_ && since_asked_.elapsed() < kActivationTime) {

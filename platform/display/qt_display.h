@@ -45,7 +45,7 @@ class QtDisplay : public DisplayDriver {
   bool RaiseSystemDialog(const QWindow& owner) const;  // false: there is none over it
   bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
-  void UserIsHere() { last_in_use_ = nullptr; }  // Called for a click, which may come before the keyboard's focus.
+  void UserIsHere() { user_has_left_ = false; }  // Called for a click, which may come before the keyboard's focus.
 
  private:
   void With(HWND window, std::function<void(TopWindow&)> task);
@@ -61,6 +61,7 @@ class QtDisplay : public DisplayDriver {
   HWND asked_ = 0, reported_ = 0;  // the window asked to be active, and the one last reported as active
   QElapsedTimer since_asked_;
   QPointer<QWindow> last_in_use_;  // the last window of this program that had the keyboard
+  bool user_has_left_ = false;     // for another program, while that window was open
   bool offering_ = false;
 
   std::mutex mutex_;

@@ -412,10 +412,10 @@ void ShowTwoAlerts(HWND frame) {
   AlertAsk(frame, "Out tray", "Two letters couldn't be sent. Do you want to try again?");
 }
 void ShowLateAlert(HWND frame) {
-  constexpr unsigned kTimer = 1, kInterval = 100;
-  SetTimer(frame, kTimer, kInterval);
-  for (MSG message; GetActiveWindow() && GetMessage(&message);) DispatchMessage(message);
-  KillTimer(frame, kTimer);
+  {
+    BusyBox box(frame, frame, "Import", "Reading the mail folders", kNotCancellable, 0);
+    box.WaitUntil([] { return !GetActiveWindow(); });
+  }
   AlertWarn(frame, "Connection", "The server news.example.net doesn't answer.");
 }
 void ShowFault(HWND) {

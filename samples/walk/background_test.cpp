@@ -27,9 +27,11 @@ class BackgroundTest : public testing::Test {
   testkit::VirtualScreen screen_;
 };
 
+// The user leaves while a box shows the progress of some work. The box closes, and the result is reported.
 TEST_F(BackgroundTest, ItsMessagesDontTakeTheKeyboard) {
   const Program gallery({"kit_gallery", "alert-late"});
-  ASSERT_TRUE(Eventually([&] { return TitleInUse() == "Window kit\n"; }));
+  ASSERT_TRUE(Eventually([&] { return TitleInUse() == "Import\n"; }));
+  Program({"xdotool", "getactivewindow", "mousemove", "--window", "%1", "20", "60", "click", "1"}).Wait();
   const Program other({"controls_gallery"});
   ASSERT_TRUE(Eventually(IsAlertShown));
   EXPECT_EQ(TitleInUse(), "Standard controls\n");
