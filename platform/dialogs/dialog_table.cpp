@@ -168,6 +168,9 @@ class Arranger {
     return GetTextExtent(dc_, title).cx * kBoldPercent / 100 + X(kCaptionRoom);
   }
 
+  // Fields of several lines become low, and grow again into the room that is left.
+  void MakeFieldsLow() { has_low_fields_ = true; }
+
   std::vector<Placed> Take() { return std::move(placed_); }
 
  private:
@@ -238,7 +241,9 @@ class Arranger {
     if (IsStatic(part, SS_ETCHEDHORZ)) return 2;
     if (IsCombo(part)) return text_height_ + 8;
     if (part.class_name == "msctls_progress32") return Y(10);
-    if (part.lines) return part.lines * text_height_ + 6;
+    constexpr int kLowField = 3;
+    const int lines = part.grows_down && has_low_fields_ ? std::min(part.lines, kLowField) : part.lines;
+    if (lines) return lines * text_height_ + 6;
     // A button with a caption of two lines stands beside two rows of fields.
     if (IsButton(part) && part.text.find('\n') != std::string::npos) return 2 * Y(kLineHeight) + Y(2);
     return Y(kLineHeight);
@@ -387,6 +392,7 @@ class Arranger {
   HDC dc_;
   HFONT old_;
   int text_height_ = 0;
+  bool has_low_fields_ = false;
   std::vector<Placed> placed_;
   // Measured once, though asked for again on every level of the table.
   mutable std::map<const Part*, int> widths_;
@@ -407,8 +413,11 @@ Arranged ArrangeBody(const Part& body, std::string_view title, const DialogOptio
                                           options.caption && !options.page ? arranger.CaptionWidth(title) : 0);
   client.cx = std::max(client.cx, needed_width);
   const int width = client.cx - 2 * margin.cx;
-  client.cy =
-      std::max(client.cy, options.height ? arranger.Y(options.height) : arranger.Height(body, width) + 2 * margin.cy);
+  const auto needed_height = [&] {
+    return options.height ? arranger.Y(options.height) : arranger.Height(body, width) + 2 * margin.cy;
+  };
+  if (options.resizable && client.cy && client.cy < needed_height()) arranger.MakeFieldsLow();
+  client.cy = std::max(client.cy, needed_height());
   arranger.Place(body, {margin.cx, margin.cy, margin.cx + width, client.cy - margin.cy});
   return {client, arranger.Take()};
 }

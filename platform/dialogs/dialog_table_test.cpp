@@ -85,6 +85,11 @@ TEST(DialogTable, AlignsFieldsAndLetsThemGrow) {
   EXPECT_EQ(Width(large[100]) - Width(small[100]), 700 - small.layout.client.cx);
   EXPECT_EQ(Height(large[105]) - Height(small[105]), 600 - small.layout.client.cy);
   EXPECT_EQ(small.layout.client.cy - small[IDOK].bottom, 600 - large[IDOK].bottom);
+
+  // On a low screen, the list leaves room for the buttons.
+  const Placed low(kMailbox, {700, small.layout.client.cy - 20});
+  EXPECT_EQ(Height(small[105]) - Height(low[105]), 20);
+  EXPECT_EQ(small[IDOK].bottom - low[IDOK].bottom, 20);
 }
 
 TEST(DialogTable, BreaksLongTextsEvenlyAndKeepsLongWordsWhole) {

@@ -68,12 +68,22 @@ TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place
     : handle_(handle),
       surface_(std::move(surface)),
       menu_(NeverActive(style, ex_style)),
-      fixed_size_(!(style & WS_THICKFRAME) && (style & WS_CAPTION) == WS_CAPTION) {
+      has_caption_((style & WS_CAPTION) == WS_CAPTION),
+      fixed_size_(has_caption_ && !(style & WS_THICKFRAME)) {
   setFlags(FlagsOf(style, ex_style, menu_));
-  PlaceAt((style & WS_CAPTION) == WS_CAPTION ? FitToMonitor(place, !fixed_size_) : place);
+  PutAt(has_caption_ ? FitToMonitor(place, !fixed_size_) : place);
 }
 
-void TopWindow::PlaceAt(const RECT& place) {
+// A window that the program makes larger stays on the monitor.
+void TopWindow::PlaceAt(const RECT& asked) {
+  const bool grows = Width(asked) > width() || Height(asked) > height();
+  const bool must_fit = grows && has_caption_ && !fixed_size_ && !(windowStates() & Qt::WindowMaximized);
+  const RECT place = must_fit ? FitToMonitor(asked, true) : asked;
+  PutAt(place);
+  if (place != asked) ReportPlace();
+}
+
+void TopWindow::PutAt(const RECT& place) {
   const QRect r(place.left, place.top, std::max(Width(place), 1), std::max(Height(place), 1));
   if (fixed_size_) {
     setMinimumSize(r.size());

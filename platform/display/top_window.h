@@ -36,6 +36,7 @@ class TopWindow : public QWindow {
   void keyReleaseEvent(QKeyEvent* event) override;
 
  private:
+  void PutAt(const RECT& place);
   void Paint(const QRect& area);
   void ReportPlace();
   void NoticeRestored();
@@ -44,6 +45,6 @@ class TopWindow : public QWindow {
   HWND handle_;
   std::shared_ptr<Surface> surface_;
   QBackingStore pixels_{this};
-  bool menu_, fixed_size_, grabs_ = false;
+  bool menu_, has_caption_, fixed_size_, grabs_ = false;
   QPoint wheel_;  // how far the wheel has turned since the last whole line
 };

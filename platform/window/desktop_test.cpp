@@ -14,6 +14,15 @@ TEST_F(Windows, BelongToTheMonitorUnderThem) {
   input::MonitorsChanged({only});
 }
 
+TEST_F(Windows, StayOnTheMonitorWithTheirCaptionWhenTheyGrow) {
+  const RECT work = GetWorkArea();
+  SetWindowPos(top, 0, 0, 0, Width(work), Height(work), SWP_NOMOVE | SWP_NOZORDER);
+  testkit::WaitUntilIdle();
+  const RECT place = GetWindowRect(top);
+  EXPECT_EQ(IntersectRect(place, work), place);
+  EXPECT_GT(place.top, work.top + GetSystemMetrics(SM_CYCAPTION));
+}
+
 TEST_F(Windows, PassActivationAndKeysOnToTheirDialog) {
   EnableWindow(top, false);
   input::KeyEvent(top, {'A', "a"});  // typed while the dialog is opening

@@ -111,12 +111,16 @@ TEST_F(PartViews, DrawAPictureAtItsZoom) {
 }
 
 TEST_F(PartViews, PutTheSizesOfAFileBelowALongCaption) {
-  Read(Multipart("mixed", {FilePartOf("application/octet-stream", std::string(70, 'a') + ".bin", "\x1\x2")}));
+  Read(Multipart("mixed", {FilePartOf("application/octet-stream", std::string(40, 'a') + ".bin", "\x1\x2")}));
   Open();
+  const auto widen_to = [this](int width) {
+    frame_->SetWindowPos(0, 0, 0, width, 400, SWP_NOMOVE | SWP_NOZORDER);
+    testkit::WaitUntilIdle();
+  };
+  widen_to(550);
   const SIZE narrow = Part(0).GetSize();
   EXPECT_LE(narrow.cx, View().GetClientSize().cx);
-  frame_->SetWindowPos(0, 0, 0, 1200, 400, SWP_NOMOVE | SWP_NOZORDER);
-  testkit::WaitUntilIdle();
+  widen_to(780);
   EXPECT_GT(Part(0).GetSize().cx, narrow.cx);
   EXPECT_LT(Part(0).GetSize().cy, narrow.cy);
 }
