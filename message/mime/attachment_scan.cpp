@@ -31,7 +31,9 @@ bool AttachmentScan::Walk(PartHeader& part) {
   if (part.decoder == &identity_) return FeedText();
   // The resources of a Macintosh file; its data come as a part of their own.
   if (part.IsType("application", "applefile")) return SkipLines();
-  return FeedAttachment(part);
+  const PartDisposition disposition(part);
+  const bool is_file = disposition.code == PartDisposition::kAttachment || !disposition.file_name.empty();
+  return part.IsType("text") && !is_file ? FeedEncodedText(part) : FeedAttachment(part);
 }
 
 bool AttachmentScan::WalkMultipart(const PartHeader& part, const std::string& boundary) {
@@ -53,6 +55,26 @@ bool AttachmentScan::FeedText() {
   while (NextLine()) {
     if (!IsNotBoundary()) return true;
     job_.FeedLine(line_);
+  }
+  return false;
+}
+
+// Most texts are encoded, if only for an accent. They are no files, but may hold some.
+bool AttachmentScan::FeedEncodedText(PartHeader& part) {
+  state_.line_end_owed = false;
+  std::string text;
+  std::size_t searched = 0;
+  while (NextLine()) {
+    const bool is_end = !IsNotBoundary();
+    if (!is_end) DecodeLine(part, text);
+    std::size_t begin = 0;
+    for (std::size_t end; (end = text.find('\n', searched)) != text.npos; begin = searched = end + 1)
+      job_.FeedLine(std::string_view(text).substr(begin, end - begin - (end > begin && text[end - 1] == '\r')));
+    text.erase(0, begin);
+    searched = text.size();
+    if (!is_end) continue;
+    if (!text.empty()) job_.FeedLine(text);
+    return true;
   }
   return false;
 }

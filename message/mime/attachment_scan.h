@@ -17,6 +17,7 @@ class AttachmentScan : private MimeMessage {
   bool Walk(PartHeader& part);
   bool WalkMultipart(const PartHeader& part, const std::string& boundary);
   bool FeedText();
+  bool FeedEncodedText(PartHeader& part);
   bool FeedAttachment(PartHeader& part);
 
   DecodeJob& job_;

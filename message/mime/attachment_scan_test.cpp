@@ -43,6 +43,15 @@ TEST(AttachmentScan, TakesFilesOutOfEveryPart) {
   EXPECT_EQ(folder.Read("cat"), "");
 }
 
+TEST(AttachmentScan, TakesNoEncodedTextForAFile) {
+  TestFolder folder;
+  Decode(folder,
+         "MIME-Version: 1.0\nContent-Type: text/plain\nContent-Transfer-Encoding: quoted-printable\n\n"
+         "caf=E9\nbegin 644 inner.txt\n#0V%T=\n\n`\nend\nau lait");
+  EXPECT_EQ(folder.Read("inner.txt"), "Cat");
+  EXPECT_EQ(OutputOf(folder, "ls"), "decode.log\ninner.txt\n");
+}
+
 TEST(AttachmentScan, GoesNoDeeperThanTwentyLevels) {
   std::string message = "MIME-Version: 1.0\n";
   for (int i = 0; i < 25; ++i) {
