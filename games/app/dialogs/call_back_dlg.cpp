@@ -43,8 +43,8 @@ void CCallBackDlg::OnAccept() {
   } else if (Availability() > kLongestAvailability) {
     ShowMessageBox(text::kCallBackTooLong, MessageStyle::kNotice);
   } else if (const std::string fault = CallBackNumberFault(settings(), number_.GetText()); !fault.empty()) {
+    number_.SetFocus();  // before the box, since the connection may end meanwhile, and this window with it
     ShowMessageBox(fault, MessageStyle::kNotice);
-    number_.SetFocus();
   } else {
     PostEvent(kRegisterRequest);
   }

@@ -157,8 +157,9 @@ LRESULT CDirectoryDlg::OnQuit(WPARAM child_id, LPARAM code) {
 }
 
 void CDirectoryDlg::OnCancel() {
+  const HWND window = m_hWnd;
   if (!settings().Save()) ShowMessageBox(text::kDirectoryNotSaved);
-  SendQuit(1);
+  ::SendMessage(window, kQuitMessage, 0, 1);  // The connection may have ended meanwhile, and this window with it.
 }
 
 }  // namespace games
