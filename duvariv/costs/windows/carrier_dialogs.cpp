@@ -67,7 +67,10 @@ class CarrierDialog : public XModalDialog {
   }
 
   void OnMore() {
-    if (const std::optional<std::string> installed = InstallTariffs(m_hWnd)) Fill(*installed);
+    const std::optional<std::string> installed = InstallTariffs(m_hWnd);
+    if (!installed) return;
+    Fill(*installed);
+    list_.SetFocus();  // Enter goes on now
   }
 
   void OnOK() override {

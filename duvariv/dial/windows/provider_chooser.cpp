@@ -129,6 +129,7 @@ class ChooserDialog : public XModalDialog {
     file_name = *installed;
     offered_ = Providers::kAll;
     Fill();
+    combo_.SetFocus();  // Enter goes on now
   }
 
   void OnOK() override {
