@@ -126,6 +126,23 @@ TEST_F(ConnectionTest, ADirectConnectionIsFreeAndForgetsHowItWasDialled) {
   EXPECT_EQ(CurrentVidediduvuName(configuration), "");
 }
 
+TEST_F(ConnectionTest, AProvidersServersAreKeptWhenAnotherIsSetUp) {
+  const auto complete = [&](const std::string& provider, const std::string& host) {
+    const ProviderAnswers answers{
+        .pop_server = host, .pop_user = "ann", .pop_password = host + "!", .smtp_server = host, .news_server = host};
+    return CompleteProvider(configuration, {"", provider, "", answers});
+  };
+  ASSERT_TRUE(complete("ONE", "one") && complete("TWO", "two") && complete("TWO", "new"));
+  const MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+  ASSERT_EQ(accounts.size(), 2u);
+  EXPECT_EQ(accounts.at(1).password + accounts.at(2).password, "one!new!");
+  const auto news = ReadNewsServers(configuration).value();
+  EXPECT_EQ(news[0].host + news[1].host + news[2].host, "onenew");
+  EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "new");
+  ASSERT_TRUE(SetCurrentProvider(configuration, "ONE"));
+  EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "one");
+}
+
 TEST_F(ConnectionTest, ANewsServerFollowsItsConnection) {
   ASSERT_TRUE((VidediduvuEntry{.name = "Old", .access_script = "A.ACC"}.Save(configuration)));
   ASSERT_TRUE(WriteNewsServer(configuration, {.host = "news", .connection = "Old"}));

@@ -26,13 +26,11 @@ ProviderAnswers AnswersOf(const ScriptVariables& variables) {
           .news_password = variables.ValueOf("NEWSPASSWORD")};
 }
 
-// The mark comes last, so that a set-up that was cut short is asked for again.
-bool CompleteProvider(Configuration& configuration, const std::string& script, const std::string& provider,
-                      const ProviderAnswers* answers) {
-  if (!SetCurrentProvider(configuration, provider, answers)) return false;
-  configuration.account.script = script;
-  configuration.settings().SetBool("ACCESS", provider, "Completed", true);
-  return configuration.settings().Save();
+// A provider's relay takes mail from its own lines only, so each provider keeps the one that was used with it.
+void SwitchGateway(ProfileStore& settings, const std::string& from, const std::string& to) {
+  settings.SetString("ACCESS", from, "Gateway", settings.GetString("MAIL", "", "Gateway"));
+  const std::vector<std::string> own = settings.GetValues("ACCESS", to, "Gateway");
+  if (!own.empty()) settings.SetString("MAIL", "", "Gateway", own.front());
 }
 
 }  // namespace
@@ -57,6 +55,8 @@ bool HasAccessAccount(const Configuration& configuration) {
 bool SetCurrentProvider(Configuration& configuration, const std::string& provider, const ProviderAnswers* answers) {
   ProfileFile& settings = configuration.settings();
   AccessAccount& account = configuration.account;
+  if (!account.provider.empty() && !EqualsNoCase(account.provider, provider))
+    SwitchGateway(settings, account.provider, provider);
   account.provider = provider;
   if (settings.GetString("ACCESS", "", "Provider") != provider) settings.SetString("ACCESS", "", "Provider", provider);
   const ProfileStore site = configuration.site.Read();
@@ -82,23 +82,36 @@ bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::st
   return true;
 }
 
-std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,
-                                                const std::string& script, Questions questions) {
+std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, ScriptUser& user, const std::string& script,
+                                            Questions questions) {
   const ScriptFile file(configuration, script, user);
   const std::optional<CompiledScript> checked = file.Compile(RunMode::kCheck);
   if (!checked) {
     GetPrompts().Show({.title = LoadString(text::kAccessScriptTitle), .lines = {LoadString(text::kInvalidScript)}});
     return std::nullopt;
   }
-  std::optional<ProviderAnswers> answers;
+  ProviderSetUp set_up{script, checked->provider, checked->title};
   if (questions == Questions::kAlways || !IsProviderCompleted(configuration, checked->provider)) {
     const std::optional<CompiledScript> configured = file.RunConfiguration();
     if (!configured) return std::nullopt;
     // The account that signs others up has no mail.
-    if (!configuration.IsSignUpPending()) answers = AnswersOf(configured->variables);
+    if (!configuration.IsSignUpPending()) set_up.answers = AnswersOf(configured->variables);
   }
-  if (!CompleteProvider(configuration, script, checked->provider, answers ? &*answers : nullptr)) return std::nullopt;
-  return checked->title;
+  return set_up;
+}
+
+// The mark comes last, so that a set-up that was cut short is asked for again.
+bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up) {
+  if (!SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr)) return false;
+  configuration.account.script = set_up.script;
+  configuration.settings().SetBool("ACCESS", set_up.provider, "Completed", true);
+  return configuration.settings().Save();
+}
+
+std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,
+                                                const std::string& script, Questions questions) {
+  const std::optional<ProviderSetUp> set_up = AskForProvider(configuration, user, script, questions);
+  return set_up && CompleteProvider(configuration, *set_up) ? std::optional(set_up->title) : std::nullopt;
 }
 
 bool StartupProviderSetup(Configuration& configuration, ScriptUser& user) {
@@ -159,7 +172,7 @@ bool WriteReadyConfiguration(Configuration& configuration, const ReadyConfigurat
   const VidediduvuEntry connection{.name = "Any provider", .access_script = kAnyProviderScript, .tariff = "(free)"};
   SetCurrentVidediduvuName(configuration, connection.name);
   return connection.Save(configuration) &&
-         CompleteProvider(configuration, kAnyProviderScript, kAnyProvider, &wanted.provider);
+         CompleteProvider(configuration, {kAnyProviderScript, kAnyProvider, "", wanted.provider});
 }
 
 }  // namespace duvariv

@@ -2,6 +2,7 @@
 //
 //   [ACCESS]            Provider: the current one
 //   [ACCESS provider]   Completed, once its questions were answered; the answers that its script saves
+//                       Gateway: what was used with it, while another provider is the current one
 #pragma once
 
 #include <optional>
@@ -32,8 +33,17 @@ void LogLocalNames(const Configuration& configuration);
 // Makes the script's provider the current one. False when the script can't be read.
 [[nodiscard]] bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::string& script);
 
-// Checks the script, asks its questions, and makes its provider the current one. Returns the script's title.
+struct ProviderSetUp {
+  std::string script, provider, title;
+  std::optional<ProviderAnswers> answers;  // none when the questions were answered before
+};
+// Checks the script and asks its questions. The provider's servers are taken over by CompleteProvider only, which also
+// makes it the current one.
 enum class Questions { kAlways, kUnlessCompleted };
+std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, ScriptUser& user, const std::string& script,
+                                            Questions questions);
+[[nodiscard]] bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up);
+// Both. Returns the script's title.
 std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,
                                                 const std::string& script, Questions questions);
 

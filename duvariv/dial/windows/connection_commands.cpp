@@ -34,20 +34,18 @@ bool TakeIntoUse(const std::optional<std::string>& name) {
 
 // Setting a connection up makes its provider the current one. If another connection stays in use, mail that is written
 // meanwhile would get the wrong domain.
-bool RunEditor(HWND owner, unsigned title, const VidediduvuEntry& connection, const std::string& stored_name) {
+bool RunEditor(HWND owner, unsigned title, const VidediduvuEntry& connection, const std::string& stored_name,
+               const std::optional<ProviderSetUp>& set_up = {}) {
   Configuration& configuration = GetConfiguration();
-  const bool is_saved = TakeIntoUse(RunConnectionEditor(owner, title, connection, stored_name));
+  const bool is_saved = TakeIntoUse(RunConnectionEditor(owner, title, connection, stored_name, set_up));
   const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
   ScriptUser nobody;
   if (!script.empty()) static_cast<void>(UseProviderOf(configuration, nobody, script));
   return is_saved;
 }
 
-// The script's title, with a number if a connection has that name already.
-std::string ProposeName(const std::string& script) {
-  ScriptUser nobody;
-  const auto header = ScriptFile(GetConfiguration(), script, nobody).Compile(RunMode::kHeader);
-  const std::string title = header ? header->title : script;
+// With a number if a connection has that name already.
+std::string ProposeName(const std::string& title) {
   std::string name = title;
   for (int number = 2; !AccessScriptOf(GetConfiguration(), name).empty(); ++number)
     name = title + " " + std::to_string(number);
@@ -109,24 +107,25 @@ class ConnectionsDialog : public XModalDialog {
 
 }  // namespace
 
-std::optional<std::string> ChooseAndSetUpProvider(HWND owner, const std::string& selected) {
+std::optional<ProviderSetUp> ChooseAndAskForProvider(HWND owner, const std::string& selected) {
   ScriptDialogs questions(owner);
   std::optional<std::string> script = selected;
   while ((script = ChooseProvider(owner, Providers::kAll, *script)))
-    if (RunAccessScriptSetup(GetConfiguration(), questions, *script, Questions::kUnlessCompleted)) break;
-  return script;
+    if (auto set_up = AskForProvider(GetConfiguration(), questions, *script, Questions::kUnlessCompleted))
+      return set_up;
+  return std::nullopt;
 }
 
 bool NewVidediduvu(HWND owner) {
-  const auto script = MayChangeVidediduvus() ? ChooseAndSetUpProvider(owner, "") : std::nullopt;
-  if (!script) return false;
+  const auto set_up = MayChangeVidediduvus() ? ChooseAndAskForProvider(owner, "") : std::nullopt;
+  if (!set_up) return false;
   VidediduvuEntry connection;
-  connection.Load(GetConfiguration(), ProposeName(*script));
-  connection.access_script = *script;
-  if (*script == kAnyProviderScript) connection.SetDirect(GetConfiguration(), true);  // it can't dial
+  connection.Load(GetConfiguration(), ProposeName(set_up->title));
+  connection.access_script = set_up->script;
+  if (set_up->script == kAnyProviderScript) connection.SetDirect(GetConfiguration(), true);  // it can't dial
   const bool is_first = ListVidediduvus(GetConfiguration()).empty();
   if (is_first) AlertInfoId(owner, text::kDialupAccessTitle, AlertRequest(text::kPleaseConfigure));
-  return RunEditor(owner, is_first ? text::kConnectionsTitle : text::kNewConnectionTitle, connection, "");
+  return RunEditor(owner, is_first ? text::kConnectionsTitle : text::kNewConnectionTitle, connection, "", set_up);
 }
 
 bool EditVidediduvu(HWND owner, const std::string& name) {

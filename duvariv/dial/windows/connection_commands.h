@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "duvariv/dial/connections/provider_setup.h"
 #include "platform/base/types.h"
 
 namespace duvariv {
@@ -13,8 +14,8 @@ bool NewVidediduvu(HWND owner);
 bool EditVidediduvu(HWND owner, const std::string& name);
 bool AskToRemoveVidediduvu(HWND owner, const std::string& name);
 
-// Lets the user pick a script, whose questions are asked unless they were answered before. Returns its file's name.
-std::optional<std::string> ChooseAndSetUpProvider(HWND owner, const std::string& selected);
+// Lets the user pick a script, whose questions are asked unless they were answered before.
+std::optional<ProviderSetUp> ChooseAndAskForProvider(HWND owner, const std::string& selected);
 
 // The commands of the Settings menu. Both return whether anything may have changed.
 bool RunConnectionsDialog(HWND owner);

@@ -49,11 +49,13 @@ const DialogTable kEditor{
 
 class ConnectionEditor : public XModalDialog {
  public:
-  ConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection, std::string stored_name)
+  ConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection, std::string stored_name,
+                   std::optional<ProviderSetUp> set_up)
       : XModalDialog(kEditorDialog, owner),
         title_(title),
         connection_(std::move(connection)),
-        stored_name_(std::move(stored_name)) {}
+        stored_name_(std::move(stored_name)),
+        set_up_(std::move(set_up)) {}
 
   const MessageMap& Messages() override {
     static const MessageMap map{XModalDialog::Messages(),
@@ -92,6 +94,7 @@ class ConnectionEditor : public XModalDialog {
   const unsigned title_;
   VidediduvuEntry connection_;
   const std::string stored_name_;
+  std::optional<ProviderSetUp> set_up_;  // of a provider that was chosen for this connection
   std::string provider_tag_, missing_modem_;
   XEdit name_{*this, kName, {.limit = 64}}, provider_{*this, kProvider, {.grey_read_only = true}};
   XEdit number_{*this, kNumber, {.limit = 128, .filter = kFilterDigits | kFilterExtra, .extra = " +-(),*#"}};
@@ -127,12 +130,14 @@ void ConnectionEditor::ShowProvider() {
 }
 
 void ConnectionEditor::OnChangeProvider() {
-  const std::optional<std::string> script = ChooseAndSetUpProvider(m_hWnd, connection_.access_script);
-  if (!script || *script == connection_.access_script) return;
-  connection_.access_script = *script;
+  std::optional<ProviderSetUp> chosen = ChooseAndAskForProvider(m_hWnd, connection_.access_script);
+  if (!chosen) return;
+  set_up_ = std::move(chosen);
+  if (set_up_->script == connection_.access_script) return;
+  connection_.access_script = set_up_->script;
   ShowProvider();
-  line_.ChangeScript(*script);
-  if (*script == kAnyProviderScript) modem_.SetCurSel(modem_.GetCount() - 1);  // it can't dial
+  line_.ChangeScript(set_up_->script);
+  if (set_up_->script == kAnyProviderScript) modem_.SetCurSel(modem_.GetCount() - 1);  // it can't dial
   OnModem();
 }
 
@@ -183,7 +188,9 @@ void ConnectionEditor::OnOK() {
   if (!connection_.is_direct && !configuration_.dialler->CreateOrUpdateEntry(m_hWnd, connection_, entry)) return;
   RenameVidediduvu(configuration_, stored_name_, connection_.name);
   if (!connection_.Save(configuration_)) return;
-  if (SetCurrentProvider(configuration_, provider_tag_)) LogLocalNames(configuration_);
+  const bool has_provider =
+      set_up_ ? CompleteProvider(configuration_, *set_up_) : SetCurrentProvider(configuration_, provider_tag_);
+  if (has_provider) LogLocalNames(configuration_);
   configuration_.account.script = connection_.access_script;
   EndDialog(IDOK);
 }
@@ -191,8 +198,8 @@ void ConnectionEditor::OnOK() {
 }  // namespace
 
 std::optional<std::string> RunConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection,
-                                               const std::string& stored_name) {
-  ConnectionEditor editor(owner, title, std::move(connection), stored_name);
+                                               const std::string& stored_name, std::optional<ProviderSetUp> set_up) {
+  ConnectionEditor editor(owner, title, std::move(connection), stored_name, std::move(set_up));
   return editor.DoModal() == IDOK ? std::optional(editor.name()) : std::nullopt;
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/connections/vidediduvu_entry.h"
 #include "platform/base/types.h"
 
@@ -12,6 +13,7 @@ namespace duvariv {
 // `stored_name` is the name that the connection has in the settings; "" for a new one. Returns its name once it is
 // saved; its provider is then the current one.
 std::optional<std::string> RunConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection,
-                                               const std::string& stored_name);
+                                               const std::string& stored_name,
+                                               std::optional<ProviderSetUp> set_up = {});
 
 }  // namespace duvariv

@@ -97,7 +97,6 @@ TEST_F(DiallingTest, AnotherProviderComesWithItsOwnNumberAndGoesWithCancel) {
   });
   testkit::WhenIdle([] {
     EXPECT_EQ(GetDlgItemText(GetActiveWindow(), kNumber), "0113");
-    EXPECT_EQ(GetConfiguration().account.provider, "OTHER");
     Post(IDCANCEL);
   });
   EXPECT_FALSE(EditVidediduvu(GetMainWindow(), "Modem"));

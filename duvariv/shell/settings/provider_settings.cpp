@@ -1,6 +1,7 @@
 #include "duvariv/shell/settings/provider_settings.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/base/clock.h"
 #include "core/base/text.h"
@@ -50,11 +51,28 @@ bool RefreshSite(Configuration& configuration, const std::string& domain) {
   return true;
 }
 
-bool FillFirstAccount(Configuration& configuration, const ProviderAnswers& answers) {
+// The first free number for a provider that is new. One that was set up before these numbers were kept has the first.
+std::uint32_t OwnNumber(Configuration& configuration, std::string_view key,
+                        const std::function<bool(std::uint32_t)>& is_taken) {
+  const std::string& provider = configuration.account.provider;
+  std::uint32_t number = configuration.settings().GetNumber("ACCESS", provider, key, 0);
+  if (number != 0) return number;
+  const bool is_new = !configuration.settings().GetBool("ACCESS", provider, "Completed", false);
+  while (is_taken(++number) && is_new) continue;
+  configuration.settings().SetNumber("ACCESS", provider, key, number);
+  return number;
+}
+
+bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
   if (answers.pop_server.empty()) return true;
   using enum MailboxAccount::LeaveMode;
   MailboxAccountList accounts = ReadMailboxAccounts(configuration);
-  MailboxAccount& account = accounts.empty() ? accounts[1] : accounts.begin()->second;
+  const auto is_taken = [&](std::uint32_t number) {
+    const auto found = accounts.find(number);
+    return found != accounts.end() &&
+           (!EqualsNoCase(found->second.host, answers.pop_server) || found->second.user != answers.pop_user);
+  };
+  MailboxAccount& account = accounts[OwnNumber(configuration, "Mailbox", is_taken)];
   account.host = answers.pop_server;
   account.user = answers.pop_user;
   account.password = answers.pop_password;
@@ -67,13 +85,21 @@ bool FillGateway(Configuration& configuration, const ProviderAnswers& answers) {
   return configuration.settings().Save();
 }
 
-bool FillFirstNewsServer(Configuration& configuration, const ProviderAnswers& answers) {
+bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers) {
   if (answers.news_server.empty()) return true;
   std::optional<std::vector<store::NewsServer>> servers = ReadNewsServers(configuration);
   if (!servers) return false;
-  store::NewsServer& server = servers->front();
+  const auto is_taken = [&](std::uint32_t number) {
+    if (number > servers->size()) return false;
+    const std::string& host = servers->at(number - 1).host;
+    return !host.empty() && !EqualsNoCase(host, answers.news_server);
+  };
+  const std::uint32_t slot = OwnNumber(configuration, "NewsServer", is_taken) - 1;
+  if (slot >= servers->size()) return true;  // all are in use
+  store::NewsServer& server = servers->at(slot);
   // Another server has other groups, and must not be told the old one's password.
-  if (!EqualsNoCase(server.host, answers.news_server)) server = {.host = answers.news_server, .refresh_groups = true};
+  if (!EqualsNoCase(server.host, answers.news_server))
+    server = {.number = slot, .host = answers.news_server, .refresh_groups = true};
   if (!answers.news_user.empty()) {
     server.account = answers.news_user;
     server.password = answers.news_password;
@@ -85,8 +111,8 @@ bool FillFirstNewsServer(Configuration& configuration, const ProviderAnswers& an
 
 bool RefreshProviderSettings(Configuration& configuration, const ProviderAnswers* answers) {
   if (!configuration.site.IsOpen() || !RefreshSite(configuration, answers ? answers->mail_domain : "")) return false;
-  return !answers || (FillFirstAccount(configuration, *answers) && FillGateway(configuration, *answers) &&
-                      FillFirstNewsServer(configuration, *answers));
+  return !answers || (FillAccount(configuration, *answers) && FillGateway(configuration, *answers) &&
+                      FillNewsServer(configuration, *answers));
 }
 
 }  // namespace duvariv

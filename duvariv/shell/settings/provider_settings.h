@@ -21,8 +21,11 @@ struct ProviderAnswers {
 };
 
 // Makes the site text complete for the current provider: its domains, those that are accepted, and the time zone.
-// With answers, it also fills the first mail account, the gateway and the first news server. It runs at every start,
-// and without answers it undoes nothing that the user has set.
+// With answers, it also fills the provider's mail account and news server, and the gateway. It runs at every start, and
+// without answers it undoes nothing that the user has set.
+//
+//   [ACCESS provider]   Mailbox, NewsServer: the numbers of its account and server, from 1. Another provider's are
+//   kept.
 [[nodiscard]] bool RefreshProviderSettings(Configuration& configuration, const ProviderAnswers* answers);
 
 }  // namespace duvariv
