@@ -57,6 +57,7 @@ bool DocRNews::ShowArticle(std::unique_ptr<ArticleSource> article, bool with_hea
 }
 
 bool DocRNews::LoadArticle(bool with_headers) {
+  body_arrived_ = false;
   unread_sections_.clear();
   if (!ShowCurrentItem(with_headers)) return false;
   for (std::uint32_t section : sections())
@@ -74,11 +75,12 @@ void DocRNews::ShowRequestMarks() {
     if (part->type() == ObjectType::kBodyNotPresent) text().Invalidate(*part);
 }
 
-// It stays unread, since the user may be elsewhere.
+// The user may be elsewhere, so it stays unread until he goes on from it.
 void DocRNews::ShowArrivedBody() {
   if (HasBody() || !article_->LookForBody()) return;
   const Hold hold(*this);
-  if (!LoadArticle(false)) PostClose();
+  if (!LoadArticle(false)) return PostClose();
+  body_arrived_ = true;
 }
 
 void DocRNews::OnItemLoaded() {
@@ -175,6 +177,7 @@ void DocRNews::OnMoveCommand(UINT id) {
     ReleaseSearch(origin());
     return article_->GoToArticle(Focus::kToList);
   }
+  if (body_arrived_) SetReadAll(true);
   article_->GoToArticle(Focus::kStays);
   if (id == command::kPreviousItem)
     article_->OpenPrevious(parts);

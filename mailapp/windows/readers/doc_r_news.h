@@ -62,6 +62,7 @@ class DocRNews : public DocReader {
   std::shared_ptr<ArticleSource> article_;  // Shared with a command during which another article is shown.
   Sections unread_sections_;
   QuoteTracker quotes_;
+  bool body_arrived_ = false;  // while the article was open
   bool is_closed_ = false;
 };
 

@@ -118,8 +118,10 @@ TEST_F(NewsStandTest, AnOpenHeaderShowsWhatWasRequestedAndTheBodyOnceItHasCome) 
   ShowNewsChanges({0});
   Settle();
   EXPECT_EQ(reader()->text().ExportText(), "Hello\n");
+  EXPECT_EQ(view().list()->unread(), 2);
 
   RunCommand(command::kNextItem);
+  EXPECT_EQ(view().list()->unread(), 0);
   RunCommand(command::kRequestMissingThread);
   EXPECT_THAT(requestable(), ElementsAre(false, false));
   fetch_body(view().CurrentArticle()->message);
