@@ -19,6 +19,7 @@ using Element = WrittenText::Element;
 WrittenText Written(std::string_view text) {
   WrittenText written;
   std::string run;
+  bool in_signature = false;
   for (char c : std::string(text) + '\0') {
     const auto kind = c == '\n'   ? Element::kParagraphEnd
                       : c == '\t' ? Element::kTab
@@ -29,7 +30,9 @@ WrittenText Written(std::string_view text) {
       run += c;
       continue;
     }
-    if (!run.empty()) written.elements.push_back({.kind = Element::kText, .text = std::exchange(run, {})});
+    if (!run.empty())
+      written.elements.push_back({.kind = Element::kText, .text = std::exchange(run, {}), .is_flush = in_signature});
+    in_signature |= kind == Element::kSignature;
     if (c != '\0') written.elements.push_back({.kind = kind});
   }
   return written;
@@ -251,7 +254,7 @@ TEST_F(PostingTest, LaysOutPlainText) {
   text.first_indent = 2;
   text.left_indent = 4;
   const Posted posted = Post(text, {});
-  EXPECT_EQ(BodyOf(posted.messages[0]), "  One two\r\n    three\r\n\r\n        x\r\n  last\r\n  -- \r\n  Ann\r\n");
+  EXPECT_EQ(BodyOf(posted.messages[0]), "  One two\r\n    three\r\n\r\n        x\r\n  last\r\n-- \r\nAnn\r\n");
   EXPECT_EQ(posted.signature_lines, 2u);
   EXPECT_EQ(Post(Written("Caf\xE9\n~-- \nAnn\n"), {.is_mime = true}, true).signature_lines, 2u);
 }

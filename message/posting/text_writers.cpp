@@ -59,11 +59,17 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
                                       WireCharset charset) {
   std::optional<std::size_t> signature;
   std::size_t column = 0;
-  std::size_t indent = text.first_indent, next_indent = text.left_indent;
-  bool at_start = true;  // of a line
+  std::size_t hanging_indent = 0;  // 0 without a hanging tab
+  bool at_start = true;            // of a line
+  bool is_wrapped = false;         // the line goes on with a paragraph
+  const auto begin_line = [&](const Element& element) {
+    if (!at_start) return;
+    const std::size_t indent = is_wrapped ? text.left_indent : text.first_indent;
+    column = is_wrapped && hanging_indent ? hanging_indent : element.is_flush ? 0 : indent;
+  };
   const auto write = [&](std::string_view characters) {
     if (characters.empty()) return;
-    if (at_start) out.WriteRepeated(column = indent, ' ');
+    if (at_start) out.WriteRepeated(column, ' ');
     at_start = false;
     out.Write(ForWire(characters, charset));
     column += characters.size();
@@ -71,9 +77,9 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
   const auto end_line = [&] {
     out.Write("\r\n");
     at_start = true;
-    column = 0;
   };
   for (const Element& element : elements) {
+    begin_line(element);
     switch (element.kind) {
       case Element::kText:
         write(element.text);
@@ -83,18 +89,17 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
         break;
       case Element::kTab:
       case Element::kHangingTab:
-        if (at_start) column = indent;
         write(std::string(NextTabStop(text, column) - column, ' '));
-        if (element.kind == Element::kHangingTab) next_indent = column;
+        if (element.kind == Element::kHangingTab) hanging_indent = column;
         break;
       case Element::kWrap:
         end_line();
-        indent = next_indent;
+        is_wrapped = true;
         break;
       case Element::kParagraphEnd:
         end_line();
-        indent = text.first_indent;
-        next_indent = text.left_indent;
+        is_wrapped = false;
+        hanging_indent = 0;
         break;
       case Element::kSignature:
         signature = out.counts().lines;

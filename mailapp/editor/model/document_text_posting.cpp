@@ -98,23 +98,24 @@ class Scanner {
   bool is_quoted_ = false;
 };
 
-void AddCharacters(std::vector<Element>& elements, std::string_view characters) {
-  if (elements.empty() || elements.back().kind != Element::kText) elements.emplace_back();
+void AddCharacters(std::vector<Element>& elements, std::string_view characters, bool is_flush) {
+  if (elements.empty() || elements.back().kind != Element::kText) elements.push_back({.is_flush = is_flush});
   elements.back().text += characters;
 }
 
 void AddRecord(std::vector<Element>& elements, const TextRecord& record, std::string_view quote_mark) {
+  const bool is_flush = record.kind() != BlockKind::kPlain;
   const auto add = [&](Element::Kind kind, message::PostedPart* part = nullptr) {
-    elements.push_back({kind, {}, part});
+    elements.push_back({kind, {}, part, is_flush});
   };
   switch (record.type) {
     case RecordType::kText:
     case RecordType::kLiteral:
-      return AddCharacters(elements, record.text);
+      return AddCharacters(elements, record.text, is_flush);
     case RecordType::kQuoteMark:
-      return AddCharacters(elements, quote_mark);
+      return AddCharacters(elements, quote_mark, is_flush);
     case RecordType::kLinkObject:
-      return AddCharacters(elements, record.object->GetText().text);
+      return AddCharacters(elements, record.object->GetText().text, is_flush);
     case RecordType::kLineEnd:
       return add(Element::kParagraphEnd);
     case RecordType::kTab:
@@ -153,7 +154,7 @@ message::WrittenText DocumentText::GetWrittenText() const {
       *this, [&](const TextRecord& record) { AddRecord(written.elements, record, quote_mark()); },
       [&](TextOffset offset) {
         // The recipient could not follow an address that goes on in the next line.
-        if (!CutsWord(*this, offset)) written.elements.push_back({Element::kWrap, {}, nullptr});
+        if (!CutsWord(*this, offset)) written.elements.push_back({.kind = Element::kWrap});
       });
   return written;
 }

@@ -49,6 +49,7 @@ TEST(DocumentText, PostsItsLinesAsShownButNotTheTextOfAnOpenAttachment) {
     elements += element.text.empty() ? std::string(1, "?P/??\fS@"[element.kind]) : element.text;
   EXPECT_EQ(elements, "> qPone /twoP@SAnn");
   EXPECT_EQ(written.first_indent, 0u);
+  EXPECT_TRUE(written.elements.front().is_flush);
   EXPECT_FALSE(text.ScanForSending(false).has_eight_bit);
 }
 
