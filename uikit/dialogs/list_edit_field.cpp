@@ -584,7 +584,8 @@ void ListEditField::LeaveEdit(HWND to) {
     if (tracking_) StopTracking(false);
     Drop(false);
     before_keys_.reset();
-    if (new_entry_) RemoveEntry();  // nothing was typed into it
+    // Nothing was typed into it. When another program has the keyboard, the user may be copying the address there.
+    if (new_entry_ && to) RemoveEntry();
   }
   UpdateParts();
 }

@@ -202,6 +202,16 @@ TEST_F(ListField, MakesAnEntryOfWhatIsTyped) {
   EXPECT_EQ(field_.GetEntries(), std::vector<std::string>{"ann"});
 }
 
+TEST_F(ListField, KeepsANewEntryWhileAnotherProgramIsUsed) {
+  Make({});
+  field_.AddEntry("ann");
+  SendMessage(GetWindow(field_, GW_HWNDNEXT), BM_CLICK);
+  SetActiveWindow(0);
+  SetActiveWindow(dialog_);
+  Type("ben");
+  EXPECT_EQ(field_.GetEntries(), (std::vector<std::string>{"ann", "ben"}));
+}
+
 TEST_F(ListField, ReturnsFromBrowsing) {
   Make({.drop_down = true});
   for (const char* text : {"one", "two", "three"}) field_.AddEntry(text);
