@@ -314,10 +314,7 @@ void EView::OnActivateView(bool activate, CView* activated, CView* deactivated) 
 }
 
 void EView::OnActivateFrame(UINT state, CFrameWnd*) {
-  if (state != WA_INACTIVE)
-    frame_was_active_ = true;
-  else if (frame_was_active_)
-    frame().NoteBarFocus();
+  if (state == WA_INACTIVE) frame().NoteBarFocus();
 }
 
 void EView::TakeFocus() {

@@ -129,7 +129,7 @@ class EView : public uikit::LScrollView {
   std::unique_ptr<TextPrintJob> print_job_;
   LOGFONT given_font_;  // The document's; the user may have chosen another for this window.
   HFONT html_font_ = nullptr;
-  bool has_focus_ = false, is_active_ = false, frame_was_active_ = false;
+  bool has_focus_ = false, is_active_ = false;
 };
 
 }  // namespace mailapp

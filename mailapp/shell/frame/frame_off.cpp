@@ -376,7 +376,7 @@ void FrameOff::OnWindowPosChanging(WINDOWPOS& place) {
 // Comes before a dialog disables the window, which takes the focus away.
 void FrameOff::OnCancelMode() {
   Default();
-  if (auto* child = dynamic_cast<FrameKid*>(MDIGetActive())) child->NoteFocus(true);
+  if (CView* view = GetActiveFrame()->GetActiveView()) view->OnActivateFrame(WA_INACTIVE, this);
 }
 
 void FrameOff::OnSysColorChange() {

@@ -219,13 +219,23 @@ TEST_F(WriterTest, KeepsWhatWasTypedIntoARefusedHeaderForm) {
                     HasSubstr("Disposition-Notification-To: boss@example.com\n"), Not(HasSubstr("X-Dropped"))));
 }
 
-TEST_F(WriterTest, GoesOnInTheSameFieldAfterAMessageBox) {
+TEST_F(WriterTest, GoesOnInTheSameFieldAfterAnotherProgramOrAMessageBox) {
   WriteNewMail();
-  SetFocus(Control(WriterBar::kSubject));
-  testkit::WhenIdle([] { inject::PressKey(VK_RETURN); });
-  MessageBox(GetApp().frame(), "A question", "", MB_OK);
-  Settle();
-  EXPECT_EQ(GetFocus(), Control(WriterBar::kSubject));
+  const auto go_and_return = [this](unsigned field) {
+    SetFocus(Control(field));
+    SetActiveWindow(0);
+    SetActiveWindow(GetApp().frame());
+    Settle();
+    EXPECT_EQ(GetFocus(), Control(field));
+    testkit::WhenIdle([] { inject::PressKey(VK_RETURN); });
+    MessageBox(GetApp().frame(), "A question", "", MB_OK);
+    Settle();
+    EXPECT_EQ(GetFocus(), Control(field));
+  };
+  go_and_return(WriterBar::kSubject);
+  Press(command::kEditHeader);
+  go_and_return(WriterBar::kSubject);
+  go_and_return(MailHeaderForm::kReplyTo);
 }
 
 TEST_F(WriterTest, TakesAddressesFromTheAddressBook) {

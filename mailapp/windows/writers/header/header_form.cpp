@@ -76,17 +76,25 @@ void HeaderForm::OnCancel() { OnCmdMsg({.id = command::kHeaderFormCancel}); }
 void HeaderForm::FocusFirstField() { ::SetFocus(GetNextDlgTabItem(m_hWnd, 0, false)); }
 
 void HeaderForm::OnActivateView(bool activate, CView*, CView*) {
-  auto* frame = static_cast<FrameKid*>(GetParentFrame());
-  const HWND focus = GetFocus();
   if (!activate) {
-    if (IsChild(*frame, focus)) frame->NoteFocus(true);
-    if (IsChild(m_hWnd, focus)) focus_ = focus;
-  } else if (!IsChild(m_hWnd, focus) && !frame->RestoreBarFocus()) {
+    NoteFocus();
+  } else if (!IsChild(m_hWnd, GetFocus()) && !frame().RestoreBarFocus()) {
     if (IsWindow(focus_))
       ::SetFocus(focus_);
     else
       FocusFirstField();
   }
 }
+
+void HeaderForm::OnActivateFrame(UINT state, CFrameWnd*) {
+  if (state == WA_INACTIVE) NoteFocus();
+}
+
+void HeaderForm::NoteFocus() {
+  frame().NoteFocus(true);
+  if (IsChild(m_hWnd, GetFocus())) focus_ = GetFocus();
+}
+
+FrameKid& HeaderForm::frame() const { return static_cast<FrameKid&>(*GetParentFrame()); }
 
 }  // namespace mailapp

@@ -8,6 +8,7 @@
 namespace mailapp {
 
 class DocWText;
+class FrameKid;
 
 class HeaderForm : public uikit::XMDIFormView {
  public:
@@ -23,6 +24,7 @@ class HeaderForm : public uikit::XMDIFormView {
   bool OnWmCommand(WPARAM wparam, LPARAM lparam) override;
   void OnDocumentChanged(CView*, LPARAM, void*) override {}
   void OnActivateView(bool activate, CView* activated, CView* deactivated) override;
+  void OnActivateFrame(UINT state, CFrameWnd* frame) override;
 
  protected:
   using XMDIFormView::XMDIFormView;
@@ -32,6 +34,8 @@ class HeaderForm : public uikit::XMDIFormView {
 
  private:
   void EnlargeFrame(CFrameWnd& frame, SIZE room) const;
+  FrameKid& frame() const;
+  void NoteFocus();
   void OnCancel();
   void OnClose() { DestroyWindow(); }
 
