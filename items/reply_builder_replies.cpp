@@ -220,7 +220,10 @@ bool ReplyBuilder::RecipientsForRepost(OfflineMailBase& mail, std::uint32_t mess
          .own_buttons = {all > 2 ? FormatRes(text::kAllRecipientsButton, all) : LoadString(text::kBothRecipientsButton),
                          Counted(text::kUnsentRecipientButton, text::kUnsentRecipientsButton, unsent)}});
     if (answer != kFirstOwn && answer != kSecondOwn) return false;
-    if (answer == kSecondOwn) std::erase_if(*recipients, is_sent);
+    if (answer == kSecondOwn) {
+      std::erase_if(*recipients, is_sent);
+      for (Texts* lists : {&list_to, &list_cc, &list_bcc}) lists->clear();  // They got it when it was posted.
+    }
   }
   to.clear();
   cc.clear();

@@ -240,8 +240,10 @@ TEST_F(ReplyBuilderTest, RepostsToThoseWhoHaveNotGotIt) {
                                             {kSecondOwn, Texts(), true},
                                             {kCancel, Texts(), false}}) {
     ReplyBuilder repost = Builder();
+    repost.list_to = {"!cooks"};
     prompts.answers = {answer};
     EXPECT_EQ(repost.RecipientsForRepost(mail, message), goes_on);
+    EXPECT_EQ(repost.list_to.empty(), answer == kSecondOwn);
     EXPECT_EQ(repost.to, to);
     EXPECT_EQ(repost.bcc, goes_on ? Texts{"c@example.org"} : Texts());
     EXPECT_EQ(prompts.shown[0].own_buttons, (Texts{"&All 3\nrecipients", "&Unsent\nrecipient"}));
