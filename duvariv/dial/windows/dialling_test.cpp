@@ -103,6 +103,20 @@ TEST_F(DiallingTest, AnotherProviderComesWithItsOwnNumberAndGoesWithCancel) {
   EXPECT_EQ(GetConfiguration().account.provider, kAnyProvider);
 }
 
+TEST_F(DiallingTest, TheProviderOfTheSelectedConnectionCountsAtOnce) {
+  constexpr unsigned kConnections = 2721;
+  folder.Write("config/larkmoor/OTHER.ACC", "IDENT Other\nTAG OTHER\nDIAL\nPROTOCOL PPP\n");
+  ASSERT_TRUE((VidediduvuEntry{.name = "Other line", .access_script = "OTHER.ACC"}.Save(GetConfiguration())));
+  testkit::WhenIdle([] {
+    const HWND list = GetDlgItem(GetActiveWindow(), kConnections);
+    SendMessage(list, LB_SELECTSTRING, WPARAM(-1), LPARAM("Other line"));
+    SendMessage(GetActiveWindow(), WM_COMMAND, MAKELPARAM(kConnections, LBN_SELCHANGE), LPARAM(list));
+    Post(IDOK);
+  });
+  RunConnectionsDialog(GetMainWindow());
+  EXPECT_EQ(GetConfiguration().account.provider, "OTHER");
+}
+
 TEST_F(DiallingTest, ADirectConnectionRefusesADelayOfOneSecond) {
   GetConfiguration().settings().SetBool("VIDEDIDUVU", "", "Delay", true);
   testkit::WhenIdle([] {
