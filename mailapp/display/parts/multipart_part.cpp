@@ -8,6 +8,7 @@
 #include "mailapp/display/part_commands.h"
 #include "mailapp/display/parts/alternatives_dialog.h"
 #include "mailapp/display/parts/message_part.h"
+#include "mailapp/display/parts/part_data_text.h"
 #include "mailapp/display/parts/strings.h"
 #include "message/body/media_types.h"
 #include "platform/base/resources.h"
@@ -113,10 +114,12 @@ class AlternativesView : public ModelView {
     if (alternatives_.empty()) return {};
     const std::size_t shown = choice_.value_or(alternatives_.size() - 1);
     const TextOffset start = body_.cursor() + shows_choice_;
-    if (shows_choice_)
+    if (shows_choice_) {
       MultipartPart::Insert(body_, std::make_unique<MultipartPart>(std::move(alternatives_), shown));
-    else
+    } else {
       body_.MoveFrom(*alternatives_[shown].text);
+      EndLastLine(body_, start);
+    }
     return signatures_[shown] ? std::optional(start + *signatures_[shown]) : std::nullopt;
   }
 

@@ -46,6 +46,11 @@ TEST_F(Multiparts, SwitchBetweenAlternatives) {
 TEST_F(Multiparts, AreQuotedWithoutTheChoiceAndTheSignature) {
   Read(Multipart("alternative", {kHtml, "\nplain\n-- \nAnn\n"}), ReadPurpose::kQuoting);
   EXPECT_EQ(Shown(), "plain\n");
+
+  const std::string texts =
+      "Content-Type: multipart/alternative; boundary=in\n\n--in\n" + kPlain + "--in\n" + kHtml + "\n--in--\n";
+  Read(Multipart("mixed", {texts, "\nmore"}), ReadPurpose::kQuoting);
+  EXPECT_EQ(Shown(), "html\nmore");
 }
 
 TEST_F(Multiparts, HaveCaptionsWhenParallel) {

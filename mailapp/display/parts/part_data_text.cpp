@@ -33,11 +33,11 @@ class QuotationParts : public message::PartFactory {
   }
 };
 
+}  // namespace
+
 void EndLastLine(TextModel& text, TextOffset start) {
   if (text.cursor() > start && !EndsLine(text.Before(text.cursor())->type)) text.InsertCode(RecordType::kLineEnd);
 }
-
-}  // namespace
 
 std::shared_ptr<message::PartData> MakePartData(std::string_view bytes) {
   auto data = std::make_shared<message::PartData>(true);

@@ -17,6 +17,9 @@ std::shared_ptr<message::PartData> MakePartData(std::string_view bytes);
 // The range with CR LF for its line ends.
 std::string ExportLines(const TextModel& text, TextRange range = kWholeText);
 
+// Gives what was inserted from there on a line end, unless it has one.
+void EndLastLine(TextModel& text, TextOffset start);
+
 // Inserts the lines of a text file, the last one with a line end, too. Lines end with LF or CR LF, and with CR alone
 // where `cr_ends_lines` says so.
 struct TextFileFormat {
