@@ -180,7 +180,8 @@ std::optional<TextOffset> UndoLog::Replay(Steps& from, Steps& to, bool redo) {
   std::ranges::reverse(step);
   for (Entry& entry : step) {
     const TextOffset offset = Apply(entry, redo);
-    if (entry.moves_caret) caret.emplace(text_, offset);
+    // A quotation that was made ordinary for the sake of an edit doesn't take the caret away from that.
+    if (entry.moves_caret && !(caret && entry.kind == Entry::kRestyled)) caret.emplace(text_, offset);
   }
   to.push_back(std::move(step));
   if (!caret) return {};

@@ -112,6 +112,14 @@ TEST(UndoLog, BringsBackTheSameObjectAndPutsTheCaretWhereItWas) {
   log.CaretFollowsDeletion();
   EXPECT_FALSE(log.CanRedo());
   EXPECT_EQ(log.Undo(), 4u);
+
+  {
+    const UndoLog::Group group(&log);
+    text.ChangeKind(kWholeText, BlockKind::kQuoted);
+    text.Seek(3);
+    text.InsertText("x");
+  }
+  EXPECT_EQ(log.Undo(), 3u);
 }
 
 TEST(UndoLog, ATextIsChangedEvenAfterUndoingOrTrimmingEverything) {
