@@ -116,6 +116,7 @@ class NewsStand : public DocStand {
   void OnUpdateNewThread(CCmdUI& ui) { ui.Enable(CurrentList()); }
 
   std::vector<std::shared_ptr<ItemList>> groups_;
+  std::vector<std::string> unloaded_groups_;  // A read error stopped the loading. They stay in the settings.
   StandView* list_view_ = nullptr;
   GroupView* group_view_ = nullptr;
 };

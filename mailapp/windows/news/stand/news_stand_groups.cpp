@@ -83,8 +83,12 @@ NewsStand::Added NewsStand::AddGroup(const std::string& name, Adding how) {
 void NewsStand::LoadGroups() {
   std::set<std::string> met;
   const std::vector<std::string> names = GetApp().settings().GetValues(section(), name(), kGroupKey);
-  for (const std::string& group : names)
-    if (met.insert(group).second && AddGroup(group, Adding::kAsking) == Added::kFailed) return;
+  for (auto group = names.begin(); group != names.end(); ++group) {
+    if (met.insert(*group).second && AddGroup(*group, Adding::kAsking) == Added::kFailed) {
+      unloaded_groups_.assign(group, names.end());
+      return;
+    }
+  }
   if (groups_.size() != names.size()) SaveGroups();
 }
 
@@ -140,6 +144,8 @@ void NewsStand::SaveGroups() {
   core::ProfileFile& settings = GetApp().settings();
   settings.DeleteKey(section(), name(), kGroupKey);
   for (const std::shared_ptr<ItemList>& list : groups_) settings.AddValue(section(), name(), kGroupKey, list->name());
+  for (const std::string& group : unloaded_groups_)
+    if (!FindList(group)) settings.AddValue(section(), name(), kGroupKey, group);
   settings.Save();
 }
 

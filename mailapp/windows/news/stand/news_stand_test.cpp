@@ -130,6 +130,16 @@ TEST_F(NewsStandTest, AnOpenHeaderShowsWhatWasRequestedAndTheBodyOnceItHasCome) 
   EXPECT_EQ(reader()->text().ExportText(), "Hello\n");
 }
 
+TEST_F(NewsStandTest, GroupsThatCannotBeReadStayInTheStandsSettings) {
+  ASSERT_TRUE(base().Close());
+  NewsStand unread("News");
+  unread.LoadGroups();
+  EXPECT_THAT(unread.groups(), IsEmpty());
+  unread.SaveGroups();
+  EXPECT_THAT(GetApp().settings().GetValues(kNewsStandSection, "News", "newsgroup"),
+              ElementsAre("alt.test", "alt.other"));
+}
+
 TEST_F(NewsStandTest, AStandCanBeShutWhileAnArticleOfItIsRead) {
   File({{.id = "one"}});
   const std::size_t windows = WindowTitles().size();
