@@ -100,6 +100,8 @@ void Dialog::Rearrange() {
   skin_.SetStyle(form_.shape);
   if (form_.shape != Form::Shape::kPlain && !SetWindowRgn(m_hWnd, skin_.GetRegion(arrangement.size)))
     OnWindowRegionFailed();
+  // Some desktops list a pop-up by its title. Main windows name themselves.
+  if (GetWindow(GW_OWNER)) SetWindowText(GetTitle(form_));
 }
 
 void Dialog::SetDefaultButton(unsigned id) {

@@ -30,11 +30,15 @@ Item GroupOf(Item::Kind kind, Items parts) {
   return item;
 }
 
+CTSText* FirstText(const Item& item) {
+  const Item* first = &item;
+  while (!first->control && !first->parts.empty()) first = &first->parts.front();
+  return dynamic_cast<CTSText*>(first->control);
+}
+
 // A member that stands first in the title's place is set in the title's type.
 Item AsTitle(Item title) {
-  Item* first = &title;
-  while (!first->control && !first->parts.empty()) first = &first->parts.front();
-  if (auto* text = dynamic_cast<CTSText*>(first->control)) text->SetStyle(CTSText::kTitle);
+  if (CTSText* text = FirstText(title)) text->SetStyle(CTSText::kTitle);
   return std::move(title).Height(kTitleHeight);
 }
 
@@ -112,6 +116,11 @@ Form Popup(Item title, Items parts, Items buttons, SIZE least) {
   Items all{AsTitle(std::move(title)), Column(std::move(parts)).GrowDown()};
   if (!buttons.empty()) all.push_back(Buttons(std::move(buttons)).Right());
   return {Form::Shape::kPopup, least, Column(std::move(all)).Gap(kMargin)};
+}
+
+std::string GetTitle(const Form& form) {
+  const CTSText* const text = FirstText(form.body);
+  return text && text->GetStyle() == CTSText::kTitle ? text->GetCaption() : std::string();
 }
 
 Form PlainWindow(SIZE size, Items parts) { return {Form::Shape::kPlain, size, Column(std::move(parts))}; }

@@ -107,4 +107,6 @@ Form SetupPage(Item title, Items parts);
 Form Popup(Item title, Items parts, Items buttons, SIZE least = {kMessageBox.cx, 0});
 Form PlainWindow(SIZE size, Items parts);
 
+std::string GetTitle(const Form& form);  // empty for a message box, which has none
+
 }  // namespace skin

@@ -142,6 +142,12 @@ TEST_F(Skin, TabFollowsTheFormAndReachesTheWindowAround) {
   EXPECT_EQ(desk.Events(), "109:3 ");
 }
 
+TEST_F(Skin, DesktopsCanListAPopupByItsTitle) {
+  Panel popup(desk);
+  ASSERT_TRUE(popup.CreateHidden(Dialog::Placement::kPopup));
+  EXPECT_EQ(popup.GetWindowText(), "Chat area");
+}
+
 TEST_F(Skin, TheFocusComesBackAfterARequest) {
   panel->rooms.SetFocus();
   panel->EnableWindow(false);
