@@ -82,6 +82,12 @@ bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::st
   return true;
 }
 
+void UseProviderOfCurrentVidediduvu(Configuration& configuration) {
+  const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
+  ScriptUser nobody;
+  if (!script.empty()) static_cast<void>(UseProviderOf(configuration, nobody, script));
+}
+
 std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, ScriptUser& user, const std::string& script,
                                             Questions questions) {
   const ScriptFile file(configuration, script, user);

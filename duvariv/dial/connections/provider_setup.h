@@ -32,6 +32,8 @@ bool HasAccessAccount(const Configuration& configuration);
 void LogLocalNames(const Configuration& configuration);
 // Makes the script's provider the current one. False when the script can't be read.
 [[nodiscard]] bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::string& script);
+// For when another connection was selected, but not dialled yet: new mail gets the provider's domain.
+void UseProviderOfCurrentVidediduvu(Configuration& configuration);
 
 struct ProviderSetUp {
   std::string script, provider, title;

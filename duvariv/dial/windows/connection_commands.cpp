@@ -32,19 +32,11 @@ bool TakeIntoUse(const std::optional<std::string>& name) {
   return name && GetConfiguration().settings().Save();
 }
 
-// Mail that is written before the next call would otherwise get another provider's domain.
-void UseProviderOfCurrentVidediduvu() {
-  Configuration& configuration = GetConfiguration();
-  const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
-  ScriptUser nobody;
-  if (!script.empty()) static_cast<void>(UseProviderOf(configuration, nobody, script));
-}
-
 // Setting a connection up makes its provider the current one, even if another connection stays in use.
 bool RunEditor(HWND owner, unsigned title, const VidediduvuEntry& connection, const std::string& stored_name,
                const std::optional<ProviderSetUp>& set_up = {}) {
   const bool is_saved = TakeIntoUse(RunConnectionEditor(owner, title, connection, stored_name, set_up));
-  UseProviderOfCurrentVidediduvu();
+  UseProviderOfCurrentVidediduvu(GetConfiguration());
   return is_saved;
 }
 
@@ -149,7 +141,7 @@ bool AskToRemoveVidediduvu(HWND owner, const std::string& name) {
 
 bool RunConnectionsDialog(HWND owner) {
   ConnectionsDialog(owner).DoModal();
-  UseProviderOfCurrentVidediduvu();
+  UseProviderOfCurrentVidediduvu(GetConfiguration());
   return true;
 }
 

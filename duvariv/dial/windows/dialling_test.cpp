@@ -115,6 +115,15 @@ TEST_F(DiallingTest, TheProviderOfTheSelectedConnectionCountsAtOnce) {
   });
   RunConnectionsDialog(GetMainWindow());
   EXPECT_EQ(GetConfiguration().account.provider, "OTHER");
+
+  testkit::WhenIdle([] {
+    const HWND combo = GetDlgItem(GetActiveWindow(), DialDialog::kConnections);
+    SendMessage(combo, CB_SELECTSTRING, WPARAM(-1), LPARAM("Any provider"));
+    SendMessage(GetActiveWindow(), WM_COMMAND, MAKELPARAM(DialDialog::kConnections, CBN_SELCHANGE), LPARAM(combo));
+    Post(DialDialog::kCloseStop);
+  });
+  RunCommand(command::kToggleOnline);
+  EXPECT_EQ(GetConfiguration().account.provider, kAnyProvider);
 }
 
 TEST_F(DiallingTest, ADirectConnectionRefusesADelayOfOneSecond) {

@@ -4,6 +4,7 @@
 
 #include "core/app/inter_app.h"
 #include "core/app/user_rights.h"
+#include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/windows/line_watch.h"
 #include "duvariv/dial/windows/strings.h"
 #include "duvariv/shell/app/online_work.h"
@@ -141,6 +142,7 @@ bool OnlineState::RunDialDialog(DialDialog::Mode mode) {
   ReleaseDuvarivRequest();
   if (session_.state() != DialSession::State::kConnected || !is_done) {
     session_.End();
+    UseProviderOfCurrentVidediduvu(configuration_);
     return false;
   }
   WatchLine();
