@@ -37,7 +37,7 @@ ImportFile::Result ImportFile::NextLine(std::string_view& line) {
   if (next_ == buffer_.size()) return kEnd;
   line = std::string_view(buffer_).substr(next_, end == buffer_.npos ? end : end - next_);
   next_ = end == buffer_.npos ? buffer_.size() : end + 1;
-  if (line.ends_with('\r')) line.remove_suffix(1);
+  while (line.ends_with('\r')) line.remove_suffix(1);
   return kLine;
 }
 

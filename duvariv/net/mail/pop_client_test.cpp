@@ -75,12 +75,14 @@ TEST_F(PopClientTest, FilesWhatIsHardlyAMessage) {
   letters = {{"1", "no header at all\r\n"},
              {"2", ""},
              {"3", "Subject: bare\n\nfeeds\n.\nand more\r\n"},
-             {"4", "\r\n" + std::string(65535, 'x') + ".\r\nrest\r\n"}};
+             {"4", "\r\n" + std::string(65535, 'x') + ".\r\nrest\r\n"},
+             {"5", "Subject: twice\r\r\n\r\r\nended\r\r\n"}};
   account.use_apop = true;  // the greeting has no time stamp
   EXPECT_THAT(Collect(), Contains("PASS secret"));
   EXPECT_THAT(InTrayTexts(),
               ElementsAre(EndsWith("no header at all\n"), StartsWith("Received: from pop.example.com-1110"),
-                          EndsWith("bare\n\nfeeds\n.\nand more\n"), EndsWith("x\n.\nrest\n")));
+                          EndsWith("bare\n\nfeeds\n.\nand more\n"), EndsWith("x\n.\nrest\n"),
+                          EndsWith("Subject: twice\n\nended\n")));
   EXPECT_THAT(letters, IsEmpty());
 }
 

@@ -39,6 +39,8 @@ PipeLineReader::Text PipeLineReader::NextTextLine(std::string_view& line) {
   if (!std::exchange(at_line_start_, ending == Ending::kCrLf)) return Text::kLine;
   if (line == "." && ending == Ending::kCrLf) return Text::kEnd;
   if (line.starts_with("..")) line.remove_prefix(1);
+  // Some mail has two CRs in each line end. An empty line has to stay one, or the header would not end there.
+  while (ending == Ending::kCrLf && line.ends_with('\r')) line.remove_suffix(1);
   return Text::kLine;
 }
 
