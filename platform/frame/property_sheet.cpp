@@ -244,7 +244,7 @@ void CPropertySheet::OnWizardButton(UINT id) {
   }
   const int step = id == ID_WIZBACK ? -1 : 1;
   const std::intptr_t to = step < 0 ? page->OnWizardBack() : page->OnWizardNext();
-  if (to == -1 || (step > 0 && !page->OnKillActive())) return;
+  if (to == -1 || !page->OnKillActive()) return;
   const auto named = std::ranges::find(pages_, unsigned(to), &CPropertyPage::GetNumber);
   Show(to && named != pages_.end() ? int(named - pages_.begin()) : active_ + step, step);
 }

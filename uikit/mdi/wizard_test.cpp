@@ -104,6 +104,25 @@ TEST(Wizard, LeadsBackTheWayTheUserCame) {
   EXPECT_EQ(wizard.third.text.GetText(), "ba");
 }
 
+TEST(Wizard, BackKeepsWhatWasTyped) {
+  Wizard wizard;
+  WhenIdle([] {
+    inject::TypeText("Anna");
+    inject::PressKey(VK_RETURN);
+  });
+  WhenIdle([] {
+    inject::TypeText("letters");
+    inject::PressKey('B', inject::kAlt);
+  });
+  WhenIdle([] { inject::PressKey(VK_RETURN); });
+  WhenIdle([&] {
+    EXPECT_EQ(wizard.Page(), kSecond);
+    EXPECT_EQ(GetDlgItemText(wizard.second, kName), "letters");
+    inject::PressKey(VK_ESCAPE);
+  });
+  EXPECT_EQ(wizard.DoModal(), IDCANCEL);
+}
+
 TEST(Wizard, CanBeCancelled) {
   Wizard wizard;
   WhenIdle([] { inject::PressKey(VK_ESCAPE); });

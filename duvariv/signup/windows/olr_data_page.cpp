@@ -4,11 +4,6 @@
 
 namespace duvariv {
 
-std::intptr_t TrialAcPage::OnWizardBack() {
-  UpdateData(true);
-  return WizardPage::OnWizardBack();
-}
-
 void TrialAcPage::FocusButton(unsigned id) {
   if (sheet_.GetActivePage() == this) sheet_.SendMessage(WM_NEXTDLGCTL, sheet_.GetDlgItem(id), true);
 }

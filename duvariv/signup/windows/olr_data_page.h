@@ -26,8 +26,7 @@ class TrialAcPage : public WizardPage {
   TrialAcPage(WizardSheet& sheet, SignUpState& state, unsigned number)
       : WizardPage(sheet, number), state_(state), prices_(state.prices), details_(state.details) {}
 
-  // Back and Cancel check nothing, but keep what was typed.
-  std::intptr_t OnWizardBack() override;
+  // Cancel checks nothing, but keeps what was typed.
   void OnReset() override { UpdateData(true); }
 
  protected:
