@@ -118,7 +118,9 @@ void XFileDialog::OnTypeChange() {
   if (!save || type < 0 || type >= int(types.size())) return;
   const bool has_type = type < int(file_types_.size());
   default_extension = has_type ? std::string(FileTypeExtension(file_types_[size_t(type)])) : start_.extension;
-  if (numbered_ && (has_type || file_types_.empty())) Propose();
+  // The file window has given the name the new type's extension already.
+  const bool is_proposal = CompareNoCase(SplitPath(name).base, SplitPath(proposal_).base) == 0;
+  if (numbered_ && is_proposal && (has_type || file_types_.empty())) Propose();
 }
 
 bool BrowseForProgram(HWND owner, std::string_view title, std::string& path) {

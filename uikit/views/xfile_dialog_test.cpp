@@ -57,6 +57,11 @@ TEST_F(FileNames, TheProposalFollowsTheUser) {
       },
       [&](FileDialogState& state) {
         EXPECT_EQ(state.name, "mine.htm");
+        state.type = 0;
+        return DialogEvent::kTypeChanged;
+      },
+      [&](FileDialogState& state) {
+        EXPECT_EQ(state.name, "mine.htm");
         state.path = Path("mine.htm");
         return DialogEvent::kAccepted;
       },
