@@ -140,9 +140,10 @@ int TextLayout::RightEdge(const TextRecord& first) const {
   if (first.kind() == BlockKind::kSignature || (IsQuoted(first.kind()) && is_quoting))
     return at_column(options.quoted_wrap_column);
   if (IsQuoted(first.kind()) && !first.attributes.format) return kNoLimit;
-  // A quotation that the writer has edited is ordinary text, but keeps its lines.
+  // A quotation that the writer has edited is ordinary text, but keeps its lines. Of a text that was saved meanwhile,
+  // only the marks tell.
   const std::optional<TextRecord> before = text_.Before(first.offset);
-  if (before && before->type == RecordType::kQuoteMark)
+  if (first.attributes.was_quoted || (before && before->type == RecordType::kQuoteMark))
     return std::max(at_column(options.quoted_wrap_column), WrapWidth());
   // Formatted text has no lines of its own, and reads better in a narrow column.
   if (first.attributes.format && options.wrap_column) return std::min(at_column(options.wrap_column), WrapWidth());

@@ -54,6 +54,10 @@ TEST_F(Layout, BreaksLinesBetweenWordsWhereItCan) {
   text.options().quoted_wrap_column = 60;
   EXPECT_EQ(Wrapped(">an edited quotation keeps\n>lines of up to thirty characters"),
             ">an edited quotation keeps\n>lines of up to thirty /characters");
+  Wrapped("{3}forwarded text keeps them too");
+  text.ChangeKind(kWholeText, BlockKind::kPlain);
+  layout.Update(context);
+  EXPECT_EQ(layout.lines().size(), 1u);
   text.mutable_ruler().SetRight(60 * text.ruler().grid());
   EXPECT_EQ(Wrapped("an address " + std::string(50, 'x')), "an address /" + std::string(50, 'x'));
 }

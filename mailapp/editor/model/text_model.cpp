@@ -143,7 +143,7 @@ BlockStore::Style TextModel::StyleNumber(RecordType type, const TextAttributes& 
   const auto bits = [](auto value, int place) { return std::uint64_t(value) << place; };
   const StyleKey key{bits(type, 0) | bits(attributes.kind, 8) | bits(style.attributes.mark, 16) |
                          bits(attributes.rot13, 24) | bits(attributes.format.has_value(), 25) |
-                         bits(attributes.language, 32),
+                         bits(attributes.was_quoted, 26) | bits(attributes.language, 32),
                      bits(format.level, 0) | bits(format.size, 8) | bits(format.item, 16) | bits(format.flags, 32)};
   const auto [entry, is_new] = style_numbers_.try_emplace(key, BlockStore::Style(styles_.size()));
   if (is_new) styles_.push_back(style);

@@ -31,7 +31,10 @@ void TextModel::ApplyLanguageRange(TextRange range, LanguageId language) {
 
 void TextModel::ChangeKind(TextRange range, BlockKind kind) {
   if (undo_log_ && undo_log_->IsRecording()) undo_log_->AddRestyling(Clamp(range));
-  Restyle(range, TextChange::kAttributes, [&](TextAttributes& attributes) { attributes.kind = kind; });
+  Restyle(range, TextChange::kAttributes, [&](TextAttributes& attributes) {
+    attributes.was_quoted = IsQuoted(attributes.kind) && !IsQuoted(kind);
+    attributes.kind = kind;
+  });
 }
 
 void TextModel::RemoveFormats() {

@@ -75,6 +75,7 @@ struct TextAttributes {
   BlockKind kind = BlockKind::kPlain;
   SpellMark mark = SpellMark::kNone;  // Only text and literals carry one.
   bool rot13 = false;                 // The letters were rotated after they were written.
+  bool was_quoted = false;            // Until the writer edited it.
   LanguageId language = kLanguageNotSet;
   std::optional<TextFormat> format = {};  // Only formatted text has one; its line ends are kLineEnd records.
 
