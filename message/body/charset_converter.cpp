@@ -106,9 +106,9 @@ int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
 }
 
 CharsetConverter::Mapped CharsetConverter::MapChar(char& byte, int source, int target) {
-  // Mailers call Windows-1252 ISO 8859-1, which has no characters where the two differ.
-  if (source == kLatin1 && target == kScreen) source = kScreen;
   const auto code = std::uint8_t(byte);
+  // Mailers call Windows-1252 ISO 8859-1, which has no characters where the two differ, or don't name it at all.
+  if (target == kScreen && (source == kLatin1 || (source == kUsAscii && code >= 0x80))) source = kScreen;
   const CharsetTable* from = FindCharsetTable(source);
   const char16_t character = from ? (*from)[code] : kNoCharacter;
   if (source != target && HasCharacter(character)) {

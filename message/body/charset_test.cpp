@@ -70,6 +70,7 @@ TEST(Charsets, ClassifyCharacters) {
            {'\xC1', 4, CharsetConverter::kMissing},
            {'\x1B', 20, CharsetConverter::kShift},
            {'\x1B', 40, CharsetConverter::kPlain},
+           {'\xFC', 50, CharsetConverter::kPlain},  // Texts without a label are seldom ASCII.
            {'a', 255, CharsetConverter::kControl},
        })
     EXPECT_EQ(CharsetConverter::Classify(byte, charset, charset ? 40 : 0), kind) << charset;
