@@ -56,6 +56,8 @@ TEST_F(Layout, BreaksLinesBetweenWordsWhereItCan) {
             ">an edited quotation keeps\n>lines of up to thirty /characters");
   Wrapped("{3}forwarded text keeps them too");
   text.ChangeKind(kWholeText, BlockKind::kPlain);
+  text.Seek(0);
+  text.InsertText("-");
   layout.Update(context);
   EXPECT_EQ(layout.lines().size(), 1u);
   text.mutable_ruler().SetRight(60 * text.ruler().grid());

@@ -33,9 +33,11 @@ std::size_t PlainPrefix(std::string_view characters, int charset) {
 
 TextAttributes TextModel::InsertionAttributes() const {
   TextAttributes attributes{.kind = kind_, .language = resumed_language_.value_or(LanguageAt(cursor_))};
+  const std::optional<TextRecord> after = At(cursor_);
+  attributes.was_quoted = after && after->is_text() && after->attributes.was_quoted;
   // A marked word stays one marked word until it is checked again.
-  if (const auto after = At(cursor_); after && after->attributes.mark != SpellMark::kNone && cursor_ > 0 &&
-                                      Before(cursor_)->attributes.mark == after->attributes.mark)
+  if (after && after->attributes.mark != SpellMark::kNone && cursor_ > 0 &&
+      Before(cursor_)->attributes.mark == after->attributes.mark)
     attributes.mark = after->attributes.mark;
   return attributes;
 }
