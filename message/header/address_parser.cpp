@@ -1,5 +1,7 @@
 #include "message/header/address_parser.h"
 
+#include <algorithm>
+
 #include "message/header/encoded_words.h"
 #include "message/header/quoting.h"
 #include "message/header/strings.h"
@@ -117,6 +119,7 @@ AddressParser::Words AddressParser::Phrase() {
       }
     } else if (IsWord()) {
       words.has_several = true;
+      words.last = words.raw.size();
       written += ' ';
     } else {
       decode();
@@ -127,7 +130,10 @@ AddressParser::Words AddressParser::Phrase() {
 
 // "ann@example.com (Ann Example)", from the "@" on.
 NamedAddress AddressParser::AddrSpecWithComment(Words& words) {
-  if (words.has_several) Expect('.');
+  if (words.has_several) {
+    Expect('.');
+    words.raw.erase(0, words.last);  // With the name before it, it would be somebody else's address.
+  }
   Expect('@');
   const Mode mode = SetMode(Mode::kRaw);
   NamedAddress mailbox;
@@ -155,6 +161,26 @@ NamedAddress AddressParser::AfterPhrase(Words words) {
   return Is('@') ? AddrSpecWithComment(words) : NameAndAngleAddr(words);
 }
 
+namespace {
+
+// The length of an encoded word at the start of the text that has characters which should be encoded, too. Those that
+// come in pairs must be whole.
+std::size_t SloppyWordLength(std::string_view text) {
+  constexpr std::size_t kLongest = 500;
+  if (!text.starts_with("=?")) return 0;
+  text = text.substr(0, kLongest);
+  const std::size_t encoding = text.find('?', 2);
+  const std::size_t begin = encoding == text.npos ? encoding : text.find('?', encoding + 1);
+  const std::size_t end = begin == text.npos ? begin : text.find("?=", begin + 1);
+  if (end == text.npos) return 0;
+  const std::string_view word = text.substr(0, end + 2);
+  const auto has = [&](char c) { return std::ranges::count(word, c); };
+  const bool is_whole = has('"') % 2 == 0 && has('(') == has(')') && has('[') == has(']') && has('\\') == 0;
+  return is_whole && word.find_first_of("\",;:()[]@") != word.npos ? word.size() : 0;
+}
+
+}  // namespace
+
 // A name such as "Shop [Sales]" or "boss@example.org" should stand in quotes. Where it doesn't, the address in the
 // angle brackets behind it still holds.
 std::optional<NamedAddress> AddressParser::ReadUnquotedName(std::string_view entry_ends) {
@@ -165,7 +191,10 @@ std::optional<NamedAddress> AddressParser::ReadUnquotedName(std::string_view ent
   std::size_t at = 0;
   for (; at < entry.size() && (closing || entry[at] != '<'); ++at) {
     const char c = entry[at];
-    if (closing) {
+    if (const std::size_t length = closing ? 0 : SloppyWordLength(entry.substr(at))) {
+      has_specials = true;
+      at += length - 1;
+    } else if (closing) {
       if (c == '\\') ++at;
       if (c == closing) closing = 0;
     } else if (entry_ends.find(c) != entry_ends.npos) {

@@ -19,6 +19,7 @@ class AddressParser : public HeaderTokenizer {
     std::string raw;      // as a local part: quotes stay, nothing between the words
     bool has_dot = false;
     bool has_several = false;
+    std::size_t last = 0;  // where the last of several begins in `raw`
   };
 
   std::string LocalPart();

@@ -16,6 +16,8 @@ TEST(NamedAddress, ReadsBothForms) {
            {"J.R. Smith <@relay,@b:\"j r\"@[10.0.0.1]>", "J. R. Smith", "\"j r\"@[10.0.0.1]"},
            {"=?utf-8?Q?J._Caf=C3=A9?= Example <ann@example.com>", "J. Caf\xE9 Example", "ann@example.com"},
            {"=?iso-8859-1?q?An?= =?iso-8859-1?q?n?= <ann@example.com>", "Ann", "ann@example.com"},
+           {"=?utf-8?Q?Example,_Ann_(B)?= <ann@example.com>", "Example, Ann (B)", "ann@example.com"},
+           {"=?utf-8?Q?\"Example,_Ann\"?= <ann@example.com>", "Example, Ann", "ann@example.com"},
        }) {
     NamedAddress mailbox;
     EXPECT_TRUE(ParseMailbox(text, mailbox)) << text;

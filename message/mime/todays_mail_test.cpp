@@ -134,8 +134,10 @@ TEST(TodaysMail, TheAddressInAngleBracketsHoldsUnchanged) {
     EXPECT_EQ(header.to[0].address, address);
   }
   MessageHeader header;
-  header.ParseHeaders(Texts{"From: Example, Ann <ann@example.com>"});
-  EXPECT_EQ(header.Author().address, "ann@example.com");
+  for (const char* from : {"From: Example, Ann <ann@example.com>", "From: \"Ann\" ann@example.com"}) {
+    header.ParseHeaders(Texts{from});
+    EXPECT_EQ(header.Author().address, "ann@example.com");
+  }
 }
 
 TEST(TodaysMail, HeadersMayHoldRawUtf8) {
