@@ -189,6 +189,12 @@ TEST_F(DialogTest, RemembersTheFocusWhileOthersAreActive) {
     WhenIdle([] { inject::PressKey(VK_RETURN); });
     MessageBox(dialog_, "A question that disables its owner", "", MB_OK);
     EXPECT_EQ(GetDlgCtrlID(GetFocus()), unsigned{kMark});
+    WhenIdle([] { inject::PressKey(VK_RETURN); });
+    RunModalDialog(CreateDialog(kDialog, dialog_, [](HWND inner, UINT message, WPARAM, LPARAM) -> LRESULT {
+      if (message == WM_INITDIALOG) SetFocus(GetDlgItem(inner, IDCANCEL));
+      return message == WM_COMMAND && EndDialog(inner, 0);
+    }));
+    EXPECT_EQ(GetDlgCtrlID(GetFocus()), unsigned{kMark});
     inject::CloseWindow(dialog_);
   });
   EXPECT_EQ(Run(), IDCANCEL);

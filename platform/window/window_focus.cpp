@@ -141,6 +141,8 @@ HWND SetFocus(HWND window) {
   if (Mine().active != top && IsWindowVisible(top)) {
     Activate(top, WA_ACTIVE, false);
     Display().Raise(top, true);
+  } else if (const HWND loser = GetTopLevelWindow(before); loser && loser != top) {
+    SendMessage(loser, WM_CANCELMODE);  // A dialog is about to be shown. Its owner notes where the focus was.
   }
   MoveFocus(window);
   return before;

@@ -223,12 +223,12 @@ TEST_F(WriterTest, GoesOnInTheSameFieldAfterAnotherProgramOrAMessageBox) {
   WriteNewMail();
   const auto go_and_return = [this](unsigned field) {
     SetFocus(Control(field));
-    SetActiveWindow(0);
-    SetActiveWindow(GetApp().frame());
-    Settle();
-    EXPECT_EQ(GetFocus(), Control(field));
     testkit::WhenIdle([] { inject::PressKey(VK_RETURN); });
     MessageBox(GetApp().frame(), "A question", "", MB_OK);
+    Settle();
+    EXPECT_EQ(GetFocus(), Control(field));
+    SetActiveWindow(0);
+    SetActiveWindow(GetApp().frame());
     Settle();
     EXPECT_EQ(GetFocus(), Control(field));
   };
