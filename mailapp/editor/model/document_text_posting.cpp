@@ -13,6 +13,9 @@ using message::CharsetConverter;
 using message::PostingConverter;
 using Element = message::WrittenText::Element;
 
+// In characters. Nearer to the right margin, the window lets no line begin below a tab.
+constexpr int kLeastRoomBelowTab = 10;
+
 // Behind the section that an attachment shows its content in, or behind the attachment itself while it is closed.
 TextOffset EndOfPart(const TextModel& text, const InlineObject& part) {
   for (const auto& object : text.objects()) {
@@ -150,9 +153,24 @@ message::WrittenText DocumentText::GetWrittenText() const {
   if (columns.indent > columns.left) written.tab_stops.push_back(written.left_indent);
   for (const RulerMarker tab : columns.tabs) written.tab_stops.push_back(std::size_t(tab.position - edge));
   std::ranges::sort(written.tab_stops);
+
+  int column = 2 * columns.left, hanging_indent = 0;  // In half characters.
   WalkPosted(
-      *this, [&](const TextRecord& record) { AddRecord(written.elements, record, quote_mark()); },
+      *this,
+      [&](const TextRecord& record) {
+        AddRecord(written.elements, record, quote_mark());
+        const bool is_tab = record.type == RecordType::kTab || record.type == RecordType::kHangingTab;
+        column = is_tab ? NextTabColumn(column) : column + 2 * int(record.size());
+        if (record.type == RecordType::kHangingTab) {
+          if (column / 2 + kLeastRoomBelowTab <= columns.right)
+            hanging_indent = column;
+          else
+            written.elements.back().kind = Element::kTab;
+        }
+        if (EndsLine(record.type)) column = 2 * columns.left, hanging_indent = 0;
+      },
       [&](TextOffset offset) {
+        column = hanging_indent ? hanging_indent : 2 * columns.indent;
         // The recipient could not follow an address that goes on in the next line.
         if (!CutsWord(*this, offset)) written.elements.push_back({.kind = Element::kWrap});
       });

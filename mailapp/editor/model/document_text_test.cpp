@@ -53,5 +53,15 @@ TEST(DocumentText, PostsItsLinesAsShownButNotTheTextOfAnOpenAttachment) {
   EXPECT_FALSE(text.ScanForSending(false).has_eight_bit);
 }
 
+TEST(DocumentText, OnlyATabWithRoomBelowItHangs) {
+  DocumentText text({.right_margin = 60});
+  InsertSample(text, "a^list\nsome twenty letters ^more");
+  std::vector<message::WrittenText::Element::Kind> tabs;
+  for (const auto& element : text.GetWrittenText().elements)
+    if (element.text.empty()) tabs.push_back(element.kind);
+  using Element = message::WrittenText::Element;
+  EXPECT_EQ(tabs, (std::vector{Element::kHangingTab, Element::kParagraphEnd, Element::kTab}));
+}
+
 }  // namespace
 }  // namespace mailapp
