@@ -149,9 +149,10 @@ message::WrittenText DocumentText::GetWrittenText() const {
   const int edge = std::min(columns.left, columns.indent);
   written.first_indent = std::size_t(columns.left - edge);
   written.left_indent = std::size_t(columns.indent - edge);
-  // A tab on a paragraph's first line stops where its other lines begin.
-  if (columns.indent > columns.left) written.tab_stops.push_back(written.left_indent);
-  for (const RulerMarker tab : columns.tabs) written.tab_stops.push_back(std::size_t(tab.position - edge));
+  // The lines of a paragraph that begin further left have a stop where the others begin.
+  if (columns.indent != columns.left) written.tab_stops.push_back(written.first_indent + written.left_indent);
+  for (RulerMarker stop = ruler_.NextTabAfter(1); stop; stop = ruler_.NextTabAfter(stop.position + 1))
+    written.tab_stops.push_back(std::size_t(stop.position / ruler_.grid() - edge));
   std::ranges::sort(written.tab_stops);
 
   int column = 2 * columns.left, hanging_indent = 0;  // In half characters.

@@ -53,6 +53,13 @@ TEST(DocumentText, PostsItsLinesAsShownButNotTheTextOfAnOpenAttachment) {
   EXPECT_FALSE(text.ScanForSending(false).has_eight_bit);
 }
 
+TEST(DocumentText, PostsTheTabStopsOfItsRuler) {
+  DocumentText text({.left_margin = 8, .right_margin = 80});
+  text.mutable_ruler().AddTab(15 * text.ruler().grid(), MarkerKind::kLeftTab);
+  // The margin isn't posted, and the usual stop at 16 gives way to the one at 15.
+  EXPECT_EQ(text.GetWrittenText().tab_stops, (std::vector<std::size_t>{11, 20, 28}));
+}
+
 TEST(DocumentText, OnlyATabWithRoomBelowItHangs) {
   DocumentText text({.right_margin = 60});
   InsertSample(text, "a^list\nsome twenty letters ^more");
