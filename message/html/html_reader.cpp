@@ -162,6 +162,33 @@ std::size_t FindNoCase(std::string_view text, std::string_view wanted) {
   return found == text.end() ? text.npos : std::size_t(found - text.begin());
 }
 
+// A "<" in front of anything else is one of the text.
+std::size_t FindTagStart(std::string_view html) {
+  const auto begins_tag = [](char c) {
+    return c == '/' || c == '!' || c == '?' || (ToLower(c) >= 'a' && ToLower(c) <= 'z');
+  };
+  std::size_t at = html.find('<');
+  while (at != html.npos && at + 1 < html.size() && !begins_tag(html[at + 1])) at = html.find('<', at + 1);
+  return at;
+}
+
+// The ">" of the tag. One within a quoted value doesn't count, unless the quotation mark that closes it is missing.
+std::size_t FindTagEnd(std::string_view html, std::size_t begin) {
+  const std::size_t first = html.find('>', begin);
+  std::size_t end = first;
+  for (std::size_t at = begin; end != html.npos;) {
+    at = html.substr(0, end).find('=', at);
+    if (at == html.npos) return end;
+    const char mark = html[++at];
+    if (mark != '"' && mark != '\'') continue;
+    const std::size_t close = html.find_first_of(mark == '"' ? "\"<" : "'<", at + 1);
+    if (close == html.npos || html[close] == '<') return first;
+    at = close + 1;
+    if (at > end) end = html.find('>', at);
+  }
+  return first;
+}
+
 bool IsHeading(int tag) { return tag >= kH1 && tag <= kH6; }
 
 }  // namespace
@@ -174,8 +201,10 @@ struct HtmlReader::Tag {
     attributes = {end, text.end()};
   }
 
+  std::string Get(std::string_view wanted) const { return Find(wanted).value_or(""); }
+
   // The value of the first attribute of that name.
-  std::string Get(std::string_view wanted) const {
+  std::optional<std::string> Find(std::string_view wanted) const {
     std::string_view left = attributes;
     auto skip_spaces = [&] {
       while (!left.empty() && IsSpace(left[0])) left.remove_prefix(1);
@@ -242,7 +271,7 @@ void HtmlReader::ReadText(std::string_view html) {
   constexpr std::string_view kComment = "<!--", kCommentEnd = "-->";
   bool has_comments = true;
   while (!html.empty()) {
-    const std::size_t begin = html.find('<');
+    const std::size_t begin = FindTagStart(html);
     if (has_comments && begin != html.npos && html.substr(begin).starts_with(kComment)) {
       const std::size_t comment_end = html.find(kCommentEnd, begin + kComment.size());
       has_comments = comment_end != html.npos;
@@ -252,7 +281,7 @@ void HtmlReader::ReadText(std::string_view html) {
         continue;
       }
     }
-    const std::size_t end = begin == html.npos ? begin : html.find('>', begin);
+    const std::size_t end = begin == html.npos ? begin : FindTagEnd(html, begin);
     if (end == html.npos) {
       AddText(html);
       break;
@@ -604,9 +633,9 @@ SharedLink HtmlReader::ReadLink(std::string_view value) const {
 void HtmlReader::ShowImage(const Tag& tag) {
   state_.image = ReadLink(tag.Get("src"));
   state_.is_image_link = state_.links == 0;
-  const std::string description = tag.Get("alt");
-  if (!description.empty())
-    AddText(description);
+  // An empty description marks an ornament, or the invisible picture that tells the sender who reads.
+  if (const std::optional<std::string> description = tag.Find("alt"))
+    AddText(*description);
   else if (state_.is_image_link && !state_.image.empty())
     AddWord(state_.image);
   if (state_.is_image_link) CloseRun();
