@@ -40,7 +40,9 @@ void LineFields::FillPops(const std::string& selected) {
 }
 
 void LineFields::InstallModem(HWND owner) {
-  if (configuration_.dialler && configuration_.dialler->InstallModem(owner)) SelectNewModem();
+  if (!configuration_.dialler || !configuration_.dialler->InstallModem(owner)) return;
+  SelectNewModem();
+  controls_.modem.SetFocus();  // Enter goes on now
 }
 
 void LineFields::OfferToInstall(HWND owner, const std::string& missing) {

@@ -88,6 +88,7 @@ void DocRNews::OnItemLoaded() {
 }
 
 void DocRNews::SetReadAll(bool read) {
+  body_arrived_ = false;
   for (std::uint32_t section : unread_sections_) article_->SetRead(section, read);
   if (const items::StoredItem* item = GetItem()) article_->SetRead(item->message, read);
 }
@@ -219,6 +220,7 @@ void DocRNews::OnAnswer(UINT id) {
   article_->GoToArticle(Focus::kStays);
   items::StoredItem* item = GetItem();
   if (!item || !OpenReply(origin(), {.item = *item, .reader = this}, *kind, list)) return;
+  if (body_arrived_) SetReadAll(true);
   if (kind != ReplyKind::kPrivateMail) article_->NoteAnswered(*kind);
   if (removals_.empty()) PostClose();
 }

@@ -89,13 +89,14 @@ TEST_F(NewsStandTest, ADamagedGroupIsNotReadAgainUntilTheUserTries) {
   EXPECT_THAT(alerts, testing::SizeIs(3));
 }
 
-// Two articles of which only the headers came. The body of one arrives while it is open; the user asks for the other's
-// before the windows have heard of it.
+// Articles of which only the headers came. The first's body arrives while it is open; the user asks for the second's
+// before the windows have heard of it, and answers the third.
 TEST_F(NewsStandTest, AnOpenHeaderShowsWhatWasRequestedAndTheBodyOnceItHasCome) {
   ASSERT_TRUE(AddTestGroup(base(), "alt.headers", store::NewsGroup::kHeadersOnly));
   stand().AddGroups({"alt.headers"});
   File({{.id = "one", .groups = "alt.headers", .has_body = false},
-        {.id = "two", .minute = 1, .groups = "alt.headers", .has_body = false}});
+        {.id = "two", .minute = 1, .groups = "alt.headers", .has_body = false},
+        {.id = "three", .minute = 2, .groups = "alt.headers", .has_body = false}});
   ASSERT_TRUE(NewsStand::OpenGroup("alt.headers"));
   PressKey(VK_RETURN);
   const auto reader = [this] { return dynamic_cast<DocRText*>(ActiveDocument()); };
@@ -118,16 +119,25 @@ TEST_F(NewsStandTest, AnOpenHeaderShowsWhatWasRequestedAndTheBodyOnceItHasCome) 
   ShowNewsChanges({0});
   Settle();
   EXPECT_EQ(reader()->text().ExportText(), "Hello\n");
-  EXPECT_EQ(view().list()->unread(), 2);
+  EXPECT_EQ(view().list()->unread(), 3);
 
   RunCommand(command::kNextItem);
-  EXPECT_EQ(view().list()->unread(), 0);
+  EXPECT_EQ(view().list()->unread(), 1);
   RunCommand(command::kRequestMissingThread);
   EXPECT_THAT(requestable(), ElementsAre(false, false));
   fetch_body(view().CurrentArticle()->message);
   RunCommand(command::kRequestArticle);
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("already available")));
   EXPECT_EQ(reader()->text().ExportText(), "Hello\n");
+
+  RunCommand(command::kNextItem);
+  RunCommand(command::kRequestMissingBody);
+  fetch_body(view().CurrentArticle()->message);
+  ShowNewsChanges({0});
+  Settle();
+  EXPECT_EQ(view().list()->unread(), 1);
+  RunCommand(command::kFollowUp);
+  EXPECT_EQ(view().list()->unread(), 0);
 }
 
 TEST_F(NewsStandTest, GroupsThatCannotBeReadStayInTheStandsSettings) {
