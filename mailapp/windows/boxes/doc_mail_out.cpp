@@ -87,7 +87,7 @@ void DocMailOut::ReEdit(const items::MessageItem& item) {
 
   items::MessageItem first = parts.front();
   first.SetTray(place);
-  if (OpenInWriter(*this, {.item = first})) {
+  if (OpenInWriter(*this, {.item = first, .tray = kind()})) {
     // The store has told the user of a failure.
     for (const items::MessageItem& part : parts)
       static_cast<void>(GetApp().mail().LeaveLists(part.message, part.recipient));

@@ -133,7 +133,7 @@ void DocRMail::OnForward(UINT id) {
   ReleaseSearch(origin());
   MessageItem item = item_;
   const Original original{.item = item, .tray = KindOf(tray_class())};
-  if (item.Is(MessageItem::kOutgoing))
+  if (item.Is(MessageItem::kOutgoing) && !IsArticle(item))
     OpenInWriter(origin(), original);
   else
     ForwardByMail(origin(), original, id == command::kForwardAsIs ? Forwarding::kUnaltered : Forwarding::kQuoted);

@@ -3,6 +3,7 @@
 #include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/tray_drag.h"
 #include "mailapp/windows/trays/tray_moves.h"
+#include "mailapp/windows/trays/tray_row.h"
 #include "mailapp/windows/writers/open_writer.h"
 
 namespace mailapp {
@@ -30,7 +31,7 @@ LRESULT AnswerQuery(const TrayDragData& drag, const MailTrayView& view) {
 }
 
 void Repost(DocTray& source, const MessageItem& item) {
-  if (item.Is(MessageItem::kOutgoing))
+  if (item.Is(MessageItem::kOutgoing) && !IsArticle(item))
     source.ReEdit(item);
   else
     Forward(source, item, Forwarding::kQuoted);

@@ -328,6 +328,41 @@ TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
   EXPECT_THAT(writer()->header().bcc, ElementsAre("eve@example.net"));
 }
 
+TEST_F(WriterTest, AsksWhatBecomesOfAMessageThatHadReachedSomebody) {
+  ASSERT_TRUE(
+      OpenNewMail(box(), {.to = {"dora@example.org", "eve@example.net"}, .subject = "Plans", .body = {"Look"}}));
+  Post({IDYES});
+  const MessageItem sent = ItemsIn(Tray::kOutTray).at(0);
+  const auto reach_dora = [](store::Envelope& envelope) { envelope.recipients.at(0).status |= store::Envelope::kDone; };
+  ASSERT_EQ(
+      GetApp().mail().base().UpdateOutgoing(sent.message, sent.recipient, store::MailBase::Hold::kRelease, reach_dora),
+      store::Found::kFound);
+
+  answers = {kAlertSecond};  // Only those who haven't got it.
+  OutTrayDoc()->ReEdit(Fresh(sent));
+  Settle();
+  ASSERT_TRUE(writer());
+  Post({IDYES, kAlertSecond});
+  EXPECT_THAT(alerts, ElementsAre(testing::_, HasSubstr("reposted successfully")));
+  EXPECT_EQ(Fresh(sent).tray(), Tray::kWasteBasket);
+}
+
+TEST_F(WriterTest, ForwardsAnArticleOfTheUsersOwnByMail) {
+  ASSERT_TRUE(OpenNewArticle(box(), "sample.talk"));
+  SetWindowText(Control(WriterBar::kSubject), "Plans");
+  Post({kAlertSecond, IDYES});
+  const MessageItem article = ItemsIn(Tray::kOutTray).at(0);
+  ASSERT_EQ(GetApp().mail().MoveItem({article.message, article.recipient, Tray::kOutTray, GetApp().seat()},
+                                     {.tray = Tray::kTag}),
+            store::MailBase::MoveResult::kMoved);
+  NotifyAllTrays();
+  ASSERT_TRUE(OpenInReader(static_cast<DocTray&>(*FindDocument("Mailroom view")), Fresh(article)));
+  Settle();
+  PressKey('W', MK_CONTROL);
+  ASSERT_TRUE(writer());
+  EXPECT_FALSE(writer()->is_news());
+}
+
 TEST_F(WriterTest, PostsWhatOtherProgramsRead) {
   std::string bytes;
   for (int at = 0; at < 5000; ++at) bytes += char(at * 7);

@@ -136,8 +136,7 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
   const auto* stored = original.enclosed ? nullptr : dynamic_cast<const MessageItem*>(&original.item);
   const bool is_news = original.enclosed ? !original.enclosed->is_mail : !stored || IsArticle(*stored);
   // A report can't be written by hand, and a section makes no sense without the others.
-  const bool is_fixed = stored && (stored->Is(MessageItem::kNullSender) ||
-                                   (stored->Is(MessageItem::kIsFragment) && original.tray != TrayKind::kOutTray));
+  const bool is_fixed = stored && (stored->Is(MessageItem::kNullSender) || stored->Is(MessageItem::kIsFragment));
   auto writer =
       LoadWriter(is_news ? Kind::kNews : Kind::kMail, is_fixed ? Type::kReposting : Type::kEditing, origin, original);
   if (!writer) return false;
