@@ -11,16 +11,6 @@
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
-namespace {
-
-// Not under the hands of a user who is selecting messages, unless the user agrees.
-bool MayShowChanges(const DocMailBox& box) {
-  if (box.IsFrameMinimized() || IsIconic(GetApp().main_window()) || !HasMultipleSelection(box)) return true;
-  return uikit::AlertAsk(0, box.name(), uikit::AlertRequest(text::kAskShowChanges)) == IDYES;
-}
-
-}  // namespace
-
 void BoxPoll::Start() {
   static_cast<void>(LookAtBase(Patience::kWait));
   book_stamp_ = GetAddressBookStamp();
@@ -51,6 +41,15 @@ std::optional<unsigned> BoxPoll::LookAtBase(Patience patience) {
   out_tray_changes_ = counts->out_tray_changes;
   out_tray_additions_ = counts->out_tray_additions;
   return kFiledChanged | kWasteChanged | kMessageLeft | (out_tray_changed ? unsigned{kOutTrayChanged} : 0);
+}
+
+// Not under the hands of a user who is selecting messages, unless the user agrees. One answer holds until more changes.
+bool BoxPoll::MayShowChanges(const DocMailBox& box) {
+  if (box.IsFrameMinimized() || IsIconic(GetApp().main_window()) || !HasMultipleSelection(box)) return true;
+  const std::uint32_t changes = box.record().count_changes;
+  const auto [asked, is_first] = asked_about_.try_emplace(box.box_id(), changes);
+  if (!is_first && std::exchange(asked->second, changes) == changes) return false;
+  return uikit::AlertAsk(0, box.name(), uikit::AlertRequest(text::kAskShowChanges)) == IDYES;
 }
 
 ChangedBoxes BoxPoll::LookAtBoxes() {

@@ -2,11 +2,14 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 
 #include "mailapp/windows/boxes/tray_notices.h"
 
 namespace mailapp {
+
+class DocMailBox;
 
 class BoxPoll {
  public:
@@ -19,9 +22,11 @@ class BoxPoll {
  private:
   std::optional<unsigned> LookAtBase(Patience patience);  // TrayChange bits; none when nothing has changed
   ChangedBoxes LookAtBoxes();
+  bool MayShowChanges(const DocMailBox& box);
 
   std::uint32_t base_counter_ = 0, out_tray_changes_ = 0, out_tray_additions_ = 0, book_stamp_ = 0;
-  bool put_off_ = false;  // a box has changes that its window doesn't show yet
+  bool put_off_ = false;                                // a box has changes that its window doesn't show yet
+  std::map<std::uint32_t, std::uint32_t> asked_about_;  // by box, its counter of changes when the user was asked
 };
 
 }  // namespace mailapp

@@ -68,7 +68,7 @@ TEST_F(BoxesTest, AChangeOfTheUsersOwnDoesNotHideMailThatCameMeanwhile) {
   EXPECT_EQ(Rows(box()), 2);
 }
 
-TEST_F(BoxesTest, AUserWhoIsSelectingIsAskedBeforeTheRowsChange) {
+TEST_F(BoxesTest, AUserWhoIsSelectingIsAskedOnceForEachChange) {
   box().SelectItem(Receive("One"), true);
   Receive("Two");
   PressKey(VK_DOWN, MK_SHIFT);
@@ -76,6 +76,21 @@ TEST_F(BoxesTest, AUserWhoIsSelectingIsAskedBeforeTheRowsChange) {
   ArrivesFromOutside("Three");
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("The mail in this mailbox has changed")));
   EXPECT_EQ(Rows(box()), 2);
+  GetApp().frame().QueueMailNotice();
+  Settle();
+  EXPECT_THAT(alerts, testing::SizeIs(1));
+  ArrivesFromOutside("Four");
+  EXPECT_THAT(alerts, testing::SizeIs(2));
+  EXPECT_EQ(Rows(box()), 4);
+}
+
+TEST_F(BoxesTest, TheChangesThatAUserPutOffShowAfterTheSelection) {
+  box().SelectItem(Receive("One"), true);
+  Receive("Two");
+  PressKey(VK_DOWN, MK_SHIFT);
+  answers = {IDNO};
+  ArrivesFromOutside("Three");
+  PressKey(VK_HOME);
   GetApp().frame().QueueMailNotice();
   Settle();
   EXPECT_EQ(Rows(box()), 3);

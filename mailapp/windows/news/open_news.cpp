@@ -1,5 +1,7 @@
 #include "mailapp/windows/news/open_news.h"
 
+#include <algorithm>
+
 #include "core/app/idle_task.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_off.h"
@@ -21,6 +23,9 @@ constexpr DWORD kQuietMilliseconds = 3000;
 constexpr std::size_t kRecordsPerStep = 500;
 
 std::vector<NewsStand*> Stands() { return GetApp().Documents<NewsStand>(); }
+
+// After a read error, a group may be in a stand that doesn't show it.
+bool AreGroupsKnown() { return std::ranges::none_of(Stands(), &NewsStand::LacksGroups); }
 
 class NewsSession {
  public:
@@ -74,6 +79,7 @@ void StartNews(const items::ScoreRules& scores) { session = std::make_unique<New
 void StopNews() { session.reset(); }
 
 void SyncReaders() {
+  if (!AreGroupsKnown()) return;
   std::set<std::uint32_t> groups;
   for (const NewsStand* stand : Stands())
     for (const std::shared_ptr<ItemList>& list : stand->groups()) groups.insert(list->id());
@@ -83,7 +89,7 @@ void SyncReaders() {
 
 void CheckUnplacedSubscriptions() {
   SyncReaders();
-  OfferToUnsubscribe(GetApp().main_window());
+  if (AreGroupsKnown()) OfferToUnsubscribe(GetApp().main_window());
 }
 
 // ---- Stands

@@ -27,6 +27,7 @@ class NewsStand : public DocStand {
 
   const std::vector<std::shared_ptr<ItemList>>& groups() const { return groups_; }
   std::optional<int> IndexOf(std::uint32_t group) const;
+  bool LacksGroups() const { return !unloaded_groups_.empty(); }  // A read error stopped their loading.
 
   void LoadGroups();  // asks about those that are no longer subscribed
   void AddGroups(const std::vector<std::string>& names);
@@ -116,7 +117,7 @@ class NewsStand : public DocStand {
   void OnUpdateNewThread(CCmdUI& ui) { ui.Enable(CurrentList()); }
 
   std::vector<std::shared_ptr<ItemList>> groups_;
-  std::vector<std::string> unloaded_groups_;  // A read error stopped the loading. They stay in the settings.
+  std::vector<std::string> unloaded_groups_;  // These stay in the settings.
   StandView* list_view_ = nullptr;
   GroupView* group_view_ = nullptr;
 };
