@@ -25,16 +25,19 @@ class PageLayout::Breaker {
   Breaker(PageLayout& layout, HDC dc, int width)
       : layout_(layout), dc_(dc), dots_(GetDeviceCaps(dc, LOGPIXELSY)), width_(std::max(width, 1)) {}
 
-  void Add(const HtmlRun& run, const PagePicture* picture) {
+  // The last word keeps room for what `next` joins to it, such as the comma after a link.
+  void Add(const HtmlRun& run, const PagePicture* picture, std::string_view next) {
     if (run.format.kind() == TextFormat::kLineEnd) return EndLine();
     if (IsLineEmpty()) level_ = run.format.level, x_ = Left();
     const Box style = StyleOf(run);
     if (run.format.flags & TextFormat::kStartsItem) AddItemMark(run.format);
     SelectObject(dc_, style.font);
     if (picture) return AddPicture(*picture, style);
+    const int joined = GetTextExtent(dc_, next.substr(0, next.find(' '))).cx;
     for (std::string_view text = run.text; !text.empty();) {
       const size_t length = text[0] == ' ' ? 1 : std::min(text.find(' '), text.size());
-      text.remove_prefix(AddWord(text.substr(0, length), style, run.format.flags & TextFormat::kFixedPitch));
+      const int needed = length == text.size() ? joined : 0;
+      text.remove_prefix(AddWord(text.substr(0, length), style, run.format.flags & TextFormat::kFixedPitch, needed));
     }
   }
 
@@ -128,7 +131,7 @@ class PageLayout::Breaker {
   }
 
   // Returns how many characters it took. A word that is longer than a line is cut.
-  size_t AddWord(std::string_view word, Box box, bool keeps_blanks) {
+  size_t AddWord(std::string_view word, Box box, bool keeps_blanks, int joined) {
     if (word == " " && !keeps_blanks && (IsLineEmpty() || x_ >= width_)) return 1;
     size_t fitting = 0;
     const int room = width_ - Left();
@@ -138,7 +141,7 @@ class PageLayout::Breaker {
       if (wider > room && fitting > 0) break;
       size.cx = wider;
     }
-    if (word != " " && !IsLineEmpty() && x_ + size.cx > width_) EndLine();
+    if (word != " " && !IsLineEmpty() && x_ + size.cx + joined > width_) EndLine();
     box.text = word.substr(0, fitting);
     Put(std::move(box), size);
     return fitting;
@@ -154,7 +157,9 @@ class PageLayout::Breaker {
 PageLayout::PageLayout(const Page& page, HDC dc, int width) {
   const int saved = SaveDC(dc);
   Breaker breaker(*this, dc, width);
-  for (const HtmlRun& run : page.runs()) breaker.Add(run, page.PictureOf(run));
+  const auto& runs = page.runs();
+  for (size_t i = 0; i < runs.size(); ++i)
+    breaker.Add(runs[i], page.PictureOf(runs[i]), i + 1 < runs.size() ? runs[i + 1].text : "");
   if (!breaker.IsLineEmpty()) breaker.EndLine();
   RestoreDC(dc, saved);
 }

@@ -67,6 +67,14 @@ TEST(PageLayout, KeepsEveryWordWithinTheWidthAndEndsSheetsBetweenLines) {
   EXPECT_TRUE(end <= 100 && end > 100 - skin::kRowHeight && layout.LinkAt({first.left + 1, end}) != 0);
 }
 
+TEST(PageLayout, TheCommaAfterALinkStaysWithIt) {
+  const Page page("file:///a.htm", "one two <a href=x>three</a>, four");
+  const CClientDC dc(0);
+  const RECT wide = PageLayout(page, dc, 1000).links().at(0).first_line;
+  const RECT narrow = PageLayout(page, dc, wide.right).links().at(0).first_line;
+  EXPECT_EQ(narrow.left, 0);
+}
+
 struct Browser : skin::Dialog {
   struct View : PageView {
     void OnLink(const std::string& address) override { followed = address; }
