@@ -13,8 +13,10 @@
 #include "mailapp/windows/readers/mail_sections.h"
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/readers/strings.h"
+#include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/rejections.h"
 #include "mailapp/windows/trays/tray_commands.h"
+#include "mailapp/windows/trays/tray_list_model.h"
 #include "message/header/reports.h"
 #include "platform/base/resources.h"
 
@@ -138,12 +140,15 @@ bool DocRMail::RemoveFromStore(const std::vector<items::RemovedPart>& removed) {
   MessageItem rewritten = item_;
   if (!items::RemoveAttachments(rewritten, removed, sections()) || !rewritten.message) return false;
   const bool was_leaving = std::exchange(is_leaving_, true);
+  // The user may have gone on to the next message.
+  const MailTrayView* list = MailTrayView::ActiveOf(tray());
+  const bool is_current = list && list->current_key() == DisplayOf(item_);
   if (marks_read_on_leave_) item_.SetRead(true, false, place_.box);
   MoveItems(AllItems(), {.from = place_, .to = {TrayKind::kWasteBasket}, .owner = GetApp().main_window()});
   other_sections_.clear();
   item_ = std::move(rewritten);
   NotifyAllTrays();
-  tray().SelectItem(item_, false);
+  if (is_current) tray().SelectItem(item_, false);
   is_leaving_ = was_leaving;
   return true;
 }

@@ -3,6 +3,7 @@
 #include "mailapp/display/files/file_part.h"
 #include "mailapp/display/part_commands.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
+#include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/tray_moves.h"
 #include "platform/frame/status_bar.h"
 #include "store/delivery/local_delivery.h"
@@ -167,6 +168,16 @@ TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
   EXPECT_THAT(SourceOf(rewritten), HasSubstr("a map"));
   EXPECT_THAT(SourceOf(rewritten), Not(HasSubstr("AAECAwQF")));
   EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(MailReaderTest, TheListKeepsToTheNextMessageWhenAnAttachmentIsRemovedFromTheLast) {
+  DocRMail* reader = Read(ReceiveAttachment());
+  const MessageItem next = Receive("Next");
+  ASSERT_TRUE(reader->AddAttachmentRemoval({.first_line = 12, .last_line = 15, .summary = "a map"}));
+  RunCommand(command::kNextUnread);
+  EXPECT_EQ(ActiveDocument()->GetTitle(), "Next");
+  EXPECT_EQ(InTray().size(), 2u);
+  EXPECT_EQ(MailTrayView::ActiveOf(box())->CurrentItem()->message, next.message);
 }
 
 TEST_F(MailReaderTest, JoinsTheSectionsThatHaveArrived) {
