@@ -1,5 +1,6 @@
 #include "mailapp/display/display_part_factory.h"
 
+#include "core/base/text.h"
 #include "mailapp/display/compose/part_list_builder.h"
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/files/attachment_part.h"
@@ -29,6 +30,12 @@ std::unique_ptr<message::MultipartView> DisplayPartFactory::MakeMultipart(Text& 
 }
 
 void DisplayPartFactory::AddAttachment(Text& text, const message::AttachmentInfo& info) {
+  // An enclosed message that came encoded, which it must not be when it is sent again.
+  const bool is_encoded =
+      info.encoding == message::Encoding::kBase64 || info.encoding == message::Encoding::kQuotedPrintable;
+  if (is_encoded && !info.for_reading && core::EqualsNoCase(info.type, "message") &&
+      core::EqualsNoCase(info.subtype, "rfc822"))
+    return AddForwarded(text, {.data = info.data});
   auto part = std::make_unique<AttachmentPart>(Attachment::OfMimePart(info), info.level);
   if (info.for_reading && HasLines(info.lines)) part->SetRemoval({info.lines, info.summary});
   Insert(

@@ -102,6 +102,12 @@ TEST_F(Forwarding, KeepsLongLinesAndRawUtf8) {
             "Lunch True\n");
 }
 
+TEST_F(Forwarding, DecodesAnEnclosedMessageThatCameInBase64) {
+  Read(Multipart("mixed", {"\nHello\n", FilePartOf("message/rfc822", "a.eml", "Subject: Lunch\r\n\r\nAt one?\r\n")}),
+       ReadPurpose::kEditing);
+  EXPECT_THAT(Post().at(0), HasSubstr("Content-Type: message/rfc822\n\nSubject: Lunch\n\nAt one?\n"));
+}
+
 TEST_F(Forwarding, WithoutMimeIsReadBackAsAnEnclosedMessage) {
   Read(kLetter, ReadPurpose::kForwarding);
   text_->SetMime(false);
