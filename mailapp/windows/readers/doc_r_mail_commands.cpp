@@ -118,7 +118,6 @@ void DocRMail::OnMove(UINT id) {
 
 void DocRMail::OnReject() {
   ReleaseSearch(origin());
-  static_cast<void>(item_.DeclineReadReceipt());
   RejectItems(AllItems(), place_, *frame());
 }
 

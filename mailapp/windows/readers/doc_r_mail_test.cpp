@@ -149,6 +149,18 @@ TEST_F(MailReaderTest, AnswersARequestForAReceiptAsChosen) {
   EXPECT_THAT(LastPosted(), HasSubstr("displayed"));
 }
 
+TEST_F(MailReaderTest, OnlyARejectionThatIsSentTakesThePlaceOfTheReceipt) {
+  const MessageItem item =
+      ReceiveWith({"Return-Path: <cleo@example.org>", "Disposition-Notification-To: cleo@example.org"});
+  ASSERT_TRUE(Read(item));
+  answers = {IDCANCEL, IDNO};
+  RunCommand(command::kRejectMessage);
+  EXPECT_TRUE(Fresh(item).IsReceiptPending());
+  RunCommand(command::kRejectMessage);
+  SendMessage(*ActiveDocument()->frame(), WM_CLOSE, 0, 0);
+  EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), 1u);
+}
+
 TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
   const MessageItem item = ReceiveAttachment();
   DocRMail* reader = Read(item);

@@ -116,7 +116,9 @@ void RejectItems(std::vector<MessageItem> items, const TrayPlace& shown_in, HWND
   Rejections built;
   const Choice choice = BuildRejections(items, owner, built) ? AskWhatToDelete(built, owner) : Choice::kCancel;
   if (choice == Choice::kCancel) return Discard(built.reports);
-  if (!QueueOutgoing(built.reports) || choice == Choice::kDeleteNone) return;
+  if (!QueueOutgoing(built.reports)) return;
+  // Whoever gets a rejection gets no receipt as well.
+  if (!std::ranges::all_of(built.rejected, &MessageItem::DeclineReadReceipt) || choice == Choice::kDeleteNone) return;
 
   std::vector<MessageItem>& deleted = choice == Choice::kDeleteAll ? items : built.rejected;
   if (std::ranges::all_of(deleted, &MessageItem::DeclineReadReceipt))
