@@ -84,6 +84,16 @@ TEST_F(Client, AWrongRememberedPasswordCountsAsTheFirstOfThreeAttempts) {
   EXPECT_FALSE(app.state.IsOnline());
 }
 
+TEST_F(Client, TheLoginMayBeClosedWhileItsMessageBoxIsOpen) {
+  TestPlayer(service.port(), "RED");
+  Start({"/u", "RED", "/c", "Tessaril Games"});
+  Type(kIdLogin, CLoginDlg::kPasswordBox, "guess");
+  Press(kIdLogin, CLoginDlg::kUse);
+  main_window().PostMessage(kQuitMessage, kIdLogin, CLoginDlg::kGivenUp);
+  Await(kIdChannelSetup);
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("Your password is invalid.")));
+}
+
 TEST_F(Client, APasswordIsRememberedOnRequestAndRefusingTheTermsDisconnects) {
   TestPlayer(service.port(), "RED");
   Start({"/u", "RED", "/c", "Tessaril Games"});

@@ -59,6 +59,7 @@ void CLoginDlg::OnUse() {
 
 LRESULT CLoginDlg::LogIn(WPARAM, LPARAM) {
   CTSEditBox* to_correct = nullptr;
+  const HWND window = m_hWnd;  // It may be closed while a message box is open.
   Request("Login", [&] {
     state().nickname = core::Trim(name_.GetText());
     const LoginResult result = CheckLogin(app(), state().nickname, password_.GetText());
@@ -69,11 +70,11 @@ LRESULT CLoginDlg::LogIn(WPARAM, LPARAM) {
       SendQuit(kGivenUp);  // the user knows already that the connection is lost
     } else if (attempts_ < kMostAttempts) {
       if (!result.message.empty()) ShowMessageBox(result.message, MessageStyle::kNotice);
-      to_correct = result.wrong_password ? &password_ : &name_;
+      if (IsWindow(window)) to_correct = result.wrong_password ? &password_ : &name_;
     } else {
       const std::string end = LoadLangString(text::kTooManyLogins);
       ShowMessageBox(result.message.empty() ? end : ClientText(text::kLastLoginFailed, end), MessageStyle::kNotice);
-      SendQuit(kGivenUp);
+      if (IsWindow(window)) SendQuit(kGivenUp);
     }
   });
   if (to_correct) {
