@@ -172,7 +172,8 @@ std::size_t FindTagStart(std::string_view html) {
   return at;
 }
 
-// The ">" of the tag. One within a quoted value doesn't count, unless the quotation mark that closes it is missing.
+// The ">" of the tag. One within a quoted value doesn't count, unless the quotation mark that closes it is missing, or
+// the tag has no other before the next tag.
 std::size_t FindTagEnd(std::string_view html, std::size_t begin) {
   const std::size_t first = html.find('>', begin);
   std::size_t end = first;
@@ -184,7 +185,8 @@ std::size_t FindTagEnd(std::string_view html, std::size_t begin) {
     const std::size_t close = html.find_first_of(mark == '"' ? "\"<" : "'<", at + 1);
     if (close == html.npos || html[close] == '<') return first;
     at = close + 1;
-    if (at > end) end = html.find('>', at);
+    if (at > end) end = html.find_first_of("<>", at);
+    if (end != html.npos && html[end] == '<') return first;
   }
   return first;
 }

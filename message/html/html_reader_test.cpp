@@ -62,6 +62,7 @@ TEST(HtmlReader, ReadsTexts) {
            {"1 < 2", "1 < 2"},
            {"a <b and c>d < e and f > g", "a [b d < e and f > g]"},
            {"<a title=\"x > y\" href='z'>link</a><i title=\"x>y<b>z</b></i>", "[=x://h/a/z link][i y][bi z]"},
+           {"<i title=\"x>y\"<b>z", "[i y\"][bi z]"},
            {"a<img src=i.gif alt=\"\">b", "ab"},
            {"x<b y", "x<b y"},
            {"<blockquote>q</blockquote><i>i<u>u", "[>@1 q]/[i i][iu u]"},
