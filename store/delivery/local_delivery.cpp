@@ -225,7 +225,7 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
       const NamedAddress& mailbox = recipients[i].mailbox;
       if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
       const auto is_same = [&](const MailRecipient& other) {
-        return SameAddress(other.mailbox.address, mailbox.address);
+        return EqualsNoCase(other.mailbox.address, mailbox.address);
       };
       const auto first = std::size_t(std::ranges::find_if(recipients, is_same) - recipients.begin());
       if (first < i) {  // Whoever is named twice gets one copy.

@@ -60,7 +60,7 @@ TEST_F(LocalDeliveryTest, FindsTheRecipientsOfReceivedMail) {
       {{"To: ann@example.com, dora@example.org", "Cc: ben@example.com, nobody@example.com"},
        {},
        {"in 1 box1", "in 2 box2"}},
-      {{"To: ann@example.com", "Cc: Ann <ann@EXAMPLE.com>"}, {}, {"in 1 box1"}},
+      {{"To: ann@example.com", "Cc: Ann <Ann@EXAMPLE.com>"}, {}, {"in 1 box1"}},
       {{"To: dora@example.org"}, {}, {"in 3 box3"}},
       {{}, {}, {"in 3 box3"}},
   };
