@@ -383,8 +383,9 @@ void HtmlReader::AddSpace() {
 
 // Returns how many characters it consumed.
 std::size_t HtmlReader::AddEntity(std::string_view text) {
+  constexpr char kSoftHyphen = '\xAD';  // would be shown as a blank
   auto take = [&](std::optional<char> character, std::size_t size) {
-    if (character) AddWord({&*character, 1});
+    if (character && character != kSoftHyphen) AddWord({&*character, 1});
     return text.substr(size).starts_with(';') ? size + 1 : size;
   };
   if (const std::optional<NumberedCharacter> numbered = ReadNumberedCharacter(text)) {

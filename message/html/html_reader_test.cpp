@@ -58,6 +58,7 @@ TEST(HtmlReader, ReadsTexts) {
            {"a<!-- <b> -->c<!-- d", "ac<!-- d"},
            {"a<STYLE type=x>p > b {}</style >b<script>1 < 2</Script>c<style>d", "abcd"},
            {"&apos;&rarr;&zwnj;&#8203;&thinsp;&minus;&rarr", "'\x7F -&rarr"},
+           {"soft&shy;hy&#173;phen", "softhyphen"},
            {"a<BR/>b<br >c<Br>", "a/b/c/"},
            {"1 < 2", "1 < 2"},
            {"a <b and c>d < e and f > g", "a [b d < e and f > g]"},

@@ -14,7 +14,8 @@ static std::string_view StandInFor(QChar c) {
 std::string ToScreenText(const QString& text) {
   std::string out;
   for (QChar c : text.normalized(QString::NormalizationForm_C)) {
-    if (c.isLowSurrogate()) continue;  // counted with its first half
+    if (c.isLowSurrogate()) continue;      // counted with its first half
+    if (c == QChar::SoftHyphen) continue;  // Windows-1252 has it, but it would be shown as a blank
     std::string one;
     out += Windows1252FromUtf8(QString(c).toStdString(), &one) ? one : StandInFor(c);
   }
