@@ -47,8 +47,8 @@ struct WrittenText {
     Kind kind = kText;
     std::string text;
     PostedPart* part = nullptr;
-    bool is_flush =
-        false;  // Quotations and the signature begin at the left edge, whatever indents the paragraphs have.
+    // Quotations and the signature begin at the left edge, whatever indents the paragraphs have.
+    bool is_flush = false;
   };
 
   std::vector<Element> elements;

@@ -143,8 +143,8 @@ int TextLayout::RightEdge(const TextRecord& first) const {
   // A quotation that the writer has edited is ordinary text, but keeps its lines. Of a text that was saved meanwhile,
   // only the marks tell.
   const std::optional<TextRecord> before = text_.Before(first.offset);
-  if (first.attributes.was_quoted || (before && before->type == RecordType::kQuoteMark))
-    return std::max(at_column(options.quoted_wrap_column), WrapWidth());
+  const bool was_quoted = first.attributes.was_quoted || (before && before->type == RecordType::kQuoteMark);
+  if (was_quoted && options.quoted_wrap_column) return std::max(at_column(options.quoted_wrap_column), WrapWidth());
   // Formatted text has no lines of its own, and reads better in a narrow column.
   if (first.attributes.format && options.wrap_column) return std::min(at_column(options.wrap_column), WrapWidth());
   return WrapWidth();

@@ -64,6 +64,11 @@ TEST_F(Layout, BreaksLinesBetweenWordsWhereItCan) {
   EXPECT_EQ(Wrapped("an address " + std::string(50, 'x')), "an address /" + std::string(50, 'x'));
 }
 
+TEST_F(Layout, AReaderWrapsAnEditedQuotationToo) {
+  text.options().quoted_wrap_column = 0;  // Only writers have one.
+  EXPECT_EQ(Wrapped(">an edited quotation goes on"), ">an edited quotation /goes on");
+}
+
 TEST_F(Layout, LinesBeginAtTheMarginsOrBelowAHangingTab) {
   text.mutable_ruler().SetLeft(4 * text.ruler().grid());
   text.mutable_ruler().SetIndent(2 * text.ruler().grid());
