@@ -143,6 +143,16 @@ TEST_F(ConnectionTest, AProvidersServersAreKeptWhenAnotherIsSetUp) {
   EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "one");
 }
 
+TEST_F(ConnectionTest, AnOlderProviderHasTheFirstAccountWhateverItsNumber) {
+  settings().SetBool("ACCESS", "ONE", "Completed", true);
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {{2, {.host = "old", .user = "ann"}}}));
+  const ProviderAnswers answers{.pop_server = "new", .pop_user = "ann", .pop_password = "secret"};
+  ASSERT_TRUE(CompleteProvider(configuration, {"", "ONE", "", answers}));
+  const MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+  ASSERT_EQ(accounts.size(), 1u);
+  EXPECT_EQ(accounts.at(2).host, "new");
+}
+
 TEST_F(ConnectionTest, ANewsServerFollowsItsConnection) {
   ASSERT_TRUE((VidediduvuEntry{.name = "Old", .access_script = "A.ACC"}.Save(configuration)));
   ASSERT_TRUE(WriteNewsServer(configuration, {.host = "news", .connection = "Old"}));

@@ -51,14 +51,16 @@ bool RefreshSite(Configuration& configuration, const std::string& domain) {
   return true;
 }
 
-// The first free number for a provider that is new. One that was set up before these numbers were kept has the first.
-std::uint32_t OwnNumber(Configuration& configuration, std::string_view key,
+// A provider that is new gets the first number that is free. One that was set up before these numbers were kept has the
+// first account or server, whose number is `first`.
+std::uint32_t OwnNumber(Configuration& configuration, std::string_view key, std::uint32_t first,
                         const std::function<bool(std::uint32_t)>& is_taken) {
   const std::string& provider = configuration.account.provider;
   std::uint32_t number = configuration.settings().GetNumber("ACCESS", provider, key, 0);
   if (number != 0) return number;
   const bool is_new = !configuration.settings().GetBool("ACCESS", provider, "Completed", false);
-  while (is_taken(++number) && is_new) continue;
+  number = first;
+  while (is_new && is_taken(number)) ++number;
   configuration.settings().SetNumber("ACCESS", provider, key, number);
   return number;
 }
@@ -72,7 +74,8 @@ bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
     return found != accounts.end() &&
            (!EqualsNoCase(found->second.host, answers.pop_server) || found->second.user != answers.pop_user);
   };
-  MailboxAccount& account = accounts[OwnNumber(configuration, "Mailbox", is_taken)];
+  const std::uint32_t first = accounts.empty() ? 1 : accounts.begin()->first;
+  MailboxAccount& account = accounts[OwnNumber(configuration, "Mailbox", first, is_taken)];
   account.host = answers.pop_server;
   account.user = answers.pop_user;
   account.password = answers.pop_password;
@@ -94,7 +97,7 @@ bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers
     const std::string& host = servers->at(number - 1).host;
     return !host.empty() && !EqualsNoCase(host, answers.news_server);
   };
-  const std::uint32_t slot = OwnNumber(configuration, "NewsServer", is_taken) - 1;
+  const std::uint32_t slot = OwnNumber(configuration, "NewsServer", 1, is_taken) - 1;
   if (slot >= servers->size()) return true;  // all are in use
   store::NewsServer& server = servers->at(slot);
   // Another server has other groups, and must not be told the old one's password.

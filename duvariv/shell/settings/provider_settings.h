@@ -24,8 +24,7 @@ struct ProviderAnswers {
 // With answers, it also fills the provider's mail account and news server, and the gateway. It runs at every start, and
 // without answers it undoes nothing that the user has set.
 //
-//   [ACCESS provider]   Mailbox, NewsServer: the numbers of its account and server, from 1. Another provider's are
-//   kept.
+//   [ACCESS provider]   Mailbox, NewsServer: the numbers of its account and server, from 1
 [[nodiscard]] bool RefreshProviderSettings(Configuration& configuration, const ProviderAnswers* answers);
 
 }  // namespace duvariv
