@@ -187,7 +187,7 @@ std::optional<std::vector<NewsServer>> NewsBase::LoadServers(const ProfileStore&
     server.password = server.account.empty()
                           ? settings.GetString("ENEWS", std::to_string(server.number), "NewsPassword")
                           : settings.GetString("ACCESS", server.account, "NewsPassword");
-    stored = static_cast<std::uint8_t>(stored | 1 << key.value());
+    if (!server.host.empty()) stored = static_cast<std::uint8_t>(stored | 1 << key.value());
     servers.push_back(std::move(server));
   }
   if (found == Found::kFailed) return std::nullopt;
@@ -209,7 +209,7 @@ bool NewsBase::StoreServer(const NewsServer& server) {
 
 std::uint8_t NewsBase::ServerOf(const NewsGroup& group) const {
   std::lock_guard guard(lock());
-  const unsigned servers = group.servers & stored_servers_;
+  const unsigned known = group.servers & stored_servers_, servers = known ? known : stored_servers_;
   const unsigned chosen = (group.flags & NewsGroup::kServerBits) >> kServerShift;
   if (servers == 0) return 0;
   return static_cast<std::uint8_t>(servers >> chosen & 1 ? chosen : std::countr_zero(servers));

@@ -198,9 +198,11 @@ TEST_F(NewsBaseTest, KnowsItsServers) {
   EXPECT_EQ(stored.host + " " + stored.password + " " + stored.port, "news2.example.com secret 8119");
   EXPECT_TRUE(stored.use_newnews && !stored.use_xover);
   EXPECT_EQ(stored.max_back, 50);
-  // A server that is gone doesn't count.
+  // A server that is gone doesn't count, nor one whose place was cleared.
+  EXPECT_TRUE(base.StoreServer({.number = 0}));
+  ASSERT_TRUE(base.LoadServers(settings));
   EXPECT_EQ(base.ServerOf({.servers = 0b101}), 2);
-  EXPECT_EQ(base.ServersOf({.servers = 0b011}), 1);
+  EXPECT_EQ(base.ServersOf({.servers = 0b011}), 1 << 2);
 }
 
 TEST_F(NewsBaseTest, KeepsRatingServices) {

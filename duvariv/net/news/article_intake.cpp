@@ -45,7 +45,9 @@ bool ArticleIntake::Begin() {
   Found found;
   while ((found = home_.news->NextRequest(position, request)) == Found::kFound) {
     std::string id = "<" + request.message_id + ">";
-    if (request.server == server_ && listed_.insert(id).second) wanted_.push_back(std::move(id));
+    // Another server takes over from one that is gone.
+    const std::uint8_t server = home_.news->ServerOf({.servers = static_cast<std::uint8_t>(1u << request.server)});
+    if (server == server_ && listed_.insert(id).second) wanted_.push_back(std::move(id));
   }
   has_failed_ = found == Found::kFailed;
   return !has_failed_;

@@ -71,7 +71,7 @@ bool ArticlePoster::BelongsHere(const Article& article) {
   NewsGroup group;
   for (const std::string& name : article.header.newsgroups)
     if (home_.news->FindGroup(name, group) == Found::kFound) return home_.news->ServerOf(group) == server_.number;
-  return server_.number == 0;
+  return home_.news->ServerOf({}) == server_.number;
 }
 
 bool ArticlePoster::Post(Article& article, const Options& options) {
