@@ -1,6 +1,7 @@
 #include "duvariv/net/mail/message_task.h"
 
 #include "core/app/inter_app.h"
+#include "core/base/text.h"
 #include "core/kit/message_id.h"
 #include "core/text/address.h"
 #include "duvariv/net/mail/site.h"
@@ -19,6 +20,25 @@ namespace duvariv {
 using namespace store;
 using Kind = FilingResult::Kind;
 using Place = FilingResult::Place;
+
+namespace {
+
+std::optional<std::vector<std::string>> ReadStoredHeader(SpoolFile& spool, std::uint32_t message) {
+  std::optional<StoredText> text = spool.ReadMessage(message);
+  std::vector<std::string> lines;
+  if (!text || !text->found || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return std::nullopt;
+  return lines;
+}
+
+std::string IdentityOf(const std::vector<std::string>& header_lines) {
+  std::string identity;
+  for (const std::string& line : header_lines)
+    for (const char* name : {"Message-ID:", "Date:", "From:", "Subject:"})
+      if (core::StartsWithNoCase(line, name)) identity += line + "\n";
+  return identity;
+}
+
+}  // namespace
 
 std::string FilingResult::PlaceText() const {
   if (place == Place::kNews) return LoadString(text::kPlaceNews);
@@ -78,12 +98,16 @@ bool MessageTask::IsInMailingLists() {
   std::optional<BaseFile::KnownMessage> known =
       home_.news->FindByMessageId(header_.message_id.empty() ? header_.PrimaryId() : header_.message_id);
   if (!known || !(known->flags & kArticleFiled)) return false;
-  std::optional<StoredText> text = home_.news_spool->ReadMessage(known->number);
-  std::vector<std::string> lines;
-  if (!text || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return false;
+  const std::optional<std::vector<std::string>> lines = ReadStoredHeader(*home_.news_spool, known->number);
+  if (!lines) return false;
   MessageHeader stored;
-  stored.ParseHeaders(lines);
+  stored.ParseHeaders(*lines);
   return !stored.own_received.id.empty() && stored.own_received.id == header_.own_received.id;
+}
+
+bool MessageTask::HasHeaderOf(std::uint32_t message) const {
+  const std::optional<std::vector<std::string>> stored = ReadStoredHeader(*home_.mail_spool, message);
+  return stored && IdentityOf(*stored) == IdentityOf(lines_);
 }
 
 FilingResult MessageTask::File(const Arrival& arrival) {

@@ -39,6 +39,9 @@ class MessageTask {
   // Of a message of which only the header has come: kFetchWhole, or why not.
   FilingResult CheckHeader(std::uint64_t announced_size);
 
+  // Whether that stored message begins with the same header, as far as it tells messages apart.
+  bool HasHeaderOf(std::uint32_t message) const;
+
   struct Arrival {
     store::IncomingEnvelope envelope;
     std::uint64_t announced_size = 0;

@@ -244,6 +244,7 @@ bool POPClient::RegisterId(Message& message, std::string_view unique_id) {
     message.beginning = known->number;
   } else {
     message.disposition = copy->is_kept && keeps_mail() ? Disposition::kLeave : Disposition::kDelete;
+    message.known_as = known->number;
   }
   return true;
 }
@@ -252,9 +253,21 @@ bool POPClient::RegisterId(Message& message, std::string_view unique_id) {
 
 bool POPClient::Handle(std::uint32_t number) {
   Message& message = MessageOf(number);
+  if (message.disposition == Disposition::kDelete && !CheckIdentity(number, message)) return false;
   if (message.disposition == Disposition::kHeaderFirst && !CheckHeader(number, message)) return false;
   if (message.disposition == Disposition::kFetch && !Fetch(number, message)) return false;
   return message.disposition != Disposition::kDelete || Delete(number);
+}
+
+// A server may give an id again once its message is gone. The new message must not be deleted unread.
+bool POPClient::CheckIdentity(std::uint32_t number, Message& message) {
+  const Reply reply = has_top_ ? Ask(FormatStr("TOP %1!lu! 0", number)) : Reply::kNegative;
+  has_top_ = has_top_ && reply != Reply::kNegative;
+  if (reply == Reply::kNegative) return true;
+  MessageTask task(home_, reporter_);
+  if (!Expect(reply) || !ReadText(task)) return false;
+  if (!task.HasHeaderOf(message.known_as)) message.disposition = first_disposition_;
+  return true;
 }
 
 bool POPClient::Delete(std::uint32_t number) {

@@ -29,6 +29,7 @@ class POPClient : public Conversation {
     std::string key;  // empty until its unique id is known
     std::uint64_t size = 0;
     std::uint32_t beginning = 0;  // the stored message whose rest is wanted
+    std::uint32_t known_as = 0;   // the stored message that its unique id belonged to
   };
   struct Arrival {
     std::uint32_t number;
@@ -50,6 +51,7 @@ class POPClient : public Conversation {
   Message& MessageOf(std::uint32_t number);
 
   bool Handle(std::uint32_t number);
+  bool CheckIdentity(std::uint32_t number, Message& message);
   bool CheckHeader(std::uint32_t number, Message& message);
   bool Fetch(std::uint32_t number, Message& message);
   bool Receive(Message& message, MessageTask& task);

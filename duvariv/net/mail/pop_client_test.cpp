@@ -147,6 +147,15 @@ TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
   }
 }
 
+TEST_F(PopClientTest, ANewMessageMayHaveTheIdOfADeletedOne) {
+  for (const char* subject : {"a", "b", "c"}) {
+    letters = {{"1", Plain(subject)}};
+    Collect();
+    EXPECT_THAT(letters, IsEmpty());
+  }
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of a"), HasSubstr("Text of b"), HasSubstr("Text of c")));
+}
+
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
   account.leave_mode = LeaveMode::kKeep;
   std::size_t filed = 0;
