@@ -154,6 +154,7 @@ bool MailClient::Send(MailTransaction& transaction) {
     ConcludeOpen(transaction, text ? kNever : kLater);
     return false;
   }
+  transaction.was_begun = true;
   Reply reply = Ask("MAIL FROM:" + transaction.item.sender, timing_.mail);
   if (reply == kPositive) {
     if (!NameRecipients(transaction)) return false;

@@ -110,6 +110,17 @@ TEST_F(MailClientTest, ADeferredMessageRestsAndHoldsNoOtherUp) {
   EXPECT_THAT(Send(Scan::kDue), Contains("RCPT TO:<slow@example.net>"));
 }
 
+TEST_F(MailClientTest, AMessageAtWhichTheServerHangsUpHoldsNoOtherUp) {
+  settings.post_delay = settings.gate_retry_seconds = 0;
+  Write({"To: odd@example.net"});
+  Write({"To: bob@example.net"});
+  odd_replies = {{"RCPT TO:<odd@example.net>", "421 bye\r\n<drop>"}};
+  EXPECT_THAT(Send(Scan::kDue), Contains("RCPT TO:<bob@example.net>"));
+  Write({"To: eve@example.net"});
+  EXPECT_THAT(Send(Scan::kDue), AllOf(Contains("."), Not(Contains("RCPT TO:<odd@example.net>"))));
+  EXPECT_EQ(CountOutTray(), 1u);
+}
+
 TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHours) {
   Write({"To: slow@example.net", "Subject: Young"});
   Write({"To: slow@example.net", "Subject: Old"}, {}, CurrentTime() - 7 * 3600);

@@ -187,24 +187,28 @@ void OutgoingQueue::ReleaseAllHosts() {
   taken_hosts_.clear();
 }
 
-// A host has one client, so nobody else takes these recipients meanwhile.
+// A host has one client, so nobody else takes these recipients meanwhile. A message at which the server hangs up comes
+// last, so that it doesn't hold up the others.
 std::optional<MailTransaction> OutgoingQueue::TakeMessageFor(const DeliveryHost& host) {
   std::lock_guard guard(mutex_);
+  auto is_due = [&](const OutRecipient& recipient) { return IsDue(recipient) && recipient.host()->Is(host); };
+  OutgoingMessage* chosen = nullptr;
   for (OutgoingMessage& message : messages_) {
-    MailTransaction transaction;
-    for (std::size_t i = 0; i < message.recipients.size() && transaction.recipients.size() < kMostRecipients; ++i) {
-      const OutRecipient& recipient = message.recipients[i];
-      if (IsDue(recipient) && recipient.host()->Is(host)) transaction.recipients.push_back({i, recipient.address()});
-    }
-    if (transaction.recipients.empty()) continue;
-    transaction.item = message.item;
-    ++message.clients;
-    return transaction;
+    if (!std::ranges::any_of(message.recipients, is_due)) continue;
+    const bool is_suspect = hang_ups_.contains(message.item.message);
+    if (!chosen || !is_suspect) chosen = &message;
+    if (!is_suspect) break;
   }
-  return std::nullopt;
+  if (!chosen) return std::nullopt;
+
+  MailTransaction transaction{.item = chosen->item};
+  for (std::size_t i = 0; i < chosen->recipients.size() && transaction.recipients.size() < kMostRecipients; ++i)
+    if (is_due(chosen->recipients[i])) transaction.recipients.push_back({i, chosen->recipients[i].address()});
+  ++chosen->clients;
+  return transaction;
 }
 
-bool OutgoingQueue::Settle(const DeliveryHost& host, const MailTransaction& transaction) {
+bool OutgoingQueue::Settle(const DeliveryHost& host, MailTransaction transaction) {
   std::lock_guard guard(mutex_);
   const Place message = std::ranges::find(messages_, transaction.item.message,
                                           [](const OutgoingMessage& queued) { return queued.item.message; });
@@ -212,6 +216,13 @@ bool OutgoingQueue::Settle(const DeliveryHost& host, const MailTransaction& tran
   auto has = [&](SendOutcome outcome) {
     return std::ranges::count(transaction.recipients, outcome, &MailTransaction::Recipient::outcome) > 0;
   };
+  if (!has(SendOutcome::kHostFailed)) {
+    hang_ups_.erase(transaction.item.message);
+  } else if (transaction.was_begun && ++hang_ups_[transaction.item.message] > 1) {
+    // Twice is no accident. The message rests, and the server is there for the others.
+    for (MailTransaction::Recipient& recipient : transaction.recipients)
+      if (recipient.outcome == SendOutcome::kHostFailed) recipient.outcome = SendOutcome::kDeferred;
+  }
   if (host.is_gateway && has(SendOutcome::kHostFailed)) gateway_.NoteFailure(settings_, CurrentTime());
   if (host.is_gateway && has(SendOutcome::kDelivered)) gateway_.Reset();
   for (const MailTransaction::Recipient& result : transaction.recipients) RecordOutcome(*message, host, result);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <list>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -27,6 +28,7 @@ struct MailTransaction {
 
   OutgoingItem item;
   std::vector<Recipient> recipients;
+  bool was_begun = false;  // the server has heard of it
 };
 
 class OutgoingQueue {
@@ -53,7 +55,7 @@ class OutgoingQueue {
 
   // The transaction has to be handed back with Settle.
   std::optional<MailTransaction> TakeMessageFor(const DeliveryHost& host);
-  [[nodiscard]] bool Settle(const DeliveryHost& host, const MailTransaction& transaction);
+  [[nodiscard]] bool Settle(const DeliveryHost& host, MailTransaction transaction);
 
   // Once no host is taken: gives all items back to the out tray. Returns whether none is taken.
   bool Flush();
@@ -86,7 +88,8 @@ class OutgoingQueue {
   GatewayPacing gateway_;
   std::list<OutgoingMessage> messages_;
   std::vector<DeliveryHost> taken_hosts_, stopped_hosts_;
-  std::size_t waiting_ = 0;  // in the out tray, queued or not
+  std::map<std::uint32_t, unsigned> hang_ups_;  // how often a server was lost in the midst of a message
+  std::size_t waiting_ = 0;                     // in the out tray, queued or not
   bool lacked_host_ = false;
 };
 
