@@ -3,6 +3,7 @@
 #include "duvariv/dial/windows/connection_commands.h"
 #include "duvariv/dial/windows/line_watch.h"
 #include "duvariv/messages.h"
+#include "duvariv/net/session/socket_session.h"
 #include "duvariv/shell/testing/program_fixture.h"
 
 namespace duvariv {
@@ -42,6 +43,22 @@ TEST_F(DiallingTest, ADroppedLineIsRedialledIfTheUserWishes) {
   line.is_up = false;
   EXPECT_TRUE(Eventually([] { return !GetOnlineState().IsOnline(); }));
   EXPECT_THAT(alerts, HasSubstr("Do you wish to redial?"));
+}
+
+TEST_F(DiallingTest, TheLineIsHungUpAfterTheConnectionsHaveEnded) {
+  dialler->line.greetings = {"hi"};
+  ASSERT_TRUE(GetOnlineState().OnDuvarivRequest("Modem"));
+  ASSERT_TRUE(DashboardShows("Mail in", "3 fetched"));
+  SocketSession last({.host = "127.0.0.1", .service = "9", .kind = SocketTarget::Kind::kUdp}, {});
+  last.Open();
+  testkit::WhenIdle([&] {
+    constexpr DWORD kLongerThanAHangUp = 300;
+    EXPECT_TRUE(Eventually([&, start = GetTickCount()] { return GetTickCount() - start > kLongerThanAHangUp; }));
+    EXPECT_TRUE(dialler->line.is_up);
+    last.Close();
+  });
+  RunCommand(command::kToggleOnline);
+  EXPECT_FALSE(GetOnlineState().IsOnline() || dialler->line.is_up);
 }
 
 TEST_F(DiallingTest, CancellingMidScriptHangsUpBeforeTheDialogGoes) {

@@ -171,8 +171,13 @@ void OnlineState::GoOffline(Tools tools) {
   if (watch_) watch_->StopIdleWatch();
   if (!CloseToolDocuments(tools)) return;
   StopOnlineWork();
-  if (DialController* controller = session_.controller(); controller && controller->LineIsUp())
+  if (DialController* controller = session_.controller(); controller && controller->LineIsUp()) {
+    // A server may be about to say that it has a message. Without that answer it would be sent again.
+    constexpr DWORD kPatience = 10'000;
+    AwaitConnections(
+        [start = GetTickCount()] { return SocketSession::CountOpen() == 0 || GetTickCount() - start >= kPatience; });
     RunDialDialog(DialDialog::Mode::kHangUp);
+  }
   watch_.reset();
   session_.End();
   EndOnline();
@@ -194,13 +199,15 @@ bool OnlineState::CloseToolDocuments(Tools tools) {
   return true;
 }
 
+void OnlineState::AwaitConnections(const std::function<bool()>& have_ended) {
+  if (have_ended()) return;
+  BusyBox box(GetMainWindow(), GetMainWindow(), LoadString(text::kDisconnectTitle),
+              LoadString(text::kClosingConnections), kCancellable, 1);
+  box.WaitUntil(have_ended);
+}
+
 void OnlineState::EndOnline() {
-  const auto is_quiet = [&] { return !work_.IsBusy() && SocketSession::CountOpen() == 0; };
-  if (!is_quiet()) {
-    BusyBox box(GetMainWindow(), GetMainWindow(), LoadString(text::kDisconnectTitle),
-                LoadString(text::kClosingConnections), kCancellable, 1);
-    box.WaitUntil(is_quiet);
-  }
+  AwaitConnections([this] { return !work_.IsBusy() && SocketSession::CountOpen() == 0; });
   is_online_ = false;
   CloseHandle(std::exchange(online_mutex_, nullptr));
   LogTimedId(text::kDisconnectedLine);

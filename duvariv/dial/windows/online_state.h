@@ -5,6 +5,7 @@
 // A transition runs dialogs, under which further requests arrive. Those are dropped, not queued.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -65,6 +66,7 @@ class OnlineState {
   void WatchLine();
   void SetOnline();
   bool CloseToolDocuments(Tools tools);
+  void AwaitConnections(const std::function<bool()>& have_ended);
   void EndOnline();
   void AutomaticShutdown();
   void ShowLine(std::string_view text);
