@@ -55,7 +55,8 @@ SocketTarget SocketTarget::Parse(std::string_view server, std::string_view servi
 SocketSession::SocketSession(SocketTarget target, SocketHandlers handlers)
     : target_(std::move(target)), handlers_(std::move(handlers)) {}
 
-SocketSession::SocketSession(SocketSession& listener, SocketHandlers handlers) : handlers_(std::move(handlers)) {
+SocketSession::SocketSession(SocketSession& listener, SocketHandlers handlers)
+    : handlers_(std::move(handlers)), is_served_(true) {
   socket_ = accept(listener.socket_, &remote_);
   failed_ = socket_ == INVALID_SOCKET;
   if (failed_) {
@@ -170,7 +171,7 @@ bool SocketSession::SelectEvents(int events) {
 
 void SocketSession::OnSocketEvent(int event, int error) {
   if (!IsOpen()) return;
-  Call(ActivityNotice());
+  if (!is_listener_ && !is_served_) Call(ActivityNotice());
   switch (event) {
     case FD_CONNECT:
       if (error != 0) return ReportFailure(0, error);

@@ -93,7 +93,8 @@ class SocketSession {
 
   // Sessions that haven't been closed yet; going offline waits for 0.
   static int CountOpen();
-  // Called for every event of every session, so that an idle line can be told from a busy one.
+  // Called for every event of every session that was opened here, so that an idle line can be told from a busy one.
+  // What clients on this computer ask of our servers is no traffic on the line.
   static void SetActivityNotice(std::function<void()> notice);
 
  private:
@@ -122,7 +123,7 @@ class SocketSession {
   SOCKET socket_ = INVALID_SOCKET;
   SocketAddress remote_;
   unsigned lookup_ = 0;
-  bool is_listener_ = false, failed_ = false;
+  bool is_listener_ = false, is_served_ = false, failed_ = false;
   int last_error_ = 0;
   std::string status_text_;
 
