@@ -1,6 +1,7 @@
 #include "mailapp/editor/layout/quote_wrapping.h"
 
 #include <ranges>
+#include <utility>
 
 #include "mailapp/editor/layout/text_layout.h"
 #include "mailapp/editor/model/edit_context.h"
@@ -24,11 +25,13 @@ std::vector<DisplayLine> QuotedLines(DocumentText& text, uikit::DrawContext& con
   return layout.lines();
 }
 
-// A line that would begin inside a long word, such as an address, begins behind it.
-TextOffset StartOf(const DisplayLine& line, const TextModel& text) {
+// A line that would begin inside a long word, such as an address, begins behind it. None when the word goes on in the
+// next line, at `end`: the new line then begins there.
+std::optional<TextOffset> StartOf(const DisplayLine& line, TextOffset end, const TextModel& text) {
   TextOffset start = line.start;
   if (line.starts_paragraph || !CutsWord(text, start)) return start;
-  while (CutsWord(text, start)) ++start;
+  while (start < end && CutsWord(text, start)) ++start;
+  if (start == end) return std::nullopt;
   while (text.ExportText({start, start + 1}) == " ") ++start;
   return start;
 }
@@ -39,8 +42,10 @@ void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font)
   if (!text.has_formats() && !HasQuotedText(text)) return;
   const TextMark cursor(text, text.cursor());
   const std::vector<DisplayLine> lines = QuotedLines(text, context, font);
+  TextOffset end = text.size();
   for (const DisplayLine& line : std::views::reverse(lines)) {
-    std::optional<TextRecord> first = text.At(StartOf(line, text));
+    const std::optional<TextOffset> start = StartOf(line, std::exchange(end, line.start), text);
+    std::optional<TextRecord> first = start ? text.At(*start) : std::nullopt;
     if (first && first->type == RecordType::kQuoteMark) first = text.At(first->offset + 1);
     if (!first || (!line.starts_paragraph && (!IsQuoted(first->kind()) || EndsLine(first->type)))) continue;
 

@@ -143,7 +143,7 @@ TEST_F(Layout, AQuotationIsWrappedOnceWithAMarkOnEachLine) {
     WrapQuotedText(text, context, fixed);
     EXPECT_EQ(AsSample(text), "Ann wrote a long line:\n{2}>these words need \n>more than one line\n>\n");
   }
-  const std::string address(30, 'x');
+  const std::string address(50, 'x');
   text.Erase(kWholeText);
   InsertSample(text, "{2}>see " + address + " *or*\n>" + address + " \n");
   WrapQuotedText(text, context, fixed);
