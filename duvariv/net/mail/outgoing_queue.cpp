@@ -219,7 +219,7 @@ bool OutgoingQueue::Settle(const DeliveryHost& host, MailTransaction transaction
   if (!has(SendOutcome::kHostFailed)) {
     hang_ups_.erase(transaction.item.message);
   } else if (transaction.was_begun && ++hang_ups_[transaction.item.message] > 1) {
-    // Twice is no accident. The message rests, and the server is there for the others.
+    // It seems to be the message that makes the server hang up. It rests, and the server is there for the others.
     for (MailTransaction::Recipient& recipient : transaction.recipients)
       if (recipient.outcome == SendOutcome::kHostFailed) recipient.outcome = SendOutcome::kDeferred;
   }

@@ -43,9 +43,9 @@ DocOff* OpenNewsReader(DocStand& stand, std::unique_ptr<ArticleSource> article, 
 // The open reader of a stand and what it shows; null when it has none.
 DocOff* NewsReaderOf(const DocStand& stand);
 ArticleSource* ArticleOfReader(const DocOff& reader);
-// The stand's reader may show an article of which only the header was here. The user's marks have changed:
+// For a reader that shows an article of which only the header was here. Call this after the user's marks have changed.
 void ShowRequestMarks(const DocStand& stand);
-// Other programs have changed the files:
+// Call this after other programs have changed the files.
 void ShowArrivedBody(const DocStand& stand);
 
 // ---- Without a window
