@@ -29,10 +29,12 @@ bool CMDIChildWnd::Create(CREATESTRUCT window) {
     const RECT area = ::GetClientRect(client);
     const int step = GetSystemMetrics(SM_CYCAPTION) + GetSystemMetrics(SM_CYFRAME);
     const int at = int(window.id - kFirstMdiChild) % 8 * step;
-    window.x = window.y = at;
-    constexpr int kLineOfText = 640;  // On a small desk a window still shows a whole line.
+    // On a small desk a window still shows a whole line, and some lines below its own bars.
+    constexpr int kLineOfText = 640, kBarsAndText = 260;
     window.cx = std::max(Width(area) * 4 / 5, std::min(kLineOfText, Width(area) - at));
-    window.cy = Height(area) * 2 / 3;
+    window.cy = std::max(Height(area) * 2 / 3, std::min(kBarsAndText, Height(area)));
+    window.x = at;
+    window.y = std::min(at, Height(area) - window.cy);
   }
   const bool visible = window.style & WS_VISIBLE;
   if (!CFrameWnd::Create(std::move(window))) return false;
