@@ -184,13 +184,21 @@ bool MailClient::NameRecipients(MailTransaction& transaction) {
   return std::ranges::any_of(transaction.recipients, IsOpen);
 }
 
+// A server that doesn't want so large a text may say so before its end, and hang up.
+MailClient::Reply MailClient::LoseInText() {
+  const std::optional<std::string> line = dialogue_->ReadParting();
+  const bool is_refusal = line && BeginsWithCode(*line) && line->front() - '0' == kNever;
+  Lose(is_refusal ? *line : dialogue_->FailureText());
+  return is_refusal ? kNever : kNoReply;
+}
+
 MailClient::Reply MailClient::SendText(ChunkList& text) {
   dialogue_->SetTimeout(timing_.text);
   ChunkReader reader(text);
   std::string_view line;
   ChunkReader::Result result;
   while ((result = reader.Next(line, true)) == ChunkReader::kLine)
-    if (!dialogue_->SendTextLine(line)) return Lose(dialogue_->FailureText());
+    if (!dialogue_->SendTextLine(line)) return LoseInText();
   // Without the final dot the server drops what it has.
   if (result == ChunkReader::kCorrupt) return Lose(LoadString(text::kTextIsUnreadable));
 
@@ -198,7 +206,7 @@ MailClient::Reply MailClient::SendText(ChunkList& text) {
   dialogue_->channel().DelayStop(true);
   const Reply reply = Ask(".", timing_.end_of_text);
   dialogue_->channel().DelayStop(false);
-  return reply;
+  return reply == kNoReply && dialogue_->IsBroken() ? LoseInText() : reply;
 }
 
 void MailClient::Conclude(MailTransaction::Recipient& recipient, Reply reply) {

@@ -34,6 +34,7 @@ class MailClient : public Conversation {
   Reply Ask(const std::string& command, unsigned timeout);
   Reply ReadReply();
   Reply Lose(std::string reason);
+  Reply LoseInText();
   void ReportFailure();
 
   const store::Installation& home_;

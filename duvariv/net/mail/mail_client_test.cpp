@@ -20,7 +20,7 @@ class MailClientTest : public SiteFixture {
       for (const DeliveryHost& host : hosts) {
         bool in_text = false;
         ScriptedChannel channel(Reply(host.name, "220-two\r\n220 lines\r\n"), [&](const std::string& line) {
-          if (in_text && line != ".") return std::string();
+          if (in_text && line != ".") return Reply(line, "");
           const std::string reply = Reply(line, line == "DATA" ? "354 go on\r\n" : "250\r\n");
           in_text = reply.starts_with("354");
           return reply;
@@ -85,6 +85,17 @@ TEST_F(MailClientTest, OnlyARefusalBounces) {
     EXPECT_THAT(Failure(Service::kMailOut), StartsWith("gate: ")) << test.reply;
     odd_replies.clear();
     EXPECT_EQ(std::ranges::count(Send(), "."), !test.bounces) << test.reply;
+    EXPECT_EQ(CountOutTray(), 0u);
+  }
+}
+
+TEST_F(MailClientTest, ARefusalInTheMidstOfTheTextBounces) {
+  const std::string line(1000, 'x');
+  for (const std::size_t lines : {70u, 200u}) {
+    Write({"To: bob@example.net"}, Texts(lines, line));
+    odd_replies = {{line, "552 too large\r\n<drop>"}};
+    Send();
+    EXPECT_THAT(InTrayTexts().back(), HasSubstr("552 too large")) << lines;
     EXPECT_EQ(CountOutTray(), 0u);
   }
 }

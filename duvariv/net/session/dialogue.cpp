@@ -12,7 +12,7 @@ namespace duvariv {
 namespace {
 
 constexpr std::size_t kBlockSize = 65536;
-constexpr Seconds kBeforeIdleWork{1};
+constexpr Seconds kBeforeIdleWork{1}, kForParting{5};
 constexpr std::string_view kLineEnd = "\r\n";
 
 }  // namespace
@@ -77,6 +77,15 @@ std::optional<std::string> Dialogue::ReadLine(Echo echo) {
   while (!reader_.NextLine(line))
     if (!Fill()) return std::nullopt;
   if (echo == Echo::kShow) ShowReceived(line);
+  return std::string(line);
+}
+
+std::optional<std::string> Dialogue::ReadParting() {
+  if (result_ != Channel::Result::kClosed) return std::nullopt;
+  std::string_view line;
+  while (!reader_.NextLine(line))
+    if (channel_.Receive(reader_.Fill(), kForParting) != Channel::Result::kDone) return std::nullopt;
+  ShowReceived(line);
   return std::string(line);
 }
 

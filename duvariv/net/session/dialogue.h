@@ -36,6 +36,8 @@ class Dialogue {
   enum class Echo { kShow, kHide };
   [[nodiscard]] std::optional<std::string> ReadLine(Echo echo = Echo::kShow);
   void ShowReceived(std::string_view line);
+  // The line that the peer sent before it hung up on us while we were sending.
+  [[nodiscard]] std::optional<std::string> ReadParting();
   // Hands over each line. False when the text broke off.
   [[nodiscard]] bool ReadText(const std::function<void(std::string_view line)>& take, Echo echo = Echo::kHide);
 

@@ -30,6 +30,7 @@ class ScriptedChannel : public Channel {
   }
 
   Result Send(std::string_view bytes, Seconds) override {
+    if (peer_ && input_.find(kDrop) != input_.npos) return Result::kClosed;
     for (std::size_t end; (end = bytes.find("\r\n")) != bytes.npos; bytes.remove_prefix(end + 2)) {
       sent.emplace_back(bytes.substr(0, end));
       if (peer_ && input_.find(kDrop) == input_.npos) input_ += peer_(sent.back());
