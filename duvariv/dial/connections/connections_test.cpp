@@ -153,6 +153,17 @@ TEST_F(ConnectionTest, AnOlderProviderHasTheFirstAccountWhateverItsNumber) {
   EXPECT_EQ(accounts.at(2).host, "new");
 }
 
+TEST_F(ConnectionTest, AProviderLeavesTheAccountAloneThatGotTheNumberOfItsOwn) {
+  const ProviderAnswers answers{.pop_server = "one", .pop_user = "ann", .pop_password = "secret"};
+  const auto complete = [&] { return CompleteProvider(configuration, {"", "ONE", "", answers}); };
+  ASSERT_TRUE(complete() && WriteMailboxAccounts(configuration, {}));
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {{1, {.host = "other", .user = "ben"}}}));
+  ASSERT_TRUE(complete());
+  const MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+  ASSERT_EQ(accounts.size(), 2u);
+  EXPECT_EQ(accounts.at(1).host + " " + accounts.at(2).host, "other one");
+}
+
 TEST_F(ConnectionTest, ANewsServerFollowsItsConnection) {
   ASSERT_TRUE((VidediduvuEntry{.name = "Old", .access_script = "A.ACC"}.Save(configuration)));
   ASSERT_TRUE(WriteNewsServer(configuration, {.host = "news", .connection = "Old"}));

@@ -174,12 +174,17 @@ bool WriteMailboxAccounts(Configuration& configuration, const MailboxAccountList
       site.SetString(kMailServer, std::to_string(number), "Password", account.password);
   });
   if (!sealed) return false;
-  remove_others(configuration.settings());
+  ProfileFile& settings = configuration.settings();
+  remove_others(settings);
+  // The number of an account that is gone may be given out again. Its provider must not fill in that one.
+  for (const std::string& provider : settings.SubKeys("ACCESS"))
+    if (const std::uint32_t own = settings.GetNumber("ACCESS", provider, "Mailbox", 0); own && !accounts.contains(own))
+      settings.SetNumber("ACCESS", provider, "Mailbox", 0);
   for (const auto& [number, account] : accounts) {
     auto leave_mode = static_cast<std::uint32_t>(account.leave_mode);
-    AccountKeys(KeyWriter{configuration.settings(), kMailServer, std::to_string(number)}, account, leave_mode);
+    AccountKeys(KeyWriter{settings, kMailServer, std::to_string(number)}, account, leave_mode);
   }
-  return configuration.settings().Save();
+  return settings.Save();
 }
 
 // ---- News servers

@@ -51,14 +51,15 @@ bool RefreshSite(Configuration& configuration, const std::string& domain) {
   return true;
 }
 
-// A provider that is new gets the first number that is free. One that was set up before these numbers were kept has the
-// first account or server, whose number is `first`.
+// A provider that is new, or whose account was removed, gets the first number that is free. One that was set up before
+// these numbers were kept has the first account or server, whose number is `first`.
 std::uint32_t OwnNumber(Configuration& configuration, std::string_view key, std::uint32_t first,
                         const std::function<bool(std::uint32_t)>& is_taken) {
   const std::string& provider = configuration.account.provider;
   std::uint32_t number = configuration.settings().GetNumber("ACCESS", provider, key, 0);
   if (number != 0) return number;
-  const bool is_new = !configuration.settings().GetBool("ACCESS", provider, "Completed", false);
+  const bool is_new = !configuration.settings().GetValues("ACCESS", provider, key).empty() ||
+                      !configuration.settings().GetBool("ACCESS", provider, "Completed", false);
   number = first;
   while (is_new && is_taken(number)) ++number;
   configuration.settings().SetNumber("ACCESS", provider, key, number);
