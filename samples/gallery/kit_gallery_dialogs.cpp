@@ -258,7 +258,7 @@ const DialogTable kWelcomeTable{
     {.page = true},
     layout::Row{layout::Picture{picture::kWizard, picture::kWizard},
                 layout::Column{layout::Label{"This sets up a new mail box. You can change everything later."},
-                               layout::Row{layout::Label{"&Name of the box"}, layout::Edit{kText}},
+                               layout::Row{layout::Label{"Na&me of the box"}, layout::Edit{kText}},
                                layout::Row{layout::Label{"&Owner"}, layout::Edit{kText + 1}},
                                layout::Check{kText + 2, "&Keep letters for a month"}}},
 };
