@@ -72,7 +72,11 @@ void FileTransaction::Undo() {
   bool undone = true;
   for (Member& member : members_) undone = member.file->PutBack() && undone;
   // Otherwise the journals stay, and the next lock on one of the files undoes them all.
-  if (!undone || members_.front().file->journal_->Empty()) return;
+  if (!undone || members_.front().file->journal_->Empty()) {
+    // It couldn't delete a journal that is still open here. Beginning anew closes it.
+    for (Member& member : members_) member.file->journal_->Begin(member.file->header_.change_counter());
+    return;
+  }
   for (Member& member : members_) {
     member.file->DropJournal();
     member.file->RereadHeader();
