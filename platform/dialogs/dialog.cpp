@@ -70,11 +70,6 @@ RECT CenteredPlace(HWND owner, int width, int height) {
   return {left, top, left + width, top + height};
 }
 
-// The height that the owner's screen has for the contents of a dialog.
-int RoomBelowCaption(HWND owner) {
-  return Height(MonitorFromWindow(owner).work) - GetSystemMetrics(SM_CYCAPTION) - 2 * GetSystemMetrics(SM_CYFRAME);
-}
-
 CREATESTRUCT DescribeWindow(const DialogTemplate& what, const DialogUnits& units, SIZE client, HWND owner) {
   CREATESTRUCT create{.class_name = ClassName(what.class_name), .name = what.title, .ex_style = what.ex_style};
   if (create.class_name.empty()) create.class_name = kDialogClass;
@@ -131,8 +126,6 @@ HWND Make(const DialogTemplate& what, const DialogTable* table, HWND owner, cons
   std::vector<RECT> places;
   if (table) {
     DialogTable::Layout exact = table->Arrange(font);
-    if (const int room = RoomBelowCaption(owner); !table->Options().page && exact.client.cy > room)
-      exact = table->Arrange(font, {0, room});
     client = exact.client;
     places = std::move(exact.places);
   } else {

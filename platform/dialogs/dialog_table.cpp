@@ -416,7 +416,7 @@ Arranged ArrangeBody(const Part& body, std::string_view title, const DialogOptio
   const auto needed_height = [&] {
     return options.height ? arranger.Y(options.height) : arranger.Height(body, width) + 2 * margin.cy;
   };
-  if (!options.page && client.cy && client.cy < needed_height()) arranger.MakeFieldsLow();
+  if (options.resizable && client.cy && client.cy < needed_height()) arranger.MakeFieldsLow();
   client.cy = std::max(client.cy, needed_height());
   arranger.Place(body, {margin.cx, margin.cy, margin.cx + width, client.cy - margin.cy});
   return {client, arranger.Take()};

@@ -3,7 +3,6 @@
 #include <thread>
 
 #include "platform/dialogs/dialog_table.h"
-#include "platform/window/display_driver.h"
 #include "testkit/windows.h"
 
 using namespace layout;
@@ -228,16 +227,6 @@ TEST_F(DialogTest, LaysItselfOutWhenItIsSized) {
   const RECT after = GetWindowRect(GetDlgItem(dialog, 1));
   EXPECT_EQ(after, (RECT{before.left, before.top, before.right + 70, before.bottom + 50}));
   DestroyWindow(dialog);
-}
-
-TEST_F(DialogTest, ListsMakeRoomForTheButtonsOnALowScreen) {
-  const DialogTable table{0, "", List{1}.Lines(20), Buttons{IDOK}};
-  const Monitor usual = MonitorFromWindow(0), low{{0, 0, 640, 200}, {0, 0, 640, 200}};
-  input::MonitorsChanged({low});
-  HWND dialog = CreateDialog(table, owner_, nullptr);
-  EXPECT_LT(GetWindowRect(GetDlgItem(dialog, IDOK)).bottom, low.work.bottom);
-  DestroyWindow(dialog);
-  input::MonitorsChanged({usual});
 }
 
 TEST_F(DialogTest, LeavesOtherMessagesToTheOuterLoop) {
