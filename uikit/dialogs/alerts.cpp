@@ -101,9 +101,10 @@ ThreadState& State() {
 
 int AlertBox::ExitInstance() {
   ThreadState& state = State();
-  std::lock_guard lock(state.mutex);
+  std::unique_lock lock(state.mutex);
   state.thread = nullptr;
-  state.changed.notify_all();
+  // The program may end as soon as it hears of this, so the thread's own clean-up comes first.
+  std::notify_all_at_thread_exit(state.changed, std::move(lock));
   return CWinThread::ExitInstance();
 }
 
