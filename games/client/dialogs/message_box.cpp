@@ -32,9 +32,13 @@ int CIFMessageBox::Run() {
   const HWND main = AfxGetMainWnd() ? AfxGetMainWnd()->m_hWnd : 0;
   if (!::IsWindowVisible(owner_)) owner_ = main;
   const bool holds_main = main && main != owner_ && ::IsWindowEnabled(main);
+  const HWND before = GetActiveWindow();
   if (holds_main) ::EnableWindow(main, false);
   const int result = int(DoModal());
   if (holds_main) ::EnableWindow(main, true);
+  // A pop-up whose request has failed is still disabled. Without this, the main window would keep the keyboard.
+  Dialog* popup = before != main ? FromHandle<Dialog>(before) : nullptr;
+  if (popup && !popup->IsWindowEnabled()) popup->TakeFocus();
   return result;
 }
 

@@ -45,6 +45,7 @@ TEST_F(People, ThePagerSendsAndAnswersForASquelchedSender) {
   inject::TypeText("nobody\tHello\n");
   ASSERT_TRUE(Eventually([&] { return boxes.Any() && !pager.IsBusy(); }));
   EXPECT_THAT(boxes.Take(), ElementsAre("Sorry - this player does not exist"));
+  EXPECT_TRUE(IsChild(pager, GetFocus()));  // A page must not end up in the chat behind it.
   pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Two\nlines"});
   ClickRow(pager, cPagerDlg::kConversation, 1);
   Click(pager, cPagerDlg::kSend);
