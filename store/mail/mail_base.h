@@ -188,10 +188,12 @@ class MailBase : public BaseFile {
 
   // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
   struct ServerCopy {
-    bool is_kept = false;       // It must stay on the server, because a copy outside the waste baskets mirrors it.
+    bool is_wanted = false;     // it is outside the waste baskets
+    bool is_mirrored = false;   // and as far as is known, it is still on the server
     bool is_requested = false;  // its reader wants the whole text
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
+  [[nodiscard]] bool SetMirrored(std::uint32_t message, bool on);
   // Notes which of the mailbox's messages are still there: the others are no longer mirrored.
   [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
 

@@ -27,11 +27,24 @@ std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t mess
   bool done = VisitItems(message, [&](const StoredRecord& record) {
     ItemRecord item(record.bytes);
     if (item.state() == ItemState::kWasteBasket) return true;
-    copy.is_kept = copy.is_kept || item.Is(ItemRecord::kMirrored);
+    copy.is_wanted = true;
+    copy.is_mirrored = copy.is_mirrored || item.Is(ItemRecord::kMirrored);
     copy.is_requested = copy.is_requested || item.Is(ItemRecord::kMarkedNew);
     return true;
   });
   return done ? std::optional(copy) : std::nullopt;
+}
+
+bool MailBase::SetMirrored(std::uint32_t message, bool on) {
+  FileTransaction change({this});
+  bool saved = static_cast<bool>(change);
+  const bool visited = saved && VisitItems(message, [&](StoredRecord& record) {
+                         const std::uint16_t others = ItemRecord(record.bytes).second_flags() & ~ItemRecord::kMirrored;
+                         ItemRecord(record.bytes).second_flags() =
+                             static_cast<std::uint16_t>(others | (on ? ItemRecord::kMirrored : 0));
+                         return saved = SaveItem(record);
+                       });
+  return visited && saved && change.Commit();
 }
 
 bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {
@@ -60,15 +73,8 @@ bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std:
 
   FileTransaction change({this});
   if (!change) return false;
-  for (std::uint32_t message : gone) {
-    bool saved = true;
-    bool visited = VisitItems(message, [&](StoredRecord& record) {
-      ItemRecord(record.bytes).second_flags() &= static_cast<std::uint16_t>(~ItemRecord::kMirrored);
-      return saved = SaveItem(record);
-    });
-    if (!visited || !saved) return false;
-  }
-  return change.Commit();
+  const bool are_saved = std::ranges::all_of(gone, [&](std::uint32_t message) { return SetMirrored(message, false); });
+  return are_saved && change.Commit();
 }
 
 std::optional<std::vector<MailBase::UserMessage>> MailBase::WalkUserMessages(std::uint16_t seat) {

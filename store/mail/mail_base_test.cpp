@@ -371,7 +371,7 @@ TEST_F(MailFixture, NoticesWhatIsGoneFromTheServer) {
   EXPECT_TRUE(base.SetItemFlags(ItemRecord::kMarkedNew, ItemRecord::kMarkedNew, messages[0], 2, 1, 0));
   EXPECT_TRUE(base.UpdateMailboxIds("ann@Mail.Example.com", {"<1.ann@mail.example.com>"}));
   std::string kept;
-  for (std::uint32_t message : messages) kept += base.CheckServerCopy(message)->is_kept ? '1' : '0';
+  for (std::uint32_t message : messages) kept += base.CheckServerCopy(message)->is_mirrored ? '1' : '0';
   EXPECT_EQ(kept, "10011");
   EXPECT_TRUE(base.CheckServerCopy(messages[0])->is_requested);
   EXPECT_FALSE(base.CheckServerCopy(messages[1])->is_requested);

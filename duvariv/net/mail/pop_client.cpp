@@ -57,7 +57,7 @@ void POPClient::Talk(Channel& channel) {
     if (Quit() && is_complete) {
       std::vector<std::string> keys;
       for (const auto& [number, message] : messages_)
-        if (message.disposition != Disposition::kDelete) keys.push_back(message.key);
+        if (message.disposition != Disposition::kDelete) keys.insert(keys.end(), {message.key, message.older_key});
       if (!home_.mail->UpdateMailboxIds(names_.mailbox(), keys)) StoreFailed();
       if (!has_failed_) status_.Succeed();
     }
@@ -93,6 +93,8 @@ bool POPClient::CommandFailed() {
   status_.Fail(reply_);
   return false;
 }
+
+bool POPClient::CanGoOnAfterRefusal() { return !dialogue_->IsBroken() && ++refusals_in_a_row_ < kMostRefusalsInARow; }
 
 bool POPClient::StoreFailed() {
   has_failed_ = true;
@@ -221,8 +223,7 @@ bool POPClient::BuildIds() {
     has_top_ = reply != Reply::kNegative;
     if (!has_top_) return true;
     MessageTask task(home_, reporter_);
-    if (!Expect(reply) || !ReadText(task) || !RegisterId(MessageOf(done + 1), UniqueIdOfHeader(task.header_lines())))
-      return false;
+    if (!Expect(reply) || !ReadText(task) || !RegisterHeader(MessageOf(done + 1), task)) return false;
   }
   return true;
 }
@@ -238,36 +239,59 @@ bool POPClient::RegisterId(Message& message, std::string_view unique_id) {
 
   std::optional<MailBase::ServerCopy> copy = home_.mail->CheckServerCopy(known->number);
   if (!copy) return StoreFailed();
+  using enum Disposition;
   const bool lacks_text = !(known->flags & ItemRecord::kHasText);
-  if (copy->is_kept && lacks_text && (copy->is_requested || !keeps_mail())) {
-    message.disposition = Disposition::kFetch;
-    message.beginning = known->number;
-  } else {
-    message.disposition = copy->is_kept && keeps_mail() ? Disposition::kLeave : Disposition::kDelete;
-    message.known_as = known->number;
-  }
+  if (!copy->is_wanted)
+    message.once_recognised = kDelete;
+  else if (lacks_text && (copy->is_requested || !keeps_mail()))
+    message.once_recognised = kFetch;
+  else
+    message.once_recognised = keeps_mail() ? kLeave : kDelete;
+  message.known_as = known->number;
+  message.disposition = copy->is_mirrored && message.once_recognised != kDelete ? message.once_recognised : kCompare;
   return true;
+}
+
+// For a server without unique ids.
+bool POPClient::RegisterHeader(Message& message, const MessageTask& task) {
+  return RegisterId(message, UniqueIdOfHeader(task.header_lines())) &&
+         (message.disposition != Disposition::kCompare || Recognise(message));
+}
+
+// A mailbox may have been empty for a while, or the message in another of the server's folders.
+bool POPClient::Recognise(Message& message) {
+  message.disposition = message.once_recognised;
+  return message.disposition == Disposition::kDelete || !keeps_mail() ||
+         home_.mail->SetMirrored(message.known_as, true) || StoreFailed();
 }
 
 // ---- One message
 
 bool POPClient::Handle(std::uint32_t number) {
   Message& message = MessageOf(number);
-  if (message.disposition == Disposition::kDelete && !CheckIdentity(number, message)) return false;
+  if (message.disposition == Disposition::kCompare && !Compare(number, message)) return false;
   if (message.disposition == Disposition::kHeaderFirst && !CheckHeader(number, message)) return false;
   if (message.disposition == Disposition::kFetch && !Fetch(number, message)) return false;
   return message.disposition != Disposition::kDelete || Delete(number);
 }
 
-// A server may give an id again once its message is gone. The new message must not be deleted unread.
-bool POPClient::CheckIdentity(std::uint32_t number, Message& message) {
-  const Reply reply = has_top_ ? Ask(FormatStr("TOP %1!lu! 0", number)) : Reply::kNegative;
+// A server may give an id again once its message is gone. The new message must not be deleted unread, and is known by
+// its header from then on.
+bool POPClient::Compare(std::uint32_t number, Message& message) {
+  Reply reply = has_top_ ? Ask(FormatStr("TOP %1!lu! 0", number)) : Reply::kNegative;
   has_top_ = has_top_ && reply != Reply::kNegative;
-  if (reply == Reply::kNegative) return true;
+  if (!has_top_) reply = Ask(FormatStr("RETR %1!lu!", number));
+  if (!Expect(reply)) {
+    message.disposition = Disposition::kLeave;
+    return CanGoOnAfterRefusal();
+  }
   MessageTask task(home_, reporter_);
-  if (!Expect(reply) || !ReadText(task)) return false;
-  if (!task.HasHeaderOf(message.known_as)) message.disposition = first_disposition_;
-  return true;
+  if (!ReadText(task)) return false;
+  if (task.HasHeaderOf(message.known_as)) return Recognise(message);
+  message.known_as = 0;
+  message.disposition = first_disposition_;
+  message.older_key = std::exchange(message.key, "");
+  return RegisterHeader(message, task);
 }
 
 bool POPClient::Delete(std::uint32_t number) {
@@ -281,7 +305,7 @@ bool POPClient::Delete(std::uint32_t number) {
 // Reads the text, learns its id if need be, and stamps it.
 bool POPClient::Receive(Message& message, MessageTask& task) {
   if (!ReadText(task)) return false;
-  if (message.key.empty() && !RegisterId(message, UniqueIdOfHeader(task.header_lines()))) return false;
+  if (message.key.empty() && !RegisterHeader(message, task)) return false;
   task.PrependHeader(
       ReceivedLine{names_.host(), LocalHostName(home_), kProtocol, message.key, "<" + names_.mailbox() + ">"}
           .ToLines());
@@ -301,13 +325,12 @@ bool POPClient::CheckHeader(std::uint32_t number, Message& message) {
 }
 
 bool POPClient::Fetch(std::uint32_t number, Message& message) {
-  if (!Expect(Ask(FormatStr("RETR %1!lu!", number))))
-    return !dialogue_->IsBroken() && ++refusals_in_a_row_ < kMostRefusalsInARow;
+  if (!Expect(Ask(FormatStr("RETR %1!lu!", number)))) return CanGoOnAfterRefusal();
   refusals_in_a_row_ = 0;
   MessageTask task(home_, reporter_);
   if (!Receive(message, task)) return false;
   if (message.disposition != Disposition::kFetch) return true;
-  if (message.beginning != 0) return Book(message, task, task.Complete(message.beginning));
+  if (message.known_as != 0) return Book(message, task, task.Complete(message.known_as));
 
   const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst && task.size() < message.size;
   arrived_size_ += task.size();

@@ -23,13 +23,15 @@ class POPClient : public Conversation {
   void Talk(Channel& channel) override;
 
  private:
-  enum class Disposition { kLeave, kDelete, kFetch, kHeaderFirst };
+  // kCompare: its id is that of a stored message, and its header has to tell whether it is the same.
+  enum class Disposition { kLeave, kDelete, kCompare, kFetch, kHeaderFirst };
   struct Message {
     Disposition disposition = Disposition::kFetch;
-    std::string key;  // empty until its unique id is known
+    std::string key;        // empty until its unique id is known
+    std::string older_key;  // of a stored message whose id it was given
     std::uint64_t size = 0;
-    std::uint32_t beginning = 0;  // the stored message whose rest is wanted
-    std::uint32_t known_as = 0;   // the stored message that its unique id belonged to
+    std::uint32_t known_as = 0;  // the stored message with its id
+    Disposition once_recognised = Disposition::kDelete;
   };
   struct Arrival {
     std::uint32_t number;
@@ -48,10 +50,12 @@ class POPClient : public Conversation {
   bool BuildIds();
   bool ReadListing(const std::function<void(Message&, std::string_view value)>& take);
   bool RegisterId(Message& message, std::string_view unique_id);
+  bool RegisterHeader(Message& message, const MessageTask& task);
+  bool Recognise(Message& message);
   Message& MessageOf(std::uint32_t number);
 
   bool Handle(std::uint32_t number);
-  bool CheckIdentity(std::uint32_t number, Message& message);
+  bool Compare(std::uint32_t number, Message& message);
   bool CheckHeader(std::uint32_t number, Message& message);
   bool Fetch(std::uint32_t number, Message& message);
   bool Receive(Message& message, MessageTask& task);
@@ -69,6 +73,7 @@ class POPClient : public Conversation {
   bool Expect(Reply reply);
   bool ReadText(MessageTask& task);
   bool CommandFailed();
+  bool CanGoOnAfterRefusal();
   bool StoreFailed();
   bool keeps_mail() const { return account_.leave_mode != MailboxAccount::LeaveMode::kDelete; }
 

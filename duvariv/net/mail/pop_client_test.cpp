@@ -148,12 +148,39 @@ TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
 }
 
 TEST_F(PopClientTest, ANewMessageMayHaveTheIdOfADeletedOne) {
-  for (const char* subject : {"a", "b", "c"}) {
-    letters = {{"1", Plain(subject)}};
-    Collect();
-    EXPECT_THAT(letters, IsEmpty());
+  std::size_t filed = 0;
+  for (const char* top_reply : {"", "-ERR\r\n"}) {
+    for (const LeaveMode mode : {LeaveMode::kDelete, LeaveMode::kKeep}) {
+      account.leave_mode = mode;
+      for (int i = 0; i < 3; ++i) {
+        const std::string subject = std::to_string(++filed);
+        letters = {{"1", Plain(subject)}};
+        for (int collection = 0; collection < 2; ++collection) {
+          if (*top_reply) odd_replies["TOP "] = top_reply;
+          Collect();
+          EXPECT_THAT(letters, SizeIs(mode == LeaveMode::kKeep ? 1 : 0)) << subject;
+        }
+        EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(1), Contains(HasSubstr("Text of " + subject))));
+        Waste(InTray().at(0));
+      }
+    }
   }
-  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of a"), HasSubstr("Text of b"), HasSubstr("Text of c")));
+}
+
+TEST_F(PopClientTest, KeptMailMayBeElsewhereForAWhile) {
+  account.leave_mode = LeaveMode::kKeep;
+  const std::vector<Letter> kept = letters = {{"1", Plain("a")}, {"2", Plain("b")}};
+  Collect();
+  letters.clear();
+  Collect();
+  letters = kept;
+  Collect();
+  EXPECT_THAT(letters, SizeIs(2));
+  EXPECT_THAT(Collect(), Not(Contains(StartsWith("TOP"))));
+  EXPECT_THAT(InTray(), SizeIs(2));
+  Waste(InTray().at(0));
+  Collect();
+  EXPECT_THAT(letters, SizeIs(1));
 }
 
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
