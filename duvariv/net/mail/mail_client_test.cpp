@@ -132,15 +132,25 @@ TEST_F(MailClientTest, AMessageAtWhichTheServerHangsUpHoldsNoOtherUp) {
   EXPECT_EQ(CountOutTray(), 1u);
 }
 
-TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHours) {
-  Write({"To: slow@example.net", "Subject: Young"});
-  Write({"To: slow@example.net", "Subject: Old"}, {}, CurrentTime() - 7 * 3600);
-  odd_replies = {{"RCPT TO:<slow@example.net>", "451 later\r\n"}};
-  for (int pass = 0; pass < 3; ++pass) Send();
-  EXPECT_THAT(InTray(), IsEmpty());
-  Send();
-  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Subject: Old")));
-  EXPECT_EQ(CountOutTray(), 1u);
+TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHoursOfTrying) {
+  constexpr std::uint32_t kNoon = 1'000'000'000, kMinute = 60, kDay = 86400;
+  auto count_tries = [&](auto time_of_try) {
+    Envelope envelope;
+    envelope.recipients.resize(1);
+    for (int tries = 0; tries < 100; ++tries) {
+      OutRecipient recipient(0, "<bob@example.net>", envelope.recipients[0]);
+      if (recipient.IsFinished()) return tries;
+      const TimeValue now(kNoon + time_of_try(tries));
+      recipient.PlanHosts(settings, now);
+      recipient.RecordFailure({SendOutcome::kDeferred, {.server = "gate", .time = now}}, settings);
+      recipient.PutInto(envelope);
+    }
+    return 0;
+  };
+  EXPECT_EQ(count_tries([&](int tries) { return tries * 30 * kMinute; }), 14);
+  EXPECT_EQ(count_tries([&](int tries) { return tries * kDay; }), 4);
+  // Twenty each evening: an evening counts as one.
+  EXPECT_EQ(count_tries([&](int tries) { return tries / 20 * kDay + tries % 20 * kMinute; }), 61);
 }
 
 TEST_F(MailClientTest, TriesTheDomainAndThenTheGatewayAFewTimes) {

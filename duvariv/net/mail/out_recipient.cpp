@@ -12,6 +12,8 @@ using store::Envelope;
 
 namespace {
 
+constexpr std::int64_t kShortestTrying = 6 * 3600;
+
 // A time in the future means that the clock was set back; that must not hold mail up.
 std::uint32_t SecondsLeft(TimeValue since, std::uint32_t interval, TimeValue now) {
   const std::int64_t passed = now.Difference(since);
@@ -54,6 +56,19 @@ void OutRecipient::SkipRefusers() {
   while (current_ < hosts_.size() && hosts_[current_].has_refused) ++current_;
 }
 
+// What the user tries again before the interval is over is no pass of its own. So each pass but the first has come an
+// interval after the one before it, which tells how long the recipient has been tried: the date of the message doesn't,
+// since that may have been written long before there was a line.
+bool OutRecipient::IsLastPass(const ClientTiming& timing, TimeValue now) {
+  const TimeValue last(last_attempt_);
+  if (last_attempt_ != 0 && SecondsLeft(last, timing.pass_interval, now) > 0) return false;
+  const std::int64_t tried =
+      last_attempt_ == 0 ? 0 : std::max<std::int64_t>(now.Difference(last), attempts_ * timing.pass_interval);
+  if (attempts_ < UINT8_MAX) ++attempts_;
+  last_attempt_ = now.Seconds();
+  return attempts_ > timing.passes && tried > kShortestTrying;
+}
+
 void OutRecipient::RecordFailure(const Failure& failure, const SendSettings& settings) {
   std::erase_if(transcript_, [&](const auto& entry) { return entry.server == failure.attempt.server; });
   transcript_.push_back(failure.attempt);
@@ -62,13 +77,11 @@ void OutRecipient::RecordFailure(const Failure& failure, const SendSettings& set
   SkipRefusers();
   if (host()) return;
 
-  if (attempts_ < UINT8_MAX) ++attempts_;
-  last_attempt_ = failure.attempt.time.Seconds();
+  const bool is_last_pass = IsLastPass(settings.timing, failure.attempt.time);
   is_resting_ = true;
   current_ = 0;
   SkipRefusers();
-  if (!host() || (attempts_ > settings.timing.passes && failure.is_overdue))
-    status_ |= Envelope::kFailed | Envelope::kReportDue;
+  if (!host() || is_last_pass) status_ |= Envelope::kFailed | Envelope::kReportDue;
 }
 
 void OutRecipient::Fail(std::string reason) {

@@ -2,7 +2,7 @@
 //
 // A pass tries the recipient's own domain, unless only the gateway may be used, and then the gateway. After a pass
 // without success the recipient rests for the pass interval. It fails when every host has refused it for good, or when
-// the passes are used up and the message is more than six hours old.
+// the passes are used up and it has been tried for more than six hours.
 #pragma once
 
 #include <string>
@@ -61,7 +61,6 @@ class OutRecipient {
     SendOutcome outcome;
     message::TranscriptEntry attempt;
     bool stays_with_host = false;  // a gateway that is tried again soon
-    bool is_overdue = false;       // the message is old enough to be given up
   };
   void RecordFailure(const Failure& failure, const SendSettings& settings);
   void Fail(std::string reason);
@@ -78,12 +77,13 @@ class OutRecipient {
     bool has_refused = false;
   };
   void SkipRefusers();
+  bool IsLastPass(const ClientTiming& timing, core::TimeValue now);
 
   std::size_t index_;
   std::string address_;
   std::uint16_t status_;
   std::uint8_t attempts_;
-  std::uint32_t last_attempt_;
+  std::uint32_t last_attempt_;  // that counted
   bool is_resting_ = false;
   std::vector<HostAttempt> hosts_;
   std::size_t current_ = 0;

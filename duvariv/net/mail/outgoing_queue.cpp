@@ -16,7 +16,6 @@ using namespace store;
 namespace {
 
 constexpr std::size_t kMostRecipients = 100;  // of one transaction
-constexpr std::int64_t kShortestTrying = 6 * 3600;
 constexpr char kAgent[] = "Larkmoor_SMTP_Client";
 
 bool Contains(const std::vector<DeliveryHost>& hosts, const DeliveryHost& host) {
@@ -66,7 +65,7 @@ bool OutgoingQueue::ReleaseLeftovers() {
 
 std::optional<OutgoingQueue::OutgoingMessage> OutgoingQueue::ReadMessage(const ItemRecord& item, Scan scan) {
   const Envelope envelope(item.envelope());
-  OutgoingMessage message{{item.message(), item.recipient(), item.seat(), envelope.sender}, item.sent()};
+  OutgoingMessage message{{item.message(), item.recipient(), item.seat(), envelope.sender}};
   for (std::size_t i = 0; i < envelope.recipients.size(); ++i) {
     const Envelope::Recipient& stored = envelope.recipients[i];
     if (IsPosting(item, stored) || !(IsUnsent(stored) || stored.status & Envelope::kReportDue)) continue;
@@ -240,8 +239,7 @@ void OutgoingQueue::RecordOutcome(OutgoingMessage& message, const DeliveryHost& 
   recipient.RecordFailure({.outcome = result.outcome,
                            .attempt = result.attempt,
                            .stays_with_host = host.is_gateway && result.outcome == SendOutcome::kHostFailed &&
-                                              gateway_.HasTriesLeft(settings_),
-                           .is_overdue = CurrentTime().Difference(message.sent) > kShortestTrying},
+                                              gateway_.HasTriesLeft(settings_)},
                           settings_);
 }
 

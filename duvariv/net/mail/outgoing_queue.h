@@ -63,7 +63,6 @@ class OutgoingQueue {
  private:
   struct OutgoingMessage {
     OutgoingItem item;
-    core::TimeValue sent;
     std::vector<OutRecipient> recipients;  // those that were unfinished
     int clients = 0;                       // that are sending it now
   };
