@@ -174,6 +174,16 @@ TEST_F(ItemListTest, ACrossPostedArticleIsReadInEveryGroup) {
   EXPECT_EQ(list->unread() + other->unread(), 2);
 }
 
+TEST_F(ItemListTest, ARequestShowsInEveryGroupWhoseArticlesReferToIt) {
+  AddTestGroup(home.news, "alt.other");
+  File({{.id = "a", .has_body = false}, {.id = "b", .references = {"a"}, .groups = "alt.test,alt.other"}});
+  const std::shared_ptr<ItemList> other = Open("alt.other");
+  ASSERT_TRUE(Item("a", other.get()).Request());
+  EXPECT_TRUE(Item("a").Is(ItemNode::kRequested));
+  ASSERT_TRUE(Item("a").CancelRequest());
+  EXPECT_FALSE(Item("a", other.get()).Is(ItemNode::kRequested));
+}
+
 TEST_F(ItemListTest, RequestsAreToldOnceWhenTheyHaveEnded) {
   File({{.id = "a", .has_body = false}, {.id = "b", .has_body = false}});
   Item("a").SetRead(true, true);

@@ -80,20 +80,19 @@ void ItemNode::ChangeOwn(const std::function<void(ItemNode&)>& change) {
   if (thread) thread->Count(*this, 1);
 }
 
-// This one may itself be a copy that a command holds, outside any thread.
+// Other groups' lists may know it, too: as a copy, or as a placeholder that their articles refer to. This one may
+// itself be a copy that a command holds, outside any thread.
 void ItemNode::Change(const std::function<void(ItemNode&)>& change) {
-  const auto change_in = [&](ItemList& list) {
+  list_->lists().ForEach([&](ItemList& list) {
     if (ItemNode* copy = list.FindItem(message); copy && copy != this) copy->ChangeOwn(change);
-  };
-  if (Is(kCrossPosted))
-    list_->lists().ForEach(change_in);
-  else if (!thread)
-    change_in(*list_);
+  });
   ChangeOwn(change);
 }
 
 void ItemNode::ChangeFlags(std::uint16_t clear, std::uint16_t set) {
-  Change([=](ItemNode& item) { item.flags = std::uint16_t((item.flags & ~clear) | set); });
+  Change([=](ItemNode& item) {
+    if (item.Is(kPresent)) item.flags = std::uint16_t((item.flags & ~clear) | set);
+  });
 }
 
 void ItemNode::ChangeMarks(std::uint16_t clear, std::uint16_t set) {
