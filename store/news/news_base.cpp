@@ -272,9 +272,8 @@ bool NewsBase::Subscribe(std::uint32_t number) {
 
 bool NewsBase::Unsubscribe(std::uint32_t number) {
   FileTransaction transaction({this, &spool()->file()});
-  bool dropped = false;
-  return transaction && SetGroupFlags(number, NewsGroup::kSubscribed, NewsGroup::kListed) &&
-         DropUnforcedRequests(dropped) && (!dropped || ResetSinceTimes({}, TimeValue())) && transaction.Commit();
+  return transaction && SetGroupFlags(number, NewsGroup::kSubscribed, NewsGroup::kListed) && DropRequestsOf(number) &&
+         transaction.Commit();
 }
 
 std::optional<NewsBase::GroupNames> NewsBase::ListUnreadGroups() {

@@ -34,6 +34,7 @@ struct ArticleRequest {
   std::uint8_t needs = kAll;
   std::uint8_t server = 0;
   std::uint16_t holders = 0;
+  std::uint32_t group = 0;  // the only one that wants it; 0: several, or a user
 };
 
 class NewsBase : public BaseFile, public RatingRecords {
@@ -86,7 +87,7 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] bool SetGroupInfo(std::uint32_t number, const GroupSettings& settings);
   [[nodiscard]] bool SetGroupFlags(std::uint32_t number, std::uint16_t mask, std::uint16_t flags);
   [[nodiscard]] bool Subscribe(std::uint32_t number);
-  // The group stays on the list until its articles are gone.
+  // The group stays on the list until its articles are gone. What only this group wanted is no longer requested.
   [[nodiscard]] bool Unsubscribe(std::uint32_t number);
 
   struct GroupNames {
@@ -126,7 +127,8 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] Found FindRequest(std::string_view message_id, ArticleRequest& request);
   // `position` starts as IndexKey() and stays valid when the base changes.
   [[nodiscard]] Found NextRequest(IndexKey& position, ArticleRequest& request);
-  [[nodiscard]] bool AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server);
+  [[nodiscard]] bool AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server,
+                                std::uint32_t group = 0);
   [[nodiscard]] bool RemoveRequest(std::string_view message_id);
 
   // ---- Kill rules
@@ -166,7 +168,7 @@ class NewsBase : public BaseFile, public RatingRecords {
   bool SetSince(NewsGroup& group, TimeValue since);
   bool ChangeGroup(std::uint32_t number, const std::function<bool(NewsGroup&)>& change);
   bool ChangeListedGroups(const std::function<bool(NewsGroup&)>& change);
-  bool DropUnforcedRequests(bool& dropped);
+  bool DropRequestsOf(std::uint32_t group);
 
   std::optional<unsigned> ReadCount(unsigned index, const std::string& value);
   bool ChangeCount(unsigned index, const std::string& value, int step);

@@ -18,6 +18,7 @@ constexpr std::size_t kRatingSerial = 60;
 //   2  u16  what is needed (bits 0 to 2), and the server to ask (bits 3 to 5)
 //   4  u8   n
 //   5  n    Message-ID
+//  5+n u32  group (ArticleRequest::group); older programs left it out
 class RequestRecord : public RecordView {
  public:
   static constexpr std::size_t kFixedLength = 5;
@@ -27,10 +28,11 @@ class RequestRecord : public RecordView {
   auto needs() const { return At<std::uint16_t>(2); }
   auto length() const { return At<std::uint8_t>(4); }
   std::string_view id() const { return Bytes(kFixedLength, length()); }
+  auto group() const { return At<std::uint32_t>(kFixedLength + length()); }
 
   ArticleRequest ToRequest() const {
     return {std::string(id()), static_cast<std::uint8_t>(needs() & 7), static_cast<std::uint8_t>(needs() >> 3 & 7),
-            holders()};
+            holders(), group()};
   }
 };
 
@@ -155,7 +157,7 @@ Found NewsBase::NextRequest(IndexKey& position, ArticleRequest& request) {
   return found;
 }
 
-bool NewsBase::AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server) {
+bool NewsBase::AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server, std::uint32_t group) {
   std::string_view id = BareMessageId(message_id);
   FileTransaction transaction({this});
   StoredRecord record;
@@ -163,10 +165,11 @@ bool NewsBase::AddRequest(std::string_view message_id, std::uint8_t needs, std::
   if (found == Found::kFailed) return false;
   const bool is_new = found == Found::kNone;
   if (is_new) {
-    record.bytes = std::string(RequestRecord::kFixedLength, '\0') + std::string(id);
+    record.bytes = std::string(RequestRecord::kFixedLength, '\0') + std::string(id) + PackKey(group);
     RequestRecord(record.bytes).length() = static_cast<std::uint8_t>(id.size());
   }
   RequestRecord request(record.bytes);
+  if (request.group() != group) request.group() = 0;
   request.needs() = static_cast<std::uint16_t>(((request.needs() | needs) & ArticleRequest::kAll) | (server & 7) << 3);
   if (request.holders() < 0xFFFF) ++request.holders();
   return (is_new ? AppendRecord(record, {RequestKey(id)}) : SaveRecord(record, {})) && transaction.Commit();
@@ -185,14 +188,13 @@ bool NewsBase::RemoveRequest(std::string_view message_id) {
   return SaveRecord(record, {}) && transaction.Commit();
 }
 
-bool NewsBase::DropUnforcedRequests(bool& dropped) {
+bool NewsBase::DropRequestsOf(std::uint32_t group) {
   IndexKey key;
   ArticleRequest request;
   Found found = NextRequest(key, request);
   for (; found == Found::kFound; found = NextRequest(key, request)) {
-    if (request.needs & ArticleRequest::kForced) continue;
+    if (request.group != group) continue;
     if (!key.Delete(*this, kRequests) || !IndexedFile::DeleteRecord(key.record())) return false;
-    dropped = true;
   }
   return found != Found::kFailed;
 }

@@ -147,21 +147,28 @@ TEST_F(NewsBaseTest, CountsThreadMarksAndDropsThemWithTheirArticle) {
 
 TEST_F(NewsBaseTest, KeepsRequestsWhileSomebodyHoldsThem) {
   constexpr std::uint8_t kBody = ArticleRequest::kHeader | ArticleRequest::kBody;
-  std::uint32_t group = AddGroup("comp.a");
-  EXPECT_TRUE(base.AddRequest("<a@example.com>", kBody, 0) && base.AddRequest("<b@example.com>", kBody, 0));
+  EXPECT_TRUE(base.AddRequest("<a@example.com>", kBody, 0));
   EXPECT_TRUE(base.AddRequest("a@example.com", ArticleRequest::kAll, 3));
   ArticleRequest request;
   EXPECT_EQ(base.FindRequest("<a@Example.com>", request), Found::kFound);
   EXPECT_EQ(request.needs, ArticleRequest::kAll);
   EXPECT_EQ(request.server, 3);
-
-  // What no user asked for was found by the groups; they will find it again.
-  EXPECT_TRUE(base.Unsubscribe(group));
-  EXPECT_EQ(base.FindRequest("<b@example.com>", request), Found::kNone);
   for (Found found : {Found::kFound, Found::kNone}) {
     EXPECT_TRUE(base.RemoveRequest("<a@example.com>"));
     EXPECT_EQ(base.FindRequest("<a@example.com>", request), found);
   }
+}
+
+TEST_F(NewsBaseTest, AnUnsubscribedGroupTakesAlongOnlyItsOwnRequests) {
+  constexpr std::uint8_t kBody = ArticleRequest::kHeader | ArticleRequest::kBody;
+  std::uint32_t group = AddGroup("comp.a"), other = AddGroup("comp.b");
+  EXPECT_TRUE(base.AddRequest("<own@x>", kBody, 0, group) && base.AddRequest("<other@x>", kBody, 0, other));
+  EXPECT_TRUE(base.AddRequest("<both@x>", kBody, 0, group) && base.AddRequest("<both@x>", kBody, 0, other));
+  EXPECT_TRUE(base.AddRequest("<user@x>", kBody, 0, group) && base.AddRequest("<user@x>", ArticleRequest::kAll, 0));
+  EXPECT_TRUE(base.Unsubscribe(group));
+  ArticleRequest request;
+  EXPECT_EQ(base.FindRequest("<own@x>", request), Found::kNone);
+  for (const char* id : {"<other@x>", "<both@x>", "<user@x>"}) EXPECT_EQ(base.FindRequest(id, request), Found::kFound);
 }
 
 TEST_F(NewsBaseTest, DropsKillRulesOfUnsubscribedGroups) {

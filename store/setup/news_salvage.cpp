@@ -236,7 +236,7 @@ class Salvage {
       ArticleRequest request;
       while (base_.NextRequest(position, request) == Found::kFound)
         for (int holder = 0; holder < std::max<int>(request.holders, 1); ++holder)
-          if (!new_base_.AddRequest(request.message_id, request.needs, request.server)) return false;
+          if (!new_base_.AddRequest(request.message_id, request.needs, request.server, request.group)) return false;
     }
     for (std::uint32_t group : unsubscribed_)
       if (!new_base_.Unsubscribe(group)) return false;

@@ -199,7 +199,7 @@ void ArticleFinder::ListGroup(const GroupScan& scan, std::uint32_t start) {
     list("XHDR Message-ID", nntp::kHeader, [&](std::string_view line) {
       const std::string_view id = AngleAddress(line);
       if (id.empty()) return;
-      intake_.NoteFound(id, !scan.header_first);
+      intake_.NoteFound(id, !scan.header_first, scan.group);
       NotePosition(TakeNumber(line), id);
     });
   }
@@ -216,7 +216,7 @@ void ArticleFinder::ListByStat(const GroupScan& scan, std::uint32_t start) {
       std::string_view words = reply.text();
       const std::string_view id = AngleAddress(words);
       if (has_gap || id.empty()) return;
-      intake_.NoteFound(id, !scan.header_first);
+      intake_.NoteFound(id, !scan.header_first, scan.group);
       NotePosition(TakeNumber(words), id);
     });
   }

@@ -88,13 +88,13 @@ bool ArticleIntake::Flush() {
 
 // ---- Requests
 
-void ArticleIntake::NoteFound(std::string_view message_id, bool wants_body) {
-  Then([this, id = std::string(message_id), wants_body] {
-    return Request(id, wants_body ? ArticleRequest::kHeader | ArticleRequest::kBody : ArticleRequest::kHeader);
+void ArticleIntake::NoteFound(std::string_view message_id, bool wants_body, std::uint32_t group) {
+  Then([this, id = std::string(message_id), wants_body, group] {
+    return Request(id, wants_body ? ArticleRequest::kHeader | ArticleRequest::kBody : ArticleRequest::kHeader, group);
   });
 }
 
-bool ArticleIntake::Request(const std::string& message_id, std::uint8_t needs) {
+bool ArticleIntake::Request(const std::string& message_id, std::uint8_t needs, std::uint32_t group) {
   std::optional<BaseFile::KnownMessage> known = home_.news->FindByMessageId(message_id);
   ArticleRequest request{.needs = 0};
   const Found found = home_.news->FindRequest(message_id, request);
@@ -102,8 +102,8 @@ bool ArticleIntake::Request(const std::string& message_id, std::uint8_t needs) {
   needs = MissingOf(known->flags, needs);
   if (needs == 0) return true;
   // Another server may never be asked again; this one has just said that it has the article.
-  const bool is_new = needs & ~request.needs || request.server != server_;
-  if (is_new && !home_.news->AddRequest(message_id, needs, server_)) return false;
+  const bool is_new = needs & ~request.needs || request.server != server_ || (request.group && request.group != group);
+  if (is_new && !home_.news->AddRequest(message_id, needs, server_, group)) return false;
   if (listed_.insert(message_id).second) wanted_.push_back(message_id);
   return true;
 }
@@ -157,19 +157,21 @@ bool ArticleIntake::File(ArrivedArticle& article) {
   const bool is_filed = known->flags & kArticleFiled;
   if (is_filed && (!has_body || known->flags & kArticleHasBody)) return true;
   if (article.kind != Kind::kBody && (!is_filed || known->flags & kArticleFromOverview))
-    return FileWithHeader(article, *known, request.needs & ArticleRequest::kForced);
+    return FileWithHeader(article, *known, request);
   if (!is_filed) return true;  // its header has expired meanwhile
   std::optional<NewsSpool::Filed> filed = home_.news_spool->CompleteArticle(known->number, {.body = &article.body});
   return filed && NoteFiled(*filed);
 }
 
-bool ArticleIntake::FileWithHeader(ArrivedArticle& article, const BaseFile::KnownMessage& known, bool is_forced) {
+bool ArticleIntake::FileWithHeader(ArrivedArticle& article, const BaseFile::KnownMessage& known,
+                                   const ArticleRequest& request) {
   MessageHeader header(true);
   header.ParseHeaders(article.header);
   // It has to be found again under the id by which the server knows it, whatever the parser makes of that.
   header.message_id = article.message_id;
   if (article.kind == Kind::kOverview) header.flags |= kArticleFromOverview;
-  const std::optional<Verdict> verdict = is_forced ? Verdict::kWanted : Judge(header, article);
+  const std::optional<Verdict> verdict =
+      request.needs & ArticleRequest::kForced ? Verdict::kWanted : Judge(header, article);
   if (!verdict) return false;
 
   const bool has_body = article.kind == Kind::kWhole && verdict != Verdict::kKilled;
@@ -182,7 +184,7 @@ bool ArticleIntake::FileWithHeader(ArrivedArticle& article, const BaseFile::Know
   if (!filed || !NoteFiled(*filed)) return false;
   if (filed->message == 0 || has_body || verdict == Verdict::kHeaderOnly) return true;
   if (verdict == Verdict::kKilled) return home_.news_spool->WithdrawArticle(filed->message, false) != Found::kFailed;
-  return Request(article.message_id, ArticleRequest::kBody);
+  return Request(article.message_id, ArticleRequest::kBody, request.group);
 }
 
 // It is mentioned meanwhile, so that it keeps its number, by which the users' marks know it.

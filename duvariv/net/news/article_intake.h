@@ -40,7 +40,7 @@ class ArticleIntake {
   bool NeedsHeaderFirst(const store::NewsGroup& group) const;
 
   // These are gathered.
-  void NoteFound(std::string_view message_id, bool wants_body);
+  void NoteFound(std::string_view message_id, bool wants_body, std::uint32_t group = 0);  // 0: in one of several
   void FileArticle(ArrivedArticle article);
   void WithdrawRequest(std::string message_id);
   void Then(std::function<bool()> change);  // of the news base, once all before it is stored
@@ -60,10 +60,11 @@ class ArticleIntake {
   enum class Verdict { kKilled, kHeaderOnly, kWanted };  // the strongest of an article's groups counts
 
   void Gather(std::function<bool()> change, std::size_t bytes);
-  bool Request(const std::string& message_id, std::uint8_t needs);
+  bool Request(const std::string& message_id, std::uint8_t needs, std::uint32_t group);
   bool RemoveRequest(const std::string& message_id);
   bool File(ArrivedArticle& article);
-  bool FileWithHeader(ArrivedArticle& article, const store::BaseFile::KnownMessage& known, bool is_forced);
+  bool FileWithHeader(ArrivedArticle& article, const store::BaseFile::KnownMessage& known,
+                      const store::ArticleRequest& request);
   std::optional<store::NewsSpool::Filed> Replace(const store::BaseFile::KnownMessage& known,
                                                  const store::ArticleFiling& filing);
   std::optional<Verdict> Judge(const message::MessageHeader& header, const ArrivedArticle& article);

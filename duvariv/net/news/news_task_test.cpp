@@ -96,6 +96,7 @@ TEST_F(NewsTaskTest, ASessionThatIsCutShortLosesNothing) {
     Run();
     EXPECT_EQ(CountWhole(), count - 1) << reply;
     EXPECT_NE(Failure(Service::kNewsIn), "") << reply;
+    ASSERT_TRUE(news().Unsubscribe(Subscribe("a.other")));
     Run();
     EXPECT_EQ(CountWhole(), count) << reply;
     EXPECT_FALSE(IsRequested(count));
