@@ -394,7 +394,8 @@ bool POPClient::Book(Message& message, const MessageTask& task, const FilingResu
   if (result.kind == kFiled) reporter_.Log(text::kNewMailStored, account_.user, message.key, result.PlaceText());
   if (result.kind == kDuplicate) reporter_.Log(text::kNewMailDuplicate, account_.user, message.key);
   if (result.kind == kRefused) reporter_.Log(text::kMailRejected, account_.user, FromLine(task.header_lines()));
-  if (result.kind == kFiled || result.kind == kDuplicate) {
+  const bool is_filed = result.kind == kFiled || result.kind == kDuplicate;
+  if (is_filed) {
     filed_keys_.insert(message.key);
     ++accepted_;
     status_.CountDone();
@@ -403,7 +404,7 @@ bool POPClient::Book(Message& message, const MessageTask& task, const FilingResu
     status_.CountRejected();
   }
   // Only an item of the mail base can mirror a message.
-  const bool stays = keeps_mail() && result.kind == kFiled && result.place != FilingResult::Place::kNews;
+  const bool stays = keeps_mail() && is_filed && result.place != FilingResult::Place::kNews;
   message.disposition = stays ? Disposition::kLeave : Disposition::kDelete;
   return true;
 }

@@ -205,14 +205,14 @@ TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
 
 TEST_F(PopClientTest, KeepsMailOnAServerWithoutUidlOrTop) {
   account.leave_mode = LeaveMode::kKeep;
-  letters = {{"", Plain("a")}, {"", Plain("b")}};
+  letters = {{"", Plain("a")}, {"", Plain("b")}, {"", Plain("b")}};
   for (const bool has_top : {true, true, false}) {
     odd_replies = {{"UIDL", "-ERR\r\n"}};
     if (!has_top) odd_replies["TOP "] = "-ERR\r\n";
     Collect();
     letters[0].text.insert(0, "Status: RO\r\n");
-    EXPECT_THAT(InTray(), SizeIs(2));
-    EXPECT_THAT(letters, SizeIs(2));
+    EXPECT_THAT(InTray(), SizeIs(3));
+    EXPECT_THAT(letters, SizeIs(3));
   }
 }
 
