@@ -163,20 +163,23 @@ NamedAddress AddressParser::AfterPhrase(Words words) {
 
 namespace {
 
-// The length of an encoded word at the start of the text that has characters which should be encoded, too. Those that
+constexpr std::string_view kUnquotedSpecials = "\",;:()[]@";
+
+// Returns the encoded word at the start of the text, which may have characters that should be encoded, too. Those that
 // come in pairs must be whole.
-std::size_t SloppyWordLength(std::string_view text) {
-  constexpr std::size_t kLongest = 500;
-  if (!text.starts_with("=?")) return 0;
+std::string_view SloppyWord(std::string_view text) {
+  constexpr std::size_t kLongest = 500, kEncodingLength = 1;
+  if (!text.starts_with("=?")) return {};
   text = text.substr(0, kLongest);
-  const std::size_t encoding = text.find('?', 2);
-  const std::size_t begin = encoding == text.npos ? encoding : text.find('?', encoding + 1);
-  const std::size_t end = begin == text.npos ? begin : text.find("?=", begin + 1);
-  if (end == text.npos) return 0;
+  const std::size_t encoding = text.find_first_of("? ,;<>\t", 2);
+  if (encoding == text.npos || text[encoding] != '?') return {};  // such as the "=?=" that ends another word
+  const std::size_t begin = text.find('?', encoding + 1);
+  const std::size_t end = begin == encoding + 1 + kEncodingLength ? text.find("?=", begin + 1) : text.npos;
+  if (end == text.npos) return {};
   const std::string_view word = text.substr(0, end + 2);
   const auto has = [&](char c) { return std::ranges::count(word, c); };
   const bool is_whole = has('"') % 2 == 0 && has('(') == has(')') && has('[') == has(']') && has('\\') == 0;
-  return is_whole && word.find_first_of("\",;:()[]@") != word.npos ? word.size() : 0;
+  return is_whole ? word : std::string_view();
 }
 
 }  // namespace
@@ -191,9 +194,9 @@ std::optional<NamedAddress> AddressParser::ReadUnquotedName(std::string_view ent
   std::size_t at = 0;
   for (; at < entry.size() && (closing || entry[at] != '<'); ++at) {
     const char c = entry[at];
-    if (const std::size_t length = closing ? 0 : SloppyWordLength(entry.substr(at))) {
-      has_specials = true;
-      at += length - 1;
+    if (const std::string_view word = closing ? "" : SloppyWord(entry.substr(at)); !word.empty()) {
+      has_specials = has_specials || word.find_first_of(kUnquotedSpecials) != word.npos;
+      at += word.size() - 1;
     } else if (closing) {
       if (c == '\\') ++at;
       if (c == closing) closing = 0;

@@ -43,7 +43,7 @@ std::optional<EncodedWord> ParseWord(std::string_view text) {
   word.encoding = part(is_token);
   if (word.encoding.empty() || !mark()) return {};
   word.text = part([](char c) { return c >= ' ' && c <= '~' && c != '?'; });
-  if (word.text.empty() || !mark() || at == text.size() || text[at++] != '=') return {};
+  if (!mark() || at == text.size() || text[at++] != '=') return {};
   word.length = at;
   return word;
 }

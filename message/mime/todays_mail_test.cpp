@@ -140,6 +140,17 @@ TEST(TodaysMail, TheAddressInAngleBracketsHoldsUnchanged) {
   }
 }
 
+// Base64 often ends with "=", which looks like the start of another encoded word.
+TEST(TodaysMail, RecipientsWithEncodedNamesStayApart) {
+  MessageHeader header;
+  header.ParseHeaders(
+      Texts{"To: =?utf-8?B?Sm9zw6k=?= <jose@example.org>, =?utf-8?q?\?= =?utf-8?q?Zo=C3=AB?= "
+            "<zoe@example.org>, =?utf-8?B?QW5u?= <ann@example.org>"});
+  EXPECT_EQ(header.to, (Mailboxes{{OnScreen("José"), "jose@example.org"},
+                                  {OnScreen("Zoë"), "zoe@example.org"},
+                                  {"Ann", "ann@example.org"}}));
+}
+
 TEST(TodaysMail, HeadersMayHoldRawUtf8) {
   const ReadMessage read(
       "From: Zoë Grüße <zoe@example.org>\nTo: \"Müller, Jörg\" <joerg@example.org>, ann@example.org (Änn), "
