@@ -176,6 +176,8 @@ bool MailClient::NameRecipients(MailTransaction& transaction) {
     if (reply == kPositive) continue;
     if (transaction.item.sender != "<>" || reply == kNoReply) ReportFailure();
     if (reply == kNoReply) {
+      // Some servers hang up to put one recipient off. It rests, so that the others can be sent to.
+      if (reply_.starts_with(kClosingCode) && transaction.recipients.size() > 1) Conclude(recipient, kLater);
       ConcludeOpen(transaction, reply);
       return false;
     }

@@ -132,6 +132,14 @@ TEST_F(MailClientTest, AMessageAtWhichTheServerHangsUpHoldsNoOtherUp) {
   EXPECT_EQ(CountOutTray(), 1u);
 }
 
+TEST_F(MailClientTest, ARecipientAtWhomTheServerHangsUpHoldsNoOtherUp) {
+  settings.post_delay = settings.gate_retry_seconds = 0;
+  Write({"To: odd@example.net, bob@example.net"});
+  odd_replies = {{"RCPT TO:<odd@example.net>", "421 later\r\n<drop>"}};
+  EXPECT_THAT(Send(Scan::kDue), AllOf(Contains("RCPT TO:<bob@example.net>"), Contains(".")));
+  EXPECT_EQ(CountOutTray(), 1u);
+}
+
 TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHoursOfTrying) {
   constexpr std::uint32_t kNoon = 1'000'000'000, kMinute = 60, kDay = 86400;
   auto count_tries = [&](auto time_of_try) {
