@@ -1,10 +1,14 @@
 #include "platform/display/display.h"
 
 #include <QApplication>
+#include <QScreen>
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -16,7 +20,52 @@
 
 namespace {
 
+constexpr const char* kScaleVariable = "QT_SCALE_FACTOR";
+constexpr QSize kRoomForDialogs{810, 530};  // the highest and the widest one fit, with their frames
+
 bool IsSet(const char* variable) { return getenv(variable) && *getenv(variable); }
+
+// A desktop that is scaled up may leave less room than the dialogs need. Then all has to be drawn smaller by this
+// factor, though never smaller than unscaled.
+double FactorToFit() {
+  const QScreen* const screen = QGuiApplication::primaryScreen();
+  if (!screen) return 1;
+  const QSize room = screen->availableSize();
+  const double fitting = std::min(double(room.width()) / kRoomForDialogs.width(),  //
+                                  double(room.height()) / kRoomForDialogs.height());
+  return std::min(1.0, std::max(fitting, 1 / screen->devicePixelRatio()));
+}
+
+// Qt's application, at a scale at which the dialogs fit on the screen.
+class QtApplication {
+ public:
+  QtApplication(char* program, bool on_x11) : program_(program), on_x11_(on_x11) {
+    Start();
+    const double factor = FactorToFit();
+    if (factor == 1) return;
+    const QByteArray before = qgetenv(kScaleVariable);
+    qputenv(kScaleVariable, QByteArray::number(factor * (before.isEmpty() ? 1 : before.toDouble())));
+    Start();  // Qt reads its scale only then.
+    // The environment goes on to the programs that this one starts.
+    before.isNull() ? qunsetenv(kScaleVariable) : qputenv(kScaleVariable, before);
+  }
+
+ private:
+  void Start() {
+    application_.reset();
+    arguments_ = {program_, option_, x11_, nullptr};
+    count_ = on_x11_ ? int(arguments_.size()) - 1 : 1;
+    application_.emplace(count_, arguments_.data());
+  }
+
+  char* program_;
+  bool on_x11_;
+  // Qt is told by arguments, not by the environment, and takes those out that it knows.
+  char option_[sizeof "-platform"] = "-platform", x11_[sizeof "xcb"] = "xcb";
+  std::array<char*, 4> arguments_{};
+  int count_ = 0;
+  std::optional<QApplication> application_;
+};
 
 // The desktop asks its programs to quit when the user logs out.
 class LogoutFilter : public QObject {
@@ -45,22 +94,18 @@ void OnDisplayAndWait(const std::function<void()>& task) {
 }
 
 int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<const std::string>)>& program) {
-  // Windows are placed and moved by the programs, which only an X server allows. Qt is told so by arguments, since the
-  // environment goes on to the programs that this one starts.
+  // Windows are placed and moved by the programs, which only an X server allows.
   const bool is_chosen = IsSet("QT_QPA_PLATFORM");
   std::shared_ptr<void> x_server = is_chosen ? nullptr : ConnectToXServer();
   if (!is_chosen && !x_server && !IsSet("WAYLAND_DISPLAY")) {
     std::fprintf(stderr, "%s: there is no display to open a window on.\n", basename(argv[0]));
     return 1;
   }
-  char option[] = "-platform", x11[] = "xcb";
-  char* qt_arguments[] = {argv[0], option, x11, nullptr};
-  int qt_count = x_server ? int(std::size(qt_arguments)) - 1 : 1;
-  QApplication application(qt_count, qt_arguments);
+  QtApplication qt(argv[0], x_server != nullptr);
   x_server.reset();
   LogoutFilter logout;
-  application.installEventFilter(&logout);
-  application.setQuitOnLastWindowClosed(false);
+  qApp->installEventFilter(&logout);
+  QApplication::setQuitOnLastWindowClosed(false);
   SetAnimation(QApplication::isEffectEnabled(Qt::UI_General));
   auto& display = *new QtDisplay;
   SetSystemDialogs(new QtDialogs);  // kept: other threads may still ask
@@ -70,7 +115,7 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
     result = program(arguments);
     OnDisplay([] { QCoreApplication::exit(); });
   });
-  application.exec();
+  QApplication::exec();
   thread.join();
   display.Close();
   return result;

@@ -14,6 +14,7 @@
 #include "platform/display/display.h"
 #include "platform/draw/screen.h"
 #include "platform/window/window.h"
+#include "testkit/test_folder.h"
 #include "testkit/windows.h"
 
 extern char** environ;
@@ -140,8 +141,13 @@ void RedrawWholeOnDenseScreen(benchmark::State& state) {
     for (int round = 0; round < kRounds; round++) Redraw(window);
     AnswerParent(SecondsSince(start) / kRounds);
   }
+  // On the usual small screen, the programs would choose a lower scale.
+  const TestFolder folder;
+  folder.Write("screen",
+               R"({"screens": [{"name": "large", "x": 0, "y": 0, "width": 2560, "height": 1800, "dpr": 1}]})");
+  const std::string screen = "QT_QPA_PLATFORM=offscreen:configfile=" + folder.Path("screen");
   for (auto _ : state) {
-    const std::optional<Answer> answer = AskChild("RedrawWholeOnDenseScreen", {"QT_SCALE_FACTOR=2"});
+    const std::optional<Answer> answer = AskChild("RedrawWholeOnDenseScreen", {"QT_SCALE_FACTOR=2", screen});
     if (!answer) return state.SkipWithError("no dense screen");
     state.SetIterationTime(answer->figure);
   }
