@@ -179,6 +179,13 @@ void DocRMail::Reexamine() {
     item_ = std::move(fresh);
     return FillTagsBar();
   }
+  // It was moved by another window, such as the writer of its reply. What is marked in it must go all the same.
+  const bool may_be_changed = item_.mail().seat() == fresh.seat || !IsBoxPane(now);
+  if (found == Found::kFound && now != TrayClass::kWasteBasket && may_be_changed && other_sections_.empty()) {
+    place_ = {fresh.tray(), IsBoxPane(now) ? fresh.box : 0};
+    item_ = std::move(fresh);
+    ApplyAttachmentRemovals();
+  }
   item_.message = 0;
   PostClose();
 }

@@ -162,24 +162,33 @@ TEST_F(MailReaderTest, OnlyARejectionThatIsSentTakesThePlaceOfTheReceipt) {
 }
 
 TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
-  const MessageItem item = ReceiveAttachment();
-  DocRMail* reader = Read(item);
-  const std::string source = SourceOf(item);
-  const auto line_of = [&](const char* text) {
-    return std::size_t(std::count(source.data(), strstr(source.data(), text), '\n'));
-  };
-  ASSERT_TRUE(reader->AddAttachmentRemoval(
-      {.first_line = line_of("Content-Type: app"), .last_line = line_of("AAEC"), .summary = "a map"}));
-  RunCommand(command::kMoveToPending);
+  for (const bool by_another_window : {false, true}) {
+    const MessageItem item = ReceiveAttachment();
+    DocRMail* reader = Read(item);
+    const std::string source = SourceOf(item);
+    const auto line_of = [&](const char* text) {
+      return std::size_t(std::count(source.data(), strstr(source.data(), text), '\n'));
+    };
+    ASSERT_TRUE(reader->AddAttachmentRemoval(
+        {.first_line = line_of("Content-Type: app"), .last_line = line_of("AAEC"), .summary = "a map"}));
+    if (by_another_window) {
+      MoveItems({item}, {.from = {Tray::kInTray, box().box_id()}, .to = {Tray::kPending, box().box_id()}});
+      Settle();
+    } else {
+      RunCommand(command::kMoveToPending);
+    }
 
-  EXPECT_EQ(Fresh(item).tray(), Tray::kWasteBasket);
-  store::TrayKey key(Tray::kPending, box().box_id());
-  ASSERT_EQ(key.Next(GetApp().mail().base(), store::TrayOrder::kArrival), store::Found::kFound);
-  MessageItem rewritten(GetApp().mail());
-  ASSERT_EQ(GetApp().mail().ReadItem(key.message(), key.recipient(), rewritten), store::Found::kFound);
-  EXPECT_THAT(SourceOf(rewritten), HasSubstr("a map"));
-  EXPECT_THAT(SourceOf(rewritten), Not(HasSubstr("AAECAwQF")));
-  EXPECT_THAT(alerts, IsEmpty());
+    EXPECT_EQ(Fresh(item).tray(), Tray::kWasteBasket);
+    store::TrayKey key(Tray::kPending, box().box_id());
+    key.MoveToEnd();
+    ASSERT_EQ(key.Prev(GetApp().mail().base(), store::TrayOrder::kArrival), store::Found::kFound);
+    MessageItem rewritten(GetApp().mail());
+    ASSERT_EQ(GetApp().mail().ReadItem(key.message(), key.recipient(), rewritten), store::Found::kFound);
+    EXPECT_THAT(SourceOf(rewritten), HasSubstr("a map"));
+    EXPECT_THAT(SourceOf(rewritten), Not(HasSubstr("AAECAwQF")));
+    EXPECT_EQ(Count<DocRMail>(), 0u);
+    EXPECT_THAT(alerts, IsEmpty());
+  }
 }
 
 TEST_F(MailReaderTest, TheListKeepsToTheNextMessageWhenAnAttachmentIsRemovedFromTheLast) {
