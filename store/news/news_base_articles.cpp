@@ -169,7 +169,7 @@ bool NewsBase::AddRequest(std::string_view message_id, std::uint8_t needs, std::
     RequestRecord(record.bytes).length() = static_cast<std::uint8_t>(id.size());
   }
   RequestRecord request(record.bytes);
-  if (request.group() != group) request.group() = 0;
+  if (request.group() != 0 && request.group() != group) request.group() = 0;
   request.needs() = static_cast<std::uint16_t>(((request.needs() | needs) & ArticleRequest::kAll) | (server & 7) << 3);
   if (request.holders() < 0xFFFF) ++request.holders();
   return (is_new ? AppendRecord(record, {RequestKey(id)}) : SaveRecord(record, {})) && transaction.Commit();
