@@ -121,6 +121,29 @@ TEST_F(ClientApi, ALateAnswerDoesNotAnswerTheNextRequest) {
   EXPECT_EQ(api().FindPlayer("RED", 0).value().nickname, "RED");
 }
 
+TEST_F(ClientApi, AGameThatStartsAfterItsTimeOutGivesTheLineBack) {
+  LogIn("RED");
+  const ProposalRecord sample{.game = "SAMPLE", .places = 2, .lowestSkill = 1, .highestSkill = 10, .time = "NOW"};
+  api().CreateObj(sample, "Proposal");
+  const std::int32_t proposal = std::get<ProposalRecord>(api().GetObject()).id;
+  api().EnterLock(proposal);
+  TestPlayer blue(service->port(), "BLUE");
+  blue.Send(ServerCode::Plockin, proposal);
+  blue.Send(ServerCode::Poffer, proposal);
+  api().ExpectEvent(mtype::kOffer);
+  api().Accept(proposal, "BLUE");
+  api().StartGame();
+  SetTimeouts(1);
+  service->Silence();
+  EXPECT_THROW(api().PlayGame(0), CTSTimeException);
+  EXPECT_EQ(boxes.Take().size(), 1u);
+  service->Wake();
+  SetTimeouts(app.state.answer_timeout);
+  ASSERT_TRUE(Eventually([&] { return PollChat(), !api().StoredKinds().empty(); }));
+  EXPECT_THAT(api().StoredKinds(), ElementsAre(mtype::kEndplay));
+  EXPECT_TRUE(api().FindPlayer("BLUE", 0));
+}
+
 TEST_F(ClientApi, ALostLinkIsShownOncePerConnection) {
   LogIn("RED");
   for (int connection = 0; connection < 2; connection++) {

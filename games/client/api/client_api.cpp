@@ -65,6 +65,11 @@ void CTSClientApi::DestroyTimeoutThread() {
 std::optional<EventStore::Entry> CTSClientApi::Receive() {
   tsEvent fresh;
   if (tsRecv(&fresh) == mtype::kNone) return {};
+  if (fresh.kind == mtype::kPlay && awaited_ != mtype::kPlay) {
+    // The game was given up when its start timed out. Without this, the line would stay in play mode.
+    tsEndplay(false);
+    return {};
+  }
   if (fresh.kind == mtype::kPlay) playing_ = true;
   if (fresh.kind == mtype::kEndplay || fresh.kind == mtype::kConnected) playing_ = false;
   return store_.Number(std::move(fresh));
@@ -119,7 +124,10 @@ void CTSClientApi::ThrowUnlessArrived(Outcome outcome) {
 }
 
 void CTSClientApi::ExpectEvent(mtype kind) {
-  ThrowUnlessArrived(Await([=](const tsEvent& event) { return event.kind == kind; }, answer_timeout_));
+  awaited_ = kind;
+  const Outcome outcome = Await([=](const tsEvent& event) { return event.kind == kind; }, answer_timeout_);
+  awaited_ = mtype::kNone;
+  ThrowUnlessArrived(outcome);
 }
 
 // Also those that have arrived but were not fetched yet.

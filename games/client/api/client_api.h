@@ -183,6 +183,7 @@ class CTSClientApi {
   CTSEventLog* log_ = nullptr;
   std::string call_text_;  // what is being done, in the words of the time-out message
   bool link_error_shown_ = false;
+  mtype awaited_ = mtype::kNone;  // by ExpectEvent
   bool playing_ = false;
 
   bool busy_ = false;

@@ -335,6 +335,7 @@ void CTSClientApi::StartGame() {
 }
 
 void CTSClientApi::JoinGame(tsGameKind kind) {
+  DropEvents(mtype::kEndplay, mtype::kEndplay);  // of a game whose start came after its time-out
   Run({"JoinGame", text::kJoinGameFailed, {text::kCallJoinGame, mtype::kPlay}}, [&] { return tsJoin(kind); });
 }
 
