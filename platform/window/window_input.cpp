@@ -116,8 +116,10 @@ bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
       out->message += WM_LBUTTONDBLCLK - WM_LBUTTONDOWN;
     return true;
   }
-  // The display sends what belongs to a held button also from beyond the window.
-  if (!IsWindowEnabled(event.top) || !PtInRect(GetWindowRect(event.top), event.screen)) return false;
+  // The display sends what belongs to a held button also from beyond the window. While the program was busy, the window
+  // may have been hidden, as by the first press of a double click.
+  if (!IsWindowVisible(event.top) || !IsWindowEnabled(event.top) || !PtInRect(GetWindowRect(event.top), event.screen))
+    return false;
   Hit hit = HitTest(event.top, event.screen);
   if (!hit.window || !IsOwnThread(hit.window)) return false;
   out->hwnd = hit.window;
@@ -369,6 +371,7 @@ void Activated(HWND top, bool active) {
   auto queue = QueueOf(top);
   if (!queue) return;
   queue->PostAction([=] {
+    if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active && IsWindowEnabled(top))
       Activate(top, WA_ACTIVE);
     else if (active)

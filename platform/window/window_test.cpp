@@ -301,4 +301,18 @@ TEST_F(Windows, KeepAHeldKeyFromTheWindowBehind) {
   EXPECT_EQ(trace.Take(), "left WM_KEYDOWN 13\nleft WM_KEYDOWN 13\n");
 }
 
+// A double click on a pop-up's button that hides it, while the program was busy.
+TEST_F(Windows, DontGetBackFromAPressWhatTheyLostWhenTheyWereHidden) {
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetActiveWindow(box);
+  input::Mouse(box, WM_LBUTTONDOWN, {50, 50}, MK_LBUTTON);
+  ShowWindow(box, SW_HIDE);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), top);
+  input::Activated(box, true);  // the desktop's late report
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), top);
+  DestroyWindow(box);
+}
+
 }  // namespace
