@@ -36,7 +36,9 @@ void CLockerRoomDlg::Decide(const std::string& challenger, bool accepts) {
 // ---- Leaving
 
 void CLockerRoomDlg::OnClickLockerrmWithdraw() {
-  if (ShowMessageBox(text::kLockerWithdrawQuestion, MessageStyle::kQuestion) == IDNO) return;
+  const HWND window = m_hWnd;
+  const int answer = ShowMessageBox(text::kLockerWithdrawQuestion, MessageStyle::kQuestion);
+  if (answer == IDNO || !IsWindow(window)) return;  // The connection may have ended meanwhile, and the room with it.
   PostRequest("Withdraw", [this] {
     CTSProposal change;
     change.id = proposal_->id;

@@ -48,8 +48,9 @@ bool CLockerRoomDlg::OnEvent(mtype kind) {
   } else if (kind == mtype::kWithdrawn) {
     OnWithdrawn();
     PostAction([this] {
+      const HWND window = m_hWnd;
       ShowMessageBox(text::kLockerCancelled, MessageStyle::kBare);
-      ExitLocker();
+      if (IsWindow(window)) ExitLocker();
     });
   } else if (kind == mtype::kMessage) {
     ProcessChatMessage();

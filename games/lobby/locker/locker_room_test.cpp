@@ -110,5 +110,15 @@ TEST_F(LockerRoom, WithdrawingAsksFirst) {
   EXPECT_TRUE(blue->List<ProposalRecord>(browser::kProposal, "", "BLUE,NOW,1,10,#,*,*").empty());
 }
 
+TEST_F(LockerRoom, TheConnectionMayEndBehindTheQuestion) {
+  api().CreateObj(kSample, "Proposal");
+  Enter(ObjectRecord(api().GetObject()));
+  main_window.on_report = [this](CTSDIALOG_ID, LPARAM) { room->DestroyWindow(); };
+  main_window.PostMessage(kQuitMessage);
+  room->SendMessage(WM_COMMAND, Room::kWithdraw);
+  EXPECT_EQ(boxes.Take().size(), 1u);
+  EXPECT_EQ(main_window.reports.size(), 1u);
+}
+
 }  // namespace
 }  // namespace games::testing_support
