@@ -84,6 +84,11 @@ void NewsStand::SelectGroupRow(int index) {
 void NewsStand::NextUnread(std::uint32_t after) {
   ReleaseSearch(*this);
   if (groups_.empty() || (shown_list() && NextUnreadInGroup(after))) return;
+  // While a reader is in front, the list behind it isn't read anew.
+  if (shown_list() && !shown_list()->IsUpToDate()) {
+    const bool is_loaded = RefreshGroupList(*shown_list(), Resort::kNo);
+    if (!GetApp().IsOpen(this) || (is_loaded && shown_list() && NextUnreadInGroup(after))) return;
+  }
   const int count = int(groups_.size()), start = list_view_->current_row();
   const bool is_open = shown_list();
   if (!is_open && (!RefreshGroupList(*groups_[start], Resort::kYes) || !GetApp().IsOpen(this))) return;

@@ -41,6 +41,16 @@ TEST_F(NewsStandTest, NextUnreadLeadsThroughAllGroupsAndACrossPostingIsReadOnce)
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("All articles have been read")));
 }
 
+TEST_F(NewsStandTest, NextUnreadFindsWhatArrivedWhileAnArticleWasOpen) {
+  File({{.id = "one"}, {.id = "other", .groups = "alt.other"}});
+  PressKey('N', MK_CONTROL);
+  PressKey(VK_RETURN);
+  File({{.id = "reply", .references = {"one"}, .minute = 1}});
+  PressKey('U', MK_CONTROL);
+  EXPECT_EQ(stand().CurrentGroupName(), "alt.test");
+  EXPECT_EQ(stand().GetTotals().unread, 1);
+}
+
 TEST_F(NewsStandTest, OrderAndMarksOutlastTheProgramAndARemovedGroupIsOfferedForUnsubscribing) {
   File({{.id = "one"}, {.id = "two", .groups = "alt.other"}});
   PressKey('N', MK_CONTROL);
