@@ -18,6 +18,7 @@ struct Place {
 constexpr std::uint32_t kRecordHead = 4;
 constexpr unsigned kPagePointer = 3;
 constexpr char kRecordMark = '\xFF';
+constexpr std::uint8_t kFreeMark = 0xFE;
 
 }  // namespace
 
@@ -93,8 +94,9 @@ class IndexedFile::SpaceCheck {
           records.push_back(record);
           position += *size;
         } else {
-          ++position;
-          ++waste_;
+          const std::uint32_t lost = IsLostPage(record, place.position - record) ? kPageSize : 1;
+          position += lost;
+          waste_ += lost;
         }
       }
       position = std::max(position, place.end());
@@ -113,6 +115,16 @@ class IndexedFile::SpaceCheck {
     std::uint16_t read = length;
     if (file_.engine_.EngineReadRecord(header_, position, data_.data(), &read) > 1) Report("damaged record", position);
     return kRecordHead + length;
+  }
+
+  // A key page for which the reserve had no room. The keys that it still holds must not be taken for records.
+  bool IsLostPage(std::uint32_t position, std::uint32_t room) {
+    KeyPage page;
+    if (position % kPageSize != 0 || room < kPageSize ||
+        !file_.cache().EngineRead(file_.block(), position, page.at(0), kPageSize))
+      return false;
+    const bool is_unused = *page.at(0) == kFreeMark && LoadLittle<std::uint32_t>(page.at(1)) == kPageSize;
+    return is_unused || page.IsSound();
   }
 
   IndexedFile& file_;

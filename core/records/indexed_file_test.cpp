@@ -220,5 +220,38 @@ TEST(RotXorHash, RotatesBySevenBits) {
   EXPECT_EQ(RotXorHash("AB"), 0x20C2u);
 }
 
+// Deleting can empty more key pages at once than the reserve has room for. With much free space, that is nearly full.
+TEST_F(IndexedFileTest, DoesNotTakeKeysInLostPagesForRecords) {
+  constexpr std::uint8_t kKeyLength = 50;
+  Notes file;
+  ASSERT_TRUE(file.Create(path, "Notes", 4, 64, 0, 1));
+  file.DeclareIndex(2, kKeyLength);
+  std::vector<std::uint32_t> records;
+  for (std::uint32_t i = 0; i < 20'000; ++i) {
+    const auto record = file.AddRecordData(std::string(1 + i % 100, 'x'));
+    ASSERT_TRUE(record);
+    if (i % 2) records.push_back(*record);
+  }
+  for (std::uint32_t record : records) ASSERT_TRUE(file.DeleteRecord(record));
+  std::string key(kKeyLength, '\0');
+  for (std::size_t i = 0; i + 4 < key.size(); i += 4) key[i] = '\xFF';  // as a record of no bytes begins
+  const auto number = [&](std::uint32_t value) { StoreLittle(&key[kKeyLength - 4], value); };
+  for (std::uint32_t i = 0; i < 20'000; ++i) {
+    number(i);
+    ASSERT_TRUE(file.AddKey(2, key));
+  }
+  for (std::uint32_t i = 0; i < 20'000; ++i) {
+    number(i);
+    ASSERT_TRUE(file.DeleteKey(2, key));
+  }
+  ASSERT_TRUE(file.EndWrite());
+
+  std::vector<std::string> faults;
+  const auto left = file.ListRecords(faults);
+  ASSERT_TRUE(left);
+  EXPECT_EQ(left->size(), 10'000u);
+  EXPECT_TRUE(faults.empty()) << faults.front();
+}
+
 }  // namespace
 }  // namespace core
