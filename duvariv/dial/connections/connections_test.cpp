@@ -164,6 +164,21 @@ TEST_F(ConnectionTest, AProviderLeavesTheAccountAloneThatGotTheNumberOfItsOwn) {
   EXPECT_EQ(accounts.at(1).host + " " + accounts.at(2).host, "other one");
 }
 
+TEST_F(ConnectionTest, AProviderLeavesTheNewsServerAloneThatTookThePlaceOfItsOwn) {
+  const auto complete = [&](const std::string& host) {
+    return CompleteProvider(configuration, {"", "ONE", "", ProviderAnswers{.news_server = host}});
+  };
+  const auto hosts = [&] {
+    const auto news = ReadNewsServers(configuration).value();
+    return news[0].host + " " + news[1].host + " " + news[2].host;
+  };
+  ASSERT_TRUE(complete("one") && complete("new"));
+  EXPECT_EQ(hosts(), "new  ");
+  ASSERT_TRUE(WriteNewsServer(configuration, {.host = "other", .account = "ann", .password = "secret"}));
+  ASSERT_TRUE(complete("one"));
+  EXPECT_EQ(hosts(), "other one ");
+}
+
 TEST_F(ConnectionTest, ANewsServerFollowsItsConnection) {
   ASSERT_TRUE((VidediduvuEntry{.name = "Old", .access_script = "A.ACC"}.Save(configuration)));
   ASSERT_TRUE(WriteNewsServer(configuration, {.host = "news", .connection = "Old"}));

@@ -89,10 +89,22 @@ bool FillGateway(Configuration& configuration, const ProviderAnswers& answers) {
   return configuration.settings().Save();
 }
 
+// The user may have put another server into the place of the provider's own. That one is left alone.
+void ForgetReplacedNewsServer(Configuration& configuration, const std::vector<store::NewsServer>& servers) {
+  ProfileFile& settings = configuration.settings();
+  const std::string& provider = configuration.account.provider;
+  const std::uint32_t number = settings.GetNumber("ACCESS", provider, "NewsServer", 0);
+  const std::string given = settings.GetString("ACCESS", provider, "NewsHost");
+  if (number == 0 || number > servers.size() || given.empty()) return;
+  const std::string& host = servers[number - 1].host;
+  if (!host.empty() && !EqualsNoCase(host, given)) settings.SetNumber("ACCESS", provider, "NewsServer", 0);
+}
+
 bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers) {
   if (answers.news_server.empty()) return true;
   std::optional<std::vector<store::NewsServer>> servers = ReadNewsServers(configuration);
   if (!servers) return false;
+  ForgetReplacedNewsServer(configuration, *servers);
   const auto is_taken = [&](std::uint32_t number) {
     if (number > servers->size()) return false;
     const std::string& host = servers->at(number - 1).host;
@@ -100,6 +112,7 @@ bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers
   };
   const std::uint32_t slot = OwnNumber(configuration, "NewsServer", 1, is_taken) - 1;
   if (slot >= servers->size()) return true;  // all are in use
+  configuration.settings().SetString("ACCESS", configuration.account.provider, "NewsHost", answers.news_server);
   store::NewsServer& server = servers->at(slot);
   // Another server has other groups, and must not be told the old one's password.
   if (!EqualsNoCase(server.host, answers.news_server))

@@ -25,6 +25,7 @@ struct ProviderAnswers {
 // without answers it undoes nothing that the user has set.
 //
 //   [ACCESS provider]   Mailbox, NewsServer: the numbers of its account and server, from 1
+//                       NewsHost: that server's name, as the provider gave it
 [[nodiscard]] bool RefreshProviderSettings(Configuration& configuration, const ProviderAnswers* answers);
 
 }  // namespace duvariv
