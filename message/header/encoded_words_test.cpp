@@ -68,6 +68,7 @@ TEST(Parameters, JoinSectionsInAnyOrder) {
 
 TEST(Parameters, AreQuotedOrEncoded) {
   EXPECT_EQ(FormatTypeParameter({"boundary", "a=b"}), "boundary=\"a=b\"");
+  EXPECT_EQ(FormatTypeParameter({"boundary", "a'b"}), "boundary=\"a'b\"");  // Python finds no parts without quotes.
   EXPECT_EQ(FormatTypeParameter({"charset", "us-ascii"}), "charset=us-ascii");
   EXPECT_EQ(FormatTypeParameter({"name", "caf\xE9 1.txt"}), "name=\"=?iso-8859-1?q?caf=E9_1=2Etxt?=\"");
   EXPECT_EQ(FormatDispositionParameter({"filename", "my \"file\".txt"}), "filename=\"my \\\"file\\\".txt\"");

@@ -15,6 +15,9 @@
 namespace message {
 namespace {
 
+// These belong to encoded values. Outside quotes, some programs look for one there and lose the whole parameter.
+constexpr std::string_view kEncodingMarks = "*'%";
+
 constexpr std::size_t kMostSearched = 16;  // parameters; a hostile header has thousands
 
 struct SectionName {
@@ -70,6 +73,11 @@ std::string FormatParameter(const std::string& name, const std::string& value) {
   return name + "=" + (value.empty() ? "\"\"" : value);
 }
 
+std::string Quoted(std::string_view value) {
+  static const std::string specials = std::string(kMimeSpecials) += kEncodingMarks;
+  return QuoteIfNeeded(value, specials, Quoting::kWord);
+}
+
 }  // namespace
 
 const std::string* FindParameter(const Parameters& parameters, std::string_view name) {
@@ -123,17 +131,17 @@ Parameters AssembleParameters(const Parameters& written) {
 }
 
 std::string FormatTypeParameter(const Parameter& parameter) {
-  return FormatParameter(parameter.name, QuoteIfNeeded(EncodePhrase(parameter.value), kMimeSpecials, Quoting::kWord));
+  return FormatParameter(parameter.name, Quoted(EncodePhrase(parameter.value)));
 }
 
 std::string FormatDispositionParameter(const Parameter& parameter) {
   const std::string value = WithoutLackingMarks(OnOneLine(parameter.value));
-  if (!HasEightBit(value)) return FormatParameter(parameter.name, QuoteIfNeeded(value, kMimeSpecials, Quoting::kWord));
+  if (!HasEightBit(value)) return FormatParameter(parameter.name, Quoted(value));
   const bool is_utf8 = NeedsUtf8(value);
   std::string encoded = (is_utf8 ? "utf-8'" : "iso-8859-1'") + LoadString(text::kParameterLanguage) + "'";
   for (char c : is_utf8 ? Utf8FromWindows1252(value) : value) {
     if (c > ' ' && !IsEightBit(c) && kMimeSpecials.find(c) == kMimeSpecials.npos &&
-        std::string_view("*'%").find(c) == std::string_view::npos)
+        kEncodingMarks.find(c) == kEncodingMarks.npos)
       encoded += c;
     else
       AppendHexByte(encoded += '%', c);
