@@ -98,6 +98,12 @@ TEST_F(WriterTest, ShowsNamesThatTheHeaderEncodes) {
   EXPECT_THAT(LastPosted(), HasSubstr("To: =?iso-8859-1?q?Zo=EB?= <zoe@example.org>\n"));
 }
 
+TEST_F(WriterTest, PostsToTheNamesOfALink) {
+  ASSERT_TRUE(StartMailTo("dora@example.org?cc=Zo%EB%20%3Czoe@example.org%3E&subject=Hi&body=Hello"));
+  Post({IDYES, IDYES});
+  EXPECT_THAT(LastPosted(), HasSubstr("Cc: =?iso-8859-1?q?Zo=EB?= <zoe@example.org>\n"));
+}
+
 TEST_F(WriterTest, ShiftTabIsTypedLikeTab) {
   WriteNewMail("1.");
   PressKey(VK_TAB, MK_SHIFT);

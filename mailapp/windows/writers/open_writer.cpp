@@ -8,6 +8,7 @@
 #include "mailapp/windows/boxes/doc_tray.h"
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/readers/strings.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "mailapp/windows/writers/strings.h"
 #include "mailapp/windows/writers/writer_window.h"
 #include "platform/base/resources.h"
@@ -32,9 +33,9 @@ std::unique_ptr<DocWText> MakeDraftWriter(DocStand& origin, const MailDraft& dra
   if (!writer) return nullptr;
   items::ReplyBuilder& header = writer->header();
   header.NewMessage(writer->Sender(), "", draft.subject);
-  header.SetTo(draft.to);
-  header.SetCc(draft.cc);
-  header.SetBcc(draft.bcc);
+  header.SetTo(EncodeNames(draft.to));
+  header.SetCc(EncodeNames(draft.cc));
+  header.SetBcc(EncodeNames(draft.bcc));
   header.in_reply_to = draft.in_reply_to;
   store::AddIds(writer->ownership().tags, draft.tags);
   writer->InsertBody(draft.body);
