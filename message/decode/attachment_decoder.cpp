@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "message/decode/part_sum.h"
+#include "message/header/encoded_words.h"
 
 namespace message {
 
@@ -52,7 +53,7 @@ void AttachmentDecoder::OpenBlock() {
 
 // A text may hold several sections, one behind the other.
 void AttachmentDecoder::StoreBlock() {
-  file_ = File{.data = data_, .name = name_, .is_binhex = encoding_ == kBinHex, .piece = part_ + 1};
+  file_ = File{.data = data_, .name = ConvertRawUtf8(name_), .is_binhex = encoding_ == kBinHex, .piece = part_ + 1};
   if (file_->is_binhex) {
     switch (binhex_.error()) {
       case BinHexDecoder::kNone:

@@ -43,7 +43,7 @@ class AttachmentDecoder : private BlockReader {
   };
   struct File {
     std::shared_ptr<PartData> data;
-    std::string name;  // as the message has it, not safe to be used; may be empty
+    std::string name;  // not safe to be used; may be empty
     bool is_binhex = false;
     Status status = kWhole;
     int piece = 1;  // which one, counted from 1

@@ -9,6 +9,7 @@
 #include "message/body/content_sniffer.h"
 #include "message/decode/decoded_file_name.h"
 #include "message/decode/strings.h"
+#include "message/header/encoded_words.h"
 #include "platform/base/resources.h"
 
 namespace message {
@@ -36,7 +37,8 @@ bool AskOverwrite(const std::string& path) {
 }  // namespace
 
 SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder,
-                           std::string_view name, std::string_view base_name) {
+                           std::string_view written_name, std::string_view base_name) {
+  const std::string name = ConvertRawUtf8(written_name);
   std::string head;
   for (const auto& part : parts) {
     part->Seek(0);

@@ -52,6 +52,7 @@ TEST(TodaysMail, TextsShowWhatTheScreenHasAndMarkTheRest) {
                  "--b\nContent-Type: text/plain\nNo empty line\n--b\nContent-Type: text/plain\n\nBye\n--b--"),
             "No empty line\nBye"},
            {Mail("text/plain", "b24N\nCnR3bw==", base64), "on\ntwo"},
+           {Mail("text/plain; charset=utf-8", "begin 644 café.txt\n#0V%T\n`\nend"), "[file \"café.txt\" 3 bytes]"},
        })
     EXPECT_EQ(Readable(ReadMessage(mail).shown), shown) << mail;
 }

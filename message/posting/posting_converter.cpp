@@ -6,6 +6,7 @@
 #include "core/base/format.h"
 #include "core/base/prompts.h"
 #include "core/kit/message_id.h"
+#include "core/text/eight_bit.h"
 #include "message/body/boundary.h"
 #include "message/body/charset_converter.h"
 #include "message/body/qp_encoder.h"
@@ -49,8 +50,11 @@ PostedSize SizeOf(const Element& element) {
 PostingConverter::PostingConverter(const WrittenText& text, HeaderFields& fields, Settings settings)
     : text_(text), fields_(fields), settings_(std::move(settings)) {
   has_parts_ = std::ranges::any_of(text.elements, [](const Element& e) { return e.kind == Element::kPart; });
-  if (std::ranges::any_of(text.elements, [](const Element& e) { return NeedsUtf8(e.text); }))
-    charset_ = WireCharset::kUtf8;
+  for (const Element& element : text.elements) {
+    const std::string name = element.part && !settings_.is_mime ? element.part->NameInText() : std::string();
+    has_eight_bit_name_ = has_eight_bit_name_ || HasEightBit(name);
+    if (NeedsUtf8(element.text) || NeedsUtf8(name)) charset_ = WireCharset::kUtf8;
+  }
 }
 
 std::string PostingConverter::Name() const {
@@ -66,7 +70,7 @@ bool PostingConverter::Ask(std::string question) const {
 
 PostingConverter::Checked PostingConverter::CheckCharacters(const Scan& scan, bool accepted) {
   if (settings_.resends) return {};
-  has_eight_bit_ = scan.has_eight_bit;
+  has_eight_bit_ = scan.has_eight_bit || has_eight_bit_name_;
   transfer_ = scan.transfer;
   if (accepted) return {};
   if (scan.odd_place) {

@@ -75,6 +75,7 @@ class PostingConverter {
   // For attachments that write themselves.
   bool is_mime() const { return settings_.is_mime; }
   void WritePartHeader(LineWriter& out, const ContentFields& part);
+  std::string InCharsetOfText(std::string_view characters) const { return ForWire(characters, charset_); }
   bool IsStopped(std::size_t bytes);
 
  private:
@@ -100,7 +101,7 @@ class PostingConverter {
   HeaderFields& fields_;
   const Settings settings_;
   bool has_parts_ = false;
-  bool has_eight_bit_ = false;
+  bool has_eight_bit_ = false, has_eight_bit_name_ = false;
   WireCharset charset_ = WireCharset::kLatin1;
   Transfer transfer_ = k7Bit;
   bool splits_ = false;

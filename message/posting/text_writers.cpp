@@ -12,11 +12,6 @@ using Element = WrittenText::Element;
 
 constexpr std::size_t kEnrichedWidth = 80;
 
-std::string ForWire(std::string_view characters, WireCharset charset) {
-  const std::string sendable = WithoutLackingMarks(std::string(characters));
-  return charset == WireCharset::kUtf8 ? Utf8FromWindows1252(sendable) : sendable;
-}
-
 std::size_t NextTabStop(const WrittenText& text, std::size_t column) {
   const auto stop = std::ranges::upper_bound(text.tab_stops, column);
   return stop != text.tab_stops.end() ? *stop : (column / 8 + 1) * 8;
@@ -54,6 +49,11 @@ void FoldEnriched(LineWriter& out, std::string& line, WireCharset charset) {
 }
 
 }  // namespace
+
+std::string ForWire(std::string_view characters, WireCharset charset) {
+  const std::string sendable = WithoutLackingMarks(std::string(characters));
+  return charset == WireCharset::kUtf8 ? Utf8FromWindows1252(sendable) : sendable;
+}
 
 std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements,
                                       WireCharset charset) {

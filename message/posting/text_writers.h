@@ -3,6 +3,8 @@
 
 #include <optional>
 #include <span>
+#include <string>
+#include <string_view>
 
 #include "message/posting/written_text.h"
 
@@ -12,6 +14,7 @@ using TextElements = std::span<const WrittenText::Element>;
 
 // A text goes out as UTF-8 only when it has characters outside ISO 8859-1.
 enum class WireCharset { kLatin1, kUtf8 };
+std::string ForWire(std::string_view characters, WireCharset charset);
 
 // Both return the line of the current piece at which the signature begins, if there is one.
 std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, TextElements elements,

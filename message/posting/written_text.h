@@ -28,6 +28,8 @@ class PostedPart {
   // Called when everything is written and it is known whether the pieces stay apart. Lines around each piece can be
   // added here.
   virtual void Finish(std::vector<TextBlocks>& /*pieces*/, bool /*stay_apart*/) {}
+  // The file name that stands in the text of a message without MIME.
+  virtual std::string NameInText() const { return {}; }
   // A stored message that is sent on unchanged.
   virtual TextBlocks StoredMessage() { return {}; }
 };

@@ -119,7 +119,8 @@ message::ContentFields PostedFile::MakeHeader() const {
 std::size_t PostedFile::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Pieces& limits) {
   uu_encoder_.reset();
   const std::unique_ptr<LineWriter> mime_encoder = MakeEncoder(file_.encoding);
-  LineWriter& out = posting.is_mime() ? *mime_encoder : uu_encoder_.emplace(details_.file_name);
+  LineWriter& out =
+      posting.is_mime() ? *mime_encoder : uu_encoder_.emplace(posting.InCharsetOfText(details_.file_name));
   out.Begin(pieces, limits);
   if (posting.is_mime()) posting.WritePartHeader(out, MakeHeader());
   file_.data->Seek(0);

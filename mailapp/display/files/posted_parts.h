@@ -24,6 +24,7 @@ class PostedFile : public message::PostedPart {
   std::size_t Write(message::PostingConverter& posting, std::vector<message::TextBlocks>& pieces,
                     const message::LineWriter::Pieces& limits) override;
   void Finish(std::vector<message::TextBlocks>& pieces, bool stay_apart) override;
+  std::string NameInText() const override { return details_.file_name; }
   message::TextBlocks StoredMessage() override;  // with its header
 
  private:

@@ -83,6 +83,16 @@ TEST_F(Writing, UuencodesWithoutMime) {
   EXPECT_TRUE(folder_.Read(Save()) == bytes);
 }
 
+// A name beyond ASCII makes the message one of 8 bits, and is written as the text around it.
+TEST_F(Writing, UuencodesUnderANameThatOthersCanRead) {
+  Attach("5 \x80.txt", "one");
+  const std::string posted = Post().at(0);
+  EXPECT_THAT(posted, HasSubstr("charset=utf-8"));
+  EXPECT_THAT(posted, HasSubstr("begin 644 5 \xE2\x82\xAC.txt"));
+  Read(posted);
+  EXPECT_THAT(Shown(), HasSubstr("[UUEncode: 5 \x80.txt]"));
+}
+
 TEST_F(Writing, ShowsAnInlineTextButPostsItOnce) {
   text_->SetMime(true);
   Attach("a.txt", "one\r\n");
