@@ -3,8 +3,8 @@
 #include <random>
 #include <set>
 
-#include "platform/base/clock.h"
 #include "store/mail/testing/test_messages.h"
+#include "store/records/testing/dying_programs.h"
 #include "testkit/processes.h"
 #include "testkit/test_folder.h"
 
@@ -13,7 +13,7 @@ namespace {
 
 using enum ItemState;
 
-class Program {
+class Program : public WorkingProgram {
  public:
   Program(const TestFolder& folder, unsigned seed) : random_(seed), name_("<" + std::to_string(seed) + "-") {
     open_ =
@@ -23,10 +23,10 @@ class Program {
   static constexpr std::uint16_t kFlags = IndexedFile::kCommit | IndexedFile::kQuiet;
 
   MailBase& base() { return base_; }
-  bool is_open() const { return open_; }
+  bool is_open() const override { return open_; }
+  bool Close() override { return base_.Close(); }
 
-  // The Message-ID of a message that must never be lost; "" when something else was done; none on failure.
-  std::optional<std::string> DoSomething() {
+  std::optional<std::string> DoSomething() override {
     std::uint32_t box = 1 + random_() % 3;
     auto seat = static_cast<std::uint16_t>(1 + random_() % 2);
     switch (random_() % 12) {
@@ -112,35 +112,9 @@ TEST(MailSharing, WhateverDiesNothingIsLost) {
   std::set<std::string> acknowledged;
   const unsigned rounds = std::getenv("LARKMOOR_LONG_TESTS") ? 100 : 4;
   for (unsigned round = 0; round < rounds; ++round) {
-    int pipes[2];
-    ASSERT_EQ(pipe(pipes), 0);
-    pid_t children[2];
-    for (unsigned i = 0; i < 2; ++i) {
-      children[i] = fork();
-      if (children[i]) continue;
-      Program program(folder, 1 + round * 2 + i);
-      if (!program.is_open()) _exit(1);
-      for (int step = 0; i == 0 || step < 40; ++step) {  // the first one works until it is killed
-        std::optional<std::string> id = program.DoSomething();
-        if (!id) _exit(2);
-        if (!id->empty() && write(pipes[1], (*id + "\n").data(), id->size() + 1) < 0) _exit(3);
-      }
-      _exit(program.base().Close() ? 0 : 4);
-    }
-    close(pipes[1]);
-    Sleep(20 + random() % 300);
-    kill(children[0], SIGKILL);
-    std::string ids;
-    char buffer[4096];
-    for (ssize_t count; (count = read(pipes[0], buffer, sizeof buffer)) > 0;) ids.append(buffer, size_t(count));
-    close(pipes[0]);
-    int status = 0;
-    waitpid(children[0], &status, 0);
-    EXPECT_TRUE(WIFSIGNALED(status)) << "ended by itself: " << WEXITSTATUS(status);
-    waitpid(children[1], &status, 0);
-    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0) << "round " << round << ": " << status;
-    for (std::size_t end; (end = ids.find('\n')) != ids.npos; ids.erase(0, end + 1))
-      acknowledged.insert(ids.substr(0, end));
+    SCOPED_TRACE(round);
+    KillOneOfTwo([&](unsigned i) { return std::make_unique<Program>(folder, 1 + round * 2 + i); }, 40,
+                 20 + random() % 300, acknowledged);
 
     ASSERT_EQ(InChild([&] {
                 Program program(folder, 0);
@@ -151,8 +125,7 @@ TEST(MailSharing, WhateverDiesNothingIsLost) {
                 for (const std::string& problem : problems) std::fprintf(stderr, "%s\n", problem.c_str());
                 return problems.empty() ? 0 : 1;
               }),
-              0)
-        << "round " << round;
+              0);
   }
   EXPECT_GT(acknowledged.size(), 10u);
 }

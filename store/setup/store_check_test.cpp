@@ -7,7 +7,7 @@
 
 #include "core/base/testing/scripted_prompts.h"
 #include "core/records/program_kind.h"
-#include "platform/base/clock.h"
+#include "store/records/testing/dying_programs.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/testing/test_delivery.h"
 #include "store/setup/user_files.h"
@@ -20,22 +20,21 @@ namespace {
 using Texts = std::vector<std::string>;
 
 // A user at work. Messages whose ids begin with "<keep" are never deleted.
-class User {
+class User : public WorkingProgram {
  public:
   User(const ProfileStore& settings, std::string name, unsigned seed) : random_(seed), name_(std::move(name)) {
     SetProgramKind(ProgramKind::kMail);
     open_ = files_.SignOn(DataPaths::Read(settings), name_, "") == UserFiles::SignedOn::kDone && files_.Open();
     start_ = name_ + std::to_string(seed) + "-";
   }
-  bool is_open() const { return open_; }
-  bool Close() {
+  bool is_open() const override { return open_; }
+  bool Close() override {
     files_.Close();
     return true;
   }
   const Installation& home() const { return files_.installation(); }
 
-  // The Message-ID of what must not be lost any more; "" when something else was done; none on failure.
-  std::optional<std::string> DoSomething() {
+  std::optional<std::string> DoSomething() override {
     switch (random_() % 10) {
       default:
         return Receive();
@@ -144,35 +143,9 @@ TEST_F(StoreCheck, WhoeverDiesNothingIsLost) {
   std::set<std::string> acknowledged;
   const unsigned rounds = std::getenv("LARKMOOR_LONG_TESTS") ? 100 : 4;
   for (unsigned round = 0; round < rounds; ++round) {
-    int pipes[2];
-    ASSERT_EQ(pipe(pipes), 0);
-    pid_t children[2];
-    for (unsigned i = 0; i < 2; ++i) {
-      children[i] = fork();
-      if (children[i]) continue;
-      User user(settings, i ? "ben" : "ann", 1 + round);
-      if (!user.is_open()) _exit(1);
-      for (int step = 0; i == 0 || step < 30; ++step) {  // the first one works until it is killed
-        std::optional<std::string> id = user.DoSomething();
-        if (!id) _exit(2);
-        if (!id->empty() && write(pipes[1], (*id + "\n").data(), id->size() + 1) < 0) _exit(3);
-      }
-      _exit(user.Close() ? 0 : 4);
-    }
-    close(pipes[1]);
-    Sleep(400 + random() % 800);
-    kill(children[0], SIGKILL);
-    std::string ids;
-    char buffer[4096];
-    for (ssize_t count; (count = read(pipes[0], buffer, sizeof buffer)) > 0;) ids.append(buffer, size_t(count));
-    close(pipes[0]);
-    int status = 0;
-    waitpid(children[0], &status, 0);
-    EXPECT_TRUE(WIFSIGNALED(status)) << "ended by itself: " << WEXITSTATUS(status);
-    waitpid(children[1], &status, 0);
-    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0) << "round " << round << ": " << status;
-    for (std::size_t end; (end = ids.find('\n')) != ids.npos; ids.erase(0, end + 1))
-      acknowledged.insert(ids.substr(0, end));
+    SCOPED_TRACE(round);
+    KillOneOfTwo([&](unsigned i) { return std::make_unique<User>(settings, i ? "ben" : "ann", 1 + round); }, 30,
+                 400 + random() % 800, acknowledged);
 
     ASSERT_EQ(InChild([&] {
                 User user(settings, "ann", 0);
@@ -186,8 +159,7 @@ TEST_F(StoreCheck, WhoeverDiesNothingIsLost) {
                 for (const std::string& fault : faults) std::fprintf(stderr, "%s\n", fault.c_str());
                 return faults.empty() ? 0 : 1;
               }),
-              0)
-        << "round " << round;
+              0);
   }
   EXPECT_GT(acknowledged.size(), 10u);
 }
