@@ -10,6 +10,7 @@
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
 #include "store/records/address_book.h"
+#include "store/spool/item_copy.h"
 
 namespace items {
 
@@ -287,16 +288,8 @@ std::optional<std::uint32_t> OfflineMailBase::RedeliverItem(std::uint32_t messag
   MailFiling filing{.header = &header,
                     .text = {.header = header_lines, .has_empty_line = true, .body = &body},
                     .counted_by_subject = MailFiling::Counting::kNever};
-  MailCopy copy{.flags = static_cast<std::uint16_t>(item.flags() | (mark_read ? ItemRecord::kRead : 0)),
-                .seat = item.seat(),
-                .box = item.box(),
-                .state = item.state(),
-                .box_value = item.box_value(),
-                .owner = item.owner(),
-                .access = item.access(),
-                .tags = item.tags(),
-                .mail_lists = item.mail_lists(),
-                .boxes = item.boxes()};
+  MailCopy copy = store::ToMailCopy(item);
+  if (mark_read) copy.flags |= ItemRecord::kRead;
   if (!address(item.address(), copy.address)) return std::nullopt;
   filing.copies.push_back(std::move(copy));
   const Envelope envelope(item.envelope());
