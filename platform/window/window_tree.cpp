@@ -63,12 +63,6 @@ bool Tree::IsVisible(const Window* window) {
   return true;
 }
 
-bool Tree::IsEnabled(const Window* window) {
-  for (; window; window = window->parent)
-    if (window->Is(WS_DISABLED)) return false;
-  return true;
-}
-
 bool Tree::Contains(const Window* ancestor, const Window* window) {
   while (window && window != ancestor) window = window->parent;
   return window;

@@ -73,7 +73,6 @@ class Tree {
   std::vector<Window*>& Siblings(Window* window);
   static Window* Top(Window* window);
   static bool IsVisible(const Window* window);  // with its ancestors
-  static bool IsEnabled(const Window* window);  // with its ancestors
   static bool Contains(const Window* ancestor, const Window* window);
   static POINT Origin(const Window* window);        // on its surface
   static POINT ClientOrigin(const Window* window);  // on its surface

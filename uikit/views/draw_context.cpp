@@ -65,12 +65,6 @@ int DrawContext::DrawText(std::string_view text, const RECT& rect, unsigned form
   return units_.YToDoc(::DrawText(dc_, text, &r, format & ~DT_CALCRECT));
 }
 
-RECT DrawContext::MeasureText(std::string_view text, const RECT& rect, unsigned format) const {
-  RECT r{0, 0, units_.XToDevice(Width(rect)), units_.YToDevice(Height(rect))};
-  ::DrawText(dc_, text, &r, format | DT_CALCRECT);
-  return {rect.left, rect.top, rect.left + units_.XToDoc(r.right), rect.top + units_.YToDoc(r.bottom)};
-}
-
 SIZE DrawContext::TabbedTextOut(int x, int y, std::string_view text, std::span<const int> stops, int tab_origin) {
   text = text.substr(0, text.find_last_not_of('\t') + 1);
   if (text.empty()) return {};

@@ -53,8 +53,6 @@ class DrawContext {
 
   void TextOut(int x, int y, std::string_view text);
   int DrawText(std::string_view text, const RECT& rect, unsigned format);
-  // The room that the text takes, from the same corner.
-  RECT MeasureText(std::string_view text, const RECT& rect, unsigned format) const;
   // Tabs at the end are left out. Returns the size; stops are in dots or, for the second, in the document's units.
   SIZE TabbedTextOut(int x, int y, std::string_view text, std::span<const int> stops, int tab_origin);
   SIZE TabbedTextOutStops(int x, int y, std::string_view text, std::span<const int> stops, int tab_origin);

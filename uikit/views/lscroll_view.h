@@ -110,8 +110,7 @@ class LScrollView : public XMDIView, public ScrollSurface {
   std::vector<std::string> header_lines_, footer_lines_;
   virtual int GetHeaderLineCount() { return int(header_lines_.size()); }
   virtual int GetFooterLineCount() { return int(footer_lines_.size()); }
-  LOGFONT print_font_;      // height and width in points
-  std::string print_time_;  // when the printing began
+  LOGFONT print_font_;  // height and width in points
 
   struct Page {  // as long as a job or preview lasts, in the printer's dots or the print mapping's units
     HFONT body_font = nullptr, header_font = nullptr;

@@ -11,7 +11,6 @@
 
 #include "core/base/busy_cursor.h"
 #include "core/base/format.h"
-#include "core/base/time_value.h"
 #include "platform/base/resources.h"
 #include "platform/frame/strings.h"
 #include "platform/frame/win_app.h"
@@ -63,7 +62,6 @@ void LScrollView::OnBeginPrinting(HDC dc, CPrintInfo* info) {
   context.SelectObject(page_.body_font);
   page_.body = *context.GetTextMetrics();
 
-  print_time_ = CurrentTime().FormatRfc822();
   const SIZE per_inch = context.GetUnitsPerInch();
   page_.rule = std::max(per_inch.cy * 20 / 2540, 2);
   page_.left = per_inch.cx * kLeftMargin / 100;

@@ -124,7 +124,6 @@ RulerBar* EView::ruler() const { return frame().GetRuler(); }
 DocumentText& EView::text() const { return engine_->text(); }
 UndoLog* EView::GetUndoLog() const { return engine_ ? UndoLog::Of(text()) : nullptr; }
 TextSpelling* EView::spelling() const { return engine_ ? engine_->spelling() : nullptr; }
-bool EView::IsWriter() const { return engine_ && text().settings().writer_text; }
 bool EView::HasSelection() const { return engine_ && engine_->HasSelection(); }
 TextRange EView::GetSelection() const { return engine_ ? engine_->selection() : TextRange{}; }
 TextOffset EView::GetCaretOffset() const { return engine_ ? engine_->caret().offset : 0; }

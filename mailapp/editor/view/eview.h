@@ -34,7 +34,6 @@ class EView : public uikit::LScrollView {
   DocumentText& text() const;
   UndoLog* GetUndoLog() const;
   TextSpelling* spelling() const;  // Null unless the text is a writer's.
-  bool IsWriter() const;
   std::string FrameTitle() const;
   void TakeFocus();  // Also from the header bar.
 
