@@ -12,7 +12,7 @@ namespace {
 constexpr std::uint8_t kBlockMark = 0xFF, kCarrierBlock = 0, kRecordBlock = 1;
 constexpr std::size_t kLongestPayload = 32759, kLongestPacked = 32763;
 
-// Of a stored block and of an unpacked one.
+// Stored blocks and unpacked ones begin with the same fields.
 class BlockHead : public RecordView {
  public:
   static constexpr std::size_t kSize = 4;

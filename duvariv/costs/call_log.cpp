@@ -121,7 +121,7 @@ bool CallLog::StartNewFile(std::string_view blocks) {
   return fresh.Close() && Open() == Opened::kDone;
 }
 
-// As a copy, so that there is a log under the usual name at every moment.
+// The old file is copied and not renamed, so that there is a log under the usual name at every moment.
 bool CallLog::KeepOldFile() {
   if (!file_.IsOpen()) return true;
   XFile copy;

@@ -45,7 +45,7 @@ enum class Questions { kAlways, kUnlessCompleted };
 std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, ScriptUser& user, const std::string& script,
                                             Questions questions);
 [[nodiscard]] bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up);
-// Both. Returns the script's title.
+// Asks the questions and completes the provider. Returns the script's title.
 std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,
                                                 const std::string& script, Questions questions);
 

@@ -112,7 +112,7 @@ void ArticleIntake::WithdrawRequest(std::string message_id) {
   Then([this, id = std::move(message_id)] { return RemoveRequest(id); });
 }
 
-// For all who have asked for it.
+// Removes the request for all users who have made it.
 bool ArticleIntake::RemoveRequest(const std::string& message_id) {
   ArticleRequest request;
   const Found found = home_.news->FindRequest(message_id, request);

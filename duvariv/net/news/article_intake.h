@@ -39,7 +39,7 @@ class ArticleIntake {
   // Whether a group's bodies are fetched only after their headers have been looked at.
   bool NeedsHeaderFirst(const store::NewsGroup& group) const;
 
-  // These are gathered.
+  // These changes are gathered, and stored in batches or by Flush.
   void NoteFound(std::string_view message_id, bool wants_body, std::uint32_t group = 0);  // 0: in one of several
   void FileArticle(ArrivedArticle article);
   void WithdrawRequest(std::string message_id);

@@ -185,7 +185,7 @@ void RuleDialog::OnKind(UINT id) {
   if (const HWND field = GetDlgItem(kKindFields + kind_)) ::SetFocus(field);
 }
 
-// The fields stand between the buttons, which so make no group by themselves.
+// With fields between them, the radio buttons are no group that unchecks the others by itself.
 void RuleDialog::ShowKind() {
   for (const unsigned kind : KindsOf(table_)) {
     CheckDlgButton(m_hWnd, kKindButtons + kind, kind == kind_);

@@ -63,7 +63,7 @@ class EmailNameDialog : public uikit::XModalDialog {
     AdminEntry entry;
     entry.name = name_.GetCollapsedText();
     entry.is_email_name = true;
-    // No entry has this number, so every one of that name is in the way, other email names too.
+    // The check passes over the entry with this number. No entry has it, so any other email name counts, too.
     if (IsRenamed()) entry.number = store::kNewsOwner;
     CheckEntryName(invalid, name_, text::kEmailNamesTitle, entry);
     if (seats_.GetSeats().empty()) seats_.SetError(invalid, text::kEmailNamesTitle, text::kTickEmailNameSeats);

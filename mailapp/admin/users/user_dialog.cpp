@@ -86,7 +86,7 @@ void UserDialog::OnChoice(UINT button) {
   if (button == kWithPassword) SendMessage(WM_NEXTDLGCTL, WPARAM(GetDlgItem(kPassword)), true);
 }
 
-// The password stands between the two buttons, which so make no group by themselves.
+// With the password between them, the radio buttons are no group that unchecks the other by itself.
 void UserDialog::ShowChoice(UINT button) {
   CheckRadioButton(m_hWnd, kWithPassword, kWithoutDialog, button);
   password_.EnableWindow(button == kWithPassword);

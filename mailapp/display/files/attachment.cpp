@@ -47,7 +47,7 @@ Attachment Attachment::OfEncodedFile(const message::EncodedFileInfo& info) {
 }
 
 Attachment Attachment::OfMessages(std::shared_ptr<message::PartData> data, std::size_t articles, std::size_t messages) {
-  // The texts are ordered by none, one or several of each.
+  // There is a text for none, one or several articles together with none, one or several messages.
   const auto variant = unsigned(std::min<std::size_t>(articles, 2) + 3 * std::min<std::size_t>(messages, 2));
   Attachment file{
       .data = std::move(data),

@@ -73,7 +73,7 @@ bool AttachmentPart::IsTextLike() const { return (IsSentAsMime() && file_.HasTyp
 
 bool AttachmentPart::IsPictureShowable() const { return IsPictureKind(sniffer_.kind()) && !is_damaged_picture_; }
 
-// As the contents say, or else as the file is named.
+// The extension that suits the contents; if they tell nothing, the one in the file's name.
 std::string AttachmentPart::Extension() const {
   const std::string own = core::SplitPath(file_.file_name).extension;
   if (!sniffer_.extension().empty()) return sniffer_.extension();

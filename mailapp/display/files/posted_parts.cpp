@@ -42,7 +42,7 @@ std::string EncodingName(Encoding encoding) {
   }
 }
 
-// From where the data was read to.
+// Writes the data from its reading position to its end.
 void WriteRest(PostingConverter& posting, PartData& data, LineWriter& out) {
   for (std::string_view bytes; !posting.IsStopped(data.position()) && !(bytes = data.NextSegment()).empty();)
     out.Write(bytes);
@@ -128,7 +128,7 @@ std::size_t PostedFile::Write(PostingConverter& posting, Pieces& pieces, const L
   return out.End();
 }
 
-// Pieces that don't stay apart had no limit, so there is only one of them.
+// It makes no difference whether the pieces stay apart: those that are to be joined had no limit, so there is only one.
 void PostedFile::Finish(Pieces& pieces, bool) {
   if (uu_encoder_) uu_encoder_->AddSectionLines(pieces);
   uu_encoder_.reset();

@@ -50,7 +50,7 @@ const DialogTable kOneUrl = MakeTable(kOneUrlDialog, "&URL:", Edit{kUrls});
 const DialogTable kSeveralUrls =
     MakeTable(kSeveralUrlsDialog, "&URLs:", Edit{kUrls}.Lines(8).Style(ES_AUTOHSCROLL | WS_HSCROLL));
 
-// All but the links themselves.
+// Says where the links were found. The caller adds the links.
 LinkBlock DescribeOrigin(const LinkOrigin& origin) {
   message::MessageHeader header;
   header.ParseHeaders(origin.header_lines);

@@ -124,7 +124,7 @@ class AlternativesView : public ModelView {
   }
 
  private:
-  // Than those before it.
+  // Whether this alternative is to be shown rather than those before it.
   bool IsBetter(const MultipartPart::Alternative& alternative, bool loses_html) {
     if (!EqualsNoCase(alternative.type, "text")) return EqualsNoCase(alternative.type, "multipart");
     const bool is_first_text = !std::exchange(saw_text_, true);

@@ -22,7 +22,7 @@ constexpr unsigned kMenu[] = {kSavePicture, kHidePicture, kViewPicture, kViewPic
                               kZoom75,      kZoom150,     kZoom200,     kFitPicture,        kSeparator, kRotateLeft,
                               kRotateHalf,  kRotateRight, kSeparator,   kRestorePicture,    kSeparator, kRemovePicture};
 
-// 0 for a command of the picture itself.
+// The attachment's command that this one stands for; 0 if the picture carries it out itself.
 unsigned AttachmentCommand(unsigned command) {
   switch (command) {
     case kSavePicture:
