@@ -171,9 +171,17 @@ bool MailClient::Send(MailTransaction& transaction) {
 
 // Returns whether any is left for the text.
 bool MailClient::NameRecipients(MailTransaction& transaction) {
-  for (MailTransaction::Recipient& recipient : transaction.recipients) {
+  for (std::size_t i = 0; i < transaction.recipients.size(); ++i) {
+    MailTransaction::Recipient& recipient = transaction.recipients[i];
     const Reply reply = Ask("RCPT TO:" + recipient.address, timing_.rcpt);
     if (reply == kPositive) continue;
+    // Either the mailbox is full, or the server takes no more recipients at a time. In the next transaction this one
+    // comes first, which tells.
+    const bool is_full = reply_.starts_with("452") || reply_.starts_with("552");
+    if (is_full && std::any_of(transaction.recipients.begin(), transaction.recipients.begin() + i, IsOpen)) {
+      transaction.recipients.resize(i);
+      return true;
+    }
     if (transaction.item.sender != "<>" || reply == kNoReply) ReportFailure();
     if (reply == kNoReply) {
       // Some servers hang up to put one recipient off. It rests, so that the others can be sent to.

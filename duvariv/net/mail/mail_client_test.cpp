@@ -19,8 +19,11 @@ class MailClientTest : public SiteFixture {
     for (std::vector<DeliveryHost> hosts; !(hosts = queue.PickHosts()).empty();) {
       for (const DeliveryHost& host : hosts) {
         bool in_text = false;
+        std::size_t named = 0;
         ScriptedChannel channel(Reply(host.name, "220-two\r\n220 lines\r\n"), [&](const std::string& line) {
           if (in_text && line != ".") return Reply(line, "");
+          if (line.starts_with("MAIL")) named = 0;
+          if (line.starts_with("RCPT") && ++named > most_recipients) return std::string("452 too many\r\n");
           const std::string reply = Reply(line, line == "DATA" ? "354 go on\r\n" : "250\r\n");
           in_text = reply.starts_with("354");
           return reply;
@@ -42,6 +45,7 @@ class MailClientTest : public SiteFixture {
   }
 
   SendSettings settings{.gateway = "gate"};
+  std::size_t most_recipients = 100;  // that the server takes at a time
   OutgoingQueue queue{home(), reporter};
   std::map<std::string, std::string> odd_replies;  // by command; greetings by host
 };
@@ -138,6 +142,15 @@ TEST_F(MailClientTest, ARecipientAtWhomTheServerHangsUpHoldsNoOtherUp) {
   odd_replies = {{"RCPT TO:<odd@example.net>", "421 later\r\n<drop>"}};
   EXPECT_THAT(Send(Scan::kDue), AllOf(Contains("RCPT TO:<bob@example.net>"), Contains(".")));
   EXPECT_EQ(CountOutTray(), 1u);
+}
+
+TEST_F(MailClientTest, SendsAgainForThoseWhoWereTooManyAtATime) {
+  most_recipients = 2;
+  Write({"To: a@example.net, b@example.net, c@example.net, d@example.net, e@example.net"});
+  odd_replies = {{"RCPT TO:<d@example.net>", "552 mailbox full\r\n"}};
+  EXPECT_EQ(std::ranges::count(Send(), "."), 3);
+  EXPECT_THAT(InTrayTexts(), ElementsAre(AllOf(HasSubstr("rfc822; d@"), Not(HasSubstr("rfc822; c@")))));
+  EXPECT_EQ(CountOutTray(), 0u);
 }
 
 TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHoursOfTrying) {
