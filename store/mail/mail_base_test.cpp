@@ -341,13 +341,13 @@ TEST_F(MailFixture, DeliversToTheBoxesThatAreStillThere) {
 
 TEST_F(MailFixture, EmptyingLeavesNoTraces) {
   std::vector<TestItem> items;
-  for (int i = 0; i < 25; ++i) items.push_back(AddMessage({.state = kWasteBasket, .seat = 3, .tags = {4}, .set = 5}));
+  for (int i = 0; i < 250; ++i) items.push_back(AddMessage({.state = kWasteBasket, .seat = 3, .tags = {4}, .set = 5}));
   AddMessage({.state = kWasteBasket, .seat = 4});
   std::vector<unsigned> reports;
   auto emptied =
       base.EmptyWasteBasket(3, {.progress = [&](unsigned deleted) { return reports.push_back(deleted), false; }});
-  EXPECT_EQ(emptied->deleted, 25u);
-  EXPECT_EQ(reports, (std::vector<unsigned>{10, 20, 25}));
+  EXPECT_EQ(emptied->deleted, 250u);
+  EXPECT_EQ(reports, (std::vector<unsigned>{100, 200, 250}));
   ASSERT_EQ(base.EmptyWasteBasket(4, {})->deleted, 1u);
   ExpectNoTraces();
 }
