@@ -92,6 +92,15 @@ bool CreateNewsFiles(const DataPaths& paths, RecordEngine& engine) {
          spool.Close() && base.Close();
 }
 
+// A crash may have interrupted a change of a file that was deleted since. Its journal would keep the new file from
+// being opened, so it goes, once the other files of the same change are put back.
+bool SettleDeletedFile(const std::string& path, RecordEngine& engine) {
+  const std::string journal = UndoJournal::PathFor(path);
+  return !PathExists(journal) ||
+         (!RecoverFile(engine.cache().disk(), path, PauseForLock, INVALID_HANDLE_VALUE, MissingPartner::kGoOn) &&
+          DeleteFile(journal));
+}
+
 }  // namespace
 
 bool CreateInstallation(const NewInstallation& wanted, ProfileStore& mail_settings, RecordEngine& engine) {
@@ -124,7 +133,8 @@ CreatedFiles CreateMissingFiles(const DataPaths& paths, RecordEngine& engine) {
                                auto create) {
     if (PathExists(base) != PathExists(spool)) result.lone.push_back(PathExists(base) ? base : spool);
     if (PathExists(base) || PathExists(spool)) return;
-    if (CreateDirectoryPath(folder) && create(paths, engine)) {
+    if (SettleDeletedFile(base, engine) && SettleDeletedFile(spool, engine) && CreateDirectoryPath(folder) &&
+        create(paths, engine)) {
       result.made.insert(result.made.end(), {base, spool});
       return;
     }

@@ -1,12 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
+#include "core/records/file_transaction.h"
 #include "core/records/program_kind.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/store_check.h"
 #include "store/setup/system_zone.h"
 #include "store/setup/user_files.h"
+#include "testkit/processes.h"
 #include "testkit/test_folder.h"
 
 namespace store {
@@ -113,6 +117,37 @@ TEST_F(Setup, DamagedFilesAreReported) {
   UserFiles files;
   EXPECT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kFailed);
   EXPECT_TRUE(Shown().ends_with("Email files are corrupt: Use the 'Duvariv' program to reconstruct them\n"));
+}
+
+// The mail files were deleted after a crash, in the midst of a change that concerned the news files, too.
+TEST_F(Setup, DeletedFilesAreMadeAnewAfterACrash) {
+  ASSERT_TRUE(CreateInstallation(Wanted(), settings));
+  const DataPaths paths = DataPaths::Read(settings);
+  EXPECT_EQ(InChild([&] {
+              UserFiles files;
+              if (!files.SignOnAlone(settings) || !files.Open()) return 1;
+              const Installation& home = files.installation();
+              FileTransaction change({home.mail, home.mail_spool, home.news, home.news_spool});
+              if (!change || !home.news->StoreGroup({.name = "comp.misc"}) || !home.news->Flush() ||
+                  !home.mail->Flush() || !home.mail_spool->Flush())
+                return 2;
+              raise(SIGKILL);
+              return 3;
+            }),
+            -1);
+  for (const std::string& path : {paths.MailBase(), paths.MailSpool()}) {
+    ASSERT_TRUE(PathExists(path + ".undo"));
+    std::filesystem::remove(path);
+  }
+
+  UserFiles files;
+  ASSERT_EQ(files.SignOnUnchecked(paths, {"ann", ""}), UserFiles::SignedOn::kDone);
+  EXPECT_EQ(CreateMissingFiles(paths).made, (std::vector{paths.MailBase(), paths.MailSpool()}));
+  ASSERT_TRUE(files.Open());
+  NewsGroup group;
+  EXPECT_EQ(files.installation().news->FindGroup("comp.misc", group), Found::kNone);
+  EXPECT_EQ(CheckStore(files.installation()), std::vector<std::string>());
+  EXPECT_EQ(Shown(), "");
 }
 
 TEST(SystemZone, NamesTheRule) {
