@@ -240,6 +240,16 @@ TEST_F(ItemListTest, AKilledThreadKeepsItsHeaders) {
   EXPECT_EQ(home.news.CountThreadKills(Item("b").message, list->id()), 0u);
 }
 
+TEST_F(ItemListTest, AThreadThatWasKilledInOneGroupCanBeUnkilledInAnother) {
+  AddTestGroup(home.news, "alt.other");
+  File({{"a"}, {.id = "b", .references = {"a"}, .groups = "alt.test,alt.other"}});
+  ASSERT_TRUE(Item("a").thread->Kill());
+  const std::shared_ptr<ItemList> other = Open("alt.other");
+  ASSERT_TRUE(Item("b", other.get()).thread->Unkill());
+  EXPECT_TRUE(home.news.GroupsWithKilledThreads()->empty());
+  EXPECT_FALSE(Item("a").Is(ItemNode::kThreadKilled));
+}
+
 TEST_F(ItemListTest, AnArticleIsStoredAgainWithoutItsAttachment) {
   File({{.id = "a", .body = {"Before", "begin 644 x", "`", "end", "After"}}});
   ASSERT_TRUE(Item("a").StoreReassembled({{.first_line = 7, .last_line = 9, .summary = "a file"}}, {}));
