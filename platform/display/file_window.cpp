@@ -1,8 +1,10 @@
 #include "platform/display/file_window.h"
 
 #include <QFileSystemModel>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QTreeView>
 
 #include "platform/base/host_text.h"
 #include "platform/base/resources.h"
@@ -47,6 +49,10 @@ FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogStat
     selectNameFilter(labels.value(state.type));
   }
   name_ = findChild<QLineEdit*>("fileNameEdit");
+  // By itself the list cuts off sizes and dates, and leaves room beside them.
+  QHeaderView* const columns = findChild<QTreeView*>("treeView")->header();
+  columns->setSectionResizeMode(QHeaderView::ResizeToContents);
+  columns->setSectionResizeMode(0, QHeaderView::Stretch);
 
   const std::size_t slash = state.name.rfind('/');  // a whole path names its folder too
   const QString folder = HostPath(slash == std::string::npos ? state.folder : state.name.substr(0, slash + 1));
