@@ -117,12 +117,16 @@ int SizeKind(HWND window) {
   return IsIconic(window) ? SIZE_MINIMIZED : IsZoomed(window) ? SIZE_MAXIMIZED : SIZE_RESTORED;
 }
 
-// The place of a zoomed window: all that there is.
+// The place of a zoomed window: all that there is. The desktop reports how much its caption takes only later, when the
+// program has arranged what is inside.
 RECT ZoomedPlace(HWND window) {
   Tree tree;
   Window* w = tree[window];
   if (!w) return {};
-  return w->parent ? RECT{0, 0, Width(w->parent->client), Height(w->parent->client)} : MonitorFromRect(w->place).work;
+  if (w->parent) return {0, 0, Width(w->parent->client), Height(w->parent->client)};
+  RECT place = MonitorFromRect(w->place).work;
+  if ((w->style & WS_CAPTION) == WS_CAPTION) place.top += GetSystemMetrics(SM_CYCAPTION);
+  return place;
 }
 
 // Turns the window iconic, zoomed or normal; it shows meanwhile.

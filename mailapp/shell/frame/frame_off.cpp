@@ -51,6 +51,12 @@ RECT UsualPlace() {
   return {left, top, left + width, top + height};
 }
 
+// On a low screen the largest windows of the desk need all of it.
+bool UsuallyFillsScreen() {
+  constexpr int kLowScreen = 600;
+  return Height(GetWorkArea()) < kLowScreen;
+}
+
 }  // namespace
 
 UINT FindReplaceMessage() {
@@ -149,7 +155,8 @@ void FrameOff::RestorePlacement() {
   const std::optional<RECT> stored = ParsePosition(settings.GetString(kMain, {}, kPositionKey));
   const bool is_on_screen = stored && !IsRectEmpty(IntersectRect(*stored, GetWorkArea()));
   placement.rcNormalPosition = is_on_screen ? *stored : UsualPlace();
-  placement.showCmd = settings.GetBool(kMain, {}, kMaximizeKey, false) ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
+  const bool maximized = settings.GetBool(kMain, {}, kMaximizeKey, !stored && UsuallyFillsScreen());
+  placement.showCmd = maximized ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
   SetWindowPlacement(placement);
 
   uikit::mouse_options = {settings.GetBool(kMain, {}, kSingleClickKey, false),

@@ -156,6 +156,18 @@ TEST_F(WriterTest, TheSpellingDialogBringsBackTheTextBehindTheHeaderForm) {
   EXPECT_EQ(GetActiveWindow(), SpellDialog::Current()->m_hWnd);
 }
 
+TEST_F(WriterTest, TheHeaderFormsButtonsStayOnALowDesk) {
+  constexpr int kLow = 470;
+  const RECT place = GetApp().frame().GetWindowRect();
+  GetApp().frame().SetWindowPos(0, place.left, place.top, Width(place), kLow, SWP_NOZORDER);
+  Settle();
+  WriteNewMail();
+  Press(command::kEditHeader);
+  const HWND ok = Control(command::kHeaderFormOk);
+  ASSERT_TRUE(ok);
+  EXPECT_LE(GetWindowRect(ok).bottom, GetWindowRect(GetApp().frame().GetClient().m_hWnd).bottom);
+}
+
 TEST_F(WriterTest, QuotesFormattedTextLikePlainText) {
   const MessageItem item =
       ReceiveMessage({"From: cleo@example.org", "Subject: Lunch", "MIME-Version: 1.0", "Content-Type: text/html"},

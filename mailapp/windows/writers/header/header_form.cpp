@@ -44,10 +44,11 @@ void HeaderForm::EnlargeFrame(CFrameWnd& frame, SIZE room) const {
   const SIZE needed = GetFormSize();
   const RECT place = MapWindowRect(0, frame.GetParent(), frame.GetWindowRect());
   const int width = Width(place) + std::max<int>(needed.cx - room.cx, 0);
-  const int height = Height(place) + std::max<int>(needed.cy - room.cy, 0);
-  if (width == Width(place) && height == Height(place)) return;
   // The form's buttons must not end up below the desk.
-  const int top = std::min<int>(place.top, std::max<int>(::GetClientRect(frame.GetParent()).bottom - height, 0));
+  const int desk = ::GetClientRect(frame.GetParent()).bottom;
+  const int height = std::max<int>(Height(place), std::min<int>(Height(place) + needed.cy - room.cy, desk));
+  if (width == Width(place) && height == Height(place)) return;
+  const int top = std::min<int>(place.top, std::max<int>(desk - height, 0));
   frame.SetWindowPos(0, place.left, top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
