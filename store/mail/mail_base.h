@@ -193,7 +193,7 @@ class MailBase : public BaseFile {
     bool is_requested = false;  // its reader wants the whole text
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
-  [[nodiscard]] bool SetMirrored(std::uint32_t message, bool on);
+  [[nodiscard]] bool SetMirrored(const std::vector<std::uint32_t>& messages, bool on);
   // Notes which of the mailbox's messages are still there: the others are no longer mirrored.
   [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
 

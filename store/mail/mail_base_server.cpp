@@ -35,16 +35,20 @@ std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t mess
   return done ? std::optional(copy) : std::nullopt;
 }
 
-bool MailBase::SetMirrored(std::uint32_t message, bool on) {
+bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) {
+  if (messages.empty()) return true;
   FileTransaction change({this});
-  bool saved = static_cast<bool>(change);
-  const bool visited = saved && VisitItems(message, [&](StoredRecord& record) {
-                         const std::uint16_t others = ItemRecord(record.bytes).second_flags() & ~ItemRecord::kMirrored;
-                         ItemRecord(record.bytes).second_flags() =
-                             static_cast<std::uint16_t>(others | (on ? ItemRecord::kMirrored : 0));
-                         return saved = SaveItem(record);
-                       });
-  return visited && saved && change.Commit();
+  if (!change) return false;
+  for (std::uint32_t message : messages) {
+    bool saved = true;
+    const bool visited = VisitItems(message, [&](StoredRecord& record) {
+      auto flags = ItemRecord(record.bytes).second_flags();
+      flags = static_cast<std::uint16_t>(on ? flags | ItemRecord::kMirrored : flags & ~ItemRecord::kMirrored);
+      return saved = SaveItem(record);
+    });
+    if (!visited || !saved) return false;
+  }
+  return change.Commit();
 }
 
 bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {
@@ -69,12 +73,7 @@ bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std:
     }
     if (found == Found::kFailed) return false;
   }
-  if (gone.empty()) return true;
-
-  FileTransaction change({this});
-  if (!change) return false;
-  const bool are_saved = std::ranges::all_of(gone, [&](std::uint32_t message) { return SetMirrored(message, false); });
-  return are_saved && change.Commit();
+  return SetMirrored({gone.begin(), gone.end()}, false);
 }
 
 std::optional<std::vector<MailBase::UserMessage>> MailBase::WalkUserMessages(std::uint16_t seat) {

@@ -165,7 +165,9 @@ bool POPClient::Collect() {
 
   // What has arrived before a failure need not be fetched again.
   const bool are_handled = HandleAll();
-  return FileArrived() && are_handled && !has_failed_;
+  const bool are_filed = FileArrived();
+  if (!home_.mail->SetMirrored(returned_, true)) return StoreFailed();
+  return are_filed && are_handled && !has_failed_;
 }
 
 bool POPClient::HandleAll() {
@@ -254,15 +256,14 @@ bool POPClient::RegisterId(Message& message, std::string_view unique_id) {
 
 // For a server without unique ids.
 bool POPClient::RegisterHeader(Message& message, const MessageTask& task) {
-  return RegisterId(message, UniqueIdOfHeader(task.header_lines())) &&
-         (message.disposition != Disposition::kCompare || Recognise(message));
+  if (!RegisterId(message, UniqueIdOfHeader(task.header_lines()))) return false;
+  if (message.disposition == Disposition::kCompare) Recognise(message);
+  return true;
 }
 
-// A mailbox may have been empty for a while, or the message in another of the server's folders.
-bool POPClient::Recognise(Message& message) {
+void POPClient::Recognise(Message& message) {
   message.disposition = message.once_recognised;
-  return message.disposition == Disposition::kDelete || !keeps_mail() ||
-         home_.mail->SetMirrored(message.known_as, true) || StoreFailed();
+  if (keeps_mail() && message.disposition != Disposition::kDelete) returned_.push_back(message.known_as);
 }
 
 // ---- One message
@@ -287,7 +288,10 @@ bool POPClient::Compare(std::uint32_t number, Message& message) {
   }
   MessageTask task(home_, reporter_);
   if (!ReadText(task)) return false;
-  if (task.HasHeaderOf(message.known_as)) return Recognise(message);
+  if (task.HasHeaderOf(message.known_as)) {
+    Recognise(message);
+    return true;
+  }
   message.known_as = 0;
   message.disposition = first_disposition_;
   message.older_key = std::exchange(message.key, "");

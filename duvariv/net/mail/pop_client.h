@@ -51,7 +51,7 @@ class POPClient : public Conversation {
   bool ReadListing(const std::function<void(Message&, std::string_view value)>& take);
   bool RegisterId(Message& message, std::string_view unique_id);
   bool RegisterHeader(Message& message, const MessageTask& task);
-  bool Recognise(Message& message);
+  void Recognise(Message& message);
   Message& MessageOf(std::uint32_t number);
 
   bool Handle(std::uint32_t number);
@@ -93,7 +93,9 @@ class POPClient : public Conversation {
   std::vector<Arrival> arrived_;                         // not filed yet
   std::uint64_t arrived_size_ = 0;
   std::vector<std::uint32_t> to_delete_;  // numbers of messages that are on disk
-  DWORD last_filing_ = 0;                 // a tick count
+  // Stored messages that are on the server again: their mailbox was empty for a while, or they were in another folder.
+  std::vector<std::uint32_t> returned_;
+  DWORD last_filing_ = 0;  // a tick count
   std::uint32_t accepted_ = 0, rejected_ = 0, deleted_ = 0, refusals_in_a_row_ = 0;
   bool has_failed_ = false;
 };
