@@ -8,6 +8,7 @@
 #include <random>
 
 #include "core/file/engine_errors.h"
+#include "core/file/file_errors.h"
 #include "core/records/file_locks.h"
 #include "core/records/header_page.h"
 
@@ -126,12 +127,10 @@ class OpenFile {
   DWORD error_;
 };
 
-bool IsMissing(DWORD error) { return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND; }
-
 DWORD Summarise(Disk& disk, const std::string& path, Summary* summary) {
   *summary = {};
   OpenFile journal(disk, UndoJournal::PathFor(path));
-  if (journal.error()) return IsMissing(journal.error()) ? 0 : journal.error();
+  if (journal.error()) return IsNotFoundError(journal.error()) ? 0 : journal.error();
   Reader reader(disk, journal.handle());
   while (std::optional<Entry> entry = reader.Next()) {
     if (entry->kind == kStart && entry->data.size() == 12) {
@@ -213,7 +212,7 @@ DWORD UndoFile(Disk& disk, const std::string& path, HANDLE file) {
 
 DWORD EmptyJournal(Disk& disk, const std::string& path) {
   OpenFile journal(disk, UndoJournal::PathFor(path));
-  if (journal.error()) return IsMissing(journal.error()) ? 0 : journal.error();
+  if (journal.error()) return IsNotFoundError(journal.error()) ? 0 : journal.error();
   DWORD error = disk.SetLength(journal.handle(), 0);
   return error ? error : disk.Sync(journal.handle());
 }
@@ -221,7 +220,7 @@ DWORD EmptyJournal(Disk& disk, const std::string& path) {
 DWORD DeleteJournal(Disk& disk, const std::string& path) {
   DWORD error = disk.Delete(UndoJournal::PathFor(path));
   // Another program that has it open right now will delete it.
-  return IsMissing(error) || error == ERROR_SHARING_VIOLATION ? 0 : error;
+  return IsNotFoundError(error) || error == ERROR_SHARING_VIOLATION ? 0 : error;
 }
 
 }  // namespace
@@ -371,7 +370,8 @@ struct Unit {
 
 // Without its partner, a journal can't tell whether its unit was completed.
 DWORD CheckPartner(Disk& disk, const std::string& path, MissingPartner missing) {
-  return missing == MissingPartner::kRefuse && IsMissing(OpenFile(disk, path).error()) ? DWORD{kPartnerMissing} : 0;
+  return missing == MissingPartner::kRefuse && IsNotFoundError(OpenFile(disk, path).error()) ? DWORD{kPartnerMissing}
+                                                                                             : 0;
 }
 
 DWORD ReadUnit(Disk& disk, const std::string& path, MissingPartner missing, Unit* unit) {
@@ -462,7 +462,7 @@ DWORD RecoverFile(Disk& disk, const std::string& given_path, const std::function
         continue;
       }
       auto file = std::make_unique<OpenFile>(disk, name);
-      if (IsMissing(file->error())) continue;
+      if (IsNotFoundError(file->error())) continue;
       if (file->error()) return file->error();
       LockedFile& locked = files.emplace_back(name, std::move(file), INVALID_HANDLE_VALUE, FileLocks());
       locked.handle = locked.file->handle();
