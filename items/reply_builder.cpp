@@ -9,6 +9,7 @@
 #include "items/offline_mail_base.h"
 #include "message/header/encoded_words.h"
 #include "message/header/header_lines.h"
+#include "message/header/header_writer.h"
 #include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
 #include "store/news/news_group.h"
@@ -27,12 +28,6 @@ std::string Join(const Texts& texts, std::string_view separator) {
     joined += text;
   }
   return joined;
-}
-
-Texts FormatAll(const Mailboxes& mailboxes) {
-  Texts entries;
-  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
-  return entries;
 }
 
 bool IsResentLine(std::string_view name) { return StartsWithNoCase(name, "Resent-"); }
@@ -114,7 +109,7 @@ bool ReplyBuilder::BuildCancel(const SenderIdentity& identity, const Texts& sour
   if (std::ranges::any_of(parsed.approved, [&](const NamedAddress& mailbox) {
         return installation_->site->IsLocalDomain(SplitAddress(mailbox.address).domain);
       }))
-    others.push_back("Approved: " + Join(FormatAll(parsed.approved), ", "));
+    others.push_back("Approved: " + Join(FormatMailboxes(parsed.approved), ", "));
   return true;
 }
 
@@ -179,9 +174,9 @@ void ReplyBuilder::LoadForEditing(const Texts& source) {
     }
   }
   const Correspondence& sent = is_resent ? parsed.resent : parsed;
-  to = FormatAll(sent.to);
-  cc = FormatAll(sent.cc);
-  bcc = FormatAll(sent.bcc);
+  to = FormatMailboxes(sent.to);
+  cc = FormatMailboxes(sent.cc);
+  bcc = FormatMailboxes(sent.bcc);
   if (sender.empty()) sender = from;
   if (reply_to.empty()) reply_to = from;
   content = parsed.content;
@@ -213,9 +208,9 @@ void ReplyBuilder::BuildFromShown(const Texts& source, const Replacements& with)
     organization = parsed.organization;
     if (!parsed.summary.empty()) summary = {parsed.summary};
   } else {
-    from = Join(FormatAll(parsed.from), ", ");
-    to = with.to.empty() ? FormatAll(parsed.to) : with.to;
-    cc = FormatAll(parsed.cc);
+    from = Join(FormatMailboxes(parsed.from), ", ");
+    to = with.to.empty() ? FormatMailboxes(parsed.to) : with.to;
+    cc = FormatMailboxes(parsed.cc);
   }
 }
 

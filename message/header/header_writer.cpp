@@ -27,10 +27,7 @@ std::vector<std::string> EncodeMailboxes(std::string_view value) {
   Mailboxes mailboxes;
   parser.AddressList(mailboxes);
   parser.Expect(parser.kEnd);
-  std::vector<std::string> entries;
-  if (parser.errors() != before) return entries;
-  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
-  return entries;
+  return parser.errors() == before ? FormatMailboxes(mailboxes) : std::vector<std::string>();
 }
 
 }  // namespace
@@ -71,6 +68,12 @@ void FoldedHeader::Add(std::string_view piece, std::string_view separator) {
 }
 
 FoldedHeader::~FoldedHeader() { lines_.push_back(OnOneLine(std::move(line_))); }
+
+std::vector<std::string> FormatMailboxes(const Mailboxes& mailboxes) {
+  std::vector<std::string> entries;
+  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  return entries;
+}
 
 void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,
                        const std::vector<std::string>& entries) {

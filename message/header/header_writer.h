@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "message/header/mailbox.h"
 #include "message/names.h"
 
 namespace message {
@@ -29,7 +30,9 @@ class FoldedHeader {
   std::string line_;
 };
 
-// Entries like "Ann Example <ann@example.com>", separated by commas.
+// The entries of an address line, such as "Ann Example <ann@example.com>".
+std::vector<std::string> FormatMailboxes(const Mailboxes& mailboxes);
+// The entries, separated by commas.
 void WriteAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries);
 
 // A copy of a header in which 8-bit characters are encoded where the syntax allows it.

@@ -22,12 +22,6 @@ using Lines = std::vector<std::string>;
 
 void AddAll(Lines& lines, const Lines& more) { lines.insert(lines.end(), more.begin(), more.end()); }
 
-Lines FormatAll(const Mailboxes& mailboxes) {
-  Lines entries;
-  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
-  return entries;
-}
-
 // The header and the beginning of the body, up to the part for people.
 void BeginReport(Report& report, const char* type, int author, const std::string& domain) {
   HeaderFields& fields = report.fields;
@@ -142,7 +136,7 @@ std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request) {
   report.attach_message = request.attach_message && HasOutcome(request, Recipient::kFailed);
   report.fields.from = JoinAddress(request.reporter, request.host);
   report.fields.subject = is_receipt ? "Return Receipt" : "Delivery Status Notification";
-  report.fields.to = is_receipt ? FormatAll(request.reported->return_receipt) : Lines{request.recipient};
+  report.fields.to = is_receipt ? FormatMailboxes(request.reported->return_receipt) : Lines{request.recipient};
   BeginReport(report, "delivery-status", 0, request.host);
 
   AddExplanation(report.lines, request);
@@ -206,7 +200,7 @@ Report BuildDispositionReport(const DispositionReportRequest& request) {
   Report report;
   report.fields.from = request.reporter;
   report.fields.subject = "Message Disposition Notification";
-  report.fields.to = FormatAll(reported.notification);
+  report.fields.to = FormatMailboxes(reported.notification);
   BeginReport(report, "disposition-notification", request.author, request.domain);
 
   const unsigned type_flag = request.disposition & 0xFC;
