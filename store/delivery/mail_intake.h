@@ -3,8 +3,7 @@
 // nothing of it is there.
 //
 //   auto stored = MailIntake(installation).Receive(header, {.header = lines, .has_empty_line = true, .body = &body},
-//                                                  {.sender = "<eve@example.net>", .recipients =
-//                                                  {"<ann@example.com>"}});
+//       {.sender = "<eve@example.net>", .recipients = {"<ann@example.com>"}});
 #pragma once
 
 #include <functional>
