@@ -33,9 +33,8 @@ const DialogTable kListsTable{
     kListsPage,
     "Mailing lists",
     kPage,
-    Label{"Messages from these lists are kept like the articles of a newsgroup, and never stay on the mail server. To "
-          "read "
-          "a list, add its group, which is named with a '!' in front, to a newsstand."},
+    Label{"Messages from these lists are kept like the articles of a newsgroup, and never stay on the mail server. "
+          "To read a list, add its group, which is named with a '!' in front, to a newsstand."},
     RuleListFields(kRules, RuleTable::kMailingLists),
 };
 
