@@ -1,5 +1,6 @@
 #include "items/transfer/mail_import.h"
 
+#include <limits>
 #include <utility>
 
 #include "core/base/little_endian.h"
@@ -176,12 +177,12 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
   const std::string& id = message.header.message_id;
   std::optional<BaseFile::KnownMessage> known = id.empty() ? BaseFile::KnownMessage() : mail.FindByMessageId(id);
   if (!known) return false;
-  Found held = known->number ? IndexKey(known->number).SeekEqual(mail, mail_index::kRelations) : Found::kNone;
-  if (held == Found::kFailed) return false;
-  if (held == Found::kFound) {
-    ++counts.duplicates;
-    return true;
-  }
+  std::vector<std::uint32_t> held;
+  IndexKey key(known->number, std::numeric_limits<std::uint32_t>::max());
+  Found found = known->number ? key.PrevEqual(mail, mail_index::kRelations) : Found::kNone;
+  for (; found == Found::kFound; found = key.PrevEqual(mail, mail_index::kRelations)) held.push_back(key.record());
+  if (found == Found::kFailed) return false;
+  if (!held.empty()) return TakeFromWasteBasket(held, box, counts);
   MessageHeader header = message.header;
   LocalDelivery delivery(installation_, header, message.lines);
   delivery.filing().text = {.header = message.lines, .has_empty_line = true, .body = &message.body};
@@ -195,6 +196,33 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
   ++(delivery.is_wasted() ? counts.duplicates : counts.added);
   counts.reached_groups |= stored->article != 0;
   return true;
+}
+
+// What the user has deleted is still here, but it would vanish with the waste basket. Everything else is a duplicate.
+bool MailImport::TakeFromWasteBasket(const std::vector<std::uint32_t>& messages, std::uint32_t box, Counts& counts) {
+  MailBase& mail = *installation_.mail;
+  const auto seat = static_cast<std::uint16_t>(installation_.seat);
+  std::optional<StoredRecord> deleted;
+  bool is_kept = false;
+  const auto look = [&](const StoredRecord& record) {
+    const ItemRecord item(record.bytes);
+    if (item.seat() != seat) return true;
+    is_kept = is_kept || item.state() != ItemState::kWasteBasket || item.Is(ItemRecord::kAwaitsDelivery);
+    deleted = record;
+    return !is_kept;
+  };
+  for (std::uint32_t message : messages)
+    if (!mail.VisitItems(message, look)) return false;
+  if (is_kept || !deleted) {
+    ++counts.duplicates;
+    return true;
+  }
+  const ItemRecord item(deleted->bytes);
+  MailBase::Move move{.from = ItemState::kWasteBasket, .to = ItemState::kInTray, .seat = seat, .new_box = box};
+  if (item.Is(ItemRecord::kOutgoing)) move = {.from = ItemState::kWasteBasket, .to = ItemState::kFiled, .seat = seat};
+  const MailBase::MoveResult result = mail.MoveItem(item.message(), item.recipient(), move);
+  ++(result == MailBase::MoveResult::kMoved ? counts.added : counts.duplicates);
+  return result != MailBase::MoveResult::kFailed;
 }
 
 }  // namespace items

@@ -58,6 +58,7 @@ class MailImport {
 
   bool StoreTogether(std::vector<Message>& batch, std::uint32_t box);
   bool Store(Message& message, std::uint32_t box, Counts& counts);
+  bool TakeFromWasteBasket(const std::vector<std::uint32_t>& messages, std::uint32_t box, Counts& counts);
 
   const Installation& installation_;
   ImportFile file_;

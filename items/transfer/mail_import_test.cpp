@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "items/transfer/testing/transfer_fixture.h"
+#include "store/delivery/mail_intake.h"
 #include "store/news/news_base.h"
 #include "store/spool/mail_spool.h"
 
@@ -60,6 +61,27 @@ TEST_F(MailImportTest, AnOriginalAfterItsReply) {
   EXPECT_EQ(Import(Write("From x\n" + Letter("reply", "In-Reply-To: <1@example.org>\n") + "From x\n" + Letter("1"))),
             "2 0");
   EXPECT_NE(TextOf(*home.mail_spool, "<1@example.org>"), "");
+}
+
+TEST_F(MailImportTest, TakesWhatWasDeletedOutOfTheWasteBasket) {
+  // What was fetched from a server is known by the server's id.
+  const Texts lines{"Received: from pop by example.com with POP3", " id <17.ann@pop> for <ann@pop>",
+                    "To: ann@example.com", "Message-ID: <1@example.org>"};
+  MessageHeader header;
+  header.ParseHeaders(lines);
+  LocalDelivery delivery(home, header, lines);
+  ChunkList body;
+  delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
+  ASSERT_TRUE(MailIntake(home).Store(delivery, [&] { return delivery.Deliver("", {}); }));
+  const std::string path = Write("From x\n" + Letter("1") + "From x\n" + Letter("2"));
+  EXPECT_EQ(Import(path), "1 1");
+
+  for (const char* id : {"<17.ann@pop>", "<2@example.org>"})
+    EXPECT_EQ(home.mail->MoveItem(home.mail->FindByMessageId(id)->number, 1,
+                                  {ItemState::kInTray, ItemState::kWasteBasket, 1, box}),
+              MailBase::MoveResult::kMoved);
+  EXPECT_EQ(Import(path), "2 0");
+  EXPECT_EQ(BoxItems(), 2u);
 }
 
 TEST_F(MailImportTest, LinesOfAnyLength) {
