@@ -257,6 +257,8 @@ bool NewsBase::SetGroupFlags(std::uint32_t number, std::uint16_t mask, std::uint
     group.flags = static_cast<std::uint16_t>(flags | (old & ~mask));
     if (group.flags == old) return true;
     if (flags & ~old & NewsGroup::kSubscribed) {
+      // A user who comes back before the articles have expired gets all that has come meanwhile.
+      if (group.last_article != 0) return true;
       TimeValue earliest = CurrentTime() - group.keep_period;
       return (group.since.IsSet() && group.since >= earliest) || SetSince(group, earliest);
     }

@@ -188,15 +188,18 @@ bool NewsBase::RemoveRequest(std::string_view message_id) {
   return SaveRecord(record, {}) && transaction.Commit();
 }
 
+// Once the group is subscribed again, it has to find them anew.
 bool NewsBase::DropRequestsOf(std::uint32_t group) {
+  bool dropped = false;
   IndexKey key;
   ArticleRequest request;
   Found found = NextRequest(key, request);
   for (; found == Found::kFound; found = NextRequest(key, request)) {
     if (request.group != group) continue;
     if (!key.Delete(*this, kRequests) || !IndexedFile::DeleteRecord(key.record())) return false;
+    dropped = true;
   }
-  return found != Found::kFailed;
+  return found != Found::kFailed && (!dropped || SetGroupSince(group, TimeValue()));
 }
 
 // ---- Rating services

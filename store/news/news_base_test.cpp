@@ -52,6 +52,11 @@ TEST_F(NewsBaseTest, SubscribedGroupsStayOnTheListUntilTheirArticlesAreGone) {
   EXPECT_EQ(Rows(NewsBase::kListedNames), (Names{"comp.a", "comp.b"}));
   EXPECT_EQ(ListedGroups(), (Numbers{group, listed}));
 
+  // A user who comes back goes on where the group had stopped.
+  EXPECT_TRUE(base.SetLastArticle(group, 4711, "<a@example.com>"));
+  EXPECT_TRUE(base.Unsubscribe(group) && base.Subscribe(group));
+  EXPECT_EQ(Group(group).last_article_number(), 4711u);
+
   EXPECT_TRUE(base.Unsubscribe(group));
   EXPECT_EQ(base.CountGroups()->listed, 2u);
   EXPECT_TRUE(base.SetGroupFlags(group, NewsGroup::kListed, 0));
@@ -165,7 +170,10 @@ TEST_F(NewsBaseTest, AnUnsubscribedGroupTakesAlongOnlyItsOwnRequests) {
   EXPECT_TRUE(base.AddRequest("<own@x>", kBody, 0, group) && base.AddRequest("<other@x>", kBody, 0, other));
   EXPECT_TRUE(base.AddRequest("<both@x>", kBody, 0, group) && base.AddRequest("<both@x>", kBody, 0, other));
   EXPECT_TRUE(base.AddRequest("<user@x>", kBody, 0, group) && base.AddRequest("<user@x>", ArticleRequest::kAll, 0));
+  EXPECT_TRUE(base.SetLastArticle(group, 4711, "<own@x>") && base.SetLastArticle(other, 4712, "<other@x>"));
   EXPECT_TRUE(base.Unsubscribe(group));
+  EXPECT_EQ(Group(group).last_article_number(), 0u);
+  EXPECT_EQ(Group(other).last_article_number(), 4712u);
   ArticleRequest request;
   EXPECT_EQ(base.FindRequest("<own@x>", request), Found::kNone);
   for (const char* id : {"<other@x>", "<both@x>", "<user@x>"}) EXPECT_EQ(base.FindRequest(id, request), Found::kFound);
