@@ -19,6 +19,8 @@ namespace {
 
 constexpr std::size_t kCodeLength = 3, kLongestReply = 900;
 constexpr std::string_view kClosingCode = "421";
+// The server wants a login or TLS, whatever the message. That waits until the user has set up another way to send it.
+constexpr std::string_view kLoginCode = "530";
 
 bool BeginsWithCode(std::string_view line) {
   return line.size() >= kCodeLength && ParseWholeNumber(line.substr(0, kCodeLength)) && line[0] >= '2' &&
@@ -90,7 +92,8 @@ MailClient::Reply MailClient::ReadReply() {
     reply_ += (reply_.empty() ? "" : " ") + *line;
     reply_.resize(std::min(reply_.size(), kLongestReply));
     if (line->size() > kCodeLength && (*line)[kCodeLength] == '-') continue;
-    return line->starts_with(kClosingCode) ? Lose(reply_) : static_cast<Reply>(line->front() - '0');
+    if (line->starts_with(kClosingCode) || line->starts_with(kLoginCode)) return Lose(reply_);
+    return static_cast<Reply>(line->front() - '0');
   }
 }
 

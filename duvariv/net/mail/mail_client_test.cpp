@@ -73,6 +73,7 @@ TEST_F(MailClientTest, OnlyARefusalBounces) {
   for (const Case& test : {Case{"gate", "554 go away\r\n", false},
                            {"HELO example.com", "25\r\n", false},
                            {"MAIL FROM:<ann@example.com>", "451 later\r\n", false},
+                           {"MAIL FROM:<ann@example.com>", "530 Must issue a STARTTLS command first\r\n", false},
                            {"RCPT TO:<bob@example.net>", "421 bye\r\n", false},
                            {"DATA", "250 what?\r\n", false},
                            {".", "<drop>", false},
