@@ -39,8 +39,7 @@ void SetDisplayDriver(DisplayDriver* driver);
 
 // Menus, drop-down lists and tips: above everything, and the focus stays where it is.
 constexpr bool NeverActive(DWORD style, DWORD ex_style) {
-  return ex_style & WS_EX_NOACTIVATE ||
-         (style & WS_POPUP && ex_style & WS_EX_TOPMOST && (style & WS_CAPTION) != WS_CAPTION);
+  return ex_style & WS_EX_NOACTIVATE || (style & WS_POPUP && ex_style & WS_EX_TOPMOST && !(style & WS_DLGFRAME));
 }
 
 // The display calls these on its own thread to report input. None of them waits for a program thread.

@@ -89,6 +89,7 @@ std::vector<BYTE> AlertDialog::Template() const {
   const RECT text = TextPlace(contents_.text, icon);
   const int extra = Height(text) - kTextHeight;
   DialogTemplate box{.style = WS_POPUP | WS_DLGFRAME | DS_ABSALIGN | DS_MODALFRAME | DS_SETFONT | DS_CENTER,
+                     .ex_style = contents_.topmost ? DWORD{WS_EX_TOPMOST} : 0,
                      .cx = kWidth,
                      .cy = kHeight + extra,
                      .title = contents_.title,

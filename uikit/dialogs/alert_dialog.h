@@ -24,6 +24,7 @@ class AlertDialog : public CDialog {
     bool add_cancel = false;
     unsigned help = 0;
     HWND help_window = 0;
+    bool topmost = false;
   };
 
   AlertDialog(const Contents& contents, HWND owner);

@@ -55,6 +55,8 @@ int ShowAlert(const AlertRequest& request, const AlertBoxSettings& settings, HWN
   contents.add_cancel = settings.add_cancel;
   contents.help = settings.help ? settings.help : request.first_text_id() ? request.first_text_id() : kGeneralHelp;
   contents.help_window = default_owner;
+  // Whoever waits for the files that are being changed waits for this answer, and that includes other programs.
+  contents.topmost = settings.blocking;
 
   const ModalNotice notice;
   const std::intptr_t answer = AlertDialog(contents, owner).DoModal();

@@ -146,8 +146,11 @@ TEST(Alerts, BlockTheMainThreadWhenAsked) {
     const HWND outer = WaitForAlert();
     std::thread user([&] {
       while (OpenAlerts().size() < 2) std::this_thread::yield();
-      for (HWND alert : OpenAlerts())
-        if (alert != outer) Press(alert, IDRETRY);
+      for (HWND alert : OpenAlerts()) {
+        if (alert == outer) continue;
+        EXPECT_TRUE(GetWindowExStyle(alert) & WS_EX_TOPMOST);
+        Press(alert, IDRETRY);
+      }
     });
     inner = RunAlert("The file is in use", {.style = MB_RETRYCANCEL, .blocking = true});
     user.join();
