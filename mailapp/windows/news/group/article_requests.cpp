@@ -69,7 +69,7 @@ bool ArticleRequests::RequestArticle(ItemNode& item) {
   return item.HasText() || RequestMissing(item);
 }
 
-// In a group whose articles come whole: one that was killed, or that others refer to.
+// For a group whose articles come whole. One is only missing when it was killed, or never came and others refer to it.
 bool ArticleRequests::RequestMissing(ItemNode& item) {
   if (item.list().IsLocal()) {
     Warn(text::kOpenArticleTitle,
@@ -92,7 +92,7 @@ bool ArticleRequests::RequestMissing(ItemNode& item) {
   return (!options_.asks_first || Ask(question)) && item.Request();
 }
 
-// In a group of which only the headers come.
+// For a group of which only the headers come.
 bool ArticleRequests::RequestBrowsed(ItemNode& item) {
   if (item.Is(ItemNode::kThreadRequested)) return item.Request();
   if (item.IsCollapsedHead() && !options_.just_this && item.thread->items().size() > 1)

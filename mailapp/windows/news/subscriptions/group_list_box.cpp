@@ -14,7 +14,7 @@ namespace {
 
 using namespace group_control;
 
-// Once in a run of the program.
+// The user is told once in a run of the program.
 void WarnIfOutOfDate(HWND owner) {
   static bool has_warned = false;
   const auto waits = [](const store::NewsServer& server) {
