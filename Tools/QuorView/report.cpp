@@ -10,7 +10,6 @@
 #include "platform/base/resources.h"
 #include "platform/controls/controls.h"
 #include "platform/dialogs/dialog_table.h"
-#include "platform/window/bevel.h"
 
 namespace quorview {
 namespace {

@@ -6,7 +6,6 @@
 
 #include <thread>
 
-#include "platform/base/clock.h"
 #include "platform/base/file.h"
 #include "platform/base/process.h"
 #include "platform/base/socket.h"

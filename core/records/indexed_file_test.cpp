@@ -5,7 +5,6 @@
 #include "core/base/testing/scripted_prompts.h"
 #include "core/records/program_kind.h"
 #include "core/records/testing/header_sum.h"
-#include "platform/base/clock.h"
 #include "testkit/processes.h"
 #include "testkit/test_folder.h"
 

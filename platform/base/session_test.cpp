@@ -8,8 +8,6 @@
 #include <cstdlib>
 #include <deque>
 
-#include "platform/base/clock.h"
-
 namespace {
 
 // Runs the current test again as another program, in the role that the variable names.

@@ -2,7 +2,6 @@
 
 #include "core/base/format.h"
 #include "duvariv/net/session/strings.h"
-#include "platform/base/network_info.h"
 #include "platform/base/resources.h"
 #include "platform/base/socket.h"
 

@@ -5,7 +5,6 @@
 
 #include "core/base/format.h"
 #include "mailapp/editor/layout/strings.h"
-#include "platform/base/resources.h"
 
 namespace mailapp {
 

@@ -12,7 +12,6 @@
 #include "mailapp/editor/view/testing/editor_window.h"
 #include "platform/dialogs/find_replace.h"
 #include "platform/frame/standard_commands.h"
-#include "platform/window/clipboard.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {

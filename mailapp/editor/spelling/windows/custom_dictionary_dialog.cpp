@@ -8,7 +8,6 @@
 #include "mailapp/editor/spelling/windows/choice_lists.h"
 #include "mailapp/editor/spelling/windows/strings.h"
 #include "platform/base/resources.h"
-#include "platform/frame/standard_commands.h"
 #include "uikit/dialogs/alert_text.h"
 #include "uikit/views/xfile_dialog.h"
 

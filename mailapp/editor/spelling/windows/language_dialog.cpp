@@ -1,7 +1,6 @@
 #include "mailapp/editor/spelling/windows/language_dialog.h"
 
 #include "mailapp/editor/spelling/windows/choice_lists.h"
-#include "platform/frame/standard_commands.h"
 
 namespace mailapp {
 namespace {
