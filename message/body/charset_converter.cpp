@@ -79,29 +79,31 @@ int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
   const SetName second = SplitCharsetName(first.rest);
   if (StartsWithNoCase(first.prefix, "iso")) {
     if (first.number == 646u) {
-      if (EqualsNoCase(second.prefix, "gb")) return 61;
-      if (EqualsNoCase(second.prefix, "se")) return second.number == 2u ? 63 : 62;
-      return EqualsNoCase(second.prefix, "fi") ? 62 : 60;
+      if (EqualsNoCase(second.prefix, "gb")) return charset::kBritish;
+      if (EqualsNoCase(second.prefix, "se")) return second.number == 2u ? charset::kSwedishNames : charset::kSwedish;
+      return EqualsNoCase(second.prefix, "fi") ? charset::kSwedish : charset::kIso646;
     }
-    if (first.number == 8859u) return second.number >= 1u && second.number <= 9u ? int(*second.number) - 1 : 10;
-    if (first.number == 2022u) return 20;
+    if (first.number == 8859u)
+      return second.number >= 1u && second.number <= 9u ? charset::Iso8859(int(*second.number))
+                                                        : charset::kLaterIso8859;
+    if (first.number == 2022u) return charset::kIso2022;
   }
   if (EqualsNoCase(first.prefix, "sen") && first.number == 850200u) {
-    if (EqualsNoCase(second.prefix, "b")) return 62;
-    if (EqualsNoCase(second.prefix, "c")) return 63;
+    if (EqualsNoCase(second.prefix, "b")) return charset::kSwedish;
+    if (EqualsNoCase(second.prefix, "c")) return charset::kSwedishNames;
   }
-  if (EqualsNoCase(first.prefix, "gb") && first.number) return 21;
-  if (is("cn-gb")) return 32;
-  if (EndsWithNoCase(first.prefix, "big") && first.number == 5u) return 33;
+  if (EqualsNoCase(first.prefix, "gb") && first.number) return charset::kGb;
+  if (is("cn-gb")) return charset::kCnGb;
+  if (EndsWithNoCase(first.prefix, "big") && first.number == 5u) return charset::kBig5;
   if (EndsWithNoCase(name, "utf-7")) return kUtf7;
   if (EndsWithNoCase(name, "utf-8")) return kUtf8;
-  if (is("koi8-r")) return 30;
-  if (is("euc-kr")) return 31;
-  if (is("macintosh")) return 45;
+  if (is("koi8-r")) return charset::kKoi8R;
+  if (is("euc-kr")) return charset::kEucKr;
+  if (is("macintosh")) return charset::kMacintosh;
   if (is("unknown-8bit")) return kUnlabelled;
-  if (first.number == 437u && !second.number) return 200;
-  if (first.number == 850u && !second.number) return 201;
-  if (is("x-user-defined")) return 230;
+  if (first.number == 437u && !second.number) return charset::kCodePage437;
+  if (first.number == 850u && !second.number) return charset::kCodePage850;
+  if (is("x-user-defined")) return charset::kUserDefined;
   return kUnknownSet;
 }
 

@@ -93,51 +93,54 @@ struct Entry {
 };
 
 constexpr Entry kTables[] = {
-    {0, kLatin1},
-    {1, WithUpper(kLatin2)},
-    {2, WithUpper(kLatin3)},
-    {3, WithUpper(kLatin4)},
-    {4, Patched(kLatin1, {{161, 172, kOtherCharacter}, {174, 255, kOtherCharacter}, {253, 253, u'§'}})},
-    {5, Patched(kLatin1, {{161, 163, kNoCharacter},
-                          {165, 171, kNoCharacter},
-                          {172, 172, kOtherCharacter},
-                          {174, 255, kNoCharacter},
-                          {187, 187, kOtherCharacter},
-                          {191, 191, kOtherCharacter},
-                          {193, 218, kOtherCharacter},
-                          {224, 242, kOtherCharacter}})},
-    {7, Patched(kLatin1, {{161, 161, kNoCharacter},
-                          {170, 170, u'×'},
-                          {186, 186, u'÷'},
-                          {191, 222, kNoCharacter},
-                          {223, 250, kOtherCharacter},
-                          {251, 255, kNoCharacter}})},
-    {8,
+    {CharsetConverter::kLatin1, kLatin1},
+    {charset::Iso8859(2), WithUpper(kLatin2)},
+    {charset::Iso8859(3), WithUpper(kLatin3)},
+    {charset::Iso8859(4), WithUpper(kLatin4)},
+    {charset::Iso8859(5),
+     Patched(kLatin1, {{161, 172, kOtherCharacter}, {174, 255, kOtherCharacter}, {253, 253, u'§'}})},
+    {charset::Iso8859(6), Patched(kLatin1, {{161, 163, kNoCharacter},
+                                            {165, 171, kNoCharacter},
+                                            {172, 172, kOtherCharacter},
+                                            {174, 255, kNoCharacter},
+                                            {187, 187, kOtherCharacter},
+                                            {191, 191, kOtherCharacter},
+                                            {193, 218, kOtherCharacter},
+                                            {224, 242, kOtherCharacter}})},
+    {charset::Iso8859(8), Patched(kLatin1, {{161, 161, kNoCharacter},
+                                            {170, 170, u'×'},
+                                            {186, 186, u'÷'},
+                                            {191, 222, kNoCharacter},
+                                            {223, 250, kOtherCharacter},
+                                            {251, 255, kNoCharacter}})},
+    {charset::Iso8859(9),
      Patched(
          kLatin1,
          {{208, 208, u'Ğ'}, {221, 221, u'İ'}, {222, 222, u'Ş'}, {240, 240, u'ğ'}, {253, 253, u'ı'}, {254, 254, u'ş'}})},
-    {20, Patched(kAsciiOnly, {{14, 15, kShiftCharacter}, {27, 27, kShiftCharacter}})},
-    {40, MakeScreen()},
-    {45, WithUpper(kMacintosh)},
-    {50, kAscii},
-    {60, Patched(kAscii, {{35, 36, kNoCharacter},
-                          {64, 64, kNoCharacter},
-                          {91, 94, kNoCharacter},
-                          {96, 96, kNoCharacter},
-                          {123, 126, kNoCharacter}})},
-    {61, Patched(kAscii, {{35, 35, u'£'}})},
-    {62, kSwedish},
-    {63, Patched(kSwedish, {{64, 64, u'É'}, {94, 94, u'Ü'}, {96, 96, u'é'}, {126, 126, u'ü'}})},
-    {71, kAsciiOnly},
-    {200, WithUpper(kCodePage437)},
-    {201, WithUpper(kCodePage850)},
+    {charset::kIso2022, Patched(kAsciiOnly, {{14, 15, kShiftCharacter}, {27, 27, kShiftCharacter}})},
+    {CharsetConverter::kScreen, MakeScreen()},
+    {charset::kMacintosh, WithUpper(kMacintosh)},
+    {CharsetConverter::kUsAscii, kAscii},
+    {charset::kIso646, Patched(kAscii, {{35, 36, kNoCharacter},
+                                        {64, 64, kNoCharacter},
+                                        {91, 94, kNoCharacter},
+                                        {96, 96, kNoCharacter},
+                                        {123, 126, kNoCharacter}})},
+    {charset::kBritish, Patched(kAscii, {{35, 35, u'£'}})},
+    {charset::kSwedish, kSwedish},
+    {charset::kSwedishNames, Patched(kSwedish, {{64, 64, u'É'}, {94, 94, u'Ü'}, {96, 96, u'é'}, {126, 126, u'ü'}})},
+    {CharsetConverter::kUtf8, kAsciiOnly},
+    {charset::kCodePage437, WithUpper(kCodePage437)},
+    {charset::kCodePage850, WithUpper(kCodePage850)},
 };
 
 constexpr std::array<const CharsetTable*, 256> kByCode = [] {
   std::array<const CharsetTable*, 256> by_code{};
   for (const Entry& entry : kTables) by_code[std::size_t(entry.charset)] = &entry.table;
-  for (int charset : {21, 31}) by_code[std::size_t(charset)] = by_code[20];
-  for (int charset : {6, 10, 30, 32, 33, 70, 230}) by_code[std::size_t(charset)] = by_code[71];
+  for (int code : {charset::kGb, charset::kEucKr}) by_code[std::size_t(code)] = by_code[charset::kIso2022];
+  for (int code : {charset::Iso8859(7), charset::kLaterIso8859, charset::kKoi8R, charset::kCnGb, charset::kBig5,
+                   int{CharsetConverter::kUtf7}, charset::kUserDefined})
+    by_code[std::size_t(code)] = by_code[CharsetConverter::kUtf8];
   return by_code;
 }();
 

@@ -15,6 +15,28 @@ constexpr char16_t kShiftCharacter = 0xFFFE;
 
 using CharsetTable = std::array<char16_t, 256>;
 
+// The codes of the sets that have no name in CharsetConverter::Set.
+namespace charset {
+
+constexpr int Iso8859(int part) { return part - 1; }  // up to part 9
+constexpr int kLaterIso8859 = 10;
+constexpr int kIso2022 = 20;
+constexpr int kGb = 21;  // any that is named by its number, such as "gb2312"
+constexpr int kKoi8R = 30;
+constexpr int kEucKr = 31;
+constexpr int kCnGb = 32;
+constexpr int kBig5 = 33;
+constexpr int kMacintosh = 45;
+constexpr int kIso646 = 60;  // only what all national forms of ASCII have in common
+constexpr int kBritish = 61;
+constexpr int kSwedish = 62;
+constexpr int kSwedishNames = 63;
+constexpr int kCodePage437 = 200;
+constexpr int kCodePage850 = 201;
+constexpr int kUserDefined = 230;
+
+}  // namespace charset
+
 // Returns null for a set that is not known.
 const CharsetTable* FindCharsetTable(int charset);
 
