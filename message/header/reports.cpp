@@ -164,10 +164,11 @@ constexpr DispositionName kModifiers[] = {{kError, "error"},
                                           {kExpired, "expired"},
                                           {kMailboxTerminated, "mailbox-terminated"}};
 
-// At the first blank behind column 70.
+// Breaks the text at the first blank behind the column.
 void AppendWrapped(std::string_view text, Lines& lines) {
-  while (text.size() > 70) {
-    const std::size_t blank = text.find(' ', 70);
+  constexpr std::size_t kColumn = 70;
+  while (text.size() > kColumn) {
+    const std::size_t blank = text.find(' ', kColumn);
     const std::size_t length = blank == text.npos ? text.size() : blank + 1;
     lines.emplace_back(text.substr(0, length));
     text.remove_prefix(length);

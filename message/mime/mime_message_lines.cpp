@@ -24,6 +24,7 @@ bool SaysUnencoded(std::string_view encoding) {
          CharsetConverter::CharsetCode(encoding) != CharsetConverter::kUnknownSet;
 }
 
+// RFC 1153: a line of 70 hyphens ends the preamble of a digest, and one of 30 each of its messages.
 bool IsDigestSeparator(std::string_view line) {
   return (line.size() == 70 || line.size() == 30) && line.find_first_not_of('-') == std::string_view::npos;
 }

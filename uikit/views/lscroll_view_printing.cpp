@@ -24,6 +24,7 @@ namespace uikit {
 namespace {
 
 constexpr int kLeftMargin = 75, kOtherMargins = 50;  // in hundredths of an inch
+constexpr int kRulesPerInch = 127;                   // a rule is 0.2 mm wide
 
 HFONT PrinterFont(LOGFONT font, HDC printer) {  // from points
   font.lfHeight = -font.lfHeight * GetDeviceCaps(printer, LOGPIXELSY) / 72;
@@ -63,7 +64,7 @@ void LScrollView::OnBeginPrinting(HDC dc, CPrintInfo* info) {
   page_.body = *context.GetTextMetrics();
 
   const SIZE per_inch = context.GetUnitsPerInch();
-  page_.rule = std::max(per_inch.cy * 20 / 2540, 2);
+  page_.rule = std::max(per_inch.cy / kRulesPerInch, 2);
   page_.left = per_inch.cx * kLeftMargin / 100;
   page_.top = per_inch.cy * kOtherMargins / 100;
   page_.printable = {units.XToDoc(GetDeviceCaps(dc, HORZRES)) - page_.left - per_inch.cx * kOtherMargins / 100,
