@@ -204,7 +204,8 @@ Report BuildDispositionReport(const DispositionReportRequest& request) {
   report.fields.to = FormatMailboxes(reported.notification);
   BeginReport(report, "disposition-notification", request.author, request.domain);
 
-  const unsigned type_flag = request.disposition & 0xFC;
+  constexpr unsigned kTypeFlags = kDisplayed | kDispatched | kProcessed | kDeleted | kDenied | kFailedToReport;
+  const unsigned type_flag = request.disposition & kTypeFlags;
   const auto* known = std::ranges::find(kTypes, type_flag, &DispositionName::flag);
   const std::string type = known == std::end(kTypes) ? "failed" : known->name;
   Lines& lines = report.lines;

@@ -7,15 +7,18 @@
 namespace uikit {
 namespace {
 
+// The bits of a layout byte.
+constexpr int kSide = 0x03, kUnwrapped = 0x04, kIsPath = 0x10;
+
 struct Segment {
   int layout = 0;
   std::string text;
 
-  bool IsPath() const { return layout & 0x10; }
-  bool IsBlock() const { return (layout & ~0x10) == kAlertBlock; }
+  bool IsPath() const { return layout & kIsPath; }
+  bool IsBlock() const { return (layout & ~kIsPath) == kAlertBlock; }
   unsigned Format() const {
-    if (layout & 0x04) return DT_NOPREFIX;
-    return DT_NOPREFIX | DT_WORDBREAK | ((layout & 0x03) == kAlertCentered ? DT_CENTER : DT_LEFT);
+    if (layout & kUnwrapped) return DT_NOPREFIX;
+    return DT_NOPREFIX | DT_WORDBREAK | ((layout & kSide) == kAlertCentered ? DT_CENTER : DT_LEFT);
   }
 };
 

@@ -12,6 +12,8 @@
 namespace uikit {
 namespace {
 
+constexpr int kAcross = 0x0F, kUpright = 0xF0;  // the two halves of an alignment
+
 Picture Cut(const Picture& from, const RECT& part) {
   Picture result{Width(part), Height(part), {}, from.fineness};
   for (int y = part.top; y < part.bottom; y++) {
@@ -82,20 +84,20 @@ void DrawImage::Draw(HDC dc, int x, int y, bool disabled) const {
 
 void DrawImage::DrawAligned(HDC dc, int x, int y, int alignment, bool disabled) const {
   const auto [width, height] = size();
-  if ((alignment & 0x0F) == kAlignRight) x -= width - 1;
-  if ((alignment & 0x0F) == kAlignCenter) x -= width / 2;
-  if ((alignment & 0xF0) == kAlignBottom) y -= height - 1;
-  if ((alignment & 0xF0) == kAlignMiddle) y -= height / 2;
+  if ((alignment & kAcross) == kAlignRight) x -= width - 1;
+  if ((alignment & kAcross) == kAlignCenter) x -= width / 2;
+  if ((alignment & kUpright) == kAlignBottom) y -= height - 1;
+  if ((alignment & kUpright) == kAlignMiddle) y -= height / 2;
   Draw(dc, x, y, disabled);
 }
 
 RECT DrawImage::PlaceIn(const RECT& area, int alignment) const {
   const auto [width, height] = size();
   int x = area.left, y = area.top;
-  if ((alignment & 0x0F) == kAlignRight) x = area.right - width;
-  if ((alignment & 0x0F) == kAlignCenter) x = (area.left + area.right - width) / 2;
-  if ((alignment & 0xF0) == kAlignBottom) y = area.bottom - height;
-  if ((alignment & 0xF0) == kAlignMiddle) y = (area.top + area.bottom - height) / 2;
+  if ((alignment & kAcross) == kAlignRight) x = area.right - width;
+  if ((alignment & kAcross) == kAlignCenter) x = (area.left + area.right - width) / 2;
+  if ((alignment & kUpright) == kAlignBottom) y = area.bottom - height;
+  if ((alignment & kUpright) == kAlignMiddle) y = (area.top + area.bottom - height) / 2;
   return {x, y, x + width, y + height};
 }
 
