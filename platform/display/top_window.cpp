@@ -42,17 +42,23 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
 }
 
 // The desktop draws a caption above the place and a border around it, which must not end up beyond the monitor's edge.
-RECT FitToMonitor(RECT place, bool may_shrink) {
+RECT RoomAt(const RECT& place) {
   constexpr int kCaption = 28, kBorder = 4;
   RECT room = InflateRect(MonitorFromRect(place).work, -kBorder, -kBorder);
   room.top += kCaption - kBorder;
+  return room;
+}
+
+RECT BelowTopEdge(const RECT& place) { return OffsetRect(place, 0, std::max<int>(RoomAt(place).top - place.top, 0)); }
+
+RECT FitToMonitor(RECT place, bool may_shrink) {
+  const RECT room = RoomAt(place), monitor = MonitorFromRect(place).work;
   if (may_shrink) {
     place.right = place.left + std::min(Width(place), Width(room));
     place.bottom = place.top + std::min(Height(place), Height(room));
-    place = OffsetRect(place, std::min(room.right - place.right, 0), std::min(room.bottom - place.bottom, 0));
-    place = OffsetRect(place, std::max(room.left - kBorder - place.left, 0), 0);
   }
-  return place.top < room.top && (place.bottom > 0 || may_shrink) ? OffsetRect(place, 0, room.top - place.top) : place;
+  place = OffsetRect(place, std::min(room.right - place.right, 0), std::min(room.bottom - place.bottom, 0));
+  return BelowTopEdge(OffsetRect(place, std::max(monitor.left - place.left, 0), 0));
 }
 
 }  // namespace
@@ -71,14 +77,19 @@ TopWindow::TopWindow(HWND handle, DWORD style, DWORD ex_style, const RECT& place
       has_caption_((style & WS_CAPTION) == WS_CAPTION),
       fixed_size_(has_caption_ && !(style & WS_THICKFRAME)) {
   setFlags(FlagsOf(style, ex_style, menu_));
-  PutAt(has_caption_ ? FitToMonitor(place, !fixed_size_) : place);
+  if (!has_caption_)
+    PutAt(place);
+  else if (!fixed_size_)
+    PutAt(FitToMonitor(place, true));
+  else
+    PutAt(place.bottom > 0 ? BelowTopEdge(place) : place);
 }
 
 // A window that the program makes larger stays on the monitor.
 void TopWindow::PlaceAt(const RECT& asked) {
   const bool grows = Width(asked) > width() || Height(asked) > height();
-  const bool must_fit = grows && has_caption_ && !fixed_size_ && !(windowStates() & Qt::WindowMaximized);
-  const RECT place = must_fit ? FitToMonitor(asked, true) : asked;
+  const bool must_fit = grows && has_caption_ && !(windowStates() & Qt::WindowMaximized);
+  const RECT place = must_fit ? FitToMonitor(asked, !fixed_size_) : asked;
   PutAt(place);
   if (place != asked) ReportPlace();
 }

@@ -21,6 +21,17 @@ TEST_F(Windows, StayOnTheMonitorWithTheirCaptionWhenTheyGrow) {
   const RECT place = GetWindowRect(top);
   EXPECT_EQ(IntersectRect(place, work), place);
   EXPECT_GT(place.top, work.top + GetSystemMetrics(SM_CYCAPTION));
+
+  // One of a fixed size moves up.
+  constexpr int kWidth = 200, kHeight = 300;
+  const HWND dialog =
+      Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, work.bottom - 150, 350, work.bottom - 50}, top);
+  SetWindowPos(dialog, 0, 0, 0, kWidth, kHeight, SWP_NOMOVE | SWP_NOZORDER);
+  testkit::WaitUntilIdle();
+  const RECT grown = GetWindowRect(dialog);
+  EXPECT_EQ(Height(grown), kHeight);
+  EXPECT_EQ(IntersectRect(grown, work), grown);
+  DestroyWindow(dialog);
 }
 
 TEST_F(Windows, PassActivationAndKeysOnToTheirDialog) {
