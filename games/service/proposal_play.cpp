@@ -16,6 +16,12 @@ void Proposal::Start(const Visitor& asker) {
   }
   Require(std::ssize(players) >= game_.attributes.minPlayers, reason::kTooFewPlayers);
 
+  // Without this, those who were not chosen would wait on, since nothing else tells them that the game has begun.
+  for (OfferRecord& offer : offers_) {
+    if (offer.status != kPending) continue;
+    offer.status = kRejected;
+    Tell(Choice(ServerCode::Ldeselect, offer.nickname), {roster_.Find(offer.nickname)});
+  }
   details_.status = kRunning;
   ServerMessage notice(ServerCode::Lstart);
   notice.u.match = {details_.id, details_.id};

@@ -242,11 +242,12 @@ TEST_F(TwoPlayers, AgreeOnAGame) {
   EXPECT_EQ(history[0].nickname.Text() + history[0].text.Text(), "BLUEthree");
 
   green.Send(Plockin, id);
-  green.Await(Larrived);
+  green.Send(Poffer, id);
+  green.Await(Roffer);
   red.Send(Pstart, id);
   red.Await(Lstart);
   blue.Await(Lstart);
-  EXPECT_THAT(Heard(green), IsEmpty());
+  EXPECT_THAT(Heard(green), ElementsAre(Ldeselect)) << "the game has begun without GREEN";
   green.Send(EngineMessage(MessageKind::Cplay, id, id, 0, 1));
   EXPECT_EQ(green.Expect(Rerror).u.error.reason.View(), reason::kNoSeat);
 }
