@@ -125,10 +125,11 @@ void ColumnSet::OnButtonUp(POINT point) {
 
 // ---- Dragging an edge
 
-// Returns the x from which the header changes when this edge moves. A right-aligned text moves with the edge.
-int ColumnSet::RepaintStart(int edge, int from) const {
-  const Column& before = columns_[edge - 1];
-  return std::max(GetHeaderRect().left, before.left_aligned ? from : before.left);
+// Returns the x from which the header changes when this edge moves. The text in front of it moves, or is cut elsewhere.
+int ColumnSet::RepaintStart(int edge) const {
+  int before = edge - 1;
+  while (before > 0 && columns_[before].left == kHidden) before--;
+  return std::max(GetHeaderRect().left, columns_[before].left);
 }
 
 void ColumnSet::DragTo(POINT point) {
@@ -137,11 +138,11 @@ void ColumnSet::DragTo(POINT point) {
                                   : std::max(std::min(point.x, header.right), header.left + options_.minimum);
   const int from = std::exchange(columns_[dragged_].left, to);
   if (to == from) return;
-  int start = RepaintStart(dragged_, std::min(from, to));
+  int start = RepaintStart(dragged_);
   for (int i = dragged_ - 1; i > 0; i--) {  // columns in the way shrink to nothing
     if (columns_[i].left == kHidden || columns_[i].left <= to) continue;
     columns_[i].left = to;
-    start = std::min(start, RepaintStart(i, to));
+    start = std::min(start, RepaintStart(i));
   }
   for (int i = dragged_ + 1; i < count(); i++)  // those behind keep their width
     if (columns_[i].left != kHidden) columns_[i].left += to - from;

@@ -90,7 +90,7 @@ class ColumnSet {
   void CancelDrag();
   void FinishDrag(const RECT& line);
   RECT ChangedRange(RECT rect) const;
-  int RepaintStart(int edge, int from) const;
+  int RepaintStart(int edge) const;
   void DrawColumn(HDC dc, int i);
 
   std::vector<Column> columns_;

@@ -89,6 +89,7 @@ TEST(ColumnSet, SaysWhatOfTheListHasChanged) {
   Columns columns({});
   columns.Drag(200, 180);
   EXPECT_EQ(columns.changed, (RECT{100, 0, 300, 90})) << "texts before the edge may end in dots";
+  EXPECT_EQ(columns.header_from, 100) << "captions too";
   columns.Drag(180, 180);
   EXPECT_EQ(columns.changed, (RECT{180, 0, 181, 90})) << "only the line";
 }
