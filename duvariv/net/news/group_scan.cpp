@@ -21,8 +21,9 @@ std::uint32_t GroupScan::FirstToTake(unsigned max_back, bool numbers_hold) const
     return wanted >= count ? first : std::max<std::int64_t>(first, top - wanted + 1);
   };
   constexpr int kFewest = 1;  // which gives the group a position to go on from
-  // The known article may merely have expired.
-  const bool has_expired = position == Position::kUnknown && numbers_hold && known_number != 0 && last >= known_number;
+  // The known article may merely have expired, or been cancelled: then its number is missing among the others.
+  const bool has_expired = position == Position::kUnknown && known_number != 0 && last >= known_number &&
+                           (numbers_hold || known_number >= first);
   std::int64_t start = 0;
   if (position == Position::kConfirmed || has_expired) {
     start = std::max<std::int64_t>(first, std::int64_t{known_number} + 1);

@@ -185,6 +185,7 @@ TEST(GroupScan, GoesOnWhereItStopped) {
                            {kConfirmed, -10, 120, true, 291},
                            {kUnknown, 0, 50, true, 101},
                            {kUnknown, 0, 50, false, 251},
+                           {kUnknown, 0, 150, false, 151},
                            {kUnknown, 0, 900, true, 251},
                            {kFresh, 20, 0, false, 281},
                            {kFresh, 0, 0, false, 300},
