@@ -142,7 +142,16 @@ bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_al
     copy.box = 0;
     copy.boxes.clear();
   }
-  filing_.copies.push_back(std::move(copy));
+  // A rule that doesn't ask for the recipient sends the copies of all of them to the same place, where one is enough.
+  const auto is_same_place = [&](const MailCopy& other) {
+    return other.state == copy.state && other.seat == copy.seat && other.box == copy.box && other.boxes == copy.boxes;
+  };
+  const auto twin =
+      copy.state == ItemState::kInTray ? std::ranges::find_if(filing_.copies, is_same_place) : filing_.copies.end();
+  if (twin != filing_.copies.end())
+    AddIds(twin->mail_lists, copy.mail_lists);
+  else
+    filing_.copies.push_back(std::move(copy));
   return true;
 }
 

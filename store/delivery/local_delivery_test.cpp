@@ -68,6 +68,15 @@ TEST_F(LocalDeliveryTest, FindsTheRecipientsOfReceivedMail) {
   EXPECT_EQ(filing.envelope_sender, "<eve@example.net>");
 }
 
+TEST_F(LocalDeliveryTest, ARuleForASubjectMakesOneCopyHoweverManyAreNamed) {
+  using namespace std::string_literals;
+  constexpr std::uint8_t kSubject = 4;
+  SetRules(RuleSink::kRouteing, {{kSubject, 0, 0, "\2\0\1\0\2\0School"s}});  // for two seats
+  const Texts both{"in 0 20"};                                               // in the boxes of two seats
+  EXPECT_EQ(Receive({"Subject: School", "To: ann@example.com, ben@example.com", "Cc: both@example.com"}), both);
+  EXPECT_EQ(Receive({"Subject: School"}, {"<ann@example.com>", "<nobody@example.com>"}), both);
+}
+
 TEST_F(LocalDeliveryTest, MailThatNobodyCanGetIsKeptAllTheSame) {
   home.seats.Clear();
   EXPECT_EQ(Receive({"To: ann@example.com"}), Texts{"filed 0"});
