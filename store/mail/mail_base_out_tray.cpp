@@ -6,6 +6,8 @@ namespace store {
 
 namespace {
 
+constexpr std::int64_t kClockTolerance = 60;  // The system may correct its clock in small steps.
+
 struct Progress {
   bool changed = false, all_finished = true;
 };
@@ -45,8 +47,9 @@ void MailBase::NoteSendAttempt(ItemRecord& item) {
 std::uint32_t MailBase::SecondsUntilDue(const ItemRecord& item, std::uint32_t first_wait) {
   TimeValue sent = item.sent();
   if (!sent.IsSet()) return 0;
-  std::int64_t left = (sent + (first_wait + 2 * item.back_off())).Difference(CurrentTime());
-  return left > 0 ? static_cast<std::uint32_t>(left) : 0;
+  const std::int64_t left = (sent + (first_wait + 2 * item.back_off())).Difference(CurrentTime());
+  // More than the whole wait is left when the clock was set back. That must not hold mail up.
+  return left > 0 && left <= first_wait + kClockTolerance ? static_cast<std::uint32_t>(left) : 0;
 }
 
 std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemble& reassemble,

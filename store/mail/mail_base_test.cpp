@@ -316,6 +316,17 @@ TEST_F(MailFixture, WaitsLongerAfterEachAttempt) {
   EXPECT_NEAR(*wait, 60, 1);
 }
 
+TEST_F(MailFixture, DeliversAlthoughTheClockWasSetBack) {
+  const std::uint32_t box = Box(3);
+  AddMessage({.state = kOutTray,
+              .flags = ItemRecord::kAwaitsDelivery,
+              .box = box,
+              .sent = TimeValue(CurrentTime().Seconds() + 86'400),
+              .recipient = 2});
+  EXPECT_EQ(base.ProcessOutTray(false, {}), 0u);
+  EXPECT_EQ(Counts(box), "1 1 0");
+}
+
 TEST_F(MailFixture, DeliversToTheBoxesThatAreStillThere) {
   std::uint32_t gone = Box(3), one = Box(3), two = Box(3);
   const std::uint16_t kAwaits = ItemRecord::kAwaitsDelivery;

@@ -323,7 +323,8 @@ TimeValue NewsBase::EffectiveSince(const NewsGroup& group, bool ignore_stored) {
     return group.since;
   FileReadLock lock(*this);
   TimeValue collected = lock ? TimeValue(own_header().counter(kCollectionTime)) : TimeValue();
-  return collected.IsSet() && collected >= kept ? collected : kept;
+  // A time in the future means that the clock was set back; no article may be missed for that.
+  return collected >= kept && collected <= now ? collected : kept;
 }
 
 bool NewsBase::ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since) {

@@ -89,8 +89,10 @@ TEST_F(NewsBaseTest, TellsSinceWhenArticlesAreWanted) {
   }
   EXPECT_TRUE(base.SetCollectionTime(now - 3 * kDay));
   EXPECT_EQ(days_ago(), 3u);
-  EXPECT_TRUE(base.SetCollectionTime(now - 30 * kDay));
-  EXPECT_EQ(days_ago(), 10u);
+  for (TimeValue unusable : {now - 30 * kDay, now + 300 * kDay}) {
+    EXPECT_TRUE(base.SetCollectionTime(unusable));
+    EXPECT_EQ(days_ago(), 10u);
+  }
 }
 
 TEST_F(NewsBaseTest, TheLastArticleOfAServerIsForgottenWithATime) {

@@ -38,10 +38,8 @@ bool IsPosting(const ItemRecord& item, const Envelope::Recipient& recipient) {
   return !(item.second_flags() & MessageHeader::kIsMail) && recipient.address == 0;
 }
 
-// A date far ahead comes from a clock that has been set back since.
 bool HasWaited(const ItemRecord& item, std::uint32_t post_delay) {
-  const std::uint32_t left = MailBase::SecondsUntilDue(item, post_delay);
-  return left == 0 || left > post_delay + 60;
+  return MailBase::SecondsUntilDue(item, post_delay) == 0;
 }
 
 OutgoingQueue::OutgoingQueue(const Installation& home, Reporter& reporter)

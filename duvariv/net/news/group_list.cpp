@@ -24,16 +24,17 @@ class GroupList {
   bool Fetch() {
     std::optional<NewsServer> stored = LoadServer();
     if (!stored || !AskForRatings()) return false;
-    const bool is_whole = stored->refresh_groups || !stored->last_group_list.IsSet();
+    // A time in the future means that the clock was set back; groups may have been made since.
+    const TimeValue last = stored->last_group_list;
+    const bool is_whole = stored->refresh_groups || !last.IsSet() || last > CurrentTime();
     const TimeValue next_time = NextListingTime();
     bool is_listed = false;
-    link_.Queue(is_whole ? "LIST" : "NEWGROUPS " + FormatNewsTime(stored->last_group_list),
-                [&](const NewsReply& reply) {
-                  if (reply.code == nntp::kGroupList || reply.code == nntp::kNewGroups)
-                    is_listed = link_.ReadText([this](std::string_view line) { Take(line); }, Dialogue::Echo::kShow);
-                  else if (reply.code != 0 && is_whole)
-                    link_.NoteFailure(reply.line);
-                });
+    link_.Queue(is_whole ? "LIST" : "NEWGROUPS " + FormatNewsTime(last), [&](const NewsReply& reply) {
+      if (reply.code == nntp::kGroupList || reply.code == nntp::kNewGroups)
+        is_listed = link_.ReadText([this](std::string_view line) { Take(line); }, Dialogue::Echo::kShow);
+      else if (reply.code != 0 && is_whole)
+        link_.NoteFailure(reply.line);
+    });
     link_.Settle();
     Store();
     reporter_.SetGroupListLines(0);

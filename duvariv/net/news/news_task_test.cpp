@@ -127,6 +127,11 @@ TEST_F(NewsTaskTest, TakesTheWholeGroupListUntilItHasComeToItsEnd) {
   }
   EXPECT_THAT(Run(), Contains("LIST"));
   EXPECT_THAT(Run(), Contains(StartsWith("NEWGROUPS")));
+  // A date from before the clock was set back says nothing.
+  NewsServer server = news().LoadServers({})->front();
+  server.last_group_list = CurrentTime() + 86'400;
+  ASSERT_TRUE(news().StoreServer(server));
+  EXPECT_THAT(Run(), Contains("LIST"));
   NewsGroup group;
   ASSERT_EQ(news().FindGroup("a.mod", group), Found::kFound);
   EXPECT_EQ(group.flags, NewsGroup::kModerated);
