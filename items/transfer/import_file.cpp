@@ -7,10 +7,10 @@ namespace items {
 bool ImportFile::Open(std::string_view path) {
   Close();
   if (!file_.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN)) return false;
-  std::optional<std::uint32_t> length = file_.GetLength();
-  if (!length) file_.Abort();
-  length_ = length.value_or(0);
-  return length.has_value();
+  const std::int64_t length = GetFileSize(file_.handle());
+  if (length < 0) return file_.ReportSystemError(GetLastError());
+  length_ = static_cast<std::uint64_t>(length);
+  return true;
 }
 
 void ImportFile::Close() {
@@ -29,7 +29,7 @@ ImportFile::Result ImportFile::NextLine(std::string_view& line) {
     const std::size_t searched = buffer_.size();
     std::string more;
     if (!ReadAt(position_, kStep, more)) return kFailed;
-    position_ += static_cast<std::uint32_t>(more.size());
+    position_ += more.size();
     buffer_ += more;
     end = buffer_.find('\n', searched);
   }
@@ -41,10 +41,14 @@ ImportFile::Result ImportFile::NextLine(std::string_view& line) {
   return kLine;
 }
 
-bool ImportFile::ReadAt(std::uint32_t position, std::uint32_t length, std::string& bytes) {
-  bytes.resize(position < length_ ? std::min(length, length_ - position) : 0);
-  file_.SetPosition(position);
-  return bytes.empty() || file_.Read(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
+bool ImportFile::ReadAt(std::uint64_t position, std::uint32_t length, std::string& bytes) {
+  bytes.resize(position < length_ ? std::min<std::uint64_t>(length, length_ - position) : 0);
+  DWORD done = 0;
+  if (!ReadFileAt(file_.handle(), static_cast<std::int64_t>(position), bytes.data(), static_cast<DWORD>(bytes.size()),
+                  &done))
+    return file_.ReportSystemError(GetLastError());
+  bytes.resize(done);  // less if the file has become shorter
+  return true;
 }
 
 }  // namespace items

@@ -1,4 +1,4 @@
-// A file that messages are imported from. Its lines end with LF or CRLF and can have any length.
+// A file that messages are imported from. Its lines end with LF or CRLF; they and the file can have any length.
 #pragma once
 
 #include <string>
@@ -15,7 +15,7 @@ class ImportFile {
  public:
   [[nodiscard]] bool Open(std::string_view path);
   void Close();
-  std::uint32_t length() const { return length_; }
+  std::uint64_t length() const { return length_; }
 
   enum Result { kLine, kEnd, kFailed };  // the user has been told of a failure
   // `line` is valid until the next call.
@@ -24,11 +24,16 @@ class ImportFile {
   void PutBack() { next_ = line_start_; }
 
   // Reads at any position, regardless of earlier reads. It doesn't read past the end of the file.
-  [[nodiscard]] bool ReadAt(std::uint32_t position, std::uint32_t length, std::string& bytes);
+  [[nodiscard]] bool ReadAt(std::uint64_t position, std::uint32_t length, std::string& bytes);
 
  private:
-  XFile file_;
-  std::uint32_t length_ = 0, position_ = 0;  // up to where the buffer was filled
+  // The cache reads only files of up to 4 GB, so it is passed by.
+  struct Source : XFile {
+    HANDLE handle() const { return block().handle(); }
+  };
+
+  Source file_;
+  std::uint64_t length_ = 0, position_ = 0;  // up to where the buffer was filled
   std::string buffer_;
   std::size_t next_ = 0, line_start_ = 0;
 };

@@ -64,7 +64,7 @@ class MailImport {
   ImportFile file_;
   std::string envelope_line_;  // of the next message, once it was read
   bool is_indexed_ = false;
-  std::uint32_t next_record_ = 0;
+  std::uint64_t next_record_ = 0;
   std::string subject_;
   Counts counts_;
 };

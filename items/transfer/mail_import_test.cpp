@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "items/transfer/testing/transfer_fixture.h"
 #include "store/delivery/mail_intake.h"
 #include "store/news/news_base.h"
@@ -104,6 +106,19 @@ TEST_F(MailImportTest, IndexedFiles) {
   EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(three, 0, three.size())))), "1 0 failed");
   EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(four, 0xFFFFFFF0, 0xFFFFFFFF)))), "1 0");
   EXPECT_EQ(Import(Write("JMF6")), "0 0");
+}
+
+TEST_F(MailImportTest, FilesMayBeLongerThan4GB) {
+  constexpr std::uint32_t kFar = 0xFFFFFF00;
+  const std::string first = Letter("1"), second = Letter("2");
+  const std::string path = Write(IndexedFile(IndexedRecord(first, kFar, first.size())));
+  std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+  for (const std::int64_t times : {1, 2}) {
+    file.seekp(84 + times * kFar);
+    file << IndexedRecord(times == 1 ? first : second, kFar, second.size());
+  }
+  ASSERT_TRUE(file.flush());
+  EXPECT_EQ(Import(path), "2 1");
 }
 
 }  // namespace
