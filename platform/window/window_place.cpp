@@ -177,7 +177,8 @@ void ShowOnDisplay(HWND window, int command) {
     Window* w = tree[window];
     if (!w) return;
     known = std::exchange(w->shown_before, true);
-    title = w->text, style = w->style, ex_style = w->ex_style, place = w->place, surface = w->surface,
+    title = w->text, style = w->style, ex_style = w->ex_style, surface = w->surface;
+    place = w->Is(WS_MAXIMIZE) ? w->normal : w->place;  // The desktop restores a window to where it was created.
     owner = w->owner ? w->owner : w->above;
     icon = w->icon ? w->icon : w->kind->icon;
     shape = w->shape;
