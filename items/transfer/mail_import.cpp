@@ -19,7 +19,7 @@ namespace items {
 
 namespace {
 
-constexpr std::string_view kEnvelope = "From ", kIndexedFile = "JMF6";
+constexpr std::string_view kEnvelope = "From ", kEarlierEnvelope = ">From ", kIndexedFile = "JMF6";
 constexpr std::uint32_t kFirstRecord = 84, kRecordHead = 16, kShortestIndexedFile = 101;
 
 class IndexedRecordHead : public RecordView {
@@ -50,35 +50,41 @@ MailImport::Result MailImport::ReadMessage(Message& message) {
   return is_indexed_ ? ReadRecord(message) : ReadFromMailbox(message);
 }
 
-// Many programs also leave a line of text that begins with "From " as it is. It has no date, and no header behind it.
-bool MailImport::BeginsMessage(const std::string& line) {
-  if (ParseEnvelopeLine(line).time.IsSet()) return true;
+// Called behind a line "From ". Many programs also leave a line of text that begins so as it is, even one with a date,
+// but that has no header behind it.
+bool MailImport::BeginsMessage() {
   std::string_view next;
   if (file_.NextLine(next) != ImportFile::kLine) return false;
   const std::string_view name = SplitHeaderLine(next).name;
   const bool is_header = !name.empty() && next.substr(name.size()).starts_with(':');
+  const bool is_relayed = next.starts_with(kEarlierEnvelope);
   file_.PutBack();
-  return is_header;
+  return is_header || is_relayed;
 }
 
 MailImport::Result MailImport::ReadFromMailbox(Message& message) {
   message.envelope_line = std::exchange(envelope_line_, {});
+  bool holds_empty_line = false;  // It may be the one that separates this message from the next.
+  const auto add = [&](std::string_view line) {
+    if (std::exchange(holds_empty_line, line.empty())) message.Add({});
+    if (!line.empty()) message.Add(line);
+  };
   std::string_view next;
   ImportFile::Result result;
   while ((result = file_.NextLine(next)) == ImportFile::kLine) {
     const bool is_begun = !message.envelope_line.empty();
     if (!next.starts_with(kEnvelope)) {
-      if (is_begun) message.Add(next);
+      if (is_begun) add(next);
       continue;
     }
     std::string line(next);
     if (!is_begun) {
       message.envelope_line = std::move(line);
-    } else if (BeginsMessage(line)) {
+    } else if (BeginsMessage()) {
       envelope_line_ = std::move(line);
       break;
     } else {
-      message.Add(line);
+      add(line);
     }
   }
   if (result == ImportFile::kFailed) return kFailed;

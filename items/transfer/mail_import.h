@@ -1,6 +1,7 @@
 // Brings the messages of a file into a mail box, as if they had just been received.
 //
-//   mailbox file   each message begins with a line "From ", which tells the sender and when it came
+//   mailbox file   each message begins with a line "From ", which tells the sender and when it came, and ends with an
+//                  empty line
 //   indexed file   begins with "JMF6". From offset 84 on, one record for each message:
 //                     8  u32  distance to the next record
 //                    12  u32  n
@@ -51,7 +52,7 @@ class MailImport {
   };
 
   Result ReadMessage(Message& message);
-  bool BeginsMessage(const std::string& line);
+  bool BeginsMessage();
   Result ReadFromMailbox(Message& message);
   Result ReadRecord(Message& message);
   void Complete(Message& message);

@@ -51,11 +51,11 @@ TEST_F(MailImportTest, MailboxFile) {
 }
 
 TEST_F(MailImportTest, TextsMayHaveLinesThatBeginWithFrom) {
-  const std::string text = "Hello\n\nFrom here on it is text.\n\nFrom 3 to 5\n";
+  const std::string text = "Hello\n\nFrom here on it is text.\n\nFrom Tuesday 15 December 1998 at 10:00 on\n\n";
   EXPECT_EQ(Import(Write("From ben@example.org Tue Dec 15 13:45:10 1998\n" + Letter("1", "", text) + "\nFrom x\n" +
                          Letter("2") + "From - Tue Dec 15 13:45:10 1998\nX: y\n\n")),
             "3 0");
-  EXPECT_TRUE(TextOf(*home.mail_spool, "<1@example.org>").ends_with("\n" + text + "\n"));
+  EXPECT_TRUE(TextOf(*home.mail_spool, "<1@example.org>").ends_with("\n" + text));
 }
 
 // An answer that came first names the original, which isn't here yet.

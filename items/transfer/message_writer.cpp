@@ -73,6 +73,7 @@ bool WriteStoredMessage(const StoredMessage& stored, const WrittenLines& wanted,
     }
     return written;
   });
+  if (wanted.separator == Separator::kMailbox) output += "\r\n";
   return read && written && (output.empty() || write(output));
 }
 

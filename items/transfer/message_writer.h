@@ -2,8 +2,9 @@
 //
 //   WriteStoredMessage({spool, item.message, item.arrival}, {.separator = Separator::kMailbox}, AppendTo(file));
 //
-// In a mailbox file each message begins with a line "From ", and lines within that look alike get a ">". In a batch of
-// articles the line "#! rnews" counts the bytes behind it, each line end as one.
+// In a mailbox file each message begins with a line "From " and ends with an empty one, without which many programs
+// take all messages for one. Lines within that look like the first get a ">". In a batch of articles the line
+// "#! rnews" counts the bytes behind it, each line end as one.
 #pragma once
 
 #include <functional>

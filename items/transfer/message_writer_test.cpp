@@ -36,7 +36,7 @@ TEST_F(MessageWriterTest, Separators) {
   std::uint32_t message = Store("Subject: 1\nMessage-ID: <1@example.org>\n\nFrom here\nFrom: there\n");
   std::string text = Written(message, {.separator = Separator::kMailbox});
   EXPECT_TRUE(text.starts_with("From <> Thu Jan  1 ")) << text;
-  EXPECT_TRUE(text.ends_with("\r\n\r\n>From here\r\nFrom: there\r\n")) << text;
+  EXPECT_TRUE(text.ends_with("\r\n\r\n>From here\r\nFrom: there\r\n\r\n")) << text;
   EXPECT_EQ(Written(message, {.separator = Separator::kNewsBatch, .first = 4, .last = 5}),
             "#! rnews 11\r\n\r\nFrom here\r\n");
 
