@@ -73,7 +73,11 @@ void GiveUp(HWND window) {
     if (inside()) MoveFocus(0);  // the parent can't have it
     return;
   }
-  if (queue.active != window) return;
+  if (queue.active != window) {
+    // It keeps the focus when its owner becomes active while that is minimised.
+    if (GetTopLevelWindow(queue.focus) == window) MoveFocus(queue.active);
+    return;
+  }
   HWND heir = Heir(window);
   Activate(heir, WA_ACTIVE);
   if (heir) Display().Raise(heir, true);

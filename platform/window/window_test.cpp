@@ -315,4 +315,17 @@ TEST_F(Windows, DontGetBackFromAPressWhatTheyLostWhenTheyWereHidden) {
   DestroyWindow(box);
 }
 
+// The main window was minimised meanwhile: it is active again, but the pop-up still has the focus.
+TEST_F(Windows, LoseTheFocusWhenTheyAreHidden) {
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetFocus(box);
+  ShowWindow(top, SW_MINIMIZE);
+  input::Activated(top, true);
+  testkit::WaitUntilIdle();
+  ShowWindow(top, SW_RESTORE);
+  ShowWindow(box, SW_HIDE);
+  EXPECT_EQ(GetFocus(), top);
+  DestroyWindow(box);
+}
+
 }  // namespace
