@@ -59,6 +59,8 @@ bool DocWText::Post(PostAction action) {
   if (!header.CheckBeforePosting(
           {.silent = action == PostAction::kAbandon, .subject_optional = Resends(), .posting_now = true}))
     return false;
+  // A forwarded message may have come into the text after the choice of MIME.
+  if (action != PostAction::kAbandon && text().AskObjects()) view()->ShowMimeNotice();
 
   Posting posting(GetApp().mail(), text(), header, PostingOptions(action, header));
   const bool is_done = posting.Run();

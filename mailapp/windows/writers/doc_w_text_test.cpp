@@ -8,6 +8,7 @@
 #include <random>
 
 #include "core/base/text.h"
+#include "mailapp/editor/model/object_factory.h"
 #include "mailapp/editor/spelling/testing/user_spelling.h"
 #include "mailapp/editor/spelling/windows/spell_dialog.h"
 #include "mailapp/editor/spelling/windows/view_spelling.h"
@@ -322,6 +323,14 @@ TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {
   EXPECT_THAT(LastPosted(),
               AllOf(HasSubstr("Forwarded message follows"), HasSubstr("Shall we?"), Not(HasSubstr("Resent-"))));
   EXPECT_EQ(Fresh(again).tray(), Tray::kTag);
+}
+
+TEST_F(WriterTest, WarnsBeforeAForwardedMessageIsSentInACodeThatNothingExplains) {
+  WriteNewMail();
+  const std::string copied = "Subject: Lunch\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\nCaf=E9\r\n";
+  writer()->text().InsertObject(GetObjectFactory().MakeItems(writer()->text(), {copied, 1, 0}, false));
+  Post({IDOK, IDNO});
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("should be posted using MIME"), HasSubstr("Are you sure")));
 }
 
 TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
