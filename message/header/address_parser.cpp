@@ -163,7 +163,7 @@ NamedAddress AddressParser::AfterPhrase(Words words) {
 
 namespace {
 
-constexpr std::string_view kUnquotedSpecials = "\",;:()[]@";
+constexpr std::string_view kUnquotedSpecials = "\",;:()[]@<>";
 
 // Returns the encoded word at the start of the text, which may have characters that should be encoded, too. Those that
 // come in pairs must be whole.

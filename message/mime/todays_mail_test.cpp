@@ -120,6 +120,8 @@ TEST(TodaysMail, TheAddressInAngleBracketsHoldsUnchanged) {
            {"first..last@example.org", "first..last@example.org"},
            {"Ann <first..last.@example.org>", "first..last.@example.org"},
            {"John Smith Jr. <john@example.org>", "john@example.org"},
+           {"=?utf-8?q?Shop_>_Sales?= <shop@example.org>", "shop@example.org"},
+           {"=?utf-8?q?I_<3_you?= <ann@example.org>", "ann@example.org"},
        }) {
     MessageHeader header;
     header.ParseHeaders(
