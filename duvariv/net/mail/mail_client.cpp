@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::size_t kCodeLength = 3, kLongestReply = 900;
 constexpr std::string_view kClosingCode = "421";
-// The server wants a login or TLS, whatever the message. That waits until the user has set up another way to send it.
+// The server wants a login or TLS. That says nothing about the message, and the user may set up another way to send it.
 constexpr std::string_view kLoginCode = "530";
 
 bool BeginsWithCode(std::string_view line) {
@@ -92,8 +92,8 @@ MailClient::Reply MailClient::ReadReply() {
     reply_ += (reply_.empty() ? "" : " ") + *line;
     reply_.resize(std::min(reply_.size(), kLongestReply));
     if (line->size() > kCodeLength && (*line)[kCodeLength] == '-') continue;
-    if (line->starts_with(kClosingCode) || line->starts_with(kLoginCode)) return Lose(reply_);
-    return static_cast<Reply>(line->front() - '0');
+    if (line->starts_with(kClosingCode)) return Lose(reply_);
+    return line->starts_with(kLoginCode) ? kLater : static_cast<Reply>(line->front() - '0');
   }
 }
 
@@ -159,6 +159,7 @@ bool MailClient::Send(MailTransaction& transaction) {
   }
   transaction.was_begun = true;
   Reply reply = Ask("MAIL FROM:" + transaction.item.sender, timing_.mail);
+  if (reply_.starts_with(kLoginCode)) reply = Lose(reply_);  // The other messages would fare no better.
   if (reply == kPositive) {
     if (!NameRecipients(transaction)) return false;
     reply = Ask("DATA", timing_.data);

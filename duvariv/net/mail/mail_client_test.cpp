@@ -137,12 +137,15 @@ TEST_F(MailClientTest, AMessageAtWhichTheServerHangsUpHoldsNoOtherUp) {
   EXPECT_EQ(CountOutTray(), 1u);
 }
 
-TEST_F(MailClientTest, ARecipientAtWhomTheServerHangsUpHoldsNoOtherUp) {
+TEST_F(MailClientTest, RecipientsWhoArePutOffHoldNoOtherUp) {
   settings.post_delay = settings.gate_retry_seconds = 0;
-  Write({"To: odd@example.net, bob@example.net"});
-  odd_replies = {{"RCPT TO:<odd@example.net>", "421 later\r\n<drop>"}};
-  EXPECT_THAT(Send(Scan::kDue), AllOf(Contains("RCPT TO:<bob@example.net>"), Contains(".")));
-  EXPECT_EQ(CountOutTray(), 1u);
+  std::size_t left = 0;
+  for (const char* reply : {"421 later\r\n<drop>", "530 Log in first\r\n"}) {
+    Write({"To: odd@example.net, strange@example.net, bob@example.net"});
+    odd_replies = {{"RCPT TO:<odd@example.net>", reply}, {"RCPT TO:<strange@example.net>", reply}};
+    EXPECT_THAT(Send(Scan::kDue), AllOf(Contains("RCPT TO:<bob@example.net>"), Contains("."))) << reply;
+    EXPECT_EQ(CountOutTray(), ++left);
+  }
 }
 
 TEST_F(MailClientTest, SendsAgainForThoseWhoWereTooManyAtATime) {
@@ -159,7 +162,7 @@ TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHoursOfTrying) {
   auto count_tries = [&](auto time_of_try) {
     Envelope envelope;
     envelope.recipients.resize(1);
-    for (int tries = 0; tries < 100; ++tries) {
+    for (int tries = 0; tries < 1000; ++tries) {
       OutRecipient recipient(0, "<bob@example.net>", envelope.recipients[0]);
       if (recipient.IsFinished()) return tries;
       const TimeValue now(kNoon + time_of_try(tries));
@@ -173,6 +176,8 @@ TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHoursOfTrying) {
   EXPECT_EQ(count_tries([&](int tries) { return tries * kDay; }), 4);
   // Twenty each evening: an evening counts as one.
   EXPECT_EQ(count_tries([&](int tries) { return tries / 20 * kDay + tries % 20 * kMinute; }), 61);
+  settings.timing.pass_interval = kMinute;
+  EXPECT_EQ(count_tries([&](int tries) { return tries * kMinute; }), 363);
 }
 
 TEST_F(MailClientTest, TriesTheDomainAndThenTheGatewayAFewTimes) {

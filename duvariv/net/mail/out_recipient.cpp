@@ -13,6 +13,7 @@ using store::Envelope;
 namespace {
 
 constexpr std::int64_t kShortestTrying = 6 * 3600;
+constexpr std::uint16_t kShortestInterval = 120;  // of passes that count: six hours of them must fit into one byte
 
 // A time in the future means that the clock was set back; that must not hold mail up.
 std::uint32_t SecondsLeft(TimeValue since, std::uint32_t interval, TimeValue now) {
@@ -61,9 +62,10 @@ void OutRecipient::SkipRefusers() {
 // since that may have been written long before there was a line.
 bool OutRecipient::IsLastPass(const ClientTiming& timing, TimeValue now) {
   const TimeValue last(last_attempt_);
-  if (last_attempt_ != 0 && SecondsLeft(last, timing.pass_interval, now) > 0) return false;
+  const std::uint16_t interval = std::max(timing.pass_interval, kShortestInterval);
+  if (last_attempt_ != 0 && SecondsLeft(last, interval, now) > 0) return false;
   const std::int64_t tried =
-      last_attempt_ == 0 ? 0 : std::max<std::int64_t>(now.Difference(last), attempts_ * timing.pass_interval);
+      last_attempt_ == 0 ? 0 : std::max<std::int64_t>(now.Difference(last), attempts_ * interval);
   if (attempts_ < UINT8_MAX) ++attempts_;
   last_attempt_ = now.Seconds();
   return attempts_ > timing.passes && tried > kShortestTrying;

@@ -213,9 +213,10 @@ bool OutgoingQueue::Settle(const DeliveryHost& host, MailTransaction transaction
   auto has = [&](SendOutcome outcome) {
     return std::ranges::count(transaction.recipients, outcome, &MailTransaction::Recipient::outcome) > 0;
   };
+  const bool is_fewer = has(SendOutcome::kDeferred) || has(SendOutcome::kRefused);  // The others may do better alone.
   if (!has(SendOutcome::kHostFailed)) {
     hang_ups_.erase(transaction.item.message);
-  } else if (transaction.was_begun && ++hang_ups_[transaction.item.message] > 1) {
+  } else if (transaction.was_begun && !is_fewer && ++hang_ups_[transaction.item.message] > 1) {
     // It seems to be the message that makes the server hang up. It rests, and the server is there for the others.
     for (MailTransaction::Recipient& recipient : transaction.recipients)
       if (recipient.outcome == SendOutcome::kHostFailed) recipient.outcome = SendOutcome::kDeferred;
