@@ -120,6 +120,7 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] bool RemoveThreadRequest(std::uint32_t article);
   [[nodiscard]] std::optional<unsigned> CountThreadKills(std::uint32_t article, std::uint32_t group);
   [[nodiscard]] bool AddThreadKill(std::uint32_t article, std::uint32_t group);
+  // Takes back the kill of one user, who may have made it in another group of a cross-posted thread.
   [[nodiscard]] bool RemoveThreadKill(std::uint32_t article, std::uint32_t group);
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> GroupsWithKilledThreads();
 

@@ -109,7 +109,17 @@ bool NewsBase::AddThreadKill(std::uint32_t article, std::uint32_t group) {
   return ChangeCount(kThreadKills, PackKey(group, article), 1);
 }
 bool NewsBase::RemoveThreadKill(std::uint32_t article, std::uint32_t group) {
-  return ChangeCount(kThreadKills, PackKey(group, article), -1);
+  FileTransaction transaction({this});
+  const std::optional<unsigned> kills = transaction ? CountThreadKills(article, group) : std::nullopt;
+  if (!kills) return false;
+  if (*kills == 0) {
+    std::string key = std::string(6, '\0') + PackKey(article);
+    const Found found = SeekKey(kThreadKills, key);
+    if (found == Found::kFailed) return false;
+    if (found == Found::kFound && LoadLittle<std::uint32_t>(&key[6]) == article)
+      group = LoadLittle<std::uint32_t>(&key[2]);
+  }
+  return ChangeCount(kThreadKills, PackKey(group, article), -1) && transaction.Commit();
 }
 
 std::optional<std::vector<std::uint32_t>> NewsBase::GroupsWithKilledThreads() {

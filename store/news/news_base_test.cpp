@@ -146,6 +146,8 @@ TEST_F(NewsBaseTest, CountsThreadMarksAndDropsThemWithTheirArticle) {
   EXPECT_EQ(base.CountThreadRequests(article), 1u);
   EXPECT_EQ(base.CountThreadKills(article, 5), 2u);
   EXPECT_EQ(base.GroupsWithKilledThreads(), (Numbers{5, 6}));
+  EXPECT_TRUE(base.RemoveThreadKill(article, 7));  // cross-posted there
+  EXPECT_EQ(*base.CountThreadKills(article, 5) + *base.CountThreadKills(article, 6), 2u);
   EXPECT_TRUE(base.ReleaseMessage(true, article));
   EXPECT_EQ(base.CountThreadRequests(article), 0u);
   EXPECT_EQ(base.GroupsWithKilledThreads(), Numbers{5});

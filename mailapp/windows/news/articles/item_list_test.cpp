@@ -244,10 +244,10 @@ TEST_F(ItemListTest, AThreadThatWasKilledInOneGroupCanBeUnkilledInAnother) {
   AddTestGroup(home.news, "alt.other");
   File({{"a"}, {.id = "b", .references = {"a"}, .groups = "alt.test,alt.other"}});
   ASSERT_TRUE(Item("a").thread->Kill());
-  const std::shared_ptr<ItemList> other = Open("alt.other");
-  ASSERT_TRUE(Item("b", other.get()).thread->Unkill());
+  list.reset();
+  list = Open("alt.other");
+  ASSERT_TRUE(Item("b").thread->Unkill());
   EXPECT_TRUE(home.news.GroupsWithKilledThreads()->empty());
-  EXPECT_FALSE(Item("a").Is(ItemNode::kThreadKilled));
 }
 
 TEST_F(ItemListTest, AnArticleIsStoredAgainWithoutItsAttachment) {

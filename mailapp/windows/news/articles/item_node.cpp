@@ -152,11 +152,9 @@ bool ItemNode::SetThreadMark(std::uint16_t mark) {
   bool stored = bool(transaction);
   if (Is(kThreadRequested))
     stored = stored && base.RemoveThreadRequest(message) && own.RemoveThreadMark(message, UserNewsFile::kRequested);
-  if (Is(kThreadKilled)) {
-    stored = stored && own.RemoveThreadMark(message, UserNewsFile::kKilled);
-    // It may have been killed in another group: the user's mark counts for all of them.
-    list_->lists().ForEach([&](const ItemList& list) { stored = stored && base.RemoveThreadKill(message, list.id()); });
-  }
+  if (Is(kThreadKilled))
+    stored =
+        stored && base.RemoveThreadKill(message, list_->id()) && own.RemoveThreadMark(message, UserNewsFile::kKilled);
   if (mark == kThreadRequested)
     stored = stored && base.AddThreadRequest(message) && own.AddThreadMark(message, UserNewsFile::kRequested);
   if (mark == kThreadKilled)
