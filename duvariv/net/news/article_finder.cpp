@@ -157,6 +157,10 @@ bool ArticleFinder::AskByNumbers() {
     return std::ranges::count(scans, position, &GroupScan::position) > 0;
   };
   const bool numbers_hold = any(GroupScan::Position::kConfirmed) && !any(GroupScan::Position::kRenumbered);
+  // The user may have changed to another server, of which the other groups' positions say nothing either.
+  if (!numbers_hold && std::ranges::any_of(scans, &GroupScan::WasRenumbered))
+    for (GroupScan& scan : scans)
+      if (scan.position == GroupScan::Position::kUnknown) scan.known_number = 0;
   for (const GroupScan& scan : scans) {
     const std::uint32_t start = scan.FirstToTake(server_.max_back, numbers_hold);
     if (start == 0 || intake_.HasFailed() || link_.Ask("GROUP " + scan.name).code != nntp::kGroupSelected) continue;

@@ -28,6 +28,7 @@ struct GroupScan {
 
   // Takes what the server has under the known number.
   void NoteArticle(std::uint32_t number, std::string_view message_id);
+  bool WasRenumbered() const { return position == Position::kRenumbered || (!known_id.empty() && known_number == 0); }
   // The first article to take, or 0 for none. `numbers_hold` says that no group of this server was renumbered, and
   // that at least one is known not to be.
   std::uint32_t FirstToTake(unsigned max_back, bool numbers_hold) const;

@@ -176,6 +176,16 @@ TEST_F(NewsTaskTest, ExpiryTakesWhatIsOverAndThenTheGroup) {
   EXPECT_EQ(news().CountGroups()->listed, 1u);
 }
 
+TEST_F(NewsTaskTest, OnAnotherServerAMissingNumberIsNoPosition) {
+  ASSERT_TRUE(news().SetLastArticle(Subscribe("a.b"), 3, "<3@old>"));
+  ASSERT_TRUE(news().SetLastArticle(Subscribe("a.large"), 20, "<20@old>"));
+  server.use_newnews = false;
+  server.max_back = 50;
+  count = 5;
+  odd_replies = {{"GROUP a.large", "211 90000 1 90000 a.large\r\n"}, {"STAT 20", "423\r\n"}};
+  EXPECT_THAT(Run(), Contains("XHDR Message-ID 89951-90000"));
+}
+
 TEST(GroupScan, GoesOnWhereItStopped) {
   using enum GroupScan::Position;
   struct Case {
