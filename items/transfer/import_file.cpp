@@ -47,7 +47,8 @@ bool ImportFile::ReadAt(std::uint64_t position, std::uint32_t length, std::strin
   if (!ReadFileAt(file_.handle(), static_cast<std::int64_t>(position), bytes.data(), static_cast<DWORD>(bytes.size()),
                   &done))
     return file_.ReportSystemError(GetLastError());
-  bytes.resize(done);  // less if the file has become shorter
+  if (done < bytes.size()) length_ = position + done;  // Another program has cut the file.
+  bytes.resize(done);
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "items/transfer/testing/transfer_fixture.h"
@@ -106,6 +107,17 @@ TEST_F(MailImportTest, IndexedFiles) {
   EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(three, 0, three.size())))), "1 0 failed");
   EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(four, 0xFFFFFFF0, 0xFFFFFFFF)))), "1 0");
   EXPECT_EQ(Import(Write("JMF6")), "0 0");
+}
+
+TEST_F(MailImportTest, AFileThatIsCutMeanwhileEndsThere) {
+  const std::string path = Write(std::string(70'000, 'x') + "\n" + std::string(200'000, 'y'));
+  ImportFile file;
+  std::string_view line;
+  ASSERT_TRUE(file.Open(path));
+  ASSERT_EQ(file.NextLine(line), ImportFile::kLine);
+  std::filesystem::resize_file(path, 150'000);
+  EXPECT_EQ(file.NextLine(line), ImportFile::kLine);
+  EXPECT_EQ(file.NextLine(line), ImportFile::kEnd);
 }
 
 TEST_F(MailImportTest, FilesMayBeLongerThan4GB) {
