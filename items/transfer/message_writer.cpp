@@ -31,9 +31,18 @@ std::string EnvelopeLineOf(std::string_view return_path, TimeValue arrival) {
 
 }  // namespace
 
-TextSink AppendTo(XFile& file) {
-  file.SetPosition(XFile::kEnd);
-  return [&file](std::string_view text) { return file.WriteString(text); };
+bool ExportFile::Append(std::string_view text) {
+  core::Disk& disk = cache().disk();
+  std::uint64_t end = 0;
+  DWORD error = disk.GetLength(block().handle(), &end);
+  if (error) return ReportSystemError(error);
+  while ((error = disk.Write(block().handle(), end, text.data(), static_cast<DWORD>(text.size()))))
+    if (!core::EngineRetryPrompt(block(), error)) return ReportSystemError(error);
+  return true;
+}
+
+TextSink AppendTo(ExportFile& file) {
+  return [&file](std::string_view text) { return file.Append(text); };
 }
 
 bool WriteStoredMessage(const StoredMessage& stored, const WrittenLines& wanted, const TextSink& write) {

@@ -29,8 +29,14 @@ struct WrittenLines {
   std::size_t first = 0, last = std::numeric_limits<std::size_t>::max();
 };
 
+// Can have any length. The cache writes only files of up to 4 GB, so it is passed by.
+class ExportFile : public XFile {
+ public:
+  [[nodiscard]] bool Append(std::string_view text);
+};
+
 using TextSink = std::function<bool(std::string_view)>;
-TextSink AppendTo(XFile& file);
+TextSink AppendTo(ExportFile& file);
 
 // Nothing is written for a message whose text isn't here.
 [[nodiscard]] bool WriteStoredMessage(const StoredMessage& stored, const WrittenLines& wanted, const TextSink& write);

@@ -2,6 +2,8 @@
 
 #include <sys/wait.h>
 
+#include <filesystem>
+
 #include "items/transfer/mail_import.h"
 #include "items/transfer/testing/transfer_fixture.h"
 #include "store/mail/mail_base.h"
@@ -70,7 +72,7 @@ def messages():
   }
   EXPECT_EQ(import.added(), 200u);
 
-  XFile file;
+  ExportFile file;
   ASSERT_TRUE(file.Open(ours, GENERIC_WRITE, 0, CREATE_ALWAYS));
   for (int i = 0; i < 200; ++i) {
     const std::uint32_t message = home.mail->FindByMessageId("<" + std::to_string(i) + "@example.org>")->number;
@@ -91,6 +93,16 @@ for ours, theirs in zip(box, messages()):
         a, b = (x.replace(b'\r\n', b'\n').replace(b'>From', b'From').rstrip(b'\n') for x in (a, b))
         assert a == b, (a[:300], b[:300])
 )"));
+}
+
+TEST_F(MessageWriterTest, FilesMayGrowBeyond4GB) {
+  constexpr std::uintmax_t kLength = (std::uintmax_t{1} << 32) - 2;
+  const std::string path = Write("");
+  std::filesystem::resize_file(path, kLength);
+  ExportFile file;
+  ASSERT_TRUE(file.Open(path, GENERIC_WRITE, 0, OPEN_ALWAYS));
+  EXPECT_TRUE(file.Append("Hello") && file.Append("!") && file.Close());
+  EXPECT_EQ(std::filesystem::file_size(path), kLength + 6);
 }
 
 }  // namespace

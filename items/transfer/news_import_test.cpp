@@ -73,7 +73,7 @@ TEST_F(NewsImportTest, PartsThatComeTogetherAreJoined) {
 
 TEST_F(NewsImportTest, WrittenBatchesAreReadAgain) {
   ASSERT_EQ(Import(Counted(ArticleText("1", "Hello\nFrom here\n\n")) + Counted(ArticleText("2"))), "2 0 0");
-  XFile file;
+  ExportFile file;
   const std::string path = folder.Path("batch");
   ASSERT_TRUE(file.Open(path, GENERIC_WRITE, 0, CREATE_ALWAYS));
   for (const char* id : {"<1@example.org>", "<2@example.org>"}) {

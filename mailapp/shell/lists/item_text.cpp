@@ -81,7 +81,7 @@ bool WriteItemText(const items::StoredItem& item, CopiedItems& buffer) {
 }
 
 void ExportToFile(OperationList& items, bool is_news, const std::string& path, ExportMode mode, HWND owner) {
-  core::XFile file;
+  items::ExportFile file;
   if (!file.Open(path, GENERIC_WRITE, 0, mode == ExportMode::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS)) return;
   const items::TextSink sink = items::AppendTo(file);
   const std::optional<unsigned> count =

@@ -113,7 +113,7 @@ void DocRText::SaveEnclosed(const EnclosedMessage& enclosed) {
   if (choice == uikit::FileChoice::kCancelled) return;
   origin().SetDecodePath(dialog.GetFolder());
   // The file and the spool report their own failures.
-  core::XFile file;
+  items::ExportFile file;
   if (file.Open(dialog.GetPathName(), GENERIC_WRITE, 0,
                 choice == uikit::FileChoice::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS))
     static_cast<void>(items::WriteStoredMessage(stored, lines, items::AppendTo(file)));
