@@ -292,6 +292,8 @@ bool POPClient::Compare(std::uint32_t number, Message& message) {
     Recognise(message);
     return true;
   }
+  // The old one must outlast the waste basket: without it, the new one would be fetched again under this id.
+  if (keeps_mail() && message.once_recognised == Disposition::kDelete) returned_.push_back(message.known_as);
   message.known_as = 0;
   message.disposition = first_disposition_;
   message.older_key = std::exchange(message.key, "");

@@ -93,7 +93,8 @@ class POPClient : public Conversation {
   std::vector<Arrival> arrived_;                         // not filed yet
   std::uint64_t arrived_size_ = 0;
   std::vector<std::uint32_t> to_delete_;  // numbers of messages that are on disk
-  // Stored messages that are on the server again: their mailbox was empty for a while, or they were in another folder.
+  // Stored messages that count as being on the server again: their mailbox was empty for a while, they were in another
+  // folder, or a new message has their id.
   std::vector<std::uint32_t> returned_;
   DWORD last_filing_ = 0;  // a tick count
   std::uint32_t accepted_ = 0, rejected_ = 0, deleted_ = 0, refusals_in_a_row_ = 0;

@@ -159,6 +159,7 @@ TEST_F(PopClientTest, ANewMessageMayHaveTheIdOfADeletedOne) {
           if (*top_reply) odd_replies["TOP "] = top_reply;
           Collect();
           EXPECT_THAT(letters, SizeIs(mode == LeaveMode::kKeep ? 1 : 0)) << subject;
+          ASSERT_TRUE(mail().EmptyWasteBasket(1, {}));
         }
         EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(1), Contains(HasSubstr("Text of " + subject))));
         Waste(InTray().at(0));
