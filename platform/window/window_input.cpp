@@ -161,7 +161,8 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
-  if (!out->hwnd) out->hwnd = queue.active ? queue.active : event.top;
+  if (!out->hwnd) out->hwnd = queue.active;
+  if (!out->hwnd && IsWindowVisible(event.top)) out->hwnd = event.top;
   const unsigned flags =
       event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
   out->lParam |= LPARAM(event.character | flags) << 16;

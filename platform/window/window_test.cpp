@@ -312,6 +312,13 @@ TEST_F(Windows, DontGetBackFromAPressWhatTheyLostWhenTheyWereHidden) {
   input::Activated(box, true);  // the desktop's late report
   testkit::WaitUntilIdle();
   EXPECT_EQ(GetActiveWindow(), top);
+
+  input::Activated(top, false);
+  testkit::WaitUntilIdle();
+  MessageTrace trace({{box, "box"}}, {WM_KEYDOWN});
+  input::KeyEvent(box, {VK_RETURN, "\r"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "");
   DestroyWindow(box);
 }
 
