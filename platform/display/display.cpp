@@ -21,6 +21,7 @@
 namespace {
 
 constexpr const char* kScaleVariable = "QT_SCALE_FACTOR";
+constexpr const char* kStartVariable = "DESKTOP_STARTUP_ID";
 constexpr QSize kRoomForDialogs{810, 530};  // the highest and the widest one fit, with their frames
 
 bool IsSet(const char* variable) { return getenv(variable) && *getenv(variable); }
@@ -40,11 +41,14 @@ double FactorToFit() {
 class QtApplication {
  public:
   QtApplication(char* program, bool on_x11) : program_(program), on_x11_(on_x11) {
+    const QByteArray start = qgetenv(kStartVariable);
     Start();
     const double factor = FactorToFit();
     if (factor == 1) return;
     const QByteArray before = qgetenv(kScaleVariable);
     qputenv(kScaleVariable, QByteArray::number(factor * (before.isEmpty() ? 1 : before.toDouble())));
+    // Qt has taken this out. Without it the desktop would go on showing that the program is being started.
+    if (!start.isNull()) qputenv(kStartVariable, start);
     Start();  // Qt reads its scale only then.
     // The environment goes on to the programs that this one starts.
     before.isNull() ? qunsetenv(kScaleVariable) : qputenv(kScaleVariable, before);
