@@ -1,6 +1,7 @@
 #include "duvariv/costs/call_log.h"
 
 #include <algorithm>
+#include <ctime>
 
 #include "core/app/user_rights.h"
 #include "core/file/file_errors.h"
@@ -37,8 +38,12 @@ void CallDelays::Write(ProfileStore& settings) const {
   settings.SetNumber(kCostSection, "", "ExtraTime", extra_time);
 }
 
-CallLog::CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now)
-    : folder_(AddTrailingSlash(std::move(folder))), settings_(settings), now_(std::move(now)) {}
+CallLog::CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now,
+                 std::function<std::int64_t()> stopwatch)
+    : folder_(AddTrailingSlash(std::move(folder))),
+      settings_(settings),
+      now_(std::move(now)),
+      stopwatch_(std::move(stopwatch)) {}
 
 // ---- The file
 
@@ -174,10 +179,10 @@ void CallLog::BeginCall(std::string_view connection, std::string_view number, Di
   if (!is_prepared_ || is_active_) return;
   const bool is_own = dialler == Dialler::kOwn;
   dialler_ = dialler;
-  stopwatch_ = now_();
+  begun_ = stopwatch_();
   const CallDelays delays = CallDelays::Read(settings_);
   adjustment_ = is_own ? static_cast<int>(delays.delay_time) : -static_cast<int>(delays.extra_time);
-  slot_ = {.start = stopwatch_ + adjustment_,
+  slot_ = {.start = now_() + adjustment_,
            .duration = is_own ? 0 : -adjustment_,
            .seat = GetUserRights().user(),
            .carrier = prepared_carrier_,
@@ -188,14 +193,23 @@ void CallLog::BeginCall(std::string_view connection, std::string_view number, Di
   if (!is_active_) slot_.state = State::kClosed;
 }
 
-std::int32_t CallLog::ElapsedSeconds() const { return static_cast<std::int32_t>(now_().Difference(stopwatch_)); }
+// Computers often get the right time as soon as they are online. By the clock, such a call could last for days. This
+// counts on while the computer sleeps, too, or a call would seem to have begun after that.
+std::int64_t CallLog::SecondsSinceBoot() {
+  std::timespec time{};
+  clock_gettime(CLOCK_BOOTTIME, &time);
+  return time.tv_sec;
+}
+
+std::int32_t CallLog::ElapsedSeconds() const { return static_cast<std::int32_t>(stopwatch_() - begun_); }
 
 std::int32_t CallLog::ChargedSeconds() const { return ElapsedSeconds() - adjustment_; }
 
 void CallLog::CallDuvarived() {
   if (!is_active_) return;
   if (dialler_ == Dialler::kOwn && ChargedSeconds() < 0) {
-    slot_.start = stopwatch_ = now_();
+    slot_.start = now_();
+    begun_ = stopwatch_();
     adjustment_ = 0;
   }
   slot_.duration = ChargedSeconds();
@@ -226,9 +240,9 @@ void CallLog::EndCall() {
   minute_timer_.Stop();
   is_prepared_ = false;
   if (!std::exchange(is_active_, false)) return;
-  slot_.start = stopwatch_;
+  slot_.start = now_() - ElapsedSeconds();
   slot_.duration = ChargedSeconds();
-  if (slot_.duration < 0) {  // it ended before charging began, or the clock was set back
+  if (slot_.duration < 0) {  // it ended before charging began
     slot_.start = now_() - 1;
     slot_.duration = 1;
   }

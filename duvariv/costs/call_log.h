@@ -39,8 +39,9 @@ struct CallDelays {
 
 class CallLog {
  public:
-  // The settings give the CallDelays.
-  CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now = CurrentTime);
+  // The settings give the CallDelays. The stopwatch counts seconds from any moment, and on when the clock is set.
+  CallLog(std::string folder, const ProfileStore& settings, std::function<TimeValue()> now = CurrentTime,
+          std::function<std::int64_t()> stopwatch = SecondsSinceBoot);
 
   // ---- The file
 
@@ -87,10 +88,12 @@ class CallLog {
   bool WriteSlot();
   bool CloseSlot();
   std::int32_t ChargedSeconds() const;
+  static std::int64_t SecondsSinceBoot();
 
   const std::string folder_;
   const ProfileStore& settings_;
   const std::function<TimeValue()> now_;
+  const std::function<std::int64_t()> stopwatch_;
   XFile file_;
   CarrierTable carriers_;
   bool has_carriers_ = false, is_damaged_ = false;
@@ -101,8 +104,8 @@ class CallLog {
   bool is_prepared_ = false, is_active_ = false;
   CarrierId prepared_carrier_ = kUnknownCarrier;
   Dialler dialler_ = Dialler::kOwn;
-  TimeValue stopwatch_;
-  int adjustment_ = 0;  // seconds after the stopwatch's start at which charging begins
+  std::int64_t begun_ = 0;  // on the stopwatch
+  int adjustment_ = 0;      // seconds after that at which charging begins
   TickTimer minute_timer_;
   std::function<void(const CallRecord&)> end_notice_;
 };

@@ -27,7 +27,8 @@ class CallLogTest : public testing::Test {
 
   void Restart() {
     log.reset();
-    log.emplace(folder.path(), settings, [this] { return now; });
+    log.emplace(
+        folder.path(), settings, [this] { return now; }, [this] { return now.Seconds() - clock_was_set_by; });
   }
   void Call(std::string_view number, int seconds, std::string_view tariff = "Evening saver") {
     log->PrepareCall(tariff);
@@ -47,6 +48,7 @@ class CallLogTest : public testing::Test {
   TestFolder folder;
   ProfileStore settings;
   TimeValue now{900'000'000};
+  std::int64_t clock_was_set_by = 0;
   std::optional<CallLog> log;
 };
 
@@ -76,6 +78,23 @@ TEST_F(CallLogTest, ChargesFromWhenTheCallIsAnswered) {
     EXPECT_EQ(stored.number, call.dialler == kOwn ? "123" : "other dialler");
   }
   EXPECT_TRUE(log->carriers().entries().empty());
+}
+
+TEST_F(CallLogTest, SettingTheClockDoesNotMakeACallLonger) {
+  const TimeValue begun = now;
+  for (const int error : {86400, -7200}) {
+    now = begun;
+    clock_was_set_by = 0;
+    log->PrepareCall("(free)");
+    log->BeginCall("Home", "123", CallLog::Dialler::kOwn);
+    log->CallDuvarived();
+    clock_was_set_by = error;
+    now = begun + error + 100;
+    EXPECT_EQ(log->CurrentCall()->duration, 100);
+    log->EndCall();
+    EXPECT_EQ(log->last_call()->duration, 100);
+    EXPECT_EQ(log->last_call()->start, begun + error) << "by the right time";
+  }
 }
 
 TEST_F(CallLogTest, ACallThatWasInterruptedIsAddedOnceInWholeMinutes) {
