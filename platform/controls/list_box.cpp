@@ -445,13 +445,16 @@ void ListBoxControl::Drag(POINT point) {
 
 // ---- Painting
 
+// While nothing is selected, the first row shows that the list has the focus.
+bool ListBoxControl::HasFocusMark(int index) { return Focused() && index == std::max(current_, 0); }
+
 void ListBoxControl::DrawOwner(HDC dc, int index) {
   DRAWITEMSTRUCT draw{.CtlType = ODT_LISTBOX,
                       .CtlID = GetDlgCtrlID(window_),
                       .itemID = index,
                       .itemAction = ODA_DRAWENTIRE,
                       .itemState = (items_[index].selected ? ODS_SELECTED : 0u) | (Enabled() ? 0u : ODS_DISABLED) |
-                                   (Focused() && index == current_ ? ODS_FOCUS : 0u),
+                                   (HasFocusMark(index) ? ODS_FOCUS : 0u),
                       .hwndItem = window_,
                       .hDC = dc,
                       .rcItem = RowRect(index),
@@ -490,6 +493,6 @@ void ListBoxControl::Paint(HDC dc) {
     SetTextColor(dc, lit ? GetSysColor(COLOR_HIGHLIGHTTEXT) : text_color);
     RECT place{row.left + 3, row.top, row.right - 2, row.bottom};
     DrawText(dc, items_[i].text, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
-    if (i == current_ && Focused()) DrawFocusRect(dc, row);
+    if (HasFocusMark(i)) DrawFocusRect(dc, row);
   }
 }

@@ -51,6 +51,7 @@ class ListBoxControl : public Control {
   void Press(POINT point);
   void EndPress();
   void Drag(POINT point);
+  bool HasFocusMark(int index);
   void DrawOwner(HDC dc, int index);
 
   // Messages that Handle doesn't take go to these, in this order.

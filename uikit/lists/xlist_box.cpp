@@ -231,7 +231,8 @@ void XListBox::DrawRow(const DRAWITEMSTRUCT& item, bool normal) {
     DrawImage(GetItemGlyph(LPARAM(item.itemData))).DrawInRect(item.hDC, place, kAlignLeft | kAlignTop);
   }
   DrawRowColumns(item.hDC, item.rcItem, text_left_, GetText(item.itemID), tab_stops_, colors);
-  if ((item.itemState & ODS_FOCUS) && options_.multiple) DrawFocusRect(item.hDC, item.rcItem);
+  const bool shows_focus = options_.multiple || !(item.itemState & ODS_SELECTED);
+  if ((item.itemState & ODS_FOCUS) && shows_focus) DrawFocusRect(item.hDC, item.rcItem);
 }
 
 // ---- For the buttons beside the list

@@ -133,6 +133,22 @@ TEST(TrackListBox, TicksWhatIsPressedAndReleased) {
   EXPECT_TRUE(lists.ticked.IsChecked(0));
 }
 
+TEST(TrackListBox, ShowsThatItHasTheFocusBeforeARowIsSelected) {
+  Lists lists;
+  lists.ticked.AddItem("In tray", 7, false);
+  const auto is_marked = [&] {
+    WaitUntilIdle();
+    const HDC dc = GetDC(lists.ticked);
+    const bool marked = GetPixel(dc, 0, 0) != GetPixel(dc, 1, 0);  // dotted
+    ReleaseDC(lists.ticked, dc);
+    return marked;
+  };
+  lists.many.SetFocus();
+  EXPECT_FALSE(is_marked());
+  lists.ticked.SetFocus();
+  EXPECT_TRUE(is_marked());
+}
+
 TEST(HistoryCombo, RemembersTexts) {
   Lists lists;
   core::ProfileStore settings;
