@@ -128,10 +128,12 @@ void DocRMail::AnswerReceiptRequest() {
 
 // ---- Removing attachments
 
+static bool MayChange(const MessageItem& item) {
+  return item.seat == item.mail().seat() || !IsBoxPane(ClassOf(item.tray()));
+}
+
 bool DocRMail::CanRemoveAttachments() {
-  const bool is_allowed = std::ranges::all_of(AllItems(), [](const MessageItem& item) {
-    return item.seat == item.mail().seat() || !IsBoxPane(ClassOf(item.tray()));
-  });
+  const bool is_allowed = std::ranges::all_of(AllItems(), MayChange);
   if (!is_allowed) WarnUser(text::kRemoveAttachmentTitle, LoadString(text::kRemovalInOthersBox));
   return is_allowed;
 }
@@ -180,8 +182,8 @@ void DocRMail::Reexamine() {
     return FillTagsBar();
   }
   // It was moved by another window, such as the writer of its reply. What is marked in it must go all the same.
-  const bool may_be_changed = item_.mail().seat() == fresh.seat || !IsBoxPane(now);
-  if (found == Found::kFound && now != TrayClass::kWasteBasket && may_be_changed && other_sections_.empty()) {
+  if (found == Found::kFound && now != TrayClass::kWasteBasket && MayChange(fresh) && other_sections_.empty()) {
+    const Hold hold(*this);
     place_ = {fresh.tray(), IsBoxPane(now) ? fresh.box : 0};
     item_ = std::move(fresh);
     ApplyAttachmentRemovals();
