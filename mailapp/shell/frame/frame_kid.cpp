@@ -180,7 +180,7 @@ void FrameKid::OnUpdateFrameMenu(bool activate, HWND activated, HMENU) {
   FrameOff& main_frame = GetApp().frame();
   if (activate) {
     main_frame.ShowMenuBar(kind_);
-    main_frame.ShowButtonBar(kind_);
+    main_frame.ShowButtonBar(dynamic_cast<CPreviewView*>(GetActiveView()) ? kMainWindow : kind_);
   } else if (!activated) {
     main_frame.ShowMenuBar(kMainWindow);
   }

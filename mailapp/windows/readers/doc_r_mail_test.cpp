@@ -2,11 +2,13 @@
 
 #include "mailapp/display/files/file_part.h"
 #include "mailapp/display/part_commands.h"
+#include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
 #include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/tray_moves.h"
 #include "platform/frame/status_bar.h"
 #include "store/delivery/local_delivery.h"
+#include "uikit/bars/button_bar.h"
 
 namespace mailapp {
 namespace {
@@ -25,6 +27,11 @@ class MailReaderTest : public TextFixture {
  protected:
   std::string Pane(unsigned bar, int pane) const {
     return CWnd::FromHandle<CStatusBar>(Control(bar))->GetPaneText(pane);
+  }
+  static bool HasMainButtons() {
+    for (HWND child = GetApp().frame().GetTopWindow(); child; child = GetWindow(child, GW_HWNDNEXT))
+      if (const auto* bar = CWnd::FromHandle<uikit::ButtonBar>(child)) return bar->shown();
+    return false;
   }
   MessageItem ReceiveWith(const Lines& more, const Lines& body = {"Hello"}, const std::string& subject = "Plans") {
     Lines header = HeaderOf(subject);
@@ -91,6 +98,18 @@ TEST_F(MailReaderTest, LeavesThePreviewForAnotherMessage) {
   EXPECT_EQ(reader->frame()->GetActiveView(), reader->view());
   EXPECT_EQ(Shown(), "Two\n");
   EXPECT_TRUE(IsWindowVisible(Control(kSenderBar)));
+}
+
+TEST_F(MailReaderTest, APreviewHasNoMainButtonsWhenItsWindowIsChosenAgain) {
+  DocRMail* reader = Read(Receive("First"));
+  ASSERT_TRUE(HasMainButtons());
+  RunCommand(ID_FILE_PRINT_PREVIEW);
+  box().frame()->ActivateChild();
+  EXPECT_TRUE(HasMainButtons());
+  reader->frame()->ActivateChild();
+  EXPECT_FALSE(HasMainButtons());
+  reader->frame()->SendMessage(WM_CLOSE);
+  EXPECT_TRUE(HasMainButtons());
 }
 
 TEST_F(MailReaderTest, ShowsTheRawTextBelowTheHeader) {
