@@ -17,7 +17,7 @@ std::string ButtonCaption(std::string_view label) {
 layout::Group LevelButtons(std::string_view title) {
   layout::Group group{title};
   for (unsigned level = 0; level < kMostLevels; level++)
-    group.parts.push_back(layout::Radio{kFirstLevel + level, ""}.Width(28).Hidden());
+    group.parts.push_back(layout::Radio{kFirstLevel + level, ""}.Width(50).Hidden());
   return group;
 }
 
