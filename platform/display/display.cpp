@@ -31,9 +31,8 @@ bool IsSet(const char* variable) { return getenv(variable) && *getenv(variable);
 double FactorToFit() {
   const QScreen* const screen = QGuiApplication::primaryScreen();
   if (!screen) return 1;
-  const QSize room = screen->availableSize();
-  const double fitting = std::min(double(room.width()) / kRoomForDialogs.width(),  //
-                                  double(room.height()) / kRoomForDialogs.height());
+  const QSizeF room = screen->availableSize();
+  const double fitting = std::min(room.width() / kRoomForDialogs.width(), room.height() / kRoomForDialogs.height());
   return std::min(1.0, std::max(fitting, 1 / screen->devicePixelRatio()));
 }
 
