@@ -250,7 +250,9 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
   for (std::size_t i = 0; i < recipients.size(); ++i) {
     const auto& [mailbox, kind] = recipients[i];
     // A server may deliver a copy for each time that it is told of somebody.
-    const auto is_same = [&](const MailFiling::Recipient& other) { return other.address.second == mailbox.address; };
+    const auto is_same = [&](const MailFiling::Recipient& other) {
+      return SameAddress(other.address.second, mailbox.address);
+    };
     if (std::ranges::any_of(filing_.recipients, is_same)) continue;
     const auto status = static_cast<std::uint16_t>(kind | results[i]);
     filing_.recipients.push_back({{mailbox.name, mailbox.address}, {.status = status}});

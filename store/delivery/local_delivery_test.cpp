@@ -139,7 +139,7 @@ TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
     return delivery.FileWritten({.seat = 1, .news_tags = {"travel"}, .access = 1});
   };
   Texts copies = Store({"From: ann@home.local", "To: Ben <ben@home.local>, dora@example.org",
-                        "Cc: Dora <dora@example.org>", "Bcc: nobody@home.local"},
+                        "Cc: Dora <dora@Example.org>", "Bcc: nobody@home.local"},
                        write);
   EXPECT_EQ(copies, (Texts{"filed 1 1", "filed 2 box2 64", "filed 3 box3 64"}));
   std::vector<std::uint16_t> statuses;
