@@ -29,7 +29,7 @@ class TimeValue {
   static TimeValue FromFields(int year, int month, int day, int hour, int minute, int second);
   static TimeValue FromSystemSeconds(std::int64_t seconds);  // as files and the system clock have it
   static TimeValue FromFileTime(std::uint64_t ticks);        // of 100 ns since 1601, as some mailers send it
-  // The compiler's __DATE__ and __TIME__, taken as United Kingdom time.
+  // The compiler's date and time, taken as United Kingdom time.
   static TimeValue FromBuildStamp(std::string_view date, std::string_view time);
 
   constexpr std::uint32_t Seconds() const { return seconds_; }
