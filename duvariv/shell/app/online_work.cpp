@@ -48,8 +48,10 @@ void OnlineWork::RefreshUsers() {
   const std::string remembered = settings.GetString("PATHS", "", "Name1");
   if (user && !remembered.empty() && !EqualsNoCase(remembered, user->name))
     uikit::RenameRememberedUser(settings, remembered, user->name);
-  // Whoever handles mail reloads the tables too, so this may be the first look at changed rights.
-  GetUserRights().SignOn(GetUserRights().user(), user ? user->rights : 0);
+  // Whoever handles mail reloads the tables too, so this may be the first look at changed rights. Those of the
+  // workgroup of everybody are in no table.
+  const std::optional<std::uint32_t> rights = user ? installation.admin->ReadRights(user->seat) : 0u;
+  if (rights) GetUserRights().SignOn(GetUserRights().user(), *rights);
 }
 
 // ---- Online

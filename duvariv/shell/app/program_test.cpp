@@ -249,6 +249,21 @@ TEST_F(ProgramTest, TheLogCanBeSavedAndPrinted) {
   Exit();
 }
 
+TEST_F(ProgramTest, TheRightsOfEverybodyLast) {
+  Configure();
+  ASSERT_TRUE(Start());
+  store::AdminFile& admin = *GetConfiguration().files().installation().admin;
+  store::AdminEntry user, everyone;
+  ASSERT_TRUE(admin.StampBuild("Dec 15 1998", "10:00:00"));
+  ASSERT_TRUE(admin.ReadEntry(1, user) == store::Found::kFound &&
+              admin.ReadEntry(store::kEveryone, everyone) == store::Found::kFound);
+  user.rights = 0;
+  everyone.rights = kAdministrateDuvariv;
+  ASSERT_TRUE(admin.WriteWorkgroup(everyone) && admin.WriteUser(user));
+  EXPECT_TRUE(Eventually([] { return !GetUserRights().Has(kAlterDialling); }));
+  EXPECT_TRUE(GetUserRights().Has(kAdministrateDuvariv));
+}
+
 TEST_F(ProgramTest, CommandsNeedTheirRights) {
   Configure();
   ASSERT_TRUE(Start());
