@@ -15,6 +15,7 @@ namespace store {
 
 struct DataPaths {
   std::string admin, mail, news;  // each with a "/" at its end, unless it is ""
+  bool operator==(const DataPaths&) const = default;
 
   static DataPaths Read(const ProfileStore& settings);  // Returns the default paths if the settings name none.
   static DataPaths Usual();                             // below $XDG_DATA_HOME/larkmoor; nothing is made there

@@ -45,6 +45,7 @@ class SignOnDialog : public AboutBox {
     AboutBox::OnInitDialog();
     SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(picture::kLark)));
     name_.Load(settings_);
+    if (!checks_.name.empty()) name_.SetWindowText(checks_.name);
     ::SetFocus(name_.GetText().text.empty() ? name_.m_hWnd : password_.m_hWnd);
     return false;
   }

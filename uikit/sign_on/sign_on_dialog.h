@@ -24,6 +24,7 @@ struct SignOnChecks {
   // forgotten.
   std::function<bool(const std::string& name)> is_known;
   PathChecks paths;
+  std::string name = {};  // who is expected; "" for the user who signed on last
 };
 
 // `title` is the program's name, in large letters. Returns true when a user has signed on.

@@ -14,16 +14,12 @@
 namespace duvariv {
 namespace {
 
-// Five fields, each ended by a comma; the second one stays empty. "" where a field can't be written so.
+// Five fields, each ended by a comma; the second one stays empty. So do the paths when one can't be written so: the
+// mail program then takes those that it remembers.
 std::string SignOnArgument(const Configuration& configuration) {
   const store::Installation& installation = configuration.files().installation();
-  std::string argument;
-  for (const std::string& field : {configuration.SeatName(), std::string(), installation.admin_path,
-                                   installation.mail_path, installation.news_path}) {
-    if (field.find(',') != field.npos) return {};
-    argument += field + ",";
-  }
-  return argument;
+  const std::string paths = installation.admin_path + "," + installation.mail_path + "," + installation.news_path + ",";
+  return configuration.SeatName() + ",," + (std::ranges::count(paths, ',') == 3 ? paths : ",,,");
 }
 
 }  // namespace

@@ -24,6 +24,7 @@ class OfflineMailBase;
 class ScoreRules;
 }  // namespace items
 namespace store {
+struct DataPaths;
 struct Installation;
 class UserFiles;
 }  // namespace store
@@ -105,7 +106,7 @@ class AppOff : public CWinApp {
   bool ClaimInstance(const CommandLine& line);
   bool CreateMainFrame();
   bool SignOn(const CommandLine& line);
-  bool AskForSignOn(core::ProfileFile& program_settings);
+  bool AskForSignOn(core::ProfileFile& program_settings, const store::DataPaths& given, const std::string& name);
   bool CheckSite();
   bool ReadFullName();
   bool OpenUserFiles();

@@ -113,30 +113,38 @@ bool AppOff::SignOn(const CommandLine& line) {
   core::ProfileFile program_settings(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
   if (program_settings.GetBool("PATHS", {}, "PostMortem", true)) InstallCrashReport();
   store::UserFiles& files = services_->files;
-  const bool signed_on = (!line.user.empty() && files.SignOnFromCommandLine(line.paths, line.user, {})) ||
-                         files.SignOnAlone(program_settings) || AskForSignOn(program_settings);
-  if (!signed_on) return false;
+  // Whoever the online program names must not find himself in the mail of the last user.
+  const store::DataPaths paths = line.paths.admin.empty() ? store::DataPaths::Read(program_settings) : line.paths;
+  const bool signed_on =
+      line.user.empty() ? files.SignOnAlone(program_settings) : files.SignOnFromCommandLine(paths, line.user, {});
+  if (!signed_on && !AskForSignOn(program_settings, paths, line.user)) return false;
   core::GetUserRights().SetTables(installation().seats);
   core::GetUserRights().SignOn(seat(), files.rights());
   return StampBuild(*installation().admin);
 }
 
-bool AppOff::AskForSignOn(core::ProfileFile& program_settings) {
-  const store::DataPaths paths = store::DataPaths::Read(program_settings);
+// The given paths hold until the user picks others.
+bool AppOff::AskForSignOn(core::ProfileFile& program_settings, const store::DataPaths& given, const std::string& name) {
+  const store::DataPaths remembered = store::DataPaths::Read(program_settings);
+  const auto read_paths = [&] {
+    const store::DataPaths chosen = store::DataPaths::Read(program_settings);
+    return chosen == remembered ? given : chosen;
+  };
+  const store::DataPaths paths = read_paths();
   if (!core::PathExists(paths.AdminFile()) && !core::PathExists(paths.AdminCopy()))
     store::ReportPathProblem(text::kCheckPathOrCreateFiles, paths.admin);
-  const auto sign_on = [&](const std::string& name, const std::string& password) {
+  const auto sign_on = [&](const std::string& user, const std::string& password) {
     using SignedOn = store::UserFiles::SignedOn;
-    const SignedOn result = files().SignOn(store::DataPaths::Read(program_settings), name, password);
+    const SignedOn result = files().SignOn(read_paths(), user, password);
     if (result == SignedOn::kDone) return uikit::SignOnResult::kDone;
     return result == SignedOn::kRefused ? uikit::SignOnResult::kRefused : uikit::SignOnResult::kFailed;
   };
-  const auto is_known = [&](const std::string& name) {
+  const auto is_known = [&](const std::string& user) {
     store::AdminEntry entry;
-    return installation().admin->FindEntry(name, store::AdminEntry::kUser, entry) != store::Found::kNone;
+    return installation().admin->FindEntry(user, store::AdminEntry::kUser, entry) != store::Found::kNone;
   };
   return uikit::RunSignOnDialog(0, LoadString(text::kOfflineProgram), program_settings,
-                                {sign_on, is_known, MakePathChecks()});
+                                {sign_on, is_known, MakePathChecks(), name});
 }
 
 bool AppOff::CheckSite() {

@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "core/file/path_names.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/testing/application_fixture.h"
 #include "mailapp/windows/boxes/open_trays.h"
@@ -146,6 +147,28 @@ TEST_F(AppTest, TheCommandLineNamesUserAndPaths) {
   ProgramSettings().SetString("PATHS", {}, "Adminpath1", "/nowhere/");
   ASSERT_TRUE(Start({name + ",," + paths.admin + "," + paths.mail + "," + paths.news + ","}));
   EXPECT_THAT(alerts, IsEmpty());
+}
+
+// The last user needs no password, and it is not that user's mail which opens.
+TEST_F(AppTest, WhoeverTheCommandLineNamesIsAskedForThePassword) {
+  ChangeAdminFile([](store::AdminFile& admin) {
+    store::AdminEntry ben;
+    ben.number = 2;
+    ben.name = "ben";
+    ben.full_name = "Ben Example";
+    return admin.WriteUser(ben, "secret");
+  });
+  InDialog([](HWND dialog) {
+    EXPECT_EQ(GetDlgItemText(dialog, kNameField), "ben");
+    EXPECT_EQ(GetFocus(), GetDlgItem(dialog, kPasswordField));
+    inject::TypeText("secret");
+    inject::PressKey(VK_RETURN);
+  });
+  core::CreateDirectoryPath(paths.UserFolder(2));
+  core::ProfileFile(paths.UserFolder(2) + "LARKMOOR.INI").SetBool("TIPS", {}, "ShowTips", false);
+  ProgramSettings().SetString("PATHS", {}, "Adminpath1", "/nowhere/");
+  ASSERT_TRUE(Start({"ben,," + paths.admin + "," + paths.mail + "," + paths.news + ","}));
+  EXPECT_EQ(GetApp().seat(), 2);
 }
 
 TEST_F(AppTest, HelpOpensTheGuideAlsoFromADialog) {

@@ -37,7 +37,7 @@ CommandLine ParseCommandLine(std::span<const std::string> arguments) {
   std::vector<std::string> fields;
   for (std::string rest = line; !rest.empty();) fields.emplace_back(core::Trim(core::CutToken(rest, ',')));
   if (fields.size() < kFields || fields[kUser].empty()) return {.command = line};
-  const auto folder = [&](Field field) { return core::AddTrailingSlash(fields[field]); };
+  const auto folder = [&](Field field) { return fields[field].empty() ? "" : core::AddTrailingSlash(fields[field]); };
   return {.user = fields[kUser], .paths = {folder(kAdminPath), folder(kMailPath), folder(kNewsPath)}};
 }
 

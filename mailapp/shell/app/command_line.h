@@ -3,8 +3,8 @@
 //   larkmoor mailto:ann@example.com
 //   larkmoor "ann,,/srv/larkmoor/,/srv/larkmoor/MAIL/,/srv/larkmoor/NEWS/,"
 //
-// The second form names the user and the admin, mail and news paths. Its second field is never read: a password is not
-// taken from a command line.
+// The second form names the user and the admin, mail and news paths, or leaves these empty. Its second field is never
+// read: a password is not taken from a command line.
 #pragma once
 
 #include <optional>
@@ -18,9 +18,9 @@
 namespace mailapp {
 
 struct CommandLine {
-  std::string user;  // with the paths; "" for the remembered ones
-  store::DataPaths paths;
-  std::string command;  // anything else
+  std::string user;        // "" for the remembered one
+  store::DataPaths paths;  // empty for the remembered ones
+  std::string command;     // anything else
 };
 CommandLine ParseCommandLine(std::span<const std::string> arguments);
 

@@ -15,6 +15,12 @@ TEST(CommandLine, NamesAUserAndPaths) {
   }
 }
 
+TEST(CommandLine, MayLeaveThePathsOut) {
+  const CommandLine line = ParseCommandLine(std::vector<std::string>{"ann,,,,,"});
+  EXPECT_EQ(line.user, "ann");
+  EXPECT_EQ(line.paths, store::DataPaths());
+}
+
 TEST(CommandLine, AnythingElseIsACommand) {
   for (const char* text : {"mailto:a@x.org,b@x.org,c@x.org,d@x.org,e@x.org,", "ann,,/srv", ""}) {
     const CommandLine line = ParseCommandLine(std::vector<std::string>{text});
