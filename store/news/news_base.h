@@ -109,10 +109,12 @@ class NewsBase : public BaseFile, public RatingRecords {
   // ---- Readers
   [[nodiscard]] Found FindAnyReader(std::uint32_t group);
   [[nodiscard]] Found FindReader(std::uint32_t group, std::uint32_t user);
+  [[nodiscard]] std::optional<unsigned> CountReaders(std::uint32_t group);
   [[nodiscard]] bool AddReader(std::uint32_t group, std::uint32_t user);
-  // Records that the user reads exactly these groups.
-  [[nodiscard]] bool SyncReaders(std::uint32_t user, const std::vector<std::uint32_t>& groups);
-  [[nodiscard]] bool RemoveUserReaders(std::uint32_t user) { return SyncReaders(user, {}); }
+  // Records that the user reads exactly these groups. Returns those that he has left.
+  [[nodiscard]] std::optional<std::vector<std::uint32_t>> SyncReaders(std::uint32_t user,
+                                                                      const std::vector<std::uint32_t>& groups);
+  [[nodiscard]] bool RemoveUserReaders(std::uint32_t user) { return SyncReaders(user, {}).has_value(); }
 
   // ---- Threads that users have requested or killed, by the article at which they did so
   [[nodiscard]] std::optional<unsigned> CountThreadRequests(std::uint32_t article);
@@ -122,6 +124,8 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] bool AddThreadKill(std::uint32_t article, std::uint32_t group);
   // Takes back the kill of one user, who may have made it in another group of a cross-posted thread.
   [[nodiscard]] bool RemoveThreadKill(std::uint32_t article, std::uint32_t group);
+  // Whether all who read the group have killed the thread there: its later answers need no text then.
+  [[nodiscard]] Found IsThreadKilledByAll(std::uint32_t article, std::uint32_t group);
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> GroupsWithKilledThreads();
 
   // ---- Requested articles
@@ -139,7 +143,7 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   // ---- Rating services
   [[nodiscard]] std::optional<std::vector<RatingServices::Record>> LoadRatings();
-  // This makes the next session fetch the whole list of groups, since the service may rate them.
+  // This makes the next sessions fetch the whole lists of groups, since the service may rate them.
   [[nodiscard]] std::optional<std::uint32_t> ReplaceRating(std::uint32_t old_id, std::string_view text) override;
 
   // ---- Servers
@@ -176,6 +180,7 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   std::optional<std::vector<RuleText>> ReadKillRules(bool& dropped);
   bool WriteKillRules(const std::vector<RuleText>& rules);
+  bool RefreshGroupLists();
 
   std::uint8_t stored_servers_ = 0xFF;
 };

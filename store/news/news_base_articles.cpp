@@ -54,6 +54,16 @@ Found NewsBase::FindReader(std::uint32_t group, std::uint32_t user) {
   return found == Found::kFound && key != IndexKey(group, user) ? Found::kNone : found;
 }
 
+std::optional<unsigned> NewsBase::CountReaders(std::uint32_t group) {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  unsigned readers = 0;
+  IndexKey key(group);
+  Found found = key.SeekEqual(*this, kReaders);
+  for (; found == Found::kFound && key.value() == group; found = key.Next(*this, kReaders)) readers++;
+  return found == Found::kFailed ? std::nullopt : std::optional(readers);
+}
+
 bool NewsBase::AddReader(std::uint32_t group, std::uint32_t user) {
   FileTransaction transaction({this});
   const Found known = transaction ? FindReader(group, user) : Found::kFailed;
@@ -61,18 +71,22 @@ bool NewsBase::AddReader(std::uint32_t group, std::uint32_t user) {
   return (known == Found::kFound || IndexKey(group, user).Add(*this, kReaders)) && transaction.Commit();
 }
 
-bool NewsBase::SyncReaders(std::uint32_t user, const std::vector<std::uint32_t>& groups) {
+std::optional<std::vector<std::uint32_t>> NewsBase::SyncReaders(std::uint32_t user,
+                                                                const std::vector<std::uint32_t>& groups) {
   FileTransaction transaction({this});
-  if (!transaction) return false;
+  if (!transaction) return std::nullopt;
+  std::vector<std::uint32_t> left;
   IndexKey key;
   Found found = key.First(*this, kReaders);
-  for (; found == Found::kFound; found = key.Next(*this, kReaders))
-    if (key.record() == user && std::ranges::find(groups, key.value()) == groups.end() && !key.Delete(*this, kReaders))
-      return false;
-  if (found == Found::kFailed) return false;
+  for (; found == Found::kFound; found = key.Next(*this, kReaders)) {
+    if (key.record() != user || std::ranges::find(groups, key.value()) != groups.end()) continue;
+    if (!key.Delete(*this, kReaders)) return std::nullopt;
+    left.push_back(key.value());
+  }
+  if (found == Found::kFailed) return std::nullopt;
   for (std::uint32_t group : groups)
-    if (!AddReader(group, user)) return false;
-  return transaction.Commit();
+    if (!AddReader(group, user)) return std::nullopt;
+  return transaction.Commit() ? std::optional(std::move(left)) : std::nullopt;
 }
 
 // ---- Counted keys: u16 count, then what is counted
@@ -120,6 +134,13 @@ bool NewsBase::RemoveThreadKill(std::uint32_t article, std::uint32_t group) {
       group = LoadLittle<std::uint32_t>(&key[2]);
   }
   return ChangeCount(kThreadKills, PackKey(group, article), -1) && transaction.Commit();
+}
+
+Found NewsBase::IsThreadKilledByAll(std::uint32_t article, std::uint32_t group) {
+  const std::optional<unsigned> kills = CountThreadKills(article, group);
+  const std::optional<unsigned> readers = kills && *kills ? CountReaders(group) : 0u;
+  if (!kills || !readers) return Found::kFailed;
+  return *kills > 0 && *kills >= *readers ? Found::kFound : Found::kNone;
 }
 
 std::optional<std::vector<std::uint32_t>> NewsBase::GroupsWithKilledThreads() {
@@ -236,6 +257,7 @@ std::optional<std::uint32_t> NewsBase::ReplaceRating(std::uint32_t old_id, std::
   if (found == Found::kFound && (!old.Delete(*this, kRatings) || !IndexedFile::DeleteRecord(old.record())))
     return std::nullopt;
   own_header().counter(kFirstGroupList) = TimeValue().Seconds();
+  if (!RefreshGroupLists()) return std::nullopt;
   const std::uint32_t id = NextSerial(kRatingSerial);
   StoredRecord record{.bytes = std::string(text)};
   bool done = AppendRecord(record, {{kRatings, id}}) && BumpChangeSerial() && transaction.Commit();

@@ -207,6 +207,19 @@ bool NewsBase::StoreServer(const NewsServer& server) {
   return done && transaction.Commit();
 }
 
+// Each server lists all its groups again, not only the new ones.
+bool NewsBase::RefreshGroupLists() {
+  ShortIndexKey key;
+  StoredRecord record;
+  Found found = key.First(*this, kServers);
+  for (; found == Found::kFound; found = key.Next(*this, kServers)) {
+    if (!LoadRecord(key.record(), record)) return false;
+    ServerRecord(record.bytes).flags() |= ServerRecord::kRefresh;
+    if (!SaveRecord(record, {})) return false;
+  }
+  return found == Found::kNone;
+}
+
 std::uint8_t NewsBase::ServerOf(const NewsGroup& group) const {
   std::lock_guard guard(lock());
   const unsigned known = group.servers & stored_servers_, servers = known ? known : stored_servers_;

@@ -111,8 +111,11 @@ TEST_F(NewsBaseTest, TheLastArticleOfAServerIsForgottenWithATime) {
 }
 
 TEST_F(NewsBaseTest, KnowsWhoReadsWhat) {
-  EXPECT_TRUE(base.AddReader(7, 2) && base.SyncReaders(1, {5, 6}) && base.SyncReaders(1, {6, 7}));
+  EXPECT_TRUE(base.AddReader(7, 2) && base.SyncReaders(1, {5, 6}));
+  EXPECT_EQ(base.SyncReaders(1, {6, 7}), Numbers{5});
   EXPECT_EQ(base.FindAnyReader(5), Found::kNone);
+  EXPECT_EQ(base.CountReaders(5), 0u);
+  EXPECT_EQ(base.CountReaders(7), 2u);
   EXPECT_EQ(base.FindReader(6, 1), Found::kFound);
   EXPECT_EQ(base.FindReader(6, 2), Found::kNone);
   EXPECT_TRUE(base.RemoveUserReaders(1));
@@ -222,6 +225,14 @@ TEST_F(NewsBaseTest, KnowsItsServers) {
   ASSERT_TRUE(base.LoadServers(settings));
   EXPECT_EQ(base.ServerOf({.servers = 0b101}), 2);
   EXPECT_EQ(base.ServersOf({.servers = 0b011}), 1 << 2);
+}
+
+TEST_F(NewsBaseTest, ANewRatingServiceRatesTheKnownGroupsToo) {
+  ASSERT_TRUE(base.StoreServer({.number = 0, .host = "one", .last_group_list = CurrentTime()}));
+  ASSERT_TRUE(base.StoreServer({.number = 2, .host = "two", .last_group_list = CurrentTime()}));
+  ASSERT_TRUE(base.ReplaceRating(0, "(one)"));
+  const std::vector<NewsServer> servers = base.LoadServers({}).value();
+  EXPECT_TRUE(servers[0].refresh_groups && servers[2].refresh_groups);
 }
 
 TEST_F(NewsBaseTest, KeepsRatingServices) {

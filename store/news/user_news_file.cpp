@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "core/file/path_names.h"
+#include "core/records/file_transaction.h"
 #include "platform/base/resources.h"
 #include "store/news/article.h"
 #include "store/news/strings.h"
@@ -175,6 +176,58 @@ std::optional<UserNewsFile::Request> UserNewsFile::CheckRequest(std::uint32_t ar
   std::string text = key.substr(0, std::min(key.find('\0'), kTextLength));
   return Request{message->flags & kArticleHasBody ? Request::kFetched : Request::kMissing,
                  text.empty() ? message->text : text};
+}
+
+// ---- Users who leave
+
+bool UserNewsFile::ReleaseKills(const std::vector<std::uint32_t>& groups) {
+  FileTransaction transaction({base_});
+  if (!transaction) return false;
+  std::lock_guard guard(lock());
+  std::string key(kShapes[kThreadMarks].length, '\0');
+  Found found = FirstKey(kThreadMarks, key);
+  for (; found == Found::kFound; found = NextKey(kThreadMarks, key)) {
+    if (LoadLittle<std::uint16_t>(key.data()) != kKilled) continue;
+    const std::uint32_t article = ArticleOf(kThreadMarks, key);
+    const auto was_killed_in = [&](std::uint32_t group) {
+      return base_->CountThreadKills(article, group).value_or(0) > 0;
+    };
+    const auto group = std::ranges::find_if(groups, was_killed_in);
+    if (group == groups.end()) continue;
+    if (!base_->RemoveThreadKill(article, *group) || !DeleteKey(kThreadMarks, key)) return false;
+  }
+  return found == Found::kNone && transaction.Commit();
+}
+
+bool UserNewsFile::ReleaseAll(const std::string& path, NewsBase& base) {
+  base_ = &base;
+  bool not_found = false;
+  if (!Open(path, not_found)) {
+    Abandon();
+    return not_found;
+  }
+  const auto release = [&](unsigned index, const std::string& key) {
+    const std::uint32_t article = ArticleOf(index, key);
+    if (index == kRequests) {
+      const std::optional<BaseFile::MessageIdText> message = base.GetMessageIdText(article);
+      return message && (message->text.empty() || base.RemoveRequest(message->text));
+    }
+    return LoadLittle<std::uint16_t>(key.data()) == kKilled ? base.RemoveThreadKill(article, 0)
+                                                            : base.RemoveThreadRequest(article);
+  };
+  bool released = true;
+  {
+    FileTransaction transaction({base_});
+    released = bool(transaction);
+    for (const unsigned index : {kRequests, kThreadMarks}) {
+      std::string key(kShapes[index].length, '\0');
+      Found found = FirstKey(index, key);
+      for (; released && found == Found::kFound; found = NextKey(index, key)) released = release(index, key);
+      released = released && found == Found::kNone;
+    }
+    released = released && transaction.Commit();
+  }
+  return Close() && released;
 }
 
 // ---- Articles that are gone

@@ -51,6 +51,11 @@ class UserNewsFile : public IndexedFile {
   // Returns the state of a request. A finished request is then forgotten, so its outcome is reported only once.
   [[nodiscard]] std::optional<Request> CheckRequest(std::uint32_t article);
 
+  // Once the user no longer reads these groups, the threads that he has killed there count no more.
+  [[nodiscard]] bool ReleaseKills(const std::vector<std::uint32_t>& groups);
+  // Takes back in the news base what a removed user has killed and requested. Nobody may have that user's file open.
+  [[nodiscard]] bool ReleaseAll(const std::string& path, NewsBase& base);
+
   // Drops at most one mark of an article that is gone. Returns false if there is nothing left to look at.
   bool PurgeStep();
 

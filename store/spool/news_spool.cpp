@@ -253,7 +253,8 @@ std::optional<Numbers> NewsSpool::UnfileArticle(std::uint32_t message) {
   return transaction.Commit() ? std::optional(groups) : std::nullopt;
 }
 
-// Removes the articles that this one cancels or supersedes, if they are by the same author.
+// Removes the articles that this one cancels or supersedes, if they are by the same author. They stay known until they
+// expire, since a server may go on offering them.
 bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
   for (const std::string& id : header.cancelled_ids) {
     std::optional<BaseFile::KnownMessage> known = base()->FindByMessageId(id);
@@ -265,7 +266,8 @@ bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
     MessageHeader replaced(true);
     replaced.ParseHeaders(lines);
     const std::string& author = header.Author().address;
-    if (!author.empty() && SameAddress(author, replaced.Author().address) && !UnfileArticle(known->number))
+    if (!author.empty() && SameAddress(author, replaced.Author().address) &&
+        WithdrawArticle(known->number, true) == Found::kFailed)
       return false;
   }
   return true;

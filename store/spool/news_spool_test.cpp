@@ -179,10 +179,16 @@ TEST_F(NewsSpoolTest, OnlyTheAuthorReplacesAnArticle) {
     if (keep) File(Header("kept", "comp.b", {"Supersedes: <a@example.com>"}));
     EXPECT_NE(ArticleIn(1, first), "");
   }
+  // What was replaced is hidden, but a server that still offers it brings nothing back.
+  const auto is_withdrawn = [&](std::uint32_t group, std::uint32_t message) {
+    std::string bytes = ArticleIn(group, message);
+    return ArticleRecord(bytes).fragment() & ArticleRecord::kNotWantedAgain && !(FlagsOf(message) & kArticleHasBody);
+  };
   std::uint32_t second = File(Header("d", "comp.b", {"Supersedes: <a@example.com>"})).message;
-  EXPECT_EQ(ArticleIn(1, first), "");
+  EXPECT_TRUE(is_withdrawn(1, first));
+  EXPECT_TRUE(File(Header("a")).was_known);
   EXPECT_EQ(File(Header("e", "comp.b", {"Control: cancel <d@example.com>"})).message, 0u);
-  EXPECT_EQ(ArticleIn(2, second), "");
+  EXPECT_TRUE(is_withdrawn(2, second));
 }
 
 TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {

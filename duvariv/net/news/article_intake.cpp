@@ -222,7 +222,7 @@ std::optional<ArticleIntake::Verdict> ArticleIntake::Judge(const MessageHeader& 
     if (!(group.flags & NewsGroup::kSubscribed)) continue;
     const KillRules::Action action = kill_rules_.Decide(group.number, fields, lines);
     const bool in_killed_thread = std::ranges::any_of(thread, [&](std::uint32_t earlier) {
-      return home_.news->CountThreadKills(earlier, group.number).value_or(0) > 0;
+      return home_.news->IsThreadKilledByAll(earlier, group.number) == Found::kFound;
     });
     if (action == KillRules::kKill || in_killed_thread) continue;
     const bool is_accepted = action == KillRules::kAccept;

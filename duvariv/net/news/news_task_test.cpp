@@ -120,6 +120,22 @@ TEST_F(NewsTaskTest, AKilledArticleKeepsOnlyItsHeader) {
   EXPECT_EQ(CountWhole(), 3u);
 }
 
+TEST_F(NewsTaskTest, AnswersInAThreadComeWithoutTextOnlyOnceAllReadersHaveKilledIt) {
+  const std::uint32_t group = Subscribe("a.b");
+  ASSERT_TRUE(news().AddReader(group, 1) && news().AddReader(group, 2));
+  count = 1;
+  Run();
+  const std::uint32_t first = news().FindByMessageId(Id(1))->number;
+  for (const unsigned answer : {2u, 3u}) {
+    ASSERT_TRUE(news().AddThreadKill(first, group));
+    count = answer;
+    const std::string header = "Newsgroups: a.b\r\nReferences: <1@x>\r\nMessage-ID: " + Id(answer) + "\r\n";
+    odd_replies = {{"HEAD " + Id(answer), "221\r\n" + header + ".\r\n"}};
+    Run();
+    EXPECT_EQ(CountWhole(), 2u) << answer;
+  }
+}
+
 TEST_F(NewsTaskTest, TakesTheWholeGroupListUntilItHasComeToItsEnd) {
   for (const char* reply : {"215\r\n.\r\n", "215\r\na.b 1 1 y\r\n<drop>"}) {
     odd_replies = {{"LIST", reply}};

@@ -13,6 +13,7 @@
 #include "store/admin/admin_file.h"
 #include "store/mail/seat_mail.h"
 #include "store/news/news_base.h"
+#include "store/news/user_news_file.h"
 #include "store/setup/data_paths.h"
 #include "uikit/sign_on/sign_on_dialog.h"
 
@@ -73,8 +74,14 @@ Obstacle RemoveUser(std::uint16_t user) {
   const bool removed = boxes == BoxRemoval::kDeleted && Files().news->RemoveUserReaders(user) &&
                        DropDeadLetterRecipient(user) && Files().admin->DeleteEntry(user);
   // A user who stays must have a box again.
-  if (!removed) static_cast<void>(Files().mail->EnsureSeatBoxes(user));
-  return removed ? Obstacle::kNone : Obstacle::kFailed;
+  if (!removed) {
+    static_cast<void>(Files().mail->EnsureSeatBoxes(user));
+    return Obstacle::kFailed;
+  }
+  // Or else the others would go on without the texts of the threads that this one has killed. What fails here harms
+  // nobody more than that.
+  static_cast<void>(store::UserNewsFile().ReleaseAll(FolderOf(user) + "USERNEWS", *Files().news));
+  return Obstacle::kNone;
 }
 
 }  // namespace

@@ -84,7 +84,9 @@ void SyncReaders() {
   for (const NewsStand* stand : Stands())
     for (const std::shared_ptr<ItemList>& list : stand->groups()) groups.insert(list->id());
   // The base has told the user of a failure, and the next start tries again.
-  (void)GetApp().installation().news->SyncReaders(GetApp().seat(), {groups.begin(), groups.end()});
+  const store::Installation& files = GetApp().installation();
+  const auto left = files.news->SyncReaders(GetApp().seat(), {groups.begin(), groups.end()});
+  if (left && !left->empty()) (void)files.user_news->ReleaseKills(*left);
 }
 
 void CheckUnplacedSubscriptions() {

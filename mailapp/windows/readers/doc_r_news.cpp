@@ -8,7 +8,9 @@
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/shell/lists/item_search.h"
+#include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/readers/strings.h"
+#include "platform/base/resources.h"
 
 namespace mailapp {
 
@@ -101,7 +103,10 @@ void DocRNews::OnFrameClosing() {
 }
 
 bool DocRNews::CanRemoveAttachments() {
-  return core::GetUserRights().Check(core::kKillArticles, text::kRemoveAttachmentTitle);
+  if (!core::GetUserRights().Check(core::kKillArticles, text::kRemoveAttachmentTitle)) return false;
+  if (!article_->IsReadByOthers()) return true;
+  WarnUser(text::kRemoveAttachmentTitle, LoadString(text::kRemovalForOthers));
+  return false;
 }
 
 bool DocRNews::RemoveFromStore(const std::vector<items::RemovedPart>& removed) {

@@ -40,6 +40,7 @@ class NotedArticle : public ArticleSource {
   void CancelRequest() override {}
   void Decode(const Parts&) override {}
   void Export(const Parts&) override {}
+  bool IsReadByOthers() const override { return false; }
   bool RemoveAttachments(const std::vector<items::RemovedPart>&, const Parts&) override { return false; }
   void NoteAnswered(ReplyKind) override { calls_.emplace_back("answered"); }
   void ReportExpired() override {}

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -18,6 +19,8 @@
 namespace mailapp {
 
 class NewsLists;
+
+constexpr std::size_t kItemsTogether = 50;  // in one transaction, so that other programs needn't wait for long
 
 class ItemList : public std::enable_shared_from_this<ItemList> {
  public:
@@ -52,6 +55,10 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
 
   // Changes that this program makes in the file meanwhile don't count as changes.
   void ChangeFile(const std::function<void()>& change);
+
+  // Stores the same change of several of its articles in one transaction, and never asks the user meanwhile. After a
+  // failure, none of them is changed in the files, and the list is out of date.
+  bool ChangeTogether(std::span<ItemNode* const> items, const std::function<bool(ItemNode&)>& change);
 
   // The subjects of requested articles that loading has met since the last call.
   struct RequestResults {

@@ -3,6 +3,7 @@
 #include <limits>
 #include <utility>
 
+#include "core/records/file_transaction.h"
 #include "items/score_rules.h"
 #include "mailapp/windows/news/articles/item_list.h"
 #include "mailapp/windows/news/articles/news_lists.h"
@@ -10,6 +11,7 @@
 #include "store/news/article_record.h"
 #include "store/news/group_files.h"
 #include "store/news/user_news_file.h"
+#include "store/spool/news_spool.h"
 
 namespace mailapp {
 namespace {
@@ -71,6 +73,15 @@ void ItemList::ChangeFile(const std::function<void()>& change) {
   PollChanges();
   change();
   if (IsUpToDate()) HasFileChanged(file_stamp_);
+}
+
+bool ItemList::ChangeTogether(std::span<ItemNode* const> items, const std::function<bool(ItemNode&)>& change) {
+  const store::Installation& files = lists_.installation();
+  core::FileTransaction transaction({files.news, files.news_spool});
+  if (transaction && std::ranges::all_of(items, [&](ItemNode* item) { return change(*item); }) && transaction.Commit())
+    return true;
+  Invalidate();
+  return false;
 }
 
 // ---- Reading
@@ -137,8 +148,9 @@ bool ItemList::TakeRecord(ItemNode record) {
   item = std::move(record);
   item.state |= ItemNode::kVisited;
   if (!lists_.scores().empty()) lists_.scores().Score(name(), item);
-  if (is_new) return ReadUserState(item) && CheckRequest(item);
-  return !has_got_body || item.SetRead(false, false);
+  const bool stored = is_new ? ReadUserState(item) && CheckRequest(item) : !has_got_body || item.SetRead(false, false);
+  item.HideRemoved();
+  return stored;
 }
 
 bool ItemList::ReadUserState(ItemNode& item) {

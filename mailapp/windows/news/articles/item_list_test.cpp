@@ -240,6 +240,38 @@ TEST_F(ItemListTest, AKilledThreadKeepsItsHeaders) {
   EXPECT_EQ(home.news.CountThreadKills(Item("b").message, list->id()), 0u);
 }
 
+TEST_F(ItemListTest, WhatOthersReadOrSomebodyKeepsIsGoneOnlyForTheUser) {
+  File({{"a"}, {"b", {"a"}, 1}, {"kept", {"a"}, 2}});
+  ASSERT_TRUE(Item("kept").KeepForever(true));
+  ASSERT_TRUE(home.news.AddReader(list->id(), 2));
+  ASSERT_TRUE(Item("a").thread->Kill() && Item("b").Remove());
+  EXPECT_EQ(list->unread(), 0);
+  Reopen();
+  EXPECT_EQ(Shape(), "a(kept)");
+  for (const char* id : {"a", "b", "kept"})
+    EXPECT_TRUE(home.news.FindByMessageId(std::string(id) + "@test")->flags & store::kArticleHasBody) << id;
+
+  // With the last other reader goes all but what is kept.
+  ASSERT_TRUE(home.news.RemoveUserReaders(2));
+  ASSERT_TRUE(Item("a").thread->Kill());
+  EXPECT_TRUE(!Item("a").HasText() && Item("kept").HasText());
+}
+
+TEST_F(ItemListTest, ThreadsThatWereKilledCountNoMoreOnceTheUserHasLeft) {
+  File({{"a"}, {.id = "b", .has_body = false}});
+  ASSERT_TRUE(Item("a").thread->Kill());
+  ASSERT_TRUE(user_news.ReleaseKills({list->id()}));
+  EXPECT_TRUE(home.news.GroupsWithKilledThreads()->empty());
+
+  ASSERT_TRUE(Item("a").SetThreadMark(0) && Item("a").thread->Kill() && Item("b").thread->RequestAll());
+  const std::uint32_t requested = Item("b").message;
+  ASSERT_TRUE(user_news.Close());
+  ASSERT_TRUE(store::UserNewsFile().ReleaseAll(folder.Path("USERNEWS"), home.news));
+  EXPECT_TRUE(home.news.GroupsWithKilledThreads()->empty());
+  EXPECT_EQ(home.news.CountThreadRequests(requested), 0u);
+  EXPECT_FALSE(IsWanted("b"));
+}
+
 TEST_F(ItemListTest, AThreadThatWasKilledInOneGroupCanBeUnkilledInAnother) {
   AddTestGroup(home.news, "alt.other");
   File({{"a"}, {.id = "b", .references = {"a"}, .groups = "alt.test,alt.other"}});

@@ -10,6 +10,7 @@
 #include "mailapp/windows/news/articles/news_lists.h"
 #include "store/news/group_files.h"
 #include "store/news/user_news_file.h"
+#include "store/spool/news_block.h"
 #include "store/spool/news_spool.h"
 
 namespace mailapp {
@@ -18,7 +19,17 @@ namespace {
 using store::Found;
 using store::UserNewsFile;
 
+constexpr std::uint16_t kOfAnArticle =
+    ItemNode::kPresent | ItemNode::kHasText | ItemNode::kKilled | ItemNode::kKept | ItemNode::kHasSummary;
+
 const store::Installation& FilesOf(const ItemNode& item) { return item.list().lists().installation(); }
+
+// The groups that have the article; none after a failure.
+std::optional<std::vector<std::uint32_t>> GroupsOf(const ItemNode& item) {
+  std::optional<std::string> header = FilesOf(item).news_spool->ReadHeader(item.message);
+  if (!header) return std::nullopt;
+  return store::NewsBlock(*header).groups();
+}
 
 // What all parts of one posting have in common.
 struct Posting {
@@ -130,7 +141,7 @@ bool ItemNode::Request() {
   if (!id->empty() && !files.news->AddRequest(*id, store::ArticleRequest::kAll, list_->server())) return false;
   if (!files.user_news->AddRequest(message, *subject) || !transaction.Commit()) return false;
   ChangeMarks(0, kRequested);
-  return SetGroupMarks(kUnavailable, 0) && SetRead(false, false);
+  return SetGroupMarks(kUnavailable | kRemoved, 0) && SetRead(false, false);
 }
 
 bool ItemNode::CancelRequest() {
@@ -173,18 +184,66 @@ bool ItemNode::KeepForever(bool keep) {
   return true;
 }
 
+Found ItemNode::FindOtherReader() const {
+  const store::Installation& files = FilesOf(*this);
+  const auto groups = GroupsOf(*this);
+  if (!groups) return Found::kFailed;
+  for (const std::uint32_t group : *groups) {
+    const std::optional<unsigned> readers = files.news->CountReaders(group);
+    const Found is_reader = files.news->FindReader(group, files.seat);
+    if (!readers || is_reader == Found::kFailed) return Found::kFailed;
+    if (*readers > unsigned(is_reader == Found::kFound)) return Found::kFound;
+  }
+  return Found::kNone;
+}
+
+// Another user may have marked it as kept since it was listed.
+Found ItemNode::IsNeeded() const {
+  const auto known = FilesOf(*this).news->GetMessageIdText(message);
+  if (!known) return Found::kFailed;
+  return known->flags & store::kArticleKept ? Found::kFound : FindOtherReader();
+}
+
 bool ItemNode::KillBody() {
   if (!Is(kPresent) || Is(kKilled)) return true;
-  if (FilesOf(*this).news_spool->WithdrawArticle(message, false) == Found::kFailed) return false;
+  const store::Installation& files = FilesOf(*this);
+  core::FileTransaction transaction({files.news, files.news_spool});
+  const Found needed = transaction ? IsNeeded() : Found::kFailed;
+  if (needed == Found::kFailed) return false;
+  if (needed == Found::kFound) return transaction.Commit();
+  if (files.news_spool->WithdrawArticle(message, false) == Found::kFailed || !transaction.Commit()) return false;
   ChangeFlags(kHasText, kKilled);
   return true;
 }
 
+// A server would offer it once more at the next collection, so it stays known there until it expires.
 bool ItemNode::Remove() {
   if (!Is(kPresent)) return true;
-  if (!FilesOf(*this).news_spool->UnfileArticle(message)) return false;
-  ChangeFlags(kPresent | kHasText | kKilled | kKept | kHasSummary, 0);
+  const store::Installation& files = FilesOf(*this);
+  core::FileTransaction transaction({files.news, files.news_spool});
+  const Found needed = transaction ? IsNeeded() : Found::kFailed;
+  const bool is_removed = needed == Found::kFound ? MarkRemoved()
+                          : list_->IsLocal()      ? files.news_spool->UnfileArticle(message).has_value()
+                                                  : files.news_spool->WithdrawArticle(message, true) != Found::kFailed;
+  if (needed == Found::kFailed || !is_removed || !transaction.Commit()) return false;
+  ChangeFlags(kOfAnArticle, 0);
   return true;
+}
+
+bool ItemNode::MarkRemoved() {
+  const auto groups = GroupsOf(*this);
+  const auto mark = [this](std::uint32_t group) {
+    UserNewsFile& own = *FilesOf(*this).user_news;
+    const std::optional<std::uint16_t> state = own.GetState(group, message);
+    return state && own.SetState(group, message, *state | kRemoved);
+  };
+  if (!groups || !std::ranges::all_of(*groups, mark)) return false;
+  ChangeMarks(0, kRemoved);
+  return true;
+}
+
+void ItemNode::HideRemoved() {
+  if (Is(kRemoved)) flags &= ~kOfAnArticle;
 }
 
 bool ItemNode::StoreReassembled(const std::vector<items::RemovedPart>& removed,
@@ -216,6 +275,7 @@ bool ItemNode::Refresh() {
   ChangeOwn([&](ItemNode& item) {
     item.flags = std::uint16_t((item.flags & ~kOfTheBase) | (known->flags & kOfTheBase));
     if (read_mark == store::Found::kFound) item.marks |= kRead;
+    item.HideRemoved();
   });
   return true;
 }

@@ -43,9 +43,10 @@ class ItemNode : public items::StoredItem {
     kThreadRequested = 0x0040,
     kThreadKilled = 0x0080,
     kUnavailable = 0x0100,  // It was requested in vain.
+    kRemoved = 0x0200,      // by this user; others still have it
     kAreaMarks = kUninteresting | kInteresting,
     kThreadMarks = kThreadRequested | kThreadKilled,
-    kGroupMarks = kMarked | kBroken | kAreaMarks | kUnavailable,  // Each group has its own of these.
+    kGroupMarks = kMarked | kBroken | kAreaMarks | kUnavailable | kRemoved,  // Each group has its own of these.
   };
   // In `state`.
   enum Trait : std::uint16_t {
@@ -97,8 +98,12 @@ class ItemNode : public items::StoredItem {
   bool SetThreadMark(std::uint16_t mark);  // 0 or one of kThreadMarks
   bool SetGroupMarks(std::uint16_t mask, std::uint16_t new_marks);
   bool KeepForever(bool keep);
+  // These take nothing from others. An article that is kept, or that somebody else reads here, keeps its text; when it
+  // is removed, only this user no longer sees it.
   bool KillBody();
   bool Remove();
+  void HideRemoved();                                  // after its flags were read
+  [[nodiscard]] store::Found FindOtherReader() const;  // of one of its groups
   // Stores the text of these parts, or its own, as its body, but without those attachments. The other parts lose
   // theirs.
   [[nodiscard]] bool StoreReassembled(const std::vector<items::RemovedPart>& removed,
@@ -119,6 +124,8 @@ class ItemNode : public items::StoredItem {
   void ChangeOwn(const std::function<void(ItemNode&)>& change);
   void ChangeFlags(std::uint16_t clear, std::uint16_t set);
   void ChangeMarks(std::uint16_t clear, std::uint16_t set);
+  store::Found IsNeeded() const;
+  bool MarkRemoved();
 
   ItemList* list_;
 };

@@ -71,6 +71,17 @@ bool ThreadNode::ForAll(const std::function<bool(ItemNode&)>& change) {
   return std::ranges::all_of(items_, [&](ItemNode* item) { return change(*item); });
 }
 
+// For changes of the news base.
+bool ThreadNode::StoreForAll(const std::function<bool(ItemNode&)>& change) {
+  std::span<ItemNode* const> left(items_);
+  while (!left.empty()) {
+    const std::size_t together = std::min(kItemsTogether, left.size());
+    if (!head().list().ChangeTogether(left.first(together), change)) return false;
+    left = left.subspan(together);
+  }
+  return true;
+}
+
 bool ThreadNode::MarkRead(bool read) {
   return ForAll([=](ItemNode& item) { return item.SetRead(read, false); });
 }
@@ -87,23 +98,27 @@ bool ThreadNode::Classify(std::uint16_t area) {
 }
 
 bool ThreadNode::SetThreadMarks(std::uint16_t mark) {
-  return ForAll([=](ItemNode& item) { return item.SetThreadMark(mark); });
+  // Loading comes here for each thread, and mustn't wait for other programs.
+  const auto has_mark = [mark](const ItemNode* item) { return (item->marks & ItemNode::kThreadMarks) == mark; };
+  return std::ranges::all_of(items_, has_mark) ||
+         StoreForAll([mark](ItemNode& item) { return item.SetThreadMark(mark); });
 }
 
 bool ThreadNode::ClearThreadMarks(ItemNode::Mark mark) {
-  return ForAll([=](ItemNode& item) { return !item.Is(mark) || item.SetThreadMark(0); });
+  return StoreForAll([=](ItemNode& item) { return !item.Is(mark) || item.SetThreadMark(0); });
 }
 
 bool ThreadNode::CancelRequests() {
-  return ForAll(&ItemNode::CancelRequest) && ClearThreadMarks(ItemNode::kThreadRequested);
+  return StoreForAll(&ItemNode::CancelRequest) && ClearThreadMarks(ItemNode::kThreadRequested);
 }
 
-bool ThreadNode::RequestWithoutMark() { return ForAll(&ItemNode::Request) && Classify(ItemNode::kInteresting); }
+bool ThreadNode::RequestWithoutMark() { return StoreForAll(&ItemNode::Request) && Classify(ItemNode::kInteresting); }
 bool ThreadNode::RequestAll() { return SetThreadMarks(ItemNode::kThreadRequested) && RequestWithoutMark(); }
 bool ThreadNode::Unkill() { return ClearThreadMarks(ItemNode::kThreadKilled) && RequestWithoutMark(); }
 
 bool ThreadNode::Kill() {
-  return ForAll(&ItemNode::KillBody) && SetThreadMarks(ItemNode::kThreadKilled) && Classify(ItemNode::kUninteresting);
+  return StoreForAll(&ItemNode::KillBody) && SetThreadMarks(ItemNode::kThreadKilled) &&
+         Classify(ItemNode::kUninteresting);
 }
 
 bool ThreadNode::ClassifyThread() {

@@ -63,6 +63,7 @@ class ThreadNode {
   bool ClearThreadMarks(ItemNode::Mark mark);
   bool RequestWithoutMark();
   bool ForAll(const std::function<bool(ItemNode&)>& change);
+  bool StoreForAll(const std::function<bool(ItemNode&)>& change);
 
   std::vector<ItemNode*> items_, rows_;
   std::vector<std::vector<const ItemNode*>> lanes_;  // each from the top down

@@ -1,6 +1,8 @@
 #include "mailapp/windows/news/group/article_actions.h"
 
+#include <algorithm>
 #include <set>
+#include <span>
 
 #include "core/base/format.h"
 #include "core/base/text.h"
@@ -36,11 +38,25 @@ std::vector<ItemNode*> HeadsOf(const std::vector<ItemNode*>& items) {
   return heads;
 }
 
-void KeepArticles(ItemList& list, const std::vector<ItemNode*>& items, bool keep) {
+void ChangeArticles(ItemList& list, unsigned title, const std::vector<ItemNode*>& items,
+                    const std::function<bool(ItemNode&)>& change) {
   list.ChangeFile([&] {
-    ApplyToArticles(keep ? text::kKeepArticlesTitle : text::kCancelKeepTitle, items,
-                    [keep](ItemNode& item) { return item.KeepForever(keep); });
+    ListProgress progress(GetApp().main_window(), LoadString(title));
+    const std::span<ItemNode* const> all(items);
+    for (std::size_t done = 0; done < all.size();) {
+      const auto together = all.subspan(done, std::min(kItemsTogether, all.size() - done));
+      if (!list.ChangeTogether(together, change)) break;
+      done += together.size();
+      progress.SetText(core::FormatRes(text::kProcessingArticles, done, all.size()));
+      if (done < all.size() && progress.IsCancelled()) break;
+    }
   });
+  GetNewsLists().Announce();
+}
+
+void KeepArticles(ItemList& list, const std::vector<ItemNode*>& items, bool keep) {
+  ChangeArticles(list, keep ? text::kKeepArticlesTitle : text::kCancelKeepTitle, items,
+                 [keep](ItemNode& item) { return item.KeepForever(keep); });
 }
 
 bool CancelRequestOf(ItemNode& item) {

@@ -20,6 +20,10 @@ void ApplyToArticles(unsigned title, const std::vector<ItemNode*>& items, const 
 // The first item of each thread that one of them is in.
 std::vector<ItemNode*> HeadsOf(const std::vector<ItemNode*>& items);
 
+// For changes that need no question: many share a transaction.
+void ChangeArticles(ItemList& list, unsigned title, const std::vector<ItemNode*>& items,
+                    const std::function<bool(ItemNode&)>& change);
+
 void KeepArticles(ItemList& list, const std::vector<ItemNode*>& items, bool keep);
 
 // An article of a requested thread takes the requests of the whole thread along.

@@ -133,6 +133,11 @@ ItemPtrs ListedArticle::Hold(const Parts& parts) const {
 void ListedArticle::Decode(const Parts& parts) { DecodeItemList(stand_, GetApp().main_window(), Hold(parts)); }
 void ListedArticle::Export(const Parts& parts) { ExportItemList(stand_, GetApp().main_window(), Hold(parts)); }
 
+bool ListedArticle::IsReadByOthers() const {
+  const ItemNode* article = Find();
+  return article && article->FindOtherReader() != store::Found::kNone;
+}
+
 bool ListedArticle::RemoveAttachments(const std::vector<items::RemovedPart>& removed, const Parts& parts) {
   bool stored = false;
   if (ItemNode* article = Find()) list_->ChangeFile([&] { stored = article->StoreReassembled(removed, parts); });

@@ -37,6 +37,7 @@ class ListedArticle : public ArticleSource {
   void CancelRequest() override;
   void Decode(const Parts& parts) override;
   void Export(const Parts& parts) override;
+  bool IsReadByOthers() const override;
   bool RemoveAttachments(const std::vector<items::RemovedPart>& removed, const Parts& parts) override;
   void NoteAnswered(ReplyKind kind) override;
   void ReportExpired() override;

@@ -34,7 +34,8 @@ const DialogTable kKillTable{
         "The selected articles",
         Choice(kKillArticle, "&Kill article", "Remove their bodies from the disk. Their headers stay in the list."),
         Choice(kRemoveArticle, "&Remove article", "Remove their headers and their bodies."),
-        Choice(kKillThread, "Kill &thread", "Remove the bodies of their threads, and fetch no more of them.")},
+        Choice(kKillThread, "Kill &thread", "Remove the bodies of their threads, and fetch no more of them."),
+        layout::Label{"What is kept, or read by somebody else here, stays for the others and keeps its body."}},
     layout::Group{"Articles that are yet to come", Choice(kKillAuthor, "Kill &author", "", kAuthorText),
                   Choice(kKillSubject, "Kill &subject", "", kSubjectText),
                   Choice(kCustomRule, "&Custom rule", "Write a rule of your own for this newsgroup."),
@@ -42,8 +43,16 @@ const DialogTable kKillTable{
     layout::Buttons{IDCANCEL, ID_HELP},
 };
 
-bool IsStored(const ItemNode* item) { return item->Is(ItemNode::kPresent); }
-bool CanBeKilled(const ItemNode* item) { return IsStored(item) && !item->Is(ItemNode::kKilled); }
+bool CanBeKilled(const ItemNode* item) { return item->Is(ItemNode::kPresent) && !item->Is(ItemNode::kKilled); }
+bool CanBeRemoved(const ItemNode* item) { return item->Is(ItemNode::kPresent) && !item->Is(ItemNode::kKept); }
+
+std::vector<ItemNode*> Only(std::vector<ItemNode*> items, bool (*test)(const ItemNode*)) {
+  std::erase_if(items, [test](const ItemNode* item) { return !test(item); });
+  return items;
+}
+
+// An article that keeps its body is at least done with.
+bool KillArticle(ItemNode& item) { return item.KillBody() && (!item.HasText() || item.SetRead(true, false)); }
 
 class KillDialog : public uikit::XModalDialog {
  public:
@@ -75,7 +84,7 @@ class KillDialog : public uikit::XModalDialog {
     SetDlgItemText(m_hWnd, kAuthorText, LoadString(text::kKillAuthorText) + message::FormatMailbox(author_));
     SetDlgItemText(m_hWnd, kSubjectText, LoadString(text::kKillSubjectText) + subject_);
     ::EnableWindow(GetDlgItem(kKillArticle), std::ranges::any_of(items_, CanBeKilled));
-    ::EnableWindow(GetDlgItem(kRemoveArticle), std::ranges::any_of(items_, IsStored));
+    ::EnableWindow(GetDlgItem(kRemoveArticle), std::ranges::any_of(items_, CanBeRemoved));
     ::EnableWindow(GetDlgItem(kKillThread), std::ranges::any_of(items_, CanBeKilled));
     ::EnableWindow(GetDlgItem(kKillAuthor), !author_.address.empty());
     ::EnableWindow(GetDlgItem(kKillSubject), !subject_.empty());
@@ -88,21 +97,21 @@ class KillDialog : public uikit::XModalDialog {
     return uikit::AlertAskId(m_hWnd, title, core::FormatRes(question, count)) == IDYES;
   }
 
-  void Apply(unsigned title, const std::vector<ItemNode*>& items, const std::function<bool(ItemNode&)>& action) {
-    list_.ChangeFile([&] { ApplyToArticles(title, items, action); });
+  void Apply(unsigned title, const std::vector<ItemNode*>& items, const std::function<bool(ItemNode&)>& change) {
+    ChangeArticles(list_, title, items, change);
     EndDialog(IDOK);
   }
 
   void OnKillArticle() {
-    const auto count = std::ranges::count_if(items_, CanBeKilled);
-    if (count < 2 || Confirm(text::kKillArticleTitle, text::kKillArticlesQuestion, count))
-      Apply(text::kKillingArticles, items_, &ItemNode::KillBody);
+    const std::vector<ItemNode*> items = Only(items_, CanBeKilled);
+    if (items.size() < 2 || Confirm(text::kKillArticleTitle, text::kKillArticlesQuestion, items.size()))
+      Apply(text::kKillingArticles, items, KillArticle);
   }
 
   void OnRemoveArticle() {
-    const auto count = std::ranges::count_if(items_, IsStored);
-    if (count >= 2 && !Confirm(text::kRemoveArticleTitle, text::kRemoveArticlesQuestion, count)) return;
-    Apply(text::kRemovingArticles, items_, &ItemNode::Remove);
+    const std::vector<ItemNode*> items = Only(items_, CanBeRemoved);
+    if (items.size() >= 2 && !Confirm(text::kRemoveArticleTitle, text::kRemoveArticlesQuestion, items.size())) return;
+    Apply(text::kRemovingArticles, items, &ItemNode::Remove);
     list_.Rethread();
   }
 
@@ -111,8 +120,10 @@ class KillDialog : public uikit::XModalDialog {
     std::size_t count = 0;
     for (const ItemNode* head : heads) count += std::ranges::count_if(head->thread->items(), CanBeKilled);
     const unsigned question = count == 1 ? text::kKillOneThreadQuestion : text::kKillThreadsQuestion;
-    if (count == 0 || Confirm(text::kKillThreadTitle, question, count))
-      Apply(text::kKillingThreads, heads, [](ItemNode& head) { return head.thread->Kill(); });
+    if (count > 0 && !Confirm(text::kKillThreadTitle, question, count)) return;
+    list_.ChangeFile(
+        [&] { ApplyToArticles(text::kKillingThreads, heads, [](ItemNode& head) { return head.thread->Kill(); }); });
+    EndDialog(IDOK);
   }
 
   // ---- Rules. The dialog stays when they couldn't be stored.
