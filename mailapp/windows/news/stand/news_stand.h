@@ -59,9 +59,10 @@ class NewsStand : public DocStand {
   // ---- Going to groups and articles
 
   enum class Reader { kStays, kCloses };
-  void ShowGroup(ItemList& list, Reader reader);
+  // These two return false when the group isn't shown: it is closed to the user now, or the program has been ended.
+  bool ShowGroup(ItemList& list, Reader reader);
+  bool GoToArticle(ItemList& list, std::uint32_t article);  // 0 for its first row
   void CloseGroup();
-  void GoToArticle(ItemList& list, std::uint32_t article);  // 0 for its first row
   void SelectAndOpen(const ItemNode& article);
   void NextUnread(std::uint32_t after = 0);
   static bool OpenGroup(const std::string& name);  // for a link; false without a stand
@@ -99,6 +100,7 @@ class NewsStand : public DocStand {
   void OnGroupsChanged();
 
   // news_stand_navigation.cpp
+  bool KeepsAccess(const ItemList& list);
   bool NextUnreadInGroup(std::uint32_t after);
   void SelectGroupRow(int index);
 

@@ -8,25 +8,39 @@
 #include "mailapp/windows/news/stand/stand_frame.h"
 #include "mailapp/windows/news/stand/stand_view.h"
 #include "mailapp/windows/news/stand/strings.h"
+#include "mailapp/windows/news/subscriptions/subscriptions.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
 
 // Loading a group may show a box, and the program may be ended while that is up. Then the stand is gone, which IsOpen
 // tells.
-void NewsStand::ShowGroup(ItemList& list, Reader reader) {
+bool NewsStand::ShowGroup(ItemList& list, Reader reader) {
   if (IsFrameMinimized()) BringToFront();
-  if (shown_list() == &list) return;
+  if (shown_list() == &list) return true;
+  const std::shared_ptr<ItemList> held = list.shared_from_this();
+  if (!KeepsAccess(list)) return false;
   // A search goes through the view that it began in.
   ReleaseSearch(*this);
   if (reader == Reader::kCloses) CloseReader();
-  const std::shared_ptr<ItemList> held = list.shared_from_this();
   RefreshGroupList(list, Resort::kYes);
-  if (!GetApp().IsOpen(this)) return;
+  if (!GetApp().IsOpen(this)) return false;
   if (const std::optional<int> index = IndexOf(list.id())) list_view_->SelectOnly(*index);
   group_view_->ShowList(held);
   SetTitle(list.name());
   static_cast<StandFrame*>(frame())->SwitchView(*group_view_);
+  return true;
+}
+
+// An administrator may have closed the group to this user since the stand was loaded.
+bool NewsStand::KeepsAccess(const ItemList& list) {
+  const std::optional<store::NewsGroup> group = FindGroup(list.name());
+  if (!group || GroupFilter().Admits(*group)) return true;
+  uikit::AlertRequest warning(text::kGroupIsClosed);
+  warning.Append(list.name(), uikit::kAlertBlock);
+  uikit::AlertWarnId(GetApp().main_window(), text::kNewsTitle, warning);
+  if (GetApp().IsOpen(this)) RemoveGroups({list.id()});
+  return false;
 }
 
 void NewsStand::CloseGroup() {
@@ -39,19 +53,18 @@ void NewsStand::CloseGroup() {
   list_view_->ScrollToRow(list_view_->current_row());
 }
 
-void NewsStand::GoToArticle(ItemList& list, std::uint32_t article) {
-  ShowGroup(list, Reader::kStays);
-  if (!GetApp().IsOpen(this)) return;
+bool NewsStand::GoToArticle(ItemList& list, std::uint32_t article) {
+  if (!ShowGroup(list, Reader::kStays)) return false;
   group_view_->TakeSelection();
   const ItemNode* item = list.FindItem(article);
   group_view_->SelectOnly(item ? list.RowOf(*item) : 0, {item ? article : 0});
+  return true;
 }
 
 void NewsStand::SelectAndOpen(const ItemNode& article) {
   const std::shared_ptr<ItemList> list = article.list().shared_from_this();
   const std::uint32_t number = article.message;
-  GoToArticle(*list, number);
-  if (!GetApp().IsOpen(this)) return;
+  if (!GoToArticle(*list, number)) return;
   if (ItemNode* item = list->FindItem(number)) OpenArticle(*item);
 }
 
@@ -99,8 +112,7 @@ void NewsStand::NextUnread(std::uint32_t after) {
     ItemList& list = *groups_[index];
     if (list.IsUpToDate() && !list.unread()) continue;
     if (step > 0) return SelectGroupRow(index);
-    ShowGroup(list, Reader::kCloses);
-    if (!GetApp().IsOpen(this)) return;
+    if (!ShowGroup(list, Reader::kCloses)) return;
     if (const ItemNode* first = list.FirstUnread(nullptr)) GoToArticle(list, first->message);
     return;
   }

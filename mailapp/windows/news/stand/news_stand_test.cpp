@@ -150,6 +150,24 @@ TEST_F(NewsStandTest, AnOpenHeaderShowsWhatWasRequestedAndTheBodyOnceItHasCome) 
   EXPECT_EQ(view().list()->unread(), 0);
 }
 
+TEST_F(NewsStandTest, AGroupThatWasClosedToTheUserLeavesTheStand) {
+  File({{.id = "a"}});
+  ASSERT_TRUE(GetApp().mail().base().WriteNamedEntry("alt.test", store::kNewsOwner, {2}));
+  core::GetUserRights().SignOn(GetApp().seat(), 0);
+  stand().ShowGroup(*stand().groups().front(), NewsStand::Reader::kCloses);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("no longer read this newsgroup")));
+  EXPECT_EQ(stand().shown_list(), nullptr);
+  EXPECT_THAT(Groups(), ElementsAre("alt.other 0"));
+}
+
+TEST_F(NewsStandTest, ARenamedStandStillShowsTheNameOfItsOpenGroup) {
+  stand().ShowGroup(*stand().groups().front(), NewsStand::Reader::kCloses);
+  stand().Rename("Mine");
+  EXPECT_EQ(stand().GetTitle(), "alt.test");
+  stand().CloseGroup();
+  EXPECT_EQ(stand().GetTitle(), "Mine");
+}
+
 TEST_F(NewsStandTest, GroupsThatCannotBeReadStayInTheStandsSettings) {
   ASSERT_TRUE(base().Close());
   NewsStand unread("News");
