@@ -45,6 +45,7 @@ enum : unsigned {
   kLocalServers,
   kNewsServers,
   kTimeSettings,
+  kHousehold,
   kOptions,
   kFont,
 

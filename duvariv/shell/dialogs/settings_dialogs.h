@@ -12,6 +12,7 @@ bool RunSendingDialog(HWND owner);
 bool RunLocalServersDialog(HWND owner);
 bool RunNewsServersDialog(HWND owner);
 bool RunTimeDialog(HWND owner);
+bool RunHouseholdDialog(HWND owner);
 bool RunOptionsDialog(HWND owner);
 
 void LoadMouseOptions(const core::ProfileStore& settings);

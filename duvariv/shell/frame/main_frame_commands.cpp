@@ -122,6 +122,7 @@ void MainFrame::OnSettings(UINT command) {
       {command::kLocalServers, kAdministrateDuvariv, RunLocalServersDialog},
       {command::kNewsServers, kAdministrateDuvariv, RunNewsServersDialog},
       {command::kTimeSettings, kAdministrateDuvariv, RunTimeDialog},
+      {command::kHousehold, kAdministrateDuvariv, RunHouseholdDialog},
       {command::kOptions, kAdministrateDuvariv, RunOptionsDialog},
   };
   const Entry& dialog = *std::ranges::find(kDialogs, command, &Entry::command);

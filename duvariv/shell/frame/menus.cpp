@@ -58,6 +58,7 @@ const MenuPopup kMainMenus[] = {
       {"&Local servers...", command::kLocalServers},
       {"&News servers...", command::kNewsServers},
       {"&Time...", command::kTimeSettings},
+      {"&Household...", command::kHousehold},
       kSeparator,
       {"&Options...", command::kOptions},
       kFont}},

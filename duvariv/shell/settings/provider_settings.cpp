@@ -35,6 +35,10 @@ void CompleteSite(ProfileStore& site, const std::string& provider, std::string d
     Update(site, "ACCESS", provider, "Hostname", domain);
   Update(site, "ACCESS", provider, "Domain", domain);
   Update(site, "ACCESS", provider, "Local", store::kPrivateDomain);
+  // The moderators are the same, whoever the provider is.
+  if (const std::string former = site.GetString("INFO", "", "Provider");
+      site.GetValues("ACCESS", provider, "ModerateMail").empty())
+    Update(site, "ACCESS", provider, "ModerateMail", site.GetString("ACCESS", former, "ModerateMail"));
   Update(site, "INFO", "", "Provider", provider);
   Update(site, "INFO", "", "Zone", store::SystemZoneText());
   Accept(site, domain);

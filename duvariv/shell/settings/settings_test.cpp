@@ -1,3 +1,4 @@
+#include "duvariv/shell/settings/household_settings.h"
 #include "duvariv/shell/settings/provider_settings.h"
 #include "duvariv/shell/settings/schedule.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
@@ -62,6 +63,19 @@ TEST_F(SettingsTest, RefreshingTheProviderUndoesNothingThatTheUserHasSet) {
   EXPECT_EQ(site.domain, "example.com");
   EXPECT_EQ(site.local_domain, store::kPrivateDomain);
   EXPECT_THAT(site.accepted_domains, testing::UnorderedElementsAre("example.com", "example.org", "home.local"));
+}
+
+TEST_F(SettingsTest, LarkmoorReadsWhatIsSetForTheHousehold) {
+  configuration.account.provider = "ANY";
+  ASSERT_TRUE(RefreshProviderSettings(configuration, nullptr));
+  const HouseholdSettings settings{false, false, "moderators.example.com", {"comp.misc", "news.answers"}};
+  ASSERT_TRUE(settings.Write(configuration));
+  configuration.account.provider = "ANOTHER";
+  ASSERT_TRUE(RefreshProviderSettings(configuration, nullptr));
+  const store::SiteValues site = files.installation().site->values();
+  EXPECT_TRUE(!site.may_alter_domain && !site.may_alter_organization);
+  EXPECT_EQ(site.moderator_domain, "moderators.example.com");
+  EXPECT_EQ(HouseholdSettings::Read(configuration).first_groups, settings.first_groups);
 }
 
 TEST(ServerNames, AreAHostAndPerhapsAPort) {
