@@ -80,10 +80,9 @@ bool MailBase::LoadRules(RuleSink& rules) {
   };
   std::vector<Page> pages;
   std::map<std::uint16_t, std::uint32_t> default_boxes;
-  std::optional<std::uint32_t> serial;
   {
     FileReadLock lock(*this);
-    if (!lock || !(serial = ReadChangeSerial())) return false;
+    if (!lock) return false;
     StoredRecord record;
     IndexKey key;
     Found found = key.First(*this, kRules);
@@ -107,8 +106,6 @@ bool MailBase::LoadRules(RuleSink& rules) {
     for (const RuleText& rule : page.rules) rules.AddRule(page.owner, page.seat, rule);
   for (auto [seat, box] : default_boxes) rules.AddDefaultBox(seat, box);
   rules.EndRules();
-  std::lock_guard guard(lock());
-  seen_rules_ = serial;
   return true;
 }
 
@@ -119,7 +116,10 @@ Refreshed MailBase::RefreshRules(RuleSink& rules) {
     std::lock_guard guard(lock());
     if (serial == seen_rules_) return Refreshed::kUnchanged;
   }
-  return LoadRules(rules) ? Refreshed::kReloaded : Refreshed::kFailed;
+  if (!LoadRules(rules)) return Refreshed::kFailed;
+  std::lock_guard guard(lock());
+  seen_rules_ = serial;  // What has changed since that was read is loaded next time.
+  return Refreshed::kReloaded;
 }
 
 }  // namespace store

@@ -4,6 +4,20 @@
 
 namespace store {
 
+namespace {
+
+// A letter that waits in the mail base until its writer goes on with it.
+Found FindUnsentText(MailBase& base, std::uint16_t seat) {
+  constexpr std::size_t kKeyLength = 16, kSeatAt = 4;
+  std::string key(kKeyLength, '\0');
+  Found found = base.FirstKey(mail_index::kKeptTexts, key);
+  while (found == Found::kFound && LoadLittle<std::uint16_t>(&key[kSeatAt]) != seat)
+    found = base.NextKey(mail_index::kKeptTexts, key);
+  return found;
+}
+
+}  // namespace
+
 Found FindMailOfSeat(MailBase& base, std::uint16_t seat) {
   constexpr std::size_t kItemKeyLength = 10;  // it begins with the record's number
   FileReadLock lock(base);
@@ -20,7 +34,7 @@ Found FindMailOfSeat(MailBase& base, std::uint16_t seat) {
     const bool in_seat_tray = item.state() == ItemState::kOutTray || item.state() == ItemState::kWasteBasket;
     if (item.owner() == seat || (in_seat_tray && item.seat() == seat)) break;
   }
-  return found;
+  return found == Found::kNone ? FindUnsentText(base, seat) : found;
 }
 
 std::optional<std::vector<MailBox>> ReadUserBoxes(MailBase& base) {

@@ -8,7 +8,8 @@
 
 namespace store {
 
-// Whether the seat owns a message, or has one in a box, the out tray or its waste basket. It looks at every item.
+// Whether the seat owns a message, has one in a box, the out tray or its waste basket, or has begun one. It looks at
+// every item.
 [[nodiscard]] Found FindMailOfSeat(MailBase& base, std::uint16_t seat);
 
 // The mail boxes of all users.

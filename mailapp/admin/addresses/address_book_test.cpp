@@ -92,6 +92,21 @@ TEST_F(AddressWindowTest, AlteringKeepsWhatIsKnownOfEachAddress) {
   EXPECT_EQ(LookUpMimeKnowledge({"", "c@example.org"}), MimeKnowledge::kNotListed);
 }
 
+TEST_F(AddressWindowTest, TwoUsersAlterAPersonAtOnce) {
+  const std::uint32_t ben = Add("Ben", "ben@example.org");
+  Fill(PersonDialog::kNotes, "Phone 555-1234");
+  testkit::WhenIdle([ben] {
+    store::Person other{ben, "Ben Harlow", "", {{"ben@example.org"}, {"ben@example.net"}}};
+    EXPECT_EQ(GetAddressBook().WritePerson(other).outcome, store::AddressBookFile::Written::kDone);
+  });
+  Choose(IDOK);
+  PressKey(VK_RETURN);
+  store::Person person;
+  ASSERT_EQ(GetAddressBook().ReadPerson(ben, person), store::Found::kFound);
+  EXPECT_EQ(person.name + ", " + person.notes, "Ben Harlow, Phone 555-1234");
+  EXPECT_EQ(person.addresses.size(), 2u);
+}
+
 TEST_F(AddressWindowTest, PostingAddsItsRecipientsAndListsTheMessageUnderThem) {
   ASSERT_TRUE(OpenNewMail(
       box(),

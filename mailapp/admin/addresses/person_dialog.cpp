@@ -4,6 +4,7 @@
 #include "core/base/text.h"
 #include "mailapp/admin/addresses/book_access.h"
 #include "mailapp/admin/addresses/strings.h"
+#include "mailapp/admin/merge_changes.h"
 #include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
 
@@ -81,6 +82,7 @@ void PersonDialog::OnOK() {
   if (!Validate()) return;
   using Written = store::AddressBookFile::Written;
   store::Person person{person_.number, name_.GetText(), notes_.GetText(), typed_addresses_};
+  if (!TakeStoredChanges(person)) return;
   const Written written = GetAddressBook().WritePerson(person);
   if (written.outcome == Written::kAddressTaken) {
     uikit::AlertWarnId(m_hWnd, text::kPersonTitle,
@@ -90,6 +92,26 @@ void PersonDialog::OnOK() {
   if (written.outcome != Written::kDone) return;
   person_ = std::move(person);
   EndDialog(IDOK);
+}
+
+// All users share the book, and another one may have altered the person while the dialog was open.
+bool PersonDialog::TakeStoredChanges(store::Person& person) {
+  store::Person stored;
+  const store::Found found = person.number ? GetAddressBook().ReadPerson(person.number, stored) : store::Found::kNone;
+  if (found != store::Found::kFound) return found == store::Found::kNone;
+  if (person.name == person_.name) person.name = stored.name;
+  if (person.notes == person_.notes) person.notes = stored.notes;
+  using Address = store::Person::Address;
+  const auto is_same = [](const Address& a, const Address& b) { return store::SameName(a.text, b.text); };
+  person.addresses = MergeChanges(std::move(person.addresses), person_.addresses, stored.addresses, is_same);
+  for (Address& address : person.addresses) {
+    const auto is_it = [&](const Address& other) { return is_same(other, address); };
+    const auto read = std::ranges::find_if(person_.addresses, is_it),
+               now = std::ranges::find_if(stored.addresses, is_it);
+    if (read != person_.addresses.end() && now != stored.addresses.end() && address.mime == read->mime)
+      address.mime = now->mime;
+  }
+  return true;
 }
 
 }  // namespace mailapp

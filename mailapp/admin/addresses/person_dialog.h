@@ -23,6 +23,7 @@ class PersonDialog : public uikit::XModalDialog {
  private:
   store::ReadsMime ShownMime() const;
   store::ReadsMime MimeOf(const std::string& address);
+  bool TakeStoredChanges(store::Person& person);
 
   store::Person person_;
   std::vector<store::Person::Address> typed_addresses_;

@@ -5,6 +5,7 @@
 #include "core/base/format.h"
 #include "mailapp/admin/addresses/book_access.h"
 #include "mailapp/admin/addresses/strings.h"
+#include "mailapp/admin/merge_changes.h"
 #include "platform/base/resources.h"
 #include "platform/dialogs/dialog_table.h"
 
@@ -63,9 +64,17 @@ void PersonListDialog::GetInvalidControl(uikit::InvalidField& invalid) {
 
 void PersonListDialog::OnOK() {
   if (!Validate()) return;
-  list_.name = name_.GetText();
-  list_.persons = TickedPersons();
-  if (GetAddressBook().WriteList(list_)) EndDialog(IDOK);
+  store::PersonList list{list_.number, name_.GetText(), TickedPersons()}, stored;
+  // Another user may have altered the list while the dialog was open.
+  const store::Found found = list.number ? GetAddressBook().ReadList(list.number, stored) : store::Found::kNone;
+  if (found == store::Found::kFailed) return;
+  if (found == store::Found::kFound) {
+    if (list.name == list_.name) list.name = stored.name;
+    list.persons = MergeChanges(std::move(list.persons), list_.persons, stored.persons);
+  }
+  if (!GetAddressBook().WriteList(list)) return;
+  list_ = std::move(list);
+  EndDialog(IDOK);
 }
 
 }  // namespace mailapp

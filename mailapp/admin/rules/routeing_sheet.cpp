@@ -2,6 +2,7 @@
 #include "core/app/user_rights.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/controls/tick_list.h"
+#include "mailapp/admin/merge_changes.h"
 #include "mailapp/admin/rules/mailing_lists.h"
 #include "mailapp/admin/rules/rule_list.h"
 #include "mailapp/admin/rules/strings.h"
@@ -118,9 +119,12 @@ class DeadLetterPage : public SettingsPage {
   explicit DeadLetterPage(CPropertySheet& sheet) : SettingsPage(sheet, kDeadLetterPage) {}
 
   void Apply() override {
-    const store::Seats seats = recipients_.GetSeats();
-    if (seats != before_ && !seats.empty() && GetApp().installation().admin->WriteDeadLetterRecipients(seats))
-      RefreshSeatTables();
+    const store::Installation& files = GetApp().installation();
+    store::Seats seats = recipients_.GetSeats();
+    if (seats == before_) return;
+    RefreshSeatTables();
+    seats = MergeChanges(std::move(seats), before_, files.seats->lists()->dead_letter_recipients);
+    if (!seats.empty() && files.admin->WriteDeadLetterRecipients(seats)) RefreshSeatTables();
   }
 
  private:

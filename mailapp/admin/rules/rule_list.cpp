@@ -1,5 +1,7 @@
 #include "mailapp/admin/rules/rule_list.h"
 
+#include "core/base/text.h"
+#include "mailapp/admin/merge_changes.h"
 #include "mailapp/admin/rules/rule_dialog.h"
 #include "mailapp/admin/rules/strings.h"
 #include "mailapp/shell/app/app_off.h"
@@ -40,11 +42,17 @@ void RuleList::Load(const RulePlace& place) {
     takes_dead_letters_ = std::erase_if(rules_, [](const Rule& rule) { return rule.kind == Rule::kDeadLetters; }) > 0;
 }
 
-// A list that the user left alone isn't written, so that another user's changes of it stay.
+// A list that the user left alone isn't written. Into any other go the changes that others have made meanwhile.
 bool RuleList::Save(const RulePlace& place) {
   Rules all = rules_;
   if (takes_dead_letters_) all.push_back({.kind = Rule::kDeadLetters});
-  return !failed_ && (AreSameRules(table_, all, loaded_) || WriteRules(GetApp().installation(), place, all));
+  if (failed_ || AreSameRules(table_, all, loaded_)) return !failed_;
+  const std::optional<Rules> stored = ReadRules(GetApp().installation(), place);
+  const auto is_same = [table = table_](const Rule& a, const Rule& b) {
+    return table == RuleTable::kMailingLists ? core::EqualsNoCase(a.list.name, b.list.name)
+                                             : AreSameRules(table, {a}, {b});
+  };
+  return stored && WriteRules(GetApp().installation(), place, MergeChanges(std::move(all), loaded_, *stored, is_same));
 }
 
 std::vector<std::string> RuleList::ReadRows() {

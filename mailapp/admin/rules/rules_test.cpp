@@ -59,6 +59,29 @@ TEST_F(RulesTest, WhatIsEnteredIsWhatDeliveryDoes) {
   EXPECT_THAT(alerts, ElementsAre());
 }
 
+TEST_F(RulesTest, AnotherAdministratorsChangesStay) {
+  const RulePlace lists{RuleTable::kMailingLists}, routeing{RuleTable::kRouteing};
+  const auto list = [](const char* name) { return Rule{.list = {.name = name, .domain = "example.org"}}; };
+  const auto route = [](const char* text) { return Rule{.text = text, .seats = {1}}; };
+  ASSERT_TRUE(WriteRules(files(), lists, {list("birds")}));
+  ASSERT_TRUE(WriteRules(files(), routeing, {route("/a/s"), route("/b/s")}));
+  Press(kRules + ButtonList::kRemove), ShowPage(kListsPage), Press(kRules + ButtonList::kAdd);
+  Type(RuleDialog::kListName, "dogs"), Type(RuleDialog::kListDomain, "example.org"), Press(IDOK);
+  Then([&] {
+    EXPECT_TRUE(WriteRules(files(), lists, {list("cats"), list("birds")}));
+    EXPECT_TRUE(WriteRules(files(), routeing, {route("/a/s"), route("/new/s"), route("/b/s")}));
+  });
+  Press(IDOK);
+  RunCommand(command::kConfigureRouteing);
+
+  const Rules stored_lists = ReadRules(files(), lists).value(), stored_routes = ReadRules(files(), routeing).value();
+  std::vector<std::string> names, texts;
+  for (const Rule& rule : stored_lists) names.push_back(rule.list.name);
+  for (const Rule& rule : stored_routes) texts.push_back(rule.text);
+  EXPECT_THAT(names, ElementsAre("cats", "birds", "dogs"));
+  EXPECT_THAT(texts, ElementsAre("/new/s", "/b/s"));
+}
+
 TEST_F(RulesTest, RefusesRulesThatWouldBeDroppedLater) {
   const struct {
     RuleTable table;

@@ -85,12 +85,9 @@ bool FitsRulePage(RuleTable table, const Rule& rule) {
   return !store::PackRules({&stored, 1}).empty();
 }
 
-// The base takes any reading for the one that keeps the program's tables up to date, so these are brought there first.
 std::optional<Rules> ReadRules(const store::Installation& files, const RulePlace& place) {
   RuleCollector collector(place);
-  if (files.mail->RefreshRules(*files.rules) == store::Refreshed::kFailed || !files.mail->LoadRules(collector))
-    return std::nullopt;
-  return std::move(collector.rules);
+  return files.mail->LoadRules(collector) ? std::optional(std::move(collector.rules)) : std::nullopt;
 }
 
 bool WriteRules(const store::Installation& files, const RulePlace& place, const Rules& rules) {

@@ -4,6 +4,7 @@
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/controls/button_list.h"
 #include "mailapp/admin/controls/tick_list.h"
+#include "mailapp/admin/merge_changes.h"
 #include "mailapp/admin/users/accounts.h"
 #include "mailapp/admin/users/seat_fields.h"
 #include "mailapp/admin/users/strings.h"
@@ -46,6 +47,7 @@ class EmailNameDialog : public uikit::XModalDialog {
   EmailNameDialog(HWND owner, const std::string& name, const store::Seats& seats)
       : XModalDialog(kDetailsDialog, owner),
         old_name_(name),
+        before_(seats),
         seats_(*this, kSeats, SeatList::Shows::kUsersAndWorkgroups, seats) {
     name_.SetText(name);
   }
@@ -70,13 +72,21 @@ class EmailNameDialog : public uikit::XModalDialog {
   }
 
   void OnOK() override {
-    if (!Validate() || !Admin().WriteEmailName(name_.GetCollapsedText(), seats_.GetSeats())) return;
+    if (!Validate()) return;
+    store::Seats seats = seats_.GetSeats();
+    AdminEntry stored;
+    const store::Found found =
+        old_name_.empty() ? store::Found::kNone : Admin().FindEntry(old_name_, AdminEntry::kEmailName, stored);
+    if (found == store::Found::kFailed) return;
+    if (found == store::Found::kFound) seats = MergeChanges(std::move(seats), before_, stored.ids);
+    if (!Admin().WriteEmailName(name_.GetCollapsedText(), seats)) return;
     if (!old_name_.empty() && IsRenamed()) static_cast<void>(Admin().DeleteEmailName(old_name_));  // It reports.
     RefreshSeatTables();
     EndDialog(IDOK);
   }
 
   const std::string old_name_;
+  const store::Seats before_;
   uikit::XEdit name_{*this, kName, {.limit = kLongestSeatName}};
   SeatList seats_;
 };

@@ -28,7 +28,6 @@ class Users : public ListContents {
  public:
   std::vector<std::string> ReadRows() override {
     users_ = ReadAdminEntries(AdminEntry::kUser);
-    if (!has_right_) std::erase_if(users_, [](const AdminEntry& user) { return user.number != GetApp().seat(); });
     std::vector<std::string> rows;
     for (const AdminEntry& user : users_)
       rows.push_back(std::to_string(user.number) + "\t" + user.name + "\t" + user.full_name);
@@ -47,22 +46,25 @@ class Users : public ListContents {
   }
 
   void Alter(HWND owner, std::size_t row) override {
-    UserDialog(owner, has_right_ ? UserDialog::Form::kAnyUser : UserDialog::Form::kOwnDetails, users_[row]).DoModal();
+    UserDialog(owner, UserDialog::Form::kAnyUser, users_[row]).DoModal();
   }
 
   void Remove(HWND owner, std::size_t row) override { AskAndRemoveSeat(owner, text::kUsersTitle, users_[row]); }
-  bool MayAdd() const override { return has_right_; }
   bool MayAlter(std::size_t row) const override { return MayAlterUser(users_[row]); }
-  bool MayRemove(std::size_t row) const override { return has_right_ && MayAlter(row); }
+  bool MayRemove(std::size_t row) const override { return MayAlter(row); }
 
  private:
-  const bool has_right_ = core::GetUserRights().Has(core::kAlterUsers);
   std::vector<AdminEntry> users_;
 };
 
 }  // namespace
 
 void ConfigureUsers(HWND owner) {
+  if (!core::GetUserRights().Has(core::kAlterUsers)) {
+    for (const AdminEntry& user : ReadAdminEntries(AdminEntry::kUser))
+      if (user.number == GetApp().seat()) UserDialog(owner, UserDialog::Form::kOwnDetails, user).DoModal();
+    return;
+  }
   Users users;
   ButtonListDialog(kUsersDialog, owner, kUsers, users).DoModal();
 }

@@ -112,11 +112,7 @@ TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {
   ASSERT_TRUE(RestartAsGuest());
   EXPECT_FALSE(IsEnabled(command::kConfigureWorkgroups));
 
-  Then([] {
-    EXPECT_THAT(Rows(kUsers), ElementsAre("2\tguest\tA Guest"));
-    EXPECT_FALSE(IsWindowEnabled(Control(kUsers + ButtonList::kAdd)));
-  });
-  Press(kUsers + ButtonList::kAlter), Type(UserDialog::kFullName, "Gus"), Press(IDOK), Press(IDOK);
+  Type(UserDialog::kFullName, "Gus"), Press(IDOK);
   RunCommand(command::kConfigureUsers);
   EXPECT_EQ(Entry("guest").rights, guest.rights);
   EXPECT_EQ(box().identity().full_name, "Gus");
@@ -201,6 +197,33 @@ TEST_F(UsersTest, UserStaysWhileThereIsMailAndTheNumberIsNotUsedAgain) {
   EXPECT_THAT(files().seats->lists()->dead_letter_recipients, ElementsAre(1));
   EXPECT_EQ(AddUser("another").number, guest.number + 1);
   EXPECT_THAT(store::CheckStore(files()), ElementsAre());
+}
+
+TEST_F(UsersTest, UserStaysWhileALetterWaitsToBeFinished) {
+  const AdminEntry guest = AddUser("guest", "");
+  ASSERT_TRUE(RestartAsGuest());
+  message::TextBlocks draft;
+  draft.Append("Hello");
+  ASSERT_TRUE(GetApp().mail().StoreSeatText(0, draft));
+  answers = {IDOK};
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(RemoveSeat(guest), Obstacle::kHasMail);
+}
+
+TEST_F(UsersTest, TwoAdministratorsAlterAWorkgroupAtOnce) {
+  const AdminEntry guest = AddUser("guest");
+  AdminEntry family = AddFamily();
+  Select(kWorkgroups, 1), Press(kWorkgroups + ButtonList::kAlter), Type(kGroupName, "clan");
+  Then([&] {
+    family.ids.push_back(guest.number);
+    family.rights |= core::kKillArticles;
+    EXPECT_TRUE(files().admin->WriteWorkgroup(family));
+  });
+  Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureWorkgroups);
+  const AdminEntry clan = Entry("clan", AdminEntry::kWorkgroup);
+  EXPECT_THAT(clan.ids, ElementsAre(1, guest.number));
+  EXPECT_TRUE(clan.rights & core::kKillArticles);
 }
 
 TEST_F(UsersTest, WorkgroupStaysWhileAnythingNamesIt) {

@@ -3,6 +3,7 @@
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/controls/button_list.h"
 #include "mailapp/admin/controls/tick_list.h"
+#include "mailapp/admin/merge_changes.h"
 #include "mailapp/admin/ratings/rating_services_dialog.h"
 #include "mailapp/admin/users/accounts.h"
 #include "mailapp/admin/users/seat_fields.h"
@@ -43,7 +44,8 @@ store::AdminFile& Admin() { return *GetApp().installation().admin; }
 // A workgroup without a number is a new one.
 class WorkgroupDialog : public uikit::XModalDialog {
  public:
-  WorkgroupDialog(HWND owner, const AdminEntry& group) : XModalDialog(kDetailsDialog, owner), group_(group) {
+  WorkgroupDialog(HWND owner, const AdminEntry& group)
+      : XModalDialog(kDetailsDialog, owner), before_(group), group_(group) {
     name_.SetText(group.name);
   }
 
@@ -85,18 +87,40 @@ class WorkgroupDialog : public uikit::XModalDialog {
 
   void OnOK() override {
     if (!Validate()) return;
-    AdminEntry stored = group_;
-    if (!stored.number) {
-      const std::optional<std::uint16_t> number = Admin().FindFreeWorkgroup();
-      if (number == 0)
-        uikit::AlertWarnId(m_hWnd, text::kWorkgroupsTitle, uikit::AlertRequest(text::kNoWorkgroupNumberLeft));
-      stored.number = number.value_or(0);
-    }
-    if (!stored.number || !Admin().WriteWorkgroup(stored)) return;
+    const std::optional<AdminEntry> group = group_.number ? TakeStoredChanges() : NumberNewGroup();
+    if (!group || !Admin().WriteWorkgroup(*group)) return;
     RefreshSeatTables();
     EndDialog(IDOK);
   }
 
+  std::optional<AdminEntry> NumberNewGroup() {
+    const std::optional<std::uint16_t> number = Admin().FindFreeWorkgroup();
+    if (number == 0)
+      uikit::AlertWarnId(m_hWnd, text::kWorkgroupsTitle, uikit::AlertRequest(text::kNoWorkgroupNumberLeft));
+    if (!number || *number == 0) return std::nullopt;
+    AdminEntry group = group_;
+    group.number = *number;
+    return group;
+  }
+
+  // Another administrator may have altered the group while the dialog was open. What this one left alone stays as it is
+  // stored now.
+  std::optional<AdminEntry> TakeStoredChanges() {
+    AdminEntry stored;
+    const store::Found found = Admin().ReadEntry(group_.number, stored);
+    if (found == store::Found::kNone)
+      uikit::AlertWarnId(m_hWnd, text::kWorkgroupsTitle, uikit::AlertRequest(text::kEntryIsGone));
+    if (found != store::Found::kFound) return std::nullopt;
+    const std::uint32_t changed_rights = group_.rights ^ (before_.rights & core::kWorkgroupRights);
+    stored.rights = (stored.rights & ~changed_rights) | (group_.rights & changed_rights);
+    stored.ids = MergeChanges(group_.ids, before_.ids, stored.ids);
+    if (group_.name != before_.name) stored.name = group_.name;
+    if (group_.is_email_name != before_.is_email_name) stored.is_email_name = group_.is_email_name;
+    if (group_.ratings.ratings() != before_.ratings.ratings()) stored.ratings = group_.ratings;
+    return stored;
+  }
+
+  const AdminEntry before_;
   AdminEntry group_;
   uikit::XEdit name_{*this, kName, {.limit = kLongestSeatName}};
   SeatList members_{*this, kMembers, SeatList::Shows::kUsers, group_.ids};
