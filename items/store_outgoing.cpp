@@ -7,6 +7,7 @@
 #include "store/admin/site_settings.h"
 #include "store/delivery/mail_intake.h"
 #include "store/news/news_group.h"
+#include "store/news/user_news_file.h"
 #include "store/rules/rule_tables.h"
 
 namespace items {
@@ -80,6 +81,24 @@ std::optional<std::vector<std::uint32_t>> UnfileFromGroups(const Installation& i
   const std::optional<BaseFile::KnownMessage> known = installation.news->FindByMessageId(message_id);
   if (!known) return std::nullopt;
   return known->flags & kArticleFiled ? installation.news_spool->UnfileArticle(known->number) : none;
+}
+
+bool WithdrawReplaced(const Installation& installation, std::string_view message_id) {
+  if (!installation.news_spool) return true;
+  FileTransaction transaction({installation.news, installation.news_spool});
+  const auto known = transaction ? installation.news->FindByMessageId(message_id) : std::nullopt;
+  if (!known) return false;
+  if (!(known->flags & kArticleFiled)) return transaction.Commit();
+  if (installation.user_news) {
+    const auto request = installation.user_news->CheckRequest(known->number);
+    if (!request) return false;
+    if (request->state == UserNewsFile::Request::kPending &&
+        (!installation.news->RemoveRequest(message_id) || !installation.user_news->RemoveRequest(known->number)))
+      return false;
+  }
+  // A kept article never expires.
+  return installation.news_spool->KeepArticle(known->number, false) != Found::kFailed &&
+         installation.news_spool->WithdrawArticle(known->number, true) != Found::kFailed && transaction.Commit();
 }
 
 }  // namespace items

@@ -43,4 +43,8 @@ struct StoredOutgoing {
 [[nodiscard]] std::optional<std::vector<std::uint32_t>> UnfileFromGroups(const Installation& installation,
                                                                          std::string_view message_id);
 
+// Withdraws an article that its author has cancelled or replaced, with the user's request for its text. A server may
+// offer it once more, so it stays known until it expires.
+[[nodiscard]] bool WithdrawReplaced(const Installation& installation, std::string_view message_id);
+
 }  // namespace items

@@ -48,6 +48,7 @@ DocWText::DocWText(Kind kind, Type type, DocStand& origin)
       ownership_(OwnershipOf(origin)),
       checks_nothing_added_(type == Type::kNew || type == Type::kQuoting),
       auto_save_(ShareAutoSaveTask()) {
+  usual_fields_ = ReadUsualFields();
   SetTitle(LoadString(kind == Kind::kNews ? text::kUntitledThread : text::kUntitledMessage));
 }
 
@@ -79,7 +80,10 @@ const MessageMap& DocWText::Messages() {
 FrameWText& DocWText::window() const { return static_cast<FrameWText&>(*frame()); }
 
 void DocWText::OriginClosing(DocStand& closing) {
-  if (HasOrigin(closing)) ForgetOrigin();
+  if (!HasOrigin(closing)) return;
+  FollowSettings();
+  usual_fields_.clear();
+  ForgetOrigin();
 }
 
 items::SenderIdentity DocWText::Sender() const {
@@ -211,6 +215,7 @@ void DocWText::OnSaveSignature() {
 // ---- The header
 
 items::ReplyBuilder DocWText::ReadHeader() {
+  FollowSettings();
   items::ReplyBuilder header = header_;
   if (frame()) window().header_bar().ReadInto(header);
   if (form_) form_->Save(header);

@@ -125,6 +125,8 @@ class DocWText : public DocRText, public SpellingDocument {
   enum class StreamUse { kUnsentEdit, kPosting };
   std::optional<message::TextBlocks> WriteStream(StreamUse use);
   ComposeViewState CurrentViewState(StreamUse use);
+  std::vector<std::string> ReadUsualFields() const;
+  void FollowSettings();
 
   items::ReplyBuilder header_;
   Ownership ownership_;
@@ -132,6 +134,7 @@ class DocWText : public DocRText, public SpellingDocument {
   const DocRText* source_reader_ = nullptr;  // While the original is loaded.
   std::vector<std::string> template_values_;
   message::Mailboxes enclosed_people_;
+  std::vector<std::string> usual_fields_;  // what the settings have put into the header; empty once the origin is gone
   std::string list_name_;
   bool checks_nothing_added_;
   bool is_for_machine_ = false;

@@ -88,7 +88,8 @@ Posting::Options DocWText::PostingOptions(PostAction action, const items::ReplyB
           .owner = ownership_.owner,
           .access = ownership_.access,
           .confirm_mime = [this, &header] { return MimeRecipients(header.parsed, mime_addresses_).Confirm(); },
-          .write_stored_copy = [this] { return WriteStream(StreamUse::kPosting); }};
+          .write_stored_copy = [this] { return WriteStream(StreamUse::kPosting); },
+          .saved_record = saved_record_};
 }
 
 void DocWText::FinishPosting() {

@@ -1,4 +1,6 @@
 // How a writer is stored as a compose stream, and made again from one.
+#include <utility>
+
 #include "mailapp/display/compose/compose_stream_writer.h"
 #include "mailapp/display/compose/part_list_builder.h"
 #include "mailapp/editor/spelling/windows/view_spelling.h"
@@ -43,12 +45,46 @@ void LoadHeader(items::ReplyBuilder& header, const std::vector<std::string>& fie
   header.SetBcc(header.GetBcc());
 }
 
+// What a place's settings put into the header of a new message.
+constexpr std::string message::HeaderFields::*kUsualFields[] = {
+    &message::HeaderFields::from,         &message::HeaderFields::sender, &message::HeaderFields::reply_to,
+    &message::HeaderFields::organization, &message::HeaderFields::path,
+};
+// These values are saved behind the header's own fields, under a name that the header doesn't know.
+constexpr std::string_view kUsualKey = "usual";
+
+std::vector<std::string> TakeUsualFields(std::vector<std::string>& fields) {
+  constexpr std::size_t kCount = std::size(kUsualFields);
+  if (fields.size() <= kCount || fields.end()[-int(kCount) - 1] != kUsualKey) return {};
+  std::vector<std::string> values(fields.end() - kCount, fields.end());
+  fields.resize(fields.size() - kCount - 1);
+  return values;
+}
+
 std::optional<store::Tray> TrayOfNumber(std::uint16_t number) {
   const bool is_tray = number >= std::uint16_t(store::Tray::kAll) && number <= std::uint16_t(store::Tray::kMailList);
   return is_tray ? std::optional(store::Tray(number)) : std::nullopt;
 }
 
 }  // namespace
+
+// ---- The sender
+
+std::vector<std::string> DocWText::ReadUsualFields() const {
+  items::ReplyBuilder usual(GetApp().installation(), core::GetUserRights(), is_news());
+  usual.NewMessage(Sender(), "", "");
+  std::vector<std::string> values;
+  for (const auto field : kUsualFields) values.push_back(usual.*field);
+  return values;
+}
+
+// A message may wait for weeks, while its writer gets another name or address. What the user has typed stays.
+void DocWText::FollowSettings() {
+  if (usual_fields_.empty()) return;
+  const std::vector<std::string> before = std::exchange(usual_fields_, ReadUsualFields());
+  for (std::size_t i = 0; i < before.size(); i++)
+    if (header_.*kUsualFields[i] == before[i]) header_.*kUsualFields[i] = usual_fields_[i];
+}
 
 // ---- Saving
 
@@ -78,6 +114,9 @@ bool DocWText::SaveEdit() {
 }
 
 std::optional<message::TextBlocks> DocWText::WriteStream(StreamUse use) {
+  std::vector<std::string> fields = SaveHeader(ReadHeader());
+  if (!usual_fields_.empty()) fields.emplace_back(kUsualKey);
+  fields.insert(fields.end(), usual_fields_.begin(), usual_fields_.end());
   const ComposeValues values{
       .document_kind = std::uint16_t(type()),
       .is_news = is_news(),
@@ -85,7 +124,7 @@ std::optional<message::TextBlocks> DocWText::WriteStream(StreamUse use) {
       .origin_section = origin().section(),
       .origin_entry = origin().name(),
       .list_name = list_name_,
-      .header_fields = SaveHeader(ReadHeader()),
+      .header_fields = std::move(fields),
       .mime_addresses = mime_addresses_,
       .tags = ownership_.tags,
       .owner = ownership_.owner,
@@ -134,7 +173,11 @@ bool DocWText::LoadComposeState(const PartListBuilder& builder) {
   const bool keeps_type =
       stored_type == Type::kReposting || stored_type == Type::kForwardingUnchanged || stored_type == Type::kCancelling;
   if (keeps_type || type() == Type::kReposting) SetType(keeps_type ? stored_type : Type::kEditing);
-  LoadHeader(header_, values.header_fields);
+  std::vector<std::string> fields = values.header_fields;
+  usual_fields_ = TakeUsualFields(fields);
+  // Another place would give the message another sender.
+  if (values.origin_section != origin().section() || values.origin_entry != origin().name()) usual_fields_.clear();
+  LoadHeader(header_, fields);
   mime_addresses_ = values.mime_addresses;
   list_name_ = values.list_name;
   shows_ruler_ = values.is_ruler_shown;

@@ -8,6 +8,7 @@
 #include <random>
 
 #include "core/base/text.h"
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/editor/model/object_factory.h"
 #include "mailapp/editor/spelling/testing/user_spelling.h"
 #include "mailapp/editor/spelling/windows/spell_dialog.h"
@@ -21,6 +22,7 @@
 #include "mailapp/windows/writers/header/news_header_bar.h"
 #include "mailapp/windows/writers/unsent_edits.h"
 #include "platform/frame/standard_commands.h"
+#include "store/admin/admin_file.h"
 
 namespace mailapp {
 namespace {
@@ -482,6 +484,20 @@ TEST_F(WriterTest, ComesBackInTheNextSession) {
   EXPECT_EQ(SavedEdits(), 1u);
 }
 
+TEST_F(WriterTest, ALetterThatWaitedGoesOutUnderTodaysAddress) {
+  WriteNewMail();
+  ASSERT_TRUE(Restart());
+  store::AdminEntry ann;
+  ASSERT_EQ(GetApp().installation().admin->ReadEntry(1, ann), store::Found::kFound);
+  ann.name = "annie";
+  ASSERT_TRUE(StoreUser(ann, {}));
+  OnlyWriter();
+  ASSERT_TRUE(Restart());
+  OnlyWriter();
+  Post({IDYES});
+  EXPECT_THAT(LastPosted(), HasSubstr("From: Ann Example <annie@example.com>\n"));
+}
+
 // While it lives, no file grows beyond a megabyte.
 class FullDisk {
  public:
@@ -534,7 +550,7 @@ TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
     ASSERT_FALSE(Exit());
     EXPECT_THAT(alerts.back(), HasSubstr("\"Plans\" could not be saved"));
     EXPECT_EQ(SavedEdits(), 1u);
-    Post({kAlertSecond});
+    Post({kAlertSecond, IDYES});
     EXPECT_THAT(alerts.back(), HasSubstr("Failed to post."));
     ASSERT_TRUE(writer());
     EXPECT_FALSE(writer()->text().settings().read_only);

@@ -4,7 +4,7 @@
 
 #include "core/base/format.h"
 #include "core/kit/message_id.h"
-#include "core/records/file_transaction.h"
+#include "items/store_transaction.h"
 #include "mailapp/editor/model/document_text.h"
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/writers/strings.h"
@@ -23,9 +23,6 @@ using message::TextBlocks;
 using store::Tray;
 
 namespace {
-
-// Storing takes about this share of the time that building takes.
-constexpr std::size_t kStoringShare = 19;
 
 bool HasParts(const message::WrittenText& text) {
   return std::ranges::any_of(text.elements, [](const auto& element) { return element.part != nullptr; });
@@ -60,20 +57,17 @@ bool Posting::Run() {
   if (!estimate) return false;
   if (estimate->needs_mime && !IsAbandoning() && options_.confirm_mime && !options_.confirm_mime()) return false;
 
-  bool goes_on = StoreSections(estimate->bytes);
-  if (goes_on && options_.action == PostAction::kPost && !was_confirmed_)
-    goes_on = AskYesNo(text::kPostingTitle, LoadString(text::kConfirmPost));
-  if (goes_on && !MoveTo(IsAbandoning() ? Tray::kWasteBasket : Tray::kOutTray)) {
+  std::optional<Sections> sections = BuildSections(estimate->bytes);
+  if (!sections) return false;
+  if (options_.action == PostAction::kPost && !was_confirmed_ &&
+      !AskYesNo(text::kPostingTitle, LoadString(text::kConfirmPost)))
+    return false;
+  if (!Store(*sections)) {
     WarnUser(text::kPostingTitle, LoadString(text::kFailedToPost) + LoadString(text::kPostingAbandoned));
-    goes_on = false;
+    return false;
   }
-
-  if (!goes_on || IsAbandoning())
-    UnfileStored();
-  else
-    UnfileReplaced();
-  if (!goes_on) Discard();
-  return goes_on;
+  if (!IsAbandoning()) UnfileReplaced();
+  return true;
 }
 
 bool Posting::CheckBody() {
@@ -96,36 +90,42 @@ bool Posting::CheckBody() {
 
 // ---- Storing
 
-bool Posting::StoreSections(std::size_t size) {
+std::optional<Posting::Sections> Posting::BuildSections(std::size_t size) {
   const std::unique_ptr<core::Progress> progress =
       core::GetPrompts().ShowProgress(LoadString(IsAbandoning() ? text::kAbandoningTitle : text::kPreparingTitle),
                                       LoadString(IsAbandoning() ? text::kPuttingInWaste : text::kPreparingMessages));
-  const std::size_t storing = size / kStoringShare + 1;
   const auto is_cancelled_at = [&](std::size_t done) {
-    progress->SetDone(std::min(done, size + storing), size + storing);
+    progress->SetDone(std::min(done, size), size);
     return progress->IsCancelled();
   };
 
   // The copy is of the header as the user left it, before the MIME fields are added.
-  std::optional<TextBlocks> stored_copy;
-  if (options_.write_stored_copy && !(stored_copy = options_.write_stored_copy())) {
-    ReportFailure(1);
-    return false;
+  Sections sections;
+  if (options_.write_stored_copy) sections.stored_copy = options_.write_stored_copy();
+  bool is_built = !options_.write_stored_copy || sections.stored_copy;
+  if (is_built) {
+    std::optional<std::vector<TextBlocks>> texts = converter_.Build(is_cancelled_at);
+    if (!texts) return std::nullopt;
+    sections.texts = std::move(*texts);
+    is_built = !sections.texts.empty();
   }
-  std::optional<std::vector<TextBlocks>> sections = converter_.Build(is_cancelled_at);
-  if (!sections) return false;
-  const std::size_t count = sections->size();
-  if (count == 0) ReportFailure(count);
+  if (is_built) return sections;
+  WarnUser(text::kPostingTitle, LoadString(text::kFailedToPost) + LoadString(text::kPostingAbandoned));
+  return std::nullopt;
+}
 
-  for (std::size_t index = 0; index < count; ++index) {
-    TextBlocks section = std::move((*sections)[index]);
-    if (!StoreSection(section, index, count, index == 0 && stored_copy ? &*stored_copy : nullptr)) {
-      ReportFailure(count);
+// All at once or nothing: the household's lists show no message that isn't posted, the online program never finds half
+// of one, and what is posted doesn't come back as an unsent one.
+bool Posting::Store(Sections& sections) {
+  core::FileTransaction change = items::BeginStoring(mail_.installation());
+  if (!change) return false;
+  const std::size_t count = sections.texts.size();
+  for (std::size_t index = 0; index < count; ++index)
+    if (!StoreSection(sections.texts[index], index, count,
+                      index == 0 && sections.stored_copy ? &*sections.stored_copy : nullptr))
       return false;
-    }
-    if (is_cancelled_at(size + storing * (index + 1) / count)) return false;
-  }
-  return count > 0;
+  return MoveStored() && (!IsAbandoning() || UnfileStored()) &&
+         (!options_.saved_record || mail_.DropSeatText(options_.saved_record)) && change.Commit();
 }
 
 bool Posting::StoreSection(TextBlocks& section, std::size_t index, std::size_t count,
@@ -166,31 +166,18 @@ bool Posting::StoreSection(TextBlocks& section, std::size_t index, std::size_t c
   return true;
 }
 
-void Posting::ReportFailure(std::size_t count) const {
-  const std::string failure =
-      stored_.empty() ? LoadString(text::kFailedToPost) : FormatRes(text::kFailedAfterParts, stored_.size(), count);
-  WarnUser(text::kPostingTitle, failure + LoadString(text::kPostingAbandoned));
-}
-
-// ---- What becomes of the stored messages
-
-std::vector<OfflineMailBase::Place> Posting::Places(Tray tray) const {
+bool Posting::MoveStored() {
   std::vector<OfflineMailBase::Place> places;
   for (const items::StoredOutgoing& part : stored_)
-    if (part.recipient != 0) places.push_back({part.message, part.recipient, tray, mail_.seat()});
-  return places;
+    if (part.recipient != 0) places.push_back({part.message, part.recipient, Tray::kTag, mail_.seat()});
+  return mail_.MoveItems(places, {.tray = IsAbandoning() ? Tray::kWasteBasket : Tray::kOutTray}) ==
+         OfflineMailBase::MoveResult::kMoved;
 }
 
-// All of them or none, so that the online program never finds half a message.
-bool Posting::MoveTo(Tray target) {
-  core::FileTransaction change({&mail_.base()});
-  return change && mail_.MoveItems(Places(Tray::kTag), {.tray = target}) == OfflineMailBase::MoveResult::kMoved &&
-         change.Commit();
-}
-
-void Posting::UnfileStored() {
-  for (const items::StoredOutgoing& part : stored_)
-    if (!part.groups.empty() && !items::UnfileFromGroups(mail_.installation(), part.message_id)) return;
+bool Posting::UnfileStored() {
+  return std::ranges::all_of(stored_, [this](const items::StoredOutgoing& part) {
+    return part.groups.empty() || items::UnfileFromGroups(mail_.installation(), part.message_id);
+  });
 }
 
 // The ids may have been typed into the header, so they count only for articles that the user could cancel.
@@ -198,16 +185,8 @@ void Posting::UnfileReplaced() {
   for (const std::string& id : stored_.back().replaced_ids) {
     const std::optional<int> author = core::MatchOwnMessageId(id);
     if (author && (*author == mail_.seat() || mail_.user().Has(core::kAdministrateEmail | core::kAdministrator)))
-      static_cast<void>(items::UnfileFromGroups(mail_.installation(), id));
+      static_cast<void>(items::WithdrawReplaced(mail_.installation(), id));
   }
-}
-
-// Should this fail too, the parts stay filed, where they do no harm.
-void Posting::Discard() {
-  std::set<std::uint32_t> messages;
-  for (const OfflineMailBase::Place& place : Places(Tray::kTag)) messages.insert(place.message);
-  if (!messages.empty() && MoveTo(Tray::kWasteBasket))
-    static_cast<void>(mail_.EmptyWasteBasket(mail_.seat(), messages));
 }
 
 }  // namespace mailapp

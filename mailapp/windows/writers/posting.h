@@ -3,7 +3,7 @@
 //   Posting posting(mail, text, header, options);
 //   if (!posting.Run()) ...   nothing is left in the store; the header has to be restored
 //
-// The messages are stored as filed ones first, so that nothing is sent before the user's last word.
+// Nothing is stored before the user's last word.
 #pragma once
 
 #include <functional>
@@ -42,6 +42,7 @@ class Posting {
     std::function<bool()> confirm_mime;  // Asked when the message needs MIME.
     // What the first part keeps so that it can be edited again; none when it can't be made.
     std::function<std::optional<message::TextBlocks>()> write_stored_copy;
+    std::uint32_t saved_record = 0;  // of the unsent text, which goes with it
   };
 
   // The header has been checked and parsed.
@@ -57,15 +58,17 @@ class Posting {
   bool IsAbandoning() const { return options_.action == PostAction::kAbandon; }
   bool Resends() const;
   bool CheckBody();
-  bool StoreSections(std::size_t size);
+  struct Sections {
+    std::vector<message::TextBlocks> texts;
+    std::optional<message::TextBlocks> stored_copy;
+  };
+  std::optional<Sections> BuildSections(std::size_t size);
+  bool Store(Sections& sections);
   bool StoreSection(message::TextBlocks& section, std::size_t index, std::size_t count,
                     const message::ChunkList* stored_copy);
-  void ReportFailure(std::size_t count) const;
-  std::vector<items::OfflineMailBase::Place> Places(store::Tray tray) const;
-  bool MoveTo(store::Tray target);
-  void UnfileStored();
+  bool MoveStored();
+  bool UnfileStored();
   void UnfileReplaced();
-  void Discard();
 
   items::OfflineMailBase& mail_;
   const DocumentText& text_;

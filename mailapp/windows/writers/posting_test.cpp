@@ -93,6 +93,27 @@ TEST_F(PostingTest, LeavesNothingBehindWhenItStops) {
   EXPECT_GE(Waiting(), 3u);
 }
 
+TEST_F(PostingTest, NobodySeesAMessageBeforeTheLastYes) {
+  header.SetCc({"!spain"});
+  text.InsertLine("Hello");
+  message::TextBlocks draft;
+  draft.Append("Hello");
+  const std::uint32_t saved = mail.StoreSeatText(0, draft).value();
+  struct : core::ScriptedPrompts {
+    core::Answer Show(const core::Alert&) override {
+      stored_then = count();
+      return core::kYes;
+    }
+    std::function<unsigned()> count;
+    unsigned stored_then = 0;
+  } question;
+  question.count = [&] { return Stored(); };
+  EXPECT_TRUE(Post({.saved_record = saved}));
+  EXPECT_EQ(question.stored_then, 1u);  // the draft
+  EXPECT_EQ(Waiting(), 1u);
+  EXPECT_EQ(mail.NextSeatText(0), 0u);
+}
+
 TEST_F(PostingTest, AbandonsWithoutAQuestion) {
   header.to.clear();
   text.InsertLine("Caf\xE9");
