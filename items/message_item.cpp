@@ -101,7 +101,11 @@ StoredItem::TextFacts MessageItem::FactsOf(const StoredText& text) const {
 
 // ---- Who may see it
 
-bool MessageItem::MayAccess() const { return mail_->ItemAccessAllows(access_seat, access_kind, tags); }
+// Whose box, out tray or waste basket it lies in can read it, whatever the box's settings say of its owner and access.
+bool MessageItem::MayAccess() const {
+  const bool is_in_own_tray = !Is(kSeveralBoxes) && tray() != Tray::kTag && seat == mail_->seat();
+  return is_in_own_tray || mail_->ItemAccessAllows(access_seat, access_kind, tags);
+}
 
 bool MessageItem::IsVisibleToUser() const {
   if (!MayAccess()) return false;

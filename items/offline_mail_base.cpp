@@ -198,7 +198,9 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
   auto refuse = [&](MoveResult why) { return change.Commit() ? why : MoveResult::kFailed; };
   if (found == Found::kNone) return refuse(MoveResult::kGone);
   const ItemRecord item(record.bytes);
-  if (!ItemAccessAllows(item.owner(), item.access(), item.tags())) return refuse(MoveResult::kNotAllowed);
+  MessageItem known(*this);
+  Fill(item, known);
+  if (!known.MayAccess()) return refuse(MoveResult::kNotAllowed);
 
   std::vector<std::uint32_t> others;
   if (item.Is(ItemRecord::kSeveralBoxes)) {

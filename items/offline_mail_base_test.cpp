@@ -78,6 +78,25 @@ TEST_F(OfflineMailBaseTest, OnlyThoseWhoMayMoveAnItem) {
   EXPECT_EQ(mail.CountWasteBasket(1), 0u);
 }
 
+TEST_F(OfflineMailBaseTest, WhatLiesInOnesOwnBoxCanBeReadAndDeleted) {
+  constexpr std::uint16_t kForeignGroup = kFirstWorkgroup + 5;
+  MessageItem item = Item(Receive({"From: dora@example.org"}, {"<ann@example.com>"}));
+  ASSERT_EQ(home.mail.base.SetItemDelivery(item.message, 1, kForeignGroup, MessageItem::kPrivate), Found::kFound);
+  SignOn(2);
+  EXPECT_FALSE(Item(item.message).IsVisibleToUser());
+  SignOn(1);
+  EXPECT_TRUE(Item(item.message).IsVisibleToUser());
+  EXPECT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kWasteBasket}), MoveResult::kMoved);
+}
+
+TEST_F(OfflineMailBaseTest, ATagStaysOnAnItemThatIsClaimed) {
+  const std::uint32_t tag = home.mail.base.WriteNamedEntry("travel", 1, {})->id;
+  MessageItem item = Item(Receive({"From: dora@example.org"}, {"<both@example.com>"}));
+  ASSERT_TRUE(item.SetTags({tag}, {}, false));
+  ASSERT_EQ(item.Claim(BoxOf(1), false), Found::kFound);
+  EXPECT_EQ(item.tags, std::vector{tag});
+}
+
 TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   auto add = [&](const char* name, std::uint16_t owner, const std::vector<std::uint16_t>& access = {}) {
     return home.mail.base.WriteNamedEntry(name, owner, access).value().id;
@@ -106,6 +125,14 @@ TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   EXPECT_EQ(mail.tags().FindById(bills)->name, "accounts");
   EXPECT_FALSE(mail.tags().AnyUsable({secret}));
   EXPECT_TRUE(mail.tags().AnyUsable({}) && mail.tags().AnyUsable({secret, sport}));
+
+  // Another program closes one of them to Ann.
+  ASSERT_TRUE(mail.tags().AnyUsable({shared}));
+  ASSERT_TRUE(home.mail.base.ReplaceTag({shared, 2, "shared", {}}));
+  told.clear();
+  mail.tags().Refresh();
+  EXPECT_FALSE(mail.tags().AnyUsable({shared}));
+  EXPECT_EQ(told, std::vector{shared});
 }
 
 TEST_F(OfflineMailBaseTest, SeesWhatAnotherProgramDelivers) {

@@ -73,14 +73,26 @@ void TagTable::Forget(std::uint32_t id) {
   std::erase_if(tags_, [&](const Tag& tag) { return tag.id == id; });
 }
 
-bool TagTable::AnyUsable(const std::vector<std::uint32_t>& ids, bool* all_known) {
-  if (all_known) *all_known = true;
-  for (std::uint32_t id : ids) {
-    std::optional<TagEntry> tag = FindById(id);
-    if (tag && tag->IsUsable()) return true;
-    if (!tag && all_known) *all_known = false;
+void TagTable::Refresh() {
+  std::vector<Tag> known;
+  {
+    std::lock_guard lock(mutex_);
+    known = tags_;
   }
-  return ids.empty();
+  for (const Tag& tag : known) {
+    Tag stored;
+    if (installation_.mail->FindTagById(tag.id, stored) != Found::kFound)
+      Forget(tag.id);
+    else if (stored != tag)
+      Set(stored, true);
+  }
+}
+
+bool TagTable::AnyUsable(const std::vector<std::uint32_t>& ids) {
+  return ids.empty() || std::ranges::any_of(ids, [this](std::uint32_t id) {
+           const std::optional<TagEntry> tag = FindById(id);
+           return tag && tag->IsUsable();
+         });
 }
 
 }  // namespace items

@@ -50,9 +50,11 @@ class TagTable {
   // Updates the cache after a tag has changed. With `notify` the windows are told.
   TagEntry Set(const Tag& tag, bool notify);
   void Forget(std::uint32_t id);
+  // Once the base has changed: reads the known tags again, since other programs change them, too. The windows are told.
+  void Refresh();
 
   // Whether at least one of the tags is usable. An empty list counts as usable.
-  bool AnyUsable(const std::vector<std::uint32_t>& ids, bool* all_known = nullptr);
+  bool AnyUsable(const std::vector<std::uint32_t>& ids);
 
   void SetNotice(std::function<void(std::uint32_t id)> notice) { notice_ = std::move(notice); }
 

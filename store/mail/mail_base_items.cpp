@@ -318,6 +318,7 @@ Found MailBase::ClaimRecord(std::uint16_t seat, std::uint32_t box, bool was_read
     item.owner() = delivery.owner;
     item.access() = delivery.access;
   }
+  AddIds(delivery.tags, item.tags());  // Somebody may have put it under a tag before.
   return ReplaceTags(record, delivery.tags) ? Found::kFound : Found::kFailed;
 }
 

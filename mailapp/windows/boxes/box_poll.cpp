@@ -19,6 +19,7 @@ void BoxPoll::Start() {
 void BoxPoll::Run(Patience patience) {
   if (ListOperation::IsRunning()) return;
   const std::optional<unsigned> changed = LookAtBase(patience);
+  if (changed) GetApp().mail().tags().Refresh();  // They decide who may see what the lists are about to show.
   unsigned bits = changed.value_or(0);
   ChangedBoxes boxes;
   if (changed || put_off_) boxes = LookAtBoxes();

@@ -1,6 +1,7 @@
 // The commands of the mail reader.
 #include <algorithm>
 
+#include "items/offline_mail_base.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/commands.h"
 #include "mailapp/editor/view/eview.h"
@@ -160,9 +161,15 @@ void DocRMail::OnOwnershipChosen() {
 }
 
 void DocRMail::OnChangeTags() {
-  std::vector<std::uint32_t> tags = item_.tags;
-  if (!item_.MayAccess() || !ChooseTags(*frame(), item_.access_seat, tags) || !item_.message) return;
-  if (item_.SetTags(tags, std::vector(item_.tags), true)) NotifyItemsChanged({{0}}, kTagListsChanged);
+  const std::vector<std::uint32_t> before = item_.tags;
+  std::vector<std::uint32_t> added = before;
+  if (!item_.MayAccess() || !ChooseTags(*frame(), item_.access_seat, added) || !item_.message) return;
+  std::vector<std::uint32_t> removed = before;
+  std::erase_if(removed, [&](std::uint32_t tag) { return store::ContainsId(added, tag); });
+  std::erase_if(added, [&](std::uint32_t tag) { return store::ContainsId(before, tag); });
+  // Others may have changed the tags while the dialog was up.
+  if (item_.mail().RefreshItem(item_) == store::Found::kFound && item_.SetTags(added, removed, true))
+    NotifyItemsChanged({{0}}, kTagListsChanged);
   FillTagsBar();
 }
 

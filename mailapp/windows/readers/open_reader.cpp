@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/busy_cursor.h"
+#include "items/offline_mail_base.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/lists/item_search.h"
@@ -41,8 +42,16 @@ Reader* ShowInReader(Reader* reader, Origin& origin, WindowKind kind, const Show
 
 DocOff* OpenInReader(DocTray& tray, const items::MessageItem& item, const ReaderOptions& options) {
   items::MessageItem shown = item;
+  // The list may be older than a change of its access.
+  if (shown.mail().RefreshItem(shown) == store::Found::kNone) {
+    ReportDeleted(text::kMailReaderTitle);
+    return nullptr;
+  }
   const bool is_claimed = !tray.box_id() || shown.Claim(tray.box_id(), true) == store::Found::kFound;
-  if (is_claimed && !shown.IsVisibleToUser()) return nullptr;
+  if (is_claimed && !shown.IsVisibleToUser()) {
+    shown.mail().Announce(shown);
+    return nullptr;
+  }
   if (!is_claimed) {
     ReportDealtWith(text::kMailReaderTitle);
     return nullptr;

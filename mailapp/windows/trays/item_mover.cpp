@@ -74,7 +74,9 @@ MoveOutcome ItemMover::ChangeTags(const MessageItem& item) {
   if (found == store::Found::kNone) return MoveOutcome::kNotFound;
   if (found == store::Found::kFailed || !fresh.SetTags(request_.add_tags, request_.remove_tags, false))
     return MoveOutcome::kFailed;
-  bits_ |= kTagListsChanged;
+  // Every list that shows the message, and its reader, has a copy of its tags.
+  bits_ |= kTagListsChanged | kFiledChanged | TrayChangeBits(fresh.tray());
+  store::AddIds(boxes_, {fresh.box});
   return MoveOutcome::kMoved;
 }
 
