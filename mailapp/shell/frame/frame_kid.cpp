@@ -93,6 +93,11 @@ void FrameKid::SetPositionKey(std::string section, std::string sub_key, std::str
   restore_pending_ = true;
 }
 
+void FrameKid::RenamePositionKey(std::string_view section, std::string_view old_sub_key,
+                                 const std::string& new_sub_key) {
+  if (section_ == section && sub_key_ == old_sub_key) sub_key_ = new_sub_key;
+}
+
 void FrameKid::ActivateFrame(int command) {
   if (!std::exchange(restore_pending_, false)) return XMDIChildWnd::ActivateFrame(command);
   WINDOWPLACEMENT placement = GetFramePlacement();
@@ -130,6 +135,8 @@ void FrameKid::SavePlacement() {
     placement.ptMinPosition = stored_placement_.ptMinPosition;
 
   core::ProfileFile& settings = GetApp().settings();
+  // A writer outlives its place. With a section, the place would come back at the next start.
+  if (keep_ != Keep::kDesk && !settings.FindSection(section_, sub_key_)) return;
   settings.SetString(section_, sub_key_, key_, FormatPosition(placement.rcNormalPosition));
   if (keep_ != Keep::kDesk) return;
   const bool opens_maximized = IsMinimized() && placement.flags & WPF_RESTORETOMAXIMIZED;

@@ -29,7 +29,7 @@ class FrameKid : public uikit::XMDIChildWnd {
   // Where the placement is kept. Call it before the frame is first shown, as in the view's OnInitialUpdate.
   enum class Keep { kPlacement, kDesk };
   void SetPositionKey(std::string section, std::string sub_key, std::string key, Keep keep);
-  void RenamePositionKey(std::string sub_key) { sub_key_ = std::move(sub_key); }
+  void RenamePositionKey(std::string_view section, std::string_view old_sub_key, const std::string& new_sub_key);
 
   // The dialog bar remembers which of its controls has the focus, or none, and gives the focus back to it.
   virtual HeaderBar* GetDialogBar() { return nullptr; }

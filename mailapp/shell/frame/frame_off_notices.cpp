@@ -39,7 +39,8 @@ LRESULT FrameOff::OnInterApp(WPARAM notice, LPARAM datum) {
   follow(online_.fetching_news, core::kNewsBegins, core::kNewsEnds);
   follow(online_.posting_news, core::kOtherNewsBegins, core::kOtherNewsEnds);
   follow(online_.online, core::kOnline, core::kOffline);
-  if (is(core::kWithdraw)) online_ = {};
+  // A program that is killed withdraws nothing, but announces itself when it is started again.
+  if (is(core::kWithdraw) || is(core::kAnnounce)) online_ = {};
 
   if (is(core::kMessageFiled)) QueueMailNotice(std::uint32_t(datum));
   if (is(core::kMailBaseChanged) || is(core::kReceivingEnds) || is(core::kSendingEnds) ||

@@ -27,11 +27,11 @@ DocStand& DocStand::OwnerBox() { return *GetApp().default_box(); }
 void DocStand::Rename(const std::string& name) {
   if (name == name_) return;
   GetApp().settings().RenameSection(section_, name_, name);
+  for (const DocOff* document : GetApp().Documents())  // its readers and writers, too
+    if (document->frame()) document->frame()->RenamePositionKey(section_, name_, name);
   name_ = name;
-  SetTitle(name_);
-  if (!frame()) return;
-  frame()->RenamePositionKey(name_);
-  frame()->OnUpdateFrameTitle(true);
+  SetTitle(CurrentGroupName().empty() ? name_ : CurrentGroupName());
+  if (frame()) frame()->OnUpdateFrameTitle(true);
 }
 
 // ---- Settings

@@ -1,11 +1,16 @@
 #include "core/app/inter_app.h"
+#include "core/app/window_messages.h"
 #include "items/store_outgoing.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/testing/application_fixture.h"
 #include "mailapp/windows/boxes/doc_mail_fil.h"
 #include "mailapp/windows/boxes/open_trays.h"
+#include "mailapp/windows/readers/doc_r_mail.h"
+#include "mailapp/windows/readers/open_reader.h"
 #include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/rejections.h"
+#include "mailapp/windows/trays/tray_list_model.h"
+#include "mailapp/windows/writers/open_writer.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -180,6 +185,34 @@ TEST_F(BoxesTest, AShutListStaysAwayButTheLastMailroomViewCannotBeShut) {
   EXPECT_FALSE(GetApp().settings().FindSection(kMailListSection, name));
   ASSERT_TRUE(Restart());
   EXPECT_EQ(GetApp().Documents<DocMailLst>().size(), 1u);
+}
+
+TEST_F(BoxesTest, ARenamedOrDestroyedBoxStaysAway) {
+  DocStand* work = OpenMailBox("Work");
+  ASSERT_TRUE(GetApp().mail().base().RenameBox(static_cast<DocMailBox*>(work)->box_id(), "Office"));
+  const items::MessageItem item = Receive("One");
+  ASSERT_TRUE(OpenInReader(box(), item, {.new_window = true}));
+  ASSERT_TRUE(OpenNewMail(*work, {}));
+  work->Rename("Office");
+  EXPECT_FALSE(GetApp().settings().FindSection(kMailBoxSection, "Work"));
+  ActiveDocument()->frame()->SendMessage(wm::kSavePlacement);
+  EXPECT_FALSE(GetApp().settings().FindSection(kMailBoxSection, "Work"));
+  work->Shut();
+  Settle();
+  ActiveDocument()->frame()->SendMessage(wm::kSavePlacement);
+  EXPECT_FALSE(GetApp().settings().FindSection(kMailBoxSection, "Office"));
+}
+
+TEST_F(BoxesTest, EveryListAndReaderKnowsTheTagsThatADragHasSet) {
+  const std::uint32_t spain = GetApp().mail().base().WriteNamedEntry("spain", GetApp().seat(), {})->id;
+  const std::vector<items::MessageItem> items{Receive("One"), Receive("Two")};
+  const auto* reader = static_cast<DocRMail*>(OpenInReader(box(), items.front()));
+  ASSERT_TRUE(reader);
+  ASSERT_TRUE(MoveItems(items, {.owner = GetApp().main_window(), .moves = false, .add_tags = {spain}}));
+  Settle();
+  EXPECT_THAT(reader->item().tags, ElementsAre(spain));
+  for (const DocOff* list : {static_cast<DocOff*>(&box()), &Show("Mailroom view")})
+    EXPECT_THAT(static_cast<MailTrayView*>(list->GetViews().at(0))->model().RowItem(1)->tags, ElementsAre(spain));
 }
 
 TEST_F(BoxesTest, ATagListFollowsItsTagsAlsoInTheNextSession) {
