@@ -112,10 +112,12 @@ void ItemListView::ApplyRowCount() {
 void ItemListView::SetRowCount(int count, std::optional<int> fallback_row) {
   row_count_ = count;
   hot_row_.reset();
-  if (const std::optional<int> row = current_key_ ? RowOfDisplay(current_key_) : std::nullopt)
-    anchor_row_ = current_row_ = *row;
-  else
+  if (const std::optional<int> row = current_key_ ? RowOfDisplay(current_key_) : std::nullopt) {
+    current_row_ = *row;
+    anchor_row_ = (anchor_key_ ? RowOfDisplay(anchor_key_) : std::nullopt).value_or(*row);
+  } else {
     SetCurrentRow(std::clamp(fallback_row.value_or(current_row_), 0, std::max(count - 1, 0)));
+  }
 
   if (OwnsSelection()) {
     ItemSelection& selection = GetItemSelection();
@@ -131,7 +133,7 @@ void ItemListView::SetRowCount(int count, std::optional<int> fallback_row) {
 }
 
 void ItemListView::ClearRows() {
-  current_key_ = {};
+  anchor_key_ = current_key_ = {};
   current_row_ = 0;
   DeselectAll();
   SetRowCount(0);
@@ -148,7 +150,7 @@ void ItemListView::Renumber(const Numbers& numbers) {
 
 void ItemListView::SetCurrentRow(int row) {
   anchor_row_ = current_row_ = row;
-  current_key_ = row < row_count_ ? RowDisplay(row) : ItemDisplay();
+  anchor_key_ = current_key_ = row < row_count_ ? RowDisplay(row) : ItemDisplay();
 }
 
 // ---- Scrolling

@@ -181,7 +181,7 @@ class ItemListView : public uikit::ListView {
   bool OnEraseBkgnd(HDC) { return true; }
 
   int row_count_ = 0, current_row_ = 0, anchor_row_ = 0;
-  ItemDisplay current_key_;
+  ItemDisplay current_key_, anchor_key_;
   bool scroll_put_off_ = false;
   int text_edge_ = 0;
 

@@ -63,6 +63,7 @@ void ItemListView::SelectRange(int row) {
   SetCurrentRow(row);
   if (!has_anchor) return;
   anchor_row_ = anchor;
+  anchor_key_ = RowDisplay(anchor);
   for (int i = std::min(anchor, row); i <= std::max(anchor, row); i++) selection.Add(RowDisplay(i));
 }
 

@@ -63,6 +63,16 @@ TEST_F(ItemListViewTest, ClicksSelectRowsAndRangesInOneListAtATime) {
   EXPECT_FALSE(IsEnabled(command::kDeleteMessage));
 }
 
+TEST_F(ItemListViewTest, ARangeGrowsFromWhereItBeganAlsoAfterNewMail) {
+  ASSERT_TRUE(Fill(5));
+  InTray().SelectOnly(1);
+  PressKey(VK_DOWN, MK_SHIFT);
+  answers = {IDYES};
+  Receive("New");
+  PressKey(VK_DOWN, MK_SHIFT);
+  EXPECT_THAT(Selected(InTray()), ElementsAre("1", "2", "3"));
+}
+
 TEST_F(ItemListViewTest, AClickWithinASelectionNarrowsItAndADoubleClickOpens) {
   ASSERT_TRUE(Fill(3));
   PressKey(VK_END, MK_SHIFT);

@@ -1,14 +1,15 @@
 // Opening, marking and collecting the messages of a tray's list.
 #include <algorithm>
 #include <set>
+#include <span>
 
-#include "core/base/busy_cursor.h"
 #include "core/base/format.h"
 #include "core/records/file_transaction.h"
 #include "items/offline_mail_base.h"
 #include "mailapp/commands.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
+#include "mailapp/shell/lists/list_progress.h"
 #include "mailapp/windows/boxes/doc_tray.h"
 #include "mailapp/windows/boxes/tray_notices.h"
 #include "mailapp/windows/readers/open_reader.h"
@@ -112,13 +113,21 @@ void MailTrayView::OnMark(UINT id) {
     items.front().SetRead(read, true, BoxId());
     return;
   }
-  const core::BusyCursor busy;
-  bool stored = true;
-  for (std::size_t next = 0; stored && next < items.size();) {
-    core::FileTransaction transaction({&GetApp().mail().base()});
-    const std::size_t end = std::min(next + kItemsPerTransaction, items.size());
-    for (stored = bool(transaction); stored && next < end; next++) stored = items[next].SetRead(read, false, BoxId());
-    stored = stored && transaction.Commit();
+  {
+    const std::uint32_t box = BoxId();  // The window may close while the progress box is up.
+    ListProgress progress(GetApp().main_window(), LoadString(text::kMarkingMessages));
+    const auto mark_together = [&](std::span<MessageItem> some) {
+      core::FileTransaction transaction({&GetApp().mail().base()});
+      const auto mark = [&](MessageItem& item) { return item.SetRead(read, false, box); };
+      return transaction && std::ranges::all_of(some, mark) && transaction.Commit();
+    };
+    for (std::size_t done = 0; done < items.size();) {
+      const auto together = std::span(items).subspan(done, std::min(kItemsPerTransaction, items.size() - done));
+      if (!mark_together(together)) break;
+      done += together.size();
+      progress.SetText(core::FormatRes(text::kProcessingMessages, done, items.size()));
+      if (done < items.size() && progress.IsCancelled()) break;
+    }
   }
   NotifyAllTrays();
 }
