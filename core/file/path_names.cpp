@@ -154,7 +154,7 @@ SafeFileName MakeSafeFileName(std::string_view suggested, Folders folders, std::
     safe.changes |= SafeFileName::kBaseCut;
     base = CutMiddle(base, room);
   }
-  if (base.find_first_not_of('.') == base.npos) {  // "." and ".." are folders
+  if (base.find_first_not_of(". ") == base.npos) {  // "." and ".." are folders
     safe.changes |= SafeFileName::kInvented;
     base = FormatStr("%1!.8ld!", std::random_device()() % 100'000'000);
   }

@@ -11,11 +11,13 @@ DecodeJob::DecodeJob(std::string folder, DecodeLog& log, Progress& progress, std
     : folder_(std::move(folder)), log_(log), progress_(progress), mark_decoded_(std::move(mark_decoded)) {}
 
 bool DecodeJob::CheckCancelled() {
-  if (!cancelled_ && calls_++ % kLinesBetweenLooks == 0 && progress_.IsCancelled()) {
-    cancelled_ = true;
-    log_.SetCancelled();
-  }
+  if (!cancelled_ && calls_++ % kLinesBetweenLooks == 0 && progress_.IsCancelled()) Cancel();
   return cancelled_;
+}
+
+void DecodeJob::Cancel() {
+  cancelled_ = true;
+  log_.SetCancelled();
 }
 
 void DecodeJob::BeginArticle(std::string_view subject, Article article) {
@@ -24,14 +26,34 @@ void DecodeJob::BeginArticle(std::string_view subject, Article article) {
   article_ = article;
   subject_logged_ = false;
   log_.ArticleRead();
-  for (const bool loosely : {false, true}) {
-    const auto found =
-        std::ranges::find_if(waiting_, [&](const File& file) { return file->MatchSubject(subject_key_, loosely); });
-    if (found == waiting_.end()) continue;
-    current_ = std::move(*found);
-    waiting_.erase(found);
-    return;
-  }
+  if (const auto found = FindBySubject()) current_ = Take(*found);
+}
+
+void DecodeJob::Wait(File file) {
+  const std::string subject = file->subject_key();
+  waiting_.push_front({std::move(file), subject});
+  waiting_by_subject_.emplace(subject, waiting_.begin());
+}
+
+DecodeJob::File DecodeJob::Take(Waiting::iterator waiting) {
+  const auto [begin, end] = waiting_by_subject_.equal_range(waiting->subject);
+  waiting_by_subject_.erase(std::find_if(begin, end, [&](const auto& entry) { return entry.second == waiting; }));
+  File file = std::move(waiting->file);
+  waiting_.erase(waiting);
+  return file;
+}
+
+// The latest file with the same subject, or else one whose subject begins alike.
+std::optional<DecodeJob::Waiting::iterator> DecodeJob::FindBySubject() {
+  const std::string& key = subject_key_.key;
+  if (const auto [begin, end] = waiting_by_subject_.equal_range(key); begin != end)
+    if (const auto latest = std::prev(end)->second; latest->file->MatchSubject(subject_key_)) return latest;
+  const std::string start = key.substr(0, subject_key_.position);
+  if (start.empty()) return std::nullopt;
+  for (auto next = waiting_by_subject_.lower_bound(start);
+       next != waiting_by_subject_.end() && next->first.starts_with(start); ++next)
+    if (next->second->file->MatchSubject(subject_key_, true)) return next->second;
+  return std::nullopt;
 }
 
 // Whether the file takes the line.
@@ -53,11 +75,9 @@ void DecodeJob::FeedLine(std::string_view line) {
   if (Offer(current_, line, wanted)) return;
   // Thousands of files may be waiting, so they are offered only a header line that could name one of them.
   if (!waiting_.empty() && ParsePieceHeader(line)) {
-    for (auto file = waiting_.begin(); file != waiting_.end(); ++file) {
-      if (!(*file)->TakesHeaders() || !Offer(*file, line, wanted)) continue;
-      File found = std::move(*file);
-      waiting_.erase(file);
-      return MakeCurrent(std::move(found));
+    for (auto waiting = waiting_.begin(); waiting != waiting_.end(); ++waiting) {
+      if (!waiting->file->TakesHeaders() || !Offer(waiting->file, line, wanted)) continue;
+      return MakeCurrent(Take(waiting));
     }
   }
   if (wanted) return;
@@ -99,32 +119,38 @@ void DecodeJob::MakeCurrent(File file) {
 void DecodeJob::Settle(File file) {
   file->EndArticle();
   if (!file->HoldsParts()) return;
-  const auto had = std::ranges::find_if(written_, [&](const File& other) { return other->Had(*file); });
-  if (had != written_.end()) return (*had)->LogAsRepeated(*file);
-  if (!file->IsComplete()) {
-    waiting_.push_front(std::move(file));
-    return;
-  }
-  for (const Article article : file->Finish(folder_)) mark_decoded_(article);
-  written_.push_front(std::move(file));
+  const auto [begin, end] = written_.equal_range(file->subject_key());
+  const auto had = std::find_if(begin, end, [&](const auto& entry) { return entry.second->Had(*file); });
+  if (had != end) return had->second->LogAsRepeated(*file);
+  if (!file->IsComplete()) return Wait(std::move(file));
+  if (wants_no_more_) return;
+  std::vector<Article> articles;
+  CheckWishes(file->Finish(folder_, articles));
+  for (const Article article : articles) mark_decoded_(article);
+  written_.emplace(file->subject_key(), std::move(file));
+}
+
+void DecodeJob::CheckWishes(SaveResult result) {
+  if (result != SaveResult::kCancelled) return;
+  wants_no_more_ = true;
+  Cancel();
 }
 
 // Parts with different subjects can still be joined if only one file is incomplete.
 void DecodeJob::MergeIntoOnlyFile() {
-  const auto is_begun = [](const File& file) { return file->HoldsFirstPart(); };
+  const auto is_begun = [](const WaitingFile& waiting) { return waiting.file->HoldsFirstPart(); };
   if (!written_.empty() || std::ranges::count_if(waiting_, is_begun) != 1) return;
-  const auto found = std::ranges::find_if(waiting_, is_begun);
-  File only = std::move(*found);
-  waiting_.erase(found);
-  for (const File& other : waiting_) only->TakeOverParts(*other);
-  std::erase_if(waiting_, [](const File& other) { return !other->HoldsParts(); });
+  File only = Take(std::ranges::find_if(waiting_, is_begun));
+  for (const WaitingFile& other : waiting_) only->TakeOverParts(*other.file);
   Settle(std::move(only));
 }
 
 void DecodeJob::Finish() {
   EndArticle();
   MergeIntoOnlyFile();
-  for (const File& file : waiting_) file->FinishIncomplete(folder_);
+  for (const WaitingFile& waiting : waiting_)
+    if (!wants_no_more_ && waiting.file->HoldsParts()) CheckWishes(waiting.file->FinishIncomplete(folder_));
+  waiting_by_subject_.clear();
   waiting_.clear();
 }
 

@@ -14,7 +14,9 @@
 
 #include <functional>
 #include <list>
+#include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -46,7 +48,17 @@ class DecodeJob {
   using File = std::unique_ptr<FileAssembler>;
 
   bool CheckCancelled();
+  void Cancel();
+  void CheckWishes(SaveResult result);
   bool Offer(File& file, std::string_view line, bool& wanted);
+  struct WaitingFile {
+    File file;
+    std::string subject;  // its key when it began to wait
+  };
+  using Waiting = std::list<WaitingFile>;
+  void Wait(File file);
+  File Take(Waiting::iterator waiting);
+  std::optional<Waiting::iterator> FindBySubject();
   void MakeCurrent(File file);
   void Settle(File file);
   File NewFile();
@@ -57,6 +69,7 @@ class DecodeJob {
   Progress& progress_;
   const std::function<void(Article)> mark_decoded_;
   bool cancelled_ = false;
+  bool wants_no_more_ = false;  // An answer said so. After Cancel in the progress box, what was read is still written.
   unsigned calls_ = 0;
 
   std::string subject_;
@@ -64,10 +77,12 @@ class DecodeJob {
   Article article_ = 0;
   bool subject_logged_ = false;
 
-  File current_;             // got the last data, or is what the subject announces
-  File spare_;               // gets the lines that `current_` rejects
-  std::list<File> waiting_;  // for more parts, the latest first
-  std::list<File> written_;
+  File current_;  // got the last data, or is what the subject announces
+  File spare_;    // gets the lines that `current_` rejects
+  // Thousands of files may wait for more parts, and each article is looked for among them.
+  Waiting waiting_;  // the latest first
+  std::multimap<std::string, Waiting::iterator> waiting_by_subject_;
+  std::multimap<std::string, File> written_;  // by subject
 };
 
 }  // namespace message

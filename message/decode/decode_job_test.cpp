@@ -5,6 +5,7 @@
 #include <set>
 
 #include "core/base/testing/scripted_prompts.h"
+#include "core/file/path_names.h"
 #include "message/decode/testing/samples.h"
 
 namespace message {
@@ -155,6 +156,30 @@ TEST_F(DecodeJobTest, AsksForNamesAndBeforeOverwriting) {
   prompts_.answers = {kYes};
   Run(post("..", gif));  // nothing usable: the subject has a name
   EXPECT_EQ(folder_.Read("out/cat.gif"), gif);
+}
+
+// Shells, editors and sessions run hidden files when they start.
+TEST_F(DecodeJobTest, WritesNoHiddenFileUnasked) {
+  for (const char* name : {".profile", ".tmux.conf", ".xsessionrc.", ".xsessionrc..", ".bashrc.*.", "?.a", "a/..b.c",
+                           ".a ", ". ", "..", ".*.*"}) {
+    // Attachments' names were cleaned once before they come here.
+    for (const std::string& written : {std::string(name), MakeSafeFileName(name).name}) {
+      prompts_.answers = {kYes};
+      EXPECT_EQ(Run({{"", "begin 644 " + written + "\n#0V%T\n`\nend\n"}}).find("cancelled"), std::string::npos);
+      for (const auto& file : std::filesystem::directory_iterator(folder_.Path("out")))
+        EXPECT_FALSE(file.path().filename().string().starts_with('.')) << written;
+      std::filesystem::remove_all(folder_.Path("out"));
+    }
+  }
+}
+
+TEST_F(DecodeJobTest, AsksNothingMoreAfterARefusal) {
+  std::string text;
+  for (int i = 0; i < 5; ++i) text += "begin 644 .a\n#0V%T\n`\nend\n\n";
+  prompts_.answers = {kCancel};
+  EXPECT_EQ(Run({{"", text}, {"", "begin 644 .b\n#0V%T\n"}}), "Decode cancelled; File \".a\".\n");
+  EXPECT_EQ(prompts_.shown.size(), 2u);  // with the summary
+  EXPECT_NE(folder_.Read("out/decode.log").find("DECODING CANCELLED"), std::string::npos);
 }
 
 TEST_F(DecodeJobTest, StopsWhenTheUserCancels) {

@@ -4,7 +4,6 @@
 
 #include "core/base/text.h"
 #include "message/decode/part_sum.h"
-#include "message/decode/save_decoded_file.h"
 
 namespace message {
 
@@ -151,11 +150,15 @@ bool FileAssembler::CheckFile(std::span<const std::shared_ptr<PartData>> parts) 
   return same_sum && same_size;
 }
 
-std::vector<FileAssembler::Article> FileAssembler::Finish(const std::string& folder) {
-  const auto parts = LeadingParts();
+SaveResult FileAssembler::Save(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder) {
   const SaveResult result = SaveDecodedFile(parts, folder, name_, BaseName());
-  std::vector<Article> articles;
-  if (result == SaveResult::kCancelled) log_.Cancelled(name_);
+  if (result == SaveResult::kSkipped || result == SaveResult::kCancelled) log_.Cancelled(name_);
+  return result;
+}
+
+SaveResult FileAssembler::Finish(const std::string& folder, std::vector<Article>& articles) {
+  const auto parts = LeadingParts();
+  const SaveResult result = Save(parts, folder);
   if (result == SaveResult::kSaved) {
     if (CheckFile(parts) && sound_) {
       for (const auto& entry : parts_) articles.push_back(entry.second.article);
@@ -166,16 +169,16 @@ std::vector<FileAssembler::Article> FileAssembler::Finish(const std::string& fol
     }
   }
   for (auto& entry : parts_) entry.second.data.reset();
-  return articles;
+  return result;
 }
 
-void FileAssembler::FinishIncomplete(const std::string& folder) {
+SaveResult FileAssembler::FinishIncomplete(const std::string& folder) {
   if (name_.empty())
     log_.PartsMissingSubject(first_subject_.value_or(std::string()));
   else
     log_.PartsMissing(name_);
-  if (const auto parts = LeadingParts(); !parts.empty())
-    if (SaveDecodedFile(parts, folder, name_, BaseName()) == SaveResult::kCancelled) log_.Cancelled(name_);
+  const auto parts = LeadingParts();
+  return parts.empty() ? SaveResult::kSkipped : Save(parts, folder);
 }
 
 }  // namespace message

@@ -11,6 +11,7 @@
 #include "message/body/part_data.h"
 #include "message/decode/block_reader.h"
 #include "message/decode/decode_log.h"
+#include "message/decode/save_decoded_file.h"
 
 namespace message {
 
@@ -28,6 +29,7 @@ class FileAssembler : private BlockReader {
   // Whether an article with that subject continues this file; if so, the part that the subject names is expected next.
   // With `loosely`, text may follow the number: "cat.jpg (2/5) again".
   bool MatchSubject(const SubjectKey& subject, bool loosely = false);
+  const std::string& subject_key() const { return key_; }
   // AttachSubject is needed once for each article that brings data.
   bool awaits_subject() const { return awaits_subject_; }
   void AttachSubject(std::string_view subject, Article article, bool logged);
@@ -51,10 +53,10 @@ class FileAssembler : private BlockReader {
   // Adds parts that came under another subject, unless they name another file.
   void TakeOverParts(FileAssembler& other);
 
-  // Writes the file into the folder and tells the log. Returns the articles that it came from when all is well.
-  std::vector<Article> Finish(const std::string& folder);
+  // Writes the file into the folder and tells the log. When all is well, `articles` are those that it came from.
+  SaveResult Finish(const std::string& folder, std::vector<Article>& articles);
   // The run is over, and parts are missing: writes what there is up to the first gap.
-  void FinishIncomplete(const std::string& folder);
+  SaveResult FinishIncomplete(const std::string& folder);
 
  private:
   struct Part {
@@ -69,6 +71,7 @@ class FileAssembler : private BlockReader {
   void StoreBlock() override;
   std::vector<std::shared_ptr<PartData>> LeadingParts() const;
   void LogDuplicate(int part);
+  SaveResult Save(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder);
   std::string BaseName() const;
   bool CheckFile(std::span<const std::shared_ptr<PartData>> parts);
 

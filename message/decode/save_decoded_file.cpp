@@ -26,12 +26,15 @@ std::optional<std::string> AskFileName(const std::string& folder, const std::str
       {.title = LoadString(text::kDecodeFileSelection), .folder = folder, .name = name, .saving = true});
 }
 
-bool AskOverwrite(const std::string& path) {
+// One message can hold thousands of files, so each question can end the run.
+constexpr Alert::Buttons kQuestionButtons = Alert::Buttons::kYesNoCancel;
+
+Answer AskOverwrite(const std::string& path) {
   return GetPrompts().Show(
-             {.icon = Alert::Icon::kQuestion,
-              .title = LoadString(text::kDecodingTitle),
-              .lines = {LoadString(text::kDecodedFileExists), path, LoadString(text::kOverwriteDecodedFile)},
-              .buttons = Alert::Buttons::kYesNo}) == kYes;
+      {.icon = Alert::Icon::kQuestion,
+       .title = LoadString(text::kDecodingTitle),
+       .lines = {LoadString(text::kDecodedFileExists), path, LoadString(text::kOverwriteDecodedFile)},
+       .buttons = kQuestionButtons});
 }
 
 }  // namespace
@@ -46,7 +49,9 @@ SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, con
     if (head.size() == kHeadSize) break;
   }
   const std::string extension = ContentSniffer(head, name).extension();
-  const DecodedFileName chosen = AskDecodedFileName(name, base_name, extension, LoadString(text::kDecodingTitle));
+  const DecodedFileName chosen =
+      AskDecodedFileName(name, base_name, extension, LoadString(text::kDecodingTitle), kQuestionButtons);
+  if (chosen.answer == kCancel) return SaveResult::kCancelled;
   std::string path = AddTrailingSlash(folder) + chosen.name;
   bool replace = false;
   const auto ask = [&] {
@@ -55,7 +60,7 @@ SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, con
     replace = true;  // the dialog has asked
     return answer.has_value();
   };
-  if (!chosen.accepted && !ask()) return SaveResult::kCancelled;
+  if (chosen.answer == kNo && !ask()) return SaveResult::kSkipped;
 
   for (;;) {
     XFile file;
@@ -68,13 +73,15 @@ SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, con
       return SaveResult::kFailed;
     }
     if (error == ERROR_FILE_EXISTS) {
-      if (AskOverwrite(path))
+      const Answer answer = AskOverwrite(path);
+      if (answer == kCancel) return SaveResult::kCancelled;
+      if (answer == kYes)
         replace = true;
       else if (!ask())
-        return SaveResult::kCancelled;
+        return SaveResult::kSkipped;
     } else {
       file.ReportSystemError(error);
-      if (!ask()) return SaveResult::kCancelled;
+      if (!ask()) return SaveResult::kSkipped;
     }
   }
 }

@@ -13,7 +13,12 @@
 
 namespace message {
 
-enum class SaveResult { kSaved, kCancelled, kFailed };
+enum class SaveResult {
+  kSaved,
+  kSkipped,    // The user doesn't want this file.
+  kCancelled,  // The user wants no more files.
+  kFailed,
+};
 
 SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder,
                            std::string_view name, std::string_view base_name);

@@ -98,8 +98,9 @@ std::string FilePart::ChooseViewName(const File& file, unsigned title) {
   if (file.name.empty()) return {};
   std::string name = file.name;
   if (name.find('.') == name.npos && !file.extension.empty()) name += "." + core::ToLower(file.extension);
-  const message::DecodedFileName better = message::AskDecodedFileName(name, {}, file.extension, LoadString(title));
-  return better.accepted ? better.name : name;
+  const message::DecodedFileName better =
+      message::AskDecodedFileName(name, {}, file.extension, LoadString(title), core::Alert::Buttons::kYesNo);
+  return better.answer == core::kYes ? better.name : name;
 }
 
 void FilePart::View(const PartContext& context, Viewer viewer) {
