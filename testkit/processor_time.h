@@ -4,6 +4,9 @@
 
 #include <time.h>
 
+#include <algorithm>
+#include <cstddef>
+
 namespace testkit {
 
 template <typename Work>
@@ -18,5 +21,17 @@ double ProcessorSeconds(Work work) {
   work();
   return now() - start;
 }
+
+// How many times as long the work takes for eight times the size. This is about 8 when it takes time in line with the
+// size, and 64 when the time grows with the square. The smaller size should take some milliseconds.
+template <typename Work>
+double GrowthOfTime(std::size_t size, Work work) {
+  constexpr double kNoise = 0.002;
+  constexpr std::size_t kTimes = 8;
+  double small = ProcessorSeconds([&] { work(size); });  // The first run also fills caches.
+  for (int again = 0; again < 2; ++again) small = std::min(small, ProcessorSeconds([&] { work(size); }));
+  return (ProcessorSeconds([&] { work(kTimes * size); }) + kNoise) / (small + kNoise);
+}
+constexpr double kMostGrowth = 24;  // well above the one and below the other
 
 }  // namespace testkit

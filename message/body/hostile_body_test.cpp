@@ -65,7 +65,7 @@ void ReadEverything(const std::string& text) {
   }
   for (const char* charset : {"utf-7", "utf-8", "cp850"}) CharsetConverter().Convert(text, charset);
   CharsetConverter::CharsetCode(text);
-  RegExp(text, true).Match(text);
+  RegExp(text.substr(0, 100), true).Match(text);  // The user writes the pattern.
   ResolveUrl(text, text);
 }
 
@@ -98,9 +98,12 @@ TEST(HostileBodies, DoNoHarm) {
 TEST(HostileBodies, EndSoon) {
   for (const char* piece :
        {"<", "<b>", "<ol>", "<font>x", "&", "&#1", "- ", "\n", "=", ":", "+", "\xC3", "a/../", "(", "[", " "}) {
-    std::string text;
-    while (text.size() < 100'000) text += piece;
-    EXPECT_LT(testkit::ProcessorSeconds([&] { ReadEverything(text); }), 10) << piece;
+    const double growth = testkit::GrowthOfTime(4'000, [&](std::size_t size) {
+      std::string text;
+      while (text.size() < size) text += piece;
+      ReadEverything(text);
+    });
+    EXPECT_LT(growth, testkit::kMostGrowth) << piece;
   }
 }
 

@@ -1,16 +1,23 @@
 #include "message/body/part_data.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace message {
+namespace {
+
+constexpr std::size_t kFewBytes = 4096;  // They are kept without a block.
+
+}  // namespace
 
 PartData::PartData(bool keep_digest, bool check_eight_bit) : check_eight_bit_(check_eight_bit) {
   if (keep_digest) running_.emplace();
 }
 
 void PartData::Reset() {
-  for (PartStore::Block& block : blocks_) PartStore::Shared().Free(block);
+  for (const auto& block : blocks_) PartStore::Shared().Free(*block);
   blocks_.clear();
+  bytes_.clear();
   shown_.reset();
   size_ = position_ = examined_ = 0;
   eight_bit_ = false;
@@ -19,11 +26,25 @@ void PartData::Reset() {
 }
 
 bool PartData::Append(std::string_view bytes) {
+  if (ok_ && blocks_.empty()) {
+    if (size_ + bytes.size() <= kFewBytes) {
+      bytes_ += bytes;
+      size_ += bytes.size();
+      return true;
+    }
+    size_ = 0;
+    const std::string begun = std::exchange(bytes_, {});
+    if (!AppendToBlocks(begun)) return false;
+  }
+  return AppendToBlocks(bytes);
+}
+
+bool PartData::AppendToBlocks(std::string_view bytes) {
   while (ok_ && !bytes.empty()) {
     const std::size_t offset = size_ % kBlockSize;
-    if (offset == 0) blocks_.emplace_back();
+    if (offset == 0) blocks_.push_back(std::make_unique<PartStore::Block>());
     const std::string_view fits = bytes.substr(0, kBlockSize - offset);
-    if (!PartStore::Shared().Write(blocks_.back(), offset, fits)) return Fail();
+    if (!PartStore::Shared().Write(*blocks_.back(), offset, fits)) return Fail();
     size_ += fits.size();
     bytes.remove_prefix(fits.size());
     if (size_ % kBlockSize == 0) Examine();
@@ -38,9 +59,11 @@ bool PartData::Fail() {
 }
 
 std::string_view PartData::Segment(std::size_t position) {
+  shown_.reset();
   if (!ok_ || position >= size_) return {};
+  if (blocks_.empty()) return std::string_view(bytes_).substr(position);
   const std::size_t begin = position / kBlockSize * kBlockSize;
-  shown_ = PartStore::Shared().Read(blocks_[position / kBlockSize]);
+  shown_ = PartStore::Shared().Read(*blocks_[position / kBlockSize]);
   if (!shown_) {
     Fail();
     return {};

@@ -5,10 +5,11 @@
 // Parts can be larger than memory. An object is used by one thread at a time.
 #pragma once
 
-#include <deque>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/base/md5.h"
 #include "core/file/xfile.h"
@@ -56,13 +57,15 @@ class PartData {
 
  private:
   bool Fail();
+  bool AppendToBlocks(std::string_view bytes);
   std::string_view Segment(std::size_t position);
   void Examine();
 
   bool check_eight_bit_;
   bool ok_ = true;
   std::size_t size_ = 0;
-  std::deque<PartStore::Block> blocks_;
+  std::string bytes_;  // all of them while they are few: a message can hold thousands of tiny parts
+  std::vector<std::unique_ptr<PartStore::Block>> blocks_;
   std::size_t position_ = 0;
   PartStore::Bytes shown_;  // keeps the last segment's block in memory
 

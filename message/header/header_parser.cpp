@@ -15,6 +15,8 @@ namespace {
 
 constexpr std::size_t kMostGroups = 255;
 constexpr std::size_t kMostReferences = 20;
+constexpr std::size_t kMostParameters = 200;
+constexpr std::size_t kMostParsed = 2 << 20;  // bytes of a header; a hostile one would become gigabytes of addresses
 
 bool IsExtensionHeader(std::string_view name) { return EqualsNoCase(name, "Path") || StartsWithNoCase(name, "X-"); }
 
@@ -194,8 +196,11 @@ bool HeaderParser::ParseAll(std::span<const std::string> lines) {
   bool clean = true;
   int count = 0;
   int with_colon = 0;
+  std::size_t room = kMostParsed;
   for (; source.Next(); ++count) {
     const std::string_view line = Trim(source.text());
+    if (line.size() > room) continue;
+    room -= line.size();
     const std::string_view name = HeaderName(line);
     SetContext(name, line);
     if (name.empty()) Report(text::kBadHeaderName);
@@ -428,11 +433,12 @@ void HeaderParser::SkipToId() {
 }
 
 // Malformed ids are common, and only serve to find the message that has the same one. Whoever answers it can't mend
-// them, so they are no errors.
-std::string HeaderParser::IdOfOther() {
+// them, so they are no errors. `last_end` is the place of the value's last ">": a hostile one has thousands of "<" and
+// no end to look for.
+std::string HeaderParser::IdOfOther(std::size_t last_end) {
   const std::string_view text(raw().data(), raw().size() + rest().size());
+  if (!Is('<') || last_end == value_.npos || text.data() > value_.data() + last_end) return MessageId();
   const std::size_t end = text.find('>');
-  if (!Is('<') || end == text.npos) return MessageId();
   while (!Is(kEnd) && raw().data() <= text.data() + end) Next();
   std::string id(text.substr(0, end + 1));
   CollapseBlanks(id, Blanks::kRemove);
@@ -443,9 +449,10 @@ void HeaderParser::ReadInReplyTo() {
   if (CheckDuplicate(!header_.in_reply_to.empty())) return;
   header_.flags |= MessageHeader::kIsReply;
   Begin(Mode::kNormal);
+  const std::size_t last_end = value_.rfind('>');
   for (SkipToId(); !Is(kEnd); SkipToId()) {
     const int before = errors();
-    std::string id = IdOfOther();
+    std::string id = IdOfOther(last_end);
     if (errors() == before && header_.in_reply_to.empty()) header_.in_reply_to = std::move(id);
   }
 }
@@ -455,9 +462,10 @@ void HeaderParser::ReadReferences() {
   header_.flags |= MessageHeader::kIsReply;
   Begin(header_.IsNews() ? Mode::kRaw : Mode::kNormal);
   if (!IsRawMode()) SkipToId();
+  const std::size_t last_end = value_.rfind('>');
   while (!Is(kEnd)) {
     const int before = errors();
-    std::string id = IdOfOther();
+    std::string id = IdOfOther(last_end);
     if (errors() == before && !id.empty()) {
       auto& references = header_.references;
       if (references.size() == kMostReferences) references.erase(references.begin() + 1);
@@ -583,7 +591,7 @@ Parameters HeaderParser::ReadParameters() {
       // A boundary with "=", a path or a name with blanks, all without the quotes that they need.
       if (!is_quoted) parameter.value = Trim(text.substr(0, text.find(';')));
     }
-    written.push_back(std::move(parameter));
+    if (written.size() < kMostParameters) written.push_back(std::move(parameter));
   }
   Expect(kEnd);
   return AssembleParameters(written);

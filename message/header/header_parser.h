@@ -50,7 +50,7 @@ class HeaderParser : public AddressParser {
   void ReadInReplyTo();
   void ReadReferences();
   void SkipToId();
-  std::string IdOfOther();
+  std::string IdOfOther(std::size_t last_end);
 
   void ReadGroups(std::vector<std::string>& groups, int& local, bool is_followup);
   bool SkipSeparators();

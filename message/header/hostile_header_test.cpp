@@ -12,6 +12,7 @@
 #include "message/header/header_writer.h"
 #include "message/header/merge_headers.h"
 #include "message/header/part_counter.h"
+#include "testkit/memory_use.h"
 #include "testkit/processor_time.h"
 
 namespace message {
@@ -125,11 +126,11 @@ TEST(HostileHeaders, HugeLines) {
   for (const char* repeated : {"(",   "\"",     "[",   "<",    "@",      ",",       ";",      ":",     "\\",
                                "=?",  "a,",     "a ",  "a.",   "a;",     "<a@b.c>", ".?",     "<a",    "=?a?q?b?= ",
                                "(a)", "a*0=b;", "a/1", "1/1/", "\"a\" ", "a:;,",    "a@b.c,", " of 1", "\xE9"}) {
-    std::string value;
-    while (value.size() < 100000) value += repeated;
-    Lines lines;
-    for (const std::string& line : kHeader) lines.push_back(line + value);
-    const double seconds = testkit::ProcessorSeconds([&] {
+    const double growth = testkit::GrowthOfTime(4'000, [&](std::size_t size) {
+      std::string value;
+      while (value.size() < size) value += repeated;
+      Lines lines;
+      for (const std::string& line : kHeader) lines.push_back(line + value);
       MessageHeader header;
       header.ParseHeaders(lines);
       HeaderFields fields;
@@ -140,7 +141,22 @@ TEST(HostileHeaders, HugeLines) {
       CountMailboxes(value);
       ParsePartCounter(value);
     });
-    EXPECT_LT(seconds, 20) << repeated;
+    EXPECT_LT(growth, testkit::kMostGrowth) << repeated;
+  }
+}
+
+// A header within a message has no limit that a server would check.
+TEST(HostileHeaders, TakeNoGigabytes) {
+  for (const auto& [start, repeated] : {std::pair{"To: ", "a@b,"},
+                                        {"Content-Type: text/plain", "; x1*99=1"},
+                                        {"Content-Disposition: inline", "; x=1"},
+                                        {"Received: by a for", " <a@b>"},
+                                        {"Newsgroups: ", "a,"}}) {
+    std::string line = start;
+    while (line.size() < (8 << 20)) line += repeated;
+    const Lines lines(3, line);
+    MessageHeader header;
+    EXPECT_LT(testkit::MemoryFor([&] { header.ParseHeaders(lines); }), 256u << 20) << start;
   }
 }
 

@@ -64,7 +64,7 @@ std::string ConvertParameterCharset(const std::string& value) {
 }
 
 struct Sections {
-  std::vector<std::string> values;
+  std::map<int, std::string> values;
   int lowest = 0;
   bool lowest_encoded = false;
 };
@@ -113,8 +113,7 @@ Parameters AssembleParameters(const Parameters& written) {
     }
     if (name.section < 0) continue;
     Sections& sections = known->second.second;
-    if (sections.values.size() <= std::size_t(name.section)) sections.values.resize(name.section + 1);
-    if (sections.values[name.section].empty()) sections.values[name.section] = std::move(value);
+    if (std::string& known_value = sections.values[name.section]; known_value.empty()) known_value = std::move(value);
     if (name.section < sections.lowest) {
       sections.lowest = name.section;
       sections.lowest_encoded = name.encoded;
@@ -123,7 +122,7 @@ Parameters AssembleParameters(const Parameters& written) {
   for (auto& [base, found] : in_sections) {
     const Sections& sections = found.second;
     std::string& value = parameters[found.first].value;
-    for (const std::string& section : sections.values) value += section;
+    for (const auto& [number, section] : sections.values) value += section;
     if (sections.lowest_encoded && sections.lowest <= 1) value = ConvertParameterCharset(value);
   }
   for (Parameter& parameter : parameters) parameter.value = OnOneLine(std::move(parameter.value));

@@ -258,6 +258,8 @@ const HtmlRun* HtmlReader::NextRun(bool restart) {
 }
 
 void HtmlReader::ReadText(std::string_view html) {
+  constexpr std::size_t kUsualRoom = 16 << 10, kRoomForEachByte = 16;
+  room_for_bases_ = kUsualRoom + kRoomForEachByte * html.size();
   state_ = {};
   state_.base = base_;
   text_.clear();
@@ -629,8 +631,16 @@ void HtmlReader::HandleClosing(int tag) {
   if (int* depth = DepthOf(tag)) *depth = std::max(*depth - 1, 0);
 }
 
-SharedLink HtmlReader::ReadLink(std::string_view value) const {
-  return value.empty() ? SharedLink() : SharedLink(ResolveUrl(DecodeUrl(value), state_.base));
+// Thousands of short links under a long base would take a hundred times the page's size. Beyond what real pages need,
+// links stay as they are written.
+SharedLink HtmlReader::ReadLink(std::string_view value) {
+  if (value.empty()) return {};
+  const std::string written = DecodeUrl(value);
+  std::string resolved = ResolveUrl(written, state_.base);
+  const std::size_t added = resolved.size() - std::min(resolved.size(), written.size());
+  if (added > room_for_bases_) return SharedLink(written);
+  room_for_bases_ -= added;
+  return SharedLink(std::move(resolved));
 }
 
 void HtmlReader::ShowImage(const Tag& tag) {

@@ -89,7 +89,7 @@ class HtmlReader {
   int* DepthOf(int tag);  // Returns null for a tag whose nesting isn't counted.
   void HandleOpening(const Tag& tag);
   void HandleClosing(int tag);
-  SharedLink ReadLink(std::string_view value) const;
+  SharedLink ReadLink(std::string_view value);
   void BeginListItem();
   void ShowImage(const Tag& tag);
   void AskForLines(int count);
@@ -103,6 +103,7 @@ class HtmlReader {
   std::string text_;
   std::vector<HtmlRun> runs_;
   std::size_t next_run_ = 0;
+  std::size_t room_for_bases_ = 0;  // bytes that resolving may still add to links
 };
 
 // Such as "eacute"; empty when the character has none.

@@ -6,6 +6,7 @@
 
 #include "message/mime/testing/recorded_display.h"
 #include "testkit/ask_python.h"
+#include "testkit/memory_use.h"
 #include "testkit/processor_time.h"
 
 namespace message {
@@ -104,16 +105,50 @@ TEST(HostileMime, LosesNothingOfAText) {
   EXPECT_GT(views, 1000u);
 }
 
-// Twice the message takes about twice the time, however its lines repeat.
+// Messages that grow by repeating one piece. "$" in it stands for a number.
+struct Repeated {
+  std::string start, piece, end = {};
+
+  std::string OfSize(std::size_t size) const {
+    std::string message = "From: ann@example.com\nMIME-Version: 1.0\n" + start;
+    for (int i = 0; message.size() < size; ++i)
+      for (const char c : piece) message += c == '$' ? std::to_string(i) : std::string(1, c);
+    return message + end;
+  }
+};
+
+std::vector<Repeated> RepeatedPieces() {
+  const std::string enclosed = "Content-Type: multipart/mixed; boundary=B\n\n--B\nContent-Type: message/rfc822\n\n";
+  const std::string html = "Content-Type: text/html\n\n";
+  std::vector<Repeated> messages{
+      {enclosed + "References: ", "<a ", "\n\nHi\n--B--\n"},
+      {enclosed + "To: ", "a@b,", "\n\nHi\n--B--\n"},
+      {enclosed + "Content-Type: text/plain", "; x$*99=1", "\n\nHi\n--B--\n"},
+      {"\n", "begin 644 a\n#0V%T\n`\nend\n"},
+      {"\n", "\n"},
+      {html, "<ul><li>x"},
+      {html, "<blockquote>x"},
+      {html + "<base href='http://" + std::string(2000, 'a') + "/'>", "<a href=b>x</a>"},
+  };
+  for (const std::string& piece : kPieces) messages.push_back({"\n", piece + "\nTo: $@example.com\n\n"});
+  return messages;
+}
+
 TEST(HostileMime, TakesTimeInLineWithItsSize) {
-  for (const std::string& piece : kPieces) {
-    std::string message = "From: ann@example.com\nMIME-Version: 1.0\n\n";
-    for (int i = 0; message.size() < 100000; ++i) message += piece + "\nTo: " + std::to_string(i) + "@example.com\n\n";
-    const double seconds = testkit::ProcessorSeconds([&] {
+  for (const Repeated& message : RepeatedPieces()) {
+    const double growth = testkit::GrowthOfTime(5'000, [&](std::size_t size) {
       for (ReadPurpose purpose : {ReadPurpose::kReading, ReadPurpose::kQuoting})
-        EXPECT_TRUE(ReadMessage(message, purpose).succeeded) << piece;
+        EXPECT_TRUE(ReadMessage(message.OfSize(size), purpose).succeeded) << message.piece;
     });
-    EXPECT_LT(seconds, 20) << piece;
+    EXPECT_LT(growth, testkit::kMostGrowth) << message.start << message.piece;
+  }
+}
+
+TEST(HostileMime, TakesMemoryInLineWithItsSize) {
+  constexpr std::size_t kSize = 1 << 19, kMost = 100 << 20;
+  for (const Repeated& message : RepeatedPieces()) {
+    const std::size_t used = testkit::MemoryFor([&] { ReadMessage{message.OfSize(kSize)}; });
+    EXPECT_LT(used, kMost) << message.start << message.piece;
   }
 }
 

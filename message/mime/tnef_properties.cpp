@@ -94,7 +94,7 @@ std::optional<std::string_view> TakeValue(Bytes& list, std::uint16_t type, bool 
   if (several || !size) {
     const auto written = list.TakeNumber();
     if (!written || *written > list.size()) return {};
-    count = *written;
+    count = size == 0u ? std::min(*written, 1u) : *written;  // There may be any number of values without bytes.
   }
   std::string_view first;
   for (std::uint32_t i = 0; i < count; ++i) {

@@ -4,6 +4,7 @@
 #include "message/decode/testing/samples.h"
 #include "message/mime/tnef_reader.h"
 #include "message/mime/tnef_text.h"
+#include "testkit/processor_time.h"
 
 namespace message {
 namespace {
@@ -107,6 +108,17 @@ TEST(Tnef, StopsWhereTheDataBreaks) {
     broken.resize(random() % 4 ? broken.size() : random() % broken.size());
     Show(broken);
   }
+}
+
+// A list of values without bytes may be said to have any length.
+TEST(Tnef, TakesTimeInLineWithItsSize) {
+  const double growth = testkit::GrowthOfTime(30'000, [](std::size_t size) {
+    std::string properties;
+    while (properties.size() < size)
+      properties += Number(0x00011001u) + Number(std::uint32_t(size - properties.size()) / 2);
+    Show(Receipt(std::uint32_t(size), properties));
+  });
+  EXPECT_LT(growth, testkit::kMostGrowth);
 }
 
 }  // namespace
