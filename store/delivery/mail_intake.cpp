@@ -3,7 +3,6 @@
 #include "store/admin/site_settings.h"
 #include "store/delivery/fragment_joiner.h"
 #include "store/news/news_base.h"
-#include "store/spool/news_spool.h"
 
 namespace store {
 
@@ -24,33 +23,39 @@ std::optional<MailIntake::Stored> MailIntake::Receive(MessageHeader& header, con
   LocalDelivery delivery(installation_, header, lines);
   delivery.filing().text = text;
   delivery.filing().is_whole = envelope.is_whole;
-  return Store(delivery, [&] { return delivery.Deliver(envelope.sender, envelope.recipients); });
+  return StoreOnly(delivery, [&] { return delivery.Deliver(envelope.sender, envelope.recipients); });
 }
 
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
+  const std::optional<Stored> stored = StoreOnly(delivery, decide);
+  if (stored) JoinCompleted(*stored);
+  return stored;
+}
+
+std::optional<MailIntake::Stored> MailIntake::StoreOnly(LocalDelivery& delivery, const std::function<bool()>& decide) {
   MailSpool& mail_spool = *installation_.mail_spool;
   NewsSpool* news_spool = SpoolOfMailingLists();
-  MailSpool::Added mail;
   NewsSpool::Filed article;
-  {
-    FileTransaction transaction = Begin();
-    if (!transaction || !decide()) return std::nullopt;
-    const MailFiling& filing = delivery.filing();
-    if (!delivery.mailing_lists().empty()) {
-      if (!news_spool) return std::nullopt;  // a list that was deleted meanwhile
-      std::optional<NewsSpool::Filed> filed =
-          news_spool->FileToMailingLists(delivery.mailing_lists(), {filing.header, filing.text});
-      if (!filed) return std::nullopt;
-      article = *filed;
-    }
-    std::optional<MailSpool::Added> added = mail_spool.AddMessage(filing);
-    if (!added || !transaction.Commit()) return std::nullopt;
-    mail = *added;
+  FileTransaction transaction = Begin();
+  if (!transaction || !decide()) return std::nullopt;
+  const MailFiling& filing = delivery.filing();
+  if (!delivery.mailing_lists().empty()) {
+    if (!news_spool) return std::nullopt;  // a list that was deleted meanwhile
+    std::optional<NewsSpool::Filed> filed =
+        news_spool->FileToMailingLists(delivery.mailing_lists(), {filing.header, filing.text});
+    if (!filed) return std::nullopt;
+    article = *filed;
   }
-  const std::string domain = installation_.site->values().domain;
-  if (mail.set != 0) static_cast<void>(JoinFragments(mail.set));
-  if (article.set != 0) static_cast<void>(news_spool->JoinFragments(article, domain));
-  return Stored{mail.message, article.message};
+  std::optional<MailSpool::Added> added = mail_spool.AddMessage(filing);
+  if (!added || !transaction.Commit()) return std::nullopt;
+  return Stored{added->message, article.message, added->set, article};
+}
+
+void MailIntake::JoinCompleted(const Stored& stored) {
+  if (stored.message_set != 0) static_cast<void>(JoinFragments(stored.message_set));
+  if (stored.list_article.set != 0)
+    static_cast<void>(
+        installation_.news_spool->JoinFragments(stored.list_article, installation_.site->values().domain));
 }
 
 // A message that came in parts goes to those who got the parts, so mailing lists don't take it.

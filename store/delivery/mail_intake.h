@@ -11,6 +11,7 @@
 
 #include "core/records/file_transaction.h"
 #include "store/delivery/local_delivery.h"
+#include "store/spool/news_spool.h"
 
 namespace store {
 
@@ -28,16 +29,23 @@ class MailIntake {
   struct Stored {
     std::uint32_t message = 0;  // in the mail base; 0 when only mailing lists got it
     std::uint32_t article = 0;  // in the news base
+    // The sets of fragments that it may have completed.
+    std::uint32_t message_set = 0;
+    NewsSpool::Filed list_article = {};
   };
-  // Delivers and stores a message that came from outside. `header` is the parsed form of `text.header`.
+  // Delivers and stores a message that came from outside. `header` is the parsed form of `text.header`. Call
+  // JoinCompleted when it is on disk, so that fragments which can't be joined are not fetched for ever.
   [[nodiscard]] std::optional<Stored> Receive(MessageHeader& header, const MessageText& text,
                                               const IncomingEnvelope& envelope = {});
 
   // A transaction for several calls: what they store is on disk once it has committed, in the time that one takes.
   [[nodiscard]] FileTransaction Begin();
 
+  // Joins fragments if the message was the last one missing. Should that fail, they stay as they are.
+  void JoinCompleted(const Stored& stored);
+
   // For written and imported mail. The files are locked while `decide` calls the delivery. Afterwards fragments are
-  // joined, if the message was the last one missing; should that fail, they stay as they are.
+  // joined.
   [[nodiscard]] std::optional<Stored> Store(LocalDelivery& delivery, const std::function<bool()>& decide);
 
   // Also for MailBase::ProcessOutTray.
@@ -45,6 +53,7 @@ class MailIntake {
 
  private:
   NewsSpool* SpoolOfMailingLists() const;  // null if there are none
+  std::optional<Stored> StoreOnly(LocalDelivery& delivery, const std::function<bool()>& decide);
 
   const Installation& installation_;
 };

@@ -117,8 +117,9 @@ FilingResult MessageTask::File(const Arrival& arrival) {
 }
 
 void MessageTask::Announce(FilingResult& result) const {
-  if (result.stored.message != 0 || result.stored.article != 0)
-    result.place = AnnounceFiled(home_, reporter_, result.stored);
+  if (result.stored.message == 0 && result.stored.article == 0) return;
+  MailIntake(home_).JoinCompleted(result.stored);
+  result.place = AnnounceFiled(home_, reporter_, result.stored);
 }
 
 FilingResult MessageTask::Store(const Arrival& arrival) {

@@ -50,7 +50,8 @@ class MessageTask {
   };
   // A header that can't be parsed is no reason to refuse it.
   FilingResult File(const Arrival& arrival);
-  // The same in two steps, for a caller with a transaction of its own: it commits in between.
+  // The same in two steps, for a caller with a transaction of its own: it commits in between. Announce also joins the
+  // fragments that the message has completed.
   FilingResult Store(const Arrival& arrival);
   void Announce(FilingResult& result) const;
   // Takes the place of the beginning that is stored of that message.
