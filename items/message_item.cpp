@@ -5,6 +5,7 @@
 #include "items/offline_mail_base.h"
 #include "items/store_transaction.h"
 #include "items/strings.h"
+#include "message/header/header_lines.h"
 #include "message/header/reports.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
@@ -24,7 +25,7 @@ std::optional<std::uint32_t> StoreReport(const Installation& installation, const
   header.ParseHeaders(report.lines);
   ChunkList enclosed;
   TextBlocks text;
-  for (const std::string& line : reported) text.Append(line);
+  for (const std::string& line : WithoutFetchLines(reported)) text.Append(line);
   if (body) {
     text.Append("");
     enclosed.TakeAll(text);

@@ -120,6 +120,18 @@ TEST_F(MessageItemTest, RejectsWithTheWholeMessage) {
   EXPECT_EQ(Item(nobodys).SendRejection(), 0u);
 }
 
+TEST_F(MessageItemTest, TellsTheSenderNothingOfTheMailbox) {
+  Texts letter{"Received: from pop-110 by here with POP3 id <7.login-4711@pop-110>",
+               " for <login-4711@pop-110>; today"};
+  letter.insert(letter.end(), kLetter.begin(), kLetter.end());
+  MessageItem item = Item(Receive(letter, {"<ann@example.com>"}));
+  for (const std::optional<std::uint32_t> report :
+       {item.SendReadReceipt("Ann <ann@example.com>", kDisplayed), item.SendRejection()}) {
+    ASSERT_TRUE(report && *report != 0);
+    for (const std::string& line : TextOf(*report)) EXPECT_EQ(line.find("pop-110"), line.npos) << line;
+  }
+}
+
 TEST_F(MessageItemTest, IsShownInAWindow) {
   auto show = [this](MessageItem item, std::vector<std::uint32_t> sections = {}) {
     RecordedText text;

@@ -144,6 +144,13 @@ TEST(PrepareForSending, HidesBlindRecipients) {
   EXPECT_THAT(Prepared({"From: e"}, true), ElementsAre("From: e"));
 }
 
+TEST(PrepareForSending, TellsNobodyTheLoginOfAMailbox) {
+  EXPECT_THAT(Prepared({"Received: (duplicate) id <1.a@b>", " ; today",
+                        "Received: from pop-110 by here with POP3 id <x>", " for <login-4711@pop-110>; today",
+                        "Received: from a by pop with ESMTP; today", "Resent-To: b", "From: e"}),
+              ElementsAre("Received: from a by pop with ESMTP; today", "Resent-To: b", "From: e"));
+}
+
 TEST(DeliveryReport, TellsPeopleAndPrograms) {
   MessageHeader reported;
   reported.own_received.host = "client.example.com";

@@ -28,6 +28,23 @@ bool HeaderLines::Next() {
   return true;
 }
 
+bool IsFetchLine(std::string_view text) {
+  const auto [name, value] = SplitHeaderLine(text);
+  if (!EqualsNoCase(name, "Received")) return false;
+  if (StartsWithNoCase(value, "(duplicate)")) return true;
+  return ToLower(value).find(" with pop3 ") != std::string::npos;
+}
+
+std::vector<std::string> WithoutFetchLines(std::span<const std::string> lines) {
+  std::vector<std::string> kept;
+  HeaderLines header(lines);
+  while (header.Next())
+    if (!IsFetchLine(header.text())) header.CopyField(kept);
+  const auto rest = header.Remaining();
+  kept.insert(kept.end(), rest.begin(), rest.end());
+  return kept;
+}
+
 void PrepareForSending(std::vector<std::string>& lines, bool is_article) {
   struct Recipients {
     bool any = false, visible = false, blind = false;
@@ -57,7 +74,7 @@ void PrepareForSending(std::vector<std::string>& lines, bool is_article) {
       if (replace_blind) kept.push_back(prefix + "Bcc:");
     } else if (EqualsNoCase(name, "Bcc")) {
       // Whoever gets the message sent on needn't know them either.
-    } else if (!name.empty() && !EqualsNoCase(name, "Return-Path")) {
+    } else if (!name.empty() && !EqualsNoCase(name, "Return-Path") && !IsFetchLine(header.text())) {
       if (insert_blind && EqualsNoCase(name, prefix + "From")) {
         kept.push_back(prefix + "Bcc:");
         insert_blind = false;

@@ -46,8 +46,14 @@ class HeaderLines {
   bool blank_continuation_ = false;
 };
 
-// Takes out what must not travel with a message: blind recipients, the return path, and lines that are no headers. A
-// message without visible recipients keeps an empty Bcc line; one without any gets it, unless it is an article.
+// Whether this header, as one text, was put in front of the message when it was fetched from a mailbox. It names the
+// mailbox's server and login, so it must not reach other people.
+bool IsFetchLine(std::string_view text);
+std::vector<std::string> WithoutFetchLines(std::span<const std::string> lines);
+
+// Takes out what must not travel with a message: blind recipients, the return path, lines that came with fetching it,
+// and lines that are no headers. A message without visible recipients keeps an empty Bcc line; one without any gets it,
+// unless it is an article.
 void PrepareForSending(std::vector<std::string>& lines, bool is_article);
 
 }  // namespace message

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/format.h"
+#include "core/base/text.h"
 #include "core/base/version.h"
 #include "message/body/boundary.h"
 #include "message/body/charset_converter.h"
@@ -98,8 +99,9 @@ void AddMessageStatus(Lines& lines, const DeliveryReportRequest& request) {
   AddHeaderLine(lines, "Original-Envelope-ID", request.envelope_id);
   AddHeaderLine(lines, "Reporting-MTA", "dns; " + request.host);
   if (request.reported) {
-    const std::string& host = request.reported->own_received.host;
-    if (!host.empty()) AddHeaderLine(lines, "Received-From-MTA", "smtp; " + host);
+    const ReceivedStamp& received = request.reported->own_received;
+    if (!received.host.empty() && !EqualsNoCase(received.protocol, "POP3"))
+      AddHeaderLine(lines, "Received-From-MTA", "smtp; " + received.host);
     AddHeaderLine(lines, "Arrival-Date", request.reported->received_time.FormatRfc822());
   }
 }

@@ -209,6 +209,8 @@ TEST(MimeMessage, QuotesTextAlone) {
 
 TEST(MimeMessage, ShowsWhatThePurposeNeeds) {
   const std::string plain = "From: Ann <ann@example.com>\nSubject: x\n\nHi\n";
+  const std::string fetched =
+      "Received: from pop.example.net-110 by b with POP3\n id <1.ann@pop.example.net-110> for x;\n";
   const std::string report =
       "From: ann@example.com\nSubject: x\nContent-Type: multipart/report; report-type=delivery-status; boundary=XX\n\n"
       "--XX\n\nfailed\n--XX\nContent-Type: message/rfc822\n\nFrom: bob@example.com\n\nHi\n--XX--\n";
@@ -219,6 +221,7 @@ TEST(MimeMessage, ShowsWhatThePurposeNeeds) {
   };
   for (const Case& c : {
            Case{ReadPurpose::kForwarding, plain, "[forwarded 47 bytes]"},
+           Case{ReadPurpose::kForwarding, fetched + plain, "[forwarded 47 bytes]"},
            Case{
                ReadPurpose::kForwardingUnchanged, plain,
                "[attachment message/rfc822 \"Message from Ann <ann@example.com> being forwarded unchanged\" 47 bytes]"},

@@ -43,6 +43,13 @@ bool IsLeaf(const PartHeader& part) {
   return false;
 }
 
+// The lines at the beginning that were added when the message was fetched.
+std::size_t CountFetchLines(std::span<const std::string> lines) {
+  std::size_t count = 0;
+  for (HeaderLines header(lines); header.Next() && IsFetchLine(header.text());) count += header.lines().size();
+  return count;
+}
+
 bool IsReport(const PartHeader* parent) { return parent && parent->IsType("multipart", "report"); }
 
 // Counts a level for as long as it is being read.
@@ -148,6 +155,8 @@ bool MimeMessage::ReadOnce() {
       const bool forward_whole = purpose_ == ReadPurpose::kForwarding;
       text_->SetMime(is_mime_ || forward_whole);
       RestorePosition(start);
+      for (std::size_t lines = CountFetchLines(top_lines_); lines > 0; --lines)
+        if (!NextLine()) return false;
       return Repost(*text_, forward_whole, stored_->is_mail, &header_);
     }
     case ReadPurpose::kCancelling:

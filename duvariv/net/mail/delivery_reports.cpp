@@ -7,6 +7,7 @@
 #include "duvariv/net/mail/message_task.h"
 #include "duvariv/net/mail/site.h"
 #include "message/body/chunk_reader.h"
+#include "message/header/header_lines.h"
 #include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
 #include "store/mail/mail_base.h"
@@ -29,7 +30,7 @@ class ReportText {
     header_.ParseHeaders(lines_);
     TextBlocks text;
     for (auto line = std::next(blank); line != report.lines.end(); ++line) text.Append(*line);
-    for (const std::string& line : reported_header) text.Append(line);
+    for (const std::string& line : message::WithoutFetchLines(reported_header)) text.Append(line);
     if (reported_body) text.Append("");
     body_.TakeAll(text);
     if (reported_body) body_.TakeAll(*reported_body);
