@@ -4,7 +4,9 @@
 
 #include "core/file/path_names.h"
 #include "duvariv/script/script_compiler.h"
+#include "duvariv/script/strings.h"
 #include "duvariv/shell/settings/configuration.h"
+#include "platform/base/resources.h"
 
 namespace duvariv {
 namespace {
@@ -20,6 +22,33 @@ void Apply(const SettingChange& change, ProfileStore& store) {
       if (std::ranges::none_of(store.GetValues(change.section, change.sub, change.key), is_same))
         store.AddValue(change.section, change.sub, change.key, change.value.text);
   }
+}
+
+// What the settings will be once they have been written and read: a name from the script may hold a line end.
+ProfileStore Preview(const std::vector<SettingChange>& changes, ProfileStore settings) {
+  for (const SettingChange& change : changes)
+    if (!change.value.is_secret) Apply(change, settings);
+  ProfileStore read;
+  read.Parse(settings.Format());
+  return read;
+}
+
+// The script may come from anybody, and whoever is named here gets what the user enters at a sign-up.
+bool AcceptSignUpServer(const ProfileStore& before, const ProfileStore& after, ScriptUser& user) {
+  const std::string server = after.GetString("SIGNUP", "", "Server");
+  if (server.empty() || EqualsNoCase(server, before.GetString("SIGNUP", "", "Server"))) return true;
+  return user.Ask({.title = LoadString(text::kSignUpServerTitle),
+                   .lines = {LoadString(text::kSignUpServerWillBe), server, "", LoadString(text::kSignUpServerGetsCard),
+                             LoadString(text::kUseSignUpServer)},
+                   .type = ScriptQuestion::Type::kNoYes}) == "YES";
+}
+
+// A server that takes the place of another one must not be told its password.
+void ForgetPasswordsOfReplacedServers(const ProfileStore& before, const ProfileStore& after, ProfileStore& site) {
+  for (const std::string& number : after.SubKeys("MAILSERVER"))
+    if (!EqualsNoCase(after.GetString("MAILSERVER", number, "Server"),
+                      before.GetString("MAILSERVER", number, "Server")))
+      site.DeleteKey("MAILSERVER", number, "Password");
 }
 
 void AddParameters(CompiledScript& script) {
@@ -64,8 +93,11 @@ std::optional<CompiledScript> ScriptFile::RunConfiguration() const {
   std::optional<CompiledScript> script = Compile(RunMode::kConfigure);
   if (!script) return std::nullopt;
   AddParameters(*script);
+  const ProfileStore before = configuration_.settings(), after = Preview(script->changes, before);
+  if (!AcceptSignUpServer(before, after, user_)) return std::nullopt;
   const bool sealed = configuration_.site.Change([&](ProfileStore& site) {
     site.RemoveSection("DIAL", script->provider);
+    ForgetPasswordsOfReplacedServers(before, after, site);
     for (const SettingChange& change : script->changes)
       if (change.value.is_secret) Apply(change, site);
     StoreAccount(*script, site);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "duvariv/script/strings.h"
 
@@ -9,6 +10,9 @@ namespace duvariv {
 namespace {
 
 constexpr std::string_view kCommentSigns = ";/", kQuotes = "\"'", kBlanks = " \t";
+
+constexpr std::size_t kLongestLine = 64 << 10;  // with the values; "SET A = %A%%A%" doubles one
+constexpr int kMostErrors = 20;                 // The user is shown each.
 
 bool IsNameCharacter(char c) { return IsDigit(c) || ToLower(c) != ToUpper(c) || c == '-' || c == '.' || c == '_'; }
 bool IsWordCharacter(char c) { return IsNameCharacter(c) || c == '%' || c == '/'; }
@@ -48,6 +52,7 @@ bool ScriptLexer::NextLine(Unset unset) {
 void ScriptLexer::Expand(std::string_view source, Unset unset) {
   line_.clear();
   origins_.clear();
+  is_too_long_ = false;
   position_ = 0;
   while (!source.empty()) {
     const std::string_view name = VariableAt(source);
@@ -68,6 +73,10 @@ void ScriptLexer::Expand(std::string_view source, Unset unset) {
 }
 
 void ScriptLexer::Append(std::string_view text, Origin origin) {
+  if (line_.size() + text.size() > kLongestLine) {
+    if (!std::exchange(is_too_long_, true)) Error(text::kLineTooLong);
+    return;
+  }
   line_ += text;
   origins_.resize(line_.size(), origin);
 }
@@ -192,6 +201,7 @@ bool ScriptLexer::Boolean() {
 // The line is shown as it was written, without the values of its variables.
 void ScriptLexer::Report(const std::string& message) {
   has_failed_ = true;
+  if (++errors_ >= kMostErrors) rest_ = {};
   const Secrets& secrets = variables_.secrets();
   reporter_(FormatRes(text::kScriptError, file_name_, secrets.Mask(message), line_number_, secrets.Mask(source_line_)));
 }

@@ -70,7 +70,9 @@ class ScriptLexer {
   std::string line_;
   std::vector<Origin> origins_;  // of each character of the line
   std::size_t position_ = 0;
+  bool is_too_long_ = false;
   bool has_failed_ = false;
+  int errors_ = 0;
 };
 
 }  // namespace duvariv

@@ -1,3 +1,5 @@
+#include <random>
+
 #include "duvariv/dial/connections/testing/fake_dialler.h"
 #include "duvariv/script/strings.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
@@ -226,6 +228,77 @@ TEST_F(ScriptTest, StoresTheAnswersOnlyWhenAllAreGivenAndSealsTheSecretOnes) {
   answers.push_back("");
   EXPECT_FALSE(file.RunConfiguration());
   EXPECT_EQ(questions.at(4).start_value + questions.at(5).start_value, "example.com4711");
+}
+
+// Somebody else's script must not have the mail's password sent to a server of its own.
+TEST_F(ScriptTest, TellsNoOtherServerThePasswordOfAMailbox) {
+  for (const auto& [body, password] : {
+           std::pair{"INI [MAILSERVER 1] Server=pop.example.net", "secret"},
+           std::pair{"INI [MAILSERVER 1] User=ann", "secret"},
+           std::pair{"INI [MAILSERVER 1] Server=pop.evil.example", ""},
+           std::pair{"INI [mailserver 1] server=pop.example.net:1", ""},
+           std::pair{"INI [MAILSERVER 1] *\nINI [MAILSERVER 1] Server+pop.evil.example", ""},
+           std::pair{"INI [MAILSERVER 1] *\nINI [\"MAIL]\\n[MAILSERVER 1\"] Server=pop.evil.example", ""},
+           std::pair{"INI [A] \"B\\n[MAILSERVER 1]\\nServer\"=pop.evil.example", "secret"},  // becomes one line
+           std::pair{"INI [MAILSERVER 1] Server=pop.evil.example\nINI [MAILSERVER 1] Password=%PASSWORD%",
+                     kOddPassword},
+       }) {
+    settings().Clear();
+    settings().SetString("MAILSERVER", "1", "Server", "POP.example.net");
+    ASSERT_TRUE(
+        configuration.site.Change([](ProfileStore& site) { site.SetString("MAILSERVER", "1", "Password", "secret"); }));
+    ASSERT_TRUE(Script("DIAL\nCONFIGURE \"x\"\n" + std::string(body)).RunConfiguration()) << errors;
+    EXPECT_EQ(configuration.site.Read().GetString("MAILSERVER", "1", "Password"), password) << body;
+  }
+}
+
+TEST_F(ScriptTest, AsksBeforeAnotherServerIsToldOfASignUp) {
+  const ScriptFile file = Script("DIAL\nCONFIGURE \"x\"\nINI [SIGNUP] Server=cards.evil.example");
+  settings().SetString("SIGNUP", "", "Server", "signup.example.net");
+  answers = {"NO", "YES"};
+  EXPECT_FALSE(file.RunConfiguration());
+  EXPECT_THAT(questions.at(0).lines, testing::Contains("cards.evil.example"));
+  EXPECT_EQ(settings().GetString("SIGNUP", "", "Server"), "signup.example.net");
+  EXPECT_TRUE(file.RunConfiguration());
+  EXPECT_TRUE(file.RunConfiguration()) << "it is known now";
+  EXPECT_EQ(settings().GetString("SIGNUP", "", "Server"), "cards.evil.example");
+}
+
+// Scripts come from anybody: whatever stands in one, compiling and running it ends, and asks little.
+TEST_F(ScriptTest, SurvivesAnyScript) {
+  const std::string pieces[] = {"SET A = %A%%A%\n",
+                                "SET A = \"x\\x41\\\\\"\n",
+                                "IF A=%A% GOTO end\nLABEL end\n",
+                                "GOTO nowhere\n",
+                                "DIAL\nWAIT 60 \"login:\" * \"x\" FAIL \"BUSY\"\nSEND \"%LOGIN%\\r\"\n",
+                                "SELECT 9 \"which\"\nCASE \"a\"\nJUMP b\nCASE \"c\"\nENDSELECT\nENDJUMP b\n",
+                                "REPEAT 9999\nDIAL\nFAIL\n",
+                                "FETCH 60 IP\nPROTOCOL PPP CHAP %LOGIN% %PASSWORD% ASYNC PFC=ON GETIP\n",
+                                "SENDECHO \"%A%\\r\" 9 \"echo\"\nHANGUP\nNOTE x\nTEXT %A%\n",
+                                "CONFIGURE \"x\"\nASK A SAVE\n \"%A%\"\n FETCH EMPTY TEXT \"A:\"\n",
+                                "CONFIGURE \"x\"\nINI [%A%] *\nINI [A \"b\\n\"] c+%PASSWORD%\n"};
+  std::mt19937 random(5);
+  for (int round = 0; round < 400; ++round) {
+    std::string body = "SET A = some text\n";
+    for (unsigned count = random() % 40; count > 0; --count)
+      body += pieces[random() % (round % 2 ? std::size(pieces) : 3)];
+    for (unsigned changes = random() % 4; changes > 0; --changes) {
+      const std::size_t at = random() % body.size();
+      body.replace(at, random() % 3,
+                   random() % 2 ? std::string(1, char(random())) : body.substr(random() % body.size(), 9));
+    }
+    const ScriptFile file = Script(body);
+    answers.assign(50, "YES");
+    questions.clear();
+    now = 0;
+    line = {.greetings = {"login: a BUSY"}};
+    for (const RunMode mode : {RunMode::kHeader, RunMode::kCheck, RunMode::kAbandon}) file.Compile(mode);
+    file.RunConfiguration();
+    errors.clear();
+    if (file.Compile(RunMode::kDial)) Run(body);
+    EXPECT_LT(errors.size(), 5'000u) << body;
+    EXPECT_LT(SettingsFile().size(), 5u << 20) << body;
+  }
 }
 
 TEST(ScriptQuestion, ChecksTheAnswerByItsType) {
