@@ -29,6 +29,7 @@ class CTSState {
   bool new_user = false;           // the player is signing up
   bool setup_first = false;        // the user selection follows when the setup hub closes
   bool user_forums = false;        // the server lets users open chat rooms
+  bool utc_dates = false;          // the server reads and writes dates in UTC, or else in its own local time
   bool html_lock = false;          // a page that needs the connection is on view
   int pending_locker_request = 0;  // 1 to 4: the locker room runs that request at its next tick
 

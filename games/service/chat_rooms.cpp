@@ -12,6 +12,7 @@ constexpr char kOfficial = 'P', kPlayers = 'T', kModerated = 'U';
 constexpr std::string_view kOfficialRoom = "The Lounge";
 constexpr int kOfficialLimit = 100, kLeastLimit = 2, kMostLimit = 25;
 constexpr std::size_t kMostRooms = 1000;
+constexpr int kMostOfOnePlayer = 10;
 
 bool Matches(std::string_view text, std::string_view wanted) {
   return wanted == kAnything || core::ToUpper(text).find(core::ToUpper(wanted)) != std::string::npos;
@@ -44,6 +45,8 @@ RForumRecord ChatRooms::Create(const Visitor& owner, const RForumRecord& details
   Require(IsValidName(details.name), reason::kBadName);
   Require(!Locate({.name = details.name}), reason::kNameTaken);
   Require(details.visitorLimit >= kLeastLimit && details.visitorLimit <= kMostLimit, reason::kBadVisitorLimit);
+  const auto is_owners = [&](const auto& entry) { return entry.second.details.owner == owner.nickname; };
+  Require(std::ranges::count_if(rooms_, is_owners) < kMostOfOnePlayer, reason::kTooManyOfYours);
   Require(rooms_.size() < kMostRooms, reason::kFull);
   const int id = ++last_id_;
   const char kind = details.kind == kModerated ? kModerated : kPlayers;

@@ -9,6 +9,7 @@ namespace {
 constexpr std::string_view kServiceClub = "TESSARIL PLAYERS";
 constexpr char kOrdinary = 'N';
 constexpr std::size_t kMostClubs = 1000;
+constexpr int kMostOfOnePlayer = 10;
 
 bool IsServiceClub(std::string_view name) { return core::EqualsNoCase(name, kServiceClub); }
 
@@ -27,6 +28,8 @@ const Clubs::Club& Clubs::Get(const ClubRecord& key) const {
 ClubRecord Clubs::Create(std::string_view owner, const ClubRecord& details) {
   Require(IsValidName(details.name), reason::kBadName);
   Require(!clubs_.contains(details.name.View()), reason::kNameTaken);
+  const auto is_owners = [&](const auto& entry) { return entry.second.details.owner == owner; };
+  Require(std::ranges::count_if(clubs_, is_owners) < kMostOfOnePlayer, reason::kTooManyOfYours);
   Require(clubs_.size() < kMostClubs, reason::kFull);
   const ClubRecord record{int(clubs_.size()) + 1, details.name, kOrdinary, owner, details.description};
   clubs_[details.name.Text()] = {record, !details.password.empty(), {std::string(owner)}};

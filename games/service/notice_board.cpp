@@ -10,6 +10,7 @@ namespace {
 
 constexpr std::int16_t kLowestSkill = 1, kHighestSkill = 10;
 constexpr std::size_t kMostProposals = 20'000;
+constexpr int kMostOfOnePlayer = 50;
 
 }  // namespace
 
@@ -36,8 +37,13 @@ ProposalRecord NoticeBoard::Create(const Visitor& proposer, const ProposalRecord
           reason::kBadPlayerCount);
   Require(wanted.opponent.empty() || players_.IdOf(wanted.opponent), reason::kNoSuchPlayer);
   Require(wanted.club.empty() || clubs_.HasMember(wanted.club, proposer.nickname), reason::kNoSuchClub);
-  const std::optional<ProposalTime> time = ProposalTime::Parse(wanted.time, GetSystemSeconds());
+  const std::optional<ProposalTime> time = ProposalTime::Parse(wanted.time, proposer.clock, GetSystemSeconds());
   Require(time && !time->HasExpired(GetSystemSeconds()), reason::kBadTime);
+  const auto is_proposers = [&](const auto& entry) {
+    return entry.second.details().proposer == proposer.nickname && entry.second.IsOnBoard();
+  };
+  if (std::ranges::count_if(proposals_, is_proposers) >= kMostOfOnePlayer) Sweep();
+  Require(std::ranges::count_if(proposals_, is_proposers) < kMostOfOnePlayer, reason::kTooManyOfYours);
   if (proposals_.size() >= kMostProposals) Sweep();
   Require(proposals_.size() < kMostProposals, reason::kFull);
 
@@ -54,7 +60,7 @@ ProposalRecord NoticeBoard::Create(const Visitor& proposer, const ProposalRecord
                                .status = Proposal::kOpen,
                                .type = Proposal::kOrdinaryGame,
                                .playValue = std::int16_t(id % std::numeric_limits<std::int16_t>::max())};
-  return proposals_.try_emplace(id, roster_, *game, details, *time).first->second.Record();
+  return proposals_.try_emplace(id, roster_, *game, details, *time).first->second.Record(proposer);
 }
 
 bool NoticeBoard::IsFor(const Proposal& proposal, const Visitor& visitor) const {
@@ -85,7 +91,8 @@ std::vector<ProposalRecord> NoticeBoard::List(const Visitor& asker, std::string_
   Sweep();
   std::vector<ProposalRecord> found;
   for (const auto& [id, proposal] : proposals_)
-    if (proposal.IsOnBoard() && IsFor(proposal, asker) && wanted.Matches(proposal)) found.push_back(proposal.Record());
+    if (proposal.IsOnBoard() && IsFor(proposal, asker) && wanted.Matches(proposal))
+      found.push_back(proposal.Record(asker));
   return found;
 }
 

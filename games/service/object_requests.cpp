@@ -56,7 +56,7 @@ struct Create : Request {
 
 struct Find : Request {
   using Request::operator();
-  ObjectRecord operator()(const ProposalRecord& key) const { return ProposalOf(key.id).Record(); }
+  ObjectRecord operator()(const ProposalRecord& key) const { return ProposalOf(key.id).Record(asker); }
   ObjectRecord operator()(const OfferRecord& key) const { return ProposalOf(key.proposalId).FindOffer(key.nickname); }
   ObjectRecord operator()(const RForumRecord& key) const { return lobby.chat_rooms.Find(key); }
   ObjectRecord operator()(const ClubRecord& key) const { return lobby.clubs.Find(key); }
@@ -73,6 +73,11 @@ struct Find : Request {
     return Registration(key);
   }
   ObjectRecord operator()(const SysVarRecord& key) const {
+    // Only a client that can show its player's own time asks for this. From now on its dates are in UTC.
+    if (key.name == std::string_view("UTC_DATES")) {
+      asker.clock = Clock::kUtc;
+      return SysVarRecord{key.name, "Y"};
+    }
     Require(key.name == std::string_view("USER_FORUM"), reason::kNotFound);
     return SysVarRecord{key.name, "Y"};
   }
@@ -84,7 +89,7 @@ struct Update : Request {
   ObjectRecord operator()(const ClubRecord& record) const { return lobby.clubs.Update(asker.nickname, record); }
   ObjectRecord operator()(const ProposalRecord& record) const {
     ProposalOf(record.id).SetStatus(asker, record.status);
-    return ProposalOf(record.id).Record();
+    return ProposalOf(record.id).Record(asker);
   }
   ObjectRecord operator()(const OfferRecord& record) const {
     return ProposalOf(record.proposalId).DecideOffer(asker, record.nickname, record.status);
@@ -122,7 +127,7 @@ struct Delete : Request {
     Proposal& proposal = ProposalOf(key.id);
     proposal.SetStatus(asker, Proposal::kWithdrawn);
     proposal.Withdraw();
-    return proposal.Record();
+    return proposal.Record(asker);
   }
 };
 

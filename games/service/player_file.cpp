@@ -10,6 +10,9 @@ namespace {
 
 constexpr std::string_view kBanner = "Tessaril players 1\n";
 
+// Everybody waits while the file is written, which each sign-up does.
+constexpr std::size_t kMostPlayers = 10'000;
+
 }  // namespace
 
 bool PlayerFile::Load(std::string path) {
@@ -38,6 +41,7 @@ PlayerRecord PlayerFile::Create(const PlayerRecord& details) {
   Require(IsValidNickname(details.nickname), reason::kBadNickname);
   Require(!IdOf(details.nickname) && !core::EqualsNoCase(details.nickname, kServiceName), reason::kNicknameTaken);
   Require(!details.password.empty(), reason::kNoPassword);
+  Require(players_.size() < kMostPlayers, reason::kFull);
   Entry entry;
   entry.details.id = ++last_id_;
   entry.details.nickname = core::ToUpper(details.nickname);

@@ -8,13 +8,13 @@ namespace games::service {
 
 Proposal::Proposal(const Roster& roster, const GameRules& game, const ProposalRecord& details, ProposalTime time)
     : roster_(roster), game_(game), details_(details), time_(time) {
-  details_.time = time.Text();
   for (const GameRules::Parameter& parameter : game.parameters)
     parameters_.push_back({int(parameters_.size()) + 1, details.id, parameter.name, parameter.values.front()});
 }
 
-ProposalRecord Proposal::Record() const {
+ProposalRecord Proposal::Record(const Visitor& reader) const {
   ProposalRecord record = details_;
+  record.time = time_.Text(reader.clock);
   record.places = std::int16_t(FreePlaces());
   record.presence = IsWorldGame() ? presence::kOnline : roster_.PresenceOf(details_.proposer);
   // The notice board has no picture for a proposer in a chat room.

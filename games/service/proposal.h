@@ -25,7 +25,7 @@ class Proposal {
 
   const ProposalRecord& details() const { return details_; }
   const ProposalTime& time() const { return time_; }
-  ProposalRecord Record() const;
+  ProposalRecord Record(const Visitor& reader) const;
   bool IsWorldGame() const { return details_.type == kWorldGame; }
   bool IsOnBoard() const { return details_.status == kOpen || details_.status == kRunning; }
   const std::vector<Visitor*>& room() const { return room_; }

@@ -37,7 +37,8 @@ void ProposalFilter::ReadTime(std::vector<std::string>& fields) {
     until_ = fields[kTime] == "NOW" ? now_ : ProposalTime::EndOfDay(now_);
     return;
   }
-  const auto from = ProposalTime::ParseDate(fields[kTime]), until = ProposalTime::ParseDate(fields[kTime + 1]);
+  const auto from = ProposalTime::ParseDate(fields[kTime], asker_.clock),
+             until = ProposalTime::ParseDate(fields[kTime + 1], asker_.clock);
   Require(from && until, reason::kBadTime);
   from_ = *from;
   until_ = *until;

@@ -12,16 +12,16 @@ constexpr int kHours = 24, kMinutes = 60, kNoon = 12;
 // How long a proposal stays on the board after its time.
 constexpr ProposalTime::Moment kGrace = 6 * 3600;
 
-std::tm LocalTime(ProposalTime::Moment moment) {
+std::tm TimeOn(Clock clock, ProposalTime::Moment moment) {
   const std::time_t time = moment;
-  std::tm local{};
-  localtime_r(&time, &local);
-  return local;
+  std::tm fields{};
+  clock == Clock::kUtc ? gmtime_r(&time, &fields) : localtime_r(&time, &fields);
+  return fields;
 }
 
 }  // namespace
 
-std::optional<ProposalTime::Moment> ProposalTime::ParseDate(std::string_view text) {
+std::optional<ProposalTime::Moment> ProposalTime::ParseDate(std::string_view text, Clock clock) {
   unsigned day, month, year, hour, minute, second;
   char more;
   constexpr int kFields = 6;
@@ -31,37 +31,37 @@ std::optional<ProposalTime::Moment> ProposalTime::ParseDate(std::string_view tex
     return std::nullopt;
   if (year <= kLastYearOfCentury) year += kCentury;
   if (!(std::chrono::year(int(kTmBaseYear + year)) / int(month) / int(day)).ok()) return std::nullopt;
-  std::tm local{int(second), int(minute), int(hour), int(day), int(month) - 1, int(year)};
-  local.tm_isdst = -1;
-  return std::mktime(&local);
+  std::tm fields{int(second), int(minute), int(hour), int(day), int(month) - 1, int(year)};
+  fields.tm_isdst = -1;
+  return clock == Clock::kUtc ? timegm(&fields) : std::mktime(&fields);
 }
 
 ProposalTime::Moment ProposalTime::EndOfDay(Moment moment) {
-  std::tm local = LocalTime(moment);
+  std::tm local = TimeOn(Clock::kService, moment);
   local.tm_hour = kHours - 1;
   local.tm_min = local.tm_sec = kMinutes - 1;
   local.tm_isdst = -1;
   return std::mktime(&local);
 }
 
-std::optional<ProposalTime> ProposalTime::Parse(std::string_view text, Moment now) {
+std::optional<ProposalTime> ProposalTime::Parse(std::string_view text, Clock clock, Moment now) {
   ProposalTime time;
   if (text == "NOW" || text.empty()) return time;
-  const std::optional<Moment> moment = text == "TODAY" ? now : ParseDate(text);
+  const std::optional<Moment> moment = text == "TODAY" ? now : ParseDate(text, clock);
   if (!moment) return std::nullopt;
   time.form_ = text == "TODAY" ? Form::kToday : Form::kDate;
   time.moment_ = *moment;
   return time;
 }
 
-std::string ProposalTime::Text() const {
+std::string ProposalTime::Text(Clock clock) const {
   if (form_ != Form::kDate) return is_now() ? "NOW" : "TODAY";
-  const std::tm local = LocalTime(moment_);
+  const std::tm time = TimeOn(clock, moment_);
   // The hour after midnight is 00, since clients would show "12:30am" as 12:30.
-  const int hour = local.tm_hour > kNoon ? local.tm_hour - kNoon : local.tm_hour;
+  const int hour = time.tm_hour > kNoon ? time.tm_hour - kNoon : time.tm_hour;
   char text[64];
-  std::snprintf(text, sizeof text, "%02d:%02d%s %02d/%02d", hour, local.tm_min, local.tm_hour >= kNoon ? "pm" : "am",
-                local.tm_mday, local.tm_mon + 1);
+  std::snprintf(text, sizeof text, "%02d:%02d%s %02d/%02d", hour, time.tm_min, time.tm_hour >= kNoon ? "pm" : "am",
+                time.tm_mday, time.tm_mon + 1);
   return text;
 }
 

@@ -20,6 +20,7 @@ constexpr std::string_view kNotOffered = "This service does not offer that.";
 constexpr std::string_view kNotFound = "The service has no such entry.";
 constexpr std::string_view kNotYours = "You can only change what is yours.";
 constexpr std::string_view kFull = "The service can take no more of these. Please try again later.";
+constexpr std::string_view kTooManyOfYours = "You have as many of these as one player can have.";
 constexpr std::string_view kNotSaved = "The service could not save your details. Please try again later.";
 
 constexpr std::string_view kChapFirst = "This service needs a CHAP name and secret.";

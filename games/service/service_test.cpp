@@ -7,6 +7,7 @@
 #include "games/service/testing/lossy_relay.h"
 #include "games/service/testing/test_player.h"
 #include "games/service/testing/test_service.h"
+#include "testkit/time_zone.h"
 
 namespace games::service {
 namespace {
@@ -317,9 +318,49 @@ TEST_F(TwoPlayers, ProposalsAreFiltered) {
   EXPECT_EQ(listed(blue, ""), Ids{later.id}) << "only what is for later outlasts its proposer's visit";
 }
 
+TEST(Service, ADateIsOneMomentForClientsInAnyTimeZone) {
+  const testkit::TimeZone five_hours_east("XYZ-5");
+  TestService service;
+  TestPlayer older(service.port(), "RED"), blue(service.port(), "BLUE");
+  EXPECT_EQ(blue.Find(SysVarRecord{"UTC_DATES"}).value.View(), "Y");
+  EXPECT_EQ(older.Create(Sample("24/12/68 03:30:00")).time.View(), "03:30am 24/12");
+  EXPECT_EQ(blue.Create(Sample("23/12/68 22:30:00")).time.View(), "10:30pm 23/12");
+  const std::pair<TestPlayer&, std::string> views[] = {{older, "24/12/68 03:30:00,24/12/68 03:30:00"},
+                                                       {blue, "23/12/68 22:30:00,23/12/68 22:30:00"}};
+  for (const auto& [player, range] : views) {
+    const auto listed = player.List<ProposalRecord>(browser::kProposal, "", "X," + range + ",1,10,#,*,*");
+    ASSERT_EQ(listed.size(), 2u) << range;
+    EXPECT_EQ(listed[0].time.View(), listed[1].time.View());
+  }
+}
+
+TEST_F(TwoPlayers, OneOfThemCannotUseUpWhatBothShare) {
+  const ClubRecord club{.name = "Club "};
+  const RForumRecord room{.name = "Room ", .visitorLimit = 2};
+  const auto numbered = [](auto record, int number) {
+    record.name = record.name.Text() + std::to_string(number);
+    return record;
+  };
+  constexpr int kEnough = 100;
+  const std::function<ObjectRecord(int)> kinds[] = {[](int) { return Sample("24/12/68 10:00:00"); },
+                                                    [&](int number) { return numbered(club, number); },
+                                                    [&](int number) { return numbered(room, number); }};
+  for (const auto& record : kinds) {
+    int made = 0;
+    ServerMessage answer(Rcreate);
+    for (; made < kEnough && answer.type == Rcreate; ++made) {
+      red.Send(Object(Pcreate, record(made)));
+      answer = red.Next();
+    }
+    EXPECT_EQ(answer.u.error.reason.View(), reason::kTooManyOfYours);
+    blue.Send(Object(Pcreate, record(kEnough)));
+    EXPECT_EQ(blue.Next().type, Rcreate);
+  }
+}
+
 TEST_F(TwoPlayers, LongListsAreReadInPiecesAndOddReadsRefused) {
   constexpr int kProposals = 100;
-  for (int i = 0; i < kProposals; ++i) red.Create(Sample());
+  for (int i = 0; i < kProposals; ++i) (i % 2 ? red : blue).Create(Sample());
   const auto all = blue.List<ProposalRecord>(browser::kProposal);
   ASSERT_EQ(std::ssize(all), kProposals);
   for (int i = 0; i < kProposals; ++i) EXPECT_EQ(all[std::size_t(i)].id, i + 1);

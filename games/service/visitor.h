@@ -6,6 +6,7 @@
 #include "core/base/text.h"
 #include "games/protocol/server_message.h"
 #include "games/service/client_link.h"
+#include "games/service/proposal_time.h"
 
 namespace games::service {
 
@@ -41,6 +42,7 @@ struct Visitor {
   Nickname nickname;
   int chat_room = 0, locker_room = 0;  // their ids, or 0
   bool playing = false, do_not_disturb = false;
+  Clock clock = Clock::kService;
   std::set<std::string, core::LessNoCase> games;  // a client registers them after each login
 };
 

@@ -8,6 +8,8 @@
 #include "outside/skin/testing/pictures.h"
 #include "platform/frame/win_thread.h"
 #include "platform/window/input_clock.h"
+#include "testkit/test_folder.h"
+#include "testkit/time_zone.h"
 
 namespace {
 
@@ -121,6 +123,20 @@ TEST_F(Skin, APanelKeepsItsControlsApartAndTheToolbarFree) {
   }
   const CWnd& friends = desk.tools.GetTool(CTSToolbar::kFriends);
   EXPECT_EQ(WindowFromPoint(friends.ClientToScreen({4, 4})), friends.m_hWnd);
+}
+
+TEST_F(Skin, TheClockShowsLocalTime) {
+  const TestFolder folder;
+  const auto picture_at = [&](const char* zone, std::int64_t seconds) {
+    const testkit::TimeZone local(zone);
+    desk.status.SetServerClock(seconds);
+    RedrawWindow(desk, nullptr, RDW_UPDATENOW);
+    inject::SavePicture(folder.Path("clock.png"), desk);
+    return folder.Read("clock.png");
+  };
+  constexpr std::int64_t kNine = 913712400, kHour = 3600;
+  EXPECT_NE(picture_at("UTC0", kNine), picture_at("UTC0", kNine + kHour));
+  EXPECT_EQ(picture_at("CET-1", kNine), picture_at("UTC0", kNine + kHour));
 }
 
 TEST_F(Skin, TabFollowsTheFormAndReachesTheWindowAround) {

@@ -26,13 +26,17 @@ CTSStringArray RegisterSelectedGames(CTSApp& app, const std::function<void(const
 }
 
 void ReadServerCapabilities(CTSApp& app) {
-  app.state.user_forums = false;
-  try {
-    if (!app.api->FindObj(SysVarRecord{.name = "USER_FORUM"}, "System Variable", kQuiet)) return;
+  const auto has = [&](const char* capability) {
+    if (!app.api->FindObj(SysVarRecord{.name = capability}, "System Variable", kQuiet)) return false;
     const SysVarRecord* variable = app.api->event().As<SysVarRecord>();
-    app.state.user_forums = variable && variable->value == std::string_view("Y");
+    return variable && variable->value == std::string_view("Y");
+  };
+  app.state.user_forums = app.state.utc_dates = false;
+  try {
+    app.state.user_forums = has("USER_FORUM");
+    app.state.utc_dates = has("UTC_DATES");
   } catch (const CTSException&) {
-    // The lobby works without it.
+    // The lobby works without them.
   }
 }
 

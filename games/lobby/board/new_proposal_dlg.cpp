@@ -70,7 +70,7 @@ void CNewProposalDlg::OnAccept() {
   } else if (game().empty()) {
     ShowMessageBox(text::kProposalNoGame);
   } else if (IsGameInstalled(game(), text::kProposalGameMissing, text::kProposalLauncherMissing) && CheckPlayers()) {
-    const std::string time = is_for_now ? std::string(CTSProposal::kNow) : moment->Text();
+    const std::string time = is_for_now ? std::string(CTSProposal::kNow) : moment->Text(state().utc_dates);
     PostRequest(
         "CreateProposal", [=, this] { CreateProposal(time); },
         [this](bool created) {

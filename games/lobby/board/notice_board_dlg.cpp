@@ -123,16 +123,18 @@ void CNoticeBoardDlg::Refresh() {
 void CNoticeBoardDlg::UpdateProposals() {
   const bool are_mine = filter_.games == ProposalFilter::Games::kMine;
   if (!IsDiary()) static_cast<void>(WriteTessarilRegistry("", kSearchValue, are_mine ? "1" : "0", REG_SZ));
-  Browse<CTSProposal>("Proposal", browser::kProposal, "", IsDiary() ? DiaryKey(nickname()) : filter_.Key(nickname()),
+  const Moment now = Moment::Local(ServerClock());
+  const std::string key =
+      IsDiary() ? DiaryKey(nickname()) : filter_.Key(nickname(), {now.year, now.date, now.date}, state().utc_dates);
+  Browse<CTSProposal>("Proposal", browser::kProposal, "", key,
                       [this](const CTSProposal& proposal) { AddProposal(proposal); });
 }
 
 void CNoticeBoardDlg::AddProposal(const CTSProposal& proposal) {
   using skin::Escape;
   const std::string status = proposal.IsWorldGame() ? skin::Mark(skin::ListPicture::kGlobe) : proposal.GetStatus();
-  const std::string time = proposal.status == CTSProposal::kRunning
-                               ? LoadText(text::kBoardRunning)
-                               : ShownTime(proposal.time, settings().HasOption(kOptionMonthFirst));
+  const std::string time =
+      proposal.status == CTSProposal::kRunning ? LoadText(text::kBoardRunning) : ShownTime(proposal.time, app());
   const int row = proposal.IsWorldGame() ? 0 : list_.GetCount();
   proposals_.insert(proposals_.begin() + row, std::make_shared<CTSProposal>(proposal));
   list_.InsertItem(

@@ -3,6 +3,7 @@
 #include "games/lobby/board/search_options.h"
 #include "games/lobby/testing/lobby_test.h"
 #include "outside/languages/english/lobby.h"
+#include "testkit/time_zone.h"
 
 namespace games::testing_support {
 namespace {
@@ -12,8 +13,8 @@ using testing::HasSubstr;
 
 TEST(ProposalDates, ADayThatHasPassedMeansNextYear) {
   const Moment now{2028, {3, 10}, 12, 30, 20};
-  EXPECT_EQ(NextMoment(now, {3, 10}, 12, 30)->Text(), "10/03/28 12:30:00");
-  EXPECT_EQ(NextMoment(now, {3, 10}, 12, 29)->Text(), "10/03/29 12:29:00");
+  EXPECT_EQ(NextMoment(now, {3, 10}, 12, 30)->Text(false), "10/03/28 12:30:00");
+  EXPECT_EQ(NextMoment(now, {3, 10}, 12, 29)->Text(false), "10/03/29 12:29:00");
   EXPECT_FALSE(NextMoment(now, {2, 29}, 12, 0));
   EXPECT_FALSE(NextMoment(now, {4, 1}, 24, 0));
 
@@ -22,9 +23,19 @@ TEST(ProposalDates, ADayThatHasPassedMeansNextYear) {
   EXPECT_EQ(DateRange::Next(now, {4, 1}, {4, 31}).Fault(), text::kSearchBadEnd);
   const ProposalFilter filter{.time = ProposalFilter::Time::kBetween,
                               .dates = DateRange::Next(now, {12, 24}, {12, 26})};
-  EXPECT_EQ(filter.Key("ALEX"), "ALEX,24/12/28 00:00:00,26/12/28 23:59:59,1,10,#,*,*");
+  EXPECT_EQ(filter.Key("ALEX", {}, false), "ALEX,24/12/28 00:00:00,26/12/28 23:59:59,1,10,#,*,*");
   EXPECT_EQ(filter.dates.Shown(true), "12/24 - 12/26");
-  EXPECT_EQ(ShownTime("18:30 24/12", true), "18:30 12/24");
+}
+
+TEST(ProposalDates, TheServiceIsToldWhenThePlayersDayBeginsAndEnds) {
+  const testkit::TimeZone new_york("EST5EDT,M3.2.0,M11.1.0");
+  const Moment now = Moment::Local(1'899'990'000);
+  const DateRange today{now.year, now.date, now.date};
+  EXPECT_EQ(today.Key(false), "17/03/30 00:00:00,17/03/30 23:59:59");
+  EXPECT_EQ(today.Key(true), "17/03/30 04:00:00,18/03/30 03:59:59");
+  const ProposalFilter filter{.time = ProposalFilter::Time::kToday};
+  EXPECT_EQ(filter.Key("ALEX", today, true), "ALEX," + today.Key(true) + ",1,10,#,*,*");
+  EXPECT_EQ(filter.Key("ALEX", today, false), "ALEX,TODAY,1,10,#,*,*");
 }
 
 class NoticeBoard : public LobbyTest {
@@ -46,6 +57,17 @@ class NoticeBoard : public LobbyTest {
   CNoticeBoardDlg board{&main_window};
   std::shared_ptr<CTSProposal> entered;
 };
+
+TEST_F(NoticeBoard, ShowsTimesOnThePlayersClockAndAsTheyReadDates) {
+  const testkit::TimeZone zone("XYZ-5:30");
+  EXPECT_EQ(ShownTime("19:30 24/12", app), "19:30 24/12");
+  app.state.utc_dates = true;
+  EXPECT_EQ(ShownTime("19:30 28/02", app),
+            IsValidDate(Moment::Local(GetSystemSeconds()).year, 2, 29) ? "01:00 29/02" : "01:00 01/03");
+  app.settings.options |= kOptionMonthFirst;
+  EXPECT_EQ(ShownTime("19:30 24/12", app), "01:00 12/25");
+  EXPECT_EQ(ShownTime("TODAY", app), "TODAY");
+}
 
 TEST_F(NoticeBoard, ListsWhatFitsTheSearch) {
   TestPlayer green(service->port(), "GREEN");

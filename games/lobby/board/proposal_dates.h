@@ -8,6 +8,8 @@
 
 namespace games {
 
+class CTSApp;
+
 struct MonthDay {
   int month = 0, day = 0;
   auto operator<=>(const MonthDay&) const = default;
@@ -20,8 +22,11 @@ struct Moment {
   auto operator<=>(const Moment&) const = default;
 
   static Moment Local(std::int64_t seconds_since_1970);
+  static Moment Utc(std::int64_t seconds_since_1970);
+  std::int64_t Seconds() const;  // since 1970, with this as the player's local time
   bool IsValid() const;
-  std::string Text() const;  // as the service reads it: "24/12/99 18:30:00"
+  // As the service reads it: "24/12/99 18:30:00". A service that doesn't know UTC takes it for its own local time.
+  std::string Text(bool in_utc) const;
 };
 
 // The next such moment, if that is a real one.
@@ -34,11 +39,11 @@ struct DateRange {
   // The number of the text that says what is wrong with it, or 0.
   unsigned Fault() const;
   static DateRange Next(const Moment& now, MonthDay start, MonthDay end);
-  std::string Key() const;
+  std::string Key(bool in_utc) const;
   std::string Shown(bool month_first) const;
 };
 
-// "18:30 24/12" as the player reads dates. Other texts stay as they are.
-std::string ShownTime(const std::string& time, bool month_first);
+// A proposal's time, such as "18:30 24/12", on the player's clock and as they read dates. Other texts stay as they are.
+std::string ShownTime(const std::string& time, const CTSApp& app);
 
 }  // namespace games

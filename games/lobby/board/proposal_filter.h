@@ -19,8 +19,8 @@ struct ProposalFilter {
   DateRange dates;
   int lowest_skill = kBeginner, highest_skill = kExpert;
 
-  // As the service reads it.
-  std::string Key(const std::string& nickname) const;
+  // As the service reads it. One that knows UTC is told when the player's day begins and ends.
+  std::string Key(const std::string& nickname, const DateRange& today, bool in_utc) const;
 };
 
 inline std::string DiaryKey(const std::string& nickname) { return nickname + ",MYDIARY"; }

@@ -1,6 +1,7 @@
 #include "outside/skin/controls/status.h"
 
 #include <cstdio>
+#include <ctime>
 
 #include "outside/languages/english/skin.h"
 #include "outside/skin/drawing.h"
@@ -11,8 +12,15 @@ using namespace skin;
 namespace {
 
 constexpr unsigned kTickTimer = 1, kTickMilliseconds = 1000;
-constexpr int kMinute = 60, kDayMinutes = 24 * 60;
+constexpr int kMinute = 60;
 constexpr int kReadingWidth = 72, kLight = 8;
+
+std::int64_t MinuteOfDay(std::int64_t seconds) {
+  const std::time_t time = seconds;
+  std::tm local{};
+  localtime_r(&time, &local);
+  return local.tm_hour * kMinute + local.tm_min;
+}
 
 std::string HoursAndMinutes(std::int64_t minutes) {
   char text[48];
@@ -44,7 +52,7 @@ LRESULT CTSVidediduvuStatus::WindowProc(UINT message, WPARAM wparam, LPARAM lpar
 }
 
 std::string CTSVidediduvuStatus::Readings() const {
-  return HoursAndMinutes(GetServerClock() / kMinute) + HoursAndMinutes(GetMinutesConnected());
+  return HoursAndMinutes(MinuteOfDay(GetServerClock())) + HoursAndMinutes(GetMinutesConnected());
 }
 
 void CTSVidediduvuStatus::Paint(HDC dc) {
@@ -60,7 +68,7 @@ void CTSVidediduvuStatus::Paint(HDC dc) {
              Face::kTitle, live ? color : color::Faded(color::kText));
     x += kReadingWidth;
   };
-  reading(text::kStatusClock, clock_.IsRunning(), GetServerClock() / kMinute % kDayMinutes, color::kText);
+  reading(text::kStatusClock, clock_.IsRunning(), MinuteOfDay(GetServerClock()), color::kText);
   reading(text::kStatusConnected, clock_.IsRunning(), GetMinutesConnected(), color::kText);
   if (show_allowance_) reading(text::kStatusAllowance, true, GetMinutesLeft(), color::kAccent);
 

@@ -16,7 +16,7 @@ class CTSVidediduvuStatus : public skin::StillControl {
   int GetMinutesLeft() const { return clock_.MinutesLeft(Now()); }
   void SetMinutesLeft(int minutes) { clock_.SetMinutesLeft(minutes, Now()), Redraw(); }
   int GetMinutesConnected() const { return clock_.MinutesConnected(Now()); }
-  // In seconds since 1970, shown as they stand, without a time zone. Before the server's is known it is our own.
+  // In seconds since 1970, shown in local time. Before the server's is known it is our own.
   std::int64_t GetServerClock() const;
   void SetServerClock(std::int64_t seconds);
   void RestartConnectionClock();  // back to 0, where it stays until the next SetServerClock
