@@ -255,6 +255,54 @@ TEST_F(Connecting, AFailedServiceIsReportedAfterTheConnection) {
   EXPECT_EQ(tsTick(), ts_tick::kServiceFailed);
 }
 
+TEST_F(Connecting, ARefusedLoginIsReportedAtOnceHoweverTheServiceNamesIt) {
+  ScriptedService service([](ScriptedService& s) {
+    s.Greet();
+    s.Expect(ServerCode::Pfind);
+    s.Expect(ServerCode::Parrive);
+    for (const char* text : {"No such player", "Wrong password"})
+      s.Send(ServerCode::Rerror, [&](auto& u) { u.error = {char(ServerCode::Pcreate), text}; });
+    s.Expect(ServerCode::Parrive);
+    s.Send(ServerCode::Rarrived, [](auto& u) { u.arrive = {5, 0, "RED"}; });
+    s.FallSilent();
+  });
+  Connect(service.port());
+  SetAnswerTimeout(1h);
+  tsFindObj(dbfile::kPlayer, PlayerRecord{.nickname = "BLUE"});
+  tsLogin({.nickname = "RED"});
+  EXPECT_EQ(Expect(mtype::kServerText).text, "No such player");
+  EXPECT_EQ(Expect(mtype::kServerText).text, "Wrong password");
+  tsLogin({.nickname = "RED"});
+  Expect(mtype::kLogin);
+}
+
+// Each side then sends its packets again at once, for as long as the other does.
+TEST_F(Connecting, AServiceThatOnlyAsksForPacketsAgainIsALostLink) {
+  ScriptedService service([](ScriptedService& s) {
+    s.LogIn();
+    const std::string resend_request("\x15\0", 2);
+    while (s.ReceivePacket()) s.SendPacket(resend_request);
+  });
+  Connect(service.port());
+  tsLogin({.nickname = "RED"});
+  Expect(mtype::kLogin);
+  for (int room = 1; room <= 9; ++room) tsForumin(room);
+  EXPECT_EQ(NextError(), ts_error::kLinkLost);
+}
+
+TEST_F(Connecting, StoppingNeverLeavesTheLockTaken) {
+  std::atomic<bool> over = false;
+  const std::jthread other([&] {
+    for (tsEvent event; !over;) tsRecv(&event);
+  });
+  constexpr int kRounds = 3000;
+  for (int round = 0; round < kRounds; ++round) {
+    EXPECT_EQ(tsStop(), ts_error::kOk);
+    EXPECT_EQ(tsStart(), ts_error::kOk);
+  }
+  over = true;
+}
+
 TEST_F(Connecting, ADamagedFrameLosesTheLinkAndTheNextConnectStartsAfresh) {
   {
     ScriptedService service([](ScriptedService& s) {

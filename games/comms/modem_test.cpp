@@ -1,6 +1,8 @@
 // The modem road: dialled directly and through TAPI, on a simulated modem.
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "games/comms/line/modem_settings.h"
 #include "games/comms/testing/api_test.h"
 #include "games/comms/testing/scripted_service.h"
@@ -186,6 +188,28 @@ TEST_F(DialUpEntry, IsDialledWithTheChapNameAndClosedByThePolicy) {
   }
   EXPECT_THAT(modem_.Log(), HasSubstr("ATDT5550123"));
   EXPECT_THAT(modem_.LinkOptions(), HasSubstr("guest"));
+}
+
+TEST_F(DialUpEntry, ACallOfAnotherProgramIsUsedAndLeftUp) {
+  std::promise<RASCONNSTATE> end;
+  HRASCONN call = 0;
+  const auto notifier = [&](RASCONNSTATE state, DWORD) {
+    if (state & RASCS_DONE) end.set_value(state);
+  };
+  ASSERT_EQ(RasDialA({.szEntryName = "Games", .szUserName = "guest", .szPassword = "open"}, notifier, &call),
+            ERROR_SUCCESS);
+  ASSERT_EQ(end.get_future().get(), RASCS_Duvarived);
+  {
+    ScriptedService service([](ScriptedService& s) {
+      s.Greet();
+      s.FallSilent();
+    });
+    Dial("Games", service.port(), close_policy::kClose);
+    Expect(mtype::kConnected);
+  }
+  EXPECT_EQ(CallCount(), 1u);
+  RasHangUpA(call);
+  EXPECT_TRUE(testkit::Await([] { return CallCount() == 0; }));
 }
 
 TEST_F(DialUpEntry, NoCallOutlastsAFailure) {

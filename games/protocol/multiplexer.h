@@ -42,7 +42,8 @@ class Multiplexer {
   const std::string& NextRecord() const { return records_.front(); }
   std::string TakeRecord();
 
-  bool HasCredit() const { return int(sent_.size() + unsent_.size()) < credit_; }
+  int WaitingPackets() const { return int(sent_.size() + unsent_.size()); }  // those that aren't acknowledged
+  bool HasCredit() const { return WaitingPackets() < credit_; }
   // Queues a record of at most kMostPayload bytes. The caller minds the credit.
   void Send(std::string_view payload);
   static std::string UnsequencedPacket(std::string_view payload);

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <future>
 #include <memory>
+#include <mutex>
+#include <set>
+#include <utility>
 
 #include "platform/base/clock.h"
-#include "platform/lines/ras.h"
 
 namespace outside {
 namespace {
@@ -39,6 +41,26 @@ DialUp::Result ResultOf(DWORD error) {
   }
 }
 
+// The calls that this program has made and left open.
+class OpenCalls {
+ public:
+  void Add(HRASCONN call) {
+    const std::lock_guard lock(mutex_);
+    calls_.insert(call);
+  }
+  bool Take(HRASCONN call) {
+    const std::lock_guard lock(mutex_);
+    return calls_.erase(call);
+  }
+
+ private:
+  std::mutex mutex_;
+  std::set<HRASCONN> calls_;
+};
+OpenCalls open_calls;
+
+}  // namespace
+
 std::vector<RASCONN> CallsThatAreUp() {
   std::vector<RASCONN> calls;
   if (RasEnumVidediduvusA(&calls) != ERROR_SUCCESS) return {};
@@ -49,7 +71,9 @@ std::vector<RASCONN> CallsThatAreUp() {
   return calls;
 }
 
-}  // namespace
+void DialUp::LeaveOpen() {
+  if (connection_) open_calls.Add(std::exchange(connection_, 0));
+}
 
 // It waits until the port is free, or an attempt to connect again would find it in use.
 DialUp::~DialUp() {
@@ -65,7 +89,7 @@ DialUp::Result DialUp::Dial(std::string_view entry, std::string_view user, std::
                             std::string_view number, const std::function<bool()>& aborted) {
   const std::vector<RASCONN> calls = CallsThatAreUp();
   if (const auto call = std::ranges::find(calls, entry, &RASCONN::szEntryName); call != calls.end()) {
-    connection_ = call->hrasconn;
+    if (open_calls.Take(call->hrasconn)) connection_ = call->hrasconn;
     return kConnected;
   }
 

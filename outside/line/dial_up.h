@@ -1,11 +1,18 @@
-// linehop: brings up a dial-up networking connection for the games line, and hangs it up when it is destroyed.
+// linehop: brings up a dial-up networking connection for the games line, and hangs it up when it is destroyed. A call
+// that another program made is used, too, but stays up.
 #pragma once
 
 #include <cstdint>
 #include <functional>
 #include <string_view>
+#include <vector>
+
+#include "platform/lines/ras.h"
 
 namespace outside {
+
+// Of any program. Calls that have failed or were dropped stay listed for a while, but don't count.
+std::vector<RASCONN> CallsThatAreUp();
 
 class DialUp {
  public:
@@ -33,10 +40,10 @@ class DialUp {
   [[nodiscard]] Result Dial(std::string_view entry, std::string_view user, std::string_view password,
                             std::string_view number, const std::function<bool()>& aborted);
   std::uint32_t error() const { return error_; }
-  void LeaveOpen() { connection_ = 0; }
+  void LeaveOpen();
 
  private:
-  std::uint64_t connection_ = 0;
+  HRASCONN connection_ = 0;  // only one that this program has made
   std::uint32_t error_ = 0;
 };
 

@@ -23,7 +23,10 @@ Library::Library() {
 ApiLock::ApiLock() : mutex_(Library::Get().mutex) {
   if (!mutex_) return;
   const DWORD result = WaitForSingleObject(mutex_, INFINITE);
-  if (result != WAIT_OBJECT_0 && result != WAIT_ABANDONED) mutex_ = nullptr;
+  const bool is_taken = result == WAIT_OBJECT_0 || result == WAIT_ABANDONED;
+  if (is_taken && Library::Get().engine.Is(TS_STARTED)) return;
+  if (is_taken) ReleaseMutex(mutex_);
+  mutex_ = nullptr;
 }
 
 ApiLock::~ApiLock() {

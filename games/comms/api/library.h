@@ -14,13 +14,14 @@ struct Library {
 
   Engine engine;
   ConnectThread connect_thread{engine};
-  std::atomic<HANDLE> mutex = nullptr;  // from tsStart to tsStop
+  std::atomic<HANDLE> mutex = nullptr;  // from the first tsStart on; closing it would leave it taken
 
  private:
   Library();
 };
 
-// The API lock. Its owner may take it again, as a callback does that calls an export.
+// The API lock, for as long as the library is started. Its owner may take it again, as a callback does that calls an
+// export.
 class ApiLock {
  public:
   ApiLock();

@@ -48,27 +48,19 @@ tsEvent NextEvent(Library& library) {
 
 int tsStart() {
   Library& library = Library::Get();
-  const HANDLE mutex = CreateMutex(false, kMutexName);
-  if (!mutex) return ts_error::kFailed;
-  if (HANDLE none = nullptr; !library.mutex.compare_exchange_strong(none, mutex)) {
-    CloseHandle(mutex);
-    return ts_error::kFailed;
+  if (!library.mutex) {
+    const HANDLE mutex = CreateMutex(false, kMutexName);
+    if (HANDLE none = nullptr; !library.mutex.compare_exchange_strong(none, mutex)) CloseHandle(mutex);
   }
-  library.engine.Set(TS_STARTED);
-  return ts_error::kOk;
+  return library.mutex && library.engine.Set(TS_STARTED) ? ts_error::kOk : ts_error::kFailed;
 }
 
 int tsStop() {
   Library& library = Library::Get();
-  HANDLE mutex = nullptr;
-  {
-    const ApiLock lock;
-    if (!lock || !library.engine.Is(TS_STARTED)) return ts_error::kFailed;
-    EndConnection(library);
-    library.engine.Clear(TS_STARTED);
-    mutex = library.mutex.exchange(nullptr);
-  }
-  CloseHandle(mutex);
+  const ApiLock lock;
+  if (!lock) return ts_error::kFailed;
+  EndConnection(library);
+  library.engine.Clear(TS_STARTED);
   return ts_error::kOk;
 }
 

@@ -52,6 +52,7 @@ void Engine::Reset() {
   browse_table.Clear();
   errors.Clear();
   play_mode = carries_game_data = false;
+  unanswered = 0;
   Clear(TS_LOGGED_IN | TS_LINK_LOST | TS_SERVICE_FAILED);
 }
 
@@ -60,6 +61,7 @@ bool Engine::Send(const ServerMessage& message) {
   if (!packed) answers.Put(MessageKind::Mproto);
   if (!packed || !line.channel()) return false;
   line.channel()->Put(*packed);
+  unanswered += message.type >= ServerCode::Pcreate && message.type <= ServerCode::Pclose;
   return true;
 }
 

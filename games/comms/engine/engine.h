@@ -48,7 +48,8 @@ class Engine {
   ~Engine();
 
   bool Is(std::uint32_t flags) const { return (flags_ & flags) != 0; }
-  void Set(std::uint32_t flags) { flags_ |= flags; }
+  // Returns whether this call has set any of them.
+  bool Set(std::uint32_t flags) { return (flags_.fetch_or(flags) & flags) != flags; }
   void Clear(std::uint32_t flags) { flags_ &= ~flags; }
 
   // One of ts_tick.
@@ -90,6 +91,7 @@ class Engine {
 
   ServiceSettings service;
   LineClock::duration answer_timeout = std::chrono::seconds(30);
+  int unanswered = 0;  // requests about objects and lists, which the service answers in their order
   std::int32_t player_id = 0;
   std::string player_nickname;
   std::atomic<tsChunkCallback> chunk_callback = nullptr;

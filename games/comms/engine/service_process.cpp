@@ -40,6 +40,8 @@ void ServiceProcess::Handle(const EngineMessage& message) {
 }
 
 void ServiceProcess::OnAnswer(const ServerMessage& answer) {
+  const bool is_answer = answer.type >= ServerCode::Rcreate && answer.type <= ServerCode::Rclose;
+  if (is_answer || answer.type == ServerCode::Rerror) engine_.unanswered -= engine_.unanswered > 0;
   switch (answer.type) {
     case ServerCode::Rcreate:
       return OnObject(Acreate, answer);

@@ -43,8 +43,11 @@ void SessionProcess::Login(const EngineMessage& request) {
     const std::optional<ServerMessage> answer = engine_.Decode(*message);
     if (!answer) return;
     if (answer->type == ServerCode::Rarrived) return OnArrived(*answer, login.u.player.nickname);
+    // A service may name the login as it likes in a refusal. That of an earlier request comes before it.
+    const bool is_refused = answer->type == ServerCode::Rerror &&
+                            (!engine_.unanswered || ServerCode(answer->u.error.cmd) == ServerCode::Parrive);
     OnAnswer(*answer);
-    if (answer->type == ServerCode::Rerror && ServerCode(answer->u.error.cmd) == ServerCode::Parrive) return;
+    if (is_refused) return;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "outside/line/framing.h"
 
@@ -11,7 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kAbortCheck = 50ms;
-constexpr auto kCreditPatience = 9s;  // of silence on the line
+constexpr auto kCreditPatience = 9s;  // without an acknowledgement
 constexpr int kDataModeDrainSeconds = 3;
 // What Control answers: the size of a request that is never sent.
 constexpr int kIoctlRequestSize = 7, kConfigRequestOverhead = 4;
@@ -109,11 +110,13 @@ bool CMuxModule::WritePacket(std::string_view packet) {
   return next().Nwrite() >= int(packet.size()) && next().Write(packet) == int(packet.size());
 }
 
+// Other packets are no progress: two sides that keep asking for one another's packets would go on for ever.
 bool CMuxModule::AwaitCredit() {
+  int waiting = mux_.WaitingPackets();
   for (auto deadline = LineClock::now() + kCreditPatience; !mux_.HasCredit();) {
-    const int waited = WaitUntil(deadline);
-    if (waited > 0) deadline = LineClock::now() + kCreditPatience;
-    if (waited < 0 || LineClock::now() > deadline || Process() < 0 || !message_mode_) return false;
+    if (WaitUntil(deadline) < 0 || LineClock::now() > deadline || Process() < 0 || !message_mode_) return false;
+    if (mux_.WaitingPackets() < std::exchange(waiting, mux_.WaitingPackets()))
+      deadline = LineClock::now() + kCreditPatience;
   }
   return true;
 }

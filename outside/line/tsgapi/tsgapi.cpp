@@ -14,6 +14,10 @@ namespace outside {
 namespace {
 
 std::mutex mutex;  // one request at a time
+std::mutex turn;  // Whoever waits for the other mutex holds this one, so that a thread can't take that again and again.
+// How long a request to receive may keep another thread from sending.
+constexpr std::chrono::milliseconds kShortWait{10};
+static_assert(kShortWait <= lending::kMostWait);
 SOCKET device = INVALID_SOCKET;
 
 std::optional<std::string> AskLocked(lending::Request request, std::string_view data = {}) {
@@ -28,7 +32,9 @@ std::optional<std::string> AskLocked(lending::Request request, std::string_view 
 }
 
 std::optional<std::string> Ask(lending::Request request, std::string_view data = {}) {
+  std::unique_lock next(turn);
   std::lock_guard lock(mutex);
+  next.unlock();
   return AskLocked(request, data);
 }
 
@@ -63,7 +69,7 @@ int RecvFrame(char* buffer, int* size, int* source, int milliseconds) {
   using Milliseconds = std::chrono::milliseconds;
   const auto deadline = Clock::now() + Milliseconds(milliseconds);
   for (;;) {
-    const auto wait = std::clamp(std::chrono::ceil<Milliseconds>(deadline - Clock::now()), {}, lending::kMostWait);
+    const auto wait = std::clamp(std::chrono::ceil<Milliseconds>(deadline - Clock::now()), {}, kShortWait);
     const std::optional<std::string> packet = Ask(lending::kReceive, std::string(1, char(wait.count())));
     if (!packet) return -1;
     if (const std::optional<GameFrame> frame = GameFrame::Decode(*packet)) {
