@@ -2,6 +2,7 @@
 
 #include "games/launchers/settings/service_call.h"
 #include "games/launchers/strings.h"
+#include "outside/line/dial_up.h"
 #include "outside/skin/pictures.h"
 #include "platform/frame/win_app.h"
 
@@ -17,11 +18,6 @@ unsigned TextOfCallState(WPARAM state) {
     return text::kCallInteractive + unsigned(state - kFirstPaused);
   if (state == RASCS_Duvarived) return text::kLauncherConnected;
   return state == RASCS_Disconnected ? text::kCallDisconnected : text::kCallUnknown;
-}
-
-bool HasDialUpConnection() {
-  std::vector<RASCONN> connections;
-  return RasEnumVidediduvusA(&connections) == ERROR_SUCCESS && !connections.empty();
 }
 
 }  // namespace
@@ -114,7 +110,7 @@ void LauncherDialog::OnEnd() {
 }
 
 void LauncherDialog::OnStart() {
-  if (!settings_.dial || HasDialUpConnection()) {
+  if (!settings_.dial || !outside::CallsThatAreUp().empty()) {
     PostMessage(kStartPageMessage);
     return;
   }
@@ -144,10 +140,12 @@ LRESULT LauncherDialog::OnCallProgress(WPARAM state, LPARAM error) {
 
 LRESULT LauncherDialog::OnCallResult(WPARAM is_up, LPARAM) {
   ShowStatus(is_up ? text::kLauncherConnected : text::kCallFailed);
-  if (is_up)
+  if (is_up) {
     PostMessage(kStartPageMessage);
-  else
+  } else {
+    HangUp();
     end_.SetEnabled(true);
+  }
   return 0;
 }
 

@@ -267,8 +267,8 @@ TEST_F(DiallingLauncher, LetsTheUserQuitWhenTheCallFails) {
       EXPECT_EQ(window.title(), "Calling Tessaril");
       EXPECT_TRUE(window.CanPress(window.kEndButton));
       EXPECT_FALSE(window.CanPress(window.kLaunchButton));
+      EXPECT_TRUE(Eventually([] { return Calls() == 0; })) << "others would take it for a connection";
     }
-    ASSERT_TRUE(Eventually([] { return Calls() == 0; }));
   }
 }
 
