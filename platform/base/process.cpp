@@ -48,7 +48,7 @@ class Process : public CountedWaitable {
   // Until AwaitEnd has taken note of the end, no other program can have the number.
   bool Terminate() {
     std::lock_guard lock(mutex_);
-    return !ended_ ? kill(id_, SIGKILL) == 0 || FailWithErrno() : Fail(ERROR_ACCESS_DENIED);
+    return !ended_ ? kill(-id_, SIGKILL) == 0 || kill(id_, SIGKILL) == 0 || FailWithErrno() : Fail(ERROR_ACCESS_DENIED);
   }
   DWORD ExitCode() {
     std::lock_guard lock(mutex_);
@@ -73,7 +73,8 @@ bool IsProgram(const std::string& path) {
 }
 
 // The new program's number, or 0 with the last error set. `output` takes what it writes, unless it is -1.
-pid_t Start(std::span<const std::string> arguments, std::string_view folder, int output) {
+pid_t Start(std::span<const std::string> arguments, std::string_view folder, int output,
+            ProcessGroup group = ProcessGroup::kOwn) {
   const std::string program = arguments.empty() ? "" : FindProgram(arguments[0]);
   if (program.empty()) return Fail(ERROR_FILE_NOT_FOUND), 0;
   if (!folder.empty() && !(GetFileAttributes(folder) & FILE_ATTRIBUTE_DIRECTORY)) return Fail(ERROR_DIRECTORY), 0;
@@ -89,7 +90,7 @@ pid_t Start(std::span<const std::string> arguments, std::string_view folder, int
   posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
   if (output >= 0) posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
   posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
-  const SpawnAttributes attributes;
+  const SpawnAttributes attributes(group == ProcessGroup::kOwn ? POSIX_SPAWN_SETSID : 0);
 
   pid_t id = 0;
   int error = posix_spawn(&id, ToHostPath(program).c_str(), &actions, attributes.get(), pointers.data(), environ);
@@ -195,8 +196,8 @@ std::vector<std::string> SplitCommandLine(std::string_view line) {
   return arguments;
 }
 
-HANDLE CreateProcess(std::span<const std::string> arguments, std::string_view folder) {
-  pid_t id = Start(arguments, folder, -1);
+HANDLE CreateProcess(std::span<const std::string> arguments, std::string_view folder, ProcessGroup group) {
+  pid_t id = Start(arguments, folder, -1, group);
   return id != 0 ? AddHandle(Watch(id)) : nullptr;
 }
 

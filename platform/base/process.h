@@ -15,8 +15,11 @@ std::vector<std::string> SplitCommandLine(std::string_view line);
 
 // The first argument names the program: by its path, or plainly, to be found beside this program or on the PATH. A
 // name may end in ".exe". Null on failure. WaitForSingleObject waits for its end; CloseHandle leaves it running.
-HANDLE CreateProcess(std::span<const std::string> arguments, std::string_view folder = {});
-bool TerminateProcess(HANDLE process);
+// A program in a group of its own outlives this one; one in this program's group ends when that is terminated.
+enum class ProcessGroup { kOwn, kShared };
+HANDLE CreateProcess(std::span<const std::string> arguments, std::string_view folder = {},
+                     ProcessGroup group = ProcessGroup::kOwn);
+bool TerminateProcess(HANDLE process);  // with its group
 constexpr DWORD STILL_ACTIVE = 259;
 bool GetExitCodeProcess(HANDLE process, DWORD* code);  // A killed process has 128 plus the signal's number.
 [[noreturn]] void ExitProcess(DWORD code);             // at once: nothing is tidied up

@@ -97,6 +97,21 @@ TEST_F(ProcessTest, WaitsAndTerminates) {
   CloseHandle(event);
 }
 
+TEST_F(ProcessTest, TerminatingAProgramEndsItsGroup) {
+  Script("parent", "sleep 1000 & echo $! > " + folder_ + "/part; mv " + folder_ + "/part " + folder_ + "/result; wait");
+  const HANDLE process = CreateProcess(std::vector<std::string>{"parent"});
+  while (Result().empty()) Sleep(1);
+  EXPECT_TRUE(TerminateProcess(process));
+  const pid_t child = std::stoi(Result());
+  const auto is_alive = [child] {
+    std::ifstream status("/proc/" + std::to_string(child) + "/stat");
+    std::string id, name, state;
+    return status >> id >> name >> state && state != "Z";  // Nobody may reap it here.
+  };
+  while (is_alive()) Sleep(1);
+  CloseHandle(process);
+}
+
 TEST_F(ProcessTest, TheDesktopOpensFilesAndAddresses) {
   Script("xdg-open", "printf '%s' \"$1\" > " + folder_ + "/result; test \"$1\" != none:x || exit 3");
   EXPECT_GT(ShellExecute("http://example.com/?a=b&c"), 32u);

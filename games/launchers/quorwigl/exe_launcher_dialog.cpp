@@ -30,7 +30,9 @@ bool ExeLauncherDialog::OnInitDialog() {
 }
 
 bool ExeLauncherDialog::RunGame() const {
-  const HANDLE game = CreateProcess({&game_path_, 1}, game_path_.substr(0, game_path_.rfind('/') + 1));
+  // The games client ends a game that hangs together with this launcher.
+  const HANDLE game =
+      CreateProcess({&game_path_, 1}, game_path_.substr(0, game_path_.rfind('/') + 1), ProcessGroup::kShared);
   if (!game) return false;
   // The games client takes a game to be running for as long as somebody holds the line.
   const auto line = outside::GameLine::Take();
