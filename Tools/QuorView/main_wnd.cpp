@@ -44,7 +44,7 @@ const DialogTable kMainWindow{
     Label{IDC_STATUS, ""}.Plain().Style(SS_CENTERIMAGE).At(20, 220, 300, 15),
 };
 
-constexpr UINT SM_UPDATE = WM_USER + 2;  // other threads left something to show
+constexpr UINT SM_UPDATE = WM_APP + 2;  // other threads left something to show
 constexpr unsigned kTreeTimer = 1;
 constexpr unsigned kTreeDelay = 100;  // milliseconds, in which more nodes arrive
 
@@ -148,6 +148,7 @@ class TreeItems {
 std::optional<TreeItems> items;
 HWND report_page = 0, setup_page = 0;
 bool setup_shown = false;
+bool tree_timer_runs = false;
 
 // ---- Pages
 
@@ -236,11 +237,13 @@ void OnUpdate() {
   }
   if (update.refresh != Update::Button::kUnchanged)
     EnableButton(IDC_REFRESH, update.refresh == Update::Button::kEnable);
-  if (update.tree) SetTimer(main_window, kTreeTimer, kTreeDelay);
+  // Starting it anew would put the tree off for as long as nodes arrive.
+  if (update.tree && !std::exchange(tree_timer_runs, true)) SetTimer(main_window, kTreeTimer, kTreeDelay);
 }
 
 void OnTreeTimer() {
   KillTimer(main_window, kTreeTimer);
+  tree_timer_runs = false;
   // While queries run, a missing server may be about to be added again.
   items->Adjust(!QueriesRun());
   EnableJoin();

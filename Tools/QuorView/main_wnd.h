@@ -5,11 +5,12 @@
 #include <string>
 #include <string_view>
 
+#include "platform/window/messages.h"
 #include "platform/window/window.h"
 
 namespace quorview {
 
-constexpr UINT SM_EVENT = WM_USER + 1;  // a socket's notice: wParam the socket, lParam the event
+constexpr UINT SM_EVENT = WM_APP + 1;  // a socket's notice: wParam the socket, lParam the event
 
 HWND CreateMainWindow();  // hidden
 HWND MainWindow();

@@ -7,6 +7,7 @@
 
 #include "Tools/QuorView/config.h"
 #include "Tools/QuorView/dialogs.h"
+#include "Tools/QuorView/dll_interface.h"
 #include "Tools/Shared/shedwork_util.h"
 #include "games/simulator/game_servers.h"
 #include "platform/base/clock.h"
@@ -156,6 +157,20 @@ TEST_F(Browser, SetsGamesUpAndStartsThem) {
   EXPECT_TRUE(IsWindowVisible(Find(IDC_REPORT)));
   EXPECT_TRUE(WaitUntil([&] { return !game.Read("started").empty(); }));
   EXPECT_THAT(game.Read("started"), testing::StartsWith("+connect 127.0.0.1:"));
+
+  std::filesystem::remove(game.Path("started"));
+  inject::PressKey(VK_RETURN);
+  EXPECT_TRUE(WaitUntil([&] { return !game.Read("started").empty(); })) << "Enter on a server";
+}
+
+TEST_F(Browser, ShowsServersWhileOthersKeepAnswering) {
+  std::atomic<bool> over = false;
+  const std::jthread others([&] {
+    for (; !over; Sleep(5)) TreeChanged();
+  });
+  SetAttribute("Shogo/Garden", "port", "1");
+  EXPECT_TRUE(WaitUntil([] { return Find("Garden") != 0; }));
+  over = true;
 }
 
 TEST_F(Browser, TellsWhyThereAreNoServers) {

@@ -7,8 +7,15 @@
 #include "platform/base/file.h"
 #include "platform/base/file_trust.h"
 #include "platform/base/letters.h"
+#include "platform/base/program_search.h"
 
 namespace {
+
+// A name with an extension may be a program for another system, which needs no right to be executed here.
+bool IsProgram(const std::string& path, const FoundFile& file) {
+  return !(file.attributes & FILE_ATTRIBUTE_DIRECTORY) && IsTrustedFile(path) &&
+         (file.name.find('.') != std::string::npos || !FindProgram(path).empty());
+}
 
 class Search {
  public:
@@ -22,7 +29,7 @@ class Search {
     const std::string start = folder.ends_with('/') ? folder : folder + '/';
     const std::vector<FoundFile> entries = FindFiles(start + '*');
     for (const FoundFile& entry : entries)
-      if (CompareNoCase(entry.name, file_name_) == 0 && IsTrustedFile(start + entry.name)) return folder;
+      if (CompareNoCase(entry.name, file_name_) == 0 && IsProgram(start + entry.name, entry)) return start + entry.name;
     for (const FoundFile& entry : entries) {
       if (cancel_) return {};
       if (!(entry.attributes & FILE_ATTRIBUTE_DIRECTORY) || entry.attributes & FILE_ATTRIBUTE_REPARSE_POINT) continue;

@@ -186,11 +186,12 @@ std::optional<std::string> CShedworkUtil::SearchForFile(std::string_view file_na
     progress_thread = std::thread([&] { progress(cancel); });
   }
   std::optional<std::string> found;
-  for (const std::string& drive : GetLogicalDrives()) {
+  for (const std::string& drive : GetLogicalDrives(Drives::kFixed)) {
     if (found || cancel) break;
     Trace({"SearchForFile", "Drive", "Searching drive..", drive});
     found = SearchDirectory(drive, file_name, cancel);
   }
+  if (found) found->erase(std::max<std::size_t>(found->rfind('/'), 1));
   cancel = 1;
   if (progress_thread.joinable()) progress_thread.join();
   return found;

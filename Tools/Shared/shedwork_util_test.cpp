@@ -132,6 +132,18 @@ TEST(SearchDirectory, PassesOverWhatOthersCouldHavePutThere) {
   }
 }
 
+TEST(SearchDirectory, GoesOnToTheProgram) {
+  TestFolder folder;
+  std::filesystem::create_directories(folder.Path("a/chess"));
+  std::filesystem::create_directories(folder.Path("b"));
+  std::filesystem::create_directories(folder.Path("c"));
+  folder.Write("b/chess", "settings");
+  folder.Write("c/chess", "");
+  std::filesystem::permissions(folder.Path("c/chess"), std::filesystem::perms::owner_all);
+  const CancelFlag cancel = 0;
+  EXPECT_EQ(SearchDirectory(folder.path(), "chess", cancel), folder.Path("c/chess"));
+}
+
 TEST(SearchDirectory, FindsFilesButFollowsNoLinks) {
   TestFolder folder, outside;
   outside.Write("chess.exe", "");
@@ -142,7 +154,7 @@ TEST(SearchDirectory, FindsFilesButFollowsNoLinks) {
   CancelFlag cancel = 0;
   EXPECT_EQ(SearchDirectory(folder.path(), "chess.exe", cancel), std::nullopt);
   folder.Write("games/Chess/CHESS.EXE", "");
-  EXPECT_EQ(SearchDirectory(folder.path(), "chess.exe", cancel), folder.Path("games/Chess"));
+  EXPECT_EQ(SearchDirectory(folder.path(), "chess.exe", cancel), folder.Path("games/Chess/CHESS.EXE"));
   cancel = 1;
   EXPECT_EQ(SearchDirectory(folder.path(), "chess.exe", cancel), std::nullopt);
 }

@@ -245,6 +245,18 @@ TEST(Plugins, ReadWhatOddServersSend) {
   }
 }
 
+TEST(Plugins, GiveUpOnServersThatSendPlayersWithoutEnd) {
+  std::vector<std::string> players;
+  for (int number = 0; number < 200; ++number)
+    players.push_back("\\player_0\\P" + std::to_string(number) + "\\frags_0\\1");
+  EXPECT_EQ(RefreshFrom(Game::kUnreal, {{"\\info\\", {"\\hostname\\S\\hostport\\1\\final\\"}},
+                                        {"\\rules\\", {"\\final\\"}},
+                                        {"\\players\\", players}}),
+            1);
+  EXPECT_THAT(record, Contains("Unreal/S/P9: frags=1"));
+  EXPECT_THAT(record, Not(Contains("Unreal/S/P199: frags=1")));
+}
+
 TEST(Plugins, GiveUpOnSilentServers) {
   const DWORD start = GetTickCount();
   EXPECT_EQ(RefreshFrom(Game::kSin, {}), 1);
@@ -308,6 +320,20 @@ TEST(Plugins, StartGamesWithTheAddressAsArguments) {
     EXPECT_EQ(Plugin(test.game).Launch("192.0.2.7; reboot", 1, Locate), 0);
     EXPECT_THAT(StartedWith(folder), HasSubstr("192.0.2.7; reboot:1|"));
   }
+}
+
+TEST(Plugins, SearchForAProgramThatTheUserHasOnlyNamed) {
+  TestFolder folder;
+  folder.Write("my_sin", "#!/bin/sh\necho \"$1\" > part\nmv part started\n");
+  std::filesystem::permissions(folder.Path("my_sin"), std::filesystem::perms::owner_all);
+  const std::string key = "Software\\Corvane Networks PLC\\Tessaril\\Shedwork\\Sin";
+  RegDeleteKey(HKEY_LOCAL_MACHINE, key);
+  ASSERT_TRUE(CShedworkUtil().WriteGameCacheValue("Sin", "Game Exe", "my_sin"));
+  games = &folder;
+  EXPECT_EQ(Plugin(Game::kSin).Launch("192.0.2.7", 1, Locate), 0);
+  EXPECT_EQ(located, "my_sin");
+  EXPECT_EQ(StartedWith(folder), "+connect\n");
+  games = nullptr;
 }
 
 // ---- The simulator, read by a program that isn't ours

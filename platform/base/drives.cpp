@@ -28,25 +28,26 @@ std::string Unescape(std::string_view text) {
 
 }  // namespace
 
-std::vector<std::string> FindDisks(std::string_view mount_table) {
+std::vector<std::string> FindDisks(std::string_view mount_table, Drives wanted) {
   std::set<std::string> folders;
   std::istringstream lines{std::string(mount_table)};
   std::string device, folder, type, rest;
   while (lines >> device >> folder >> type && std::getline(lines, rest)) {
     // Others are the host's own, such as /proc, or packed programs.
-    const bool disk = (device.starts_with("/dev/") && type != "squashfs") || type.starts_with("nfs") || type == "cifs";
-    if (disk && folder != "/") folders.insert(Unescape(folder));
+    const bool fixed = device.starts_with("/dev/") && type != "squashfs";
+    const bool shared = type.starts_with("nfs") || type == "cifs";
+    if ((fixed || (shared && wanted == Drives::kAll)) && folder != "/") folders.insert(Unescape(folder));
   }
   std::vector<std::string> result{"/"};
   result.insert(result.end(), folders.begin(), folders.end());
   return result;
 }
 
-std::vector<std::string> GetLogicalDrives() {
+std::vector<std::string> GetLogicalDrives(Drives wanted) {
   std::stringstream table;
   table << std::ifstream("/proc/self/mounts").rdbuf();
   std::vector<std::string> drives;
-  for (const std::string& folder : FindDisks(table.str())) {
+  for (const std::string& folder : FindDisks(table.str(), wanted)) {
     // Single files can be mounted, too.
     const DWORD attributes = GetFileAttributes(folder);
     if (attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY)

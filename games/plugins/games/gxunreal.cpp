@@ -3,6 +3,7 @@
 //   \player_0\name\frags_0\score\ping_0\milliseconds\team_0\number\player_1\...\final\\...
 #include "games/plugins/gamespy_text.h"
 #include "games/plugins/start_game.h"
+#include "platform/base/clock.h"
 #include "platform/base/module.h"
 
 FILE_VERSION("1.0.0.0");
@@ -41,7 +42,12 @@ PLUGIN_EXPORT int Refresh(const char* host, int port, SetAttributeCall set_attri
   QuerySession session(kGame, host, port, set_attribute, prune_tree, update_tree, async_select, set_launch);
   const auto server = ReportServer(session, kGame.name);
   if (!server) return 1;
-  for (auto reply = session.Ask("\\players\\\n"); reply; reply = session.Receive()) {
+  // A server that never sends the end mark is given up.
+  constexpr int kMostDatagrams = 64;
+  const DWORD start = GetTickCount();
+  auto reply = session.Ask("\\players\\\n");
+  for (int count = 0; reply && count < kMostDatagrams && GetTickCount() - start < kGame.patience;
+       ++count, reply = session.Receive()) {
     if (!ReportPlayers(session, server->path, *reply)) return 1;
     if (reply->find("\\final\\\\") == std::string::npos) continue;
     session.UpdateTree(server->path);

@@ -4,6 +4,7 @@
 #include "outside/languages/english/setup.h"
 #include "platform/base/drives.h"
 #include "platform/base/file.h"
+#include "platform/base/host_text.h"
 #include "platform/base/letters.h"
 #include "platform/base/program_search.h"
 
@@ -23,7 +24,7 @@ std::string Selected(const CTSListBox& list, const std::vector<std::string>& nam
 
 fs::file_type TypeOf(const fs::path& path) {
   std::error_code ignored;
-  return fs::status(path, ignored).type();
+  return fs::status(ToHostPath(path.string()), ignored).type();
 }
 
 }  // namespace

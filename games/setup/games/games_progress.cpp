@@ -1,23 +1,12 @@
 #include "games/setup/games/games_progress.h"
 
 #include "outside/languages/english/setup.h"
-#include "platform/base/file.h"
-#include "platform/base/file_trust.h"
-#include "platform/base/letters.h"
 
 namespace games {
 namespace {
 
 constexpr UINT kSearchEndedMessage = kFirstRequestMessage;
 constexpr unsigned kFolderTimer = 1, kFolderInterval = 100;
-
-// The search ignores the case of the name, which the path must have right.
-std::string PathIn(const std::string& folder, std::string_view name) {
-  const std::string start = folder.ends_with('/') ? folder : folder + '/';
-  for (const FoundFile& file : FindFiles(start + '*'))
-    if (CompareNoCase(file.name, name) == 0 && IsTrustedFile(start + file.name)) return start + file.name;
-  return {};
-}
 
 }  // namespace
 
@@ -56,8 +45,7 @@ void CGamesProgress::Search(HWND window) {
     folder_ = folder;
     return true;
   };
-  if (const auto folder = SearchDirectory(drive_, file_name_, cancelled_, enter))
-    found_path_ = PathIn(*folder, file_name_);
+  found_path_ = SearchDirectory(drive_, file_name_, cancelled_, enter).value_or("");
   ::PostMessage(window, kSearchEndedMessage);
 }
 

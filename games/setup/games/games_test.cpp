@@ -5,6 +5,7 @@
 #include "games/setup/games/game_info_dlg.h"
 #include "games/setup/games/games_progress.h"
 #include "games/setup/testing/hub_test.h"
+#include "platform/base/host_text.h"
 #include "testkit/test_folder.h"
 
 namespace games::testing_support {
@@ -28,6 +29,7 @@ struct Games : HubTest {
     const std::filesystem::path path = folder.Path(name);
     std::filesystem::create_directories(path.parent_path());
     std::ofstream(path).put('x');
+    std::filesystem::permissions(path, std::filesystem::perms::owner_all);
     return path;
   }
 
@@ -102,12 +104,12 @@ TEST_F(Games, TheWizardStartsAfterTheSave) {
 }
 
 TEST_F(Games, AProgramIsPickedThroughTheLists) {
-  const std::string program = MakeFile("games/chess");
+  const std::string program = FromHostPath(MakeFile(ToHostPath("jeux \xE9t\xE9/b\xEAte")));
   GameFind find(&main_window, folder.Path("gone/old"));
   bool worked = false;
   const unsigned timer = SetThreadTimer(1, [&] {
     if (!find.m_hWnd || std::exchange(worked, true)) return;
-    EXPECT_THAT(Rows(find, GameFind::kFolderList), ElementsAre("..", "games"));
+    EXPECT_THAT(Rows(find, GameFind::kFolderList), ElementsAre("..", "jeux \xE9t\xE9"));
     Press(find, GameFind::kOkButton);
     Select(find, GameFind::kFolderList, 1, skin::kDoubleClicked);
     Select(find, GameFind::kFileList, 0);
