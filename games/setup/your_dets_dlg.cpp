@@ -45,10 +45,12 @@ const MessageMap& CYourDetsDlg::Messages() {
 std::vector<CYourDetsDlg::Entry> CYourDetsDlg::Entries() {
   using Details = CTSPlayerDetails;
   using Record = PlayerRecord;
-  const std::string name = std::string(skin::kLetters) + " ", digits(skin::kDigits);
-  const std::string address = name + digits + ".,'-()/#";
+  // Nicknames and passwords stay plain, since they also travel in the command lines of games.
+  const std::string plain = std::string(skin::kLetters) + " ", digits(skin::kDigits);
+  const std::string name = plain + std::string(skin::kAccentedLetters) + "'-";
+  const std::string address = name + digits + ".,()/#";
   return {
-      {nickname_, &Details::nickname, LengthOf(&Record::nickname), name + digits},
+      {nickname_, &Details::nickname, LengthOf(&Record::nickname), plain + digits},
       {password_, &Details::password, LengthOf(&Record::password), std::string(skin::kLettersAndDigits)},
       {first_name_, &Details::first_name, LengthOf(&Record::firstname), name},
       {last_name_, &Details::last_name, LengthOf(&Record::lastname), name},
@@ -56,7 +58,7 @@ std::vector<CYourDetsDlg::Entry> CYourDetsDlg::Entries() {
       {address2_, &Details::address2, LengthOf(&Record::address2), address},
       {address3_, &Details::address3, LengthOf(&Record::address3), address},
       {county_, &Details::address4, LengthOf(&Record::address4), address},
-      {postcode_, &Details::postcode, LengthOf(&Record::postcode), name + digits},
+      {postcode_, &Details::postcode, LengthOf(&Record::postcode), plain + digits},
       {phone_, &Details::phone, LengthOf(&Record::phone), digits + " "},
       {call_back_, &Details::callback_number, LengthOf(&Record::callbacknumber), digits},
       {email_, &Details::email, LengthOf(&Record::email), ""},
@@ -102,6 +104,7 @@ bool CYourDetsDlg::OnInitDialog() {
   InitDialog();
   nickname_.SetEnabled(new_user_);
   LoadPlayer(new_user_ ? SystemDefaults() : app().player);
+  shown_ = EditedDetails();
   if (new_user_) PostMessage(kWelcomeMessage);
   return true;
 }
@@ -142,8 +145,17 @@ CTSPlayerDetails CYourDetsDlg::EditedDetails() {
 }
 
 LRESULT CYourDetsDlg::OnQuit(WPARAM, LPARAM) {
-  new_user_ ? OnClickYourdetCancel() : OnClickYourdetRegister();
+  new_user_ ? OnClickYourdetCancel() : FinishPage();
   return 0;
+}
+
+// Details that can't be sent don't keep the other pages from being saved.
+void CYourDetsDlg::FinishPage() {
+  const CTSPlayerDetails edited = EditedDetails();
+  const bool has_changes = CTSPlayerDetails::Members(edited) != CTSPlayerDetails::Members(shown_);
+  if (has_changes && state().GetState() == CTSSTATE_STATE::kLoggedIn) return OnClickYourdetRegister();
+  if (has_changes) ShowMessageBox(text::kDetailsNotSent, MessageStyle::kNotice);
+  Report(kFinished);
 }
 
 void CYourDetsDlg::OnClickYourdetRegister() {
@@ -203,7 +215,7 @@ void CYourDetsDlg::Send() {
     state().nickname = details.nickname;
   } else {
     api()->UpdateObj(details);
-    app().player = details;
+    app().player = shown_ = details;
   }
   const int user = settings().user_names.GetIndex(details.nickname);
   if (user < 0) {
@@ -213,7 +225,7 @@ void CYourDetsDlg::Send() {
   std::string& remembered = settings().user_passwords[std::size_t(user)];
   if (remembered.empty() || remembered == details.password) return;
   remembered.clear();
-  if (!settings().Save()) ShowMessageBox(text::kDetailsPasswordNotDeleted);
+  if (!settings().SaveUsers()) ShowMessageBox(text::kDetailsPasswordNotDeleted);
 }
 
 }  // namespace games

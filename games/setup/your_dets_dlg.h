@@ -56,6 +56,7 @@ class CYourDetsDlg : public CTSDialog {
   void OnBoxFocus(UINT id);
   LRESULT OnQuit(WPARAM id, LPARAM code);
   void OnClickYourdetCancel() { CTSDialog::OnQuit(0, kNotFinished); }
+  void FinishPage();
   void OnClickYourdetRegister();
   bool CheckInput();
   bool Refuse(const std::string& message, CTSEditBox& box);
@@ -64,6 +65,7 @@ class CYourDetsDlg : public CTSDialog {
   void Send();
 
   const bool new_user_;
+  CTSPlayerDetails shown_;  // before the player changed anything
   CTSEditBox nickname_, password_, first_name_, last_name_, address1_, address2_, address3_, county_, postcode_;
   CTSEditBox phone_, call_back_, email_, resume_;
   CTSRadio opt_out_;

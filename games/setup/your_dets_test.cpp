@@ -70,6 +70,31 @@ TEST_F(YourDetails, ALostConnectionEndsTheSignUp) {
   EXPECT_EQ(Report(), Form::kNotFinished);
 }
 
+TEST_F(YourDetails, ThePageDoesNotHoldTheOthersUpOnceTheLineIsLost) {
+  LogIn("RED");
+  Open(false);
+  Type(Form::kEmailBox, "red@example.com");
+  app.state.SetState(CTSSTATE_STATE::kOffline);
+  form->PostMessage(kQuitMessage);
+  EXPECT_EQ(Report(), Form::kFinished);
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("were not sent")));
+}
+
+TEST_F(YourDetails, NamesAndAddressesKeepTheirAccents) {
+  Connect();
+  Open(true);
+  ASSERT_TRUE(Eventually([&] { return boxes.Any(); }));
+  boxes.Take();
+  for (const auto& [box, typed, kept] : {std::tuple{Form::kLastNameBox, "M\xFCller-O'Hara 2", "M\xFCller-O'Hara "},
+                                         {Form::kAddress1Box, "Rue \xC9mile 5", "Rue \xC9mile 5"},
+                                         {Form::kNicknameBox, "M\xFCller", "MLLER"}}) {
+    Type(box, "");
+    form->Find<CTSEditBox>(box)->SetFocus();
+    for (const char* letter = typed; *letter; ++letter) ::SendMessage(GetFocus(), WM_CHAR, BYTE(*letter));
+    EXPECT_EQ(form->Find<CTSEditBox>(box)->GetText(), kept);
+  }
+}
+
 TEST_F(YourDetails, ThePageKeepsWhatItDoesNotShowAndForgetsAnOldPassword) {
   LogIn("RED");
   app.settings.AddUser("RED", kPassword);
@@ -77,6 +102,9 @@ TEST_F(YourDetails, ThePageKeepsWhatItDoesNotShowAndForgetsAnOldPassword) {
   const std::int32_t id = app.player.id;
   Open(false);
   KeepPicture("details_page", main_window);
+  form->PostMessage(kQuitMessage);
+  EXPECT_EQ(Report(), Form::kFinished) << "nothing was changed";
+  Type(Form::kEmailBox, "red@example.com");
   form->PostMessage(kQuitMessage);
   EXPECT_EQ(Report(), Form::kNotFinished);
 

@@ -4,6 +4,7 @@
 #include "core/base/little_endian.h"
 #include "core/base/text.h"
 #include "games/client/texts.h"
+#include "games/comms/line/modem_settings.h"
 #include "outside/languages/english/client.h"
 
 namespace games {
@@ -46,6 +47,7 @@ void CTSLineDevice::Load(CIFRegKey& product) {
   ForEachValue(
       *this, [&](const char* name, std::string& text) { key.GetString(name, text); },
       [&](const char* name, DWORD& number) { key.GetDword(name, number); });
+  key.GetDword(kUseTapiValue, use_tapi, Need::kQuiet);
 }
 
 void CTSLineDevice::Save(CIFRegKey& product) const {
@@ -53,6 +55,7 @@ void CTSLineDevice::Save(CIFRegKey& product) const {
   ForEachValue(
       *this, [&](const char* name, const std::string& text) { key.SetString(name, text); },
       [&](const char* name, DWORD number) { key.SetDword(name, number); });
+  key.SetDword(kUseTapiValue, use_tapi);
 }
 
 bool CTSLineDevice::Load(DWORD number, std::string_view fallback_file, Lookup lookup) {

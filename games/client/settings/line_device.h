@@ -59,6 +59,7 @@ class CTSLineDevice {
   std::string dial_prefix;
   DWORD speed = 0;
   DWORD timeout = 60;  // seconds
+  DWORD use_tapi = 0;  // 1: the system dials, and the port and the speed don't count
 
  private:
   Detection Detect(CIFRegKey& modem);

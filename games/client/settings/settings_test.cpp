@@ -75,6 +75,18 @@ TEST_F(Settings, WhatWasSavedComesBack) {
   EXPECT_EQ(again.games.GetGame("SAMPLE")->path, "/Opt/My Games/Sample");
 }
 
+TEST_F(Settings, BookingMinutesStoresNothingThatIsHalfEdited) {
+  const std::string language = settings.language;
+  settings.language = "NL";
+  ASSERT_TRUE(settings.UpdateUsedQuota(7));
+  settings.AddUser("RED", "");
+  ASSERT_TRUE(settings.SaveUsers());
+  const CTSRegistry again = Reloaded();
+  EXPECT_EQ(again.parental.daily_used, 7);
+  EXPECT_THAT(again.user_names, ElementsAre("RED"));
+  EXPECT_EQ(again.language, language);
+}
+
 TEST_F(Settings, AMissingValueFailsTheLoadAndIsPatchedFromTheConfigurationFile) {
   RegDeleteKey(HKEY_LOCAL_MACHINE, kProductKey + "\\Html");
   EXPECT_FALSE(settings.Load());
@@ -109,7 +121,7 @@ TEST_F(Settings, ANewCardRegistrationReplacesNameAndSecretOnlyWhenTheUserAgrees)
 }
 
 const std::string kList =
-    "[launchers]\ncount=1\nlauncher1=wigl,\"no_such_launcher.exe -tsexe %G\"\n"
+    "[launchers]\ncount=1\nlauncher1=wigl,\"no_such_launcher -tsexe %G\"\n"
     "[games]\ncount=3\ngame1=SHORT,folder\ngame2=ZAP,\"/opt/Zap\",\"Zap\",wigl,17\ngame3=ACE,,ace\n"
     "[channels]\ncount=1\n"
     "[channel1]\nname=One\ndesc=d\nbitmap=b\nhtml=h\nprotocols=PFS,PPP\nbilling=CC\nnoticeboard=MAIN\n"
@@ -124,10 +136,12 @@ TEST_F(Settings, TheGamesListIsMergedWithTheSelection) {
                     (game.proposable ? "" : " hidden") + (game.selected ? " selected" : ""));
   EXPECT_THAT(games, ElementsAre("ACE ace  14 hidden", "SAMPLE   0 selected", "WORLD   0 selected",
                                  "ZAP /opt/Zap/Zap WIGL 17"));
-  EXPECT_THAT(settings.launcher_commands, ElementsAre("no_such_launcher.exe -tsexe %G"));
+  EXPECT_THAT(settings.launcher_commands, ElementsAre("no_such_launcher -tsexe %G"));
   EXPECT_THAT(settings.channels.at(0).games, ElementsAre("ACE", "ZAP"));
   EXPECT_TRUE(settings.CheckLauncherExists("ACE"));
   EXPECT_FALSE(settings.CheckLauncherExists("ZAP"));
+  settings.launcher_commands = {"%G -windowed"};
+  EXPECT_TRUE(settings.CheckLauncherExists("ZAP"));
 }
 
 TEST_F(Settings, ADamagedGamesListLosesItsLaunchersAndChannelsButNotTheSelection) {

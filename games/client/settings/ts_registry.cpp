@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "core/base/text.h"
+#include "platform/base/process.h"
 
 namespace games {
 namespace {
@@ -58,8 +59,9 @@ bool CTSRegistry::CheckLauncherExists(std::string_view code) const {
   if (game->launcher.empty()) return true;
   const int index = launcher_names.GetIndex(game->launcher);
   if (index < 0) return false;
-  const std::string program = SplitFields(launcher_commands[std::size_t(index)], ' ').front();
-  return !Contains(core::ToLower(program), ".exe") || CFolder::ProgramExists(program);
+  const std::vector<std::string> command = SplitCommandLine(launcher_commands[std::size_t(index)]);
+  // Without a program, or with "%G" in its place, the game itself is started.
+  return command.empty() || Contains(command.front(), "%") || CFolder::ProgramExists(command.front());
 }
 
 bool CTSRegistry::GameRatingOk(const CTSGame& game) const {
@@ -105,18 +107,6 @@ bool CTSRegistry::GetNoticeboard(std::string_view name, std::string& host, std::
   return false;
 }
 
-void CTSRegistry::ListDialers(CTSStringArray& entries) {
-  CIFRegKeySvrFactory factory;
-  CIFRegKey& addresses = factory.CreateObject(HKEY_CURRENT_USER).OpenKey("RemoteAccess\\Addresses");
-  for (DWORD index = 0;; index++) {
-    std::string name;
-    addresses.ValueNameAt(index, name);
-    if (addresses.GetError()) break;
-    entries.push_back(name);
-  }
-  entries.Sort();
-}
-
 std::string CTSRegistry::GetChapID(std::string_view dial_up_entry) const {
   if (!chap_user.empty() || protocol != kInternetProtocol) return chap_user;
   CIFRegKeySvrFactory factory;
@@ -153,7 +143,7 @@ ParentalAccess CTSRegistry::UpdateParentalAccess(std::int64_t now) {
 bool CTSRegistry::UpdateUsedQuota(unsigned minutes) {
   parental.daily_used = WORD(parental.daily_used + minutes);
   parental.weekly_used = WORD(parental.weekly_used + minutes);
-  return Save();
+  return SaveParental();
 }
 
 int CTSRegistry::RemainingMinutes() const {

@@ -68,7 +68,9 @@ class CTSRegistry {
   // Neither stops at a failure. They return whether everything worked.
   [[nodiscard]] bool Load(Selection selection = Selection::kReload);
   [[nodiscard]] bool Save();
-  [[nodiscard]] bool SaveWindow() const;  // only that value, so that what other programs have stored meanwhile stays
+  // These save only what they name. The other settings may be half edited, or stored anew by another program.
+  [[nodiscard]] bool SaveWindow() const;
+  [[nodiscard]] bool SaveUsers() const;
   // Reads launchers, games and channels. Returns whether the file was complete and its check line right.
   [[nodiscard]] bool ReadGames();
 
@@ -91,7 +93,6 @@ class CTSRegistry {
   bool BillingSupport(std::string_view list) const;
   bool ProtocolSupport(std::string_view list) const;
   [[nodiscard]] bool GetNoticeboard(std::string_view name, std::string& host, std::string& port) const;
-  static void ListDialers(CTSStringArray& entries);  // adds the system's dial-up entries, and sorts
 
   std::string GetChapID(std::string_view dial_up_entry) const;
   const std::string& GetChapPassword() const { return chap_secret; }
@@ -99,7 +100,7 @@ class CTSRegistry {
 
   // Starts a new day's or week's count when it is due, and says whether the user may play now. It does not save.
   [[nodiscard]] ParentalAccess UpdateParentalAccess(std::int64_t now);
-  [[nodiscard]] bool UpdateUsedQuota(unsigned minutes);  // and saves
+  [[nodiscard]] bool UpdateUsedQuota(unsigned minutes);  // and saves the parental control
   // What is left of the daily or the weekly limit, whichever is less; 0 without any limit.
   int RemainingMinutes() const;
 
@@ -150,6 +151,7 @@ class CTSRegistry {
   void LoadStubValues(CIFRegKey& root);
   void MergeChapIdentity(CIFRegKey& stub, const std::string& stored_user, const std::string& stored_secret);
   void SaveStubValues(CIFRegKey& root) const;
+  [[nodiscard]] bool SaveParental() const;
   void SaveProductValues(CIFRegKey& product) const;
   void SaveConnections(CIFRegKey& product) const;
 

@@ -235,6 +235,22 @@ bool CTSRegistry::Save() {
   return !root.GetError();
 }
 
+bool CTSRegistry::SaveParental() const {
+  CIFRegKeySvrFactory factory;
+  CIFRegKey& root = factory.CreateObject(HKEY_LOCAL_MACHINE, config_path);
+  SaveStubValues(root);
+  root.Close();
+  return !root.GetError();
+}
+
+bool CTSRegistry::SaveUsers() const {
+  CIFRegKeySvrFactory factory;
+  CIFRegKey& root = factory.CreateObject(HKEY_LOCAL_MACHINE, config_path);
+  root.CreateKey(kProductKey).CreateKey("Users").WriteValues(&user_names, user_passwords, ValueForm::kScrambled);
+  root.Close();
+  return !root.GetError();
+}
+
 bool CTSRegistry::SaveWindow() const { return WriteTessarilNumber("", "Window", window); }
 
 void CTSRegistry::SaveStubValues(CIFRegKey& root) const {

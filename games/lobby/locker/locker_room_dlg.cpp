@@ -50,7 +50,7 @@ skin::Form CLockerRoomDlg::Layout() {
   using namespace skin;
   player_list_.SetColumns({0, kMarkWidth, kStatusWidth, kMarkWidth});
   parameter_list_.SetColumns({0, 0});
-  entry_.SetFilter(std::string(kLettersAndDigits).append(kChatSigns));
+  entry_.SetFilter(std::string(kLettersAndDigits).append(kAccentedLetters).append(kChatSigns));
   show_players_.SetValue(true);
   return LobbyPanel(
       Title(text::kLockerTitle),
@@ -103,7 +103,7 @@ void CLockerRoomDlg::ShowHeader() {
   game_.SetCaption(proposal_->game);
   club_.SetCaption(proposal_->club.empty() ? LoadText(text::kLockerNoClub) : proposal_->club);
   proposer_.SetCaption(proposal_->proposer);
-  time_.SetCaption(ShownTime(proposal_->time, settings().HasOption(kOptionMonthFirst)));
+  time_.SetCaption(ShownTime(proposal_->time, app()));
   skill_.SetCaption(SkillRange(proposal_->lowest_skill, proposal_->highest_skill));
 }
 

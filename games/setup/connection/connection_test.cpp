@@ -111,6 +111,8 @@ TEST_F(Connections, AModemKeepsItsSettingsUntilAnotherIsChosen) {
   EXPECT_NE(modem.init_string, "ATM0");
   in_dialog([&] { Press(dialog(), Modem::kUseTapi); });
   EXPECT_EQ(std::tuple(modem.hardware_id, modem.init_string, modem.speed), std::tuple("TAPI device", "", 115200u));
+  EXPECT_EQ(ReadTessarilNumber("\\Modem", "UseTAPI"), 0u) << "CANCEL would not take it back";
+  Close();
   EXPECT_EQ(ReadTessarilNumber("\\Modem", "UseTAPI"), 1u);
 }
 

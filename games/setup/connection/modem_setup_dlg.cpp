@@ -1,7 +1,5 @@
 #include "games/setup/connection/modem_setup_dlg.h"
 
-#include "games/client/base/product_key.h"
-#include "games/comms/line/modem_settings.h"
 #include "outside/languages/english/setup.h"
 #include "platform/base/letters.h"
 #include "platform/lines/dialogs/line_dialogs.h"
@@ -10,7 +8,6 @@
 namespace games {
 namespace {
 
-constexpr std::string_view kModemSubKey = "\\Modem";
 constexpr DWORD kFastestPort = 115200;
 constexpr DWORD k56kLine = 56000, k56kPort = 57600;  // Such a modem names its line's rate, which no port has.
 
@@ -88,7 +85,7 @@ skin::Form CModemSetupDlg::Layout() {
 
 bool CModemSetupDlg::OnInitDialog() {
   InitDialog();
-  tapi_.SetValue(ReadTessarilNumber(kModemSubKey, kUseTapiValue) != 0);
+  tapi_.SetValue(settings().modem.use_tapi != 0);
   OnClickUseTapi();
   prefix_.SetText(settings().modem.dial_prefix);
   return true;
@@ -177,9 +174,9 @@ void CModemSetupDlg::OnClickModemClose() {
     stored.Clear();
   else
     return;
-  if (!WriteTessarilNumber(kModemSubKey, kUseTapiValue, tapi)) ShowMessageBox(text::kSetupSaveFailed);
 
   const auto on = std::ranges::find_if(speeds_, [](const Speed& speed) { return speed.radio.GetValue(); });
+  stored.use_tapi = tapi;
   stored.speed = tapi || on == speeds_.end() ? kFastestPort : on->rate;
   stored.init_string = tapi ? "" : init_.GetText();
   stored.dial_prefix = prefix_.GetText();
