@@ -238,6 +238,7 @@ void CBackgroundDlg::OnGameOver(LPARAM code) {
   BookMinutes();
   DestroyChild(game_session_);
   if (pager_->IsOnView()) pager_->ShowWindow(SW_SHOWNOACTIVATE);
+  if (setup_hub_) setup_hub_->ShowWindow(SW_SHOWNOACTIVATE);
   Activate(locker_room_);
   PostQuit(locker_room_, kIdGameSession, code);
   EnableQuit(QuitCount::kRelease);

@@ -216,7 +216,9 @@ void CBackgroundDlg::StartGameSession(bool join) {
   CloseNews();
   DestroyChild(clubs_);  // it would cover the cancel button
   DestroyChild(directory_);
-  if (pager_->IsOnView()) pager_->ShowWindow(SW_HIDE);  // until the game gives the line back
+  // Until the game gives the line back.
+  if (pager_->IsOnView()) pager_->ShowWindow(SW_HIDE);
+  if (setup_hub_) setup_hub_->ShowWindow(SW_HIDE);
   UpdateAccess(false);
   EnableQuit(QuitCount::kHold);
   cancel_game_.SetEnabled(true);
@@ -286,7 +288,7 @@ void CBackgroundDlg::Disconnect() {
 
   news_->Hide();
   if (mail_) mail_->Hide();
-  pager_->Hide();
+  pager_->EndSession();
   board_->Hide();
   progress_->HideDialog();
   OnCallBackClosed(CCallBackDlg::kStay);

@@ -7,11 +7,6 @@
 #include "outside/languages/english/app.h"
 
 namespace games {
-namespace {
-
-constexpr char kPlayerMark = 'P';  // before the name of an addressee; any other letter means a club
-
-}  // namespace
 
 // ---- Pages
 

@@ -4,6 +4,7 @@
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
 #include "platform/lines/testing/test_modem.h"
+#include "testkit/time_zone.h"
 
 namespace games::testing_support {
 namespace {
@@ -178,6 +179,52 @@ TEST_F(Client, ManyChannelsAreListedAndAChannelIsDescribedFirstOnRequest) {
   Press(kIdChannelSetup, CChannelSetup::kConnectButton);
   Press(kIdChannelInfo, CChannelInfoDlg::kAcceptButton);
   Await(kIdLogin);
+}
+
+struct ServiceElsewhere {
+  const testkit::TimeZone service_zone{"ABC-5"};
+};
+struct PlayerElsewhere : ServiceElsewhere, RunningClient {
+  const testkit::TimeZone player_zone{"XYZ+8"};
+};
+
+TEST_F(PlayerElsewhere, ProposesAGameForTheirOwnTime) {
+  constexpr std::time_t kHalfAnHour = 30 * 60;
+  StartInLobby("RED");
+  Press(kIdNoticeBoard, CNoticeBoardDlg::kCreate);
+  const std::time_t wanted = std::time(nullptr) + kHalfAnHour;
+  std::tm here{}, utc{};
+  localtime_r(&wanted, &here);
+  gmtime_r(&wanted, &utc);
+  for (int box = ProposalForm::kFirstNumber;
+       const int number : {here.tm_mday, here.tm_mon + 1, here.tm_hour, here.tm_min})
+    Type(kIdNewProposal, unsigned(box++), std::to_string(number));
+  Find<CTSRadio>(kIdNewProposal, CNewProposalDlg::kAt).SetValue(true);
+  Press(kIdNewProposal, ProposalForm::kAccept);
+
+  const auto text = [](const char* form, const std::tm& time) {
+    char buffer[32];
+    return std::string(buffer, std::strftime(buffer, sizeof buffer, form, &time));
+  };
+  Await(kIdDiary);
+  EXPECT_TRUE(Eventually([&] { return Shows(kIdDiary, CNoticeBoardDlg::kProposalList, text("%H:%M %d/%m", here)); }));
+  TestPlayer blue(service.port(), "BLUE");
+  blue.Find(SysVarRecord{.name = "UTC_DATES"});
+  const std::string sent = blue.List<ProposalRecord>(browser::kProposal).at(0).time.Text();
+  EXPECT_EQ(sent.substr(3, 2) + sent.substr(7), text("%M %d/%m", utc));
+  Press(kIdDiary, CNoticeBoardDlg::kNoticeBoard);
+  Await(kIdNoticeBoard);
+}
+
+TEST_F(Client, ANewLoginCanBeDisturbed) {
+  StartInLobby("RED");
+  Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar).GetTool(CTSToolbar::kPager).DoClick();
+  CTSRadio& quiet = Find<CTSRadio>(kIdPager, cPagerDlg::kDontDisturb);
+  quiet.DoClick();
+  ASSERT_TRUE(Eventually([&] { return quiet.GetValue(); }));
+  service.Kill();
+  Await(kIdChannelSetup);
+  EXPECT_FALSE(quiet.GetValue());
 }
 
 // The service sends three packets ahead, and hangs up unless they are acknowledged in time.

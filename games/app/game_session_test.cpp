@@ -1,7 +1,10 @@
 // Games that go wrong. The one that goes right is in main_road_test.cpp.
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "games/app/testing/running_client.h"
+#include "games/client/api/api_lock.h"
 
 namespace games::testing_support {
 namespace {
@@ -10,9 +13,10 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 struct GameSession : RunningClient {
-  void StartGame(const std::string& path) {
+  void StartGame(const std::string& path, const std::string& launcher = "") {
     StartInLobby("RED");
     app.settings.games.GetGame("SAMPLE")->path = path;
+    app.settings.games.GetGame("SAMPLE")->launcher = launcher;
     Propose();
     blue.emplace(service.port(), "BLUE");
     const int proposal = blue->List<ProposalRecord>(browser::kProposal).at(0).id;
@@ -57,6 +61,35 @@ TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("Are you sure you want to cancel?")));
   EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("was not started by the game")));
   ExpectLockerRoomToWork();
+}
+
+// A message box that was left open during the game holds the API.
+TEST_F(GameSession, AGameEndsEvenWhileAnotherWindowHoldsTheService) {
+  app.state.lock_timeout = 1;
+  StartGame("true");
+  CTSApiLock held(app.api.get(), nullptr);
+  ASSERT_TRUE(held.Lock());
+  Press(kIdNone, CBackgroundDlg::kCancelGameButton);
+  ASSERT_TRUE(Eventually([&] { return app.state.GetState() == CTSSTATE_STATE::kLoggedIn; }));
+  held.Unlock();
+  ExpectLockerRoomToWork();
+  boxes.Take();
+}
+
+TEST_F(GameSession, CancellingALauncherEndsItsGameToo) {
+  const TestFolder folder;
+  folder.Write("game", "#!/bin/sh\necho $$ > part && mv part started\nsleep 1000\n");
+  std::filesystem::permissions(folder.Path("game"), std::filesystem::perms::owner_all);
+  StartGame(folder.Path("game"), "QUORWIGL");
+  ASSERT_TRUE(Eventually([&] { return !folder.Read("started").empty() && tsGetCommsOwner() != 0; }));
+  const std::string path = "/proc/" + folder.Read("started").substr(0, folder.Read("started").find('\n')) + "/stat";
+  Press(kIdNone, CBackgroundDlg::kCancelGameButton);
+  EXPECT_TRUE(Eventually([&] {
+    std::string id, name, state;
+    return !(std::ifstream(path) >> id >> name >> state) || state == "Z";  // Nobody may reap it here.
+  }));
+  ExpectLockerRoomToWork();
+  boxes.Take();
 }
 
 TEST_F(GameSession, LosingTheServiceDuringAGameLeadsToTheChannels) {

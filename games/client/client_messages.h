@@ -11,7 +11,7 @@ enum : UINT {
   //   kIdChatRoom      a const CTSChatRoom*
   //   kIdLockerRoom    a const std::shared_ptr<CTSProposal>*
   //   kIdNews          a help page: kHelpContents, kHelpGames, or the page's name as a const char*
-  //   kIdMail, Pager   a const char*: "P" and a nickname, or "C" and a club
+  //   kIdMail, Pager   a const char*: kPlayerMark and a nickname, or kClubMark and a club
   //   kIdChannelInfo   the channel information window's request
   //   kIdContextHelp   the id of the dialog to explain
   //   kIdGameSession   1 when this player joins a game that another started
@@ -23,11 +23,11 @@ enum : UINT {
   kStatusMessage = WM_APP + 4,        // sent to the main window; wParam: a StatusRequest
   // To a dialog with wParam 0: close. The dialog posts it on to its parent with its id in wParam. lParam is its result.
   kQuitMessage = WM_APP + 5,
-  kUpdateLanguageMessage = WM_APP + 6,  // sent; load the captions
   kPagerMessage = WM_APP + 7,           // sent to the main window; wParam: a const CTSPagerMsg*
   kFirstRequestMessage = WM_APP + 100,  // from here up, a window's own requests
 };
 
+constexpr char kPlayerMark = 'P', kClubMark = 'C';
 enum : LPARAM { kHelpContents = 0, kHelpGames = 2 };
 
 enum StatusRequest : WPARAM {

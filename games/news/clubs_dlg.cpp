@@ -15,6 +15,7 @@ const MessageMap& CClubsDlg::Messages() {
                                   On(kListRequest, &CClubsDlg::ListClubs),
                                   OnControl(kClubList, skin::kChanged, &CClubsDlg::ShowSelectedClub),
                                   OnCommand(kRefreshButton, &CClubsDlg::OnRefresh),
+                                  OnCommand(kPageButton, &CClubsDlg::OnPageButton),
                                   OnCommand(kCloseButton, &CClubsDlg::OnCloseButton),
                               }};
   return map;
@@ -25,7 +26,8 @@ skin::Form CClubsDlg::Layout() {
   list_.SetHeadings({{LoadText(text::kClubColumn)}, {LoadText(text::kClubOwnerColumn)}});
   return LobbyPanel(Row({Title(text::kClubsTitle), Put(refresh_, kRefreshButton).Tip(text::kRefreshClubs)}),
                     {name_, Field(text::kClubOwner, owner_name_), Put(description_).GrowDown()},
-                    {Put(list_, kClubList).Focused()}, {Button(kCloseButton, text::kClose).Default()});
+                    {Put(list_, kClubList).Focused()},
+                    {Put(page_, kPageButton, text::kPage).Disabled(), Button(kCloseButton, text::kClose).Default()});
 }
 
 bool CClubsDlg::OnInitDialog() {
@@ -60,6 +62,7 @@ void CClubsDlg::ShowSelectedClub() {
   name_.SetCaption(clubs_.empty() ? LoadText(text::kNoClubsYet) : club.name);
   owner_name_.SetCaption(club.owner);
   description_.SetCaption(club.description);
+  page_.SetEnabled(!club.name.empty());
 }
 
 }  // namespace games

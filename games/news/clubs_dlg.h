@@ -8,7 +8,7 @@ namespace games {
 
 class CClubsDlg : public CTSDialog {
  public:
-  enum : unsigned { kClubList = 100, kRefreshButton, kCloseButton };
+  enum : unsigned { kClubList = 100, kRefreshButton, kCloseButton, kPageButton };
 
   explicit CClubsDlg(CWnd* parent) : CTSDialog(parent, kChildStyle, kIdClubs) {}
   const MessageMap& Messages() override;
@@ -19,10 +19,12 @@ class CClubsDlg : public CTSDialog {
   void OnRefresh();
   LRESULT ListClubs(WPARAM, LPARAM);
   void ShowSelectedClub();
+  void OnPageButton() { ShowPager(kClubMark, name_.GetCaption()); }
   void OnCloseButton() { SendQuit(0); }
 
   std::vector<CTSClub> clubs_;
   CTSListBox list_;
+  CTSButton page_;
   CTSBitmapButton refresh_{"Refresh"};
   CTSText name_{CTSText::kHeading}, owner_name_, description_{CTSText::kNote};
 };

@@ -96,6 +96,10 @@ TEST_F(News, ClubsComeFromTheService) {
   KeepPicture("clubs", main_window);
   ASSERT_EQ(list.GetCount(), 2);
   EXPECT_EQ(list.GetText(0), "{c1}{I2} STONES{c2}RED");
+  std::string paged;
+  main_window.on_show = [&](CTSDIALOG_ID, LPARAM name) { paged = reinterpret_cast<const char*>(name); };
+  Press(*clubs, CClubsDlg::kPageButton);
+  EXPECT_EQ(paged, "CSTONES");
   EXPECT_EQ(Press(*clubs, CClubsDlg::kCloseButton).first, kIdClubs);
   EXPECT_FALSE(boxes.Any());
 }
@@ -117,6 +121,7 @@ TEST_F(News, PlayerDetailsShowTheResumeAndOfferTheGivenActions) {
 
   users.resize(100);  // The list moves while the window is open.
   EXPECT_FALSE(details.GetDlgItem(CIFPlayerDetails::kFirstButton + kRejectPlayer));
+  EXPECT_FALSE(details.GetDlgItem(CIFPlayerDetails::kPageButton)) << "nobody pages themselves";
   for (const PlayerAction action : {kAcceptPlayer, kIgnorePlayer, kClosePlayerDetails})
     EXPECT_EQ(Press(details, CIFPlayerDetails::kFirstButton + action), Report(kIdLockerPlayerDetails, action));
   EXPECT_TRUE(users[0].ignore);

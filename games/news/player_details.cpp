@@ -19,7 +19,7 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
   const MessageMap& Messages() override {
     static const MessageMap map{
         CIFPlayerDetails::Messages(),
-        {On(kFetchRequest, &CPlayerDetailsDlg::FetchResume),
+        {On(kFetchRequest, &CPlayerDetailsDlg::FetchResume), OnCommand(kPageButton, &CPlayerDetailsDlg::OnPage),
          OnCommandRange(kFirstButton + kAcceptPlayer, kFirstButton + kRemovePlayer, &CPlayerDetailsDlg::OnAction)}};
     return map;
   }
@@ -39,6 +39,7 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
           {kRemovePlayer, text::kPlayerRemove},
           {kClosePlayerDetails, text::kClose}})
       if (offered & action) buttons.push_back(Button(kFirstButton + action, caption));
+    if (nickname_ != state().nickname) buttons.insert(buttons.end() - 1, Button(kPageButton, text::kPage));
     Item& usual = offered & kAcceptPlayer ? buttons.front() : buttons.back();
     usual = std::move(usual).Default().Focused();
     resume_.SetMultiline(true);
@@ -67,6 +68,8 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
     }
     return 0;
   }
+
+  void OnPage() { ShowPager(kPlayerMark, nickname_); }
 
   void OnAction(UINT button) {
     const unsigned action = button - kFirstButton;

@@ -1,5 +1,5 @@
 // The window that shows a player's nickname and resume, with a button for each of the actions that it is given. It
-// reports the action under the id that it is given. It can always be closed.
+// reports the action under the id that it is given. It can always be closed, and others than the user can be paged.
 //
 //   factory_ = std::make_unique<CIFPlayerDetailsSvrFactory>();
 //   chained_child_ = &factory_->CreateObject(this, kIdChatPlayerDetails, visitors_, name, kIgnorePlayer);
@@ -27,6 +27,7 @@ class CIFPlayerDetails : public CTSDialog {
  public:
   static constexpr unsigned kResumeBox = 99;
   static constexpr unsigned kFirstButton = 100;  // A button's id is this and its action.
+  static constexpr unsigned kPageButton = 98;
 
  protected:
   using CTSDialog::CTSDialog;

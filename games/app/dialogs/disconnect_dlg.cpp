@@ -1,7 +1,6 @@
 #include "games/app/dialogs/disconnect_dlg.h"
 
 #include "games/app/dialogs/duvariving_dlg.h"
-#include "games/client/api/api_lock.h"
 #include "games/client/api/client_api.h"
 #include "outside/languages/english/app.h"
 #include "outside/skin/pictures.h"
@@ -29,19 +28,14 @@ bool CDisconnectDlg::OnInitDialog() {
   return true;
 }
 
-void CDisconnectDlg::OnDisconnect() {
-  operation_ = "OnDisconnect";
-  CTSApiLock lock(api(), this);
-  try {
-    if (!lock.Lock(kDisconnectRequest)) return;
-  } catch (const CTSException&) {
-    // The holder is waiting in a message box. The line goes down all the same.
-  }
-  RedrawWindow(GetParent(), nullptr, RDW_ALLCHILDREN | RDW_UPDATENOW);
-  api()->LogEvent(this, "Ending connection");
-  tsDisconnect();
-  EndEvent();
-  SendQuit(0);
+LRESULT CDisconnectDlg::OnDisconnect(WPARAM, LPARAM) {
+  const auto disconnect = [this] {
+    RedrawWindow(GetParent(), nullptr, RDW_ALLCHILDREN | RDW_UPDATENOW);
+    api()->LogEvent(this, "Ending connection");
+    tsDisconnect();
+    SendQuit(0);
+  };
+  return Request("OnDisconnect", disconnect, WhenHeld::kGoOn);
 }
 
 }  // namespace games

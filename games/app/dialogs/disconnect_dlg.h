@@ -13,7 +13,7 @@ class CDisconnectDlg : public CTSDialog {
  private:
   skin::Form Layout() override;
   bool OnInitDialog() override;
-  void OnDisconnect();
+  LRESULT OnDisconnect(WPARAM, LPARAM);
 
   CTSText heading_{CTSText::kHeading, CTSText::kCentre}, wait_{CTSText::kValue, CTSText::kCentre};
 };

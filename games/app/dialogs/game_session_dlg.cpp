@@ -60,7 +60,7 @@ void CGameSessionDlg::SetStatus(unsigned text_id) {
 }
 
 LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
-  return Request("PlayGame", [&] {
+  const auto play = [&] {
     try {
       SetStatus(text::kProcessingParameters);
       const std::vector<std::string> arguments = launch_.Arguments();
@@ -75,7 +75,8 @@ LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
       TakeLineBack();
       SendQuit(kLineLost);
     }
-  });
+  };
+  return Request("PlayGame", play, WhenHeld::kGoOn);
 }
 
 void CGameSessionDlg::StartProcess(const std::vector<std::string>& arguments) {
@@ -109,8 +110,9 @@ void CGameSessionDlg::SetGameRunning(bool running) {
 
 LRESULT CGameSessionDlg::OnGameOver(WPARAM took_line, LPARAM) { return PostEvent(kEndRequest, took_line); }
 
+// Nothing else would bring the main window back to its size.
 LRESULT CGameSessionDlg::EndGame(WPARAM took_line, LPARAM) {
-  return Request("EndGame", [&] {
+  const auto end = [&] {
     const bool failed = HasFailed(process_);
     TerminateProcess(process_);  // if it is still running
     heading_.SetCaption(LoadLangString(text::kGameEnding));
@@ -124,7 +126,8 @@ LRESULT CGameSessionDlg::EndGame(WPARAM took_line, LPARAM) {
     SetStatus(text::kCheckingSession);
     if (!took_line) ShowMessageBox(failed ? text::kGameNotStarted : text::kGameTookNoLine, MessageStyle::kNotice);
     SendQuit(back ? kBackInLobby : kLineLost);
-  });
+  };
+  return Request("EndGame", end, WhenHeld::kGoOn);
 }
 
 bool CGameSessionDlg::TakeLineBack() {

@@ -68,9 +68,8 @@ class CIFRegKey {
   virtual void WriteValues(const CTSStringArray* names, const CTSStringArray& data, ValueForm form) = 0;
   virtual void EnumKeys(CTSStringArray& names, Order order) = 0;
   virtual void PruneKeys(const CTSStringArray& names) = 0;  // afterwards the key has exactly these sub-keys
-  // Past the last one both set the error flag; the first returns null.
+  // Past the last one it sets the error flag and returns null.
   virtual CIFRegKey* SubKeyAt(DWORD index, std::string* name = nullptr) = 0;
-  virtual void ValueNameAt(DWORD index, std::string& name) = 0;
 
   virtual bool GetError(bool clear = false) = 0;
   virtual void SetError(bool error) = 0;

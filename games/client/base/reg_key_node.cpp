@@ -231,12 +231,4 @@ CIFRegKey* CRegKeyNode::SubKeyAt(DWORD index, std::string* name) {
   return &CreateKey(found);
 }
 
-void CRegKeyNode::ValueNameAt(DWORD index, std::string& name) {
-  RegValue value;
-  if (handle_ && RegEnumValue(handle_, index, &value) == ERROR_SUCCESS)
-    name = value.name;
-  else
-    error_ = true;
-}
-
 }  // namespace games

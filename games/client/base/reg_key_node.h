@@ -42,7 +42,6 @@ class CRegKeyNode final : public CIFRegKey {
   void EnumKeys(CTSStringArray& names, Order order) override;
   void PruneKeys(const CTSStringArray& names) override;
   CIFRegKey* SubKeyAt(DWORD index, std::string* name) override;
-  void ValueNameAt(DWORD index, std::string& name) override;
 
   bool GetError(bool clear) override;
   void SetError(bool error) override { error_ = error; }

@@ -82,7 +82,6 @@ void CTSDialog::OnWindowRegionFailed() { ShowMessageBox(text::kWindowRegionFaile
 
 bool CTSDialog::InitDialog() {
   CDialog::OnInitDialog();
-  SendMessage(kUpdateLanguageMessage);
   Rearrange();
   if (Has(kPanelStyle))
     dialog_id_ = kIdNone;

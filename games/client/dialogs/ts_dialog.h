@@ -101,8 +101,10 @@ class CTSDialog : public skin::Dialog {
   // With `busy`, the dialog and the Quit button are disabled until EndEvent.
   bool PostEvent(UINT message, WPARAM wparam = 0, LPARAM lparam = 0, bool busy = true);
   void EndEvent();
-  // The usual handler of a request. If the API is busy, the message being handled comes again later.
-  LRESULT Request(std::string operation, const std::function<void()>& calls);
+  // The usual handler of a request. If the API is busy, the message being handled comes again later. If it stays busy
+  // for too long, the player is told, and the calls are made only with kGoOn.
+  enum class WhenHeld { kGiveUp, kGoOn };
+  LRESULT Request(std::string operation, const std::function<void()>& calls, WhenHeld when_held = WhenHeld::kGiveUp);
   void EnableQuit(QuitCount change);
 
   bool StartTimer(unsigned id);
@@ -111,8 +113,9 @@ class CTSDialog : public skin::Dialog {
 
   void PostToMainWnd(UINT message, WPARAM wparam = 0, LPARAM lparam = 0) const;
   void SendToMainWnd(StatusRequest request, LPARAM value) const;
-  int MinutesLeft() const;           // under parental control
-  std::int64_t ServerClock() const;  // seconds since 1970
+  void ShowPager(char mark, const std::string& name) const;  // addressed to a player or a club
+  int MinutesLeft() const;                                   // under parental control
+  std::int64_t ServerClock() const;                          // seconds since 1970
 
   CTSDIALOG_ID dialog_id_;
   std::string operation_;               // of the request that is running, for the lock's and the log's sake

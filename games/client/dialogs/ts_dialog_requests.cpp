@@ -27,12 +27,16 @@ void CTSDialog::EndEvent() {
   EnableQuit(QuitCount::kRelease);
 }
 
-LRESULT CTSDialog::Request(std::string operation, const std::function<void()>& calls) {
+LRESULT CTSDialog::Request(std::string operation, const std::function<void()>& calls, WhenHeld when_held) {
   const MSG request = GetCurrentMessage();
   operation_ = std::move(operation);
   CTSApiLock lock(api(), this);
   try {
-    if (!lock.Lock(request.message, request.wParam, request.lParam)) return 0;
+    try {
+      if (!lock.Lock(request.message, request.wParam, request.lParam)) return 0;
+    } catch (const CTSException&) {  // The holder is waiting in a message box.
+      if (when_held == WhenHeld::kGiveUp || !IsWindow(request.hwnd)) throw;
+    }
     calls();
   } catch (const CTSException&) {  // Whoever threw has told the player.
   }
@@ -120,6 +124,10 @@ void CTSDialog::PostToMainWnd(UINT message, WPARAM wparam, LPARAM lparam) const 
 
 void CTSDialog::SendToMainWnd(StatusRequest request, LPARAM value) const {
   ::SendMessage(MainWindow(), kStatusMessage, request, value);
+}
+
+void CTSDialog::ShowPager(char mark, const std::string& name) const {
+  ::SendMessage(MainWindow(), kShowDialogMessage, kIdPager, LPARAM((mark + name).c_str()));
 }
 
 int CTSDialog::MinutesLeft() const {

@@ -8,10 +8,11 @@ namespace {
 
 constexpr int kWrapWidth = 250, kSpeakerWidth = 104;
 
-// A first word that is too wide stays whole.
+// Only a first word that is too wide is cut.
 std::size_t PieceLength(std::string_view text) {
   std::size_t length = std::min(text.find(' ', 1), text.size());
-  while (length < text.size()) {
+  while (length > 1 && skin::TextWidth(text.substr(0, length)) > kWrapWidth) --length;
+  while (length < text.size() && text[length] == ' ') {
     const std::size_t longer = std::min(text.find(' ', length + 1), text.size());
     if (skin::TextWidth(text.substr(0, longer)) > kWrapWidth) break;
     length = longer;
@@ -35,7 +36,8 @@ std::vector<std::string> WrapChatText(std::string_view text) {
   do {
     const std::size_t length = PieceLength(text);
     pieces.push_back(skin::Escape(text.substr(0, length)));
-    text.remove_prefix(std::min(length + 1, text.size()));
+    text.remove_prefix(length);
+    text.remove_prefix(text.starts_with(' '));
   } while (!text.empty());
   ReplaceFirst(pieces, ":)", skin::ListPicture::kSmile);
   ReplaceFirst(pieces, "8)", skin::ListPicture::kDarkGlasses);
@@ -47,11 +49,14 @@ ChatList::ChatList(int most_rows) : most_rows_(most_rows) { SetColumns({kSpeaker
 void ChatList::AddChatLine(std::string_view speaker, std::string_view text, Speaker shown) {
   const bool follows = IsAtEnd();
   int top = GetTopIndex();
-  std::string first_cell = shown == Speaker::kShown ? "{F1}" + skin::Escape(speaker) + "{F0}" : "";
-  for (const std::string& piece : WrapChatText(text)) {
-    AddItem(skin::Cells({std::exchange(first_cell, {}), piece}));
+  const auto add = [&](std::string_view row) {
+    AddItem(row);
     speakers_.emplace_back(speaker);
-  }
+  };
+  std::string first_cell = shown == Speaker::kShown ? "{F1}" + skin::Escape(speaker) + "{F0}" : "";
+  const bool is_wide = skin::TextWidth(speaker, skin::Face::kLabel) > kSpeakerWidth - skin::kGap;
+  if (is_wide && !first_cell.empty()) add(std::exchange(first_cell, {}));
+  for (const std::string& piece : WrapChatText(text)) add(skin::Cells({std::exchange(first_cell, {}), piece}));
   for (; GetCount() > most_rows_; top -= top > 0) {
     DeleteItem(0);
     speakers_.pop_front();

@@ -1,4 +1,5 @@
-// A list of what people say: the speaker at the left, and beside it the text, broken into rows.
+// A list of what people say: the speaker at the left, and beside it the text, broken into rows. A long name has a row
+// of its own.
 #pragma once
 
 #include <climits>
@@ -12,8 +13,7 @@
 
 namespace games {
 
-// The marked-up pieces of a text, none wider than 250 pixels unless it is one word. The first ":)" and the first "8)"
-// become pictures.
+// The marked-up pieces of a text, none wider than 250 pixels. The first ":)" and the first "8)" become pictures.
 std::vector<std::string> WrapChatText(std::string_view text);
 
 class ChatList : public CTSListBox {

@@ -37,8 +37,8 @@ bool LockerPlayers::Apply(mtype kind, std::string_view nickname) {
       user->presence = presence::kLockerRoom;
       break;
     case mtype::kLeft:
-      user->presence = presence::kOnline;
-      if (user->status == user_status::kLooking) RemoveUser(nickname);
+      if (user->status != user_status::kLooking) return false;
+      RemoveUser(nickname);
       break;
     default:
       user->status = user_status::kLooking;

@@ -14,8 +14,8 @@ class LockerPlayers : public CTSUserArray {
 
   // Takes a list that was read anew; the first entry of a nickname counts. Who was ignored stays so.
   void Replace(const std::vector<CTSUser>& users);
-  // An event from kOffer to kDeselect, kLeft or kArrived. Returns false when the list lacks a player that it should
-  // have.
+  // An event from kOffer to kDeselect, kLeft or kArrived. Returns false when the list has to be read anew: it lacks a
+  // player, or one who stays in it has left the room, and only the service knows where to.
   [[nodiscard]] bool Apply(mtype kind, std::string_view nickname);
 
   int CountTaken() const;  // the proposer and the accepted

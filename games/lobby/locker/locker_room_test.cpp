@@ -74,6 +74,18 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
   EXPECT_TRUE(IsChild(room->GetDlgItem(Room::kEntry), GetFocus()));
 }
 
+TEST_F(LockerRoom, AnAcceptedPlayerWhoHasLoggedOffIsShownSo) {
+  api().CreateObj(kSample, "Proposal");
+  Enter(ObjectRecord(api().GetObject()));
+  blue->Send(Plockin, proposal->id);
+  blue->Send(Poffer, proposal->id);
+  ASSERT_TRUE(Eventually([&] { return Rows(*room, Room::kPlayerList).size() == 2; }));
+  ClickRow(*room, Room::kPlayerList, 1, skin::kRightClicked);
+  ASSERT_TRUE(HasPlaces("2/2"));
+  blue.reset();
+  EXPECT_TRUE(Shows(*room, Room::kPlayerList, {"RED|<10>|Proposer|<4>", "BLUE|<7>|Accepted|<5>"}));
+}
+
 TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {
   const ProposalRecord proposed = blue->Create(kSample);
   blue->Send(Plockin, proposed.id);

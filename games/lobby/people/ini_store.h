@@ -23,7 +23,7 @@ class CIniStore {
   std::optional<std::string> GetValue(const std::string& section, const std::string& key) const;
   void SetValue(const std::string& section, const std::string& key, std::string value);
   void RemoveKey(const std::string& section, const std::string& key);
-  void RemoveAll() { sections_.clear(); }
+  void RemoveSection(const std::string& section) { sections_.erase(section); }
 
  private:
   std::map<std::string, Section> sections_;

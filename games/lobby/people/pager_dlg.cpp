@@ -59,6 +59,11 @@ void cPagerDlg::Show(std::string_view name, bool to_player) {
   if (!IsPlayerElsewhere()) (name.empty() ? recipient_ : message_).SetFocus();
 }
 
+void cPagerDlg::EndSession() {
+  dont_disturb_.SetValue(false);
+  Hide();
+}
+
 // ---- Pages that arrive
 
 void cPagerDlg::PagerMessage(const CTSPagerMsg& page) {

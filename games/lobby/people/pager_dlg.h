@@ -25,6 +25,7 @@ class cPagerDlg : public LobbyDialog {
 
   void Show(std::string_view name, bool to_player);
   void Hide() { HideDialog(); }
+  void EndSession();  // hides it; the service forgets "Don't disturb me" with the login
   void PagerMessage(const CTSPagerMsg& page);
   const MessageMap& Messages() override;
 

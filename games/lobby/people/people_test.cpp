@@ -27,6 +27,10 @@ TEST(SquelchBook, KeepsOneEntryForASenderAndOnlyThePermanentOnesForLong) {
   EXPECT_EQ(folder.Read("Squelch.ini"), "[RED]\n  BLUE=Busy, sorry\n\n");
   book.SetOwner("GREEN");
   EXPECT_TRUE(book.Entries().empty());
+  book.Put({.sender = "PEST", .is_permanent = true});
+  book.RemoveAll();
+  ASSERT_TRUE(book.Save());
+  EXPECT_EQ(folder.Read("Squelch.ini"), "[RED]\n  BLUE=Busy, sorry\n\n") << "RED's own entries aren't GREEN's";
 }
 
 TEST(PageStatus, SaysWhatBecameOfAPage) {
@@ -90,6 +94,12 @@ TEST_F(People, TheDirectoryAddsRemovesAndTurnsPages) {
   EXPECT_THAT(Rows(directory, CDirectoryDlg::kPeople), ElementsAre(testing::EndsWith("|Online"), "ZOE|Absent|Offline"));
   KeepPicture("directory", directory);
   ClickRow(directory, CDirectoryDlg::kPeople, 0);
+  std::string paged;
+  main_window.on_show = [&](CTSDIALOG_ID id, LPARAM name) {
+    if (id == kIdPager) paged = reinterpret_cast<const char*>(name);
+  };
+  Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kPageButton);
+  EXPECT_EQ(paged, "PBLUE");
   Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kFirstButton + kRemovePlayer);
   ASSERT_TRUE(Shows(directory, CDirectoryDlg::kPeople, {"ZOE|Absent|Offline"}));
 

@@ -26,7 +26,7 @@ SquelchBook::SquelchBook(std::string path) : path_(std::move(path)) {
 bool SquelchBook::Save() const { return ReplacePrivateFile(path_, permanent_.Format()); }
 
 void SquelchBook::SetOwner(const std::string& nickname) {
-  if (std::exchange(owner_, nickname) != nickname) temporary_.RemoveAll();
+  if (std::exchange(owner_, nickname) != nickname) temporary_ = {};
 }
 
 std::vector<SquelchEntry> SquelchBook::Entries() const {
@@ -59,8 +59,8 @@ void SquelchBook::Remove(const std::string& sender) {
 }
 
 void SquelchBook::RemoveAll() {
-  permanent_.RemoveAll();
-  temporary_.RemoveAll();
+  for (CIniStore* store : {&permanent_, &temporary_})
+    for (const std::string& section : {AllUsers(), owner_}) store->RemoveSection(section);
 }
 
 }  // namespace games

@@ -31,7 +31,7 @@ class SquelchBook {
   std::optional<std::string> Find(const std::string& sender) const;
   void Put(const SquelchEntry& entry);  // It replaces the sender's entry, wherever that is.
   void Remove(const std::string& sender);
-  void RemoveAll();
+  void RemoveAll();  // what Entries lists; the other users' own entries stay
 
  private:
   const std::string path_;

@@ -211,18 +211,19 @@ std::vector<int> CTSListBox::ColumnEdges() const {
   return edges;
 }
 
-// Pieces of columns that the list lacks go on in its last one.
+// Pieces of columns that the list lacks go on in its last one. The last piece may cover the columns that its row lacks.
 void CTSListBox::PaintRow(HDC dc, int index, const std::vector<int>& edges) const {
   const RECT row = GetRowRect(index);
   const bool selected = index == selected_;
   if (selected) FillRounded(dc, row, Shade(color::kAccent), kCorner / 2);
   const Tint tint = !GetEnabled() ? Tint::kFaded : selected ? Tint::kOnAccent : Tint::kPlain;
   int column = -1, x = 0;
-  for (const RowPiece& piece : ParseRow(rows_[size_t(index)])) {
+  const std::vector<RowPiece> pieces = ParseRow(rows_[size_t(index)]);
+  for (const RowPiece& piece : pieces) {
     const size_t shown = std::min(size_t(piece.column), edges.size() - 2);
     if (piece.column != column) x = size_t(piece.column) == shown ? edges[shown] : std::max(x + kGap, edges[shown]);
     column = piece.column;
-    const int right = edges[shown + 1] - kGrid;
+    const int right = (piece.column == pieces.back().column ? edges.back() : edges[shown + 1]) - kGrid;
     if (piece.picture >= 0) {
       if (x + kPictureSize <= right + kGrid)
         DrawPicture(dc, Centred({x, row.top, x + kPictureSize, row.bottom}, {kPictureSize, kPictureSize}),
