@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <thread>
 
 #include "Tools/QuorView/config.h"
 #include "Tools/QuorView/dialogs.h"
@@ -160,6 +161,8 @@ TEST_F(Browser, SetsGamesUpAndStartsThem) {
 
   std::filesystem::remove(game.Path("started"));
   inject::PressKey(VK_RETURN);
+  for (MSG message; PeekMessage(&message, 0, 0, 0, PM_REMOVE);)
+    if (!IsDialogMessage(MainWindow(), message)) TranslateMessage(message), DispatchMessage(message);
   EXPECT_TRUE(WaitUntil([&] { return !game.Read("started").empty(); })) << "Enter on a server";
 }
 

@@ -67,6 +67,7 @@ TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
 TEST_F(GameSession, AGameEndsEvenWhileAnotherWindowHoldsTheService) {
   app.state.lock_timeout = 1;
   StartGame("true");
+  Find<CTSButton>(kIdNone, CBackgroundDlg::kCancelGameButton);
   CTSApiLock held(app.api.get(), nullptr);
   ASSERT_TRUE(held.Lock());
   Press(kIdNone, CBackgroundDlg::kCancelGameButton);

@@ -248,7 +248,7 @@ TEST(Plugins, ReadWhatOddServersSend) {
 TEST(Plugins, GiveUpOnServersThatSendPlayersWithoutEnd) {
   std::vector<std::string> players;
   for (int number = 0; number < 200; ++number)
-    players.push_back("\\player_0\\P" + std::to_string(number) + "\\frags_0\\1");
+    players.push_back("\\player_0\\P" + std::to_string(number) + "\\frags_0\\1\\queryid\\1");
   EXPECT_EQ(RefreshFrom(Game::kUnreal, {{"\\info\\", {"\\hostname\\S\\hostport\\1\\final\\"}},
                                         {"\\rules\\", {"\\final\\"}},
                                         {"\\players\\", players}}),

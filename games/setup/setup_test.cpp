@@ -1,6 +1,7 @@
 #include "games/setup/debug_dlg.h"
 #include "games/setup/regional_setup_dlg.h"
 #include "games/setup/testing/hub_test.h"
+#include "games/setup/your_dets_dlg.h"
 #include "outside/skin/testing/pictures.h"
 
 namespace games::testing_support {
@@ -40,6 +41,7 @@ TEST_F(Hub, OpensAPageOnlyInItsState) {
 TEST_F(Hub, APageThatCannotFinishStopsTheSaveAndComesBack) {
   LogIn("RED");  // This player has no name or address.
   OpenHub(CSetupDlg::kDetailsButton);
+  Type(page(), CYourDetsDlg::kEmailBox, "red@example.com");
   Press(*hub, CSetupDlg::kRegionalButton);
   Select(page(), CRegionalSetupDlg::kLanguageList, 0);
   Press(*hub, CSetupDlg::kSaveButton);
