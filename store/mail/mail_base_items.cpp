@@ -322,12 +322,23 @@ Found MailBase::ClaimRecord(std::uint16_t seat, std::uint32_t box, bool was_read
   return ReplaceTags(record, delivery.tags) ? Found::kFound : Found::kFailed;
 }
 
+// Boxes may have been deleted since the claim. An item that has no other one left stays where it is.
 Found MailBase::ReleaseClaim(std::uint32_t box, StoredRecord& record, std::vector<std::uint32_t>& other_boxes) {
+  ItemLists lists{ItemRecord(record.bytes)};
+  if (!ContainsId(lists.boxes, box)) return Found::kNone;
+  for (std::uint32_t& other : lists.boxes) {
+    MailBox known;
+    const Found found = other ? FindBox(other, known) : Found::kNone;
+    if (found == Found::kFailed) return found;
+    if (found == Found::kNone) other = 0;
+  }
+  std::erase(lists.boxes, 0u);
+  lists.PutInto(record.bytes);
+  if (lists.boxes.size() < 2) return Found::kNone;
+
   ItemRecord item(record.bytes);
-  std::vector<std::uint32_t> boxes = item.boxes();
-  if (std::ranges::find(boxes, box) == boxes.end()) return Found::kNone;
-  for (std::uint32_t other : boxes) {
-    if (other == 0 || other == box) continue;
+  for (std::uint32_t other : lists.boxes) {
+    if (other == box) continue;
     other_boxes.push_back(other);
     if (!SetBoxKeys(true, Tray::kInTray, other, item, item.Is(ItemRecord::kRead))) return Found::kFailed;
   }

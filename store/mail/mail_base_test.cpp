@@ -242,6 +242,21 @@ TEST_F(MailFixture, WhoReadsAnItemOfSeveralBoxesHasItAlone) {
   ExpectSound();
 }
 
+TEST_F(MailFixture, AnItemDoesNotReturnToBoxesThatAreGone) {
+  const std::uint32_t one = Box(3), two = Box(4), three = Box(5);
+  const TestItem item = AddMessage(
+      {.state = kInTray, .flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim, .boxes = {one, two, three}});
+  for (std::uint32_t gone : {three, one}) {
+    ASSERT_TRUE(base.SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, item.message, 1, 4, two));
+    ASSERT_TRUE(base.DeleteBox(gone));
+    const auto unread = base.SetItemFlags(0, ItemRecord::kRead, item.message, 1, 4, two);
+    ASSERT_TRUE(unread);
+    EXPECT_EQ(unread->other_boxes, gone == three ? std::vector{one} : std::vector<std::uint32_t>());
+    EXPECT_EQ(Counts(two), "1 1 0");
+    ExpectSound();
+  }
+}
+
 TEST_F(MailFixture, AReplyTakesTheTagsOfWhatItAnswers) {
   std::uint32_t box = Box(3);
   ASSERT_TRUE(base.UpdateBox(box, {.item_access = 1, .tags = {6, 7}}));
