@@ -24,6 +24,23 @@ bool MailBase::Open(std::string_view path, std::uint16_t flags, PairedSpool& spo
   return OpenBase(path, kIndexCount, flags, kLockOrder, spool, not_found);
 }
 
+std::optional<MailBase::LastNumbers> MailBase::GetLastNumbers() {
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  StoreHeader header = own_header();
+  return LastNumbers{header.last_message(), header.counter(mail_index::kLastBox), header.counter(mail_index::kLastTag)};
+}
+
+bool MailBase::SkipNumbers(const LastNumbers& last) {
+  FileWriteLock lock(*this);
+  if (!lock) return false;
+  StoreHeader header = own_header();
+  auto box = header.counter(mail_index::kLastBox), tag = header.counter(mail_index::kLastTag);
+  box = std::max(box.value(), last.box);
+  tag = std::max(tag.value(), last.tag);
+  return BaseFile::SkipNumbers(last.message) && lock.End();
+}
+
 // ---- Subjects and senders
 
 std::optional<std::uint32_t> MailBase::InternSubject(std::string_view subject, int uses) {

@@ -30,9 +30,10 @@
 namespace store {
 
 namespace mail_index {
-constexpr unsigned kTagNames = 9, kTagIds = 10, kTagOrder = 11, kItems = 12, kBoxNames = 20, kBoxIds = 21,
-                   kBoxOwners = 22, kRules = 23, kRelations = 24, kKeptTexts = 26;
-}
+constexpr unsigned kSenderIds = 8, kTagNames = 9, kTagIds = 10, kTagOrder = 11, kItems = 12, kBoxNames = 20,
+                   kBoxIds = 21, kBoxOwners = 22, kRules = 23, kRelations = 24, kKeptTexts = 26;
+constexpr std::size_t kLastBox = 36, kLastTag = 40;  // counters in the header
+}  // namespace mail_index
 
 class MailBase : public BaseFile {
  public:
@@ -41,6 +42,14 @@ class MailBase : public BaseFile {
 
   [[nodiscard]] bool Create(std::string_view path, std::uint16_t flags, PairedSpool& spool);
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, PairedSpool& spool, bool* not_found = nullptr);
+
+  // The last numbers that were given out. A base that replaces a damaged one gives out only higher ones, since users'
+  // files may still name what is gone.
+  struct LastNumbers {
+    std::uint32_t message = 0, box = 0, tag = 0;
+  };
+  [[nodiscard]] std::optional<LastNumbers> GetLastNumbers();
+  [[nodiscard]] bool SkipNumbers(const LastNumbers& last);
 
   // ---- Subjects and senders
   [[nodiscard]] std::optional<std::uint32_t> InternSubject(std::string_view subject, int uses = 1);

@@ -11,27 +11,7 @@ using namespace mail_index;
 
 namespace {
 
-constexpr std::size_t kLastBox = 36;
-
-MailBox BoxOf(const StoredRecord& record) {
-  MailBoxRecord stored(record.bytes);
-  MailBox box;
-  box.id = stored.id();
-  box.owner = stored.owner();
-  box.is_default = stored.flags() & MailBoxRecord::kDefault;
-  box.name = stored.name();
-  box.settings.ignore_addresses = stored.flags() & MailBoxRecord::kIgnoreAddresses;
-  box.settings.item_owner = stored.item_owner();
-  box.settings.item_access = stored.item_access();
-  box.settings.tags = ReadIds<std::uint32_t>(stored.tags());
-  box.value = stored.value();
-  box.items = stored.items();
-  box.unread = stored.unread();
-  box.pending = stored.pending();
-  box.arrivals = stored.arrivals();
-  box.count_changes = stored.count_changes();
-  return box;
-}
+MailBox BoxOf(const StoredRecord& record) { return MailBoxRecord(record.bytes).ToBox(); }
 
 RecordKeys KeysOf(const StoredRecord& record) {
   MailBoxRecord box(record.bytes);
@@ -59,6 +39,25 @@ std::uint8_t CombineAccess(std::uint8_t first, std::uint8_t second) {
 }
 
 }  // namespace
+
+MailBox MailBoxRecord::ToBox() const {
+  MailBox box;
+  box.id = id();
+  box.owner = owner();
+  box.is_default = flags() & kDefault;
+  box.name = name();
+  box.settings.ignore_addresses = flags() & kIgnoreAddresses;
+  box.settings.item_owner = item_owner();
+  box.settings.item_access = item_access();
+  box.settings.tags = ReadIds<std::uint32_t>(tags());
+  box.value = value();
+  box.items = items();
+  box.unread = unread();
+  box.pending = pending();
+  box.arrivals = arrivals();
+  box.count_changes = count_changes();
+  return box;
+}
 
 Found MailBase::FindBox(std::uint32_t id, MailBox& box) {
   StoredRecord record;

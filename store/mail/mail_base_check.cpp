@@ -13,8 +13,7 @@ namespace {
 using Uses = std::map<std::uint32_t, std::uint32_t>;
 
 // The indexes that mail_base.h lists and that have no name there.
-constexpr unsigned kByMessageId = 3, kByNumber = 4, kSubjectTexts = 5, kSubjectIds = 6, kSenderTexts = 7,
-                   kSenderIds = 8;
+constexpr unsigned kByMessageId = 3, kByNumber = 4, kSubjectTexts = 5, kSubjectIds = 6, kSenderTexts = 7;
 // The indexes whose keys follow from the items alone: the trays and other lists, and the relations.
 constexpr unsigned kListIndexes[] = {13, 14, 15, 16, 17, 18, 19, 24, 25, 27, 28, 29, 30, 31};
 // Indexes that lead to the same records, and so have the same number of keys.

@@ -1,11 +1,7 @@
-// Rule records.
-//
-//   0  u32  what the rules belong to (RuleSink::Owner, or a mail box)
-//   4  u16  seat of that mail box
-//   6  u16  number of rules
-//   8       the rules (rule_page.h)
+// Rules, in the order in which they apply.
 #include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
+#include "store/mail/rule_record.h"
 
 namespace store {
 
@@ -14,15 +10,6 @@ using namespace mail_index;
 namespace {
 
 constexpr unsigned kMostPages = 256;  // of each kind that refuses mail
-
-class RuleRecord : public RecordView {
- public:
-  using RecordView::RecordView;
-  auto owner() const { return At<std::uint32_t>(0); }
-  auto seat() const { return At<std::uint16_t>(4); }
-  auto count() const { return At<std::uint16_t>(6); }
-  std::string_view entries() const { return Bytes(RulePage::kHeadLength, RulePage::kLongest); }
-};
 
 }  // namespace
 

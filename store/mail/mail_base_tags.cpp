@@ -9,12 +9,7 @@ using namespace mail_index;
 
 namespace {
 
-constexpr std::size_t kLastTag = 40;
-
-Tag TagOf(const StoredRecord& record) {
-  TagRecord tag(record.bytes);
-  return {tag.id(), tag.owner(), std::string(tag.name()), ReadIds<std::uint16_t>(tag.access())};
-}
+Tag TagOf(const StoredRecord& record) { return TagRecord(record.bytes).ToTag(); }
 
 // The first letters, backwards: keys are ordered by their last byte first.
 std::string OrderOf(std::string_view name) {

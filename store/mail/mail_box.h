@@ -20,6 +20,7 @@
 #include <string>
 #include <vector>
 
+#include "store/records/id_list.h"
 #include "store/records/record_file.h"
 
 namespace store {
@@ -68,6 +69,8 @@ class MailBoxRecord : public RecordView {
   auto name_length() const { return At<std::uint8_t>(44); }
   std::string_view name() const { return Bytes(kFixedLength, name_length()); }
   std::string_view tags() const { return Bytes(kFixedLength + name_length(), std::size_t{4} * tag_count()); }
+
+  MailBox ToBox() const;
 };
 
 }  // namespace store

@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "store/records/id_list.h"
 #include "store/records/record_file.h"
 #include "store/records/seat_numbers.h"
 
@@ -35,6 +36,8 @@ class TagRecord : public RecordView {
   auto name_length() const { return At<std::uint8_t>(14); }
   std::string_view name() const { return Bytes(kFixedLength, name_length()); }
   std::string_view access() const { return Bytes(kFixedLength + name_length(), std::size_t{2} * access_count()); }
+
+  Tag ToTag() const { return {id(), owner(), std::string(name()), ReadIds<std::uint16_t>(access())}; }
 };
 
 }  // namespace store

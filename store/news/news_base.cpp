@@ -13,7 +13,8 @@ using namespace news_index;
 namespace {
 
 constexpr std::uint16_t kLockOrder = 2;
-constexpr std::size_t kLastGroup = 32, kListedCount = 40, kGroupCount = 44, kCollectionTime = 48, kFlagChanges = 56;
+constexpr std::size_t kLastMessage = 24, kLastGroup = 32, kListedCount = 40, kGroupCount = 44, kCollectionTime = 48,
+                      kFlagChanges = 56;
 
 RecordKeys ListKeysOf(const NewsGroup& group) {
   return {{kListed, group.number}, {kListedByName, GroupNameKey::OrderOf(group.name)}};
@@ -195,6 +196,15 @@ bool NewsBase::FinishGroupList(std::uint8_t server, const std::vector<std::uint3
     if (group.servers >> server & 1 && !(group.flags & NewsGroup::kSubscribed) && !ChangeGroup(number, drop))
       return false;
   }
+  return transaction.Commit();
+}
+
+bool NewsBase::ContinueFrom(NewsBase& former) {
+  FileReadLock lock(former);
+  FileTransaction transaction({this});
+  if (!lock || !transaction) return false;
+  for (std::size_t at : {kLastMessage, kLastGroup, kLastRating, kFirstGroupList, kCollectionTime})
+    own_header().counter(at) = former.own_header().counter(at).value();
   return transaction.Commit();
 }
 

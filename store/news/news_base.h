@@ -73,6 +73,8 @@ class NewsBase : public BaseFile, public RatingRecords {
   // Call this after a server has listed all its groups: any other group is marked as no longer carried by it. `listed`
   // must be sorted.
   [[nodiscard]] bool FinishGroupList(std::uint8_t server, const std::vector<std::uint32_t>& listed);
+  // For a new base that replaces a damaged one: it gives out higher numbers than that, and goes on at its times.
+  [[nodiscard]] bool ContinueFrom(NewsBase& former);
   // Adds a group from a salvaged base under its old number. It is not on the user's list and has no last article.
   [[nodiscard]] bool RestoreGroup(NewsGroup group);
 
@@ -127,6 +129,11 @@ class NewsBase : public BaseFile, public RatingRecords {
   // Whether all who read the group have killed the thread there: its later answers need no text then.
   [[nodiscard]] Found IsThreadKilledByAll(std::uint32_t article, std::uint32_t group);
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> GroupsWithKilledThreads();
+  struct ThreadMarks {
+    std::uint32_t article = 0, group = 0;  // no group: the thread is requested
+    unsigned users = 0;
+  };
+  [[nodiscard]] std::vector<ThreadMarks> ListThreadMarks();  // As far as they can be read.
 
   // ---- Requested articles
   [[nodiscard]] Found FindRequest(std::string_view message_id, ArticleRequest& request);
@@ -145,6 +152,8 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] std::optional<std::vector<RatingServices::Record>> LoadRatings();
   // This makes the next sessions fetch the whole lists of groups, since the service may rate them.
   [[nodiscard]] std::optional<std::uint32_t> ReplaceRating(std::uint32_t old_id, std::string_view text) override;
+  // Adds a service from a salvaged base under its old id, which the groups' ratings and the workgroups' limits name.
+  [[nodiscard]] bool RestoreRating(const RatingServices::Record& rating);
 
   // ---- Servers
   // Returns the servers up to the highest stored number, and at least one. A server that isn't stored has an empty

@@ -12,8 +12,6 @@ using namespace news_index;
 
 namespace {
 
-constexpr std::size_t kRatingSerial = 60;
-
 //   0  u16  number of users who asked for it
 //   2  u16  what is needed (bits 0 to 2), and the server to ask (bits 3 to 5)
 //   4  u8   n
@@ -156,6 +154,19 @@ std::optional<std::vector<std::uint32_t>> NewsBase::GroupsWithKilledThreads() {
   return found == Found::kFailed ? std::nullopt : std::optional(groups);
 }
 
+std::vector<NewsBase::ThreadMarks> NewsBase::ListThreadMarks() {
+  std::vector<ThreadMarks> marks;
+  FileReadLock lock(*this);
+  std::string request(6, '\0'), kill(10, '\0');
+  for (Found found = FirstKey(kThreadRequests, request); found == Found::kFound;
+       found = NextKey(kThreadRequests, request))
+    marks.push_back({LoadLittle<std::uint32_t>(&request[2]), 0, LoadLittle<std::uint16_t>(&request[0])});
+  for (Found found = FirstKey(kThreadKills, kill); found == Found::kFound; found = NextKey(kThreadKills, kill))
+    marks.push_back({LoadLittle<std::uint32_t>(&kill[6]), LoadLittle<std::uint32_t>(&kill[2]),
+                     LoadLittle<std::uint16_t>(&kill[0])});
+  return marks;
+}
+
 bool NewsBase::OnMessageReleased(std::uint32_t number) {
   if (!ChangeCount(kThreadRequests, PackKey(number), -0xFFFF)) return false;
   for (;;) {
@@ -258,10 +269,19 @@ std::optional<std::uint32_t> NewsBase::ReplaceRating(std::uint32_t old_id, std::
     return std::nullopt;
   own_header().counter(kFirstGroupList) = TimeValue().Seconds();
   if (!RefreshGroupLists()) return std::nullopt;
-  const std::uint32_t id = NextSerial(kRatingSerial);
+  const std::uint32_t id = NextSerial(kLastRating);
   StoredRecord record{.bytes = std::string(text)};
   bool done = AppendRecord(record, {{kRatings, id}}) && BumpChangeSerial() && transaction.Commit();
   return done ? std::optional(id) : std::nullopt;
+}
+
+bool NewsBase::RestoreRating(const RatingServices::Record& rating) {
+  FileTransaction transaction({this});
+  if (!transaction) return false;
+  auto last = own_header().counter(kLastRating);
+  last = std::max(last.value(), rating.id);
+  StoredRecord record{.bytes = rating.text};
+  return AppendRecord(record, {{kRatings, rating.id}}) && BumpChangeSerial() && transaction.Commit();
 }
 
 }  // namespace store

@@ -130,7 +130,7 @@ std::optional<std::vector<RuleText>> NewsBase::ReadKillRules(bool& dropped) {
 bool NewsBase::LoadKillRules(KillRules& rules) {
   bool dropped = false;
   std::optional<std::vector<RuleText>> texts = ReadKillRules(dropped);
-  if (texts && dropped) {
+  if (texts && dropped && !(flags() & kExclusive)) {  // A base that is being salvaged stays as it is.
     FileTransaction transaction({this});
     if (!transaction || !(texts = ReadKillRules(dropped)) || !WriteKillRules(*texts) || !transaction.Commit())
       return false;

@@ -21,7 +21,9 @@ enum : unsigned {
   kIndexCount = 17,
 };
 
-constexpr std::size_t kFirstGroupList = 36;  // in the header: when the first server last gave its list of groups
+// In the header:
+constexpr std::size_t kFirstGroupList = 36;  // when the first server last gave its list of groups
+constexpr std::size_t kLastRating = 60;      // the id that a rating service got last
 constexpr int kServerShift = 11;             // of the server's number among a group's flags
 
 }  // namespace store::news_index

@@ -92,7 +92,16 @@ std::optional<BaseFile::KnownMessage> BaseFile::FindByMessageId(std::string_view
   return KnownMessage{message.number(), message.flags(), message.time()};
 }
 
+std::uint32_t BaseFile::NumberFor(std::uint32_t old_number) {
+  if (old_number == 0 || IndexKey(old_number).SeekEqual(*this, kByNumber) != Found::kNone)
+    return NextSerial(kLastMessage);
+  auto last = own_header().last_message();
+  last = std::max(last.value(), old_number);
+  return old_number;
+}
+
 std::optional<BaseFile::KnownMessage> BaseFile::StoreMessageRecord(std::string_view message_id,
+                                                                   std::uint32_t old_number,
                                                                    const std::function<void(MessageRecord&)>& change) {
   std::string_view id = BareMessageId(message_id);
   FileWriteLock lock(*this);
@@ -104,7 +113,7 @@ std::optional<BaseFile::KnownMessage> BaseFile::StoreMessageRecord(std::string_v
   if (is_new) {
     record.bytes = std::string(MessageRecord::kFixedLength, '\0') + std::string(id);
     MessageRecord fresh(record.bytes);
-    fresh.number() = NextSerial(kLastMessage);
+    fresh.number() = NumberFor(old_number);
     fresh.time() = TimeValue();
     fresh.id_length() = static_cast<std::uint8_t>(id.size());
   }
@@ -115,28 +124,27 @@ std::optional<BaseFile::KnownMessage> BaseFile::StoreMessageRecord(std::string_v
 }
 
 std::optional<BaseFile::KnownMessage> BaseFile::AddMessage(std::string_view message_id, std::uint16_t flags,
-                                                           int holders, TimeValue time) {
-  return StoreMessageRecord(message_id, [&](MessageRecord& message) {
+                                                           int holders, TimeValue time, std::uint32_t old_number) {
+  return StoreMessageRecord(message_id, old_number, [&](MessageRecord& message) {
     message.holders() += static_cast<std::uint32_t>(holders);
     message.flags() = flags;
     message.time() = time;
   });
 }
 
-std::optional<BaseFile::KnownMessage> BaseFile::AddReference(std::string_view message_id, int mentions) {
-  return StoreMessageRecord(
-      message_id, [&](MessageRecord& message) { message.mentions() += static_cast<std::uint32_t>(mentions); });
+std::optional<BaseFile::KnownMessage> BaseFile::AddReference(std::string_view message_id, int mentions,
+                                                             std::uint32_t old_number) {
+  return StoreMessageRecord(message_id, old_number, [&](MessageRecord& message) {
+    message.mentions() += static_cast<std::uint32_t>(mentions);
+  });
 }
 
-bool BaseFile::RestoreMention(std::string_view message_id, std::uint32_t number) {
+bool BaseFile::SkipNumbers(std::uint32_t last) {
   FileWriteLock lock(*this);
-  if (!lock || number == 0) return false;
-  auto last = own_header().last_message();
-  const std::uint32_t highest = std::max(last.value(), number);
-  last = number - 1;
-  const bool done = AddReference(message_id).has_value();
-  last = highest;
-  return done && lock.End();
+  if (!lock) return false;
+  auto own = own_header().last_message();
+  own = std::max(own.value(), last);
+  return lock.End();
 }
 
 Found BaseFile::FindMessageNumber(std::uint32_t number, StoredRecord& record) {

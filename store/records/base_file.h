@@ -40,11 +40,13 @@ class BaseFile : public RecordFile {
     TimeValue time;
   };
   [[nodiscard]] std::optional<KnownMessage> FindByMessageId(std::string_view message_id);
+  // An unknown message gets the next number. One from a salvaged base gets its old number, unless another has it.
   [[nodiscard]] std::optional<KnownMessage> AddMessage(std::string_view message_id, std::uint16_t flags, int holders,
-                                                       TimeValue time);
-  [[nodiscard]] std::optional<KnownMessage> AddReference(std::string_view message_id, int mentions = 1);
-  // Adds a mention of a message from a salvaged base, under its old number.
-  [[nodiscard]] bool RestoreMention(std::string_view message_id, std::uint32_t number);
+                                                       TimeValue time, std::uint32_t old_number = 0);
+  [[nodiscard]] std::optional<KnownMessage> AddReference(std::string_view message_id, int mentions = 1,
+                                                         std::uint32_t old_number = 0);
+  // New messages get numbers above this one, since users' files may still name what had them.
+  [[nodiscard]] bool SkipNumbers(std::uint32_t last);
   [[nodiscard]] Found FindMessageNumber(std::uint32_t number, StoredRecord& record);
   struct MessageIdText {
     std::string text;  // with its angle brackets; "" for an unknown number
@@ -73,7 +75,8 @@ class BaseFile : public RecordFile {
   virtual bool OnMessageReleased(std::uint32_t /*number*/) { return true; }  // the message's record is gone too
 
  private:
-  std::optional<KnownMessage> StoreMessageRecord(std::string_view message_id,
+  std::uint32_t NumberFor(std::uint32_t old_number);
+  std::optional<KnownMessage> StoreMessageRecord(std::string_view message_id, std::uint32_t old_number,
                                                  const std::function<void(MessageRecord&)>& change);
   Found FindMessageId(std::string_view bare_id, StoredRecord& record);
 

@@ -1,22 +1,10 @@
 #include "store/records/record_file.h"
 
+#include "store/records/text_record.h"
+
 namespace store {
 
 namespace {
-
-class TextRecord : public RecordView {
- public:
-  using RecordView::RecordView;
-  auto uses() const { return At<std::uint32_t>(0); }
-  auto id() const { return At<std::uint32_t>(4); }
-  auto length() const { return At<std::uint8_t>(8); }
-  std::string_view text() const { return Bytes(9, length()); }
-
-  auto second_length() const { return At<std::uint8_t>(9); }
-  std::string_view first() const { return Bytes(10, length()); }
-  std::string_view second() const { return Bytes(std::size_t{10} + length(), second_length()); }
-  TextPair pair() const { return {std::string(first()), std::string(second())}; }
-};
 
 std::uint32_t PairHash(const TextPair& pair) { return RotXorHash(pair.first + NormaliseAddress(pair.second)); }
 

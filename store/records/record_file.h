@@ -5,10 +5,8 @@
 //   MailBoxRecord(record.bytes).owner() = 3;
 //   if (!file.SaveRecord(record, keys)) return false;     a record that grew gets a new number, so its keys follow
 //
-// A text table holds each text once, with a count of those who use it; it is found by its id or by its hash.
-//
-//   single text: 0 u32 count   4 u32 id   8 u8 n            9 n bytes, as EncodeText leaves them
-//   pair:        0 u32 count   4 u32 id   8 u8 p   9 u8 q   10 p bytes, q bytes
+// A text table holds each text once, with a count of those who use it (text_record.h); it is found by its id or by its
+// hash.
 //
 // The header's own fields begin alike in every file of the store (StoreHeader).
 #pragma once

@@ -4,6 +4,7 @@
 #include "store/addresses/address_book_file.h"
 #include "store/mail/mail_base.h"
 #include "store/setup/kit_cipher.h"
+#include "store/setup/rebuilt_files.h"
 #include "store/setup/salvage_steps.h"
 #include "store/spool/mail_spool.h"
 
@@ -17,18 +18,15 @@ bool KeepIfSound(const std::string& path, MailBase& base, RecordEngine& engine) 
   return is_sound && book.Close();
 }
 
-bool RenameToOld(const std::string& path) {
-  return !PathExists(path) || RenameFile(path, UnusedFileName(path + ".old")) == RenameResult::kDone;
-}
-
 }  // namespace
 
 std::optional<SalvagedAddresses> SalvageAddresses(const DataPaths& paths, RecordEngine& engine) {
   KitCipher cipher;
   MailSpool spool(engine);
   MailBase base(cipher, engine);
-  const std::string path = paths.AddressBook(), fresh_path = path + ".new";
-  if (!base.Open(paths.MailBase(), IndexedFile::kCommit, spool)) return std::nullopt;
+  const std::string path = paths.AddressBook();
+  RebuiltFiles rebuilt(paths.mail, "ADDRBOOK");
+  if (!rebuilt.PutInPlace() || !base.Open(paths.MailBase(), IndexedFile::kCommit, spool)) return std::nullopt;
   if (PathExists(path) && KeepIfSound(path, base, engine))
     return base.Close() ? std::optional(SalvagedAddresses{}) : std::nullopt;
 
@@ -40,12 +38,10 @@ std::optional<SalvagedAddresses> SalvageAddresses(const DataPaths& paths, Record
     found = AddressBookFile(engine).ReadRemains(path, kSalvageFlags);
   }
 
-  // The old book stays in its place until the new one is whole.
   AddressBookFile fresh(engine);
-  const std::optional<unsigned> kept = fresh.Create(fresh_path, base) ? fresh.Restore(found) : std::nullopt;
-  if (!kept || !fresh.Close() || !RenameToOld(path) || RenameFile(fresh_path, path) != RenameResult::kDone ||
-      !base.Close())
-    return std::nullopt;
+  const bool is_made = rebuilt.Begin() && fresh.Create(rebuilt.folder() + "ADDRBOOK", base);
+  const std::optional<unsigned> kept = is_made ? fresh.Restore(found) : std::nullopt;
+  if (!kept || !fresh.Close() || !rebuilt.Complete() || !rebuilt.PutInPlace() || !base.Close()) return std::nullopt;
   return SalvagedAddresses{.was_damaged = true, .entries = *kept};
 }
 

@@ -1,4 +1,4 @@
-// Makes a new address book from a damaged one, which stays beside it as ADDRBOOK.old.
+// Makes a new address book from a damaged one, which stays in the folder ADDRBOOK.old.
 #pragma once
 
 #include <optional>

@@ -11,8 +11,10 @@
 #include "platform/base/resources.h"
 #include "store/mail/strings.h"
 #include "store/records/packed_key.h"
-#include "store/setup/address_salvage.h"
+#include "store/setup/finish_rebuilds.h"
 #include "store/setup/kit_cipher.h"
+#include "store/setup/old_mail.h"
+#include "store/setup/rebuilt_files.h"
 #include "store/setup/salvage_steps.h"
 #include "store/setup/spool_scan.h"
 #include "store/setup/strings.h"
@@ -24,23 +26,76 @@ namespace store {
 
 namespace {
 
-// The rules of a base, by their owners.
-struct RuleCollector : RuleSink {
-  struct Rules {
-    std::uint16_t seat = 0;
-    std::vector<RuleText> texts;
-  };
-  void BeginRules() override {}
-  void AddRule(std::uint32_t owner, std::uint16_t seat, const RuleText& rule) override {
-    if (owner >= kFirstMailPage && owner < kMailingLists)
-      owner = owner >= kFirstEnvelopePage ? kFirstEnvelopePage : kFirstMailPage;
-    rules[owner].seat = seat;
-    rules[owner].texts.push_back(rule);
-  }
-  void AddDefaultBox(std::uint16_t, std::uint32_t) override {}
-  void EndRules() override {}
+using Ids = std::vector<std::uint32_t>;
+using Copies = std::vector<std::string>;  // items, one for each copy of a message
 
-  std::map<std::uint32_t, Rules> rules;
+// As they were when the message was stored.
+Copies CopiesOf(std::string& header) {
+  Copies copies;
+  if (header.size() < MailBlock::kFixedLength) return copies;
+  MailBlock block(header);
+  const std::string common(block.common_item());
+  std::size_t at = MailBlock::kFixedLength;
+  for (int count = block.copies(); count > 0; --count) {
+    std::string bytes = common + header.substr(at);
+    if (bytes.size() < ItemRecord::kFixedLength) return {};
+    ItemRecord item(bytes);
+    const std::size_t length = ItemRecord::kFixedLength + item.envelope_length() +
+                               4u * (item.tag_count() + item.mail_list_count() + item.box_count());
+    if (length > bytes.size()) return {};
+    bytes.resize(length);
+    copies.push_back(std::move(bytes));
+    at += length - common.size();
+  }
+  return copies;
+}
+
+// What the stored copies say of mail boxes and numbers, for want of the old index.
+class Traces {
+ public:
+  void Add(Copies& copies) {
+    for (std::string& copy : copies) {
+      const ItemRecord item(copy);
+      for (std::uint32_t number :
+           {item.message().value(), item.id_reference().value(), item.reply_reference().value(), item.set().value()})
+        last_.message = std::max(last_.message, number);
+      const Ids tags = item.tags(), boxes = item.boxes();
+      for (std::uint32_t tag : tags) last_.tag = std::max(last_.tag, tag);
+      for (std::uint32_t box : boxes) last_.box = std::max(last_.box, box);
+      last_.box = std::max(last_.box, item.box().value());
+      if (item.Is(ItemRecord::kOutgoing) || item.state() == ItemState::kWasteBasket) continue;
+      if (item.box()) {
+        owners_.emplace(item.box(), item.seat());
+      } else if (!boxes.empty()) {
+        if (item.seat() && !item.Is(ItemRecord::kSeatFromClaim))
+          for (std::uint32_t box : boxes) owners_.emplace(box, item.seat());
+        else
+          shared_.insert(boxes);
+      }
+    }
+  }
+
+  // A box that only shared messages name could be anybody's, so it is left out. Where a message would then be in no
+  // box, the first user gets it.
+  std::map<std::uint32_t, std::uint16_t> Owners() const {
+    std::map<std::uint32_t, std::uint16_t> owners = owners_;
+    std::erase_if(owners, [](const auto& box) { return box.second == 0 || box.second > kLastUser; });
+    for (const Ids& boxes : shared_)
+      if (std::ranges::none_of(boxes, [&](std::uint32_t box) { return owners.contains(box); }))
+        owners.emplace(boxes.front(), std::uint16_t{1});
+    return owners;
+  }
+
+  // Users' files may name what was deleted since, so the new numbers begin far above the known ones.
+  MailBase::LastNumbers LastNumbers() const {
+    constexpr std::uint32_t kMessagesBetween = 1'000'000, kOthersBetween = 1000;
+    return {last_.message + kMessagesBetween, last_.box + kOthersBetween, last_.tag + kOthersBetween};
+  }
+
+ private:
+  std::map<std::uint32_t, std::uint16_t> owners_;
+  std::set<Ids> shared_;
+  MailBase::LastNumbers last_;
 };
 
 class Salvage {
@@ -48,38 +103,35 @@ class Salvage {
   Salvage(const DataPaths& paths, RecordEngine& engine)
       : paths_(paths),
         engine_(engine),
+        rebuilt_(paths.mail, "MAILBASE"),
         spool_(engine),
         texts_(cipher_, engine),
-        base_(cipher_, engine),
+        old_(cipher_, engine),
         new_spool_(engine),
         new_base_(cipher_, engine) {}
 
   std::optional<SalvagedMail> Run() {
-    bool done = OpenOld() && new_base_.Create(paths_.MailBase() + ".new", IndexedFile::kCommit, new_spool_) &&
-                new_spool_.Create(paths_.MailSpool() + ".new", new_base_) && CopySettings() && CopyMessages();
-    done = done && NameOnlyBoxes() && new_base_.EnsureSeatBoxes(highest_seat_);
-    if (base_.IsOpen()) base_.Abandon();
+    if (!FinishMailRebuild(paths_, engine_)) return std::nullopt;
+    bool done = rebuilt_.Begin() && OpenOld() &&
+                new_base_.Create(rebuilt_.folder() + "MAILBASE", IndexedFile::kCommit, new_spool_) &&
+                new_spool_.Create(rebuilt_.folder() + "MSPOOL", new_base_) && RestoreAll();
+    old_.Close();
     if (spool_.IsOpen()) spool_.Abandon();
     if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
-    done = done && new_spool_.Close() && new_base_.Close() && PutInPlace();
-    if (!done) {
-      for (IndexedFile* file : {static_cast<IndexedFile*>(&new_spool_), static_cast<IndexedFile*>(&new_base_)})
-        if (file->IsOpen()) static_cast<void>(file->Remove());
-      DeleteFile(paths_.MailBase() + ".new");
-      DeleteFile(paths_.MailSpool() + ".new");
-      return std::nullopt;
-    }
-    return result_;
+    done = done && new_spool_.Close() && new_base_.Close();
+    if (done && rebuilt_.Complete()) return FinishMailRebuild(paths_, engine_) ? std::optional(result_) : std::nullopt;
+    if (new_spool_.IsOpen()) new_spool_.Abandon();
+    if (new_base_.IsOpen()) new_base_.Abandon();
+    rebuilt_.Discard();
+    return std::nullopt;
   }
 
  private:
-  using Copies = std::vector<std::string>;  // items
-
   // The texts are found by an index made anew.
   bool OpenOld() {
     if (!PrepareSpool(paths_.MailSpool(), engine_)) return false;
     std::optional<std::vector<TextKey>> keys = ScanMailSpool(paths_.MailSpool());
-    if (!keys || !texts_.Create(paths_.MailBase() + ".scan", 0, spool_)) return false;
+    if (!keys || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
     FileWriteLock lock(texts_);
     if (!lock) return false;
     for (const TextKey& key : *keys) {
@@ -89,102 +141,110 @@ class Salvage {
     if (!lock.End()) return false;
     if (!spool_.Open(paths_.MailSpool(), kSalvageFlags, texts_))
       return ReportSalvageFailure(paths_.MailSpool(), text::kSpoolUnreadable);
-    result_.has_old_base =
-        PathExists(paths_.MailBase()) && base_.Open(paths_.MailBase(), kSalvageFlags, spool_) && base_.HasIndexes();
-    if (result_.has_old_base) result_.lost = CountMissingTexts(base_, messages_);
+    old_.Read(paths_.MailBase(), spool_);
+    result_.has_old_base = old_.is_known();
+    if (result_.has_old_base) result_.lost = CountMissingTexts(old_.base(), messages_);
     return true;
   }
 
-  bool CopySettings() {
-    if (!result_.has_old_base) return true;
-    // Ids are given out one after the other. Each is looked up, since the lists of them may be damaged.
-    constexpr std::uint32_t kMostIds = 10000;
-    FileTransaction transaction({&new_base_});
-    if (!transaction) return false;
-    for (std::uint32_t id = 1; id <= kMostIds; ++id) {
-      MailBox box;
-      Tag tag;
-      if (base_.FindBox(id, box) == Found::kFound && !AddBox(box)) return false;
-      if (base_.FindTagById(id, tag) == Found::kFound && !new_base_.ReplaceTag(tag)) return false;
-    }
-    RuleCollector old;
-    if (base_.LoadRules(old)) {
-      for (const auto& [owner, rules] : old.rules) {
-        const bool is_page = owner == RuleSink::kFirstEnvelopePage || owner == RuleSink::kFirstMailPage;
-        if (is_page ? !new_base_.ReplaceRulePages(owner == RuleSink::kFirstEnvelopePage, rules.texts)
-                    : !new_base_.ReplaceRules(owner, rules.seat, rules.texts))
-          return false;
+  // Nobody misses the new files after a crash, and what is appended needs no journal, so all is one transaction.
+  bool RestoreAll() {
+    FileTransaction transaction({&new_base_, &new_spool_});
+    return transaction && RestoreSettings() &&
+           std::ranges::all_of(messages_, [this](std::uint32_t message) { return RestoreMessage(message); }) &&
+           new_base_.EnsureSeatBoxes(LastUser()) && transaction.Commit();
+  }
+
+  // ---- Mail boxes, tags and rules
+
+  bool RestoreSettings() {
+    Traces traces;
+    if (!old_.last_numbers() || !old_.knows_all_boxes()) {
+      for (std::uint32_t message : messages_) {
+        std::string header = spool_.ReadHeader(message).value_or("");
+        Copies copies = CopiesOf(header);
+        traces.Add(copies);
       }
     }
-    return transaction.Commit();
-  }
-
-  bool AddBox(const MailBox& box) {
-    if (box.owner <= kLastUser) highest_seat_ = std::max(highest_seat_, box.owner);
-    return boxes_.insert(box.id).second ? new_base_.RestoreBox(box) : true;
-  }
-  bool NeedBox(std::uint32_t id, std::uint16_t seat) {
-    if (id == 0 || boxes_.contains(id)) return true;
-    MailBox box;
-    box.id = id;
-    box.owner = box.settings.item_owner = seat ? seat : std::uint16_t{1};
-    box.name = FormatRes(text::kRecoveredBoxName, id);
-    nameless_.insert(id);
-    return AddBox(box);
-  }
-
-  // A user's only box gets the usual name, since LARKMOOR finds a box's window by its name.
-  bool NameOnlyBoxes() {
-    for (std::uint16_t seat = 1; seat <= highest_seat_; ++seat) {
-      const std::optional<std::vector<MailBox>> boxes = new_base_.GetSeatBoxes(seat);
-      if (!boxes) return false;
-      if (boxes->size() == 1 && nameless_.contains(boxes->front().id) &&
-          !new_base_.RenameBox(boxes->front().id, LoadString(text::kDefaultBoxName)))
+    if (!new_base_.SkipNumbers(old_.last_numbers().value_or(traces.LastNumbers()))) return false;
+    for (const auto& [id, tag] : old_.tags())
+      if (!new_base_.ReplaceTag(tag)) return false;
+    for (const auto& [id, box] : old_.boxes())
+      if (!RestoreBox(box)) return false;
+    if (!old_.knows_all_boxes())
+      for (const auto& [id, owner] : traces.Owners())
+        if (!boxes_.contains(id) && !RestoreBox(NamelessBox(id, owner))) return false;
+    for (const auto& [owner, rules] : old_.rules()) {
+      const bool is_page = owner == RuleSink::kFirstEnvelopePage || owner == RuleSink::kFirstMailPage;
+      if (is_page ? !new_base_.ReplaceRulePages(owner == RuleSink::kFirstEnvelopePage, rules.texts)
+                  : !new_base_.ReplaceRules(owner, rules.seat, rules.texts))
         return false;
     }
     return true;
   }
 
-  bool CopyMessages() {
-    constexpr std::size_t kBatch = 50;
-    for (auto next = messages_.begin(); next != messages_.end();) {
-      FileTransaction transaction({&new_base_, &new_spool_});
-      if (!transaction) return false;
-      for (std::size_t i = 0; i < kBatch && next != messages_.end(); ++i, ++next)
-        if (!CopyMessage(*next)) return false;
-      if (!transaction.Commit()) return false;
-    }
-    return true;
+  bool RestoreBox(MailBox box) {
+    KeepKnown(box.settings.tags, old_.tags());
+    owners_.insert(box.owner);
+    return boxes_.insert(box.id).second && new_base_.RestoreBox(box);
+  }
+
+  // A user's first box gets the usual name, since LARKMOOR finds a box's window by its name.
+  MailBox NamelessBox(std::uint32_t id, std::uint16_t owner) {
+    MailBox box{.id = id, .owner = owner, .is_default = !owners_.contains(owner)};
+    box.name = box.is_default ? LoadString(text::kDefaultBoxName) : FormatRes(text::kRecoveredBoxName, id);
+    box.settings.item_owner = owner;
+    return box;
+  }
+
+  // Each user needs a box, and has a folder.
+  std::uint16_t LastUser() const {
+    std::uint16_t last = 1;
+    for (std::uint16_t user = 1; user <= kLastUser; ++user)
+      if (owners_.contains(user) || IsDirectory(paths_.UserFolder(user))) last = user;
+    return last;
+  }
+
+  template <typename Known>
+  static void KeepKnown(Ids& ids, const Known& known) {
+    std::erase_if(ids, [&](std::uint32_t id) { return !known.contains(id); });
+  }
+
+  // ---- Messages
+
+  struct OldText {
+    std::string header;  // of its blocks
+    PackedText packed;
+    ChunkList lines;
+  };
+  // Nothing if it is damaged.
+  std::optional<OldText> ReadText(std::uint32_t message, bool stored_copy) {
+    OldText text;
+    std::vector<PackedText> packed;
+    if (spool_.ReadPacked(message, stored_copy, text.header, packed) != Found::kFound || packed.size() != 1 ||
+        !SpoolFile::Expand(packed.front(), text.lines))
+      return std::nullopt;
+    text.packed = std::move(packed.front());
+    return text;
   }
 
   // False only when the new files can't be written.
-  bool CopyMessage(std::uint32_t message) {
-    std::optional<StoredText> text = spool_.ReadMessage(message), draft = spool_.ReadMessage(message, true);
-    const bool has_draft = draft && draft->found && KindOf(*draft) == TextKind::kStoredCopy;
-    if (!text || !text->found) {
-      ++result_.lost;
-      return true;
-    }
-    Copies copies = CopiesOf(text->header);
-    if (copies.empty()) {
+  bool RestoreMessage(std::uint32_t message) {
+    std::optional<OldText> text = ReadText(message, false);
+    Copies copies = text ? CopiesOf(text->header) : Copies();
+    const bool is_kept_text = !copies.empty() && ItemRecord(copies.front()).recipient() == 0;
+    std::vector<std::string> lines;
+    if (copies.empty() || (!is_kept_text && !ChunkReader(text->lines).ReadHeaderLines(lines, true))) {
       ++result_.lost;
       return true;
     }
     ++result_.messages;
-    if (ItemRecord(copies.front()).recipient() == 0) return CopyKeptText(copies.front(), text->lines);
+    if (is_kept_text) return RestoreKeptText(copies.front(), text->packed);
 
-    ChunkReader reader(text->lines);
-    std::vector<std::string> lines;
-    if (!reader.ReadHeaderLines(lines, true)) {
-      --result_.messages;
-      ++result_.lost;
-      return true;
-    }
-    ChunkList body = reader.TakeRest();
     MessageHeader header;
     header.ParseHeaders(lines);
     BringUpToDate(copies);
-    ItemRecord common(copies.front());
+    const ItemRecord common(copies.front());
     header.flags = common.second_flags();
     header.received_time = common.arrival();
     header.received_zone = ZoneHalfHoursToOffset(common.arrival_zone());
@@ -194,85 +254,62 @@ class Salvage {
 
     MailFiling filing;
     filing.header = &header;
-    filing.text = {.header = lines, .has_empty_line = true, .body = &body};
+    filing.text.packed = &text->packed;
     filing.is_whole = common.Is(ItemRecord::kHasText);
     filing.signature_lines = common.signature_lines();
-    if (has_draft) filing.text.stored_copy = &draft->lines;
     filing.counted_by_subject = common.set() ? MailFiling::Counting::kAlways : MailFiling::Counting::kNever;
-    for (const std::string& copy : copies)
-      if (!AddCopy(copy, header, filing)) return false;
+    filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set()};
+    TextKey key;
+    const bool has_draft =
+        texts_.FindMessageText(message, true, key) == Found::kFound && key.kind() == TextKind::kStoredCopy;
+    const std::optional<OldText> draft = has_draft ? ReadText(message, true) : std::nullopt;
+    if (draft) filing.text.stored_copy = &draft->lines;
+    for (std::string& copy : copies) AddCopy(copy, header, filing);
     return new_spool_.AddMessage(filing).has_value();
   }
 
-  static TextKind KindOf(StoredText& text) {
-    if (text.header.size() < MailBlock::kFixedLength) return TextKind::kHeader;
-    return ItemRecord(text.header.data() + MailBlock::kItems, ItemRecord::kHeadLength).text_kind();
-  }
-
-  // As they were when the message was stored.
-  static Copies CopiesOf(std::string& header) {
-    Copies copies;
-    if (header.size() < MailBlock::kFixedLength) return copies;
-    MailBlock block(header);
-    const std::string common(block.common_item());
-    std::size_t at = MailBlock::kFixedLength;
-    for (int count = block.copies(); count > 0; --count) {
-      std::string bytes = common + header.substr(at);
-      if (bytes.size() < ItemRecord::kFixedLength) return {};
-      ItemRecord item(bytes);
-      const std::size_t length = ItemRecord::kFixedLength + item.envelope_length() +
-                                 4u * (item.tag_count() + item.mail_list_count() + item.box_count());
-      if (length > bytes.size()) return {};
-      bytes.resize(length);
-      copies.push_back(std::move(bytes));
-      at += length - common.size();
-    }
-    return copies;
-  }
-
-  // A copy that the old base doesn't have was deleted, if the base has others of this message.
+  // A copy that the old base doesn't have any more was deleted, if the base has others of this message. Where it can't
+  // be read, a copy comes back rather than being lost.
   void BringUpToDate(Copies& copies) {
-    if (!result_.has_old_base) return TakeAsDelivered(copies);
-    constexpr std::size_t kUnchanged = 28;  // from the message's number to its dates
     Copies current;
-    for (const std::string& copy : copies) {
-      std::string bytes = copy;
-      ItemRecord item(bytes);
-      StoredRecord record;
-      if (base_.FindItem(item.message(), item.recipient(), record) == Found::kFound &&
-          record.bytes.size() >= ItemRecord::kFixedLength &&
-          record.bytes.compare(0, kUnchanged, copy, 0, kUnchanged) == 0)
-        current.push_back(std::move(record.bytes));
+    bool is_known = false;
+    for (std::string& copy : copies) {
+      std::string item;
+      const Found found = old_.FindItem(copy, item);
+      if (found == Found::kFound) is_known = true;
+      if (found != Found::kNone) current.push_back(found == Found::kFound ? std::move(item) : AsDelivered(copy));
     }
-    if (current.empty()) return TakeAsDelivered(copies);
-    copies = std::move(current);
+    if (is_known) return void(copies = std::move(current));
+    for (std::string& copy : copies) copy = AsDelivered(copy);
   }
 
   // What was written for somebody in this household was stored before it was delivered.
-  static void TakeAsDelivered(Copies& copies) {
-    for (std::string& copy : copies) {
-      ItemRecord item(copy);
-      if (!item.Is(ItemRecord::kAwaitsDelivery)) continue;
-      item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
-      if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
-    }
+  static std::string AsDelivered(std::string copy) {
+    ItemRecord item(copy);
+    if (!item.Is(ItemRecord::kAwaitsDelivery)) return copy;
+    item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
+    if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
+    return copy;
   }
 
-  TextPair ReadAddress(std::uint32_t id) {
-    TextPair address;
-    if (id == 0 || !result_.has_old_base || !base_.ReadNamePair(id, address)) return {};
-    return address;
+  // Boxes and tags that are gone must not come back under a number that somebody else gets. Without a box, it is filed.
+  void KeepKnownPlaces(MailCopy& copy) {
+    KeepKnown(copy.tags, old_.tags());
+    KeepKnown(copy.boxes, boxes_);
+    if (!boxes_.contains(copy.box)) copy.box = 0;
+    if (copy.boxes.empty()) copy.flags &= static_cast<std::uint16_t>(~ItemRecord::kSeveralBoxes);
+    const bool is_in_box = copy.state == ItemState::kInTray || copy.state == ItemState::kPending;
+    if (is_in_box && copy.box == 0 && !(copy.flags & ItemRecord::kSeveralBoxes)) copy.state = ItemState::kFiled;
   }
 
-  bool AddCopy(std::string bytes, const MessageHeader& header, MailFiling& filing) {
-    ItemRecord item(bytes);
+  void AddCopy(std::string& bytes, const MessageHeader& header, MailFiling& filing) {
+    const ItemRecord item(bytes);
     MailCopy copy = ToMailCopy(item);
-    copy.address = ReadAddress(item.address());
+    copy.number = item.recipient();
+    copy.address = old_.ReadAddress(item.address());
+    KeepKnownPlaces(copy);
     const Correspondence& sent = header.has_resent_recipients ? header.resent : header;
     if (copy.address == TextPair() && !sent.to.empty()) copy.address = {sent.to.front().name, sent.to.front().address};
-    if (!NeedBox(copy.box, copy.seat)) return false;
-    for (std::uint32_t box : copy.boxes)
-      if (!NeedBox(box, copy.seat)) return false;
 
     if (copy.flags & ItemRecord::kOutgoing) {
       Envelope envelope(item.envelope());
@@ -281,7 +318,7 @@ class Salvage {
       named.insert(named.end(), sent.bcc.begin(), sent.bcc.end());
       filing.envelope_sender = envelope.sender;
       for (std::size_t i = 0; i < envelope.recipients.size(); ++i) {
-        TextPair address = ReadAddress(envelope.recipients[i].address);
+        TextPair address = old_.ReadAddress(envelope.recipients[i].address);
         if (address == TextPair() && named.size() == envelope.recipients.size())
           address = {named[i].name, named[i].address};
         // A message is not sent if one of its recipients can't be recovered.
@@ -291,52 +328,27 @@ class Salvage {
       }
     }
     filing.copies.push_back(std::move(copy));
-    return true;
   }
 
   // What a writer has kept for later isn't a message yet.
-  bool CopyKeptText(std::string bytes, ChunkList& text) {
-    constexpr std::size_t kLastMessage = 24;
-    ItemRecord item(bytes);
-    const std::uint16_t seat = item.seat();
-    item.message() = new_base_.NextSerial(kLastMessage);
-    std::string key = PackKey(item.message().value(), seat);
+  bool RestoreKeptText(const std::string& bytes, const PackedText& text) {
+    const ItemRecord item(bytes);
+    std::string key = PackKey(item.message().value(), item.seat().value());
     key.resize(new_base_.KeyLength(mail_index::kKeptTexts));
-    return new_base_.AddKey(mail_index::kKeptTexts, key) && new_spool_.WriteMessageTexts({bytes}, {.body = &text});
+    return new_base_.AddKey(mail_index::kKeptTexts, key) && new_spool_.WriteMessageTexts({bytes}, {.packed = &text});
   }
-
-  // If either new file can't be moved into place, the old files are restored.
-  bool PutInPlace() {
-    const std::string base = paths_.MailBase(), spool = paths_.MailSpool();
-    const std::string old_base = UnusedFileName(base + ".old"), old_spool = UnusedFileName(spool + ".old");
-    const bool had_base = PathExists(base);
-    auto move = [](const std::string& from, const std::string& to) {
-      return RenameFile(from, to) == RenameResult::kDone;
-    };
-    if (had_base && !move(base, old_base)) return ReportSalvageFailure(base, text::kSalvageNotPutInPlace);
-    if (move(spool, old_spool)) {
-      if (move(spool + ".new", spool)) {
-        if (move(base + ".new", base)) return Reattach();
-        static_cast<void>(move(spool, spool + ".new"));
-      }
-      static_cast<void>(move(old_spool, spool));
-    }
-    if (had_base) static_cast<void>(move(old_base, base));
-    return ReportSalvageFailure(spool, text::kSalvageNotPutInPlace);
-  }
-
-  // The address book belongs to the new base from now on.
-  bool Reattach() { return SalvageAddresses(paths_, engine_).has_value(); }
 
   const DataPaths& paths_;
   RecordEngine& engine_;
+  RebuiltFiles rebuilt_;
   KitCipher cipher_;
   MailSpool spool_;
-  MailBase texts_, base_;
+  MailBase texts_;
+  OldMail old_;
   MailSpool new_spool_;
   MailBase new_base_;
-  std::set<std::uint32_t> messages_, boxes_, nameless_;
-  std::uint16_t highest_seat_ = 1;
+  std::set<std::uint32_t> messages_, boxes_;
+  std::set<std::uint16_t> owners_;
   SalvagedMail result_;
 };
 

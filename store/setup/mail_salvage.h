@@ -4,7 +4,9 @@
 // message's copies were when it was stored. Where the old base can still be read, it says what became of them: trays,
 // read marks, tags, and the names of mail boxes. What neither knows is taken from the message's own header.
 //
-// The old files stay beside the new ones, as MAILBASE.old and MSPOOL.old.
+// Messages, copies, boxes and tags keep their numbers, which users' files name; what is new gets higher ones.
+//
+// The old files stay until the new ones are complete, and then in the folder MAILBASE.old.
 #pragma once
 
 #include <optional>
@@ -20,7 +22,8 @@ struct SalvagedMail {
   bool has_old_base = false;  // If false, the names of the mail boxes and the rules are lost.
 };
 
-// A user must be signed on, and no program may have the mail files open.
+// A user must be signed on, and no program may have the mail files open. It can end at any point: see
+// rebuilt_files.h.
 [[nodiscard]] std::optional<SalvagedMail> SalvageMail(const DataPaths& paths, RecordEngine& engine = SharedEngine());
 
 }  // namespace store

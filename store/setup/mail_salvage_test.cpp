@@ -179,7 +179,7 @@ TEST_F(MailSalvage, NothingChangesInSoundFiles) {
   EXPECT_EQ(CheckStore(files.installation()), Texts());
   MailBox box;
   EXPECT_EQ(files.installation().mail->GetSeatBoxes(1)->size(), 2u);
-  EXPECT_TRUE(PathExists(paths.mail + "MAILBASE.old") && PathExists(paths.mail + "MSPOOL.old"));
+  EXPECT_EQ(FindFileNames(paths.mail + "MAILBASE.old/*"), (Texts{"MAILBASE", "MSPOOL"}));
   EXPECT_TRUE(prompts.shown.empty());
 }
 

@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <unordered_map>
 
 #include "core/file/path_names.h"
 #include "core/records/file_transaction.h"
 #include "message/body/chunk_reader.h"
 #include "store/news/group_files.h"
-#include "store/news/user_news_file.h"
+#include "store/news/news_index.h"
 #include "store/records/seat_numbers.h"
+#include "store/setup/damaged_file.h"
+#include "store/setup/finish_rebuilds.h"
+#include "store/setup/rebuilt_files.h"
 #include "store/setup/salvage_steps.h"
 #include "store/setup/spool_scan.h"
 #include "store/setup/strings.h"
@@ -31,47 +35,70 @@ struct StoredArticle {
   MessageHeader header{true};
   ChunkList body;
   std::string block;
+  std::optional<PackedText> packed;  // unless its body came after its header
 };
+
+std::optional<std::uint64_t> RecogniseGroup(std::string& bytes) {
+  if (bytes.size() < NewsGroupRecord::kFixedLength) return std::nullopt;
+  const NewsGroupRecord group(bytes);
+  const std::size_t length = NewsGroupRecord::kFixedLength + group.name_length() + group.ratings_length();
+  const bool is_group = bytes.size() == length && group.number() && group.name_length();
+  return is_group ? std::optional<std::uint64_t>(group.number()) : std::nullopt;
+}
+
+std::optional<std::uint64_t> RecogniseMessage(std::string& bytes) {
+  if (bytes.size() < MessageRecord::kFixedLength) return std::nullopt;
+  const MessageRecord message(bytes);
+  const bool is_message =
+      bytes.size() == MessageRecord::kFixedLength + message.id_length() && message.number() && message.id_length();
+  return is_message ? std::optional<std::uint64_t>(message.number()) : std::nullopt;
+}
+
+std::optional<std::uint64_t> RecogniseArticle(std::string& bytes) {
+  if (bytes.size() < ArticleRecord::kFixedLength) return std::nullopt;
+  const ArticleRecord article(bytes);
+  const bool is_article = bytes.size() == ArticleRecord::kFixedLength + 4u * article.reference_count() &&
+                          article.message() && article.flags() & kArticleFiled;
+  return is_article ? std::optional<std::uint64_t>(article.message()) : std::nullopt;
+}
 
 class Salvage {
  public:
   Salvage(const DataPaths& paths, RecordEngine& engine)
       : paths_(paths),
         engine_(engine),
-        built_(paths.news + "NEWSBASE.new/"),
+        rebuilt_(paths.news, "NEWSBASE"),
         texts_(engine),
         old_groups_(texts_, paths.news, engine),
         spool_(old_groups_, engine),
         base_(engine),
         new_base_(engine),
-        new_groups_(new_base_, built_, engine),
-        new_spool_(new_groups_, engine),
-        marks_(engine) {}
+        new_groups_(new_base_, rebuilt_.folder(), engine),
+        new_spool_(new_groups_, engine) {}
 
   std::optional<SalvagedNews> Run() {
-    RemoveBuilt();
-    constexpr std::uint16_t kFlags = IndexedFile::kCommit;
-    bool done = CreateDirectoryPath(built_) && OpenOld() && new_base_.Create(built_ + "NEWSBASE", kFlags, new_spool_) &&
-                new_spool_.Create(built_ + "NSPOOL", new_base_) && CopyGroups() && CopyNumbers() && CopyArticles() &&
-                CopySettings();
+    if (!FinishNewsRebuild(paths_, engine_)) return std::nullopt;
+    const std::string folder = rebuilt_.folder();
+    bool done = rebuilt_.Begin() && OpenOld() &&
+                new_base_.Create(folder + "NEWSBASE", IndexedFile::kCommit, new_spool_) &&
+                new_spool_.Create(folder + "NSPOOL", new_base_) && CopyGroups() && CopyArticles() && CopySettings();
     if (base_.IsOpen()) base_.Abandon();
     if (spool_.IsOpen()) spool_.Abandon();
     if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
-    std::vector<std::string> groups = GroupFileNames();
     new_groups_.CloseIdle();
-    done = done && new_spool_.Close() && new_base_.Close() &&
-           (PutInPlace(groups) || ReportSalvageFailure(paths_.news, text::kSalvageNotPutInPlace)) && AttachMarks();
+    done = done && new_spool_.Close() && new_base_.Close() && WithdrawGroupFiles();
+    if (done && rebuilt_.Complete()) return FinishNewsRebuild(paths_, engine_) ? std::optional(result_) : std::nullopt;
     if (new_spool_.IsOpen()) new_spool_.Abandon();
     if (new_base_.IsOpen()) new_base_.Abandon();
-    RemoveBuilt();
-    return done ? std::optional(result_) : std::nullopt;
+    rebuilt_.Discard();
+    return std::nullopt;
   }
 
  private:
   bool OpenOld() {
     if (!PrepareSpool(paths_.NewsSpool(), engine_)) return false;
     std::optional<std::vector<TextKey>> keys = ScanNewsSpool(paths_.NewsSpool());
-    if (!keys || !texts_.Create(built_ + "TEXTS", 0, spool_)) return false;
+    if (!keys || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
     FileWriteLock lock(texts_);
     if (!lock) return false;
     for (const TextKey& key : *keys) {
@@ -81,45 +108,84 @@ class Salvage {
     if (!lock.End()) return false;
     if (!spool_.Open(paths_.NewsSpool(), kSalvageFlags, texts_))
       return ReportSalvageFailure(paths_.NewsSpool(), text::kSpoolUnreadable);
-    result_.has_old_base =
-        PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_) && base_.HasIndexes();
+    result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_);
     if (result_.has_old_base) result_.lost = CountMissingTexts(base_, articles_);
     return true;
   }
 
   std::optional<StoredArticle> Read(std::uint32_t number) {
-    std::optional<StoredText> text = spool_.ReadMessage(number);
     StoredArticle article;
-    if (!text || !text->found || text->header.size() < NewsBlock::kFixedLength) return std::nullopt;
-    ChunkReader reader(text->lines);
+    std::vector<PackedText> texts;
+    ChunkList lines;
+    if (spool_.ReadPacked(number, false, article.block, texts) != Found::kFound ||
+        article.block.size() < NewsBlock::kFixedLength)
+      return std::nullopt;
+    for (const PackedText& text : texts) {
+      if (&text != &texts.front()) lines.AppendChunk({});
+      if (!SpoolFile::Expand(text, lines)) return std::nullopt;
+    }
+    ChunkReader reader(lines);
     if (!reader.ReadHeaderLines(article.lines, true)) return std::nullopt;
     article.number = number;
     article.body = reader.TakeRest();
     article.header.ParseHeaders(article.lines);
-    article.block = std::move(text->header);
+    if (texts.size() == 1) article.packed = std::move(texts.front());
     return article;
   }
 
   // ---- Groups. All are subscribed until the articles are in them.
   bool CopyGroups() {
-    if (!result_.has_old_base) return true;
-    // Numbers are given out one after the other. Each is looked up, since the lists of them may be damaged.
-    constexpr std::uint32_t kLongestGap = 10000;
+    constexpr std::uint32_t kMessagesBetween = 1'000'000;  // users' marks may name what is gone
+    constexpr unsigned kByNumber = 4;
+    constexpr std::size_t kKeyLength = 8;
     FileTransaction transaction({&new_base_, &new_spool_});
     if (!transaction) return false;
-    for (std::uint32_t number = 1, last = 0; number <= last + kLongestGap; ++number) {
-      NewsGroup group;
-      if (base_.FindGroup(number, group) != Found::kFound || group.number != number) continue;
-      last = number;
-      const std::uint16_t flags = group.flags;
-      group.ratings.clear();  // they name the rating services by their old records
-      if (!AddGroup(group, flags & NewsGroup::kOnList)) return false;
-      if (!(flags & NewsGroup::kOnList)) continue;
-      if (!(flags & NewsGroup::kSubscribed)) unsubscribed_.push_back(number);
-      for (std::uint32_t user = 1; user <= kLastUser; ++user)
-        if (base_.FindReader(number, user) == Found::kFound && !new_base_.AddReader(number, user)) return false;
-    }
+    const bool goes_on = result_.has_old_base && !base_.is_damaged() && new_base_.ContinueFrom(base_);
+    if (!goes_on && !articles_.empty() && !new_base_.SkipNumbers(*articles_.rbegin() + kMessagesBetween)) return false;
+    if (!result_.has_old_base) return transaction.Commit();
+    StoredRecord record;
+    DamagedFile file(base_);
+    messages_ = file.Find(kByNumber, kKeyLength, RecogniseMessage);
+    for (const auto& [number, place] : file.Find(news_index::kGroups, kKeyLength, RecogniseGroup).places)
+      if (base_.LoadRecord(place, record) && RecogniseGroup(record.bytes) == number &&
+          !CopyGroup(NewsGroupRecord(record.bytes).ToGroup()))
+        return false;
+    result_.has_old_base = !groups_.empty() || base_.HasIndexes();
     return transaction.Commit();
+  }
+  bool CopyGroup(const NewsGroup& group) {
+    const bool is_listed = group.flags & NewsGroup::kOnList;
+    if (!AddGroup(group, is_listed)) return false;
+    if (!is_listed) return true;
+    if (!(group.flags & NewsGroup::kSubscribed)) unsubscribed_.push_back(group.number);
+    for (std::uint32_t user = 1; user <= kLastUser; ++user)
+      if (base_.FindReader(group.number, user) == Found::kFound && !new_base_.AddReader(group.number, user))
+        return false;
+    ReadArrivals(group);
+    return RestoreLastArticle(group);
+  }
+  // So that the next session neither misses articles nor fetches any again.
+  bool RestoreLastArticle(const NewsGroup& group) {
+    StoredRecord record;
+    const auto place = messages_.places.find(group.last_article);
+    if (place == messages_.places.end() || !base_.LoadRecord(place->second, record)) return true;
+    const std::string id(MessageRecord(record.bytes).id());
+    const std::optional<BaseFile::KnownMessage> mention = new_base_.AddReference(id, 1, group.last_article);
+    return mention && new_base_.SetLastArticle(group.number, group.last_article_number(), id) &&
+           new_base_.ReleaseMessage(false, mention->number);
+  }
+  // Articles expire by these times, which only the group's own file has.
+  void ReadArrivals(const NewsGroup& group) {
+    constexpr unsigned kArticles = 2, kIndexCount = 10;
+    constexpr std::size_t kKeyLength = 8;
+    const std::string path = paths_.news + GroupFileName(group.name, group.number);
+    RecordFile file(engine_);
+    if (!PathExists(path) || !file.Open(path, kIndexCount, kSalvageFlags, 0)) return;
+    StoredRecord record;
+    for (const auto& [article, place] : DamagedFile(file).Find(kArticles, kKeyLength, RecogniseArticle).places)
+      if (file.LoadRecord(place, record) && RecogniseArticle(record.bytes) == article)
+        arrivals_.emplace(article, ArticleRecord(record.bytes).arrival());
+    file.Abandon();
   }
   bool AddGroup(const NewsGroup& group, bool subscribe) {
     if (!groups_.emplace(group.number, group.name).second) return true;
@@ -144,44 +210,24 @@ class Salvage {
   }
 
   // ---- Articles
-  // Before any article is stored, all that they name get their old numbers.
-  bool CopyNumbers() {
-    FileTransaction transaction({&new_base_, &new_spool_});
-    if (!transaction) return false;
-    auto restore = [&](const std::string& id, std::uint32_t number) {
-      if (id.empty() || number == 0) return true;
-      std::optional<BaseFile::KnownMessage> known = new_base_.FindByMessageId(id);
-      if (!known || known->number) return known.has_value();
-      mentioned_.push_back(number);
-      return new_base_.RestoreMention(id, number);
-    };
-    for (std::uint32_t number : articles_) {
-      std::optional<StoredArticle> article = Read(number);
-      if (!article) continue;
-      const MessageHeader& header = article->header;
-      NewsBlock block(article->block);
-      std::vector<std::string> names(header.references.rbegin(), header.references.rend());
-      if (names.empty()) names = {header.in_reply_to};
-      const Numbers references = block.references();
-      if (!NeedGroups(*article) || !restore(header.message_id, number) || !restore(header.partial_id, block.set()))
-        return false;
-      for (std::size_t i = 0; i < std::min(references.size(), names.size()); ++i)
-        if (!restore(names[i], references[i])) return false;
-    }
-    return transaction.Commit();
-  }
 
+  // Nobody misses the new files after a crash, so the transactions need only be so small that not too many groups'
+  // files are open at once.
   bool CopyArticles() {
-    constexpr std::size_t kBatch = 50;
+    constexpr std::size_t kMostArticles = 5000, kMostGroups = 100;
     for (auto next = articles_.begin(); next != articles_.end();) {
       FileTransaction transaction({&new_base_, &new_spool_});
       if (!transaction) return false;
-      for (std::size_t i = 0; i < kBatch && next != articles_.end(); ++i, ++next) {
+      std::set<std::uint32_t> groups;
+      for (std::size_t i = 0; i < kMostArticles && groups.size() < kMostGroups && next != articles_.end();
+           ++i, ++next) {
         std::optional<StoredArticle> article = Read(*next);
-        if (!article)
+        if (!article) {
           ++result_.lost;
-        else if (!CopyArticle(*article))
-          return false;
+          continue;
+        }
+        if (!NeedGroups(*article) || !CopyArticle(*article)) return false;
+        for (std::uint32_t group : NewsBlock(article->block).groups()) groups.insert(group);
       }
       if (!transaction.Commit()) return false;
     }
@@ -194,28 +240,34 @@ class Salvage {
     header.cancelled_ids.clear();  // that is done
     header.has_control = false;
     header.newsgroups.clear();
+    if (const auto arrival = arrivals_.find(article.number); arrival != arrivals_.end())
+      header.received_time = arrival->second;
     for (std::uint32_t group : block.groups())
       if (auto known = groups_.find(group); known != groups_.end()) header.newsgroups.push_back(known->second);
     // One whose body was taken away gets none, and isn't fetched again.
     const bool is_withdrawn = block.flags() & kArticleWithdrawn;
     const bool has_body = block.flags() & kArticleHasBody || is_withdrawn;
-    std::optional<NewsSpool::Filed> filed = new_spool_.FileArticle(
-        {&header, {.header = article.lines, .has_empty_line = has_body, .body = &article.body}, has_body});
+    MessageText text{.header = article.lines, .has_empty_line = has_body, .body = &article.body};
+    if (article.packed) text.packed = &*article.packed;
+    std::optional<NewsSpool::Filed> filed =
+        new_spool_.FileArticle({&header, text, has_body, {article.number, block.set(), block.references()}});
     if (!filed) return false;
     ++(filed->message && !filed->was_known ? result_.articles : result_.lost);
-    if (filed->message == 0) return true;
-    if (is_withdrawn &&
-        new_spool_.WithdrawArticle(filed->message, block.fragment() & ArticleRecord::kNotWantedAgain) == Found::kFailed)
-      return false;
-    return CopyThreadMarks(article.number, filed->message, block.groups());
+    return filed->message == 0 || !is_withdrawn ||
+           new_spool_.WithdrawArticle(filed->message, block.fragment() & ArticleRecord::kNotWantedAgain) !=
+               Found::kFailed;
   }
-  bool CopyThreadMarks(std::uint32_t old_number, std::uint32_t number, const Numbers& groups) {
-    if (!result_.has_old_base) return true;
-    for (unsigned count = base_.CountThreadRequests(old_number).value_or(0); count > 0; --count)
-      if (!new_base_.AddThreadRequest(number)) return false;
-    for (std::uint32_t group : groups)
-      for (unsigned count = base_.CountThreadKills(old_number, group).value_or(0); count > 0; --count)
-        if (!new_base_.AddThreadKill(number, group)) return false;
+
+  // A thread can be marked at an article that is gone, as long as others refer to it.
+  bool CopyThreadMarks() {
+    for (const NewsBase::ThreadMarks& marks : base_.ListThreadMarks()) {
+      StoredRecord article;
+      if (new_base_.FindMessageNumber(marks.article, article) != Found::kFound) continue;
+      for (unsigned user = 0; user < marks.users; ++user)
+        if (!(marks.group ? new_base_.AddThreadKill(marks.article, marks.group)
+                          : new_base_.AddThreadRequest(marks.article)))
+          return false;
+    }
     return true;
   }
 
@@ -223,13 +275,12 @@ class Salvage {
   bool CopySettings() {
     FileTransaction transaction({&new_base_, &new_spool_});
     if (!transaction) return false;
-    for (std::uint32_t number : mentioned_)
-      if (!new_base_.ReleaseMessage(false, number)) return false;
     if (result_.has_old_base) {
+      if (!CopyThreadMarks()) return false;
       KillRules rules;
       if (base_.LoadKillRules(rules) && !new_base_.SaveKillRules(*rules.rules())) return false;
       for (const RatingServices::Record& rating : base_.LoadRatings().value_or(std::vector<RatingServices::Record>()))
-        if (!new_base_.ReplaceRating(0, rating.text)) return false;
+        if (!new_base_.RestoreRating(rating)) return false;
       for (const NewsServer& server : base_.LoadServers(ProfileStore()).value_or(std::vector<NewsServer>()))
         if (!server.host.empty() && !new_base_.StoreServer(server)) return false;
       IndexKey position;
@@ -243,69 +294,26 @@ class Salvage {
     return transaction.Commit();
   }
 
-  std::vector<std::string> GroupFileNames() const {
-    std::vector<std::string> names;
-    for (const auto& [number, name] : groups_) names.push_back(GroupFileName(name, number));
-    return names;
-  }
-
-  // Other files may have such names, too.
-  static bool IsIndexed(const std::string& path) {
-    XFile file;
-    DWORD error = 0;
-    return file.Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL,
-                     &error) &&
-           file.ReadBanner().has_value();
-  }
-  // The old spool goes last and the new one comes first: as long as one is in its place, all can be done again.
-  bool PutInPlace(std::vector<std::string> groups) {
-    const std::string old = AddTrailingSlash(UnusedFileName(paths_.news + "NEWSBASE.old"));
-    if (!CreateDirectoryPath(old)) return false;
-    auto move = [](const std::string& from, const std::string& to) {
-      return !PathExists(from) || RenameFile(from, to) == RenameResult::kDone;
-    };
-    groups.push_back("NEWSBASE");
-    for (const std::string& name : groups)
-      if (PathExists(paths_.news + name) && IsIndexed(paths_.news + name) && !move(paths_.news + name, old + name))
-        return false;
-    if (!move(paths_.NewsSpool(), old + "NSPOOL")) return false;
-    if (!move(built_ + "NSPOOL", paths_.NewsSpool())) {
-      static_cast<void>(move(old + "NSPOOL", paths_.NewsSpool()));
-      return false;
-    }
-    return std::ranges::all_of(groups,
-                               [&](const std::string& name) { return move(built_ + name, paths_.news + name); });
-  }
-
-  // A user whose marks can't be taken over begins with new ones when he signs on.
-  bool AttachMarks() {
-    if (!new_base_.Open(paths_.NewsBase(), IndexedFile::kCommit, new_spool_)) return false;
-    for (unsigned user = 1; user <= kLastUser; ++user) {
-      const std::string path = paths_.UserFolder(user) + "USERNEWS";
-      if (PathExists(path) && marks_.Attach(path, new_base_)) static_cast<void>(marks_.Close());
-    }
-    return new_base_.Close();
-  }
-
-  // Removes the files that an earlier attempt left.
-  void RemoveBuilt() {
-    for (const std::string& name : FindFileNames(built_ + "*")) DeleteFile(built_ + name);
-    RemoveDirectory(built_);
+  // The file of a group that has no articles any more would not fit the new base.
+  bool WithdrawGroupFiles() {
+    return std::ranges::all_of(
+        groups_, [this](const auto& group) { return rebuilt_.Withdraw(GroupFileName(group.second, group.first)); });
   }
 
   const DataPaths& paths_;
   RecordEngine& engine_;
-  const std::string built_;
+  RebuiltFiles rebuilt_;
   NewsBase texts_;
   GroupFiles old_groups_;
   NewsSpool spool_;
   NewsBase base_, new_base_;
   GroupFiles new_groups_;
   NewsSpool new_spool_;
-  UserNewsFile marks_;
   std::set<std::uint32_t> articles_;
   std::map<std::uint32_t, std::string> groups_;
-  Numbers unsubscribed_, mentioned_;
+  DamagedFile::Records messages_;
+  std::unordered_map<std::uint64_t, TimeValue> arrivals_;
+  Numbers unsubscribed_;
   SalvagedNews result_;
 };
 

@@ -1,9 +1,10 @@
 // Makes new news files from damaged ones, as mail_salvage.h does for mail.
 //
-// Articles and groups keep their numbers, so that the users' read marks stay valid. What the old base still tells of
-// groups, readers, rules, servers and requests is kept; without it, the groups are those that the articles name.
+// Articles, groups and rating services keep their numbers, so that the users' read marks and limits stay valid. What
+// the old base still tells of groups, readers, rules, servers and requests is kept; without it, the groups are those
+// that the articles name.
 //
-// The old files move into the folder NEWSBASE.old beside the new ones.
+// The old files stay until the new ones are complete, and then in the folder NEWSBASE.old.
 #pragma once
 
 #include <optional>

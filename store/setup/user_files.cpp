@@ -2,6 +2,7 @@
 
 #include "core/app/user_rights.h"
 #include "store/setup/file_checks.h"
+#include "store/setup/finish_rebuilds.h"
 #include "store/setup/strings.h"
 
 namespace store {
@@ -55,6 +56,8 @@ UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignO
   }
   const std::optional<std::uint32_t> rights = done ? admin_.BeginSession(*seat) : std::nullopt;
   done = rights && admin_.LoadTables(seats_);
+  // Without them, the files can't be opened, and the online program offers to mend them.
+  if (done) static_cast<void>(FinishMailRebuild(paths, engine_)), static_cast<void>(FinishNewsRebuild(paths, engine_));
   if (done && check_files) {
     const bool may_repair = HasRight(kAdministrator, *rights, *seat, &seats_);
     done = CheckMailFiles(paths, may_repair, engine_) && CheckNewsFiles(paths, may_repair, engine_);

@@ -14,7 +14,8 @@ namespace store {
 
 // One copy, which becomes an item of the mail base.
 struct MailCopy {
-  std::uint16_t flags = 0;  // ItemRecord::Flags
+  std::uint16_t number = 0;  // of a copy that is stored anew; 0: they are counted
+  std::uint16_t flags = 0;   // ItemRecord::Flags
   std::uint16_t seat = 0;
   std::uint32_t box = 0;
   ItemState state = ItemState::kFiled;
@@ -40,6 +41,12 @@ struct MailFiling {
   // Who gets the copy that is sent.
   std::string envelope_sender;  // "<ann@example.com>", or "<>"
   std::vector<Recipient> recipients;
+
+  // The numbers that a message from a salvaged base had: its own, and those of the messages that it names.
+  struct OldNumbers {
+    std::uint32_t message = 0, own_id = 0, answered = 0, set = 0;
+  };
+  OldNumbers old_numbers;
 
   // Messages whose subjects count them, "plan [2/5]", belong together.
   enum class Counting { kUnlessSent, kAlways, kNever };

@@ -96,23 +96,25 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   ItemRecord item(bytes);
 
   // Two messages can't have one record: their texts would mix.
+  const MailFiling::OldNumbers& old = filing.old_numbers;
   std::string id = header.PrimaryId();
   std::optional<MailBase::KnownMessage> message = mail.FindByMessageId(id);
   if (!message) return std::nullopt;
-  if (id.empty() || message->flags != 0) id = NewMessageId(0, "message.id.missing");
+  const bool is_of_another = old.message && message->number && message->number != old.message;
+  if (id.empty() || message->flags != 0 || is_of_another) id = NewMessageId(0, "message.id.missing");
   const auto flags =
       static_cast<std::uint16_t>(header.flags | ItemRecord::kStored | (filing.is_whole ? ItemRecord::kHasText : 0));
-  if (!(message = mail.AddMessage(id, flags, copies, header.date))) return std::nullopt;
+  if (!(message = mail.AddMessage(id, flags, copies, header.date, old.message))) return std::nullopt;
   item.message() = message->number;
 
-  auto refer = [&](const std::string& name) -> std::optional<std::uint32_t> {
+  auto refer = [&](const std::string& name, std::uint32_t old_number) -> std::optional<std::uint32_t> {
     if (name.empty()) return 0;
-    std::optional<MailBase::KnownMessage> reference = mail.AddReference(name, copies);
+    std::optional<MailBase::KnownMessage> reference = mail.AddReference(name, copies, old_number);
     return reference ? std::optional(reference->number) : std::nullopt;
   };
   Fragment fragment = filing.is_whole ? FragmentOf(header, IsCountedBySubject(filing)) : Fragment();
-  std::optional<std::uint32_t> own_id = refer(header.message_id), answered = refer(header.in_reply_to),
-                               set = refer(fragment.set);
+  std::optional<std::uint32_t> own_id = refer(header.message_id, old.own_id),
+                               answered = refer(header.in_reply_to, old.answered), set = refer(fragment.set, old.set);
   if (!own_id || !answered || !set) return std::nullopt;
   if (*own_id && !mail.AddRelationKey(*own_id, message->number)) return std::nullopt;
   if (*set && *set != *own_id && !mail.AddRelationKey(*set, message->number)) return std::nullopt;
@@ -149,7 +151,7 @@ std::optional<std::vector<std::string>> MailSpool::MakeItems(const std::string& 
     if (!address) return std::nullopt;
     std::string bytes = common;
     ItemRecord item(bytes);
-    item.recipient() = static_cast<std::uint16_t>(items.size() + 1);
+    item.recipient() = copy.number ? copy.number : static_cast<std::uint16_t>(items.size() + 1);
     item.flags() = copy.flags;
     item.seat() = copy.seat;
     item.box() = copy.box;

@@ -11,6 +11,11 @@
 
 namespace store {
 
+struct PackedText {
+  std::uint32_t length = 0;  // of the text before it was packed
+  std::string bytes;
+};
+
 struct MessageText {
   std::string_view first_line;
   std::span<const std::string> header;
@@ -18,9 +23,10 @@ struct MessageText {
   const ChunkList* body = nullptr;
   std::span<const std::string> last_lines;
   const ChunkList* stored_copy = nullptr;  // a second text: what the writer window keeps until the message is sent
+  const PackedText* packed = nullptr;      // is stored as it is, instead of the other pieces of the first text
 
   bool HasFirstText() const {
-    return !first_line.empty() || !header.empty() || has_empty_line || body || !last_lines.empty();
+    return packed || !first_line.empty() || !header.empty() || has_empty_line || body || !last_lines.empty();
   }
 };
 

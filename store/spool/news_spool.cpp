@@ -116,21 +116,24 @@ bool NewsSpool::StoreArticle(const ArticleFiling& filing, const Place& place, Fi
   article.thread_time = article.date;
 
   const std::string id = IdOf(header).empty() ? NewMessageId(0, "message.id.missing") : IdOf(header);
-  std::optional<BaseFile::KnownMessage> message = base()->AddMessage(id, flags, copies, article.date);
+  const ArticleFiling::OldNumbers& old = filing.old_numbers;
+  std::optional<BaseFile::KnownMessage> message = base()->AddMessage(id, flags, copies, article.date, old.message);
   if (!message) return false;
   article.message = message->number;
 
   std::vector<std::string> references(header.references.rbegin(), header.references.rend());
   if (references.empty() && !header.in_reply_to.empty()) references = {header.in_reply_to};
   for (const std::string& reference : references) {
-    std::optional<BaseFile::KnownMessage> known = base()->AddReference(reference, copies);
+    const std::size_t place = article.references.size();
+    const std::uint32_t old_number = place < old.references.size() ? old.references[place] : 0;
+    std::optional<BaseFile::KnownMessage> known = base()->AddReference(reference, copies, old_number);
     if (!known) return false;
     article.references.push_back(known->number);
     if (known->time.IsSet()) article.thread_time = std::max(article.thread_time, known->time);
   }
   article.fragment = PartialPlace(header);
   if (article.fragment != 0) {
-    std::optional<BaseFile::KnownMessage> set = base()->AddReference(header.partial_id, copies);
+    std::optional<BaseFile::KnownMessage> set = base()->AddReference(header.partial_id, copies, old.set);
     if (!set) return false;
     article.set = set->number;
   }

@@ -26,6 +26,13 @@ struct ArticleFiling {
   const MessageHeader* header = nullptr;
   MessageText text;
   bool has_body = true;  // one without can be completed later
+
+  // The numbers that an article from a salvaged base had: its own, and those of what it refers to, in their order.
+  struct OldNumbers {
+    std::uint32_t message = 0, set = 0;
+    std::vector<std::uint32_t> references;
+  };
+  OldNumbers old_numbers;
 };
 
 class NewsSpool : public SpoolFile {

@@ -48,15 +48,10 @@ class TextPieces {
   std::vector<std::string_view> pieces_;
 };
 
-bool Expand(std::string_view packed, std::uint32_t length, ChunkList& lines) {
-  if (length == 0) return packed.empty();
-  std::uint64_t expanded = 0;
-  auto read = [&]() -> std::optional<std::string_view> { return std::exchange(packed, {}); };
-  PackResult result = KitExpand(read, [&](std::string_view bytes) {
-    expanded += bytes.size();
-    if (!bytes.empty() && expanded <= length) lines.AppendChunk(std::string(bytes));
-  });
-  return result == PackResult::kDone && expanded == length;
+std::optional<PackedText> Pack(const MessageText& text) {
+  const TextPieces pieces(text);
+  if (pieces.length() > 0xFFFFFFFF) return std::nullopt;
+  return PackedText{static_cast<std::uint32_t>(pieces.length()), pieces.Compress()};
 }
 
 }  // namespace
@@ -123,11 +118,12 @@ std::optional<std::uint32_t> SpoolFile::CountMessages() {
 
 bool SpoolFile::WriteText(std::uint32_t message, TextKind kind, std::string header, const MessageText& text) {
   if (header.size() > SpoolBlock::kLongestHeader) return false;
-  TextPieces pieces(text);
-  const std::string packed = pieces.Compress();
+  std::optional<PackedText> own;
+  if (!text.packed && !(own = Pack(text))) return false;
+  const auto& [length, packed] = text.packed ? *text.packed : *own;
   const std::size_t room = SpoolBlock::kLongest - header.size();
   const std::size_t count = packed.empty() ? 1 : (packed.size() + room - 1) / room;
-  if (pieces.length() > 0xFFFFFFFF || count > 0xFFFF) return false;
+  if (count > 0xFFFF) return false;
 
   FileTransaction transaction({base_, this});
   if (!transaction) return false;
@@ -138,7 +134,7 @@ bool SpoolFile::WriteText(std::uint32_t message, TextKind kind, std::string head
     block.number() = static_cast<std::uint16_t>(i);
     block.count() = static_cast<std::uint16_t>(count);
     block.packed_length() = static_cast<std::uint16_t>(bytes.size() - header.size());
-    block.text_length() = static_cast<std::uint32_t>(pieces.length());
+    block.text_length() = length;
     SealBlock(bytes);
     std::optional<std::uint32_t> record = AddRecordData(bytes);
     if (!record || !base_->AddTextEntry(TextKey(message, kind, static_cast<std::uint16_t>(i), *record))) return false;
@@ -176,17 +172,29 @@ bool SpoolFile::ChangeHeader(std::uint32_t message, const std::function<void(std
 std::optional<StoredText> SpoolFile::ReadMessage(std::uint32_t message, bool prefer_stored_copy) {
   StoredText text;
   std::vector<PackedText> packed;
-  Found found = ReadBlocks(message, prefer_stored_copy, text.header, packed);
+  Found found = ReadPacked(message, prefer_stored_copy, text.header, packed);
   if (found == Found::kFailed) return std::nullopt;
   text.found = found == Found::kFound;
   for (const PackedText& part : packed) {
     if (&part != &packed.front()) text.lines.AppendChunk({});
-    if (!Expand(part.bytes, part.length, text.lines)) return std::nullopt;
+    if (!Expand(part, text.lines)) return std::nullopt;
   }
   return text;
 }
 
-Found SpoolFile::ReadBlocks(std::uint32_t message, bool prefer_stored_copy, std::string& header,
+bool SpoolFile::Expand(const PackedText& text, ChunkList& lines) {
+  if (text.length == 0) return text.bytes.empty();
+  std::string_view packed = text.bytes;
+  std::uint64_t expanded = 0;
+  auto read = [&]() -> std::optional<std::string_view> { return std::exchange(packed, {}); };
+  PackResult result = KitExpand(read, [&](std::string_view bytes) {
+    expanded += bytes.size();
+    if (!bytes.empty() && expanded <= text.length) lines.AppendChunk(std::string(bytes));
+  });
+  return result == PackResult::kDone && expanded == text.length;
+}
+
+Found SpoolFile::ReadPacked(std::uint32_t message, bool prefer_stored_copy, std::string& header,
                             std::vector<PackedText>& texts) {
   FileReadLock base_lock(*base_);
   FileReadLock lock(*this);

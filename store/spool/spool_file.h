@@ -57,6 +57,11 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   // with `prefer_stored_copy`.
   [[nodiscard]] std::optional<StoredText> ReadMessage(std::uint32_t message, bool prefer_stored_copy = false);
 
+  // The same as it lies in the file. More than one text is a header with a body that came later.
+  [[nodiscard]] Found ReadPacked(std::uint32_t message, bool prefer_stored_copy, std::string& header,
+                                 std::vector<PackedText>& texts);
+  [[nodiscard]] static bool Expand(const PackedText& packed, ChunkList& lines);
+
   // Only the header of its first text; "" when there is none.
   [[nodiscard]] std::optional<std::string> ReadHeader(std::uint32_t message);
 
@@ -84,12 +89,6 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   virtual void UnsealBlock(std::span<char> /*block*/) const {}
 
  private:
-  struct PackedText {
-    std::uint32_t length = 0;
-    std::string bytes;
-  };
-  Found ReadBlocks(std::uint32_t message, bool prefer_stored_copy, std::string& header, std::vector<PackedText>& texts);
-
   BaseFile* base_ = nullptr;
 };
 

@@ -1,0 +1,53 @@
+// What a mail base still says that may be damaged: its mail boxes, tags and rules, and where each message was.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "store/mail/mail_base.h"
+#include "store/setup/damaged_file.h"
+
+namespace store {
+
+class OldMail {
+ public:
+  explicit OldMail(const RecordCipher& cipher, RecordEngine& engine) : base_(cipher, engine) {}
+
+  void Read(const std::string& path, PairedSpool& spool);  // The file may be missing.
+  void Close();
+
+  bool is_known() const { return !boxes_.empty(); }
+  MailBase& base() { return base_; }
+
+  const std::map<std::uint32_t, MailBox>& boxes() const { return boxes_; }
+  bool knows_all_boxes() const { return knows_all_boxes_; }  // What isn't there was deleted.
+  const std::map<std::uint32_t, Tag>& tags() const { return tags_; }
+
+  struct Rules {
+    std::uint16_t seat = 0;
+    std::vector<RuleText> texts;
+  };
+  const std::map<std::uint32_t, Rules>& rules() const { return rules_; }  // by RuleSink::Owner or mail box
+
+  std::optional<MailBase::LastNumbers> last_numbers() const { return last_numbers_; }
+
+  // Returns the item that belongs to the stored copy, as it was last. kNone means that it was deleted.
+  Found FindItem(std::string& stored_copy, std::string& item);
+  TextPair ReadAddress(std::uint32_t id);  // Nothing if it is unknown.
+
+ private:
+  void ReadBoxesAndTags(DamagedFile& file);
+  void ReadRules(DamagedFile& file);
+
+  MailBase base_;
+  std::map<std::uint32_t, MailBox> boxes_;
+  std::map<std::uint32_t, Tag> tags_;
+  std::map<std::uint32_t, Rules> rules_;
+  bool knows_all_boxes_ = false;
+  std::optional<MailBase::LastNumbers> last_numbers_;
+  DamagedFile::Records items_, addresses_;
+};
+
+}  // namespace store

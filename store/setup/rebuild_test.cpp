@@ -1,0 +1,208 @@
+// Whatever was damaged, and wherever a rebuild was killed: what any file still knows is there afterwards.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+
+#include <cstdlib>
+
+#include "core/base/testing/scripted_prompts.h"
+#include "core/file/path_names.h"
+#include "core/file/testing/dying_disk.h"
+#include "core/records/key_page.h"
+#include "store/setup/mail_salvage.h"
+#include "store/setup/news_salvage.h"
+#include "store/setup/store_check.h"
+#include "store/setup/testing/full_household.h"
+#include "testkit/processes.h"
+
+// Names change through these calls. Each can be made the last one of this process.
+namespace {
+
+int changes_left = 0;  // 0: all of them
+
+void CountChange() {
+  if (changes_left > 0 && --changes_left == 0) raise(SIGKILL);
+}
+template <typename... Arguments>
+int Change(long call, Arguments... arguments) {
+  CountChange();
+  return static_cast<int>(syscall(call, arguments...));
+}
+
+}  // namespace
+
+extern "C" {
+int renameat2(int from_folder, const char* from, int to_folder, const char* to, unsigned flags) noexcept {
+  return Change(SYS_renameat2, from_folder, from, to_folder, to, flags);
+}
+int mkdir(const char* path, mode_t mode) noexcept { return Change(SYS_mkdir, path, mode); }
+int rmdir(const char* path) noexcept { return Change(SYS_rmdir, path); }
+int unlink(const char* path) noexcept { return Change(SYS_unlink, path); }
+}
+
+namespace store {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using testing::Not;
+
+class Rebuild : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(FullHousehold::Make(folder.Path("home")), Texts());
+    paths = DataPaths::Below(folder.Path("home"));
+    mail = Describe(DescribeMail);
+    news = Describe(DescribeNews);
+  }
+
+  Texts Describe(Texts (*describe)(const Installation&), const char* user = "ben") {
+    UserFiles files;
+    if (files.SignOn(paths, user, "") != UserFiles::SignedOn::kDone || !files.Open()) return {"can't be opened"};
+    Texts texts = CheckStore(files.installation());
+    for (std::string& text : describe(files.installation())) texts.push_back(std::move(text));
+    return texts;
+  }
+
+  // The records stay.
+  void DamageIndexes(const std::string& path) {
+    std::string bytes = ReadFile(path);
+    for (std::size_t at = 0; at + kPageSize <= bytes.size(); at += kPageSize) {
+      KeyPage page;
+      std::copy_n(&bytes[at], kPageSize, page.at(0));
+      if (page.IsSound()) bytes[at + kPageSize - 1] ^= 1;
+    }
+    WriteFile(path, bytes);
+  }
+  static std::string ReadFile(const std::string& path) {
+    std::ifstream in(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+  }
+  static void WriteFile(const std::string& path, const std::string& bytes) {
+    std::ofstream(path, std::ios::binary | std::ios::trunc) << bytes;
+  }
+  static void DamageHeader(const std::string& path) {
+    std::string bytes = ReadFile(path);
+    bytes.replace(0, 300, 300, 'x');
+    WriteFile(path, bytes);
+  }
+
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  DataPaths paths;
+  Texts mail, news;
+};
+
+TEST_F(Rebuild, MailIsWhatItWas) {
+  for (int way = 0; way < 3; ++way) {
+    SCOPED_TRACE(way);
+    if (way == 1) DamageIndexes(paths.MailBase());
+    if (way == 2) DamageHeader(paths.MailBase());
+    const std::optional<SalvagedMail> result = SalvageMail(paths);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->lost, 0u);
+    EXPECT_THAT(Describe(DescribeMail), ElementsAreArray(mail));
+  }
+}
+
+// The texts say whose they were when they came.
+TEST_F(Rebuild, WithoutTheIndexEachUserHasHisOwnMail) {
+  ASSERT_TRUE(DeleteFile(paths.MailBase()));
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
+  ASSERT_TRUE(files.Open());
+  MailBase& base = *files.installation().mail;
+  const auto in_tray = [&](std::uint16_t seat) {
+    Texts subjects;
+    const std::vector<MailBase::UserMessage> messages = base.WalkUserMessages(seat).value();
+    for (const MailBase::UserMessage& message : messages) {
+      StoredRecord record;
+      EXPECT_EQ(base.FindItem(message.message, message.recipient, record), Found::kFound);
+      EXPECT_TRUE(base.GetSubject(ItemRecord(record.bytes).subject(), subjects.emplace_back()));
+    }
+    return subjects;
+  };
+  EXPECT_THAT(in_tray(1), ElementsAre("first family", "ann", "claimed", "pending", "beginning"));
+  EXPECT_THAT(in_tray(2),
+              ElementsAre("first family", "short-lived", "ben", "claimed", "answer", "filed", "tagged", "waiting"));
+  EXPECT_THAT(in_tray(3), ElementsAre("first family", "cleo", "claimed", "waste"));
+  EXPECT_EQ(CheckStore(files.installation()), Texts());
+
+  // What is new gets no number that an old letter or an unsent text could still name.
+  const std::uint32_t last = base.GetLastNumbers()->message;
+  EXPECT_GT(last, 1'000'000u);
+  EXPECT_GT(base.WriteNamedEntry("new", 1, {1})->id, 1000u);
+}
+
+TEST_F(Rebuild, NewsIsWhatItWas) {
+  for (int way = 0; way < 3; ++way) {
+    SCOPED_TRACE(way);
+    if (way == 1) DamageIndexes(paths.NewsBase());
+    if (way == 2) DamageHeader(paths.NewsBase());
+    const std::optional<SalvagedNews> result = SalvageNews(paths);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->lost, 0u);
+    Texts after = Describe(DescribeNews), before = news;
+    if (way > 0) {
+      // Groups and articles are recognised by their records; LARKMOOR notes the readers again when they sign on.
+      for (Texts* texts : {&after, &before}) {
+        for (std::string& text : *texts) text.resize(std::min(text.size(), text.find(" reader ")));
+        std::erase_if(*texts, [](const std::string& text) {
+          return !text.starts_with("group ") && !text.starts_with("article ");
+        });
+      }
+    }
+    EXPECT_THAT(after, ElementsAreArray(before));
+  }
+}
+
+TEST_F(Rebuild, NewsFilesThatAreDamagedAtTheirBeginningMakeRoom) {
+  for (const std::string& name : {std::string("NEWSBASE"), GroupFileName("news.test", 2)}) {
+    SCOPED_TRACE(name);
+    WriteFile(paths.news + name, "");
+    const std::optional<SalvagedNews> result = SalvageNews(paths);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->articles, 28u);
+    EXPECT_THAT(Describe(DescribeNews), Not(Contains("can't be opened")));
+  }
+}
+
+TEST_F(Rebuild, CanBeKilledAtAnyPoint) {
+  struct CountingDisk : QuickDisk {
+    DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+      CountChange();
+      return Disk::Write(file, position, buffer, count);
+    }
+  };
+  const bool is_long = std::getenv("LARKMOOR_LONG_TESTS");
+  const int step = is_long ? 1 : 4;
+  const auto describe_all = [](const Installation& home) {
+    Texts texts = DescribeMail(home);
+    for (std::string& text : DescribeNews(home)) texts.push_back(std::move(text));
+    return texts;
+  };
+  const Texts before = Describe(describe_all);
+  std::filesystem::copy(folder.Path("home"), folder.Path("sound"), std::filesystem::copy_options::recursive);
+  for (int changes = 1, ended = -1; ended != 0; changes += step) {
+    SCOPED_TRACE(changes);
+    std::filesystem::remove_all(folder.Path("home"));
+    std::filesystem::copy(folder.Path("sound"), folder.Path("home"), std::filesystem::copy_options::recursive);
+    ended = InChild([&] {
+      CountingDisk disk;
+      BlockCache cache(BlockCache::kBlocks, is_long ? disk : SystemDisk());
+      RecordEngine engine(cache);
+      changes_left = changes;
+      return SalvageMail(paths, engine) && SalvageNews(paths, engine) ? 0 : 1;
+    });
+    ASSERT_NE(ended, 1);
+    ASSERT_THAT(Describe(describe_all), ElementsAreArray(before));
+    ASSERT_THAT(FindFileNames(paths.mail + "*.made", true), testing::IsEmpty());
+  }
+  EXPECT_TRUE(prompts.shown.empty());
+}
+
+}  // namespace
+}  // namespace store
