@@ -21,7 +21,7 @@ class Search {
  public:
   Search(std::string_view file_name, const CancelFlag& cancel, const FolderFilter& enter)
       : file_name_(file_name), cancel_(cancel), enter_(enter), left_out_(GetLogicalDrives()) {
-    left_out_.insert(left_out_.end(), {"/proc", "/sys", "/dev", "/run"});
+    left_out_.insert(left_out_.end(), {"/proc", "/sys", "/dev", "/run", "/etc"});
   }
 
   std::optional<std::string> In(const std::string& folder) const {

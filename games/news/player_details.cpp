@@ -69,7 +69,11 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
     return 0;
   }
 
-  void OnPage() { ShowPager(kPlayerMark, nickname_); }
+  // It closes, since the keyboard would not come back to it from the pager.
+  void OnPage() {
+    SendQuit(kClosePlayerDetails);
+    ShowPager(kPlayerMark, nickname_);
+  }
 
   void OnAction(UINT button) {
     const unsigned action = button - kFirstButton;

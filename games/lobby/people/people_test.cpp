@@ -100,6 +100,8 @@ TEST_F(People, TheDirectoryAddsRemovesAndTurnsPages) {
   };
   Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kPageButton);
   EXPECT_EQ(paged, "PBLUE");
+  testkit::WaitUntilIdle();
+  ClickRow(directory, CDirectoryDlg::kPeople, 0);
   Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kFirstButton + kRemovePlayer);
   ASSERT_TRUE(Shows(directory, CDirectoryDlg::kPeople, {"ZOE|Absent|Offline"}));
 
