@@ -1,5 +1,7 @@
 #include "mailapp/display/display_part_factory.h"
 
+#include <algorithm>
+
 #include "core/base/text.h"
 #include "mailapp/display/compose/part_list_builder.h"
 #include "mailapp/display/display_environment.h"
@@ -17,6 +19,7 @@ namespace mailapp {
 namespace {
 
 constexpr std::size_t kLargestShownUnasked = 10 << 20;  // bytes of a picture's file
+constexpr std::size_t kMostPixelsUnasked = 64 << 20;    // of all pictures in a message, as they take a second
 
 bool HasLines(const message::LineRange& lines) {
   return lines.begin < lines.end && lines.end != message::LineRange().end;
@@ -60,10 +63,12 @@ void DisplayPartFactory::Insert(TextModel& text, std::unique_ptr<AttachmentPart>
              part->file().data->size() <= kLargestShownUnasked) {
     const auto& pages = part->EnsurePicture(PixelsLeft());
     opens = part->HasWholePicture();
-    if (opens)
+    if (opens) {
       shown_pictures_.insert(shown_pictures_.end(), pages.begin(), pages.end());
-    else
+    } else {
+      wasted_pixels_ += part->DecodedPixels();
       part->DropPicture();
+    }
   }
   AttachmentPart& inserted = InsertPart(text, std::move(part));
   if (opens) inserted.Expand();
@@ -71,10 +76,10 @@ void DisplayPartFactory::Insert(TextModel& text, std::unique_ptr<AttachmentPart>
 
 // Pictures that were dropped when the reading went back don't count.
 std::size_t DisplayPartFactory::PixelsLeft() const {
-  std::size_t left = PictureImage::kMostPixels;
+  std::size_t used = wasted_pixels_;
   for (const auto& shown : shown_pictures_)
-    if (const auto picture = shown.lock()) left -= picture->pixel_count();
-  return left;
+    if (const auto picture = shown.lock()) used += picture->pixel_count();
+  return kMostPixelsUnasked - std::min(used, kMostPixelsUnasked);
 }
 
 void DisplayPartFactory::AddForwarded(Text& text, const message::ForwardedInfo& info) {

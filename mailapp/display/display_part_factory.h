@@ -44,6 +44,7 @@ class DisplayPartFactory : public message::PartFactory {
   std::size_t PixelsLeft() const;
 
   std::vector<std::weak_ptr<const PictureImage>> shown_pictures_;
+  std::size_t wasted_pixels_ = 0;  // of damaged pictures, which take as long
 };
 
 }  // namespace mailapp

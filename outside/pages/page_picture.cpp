@@ -22,7 +22,9 @@ std::unique_ptr<PagePicture> PagePicture::Read(std::string_view address, std::st
   for (const auto& [mark, format] :
        {std::pair{"\x89PNG", PictureFormat::kPng}, {"\xFF\xD8", PictureFormat::kJpeg}, {"BM", PictureFormat::kBmp}}) {
     if (!bytes.starts_with(mark)) continue;
-    const auto decoded = outside::DecodePicture(bytes, format, 0, kMostPixels);
+    outside::PictureReader reader(bytes, format);
+    const std::optional<outside::PictureSize> size = reader.SizeOf(0);
+    const auto decoded = size && size->pixels() <= kMostPixels ? reader.Read(0, kMostPixels) : std::nullopt;
     if (!decoded) continue;
     picture->size_ = {decoded->width, decoded->height};
     picture->icon_ = std::make_unique<IconObject>(

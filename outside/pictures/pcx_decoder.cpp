@@ -27,6 +27,12 @@ struct Header {
         planes(Byte(bytes, 65)),
         stride(std::size_t(Word(bytes, 66))) {}
 
+  static std::optional<Header> Read(std::string_view bytes) {
+    if (bytes.size() < kHeaderSize || bytes[0] != kMagic) return std::nullopt;
+    const Header header(bytes);
+    return header.IsValid() ? std::optional(header) : std::nullopt;
+  }
+
   bool IsTrueColour() const { return bits == 8 && (planes == 3 || planes == 4); }
   bool IsValid() const {
     const bool has_palette = (bits == 1 && planes >= 1 && planes <= 4) || (planes == 1 && bits > 0 && 8 % bits == 0);
@@ -104,11 +110,15 @@ std::uint32_t PixelAt(const std::vector<std::uint8_t>& row, std::size_t x, const
 
 }  // namespace
 
-std::optional<DecodedPicture> DecodePcx(std::string_view bytes, std::size_t most_pixels) {
-  if (bytes.size() < kHeaderSize || bytes[0] != kMagic) return std::nullopt;
-  const Header header(bytes);
-  if (!header.IsValid() || std::size_t(header.width) * std::size_t(header.height) > most_pixels) return std::nullopt;
+std::optional<PictureSize> ReadPcxSize(std::string_view bytes) {
+  const std::optional<Header> header = Header::Read(bytes);
+  return header ? std::optional(PictureSize{header->width, header->height}) : std::nullopt;
+}
 
+std::optional<DecodedPicture> DecodePcx(std::string_view bytes) {
+  const std::optional<Header> known = Header::Read(bytes);
+  if (!known) return std::nullopt;
+  const Header& header = *known;
   const Palette palette = ReadPalette(bytes, header);
   const auto pixels = std::make_shared<std::vector<std::uint32_t>>();
   pixels->reserve(std::size_t(header.width) * std::size_t(header.height));
@@ -122,6 +132,7 @@ std::optional<DecodedPicture> DecodePcx(std::string_view bytes, std::size_t most
                         .height = header.height,
                         .pixels = *pixels,
                         .owner = pixels,
+                        .full_size = {header.width, header.height},
                         .is_black_and_white = header.bits * header.planes == 1};
 }
 

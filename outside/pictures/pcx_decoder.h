@@ -15,6 +15,7 @@
 
 namespace outside {
 
-std::optional<DecodedPicture> DecodePcx(std::string_view bytes, std::size_t most_pixels);
+std::optional<PictureSize> ReadPcxSize(std::string_view bytes);
+std::optional<DecodedPicture> DecodePcx(std::string_view bytes);
 
 }  // namespace outside

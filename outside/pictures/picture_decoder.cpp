@@ -44,29 +44,64 @@ void MakeOpaque(QImage& image) {
   }
 }
 
+QSize ReducedSize(QSize size, std::size_t most_pixels) {
+  const double share = std::sqrt(double(most_pixels) / (double(size.width()) * size.height()));
+  const auto most = int(most_pixels);
+  const int width = std::clamp(int(size.width() * share), 1, most);  // It may be a single row or column.
+  return {width, std::clamp(int(size.height() * share), 1, most / width)};
+}
+
 }  // namespace
 
-std::optional<DecodedPicture> DecodePicture(std::string_view bytes, PictureFormat format, int page,
-                                            std::size_t most_pixels) {
-  if (format == PictureFormat::kPcx) return page == 0 ? DecodePcx(bytes, most_pixels) : std::nullopt;
+struct PictureReader::Source {
+  Source(std::string_view data, PictureFormat format)
+      : bytes(QByteArray::fromRawData(data.data(), qsizetype(data.size()))), reader(&buffer, NameOf(format)) {
+    constexpr int kMegabytes = PictureReader::kLargestPage * sizeof(std::uint32_t) >> 20;
+    QImageReader::setAllocationLimit(kMegabytes);
+    buffer.open(QIODevice::ReadOnly);
+    reader.setAutoDetectImageFormat(false);
+  }
 
-  QByteArray array = QByteArray::fromRawData(bytes.data(), qsizetype(bytes.size()));
-  QBuffer buffer(&array);
-  buffer.open(QIODevice::ReadOnly);
-  QImageReader reader(&buffer, NameOf(format));
-  reader.setAutoDetectImageFormat(false);
+  QByteArray bytes;
+  QBuffer buffer{&bytes};
+  QImageReader reader;
+};
 
-  DecodedPicture picture;
-  // The pages must be counted before anything else is read.
-  if (format == PictureFormat::kTiff) picture.page_count = std::max(reader.imageCount(), 1);
-  if (page < 0 || page >= picture.page_count || (page > 0 && !reader.jumpToImage(page))) return std::nullopt;
-  const QSize size = reader.size();
-  if (size.isEmpty() || std::size_t(size.width()) * std::size_t(size.height()) > most_pixels) return std::nullopt;
+PictureReader::PictureReader(std::string_view bytes, PictureFormat format) : bytes_(bytes), format_(format) {
+  if (format == PictureFormat::kPcx) return;
+  source_ = std::make_unique<Source>(bytes, format);
+  // Counting takes time for a file of many pages, and must come before anything else is read.
+  if (format == PictureFormat::kTiff) page_count_ = std::max(source_->reader.imageCount(), 1);
+}
 
+PictureReader::~PictureReader() = default;
+
+std::optional<PictureSize> PictureReader::SizeOf(int page) {
+  if (page < 0 || page >= page_count_) return std::nullopt;
+  std::optional<PictureSize> size;
+  if (!source_) {
+    size = ReadPcxSize(bytes_);
+  } else if (format_ != PictureFormat::kTiff || source_->reader.jumpToImage(page)) {
+    const QSize written = source_->reader.size();
+    if (!written.isEmpty()) size = {written.width(), written.height()};
+  }
+  return size && size->pixels() <= kLargestPage ? size : std::nullopt;
+}
+
+std::optional<DecodedPicture> PictureReader::Read(int page, std::size_t most_pixels) {
+  const std::optional<PictureSize> size = SizeOf(page);
+  if (!size) return std::nullopt;
+  if (!source_) return size->pixels() <= most_pixels ? DecodePcx(bytes_) : std::nullopt;
+
+  QImageReader& reader = source_->reader;
+  const QSize full(size->width, size->height);
+  reader.setScaledSize(size->pixels() > most_pixels ? ReducedSize(full, most_pixels) : QSize());
+  DecodedPicture picture{.full_size = *size};
+  picture.is_black_and_white = reader.imageFormat() == QImage::Format_Mono;
   const auto image = std::make_shared<QImage>();
   if (!reader.read(image.get())) return std::nullopt;
-  picture.is_black_and_white = image->depth() == 1;
-  if (format == PictureFormat::kTiff) TakeResolution(*image, picture);
+  picture.is_black_and_white |= image->depth() == 1;
+  if (format_ == PictureFormat::kTiff) TakeResolution(*image, picture);
   MakeOpaque(*image);
   if (image->isNull()) return std::nullopt;
 

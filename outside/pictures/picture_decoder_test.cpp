@@ -9,7 +9,10 @@
 namespace outside {
 namespace {
 
-constexpr std::size_t kRoomy = 1 << 24;
+std::optional<DecodedPicture> Decode(std::string_view bytes, PictureFormat format, int page = 0,
+                                     std::size_t most_pixels = 1 << 24) {
+  return PictureReader(bytes, format).Read(page, most_pixels);
+}
 
 // 34 x 16 pixels: the left half in one colour, the right one white.
 std::string Halves(const std::string& colour, const std::string& format) {
@@ -38,10 +41,10 @@ constexpr Sample kSamples[] = {
     {PictureFormat::kPcx, "black", "-monochrome pcx", 0xFF000000},
 };
 
-TEST(DecodePicture, ReadsWhatAnotherProgramWrites) {
+TEST(PictureReader, ReadsWhatAnotherProgramWrites) {
   for (const Sample& sample : kSamples) {
     SCOPED_TRACE(sample.options);
-    const auto picture = DecodePicture(Halves(sample.colour, sample.options), sample.format, 0, kRoomy);
+    const auto picture = Decode(Halves(sample.colour, sample.options), sample.format);
     ASSERT_TRUE(picture);
     ASSERT_EQ(picture->width, 34);
     ASSERT_EQ(picture->height, 16);
@@ -51,29 +54,45 @@ TEST(DecodePicture, ReadsWhatAnotherProgramWrites) {
   }
 }
 
-TEST(DecodePicture, ReadsEachPageOfAFax) {
+TEST(PictureReader, ReadsEachPageOfAFax) {
+  constexpr std::size_t kFaxPage = 1728 * 1100;
   const std::string fax = MakeFax();
-  for (const auto& [page, pixel] : {std::pair{0, 0xFFFFFFFF}, std::pair{1, 0xFF000000}}) {
-    const auto picture = DecodePicture(fax, PictureFormat::kTiff, page, kRoomy);
+  PictureReader reader(fax, PictureFormat::kTiff);
+  EXPECT_EQ(reader.page_count(), 3);
+  for (const auto& [page, pixel] : {std::pair{0, 0xFFFFFFFF}, {1, 0xFF000000}, {0, 0xFFFFFFFF}}) {
+    const auto picture = reader.Read(page, kFaxPage);
     ASSERT_TRUE(picture);
-    EXPECT_EQ(picture->page_count, 3);
     EXPECT_EQ(picture->x_resolution, 204);
     EXPECT_EQ(picture->y_resolution, 196);
     EXPECT_TRUE(picture->is_black_and_white);
     EXPECT_EQ(picture->pixels[0], pixel);
   }
-  EXPECT_FALSE(DecodePicture(fax, PictureFormat::kTiff, 3, kRoomy));
+  EXPECT_FALSE(reader.Read(3, kFaxPage));
 }
 
-TEST(DecodePicture, RefusesWhatIsTooLargeOrOfAnotherFormat) {
-  for (const Sample& sample : kSamples)
-    EXPECT_FALSE(DecodePicture(Halves(sample.colour, sample.options), sample.format, 0, 34 * 16 - 1)) << sample.options;
-  EXPECT_FALSE(DecodePicture(Halves("red", "png"), PictureFormat::kJpeg, 0, kRoomy));
-  EXPECT_FALSE(
-      DecodePicture("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>", PictureFormat::kPng, 0, kRoomy));
+TEST(PictureReader, ReducesWhatIsLarge) {
+  for (const Sample& sample : kSamples) {
+    if (sample.format == PictureFormat::kPcx) continue;
+    const auto picture = Decode(Halves(sample.colour, sample.options), sample.format, 0, 34 * 16 / 4);
+    ASSERT_TRUE(picture) << sample.options;
+    EXPECT_EQ(picture->width, 17) << sample.options;
+    EXPECT_EQ(picture->full_size.width, 34) << sample.options;
+    EXPECT_PRED2(IsNear, picture->pixels[1], sample.pixel) << sample.options;
+  }
 }
 
-TEST(DecodePicture, SurvivesDamagedFiles) {
+TEST(PictureReader, RefusesWhatIsHugeOrOfAnotherFormat) {
+  std::string huge = Halves("red", "bmp3");
+  huge[20] = huge[24] = 1;  // 65,536 more pixels each way
+  EXPECT_FALSE(Decode(huge, PictureFormat::kBmp));
+  huge = Halves("black", "-monochrome pcx");
+  huge[9] = huge[11] = '\x7F';
+  EXPECT_FALSE(Decode(huge, PictureFormat::kPcx));
+  EXPECT_FALSE(Decode(Halves("red", "png"), PictureFormat::kJpeg));
+  EXPECT_FALSE(Decode("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>", PictureFormat::kPng));
+}
+
+TEST(PictureReader, SurvivesDamagedFiles) {
   std::mt19937 random(1);
   for (const Sample& sample : kSamples) {
     const std::string sound = Halves(sample.colour, sample.options);
@@ -81,7 +100,7 @@ TEST(DecodePicture, SurvivesDamagedFiles) {
       std::string bytes = sound;
       for (int i = 0; i < 3; ++i) bytes[random() % std::min<std::size_t>(bytes.size(), 160)] = char(random());
       if (round % 4 == 0) bytes.resize(random() % bytes.size());
-      if (const auto picture = DecodePicture(bytes, sample.format, 0, 1 << 16)) {
+      if (const auto picture = Decode(bytes, sample.format, 0, 1 << 16)) {
         ASSERT_EQ(picture->pixels.size(), std::size_t(picture->width) * std::size_t(picture->height));
         ASSERT_LE(picture->pixels.size(), 1u << 16);
       }

@@ -187,7 +187,7 @@ bool AttachmentPart::Fill(TextModel& text) const {
 bool AttachmentPart::FillWithPicture(TextModel& text) const {
   if (picture_.pages.empty()) {
     const auto progress = core::GetPrompts().ShowProgress(NameOrDefault(), LoadString(text::kProcessingPicture));
-    is_damaged_picture_ = EnsurePicture(PictureImage::kMostPixels, progress.get()).empty() && !progress->IsCancelled();
+    is_damaged_picture_ = EnsurePicture(kAnyPixels, progress.get()).empty() && !progress->IsCancelled();
   }
   for (const auto& page : picture_.pages) InsertPart(text, std::make_unique<PicturePart>(page));
   if (const auto missing = picture_.page_count - std::ssize(picture_.pages); missing > 0)

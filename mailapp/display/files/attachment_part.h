@@ -15,9 +15,10 @@ class AttachmentPart : public FilePart {
   bool IsTnef() const { return sniffer_.kind() == message::KindTnef; }
 
   // Decodes the picture unless it has more pixels than that. Returns its pages; none when there is no picture.
-  const std::vector<std::shared_ptr<PictureImage>>& EnsurePicture(std::size_t most_pixels = PictureImage::kMostPixels,
+  const std::vector<std::shared_ptr<PictureImage>>& EnsurePicture(std::size_t most_pixels = kAnyPixels,
                                                                   core::Progress* progress = nullptr) const;
   bool HasWholePicture() const { return std::ssize(picture_.pages) == picture_.page_count && picture_.page_count > 0; }
+  std::size_t DecodedPixels() const { return picture_.pixels; }
   void DropPicture() { picture_ = {}; }
   // False when the data holds nothing that can be shown.
   [[nodiscard]] bool UnpackTnef(const TextModel& outer);

@@ -89,7 +89,7 @@ TEST_F(Attachments, ShowTheirPicturesAtOnce) {
 }
 
 TEST_F(Attachments, ShareOneLimitForThePicturesShownUnasked) {
-  const std::string huge = FilePartOf("image/png", "a.png", outside::MakePicture("-size 4500x4000 xc:black png"));
+  const std::string huge = FilePartOf("image/png", "a.png", outside::MakePicture("-size 6500x6000 xc:black png"));
   Read(Multipart("mixed", {huge, huge}));
   EXPECT_THAT(Shown(), EndsWith("[picture][End of image/png: a.png][image/png: a.png]"));
   Press("Show");

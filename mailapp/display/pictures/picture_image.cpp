@@ -1,7 +1,9 @@
 #include "mailapp/display/pictures/picture_image.h"
 
 #include <algorithm>
+#include <list>
 #include <optional>
+#include <utility>
 
 namespace mailapp {
 namespace {
@@ -11,7 +13,7 @@ using outside::PictureFormat;
 constexpr int kScreenResolution = 96;
 constexpr int kFaxScreenResolution = 100;  // so that the pixels of a standard fax are merged evenly
 constexpr int kQuarterTurn = 90, kHalfTurn = 180, kFullTurn = 360;
-constexpr std::size_t kMostPages = 1000;
+constexpr int kMostPages = 1000;
 
 std::optional<PictureFormat> FormatOf(message::ContentKind kind) {
   switch (kind) {
@@ -62,6 +64,24 @@ HBITMAP MakeRotated(const outside::DecodedPicture& picture, int degrees) {
   return CreateBitmapFromPixels(picture.height, picture.width, turned);
 }
 
+// None if a page can't be read, or there are too many.
+std::optional<std::size_t> CountPixels(outside::PictureReader& reader, std::size_t most) {
+  std::size_t pixels = 0;
+  for (int page = 0; page < reader.page_count(); ++page) {
+    const std::optional<outside::PictureSize> size = page < kMostPages ? reader.SizeOf(page) : std::nullopt;
+    if (!size || (pixels += size->pixels()) > most) return std::nullopt;
+  }
+  return pixels;
+}
+
+// The pages that are decoded, the one drawn last at the end.
+struct DecodedPages {
+  std::list<const PictureImage*> pages;
+  std::size_t pixels = 0;
+} kept;
+
+std::size_t PixelsOf(SIZE size) { return std::size_t(size.cx) * std::size_t(size.cy); }
+
 int Dots(double length) {
   constexpr double kLongest = 1 << 20;
   return int(std::clamp(length, 1.0, kLongest));
@@ -73,9 +93,9 @@ bool IsPictureKind(message::ContentKind kind) { return FormatOf(kind).has_value(
 
 PictureImage::PictureImage(Source source, const outside::DecodedPicture& decoded)
     : source_(std::move(source)),
-      bitmap_(MakeRotated(decoded, 0)),
-      pixels_{decoded.width, decoded.height},
+      pixels_{decoded.full_size.width, decoded.full_size.height},
       resolution_{decoded.x_resolution, decoded.y_resolution} {
+  Keep(decoded);
   if (resolution_.cx == 0 || resolution_.cy == 0) resolution_ = {};
   if (!decoded.is_black_and_white || resolution_.cx == resolution_.cy) return;
   resolution_ = {RoundFaxResolution(resolution_.cx), RoundFaxResolution(resolution_.cy)};
@@ -83,7 +103,23 @@ PictureImage::PictureImage(Source source, const outside::DecodedPicture& decoded
   fax_screen_ = {screen, screen};
 }
 
-PictureImage::~PictureImage() { DeleteObject(bitmap_); }
+PictureImage::~PictureImage() { Drop(); }
+
+void PictureImage::Keep(const outside::DecodedPicture& decoded) const {
+  Drop();
+  bitmap_ = MakeRotated(decoded, rotation_);
+  bitmap_size_ = Turned({decoded.width, decoded.height});
+  kept.pages.push_back(this);
+  kept.pixels += PixelsOf(bitmap_size_);
+  while (kept.pixels > kMostDecoded && kept.pages.front() != this) kept.pages.front()->Drop();
+}
+
+void PictureImage::Drop() const {
+  if (!bitmap_) return;
+  DeleteObject(std::exchange(bitmap_, nullptr));
+  kept.pages.remove(this);
+  kept.pixels -= PixelsOf(bitmap_size_);
+}
 
 SIZE PictureImage::Turned(SIZE size) const { return rotation_ % kHalfTurn == 0 ? size : SIZE{size.cy, size.cx}; }
 
@@ -107,10 +143,16 @@ SIZE PictureImage::PrintSize(SIZE dots_per_inch, SIZE page) const {
 }
 
 void PictureImage::Draw(HDC dc, POINT corner, SIZE size) const {
+  if (!bitmap_) {
+    const std::string bytes = BytesOf(*source_.data);
+    const auto decoded = outside::PictureReader(bytes, source_.format).Read(source_.page, kMostDecoded);
+    if (!decoded) return;
+    Keep(*decoded);
+  }
+  kept.pages.splice(kept.pages.end(), kept.pages, std::ranges::find(kept.pages, this));
   const HDC source = CreateCompatibleDC(dc);
   SelectObject(source, bitmap_);
-  const SIZE pixels = Turned(pixels_);
-  StretchBlt(dc, corner.x, corner.y, size.cx, size.cy, source, 0, 0, pixels.cx, pixels.cy, SRCCOPY);
+  StretchBlt(dc, corner.x, corner.y, size.cx, size.cy, source, 0, 0, bitmap_size_.cx, bitmap_size_.cy, SRCCOPY);
   DeleteDC(source);
 }
 
@@ -128,14 +170,10 @@ void PictureImage::ZoomToWidth(int width) {
   SetZoom(std::int64_t{width} * kActualSize / DisplaySize().cx);
 }
 
-// The page is decoded anew, so that it needn't be kept twice.
 void PictureImage::RotateBy(int degrees) {
   const int rotation = (rotation_ + degrees) % kFullTurn;
   if (rotation == rotation_) return;
-  const auto decoded = outside::DecodePicture(BytesOf(*source_.data), source_.format, source_.page, pixel_count());
-  if (!decoded) return;
-  DeleteObject(bitmap_);
-  bitmap_ = MakeRotated(*decoded, rotation);
+  Drop();
   rotation_ = rotation;
 }
 
@@ -149,17 +187,20 @@ PicturePages CreatePicture(const std::shared_ptr<message::PartData>& data, messa
   const std::optional<PictureFormat> format = FormatOf(kind);
   if (!format) return {};
   const std::string bytes = BytesOf(*data);
-  PicturePages picture;
-  do {
-    const int page = int(picture.pages.size());
-    const auto decoded = outside::DecodePicture(bytes, *format, page, most_pixels);
+  outside::PictureReader reader(bytes, *format);
+  PicturePages picture{.page_count = reader.page_count()};
+  if (most_pixels != kAnyPixels) {
+    const std::optional<std::size_t> pixels = CountPixels(reader, most_pixels);
+    if (!pixels) return picture;
+    picture.pixels = *pixels;
+  }
+  for (int page = 0; page < std::min(picture.page_count, kMostPages); ++page) {
+    const auto decoded = reader.Read(page, PictureImage::kMostDecoded);
     if (!decoded) break;
-    most_pixels -= decoded->pixels.size();
-    picture.page_count = decoded->page_count;
     picture.pages.push_back(std::make_shared<PictureImage>(PictureImage::Source{data, *format, page}, *decoded));
     if (progress) progress->SetDone(picture.pages.size(), std::size_t(picture.page_count));
     if (progress && progress->IsCancelled()) return {};
-  } while (picture.pages.size() < std::min(std::size_t(picture.page_count), kMostPages));
+  }
   return picture;
 }
 

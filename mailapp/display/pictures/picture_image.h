@@ -1,4 +1,6 @@
-// One page of an attached picture, decoded, with the zoom and the rotation that the user gave it.
+// One page of an attached picture, with the zoom and the rotation that the user gave it.
+//
+// Only the pages that were drawn last stay decoded, since a long fax has more than fit into memory.
 #pragma once
 
 #include <memory>
@@ -16,7 +18,7 @@ bool IsPictureKind(message::ContentKind kind);
 
 class PictureImage {
  public:
-  static constexpr std::size_t kMostPixels = 32 << 20;  // of all pages together: 128 MB
+  static constexpr std::size_t kMostDecoded = 32 << 20;  // pixels of all pages together: 128 MB
   static constexpr int kActualSize = 100, kSmallestZoom = 1, kLargestZoom = 3200;
 
   struct Source {
@@ -46,21 +48,26 @@ class PictureImage {
   void SetZoom(std::int64_t zoom);
   SIZE Turned(SIZE size) const;
   SIZE Scaled(SIZE to, SIZE from) const;
+  void Keep(const outside::DecodedPicture& decoded) const;
+  void Drop() const;
 
   Source source_;
-  HBITMAP bitmap_;     // as it is rotated
-  SIZE pixels_;        // before any rotation, like the next two
-  SIZE resolution_;    // 0: not given
-  SIZE fax_screen_{};  // what the screen's resolution is taken for; 0 unless it is a fax
+  mutable HBITMAP bitmap_ = nullptr;  // as it is rotated; null while the page isn't decoded
+  mutable SIZE bitmap_size_{};        // smaller than the page if that is huge
+  SIZE pixels_;                       // before any rotation, like the next two
+  SIZE resolution_;                   // 0: not given
+  SIZE fax_screen_{};                 // what the screen's resolution is taken for; 0 unless it is a fax
   int zoom_ = kActualSize, rotation_ = 0;
 };
 
 struct PicturePages {
-  std::vector<std::shared_ptr<PictureImage>> pages;  // those that could be decoded within the limit
+  std::vector<std::shared_ptr<PictureImage>> pages;  // those that could be decoded
   int page_count = 0;
+  std::size_t pixels = 0;  // that were decoded, or tried
 };
-// No pages when the data is no picture, or the user cancelled.
+// No pages when the data is no picture, or the user cancelled, or all pages together have more pixels than that.
+constexpr std::size_t kAnyPixels = std::size_t(-1);
 PicturePages CreatePicture(const std::shared_ptr<message::PartData>& data, message::ContentKind kind,
-                           std::size_t most_pixels = PictureImage::kMostPixels, core::Progress* progress = nullptr);
+                           std::size_t most_pixels = kAnyPixels, core::Progress* progress = nullptr);
 
 }  // namespace mailapp

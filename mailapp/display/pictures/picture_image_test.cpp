@@ -3,12 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "outside/pictures/testing/made_pictures.h"
+#include "testkit/processor_time.h"
 
 namespace mailapp {
 namespace {
 
-PicturePages Decode(const std::string& bytes, message::ContentKind kind,
-                    std::size_t most_pixels = PictureImage::kMostPixels) {
+PicturePages Decode(const std::string& bytes, message::ContentKind kind, std::size_t most_pixels = kAnyPixels) {
   const auto data = std::make_shared<message::PartData>();
   data->Append(bytes);
   return CreatePicture(data, kind, most_pixels);
@@ -40,10 +40,38 @@ TEST(PictureImage, ShowsAFaxInItsTrueShape) {
   EXPECT_EQ(fax.pages[0]->PrintSize({600, 600}, {6000, 1650}), (SIZE{2592, 1650}));
 }
 
-TEST(PictureImage, StopsAtThePageThatExceedsTheLimit) {
-  const PicturePages fax = Decode(outside::MakeFax(), message::KindTiff, 3 * 1728 * 1100 - 1);
-  EXPECT_EQ(fax.pages.size(), 2u);
-  EXPECT_EQ(fax.page_count, 3);
+TEST(PictureImage, ComesWholeOrNotAtAllWithinALimit) {
+  const std::string fax = outside::MakeFax();
+  EXPECT_EQ(Decode(fax, message::KindTiff, 3 * 1728 * 1100).pages.size(), 3u);
+  const PicturePages none = Decode(fax, message::KindTiff, 3 * 1728 * 1100 - 1);
+  EXPECT_TRUE(none.pages.empty());
+  EXPECT_EQ(none.page_count, 3);
+  EXPECT_EQ(none.pixels, 0u) << "nothing was decoded in vain";
+}
+
+// More pages than stay decoded.
+TEST(PictureImage, DrawsEachPageOfALongFax) {
+  const PicturePages fax = Decode(outside::MakeScan(3456, 2200, "0111110"), message::KindTiff);
+  ASSERT_EQ(fax.pages.size(), 7u);
+  for (const auto& page : fax.pages)
+    EXPECT_EQ(TopLeftColour(*page), page == fax.pages.front() || page == fax.pages.back() ? 0 : RGB(255, 255, 255));
+  fax.pages.front()->RotateBy(90);
+  EXPECT_EQ(TopLeftColour(*fax.pages.front()), COLORREF{0});
+}
+
+// Only the pages are counted, and that once.
+TEST(PictureImage, LeavesAFileOfThousandsOfPagesAlone) {
+  const std::string scan = outside::MakeScan(8, 1, std::string(8000, '1'));
+  const double counting =
+      testkit::ProcessorSeconds([&] { outside::PictureReader(scan, outside::PictureFormat::kTiff); });
+  EXPECT_LT(testkit::ProcessorSeconds([&] { Decode(scan, message::KindTiff, 1 << 20); }), 50 * counting);
+}
+
+TEST(PictureImage, ShowsAHugePhotoInItsFullSize) {
+  const PicturePages photo = Decode(outside::MakePicture("-size 7000x5000 xc:red jpeg"), message::KindJpeg);
+  ASSERT_EQ(photo.pages.size(), 1u);
+  EXPECT_EQ(photo.pages[0]->DisplaySize(), (SIZE{7000, 5000}));
+  EXPECT_GE(GetRValue(TopLeftColour(*photo.pages[0])), 250);
 }
 
 TEST(PictureImage, TurnsCounterClockwiseAndBack) {

@@ -100,7 +100,8 @@ BENCHMARK(BM_ReadPhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
 void BM_OnlyDecodePhoto(benchmark::State& state) {
   const std::string photo = MakePhoto();
   for (auto _ : state)
-    benchmark::DoNotOptimize(outside::DecodePicture(photo, outside::PictureFormat::kJpeg, 0, std::size_t(-1)));
+    benchmark::DoNotOptimize(
+        outside::PictureReader(photo, outside::PictureFormat::kJpeg).Read(0, outside::PictureReader::kLargestPage));
 }
 BENCHMARK(BM_OnlyDecodePhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
 
