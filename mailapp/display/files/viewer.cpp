@@ -6,6 +6,7 @@
 #include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
+#include "core/file/xfile.h"
 #include "mailapp/display/files/strings.h"
 #include "platform/base/process.h"
 #include "platform/base/resources.h"
@@ -53,6 +54,20 @@ bool AskToViewExecutable() {
                                   .buttons = core::Alert::Buttons::kOwn,
                                   .own_buttons = {LoadString(text::kDoNotViewButton),
                                                   LoadString(text::kViewAnywayButton)}}) == core::kSecondOwn;
+}
+
+bool HoldsProgram(const std::string& path) {
+  constexpr std::uint32_t kStartSize = 512;
+  std::string start;
+  core::XFile file;
+  DWORD unreadable = 0;  // Its name still tells.
+  if (file.Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL,
+                &unreadable)) {
+    start.resize(std::min(file.GetLength().value_or(0), kStartSize));
+    if (!file.Read(start.data(), std::uint32_t(start.size()))) start.clear();
+  }
+  const message::ContentKind kind = message::ContentSniffer(start, path).kind();
+  return GetViewerMode(kind, core::SplitPath(path).extension, start) == ViewerMode::kAfterWarning;
 }
 
 bool ViewFile(HWND owner, const std::string& path, message::ContentKind kind, Viewer viewer) {

@@ -13,6 +13,8 @@ enum class ViewerMode { kOffered, kAfterWarning, kNotOffered };
 // `start` is the beginning of the data.
 ViewerMode GetViewerMode(message::ContentKind kind, std::string_view extension, std::string_view start);
 [[nodiscard]] bool AskToViewExecutable();
+// Whether the desktop may run what is in the file when it is asked to open it.
+bool HoldsProgram(const std::string& path);
 
 enum class Viewer { kUsual, kCustom };
 // The user also chooses when the desktop has no program for the file. His choice is proposed again for the same kind.

@@ -121,10 +121,8 @@ std::vector<std::string> UrlsOfLinks(const TextModel& text) {
   const core::BusyCursor busy;
   std::vector<std::string> urls;
   std::unordered_set<std::string> seen;
-  for (const auto& object : text.objects())
-    if (const auto* link = dynamic_cast<const LinkPart*>(object.get()))
-      if (const auto [url, is_new] = seen.insert(link->GetUrl()); is_new && url->find(':') != url->npos)
-        urls.push_back(*url);
+  for (std::string& url : UrlCollector().Walk(text, kWholeText).urls)
+    if (url.find(':') != url.npos && seen.insert(url).second) urls.push_back(std::move(url));
   return urls;
 }
 

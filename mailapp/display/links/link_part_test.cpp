@@ -4,6 +4,7 @@
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/links/collect_urls.h"
 #include "mailapp/display/links/offline_browsing_dialog.h"
+#include "mailapp/display/links/url_settings.h"
 #include "mailapp/display/testing/part_test.h"
 #include "platform/controls/controls.h"
 #include "testkit/windows.h"
@@ -61,6 +62,18 @@ TEST_F(Links, OpenMailAndNewsInTheProgram) {
   EXPECT_EQ(prompts_.shown.at(0).lines.at(0), "Can't subscribe to multiple newsgroups");
 }
 
+// Each of these begins a link, and all of them are one.
+TEST_F(Links, WithoutBlanksBetweenThemAreRequestedOnce) {
+  std::string row;
+  for (int i = 0; i < 500; ++i) row += "http://a/";
+  ReadBody(row + "\n");
+  InDialog([&](HWND dialog) {
+    EXPECT_EQ(GetWindowText(GetDlgItem(dialog, kUrls)), row);
+    SendMessage(dialog, WM_COMMAND, IDCANCEL);
+  });
+  RequestUrls(Context(), *text_, {});
+}
+
 TEST_F(Links, AreStoredWithTheirOrigin) {
   host_.origin = {.subject = "Links", .date = "today", .sender = "Ann", .header_lines = {"From: ann@box"}};
   ReadBody("http://a.b/c http://a.b/c mailto:bob@box ftp://d.e/f\n");
@@ -90,6 +103,33 @@ TEST_F(Links, KeepTheDialogOpenUntilTheyAreStored) {
   });
   Press("http:");
   EXPECT_THAT(folder_.Read("linkfile.htm"), HasSubstr("href=\"http://a.b/c\""));
+}
+
+// Some desktops run what a file says when they are asked to open it, even if it isn't marked as a program.
+TEST_F(Links, WarnOfFilesThatMayBeRun) {
+  folder_.Write("x.desktop", "");
+  folder_.Write("page", "[Desktop Entry]\nExec=id\n");
+  folder_.Write("a.b;c", "#!/bin/sh\n");
+  folder_.Write("notes.txt", "Dear Ann\n");
+  ReadBody("http://a.b/c\n");
+  UrlSettings{.program = "/bin/true", .only_if_connected = false, .use_always = true}.Store(settings_);
+  for (const auto& [url, warns] : {
+           std::pair{"file://" + folder_.Path("x.desktop"), true},
+           std::pair{"FILE://localhost" + folder_.Path("x%2Edesktop#top"), true},
+           std::pair{"file:" + folder_.Path("page"), true},
+           std::pair{"file://" + folder_.Path("a.b;c?d"), true},
+           std::pair{"file://" + folder_.Path("notes.txt"), false},
+           std::pair{"file://" + folder_.Path("gone"), false},
+       }) {
+    prompts_.shown.clear();
+    InDialog([&](HWND dialog) {
+      SetWindowText(GetDlgItem(dialog, kUrls), url);
+      SendMessage(dialog, WM_COMMAND, kLaunch);
+      EXPECT_EQ(prompts_.shown.size(), warns) << url;
+      if (warns) SendMessage(dialog, WM_COMMAND, IDCANCEL);  // It is still open.
+    });
+    Press("http:");
+  }
 }
 
 TEST_F(Links, AreLaunchedOfflineOnlyWhenTheUserAllowsIt) {

@@ -6,6 +6,7 @@
 #include "core/base/text.h"
 #include "core/file/profile_file.h"
 #include "mailapp/display/display_environment.h"
+#include "mailapp/display/files/viewer.h"
 #include "mailapp/display/links/link_file_writer.h"
 #include "mailapp/display/links/open_url.h"
 #include "mailapp/display/links/strings.h"
@@ -162,6 +163,7 @@ class SaveUrlDialog : public uikit::XModalDialog {
 
   void OnLaunch() {
     const std::string url = SingleUrl();
+    if (std::ranges::any_of(PathsOfFileUrl(url), HoldsProgram) && !AskToRunProgram()) return;
     if (IsInternal(url)) {
       internal_urls_ = {url};
     } else if (const Lines command = FetchCommand(url); !command.empty() && !RunFetchCommand(command)) {
@@ -170,6 +172,14 @@ class SaveUrlDialog : public uikit::XModalDialog {
       if (answer == core::kSecondOwn) return OnCopy();
     }
     EndDialog(IDCANCEL);
+  }
+
+  static bool AskToRunProgram() {
+    return core::GetPrompts().Show({.icon = core::Alert::Icon::kQuestion,
+                                    .title = LoadString(text::kFetchUrl),
+                                    .lines = {LoadString(text::kLinkedProgramWarning)},
+                                    .buttons = core::Alert::Buttons::kYesNo,
+                                    .second_is_default = true}) == core::kYes;
   }
 
   static core::Answer AskAfterFailure(const Lines& command) {

@@ -132,4 +132,15 @@ std::string UnescapeUrl(std::string_view text) {
   return plain;
 }
 
+std::vector<std::string> PathsOfFileUrl(std::string_view url) {
+  constexpr std::string_view kScheme = "file:";
+  url = core::Trim(url);
+  if (!core::StartsWithNoCase(url, kScheme)) return {};
+  url.remove_prefix(kScheme.size());
+  if (url.starts_with("//")) url.remove_prefix(std::min(url.find('/', 2), url.size()));  // the host
+  std::vector<std::string> paths{UnescapeUrl(url)};
+  if (const std::size_t end = url.find_first_of("?#"); end != kNone) paths.push_back(UnescapeUrl(url.substr(0, end)));
+  return paths;
+}
+
 }  // namespace mailapp

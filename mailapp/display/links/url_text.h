@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace mailapp {
 
@@ -53,5 +54,8 @@ std::string GuessUrl(std::string_view text);
 std::string EscapeUrlChar(char c, std::string_view extra = {});
 std::string EscapeUrl(std::string_view text, std::string_view extra = {});
 std::string UnescapeUrl(std::string_view text);
+
+// The paths that a "file" URL may mean; none for any other URL. Desktops differ in whether a name ends at "?" or "#".
+std::vector<std::string> PathsOfFileUrl(std::string_view url);
 
 }  // namespace mailapp
