@@ -1,13 +1,17 @@
 #include "platform/base/session_folder.h"
 
 #include <dirent.h>
+#include <limits.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <cstdlib>
 #include <vector>
 
+#include "platform/base/file.h"
 #include "platform/base/file_lock.h"
+#include "platform/base/host_text.h"
 
 namespace {
 
@@ -19,18 +23,20 @@ bool IsPrivate(const std::string& path) {
   return lstat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == geteuid() && !(info.st_mode & 077);
 }
 
-std::string RuntimeFolder() {
-  const std::string user = std::to_string(geteuid());
+// Some remote sessions have no folder of their own for this. Anybody could take a name in /tmp first, and so keep the
+// programs from starting. The home folder may be shared by several computers.
+std::string FolderForSessions() {
   const char* given = std::getenv("XDG_RUNTIME_DIR");
-  for (const std::string& path : {std::string(given && *given == '/' ? given : ""), "/run/user/" + user})
-    if (!path.empty() && IsPrivate(path)) return path;
-  return "/tmp";
+  for (const std::string& path :
+       {std::string(given && *given == '/' ? given : ""), "/run/user/" + std::to_string(geteuid())})
+    if (!path.empty() && IsPrivate(path)) return path + "/larkmoor";
+  char host[HOST_NAME_MAX + 1] = "";
+  gethostname(host, HOST_NAME_MAX);
+  return ToHostPath(GetConfigFolder()) + "/session-" + host;
 }
 
 std::string SessionPath() {
-  std::string folder = RuntimeFolder();
-  std::string path = folder + "/larkmoor";
-  if (folder == "/tmp") path += "-" + std::to_string(geteuid());
+  std::string path = FolderForSessions();
   if (const char* session = std::getenv("LARKMOOR_SESSION"); session && *session) {
     path += '.';
     for (const char* c = session; *c; ++c) path += *c == '/' ? '_' : *c;
