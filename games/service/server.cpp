@@ -3,6 +3,8 @@
 #include <netinet/tcp.h>
 #include <sys/ioctl.h>
 
+#include <algorithm>
+
 #include "platform/base/socket_poll.h"
 
 namespace games::service {
@@ -38,7 +40,8 @@ void Server::Step(std::chrono::milliseconds longest_wait) {
     watched.push_back({connection.socket, short(link.output().empty() ? POLLIN : POLLIN | POLLOUT)});
     due = std::min(due, link.NextDue().value_or(due));
   }
-  watched.push_back({listener_, short(connections_.size() < kMostConnections ? POLLIN : 0)});
+  const bool has_room = connections_.size() < kMostConnections || FirstIdle() != connections_.end();
+  watched.push_back({listener_, short(has_room ? POLLIN : 0)});
   WSAPoll(watched, int(std::chrono::ceil<std::chrono::milliseconds>(std::max(due, now) - now).count()));
 
   auto state = watched.begin();
@@ -48,12 +51,19 @@ void Server::Step(std::chrono::milliseconds longest_wait) {
   WorkAll();
 }
 
+std::list<Server::Connection>::iterator Server::FirstIdle() {
+  return std::ranges::find_if(connections_, [](const Connection& each) { return !each.session.IsLoggedIn(); });
+}
+
 void Server::Accept() {
   const SOCKET socket = accept(listener_);
   if (socket == INVALID_SOCKET) return;
   setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, 1);
   setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, 1);
   setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, kKeepAliveSeconds);
+  // Callers who never log in must not shut the players out.
+  if (connections_.size() >= kMostConnections)
+    if (const auto idle = FirstIdle(); idle != connections_.end()) connections_.erase(idle);
   connections_.emplace_back(lobby_, socket);
 }
 

@@ -31,6 +31,8 @@ class Server {
   };
 
   void Accept();
+  // The caller that has been there longest without logging in, or the end.
+  std::list<Connection>::iterator FirstIdle();
   void WorkAll();
 
   Lobby& lobby_;

@@ -1,5 +1,6 @@
 // The real service, spoken to message by message.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include "core/base/md5.h"
@@ -136,6 +137,24 @@ TEST(Service, ASecondLoginEndsTheFirst) {
   EXPECT_FALSE(first.NextMessage());
   EXPECT_THAT(blue.List<UserRecord>(browser::kForumWho, "1"), IsEmpty());
   EXPECT_EQ(blue.List<UserRecord>(browser::kWho, "red").size(), 1u);
+}
+
+TEST(Service, LetsPlayersInThoughOthersOnlyHoldTheLine) {
+  constexpr rlim_t kSockets = 1100;
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = std::max(files.rlim_cur, std::min(files.rlim_max, kSockets));
+  setrlimit(RLIMIT_NOFILE, &files);
+  TestService service;
+  TestPlayer red(service.port(), "RED");
+  std::vector<SOCKET> idle(1000);
+  for (SOCKET& socket : idle) {
+    socket = CreateSocket(SOCK_STREAM);
+    ASSERT_EQ(connect(socket, {INADDR_LOOPBACK, service.port()}), 0);
+  }
+  TestPlayer blue(service.port(), "BLUE");
+  EXPECT_EQ(red.List<UserRecord>(browser::kWho, "BLUE").size(), 1u);
+  for (const SOCKET socket : idle) closesocket(socket);
 }
 
 class TwoPlayers : public testing::Test {

@@ -11,6 +11,7 @@ class Session final : private ClientLink::Listener {
   ~Session() { LogOut(); }
 
   ClientLink& link() { return link_; }
+  bool IsLoggedIn() const { return visitor_.has_value(); }
 
  private:
   enum class Stage { kNew, kChallenged, kAuthenticated, kGreeted, kServing };
