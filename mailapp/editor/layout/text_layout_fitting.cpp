@@ -20,6 +20,8 @@ void ForEachRecord(const TextModel& text, TextRange range, Function function) {
       if (!function(record)) return;
 }
 
+constexpr std::size_t kDeepestPlainLevel = 8;  // or a nested list would become hundreds of blanks for each line
+
 bool HasOwnLine(RecordType type) { return type == RecordType::kLineObject || type == RecordType::kPageObject; }
 bool IsAligned(const TextFormat& format) { return format.level >= TextFormat::kRight; }
 bool StartsItem(const TextFormat& format) { return format.flags & TextFormat::kStartsItem && !IsAligned(format); }
@@ -34,7 +36,8 @@ std::string PlainPrefix(const TextFormat& format, bool starts_paragraph) {
   std::string prefix(std::size_t(format.quote_depth()), '>');
   if (format.kind() == TextFormat::kLineEnd) return prefix;
   const std::string sign = starts_paragraph && StartsItem(format) ? ItemSign(format, "*") + " " : "";
-  const std::size_t indent = IsAligned(format) ? 0 : std::size_t{format.level} * kIndentCharsPerLevel;
+  const std::size_t level = std::min<std::size_t>(format.level, kDeepestPlainLevel);
+  const std::size_t indent = IsAligned(format) ? 0 : level * kIndentCharsPerLevel;
   if (indent > prefix.size() + sign.size()) prefix.resize(indent - sign.size(), ' ');
   return prefix + sign;
 }

@@ -150,6 +150,15 @@ TEST_F(Layout, AQuotationIsWrappedOnceWithAMarkOnEachLine) {
   EXPECT_EQ(AsSample(text), "{2}>see " + address + " \n>*or*\n>" + address + " \n");
 }
 
+// Each line of a list that is nested hundreds of times would begin with as many blanks.
+TEST_F(Layout, ADeepListIsQuotedWithFewBlanks) {
+  TextFormat deep;
+  deep.level = 250;
+  EXPECT_LE(PlainPrefix(deep, true).size(), 24u);
+  deep.level = 2;
+  EXPECT_EQ(PlainPrefix(deep, true), "      ");
+}
+
 TEST_F(Layout, PrintingNumbersThePagesAndLeavesTheTextAlone) {
   for (int line = 1; line <= 100; ++line)
     text.InsertLine("Line " + std::to_string(line) + " is wider than twenty columns");
