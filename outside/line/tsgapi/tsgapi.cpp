@@ -14,11 +14,17 @@ namespace outside {
 namespace {
 
 std::mutex mutex;  // one request at a time
-std::mutex turn;  // Whoever waits for the other mutex holds this one, so that a thread can't take that again and again.
+std::mutex turn;   // held while waiting for the other
 // How long a request to receive may keep another thread from sending.
 constexpr std::chrono::milliseconds kShortWait{10};
 static_assert(kShortWait <= lending::kMostWait);
 SOCKET device = INVALID_SOCKET;
+
+// Without turns, a thread that receives would take the mutex again and again before the others.
+std::unique_lock<std::mutex> TakeTurn() {
+  const std::lock_guard next(turn);
+  return std::unique_lock(mutex);
+}
 
 std::optional<std::string> AskLocked(lending::Request request, std::string_view data = {}) {
   const std::string message = char(request) + std::string(data);
@@ -32,9 +38,7 @@ std::optional<std::string> AskLocked(lending::Request request, std::string_view 
 }
 
 std::optional<std::string> Ask(lending::Request request, std::string_view data = {}) {
-  std::unique_lock next(turn);
-  std::lock_guard lock(mutex);
-  next.unlock();
+  const auto lock = TakeTurn();
   return AskLocked(request, data);
 }
 
@@ -44,7 +48,7 @@ void Close() {
 }
 
 int Start() {
-  std::lock_guard lock(mutex);
+  const auto lock = TakeTurn();
   if (device != INVALID_SOCKET) return -1;
   device = ConnectLocal(lending::kSocketName);
   if (AskLocked(lending::kTake)) return 0;
@@ -53,7 +57,7 @@ int Start() {
 }
 
 int Stop() {
-  std::lock_guard lock(mutex);
+  const auto lock = TakeTurn();
   const bool returned = AskLocked(lending::kReturn).has_value();
   Close();
   return returned ? 0 : -1;
@@ -89,7 +93,7 @@ int GetCommEntry(char key, char* buffer) {
 }
 
 int SetCommEntry(char key, const char* text) {
-  std::lock_guard lock(mutex);
+  const auto lock = TakeTurn();
   std::optional<std::string> entries = AskLocked(lending::kGetCommString);
   if (!entries) return -1;
   entries = comm_string::With(*entries, key, text);
