@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "platform/display/screen_text.h"
+#include "platform/display/x_server.h"
 #include "platform/window/key_flags.h"
 
 namespace {
 
 constexpr int kOnlyText = 0xE7;  // a key without a code that types something
+constexpr int kLastLatin1 = 0xFF;
 
 struct Pair {
   int key, code;
@@ -57,6 +59,9 @@ int CodeOf(const QKeyEvent& event) {
   if (key >= Qt::Key_A && key <= Qt::Key_Z) return key;
   if (key >= Qt::Key_0 && key <= Qt::Key_9) return key;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return VK_F1 + key - Qt::Key_F1;
+  // Commands go by Latin letters, also while the keyboard types Russian or Greek.
+  if (key > kLastLatin1 && key < Qt::Key_Escape)
+    if (int letter = LatinLetterOf(event.nativeScanCode())) return letter;
   // The row of digits keeps its codes under Shift and on other keyboards; the X server numbers its keys 10 to 19.
   if (const auto scan = event.nativeScanCode(); scan >= 10 && scan <= 19)
     return scan == 19 ? '0' : int('1' + scan - 10);
@@ -95,6 +100,8 @@ input::Key TranslateKey(const QKeyEvent& event) {
   key.extended = key.code == VK_RETURN ? is_on_keypad : !is_on_keypad && key.code >= VK_PRIOR && key.code <= VK_DELETE;
   if (key.code != VK_DELETE && !IsControlWithSign(event)) key.text = ToScreenText(event.text());
   if (key.code == VK_RETURN && !key.text.empty()) key.text[0] = event.modifiers() & Qt::ControlModifier ? '\n' : '\r';
+  const bool only_alt = (event.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) == Qt::AltModifier;
+  if (only_alt && key.code >= 'A' && key.code <= 'Z') key.text.assign(1, char(key.code - 'A' + 'a'));
   // The X server has a key of its own for Shift+Tab, which types nothing. Programs expect a tab character.
   if (event.key() == Qt::Key_Backtab && !(event.modifiers() & Qt::ControlModifier)) key.text.assign(1, '\t');
   if (!key.code && !key.text.empty()) key.code = kOnlyText;

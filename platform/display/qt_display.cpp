@@ -81,6 +81,8 @@ QtDisplay::QtDisplay() {
   QObject::connect(qApp, &QGuiApplication::screenAdded, WatchScreen);
   QObject::connect(qApp, &QGuiApplication::screenRemoved, qApp, MeasureScreens, Qt::QueuedConnection);
   QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
+  QObject::connect(&focus_watch_, &QTimer::timeout, [this] { FocusMoved(); });
+  WatchKeyboardGrabs(input::KeyboardTaken);
   QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
   ClipboardChanged();
   ReportLocks();
@@ -89,6 +91,7 @@ QtDisplay::QtDisplay() {
 
 void QtDisplay::Close() {
   QObject::disconnect(qApp, &QGuiApplication::focusWindowChanged, nullptr, nullptr);
+  focus_watch_.stop();
   QObject::disconnect(QGuiApplication::clipboard(), nullptr, nullptr, nullptr);
   windows_.clear();
   display = nullptr;
@@ -156,6 +159,8 @@ bool QtDisplay::IsBeingPlaced(HWND window) {
 void QtDisplay::Show(HWND window, int command) {
   With(window, [=, this](TopWindow& top) {
     top.ShowAs(command, IsUserElsewhere());
+    // The program has given the keyboard up with the window. If the desktop doesn't minimise it, that is reported anew.
+    if (top.windowStates() & Qt::WindowMinimized && reported_ == window) reported_ = 0;
     const auto* owner = dynamic_cast<TopWindow*>(top.transientParent());
     if (command != SW_HIDE && !top.IsMenu() && owner && GetParent(window) == owner->Handle() &&
         !IsWindowEnabled(owner->Handle()))
@@ -310,6 +315,7 @@ void QtDisplay::Activate(TopWindow& top) {
   if (!IsUserElsewhere()) return RequestKeyboard(top);
   top.alert(0);
   input::Activated(top.Handle(), false);
+  refused_ = top.Handle();
 }
 
 void QtDisplay::RequestKeyboard(TopWindow& top) {
@@ -325,6 +331,11 @@ void QtDisplay::FocusMoved() {
   QWindow* focus = QGuiApplication::focusWindow();
   // Qt loses track of the focus when a window goes before the desktop has finished showing it.
   if (!focus || !focus->isVisible()) focus = WindowWithKeyboard();
+  // Nor does it tell then that the user goes to another program.
+  if (focus && !QGuiApplication::focusWindow())
+    focus_watch_.start(kActivationTime);
+  else
+    focus_watch_.stop();
   if (focus) {
     last_in_use_ = focus;
     user_has_left_ = false;
@@ -334,6 +345,10 @@ void QtDisplay::FocusMoved() {
   }
   auto* top = dynamic_cast<TopWindow*>(focus);
   const HWND now = top ? top->Handle() : 0;
+  if (now) {
+    if (now == refused_) input::Activated(now, true);
+    refused_ = 0;
+  }
   if (asked_ && since_asked_.elapsed() < kActivationTime) {
     reported_ = asked_;
     if (TopWindow* wanted = Find(asked_); wanted && top && top != wanted) wanted->requestActivate();

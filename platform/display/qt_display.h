@@ -3,6 +3,7 @@
 
 #include <QElapsedTimer>
 #include <QPointer>
+#include <QTimer>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -46,20 +47,22 @@ class QtDisplay : public DisplayDriver {
   bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
   void UserIsHere() { user_has_left_ = false; }  // Called for a click, which may come before the keyboard's focus.
+  void FocusMoved();                             // or may have moved
 
  private:
   void With(HWND window, std::function<void(TopWindow&)> task);
   bool IsUserElsewhere() const;
   void Activate(TopWindow& window);
   void RequestKeyboard(TopWindow& window);
-  void FocusMoved();
   void ClipboardChanged();
 
   std::map<HWND, std::unique_ptr<TopWindow>> windows_;
   TopWindow* grabber_ = nullptr;
   QCursor cursor_;
   HWND asked_ = 0, reported_ = 0;  // the window asked to be active, and the one last reported as active
+  HWND refused_ = 0;  // The program was told that this window didn't become active, which may have changed since.
   QElapsedTimer since_asked_;
+  QTimer focus_watch_;             // runs while Qt doesn't know which window has the keyboard
   QPointer<QWindow> last_in_use_;  // the last window of this program that had the keyboard
   bool user_has_left_ = false;     // for another program, while that window was open
   bool offering_ = false;

@@ -95,6 +95,7 @@ void TopWindow::PlaceAt(const RECT& asked) {
 }
 
 void TopWindow::PutAt(const RECT& place) {
+  since_placed_.start();
   const QRect r(place.left, place.top, std::max(Width(place), 1), std::max(Height(place), 1));
   if (fixed_size_) {
     setMinimumSize(r.size());
@@ -115,8 +116,13 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
       return showMaximized();
     case SW_SHOWMINIMIZED:
     case SW_MINIMIZE:
-    case SW_SHOWMINNOACTIVE:
-      return showMinimized();
+    case SW_SHOWMINNOACTIVE: {
+      constexpr std::chrono::seconds kMinimizingTime{1};
+      showMinimized();
+      // Some desktops have no minimising, and leave the window as it is.
+      QTimer::singleShot(kMinimizingTime, this, &TopWindow::NoticeRestored);
+      return;
+    }
     case SW_SHOWNORMAL:
     case SW_RESTORE:
     case SW_SHOWNOACTIVATE:
@@ -190,6 +196,7 @@ void TopWindow::NoticeRestored() {
   if (!(windowStates() & Qt::WindowMinimized) || !IsNormalOnDesktop(*this)) return;
   setWindowStates(windowStates() & ~Qt::WindowMinimized);
   ReportPlace();
+  QtDisplay::Get()->FocusMoved();
 }
 
 void TopWindow::resizeEvent(QResizeEvent*) { ReportPlace(); }
@@ -197,29 +204,50 @@ void TopWindow::moveEvent(QMoveEvent*) { ReportPlace(); }
 
 static bool IsLockKey(const QKeyEvent& e) { return e.key() == Qt::Key_CapsLock || e.key() == Qt::Key_NumLock; }
 
+// What was held just before the event. QKeyEvent's own modifiers() takes the event's key into account.
+static void ReportHeld(const QInputEvent& e) {
+  const Qt::KeyboardModifiers held = e.modifiers();
+  input::Held(held & Qt::ShiftModifier, held & Qt::ControlModifier, held & Qt::AltModifier);
+}
+
 POINT TopWindow::Inside(QPointF screen) const {
   const QPoint p = screen.toPoint() - geometry().topLeft();
   return {p.x(), p.y()};
 }
 
+void TopWindow::ReportMouse(UINT message, const QMouseEvent& e) {
+  ReportHeld(e);
+  input::Mouse(handle_, message, Inside(e.globalPosition()), ButtonsOf(e.buttons(), e.modifiers()));
+}
+
 void TopWindow::mousePressEvent(QMouseEvent* e) {
   QtDisplay::Get()->UserIsHere();  // The press may come before the keyboard does.
   if (QtDisplay::Get()->RaiseSystemDialog(*this)) return QtDisplay::Get()->Beep();
-  const UINT message = e->button() == Qt::LeftButton    ? WM_LBUTTONDOWN
-                       : e->button() == Qt::RightButton ? WM_RBUTTONDOWN
-                                                        : WM_NULL;
-  if (message) input::Mouse(handle_, message, Inside(e->globalPosition()), ButtonsOf(e->buttons(), e->modifiers()));
+  if (e->button() == Qt::LeftButton) ReportMouse(WM_LBUTTONDOWN, *e);
+  if (e->button() == Qt::RightButton) ReportMouse(WM_RBUTTONDOWN, *e);
 }
 
 void TopWindow::mouseReleaseEvent(QMouseEvent* e) {
-  const UINT message = e->button() == Qt::LeftButton    ? WM_LBUTTONUP
-                       : e->button() == Qt::RightButton ? WM_RBUTTONUP
-                                                        : WM_NULL;
-  if (message) input::Mouse(handle_, message, Inside(e->globalPosition()), ButtonsOf(e->buttons(), e->modifiers()));
+  if (e->button() == Qt::LeftButton) ReportMouse(WM_LBUTTONUP, *e);
+  if (e->button() == Qt::RightButton) ReportMouse(WM_RBUTTONUP, *e);
 }
 
 void TopWindow::mouseMoveEvent(QMouseEvent* e) {
-  input::Mouse(handle_, WM_MOUSEMOVE, Inside(e->globalPosition()), ButtonsOf(e->buttons(), e->modifiers()));
+  if (e->buttons() == Qt::NoButton) CorrectPlace(*e);
+  ReportMouse(WM_MOUSEMOVE, *e);
+}
+
+// A desktop may report the place that a new window had before it was put where it belongs, and nothing afterwards. Each
+// movement of the mouse tells the true place. Asked to put the window there, the desktop reports it.
+void TopWindow::CorrectPlace(const QMouseEvent& e) {
+  constexpr int kRounding = 2;
+  constexpr qint64 kPlacingTime = 500;  // Meanwhile the mouse may tell where the window was before.
+  const QPoint place = (e.globalPosition() - e.position()).toPoint();
+  const bool is_settled = since_placed_.hasExpired(kPlacingTime);
+  if (IsDesktop() && is_settled && (place - geometry().topLeft()).manhattanLength() > kRounding) {
+    since_placed_.start();
+    setPosition(place);
+  }
 }
 
 void TopWindow::wheelEvent(QWheelEvent* e) {
@@ -236,13 +264,13 @@ void TopWindow::keyPressEvent(QKeyEvent* e) {
   // The desktop may not have given the keyboard to a dialog that has just opened.
   if (QWindow* dialog = IsWindowEnabled(handle_) ? nullptr : QtDisplay::Get()->SystemDialogOver(*this))
     return static_cast<void>(QCoreApplication::sendEvent(dialog, e));
-  const Qt::KeyboardModifiers held = e->modifiers();
-  input::StillHeld(held & Qt::ShiftModifier, held & Qt::ControlModifier, held & Qt::AltModifier);
+  ReportHeld(*e);
   if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);
 }
 
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {
   if (IsLockKey(*e)) ReportLocks();
+  ReportHeld(*e);
   if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) input::KeyEvent(handle_, key);
 }
 
@@ -255,8 +283,8 @@ bool TopWindow::event(QEvent* event) {
     case QEvent::Leave:
       input::MouseLeft(handle_);
       return QWindow::event(event);
-    case QEvent::WindowStateChange:  // Minimising neither moves nor exposes the window, so nothing else reports it.
-      if (windowStates() & Qt::WindowMinimized) ReportPlace();
+    case QEvent::WindowStateChange:  // Desktops report it before or after the place, or without one.
+      ReportPlace();
       return QWindow::event(event);
     case QEvent::InputMethodQuery:  // for letters that take several keys
       static_cast<QInputMethodQueryEvent*>(event)->setValue(Qt::ImEnabled, true);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QBackingStore>
+#include <QElapsedTimer>
 #include <QWindow>
 #include <memory>
 
@@ -40,6 +41,8 @@ class TopWindow : public QWindow {
   void Paint(const QRect& area);
   void ReportPlace();
   void NoticeRestored();
+  void ReportMouse(UINT message, const QMouseEvent& event);
+  void CorrectPlace(const QMouseEvent& event);
   POINT Inside(QPointF screen) const;
 
   HWND handle_;
@@ -47,4 +50,5 @@ class TopWindow : public QWindow {
   QBackingStore pixels_{this};
   bool menu_, has_caption_, fixed_size_, grabs_ = false;
   QPoint wheel_;  // how far the wheel has turned since the last whole line
+  QElapsedTimer since_placed_;
 };

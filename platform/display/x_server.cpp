@@ -1,13 +1,16 @@
 #include "platform/display/x_server.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <QWindow>
 #include <algorithm>
 #include <optional>
 // Qt's headers must come first.
+#include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <xcb/xcb.h>
 
 namespace {
 
@@ -30,6 +33,23 @@ std::optional<unsigned long> ReadProperty(Display* server, Window window, const 
   if (count != 1 || format != kLongValues) return std::nullopt;
   return *reinterpret_cast<const unsigned long*>(value);
 }
+
+class GrabFilter : public QAbstractNativeEventFilter {
+ public:
+  explicit GrabFilter(std::function<void()> taken) : taken_(std::move(taken)) {}
+  bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+    constexpr std::uint8_t kSentByProgram = 0x80;
+    if (type != "xcb_generic_event_t") return false;
+    const auto& event = *static_cast<const xcb_generic_event_t*>(message);
+    if ((event.response_type & ~kSentByProgram) != XCB_FOCUS_OUT) return false;
+    const auto mode = reinterpret_cast<const xcb_focus_out_event_t&>(event).mode;
+    if (mode == XCB_NOTIFY_MODE_GRAB || mode == XCB_NOTIFY_MODE_WHILE_GRABBED) taken_();
+    return false;
+  }
+
+ private:
+  const std::function<void()> taken_;
+};
 
 }  // namespace
 
@@ -56,6 +76,21 @@ bool IsOtherProgramActive() {
   return active != None && std::ranges::none_of(QGuiApplication::topLevelWindows(), [&](QWindow* window) {
            return window->isVisible() && window->winId() == active;
          });
+}
+
+void WatchKeyboardGrabs(std::function<void()> taken) {
+  static GrabFilter filter(std::move(taken));
+  qGuiApp->installNativeEventFilter(&filter);
+}
+
+int LatinLetterOf(unsigned scan_code) {
+  Display* const server = ServerOfQt();
+  if (!server) return 0;
+  for (int layout = 0; layout < XkbNumKbdGroups; ++layout) {
+    const KeySym letter = XkbKeycodeToKeysym(server, KeyCode(scan_code), layout, 0);
+    if (letter >= XK_a && letter <= XK_z) return int(letter - XK_a + 'A');
+  }
+  return 0;
 }
 
 bool IsNormalOnDesktop(const QWindow& window) {

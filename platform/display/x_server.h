@@ -1,6 +1,7 @@
 // What only an X server can tell or do. Its headers stay in this one file, since their macros collide with ours.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 class QWindow;
@@ -14,6 +15,13 @@ QWindow* WindowWithKeyboard();
 
 // False also if no program is active, or the desktop is not X.
 bool IsOtherProgramActive();
+
+// Calls it, as long as the program runs, whenever the desktop takes the keyboard for a command of its own, such as
+// Alt+Tab or moving a window with Alt and the mouse. Qt tells nothing of the short ones.
+void WatchKeyboardGrabs(std::function<void()> taken);
+
+// The letter, A to Z, that the key types in another of the keyboard's layouts. 0: none, or the desktop is not X.
+int LatinLetterOf(unsigned scan_code);
 
 // Whether the desktop shows the window, neither minimised nor withdrawn. False if the desktop is not X.
 bool IsNormalOnDesktop(const QWindow& window);

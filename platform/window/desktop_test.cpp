@@ -51,12 +51,48 @@ TEST_F(Windows, PassActivationAndKeysOnToTheirDialog) {
   DestroyWindow(dialog);
 }
 
+// Desktops differ in the order of their reports: the new size may come before the new state.
+TEST_F(Windows, KeepTheirNormalPlaceWhenTheDesktopZoomsThem) {
+  const RECT normal = GetWindowRect(top), work = GetWorkArea(), wide{normal.left - 50, 100, normal.right, 400};
+  const auto report = [&](const RECT& place, int kind) {
+    input::Placed(top, place, kind);
+    testkit::WaitUntilIdle();
+    WINDOWPLACEMENT placement;
+    GetWindowPlacement(top, &placement);
+    return placement.rcNormalPosition;
+  };
+  for (const int first : {SIZE_RESTORED, SIZE_MAXIMIZED}) {
+    EXPECT_EQ(report(wide, SIZE_RESTORED), wide);
+    report(work, first);
+    EXPECT_EQ(report(work, SIZE_MAXIMIZED), wide);
+    EXPECT_TRUE(IsZoomed(top));
+    EXPECT_EQ(report(normal, SIZE_MAXIMIZED), wide);
+    EXPECT_EQ(report(normal, SIZE_RESTORED), normal);
+    EXPECT_FALSE(IsZoomed(top));
+  }
+}
+
+TEST_F(Windows, AreDrawnAnewWhenTheyComeBackFromAnIcon) {
+  const RECT place = GetWindowRect(top);
+  input::Placed(top, place, SIZE_MINIMIZED);
+  testkit::WaitUntilIdle();
+  testkit::MessageTrace trace({{top, "top"}, {left, "left"}}, {WM_NCPAINT, WM_PAINT});
+  input::Placed(top, place, SIZE_MINIMIZED);  // as some desktops report once more
+  input::Placed(top, place, SIZE_RESTORED);
+  testkit::WaitUntilIdle();
+  const std::string drawn = trace.Take();
+  for (const char* part : {"top WM_NCPAINT", "top WM_PAINT", "left WM_PAINT"})
+    EXPECT_NE(drawn.find(part), std::string::npos) << part;
+}
+
 TEST_F(Windows, HearThatTheSessionEndsEvenIfTheyObject) {
   std::vector<UINT> heard;
   SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
     if (message != WM_QUERYENDSESSION && message != WM_ENDSESSION)
       return DefWindowProc(window, message, wparam, lparam);
     heard.push_back(message);
+    // What they ask then is closed unanswered.
+    EXPECT_FALSE(PumpMessagesUntil([] { return false; }));
     return false;
   });
   ASSERT_TRUE(input::SessionEnds());

@@ -53,8 +53,10 @@ struct Key {
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
 void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
 void KeyEvent(HWND top, const Key& key);
-// Modifiers passed as false may have been released while no window had the focus.
-void StillHeld(bool shift, bool control, bool alt);
+// The modifiers as they come with a key or the mouse. They may have been released while another program had the
+// keyboard, and with sticky keys they stay after their own key has come up.
+void Held(bool shift, bool control, bool alt);
+void KeyboardTaken();                                     // by the desktop, perhaps only for a command such as Alt+Tab
 void Locks(bool capitals, bool numbers);                  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active);

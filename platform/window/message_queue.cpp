@@ -260,6 +260,10 @@ bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const
   bool all = !filter.window && !filter.first && !filter.last;
   for (std::size_t i = 0; i < input_.size();) {
     InputEvent event = input_[i];
+    if (event.message < WM_MOUSEMOVE && !event.came_to_disabled && typed_ahead.contains(event.top)) {
+      ++i;
+      continue;
+    }
     if (!remove || !all) {  // looked at first: a message that the filter leaves must have no effect yet
       std::uint64_t seen = changes_;
       lock.unlock();

@@ -13,6 +13,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <vector>
 
 #include "platform/draw/surface.h"
@@ -43,6 +44,7 @@ struct InputEvent {
   DWORD time = 0;
   KeyStates keys;
   bool came_to_disabled = false;  // The window was disabled, so only a dialog that is opening over it gets the key.
+  bool ends_used_alt = false;  // An Alt that the desktop or a button has used must not open the menu when it comes up.
 };
 
 // What GetMessage and PeekMessage look for.
@@ -96,6 +98,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   HWND last_press_window = 0;
   InputEvent last_press;
   std::map<unsigned, std::function<void()>> thread_timers;
+  std::multiset<HWND> typed_ahead;  // HoldKeys: the windows whose keys wait
 
  private:
   friend struct QueueOfThread;

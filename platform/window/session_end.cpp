@@ -12,10 +12,11 @@ bool input::SessionEnds() {
   }
   for (const auto& [queue, windows] : threads)
     queue->PostAction([windows = windows] {
+      // Nobody can be relied on to answer now, so a question that a window asks meanwhile closes at once.
+      PostQuitMessage(0);
       // The session ends whatever they answer, so even a window that objects gets the chance to save its work.
       for (HWND window : windows) SendMessage(window, WM_QUERYENDSESSION);
       for (HWND window : windows) SendMessage(window, WM_ENDSESSION, true);
-      PostQuitMessage(0);
     });
   return !threads.empty();
 }

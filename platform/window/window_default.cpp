@@ -104,7 +104,8 @@ LRESULT SystemKey(HWND window, UINT message, WPARAM key, LPARAM lparam) {
       SendMessage(window, WM_CONTEXTMENU, window, -1);
       return 0;
     }
-    alone = (key == VK_MENU || key == VK_F10) && !(HIWORD(lparam) & KF_REPEAT);
+    const UINT flags = HIWORD(lparam);
+    alone = (key == VK_MENU || (key == VK_F10 && !(flags & KF_ALTDOWN))) && !(flags & KF_REPEAT);
   } else if (message == WM_SYSCHAR) {
     if (key != VK_RETURN) SendMessage(GetTopLevelWindow(window), WM_SYSCOMMAND, SC_KEYMENU, LPARAM(key));
   } else if (std::exchange(alone, false) && (key == VK_MENU || key == VK_F10)) {

@@ -1,6 +1,7 @@
 // Which window is active, has the focus, or has captured the mouse.
 #include <atomic>
 
+#include "platform/window/hold_keys.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -150,6 +151,14 @@ HWND SetFocus(HWND window) {
   }
   MoveFocus(window);
   return before;
+}
+
+void HoldKeys(HWND top, bool on) {
+  std::multiset<HWND>& typed_ahead = Mine().typed_ahead;
+  if (on)
+    typed_ahead.insert(top);
+  else if (const auto held = typed_ahead.find(top); held != typed_ahead.end())
+    typed_ahead.erase(held);
 }
 
 HWND GetCapture() { return Mine().capture; }

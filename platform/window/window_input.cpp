@@ -17,6 +17,7 @@ struct Now {
   std::mutex mutex;
   KeyStates keys, locks;
   POINT cursor;
+  bool alt_is_alone = false;  // It was pressed here, and neither the desktop nor a button has used it since.
 };
 Now& Latest() {
   static auto& now = *new Now;
@@ -155,6 +156,7 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
 // code, the character that was typed.
 bool RouteKey(const InputEvent& event, MSG* out) {
+  if (event.ends_used_alt) return false;
   MessageQueue& queue = MessageQueue::Current();
   const bool up = event.message == WM_KEYUP;
   const bool alt = event.keys[VK_MENU] && !event.keys[VK_CONTROL];
@@ -283,6 +285,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
     now.keys[VK_RBUTTON] = buttons & MK_RBUTTON;
     now.keys[VK_SHIFT] = buttons & MK_SHIFT;
     now.keys[VK_CONTROL] = buttons & MK_CONTROL;
+    if (IsPress(message)) now.alt_is_alone = false;
     event.keys = now.keys;
   }
   if (IsWindowEnabled(top)) return queue->PostInput(event);
@@ -319,6 +322,7 @@ void KeyEvent(HWND top, const Key& key) {
     now.keys[std::size_t(key.code & 0xFF)] = key.down;
     event.keys = now.keys;
     event.screen = now.cursor;
+    if (key.code == VK_MENU) event.ends_used_alt = !std::exchange(now.alt_is_alone, key.down) && !key.down;
   }
   event.came_to_disabled = !IsWindowEnabled(top);
   // A key that types several characters comes as several presses.
@@ -328,12 +332,19 @@ void KeyEvent(HWND top, const Key& key) {
   }
 }
 
-void StillHeld(bool shift, bool control, bool alt) {
+void Held(bool shift, bool control, bool alt) {
   Now& now = Latest();
   std::lock_guard lock(now.mutex);
-  if (!shift) now.keys.reset(VK_SHIFT);
-  if (!control) now.keys.reset(VK_CONTROL);
-  if (!alt) now.keys.reset(VK_MENU);
+  now.keys[VK_SHIFT] = shift;
+  now.keys[VK_CONTROL] = control;
+  now.keys[VK_MENU] = alt;
+}
+
+void KeyboardTaken() {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  now.keys.reset();  // Their releases go elsewhere.
+  now.alt_is_alone = false;
 }
 
 void Locks(bool capitals, bool numbers) {
@@ -364,11 +375,7 @@ void Placed(HWND top, const RECT& place, int size_kind) {
 }
 
 void Activated(HWND top, bool active) {
-  if (!active) {
-    Now& now = Latest();
-    std::lock_guard lock(now.mutex);
-    now.keys.reset();  // their releases go elsewhere
-  }
+  if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
   queue->PostAction([=] {

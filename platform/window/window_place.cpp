@@ -231,9 +231,14 @@ void PlacedByDisplay(HWND window) {
     w->style = (w->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
     if (state == WS_MINIMIZE && before != state) w->restore_zoomed = before == WS_MAXIMIZE;
     if (w->place == place && before == state) return;
+    // Some desktops report the place of a zoomed window first, and only then that it is zoomed.
+    const bool was_early = w->place == place && Width(place) >= Width(MonitorFromRect(place).work);
+    if (!before && !state) w->normal_before = w->normal;
+    if (!before && state == WS_MAXIMIZE && was_early && !IsRectEmpty(w->normal_before)) w->normal = w->normal_before;
   }
-  constexpr UINT kFlags = SWP_NOZORDER | SWP_NOACTIVATE;
-  if (state != WS_MINIMIZE) Position({window, 0, place.left, place.top, Width(place), Height(place), kFlags}, false);
+  // What was drawn at once while the window was minimised, such as its menu bar, has to be drawn anew.
+  const UINT flags = SWP_NOZORDER | SWP_NOACTIVATE | (before == WS_MINIMIZE ? SWP_FRAMECHANGED : 0u);
+  if (state != WS_MINIMIZE) Position({window, 0, place.left, place.top, Width(place), Height(place), flags}, false);
   if (before != state && (state == WS_MINIMIZE || before == WS_MINIMIZE)) SendPlace(window, false, true);
 }
 

@@ -7,6 +7,7 @@
 
 #include "platform/window/display_driver.h"
 #include "platform/window/drop_files.h"
+#include "platform/window/hold_keys.h"
 
 using testkit::MessageTrace;
 
@@ -280,6 +281,55 @@ TEST_F(Windows, DontTakeAltForHeldForEver) {
   inject::PressKey(VK_ESCAPE);
   testkit::WaitUntilIdle();
   EXPECT_EQ(trace.Take(), "left WM_SYSKEYDOWN 18\nleft WM_KEYDOWN 27\n");
+}
+
+// With sticky keys, Ctrl has come up before the key that it belongs to.
+TEST_F(Windows, TakeTheModifiersThatComeWithAKey) {
+  SetFocus(left);
+  bool had_control = false;
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_KEYDOWN && wparam == 'E') had_control = GetKeyState(VK_CONTROL) < 0;
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  inject::PressKey(VK_CONTROL);
+  input::Held(false, true, false);
+  input::KeyEvent(top, {'E'});
+  testkit::WaitUntilIdle();
+  EXPECT_TRUE(had_control);
+}
+
+TEST_F(Windows, OpenTheMenuOnlyWithAnAltThatTheDesktopHasNotUsed) {
+  SetFocus(left);
+  int opened = 0;
+  SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_SYSCOMMAND) return LRESULT(++opened);
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  const auto press_alt = [&](bool desktop_uses_it) {
+    input::KeyEvent(top, {VK_MENU});
+    if (desktop_uses_it) input::KeyboardTaken();
+    input::KeyEvent(top, {VK_MENU, {}, false});
+    testkit::WaitUntilIdle();
+  };
+  press_alt(true);
+  EXPECT_EQ(opened, 0);
+  EXPECT_EQ(GetKeyState(VK_MENU), 0);
+  press_alt(false);
+  EXPECT_EQ(opened, 1);
+}
+
+TEST_F(Windows, GetWhatWasTypedAheadOnceTheyHaveTheFocus) {
+  SetFocus(left);
+  HoldKeys(top, true);
+  inject::TypeText("ab");
+  MessageTrace trace({{left, "left"}, {right, "right"}}, {WM_CHAR, WM_LBUTTONDOWN});
+  testkit::Click(left, {5, 5});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_LBUTTONDOWN 5,5\n");
+  SetFocus(right);
+  HoldKeys(top, false);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "right WM_CHAR 97\nright WM_CHAR 98\n");
 }
 
 TEST_F(Windows, KeepAHeldKeyFromTheWindowBehind) {

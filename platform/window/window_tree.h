@@ -37,6 +37,7 @@ struct Window {
   RECT place;                   // in the parent's client area; of a top-level window: on the screen
   RECT client;                  // in the window
   RECT normal;                  // the place when neither zoomed nor iconic
+  RECT normal_before;           // the one before the user's last change
   std::optional<Region> shape;  // See SetWindowRgn.
   POINT minimized{-1, -1};
   bool restore_zoomed = false;

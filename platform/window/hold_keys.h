@@ -1,0 +1,7 @@
+// For work that serves messages while the user may already be typing for the window that comes next.
+#pragma once
+
+#include "platform/base/types.h"
+
+// While on, what is typed into the top-level window waits in the queue. It then goes to whichever window has the focus.
+void HoldKeys(HWND top, bool on);
