@@ -1,5 +1,7 @@
 #include "platform/display/display.h"
 
+#include <unistd.h>
+
 #include <QApplication>
 #include <QScreen>
 #include <algorithm>
@@ -79,6 +81,19 @@ class LogoutFilter : public QObject {
   }
 };
 
+std::atomic<bool> program_has_ended = false;
+QtMessageHandler show_qt_message = nullptr;
+
+// When the display's server goes away, Qt says so and then calls exit on this thread, under the program that still
+// runs. The program gets the time to put its work on disk.
+void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  show_qt_message(type, context, text);
+  if (!text.contains("connection broke")) return;
+  EndSession();
+  program_has_ended.wait(false);
+  _exit(EXIT_FAILURE);
+}
+
 }  // namespace
 
 void OnDisplay(std::function<void()> task) {
@@ -106,6 +121,7 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
   }
   QtApplication qt(argv[0], x_server != nullptr);
   x_server.reset();
+  show_qt_message = qInstallMessageHandler(OnQtMessage);
   LogoutFilter logout;
   qApp->installEventFilter(&logout);
   QApplication::setQuitOnLastWindowClosed(false);
@@ -116,6 +132,8 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
   int result = 0;
   std::thread thread([&] {
     result = program(arguments);
+    program_has_ended = true;
+    program_has_ended.notify_all();
     OnDisplay([] { QCoreApplication::exit(); });
   });
   QApplication::exec();

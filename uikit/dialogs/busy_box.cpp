@@ -2,6 +2,7 @@
 
 #include "core/app/window_messages.h"
 #include "platform/frame/win_thread.h"
+#include "platform/window/hold_keys.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/modal_notice.h"
 
@@ -37,6 +38,9 @@ BusyBox::BusyBox(HWND owner, HWND frame, std::string_view title, std::string_vie
       cancellable_(cancelling),
       text_(text) {
   if (frame_) cursor_.emplace(frame_);
+  // IsCancelled serves all messages, and the user may already be typing for the window that comes next.
+  HoldKeys(frame_, true);
+  HoldKeys(owner_, true);
   listener_.Create({.style = WS_POPUP});
   former_listener_ = GetBusyNoticeWindow();
   SetBusyNoticeWindow(listener_);
@@ -90,6 +94,8 @@ void BusyBox::Finish() {
   }
   window_.DestroyWindow();
   cursor_.reset();
+  HoldKeys(frame_, false);
+  HoldKeys(owner_, false);
 }
 
 // ---- The box

@@ -35,6 +35,11 @@ void DocWText::PostOrAbandon(PostAction action) {
   if (action == PostAction::kPost && needs_spelling && !view()->CheckSpellingBeforeSend()) return;
   if (action != PostAction::kAbandon) CheckMime();
 
+  // Posting may ask something that nobody answers before the session ends, and the text can't be saved meanwhile.
+  if (action != PostAction::kAbandon && UnsavedChanges() != 0 && !SaveEdit()) {
+    WarnUser(text::kPostingTitle, LoadString(text::kFailedToPost) + LoadString(text::kPostingAbandoned));
+    return;
+  }
   is_posting_ = true;
   const bool was_read_only = std::exchange(text().settings().read_only, true);
   if (Post(action)) {

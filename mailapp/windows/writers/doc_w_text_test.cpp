@@ -537,6 +537,40 @@ TEST_F(WriterTest, OutlivesAQuestionThatTheSessionsEndCloses) {
   EXPECT_EQ(SavedEdits(), 1u);
 }
 
+// Nobody answers the question after "Post" before the session ends.
+TEST_F(WriterTest, IsSavedWithAllOthersThoughPostingAsksSomething) {
+  WriteNewMail("First");
+  WriteNewMail("Second");
+  TypeText(" letter");
+  uikit::SetAlertAnswerer(nullptr);
+  bool is_asked = false;
+  testkit::WhenIdle([&] {
+    FrameOff& frame = GetApp().frame();
+    is_asked = !frame.IsWindowEnabled();
+    PostQuitMessage(0);
+    frame.SendMessage(WM_QUERYENDSESSION);
+    frame.SendMessage(WM_ENDSESSION, true);
+  });
+  RunCommand(command::kPost);
+  EXPECT_TRUE(is_asked);
+  ASSERT_TRUE(Restart());
+  Lines kept;
+  for (DocWText* open : GetApp().Documents<DocWText>()) kept.push_back(open->text().ExportText());
+  EXPECT_THAT(kept, testing::UnorderedElementsAre(StartsWith("First"), StartsWith("Second letter")));
+  EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
+}
+
+TEST_F(WriterTest, GetsWhatWasTypedWhileTheLastOneWasPutAway) {
+  WriteNewMail();
+  answers = {IDYES};
+  PostMessage(GetApp().main_window(), WM_COMMAND, command::kAbandon);
+  inject::PressKey('E', MK_CONTROL);
+  inject::TypeText("eve@example.org");
+  Settle();
+  ASSERT_TRUE(writer());
+  EXPECT_THAT(writer()->ReadHeader().GetTo(), ElementsAre("eve@example.org"));
+}
+
 TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
   WriteNewMail();
   ASSERT_TRUE(writer()->SaveEdit());
@@ -550,7 +584,7 @@ TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
     ASSERT_FALSE(Exit());
     EXPECT_THAT(alerts.back(), HasSubstr("\"Plans\" could not be saved"));
     EXPECT_EQ(SavedEdits(), 1u);
-    Post({kAlertSecond, IDYES});
+    Post({});
     EXPECT_THAT(alerts.back(), HasSubstr("Failed to post."));
     ASSERT_TRUE(writer());
     EXPECT_FALSE(writer()->text().settings().read_only);

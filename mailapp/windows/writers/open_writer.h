@@ -103,7 +103,7 @@ std::optional<ReplyKind> ChooseReplyKind(const ReplyQuestion& question);
 
 // ---- Unsent edits
 
-// At exit: saves every writer. Returns false, after telling the user, when one can't be saved.
+// At exit: saves every writer. Returns false, after telling the user, when one can't be saved or is being posted.
 [[nodiscard]] bool StoreWriters();
 void CloseStoredWriters();
 // At start-up, once the desk is there: opens the writers of the last session.

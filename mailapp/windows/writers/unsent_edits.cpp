@@ -88,14 +88,16 @@ std::shared_ptr<core::IdleTask> ShareAutoSaveTask() {
 // ---- From one session to the next
 
 bool StoreWriters() {
+  DocWText* left = nullptr;
   for (DocWText* writer : GetApp().Documents<DocWText>()) {
-    if (!writer->IsPosting() && writer->SaveEdit()) continue;
-    const unsigned reason = writer->IsPosting() ? text::kStillPosting : text::kFailedToSaveEdit;
-    writer->BringToFront();
-    WarnUser(text::kSaveEditTitle, core::FormatRes(reason, writer->GetTitle()));
-    return false;
+    const bool is_saved = !writer->IsPosting() && writer->SaveEdit();
+    if (!is_saved && !left) left = writer;
   }
-  return true;
+  if (!left) return true;
+  left->BringToFront();
+  const unsigned reason = left->IsPosting() ? text::kStillPosting : text::kFailedToSaveEdit;
+  WarnUser(text::kSaveEditTitle, core::FormatRes(reason, left->GetTitle()));
+  return false;
 }
 
 void CloseStoredWriters() {
