@@ -93,8 +93,8 @@ struct ThreadState {
   AlertBox* thread = nullptr;  // until it ends
   DWORD thread_id = 0, main_thread = 0;
 
-  // Whoever shows an alert holds it. An alert in the midst of another one of the same thread is nested.
-  std::recursive_timed_mutex showing;
+  // Whoever waits for an answer from the alert thread holds it.
+  std::timed_mutex showing;
 };
 ThreadState& State() {
   static auto& state = *new ThreadState;  // Never freed: threads may use it during exit.
@@ -187,7 +187,11 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
     while (!lock.try_lock_for(std::chrono::milliseconds(20))) PaintWindows();
   else
     lock.lock();
-  if (may_paint) return ShowAlert(request, settings, settings.owner ? settings.owner : default_owner.load());
+  if (may_paint) {
+    // Another thread that asks meanwhile may hold files that this thread's windows read, so it must not have to wait.
+    lock.unlock();
+    return ShowAlert(request, settings, settings.owner ? settings.owner : default_owner.load());
+  }
   return AskAlertThread(request, settings);
 }
 

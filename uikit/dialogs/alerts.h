@@ -4,7 +4,7 @@
 //   if (AlertAsk(owner, "Delete", "Delete this message?") == IDYES) ...
 //
 // They may be called on every thread. Alerts of the main thread are shown on it; those of others on the alert thread,
-// while the caller waits. One alert is up at a time.
+// while the caller waits. These come one at a time, also over one of the main thread.
 //
 // The title follows the program's name. `help` is the number of the help page; 0: that of the title or text.
 #pragma once

@@ -160,6 +160,21 @@ TEST(Alerts, BlockTheMainThreadWhenAsked) {
   EXPECT_EQ(inner, IDRETRY);
 }
 
+// The other thread may ask in the midst of a change to files that the main thread's windows go on reading.
+TEST(Alerts, OfOtherThreadsComeOverOneOfTheMainThread) {
+  const AlertThread alert_thread;
+  WhenIdle([] {
+    const HWND first = WaitForAlert();
+    auto other = std::async(std::launch::async, [] { return AlertAsk(0, "", "The disk is full. Try again?"); });
+    while (OpenAlerts().size() < 2) std::this_thread::yield();
+    for (const HWND alert : OpenAlerts())
+      if (alert != first) Press(alert, IDNO);
+    EXPECT_EQ(other.get(), IDNO);
+    Press(first, IDYES);
+  });
+  EXPECT_EQ(AlertAsk(0, "", "Go on?"), IDYES);
+}
+
 TEST(Alerts, AreCancelledWhenTheThreadEnds) {
   StartAlertThread();
   auto shown = std::async(std::launch::async, [] { return AlertAsk(0, "", "Shown"); });
