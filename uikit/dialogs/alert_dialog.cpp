@@ -42,12 +42,12 @@ class DialogFont {
 
 // The place of the text. Long lines also take the room under the icon; a long text makes the box higher, as far as the
 // screen goes.
-RECT TextPlace(const std::string& text, bool icon) {
+RECT TextPlace(const std::string& text, bool icon, int screen_height) {
   const DialogFont font;
   const bool beside = icon && !HasWideLines(font.dc(), text, font.Across(TextWidth(true)));
   const int left = TextLeft(beside), width = TextWidth(beside);
   const int needed = font.Lines(AlertTextHeight(font.dc(), text, font.Across(width))) + 1;
-  const int most = font.Lines(Height(GetWorkArea())) - (kHeight - kTextHeight) - 2 * kMargin;
+  const int most = font.Lines(screen_height) - (kHeight - kTextHeight) - 2 * kMargin;
   const int height = needed <= kTextHeight ? kTextHeight : std::max(std::min(needed + kMargin, most), kTextHeight);
   return {left, kTextTop, left + width, kTextTop + height};
 }
@@ -72,7 +72,7 @@ void DropKeys(UINT first, UINT last) {
 }  // namespace
 
 AlertDialog::AlertDialog(const Contents& contents, HWND owner) : contents_(contents) {
-  InitModalIndirect(Template(), owner);
+  InitModalIndirect(Template(MonitorFromWindow(owner ? owner : contents_.help_window).work), owner);
 }
 
 const MessageMap& AlertDialog::Messages() {
@@ -84,9 +84,9 @@ const MessageMap& AlertDialog::Messages() {
   return map;
 }
 
-std::vector<BYTE> AlertDialog::Template() const {
+std::vector<BYTE> AlertDialog::Template(const RECT& screen) const {
   const bool icon = contents_.icon != 0;
-  const RECT text = TextPlace(contents_.text, icon);
+  const RECT text = TextPlace(contents_.text, icon, Height(screen));
   const int extra = Height(text) - kTextHeight;
   DialogTemplate box{.style = WS_POPUP | WS_DLGFRAME | DS_ABSALIGN | DS_MODALFRAME | DS_SETFONT | DS_CENTER,
                      .ex_style = contents_.topmost ? DWORD{WS_EX_TOPMOST} : 0,

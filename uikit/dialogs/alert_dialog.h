@@ -35,7 +35,7 @@ class AlertDialog : public CDialog {
   bool OnInitDialog() override;
 
  private:
-  std::vector<BYTE> Template() const;
+  std::vector<BYTE> Template(const RECT& screen) const;
   void OnDrawItem(UINT id, DRAWITEMSTRUCT& item);
   void OnButton(UINT id);
   void OnHelp();

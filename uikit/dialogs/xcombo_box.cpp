@@ -93,7 +93,7 @@ void XComboBox::SizeList() {
   const int count = std::max(GetCount(), 1), row = int(SendMessage(CB_GETITEMHEIGHT));
   int rows = std::min(count, options_.list_limit);
   if (options_.fit_list) {
-    rows = std::min(count, GetSystemMetrics(SM_CYSCREEN) / 2 / std::max(row, 1));
+    rows = std::min(count, Height(MonitorFromWindow(m_hWnd).area) / 2 / std::max(row, 1));
     const CClientDC dc(m_hWnd);
     SelectObject(dc, GetFont());
     int width = 0;

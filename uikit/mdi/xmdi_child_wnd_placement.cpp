@@ -90,7 +90,8 @@ void XMDIChildWnd::FitRect(RECT& rect, bool icon) const {
   }
   const POINT offset = OffsetIntoClient(rect);
   rect = OffsetRect(rect, offset.x, offset.y);
-  rect = IntersectRect(rect, {0, 0, GetSystemMetrics(SM_CXFULLSCREEN), GetSystemMetrics(SM_CYFULLSCREEN)});
+  const RECT screen = MonitorFromWindow(GetTopLevelWindow(m_hWnd ? m_hWnd : GetParent())).work;
+  rect = IntersectRect(rect, {0, 0, Width(screen), Height(screen) - GetSystemMetrics(SM_CYCAPTION)});
 }
 
 POINT XMDIChildWnd::OffsetIntoClient(const RECT& rect) const {

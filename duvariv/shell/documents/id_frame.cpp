@@ -80,7 +80,7 @@ int RestorePosition(CWnd& window, const ProfileStore& settings, std::string_view
   std::string numbers = settings.GetString(section, "", "Position");
   const auto next = [&] { return static_cast<std::int16_t>(ParseNumber(CutToken(numbers, ','))); };
   const RECT place{next(), next(), next(), next()};
-  const RECT seen = IntersectRect(place, GetWorkArea());
+  const RECT seen = IntersectRect(place, MonitorFromRect(place).work);
   if (Width(seen) >= kSmallest && Height(seen) >= kSmallest) window.MoveWindow(place);
   return next() ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
 }

@@ -109,7 +109,7 @@ void IdView::OnViewFontChanged() {
 void IdView::SetTerminalSize(int columns, int rows) {
   CFrameWnd* frame = GetParentFrame();
   const RECT whole = frame->GetWindowRect(), client = GetClientRect();
-  const RECT screen = GetWorkArea();
+  const RECT screen = MonitorFromRect(whole).work;
   frame->SetWindowPos(0, 0, 0, std::min(Width(whole) - client.right + columns * cell_.cx + 2 * kMargin, Width(screen)),
                       std::min(Height(whole) - client.bottom + rows * cell_.cy, Height(screen)),
                       SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);

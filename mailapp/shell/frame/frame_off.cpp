@@ -153,7 +153,7 @@ void FrameOff::RestorePlacement() {
   const core::ProfileFile& settings = GetApp().settings();
   WINDOWPLACEMENT placement;
   const std::optional<RECT> stored = ParsePosition(settings.GetString(kMain, {}, kPositionKey));
-  const bool is_on_screen = stored && !IsRectEmpty(IntersectRect(*stored, GetWorkArea()));
+  const bool is_on_screen = stored && !IsRectEmpty(IntersectRect(*stored, MonitorFromRect(*stored).work));
   placement.rcNormalPosition = is_on_screen ? *stored : UsualPlace();
   const bool maximized = settings.GetBool(kMain, {}, kMaximizeKey, !stored && UsuallyFillsScreen());
   placement.showCmd = maximized ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;

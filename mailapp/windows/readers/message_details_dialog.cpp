@@ -44,7 +44,7 @@ class MessageDetailsDialog : public uikit::XModalDialog {
     // The desktop draws the title bar above the window.
     const int title_bar = GetSystemMetrics(SM_CYCAPTION);
     const RECT window = GetWindowRect();
-    const POINT place = PlaceBelowRow({Width(window), title_bar + Height(window)}, row_, GetWorkArea());
+    const POINT place = PlaceBelowRow({Width(window), title_bar + Height(window)}, row_, MonitorFromRect(row_).work);
     SetWindowPos(0, place.x, place.y + title_bar, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOREDRAW);
     return takes_focus;
   }
