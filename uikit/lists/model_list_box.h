@@ -59,6 +59,8 @@ class ModelListBox : public XListBox {
   RowPlace PlaceOf(const RowMark& mark);
   RowPlace FocusPlace() { return focus_ ? PlaceOf(*focus_) : RowPlace{}; }
   void NotifySelChange();
+  void SelectPointed(POINT point);  // For the mouse that rests there. What is selected already stays so.
+  void NotifyOpened(POINT point);   // as after a double click
 
  private:
   enum How { kPlain, kToggle, kExtend };
@@ -85,7 +87,7 @@ class ModelListBox : public XListBox {
   void OnKeyDown(UINT key, UINT repeat, UINT flags);
   void OnChar(UINT, UINT, UINT) {}
   void OnLButtonDown(UINT keys, POINT point);
-  void OnLButtonDblClk(UINT keys, POINT point);
+  void OnLButtonDblClk(UINT, POINT point) { NotifyOpened(point); }
   void OnLButtonUp(UINT, POINT) {}
   void OnRButtonDown(UINT keys, POINT point);
   void OnTimer(UINT id);

@@ -93,20 +93,24 @@ void ModelListBox::OnLButtonDown(UINT keys, POINT point) {
   NotifySelChange();
 }
 
-void ModelListBox::OnLButtonDblClk(UINT, POINT point) {
+void ModelListBox::NotifyOpened(POINT point) {
   if (!RowUnder(point) || !focus_ || !(GetStyle() & LBS_NOTIFY)) return;
   if (anchor_ || IsSelected(*focus_))
     ::SendMessage(GetParent(), WM_COMMAND, WPARAM(MAKELPARAM(GetDlgCtrlID(), LBN_DBLCLK)), LPARAM(m_hWnd));
+}
+
+void ModelListBox::SelectPointed(POINT point) {
+  const RowPlace place = RowUnder(point);
+  if (!place || model_->IsHeld() || IsSelected(MarkOf(place))) return;
+  Select(place, kPlain);
+  NotifySelChange();
 }
 
 // What is selected stays so, for the menu that follows.
 void ModelListBox::OnRButtonDown(UINT keys, POINT point) {
   if (keys & MK_LBUTTON) return;
   SetFocus();
-  const RowPlace place = RowUnder(point);
-  if (!place || model_->IsHeld() || IsSelected(MarkOf(place))) return;
-  Select(place, kPlain);
-  NotifySelChange();
+  SelectPointed(point);
 }
 
 // ---- Typing elsewhere

@@ -1,4 +1,5 @@
 // The address book's window and its picker, in the whole application.
+#include "core/app/window_messages.h"
 #include "mailapp/admin/addresses/addr_book_view.h"
 #include "mailapp/admin/addresses/address_picker.h"
 #include "mailapp/admin/addresses/book_access.h"
@@ -105,6 +106,24 @@ TEST_F(AddressWindowTest, TwoUsersAlterAPersonAtOnce) {
   ASSERT_EQ(GetAddressBook().ReadPerson(ben, person), store::Found::kFound);
   EXPECT_EQ(person.name + ", " + person.notes, "Ben Harlow, Phone 555-1234");
   EXPECT_EQ(person.addresses.size(), 2u);
+}
+
+TEST_F(AddressWindowTest, OneClickOpensWhenTheUserWantsItSo) {
+  Add("Ben", "ben@example.org");
+  Add("Cleo", "cleo@example.org");
+  uikit::mouse_options.single_click = true;
+  const int row = int(list().SendMessage(LB_GETITEMHEIGHT));
+  uikit::KitQuery rests{.over = true, .select = true, .point = {5, row + 2}};
+  EXPECT_EQ(list().SendMessage(wm::kHoverQuery, 0, LPARAM(&rests)), uikit::kTakesPart);
+  EXPECT_EQ(rests.area.top, row);
+  EXPECT_EQ(list().GetSelectedText(), "Cleo");
+
+  Fill(PersonDialog::kName, "Ben Harlow");
+  Choose(IDOK);
+  testkit::Click(list(), {5, 2});
+  Settle();
+  EXPECT_EQ(list().GetSelectedText(), "Ben Harlow");
+  uikit::mouse_options = {};
 }
 
 TEST_F(AddressWindowTest, PostingAddsItsRecipientsAndListsTheMessageUnderThem) {

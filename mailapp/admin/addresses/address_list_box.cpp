@@ -19,6 +19,15 @@ AddressListBox::AddressListBox(uikit::FieldOwner& owner, std::vector<std::string
       rows_(GetAddressBook(), std::move(mailing_lists)),
       find_(owner, kFind, {.limit = int{store::kLongestText}}) {}
 
+const MessageMap& AddressListBox::Messages() {
+  static const MessageMap map{ModelListBox::Messages(),
+                              {
+                                  On(WM_LBUTTONUP, &AddressListBox::OnLButtonUp),
+                                  On(WM_LBUTTONDBLCLK, &AddressListBox::OnLButtonDblClk),
+                              }};
+  return map;
+}
+
 void AddressListBox::Start(HWND dialog) {
   letters_.Attach(kLetters, dialog);
   stamp_ = GetAddressBookStamp();
@@ -69,6 +78,37 @@ bool AddressListBox::TakeKey(const MSG& message) {
   if (key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT) return false;
   SendMessage(WM_KEYDOWN, key, message.lParam);
   return true;
+}
+
+// ---- Single-click mode
+
+// The focus stays where it is, since the user may be typing in the find field.
+LRESULT AddressListBox::AnswerHover(uikit::KitQuery& query) {
+  if (hot_) InvalidateRect(&hot_rect_);
+  HitTestRow(query.point);
+  hot_ = query.over && hot_index_ < GetCount();
+  query.area = hot_ ? hot_rect_ : RECT{};
+  if (hot_) InvalidateRect(&hot_rect_);
+  // The list may have moved under a mouse that still rests at the same point.
+  if (hot_ && query.select && resting_point_ != query.point) {
+    resting_point_ = query.point;
+    SelectPointed(query.point);
+  }
+  return uikit::kTakesPart;
+}
+
+LRESULT AddressListBox::AnswerClick(uikit::KitQuery&) {
+  click_opens_ = true;
+  return uikit::kTakesPart;
+}
+
+void AddressListBox::OnLButtonUp(UINT, POINT point) {
+  if (std::exchange(click_opens_, false) && PtInRect(hot_rect_, point)) NotifyOpened(point);
+}
+
+// The first click has opened the entry already.
+void AddressListBox::OnLButtonDblClk(UINT, POINT point) {
+  if (!uikit::mouse_options.single_click) NotifyOpened(point);
 }
 
 // An entry that was altered has another record, and is still the same row.

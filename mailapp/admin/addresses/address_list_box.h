@@ -35,14 +35,24 @@ class AddressListBox : public uikit::ModelListBox {
   // nothing.
   std::optional<std::vector<std::string>> SelectedAddresses();
 
+  const MessageMap& Messages() override;
+
  protected:
+  // In single-click mode, resting the mouse selects and one click opens.
+  LRESULT AnswerHover(uikit::KitQuery& query) override;
+  LRESULT AnswerClick(uikit::KitQuery& query) override;
   bool IsSameRow(const RowMark& a, const RowMark& b) const override;
 
  private:
+  void OnLButtonUp(UINT keys, POINT point);
+  void OnLButtonDblClk(UINT keys, POINT point);
+
   AddressListModel rows_;
   uikit::XEdit find_;
   uikit::LetterBar letters_{*this};
   std::uint32_t stamp_ = 0;  // of the book, when the rows were read
+  std::optional<POINT> resting_point_;
+  bool click_opens_ = false;
 };
 
 }  // namespace mailapp
