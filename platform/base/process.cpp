@@ -224,7 +224,7 @@ unsigned WinExec(std::span<const std::string> arguments) {
   return kStarted;
 }
 
-unsigned ShellExecute(std::string_view target, std::string_view folder) {
+unsigned ShellExecute(std::string_view target, std::string_view folder, std::function<void()> failed_late) {
   std::string opened(target);
   if (!IsAddress(target)) {
     opened = GetFullPathName(target);
@@ -233,11 +233,22 @@ unsigned ShellExecute(std::string_view target, std::string_view folder) {
   HANDLE process = CreateProcess(std::vector<std::string>{"xdg-open", opened}, folder);
   if (!process) return ERROR_GEN_FAILURE;
   // The opener fails quickly when it finds nothing; some stay until the viewer is closed.
-  constexpr DWORD kPatience = 2000;
-  DWORD code = 0;
-  if (WaitForSingleObject(process, kPatience) == WAIT_OBJECT_0) GetExitCodeProcess(process, &code);
-  CloseHandle(process);
-  return code == 0 ? kStarted : unsigned(ERROR_GEN_FAILURE);
+  constexpr DWORD kPatience = 2000, kMoment = 500;
+  const auto fails_within = [process](DWORD time) {
+    DWORD code = 0;
+    if (WaitForSingleObject(process, time) == WAIT_OBJECT_0) GetExitCodeProcess(process, &code);
+    return code != 0 && code != STILL_ACTIVE;
+  };
+  const bool failed = fails_within(failed_late ? kMoment : kPatience);
+  if (failed || !failed_late) {
+    CloseHandle(process);
+    return failed ? unsigned(ERROR_GEN_FAILURE) : kStarted;
+  }
+  std::thread([=] {
+    if (fails_within(kPatience - kMoment)) failed_late();
+    CloseHandle(process);
+  }).detach();
+  return kStarted;
 }
 
 std::string FindExecutable(std::string_view file) {

@@ -2,6 +2,7 @@
 // turn into a second command or argument.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -26,7 +27,9 @@ bool GetExitCodeProcess(HANDLE process, DWORD* code);  // A killed process has 1
 
 // WinExec and ShellExecute return more than 31 for success, otherwise an error number.
 unsigned WinExec(std::span<const std::string> arguments);
-// Opens a file or an address as the desktop does; 31 when it has no program for it.
-unsigned ShellExecute(std::string_view target, std::string_view folder = {});
+// Opens a file or an address as the desktop does; 31 when it has no program for it. That may take the desktop up to two
+// seconds to find out. With `failed_late` the caller waits only a moment, and a later failure is told on another
+// thread.
+unsigned ShellExecute(std::string_view target, std::string_view folder = {}, std::function<void()> failed_late = {});
 // The program that would open the file, with its path; "" for none.
 std::string FindExecutable(std::string_view file);

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <sstream>
 
 #include "platform/base/clock.h"
@@ -124,6 +125,15 @@ TEST_F(ProcessTest, TheDesktopOpensFilesAndAddresses) {
   SetCurrentDirectory(before);
   EXPECT_EQ(Result(), folder_ + "/-text.txt");
   EXPECT_EQ(ShellExecute(folder_ + "/none"), 2u);
+}
+
+TEST_F(ProcessTest, ALateFailureToOpenIsToldLater) {
+  Script("xdg-open", "read go < " + folder_ + "/gate; exit 3");
+  ASSERT_EQ(mkfifo((folder_ + "/gate").c_str(), 0600), 0);
+  std::promise<void> told;
+  EXPECT_GT(ShellExecute("none:x", {}, [&] { told.set_value(); }), 32u);
+  std::ofstream(folder_ + "/gate") << "go\n";
+  told.get_future().wait();
 }
 
 TEST_F(ProcessTest, FindsTheProgramOfAFile) {

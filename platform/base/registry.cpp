@@ -123,12 +123,14 @@ DWORD ReadText(const std::string& path, std::string* text) {
   return error;
 }
 
-// Replaces the file atomically. With `flush` it is on disk on return.
+// Replaces the file atomically. With `flush` it is on disk on return. Without, a power cut leaves the old or the new
+// one, so the text must be on disk before it gets the file's name.
 DWORD ReplaceText(const std::string& path, std::string_view text, bool flush) {
   const std::string temporary = GetTempFileName(path.substr(0, path.rfind('/')), "reg");
   if (temporary.empty()) return GetLastError();
   HANDLE file = CreateFile(temporary, GENERIC_WRITE, 0, OPEN_EXISTING);
-  bool done = file != INVALID_HANDLE_VALUE && WriteFile(file, text.data(), DWORD(text.size()), nullptr);
+  bool done = file != INVALID_HANDLE_VALUE && WriteFile(file, text.data(), DWORD(text.size()), nullptr) &&
+              FlushFileBuffers(file);
   DWORD error = GetLastError();
   if (file != INVALID_HANDLE_VALUE && !CloseHandle(file) && done) {
     done = false;

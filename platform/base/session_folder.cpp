@@ -16,6 +16,7 @@
 namespace {
 
 constexpr int kGateByte = 0;
+constexpr char kPrograms[] = "programs";
 
 // A folder that is ours alone.
 bool IsPrivate(const std::string& path) {
@@ -50,13 +51,16 @@ void TakeGate(int programs) {
   }
 }
 
+// A program that starts meanwhile waits at the gate in "programs", so that goes last.
 void RemoveContents(int folder) {
   DIR* entries = fdopendir(dup(folder));
   if (!entries) return;
   rewinddir(entries);
   std::vector<std::string> names;
-  while (const dirent* entry = readdir(entries)) names.push_back(entry->d_name);
+  while (const dirent* entry = readdir(entries))
+    if (entry->d_name != std::string_view(kPrograms)) names.push_back(entry->d_name);
   closedir(entries);
+  names.push_back(kPrograms);
   for (const std::string& name : names) unlinkat(folder, name.c_str(), 0);
 }
 
@@ -86,12 +90,12 @@ bool SessionFolder::Join(const std::string& path) {
     return false;
   }
   folder_ = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  programs_ = folder_ < 0 ? -1 : openat(folder_, "programs", O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  programs_ = folder_ < 0 ? -1 : openat(folder_, kPrograms, O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (programs_ < 0) return false;
   TakeGate(programs_);
   struct stat open_file {
   }, named{};
-  if (fstatat(folder_, "programs", &named, 0) != 0) return false;
+  if (fstatat(folder_, kPrograms, &named, 0) != 0) return false;
   if (fstat(programs_, &open_file) != 0 || open_file.st_ino != named.st_ino) {
     errno = ENOENT;
     return false;

@@ -10,6 +10,7 @@
 #include "mailapp/display/files/strings.h"
 #include "platform/base/process.h"
 #include "platform/base/resources.h"
+#include "platform/window/thread_call.h"
 #include "uikit/views/xfile_dialog.h"
 
 namespace mailapp {
@@ -72,7 +73,9 @@ bool HoldsProgram(const std::string& path) {
 
 bool ViewFile(HWND owner, const std::string& path, message::ContentKind kind, Viewer viewer) {
   if (viewer == Viewer::kUsual) {
-    const unsigned result = ShellExecute(path, GetTempPath());
+    const auto choose = [=] { ViewWithChosenProgram(IsWindow(owner) ? owner : 0, path, kind); };
+    const unsigned result =
+        ShellExecute(path, GetTempPath(), [=, thread = GetCurrentThreadId()] { PostThreadCall(thread, choose); });
     if (result != kNoAssociation) return result > kNoAssociation;
   }
   return ViewWithChosenProgram(owner, path, kind);

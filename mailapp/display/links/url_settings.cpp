@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "core/base/prompts.h"
 #include "core/base/text.h"
+#include "mailapp/display/links/strings.h"
 #include "mailapp/display/links/url_text.h"
 #include "platform/base/process.h"
 #include "platform/base/registry.h"
+#include "platform/base/resources.h"
 
 namespace mailapp {
 namespace {
@@ -85,7 +88,12 @@ std::vector<std::string> GetFetchCommand(const UrlSettings& settings, bool is_on
 
 bool RunFetchCommand(const std::vector<std::string>& command) {
   // The desktop's opener always starts. Only ShellExecute notices when it finds no browser.
-  if (command.size() == 2 && command[0] == kDesktopOpener) return ShellExecute(command[1]) > kLastError;
+  if (command.size() == 2 && command[0] == kDesktopOpener) {
+    const auto tell = [url = command[1]] {
+      core::GetPrompts().Show({.title = LoadString(text::kFetchUrl), .lines = {LoadString(text::kFetchFailed), url}});
+    };
+    return ShellExecute(command[1], {}, tell) > kLastError;
+  }
   return WinExec(command) > kLastError;
 }
 
