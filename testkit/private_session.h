@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <string>
 
+// Make it first in main. Its folder goes last, since some settings are stored only when the process exits.
 class PrivateSession {
  public:
   PrivateSession() {
@@ -15,15 +16,18 @@ class PrivateSession {
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     if (std::getenv("LARKMOOR_SESSION")) return;
     const std::string name = "test" + std::to_string(getpid());
-    settings_ = std::filesystem::temp_directory_path() / ("larkmoor-" + name);
-    setenv("LARKMOOR_SESSION", name.c_str(), 1);
-    setenv("XDG_CONFIG_HOME", settings_.c_str(), 1);
-  }
-  ~PrivateSession() {
+    static const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("larkmoor-" + name);
+    const std::filesystem::path runtime = folder / "run";
     std::error_code ignored;
-    if (!settings_.empty()) std::filesystem::remove_all(settings_, ignored);
+    std::filesystem::create_directories(runtime, ignored);
+    std::filesystem::permissions(runtime, std::filesystem::perms::owner_all, ignored);
+    setenv("LARKMOOR_SESSION", name.c_str(), 1);
+    setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
+    std::atexit([] {
+      std::error_code ignored;
+      std::filesystem::remove_all(folder, ignored);
+    });
   }
-
- private:
-  std::filesystem::path settings_;
+  PrivateSession(const PrivateSession&) = delete;
 };

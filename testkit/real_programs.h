@@ -51,17 +51,26 @@ class Program {
   const HANDLE process_;
 };
 
+// The commands of the window managers under which the walks run. These differ in what they report, in which order, and
+// in what they do. The variable names another one, such as "dbus-run-session xfwm4 --compositor=off".
+inline std::vector<std::string> WindowManagers() {
+  const char* const chosen = std::getenv("WINDOW_MANAGER");
+  if (chosen) return {chosen};
+  return {"openbox", "metacity --no-composite"};
+}
+
 // An X server with a window manager. Programs that are started afterwards appear on it.
 class VirtualScreen {
  public:
-  bool Start(const TestFolder& folder) {
-    server_.emplace(std::vector<std::string>{"sh", "-c", "exec Xvfb -displayfd 3 -screen 0 1280x800x24 3>\"$0\"",
-                                             folder.Path("display")});
+  bool Start(const TestFolder& folder, const std::string& window_manager = WindowManagers().front()) {
+    picture_ = folder.Path("picture");
+    server_.emplace(std::vector<std::string>{
+        "sh", "-c", "exec Xvfb -noreset -displayfd 3 -screen 0 1280x800x24 3>\"$0\"", folder.Path("display")});
     if (!Eventually([&] { return folder.Read("display").ends_with('\n'); })) return false;
     setenv("DISPLAY", (":" + std::to_string(std::stoi(folder.Read("display")))).c_str(), 1);
     setenv("QT_QPA_PLATFORM", "xcb", 1);
-    desktop_.emplace(std::vector<std::string>{"openbox", "--startup", "touch " + folder.Path("desktop")});
-    return Eventually([&] { return std::filesystem::exists(folder.Path("desktop")); });
+    desktop_.emplace(std::vector<std::string>{"sh", "-c", "exec " + window_manager});
+    return Eventually([] { return Program({"sh", "-c", "xdotool get_desktop >/dev/null 2>&1"}).Wait() == 0; });
   }
 
   // Waits for a window whose title fits the regular expression, brings it to the front and presses the keys.
@@ -76,7 +85,41 @@ class VirtualScreen {
   // Presses a key in the window that has the focus.
   bool Press(const std::string& key) const { return Program({"xdotool", "key", "--delay", "100", key}).Wait() == 0; }
 
+  void Kill() { server_.reset(); }
+
+  // Moves the active window as desktops do it with Alt and the mouse, at the right end of its menu bar.
+  bool DragWithAlt() const {
+    return Program(
+               {"sh", "-c",
+                "xdotool getactivewindow mousemove --window %1 700 8 && xdotool keydown alt sleep 0.1 mousedown 1 "
+                "mousemove_relative 10 10 sleep 0.1 mousemove_relative 20 20 sleep 0.1 mouseup 1 sleep 0.1 keyup alt"})
+               .Wait() == 0;
+  }
+
+  // Minimizes the active window and brings it back as a panel does. Returns whether it then shows what the key changes.
+  bool IsDrawnAfterRestoring(const std::string& key) const {
+    constexpr char kRestore[] =
+        "id=$(xdotool getactivewindow) && xdotool windowminimize --sync $id && xdotool windowactivate --sync $id";
+    if (Program({"sh", "-c", kRestore}).Wait() != 0) return false;
+    std::string before;
+    const auto is_still = [&] {
+      const std::string last = std::exchange(before, Picture());
+      return before == last;
+    };
+    if (!Eventually(is_still)) return false;
+    return Press(key) && Eventually([&] { return Picture() != before; });
+  }
+
  private:
+  // A sum over the active window's pixels.
+  std::string Picture() const {
+    constexpr char kSum[] = "import -window $(xdotool getactivewindow) -depth 8 rgb:- | md5sum >\"$0\"";
+    Program({"sh", "-c", kSum, picture_}).Wait();
+    std::ifstream in(picture_);
+    return {std::istreambuf_iterator<char>(in), {}};
+  }
+
+  std::string picture_;
   std::optional<Program> server_, desktop_;
 };
 

@@ -38,11 +38,11 @@ class Browser : public testing::Test {
       const std::vector<SimulatedPlayer> players{{changed ? "Late" : "Early", 7, 30}};
       return AnswerQuery({.game = Game::kSin, .name = "Downtown", .players = players}, port, request);
     });
-    static auto* folder = new TestFolder;
-    folder->Write("list", servers->Configuration() + "GXNone.dll/127.0.0.1/1\n");
+    const TestFolder folder;
+    folder.Write("list", servers->Configuration() + "GXNone.dll/127.0.0.1/1\n");
     ShowWindow(CreateMainWindow(), SW_SHOW);
     StartWorkerThreads();
-    LoadConfigProc({.path = folder->path(), .file = "list"});
+    LoadConfigProc({.path = folder.path(), .file = "list"});
     // The tree follows a little later.
     ASSERT_TRUE(WaitForQueries() && WaitUntil([] { return Find("Ada") && (Find("Early") || Find("Late")); }));
   }

@@ -15,7 +15,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using Locker = CLockerRoomDlg;
 
-class MainRoad : public RunningClient {
+class MainRoad : public RunningClient, public testing::WithParamInterface<std::string> {
  protected:
   ~MainRoad() override { setenv("QT_QPA_PLATFORM", "offscreen", 1); }
 
@@ -63,9 +63,9 @@ class MainRoad : public RunningClient {
   std::optional<testkit::Program> blue;
 };
 
-TEST_F(MainRoad, TwoPlayersMeetPlayAndComeBack) {
+TEST_P(MainRoad, TwoPlayersMeetPlayAndComeBack) {
   PrepareBlue();
-  ASSERT_TRUE(screen.Start(folder));
+  ASSERT_TRUE(screen.Start(folder, GetParam()));
   Start();
   SignUp("red");
   Propose();
@@ -74,6 +74,8 @@ TEST_F(MainRoad, TwoPlayersMeetPlayAndComeBack) {
   // Enter takes BLUE through user, channel, terms and news, and into the only proposal.
   StartBlue();
   KeysUntil("Tessaril Client", {"Down", "Return"}, [] { return Shows(kIdLockerRoom, Locker::kPlayerList, "BLUE"); });
+  EXPECT_TRUE(screen.IsDrawnAfterRestoring("Tab"));
+  ASSERT_TRUE(screen.Press("shift+Tab"));
   BlueSays("at", "@");
   ASSERT_TRUE(screen.Keys("Tessaril Client", {"Tab", "space"}));
   AcceptChallenger();
@@ -109,6 +111,8 @@ TEST_F(MainRoad, TwoPlayersMeetPlayAndComeBack) {
   Press(kIdLogin, CLoginDlg::kUse);
   Await(kIdTerms);
 }
+
+INSTANTIATE_TEST_SUITE_P(Desktops, MainRoad, testing::ValuesIn(testkit::WindowManagers()));
 
 }  // namespace
 }  // namespace games::testing_support

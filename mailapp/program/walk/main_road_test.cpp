@@ -6,6 +6,7 @@
 #include "core/app/inter_app.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_file.h"
+#include "items/offline_mail_base.h"
 #include "platform/base/file.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/testing/test_delivery.h"
@@ -18,7 +19,7 @@ using testkit::Eventually, testkit::Program;
 
 bool IsShown() { return Program({"xdotool", "search", "--onlyvisible", "--name", "^Larkmoor"}).Wait() == 0; }
 
-class MainRoadTest : public testing::Test {
+class MainRoadTest : public testing::TestWithParam<std::string> {
  protected:
   void SetUp() override {
     setenv("HOME", folder_.path().c_str(), 1);
@@ -32,7 +33,7 @@ class MainRoadTest : public testing::Test {
     core::CreateDirectoryPath(files_.folder());
     core::ProfileFile(files_.folder() + "LARKMOOR.INI").SetBool("TIPS", {}, "ShowTips", false);
     Listen();
-    ASSERT_TRUE(screen_.Start(folder_));
+    ASSERT_TRUE(screen_.Start(folder_, GetParam()));
   }
   void TearDown() override { DestroyWindow(listener_); }
 
@@ -78,11 +79,18 @@ class MainRoadTest : public testing::Test {
   testkit::VirtualScreen screen_;
 };
 
-TEST_F(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
+TEST_P(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
   Program first({"larkmoor"});
   ASSERT_TRUE(WaitForStart());
   Deliver("One");
   ASSERT_TRUE(KeysLeadTo({"Home", "ctrl+l"}, 0, 1));
+
+  EXPECT_TRUE(screen_.IsDrawnAfterRestoring("alt+f"));
+  ASSERT_TRUE(screen_.Press("Escape") && screen_.Press("Escape"));
+  Deliver("Two");
+  ASSERT_TRUE(Eventually([&] { return Box().items == 1; }));
+  ASSERT_TRUE(screen_.DragWithAlt());
+  EXPECT_TRUE(KeysLeadTo({"Home", "ctrl+l"}, 0, 2)) << "The keys went to the menu bar.";
 
   // A second start restores the first, also when it was the desktop that minimized it.
   ASSERT_EQ(Program({"xdotool", "getactivewindow", "windowminimize", "--sync"}).Wait(), 0u);
@@ -103,7 +111,7 @@ TEST_F(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
 }
 
 // Some desktops end programs with both signals at once. The second one must not cut off the storing of unsent texts.
-TEST_F(MainRoadTest, TheTwoSignalsOfALogOutCountAsOne) {
+TEST_P(MainRoadTest, TheTwoSignalsOfALogOutCountAsOne) {
   Program program({"larkmoor"});
   ASSERT_TRUE(WaitForStart());
   constexpr char kEnd[] =
@@ -111,5 +119,18 @@ TEST_F(MainRoadTest, TheTwoSignalsOfALogOutCountAsOne) {
   ASSERT_TRUE(Eventually([&] { return Program({"sh", "-c", kEnd}).Wait() == 0; }));
   EXPECT_EQ(program.Wait(), 0u);
 }
+
+// Not every log-out sends a signal: the programs may just lose their screen.
+TEST_P(MainRoadTest, AnUnsentTextOutlivesTheScreen) {
+  Program program({"larkmoor"});
+  ASSERT_TRUE(WaitForStart());
+  ASSERT_TRUE(Keys({"ctrl+e", "e", "v", "e"}));
+  screen_.Kill();
+  EXPECT_NE(program.Wait(), DWORD{STILL_ACTIVE});
+  items::OfflineMailBase mail(files_.installation(), core::GetUserRights());
+  EXPECT_NE(mail.NextSeatText(0), 0u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Desktops, MainRoadTest, testing::ValuesIn(testkit::WindowManagers()));
 
 }  // namespace
