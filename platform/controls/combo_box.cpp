@@ -417,7 +417,7 @@ bool ComboBoxControl::Key(int key) {
 
 void ComboBoxControl::Type(char character) {
   DWORD time = GetMessageTime();
-  if (edit_ || character < ' ' || (character == ' ' && !type_ahead_.Typing(time))) return;
+  if (edit_ || BYTE(character) < ' ' || (character == ' ' && !type_ahead_.Typing(time))) return;
   int now = int(List(LB_GETCURSEL));
   int found = type_ahead_.Find(character, time, now, int(List(LB_GETCOUNT)), [this](int i) { return ItemText(i); });
   if (found < 0 || found == now) return;

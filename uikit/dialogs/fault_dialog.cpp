@@ -17,7 +17,7 @@ const DialogTable kTable{
     layout::Label{kWhat, ""}.Plain().Lines(4).Width(64),
     layout::Label{kQuestion, "Please &describe what you were doing:"},
     layout::Edit{kComments}.Lines(6),
-    layout::Label{kReport, ""}.Plain().Lines(3),
+    layout::Label{kReport, ""}.Plain().Lines(5),
     layout::Label{kSorry, ""}.Plain().Lines(2),
     layout::Buttons{layout::Button{IDCANCEL, "&Terminate"}.Default()},
 };
