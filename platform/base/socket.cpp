@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <netdb.h>
+#include <poll.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -247,6 +248,14 @@ int ioctlsocket(SOCKET socket, unsigned long command, int* argument) {
   if (!object) return SOCKET_ERROR;
   if (command == FIONBIO) return object->SetNonblocking(*argument != 0) ? 0 : SOCKET_ERROR;
   return object->Run(0, [&](int fd) { return ::ioctl(fd, command, argument); });
+}
+
+bool HasUrgentData(SOCKET socket) {
+  auto object = Socket::Find(socket);
+  return object && object->Run(0, [](int fd) {
+    pollfd urgent{.fd = fd, .events = POLLPRI, .revents = 0};
+    return ::poll(&urgent, 1, 0);
+  }) > 0;
 }
 
 int GetHostByName(std::string_view name, HostEntry* entry) {

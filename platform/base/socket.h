@@ -72,6 +72,8 @@ int getsockname(SOCKET socket, SocketAddress* address);
 int getpeername(SOCKET socket, SocketAddress* address);
 int setsockopt(SOCKET socket, int level, int option, int value);
 int ioctlsocket(SOCKET socket, unsigned long command, int* argument);  // FIONBIO, FIONREAD, SIOCATMARK
+// With SO_OOBINLINE, until the urgent byte itself has been read.
+bool HasUrgentData(SOCKET socket);
 
 // Lookups return 0 or an error, and may take long.
 struct HostEntry {

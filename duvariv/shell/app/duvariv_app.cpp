@@ -21,11 +21,13 @@
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
 #include "duvariv/signup/windows/sign_up.h"
+#include "duvariv/tools/windows/tool_commands.h"
 #include "platform/base/sync.h"
 #include "platform/dialogs/dialog.h"
 #include "store/setup/user_files.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
+#include "uikit/sign_on/handed_command.h"
 
 namespace duvariv {
 
@@ -106,6 +108,8 @@ bool DuvarivApp::IsOnlyInstance() {
   parts_->instance_mutex = CreateMutex(false, "LarkmoorDuvarivMutex");
   if (parts_->instance_mutex && GetLastError() != ERROR_ALREADY_EXISTS) return true;
   ::PostMessage(HWND_BROADCAST, RegisterWindowMessage(kFocusMessage));
+  if (!m_arguments.empty() && ParseTelnetRequest(m_arguments.front()))
+    static_cast<void>(HandCommandOver(m_arguments.front()));
   return false;
 }
 

@@ -1,7 +1,8 @@
 #include "duvariv/shell/frame/main_frame.h"
 
+#include <algorithm>
+
 #include "core/app/inter_app.h"
-#include "core/app/shared_memory.h"
 #include "core/app/window_messages.h"
 #include "duvariv/commands.h"
 #include "duvariv/costs/tariff_cache.h"
@@ -25,6 +26,7 @@
 #include "platform/frame/standard_commands.h"
 #include "platform/frame/strings.h"
 #include "uikit/dialogs/open_dialogs.h"
+#include "uikit/sign_on/handed_command.h"
 
 namespace duvariv {
 namespace {
@@ -52,7 +54,7 @@ const MessageMap& MainFrame::Messages() {
           On(msg::kIdleAnswer, &MainFrame::OnIdleAnswer),
           OnRegistered(RegisterWindowMessage(kFocusMessage), &MainFrame::OnFocusRequest),
           OnRegistered(RegisterWindowMessage(kInterAppMessage), &MainFrame::OnInterApp),
-          OnRegistered(RegisterWindowMessage("LarkmoorKicker"), &MainFrame::OnKicker),
+          OnRegistered(KickerMessage(), &MainFrame::OnKicker),
           OnRegistered(RegisterWindowMessage("LarkmoorDuvariv"), &MainFrame::OnConnectRequest),
           OnRegistered(RegisterWindowMessage("LarkmoorAutodial"), &MainFrame::OnAutodial),
           OnRegistered(RegisterWindowMessage(outside::kSmmMessage), &MainFrame::OnDialModuleState),
@@ -128,6 +130,7 @@ bool MainFrame::Open() {
 void MainFrame::OnStarted() {
   RefreshDashboard();
   FinishStart();
+  HandleRequest(std::exchange(early_request_, ""));
 }
 
 // While a transition or a long operation is under way further up the stack, the closing waits for its end.
@@ -138,9 +141,10 @@ void MainFrame::OnClose() {
     CloseAllDialogs();
     return;
   }
-  if (!GetOnlineState().OnAppClosing()) return;
-  for (IdDocument* document : IdDocument::All())
-    if (!document->SaveModified()) return GetOnlineState().CancelClosing();
+  // Nothing is hung up while a document wants to stay. A dialog of one may open while the line is being hung up.
+  const auto may_close = [] { return std::ranges::all_of(IdDocument::All(), &IdDocument::SaveModified); };
+  if (!may_close() || !GetOnlineState().OnAppClosing()) return;
+  if (!may_close()) return GetOnlineState().CancelClosing();
   DestroyWindow();
 }
 
@@ -227,18 +231,12 @@ void MainFrame::OnInterApp(WPARAM notice, LPARAM datum) {
     GetOnlineWork().OnMailWaits();
 }
 
-// The text lies in shared memory of that number. A pointer from another process would mean nothing here.
 LRESULT MainFrame::OnKicker(WPARAM number, LPARAM) {
-  const SharedMemory memory = SharedMemory::Open("LarkmoorVaderudaFile%1!lu!", static_cast<DWORD>(number));
-  if (number == 0 || !memory.data()) return false;
-  const std::string request = memory.Text();
-  // The sender waits for the program that the request is meant for.
-  if (!ParseTelnetRequest(request)) return false;
-  if (const HANDLE taken = OpenSemaphore(FormatStr("LarkmoorVaderudaSema%1!lu!", number))) {
-    ReleaseSemaphore(taken, 1);
-    CloseHandle(taken);
-  }
-  return HandleRequest(request);
+  const auto is_ours = [](std::string_view text) { return ParseTelnetRequest(text).has_value(); };
+  const std::string request = TakeHandedCommand(static_cast<DWORD>(number), is_ours);
+  if (HasStarted()) return HandleRequest(request);
+  early_request_ = request;
+  return false;
 }
 
 bool MainFrame::HandleRequest(const std::string& request) {

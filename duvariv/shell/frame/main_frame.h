@@ -74,6 +74,7 @@ class MainFrame : public CFrameWnd {
   CStatusBar status_;
   bool is_close_waiting_ = false, is_busy_ = false;
   WPARAM waiting_sign_up_end_ = 0;
+  std::string early_request_;  // that came while the program was still starting
 };
 
 }  // namespace duvariv

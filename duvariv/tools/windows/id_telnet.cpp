@@ -1,7 +1,5 @@
 #include "duvariv/tools/windows/id_telnet.h"
 
-#include <sys/ioctl.h>
-
 #include "duvariv/commands.h"
 #include "duvariv/net/session/socket_texts.h"
 #include "duvariv/shell/app/program.h"
@@ -65,16 +63,13 @@ void IdTelnet::OnSessionClosed() {
   Update();
 }
 
-// A read ends before an urgent byte. If the socket stands at one afterwards, the host wants what came so far skipped.
+// The host wants all that comes before an urgent byte to be skipped. A read ends in front of that byte.
 void IdTelnet::OnReadable() {
   constexpr std::size_t kReadSize = 4096;
   char buffer[kReadSize];
   std::string_view bytes(buffer, session()->Receive(buffer, sizeof buffer));
   if (bytes.empty()) return;
-  int is_at_mark = 0;
-  if (ioctlsocket(session()->socket(), SIOCATMARK, &is_at_mark) != 0)
-    LogTimed(SocketErrorText(text::kIoctlsocketFailure, WSAGetLastError()));
-  if (is_at_mark) protocol_.DiscardUntilDataMark();
+  if (HasUrgentData(session()->socket())) protocol_.DiscardUntilDataMark();
 
   const Lifetime::Poster self = lifetime_.poster();
   while (!bytes.empty()) {

@@ -1,4 +1,5 @@
 #include <fstream>
+#include <future>
 
 #include "duvariv/net/testing/real_server.h"
 #include "duvariv/shell/testing/program_fixture.h"
@@ -8,6 +9,7 @@
 #include "duvariv/tools/windows/id_traceroute.h"
 #include "duvariv/tools/windows/terminal_keys.h"
 #include "duvariv/tools/windows/tool_commands.h"
+#include "uikit/sign_on/handed_command.h"
 
 namespace duvariv {
 namespace {
@@ -101,6 +103,33 @@ TEST_F(Tools, TelnetRunsARealShell) {
   EXPECT_THAT(telnet.lines().GetText(), HasSubstr("vt100 24 80\r\n$ exit\r\nexit\r\n"));
   EXPECT_THAT(telnet.lines().GetText(), testing::EndsWith("\r\nEnd Of Telnet Session\r\n"));
   EXPECT_EQ(alerts, "");
+}
+
+TEST_F(Tools, ASecondStartHandsItsAddressOver) {
+  auto second_start = std::async(std::launch::async, [] { return HandCommandOver("telnet://127.0.0.1:1"); });
+  ASSERT_TRUE(Eventually([] { return !IdDocument::All<IdTelnet>().empty(); }));
+  EXPECT_TRUE(second_start.get());
+}
+
+TEST_F(Tools, TelnetSkipsAllThatTheHostCallsStale) {
+  const SOCKET listener = CreateSocket(SOCK_STREAM);
+  const std::uint16_t port = FreePort();
+  ASSERT_TRUE(bind(listener, {INADDR_LOOPBACK, port}) == 0 && listen(listener, 1) == 0);
+  ASSERT_TRUE(GetMainFrame()->HandleRequest("telnet://" + Server(port)));
+  IdTelnet& telnet = *IdDocument::All<IdTelnet>().front();
+  ASSERT_TRUE(Eventually([&] { return !telnet.form(); }));
+  const SOCKET host = accept(listener);
+  std::string stale;
+  for (int i = 0; i < 2000; ++i) stale += "stale\r\n";
+  stale += static_cast<char>(telnet::kIac);
+  const char data_mark = static_cast<char>(telnet::kDataMark);
+  send(host, stale.data(), std::ssize(stale));
+  send(host, &data_mark, 1, MSG_OOB);
+  send(host, "fresh\r\n", 7);
+  EXPECT_TRUE(Eventually([&] { return telnet.lines().GetText().find("fresh") != std::string::npos; }));
+  EXPECT_THAT(telnet.lines().GetText(), testing::Not(HasSubstr("stale")));
+  closesocket(host);
+  closesocket(listener);
 }
 
 TEST(TerminalKeys, FollowTheLayoutAndTheHostsModes) {

@@ -2,20 +2,12 @@
 
 #include <vector>
 
-#include "core/app/shared_memory.h"
-#include "core/base/format.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
-#include "platform/base/file.h"
-#include "platform/base/sync.h"
 #include "platform/window/window.h"
 
 namespace mailapp {
 namespace {
-
-constexpr char kMemoryName[] = "LarkmoorVaderudaFile%1!lu!", kSemaphoreName[] = "LarkmoorVaderudaSema%1!lu!";
-constexpr std::size_t kLongestCommand = 65536;
-constexpr DWORD kHandOverMilliseconds = 10000;
 
 enum Field { kUser, kUnused, kAdminPath, kMailPath, kNewsPath, kFields };
 
@@ -49,35 +41,6 @@ std::optional<OutsideCommand> ParseOutsideCommand(std::string_view text) {
   return OutsideCommand{OutsideCommand::Verb::kMailTo, text == "%1" ? std::string() : std::string(text)};
 }
 
-UINT KickerMessage() { return RegisterWindowMessage("LarkmoorKicker"); }
 UINT FocusMessage() { return RegisterWindowMessage("LarkmoorLarkmoorFocus"); }
-
-bool HandCommandOver(std::string_view command) {
-  core::SharedMemory memory = core::SharedMemory::Create(command.size() + 1, kMemoryName);
-  const HANDLE taken =
-      memory.data() ? CreateSemaphore(0, 1, core::FormatStr(kSemaphoreName, memory.number())) : nullptr;
-  if (!taken) return false;
-  memory.SetText(command);
-  const bool done = PostMessage(HWND_BROADCAST, KickerMessage(), memory.number()) &&
-                    WaitForSingleObject(taken, kHandOverMilliseconds) == WAIT_OBJECT_0;
-  CloseHandle(taken);
-  return done;
-}
-
-// Number 0 once meant that the message carries a pointer to the text. Any program can post one, so it is not followed.
-std::string TakeHandedCommand(DWORD number) {
-  if (number == 0) return {};
-  const core::SharedMemory memory = core::SharedMemory::Open(kMemoryName, number);
-  if (!memory.data()) return {};
-  const std::string_view bytes(memory.data(), std::min(memory.size(), kLongestCommand));
-  std::string text(bytes.substr(0, bytes.find('\0')));
-  // The sender waits for the program that the command is meant for.
-  if (!ParseOutsideCommand(text)) return {};
-  if (const HANDLE taken = OpenSemaphore(core::FormatStr(kSemaphoreName, number))) {
-    ReleaseSemaphore(taken, 1);
-    CloseHandle(taken);
-  }
-  return text;
-}
 
 }  // namespace mailapp

@@ -1,4 +1,4 @@
-// What the program is started with, and how a second start hands that to the copy that runs already.
+// What the program is started with.
 //
 //   larkmoor mailto:ann@example.com
 //   larkmoor "ann,,/srv/larkmoor/,/srv/larkmoor/MAIL/,/srv/larkmoor/NEWS/,"
@@ -33,12 +33,6 @@ struct OutsideCommand {
 };
 std::optional<OutsideCommand> ParseOutsideCommand(std::string_view text);
 
-// Registered messages to all programs. The first one's wParam is the number of the shared memory that holds a command.
-UINT KickerMessage();
-UINT FocusMessage();
-
-// Returns false when nobody has taken the command within a few seconds.
-bool HandCommandOver(std::string_view command);
-std::string TakeHandedCommand(DWORD number);  // "" when there is none under that number
+UINT FocusMessage();  // is registered, and goes to all programs
 
 }  // namespace mailapp

@@ -33,6 +33,7 @@
 #include "uikit/dialogs/core_windows.h"
 #include "uikit/dialogs/open_dialogs.h"
 #include "uikit/lists/hover_tracker.h"
+#include "uikit/sign_on/handed_command.h"
 
 namespace mailapp {
 namespace {
@@ -111,7 +112,7 @@ const MessageMap& FrameOff::Messages() {
           OnRegistered(FindReplaceMessage(), &FrameOff::OnFindReplace),
           OnRegistered(SpellCheckMessage(), &FrameOff::OnSpellCheck),
           OnRegistered(RegisterWindowMessage(core::kInterAppMessage), &FrameOff::OnInterApp),
-          OnRegistered(KickerMessage(), &FrameOff::OnKicker),
+          OnRegistered(uikit::KickerMessage(), &FrameOff::OnKicker),
           OnRegistered(FocusMessage(), &FrameOff::OnSecondStart),
           OnCommand(command::kMouseOptions, &FrameOff::OnMouseOptions),
           OnCommand(command::kInsertFile, &FrameOff::OnInsertFile),

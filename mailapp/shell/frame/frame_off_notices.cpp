@@ -13,6 +13,7 @@
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
 #include "platform/window/topmost.h"
+#include "uikit/sign_on/handed_command.h"
 
 namespace mailapp {
 namespace {
@@ -38,7 +39,6 @@ LRESULT FrameOff::OnInterApp(WPARAM notice, LPARAM datum) {
   follow(online_.sending, core::kSendingBegins, core::kSendingEnds);
   follow(online_.fetching_news, core::kNewsBegins, core::kNewsEnds);
   follow(online_.posting_news, core::kOtherNewsBegins, core::kOtherNewsEnds);
-  follow(online_.online, core::kOnline, core::kOffline);
   // A program that is killed withdraws nothing, but announces itself when it is started again.
   if (is(core::kWithdraw) || is(core::kAnnounce)) online_ = {};
 
@@ -117,7 +117,8 @@ void FrameOff::StepIconAnimation() {
 // ---- Commands of other programs
 
 LRESULT FrameOff::OnKicker(WPARAM number, LPARAM) {
-  const std::string text = TakeHandedCommand(DWORD(number));
+  const auto is_ours = [](std::string_view text) { return ParseOutsideCommand(text).has_value(); };
+  const std::string text = uikit::TakeHandedCommand(DWORD(number), is_ours);
   if (!GetApp().IsStarting()) return RunCommand(text);
   early_commands_.push_back(text);
   return false;

@@ -9,7 +9,7 @@ namespace mailapp {
 
 // What the online program is doing, as far as it has said.
 struct OnlineState {
-  bool online = false, sending = false, receiving = false, fetching_news = false, posting_news = false;
+  bool sending = false, receiving = false, fetching_news = false, posting_news = false;
 };
 
 // The numbers of the mail boxes, or newsgroups, that have changed.
