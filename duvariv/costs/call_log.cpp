@@ -134,15 +134,6 @@ bool CallLog::KeepOldFile() {
          copy.PutInPlaceOf(is_damaged_ ? UnusedFileName(PathOf("BAD")) : PathOf("BAK")) && copy.Close();
 }
 
-bool CallLog::AppendRecords(std::span<const CallRecord> records) {
-  if (!OpenOrCreate()) return false;
-  // The records may name carriers that only this program knows so far.
-  const std::string new_carriers = carriers_.is_changed() ? PackCarriers(carriers_.entries()) : "";
-  if (!Append(new_carriers + PackCalls(records))) return false;
-  carriers_.MarkWritten();
-  return true;
-}
-
 bool CallLog::Append(std::string_view blocks) {
   file_.SetPosition(XFile::kEnd);
   return file_.WriteString(blocks) && file_.FlushEngine() && file_.Commit();

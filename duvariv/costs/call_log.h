@@ -52,7 +52,6 @@ class CallLog {
   // Replaces the file by one with these records, whole or not at all. The old one stays as CALLS.BAK; a damaged one
   // under a name of its own, which is never reused.
   [[nodiscard]] bool Rewrite(std::span<const CallRecord> records);
-  [[nodiscard]] bool AppendRecords(std::span<const CallRecord> records);
   CarrierTable& carriers() { return carriers_; }
 
   // ---- The call in progress

@@ -120,7 +120,7 @@ TEST_F(CallLogTest, CarriersKeepTheirNumbersAndUsersSeeTheirOwnCalls) {
   ASSERT_EQ(all.size(), 2u);
   EXPECT_EQ(log->carriers().NameOf(all[0].carrier), "Weekend");
   EXPECT_EQ(log->carriers().NameOf(all[1].carrier), "Anytime");
-  EXPECT_EQ(log->carriers().At(0)->name, "Anytime");
+  EXPECT_EQ(log->carriers().entries().front().name, "Anytime");
 }
 
 TEST_F(CallLogTest, DamageHidesNoLaterCallAndTheDamagedFileIsKept) {

@@ -25,13 +25,11 @@ class CarrierTable {
   // A new name gets the smallest free id. "(free)" and "(unknown)" never enter the table.
   CarrierId FindOrAdd(std::string_view name, bool* added = nullptr);
 
-  const CarrierEntry* At(std::size_t index) const { return index < entries_.size() ? &entries_[index] : nullptr; }
   const std::vector<CarrierEntry>& entries() const { return entries_; }
   // For entries that were stored: they replace those with the same id. Call Sort after the last one.
   void Restore(CarrierEntry entry);
   void Sort();
   void Prune(const std::function<bool(CarrierId)>& is_used);
-  void Clear() { entries_.clear(); }
 
   // Since the whole table was last written.
   bool is_changed() const { return is_changed_; }
@@ -39,6 +37,7 @@ class CarrierTable {
 
  private:
   const CarrierEntry* FindId(CarrierId id) const;
+  CarrierId FreeId() const;
 
   std::vector<CarrierEntry> entries_;
   bool is_changed_ = false;

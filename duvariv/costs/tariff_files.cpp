@@ -7,30 +7,44 @@
 #include "core/file/profile_store.h"
 #include "core/file/xfile.h"
 #include "duvariv/costs/carrier_table.h"
+#include "duvariv/costs/file_stamp.h"
 
 namespace duvariv {
 namespace {
 
 constexpr char kTariffFiles[] = "*.CST";
 
+std::string ReadTariffText(std::string_view path) {
+  XFile file;
+  DWORD error = 0;
+  const bool is_open = file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error);
+  return is_open ? file.ReadAll().value_or("") : "";
+}
+
+std::string TitleOf(const ProfileStore& tariff) { return tariff.GetString("Title", "", "ident"); }
+
 }  // namespace
 
 ProfileStore ReadTariffFile(std::string_view path) {
-  XFile file;
   ProfileStore tariff;
-  DWORD error = 0;
-  if (file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error))
-    tariff.Parse(file.ReadAll().value_or(""));
+  tariff.Parse(ReadTariffText(path));
   return tariff;
 }
 
-std::string ReadTariffTitle(std::string_view path) { return ReadTariffFile(path).GetString("Title", "", "ident"); }
+std::string ReadTariffTitle(std::string_view path) { return TitleOf(ReadTariffFile(path)); }
 
 std::string FindTariffFile(const std::string& folder, std::string_view carrier) {
-  if (carrier.empty()) return {};
-  for (const std::string& name : FindFileNames(AddTrailingSlash(folder) + kTariffFiles))
-    if (EqualsNoCase(ReadTariffTitle(AddTrailingSlash(folder) + name), carrier)) return name;
-  return {};
+  std::string installed;
+  if (carrier.empty()) return installed;
+  for (const std::string& name : FindFileNames(AddTrailingSlash(folder) + kTariffFiles)) {
+    const std::string text = ReadTariffText(AddTrailingSlash(folder) + name);
+    ProfileStore tariff;
+    tariff.Parse(text);
+    if (!EqualsNoCase(TitleOf(tariff), carrier)) continue;
+    if (!ReadStamp(text)) return name;
+    if (installed.empty()) installed = name;
+  }
+  return installed;
 }
 
 std::vector<std::string> ListTariffTitles(const std::string& folder) {

@@ -14,7 +14,8 @@ namespace duvariv {
 ProfileStore ReadTariffFile(std::string_view path);
 // The name of the carrier; "" when the file has none.
 std::string ReadTariffTitle(std::string_view path);
-// The name of the first file with that title, in any case; "" when there is none.
+// The name of the first file with that title, in any case; "" when there is none. The user's own files come before the
+// installed ones: a sample whose prices were changed keeps its title.
 std::string FindTariffFile(const std::string& folder, std::string_view carrier);
 // Returns the titles of all tariffs in the folder, sorted and without duplicates, "(free)" and "(unknown)".
 std::vector<std::string> ListTariffTitles(const std::string& folder);

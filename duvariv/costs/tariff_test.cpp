@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "core/base/testing/scripted_prompts.h"
+#include "duvariv/costs/file_stamp.h"
 #include "duvariv/costs/strings.h"
 #include "duvariv/costs/tariff_cache.h"
+#include "duvariv/costs/tariff_files.h"
 #include "testkit/test_folder.h"
 
 namespace duvariv {
@@ -43,6 +45,16 @@ TEST(CostExpression, NamesTheFirstError) {
     EXPECT_FALSE(CostExpression(text).Evaluate({}, &error)) << text;
     EXPECT_EQ(error.message, message) << text;
   }
+}
+
+TEST(TariffFiles, TheUsersOwnPricesComeBeforeTheInstalledOnes) {
+  const TestFolder folder;
+  const std::string installed =
+      StampedText({.identity = "Sample", .time = TimeValue(920'505'600), .file_name = "A.CST"}, "[Title]\nident=A\n");
+  folder.Write("A.CST", installed);
+  EXPECT_EQ(FindTariffFile(folder.path(), "a"), "A.CST");
+  folder.Write("A001.CST", installed + "[DATA all]\n");
+  EXPECT_EQ(FindTariffFile(folder.path(), "a"), "A001.CST");
 }
 
 TEST(MoveableDays, EasterAgreesWithAnotherFormula) {
@@ -118,7 +130,7 @@ TEST_F(TariffTest, ReportsEachFaultOnceAndOnlyWhenAsked) {
 TEST_F(TariffTest, ACarrierThatInheritsANumberDoesNotInheritTheTariff) {
   Install("[DATA all]\nvalidFrom=1/1/1999\nDays=1,2,3,4,5,6,7\nBand=0;100\n");
   EXPECT_DOUBLE_EQ(Cost(1999, 3, 4, 12, 0, 60), 1);
-  carriers.Clear();
+  carriers.Prune([](CarrierId) { return false; });
   EXPECT_EQ(tariffs.CallCost({.start = TimeValue(930'000'000), .carrier = carriers.FindOrAdd("Other")}), kNoCost);
 }
 

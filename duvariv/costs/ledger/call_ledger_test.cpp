@@ -43,6 +43,21 @@ class CallLedgerTest : public testing::Test {
             .carrier = log->carriers().FindOrAdd(carrier),
             .state = CallRecord::State::kCompleted};
   }
+  // Goes into the log while no window shows it.
+  void MakeCall(TimeValue start, int duration, std::uint16_t seat) {
+    ledger.reset();
+    log.reset();
+    CallDelays{0, 0}.Write(settings);
+    GetUserRights().SignOn(seat, kAdministrateDuvariv);
+    TimeValue now = start;
+    CallLog own(
+        folder.path(), settings, [&] { return now; }, [&] { return std::int64_t{now.Seconds()}; });
+    own.PrepareCall("A");
+    own.BeginCall("Home", "123", CallLog::Dialler::kOwn);
+    own.CallDuvarived();
+    now = now + duration;
+    own.EndCall();
+  }
   // A call is its duration. A sum is "S" (stored), "s" (shown) or "=" (subtotal) with its days and its duration.
   std::string Rows() const {
     std::string text;
@@ -197,9 +212,9 @@ TEST_F(CallLedgerTest, DiscardingBringsBackCarriersAndCosts) {
 }
 
 TEST_F(CallLedgerTest, APartOfTheLogNeverReplacesTheWhole) {
-  ASSERT_TRUE(log->AppendRecords(std::vector{Call(Noon(1, 1), 1)}));
+  MakeCall(Noon(1, 1), 1, 1);
   const std::size_t middle = folder.Read("CALLS.RVN").size();
-  for (const int seat : {1, 2}) ASSERT_TRUE(log->AppendRecords(std::vector{Call(Noon(1, 2), 2 * seat, seat)}));
+  for (const std::uint16_t seat : {1, 2}) MakeCall(Noon(1, 2), 2 * seat, seat);
   std::string file = folder.Read("CALLS.RVN");
 
   GetUserRights().SignOn(2, 0);

@@ -117,6 +117,29 @@ TEST_F(CallCostWindowTest, CommandsWithoutTheirSelectionOrTheirRightDoNothing) {
   EXPECT_TRUE(document().ledger().is_changed());
 }
 
+TEST_F(CallCostWindowTest, WhoMayNotSaveIsToldWhenTheWindowCloses) {
+  GetUserRights().SignOn(2, 0);
+  Run(command::kCloseWindow);
+  RunCommand(command::kCallCosts);
+  EXPECT_EQ(alerts, "");
+  Import();
+  alerts.clear();
+  Run(command::kCloseWindow);
+  EXPECT_THAT(alerts, HasSubstr("were not kept"));
+}
+
+TEST_F(CallCostWindowTest, TheProgramStaysOnlineWhileADialogOfTheWindowIsOpen) {
+  GoOnline();
+  ASSERT_TRUE(Eventually([] { return GetOnlineState().IsOnline(); }));
+  testkit::WhenIdle([] {
+    const HWND dialog = GetActiveWindow();
+    GetMainFrame()->SendMessage(WM_CLOSE);
+    EXPECT_TRUE(GetOnlineState().IsOnline());
+    PostMessage(dialog, WM_COMMAND, IDCANCEL);
+  });
+  Run(command::kCallExpiry);
+}
+
 TEST_F(CallCostWindowTest, BillingDatesAreCheckedAsTheyAreAdded) {
   constexpr unsigned kAtBillingDates = 2823, kDay = 2826, kMonth = 2827, kYear = 2828, kAdd = 2829;
   testkit::WhenIdle([] {

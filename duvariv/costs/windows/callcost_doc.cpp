@@ -90,9 +90,13 @@ std::size_t CallcostDoc::Open() {
 
 // While one of its dialogs or progress boxes is up, a command of this document is still under way.
 bool CallcostDoc::SaveModified() {
-  if (frame()->IsWindowEnabled()) return true;
-  BringToFront();
-  return false;
+  if (!frame()->IsWindowEnabled()) {
+    BringToFront();
+    return false;
+  }
+  if (std::exchange(will_lose_changes_, false) && !ledger_.MaySave())
+    AlertWarnId(window(), text::kCallCostsTitle, AlertRequest(text::kChangesNotKept));
+  return true;
 }
 
 void CallcostDoc::ShowReports(HWND owner, std::size_t expired) {
@@ -128,6 +132,11 @@ void CallcostDoc::Change(const std::function<void()>& change) {
   UpdateAllViews(nullptr, kRowsChanged);
 }
 
+void CallcostDoc::ChangeCalls(const std::function<void()>& change) {
+  Change(change);
+  will_lose_changes_ = !ledger_.MaySave();
+}
+
 // A fault in its tariff isn't shown here, in the midst of hanging up, but with the next report.
 void CallcostDoc::AddCall(const CallRecord& call) {
   Change([&] { ledger_.AddCall(call); });
@@ -161,17 +170,18 @@ bool CallcostDoc::Confirm(unsigned title, const std::string& question) const {
 void CallcostDoc::OnSummarise() {
   const TimeValue moment = EndOfDay(ledger_.EarliestSelected()->LocalStart());
   if (Confirm(text::kSummariseTitle, FormatRes(text::kAskSummarise, moment.FormatDate(true, 0))))
-    Change([&] { ledger_.SummariseUpTo(moment); });
+    ChangeCalls([&] { ledger_.SummariseUpTo(moment); });
 }
 
 void CallcostDoc::OnDeleteUpTo() {
   const TimeValue moment = ledger_.EarliestSelected()->LocalStart();
   if (Confirm(text::kDeleteCallsTitle, FormatRes(text::kAskDeleteUpTo, moment.FormatLong(0))))
-    Change([&] { ledger_.DeleteUpTo(moment); });
+    ChangeCalls([&] { ledger_.DeleteUpTo(moment); });
 }
 
 void CallcostDoc::OnDeleteSelected() {
-  if (Confirm(text::kDeleteCallsTitle, LoadString(text::kAskDeleteSelected))) Change([&] { ledger_.DeleteSelected(); });
+  if (Confirm(text::kDeleteCallsTitle, LoadString(text::kAskDeleteSelected)))
+    ChangeCalls([&] { ledger_.DeleteSelected(); });
 }
 
 void CallcostDoc::OnChangeCarrier() {
@@ -181,7 +191,7 @@ void CallcostDoc::OnChangeCarrier() {
   const std::optional<std::string> chosen =
       ChooseCarrier(window(), text::kCarrierOfRecordsTitle, carriers.NameOf(first->carrier));
   if (!chosen) return;
-  Change([&] { ledger_.ChangeCarrier(carriers.FindOrAdd(*chosen)); });
+  ChangeCalls([&] { ledger_.ChangeCarrier(carriers.FindOrAdd(*chosen)); });
   ShowReports(window());
 }
 
@@ -194,6 +204,7 @@ void CallcostDoc::OnSave() {
 }
 
 void CallcostDoc::OnDiscard() {
+  will_lose_changes_ = false;
   Change([&] { ledger_.Load(CostSettings::Read(Settings()), CallLedger::Costs::kAsStored); });
 }
 
@@ -219,7 +230,7 @@ void CallcostDoc::OnImport() {
   if (!path) return;
   std::vector<CallRecord> records;
   WithOwnAlerts(window(), [&] { records = ImportCallRecords(*path, GetCallLog().carriers()); });
-  Change([&] { ledger_.Import(std::move(records)); });
+  if (!records.empty()) ChangeCalls([&] { ledger_.Import(std::move(records)); });
   ShowReports(window());
 }
 

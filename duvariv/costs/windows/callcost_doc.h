@@ -36,6 +36,7 @@ class CallcostDoc : public IdDocument {
 
  private:
   void Change(const std::function<void()>& change);
+  void ChangeCalls(const std::function<void()>& change);  // for the user's own changes, which are to be kept
   void AddCall(const CallRecord& call);
   void SaveSettings() const;
   HWND window() const;
@@ -66,6 +67,7 @@ class CallcostDoc : public IdDocument {
   CallLedger ledger_;
   CallColors colors_;
   std::optional<WindowMenuEntry> entry_;  // once it is open
+  bool will_lose_changes_ = false;        // the user may not save them, and hasn't been told yet
 };
 
 }  // namespace duvariv
