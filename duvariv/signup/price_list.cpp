@@ -1,6 +1,7 @@
 #include "duvariv/signup/price_list.h"
 
-#include "core/file/profile_file.h"
+#include "core/file/profile_store.h"
+#include "core/file/xfile.h"
 #include "duvariv/signup/sign_up_files.h"
 
 namespace duvariv {
@@ -31,9 +32,14 @@ bool IsValid(const PriceList& list) {
 }  // namespace
 
 std::optional<PriceList> ReadPriceList(const std::string& folder) {
-  ProfileFile file;
-  if (!file.Load(folder + std::string(kPriceListFile.name), ProfileFile::Between::kClosed, ProfileFile::Missing::kFail))
+  // It may have come from a disc that can't be written.
+  XFile stored;
+  DWORD error = 0;
+  if (!stored.Open(folder + std::string(kPriceListFile.name), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING,
+                   FILE_ATTRIBUTE_NORMAL, &error))
     return std::nullopt;
+  ProfileStore file;
+  file.Parse(stored.ReadAll().value_or(""));
   const auto price = [&](const std::string& name) {
     return Price{file.GetString(kSection, "", "Ex" + name), file.GetString(kSection, "", "In" + name)};
   };

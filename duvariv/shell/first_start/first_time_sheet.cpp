@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "core/file/path_names.h"
 #include "duvariv/dial/connections/bundle_install.h"
 #include "duvariv/shell/first_start/strings.h"
-#include "duvariv/signup/sign_up_files.h"
+#include "duvariv/signup/windows/sign_up.h"
 #include "message/header/address_checker.h"
 #include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
@@ -76,11 +75,6 @@ const DialogTable kFinish =
          Paragraph("Press Continue. If more needs to be known about your provider, you will be asked next."),
          Paragraph("You can change everything later in the Settings menu."));
 
-// Without the provider's price list, the sign-up can't even begin.
-bool CanSignUp(const Configuration& configuration) {
-  return PathExists(configuration.folder() + std::string(kPriceListFile.name));
-}
-
 }  // namespace
 
 std::optional<WizardAnswers> RunFirstTimeWizard(HWND owner, Configuration& configuration, WizardMode mode) {
@@ -128,8 +122,9 @@ bool FirstWizAccess::OnInitDialog() {
   const bool result = FirstWizPage::OnInitDialog();
   const Configuration& configuration = wizard_.configuration;
   const bool has_modem = configuration.dialler && !configuration.dialler->ListModems().empty();
-  ::EnableWindow(GetDlgItem(kNewAccount), CanSignUp(configuration));
-  choice_.SetValue(static_cast<int>(has_modem && CanSignUp(configuration) ? Account::kNew : Account::kOtherProvider));
+  const bool can_sign_up = ReadSignUpPrices(configuration).has_value();
+  ::EnableWindow(GetDlgItem(kNewAccount), can_sign_up);
+  choice_.SetValue(static_cast<int>(has_modem && can_sign_up ? Account::kNew : Account::kOtherProvider));
   return result;
 }
 

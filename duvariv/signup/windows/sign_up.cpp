@@ -14,19 +14,30 @@
 
 namespace duvariv {
 
+namespace {
+
+std::string Server(const Configuration& configuration) {
+  return configuration.settings().GetString("SIGNUP", "", "Server");
+}
+
+}  // namespace
+
+std::optional<PriceList> ReadSignUpPrices(const Configuration& configuration, unsigned* fault) {
+  std::optional<PriceList> prices = ReadPriceList(configuration.folder());
+  const bool lacks_server = prices && prices->is_online && Server(configuration).empty();
+  if (fault) *fault = !prices ? text::kPriceListInvalid : lacks_server ? text::kNoSignUpServer : 0;
+  return lacks_server ? std::nullopt : prices;
+}
+
 SignUp::SignUp(Configuration& configuration) : configuration_(configuration) {}
 
 SignUp::~SignUp() = default;
 
-std::string SignUp::Server() const { return configuration_.settings().GetString("SIGNUP", "", "Server"); }
-
 // The server may have sent new prices. If they come with the other way to sign up, so do the pages.
 bool SignUp::LoadPriceList() {
-  const std::optional<PriceList> prices = ReadPriceList(configuration_.folder());
-  const unsigned fault = !prices                                 ? text::kPriceListInvalid
-                         : prices->is_online && Server().empty() ? text::kNoSignUpServer
-                                                                 : 0;
-  if (fault) {
+  unsigned fault = 0;
+  const std::optional<PriceList> prices = ReadSignUpPrices(configuration_, &fault);
+  if (!prices) {
     AlertStopId(GetMainWindow(), text::kTrialTitle, AlertRequest(fault));
     return false;
   }
@@ -62,7 +73,7 @@ SignUp::Next SignUp::Finish(SignUpOutcome outcome) {
 }
 
 void SignUp::StartRegProtocol() {
-  if (wizard_ && IdDocument::All<RegProtocol>().empty()) (new RegProtocol(*wizard_))->Open(Server());
+  if (wizard_ && IdDocument::All<RegProtocol>().empty()) (new RegProtocol(*wizard_))->Open(Server(configuration_));
 }
 
 void SignUp::CancelAllRegProtocols() {

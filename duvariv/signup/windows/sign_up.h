@@ -8,13 +8,18 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "duvariv/signup/price_list.h"
 #include "duvariv/signup/sign_up_dialogue.h"
 
 namespace duvariv {
 
 class Configuration;
 class TrialAcSetupSheet;
+
+// The price list, if a sign-up can begin. Otherwise `fault` gets the number of the text that says why it can't.
+std::optional<PriceList> ReadSignUpPrices(const Configuration& configuration, unsigned* fault = nullptr);
 
 class SignUp {
  public:
@@ -32,7 +37,6 @@ class SignUp {
 
  private:
   bool LoadPriceList();
-  std::string Server() const;
   void Complete();
   bool StoreAccount();
 
