@@ -78,7 +78,7 @@ void NetServices::Parts::UpdateListeners() {
 }
 
 void NetServices::Parts::OnNewsEnded() {
-  posted_mail.RequestCount();
+  posted_mail.RequestScan(false);
   if (news_sessions.size() == 0 && std::exchange(expiry_is_due, false) && settings.expire) expiry.Start();
 }
 

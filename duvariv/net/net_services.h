@@ -37,8 +37,9 @@ class NetServices {
   void GoOnline();
   // Closes the local servers, and stops every transfer and the time check.
   void GoOffline();
-  void StopTransfers();  // but stays online
-  bool IsBusy() const;   // a connection is open, or a transfer is still storing its results
+  // But stays online. Mail is then held back until it is asked for with Scan::kAtOnce, or until the next GoOnline.
+  void StopTransfers();
+  bool IsBusy() const;  // a connection is open, or a transfer is still storing its results
 
   // False when offline, or when that mailbox is being collected already.
   bool CollectMail(const MailboxAccount& account);

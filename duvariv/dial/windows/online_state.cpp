@@ -22,15 +22,6 @@ namespace {
 
 using Tool = BaseDuvarivDoc::Tool;
 
-// The number of the text that names the first setting which is missing, or 0.
-unsigned FindMissingSetting(const TcpIpSettings& settings) {
-  if (settings.domain.empty()) return text::kNoDomainName;
-  if (settings.host_name.empty()) return text::kNoMachineName;
-  if (!settings.address) return text::kNoAddress;
-  if (!settings.gateway) return text::kNoGateway;
-  return settings.first_name_server ? 0 : text::kNoNameServer;
-}
-
 std::vector<BaseDuvarivDoc*> ActiveTools(Tool tool) {
   std::vector<BaseDuvarivDoc*> documents = IdDocument::All<BaseDuvarivDoc>();
   std::erase_if(documents, [&](BaseDuvarivDoc* document) { return document->tool() != tool || !document->IsActive(); });
@@ -107,9 +98,7 @@ bool OnlineState::OnAppClosing() {
 bool OnlineState::MayGoOnline() {
   if (is_closing_ || !work_.IsOpen() || !GetUserRights().Check(kConnect, text::kNotAllowedTitle)) return false;
   configuration_.tcp_ip = TcpIpSettings::FromSystem();
-  const unsigned missing = configuration_.IsSignUpPending() ? 0 : FindMissingSetting(configuration_.tcp_ip);
-  if (missing) AlertWarnId(0, text::kNotAllowedTitle, AlertRequest(missing));
-  return !missing;
+  return true;
 }
 
 void OnlineState::GoOnline(Request request) {

@@ -65,12 +65,7 @@ void PostedMailTask::SetOnline(bool online) {
 void PostedMailTask::RequestScan(bool at_once) {
   std::lock_guard guard(lock());
   orders_.at_once = orders_.at_once || at_once;
-  orders_.is_stopped = false;
-  RequestCount();
-}
-
-void PostedMailTask::RequestCount() {
-  std::lock_guard guard(lock());
+  orders_.is_stopped = orders_.is_stopped && !at_once;
   orders_.scan = true;
   is_working_ = orders_.is_configured;
   Wake();
@@ -108,10 +103,7 @@ PostedMailTask::Orders PostedMailTask::TakeOrders() {
   std::lock_guard guard(lock());
   ClearPending();
   if (!orders_.is_configured) return {};
-  if (!orders_.scan && Clock::now() >= next_scan_) {
-    orders_.scan = true;
-    orders_.is_stopped = false;
-  }
+  orders_.scan = orders_.scan || Clock::now() >= next_scan_;
   Orders orders = orders_;
   orders_.scan = orders_.at_once = false;
   orders_.ended_hosts.clear();

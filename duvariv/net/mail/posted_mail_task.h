@@ -20,8 +20,7 @@ class PostedMailTask : public core::WorkerThread {
   void Configure(const SendSettings& settings, bool trace);
   void SetOnline(bool online);
   void RequestScan(bool at_once);
-  void RequestCount();  // a scan that doesn't end a stop
-  void StopSending();   // until the next scan
+  void StopSending();  // until the next scan that is to send at once
   bool IsBusy() const { return clients_.size() > 0 || is_working_; }
 
  private:

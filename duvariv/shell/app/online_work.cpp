@@ -39,8 +39,10 @@ void OnlineWork::Reconfigure() {
 // LARKMOOR may have added users and e-mail names, to whom mail must be delivered from now on.
 void OnlineWork::RefreshUsers() {
   const store::Installation& installation = configuration_.files().installation();
+  std::unique_lock guard(installation.admin->lock());  // the network's tasks refresh the tables too
   if (installation.admin->Refresh(*installation.seats, *installation.site) == store::Refreshed::kFailed)
     return users_timer_.Stop();  // the user has been told once
+  guard.unlock();
   const auto user = installation.seats->FindUser(GetUserRights().user());
 
   // The next start signs on with the remembered name, which a user may have altered.
@@ -97,8 +99,8 @@ bool OnlineWork::SendMailNow() {
   return settings_.net.sending.is_enabled;
 }
 
-bool OnlineWork::FetchNewsNow() {
-  return !is_started_ || schedule_.ExchangeNewsNow({.user_asked = true}, GetTickCount());
+Schedule::NewsStart OnlineWork::FetchNewsNow() {
+  return is_started_ ? schedule_.ExchangeNewsNow({.user_asked = true}, GetTickCount()) : Schedule::NewsStart::kDone;
 }
 
 void OnlineWork::CheckTimeNow() {

@@ -26,10 +26,10 @@ class OnlineWork : private NetHost {
   bool IsBusy() const { return services_ && services_->IsBusy(); }
   NetStatus status() const { return services_ ? services_->status() : NetStatus(); }
 
-  // The user's commands. Each returns false when its work isn't set up.
+  // The user's commands. The first two return false when their work isn't set up.
   bool CollectMailNow();
   bool SendMailNow();
-  bool FetchNewsNow();
+  Schedule::NewsStart FetchNewsNow();
   void CheckTimeNow();
   void StopTransfers();
   void OnMailWaits();  // LARKMOOR has put something into the out tray

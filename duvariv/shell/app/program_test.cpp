@@ -161,6 +161,26 @@ TEST_F(ProgramTest, ASessionsWindowOpensOnlyWhenAskedAndGoingOfflineEndsTheTrans
   EXPECT_EQ(alerts, "");
 }
 
+TEST_F(ProgramTest, StoppedMailWaitsUntilItIsAskedFor) {
+  provider.AddFault({"DATA", samples::Fault::kHang, 1});
+  Configure([](Configuration& configuration) {
+    for (const auto& [key, seconds] : {std::pair{"PostDelay", 0}, {"SendCheckSecs", 1}})
+      configuration.settings().SetNumber("MAIL", "", key, seconds);
+  });
+  ASSERT_TRUE(Start());
+  GoOnline();
+  WriteMail("cleo@example.org");
+  RunCommand(command::kSendMail);
+  ASSERT_TRUE(DashboardShows("Mail out", "Sending"));
+  RunCommand(command::kStopTransfers);
+  ASSERT_TRUE(Eventually([] { return !GetOnlineWork().IsBusy(); }));
+  WriteMail("dora@example.org");
+  ASSERT_TRUE(DashboardShows("Mail out", "2 waiting"));  // the out tray has been looked at again
+  EXPECT_TRUE(provider.sent().Read().empty());
+  RunCommand(command::kSendMail);
+  EXPECT_TRUE(DashboardShows("Mail out", "2 sent")) << GetLog().GetText();
+}
+
 TEST_F(ProgramTest, DamagedMailFilesLeadToARebuildAndTheMailIsBack) {
   Configure();
   ASSERT_TRUE(Start());

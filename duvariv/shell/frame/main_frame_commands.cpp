@@ -77,8 +77,10 @@ void MainFrame::OnSendMail() {
 }
 
 void MainFrame::OnFetchNews() {
-  if (GetOnlineState().RequireOnline(text::kFetchNewsTitle) && !GetOnlineWork().FetchNewsNow())
-    AlertInfoId(m_hWnd, text::kFetchNewsTitle, AlertRequest(text::kNoNewsServer));
+  static constexpr unsigned kReasons[] = {0, text::kNoNewsServer, text::kNewsServerIsOff, text::kOtherNewsConnection};
+  if (!GetOnlineState().RequireOnline(text::kFetchNewsTitle)) return;
+  if (const unsigned reason = kReasons[static_cast<int>(GetOnlineWork().FetchNewsNow())])
+    AlertInfoId(m_hWnd, text::kFetchNewsTitle, AlertRequest(reason));
 }
 
 void MainFrame::OnCheckTime() {

@@ -6,10 +6,15 @@ namespace duvariv {
 
 void Schedule::SetPlan(Plan plan) {
   plan_ = std::move(plan);
+  news_start_ = NewsStart::kNoServer;
   std::erase_if(plan_.news_servers, [&](const store::NewsServer& server) {
     const bool belongs_here = server.connection.empty() || EqualsNoCase(server.connection, plan_.connection);
-    return server.host.empty() || !server.is_enabled || !belongs_here;
+    if (server.host.empty()) return true;
+    if (!belongs_here || !server.is_enabled)
+      news_start_ = belongs_here ? NewsStart::kSwitchedOff : NewsStart::kOtherConnection;
+    return !belongs_here || !server.is_enabled;
   });
+  if (!plan_.news_servers.empty()) news_start_ = NewsStart::kDone;
 }
 
 void Schedule::Start() {
@@ -56,10 +61,10 @@ bool Schedule::CollectMailNow(DWORD now) {
   return !plan_.accounts.empty();
 }
 
-bool Schedule::ExchangeNewsNow(const NewsWork& work, DWORD now) {
+Schedule::NewsStart Schedule::ExchangeNewsNow(const NewsWork& work, DWORD now) {
   for (const store::NewsServer& server : plan_.news_servers) AddNewsWork(server.number, work, now);
   StartWaitingNews();
-  return !plan_.news_servers.empty();
+  return news_start_;
 }
 
 void Schedule::AddNewsWork(std::uint32_t slot, const NewsWork& work, DWORD now) {

@@ -37,9 +37,11 @@ class Schedule {
   void Tick(DWORD now);
 
   // For the user's commands: these don't ask whether the work is scheduled or switched on. False when there is no
-  // account or server.
+  // account.
   bool CollectMailNow(DWORD now);
-  bool ExchangeNewsNow(const NewsWork& work, DWORD now);
+  // The others say why there is no server to ask.
+  enum class NewsStart { kDone, kNoServer, kSwitchedOff, kOtherConnection };
+  NewsStart ExchangeNewsNow(const NewsWork& work, DWORD now);
   // An article has just come into the out tray. It is posted once its delay is over, not at the next collection.
   void NoteNewArticle(DWORD now) { new_articles_.push_back(now); }
   void DropWaitingNews() { waiting_news_.clear(); }
@@ -53,6 +55,7 @@ class Schedule {
 
   const Starters starters_;
   Plan plan_;
+  NewsStart news_start_ = NewsStart::kNoServer;
   bool is_running_ = false;
   LastRuns mail_runs_, news_runs_;
   std::map<std::uint32_t, NewsWork> waiting_news_;
