@@ -64,6 +64,7 @@ class ScriptCompiler {
     Configuration& configuration;
     ScriptUser& user;
     const ScriptFile::Call& call;
+    const StartValues& start_values;
     RunMode mode;
     CompiledScript& result;
   };

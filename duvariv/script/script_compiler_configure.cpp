@@ -19,6 +19,7 @@ void ScriptCompiler::CompileAsk() {
     is_stopped_ = true;
     return;
   }
+  job_.result.asked.insert(name);
   variables_.SetScriptVariable(name, {*answer, question.type == ScriptQuestion::Type::kPassword});
   if (saves && !(answer->empty() && job_.configuration.account.is_from_wizard))
     job_.result.changes.push_back(
@@ -30,7 +31,7 @@ bool ScriptCompiler::ReadQuestion(ScriptQuestion& question) {
   static constexpr std::string_view kTypes[] = {"NONE",  "YESNO",  "NOYES", "TEXT",  "PTEXT",
                                                 "LOCAL", "DOMAIN", "IPDOT", "SERVER"};
   while (NextLine() && lexer_.AtQuote()) {
-    question.lines.push_back(variables_.secrets().Mask(lexer_.String().text));
+    question.lines.push_back(lexer_.ShownString());
     lexer_.ExpectLineEnd();
   }
   if (!lexer_.AcceptWord("FETCH")) {
@@ -63,6 +64,10 @@ std::optional<std::string> ScriptCompiler::Answer(const std::string& name, Scrip
   const ScriptText* variable = variables_.ScriptVariable(name);
   if (question.start_value.empty() && variable && (question.type == kPassword || !variable->is_secret))
     question.start_value = value;
+  if (const auto set_now = job_.start_values.find(name); set_now != job_.start_values.end()) {
+    question.start_value = set_now->second;
+    question.may_be_empty = question.may_be_empty || set_now->second.empty();  // what is set now will do
+  }
   return job_.user.Ask(question);
 }
 

@@ -35,6 +35,7 @@ bool ScriptCompiler::CompileAction(Keyword keyword) {
     return false;
   }
   if (keyword == Keyword::kDial) {
+    job_.result.can_dial = true;
     if (IsCreating() && job_.call.modem_file) {
       ScriptCompiler modem(job_, kModemFileName, *job_.call.modem_file);
       modem.section_ = section_;

@@ -80,17 +80,22 @@ std::optional<std::string> ReadScriptText(const Configuration& configuration, st
 }
 
 std::optional<CompiledScript> ScriptFile::Compile(RunMode mode, const Call& call) const {
+  return Compile(mode, call, {});
+}
+
+std::optional<CompiledScript> ScriptFile::Compile(RunMode mode, const Call& call,
+                                                  const StartValues& start_values) const {
   const bool needs_site = mode != RunMode::kHeader && mode != RunMode::kCheck;
   const std::optional<std::string> text = ReadScriptText(configuration_, name_);
   if (!text || (needs_site && !configuration_.site.IsOpen())) return std::nullopt;
   CompiledScript script;
-  ScriptCompiler compiler({configuration_, user_, call, mode, script}, name_, *text);
+  ScriptCompiler compiler({configuration_, user_, call, start_values, mode, script}, name_, *text);
   if (!compiler.Compile()) return std::nullopt;
   return script;
 }
 
-std::optional<CompiledScript> ScriptFile::RunConfiguration() const {
-  std::optional<CompiledScript> script = Compile(RunMode::kConfigure);
+std::optional<CompiledScript> ScriptFile::RunConfiguration(const StartValues& start_values) const {
+  std::optional<CompiledScript> script = Compile(RunMode::kConfigure, Call(), start_values);
   if (!script) return std::nullopt;
   AddParameters(*script);
   const ProfileStore before = configuration_.settings(), after = Preview(script->changes, before);

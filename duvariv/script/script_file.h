@@ -11,7 +11,9 @@
 // SET, IF, GOTO and LABEL act while the script is compiled; all else becomes statements for a ScriptRuntime.
 #pragma once
 
+#include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -59,7 +61,12 @@ struct CompiledScript {
   StatementList statements;
   LinkOptions link;
   std::vector<SettingChange> changes;
+  std::set<std::string, LessNoCase> asked;  // the variables that the user was asked for
+  bool can_dial = false;                    // known once the whole file was checked
 };
+
+// What the questions begin with, by the names of their variables.
+using StartValues = std::map<std::string, std::string, LessNoCase>;
 
 class ScriptFile {
  public:
@@ -79,10 +86,13 @@ class ScriptFile {
   // was cancelled.
   std::optional<CompiledScript> Compile(RunMode mode, const Call& call) const;
   std::optional<CompiledScript> Compile(RunMode mode) const { return Compile(mode, Call()); }
-  // Asks the questions and, if all were answered, stores what the script says.
-  std::optional<CompiledScript> RunConfiguration() const;
+  // Asks the questions and, if all were answered, stores what the script says. A question that `start_values` doesn't
+  // name begins with its last answer.
+  std::optional<CompiledScript> RunConfiguration(const StartValues& start_values = {}) const;
 
  private:
+  std::optional<CompiledScript> Compile(RunMode mode, const Call& call, const StartValues& start_values) const;
+
   Configuration& configuration_;
   const std::string name_;
   ScriptUser& user_;

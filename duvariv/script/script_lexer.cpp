@@ -125,20 +125,31 @@ bool ScriptLexer::AcceptWord(std::string_view word) {
   return false;
 }
 
-std::optional<ScriptText> ScriptLexer::OptionalString() {
+std::optional<ScriptText> ScriptLexer::TakeString(SecretText secret_text) {
   if (AtLineEnd()) return std::nullopt;
   const std::optional<char> quote = AtQuote() ? std::optional(line_[position_++]) : std::nullopt;
   ScriptText result;
-  while (position_ < line_.size() && !(quote && IsWritten(*quote))) TakeCharacter(result);
+  while (position_ < line_.size() && !(quote && IsWritten(*quote))) {
+    if (secret_text == SecretText::kMasked && origins_[position_] == Origin::kSecret) {
+      result.text += kMask;
+      while (position_ < line_.size() && origins_[position_] == Origin::kSecret) ++position_;
+    } else {
+      TakeCharacter(result);
+    }
+  }
   if (position_ < line_.size()) ++position_;
   return result;
 }
+
+std::optional<ScriptText> ScriptLexer::OptionalString() { return TakeString(SecretText::kKept); }
 
 ScriptText ScriptLexer::String() {
   std::optional<ScriptText> result = OptionalString();
   if (!result) Error(text::kStringMissing);
   return result.value_or(ScriptText());
 }
+
+std::string ScriptLexer::ShownString() { return TakeString(SecretText::kMasked).value_or(ScriptText()).text; }
 
 ScriptText ScriptLexer::Name(std::string_view signs) {
   if (AtQuote()) return String();

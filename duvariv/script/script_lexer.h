@@ -37,6 +37,7 @@ class ScriptLexer {
   // A quoted string, or else the rest of the line.
   std::optional<ScriptText> OptionalString();
   ScriptText String();
+  std::string ShownString();  // the same for the screen, with stars for the values of secret variables
   // A quoted string, or else all up to a blank or one of these signs, as it is written.
   ScriptText Name(std::string_view signs = {});
   unsigned Number();
@@ -58,6 +59,8 @@ class ScriptLexer {
   void SkipBlanks();
   bool AcceptPlaceholder();
   void TakeCharacter(ScriptText& result);
+  enum class SecretText { kKept, kMasked };
+  std::optional<ScriptText> TakeString(SecretText secret_text);
   char Escape();
   void Report(const std::string& message);
 

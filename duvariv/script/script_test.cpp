@@ -301,6 +301,13 @@ TEST_F(ScriptTest, SurvivesAnyScript) {
   }
 }
 
+TEST_F(ScriptTest, AQuestionHidesAPasswordAndNotTheSameWordOfItsOwn) {
+  ASSERT_TRUE(
+      configuration.site.Change([](ProfileStore& site) { site.SetString("ACCESS", "TEST", "Password", "dial"); }));
+  EXPECT_FALSE(Script("CONFIGURE x\nASK A\n\"Do you dial with '%PASSWORD%'?\"\nFETCH TEXT").RunConfiguration());
+  EXPECT_THAT(questions.at(0).lines, testing::ElementsAre("Do you dial with '*****'?"));
+}
+
 TEST(ScriptQuestion, ChecksTheAnswerByItsType) {
   using enum ScriptQuestion::Type;
   for (const auto& [type, good, bad] :

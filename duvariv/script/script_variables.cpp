@@ -20,7 +20,7 @@ std::string Secrets::Mask(std::string_view text) const {
   std::string masked;
   while (!text.empty()) {
     const std::size_t length = MatchAt(text);
-    masked += length ? "*****" : text.substr(0, 1);
+    masked += length ? kMask : text.substr(0, 1);
     text.remove_prefix(std::max<std::size_t>(length, 1));
   }
   return masked;

@@ -17,6 +17,8 @@ struct ScriptText {
   bool is_secret = false;  // a password went into it
 };
 
+inline constexpr std::string_view kMask = "*****";  // is shown in place of a password
+
 // The passwords that a script knows, so that nothing which is shown holds one.
 class Secrets {
  public:

@@ -35,5 +35,6 @@ void DataPaths::Write(ProfileStore& settings) const {
 std::string DataPaths::UserFolder(unsigned seat) const { return admin + FormatStr("user%1!03lu!/", seat); }
 
 std::string GetMailSettingsPath() { return AddTrailingSlash(GetConfigFolder()) + "LARKMOOR.INI"; }
+std::string GetOnlineSettingsPath() { return AddTrailingSlash(GetConfigFolder()) + "duvariv.INI"; }
 
 }  // namespace store

@@ -32,7 +32,8 @@ struct DataPaths {
   std::string UserFolder(unsigned seat) const;  // with a "/" at its end
 };
 
-// The mail program's own settings, which have the section PATHS.
+// The programs' own settings, which both have the section PATHS.
 std::string GetMailSettingsPath();
+std::string GetOnlineSettingsPath();
 
 }  // namespace store

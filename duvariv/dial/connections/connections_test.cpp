@@ -1,3 +1,6 @@
+#include <deque>
+#include <set>
+
 #include "core/file/path_names.h"
 #include "duvariv/dial/connections/bundle_install.h"
 #include "duvariv/dial/connections/dial_session.h"
@@ -141,6 +144,10 @@ TEST_F(ConnectionTest, AProvidersServersAreKeptWhenAnotherIsSetUp) {
   EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "new");
   ASSERT_TRUE(SetCurrentProvider(configuration, "ONE"));
   EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "one");
+
+  settings().DeleteKey("MAIL", "", "Gateway");  // this one sends without a gateway
+  ASSERT_TRUE(SetCurrentProvider(configuration, "TWO") && SetCurrentProvider(configuration, "ONE"));
+  EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "");
 }
 
 TEST_F(ConnectionTest, AnOlderProviderHasTheFirstAccountWhateverItsNumber) {
@@ -187,6 +194,202 @@ TEST_F(ConnectionTest, ANewsServerFollowsItsConnection) {
   EXPECT_EQ(connection(), "New");
   RemoveVidediduvu(configuration, "New");
   EXPECT_EQ(connection(), "");
+}
+
+// ---- The questions of the shipped scripts
+
+class ProviderTest : public ConnectionTest {
+ protected:
+  static constexpr char kNews[] = "127.0.0.1:4119";
+  const std::vector<std::string> kMailAnswers{"example.com", "pop:110", "ann", "secret", "smtp", kNews, "NO"};
+  const std::vector<std::string> kDialAnswers{"moor", "dial", "NO"}, kZenorAnswers{"moor", "secret", ""};
+
+  void SetUp() override {
+    ConnectionTest::SetUp();
+    BundleFile bundle;
+    ASSERT_TRUE(bundle.Load(kAccessBundle));
+    for (const BundleEntry& entry : bundle.entries())
+      ASSERT_TRUE(InstallEntry(configuration.folder(), 0, bundle, entry));
+  }
+  // Gives the next answer, or else what Enter would.
+  std::optional<std::string> Ask(const ScriptQuestion& question) override {
+    questions.push_back(question);
+    std::string answer = question.start_value;
+    if (!answers.empty()) {
+      answer = answers.front();
+      answers.pop_front();
+    }
+    if (answer == kCancel) return std::nullopt;
+    EXPECT_EQ(question.Check(answer), 0u) << question.lines.at(0);
+    return answer;
+  }
+  void SetUpProvider(const std::string& script, const std::vector<std::vector<std::string>>& given = {}) {
+    for (const std::vector<std::string>& some : given) answers.insert(answers.end(), some.begin(), some.end());
+    EXPECT_TRUE(RunAccessScriptSetup(configuration, *this, script, Questions::kAlways));
+    EXPECT_TRUE(answers.empty());
+  }
+
+  // All that is set, in an order that doesn't depend on when.
+  std::vector<std::string> AllSettings() {
+    std::vector<std::string> lines;
+    for (const ProfileStore& store : {ProfileStore(settings()), configuration.site.Read()})
+      for (const auto& [name, sub] : store.SectionNames())
+        for (const std::string& line : store.GetLines(name, sub)) lines.push_back(name + " " + sub + ": " + line);
+    const auto news = ReadNewsServers(configuration).value();
+    for (const store::NewsServer& server : news)
+      lines.push_back(server.host + " " + server.account + " " + server.password + (server.is_enabled ? "" : " off"));
+    std::ranges::sort(lines);
+    return lines;
+  }
+
+  static constexpr char kCancel[] = "(cancel)";
+  std::deque<std::string> answers;
+  std::vector<ScriptQuestion> questions;
+};
+
+TEST_F(ProviderTest, AnsweringTheQuestionsAgainChangesNothing) {
+  for (const auto& [script, given] :
+       std::map<std::string, std::vector<std::vector<std::string>>>{{"ANY.ACC", {kMailAnswers}},
+                                                                    {"ANYMODEM.ACC", {kDialAnswers, kMailAnswers}},
+                                                                    {"ZENOR.ACC", {kZenorAnswers}}}) {
+    SetUpProvider(script, given);
+    const std::vector<std::string> before = AllSettings();
+    SetUpProvider(script);
+    EXPECT_EQ(AllSettings(), before) << script;
+  }
+  const auto news = ReadNewsServers(configuration).value();
+  EXPECT_EQ(news[0].host + " " + news[1].host + " " + news[2].host, std::string(kNews) + " news.zenor.example ");
+}
+
+TEST_F(ProviderTest, TheQuestionsUndoNothingThatWasChangedSince) {
+  for (const auto& [script, given] : {std::pair{"ZENOR.ACC", kZenorAnswers}, {"ANY.ACC", kMailAnswers}}) {
+    SetUpProvider(script, {given});
+    MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+    accounts.rbegin()->second = {
+        .host = "new", .user = "ben", .password = "fresh", .leave_mode = MailboxAccount::LeaveMode::kKeep};
+    ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+    settings().DeleteKey("MAIL", "", "Gateway");
+    auto news = ReadNewsServers(configuration).value();
+    const auto own = std::ranges::find(news, std::string(), &store::NewsServer::host) - 1;
+    own->host = std::string("news-") + script;
+    ASSERT_TRUE(WriteNewsServer(configuration, *own));
+
+    SetUpProvider(script);
+    const MailboxAccountList after = ReadMailboxAccounts(configuration);
+    EXPECT_EQ(after, accounts) << script;
+    EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "") << script;
+    const auto news_after = ReadNewsServers(configuration).value();
+    EXPECT_TRUE(std::ranges::equal(news, news_after, {}, &store::NewsServer::host, &store::NewsServer::host)) << script;
+  }
+}
+
+TEST_F(ProviderTest, NewsServersOfEarlierVersionsArePutRight) {
+  struct Case {
+    std::string settings, server, mended;
+  };
+  for (const Case& test : {
+           Case{"NewsServer=1\nNewsHost=news", "news", "news"},  // the answer made way for the number of its slot
+           Case{"NewsServer=1\nNewsHost=1", "1", ""},            // and that became the answer
+           Case{"NEWSSERVER=" + std::string(kNews), "", kNews},  // an address was taken for such a number
+           Case{"NEWSSERVER=" + std::string(kNews), "other", ""},
+       }) {
+    settings().Clear();
+    settings().Parse("[ACCESS ANY]\nCompleted=YES\n" + test.settings);
+    ASSERT_TRUE(WriteNewsServer(configuration, {.host = test.server}));
+    MoveOlderProviderKeys(settings());
+    ASSERT_TRUE(SetCurrentProvider(configuration, "ANY"));
+    EXPECT_EQ(PresentAnswers(configuration, "ANY").at("NEWSSERVER"), test.mended) << test.settings;
+    EXPECT_EQ(ReadNewsServers(configuration)->front().host, test.server == "other" ? "other" : test.mended);
+  }
+}
+
+TEST_F(ProviderTest, ASecondModemProviderIsToldNothingOfTheFirst) {
+  SetUpProvider("ANYMODEM.ACC", {kDialAnswers, kMailAnswers});
+  questions.clear();
+  answers = {"heath", kCancel};
+  EXPECT_FALSE(AskForNewProvider(configuration, *this, "ANYMODEM.ACC"));
+  EXPECT_EQ(questions.at(0).start_value + questions.at(1).start_value, "");
+  EXPECT_THAT(FindFileNames(folder.Path("ANYMODEM*")), ElementsAre("ANYMODEM.ACC"));
+
+  answers = {"heath", "other", "YES", "two.example", "pop2", "ann", "third", "smtp2", ""};
+  const auto second = AskForNewProvider(configuration, *this, "ANYMODEM.ACC");
+  ASSERT_TRUE(second && CompleteProvider(configuration, *second));
+  EXPECT_EQ(second->title, "Any provider (modem) 2");
+  const auto login = [&](const std::string& script) {
+    const auto compiled = ScriptFile(configuration, script, *this).Compile(RunMode::kDial);
+    return compiled->variables.ValueOf("LOGIN") + " " + compiled->variables.ValueOf("PASSWORD");
+  };
+  EXPECT_EQ(login("ANYMODEM.ACC"), "moor dial");
+  EXPECT_EQ(login(second->script), "heath other");
+  EXPECT_EQ(ReadMailboxAccounts(configuration).size(), 2u);
+}
+
+TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
+  const auto set_up = [&](const std::string& script, const std::string& connection) {
+    return ApplyWizardVidediduvu(configuration, *this, {.script = script, .connection = connection});
+  };
+  answers = {kCancel};
+  EXPECT_FALSE(set_up("ANYMODEM.ACC", "Mistaken"));
+  EXPECT_THAT(ListVidediduvus(configuration), testing::IsEmpty());
+  answers.assign(kMailAnswers.begin(), kMailAnswers.end());
+  ASSERT_TRUE(set_up("ANY.ACC", "Good"));
+
+  // One that an earlier version has left may be the selected one.
+  ASSERT_TRUE((VidediduvuEntry{.name = "Half", .access_script = "ANYMODEM.ACC"}.Save(configuration)));
+  SetCurrentVidediduvuName(configuration, "Half");
+  UseProviderOfCurrentVidediduvu(configuration);
+  EXPECT_TRUE(HasAccessAccount(configuration));
+}
+
+// Keys are found in any case, and scripts name theirs as they like.
+TEST_F(ProviderTest, NoTwoPartsOfTheProgramWriteTheSameKey) {
+  std::map<std::string, std::string, LessNoCase> owners;
+  const auto record = [&](const std::string& owner, const std::function<bool()>& write,
+                          const std::set<std::string>& written_for_others = {}) {
+    settings().Clear();
+    ASSERT_TRUE(configuration.site.Change([](ProfileStore& site) { site.Clear(); }) && write());
+    for (const bool is_site : {false, true}) {
+      const ProfileStore store = is_site ? configuration.site.Read() : ProfileStore(settings());
+      for (const auto& [name, sub] : store.SectionNames())
+        for (const std::string& line : store.GetLines(name, sub)) {
+          if (written_for_others.contains(name)) continue;
+          const std::string key = (is_site ? "site " : "") + name + " " + sub + " " + line.substr(0, line.find('='));
+          EXPECT_EQ(owners.emplace(key, owner).first->second, owner) << key;
+        }
+    }
+  };
+  record("program", [&] {
+    ProgramSettings all{.receive = false, .pop3_enabled = false, .collect_news = false, .post_news = false};
+    all.online_at_start = all.net.set_clock = all.net.mail_debug = all.net.news_debug = true;
+    all.net.expire = all.net.sending.is_enabled = all.net.sending.gate_only = false;
+    all.net.sending.gateway = all.net.time_server = all.net.servers.listen_address = "x";
+    all.Write(settings());
+    return true;
+  });
+  record("dialling", [&] {
+    DialSettings{.retries = 1, .timeout = 1, .dial_delay = 1, .delays = true}.Write(settings());
+    SetCurrentVidediduvuName(configuration, "Home");
+    return true;
+  });
+  record("connection",
+         [&] { return VidediduvuEntry{"Home", "ANY.ACC", true, false, "Leeds", 1, 1, "A"}.Save(configuration); });
+  record("accounts", [&] { return WriteMailboxAccounts(configuration, {{1, {"pop", "ann", "secret"}}}); });
+  record("news", [&] { return WriteNewsServer(configuration, {.host = "news", .password = "secret"}); });
+  record("scripts", [&] {
+    answers.assign(kMailAnswers.begin(), kMailAnswers.end());
+    const bool is_done = ScriptFile(configuration, "ANY.ACC", *this).RunConfiguration().has_value();
+    answers.assign(kDialAnswers.begin(), kDialAnswers.end());
+    answers.insert(answers.end(), kMailAnswers.begin(), kMailAnswers.end());
+    return is_done && ScriptFile(configuration, "ANYMODEM.ACC", *this).RunConfiguration();
+  });
+  record("provider",
+         [&] {
+           const ProviderAnswers given{"example.com", "pop", "ann", "secret", true, "smtp", "news"};
+           return CompleteProvider(configuration, {.provider = "ANYMODEM", .answers = given}) &&
+                  CompleteProvider(configuration, {.provider = "ANY", .answers = given});
+         },
+         {"MAIL", "MAILSERVER", "ENEWS"});
+  EXPECT_TRUE(owners.contains("ACCESS ANY NewsServer") && owners.contains("PROVIDER ANY NewsServer"));
 }
 
 // ---- Dialling

@@ -1,5 +1,7 @@
 #include "duvariv/dial/connections/provider_setup.h"
 
+#include <algorithm>
+
 #include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "duvariv/dial/connections/strings.h"
@@ -11,26 +13,86 @@
 namespace duvariv {
 namespace {
 
-ProviderAnswers AnswersOf(const ScriptVariables& variables) {
-  const auto first_of = [&](std::string_view name, std::string_view other) {
-    return variables.ValueOf(variables.ScriptVariable(name) ? name : other);
+constexpr std::string_view kAccess = "ACCESS", kDial = "DIAL";
+
+// What a script has given before, by the names of its variables.
+struct EarlierAnswers {
+  EarlierAnswers(const Configuration& configuration, const std::string& provider)
+      : settings(configuration.settings()), site(configuration.site.Read()), provider(provider) {}
+
+  std::string operator[](std::string_view name) const {
+    const std::string answer = settings.GetString(kAccess, provider, name);
+    return answer.empty() ? site.GetString(kAccess, provider, name) : answer;
+  }
+
+  const ProfileStore settings, site;
+  const std::string provider;
+};
+
+// A script may set a variable without asking for it. If it has given the same before, that doesn't undo what the user
+// has changed since then.
+ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& earlier, const StartValues& present) {
+  const ScriptVariables& variables = script.variables;
+  const auto value = [&](std::string_view name, std::string_view substitute = {}) {
+    const bool is_own = substitute.empty() || variables.ScriptVariable(name);
+    const std::string_view source = is_own ? name : substitute;
+    const std::string given = variables.ValueOf(source), before = earlier[source];
+    const auto set_now = present.find(std::string(name));
+    if (set_now == present.end() || (is_own && script.asked.contains(std::string(name)))) return given;
+    return before.empty() || before == given ? set_now->second : given;
   };
-  return {.mail_domain = variables.ValueOf("MAILDOMAIN"),
-          .pop_server = variables.ValueOf("POPSERVER"),
-          .pop_user = first_of("POPUSER", "LOGIN"),
-          .pop_password = first_of("POPPASSWORD", "PASSWORD"),
-          .keep_mail = !EqualsNoCase(variables.ValueOf("KEEPMAIL"), "NO"),
-          .smtp_server = variables.ValueOf("SMTPSERVER"),
-          .news_server = variables.ValueOf("NEWSSERVER"),
-          .news_user = variables.ValueOf("NEWSUSER"),
-          .news_password = variables.ValueOf("NEWSPASSWORD")};
+  ProviderAnswers answers{.mail_domain = value("MAILDOMAIN"),
+                          .pop_server = value("POPSERVER"),
+                          .pop_user = value("POPUSER", "LOGIN"),
+                          .pop_password = value("POPPASSWORD", "PASSWORD"),
+                          .keep_mail = !EqualsNoCase(value("KEEPMAIL"), "NO"),
+                          .smtp_server = value("SMTPSERVER"),
+                          .news_user = value("NEWSUSER"),
+                          .news_password = value("NEWSPASSWORD")};
+  if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = value("NEWSSERVER");
+  return answers;
 }
 
-// A provider's relay takes mail from its own lines only, so each provider keeps the one that was used with it.
-void SwitchGateway(ProfileStore& settings, const std::string& from, const std::string& to) {
-  settings.SetString("ACCESS", from, "Gateway", settings.GetString("MAIL", "", "Gateway"));
-  const std::vector<std::string> own = settings.GetValues("ACCESS", to, "Gateway");
-  if (!own.empty()) settings.SetString("MAIL", "", "Gateway", own.front());
+bool IsKnownProvider(const Configuration& configuration, const std::string& provider) {
+  const ProfileStore site = configuration.site.Read();
+  for (const std::string_view section : {kAccess, kDial, kProviderSection})
+    if (configuration.settings().FindSection(section, provider) || site.FindSection(section, provider)) return true;
+  return false;
+}
+
+// "Any provider 2", the provider ANY2, in ANY2.ACC.
+std::optional<InstalledScript> CopyScript(const Configuration& configuration, const InstalledScript& original) {
+  std::optional<std::string> text = ReadScriptText(configuration, original.file_name);
+  if (!text) return std::nullopt;
+  InstalledScript copy;
+  int number = 2;
+  do {
+    copy.provider = original.provider + std::to_string(number);
+    copy.file_name = copy.provider + ".ACC";
+    copy.title = original.title + " " + std::to_string(number++);
+  } while (PathExists(configuration.folder() + copy.file_name) || IsKnownProvider(configuration, copy.provider));
+
+  std::string lines;
+  while (!text->empty()) {
+    const std::string line = CutToken(*text, '\n');
+    if (StartsWithNoCase(line, "IDENT"))
+      lines = "IDENT\t" + copy.title + "\r\n";  // without the stamp above it
+    else if (StartsWithNoCase(line, "TAG"))
+      lines += "TAG \"" + copy.provider + "\"\r\n";
+    else
+      lines += line + "\n";
+  }
+  XFile file;
+  const bool is_written = file.Open(configuration.folder() + copy.file_name, GENERIC_WRITE, 0, CREATE_NEW) &&
+                          file.WriteString(lines) && file.Close();
+  return is_written ? std::optional(copy) : std::nullopt;
+}
+
+// The answers to questions are stored already.
+void RememberGivenValues(const CompiledScript& script, ProfileStore& settings) {
+  for (const std::string_view name : {"POPSERVER", "POPUSER", "SMTPSERVER", "NEWSSERVER", "NEWSUSER", "KEEPMAIL"})
+    if (const ScriptText* value = script.variables.ScriptVariable(name); value && !value->is_secret)
+      settings.SetString(kAccess, script.provider, name, value->text);
 }
 
 }  // namespace
@@ -48,8 +110,15 @@ bool IsProviderCompleted(const Configuration& configuration, std::string_view pr
   return !provider.empty() && configuration.settings().GetBool("ACCESS", provider, "Completed", false);
 }
 
-bool HasAccessAccount(const Configuration& configuration) {
-  return IsProviderCompleted(configuration, configuration.account.provider) && !ListVidediduvus(configuration).empty();
+bool HasAccessAccount(Configuration& configuration) {
+  const std::vector<std::string> connections = ListVidediduvus(configuration);
+  if (IsProviderCompleted(configuration, configuration.account.provider)) return !connections.empty();
+  const std::vector<InstalledScript> scripts = ListAccessScripts(configuration);
+  return std::ranges::any_of(connections, [&](const std::string& connection) {
+    const std::string file_name = AccessScriptOf(configuration, connection);
+    const auto script = std::ranges::find(scripts, file_name, &InstalledScript::file_name);
+    return script != scripts.end() && IsProviderCompleted(configuration, script->provider);
+  });
 }
 
 bool SetCurrentProvider(Configuration& configuration, const std::string& provider, const ProviderAnswers* answers) {
@@ -96,14 +165,52 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
     GetPrompts().Show({.title = LoadString(text::kAccessScriptTitle), .lines = {LoadString(text::kInvalidScript)}});
     return std::nullopt;
   }
-  ProviderSetUp set_up{script, checked->provider, checked->title};
+  ProviderSetUp set_up{
+      .script = script, .provider = checked->provider, .title = checked->title, .can_dial = checked->can_dial};
   if (questions == Questions::kAlways || !IsProviderCompleted(configuration, checked->provider)) {
-    const std::optional<CompiledScript> configured = file.RunConfiguration();
+    // What the first-time wizard or the sign-up has gathered is new.
+    const bool is_known =
+        IsProviderCompleted(configuration, checked->provider) && !configuration.account.is_from_wizard;
+    const StartValues present = is_known ? PresentAnswers(configuration, checked->provider) : StartValues();
+    const EarlierAnswers earlier(configuration, checked->provider);
+    const std::optional<CompiledScript> configured = file.RunConfiguration(present);
     if (!configured) return std::nullopt;
     // The account that signs others up has no mail.
-    if (!configuration.IsSignUpPending()) set_up.answers = AnswersOf(configured->variables);
+    if (!configuration.IsSignUpPending()) {
+      set_up.answers = AnswersOf(*configured, earlier, present);
+      RememberGivenValues(*configured, configuration.settings());
+    }
   }
   return set_up;
+}
+
+std::optional<ProviderSetUp> AskForNewProvider(Configuration& configuration, ScriptUser& user,
+                                               const std::string& script) {
+  ScriptUser nobody;
+  const std::optional<CompiledScript> header = ScriptFile(configuration, script, nobody).Compile(RunMode::kHeader);
+  const bool stands_for_any =
+      header && (EqualsNoCase(header->provider, kAnyProvider) || EqualsNoCase(header->provider, kAnyModemProvider));
+  if (!stands_for_any || !IsProviderCompleted(configuration, header->provider))
+    return AskForProvider(configuration, user, script, Questions::kUnlessCompleted);
+
+  const std::optional<InstalledScript> copy = CopyScript(configuration, {script, header->provider, header->title});
+  if (!copy) return std::nullopt;
+  std::optional<ProviderSetUp> set_up = AskForProvider(configuration, user, copy->file_name, Questions::kAlways);
+  if (set_up)
+    set_up->is_copy = true;
+  else
+    DropSetUp(configuration, {.script = copy->file_name, .provider = copy->provider, .is_copy = true});
+  return set_up;
+}
+
+void DropSetUp(Configuration& configuration, const ProviderSetUp& set_up) {
+  if (!set_up.is_copy) return;
+  const auto forget = [&](ProfileStore& store) {
+    for (const std::string_view section : {kAccess, kDial}) store.RemoveSection(section, set_up.provider);
+  };
+  DeleteFile(configuration.folder() + set_up.script);
+  forget(configuration.settings());
+  static_cast<void>(configuration.settings().Save() && configuration.site.Change(forget));
 }
 
 // The mark comes last, so that a set-up that was cut short is asked for again.
@@ -141,7 +248,6 @@ bool ApplyWizardVidediduvu(Configuration& configuration, ScriptUser& user, const
   connection.is_isdn = answers.is_isdn;
   if (const auto header = ScriptFile(configuration, answers.script, user).Compile(RunMode::kHeader))
     connection.country = header->country;
-  if (!connection.Save(configuration)) return false;
 
   AccessAccount& account = configuration.account;
   configuration.SetSignUpPending(answers.account == WizardAnswers::Account::kNew);
@@ -155,7 +261,7 @@ bool ApplyWizardVidediduvu(Configuration& configuration, ScriptUser& user, const
   const bool is_set_up = RunAccessScriptSetup(configuration, user, answers.script, questions).has_value();
   // From now on the provider's questions are asked, unless the sign-up has yet to answer them.
   account.is_from_wizard = configuration.IsSignUpPending();
-  if (!is_set_up) return false;
+  if (!is_set_up || !connection.Save(configuration)) return false;
 
   if (answers.dial_up && !configuration.dialler->CreateOrUpdateEntry(0, connection, *answers.dial_up)) return false;
   LogLocalNames(configuration);
@@ -178,7 +284,8 @@ bool WriteReadyConfiguration(Configuration& configuration, const ReadyConfigurat
   const VidediduvuEntry connection{.name = "Any provider", .access_script = kAnyProviderScript, .tariff = "(free)"};
   SetCurrentVidediduvuName(configuration, connection.name);
   return connection.Save(configuration) &&
-         CompleteProvider(configuration, {kAnyProviderScript, kAnyProvider, "", wanted.provider});
+         CompleteProvider(configuration,
+                          {.script = kAnyProviderScript, .provider = kAnyProvider, .answers = wanted.provider});
 }
 
 }  // namespace duvariv

@@ -1,8 +1,7 @@
 // Choosing and setting up the access provider, who is named by the TAG of an access script.
 //
 //   [ACCESS]            Provider: the current one
-//   [ACCESS provider]   Completed, once its questions were answered; the answers that its script saves
-//                       Gateway: what was used with it, while another provider is the current one
+//   [ACCESS provider]   Completed, once its questions were answered; what its script has given, by its variables' names
 #pragma once
 
 #include <optional>
@@ -15,7 +14,8 @@
 namespace duvariv {
 
 // The scripts that come with the program.
-inline constexpr char kAnyProviderScript[] = "ANY.ACC", kAnyProvider[] = "ANY", kSignUpProvider[] = "ZENOR";
+inline constexpr char kAnyProviderScript[] = "ANY.ACC", kAnyProvider[] = "ANY", kAnyModemProvider[] = "ANYMODEM",
+                      kSignUpProvider[] = "ZENOR";
 
 struct InstalledScript {
   std::string file_name, provider, title;
@@ -24,8 +24,8 @@ struct InstalledScript {
 std::vector<InstalledScript> ListAccessScripts(Configuration& configuration);
 
 bool IsProviderCompleted(const Configuration& configuration, std::string_view provider);
-// Whether there is a provider and a connection to go online with.
-bool HasAccessAccount(const Configuration& configuration);
+// Whether there is a connection to go online with, whose provider is completed.
+bool HasAccessAccount(Configuration& configuration);
 
 [[nodiscard]] bool SetCurrentProvider(Configuration& configuration, const std::string& provider,
                                       const ProviderAnswers* answers = nullptr);
@@ -38,12 +38,20 @@ void UseProviderOfCurrentVidediduvu(Configuration& configuration);
 struct ProviderSetUp {
   std::string script, provider, title;
   std::optional<ProviderAnswers> answers;  // none when the questions were answered before
+  bool can_dial = false;
+  bool is_copy = false;  // the script was copied for it
 };
 // Checks the script and asks its questions. The provider's servers are taken over by CompleteProvider only, which also
 // makes it the current one.
 enum class Questions { kAlways, kUnlessCompleted };
 std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, ScriptUser& user, const std::string& script,
                                             Questions questions);
+// For a connection that is new or changes to another provider. "Any provider" stands for all of them: once one has its
+// answers, the next gets a copy of the script with a TAG of its own. That keeps its login and password apart.
+std::optional<ProviderSetUp> AskForNewProvider(Configuration& configuration, ScriptUser& user,
+                                               const std::string& script);
+// Removes the copy, if there is one, when no connection came of it.
+void DropSetUp(Configuration& configuration, const ProviderSetUp& set_up);
 [[nodiscard]] bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up);
 // Asks the questions and completes the provider. Returns the script's title.
 std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,

@@ -106,9 +106,12 @@ class ConnectionsDialog : public XModalDialog {
 std::optional<ProviderSetUp> ChooseAndAskForProvider(HWND owner, const std::string& selected) {
   ScriptDialogs questions(owner);
   std::optional<std::string> script = selected;
-  while ((script = ChooseProvider(owner, Providers::kAll, *script)))
-    if (auto set_up = AskForProvider(GetConfiguration(), questions, *script, Questions::kUnlessCompleted))
-      return set_up;
+  while ((script = ChooseProvider(owner, Providers::kAll, *script))) {
+    auto set_up = *script == selected
+                      ? AskForProvider(GetConfiguration(), questions, *script, Questions::kUnlessCompleted)
+                      : AskForNewProvider(GetConfiguration(), questions, *script);
+    if (set_up) return set_up;
+  }
   return std::nullopt;
 }
 
@@ -118,7 +121,7 @@ bool NewVidediduvu(HWND owner) {
   VidediduvuEntry connection;
   connection.Load(GetConfiguration(), ProposeName(set_up->title));
   connection.access_script = set_up->script;
-  if (set_up->script == kAnyProviderScript) connection.SetDirect(GetConfiguration(), true);  // it can't dial
+  if (!set_up->can_dial) connection.SetDirect(GetConfiguration(), true);
   const bool is_first = ListVidediduvus(GetConfiguration()).empty();
   if (is_first) AlertInfoId(owner, text::kDialupAccessTitle, AlertRequest(text::kPleaseConfigure));
   return RunEditor(owner, is_first ? text::kConnectionsTitle : text::kNewConnectionTitle, connection, "", set_up);

@@ -70,7 +70,11 @@ class ConnectionEditor : public XModalDialog {
                                 }};
     return map;
   }
-  const std::string& name() const { return connection_.name; }
+  std::optional<std::string> Run() {
+    if (DoModal() == IDOK) return connection_.name;
+    if (set_up_) DropSetUp(configuration_, *set_up_);
+    return std::nullopt;
+  }
 
  private:
   bool OnInitDialog() override;
@@ -132,12 +136,16 @@ void ConnectionEditor::ShowProvider() {
 void ConnectionEditor::OnChangeProvider() {
   std::optional<ProviderSetUp> chosen = ChooseAndAskForProvider(m_hWnd, connection_.access_script);
   if (!chosen) return;
+  if (set_up_ && set_up_->script == chosen->script)
+    chosen->is_copy = set_up_->is_copy;
+  else if (set_up_)
+    DropSetUp(configuration_, *set_up_);
   set_up_ = std::move(chosen);
   if (set_up_->script == connection_.access_script) return;
   connection_.access_script = set_up_->script;
   ShowProvider();
   line_.ChangeScript(set_up_->script);
-  if (set_up_->script == kAnyProviderScript) modem_.SetCurSel(modem_.GetCount() - 1);  // it can't dial
+  if (!set_up_->can_dial) modem_.SetCurSel(modem_.GetCount() - 1);  // the direct connection
   OnModem();
 }
 
@@ -199,8 +207,7 @@ void ConnectionEditor::OnOK() {
 
 std::optional<std::string> RunConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection,
                                                const std::string& stored_name, std::optional<ProviderSetUp> set_up) {
-  ConnectionEditor editor(owner, title, std::move(connection), stored_name, std::move(set_up));
-  return editor.DoModal() == IDOK ? std::optional(editor.name()) : std::nullopt;
+  return ConnectionEditor(owner, title, std::move(connection), stored_name, std::move(set_up)).Run();
 }
 
 }  // namespace duvariv

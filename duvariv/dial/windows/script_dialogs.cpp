@@ -50,7 +50,9 @@ class QuestionDialog : public XModalDialog {
   bool OnInitDialog() override {
     const bool result = XModalDialog::OnInitDialog();
     SetDlgItemText(m_hWnd, ScriptDialogs::kAnswerField, question_.start_value);
-    return result;
+    if (!IsYesOrNo(question_) || question_.start_value.empty()) return result;
+    ::SetFocus(GetDlgItem(EqualsNoCase(question_.start_value, "NO") ? IDNO : IDYES));
+    return false;
   }
   void OnYesOrNo(UINT button) {
     answer_ = button == IDYES ? "YES" : "NO";

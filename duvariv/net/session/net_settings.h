@@ -23,6 +23,8 @@ struct MailboxAccount {
   // For the schedule.
   std::uint16_t interval = 900;  // seconds
   bool is_scheduled = true;
+
+  bool operator==(const MailboxAccount&) const = default;
 };
 
 // The twelve numbers of "ClientTiming", in their order. All but `passes` are seconds.

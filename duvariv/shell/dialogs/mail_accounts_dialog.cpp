@@ -143,9 +143,10 @@ class AccountsDialog : public SettingsDialog {
     list_.SetFocus();
   }
 
-  bool Save() override { return WriteMailboxAccounts(GetConfiguration(), accounts_); }
+  bool Save() override { return WriteAccountChanges(GetConfiguration(), before_, accounts_); }
 
-  MailboxAccountList accounts_ = ReadMailboxAccounts(GetConfiguration());
+  const MailboxAccountList before_ = ReadMailboxAccounts(GetConfiguration());
+  MailboxAccountList accounts_ = before_;
   std::uint32_t last_number_ = accounts_.empty() ? 0 : accounts_.rbegin()->first;
   XListBox list_{*this, kList};
 };

@@ -41,7 +41,6 @@ enum : unsigned {
   kMaxQueue,
   kConnectTimeout,
   kCommandTimeout,
-  kDataTimeout,
 };
 
 const DialogTable kServers{
@@ -67,8 +66,7 @@ const DialogTable kServer{
     Group{"Protocol", Row{Check{kNewNews, "Use &NEWNEWS"}, Check{kXover, "Use X&OVER"}, Check{kXhdr, "Use XH&DR"}},
           Row{Label{"Commands under way at on&ce:"}, Edit{kMaxQueue}.Width(6)},
           Row{Label{"Seconds to wait for a connect&ion:"}, Edit{kConnectTimeout}.Width(6)},
-          Row{Label{"Seconds to wait for a &reply:"}, Edit{kCommandTimeout}.Width(6)},
-          Row{Label{"Seconds to wait for more te&xt:"}, Edit{kDataTimeout}.Width(6)}},
+          Row{Label{"Seconds to wait for a &reply:"}, Edit{kCommandTimeout}.Width(6)}},
     Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
@@ -90,7 +88,6 @@ class ServerDialog : public SettingsDialog {
     Bind(kMaxQueue, server.max_queue, 1, kMostCommands);
     Bind(kConnectTimeout, server.connect_timeout, 1, UINT16_MAX);
     Bind(kCommandTimeout, server.command_timeout, 1, UINT16_MAX);
-    Bind(kDataTimeout, server.third_timeout, 1, UINT16_MAX);
   }
 
  private:
@@ -167,12 +164,13 @@ class ServersDialog : public SettingsDialog {
   bool Save() override {
     for (const std::uint32_t slot : changed_)
       if (!WriteNewsServer(configuration_, servers_[slot])) return false;
-    settings_.Write(configuration_.settings());
+    settings_.WriteChanges(before_, configuration_.settings());
     return configuration_.settings().Save();
   }
 
   Configuration& configuration_ = GetConfiguration();
-  ProgramSettings settings_ = ProgramSettings::Read(configuration_.settings());
+  const ProfileStore before_ = configuration_.settings();
+  ProgramSettings settings_ = ProgramSettings::Read(before_);
   std::vector<NewsServer> servers_;
   std::set<std::uint32_t> changed_;
   XListBox list_{*this, kList};

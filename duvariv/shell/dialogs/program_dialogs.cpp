@@ -27,12 +27,13 @@ class ProgramDialog : public SettingsDialog {
   using SettingsDialog::SettingsDialog;
 
   bool Save() override {
-    settings_.Write(configuration_.settings());
+    settings_.WriteChanges(before_, configuration_.settings());
     return configuration_.settings().Save();
   }
 
   Configuration& configuration_ = GetConfiguration();
-  ProgramSettings settings_ = ProgramSettings::Read(configuration_.settings());
+  const ProfileStore before_ = configuration_.settings();
+  ProgramSettings settings_ = ProgramSettings::Read(before_);
 };
 
 // ---- Sending
@@ -101,7 +102,7 @@ class LocalServersDialog : public ProgramDialog {
     Bind(
         kListenAddress, servers.listen_address, [](const std::string& text) { return ParseDotted(text).has_value(); },
         text::kBadListenAddress);
-    domains_.SetLines(configuration_.site.Read().GetValues("MAILDOMAIN", "", "Accept"), false);
+    domains_.SetLines(domains_before_, false);
   }
 
  private:
@@ -115,8 +116,11 @@ class LocalServersDialog : public ProgramDialog {
       if (!domain.empty() && !message::AddressChecker().CheckDomain(domain))
         return Refuse(kDomains, LoadString(text::kBadAcceptedDomain));
     }
-    return WriteAcceptedDomains(configuration_, domains) && ProgramDialog::Save();
+    const bool is_done = domains == domains_before_ || WriteAcceptedDomains(configuration_, domains);
+    return is_done && ProgramDialog::Save();
   }
+
+  const std::vector<std::string> domains_before_ = configuration_.site.Read().GetValues("MAILDOMAIN", "", "Accept");
 
   XEdit domains_{*this, kDomains, {.select_on_tab = false}};
 };

@@ -1,6 +1,7 @@
 #include "duvariv/shell/settings/configuration.h"
 
 #include "core/file/path_names.h"
+#include "duvariv/shell/settings/provider_settings.h"
 #include "platform/base/network_info.h"
 #include "store/setup/user_files.h"
 
@@ -30,7 +31,11 @@ TcpIpSettings TcpIpSettings::FromSystem() {
 Configuration::Configuration(std::string folder, store::UserFiles& files)
     : site(files), folder_(AddTrailingSlash(std::move(folder))), files_(files) {}
 
-bool Configuration::Load() { return settings_.Load(folder_ + "duvariv.INI", ProfileFile::Between::kClosed); }
+bool Configuration::Load() {
+  if (!settings_.Load(folder_ + "duvariv.INI", ProfileFile::Between::kClosed)) return false;
+  MoveOlderProviderKeys(settings_);
+  return true;
+}
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "core/base/text.h"
+#include "duvariv/shell/settings/provider_settings.h"
 #include "duvariv/shell/settings/strings.h"
 #include "duvariv/shell/text/log.h"
 #include "store/setup/user_files.h"
@@ -14,7 +15,7 @@ namespace {
 
 constexpr std::string_view kMailServer = "MAILSERVER";
 
-// Each kind of settings names its keys once, in a function that is given one of these two.
+// Each kind of settings names its keys once, in a function that is given one of these three.
 struct KeyReader {
   void operator()(std::string_view key, bool& value, bool usual) const {
     value = store.GetBool(section, sub, key, usual);
@@ -48,6 +49,22 @@ struct KeyWriter {
   }
   KeyWriter In(std::string_view name, std::string number = {}) const { return {store, name, std::move(number)}; }
 
+  ProfileStore& store;
+  std::string_view section;
+  std::string sub;
+};
+
+struct KeyChanger {
+  void operator()(std::string_view key, const auto& value, const auto& usual) const {
+    auto earlier = value;
+    KeyReader{before, section, sub}(key, earlier, usual);
+    if (earlier != value) KeyWriter{store, section, sub}(key, value, usual);
+  }
+  KeyChanger In(std::string_view name, std::string number = {}) const {
+    return {before, store, name, std::move(number)};
+  }
+
+  const ProfileStore& before;
   ProfileStore& store;
   std::string_view section;
   std::string sub;
@@ -140,6 +157,10 @@ ProgramSettings ProgramSettings::Read(const ProfileStore& settings) {
 
 void ProgramSettings::Write(ProfileStore& settings) const { ProgramKeys(KeyWriter{settings}, *this); }
 
+void ProgramSettings::WriteChanges(const ProfileStore& before, ProfileStore& settings) const {
+  ProgramKeys(KeyChanger{before, settings}, *this);
+}
+
 NetSettings ProgramSettings::ForNetwork() const {
   NetSettings result = net;
   result.servers.smtp_server = net.servers.smtp_server && receive;
@@ -177,14 +198,29 @@ bool WriteMailboxAccounts(Configuration& configuration, const MailboxAccountList
   ProfileFile& settings = configuration.settings();
   remove_others(settings);
   // The number of an account that is gone may be given out again. Its provider must not fill in that one.
-  for (const std::string& provider : settings.SubKeys("ACCESS"))
-    if (const std::uint32_t own = settings.GetNumber("ACCESS", provider, "Mailbox", 0); own && !accounts.contains(own))
-      settings.SetNumber("ACCESS", provider, "Mailbox", 0);
+  for (const std::string& provider : settings.SubKeys(kProviderSection))
+    if (const std::uint32_t own = settings.GetNumber(kProviderSection, provider, "Mailbox", 0);
+        own && !accounts.contains(own))
+      settings.SetNumber(kProviderSection, provider, "Mailbox", 0);
   for (const auto& [number, account] : accounts) {
     auto leave_mode = static_cast<std::uint32_t>(account.leave_mode);
     AccountKeys(KeyWriter{settings, kMailServer, std::to_string(number)}, account, leave_mode);
   }
   return settings.Save();
+}
+
+bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList& before,
+                         const MailboxAccountList& accounts) {
+  MailboxAccountList stored = ReadMailboxAccounts(configuration);
+  for (const auto& [number, account] : before)
+    if (!accounts.contains(number)) stored.erase(number);
+  for (const auto& [number, account] : accounts) {
+    const auto known = before.find(number);
+    if (known != before.end() && known->second == account) continue;
+    const bool is_taken = known == before.end() && stored.contains(number);
+    stored[is_taken ? stored.rbegin()->first + 1 : number] = account;
+  }
+  return WriteMailboxAccounts(configuration, stored);
 }
 
 // ---- News servers

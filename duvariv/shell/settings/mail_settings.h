@@ -28,6 +28,8 @@ struct ProgramSettings {
   static ProgramSettings Read(const ProfileStore& settings);
   // Only what differs from its default is written. ClientTiming and GateRetry are left as they are.
   void Write(ProfileStore& settings) const;
+  // For a dialog that has read `before`: what was changed elsewhere while it was open stays.
+  void WriteChanges(const ProfileStore& before, ProfileStore& settings) const;
 
   NetSettings ForNetwork() const;
   bool CollectsMail() const { return receive && pop3_enabled; }
@@ -42,6 +44,9 @@ struct ProgramSettings {
 using MailboxAccountList = std::map<std::uint32_t, MailboxAccount>;
 MailboxAccountList ReadMailboxAccounts(const Configuration& configuration);
 [[nodiscard]] bool WriteMailboxAccounts(Configuration& configuration, const MailboxAccountList& accounts);
+// The same for accounts that were read as `before`: others that were added or changed meanwhile stay.
+[[nodiscard]] bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList& before,
+                                       const MailboxAccountList& accounts);
 
 inline constexpr std::uint32_t kNewsSlots = 8;
 // All slots, with their passwords; unused ones have no host. None when the news base isn't open or can't be read.

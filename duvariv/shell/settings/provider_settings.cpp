@@ -1,11 +1,15 @@
 #include "duvariv/shell/settings/provider_settings.h"
 
 #include <algorithm>
-#include <functional>
 
+#include "core/app/inter_app.h"
 #include "core/base/clock.h"
+#include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "duvariv/shell/settings/mail_settings.h"
+#include "duvariv/shell/settings/strings.h"
+#include "platform/base/resources.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/system_zone.h"
 #include "store/setup/user_files.h"
@@ -50,88 +54,199 @@ bool RefreshSite(Configuration& configuration, const std::string& domain) {
   ProfileStore trial = configuration.site.Read();
   trial.MarkSaved();
   complete(trial);
-  if (trial.IsDirty() && !configuration.site.Change(complete)) return false;
+  if (trial.IsDirty()) {
+    if (!configuration.site.Change(complete)) return false;
+    GetInterApp().Post(kMailBaseChanged);  // new mail has the new domain from now on
+  }
   static_cast<void>(configuration.files().installation().site->ApplyZone(GetClock()));
   return true;
 }
 
-// A provider that is new, or whose account was removed, gets the first number that is free. One that was set up before
-// these numbers were kept has the first account or server, whose number is `first`.
-std::uint32_t OwnNumber(Configuration& configuration, std::string_view key, std::uint32_t first,
-                        const std::function<bool(std::uint32_t)>& is_taken) {
-  const std::string& provider = configuration.account.provider;
-  std::uint32_t number = configuration.settings().GetNumber("ACCESS", provider, key, 0);
-  if (number != 0) return number;
-  const bool is_new = !configuration.settings().GetValues("ACCESS", provider, key).empty() ||
-                      !configuration.settings().GetBool("ACCESS", provider, "Completed", false);
-  number = first;
-  while (is_new && is_taken(number)) ++number;
-  configuration.settings().SetNumber("ACCESS", provider, key, number);
-  return number;
+constexpr std::string_view kAccess = "ACCESS", kMailbox = "Mailbox", kNewsServer = "NewsServer", kNewsHost = "NewsHost",
+                           kGateway = "Gateway", kNoGateway = "-";
+
+bool IsCompleted(const ProfileStore& settings, const std::string& provider) {
+  return settings.GetBool(kAccess, provider, "Completed", false);
+}
+
+// ---- The mail account
+
+// Returns 0 if it has none. A provider that was set up before these numbers were kept has the first account.
+std::uint32_t OwnAccount(const ProfileStore& settings, const std::string& provider,
+                         const MailboxAccountList& accounts) {
+  const bool is_older = settings.GetValues(kProviderSection, provider, kMailbox).empty() &&
+                        IsCompleted(settings, provider) && !accounts.empty();
+  return is_older ? accounts.begin()->first : settings.GetNumber(kProviderSection, provider, kMailbox, 0);
 }
 
 bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
   if (answers.pop_server.empty()) return true;
   using enum MailboxAccount::LeaveMode;
+  const std::string& provider = configuration.account.provider;
   MailboxAccountList accounts = ReadMailboxAccounts(configuration);
-  const auto is_taken = [&](std::uint32_t number) {
-    const auto found = accounts.find(number);
-    return found != accounts.end() &&
-           (!EqualsNoCase(found->second.host, answers.pop_server) || found->second.user != answers.pop_user);
-  };
-  const std::uint32_t first = accounts.empty() ? 1 : accounts.begin()->first;
-  MailboxAccount& account = accounts[OwnNumber(configuration, "Mailbox", first, is_taken)];
+  std::uint32_t number = OwnAccount(configuration.settings(), provider, accounts);
+  if (number == 0) {
+    const auto same = std::ranges::find_if(accounts, [&](const auto& entry) {
+      return EqualsNoCase(entry.second.host, answers.pop_server) && entry.second.user == answers.pop_user;
+    });
+    number = same != accounts.end() ? same->first : accounts.empty() ? 1 : accounts.rbegin()->first + 1;
+  }
+  MailboxAccount& account = accounts[number];
   account.host = answers.pop_server;
   account.user = answers.pop_user;
   account.password = answers.pop_password;
   if (answers.keep_mail == (account.leave_mode == kDelete)) account.leave_mode = answers.keep_mail ? kKeep : kDelete;
+  configuration.settings().SetNumber(kProviderSection, provider, kMailbox, number);
   return WriteMailboxAccounts(configuration, accounts);
 }
 
+// ---- The gateway
+
+std::string GatewayOf(const Configuration& configuration, const std::string& provider) {
+  const ProfileStore& settings = configuration.settings();
+  const std::string kept = settings.GetString(kProviderSection, provider, kGateway);
+  if (kept.empty() || EqualsNoCase(provider, configuration.account.provider))
+    return settings.GetString("MAIL", "", kGateway);
+  return kept == kNoGateway ? "" : kept;
+}
+
 bool FillGateway(Configuration& configuration, const ProviderAnswers& answers) {
-  if (!answers.smtp_server.empty()) configuration.settings().SetString("MAIL", "", "Gateway", answers.smtp_server);
+  if (!answers.smtp_server.empty()) configuration.settings().SetString("MAIL", "", kGateway, answers.smtp_server);
   return configuration.settings().Save();
 }
 
+// ---- The news server
+
+using NewsServers = std::vector<store::NewsServer>;
+
+store::NewsServer* OwnNewsServer(const ProfileStore& settings, const std::string& provider, NewsServers& servers) {
+  const std::uint32_t number = settings.GetNumber(kProviderSection, provider, kNewsServer, 0);
+  return number > 0 && number <= servers.size() ? &servers[number - 1] : nullptr;
+}
+
+store::NewsServer* FindNewsServer(NewsServers& servers, const std::string& host) {
+  const auto found =
+      std::ranges::find_if(servers, [&](const store::NewsServer& server) { return EqualsNoCase(server.host, host); });
+  return found == servers.end() ? nullptr : &*found;
+}
+
 // The user may have put another server into the place of the provider's own. That one is left alone.
-void ForgetReplacedNewsServer(Configuration& configuration, const std::vector<store::NewsServer>& servers) {
-  ProfileFile& settings = configuration.settings();
-  const std::string& provider = configuration.account.provider;
-  const std::uint32_t number = settings.GetNumber("ACCESS", provider, "NewsServer", 0);
-  const std::string given = settings.GetString("ACCESS", provider, "NewsHost");
-  if (number == 0 || number > servers.size() || given.empty()) return;
-  const std::string& host = servers[number - 1].host;
-  if (!host.empty() && !EqualsNoCase(host, given)) settings.SetNumber("ACCESS", provider, "NewsServer", 0);
+store::NewsServer* ChooseNewsServer(const ProfileStore& settings, const std::string& provider, NewsServers& servers,
+                                    const std::string& host) {
+  if (store::NewsServer* same = FindNewsServer(servers, host)) return same;
+  store::NewsServer* own = OwnNewsServer(settings, provider, servers);
+  const std::string given = settings.GetString(kProviderSection, provider, kNewsHost);
+  return own && (own->host.empty() || EqualsNoCase(own->host, given)) ? own : FindNewsServer(servers, "");
+}
+
+bool SwitchOff(Configuration& configuration, store::NewsServer* server) {
+  if (!server || !server->is_enabled) return true;
+  server->is_enabled = false;
+  return WriteNewsServer(configuration, *server);
 }
 
 bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers) {
-  if (answers.news_server.empty()) return true;
-  std::optional<std::vector<store::NewsServer>> servers = ReadNewsServers(configuration);
+  if (!answers.news_server) return true;
+  const std::string& host = *answers.news_server;
+  const std::string& provider = configuration.account.provider;
+  ProfileFile& settings = configuration.settings();
+  std::optional<NewsServers> servers = ReadNewsServers(configuration);
   if (!servers) return false;
-  ForgetReplacedNewsServer(configuration, *servers);
-  const auto is_taken = [&](std::uint32_t number) {
-    if (number > servers->size()) return false;
-    const std::string& host = servers->at(number - 1).host;
-    return !host.empty() && !EqualsNoCase(host, answers.news_server);
-  };
-  const std::uint32_t slot = OwnNumber(configuration, "NewsServer", 1, is_taken) - 1;
-  if (slot >= servers->size()) return true;  // all are in use
-  configuration.settings().SetString("ACCESS", configuration.account.provider, "NewsHost", answers.news_server);
-  store::NewsServer& server = servers->at(slot);
-  // Another server has other groups, and must not be told the old one's password.
-  if (!EqualsNoCase(server.host, answers.news_server))
-    server = {.number = slot, .host = answers.news_server, .refresh_groups = true};
-  if (!answers.news_user.empty()) {
-    server.account = answers.news_user;
-    server.password = answers.news_password;
+  if (host.empty()) return SwitchOff(configuration, OwnNewsServer(settings, provider, *servers));
+
+  store::NewsServer* server = ChooseNewsServer(settings, provider, *servers, host);
+  settings.SetNumber(kProviderSection, provider, kNewsServer, server ? server->number + 1 : 0);
+  if (!server) {
+    GetPrompts().Show({.title = LoadString(text::kNewsServerTitle), .lines = {FormatRes(text::kNoNewsSlot, host)}});
+    return true;
   }
-  return WriteNewsServer(configuration, server);
+  settings.SetString(kProviderSection, provider, kNewsHost, host);
+  // Another server has other groups, and must not be told the old one's password.
+  if (!EqualsNoCase(server->host, host)) *server = {.number = server->number, .host = host, .refresh_groups = true};
+  server->is_enabled = true;
+  if (!answers.news_user.empty()) {
+    server->account = answers.news_user;
+    server->password = answers.news_password;
+  }
+  return WriteNewsServer(configuration, *server) && settings.Save();
+}
+
+// Earlier versions mistook the answer for the number of a slot, and that number for the answer. So a server could end
+// up with the name "1", and one that was given by its address was never set up.
+void MendNewsServers(Configuration& configuration) {
+  std::optional<NewsServers> servers = ReadNewsServers(configuration);
+  if (!servers) return;  // the files aren't open
+  for (store::NewsServer& server : *servers) {
+    if (!ParseWholeNumber(server.host)) continue;
+    server = {.number = server.number};
+    static_cast<void>(WriteNewsServer(configuration, server));
+  }
+
+  ProfileFile& settings = configuration.settings();
+  const std::string& provider = configuration.account.provider;
+  const std::string answer = settings.GetString(kAccess, provider, kNewsServer);
+  if (answer.empty() || !settings.GetValues(kProviderSection, provider, kNewsServer).empty()) return;
+  const bool has_servers =
+      std::ranges::any_of(*servers, [](const store::NewsServer& server) { return !server.host.empty(); });
+  if (!has_servers || FindNewsServer(*servers, answer))
+    static_cast<void>(FillNewsServer(configuration, {.news_server = answer}));
+  else
+    settings.SetNumber(kProviderSection, provider, kNewsServer, 0);
 }
 
 }  // namespace
 
+void MoveOlderProviderKeys(ProfileStore& settings) {
+  constexpr std::string_view kMoved = "Moved";
+  if (settings.GetBool(kProviderSection, "", kMoved, false)) return;
+  for (const std::string& provider : settings.SubKeys(kAccess)) {
+    const auto move = [&](std::string_view key) {
+      const std::string value = settings.GetString(kAccess, provider, key);
+      if (value.empty()) return;
+      settings.SetString(kProviderSection, provider, key, value);
+      settings.DeleteKey(kAccess, provider, key);
+    };
+    for (const std::string_view key : {kMailbox, kGateway, kNewsHost}) move(key);
+    if (!ParseWholeNumber(settings.GetString(kAccess, provider, kNewsServer))) continue;
+    move(kNewsServer);
+    if (const std::string host = settings.GetString(kProviderSection, provider, kNewsHost); !ParseWholeNumber(host))
+      settings.SetString(kAccess, provider, "NEWSSERVER", host);
+    else
+      settings.DeleteKey(kProviderSection, provider, kNewsHost);
+  }
+  settings.SetBool(kProviderSection, "", kMoved, true);
+}
+
+void SwitchGateway(ProfileStore& settings, const std::string& from, const std::string& to) {
+  const std::string used = settings.GetString("MAIL", "", kGateway);
+  settings.SetString(kProviderSection, from, kGateway, used.empty() ? kNoGateway : used);
+  const std::string own = settings.GetString(kProviderSection, to, kGateway);
+  if (!own.empty()) settings.SetString("MAIL", "", kGateway, own == kNoGateway ? "" : own);
+}
+
+std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuration& configuration,
+                                                              const std::string& provider) {
+  const ProfileStore& settings = configuration.settings();
+  MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+  const auto found = accounts.find(OwnAccount(settings, provider, accounts));
+  const MailboxAccount account = found == accounts.end() ? MailboxAccount() : found->second;
+  const bool keeps_mail = account.leave_mode != MailboxAccount::LeaveMode::kDelete;
+  std::map<std::string, std::string, LessNoCase> answers{{"POPSERVER", account.host},
+                                                         {"POPUSER", account.user},
+                                                         {"POPPASSWORD", account.password},
+                                                         {"SMTPSERVER", GatewayOf(configuration, provider)}};
+  if (!account.host.empty()) answers["KEEPMAIL"] = keeps_mail ? "YES" : "NO";
+  if (std::optional<NewsServers> servers = ReadNewsServers(configuration)) {
+    const store::NewsServer* own = OwnNewsServer(settings, provider, *servers);
+    const store::NewsServer server = own && own->is_enabled ? *own : store::NewsServer();
+    answers.insert({{"NEWSSERVER", server.host}, {"NEWSUSER", server.account}, {"NEWSPASSWORD", server.password}});
+  }
+  return answers;
+}
+
 bool RefreshProviderSettings(Configuration& configuration, const ProviderAnswers* answers) {
   if (!configuration.site.IsOpen() || !RefreshSite(configuration, answers ? answers->mail_domain : "")) return false;
+  if (!answers) MendNewsServers(configuration);
   return !answers || (FillAccount(configuration, *answers) && FillGateway(configuration, *answers) &&
                       FillNewsServer(configuration, *answers));
 }

@@ -78,6 +78,31 @@ TEST_F(SettingsTest, LarkmoorReadsWhatIsSetForTheHousehold) {
   EXPECT_EQ(HouseholdSettings::Read(configuration).first_groups, settings.first_groups);
 }
 
+TEST_F(SettingsTest, ADialogKeepsWhatWasChangedElsewhereWhileItWasOpen) {
+  settings().SetString("MAIL", "", "Gateway", "one");
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {{1, {"a"}}, {2, {"b"}}, {3, {"c"}}}));
+  const ProfileStore before = settings();
+  const MailboxAccountList accounts_before = ReadMailboxAccounts(configuration);
+
+  settings().SetString("MAIL", "", "Gateway", "two");
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {{1, {"a"}}, {2, {"b"}}, {3, {"changed"}}, {4, {"added"}}}));
+
+  ProgramSettings shown = ProgramSettings::Read(before);
+  shown.net.sending.post_delay = 5;
+  shown.WriteChanges(before, settings());
+  EXPECT_EQ(ProgramSettings::Read(settings()).net.sending.gateway, "two");
+  EXPECT_EQ(ProgramSettings::Read(settings()).net.sending.post_delay, 5u);
+
+  MailboxAccountList accounts = accounts_before;
+  accounts.erase(1);
+  accounts.at(2).host = "mine";
+  accounts[4] = {"new"};
+  ASSERT_TRUE(WriteAccountChanges(configuration, accounts_before, accounts));
+  std::string hosts;
+  for (const auto& [number, account] : ReadMailboxAccounts(configuration)) hosts += account.host + " ";
+  EXPECT_EQ(hosts, "mine changed added new ");
+}
+
 TEST(ServerNames, AreAHostAndPerhapsAPort) {
   for (const char* good : {"mail", "mail.example.com:110", "127.0.0.1:65535"}) EXPECT_TRUE(IsServerName(good)) << good;
   for (const char* bad : {"", ":110", "mail:", "mail:0", "mail:65536", "mail:1:2", "my mail", "pop3://mail"})
@@ -135,6 +160,18 @@ TEST_F(ScheduleTest, ANewArticleIsPostedWhenItsDelayIsOver) {
   EXPECT_EQ(At(71), "post0 ");
   EXPECT_EQ(At(72), "");
   EXPECT_EQ(At(101), "post0 ");
+}
+
+TEST_F(ScheduleTest, SaysWhyNoNewsServerIsAsked) {
+  using enum Schedule::NewsStart;
+  for (const auto& [server, reason] : std::vector<std::pair<store::NewsServer, Schedule::NewsStart>>{
+           {{}, kNoServer},
+           {{.host = "a", .is_enabled = false}, kSwitchedOff},
+           {{.host = "a", .connection = "Office"}, kOtherConnection},
+           {{.host = "a"}, kDone}}) {
+    schedule.SetPlan({.news_servers = {server}, .connection = "Home"});
+    EXPECT_EQ(schedule.ExchangeNewsNow({}, kNearWrap), reason);
+  }
 }
 
 TEST_F(ScheduleTest, NewsThatFindsNoRoomWaitsItsTurn) {

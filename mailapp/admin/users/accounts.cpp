@@ -126,8 +126,12 @@ bool StoreUser(const AdminEntry& user, const std::optional<std::string>& passwor
                       (password ? Files().admin->WriteUser(user, *password) : Files().admin->WriteUser(user));
   if (stored) core::CreateDirectoryPath(FolderOf(user.number));
   if (stored && before && before->name != user.name) {
-    core::ProfileFile settings(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
-    uikit::RenameRememberedUser(settings, before->name, user.name);
+    // Both programs sign on with the name that they remember.
+    for (const std::string& path : {store::GetMailSettingsPath(), store::GetOnlineSettingsPath()}) {
+      core::ProfileFile settings;
+      if (settings.Load(path, core::ProfileFile::Between::kClosed, core::ProfileFile::Missing::kFail))
+        uikit::RenameRememberedUser(settings, before->name, user.name);
+    }
   }
   RefreshSeatTables();
   return stored;

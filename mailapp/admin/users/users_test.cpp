@@ -79,9 +79,14 @@ TEST_F(UsersTest, PasswordChangesOnlyWhenItIsTypedAnew) {
 }
 
 TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
+  const auto online_settings = [] {
+    return core::ProfileFile(store::GetOnlineSettingsPath(), core::ProfileFile::Between::kClosed);
+  };
+  online_settings().SetString("PATHS", "", "Name1", GetApp().user_name());
   Press(kUsers + ButtonList::kAlter), Type(UserDialog::kName, "annie"), Press(IDOK), Press(IDOK);
   RunCommand(command::kConfigureUsers);
   EXPECT_EQ(box().identity().sender, "annie");
+  EXPECT_EQ(online_settings().GetString("PATHS", "", "Name1"), "annie");
   ASSERT_TRUE(Restart());
   EXPECT_EQ(GetApp().user_name(), "annie");
 }
