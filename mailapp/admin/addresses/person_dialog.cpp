@@ -32,7 +32,10 @@ const DialogTable kTable{
 PersonDialog::PersonDialog(HWND owner, store::Person person)
     : XModalDialog(kDialog, owner), person_(std::move(person)) {
   std::vector<std::string> lines;
-  for (const store::Person::Address& address : person_.addresses) lines.push_back(address.text);
+  for (store::Person::Address& address : person_.addresses) {
+    if (person_.number == 0 && address.mime == store::ReadsMime::kUnknown) address.mime = ShownMime();
+    lines.push_back(address.text);
+  }
   name_.SetText(person_.name);
   addresses_.SetLines(lines, false);
   mime_.SetValue(static_cast<int>(ShownMime()));
@@ -44,8 +47,11 @@ bool PersonDialog::OnInitDialog() {
   return XModalDialog::OnInitDialog();
 }
 
+// Nearly everybody reads MIME today, so that is the start for a new person.
 store::ReadsMime PersonDialog::ShownMime() const {
-  return person_.addresses.empty() ? store::ReadsMime::kUnknown : person_.addresses.front().mime;
+  using enum store::ReadsMime;
+  const store::ReadsMime known = person_.addresses.empty() ? kUnknown : person_.addresses.front().mime;
+  return person_.number == 0 && known == kUnknown ? kYes : known;
 }
 
 // What is known of each address stays unless the user chooses another answer.

@@ -109,7 +109,10 @@ class TagPicker : public uikit::XModalDialog {
   }
 
  private:
-  void OnNew() { tags_.AddNewTag(seat_); }
+  void OnNew() {
+    tags_.AddNewTag(seat_);
+    tags_.SetFocus();  // Enter closes the dialog now
+  }
 
   const std::uint16_t seat_;
   TagList tags_;

@@ -27,6 +27,7 @@
 #include "store/setup/strings.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/settings/name_dialog.h"
+#include "uikit/sign_on/handed_command.h"
 #include "uikit/sign_on/sign_on_dialog.h"
 
 namespace mailapp {
@@ -94,7 +95,7 @@ bool AppOff::ClaimInstance(const CommandLine& line) {
   services_->instance.handle = CreateMutex(false, "LarkmoorLarkmoorMutex");
   if (services_->instance.handle && GetLastError() != ERROR_ALREADY_EXISTS) return true;
   PostMessage(HWND_BROADCAST, FocusMessage());
-  if (!services_->instance.handle || (ParseOutsideCommand(line.command) && !HandCommandOver(line.command)))
+  if (!services_->instance.handle || (ParseOutsideCommand(line.command) && !uikit::HandCommandOver(line.command)))
     exit_code_ = kStartFailed;
   return false;
 }
@@ -131,8 +132,15 @@ bool AppOff::AskForSignOn(core::ProfileFile& program_settings, const store::Data
     return chosen == remembered ? given : chosen;
   };
   const store::DataPaths paths = read_paths();
-  if (!core::PathExists(paths.AdminFile()) && !core::PathExists(paths.AdminCopy()))
-    store::ReportPathProblem(text::kCheckPathOrCreateFiles, paths.admin);
+  if (!core::PathExists(paths.AdminFile()) && !core::PathExists(paths.AdminCopy())) {
+    // At the very first start nobody can sign on yet, unless there are files in another place.
+    if (!program_settings.GetString("PATHS", {}, "Adminpath1").empty() || given != remembered)
+      store::ReportPathProblem(text::kCheckPathOrCreateFiles, paths.admin);
+    else if (uikit::AlertChoiceId(0, MB_ICONINFORMATION, false, text::kNotSetUpTitle,
+                                  uikit::AlertRequest(text::kStartDuvarivFirst), text::kCloseButton,
+                                  text::kOtherFilesButton) != uikit::kAlertSecond)
+      return false;
+  }
   const auto sign_on = [&](const std::string& user, const std::string& password) {
     using SignedOn = store::UserFiles::SignedOn;
     const SignedOn result = files().SignOn(read_paths(), user, password);

@@ -142,6 +142,17 @@ TEST_F(AppTest, WithoutAnInstallationTheUserCanChooseOtherPaths) {
   EXPECT_EQ(ProgramSettings().GetString("PATHS", {}, "Adminpath2"), paths.admin);
 }
 
+TEST_F(AppTest, WhoeverStartsItFirstIsToldToStartTheOtherProgram) {
+  std::filesystem::rename(folder.Path("larkmoor"), folder.Path("Moved"));
+  std::filesystem::remove(store::GetMailSettingsPath());
+  EXPECT_FALSE(Start());  // a sign-on dialog would never end
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("start Duvariv first")));
+
+  answers = {uikit::kAlertSecond};
+  Press(IDCANCEL);
+  EXPECT_FALSE(Start());
+}
+
 TEST_F(AppTest, TheCommandLineNamesUserAndPaths) {
   const std::string name = ProgramSettings().GetString("PATHS", {}, "Name1");
   ProgramSettings().SetString("PATHS", {}, "Adminpath1", "/nowhere/");

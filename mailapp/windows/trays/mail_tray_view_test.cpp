@@ -5,8 +5,10 @@
 #include "mailapp/windows/trays/testing/tray_fixture.h"
 #include "mailapp/windows/trays/tray_drag.h"
 #include "mailapp/windows/trays/tray_moves.h"
+#include "mailapp/windows/trays/tray_row.h"
 #include "mailapp/windows/trays/tray_walk.h"
 #include "uikit/dialogs/alerts.h"
+#include "uikit/draw/draw_image.h"
 
 namespace mailapp {
 namespace {
@@ -175,6 +177,24 @@ TEST(PlanDropTest, TagsFollowTheListsAndOnlyAMoveTakesAnythingAway) {
       {out, in, kMove, {}},
   };
   for (const auto& one : cases) EXPECT_EQ(PlanDrop(one.from, one.to, one.effect), one.plan) << &one - cases;
+}
+
+TEST(TrayGlyphs, FailedMailIsRedderThanDeliveredMail) {
+  const auto redness = [](TrayGlyph glyph) {
+    const uikit::DrawImage image(glyph);
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const HBITMAP bitmap = CreateCompatibleBitmap(dc, image.size().cx, image.size().cy);
+    SelectObject(dc, bitmap);
+    FillSolidRect(dc, {0, 0, image.size().cx, image.size().cy}, RGB(255, 255, 255));
+    image.Draw(dc, 0, 0);
+    int red = 0;
+    for (int y = 0; y < image.size().cy; y++)
+      for (int x = 0; x < image.size().cx; x++) red += GetRValue(GetPixel(dc, x, y)) - GetGValue(GetPixel(dc, x, y));
+    DeleteDC(dc);
+    DeleteObject(bitmap);
+    return red;
+  };
+  EXPECT_LT(redness(kGlyphDelivered), redness(kGlyphFailed));
 }
 
 }  // namespace

@@ -74,9 +74,11 @@ void GroupListBox::SetMask(std::uint8_t server_mask) {
   SetModel(model_.get());
 
   const std::optional<unsigned> count = model_->RowCount();
-  const unsigned label = server_mask == kSubscribedGroups ? text::kSubscribedGroupsLabel
-                         : count                          ? text::kAllGroupsCounted
-                                                          : text::kAllGroupsLabel;
+  const bool has_groups = NewsgroupListModel(kGroupsOfAllServers).RowCount() != 0u;
+  const unsigned label = !has_groups                        ? text::kNoGroupsYet
+                         : server_mask == kSubscribedGroups ? text::kSubscribedGroupsLabel
+                         : count                            ? text::kAllGroupsCounted
+                                                            : text::kAllGroupsLabel;
   SetDlgItemText(dialog_, kLabel, core::FormatRes(label, count.value_or(0)));
 }
 

@@ -22,6 +22,19 @@ class SubscriptionsTest : public NewsFixture {
   static bool IsBrowsed(const std::string& name) { return FindGroup(name)->flags & NewsGroup::kHeadersOnly; }
 };
 
+class WithoutNewsgroups : public SubscriptionsTest {
+ protected:
+  void SetUp() override { ASSERT_TRUE(Start()); }
+};
+
+TEST_F(WithoutNewsgroups, TheListSaysWhoHasToFetchIt) {
+  InDialog([](HWND dialog) {
+    EXPECT_THAT(GetDlgItemText(dialog, group_control::kLabel), testing::HasSubstr("Duvariv has to fetch their list"));
+  });
+  Press(IDOK);
+  RunCommand(command::kConfigureNewsgroups);
+}
+
 TEST_F(SubscriptionsTest, FoundGroupsAreSubscribed) {
   for (const char* name : {"comp.birds", "comp.moors", "rec.baking"})
     ASSERT_TRUE(base().StoreGroup({.name = name, .servers = 1}));
