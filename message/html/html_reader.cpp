@@ -12,55 +12,6 @@
 namespace message {
 namespace {
 
-enum TagNumber {
-  kNoTag,
-  kA,
-  kBase,
-  kBaseFont,
-  kBlockQuote,
-  kBody,
-  kB,
-  kBr,
-  kCenter,
-  kDiv,
-  kEm,
-  kFont,
-  kForm,
-  kHead,
-  kH1,
-  kH2,
-  kH3,
-  kH4,
-  kH5,
-  kH6,
-  kImg,
-  kInput,
-  kI,
-  kLi,
-  kP,
-  kPre,
-  kOl,
-  kScript,
-  kStrong,
-  kTable,
-  kUl,
-  kTd,
-  kTh,
-  kTr,
-  kU,
-};
-
-constexpr std::string_view kTagNames[] = {
-    "",     "a",    "base", "basefont", "blockquote", "body",  "b",  "br", "center", "div",   "em", "font",
-    "form", "head", "h1",   "h2",       "h3",         "h4",    "h5", "h6", "img",    "input", "i",  "li",
-    "p",    "pre",  "ol",   "script",   "strong",     "table", "ul", "td", "th",     "tr",    "u"};
-
-TagNumber FindTag(std::string_view name) {
-  for (int tag = kA; tag <= kU; ++tag)
-    if (EqualsNoCase(name, kTagNames[tag])) return TagNumber(tag);
-  return kNoTag;
-}
-
 struct Entity {
   char character;
   std::string_view name;
@@ -97,7 +48,6 @@ constexpr Entity kEntities[] = {
 };
 
 bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
-bool IsSpace(char c) { return IsBlank(c) || IsLineEnd(c); }
 
 int ParseAlignment(std::string_view value) {
   constexpr std::pair<std::string_view, int> kAlignments[] = {{"right", TextFormat::kRight},
@@ -156,92 +106,30 @@ constexpr std::pair<std::string_view, char32_t> kOtherEntities[] = {
     {"zwj;", 0x200D},  {"lrm;", 0x200E},  {"rlm;", 0x200F},  {"larr;", 0x2190},   {"uarr;", 0x2191},
     {"rarr;", 0x2192}, {"darr;", 0x2193}, {"minus;", 0x2212}};
 
-std::size_t FindNoCase(std::string_view text, std::string_view wanted) {
-  const auto found = std::search(text.begin(), text.end(), wanted.begin(), wanted.end(),
-                                 [](char a, char b) { return ToLower(a) == ToLower(b); });
-  return found == text.end() ? text.npos : std::size_t(found - text.begin());
-}
+bool IsHeading(int tag) { return tag >= HtmlTag::kH1 && tag <= HtmlTag::kH6; }
 
-// A "<" in front of anything else is one of the text.
-std::size_t FindTagStart(std::string_view html) {
-  const auto begins_tag = [](char c) {
-    return c == '/' || c == '!' || c == '?' || (ToLower(c) >= 'a' && ToLower(c) <= 'z');
+// Tells the sender who reads, or keeps a distance.
+bool IsInvisiblePicture(const HtmlTag& tag) {
+  constexpr std::uint32_t kLargest = 2;
+  const auto is_tiny = [](std::string_view size) {
+    if (size.ends_with("px")) size.remove_suffix(2);
+    const std::optional<std::uint32_t> pixels = size.empty() ? std::nullopt : ParseWholeNumber(size);
+    return pixels && *pixels <= kLargest;
   };
-  std::size_t at = html.find('<');
-  while (at != html.npos && at + 1 < html.size() && !begins_tag(html[at + 1])) at = html.find('<', at + 1);
-  return at;
+  for (const char* side : {"width", "height"})
+    if (is_tiny(tag.Get(side)) || is_tiny(tag.GetStyle(side))) return true;
+  return false;
 }
 
-// The ">" of the tag. One within a quoted value doesn't count, unless the quotation mark that closes it is missing, or
-// the tag has no other before the next tag.
-std::size_t FindTagEnd(std::string_view html, std::size_t begin) {
-  const std::size_t first = html.find('>', begin);
-  std::size_t end = first;
-  for (std::size_t at = begin; end != html.npos;) {
-    at = html.substr(0, end).find('=', at);
-    if (at == html.npos) return end;
-    const char mark = html[++at];
-    if (mark != '"' && mark != '\'') continue;
-    const std::size_t close = html.find_first_of(mark == '"' ? "\"<" : "'<", at + 1);
-    if (close == html.npos || html[close] == '<') return first;
-    at = close + 1;
-    if (at > end) end = html.find_first_of("<>", at);
-    if (end != html.npos && html[end] == '<') return first;
-  }
-  return first;
+// What stands for a picture without a description. One within the message has a name such as "image001.png@01DA".
+std::string_view PictureName(std::string_view address) {
+  constexpr std::string_view kInMessage = "cid:";
+  if (!StartsWithNoCase(address, kInMessage)) return address;
+  address.remove_prefix(kInMessage.size());
+  return address.substr(0, address.find('@'));
 }
-
-bool IsHeading(int tag) { return tag >= kH1 && tag <= kH6; }
 
 }  // namespace
-
-// What stands between "<" and ">", without a slash in front.
-struct HtmlReader::Tag {
-  explicit Tag(std::string_view text) {
-    const auto end = std::find_if(text.begin(), text.end(), [](char c) { return std::uint8_t(c) <= ' ' || c == '/'; });
-    number = FindTag({text.begin(), end});
-    attributes = {end, text.end()};
-  }
-
-  std::string Get(std::string_view wanted) const { return Find(wanted).value_or(""); }
-
-  // The value of the first attribute of that name.
-  std::optional<std::string> Find(std::string_view wanted) const {
-    std::string_view left = attributes;
-    auto skip_spaces = [&] {
-      while (!left.empty() && IsSpace(left[0])) left.remove_prefix(1);
-    };
-    auto take = [&](auto ends) {
-      const std::size_t size = std::size_t(std::find_if(left.begin(), left.end(), ends) - left.begin());
-      const std::string_view taken = left.substr(0, size);
-      left.remove_prefix(size);
-      return taken;
-    };
-    while (skip_spaces(), !left.empty()) {
-      const std::string_view name = take([](char c) { return IsSpace(c) || c == '='; });
-      skip_spaces();
-      if (!left.starts_with('=')) continue;
-      left.remove_prefix(1);
-      skip_spaces();
-      std::string value;
-      if (left.starts_with('"') || left.starts_with('\'')) {
-        const char quote = left[0];
-        left.remove_prefix(1);
-        value = take([&](char c) { return c == quote; });
-        if (!left.empty()) left.remove_prefix(1);
-      } else {
-        value = take(IsSpace);
-      }
-      if (!EqualsNoCase(name, wanted)) continue;
-      std::erase_if(value, IsLineEnd);
-      return std::string(Trim(value));
-    }
-    return {};
-  }
-
-  TagNumber number;
-  std::string_view attributes;
-};
 
 std::string_view HtmlEntityName(char character) {
   for (const Entity& entity : kEntities)
@@ -265,15 +153,8 @@ void HtmlReader::ReadText(std::string_view html) {
   text_.clear();
   runs_.clear();
   next_run_ = 0;
-  // Comments, scripts and style sheets are passed over. Where the end of one is missing, it is text like any other, and
-  // the end isn't looked for again.
-  struct HiddenText {
-    std::string_view name, end;
-    bool is_closed = true;
-  };
-  HiddenText hidden_kinds[] = {{"script", "</script"}, {"style", "</style"}};
   constexpr std::string_view kComment = "<!--", kCommentEnd = "-->";
-  bool has_comments = true;
+  bool has_comments = true;  // If one has no end, it is text like any other, and the end isn't looked for again.
   while (!html.empty()) {
     const std::size_t begin = FindTagStart(html);
     if (has_comments && begin != html.npos && html.substr(begin).starts_with(kComment)) {
@@ -292,15 +173,9 @@ void HtmlReader::ReadText(std::string_view html) {
     }
     AddText(html.substr(0, begin));
     CloseRun();
-    const std::string_view tag = html.substr(begin + 1, end - begin - 1);
-    HandleTag(tag);
+    const HtmlTag tag(html.substr(begin + 1, end - begin - 1));
     html.remove_prefix(end + 1);
-    for (HiddenText& kind : hidden_kinds) {
-      if (!kind.is_closed || !EqualsNoCase(tag.substr(0, tag.find_first_of(" \t\r\n/")), kind.name)) continue;
-      const std::size_t size = FindNoCase(html, kind.end);
-      kind.is_closed = size != html.npos;
-      if (kind.is_closed) html.remove_prefix(size);
-    }
+    if (!PassOver(tag, html)) HandleTag(tag);
   }
   CloseRun();
   if (state_.paragraphs > 0) CloseParagraph();
@@ -366,20 +241,15 @@ void HtmlReader::AddWord(std::string_view word) {
     AddLineEnds();
   }
   text_ += word;
-  state_.at_line_start = false;
+  state_.written += word.size();
+  state_.at_line_start = state_.in_cell_start = false;
 }
 
 // Outside preformatted text, a run of white space becomes one blank.
 void HtmlReader::AddSpace() {
   if (state_.preformatted > 0) return AddWord(" ");
   if (state_.line_ends > 0 || state_.at_line_start || text_.ends_with(' ')) return;
-  if (text_.empty()) {
-    if (runs_.empty()) return;
-    const HtmlRun& last = runs_.back();
-    const bool begins_link = state_.links > 0 || state_.is_image_link;
-    if (begins_link && last.format.kind() == TextFormat::kText) return;
-    if (last.text.ends_with(' ') && last.format == CurrentFormat()) return;
-  }
+  if (text_.empty() && (runs_.empty() || runs_.back().text.ends_with(' '))) return;
   text_ += ' ';
 }
 
@@ -409,14 +279,15 @@ void HtmlReader::AddLineEnds() {
     CloseRun(true);
     state_.at_line_start = true;
   }
+  state_.line_start = state_.written;
 }
 
 TextFormat HtmlReader::CurrentFormat() const {
   TextFormat format;
   int size = state_.sizes.empty() ? 0 : state_.sizes.back();
   if (size == 0) size = state_.heading ? 3 : state_.base_size;
-  if (state_.heading == kH1) size += 4;
-  if (state_.heading == kH2 || state_.heading == kH3) size += 2;
+  if (state_.heading == HtmlTag::kH1) size += 4;
+  if (state_.heading == HtmlTag::kH2 || state_.heading == HtmlTag::kH3) size += 2;
   format.size = std::uint8_t(std::clamp(size, 1, 7));
 
   if (state_.alignment)
@@ -454,6 +325,9 @@ void HtmlReader::CloseRun(bool is_line_end) {
       if (run.format.kind() == TextFormat::kImageLink) run.link = state_.image;
       if (run.format.kind() == TextFormat::kLink) run.link = state_.link;
       state_.starts_item = false;
+      // A line has one place on the screen, also if the cells in it are aligned differently.
+      if (!runs_.empty() && runs_.back().format.kind() != TextFormat::kLineEnd)
+        run.format.level = runs_.back().format.level;
     }
     runs_.push_back(std::move(run));
   }
@@ -461,6 +335,7 @@ void HtmlReader::CloseRun(bool is_line_end) {
 }
 
 void HtmlReader::AskForLines(int count) {
+  if (state_.in_cell_start) return;
   state_.line_ends = std::max(state_.line_ends, state_.at_line_start ? count - 1 : count);
 }
 
@@ -470,14 +345,14 @@ void HtmlReader::SetAlignment(int tag, int alignment) {
 }
 
 void HtmlReader::ClearAlignment(int tag) {
-  if (state_.aligned_tag == tag) SetAlignment(kNoTag, 0);
+  if (state_.aligned_tag == tag) SetAlignment(HtmlTag::kNone, 0);
 }
 
 void HtmlReader::CloseParagraph() {
   if (state_.paragraphs > 0) {
     --state_.paragraphs;
     AskForLines(2);
-    ClearAlignment(kP);
+    ClearAlignment(HtmlTag::kP);
   } else {
     AskForLines(1);
   }
@@ -491,40 +366,145 @@ int HtmlReader::FontSize(std::string_view value, int base) const {
   return std::clamp(!is_relative ? size : value[0] == '+' ? base + size : base - size, 1, 7);
 }
 
-void HtmlReader::HandleTag(std::string_view text) {
-  const bool closes = text.starts_with('/');
-  const Tag tag(text.substr(closes));
-  switch (tag.number) {
+bool HtmlReader::PassOver(const HtmlTag& tag, std::string_view& html) {
+  using enum HtmlTag::Name;
+  if (tag.closes || tag.name == kNone || tag.name == kBody) return false;
+  if (tag.name == kScript) state_.seen.any = state_.seen.script = true;
+  if (tag.name != kScript && tag.name != kStyle && !tag.IsHidden()) return false;
+  if (tag.name == kBr || tag.name == kHr || tag.name == kImg || tag.name == kInput) return true;  // They have no end.
+  if (state_.endless.contains(tag.name)) return false;
+  const std::size_t size = FindElementEnd(html, tag.name);
+  if (size == html.npos) {
+    state_.endless.insert(tag.name);
+    return false;
+  }
+  html.remove_prefix(size);
+  return true;
+}
+
+void HtmlReader::HandleTag(const HtmlTag& tag) {
+  using enum HtmlTag::Name;
+  switch (tag.name) {
+    case kNone:
+    case kScript:
+    case kStyle:
+      return;
     case kBody:
     case kHead:
-      state_.in_head = tag.number == kHead && !closes;
-      state_.at_line_start = true;
+      LeaveHead();
+      state_.in_head = tag.name == kHead && !tag.closes;
       return;
-    case kScript:
-      state_.seen.script = true;
-      [[fallthrough]];
-    case kForm:
-    case kInput:
-    case kTable:
-      state_.seen.any = true;
-      if (tag.number == kTable) AskForLines(1);
-      return;
-    case kTr:
-      return AskForLines(1);
-    case kTd:
-    case kTh:
-      if (!closes && (runs_.empty() || !runs_.back().text.ends_with(' '))) AddSpace();
+    case kBase:
+      if (!tag.closes) state_.base = LimitBase(DecodeUrl(tag.Get("href")));
       return;
     default:
       break;
   }
-  if (closes)
-    HandleClosing(tag.number);
+  if (state_.in_head) LeaveHead();  // whose closing tag may be left out
+  switch (tag.name) {
+    case kForm:
+    case kInput:
+      state_.seen.any = true;
+      return;
+    case kTable:
+      return tag.closes ? EndTable() : BeginTable();
+    case kTr:
+      EndRow();
+      return AskForLines(1);
+    case kTd:
+    case kTh:
+      if (!tag.closes) BeginCell();
+      return;
+    case kAddress:
+    case kArticle:
+    case kAside:
+    case kDd:
+    case kDl:
+    case kDt:
+    case kFigCaption:
+    case kFigure:
+    case kFooter:
+    case kHeader:
+    case kHr:
+    case kMain:
+    case kNav:
+    case kSection:
+      return AskForLines(1);
+    default:
+      break;
+  }
+  if (tag.closes)
+    HandleClosing(tag.name);
   else
     HandleOpening(tag);
 }
 
+// The text in it was not shown.
+void HtmlReader::LeaveHead() {
+  state_.in_head = false;
+  state_.at_line_start = runs_.empty() || runs_.back().format.kind() == TextFormat::kLineEnd;
+}
+
+void HtmlReader::BeginTable() {
+  AskForLines(1);
+  state_.tables.push_back({.begin = state_.written, .row = state_.written, .was_in_cell_start = state_.in_cell_start});
+}
+
+void HtmlReader::EndTable() {
+  EndRow();
+  if (state_.tables.size() > 1) {
+    const Table& table = state_.tables.back();
+    state_.in_cell_start = table.was_in_cell_start && state_.written == table.begin;
+    state_.tables.pop_back();
+  }
+  AskForLines(1);
+}
+
+void HtmlReader::EndRow() {
+  Table& table = state_.tables.back();
+  if (state_.written > table.row) {
+    EndCell();
+    table.follows_line = table.is_line && table.full_cells > 1;
+    if (table.follows_line) state_.line_ends = std::min(state_.line_ends, 1);
+    state_.in_cell_start = false;
+  }
+  table.row = state_.written;
+  table.has_cell = false;
+  table.full_cells = 0;
+  table.is_line = true;
+}
+
+// Most mailers put paragraphs into their cells. They would tear a row apart, so a short one gets a blank behind it
+// instead of the end of its line.
+void HtmlReader::BeginCell() {
+  Table& table = state_.tables.back();
+  if (table.has_cell) {
+    const bool was_empty = state_.written == table.cell;
+    if (was_empty)
+      state_.line_ends = table.line_ends;
+    else if (EndCell())
+      state_.line_ends = 0;
+    AddSpace();
+    if (was_empty && table.full_cells > 0 && state_.line_ends == 0) text_ += "  ";  // The column shows as a gap.
+  }
+  state_.in_cell_start |= table.has_cell || table.follows_line;
+  table.has_cell = true;
+  table.cell = state_.written;
+  table.line_ends = state_.line_ends;
+}
+
+bool HtmlReader::EndCell() {
+  constexpr std::size_t kLongestInLine = 80;
+  Table& table = state_.tables.back();
+  const std::size_t length = state_.written - table.cell;
+  const bool is_line = state_.line_start <= table.cell && length <= kLongestInLine;
+  if (length > 0) ++table.full_cells;
+  table.is_line &= is_line;
+  return is_line;
+}
+
 int* HtmlReader::DepthOf(int tag) {
+  using enum HtmlTag::Name;
   static constexpr std::pair<int, int State::*> kDepths[] = {
       {kA, &State::links},        {kB, &State::bold},        {kBlockQuote, &State::quotes},
       {kCenter, &State::centres}, {kDiv, &State::divisions}, {kEm, &State::emphasis},
@@ -535,18 +515,22 @@ int* HtmlReader::DepthOf(int tag) {
   return nullptr;
 }
 
-void HtmlReader::HandleOpening(const Tag& tag) {
-  switch (tag.number) {
+void HtmlReader::HandleOpening(const HtmlTag& tag) {
+  using enum HtmlTag::Name;
+  switch (tag.name) {
     case kA:
       state_.link = ReadLink(tag.Get("href"));
-      break;
-    case kBase:
-      state_.base = LimitBase(DecodeUrl(tag.Get("href")));
+      [[fallthrough]];
+    case kSpan:
+      state_.blocks.push_back(tag.GetStyle("display") == "block");
+      if (state_.blocks.back()) AskForLines(1);
       break;
     case kBaseFont:
       if (const int size = FontSize(tag.Get("size"), 0)) state_.base_size = size;
       break;
     case kBlockQuote:
+      state_.in_cell_start = false;  // Its marks stand at the start of a line.
+      [[fallthrough]];
     case kCenter:
     case kPre:
       CloseParagraph();
@@ -570,20 +554,21 @@ void HtmlReader::HandleOpening(const Tag& tag) {
     case kOl:
     case kUl:
       state_.starts_item = false;
-      state_.lists.push_back(tag.number == kOl ? 1 : 0);
+      state_.lists.push_back(tag.name == kOl ? 1 : 0);
       CloseParagraph();
       break;
     default:
-      if (IsHeading(tag.number)) state_.heading = tag.number;
-      if (IsHeading(tag.number) || tag.number == kP) {
+      if (IsHeading(tag.name)) state_.heading = tag.name;
+      if (IsHeading(tag.name) || tag.name == kP) {
         AskForLines(2);
-        SetAlignment(tag.number, ParseAlignment(tag.Get("align")));
+        SetAlignment(tag.name, ParseAlignment(tag.Get("align")));
       }
   }
-  if (int* depth = DepthOf(tag.number)) ++*depth;
+  if (int* depth = DepthOf(tag.name)) ++*depth;
 }
 
 void HtmlReader::BeginListItem() {
+  state_.in_cell_start = false;  // Its sign stands at the start of a line.
   AskForLines(1);
   if (state_.lists.empty()) return;
   state_.item = state_.lists.back();
@@ -591,13 +576,16 @@ void HtmlReader::BeginListItem() {
   state_.starts_item = true;
 }
 
-void HtmlReader::HandleClosing(int tag) {
+void HtmlReader::HandleClosing(HtmlTag::Name tag) {
+  using enum HtmlTag::Name;
   switch (tag) {
     case kA:
       state_.link = {};
-      break;
-    case kBase:
-      state_.base.clear();
+      [[fallthrough]];
+    case kSpan:
+      if (state_.blocks.empty()) break;
+      if (state_.blocks.back()) AskForLines(1);
+      state_.blocks.pop_back();
       break;
     case kBlockQuote:
     case kCenter:
@@ -643,14 +631,22 @@ SharedLink HtmlReader::ReadLink(std::string_view value) {
   return SharedLink(std::move(resolved));
 }
 
-void HtmlReader::ShowImage(const Tag& tag) {
+void HtmlReader::ShowImage(const HtmlTag& tag) {
+  const std::optional<std::string> description = tag.Find("alt");
+  const bool is_first = state_.picture_end < state_.written || state_.written == 0;
+  if (!is_first && description != "") {  // Neighbours, such as two buttons, stay apart.
+    AddSpace();
+    CloseRun();
+  }
   state_.image = ReadLink(tag.Get("src"));
   state_.is_image_link = state_.links == 0;
   // An empty description marks an ornament, or the invisible picture that tells the sender who reads.
-  if (const std::optional<std::string> description = tag.Find("alt"))
+  if (description)
     AddText(*description);
-  else if (state_.is_image_link && !state_.image.empty())
-    AddWord(state_.image);
+  else if (state_.is_image_link && !state_.image.empty() && !StartsWithNoCase(state_.image, "data:") &&
+           !IsInvisiblePicture(tag))
+    AddWord(PictureName(state_.image));
+  if (!text_.empty()) state_.picture_end = state_.written;
   if (state_.is_image_link) CloseRun();
   state_.is_image_link = false;
 }

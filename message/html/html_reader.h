@@ -1,15 +1,18 @@
 // Turns an HTML text into runs of plain text, each with one format: enough to read a message without a browser.
 //
-// Characters are the screen's. Scripts, forms and tables are read as the text in them; FeaturesSeen reports whether
-// there were any.
+// Characters are the screen's. Forms are read as the text in them, and scripts are passed over; FeaturesSeen reports
+// whether there were any. A row of a table becomes one line if its cells are short, whatever paragraphs are in them.
+// What the sender hides isn't read.
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "message/body/part_data.h"
+#include "message/html/html_tag.h"
 #include "message/html/text_format.h"
 
 namespace message {
@@ -49,13 +52,22 @@ class HtmlReader {
   const HtmlRun* NextRun(bool restart);  // null after the last
 
   struct Features {
-    bool any = false;  // forms, tables or scripts
+    bool any = false;  // forms or scripts
     bool script = false;
   };
   Features FeaturesSeen() const { return state_.seen; }
 
  private:
-  struct Tag;
+  // An open table. Places are given as characters read before them.
+  struct Table {
+    std::size_t begin = 0, row = 0, cell = 0;
+    bool has_cell = false;      // in this row
+    int line_ends = 0;          // that were to come when the cell began
+    int full_cells = 0;         // in this row, of those that have ended
+    bool is_line = true;        // They are short, and none has several lines.
+    bool follows_line = false;  // as was the last row
+    bool was_in_cell_start = false;
+  };
 
   struct State {
     std::string base;
@@ -72,7 +84,16 @@ class HtmlReader {
     int alignment = 0, aligned_tag = 0;
     int division_alignment = 0;
     bool at_line_start = true;
-    int line_ends = 0;  // to come before the next text
+    int line_ends = 0;            // to come before the next text
+    std::size_t written = 0;      // characters so far
+    std::size_t line_start = 0;   // the place of the last line end
+    std::size_t picture_end = 0;  // and that behind the last picture with a text
+    // The first one has the cells that stand in no table.
+    std::vector<Table> tables = std::vector<Table>(1);
+    bool in_cell_start = false;  // Blocks begin no line here.
+    std::vector<bool> blocks;    // for each open SPAN and A, whether it is one
+    // The last hidden element of each had no end, which isn't looked for again.
+    std::set<HtmlTag::Name> endless;
     SharedLink link, image;
     bool is_image_link = false;
   };
@@ -85,13 +106,21 @@ class HtmlReader {
   void CloseRun(bool is_line_end = false);
   TextFormat CurrentFormat() const;
 
-  void HandleTag(std::string_view text);
+  // Returns whether an element has been removed from the text behind its tag.
+  bool PassOver(const HtmlTag& tag, std::string_view& html);
+  void HandleTag(const HtmlTag& tag);
   int* DepthOf(int tag);  // Returns null for a tag whose nesting isn't counted.
-  void HandleOpening(const Tag& tag);
-  void HandleClosing(int tag);
+  void HandleOpening(const HtmlTag& tag);
+  void HandleClosing(HtmlTag::Name tag);
+  void LeaveHead();
+  void BeginTable();
+  void EndTable();
+  void EndRow();
+  void BeginCell();
+  bool EndCell();  // returns whether the next one can stand in the same line
   SharedLink ReadLink(std::string_view value);
   void BeginListItem();
-  void ShowImage(const Tag& tag);
+  void ShowImage(const HtmlTag& tag);
   void AskForLines(int count);
   void CloseParagraph();
   void SetAlignment(int tag, int alignment);

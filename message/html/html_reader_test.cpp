@@ -6,6 +6,7 @@
 
 #include "message/body/charset_converter.h"
 #include "message/html/url.h"
+#include "testkit/processor_time.h"
 
 namespace message {
 namespace {
@@ -53,7 +54,7 @@ TEST(HtmlReader, ReadsTexts) {
            {"<a href='y:&#x2F;&#47;z?a&copy=b&#61;&#x&#9;'>link</a>", "[=y://z?a&copy=b=&#x&#9; link]"},
            {"<a name=x>y</a>", "y"},
            {"<img src='i.gif'><img src=i.gif alt=\"a picture\">",
-            "[=x://h/a/i.gif x://h/a/i.gif][=x://h/a/i.gif a picture]"},
+            "[=x://h/a/i.gif x://h/a/i.gif] [=x://h/a/i.gif a picture]"},
            {"<a href=z><img src=i.gif alt=i> t</a>", "[=x://h/a/z i t]"},
            {"a<!-- <b> -->c<!-- d", "ac<!-- d"},
            {"a<STYLE type=x>p > b {}</style >b<script>1 < 2</Script>c<style>d", "abcd"},
@@ -70,6 +71,61 @@ TEST(HtmlReader, ReadsTexts) {
            {"<table><tr><td>a</td>\n\t<td>b", "a b"},
        })
     EXPECT_EQ(Read(html), text) << html;
+}
+
+TEST(HtmlReader, KeepsRowsTogether) {
+  const std::string word = "word ",
+                    row = "<tr><td><p>Tea</p></td><td><div>2</div></td><td><p align=right>5.00</td></tr>";
+  std::string paragraph;
+  for (int i = 0; i < 25; ++i) paragraph += word;
+  for (const auto& [html, text] : std::vector<std::pair<std::string, std::string>>{
+           {"<p>Prices</p><table>" + row + row + "</table><p>Bye", "/Prices//Tea 2 5.00/Tea 2 5.00//Bye//"},
+           {"<table><tr><td><table><tr><td><p>Yes</table><td><table><tr><td><p>No</table></table>", "/Yes No//"},
+           {"<table><tr><td>Mon<td>Ann<td><tr><td>Tue<td><br><td>Ann</table>Sum", "Mon Ann /Tue   Ann/Sum"},
+           {"<table><tr><td><p>Dear Ann,</p><td width=9><tr><td><p>Hello</table>", "/Dear Ann, //Hello//"},
+           {"<table><tr><td><p>" + paragraph + "</p></td><td><p>x</p></td></tr></table>", "/" + paragraph + "//x//"},
+           {"<table><tr><td><p>a</p><p>b</p></td><td><p>c</p></td></tr></table>", "/a//b//c//"},
+           {"<table><tr><td>List<td><ul><li>a</ul></table>", "List /[*@1#0 a]/"},
+       })
+    EXPECT_EQ(Read(html), text) << html;
+}
+
+TEST(HtmlReader, KeepsApartWhatIsApart) {
+  for (const auto& [html, text] : {
+           std::pair{"<a name=x>Pay <b>20%</b> <i>now</i></a>", "Pay [b 20%] [i now]"},
+           {"Total:<a href=z> 5</a>", "Total:[=x://h/a/z  5]"},
+           {"Ann<hr>From: Bob", "Ann/From: Bob"},
+           {"<dl><dt>Seat</dt><dd>12A</dd></dl>x<section>y</section><address>z</address>", "Seat/12A/x/y/z/"},
+           {"<span style='color:red; DISPLAY: block'>a</span>b <span>c</span>d", "a/b cd"},
+           {"<a href=y><img alt=Yes></a><a href=n><img alt='No,\nthanks'></a>!",
+            "[=x://h/a/y Yes][=x://h/a/n  ][=x://h/a/n No, thanks]!"},
+           {"<base href='y://z/'></base><a href=a>b</a>", "[=y://z/a b]"},
+           {"<html><head><title>t</title><p>Dear Ann", "/Dear Ann//"},
+           {"<body>a<head><style>b</style><div>c</div>", "a/c/"},
+       })
+    EXPECT_EQ(Read(html), text) << html;
+}
+
+TEST(HtmlReader, LeavesOutWhatTheSenderHides) {
+  for (const auto& [html, text] : {
+           std::pair{"<div style='margin:0;display:none !important'>a<div>b</div><!-- </div> -->c</div>d", "d"},
+           {"a<p style=display:none>b<p>c", "a//c//"},
+           {"<table><tr><td style='display:none'>a<td>b</table><table><tr><td>c</table>", "b/c/"},
+           {"<table><tr style='display:none'><td>a</table>b", "b"},
+           {"<span style='display:none'>a<b style='display:none'>b</b>c", "ac"},  // It has no end.
+           {"<img width=1 height=1 src=i.gif><img style='height:2px' src=i.gif><img src='data:image/png;base64,AA'>",
+            ""},
+           {"<img src=\"cid:image001.png@01DA\">", "[=cid:image001.png@01DA image001.png]"},
+       })
+    EXPECT_EQ(Read(html), text) << html;
+}
+
+// The end of an element is looked for once.
+TEST(HtmlReader, TakesTimeInLineWithTheText) {
+  std::string html;
+  for (int i = 0; i < 100'000; ++i) html += "<div style=display:none><table><td><!-- <";
+  HtmlReader reader;
+  EXPECT_LT(testkit::ProcessorSeconds([&] { reader.ReadText(html); }), 10);
 }
 
 TEST(HtmlReader, ConvertsParts) {
