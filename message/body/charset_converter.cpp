@@ -74,6 +74,7 @@ int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
   if (is("us-ascii") || is("ascii") || is("ansi-x3.4-1968")) return kUsAscii;  // cron writes the last one
   if (is("latin1")) return kLatin1;
   if (is("utf8")) return kUtf8;
+  if (is("windows-1252") || is("cp1252")) return charset::kWindows1252;
 
   const SetName first = SplitCharsetName(name);
   const SetName second = SplitCharsetName(first.rest);
@@ -83,6 +84,7 @@ int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
       if (EqualsNoCase(second.prefix, "se")) return second.number == 2u ? charset::kSwedishNames : charset::kSwedish;
       return EqualsNoCase(second.prefix, "fi") ? charset::kSwedish : charset::kIso646;
     }
+    if (first.number == 8859u && second.number == 15u) return charset::kLatin9;
     if (first.number == 8859u)
       return second.number >= 1u && second.number <= 9u ? charset::Iso8859(int(*second.number))
                                                         : charset::kLaterIso8859;
@@ -174,6 +176,12 @@ bool CharsetConverter::Step(char byte, int charset, int target, Converted& resul
   return true;
 }
 
+void CharsetConverter::FlushWhole(Converted& result) {
+  if (pending_ != Pending::kUtf8) return;
+  const auto lead = std::uint8_t(held_[0]);
+  if (held_.size() == (lead >= 0xF0 ? 4u : lead >= 0xE0 ? 3u : 2u)) Complete(result);
+}
+
 CharsetConverter::Converted CharsetConverter::Flush() {
   Converted result;
   Complete(result);
@@ -217,6 +225,11 @@ void CharsetConverter::CompleteUtf8(Converted& result) {
 
 void CharsetConverter::AddUnicode(char32_t character, Converted& result) const {
   if (target_ == kScreen) {
+    const std::optional<char> accented = result.text.empty() ? std::nullopt : AddAccent(result.text.back(), character);
+    if (accented) {
+      result.text.back() = *accented;
+      return;
+    }
     if (character == kNoCharacter) result.clean = false;
     if (const std::optional<char> code = ScreenCharacter(character)) result.text += *code;
     return;

@@ -50,8 +50,10 @@ class CharsetConverter {
   Converted Convert(std::string_view text, std::string_view charset, int target = kScreen);
 
   // Returns true if the byte was consumed as part of a multi-byte UTF-7 or UTF-8 character. In either case, any
-  // character that it completes is added to `result`.
+  // character that it completes is added to `result`. An accent joins the letter at its end.
   bool Step(char byte, int charset, int target, Converted& result);
+  // Adds the character that is held back if it has all its bytes. Call this where `result` ends, but the text goes on.
+  void FlushWhole(Converted& result);
   // Call this at the end of the text. It returns any incomplete character.
   Converted Flush();
   void Reset() { *this = {}; }

@@ -117,8 +117,17 @@ constexpr Entry kTables[] = {
      Patched(
          kLatin1,
          {{208, 208, u'Ğ'}, {221, 221, u'İ'}, {222, 222, u'Ş'}, {240, 240, u'ğ'}, {253, 253, u'ı'}, {254, 254, u'ş'}})},
+    {charset::kLatin9, Patched(kLatin1, {{164, 164, u'€'},
+                                         {166, 166, u'Š'},
+                                         {168, 168, u'š'},
+                                         {180, 180, u'Ž'},
+                                         {184, 184, u'ž'},
+                                         {188, 188, u'Œ'},
+                                         {189, 189, u'œ'},
+                                         {190, 190, u'Ÿ'}})},
     {charset::kIso2022, Patched(kAsciiOnly, {{14, 15, kShiftCharacter}, {27, 27, kShiftCharacter}})},
     {CharsetConverter::kScreen, MakeScreen()},
+    {charset::kWindows1252, MakeScreen()},
     {charset::kMacintosh, WithUpper(kMacintosh)},
     {CharsetConverter::kUsAscii, kAscii},
     {charset::kIso646, Patched(kAscii, {{35, 36, kNoCharacter},
@@ -164,6 +173,26 @@ std::optional<char> ScreenCharacter(char32_t character) {
   const CharsetTable& screen = *FindCharsetTable(CharsetConverter::kScreen);
   const auto found = std::ranges::find(screen, character);
   return character == kNoCharacter || found == screen.end() ? kLackingMark : char(found - screen.begin());
+}
+
+std::optional<char> AddAccent(char letter, char32_t accent) {
+  struct Accent {
+    char32_t character;
+    std::string_view letters;
+    std::u16string_view accented;
+  };
+  constexpr Accent kAccents[] = {{0x0300, "AEIOUaeiou", u"ÀÈÌÒÙàèìòù"},
+                                 {0x0301, "AEIOUYaeiouy", u"ÁÉÍÓÚÝáéíóúý"},
+                                 {0x0302, "AEIOUaeiou", u"ÂÊÎÔÛâêîôû"},
+                                 {0x0303, "ANOano", u"ÃÑÕãñõ"},
+                                 {0x0308, "AEIOUYaeiouy", u"ÄËÏÖÜŸäëïöüÿ"},
+                                 {0x030A, "Aa", u"Åå"},
+                                 {0x030C, "SZsz", u"ŠŽšž"},
+                                 {0x0327, "Cc", u"Çç"}};
+  for (const Accent& known : kAccents)
+    if (const std::size_t at = known.letters.find(letter); accent == known.character && at != known.letters.npos)
+      return ScreenCharacter(known.accented[at]);
+  return {};
 }
 
 }  // namespace message

@@ -20,12 +20,14 @@ namespace charset {
 
 constexpr int Iso8859(int part) { return part - 1; }  // up to part 9
 constexpr int kLaterIso8859 = 10;
+constexpr int kLatin9 = 14;  // ISO 8859-15, the later one that Western Europe uses
 constexpr int kIso2022 = 20;
 constexpr int kGb = 21;  // any that is named by its number, such as "gb2312"
 constexpr int kKoi8R = 30;
 constexpr int kEucKr = 31;
 constexpr int kCnGb = 32;
 constexpr int kBig5 = 33;
+constexpr int kWindows1252 = 41;
 constexpr int kMacintosh = 45;
 constexpr int kIso646 = 60;  // only what all national forms of ASCII have in common
 constexpr int kBritish = 61;
@@ -43,5 +45,7 @@ const CharsetTable* FindCharsetTable(int charset);
 // The screen's character for one of Unicode. Blanks and hyphens of other widths become usual ones, and what the screen
 // lacks becomes kLackingMark. Nothing for a character that is never seen, such as a joiner between two emoji.
 std::optional<char> ScreenCharacter(char32_t character);
+// Some systems write an accent as a character of its own behind the letter. Nothing if the screen lacks both in one.
+std::optional<char> AddAccent(char letter, char32_t accent);
 
 }  // namespace message

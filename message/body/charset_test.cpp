@@ -9,7 +9,8 @@ namespace {
 TEST(Charsets, KnowTheirNames) {
   for (const auto& [name, code] : {
            std::pair{"ISO-8859-2", 1},
-           {"iso_8859-15", 10},
+           {"iso_8859-15", 14},
+           {"iso-8859-16", 10},
            {"iso-8859-1*en", 0},
            {"iso_8859-1:1987", 0},
            {"ISO646-SE2", 63},
@@ -24,7 +25,9 @@ TEST(Charsets, KnowTheirNames) {
            {"cp850", 201},
            {"IBM437", 200},
            {"koi8_r", 30},
-           {"windows-1252", 255},
+           {"Windows-1252", 41},
+           {"cp1252", 41},
+           {"windows-1250", 255},
            {"", 50},
            {"*", 50},
            {"iso-2022-jp", 20},
@@ -44,6 +47,7 @@ TEST(Charsets, ConvertTexts) {
            {"{|}", "iso646-se", "\xE4\xF6\xE5", true},
            {"\xC3\xA9\xC3\xA9", "utf-8", "\xE9\xE9", true},
            {"\xE2\x82\xAC", "utf-8", "\x7F", false},
+           {"\xA4 \xE9", "iso-8859-15", "\xA4 \xE9", false},
            {"\xC3\xA9\xA9 \xC3", "utf-8", "\x7F \x7F", false},
            {"\xC1\xA9\xE0\x83\xA9", "utf-8", "\x7F\x7F", false},  // longer than needed
            {"a+AOk-b+-c+AOkA6Q.", "utf-7",
@@ -51,13 +55,29 @@ TEST(Charsets, ConvertTexts) {
             "b+c\xE9\xE9.",
             true},
            {"1 + 1", "utf-7", "1 + 1", false},
-           {"\xE9", "windows-1252", "\xE9", false},
+           {"\xE9", "windows-1250", "\xE9", false},
            {"a\xE9", "us-ascii", "a\xE9", true},
            {"it\x92s", "iso-8859-1", "it\x92s", true},  // written on a screen with more characters
        }) {
     const auto result = CharsetConverter().Convert(text, charset, CharsetConverter::kLatin1);
     EXPECT_EQ(result.text, converted) << charset;
     EXPECT_EQ(result.clean, clean) << charset << " " << text;
+  }
+}
+
+TEST(Charsets, ReachTheScreen) {
+  for (const auto& [text, charset, converted] : {
+           std::tuple{"\x80 \xE9 \x93", "windows-1252", "\x80 \xE9 \x93"},
+           {"\xA4 \xBD", "iso-8859-15", "\x80 \x9C"},
+           {"Cafe\xCC\x81 U\xCC\x88"
+            "b x\xCC\x88",
+            "utf-8",
+            "Caf\xE9 \xDC"
+            "b x\x7F"},  // accents on their own
+       }) {
+    const auto result = CharsetConverter().Convert(text, charset);
+    EXPECT_EQ(result.text, converted) << charset;
+    EXPECT_TRUE(result.clean) << charset;
   }
 }
 
@@ -90,8 +110,9 @@ std::optional<char> AskIconv(const char* charset, char byte) {
 }
 
 TEST(Charsets, AgreeWithIconv) {
-  for (const char* charset : {"iso-8859-1", "iso-8859-2", "iso-8859-3", "iso-8859-4", "iso-8859-5", "iso-8859-6",
-                              "iso-8859-8", "iso-8859-9", "cp437", "cp850", "macintosh"}) {
+  for (const char* charset :
+       {"iso-8859-1", "iso-8859-2", "iso-8859-3", "iso-8859-4", "iso-8859-5", "iso-8859-6", "iso-8859-8", "iso-8859-9",
+        "iso-8859-15", "windows-1252", "cp437", "cp850", "macintosh"}) {
     for (int code = 32; code < 256; ++code) {
       const char byte = char(code);
       const auto ours = CharsetConverter().Convert({&byte, 1}, charset, CharsetConverter::kLatin1);

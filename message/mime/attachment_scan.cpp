@@ -28,12 +28,25 @@ bool AttachmentScan::Walk(PartHeader& part) {
     if (!is_leaf) return is_read;
   }
   if (part.IsType("message", "external-body")) return SkipLines();
-  if (part.decoder == &identity_) return FeedText();
+  if (part.decoder == &identity_ && !IsPlainFile(part)) return FeedText();
   // The resources of a Macintosh file; its data come as a part of their own.
   if (part.IsType("application", "applefile")) return SkipLines();
   const PartDisposition disposition(part);
   const bool is_file = disposition.code == PartDisposition::kAttachment || !disposition.file_name.empty();
   return part.IsType("text") && !is_file ? FeedEncodedText(part) : FeedAttachment(part);
+}
+
+// A file that needed no encoding, such as a table or a patch. One that holds an encoded file itself stands for that
+// one.
+bool AttachmentScan::IsPlainFile(const PartHeader& part) {
+  const PartDisposition disposition(part);
+  if (!part.IsUnencoded() || disposition.code != PartDisposition::kAttachment || disposition.file_name.empty())
+    return false;
+  const Place start = SavePosition();
+  std::optional<AttachmentDecoder::File> file;
+  const bool is_plain = FindEncodedFile(part, file) && !file;
+  RestorePosition(start);
+  return is_plain;
 }
 
 bool AttachmentScan::WalkMultipart(const PartHeader& part, const std::string& boundary) {

@@ -16,6 +16,7 @@ class AttachmentScan : private MimeMessage {
  private:
   bool Walk(PartHeader& part);
   bool WalkMultipart(const PartHeader& part, const std::string& boundary);
+  bool IsPlainFile(const PartHeader& part);
   bool FeedText();
   bool FeedEncodedText(PartHeader& part);
   bool FeedAttachment(PartHeader& part);

@@ -52,6 +52,16 @@ TEST(AttachmentScan, TakesNoEncodedTextForAFile) {
   EXPECT_EQ(OutputOf(folder, "ls"), "decode.log\ninner.txt\n");
 }
 
+TEST(AttachmentScan, TakesFilesThatNeededNoEncoding) {
+  TestFolder folder;
+  const std::string part = "--b\nContent-Type: text/plain\nContent-Disposition: attachment; filename=";
+  Decode(folder, "MIME-Version: 1.0\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\nSee the figures\n" + part +
+                     "figures.csv\n\n1;2\n3;4\n\n" + part + "cat.uue\n\nbegin 644 cat.txt\n#0V%T\n`\nend\n--b--\n");
+  EXPECT_EQ(folder.Read("figures.csv"), "1;2\r\n3;4\r\n");
+  EXPECT_EQ(folder.Read("cat.txt"), "Cat");
+  EXPECT_EQ(OutputOf(folder, "ls"), "cat.txt\ndecode.log\nfigures.csv\n");
+}
+
 TEST(AttachmentScan, GoesNoDeeperThanTwentyLevels) {
   std::string message = "MIME-Version: 1.0\n";
   for (int i = 0; i < 25; ++i) {

@@ -93,6 +93,7 @@ class MimeMessage {
     bool at_line_start = true;          // in that text
     bool holds_return = false;          // A run ended with a CR, whose LF may begin the next one.
     bool in_signature = false;
+    bool is_signature_quoted = false;  // A quotation stands in it.
     std::optional<std::size_t> signature;
     std::optional<std::size_t> pending_signature;  // a "-- " whose line end is still to come
     std::vector<std::size_t> last_lines;           // where the last four begin
@@ -136,6 +137,7 @@ class MimeMessage {
   void FeedMd5(const PartHeader& part, std::string_view bytes);
   bool CheckMd5(const PartHeader& part);                  // of what was fed
   bool CheckMd5(const PartHeader& part, PartData& data);  // of all that data
+  bool FindEncodedFile(const PartHeader& part, std::optional<AttachmentDecoder::File>& file);
 
   ReadPurpose purpose() const { return purpose_; }
   bool ShowsMime() const { return !document_ || document_->IsMimeProcessing(); }
@@ -237,7 +239,6 @@ class MimeMessage {
   struct DecodedPart;
   bool DecodeEmbeddedFile(const PartHeader& part, DecodedPart& decoded);
   bool DecodeTransferEncoding(PartHeader& part, DecodedPart& decoded);
-  bool FindEncodedFile(const PartHeader& part, std::optional<AttachmentDecoder::File>& file);
   std::shared_ptr<PartData> ReadRawPart(PartHeader& part, bool check_eight_bit = false);  // null when stopped
   bool SkipPart(DisplayText& text, const PartHeader& part);
   void AddEncodedFile(DisplayText& text, AttachmentDecoder::File file, LineRange lines);

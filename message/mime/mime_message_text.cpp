@@ -7,6 +7,7 @@
 #include "message/body/boundary.h"
 #include "message/header/encoded_words.h"
 #include "message/mime/enriched_text.h"
+#include "message/mime/flowed_text.h"
 #include "message/mime/mime_message.h"
 #include "message/mime/strings.h"
 #include "platform/base/resources.h"
@@ -34,13 +35,19 @@ bool IsUnlabelledUtf8(std::string_view text, int charset) {
 
 // Reads one plain text. Lines that look like those of a file are held back until it is complete; a PGP block may prove
 // to be none. In both cases reading goes back to where it began, and its lines are shown as they are.
+//
+// Quoted-printable lines are decoded as soon as they are read, since servers encode texts that hold such files, too.
 class MimeMessage::PlainText {
  public:
   PlainText(MimeMessage& message, DisplayText& text, PartHeader& part, bool finds_implicit)
       : message_(message), text_(text), part_(part), finds_implicit_(finds_implicit), start_(text.Position()) {
-    if (part.decoder == &message.identity_ && message.ShowsMime()) {
-      if (!part.is_encrypted) files_.emplace(message.subject_);
-      if (message.IsReading() || message.IsQuoting()) pgp_.emplace();
+    const bool is_unencoded = part.decoder == &message.identity_;
+    decodes_lines_ = part.decoder == &message.quoted_printable_;
+    if (message.ShowsMime()) {
+      if ((is_unencoded || decodes_lines_) && !part.is_encrypted) files_.emplace(message.subject_);
+      if (is_unencoded && (message.IsReading() || message.IsQuoting())) pgp_.emplace();
+      if (EqualsNoCase(part.TypeParameter("format"), "flowed") && EqualsNoCase(part.TypeParameter("delsp"), "yes"))
+        flowed_.emplace();
     }
     finds_html_ = message.finds_html_ && !part.has_type && !part.has_encoding;
   }
@@ -55,10 +62,12 @@ class MimeMessage::PlainText {
     std::size_t html_size, html_length;
   };
 
-  Step TakeFileLine(bool at_boundary);
+  bool NextLine();
+  Step TakeFileLine();
   Step TakePgpLine();
   void GoBack(const std::any& start);
   void ShowLine();
+  void FinishLine();
   void ShowRun(std::string_view run);
   void ShowHtml();
   std::size_t LineNumber() const { return message_.state_.line_number; }
@@ -70,8 +79,16 @@ class MimeMessage::PlainText {
   std::size_t start_;
   std::string decoded_;
 
+  bool at_boundary_ = false;
+  bool decodes_lines_;
+  std::string line_;           // the current one, decoded
+  bool ends_line_ = true;      // A line end follows it.
+  std::size_t raw_lines_ = 1;  // that it was put together from
+  std::optional<FlowedText> flowed_;
+
   std::optional<AttachmentDecoder> files_;
   std::optional<Place> hidden_;    // the first line that may belong to a file
+  std::size_t hidden_begin_ = 0;   // the number of lines before it
   std::size_t offered_ = 0;        // lines up to this one are text
   std::vector<std::string> held_;  // hidden lines, where a PGP block wants them too
 
@@ -85,15 +102,38 @@ class MimeMessage::PlainText {
   std::size_t html_size_ = 0, html_length_ = 0;  // shown as HTML: of the source, and in the text
 };
 
+bool MimeMessage::PlainText::NextLine() {
+  if (!message_.NextLine()) return false;
+  at_boundary_ = !message_.IsNotBoundary();
+  if (!decodes_lines_ || at_boundary_) return true;
+  line_.clear();
+  raw_lines_ = 1;
+  while (!(ends_line_ = part_.decoder->Decode(message_.line_, line_))) {
+    const Place place = message_.SavePosition();
+    if (!message_.NextLine()) return false;
+    if (message_.state_.at_end || message_.FindBoundary(message_.line_)) {
+      message_.RestorePosition(place);
+      break;
+    }
+    ++raw_lines_;
+  }
+  message_.line_ = line_;
+  return true;
+}
+
 bool MimeMessage::PlainText::Read() {
   for (bool again = false;;) {
-    if (!std::exchange(again, false) && !message_.NextLine()) return false;
-    const bool at_boundary = !message_.IsNotBoundary();
-    if (files_ && (at_boundary || LineNumber() > offered_)) {
-      const Step step = TakeFileLine(at_boundary);
-      if ((again = step == kReadAgain) || (step == kReadNext && !at_boundary)) continue;
+    if (std::exchange(again, false)) {
+      at_boundary_ = !decodes_lines_ && !message_.IsNotBoundary();
+      ends_line_ = true;
+    } else if (!NextLine()) {
+      return false;
     }
-    if (at_boundary) {
+    if (files_ && (at_boundary_ || LineNumber() > offered_)) {
+      const Step step = TakeFileLine();
+      if ((again = step == kReadAgain) || (step == kReadNext && !at_boundary_)) continue;
+    }
+    if (at_boundary_) {
       const std::any start = pgp_ ? pgp_->CloseAll() : std::any();
       if (!start.has_value()) break;
       GoBack(start);
@@ -110,6 +150,11 @@ bool MimeMessage::PlainText::Read() {
     }
     ShowLine();
   }
+  if (flowed_ && std::exchange(message_.state_.line_end_owed, false)) {
+    message_.FeedMd5(part_, "\r\n");
+    message_.AddTextRun(text_, flowed_->Convert("\r\n"));
+  }
+  FinishLine();
   message_.FinishText(text_, part_);
   const std::size_t plain = text_.Position() - start_ - html_length_;
   if (html_size_ > 0 && (html_size_ < 10 || html_size_ * 100 < kMostlyHtml * (html_size_ + plain))) {
@@ -119,20 +164,21 @@ bool MimeMessage::PlainText::Read() {
   return true;
 }
 
-MimeMessage::PlainText::Step MimeMessage::PlainText::TakeFileLine(bool at_boundary) {
+MimeMessage::PlainText::Step MimeMessage::PlainText::TakeFileLine() {
   std::string_view line = message_.line_;
   const bool in_block = pgp_ && !pgp_->IsEmpty();
-  if (in_block && !at_boundary) line.remove_prefix(pgp_->Look(line, LineNumber()).escape);
+  if (in_block && !at_boundary_) line.remove_prefix(pgp_->Look(line, LineNumber()).escape);
 
-  AttachmentDecoder::Line kind = at_boundary ? files_->End() : files_->TakeLine(line);
+  AttachmentDecoder::Line kind = at_boundary_ ? files_->End() : files_->TakeLine(line);
   if (kind == AttachmentDecoder::kEnded) {
     const std::size_t end = LineNumber() - (message_.state_.at_end ? 0 : 1);
-    const LineRange lines{hidden_ ? hidden_->state.line_number - 1 : end, end};
+    const LineRange lines{hidden_ ? hidden_begin_ : end, end};
     for (const std::string& held : held_) pgp_->WriteLine(held);
+    FinishLine();
     message_.AddEncodedFile(text_, files_->TakeFile(), lines);
     hidden_.reset();
     held_.clear();
-    if (at_boundary) return kGoOn;
+    if (at_boundary_) return kGoOn;
     kind = files_->TakeLine(line);
   }
   if (kind == AttachmentDecoder::kBrokenOff && hidden_) {
@@ -143,7 +189,10 @@ MimeMessage::PlainText::Step MimeMessage::PlainText::TakeFileLine(bool at_bounda
     return kReadAgain;
   }
   if (kind != AttachmentDecoder::kHidden) return kGoOn;
-  if (!hidden_) hidden_ = message_.SavePosition();
+  if (!hidden_) {
+    hidden_ = message_.SavePosition();
+    hidden_begin_ = LineNumber() - raw_lines_;
+  }
   if (in_block) held_.emplace_back(message_.line_);
   return kReadNext;
 }
@@ -174,6 +223,7 @@ MimeMessage::PlainText::Step MimeMessage::PlainText::TakePgpLine() {
       message_.line_.remove_prefix(tracked.escape);
       return kGoOn;
     case PgpBlockTracker::kBegin:
+      FinishLine();
       tracked.begun->start =
           std::make_shared<BlockStart>(BlockStart{message_.SavePosition(), text_.Position(), html_size_, html_length_});
       message_.BeginLine(text_);
@@ -198,11 +248,22 @@ MimeMessage::PlainText::Step MimeMessage::PlainText::TakePgpLine() {
 }
 
 void MimeMessage::PlainText::ShowLine() {
+  TransferDecoder* const decoder = part_.decoder;
+  if (decodes_lines_) part_.decoder = &message_.identity_;
   message_.AddDecodedLine(text_, part_, decoded_);
+  part_.decoder = decoder;
+  if (decodes_lines_) message_.state_.line_end_owed = ends_line_;
+  if (flowed_ && (!pgp_ || pgp_->IsEmpty())) decoded_ = flowed_->Convert(decoded_);
   if (finds_html_)
     ShowRun(decoded_);
   else
     message_.AddTextRun(text_, decoded_);
+}
+
+// Shows what is held back of the last line, since something else than text follows.
+void MimeMessage::PlainText::FinishLine() {
+  if (!flowed_) return;
+  if (const std::string rest = flowed_->Flush(); !rest.empty()) message_.AddTextRun(text_, rest);
 }
 
 // An HTML document within the text is collected while it is shown; it takes the place of its source when hardly
@@ -379,6 +440,7 @@ void MimeMessage::AddTextRun(DisplayText& text, std::string_view run) {
       if (state_.pending_signature) {
         state_.signature = std::exchange(state_.pending_signature, std::nullopt);
         state_.in_signature = true;
+        state_.is_signature_quoted = false;
       }
       state_.at_line_start = true;
     } else {
@@ -387,6 +449,13 @@ void MimeMessage::AddTextRun(DisplayText& text, std::string_view run) {
       const std::string_view line = run.substr(0, size);
       state_.pending_signature.reset();
       if (std::exchange(state_.at_line_start, false)) {
+        // Whoever signs above a quotation may answer below it. Then that was no end of the text.
+        if (state_.in_signature && line.starts_with('>')) {
+          state_.is_signature_quoted = true;
+        } else if (state_.in_signature && state_.is_signature_quoted && !Trim(line).empty()) {
+          state_.in_signature = false;
+          state_.signature.reset();
+        }
         text.SetKind(document_ ? document_->StyleForLine(line, state_.in_signature) : DisplayText::kPlain);
         if (line == kSignatureLine) state_.pending_signature = text.Position();
       }
@@ -464,11 +533,20 @@ void MimeMessage::ShowHtml(DisplayText& text, PartHeader& part, PartData& html) 
   text.BeginRuns();
   bool at_line_start = true;
   std::optional<std::size_t> pending;  // a signature line whose end is still to come
+  std::optional<std::size_t> signature;
+  bool is_signature_quoted = false;
   for (const HtmlRun& run : reader.runs()) {
     const bool is_line_end = run.format.kind() == TextFormat::kLineEnd;
-    if (is_line_end && pending) state_.signature = pending;
+    if (is_line_end && pending) {
+      signature = pending;
+      is_signature_quoted = false;
+    }
     pending.reset();
     if (at_line_start && !is_line_end) {
+      if (run.format.quote_depth() > 0)
+        is_signature_quoted = true;
+      else if (is_signature_quoted && !Trim(run.text).empty())
+        signature.reset();
       const bool is_quoted = IsReading() && run.format.quote_depth() > 0;
       if (IsQuoting() && document_)
         text.SetKind(document_->StyleForLine(run.text, false));
@@ -481,6 +559,7 @@ void MimeMessage::ShowHtml(DisplayText& text, PartHeader& part, PartData& html) 
     at_line_start = is_line_end;
   }
   text.EndRuns();
+  if (signature) state_.signature = signature;
   state_.text = &text;
   state_.at_line_start = at_line_start;
 }

@@ -9,6 +9,7 @@ std::size_t PlainDisplayText::AddText(std::string_view text, int charset, Charse
     CharsetConverter::MapChar(c, charset, CharsetConverter::kScreen);
     converted.text += c;
   }
+  converter.FlushWhole(converted);
   text_ += converted.text;
   return 0;
 }

@@ -40,6 +40,7 @@ TEST(TodaysMail, TextsShowWhatTheScreenHasAndMarkTheRest) {
            {Mail("text/plain; charset=utf-8", "\xEF\xBB\xBFŁódź 👋🏽❤️ café\u202F!"), "□ód□ □□ café !\n"},
            {Mail("text/plain; charset=iso-8859-2", "Dvo\xF8\xE1k"), "Dvo□ák\n"},
            {Mail("text/plain; charset=iso-8859-1", "\x93Hello\x94"), "“Hello”\n"},
+           {Mail("text/plain; charset=windows-1252", "\x93Hello\x94"), "“Hello”\n"},
            {Mail("text/plain", "5 € für Zoë"), "5 € für Zoë\n"},
            {Mail("text/plain", "Zo\xEB"), "Zoë\n"},
            {Mail("text/html", "5 € für Zoë"), "[text/html: {5 € für Zoë }]"},
@@ -53,8 +54,36 @@ TEST(TodaysMail, TextsShowWhatTheScreenHasAndMarkTheRest) {
             "No empty line\nBye"},
            {Mail("text/plain", "b24N\nCnR3bw==", base64), "on\ntwo"},
            {Mail("text/plain; charset=utf-8", "begin 644 café.txt\n#0V%T\n`\nend"), "[file \"café.txt\" 3 bytes]"},
+           {Mail("text/plain", "Caf=E9\nbegin 644 a=\n.txt\n#0V%T\n`\nend\nau =\nlait", quoted),
+            "Café\n[file \"a.txt\" 3 bytes]au lait\n"},
+           {Mail("text/plain; charset=utf-8", "begin with=3Dthis=\n=20one", quoted), "begin with=this one\n"},
        })
     EXPECT_EQ(Readable(ReadMessage(mail).shown), shown) << mail;
+}
+
+TEST(TodaysMail, LinesThatFlowAreJoined) {
+  const std::string type = "text/plain; charset=utf-8; format=flowed; delsp=yes",
+                    text = "To st \nop it, see  \n http://a.example/?b \nc\n>> You  \n>> say \n> no\n-- \nAnn";
+  const std::string shown = "To stop it, see http://a.example/?bc\n>> You say\n> no\n-- \nAnn\n";
+  EXPECT_EQ(ReadMessage(Mail(type, text)).shown, shown);
+  EXPECT_EQ(ReadMessage(Mail(type, "VG8gc3QgCm9wIGl0Lg==", "Content-Transfer-Encoding: base64\n")).shown,
+            "To stop it.");
+  EXPECT_EQ(ReadMessage(Mail("text/plain; format=flowed", text)).shown, text + "\n");
+  EXPECT_EQ(ReadMessage(Mail(type, "a file \nbegin 644 a.txt\n#0V%T\n`\nend\nb")).shown,
+            "a file\n[file \"a.txt\" 3 bytes]b\n");
+}
+
+// Whoever signs above a quotation may answer below it.
+TEST(TodaysMail, AReplyQuotesWhatStandsBelowASignature) {
+  const std::string answers = "Yes!\n-- \nCleo\n\n> When?\nAt nine.\n";
+  for (const auto& [text, quoted] : {std::pair{answers, answers},
+                                     {answers + "-- \nCleo\n", answers},
+                                     {std::string("Yes!\n-- \nCleo\n"), std::string("Yes!\n")}})
+    EXPECT_EQ(ReadMessage(Mail("text/plain", text.substr(0, text.size() - 1)), ReadPurpose::kQuoting).shown, quoted);
+  EXPECT_THAT(
+      ReadMessage(Mail("text/html", "Yes!<br>-- <br>Cleo<blockquote>When?</blockquote>At nine."), ReadPurpose::kQuoting)
+          .shown,
+      HasSubstr("At nine."));
 }
 
 TEST(TodaysMail, HtmlKeepsApartWhatWasApart) {
@@ -69,7 +98,7 @@ TEST(TodaysMail, HtmlKeepsApartWhatWasApart) {
     for (const HtmlRun& run : reader.runs()) text.AddRun(run);
     EXPECT_EQ(Readable(text.Shown()), shown);
   }
-  EXPECT_THAT(Readable(ReadMessage(Mail("text/html; charset=iso-8859-15",
+  EXPECT_THAT(Readable(ReadMessage(Mail("text/html; charset=koi8-r",
                                         "Gr\xFC\xDF"
                                         "e"),
                                    ReadPurpose::kQuoting)
