@@ -11,7 +11,6 @@ class Base64Encoder : public LineWriter {
   void Begin(std::vector<TextBlocks>& output, const Pieces& pieces) override;
   std::size_t End() override;
   void Write(std::string_view bytes) override;
-  void Trim() override {}  // blanks may be data
 
   static std::string EncodeToString(std::string_view bytes);  // in one line
 

@@ -44,8 +44,9 @@ void ReadEverything(const std::string& text) {
   DecodeTable uuencode, xxencode, own;
   xxencode.UseXxencode();
   own.Adopt(text);
-  PgpBlockTracker tracker, capturing(true);
-  capturing.OpenOuter();
+  PgpBlockTracker tracker;
+  PgpBlock captured;
+  captured.kind = PgpBlock::kCapture;
   std::string bytes;
   std::size_t number = 0;
   for (std::string_view line : lines) {
@@ -53,7 +54,7 @@ void ReadEverything(const std::string& text) {
       decoder->Decode(line, bytes);
     for (DecodeTable* table : {&uuencode, &xxencode, &own}) table->DecodeDataLine(line, bytes);
     if (tracker.TrackLine(line, ++number).answer == PgpBlockTracker::kEnd) tracker.PopBlock();
-    capturing.WriteLine(line);
+    captured.AddLine(line);
   }
 
   PartData data;

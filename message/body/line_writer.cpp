@@ -60,8 +60,4 @@ void LineWriter::Write(std::string_view bytes) {
   }
 }
 
-void LineWriter::Trim() {
-  if (pieces_.trim) TrimTrailingBlanks(line_);
-}
-
 }  // namespace message

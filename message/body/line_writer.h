@@ -27,7 +27,6 @@ class LineWriter {
     std::size_t limit = kNoLimit;  // no piece gets larger; each ends with a line
     std::size_t start = 0;         // what is already in the message that the first piece joins
     std::size_t extra = 0;         // counted in every piece, for lines that the caller adds
-    bool trim = false;             // enables Trim
   };
 
   virtual ~LineWriter() = default;
@@ -37,8 +36,6 @@ class LineWriter {
   virtual std::size_t End();  // the size of the last piece
   // CR LF or LF ends a line; other CRs are dropped.
   virtual void Write(std::string_view bytes);
-  // Drops the blanks at the end of what was written, in front of a line end.
-  virtual void Trim();
   void WriteRepeated(std::size_t count, char byte) { Write(std::string(count, byte)); }
 
   // These bypass the encoding.
@@ -54,7 +51,6 @@ class LineWriter {
 
  protected:
   const std::string& line() const { return line_; }
-  bool trims() const { return pieces_.trim; }
 
  private:
   std::vector<TextBlocks>* output_ = nullptr;

@@ -43,9 +43,7 @@ void PgpBlock::AddLine(std::string_view line) {
 
 std::shared_ptr<PgpBlock> PgpBlockTracker::OpenBlock(PgpLine line) {
   auto block = std::make_shared<PgpBlock>();
-  if (capture_)
-    block->kind = PgpBlock::kCapture;
-  else if (line == PgpLine::kBeginMessage)
+  if (line == PgpLine::kBeginMessage)
     block->kind = PgpBlock::kMessage;
   else if (line == PgpLine::kBeginSigned)
     block->kind = PgpBlock::kSigned;
@@ -80,11 +78,6 @@ void PgpBlockTracker::WriteLine(std::string_view line, std::size_t escapes) {
 
 PgpBlockTracker::Tracked PgpBlockTracker::Track(std::string_view line, std::size_t number, bool note) {
   PgpBlock* innermost = Innermost();
-  if (innermost && innermost->kind == PgpBlock::kCapture) {
-    if (note) innermost->AddLine(line);
-    return {kInBlock};
-  }
-
   const std::size_t escapes = CountEscapes(line);
   const std::string_view rest = line.substr(2 * escapes);
   const PgpLine kind = PgpArmourKind(rest);

@@ -34,7 +34,13 @@ enum class PgpLine {
 PgpLine PgpArmourKind(std::string_view line);
 
 struct PgpBlock {
-  enum Kind { kMessage, kSigned, kSignature, kOther, kCapture };
+  enum Kind {
+    kMessage,
+    kSigned,
+    kSignature,
+    kOther,
+    kCapture,  // a whole part, exactly as it was signed
+  };
 
   Kind kind;
   std::shared_ptr<PartData> text = std::make_shared<PartData>();
@@ -67,16 +73,12 @@ class PgpBlockTracker {
     std::any start;                   // for kNotABlock: that of the outermost block closed
   };
 
-  // With `capture`, the tracker collects the signed part of a message exactly as it was signed.
-  explicit PgpBlockTracker(bool capture = false) : capture_(capture) {}
-
   Tracked Look(std::string_view line, std::size_t number) { return Track(line, number, false); }
   // Like Look, but also updates the state. Lines that were tracked before count as plain text.
   Tracked TrackLine(std::string_view line, std::size_t number) { return Track(line, number, true); }
 
   bool IsEmpty() const { return blocks_.empty(); }
   PgpBlock* Innermost() { return blocks_.empty() ? nullptr : blocks_.back().get(); }
-  std::shared_ptr<PgpBlock> OpenOuter() { return OpenBlock(PgpLine::kBeginSigned); }
   void WriteLine(std::string_view line) { WriteLine(line, CountEscapes(line)); }
   void PopBlock() { blocks_.pop_back(); }
   // Call this at the end of the text. It returns the start of the outermost open block, or an empty value if none was
@@ -90,7 +92,6 @@ class PgpBlockTracker {
   std::size_t CountEscapes(std::string_view line) const;
   void WriteLine(std::string_view line, std::size_t escapes);
 
-  bool capture_;
   std::deque<std::shared_ptr<PgpBlock>> blocks_;
   std::size_t last_line_ = 0;
 };

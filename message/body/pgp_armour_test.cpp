@@ -79,11 +79,11 @@ TEST(PgpArmour, GivesUpBrokenBlocks) {
 }
 
 TEST(PgpArmour, CapturesWhatWasSigned) {
-  PgpBlockTracker tracker(true);
-  const auto block = tracker.OpenOuter();
-  for (const char* line : {"a", "-b", "--boundary"}) tracker.WriteLine(line);
-  block->text->Seek(0);
-  EXPECT_EQ(block->text->NextSegment(), "a\r\n-b");
+  PgpBlock block;
+  block.kind = PgpBlock::kCapture;
+  for (const char* line : {"a", "-b", "--boundary"}) block.AddLine(line);
+  block.text->Seek(0);
+  EXPECT_EQ(block.text->NextSegment(), "a\r\n-b");
 }
 
 }  // namespace

@@ -77,10 +77,4 @@ std::size_t QPEncoder::End() {
   return LineWriter::End();
 }
 
-void QPEncoder::Trim() {
-  if (!trims()) return;
-  TrimTrailingBlanks(held_);
-  if (held_.empty()) LineWriter::Trim();
-}
-
 }  // namespace message

@@ -13,7 +13,6 @@ class QPEncoder : public LineWriter {
   std::size_t End() override;
   // CR LF ends a line; a CR or LF alone is data.
   void Write(std::string_view bytes) override;
-  void Trim() override;
 
  private:
   std::size_t Encode(std::string_view bytes, std::size_t keep);

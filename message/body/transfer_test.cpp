@@ -212,14 +212,12 @@ TEST(LineWriter, EndsLinesAndPieces) {
             (Lines{std::string(998, 'x'), std::string(998, 'x'), "xxxx"}));
 
   std::vector<TextBlocks> pieces;
-  writer.Begin(pieces, {.limit = 5000, .start = 1000, .extra = 300, .trim = true});
+  writer.Begin(pieces, {.limit = 5000, .start = 1000, .extra = 300});
   std::string text;
   for (int i = 0; i < 1000; ++i) {
     const std::string line = std::to_string(i);
     text += line + "|";
-    writer.Write(line + " \t");
-    writer.Trim();
-    writer.Write("\r\n");
+    writer.Write(line + "\r\n");
   }
   const std::size_t last_size = writer.End();
   EXPECT_EQ(last_size, pieces.back().counts().bytes + 300);

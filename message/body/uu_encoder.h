@@ -24,7 +24,6 @@ class UuEncoder : public LineWriter {
   void Begin(std::vector<TextBlocks>& output, const Pieces& pieces) override;
   std::size_t End() override;
   void Write(std::string_view bytes) override;
-  void Trim() override {}  // blanks may be data
 
   void AddSectionLines(std::vector<TextBlocks>& pieces) const;
 

@@ -250,7 +250,7 @@ TEST_F(PostingTest, AnswersArriveAsTheyWereWritten) {
 }
 
 TEST_F(PostingTest, LaysOutPlainText) {
-  WrittenText text = Written("One two|three\n\n\tx\nlast\n~-- \nAnn\n");
+  WrittenText text = Written("One two |three\n\n\tx\nlast\n~-- \nAnn\n");
   text.first_indent = 2;
   text.left_indent = 4;
   const Posted posted = Post(text, {});

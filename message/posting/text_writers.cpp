@@ -1,6 +1,7 @@
 #include "message/posting/text_writers.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "message/body/charset_converter.h"
 #include "platform/base/host_text.h"
@@ -59,6 +60,7 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
                                       WireCharset charset) {
   std::optional<std::size_t> signature;
   std::size_t column = 0;
+  std::size_t blanks = 0;          // at the end of the line, which are dropped where the window has wrapped it
   std::size_t hanging_indent = 0;  // 0 without a hanging tab
   bool at_start = true;            // of a line
   bool is_wrapped = false;         // the line goes on with a paragraph
@@ -71,12 +73,18 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
     if (characters.empty()) return;
     if (at_start) out.WriteRepeated(column, ' ');
     at_start = false;
-    out.Write(ForWire(characters, charset));
     column += characters.size();
+    const std::size_t end = characters.find_last_not_of(' ') + 1;
+    if (end > 0) {
+      out.WriteRepeated(std::exchange(blanks, 0), ' ');
+      out.Write(ForWire(characters.substr(0, end), charset));
+    }
+    blanks += characters.size() - end;
   };
   const auto end_line = [&] {
     out.Write("\r\n");
     at_start = true;
+    blanks = 0;
   };
   for (const Element& element : elements) {
     begin_line(element);
@@ -97,6 +105,7 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
         is_wrapped = true;
         break;
       case Element::kParagraphEnd:
+        out.WriteRepeated(blanks, ' ');
         end_line();
         is_wrapped = false;
         hanging_indent = 0;
@@ -108,6 +117,7 @@ std::optional<std::size_t> WritePlain(LineWriter& out, const WrittenText& text, 
         break;
     }
   }
+  out.WriteRepeated(blanks, ' ');
   return signature;
 }
 

@@ -24,6 +24,7 @@
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/windows/boxes/box_poll.h"
 #include "mailapp/windows/writers/open_writer.h"
+#include "message/body/part_data.h"
 #include "platform/frame/preview_view.h"
 #include "platform/frame/strings.h"
 #include "platform/window/drop_files.h"
@@ -108,6 +109,7 @@ const MessageMap& FrameOff::Messages() {
           On(WM_LBUTTONUP, &FrameOff::OnLButtonUp),
           On(WM_RBUTTONDOWN, &FrameOff::OnRButtonDown),
           On(wm::kWindowBusy, &FrameOff::OnBusy),
+          On(wm::kLowMemory, &FrameOff::OnLowMemory),
           OnRegistered(DragDropMessage(), &FrameOff::OnDragDrop),
           OnRegistered(FindReplaceMessage(), &FrameOff::OnFindReplace),
           OnRegistered(SpellCheckMessage(), &FrameOff::OnSpellCheck),
@@ -393,6 +395,11 @@ void FrameOff::OnSysColorChange() {
 }
 
 void FrameOff::OnHelp() { GetApp().OnCmdMsg({.id = ID_HELP_INDEX}); }
+
+LRESULT FrameOff::OnLowMemory(WPARAM, LPARAM) {
+  message::PartData::TrimAll();
+  return 0;
+}
 
 LRESULT FrameOff::OnBusy(WPARAM busy, LPARAM) {
   GetApp().BlockInput(busy);

@@ -92,6 +92,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   void OnRenderAllFormats();
   void OnDestroyClipboard();
   LRESULT OnBusy(WPARAM busy, LPARAM);
+  LRESULT OnLowMemory(WPARAM, LPARAM);
   LRESULT OnFindReplace(WPARAM wparam, LPARAM lparam);
   LRESULT OnSpellCheck(WPARAM wparam, LPARAM lparam);
   bool TidyMail();
