@@ -158,7 +158,8 @@ TEST_F(MessageItemTest, IsShownInAWindow) {
 }
 
 TEST_F(MessageItemTest, IsSearched) {
-  const Texts lines{"From: Dora <dora@example.org>", "Subject: Plans", "Content-Type: text/html", "MIME-Version: 1.0"};
+  const Texts lines{"From: Dora <dora@example.org>", "Subject: Plans =?iso-8859-1?q?=FCber?= all",
+                    "Content-Type: text/html", "MIME-Version: 1.0"};
   MessageItem item = Item(Receive(lines, {"<ann@example.com>"}, {"<p>Take the <b>night</b> train, please.</p>"}));
   using In = ItemSearch::In;
   struct Case {
@@ -168,6 +169,7 @@ TEST_F(MessageItemTest, IsSearched) {
   for (const Case& test : {Case{{In::kSubject, "LAN"}, 1},
                            {{In::kSubject, "LAN", true}, 0},
                            {{In::kSubject, "plan", false, true}, 0},
+                           {{In::kSubject, "PLANS \xDC"}, 1},
                            {{In::kSender, "dora DORA@"}, 1},
                            {{In::kText, "the night train", false, true}, 1},
                            {{In::kText, "please", false, true}, 1},

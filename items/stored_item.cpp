@@ -10,6 +10,7 @@
 #include "message/mime/plain_display_text.h"
 #include "message/mime/sectioned_message_reader.h"
 #include "platform/base/resources.h"
+#include "store/records/name_hash.h"
 #include "store/spool/mail_spool.h"
 
 namespace items {
@@ -26,8 +27,8 @@ std::unique_ptr<Progress> ShowReading(const StoredItem& item, bool in_sections) 
 
 std::optional<std::size_t> ItemSearch::FindIn(std::string_view where) const {
   if (text.empty()) return std::nullopt;
-  const std::string folded_text = match_case ? text : ToUpper(text);
-  const std::string haystack = match_case ? std::string(where) : ToUpper(where);
+  const std::string folded_text = match_case ? text : FoldCase(text);
+  const std::string haystack = match_case ? std::string(where) : FoldCase(where);
   // As in the reader, which looks for the same text again.
   auto ends_word = [&](std::size_t at) {
     const char next = at + 1 < haystack.size() ? haystack[at + 1] : '\0';

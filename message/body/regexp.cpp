@@ -6,6 +6,7 @@
 
 #include "core/base/text.h"
 #include "message/body/strings.h"
+#include "platform/base/letters.h"
 
 namespace message {
 namespace {
@@ -35,7 +36,7 @@ class RegExpCompiler {
   char Take() {
     const char c = left_[0];
     left_.remove_prefix(1);
-    return fold_case_ ? ToLower(c) : c;
+    return fold_case_ ? ::ToLower(c) : c;
   }
   int Length(std::size_t begin) const { return int(steps_.size() - begin); }
   void Fork(std::size_t at, int jump) { steps_.insert(steps_.begin() + std::ptrdiff_t(at), {Step::kFork, 0, 0, jump}); }
@@ -143,15 +144,15 @@ class RegExpCompiler {
     Set set;
     for (int i = 0; i < 256; ++i) {
       const char c = char(i);
-      switch (ToLower(letter)) {
+      switch (core::ToLower(letter)) {
         case 'd':
-          set[std::size_t(i)] = IsDigit(c);
+          set[std::size_t(i)] = core::IsDigit(c);
           break;
         case 's':
           set[std::size_t(i)] = IsBlank(c);
           break;
         case 'w':
-          set[std::size_t(i)] = IsDigit(c) || (ToLower(c) >= 'a' && ToLower(c) <= 'z') || c == '_';
+          set[std::size_t(i)] = core::IsDigit(c) || (core::ToLower(c) >= 'a' && core::ToLower(c) <= 'z') || c == '_';
           break;
       }
     }
@@ -201,7 +202,7 @@ class RegExpCompiler {
     return is_negated ? ~set : set;
   }
 
-  void Add(Set& set, char c) const { set.set(std::uint8_t(fold_case_ ? ToLower(c) : c)); }
+  void Add(Set& set, char c) const { set.set(std::uint8_t(fold_case_ ? ::ToLower(c) : c)); }
 
   RegExp& result_;
   std::vector<Step>& steps_;

@@ -8,6 +8,7 @@
 #include "core/base/text.h"
 #include "message/body/regexp.h"
 #include "platform/base/resources.h"
+#include "store/records/name_hash.h"
 #include "store/rules/strings.h"
 
 namespace store {
@@ -69,7 +70,7 @@ class Term : public RuleNode {
     body->Rewind();
     std::string_view line;
     while (body->Next(line, true) == ChunkReader::kLine)
-      if (fold_ ? expression_.Match(core::ToLower(line)) : expression_.Match(line)) return true;
+      if (fold_ ? expression_.Match(FoldCase(line)) : expression_.Match(line)) return true;
     return false;
   }
 

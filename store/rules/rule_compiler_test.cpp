@@ -18,6 +18,7 @@ TEST(Rules, TryTheirFields) {
            std::pair{"/fred/", true},
            std::pair{"/FRED/", true},
            std::pair{"/FRED/c", false},
+           std::pair{"/\xDC.er [\xC0-\xDC]/a", true},  // letters with accents have two cases, too
            std::pair{"/Lunch/ S c", true},
            std::pair{"/lunch/", false},
            std::pair{"/lunch/as", true},
@@ -40,7 +41,7 @@ TEST(Rules, TryTheirFields) {
     RuleFields fields(&header, &reader);
     fields.Add('u', "Fred");
     fields.Add('s', "Lunch");
-    fields.Add('a', "a/b@example.com");
+    fields.Add('a', "a/b@example.com \xFC+er \xE4");
     CompiledRule rule = CompileRuleText(text, kAllLetters, 'u');
     ASSERT_TRUE(rule) << text;
     EXPECT_EQ(rule->Matches(fields), expected) << text;

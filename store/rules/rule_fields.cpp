@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "core/base/text.h"
+#include "store/records/name_hash.h"
 
 namespace store {
 
 void RuleFields::Add(char letter, std::string_view value) {
-  fields_.push_back({letter, std::string(value), core::ToLower(value)});
+  fields_.push_back({letter, std::string(value), FoldCase(value)});
 }
 
 const RuleFields::Field* RuleFields::Find(char letter) const {
@@ -32,7 +32,7 @@ const std::vector<std::string>& RuleFields::HeaderLines(bool fold) {
   if (!folded_lines_) {
     auto end = std::ranges::find(*header_lines_, std::string());
     folded_lines_.emplace();
-    for (auto line = header_lines_->begin(); line != end; ++line) folded_lines_->push_back(core::ToLower(*line));
+    for (auto line = header_lines_->begin(); line != end; ++line) folded_lines_->push_back(FoldCase(*line));
   }
   return *folded_lines_;
 }

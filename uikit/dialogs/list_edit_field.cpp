@@ -5,6 +5,7 @@
 #include "core/app/window_messages.h"
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "platform/base/letters.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/frame/control_objects.h"
 #include "uikit/dialogs/xdialog.h"
@@ -280,8 +281,8 @@ void ListEditField::SetItemData(int index, LPARAM data) { parts_->lists[0].SetIt
 LPARAM ListEditField::GetItemData(int index) const { return parts_->lists[0].GetItemData(index); }
 
 int ListEditField::CompareEntry(const std::string& first, const std::string& second, int index) const {
-  const int order = HasSecond() ? core::CompareNoCase(second, TextOf(index, 1)) : 0;
-  return order ? order : core::CompareNoCase(first, TextOf(index));
+  const int order = HasSecond() ? ::CompareNoCase(second, TextOf(index, 1)) : 0;
+  return order ? order : ::CompareNoCase(first, TextOf(index));
 }
 
 int ListEditField::InsertEntry(const std::string& first, const std::string& second, int index) {

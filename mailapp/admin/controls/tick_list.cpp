@@ -6,15 +6,14 @@
 #include "core/base/text.h"
 #include "mailapp/admin/controls/strings.h"
 #include "mailapp/shell/app/app_off.h"
+#include "platform/base/letters.h"
 #include "store/records/id_list.h"
 #include "store/records/installation.h"
 
 namespace mailapp {
 namespace {
 
-bool SortsBefore(const TickList::Choice& a, const TickList::Choice& b) {
-  return core::CompareNoCase(a.text, b.text) < 0;
-}
+bool SortsBefore(const TickList::Choice& a, const TickList::Choice& b) { return ::CompareNoCase(a.text, b.text) < 0; }
 
 }  // namespace
 

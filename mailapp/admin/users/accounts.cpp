@@ -10,6 +10,7 @@
 #include "mailapp/admin/rules/stored_rules.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
+#include "platform/base/letters.h"
 #include "store/admin/admin_file.h"
 #include "store/mail/seat_mail.h"
 #include "store/news/news_base.h"
@@ -102,7 +103,7 @@ std::vector<AdminEntry> ReadAdminEntries(AdminEntry::Kind kind) {
   std::vector<AdminEntry> entries = Files().admin->ReadEntries().value_or(std::vector<AdminEntry>());
   std::erase_if(entries, [kind](const AdminEntry& entry) { return entry.kind != kind; });
   std::ranges::sort(entries, [kind](const AdminEntry& a, const AdminEntry& b) {
-    return kind == AdminEntry::kUser ? a.number < b.number : core::CompareNoCase(a.name, b.name) < 0;
+    return kind == AdminEntry::kUser ? a.number < b.number : ::CompareNoCase(a.name, b.name) < 0;
   });
   return entries;
 }
