@@ -5,7 +5,7 @@ namespace store {
 namespace {
 constexpr unsigned kIndexCount = 32;
 constexpr std::uint16_t kLockOrder = 1;
-constexpr RecordFile::TextTable kSubjects{5, 6, 32}, kSenders{7, 8, 28};
+constexpr RecordFile::TextTable kSubjects{5, 6, 32, true}, kSenders{7, 8, 28};
 }  // namespace
 
 void MailBase::DeclareIndexes() {

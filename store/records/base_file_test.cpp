@@ -138,6 +138,9 @@ TEST_F(BaseFileTest, HoldsEachTextOnceAndCountsItsUsers) {
   EXPECT_TRUE(IsFree(5) && IsFree(6));
   EXPECT_TRUE(base.ReleaseText(PlainBase::kTexts, *id));
 
+  constexpr PlainBase::TextTable kExact{5, 6, 32, true};
+  EXPECT_NE(base.InternText(kExact, "Hello"), base.InternText(kExact, "HELLO"));
+
   std::string longest(300, 'a');
   ASSERT_TRUE(base.GetText(PlainBase::kTexts, *base.InternText(PlainBase::kTexts, longest), text));
   EXPECT_EQ(text, longest.substr(0, 255));

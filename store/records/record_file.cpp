@@ -12,6 +12,10 @@ bool SamePair(const TextPair& a, const TextPair& b) {
   return a.first == b.first && SameAddressText(a.second, b.second);
 }
 
+bool IsSameText(const RecordFile::TextTable& table, std::string_view a, std::string_view b) {
+  return table.keeps_case ? a == b : SameName(a, b);
+}
+
 }  // namespace
 
 struct RecordFile::Texts {
@@ -140,7 +144,7 @@ std::optional<std::uint32_t> RecordFile::FindText(const TextTable& table, std::s
   text = text.substr(0, kLongestText);
   StoredRecord record;
   Found found = FindRecord({table.by_hash, NameHash(text)}, record,
-                           [&](const StoredRecord& other) { return SameName(SingleText(other), text); });
+                           [&](const StoredRecord& other) { return IsSameText(table, SingleText(other), text); });
   if (found == Found::kFailed) return std::nullopt;
   return found == Found::kFound ? TextRecord(record.bytes).id().value() : 0;
 }
@@ -150,7 +154,7 @@ std::optional<std::uint32_t> RecordFile::InternText(const TextTable& table, std:
   std::string encoded(text);
   EncodeText(encoded);
   return Intern(table,
-                {NameHash(text), [&](const StoredRecord& other) { return SameName(SingleText(other), text); },
+                {NameHash(text), [&](const StoredRecord& other) { return IsSameText(table, SingleText(other), text); },
                  char(text.size()) + encoded},
                 uses);
 }

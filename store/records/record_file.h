@@ -87,6 +87,7 @@ class RecordFile : public IndexedFile {
   struct TextTable {
     unsigned by_hash, by_id;  // indexes
     std::size_t last_id;      // counter in the header
+    bool keeps_case = false;  // "Hello" and "HELLO" are two texts
   };
   // Ids start at 1, and 0 means that there is no such text. These return nothing after a failure. Texts are cut to 255
   // characters.
