@@ -51,6 +51,8 @@ bool WriteStoredMessage(const StoredMessage& stored, const WrittenLines& wanted,
   if (!text->found) return true;
   ChunkReader reader(text->lines);
 
+  // A batch counts its bytes, and other programs on this system end a line with one.
+  const std::string_view line_end = wanted.separator == Separator::kNewsBatch ? "\n" : "\r\n";
   std::string output;
   if (wanted.separator == Separator::kMailbox) {
     std::string return_path;
@@ -67,7 +69,7 @@ bool WriteStoredMessage(const StoredMessage& stored, const WrittenLines& wanted,
       return true;
     });
     if (!read) return false;
-    output = "#! rnews " + std::to_string(bytes) + "\r\n";
+    output = "#! rnews " + std::to_string(bytes) + "\n";
   }
 
   constexpr std::size_t kPortion = 65536;
@@ -75,7 +77,7 @@ bool WriteStoredMessage(const StoredMessage& stored, const WrittenLines& wanted,
   bool read = VisitLines(reader, wanted, [&](std::string_view line) {
     if (wanted.separator == Separator::kMailbox && line.starts_with(kEnvelope)) output += '>';
     output += line;
-    output += "\r\n";
+    output += line_end;
     if (output.size() >= kPortion) {
       written = write(output);
       output.clear();

@@ -40,7 +40,7 @@ TEST_F(MessageWriterTest, Separators) {
   EXPECT_TRUE(text.starts_with("From <> Thu Jan  1 ")) << text;
   EXPECT_TRUE(text.ends_with("\r\n\r\n>From here\r\nFrom: there\r\n\r\n")) << text;
   EXPECT_EQ(Written(message, {.separator = Separator::kNewsBatch, .first = 4, .last = 5}),
-            "#! rnews 11\r\n\r\nFrom here\r\n");
+            "#! rnews 11\n\nFrom here\n");
 
   message = Store("Return-Path: <ben@example.org>\nSubject: 2\nMessage-ID: <2@example.org>\n\n");
   EXPECT_TRUE(Written(message, {.separator = Separator::kMailbox}).starts_with("From ben@example.org Thu Jan  1 "));

@@ -6,7 +6,9 @@
 #include "core/base/format.h"
 #include "core/base/text.h"
 #include "items/transfer/strings.h"
+#include "message/body/charset_converter.h"
 #include "message/body/chunk_reader.h"
+#include "message/header/encoded_words.h"
 #include "message/header/header_lines.h"
 #include "message/header/header_writer.h"
 #include "message/header/merge_headers.h"
@@ -64,11 +66,13 @@ class Copier {
   std::size_t next_ = 0;
 };
 
-// The subject without the counter of its parts; none when it has no counter.
-std::optional<std::string> UncountedSubject(const std::string& subject) {
-  std::optional<PartCounter> counter = ParsePartCounter(subject);
-  if (!counter) return std::nullopt;
-  return std::string(Trim(std::string_view(counter->key).substr(0, counter->key.rfind('['))));
+// The subject of sections that are now one message, without their counter. None when it has no counter, or letters that
+// could not be written again.
+std::optional<std::string> UncountedSubject(const MessageHeader& header) {
+  std::optional<PartCounter> counter = ParsePartCounter(header.subject);
+  if (!counter || header.subject.find(message::kLackingMark) != std::string::npos) return std::nullopt;
+  const std::string_view key = counter->key;
+  return (header.has_reply_prefix ? "Re: " : "") + std::string(Trim(key.substr(0, key.rfind('['))));
 }
 
 // The fields that describe a body which isn't there any more are kept under another name.
@@ -76,7 +80,7 @@ Lines RenameContentFields(const Lines& header, const std::optional<std::string>&
   Lines renamed;
   for (HeaderLines field(header); field.Next();) {
     if (subject && EqualsNoCase(field.name(), "Subject")) {
-      AddHeaderLine(renamed, "Subject", *subject);
+      message::AddFoldedText(renamed, "Subject", message::EncodeWords(*subject));
       continue;
     }
     const std::size_t start = renamed.size();
@@ -134,7 +138,8 @@ std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std
     } else if (is_first && with_header && !is_one_attachment && messages.size() == 1) {
       result.header = lines;
     } else if (is_first && with_header) {
-      result.header = RenameContentFields(lines, UncountedSubject(header.subject), is_one_attachment);
+      const auto subject = messages.size() > 1 ? UncountedSubject(header) : std::nullopt;
+      result.header = RenameContentFields(lines, subject, is_one_attachment);
       is_header_changed = true;
     }
 

@@ -1,5 +1,7 @@
 #include "items/transfer/rewritten_text.h"
 
+#include <gmock/gmock.h>
+
 #include "items/transfer/mail_import.h"
 #include "items/transfer/testing/transfer_fixture.h"
 #include "store/mail/mail_base.h"
@@ -9,12 +11,14 @@ namespace {
 
 class RewrittenTextTest : public TransferFixture {
  protected:
-  std::string Rewrite(const std::string& text, const std::vector<RemovedPart>& removed, bool with_header = true) {
+  std::string Rewrite(const std::string& text, const std::vector<RemovedPart>& removed, bool with_header = true,
+                      std::size_t sections = 1) {
     MailImport import(home);
     EXPECT_TRUE(import.Open(Write("From x\n" + text)));
     EXPECT_EQ(import.ImportSome(box), MailImport::kEnd);
     const std::uint32_t message = home.mail->FindByMessageId("<1@example.org>")->number;
-    std::optional<RewrittenText> result = RewriteText(*home.mail_spool, {message}, removed, with_header);
+    const std::vector<std::uint32_t> messages(sections, message);
+    std::optional<RewrittenText> result = RewriteText(*home.mail_spool, messages, removed, with_header);
     if (!result) return "failed";
     std::string lines;
     for (const std::string& line : result->header)
@@ -45,6 +49,18 @@ TEST_F(RewrittenTextTest, AMessageThatIsOneAttachment) {
   EXPECT_EQ(
       Rewrite(message, {whole}, false),
       "\nContent-Description: attachment removed, header unchanged\nimage\n[ original description, \"a plan\" ]\n");
+}
+
+TEST_F(RewrittenTextTest, OnlyJoinedSectionsLoseTheirCounter) {
+  const std::string subject = "Subject: Re: =?iso-8859-1?q?Caf=E9?= 11/2026\n";
+  const std::string message = subject + "Message-ID: <1@example.org>\n\nR0lG\n";
+  EXPECT_THAT(Rewrite(message, {{.last_line = 20, .summary = "image"}}), testing::StartsWith(subject));
+  EXPECT_THAT(Rewrite(message, {}, true, 2), testing::StartsWith("Subject: Re: =?iso-8859-1?q?Caf=E9?=\n"));
+}
+
+TEST_F(RewrittenTextTest, ASubjectInForeignLettersStays) {
+  const std::string subject = "Subject: =?utf-8?b?0KTQvtGC0L4=?= (1/2)\n";
+  EXPECT_THAT(Rewrite(subject + "Message-ID: <1@example.org>\n\nR0lG\n", {}, true, 2), testing::StartsWith(subject));
 }
 
 }  // namespace
