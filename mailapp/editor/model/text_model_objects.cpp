@@ -24,9 +24,9 @@ void TextModel::CheckObjectsInBand(int top, int bottom, int painted_top, int pai
   for (const auto& object : objects_) object->HideIfOutside(top, bottom, painted_top, painted_bottom);
 }
 
-std::optional<std::string> TextModel::AskObjects() const {
+std::optional<std::string> TextModel::AskObjects(bool with_mime) const {
   for (const auto& object : objects_)
-    if (std::optional<std::string> warning = object->GetPostingWarning(settings_.is_mime)) return warning;
+    if (std::optional<std::string> warning = object->GetPostingWarning(with_mime)) return warning;
   return {};
 }
 

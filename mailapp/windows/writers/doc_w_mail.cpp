@@ -74,6 +74,8 @@ void DocWMail::CheckMime() {
   checked_recipients_ = std::move(recipients);
   header.Reparse();
   const bool is_mime = MimeRecipients(header.parsed, mime_addresses_).AllReadMime();
+  // Nobody could read a forwarded message that has lost what its encoding was.
+  if (!is_mime && text().AskObjects(false)) return;
   if (is_mime != SendsMime()) ApplyMime(is_mime);
 }
 

@@ -285,6 +285,10 @@ TEST_F(WriterTest, MimeFollowsTheRecipientsUntilTheUserChooses) {
   EXPECT_TRUE(sends_mime_to("CLEO@example.org"));
   Press(MailHeaderBar::kMime);
   EXPECT_FALSE(sends_mime_to("cleo@example.org"));
+
+  header.push_back("Content-Transfer-Encoding: quoted-printable");
+  ASSERT_TRUE(Forward(box(), ReceiveMessage(header, {"Caf=E9"}), Forwarding::kQuoted));
+  EXPECT_TRUE(sends_mime_to("dora@example.org"));  // who could not read it without MIME
 }
 
 TEST_F(WriterTest, ChangesAndSavesItsSignature) {
