@@ -34,7 +34,9 @@ std::optional<Part> ShownText::CopyText(message::DisplayText&) {
     const bool is_part = record.object && record.type != RecordType::kLinkObject;
     if (is_part && !lines.text.empty()) break;
     rest_.begin = record.end();
+    const std::string marks = marks_.Before(record);
     if (is_part) return Describe(*record.object);
+    lines.text += marks;
     if (record.object)
       lines.text += record.object->GetText().text;
     else if (record.type == RecordType::kLineEnd || record.type == RecordType::kListEnd)

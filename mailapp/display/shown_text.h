@@ -3,7 +3,7 @@
 
 #include <cstddef>
 
-#include "mailapp/editor/model/text_record.h"
+#include "mailapp/editor/model/format_marks.h"
 #include "message/mime/mime_message.h"
 
 namespace mailapp {
@@ -13,12 +13,13 @@ class TextModel;
 // A stretch of a reader's text, to be quoted in place of the stored message. The text must outlive it, unchanged.
 class ShownText : public message::ShownMessage {
  public:
-  ShownText(const TextModel& text, TextRange range) : text_(text), rest_(range) {}
+  ShownText(const TextModel& text, TextRange range) : text_(text), rest_(range), marks_(text, range.begin) {}
   std::optional<Part> CopyText(message::DisplayText& to) override;
 
  private:
   const TextModel& text_;
   TextRange rest_;
+  FormatMarks marks_;
 };
 
 // The files that stood encoded within the text.

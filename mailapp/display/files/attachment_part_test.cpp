@@ -7,6 +7,7 @@
 #include "mailapp/display/display_environment.h"
 #include "mailapp/display/files/viewed_copies.h"
 #include "mailapp/display/part_commands.h"
+#include "mailapp/display/parts/part_data_text.h"
 #include "mailapp/display/shown_text.h"
 #include "mailapp/display/testing/part_test.h"
 #include "outside/pictures/testing/made_pictures.h"
@@ -29,6 +30,13 @@ TEST(FileSize, IsShownInAFewCharacters) {
   for (const auto& [bytes, text] :
        {std::pair{0u, "0k"}, {1u, "1k"}, {1'000'000u, "977k"}, {1'100'000u, "1.0M"}, {20'000'000u, "19M"}})
     EXPECT_EQ(FormatFileSize(bytes), text);
+}
+
+TEST(TextFile, ShowsItsCharacterSetAnywhere) {
+  const std::string start(16'383, 'x');  // Data comes in pieces of 16 KB.
+  for (const auto& [accent, is_utf8] :
+       {std::pair{"\xE9", false}, {"\xC3\xA9", true}, {"\xE2\x82\xAC", true}, {"\xC3", false}})
+    EXPECT_EQ(IsUtf8Text(*MakePartData(start + accent)), is_utf8) << accent;
 }
 
 TEST_F(Attachments, AreSavedAsTheyCameUnderASafeName) {

@@ -98,6 +98,8 @@ class UrlCollector {
 
   // A marker may stand within another URL, as the target of a redirection does.
   void AddLink(const LinkPart& link) {
+    const LinkPart* const last = std::exchange(last_, &link);
+    if (last && link.BelongsTo(*last)) return;
     if (at_line_end_ || link.IsExplicit()) FinishUrl();
     if (is_single_ && url_.empty()) return;
     const std::string piece = link.IsExplicit() ? link.GetTarget() : link.GetText().text;
@@ -114,6 +116,7 @@ class UrlCollector {
   std::string url_, visible_;
   bool is_bracketed_ = false;
   bool at_line_end_ = false;  // of a line that the open URL reaches
+  const LinkPart* last_ = nullptr;
 };
 
 // Each one once. A link that leads nowhere outside the message is none.

@@ -27,6 +27,10 @@ LinkPart::LinkPart(std::string_view shown, message::SharedLink target)
 
 std::string LinkPart::GetTarget() const { return state_.anchor ? "" : std::string(core::Trim(target_)); }
 
+bool LinkPart::BelongsTo(const LinkPart& other) const {
+  return !target_.empty() && target_.view().data() == other.target_.view().data();
+}
+
 std::string LinkPart::GetUrl() const { return is_explicit_ ? GetTarget() : ContinueUrl(*model(), *this); }
 
 std::vector<ButtonInfo> LinkPart::GetButtons() const {
@@ -65,8 +69,12 @@ bool LinkPart::RunCommand(unsigned, const PartContext& context) {
 
 bool LinkPart::OnClick(EView& view) {
   if (state_.anchor) return false;
-  state_.visited = true;
-  RequestRelayout();
+  for (const auto& object : model()->objects()) {
+    auto* const word = dynamic_cast<LinkPart*>(object.get());
+    if (!word || !word->BelongsTo(*this)) continue;
+    word->state_.visited = true;
+    word->RequestRelayout();
+  }
   return RunCommand(part_command::kFollowLink, PartContext::Of(view));
 }
 

@@ -14,6 +14,8 @@ class LinkPart : public PartView {
 
   bool IsExplicit() const { return is_explicit_; }
   bool IsBracketed() const { return is_bracketed_; }
+  // Whether both are words of one explicit link.
+  bool BelongsTo(const LinkPart& other) const;
   std::string GetUrl() const;  // of a marker: with what follows it in the text
 
   std::vector<ButtonInfo> GetButtons() const override;

@@ -53,6 +53,17 @@ TEST_F(Links, AreJoinedAcrossTheLinesOfASelection) {
   EXPECT_THAT(CollectUrls(*text_, kWholeText).urls, ElementsAre("http://a.b/c."));
 }
 
+TEST_F(Links, OfSeveralWordsCanBeWrapped) {
+  const std::string address = "http://a.b/" + std::string(100, 'c');
+  Read("Content-Type: text/html\nMIME-Version: 1.0\n\n<a href=\"http://a.b/\">Read our  report</a><br><a href=\"" +
+       address + "\">" + address + "</a>");
+  const auto links = text_->objects();
+  ASSERT_GT(links.size(), 6u);
+  for (const auto& link : links) EXPECT_LT(link->GetText().text.size(), 30u);
+  EXPECT_THAT(text_->ExportText(kWholeText), HasSubstr("Read our report\n" + address));
+  EXPECT_THAT(CollectUrls(*text_, kWholeText).urls, ElementsAre("http://a.b/", address));
+}
+
 TEST_F(Links, OpenMailAndNewsInTheProgram) {
   ReadBody("mailto:ann@box?subject=Hi news:comp.lang.c news://server/alt.test news:comp.lang.*\n");
   Press("mailto:");

@@ -20,6 +20,17 @@ TEST_F(Forwarding, QuotesOnlyOneAlternative) {
   EXPECT_EQ(Shown(), "Bob writes\n>At one?\n");
 }
 
+TEST_F(Forwarding, MergesQuotationsWithTheirMarks) {
+  const std::string letter =
+      "MIME-Version: 1.0\nContent-Type: text/html\n\nNo.<blockquote>Sell the house</blockquote>\n";
+  for (const char* before : {"Merge into text", "Show"}) {
+    Read(letter, ReadPurpose::kForwarding);
+    Press(before);
+    if (before == std::string("Show")) Press("Merge into text");
+    EXPECT_EQ(Shown(), "No.\n>  Sell the house\n");
+  }
+}
+
 TEST_F(Forwarding, ChangesTheMessageInStepsThatCanBeUndone) {
   Read(kLetter, ReadPurpose::kForwarding);
   std::vector<std::string> steps{Shown()};

@@ -9,6 +9,7 @@
 #include "mailapp/display/parts/alternatives_dialog.h"
 #include "mailapp/display/parts/message_part.h"
 #include "mailapp/display/parts/part_data_text.h"
+#include "mailapp/display/parts/section_part.h"
 #include "mailapp/display/parts/strings.h"
 #include "message/body/media_types.h"
 #include "platform/base/resources.h"
@@ -93,6 +94,20 @@ class PgpEncryptedView : public ModelView {
   }
 };
 
+// Whether there is anything to read. Empty HTML texts still have their frame, and often a blank that can't be broken.
+bool SaysAnything(const TextModel& text) {
+  constexpr std::string_view kBlanks = " \xA0";
+  for (const TextRecord& record : text.Records()) {
+    const auto* const section = dynamic_cast<const SectionPart*>(record.object);
+    const bool is_frame =
+        record.object && (section ? section->IsExpanded() : record.object->type() == ObjectType::kSectionEnd);
+    if (record.is_text() ? record.text.find_first_not_of(kBlanks) != record.text.npos
+                         : record.type == RecordType::kLiteral || (record.object && !is_frame))
+      return true;
+  }
+  return false;
+}
+
 class AlternativesView : public ModelView {
  public:
   explicit AlternativesView(TextModel& text) : ModelView(text), shows_choice_(ShowsStructure(text)) {}
@@ -105,8 +120,8 @@ class AlternativesView : public ModelView {
 
   void EndChild(bool loses_html, std::optional<std::size_t> signature) override {
     signatures_.back() = signature;
-    // Newsletters often come with an empty plain text.
-    if (!alternatives_.back().text->HasContent()) return;
+    // Newsletters often come with an empty plain text, and invitations with nothing but their date.
+    if (!SaysAnything(*alternatives_.back().text)) return;
     if (IsBetter(alternatives_.back(), loses_html)) choice_ = alternatives_.size() - 1;
   }
 

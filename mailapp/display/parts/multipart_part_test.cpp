@@ -23,6 +23,9 @@ TEST_F(Multiparts, ShowTheBestAlternative) {
            {{kHtml, kPlain}, "]plain"},
            {{kPlain, gif}, "]plain"},
            {{"\n \n\n", script}, "]html"},
+           {{kPlain, "Content-Type: text/html\n\n<table><tr><td>row</table>"}, "]row"},
+           {{"\n\n", "Content-Type: text/html\n\n<p>&nbsp;</p>", "Content-Type: text/calendar\n\nBEGIN:VCALENDAR\n"},
+            "]BEGIN:VCALENDAR"},
            {{gif, pdf}, "][application/pdf: a.pdf]"},
        }) {
     Read(Multipart("alternative", parts));

@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "mailapp/display/display_part_factory.h"
 #include "mailapp/display/parts/multipart_part.h"
+#include "mailapp/editor/model/format_marks.h"
 #include "mailapp/editor/model/text_model.h"
 #include "message/mime/mime_message.h"
 #include "platform/base/host_text.h"
@@ -76,9 +77,19 @@ void InsertFileText(TextModel& text, message::PartData& data) {
 }
 
 bool IsUtf8Text(message::PartData& data) {
+  const auto continues = [](char byte) { return (byte & 0xC0) == 0x80; };
+  constexpr std::size_t kLongestRest = 3;
   data.Seek(0);
-  const std::string_view start = data.NextSegment();
-  return IsUtf8(start.size() == data.size() ? start : start.substr(0, start.rfind('\n')));
+  std::string text;  // It begins with the character that the end of the last segment may have cut.
+  for (std::string_view segment; !(segment = data.NextSegment()).empty();) {
+    text += segment;
+    std::size_t end = text.size();
+    while (end > 0 && text.size() - end < kLongestRest && continues(text[end - 1])) --end;
+    if (end > 0) --end;
+    if (!IsUtf8(std::string_view(text).substr(0, end))) return false;
+    text.erase(0, end);
+  }
+  return IsUtf8(text);
 }
 
 std::vector<std::string> ReadHeaderLines(message::PartData& data) {
@@ -100,6 +111,7 @@ bool InsertMessageText(TextModel& text, message::PartData& data, BlockKind kind)
   message::MimeMessage message(data, {&text, parts, &document}, !is_quotation);
   if (!message.Read()) return false;
   EndLastLine(text, start);
+  if (text.settings().writer_text) WriteOutFormats(text, {start, text.cursor()});
   if (is_quotation) text.ChangeKind({start, text.cursor()}, kind);  // formatted text has chosen its own
   return true;
 }

@@ -28,7 +28,7 @@ struct TextFileFormat {
 };
 void InsertFileText(TextModel& text, message::PartData& data, TextFileFormat format);
 void InsertFileText(TextModel& text, message::PartData& data);
-bool IsUtf8Text(message::PartData& data);  // Judged by its first lines; ASCII is UTF-8, too.
+bool IsUtf8Text(message::PartData& data);  // ASCII is UTF-8, too.
 
 // The data is a whole message. Its body is read from where this leaves it.
 std::vector<std::string> ReadHeaderLines(message::PartData& data);

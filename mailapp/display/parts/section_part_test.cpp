@@ -61,6 +61,18 @@ TEST_F(Sections, AreQuotedFromASelection) {
   for (const TextRecord& record : text_->Records()) EXPECT_EQ(record.kind(), BlockKind::kQuotedInReply) << record.text;
 }
 
+TEST_F(Sections, QuoteWhoeverWasQuotedInASelection) {
+  Read("Content-Type: text/html\nMIME-Version: 1.0\n\nNo.<blockquote>Sell the house<ul><li>now</ul></blockquote>");
+  const std::unique_ptr<DocumentText> read = std::move(text_);
+  ShownText shown(*read, {read->ExportText().find("the"), read->size()});
+  NewText(true);
+  host_.purpose = message::ReadPurpose::kQuoting;
+  message::TextBlocks lines = StoredLines("Subject: House\n\nother\n");
+  message::ChunkReader reader(lines);
+  ASSERT_TRUE(message::MimeMessage({.lines = reader, .shown = &shown}, {text_.get(), nullptr, &host_}).Read());
+  EXPECT_EQ(Shown(), ">  the house\n>   * now\n");
+}
+
 class PgpBlocks : public PartTest {
  protected:
   PgpBlocks() {

@@ -1,10 +1,10 @@
 #include "mailapp/editor/layout/quote_wrapping.h"
 
-#include <ranges>
 #include <utility>
 
 #include "mailapp/editor/layout/text_layout.h"
 #include "mailapp/editor/model/edit_context.h"
+#include "mailapp/editor/model/format_marks.h"
 #include "mailapp/editor/model/text_mark.h"
 #include "mailapp/editor/model/words.h"
 
@@ -36,14 +36,23 @@ std::optional<TextOffset> StartOf(const DisplayLine& line, TextOffset end, const
   return start;
 }
 
+// Those that somebody else's words within the paragraph begin with. Each of its lines needs them.
+std::string EarlierMarks(const TextModel& text, TextOffset paragraph) {
+  const std::optional<TextRecord> first = text.At(paragraph);
+  return QuoteMarksAt(text, paragraph + (first && first->type == RecordType::kQuoteMark));
+}
+
 }  // namespace
 
 void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font) {
   if (!text.has_formats() && !HasQuotedText(text)) return;
   const TextMark cursor(text, text.cursor());
   const std::vector<DisplayLine> lines = QuotedLines(text, context, font);
+  std::vector<TextOffset> paragraphs;  // where that of each line starts
+  for (const DisplayLine& line : lines) paragraphs.push_back(line.starts_paragraph ? line.start : paragraphs.back());
   TextOffset end = text.size();
-  for (const DisplayLine& line : std::views::reverse(lines)) {
+  for (std::size_t i = lines.size(); i-- > 0;) {
+    const DisplayLine& line = lines[i];
     const std::optional<TextOffset> start = StartOf(line, std::exchange(end, line.start), text);
     std::optional<TextRecord> first = start ? text.At(*start) : std::nullopt;
     if (first && first->type == RecordType::kQuoteMark) first = text.At(first->offset + 1);
@@ -52,7 +61,8 @@ void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font)
     const TextAttributes attributes = first->attributes;
     text.Seek(first->offset);
     if (!line.starts_paragraph) text.InsertRecord(RecordType::kLineEnd, {}, attributes);
-    const std::string prefix = attributes.format ? PlainPrefix(*attributes.format, line.starts_paragraph) : "";
+    std::string prefix = attributes.format ? PlainPrefix(*attributes.format, line.starts_paragraph) : "";
+    if (!line.starts_paragraph) prefix += EarlierMarks(text, paragraphs[i]);
     if (!prefix.empty()) text.InsertRecord(RecordType::kText, prefix, attributes);
   }
   text.RemoveFormats();

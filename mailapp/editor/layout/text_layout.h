@@ -33,8 +33,9 @@ struct DisplayLine {
   TextOffset start = 0;
   int top = 0, height = 0, ascent = 0;
   int left = 0, right = 0;
-  int extent = 0;          // The width that it needs, with room for the caret behind it.
-  int hanging_indent = 0;  // Where a hanging tab of an earlier line of its paragraph makes it begin; 0 without one.
+  int extent = 0;  // The width that it needs, with room for the caret behind it.
+  // Where a hanging tab or the quotation marks of its paragraph make it begin; 0 without any.
+  int hanging_indent = 0;
   bool starts_paragraph = true;
 
   int bottom() const { return top + height; }
@@ -97,8 +98,9 @@ class TextLayout : private TextObserver {
   bool AcceptsCaret(std::size_t line) const;  // Not on an object that refuses it.
   Band BandOf(TextRange range) const;
 
-  // The bullet or number before a line that begins an item of a list.
-  std::optional<DisplayRun> ListMarker(std::size_t line, std::string& buffer) const;
+  // The bullet or number before a line that begins an item of a list, and the marks before one that goes on with a
+  // quotation.
+  std::optional<DisplayRun> LineMarker(std::size_t line, std::string& buffer) const;
 
   POINT PointFor(LayoutPoint point) const;  // The y is the top of its line.
   LayoutPoint PositionAt(POINT point) const { return PositionInLine(LineAt(point.y), point.x); }
@@ -121,6 +123,7 @@ class TextLayout : private TextObserver {
   std::optional<DisplayLine> FitLine(DisplayLine& line);
   int StartLine(DisplayLine& line, const std::optional<TextRecord>& first) const;
   int RightEdge(const TextRecord& first) const;
+  int IndentBelowMarks(const DisplayLine& line, const std::optional<TextRecord>& first) const;
   bool FitText(Fitting& fit, const TextRecord& record) const;
   bool FitCode(Fitting& fit, const TextRecord& record) const;
   void BreakWord(Fitting& fit, TextOffset offset, bool can_split) const;
@@ -148,7 +151,5 @@ class TextLayout : private TextObserver {
 };
 
 int TextWidth(const uikit::LayoutFont& font, std::string_view characters);
-// What a line of formatted text begins with when it becomes plain: its quotation marks, indentation and bullet.
-std::string PlainPrefix(const TextFormat& format, bool starts_paragraph);
 
 }  // namespace mailapp

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "mailapp/editor/layout/text_layout.h"
+#include "mailapp/editor/model/format_marks.h"
 
 namespace mailapp {
 
@@ -9,7 +10,6 @@ namespace {
 
 constexpr int kLeastPieceChars = 10;  // A word that is too long for any line fills one that has room for this much.
 constexpr std::size_t kChunk = 128;   // So many characters are read at once, however long their run is.
-constexpr int kIndentCharsPerLevel = 3;
 constexpr std::string_view kLineEndMark = "\xB6", kTabMark = "\xB7", kBullet = "\x95";
 
 // Calls the function for the records of the range until it returns false.
@@ -20,27 +20,8 @@ void ForEachRecord(const TextModel& text, TextRange range, Function function) {
       if (!function(record)) return;
 }
 
-constexpr std::size_t kDeepestPlainLevel = 8;  // or a nested list would become hundreds of blanks for each line
-
 bool HasOwnLine(RecordType type) { return type == RecordType::kLineObject || type == RecordType::kPageObject; }
-bool IsAligned(const TextFormat& format) { return format.level >= TextFormat::kRight; }
-bool StartsItem(const TextFormat& format) { return format.flags & TextFormat::kStartsItem && !IsAligned(format); }
-
-std::string ItemSign(const TextFormat& format, std::string_view bullet) {
-  return format.item && format.item != TextFormat().item ? std::to_string(format.item) + "." : std::string(bullet);
-}
-
 }  // namespace
-
-std::string PlainPrefix(const TextFormat& format, bool starts_paragraph) {
-  std::string prefix(std::size_t(format.quote_depth()), '>');
-  if (format.kind() == TextFormat::kLineEnd) return prefix;
-  const std::string sign = starts_paragraph && StartsItem(format) ? ItemSign(format, "*") + " " : "";
-  const std::size_t level = std::min<std::size_t>(format.level, kDeepestPlainLevel);
-  const std::size_t indent = IsAligned(format) ? 0 : level * kIndentCharsPerLevel;
-  if (indent > prefix.size() + sign.size()) prefix.resize(indent - sign.size(), ' ');
-  return prefix + sign;
-}
 
 struct TextLayout::Fitting {
   TextOffset start = 0;
@@ -122,9 +103,17 @@ std::optional<TextRecord> TextLayout::FirstContent(TextOffset start) const {
   return first->type == RecordType::kQuoteMark && start + 1 < end_ ? text_.At(start + 1) : first;
 }
 
-std::optional<DisplayRun> TextLayout::ListMarker(std::size_t line, std::string& buffer) const {
+std::optional<DisplayRun> TextLayout::LineMarker(std::size_t line, std::string& buffer) const {
   const std::optional<TextRecord> first = FirstContent(lines_[line].start);
-  if (!first || !lines_[line].starts_paragraph || !first->attributes.format) return {};
+  if (!first) return {};
+  if (!lines_[line].starts_paragraph) {
+    if (!lines_[line].hanging_indent || !IsQuoted(first->kind())) return {};
+    while (!lines_[line].starts_paragraph) --line;
+    const TextOffset start = lines_[line].start;
+    buffer = QuoteMarksAt(text_, start);
+    return DisplayRun{*first, buffer, lines_[line].left, lines_[line].left, &plain_};
+  }
+  if (!first->attributes.format) return {};
   const TextFormat& format = *first->attributes.format;
   if (!StartsItem(format)) return {};
   buffer = ItemSign(format, kBullet);
@@ -142,7 +131,8 @@ int TextLayout::RightEdge(const TextRecord& first) const {
   const bool is_quoting = device_.purpose == Purpose::kQuoting;
   if (first.kind() == BlockKind::kSignature || (IsQuoted(first.kind()) && is_quoting))
     return at_column(options.quoted_wrap_column);
-  if (IsQuoted(first.kind()) && !first.attributes.format) return kNoLimit;
+  // In a writer, a quotation keeps its lines.
+  if (IsQuoted(first.kind()) && !first.attributes.format) return options.quoted_wrap_column ? kNoLimit : WrapWidth();
   // A quotation that the writer has edited is ordinary text, but keeps its lines. Of a text that was saved meanwhile,
   // only the marks tell.
   const std::optional<TextRecord> before = text_.Before(first.offset);
@@ -167,16 +157,28 @@ int TextLayout::StartLine(DisplayLine& line, const std::optional<TextRecord>& fi
 
   const int right_edge = RightEdge(*first);
   const std::optional<TextFormat>& format = first->attributes.format;
-  if (device_.purpose == Purpose::kQuoting) {
+  if (device_.purpose == Purpose::kQuoting && !line.hanging_indent) {
     if (first->kind() == BlockKind::kQuotedInReply && first->offset == line.start)
       line.left += TextWidth(plain_, text_.quote_mark());
     if (format) line.left += TextWidth(plain_, PlainPrefix(*format, line.starts_paragraph));
   } else if (format && !line.hanging_indent) {
     line.left += formats_->GetIndents(*format).text;
   }
-  // However deep a list is nested, a few characters fit.
-  if (format) line.left = std::max(std::min(line.left, right_edge - kLeastPieceChars * char_width_), origin_);
+  // However deep a list or a quotation is nested, a few characters fit.
+  if (format || line.hanging_indent)
+    line.left = std::max(std::min(line.left, right_edge - kLeastPieceChars * char_width_), origin_);
   return right_edge;
+}
+
+int TextLayout::IndentBelowMarks(const DisplayLine& line, const std::optional<TextRecord>& first) const {
+  if (!line.starts_paragraph || !first || !IsQuoted(first->kind())) return 0;
+  const bool is_quoting = device_.purpose == Purpose::kQuoting;
+  if (first->attributes.format && !is_quoting) return 0;
+  // A new quotation gets its own mark on each line anyway.
+  const TextOffset start = is_quoting ? first->offset : line.start;
+  const std::string marks = QuoteMarksAt(text_, start);
+  if (marks.empty()) return 0;
+  return line.left + TextWidth(plain_, (start > line.start ? text_.quote_mark() : "") + marks);
 }
 
 // ---- Words
@@ -279,8 +281,10 @@ void TextLayout::MeasureMixedLine(DisplayLine& line, TextOffset end, int right_e
 
 // Completes a line of which the start, the top and the paragraph's state are known. Returns as much of the next one.
 std::optional<DisplayLine> TextLayout::FitLine(DisplayLine& line) {
-  const int right_edge = StartLine(line, FirstContent(line.start));
+  const std::optional<TextRecord> first = FirstContent(line.start);
+  const int right_edge = StartLine(line, first);
   Fitting fit{line.start, line.left, right_edge, line.hanging_indent};
+  if (const int indent = IndentBelowMarks(line, first)) fit.hanging_indent = indent;
   ForEachRecord(text_, {line.start, end_}, [&](const TextRecord& record) {
     fit.is_mixed |= record.object || record.attributes.format;
     return record.is_text() ? FitText(fit, record) : FitCode(fit, record);

@@ -6,6 +6,7 @@
 
 #include "mailapp/editor/layout/quote_wrapping.h"
 #include "mailapp/editor/layout/text_print_job.h"
+#include "mailapp/editor/model/format_marks.h"
 #include "mailapp/editor/model/testing/sample_text.h"
 #include "mailapp/editor/model/undo_log.h"
 #include "platform/draw/printing.h"
@@ -64,9 +65,18 @@ TEST_F(Layout, BreaksLinesBetweenWordsWhereItCan) {
   EXPECT_EQ(Wrapped("an address " + std::string(50, 'x')), "an address /" + std::string(50, 'x'));
 }
 
-TEST_F(Layout, AReaderWrapsAnEditedQuotationToo) {
+TEST_F(Layout, AReaderWrapsQuotationsToo) {
   text.options().quoted_wrap_column = 0;  // Only writers have one.
   EXPECT_EQ(Wrapped(">an edited quotation goes on"), ">an edited quotation /goes on");
+  text.Erase(kWholeText);
+  text.set_kind(BlockKind::kQuoted);
+  text.InsertText(">> Carl wants to sell the house");
+  LayOut(layout, fixed);
+  ASSERT_EQ(layout.lines().size(), 2u);
+  std::string marks;
+  ASSERT_TRUE(layout.LineMarker(1, marks));
+  EXPECT_EQ(marks, ">> ");
+  EXPECT_EQ(layout.lines()[1].left - layout.lines()[0].left, 3 * layout.char_width());
 }
 
 TEST_F(Layout, LinesBeginAtTheMarginsOrBelowAHangingTab) {
@@ -157,6 +167,18 @@ TEST_F(Layout, ADeepListIsQuotedWithFewBlanks) {
   EXPECT_LE(PlainPrefix(deep, true).size(), 24u);
   deep.level = 2;
   EXPECT_EQ(PlainPrefix(deep, true), "      ");
+}
+
+TEST_F(Layout, ALineThatQuotesSomebodyElseKeepsHisMarks) {
+  text.Erase(kWholeText);
+  text.set_kind(BlockKind::kQuotedInReply);
+  text.InsertText("> > Carl wants to sell the house");
+  text.InsertCode(RecordType::kLineEnd);
+  text.InsertText(" 5 > 4 is true for all who can count");
+  for (int pass = 0; pass < 2; ++pass) {
+    WrapQuotedText(text, context, fixed);
+    EXPECT_EQ(AsSample(text), "{2}>> > Carl wants to \n>> > sell the house\n> 5 > 4 is true for \n>all who can count");
+  }
 }
 
 TEST_F(Layout, PrintingNumbersThePagesAndLeavesTheTextAlone) {

@@ -55,7 +55,7 @@ void TextPainter::PaintHighlight(std::size_t index, const RECT& clip) {
 void TextPainter::DrawLine(std::size_t index, const RECT& clip) {
   const DisplayLine& line = layout_.lines()[index];
   std::string sign;
-  if (const std::optional<DisplayRun> marker = layout_.ListMarker(index, sign)) {
+  if (const std::optional<DisplayRun> marker = layout_.LineMarker(index, sign)) {
     context_.SelectObject(marker->font->font);
     SetTextColor(context_.dc(), ColourOf(marker->record));
     context_.TextOut(marker->x, line.top + line.ascent, marker->shown);

@@ -5,6 +5,7 @@
 #include "core/base/prompts.h"
 #include "mailapp/editor/model/document_text.h"
 #include "mailapp/editor/model/edit_context.h"
+#include "mailapp/editor/model/format_marks.h"
 #include "mailapp/editor/model/object_factory.h"
 #include "mailapp/editor/model/strings.h"
 #include "mailapp/editor/model/undo_log.h"
@@ -16,6 +17,13 @@ namespace mailapp {
 namespace {
 
 constexpr std::string_view kCrLf = "\r\n";
+
+// Words from within a line need no marks.
+bool HoldsLineEnd(const TextModel& text, TextRange range) {
+  for (const TextRecord& record : text.Records(range))
+    if (EndsLine(record.type)) return true;
+  return false;
+}
 
 void StoreRecord(TextModel& store, const TextRecord& record, BlockKind kind) {
   const TextAttributes attributes{
@@ -95,10 +103,21 @@ void TextClipboard::Store(const TextModel& source, TextRange range) {
   std::vector<TextOffset> line_ends = SoftBreaksOf(source, range);
   std::erase_if(line_ends, [&](TextOffset offset) { return CutsWord(source, offset); });
   line_ends.push_back(range.end);
+  FormatMarks marks(source, range.begin);
+  const bool has_marks = source.has_formats() && HoldsLineEnd(source, range);
   for (const TextOffset end : line_ends) {
-    for (const TextRecord& record : source.Records({range.begin, end}))
-      StoreRecord(*store_, record, source.MapKind(record.kind()));
-    if (end < range.end) soft_breaks_.push_back(store_->size());
+    for (const TextRecord& record : source.Records({range.begin, end})) {
+      const BlockKind kind = source.MapKind(record.kind());
+      if (has_marks) store_->InsertRecord(RecordType::kText, marks.Before(record), {.kind = kind});
+      StoreRecord(*store_, record, kind);
+    }
+    if (end < range.end) {
+      const TextRecord next = *source.At(end);
+      const bool is_plain = !next.attributes.format;
+      std::string line_marks = is_plain && IsQuoted(next.kind()) ? QuoteMarksAt(source, LineStart(source, end)) : "";
+      if (!is_plain && has_marks) line_marks = PlainPrefix(*next.attributes.format, false);
+      soft_breaks_.push_back({store_->size(), std::move(line_marks)});
+    }
     range.begin = end;
   }
 }
@@ -110,9 +129,10 @@ std::string TextClipboard::Render() {
   const auto render_up_to = [&](TextOffset end) {
     for (const TextRecord& record : store_->Records({std::exchange(begin, end), end})) RenderRecord(rendered, record);
   };
-  for (const TextOffset end : soft_breaks_) {
-    render_up_to(end);
+  for (const SoftBreak& soft_break : soft_breaks_) {
+    render_up_to(soft_break.offset);
     EndWrappedLine(rendered);
+    rendered += soft_break.marks;
   }
   render_up_to(kTextEnd);
   return rendered;

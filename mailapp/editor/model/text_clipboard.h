@@ -30,7 +30,11 @@ class TextClipboard : public ClipTextSource {
 
  private:
   std::unique_ptr<TextModel> store_;
-  std::vector<TextOffset> soft_breaks_;
+  struct SoftBreak {
+    TextOffset offset;
+    std::string marks;  // that the next line begins with in other programs
+  };
+  std::vector<SoftBreak> soft_breaks_;
 };
 
 // Inserts all of the source at the target's cursor, with a line end wherever quoted and own text would otherwise share

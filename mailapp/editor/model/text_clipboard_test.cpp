@@ -4,6 +4,7 @@
 
 #include "mailapp/editor/model/testing/fixed_breaks.h"
 #include "mailapp/editor/model/testing/sample_text.h"
+#include "message/html/html_reader.h"
 
 namespace mailapp {
 namespace {
@@ -15,6 +16,20 @@ TEST(TextClipboard, OtherProgramsGetTheLinesAsTheyAreShown) {
   TextClipboard clipboard;
   clipboard.Store(text, {1, text.size() - 1});
   EXPECT_EQ(clipboard.Render(), "one two\r\nthree\t4\r\n>q\r\na\f\r\n-- \r\nAn");
+}
+
+TEST(TextClipboard, TellsWhoIsQuoted) {
+  message::HtmlReader html;
+  html.ReadText("No.<blockquote>Sell the <b>house</b><ul><li>now</ul></blockquote>");
+  DocumentText text;
+  for (const message::HtmlRun& run : html.runs()) text.AddRun(run);
+  const TextOffset house = text.ExportText().find("house");
+  FixedBreaks window(text, {house});
+  TextClipboard clipboard;
+  clipboard.Store(text, kWholeText);
+  EXPECT_EQ(clipboard.Render(), "No.\r\n>  Sell the\r\n>  house\r\n>   * now\r\n");
+  clipboard.Store(text, {house, house + 5});
+  EXPECT_EQ(clipboard.Render(), "house");
 }
 
 TEST(TextClipboard, ReadsTheTextOfOtherPrograms) {

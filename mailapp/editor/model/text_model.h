@@ -156,7 +156,9 @@ class TextModel : public message::DisplayText {
   // Asks the layout to measure and draw the object anew.
   void Invalidate(const InlineObject& object);
   void CheckObjectsInBand(int top, int bottom, int painted_top, int painted_bottom);
-  std::optional<std::string> AskObjects() const;  // The first warning that an object has about being posted.
+  // The first warning that an object has about being posted.
+  std::optional<std::string> AskObjects() const { return AskObjects(settings_.is_mime); }
+  std::optional<std::string> AskObjects(bool with_mime) const;
   bool OfferUrl(std::string_view reference, bool by_content_id, bool activate);
   // Turn form feed objects into page breaks: the one at the offset (kTextEnd: the first one), or all from the offset
   // on.
@@ -170,7 +172,7 @@ class TextModel : public message::DisplayText {
   void ApplyLanguageRange(TextRange range, LanguageId language);
   bool language_written() const { return language_written_; }  // The user has given some text a language.
   void ChangeKind(TextRange range, BlockKind kind);
-  void RemoveFormats();  // A writer's text is plain once it is laid out.
+  void RemoveFormats(TextRange range = kWholeText);  // A writer's text is plain once it is laid out.
   bool has_formats() const { return has_formats_; }
   // Rotates the letters by 13; those of header lines only if asked.
   void Rot13(TextRange range, bool all_kinds = false);
@@ -213,6 +215,7 @@ class TextModel : public message::DisplayText {
   bool Restyle(TextRange range, TextChange::What what, const std::function<void(TextAttributes&)>& change);
   void Notify(const TextChange& change);
 
+  void InsertLink(const message::HtmlRun& run, const TextAttributes& attributes);
   void InsertLinked(std::string_view characters, const TextAttributes& attributes);
   std::size_t InsertEscaped(std::string_view characters, const TextAttributes& attributes);
   std::size_t InsertConverted(std::string_view characters, int charset, message::CharsetConverter& converter,

@@ -37,10 +37,10 @@ void TextModel::ChangeKind(TextRange range, BlockKind kind) {
   });
 }
 
-void TextModel::RemoveFormats() {
+void TextModel::RemoveFormats(TextRange range) {
   if (!has_formats_) return;
-  Restyle(kWholeText, TextChange::kAttributes, [](TextAttributes& attributes) { attributes.format.reset(); });
-  has_formats_ = false;
+  Restyle(range, TextChange::kAttributes, [](TextAttributes& attributes) { attributes.format.reset(); });
+  has_formats_ = range.begin > 0 || range.end < size();
 }
 
 void TextModel::Rot13(TextRange range, bool all_kinds) {

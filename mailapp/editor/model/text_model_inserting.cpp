@@ -1,4 +1,7 @@
 // Inserting strings, lines and the text of messages.
+#include <algorithm>
+#include <utility>
+
 #include "core/base/busy_cursor.h"
 #include "core/base/prompts.h"
 #include "mailapp/editor/model/object_factory.h"
@@ -101,23 +104,18 @@ std::size_t TextModel::InsertConverted(std::string_view characters, int charset,
                                        const TextAttributes& attributes) {
   const UndoLog::Group group(undo_log_);
   std::size_t missing = 0;
-  std::string gathered;
-  const auto flush = [&] {
-    InsertLinked(gathered, attributes);
-    gathered.clear();
-  };
+  CharsetConverter::Converted gathered;
+  const auto flush = [&] { InsertLinked(std::exchange(gathered.text, {}), attributes); };
   while (!characters.empty()) {
     const std::size_t plain = PlainPrefix(characters, charset);
-    gathered += characters.substr(0, plain);
+    gathered.text += characters.substr(0, plain);
     characters.remove_prefix(plain);
     if (characters.empty()) break;
 
     char character = characters.front();
     characters.remove_prefix(1);
-    CharsetConverter::Converted completed;
-    const bool is_taken = converter.Step(character, charset, CharsetConverter::kScreen, completed);
-    gathered += completed.text;
-    missing += !completed.clean;
+    const bool is_taken = converter.Step(character, charset, CharsetConverter::kScreen, gathered);
+    missing += !std::exchange(gathered.clean, true);
     if (is_taken) continue;
     if (character == '\r' && characters.starts_with('\n')) {
       characters.remove_prefix(1);
@@ -129,12 +127,14 @@ std::size_t TextModel::InsertConverted(std::string_view characters, int charset,
     missing += mapped >= CharsetConverter::kMissing;
     const bool is_control = character == '\t' || character == '\f' || character == '\r' || character == '\n';
     if (!is_control && (mapped == CharsetConverter::kPlain || mapped == CharsetConverter::kShift)) {
-      gathered += character;
+      gathered.text += character;
     } else {
       flush();
       InsertControl(character, attributes);
     }
   }
+  converter.FlushWhole(gathered);
+  missing += !gathered.clean;
   flush();
   return missing;
 }
@@ -212,12 +212,30 @@ void TextModel::AddRun(const message::HtmlRun& run) {
   attributes.format = run.format;
   const TextFormat::Kind kind = run.format.kind();
   if (kind == TextFormat::kLineEnd) return Put(RecordType::kLineEnd, {}, attributes);
-  if (settings_.link_addresses && !run.text.empty() && (kind == TextFormat::kLink || kind == TextFormat::kImageLink)) {
-    if (std::unique_ptr<InlineObject> link = GetObjectFactory().MakeLink(*this, run.text, run.link))
-      return Put(RecordType::kLinkObject, {}, attributes, std::move(link));
-  }
+  if (settings_.link_addresses && (kind == TextFormat::kLink || kind == TextFormat::kImageLink))
+    return InsertLink(run, attributes);
   CharsetConverter converter;
   InsertConverted(run.text, CharsetConverter::kUnlabelled, converter, attributes);
+}
+
+// An object is never broken, but a link is wrapped like other text. So each of its words becomes one, and so does each
+// piece of a long address.
+void TextModel::InsertLink(const message::HtmlRun& run, const TextAttributes& attributes) {
+  constexpr std::size_t kLongestPiece = 24, kMostPieces = 200;
+  const std::size_t longest = std::max(kLongestPiece, run.text.size() / kMostPieces);
+  for (std::string_view left = run.text; !left.empty();) {
+    const std::size_t blanks = std::min(left.find_first_not_of(' '), left.size());
+    InsertEscaped(left.substr(0, blanks), attributes);
+    left.remove_prefix(blanks);
+    std::string_view piece = left.substr(0, longest);
+    piece = piece.substr(0, longest > kLongestPiece ? piece.rfind(' ') : piece.find(' '));
+    left.remove_prefix(piece.size());
+    if (piece.empty()) break;
+    if (std::unique_ptr<InlineObject> link = GetObjectFactory().MakeLink(*this, piece, run.link))
+      Put(RecordType::kLinkObject, {}, attributes, std::move(link));
+    else
+      InsertEscaped(piece, attributes);
+  }
 }
 
 void TextModel::AddHeaderLines(std::span<const std::string> lines, bool with_end_mark) {

@@ -41,7 +41,9 @@ TEST(TextModel, ReadsACharacterThatComesInTwoPieces) {
   CharsetConverter converter;
   text.AddText("caf\xC3", CharsetConverter::kUtf8, converter);
   text.AddText("\xA9 au lait\r\n", CharsetConverter::kUtf8, converter);
-  EXPECT_EQ(AsSample(text), "caf\xE9 au lait\n");
+  text.AddText("Cafe\xCC\x81", CharsetConverter::kUtf8, converter);  // with its accent behind it
+  text.AddText("\r\n", CharsetConverter::kUtf8, converter);
+  EXPECT_EQ(AsSample(text), "caf\xE9 au lait\nCaf\xE9\n");
 }
 
 TEST(TextModel, AReadersTextHasLinksAndHidesWhatFollowsAFormFeed) {
