@@ -141,7 +141,8 @@ class Salvage {
     FileTransaction transaction({&new_base_, &new_spool_});
     if (!transaction) return false;
     const bool goes_on = result_.has_old_base && !base_.is_damaged() && new_base_.ContinueFrom(base_);
-    if (!goes_on && !articles_.empty() && !new_base_.SkipNumbers(*articles_.rbegin() + kMessagesBetween)) return false;
+    const std::uint32_t last = articles_.empty() ? 0 : *articles_.rbegin();
+    if (!goes_on && !new_base_.SkipNumbers(last + kMessagesBetween)) return false;
     if (!result_.has_old_base) return transaction.Commit();
     StoredRecord record;
     DamagedFile file(base_);
@@ -150,7 +151,6 @@ class Salvage {
       if (base_.LoadRecord(place, record) && RecogniseGroup(record.bytes) == number &&
           !CopyGroup(NewsGroupRecord(record.bytes).ToGroup()))
         return false;
-    result_.has_old_base = !groups_.empty() || base_.HasIndexes();
     return transaction.Commit();
   }
   bool CopyGroup(const NewsGroup& group) {
@@ -278,10 +278,13 @@ class Salvage {
     if (result_.has_old_base) {
       if (!CopyThreadMarks()) return false;
       KillRules rules;
-      if (base_.LoadKillRules(rules) && !new_base_.SaveKillRules(*rules.rules())) return false;
-      for (const RatingServices::Record& rating : base_.LoadRatings().value_or(std::vector<RatingServices::Record>()))
+      const auto ratings = base_.LoadRatings();
+      const auto servers = base_.LoadServers(ProfileStore());
+      result_.has_old_base = base_.LoadKillRules(rules) && ratings && servers;
+      if (!new_base_.SaveKillRules(*rules.rules())) return false;
+      for (const RatingServices::Record& rating : ratings.value_or(std::vector<RatingServices::Record>()))
         if (!new_base_.RestoreRating(rating)) return false;
-      for (const NewsServer& server : base_.LoadServers(ProfileStore()).value_or(std::vector<NewsServer>()))
+      for (const NewsServer& server : servers.value_or(std::vector<NewsServer>()))
         if (!server.host.empty() && !new_base_.StoreServer(server)) return false;
       IndexKey position;
       ArticleRequest request;

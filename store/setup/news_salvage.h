@@ -17,7 +17,7 @@ namespace store {
 struct SalvagedNews {
   unsigned articles = 0;      // the number of articles recovered
   unsigned lost = 0;          // whose texts are damaged
-  bool has_old_base = false;  // If false, the groups' readers are lost.
+  bool has_old_base = false;  // If false, readers, servers, ratings or rules are lost.
 };
 
 // No program may have the news files open.

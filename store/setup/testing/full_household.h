@@ -112,7 +112,10 @@ class FullHousehold {
     Move(Receive("filed", {"ben@example.com"}), ItemState::kFiled);
     Move(Receive("waste", {"cleo@example.com"}), ItemState::kWasteBasket);
     Expect(mail().ReplaceItemTags(Receive("tagged", {"ben@example.com"}), 1, {plans}) == Found::kFound, "tag");
-    Expect(mail().SetMirrored({Receive("beginning", {"ann@example.com"}, {}, false)}, true), "mirrored");
+    const std::string fetched =
+        "Received: from pop.example.org by home with POP3 id <17.ann@pop.example.org>; " + CurrentTime().FormatRfc822();
+    Receive("beginning", {"ann@example.com"}, {fetched}, false);
+    Expect(mail().SetMirrored({mail().FindByMessageId("<17.ann@pop.example.org>")->number}, true), "mirrored");
 
     SendMail("waiting", 1);
     AddKeptText(2, "unsent edit");
@@ -302,14 +305,15 @@ inline Texts DescribeMail(const Installation& home) {
     std::vector<std::uint32_t> boxes = item.boxes();  // An item that one user has alone may name some that are gone.
     MailBox known;
     std::erase_if(boxes, [&](std::uint32_t box) { return mail.FindBox(box, known) != Found::kFound; });
-    std::string text =
-        "mail " + std::to_string(item.message()) + "." + std::to_string(item.recipient()) + " " + subject + " from " +
-        sender.second + " to " + address.second + " flags " + std::to_string(item.flags()) + "/" +
-        std::to_string(item.second_flags()) + " seat " + std::to_string(item.seat()) + " box " +
-        std::to_string(item.box()) + Join(boxes) + " state " + std::to_string(int(item.state().value())) + " access " +
-        std::to_string(item.owner()) + "/" + std::to_string(item.access()) + " tags " + Join(item.tags()) + " lists " +
-        Join(item.mail_lists()) + " answers " + mail.GetMessageIdText(item.reply_reference())->text + " " +
-        TextOf(*home.mail_spool, item.message()) + " " + TextOf(*home.mail_spool, item.message(), true);
+    std::string text = "mail " + std::to_string(item.message()) + "." + std::to_string(item.recipient()) + " " +
+                       subject + " from " + sender.second + " to " + address.second + " flags " +
+                       std::to_string(item.flags()) + "/" + std::to_string(item.second_flags()) + " seat " +
+                       std::to_string(item.seat()) + " box " + std::to_string(item.box()) + Join(boxes) + " state " +
+                       std::to_string(int(item.state().value())) + " access " + std::to_string(item.owner()) + "/" +
+                       std::to_string(item.access()) + " tags " + Join(item.tags()) + " lists " +
+                       Join(item.mail_lists()) + " known as " + mail.GetMessageIdText(item.message())->text +
+                       " answers " + mail.GetMessageIdText(item.reply_reference())->text + " " +
+                       TextOf(*home.mail_spool, item.message()) + " " + TextOf(*home.mail_spool, item.message(), true);
     for (const Envelope::Recipient& recipient : Envelope(item.envelope()).recipients) {
       static_cast<void>(mail.ReadNamePair(recipient.address, address));
       text += " recipient " + address.second + " " + std::to_string(recipient.status);
