@@ -259,9 +259,7 @@ class Salvage {
     filing.signature_lines = common.signature_lines();
     filing.counted_by_subject = common.set() ? MailFiling::Counting::kAlways : MailFiling::Counting::kNever;
     filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set()};
-    TextKey key;
-    const bool has_draft =
-        texts_.FindMessageText(message, true, key) == Found::kFound && key.kind() == TextKind::kStoredCopy;
+    const bool has_draft = spool_.FindStoredCopy(message) == Found::kFound;
     const std::optional<OldText> draft = has_draft ? ReadText(message, true) : std::nullopt;
     if (draft) filing.text.stored_copy = &draft->lines;
     for (std::string& copy : copies) AddCopy(copy, header, filing);

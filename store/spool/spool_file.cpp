@@ -182,6 +182,12 @@ std::optional<StoredText> SpoolFile::ReadMessage(std::uint32_t message, bool pre
   return text;
 }
 
+Found SpoolFile::FindStoredCopy(std::uint32_t message) {
+  TextKey key;
+  const Found found = base_->FindMessageText(message, true, key);
+  return found == Found::kFound && key.kind() != TextKind::kStoredCopy ? Found::kNone : found;
+}
+
 bool SpoolFile::Expand(const PackedText& text, ChunkList& lines) {
   if (text.length == 0) return text.bytes.empty();
   std::string_view packed = text.bytes;
@@ -237,7 +243,8 @@ std::vector<std::string> SpoolFile::Check() {
   for (; found == Found::kFound; found = key.Seek(*base_, kTextIndex)) {
     const std::uint32_t message = key.message();
     for (bool stored_copy : {false, true})
-      if (!ReadMessage(message, stored_copy)) problems.push_back(FormatStr("damaged text of message %1!lu!", message));
+      if ((!stored_copy || FindStoredCopy(message) != Found::kNone) && !ReadMessage(message, stored_copy))
+        problems.push_back(FormatStr("damaged text of message %1!lu!", message));
     ++count;
     key = TextKey(message + 1);
   }

@@ -57,7 +57,10 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   // with `prefer_stored_copy`.
   [[nodiscard]] std::optional<StoredText> ReadMessage(std::uint32_t message, bool prefer_stored_copy = false);
 
-  // The same as it lies in the file. More than one text is a header with a body that came later.
+  // Whether there is a writer's stored copy.
+  [[nodiscard]] Found FindStoredCopy(std::uint32_t message);
+
+  // A text as it lies in the file. More than one text is a header with a body that came later.
   [[nodiscard]] Found ReadPacked(std::uint32_t message, bool prefer_stored_copy, std::string& header,
                                  std::vector<PackedText>& texts);
   [[nodiscard]] static bool Expand(const PackedText& packed, ChunkList& lines);
