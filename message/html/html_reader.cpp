@@ -487,7 +487,7 @@ void HtmlReader::BeginCell() {
     AddSpace();
     if (was_empty && table.full_cells > 0 && state_.line_ends == 0) text_ += "  ";  // The column shows as a gap.
   }
-  state_.in_cell_start |= table.has_cell || table.follows_line;
+  state_.in_cell_start |= (table.has_cell && state_.line_ends == 0) || table.follows_line;
   table.has_cell = true;
   table.cell = state_.written;
   table.line_ends = state_.line_ends;

@@ -85,6 +85,7 @@ TEST(HtmlReader, KeepsRowsTogether) {
            {"<table><tr><td><p>Dear Ann,</p><td width=9><tr><td><p>Hello</table>", "/Dear Ann, //Hello//"},
            {"<table><tr><td><p>" + paragraph + "</p></td><td><p>x</p></td></tr></table>", "/" + paragraph + "//x//"},
            {"<table><tr><td><p>a</p><p>b</p></td><td><p>c</p></td></tr></table>", "/a//b//c//"},
+           {"<table><tr><td>a<br>b<br></td><td><h5>c</h5></td></tr></table>", "a/b//[b c]/"},
            {"<table><tr><td>List<td><ul><li>a</ul></table>", "List /[*@1#0 a]/"},
        })
     EXPECT_EQ(Read(html), text) << html;
