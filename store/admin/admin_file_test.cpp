@@ -78,7 +78,7 @@ TEST_F(AdminFileTest, KeepsAllOfAnEntry) {
   EXPECT_EQ(stored.notes, user.notes);
   EXPECT_EQ(stored.last_use, user.last_use);
   EXPECT_EQ(stored.second_time, user.last_use);
-  EXPECT_TRUE(stored.ratings.SameAs(user.ratings));
+  EXPECT_TRUE(stored.ratings.ratings() == user.ratings.ratings());
   EXPECT_EQ(stored.secret.verifier, user.secret.verifier);
   EXPECT_EQ(file.FindEntry("larkmoor", AdminEntry::kUser, stored), Found::kNone);
 }

@@ -232,16 +232,6 @@ bool NewsBase::ChangeGroup(std::uint32_t number, const std::function<bool(NewsGr
   return found != Found::kFailed && transaction.Commit();
 }
 
-bool NewsBase::ChangeListedGroups(const std::function<bool(NewsGroup&)>& change) {
-  FileTransaction transaction({this, &spool()->file()});
-  if (!transaction) return false;
-  NewsGroup group;
-  Found found = FindNextListedGroup(0, group);
-  for (; found == Found::kFound; found = FindNextListedGroup(group.number, group))
-    if (group.flags & NewsGroup::kSubscribed && !ChangeGroup(group.number, change)) return false;
-  return found != Found::kFailed && transaction.Commit();
-}
-
 bool NewsBase::SetGroupInfo(std::uint32_t number, const GroupSettings& settings) {
   constexpr std::uint16_t kSettable = NewsGroup::kHeadersOnly | NewsGroup::kModerated | NewsGroup::kAutoKeep |
                                       NewsGroup::kLimited | NewsGroup::kSuspended;
@@ -335,21 +325,6 @@ TimeValue NewsBase::EffectiveSince(const NewsGroup& group, bool ignore_stored) {
   TimeValue collected = lock ? TimeValue(own_header().counter(kCollectionTime)) : TimeValue();
   // A time in the future means that the clock was set back; no article may be missed for that.
   return collected >= kept && collected <= now ? collected : kept;
-}
-
-bool NewsBase::ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since) {
-  FileTransaction transaction({this, &spool()->file()});
-  if (!transaction) return false;
-  const TimeValue collected(own_header().counter(kCollectionTime));
-  bool done = ChangeListedGroups([&](NewsGroup& group) {
-    if (keep_period) group.keep_period = *keep_period;
-    if (since.IsSet()) return SetSince(group, since);
-    if (group.last_article != 0) return true;
-    group.since = CurrentTime() - group.keep_period;
-    if (collected.IsSet()) group.since = std::max(group.since, collected);
-    return true;
-  });
-  return done && transaction.Commit();
 }
 
 bool NewsBase::SetGroupSince(std::uint32_t number, TimeValue since) {

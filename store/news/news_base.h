@@ -101,9 +101,6 @@ class NewsBase : public BaseFile, public RatingRecords {
 
   // ---- Where the news client resumes in a group
   TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
-  // Sets the start time of all subscribed groups. If `since` is unset, each group without a last article gets a time
-  // from its keep period.
-  [[nodiscard]] bool ResetSinceTimes(std::optional<std::uint32_t> keep_period, TimeValue since);
   [[nodiscard]] bool SetGroupSince(std::uint32_t group, TimeValue since);
   [[nodiscard]] bool SetCollectionTime(TimeValue time);  // the start time for new groups
   [[nodiscard]] bool SetLastArticle(std::uint32_t group, std::uint32_t number, std::string_view message_id);
@@ -181,7 +178,6 @@ class NewsBase : public BaseFile, public RatingRecords {
   bool SaveGroup(GroupEntry& entry);
   bool SetSince(NewsGroup& group, TimeValue since);
   bool ChangeGroup(std::uint32_t number, const std::function<bool(NewsGroup&)>& change);
-  bool ChangeListedGroups(const std::function<bool(NewsGroup&)>& change);
   bool DropRequestsOf(std::uint32_t group);
 
   std::optional<unsigned> ReadCount(unsigned index, const std::string& value);

@@ -102,8 +102,6 @@ TEST_F(NewsBaseTest, TheLastArticleOfAServerIsForgottenWithATime) {
   EXPECT_EQ(base.FindByMessageId("<a@example.com>")->number, 0u);
   EXPECT_EQ(Group(group).last_article, base.FindByMessageId("<b@example.com>")->number);
   EXPECT_EQ(Group(group).last_article_number(), 4712u);
-  EXPECT_TRUE(base.ResetSinceTimes({}, TimeValue()));
-  EXPECT_EQ(Group(group).last_article_number(), 4712u);
   EXPECT_TRUE(base.SetGroupSince(group, TimeValue(913712400)));
   EXPECT_EQ(Group(group).last_article_number(), 0u);
   EXPECT_EQ(Group(group).since, TimeValue(913712400));

@@ -21,13 +21,6 @@ const Rating* RatingList::Find(std::uint32_t service) const {
 
 Rating* RatingList::Find(std::uint32_t service) { return const_cast<Rating*>(std::as_const(*this).Find(service)); }
 
-bool RatingList::SameAs(const RatingList& other) const {
-  return ratings_.size() == other.ratings_.size() && std::ranges::all_of(ratings_, [&](const Rating& rating) {
-           const Rating* same = other.Find(rating.service);
-           return same && same->values == rating.values && same->owner_value == rating.owner_value;
-         });
-}
-
 bool RatingList::Passes(const RatingList& limits) const {
   for (const Rating& rating : ratings_) {
     const Rating* limit = limits.Find(rating.service);

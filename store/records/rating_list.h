@@ -33,8 +33,6 @@ class RatingList {
   Rating* Find(std::uint32_t service);
   void Add(Rating rating) { ratings_.push_back(std::move(rating)); }
 
-  // Equal in values and owner values, whatever the limits.
-  bool SameAs(const RatingList& other) const;
   // Whether content with these ratings may be seen by a user with those limits. Content without any rating is refused
   // by every service whose limits are not set.
   bool Passes(const RatingList& limits) const;

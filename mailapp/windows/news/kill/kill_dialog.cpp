@@ -35,11 +35,12 @@ const DialogTable kKillTable{
         Choice(kKillArticle, "&Kill article", "Remove their bodies from the disk. Their headers stay in the list."),
         Choice(kRemoveArticle, "&Remove article", "Remove their headers and their bodies."),
         Choice(kKillThread, "Kill &thread", "Remove the bodies of their threads, and fetch no more of them."),
-        layout::Label{"What is kept, or read by somebody else here, stays for the others and keeps its body."}},
+        layout::Label{"Articles that are kept, or that somebody else here reads, keep their bodies."}},
     layout::Group{"Articles that are yet to come", Choice(kKillAuthor, "Kill &author", "", kAuthorText),
                   Choice(kKillSubject, "Kill &subject", "", kSubjectText),
                   Choice(kCustomRule, "&Custom rule", "Write a rule of your own for this newsgroup."),
-                  Choice(kReviewRules, "Re&view rules", "See and change the rules of this newsgroup.")},
+                  Choice(kReviewRules, "Re&view rules", "See and change the rules of this newsgroup."),
+                  layout::Label{"These rules hold for everybody here who reads the newsgroup."}},
     layout::Buttons{IDCANCEL, ID_HELP},
 };
 
