@@ -130,10 +130,12 @@ std::vector<std::string> XEdit::GetLines(bool skip_empty) const {
 
 std::vector<std::string> XEdit::GetLinesFromText(bool skip_empty) {
   std::vector<std::string> lines;
-  for (std::string rest = GetText(); !rest.empty();) {
-    std::string line = CutToken(rest, '\r');
-    if (rest.starts_with('\n')) rest.erase(0, 1);
-    if (!skip_empty || !line.empty()) lines.push_back(std::move(line));
+  const std::string text = GetText();
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view line = rest.substr(0, rest.find('\r'));
+    rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+    if (rest.starts_with('\n')) rest.remove_prefix(1);
+    if (!skip_empty || !line.empty()) lines.emplace_back(line);
   }
   return lines;
 }

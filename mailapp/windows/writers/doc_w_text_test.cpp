@@ -23,6 +23,7 @@
 #include "mailapp/windows/writers/unsent_edits.h"
 #include "platform/frame/standard_commands.h"
 #include "store/admin/admin_file.h"
+#include "testkit/processor_time.h"
 
 namespace mailapp {
 namespace {
@@ -269,6 +270,17 @@ TEST_F(WriterTest, TakesAddressesFromTheAddressBook) {
   mail.AddAddresses({.to = {"e@example.org"}, .in_three_lists = true});
   EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To:");
   EXPECT_THAT(mail.ReadHeader().to, ElementsAre("e@example.org"));
+}
+
+TEST_F(WriterTest, AnswersThousandsInLineWithTheirNumber) {
+  const double growth = testkit::GrowthOfTime(500, [&](std::size_t count) {
+    Lines header = HeaderOf("Lunch");
+    header.push_back("Reply-To: a0@example.org");
+    for (std::size_t i = 1; i < count; ++i) header.push_back(" ,a" + std::to_string(i) + "@example.org");
+    ASSERT_TRUE(Reply(box(), ReceiveMessage(header, {"Hello"})));
+    EXPECT_EQ(TextOf(MailHeaderBar::kToLabel), "&To: (" + std::to_string(count) + ")");
+  });
+  EXPECT_LT(growth, testkit::kMostGrowth);
 }
 
 TEST_F(WriterTest, MimeFollowsTheRecipientsUntilTheUserChooses) {

@@ -35,9 +35,12 @@ void AddressListField::FollowAnchor() {
 }
 
 void AddressListField::SetEntries(std::span<const std::string> entries) {
+  is_filling_ = true;
   ResetContent();
   for (const std::string& entry : entries) AddEntry(entry);
+  is_filling_ = false;
   SelectEntry(0);
+  UpdateCounter();
 }
 
 std::vector<std::string> AddressListField::Entries() const {
@@ -51,6 +54,7 @@ std::vector<std::string> AddressListField::Entries() const {
 }
 
 void AddressListField::UpdateCounter() {
+  if (is_filling_) return;
   std::vector<std::string> entries = Entries();
   if (entries == counted_) return;
   counted_ = std::move(entries);

@@ -28,6 +28,7 @@ class AddressListField : public uikit::ListEditField {
 
   HWND anchor_ = 0;
   bool has_label_ = false;
+  bool is_filling_ = false;  // A reply can go to thousands, who are counted once at the end.
   std::vector<std::string> counted_;
   std::function<void()> notice_;
 };
