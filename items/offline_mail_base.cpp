@@ -305,9 +305,7 @@ std::optional<std::uint32_t> OfflineMailBase::RedeliverItem(std::uint32_t messag
 }
 
 Found OfflineMailBase::FindStoredCopy(std::uint32_t message) {
-  TextKey key;
-  const Found found = base().FindMessageText(message, true, key);
-  return found == Found::kFound && key.kind() != TextKind::kStoredCopy ? Found::kNone : found;
+  return installation_.mail_spool->FindStoredCopy(message);
 }
 
 // ---- Counts
