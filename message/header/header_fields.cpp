@@ -177,9 +177,6 @@ void HeaderFields::WriteMimeLines(std::vector<std::string>& out, bool with_versi
 std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& options) const {
   const bool resent = options.resend && HasForwardHeader();
   const std::string prefix = resent ? "Resent-" : "";
-  auto encode = [&](const std::string& text) {
-    return IsNews() && !NeedsUtf8(text) ? WithoutLackingMarks(text) : EncodeWords(text);
-  };
 
   Texts out;
   AddHeaderLine(out, prefix + "Message-ID", message_id);
@@ -192,7 +189,7 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
   if (!IsNews()) AddHeaderLine(out, "Disposition-Notification-To", notification_to);
   if (sender != from) AddHeaderLine(out, prefix + "Sender", sender);
   AddHeaderLine(out, options.mailing_lists ? "X-Mailing-Lists" : "Newsgroups", WithoutBlanks(newsgroups));
-  if (!resent) AddFoldedText(out, "Subject", encode(subject));
+  if (!resent) AddFoldedText(out, "Subject", EncodeWords(subject));
   AddHeaderLine(out, "Path", path);
   if (followup_to != newsgroups) {
     const std::string groups = WithoutBlanks(followup_to);
@@ -204,11 +201,11 @@ std::vector<std::string> HeaderFields::WriteHeaderLines(const WriteOptions& opti
   std::string summary_start = "Summary:";
   for (const std::string& entry : summary) {
     if (entry.empty()) continue;
-    const std::string text = encode(entry);
+    const std::string text = EncodeWords(entry);
     out.push_back(OnOneLine(std::exchange(summary_start, "") + (IsBlank(text[0]) ? "" : " ") + text));
   }
   AddHeaderLine(out, "Lines", lines);
-  AddHeaderLine(out, "Organization", encode(organization));
+  AddHeaderLine(out, "Organization", EncodeWords(organization));
   const bool has_content = !content.type.empty() || !content.transfer_encoding.empty() || !content.disposition.empty();
   if (!resent && (options.mime || has_content)) WriteMimeLines(out, true);
   auto add_whole = [&](const Texts& whole) {

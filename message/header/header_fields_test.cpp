@@ -50,7 +50,8 @@ TEST(HeaderFields, WritesArticles) {
   fields.newsgroups = "a.b, c.d";
   fields.followup_to = " Poster";
   EXPECT_THAT(fields.WriteHeaderLines({.mime = true}),
-              ElementsAre("Newsgroups: a.b,c.d", "Subject: Caf\xE9", "Followup-To: poster", "MIME-Version: 1.0"));
+              ElementsAre("Newsgroups: a.b,c.d", "Subject: =?iso-8859-1?q?Caf=E9?=", "Followup-To: poster",
+                          "MIME-Version: 1.0"));
 }
 
 TEST(HeaderFields, SendsOnWhatOthersWrote) {
@@ -77,6 +78,19 @@ TEST(HeaderFields, FoldsLongLists) {
   MessageHeader read;
   EXPECT_TRUE(read.ParseHeaders(lines));
   EXPECT_EQ(read.to.size(), 40u);
+}
+
+// As somebody pastes them into one field.
+TEST(HeaderFields, FoldsManyAddressesInOneEntry) {
+  HeaderFields fields;
+  std::string& entry = fields.to.emplace_back("\"Ann, from home\" <a@example.com>,b@example.com (Bob, at work)");
+  for (int i = 0; i < 40; ++i) entry += ", person" + std::to_string(i) + "@example.com";
+  const Lines lines = fields.WriteHeaderLines({});
+  EXPECT_EQ(lines[0], "To: \"Ann, from home\" <a@example.com>, b@example.com (Bob, at work),");
+  for (const std::string& line : lines) EXPECT_LE(line.size(), 77u);
+  MessageHeader read;
+  EXPECT_TRUE(read.ParseHeaders(lines));
+  EXPECT_EQ(read.to.size(), 42u);
 }
 
 TEST(HeaderFields, AreSavedAndLoaded) {

@@ -1,6 +1,7 @@
 #include "message/header/header_writer.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "core/base/text.h"
 #include "message/body/charset_converter.h"
@@ -28,6 +29,36 @@ std::vector<std::string> EncodeMailboxes(std::string_view value) {
   parser.AddressList(mailboxes);
   parser.Expect(parser.kEnd);
   return parser.errors() == before ? FormatMailboxes(mailboxes) : std::vector<std::string>();
+}
+
+// At the commas between addresses, not those within a name or a comment.
+std::vector<std::string> SplitAddresses(std::string_view entry) {
+  std::vector<std::string> addresses;
+  std::size_t begin = 0;
+  int comment_depth = 0;
+  bool is_quoted = false;
+  const auto add = [&](std::size_t end) {
+    if (const std::string_view text = Trim(entry.substr(begin, end - begin)); !text.empty())
+      addresses.emplace_back(text);
+    begin = end + 1;
+  };
+  for (std::size_t at = 0; at < entry.size(); ++at) {
+    const char c = entry[at];
+    if (c == '\\')
+      ++at;
+    else if (c == '"' && comment_depth == 0)
+      is_quoted = !is_quoted;
+    else if (is_quoted)
+      continue;
+    else if (c == '(')
+      ++comment_depth;
+    else if (c == ')')
+      comment_depth = std::max(comment_depth - 1, 0);
+    else if (c == ',' && comment_depth == 0)
+      add(at);
+  }
+  add(entry.size());
+  return addresses;
 }
 
 }  // namespace
@@ -83,7 +114,7 @@ void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,
     // ".?" is what is left of a name that could not be read. The address behind the name is never changed.
     for (std::size_t at; (at = text.find(".?")) != text.npos && text.find('<', at) != text.npos;) text.erase(at, 2);
     CollapseBlanks(text, Blanks::kSingle);
-    if (!text.empty()) written.push_back(std::move(text));
+    std::ranges::move(SplitAddresses(text), std::back_inserter(written));
   }
   if (written.empty()) return;
   FoldedHeader header(lines, std::string(name) + ":");

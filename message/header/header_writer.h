@@ -32,7 +32,7 @@ class FoldedHeader {
 
 // The entries of an address line, such as "Ann Example <ann@example.com>".
 std::vector<std::string> FormatMailboxes(const Mailboxes& mailboxes);
-// The entries, separated by commas.
+// The entries, separated by commas. One that the user typed may hold many addresses; the lines break between them.
 void WriteAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries);
 
 // A copy of a header in which 8-bit characters are encoded where the syntax allows it.
