@@ -1,5 +1,8 @@
 #include "message/body/line_writer.h"
 
+#include <algorithm>
+#include <cstdint>
+
 #include "core/base/text.h"
 
 namespace message {
@@ -7,6 +10,22 @@ namespace {
 
 // A piece is cut at the first line end behind its limit less this.
 constexpr std::size_t kCutWithin = 1024;
+
+constexpr bool IsUtf8Continuation(char c) { return (c & 0xC0) == 0x80; }
+
+// Takes off the beginning of a character in UTF-8 that goes on with the next byte.
+std::string TakeCutCharacter(std::string& line, char next) {
+  constexpr std::size_t kLongestBeginning = 3;
+  if (!IsUtf8Continuation(next)) return {};
+  for (std::size_t length = 1; length <= std::min(kLongestBeginning, line.size()); ++length) {
+    const std::size_t start = line.size() - length;
+    if (IsUtf8Continuation(line[start])) continue;
+    std::string begun = std::uint8_t(line[start]) >= 0xC0 ? line.substr(start) : "";
+    line.resize(line.size() - begun.size());
+    return begun;
+  }
+  return {};
+}
 
 }  // namespace
 
@@ -45,7 +64,9 @@ void LineWriter::Add(std::string_view bytes) {
     const std::string_view fits = bytes.substr(0, kLongestLine - line_.size());
     line_ += fits;
     bytes.remove_prefix(fits.size());
+    const std::string begun = TakeCutCharacter(line_, bytes[0]);
     EndLine();
+    line_ = begun;
   }
   line_ += bytes;
 }

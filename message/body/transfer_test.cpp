@@ -205,6 +205,17 @@ TEST(BinHex, ReadsFiles) {
   }
 }
 
+TEST(LineWriter, BreaksNoCharacterInUtf8) {
+  LineWriter writer;
+  const std::string euro = "\xE2\x82\xAC", plain(LineWriter::kLongestLine - 2, 'a'), text = plain + euro;
+  const std::string_view whole = text;
+  const std::size_t cut = plain.size() + 1;
+  for (const auto& writes : {std::vector{whole}, {whole.substr(0, cut), whole.substr(cut)}})
+    EXPECT_EQ(Encode(writer, writes), (Lines{plain, euro}));
+  const std::string latin1(LineWriter::kLongestLine + 1, '\xBF');
+  EXPECT_EQ(Encode(writer, {latin1}), (Lines{latin1.substr(1), "\xBF"}));
+}
+
 TEST(LineWriter, EndsLinesAndPieces) {
   LineWriter writer;
   EXPECT_EQ(Encode(writer, {"x\r", "y\nlast"}), (Lines{"xy", "last"}));
