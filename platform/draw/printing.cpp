@@ -1,5 +1,6 @@
 #include "platform/draw/printing.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QFileInfo>
 #include <QLocale>
@@ -75,7 +76,9 @@ class PrinterCanvas : public PageCanvas {
       if (!spooled->open()) return false;
       file_ = std::move(spooled);
     }
-    writer_ = std::make_unique<QPdfWriter>(file_.get());
+    pages_written_.setData({});
+    if (!pages_written_.open(QIODevice::WriteOnly)) return false;
+    writer_ = std::make_unique<QPdfWriter>(&pages_written_);
     writer_->setTitle(title_);
     writer_->setResolution(kDotsPerInch);
     writer_->setPageLayout(
@@ -94,17 +97,19 @@ class PrinterCanvas : public PageCanvas {
     if (!pages_) return Abort(), true;  // nothing was printed
     Finish();
     writer_.reset();
+    const bool is_complete = file_->write(pages_written_.data()) == pages_written_.size() && file_->flush();
+    if (!is_complete) return Abort(), false;
     bool done = false;
     if (auto* saved = dynamic_cast<QSaveFile*>(file_.get())) {
       done = saved->commit();
-    } else if (auto* spooled = dynamic_cast<QTemporaryFile*>(file_.get()); spooled->flush()) {
+    } else if (auto* spooled = dynamic_cast<QTemporaryFile*>(file_.get())) {
       const QStringList arguments{
           "-d", QString::fromStdString(settings_.printer), "-t", title_,
           "-n", QString::number(settings_.copies),         "-o", settings_.collate ? "collate=true" : "collate=false",
           "-o", "media=" + PaperOf(settings_).key(),       "--", spooled->fileName()};
-      done = spooled->error() == QFileDevice::NoError && Run("lp", arguments, 60);
+      done = Run("lp", arguments, 60).has_value();
     }
-    file_.reset();
+    Abort();
     return done;
   }
 
@@ -113,6 +118,8 @@ class PrinterCanvas : public PageCanvas {
     writer_.reset();
     if (auto* saved = dynamic_cast<QSaveFile*>(file_.get())) saved->cancelWriting();
     file_.reset();
+    pages_written_.close();
+    pages_written_.setData({});
   }
 
  private:
@@ -131,6 +138,7 @@ class PrinterCanvas : public PageCanvas {
   const PrinterSettings settings_;
   QString title_;
   std::unique_ptr<QFileDevice> file_;
+  QBuffer pages_written_;  // A writer to a file would not notice when the disk is full.
   std::unique_ptr<QPdfWriter> writer_;
   int pages_ = 0;
 };

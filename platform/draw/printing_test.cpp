@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "testkit/full_disk.h"
 #include "testkit/test_folder.h"
 
 namespace {
@@ -42,6 +43,17 @@ TEST(Printing, APdfHoldsTheTextOfItsPages) {
   ASSERT_TRUE(StartDoc(dc, "Letter"));
   PrintPages(dc, {"lost"});
   AbortDoc(dc);
+  EXPECT_EQ(std::filesystem::file_size(folder.Path("letter.pdf")), size);
+  DeleteDC(dc);
+
+  // Neither does one for which the disk has no room.
+  dc = CreatePrinterDC({.file = folder.Path("letter.pdf"), .paper = "A4"});
+  ASSERT_TRUE(StartDoc(dc, "Letter"));
+  PrintPages(dc, {"Dear M\xFCller,", "page two"});
+  {
+    const FullDisk disk(1000);
+    EXPECT_FALSE(EndDoc(dc));
+  }
   EXPECT_EQ(std::filesystem::file_size(folder.Path("letter.pdf")), size);
   DeleteDC(dc);
 
