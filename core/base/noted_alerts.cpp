@@ -11,16 +11,24 @@ thread_local NotedAlerts* g_current = nullptr;
 
 NotedAlerts::NotedAlerts() { g_current = this; }
 
-NotedAlerts::~NotedAlerts() { g_current = outer_; }
+NotedAlerts::~NotedAlerts() {
+  NotedAlerts** link = &g_current;
+  while (*link != this) link = &(*link)->outer_;
+  *link = outer_;
+}
 
 NotedAlerts* NotedAlerts::OfThisThread() { return g_current; }
 
+Prompts& NotedAlerts::Outer() const { return outer_ ? *outer_ : GetProgramPrompts(); }
+
 Answer NotedAlerts::Show(const Alert& alert) {
-  if (alert.buttons != Alert::Buttons::kOk) return former_.Show(alert);
+  if (alert.buttons != Alert::Buttons::kOk) return Outer().Show(alert);
   std::string line;
   for (const std::string& part : alert.lines)
     if (!part.empty()) line += (line.empty() ? "" : ": ") + part;
-  if (std::ranges::find(lines_, line) == lines_.end()) lines_.push_back(std::move(line));
+  if (std::ranges::find(lines_, line) != lines_.end()) return kOk;
+  lines_.push_back(std::move(line));
+  alerts_.push_back(alert);
   return kOk;
 }
 

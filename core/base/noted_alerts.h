@@ -1,5 +1,5 @@
 // While this object lives, its thread's plain alerts are collected instead of shown. It is for work that would
-// otherwise show the same box for every record. Questions still reach the user.
+// otherwise show the same box for every record, or while others wait. Questions still reach the user.
 #pragma once
 
 #include <string>
@@ -16,19 +16,22 @@ class NotedAlerts : public Prompts {
   ~NotedAlerts() override;
 
   static NotedAlerts* OfThisThread();  // or null
-  // Each different message once, on one line.
+  // Each different message once, as it was and on one line.
+  const std::vector<Alert>& alerts() const { return alerts_; }
   const std::vector<std::string>& lines() const { return lines_; }
 
   Answer Show(const Alert& alert) override;
-  Answer ShowBlocking(const Alert& alert) override { return former_.ShowBlocking(alert); }
+  Answer ShowBlocking(const Alert& alert) override { return Outer().ShowBlocking(alert); }
   std::unique_ptr<Progress> ShowProgress(const std::string& title, const std::string& text) override {
-    return former_.ShowProgress(title, text);
+    return Outer().ShowProgress(title, text);
   }
-  std::optional<std::string> ChooseFile(const FileQuestion& question) override { return former_.ChooseFile(question); }
+  std::optional<std::string> ChooseFile(const FileQuestion& question) override { return Outer().ChooseFile(question); }
 
  private:
-  Prompts& former_ = GetPrompts();
-  NotedAlerts* const outer_ = OfThisThread();
+  Prompts& Outer() const;
+
+  NotedAlerts* outer_ = OfThisThread();  // It may end before this one.
+  std::vector<Alert> alerts_;
   std::vector<std::string> lines_;
 };
 

@@ -34,8 +34,12 @@ std::atomic<Prompts*> g_prompts;
 }  // namespace
 
 Prompts& GetPrompts() {
+  NotedAlerts* noted = NotedAlerts::OfThisThread();
+  return noted ? *noted : GetProgramPrompts();
+}
+
+Prompts& GetProgramPrompts() {
   static ConsolePrompts console;
-  if (NotedAlerts* noted = NotedAlerts::OfThisThread()) return *noted;
   Prompts* prompts = g_prompts;
   return prompts ? *prompts : console;
 }

@@ -58,6 +58,7 @@ bool EngineRetryPrompt(EngineFileBlock& block, DWORD error) {
     std::shared_lock guard(FileObjects().lock());
     auto owner = std::ranges::find_if(FileObjects(), [&](XFile* file) { return &file->block_ == &block; });
     if (owner != FileObjects().end()) path = (*owner)->path_;
+    if (owner != FileObjects().end() && (*owner)->is_shared_) return false;
   }
   Alert alert = FileAlert(path, error);
   if (IsErrorCode(error, ERROR_DISK_FULL) || IsErrorCode(error, kHandleDiskFull)) {
@@ -112,6 +113,7 @@ bool XFile::Open(std::string_view name, DWORD access, DWORD share, DWORD disposi
   }
   cache_.EngineBindFile(block_, handle, flags);
   open_ = true;
+  is_shared_ = share & FILE_SHARE_WRITE;
   position_ = 0;
   at_end_ = false;
   return true;

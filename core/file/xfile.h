@@ -96,6 +96,7 @@ class XFile {
   mutable std::recursive_mutex lock_;
   EngineFileBlock block_;
   bool open_ = false;
+  bool is_shared_ = false;  // other programs may write it, too
   std::string path_;
   bool at_end_ = false;
   std::uint32_t position_ = 0;
@@ -104,7 +105,8 @@ class XFile {
 // All file objects, open or not.
 LockedList<XFile, SharedLock>& FileObjects();
 
-// Asks whether to repeat a disk call that failed; the cache calls it in the midst of its work.
+// Asks whether to repeat a disk call that failed; the cache calls it in the midst of its work. For a shared file it
+// doesn't ask, because other programs wait for its locks meanwhile: the work fails, and is reported afterwards.
 bool EngineRetryPrompt(EngineFileBlock& block, DWORD error);
 
 }  // namespace core

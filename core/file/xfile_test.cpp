@@ -101,7 +101,7 @@ TEST_F(XFileTest, CopiesOverLongerFiles) {
 // A full disk, which /dev/full stands for.
 TEST_F(XFileTest, AsksForSpaceAndReportsWhatWasNotWritten) {
   XFile file;
-  ASSERT_TRUE(file.Open("/dev/full", GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING));
+  ASSERT_TRUE(file.Open("/dev/full", GENERIC_WRITE, FILE_SHARE_READ, OPEN_EXISTING));
   EXPECT_TRUE(file.WriteString("text"));
   prompts_.answers = {kRetry, kCancel};
   EXPECT_FALSE(file.Close());
@@ -111,6 +111,13 @@ TEST_F(XFileTest, AsksForSpaceAndReportsWhatWasNotWritten) {
               ElementsAre("/dev/full", "", "Please make some space available on the disk that holds /dev/"));
   EXPECT_THAT(prompts_.shown[2].lines, ElementsAre("/dev/full", "", "The disk is full."));
   EXPECT_FALSE(file.IsOpen());
+  prompts_.shown.clear();
+
+  // Other programs may wait for this one.
+  ASSERT_TRUE(file.Open("/dev/full", GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING));
+  EXPECT_TRUE(file.WriteString("text"));
+  EXPECT_FALSE(file.Close());
+  EXPECT_EQ(prompts_.shown.size(), 1u);
 }
 
 TEST_F(XFileTest, TakesAnotherFilesPlaceWhileBothAreHeld) {

@@ -13,6 +13,7 @@ FileTransaction::FileTransaction(std::initializer_list<IndexedFile*> files) {
     std::lock_guard guard(file->lock());
     if (file->transaction_) outer_ = file->transaction_;
   }
+  if (!outer_) alerts_.emplace();
   FileTransaction& whole = outer_ ? *outer_ : *this;
   held_ = std::ranges::all_of(ordered, [&](IndexedFile* file) { return whole.Add(file); });
 }
@@ -25,6 +26,7 @@ FileTransaction::~FileTransaction() {
   }
   Undo();
   Release();
+  ShowAlerts();
 }
 
 bool FileTransaction::Add(IndexedFile* file) {
@@ -50,7 +52,15 @@ bool FileTransaction::Commit() {
   }
   bool stored = held_ && !failed_ && Store();
   if (!stored) Undo();
-  return Release() && stored;
+  const bool released = Release();
+  ShowAlerts();
+  return released && stored;
+}
+
+void FileTransaction::ShowAlerts() {
+  const std::vector<Alert> alerts = alerts_->alerts();
+  alerts_.reset();
+  for (const Alert& alert : alerts) GetPrompts().Show(alert);
 }
 
 bool FileTransaction::Store() {

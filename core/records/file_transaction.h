@@ -7,13 +7,15 @@
 // It holds the writer locks of its files, taken in their order, until it ends; without Commit everything is undone.
 // A transaction within another one becomes a part of it: its files join, and the outer Commit decides. Changes that a
 // caller has made before under a writer lock of its own belong to the transaction, too. Exclusively opened files
-// can't take part.
+// can't take part. What has gone wrong is shown once the locks are free: other programs may wait for them.
 #pragma once
 
 #include <initializer_list>
 #include <mutex>
+#include <optional>
 #include <vector>
 
+#include "core/base/noted_alerts.h"
 #include "core/records/indexed_file.h"
 
 namespace core {
@@ -38,7 +40,9 @@ class FileTransaction {
   bool Store();
   void Undo();
   bool Release();
+  void ShowAlerts();
 
+  std::optional<NotedAlerts> alerts_;  // of the outermost transaction
   FileTransaction* outer_ = nullptr;
   std::vector<Member> members_;  // the first one's journal decides for all
   bool held_ = true;
