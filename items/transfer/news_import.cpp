@@ -98,7 +98,7 @@ bool NewsImport::StoreTogether(std::span<const ImportedText> batch) {
     if (!transaction.Commit()) return false;
   }
   // Fragments that can't be joined stay as they are.
-  for (const NewsSpool::Filed& fragment : std::exchange(outcome.fragments, {}))
+  for (const auto& [set, fragment] : std::exchange(outcome.fragments, {}))
     static_cast<void>(installation_.news_spool->JoinFragments(fragment, installation_.site->values().domain));
   outcome_ = std::move(outcome);
   return true;
@@ -129,7 +129,7 @@ bool NewsImport::Store(const ImportedText& article, Outcome& outcome) {
     ++outcome.rejected;
   } else {
     ++outcome.added;
-    outcome.fragments.push_back(*filed);
+    if (filed->set != 0) outcome.fragments[filed->set] = *filed;
   }
   return true;
 }

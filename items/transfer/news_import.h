@@ -5,6 +5,7 @@
 //   @@@@END            a file without those lines has this one behind each article
 #pragma once
 
+#include <map>
 #include <span>
 #include <string>
 #include <vector>
@@ -34,7 +35,7 @@ class NewsImport {
  private:
   struct Outcome {
     unsigned added = 0, duplicates = 0, rejected = 0;
-    std::vector<NewsSpool::Filed> fragments;  // Yet to be joined with the others of their sets.
+    std::map<std::uint32_t, NewsSpool::Filed> fragments;  // the last of each set
   };
 
   Result ReadArticle(ImportedText& article);

@@ -139,6 +139,9 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] bool AddRequest(std::string_view message_id, std::uint8_t needs, std::uint8_t server,
                                 std::uint32_t group = 0);
   [[nodiscard]] bool RemoveRequest(std::string_view message_id);
+  // The server that was to be asked doesn't have the article. Hands the request on to one of these (a bit for each)
+  // that hasn't been asked yet; returns kNone if there is none.
+  [[nodiscard]] Found PassRequestOn(std::string_view message_id, std::uint8_t servers);
 
   // ---- Kill rules
   // Loading deletes the rules for groups that are no longer subscribed.

@@ -1,5 +1,6 @@
 // What users want of groups and articles.
 #include <algorithm>
+#include <bit>
 
 #include "core/records/file_transaction.h"
 #include "store/news/news_base.h"
@@ -13,7 +14,7 @@ using namespace news_index;
 namespace {
 
 //   0  u16  number of users who asked for it
-//   2  u16  what is needed (bits 0 to 2), and the server to ask (bits 3 to 5)
+//   2  u16  what is needed (bits 0 to 2), the server to ask (bits 3 to 5), and those that don't have it (bits 8 to 15)
 //   4  u8   n
 //   5  n    Message-ID
 //  5+n u32  group (ArticleRequest::group); older programs left it out
@@ -228,6 +229,25 @@ bool NewsBase::RemoveRequest(std::string_view message_id) {
   if (request.holders() <= 1) return DeleteRecord(record, {RequestKey(id)}) && transaction.Commit();
   --request.holders();
   return SaveRecord(record, {}) && transaction.Commit();
+}
+
+Found NewsBase::PassRequestOn(std::string_view message_id, std::uint8_t servers) {
+  constexpr unsigned kServerShift = 3, kAskedShift = 8;
+  std::string_view id = BareMessageId(message_id);
+  FileTransaction transaction({this});
+  StoredRecord record;
+  Found found = transaction ? FindRecord(RequestKey(id), record, HasId(id)) : Found::kFailed;
+  if (found == Found::kFailed) return found;
+  if (found == Found::kFound) {
+    RequestRecord request(record.bytes);
+    const unsigned asked = request.needs() >> kAskedShift | 1u << request.ToRequest().server;
+    const unsigned left = servers & ~asked;
+    if (left == 0) found = Found::kNone;
+    request.needs() = static_cast<std::uint16_t>((request.needs() & ArticleRequest::kAll) |
+                                                 (std::countr_zero(left) & 7) << kServerShift | asked << kAskedShift);
+    if (found == Found::kFound && !SaveRecord(record, {})) return Found::kFailed;
+  }
+  return transaction.Commit() ? found : Found::kFailed;
 }
 
 // Once the group is subscribed again, it has to find them anew.

@@ -78,7 +78,7 @@ bool ArticleIntake::Flush() {
   }
   if (has_failed_) return false;
   // Fragments that can't be joined stay as they are.
-  for (const NewsSpool::Filed& fragment : std::exchange(fragments_, {}))
+  for (const auto& [set, fragment] : std::exchange(fragments_, {}))
     static_cast<void>(home_.news_spool->JoinFragments(fragment, home_.site->values().domain));
   reporter_.Notify([groups = std::exchange(changed_groups_, {})](InterApp& other) {
     for (std::uint32_t group : groups) other.PostGroupChanged(group);
@@ -110,6 +110,33 @@ bool ArticleIntake::Request(const std::string& message_id, std::uint8_t needs, s
 
 void ArticleIntake::WithdrawRequest(std::string message_id) {
   Then([this, id = std::move(message_id)] { return RemoveRequest(id); });
+}
+
+void ArticleIntake::NoteMissing(std::string message_id) {
+  Then([this, id = std::move(message_id)] { return PassRequestOn(id); });
+}
+
+bool ArticleIntake::PassRequestOn(const std::string& message_id) {
+  ArticleRequest request;
+  const Found found = home_.news->FindRequest(message_id, request);
+  const std::optional<BaseFile::KnownMessage> known = home_.news->FindByMessageId(message_id);
+  if (found == Found::kFailed || !known) return false;
+  if (found == Found::kNone || request.server != server_) return true;
+  std::vector<std::uint32_t> groups{request.group};
+  if (known->flags & kArticleFiled) {
+    std::optional<std::string> block = home_.news_spool->ReadHeader(known->number);
+    if (!block) return false;
+    AddIds(groups, NewsBlock(*block).groups());
+  }
+  std::uint8_t servers = 0;
+  for (std::uint32_t number : groups) {
+    NewsGroup group;
+    const Found is_known = number ? home_.news->FindGroup(number, group) : Found::kNone;
+    if (is_known == Found::kFailed) return false;
+    if (is_known == Found::kFound) servers |= home_.news->ServersOf(group);
+  }
+  const Found passed = home_.news->PassRequestOn(message_id, servers);
+  return passed == Found::kNone ? RemoveRequest(message_id) : passed == Found::kFound;
 }
 
 // Removes the request for all users who have made it.
@@ -207,7 +234,8 @@ std::optional<ArticleIntake::Verdict> ArticleIntake::Judge(const MessageHeader& 
     if (!known) return std::nullopt;
     if (known->number != 0) thread.push_back(known->number);
   }
-  RuleFields fields(&article.header);
+  RuleHeader lines(article.header);
+  RuleFields fields(&lines);
   fields.Add('s', header.subject);
   fields.Add('a', header.Author().address);
   fields.Add('n', header.Author().name);
@@ -234,7 +262,7 @@ std::optional<ArticleIntake::Verdict> ArticleIntake::Judge(const MessageHeader& 
 
 bool ArticleIntake::NoteFiled(const NewsSpool::Filed& filed) {
   if (filed.message == 0) return true;
-  if (filed.set != 0) fragments_.push_back(filed);
+  if (filed.set != 0) fragments_[filed.set] = filed;
   std::optional<std::string> block = home_.news_spool->ReadHeader(filed.message);
   if (!block) return false;
   for (std::uint32_t group : NewsBlock(*block).groups()) changed_groups_.insert(group);

@@ -7,6 +7,7 @@
 
 #include <deque>
 #include <functional>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -43,6 +44,8 @@ class ArticleIntake {
   void NoteFound(std::string_view message_id, bool wants_body, std::uint32_t group = 0);  // 0: in one of several
   void FileArticle(ArrivedArticle article);
   void WithdrawRequest(std::string message_id);
+  // This server doesn't have it. Another one from which its groups are read may.
+  void NoteMissing(std::string message_id);
   void Then(std::function<bool()> change);  // of the news base, once all before it is stored
   // False from the first failure on.
   bool Flush();
@@ -62,6 +65,7 @@ class ArticleIntake {
   void Gather(std::function<bool()> change, std::size_t bytes);
   bool Request(const std::string& message_id, std::uint8_t needs, std::uint32_t group);
   bool RemoveRequest(const std::string& message_id);
+  bool PassRequestOn(const std::string& message_id);
   bool File(ArrivedArticle& article);
   bool FileWithHeader(ArrivedArticle& article, const store::BaseFile::KnownMessage& known,
                       const store::ArticleRequest& request);
@@ -79,7 +83,7 @@ class ArticleIntake {
   std::vector<std::function<bool()>> changes_;
   std::size_t gathered_bytes_ = 0;
   std::set<std::uint32_t> changed_groups_;
-  std::vector<store::NewsSpool::Filed> fragments_;
+  std::map<std::uint32_t, store::NewsSpool::Filed> fragments_;  // the last of each set
   std::deque<std::string> wanted_;
   std::set<std::string> listed_;  // all in `wanted_`
   bool has_failed_ = false;

@@ -176,7 +176,7 @@ bool NewsTask::FetchWanted(ArticleIntake& intake) {
 
 void NewsTask::TakeArticle(ArticleIntake& intake, const ArticleIntake::Wanted& wanted, const NewsReply& reply) {
   if (reply.code == nntp::kNoSuchArticle || reply.code == nntp::kNoSuchNumber)
-    return intake.WithdrawRequest(wanted.message_id);
+    return intake.NoteMissing(wanted.message_id);
   if (reply.code != QuestionFor(wanted.kind).answer) {
     if (reply.code != 0) link_->NoteFailure(reply.line);
     return;

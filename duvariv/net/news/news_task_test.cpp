@@ -136,6 +136,25 @@ TEST_F(NewsTaskTest, AnswersInAThreadComeWithoutTextOnlyOnceAllReadersHaveKilled
   }
 }
 
+TEST_F(NewsTaskTest, WhatOneServerLacksIsAskedOfTheOthers) {
+  constexpr std::uint8_t kBoth = 3;
+  for (std::uint32_t number : {0, 1}) ASSERT_TRUE(news().StoreServer({.number = number, .host = "news"}));
+  ASSERT_TRUE(news().StoreGroup({.name = "a.b",
+                                 .flags = NewsGroup::kSubscribed,
+                                 .mask = NewsGroup::kSubscribed,
+                                 .servers = kBoth,
+                                 .keep_period = 3 * 86400}));
+  count = 1;
+  odd_replies = {{"ARTICLE", "430 gone\r\n"}};
+  ASSERT_TRUE(news().AddRequest(Id(1), ArticleRequest::kAll, 0, news().StoreGroup({.name = "a.b"}).value()));
+  Run();
+  EXPECT_TRUE(IsRequested(1));
+  server.number = 1;
+  odd_replies = {{"ARTICLE", "430 gone\r\n"}};
+  Run();
+  EXPECT_FALSE(IsRequested(1));
+}
+
 TEST_F(NewsTaskTest, TakesTheWholeGroupListUntilItHasComeToItsEnd) {
   for (const char* reply : {"215\r\n.\r\n", "215\r\na.b 1 1 y\r\n<drop>"}) {
     odd_replies = {{"LIST", reply}};
