@@ -203,13 +203,20 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
   if (!known.MayAccess()) return refuse(MoveResult::kNotAllowed);
 
   std::vector<std::uint32_t> others;
-  if (item.Is(ItemRecord::kSeveralBoxes)) {
+  std::uint16_t recipient = place.recipient;
+  if (item.Is(ItemRecord::kSeveralBoxes) && target.tray == Tray::kWasteBasket) {
+    // What this user doesn't want stays with the others.
+    const std::optional<std::uint16_t> own = base().SplitItem(place.message, place.recipient, seat(), place.box);
+    if (!own) return MoveResult::kFailed;
+    if (*own == 0) return refuse(MoveResult::kNotAllowed);
+    recipient = *own;
+  } else if (item.Is(ItemRecord::kSeveralBoxes)) {
     const std::uint32_t box = place.box ? place.box : target.box;
     const Found claimed = base().ClaimItem(place.message, place.recipient, seat(), box, others);
     if (claimed != Found::kFound) return claimed == Found::kNone ? MoveResult::kNotAllowed : MoveResult::kFailed;
   }
   if (item.Is(ItemRecord::kOutgoing) && !MoveWaitingCopies(place, target.tray)) return MoveResult::kFailed;
-  const MoveResult moved = base().MoveItem(place.message, place.recipient,
+  const MoveResult moved = base().MoveItem(place.message, recipient,
                                            {.from = TrayKey::StateOf(place.tray),
                                             .to = TrayKey::StateOf(target.tray),
                                             .seat = place.seat,

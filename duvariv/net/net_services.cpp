@@ -41,6 +41,7 @@ struct NetServices::Parts {
   bool expiry_is_due = false;
 
   PostedMailTask posted_mail{home, reporter};
+  MailMemory mail_memory;
   TwoTaskList collections{reporter};
   ServedUsers served_users;
   LocalServer pop3_server{reporter, LoadString(text::kPop3Server)};
@@ -129,7 +130,7 @@ bool NetServices::CollectMail(const MailboxAccount& account) {
   parts_->collections.Connect(
       {"[POPCLNT]", LoadString(text::kPopClient), account.host, parts_->Trace("POP3[C"), mailbox},
       SocketTarget::Parse(account.host, account.service, kPop3Port),
-      std::make_shared<POPClient>(parts_->home, parts_->reporter, account));
+      std::make_shared<POPClient>(parts_->home, parts_->reporter, parts_->mail_memory, account));
   return true;
 }
 

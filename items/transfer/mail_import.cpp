@@ -10,10 +10,7 @@
 #include "store/admin/site_settings.h"
 #include "store/delivery/mail_intake.h"
 #include "store/mail/mail_base.h"
-#include "store/news/news_base.h"
-#include "store/rules/rule_tables.h"
 #include "store/spool/mail_spool.h"
-#include "store/spool/news_spool.h"
 
 namespace items {
 
@@ -37,9 +34,7 @@ bool MailImport::Open(std::string_view path) {
   envelope_line_.clear();
   next_record_ = kFirstRecord;
   std::string start;
-  if (installation_.mail->RefreshRules(*installation_.rules) == Refreshed::kFailed || !file_.Open(path) ||
-      !file_.ReadAt(0, static_cast<std::uint32_t>(kIndexedFile.size()), start))
-    return false;
+  if (!file_.Open(path) || !file_.ReadAt(0, static_cast<std::uint32_t>(kIndexedFile.size()), start)) return false;
   is_indexed_ = file_.length() >= kShortestIndexedFile && start == kIndexedFile;
   return true;
 }
@@ -162,17 +157,12 @@ MailImport::Result MailImport::ImportSome(std::uint32_t box) {
 }
 
 bool MailImport::StoreTogether(std::vector<Message>& batch, std::uint32_t box) {
-  std::optional<FileTransaction> transaction;
-  if (installation_.news)
-    transaction.emplace(std::initializer_list<IndexedFile*>{installation_.mail, installation_.news,
-                                                            installation_.mail_spool, installation_.news_spool});
-  else
-    transaction.emplace(std::initializer_list<IndexedFile*>{installation_.mail, installation_.mail_spool});
+  FileTransaction transaction = MailIntake(installation_).Begin();
   Counts counts = counts_;
-  if (!*transaction) return false;
+  if (!transaction) return false;
   for (Message& message : batch)
     if (!Store(message, box, counts)) return false;
-  if (!transaction->Commit()) return false;
+  if (!transaction.Commit()) return false;
   counts_ = counts;
   return true;
 }
@@ -187,46 +177,59 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
   IndexKey key(known->number, std::numeric_limits<std::uint32_t>::max());
   Found found = known->number ? key.PrevEqual(mail, mail_index::kRelations) : Found::kNone;
   for (; found == Found::kFound; found = key.PrevEqual(mail, mail_index::kRelations)) held.push_back(key.record());
-  if (found == Found::kFailed) return false;
-  if (!held.empty()) return TakeFromWasteBasket(held, box, counts);
+  std::optional<std::vector<StoredRecord>> own;
+  if (found != Found::kFailed) own = FindOwnCopies(held);
+  if (!own) return false;
+  if (!own->empty()) return TakeFromWasteBasket(*own, box, counts);
+
   MessageHeader header = message.header;
   LocalDelivery delivery(installation_, header, message.lines);
   delivery.filing().text = {.header = message.lines, .has_empty_line = true, .body = &message.body};
-  std::optional<MailIntake::Stored> stored = MailIntake(installation_).Store(delivery, [&] {
-    if (!delivery.FileImported(message.sender, box, static_cast<std::uint16_t>(installation_.seat))) return false;
-    // The id is set only now, because the delivery takes an id of ours to mean that the message was sent from here.
-    if (!message.new_id.empty()) header.SetMessageId(message.new_id);
-    return true;
-  });
-  if (!stored) return false;
-  ++(delivery.is_wasted() ? counts.duplicates : counts.added);
-  counts.reached_groups |= stored->article != 0;
-  return true;
+  const bool is_stored = MailIntake(installation_)
+                             .Store(delivery,
+                                    [&] {
+                                      if (!delivery.FileImported(message.sender, box, seat())) return false;
+                                      // The id is set only now, because the delivery takes an id of ours to mean that
+                                      // the message was sent from here.
+                                      if (!message.new_id.empty()) header.SetMessageId(message.new_id);
+                                      return true;
+                                    })
+                             .has_value();
+  counts.added += is_stored;
+  return is_stored;
+}
+
+// Copies of the message that others have are no reason to do without one.
+std::optional<std::vector<StoredRecord>> MailImport::FindOwnCopies(const std::vector<std::uint32_t>& messages) {
+  MailBase& mail = *installation_.mail;
+  std::vector<StoredRecord> own;
+  for (const std::uint32_t message : messages) {
+    bool is_known = true;
+    const bool is_read = mail.VisitItems(message, [&](const StoredRecord& record) {
+      const std::optional<std::vector<std::uint16_t>> holders = mail.GetHolders(ItemRecord(record.bytes));
+      is_known = holders.has_value();
+      if (is_known && ContainsId(*holders, seat())) own.push_back(record);
+      return is_known;
+    });
+    if (!is_read || !is_known) return std::nullopt;
+  }
+  return own;
 }
 
 // What the user has deleted is still here, but it would vanish with the waste basket. Everything else is a duplicate.
-bool MailImport::TakeFromWasteBasket(const std::vector<std::uint32_t>& messages, std::uint32_t box, Counts& counts) {
-  MailBase& mail = *installation_.mail;
-  const auto seat = static_cast<std::uint16_t>(installation_.seat);
-  std::optional<StoredRecord> deleted;
-  bool is_kept = false;
-  const auto look = [&](const StoredRecord& record) {
+bool MailImport::TakeFromWasteBasket(const std::vector<StoredRecord>& own, std::uint32_t box, Counts& counts) {
+  const bool is_kept = std::ranges::any_of(own, [](const StoredRecord& record) {
     const ItemRecord item(record.bytes);
-    if (item.seat() != seat) return true;
-    is_kept = is_kept || item.state() != ItemState::kWasteBasket || item.Is(ItemRecord::kAwaitsDelivery);
-    deleted = record;
-    return !is_kept;
-  };
-  for (std::uint32_t message : messages)
-    if (!mail.VisitItems(message, look)) return false;
-  if (is_kept || !deleted) {
+    return item.state() != ItemState::kWasteBasket || item.Is(ItemRecord::kAwaitsDelivery);
+  });
+  if (is_kept) {
     ++counts.duplicates;
     return true;
   }
-  const ItemRecord item(deleted->bytes);
-  MailBase::Move move{.from = ItemState::kWasteBasket, .to = ItemState::kInTray, .seat = seat, .new_box = box};
-  if (item.Is(ItemRecord::kOutgoing)) move = {.from = ItemState::kWasteBasket, .to = ItemState::kFiled, .seat = seat};
-  const MailBase::MoveResult result = mail.MoveItem(item.message(), item.recipient(), move);
+  const ItemRecord item(own.back().bytes);
+  MailBase::Move move{.from = ItemState::kWasteBasket, .to = ItemState::kInTray, .seat = seat(), .new_box = box};
+  if (item.Is(ItemRecord::kOutgoing)) move = {.from = ItemState::kWasteBasket, .to = ItemState::kFiled, .seat = seat()};
+  const MailBase::MoveResult result = installation_.mail->MoveItem(item.message(), item.recipient(), move);
   ++(result == MailBase::MoveResult::kMoved ? counts.added : counts.duplicates);
   return result != MailBase::MoveResult::kFailed;
 }

@@ -1,4 +1,5 @@
-// Brings the messages of a file into a mail box, as if they had just been received.
+// Brings the messages of a file into a mail box of the signed-on user, as if they had just been received. Nobody else
+// gets them, whomever they name.
 //
 //   mailbox file   each message begins with a line "From ", which tells the sender and when it came, and ends with an
 //                  empty line
@@ -9,17 +10,19 @@
 //
 //   MailImport import(installation);
 //   if (!import.Open(path)) return;
-//   while (import.ImportSome(box) == MailImport::kMore) Show(import.subject());
+//   while ((result = import.ImportSome(box)) == MailImport::kMore) Show(import.subject());
 //
 // Messages are stored in batches: each is there whole or not at all.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "items/transfer/import_file.h"
 #include "message/header/message_header.h"
 #include "store/records/installation.h"
+#include "store/records/record_file.h"
 
 namespace items {
 
@@ -36,8 +39,7 @@ class MailImport {
 
   const std::string& subject() const { return subject_; }  // of the last message
   unsigned added() const { return counts_.added; }
-  unsigned duplicates() const { return counts_.duplicates; }      // of messages that are here already
-  bool reached_groups() const { return counts_.reached_groups; }  // The newsgroup lists need refreshing.
+  unsigned duplicates() const { return counts_.duplicates; }  // of messages that the user has already
 
  private:
   struct Message : ImportedText {
@@ -48,7 +50,6 @@ class MailImport {
   };
   struct Counts {
     unsigned added = 0, duplicates = 0;
-    bool reached_groups = false;
   };
 
   Result ReadMessage(Message& message);
@@ -59,7 +60,9 @@ class MailImport {
 
   bool StoreTogether(std::vector<Message>& batch, std::uint32_t box);
   bool Store(Message& message, std::uint32_t box, Counts& counts);
-  bool TakeFromWasteBasket(const std::vector<std::uint32_t>& messages, std::uint32_t box, Counts& counts);
+  std::optional<std::vector<StoredRecord>> FindOwnCopies(const std::vector<std::uint32_t>& messages);
+  bool TakeFromWasteBasket(const std::vector<StoredRecord>& own, std::uint32_t box, Counts& counts);
+  std::uint16_t seat() const { return static_cast<std::uint16_t>(installation_.seat); }
 
   const Installation& installation_;
   ImportFile file_;

@@ -66,6 +66,18 @@ TEST_F(MailImportTest, AnOriginalAfterItsReply) {
   EXPECT_NE(TextOf(*home.mail_spool, "<1@example.org>"), "");
 }
 
+TEST_F(MailImportTest, OnlyTheUsersOwnCopyIsADuplicate) {
+  const std::string path = Write("From x\n" + Letter("1"));
+  const std::uint32_t bens = home.mail->CreateBox("Ben's", 2)->id, second = home.mail->CreateBox("Old mail", 1)->id;
+  MailImport import(home);
+  ASSERT_TRUE(import.Open(path));
+  EXPECT_EQ(import.ImportSome(bens), MailImport::kEnd);
+  box = second;
+  EXPECT_EQ(Import(path), "1 0");
+  EXPECT_EQ(BoxItems(), 1u);
+  EXPECT_EQ(Import(path), "0 1");
+}
+
 TEST_F(MailImportTest, TakesWhatWasDeletedOutOfTheWasteBasket) {
   // What was fetched from a server is known by the server's id.
   const Texts lines{"Received: from pop by example.com with POP3", " id <17.ann@pop> for <ann@pop>",

@@ -91,8 +91,6 @@ class AddressBookFile : public RecordFile, public AddressBook {
   // ---- Mail
 
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> ExpandRecipients(const MessageHeader& header,
-                                                                           std::string_view address,
-                                                                           std::uint16_t box_value,
                                                                            std::uint16_t owner) override;
   [[nodiscard]] Found FindReadsMime(std::string_view address, ReadsMime& mime);
   [[nodiscard]] bool RecordReadsMime(const NamedAddress& mailbox);  // An unknown one is added.

@@ -15,7 +15,6 @@ constexpr std::size_t kMostListings = 250;
 }  // namespace
 
 std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(const MessageHeader& header,
-                                                                            std::string_view, std::uint16_t,
                                                                             std::uint16_t owner) {
   const Correspondence& resent = header.resent;
   if (owner != kEverybody) {

@@ -12,10 +12,10 @@ class FragmentJoinerTest : public MailSpoolFixture {
   // Stores it, and joins what it completes.
   std::uint32_t Add(const Texts& header, const Texts& body) {
     TestMail mail(header, body);
+    if (!copies.empty()) mail.filing.copies = copies;
     std::optional<MailSpool::Added> added = spool.AddMessage(mail.filing);
     EXPECT_TRUE(added);
-    delivered = 0;
-    joined = joiner.Join(added->set);
+    EXPECT_TRUE(joiner.Join(added->set));
     ExpectSound();
     return added->message;
   }
@@ -50,22 +50,16 @@ class FragmentJoinerTest : public MailSpoolFixture {
     return last;
   }
 
-  int hour = 0, delivered = 0;
-  bool fail = false, joined = false;
-  FragmentJoiner joiner{spool, nullptr, "home.local", [this](const MessageHeader&, const Texts&) {
-                          ++delivered;
-                          MailFiling filing;
-                          filing.copies.push_back({.address = {"", "ben@example.com"}});
-                          return fail ? std::nullopt : std::optional(filing);
-                        }};
+  int hour = 0;
+  std::vector<MailCopy> copies;  // of each fragment
+  FragmentJoiner joiner{spool, "home.local"};
 };
 
 TEST_F(FragmentJoinerTest, JoinsWhateverTheOrder) {
   Add(Partial(3, 3), {"third"});
   Add(Partial(1, 3), {"Content-Type: text/plain; charset=us-ascii", "Subject: The whole", "", "first"});
-  EXPECT_EQ(delivered, 0);
+  EXPECT_EQ(Wasted(), 0u);
   Add(Partial(2, 3), {"second"});
-  EXPECT_EQ(delivered, 1);
   EXPECT_EQ(Wasted(), 3u);
 
   Texts lines = Read(LastMessage());
@@ -90,7 +84,6 @@ TEST_F(FragmentJoinerTest, JoinsSetsWithinSets) {
   Add(Partial(1, 2, "outer"), {"Content-Type: text/plain", "Message-ID: <whole@example.com>", "", "one"});
   Add(Partial(1, 2, "inner"), {"Content-Type: message/partial; id=outer; number=2; total=2", "", "two"});
   Add(Partial(2, 2, "inner"), {"three"});
-  EXPECT_EQ(delivered, 2);
   EXPECT_EQ(Wasted(), 4u);
   Texts lines = Read(LastMessage());
   EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()), (Texts{"", "one", "two", "three"}));
@@ -101,7 +94,7 @@ TEST_F(FragmentJoinerTest, JoinsTextsCountedBySubject) {
   Texts type{"Content-Type: text/plain; charset=iso-8859-2"};
   Add(Fragment("a", "plan.zip [1/2]", type), {"begin 644 plan.zip", "", "M1"});
   Add(Fragment("b", "plan.zip [2/2]", type), {"M2", "end"});
-  EXPECT_EQ(delivered, 1);
+  EXPECT_EQ(Wasted(), 2u);
   Texts lines = Read(LastMessage());
   EXPECT_EQ(Texts(std::ranges::find(lines, ""), lines.end()), (Texts{"", "begin 644 plan.zip", "", "M1", "M2", "end"}));
   EXPECT_EQ(std::ranges::count(lines, type[0]), 1);
@@ -117,23 +110,28 @@ TEST_F(FragmentJoinerTest, LeavesAloneWhatOnlyLooksLikeFragments) {
   Texts stranger = Fragment("e", "Plan 2/2", {});
   stranger[2] = "From: eve@example.net";
   Add(stranger, {"Hello"});
-  EXPECT_TRUE(joined);
-  EXPECT_EQ(delivered, 0);
   EXPECT_EQ(Wasted(), 0u);
 }
 
-TEST_F(FragmentJoinerTest, TriesAgainAfterAFailure) {
-  fail = true;
+TEST_F(FragmentJoinerTest, TheWholeGoesToThoseWhoGotAllParts) {
+  const std::uint32_t ann = base.CreateBox("Ann's", 1)->id, ben = base.CreateBox("Ben's", 2)->id;
+  const auto in_tray_of = [](std::uint16_t seat, std::uint32_t box) {
+    return MailCopy{.seat = seat, .box = box, .state = ItemState::kInTray};
+  };
+  copies = {in_tray_of(1, ann)};
   Add(Partial(1, 2), {"Content-Type: text/plain", "", "first"});
-  std::uint32_t last = Add(Partial(2, 2), {"second"});
-  EXPECT_FALSE(joined);
-  EXPECT_EQ(LastMessage(), last);
+  copies = {in_tray_of(2, ben)};
+  const std::uint32_t strange = Add(Partial(2, 2), {"second"});
   EXPECT_EQ(Wasted(), 0u);
-  fail = false;
-  EXPECT_TRUE(joiner.Join(Item(last).set()));
+
+  // Once that part has gone, Ann's own completes the set.
+  ASSERT_EQ(base.MoveItem(strange, 1, {ItemState::kInTray, ItemState::kWasteBasket, 2, ben}),
+            MailBase::MoveResult::kMoved);
+  copies = {in_tray_of(1, ann)};
+  Add(Partial(2, 2), {"second"});
   EXPECT_EQ(Read(LastMessage()).back(), "second");
-  EXPECT_EQ(Wasted(), 2u);
-  ExpectSound();
+  EXPECT_EQ(Item(LastMessage()).box(), ann);
+  EXPECT_EQ(Wasted(), 3u);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "store/news/news_base.h"
 #include "store/records/address_book.h"
 #include "store/records/id_list.h"
+#include "store/records/name_hash.h"
 #include "store/rules/rule_tables.h"
 #include "store/spool/item_copy.h"
 
@@ -29,7 +30,7 @@ std::string InBrackets(const std::string& address) { return address.starts_with(
 
 LocalDelivery::LocalDelivery(const Installation& installation, MessageHeader& header,
                              const std::vector<std::string>& lines)
-    : installation_(installation), header_(header), lines_(lines) {
+    : installation_(installation), header_(header), rule_header_(lines) {
   filing_.header = &header;
 }
 
@@ -52,10 +53,39 @@ const NamedAddress& LocalDelivery::SenderMailbox() const {
   return header_.resent.from.empty() ? header_.Author() : header_.resent.from.front();
 }
 
+bool LocalDelivery::IsInHousehold(std::string_view address) const {
+  return installation_.site->IsLocalDomain(ParseEnvelopeAddress(InBrackets(std::string(address))).domain);
+}
+
 bool LocalDelivery::IsForThisHousehold() const {
-  return std::ranges::any_of(HeaderRecipients(), [&](const MailRecipient& recipient) {
-    return installation_.site->IsLocalDomain(SplitAddress(recipient.mailbox.address).domain);
-  });
+  return std::ranges::any_of(HeaderRecipients(),
+                             [&](const MailRecipient& recipient) { return IsInHousehold(recipient.mailbox.address); });
+}
+
+Seats LocalDelivery::SeatsOf(std::string_view user) const {
+  const std::optional<EmailName> name = installation_.seats->FindEmailName(user);
+  return name ? installation_.seats->Expand(name->seats) : Seats();
+}
+
+// Whether To, Cc or Bcc names this user of the household, perhaps by another e-mail name.
+bool LocalDelivery::IsNamed(std::string_view user) {
+  if (!named_) {
+    named_.emplace();
+    for (const MailRecipient& recipient : HeaderRecipients()) {
+      if (!IsInHousehold(recipient.mailbox.address)) continue;
+      const std::string name = ParseEnvelopeAddress(InBrackets(recipient.mailbox.address)).local_part;
+      if (named_->users.insert(FoldCase(name)).second) AddIds(named_->seats, SeatsOf(name));
+    }
+  }
+  return named_->users.contains(FoldCase(user)) ||
+         std::ranges::any_of(SeatsOf(user), [&](std::uint16_t seat) { return ContainsId(named_->seats, seat); });
+}
+
+// The name in the address may be shared with others, so it has to be that user's alone.
+bool LocalDelivery::IsWrittenBy(std::uint16_t seat) const {
+  if (const std::optional<int> author = MatchOwnMessageId(header_.message_id)) return *author == seat;
+  const std::string& sender = SenderMailbox().address;
+  return IsInHousehold(sender) && SeatsOf(SplitAddress(sender).local_part) == Seats{seat};
 }
 
 // A report that this installation sent to someone else, and that has come back. A report that the user's own mail
@@ -85,29 +115,30 @@ bool LocalDelivery::IsMailingList(std::string_view address) const {
   return list && EqualsNoCase(list->domain, parts.domain);
 }
 
-// Whether the message goes into the groups of these lists, and to nobody else. Each list takes one copy of it, so a
-// recipient that is a list comes before others.
-LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> lists, std::string_view recipient) {
+// The message goes into the groups of these lists. Answers whether that does for the recipient, who may be one of the
+// lists, or have got it only because he reads one: kTaken when it is filed now, kKnown when the groups had it already.
+LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> lists, const RouteAddress& recipient) {
   if (lists.empty() || !installation_.news || !installation_.news_spool) return ListResult::kNotTaken;
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
   });
-  if (lists.empty()) return IsMailingList(recipient) ? ListResult::kTaken : ListResult::kNotTaken;
-  // The first list rule was added after the transaction began. The delivery fails, and is retried with the news base
-  // locked.
-  if (!installation_.news->HoldsLock()) return ListResult::kFailed;
-  if (mailing_lists_.empty()) {
+  if (!lists.empty() && !article_flags_) {
+    // The first list rule was added after the transaction began. The delivery fails, and is retried with the news base
+    // locked.
+    if (!installation_.news->HoldsLock()) return ListResult::kFailed;
     const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
     if (!article) return ListResult::kFailed;
-    if (article->flags & kArticleFiled) {
-      // A body that isn't there must not be lost.
-      if (article->flags & (kArticleHasBody | kArticleWithdrawn)) is_wasted_ = is_wasted_ || !IsForThisHousehold();
-      return ListResult::kNotTaken;
-    }
+    article_flags_ = article->flags;
   }
-  std::ranges::move(lists, std::back_inserter(mailing_lists_));
-  return ListResult::kTaken;
+  const std::uint16_t flags = article_flags_.value_or(0);
+  const bool is_known = flags & kArticleFiled;
+  if (!is_known) std::ranges::move(lists, std::back_inserter(mailing_lists_));
+  // A body that isn't there must not be lost.
+  if (is_known && !(flags & (kArticleHasBody | kArticleWithdrawn))) return ListResult::kNotTaken;
+  const bool is_list = IsMailingList(JoinAddress(recipient.local_part, recipient.domain));
+  if (!is_list && (is_written_ || IsNamed(recipient.local_part))) return ListResult::kNotTaken;
+  return is_known && !is_written_ ? ListResult::kKnown : ListResult::kTaken;
 }
 
 bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed) {
@@ -121,21 +152,24 @@ bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_al
                           .from_name = author.name,
                           .to = address,
                           .envelope_from = filing_.envelope_sender,
-                          .header_lines = &lines_};
+                          .header = &rule_header_,
+                          .mailbox = mailbox_,
+                          .is_elsewhere = !mailbox_.empty() && !installation_.site->IsLocalDomain(parts.domain)};
 
-  const ListResult listed = OfferToLists(installation_.rules->FindMailingLists(traits), recipient.address);
-  if (listed != ListResult::kNotTaken) return listed == ListResult::kTaken;
-  is_wasted_ = is_wasted_ || IsOwnReportReturned();
+  const ListResult listed = OfferToLists(installation_.rules->FindMailingLists(traits), parts);
+  if (listed == ListResult::kFailed || listed == ListResult::kTaken) return listed == ListResult::kTaken;
+  const bool is_wasted = listed == ListResult::kKnown || IsOwnReportReturned();
 
   MailRoute route = installation_.rules->Route(traits, dead_letter_allowed);
   if (route.seats.empty() && !dead_letter_allowed) return true;
-  MailCopy copy{.state = ItemState::kInTray, .address = {recipient.name, address}};
+  MailCopy copy{.state = is_wasted ? ItemState::kWasteBasket : ItemState::kInTray,
+                .address = {recipient.name, address}};
   if (!FileIntoBoxes(copy, route.seats, route.boxes)) return false;
   if (is_written_) {
     copy.flags |= ItemRecord::kAwaitsDelivery;
     copy.state = ItemState::kFiled;
   }
-  if (is_wasted_ && !route.seats.empty()) {
+  if (is_wasted && !route.seats.empty()) {
     copy.flags &= ~(ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim | ItemRecord::kAwaitsDelivery);
     copy.state = ItemState::kWasteBasket;
     copy.seat = route.seats.back();
@@ -188,7 +222,17 @@ bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vecto
 
   if (!installation_.addresses) return true;
   for (const MailBox& box : boxes) copy.box_value = box.value;
-  const bool is_for_all = is_wasted_ || std::ranges::all_of(boxes, [](const MailBox& box) { return box.value == 0; });
+  const bool is_for_all = copy.state == ItemState::kWasteBasket ||
+                          std::ranges::all_of(boxes, [](const MailBox& box) { return box.value == 0; });
+  std::optional<std::vector<std::uint32_t>> lists =
+      FindAddressLists(is_for_all ? AddressBook::kEverybody : copy.box_value);
+  if (lists) copy.mail_lists = std::move(*lists);
+  return lists.has_value();
+}
+
+std::optional<std::vector<std::uint32_t>> LocalDelivery::FindAddressLists(std::uint16_t owner) {
+  const auto known = address_lists_.find(owner);
+  if (known != address_lists_.end()) return known->second;
   // A recipient in this household must not learn from the address book who got a blind copy.
   std::optional<MessageHeader> without_blind;
   if (is_written_) {
@@ -197,21 +241,27 @@ bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vecto
     without_blind->resent.bcc.clear();
   }
   std::optional<std::vector<std::uint32_t>> lists =
-      installation_.addresses->ExpandRecipients(without_blind ? *without_blind : header_, copy.address.second,
-                                                copy.box_value, is_for_all ? AddressBook::kEverybody : copy.box_value);
-  if (lists) copy.mail_lists = std::move(*lists);
-  return lists.has_value();
+      installation_.addresses->ExpandRecipients(without_blind ? *without_blind : header_, owner);
+  if (lists) address_lists_[owner] = *lists;
+  return lists;
 }
 
 // ---- Received mail
 
-bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients) {
+bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
+                            const std::string& login) {
   SetEnvelopeSender(envelope_sender);
+  for (const std::string_view name : {std::string_view(login), SplitAddress(login).local_part})
+    if (mailbox_.empty() && !SeatsOf(name).empty()) mailbox_ = name;
   std::vector<std::string> recipients = envelope_recipients;
-  if (recipients.empty())
+  if (recipients.empty()) {
     recipients = header_.DeliveryRecipients();
-  else if (header_.received_count > kMostStations)
+    // What lies in a user's own mailbox isn't for somebody of the same name elsewhere.
+    if (!mailbox_.empty())
+      std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
+  } else if (header_.received_count > kMostStations) {
     recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
+  }
   if (recipients.empty()) return AddRecipients(Source::kReceived, HeaderRecipients()) && DeliverToFirst();
   std::ranges::stable_partition(recipients, [&](const std::string& address) { return IsMailingList(address); });
   return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
@@ -229,16 +279,14 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
   };
   if (!recipients.empty()) first_recipient_ = recipients.front().mailbox;
   std::vector<std::uint16_t> results(recipients.size());
+  std::map<std::string, std::size_t> first_places;
   for (bool lists_first : {true, false}) {
     for (std::size_t i = 0; i < recipients.size(); ++i) {
       const NamedAddress& mailbox = recipients[i].mailbox;
       if (!is_here(SplitAddress(mailbox.address).domain) || IsMailingList(mailbox.address) != lists_first) continue;
-      const auto is_same = [&](const MailRecipient& other) {
-        return EqualsNoCase(other.mailbox.address, mailbox.address);
-      };
-      const auto first = std::size_t(std::ranges::find_if(recipients, is_same) - recipients.begin());
-      if (first < i) {  // Whoever is named twice gets one copy.
-        results[i] = results[first];
+      const auto [first, is_new] = first_places.try_emplace(FoldCase(mailbox.address), i);
+      if (!is_new) {  // Whoever is named twice gets one copy.
+        results[i] = results[first->second];
         continue;
       }
       const std::size_t copies = filing_.copies.size();
@@ -276,7 +324,7 @@ bool LocalDelivery::AddSentCopy(const WrittenMail& mail) {
     if (found == Found::kFailed) return false;
     copy.box_value = box.value;
     std::optional<std::vector<std::uint32_t>> lists = installation_.addresses->ExpandRecipients(
-        header_, "", box.value, box.settings.ignore_addresses ? AddressBook::kEverybody : box.value);
+        header_, box.settings.ignore_addresses ? AddressBook::kEverybody : box.value);
     if (!lists) return false;
     copy.mail_lists = std::move(*lists);
   }
@@ -329,31 +377,27 @@ bool LocalDelivery::PostArticle(WrittenMail mail) {
 // ---- Imported mail
 
 bool LocalDelivery::FileImported(const std::string& envelope_sender, std::uint32_t box_id, std::uint16_t seat) {
-  const std::string& sender = header_.return_path.empty() ? envelope_sender : header_.return_path;
-  bool done = false;
-  if (!header_.DeliveryRecipients().empty()) {
-    done = Deliver(sender, {});
-  } else {
-    SetEnvelopeSender(sender);
+  SetEnvelopeSender(header_.return_path.empty() ? envelope_sender : header_.return_path);
+  if (IsWrittenBy(seat)) {
     MailBox box;
-    const std::string_view domain = SplitAddress(SenderMailbox().address).domain;
-    const std::string local_domain = installation_.site->values().local_domain;
-    const bool is_own =
-        MatchOwnMessageId(header_.message_id) || (!domain.empty() && EqualsNoCase(domain, local_domain));
-    if (installation_.mail->FindBox(box_id, box) == Found::kFailed) return false;
-    if (is_own && !AddSentCopy({.seat = seat,
-                                .box = box.id,
-                                .tags = box.settings.tags,
-                                .owner = box.item_owner(),
-                                .access = box.settings.item_access}))
+    if (installation_.mail->FindBox(box_id, box) == Found::kFailed ||
+        !AddSentCopy({.seat = seat,
+                      .box = box.id,
+                      .tags = box.settings.tags,
+                      .owner = box.item_owner(),
+                      .access = box.settings.item_access}))
       return false;
-    done = AddRecipients(Source::kImported, HeaderRecipients()) && DeliverToFirst();
-    if (is_own && done) filing_.copies.front().address = {first_recipient_.name, first_recipient_.address};
+  } else {
+    MailCopy copy{.state = ItemState::kInTray};
+    if (!FileIntoBoxes(copy, {seat}, {box_id})) return false;
+    filing_.copies.push_back(std::move(copy));
   }
+  MailCopy& copy = filing_.copies.front();
+  const std::vector<MailRecipient> recipients = HeaderRecipients();
+  if (!recipients.empty()) copy.address = {recipients.front().mailbox.name, recipients.front().mailbox.address};
   // Its sender has waited long enough.
-  if (header_.flags & MessageHeader::kWantsNotification)
-    for (MailCopy& copy : filing_.copies) copy.flags |= ItemRecord::kNoReceipt;
-  return done;
+  if (header_.flags & MessageHeader::kWantsNotification) copy.flags |= ItemRecord::kNoReceipt;
+  return true;
 }
 
 // ---- A stored item again, with another text

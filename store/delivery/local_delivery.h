@@ -1,21 +1,26 @@
 // Decides who gets a mail message in this household, into which mail boxes it goes, and who gets the copy that is sent.
 //
-//   received    by the addresses on its envelope, else those that a relay has noted, else those in its
-//               header. Mail that no rule and no name fits goes to the recipients of dead letters, or is filed without
-//               a box: it is never dropped.
+//   received    by the addresses on its envelope, else those that a relay has noted, else those in its header. Mail
+//   that
+//               no rule and no name fits goes to the owner of the mailbox that it was collected from, else to the
+//               recipients of dead letters, or is filed without a box: it is never dropped.
 //   written     one copy is sent, and stays with its writer; recipients in this household get their own at once.
-//   imported    like received mail, but what was sent from here goes into the given box.
+//   imported    one copy for the user who imports it, in the given box; it is filed if that user has written it.
 //
-// What came through a mailing list goes into the list's group instead, unless it is there already.
+// What came through a mailing list goes into the list's group. Whoever it names besides gets a copy as well.
 //
 // Nothing is stored here: MailIntake does that, and holds the transaction meanwhile.
 #pragma once
 
+#include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "store/admin/seat_tables.h"
 #include "store/records/installation.h"
+#include "store/rules/rule_fields.h"
 #include "store/spool/mail_filing.h"
 
 namespace store {
@@ -43,8 +48,10 @@ class LocalDelivery {
   // The header gets the flags of a message that is written here.
   LocalDelivery(const Installation& installation, MessageHeader& header, const std::vector<std::string>& lines);
 
-  // Addresses are in angle brackets. An unknown sender is "", and unknown recipients are an empty list.
-  [[nodiscard]] bool Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients);
+  // Addresses are in angle brackets. An unknown sender is "", and unknown recipients are an empty list. `login` is that
+  // of the mailbox on a server that the message was collected from.
+  [[nodiscard]] bool Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
+                             const std::string& login = {});
   [[nodiscard]] bool FileWritten(const WrittenMail& mail);
   // An article that goes to news servers. Those of moderated groups are mailed to the moderators.
   [[nodiscard]] bool PostArticle(WrittenMail mail);
@@ -56,11 +63,10 @@ class LocalDelivery {
   // The caller adds the text.
   MailFiling& filing() { return filing_; }
   const std::vector<std::string>& mailing_lists() const { return mailing_lists_; }  // names of their groups
-  bool is_wasted() const { return is_wasted_; }                                     // straight to the waste baskets
   const std::vector<MailRecipient>& moderators() const { return moderators_; }
 
  private:
-  enum class Source { kReceived, kImported, kWritten, kPosted };
+  enum class Source { kReceived, kWritten, kPosted };
 
   bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);
   bool DeliverToFirst();
@@ -72,21 +78,36 @@ class LocalDelivery {
   std::vector<MailRecipient> HeaderRecipients() const;
   const NamedAddress& SenderMailbox() const;
   bool IsForThisHousehold() const;
+  bool IsInHousehold(std::string_view address) const;
+  bool IsWrittenBy(std::uint16_t seat) const;
   bool IsOwnReportReturned() const;
   bool IsMailingList(std::string_view address) const;
-  enum class ListResult { kFailed, kTaken, kNotTaken };
-  ListResult OfferToLists(std::vector<std::string> lists, std::string_view recipient);
+  bool IsNamed(std::string_view user);
+  Seats SeatsOf(std::string_view user) const;
+  enum class ListResult { kFailed, kTaken, kNotTaken, kKnown };
+  ListResult OfferToLists(std::vector<std::string> lists, const RouteAddress& recipient);
+  std::optional<std::vector<std::uint32_t>> FindAddressLists(std::uint16_t owner);
   void SetEnvelopeSender(const std::string& given);
   bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
 
   const Installation& installation_;
   MessageHeader& header_;
-  const std::vector<std::string>& lines_;
+  RuleHeader rule_header_;
   MailFiling filing_;
   std::vector<std::string> mailing_lists_;
   std::vector<MailRecipient> moderators_;
   NamedAddress first_recipient_;
-  bool is_written_ = false, is_wasted_ = false;
+  std::string mailbox_;  // the e-mail name that it belongs to; "" for nobody's
+  bool is_written_ = false;
+
+  // What is the same for all recipients is found once, since there may be thousands.
+  struct Named {
+    std::set<std::string> users;
+    Seats seats;
+  };
+  std::optional<Named> named_;
+  std::optional<std::uint16_t> article_flags_;  // of the message in the news base
+  std::map<std::uint16_t, std::vector<std::uint32_t>> address_lists_;
 };
 
 }  // namespace store

@@ -68,6 +68,31 @@ TEST_F(LocalDeliveryTest, FindsTheRecipientsOfReceivedMail) {
   EXPECT_EQ(filing.envelope_sender, "<eve@example.net>");
 }
 
+// Three users have mailboxes of their own, and "both" is one of two users.
+TEST_F(LocalDeliveryTest, AMailboxBelongsToTheUserWhoseNameItHas) {
+  const std::string for_ben = "Received: from a by b for <ben@example.com>; 15 Dec 1998 10:00 GMT";
+  const std::string for_another_ben = "Received: from a by b for <ben@example.net>; 15 Dec 1998 10:00 GMT";
+  struct {
+    Texts header;
+    std::string login;
+    Texts copies;
+  } cases[] = {
+      {{}, "ann", {"in 1 box1"}},  // a blind copy
+      {{"To: team@work.example"}, "Ben@example.net", {"in 2 box2"}},
+      {{"To: team@work.example"}, "both", {"in 0 20"}},
+      {{"To: team@work.example"}, "family", {"in 3 box3"}},
+      {{"To: nobody@example.com"}, "ann", {"in 1 box1"}},
+      {{"To: ben@example.net"}, "ann", {"in 1 box1"}},
+      {{for_another_ben}, "ann", {"in 1 box1"}},
+      {{for_another_ben}, "family", {"in 2 box2"}},
+      {{for_ben, "To: team@work.example"}, "ann", {"in 2 box2"}},
+      {{"To: team@work.example, ben@example.com"}, "ann", {"in 2 box2"}},
+  };
+  for (const auto& [lines, login, copies] : cases)
+    EXPECT_EQ(Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("", {}, login); }), copies)
+        << messages;
+}
+
 TEST_F(LocalDeliveryTest, ARuleForASubjectMakesOneCopyHoweverManyAreNamed) {
   using namespace std::string_literals;
   constexpr std::uint8_t kSubject = 4;
@@ -134,6 +159,20 @@ TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {
   EXPECT_EQ(Receive({"To: cooks@example.org, ben@example.com"}, {"<ben@example.com>"}), Texts{"in 2 box2"});
 }
 
+TEST_F(LocalDeliveryTest, WhoIsNamedBesidesAListGetsTheMailToo) {
+  AddMailingList();
+  const Texts to_both{"To: Ben <ben@example.com>,", " Cooks <cooks@example.org>"};
+  EXPECT_EQ(Receive(to_both, {"<ben@example.com>"}), Texts{"in 2 box2"});
+  EXPECT_EQ(lists, Texts{"!cooks"});
+  EXPECT_EQ(Receive(to_both, {"<both@example.com>"}), Texts{"in 0 20"});  // by another of his names
+  EXPECT_EQ(Receive(to_both, {"<ann@example.com>", "<cleo@example.com>"}), Texts());
+  EXPECT_EQ(lists, Texts{"!cooks"});
+  EXPECT_EQ(Store({"From: ann@home.local", "To: ben@home.local, cooks@example.org"},
+                  [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1}); }),
+            (Texts{"filed 1 1", "filed 2 box2 64"}));
+  EXPECT_EQ(lists, Texts{"!cooks"});
+}
+
 TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
   auto write = [](LocalDelivery& delivery) {
     return delivery.FileWritten({.seat = 1, .news_tags = {"travel"}, .access = 1});
@@ -186,12 +225,22 @@ TEST_F(LocalDeliveryTest, ArticlesGoToTheModeratorsOfTheirGroups) {
   }
 }
 
-TEST_F(LocalDeliveryTest, ImportedMailKeepsItsPlace) {
-  auto import = [this](LocalDelivery& delivery) { return delivery.FileImported("", BoxOf(1), 1); };
-  EXPECT_EQ(Store({"From: ann@home.local", "To: dora@example.org"}, import), Texts{"filed 1 box1 1"});
-  EXPECT_EQ(Store({"To: ben@example.com", "Disposition-Notification-To: eve@example.net"}, import),
-            Texts{"in 2 box2 256"});
-  EXPECT_EQ(Store({"To: dora@example.org"}, import), Texts{"in 3 box3"});
+TEST_F(LocalDeliveryTest, ImportedMailIsItsImportersWhoeverItNames) {
+  AddMailingList();
+  auto import = [this](LocalDelivery& delivery) { return delivery.FileImported("", BoxOf(2), 2); };
+  const std::string by_ann = "Message-ID: " + NewMessageId(1, "example.com");
+  for (const auto& [header, copy] : {
+           std::pair{Texts{"From: ben@home.local", "To: dora@example.org"}, "filed 2 box2 1"},
+           {Texts{"From: ben@example.com", "To: ann@example.com"}, "filed 2 box2 1"},
+           {Texts{"From: ann@home.local", "To: ben@home.local"}, "in 2 box2"},
+           {Texts{by_ann, "From: both@example.com"}, "in 2 box2"},
+           {Texts{"To: ann@example.com", "Disposition-Notification-To: eve@example.net"}, "in 2 box2 256"},
+           {Texts{"Received: from a by b for <ann@example.com>; 15 Dec 1998 10:00 GMT"}, "in 2 box2"},
+           {Texts{"To: cooks@example.org"}, "in 2 box2"},
+       }) {
+    EXPECT_EQ(Store(header, import), Texts{copy}) << testing::PrintToString(header);
+    EXPECT_EQ(lists, Texts());
+  }
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ std::optional<MailIntake::Stored> MailIntake::Receive(MessageHeader& header, con
   LocalDelivery delivery(installation_, header, lines);
   delivery.filing().text = text;
   delivery.filing().is_whole = envelope.is_whole;
-  return StoreOnly(delivery, [&] { return delivery.Deliver(envelope.sender, envelope.recipients); });
+  return StoreOnly(delivery, [&] { return delivery.Deliver(envelope.sender, envelope.recipients, envelope.login); });
 }
 
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {
@@ -58,19 +58,8 @@ void MailIntake::JoinCompleted(const Stored& stored) {
         installation_.news_spool->JoinFragments(stored.list_article, installation_.site->values().domain));
 }
 
-// A message that came in parts goes to those who got the parts, so mailing lists don't take it.
 bool MailIntake::JoinFragments(std::uint32_t set) {
-  Installation mail_only = installation_;
-  mail_only.news = nullptr;
-  FragmentJoiner joiner(*installation_.mail_spool, nullptr, installation_.site->values().domain,
-                        [&](const MessageHeader& header, const std::vector<std::string>& lines) {
-                          MessageHeader own = header;
-                          LocalDelivery delivery(mail_only, own, lines);
-                          if (!delivery.Deliver("", {})) return std::optional<MailFiling>();
-                          delivery.filing().header = &header;
-                          return std::optional(delivery.filing());
-                        });
-  return joiner.Join(set);
+  return FragmentJoiner(*installation_.mail_spool, installation_.site->values().domain).Join(set);
 }
 
 }  // namespace store

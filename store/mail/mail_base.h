@@ -156,6 +156,15 @@ class MailBase : public BaseFile {
   [[nodiscard]] std::optional<FlagChange> SetItemFlags(std::uint16_t new_bits, std::uint16_t mask,
                                                        std::uint32_t message, std::uint16_t recipient,
                                                        std::uint16_t seat, std::uint32_t box);
+  // The users who have these boxes.
+  [[nodiscard]] std::optional<std::vector<std::uint16_t>> OwnersOf(const std::vector<std::uint32_t>& boxes);
+  // The users who have the item: several until one of them claims it.
+  [[nodiscard]] std::optional<std::vector<std::uint16_t>> GetHolders(const ItemRecord& item);
+  // For a user who deletes an item that others have as well: it leaves that user's boxes only. Returns the number of
+  // the user's own copy, which is in `box`; that of the item itself if nobody else has it, and 0 if that box doesn't
+  // have it.
+  [[nodiscard]] std::optional<std::uint16_t> SplitItem(std::uint32_t message, std::uint16_t recipient,
+                                                       std::uint16_t seat, std::uint32_t box);
   // Keeps an item that is in several boxes in one of them. Returns kNone if that box doesn't have it.
   [[nodiscard]] Found ClaimItem(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat, std::uint32_t box,
                                 std::vector<std::uint32_t>& other_boxes);
@@ -218,6 +227,7 @@ class MailBase : public BaseFile {
   [[nodiscard]] std::optional<std::vector<UserMessage>> WalkUserMessages(std::uint16_t seat);
   // Deletes the copy. A mirrored one stays in the waste basket until the server drops it, and one that has been moved
   // meanwhile is left alone.
+  // What others have as well stays with them.
   [[nodiscard]] bool RemoveUserCopy(const UserMessage& copy, std::uint16_t seat);
 
   // ---- Waste baskets
@@ -307,6 +317,9 @@ class MailBase : public BaseFile {
   Found ClaimRecord(std::uint16_t seat, std::uint32_t box, bool was_read, StoredRecord& item,
                     std::vector<std::uint32_t>& other_boxes);
   Found ReleaseClaim(std::uint32_t box, StoredRecord& item, std::vector<std::uint32_t>& other_boxes);
+  bool TakeOffBoxes(StoredRecord& item, std::uint16_t seat);
+  bool MakeOwnItem(StoredRecord& item, std::uint16_t seat, std::uint32_t box);
+  bool AddReferencesOf(const ItemRecord& item);
 
   // `wasted` becomes the seat in whose waste basket the item ended.
   bool UpdateOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);
@@ -314,8 +327,9 @@ class MailBase : public BaseFile {
   bool DeliverOutTrayItem(StoredRecord& item);
   bool DeleteStoredCopy(std::uint32_t message);
 
-  std::optional<std::vector<FragmentCopy>> GetSet(std::uint32_t set, bool incoming);
   enum class SetKind { kFailed, kMimePartial, kCountedBySubject };
+  std::optional<std::vector<FragmentCopy>> GetSet(std::uint32_t set, SetKind kind, std::uint32_t message,
+                                                  bool incoming);
   SetKind ReadSetKind(std::uint32_t set);
 
   const RecordCipher& cipher_;

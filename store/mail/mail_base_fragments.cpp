@@ -10,6 +10,8 @@ namespace {
 
 using Copy = MailBase::FragmentCopy;
 
+constexpr std::uint32_t kNewest = UINT32_MAX;  // above every message's number
+
 // `copies` has the latest arrival first.
 MailBase::FragmentSet Assemble(const std::vector<Copy>& copies, bool replace_duplicates, bool with_introduction) {
   std::map<std::uint16_t, const Copy*> places;
@@ -65,16 +67,29 @@ MailBase::SetKind MailBase::ReadSetKind(std::uint32_t set) {
   return id->text.starts_with("<\"") && id->text.ends_with("\">") ? SetKind::kCountedBySubject : SetKind::kMimePartial;
 }
 
-std::optional<std::vector<Copy>> MailBase::GetSet(std::uint32_t set, bool incoming) {
+// The latest comes first. Under a subject like "RAID 2/2 disks OK" there may be thousands of messages that are no
+// fragments. Real ones arrive close together, so only those around the given message are looked at.
+std::optional<std::vector<Copy>> MailBase::GetSet(std::uint32_t set, SetKind kind, std::uint32_t message,
+                                                  bool incoming) {
+  constexpr std::size_t kMostStrays = 64, kMostForEachPart = 4;
   std::vector<Copy> copies;
-  IndexKey key(set, 0xFFFFFFFF);
-  Found found = key.PrevEqual(*this, kRelations);
-  for (; found == Found::kFound; found = key.PrevEqual(*this, kRelations)) {
-    std::optional<Copy> copy = FindFragmentCopy(key.record(), incoming);
-    if (!copy) return std::nullopt;
-    if (copy->recipient && copy->set == set) copies.push_back(*copy);
-  }
-  return found == Found::kFailed ? std::nullopt : std::optional(std::move(copies));
+  const auto collect = [&](Found (IndexKey::*step)(IndexedFile&, unsigned), std::uint32_t from) {
+    IndexKey key(set, from);
+    std::size_t seen = 0, highest = 0;
+    Found found = (key.*step)(*this, kRelations);
+    for (; found == Found::kFound && key.value() == set; found = (key.*step)(*this, kRelations)) {
+      const std::optional<Copy> copy = FindFragmentCopy(key.record(), incoming);
+      if (!copy) return false;
+      if (copy->recipient && copy->set == set) copies.push_back(*copy);
+      highest = std::max<std::size_t>(highest, copy->number);
+      if (kind == SetKind::kCountedBySubject && ++seen > kMostStrays + kMostForEachPart * highest) break;
+    }
+    return found != Found::kFailed;
+  };
+  if (message != kNewest && !collect(&IndexKey::Next, message)) return std::nullopt;
+  std::ranges::reverse(copies);
+  if (!collect(&IndexKey::Prev, message == kNewest ? message : message + 1)) return std::nullopt;
+  return copies;
 }
 
 std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t message, bool incoming) {
@@ -82,9 +97,10 @@ std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t m
   std::optional<Copy> given = lock ? FindFragmentCopy(message, incoming) : std::nullopt;
   if (!given) return std::nullopt;
   if (!given->set) return std::vector<std::uint32_t>();
-  std::optional<std::vector<Copy>> copies = GetSet(given->set, incoming);
   const SetKind kind = ReadSetKind(given->set);
-  if (!copies || kind == SetKind::kFailed) return std::nullopt;
+  std::optional<std::vector<Copy>> copies;
+  if (kind != SetKind::kFailed) copies = GetSet(given->set, kind, message, incoming);
+  if (!copies) return std::nullopt;
   if (kind == SetKind::kCountedBySubject)
     std::erase_if(*copies, [&](const Copy& copy) { return copy.sender != given->sender; });
   std::ranges::stable_sort(*copies, {},
@@ -97,9 +113,10 @@ std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t m
 std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t set, bool incoming,
                                                                   bool replace_duplicates, bool with_introduction) {
   FileReadLock lock(*this);
-  std::optional<std::vector<Copy>> copies = lock ? GetSet(set, incoming) : std::nullopt;
-  const SetKind kind = copies ? ReadSetKind(set) : SetKind::kFailed;
-  if (kind == SetKind::kFailed) return std::nullopt;
+  const SetKind kind = lock ? ReadSetKind(set) : SetKind::kFailed;
+  std::optional<std::vector<Copy>> copies;
+  if (kind != SetKind::kFailed) copies = GetSet(set, kind, kNewest, incoming);
+  if (!copies) return std::nullopt;
   if (kind == SetKind::kMimePartial) return Assemble(*copies, replace_duplicates, with_introduction);
   while (!copies->empty()) {
     auto others = std::ranges::stable_partition(

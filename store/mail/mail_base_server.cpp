@@ -98,13 +98,19 @@ std::optional<std::vector<MailBase::UserMessage>> MailBase::WalkUserMessages(std
 
 bool MailBase::RemoveUserCopy(const UserMessage& copy, std::uint16_t seat) {
   FileTransaction change({this, &spool()->file()});
-  std::vector<std::uint32_t> other_boxes;
-  if (!change || ClaimItem(copy.message, copy.recipient, seat, copy.box, other_boxes) == Found::kFailed) return false;
+  StoredRecord record;
+  const Found found = change ? FindItem(copy.message, copy.recipient, record) : Found::kFailed;
+  if (found == Found::kFailed) return false;
+  std::uint16_t recipient = copy.recipient;
+  if (found == Found::kFound && ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes)) {
+    const std::optional<std::uint16_t> own = SplitItem(copy.message, copy.recipient, seat, copy.box);
+    if (!own) return false;
+    recipient = *own;
+  }
   const MoveResult moved =
-      MoveItem(copy.message, copy.recipient, {ItemState::kInTray, ItemState::kWasteBasket, seat, copy.box});
+      MoveItem(copy.message, recipient, {ItemState::kInTray, ItemState::kWasteBasket, seat, copy.box});
   if (moved == MoveResult::kFailed) return false;
-  if (moved == MoveResult::kMoved && DeleteItem(copy.message, copy.recipient, false) == DeleteResult::kFailed)
-    return false;
+  if (moved == MoveResult::kMoved && DeleteItem(copy.message, recipient, false) == DeleteResult::kFailed) return false;
   return change.Commit();
 }
 

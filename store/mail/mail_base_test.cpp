@@ -257,6 +257,29 @@ TEST_F(MailFixture, AnItemDoesNotReturnToBoxesThatAreGone) {
   }
 }
 
+TEST_F(MailFixture, WhatOneUserDeletesStaysWithTheOthers) {
+  const std::uint32_t ann = Box(1), ben = Box(2), cleo = Box(3);
+  const auto counts = [&] { return Counts(ann) + ", " + Counts(ben) + ", " + Counts(cleo); };
+  const TestItem item = AddMessage(
+      {.state = kInTray, .flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim, .boxes = {ann, ben, cleo}});
+  // Ben can take his copy out of the waste basket again.
+  EXPECT_EQ(base.SplitItem(item.message, 1, 2, ben), 2);
+  ASSERT_EQ(MoveTo({item.message, 2}, kWasteBasket, 2, ben), Moved::kMoved);
+  EXPECT_EQ(counts(), "1 1 0, 0 0 0, 1 1 0");
+  ExpectSound();
+  ASSERT_EQ(MoveTo({item.message, 2}, kInTray, 2, 0, ben), Moved::kMoved);
+  EXPECT_EQ(counts(), "1 1 0, 1 1 0, 1 1 0");
+
+  // Another mail program deletes for good.
+  ASSERT_TRUE(base.RemoveUserCopy({item.message, 1, ann}, 1));
+  EXPECT_EQ(counts(), "0 0 0, 1 1 0, 1 1 0");
+  EXPECT_EQ(ItemRecord(Load(item).bytes).seat(), 3);
+  ExpectSound();
+  for (const auto& [recipient, box, seat] : {std::tuple{2, ben, 2}, {1, cleo, 3}})
+    ASSERT_TRUE(base.RemoveUserCopy({item.message, std::uint16_t(recipient), box}, std::uint16_t(seat)));
+  ExpectNoTraces();
+}
+
 TEST_F(MailFixture, AReplyTakesTheTagsOfWhatItAnswers) {
   std::uint32_t box = Box(3);
   ASSERT_TRUE(base.UpdateBox(box, {.item_access = 1, .tags = {6, 7}}));

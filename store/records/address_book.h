@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <string_view>
 #include <vector>
 
 #include "store/names.h"
@@ -20,11 +19,9 @@ class AddressBook {
 
   virtual ~AddressBook() = default;
 
-  // Returns the mail lists that a message belongs to, by the addresses in its header and the one it was delivered to.
-  // Both shared lists and those of `owner` count.
+  // Returns the mail lists that a message belongs to, by the addresses in its header. Both shared lists and those of
+  // `owner` count.
   [[nodiscard]] virtual std::optional<std::vector<std::uint32_t>> ExpandRecipients(const MessageHeader& header,
-                                                                                   std::string_view address,
-                                                                                   std::uint16_t box_value,
                                                                                    std::uint16_t owner) = 0;
 };
 

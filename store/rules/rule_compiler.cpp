@@ -1,6 +1,7 @@
 #include "store/rules/rule_compiler.h"
 
 #include <algorithm>
+#include <atomic>
 #include <vector>
 
 #include "core/base/format.h"
@@ -55,25 +56,38 @@ class Term : public RuleNode {
 
   bool Matches(RuleFields& fields) const override {
     for (char letter : letters_) {
-      if (letter == 'h')
-        return std::ranges::any_of(fields.HeaderLines(fold_),
-                                   [this](const std::string& line) { return expression_.Match(line); });
-      if (letter == 'b') return MatchesBody(fields.body());
+      if (letter == 'h') return fields.header() && Remember(fields, [&] { return MatchesHeader(*fields.header()); });
+      if (letter == 'b') {
+        ChunkReader* body = fields.body();
+        return body && Remember(fields, [&] { return MatchesBody(*body); });
+      }
       if (expression_.Match(fields.Value(letter, fold_))) return true;
     }
     return false;
   }
 
  private:
-  bool MatchesBody(ChunkReader* body) const {
-    if (!body) return false;
-    body->Rewind();
+  bool Remember(RuleFields& fields, const std::function<bool()>& search) const {
+    return fields.header() ? fields.header()->Remember(number_, search) : search();
+  }
+  bool MatchesHeader(RuleHeader& header) const {
+    return std::ranges::any_of(header.Fields(fold_),
+                               [this](const std::string& field) { return expression_.Match(field); });
+  }
+  bool MatchesBody(ChunkReader& body) const {
+    body.Rewind();
     std::string_view line;
-    while (body->Next(line, true) == ChunkReader::kLine)
+    while (body.Next(line, true) == ChunkReader::kLine)
       if (fold_ ? expression_.Match(FoldCase(line)) : expression_.Match(line)) return true;
     return false;
   }
 
+  static std::uint64_t NextNumber() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
+  }
+
+  const std::uint64_t number_ = NextNumber();
   RegExp expression_;
   std::string letters_;
   bool fold_;

@@ -38,7 +38,8 @@ TEST(Rules, TryTheirFields) {
     TextBlocks body;
     body.AppendChunk(std::string("\x0A\0First line\x0B\0Second line", 25));
     ChunkReader reader(body);
-    RuleFields fields(&header, &reader);
+    RuleHeader lines(header);
+    RuleFields fields(&lines, &reader);
     fields.Add('u', "Fred");
     fields.Add('s', "Lunch");
     fields.Add('a', "a/b@example.com \xFC+er \xE4");

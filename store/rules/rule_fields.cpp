@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "message/header/header_lines.h"
 #include "store/records/name_hash.h"
 
 namespace store {
@@ -21,20 +22,30 @@ std::string_view RuleFields::Value(char letter, bool fold) {
     Supply(letter);
     field = Find(letter);
   }
-  if (!field) return {};
+  if (!field) {
+    lacked_field_ = true;
+    return {};
+  }
   return fold ? field->folded : field->value;
 }
 
-const std::vector<std::string>& RuleFields::HeaderLines(bool fold) {
-  static const std::vector<std::string> kNone;
-  if (!header_lines_) return kNone;
-  if (!fold) return *header_lines_;
-  if (!folded_lines_) {
-    auto end = std::ranges::find(*header_lines_, std::string());
-    folded_lines_.emplace();
-    for (auto line = header_lines_->begin(); line != end; ++line) folded_lines_->push_back(FoldCase(*line));
+const std::vector<std::string>& RuleHeader::Fields(bool fold) {
+  if (!fields_) {
+    fields_.emplace();
+    for (message::HeaderLines field(lines_); field.Next();) fields_->emplace_back(field.text());
   }
-  return *folded_lines_;
+  if (!fold) return *fields_;
+  if (!folded_fields_) {
+    folded_fields_.emplace();
+    for (const std::string& field : *fields_) folded_fields_->push_back(FoldCase(field));
+  }
+  return *folded_fields_;
+}
+
+bool RuleHeader::Remember(std::uint64_t pattern, const std::function<bool()>& search) {
+  const auto [result, is_new] = results_.try_emplace(pattern);
+  if (is_new) result->second = search();
+  return result->second;
 }
 
 }  // namespace store

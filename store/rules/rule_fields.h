@@ -8,6 +8,8 @@
 #pragma once
 
 #include <deque>
+#include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,25 +21,39 @@
 
 namespace store {
 
+// A message's header, each field on one line, however its sender has folded it. Several RuleFields may share it, one
+// for each recipient of the message, since what a pattern finds in its header and body is the same for all.
+class RuleHeader {
+ public:
+  explicit RuleHeader(const std::vector<std::string>& lines) : lines_(lines) {}
+
+  const std::vector<std::string>& Fields(bool fold);  // with `fold` in lower case
+  // Searches only the first time. Each pattern has a number of its own.
+  bool Remember(std::uint64_t pattern, const std::function<bool()>& search);
+
+ private:
+  const std::vector<std::string>& lines_;
+  std::optional<std::vector<std::string>> fields_, folded_fields_;
+  std::map<std::uint64_t, bool> results_;
+};
+
 class RuleFields {
  public:
-  explicit RuleFields(const std::vector<std::string>* header_lines = nullptr, ChunkReader* body = nullptr)
-      : header_lines_(header_lines), body_(body) {}
+  explicit RuleFields(RuleHeader* header = nullptr, ChunkReader* body = nullptr) : header_(header), body_(body) {}
   virtual ~RuleFields() = default;
 
   void Add(char letter, std::string_view value);
 
   // Returns "" for a missing field. With `fold` the value is in lower case.
   std::string_view Value(char letter, bool fold);
-  // With `fold` the lines are in lower case and stop at the end of the header.
-  const std::vector<std::string>& HeaderLines(bool fold);
+  RuleHeader* header() { return header_; }  // null for a message without one
   // Null when only the header has come.
   ChunkReader* body() {
-    lacked_body_ = lacked_body_ || !body_;
+    lacked_field_ = lacked_field_ || !body_;
     return body_;
   }
-  // Whether a rule asked for a body that isn't there since the last call. It may match once the body has come.
-  bool TakeLackedBody() { return std::exchange(lacked_body_, false); }
+  // Whether a rule has asked for something that isn't known since the last call. What it answered means nothing then.
+  bool TakeLackedField() { return std::exchange(lacked_field_, false); }
 
  protected:
   // Called for a letter that has no value yet, so that costly ones are added only when a rule asks for them.
@@ -50,11 +66,10 @@ class RuleFields {
   };
   const Field* Find(char letter) const;
 
-  const std::vector<std::string>* header_lines_;
+  RuleHeader* header_;
   ChunkReader* body_;
-  bool lacked_body_ = false;
+  bool lacked_field_ = false;
   std::deque<Field> fields_;
-  std::optional<std::vector<std::string>> folded_lines_;
 };
 
 }  // namespace store

@@ -28,13 +28,26 @@ constexpr std::uint8_t kDeadLetterBox = 1, kNoEmailName = 6, kSizeLimit = 10;
 constexpr std::string_view kListRule =
     "/^(resent-)?(to|cc|bcc)\\s*:.*[,\\s<]%1@%2([>,\\s]|$)/h | /[<:](owner-%1|%1-request)@%2>$/f";
 
+void AddRecipient(RuleFields& fields, std::string_view user, std::string_view to) {
+  if (!user.empty()) fields.Add('u', user);
+  if (!to.empty()) fields.Add('t', to);
+}
+
 void AddFields(RuleFields& fields, const MailTraits& mail) {
-  fields.Add('u', mail.user);
+  AddRecipient(fields, mail.user, mail.to);
   fields.Add('s', mail.subject);
   fields.Add('a', mail.from);
   fields.Add('n', mail.from_name);
-  fields.Add('t', mail.to);
   fields.Add('f', mail.envelope_from);
+}
+
+enum class Verdict { kOpen, kAccepted, kRefused };
+
+// A rule that asks for something unknown might accept the mail.
+Verdict Judge(RuleFields& fields, bool accepts, bool matches) {
+  if (fields.TakeLackedField()) return accepts ? Verdict::kAccepted : Verdict::kOpen;
+  if (!matches) return Verdict::kOpen;
+  return accepts ? Verdict::kAccepted : Verdict::kRefused;
 }
 
 }  // namespace
@@ -231,13 +244,17 @@ std::vector<std::uint32_t> RuleTables::Rules::BoxesFor(std::uint16_t seat, RuleF
 
 MailRoute RuleTables::Route(const MailTraits& mail, bool dead_letter_allowed) const {
   std::shared_ptr<const Rules> tables = rules();
-  RuleFields fields(mail.header_lines);
+  RuleFields fields(mail.header);
   AddFields(fields, mail);
   MailRoute route;
   bool dead_letter = false;
   route.seats = seats_.Expand(tables->SeatsFor(fields));
-  if (route.seats.empty())
-    if (std::optional<EmailName> name = seats_.FindEmailName(mail.user)) route.seats = seats_.Expand(name->seats);
+  const auto try_name = [&](std::string_view user) {
+    if (!route.seats.empty() || user.empty()) return;
+    if (std::optional<EmailName> name = seats_.FindEmailName(user)) route.seats = seats_.Expand(name->seats);
+  };
+  if (!mail.is_elsewhere) try_name(mail.user);
+  if (dead_letter_allowed) try_name(mail.mailbox);
   if (route.seats.empty() && dead_letter_allowed) {
     dead_letter = true;
     route.seats = seats_.Expand(seats_.lists()->dead_letter_recipients);
@@ -247,13 +264,13 @@ MailRoute RuleTables::Route(const MailTraits& mail, bool dead_letter_allowed) co
 }
 
 Seats RuleTables::RouteBySeatRules(const MailTraits& mail) const {
-  RuleFields fields(mail.header_lines);
+  RuleFields fields(mail.header);
   AddFields(fields, mail);
   return rules()->SeatsFor(fields);
 }
 
 std::vector<std::uint32_t> RuleTables::FileToBoxes(std::uint16_t seat, const MailTraits& mail, bool dead_letter) const {
-  RuleFields fields(mail.header_lines);
+  RuleFields fields(mail.header);
   AddFields(fields, mail);
   return rules()->BoxesFor(seat, fields, dead_letter);
 }
@@ -261,7 +278,7 @@ std::vector<std::uint32_t> RuleTables::FileToBoxes(std::uint16_t seat, const Mai
 bool RuleTables::HasMailingLists() const { return !rules()->list_rules.empty(); }
 
 std::vector<std::string> RuleTables::FindMailingLists(const MailTraits& mail) const {
-  RuleFields fields(mail.header_lines);
+  RuleFields fields(mail.header);
   AddFields(fields, mail);
   std::shared_ptr<const Rules> tables = rules();
   std::vector<std::string> names;
@@ -300,29 +317,30 @@ bool RuleTables::HasSizeRule() const {
   return std::ranges::any_of(tables->mail_refusals, [](const Rules::Refusal& refusal) { return !refusal.rule; });
 }
 
-bool RuleTables::RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from) const {
+bool RuleTables::RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from,
+                                  Arrival arrival) const {
   if (SameName(user, "postmaster")) return false;
   RuleFields fields;
-  fields.Add('u', user);
-  fields.Add('t', to);
+  AddRecipient(fields, user, to);
   fields.Add('f', envelope_from);
   std::shared_ptr<const Rules> tables = rules();
-  for (const Rules::Refusal& refusal : tables->envelope_refusals)
-    if (refusal.rule ? refusal.rule->Matches(fields) : !seats_.FindEmailName(user)) return !refusal.accepts;
+  for (const Rules::Refusal& refusal : tables->envelope_refusals) {
+    if (!refusal.rule && arrival == Arrival::kCollected) continue;
+    const bool matches = refusal.rule ? refusal.rule->Matches(fields) : !seats_.FindEmailName(user);
+    if (const Verdict verdict = Judge(fields, refusal.accepts, matches); verdict != Verdict::kOpen)
+      return verdict == Verdict::kRefused;
+  }
   return false;
 }
 
 bool RuleTables::RefusesMail(const MailTraits& mail, ChunkReader* body, std::uint64_t size) const {
-  RuleFields fields(mail.header_lines, body);
+  RuleFields fields(mail.header, body);
   AddFields(fields, mail);
   std::shared_ptr<const Rules> tables = rules();
   for (const Rules::Refusal& refusal : tables->mail_refusals) {
     const bool matches = refusal.rule ? refusal.rule->Matches(fields) : size > refusal.limit;
-    if (fields.TakeLackedBody()) {
-      if (refusal.accepts) return false;
-    } else if (matches) {
-      return !refusal.accepts;
-    }
+    if (const Verdict verdict = Judge(fields, refusal.accepts, matches); verdict != Verdict::kOpen)
+      return verdict == Verdict::kRefused;
   }
   return false;
 }

@@ -21,6 +21,7 @@
 #include "message/body/chunk_reader.h"
 #include "store/admin/seat_tables.h"
 #include "store/records/rule_page.h"
+#include "store/rules/rule_fields.h"
 
 namespace store {
 
@@ -32,7 +33,9 @@ struct MailTraits {
   std::string_view from_name;      // and name
   std::string_view to;             // the recipient's address
   std::string_view envelope_from;  // "<ann@example.com>", or "<>"
-  const std::vector<std::string>* header_lines = nullptr;
+  RuleHeader* header = nullptr;
+  std::string_view mailbox = {};  // the e-mail name whose mailbox the mail was collected from
+  bool is_elsewhere = false;      // the recipient has an e-mail name of another domain, which means nobody here
 };
 
 struct MailRoute {
@@ -53,8 +56,8 @@ class RuleTables : public RuleSink {
   explicit RuleTables(const SeatTables& seats);
   ~RuleTables() override;
 
-  // Routes by the rules; failing that, to the seats of the e-mail name; failing that, if allowed, to the dead-letter
-  // recipients.
+  // Routes by the rules; failing that, to the seats of the e-mail name; failing that, if allowed, to those of the
+  // mailbox, or else to the dead-letter recipients.
   MailRoute Route(const MailTraits& mail, bool dead_letter_allowed) const;
   Seats RouteBySeatRules(const MailTraits& mail) const;  // as the rules name them
   std::vector<std::uint32_t> FileToBoxes(std::uint16_t seat, const MailTraits& mail, bool dead_letter) const;
@@ -66,8 +69,12 @@ class RuleTables : public RuleSink {
 
   bool HasRefusals() const;  // of either kind
   bool HasSizeRule() const;
-  bool RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from) const;
-  // Without a body, whether the mail is refused whatever its body says.
+  // What was collected from a mailbox was accepted there, so no e-mail name is unknown.
+  enum class Arrival { kOffered, kCollected };
+  // Without a recipient, whether the mail is refused whoever it is for.
+  bool RefusesRecipient(std::string_view user, std::string_view to, std::string_view envelope_from,
+                        Arrival arrival = Arrival::kOffered) const;
+  // Likewise without a recipient or a body.
   bool RefusesMail(const MailTraits& mail, ChunkReader* body, std::uint64_t size) const;
 
   void Clear();

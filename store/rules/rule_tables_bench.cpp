@@ -46,9 +46,11 @@ void BM_RouteMail(benchmark::State& state) {
   mail.from = "bob@example.com";
   mail.subject = "Re: the plan for next week";
   mail.envelope_from = "<bob@example.com>";
-  mail.header_lines = &header;
-  for (auto _ : state)
+  for (auto _ : state) {
+    RuleHeader fields(header);
+    mail.header = &fields;
     if (rules.Route(mail, true).boxes != std::vector<std::uint32_t>{7}) state.SkipWithError("wrong box");
+  }
 }
 BENCHMARK(BM_RouteMail)->Unit(benchmark::kMicrosecond);
 

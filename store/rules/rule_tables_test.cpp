@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/base/testing/scripted_prompts.h"
+#include "core/base/text.h"
 #include "store/records/id_list.h"
 #include "store/rules/kill_rules.h"
 
@@ -105,6 +106,7 @@ TEST_F(RuleTablesTest, FindMailingLists) {
         {RuleSink::kMailingLists, 0, {kSubject, 0, 0, "\0by-subject\0example.org\0note\0*[traders]*"s}}});
   for (auto [header, from, subject, lists] : {
            std::tuple{"Cc: C++ <C++.Talk@example.com>", "<>", "", "!c++.talk"},
+           std::tuple{"To: ann@example.com,\n\tC++ <c++.talk@example.com>", "<>", "", "!c++.talk"},
            std::tuple{"Resent-To: a@example.org,c++.talk@example.com", "<>", "", "!c++.talk"},
            std::tuple{"To: my-c++.talk@example.com", "<>", "", ""},
            std::tuple{"To: cxx.talk@example.com", "<>", "", ""},
@@ -112,11 +114,13 @@ TEST_F(RuleTablesTest, FindMailingLists) {
            std::tuple{"To: ann@example.com", "<c++.talk-request@example.com>", "", "!c++.talk"},
            std::tuple{"To: ann@example.com", "<bob@example.com>", "Re: [Traders] news", "!by-subject"},
        }) {
-    std::vector<std::string> lines{"Subject: x", header};
+    std::vector<std::string> lines{"Subject: x"};
+    for (std::string text = header; !text.empty();) lines.push_back(core::CutToken(text, '\n'));
     MailTraits mail;
     mail.envelope_from = from;
     mail.subject = subject;
-    mail.header_lines = &lines;
+    RuleHeader fields(lines);
+    mail.header = &fields;
     std::vector<std::string> found = rules.FindMailingLists(mail);
     EXPECT_EQ(found.empty() ? "" : found.front(), lists) << header << from;
   }

@@ -63,7 +63,7 @@ class AddressBookTest : public testing::Test {
   std::vector<std::uint32_t> Expand(const Texts& lines, std::uint16_t owner) {
     MessageHeader header;
     header.ParseHeaders(lines);
-    return book.ExpandRecipients(header, "", 0, owner).value();
+    return book.ExpandRecipients(header, owner).value();
   }
 
   ScriptedPrompts prompts;

@@ -12,12 +12,27 @@ namespace {
 constexpr unsigned kIndexCount = 2;
 constexpr std::size_t kMessageCount = 28;  // in the header
 
+// A header line that is too long for the store is folded between two words, so that it stays one field.
+void AppendHeaderLine(TextBlocks& lines, std::string_view line) {
+  std::string piece;
+  while (line.size() > TextBlocks::kLongestLine - piece.size()) {
+    const std::size_t room = TextBlocks::kLongestLine - piece.size();
+    const std::size_t blank = line.find_last_of(" \t", room);
+    const bool is_between_words = blank != line.npos && line.find_first_not_of(" \t") < blank;
+    const std::size_t end = is_between_words ? blank : room;
+    lines.Append(piece.append(line.substr(0, end)));
+    line.remove_prefix(end);
+    piece = is_between_words ? "" : " ";
+  }
+  lines.Append(piece.append(line));
+}
+
 // The pieces of a text, as the compressor reads them.
 class TextPieces {
  public:
   explicit TextPieces(const MessageText& text) {
     if (!text.first_line.empty()) first_.Append(text.first_line);
-    for (const std::string& line : text.header) first_.Append(line);
+    for (const std::string& line : text.header) AppendHeaderLine(first_, line);
     if (text.has_empty_line) first_.Append({});
     for (const std::string& line : text.last_lines) last_.Append(line);
     for (const ChunkList* list :

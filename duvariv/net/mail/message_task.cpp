@@ -7,7 +7,9 @@
 #include "duvariv/net/mail/site.h"
 #include "duvariv/net/mail/strings.h"
 #include "message/body/chunk_reader.h"
+#include "message/header/header_lines.h"
 #include "platform/base/resources.h"
+#include "store/admin/site_settings.h"
 #include "store/mail/mail_base.h"
 #include "store/news/news_base.h"
 #include "store/rules/rule_tables.h"
@@ -23,6 +25,8 @@ using Place = FilingResult::Place;
 
 namespace {
 
+constexpr std::string_view kDuplicateLine = "Received: (duplicate)";
+
 std::optional<std::vector<std::string>> ReadStoredHeader(SpoolFile& spool, std::uint32_t message) {
   std::optional<StoredText> text = spool.ReadMessage(message);
   std::vector<std::string> lines;
@@ -30,11 +34,22 @@ std::optional<std::vector<std::string>> ReadStoredHeader(SpoolFile& spool, std::
   return lines;
 }
 
-std::string IdentityOf(const std::vector<std::string>& header_lines) {
-  std::string identity;
-  for (const std::string& line : header_lines)
-    for (const char* name : {"Message-ID:", "Date:", "From:", "Subject:"})
-      if (core::StartsWithNoCase(line, name)) identity += line + "\n";
+// Fields that stay the same however often a server hands out the message. Those of relays tell apart what devices send
+// without an id and a date.
+std::vector<std::string> IdentityOf(const std::vector<std::string>& header_lines) {
+  std::vector<std::string> identity;
+  for (message::HeaderLines field(header_lines); field.Next();)
+    for (const char* name : {"Received", "Message-ID", "Date", "From", "Subject"})
+      if (core::EqualsNoCase(field.name(), name)) identity.emplace_back(field.text());
+  return identity;
+}
+
+// Without the lines that were put in front of it when it was filed.
+std::vector<std::string> IdentityOfStored(const std::vector<std::string>& header_lines) {
+  std::vector<std::string> identity = IdentityOf(header_lines);
+  const bool is_duplicate = !identity.empty() && identity.front().starts_with(kDuplicateLine);
+  identity.erase(identity.begin(),
+                 identity.begin() + std::min<std::ptrdiff_t>(is_duplicate ? 2 : 1, std::ssize(identity)));
   return identity;
 }
 
@@ -45,10 +60,13 @@ std::string FilingResult::PlaceText() const {
   return LoadString(place == Place::kWasteBasket ? text::kPlaceWasteBasket : text::kPlaceMailBox);
 }
 
-void MessageTask::TakeLine(std::string_view line) {
+void MessageTask::TakeLine(std::string_view line, bool goes_on) {
   size_ += line.size() + 2;
+  const bool is_rest = std::exchange(goes_on_, goes_on);
   if (in_body_)
     body_.Append(line);
+  else if (is_rest)
+    lines_.back() += line;
   else if (line.empty())
     in_body_ = true;
   else
@@ -60,35 +78,44 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
   for (const std::string& line : lines) size_ += line.size() + 2;
 }
 
-std::string MessageTask::FirstRecipient() const {
-  if (!header_.DeliveryRecipients().empty()) return header_.DeliveryRecipients().front();
-  for (const auto* list : {&header_.to, &header_.cc, &header_.bcc})
-    if (!list->empty()) return "<" + list->front().address + ">";
-  return "";
+// All whom the message names in the installation's domains.
+std::vector<std::string> MessageTask::HouseholdRecipients() const {
+  std::vector<std::string> recipients = header_.DeliveryRecipients();
+  for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
+                           &header_.resent.cc, &header_.resent.bcc})
+    for (const message::NamedAddress& mailbox : *list) recipients.push_back("<" + mailbox.address + ">");
+  std::erase_if(recipients, [&](const std::string& recipient) {
+    return !home_.site->IsLocalDomain(ParseEnvelopeAddress(recipient).domain);
+  });
+  return recipients;
 }
 
-bool MessageTask::IsRefused(const std::string& recipient, const std::string& sender, std::uint64_t announced_size,
-                            ChunkReader* body) const {
-  const RouteAddress parts = ParseEnvelopeAddress(recipient);
-  const std::string address = parts.local_part.empty() ? "" : JoinAddress(parts.local_part, parts.domain);
-  const MailTraits traits{.user = parts.local_part,
-                          .subject = header_.subject,
-                          .from = header_.Author().address,
-                          .from_name = header_.Author().name,
-                          .to = address,
-                          .envelope_from = sender,
-                          .header_lines = &lines_};
-  return home_.rules->RefusesMail(traits, body, std::max(size_, announced_size));
+// Mail is refused for its recipients only if each of them is refused, since it may be meant for any.
+bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t announced_size, ChunkReader* body) const {
+  const bool is_collected = envelope.recipients.empty();
+  const std::string& sender = envelope.sender.empty() ? header_.return_path : envelope.sender;
+  std::vector<std::string> recipients = is_collected ? HouseholdRecipients() : envelope.recipients;
+  if (recipients.empty()) recipients = {""};
+  RuleHeader header(lines_);
+  return std::ranges::all_of(recipients, [&](const std::string& recipient) {
+    const RouteAddress parts = ParseEnvelopeAddress(recipient);
+    const std::string address = parts.local_part.empty() ? "" : JoinAddress(parts.local_part, parts.domain);
+    const MailTraits traits{.user = parts.local_part,
+                            .subject = header_.subject,
+                            .from = header_.Author().address,
+                            .from_name = header_.Author().name,
+                            .to = address,
+                            .envelope_from = sender,
+                            .header = &header};
+    return home_.rules->RefusesMail(traits, body, std::max(size_, announced_size)) ||
+           (is_collected &&
+            home_.rules->RefusesRecipient(parts.local_part, address, sender, RuleTables::Arrival::kCollected));
+  });
 }
 
 FilingResult MessageTask::CheckHeader(std::uint64_t announced_size) {
   header_.ParseHeaders(lines_);
-  const std::string recipient = FirstRecipient();
-  const RouteAddress parts = ParseEnvelopeAddress(recipient);
-  const bool is_refused =
-      IsRefused(recipient, header_.return_path, announced_size, nullptr) ||
-      home_.rules->RefusesRecipient(parts.local_part, JoinAddress(parts.local_part, parts.domain), header_.return_path);
-  return {is_refused ? Kind::kRefused : Kind::kFetchWhole};
+  return {IsRefused({}, announced_size, nullptr) ? Kind::kRefused : Kind::kFetchWhole};
 }
 
 // What only mailing lists took leaves no trace in the mail base. Its stored "Received" line tells whether this very
@@ -107,7 +134,19 @@ bool MessageTask::IsInMailingLists() {
 
 bool MessageTask::HasHeaderOf(std::uint32_t message) const {
   const std::optional<std::vector<std::string>> stored = ReadStoredHeader(*home_.mail_spool, message);
-  return stored && IdentityOf(*stored) == IdentityOf(lines_);
+  return stored && IdentityOfStored(*stored) == IdentityOf(lines_);
+}
+
+bool MessageTask::HasBodyOf(std::uint32_t message) {
+  std::optional<StoredText> stored = home_.mail_spool->ReadMessage(message);
+  std::vector<std::string> header;
+  if (!stored || !stored->found) return false;
+  ChunkReader known(stored->lines), body(body_);
+  if (!known.ReadHeaderLines(header, true)) return false;
+  std::string_view line, known_line;
+  while (body.Next(line, true) == ChunkReader::kLine)
+    if (known.Next(known_line, true) != ChunkReader::kLine || known_line != line) return false;
+  return known.Next(known_line, true) == ChunkReader::kEnd;
 }
 
 FilingResult MessageTask::File(const Arrival& arrival) {
@@ -133,17 +172,15 @@ FilingResult MessageTask::Store(const Arrival& arrival) {
     if (written->number == 0) return {Kind::kUnknownOwn};
   }
   ChunkReader body(body_);
-  if (IsRefused(envelope.recipients.empty() ? FirstRecipient() : envelope.recipients.front(),
-                envelope.sender.empty() ? header_.return_path : envelope.sender, arrival.announced_size, &body))
-    return {Kind::kRefused};
+  if (IsRefused(envelope, arrival.announced_size, &body)) return {Kind::kRefused};
   if (IsInMailingLists()) return {Kind::kFiled, Place::kNews};
 
   std::optional<BaseFile::KnownMessage> known = home_.mail->FindByMessageId(header_.PrimaryId());
   if (!known) return {Kind::kFailed};
   const bool is_duplicate = known->flags & ItemRecord::kStored;
   if (is_duplicate) {
-    PrependHeader(
-        {"Received: (duplicate) id " + NewMessageId(0, LocalHostName(home_)), " ; " + CurrentTime().FormatRfc822()});
+    PrependHeader({std::string(kDuplicateLine) + " id " + NewMessageId(0, LocalHostName(home_)),
+                   " ; " + CurrentTime().FormatRfc822()});
     header_.ParseHeaders(lines_);
   } else if (arrival.is_mirrored) {
     header_.flags |= ItemRecord::kMirrored;

@@ -33,14 +33,16 @@ class MessageTask {
  public:
   MessageTask(const store::Installation& home, Reporter& reporter) : home_(home), reporter_(reporter) {}
 
-  void TakeLine(std::string_view line);
+  // With `goes_on`, the next call brings the rest of a line that was too long.
+  void TakeLine(std::string_view line, bool goes_on = false);
   void PrependHeader(const std::vector<std::string>& lines);
 
-  // Of a message of which only the header has come: kFetchWhole, or why not.
+  // Of a collected message of which only the header has come: kFetchWhole, or why not.
   FilingResult CheckHeader(std::uint64_t announced_size);
 
-  // Whether that stored message begins with the same header, as far as it tells messages apart.
+  // Whether that stored message, which was collected, has the same header, as far as it tells messages apart.
   bool HasHeaderOf(std::uint32_t message) const;
+  bool HasBodyOf(std::uint32_t message);
 
   struct Arrival {
     store::IncomingEnvelope envelope;
@@ -64,9 +66,9 @@ class MessageTask {
 
  private:
   // By the rules. `body` is null while only the header has come.
-  bool IsRefused(const std::string& recipient, const std::string& sender, std::uint64_t announced_size,
+  bool IsRefused(const store::IncomingEnvelope& envelope, std::uint64_t announced_size,
                  message::ChunkReader* body) const;
-  std::string FirstRecipient() const;
+  std::vector<std::string> HouseholdRecipients() const;
   bool IsInMailingLists();
   store::MessageText Text() const { return {.header = lines_, .has_empty_line = in_body_, .body = &body_}; }
 
@@ -74,7 +76,7 @@ class MessageTask {
   Reporter& reporter_;
   std::vector<std::string> lines_;
   message::TextBlocks body_;
-  bool in_body_ = false;
+  bool in_body_ = false, goes_on_ = false;
   std::uint64_t size_ = 0;
   message::MessageHeader header_;
 };

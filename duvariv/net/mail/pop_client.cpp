@@ -1,9 +1,11 @@
 #include "duvariv/net/mail/pop_client.h"
 
 #include <algorithm>
+#include <map>
 
 #include "core/app/inter_app.h"
 #include "core/base/md5.h"
+#include "core/base/noted_alerts.h"
 #include "core/base/text.h"
 #include "duvariv/net/mail/received_line.h"
 #include "duvariv/net/mail/site.h"
@@ -29,6 +31,9 @@ constexpr std::size_t kMostFiledTogether = 50;
 constexpr std::uint64_t kMostBytesTogether = 1 << 20;
 constexpr DWORD kMillisecondsBetweenFilings = 1000;
 
+// Nobody sends so much by mail: the server has lost the end of its text.
+constexpr std::uint64_t kLongestMessage = 512 << 20;
+
 std::string FromLine(const std::vector<std::string>& lines) {
   auto found =
       std::ranges::find_if(lines, [](const std::string& line) { return core::StartsWithNoCase(line, "From:"); });
@@ -37,12 +42,14 @@ std::string FromLine(const std::vector<std::string>& lines) {
 
 }  // namespace
 
-POPClient::POPClient(const Installation& home, Reporter& reporter, MailboxAccount account)
+POPClient::POPClient(const Installation& home, Reporter& reporter, MailMemory& memory, MailboxAccount account)
     : home_(home),
       reporter_(reporter),
+      memory_(memory),
       account_(std::move(account)),
-      names_(account_.user, account_.host),
-      status_(reporter, Service::kMailIn, account_.user + " at " + account_.host) {
+      names_(account_.user, account_.known_host.empty() ? account_.host : account_.known_host),
+      status_(reporter, Service::kMailIn, account_.user + " at " + account_.host),
+      are_ids_trusted_(account_.known_host.empty()) {
   status_.SetActivity(ServiceStatus::Activity::kConnecting);
 }
 
@@ -106,8 +113,11 @@ bool POPClient::StoreFailed() {
 bool POPClient::ReadText(MessageTask& task) {
   dialogue_->SetTimeout(account_.data_timeout);
   auto take = [&](std::string_view line) {
-    task.TakeLine(line);
+    task.TakeLine(line, dialogue_->LineGoesOn());
     if (!arrived_.empty() && IsFilingDue()) StoreArrived();  // This text may be a long one.
+    if (task.size() <= kLongestMessage || dialogue_->IsBroken()) return;
+    reporter_.Log(text::kMailWithoutEnd, account_.user, FromLine(task.header_lines()));
+    dialogue_->Abandon();
   };
   return dialogue_->ReadText(take) || CommandFailed();
 }
@@ -175,12 +185,22 @@ bool POPClient::HandleAll() {
   auto is_wanted = [](const Message& message) { return message.disposition >= Disposition::kFetch; };
   std::uint32_t to_do = *count_;
   for (const auto& [number, message] : messages_) to_do -= !is_wanted(message);
+  const auto handle = [&](std::uint32_t number) {
+    const std::string key = MessageOf(number).key;
+    if (is_wanted(MessageOf(number))) status_.SetWaiting(to_do--);
+    if (Handle(number)) return !IsFilingDue() || FileArrived();
+    if (dialogue_->IsBroken() && !dialogue_->WasStopped() && !key.empty()) memory_.NoteBreak(key);
+    return false;
+  };
+  std::multimap<unsigned, std::uint32_t> unfinished;  // numbers by how often the connection broke
   for (std::uint32_t done = 0; done < *count_; ++done) {
-    if (is_wanted(MessageOf(done + 1))) status_.SetWaiting(to_do--);
-    if (!Handle(done + 1)) return false;
-    if (IsFilingDue() && !FileArrived()) return false;
+    const std::uint32_t number = done + 1;
+    if (const unsigned breaks = memory_.CountBreaks(MessageOf(number).key))
+      unfinished.emplace(breaks, number);
+    else if (!handle(number))
+      return false;
   }
-  return true;
+  return std::ranges::all_of(unfinished, [&](const auto& entry) { return handle(entry.second); });
 }
 
 bool POPClient::CountMessages() {
@@ -225,7 +245,7 @@ bool POPClient::BuildIds() {
     has_top_ = reply != Reply::kNegative;
     if (!has_top_) return true;
     MessageTask task(home_, reporter_);
-    if (!Expect(reply) || !ReadText(task) || !RegisterHeader(MessageOf(done + 1), task)) return false;
+    if (!Expect(reply) || !ReadText(task) || !RegisterHeader(MessageOf(done + 1), task, Part::kHeader)) return false;
   }
   return true;
 }
@@ -250,20 +270,30 @@ bool POPClient::RegisterId(Message& message, std::string_view unique_id) {
   else
     message.once_recognised = keeps_mail() ? kLeave : kDelete;
   message.known_as = known->number;
-  message.disposition = copy->is_mirrored && message.once_recognised != kDelete ? message.once_recognised : kCompare;
+  message.is_mirrored = copy->is_mirrored && message.once_recognised != kDelete;
+  message.disposition = message.is_mirrored && are_ids_trusted_ ? message.once_recognised : kCompare;
   return true;
 }
 
-// For a server without unique ids.
-bool POPClient::RegisterHeader(Message& message, const MessageTask& task) {
+// For a server without unique ids. Devices may send several messages with the same header.
+bool POPClient::RegisterHeader(Message& message, MessageTask& task, Part part) {
   if (!RegisterId(message, UniqueIdOfHeader(task.header_lines()))) return false;
-  if (message.disposition == Disposition::kCompare) Recognise(message);
+  if (message.disposition != Disposition::kCompare) return true;
+  if (part == Part::kWhole && !keeps_mail() && !task.HasBodyOf(message.known_as)) {
+    message.known_as = 0;
+    message.disposition = Disposition::kFetch;
+  } else {
+    Recognise(message);
+  }
   return true;
 }
 
 void POPClient::Recognise(Message& message) {
   message.disposition = message.once_recognised;
   if (keeps_mail() && message.disposition != Disposition::kDelete) returned_.push_back(message.known_as);
+  if (!message.is_mirrored || std::exchange(are_ids_trusted_, true)) return;
+  for (auto& [number, other] : messages_)
+    if (other.disposition == Disposition::kCompare && other.is_mirrored) other.disposition = other.once_recognised;
 }
 
 // ---- One message
@@ -297,7 +327,7 @@ bool POPClient::Compare(std::uint32_t number, Message& message) {
   message.known_as = 0;
   message.disposition = first_disposition_;
   message.older_key = std::exchange(message.key, "");
-  return RegisterHeader(message, task);
+  return RegisterHeader(message, task, Part::kHeader);
 }
 
 bool POPClient::Delete(std::uint32_t number) {
@@ -309,9 +339,9 @@ bool POPClient::Delete(std::uint32_t number) {
 }
 
 // Reads the text, learns its id if need be, and stamps it.
-bool POPClient::Receive(Message& message, MessageTask& task) {
+bool POPClient::Receive(Message& message, MessageTask& task, Part part) {
   if (!ReadText(task)) return false;
-  if (message.key.empty() && !RegisterHeader(message, task)) return false;
+  if (message.key.empty() && !RegisterHeader(message, task, part)) return false;
   task.PrependHeader(
       ReceivedLine{names_.host(), LocalHostName(home_), kProtocol, message.key, "<" + names_.mailbox() + ">"}
           .ToLines());
@@ -326,7 +356,7 @@ bool POPClient::CheckHeader(std::uint32_t number, Message& message) {
     return true;
   }
   MessageTask task(home_, reporter_);
-  if (!Expect(reply) || !Receive(message, task)) return false;
+  if (!Expect(reply) || !Receive(message, task, Part::kHeader)) return false;
   return message.disposition != Disposition::kHeaderFirst || Book(message, task, task.CheckHeader(message.size));
 }
 
@@ -334,16 +364,17 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   if (!Expect(Ask(FormatStr("RETR %1!lu!", number)))) return CanGoOnAfterRefusal();
   refusals_in_a_row_ = 0;
   MessageTask task(home_, reporter_);
-  if (!Receive(message, task)) return false;
+  if (!Receive(message, task, Part::kWhole)) return false;
   if (message.disposition != Disposition::kFetch) return true;
   if (message.known_as != 0) return Book(message, task, task.Complete(message.known_as));
 
   const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst && task.size() < message.size;
   arrived_size_ += task.size();
-  arrived_.push_back(
-      {number,
-       std::move(task),
-       {.envelope = {.is_whole = !is_cut}, .announced_size = message.size, .is_mirrored = keeps_mail()}});
+  arrived_.push_back({number,
+                      std::move(task),
+                      {.envelope = {.is_whole = !is_cut, .login = account_.user},
+                       .announced_size = message.size,
+                       .is_mirrored = keeps_mail()}});
   return true;
 }
 
@@ -360,7 +391,25 @@ bool POPClient::FileArrived() {
   return are_stored && !dialogue_->IsBroken();
 }
 
+// What is wrong with the store is shown once, not at each collection.
 bool POPClient::StoreArrived() {
+  last_filing_ = GetTickCount();
+  if (arrived_.empty()) return true;
+  std::vector<Alert> alerts;
+  std::string text;
+  bool is_stored = false;
+  {
+    NotedAlerts noted;
+    is_stored = StoreAll();
+    alerts = noted.alerts();
+    for (const std::string& line : noted.lines()) text += line + "\n";
+  }
+  if (memory_.NoteStoreFailure(text))
+    for (const Alert& alert : alerts) GetPrompts().Show(alert);
+  return is_stored;
+}
+
+bool POPClient::StoreAll() {
   const std::vector<FilingResult> results = StoreTogether();
   std::vector<Arrival> arrived = std::exchange(arrived_, {});
   arrived_size_ = 0;
@@ -372,7 +421,6 @@ bool POPClient::StoreArrived() {
     if (!Book(message, task, result)) return false;
     if (message.disposition == Disposition::kDelete) to_delete_.push_back(number);
   }
-  last_filing_ = GetTickCount();
   return true;
 }
 

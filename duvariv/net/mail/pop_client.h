@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "duvariv/net/mail/mail_memory.h"
 #include "duvariv/net/mail/mailbox_names.h"
 #include "duvariv/net/mail/message_task.h"
 #include "duvariv/net/session/dialogue.h"
@@ -18,7 +19,7 @@ namespace duvariv {
 
 class POPClient : public Conversation {
  public:
-  POPClient(const store::Installation& home, Reporter& reporter, MailboxAccount account);
+  POPClient(const store::Installation& home, Reporter& reporter, MailMemory& memory, MailboxAccount account);
 
   void Talk(Channel& channel) override;
 
@@ -32,6 +33,7 @@ class POPClient : public Conversation {
     std::uint64_t size = 0;
     std::uint32_t known_as = 0;  // the stored message with its id
     Disposition once_recognised = Disposition::kDelete;
+    bool is_mirrored = false;  // that one counts as being on the server
   };
   struct Arrival {
     std::uint32_t number;
@@ -50,7 +52,8 @@ class POPClient : public Conversation {
   bool BuildIds();
   bool ReadListing(const std::function<void(Message&, std::string_view value)>& take);
   bool RegisterId(Message& message, std::string_view unique_id);
-  bool RegisterHeader(Message& message, const MessageTask& task);
+  enum class Part { kHeader, kWhole };
+  bool RegisterHeader(Message& message, MessageTask& task, Part part);
   void Recognise(Message& message);
   Message& MessageOf(std::uint32_t number);
 
@@ -58,10 +61,11 @@ class POPClient : public Conversation {
   bool Compare(std::uint32_t number, Message& message);
   bool CheckHeader(std::uint32_t number, Message& message);
   bool Fetch(std::uint32_t number, Message& message);
-  bool Receive(Message& message, MessageTask& task);
+  bool Receive(Message& message, MessageTask& task, Part part);
   bool FileArrived();
   bool StoreArrived();  // also while a message is on its way, so that none waits for a slow one
   bool IsFilingDue() const;
+  bool StoreAll();
   std::vector<FilingResult> StoreTogether();
   bool Delete(std::uint32_t number);
   bool Book(Message& message, const MessageTask& task, const FilingResult& result);
@@ -79,12 +83,15 @@ class POPClient : public Conversation {
 
   const store::Installation& home_;
   Reporter& reporter_;
+  MailMemory& memory_;
   const MailboxAccount account_;
   const MailboxNames names_;
   StatusLine status_;
   std::optional<Dialogue> dialogue_;
   std::string reply_;
 
+  // Whether an id from before still names the same message. Under another server's name, one of them has to show it.
+  bool are_ids_trusted_;
   Disposition first_disposition_ = Disposition::kFetch;
   bool has_top_ = true;  // until the server refuses it
   std::optional<std::uint32_t> count_;

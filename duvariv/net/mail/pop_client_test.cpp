@@ -59,12 +59,13 @@ class PopClientTest : public SiteFixture {
   Texts Collect() {
     std::set<std::size_t> deleted;
     ScriptedChannel channel("+OK ready\r\n", [&](const std::string& line) { return Answer(line, deleted); });
-    POPClient(home(), reporter, account).Talk(channel);
+    POPClient(home(), reporter, memory, account).Talk(channel);
     odd_replies.clear();
     EXPECT_THAT(channel.shown + Log(), Not(HasSubstr("secret")));
     return channel.sent;
   }
 
+  MailMemory memory;
   MailboxAccount account{.host = "pop.example.com:1110", .user = "ann", .password = "secret"};
   std::vector<Letter> letters;
   std::function<void()> on_deletion;
@@ -204,6 +205,42 @@ TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
   }
 }
 
+TEST_F(PopClientTest, KnowsKeptMailAgainUnderAnotherServersName) {
+  account.leave_mode = LeaveMode::kKeep;
+  letters = {{"1", Plain("a")}, {"2", Plain("b")}};
+  Collect();
+  account.known_host = std::exchange(account.host, "127.0.0.1:1110");
+  letters.push_back({"3", Plain("c")});
+  EXPECT_THAT(Collect(), AllOf(Contains("TOP 1 0"), Not(Contains("TOP 2 0")), Contains("RETR 3")));
+  EXPECT_THAT(InTray(), SizeIs(3));
+  // Quite another server may have given out the same ids.
+  letters = {{"1", Plain("d")}, {"2", Plain("b")}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(4), Contains(HasSubstr("Text of d"))));
+  EXPECT_THAT(letters, SizeIs(2));
+}
+
+TEST_F(PopClientTest, DevicesSendSeveralMessagesWithOneHeader) {
+  const auto alarm = [](const std::string& minute, const std::string& text) {
+    return "Received: from ups by mx.example.com; Sun, 27 Dec 2026 10:0" + minute +
+           ":00 +0000\r\nFrom: ups@example.com\r\nTo: ann@example.com\r\nSubject: Alarm\r\n\r\n" + text + "\r\n";
+  };
+  struct {
+    const char *uidl, *minute, *text;
+  } cases[] = {{"", "1", "Battery low"},
+               {"", "2", "Fire"},
+               {"", "3", "Flood"},
+               {"-ERR\r\n", "4", "Fire"},
+               {"-ERR\r\n", "4", "Smoke"}};
+  for (const auto& [uidl, minute, text] : cases) {
+    if (*uidl) odd_replies["UIDL"] = uidl;
+    letters = {{"1", alarm(minute, text)}};
+    Collect();
+    EXPECT_THAT(InTrayTexts().back(), EndsWith(std::string(text) + "\n"));
+  }
+  EXPECT_THAT(InTray(), SizeIs(std::size(cases)));
+}
+
 TEST_F(PopClientTest, KeepsMailOnAServerWithoutUidlOrTop) {
   account.leave_mode = LeaveMode::kKeep;
   letters = {{"", Plain("a")}, {"", Plain("b")}, {"", Plain("b")}};
@@ -226,6 +263,50 @@ TEST_F(PopClientTest, OneBadMessageOrListingLineHoldsNothingUp) {
               ElementsAre(HasSubstr("Text of b"), AllOf(HasSubstr("(duplicate)"), HasSubstr("Text of c"))));
   EXPECT_THAT(letters, SizeIs(1));
   EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("damaged"));
+}
+
+TEST_F(PopClientTest, AMessageThatNeverArrivesWholeHoldsNothingUp) {
+  for (const char* subject : {"a", "b", "c", "d"}) letters.push_back({subject, Plain(subject)});
+  for (int collection = 0; collection < 2; ++collection) {
+    odd_replies = {{"RETR 2", "+OK\r\nSubject: b\r\n\r\nTe<drop>"}};
+    Collect();
+  }
+  EXPECT_THAT(InTray(), SizeIs(3));
+  Collect();
+  EXPECT_THAT(letters, IsEmpty());
+  EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(4), Contains(HasSubstr("Text of b"))));
+}
+
+TEST_F(PopClientTest, AHeaderLineOfAnyLengthStaysOneField) {
+  std::string to = "ann@example.com";
+  for (int i = 0; i < 5000; ++i) to += ", friend" + std::to_string(i) + "@example.net";
+  letters = {{"1", "To: " + to + "\r\nSubject: Party\r\n\r\nText\r\n"}};
+  Collect();
+  Texts lines;
+  std::string text = InTrayTexts().at(0);
+  while (!text.empty()) lines.push_back(core::CutToken(text, '\n'));
+  message::MessageHeader header;
+  header.ParseHeaders(lines);
+  EXPECT_EQ(header.to.size(), 5001u);
+  EXPECT_EQ(header.to.back().address, "friend4999@example.net");
+  EXPECT_EQ(header.subject, "Party");
+}
+
+TEST_F(PopClientTest, RulesForRecipientsSpareWhatMayBeForOthers) {
+  constexpr std::uint8_t kName = 2, kNoEmailName = 6, kAddress = 7;
+  ASSERT_TRUE(mail().ReplaceRulePages(
+      true, {{kNoEmailName, 0, 0, ""}, {kName, 0, 0, "sales"}, {kAddress, 0, 0, "old@example.com"}}));
+  const auto to = [](const std::string& recipients) {
+    return "To: " + recipients + "\r\nSubject: " + recipients + "\r\n\r\nHello\r\n";
+  };
+  const Texts wanted{"bob@example.org, ann@example.com", "birds@lists.example.org", "neighbour@example.com",
+                     "sales@example.com, ann@example.com", "sales@example.org"};
+  letters = {{"1", to("sales@example.com")}, {"2", to("sales@example.com, old@example.com")}};
+  for (const std::string& recipients : wanted) letters.push_back({recipients, to(recipients)});
+  EXPECT_THAT(Collect(), AllOf(Not(Contains("RETR 1")), Not(Contains("RETR 2"))));
+  std::vector<testing::Matcher<std::string>> subjects;
+  for (const std::string& recipients : wanted) subjects.push_back(HasSubstr("Subject: " + recipients + "\n"));
+  EXPECT_THAT(InTrayTexts(), testing::ElementsAreArray(subjects));
 }
 
 TEST_F(PopClientTest, RulesRefuseBeforeTheTextIsFetched) {

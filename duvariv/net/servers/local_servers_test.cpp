@@ -1,5 +1,6 @@
 #include "core/kit/kit.h"
 #include "core/kit/message_id.h"
+#include "duvariv/net/mail/site.h"
 #include "duvariv/net/servers/pop3_server.h"
 #include "duvariv/net/servers/smtp_server.h"
 #include "duvariv/net/testing/site_fixture.h"
@@ -107,6 +108,26 @@ TEST_F(LocalServersTest, Pop3LetsInOnlyWhoHasAPasswordAndTheRight) {
   SetPassword(kAdministrator | kLocalPop3);
   ASSERT_TRUE(served.Claim(1));
   EXPECT_THAT(Pop3("USER ann\r\nPASS secret\r\n").back(), "-ERR Mailbox is already in use");
+}
+
+TEST_F(LocalServersTest, Pop3ClientsTakeNothingFromOtherUsers) {
+  SetPassword(kAdministrator | kLocalPop3);
+  ASSERT_TRUE(mail().EnsureSeatBoxes(2) && home().admin->WriteUser({.number = 2, .name = "ben"}, "") &&
+              home().admin->WriteEmailName("family", {1, 2}) && RefreshTables(home()));
+  const std::uint32_t bens = mail().GetSeatBoxes(2)->front().id;
+  Smtp("EHLO x\r\nMAIL FROM:<>\r\nRCPT TO:<family@example.com>\r\nDATA\r\nSubject: a\r\n\r\n.\r\n");
+  const auto unread = [&] {
+    MailBox box;
+    EXPECT_EQ(mail().FindBox(bens, box), Found::kFound);
+    return box.unread;
+  };
+  ASSERT_EQ(unread(), 1u);
+  Pop3("USER ann\r\nPASS secret\r\nRETR 1\r\nQUIT\r\n");
+  EXPECT_THAT(InTray(), SizeIs(1));
+  EXPECT_EQ(unread(), 1u);
+  Pop3("USER ann\r\nPASS secret\r\nDELE 1\r\nQUIT\r\n");
+  EXPECT_THAT(InTray(), IsEmpty());
+  EXPECT_EQ(unread(), 1u);
 }
 
 TEST_F(LocalServersTest, Pop3DeletesOnlyAtQuit) {

@@ -90,10 +90,15 @@ std::optional<ChunkList> Pop3Mailbox::ReadText(const Entry& entry) {
   return lines;
 }
 
-// The client has its text whatever becomes of the mark.
+// The client has its text whatever becomes of the mark. What others have as well isn't marked: that would claim it for
+// this user, whose program fetches everything.
 void Pop3Mailbox::MarkRead(Entry& entry) {
   MailBase::UserMessage& item = entry.item;
-  if (std::exchange(item.is_read, true)) return;
+  StoredRecord record;
+  if (item.is_read || home_.mail->FindItem(item.message, item.recipient, record) != Found::kFound ||
+      ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes))
+    return;
+  item.is_read = true;
   const std::optional<MailBase::FlagChange> change =
       home_.mail->SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, item.message, item.recipient, user_, item.box);
   changed_boxes_.insert(item.box);

@@ -186,7 +186,7 @@ void SMTPServer::TakeData() {
   MessageTask task(home_, reporter_);
   auto is_too_large = [&] { return settings_.max_size != 0 && task.size() > settings_.max_size; };
   const bool is_whole = dialogue_->ReadText([&](std::string_view line) {
-    if (!is_too_large()) task.TakeLine(line);
+    if (!is_too_large()) task.TakeLine(line, dialogue_->LineGoesOn());
   });
   if (!is_whole) return;
   if (is_too_large()) {

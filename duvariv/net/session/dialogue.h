@@ -40,6 +40,8 @@ class Dialogue {
   [[nodiscard]] std::optional<std::string> ReadParting();
   // Hands over each line. False when the text broke off.
   [[nodiscard]] bool ReadText(const std::function<void(std::string_view line)>& take, Echo echo = Echo::kHide);
+  bool LineGoesOn() const { return reader_.GoesOn(); }  // in the next one, since it is too long
+  void Abandon() { result_ = Channel::Result::kClosed; }
 
   Channel& channel() const { return channel_; }
   bool IsBroken() const { return result_ != Channel::Result::kDone; }

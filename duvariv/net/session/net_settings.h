@@ -15,7 +15,8 @@ struct MailboxAccount {
   };
 
   std::string host, user, password;
-  bool use_apop = false;  // if the server offers it
+  std::string known_host;  // the server's former name, by which its messages are known; empty if it has had only one
+  bool use_apop = false;   // if the server offers it
   LeaveMode leave_mode = LeaveMode::kDelete;
   std::string service = "pop3";
   std::uint16_t connect_timeout = 60, command_timeout = 60, data_timeout = 60;  // seconds

@@ -36,6 +36,7 @@ bool PipeLineReader::NextLine(std::string_view& line) {
 PipeLineReader::Text PipeLineReader::NextTextLine(std::string_view& line) {
   const Ending ending = Cut(line);
   if (ending == Ending::kNone) return Text::kIncomplete;
+  is_cut_ = ending == Ending::kCut;
   if (!std::exchange(at_line_start_, ending == Ending::kCrLf)) return Text::kLine;
   if (line == "." && ending == Ending::kCrLf) return Text::kEnd;
   if (line.starts_with("..")) line.remove_prefix(1);

@@ -21,6 +21,7 @@ class PipeLineReader {
   // goes on in the next; a dot behind either means nothing.
   enum class Text { kLine, kEnd, kIncomplete };
   [[nodiscard]] Text NextTextLine(std::string_view& line);
+  bool GoesOn() const { return is_cut_; }  // whether the last line of a text was too long
 
  private:
   enum class Ending { kNone, kCrLf, kLf, kCut };
@@ -29,7 +30,7 @@ class PipeLineReader {
   std::string buffer_;
   std::size_t position_ = 0;
   bool at_line_start_ = true;
-  bool is_dropping_ = false;
+  bool is_dropping_ = false, is_cut_ = false;
 };
 
 }  // namespace duvariv

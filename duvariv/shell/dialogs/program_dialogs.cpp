@@ -82,7 +82,10 @@ const DialogTable kServers{
         "SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},
         Row{Label{"P&ort:"}.Width(kServerLabel), Edit{kSmtpPort}.Width(7)},
         Row{Label{"&Largest message:"}.Width(kServerLabel), Edit{kMaxSize}.Width(12), Label{"bytes (0 for no limit)"}},
-        Row{Label{"&Accepted domains:"}.Width(kServerLabel), Edit{kDomains}.Lines(4)}},
+        Row{Label{"&Accepted domains:"}.Width(kServerLabel), Edit{kDomains}.Lines(4)},
+        Label{"Your own mail domain is always accepted. So mail for anybody at it is delivered here, also for other "
+              "customers of your provider: they never get it, and whoever gets dead letters does."}
+            .Width(kNoteWidth)},
     Group{"Both", Row{Label{"Listen on add&ress:"}.Width(kServerLabel), Edit{kListenAddress}.Width(18)},
           Label{"They listen only while you are online, and never relay. On 127.0.0.1 only this computer "
                 "reaches them. Ports up to 1023 usually need special rights."}

@@ -109,6 +109,7 @@ void ProgramKeys(const auto& keys, auto& all) {
 void AccountKeys(const auto& key, auto& account, std::uint32_t& leave_mode) {
   const MailboxAccount usual;
   key("Server", account.host, usual.host);
+  key("KnownAs", account.known_host, usual.known_host);
   key("User", account.user, usual.user);
   key("APOP", account.use_apop, usual.use_apop);
   key("LeaveMode", leave_mode, static_cast<std::uint32_t>(usual.leave_mode));
@@ -132,6 +133,25 @@ void ReadNumberList(const ProfileStore& settings, std::string_view key, std::ini
   }
   auto value = values.begin();
   for (std::uint16_t* number : numbers) *number = *value++;
+}
+
+// Mail that is kept on the server is known by its name. No two accounts may use one name.
+void KeepKnownHosts(const MailboxAccountList& former, MailboxAccountList& accounts) {
+  const auto name_of = [](const MailboxAccount& account) {
+    return account.known_host.empty() ? account.host : account.known_host;
+  };
+  for (auto& [number, account] : accounts) {
+    const auto before = former.find(number);
+    if (before == former.end() || before->second.user != account.user) {
+      account.known_host.clear();
+      continue;
+    }
+    const std::string name = name_of(before->second);
+    const bool is_taken = std::ranges::any_of(accounts, [&](const auto& entry) {
+      return entry.first != number && entry.second.user == account.user && EqualsNoCase(name_of(entry.second), name);
+    });
+    account.known_host = is_taken || EqualsNoCase(name, account.host) ? "" : name;
+  }
 }
 
 // A mode that isn't known deletes nothing unasked.
@@ -184,7 +204,8 @@ MailboxAccountList ReadMailboxAccounts(const Configuration& configuration) {
   return accounts;
 }
 
-bool WriteMailboxAccounts(Configuration& configuration, const MailboxAccountList& accounts) {
+bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accounts) {
+  KeepKnownHosts(ReadMailboxAccounts(configuration), accounts);
   const auto remove_others = [&](ProfileStore& store) {
     for (const std::string& sub : store.SubKeys(kMailServer))
       if (!accounts.contains(ParseNumber(sub))) store.RemoveSection(kMailServer, sub);

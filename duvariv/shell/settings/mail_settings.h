@@ -4,7 +4,7 @@
 //                    MaxClient, ClientTiming; POP3Server, SMTPServer, POP3Port, SMTPPort, ListenAddress, MaxPOP3Server,
 //                    MaxServer, MaxSize, Delivery-Status-Notification, Return-Receipt-To
 //   [MAILSERVER n]   Server, User, APOP, LeaveMode, Interval, Scheduled, Service, ConnectTimeout, CommandTimeout,
-//                    DataTimeout
+//                    DataTimeout; KnownAs: the server's name when its mail was first collected, if it has changed
 //   [NEWS]           Collect, Post, Expire, Debug
 //   [TIME]           Server, SetClock
 //   [MAIN]           OnlineAtStart
@@ -43,7 +43,8 @@ struct ProgramSettings {
 // By the number of their section, which an account keeps for good: its password is found by it.
 using MailboxAccountList = std::map<std::uint32_t, MailboxAccount>;
 MailboxAccountList ReadMailboxAccounts(const Configuration& configuration);
-[[nodiscard]] bool WriteMailboxAccounts(Configuration& configuration, const MailboxAccountList& accounts);
+// An account whose server gets another name keeps the former one as `known_host`.
+[[nodiscard]] bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accounts);
 // The same for accounts that were read as `before`: others that were added or changed meanwhile stay.
 [[nodiscard]] bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList& before,
                                        const MailboxAccountList& accounts);

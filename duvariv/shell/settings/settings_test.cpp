@@ -27,6 +27,22 @@ TEST_F(SettingsTest, EachAccountKeepsItsOwnPasswordOutOfTheSettingsFile) {
   EXPECT_THAT(configuration.site.Read().Format(), Not(HasSubstr("first-secret")));
 }
 
+TEST_F(SettingsTest, AnAccountRemembersUnderWhichNameItsMailIsKnown) {
+  MailboxAccountList accounts{{1, {.host = "one", .user = "ann"}}};
+  const auto known_after = [&](const std::string& host, const std::string& user) {
+    accounts.at(1).host = host;
+    accounts.at(1).user = user;
+    EXPECT_TRUE(WriteMailboxAccounts(configuration, accounts));
+    accounts = ReadMailboxAccounts(configuration);
+    return accounts.at(1).known_host;
+  };
+  EXPECT_EQ(known_after("one", "ann"), "");
+  EXPECT_EQ(known_after("127.0.0.1:1110", "ann"), "one");
+  EXPECT_EQ(known_after("two", "ann"), "one");
+  EXPECT_EQ(known_after("one", "ann"), "");
+  EXPECT_EQ(known_after("two", "ben"), "");
+}
+
 TEST_F(SettingsTest, NewsServersWithTheSameUserHaveTheirOwnPasswords) {
   ASSERT_TRUE(WriteNewsServer(configuration, {.number = 0, .host = "one", .account = "ann", .password = "1"}));
   ASSERT_TRUE(WriteNewsServer(configuration, {.number = 5, .host = "two", .account = "ann", .password = "2"}));

@@ -86,7 +86,7 @@ void ExpandFiveRecipients(benchmark::State& state) {
   message::MessageHeader header;
   for (unsigned person : {1, 2000, 4000, 6000, 9999}) header.to.push_back({"", AddressOf(person)});
   for (auto _ : state)
-    benchmark::DoNotOptimize(GetAddressBook().ExpandRecipients(header, "", 0, store::AddressBook::kEverybody));
+    benchmark::DoNotOptimize(GetAddressBook().ExpandRecipients(header, store::AddressBook::kEverybody));
 }
 BENCHMARK(ExpandFiveRecipients)->Iterations(10'000)->UseRealTime()->Unit(benchmark::kMicrosecond);
 

@@ -110,8 +110,9 @@ TEST_F(RulesTest, MailingListGetsAGroupAndItsRequestsAreWritten) {
   EXPECT_TRUE(IsSubscribed("!traders"));
   EXPECT_THAT(ActiveDocument()->GetTitle(), testing::ContainsRegex("[Ss]ubscribe"));
   const std::vector<std::string> header{"To: traders@example.org"};
+  store::RuleHeader fields(header);
   store::MailTraits mail{};
-  mail.header_lines = &header;
+  mail.header = &fields;
   EXPECT_THAT(files().rules->FindMailingLists(mail), ElementsAre("!traders"));
 
   SendListUnsubscriptions({"!Traders"});

@@ -20,17 +20,22 @@ std::optional<std::string> AskImportFile(DocStand& place, unsigned title) {
   return dialog.GetPathName();
 }
 
-// Calls `step` until that returns false or the user cancels, and shows the subject that it has come to.
-void RunSteps(const std::string& title, const std::function<bool()>& step, const std::string& subject) {
+// Imports until the end of the file, or until the user cancels, and shows the subject that it has come to. False when
+// the rest of the file couldn't be imported.
+template <typename Import>
+bool RunSteps(const std::string& title, Import& import, const std::function<typename Import::Result()>& step) {
   constexpr int kDelaySeconds = 1;
   const HWND frame = GetApp().main_window();
   uikit::BusyBox box(frame, frame, title, {}, uikit::kCancellable, kDelaySeconds);
-  while (step() && !box.IsCancelled()) box.SetText(subject);
+  typename Import::Result result = Import::kMore;
+  while ((result = step()) == Import::kMore && !box.IsCancelled()) box.SetText(import.subject());
+  return result != Import::kFailed;
 }
 
-void ReportCounts(unsigned title, std::initializer_list<std::pair<unsigned, unsigned>> lines) {
+void ReportCounts(unsigned title, bool is_whole, std::initializer_list<std::pair<unsigned, unsigned>> lines) {
   uikit::AlertRequest report;
   for (const auto& [line, count] : lines) report.AppendFormatId(line, uikit::kAlertBlock, {}, count);
+  if (!is_whole) report.AppendFormatId(text::kRestNotImported, uikit::kAlertBlock, {});
   uikit::AlertInfoId(0, title, report);
 }
 
@@ -40,12 +45,11 @@ void ImportMail(DocMailBox& box) {
   const std::optional<std::string> path = AskImportFile(box, text::kImportMailTitle);
   items::MailImport import(GetApp().installation());
   if (!path || !import.Open(*path)) return;
-  const auto step = [&] { return import.ImportSome(box.box_id()) == items::MailImport::kMore; };
-  RunSteps(core::FormatRes(text::kImportingMailFrom, *path), step, import.subject());
+  const bool is_whole = RunSteps(core::FormatRes(text::kImportingMailFrom, *path), import,
+                                 [&] { return import.ImportSome(box.box_id()); });
   import.Close();
   NotifyAllTrays();
-  if (import.reached_groups()) GetApp().frame().QueueNewsNotice();
-  ReportCounts(text::kFinishedImportingMail,
+  ReportCounts(text::kFinishedImportingMail, is_whole,
                {{text::kMessagesAdded, import.added()}, {text::kDuplicateMessagesIgnored, import.duplicates()}});
 }
 
@@ -53,13 +57,14 @@ void ImportNews(DocStand& stand) {
   const std::optional<std::string> path = AskImportFile(stand, text::kImportNewsTitle);
   items::NewsImport import(GetApp().installation());
   if (!path || !import.Open(*path)) return;
-  const auto step = [&] { return import.ImportSome() == items::NewsImport::kMore; };
-  RunSteps(core::FormatRes(text::kImportingNewsFrom, *path), step, import.subject());
+  const bool is_whole =
+      RunSteps(core::FormatRes(text::kImportingNewsFrom, *path), import, [&] { return import.ImportSome(); });
   import.Close();
   GetApp().frame().QueueNewsNotice();
-  ReportCounts(text::kFinishedImportingNews, {{text::kArticlesAdded, import.added()},
-                                              {text::kDuplicateArticlesIgnored, import.duplicates()},
-                                              {text::kArticlesRejected, import.rejected()}});
+  ReportCounts(text::kFinishedImportingNews, is_whole,
+               {{text::kArticlesAdded, import.added()},
+                {text::kDuplicateArticlesIgnored, import.duplicates()},
+                {text::kArticlesRejected, import.rejected()}});
 }
 
 }  // namespace mailapp
