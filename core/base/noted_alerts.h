@@ -35,4 +35,7 @@ class NotedAlerts : public Prompts {
   std::vector<std::string> lines_;
 };
 
+// Those that GetPrompts returns while this thread notes no alerts.
+Prompts& GetProgramPrompts();
+
 }  // namespace core

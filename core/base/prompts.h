@@ -69,7 +69,6 @@ class Prompts {
 // Returns the program's prompts. Until the program sets its own, alerts go to standard error and every question is
 // answered with Cancel or No.
 Prompts& GetPrompts();
-Prompts& GetProgramPrompts();  // the same, also while this thread's alerts are noted (core/base/noted_alerts.h)
 // Returns the previous prompts. Null restores the default.
 Prompts* SetPrompts(Prompts* prompts);
 
