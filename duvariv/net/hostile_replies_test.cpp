@@ -76,7 +76,8 @@ TEST_F(HostileReplies, OfAMailbox) {
                                    .password = "secret",
                                    .use_apop = true,
                                    .leave_mode = std::array{kDelete, kKeep, kHeaderFirst}[std::size_t(round) % 3]};
-      POPClient client(home(), reporter, account);
+      MailMemory memory;
+      POPClient client(home(), reporter, memory, account);
       Talk(client, usual);
     }
   });
