@@ -234,8 +234,8 @@ std::optional<ArticleIntake::Verdict> ArticleIntake::Judge(const MessageHeader& 
     if (!known) return std::nullopt;
     if (known->number != 0) thread.push_back(known->number);
   }
-  RuleHeader lines(article.header);
-  RuleFields fields(&lines);
+  RuleHeader header_fields(article.header);
+  RuleFields fields(&header_fields);
   fields.Add('s', header.subject);
   fields.Add('a', header.Author().address);
   fields.Add('n', header.Author().name);

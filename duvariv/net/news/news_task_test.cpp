@@ -139,18 +139,16 @@ TEST_F(NewsTaskTest, AnswersInAThreadComeWithoutTextOnlyOnceAllReadersHaveKilled
 TEST_F(NewsTaskTest, WhatOneServerLacksIsAskedOfTheOthers) {
   constexpr std::uint8_t kBoth = 3;
   for (std::uint32_t number : {0, 1}) ASSERT_TRUE(news().StoreServer({.number = number, .host = "news"}));
-  ASSERT_TRUE(news().StoreGroup({.name = "a.b",
-                                 .flags = NewsGroup::kSubscribed,
-                                 .mask = NewsGroup::kSubscribed,
-                                 .servers = kBoth,
-                                 .keep_period = 3 * 86400}));
+  const std::uint16_t subscribed = NewsGroup::kSubscribed;
+  const std::optional<std::uint32_t> group = news().StoreGroup(
+      {.name = "a.b", .flags = subscribed, .mask = subscribed, .keep_period = 3 * 86400, .servers = kBoth});
   count = 1;
-  odd_replies = {{"ARTICLE", "430 gone\r\n"}};
-  ASSERT_TRUE(news().AddRequest(Id(1), ArticleRequest::kAll, 0, news().StoreGroup({.name = "a.b"}).value()));
+  odd_replies = {{"NEWNEWS", "230\r\n.\r\n"}, {"ARTICLE", "430 gone\r\n"}};
+  ASSERT_TRUE(news().AddRequest(Id(1), ArticleRequest::kAll, 0, group.value()));
   Run();
   EXPECT_TRUE(IsRequested(1));
   server.number = 1;
-  odd_replies = {{"ARTICLE", "430 gone\r\n"}};
+  odd_replies = {{"NEWNEWS", "230\r\n.\r\n"}, {"ARTICLE", "430 gone\r\n"}};
   Run();
   EXPECT_FALSE(IsRequested(1));
 }
