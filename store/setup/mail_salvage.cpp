@@ -277,6 +277,10 @@ class Salvage {
       if (found == Found::kFound) is_known = true;
       if (found != Found::kNone) current.push_back(found == Found::kFound ? std::move(item) : AsDelivered(copy));
     }
+    for (std::string& item : old_.FindLaterItems(copies.back())) {
+      is_known = true;
+      current.push_back(std::move(item));
+    }
     if (is_known) return void(copies = std::move(current));
     for (std::string& copy : copies) copy = AsDelivered(copy);
   }

@@ -126,6 +126,19 @@ Found OldMail::FindItem(std::string& stored_copy, std::string& item) {
   return Found::kFound;
 }
 
+std::vector<std::string> OldMail::FindLaterItems(const std::string& last_copy) {
+  std::vector<std::string> items;
+  std::string copy = last_copy, item;
+  const std::uint32_t message = ItemRecord(copy).message();
+  auto later = items_.places.upper_bound(ItemNumber(message, ItemRecord(copy).recipient()));
+  for (; later != items_.places.end() && later->first >> 16 == message;
+       later = items_.places.upper_bound(later->first)) {
+    ItemRecord(copy).recipient() = static_cast<std::uint16_t>(later->first);
+    if (FindItem(copy, item) == Found::kFound) items.push_back(item);
+  }
+  return items;
+}
+
 TextPair OldMail::ReadAddress(std::uint32_t id) {
   StoredRecord record;
   const auto place = id ? addresses_.places.find(id) : addresses_.places.end();
