@@ -1,5 +1,5 @@
 # With PRECOMPILE, the standard library's headers are compiled once for all folders, and those of the test framework once
-# for all tests. The sources still name what they include; the preset "default" compiles without this and so checks it.
+# for all tests. The sources still name what they include; -DPRECOMPILE=OFF checks that.
 
 set(common_headers <algorithm> <array> <atomic> <chrono> <cstdint> <filesystem> <functional> <map> <memory> <mutex>
                    <optional> <random> <set> <span> <string> <string_view> <thread> <utility> <vector>)
