@@ -103,6 +103,26 @@ void BM_RecordAdds(benchmark::State& state) {
 }
 BENCHMARK(BM_RecordAdds)->Unit(benchmark::kMillisecond);
 
+// Every second record is deleted, and hardly any gap that it leaves can hold a key page.
+void BM_DeletesThatLeaveGaps(benchmark::State& state) {
+  const char data[256] = "record";
+  for (auto _ : state) {
+    state.PauseTiming();
+    std::optional<DiskFile> disk(std::in_place, 4096);
+    std::vector<std::uint32_t> records(20'000);
+    for (std::uint32_t& record : records)
+      if (disk->file.engine.EngineAddRecord(disk->file.header, &record, data, sizeof data)) std::abort();
+    state.ResumeTiming();
+    for (std::size_t i = 0; i < records.size(); i += 2)
+      if (disk->file.engine.EngineDeleteRecord(disk->file.header, records[i])) std::abort();
+    state.PauseTiming();
+    disk.reset();
+    state.ResumeTiming();
+  }
+  state.SetItemsProcessed(state.iterations() * 10'000);
+}
+BENCHMARK(BM_DeletesThatLeaveGaps)->Unit(benchmark::kMillisecond);
+
 class Messages : public IndexedFile {
  public:
   explicit Messages(std::uint16_t flags) : path_(GetTempFileName(GetTempPath(), "idx")) {

@@ -9,6 +9,8 @@ namespace {
 constexpr std::uint32_t kLastEnd = 0xFFFE0000;  // the lock bytes lie above it
 constexpr std::uint32_t kGrowth = 1024;         // the file's length moves in these steps
 constexpr std::uint8_t kFreeMark = 0xFE;
+constexpr std::uint32_t kSurelyHoldsPage = 2 * kPageSize - 1;  // wherever the gap lies
+constexpr int kMostGapsTried = 16;
 
 std::uint32_t RoundUp(std::uint32_t position, std::uint32_t unit) { return (position + unit - 1) / unit * unit; }
 
@@ -171,7 +173,15 @@ DWORD Space::ObtainReservePage(HeaderPage& header) {
   }
   ExtentKey key = BySize({0, kPageSize});
   DWORD status = tree_.Seek(header, header.by_size(), key.bytes);
-  while (status == 1 && !HoldsPage(FromSize(key))) status = tree_.Next(header, header.by_size(), key.bytes);
+  // A file can have very many gaps that are long enough but lie askew, so only a few are tried.
+  for (int tried = 1; status == 1 && !HoldsPage(FromSize(key)); ++tried) {
+    if (tried < kMostGapsTried) {
+      status = tree_.Next(header, header.by_size(), key.bytes);
+    } else {
+      key = BySize({0, kSurelyHoldsPage});
+      status = tree_.Seek(header, header.by_size(), key.bytes);
+    }
+  }
   if (status > 1) return status;
   Extent extent = FromSize(key);
   if (status == 1) {

@@ -141,6 +141,22 @@ TEST_F(SpaceTest, WhatIsInAFullFileCanBeDeleted) {
   for (std::size_t i = 0; i < row.size(); i += 2) Delete(row[i]);
 }
 
+// Most gaps of 260 bytes hold no page. Whoever needs one mustn't look at all of them.
+TEST_F(SpaceTest, ManyUselessGapsSlowNothingDown) {
+  EngineFile small(file.disk, file.disk.File("small cache"), {8}, 4);
+  std::vector<std::uint32_t> row(20'000);
+  for (std::uint32_t& record : row)
+    ASSERT_EQ(small.engine.EngineAddRecord(small.header, &record, std::string(256, 'x').data(), 256), 0u);
+  const auto reads_for_deleting = [&](std::size_t from, std::size_t to) {
+    const int before = file.disk.reads;
+    for (; from < to; from += 2) EXPECT_EQ(small.engine.EngineDeleteRecord(small.header, row[from]), 0u);
+    return file.disk.reads - before;
+  };
+  const int first = reads_for_deleting(0, 1000);
+  reads_for_deleting(1000, 19'000);
+  EXPECT_LT(reads_for_deleting(19'000, 20'000), 10 * first);
+}
+
 TEST_F(SpaceTest, EveryByteHasOneOwner) {
   std::mt19937 random(3);
   IndexDescriptor index = file.header.index(2);
