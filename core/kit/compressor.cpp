@@ -17,6 +17,10 @@ constexpr std::size_t kWindow = 4096;
 constexpr std::size_t kLongest = 255;  // of matches and of runs of plain bytes
 constexpr std::size_t kPiece = 4096;   // what the packed text is handed out in
 constexpr std::size_t kBuffer = 65536;
+// Pictures, archives and their Base64 don't get shorter. After a stretch that has gained nothing, the search for
+// matches pauses, each time for twice as long.
+constexpr std::size_t kStretch = 4096;
+constexpr std::size_t kShortestPause = 16, kLongestPause = 256;  // in runs of kLongest bytes
 
 std::string Preamble() {
   std::string preamble(kWindow - kDictionary.size(), '\0');
@@ -49,10 +53,16 @@ class Compressor {
     Advance(kDictionary.size() - 1);
     ++at_;
     ++seen_->position;
+    BeginStretch();
     while (Fill()) {
       if (Ahead() == 0) {
         if (!packed_.empty()) write_(packed_);
         return PackResult::kDone;
+      }
+      if (seen_->position - stretch_text_ >= kStretch) EndStretch();
+      if (runs_to_pass_ > 0 && Ahead() >= kLongest) {
+        PassRun();
+        continue;
       }
       const Match match = Ahead() > 1 ? FindMatch() : Match();
       if (match.length >= 2) {
@@ -164,6 +174,28 @@ class Compressor {
     }
   }
 
+  void BeginStretch() {
+    stretch_text_ = seen_->position;
+    stretch_packed_ = handed_out_ + packed_.size();
+  }
+
+  void EndStretch() {
+    const std::size_t text = seen_->position - stretch_text_;
+    const std::size_t packed = handed_out_ + packed_.size() - stretch_packed_;
+    pause_ = packed < text ? 0 : std::clamp(2 * pause_, kShortestPause, kLongestPause);
+    runs_to_pass_ = pause_;
+    BeginStretch();
+  }
+
+  // Stores a run as it is. Later matches can't begin in it.
+  void PassRun() {
+    --runs_to_pass_;
+    at_ += kLongest;
+    seen_->position += kLongest;
+    PutPlain(kLongest);
+    BeginStretch();
+  }
+
   void PutPlain(std::size_t length) {
     if (length > 15) packed_ += '\0';
     packed_ += char(length);
@@ -188,6 +220,7 @@ class Compressor {
     if (packed_.size() < kPiece) return;
     write_(std::string_view(packed_).substr(0, kPiece));
     packed_.erase(0, kPiece);
+    handed_out_ += kPiece;
   }
 
   const PieceReader& read_;
@@ -198,6 +231,10 @@ class Compressor {
   std::string_view piece_;  // of the input, not yet in the buffer
   bool input_ended_ = false;
   std::string packed_;
+  std::size_t handed_out_ = 0;
+  std::uint32_t stretch_text_ = 0;  // the position where the stretch begins
+  std::size_t stretch_packed_ = 0;  // how much was packed before it
+  std::size_t pause_ = 0, runs_to_pass_ = 0;
 };
 
 class Expander {

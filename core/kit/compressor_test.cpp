@@ -65,6 +65,19 @@ TEST(Compressor, GivesBackEveryText) {
   }
 }
 
+// What can't be packed is passed over faster and faster, but the text behind it is packed again.
+TEST(Compressor, PacksWhatStandsBehindAPicture) {
+  std::mt19937 random(4);
+  std::string picture(400'000, '\0');
+  for (char& byte : picture) byte = char(random());
+  const std::string letter = Sample(random, 300'000);
+  const std::string text = letter + picture + letter + picture.substr(0, 5000) + letter;
+  const std::string packed = KitCompress(text);
+  EXPECT_TRUE(KitExpand(packed) == text);
+  constexpr std::size_t kMostPassedOver = 64 * 1024;
+  EXPECT_LT(packed.size(), 3 * KitCompress(letter).size() + picture.size() * 102 / 100 + kMostPassedOver);
+}
+
 TEST(Compressor, PacksRealFiles) {
   std::size_t size = 0, packed_size = 0;
   for (const auto& folder : {"/usr/share/common-licenses", "/usr/lib/x86_64-linux-gnu/gconv"}) {

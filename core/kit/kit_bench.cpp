@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <utility>
 
 #include "core/kit/compressor.h"
@@ -31,6 +32,20 @@ void CompressShortTexts(benchmark::State& state) {
   state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
 }
 BENCHMARK(CompressShortTexts);
+
+// A picture as it lies in a message: Base64 in lines.
+void CompressAttachment(benchmark::State& state) {
+  constexpr std::string_view kDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  std::mt19937 random(1);
+  std::string text;
+  for (int line = 0; line < 20'000; ++line) {
+    for (int i = 0; i < 76; ++i) text += kDigits[random() % kDigits.size()];
+    text += "\r\n";
+  }
+  for (auto _ : state) benchmark::DoNotOptimize(KitCompress(text));
+  state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
+}
+BENCHMARK(CompressAttachment);
 
 void Expand(benchmark::State& state) {
   const std::string text = EnglishText(), packed = KitCompress(text);

@@ -48,6 +48,7 @@ class TextPieces {
   }
   std::string Compress() const {
     std::string packed;
+    packed.reserve(length() + length() / 64);  // also what can't be packed fits in
     auto next = pieces_.begin();
     auto read = [&]() -> std::optional<std::string_view> {
       return next == pieces_.end() ? std::string_view() : *next++;
