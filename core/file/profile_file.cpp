@@ -5,6 +5,7 @@
 #include "core/file/file_errors.h"
 #include "core/file/strings.h"
 #include "platform/base/clock.h"
+#include "platform/base/host_text.h"
 
 namespace core {
 namespace {
@@ -28,8 +29,8 @@ bool OpenAlone(XFile& file, std::string_view path, ProfileFile::Between between,
 // Where the file really lies; links to settings stay links.
 std::string RealPath(const std::string& path) {
   std::error_code error;
-  std::string real = std::filesystem::canonical(path, error).string();
-  return error ? path : real;
+  const std::string real = std::filesystem::canonical(ToHostPath(path), error).string();
+  return error ? path : FromHostPath(real);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <filesystem>
 
 #include "core/base/testing/scripted_prompts.h"
+#include "platform/base/host_text.h"
 #include "testkit/test_folder.h"
 
 namespace core {
@@ -68,17 +69,20 @@ TEST_F(ProfileFileTest, WaitsForAnotherProgramThatSaves) {
 }
 
 TEST_F(ProfileFileTest, KeepsLinksAndPermissions) {
-  folder_.Write("real.ini", "[A]\nb=c\n");
-  chmod(folder_.Path("real.ini").c_str(), 0640);
-  std::filesystem::create_symlink(folder_.Path("real.ini"), folder_.Path("link.ini"));
-  ProfileFile file(folder_.Path("link.ini"));
-  file.SetString("A", "", "b", "d");
-  EXPECT_TRUE(file.Save());
-  EXPECT_TRUE(std::filesystem::is_symlink(folder_.Path("link.ini")));
-  EXPECT_EQ(folder_.Read("real.ini"), "[A]\r\nb=d\r\n");
-  struct stat info {};
-  EXPECT_EQ(stat(folder_.Path("real.ini").c_str(), &info), 0);
-  EXPECT_EQ(info.st_mode & 07777, 0640u);
+  for (const std::string name : {"Zoe", "Zo\xEB"}) {
+    const std::string real = ToHostPath(name), link = "link to " + name;
+    folder_.Write(real, "[A]\nb=c\n");
+    chmod(folder_.Path(real).c_str(), 0640);
+    std::filesystem::create_symlink(folder_.Path(real), folder_.Path(ToHostPath(link)));
+    ProfileFile file(folder_.Path(link));
+    file.SetString("A", "", "b", "d");
+    EXPECT_TRUE(file.Save());
+    EXPECT_TRUE(std::filesystem::is_symlink(folder_.Path(ToHostPath(link)))) << real;
+    EXPECT_EQ(folder_.Read(real), "[A]\r\nb=d\r\n");
+    struct stat info {};
+    EXPECT_EQ(stat(folder_.Path(real).c_str(), &info), 0);
+    EXPECT_EQ(info.st_mode & 07777, 0640u);
+  }
 }
 
 TEST_F(ProfileFileTest, LosesNothingOnAFullDisk) {
