@@ -135,7 +135,7 @@ void MailImport::Complete(Message& message) {
 // ---- Storing
 
 MailImport::Result MailImport::ImportSome(std::uint32_t box) {
-  constexpr std::size_t kMostMessages = 50, kMostBytes = 4 << 20;
+  constexpr std::size_t kMostMessages = 1000, kMostBytes = 4 << 20;
   std::vector<Message> batch;
   Result result = kMore;
   for (std::size_t bytes = 0; batch.size() < kMostMessages && bytes < kMostBytes;) {

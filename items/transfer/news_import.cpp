@@ -70,7 +70,7 @@ NewsImport::Result NewsImport::ReadArticle(ImportedText& article) {
 }
 
 NewsImport::Result NewsImport::ImportSome() {
-  constexpr std::size_t kMostArticles = 50, kMostBytes = 4 << 20;
+  constexpr std::size_t kMostArticles = 1000, kMostBytes = 4 << 20;
   std::vector<ImportedText> batch;
   Result result = kMore;
   for (std::size_t bytes = 0; batch.size() < kMostArticles && bytes < kMostBytes;) {
