@@ -389,14 +389,15 @@ TEST_F(MailFixture, DeliversToTheBoxesThatAreStillThere) {
 // ---- Waste baskets
 
 TEST_F(MailFixture, EmptyingLeavesNoTraces) {
-  std::vector<TestItem> items;
-  for (int i = 0; i < 250; ++i) items.push_back(AddMessage({.state = kWasteBasket, .seat = 3, .tags = {4}, .set = 5}));
+  FileTransaction filling({&base, &spool});
+  for (int i = 0; i < 1050; ++i) AddMessage({.state = kWasteBasket, .seat = 3, .tags = {4}, .set = 5});
+  ASSERT_TRUE(filling.Commit());
   AddMessage({.state = kWasteBasket, .seat = 4});
   std::vector<unsigned> reports;
   auto emptied =
       base.EmptyWasteBasket(3, {.progress = [&](unsigned deleted) { return reports.push_back(deleted), false; }});
-  EXPECT_EQ(emptied->deleted, 250u);
-  EXPECT_EQ(reports, (std::vector<unsigned>{100, 200, 250}));
+  EXPECT_EQ(emptied->deleted, 1050u);
+  EXPECT_EQ(reports, (std::vector<unsigned>{1000, 1050}));
   ASSERT_EQ(base.EmptyWasteBasket(4, {})->deleted, 1u);
   ExpectNoTraces();
 }

@@ -7,7 +7,7 @@ namespace store {
 
 namespace {
 
-constexpr std::size_t kAtOnce = 100;  // then other programs get their turn
+constexpr std::size_t kAtOnce = 1000;  // then other programs get their turn
 
 }  // namespace
 

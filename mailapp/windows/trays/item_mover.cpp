@@ -28,14 +28,15 @@ TrayPlace ResolveSource(const MessageItem& item, const TrayPlace& shown_in) {
   return Normalized(shown_in);
 }
 
-// A refusal undoes its whole transaction, so the items are then taken one by one.
+// A refusal undoes its whole transaction, so each half is then tried by itself.
 std::vector<MoveOutcome> ItemMover::Move(std::span<const MessageItem> items, const std::set<MoveOutcome>& accepted) {
-  if (items.size() > 1 && MoveTogether(items)) return std::vector(items.size(), MoveOutcome::kMoved);
-  std::vector<MoveOutcome> outcomes;
-  for (const MessageItem& item : items) {
-    outcomes.push_back(MoveOne(item));
-    if (outcomes.back() != MoveOutcome::kMoved && !accepted.contains(outcomes.back())) break;
-  }
+  if (items.size() < 2) return items.empty() ? std::vector<MoveOutcome>() : std::vector{MoveOne(items.front())};
+  if (MoveTogether(items)) return std::vector(items.size(), MoveOutcome::kMoved);
+  const std::size_t half = items.size() / 2;
+  std::vector<MoveOutcome> outcomes = Move(items.first(half), accepted);
+  if (outcomes.back() != MoveOutcome::kMoved && !accepted.contains(outcomes.back())) return outcomes;
+  const std::vector<MoveOutcome> others = Move(items.subspan(half), accepted);
+  outcomes.insert(outcomes.end(), others.begin(), others.end());
   return outcomes;
 }
 

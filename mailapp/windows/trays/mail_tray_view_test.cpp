@@ -111,25 +111,25 @@ TEST_F(TrayTest, MessagesGoToPendingAreDraggedBackFiledAndDeleted) {
 }
 
 TEST_F(TrayTest, AMoveOfSeveralTransactionsTakesThemAll) {
-  constexpr int kCount = 2 * kItemsPerTransaction + 7;
+  constexpr int kCount = kItemsPerTransaction + 7;
   ASSERT_TRUE(Fill(kCount));
   PressKey(VK_END, MK_SHIFT);
   PressKey('L', MK_CONTROL);
   EXPECT_EQ(InTray().row_count(), 0);
-  EXPECT_EQ(Pending().row_count(), kCount);
+  EXPECT_THAT(Walk(ListingOf(box(), TrayKind::kPending)), testing::SizeIs(kCount));
 }
 
-TEST_F(TrayTest, AMessageThatHasLeftMeanwhileIsReportedAndTheOthersMove) {
-  ASSERT_TRUE(Fill(3));
+TEST_F(TrayTest, MessagesThatHaveLeftMeanwhileAreReportedOnceAndTheOthersMove) {
+  ASSERT_TRUE(Fill(8));
   PressKey(VK_END, MK_SHIFT);
   const std::vector<items::MessageItem> all = InTray().SelectedItems();
   const TrayPlace in_tray{TrayKind::kInTray, box().box_id()};
-  ASSERT_TRUE(MoveItems({all[1]}, {.from = in_tray, .to = {TrayKind::kWasteBasket}}));
+  ASSERT_TRUE(MoveItems({all[1], all[4], all[5]}, {.from = in_tray, .to = {TrayKind::kWasteBasket}}));
   answers = {uikit::kAlertFirst};  // Continue
   EXPECT_FALSE(MoveItems(all, {.from = in_tray, .to = {TrayKind::kPending, box().box_id()}}));
   Settle();
   EXPECT_THAT(alerts, testing::SizeIs(1));
-  EXPECT_THAT(Rows(Pending()), ElementsAre("0", "2"));
+  EXPECT_THAT(Rows(Pending()), ElementsAre("0", "2", "3", "6", "7"));
 }
 
 TEST_F(TrayTest, NextUnreadPassesOverWhatIsMarkedRead) {

@@ -29,7 +29,7 @@ struct MoveRequest {
   std::vector<std::uint32_t> add_tags, remove_tags;
 };
 
-constexpr std::size_t kItemsPerTransaction = 50;
+constexpr std::size_t kItemsPerTransaction = 1000;
 
 // Returns true when all of them are where they should be.
 bool MoveItems(const std::vector<items::MessageItem>& items, const MoveRequest& request);
