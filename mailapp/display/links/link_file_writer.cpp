@@ -68,7 +68,7 @@ std::string Html(std::string_view text) {
   return html;
 }
 
-std::string Url(std::string_view text) { return EscapeUrl(text, "?%&"); }
+std::string Url(std::string_view text) { return EscapeUrl(Utf8FromWindows1252(text), "?%&"); }
 
 std::string Anchor(const std::string& target, std::string_view shown) {
   return "\r\n<a      href=\"" + target + "\">\r\n        " + Html(shown) + "\r\n        </a>";

@@ -52,11 +52,11 @@ TEST_F(LinkFile, EscapesWhatCameFromTheMessage) {
                               .urls = {"http://a.example/?x=1&y=\"><script>"},
                               .reply_text = "Ann <ann@a>",
                               .reply_addresses = {{"Ann", "ann@a"}, {"", "bob@b"}},
-                              .reply_subject = "Re: Q&A?",
+                              .reply_subject = "Re: Q&A? \xFC",
                               .message_id = "<1@a>"}));
   EXPECT_THAT(Page(), HasSubstr("a &lt; b &amp; c\r\n<br>"));
   EXPECT_THAT(Page(), HasSubstr("href=\"http://a.example/?x=1&amp;y=&quot;&gt;&lt;script&gt;\""));
-  EXPECT_THAT(Page(), HasSubstr("href=\"mailto:Ann%20%3cann@a%3e?To=bob@b&amp;Subject=Re:%20Q%26A%3f"
+  EXPECT_THAT(Page(), HasSubstr("href=\"mailto:Ann%20%3cann@a%3e?To=bob@b&amp;Subject=Re:%20Q%26A%3f%20%c3%bc"
                                 "&amp;In-Reply-To=%3c1@a%3e\">\r\n        mailto:Ann &lt;ann@a&gt;"));
 }
 

@@ -4,15 +4,20 @@
 
 #include "core/base/text.h"
 #include "mailapp/display/links/url_text.h"
+#include "message/header/encoded_words.h"
 
 namespace mailapp {
 namespace {
 
 constexpr std::string_view kEscapedSeparator = "amp;";  // what HTML makes of "&"
 
-std::string OnOneLine(std::string text) {
+// Browsers write links in UTF-8, older programs in the character set of the screen.
+std::string Unescape(std::string_view text) { return message::ConvertRawUtf8(UnescapeUrl(text)); }
+
+std::string OneLine(std::string_view escaped) {
+  std::string text = UnescapeUrl(escaped);
   std::ranges::replace_if(text, IsControlCharacter, ' ');
-  return text;
+  return message::ConvertRawUtf8(text);
 }
 
 void AddBodyLines(std::string text, std::vector<std::string>& lines) {
@@ -26,22 +31,22 @@ void AddBodyLines(std::string text, std::vector<std::string>& lines) {
 NewMail ParseMailto(std::string_view text) {
   std::string rest(text);
   NewMail mail;
-  mail.to = OnOneLine(UnescapeUrl(core::CutToken(rest, '?')));
+  mail.to = OneLine(core::CutToken(rest, '?'));
   while (!rest.empty()) {
     const std::string name = core::ToLower(UnescapeUrl(core::CutToken(rest, '=')));
-    const std::string value = UnescapeUrl(core::CutToken(rest, '&'));
+    const std::string value = core::CutToken(rest, '&');
     if (core::StartsWithNoCase(rest, kEscapedSeparator)) rest.erase(0, kEscapedSeparator.size());
 
     if (name == "subject")
-      mail.subject = OnOneLine(value);
+      mail.subject = OneLine(value);
     else if (name == "in-reply-to")
-      mail.in_reply_to = OnOneLine(value);
+      mail.in_reply_to = OneLine(value);
     else if (name == "cc")
-      mail.cc.push_back(OnOneLine(value));
+      mail.cc.push_back(OneLine(value));
     else if (name == "to")
-      mail.to += (mail.to.empty() ? "" : ",") + OnOneLine(value);
+      mail.to += (mail.to.empty() ? "" : ",") + OneLine(value);
     else if (name == "body")
-      AddBodyLines(value, mail.body);
+      AddBodyLines(Unescape(value), mail.body);
   }
   return mail;
 }

@@ -67,6 +67,23 @@ TEST(ParseMailto, FillsTheWriter) {
             (NewMail{"ann@box1,cy@box3", "Hi there", "<1@a>", {"bob@box2"}, {"one", "two", "three"}}));
 }
 
+TEST(ParseMailto, ReadsAccentsAsBrowsersAndOlderProgramsWriteThem) {
+  const NewMail mail{"Zo\xEB <zoe@box1>",
+                     "caf\xE9 \x80"
+                     "5",
+                     "",
+                     {},
+                     {"Gr\xFC\xDF"
+                      "e",
+                      "Zo\xEB"}};
+  for (const char* link : {"Zo%C3%AB%20<zoe@box1>?subject=caf%C3%A9%20%E2%82%AC5&body=Gr%C3%BC%C3%9Fe%0AZo%C3%AB",
+                           "Zo\xC3\xAB <zoe@box1>?subject=caf\xC3\xA9 \xE2\x82\xAC"
+                           "5&body=Gr\xC3\xBC\xC3\x9F"
+                           "e%0AZo\xC3\xAB",
+                           "Zo%EB%20<zoe@box1>?subject=caf%E9%20%805&body=Gr%FC%DFe%0AZo%EB"})
+    EXPECT_EQ(ParseMailto(link), mail) << link;
+}
+
 TEST(ParseMailto, AddsNoHeaderLines) {
   EXPECT_EQ(ParseMailto("ann@box1?subject=Hi%0d%0aBcc:%20eve@box4").subject, "Hi  Bcc: eve@box4");
 }
