@@ -173,7 +173,8 @@ ContentSniffer::ContentSniffer(PartData* data, std::string_view file_name, std::
   data->Seek(0);
   Examine(data->NextSegment(), file_name);
   data->Seek(position);
-  if (kind_ == KindUnknown && statistics_.nuls + statistics_.controls == 0 && statistics_.line_ends == kCrLf) {
+  if (kind_ == KindUnknown && statistics_.nuls + statistics_.controls == 0 &&
+      (statistics_.line_ends == kCrLf || statistics_.line_ends == kLf)) {
     type_ = "text";
     subtype_ = "plain";
   }

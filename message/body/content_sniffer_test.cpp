@@ -48,7 +48,7 @@ TEST(ContentSniffer, KnowsTexts) {
   std::erase(bare, '\r');
   for (const auto& [bytes, type, ends, text, bare_ends] : {
            std::tuple{lines, "text", ContentSniffer::kCrLf, true, false},
-           {bare, "application", ContentSniffer::kLf, true, true},
+           {bare, "text", ContentSniffer::kLf, true, true},
            {binary, "application", ContentSniffer::kNoLines, false, false},
            {std::string(), "application", ContentSniffer::kNoLines, false, false},
        }) {

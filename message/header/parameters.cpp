@@ -136,9 +136,11 @@ std::string FormatTypeParameter(const Parameter& parameter) {
 std::string FormatDispositionParameter(const Parameter& parameter) {
   const std::string value = WithoutLackingMarks(OnOneLine(parameter.value));
   if (!HasEightBit(value)) return FormatParameter(parameter.name, Quoted(value));
-  const bool is_utf8 = NeedsUtf8(value);
+  // The name of a file stays in UTF-8 if the screen lacks a character of it.
+  const std::string utf8 = ToHostPath(value);
+  const bool is_utf8 = utf8 == value || NeedsUtf8(value);
   std::string encoded = (is_utf8 ? "utf-8'" : "iso-8859-1'") + LoadString(text::kParameterLanguage) + "'";
-  for (char c : is_utf8 ? Utf8FromWindows1252(value) : value) {
+  for (char c : is_utf8 ? utf8 : value) {
     if (c > ' ' && !IsEightBit(c) && kMimeSpecials.find(c) == kMimeSpecials.npos &&
         kEncodingMarks.find(c) == kEncodingMarks.npos)
       encoded += c;

@@ -6,12 +6,24 @@
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "mailapp/display/files/strings.h"
+#include "mailapp/display/parts/part_data_text.h"
+#include "message/header/encoded_words.h"
 
 namespace mailapp {
 namespace {
 
 using message::AttachmentDecoder;
 using message::Encoding;
+
+// Whether the data arrives unchanged as plain lines.
+bool FitsInLines(message::PartData& data) {
+  if (data.size() == 0) return true;
+  const std::size_t position = data.position();
+  data.Seek(data.size() - 1);
+  const bool fits = data.NextSegment() == "\n" && !HoldsLongLine(data);
+  data.Seek(position);
+  return fits;
+}
 
 std::string SafeName(const std::string& name) { return name.empty() ? name : core::MakeSafeFileName(name).name; }
 
@@ -64,11 +76,12 @@ void Attachment::Complete(const message::ContentSniffer& sniffer) {
   // What came as 7-bit text may hold other bytes all the same.
   const message::ContentSniffer::Statistics& counts = sniffer.statistics();
   if (encoding == Encoding::k7Bit && counts.nuls + counts.controls + counts.eight_bit > 0) encoding = Encoding::kOther;
+  if ((encoding == Encoding::k7Bit || encoding == Encoding::k8Bit) && !FitsInLines(*data)) encoding = Encoding::kOther;
   if (encoding == Encoding::kOther)
     encoding = sniffer.PrefersQuotedPrintable() ? Encoding::kQuotedPrintable : Encoding::kBase64;
   if (type.empty()) type = sniffer.type();
   if (subtype.empty()) subtype = sniffer.subtype();
-  if (origin == Origin::kMimePart && description.empty()) description = file_name;
+  if (origin == Origin::kMimePart && description.empty()) description = message::ConvertRawUtf8(file_name);
 }
 
 bool Attachment::IsPiece() const {

@@ -33,7 +33,7 @@ struct Attachment {
 
   std::shared_ptr<message::PartData> data;
   std::string type, subtype, charset, description;
-  std::string file_name;                                   // safe; may be empty
+  std::string file_name;  // safe; may be empty; in UTF-8 if the screen lacks a character of it
   message::Encoding encoding = message::Encoding::kOther;  // kOther: whichever suits the data
   Disposition disposition = Disposition::kAttachment;
   Origin origin = Origin::kMimePart;

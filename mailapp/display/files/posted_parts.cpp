@@ -4,6 +4,7 @@
 #include "mailapp/display/parts/part_data_text.h"
 #include "message/body/base64_encoder.h"
 #include "message/body/boundary.h"
+#include "message/body/charset_converter.h"
 #include "message/body/qp_encoder.h"
 #include "message/header/encoded_words.h"
 #include "message/header/header_lines.h"
@@ -55,14 +56,13 @@ bool HoldsEightBit(PartData& data) {
   return false;
 }
 
-// Relays refuse such a line, and a plain writer breaks it.
-bool HoldsLongLine(PartData& data) {
-  data.Seek(0);
-  std::size_t length = 0;
-  for (std::string_view bytes; !(bytes = data.NextSegment()).empty();)
-    for (const char byte : bytes)
-      if ((length = byte == '\n' ? 0 : length + 1) > LineWriter::kLongestLine) return true;
-  return false;
+// The blind recipients stay so for whoever gets the message next.
+std::vector<std::string> HeaderToForward(PartData& data) {
+  const std::vector<std::string> lines = ReadHeaderLines(data);
+  std::vector<std::string> kept;
+  for (message::HeaderLines field(lines); field.Next();)
+    if (!EqualsNoCase(field.name(), "Bcc") && !EqualsNoCase(field.name(), "Resent-Bcc")) field.CopyField(kept);
+  return kept;
 }
 
 // Folds a line that is too long for mail. Its rest would otherwise be a line that is no header.
@@ -99,7 +99,8 @@ message::ContentFields PostedFile::MakeHeader() const {
   message::ContentFields part;
   part.type = file_.type;
   part.subtype = file_.subtype;
-  part.description = file_.description;
+  // Characters that the screen lacks would be lost here. The file's name has them all.
+  if (file_.description.find(message::kLackingMark) == std::string::npos) part.description = file_.description;
   part.transfer_encoding = EncodingName(file_.encoding);
   if (file_.HasType("text")) {
     if (!file_.charset.empty())
@@ -119,8 +120,7 @@ message::ContentFields PostedFile::MakeHeader() const {
 std::size_t PostedFile::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Pieces& limits) {
   uu_encoder_.reset();
   const std::unique_ptr<LineWriter> mime_encoder = MakeEncoder(file_.encoding);
-  LineWriter& out =
-      posting.is_mime() ? *mime_encoder : uu_encoder_.emplace(posting.InCharsetOfText(details_.file_name));
+  LineWriter& out = posting.is_mime() ? *mime_encoder : uu_encoder_.emplace(posting.InCharsetOfText(NameInText()));
   out.Begin(pieces, limits);
   if (posting.is_mime()) posting.WritePartHeader(out, MakeHeader());
   file_.data->Seek(0);
@@ -134,6 +134,8 @@ void PostedFile::Finish(Pieces& pieces, bool) {
   uu_encoder_.reset();
 }
 
+std::string PostedFile::NameInText() const { return message::ConvertRawUtf8(details_.file_name); }
+
 message::TextBlocks PostedFile::StoredMessage() {
   message::TextBlocks whole;
   file_.data->Seek(0);
@@ -144,7 +146,7 @@ message::TextBlocks PostedFile::StoredMessage() {
 ForwardedMessage::ForwardedMessage(std::shared_ptr<PartData> whole, bool mail)
     : data(std::move(whole)),
       is_mail(mail),
-      header_lines(ReadHeaderLines(*data)),
+      header_lines(HeaderToForward(*data)),
       header(!mail),
       has_eight_bit(HoldsEightBit(*data)),
       has_long_line(HoldsLongLine(*data)) {

@@ -24,7 +24,7 @@ class PostedFile : public message::PostedPart {
   std::size_t Write(message::PostingConverter& posting, std::vector<message::TextBlocks>& pieces,
                     const message::LineWriter::Pieces& limits) override;
   void Finish(std::vector<message::TextBlocks>& pieces, bool stay_apart) override;
-  std::string NameInText() const override { return details_.file_name; }
+  std::string NameInText() const override;
   message::TextBlocks StoredMessage() override;  // with its header
 
  private:
@@ -43,7 +43,7 @@ struct ForwardedMessage {
 
   std::shared_ptr<message::PartData> data;
   bool is_mail;
-  std::vector<std::string> header_lines;
+  std::vector<std::string> header_lines;  // without the blind recipients
   message::MessageHeader header;
   bool has_eight_bit, has_long_line;
 };

@@ -63,6 +63,43 @@ TEST_F(Writing, PostsFilesThatOtherProgramsGetBack) {
   EXPECT_TRUE(prompts_.shown.empty());
 }
 
+TEST_F(Writing, KeepsNamesThatTheScreenLacks) {
+  const std::string names =
+      "cafe\xCC\x81.txt\n\xC5\x81\xC3\xB3\x64\xC5\xBA.pdf\n"
+      "\xD0\xBF\xD1\x80\xD0\xB8\xD0\xB2\xD0\xB5\xD1\x82.bin\n";
+  text_->SetMime(true);
+  for (std::string_view left = names; !left.empty(); left.remove_prefix(left.find('\n') + 1))
+    Attach(std::string(left.substr(0, left.find('\n'))), "one\n");
+  folder_.Write("posted", Post().at(0));
+  EXPECT_EQ(AskPython("import email, email.policy, sys\n"
+                      "m = email.message_from_binary_file(open(sys.argv[1], \"rb\"), policy=email.policy.default)\n"
+                      "for part in m.iter_attachments(): print(part.get_filename())",
+                      {folder_.Path("posted")}),
+            names);
+  text_->SetMime(false);
+  EXPECT_THAT(Post().at(0), HasSubstr("begin 644 ??????.bin"));
+}
+
+// They came as plain lines, which some of these files would not survive a second time.
+TEST_F(Writing, SendsOnWhatCameInPlainLines) {
+  for (const std::string& bytes :
+       {std::string("no line end"), std::string(2000, 'x') + "\n", std::string("one\ntwo\n")})
+    for (const std::string encoding : {"7bit", "8bit"}) {
+      Read(Multipart("mixed", {"\nHello\n", "Content-Type: text/csv\nContent-Transfer-Encoding: " + encoding +
+                                                "\nContent-Disposition: attachment; filename=a.csv\n\n" + bytes}),
+           message::ReadPurpose::kEditing);
+      text_->SetMime(true);
+      folder_.Write("posted", Post().at(0));
+      EXPECT_EQ(
+          AskPython("import base64, email, sys\n"
+                    "part = email.message_from_binary_file(open(sys.argv[1], \"rb\")).get_payload()[1]\n"
+                    "print(base64.b64encode(part.get_payload(decode=True).replace(b\"\\r\\n\", b\"\\n\")).decode())",
+                    {folder_.Path("posted")}),
+          message::Base64Encoder::EncodeToString(bytes) + "\n")
+          << encoding << bytes.substr(0, 20);
+    }
+}
+
 TEST_F(Writing, UuencodesWithoutMime) {
   const std::string bytes = Noise(200'000);
   Attach("noise.bin", bytes);
@@ -106,6 +143,20 @@ TEST_F(Writing, ShowsAnInlineTextButPostsItOnce) {
   undo_->Undo();
   EXPECT_EQ(Shown(), "Hello\n[text/plain: a.txt]");
   EXPECT_THAT(Post().at(0), HasSubstr("Content-Disposition: attachment"));
+}
+
+TEST_F(Writing, SendsTheTextFilesOfThisSystemAsText) {
+  text_->SetMime(true);
+  Attach("a.txt", "one\ntwo \n");
+  for (const char* disposition : {"attachment", "inline"}) {
+    folder_.Write("posted", Post().at(0));
+    EXPECT_EQ(AskPython("import email, sys\n"
+                        "part = email.message_from_binary_file(open(sys.argv[1], \"rb\")).get_payload()[1]\n"
+                        "print(part.get_content_type(), part.get_content_disposition(), part.get_payload(decode=True))",
+                        {folder_.Path("posted")}),
+              std::string("text/plain ") + disposition + " b'one\\ntwo \\n'\n");
+    if (*disposition == 'a') Press("Change to \"Inline\"");
+  }
 }
 
 TEST_F(Writing, SaysInWhatATextIsWritten) {

@@ -55,6 +55,18 @@ TEST_F(Forwarding, ChangesTheMessageInStepsThatCanBeUndone) {
   EXPECT_EQ(Shown(), steps.back());
 }
 
+TEST_F(Forwarding, TellsNobodyTheBlindRecipients) {
+  Read(
+      "From: Bob <bob@example.com>\nBcc: eve@example.com,\n carl@example.com\nResent-Bcc: dora@example.com\n"
+      "Subject: Lunch\n\nAt one?\n",
+      ReadPurpose::kForwarding);
+  for (const bool is_mime : {true, false}) {
+    text_->SetMime(is_mime);
+    EXPECT_THAT(Post().at(0), testing::AllOf(HasSubstr("From: Bob <bob@example.com>\nSubject: Lunch\n\nAt one?\n"),
+                                             testing::Not(HasSubstr("Bcc"))));
+  }
+}
+
 TEST_F(Forwarding, IsCopiedAsTextWithItsHeader) {
   Read(kLetter, ReadPurpose::kForwarding);
   const std::string header = "From: Bob <bob@example.com>\nSubject: Lunch\n\n";

@@ -7,6 +7,7 @@
 #include "mailapp/display/parts/multipart_part.h"
 #include "mailapp/editor/model/format_marks.h"
 #include "mailapp/editor/model/text_model.h"
+#include "message/body/line_writer.h"
 #include "message/mime/mime_message.h"
 #include "platform/base/host_text.h"
 
@@ -90,6 +91,15 @@ bool IsUtf8Text(message::PartData& data) {
     text.erase(0, end);
   }
   return IsUtf8(text);
+}
+
+bool HoldsLongLine(message::PartData& data) {
+  data.Seek(0);
+  std::size_t length = 0;
+  for (std::string_view bytes; !(bytes = data.NextSegment()).empty();)
+    for (const char byte : bytes)
+      if ((length = byte == '\n' ? 0 : length + 1) > message::LineWriter::kLongestLine) return true;
+  return false;
 }
 
 std::vector<std::string> ReadHeaderLines(message::PartData& data) {

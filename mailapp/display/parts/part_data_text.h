@@ -29,6 +29,8 @@ struct TextFileFormat {
 void InsertFileText(TextModel& text, message::PartData& data, TextFileFormat format);
 void InsertFileText(TextModel& text, message::PartData& data);
 bool IsUtf8Text(message::PartData& data);  // ASCII is UTF-8, too.
+// Relays refuse a line above the limit for mail, and a plain writer breaks it.
+bool HoldsLongLine(message::PartData& data);
 
 // The data is a whole message. Its body is read from where this leaves it.
 std::vector<std::string> ReadHeaderLines(message::PartData& data);
