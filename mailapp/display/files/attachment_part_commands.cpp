@@ -74,7 +74,7 @@ void AttachmentPart::Save(const PartContext& context) {
                                .digits = kNameDigits,
                                .extension = file.extension,
                                .type_name = core::FormatRes(text::kFilesOfSubtype, file_.subtype)});
-  if (path && SavePartData(*file.data, *path, *line_ends) && line_ends == LineEnds::kUnchanged) set_saved_path(*path);
+  if (path && SavePartData(*file.data, *path, *line_ends) && line_ends == LineEnds::kUnchanged) NoteSaved(*path);
 }
 
 // What is inline is shown, and what is attached isn't.

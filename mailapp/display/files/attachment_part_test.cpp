@@ -208,12 +208,22 @@ TEST_F(Viewers, GetAPrivateCopyThatOutlivesTheReader) {
   EXPECT_EQ(copy.filename(), "my $(report)(temp).pdf");
   EXPECT_EQ(View(), copy);
   EXPECT_EQ(std::filesystem::status(copy.parent_path()).permissions(), std::filesystem::perms::owner_all);
+  EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms::owner_read);
 
   Read(message);
   EXPECT_EQ(View().filename(), "my $(report)(temp)001.pdf");
   EXPECT_EQ(std::filesystem::file_size(copy), kBinary.size());
   DeleteViewedCopies();
   EXPECT_FALSE(std::filesystem::exists(copy.parent_path()));
+}
+
+TEST_F(Viewers, ShowTheSavedFileUntilAnotherIsSavedOverIt) {
+  Read(Multipart("mixed",
+                 {FilePartOf("application/pdf", "a.pdf", kBinary), FilePartOf("application/pdf", "a.pdf", "b")}));
+  Save(0);
+  EXPECT_EQ(View(), folder_.Path("a.pdf"));
+  Save(1);
+  EXPECT_EQ(View().filename(), "a(temp).pdf");
 }
 
 TEST_F(Viewers, WarnOfWhatCouldRun) {

@@ -1,5 +1,7 @@
 #include "mailapp/display/files/file_part.h"
 
+#include <map>
+
 #include "core/base/busy_cursor.h"
 #include "core/base/format.h"
 #include "core/base/text.h"
@@ -16,6 +18,8 @@ namespace mailapp {
 namespace {
 
 constexpr unsigned kRemovalIcon = 1851;
+
+std::map<std::string, int> last_saves;  // by the path of the file
 
 std::string_view StartOf(message::PartData& data) {
   data.Seek(0);
@@ -103,6 +107,16 @@ std::string FilePart::ChooseViewName(const File& file, unsigned title) {
   return better.answer == core::kYes ? better.name : name;
 }
 
+void FilePart::NoteSaved(const std::string& path) {
+  static int saves = 0;
+  saved_path_ = path;
+  save_ = last_saves[path] = ++saves;
+}
+
+std::string FilePart::SavedPath() const {
+  return saved_path_.empty() || last_saves[saved_path_] != save_ ? std::string() : saved_path_;
+}
+
 void FilePart::View(const PartContext& context, Viewer viewer) {
   const File file = GetFile();
   const std::string name = ChooseViewName(file, GetViewTitle());
@@ -114,13 +128,14 @@ void FilePart::View(const PartContext& context, Viewer viewer) {
     return !path.empty() && core::EqualsNoCase(core::SplitPath(path).extension, extension) &&
            GetFileAttributes(path) != INVALID_FILE_ATTRIBUTES;
   };
-  const bool uses_saved = !suits(viewed_copy_) && suits(saved_path_);
+  const std::string saved_path = SavedPath();
+  const bool uses_saved = !suits(viewed_copy_) && suits(saved_path);
   if (!uses_saved && !suits(viewed_copy_)) {
     const core::BusyCursor busy;
     viewed_copy_ = WriteViewedCopy(*file.data, name, extension).value_or("");
     if (viewed_copy_.empty()) return;
   }
-  ViewFile(context.owner(), std::string(uses_saved ? saved_path_ : viewed_copy_), file.kind, viewer);
+  ViewFile(context.owner(), std::string(uses_saved ? saved_path : viewed_copy_), file.kind, viewer);
 }
 
 void FilePart::MarkForRemoval(PartHost& host) {
@@ -130,7 +145,7 @@ void FilePart::MarkForRemoval(PartHost& host) {
                                   .last_line = removal_->lines.end - 1,
                                   .wide_spacing = removal_->is_mime_part,
                                   .summary = removal_->summary,
-                                  .saved_path = saved_path_,
+                                  .saved_path = SavedPath(),
                                   .description = file.description == file.name ? "" : file.description,
                                   .file_name = file.name,
                                   .further_lines = removal_->further_lines}))

@@ -50,9 +50,10 @@ class FilePart : public SectionPart {
 
   // The name under which the file is saved and viewed. The user is asked where it doesn't suit the data.
   static std::string ChooseViewName(const File& file, unsigned title);
-  void set_saved_path(std::string path) { saved_path_ = std::move(path); }
+  void NoteSaved(const std::string& path);
 
  private:
+  std::string SavedPath() const;  // empty once something else was saved there
   void View(const PartContext& context, Viewer viewer);
   void MarkForRemoval(PartHost& host);
   bool RemoveNow(PartHost& host);
@@ -61,6 +62,7 @@ class FilePart : public SectionPart {
   std::optional<Removal> removal_;
   bool is_pending_ = false, has_sizes_below_ = false;
   std::string saved_path_, viewed_copy_;
+  int save_ = 0;
 };
 
 }  // namespace mailapp

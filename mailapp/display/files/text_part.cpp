@@ -124,8 +124,7 @@ void TextPart::Save(const PartContext& context) {
     proposal.types = {format.file_type};
   else
     proposal.extension = file.extension;
-  if (const auto path = ChooseSaveFile(context, proposal); path && SavePartData(*file.data, *path))
-    set_saved_path(*path);
+  if (const auto path = ChooseSaveFile(context, proposal); path && SavePartData(*file.data, *path)) NoteSaved(*path);
 }
 
 // An expanded one is copied as its text. A collapsed one becomes an attachment in a message that is written.

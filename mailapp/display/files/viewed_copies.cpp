@@ -52,7 +52,12 @@ std::optional<std::string> WriteViewedCopy(message::PartData& data, std::string_
 
   core::XFile file;
   if (!file.Open(path, GENERIC_WRITE, 0, CREATE_NEW)) return std::nullopt;
-  if (data.Save(file) && file.Close()) return path;
+  if (data.Save(file) && file.Close()) {
+    // What somebody writes into a copy would be lost with it. A program that can't save it offers another place.
+    std::error_code ignored;
+    std::filesystem::permissions(ToHostPath(path), std::filesystem::perms::owner_read, ignored);
+    return path;
+  }
   file.Abort();
   DeleteFile(path);
   return std::nullopt;

@@ -1,5 +1,6 @@
 // The copies of attachments that other programs are given to show. They lie in a temporary folder that only the user
-// can enter, and stay until the program ends, since nothing tells when a viewer is done with one.
+// can enter, and stay until the program ends, since nothing tells when a viewer is done with one. They can't be
+// changed.
 #pragma once
 
 #include <optional>
