@@ -11,10 +11,11 @@ namespace {
 using Words = std::initializer_list<std::string_view>;
 
 constexpr std::string_view kBlanks = " \t\r\n\f";
-constexpr std::string_view kOpeningMarks = "\"'([{\x91\x93";
-constexpr std::string_view kClosingMarks = "\"')]}\x92\x94";
+constexpr std::string_view kOpeningMarks = "*_\"'([{\x91\x93";
+constexpr std::string_view kClosingMarks = "*_\"')]}\x92\x94";
 constexpr std::string_view kJoints = ".,;:!?";
 constexpr char kCurlyApostrophe = '\x92';
+constexpr char kMiddleDot = '\xB7';  // in the Catalan "col\xB7legi"
 
 bool IsOneOf(char c, std::string_view set) { return set.find(c) != set.npos; }
 bool IsOneOf(std::string_view word, Words words) { return std::ranges::find(words, word) != words.end(); }
@@ -22,9 +23,9 @@ bool BeginsWithOneOf(std::string_view word, Words starts) {
   return std::ranges::any_of(starts, [&](std::string_view start) { return word.starts_with(start); });
 }
 bool IsWordChar(char c) { return (c >= 'a' && c <= 'z') || IsLetter(c) || IsDigit(c); }
-bool IsInnerMark(char c) { return c == '\'' || c == kCurlyApostrophe || c == '-'; }
+bool IsInnerMark(char c) { return c == '\'' || c == kCurlyApostrophe || c == '-' || c == kMiddleDot; }
 
-// Apostrophes and hyphens belong to a word when more of it follows.
+// Apostrophes, hyphens and middle dots belong to a word when more of it follows.
 std::size_t WordEnd(std::string_view text, std::size_t at) {
   while (at < text.size() &&
          (IsWordChar(text[at]) || (IsInnerMark(text[at]) && at + 1 < text.size() && IsWordChar(text[at + 1]))))

@@ -33,6 +33,7 @@ TEST(Proofreader, FindsEachKindOfError) {
            std::pair{"An pear, a apple, a hour, an user", "[5 An>A][5 a>an][5 a>an][5 an>a]"},
            std::pair{"one. two! \"three\" four", "[6 one>One][6 two>Two][6 three>Three]"},
            std::pair{"The well-knwon larkmoor", "[1 knwon][3 larkmoor>Larkmoor]"},
+           std::pair{"A *blorpp* in the col\xB7legi", "[1 blorpp][1 col\xB7legi]"},
        })
     EXPECT_EQ(Errors(text), errors);
 }

@@ -30,6 +30,16 @@ TEST_F(Sections, SayWhereAnExternalBodyLies) {
   EXPECT_EQ(Buttons(0), "Details");
 }
 
+TEST_F(Sections, AnExternalBodyIsCopiedIntoAWriterAsText) {
+  Read(ExternalBody("access-type=ftp; site=s.example; name=f.zip"));
+  TextModel clipboard;
+  clipboard.settings().is_clipboard = true;
+  clipboard.CopyFrom(*text_);
+  NewText(true);
+  PasteFrom(*text_, clipboard);
+  EXPECT_THAT(Shown(), HasSubstr("was included here ]\n"));
+}
+
 TEST_F(Sections, FetchAnExternalBodyByMail) {
   Read(ExternalBody("access-type=mail-server; server=\"files@a.example\"; subject=please", "get a\nget b"));
   Press("Fetch...");

@@ -25,6 +25,12 @@ bool HoldsLineEnd(const TextModel& text, TextRange range) {
   return false;
 }
 
+// What stands for an object that the text can't hold, on lines of its own.
+void InsertTextOf(const InlineObject& object, TextModel& text) {
+  object.ExportText(text);
+  if (EndsInText(text, text.cursor())) text.InsertCode(RecordType::kLineEnd);
+}
+
 void StoreRecord(TextModel& store, const TextRecord& record, BlockKind kind) {
   const TextAttributes attributes{
       .kind = kind, .rot13 = record.attributes.rot13, .language = record.attributes.language};
@@ -36,8 +42,7 @@ void StoreRecord(TextModel& store, const TextRecord& record, BlockKind kind) {
   } else if (std::unique_ptr<InlineObject> clone = record.object->Clone(store, false)) {
     store.InsertObject(std::move(clone), record.type);
   } else {
-    record.object->ExportText(store);
-    if (EndsInText(store, store.size())) store.InsertCode(RecordType::kLineEnd);
+    InsertTextOf(*record.object, store);
   }
 }
 
@@ -75,6 +80,8 @@ void PasteRecord(TextModel& target, const TextRecord& record, const TextAttribut
     target.InsertRecord(record.type, record.text, attributes);
   } else if (std::unique_ptr<InlineObject> clone = record.object->Clone(target, false)) {
     target.InsertObject(std::move(clone), record.type);
+  } else {
+    InsertTextOf(*record.object, target);
   }
 }
 

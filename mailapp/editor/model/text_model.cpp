@@ -101,7 +101,6 @@ std::string TextModel::GetString(TextRange range) const {
     if (record.type == RecordType::kLiteral && std::uint8_t(characters.back()) < 2) characters.back() = 2;
     if (!record.is_text()) continue;
     for (char *c = &characters[first], *end = c + record.size(); c != end; ++c) {
-      if (*c == '*' || *c == '_') *c = ' ';
       if (record.attributes.rot13) *c = mailapp::Rot13(*c);
     }
   }

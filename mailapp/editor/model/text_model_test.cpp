@@ -111,7 +111,7 @@ TEST(TextModel, TheSpellingCheckSeesRotatedTextAsItWasWritten) {
   InsertSample(text, "{4}To\n{1}*Hello* you");
   text.Rot13({0, 10});
   EXPECT_EQ(text.ExportText(), "To\n*Uryyb* you");
-  EXPECT_EQ(text.GetString(kWholeText), "To\r Hello  you");
+  EXPECT_EQ(text.GetString(kWholeText), "To\r*Hello* you");
 }
 
 TEST(TextModel, UncheckedTextDoesNotPassItsLanguageOn) {

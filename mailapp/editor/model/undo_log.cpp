@@ -100,7 +100,9 @@ TextModel& UndoLog::AddDeletion(TextRange range) {
 
 void UndoLog::CaretFollowsDeletion() {
   if (!IsRecording() || undo_.empty() || (nesting_ > 0 && !in_step_)) return;
-  for (Entry& entry : undo_.back()) entry.caret_behind = entry.caret_behind || entry.kind == Entry::kDeleted;
+  Step& step = undo_.back();
+  for (auto entry = step.rbegin(); entry != step.rend() && !entry->caret_behind; ++entry)
+    entry->caret_behind = entry->kind == Entry::kDeleted;
 }
 
 void UndoLog::AddRestyling(TextRange range) {

@@ -168,8 +168,11 @@ bool CustomDictionaries::Rewrite(DictionaryId id, DictionaryFile content) {
 }
 
 bool CustomDictionaries::ChangeWord(std::string_view word, DictionaryId id, bool add) {
-  // The file is read again, since the user may have edited it with another program.
-  std::optional<DictionaryFile> content = Find(id) ? ReadWords(Find(id)->path) : std::nullopt;
+  const CustomDictionary* const dictionary = Find(id);
+  if (!dictionary) return false;
+  // The file is read again, since the user may have edited it with another program. If it is gone, it is made anew.
+  std::optional<DictionaryFile> content = DictionaryFile{dictionary->language};
+  if (core::PathExists(dictionary->path)) content = ReadWords(dictionary->path, OpenFailure::kShown);
   if (!content) return false;
   if (add)
     content->words.emplace(word);

@@ -52,6 +52,12 @@ TEST_F(Dictionaries, AnAddedWordIsOnDiskAtOnceAndCountsAtTheNextStart) {
   EXPECT_TRUE(known.Contains(kFirst, "zorp"));
 }
 
+TEST_F(Dictionaries, OneThatIsGoneIsMadeAnew) {
+  std::filesystem::remove(folder.Path("qxcustom.dic"));
+  EXPECT_TRUE(known.AddWord("zorp", kFirst));
+  EXPECT_EQ(folder.Read("qxcustom.dic"), "#LID 0000\r\nzorp\r\n");
+}
+
 TEST_F(Dictionaries, TheShippedOneIsUsedButNeverWritten) {
   program.Write("larkmoor.qxd", "Duvariv\n");
   known.RemoveDictionary(kFirst);

@@ -15,9 +15,10 @@ constexpr std::string_view kIprTag = "#HEADER START", kIprCompiledTag = "#HEADER
 constexpr std::size_t kProbedBytes = 2000, kCompiledTagAt = 414, kCompiledLanguageAt = 387;
 constexpr char kControlZ = '\x1A';
 
-bool OpenQuietly(core::XFile& file, const std::string& path) {
+bool Open(core::XFile& file, const std::string& path, OpenFailure on_failure) {
   DWORD error = 0;
-  return file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error);
+  return file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL,
+                   on_failure == OpenFailure::kIgnored ? &error : nullptr);
 }
 
 LanguageId LanguageOfLine(std::string_view line) {
@@ -42,16 +43,16 @@ DictionaryProbe Classify(std::string_view head) {
 
 std::optional<DictionaryProbe> ProbeDictionaryFile(const std::string& path) {
   core::XFile file;
-  const std::optional<std::uint32_t> length = OpenQuietly(file, path) ? file.GetLength() : std::nullopt;
+  const std::optional<std::uint32_t> length = Open(file, path, OpenFailure::kIgnored) ? file.GetLength() : std::nullopt;
   if (!length) return {};
   std::string head(std::min<std::size_t>(*length, kProbedBytes), '\0');
   if (!file.Read(head.data(), std::uint32_t(head.size()))) return {};
   return Classify(head);
 }
 
-std::optional<DictionaryFile> ReadWords(const std::string& path) {
+std::optional<DictionaryFile> ReadWords(const std::string& path, OpenFailure on_failure) {
   core::XFile file;
-  if (!OpenQuietly(file, path)) return {};
+  if (!Open(file, path, on_failure)) return {};
   DictionaryFile content;
   bool is_first = true;
   for (std::string line;;) {

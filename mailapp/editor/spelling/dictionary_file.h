@@ -32,7 +32,8 @@ struct DictionaryFile {
   LanguageId language = kAnyLanguage;
   WordList words = {};
 };
-std::optional<DictionaryFile> ReadWords(const std::string& path);  // Says nothing about a file that can't be opened.
+enum class OpenFailure { kIgnored, kShown };
+std::optional<DictionaryFile> ReadWords(const std::string& path, OpenFailure on_failure = OpenFailure::kIgnored);
 // Makes the file, or replaces it whole. A failure is told to the user, and leaves the old file.
 [[nodiscard]] bool WriteWords(const std::string& path, const DictionaryFile& content);
 

@@ -1,13 +1,8 @@
 // What the user does about an error, and what is corrected without asking.
-#include "core/base/format.h"
-#include "core/base/prompts.h"
 #include "mailapp/editor/model/edit_context.h"
-#include "mailapp/editor/model/strings.h"
 #include "mailapp/editor/model/undo_log.h"
-#include "mailapp/editor/spelling/strings.h"
 #include "mailapp/editor/spelling/text_spell_checker.h"
 #include "outside/speller/casing.h"
-#include "platform/base/resources.h"
 
 namespace mailapp {
 namespace {
@@ -113,14 +108,9 @@ bool TextSpellChecker::AddToDictionary(const std::string& word, DictionaryId id)
     RecheckWordInAllTexts(word, id);
     return true;
   };
-  if (action(true)) {
-    AddUndoAction(action);
-    return true;
-  }
-  const CustomDictionary* const dictionary = GetCustomDictionaries().Find(id);
-  core::GetPrompts().Show({.title = LoadString(text::kEditor),
-                           .lines = {core::FormatRes(text::kWordNotAdded, dictionary ? dictionary->name() : "")}});
-  return false;
+  if (!action(true)) return false;  // The user has been told why.
+  AddUndoAction(action);
+  return true;
 }
 
 bool TextSpellChecker::AutocorrectBefore(TextOffset typed, bool caps_lock) {

@@ -48,7 +48,9 @@ struct Spelling : testing::Test, UserSpelling {
 TEST_F(Spelling, SkipsWhatIsNoWord) {
   for (const char* good :
        {"Ask fredd@exampel.zz or <http://exampel/zz>", "C:\\zorp /usr/zorp zorp.txt, zorp.uk and zz.zorp.zz",
-        "R2D2 has 10 10 and i) one", "This is a\tapple"})
+        "Ask jim_zorpp@moor.example about https://moor.example/a_teh_b/Zorpp_[blorpp]_page",
+        "A *very* good test test_file lies in /home/zorpp_[blorpp]/[xyzzy]_zork.txt", "R2D2 has 10 10 and i) one",
+        "This is a\tapple"})
     EXPECT_EQ(Marked(good), good);
   EXPECT_EQ(Marked("zorp.txt zorp.txt ZORP mcmxc Mcmxc zorp.zorp"),
             "zorp.txt [zorp.txt] [ZORP] [mcmxc] [Mcmxc] [zorp].[zorp]");

@@ -87,13 +87,13 @@ bool EView::OnWmCommand(WPARAM wparam, LPARAM lparam) {
 
 bool EView::OnCmdMsg(const Command& command) {
   if (!engine_ || command.notice || command.code) return LScrollView::OnCmdMsg(command);
+  const auto* const child = dynamic_cast<const uikit::XMDIChildWnd*>(GetParentFrame());
+  const bool is_usable = !(child && child->IsMinimized()) && !print_job_;
   const ViewCommand* const own = FindCommand(command.id);
   if (!own && !IsObjectCommand(command.id))
-    return (spelling() && spelling()->OnCmdMsg(command)) || LScrollView::OnCmdMsg(command);
+    return (is_usable && spelling() && spelling()->OnCmdMsg(command)) || LScrollView::OnCmdMsg(command);
 
-  const auto* const child = dynamic_cast<const uikit::XMDIChildWnd*>(GetParentFrame());
-  const bool is_enabled = !(child && child->IsMinimized()) && !print_job_ &&
-                          (own ? own->is_enabled(*this) : engine_->IsObjectCommandEnabled(command.id));
+  const bool is_enabled = is_usable && (own ? own->is_enabled(*this) : engine_->IsObjectCommandEnabled(command.id));
   if (command.update)
     command.update->Enable(is_enabled);
   else if (is_enabled && !command.only_find)
