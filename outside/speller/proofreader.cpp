@@ -151,7 +151,9 @@ std::optional<SpellError> Proofreader::FindNextError(std::string_view text, cons
     end = IsWordChar(text[start]) ? WordEnd(text, start) : start + 1;
     if (!IsWordChar(text[start])) continue;
     const std::string_view word = text.substr(start, end - start);
-    if (RepeatsWordBefore(text, start, word)) return SpellError{start, word.size(), SpellErrorKind::kRepeatedWord};
+    const bool is_name = end + 1 < text.size() && text[end] == '_' && IsWordChar(text[end + 1]);  // such as "test_file"
+    if (!is_name && RepeatsWordBefore(text, start, word))
+      return SpellError{start, word.size(), SpellErrorKind::kRepeatedWord};
     // The "i" of "i.e." is no word.
     if (word.size() == 1 && end + 1 < text.size() && text[end] == '.' && IsLetter(text[end + 1])) continue;
     if (auto error = CheckWord(text, start, end)) return error;
