@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/file/csv_file.h"
+#include "core/file/saved_file.h"
 #include "core/records/file_transaction.h"
 #include "platform/base/host_text.h"
 #include "store/addresses/address_book_file.h"
@@ -89,12 +90,12 @@ std::optional<unsigned> ExportAddresses(AddressBookFile& book, const std::string
         {Utf8FromWindows1252(person.name), Utf8FromWindows1252(addresses), Utf8FromWindows1252(person.notes)});
   });
   CsvFile file;
-  if (!is_read || !file.Open(path, GENERIC_WRITE, FILE_SHARE_READ, append ? OPEN_ALWAYS : CREATE_ALWAYS))
-    return std::nullopt;
+  SavedFile saved(file);
+  if (!is_read || !saved.Open(path, append ? SaveMode::kAppend : SaveMode::kReplace)) return std::nullopt;
   if (append) file.SetPosition(XFile::kEnd);
   for (const Row& row : rows)
     if (!file.WriteRow(row)) return std::nullopt;
-  return file.Close() ? std::optional(static_cast<unsigned>(rows.size())) : std::nullopt;
+  return saved.Finish() ? std::optional(static_cast<unsigned>(rows.size())) : std::nullopt;
 }
 
 std::optional<ImportedAddresses> ImportAddresses(AddressBookFile& book, const std::string& path) {

@@ -9,6 +9,7 @@
 #include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/csv_file.h"
+#include "core/file/saved_file.h"
 #include "duvariv/costs/ledger/strings.h"
 #include "platform/base/resources.h"
 
@@ -178,12 +179,13 @@ std::optional<ReadRows> ReadFile(std::string_view path) {
 
 bool WriteFile(std::string_view path, std::span<const CallRecord> records, const CarrierTable& carriers) {
   CsvFile file;
-  if (!file.Open(path, GENERIC_WRITE, 0, CREATE_ALWAYS)) return false;
+  SavedFile saved(file);
+  if (!saved.Open(std::string(path), SaveMode::kReplace)) return false;
   RowProgress progress(text::kExportingTitle, text::kExportProgress);
   std::size_t count = 0;
   for (const CallRecord& record : records)
     if (!file.WriteRow(FormatRow(record, carriers)) || progress.IsCancelledAt(++count)) return false;
-  return file.Close();
+  return saved.Finish();
 }
 
 }  // namespace

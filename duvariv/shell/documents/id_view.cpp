@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/base/text.h"
-#include "core/file/xfile.h"
+#include "core/file/saved_file.h"
 #include "duvariv/commands.h"
 #include "duvariv/messages.h"
 #include "duvariv/shell/app/program.h"
@@ -241,10 +241,10 @@ void IdView::SaveAsText() {
   settings.SetString(section_, "", "LogPath", dialog.GetFolder());
   settings.Save();
   XFile file;
-  if (!file.Open(dialog.GetPathName(), GENERIC_WRITE, 0, choice == FileChoice::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS))
-    return;
+  SavedFile saved(file);
+  if (!saved.Open(dialog.GetPathName(), choice == FileChoice::kAppend ? SaveMode::kAppend : SaveMode::kReplace)) return;
   file.SetPosition(XFile::kEnd);
-  static_cast<void>(file.WriteString(TextToSave()) && file.Close());
+  static_cast<void>(file.WriteString(TextToSave()) && saved.Finish());
 }
 
 void IdView::OnFont() {

@@ -2,6 +2,7 @@
 
 #include "core/base/busy_cursor.h"
 #include "core/base/text.h"
+#include "core/file/saved_file.h"
 #include "mailapp/display/files/strings.h"
 #include "mailapp/display/part_host.h"
 #include "mailapp/display/parts/part_view.h"
@@ -32,9 +33,9 @@ std::optional<std::string> ChooseSaveFile(const PartContext& context, const Save
 bool SavePartData(message::PartData& data, const std::string& path, LineEnds line_ends) {
   const core::BusyCursor busy;
   core::XFile file;
-  if (!file.Open(path, GENERIC_WRITE, 0, CREATE_ALWAYS, FILE_FLAG_SEQUENTIAL_SCAN)) return false;
-  const bool written = line_ends == LineEnds::kCrLf ? data.SaveWithCRLF(file) : data.Save(file);
-  return file.Close() && written;
+  core::SavedFile saved(file);
+  return saved.Open(path, core::SaveMode::kReplace) &&
+         (line_ends == LineEnds::kCrLf ? data.SaveWithCRLF(file) : data.Save(file)) && saved.Finish();
 }
 
 }  // namespace mailapp

@@ -20,7 +20,7 @@ using uikit::XFileDialog;
 
 struct ExportFile {
   std::string path;
-  ExportMode mode;
+  core::SaveMode mode;
 };
 
 std::optional<ExportFile> ChooseExportFile(DocStand& place, HWND owner, bool is_news) {
@@ -34,7 +34,8 @@ std::optional<ExportFile> ChooseExportFile(DocStand& place, HWND owner, bool is_
                   .ask = true});
   if (choice == FileChoice::kCancelled) return std::nullopt;
   place.SetExportPath(dialog.GetFolder());
-  return ExportFile{dialog.GetPathName(), choice == FileChoice::kAppend ? ExportMode::kAppend : ExportMode::kReplace};
+  return ExportFile{dialog.GetPathName(),
+                    choice == FileChoice::kAppend ? core::SaveMode::kAppend : core::SaveMode::kReplace};
 }
 
 std::optional<std::string> ChooseDecodeFolder(DocStand& place, HWND owner, bool is_news) {

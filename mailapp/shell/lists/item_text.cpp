@@ -1,7 +1,6 @@
 #include "mailapp/shell/lists/item_text.h"
 
 #include "core/base/format.h"
-#include "core/file/xfile.h"
 #include "items/message_item.h"
 #include "items/transfer/message_writer.h"
 #include "mailapp/editor/model/clipboard_source.h"
@@ -80,14 +79,15 @@ bool WriteItemText(const items::StoredItem& item, CopiedItems& buffer) {
   });
 }
 
-void ExportToFile(OperationList& items, bool is_news, const std::string& path, ExportMode mode, HWND owner) {
+void ExportToFile(OperationList& items, bool is_news, const std::string& path, core::SaveMode mode, HWND owner) {
   items::ExportFile file;
-  if (!file.Open(path, GENERIC_WRITE, 0, mode == ExportMode::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS)) return;
+  core::SavedFile saved(file);
+  if (!saved.Open(path, mode)) return;
   const items::TextSink sink = items::AppendTo(file);
   const std::optional<unsigned> count =
       ExportItems(items, owner, FormatRes(text::kExportingTo, KindText(is_news), path),
                   [&](const items::StoredItem& item) { return WriteItem(item, sink); });
-  if (file.Close() && count) ReportCount(owner, is_news, text::kFinishedExporting, text::kExported, *count);
+  if (count && saved.Finish()) ReportCount(owner, is_news, text::kFinishedExporting, text::kExported, *count);
 }
 
 void CopySelected(ItemListView& view) {

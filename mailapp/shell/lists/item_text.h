@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "core/file/saved_file.h"
 #include "mailapp/editor/model/object_factory.h"
 #include "mailapp/shell/lists/operation_list.h"
 #include "platform/base/types.h"
@@ -16,9 +17,8 @@ class ItemListView;
 // Appends the item and counts it. False when it can't be read.
 [[nodiscard]] bool WriteItemText(const items::StoredItem& item, CopiedItems& buffer);
 
-enum class ExportMode { kReplace, kAppend };
 // Shows its progress, and says how many were written.
-void ExportToFile(OperationList& items, bool is_news, const std::string& path, ExportMode mode, HWND owner);
+void ExportToFile(OperationList& items, bool is_news, const std::string& path, core::SaveMode mode, HWND owner);
 
 void CopySelected(ItemListView& view);
 
