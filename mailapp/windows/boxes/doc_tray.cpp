@@ -157,8 +157,6 @@ void DocTray::ViewActivated(CView&) { UpdateStatus(); }
 
 // ---- Readers and writers
 
-DocOff* DocTray::kept_reader() const { return GetApp().IsOpen(kept_reader_) ? kept_reader_ : nullptr; }
-
 void DocTray::SelectItem(const items::MessageItem& item, bool focus) {
   MailTrayView* view = MailTrayView::ActiveOf(*this);
   if (view && view->SelectItem(item) && focus) view->SetFocus();

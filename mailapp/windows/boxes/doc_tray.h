@@ -69,8 +69,8 @@ class DocTray : public DocStand {
   virtual void OnTagChanged(std::uint32_t) {}
 
   // ---- Readers and writers
-  // The reader that shows the next message too. Null again once it has closed.
-  DocOff* kept_reader() const;
+  // The reader that shows the next message too. It tells its list when it closes.
+  DocOff* kept_reader() const { return kept_reader_; }
   void SetKeptReader(DocOff* reader) { kept_reader_ = reader; }
   void SelectItem(const items::MessageItem& item, bool focus);  // as the only row of the active view
   // Opens a writer on a copy of the message. The out tray withdraws the message first.

@@ -96,6 +96,7 @@ bool DocRMail::ClaimAll() {
 void DocRMail::OnFrameClosing() {
   if (std::exchange(is_closed_, true)) return;
   is_leaving_ = true;
+  if (tray().kept_reader() == this) tray().SetKeptReader(nullptr);
   if (GetApp().IsClosing()) return;
   const Hold hold(*this);
   FinishWithMessage(Marking::kRead);

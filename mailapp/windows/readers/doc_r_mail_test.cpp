@@ -89,6 +89,21 @@ TEST_F(MailReaderTest, ShowsOneMessageAfterAnother) {
   EXPECT_TRUE(Fresh(second).IsRead());
 }
 
+TEST_F(MailReaderTest, AListLeavesTheReadersOfOtherListsAlone) {
+  const MessageItem deleted = Receive("Deleted");
+  RunCommand(command::kDeleteMessage);
+  Read(Receive("First"))->frame()->SendMessage(WM_CLOSE);
+  auto& basket = dynamic_cast<DocTray&>(*FindDocument("Waste basket"));
+  // It may well lie where the closed one did.
+  DocOff* reader = OpenInReader(basket, Fresh(deleted));
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(box().kept_reader(), nullptr);
+  box().frame()->ActivateChild();
+  RunCommand(command::kNextUnread);
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("read")));
+  EXPECT_EQ(Count<DocRMail>(), 1u);
+}
+
 TEST_F(MailReaderTest, LeavesThePreviewForAnotherMessage) {
   const MessageItem second = Receive("Second", {"Two"});
   DocRMail* reader = Read(Receive("First"));
