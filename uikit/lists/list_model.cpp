@@ -28,6 +28,13 @@ RowArray::Result ListModel::LoadBehind(RowArray* prev, Load load) {
   return result;
 }
 
+// Returns the row with the key, or the first one when that is gone.
+static int SameRow(const RowArray& node, std::string_view key) {
+  for (int row = 0; row < node.count(); row++)
+    if (node.key(row) == key) return row;
+  return 0;
+}
+
 // Blocks that the new one overtakes are out of date; one with the same key is replaced by it.
 void ListModel::Insert(std::unique_ptr<RowArray> fresh, RowArray* prev) {
   RowArray *node = fresh.release(), *next = prev ? prev->next_ : head_;
@@ -44,6 +51,7 @@ void ListModel::Insert(std::unique_ptr<RowArray> fresh, RowArray* prev) {
     const bool same = node->CompareRecords(node->key(0), old->key(0)) == 0;
     const bool reaches = same && old->Is(flag);
     if (same) MergeNodes(*node, *old);
+    if (cursor_.node == old) cursor_ = {node, same ? SameRow(*node, old->key(cursor_.offset)) : 0};
     Unlink(old, false);
     if (!reaches) return;
     node->flags_ |= flag;

@@ -147,6 +147,15 @@ TEST(ModelListBox, KeepsRangesAndSingleRows) {
   EXPECT_EQ(names.list.CountSelected(), 27);
 }
 
+TEST(ModelListBox, KeepsItsRowsWhenALongRangeIsLoaded) {
+  Names names(ManyNames(150));
+  names.Key(VK_END, MK_SHIFT);
+  EXPECT_EQ(names.list.CountSelected(), 150);
+  names.Click(2);
+  EXPECT_EQ(names.list.CountSelected(), 1);
+  EXPECT_EQ(names.FocusLine(), 2);
+}
+
 TEST(ModelListBox, StaysWhereItIsWhenMemoryIsLow) {
   Names names(ManyNames(5000));
   names.model.Seek(nullptr, {}, true, true);
