@@ -68,7 +68,7 @@ std::vector<std::string> GroupPickList::CollectChosen() const {
 
 void GroupPickList::FillChosen(const std::vector<std::string>& names) {
   for (const std::string& name : names)
-    if (!name.empty()) chosen_.AddUnique(name, 0);
+    if (!name.empty() && chosen_names_.insert(name).second) chosen_.AddString(name);
   OnSelectionChanged();
 }
 
@@ -87,13 +87,15 @@ void GroupPickList::OnAdd() {
 }
 
 void GroupPickList::OnUpdateAdd(CCmdUI& ui) {
-  ui.Enable(std::ranges::any_of(SelectedNames(),
-                                [this](const std::string& name) { return chosen_.FindStringExact(-1, name) < 0; }));
+  ui.Enable(
+      std::ranges::any_of(SelectedNames(), [this](const std::string& name) { return !chosen_names_.contains(name); }));
 }
 
 void GroupPickList::OnRemove() {
   chosen_.SetFocus();
   chosen_.DeleteSelected();
+  const std::vector<std::string> left = CollectChosen();
+  chosen_names_ = {left.begin(), left.end()};
   OnSelectionChanged();
 }
 

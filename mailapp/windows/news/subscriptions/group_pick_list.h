@@ -1,6 +1,9 @@
 // A list of newsgroups to choose from, with a field to find them and a second list of the chosen names.
 #pragma once
 
+#include <set>
+
+#include "core/base/text.h"
 #include "mailapp/windows/news/subscriptions/group_list_box.h"
 #include "uikit/dialogs/xedit.h"
 
@@ -33,6 +36,7 @@ class GroupPickList : public GroupListBox {
   const unsigned usual_button_;
   uikit::XEdit find_text_;
   uikit::XListBox chosen_;
+  std::set<std::string, core::LessNoCase> chosen_names_;  // The same names; a server may have thousands.
   bool found_ = false;
 };
 

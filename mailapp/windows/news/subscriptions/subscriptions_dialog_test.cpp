@@ -44,6 +44,9 @@ TEST_F(SubscriptionsTest, FoundGroupsAreSubscribed) {
     Press(find);
     Press(group_control::kAdd);
   }
+  // What was taken out can be added again.
+  InDialog([](HWND dialog) { SendMessage(GetDlgItem(dialog, group_control::kChosen), LB_SETSEL, true, 0); });
+  for (const unsigned button : {group_control::kRemove, group_control::kFindFirst, group_control::kAdd}) Press(button);
   // Enter finds only while the user is typing what to find.
   InDialog([](HWND dialog) {
     for (const auto& [control, button] :
