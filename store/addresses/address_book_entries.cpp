@@ -198,10 +198,20 @@ bool AddressBookFile::PutPerson(Person& person) {
   if (found == Found::kFailed) return false;
   if (found == Found::kNone) person.number = NextSerial(kLastNumberAt);
 
+  const auto find = [](std::vector<Person::Address>& addresses, const Person::Address& wanted) {
+    return std::ranges::find_if(addresses,
+                                [&](const Person::Address& known) { return SameName(known.text, wanted.text); });
+  };
+  // A new address takes the number of one that is gone: the mail that is listed under it stays the person's.
+  std::vector<std::uint32_t> free;
+  for (const Person::Address& former : old.addresses)
+    if (find(person.addresses, former) == person.addresses.end()) free.push_back(former.number);
+  auto next_free = free.begin();
   for (Person::Address& address : person.addresses) {
-    const auto kept = std::ranges::find_if(
-        old.addresses, [&](const Person::Address& known) { return SameName(known.text, address.text); });
-    AddressEntry entry{.number = kept == old.addresses.end() ? 0 : kept->number,
+    const auto kept = find(old.addresses, address);
+    AddressEntry entry{.number = kept != old.addresses.end() ? kept->number
+                                 : next_free != free.end()   ? *next_free++
+                                                             : 0,
                        .kind = EntryKind::kAddress,
                        .flags = FlagsOf(address.mime),
                        .person = person.number,

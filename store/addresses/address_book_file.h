@@ -4,8 +4,8 @@
 //   if (book.WritePerson(ben).outcome != AddressBookFile::Written::kDone) ...     ben.number is set now
 //
 // The mail base lists each message under the numbers of the addresses that it names, so an address keeps its number as
-// long as its person has it. The file belongs to a mail base, and its lock comes after those of the bases and spools.
-// Each change is stored whole or not at all.
+// long as its person has it, and one that replaces it takes over its number. The file belongs to a mail base, and its
+// lock comes after those of the bases and spools. Each change is stored whole or not at all.
 #pragma once
 
 #include <functional>

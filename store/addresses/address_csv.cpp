@@ -1,11 +1,15 @@
 #include "store/addresses/address_csv.h"
 
+#include <algorithm>
+#include <set>
+
 #include "core/base/text.h"
 #include "core/file/csv_file.h"
 #include "core/file/saved_file.h"
 #include "core/records/file_transaction.h"
 #include "platform/base/host_text.h"
 #include "store/addresses/address_book_file.h"
+#include "store/records/name_hash.h"
 
 namespace store {
 namespace {
@@ -14,8 +18,6 @@ enum Column { kName, kAddresses, kNotes, kColumns };
 using Row = std::vector<std::string>;
 
 std::string ScreenText(std::string_view field) {
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-  if (field.starts_with(kByteOrderMark)) field.remove_prefix(kByteOrderMark.size());
   if (!IsUtf8(field)) return std::string(field);
   std::string text;
   while (!field.empty()) {
@@ -43,23 +45,61 @@ std::vector<std::string> SplitAddresses(std::string_view field) {
   return texts;
 }
 
+// Spreadsheets write it in front of the first field, which may begin with a quote.
+bool SkipByteOrderMark(CsvFile& file) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  const std::optional<std::uint32_t> length = file.GetLength();
+  std::string start(std::min<std::size_t>(length.value_or(0), kByteOrderMark.size()), '\0');
+  if (!length || !file.Read(start.data(), static_cast<std::uint32_t>(start.size()))) return false;
+  if (start != kByteOrderMark) file.SetPosition(0);
+  return true;
+}
+
 std::optional<std::vector<Row>> ReadRows(const std::string& path) {
   CsvFile file;
-  if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING)) return std::nullopt;
+  if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING) || !SkipByteOrderMark(file)) return std::nullopt;
   std::vector<Row> rows;
   Row row;
   XFile::LineResult result;
   while ((result = file.ReadRow(row)) == XFile::LineResult::kLine) {
     if (row.empty()) continue;
-    row.resize(kColumns);
     for (std::string& field : row) field = ScreenText(field);
     rows.push_back(row);
   }
   return file.Close() && result == XFile::LineResult::kEnd ? std::optional(std::move(rows)) : std::nullopt;
 }
 
-bool ImportRow(AddressBookFile& book, const Row& row, ImportedAddresses& counts) {
+// Persons without an address, such as a plumber with a phone number in the notes. Nothing but the name tells whether
+// the book has one already; two rows of the same name may still be two persons.
+class PersonsWithoutAddress {
+ public:
+  [[nodiscard]] bool Read(AddressBookFile& book) {
+    return book.VisitPersons([this](const Person& person) {
+      if (person.addresses.empty()) known_.insert(FoldCase(person.name));
+    });
+  }
+  bool IsNew(const Person& person) {
+    const std::string name = FoldCase(person.name);
+    return !known_.contains(name) && known_.insert(name + '\n' + person.notes).second;
+  }
+
+ private:
+  std::set<std::string> known_;
+};
+
+bool HasVisibleText(std::string_view text) {
+  return std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) > ' '; });
+}
+
+bool ImportRow(AddressBookFile& book, Row row, PersonsWithoutAddress& without_address, ImportedAddresses& counts) {
+  const bool has_address_column = row.size() > kAddresses;
+  row.resize(kColumns);
   Person person{.name = row[kName], .notes = row[kNotes]};
+  if (has_address_column && row[kAddresses].empty() && HasVisibleText(person.name)) {
+    const bool is_new = without_address.IsNew(person);
+    ++(is_new ? counts.added : counts.known);
+    return !is_new || book.WritePerson(person).outcome == AddressBookFile::Written::kDone;
+  }
   for (const std::string& text : SplitAddresses(row[kAddresses])) {
     const std::optional<std::string> address = ParseBookAddress(Trim(text));
     if (!address || person.addresses.size() == Person::kMostAddresses) {
@@ -102,10 +142,11 @@ std::optional<ImportedAddresses> ImportAddresses(AddressBookFile& book, const st
   const std::optional<std::vector<Row>> rows = ReadRows(path);
   if (!rows) return std::nullopt;
   ImportedAddresses counts;
+  PersonsWithoutAddress without_address;
   FileTransaction change({&book});
-  if (!change) return std::nullopt;
+  if (!change || !without_address.Read(book)) return std::nullopt;
   for (const Row& row : *rows)
-    if (!ImportRow(book, row, counts)) return std::nullopt;
+    if (!ImportRow(book, row, without_address, counts)) return std::nullopt;
   return change.Commit() ? std::optional(counts) : std::nullopt;
 }
 

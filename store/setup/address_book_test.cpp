@@ -87,9 +87,9 @@ TEST_F(AddressBookTest, AnAddressKeepsItsNumberAndItsOnePerson) {
   ben.name = " Zed\r\nHarlow ";
   ben.addresses = {{"new@example.org"}, {"Ben@example.org"}, {"NEW@example.org"}};
   ASSERT_EQ(book.WritePerson(ben).outcome, Written::kDone);
-  EXPECT_THAT(ben.AddressNumbers(), ElementsAre(testing::Gt(before[1]), before[0]));
+  EXPECT_THAT(ben.AddressNumbers(), ElementsAre(before[1], before[0]));  // The new one has the mail of the old one.
   EXPECT_NE(book.GetChangeStamp(), stamp);
-  Add("", {"old@example.org"});
+  EXPECT_GT(Add("", {"old@example.org"}).AddressNumbers().at(0), before[1]);
   EXPECT_THAT(Persons(), ElementsAre("old@example.org|old@example.org", "Zed Harlow|new@example.org|Ben@example.org"));
 }
 
@@ -122,14 +122,23 @@ TEST_F(AddressBookTest, AddsOnlyThoseWhoAreWrittenToAndOnlyWithTheMessage) {
 TEST_F(AddressBookTest, WhatIsExportedComesBack) {
   const Person zoe = Add("Zo\xEB, \"Z\"", {"zoe@example.org", "\"z,z\"@example.org"}, "Two\r\nlines");
   Add("Ben", {"ben@example.org"});
+  const Person plumber = Add("Plumber", {}, "Phone 555-1234"), other_plumber = Add("Plumber", {}, "Phone 555-9876");
+  Add("Vet", {});
   const Texts before = Persons();
   const std::string path = folder.Path("book.csv");
-  EXPECT_EQ(ExportAddresses(book, path, false), 2u);
-  EXPECT_EQ(ExportAddresses(book, path, true), 2u);
-  std::ofstream(path, std::ios::app) << "Name,Address\nNobody\n\nOdd,a@b c@d\n";
-  ASSERT_TRUE(book.RemoveEntry(zoe.number));
-  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 1, .known = 4, .invalid = 3}));
+  EXPECT_EQ(ExportAddresses(book, path, false), 5u);
+  EXPECT_EQ(ExportAddresses(book, path, true), 5u);
+  std::ofstream(path, std::ios::app) << "Name,Address\nNobody\n\nOdd,a@b c@d\n,,Nobody either\n";
+  for (const Person& person : {zoe, plumber, other_plumber}) ASSERT_TRUE(book.RemoveEntry(person.number));
+  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 3, .known = 8, .invalid = 4}));
   EXPECT_EQ(Persons(), before);
+}
+
+TEST_F(AddressBookTest, ImportsWhatASpreadsheetWrites) {
+  const std::string path = folder.Path("book.csv");
+  std::ofstream(path) << "\xEF\xBB\xBF\"Smith, Ann\",ann@example.org\n\"Jones, Bob\",bob@example.org\n";
+  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 2}));
+  EXPECT_THAT(Persons(), ElementsAre("Jones, Bob|bob@example.org", "Smith, Ann|ann@example.org"));
 }
 
 TEST_F(AddressBookTest, IsRebuiltWithItsNumbers) {
