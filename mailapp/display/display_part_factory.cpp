@@ -41,15 +41,15 @@ void DisplayPartFactory::AddAttachment(Text& text, const message::AttachmentInfo
     return AddForwarded(text, {.data = info.data});
   auto part = std::make_unique<AttachmentPart>(Attachment::OfMimePart(info), info.level);
   if (info.for_reading && HasLines(info.lines)) part->SetRemoval({info.lines, info.summary});
-  Insert(
-      TextModel::Of(text), std::move(part),
-      {.is_wanted = info.for_reading && !info.is_closed, .may_be_left_out = info.for_reading && info.may_be_left_out});
+  const bool is_looked_at = info.for_reading || medium_ == Medium::kPaper;
+  Insert(TextModel::Of(text), std::move(part),
+         {.is_wanted = is_looked_at && !info.is_closed, .may_be_left_out = is_looked_at && info.may_be_left_out});
 }
 
 void DisplayPartFactory::AddEncodedFile(Text& text, const message::EncodedFileInfo& info) {
   auto part = std::make_unique<AttachmentPart>(Attachment::OfEncodedFile(info), info.level);
   if (info.for_reading && HasLines(info.lines)) part->SetRemoval({info.lines, info.summary, false, info.further_lines});
-  const bool is_wanted = info.for_reading && !part->file().IsPiece();
+  const bool is_wanted = (info.for_reading || medium_ == Medium::kPaper) && !part->file().IsPiece();
   Insert(TextModel::Of(text), std::move(part), {.is_wanted = is_wanted});
 }
 

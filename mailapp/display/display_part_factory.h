@@ -21,6 +21,10 @@ class TextModel;
 class DisplayPartFactory : public message::PartFactory {
  public:
   using Text = message::DisplayText;
+  // On paper, too, pictures show that somebody reading the message would see.
+  enum class Medium { kScreen, kPaper };
+
+  explicit DisplayPartFactory(Medium medium = Medium::kScreen) : medium_(medium) {}
 
   std::unique_ptr<message::MultipartView> MakeMultipart(Text& text, const message::MultipartInfo& info) override;
   void AddAttachment(Text& text, const message::AttachmentInfo& info) override;
@@ -43,6 +47,7 @@ class DisplayPartFactory : public message::PartFactory {
   void Insert(TextModel& text, std::unique_ptr<AttachmentPart> part, Opening opening);
   std::size_t PixelsLeft() const;
 
+  const Medium medium_;
   std::vector<std::weak_ptr<const PictureImage>> shown_pictures_;
   std::size_t wasted_pixels_ = 0;  // of damaged pictures, which take as long
 };

@@ -139,6 +139,20 @@ TEST_F(ItemListViewTest, PrintPutsTheSelectedMessagesIntoOneJob) {
   EXPECT_THAT(folder.Read("mail.pdf"), HasSubstr("/Count 3"));
 }
 
+TEST_F(ItemListViewTest, APrintedMessageShowsItsPictures) {
+  std::vector<std::string> header = HeaderOf("The moor");
+  header.insert(header.end(),
+                {"MIME-Version: 1.0", "Content-Type: image/png; name=moor.png", "Content-Transfer-Encoding: base64"});
+  ReceiveMessage(header,
+                 {"iVBORw0KGgoAAAANSUhEUgAAAAgAAAAIAQAAAADsdIMmAAAADElEQVQI12P4z4ACAT/QB/mI84VSAAAAAElFTkSuQmCC"});
+  dialogs.print = {[&](PrintDialogState& state) {
+    state.settings.file = folder.Path("mail.pdf");
+    return DialogEvent::kAccepted;
+  }};
+  RunCommand(ID_FILE_PRINT);
+  EXPECT_THAT(folder.Read("mail.pdf"), HasSubstr("/Subtype /Image"));
+}
+
 TEST_F(ItemListViewTest, SearchOpensEachMatchInTurnAndThenSaysThatThereIsNoMore) {
   Receive("One", {"A curlew called."});
   Receive("Curlew", {"Only its subject."});

@@ -61,7 +61,8 @@ bool DocRText::LoadItem(StoredItem& item, const StoredItem::ReadOptions& options
   } else if (sections) {
     const bool lacks_sections = type_ == Type::kReposting && joins && mail && mail->Is(MessageItem::kIsFragment);
     if (lacks_sections && !AskOkCancel(text::kRepostMessageTitle, LoadString(text::kSectionsMissing))) return false;
-    DisplayPartFactory parts;
+    using Medium = DisplayPartFactory::Medium;
+    DisplayPartFactory parts(type_ == Type::kContents ? Medium::kPaper : Medium::kScreen);
     reading = item.OpenInReader({.text = text_.get(), .parts = &parts, .document = this}, options);
   }
 
