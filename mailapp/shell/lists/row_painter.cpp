@@ -10,6 +10,7 @@ namespace {
 
 constexpr unsigned kOneLine = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
 constexpr COLORREF kNumberColor = RGB(0, 0, 0);  // Numbers stand on glyphs.
+constexpr int kNumberFontHeight = -11;
 constexpr int kDotLength = 3, kDotPeriod = 6;
 
 }  // namespace
@@ -51,8 +52,15 @@ void RowPainter::DrawGlyph(unsigned glyph, int x) {
 
 void RowPainter::DrawNumber(unsigned value, int x) {
   if (!value) return;
+  // A glyph has the same size whatever the list's font is.
+  static const HFONT fitting = CreateFontIndirect({.lfHeight = kNumberFontHeight, .lfFaceName = "MS Sans Serif"});
+  const std::optional<TEXTMETRIC> metrics = context_.GetTextMetrics();
+  const HFONT own = metrics && metrics->tmHeight > kGlyphHeight ? context_.SelectObject(fitting) : 0;
   const std::string text = std::to_string(value);
-  DrawText(text, x - context_.GetTextExtent(text).cx / 2, kNumberColor);
+  const int width = context_.GetTextExtent(text).cx, left = x - width / 2;
+  context_.SetTextColor(kNumberColor);
+  context_.DrawText(text, {left, glyph_top(), left + width, glyph_top() + kGlyphHeight}, kOneLine | DT_NOCLIP);
+  if (own) context_.SelectObject(own);
 }
 
 void RowPainter::DrawLine(Line line, POINT from, POINT to) {
