@@ -89,6 +89,22 @@ TEST_F(TrayTest, TheThumbReachesTheMiddleOfALongListAndARefreshKeepsThePlace) {
   EXPECT_EQ(Current(view), std::to_string(first + 1));
 }
 
+TEST_F(TrayTest, TheThumbReachesAFirstCollectionAsWellAsImportedMail) {
+  constexpr int kCollected = 2000, kLater = 200, kImported = 800, kAll = kCollected + kLater + kImported;
+  constexpr int kHour = 3600, kStart = 8000 * kHour, kPerSecond = 20;
+  const auto arrived = [](int i) {
+    if (i < kCollected) return kStart + i / kPerSecond;
+    return i < kCollected + kLater ? kStart + i * kHour : (i - kCollected - kLater) * kHour;
+  };
+  ASSERT_TRUE(Fill(kAll, EveryMinute, arrived));
+  MailTrayView& view = InTray();
+  for (const double position : {0.1, 0.3, 0.5, 0.7, 0.9, 0.97}) {
+    MoveThumb(view, position);
+    const int place = (std::stoi(SubjectAt(view, view.FirstVisibleRow())) + kImported) % kAll;
+    EXPECT_NEAR(place, position * kAll, kAll / 20) << position;
+  }
+}
+
 TEST_F(TrayTest, MessagesGoToPendingAreDraggedBackFiledAndDeleted) {
   ASSERT_TRUE(Fill(5));
   InTray().SelectOnly(1);

@@ -16,6 +16,8 @@ using uikit::RowPlace;
 // A list of up to so many rows is read whole, so that its scroll bar is exact.
 constexpr int kShortList = 250;
 
+constexpr std::uint64_t kScrollParts = 64;
+
 std::vector<MessageItem>& RowsOf(uikit::RowArray* page) { return static_cast<TrayPage*>(page)->rows(); }
 
 }  // namespace
@@ -50,6 +52,7 @@ std::unique_ptr<uikit::RowArray> TrayListModel::NewNode() { return std::make_uni
 void TrayListModel::Configure(TrayListing listing) {
   Clear();
   listing_ = std::move(listing);
+  scroll_stops_.clear();
   has_hidden_ = false;
 }
 
@@ -149,7 +152,7 @@ void TrayListModel::ExtendTo(const ItemDisplay& from, const ItemDisplay& to) {
 
 namespace {
 
-// Rows lie between the two ends by their dates; when all have the same, by their numbers.
+// Rows lie between two others by their dates; when both have the same, by their numbers.
 class Scale {
  public:
   Scale(const TrayListing& listing, const ItemDisplay& first, const ItemDisplay& last)
@@ -181,19 +184,57 @@ class Scale {
   double span_;
 };
 
-Scale ScaleOf(const TrayListModel& model) {
-  return {model.listing(), DisplayOf(RowsOf(model.head()).front()), DisplayOf(RowsOf(model.tail()).back())};
-}
-
 }  // namespace
+
+// A first collection brings thousands of messages within minutes, and then come a few each day. Numbers are given out
+// evenly, but imported mail has new numbers and old dates. So every so many numbers a message becomes a stop, and the
+// stops stand in the order of the list.
+const std::vector<ItemDisplay>& TrayListModel::ScrollStops() {
+  const ItemDisplay first = DisplayOf(RowsOf(head()).front()), last = DisplayOf(RowsOf(tail()).back());
+  if (!scroll_stops_.empty() && scroll_stops_.front() == first && scroll_stops_.back() == last) return scroll_stops_;
+  scroll_stops_ = {first, last};
+  if (listing_.order != store::TrayOrder::kArrival || listing_.kind == TrayKind::kOutTray) return scroll_stops_;
+
+  store::MailBase& base = mail_.base();
+  const core::FileReadLock lock(base);
+  const std::uint64_t highest = base.GetLastNumbers().value_or(store::MailBase::LastNumbers()).message;
+  const auto add_if_listed = [&](store::StoredRecord& record) {
+    const store::ItemRecord item(record.bytes);
+    const auto key = store::TrayKey::OfItem(listing_.kind, listing_.owners.front(), item, listing_.order);
+    store::TrayKey found = key;
+    if (found.Seek(base, listing_.order) != store::Found::kFound || found != key) return true;
+    const ItemDisplay stop{.id = item.message(),
+                           .recipient = item.recipient(),
+                           .arrival = item.arrival(),
+                           .sent = item.sent(),
+                           .sent_zone = item.sent_zone()};
+    if (listing_.IsBefore(first, stop) && listing_.IsBefore(stop, last)) scroll_stops_.push_back(stop);
+    return false;
+  };
+  for (std::uint64_t i = 1; i < kScrollParts; i++)
+    if (!base.VisitItems(std::uint32_t(highest * i / kScrollParts), add_if_listed)) break;
+  std::ranges::sort(scroll_stops_,
+                    [this](const ItemDisplay& a, const ItemDisplay& b) { return listing_.IsBefore(a, b); });
+  return scroll_stops_;
+}
 
 double TrayListModel::RowToScrollPos(int row) {
   const MessageItem* item = RowItem(row);
-  return item ? std::clamp(ScaleOf(*this).PositionOf(DisplayOf(*item)), 0.0, 1.0) : 0;
+  if (!item) return 0;
+  const ItemDisplay key = DisplayOf(*item);
+  const std::vector<ItemDisplay>& stops = ScrollStops();
+  const auto next = std::partition_point(stops.begin() + 1, stops.end() - 1,
+                                         [&](const ItemDisplay& stop) { return !listing_.IsBefore(key, stop); });
+  const double within = std::clamp(Scale(listing_, next[-1], *next).PositionOf(key), 0.0, 1.0);
+  return (double(next - stops.begin() - 1) + within) / double(stops.size() - 1);
 }
 
 ItemDisplay TrayListModel::ScrollPosToDate(double position) {
-  return head() ? ScaleOf(*this).KeyAt(std::clamp(position, 0.0, 1.0)) : ItemDisplay();
+  if (!head()) return {};
+  const std::vector<ItemDisplay>& stops = ScrollStops();
+  const double place = std::clamp(position, 0.0, 1.0) * double(stops.size() - 1);
+  const std::size_t part = std::min(std::size_t(place), stops.size() - 2);
+  return Scale(listing_, stops[part], stops[part + 1]).KeyAt(place - double(part));
 }
 
 }  // namespace mailapp

@@ -58,7 +58,8 @@ class TrayListModel : public uikit::ListModel {
   ItemDisplay LoadAround(const ItemDisplay& key, int rows);
   void ExtendTo(const ItemDisplay& from, const ItemDisplay& to);  // all between them
 
-  // ---- The scroll bar of a list with gaps goes by the dates. Its positions run from 0 to 1.
+  // ---- The scroll bar of a list with gaps goes by the dates sent, or in the order of arrival by the messages'
+  // numbers. Its positions run from 0 to 1.
 
   double RowToScrollPos(int row);
   ItemDisplay ScrollPosToDate(double position);  // a key for LoadAround
@@ -81,12 +82,15 @@ class TrayListModel : public uikit::ListModel {
   const std::vector<Anchor>& Anchors();
   const Anchor* AnchorNear(const ItemDisplay& key);
   void Preload(uikit::RowPlace place, int rows);
+  const std::vector<ItemDisplay>& ScrollStops();
 
   items::OfflineMailBase& mail_;
   TrayListing listing_;
   bool has_hidden_ = false;
   std::vector<Anchor> anchors_;  // one for each loaded page
   std::optional<unsigned> anchored_generation_;
+  std::vector<ItemDisplay>
+      scroll_stops_;  // from the first row to the last; the scroll bar has as much room for each part
 };
 
 }  // namespace mailapp

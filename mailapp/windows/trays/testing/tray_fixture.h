@@ -17,15 +17,16 @@ class TrayFixture : public ApplicationFixture {
  protected:
   using Subjects = std::vector<std::string>;
 
-  // Messages with the subjects "0", "1"... in the order of their arrival. Each was sent at the second given for it.
-  [[nodiscard]] bool Fill(
-      int count, const std::function<int(int)>& second = [](int i) { return 60 * i; }) {
+  // Messages with the subjects "0", "1"... Each was sent, and arrived, at the second given for it.
+  static int EveryMinute(int i) { return 60 * i; }
+  [[nodiscard]] bool Fill(int count, const std::function<int(int)>& sent = EveryMinute,
+                          const std::function<int(int)>& arrived = EveryMinute) {
     std::string mailbox;
     for (int i = 0; i < count; i++) {
       const core::TimeValue start = core::TimeValue::FromFields(2020, 1, 1, 0, 0, 0);
       const std::string number = std::to_string(i);
-      mailbox += "From cleo@example.org\nReceived: by example.com; " + (start + 60 * i).FormatRfc822(0) +
-                 "\nDate: " + (start + second(i)).FormatRfc822(0) +
+      mailbox += "From cleo@example.org\nReceived: by example.com; " + (start + arrived(i)).FormatRfc822(0) +
+                 "\nDate: " + (start + sent(i)).FormatRfc822(0) +
                  "\nFrom: cleo@example.org\nTo: ann@example.com\nMessage-ID: <" + number +
                  "@filled>\nSubject: " + number + "\n\nHello\n\n";
     }
