@@ -128,13 +128,19 @@ bool IndexedFile::Open(std::string_view path, unsigned index_count, std::uint16_
 // The table of empty key pages must be sorted, and its count must be right.
 bool IndexedFile::CheckReserve() {
   std::array<std::uint32_t, kReservePages> pages;
-  for (unsigned i = 0; i < kReservePages; ++i) pages[i] = header_.reserve(i);
-  auto count = static_cast<std::uint8_t>(kReservePages - std::ranges::count(pages, 0u));
-  if (std::ranges::is_sorted(pages, std::greater()) && header_.reserve_count() == count) return true;
+  const auto is_sound = [&] {
+    for (unsigned i = 0; i < kReservePages; ++i) pages[i] = header_.reserve(i);
+    const auto count = static_cast<std::uint8_t>(kReservePages - std::ranges::count(pages, 0u));
+    return std::ranges::is_sorted(pages, std::greater()) && header_.reserve_count() == count;
+  };
+  if (is_sound()) return true;
   if (!EndRead() || !BeginWrite()) return false;
-  std::ranges::sort(pages, std::greater());
-  for (unsigned i = 0; i < kReservePages; ++i) header_.reserve(i) = pages[i];
-  header_.reserve_count() = count;
+  // Until the writer lock was held, another program may have used a page, or mended the table itself.
+  if (!is_sound()) {
+    std::ranges::sort(pages, std::greater());
+    for (unsigned i = 0; i < kReservePages; ++i) header_.reserve(i) = pages[i];
+    header_.reserve_count() = static_cast<std::uint8_t>(kReservePages - std::ranges::count(pages, 0u));
+  }
   return EndWrite() && BeginRead() == LockResult::kLocked;
 }
 
