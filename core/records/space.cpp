@@ -143,16 +143,20 @@ DWORD Space::Trim(HeaderPage& header) {
 
 DWORD Space::Balance(HeaderPage& header, Change change) {
   deferred_.clear();
+  // A page that is given back can split the indexes of free space, and they need more pages then; taking those out can
+  // join the indexes again. So nothing is given back once the reserve was refilled, or that could go on for ever.
+  bool was_refilled = false;
   for (;;) {
     unsigned target =
         std::min<unsigned>(header.by_size().height() + header.by_position().height() + 4, HeaderPage::kReservePages);
-    if (header.reserve_count() > target) {
+    if (header.reserve_count() > target && !was_refilled) {
       Extent page{TakeHighestReservePage(header), kPageSize};
       if (DWORD error = Mark(header, page)) return error;
       if (DWORD error = Insert(header, page)) return error;
       continue;
     }
     while (header.reserve_count() < target) {
+      was_refilled = true;
       const DWORD error = ObtainReservePage(header);
       if (error == kFileTooLong && change == Change::kDelete) break;
       if (error) return error;

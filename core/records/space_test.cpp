@@ -157,6 +157,24 @@ TEST_F(SpaceTest, ManyUselessGapsSlowNothingDown) {
   EXPECT_LT(reads_for_deleting(19'000, 20'000), 10 * first);
 }
 
+// The indexes of free space are as full here as they can be without a second level.
+TEST_F(SpaceTest, GivingPagesBackComesToAnEnd) {
+  constexpr std::uint64_t kKeys = 600;
+  std::vector<std::uint32_t> row;
+  for (int i = 0; i < 16; ++i) {
+    row.push_back(Add(20));
+    Add(1);
+  }
+  const IndexDescriptor index = file.header.index(2);
+  for (std::uint64_t key = 0; key < kKeys; ++key) {
+    ASSERT_EQ(engine.EngineAddKey(file.header, index, &key), 1u);
+    if (key % 8 == 0) Add(40);
+  }
+  for (std::uint32_t record : row) Delete(record);
+  for (std::uint64_t key = 0; key < kKeys; ++key) ASSERT_EQ(engine.EngineDeleteKey(file.header, index, &key), 1u);
+  CheckMap();
+}
+
 TEST_F(SpaceTest, EveryByteHasOneOwner) {
   std::mt19937 random(3);
   IndexDescriptor index = file.header.index(2);
