@@ -103,7 +103,7 @@ bool ReplyBuilder::CheckNewsgroups(bool posting_now) const {
 }
 
 bool ReplyBuilder::CheckRecipientCount() const {
-  const std::size_t count = to.size() + cc.size() + bcc.size();
+  const std::size_t count = parsed.to.size() + parsed.cc.size() + parsed.bcc.size();
   if (count <= kMostRecipients) return true;
   GetPrompts().Show(
       {.title = LoadString(text::kTooManyRecipients),

@@ -1,5 +1,6 @@
 #include "mailapp/windows/writers/doc_w_mail.h"
 
+#include "core/text/eight_bit.h"
 #include "mailapp/commands.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/shell/app/app_off.h"
@@ -9,6 +10,7 @@
 #include "mailapp/windows/writers/mime_recipients.h"
 #include "mailapp/windows/writers/strings.h"
 #include "platform/base/resources.h"
+#include "platform/window/thread_call.h"
 
 namespace mailapp {
 namespace {
@@ -22,6 +24,20 @@ Entries AllRecipients(const items::ReplyBuilder& header) {
   Append(all, header.GetCc());
   Append(all, header.GetBcc());
   return all;
+}
+
+// A file, or a forwarded message that isn't plain ASCII.
+bool NeedsMime(InlineObject& object) {
+  const message::PostedPart* const part = object.GetPostedPart();
+  return part && (!part->NameInText().empty() || object.GetPostingWarning(false) ||
+                  object.GetEncodingLevel(false) != message::PostingConverter::k7Bit);
+}
+
+// Without MIME, many mail programs show such text as gibberish.
+bool NeedsMime(const TextModel& text, TextRange range = kWholeText) {
+  for (const TextRecord& record : text.Records(range))
+    if (record.object ? NeedsMime(*record.object) : core::HasEightBit(record.text)) return true;
+  return false;
 }
 
 // Empties the lists if the user wants their addresses replaced. Returns false after Cancel.
@@ -59,6 +75,20 @@ DocRText::Answer DocWMail::FillHeaderSummary(const message::MessageHeader& heade
 void DocWMail::OnViewReady(EView& view) {
   DocWText::OnViewReady(view);
   checked_recipients_ = AllRecipients(ReadHeader());
+  watch_.emplace(*this);
+  if (!SendsMime() && NeedsMime(text())) CheckMimeSoon();
+}
+
+void DocWMail::ContentWatch::OnTextChanged(const TextChange& change) {
+  if (writer.is_mime_chosen_ || writer.SendsMime() || change.what != TextChange::kContent || !change.inserted) return;
+  if (NeedsMime(writer.text(), {change.offset, change.offset + change.inserted})) writer.CheckMimeSoon();
+}
+
+// The text can't be changed while it tells of a change, and the window may be gone before it next looks for a message.
+void DocWMail::CheckMimeSoon() const {
+  PostThreadCall(GetCurrentThreadId(), [frame = window().m_hWnd] {
+    if (auto* const writer = CWnd::FromHandle<FrameWMail>(frame)) writer->TextViewFocused();
+  });
 }
 
 void DocWMail::ChooseMime(bool is_mime) {
@@ -70,10 +100,12 @@ void DocWMail::CheckMime() {
   if (is_mime_chosen_ || Resends() || IsPosting() || !view()) return;
   items::ReplyBuilder header = ReadHeader();
   Entries recipients = AllRecipients(header);
-  if (recipients == checked_recipients_) return;
+  const bool needs_mime = NeedsMime(text());
+  if (recipients == checked_recipients_ && (SendsMime() || !needs_mime)) return;
   checked_recipients_ = std::move(recipients);
   header.Reparse();
-  const bool is_mime = MimeRecipients(header.parsed, mime_addresses_).AllReadMime();
+  const MimeRecipients people(header.parsed, mime_addresses_);
+  const bool is_mime = people.AllReadMime() || (needs_mime && !people.SomeLackMime());
   // Nobody could read a forwarded message that has lost what its encoding was.
   if (!is_mime && text().AskObjects(false)) return;
   if (is_mime != SendsMime()) ApplyMime(is_mime);

@@ -1,8 +1,5 @@
 #include "mailapp/windows/writers/doc_w_text.h"
 
-#include <sys/resource.h>
-
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -23,6 +20,7 @@
 #include "mailapp/windows/writers/unsent_edits.h"
 #include "platform/frame/standard_commands.h"
 #include "store/admin/admin_file.h"
+#include "testkit/full_disk.h"
 #include "testkit/processor_time.h"
 
 namespace mailapp {
@@ -303,6 +301,42 @@ TEST_F(WriterTest, MimeFollowsTheRecipientsUntilTheUserChooses) {
   EXPECT_TRUE(sends_mime_to("dora@example.org"));  // who could not read it without MIME
 }
 
+TEST_F(WriterTest, FilesAndAccentsTickMimeUntilTheUserChooses) {
+  const std::string file = MakeFile("map.bin", "\x81");
+  WriteNewMail("Hello");
+  EXPECT_FALSE(writer()->SendsMime());
+  TypeText(" for \xA3");
+  EXPECT_TRUE(writer()->SendsMime());
+  EXPECT_TRUE(IsDlgButtonChecked(GetParent(Control(MailHeaderBar::kMime)), MailHeaderBar::kMime));
+  Press(MailHeaderBar::kMime);
+  TypeText(" or \xA3");
+  EXPECT_FALSE(writer()->SendsMime());
+  Press(MailHeaderBar::kMime);
+  Post({IDYES});
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("Are you sure")));
+  EXPECT_THAT(LastPosted(), HasSubstr("Hello for =A3 or =A3"));
+
+  ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"}, .file = file}));
+  Settle();
+  EXPECT_TRUE(writer()->SendsMime());
+}
+
+// Nobody can post it, but it must be possible to get rid of it.
+TEST_F(WriterTest, AbandonsALetterToTooManyPeople) {
+  std::vector<std::string> people;
+  for (int i = 0; i < 1300; ++i) people.push_back("person" + std::to_string(i) + "@example.org");
+  ASSERT_TRUE(OpenNewMail(box(), {.to = people, .subject = "Plans", .body = {"Look"}}));
+  Post({});
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("1300")));
+  answers = {IDYES};
+  RunCommand(command::kAbandon);
+  EXPECT_EQ(Count<DocWText>(), 0u);
+  EXPECT_EQ(SavedEdits(), 0u);
+  ASSERT_EQ(ItemsIn(Tray::kWasteBasket).size(), 1u);
+  ASSERT_TRUE(OpenInWriter(box(), {.item = ItemsIn(Tray::kWasteBasket)[0]}));
+  EXPECT_EQ(writer()->ReadHeader().to.size(), people.size());
+}
+
 TEST_F(WriterTest, ChangesAndSavesItsSignature) {
   WriteNewMail();
   const auto choose = [&](const std::string& path) {
@@ -345,6 +379,7 @@ TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {
 
 TEST_F(WriterTest, WarnsBeforeAForwardedMessageIsSentInACodeThatNothingExplains) {
   WriteNewMail();
+  static_cast<DocWMail*>(writer())->ChooseMime(false);
   const std::string copied = "Subject: Lunch\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\nCaf=E9\r\n";
   writer()->text().InsertObject(GetObjectFactory().MakeItems(writer()->text(), {copied, 1, 0}, false));
   Post({IDOK, IDNO});
@@ -514,24 +549,6 @@ TEST_F(WriterTest, ALetterThatWaitedGoesOutUnderTodaysAddress) {
   EXPECT_THAT(LastPosted(), HasSubstr("From: Ann Example <annie@example.com>\n"));
 }
 
-// While it lives, no file grows beyond a megabyte.
-class FullDisk {
- public:
-  FullDisk() : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
-    getrlimit(RLIMIT_FSIZE, &usual_);
-    const rlimit small{1'000'000, usual_.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-  }
-  ~FullDisk() {
-    setrlimit(RLIMIT_FSIZE, &usual_);
-    std::signal(SIGXFSZ, handler_);
-  }
-
- private:
-  void (*handler_)(int);
-  rlimit usual_{};
-};
-
 // The editor asks in the midst of a key press, and goes on with its text once the question has gone.
 TEST_F(WriterTest, OutlivesAQuestionThatTheSessionsEndCloses) {
   ASSERT_TRUE(Reply(box(), Receive("Lunch", {"Shall we?"})));
@@ -594,6 +611,7 @@ TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
   std::string noise(1'200'000, '\0');
   for (char& byte : noise) byte = char(random());
   writer()->view()->InsertFile(MakeFile("noise.bin", noise));
+  Settle();
   const std::string written = Shown();
   {
     const FullDisk full;

@@ -20,21 +20,14 @@ class MimeRecipients {
                  const LookUp& look_up = LookUpMimeKnowledge);
 
   bool AllReadMime() const;  // False without any recipient.
-  // Asks if there is a doubt, and returns whether to post. The address book then learns of them.
+  bool SomeLackMime() const { return !lacking_.empty(); }
+  // Asks about those who lack it, and returns whether to post. The address book then learns who has sent MIME.
   [[nodiscard]] bool Confirm(const Record& record = RecordReadsMime) const;
 
  private:
-  struct Recipient {
-    message::NamedAddress person;
-    bool is_known = false;    // From the answered message.
-    bool is_learned = false;  // Posting says so much about this one that the address book notes it.
-  };
-
-  void Add(const message::Mailboxes& people, std::span<const std::string> known, const LookUp& look_up);
-  bool HasDoubt() const;
-
-  std::size_t count_ = 0;
-  std::vector<Recipient> unconfirmed_;  // Those of whom the address book doesn't say that they read MIME.
+  std::size_t count_ = 0, undecided_ = 0;
+  message::Mailboxes lacking_;  // Their entries say so.
+  message::Mailboxes learned_;  // Only the answered message tells.
 };
 
 }  // namespace mailapp

@@ -117,6 +117,11 @@ std::optional<Posting::Sections> Posting::BuildSections(std::size_t size) {
 // All at once or nothing: the household's lists show no message that isn't posted, the online program never finds half
 // of one, and what is posted doesn't come back as an unsent one.
 bool Posting::Store(Sections& sections) {
+  // The store has no room for the recipients of a letter that was refused for their number. The stored copy keeps them.
+  const message::MessageHeader& people = header_.parsed;
+  const std::size_t recipients = people.to.size() + people.cc.size() + people.bcc.size();
+  if (IsAbandoning() && recipients > items::ReplyBuilder::kMostRecipients)
+    for (auto* const entries : {&header_.to, &header_.cc, &header_.bcc}) entries->clear();
   core::FileTransaction change = items::BeginStoring(mail_.installation());
   if (!change) return false;
   const std::size_t count = sections.texts.size();

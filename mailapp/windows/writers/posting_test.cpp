@@ -172,18 +172,18 @@ TEST_F(PostingTest, AsksAboutRecipientsWhoMayLackMime) {
   };
   struct Case {
     Texts to;
-    bool asks;
+    bool all_read, asks;
     Texts recorded;
   };
-  for (const Case& test : {Case{{"reads"}, false, {}},
-                           {{"reads", "Known"}, false, {"Known"}},
-                           {{"refuses"}, true, {}},
-                           {{"undecided"}, true, {"undecided"}},
-                           {{"undecided", "stranger"}, true, {"stranger"}}}) {
+  for (const Case& test : {Case{{"reads"}, true, false, {}},
+                           {{"reads", "Known"}, true, false, {"Known"}},
+                           {{"refuses"}, false, true, {}},
+                           {{"undecided", "stranger"}, false, false, {}},
+                           {{"stranger", "refuses", "Known"}, false, true, {"Known"}}}) {
     message::Correspondence people;
     for (const std::string& address : test.to) people.to.push_back({"", address});
     const MimeRecipients recipients(people, Texts{"known", "refuses"}, look_up);
-    EXPECT_EQ(recipients.AllReadMime(), !test.asks) << test.to.back();
+    EXPECT_EQ(recipients.AllReadMime(), test.all_read) << test.to.back();
     Texts recorded;
     prompts.answers = {core::kYes};
     EXPECT_TRUE(recipients.Confirm([&](const message::NamedAddress& person) {
@@ -192,6 +192,7 @@ TEST_F(PostingTest, AsksAboutRecipientsWhoMayLackMime) {
     }));
     TakeQuestions();
     EXPECT_EQ(asked.size(), std::size_t{test.asks});
+    for (const std::string& question : asked) EXPECT_THAT(question, testing::Not(HasSubstr("stranger")));
     EXPECT_EQ(recorded, test.recorded);
   }
 }
