@@ -225,6 +225,16 @@ TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
   }
 }
 
+TEST_F(MailReaderTest, RemovesNoAttachmentThatLooksUnmarkedAgain) {
+  const MessageItem item = ReceiveAttachment();
+  DocRMail* reader = Read(item);
+  ASSERT_TRUE(reader->AddAttachmentRemoval({.first_line = 12, .last_line = 15, .summary = "a map"}));
+  RunCommand(command::kDisplayRawText);
+  RunCommand(command::kDisplayRawText);
+  RunCommand(command::kMoveToPending);
+  EXPECT_EQ(Fresh(item).tray(), Tray::kPending);
+}
+
 TEST_F(MailReaderTest, TheListKeepsToTheNextMessageWhenAnAttachmentIsRemovedFromTheLast) {
   DocRMail* reader = Read(ReceiveAttachment());
   const MessageItem next = Receive("Next");
@@ -374,6 +384,7 @@ TEST_F(MailReaderTest, FindsAndRepostsTheMessageThatAReportIsAbout) {
   report->RepostEnclosed(id, {}, PartHost::Then::kClose);
   ASSERT_TRUE(writer());
   EXPECT_THAT(writer()->header().to, ElementsAre("dora@example.org"));
+  EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());  // or she would get it twice
 }
 
 TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {

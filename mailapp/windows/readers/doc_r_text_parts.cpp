@@ -1,13 +1,14 @@
 // What the parts in a text ask of its document: enclosed messages, removals of attachments, and links.
 #include <algorithm>
 
-#include "core/file/xfile.h"
+#include "core/file/saved_file.h"
 #include "items/offline_mail_base.h"
 #include "items/transfer/message_writer.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
 #include "mailapp/shell/lists/item_search.h"
 #include "mailapp/windows/boxes/doc_tray.h"
+#include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/news/open_news.h"
 #include "mailapp/windows/readers/doc_r_text.h"
 #include "mailapp/windows/readers/open_reader.h"
@@ -114,15 +115,22 @@ void DocRText::SaveEnclosed(const EnclosedMessage& enclosed) {
   origin().SetDecodePath(dialog.GetFolder());
   // The file and the spool report their own failures.
   items::ExportFile file;
-  if (file.Open(dialog.GetPathName(), GENERIC_WRITE, 0,
-                choice == uikit::FileChoice::kAppend ? OPEN_ALWAYS : CREATE_ALWAYS))
-    static_cast<void>(items::WriteStoredMessage(stored, lines, items::AppendTo(file)));
+  core::SavedFile saved(file);
+  const bool appends = choice == uikit::FileChoice::kAppend;
+  static_cast<void>(saved.Open(dialog.GetPathName(), appends ? core::SaveMode::kAppend : core::SaveMode::kReplace) &&
+                    items::WriteStoredMessage(stored, lines, items::AppendTo(file)) && saved.Finish());
 }
 
 void DocRText::RepostEnclosed(const std::string& message_id, const EnclosedMessage& enclosed, Then then) {
   const Hold hold(*this);
-  if (std::optional<MessageItem> sent = FindSentMessage(message_id); sent && sent->IsVisibleToUser())
-    return FinishAction(OpenInWriter(origin(), {.item = *sent}), then);
+  if (std::optional<MessageItem> sent = FindSentMessage(message_id); sent && sent->IsVisibleToUser()) {
+    if (sent->tray() != TrayKind::kOutTray || sent->seat != GetApp().seat() || !OutTrayDoc())
+      return FinishAction(OpenInWriter(origin(), {.item = *sent}), then);
+    // Those for whom it still waits there would get it twice, so it is withdrawn.
+    OutTrayDoc()->ReEdit(*sent);
+    sent = FindSentMessage(message_id);
+    return FinishAction(sent && sent->tray() != TrayKind::kOutTray, then);
+  }
   std::optional<Original> original = SelectEnclosed(enclosed);
   if (!original || !original->item.IsMail()) return;
   original->tray.reset();

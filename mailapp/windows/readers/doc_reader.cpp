@@ -21,13 +21,13 @@ const MessageMap& DocReader::Messages() {
 
 bool DocReader::ShowCurrentItem(bool with_headers) {
   is_raw_ = false;
-  removals_.clear();
   return Reload(with_headers || keeps_headers_);
 }
 
 bool DocReader::Reload(bool with_headers) {
   items::StoredItem* item = GetItem();
   ResetQuoteTracking();
+  removals_.clear();  // The new parts don't show that they were to be removed.
   const bool is_loaded = item && LoadItem(*item);
   headers_shown_ = false;
   if (is_loaded && (with_headers || is_header_suspect_ || !HasBody())) ToggleHeaderLines();
