@@ -28,23 +28,29 @@ TrayPlace ResolveSource(const MessageItem& item, const TrayPlace& shown_in) {
   return Normalized(shown_in);
 }
 
-// A refusal undoes its whole transaction, so each half is then tried by itself.
+// A refusal undoes its whole transaction, so each half is then tried by itself. After a failure the items are taken one
+// by one instead, because the user sees a message for every attempt that fails.
 std::vector<MoveOutcome> ItemMover::Move(std::span<const MessageItem> items, const std::set<MoveOutcome>& accepted) {
-  if (items.size() < 2) return items.empty() ? std::vector<MoveOutcome>() : std::vector{MoveOne(items.front())};
-  if (MoveTogether(items)) return std::vector(items.size(), MoveOutcome::kMoved);
-  const std::size_t half = items.size() / 2;
-  std::vector<MoveOutcome> outcomes = Move(items.first(half), accepted);
-  if (outcomes.back() != MoveOutcome::kMoved && !accepted.contains(outcomes.back())) return outcomes;
-  const std::vector<MoveOutcome> others = Move(items.subspan(half), accepted);
-  outcomes.insert(outcomes.end(), others.begin(), others.end());
+  const MoveOutcome together = items.size() > 1 ? MoveTogether(items) : MoveOutcome::kFailed;
+  if (together == MoveOutcome::kMoved) return std::vector(items.size(), MoveOutcome::kMoved);
+  const std::size_t step = together == MoveOutcome::kFailed ? 1 : (items.size() + 1) / 2;
+  std::vector<MoveOutcome> outcomes;
+  while (outcomes.size() < items.size()) {
+    const auto next = items.subspan(outcomes.size(), std::min(step, items.size() - outcomes.size()));
+    const std::vector<MoveOutcome> some = next.size() == 1 ? std::vector{MoveOne(next.front())} : Move(next, accepted);
+    outcomes.insert(outcomes.end(), some.begin(), some.end());
+    if (outcomes.back() != MoveOutcome::kMoved && !accepted.contains(outcomes.back())) break;
+  }
   return outcomes;
 }
 
-bool ItemMover::MoveTogether(std::span<const MessageItem> items) {
+// Returns the first refusal, if any.
+MoveOutcome ItemMover::MoveTogether(std::span<const MessageItem> items) {
   core::FileTransaction transaction({&mail_.base()});
-  return transaction &&
-         std::ranges::all_of(items, [this](const MessageItem& item) { return MoveOne(item) == MoveOutcome::kMoved; }) &&
-         transaction.Commit();
+  if (!transaction) return MoveOutcome::kFailed;
+  for (const MessageItem& item : items)
+    if (const MoveOutcome outcome = MoveOne(item); outcome != MoveOutcome::kMoved) return outcome;
+  return transaction.Commit() ? MoveOutcome::kMoved : MoveOutcome::kFailed;
 }
 
 MoveOutcome ItemMover::MoveOne(const MessageItem& item) {

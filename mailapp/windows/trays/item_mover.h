@@ -24,7 +24,7 @@ class ItemMover {
   const std::vector<std::uint32_t>& changed_boxes() const { return boxes_; }
 
  private:
-  bool MoveTogether(std::span<const items::MessageItem> items);
+  MoveOutcome MoveTogether(std::span<const items::MessageItem> items);
   MoveOutcome MoveOne(const items::MessageItem& item);
   MoveOutcome ChangePlace(const items::MessageItem& item);
   MoveOutcome ChangeTags(const items::MessageItem& item);

@@ -1,0 +1,53 @@
+#include "mailapp/windows/trays/item_mover.h"
+
+#include <gmock/gmock.h>
+
+#include "items/testing/items_fixture.h"
+#include "testkit/full_disk.h"
+
+namespace mailapp {
+namespace {
+
+using testing::Each;
+using testing::ElementsAre;
+
+class ItemMoverTest : public items::ItemsFixture {
+ protected:
+  void SetUp() override {
+    ItemsFixture::SetUp();
+    for (int i = 0; i < 9; ++i)
+      items_.push_back(Item(Receive({"From: dora@example.org", "Message-ID: <" + std::to_string(i) + "@example.org>"},
+                                    {"<ann@example.com>"})));
+    request_ = {.from = {TrayKind::kInTray, BoxOf(1)}, .to = {TrayKind::kPending, BoxOf(1)}};
+  }
+
+  std::vector<items::MessageItem> items_;
+  MoveRequest request_;
+};
+
+TEST_F(ItemMoverTest, WhatIsRefusedLeavesTheOthersOnTheirWay) {
+  constexpr MoveOutcome kMoved = MoveOutcome::kMoved, kNotFound = MoveOutcome::kNotFound;
+  const MoveRequest deletion{.from = request_.from, .to = {TrayKind::kWasteBasket}};
+  ItemMover waste(mail, deletion);
+  for (const int i : {2, 3, 8}) EXPECT_THAT(waste.Move(std::span(items_).subspan(i, 1), {}), ElementsAre(kMoved));
+
+  ItemMover mover(mail, request_);
+  EXPECT_THAT(mover.Move(items_, {}), ElementsAre(kMoved, kMoved, kNotFound));
+  EXPECT_THAT(mover.Move(std::span(items_).subspan(3), {kNotFound}),
+              ElementsAre(kNotFound, kMoved, kMoved, kMoved, kMoved, kNotFound));
+  EXPECT_THAT(mover.Move({}, {}), ElementsAre());
+}
+
+TEST_F(ItemMoverTest, AFullDiskIsNotReportedAgainAndAgain) {
+  ItemMover mover(mail, request_);
+  {
+    FullDisk full(0);
+    EXPECT_THAT(mover.Move(items_, {}), ElementsAre(MoveOutcome::kFailed));
+  }
+  EXPECT_LE(prompts.shown.size(), 2u);
+  prompts.shown.clear();
+  EXPECT_THAT(mover.Move(items_, {}), Each(MoveOutcome::kMoved));
+}
+
+}  // namespace
+}  // namespace mailapp
