@@ -21,6 +21,7 @@
 namespace items {
 namespace {
 
+using namespace std::string_literals;
 using Users = std::set<std::uint16_t>;
 
 // One item of a letter: who has it, and who had it before one of them opened it.
@@ -51,7 +52,6 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
   void SetUp() override {
     TransferFixture::SetUp();
     for (const char* name : {"ben", "cleo"}) AddUser(name);
-    using namespace std::string_literals;
     ASSERT_TRUE(home.admin->WriteDeadLetterRecipients({kAnn}) &&
                 home.mail->ReplaceRules(RuleSink::kMailingLists, 0, {{5, 0, 0, "\0cooks\0lists.example\0\0"s}}));
     Refresh();
@@ -135,12 +135,16 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     const bool is_to_list = random() % 3 == 0;
     if (is_to_list) to += (to.empty() ? "" : ",\n ") + std::string("Cooks <") + kList + ">";
     if (to.empty()) to = "friend@example.org";
-    const auto& [envelope, envelope_users] = AnyAddress();
+    // What nobody here has goes to the one who gets dead letters, unless it was in somebody's mailbox.
+    const bool is_dead = !is_to_list && random() % 8 == 0;
+    const auto& [envelope, envelope_users] = is_dead ? std::pair{"gone@example.com"s, Users{kAnn}} : AnyAddress();
     const bool is_collected = random() % 2, has_clause = random() % 2;
     const std::uint16_t owner = AnyUser();
 
     std::set<Users> reached;
-    if (!is_collected || has_clause) {
+    if (is_collected && has_clause && is_dead) {
+      reached = {{owner}};
+    } else if (!is_collected || has_clause) {
       const bool is_named = std::ranges::any_of(named, [&](const Users& users) {
         return std::ranges::any_of(users, [&](std::uint16_t user) { return envelope_users.contains(user); });
       });
@@ -262,7 +266,6 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
       letter.copies.push_back({.holders = {user}, .sharers = {user}, .is_wasted = true});
     } else {
       copy->is_wasted = true;
-      copy->is_open = false;
     }
   }
 
@@ -282,7 +285,7 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     if (found.is_wasted) {
       trace = names[user] + " takes back " + letter->first;
       ASSERT_EQ(Move(user, item, {Tray::kInTray, box}), MailBase::MoveResult::kMoved);
-      *copy = {.holders = {user}, .sharers = {user}};
+      copy->is_wasted = false;
       return;
     }
 
@@ -395,13 +398,25 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
   }
 
   void ExpectAllIsRight() {
+    using Items = std::set<std::pair<std::uint32_t, std::uint16_t>>;
+    std::map<std::uint16_t, Items> trays;
     for (const auto& [id, letter] : letters) {
       std::multiset<Copy> stored;
       for (const StoredRecord& record : ItemsOf(id)) {
-        stored.insert(CopyOf(record));
-        EXPECT_EQ(IdOf(ItemRecord(record.bytes).message()), id);
+        const ItemRecord item(record.bytes);
+        const Copy copy = CopyOf(record);
+        stored.insert(copy);
+        EXPECT_EQ(IdOf(item.message()), id);
+        if (item.state() != ItemState::kInTray) continue;
+        for (std::uint16_t user : copy.holders) trays[user].emplace(item.message(), item.recipient());
       }
       EXPECT_EQ(stored, std::multiset<Copy>(letter.copies.begin(), letter.copies.end())) << id;
+    }
+    for (const auto& [user, name] : names) {
+      Items shown;
+      const std::vector<MailBase::UserMessage> messages = home.mail->WalkUserMessages(user).value();
+      for (const MailBase::UserMessage& message : messages) shown.emplace(message.message, message.recipient);
+      EXPECT_EQ(shown, trays[user]) << name;
     }
   }
 
