@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "outside/pictures/costly_pictures.h"
 #include "outside/pictures/pcx_decoder.h"
 
 namespace outside {
@@ -24,6 +25,14 @@ const char* NameOf(PictureFormat format) {
     default:
       return "tiff";
   }
+}
+
+// None of a file that would take too long.
+QByteArray BytesToDecode(std::string_view bytes, PictureFormat format) {
+  if (format == PictureFormat::kPng) return QByteArray::fromStdString(KeepPixelChunks(bytes));
+  if (format == PictureFormat::kJpeg && HasTooManyScans(bytes)) return {};
+  if (format == PictureFormat::kTiff && HasRepeatedStrips(bytes)) return {};
+  return QByteArray::fromRawData(bytes.data(), qsizetype(bytes.size()));
 }
 
 void TakeResolution(const QImage& image, DecodedPicture& picture) {
@@ -55,7 +64,7 @@ QSize ReducedSize(QSize size, std::size_t most_pixels) {
 
 struct PictureReader::Source {
   Source(std::string_view data, PictureFormat format)
-      : bytes(QByteArray::fromRawData(data.data(), qsizetype(data.size()))), reader(&buffer, NameOf(format)) {
+      : bytes(BytesToDecode(data, format)), reader(&buffer, NameOf(format)) {
     constexpr int kMegabytes = PictureReader::kLargestPage * sizeof(std::uint32_t) >> 20;
     QImageReader::setAllocationLimit(kMegabytes);
     buffer.open(QIODevice::ReadOnly);

@@ -1,5 +1,5 @@
 // Decodes the pictures that messages carry, from memory. The bytes come from anywhere: a damaged file gives no picture,
-// and one that would be too large is refused before it is unpacked.
+// and one that would be too large, or take far longer than its pixels do, is refused before it is unpacked.
 //
 //   PictureReader reader(bytes, PictureFormat::kTiff);
 //   for (int page = 0; page < reader.page_count(); ++page)

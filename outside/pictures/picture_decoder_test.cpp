@@ -5,6 +5,7 @@
 #include <random>
 
 #include "outside/pictures/testing/made_pictures.h"
+#include "testkit/processor_time.h"
 
 namespace outside {
 namespace {
@@ -33,9 +34,12 @@ struct Sample {
 constexpr Sample kSamples[] = {
     {PictureFormat::kBmp, "red", "bmp3", 0xFFFF0000},
     {PictureFormat::kJpeg, "blue", "jpeg", 0xFF0000FF},
+    {PictureFormat::kJpeg, "blue", "-interlace JPEG jpeg", 0xFF0000FF},
     {PictureFormat::kPng, "lime", "png", 0xFF00FF00},
+    {PictureFormat::kPng, "lime", "-interlace PNG png64", 0xFF00FF00},
     {PictureFormat::kPng, "'#00000080'", "png32", 0xFF7F7F7F},
     {PictureFormat::kTiff, "red", "tiff", 0xFFFF0000},
+    {PictureFormat::kTiff, "red", "-endian MSB -define tiff:rows-per-strip=1 tiff", 0xFFFF0000},
     {PictureFormat::kPcx, "'#c1d2e3'", "-type TrueColor pcx", 0xFFC1D2E3},
     {PictureFormat::kPcx, "'#c1d2e3'", "-type Palette pcx", 0xFFC1D2E3},
     {PictureFormat::kPcx, "black", "-monochrome pcx", 0xFF000000},
@@ -90,6 +94,25 @@ TEST(PictureReader, RefusesWhatIsHugeOrOfAnotherFormat) {
   EXPECT_FALSE(Decode(huge, PictureFormat::kPcx));
   EXPECT_FALSE(Decode(Halves("red", "png"), PictureFormat::kJpeg));
   EXPECT_FALSE(Decode("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>", PictureFormat::kPng));
+}
+
+// Each would take many seconds, and the texts gigabytes.
+TEST(PictureReader, IsNotHeldUpBySmallFilesThatUnpackToMuch) {
+  const std::string png = MakePicture("-size 10x10 xc:red png");
+  const std::string jpeg = MakePicture("-size 4000x4000 xc:gray -colorspace Gray -interlace JPEG jpeg");
+  const std::size_t last_scan = jpeg.rfind("\xFF\xDA"), jpeg_end = jpeg.size() - 2;
+  for (const auto& [format, bytes, is_shown] : {
+           std::tuple{PictureFormat::kPng, InsertPngChunks(png, "zTXt", std::string("k\0\0", 3) + PackZeros(7), 40),
+                      true},
+           {PictureFormat::kPng, InsertPngChunks(png, "IDAT", PackZeros(5'000)), false},
+           {PictureFormat::kJpeg,
+            jpeg.substr(0, jpeg_end) + Repeat(jpeg.substr(last_scan, jpeg_end - last_scan), 1'000), false},
+           {PictureFormat::kTiff, MakeRepeatedStrips(50'000, std::string(500'000, '\x80')), false},
+       }) {
+    bool has_shown = false;
+    EXPECT_LT(testkit::ProcessorSeconds([&] { has_shown = Decode(bytes, format).has_value(); }), 2) << bytes.size();
+    EXPECT_EQ(has_shown, is_shown) << bytes.size();
+  }
 }
 
 TEST(PictureReader, SurvivesDamagedFiles) {
