@@ -161,6 +161,7 @@ TEST(PrepareForSending, HidesBlindRecipients) {
 TEST(PrepareForSending, TellsNobodyTheLoginOfAMailbox) {
   EXPECT_THAT(Prepared({"Received: (duplicate) id <1.a@b>", " ; today",
                         "Received: from pop-110 by here with POP3 id <x>", " for <login-4711@pop-110>; today",
+                        "X-Received-part-2: from pop-110 by here with POP3 id <y>", "Delivered-To: login-4711@pop",
                         "Received: from a by pop with ESMTP; today", "Resent-To: b", "From: e"}),
               ElementsAre("Received: from a by pop with ESMTP; today", "Resent-To: b", "From: e"));
 }

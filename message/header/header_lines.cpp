@@ -1,8 +1,17 @@
 #include "message/header/header_lines.h"
 
+#include <algorithm>
+
 #include "core/base/text.h"
 
 namespace message {
+namespace {
+
+// Providers note here whose mailbox it was, which isn't always an address that people know.
+constexpr std::string_view kMailboxLines[] = {"Delivered-To", "X-Delivered-To", "X-Original-To", "Envelope-To",
+                                              "X-Envelope-To"};
+
+}  // namespace
 
 NameAndValue SplitHeaderLine(std::string_view line) {
   const std::size_t colon = line.find(':');
@@ -30,7 +39,9 @@ bool HeaderLines::Next() {
 
 bool IsFetchLine(std::string_view text) {
   const auto [name, value] = SplitHeaderLine(text);
-  if (!EqualsNoCase(name, "Received")) return false;
+  if (std::ranges::any_of(kMailboxLines, [&](std::string_view line) { return EqualsNoCase(name, line); })) return true;
+  // A message that was joined from several keeps their lines under other names.
+  if (!EqualsNoCase(name, "Received") && !StartsWithNoCase(name, "X-Received-part-")) return false;
   if (StartsWithNoCase(value, "(duplicate)")) return true;
   return ToLower(value).find(" with pop3 ") != std::string::npos;
 }

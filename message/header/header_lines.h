@@ -46,8 +46,8 @@ class HeaderLines {
   bool blank_continuation_ = false;
 };
 
-// Whether this header, as one text, was put in front of the message when it was fetched from a mailbox. It names the
-// mailbox's server and login, so it must not reach other people.
+// Whether this header, as one text, was added when the message reached a mailbox or was fetched from it. It names the
+// mailbox's server or login, so it must not reach other people.
 bool IsFetchLine(std::string_view text);
 std::vector<std::string> WithoutFetchLines(std::span<const std::string> lines);
 

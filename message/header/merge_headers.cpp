@@ -54,6 +54,7 @@ void AddFragment(Lines& merged, const FragmentHeader& fragment) {
   for (HeaderLines field(fragment.lines); field.Next();) {
     const bool is_received = EqualsNoCase(field.name(), "Received");
     if (!is_received && !EqualsNoCase(field.name(), "Message-ID")) continue;
+    if (IsFetchLine(field.text())) continue;  // The whole message has one of its own.
     const std::size_t first = merged.size();
     field.CopyField(merged);
     std::string& line = merged[first];

@@ -46,6 +46,10 @@ TEST(MergeHeaders, TakesEachFieldFromItsHeader) {
   EXPECT_EQ(merged, (Lines{"Received: by a", " with b", "From: ann@example.com", "Subject: whole",
                            "Content-Type: text/plain", "Encrypted: no", "MIME-Version: 1.0"}));
 
+  const Lines fetched{"Received: from pop-110 by a with POP3 id <7.login-4711@pop-110>", "Received: by b"};
+  merged = MergeFragmentHeaders({}, {}, std::vector{FragmentHeader{fetched, 1}});
+  EXPECT_EQ(merged.front(), "X-Received-part-1: by b");
+
   const FragmentHeader last[] = {{outer, 2}};
   merged = MergeFragmentHeaders(outer, Lines{"MIME-Version: 1.0", "Message-ID: <whole@example.com>"}, last);
   EXPECT_EQ(merged, (Lines{"Received: by a", " with b", "Subject: outer (1/2)", "From: ann@example.com",
