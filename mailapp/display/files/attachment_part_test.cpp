@@ -55,6 +55,15 @@ TEST_F(Attachments, AreSavedAsTheyCameUnderASafeName) {
   EXPECT_TRUE(prompts_.shown.empty());
 }
 
+// Programs run some hidden files when they start.
+TEST_F(Attachments, AskBeforeTheyAreSavedAsAHiddenFile) {
+  for (const char* type : {"text/plain", "application/octet-stream"}) {
+    Read(Carrying(type, ".profile.", "id\r\n"));
+    prompts_.answers = {core::kYes};
+    EXPECT_FALSE(Save().starts_with('.')) << type;
+  }
+}
+
 TEST_F(Attachments, OfferToTranslateBareLineEnds) {
   Read(Carrying("application/octet-stream", "a.log", "one\ntwo\n"));
   Press("Show");
@@ -232,6 +241,7 @@ TEST_F(Viewers, WarnOfWhatCouldRun) {
            std::tuple{"image/jpeg", "a.jpg", "\177ELF" + kBinary},
            std::tuple{"application/octet-stream", "a.jar", "PK" + kBinary},
            std::tuple{"application/octet-stream", "a.DESKTOP", kBinary},
+           std::tuple{"application/octet-stream", "a.msi", kBinary},
            std::tuple{"text/plain", "a.txt", std::string("#!/bin/sh\r\n")},
        }) {
     Read(Carrying(type, name, bytes));

@@ -117,7 +117,7 @@ void TextPart::Save(const PartContext& context) {
   const File file = GetFile();
   const Format& format = GetFormat();
   SaveProposal proposal{
-      .name = file.name,
+      .name = ChooseViewName(file, GetViewTitle()),
       .stem = uikit::DefaultFileStem(format.is_text ? uikit::FileStem::kAttachment : uikit::FileStem::kStatus),
       .digits = kNameDigits};
   if (EqualsNoCase(file.extension, uikit::FileTypeExtension(format.file_type)))

@@ -18,12 +18,22 @@ namespace {
 
 constexpr unsigned kNoAssociation = 31;  // also the last error that ShellExecute returns
 constexpr std::string_view kProgramFolder = "/usr/bin/";
-constexpr std::string_view kProgramExtensions[] = {"bat", "desktop", "jar", "sh"};
-constexpr std::string_view kProgramStarts[] = {"\177ELF", "#!", "[Desktop Entry]"};
+// What a desktop runs when it is asked to open it, or hands to Java or Wine, which run it.
+constexpr std::string_view kProgramExtensions[] = {
+    "appimage", "bat", "cmd", "com", "cpl", "csh", "desktop", "exe", "jar", "jnlp",
+    "kdelnk",   "lnk", "msi", "msp", "pif", "run", "scr",     "sh",  "vbs",
+};
+constexpr std::string_view kProgramStarts[] = {"\177ELF", "#!", {"L\0\0\0\1\24\2\0", 8}};
+// These may stand behind comments or a byte order mark.
+constexpr std::string_view kProgramMarks[] = {"[Desktop Entry]", "[KDE Desktop Entry]", "[Desktop Action", "<jnlp"};
+constexpr std::uint32_t kStartSize = 512;  // within which they are looked for
 
 bool LooksExecutable(std::string_view extension, std::string_view start) {
+  start = start.substr(0, kStartSize);
+  const auto begins = [&](std::string_view known) { return start.starts_with(known); };
+  const auto contains = [&](std::string_view known) { return start.find(known) != start.npos; };
   return std::ranges::any_of(kProgramExtensions, [&](auto known) { return core::EqualsNoCase(extension, known); }) ||
-         std::ranges::any_of(kProgramStarts, [&](auto known) { return start.starts_with(known); });
+         std::ranges::any_of(kProgramStarts, begins) || std::ranges::any_of(kProgramMarks, contains);
 }
 
 bool ViewWithChosenProgram(HWND owner, const std::string& path, message::ContentKind kind) {
@@ -58,7 +68,8 @@ bool AskToViewExecutable() {
 }
 
 bool HoldsProgram(const std::string& path) {
-  constexpr std::uint32_t kStartSize = 512;
+  // Some openers take these for the codes of other characters, and so open another file.
+  if (path.find_first_of("\\%") != path.npos) return true;
   std::string start;
   core::XFile file;
   DWORD unreadable = 0;  // Its name still tells.
@@ -68,7 +79,9 @@ bool HoldsProgram(const std::string& path) {
     if (!file.Read(start.data(), std::uint32_t(start.size()))) start.clear();
   }
   const message::ContentKind kind = message::ContentSniffer(start, path).kind();
-  return GetViewerMode(kind, core::SplitPath(path).extension, start) == ViewerMode::kAfterWarning;
+  // For a desktop, ".desktop" ends like "x.desktop".
+  const std::string name = path.substr(path.rfind('/') + 1);
+  return GetViewerMode(kind, name.substr(name.rfind('.') + 1), start) == ViewerMode::kAfterWarning;
 }
 
 bool ViewFile(HWND owner, const std::string& path, message::ContentKind kind, Viewer viewer) {

@@ -119,7 +119,8 @@ TEST_F(Links, KeepTheDialogOpenUntilTheyAreStored) {
 // Some desktops run what a file says when they are asked to open it, even if it isn't marked as a program.
 TEST_F(Links, WarnOfFilesThatMayBeRun) {
   folder_.Write("x.desktop", "");
-  folder_.Write("page", "[Desktop Entry]\nExec=id\n");
+  folder_.Write(".desktop", "");
+  folder_.Write("page", "\xEF\xBB\xBF# A page\n[Desktop Entry]\nExec=id\n");
   folder_.Write("a.b;c", "#!/bin/sh\n");
   folder_.Write("notes.txt", "Dear Ann\n");
   ReadBody("http://a.b/c\n");
@@ -127,6 +128,9 @@ TEST_F(Links, WarnOfFilesThatMayBeRun) {
   for (const auto& [url, warns] : {
            std::pair{"file://" + folder_.Path("x.desktop"), true},
            std::pair{"FILE://localhost" + folder_.Path("x%2Edesktop#top"), true},
+           std::pair{"file://" + folder_.Path(".desktop"), true},
+           std::pair{"file://" + folder_.Path("x\\056desktop"), true},  // which some openers take for "x.desktop"
+           std::pair{"file://" + folder_.Path("x.%25sdesktop"), true},
            std::pair{"file:" + folder_.Path("page"), true},
            std::pair{"file://" + folder_.Path("a.b;c?d"), true},
            std::pair{"file://" + folder_.Path("notes.txt"), false},
