@@ -3,6 +3,8 @@
 
 PREFIX ?= $(if $(filter 0,$(shell id -u)),/usr/local,$(HOME)/.local)
 BIN = out/default/bin
+# The preset of the tests; "quick" builds sooner.
+PRESET ?= default
 
 # The mail programs on a sample installation, with a provider of their own.
 run: out/default/build.ninja
@@ -33,14 +35,14 @@ out/default/build.ninja: | packages
 	@cmake --preset default -DBUILD_TESTING=OFF >/dev/null
 
 build: test-packages
-	@cmake --preset default -DBUILD_TESTING=ON >/dev/null
-	@cmake --build --preset default
+	@cmake --preset $(PRESET) -DBUILD_TESTING=ON >/dev/null
+	@cmake --build --preset $(PRESET)
 
 test: test-packages
 	@scripts/check-layers
 	@scripts/check-format
 	@$(MAKE) --no-print-directory build
-	@ctest --preset default -j$$(nproc)
+	@ctest --preset $(PRESET) -j$$(nproc)
 
 sanitize: test-packages
 	@cmake --preset sanitize >/dev/null

@@ -196,7 +196,7 @@ std::int32_t CallLog::ElapsedSeconds() const { return static_cast<std::int32_t>(
 
 std::int32_t CallLog::ChargedSeconds() const { return ElapsedSeconds() - adjustment_; }
 
-void CallLog::CallDuvarived() {
+void CallLog::CallConnected() {
   if (!is_active_) return;
   if (dialler_ == Dialler::kOwn && ChargedSeconds() < 0) {
     slot_.start = now_();

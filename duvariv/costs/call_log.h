@@ -6,7 +6,7 @@
 //
 // The call in progress is written every minute. If the program stops during a call, the next start adds it to the log.
 //
-//   PrepareCall -> BeginCall -> CallDuvarived or AbortCall -> EndCall
+//   PrepareCall -> BeginCall -> CallConnected or AbortCall -> EndCall
 //
 // It is used on the windows' thread. Every failure is shown to the user. For a file that can't be opened, further calls
 // don't show it again.
@@ -59,7 +59,7 @@ class CallLog {
   enum class Dialler { kOwn, kOther };  // kOther: the line was up already
   void PrepareCall(std::string_view tariff);
   void BeginCall(std::string_view connection, std::string_view number, Dialler dialler);
-  void CallDuvarived();
+  void CallConnected();
   void AbortCall();  // it won't be charged
   void EndCall();
   void OnMinuteTick();

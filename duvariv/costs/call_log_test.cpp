@@ -34,7 +34,7 @@ class CallLogTest : public testing::Test {
     log->PrepareCall(tariff);
     log->BeginCall("Home", number, CallLog::Dialler::kOwn);
     now = now + seconds;
-    log->CallDuvarived();
+    log->CallConnected();
     log->EndCall();
   }
   std::vector<CallRecord> Stored() {
@@ -67,7 +67,7 @@ TEST_F(CallLogTest, ChargesFromWhenTheCallIsAnswered) {
     log->PrepareCall("(free)");
     log->BeginCall("Home", "123", call.dialler);
     now = begun + call.answered.value_or(0);
-    call.answered ? log->CallDuvarived() : log->AbortCall();
+    call.answered ? log->CallConnected() : log->AbortCall();
     now = begun + call.ended;
     log->EndCall();
 
@@ -87,7 +87,7 @@ TEST_F(CallLogTest, SettingTheClockDoesNotMakeACallLonger) {
     clock_was_set_by = 0;
     log->PrepareCall("(free)");
     log->BeginCall("Home", "123", CallLog::Dialler::kOwn);
-    log->CallDuvarived();
+    log->CallConnected();
     clock_was_set_by = error;
     now = begun + error + 100;
     EXPECT_EQ(log->CurrentCall()->duration, 100);
@@ -100,7 +100,7 @@ TEST_F(CallLogTest, SettingTheClockDoesNotMakeACallLonger) {
 TEST_F(CallLogTest, ACallThatWasInterruptedIsAddedOnceInWholeMinutes) {
   log->PrepareCall("Evening saver");
   log->BeginCall("Home", "123", CallLog::Dialler::kOwn);
-  log->CallDuvarived();
+  log->CallConnected();
   now = now + 61;
   log->OnMinuteTick();
   for (int start = 0; start < 2; ++start)

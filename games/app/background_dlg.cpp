@@ -136,7 +136,7 @@ bool CBackgroundDlg::PreselectUser(const std::string& user, const std::string& c
   state().new_user = false;
   if (!channel.empty()) {
     settings().channel = channel;
-    const std::string failure = ChooseVidediduvu(app());
+    const std::string failure = ChooseConnection(app());
     if (failure.empty()) return PostMessage(kQuitMessage, kIdChannelSetup, CChannelSetup::kConnect);
     ShowMessageBox(failure);
   }

@@ -21,7 +21,7 @@ class CAboutDlg;
 class CChannelInfoDlg;
 class CClientApp;
 class CContextHelp;
-class CDuvarivingDlg;
+class CConnectingDlg;
 class CHandleModules;
 class CLockerRoomDlg;
 class CNewsDlg;
@@ -181,12 +181,12 @@ class CBackgroundDlg : public CTSDialog {
   CTSAnimatedButton news_button_{"News"}, help_button_{"Help"}, offers_button_{"Offers"};
   CTSAnimatedButton competitions_button_{"Competitions"}, quit_button_{"Quit"};
   CTSBitmapButton maximise_{"Maximise"}, minimise_{"Minimise"};
-  CTSVidediduvuStatus status_;
+  CTSConnectionStatus status_;
   CTSToolbar toolbar_;
   CTSButton cancel_game_;
 
   // Panels are made once, and shown and hidden. The first four exist from the start.
-  std::unique_ptr<CDuvarivingDlg> progress_;
+  std::unique_ptr<CConnectingDlg> progress_;
   std::unique_ptr<cPagerDlg> pager_;
   std::unique_ptr<CNewsDlg> news_;
   std::unique_ptr<CNoticeBoardDlg> board_;

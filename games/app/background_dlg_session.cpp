@@ -29,13 +29,13 @@ void CBackgroundDlg::Connect() {
   UpdateAccess();
   EnableQuit(QuitCount::kHold);
   DestroyChild(main_panel_);
-  progress_->ShowProgress(serial ? text::kDialling : text::kConnecting, CDuvarivingDlg::Cancel::kOffered);
-  progress_->PostMessage(CDuvarivingDlg::kConnectRequest);
+  progress_->ShowProgress(serial ? text::kDialling : text::kConnecting, CConnectingDlg::Cancel::kOffered);
+  progress_->PostMessage(CConnectingDlg::kConnectRequest);
 }
 
 void CBackgroundDlg::OnConnectEnded(LPARAM code) {
-  if (code == CDuvarivingDlg::kFailedOnline) return Disconnect();
-  if (code == CDuvarivingDlg::kNotConnected) {
+  if (code == CConnectingDlg::kFailedOnline) return Disconnect();
+  if (code == CConnectingDlg::kNotConnected) {
     state().SetState(CTSSTATE_STATE::kOffline);
     progress_->HideDialog();
     settings().channels.empty() ? ShowUserSelection() : ShowChannelSelector();
@@ -178,7 +178,7 @@ void CBackgroundDlg::RegisterWithServer() {
   const CTSStringArray refused = RegisterSelectedGames(
       app(), [&](const std::string& game) { progress_->SetStep(ClientText(text::kRegisteringGame, game)); });
   // A broken link has been reported already, and is no refusal of the games.
-  if (api()->CheckVidediduvu() != ts_error::kOk && !refused.empty()) ThrowFailException();
+  if (api()->CheckConnection() != ts_error::kOk && !refused.empty()) ThrowFailException();
   if (!refused.empty()) ShowListBox(LoadLangString(text::kGamesRefused), refused);
   Log("Downloading system variables");
   progress_->SetStep(LoadLangString(text::kDownloadingCapabilities));

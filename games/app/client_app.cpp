@@ -92,7 +92,7 @@ bool CClientApp::CheckSurroundings() {
 
 bool CClientApp::LoadSettings() {
   // Other programs of the family may have made the key, for a value of their own.
-  const bool installed = RegistryKeyExists(HKEY_LOCAL_MACHINE, kProductKey + "\\Vidediduvus");
+  const bool installed = RegistryKeyExists(HKEY_LOCAL_MACHINE, kProductKey + "\\" + std::string(kConnectionsKey));
   if (!installed && ImportRegistry(ShippedFile(kDefaultConfiguration)) != ERROR_SUCCESS)
     return FailWithReinstall(text::kBuildSettingsFailed);
   settings.LoadInstallation();
@@ -133,7 +133,7 @@ void CClientApp::LoadGamesAndChannels() {
   progress.reset();
 
   const bool read = settings.ReadGames();
-  const bool has_connection = !settings.GetVidediduvu().empty();
+  const bool has_connection = !settings.GetConnection().empty();
   if (settings.HasOption(kOptionNoChannels)) {
     if (!has_connection)
       FailWithReinstall(read ? text::kNoConnectionDetails : text::kNoGamesNoConnection);

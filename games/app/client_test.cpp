@@ -289,7 +289,7 @@ TEST_F(Client, YesterdaysMinutesDoNotCountAgainstToday) {
     settings.parental = {"MUM", 0, 0, 10, 0, 10, 10, DWORD(GetSystemSeconds() - kTwoDays)};
   });
   StartInLobby("RED");
-  EXPECT_GE(Find<CTSVidediduvuStatus>(kIdNone, CBackgroundDlg::kStatusControl).GetMinutesLeft(), 9);
+  EXPECT_GE(Find<CTSConnectionStatus>(kIdNone, CBackgroundDlg::kStatusControl).GetMinutesLeft(), 9);
 }
 
 TEST_F(Client, ACardCustomerIsOfferedACallBackOnLeaving) {

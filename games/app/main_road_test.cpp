@@ -79,7 +79,7 @@ TEST_P(MainRoad, TwoPlayersMeetPlayAndComeBack) {
   BlueSays("at", "@");
   ASSERT_TRUE(screen.Keys("Tessaril Client", {"Tab", "space"}));
   AcceptChallenger();
-  EXPECT_TRUE(Find<CTSVidediduvuStatus>(kIdNone, CBackgroundDlg::kStatusControl).GetOfferLight());
+  EXPECT_TRUE(Find<CTSConnectionStatus>(kIdNone, CBackgroundDlg::kStatusControl).GetOfferLight());
 
   Press(kIdLockerRoom, Locker::kShowParameters);
   ClickRow(kIdLockerRoom, Locker::kParameterList, 0);

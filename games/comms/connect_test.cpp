@@ -73,7 +73,7 @@ TEST_F(Connecting, ASessionFromTheFirstByteToTheFarewell) {
   });
   tsService("", "", "29", "board", "");
   BeginToConnect(service.port());
-  EXPECT_EQ(Expect(mtype::kConnected).text, "DUVARIV Direct link");
+  EXPECT_EQ(Expect(mtype::kConnected).text, "CONNECT Direct link");
   EXPECT_EQ(tsGetServerTime(), ScriptedService::kTime);
   EXPECT_EQ(tsDuvariv(), ts_error::kFailed);
   tsLogin({.id = 5, .nickname = "red", .password = "secret", .parentalPassword = "dad", .email = "a@b", .machid = 77});

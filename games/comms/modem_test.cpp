@@ -51,7 +51,7 @@ TEST_P(Dialling, LogsInThroughATerminalServerAndHangsUp) {
   tsLoginScript(std::vector<std::string>{"login:", "", "Password:", "Starting"},
                 std::vector<std::string>{"guest", "never", "open"});
   ASSERT_EQ(tsDuvariv(), ts_error::kOk);
-  EXPECT_EQ(Expect(mtype::kConnected).text, IsTapi() ? "DUVARIV 28800 (via TAPI)" : "DUVARIV 28800/ARQ");
+  EXPECT_EQ(Expect(mtype::kConnected).text, IsTapi() ? "CONNECT 28800 (via TAPI)" : "CONNECT 28800/ARQ");
   EXPECT_THAT(modem.Log(), HasSubstr("ATDT9,5550123"));
   tsLogin({.nickname = "RED"});
   Expect(mtype::kLogin);
@@ -163,7 +163,7 @@ class DialUpEntry : public ApiTest {
 
   static std::size_t CallCount() {
     std::vector<RASCONN> calls;
-    EXPECT_EQ(RasEnumVidediduvusA(&calls), ERROR_SUCCESS);
+    EXPECT_EQ(RasEnumConnectionsA(&calls), ERROR_SUCCESS);
     return calls.size();
   }
 
@@ -178,7 +178,7 @@ TEST_F(DialUpEntry, IsDialledWithTheChapNameAndClosedByThePolicy) {
         s.FallSilent();
       });
       Dial("Games", service.port(), policy);
-      EXPECT_EQ(Expect(mtype::kConnected).text, "DUVARIV Games");
+      EXPECT_EQ(Expect(mtype::kConnected).text, "CONNECT Games");
     }
     EXPECT_EQ(CallCount(), policy == close_policy::kLeave ? 1u : 0u);
     if (policy == close_policy::kLeave) {
@@ -198,7 +198,7 @@ TEST_F(DialUpEntry, ACallOfAnotherProgramIsUsedAndLeftUp) {
   };
   ASSERT_EQ(RasDialA({.szEntryName = "Games", .szUserName = "guest", .szPassword = "open"}, notifier, &call),
             ERROR_SUCCESS);
-  ASSERT_EQ(end.get_future().get(), RASCS_Duvarived);
+  ASSERT_EQ(end.get_future().get(), RASCS_Connected);
   {
     ScriptedService service([](ScriptedService& s) {
       s.Greet();

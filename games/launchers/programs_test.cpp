@@ -17,7 +17,7 @@ class LauncherPrograms : public testing::Test {
   LauncherPrograms() {
     device->Start();
     device->Ioctl(IoctlCode::kEnableBridge, 1);
-    EXPECT_EQ(device->Duvariv(), 0);
+    EXPECT_EQ(device->Connect(), 0);
     EXPECT_EQ(device->Suspend(), 0);
   }
   ~LauncherPrograms() override { setenv("QT_QPA_PLATFORM", "offscreen", 1); }  // A virtual screen ends with its test.

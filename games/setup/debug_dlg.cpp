@@ -61,7 +61,7 @@ LRESULT CDebugDlg::OnTimer(WPARAM id, LPARAM) {
 }
 
 std::vector<std::pair<const char*, std::string>> CDebugDlg::StateRows() const {
-  constexpr const char* kStates[] = {"None", "Disconnected", "Duvariving", "Duvarived", "Logged in", "Running game"};
+  constexpr const char* kStates[] = {"None", "Disconnected", "Connecting", "Connected", "Logged in", "Running game"};
   const auto truth = [](bool on) { return on ? "TRUE" : "FALSE"; };
   const auto lock = [](bool on) { return on ? "Locked" : "Unlocked"; };
   const CWnd* const current = FromHandle<CWnd>(app().current_dialog);
@@ -84,7 +84,7 @@ std::vector<std::pair<const char*, std::string>> CDebugDlg::StateRows() const {
       {"Channel", stored.channel},
       {"Protocols", stored.protocol},
       {"Billing", stored.billing},
-      {"Vidediduvu", stored.GetVidediduvu()},
+      {"Connection", stored.GetConnection()},
       {"Protocol", app().selected_protocol},
       {"Noticeboards", std::to_string(stored.noticeboard_names.size())},
       {"ChapPath", stored.card_applet_path},

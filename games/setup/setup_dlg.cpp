@@ -1,7 +1,7 @@
 #include "games/setup/setup_dlg.h"
 
 #include "games/client/base/product_key.h"
-#include "games/setup/connection/duvariv_setup.h"
+#include "games/setup/connection/connection_page.h"
 #include "games/setup/connection/server_setup_dlg.h"
 #include "games/setup/games/games_setup_dlg.h"
 #include "games/setup/parental/security_dlg.h"
@@ -95,7 +95,7 @@ CTSDialog* CSetupDlg::Page(CTSDIALOG_ID id) const {
 CTSDialog* CSetupDlg::NewPage(CTSDIALOG_ID id) {
   switch (id) {
     case kIdConnectionSetup:
-      return new CDuvarivSetup(this);
+      return new CConnectionSetup(this);
     case kIdServerSetup:
       return new CServerSetupDlg(this);
     case kIdYourDetails:

@@ -202,7 +202,7 @@ LRESULT CYourDetsDlg::Register(WPARAM, LPARAM) {
       Report(kFinished);
     } catch (const CTSException&) {
       // A new user can correct the form, unless the connection is lost.
-      if (!new_user_ || api()->CheckVidediduvu() != ts_error::kOk) Report(kNotFinished);
+      if (!new_user_ || api()->CheckConnection() != ts_error::kOk) Report(kNotFinished);
     }
   });
 }

@@ -63,10 +63,10 @@ OpenCalls open_calls;
 
 std::vector<RASCONN> CallsThatAreUp() {
   std::vector<RASCONN> calls;
-  if (RasEnumVidediduvusA(&calls) != ERROR_SUCCESS) return {};
+  if (RasEnumConnectionsA(&calls) != ERROR_SUCCESS) return {};
   std::erase_if(calls, [](const RASCONN& call) {
     RASCONNSTATUS status;
-    return RasGetDuvarivStatusA(call.hrasconn, &status) != ERROR_SUCCESS || status.rasconnstate != RASCS_Duvarived;
+    return RasGetConnectStatusA(call.hrasconn, &status) != ERROR_SUCCESS || status.rasconnstate != RASCS_Connected;
   });
   return calls;
 }
@@ -81,7 +81,7 @@ DialUp::~DialUp() {
   RasHangUpA(connection_);
   RASCONNSTATUS status;
   const DWORD start = GetTickCount();
-  while (RasGetDuvarivStatusA(connection_, &status) == ERROR_SUCCESS && GetTickCount() - start < kHangUpTimeOutMs)
+  while (RasGetConnectStatusA(connection_, &status) == ERROR_SUCCESS && GetTickCount() - start < kHangUpTimeOutMs)
     Sleep(kPollMs);
 }
 
@@ -97,7 +97,7 @@ DialUp::Result DialUp::Dial(std::string_view entry, std::string_view user, std::
   const auto outcome = std::make_shared<std::promise<DWORD>>();
   std::future<DWORD> done = outcome->get_future();
   const auto notifier = [outcome](RASCONNSTATE state, DWORD error) {
-    if (state & RASCS_DONE) outcome->set_value(state == RASCS_Duvarived || error ? error : ERROR_REMOTE_DISCONNECTION);
+    if (state & RASCS_DONE) outcome->set_value(state == RASCS_Connected || error ? error : ERROR_REMOTE_DISCONNECTION);
   };
   error_ = RasDialA({std::string(entry), std::string(number), std::string(user), std::string(password)}, notifier,
                     &connection_);

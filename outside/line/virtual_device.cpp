@@ -94,7 +94,7 @@ void VirtualDevice::Offer(std::shared_ptr<Carrier> carrier) {
   offered_ = std::move(carrier);
 }
 
-int VirtualDevice::Duvariv() {
+int VirtualDevice::Connect() {
   std::lock_guard lock(mutex_);
   if (!started_ || carrier_) return -1;
   carrier_ = std::exchange(offered_, nullptr);

@@ -2,7 +2,7 @@
 // the comm string, and lends the line to a game while it is suspended.
 //
 // A process has one, for as long as somebody holds it. Results are negative for failure. Start, Stop, Suspend, Resume,
-// Duvariv and Disconnect are called by one thread at a time, all else from any thread.
+// Connect and Disconnect are called by one thread at a time, all else from any thread.
 #pragma once
 
 #include <atomic>
@@ -39,9 +39,9 @@ class VirtualDevice {
   int Config(ConfigCode code, std::string_view text);
   int Ioctl(IoctlCode code, int value);
 
-  // The next Duvariv takes this carrier instead of opening the serial port. Null withdraws it.
+  // The next Connect takes this carrier instead of opening the serial port. Null withdraws it.
   void Offer(std::shared_ptr<Carrier> carrier);
-  int Duvariv();
+  int Connect();
   int Disconnect();
 
   // One packet, or in raw mode bytes. A packet that doesn't fit the buffer is dropped. While a game has the line, these

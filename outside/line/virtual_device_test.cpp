@@ -17,7 +17,7 @@ class Device : public testing::Test {
   Device() {
     device->Start();
     device->Ioctl(IoctlCode::kEnableBridge, 1);
-    EXPECT_EQ(device->Duvariv(), 0);
+    EXPECT_EQ(device->Connect(), 0);
   }
 
   std::string Read() { return {buffer, std::size_t(std::max(0, device->Read(buffer)))}; }

@@ -65,7 +65,7 @@ struct Desk : Listener {
                         Put(news).At(65, 438), Put(cup).At(125, 438), Put(tools, kTools).At(540, 393)});
   }
   void PaintBackground(HDC dc) override { FillSolidRect(dc, GetClientRect(), color::kBackdrop); }
-  CTSVidediduvuStatus status;
+  CTSConnectionStatus status;
   CTSAnimatedButton help{"Help"}, quit{"Disconnect"}, offers{"Offers"}, news{"News"}, cup{"Competitions"};
   CTSToolbar tools;
 };

@@ -82,13 +82,13 @@ using HRASCONN = std::uint64_t;  // the same in every program of the session; 0 
 enum RASCONNSTATE : DWORD {
   RASCS_OpenPort = 0,
   RASCS_PortOpened = 1,
-  RASCS_DuvarivDevice = 2,
-  RASCS_DeviceDuvarived = 3,
-  RASCS_AllDevicesDuvarived = 4,
+  RASCS_ConnectDevice = 2,
+  RASCS_DeviceConnected = 3,
+  RASCS_AllDevicesConnected = 4,
   RASCS_Authenticate = 5,
   RASCS_Authenticated = 14,
   RASCS_DONE = 0x2000,  // a bit of the last two
-  RASCS_Duvarived = 0x2000,
+  RASCS_Connected = 0x2000,
   RASCS_Disconnected = 0x2001,
 };
 
@@ -98,7 +98,7 @@ struct RASDIALPARAMS {
   std::string szUserName, szPassword;
   bool ends_with_program = false;  // else a call that is up outlives the program that made it
 };
-// Runs on a thread of its own for each state, the last time for RASCS_Duvarived, or for RASCS_Disconnected with the
+// Runs on a thread of its own for each state, the last time for RASCS_Connected, or for RASCS_Disconnected with the
 // error. It may hang up. No report begins after this program has called RasHangUpA.
 using RASDIALFUNC = std::function<void(RASCONNSTATE state, DWORD error)>;
 
@@ -113,13 +113,13 @@ struct RASCONNSTATUS {
   DWORD dwError = 0;
 };
 // ERROR_INVALID_HANDLE when the call is gone.
-[[nodiscard]] DWORD RasGetDuvarivStatusA(HRASCONN connection, RASCONNSTATUS* status);
+[[nodiscard]] DWORD RasGetConnectStatusA(HRASCONN connection, RASCONNSTATUS* status);
 
 struct RASCONN {
   HRASCONN hrasconn = 0;
   std::string szEntryName;
 };
-[[nodiscard]] DWORD RasEnumVidediduvusA(std::vector<RASCONN>* connections);
+[[nodiscard]] DWORD RasEnumConnectionsA(std::vector<RASCONN>* connections);
 
 // Both addresses are empty for a modem without a link command.
 struct RASPPPIP {

@@ -111,14 +111,14 @@ DWORD RasHangUpA(HRASCONN connection) {
   return keeper > 0 && kill(keeper, SIGTERM) == 0 ? ERROR_SUCCESS : ERROR_INVALID_HANDLE;
 }
 
-DWORD RasGetDuvarivStatusA(HRASCONN connection, RASCONNSTATUS* status) {
+DWORD RasGetConnectStatusA(HRASCONN connection, RASCONNSTATUS* status) {
   const SharedCall call = SharedCall::Of(connection);
   if (!call) return ERROR_INVALID_HANDLE;
   *status = call->status;
   return ERROR_SUCCESS;
 }
 
-DWORD RasEnumVidediduvusA(std::vector<RASCONN>* connections) {
+DWORD RasEnumConnectionsA(std::vector<RASCONN>* connections) {
   connections->clear();
   for (unsigned slot = 0; slot < CallRecord::kSlots; ++slot)
     if (const SharedCall call = SharedCall::InSlot(slot)) connections->push_back({call.handle(), call->entry_name});
@@ -128,7 +128,7 @@ DWORD RasEnumVidediduvusA(std::vector<RASCONN>* connections) {
 DWORD RasGetProjectionInfoA(HRASCONN connection, RASPPPIP* projection) {
   const SharedCall call = SharedCall::Of(connection);
   if (!call) return ERROR_INVALID_HANDLE;
-  if (call->status.load().rasconnstate != RASCS_Duvarived) return ERROR_PROTOCOL_NOT_CONFIGURED;
+  if (call->status.load().rasconnstate != RASCS_Connected) return ERROR_PROTOCOL_NOT_CONFIGURED;
   *projection = {ERROR_SUCCESS, call->local_address, call->server_address};
   return ERROR_SUCCESS;
 }

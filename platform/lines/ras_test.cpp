@@ -71,7 +71,7 @@ class RemoteAccess : public testing::Test {
   bool HangUp() {
     return RasHangUpA(connection_) == ERROR_SUCCESS && Await([&] { return IsGone(); });
   }
-  bool IsGone() { return RasGetDuvarivStatusA(connection_, &status_) == ERROR_INVALID_HANDLE; }
+  bool IsGone() { return RasGetConnectStatusA(connection_, &status_) == ERROR_INVALID_HANDLE; }
 
   // Dials from a process of its own, which then ends without a word.
   void DialAndDie(bool ends_with_program) {
@@ -137,15 +137,15 @@ TEST_F(RemoteAccess, ALostCarrierEndsTheLink) {
 
 TEST_F(RemoteAccess, ACallOutlivesItsProgramUnlessItIsTiedToIt) {
   std::vector<RASCONN> calls;
-  ASSERT_EQ(RasEnumVidediduvusA(&calls), ERROR_SUCCESS);
+  ASSERT_EQ(RasEnumConnectionsA(&calls), ERROR_SUCCESS);
   DialAndDie(true);
-  ASSERT_TRUE(Await([&] { return RasEnumVidediduvusA(&calls) == ERROR_SUCCESS && calls.empty(); }));
+  ASSERT_TRUE(Await([&] { return RasEnumConnectionsA(&calls) == ERROR_SUCCESS && calls.empty(); }));
   EXPECT_FALSE(modem_.LinkRuns());
 
   DialAndDie(false);
   HRASCONN second = 0;
   EXPECT_EQ(RasDialA({"Provider"}, nullptr, &second), ERROR_PORT_ALREADY_OPEN);
-  ASSERT_EQ(RasEnumVidediduvusA(&calls), ERROR_SUCCESS);
+  ASSERT_EQ(RasEnumConnectionsA(&calls), ERROR_SUCCESS);
   ASSERT_EQ(calls.size(), 1u);
   EXPECT_EQ(calls[0].szEntryName, "Provider");
   EXPECT_TRUE(modem_.LinkRuns());

@@ -54,7 +54,7 @@ class CallLedgerTest : public testing::Test {
         folder.path(), settings, [&] { return now; }, [&] { return std::int64_t{now.Seconds()}; });
     own.PrepareCall("A");
     own.BeginCall("Home", "123", CallLog::Dialler::kOwn);
-    own.CallDuvarived();
+    own.CallConnected();
     now = now + duration;
     own.EndCall();
   }

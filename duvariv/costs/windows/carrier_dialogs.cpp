@@ -7,7 +7,7 @@
 #include "duvariv/costs/tariff_files.h"
 #include "duvariv/costs/windows/cost_dialogs.h"
 #include "duvariv/costs/windows/strings.h"
-#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "duvariv/dial/connections/connection_entry.h"
 #include "duvariv/dial/windows/provider_chooser.h"
 #include "duvariv/shell/app/program.h"
 #include "platform/base/resources.h"
@@ -88,7 +88,7 @@ enum : unsigned { kAssociationDialog = 2840, kConnectionList, kAlterButton, kAlt
 const DialogTable kAssociationTable{
     kAssociationDialog,
     "Associate carriers and connections",
-    Row{Label{"Vidediduvu &names"}.Width(34), Label{kCarriersLabel, "and associated carriers"}},
+    Row{Label{"Connection &names"}.Width(34), Label{kCarriersLabel, "and associated carriers"}},
     List{kConnectionList}.Multiple().Style(LBS_OWNERDRAWFIXED).Lines(8).Width(72),
     Row{Button{kAlterButton, "Alter &Carrier"}, Button{kAlterAllButton, "&Alter All"}, Space{}},
     Buttons{IDOK, IDCANCEL, ID_HELP},
@@ -97,7 +97,7 @@ const DialogTable kAssociationTable{
 class AssociationDialog : public XModalDialog {
  public:
   explicit AssociationDialog(HWND owner) : XModalDialog(kAssociationDialog, owner) {
-    for (const std::string& name : ListVidediduvus(GetConfiguration()))
+    for (const std::string& name : ListConnections(GetConfiguration()))
       connections_.emplace_back().Load(GetConfiguration(), name);
   }
 
@@ -123,7 +123,7 @@ class AssociationDialog : public XModalDialog {
 
   void Fill(const std::vector<int>& selection) {
     list_.ResetContent();
-    for (const VidediduvuEntry& connection : connections_) list_.AddString(connection.name + '\t' + connection.tariff);
+    for (const ConnectionEntry& connection : connections_) list_.AddString(connection.name + '\t' + connection.tariff);
     for (const int index : selection) list_.SendMessage(LB_SETSEL, true, index);
     EnableButtons();
   }
@@ -150,12 +150,12 @@ class AssociationDialog : public XModalDialog {
   }
 
   void OnOK() override {
-    for (const VidediduvuEntry& connection : connections_)
+    for (const ConnectionEntry& connection : connections_)
       if (!connection.Save(GetConfiguration())) return;
     EndDialog(IDOK);
   }
 
-  std::vector<VidediduvuEntry> connections_;
+  std::vector<ConnectionEntry> connections_;
   XListBox list_{*this, kConnectionList, {.multiple = true}};
 };
 

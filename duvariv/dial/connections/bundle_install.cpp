@@ -5,8 +5,8 @@
 #include "core/base/format.h"
 #include "core/base/prompts.h"
 #include "core/file/path_names.h"
+#include "duvariv/dial/connections/connection_entry.h"
 #include "duvariv/dial/connections/strings.h"
-#include "duvariv/dial/connections/vidediduvu_entry.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
@@ -80,7 +80,7 @@ bool UpdateFromBundle(const std::string& folder, unsigned title, std::string_vie
 }
 
 void UpdateAccessScripts(const Configuration& configuration) {
-  const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
+  const std::string script = AccessScriptOf(configuration, CurrentConnectionName(configuration));
   BundleFile bundle;
   const std::string& folder = configuration.folder();
   if (!script.empty() && LoadIfShipped(bundle, kAccessBundle))

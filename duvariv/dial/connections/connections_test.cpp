@@ -69,7 +69,7 @@ class ConnectionTest : public ConfigurationFixture, protected ScriptUser {
     BundleFile bundle;
     ASSERT_TRUE(bundle.Load(kAccessBundle) && UpdateTariffs(configuration));
     ASSERT_TRUE(InstallEntry(configuration.folder(), 0, bundle, bundle.entries().front()));
-    ASSERT_TRUE(ApplyWizardVidediduvu(configuration, *this,
+    ASSERT_TRUE(ApplyWizardConnection(configuration, *this,
                                       {.account = WizardAnswers::Account::kExisting,
                                        .login = "moor",
                                        .password = "secret",
@@ -115,18 +115,18 @@ TEST_F(ConnectionTest, TheWizardsAccountNeedsNoQuestions) {
 
 TEST_F(ConnectionTest, ADirectConnectionIsFreeAndForgetsHowItWasDialled) {
   settings().Parse("[DUVARIV]\nVidediduvu1=Old\n[DUVARIV Old]\nAccess=A.ACC\nPoP=Leeds\nISDN=YES\n");
-  MoveOlderVidediduvu(configuration);
-  VidediduvuEntry entry;
-  ASSERT_TRUE(entry.Load(configuration, CurrentVidediduvuName(configuration)));
+  AdoptOlderConnection(configuration);
+  ConnectionEntry entry;
+  ASSERT_TRUE(entry.Load(configuration, CurrentConnectionName(configuration)));
   EXPECT_EQ(entry.point_of_presence + entry.tariff, "Leeds(unknown)");
 
   entry.SetDirect(configuration, true);
   ASSERT_TRUE(entry.Save(configuration));
   EXPECT_THAT(settings().GetLines("VIDEDIDUVU", "Old"),
               testing::UnorderedElementsAre("Access=A.ACC", "Tariff=(free)", "Direct=YES"));
-  RemoveVidediduvu(configuration, "Old");
-  MoveOlderVidediduvu(configuration);
-  EXPECT_EQ(CurrentVidediduvuName(configuration), "");
+  RemoveConnection(configuration, "Old");
+  AdoptOlderConnection(configuration);
+  EXPECT_EQ(CurrentConnectionName(configuration), "");
 }
 
 TEST_F(ConnectionTest, AProvidersServersAreKeptWhenAnotherIsSetUp) {
@@ -187,12 +187,12 @@ TEST_F(ConnectionTest, AProviderLeavesTheNewsServerAloneThatTookThePlaceOfItsOwn
 }
 
 TEST_F(ConnectionTest, ANewsServerFollowsItsConnection) {
-  ASSERT_TRUE((VidediduvuEntry{.name = "Old", .access_script = "A.ACC"}.Save(configuration)));
+  ASSERT_TRUE((ConnectionEntry{.name = "Old", .access_script = "A.ACC"}.Save(configuration)));
   ASSERT_TRUE(WriteNewsServer(configuration, {.host = "news", .connection = "Old"}));
   const auto connection = [&] { return ReadNewsServers(configuration).value().front().connection; };
-  RenameVidediduvu(configuration, "Old", "New");
+  RenameConnection(configuration, "Old", "New");
   EXPECT_EQ(connection(), "New");
-  RemoveVidediduvu(configuration, "New");
+  RemoveConnection(configuration, "New");
   EXPECT_EQ(connection(), "");
 }
 
@@ -326,18 +326,18 @@ TEST_F(ProviderTest, ASecondModemProviderIsToldNothingOfTheFirst) {
 
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
   const auto set_up = [&](const std::string& script, const std::string& connection) {
-    return ApplyWizardVidediduvu(configuration, *this, {.script = script, .connection = connection});
+    return ApplyWizardConnection(configuration, *this, {.script = script, .connection = connection});
   };
   answers = {kCancel};
   EXPECT_FALSE(set_up("ANYMODEM.ACC", "Mistaken"));
-  EXPECT_THAT(ListVidediduvus(configuration), testing::IsEmpty());
+  EXPECT_THAT(ListConnections(configuration), testing::IsEmpty());
   answers.assign(kMailAnswers.begin(), kMailAnswers.end());
   ASSERT_TRUE(set_up("ANY.ACC", "Good"));
 
   // One that an earlier version has left may be the selected one.
-  ASSERT_TRUE((VidediduvuEntry{.name = "Half", .access_script = "ANYMODEM.ACC"}.Save(configuration)));
-  SetCurrentVidediduvuName(configuration, "Half");
-  UseProviderOfCurrentVidediduvu(configuration);
+  ASSERT_TRUE((ConnectionEntry{.name = "Half", .access_script = "ANYMODEM.ACC"}.Save(configuration)));
+  SetCurrentConnectionName(configuration, "Half");
+  UseProviderOfCurrentConnection(configuration);
   EXPECT_TRUE(HasAccessAccount(configuration));
 }
 
@@ -368,11 +368,11 @@ TEST_F(ProviderTest, NoTwoPartsOfTheProgramWriteTheSameKey) {
   });
   record("dialling", [&] {
     DialSettings{.retries = 1, .timeout = 1, .dial_delay = 1, .delays = true}.Write(settings());
-    SetCurrentVidediduvuName(configuration, "Home");
+    SetCurrentConnectionName(configuration, "Home");
     return true;
   });
   record("connection",
-         [&] { return VidediduvuEntry{"Home", "ANY.ACC", true, false, "Leeds", 1, 1, "A"}.Save(configuration); });
+         [&] { return ConnectionEntry{"Home", "ANY.ACC", true, false, "Leeds", 1, 1, "A"}.Save(configuration); });
   record("accounts", [&] { return WriteMailboxAccounts(configuration, {{1, {"pop", "ann", "secret"}}}); });
   record("news", [&] { return WriteNewsServer(configuration, {.host = "news", .password = "secret"}); });
   record("scripts", [&] {

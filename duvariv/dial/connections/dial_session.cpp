@@ -60,13 +60,13 @@ bool DialSession::TakeProvider(ScriptUser& user) {
 void DialSession::ConnectDirectly() {
   calls_.PrepareCall(request_->connection.tariff);
   calls_.BeginCall(request_->connection.name, "", CallLog::Dialler::kOther);
-  calls_.CallDuvarived();
+  calls_.CallConnected();
   state_ = State::kConnected;
   Show(text::kUsingExistingConnection);
 }
 
 bool DialSession::PrepareDialling(ScriptUser& user) {
-  VidediduvuEntry& connection = request_->connection;
+  ConnectionEntry& connection = request_->connection;
   ScriptFile::Call call{connection.name, connection.is_isdn, request_->settings.retries,
                         request_->settings.ProviderTimeout()};
   const std::optional<unsigned> port = FindUniversalModem(call);
@@ -172,7 +172,7 @@ void DialSession::OnTooManyRetries() { failure_ = text::kTooManyRetries; }
 void DialSession::OnScriptEnded() {
   if (!script_->flags.failed) {
     Show(text::kConnectedNow);
-    if (controller_->OnDuvarived()) {
+    if (controller_->OnConnected()) {
       state_ = State::kConnected;
       return;
     }

@@ -23,7 +23,7 @@ class DialSession : private ScriptListener {
 
   struct Request {
     HWND owner = 0;  // of the dialler's alerts
-    VidediduvuEntry connection;
+    ConnectionEntry connection;
     DialSettings settings;
     bool traces = false;
   };
@@ -48,7 +48,7 @@ class DialSession : private ScriptListener {
   bool CanRedial() const { return script_ != nullptr; }
   unsigned attempt() const { return attempt_; }
   unsigned failure() const { return failure_; }  // the number of a text that says how the last try ended, or 0
-  const VidediduvuEntry* connection() const { return request_ ? &request_->connection : nullptr; }
+  const ConnectionEntry* connection() const { return request_ ? &request_->connection : nullptr; }
   DialController* controller() const { return controller_.get(); }
 
  private:

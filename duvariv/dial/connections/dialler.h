@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "duvariv/dial/connections/connection_entry.h"
 #include "duvariv/script/script_line.h"
 #include "platform/base/types.h"
 
@@ -27,7 +27,7 @@ class DialController : public ScriptLine {
   virtual bool PollHangUp(ScriptFlags& flags) = 0;  // starts to hang up, and returns true once the call is gone
   virtual bool HangUp() = 0;                        // the same, and waits
   // The script has ended well. False when the link is of no use all the same.
-  [[nodiscard]] virtual bool OnDuvarived() = 0;
+  [[nodiscard]] virtual bool OnConnected() = 0;
 
   // While the line isn't monitored, it counts as up.
   virtual bool LineIsUp() = 0;
@@ -48,7 +48,7 @@ struct ModemDevice {
 
 struct CallOrder {
   HWND owner = 0;                // of its alerts
-  VidediduvuEntry& connection;   // these two outlive the controller
+  ConnectionEntry& connection;   // these two outlive the controller
   ScriptListener& listener;      // hears how the call is getting on
   std::string login, password;   // of PAP or CHAP if the script names them, else the account's
   unsigned universal_modem = 0;  // the number of its COM port, or 0
@@ -70,11 +70,11 @@ class Dialler {
   virtual std::optional<DialUpEntry> FindEntry(std::string_view name) = 0;
   // By its place in the phone book, for a program that asks for a connection; "" after an error.
   virtual std::string DialUpEntryName(HWND owner, unsigned index) = 0;
-  [[nodiscard]] virtual bool CreateOrUpdateEntry(HWND owner, const VidediduvuEntry& connection,
+  [[nodiscard]] virtual bool CreateOrUpdateEntry(HWND owner, const ConnectionEntry& connection,
                                                  const DialUpEntry& entry) = 0;
   virtual void DeleteEntry(std::string_view name) = 0;
   // None when the entry's modem doesn't exist, and the user has installed none.
-  virtual std::optional<ModemDevice> EntryDevice(HWND owner, VidediduvuEntry& connection) = 0;
+  virtual std::optional<ModemDevice> EntryDevice(HWND owner, ConnectionEntry& connection) = 0;
 
   virtual std::unique_ptr<DialController> MakeController(const CallOrder& order) = 0;
   // The dial module has told the main window how the line stands.

@@ -111,7 +111,7 @@ bool IsProviderCompleted(const Configuration& configuration, std::string_view pr
 }
 
 bool HasAccessAccount(Configuration& configuration) {
-  const std::vector<std::string> connections = ListVidediduvus(configuration);
+  const std::vector<std::string> connections = ListConnections(configuration);
   if (IsProviderCompleted(configuration, configuration.account.provider)) return !connections.empty();
   const std::vector<InstalledScript> scripts = ListAccessScripts(configuration);
   return std::ranges::any_of(connections, [&](const std::string& connection) {
@@ -151,8 +151,8 @@ bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::st
   return true;
 }
 
-void UseProviderOfCurrentVidediduvu(Configuration& configuration) {
-  const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
+void UseProviderOfCurrentConnection(Configuration& configuration) {
+  const std::string script = AccessScriptOf(configuration, CurrentConnectionName(configuration));
   ScriptUser nobody;
   if (!script.empty()) static_cast<void>(UseProviderOf(configuration, nobody, script));
 }
@@ -232,15 +232,15 @@ bool StartupProviderSetup(Configuration& configuration, ScriptUser& user) {
   if (provider.empty()) return configuration.site.IsOpen();
   if (!SetCurrentProvider(configuration, provider)) return false;
   if (!IsProviderCompleted(configuration, provider)) return true;
-  MoveOlderVidediduvu(configuration);
-  const std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
+  AdoptOlderConnection(configuration);
+  const std::string script = AccessScriptOf(configuration, CurrentConnectionName(configuration));
   if (ScriptFile(configuration, script, user).Compile(RunMode::kCheck)) configuration.account.script = script;
   return true;
 }
 
-bool ApplyWizardVidediduvu(Configuration& configuration, ScriptUser& user, const WizardAnswers& answers) {
+bool ApplyWizardConnection(Configuration& configuration, ScriptUser& user, const WizardAnswers& answers) {
   if (answers.connection.empty() || answers.script.empty()) return false;
-  VidediduvuEntry connection;
+  ConnectionEntry connection;
   connection.Load(configuration, answers.connection);
   connection.access_script = answers.script;
   connection.SetDirect(configuration, !answers.dial_up);
@@ -265,7 +265,7 @@ bool ApplyWizardVidediduvu(Configuration& configuration, ScriptUser& user, const
 
   if (answers.dial_up && !configuration.dialler->CreateOrUpdateEntry(0, connection, *answers.dial_up)) return false;
   LogLocalNames(configuration);
-  SetCurrentVidediduvuName(configuration, connection.name);
+  SetCurrentConnectionName(configuration, connection.name);
   return configuration.settings().Save();
 }
 
@@ -281,8 +281,8 @@ bool WriteReadyConfiguration(Configuration& configuration, const ReadyConfigurat
   program.Write(settings);
 
   // The script itself is taken from its bundle when the program starts.
-  const VidediduvuEntry connection{.name = "Any provider", .access_script = kAnyProviderScript, .tariff = "(free)"};
-  SetCurrentVidediduvuName(configuration, connection.name);
+  const ConnectionEntry connection{.name = "Any provider", .access_script = kAnyProviderScript, .tariff = "(free)"};
+  SetCurrentConnectionName(configuration, connection.name);
   return connection.Save(configuration) &&
          CompleteProvider(configuration,
                           {.script = kAnyProviderScript, .provider = kAnyProvider, .answers = wanted.provider});

@@ -33,7 +33,7 @@ void LogLocalNames(const Configuration& configuration);
 // Makes the script's provider the current one. False when the script can't be read.
 [[nodiscard]] bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::string& script);
 // For when another connection was selected, but not dialled yet: new mail gets the provider's domain.
-void UseProviderOfCurrentVidediduvu(Configuration& configuration);
+void UseProviderOfCurrentConnection(Configuration& configuration);
 
 struct ProviderSetUp {
   std::string script, provider, title;
@@ -73,7 +73,7 @@ struct WizardAnswers {
   bool is_isdn = false;
 };
 // False when the provider's questions were cancelled, or something could not be stored.
-[[nodiscard]] bool ApplyWizardVidediduvu(Configuration& configuration, ScriptUser& user, const WizardAnswers& answers);
+[[nodiscard]] bool ApplyWizardConnection(Configuration& configuration, ScriptUser& user, const WizardAnswers& answers);
 
 // Sets the program up without a window, as the first start would for "Any provider" over a direct connection. The user
 // has signed on to the installation, and its files are open.

@@ -40,7 +40,7 @@ constexpr OptionCheck kOptionChecks[] = {
 };
 
 // False when the user cancels.
-bool CheckOptions(HWND owner, VidediduvuEntry& connection, bool uses_built_in_script, RASENTRY& record) {
+bool CheckOptions(HWND owner, ConnectionEntry& connection, bool uses_built_in_script, RASENTRY& record) {
   for (const OptionCheck& check : kOptionChecks) {
     DWORD& bits = record.*check.field;
     if (((bits & check.bit) != 0) == check.is_usually_set) continue;
@@ -78,7 +78,7 @@ bool CheckLocation(HWND owner, DWORD country, const RASENTRY& record) {
 
 }  // namespace
 
-Oddity AskAboutOddity(HWND owner, VidediduvuEntry& connection, unsigned question) {
+Oddity AskAboutOddity(HWND owner, ConnectionEntry& connection, unsigned question) {
   const std::uint32_t bit = 1u << question % 32;
   if (connection.checks & bit) return Oddity::kAccepted;
   const int answer = AlertChoiceId(owner, MB_ICONQUESTION, true, text::kPreparingToDial,
@@ -90,7 +90,7 @@ Oddity AskAboutOddity(HWND owner, VidediduvuEntry& connection, unsigned question
   return Oddity::kAccepted;
 }
 
-std::optional<PreparedEntry> PrepareEntry(HWND owner, Configuration& configuration, VidediduvuEntry& connection) {
+std::optional<PreparedEntry> PrepareEntry(HWND owner, Configuration& configuration, ConnectionEntry& connection) {
   const auto fails = [&](DWORD error, unsigned action) {
     if (error != ERROR_SUCCESS) ReportRasError(owner, error, FormatRes(action, connection.name));
     return error != ERROR_SUCCESS;
@@ -105,7 +105,7 @@ std::optional<PreparedEntry> PrepareEntry(HWND owner, Configuration& configurati
     return std::nullopt;
 
   RASENTRY record = stored;
-  VidediduvuEntry answered = connection;
+  ConnectionEntry answered = connection;
   SetAutodialHandler(record);
   if (!CheckOptions(owner, answered, uses_built_in_script, record)) return std::nullopt;
   if (record != stored) {

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "duvariv/dial/connections/connection_entry.h"
 
 namespace duvariv {
 
@@ -14,12 +14,12 @@ struct PreparedEntry {
 };
 
 // Offers to fix the entry's odd options, and stores the answers. None when the dial may not go ahead.
-std::optional<PreparedEntry> PrepareEntry(HWND owner, Configuration& configuration, VidediduvuEntry& connection);
+std::optional<PreparedEntry> PrepareEntry(HWND owner, Configuration& configuration, ConnectionEntry& connection);
 
 // Asks one of the questions about an odd entry, unless the user has called it unfounded before. That answer is noted
 // in the connection's checks.
 enum class Oddity { kToFix, kAccepted, kCancelled };
-Oddity AskAboutOddity(HWND owner, VidediduvuEntry& connection, unsigned question);
+Oddity AskAboutOddity(HWND owner, ConnectionEntry& connection, unsigned question);
 
 bool SmmInstalled(HWND owner);
 bool AdapterBoundToTcpIp(HWND owner);  // also true when the user continues without

@@ -87,7 +87,7 @@ bool RasController::CheckProgress(ScriptFlags& flags) {
 
 bool RasController::PollStatus(ScriptFlags& flags) {
   RASCONNSTATUS status;
-  if (RasGetDuvarivStatusA(connection_, &status) != ERROR_SUCCESS) {
+  if (RasGetConnectStatusA(connection_, &status) != ERROR_SUCCESS) {
     if (!is_hanging_up_) flags.failed = true;
     ForgetCall();
     return true;
@@ -105,9 +105,9 @@ bool RasController::PollStatus(ScriptFlags& flags) {
   return status.rasconnstate & RASCS_DONE;
 }
 
-bool RasController::OnDuvarived() {
+bool RasController::OnConnected() {
   using Protocol = LinkOptions::Protocol;
-  calls_.CallDuvarived();
+  calls_.CallConnected();
   link_.reset();
   const Protocol protocol = order_.connection.link.protocol;
   const TcpIpSettings& tcp_ip = configuration_.tcp_ip;
@@ -186,7 +186,7 @@ void RasController::SendToLine(std::string_view& bytes) {
 bool RasController::LineIsUp() {
   RASCONNSTATUS status;
   return !is_monitoring_ || !has_outcome_ ||
-         (RasGetDuvarivStatusA(connection_, &status) == ERROR_SUCCESS && status.rasconnstate != RASCS_Disconnected);
+         (RasGetConnectStatusA(connection_, &status) == ERROR_SUCCESS && status.rasconnstate != RASCS_Disconnected);
 }
 
 std::optional<LineCounters> RasController::Statistics() {

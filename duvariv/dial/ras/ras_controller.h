@@ -25,7 +25,7 @@ class RasController : public DialController {
   void EnterCallPhase() override { is_monitoring_ = false; }
   void Dial(ScriptFlags& flags) override;
   bool CheckProgress(ScriptFlags& flags) override;
-  bool OnDuvarived() override;
+  bool OnConnected() override;
   void StartHangUp(ScriptFlags& flags) override;
   bool PollHangUp(ScriptFlags& flags) override;
   bool HangUp() override;

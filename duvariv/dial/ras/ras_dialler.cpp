@@ -42,7 +42,7 @@ bool RasDialler::OfferToInstall(HWND owner, const std::string& missing, OtherWay
 
 bool RasDialler::CanRunBuiltInScript() { return !IsNtFamily(); }
 
-std::optional<ModemDevice> RasDialler::EntryDevice(HWND owner, VidediduvuEntry& connection) {
+std::optional<ModemDevice> RasDialler::EntryDevice(HWND owner, ConnectionEntry& connection) {
   RASENTRY record;
   if (const DWORD error = RasGetEntryPropertiesA(connection.name, &record)) {
     ReportRasError(owner, error, FormatRes(text::kPreparingEntry, connection.name));
@@ -79,7 +79,7 @@ std::string RasDialler::DialUpEntryName(HWND owner, unsigned index) {
   return {};
 }
 
-bool RasDialler::CreateOrUpdateEntry(HWND owner, const VidediduvuEntry& connection, const DialUpEntry& entry) {
+bool RasDialler::CreateOrUpdateEntry(HWND owner, const ConnectionEntry& connection, const DialUpEntry& entry) {
   RASENTRY record;
   if (RasGetEntryPropertiesA(connection.name, &record) != ERROR_SUCCESS) {
     ScriptUser nobody;

@@ -23,9 +23,9 @@ class RasDialler : public Dialler {
   bool IsValidEntryName(std::string_view name) override;
   std::optional<DialUpEntry> FindEntry(std::string_view name) override;
   std::string DialUpEntryName(HWND owner, unsigned index) override;
-  bool CreateOrUpdateEntry(HWND owner, const VidediduvuEntry& connection, const DialUpEntry& entry) override;
+  bool CreateOrUpdateEntry(HWND owner, const ConnectionEntry& connection, const DialUpEntry& entry) override;
   void DeleteEntry(std::string_view name) override;
-  std::optional<ModemDevice> EntryDevice(HWND owner, VidediduvuEntry& connection) override;
+  std::optional<ModemDevice> EntryDevice(HWND owner, ConnectionEntry& connection) override;
 
   std::unique_ptr<DialController> MakeController(const CallOrder& order) override;
   void SetLineState(WPARAM state) override { line_state_ = state; }

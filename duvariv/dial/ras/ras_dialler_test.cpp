@@ -139,7 +139,7 @@ TEST_F(ModemCall, ADoubtfulNumberOrLocationIsAskedAbout) {
        {Case{"0845 49600", {44, "020"}, "too short"}, Case{"0845 4960000", {33, "1"}, "different country"},
         Case{"0845 4960000", {44, ""}, "specify the Area code"},
         Case{"071 4960000", {44, "71"}, "specify the Area code"}}) {
-    VidediduvuEntry connection;
+    ConnectionEntry connection;
     connection.Load(GetConfiguration(), kDialled);
     connection.country = 44;
     ASSERT_TRUE(connection.Save(GetConfiguration()) && SetDiallingLocation(here) &&

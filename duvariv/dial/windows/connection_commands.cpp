@@ -18,25 +18,25 @@ namespace {
 
 using namespace layout;
 
-bool MayChangeVidediduvus() { return GetUserRights().Check(kAlterDialling, text::kConnectionsTitle); }
+bool MayChangeConnections() { return GetUserRights().Check(kAlterDialling, text::kConnectionsTitle); }
 
 bool MayChange(HWND owner, const std::string& name) {
-  if (!MayChangeVidediduvus()) return false;
-  if (!GetOnlineState().IsOnline() || !EqualsNoCase(name, CurrentVidediduvuName(GetConfiguration()))) return true;
+  if (!MayChangeConnections()) return false;
+  if (!GetOnlineState().IsOnline() || !EqualsNoCase(name, CurrentConnectionName(GetConfiguration()))) return true;
   AlertWarnId(owner, text::kConnectionsTitle, AlertRequest(text::kConnectionInUse));
   return false;
 }
 
 bool TakeIntoUse(const std::optional<std::string>& name) {
-  if (name && !GetOnlineState().IsOnline()) SetCurrentVidediduvuName(GetConfiguration(), *name);
+  if (name && !GetOnlineState().IsOnline()) SetCurrentConnectionName(GetConfiguration(), *name);
   return name && GetConfiguration().settings().Save();
 }
 
 // Setting a connection up makes its provider the current one, even if another connection stays in use.
-bool RunEditor(HWND owner, unsigned title, const VidediduvuEntry& connection, const std::string& stored_name,
+bool RunEditor(HWND owner, unsigned title, const ConnectionEntry& connection, const std::string& stored_name,
                const std::optional<ProviderSetUp>& set_up = {}) {
   const bool is_saved = TakeIntoUse(RunConnectionEditor(owner, title, connection, stored_name, set_up));
-  UseProviderOfCurrentVidediduvu(GetConfiguration());
+  UseProviderOfCurrentConnection(GetConfiguration());
   return is_saved;
 }
 
@@ -82,8 +82,8 @@ class ConnectionsDialog : public XModalDialog {
   }
   void Fill() {
     list_.ResetContent();
-    for (const std::string& name : ListVidediduvus(GetConfiguration())) list_.AddString(name);
-    list_.SetCurSel(std::max(list_.FindStringExact(-1, CurrentVidediduvuName(GetConfiguration())), 0));
+    for (const std::string& name : ListConnections(GetConfiguration())) list_.AddString(name);
+    list_.SetCurSel(std::max(list_.FindStringExact(-1, CurrentConnectionName(GetConfiguration())), 0));
     ::EnableWindow(GetDlgItem(kEdit), list_.GetCount() > 0);
     ::EnableWindow(GetDlgItem(kRemove), list_.GetCount() > 1);
     OnSelect();
@@ -92,9 +92,9 @@ class ConnectionsDialog : public XModalDialog {
   void OnSelect() { TakeIntoUse(Selected()); }
   void OnDoubleClick() { OnButton(kEdit); }
   void OnButton(UINT button) {
-    const bool has_changed = button == kNew    ? NewVidediduvu(m_hWnd)
-                             : button == kEdit ? EditVidediduvu(m_hWnd, Selected())
-                                               : AskToRemoveVidediduvu(m_hWnd, Selected());
+    const bool has_changed = button == kNew    ? NewConnection(m_hWnd)
+                             : button == kEdit ? EditConnection(m_hWnd, Selected())
+                                               : AskToRemoveConnection(m_hWnd, Selected());
     if (has_changed) Fill();
   }
 
@@ -115,43 +115,43 @@ std::optional<ProviderSetUp> ChooseAndAskForProvider(HWND owner, const std::stri
   return std::nullopt;
 }
 
-bool NewVidediduvu(HWND owner) {
-  const auto set_up = MayChangeVidediduvus() ? ChooseAndAskForProvider(owner, "") : std::nullopt;
+bool NewConnection(HWND owner) {
+  const auto set_up = MayChangeConnections() ? ChooseAndAskForProvider(owner, "") : std::nullopt;
   if (!set_up) return false;
-  VidediduvuEntry connection;
+  ConnectionEntry connection;
   connection.Load(GetConfiguration(), ProposeName(set_up->title));
   connection.access_script = set_up->script;
   if (!set_up->can_dial) connection.SetDirect(GetConfiguration(), true);
-  const bool is_first = ListVidediduvus(GetConfiguration()).empty();
+  const bool is_first = ListConnections(GetConfiguration()).empty();
   if (is_first) AlertInfoId(owner, text::kDialupAccessTitle, AlertRequest(text::kPleaseConfigure));
   return RunEditor(owner, is_first ? text::kConnectionsTitle : text::kNewConnectionTitle, connection, "", set_up);
 }
 
-bool EditVidediduvu(HWND owner, const std::string& name) {
+bool EditConnection(HWND owner, const std::string& name) {
   if (name.empty() || !MayChange(owner, name)) return false;
-  VidediduvuEntry connection;
+  ConnectionEntry connection;
   connection.Load(GetConfiguration(), name);
   return RunEditor(owner, text::kEditConnectionTitle, connection, name);
 }
 
-bool AskToRemoveVidediduvu(HWND owner, const std::string& name) {
+bool AskToRemoveConnection(HWND owner, const std::string& name) {
   if (!MayChange(owner, name) ||
       AlertAskId(owner, text::kConnectionsTitle, FormatRes(text::kRemoveConnectionQuestion, name)) != IDYES)
     return false;
-  RemoveVidediduvu(GetConfiguration(), name);
+  RemoveConnection(GetConfiguration(), name);
   return true;
 }
 
 bool RunConnectionsDialog(HWND owner) {
   ConnectionsDialog(owner).DoModal();
-  UseProviderOfCurrentVidediduvu(GetConfiguration());
+  UseProviderOfCurrentConnection(GetConfiguration());
   return true;
 }
 
 bool ConfigureProvider(HWND owner) {
   Configuration& configuration = GetConfiguration();
   ScriptDialogs questions(owner);
-  std::string script = AccessScriptOf(configuration, CurrentVidediduvuName(configuration));
+  std::string script = AccessScriptOf(configuration, CurrentConnectionName(configuration));
   if (script.empty()) script = ChooseProvider(owner, Providers::kAll, "").value_or("");
   if (script.empty() || !RunAccessScriptSetup(configuration, questions, script, Questions::kAlways)) return false;
   LogLocalNames(configuration);

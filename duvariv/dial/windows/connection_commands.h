@@ -10,9 +10,9 @@
 namespace duvariv {
 
 // These three check the user's right. A connection that was saved becomes the one in use, unless a call is up.
-bool NewVidediduvu(HWND owner);
-bool EditVidediduvu(HWND owner, const std::string& name);
-bool AskToRemoveVidediduvu(HWND owner, const std::string& name);
+bool NewConnection(HWND owner);
+bool EditConnection(HWND owner, const std::string& name);
+bool AskToRemoveConnection(HWND owner, const std::string& name);
 
 // Lets the user pick a script, whose questions are asked unless they were answered before.
 std::optional<ProviderSetUp> ChooseAndAskForProvider(HWND owner, const std::string& selected);

@@ -49,7 +49,7 @@ const DialogTable kEditor{
 
 class ConnectionEditor : public XModalDialog {
  public:
-  ConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection, std::string stored_name,
+  ConnectionEditor(HWND owner, unsigned title, ConnectionEntry connection, std::string stored_name,
                    std::optional<ProviderSetUp> set_up)
       : XModalDialog(kEditorDialog, owner),
         title_(title),
@@ -96,7 +96,7 @@ class ConnectionEditor : public XModalDialog {
 
   Configuration& configuration_ = GetConfiguration();
   const unsigned title_;
-  VidediduvuEntry connection_;
+  ConnectionEntry connection_;
   const std::string stored_name_;
   std::optional<ProviderSetUp> set_up_;  // of a provider that was chosen for this connection
   std::string provider_tag_, missing_modem_;
@@ -171,7 +171,7 @@ void ConnectionEditor::OnMoreTariffs() {
 
 void ConnectionEditor::GetInvalidControl(InvalidField& invalid) {
   const std::string name = name_.GetCollapsedText();
-  if (!IsVidediduvuName(name) || (!line_.IsDirect() && !configuration_.dialler->IsValidEntryName(name)))
+  if (!IsConnectionName(name) || (!line_.IsDirect() && !configuration_.dialler->IsValidEntryName(name)))
     name_.SetError(invalid, title_, text::kInvalidConnectionName);
   if (!line_.IsDirect()) number_.RequireText(invalid, title_, text::kPhoneNumberBlank, number_.GetCollapsedText());
 }
@@ -194,7 +194,7 @@ void ConnectionEditor::OnOK() {
   connection_.point_of_presence = line_.Pop();
   const DialUpEntry entry{line_.Modem(), number_.GetCollapsedText(), own_dialler_.GetCheck() != 0};
   if (!connection_.is_direct && !configuration_.dialler->CreateOrUpdateEntry(m_hWnd, connection_, entry)) return;
-  RenameVidediduvu(configuration_, stored_name_, connection_.name);
+  RenameConnection(configuration_, stored_name_, connection_.name);
   if (!connection_.Save(configuration_)) return;
   const bool has_provider =
       set_up_ ? CompleteProvider(configuration_, *set_up_) : SetCurrentProvider(configuration_, provider_tag_);
@@ -205,7 +205,7 @@ void ConnectionEditor::OnOK() {
 
 }  // namespace
 
-std::optional<std::string> RunConnectionEditor(HWND owner, unsigned title, VidediduvuEntry connection,
+std::optional<std::string> RunConnectionEditor(HWND owner, unsigned title, ConnectionEntry connection,
                                                const std::string& stored_name, std::optional<ProviderSetUp> set_up) {
   return ConnectionEditor(owner, title, std::move(connection), stored_name, std::move(set_up)).Run();
 }

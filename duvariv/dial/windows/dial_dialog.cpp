@@ -21,13 +21,13 @@ constexpr COLORREF kFirstColor = RGB(176, 24, 16), kSecondColor = RGB(24, 72, 16
 // What follows the details' line is cut off with the window while they are hidden.
 const DialogTable kTable{
     DialDialog::kDialog,
-    "Duvariv to the Internet",
+    "Connect to the Internet",
     Row{Label{"&Connection:"}, Combo{DialDialog::kConnections}},
     Row{Space{}, Button{DialDialog::kNew, "&New..."}, Button{DialDialog::kEdit, "&Edit..."},
         Button{DialDialog::kRemove, "Remo&ve..."}},
     Group{"", Label{DialDialog::kModemLabel, ""}.Plain().Grow(), Label{DialDialog::kPopLabel, ""}.Plain().Grow(),
           Row{Label{DialDialog::kStatusLine, ""}.Width(34), Label{DialDialog::kRedialLine, ""}.Right().Grow()}},
-    Row{Button{IDOK, "&Duvariv"}.Default(), Button{DialDialog::kRedialNow, "&Redial now!"},
+    Row{Button{IDOK, "&Connect"}.Default(), Button{DialDialog::kRedialNow, "&Redial now!"},
         Button{DialDialog::kCloseStop, "C&lose"}, Space{}, Button{DialDialog::kDetails, "<< De&tails"}},
     Custom{DialDialog::kDetailsTop, "Static", "", SS_ETCHEDHORZ}.Grow(),
     Row{Check{DialDialog::kDelay, "Dial &after:"}, Edit{DialDialog::kDelaySeconds}.Width(6), Label{"seconds"}, Space{},
@@ -102,14 +102,14 @@ bool DialDialog::OnInitDialog() {
 
 void DialDialog::FillConnections() {
   connections_.ResetContent();
-  for (const std::string& name : ListVidediduvus(configuration_)) connections_.AddString(name);
-  connections_.SetCurSel(std::max(connections_.FindStringExact(-1, CurrentVidediduvuName(configuration_)), 0));
+  for (const std::string& name : ListConnections(configuration_)) connections_.AddString(name);
+  connections_.SetCurSel(std::max(connections_.FindStringExact(-1, CurrentConnectionName(configuration_)), 0));
   OnConnectionChosen();
 }
 
 void DialDialog::OnConnectionChosen() {
   selected_.Load(configuration_, connections_.GetLBText(connections_.GetCurSel()));
-  SetCurrentVidediduvuName(configuration_, selected_.name);
+  SetCurrentConnectionName(configuration_, selected_.name);
   const DialUpEntry entry =
       selected_.is_direct ? DialUpEntry() : configuration_.dialler->FindEntry(selected_.name).value_or(DialUpEntry());
   SetDlgItemText(m_hWnd, kModemLabel,
@@ -120,9 +120,9 @@ void DialDialog::OnConnectionChosen() {
 }
 
 void DialDialog::OnMaintain(UINT button) {
-  if (button == kNew) NewVidediduvu(m_hWnd);
-  if (button == kEdit) EditVidediduvu(m_hWnd, selected_.name);
-  if (button == kRemove) AskToRemoveVidediduvu(m_hWnd, selected_.name);
+  if (button == kNew) NewConnection(m_hWnd);
+  if (button == kEdit) EditConnection(m_hWnd, selected_.name);
+  if (button == kRemove) AskToRemoveConnection(m_hWnd, selected_.name);
   FillConnections();
 }
 
@@ -168,7 +168,7 @@ bool DialDialog::SaveSettings() {
 
 void DialDialog::OnDetails() {
   settings_.shows_details = !settings_.shows_details;
-  configuration_.settings().SetBool("VIDEDIDUVU", "", "Details", settings_.shows_details);
+  configuration_.settings().SetBool(kConnectionSection, "", "Details", settings_.shows_details);
   ShowDetails();
 }
 

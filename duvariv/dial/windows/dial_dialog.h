@@ -82,7 +82,7 @@ class DialDialog : public XModalDialog {
   DialSession& session_;
   const Mode mode_;
   DialSettings settings_;
-  VidediduvuEntry selected_;
+  ConnectionEntry selected_;
   std::optional<DWORD> countdown_start_;
   std::optional<int> end_code_;  // once the call has been hung up
   bool is_in_session_ = false;   // a call of the session hasn't returned yet

@@ -17,7 +17,7 @@ class DiallingTest : public ProgramFixture {
     Configure([this](Configuration& configuration) {
       folder.Write("config/larkmoor/MODEM.ACC", "IDENT Modem\nTAG ANY\nDIAL\nWAIT 600 \"hi\"\nPROTOCOL PPP\n");
       ASSERT_TRUE(
-          (VidediduvuEntry{.name = "Modem", .access_script = "MODEM.ACC", .is_direct = false}.Save(configuration)));
+          (ConnectionEntry{.name = "Modem", .access_script = "MODEM.ACC", .is_direct = false}.Save(configuration)));
     });
     ASSERT_TRUE(Start());
     GetConfiguration().dialler = &dialler.emplace(GetCallLog());
@@ -32,7 +32,7 @@ class DiallingTest : public ProgramFixture {
 TEST_F(DiallingTest, ADroppedLineIsRedialledIfTheUserWishes) {
   FakeLine& line = dialler->line;
   line.greetings = {"hi", "hi"};
-  EXPECT_TRUE(GetOnlineState().OnDuvarivRequest("Modem"));
+  EXPECT_TRUE(GetOnlineState().OnConnectRequest("Modem"));
   ASSERT_TRUE(GetOnlineState().IsOnline() && line.is_up);
 
   answers = {IDYES, IDNO};
@@ -47,7 +47,7 @@ TEST_F(DiallingTest, ADroppedLineIsRedialledIfTheUserWishes) {
 
 TEST_F(DiallingTest, TheLineIsHungUpAfterTheConnectionsHaveEnded) {
   dialler->line.greetings = {"hi"};
-  ASSERT_TRUE(GetOnlineState().OnDuvarivRequest("Modem"));
+  ASSERT_TRUE(GetOnlineState().OnConnectRequest("Modem"));
   ASSERT_TRUE(DashboardShows("Mail in", "3 fetched"));
   SocketSession last({.host = "127.0.0.1", .service = "9", .kind = SocketTarget::Kind::kUdp}, {});
   last.Open();
@@ -62,11 +62,11 @@ TEST_F(DiallingTest, TheLineIsHungUpAfterTheConnectionsHaveEnded) {
 }
 
 TEST_F(DiallingTest, CancellingMidScriptHangsUpBeforeTheDialogGoes) {
-  SetCurrentVidediduvuName(GetConfiguration(), "Modem");
+  SetCurrentConnectionName(GetConfiguration(), "Modem");
   Press(VK_RETURN);
   testkit::WhenIdle([this] {
     EXPECT_TRUE(dialler->line.is_up);
-    EXPECT_FALSE(GetOnlineState().OnDuvarivRequest("Any provider"));
+    EXPECT_FALSE(GetOnlineState().OnConnectRequest("Any provider"));
     Post(IDCANCEL);
   });
   RunCommand(command::kToggleOnline);
@@ -79,8 +79,8 @@ TEST_F(DiallingTest, ARequestDuringTheCountdownDialsAtOnce) {
   dialler->line.greetings = {"hi"};
   testkit::WhenIdle([] {
     EXPECT_THAT(GetDlgItemText(GetActiveWindow(), DialDialog::kStatusLine), HasSubstr("Ready to dial in 99"));
-    GetOnlineState().OnDuvarivRequest("Modem");
-    GetOnlineState().OnDuvarivRequest("Any provider");  // is refused
+    GetOnlineState().OnConnectRequest("Modem");
+    GetOnlineState().OnConnectRequest("Any provider");  // is refused
   });
   RunCommand(command::kToggleOnline);
   EXPECT_TRUE(dialler->line.is_up);
@@ -95,8 +95,8 @@ TEST_F(DiallingTest, AConnectionWhoseModemIsGoneDoesNotBecomeADirectOne) {
     Post(IDOK);  // offers to install the modem
     Post(IDOK);
   });
-  EXPECT_TRUE(EditVidediduvu(GetMainWindow(), "Modem"));
-  VidediduvuEntry connection;
+  EXPECT_TRUE(EditConnection(GetMainWindow(), "Modem"));
+  ConnectionEntry connection;
   connection.Load(GetConfiguration(), "Modem");
   EXPECT_FALSE(connection.is_direct);
   EXPECT_EQ(dialler->entries["Modem"].modem, "Gone");
@@ -116,14 +116,14 @@ TEST_F(DiallingTest, AnotherProviderComesWithItsOwnNumberAndGoesWithCancel) {
     EXPECT_EQ(GetDlgItemText(GetActiveWindow(), kNumber), "0113");
     Post(IDCANCEL);
   });
-  EXPECT_FALSE(EditVidediduvu(GetMainWindow(), "Modem"));
+  EXPECT_FALSE(EditConnection(GetMainWindow(), "Modem"));
   EXPECT_EQ(GetConfiguration().account.provider, kAnyProvider);
 }
 
 TEST_F(DiallingTest, TheProviderOfTheSelectedConnectionCountsAtOnce) {
   constexpr unsigned kConnections = 2721;
   folder.Write("config/larkmoor/OTHER.ACC", "IDENT Other\nTAG OTHER\nDIAL\nPROTOCOL PPP\n");
-  ASSERT_TRUE((VidediduvuEntry{.name = "Other line", .access_script = "OTHER.ACC"}.Save(GetConfiguration())));
+  ASSERT_TRUE((ConnectionEntry{.name = "Other line", .access_script = "OTHER.ACC"}.Save(GetConfiguration())));
   testkit::WhenIdle([] {
     const HWND list = GetDlgItem(GetActiveWindow(), kConnections);
     SendMessage(list, LB_SELECTSTRING, WPARAM(-1), LPARAM("Other line"));

@@ -7,7 +7,7 @@
 
 namespace duvariv {
 
-void LineFields::Show(const VidediduvuEntry& connection) {
+void LineFields::Show(const ConnectionEntry& connection) {
   const auto entry = connection.is_direct ? std::nullopt : configuration_.dialler->FindEntry(connection.name);
   script_ = connection.access_script;
   controls_.isdn.SetCheck(connection.is_isdn);

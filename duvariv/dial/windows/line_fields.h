@@ -26,7 +26,7 @@ class LineFields {
       : configuration_(configuration), controls_(controls) {}
 
   // A connection whose modem isn't known, or isn't installed, gets the first one.
-  void Show(const VidediduvuEntry& connection);
+  void Show(const ConnectionEntry& connection);
   void InstallModem(HWND owner);
   void OfferToInstall(HWND owner, const std::string& missing);
   void OnModemChosen();

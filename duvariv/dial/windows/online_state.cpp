@@ -9,7 +9,7 @@
 #include "duvariv/dial/windows/strings.h"
 #include "duvariv/shell/app/online_work.h"
 #include "duvariv/shell/app/program.h"
-#include "duvariv/shell/documents/base_duvariv_doc.h"
+#include "duvariv/shell/documents/connection_doc.h"
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
 #include "duvariv/signup/windows/sign_up.h"
@@ -20,11 +20,11 @@
 namespace duvariv {
 namespace {
 
-using Tool = BaseDuvarivDoc::Tool;
+using Tool = ConnectionDoc::Tool;
 
-std::vector<BaseDuvarivDoc*> ActiveTools(Tool tool) {
-  std::vector<BaseDuvarivDoc*> documents = IdDocument::All<BaseDuvarivDoc>();
-  std::erase_if(documents, [&](BaseDuvarivDoc* document) { return document->tool() != tool || !document->IsActive(); });
+std::vector<ConnectionDoc*> ActiveTools(Tool tool) {
+  std::vector<ConnectionDoc*> documents = IdDocument::All<ConnectionDoc>();
+  std::erase_if(documents, [&](ConnectionDoc* document) { return document->tool() != tool || !document->IsActive(); });
   return documents;
 }
 
@@ -67,7 +67,7 @@ bool OnlineState::RequireOnline(unsigned title) {
   return is_online_;
 }
 
-bool OnlineState::OnDuvarivRequest(const std::string& connection) {
+bool OnlineState::OnConnectRequest(const std::string& connection) {
   std::unique_lock guard(request_guard_, std::try_to_lock);
   if (!guard) return false;
   GetMainFrame()->RestoreWindow();
@@ -77,12 +77,12 @@ bool OnlineState::OnDuvarivRequest(const std::string& connection) {
     return false;
   }
   if (!is_online_ && !AccessScriptOf(configuration_, connection).empty())
-    SetCurrentVidediduvuName(configuration_, connection);
+    SetCurrentConnectionName(configuration_, connection);
   ToggleOnline(Request::kAutomatic);
   return true;
 }
 
-void OnlineState::ReleaseDuvarivRequest() {
+void OnlineState::ReleaseConnectRequest() {
   if (std::exchange(is_request_handed_over_, false)) request_guard_.unlock();
 }
 
@@ -109,10 +109,10 @@ void OnlineState::GoOnline(Request request) {
   if (configuration_.IsSignUpPending()) return GetSignUp().StartRegProtocol();  // nothing else runs on this connection
   configuration_.settings().DeleteKey("PATHS", "", "Preset");
   configuration_.settings().Save();
-  PostDuvarivSteps();
+  StartOnlineWork();
 }
 
-void OnlineState::PostDuvarivSteps() {
+void OnlineState::StartOnlineWork() {
   const BusyCursor busy;
   work_.Start();
 }
@@ -128,10 +128,10 @@ bool OnlineState::RunDialDialog(DialDialog::Mode mode) {
   dial_dialog_ = &dialog;
   const bool is_done = dialog.RunModal();
   dial_dialog_ = nullptr;
-  ReleaseDuvarivRequest();
+  ReleaseConnectRequest();
   if (session_.state() != DialSession::State::kConnected || !is_done) {
     session_.End();
-    UseProviderOfCurrentVidediduvu(configuration_);
+    UseProviderOfCurrentConnection(configuration_);
     return false;
   }
   WatchLine();
@@ -184,7 +184,7 @@ bool OnlineState::CloseToolDocuments(Tools tools) {
         AlertAskId(0, text::kDisconnectTitle, LoadString(warning) + LoadString(text::kSureToDisconnect)) != IDYES)
       return false;
   for (const auto& [tool, warning] : kTools)
-    for (BaseDuvarivDoc* document : ActiveTools(tool)) document->OnCloseDocument();
+    for (ConnectionDoc* document : ActiveTools(tool)) document->OnCloseDocument();
   return true;
 }
 
@@ -218,7 +218,7 @@ void OnlineState::OnDialFailed() {
   while (!is_closing_ && !configuration_.IsSignUpPending() &&
          AlertAskId(0, text::kLineHasDropped, AlertRequest(text::kRedialQuestion)) == IDYES) {
     if (!RunDialDialog(DialDialog::Mode::kAutomatic)) continue;
-    PostDuvarivSteps();
+    StartOnlineWork();
     return;
   }
   session_.End();

@@ -42,10 +42,10 @@ class OnlineState {
   bool RequireOnline(unsigned title);
   // Another program wants a connection ("" for the one in use). False when that was refused, or left to the dial
   // dialog.
-  bool OnDuvarivRequest(const std::string& connection);
+  bool OnConnectRequest(const std::string& connection);
   void OnDialFailed();
   // Starts the time check, mail and news. Going online does so, unless the account has yet to be signed up.
-  void PostDuvarivSteps();
+  void StartOnlineWork();
 
   // False when the user would rather keep a tool's session, and with it the program.
   [[nodiscard]] bool OnAppClosing();
@@ -60,7 +60,7 @@ class OnlineState {
   void GoOnline(Request request);
   void GoOffline(Tools tools);
   void StopOnlineWork();
-  void ReleaseDuvarivRequest();
+  void ReleaseConnectRequest();
   bool MayGoOnline();
   bool RunDialDialog(DialDialog::Mode mode);
   void WatchLine();

@@ -138,7 +138,7 @@ bool DuvarivApp::StartUp() {
   }
   if (answers) {
     configuration.MarkSetUp();
-    parts_->was_set_up = ApplyWizardVidediduvu(configuration, questions, *answers);
+    parts_->was_set_up = ApplyWizardConnection(configuration, questions, *answers);
     if (!parts_->was_set_up) LogTimedId(text::kSetUpUnfinished);
   }
 

@@ -1,6 +1,6 @@
 #include "duvariv/shell/app/online_work.h"
 
-#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "duvariv/dial/connections/connection_entry.h"
 #include "duvariv/shell/documents/session_doc.h"
 #include "duvariv/shell/text/log.h"
 #include "store/setup/user_files.h"
@@ -33,7 +33,7 @@ void OnlineWork::Reconfigure() {
   services_->Configure(settings_.ForNetwork());
   schedule_.SetPlan({settings_, ReadMailboxAccounts(configuration_),
                      ReadNewsServers(configuration_).value_or(std::vector<store::NewsServer>()),
-                     CurrentVidediduvuName(configuration_)});
+                     CurrentConnectionName(configuration_)});
 }
 
 // LARKMOOR may have added users and e-mail names, to whom mail must be delivered from now on.

@@ -3,7 +3,7 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
-#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "duvariv/dial/connections/connection_entry.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/dialogs/settings_dialog.h"
 #include "duvariv/shell/dialogs/settings_dialogs.h"
@@ -94,7 +94,7 @@ class ServerDialog : public SettingsDialog {
   bool OnInitDialog() override {
     const bool result = SettingsDialog::OnInitDialog();
     connection_.SetCurSel(connection_.AddString(LoadString(text::kAnyConnection)));
-    for (const std::string& name : ListVidediduvus(GetConfiguration())) connection_.AddString(name);
+    for (const std::string& name : ListConnections(GetConfiguration())) connection_.AddString(name);
     if (!server_.connection.empty()) connection_.SelectString(server_.connection);
     return result;
   }

@@ -8,7 +8,7 @@
 #include "duvariv/messages.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/documents/strings.h"
-#include "duvariv/shell/documents/vis_duvariv_doc.h"
+#include "duvariv/shell/documents/visible_connection_doc.h"
 #include "duvariv/shell/frame/menus.h"
 #include "duvariv/shell/settings/configuration.h"
 #include "platform/base/resources.h"
@@ -58,7 +58,8 @@ void IdView::SetLines(LineStore& lines, std::string title) {
 }
 
 void IdView::OnInitialUpdate() {
-  if (auto* document = dynamic_cast<VisDuvarivDoc*>(GetDocument())) SetLines(document->lines(), document->GetTitle());
+  if (auto* document = dynamic_cast<VisibleConnectionDoc*>(GetDocument()))
+    SetLines(document->lines(), document->GetTitle());
 }
 
 void IdView::OnDestroy() {

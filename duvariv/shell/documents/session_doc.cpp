@@ -2,7 +2,7 @@
 
 #include "duvariv/shell/documents/id_frame.h"
 #include "duvariv/shell/documents/id_view.h"
-#include "duvariv/shell/documents/vis_duvariv_doc.h"
+#include "duvariv/shell/documents/visible_connection_doc.h"
 
 namespace duvariv {
 namespace {
@@ -18,11 +18,11 @@ class SessionView : public IdView {
 
 // The conversation and the document each may end first.
 struct Link {
-  VisDuvarivDoc* document = nullptr;
+  VisibleConnectionDoc* document = nullptr;
   std::function<void()> stop;
 };
 
-class SessionDoc : public VisDuvarivDoc {
+class SessionDoc : public VisibleConnectionDoc {
  public:
   explicit SessionDoc(std::shared_ptr<Link> link) : link_(std::move(link)) { link_->document = this; }
   ~SessionDoc() override {
@@ -61,7 +61,7 @@ std::unique_ptr<SessionWindow> MakeSessionWindow(const std::string& kind, const 
   static const CManyDocTemplate windows(kSessionWindows,
                                         {nullptr, [] { return new FlashFrame; }, [] { return new SessionView; }});
   const auto link = std::make_shared<Link>(Link{.stop = std::move(stop)});
-  (new SessionDoc(link))->Start(windows, kind, detail, VisDuvarivDoc::Shown::kFromMenu);
+  (new SessionDoc(link))->Start(windows, kind, detail, VisibleConnectionDoc::Shown::kFromMenu);
   return std::make_unique<LinkedWindow>(link);
 }
 

@@ -248,10 +248,10 @@ void FirstWizPhone::Reload() {
   Configuration& configuration = wizard_.configuration;
   ScriptUser nobody;
   const auto header = ScriptFile(configuration, answers_.script, nobody).Compile(RunMode::kHeader);
-  answers_.connection = CurrentVidediduvuName(configuration);
+  answers_.connection = CurrentConnectionName(configuration);
   if (!EqualsNoCase(AccessScriptOf(configuration, answers_.connection), answers_.script))
     answers_.connection = header ? header->title : "";
-  VidediduvuEntry connection;
+  ConnectionEntry connection;
   connection.Load(configuration, answers_.connection);
   connection.access_script = answers_.script;
   if (answers_.script == kAnyProviderScript) connection.is_direct = true;  // it can't dial

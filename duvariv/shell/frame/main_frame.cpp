@@ -206,7 +206,7 @@ void MainFrame::RefreshDashboard() {
                                     : online.IsOnline()   ? kOnline
                                                           : kOffline;
   DashboardFacts facts{.link = link,
-                       .connection = CurrentVidediduvuName(GetConfiguration()),
+                       .connection = CurrentConnectionName(GetConfiguration()),
                        .call = link == kOffline ? GetCallLog().last_call() : GetCallLog().CurrentCall(),
                        .counters = online.LineStatistics(),
                        .idle_seconds_left = online.IdleSecondsLeft(),
@@ -246,7 +246,7 @@ bool MainFrame::HandleRequest(const std::string& request) {
 }
 
 void MainFrame::OnConnectRequest(WPARAM, LPARAM) {
-  if (HasStarted()) GetOnlineState().OnDuvarivRequest("");
+  if (HasStarted()) GetOnlineState().OnConnectRequest("");
 }
 
 // The asking program waits for the event, however this ends.
@@ -255,7 +255,7 @@ void MainFrame::OnDialModuleState(WPARAM state, LPARAM) { GetConfiguration().dia
 void MainFrame::OnAutodial(WPARAM entry, LPARAM) {
   Dialler* dialler = GetConfiguration().dialler;
   if (HasStarted())
-    GetOnlineState().OnDuvarivRequest(dialler ? dialler->DialUpEntryName(m_hWnd, static_cast<unsigned>(entry)) : "");
+    GetOnlineState().OnConnectRequest(dialler ? dialler->DialUpEntryName(m_hWnd, static_cast<unsigned>(entry)) : "");
   if (const HANDLE done = OpenEvent("LarkmoorAutodialDone")) {
     SetEvent(done);
     CloseHandle(done);

@@ -4,14 +4,14 @@
 
 #include <functional>
 
-#include "duvariv/shell/documents/base_duvariv_doc.h"
+#include "duvariv/shell/documents/connection_doc.h"
 #include "duvariv/signup/sign_up_dialogue.h"
 #include "duvariv/signup/windows/trial_ac_setup_sheet.h"
 #include "uikit/dialogs/busy_box.h"
 
 namespace duvariv {
 
-class RegProtocol : public BaseDuvarivDoc, private SignUpHost {
+class RegProtocol : public ConnectionDoc, private SignUpHost {
  public:
   explicit RegProtocol(TrialAcSetupSheet& wizard);
 

@@ -112,7 +112,7 @@ bool SignUp::StoreAccount() {
   account.domain.clear();
   account.is_from_wizard = true;
   ScriptDialogs questions(GetMainWindow());
-  const std::string script = AccessScriptOf(configuration_, CurrentVidediduvuName(configuration_));
+  const std::string script = AccessScriptOf(configuration_, CurrentConnectionName(configuration_));
   const bool is_set_up = RunAccessScriptSetup(configuration_, questions, script, Questions::kAlways).has_value();
   account.is_from_wizard = false;
   if (!is_set_up || !state.prices.is_online) return is_set_up;

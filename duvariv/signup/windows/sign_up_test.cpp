@@ -45,7 +45,7 @@ class SignUpTest : public ProgramFixture {
       BundleFile scripts;
       ASSERT_TRUE(scripts.Load(kAccessBundle) && UpdateFromBundle(configuration.folder(), 0, "ZENOR.ACC", scripts));
       ScriptUser nobody;
-      EXPECT_TRUE(ApplyWizardVidediduvu(configuration, nobody,
+      EXPECT_TRUE(ApplyWizardConnection(configuration, nobody,
                                         {.account = WizardAnswers::Account::kNew,
                                          .script = "ZENOR.ACC",
                                          .connection = "Zenor Internet",

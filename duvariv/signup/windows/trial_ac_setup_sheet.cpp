@@ -84,7 +84,7 @@ const DialogTable kTables[] = {
          Row{Label{"&Password:"}, Edit{kPassword}.Width(kNameWidth).Password(), Space{},
              Button{kPasswordAdvice, "Ad&vice..."}}),
     Page(kFinishPage, Paragraph("That is all that Zenor needs to know."),
-         Paragraph("Make sure that your modem is switched on and connected to the telephone line. Then press Duvariv "
+         Paragraph("Make sure that your modem is switched on and connected to the telephone line. Then press Connect "
                    "to call Zenor and open your account.")),
 
     Page(kPhoneInfoPage,

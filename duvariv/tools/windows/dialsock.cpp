@@ -3,8 +3,8 @@
 #include "core/base/text.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/settings/configuration.h"
-#include "duvariv/tools/windows/duvariv_dialog.h"
 #include "duvariv/tools/windows/strings.h"
+#include "duvariv/tools/windows/tool_doc.h"
 #include "platform/dialogs/dialog_table.h"
 #include "platform/frame/frame_wnd.h"
 
@@ -61,7 +61,7 @@ const MessageMap& Dialsock::Messages() {
   return map;
 }
 
-DuvarivDialog& Dialsock::document() const { return *static_cast<DuvarivDialog*>(GetDocument()); }
+ToolDoc& Dialsock::document() const { return *static_cast<ToolDoc*>(GetDocument()); }
 
 void Dialsock::OnInitialUpdate() {
   XFormView::OnInitialUpdate();

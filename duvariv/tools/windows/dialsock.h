@@ -10,7 +10,7 @@
 
 namespace duvariv {
 
-class DuvarivDialog;
+class ToolDoc;
 
 class Dialsock : public XFormView {
  public:
@@ -29,7 +29,7 @@ class Dialsock : public XFormView {
   void OnInitialUpdate() override;
 
  private:
-  DuvarivDialog& document() const;
+  ToolDoc& document() const;
   void Go();
   void Cancel();
   void OnSize();

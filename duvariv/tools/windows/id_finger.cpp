@@ -11,8 +11,8 @@ void IdFinger::StartWithHost(const std::string& query) {
   const std::size_t at = query.rfind('@');
   user_ = at == query.npos ? "" : query.substr(0, at);
   host_ = at == query.npos ? query : query.substr(at + 1);
-  Duvariving(query, SocketTarget::Parse(host_, "finger", kFingerPort),
-             {.data = [this](std::string& received, std::size_t) { lines().PutText(std::exchange(received, {})); }});
+  Connect(query, SocketTarget::Parse(host_, "finger", kFingerPort),
+          {.data = [this](std::string& received, std::size_t) { lines().PutText(std::exchange(received, {})); }});
   SetTitle(FormatRes(text::kFingerConnecting, query));
 }
 

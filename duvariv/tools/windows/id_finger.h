@@ -3,11 +3,11 @@
 
 #include <string>
 
-#include "duvariv/tools/windows/duvariv_dialog.h"
+#include "duvariv/tools/windows/tool_doc.h"
 
 namespace duvariv {
 
-class IdFinger : public DuvarivDialog {
+class IdFinger : public ToolDoc {
  public:
   Tool tool() const override { return Tool::kFinger; }
   void StartWithHost(const std::string& query) override;  // "user@host" or "host"

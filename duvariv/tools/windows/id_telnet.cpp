@@ -21,7 +21,7 @@ IdTelnet::~IdTelnet() {
 }
 
 const MessageMap& IdTelnet::Messages() {
-  static const MessageMap map{DuvarivDialog::Messages(),
+  static const MessageMap map{ToolDoc::Messages(),
                               {
                                   OnCommandRange(command::kAreYouThere, command::kEraseLine, &IdTelnet::OnSend),
                                   OnUpdateRange(command::kAreYouThere, command::kEraseLine, &IdTelnet::OnUpdateSend),
@@ -38,7 +38,7 @@ const MessageMap& IdTelnet::Messages() {
 
 void IdTelnet::StartWithHost(const std::string& host) {
   host_ = host;
-  Duvariving(host, {host, form()->port()}, {.readable = [this] { OnReadable(); }});
+  Connect(host, {host, form()->port()}, {.readable = [this] { OnReadable(); }});
   SetTitle(FormatRes(text::kTelnetConnecting, host));
 }
 

@@ -5,13 +5,13 @@
 #include <string>
 
 #include "duvariv/tools/terminal/telnet_protocol.h"
-#include "duvariv/tools/windows/duvariv_dialog.h"
+#include "duvariv/tools/windows/tool_doc.h"
 
 namespace duvariv {
 
 class TelnetView;
 
-class IdTelnet : public DuvarivDialog {
+class IdTelnet : public ToolDoc {
  public:
   IdTelnet();
   ~IdTelnet() override;

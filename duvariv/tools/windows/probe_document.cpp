@@ -20,7 +20,7 @@ void ProbeDocument::StartWithHost(const std::string& host) {
     host_ = host;
     engine_.reset();
     run_.emplace();
-    Duvariving(host, {.host = host, .kind = SocketTarget::Kind::kRaw});
+    Connect(host, {.host = host, .kind = SocketTarget::Kind::kRaw});
     SetTitle(host);
   }
 }

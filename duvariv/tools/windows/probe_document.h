@@ -5,11 +5,11 @@
 #include <string>
 
 #include "duvariv/tools/probes/icmp_probe.h"
-#include "duvariv/tools/windows/duvariv_dialog.h"
+#include "duvariv/tools/windows/tool_doc.h"
 
 namespace duvariv {
 
-class ProbeDocument : public DuvarivDialog {
+class ProbeDocument : public ToolDoc {
  public:
   void StartWithHost(const std::string& host) override;
 

@@ -54,7 +54,7 @@ Document* OpenNew(unsigned number, unsigned kind, Dialsock::Form form, const cha
   static const CManyDocTemplate windows(
       number, {nullptr, [] { return new Frame; }, [=] { return new Dialsock(form, history); }});
   auto* document = new Document;
-  document->Start(windows, LoadString(kind), "", VisDuvarivDoc::Shown::kFromMenu);
+  document->Start(windows, LoadString(kind), "", VisibleConnectionDoc::Shown::kFromMenu);
   document->SetTitle(LoadString(number));
   document->ShowFrame();
   return document;

@@ -30,7 +30,7 @@ class Tools : public ProgramFixture {
     document.form()->GoTo(host, "");
     return document;
   }
-  static std::string Status(const DuvarivDialog& document) {
+  static std::string Status(const ToolDoc& document) {
     constexpr unsigned kStatusField = 1212;
     return GetDlgItemText(*document.form(), kStatusField);
   }

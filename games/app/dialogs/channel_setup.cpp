@@ -99,14 +99,14 @@ void CChannelSetup::OnPicture(UINT id) {
 
 void CChannelSetup::OnConnect() {
   const CTSChannel* channel = settings().GetChannel();
-  if (!settings().channel_info || !channel) return ChooseVidediduvu();
+  if (!settings().channel_info || !channel) return ChooseConnection();
   UpdateAccess(false, 0);
   const ChannelInfoRequest request{m_hWnd, channel};
   ::SendMessage(parent_window(), kShowDialogMessage, kIdChannelInfo, LPARAM(&request));
 }
 
-void CChannelSetup::ChooseVidediduvu() {
-  if (const std::string failure = games::ChooseVidediduvu(app()); failure.empty())
+void CChannelSetup::ChooseConnection() {
+  if (const std::string failure = games::ChooseConnection(app()); failure.empty())
     SendQuit(kConnect);
   else
     ShowMessageBox(failure);
@@ -117,7 +117,7 @@ LRESULT CChannelSetup::OnQuit(WPARAM id, LPARAM code) {
     Fill();
   } else if (id == kIdChannelInfo) {
     UpdateAccess(true, 0);
-    if (code) ChooseVidediduvu();
+    if (code) ChooseConnection();
   } else {
     CTSDialog::OnQuit(id, code);
   }

@@ -25,7 +25,7 @@ class CChannelSetup : public CTSDialog {
   void ApplySelection();
   void OnPicture(UINT id);
   void OnConnect();
-  void ChooseVidediduvu();
+  void ChooseConnection();
   LRESULT OnQuit(WPARAM id, LPARAM code);
   LRESULT UpdateAccess(WPARAM on, LPARAM);
 

@@ -1,6 +1,6 @@
 #include "games/app/dialogs/game_session_dlg.h"
 
-#include "games/app/dialogs/duvariving_dlg.h"
+#include "games/app/dialogs/connecting_dlg.h"
 #include "games/client/api/client_api.h"
 #include "outside/languages/english/app.h"
 #include "outside/skin/pictures.h"

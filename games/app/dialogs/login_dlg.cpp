@@ -66,7 +66,7 @@ LRESULT CLoginDlg::LogIn(WPARAM, LPARAM) {
     if (result.logged_in) {
       RememberUser();
       SendQuit(kDone);
-    } else if (result.message.empty() && api()->CheckVidediduvu() != ts_error::kOk) {
+    } else if (result.message.empty() && api()->CheckConnection() != ts_error::kOk) {
       SendQuit(kGivenUp);  // the user knows already that the connection is lost
     } else if (attempts_ < kMostAttempts) {
       if (!result.message.empty()) ShowMessageBox(result.message, MessageStyle::kNotice);

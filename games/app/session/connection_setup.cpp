@@ -82,14 +82,14 @@ unsigned SetChap(const CTSRegistry& settings, const CTSProtocol& connection, CTS
 }  // namespace
 
 bool SelectConnection(CTSApp& app) {
-  const CTSProtocol* connection = app.settings.GetVidediduvu(app.selected_protocol);
+  const CTSProtocol* connection = app.settings.GetConnection(app.selected_protocol);
   if (!connection) return false;
-  app.settings.SetVidediduvu(connection->name);
+  app.settings.SetConnection(connection->name);
   app.selected_protocol = connection->protocol;
   return true;
 }
 
-std::string ChooseVidediduvu(CTSApp& app) {
+std::string ChooseConnection(CTSApp& app) {
   const CTSChannel* channel = app.settings.GetChannel();
   if (!channel) return ClientText(text::kNoConnectionForChannel);
   if (!channel->ProtocolSupported(app.selected_protocol))
@@ -117,8 +117,8 @@ std::string ConfigureLine(const CTSRegistry& settings, const CTSProtocol& connec
 }
 
 unsigned ConnectSpeedOf(std::string_view answer) {
-  constexpr std::size_t kWordLength = 8;  // with its blank
-  return core::ParseNumber(answer.substr(std::min(kWordLength, answer.size())));
+  const std::size_t blank = answer.find(' ');
+  return blank == std::string_view::npos ? 0 : core::ParseNumber(answer.substr(blank + 1));
 }
 
 std::string CheckParentalAccess(CTSRegistry& settings, std::int64_t now) {

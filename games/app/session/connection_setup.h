@@ -11,7 +11,7 @@ namespace games {
 // Makes the connection of the selected protocol the current one. Returns false when there is none.
 [[nodiscard]] bool SelectConnection(CTSApp& app);
 // The same for the selected channel, whose protocol replaces a selected one that it doesn't support.
-[[nodiscard]] std::string ChooseVidediduvu(CTSApp& app);
+[[nodiscard]] std::string ChooseConnection(CTSApp& app);
 
 // Whether the modem of the settings is still there and still the same. One that has changed is forgotten.
 [[nodiscard]] std::string CheckModem(CTSRegistry& settings);

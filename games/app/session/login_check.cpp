@@ -37,7 +37,7 @@ LoginResult LogIn(CTSApp& app, std::string_view nickname, std::string_view passw
   if (found.password != password) return Refusal(text::kPasswordHint, ts_error::kBadPassword);
   app.player = found;
 
-  const CTSProtocol* connection = settings.GetVidediduvu(app.selected_protocol);
+  const CTSProtocol* connection = settings.GetConnection(app.selected_protocol);
   if (!connection) return {.message = ClientText(text::kNoConnectionInformation)};
   CTSPlayerDetails login = found;
   login.parental_password = settings.parental.password;

@@ -107,8 +107,8 @@ TEST(ChoosingAConnection, TheChannelDecidesAboutTheProtocol) {
     app.settings.billing = billing;
     app.settings.connections = {{"serial", "PR", "PFS"}, {"internet", "PR", "PPP"}};
     app.selected_protocol = selected;
-    EXPECT_EQ(ChooseVidediduvu(app).empty(), *chosen != '\0');
-    EXPECT_EQ(app.settings.GetVidediduvu(), chosen);
+    EXPECT_EQ(ChooseConnection(app).empty(), *chosen != '\0');
+    EXPECT_EQ(app.settings.GetConnection(), chosen);
   }
 }
 

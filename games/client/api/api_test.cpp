@@ -164,12 +164,12 @@ TEST_F(ClientApi, AfterAFailedConnectTheNextOneWorks) {
 
   service->Restart();
   service->Silence();
-  EXPECT_THROW(api().Duvariv(false, 1), CTSTimeException);
+  EXPECT_THROW(api().Connect(false, 1), CTSTimeException);
   bool cancel = false;
   const unsigned button = SetThreadTimer(50, [&] { cancel = true; });
-  EXPECT_THROW(api().Duvariv(cancel, 0), CTSFailException);
+  EXPECT_THROW(api().Connect(cancel, 0), CTSFailException);
   KillTimer(0, button);
-  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("duvariv to the Server"), "Vidediduvu has been cancelled."));
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("connect to the Server"), "Connection has been cancelled."));
 
   service->Wake();
   tsSetChapParameters(TestService::kChapName, "wrong");

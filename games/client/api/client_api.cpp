@@ -204,7 +204,7 @@ CTSPagerMsg CTSClientApi::GetPagerMsg() const {
   return {event().nickname, event().addressee, event().letter, event().text};
 }
 
-int CTSClientApi::CheckVidediduvu() {
+int CTSClientApi::CheckConnection() {
   switch (tsTick()) {
     case ts_tick::kLinkLost:
       return ts_error::kLinkLost;

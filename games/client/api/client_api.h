@@ -53,12 +53,12 @@ class CTSClientApi {
 
   // Serves all window messages while it waits, so that a button can set `cancel`. A wait of 0 means 90 seconds. Returns
   // the dialler's text. After a failure the line is down.
-  std::string Duvariv(const bool& cancel, unsigned wait);
+  std::string Connect(const bool& cancel, unsigned wait);
   // Uses the id, the nickname, both passwords and the client id. Returns false, and shows nothing, when the request
   // could not be made. The client info is sent after the login.
   [[nodiscard]] bool Login(const CTSPlayerDetails& player, const std::optional<CTSClientInfo>& info);
   std::int64_t GetServerTime() const { return tsGetServerTime(); }
-  int CheckVidediduvu();  // runs the engine once; 0, or the ts_error of a broken link
+  int CheckConnection();  // runs the engine once; 0, or the ts_error of a broken link
 
   // ---- The service's objects. GetObject gives the answer's record. `name` is for the texts about a failure.
 

@@ -79,12 +79,12 @@ void CTSClientApi::Run(const Request& request, const std::function<int()>& call)
 
 // ---- Connecting and logging in
 
-std::string CTSClientApi::Duvariv(const bool& cancel, unsigned wait) {
+std::string CTSClientApi::Connect(const bool& cancel, unsigned wait) {
   link_error_shown_ = false;
   ResetMessageQueue();
   call_text_ = ClientText(text::kCallConnect);
   if (const int code = Call(tsDuvariv); code != ts_error::kOk) {
-    LogApiError("Duvariv", code);
+    LogApiError("Connect", code);
     ShowMessage(ClientText(text::kConnectNotStarted));
     ThrowFailException();
   }

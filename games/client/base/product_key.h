@@ -10,6 +10,8 @@ namespace games {
 
 inline const std::string kMakerKey = "SOFTWARE\\Corvane Networks PLC";
 inline const std::string kProductKey = kMakerKey + "\\Tessaril";
+// The sub-key of the connections, and the value that names the one in use or a connection's kind.
+inline constexpr std::string_view kConnectionsKey = "Vidediduvus", kConnectionValue = "Vidediduvu";
 // The class key of the client stub. It holds the scrambled values, which outlive a new installation.
 inline const std::string kStubKey = "SOFTWARE\\Classes\\CLSID\\{595AE080-4FC3-11d1-AC14-00805F8A61E0}";
 

@@ -1,12 +1,14 @@
 #include "games/client/settings/protocol.h"
 
+#include "games/client/base/product_key.h"
+
 namespace games {
 namespace {
 
 // Visits the values that a description must have. The protocol comes first, since it decides about the script.
 template <class Description, class Visit>
 void ForEachValue(Description& description, Visit visit) {
-  visit("Vidediduvu", description.protocol);
+  visit(std::string(kConnectionValue), description.protocol);
   for (std::size_t i = 0; description.IsSerial() && i < description.prompts.size(); i++) {
     visit("Prompt" + std::to_string(i + 1), description.prompts[i]);
     if (i < description.commands.size()) visit("Command" + std::to_string(i + 1), description.commands[i]);

@@ -43,7 +43,7 @@ TEST_F(Settings, TheShippedFilesLeadToTheLocalService) {
   ASSERT_TRUE(settings.GetChannel());
   std::string host, port;
   EXPECT_TRUE(settings.GetNoticeboard(settings.GetChannel()->noticeboard, host, port));
-  const CTSProtocol* connection = settings.GetVidediduvu("");
+  const CTSProtocol* connection = settings.GetConnection("");
   ASSERT_TRUE(connection);
   EXPECT_EQ(connection->host + ":" + connection->port, "127.0.0.1:7028");
   EXPECT_TRUE(settings.games.GetGame("SAMPLE")->selected);

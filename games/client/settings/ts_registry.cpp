@@ -68,7 +68,7 @@ bool CTSRegistry::GameRatingOk(const CTSGame& game) const {
   return parental.password.empty() || game.rating <= parental.allowed_rating;
 }
 
-const CTSProtocol* CTSRegistry::GetVidediduvu(std::string_view preferences) const {
+const CTSProtocol* CTSRegistry::GetConnection(std::string_view preferences) const {
   if (channels.empty() && !connection_.empty()) {
     const auto named = std::ranges::find(connections, connection_, &CTSProtocol::name);
     return named == connections.end() ? nullptr : &*named;

@@ -85,9 +85,9 @@ class CTSRegistry {
 
   // The connection for the first of these protocols, and then of the configured ones, that has one for the billing
   // method. Without channels it is the connection that was chosen by name. Null when there is none.
-  const CTSProtocol* GetVidediduvu(std::string_view preferences) const;
-  const std::string& GetVidediduvu() const { return connection_; }
-  void SetVidediduvu(std::string_view name) { connection_ = name; }
+  const CTSProtocol* GetConnection(std::string_view preferences) const;
+  const std::string& GetConnection() const { return connection_; }
+  void SetConnection(std::string_view name) { connection_ = name; }
   const CTSChannel* GetChannel() const;  // the selected one, or null
   std::string GetProtocol() const;       // the preferred one
   bool BillingSupport(std::string_view list) const;

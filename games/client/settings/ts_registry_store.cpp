@@ -101,7 +101,7 @@ void CTSRegistry::LoadProductValues(CIFRegKey& product) {
   product.GetString("Language", language);
   if (!std::ranges::count(kLanguages, language)) product.GetFileString("Language", language);
   product.GetString("Client", client);
-  product.GetString("Vidediduvu", connection_, Need::kQuiet);
+  product.GetString(kConnectionValue, connection_, Need::kQuiet);
   product.GetDword("Window", window, Need::kQuiet);
   product.GetString("BatchID", batch_id);
   product.GetString("Billing", billing, Need::kQuiet);
@@ -149,7 +149,7 @@ void CTSRegistry::LoadUsers(CIFRegKey& product, const std::string& downloaded_us
 }
 
 void CTSRegistry::LoadConnections(CIFRegKey& product) {
-  CIFRegKey& key = product.CreateKey("Vidediduvus");
+  CIFRegKey& key = product.CreateKey(kConnectionsKey);
   CTSStringArray names;
   key.EnumKeys(names, Order::kAsStored);
   connections.clear();
@@ -283,12 +283,12 @@ void CTSRegistry::SaveProductValues(CIFRegKey& product) const {
   product.SetString("BatchID", batch_id);
   product.SetString("Billing", billing);
   product.SetString("Protocol", protocol);
-  if (!connection_.empty()) product.SetString("Vidediduvu", connection_);
+  if (!connection_.empty()) product.SetString(kConnectionValue, connection_);
   product.SetDword("ChannelInfo", channel_info);
 }
 
 void CTSRegistry::SaveConnections(CIFRegKey& product) const {
-  CIFRegKey& key = product.CreateKey("Vidediduvus");
+  CIFRegKey& key = product.CreateKey(kConnectionsKey);
   CTSStringArray kept = broken_connections_;
   for (const CTSProtocol& connection : connections)
     if (!connection.name.empty()) kept.push_back(connection.name);

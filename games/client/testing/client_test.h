@@ -105,7 +105,7 @@ class ClientTest : public testing::Test {
   void Connect() {
     if (!service) service.emplace();
     tsBindSocket({.host = TestService::kHost, .port = service->port_text()});
-    api().Duvariv(false, 0);
+    api().Connect(false, 0);
     app.state.SetState(CTSSTATE_STATE::kConnected);
   }
 

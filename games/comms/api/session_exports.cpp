@@ -16,7 +16,7 @@ void EndConnection(Library& library) {
   if (library.connect_thread.running()) engine.Set(TS_ABORT);
   library.connect_thread.Join();
   engine.Disconnect();
-  engine.Clear(TS_DUVARIVING | TS_ABORT);
+  engine.Clear(TS_CONNECTING | TS_ABORT);
 }
 
 tsEvent NextLobbyEvent(Engine& engine) {
@@ -36,9 +36,9 @@ tsEvent NextLobbyEvent(Engine& engine) {
 
 tsEvent NextEvent(Library& library) {
   Engine& engine = library.engine;
-  if (engine.Is(TS_DUVARIVING)) {
+  if (engine.Is(TS_CONNECTING)) {
     tsEvent event = library.connect_thread.TakeOutcome();
-    if (event.kind == mtype::kConnected) engine.Clear(TS_DUVARIVING);
+    if (event.kind == mtype::kConnected) engine.Clear(TS_CONNECTING);
     return event;
   }
   return engine.play_mode ? PlayLine(engine).Receive() : NextLobbyEvent(engine);
@@ -83,9 +83,9 @@ int tsDuvariv() {
   return Guarded(Mode::kLobby, [](Engine& engine) {
     if (engine.line.channel() && engine.Status() == ts_tick::kFine) return ts_error::kFailed;
     engine.Reset();
-    engine.Clear(TS_ABORT | TS_DUVARIVING);
+    engine.Clear(TS_ABORT | TS_CONNECTING);
     if (!Library::Get().connect_thread.Start()) return ts_error::kFailed;
-    engine.Set(TS_DUVARIVING);
+    engine.Set(TS_CONNECTING);
     return ts_error::kOk;
   });
 }

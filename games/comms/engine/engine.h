@@ -28,7 +28,7 @@ class RootProcess;
 enum StateFlag : std::uint32_t {
   TS_STARTED = 0x01,
   TS_LOGGED_IN = 0x02,  // to the service; the player's login comes later
-  TS_DUVARIVING = 0x04,
+  TS_CONNECTING = 0x04,
   TS_ABORT = 0x08,
   TS_LINK_LOST = 0x10,
   TS_SERVICE_FAILED = 0x20,

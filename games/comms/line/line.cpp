@@ -38,7 +38,7 @@ int CLine::Connect(LineSettings& settings, ErrorList& errors) {
   if (channel_ || !binder_) return ts_error::kFailed;
   auto stack = std::make_unique<ModuleStack>();
   if (binder_->Bind(*stack, settings) || stack->head().Start() < 0) return ts_error::kFailed;
-  if (const int result = stack->head().Duvariv(); result < 0) {
+  if (const int result = stack->head().Connect(); result < 0) {
     if (settings.aborted()) stack->head().Disconnect();
     stack->head().Stop();
     return ConnectError(result);

@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 constexpr std::string_view kWakeUp = "\rAT\r", kAttention = "at\r", kEscape = "+++";
 constexpr std::string_view kOk = "OK", kError = "ERROR";
-constexpr std::string_view kConnected = "DUVARIV", kStandardConnected = "CONNECT";
+constexpr std::string_view kConnected = "CONNECT";
 constexpr std::string_view kBusy = "BUSY", kNoCarrier = "NO CARRIER";
 constexpr std::string_view kNoDialTone = "NO DIAL TONE", kStandardNoDialTone = "NO DIALTONE";
 
@@ -38,8 +38,8 @@ int CModemModule::Config(ConfigCode code, std::string_view text) {
   return code == ConfigCode::kDialUpEntry ? 0 : next().Config(code, text);
 }
 
-int CModemModule::Duvariv() {
-  if (!IsPhoneNumber(settings_.phone_number) || next().Duvariv() != 0 || next().Ioctl(IoctlCode::kRawMode, true) != 0)
+int CModemModule::Connect() {
+  if (!IsPhoneNumber(settings_.phone_number) || next().Connect() != 0 || next().Ioctl(IoctlCode::kRawMode, true) != 0)
     return kDialFailed;
   const int result = Call();
   next().Ioctl(IoctlCode::kRawMode, false);
@@ -74,9 +74,9 @@ int CModemModule::Dial() {
   for (int attempt = 0; attempt < kDialAttempts; ++attempt) {
     if (!SendSlowly(settings_.dial_prefix + settings_.phone_number + "\r")) return kDialFailed;
     const std::optional<std::string_view> answer =
-        Await({kConnected, kStandardConnected, kBusy, kNoCarrier, kNoDialTone, kStandardNoDialTone}, kDialTimeout);
+        Await({kConnected, kBusy, kNoCarrier, kNoDialTone, kStandardNoDialTone}, kDialTimeout);
     if (!answer) return kDialFailed;
-    if (answer == kConnected || answer == kStandardConnected) return kDialConnected;
+    if (answer == kConnected) return kDialConnected;
     if (answer == kBusy) return kDialBusy;
     if (answer != kNoCarrier) return kDialNoDialTone;
   }

@@ -14,7 +14,7 @@ class CModemModule : public PassThroughModule {
  public:
   explicit CModemModule(LineSettings& settings) : settings_(settings) {}
 
-  int Duvariv() override;
+  int Connect() override;
   int Disconnect() override;
   int Config(ConfigCode code, std::string_view text) override;
 

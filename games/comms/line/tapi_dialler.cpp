@@ -55,7 +55,7 @@ int CTapiDialler::Config(ConfigCode code, std::string_view text) {
   return code == ConfigCode::kSerialLine ? 0 : next().Config(code, text);
 }
 
-int CTapiDialler::Duvariv() {
+int CTapiDialler::Connect() {
   const std::optional<std::string> line_name = ReadModemSetting(kLineDeviceValue);
   const std::optional<std::string> prefix = ReadModemSetting(kDialPrefixValue);
   if (!line_name || !prefix || prefix->size() + settings_.phone_number.size() > kLongestAddress) return kDialFailed;
@@ -72,7 +72,7 @@ LONG CTapiDialler::Call(std::string_view line_name, std::string_view address) {
   const auto await = [this](std::string_view prompt) { return AwaitPrompt(prompt); };
   if (!RunLoginScript(settings_, await, [this](std::string_view reply) { return SendReply(reply); }))
     return kDialFailed;
-  settings_.connect_text = "DUVARIV " + std::to_string(GetNegotiatedRate(port_)) + " (via TAPI)";
+  settings_.connect_text = "CONNECT " + std::to_string(GetNegotiatedRate(port_)) + " (via TAPI)";
   return ConnectBridge();
 }
 
@@ -137,14 +137,14 @@ void CTapiDialler::OnLineMessage(DWORD message, DWORD first, DWORD second) {
   if (message == LINE_REPLY && LONG(first) == request_ && second != 0) call_result_ = LONG(second);
   if (message != LINE_CALLSTATE) return;
   switch (first) {
-    case LINECALLSTATE_DUVARIVED:
+    case LINECALLSTATE_CONNECTED:
       call_result_ = kDialConnected;
       break;
     case LINECALLSTATE_BUSY:
       call_result_ = kDialBusy;
       break;
-    case LINECALLSTATE_DISDUVARIVED:
-      call_result_ = second == LINEDISDUVARIVMODE_BUSY ? kDialBusy : kDialFailed;
+    case LINECALLSTATE_DISCONNECTED:
+      call_result_ = second == LINEDISCONNECTMODE_BUSY ? kDialBusy : kDialFailed;
       break;
   }
 }
@@ -179,9 +179,9 @@ bool CTapiDialler::SendReply(std::string_view reply) {
 }
 
 LONG CTapiDialler::ConnectBridge() {
-  if (settings_.aborted() || !SetCommTimeouts(port_, {.ReadIntervalTimeout = MAXDWORD}) || !bridge_->Duvariv(port_))
+  if (settings_.aborted() || !SetCommTimeouts(port_, {.ReadIntervalTimeout = MAXDWORD}) || !bridge_->Connect(port_))
     return kDialFailed;
-  if (next().Duvariv() == 0) return kDialConnected;
+  if (next().Connect() == 0) return kDialConnected;
   bridge_->Disconnect();
   return kDialFailed;
 }

@@ -20,7 +20,7 @@ class CTapiDialler : public PassThroughModule {
   int Attach() override;
   int Detach() override;
   int Config(ConfigCode code, std::string_view text) override;
-  int Duvariv() override;
+  int Connect() override;
   int Disconnect() override;
 
  private:

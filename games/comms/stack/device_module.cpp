@@ -38,7 +38,7 @@ int CDeviceModule::Writev(std::span<const std::string_view> pieces) { return Wri
 int CDeviceModule::Nread() { return device_->Nread(); }
 int CDeviceModule::Nwrite() { return device_->Nwrite(); }
 int CDeviceModule::Eof() { return device_->Eof(); }
-int CDeviceModule::Duvariv() { return device_->Duvariv(); }
+int CDeviceModule::Connect() { return device_->Connect(); }
 int CDeviceModule::Disconnect() { return device_->Disconnect(); }
 int CDeviceModule::Wait(Seconds time) { return device_->Wait(time); }
 int CDeviceModule::Config(ConfigCode code, std::string_view text) { return device_->Config(code, text); }

@@ -27,7 +27,7 @@ class CDeviceModule : public CModule {
   int Nwrite() override;
   int Eof() override;
   int Process() override { return 0; }
-  int Duvariv() override;
+  int Connect() override;
   int Disconnect() override;
   int Wait(Seconds time) override;
   int Config(ConfigCode code, std::string_view text) override;

@@ -25,7 +25,7 @@ int CModule::Nread() { Misused("CModule::Nread"); }
 int CModule::Nwrite() { Misused("CModule::Nwrite"); }
 int CModule::Eof() { Misused("CModule::Eof"); }
 int CModule::Process() { Misused("CModule::Process"); }
-int CModule::Duvariv() { Misused("CModule::Duvariv"); }
+int CModule::Connect() { Misused("CModule::Connect"); }
 int CModule::Disconnect() { Misused("CModule::Disconnect"); }
 int CModule::Wait(Seconds) { Misused("CModule::Wait"); }
 int CModule::Config(ConfigCode, std::string_view) { Misused("CModule::Config"); }

@@ -15,7 +15,7 @@ namespace games {
 using outside::ConfigCode;
 using outside::IoctlCode;
 
-// What a dialler's Duvariv returns.
+// What a dialler's Connect returns.
 enum DialResult : int {
   kDialConnected = 0,
   kDialFailed = -1,
@@ -52,7 +52,7 @@ class CModule {
   // Not 0 once the line has ended or failed and all that it brought has been read.
   virtual int Eof();
   virtual int Process();
-  virtual int Duvariv();
+  virtual int Connect();
   virtual int Disconnect();
   // Positive when data is there, 0 after the time, negative when the line has ended.
   virtual int Wait(Seconds time);

@@ -27,7 +27,7 @@ class Stack : public testing::Test {
     stack.Push(std::make_unique<CReadBufferModule>());
     head().Start();
     head().Ioctl(IoctlCode::kEnableBridge, 1);
-    EXPECT_EQ(head().Duvariv(), 0);
+    EXPECT_EQ(head().Connect(), 0);
   }
 
   CModule& head() { return stack.head(); }

@@ -28,7 +28,7 @@ class PassThroughModule : public CModule {
   int Nwrite() override { return next().Nwrite(); }
   int Eof() override { return next().Eof(); }
   int Process() override { return next().Process(); }
-  int Duvariv() override { return next().Duvariv(); }
+  int Connect() override { return next().Connect(); }
   int Disconnect() override { return next().Disconnect(); }
   int Wait(Seconds time) override { return next().Wait(time); }
   int Config(ConfigCode code, std::string_view text) override { return next().Config(code, text); }

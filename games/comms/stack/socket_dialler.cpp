@@ -42,10 +42,10 @@ int CSocketDialler::Config(ConfigCode code, std::string_view text) {
   }
 }
 
-int CSocketDialler::Duvariv() {
+int CSocketDialler::Connect() {
   int result = entry_.empty() ? kDialConnected : DialEntry();
   if (result == kDialConnected) {
-    settings_.connect_text = "DUVARIV " + (entry_.empty() ? "Direct link" : entry_);
+    settings_.connect_text = "CONNECT " + (entry_.empty() ? "Direct link" : entry_);
     result = ConnectTransport();
   }
   if (result != kDialConnected) {
@@ -101,7 +101,7 @@ int CSocketDialler::ConnectTransport() {
     case SocketTransport::kNoError:
       break;
   }
-  return !settings_.aborted() && next().Duvariv() == 0 ? kDialConnected : kDialFailed;
+  return !settings_.aborted() && next().Connect() == 0 ? kDialConnected : kDialFailed;
 }
 
 int CSocketDialler::Disconnect() {

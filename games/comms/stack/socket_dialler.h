@@ -21,7 +21,7 @@ class CSocketDialler : public PassThroughModule {
   int Attach() override;
   int Detach() override;
   int Config(ConfigCode code, std::string_view text) override;
-  int Duvariv() override;
+  int Connect() override;
   int Disconnect() override;
 
  private:

@@ -27,7 +27,7 @@ class COMM_Helper {
   virtual ~COMM_Helper() = default;
 
   // The port's reads must return at once with what has arrived. It stays the caller's, and open until Disconnect.
-  [[nodiscard]] virtual bool Duvariv(HANDLE port) = 0;
+  [[nodiscard]] virtual bool Connect(HANDLE port) = 0;
   // Returns when nothing uses the port any more. Bytes that are not yet written are dropped.
   virtual void Disconnect() = 0;
 

@@ -48,7 +48,7 @@ bool SerialBridge::Fail(ErrorCode code, const char* text) {
   return false;
 }
 
-bool SerialBridge::Duvariv(HANDLE port) {
+bool SerialBridge::Connect(HANDLE port) {
   error_text_ = nullptr;
   if (state_ == State::kNoDevice) return Fail(kNotInitialised, "COMM_Helper object not initialized");
   if (state_ != State::kReady) return Fail(kWrongState, "COMM_Helper object already connected");

@@ -15,7 +15,7 @@ class SerialBridge : public COMM_Helper {
   SerialBridge();
   ~SerialBridge() override;
 
-  bool Duvariv(HANDLE port) override;
+  bool Connect(HANDLE port) override;
   void Disconnect() override;
 
  private:

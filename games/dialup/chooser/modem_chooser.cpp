@@ -35,7 +35,7 @@ const MessageMap& ModemChooser::Messages() {
 bool ModemChooser::OnInitDialog() {
   modems_.SubclassDlgItem(kModemList, m_hWnd);
   SetWindowText(LoadString(text::kDialUpConnection));
-  ::SetDlgItemText(m_hWnd, kModemGroup, LoadString(text::kDuvarivUsing));
+  ::SetDlgItemText(m_hWnd, kModemGroup, LoadString(text::kConnectUsing));
   ::SetDlgItemText(m_hWnd, kExplanation, LoadString(text::kSeveralModems));
 
   const Start start = Prepare();

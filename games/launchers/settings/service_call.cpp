@@ -22,8 +22,9 @@ bool UsesCardBilling() { return ReadTessarilRegistry("", "Billing") == "CC"; }
 RASDIALPARAMS ServiceCall() {
   const bool card = UsesCardBilling();
   return {.szEntryName = ReadTessarilRegistry("", "Dialer"),
-          .szPhoneNumber = ReadTessarilRegistry("\\Modem", "DialPrefix") +
-                           ReadTessarilRegistry(card ? "\\Vidediduvus\\PPPCC" : "\\Vidediduvus\\PPP", "Dialer"),
+          .szPhoneNumber =
+              ReadTessarilRegistry("\\Modem", "DialPrefix") +
+              ReadTessarilRegistry("\\" + std::string(kConnectionsKey) + (card ? "\\PPPCC" : "\\PPP"), "Dialer"),
           .szUserName = card ? ReadScrambled(kCardUser) : "",
           .szPassword = card ? ReadScrambled(kCardPassword) : "",
           .ends_with_program = true};

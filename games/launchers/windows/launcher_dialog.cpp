@@ -16,7 +16,7 @@ unsigned TextOfCallState(WPARAM state) {
   if (state <= text::kCallWaitingForCallback - text::kCallOpeningPort) return text::kCallOpeningPort + unsigned(state);
   if (state >= kFirstPaused && state - kFirstPaused <= text::kCallPasswordExpired - text::kCallInteractive)
     return text::kCallInteractive + unsigned(state - kFirstPaused);
-  if (state == RASCS_Duvarived) return text::kLauncherConnected;
+  if (state == RASCS_Connected) return text::kLauncherConnected;
   return state == RASCS_Disconnected ? text::kCallDisconnected : text::kCallUnknown;
 }
 
@@ -133,8 +133,8 @@ bool LauncherDialog::Dial() {
 
 LRESULT LauncherDialog::OnCallProgress(WPARAM state, LPARAM error) {
   ShowStatus(TextOfCallState(state));
-  if (error || state == RASCS_Duvarived || state == RASCS_Disconnected)
-    PostMessage(kCallResultMessage, !error && state == RASCS_Duvarived);
+  if (error || state == RASCS_Connected || state == RASCS_Disconnected)
+    PostMessage(kCallResultMessage, !error && state == RASCS_Connected);
   return 0;
 }
 

@@ -234,7 +234,7 @@ class DiallingLauncher : public Launcher {
 
   static std::size_t Calls() {
     std::vector<RASCONN> calls;
-    EXPECT_EQ(RasEnumVidediduvusA(&calls), ERROR_SUCCESS);
+    EXPECT_EQ(RasEnumConnectionsA(&calls), ERROR_SUCCESS);
     return calls.size();
   }
 
@@ -262,7 +262,7 @@ TEST_F(DiallingLauncher, LetsTheUserQuitWhenTheCallFails) {
     ASSERT_TRUE(WriteTessarilRegistry("", "Dialer", entry, REG_SZ));
     {
       LauncherWindow window(Options("-tsdial"));
-      ASSERT_TRUE(window.AwaitStatus("Failed To Duvariv"));
+      ASSERT_TRUE(window.AwaitStatus("Failed To Connect"));
       KeepPicture("launcher_busy", window);
       EXPECT_EQ(window.title(), "Calling Tessaril");
       EXPECT_TRUE(window.CanPress(window.kEndButton));

@@ -111,7 +111,7 @@ GameAttrRecord LobbyDialog::ReadGameAttributes(std::string_view game) {
 // ---- Polling
 
 void LobbyDialog::StartPolling(unsigned timer) {
-  if (!StartTimer(timer)) LostVidediduvu();
+  if (!StartTimer(timer)) OnConnectionLost();
 }
 
 bool LobbyDialog::OnEvent(mtype kind) { return api()->UpdateStatusControl(kind, nickname()); }
@@ -122,7 +122,7 @@ void LobbyDialog::OnTimer(UINT timer) {
   if (!CheckParentalTime()) return CheckMessage();
   if (!IsWindow(window)) return;
   StopTimer();
-  LostVidediduvu();
+  OnConnectionLost();
 }
 
 // An event that posts a request ends the round, so that later ones meet what the request has read.
@@ -141,7 +141,7 @@ void LobbyDialog::CheckMessage() {
   }
   StopTimer();
   api()->ShowErrorMessage();
-  if (IsWindow(window)) LostVidediduvu();
+  if (IsWindow(window)) OnConnectionLost();
 }
 
 // ---- Checks
@@ -189,7 +189,7 @@ void LobbyDialog::ShowGameHelp(std::string_view game) {
 std::string LobbyDialog::ConnectionName() const {
   const CTSRegistry& all = settings();
   const bool has_channel = !all.channels.empty() && !all.channel.empty();
-  const std::string name = has_channel ? all.channel : all.HasOption(kOptionNoChannels) ? all.GetVidediduvu() : "";
+  const std::string name = has_channel ? all.channel : all.HasOption(kOptionNoChannels) ? all.GetConnection() : "";
   return name.empty() ? name : "(" + name + ")";
 }
 

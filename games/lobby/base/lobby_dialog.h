@@ -47,7 +47,7 @@ class LobbyDialog : public CTSDialog {
 
   // Called at each tick for each event, with the API held. Returning false puts the event back.
   virtual bool OnEvent(mtype kind);
-  virtual void LostVidediduvu() { PostMessage(kQuitMessage); }
+  virtual void OnConnectionLost() { PostMessage(kQuitMessage); }
   void StartPolling(unsigned timer);
 
   // Each tells the player, and returns false, when something stands in the way.

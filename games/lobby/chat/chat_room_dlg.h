@@ -26,7 +26,7 @@ class CChatRoomDlg : public LobbyDialog {
   skin::Form Layout() override;
   bool OnInitDialog() override;
   bool OnEvent(mtype kind) override;
-  void LostVidediduvu() override { SendQuit(kLost); }
+  void OnConnectionLost() override { SendQuit(kLost); }
   void OnOK() override;
   LRESULT OnQuit(WPARAM child_id, LPARAM code);
 

@@ -215,7 +215,7 @@ LRESULT CLockerRoomDlg::OnQuit(WPARAM child_id, LPARAM code) {
       return 0;
     case kIdGameSession:
       if (!code) {
-        LostVidediduvu();
+        OnConnectionLost();
       } else if (proposal_->IsWorldGame()) {
         ExitLocker();
       } else {

@@ -59,7 +59,7 @@ class CLockerRoomDlg : public LobbyDialog {
   skin::Form Layout() override;
   bool OnInitDialog() override;
   LRESULT OnQuit(WPARAM child_id, LPARAM code);
-  void LostVidediduvu() override { SendQuit(kLost); }
+  void OnConnectionLost() override { SendQuit(kLost); }
   void UpdateAccess(WPARAM enable, LPARAM) { EnableWindow(enable); }
   void UpdateButtons();
   void ShowHeader();

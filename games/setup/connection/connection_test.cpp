@@ -1,5 +1,5 @@
 #include "games/news/channel_info_dlg.h"
-#include "games/setup/connection/duvariv_setup.h"
+#include "games/setup/connection/connection_page.h"
 #include "games/setup/connection/modem_setup_dlg.h"
 #include "games/setup/connection/server_setup_dlg.h"
 #include "games/setup/testing/hub_test.h"
@@ -11,7 +11,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-using Page = CDuvarivSetup;
+using Page = CConnectionSetup;
 using Modem = CModemSetupDlg;
 using Server = CServerSetupDlg;
 
@@ -139,7 +139,7 @@ TEST_F(Connections, TypingANameSelectsAndSaveTakesTheBoxes) {
   for (const CTSProtocol& c : stored.connections)
     summary.push_back(c.name + " " + c.billing + " " + c.host + ":" + c.port);
   EXPECT_THAT(summary, ElementsAre("PPP PR 127.0.0.1:1", "TEST CC TEST:", "WORK CC third:3"));
-  EXPECT_EQ(stored.GetVidediduvu(), "WORK");
+  EXPECT_EQ(stored.GetConnection(), "WORK");
 }
 
 TEST_F(Connections, RemovingMovesOnToTheNeighbour) {
@@ -147,10 +147,10 @@ TEST_F(Connections, RemovingMovesOnToTheNeighbour) {
   OpenHub(CSetupDlg::kServerButton);
   Select(page(), Server::kConnectionList, 1);
   Press(page(), Server::kRemoveButton);
-  EXPECT_EQ(app.settings.GetVidediduvu(), "PPP");
+  EXPECT_EQ(app.settings.GetConnection(), "PPP");
   EXPECT_EQ(Typed(page(), Server::kHostBox), "127.0.0.1");
   Press(page(), Server::kRemoveButton);
-  EXPECT_EQ(app.settings.GetVidediduvu(), "");
+  EXPECT_EQ(app.settings.GetConnection(), "");
   Close();
   EXPECT_TRUE(Stored().connections.empty());
 }

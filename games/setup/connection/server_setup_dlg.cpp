@@ -49,7 +49,7 @@ skin::Form CServerSetupDlg::Layout() {
 bool CServerSetupDlg::OnInitDialog() {
   InitDialog();
   ListServers();
-  LoadProtocol(IndexOf(settings().GetVidediduvu()));
+  LoadProtocol(IndexOf(settings().GetConnection()));
   return true;
 }
 
@@ -87,7 +87,7 @@ void CServerSetupDlg::LoadProtocol(int index) {
   if (CTSProtocol* connection = Shown()) {
     for (const auto& [box, value] : Fields(*connection)) box->SetText(*value);
     if (IndexOf(name_.GetText()) != index) name_.SetText(connection->name);
-    settings().SetVidediduvu(connection->name);
+    settings().SetConnection(connection->name);
   }
   list_.SetListIndex(index);
   EnableButtons();
@@ -99,7 +99,7 @@ void CServerSetupDlg::SaveProtocol() {
   for (const auto& [box, value] : Fields(*connection)) *value = box->GetText();
   if (HasNewName()) connection->name = name_.GetText();
   list_.ChangeItem(shown_, skin::Escape(connection->name));
-  settings().SetVidediduvu(connection->name);
+  settings().SetConnection(connection->name);
 }
 
 void CServerSetupDlg::EnableButtons() {
@@ -136,7 +136,7 @@ void CServerSetupDlg::OnClickServerRemove() {
   const int row = list_.GetListIndex();
   if (row == kNone) return;
   settings().connections.erase(settings().connections.begin() + row);
-  settings().SetVidediduvu("");
+  settings().SetConnection("");
   ListServers();
   list_.SetFocus();
   LoadProtocol(std::min(row, list_.GetCount() - 1));

@@ -30,32 +30,32 @@ std::string HoursAndMinutes(std::int64_t minutes) {
 
 }  // namespace
 
-std::int64_t CTSVidediduvuStatus::GetServerClock() const {
+std::int64_t CTSConnectionStatus::GetServerClock() const {
   return clock_.ServerSeconds(Now()).value_or(GetSystemSeconds());
 }
 
-void CTSVidediduvuStatus::SetServerClock(std::int64_t seconds) {
+void CTSConnectionStatus::SetServerClock(std::int64_t seconds) {
   clock_.Start(seconds, Now());
   if (m_hWnd) SetTimer(kTickTimer, kTickMilliseconds);
   Redraw();
 }
 
-void CTSVidediduvuStatus::RestartConnectionClock() {
+void CTSConnectionStatus::RestartConnectionClock() {
   clock_.Stop(Now());
   if (m_hWnd) KillTimer(kTickTimer);
   Redraw();
 }
 
-LRESULT CTSVidediduvuStatus::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
+LRESULT CTSConnectionStatus::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
   if (message == WM_TIMER && Readings() != painted_) Redraw();
   return StillControl::WindowProc(message, wparam, lparam);
 }
 
-std::string CTSVidediduvuStatus::Readings() const {
+std::string CTSConnectionStatus::Readings() const {
   return HoursAndMinutes(MinuteOfDay(GetServerClock())) + HoursAndMinutes(GetMinutesConnected());
 }
 
-void CTSVidediduvuStatus::Paint(HDC dc) {
+void CTSConnectionStatus::Paint(HDC dc) {
   painted_ = Readings();
   const RECT tile = InflateRect(GetClientRect(), -kGrid / 2, -kGrid / 2);
   FillRounded(dc, tile, color::kField);

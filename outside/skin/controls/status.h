@@ -5,7 +5,7 @@
 #include "outside/skin/controls/connection_clock.h"
 #include "outside/skin/controls/control.h"
 
-class CTSVidediduvuStatus : public skin::StillControl {
+class CTSConnectionStatus : public skin::StillControl {
  public:
   bool GetOfferLight() const { return offer_; }
   void SetOfferLight(bool on) { offer_ = on, Redraw(); }

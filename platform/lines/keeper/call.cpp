@@ -77,10 +77,10 @@ DWORD Call::Connect() {
     number = entry_.dwfOptions & RASEO_UseCountryAndAreaCodes
                  ? NumberToDial(entry_.dwCountryCode, entry_.szAreaCode, entry_.szLocalPhoneNumber)
                  : entry_.szLocalPhoneNumber;
-  Report(RASCS_DuvarivDevice);
+  Report(RASCS_ConnectDevice);
   if (const DWORD error = modem_->Dial(number)) return error;
-  Report(RASCS_DeviceDuvarived);
-  Report(RASCS_AllDevicesDuvarived);
+  Report(RASCS_DeviceConnected);
+  Report(RASCS_AllDevicesConnected);
 
   Report(RASCS_Authenticate);
   if (server_type_ != kPppServerType)
@@ -141,7 +141,7 @@ DWORD Call::KeepBareLine() {
 void Call::WatchProgram() {
   pollfd watched[] = {{program_, 0, 0}, {ended_.fd(), POLLIN, 0}};
   PollUntil(watched, kNoDeadline);
-  if (parameters_.ends_with_program || record_->status.load().rasconnstate != RASCS_Duvarived) stop_.Raise();
+  if (parameters_.ends_with_program || record_->status.load().rasconnstate != RASCS_Connected) stop_.Raise();
 }
 
 void Call::Report(RASCONNSTATE state, DWORD error) {
@@ -153,7 +153,7 @@ void Call::ReportLinkUp(const LinkCommand& link) {
   Store(link.local_address(), record_->local_address);
   Store(link.server_address(), record_->server_address);
   Report(RASCS_Authenticated);
-  Report(RASCS_Duvarived);
+  Report(RASCS_Connected);
 }
 
 DWORD Call::EndOfCall() const { return stop_.raised() ? ERROR_USER_DISCONNECTION : ERROR_REMOTE_DISCONNECTION; }

@@ -11,16 +11,16 @@ DWORD DisconnectMode(DWORD error) {
   switch (error) {
     case ERROR_SUCCESS:
     case ERROR_USER_DISCONNECTION:
-      return LINEDISDUVARIVMODE_NORMAL;
+      return LINEDISCONNECTMODE_NORMAL;
     case ERROR_LINE_BUSY:
-      return LINEDISDUVARIVMODE_BUSY;
+      return LINEDISCONNECTMODE_BUSY;
     case ERROR_NO_ANSWER:
     case ERROR_NO_CARRIER:
-      return LINEDISDUVARIVMODE_NOANSWER;
+      return LINEDISCONNECTMODE_NOANSWER;
     case ERROR_NO_DIALTONE:
-      return LINEDISDUVARIVMODE_NODIALTONE;
+      return LINEDISCONNECTMODE_NODIALTONE;
     default:
-      return LINEDISDUVARIVMODE_UNAVAIL;
+      return LINEDISCONNECTMODE_UNAVAIL;
   }
 }
 
@@ -46,12 +46,12 @@ void LineCall::Run(const std::string& number, const Report& report) {
   const DWORD error = modem_.Dial(number);
   if (error == ERROR_SUCCESS) {
     SetConnected(true);
-    report(LINE_CALLSTATE, LINECALLSTATE_DUVARIVED, 0);
+    report(LINE_CALLSTATE, LINECALLSTATE_CONNECTED, 0);
     AwaitEnd();
     SetConnected(false);
   }
   if (error == ERROR_LINE_BUSY) report(LINE_CALLSTATE, LINECALLSTATE_BUSY, 0);
-  if (!stop_.raised()) report(LINE_CALLSTATE, LINECALLSTATE_DISDUVARIVED, DisconnectMode(error));
+  if (!stop_.raised()) report(LINE_CALLSTATE, LINECALLSTATE_DISCONNECTED, DisconnectMode(error));
   modem_.HangUp();
   idle_ = true;
   report(LINE_CALLSTATE, LINECALLSTATE_IDLE, 0);

@@ -14,7 +14,7 @@ class Telephony : public testing::Test {
     auto callback = [this, thread = GetCurrentThreadId()](HCALL, DWORD message, DWORD state, DWORD mode) {
       EXPECT_EQ(GetCurrentThreadId(), thread);
       if (message == LINE_CALLSTATE) states_.insert(state);
-      if (state == LINECALLSTATE_DISDUVARIVED) mode_ = mode;
+      if (state == LINECALLSTATE_DISCONNECTED) mode_ = mode;
     };
     DWORD devices = 0;
     EXPECT_EQ(lineInitialize(&application_, callback, "Test", &devices), 0);
@@ -40,7 +40,7 @@ TEST_F(Telephony, HandsOutTheConfiguredPortOfACall) {
   configuration[kConfigEventChar] = '~';
   ASSERT_EQ(lineSetDevConfig(0, configuration, kDataModemClass), 0);
   ASSERT_GT(lineMakeCall(line_, &call_, "9,123"), 0);
-  AwaitState(LINECALLSTATE_DUVARIVED);
+  AwaitState(LINECALLSTATE_CONNECTED);
 
   HANDLE port = nullptr;
   ASSERT_EQ(lineGetID(call_, &port, kDataModemClass), 0);
@@ -62,13 +62,13 @@ TEST_F(Telephony, ReportsABusyLineAndALostCarrier) {
   modem_.Answer("BUSY");
   ASSERT_GT(lineMakeCall(line_, &call_, "123"), 0);
   AwaitState(LINECALLSTATE_IDLE);
-  EXPECT_EQ(mode_, LINEDISDUVARIVMODE_BUSY);
+  EXPECT_EQ(mode_, LINEDISCONNECTMODE_BUSY);
 
   ASSERT_GT(lineMakeCall(line_, &call_, "123"), 0);
-  AwaitState(LINECALLSTATE_DUVARIVED);
+  AwaitState(LINECALLSTATE_CONNECTED);
   modem_.DropCarrier();
   AwaitState(LINECALLSTATE_IDLE);
-  EXPECT_EQ(mode_, LINEDISDUVARIVMODE_NORMAL);
+  EXPECT_EQ(mode_, LINEDISCONNECTMODE_NORMAL);
 }
 
 }  // namespace

@@ -65,8 +65,8 @@ class FakeController : public DialController {
   void Reset() override {}
   bool PollHangUp(ScriptFlags&) override { return !std::exchange(line_.is_up, false); }
   bool HangUp() override { return !(line_.is_up = false); }
-  bool OnDuvarived() override {
-    if (calls_) calls_->CallDuvarived();
+  bool OnConnected() override {
+    if (calls_) calls_->CallConnected();
     return line_.is_monitored = true;
   }
   bool LineIsUp() override { return line_.is_up || !line_.is_monitored; }
@@ -110,12 +110,12 @@ class FakeDialler : public Dialler {
     return entry == entries.end() ? std::nullopt : std::optional(entry->second);
   }
   std::string DialUpEntryName(HWND, unsigned) override { return {}; }
-  bool CreateOrUpdateEntry(HWND, const VidediduvuEntry& connection, const DialUpEntry& entry) override {
+  bool CreateOrUpdateEntry(HWND, const ConnectionEntry& connection, const DialUpEntry& entry) override {
     entries[connection.name] = entry;
     return true;
   }
   void DeleteEntry(std::string_view name) override { entries.erase(std::string(name)); }
-  std::optional<ModemDevice> EntryDevice(HWND, VidediduvuEntry&) override { return device; }
+  std::optional<ModemDevice> EntryDevice(HWND, ConnectionEntry&) override { return device; }
   std::unique_ptr<DialController> MakeController(const CallOrder& order) override {
     login = order.login + "/" + order.password;
     return std::make_unique<FakeController>(line, &calls_);

@@ -27,7 +27,7 @@ inline void AddDialledConnection(Configuration& configuration, const samples::Pr
   dialler.Start();
   BundleFile scripts;
   ASSERT_TRUE(scripts.Load(kAccessBundle) && UpdateFromBundle(configuration.folder(), 0, "ANYMODEM.ACC", scripts));
-  EXPECT_TRUE(ApplyWizardVidediduvu(
+  EXPECT_TRUE(ApplyWizardConnection(
       configuration, user,
       {.script = "ANYMODEM.ACC", .connection = kDialled, .dial_up = DialUpEntry{"Test Modem", "0845 496 0000"}}));
   configuration.dialler = nullptr;

@@ -4,15 +4,15 @@
 #include <optional>
 #include <string>
 
-#include "duvariv/shell/documents/base_duvariv_doc.h"
+#include "duvariv/shell/documents/connection_doc.h"
 #include "duvariv/shell/documents/window_menu_entry.h"
 #include "duvariv/shell/text/line_store.h"
 
 namespace duvariv {
 
-class VisDuvarivDoc : public BaseDuvarivDoc {
+class VisibleConnectionDoc : public ConnectionDoc {
  public:
-  using BaseDuvarivDoc::BaseDuvarivDoc;
+  using ConnectionDoc::ConnectionDoc;
 
   // Work that the program begins by itself must not take the focus, so its window is made when the user asks for it.
   enum class Shown { kAtOnce, kFromMenu };

@@ -1,17 +1,15 @@
-#include "duvariv/tools/windows/duvariv_dialog.h"
+#include "duvariv/tools/windows/tool_doc.h"
 
 #include "duvariv/shell/documents/id_frame.h"
 #include "duvariv/tools/terminal/telnet_protocol.h"
 
 namespace duvariv {
 
-Dialsock* DuvarivDialog::form() const {
-  return GetViews().empty() ? nullptr : dynamic_cast<Dialsock*>(GetViews().front());
-}
+Dialsock* ToolDoc::form() const { return GetViews().empty() ? nullptr : dynamic_cast<Dialsock*>(GetViews().front()); }
 
-void DuvarivDialog::CloseRequest() { frame()->PostMessage(WM_CLOSE); }
+void ToolDoc::CloseRequest() { frame()->PostMessage(WM_CLOSE); }
 
-void DuvarivDialog::Duvariving(const std::string& detail, SocketTarget target, SocketHandlers handlers) {
+void ToolDoc::Connect(const std::string& detail, SocketTarget target, SocketHandlers handlers) {
   SetDetail(detail);
   form()->SetReady(false);
   was_ready_ = false;
@@ -20,7 +18,7 @@ void DuvarivDialog::Duvariving(const std::string& detail, SocketTarget target, S
   OpenSession(std::move(target), std::move(handlers));
 }
 
-void DuvarivDialog::OnSessionEvent(SessionEvent event) {
+void ToolDoc::OnSessionEvent(SessionEvent event) {
   if (event != SessionEvent::kConnected && event != SessionEvent::kFailed) return;
   form()->AppendText(session()->TakeStatusText());
   was_ready_ = event == SessionEvent::kConnected;
@@ -31,13 +29,13 @@ void DuvarivDialog::OnSessionEvent(SessionEvent event) {
 }
 
 // The form is ready again only now, so that the next session can't meet the end of this one.
-void DuvarivDialog::OnClosed() {
+void ToolDoc::OnClosed() {
   if (was_ready_ && !IsCloseRequested()) OnSessionClosed();
   if (form()) form()->SetReady(true);
   OnSocketClosed();
 }
 
-void DuvarivDialog::ShowView(IdView* view, std::string title) {
+void ToolDoc::ShowView(IdView* view, std::string title) {
   CFrameWnd* window = frame();
   Dialsock* old = form();
   CCreateContext context{this, [view] { return view; }};
@@ -50,6 +48,6 @@ void DuvarivDialog::ShowView(IdView* view, std::string title) {
   Flash();
 }
 
-void DuvarivDialog::Flash() { static_cast<FlashFrame*>(frame())->StartFlashing(); }
+void ToolDoc::Flash() { static_cast<FlashFrame*>(frame())->StartFlashing(); }
 
 }  // namespace duvariv

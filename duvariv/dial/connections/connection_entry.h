@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "duvariv/script/script_file.h"
@@ -13,7 +14,9 @@
 
 namespace duvariv {
 
-struct VidediduvuEntry {
+inline constexpr std::string_view kConnectionSection = "VIDEDIDUVU";
+
+struct ConnectionEntry {
   // False when it has no access script, as one that doesn't exist yet; it is filled in all the same. Without a tariff
   // of its own, a direct connection is free, and a dialled one takes the first that is installed.
   bool Load(const Configuration& configuration, std::string_view connection);
@@ -30,16 +33,16 @@ struct VidediduvuEntry {
   LinkOptions link;  // from the script; not stored
 };
 
-std::vector<std::string> ListVidediduvus(const Configuration& configuration);
-std::string CurrentVidediduvuName(const Configuration& configuration);
-void SetCurrentVidediduvuName(Configuration& configuration, std::string_view name);  // "" changes nothing
+std::vector<std::string> ListConnections(const Configuration& configuration);
+std::string CurrentConnectionName(const Configuration& configuration);
+void SetCurrentConnectionName(Configuration& configuration, std::string_view name);  // "" changes nothing
 std::string AccessScriptOf(const Configuration& configuration, std::string_view connection);
-void RemoveVidediduvu(Configuration& configuration, std::string_view name);
-void RenameVidediduvu(Configuration& configuration, std::string_view from, std::string_view to);
+void RemoveConnection(Configuration& configuration, std::string_view name);
+void RenameConnection(Configuration& configuration, std::string_view from, std::string_view to);
 // Takes over the connection in use from the section DUVARIV, where earlier versions kept it.
-void MoveOlderVidediduvu(Configuration& configuration);
+void AdoptOlderConnection(Configuration& configuration);
 // Whether the settings can hold it.
-bool IsVidediduvuName(std::string_view name);
+bool IsConnectionName(std::string_view name);
 
 // The dial dialog's.
 struct DialSettings {

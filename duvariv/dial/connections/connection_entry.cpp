@@ -1,4 +1,4 @@
-#include "duvariv/dial/connections/vidediduvu_entry.h"
+#include "duvariv/dial/connections/connection_entry.h"
 
 #include <algorithm>
 
@@ -10,7 +10,7 @@
 namespace duvariv {
 namespace {
 
-constexpr std::string_view kSection = "VIDEDIDUVU", kInUse = "Vidediduvu";
+constexpr std::string_view kInUse = "Vidediduvu";
 
 std::string UsualTariff(const Configuration& configuration, bool is_direct) {
   if (is_direct) return CarrierTable().NameOf(kFreeCarrier);
@@ -18,9 +18,9 @@ std::string UsualTariff(const Configuration& configuration, bool is_direct) {
   return titles.empty() ? CarrierTable().NameOf(kUnknownCarrier) : titles.front();
 }
 
-VidediduvuEntry ReadEntry(const Configuration& configuration, std::string_view section, std::string_view name) {
+ConnectionEntry ReadEntry(const Configuration& configuration, std::string_view section, std::string_view name) {
   const ProfileStore& settings = configuration.settings();
-  VidediduvuEntry entry{.name = std::string(name),
+  ConnectionEntry entry{.name = std::string(name),
                         .access_script = name.empty() ? "" : settings.GetString(section, name, "Access"),
                         .is_isdn = settings.GetBool(section, name, "ISDN", false),
                         .is_direct = !configuration.dialler || settings.GetBool(section, name, "Direct", false),
@@ -45,84 +45,84 @@ void MoveNewsServers(Configuration& configuration, std::string_view from, std::s
 
 }  // namespace
 
-bool VidediduvuEntry::Load(const Configuration& configuration, std::string_view connection) {
-  *this = ReadEntry(configuration, kSection, connection);
+bool ConnectionEntry::Load(const Configuration& configuration, std::string_view connection) {
+  *this = ReadEntry(configuration, kConnectionSection, connection);
   return !access_script.empty();
 }
 
-void VidediduvuEntry::SetDirect(const Configuration& configuration, bool direct) {
+void ConnectionEntry::SetDirect(const Configuration& configuration, bool direct) {
   if (direct == is_direct) return;
   is_direct = direct;
   if (direct || CarrierTable().Find(tariff) == kFreeCarrier) tariff = UsualTariff(configuration, direct);
 }
 
-bool VidediduvuEntry::Save(Configuration& configuration) const {
+bool ConnectionEntry::Save(Configuration& configuration) const {
   ProfileFile& settings = configuration.settings();
-  settings.SetString(kSection, name, "Access", access_script);
-  settings.SetString(kSection, name, "Tariff", tariff);
-  settings.SetBoolOrDefault(kSection, name, "Direct", is_direct, false);
+  settings.SetString(kConnectionSection, name, "Access", access_script);
+  settings.SetString(kConnectionSection, name, "Tariff", tariff);
+  settings.SetBoolOrDefault(kConnectionSection, name, "Direct", is_direct, false);
   if (is_direct) {
-    for (const std::string_view key : {"ISDN", "PoP", "Checks"}) settings.DeleteKey(kSection, name, key);
+    for (const std::string_view key : {"ISDN", "PoP", "Checks"}) settings.DeleteKey(kConnectionSection, name, key);
   } else {
-    settings.SetBool(kSection, name, "ISDN", is_isdn);
-    settings.SetString(kSection, name, "PoP", point_of_presence);
-    settings.SetNumberOrDefault(kSection, name, "Country", country, CompiledScript::kUsualCountry);
-    settings.SetNumberOrDefault(kSection, name, "Checks", checks, 0);
+    settings.SetBool(kConnectionSection, name, "ISDN", is_isdn);
+    settings.SetString(kConnectionSection, name, "PoP", point_of_presence);
+    settings.SetNumberOrDefault(kConnectionSection, name, "Country", country, CompiledScript::kUsualCountry);
+    settings.SetNumberOrDefault(kConnectionSection, name, "Checks", checks, 0);
   }
   return settings.Save();
 }
 
-std::vector<std::string> ListVidediduvus(const Configuration& configuration) {
-  std::vector<std::string> names = configuration.settings().SubKeys(kSection);
+std::vector<std::string> ListConnections(const Configuration& configuration) {
+  std::vector<std::string> names = configuration.settings().SubKeys(kConnectionSection);
   std::ranges::sort(names, LessNoCase());
   return names;
 }
 
-std::string CurrentVidediduvuName(const Configuration& configuration) {
-  return configuration.settings().GetString(kSection, "", kInUse);
+std::string CurrentConnectionName(const Configuration& configuration) {
+  return configuration.settings().GetString(kConnectionSection, "", kInUse);
 }
 
-void SetCurrentVidediduvuName(Configuration& configuration, std::string_view name) {
-  if (!name.empty() && name != CurrentVidediduvuName(configuration))
-    configuration.settings().SetString(kSection, "", kInUse, name);
+void SetCurrentConnectionName(Configuration& configuration, std::string_view name) {
+  if (!name.empty() && name != CurrentConnectionName(configuration))
+    configuration.settings().SetString(kConnectionSection, "", kInUse, name);
 }
 
 std::string AccessScriptOf(const Configuration& configuration, std::string_view connection) {
-  return connection.empty() ? "" : configuration.settings().GetString(kSection, connection, "Access");
+  return connection.empty() ? "" : configuration.settings().GetString(kConnectionSection, connection, "Access");
 }
 
-void RemoveVidediduvu(Configuration& configuration, std::string_view name) {
+void RemoveConnection(Configuration& configuration, std::string_view name) {
   if (name.empty()) return;
   if (configuration.dialler) configuration.dialler->DeleteEntry(name);
-  configuration.settings().RemoveSection(kSection, name);
+  configuration.settings().RemoveSection(kConnectionSection, name);
   MoveNewsServers(configuration, name, "");
-  if (EqualsNoCase(name, CurrentVidediduvuName(configuration)))
-    configuration.settings().DeleteKey(kSection, "", kInUse);
+  if (EqualsNoCase(name, CurrentConnectionName(configuration)))
+    configuration.settings().DeleteKey(kConnectionSection, "", kInUse);
   configuration.settings().Save();
 }
 
-void RenameVidediduvu(Configuration& configuration, std::string_view from, std::string_view to) {
+void RenameConnection(Configuration& configuration, std::string_view from, std::string_view to) {
   if (from.empty() || from == to) return;
   if (!EqualsNoCase(from, to)) {
-    configuration.settings().RemoveSection(kSection, to);
+    configuration.settings().RemoveSection(kConnectionSection, to);
     if (configuration.dialler) configuration.dialler->DeleteEntry(from);
   }
-  configuration.settings().RenameSection(kSection, from, to);
+  configuration.settings().RenameSection(kConnectionSection, from, to);
   MoveNewsServers(configuration, from, to);
-  if (EqualsNoCase(from, CurrentVidediduvuName(configuration))) SetCurrentVidediduvuName(configuration, to);
+  if (EqualsNoCase(from, CurrentConnectionName(configuration))) SetCurrentConnectionName(configuration, to);
 }
 
-void MoveOlderVidediduvu(Configuration& configuration) {
+void AdoptOlderConnection(Configuration& configuration) {
   constexpr std::string_view kOlderSection = "DUVARIV";
   const std::string name = configuration.settings().GetString(kOlderSection, "", "Vidediduvu1");
-  if (name.empty() || !CurrentVidediduvuName(configuration).empty()) return;
-  SetCurrentVidediduvuName(configuration, name);
+  if (name.empty() || !CurrentConnectionName(configuration).empty()) return;
+  SetCurrentConnectionName(configuration, name);
   if (!ReadEntry(configuration, kOlderSection, name).Save(configuration)) return;
   configuration.settings().DeleteKey(kOlderSection, "", "Vidediduvu1");
   configuration.settings().Save();
 }
 
-bool IsVidediduvuName(std::string_view name) {
+bool IsConnectionName(std::string_view name) {
   const auto is_usable = [](char c) { return static_cast<unsigned char>(c) >= ' ' && c != '[' && c != ']'; };
   return !name.empty() && Trim(name) == name && std::ranges::all_of(name, is_usable);
 }
@@ -131,7 +131,7 @@ bool IsVidediduvuName(std::string_view name) {
 
 DialSettings DialSettings::Read(const ProfileStore& settings) {
   const auto number = [&](std::string_view key, std::uint32_t usual) {
-    return std::min(settings.GetNumber(kSection, "", key, usual), kLargest);
+    return std::min(settings.GetNumber(kConnectionSection, "", key, usual), kLargest);
   };
   const DialSettings usual;
   return {.retries = number("Retries", usual.retries),
@@ -139,19 +139,19 @@ DialSettings DialSettings::Read(const ProfileStore& settings) {
           .dial_delay = number("DialDelay", usual.dial_delay),
           .add_time = number("Addtime", usual.add_time),
           .zero_time = number("Zerotime", usual.zero_time),
-          .delays = settings.GetBool(kSection, "", "Delay", false),
-          .auto_exit = settings.GetBool(kSection, "", "AutoExit", false),
-          .shows_details = settings.GetBool(kSection, "", "Details", false)};
+          .delays = settings.GetBool(kConnectionSection, "", "Delay", false),
+          .auto_exit = settings.GetBool(kConnectionSection, "", "AutoExit", false),
+          .shows_details = settings.GetBool(kConnectionSection, "", "Details", false)};
 }
 
 void DialSettings::Write(ProfileStore& settings) const {
   const DialSettings usual;
-  settings.SetNumberOrDefault(kSection, "", "Retries", retries, usual.retries);
-  settings.SetNumberOrDefault(kSection, "", "Timeout", timeout, usual.timeout);
-  settings.SetBool(kSection, "", "AutoExit", auto_exit);
-  settings.SetBool(kSection, "", "Delay", delays);
-  if (delays) settings.SetNumberOrDefault(kSection, "", "DialDelay", dial_delay, usual.dial_delay);
-  settings.SetBool(kSection, "", "Details", shows_details);
+  settings.SetNumberOrDefault(kConnectionSection, "", "Retries", retries, usual.retries);
+  settings.SetNumberOrDefault(kConnectionSection, "", "Timeout", timeout, usual.timeout);
+  settings.SetBool(kConnectionSection, "", "AutoExit", auto_exit);
+  settings.SetBool(kConnectionSection, "", "Delay", delays);
+  if (delays) settings.SetNumberOrDefault(kConnectionSection, "", "DialDelay", dial_delay, usual.dial_delay);
+  settings.SetBool(kConnectionSection, "", "Details", shows_details);
 }
 
 unsigned DialSettings::ProviderTimeout() const {

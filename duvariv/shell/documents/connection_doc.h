@@ -13,7 +13,7 @@
 
 namespace duvariv {
 
-class BaseDuvarivDoc : public IdDocument {
+class ConnectionDoc : public IdDocument {
  public:
   // Going offline closes the tools in this order, and asks first about all but a ping.
   enum class Tool { kNone, kFinger, kTelnet, kTraceroute, kPing };

@@ -1,4 +1,4 @@
-#include "games/app/dialogs/duvariving_dlg.h"
+#include "games/app/dialogs/connecting_dlg.h"
 
 #include "games/app/session/connection_setup.h"
 #include "games/client/api/api_lock.h"
@@ -27,22 +27,22 @@ skin::Form WaitingForm(unsigned picture, skin::Items lines) {
   return {Form::Shape::kPopup, kMessageBox, Column(std::move(lines))};
 }
 
-const MessageMap& CDuvarivingDlg::Messages() {
+const MessageMap& CConnectingDlg::Messages() {
   static const MessageMap map{CTSDialog::Messages(),
                               {
-                                  OnCommand(kCancelButton, &CDuvarivingDlg::OnCancelButton),
-                                  On(kConnectRequest, &CDuvarivingDlg::TSDuvariv),
+                                  OnCommand(kCancelButton, &CConnectingDlg::OnCancelButton),
+                                  On(kConnectRequest, &CConnectingDlg::OnConnectRequest),
                               }};
   return map;
 }
 
-skin::Form CDuvarivingDlg::Layout() {
+skin::Form CConnectingDlg::Layout() {
   using namespace skin;
   return WaitingForm(picture::kSkinModem,
                      {step_, destination_, status_, Buttons({Put(cancel_, kCancelButton, text::kCancel)}).Centre()});
 }
 
-void CDuvarivingDlg::ShowProgress(unsigned step_text, Cancel cancel) {
+void CConnectingDlg::ShowProgress(unsigned step_text, Cancel cancel) {
   step_.SetCaption(LoadLangString(step_text));
   if (cancel == Cancel::kOffered) {
     cancelled_ = false;
@@ -54,24 +54,24 @@ void CDuvarivingDlg::ShowProgress(unsigned step_text, Cancel cancel) {
   SetCurrentDialog(this);
 }
 
-std::string CDuvarivingDlg::Destination() const {
+std::string CConnectingDlg::Destination() const {
   std::string name = settings().channels.empty() ? "" : settings().channel;
-  if (name.empty() && settings().HasOption(kOptionNoChannels)) name = settings().GetVidediduvu();
+  if (name.empty() && settings().HasOption(kOptionNoChannels)) name = settings().GetConnection();
   return name.empty() ? "" : ClientText(text::kConnectingTo, name);
 }
 
-void CDuvarivingDlg::SetStep(std::string_view text) {
+void CConnectingDlg::SetStep(std::string_view text) {
   step_.SetCaption(text);
   step_.UpdateWindow();
 }
 
-void CDuvarivingDlg::OnCancelButton() {
+void CConnectingDlg::OnCancelButton() {
   if (!std::exchange(cancelled_, true)) tsAbort();
 }
 
 // The main window keeps the Quit button disabled until it has dealt with the result.
-void CDuvarivingDlg::TSDuvariv() {
-  operation_ = "TSDuvariv";
+void CConnectingDlg::OnConnectRequest() {
+  operation_ = "OnConnectRequest";
   Result result = kNotConnected;
   try {
     CTSApiLock lock(api(), this);
@@ -83,8 +83,8 @@ void CDuvarivingDlg::TSDuvariv() {
   SendQuit(result);
 }
 
-CDuvarivingDlg::Result CDuvarivingDlg::Connect() {
-  const CTSProtocol* chosen = settings().GetVidediduvu(app().selected_protocol);
+CConnectingDlg::Result CConnectingDlg::Connect() {
+  const CTSProtocol* chosen = settings().GetConnection(app().selected_protocol);
   const std::string failure =
       chosen ? ConfigureLine(settings(), *chosen, app().event_log) : LoadLangString(text::kNoConnectionParameters);
   if (!failure.empty()) {
@@ -93,12 +93,12 @@ CDuvarivingDlg::Result CDuvarivingDlg::Connect() {
   }
   const CTSProtocol connection = *chosen;
   api()->LogEvent(this, "Starting connection to " + connection.name);
-  const std::string answer = api()->Duvariv(cancelled_, settings().modem.timeout);
+  const std::string answer = api()->Connect(cancelled_, settings().modem.timeout);
   state().SetState(CTSSTATE_STATE::kConnected);
   cancel_.SetEnabled(false);
   ShowSpeed(connection, answer);
 
-  if (const int code = api()->CheckVidediduvu(); code != ts_error::kOk) {
+  if (const int code = api()->CheckConnection(); code != ts_error::kOk) {
     ShowMessageBox(CTSClientApi::GetApiErrorString(code));
     return kFailedOnline;
   }
@@ -110,7 +110,7 @@ CDuvarivingDlg::Result CDuvarivingDlg::Connect() {
   return kFailedOnline;
 }
 
-void CDuvarivingDlg::ShowSpeed(const CTSProtocol& connection, std::string_view answer) {
+void CConnectingDlg::ShowSpeed(const CTSProtocol& connection, std::string_view answer) {
   constexpr unsigned kTimeToRead = 2000;
   state().connect_speed = connection.IsSerial() ? ConnectSpeedOf(answer) : settings().modem.speed;
   status_.SetCaption(ClientText(connection.IsSerial() ? text::kConnectedAt : text::kPortSpeed, state().connect_speed));

@@ -1,4 +1,4 @@
-#include "games/setup/connection/duvariv_setup.h"
+#include "games/setup/connection/connection_page.h"
 
 #include "games/news/channel_info_dlg.h"
 #include "games/setup/connection/modem_setup_dlg.h"
@@ -10,25 +10,25 @@ bool HasProtocol(const CTSRegistry& settings, std::string_view protocol) {
   return settings.protocol.find(protocol) != std::string::npos;
 }
 
-const MessageMap& CDuvarivSetup::Messages() {
-  using Self = CDuvarivSetup;
+const MessageMap& CConnectionSetup::Messages() {
+  using Self = CConnectionSetup;
   static const MessageMap map{HubPage::Messages(),
                               {
                                   On(kShowDialogMessage, &Self::ShowModemSetup),
                                   On(kQuitMessage, &Self::OnQuit),
                                   On(WM_SHOWWINDOW, &Self::UpdateChannelInfo),  // Other pages change the games' marks.
                                   OnControl(kChannelList, skin::kChanged, &Self::UpdateChannelInfo),
-                                  OnCommand(kChannelList, &Self::OnClickDuvarivsetupChannels),
-                                  OnCommand(kGamesList, &Self::OnClickDuvarivsetupGames),
-                                  OnControl(kBillingList, skin::kChanged, &Self::OnClickDuvarivsetupBillings),
-                                  OnCommand(kBillingList, &Self::OnClickDuvarivsetupBillings),
-                                  OnCommand(kModemButton, &Self::OnClickDuvarivsetupModem),
-                                  OnCommand(kRegisterButton, &Self::OnClickDuvarivsetupRegister),
+                                  OnCommand(kChannelList, &Self::OnChannelClick),
+                                  OnCommand(kGamesList, &Self::OnGameClick),
+                                  OnControl(kBillingList, skin::kChanged, &Self::OnBillingClick),
+                                  OnCommand(kBillingList, &Self::OnBillingClick),
+                                  OnCommand(kModemButton, &Self::OnModemButton),
+                                  OnCommand(kRegisterButton, &Self::OnRegisterButton),
                               }};
   return map;
 }
 
-skin::Form CDuvarivSetup::Layout() {
+skin::Form CConnectionSetup::Layout() {
   using namespace skin;
   const bool channels = !settings().channels.empty();
   prefix_.SetFilter(kDialPrefixCharacters);
@@ -44,7 +44,7 @@ skin::Form CDuvarivSetup::Layout() {
   return SetupPage(Title(channels ? text::kBillingChannelsTitle : text::kBillingModemTitle), std::move(parts));
 }
 
-skin::Item CDuvarivSetup::ChannelLists() {
+skin::Item CConnectionSetup::ChannelLists() {
   using namespace skin;
   for (CTSListBox* list : {&channels_, &games_}) list->SetColumns({0, kRowHeight});
   Items below{Above(text::kBillingGames, Put(games_, kGamesList))};
@@ -53,11 +53,11 @@ skin::Item CDuvarivSetup::ChannelLists() {
 }
 
 // With a serial connection the modem dialog has the prefix.
-bool CDuvarivSetup::EditsDialPrefix() const {
+bool CConnectionSetup::EditsDialPrefix() const {
   return !HasProtocol(settings(), kSerialProtocol) && HasProtocol(settings(), kInternetProtocol);
 }
 
-bool CDuvarivSetup::OnInitDialog() {
+bool CConnectionSetup::OnInitDialog() {
   InitDialog();
   prefix_.SetText(settings().modem.dial_prefix);
   if (settings().channels.empty()) return true;
@@ -68,7 +68,7 @@ bool CDuvarivSetup::OnInitDialog() {
 
 // ---- Billing
 
-void CDuvarivSetup::ListBillings() {
+void CConnectionSetup::ListBillings() {
   for (const CTSProtocol& connection : settings().connections) {
     const std::string& code = connection.billing;
     if (code == kBillingPayAsYouGo) AddBilling(LoadLangString(text::kBillingByCall), code);
@@ -78,18 +78,18 @@ void CDuvarivSetup::ListBillings() {
   billings_.SetListIndex(billing_codes_.GetIndex(settings().billing));
 }
 
-void CDuvarivSetup::AddBilling(const std::string& name, const std::string& code) {
+void CConnectionSetup::AddBilling(const std::string& name, const std::string& code) {
   if (billing_codes_.GetIndex(code) >= 0) return;
   billings_.AddItem(skin::Escape(name));
   billing_codes_.push_back(code);
 }
 
-void CDuvarivSetup::SelectBilling(std::string_view code) {
+void CConnectionSetup::SelectBilling(std::string_view code) {
   settings().billing = code;
   billings_.SetListIndex(billing_codes_.GetIndex(code));
 }
 
-void CDuvarivSetup::OnClickDuvarivsetupBillings() {
+void CConnectionSetup::OnBillingClick() {
   const int row = billings_.GetListIndex();
   if (row == CTSListBox::kNone) return;
   const std::string code = settings().billing = billing_codes_[std::size_t(row)];
@@ -98,10 +98,10 @@ void CDuvarivSetup::OnClickDuvarivsetupBillings() {
     SelectBilling(kBillingCard);
   if (needs_card) SelectBilling(kBillingPayAsYouGo);
   ListChannels();
-  if (needs_card) OnClickDuvarivsetupRegister();
+  if (needs_card) OnRegisterButton();
 }
 
-void CDuvarivSetup::OnClickDuvarivsetupRegister() {
+void CConnectionSetup::OnRegisterButton() {
   const unsigned question = settings().chap_secret.empty() ? text::kBillingRegisterFirst : text::kBillingRegisterAgain;
   if (ShowMessageBox(question, MessageStyle::kConfirm) == IDNO) return;
   if (state().GetState() == CTSSTATE_STATE::kOffline)
@@ -112,7 +112,7 @@ void CDuvarivSetup::OnClickDuvarivsetupRegister() {
 
 // ---- Channels
 
-void CDuvarivSetup::ListChannels() {
+void CConnectionSetup::ListChannels() {
   channels_.ResetContent();
   listed_channels_.clear();
   for (std::size_t i = 0; i < settings().channels.size(); i++) {
@@ -127,12 +127,12 @@ void CDuvarivSetup::ListChannels() {
   UpdateChannelInfo();
 }
 
-const CTSChannel* CDuvarivSetup::SelectedChannel() const {
+const CTSChannel* CConnectionSetup::SelectedChannel() const {
   const int row = channels_.GetListIndex();
   return row == CTSListBox::kNone ? nullptr : &settings().channels[listed_channels_[std::size_t(row)]];
 }
 
-void CDuvarivSetup::UpdateChannelInfo() {
+void CConnectionSetup::UpdateChannelInfo() {
   games_.ResetContent();
   const CTSChannel* const channel = SelectedChannel();
   if (!channel) return;
@@ -144,7 +144,7 @@ void CDuvarivSetup::UpdateChannelInfo() {
   }
 }
 
-void CDuvarivSetup::OnClickDuvarivsetupChannels() {
+void CConnectionSetup::OnChannelClick() {
   UpdateChannelInfo();
   const ChannelInfoRequest request{.asker = m_hWnd, .channel = SelectedChannel(), .may_connect = false};
   if (!request.channel) return;
@@ -154,16 +154,16 @@ void CDuvarivSetup::OnClickDuvarivsetupChannels() {
 
 // ---- The modem dialog, and reports
 
-void CDuvarivSetup::OnClickDuvarivsetupModem() {
+void CConnectionSetup::OnModemButton() {
   if (!chained_child_) OpenDialog(new CModemSetupDlg(this));
 }
 
-void CDuvarivSetup::ShowModemSetup() {
-  OnClickDuvarivsetupModem();
+void CConnectionSetup::ShowModemSetup() {
+  OnModemButton();
   ShowMessageBox(text::kBillingModemAdvice, MessageStyle::kBare);
 }
 
-LRESULT CDuvarivSetup::OnQuit(WPARAM child, LPARAM) {
+LRESULT CConnectionSetup::OnQuit(WPARAM child, LPARAM) {
   if (!child) return Finish(), 0;
   CloseDialog();
   if (child == kIdChannelInfo) SetFocus();
@@ -172,7 +172,7 @@ LRESULT CDuvarivSetup::OnQuit(WPARAM child, LPARAM) {
   return 0;
 }
 
-void CDuvarivSetup::Finish() {
+void CConnectionSetup::Finish() {
   const bool refused =
       settings().billing == kBillingCard && (settings().chap_secret.empty() || settings().chap_user.empty());
   if (refused) {

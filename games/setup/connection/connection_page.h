@@ -8,7 +8,7 @@ namespace games {
 // Whether the installation lists that protocol.
 bool HasProtocol(const CTSRegistry& settings, std::string_view protocol);
 
-class CDuvarivSetup : public HubPage {
+class CConnectionSetup : public HubPage {
  public:
   enum : unsigned {
     kPrefixBox = 4016,
@@ -19,7 +19,7 @@ class CDuvarivSetup : public HubPage {
     kRegisterButton = 16013,
   };
 
-  explicit CDuvarivSetup(CWnd* hub) : HubPage(hub, kIdConnectionSetup) {}
+  explicit CConnectionSetup(CWnd* hub) : HubPage(hub, kIdConnectionSetup) {}
   const MessageMap& Messages() override;
 
  private:
@@ -36,11 +36,11 @@ class CDuvarivSetup : public HubPage {
   const CTSChannel* SelectedChannel() const;
   void UpdateChannelInfo();
 
-  void OnClickDuvarivsetupChannels();
-  void OnClickDuvarivsetupGames() { games_.SetListIndex(CTSListBox::kNone); }
-  void OnClickDuvarivsetupBillings();
-  void OnClickDuvarivsetupModem();
-  void OnClickDuvarivsetupRegister();
+  void OnChannelClick();
+  void OnGameClick() { games_.SetListIndex(CTSListBox::kNone); }
+  void OnBillingClick();
+  void OnModemButton();
+  void OnRegisterButton();
   void ShowModemSetup();
   LRESULT OnQuit(WPARAM child, LPARAM);
   void Finish();

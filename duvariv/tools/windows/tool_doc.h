@@ -7,12 +7,12 @@
 #include <string>
 
 #include "duvariv/shell/documents/id_view.h"
-#include "duvariv/shell/documents/vis_duvariv_doc.h"
+#include "duvariv/shell/documents/visible_connection_doc.h"
 #include "duvariv/tools/windows/dialsock.h"
 
 namespace duvariv {
 
-class DuvarivDialog : public VisDuvarivDoc {
+class ToolDoc : public VisibleConnectionDoc {
  public:
   virtual void StartWithHost(const std::string& host) = 0;
   virtual void CloseRequest();
@@ -20,7 +20,7 @@ class DuvarivDialog : public VisDuvarivDoc {
 
  protected:
   // Opens the session, with the form busy. The handlers `event` and `closed` are this class's.
-  void Duvariving(const std::string& detail, SocketTarget target, SocketHandlers handlers = {});
+  void Connect(const std::string& detail, SocketTarget target, SocketHandlers handlers = {});
   virtual void OnSessionReady() = 0;
   virtual void OnSessionFailed() {}
   virtual void OnSessionClosed() {}  // only of one that was ready, and unless the window is closing

@@ -1,22 +1,22 @@
-#include "duvariv/shell/documents/vis_duvariv_doc.h"
+#include "duvariv/shell/documents/visible_connection_doc.h"
 
 #include "platform/frame/frame_wnd.h"
 
 namespace duvariv {
 
-void VisDuvarivDoc::Start(const CManyDocTemplate& windows, std::string kind, std::string detail, Shown shown) {
+void VisibleConnectionDoc::Start(const CManyDocTemplate& windows, std::string kind, std::string detail, Shown shown) {
   windows_ = &windows;
   entry_.emplace(std::move(kind), [this] { ShowFrame(); });
   SetDetail(std::move(detail));
   if (shown == Shown::kAtOnce) ShowFrame();
 }
 
-void VisDuvarivDoc::SetDetail(std::string detail) {
+void VisibleConnectionDoc::SetDetail(std::string detail) {
   entry_->SetDetail(std::move(detail));
   SetTitle(entry_->Text());
 }
 
-void VisDuvarivDoc::ShowFrame() {
+void VisibleConnectionDoc::ShowFrame() {
   CFrameWnd* window = frame() ? frame() : windows_->CreateNewFrame(this);
   if (!window) return;
   if (!std::exchange(was_shown_, true)) windows_->InitialUpdateFrame(window, this);

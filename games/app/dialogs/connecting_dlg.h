@@ -5,14 +5,14 @@
 
 namespace games {
 
-class CDuvarivingDlg : public CTSDialog {
+class CConnectingDlg : public CTSDialog {
  public:
   enum Result : LPARAM { kNotConnected = 0, kFailedOnline = 1, kConnected = 3 };
   enum : unsigned { kCancelButton = 1043 };
   enum class Cancel { kOffered, kNotOffered };
   static constexpr UINT kConnectRequest = WM_USER + 100;
 
-  explicit CDuvarivingDlg(CWnd* main_window) : CTSDialog(main_window, kPanelStyle) {}
+  explicit CConnectingDlg(CWnd* main_window) : CTSDialog(main_window, kPanelStyle) {}
   const MessageMap& Messages() override;
 
   void ShowProgress(unsigned step_text, Cancel cancel = Cancel::kNotOffered);
@@ -21,7 +21,7 @@ class CDuvarivingDlg : public CTSDialog {
  private:
   skin::Form Layout() override;
   void OnCancelButton();
-  void TSDuvariv();
+  void OnConnectRequest();
   Result Connect();
   void ShowSpeed(const CTSProtocol& connection, std::string_view answer);
   std::string Destination() const;
