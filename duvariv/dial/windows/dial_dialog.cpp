@@ -22,7 +22,7 @@ constexpr COLORREF kFirstColor = RGB(176, 24, 16), kSecondColor = RGB(24, 72, 16
 const DialogTable kTable{
     DialDialog::kDialog,
     "Connect to the Internet",
-    Row{Label{"&Connection:"}, Combo{DialDialog::kConnections}},
+    Row{Label{"C&onnection:"}, Combo{DialDialog::kConnections}},
     Row{Space{}, Button{DialDialog::kNew, "&New..."}, Button{DialDialog::kEdit, "&Edit..."},
         Button{DialDialog::kRemove, "Remo&ve..."}},
     Group{"", Label{DialDialog::kModemLabel, ""}.Plain().Grow(), Label{DialDialog::kPopLabel, ""}.Plain().Grow(),
