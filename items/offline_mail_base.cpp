@@ -188,6 +188,12 @@ bool OfflineMailBase::ItemAccessAllows(std::uint16_t owner, std::uint8_t access,
   return access == MessageItem::kRestricted && tags_.AnyUsable(tags);
 }
 
+std::uint16_t OfflineMailBase::UsableOwner(std::uint16_t owner) const {
+  const SeatTables& seats = *installation_.seats;
+  const bool is_usable = owner != 0 && !seats.DescribeSeat(owner).empty() && seats.IsSeatVisible(owner, user_);
+  return is_usable ? owner : seat();
+}
+
 OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const Target& target,
                                                       std::vector<std::uint32_t>* other_boxes) {
   const bool is_withdrawn = place.tray == Tray::kOutTray && !target.may_return;
@@ -224,9 +230,20 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
                                             .new_box = target.box});
   // Returning without a commit also undoes the steps before the move.
   if (moved != MoveResult::kMoved) return moved;
-  if ((is_withdrawn && !LeaveLists(place.message, place.recipient)) || !change.Commit()) return MoveResult::kFailed;
+  if (!KeepAccess(place.message, recipient) || (is_withdrawn && !LeaveLists(place.message, place.recipient)) ||
+      !change.Commit())
+    return MoveResult::kFailed;
   if (other_boxes) AddIds(*other_boxes, others);
   return moved;
+}
+
+// In his own trays a user can read everything. What he takes out of them must not be lost to him because it belongs to
+// a workgroup that he has left.
+bool OfflineMailBase::KeepAccess(std::uint32_t message, std::uint16_t recipient) {
+  MessageItem item(*this);
+  const Found found = ReadItem(message, recipient, item);
+  if (found != Found::kFound || item.MayAccess()) return found != Found::kFailed;
+  return base().SetItemDelivery(message, recipient, seat(), item.access_kind) == Found::kFound;
 }
 
 bool OfflineMailBase::LeaveLists(std::uint32_t message, std::uint16_t recipient) {

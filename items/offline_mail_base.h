@@ -82,6 +82,9 @@ class OfflineMailBase {
   [[nodiscard]] bool LeaveLists(std::uint32_t message, std::uint16_t recipient);
 
   bool ItemAccessAllows(std::uint16_t owner, std::uint8_t access, const std::vector<std::uint32_t>& tags);
+  // Whom this user's new mail belongs to. Settings and unsent texts may still name a workgroup that the user has left,
+  // or one that is gone; the mail is then the user's own.
+  std::uint16_t UsableOwner(std::uint16_t owner) const;
   // Records that a receipt was sent or declined. `bits` are MessageItem's receipt flags.
   [[nodiscard]] bool SetItemMark(std::uint32_t message, std::uint16_t recipient, std::uint16_t bits);
   // Stores a changed text as a new message, which has the item's place, tags and recipients. Returns its number; the
@@ -129,6 +132,7 @@ class OfflineMailBase {
   void Fill(const ItemRecord& record, MessageItem& item);
   Found FindSeatText(std::uint32_t number);
   bool MoveWaitingCopies(const Place& place, Tray target);
+  bool KeepAccess(std::uint32_t message, std::uint16_t recipient);
 
   const Installation& installation_;
   const UserRights& user_;

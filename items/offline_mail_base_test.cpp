@@ -89,6 +89,25 @@ TEST_F(OfflineMailBaseTest, WhatLiesInOnesOwnBoxCanBeReadAndDeleted) {
   EXPECT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kWasteBasket}), MoveResult::kMoved);
 }
 
+// The letter came while she was still in the workgroup, or went to several users of whom she took it.
+TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupCanStillReadWhatSheFiles) {
+  constexpr std::uint16_t kParents = kFirstWorkgroup + 5;
+  SeatLists lists = *home.seats.lists();
+  lists.workgroups = {{.number = kParents, .name = "parents", .members = {2}}};
+  home.seats.Replace(lists);
+  const MessageItem item = Item(Receive({"From: dora@example.org"}, {"<ann@example.com>"}));
+  ASSERT_EQ(home.mail.base.SetItemDelivery(item.message, 1, kParents, MessageItem::kPrivate), Found::kFound);
+  ASSERT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kTag}), MoveResult::kMoved);
+  EXPECT_TRUE(Item(item.message).IsVisibleToUser());
+
+  // What she may choose as an owner: gone, left, her own, everyone.
+  for (const auto& [owner, usable] : {std::pair{kParents + 1, 1}, {int(kParents), 1}, {0, 1}, {0xFFFF, 0xFFFF}})
+    EXPECT_EQ(mail.UsableOwner(std::uint16_t(owner)), usable);
+  SignOn(2, kAdministrateNews);
+  EXPECT_EQ(mail.UsableOwner(kParents), kParents);
+  EXPECT_EQ(mail.UsableOwner(kParents + 1), 2);
+}
+
 TEST_F(OfflineMailBaseTest, ATagStaysOnAnItemThatIsClaimed) {
   const std::uint32_t tag = home.mail.base.WriteNamedEntry("travel", 1, {})->id;
   MessageItem item = Item(Receive({"From: dora@example.org"}, {"<both@example.com>"}));

@@ -25,6 +25,8 @@
 
 namespace store {
 
+struct MailBox;
+
 struct MailRecipient {
   NamedAddress mailbox;
   std::uint16_t kind = Envelope::kTo;
@@ -70,6 +72,7 @@ class LocalDelivery {
 
   bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);
   bool DeliverToFirst();
+  std::uint16_t OwnerOfMailIn(const MailBox& box) const;
   bool FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> boxes);
   bool FileSent(const WrittenMail& mail, Source source);
   bool AddSentCopy(const WrittenMail& mail);

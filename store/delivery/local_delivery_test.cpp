@@ -114,6 +114,20 @@ TEST_F(LocalDeliveryTest, DoesWithoutBoxesThatAnotherProgramHasDeleted) {
   EXPECT_EQ(Receive({}, {"<both@example.com>"}), Texts{"in 1 box1"});
 }
 
+TEST_F(LocalDeliveryTest, ABoxWorksForAWorkgroupOnlyWhileItsUserBelongsToIt) {
+  constexpr std::uint16_t kParents = kFirstWorkgroup + 4;
+  ASSERT_TRUE(home.mail.base.UpdateBox(BoxOf(1), {.item_owner = kParents, .tags = {}}));
+  SeatLists lists = *home.seats.lists();
+  for (const auto& [members, owner] : {std::pair{Seats{1, 2}, kParents}, {Seats{2}, std::uint16_t{1}}}) {
+    lists.workgroups = {{.number = kParents, .name = "parents", .members = members}};
+    home.seats.Replace(lists);
+    Receive({}, {"<ann@example.com>"});
+    EXPECT_EQ(filing.copies.front().owner, owner);
+    Store({}, [&](LocalDelivery& delivery) { return delivery.FileImported("", BoxOf(1), 1); });
+    EXPECT_EQ(filing.copies.front().owner, owner);
+  }
+}
+
 TEST_F(LocalDeliveryTest, MailThatGoesInCirclesEndsAtThePostmaster) {
   for (auto [stations, copies] : {std::pair{30, Texts{"in 1 box1", "in 2 box2"}}, {31, Texts{"in 3 box3"}}})
     EXPECT_EQ(Receive(Texts(std::size_t(stations), "Received: by a.example.net; Tue, 15 Dec 1998 10:00:00 +0000"),

@@ -35,7 +35,7 @@ constexpr char kUsualSignature[] = "standard.sig";
 Ownership OwnershipOf(DocStand& place, std::uint16_t fallback_owner = 0) {
   const Identity& identity = place.identity();
   const std::uint16_t owner = identity.default_owner ? identity.default_owner : fallback_owner;
-  Ownership ownership{owner ? owner : GetApp().seat(), identity.default_access, {}};
+  Ownership ownership{GetApp().mail().UsableOwner(owner), identity.default_access, {}};
   if (const auto* box = dynamic_cast<const DocMailBox*>(&place)) ownership.tags = box->record().settings.tags;
   return ownership;
 }

@@ -190,7 +190,7 @@ bool DocWText::Restore(PartListBuilder& builder, std::uint32_t record) {
   const ComposeValues& values = builder.values();
   if (!builder.Build(text()) || !LoadComposeState(builder)) return false;
   SetTitle(values.title);
-  ownership_ = {values.owner ? values.owner : GetApp().seat(), values.access, values.tags};
+  ownership_ = {GetApp().mail().UsableOwner(values.owner), values.access, values.tags};
   original_ = {TrayOfNumber(values.original_box_kind),
                values.original_records,
                values.original_entry,

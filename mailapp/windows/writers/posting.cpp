@@ -163,7 +163,7 @@ bool Posting::StoreSection(TextBlocks& section, std::size_t index, std::size_t c
                              .is_part = count > 1,
                              .box = options_.box,
                              .tags = options_.tags,
-                             .owner = options_.owner,
+                             .owner = mail_.UsableOwner(options_.owner),
                              .access = options_.access});
   if (!stored) return false;
   groups_.insert(stored->groups.begin(), stored->groups.end());

@@ -114,6 +114,15 @@ TEST_F(PostingTest, NobodySeesAMessageBeforeTheLastYes) {
   EXPECT_EQ(mail.NextSeatText(0), 0u);
 }
 
+TEST_F(PostingTest, PostsForWhoeverHasLeftTheWorkgroupOfTheLetter) {
+  text.InsertLine("Hello");
+  for (const PostAction action : {PostAction::kPostUnasked, PostAction::kAbandon})
+    EXPECT_TRUE(Post({.action = action, .owner = store::kFirstWorkgroup, .access = items::MessageItem::kPrivate}));
+  EXPECT_EQ(Waiting(), 1u);
+  EXPECT_EQ(mail.CountWasteBasket(1), 1u);
+  ASSERT_TRUE(mail.base().ProcessOutTray(true, [](std::uint32_t) {}));
+}
+
 TEST_F(PostingTest, AbandonsWithoutAQuestion) {
   header.to.clear();
   text.InsertLine("Caf\xE9");
