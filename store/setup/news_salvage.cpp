@@ -144,6 +144,8 @@ class Salvage {
     const std::uint32_t last = articles_.empty() ? 0 : *articles_.rbegin();
     if (!goes_on && !new_base_.SkipNumbers(last + kMessagesBetween)) return false;
     if (!result_.has_old_base) return transaction.Commit();
+    IndexKey first_reader;
+    knows_readers_ = first_reader.First(base_, news_index::kReaders) == Found::kFound;
     StoredRecord record;
     DamagedFile file(base_);
     messages_ = file.Find(kByNumber, kKeyLength, RecogniseMessage);
@@ -158,11 +160,20 @@ class Salvage {
     if (!AddGroup(group, is_listed)) return false;
     if (!is_listed) return true;
     if (!(group.flags & NewsGroup::kSubscribed)) unsubscribed_.push_back(group.number);
-    for (std::uint32_t user = 1; user <= kLastUser; ++user)
-      if (base_.FindReader(group.number, user) == Found::kFound && !new_base_.AddReader(group.number, user))
-        return false;
+    if (!RestoreReaders(group.number)) return false;
     ReadArrivals(group);
     return RestoreLastArticle(group);
+  }
+  // What one reader kills stays with the others, so there must be none too few. Where the old base doesn't say who
+  // reads a group, all who have ever read news do, until they next start LARKMOOR.
+  bool RestoreReaders(std::uint32_t group) {
+    for (std::uint32_t user = 1; user <= kLastUser; ++user) {
+      const Found known = knows_readers_ ? base_.FindReader(group, user) : Found::kFailed;
+      const bool is_reader =
+          known == Found::kFound || (known == Found::kFailed && PathExists(paths_.UserFolder(user) + "USERNEWS"));
+      if (is_reader && !new_base_.AddReader(group, user)) return false;
+    }
+    return true;
   }
   // So that the next session neither misses articles nor fetches any again.
   bool RestoreLastArticle(const NewsGroup& group) {
@@ -204,7 +215,9 @@ class Salvage {
       group.keep_period = kKeepPeriod;
       if (IsMailingListName(group.name)) group.flags = NewsGroup::kMailingList;
       NewsGroup same;
-      if (new_base_.FindGroup(group.name, same) == Found::kNone && !AddGroup(group, true)) return false;
+      if (new_base_.FindGroup(group.name, same) == Found::kNone &&
+          (!AddGroup(group, true) || !RestoreReaders(group.number)))
+        return false;
     }
     return true;
   }
@@ -317,6 +330,7 @@ class Salvage {
   DamagedFile::Records messages_;
   std::unordered_map<std::uint64_t, TimeValue> arrivals_;
   Numbers unsubscribed_;
+  bool knows_readers_ = false;
   SalvagedNews result_;
 };
 

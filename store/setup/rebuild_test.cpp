@@ -89,6 +89,12 @@ class Rebuild : public testing::Test {
     WriteFile(path, bytes);
   }
 
+  // What one of them kills stays with the other.
+  static auto HasReaders(const std::string& group) {
+    return testing::AllOf(testing::HasSubstr(" " + group + " flags "), testing::HasSubstr(" reader 1"),
+                          testing::HasSubstr(" reader 3"));
+  }
+
   ScriptedPrompts prompts;
   TestFolder folder;
   DataPaths paths;
@@ -146,6 +152,7 @@ TEST_F(Rebuild, NewsIsWhatItWas) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->lost, 0u);
     Texts after = Describe(DescribeNews), before = news;
+    EXPECT_THAT(after, Contains(HasReaders("news.test")));
     if (way > 0) {
       // Groups and articles are recognised by their records; LARKMOOR notes the readers again when they sign on.
       for (Texts* texts : {&after, &before}) {
@@ -166,7 +173,9 @@ TEST_F(Rebuild, NewsFilesThatAreDamagedAtTheirBeginningMakeRoom) {
     const std::optional<SalvagedNews> result = SalvageNews(paths);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->articles, 28u);
-    EXPECT_THAT(Describe(DescribeNews), Not(Contains("can't be opened")));
+    const Texts after = Describe(DescribeNews);
+    EXPECT_THAT(after, Not(Contains("can't be opened")));
+    for (const char* group : {"news.test", "!cooks"}) EXPECT_THAT(after, Contains(HasReaders(group)));
   }
 }
 

@@ -80,8 +80,10 @@ Obstacle RemoveUser(std::uint16_t user) {
     return Obstacle::kFailed;
   }
   // Or else the others would go on without the texts of the threads that this one has killed. What fails here harms
-  // nobody more than that.
-  static_cast<void>(store::UserNewsFile().ReleaseAll(FolderOf(user) + "USERNEWS", *Files().news));
+  // nobody more than that. Whoever has such a file counts as a reader when the news are rebuilt.
+  const std::string marks = FolderOf(user) + "USERNEWS";
+  if (store::UserNewsFile().ReleaseAll(marks, *Files().news) && core::PathExists(marks))
+    static_cast<void>(::DeleteFile(marks));
   return Obstacle::kNone;
 }
 
