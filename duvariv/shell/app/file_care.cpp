@@ -1,6 +1,7 @@
 #include "duvariv/shell/app/file_care.h"
 
 #include <algorithm>
+#include <functional>
 #include <future>
 
 #include "core/file/path_names.h"
@@ -160,9 +161,16 @@ bool OfferRepair(HWND owner, FileSet files) {
   return AskToRebuild(owner, files, text::kFilesDamaged) && Rebuild(owner, files);
 }
 
-bool GoOffline() {
-  GetOnlineState().Disconnect(OnlineState::Tools::kAskFirst);
-  return !GetOnlineState().IsOnline();
+// Runs `work` with all files closed and the program offline. Afterwards it is online again if it was before.
+void WithFilesClosed(HWND owner, const std::function<void()>& work) {
+  OnlineState& online = GetOnlineState();
+  const bool was_online = online.IsOnline();
+  online.Disconnect(OnlineState::Tools::kAskFirst);
+  if (online.IsOnline()) return;
+  CloseFiles();
+  work();
+  if (OpenFilesOrOfferRepair(owner) && was_online && !online.IsOnline())
+    online.ToggleOnline(OnlineState::Request::kAutomatic);
 }
 
 }  // namespace
@@ -196,12 +204,8 @@ void CheckFiles(HWND owner) {
 }
 
 void RebuildFiles(HWND owner, FileSet files) {
-  if (!GetUserRights().Check(kRebuildDatabases, TitleOf(files)) || !AskToRebuild(owner, files, text::kRebuildNeeds) ||
-      !GoOffline())
-    return;
-  CloseFiles();
-  Rebuild(owner, files);
-  OpenFilesOrOfferRepair(owner);
+  if (GetUserRights().Check(kRebuildDatabases, TitleOf(files)) && AskToRebuild(owner, files, text::kRebuildNeeds))
+    WithFilesClosed(owner, [=] { Rebuild(owner, files); });
 }
 
 void CreateMissingFiles(HWND owner) {
@@ -209,10 +213,7 @@ void CreateMissingFiles(HWND owner) {
   const auto exists = [](const std::string& path) { return PathExists(path); };
   if (std::ranges::all_of(PathsOf(FileSet::kMail), exists) && std::ranges::all_of(PathsOf(FileSet::kNews), exists))
     return Report(owner, text::kCreateFilesTitle, {LoadString(text::kNoFileMissing)});
-  if (!GoOffline()) return;
-  CloseFiles();
-  Create(owner);
-  OpenFilesOrOfferRepair(owner);
+  WithFilesClosed(owner, [owner] { Create(owner); });
 }
 
 }  // namespace duvariv

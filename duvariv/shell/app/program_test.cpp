@@ -210,9 +210,10 @@ TEST_F(ProgramTest, RebuildingWaitsUntilNobodyElseUsesTheFiles) {
   RunCommand(command::kRebuildNews);
   CloseHandle(other);
   EXPECT_THAT(alerts, testing::AllOf(HasSubstr("Another program is using the files"), Not(HasSubstr("kept:"))));
-  EXPECT_TRUE(GetOnlineWork().IsOpen() && !GetOnlineState().IsOnline());
+  EXPECT_TRUE(GetOnlineWork().IsOpen() && GetOnlineState().IsOnline());  // as before
   answers = {IDYES};
   RunCommand(command::kRebuildNews);
+  EXPECT_TRUE(GetOnlineState().IsOnline());
   EXPECT_THAT(alerts, HasSubstr("Articles kept: 0."));
 }
 
