@@ -10,6 +10,7 @@
 #include "mailapp/admin/users/seat_fields.h"
 #include "mailapp/admin/users/user_dialog.h"
 #include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/windows/trays/mail_tray_view.h"
 #include "store/admin/site_settings.h"
 #include "store/setup/store_check.h"
 
@@ -259,6 +260,19 @@ TEST_F(UsersTest, MailForSeveralUsersCanBeReadByEachOfThem) {
   PressKey(VK_RETURN);
   EXPECT_THAT(ActiveDocument()->GetTitle(), HasSubstr("Picnic"));
   EXPECT_THAT(alerts, ElementsAre());
+}
+
+TEST_F(UsersTest, MailForSeveralUsersLeavesTheListOfWhoeverDeletesIt) {
+  const std::uint16_t guest = AddUser("guest").number, cousin = AddUser("cousin").number;
+  ASSERT_TRUE(WriteRules(files(), {RuleTable::kRouteing}, {{.text = "/Picnic/s", .seats = {1, guest, cousin}}}));
+  const items::MessageItem mail = Receive("Picnic");
+  const auto& in_tray = static_cast<const MailTrayView&>(*box().GetViews().at(0));
+  EXPECT_EQ(in_tray.row_count(), 1);
+  PressKey('D', MK_CONTROL);
+  EXPECT_EQ(in_tray.row_count(), 0);
+  items::MessageItem left(GetApp().mail());
+  ASSERT_EQ(GetApp().mail().ReadItem(mail.message, mail.recipient, left), store::Found::kFound);
+  EXPECT_TRUE(left.Is(items::MessageItem::kSeveralBoxes));
 }
 
 TEST_F(UsersTest, RatingLimitIsStoredWithTheWorkgroup) {

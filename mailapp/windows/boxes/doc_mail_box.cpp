@@ -70,7 +70,12 @@ unsigned DocMailBox::OwnEmptyTextId(const CView& view) const {
 }
 
 bool DocMailBox::AcceptsItem(const CView& view, const items::MessageItem& item) const {
-  return DocTray::AcceptsItem(view, item) && (item.box == 0 || item.box == box_id_);
+  if (!DocTray::AcceptsItem(view, item)) return false;
+  if (!item.Is(items::MessageItem::kSeveralBoxes)) return item.box == box_id_;
+  // Whoever deletes it leaves it in the others' boxes.
+  store::StoredRecord record;
+  return Base().FindItem(item.message, item.recipient, record) == store::Found::kFound &&
+         store::ContainsId(store::ItemRecord(record.bytes).boxes(), box_id_);
 }
 
 void DocMailBox::ViewActivated(CView& view) {
