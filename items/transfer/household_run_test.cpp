@@ -1,6 +1,7 @@
 // Three users live with one installation for a while. Mail reaches them on every road; they import, open, move, tag and
-// delete it; another mail program collects it; they change their names and move out, and the files are rebuilt. After
-// each step everybody has what is theirs, and nothing else.
+// delete it; another mail program collects it; they change their names, join and leave a workgroup and move out, while
+// rules, boxes and tags still name them; and the files are rebuilt. After each step everybody has what is theirs, and
+// nothing else.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -48,9 +49,11 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
  protected:
   static constexpr std::uint16_t kAnn = 1;
   static constexpr char kList[] = "cooks@lists.example";
+  static constexpr std::uint16_t kParents = kFirstWorkgroup;
 
   void SetUp() override {
     TransferFixture::SetUp();
+    ASSERT_NO_FATAL_FAILURE(SetMember(kAnn, true));
     for (const char* name : {"ben", "cleo"}) AddUser(name);
     ASSERT_TRUE(home.admin->WriteDeadLetterRecipients({kAnn}) &&
                 home.mail->ReplaceRules(RuleSink::kMailingLists, 0, {{5, 0, 0, "\0cooks\0lists.example\0\0"s}}));
@@ -91,10 +94,34 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     ASSERT_TRUE(home.admin->WriteUser(entry));
     Refresh();
   }
-  // Whoever moves out deletes everything first.
+  void SetMember(std::uint16_t user, bool is_member) {
+    is_member ? static_cast<void>(parents.insert(user)) : static_cast<void>(parents.erase(user));
+    AdminEntry group;
+    group.number = kParents;
+    group.kind = AdminEntry::kWorkgroup;
+    group.name = "parents";
+    group.ids = {parents.begin(), parents.end()};
+    ASSERT_TRUE(home.admin->WriteWorkgroup(group));
+    Refresh();
+  }
+  // Mail in a member's box can belong to the workgroup. The box still says so when the user has left that.
+  void JoinOrLeave() {
+    const std::uint16_t user = AnyUser();
+    if (parents.contains(user) && random() % 2) {
+      trace = names[user] + " gives new mail to the parents";
+      const std::uint32_t box = home.mail->GetSeatBoxes(user)->front().id;
+      ASSERT_TRUE(
+          home.mail->UpdateBox(box, {.item_owner = kParents, .item_access = MessageItem::kPrivate, .tags = {}}));
+    } else {
+      trace = names[user] + (parents.contains(user) ? " leaves" : " joins") + " the parents";
+      SetMember(user, !parents.contains(user));
+    }
+  }
+  // Whoever moves out deletes everything first, and needs the rights for it.
   void MoveOut() {
     const std::uint16_t user = AnyUser();
     if (user == kAnn) return;
+    SetMember(user, true);
     for (auto& [id, letter] : letters)
       for (const StoredRecord& record : ItemsOf(id)) {
         const Copy copy = CopyOf(record);
@@ -107,9 +134,31 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     ASSERT_EQ(home.mail->DeleteSeatBoxes(user), MailBase::BoxRemoval::kDeleted);
     ASSERT_TRUE(home.admin->DeleteEntry(user));
     names.erase(user);
+    parents.erase(user);
     NameFamily();
     for (auto& [id, letter] : letters)
       for (Copy& copy : letter.copies) copy.sharers.erase(user);
+  }
+
+  // Letters about the fair go to some users, whoever they name. The rule stays as it is when one of them moves out.
+  void RouteFair() {
+    fair = {AnyUser(), AnyUser()};
+    trace = "the fair is for";
+    std::string rule(2, char(0));
+    rule[0] = char(fair.size());
+    for (std::uint16_t user : fair) {
+      rule += {char(user), char(0)};
+      trace += " " + names[user];
+    }
+    constexpr std::uint8_t kExpression = 5;
+    ASSERT_TRUE(home.mail->ReplaceRules(RuleSink::kRouteing, 0, {{kExpression, 0, 0, rule + "/fair/s"}}));
+    Refresh();
+  }
+  Users FairUsers() const {
+    Users users;
+    for (std::uint16_t user : fair)
+      if (names.contains(user)) users.insert(user);
+    return users;
   }
 
   // ---- Arrivals
@@ -154,11 +203,13 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     } else if (!is_to_list) {
       reached = {{owner}};
     }
+    const bool is_fair = !is_to_list && random() % 6 == 0;
+    if (is_fair && !FairUsers().empty()) reached = {FairUsers()};
     // A further copy of what a list has already brought goes straight to the waste basket.
     const bool is_wasted = is_to_list && letter.is_article && reached.empty();
     if (is_wasted) reached = {!is_collected || has_clause ? envelope_users : Users{owner}};
 
-    Texts lines{"From: dora@example.net", "Subject: " + id, "Message-ID: " + id};
+    Texts lines{"From: dora@example.net", (is_fair ? "Subject: fair " : "Subject: ") + id, "Message-ID: " + id};
     for (std::string text = "To: " + to; !text.empty();) lines.push_back(core::CutToken(text, '\n'));
     if (is_collected && has_clause)
       lines.insert(lines.begin(), "Received: from a by b for <" + envelope + ">; 15 Dec 1998 10:00 GMT");
@@ -177,7 +228,8 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
       if (is_wasted) users = {*users.rbegin()};
       letter.copies.push_back({.holders = users, .sharers = users, .is_wasted = is_wasted});
     }
-    trace = "arrives " + id + " to " + to + (is_collected ? " in the mailbox of " + names[owner] : " for " + envelope);
+    trace = "arrives " + (is_fair ? "fair "s : ""s) + id + " to " + to +
+            (is_collected ? " in the mailbox of " + names[owner] : " for " + envelope);
   }
 
   void ImportOne() {
@@ -246,13 +298,29 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     return {item.message(), item.recipient(), *TrayKey::OfState(std::uint8_t(item.state().value())), user,
             item.state() == ItemState::kInTray ? box : 0};
   }
-  MailBase::MoveResult Move(std::uint16_t user, const ItemRecord& item, const OfflineMailBase::Target& target) {
+  template <typename Use>
+  auto As(std::uint16_t user, Use use) {
     Installation own = home;
     own.seat = user;
     UserRights rights;
     rights.SetTables(home.seats);
     rights.SignOn(user, 0);
-    return OfflineMailBase(own, rights).MoveItem(PlaceOf(user, item), target);
+    OfflineMailBase mail(own, rights);
+    return use(mail);
+  }
+  MailBase::MoveResult Move(std::uint16_t user, const ItemRecord& item, const OfflineMailBase::Target& target) {
+    const auto moved = As(user, [&](OfflineMailBase& mail) { return mail.MoveItem(PlaceOf(user, item), target); });
+    if (moved == MailBase::MoveResult::kMoved && target.tray == Tray::kTag) {
+      EXPECT_TRUE(MayRead(user, item)) << names[user];
+    }
+    return moved;
+  }
+  bool MayRead(std::uint16_t user, const ItemRecord& item) {
+    return As(user, [&](OfflineMailBase& mail) {
+      MessageItem shown(mail);
+      EXPECT_EQ(mail.ReadItem(item.message(), item.recipient(), shown), Found::kFound);
+      return shown.IsVisibleToUser();
+    });
   }
 
   void Delete(std::uint16_t user, Letter& letter, const StoredRecord& record) {
@@ -281,6 +349,8 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     const Copy found = CopyOf(record);
     const auto copy = Find(letter->second.copies, record);
     if (copy == letter->second.copies.end() || !found.holders.contains(user)) return;
+    // What was filed for the workgroup stays there when its user leaves.
+    if (item.state() == ItemState::kFiled && item.owner() == kParents && !parents.contains(user)) return;
     const std::uint32_t box = home.mail->GetSeatBoxes(user)->front().id;
     if (found.is_wasted) {
       trace = names[user] + " takes back " + letter->first;
@@ -324,6 +394,27 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
         trace = names[user] + " deletes " + letter->first;
         Delete(user, letter->second, record);
     }
+  }
+
+  // A tag can be removed once nothing is under it. What lies in a waste basket still has it.
+  void RemoveTag() {
+    std::vector<std::uint32_t> tags;
+    ASSERT_TRUE(home.mail->VisitTags([&](const Tag& tag) {
+      tags.push_back(tag.id);
+      return true;
+    }));
+    if (tags.empty()) return;
+    const std::uint32_t removed = tags[random() % tags.size()];
+    trace = "tag removed: " + std::to_string(removed);
+    for (const auto& [id, letter] : letters)
+      for (const StoredRecord& record : ItemsOf(id)) {
+        const ItemRecord item(record.bytes);
+        std::vector<std::uint32_t> left = item.tags();
+        if (item.state() == ItemState::kWasteBasket || !std::erase(left, removed)) continue;
+        ASSERT_EQ(home.mail->ReplaceItemTags(item.message(), item.recipient(), left), Found::kFound);
+      }
+    ASSERT_EQ(home.mail->FindItemWithTag(removed), Found::kNone);
+    ASSERT_TRUE(home.mail->DeleteTag(removed));
   }
 
   void EmptyWaste(std::uint16_t user) {
@@ -408,7 +499,12 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
         stored.insert(copy);
         EXPECT_EQ(IdOf(item.message()), id);
         if (item.state() != ItemState::kInTray) continue;
-        for (std::uint16_t user : copy.holders) trays[user].emplace(item.message(), item.recipient());
+        for (const auto& [user, name] : names) {
+          const bool has_it = copy.holders.contains(user);
+          if (has_it) trays[user].emplace(item.message(), item.recipient());
+          const bool is_shared = item.owner() == kParents && parents.contains(user) && item.Is(ItemRecord::kRead);
+          EXPECT_EQ(MayRead(user, item), has_it || is_shared) << name << " " << id;
+        }
       }
       EXPECT_EQ(stored, std::multiset<Copy>(letter.copies.begin(), letter.copies.end())) << id;
     }
@@ -422,6 +518,7 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
 
   std::mt19937 random{GetParam()};
   std::map<std::uint16_t, std::string> names{{kAnn, "ann"}};
+  Users parents, fair;
   Letters letters;
   unsigned serial = 0;
   std::string trace;
@@ -432,7 +529,7 @@ TEST_P(HouseholdRun, NobodyLosesOrGainsALetter) {
   std::string story;
   for (int step = 0; step < kSteps && !HasFailure(); ++step) {
     trace.clear();
-    switch (random() % 32) {
+    switch (random() % 36) {
       case 0:
         Rename();
         break;
@@ -456,6 +553,16 @@ TEST_P(HouseholdRun, NobodyLosesOrGainsALetter) {
         break;
       case 7:
         if (random() % 2) Rebuild();
+        break;
+      case 32:
+      case 33:
+        JoinOrLeave();
+        break;
+      case 34:
+        RouteFair();
+        break;
+      case 35:
+        RemoveTag();
         break;
       case 8:
       case 9:
