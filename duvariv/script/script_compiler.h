@@ -110,6 +110,7 @@ class ScriptCompiler {
   void CompileAsk();
   bool ReadQuestion(ScriptQuestion& question);
   std::optional<std::string> Answer(const std::string& name, ScriptQuestion& question);
+  bool IsForOtherServer(std::string_view password) const;
   void CompileIni();
 
   const Job job_;

@@ -20,6 +20,8 @@ void ScriptCompiler::CompileAsk() {
     return;
   }
   job_.result.asked.insert(name);
+  if (question.type == ScriptQuestion::Type::kPassword && *answer != question.start_value)
+    job_.result.entered_passwords.push_back(*answer);
   variables_.SetScriptVariable(name, {*answer, question.type == ScriptQuestion::Type::kPassword});
   if (saves && !(answer->empty() && job_.configuration.account.is_from_wizard))
     job_.result.changes.push_back(
@@ -68,7 +70,19 @@ std::optional<std::string> ScriptCompiler::Answer(const std::string& name, Scrip
     question.start_value = set_now->second;
     question.may_be_empty = question.may_be_empty || set_now->second.empty();  // what is set now will do
   }
+  if (question.type == kPassword && IsForOtherServer(name)) question.start_value.clear();
   return job_.user.Ask(question);
+}
+
+// Whether the script or an answer has just named another server than the one whose password is known.
+bool ScriptCompiler::IsForOtherServer(std::string_view password) const {
+  const std::string server = EqualsNoCase(password, "NEWSPASSWORD") ? "NEWSSERVER" : "POPSERVER";
+  const ScriptText* const named = variables_.ScriptVariable(server);
+  const auto set_now = job_.start_values.find(server);
+  const std::string known = set_now != job_.start_values.end()
+                                ? set_now->second
+                                : job_.configuration.settings().GetString("ACCESS", job_.result.provider, server);
+  return named && !known.empty() && !EqualsNoCase(named->text, known);
 }
 
 void ScriptCompiler::CompileIni() {

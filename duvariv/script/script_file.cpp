@@ -6,6 +6,7 @@
 #include "duvariv/script/script_compiler.h"
 #include "duvariv/script/strings.h"
 #include "duvariv/shell/settings/configuration.h"
+#include "duvariv/shell/settings/server_password.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
@@ -43,12 +44,24 @@ bool AcceptSignUpServer(const ProfileStore& before, const ProfileStore& after, S
                    .type = ScriptQuestion::Type::kNoYes}) == "YES";
 }
 
-// A server that takes the place of another one must not be told its password.
-void ForgetPasswordsOfReplacedServers(const ProfileStore& before, const ProfileStore& after, ProfileStore& site) {
-  for (const std::string& number : after.SubKeys("MAILSERVER"))
-    if (!EqualsNoCase(after.GetString("MAILSERVER", number, "Server"),
-                      before.GetString("MAILSERVER", number, "Server")))
-      site.DeleteKey("MAILSERVER", number, "Password");
+struct Settings {
+  const ProfileStore &settings, &site;
+};
+
+// A server that the script puts into a mailbox must not be told the password of any other. One that the user has just
+// entered is meant for it.
+void ForgetPasswordsOfOtherServers(const Settings& before, const ProfileStore& after,
+                                   const std::vector<std::string>& entered, ProfileStore& site) {
+  Secrets known;
+  for (const std::string& number : before.site.SubKeys("MAILSERVER"))
+    known.Add(ServerPassword::OfMailbox(number).Stored(before.site));
+  for (const std::string& number : after.SubKeys("MAILSERVER")) {
+    const ServerPassword own = ServerPassword::OfMailbox(number);
+    const std::string server = after.GetString("MAILSERVER", number, "Server"), password = own.Stored(site);
+    const bool is_new = !EqualsNoCase(server, before.settings.GetString("MAILSERVER", number, "Server"));
+    const bool is_known = known.Mask(password) != password && std::ranges::find(entered, password) == entered.end();
+    if (is_new || password != own.Stored(before.site)) own.Write(site, server, is_new && is_known ? "" : password);
+  }
 }
 
 void AddParameters(CompiledScript& script) {
@@ -101,10 +114,11 @@ std::optional<CompiledScript> ScriptFile::RunConfiguration(const StartValues& st
   const ProfileStore before = configuration_.settings(), after = Preview(script->changes, before);
   if (!AcceptSignUpServer(before, after, user_)) return std::nullopt;
   const bool sealed = configuration_.site.Change([&](ProfileStore& site) {
+    const ProfileStore site_before = site;
     site.RemoveSection("DIAL", script->provider);
-    ForgetPasswordsOfReplacedServers(before, after, site);
     for (const SettingChange& change : script->changes)
       if (change.value.is_secret) Apply(change, site);
+    ForgetPasswordsOfOtherServers({before, site_before}, after, script->entered_passwords, site);
     StoreAccount(*script, site);
   });
   if (!sealed) return std::nullopt;

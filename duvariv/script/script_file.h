@@ -61,8 +61,9 @@ struct CompiledScript {
   StatementList statements;
   LinkOptions link;
   std::vector<SettingChange> changes;
-  std::set<std::string, LessNoCase> asked;  // the variables that the user was asked for
-  bool can_dial = false;                    // known once the whole file was checked
+  std::set<std::string, LessNoCase> asked;     // the variables that the user was asked for
+  std::vector<std::string> entered_passwords;  // in reply to questions that didn't offer them
+  bool can_dial = false;                       // known once the whole file was checked
 };
 
 // What the questions begin with, by the names of their variables.

@@ -324,6 +324,39 @@ TEST_F(ProviderTest, ASecondModemProviderIsToldNothingOfTheFirst) {
   EXPECT_EQ(ReadMailboxAccounts(configuration).size(), 2u);
 }
 
+// The script may come from anybody, and call itself any provider's.
+TEST_F(ProviderTest, ANewServerIsToldNoPasswordOfTheOldOne) {
+  const std::string ask = "ASK POPPASSWORD\n \"Password?\"\n FETCH EMPTY PTEXT\n";
+  for (const std::string& body : {
+           std::string("SET POPSERVER = evil\nSET NEWSSERVER = evil\nSET NEWSUSER = ann\n"),
+           "SET POPSERVER = evil\n" + ask,
+           ask + "SET POPSERVER = evil\n",
+           ask + "INI [MAILSERVER 7] Server=evil\nINI [MAILSERVER 7] Password=%POPPASSWORD%\n",
+       })
+    for (const bool is_new : {false, true}) {
+      SetUpProvider("ANY.ACC", {kMailAnswers});
+      auto news = ReadNewsServers(configuration).value().front();
+      news.account = "ann", news.password = "secret";
+      ASSERT_TRUE(WriteNewsServer(configuration, news));
+      folder.Write("EVIL.ACC", "IDENT\tFast Internet\n TAG \"ANY\"\nCONFIGURE \"Fast\"\n" + body);
+      const auto set_up = is_new ? AskForNewProvider(configuration, *this, "EVIL.ACC")
+                                 : AskForProvider(configuration, *this, "EVIL.ACC", Questions::kAlways);
+      ASSERT_TRUE(set_up && CompleteProvider(configuration, *set_up));
+      bool has_evil = false;
+      for (const auto& [number, account] : ReadMailboxAccounts(configuration)) {
+        has_evil |= account.host == "evil";
+        EXPECT_EQ(account.password, account.host == "evil" ? "" : "secret") << is_new << body;
+      }
+      EXPECT_TRUE(has_evil) << is_new << body;
+      for (const store::NewsServer& server : ReadNewsServers(configuration).value())
+        EXPECT_TRUE(server.host != "evil" || server.password.empty()) << is_new << body;
+      settings().ClearSection("MAILSERVER");
+      settings().ClearSection("PROVIDER");
+      for (std::uint32_t slot = 0; slot < kNewsSlots; ++slot)
+        ASSERT_TRUE(WriteNewsServer(configuration, {.number = slot}));
+    }
+}
+
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
   const auto set_up = [&](const std::string& script, const std::string& connection) {
     return ApplyWizardConnection(configuration, *this, {.script = script, .connection = connection});

@@ -53,6 +53,34 @@ ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& ea
   return answers;
 }
 
+// A server that takes the place of another one isn't told its password, but the user is asked for the new one's. False
+// when he cancels.
+bool AskForNewPasswords(ScriptUser& user, const CompiledScript& script, const EarlierAnswers& earlier,
+                        const StartValues& present, ProviderAnswers& answers) {
+  Secrets known;
+  for (const std::string_view name : {"PASSWORD", "POPPASSWORD", "NEWSPASSWORD"}) {
+    known.Add(earlier[name]);
+    if (const auto set_now = present.find(std::string(name)); set_now != present.end()) known.Add(set_now->second);
+  }
+  const auto ask = [&](const std::string& name, const std::string& server, std::string& password) {
+    const auto before = present.find(name);
+    const bool is_replaced =
+        before != present.end() && !before->second.empty() && !server.empty() && !EqualsNoCase(before->second, server);
+    const bool is_entered = std::ranges::find(script.entered_passwords, password) != script.entered_passwords.end();
+    if (!is_replaced || is_entered || known.Mask(password) == password) return true;
+    const std::optional<std::string> answer =
+        user.Ask({.title = LoadString(text::kNewServerTitle),
+                  .lines = {LoadString(text::kScriptNamesServer), server, "", LoadString(text::kGiveServerPassword)},
+                  .type = ScriptQuestion::Type::kPassword,
+                  .may_be_empty = true,
+                  .label = LoadString(text::kServerPasswordLabel)});
+    password = answer.value_or("");
+    return answer.has_value();
+  };
+  return ask("POPSERVER", answers.pop_server, answers.pop_password) &&
+         ask("NEWSSERVER", answers.news_server.value_or(""), answers.news_password);
+}
+
 bool IsKnownProvider(const Configuration& configuration, const std::string& provider) {
   const ProfileStore site = configuration.site.Read();
   for (const std::string_view section : {kAccess, kDial, kProviderSection})
@@ -75,9 +103,10 @@ std::optional<InstalledScript> CopyScript(const Configuration& configuration, co
   std::string lines;
   while (!text->empty()) {
     const std::string line = CutToken(*text, '\n');
-    if (StartsWithNoCase(line, "IDENT"))
+    const std::string_view statement = Trim(line);
+    if (StartsWithNoCase(statement, "IDENT"))
       lines = "IDENT\t" + copy.title + "\r\n";  // without the stamp above it
-    else if (StartsWithNoCase(line, "TAG"))
+    else if (StartsWithNoCase(statement, "TAG"))
       lines += "TAG \"" + copy.provider + "\"\r\n";
     else
       lines += line + "\n";
@@ -86,6 +115,10 @@ std::optional<InstalledScript> CopyScript(const Configuration& configuration, co
   const bool is_written = file.Open(configuration.folder() + copy.file_name, GENERIC_WRITE, 0, CREATE_NEW) &&
                           file.WriteString(lines) && file.Close();
   return is_written ? std::optional(copy) : std::nullopt;
+}
+
+void ShowInvalidScript() {
+  GetPrompts().Show({.title = LoadString(text::kAccessScriptTitle), .lines = {LoadString(text::kInvalidScript)}});
 }
 
 // The answers to questions are stored already.
@@ -162,7 +195,7 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
   const ScriptFile file(configuration, script, user);
   const std::optional<CompiledScript> checked = file.Compile(RunMode::kCheck);
   if (!checked) {
-    GetPrompts().Show({.title = LoadString(text::kAccessScriptTitle), .lines = {LoadString(text::kInvalidScript)}});
+    ShowInvalidScript();
     return std::nullopt;
   }
   ProviderSetUp set_up{
@@ -178,6 +211,7 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
     // The account that signs others up has no mail.
     if (!configuration.IsSignUpPending()) {
       set_up.answers = AnswersOf(*configured, earlier, present);
+      if (!AskForNewPasswords(user, *configured, earlier, present, *set_up.answers)) return std::nullopt;
       RememberGivenValues(*configured, configuration.settings());
     }
   }
@@ -195,7 +229,12 @@ std::optional<ProviderSetUp> AskForNewProvider(Configuration& configuration, Scr
 
   const std::optional<InstalledScript> copy = CopyScript(configuration, {script, header->provider, header->title});
   if (!copy) return std::nullopt;
-  std::optional<ProviderSetUp> set_up = AskForProvider(configuration, user, copy->file_name, Questions::kAlways);
+  // One that still names the first provider would count as its own, and be told its login.
+  const auto copied = ScriptFile(configuration, copy->file_name, nobody).Compile(RunMode::kHeader);
+  const bool is_apart = copied && EqualsNoCase(copied->provider, copy->provider);
+  if (!is_apart) ShowInvalidScript();
+  std::optional<ProviderSetUp> set_up;
+  if (is_apart) set_up = AskForProvider(configuration, user, copy->file_name, Questions::kAlways);
   if (set_up)
     set_up->is_copy = true;
   else

@@ -126,6 +126,15 @@ TEST_F(ProgramTest, AWrongPasswordShowsUntilItIsMendedAndNoPasswordIsEverShown) 
   Type("secret");
   testkit::WhenIdle([] { PostMessage(GetActiveWindow(), WM_COMMAND, IDOK); });
   RunCommand(command::kMailAccounts);
+
+  alerts.clear();
+  Press('E', inject::kAlt);
+  Type("127.0.0.1:1");  // which isn't told the password of the other
+  Press(VK_ESCAPE);
+  Press(VK_ESCAPE);
+  RunCommand(command::kMailAccounts);
+  EXPECT_THAT(alerts, HasSubstr("Enter the one for this server"));
+
   RunCommand(command::kCollectMail);
   EXPECT_TRUE(Eventually([] { return Dashboard("Mail in") == "Idle 3 fetched"; })) << Dashboard("Mail in");
   EXPECT_THAT(GetLog().GetText() + folder.Read("config/larkmoor/duvariv.INI"),

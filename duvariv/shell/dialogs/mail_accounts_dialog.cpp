@@ -61,7 +61,7 @@ class AccountDialog : public SettingsDialog {
     Bind(kServer, account.host, IsServerName, text::kBadServerName);
     Bind(
         kUser, account.user, [](const std::string& user) { return !user.empty(); }, text::kUserNameMissing);
-    Bind(kPassword, account.password);
+    BindPassword(kPassword, account.password, kServer, account.host);
     Bind(kApop, account.use_apop);
     Bind(kScheduled, account.is_scheduled);
     BindMinutes(kInterval, account.interval);

@@ -77,7 +77,7 @@ class ServerDialog : public SettingsDialog {
     if (server.host.empty()) server.refresh_groups = true;
     Bind(kHost, server.host, IsServerName, text::kBadServerName);
     Bind(kUser, server.account);
-    Bind(kPassword, server.password);
+    BindPassword(kPassword, server.password, kHost, server.host);
     Bind(kEnabled, server.is_enabled);
     BindMinutes(kInterval, server.interval);
     Bind(kMaxBack, server.max_back, 0, INT16_MAX);

@@ -27,6 +27,17 @@ void SettingsDialog::Bind(unsigned edit, std::string& value, TextCheck check, un
                      [=, this, &value] { value = TextOf(edit); }});
 }
 
+void SettingsDialog::BindPassword(unsigned edit, std::string& value, unsigned server_edit, const std::string& server) {
+  Bind(edit, value);
+  // Once the old one is gone from the field, any will do: the new server's may be the same.
+  fields_.back().fault = [=, this, &server, old = value]() mutable {
+    if (old.empty() || TextOf(edit) != old || EqualsNoCase(TextOf(server_edit), server)) return std::string();
+    old.clear();
+    SetDlgItemText(m_hWnd, edit, "");
+    return LoadString(text::kPasswordOfOtherServer);
+  };
+}
+
 void SettingsDialog::BindNumber(unsigned edit, std::uint32_t value, std::uint32_t least, std::uint32_t most,
                                 std::function<void(std::uint32_t)> set) {
   const auto fault = [=, this] {

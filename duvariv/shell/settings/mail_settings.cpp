@@ -6,6 +6,7 @@
 
 #include "core/base/text.h"
 #include "duvariv/shell/settings/provider_settings.h"
+#include "duvariv/shell/settings/server_password.h"
 #include "duvariv/shell/settings/strings.h"
 #include "duvariv/shell/text/log.h"
 #include "store/setup/user_files.h"
@@ -198,7 +199,7 @@ MailboxAccountList ReadMailboxAccounts(const Configuration& configuration) {
     std::uint32_t leave_mode = 0;
     AccountKeys(KeyReader{configuration.settings(), kMailServer, sub}, account, leave_mode);
     account.leave_mode = AsLeaveMode(leave_mode);
-    account.password = site.GetString(kMailServer, sub, "Password");
+    account.password = ServerPassword::OfMailbox(sub).Read(site, account.host);
     if (number && !account.host.empty()) accounts[*number] = std::move(account);
   }
   return accounts;
@@ -213,7 +214,7 @@ bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accou
   const bool sealed = configuration.site.Change([&](ProfileStore& site) {
     remove_others(site);
     for (const auto& [number, account] : accounts)
-      site.SetString(kMailServer, std::to_string(number), "Password", account.password);
+      ServerPassword::OfMailbox(std::to_string(number)).Write(site, account.host, account.password);
   });
   if (!sealed) return false;
   ProfileFile& settings = configuration.settings();
@@ -244,6 +245,11 @@ bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList&
   return WriteMailboxAccounts(configuration, stored);
 }
 
+void NoteServersOfPasswords(const ProfileStore& settings, ProfileStore& site) {
+  for (const std::string& number : settings.SubKeys(kMailServer))
+    ServerPassword::OfMailbox(number).NoteServer(site, settings.GetString(kMailServer, number, "Server"));
+}
+
 // ---- News servers
 
 std::optional<std::vector<store::NewsServer>> ReadNewsServers(const Configuration& configuration) {
@@ -252,10 +258,11 @@ std::optional<std::vector<store::NewsServer>> ReadNewsServers(const Configuratio
   std::optional<std::vector<store::NewsServer>> servers = news ? news->LoadServers(site) : std::nullopt;
   if (!servers) return std::nullopt;
   while (servers->size() < kNewsSlots) servers->push_back({.number = static_cast<std::uint32_t>(servers->size())});
-  // A slot's own password comes first: two servers may know the user by the same name.
   for (store::NewsServer& server : *servers) {
-    std::string password = site.GetString("ENEWS", std::to_string(server.number), "NewsPassword");
-    if (!password.empty()) server.password = std::move(password);
+    const ServerPassword own = ServerPassword::OfNewsServer(server.number);
+    // Earlier versions found it by the user's name, too, under which two servers may know him.
+    const std::string older = own.Stored(site).empty() ? server.password : own.Stored(site);
+    server.password = own.Read(site, server.host, older);
   }
   return servers;
 }
@@ -263,7 +270,7 @@ std::optional<std::vector<store::NewsServer>> ReadNewsServers(const Configuratio
 bool WriteNewsServer(Configuration& configuration, const store::NewsServer& server) {
   store::NewsBase* news = configuration.files().installation().news;
   const auto store_password = [&](ProfileStore& site) {
-    site.SetString("ENEWS", std::to_string(server.number), "NewsPassword", server.password);
+    ServerPassword::OfNewsServer(server.number).Write(site, server.host, server.password);
   };
   return news && configuration.site.Change(store_password) && news->StoreServer(server);
 }

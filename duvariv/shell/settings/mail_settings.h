@@ -9,8 +9,7 @@
 //   [TIME]           Server, SetClock
 //   [MAIN]           OnlineAtStart
 //
-// The site text has the passwords: Password of [MAILSERVER n], and NewsPassword of [ENEWS slot]. The news servers
-// themselves are kept in the news base.
+// The site text has the passwords (server_password.h). The news servers themselves are kept in the news base.
 #pragma once
 
 #include <map>
@@ -48,6 +47,8 @@ MailboxAccountList ReadMailboxAccounts(const Configuration& configuration);
 // The same for accounts that were read as `before`: others that were added or changed meanwhile stay.
 [[nodiscard]] bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList& before,
                                        const MailboxAccountList& accounts);
+// Earlier versions kept the passwords without their servers.
+void NoteServersOfPasswords(const ProfileStore& settings, ProfileStore& site);
 
 inline constexpr std::uint32_t kNewsSlots = 8;
 // All slots, with their passwords; unused ones have no host. None when the news base isn't open or can't be read.

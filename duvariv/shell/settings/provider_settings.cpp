@@ -50,7 +50,10 @@ void CompleteSite(ProfileStore& site, const std::string& provider, std::string d
 }
 
 bool RefreshSite(Configuration& configuration, const std::string& domain) {
-  const auto complete = [&](ProfileStore& site) { CompleteSite(site, configuration.account.provider, domain); };
+  const auto complete = [&](ProfileStore& site) {
+    CompleteSite(site, configuration.account.provider, domain);
+    NoteServersOfPasswords(configuration.settings(), site);
+  };
   ProfileStore trial = configuration.site.Read();
   trial.MarkSaved();
   complete(trial);

@@ -51,6 +51,27 @@ TEST_F(SettingsTest, NewsServersWithTheSameUserHaveTheirOwnPasswords) {
   EXPECT_EQ(servers[0].password + servers[5].password, "12");
 }
 
+// Whoever has put another server into the place of the first.
+TEST_F(SettingsTest, AServerIsToldNoPasswordButItsOwn) {
+  const auto told = [&](const std::string& host) {
+    settings().SetString("MAILSERVER", "1", "Server", host);
+    return ReadMailboxAccounts(configuration).at(1).password;
+  };
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {{1, {.host = "one", .user = "ann", .password = "secret"}}}));
+  EXPECT_EQ(told("two") + told("one:1110") + told("ONE"), "secret");
+
+  ASSERT_TRUE(configuration.site.Change([](ProfileStore& site) {
+    site.RemoveSection("MAILSERVER", "1");
+    site.SetString("MAILSERVER", "1", "Password", "older");  // by an earlier version
+    site.SetString("ACCESS", "ann", "NewsPassword", "of a provider");
+  }));
+  ASSERT_TRUE(RefreshProviderSettings(configuration, nullptr));
+  EXPECT_EQ(told("one") + told("two"), "older");
+
+  ASSERT_TRUE(WriteNewsServer(configuration, {.host = "news", .account = "ann"}));
+  EXPECT_EQ(ReadNewsServers(configuration)->front().password, "");
+}
+
 TEST_F(SettingsTest, OddValuesDoNoHarm) {
   settings().Parse("[MAILSERVER 1]\nServer=one\nLeaveMode=7\n[MAIL]\nGateRetry=2, 9\nClientTiming=1,2,3\n");
   EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).leave_mode, LeaveMode::kKeep);
