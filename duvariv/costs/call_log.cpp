@@ -172,7 +172,10 @@ void CallLog::BeginCall(std::string_view connection, std::string_view number, Di
   dialler_ = dialler;
   begun_ = stopwatch_();
   const CallDelays delays = CallDelays::Read(settings_);
-  adjustment_ = is_own ? static_cast<int>(delays.delay_time) : -static_cast<int>(delays.extra_time);
+  // Another dialler's call had lasted for a while when duvariv heard of it. A free connection is usually no call at
+  // all.
+  const unsigned missed_time = prepared_carrier_ == kFreeCarrier ? 0 : delays.extra_time;
+  adjustment_ = is_own ? static_cast<int>(delays.delay_time) : -static_cast<int>(missed_time);
   slot_ = {.start = now_() + adjustment_,
            .duration = is_own ? 0 : -adjustment_,
            .seat = GetUserRights().user(),

@@ -55,16 +55,18 @@ class CallLogTest : public testing::Test {
 TEST_F(CallLogTest, ChargesFromWhenTheCallIsAnswered) {
   struct Case {
     CallLog::Dialler dialler;
+    const char* tariff;
     std::optional<int> answered;  // seconds after its beginning
     int ended, start, duration;
     State state;
   };
   using enum CallLog::Dialler;
   for (const Case& call :
-       {Case{kOwn, 20, 100, 0, 96, State::kCompleted}, Case{kOwn, 2, 100, 2, 98, State::kCompleted},
-        Case{kOwn, {}, 3, 2, 1, State::kNoCharge}, Case{kOther, 0, 100, 0, 120, State::kCompleted}}) {
+       {Case{kOwn, "(free)", 20, 100, 0, 96, State::kCompleted}, Case{kOwn, "(free)", 2, 100, 2, 98, State::kCompleted},
+        Case{kOwn, "(free)", {}, 3, 2, 1, State::kNoCharge}, Case{kOther, "(free)", 0, 100, 0, 100, State::kCompleted},
+        Case{kOther, "(unknown)", 0, 100, 0, 120, State::kCompleted}}) {
     const TimeValue begun = now;
-    log->PrepareCall("(free)");
+    log->PrepareCall(call.tariff);
     log->BeginCall("Home", "123", call.dialler);
     now = begun + call.answered.value_or(0);
     call.answered ? log->CallConnected() : log->AbortCall();
