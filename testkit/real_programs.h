@@ -89,12 +89,12 @@ class VirtualScreen {
 
   // Moves the active window as desktops do it with Alt and the mouse, at the right end of its menu bar.
   bool DragWithAlt() const {
-    return Program(
-               {"sh", "-c",
-                "xdotool getactivewindow mousemove --window %1 700 8 && xdotool keydown alt sleep 0.1 mousedown 1 "
-                "mousemove_relative 10 10 sleep 0.1 mousemove_relative 20 20 sleep 0.1 mouseup 1 sleep 0.1 keyup alt"})
-               .Wait() == 0;
+    return UseMouseWithAlt(
+        "getactivewindow mousemove --window %1 700 8",
+        "mousedown 1 mousemove_relative 10 10 sleep 0.1 mousemove_relative 20 20 sleep 0.1 mouseup 1");
   }
+  // Beside the windows, where programs get nothing of it. Some desktops go to the next workspace and back.
+  bool TurnWheelWithAlt() const { return UseMouseWithAlt("mousemove 1 1", "click 5 sleep 0.1 click 4"); }
 
   // Minimizes the active window and brings it back as a panel does. Returns whether it then shows what the key changes.
   bool IsDrawnAfterRestoring(const std::string& key) const {
@@ -111,6 +111,11 @@ class VirtualScreen {
   }
 
  private:
+  static bool UseMouseWithAlt(const std::string& go, const std::string& use) {
+    return Program({"sh", "-c", "xdotool " + go + " && xdotool keydown alt sleep 0.1 " + use + " sleep 0.1 keyup alt"})
+               .Wait() == 0;
+  }
+
   // A sum over the active window's pixels.
   std::string Picture() const {
     constexpr char kSum[] = "import -window $(xdotool getactivewindow) -depth 8 rgb:- | md5sum >\"$0\"";

@@ -82,7 +82,7 @@ QtDisplay::QtDisplay() {
   QObject::connect(qApp, &QGuiApplication::screenRemoved, qApp, MeasureScreens, Qt::QueuedConnection);
   QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
   QObject::connect(&focus_watch_, &QTimer::timeout, [this] { FocusMoved(); });
-  WatchKeyboardGrabs(input::KeyboardTaken);
+  WatchInput({.keyboard_taken = input::KeyboardTaken, .mouse_used = input::AltUsed});
   QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
   ClipboardChanged();
   ReportLocks();
@@ -307,8 +307,17 @@ void QtDisplay::ClipboardChanged() {
   input::ClipboardTaken(data && data->hasText());
 }
 
-// The user went to another program, whose keys must not end up in a message that this one shows meanwhile.
-bool QtDisplay::IsUserElsewhere() const { return user_has_left_ && IsOtherProgramActive(); }
+void QtDisplay::UserIsHere() {
+  user_has_left_ = false;
+  awaits_keyboard_ = !QGuiApplication::focusWindow();
+}
+
+// The user went to another program, whose keys must not end up in a message that this one shows meanwhile. The desktop
+// knows that before Qt tells it. If the last window has just closed, it was the desktop that chose the other program.
+bool QtDisplay::IsUserElsewhere() const {
+  const bool may_have_left = last_in_use_ && last_in_use_->isVisible() && !awaits_keyboard_;
+  return (user_has_left_ || may_have_left) && IsOtherProgramActive();
+}
 
 void QtDisplay::Activate(TopWindow& top) {
   if (top.IsMenu()) return;
@@ -338,7 +347,7 @@ void QtDisplay::FocusMoved() {
     focus_watch_.stop();
   if (focus) {
     last_in_use_ = focus;
-    user_has_left_ = false;
+    user_has_left_ = awaits_keyboard_ = false;
   } else if (last_in_use_ && last_in_use_->isVisible()) {
     // When a window that closes loses the keyboard, it is the desktop that passes it on, perhaps to another program.
     user_has_left_ = true;

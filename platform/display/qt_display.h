@@ -46,8 +46,8 @@ class QtDisplay : public DisplayDriver {
   bool RaiseSystemDialog(const QWindow& owner) const;  // false: there is none over it
   bool IsBeingPlaced(HWND window);
   TopWindow* Grabber() const { return grabber_; }
-  void UserIsHere() { user_has_left_ = false; }  // Called for a click, which may come before the keyboard's focus.
-  void FocusMoved();                             // or may have moved
+  void UserIsHere();  // Called for a click, which may come before the keyboard's focus.
+  void FocusMoved();  // or may have moved
 
  private:
   void With(HWND window, std::function<void(TopWindow&)> task);
@@ -65,6 +65,7 @@ class QtDisplay : public DisplayDriver {
   QTimer focus_watch_;             // runs while Qt doesn't know which window has the keyboard
   QPointer<QWindow> last_in_use_;  // the last window of this program that had the keyboard
   bool user_has_left_ = false;     // for another program, while that window was open
+  bool awaits_keyboard_ = false;   // The user is here, but the desktop has not yet moved the keyboard.
   bool offering_ = false;
 
   std::mutex mutex_;

@@ -221,6 +221,7 @@ void TopWindow::ReportMouse(UINT message, const QMouseEvent& e) {
 }
 
 void TopWindow::mousePressEvent(QMouseEvent* e) {
+  input::AltUsed();
   QtDisplay::Get()->UserIsHere();  // The press may come before the keyboard does.
   if (QtDisplay::Get()->RaiseSystemDialog(*this)) return QtDisplay::Get()->Beep();
   if (e->button() == Qt::LeftButton) ReportMouse(WM_LBUTTONDOWN, *e);
@@ -252,6 +253,7 @@ void TopWindow::CorrectPlace(const QMouseEvent& e) {
 
 void TopWindow::wheelEvent(QWheelEvent* e) {
   constexpr int kLine = 40;  // three lines for each notch of 120
+  input::AltUsed();
   wheel_ -= e->angleDelta();
   const POINT at = Inside(e->globalPosition());
   if (const int lines = wheel_.y() / kLine) input::Wheel(handle_, at, lines, false);
@@ -264,12 +266,14 @@ void TopWindow::keyPressEvent(QKeyEvent* e) {
   // The desktop may not have given the keyboard to a dialog that has just opened.
   if (QWindow* dialog = IsWindowEnabled(handle_) ? nullptr : QtDisplay::Get()->SystemDialogOver(*this))
     return static_cast<void>(QCoreApplication::sendEvent(dialog, e));
+  if (e->key() == Qt::Key_Alt && !e->isAutoRepeat()) alt_pressed_ = std::int64_t(e->timestamp());
   ReportHeld(*e);
   if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);
 }
 
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {
   if (IsLockKey(*e)) ReportLocks();
+  if (e->key() == Qt::Key_Alt && WasUsedSince(alt_pressed_)) input::AltUsed();
   ReportHeld(*e);
   if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) input::KeyEvent(handle_, key);
 }

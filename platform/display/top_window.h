@@ -51,4 +51,5 @@ class TopWindow : public QWindow {
   bool menu_, has_caption_, fixed_size_, grabs_ = false;
   QPoint wheel_;  // how far the wheel has turned since the last whole line
   QElapsedTimer since_placed_;
+  std::int64_t alt_pressed_ = 0;  // the display's time
 };

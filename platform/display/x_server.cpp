@@ -10,7 +10,11 @@
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/XI2.h>
+#include <X11/extensions/XI2proto.h>
+#include <sys/uio.h>
 #include <xcb/xcb.h>
+#include <xcb/xcbext.h>
 
 namespace {
 
@@ -19,6 +23,10 @@ constexpr int kLongValues = 32;  // a property's or message's format
 Display* ServerOfQt() {
   const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
   return x11 ? x11->display() : nullptr;
+}
+
+xcb_connection_t* ConnectionOfQt() {
+  return qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
 }
 
 // Its first value.
@@ -34,22 +42,73 @@ std::optional<unsigned long> ReadProperty(Display* server, Window window, const 
   return *reinterpret_cast<const unsigned long*>(value);
 }
 
-class GrabFilter : public QAbstractNativeEventFilter {
+// Asks for every press of a mouse button, whoever has grabbed the mouse. Returns the number under which the server
+// sends them, or 0 if it can't.
+std::uint8_t AskForPresses(xcb_connection_t* server, Window root) {
+  static xcb_extension_t input{"XInputExtension", 0};
+  const auto* const extension = xcb_get_extension_data(server, &input);
+  if (!extension || !extension->present) return 0;
+  struct {
+    xXISelectEventsReq head{};
+    xXIEventMask mask{};
+    std::uint32_t events = 1u << XI_RawButtonPress;
+  } request;
+  request.head.win = std::uint32_t(root);
+  request.head.num_masks = 1;
+  request.mask = {XIAllMasterDevices, 1};
+  constexpr int kOwnParts = 2;  // The library puts its own before ours.
+  iovec parts[kOwnParts + 1]{};
+  parts[kOwnParts] = {&request, sizeof(request)};
+  const xcb_protocol_request_t protocol{1, &input, X_XISelectEvents, true};
+  xcb_send_request(server, 0, parts + kOwnParts, &protocol);
+  xcb_flush(server);
+  return extension->major_opcode;
+}
+
+// Sees what the server sends before Qt does.
+class InputFilter : public QAbstractNativeEventFilter {
  public:
-  explicit GrabFilter(std::function<void()> taken) : taken_(std::move(taken)) {}
+  void Start(const InputWatch& watch) {
+    watch_ = watch;
+    if (Display* const server = ServerOfQt()) presses_ = AskForPresses(ConnectionOfQt(), DefaultRootWindow(server));
+    qGuiApp->installNativeEventFilter(this);
+  }
+  bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
+
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
     constexpr std::uint8_t kSentByProgram = 0x80;
     if (type != "xcb_generic_event_t") return false;
     const auto& event = *static_cast<const xcb_generic_event_t*>(message);
-    if ((event.response_type & ~kSentByProgram) != XCB_FOCUS_OUT) return false;
-    const auto mode = reinterpret_cast<const xcb_focus_out_event_t&>(event).mode;
-    if (mode == XCB_NOTIFY_MODE_GRAB || mode == XCB_NOTIFY_MODE_WHILE_GRABBED) taken_();
+    switch (event.response_type & ~kSentByProgram) {
+      case XCB_KEY_PRESS:
+        last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
+        return false;
+      case XCB_FOCUS_OUT: {
+        last_use_ = last_key_;
+        const auto mode = reinterpret_cast<const xcb_focus_out_event_t&>(event).mode;
+        if (mode == XCB_NOTIFY_MODE_GRAB || mode == XCB_NOTIFY_MODE_WHILE_GRABBED) watch_.keyboard_taken();
+        return false;
+      }
+      case XCB_GE_GENERIC: {
+        const auto& press = reinterpret_cast<const xXIRawEvent&>(event);
+        if (!presses_ || press.extension != presses_ || press.evtype != XI_RawButtonPress) return false;
+        last_use_ = press.time;
+        watch_.mouse_used();
+        return true;
+      }
+    }
     return false;
   }
 
  private:
-  const std::function<void()> taken_;
+  InputWatch watch_;
+  std::uint8_t presses_ = 0;
+  std::int64_t last_key_ = -1, last_use_ = -1;  // the server's times; -1: never
 };
+InputFilter& Filter() {
+  static InputFilter filter;
+  return filter;
+}
 
 }  // namespace
 
@@ -69,19 +128,19 @@ QWindow* WindowWithKeyboard() {
   return nullptr;
 }
 
+// The server gives each program numbers of its own. So a window that the desktop still calls active although it has
+// just closed isn't taken for another program's.
 bool IsOtherProgramActive() {
   Display* const server = ServerOfQt();
   if (!server) return false;
   const Window active = ReadProperty(server, DefaultRootWindow(server), "_NET_ACTIVE_WINDOW").value_or(None);
-  return active != None && std::ranges::none_of(QGuiApplication::topLevelWindows(), [&](QWindow* window) {
-           return window->isVisible() && window->winId() == active;
-         });
+  const xcb_setup_t& own = *xcb_get_setup(ConnectionOfQt());
+  return active != None && (active & ~Window{own.resource_id_mask}) != own.resource_id_base;
 }
 
-void WatchKeyboardGrabs(std::function<void()> taken) {
-  static GrabFilter filter(std::move(taken));
-  qGuiApp->installNativeEventFilter(&filter);
-}
+void WatchInput(const InputWatch& watch) { Filter().Start(watch); }
+
+bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }
 
 int LatinLetterOf(unsigned scan_code) {
   Display* const server = ServerOfQt();

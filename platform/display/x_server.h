@@ -16,9 +16,18 @@ QWindow* WindowWithKeyboard();
 // False also if no program is active, or the desktop is not X.
 bool IsOtherProgramActive();
 
-// Calls it, as long as the program runs, whenever the desktop takes the keyboard for a command of its own, such as
-// Alt+Tab or moving a window with Alt and the mouse. Qt tells nothing of the short ones.
-void WatchKeyboardGrabs(std::function<void()> taken);
+// What the user does past the program's windows, and Qt doesn't tell. Called as long as the program runs.
+struct InputWatch {
+  // The desktop takes the keyboard for a command of its own, such as Alt+Tab or moving a window with Alt and the mouse.
+  std::function<void()> keyboard_taken;
+  // A button is pressed or the wheel turned, in whatever window, even if the desktop keeps it to itself.
+  std::function<void()> mouse_used;
+};
+void WatchInput(const InputWatch& watch);
+
+// Whether an Alt that was pressed at that time of the server has been used for anything else since. It knows also what
+// Qt has not delivered yet.
+bool WasUsedSince(std::int64_t alt_pressed);
 
 // The letter, A to Z, that the key types in another of the keyboard's layouts. 0: none, or the desktop is not X.
 int LatinLetterOf(unsigned scan_code);

@@ -180,6 +180,10 @@ class SystemMenuBar : public MenuBar {
 
   void Cancel() override { EndMenu(); }
 
+  void Leave() override {
+    if (MenuSession* session = MenuSession::Current()) session->Leave();
+  }
+
  private:
   static void Start(HWND window, int item, bool open, bool by_key) {
     if (MenuSession::Current()) return;

@@ -12,5 +12,6 @@ class MenuBar {
   virtual void Key(HWND window, int character) = 0;               // Alt with a character, or alone (0)
   virtual void SystemMenu(HWND window, POINT screen) = 0;         // opens it with its corner there
   virtual void Cancel() = 0;                                      // closes the thread's open menu without a choice
+  virtual void Leave() = 0;                                       // does so only while no more than the bar is lit
 };
 void SetMenuBar(MenuBar* bar);  // once, when the program starts

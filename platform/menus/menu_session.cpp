@@ -119,6 +119,10 @@ void MenuSession::Cancel() {
   PostThreadMessage(GetCurrentThreadId(), WM_NULL);
 }
 
+void MenuSession::Leave() {
+  if (levels_.empty()) Cancel();
+}
+
 bool MenuSession::See(const MSG& message) {
   switch (message.message) {
     case WM_MOUSEMOVE:

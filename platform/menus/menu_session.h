@@ -34,6 +34,7 @@ class MenuSession {
 
   void Run();
   void Cancel();
+  void Leave();  // cancels it if no popup is open
 
  private:
   struct Level {

@@ -209,6 +209,23 @@ TEST_F(MenuTest, ClosesWhenTheUserGoesElsewhere) {
   EXPECT_TRUE(commands_.empty());
 }
 
+// With sticky keys, Alt comes up before the wheel that it is meant for.
+TEST_F(MenuTest, PutsTheBarOutWhenAltWasMeantForTheMouse) {
+  bool has_opened = false;
+  handler_ = [&](UINT message, WPARAM, LPARAM) {
+    if (message != WM_INITMENUPOPUP) return false;
+    EndMenu();
+    return has_opened = true;
+  };
+  WhenIdle([] {
+    inject::TurnWheel({200, 250}, 1);
+    inject::PressKey('F');
+  });
+  inject::PressKey(VK_MENU);
+  WaitUntilIdle();
+  EXPECT_FALSE(has_opened);
+}
+
 TEST_F(MenuTest, LetsTheOwnerDraw) {
   HMENU popup = CreatePopupMenu();
   AppendMenu(popup, MF_OWNERDRAW, 61);

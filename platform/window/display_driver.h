@@ -52,6 +52,7 @@ struct Key {
 };
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
 void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
+void AltUsed();  // if it is held: by a button or the wheel, also outside the windows, so that it opens no menu
 void KeyEvent(HWND top, const Key& key);
 // The modifiers as they come with a key or the mouse. They may have been released while another program had the
 // keyboard, and with sticky keys they stay after their own key has come up.

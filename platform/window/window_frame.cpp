@@ -354,3 +354,7 @@ LRESULT DefaultSysCommand(HWND window, WPARAM command, LPARAM lparam) {
 void CancelMenus() {
   if (menus) menus->Cancel();
 }
+
+void LeaveMenuBar() {
+  if (menus) menus->Leave();
+}

@@ -17,11 +17,23 @@ struct Now {
   std::mutex mutex;
   KeyStates keys, locks;
   POINT cursor;
-  bool alt_is_alone = false;  // It was pressed here, and neither the desktop nor a button has used it since.
+  HWND typed_in = 0;          // the window that got the last key
+  bool alt_is_alone = false;  // It was pressed here, and neither the desktop nor the mouse has used it since.
 };
 Now& Latest() {
   static auto& now = *new Now;
   return now;
+}
+
+// With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for.
+void PutMenuBarOut() {
+  HWND typed_in;
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    typed_in = now.typed_in;
+  }
+  if (auto queue = QueueOf(typed_in)) queue->PostAction(LeaveMenuBar);
 }
 
 bool IsPress(UINT message) {
@@ -285,7 +297,6 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
     now.keys[VK_RBUTTON] = buttons & MK_RBUTTON;
     now.keys[VK_SHIFT] = buttons & MK_SHIFT;
     now.keys[VK_CONTROL] = buttons & MK_CONTROL;
-    if (IsPress(message)) now.alt_is_alone = false;
     event.keys = now.keys;
   }
   if (IsWindowEnabled(top)) return queue->PostInput(event);
@@ -322,6 +333,7 @@ void KeyEvent(HWND top, const Key& key) {
     now.keys[std::size_t(key.code & 0xFF)] = key.down;
     event.keys = now.keys;
     event.screen = now.cursor;
+    now.typed_in = top;
     if (key.code == VK_MENU) event.ends_used_alt = !std::exchange(now.alt_is_alone, key.down) && !key.down;
   }
   event.came_to_disabled = !IsWindowEnabled(top);
@@ -340,11 +352,23 @@ void Held(bool shift, bool control, bool alt) {
   now.keys[VK_MENU] = alt;
 }
 
+void AltUsed() {
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    now.alt_is_alone = false;
+  }
+  PutMenuBarOut();
+}
+
 void KeyboardTaken() {
-  Now& now = Latest();
-  std::lock_guard lock(now.mutex);
-  now.keys.reset();  // Their releases go elsewhere.
-  now.alt_is_alone = false;
+  {
+    Now& now = Latest();
+    std::lock_guard lock(now.mutex);
+    now.keys.reset();  // Their releases go elsewhere.
+    now.alt_is_alone = false;
+  }
+  PutMenuBarOut();
 }
 
 void Locks(bool capitals, bool numbers) {

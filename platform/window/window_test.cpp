@@ -298,23 +298,29 @@ TEST_F(Windows, TakeTheModifiersThatComeWithAKey) {
   EXPECT_TRUE(had_control);
 }
 
-TEST_F(Windows, OpenTheMenuOnlyWithAnAltThatTheDesktopHasNotUsed) {
+TEST_F(Windows, OpenTheMenuOnlyWithAnAltThatNothingElseHasUsed) {
   SetFocus(left);
   int opened = 0;
   SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
     if (message == WM_SYSCOMMAND) return LRESULT(++opened);
     return DefWindowProc(window, message, wparam, lparam);
   });
-  const auto press_alt = [&](bool desktop_uses_it) {
+  const auto press_alt = [&](const std::function<void()>& use) {
     input::KeyEvent(top, {VK_MENU});
-    if (desktop_uses_it) input::KeyboardTaken();
+    use();
     input::KeyEvent(top, {VK_MENU, {}, false});
     testkit::WaitUntilIdle();
   };
-  press_alt(true);
-  EXPECT_EQ(opened, 0);
-  EXPECT_EQ(GetKeyState(VK_MENU), 0);
-  press_alt(false);
+  const RECT place = GetWindowRect(top);
+  for (const std::function<void()>& use :
+       std::initializer_list<std::function<void()>>{input::KeyboardTaken, input::AltUsed, [&] {
+                                                      inject::TurnWheel({place.left + 5, place.top + 5}, 1);
+                                                    }}) {
+    press_alt(use);
+    EXPECT_EQ(opened, 0);
+    EXPECT_EQ(GetKeyState(VK_MENU), 0);
+  }
+  press_alt([] {});
   EXPECT_EQ(opened, 1);
 }
 

@@ -129,6 +129,7 @@ RECT ClientPart(const Window& window, int width, int height, int menu);
 LRESULT DefaultFrame(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // the WM_NC... messages
 LRESULT DefaultSysCommand(HWND window, WPARAM command, LPARAM lparam);
 void CancelMenus();
+void LeaveMenuBar();  // unless a popup is open
 // Holds the mouse until the button comes up; `moved` sees where it goes. False if the mouse was taken away.
 bool FollowMouse(HWND window, const std::function<void(POINT screen)>& moved);
 std::shared_ptr<ScrollBarParts> BarOf(HWND window, int bar);

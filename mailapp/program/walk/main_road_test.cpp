@@ -89,7 +89,7 @@ TEST_P(MainRoadTest, MailArrivesIsMovedAndTheDeskIsKept) {
   ASSERT_TRUE(screen_.Press("Escape") && screen_.Press("Escape"));
   Deliver("Two");
   ASSERT_TRUE(Eventually([&] { return Box().items == 1; }));
-  ASSERT_TRUE(screen_.DragWithAlt());
+  ASSERT_TRUE(screen_.DragWithAlt() && screen_.TurnWheelWithAlt());
   EXPECT_TRUE(KeysLeadTo({"Home", "ctrl+l"}, 0, 2)) << "The keys went to the menu bar.";
 
   // A second start restores the first, also when it was the desktop that minimized it.
