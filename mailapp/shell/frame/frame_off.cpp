@@ -175,7 +175,6 @@ void FrameOff::AnnounceStart() {
   memory_check_.Start(1, [this] { uikit::CheckLowMemory(m_hWnd); });
   StartPolling();
   core::GetInterApp().Announce(m_hWnd);
-  for (const std::string& command : std::exchange(early_commands_, {})) RunCommand(command);
 }
 
 // ---- Ending

@@ -150,7 +150,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   core::TickTimer memory_check_, close_retry_, icon_animation_, news_check_, mail_refresh_;
   IconAnimation icon_steps_;
   std::unique_ptr<BoxPoll> box_poll_;
-  std::vector<std::string> early_commands_;  // that came during start-up
+  std::vector<std::string> waiting_commands_;  // of other programs
   bool announces_mail_ = false;
 
   bool minimized_ = false, ask_restore_ = false;

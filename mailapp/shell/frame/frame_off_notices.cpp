@@ -64,6 +64,11 @@ void FrameOff::QueueMailNotice(std::uint32_t box) { mail_queue_.Add(box); }
 void FrameOff::QueueNewsNotice(std::uint32_t group) { news_queue_.Add(group); }
 
 void FrameOff::ApplyNotices() {
+  while (!waiting_commands_.empty() && IsWindowEnabled()) {
+    const std::string command = waiting_commands_.front();
+    waiting_commands_.erase(waiting_commands_.begin());
+    RunCommand(command);
+  }
   if (mail_queue_.Take().IsPending()) ApplyMailNotices();
   if (news_queue_.IsPending()) ApplyNewsNotices(news_queue_.Take());
 }
@@ -116,12 +121,15 @@ void FrameOff::StepIconAnimation() {
 
 // ---- Commands of other programs
 
+// The command waits until the program starts no more and nothing is under way. Behind a question, a new letter would
+// look like what is asked about, and the text that the user begins to type there would answer it.
 LRESULT FrameOff::OnKicker(WPARAM number, LPARAM) {
   const auto is_ours = [](std::string_view text) { return ParseOutsideCommand(text).has_value(); };
   const std::string text = uikit::TakeHandedCommand(DWORD(number), is_ours);
-  if (!GetApp().IsStarting()) return RunCommand(text);
-  early_commands_.push_back(text);
-  return false;
+  if (text.empty()) return 0;
+  waiting_commands_.push_back(text);
+  if (GetApp().IsRunning()) ComeToFront();
+  return 0;
 }
 
 bool FrameOff::RunCommand(std::string_view text) {

@@ -1,3 +1,6 @@
+#include <chrono>
+#include <future>
+
 #include "core/app/inter_app.h"
 #include "core/app/tick_timer.h"
 #include "mailapp/shell/app/command_line.h"
@@ -6,8 +9,10 @@
 #include "mailapp/shell/frame/header_bar.h"
 #include "mailapp/shell/testing/application_fixture.h"
 #include "mailapp/windows/boxes/open_trays.h"
+#include "mailapp/windows/writers/doc_w_text.h"
 #include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/xedit.h"
+#include "uikit/sign_on/handed_command.h"
 #include "uikit/views/xmdi_view.h"
 
 namespace mailapp {
@@ -127,6 +132,20 @@ TEST_F(FrameTest, TheFindDialogKeepsItsStateForTheNext) {
   EXPECT_FALSE(frame().find_dialog());
   EXPECT_EQ(GetFindState().find_text, "moor");
   EXPECT_EQ(GetFindState().flags, FR_DOWN | FR_MATCHCASE);
+}
+
+// Behind the question, the new letter would look like what is asked about, and its text would answer.
+TEST_F(FrameTest, ACommandOfAnotherProgramWaitsForTheAnswerToAQuestion) {
+  std::future<bool> handed_over;
+  testkit::WhenIdle([&] {
+    handed_over = std::async(std::launch::async, [] { return uikit::HandCommandOver("mailto:zoe@example.org"); });
+    while (handed_over.wait_for(std::chrono::seconds(0)) != std::future_status::ready) testkit::WaitUntilIdle();
+    EXPECT_FALSE(dynamic_cast<DocWText*>(ActiveDocument()));
+    inject::PressKey(VK_ESCAPE);
+  });
+  RunCommand(ID_APP_ABOUT);
+  EXPECT_TRUE(handed_over.get());
+  EXPECT_TRUE(dynamic_cast<DocWText*>(ActiveDocument()));
 }
 
 TEST_F(FrameTest, PointersFromOtherProgramsAreNotFollowed) {
