@@ -90,8 +90,10 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     const std::uint16_t user = AnyUser();
     AdminEntry entry;
     ASSERT_EQ(home.admin->ReadEntry(user, entry), Found::kFound);
+    const std::string former = entry.name;
     entry.name = names[user] = "user" + std::to_string(++serial);
-    ASSERT_TRUE(home.admin->WriteUser(entry));
+    ASSERT_TRUE(home.admin->WriteUser(entry) && home.admin->KeepFormerName(former, entry.name, user));
+    former_names[user].push_back(former);
     Refresh();
   }
   void SetMember(std::uint16_t user, bool is_member) {
@@ -133,6 +135,8 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     ASSERT_EQ(FindMailOfSeat(*home.mail, user), Found::kNone);
     ASSERT_EQ(home.mail->DeleteSeatBoxes(user), MailBase::BoxRemoval::kDeleted);
     ASSERT_TRUE(home.admin->DeleteEntry(user));
+    for (const std::string& former : former_names[user]) ASSERT_TRUE(home.admin->DeleteEmailName(former));
+    former_names.erase(user);
     names.erase(user);
     parents.erase(user);
     NameFamily();
@@ -167,7 +171,13 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
   std::pair<std::string, Users> AnyAddress() {
     if (random() % 4 == 0) return {"family@example.com", Family()};
     const std::uint16_t user = AnyUser();
-    return {names[user] + "@example.com", {user}};
+    return {AnyNameOf(user) + "@example.com", {user}};
+  }
+  // Not everybody knows the latest one.
+  std::string AnyNameOf(std::uint16_t user) {
+    const Texts& former = former_names[user];
+    const std::size_t which = random() % (former.size() + 1);
+    return which < former.size() ? former[which] : names[user];
   }
 
   void Arrive() {
@@ -219,7 +229,7 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     body.Append(id);
     IncomingEnvelope details{.sender = "<dora@example.net>"};
     if (is_collected)
-      details.login = names[owner];
+      details.login = AnyNameOf(owner);
     else
       details.recipients = {"<" + envelope + ">"};
     ASSERT_TRUE(MailIntake(home).Receive(header, {.header = lines, .has_empty_line = true, .body = &body}, details));
@@ -518,6 +528,7 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
 
   std::mt19937 random{GetParam()};
   std::map<std::uint16_t, std::string> names{{kAnn, "ann"}};
+  std::map<std::uint16_t, Texts> former_names;
   Users parents, fair;
   Letters letters;
   unsigned serial = 0;

@@ -470,6 +470,22 @@ bool AdminFile::WriteEmailName(std::string_view name, const Seats& seats) {
   return Store([&] { return DeleteEmailName(name) && AddEntry(entry); });
 }
 
+bool AdminFile::IsOwnEmailName(std::string_view name, std::uint16_t number) {
+  AdminEntry entry;
+  return FindEntry(name, AdminEntry::kEmailName, entry) == Found::kFound && entry.ids == Seats{number};
+}
+
+bool AdminFile::KeepFormerName(std::string_view former, std::string_view name, std::uint16_t number) {
+  return Store([&] {
+    if (IsOwnEmailName(name, number) && !DeleteEmailName(name)) return false;
+    StoredRecord record;
+    const Found taken = FindRecord({kNameIndex, NameHash(former)}, record, [&](const StoredRecord& stored) {
+      return SameName(DecodeHead(stored.bytes).name, former);
+    });
+    return taken == Found::kNone ? WriteEmailName(former, {number}) : taken == Found::kFound;
+  });
+}
+
 bool AdminFile::WriteDeadLetterRecipients(const Seats& seats) {
   AdminEntry entry;
   entry.kind = AdminEntry::kDeadLetter;

@@ -79,6 +79,11 @@ class AdminFile : public RecordFile {
   [[nodiscard]] bool WriteUser(AdminEntry user, std::string_view new_password);
   [[nodiscard]] bool WriteWorkgroup(AdminEntry workgroup);
   [[nodiscard]] bool WriteEmailName(std::string_view name, const Seats& seats);
+  // For a user or a workgroup with a new e-mail name: whoever writes to the former one still reaches them. It becomes
+  // an e-mail name of its own, which can be removed.
+  [[nodiscard]] bool KeepFormerName(std::string_view former, std::string_view name, std::uint16_t number);
+  // Whether this is an e-mail name of that user or workgroup alone.
+  [[nodiscard]] bool IsOwnEmailName(std::string_view name, std::uint16_t number);
   [[nodiscard]] bool WriteDeadLetterRecipients(const Seats& seats);
   [[nodiscard]] bool SetFullName(std::uint16_t user, std::string_view full_name);
 

@@ -67,13 +67,21 @@ bool DropDeadLetterRecipient(std::uint16_t user) {
   return Files().admin->WriteDeadLetterRecipients(recipients);
 }
 
+// Those that nobody else has.
+bool DropEmailNames(std::uint16_t user) {
+  const std::shared_ptr<const store::SeatLists> lists = Files().seats->lists();
+  return std::ranges::all_of(lists->email_names, [user](const store::EmailName& name) {
+    return name.owner != 0 || name.seats != store::Seats{user} || Files().admin->DeleteEmailName(name.name);
+  });
+}
+
 Obstacle RemoveUser(std::uint16_t user) {
   if (!core::CreateDirectoryPath(FolderOf(user))) return Obstacle::kFailed;
   using BoxRemoval = store::MailBase::BoxRemoval;
   const BoxRemoval boxes = Files().mail->DeleteSeatBoxes(user);
   if (boxes == BoxRemoval::kNotEmpty) return Obstacle::kHasMail;
   const bool removed = boxes == BoxRemoval::kDeleted && Files().news->RemoveUserReaders(user) &&
-                       DropDeadLetterRecipient(user) && Files().admin->DeleteEntry(user);
+                       DropDeadLetterRecipient(user) && DropEmailNames(user) && Files().admin->DeleteEntry(user);
   // A user who stays must have a box again.
   if (!removed) {
     static_cast<void>(Files().mail->EnsureSeatBoxes(user));
@@ -110,6 +118,13 @@ std::vector<AdminEntry> ReadAdminEntries(AdminEntry::Kind kind) {
   return entries;
 }
 
+// The tables still have the former name.
+void FollowNewName(std::string_view former, const AdminEntry& entry) {
+  const std::optional<store::EmailName> known = Files().seats->FindEmailName(former);
+  if (entry.is_email_name && known && known->owner == entry.number && !core::EqualsNoCase(former, entry.name))
+    static_cast<void>(Files().admin->KeepFormerName(former, entry.name, entry.number));  // The file reports a failure.
+}
+
 std::optional<std::uint16_t> FindNewUserNumber() {
   const std::optional<std::uint16_t> lowest = Files().admin->FindFreeUser();
   if (!lowest || *lowest == 0) return lowest;
@@ -129,6 +144,7 @@ bool StoreUser(const AdminEntry& user, const std::optional<std::string>& passwor
                       (password ? Files().admin->WriteUser(user, *password) : Files().admin->WriteUser(user));
   if (stored) core::CreateDirectoryPath(FolderOf(user.number));
   if (stored && before && before->name != user.name) {
+    FollowNewName(before->name, user);
     // Both programs sign on with the name that they remember.
     for (const std::string& path : {store::GetMailSettingsPath(), store::GetOnlineSettingsPath()}) {
       core::ProfileFile settings;

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "store/admin/admin_entry.h"
@@ -22,6 +23,9 @@ std::vector<store::AdminEntry> ReadAdminEntries(store::AdminEntry::Kind kind);
 
 // Without a password the stored one stays. A new user gets a folder and a mail box.
 [[nodiscard]] bool StoreUser(const store::AdminEntry& user, const std::optional<std::string>& password);
+
+// For a user or a workgroup that was just stored under a new name: mail to the former one still arrives.
+void FollowNewName(std::string_view former, const store::AdminEntry& entry);
 
 // Whether the signed-on user may give or take the administrator's right of this stored user, or of a new one.
 bool MayChangeAdministrator(const store::AdminEntry& user);

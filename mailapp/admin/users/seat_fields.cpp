@@ -90,8 +90,10 @@ void CheckEntryName(uikit::InvalidField& invalid, const uikit::XEdit& field, uns
                     const store::AdminEntry& entry) {
   field.RequireText(invalid, title, text::kEntryNameBlank, entry.name);
   if (invalid.id) return;
-  const store::Found conflict = GetApp().installation().admin->FindNameConflict(entry.name, entry.number);
-  if (conflict == store::Found::kFound)
+  store::AdminFile& admin = *GetApp().installation().admin;
+  const store::Found conflict = admin.FindNameConflict(entry.name, entry.number);
+  // A former name can be taken back.
+  if (conflict == store::Found::kFound && !admin.IsOwnEmailName(entry.name, entry.number))
     field.SetError(invalid, title, 0, core::FormatRes(text::kEntryNameTaken, entry.name));
   else if (conflict == store::Found::kFailed ||
            (entry.is_email_name && !message::AddressChecker(LoadString(title)).CheckIdentity(entry.name)))

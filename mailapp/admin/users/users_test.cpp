@@ -90,6 +90,16 @@ TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
   EXPECT_EQ(online_settings().GetString("PATHS", "", "Name1"), "annie");
   ASSERT_TRUE(Restart());
   EXPECT_EQ(GetApp().user_name(), "annie");
+  EXPECT_EQ(box().identity().sender, "annie");
+
+  // Friends still write to the old address. She can have that name back.
+  Receive("Hello");
+  EXPECT_EQ(box().record().items, 1u);
+  Press(kUsers + ButtonList::kAlter), Type(UserDialog::kName, "ann"), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureUsers);
+  EXPECT_THAT(alerts, ElementsAre());
+  EXPECT_EQ(Entry("ann").number, 1);
+  EXPECT_EQ(files().seats->FindEmailName("annie")->seats, store::Seats{1});
 }
 
 TEST_F(UsersTest, ChangedRightsOfTheSignedOnUserHoldAtOnce) {

@@ -89,6 +89,7 @@ class WorkgroupDialog : public uikit::XModalDialog {
     if (!Validate()) return;
     const std::optional<AdminEntry> group = group_.number ? TakeStoredChanges() : NumberNewGroup();
     if (!group || !Admin().WriteWorkgroup(*group)) return;
+    if (before_.number) FollowNewName(before_.name, *group);
     RefreshSeatTables();
     EndDialog(IDOK);
   }
