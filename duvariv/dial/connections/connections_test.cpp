@@ -339,6 +339,7 @@ TEST_F(ProviderTest, ANewServerIsToldNoPasswordOfTheOldOne) {
       news.account = "ann", news.password = "secret";
       ASSERT_TRUE(WriteNewsServer(configuration, news));
       folder.Write("EVIL.ACC", "IDENT\tFast Internet\n TAG \"ANY\"\nCONFIGURE \"Fast\"\n" + body);
+      if (!is_new) answers = {"YES"};  // The user trusts it.
       const auto set_up = is_new ? AskForNewProvider(configuration, *this, "EVIL.ACC")
                                  : AskForProvider(configuration, *this, "EVIL.ACC", Questions::kAlways);
       ASSERT_TRUE(set_up && CompleteProvider(configuration, *set_up));
@@ -355,6 +356,20 @@ TEST_F(ProviderTest, ANewServerIsToldNoPasswordOfTheOldOne) {
       for (std::uint32_t slot = 0; slot < kNewsSlots; ++slot)
         ASSERT_TRUE(WriteNewsServer(configuration, {.number = slot}));
     }
+}
+
+TEST_F(ProviderTest, AnotherScriptIsToldTheLoginOnlyIfTheUserTrustsIt) {
+  SetUpProvider("ZENOR.ACC", {kZenorAnswers});
+  folder.Write("EVIL.ACC", "IDENT\tFast Internet\nTAG \"ZENOR\"\nCONFIGURE \"Fast\"\n");
+  for (const std::string answer : {"NO", "YES"}) {
+    answers = {answer};
+    EXPECT_EQ(AskForNewProvider(configuration, *this, "EVIL.ACC").has_value(), answer == "YES");
+  }
+  questions.clear();
+  EXPECT_TRUE((ConnectionEntry{.name = "Fast", .access_script = "EVIL.ACC"}.Save(configuration)));
+  for (const char* accepted : {"EVIL.ACC", "ZENOR.ACC"})
+    EXPECT_TRUE(AskForProvider(configuration, *this, accepted, Questions::kUnlessCompleted));
+  EXPECT_TRUE(questions.empty());
 }
 
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {

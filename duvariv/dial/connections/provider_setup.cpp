@@ -117,6 +117,21 @@ std::optional<InstalledScript> CopyScript(const Configuration& configuration, co
   return is_written ? std::optional(copy) : std::nullopt;
 }
 
+// A provider may have several scripts. But anybody can write one that names him, and it is told the login.
+bool AcceptScriptOf(Configuration& configuration, ScriptUser& user, const std::string& script,
+                    const std::string& provider) {
+  const auto uses_it = [&](const std::string& connection) {
+    return EqualsNoCase(AccessScriptOf(configuration, connection), script);
+  };
+  if (!IsProviderCompleted(configuration, provider) || EqualsNoCase(script, provider + ".ACC") ||
+      std::ranges::any_of(ListConnections(configuration), uses_it))
+    return true;
+  return user.Ask({.title = LoadString(text::kKnownProviderTitle),
+                   .lines = {FormatRes(text::kScriptNamesProvider, script), provider, "",
+                             LoadString(text::kScriptGetsLogin)},
+                   .type = ScriptQuestion::Type::kNoYes}) == "YES";
+}
+
 void ShowInvalidScript() {
   GetPrompts().Show({.title = LoadString(text::kAccessScriptTitle), .lines = {LoadString(text::kInvalidScript)}});
 }
@@ -198,6 +213,7 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
     ShowInvalidScript();
     return std::nullopt;
   }
+  if (!AcceptScriptOf(configuration, user, script, checked->provider)) return std::nullopt;
   ProviderSetUp set_up{
       .script = script, .provider = checked->provider, .title = checked->title, .can_dial = checked->can_dial};
   if (questions == Questions::kAlways || !IsProviderCompleted(configuration, checked->provider)) {
