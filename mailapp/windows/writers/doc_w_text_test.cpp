@@ -549,6 +549,26 @@ TEST_F(WriterTest, ALetterThatWaitedGoesOutUnderTodaysAddress) {
   EXPECT_THAT(LastPosted(), HasSubstr("From: Ann Example <annie@example.com>\n"));
 }
 
+TEST_F(WriterTest, ALetterOfAWorkgroupFollowsItsWriterOutOfIt) {
+  store::AdminEntry parents;
+  parents.number = store::kFirstWorkgroup;
+  parents.name = "parents";
+  const auto store_members = [&](const store::Seats& members) {
+    parents.ids = members;
+    ASSERT_TRUE(GetApp().installation().admin->WriteWorkgroup(parents));
+    RefreshSeatTables();
+  };
+  store_members({1});
+  box().identity().default_owner = parents.number;
+  WriteNewMail();
+  EXPECT_EQ(writer()->ownership().owner, parents.number);
+  store_members({});
+  EXPECT_EQ(writer()->ownership().owner, 1);
+  EXPECT_EQ(TextOf(OwnerTagsBar::kOwnerCombo), "ann");
+  Post({IDYES});
+  EXPECT_EQ(Count<DocWText>(), 0u);
+}
+
 // The editor asks in the midst of a key press, and goes on with its text once the question has gone.
 TEST_F(WriterTest, OutlivesAQuestionThatTheSessionsEndCloses) {
   ASSERT_TRUE(Reply(box(), Receive("Lunch", {"Shall we?"})));

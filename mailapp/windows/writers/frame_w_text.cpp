@@ -12,6 +12,7 @@ const MessageMap& FrameWText::Messages() {
                               {
                                   On(WM_WINDOWPOSCHANGED, &FrameWText::OnWindowPosChanged),
                                   On(wm::kPostOrAbandon, &FrameWText::OnPostOrAbandon),
+                                  On(wm::kWorkgroupsChanged, &FrameWText::OnWorkgroupsChanged),
                               }};
   return map;
 }
@@ -55,6 +56,13 @@ void FrameWText::OnWindowPosChanged(WINDOWPOS& place) {
 
 LRESULT FrameWText::OnPostOrAbandon(WPARAM posts, LPARAM) {
   writer().PostOrAbandon(posts ? PostAction::kPostUnasked : PostAction::kAbandon);
+  return 0;
+}
+
+// The letter may belong to a workgroup that its writer has left.
+LRESULT FrameWText::OnWorkgroupsChanged(WPARAM, LPARAM) {
+  writer().ownership().owner = GetApp().mail().UsableOwner(writer().ownership().owner);
+  FillBars();
   return 0;
 }
 

@@ -31,6 +31,7 @@ class FrameWText : public FrameText {
   void FillBars() override;
   void OnWindowPosChanged(WINDOWPOS& place);
   LRESULT OnPostOrAbandon(WPARAM posts, LPARAM);
+  LRESULT OnWorkgroupsChanged(WPARAM, LPARAM);
 
   OwnerTagsBar owner_bar_;
 };
