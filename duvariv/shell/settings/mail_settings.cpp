@@ -206,15 +206,23 @@ MailboxAccountList ReadMailboxAccounts(const Configuration& configuration) {
 }
 
 bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accounts) {
-  KeepKnownHosts(ReadMailboxAccounts(configuration), accounts);
-  const auto remove_others = [&](ProfileStore& store) {
-    for (const std::string& sub : store.SubKeys(kMailServer))
+  const MailboxAccountList former = ReadMailboxAccounts(configuration);
+  KeepKnownHosts(former, accounts);
+  // Other users of the installation may keep the passwords of their own accounts under any number.
+  const auto has_same_password = [&](const auto& entry) {
+    const auto before = former.find(entry.first);
+    return before != former.end() && before->second.host == entry.second.host &&
+           before->second.password == entry.second.password;
+  };
+  const auto remove_others = [&, own = configuration.settings().SubKeys(kMailServer)](ProfileStore& store) {
+    for (const std::string& sub : own)
       if (!accounts.contains(ParseNumber(sub))) store.RemoveSection(kMailServer, sub);
   };
   const bool sealed = configuration.site.Change([&](ProfileStore& site) {
     remove_others(site);
-    for (const auto& [number, account] : accounts)
-      ServerPassword::OfMailbox(std::to_string(number)).Write(site, account.host, account.password);
+    for (const auto& entry : accounts)
+      if (!has_same_password(entry))
+        ServerPassword::OfMailbox(std::to_string(entry.first)).Write(site, entry.second.host, entry.second.password);
   });
   if (!sealed) return false;
   ProfileFile& settings = configuration.settings();

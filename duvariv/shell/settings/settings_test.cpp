@@ -58,7 +58,15 @@ TEST_F(SettingsTest, AServerIsToldNoPasswordButItsOwn) {
     return ReadMailboxAccounts(configuration).at(1).password;
   };
   ASSERT_TRUE(WriteMailboxAccounts(configuration, {{1, {.host = "one", .user = "ann", .password = "secret"}}}));
-  EXPECT_EQ(told("two") + told("one:1110") + told("ONE"), "secret");
+  EXPECT_EQ(told("two") + told("one:1110"), "");
+  EXPECT_EQ(told("ONE"), "secret");
+
+  // Somebody else with accounts of his own takes none away.
+  told("two");
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, ReadMailboxAccounts(configuration)));
+  settings().RemoveSection("MAILSERVER", "1");
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {{2, {.host = "two", .user = "ben", .password = "other"}}}));
+  EXPECT_EQ(told("one"), "secret");
 
   ASSERT_TRUE(configuration.site.Change([](ProfileStore& site) {
     site.RemoveSection("MAILSERVER", "1");
