@@ -127,6 +127,7 @@ TEST_F(Links, WarnOfFilesThatMayBeRun) {
   UrlSettings{.program = "/bin/true", .only_if_connected = false, .use_always = true}.Store(settings_);
   for (const auto& [url, warns] : {
            std::pair{"file://" + folder_.Path("x.desktop"), true},
+           std::pair{folder_.Path("x.desktop"), true},
            std::pair{"FILE://localhost" + folder_.Path("x%2Edesktop#top"), true},
            std::pair{"file://" + folder_.Path(".desktop"), true},
            std::pair{"file://" + folder_.Path("x\\056desktop"), true},  // which some openers take for "x.desktop"

@@ -135,6 +135,7 @@ std::string UnescapeUrl(std::string_view text) {
 std::vector<std::string> PathsOfFileUrl(std::string_view url) {
   constexpr std::string_view kScheme = "file:";
   url = core::Trim(url);
+  if (url.starts_with('/')) return {std::string(url)};  // The user's own fetch program may take it as it is.
   if (!core::StartsWithNoCase(url, kScheme)) return {};
   url.remove_prefix(kScheme.size());
   if (url.starts_with("//")) url.remove_prefix(std::min(url.find('/', 2), url.size()));  // the host

@@ -55,7 +55,9 @@ std::string EscapeUrlChar(char c, std::string_view extra = {});
 std::string EscapeUrl(std::string_view text, std::string_view extra = {});
 std::string UnescapeUrl(std::string_view text);
 
-// The paths that a "file" URL may mean; none for any other URL. Desktops differ in whether a name ends at "?" or "#".
+// The paths that a "file" URL or a bare path may mean; none for any other URL. Desktops differ in whether a name ends
+// at
+// "?" or "#".
 std::vector<std::string> PathsOfFileUrl(std::string_view url);
 
 }  // namespace mailapp
