@@ -49,9 +49,14 @@ sanitize: test-packages
 	@cmake --build --preset sanitize
 	@ctest --preset sanitize -j$$(nproc)
 
+# The tables of BENCHMARKS.md. Programs to compare with are installed if that is possible.
 bench: build
+	-@scripts/install-packages nmh notmuch sqlite3
+	@echo; echo "## Without windows"; echo
 	@$(BIN)/benchmarks
+	@echo; echo "## With windows"; echo
 	@QT_QPA_PLATFORM=offscreen $(BIN)/window_benchmarks
+	@echo; echo "## Games"; echo
 	@QT_QPA_PLATFORM=offscreen $(BIN)/games_benchmarks
 
 packages:

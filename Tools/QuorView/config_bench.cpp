@@ -38,6 +38,6 @@ void QueryThousandServers(benchmark::State& state) {
     PumpMessagesUntil([] { return !quorview::QueriesRun(); });
   }
 }
-BENCHMARK(QueryThousandServers)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(QueryThousandServers)->Name("QuorView: a pass over 1,000 servers on this machine")->UseRealTime();
 
 }  // namespace

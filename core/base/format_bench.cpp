@@ -10,7 +10,7 @@ void BM_FormatDate(benchmark::State& state) {
   TimeValue time(920547416);
   for (auto _ : state) benchmark::DoNotOptimize(time.FormatRfc822());
 }
-BENCHMARK(BM_FormatDate);
+BENCHMARK(BM_FormatDate)->Name("writing a date");
 
 }  // namespace
 }  // namespace core

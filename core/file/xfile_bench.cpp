@@ -18,7 +18,7 @@ void BM_ReadLines(benchmark::State& state) {
   }
   state.SetBytesProcessed(std::int64_t(state.iterations() * text.size()));
 }
-BENCHMARK(BM_ReadLines)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_ReadLines)->Name("reading a file of 20 MB by lines");
 
 }  // namespace
 }  // namespace core

@@ -24,14 +24,14 @@ void Compress(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(KitCompress(text));
   state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
 }
-BENCHMARK(Compress);
+BENCHMARK(Compress)->Name("packing a long text");
 
 void CompressShortTexts(benchmark::State& state) {
   const std::string text = EnglishText().substr(0, 2000);
   for (auto _ : state) benchmark::DoNotOptimize(KitCompress(text));
   state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
 }
-BENCHMARK(CompressShortTexts);
+BENCHMARK(CompressShortTexts)->Name("packing a text of 2 KB");
 
 // A picture as it lies in a message: Base64 in lines.
 void CompressAttachment(benchmark::State& state) {
@@ -45,7 +45,7 @@ void CompressAttachment(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(KitCompress(text));
   state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
 }
-BENCHMARK(CompressAttachment);
+BENCHMARK(CompressAttachment)->Name("packing an attachment of 1.6 MB");
 
 void Expand(benchmark::State& state) {
   const std::string text = EnglishText(), packed = KitCompress(text);
@@ -57,7 +57,7 @@ void Expand(benchmark::State& state) {
   }
   state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
 }
-BENCHMARK(Expand);
+BENCHMARK(Expand)->Name("unpacking a long text");
 
 }  // namespace
 }  // namespace core

@@ -8,15 +8,19 @@
 #include <algorithm>
 #include <optional>
 #include <random>
+#include <ranges>
 #include <vector>
 
 #include "core/records/indexed_file.h"
 #include "core/records/testing/memory_file.h"
 #include "platform/base/clock.h"
 #include "platform/base/file.h"
+#include "testkit/yardstick.h"
 
 namespace core {
 namespace {
+
+using testkit::SecondsOf, testkit::Yardstick;
 
 std::vector<std::uint64_t> RandomKeys(std::size_t count) {
   std::mt19937_64 random(1);
@@ -66,11 +70,11 @@ void BM_IndexInserts(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(BM_IndexInserts)
+    ->Name("inserting # keys at random, with a cache of # blocks")
     ->ArgNames({"keys", "blocks"})
     ->Args({100'000, 4096})
     ->Args({1'000'000, 128})
-    ->Args({1'000'000, 4096})
-    ->Unit(benchmark::kMillisecond);
+    ->Args({1'000'000, 4096});
 
 void BM_IndexSeeks(benchmark::State& state) {
   auto keys = RandomKeys(100'000);
@@ -83,7 +87,7 @@ void BM_IndexSeeks(benchmark::State& state) {
       if (disk.file.engine.EngineSeekKey(disk.file.header, index, &key) != 1) std::abort();
   state.SetItemsProcessed(state.iterations() * std::int64_t(keys.size()));
 }
-BENCHMARK(BM_IndexSeeks)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_IndexSeeks)->Name("looking up 100,000 keys at random");
 
 void BM_RecordAdds(benchmark::State& state) {
   char data[100] = "record";
@@ -101,27 +105,64 @@ void BM_RecordAdds(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * 100'000);
 }
-BENCHMARK(BM_RecordAdds)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_RecordAdds)->Name("adding 100,000 records");
+
+// One table of keys or records in a file of its own, in one transaction without syncing and with a cache of the same
+// size.
+class SqliteFile {
+ public:
+  explicit SqliteFile(const std::string& table) : path_(GetTempFileName(GetTempPath(), "sql")) {
+    if (sqlite3_open(path_.c_str(), &base_)) std::abort();
+    Run("PRAGMA synchronous=OFF; PRAGMA cache_size=-16384; CREATE TABLE " + table + "; BEGIN");
+  }
+  ~SqliteFile() {
+    sqlite3_close(base_);
+    DeleteFile(path_);
+  }
+  void Run(const std::string& sql) {
+    if (sqlite3_exec(base_, sql.c_str(), nullptr, nullptr, nullptr)) std::abort();
+  }
+  // The statement has one parameter.
+  template <typename Keys>
+  void RunForEach(const char* sql, const Keys& keys) {
+    sqlite3_stmt* statement;
+    if (sqlite3_prepare_v2(base_, sql, -1, &statement, nullptr)) std::abort();
+    for (auto key : keys) {
+      sqlite3_bind_int64(statement, 1, sqlite3_int64(key));
+      if (sqlite3_step(statement) != SQLITE_DONE) std::abort();
+      sqlite3_reset(statement);
+    }
+    sqlite3_finalize(statement);
+  }
+
+ private:
+  std::string path_;
+  sqlite3* base_ = nullptr;
+};
 
 // Every second record is deleted, and hardly any gap that it leaves can hold a key page.
 void BM_DeletesThatLeaveGaps(benchmark::State& state) {
+  constexpr std::uint32_t kRecords = 20'000;
   const char data[256] = "record";
+  Yardstick yardstick(state, "SQLite");
   for (auto _ : state) {
-    state.PauseTiming();
-    std::optional<DiskFile> disk(std::in_place, 4096);
-    std::vector<std::uint32_t> records(20'000);
-    for (std::uint32_t& record : records)
-      if (disk->file.engine.EngineAddRecord(disk->file.header, &record, data, sizeof data)) std::abort();
-    state.ResumeTiming();
-    for (std::size_t i = 0; i < records.size(); i += 2)
-      if (disk->file.engine.EngineDeleteRecord(disk->file.header, records[i])) std::abort();
-    state.PauseTiming();
-    disk.reset();
-    state.ResumeTiming();
+    DiskFile disk(4096);
+    SqliteFile sqlite("records (number INTEGER PRIMARY KEY, data BLOB)");
+    std::vector<std::uint32_t> ours, theirs;
+    for (std::uint32_t number = 1; number <= kRecords; ++number) {
+      std::uint32_t record;
+      if (disk.file.engine.EngineAddRecord(disk.file.header, &record, data, sizeof data)) std::abort();
+      if (number % 2 == 0) ours.push_back(record), theirs.push_back(number);
+    }
+    sqlite.RunForEach("INSERT INTO records VALUES (?, zeroblob(256))", std::views::iota(1u, kRecords + 1));
+    yardstick.Compare(SecondsOf([&] {
+                        for (std::uint32_t record : ours)
+                          if (disk.file.engine.EngineDeleteRecord(disk.file.header, record)) std::abort();
+                      }),
+                      SecondsOf([&] { sqlite.RunForEach("DELETE FROM records WHERE number = ?", theirs); }));
   }
-  state.SetItemsProcessed(state.iterations() * 10'000);
 }
-BENCHMARK(BM_DeletesThatLeaveGaps)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_DeletesThatLeaveGaps)->Name("deleting every second of 20,000 records")->Iterations(5)->UseManualTime();
 
 class Messages : public IndexedFile {
  public:
@@ -155,7 +196,8 @@ void BM_StoredMessages(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations());
 }
-BENCHMARK(BM_StoredMessages)->ArgName("commit")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_StoredMessages)->Name("adding a record and its key, under a lock of their own")->Arg(0);
+BENCHMARK(BM_StoredMessages)->Name("the same, on disk before the next")->Arg(1)->UseRealTime();
 
 // Two programs write in turn; each keeps its lock until the other one wants it. One iteration is two handovers.
 class Turns : public IndexedFile {
@@ -190,39 +232,24 @@ void BM_LockHandover(benchmark::State& state) {
   if (!file.Close()) std::abort();
   DeleteFile(path);
 }
-BENCHMARK(BM_LockHandover)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(BM_LockHandover)->Name("two programs that write in turn: two handovers of a file")->UseRealTime();
 
-// The same keys in one transaction, with a cache of the same size.
 void BM_SqliteInserts(benchmark::State& state) {
-  auto keys = RandomKeys(std::size_t(state.range(0)));
+  const auto keys = RandomKeys(std::size_t(state.range(0)));
   for (auto _ : state) {
-    state.PauseTiming();
-    std::string path = GetTempFileName(GetTempPath(), "sql");
-    sqlite3* base;
-    sqlite3_stmt* insert;
-    if (sqlite3_open(path.c_str(), &base) ||
-        sqlite3_exec(base,
-                     "PRAGMA synchronous=OFF; PRAGMA cache_size=-16384;"
-                     "CREATE TABLE keys (key INTEGER PRIMARY KEY) WITHOUT ROWID; BEGIN",
-                     nullptr, nullptr, nullptr) ||
-        sqlite3_prepare_v2(base, "INSERT INTO keys VALUES (?)", -1, &insert, nullptr))
-      std::abort();
-    state.ResumeTiming();
-    for (std::uint64_t key : keys) {
-      sqlite3_bind_int64(insert, 1, sqlite3_int64(key));
-      if (sqlite3_step(insert) != SQLITE_DONE) std::abort();
-      sqlite3_reset(insert);
-    }
-    sqlite3_exec(base, "COMMIT", nullptr, nullptr, nullptr);
-    state.PauseTiming();
-    sqlite3_finalize(insert);
-    sqlite3_close(base);
-    DeleteFile(path);
-    state.ResumeTiming();
+    SqliteFile sqlite("keys (key INTEGER PRIMARY KEY) WITHOUT ROWID");
+    state.SetIterationTime(SecondsOf([&] {
+      sqlite.RunForEach("INSERT INTO keys VALUES (?)", keys);
+      sqlite.Run("COMMIT");
+    }));
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(BM_SqliteInserts)->ArgName("keys")->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_SqliteInserts)
+    ->Name("inserting # keys at random by SQLite")
+    ->Arg(100'000)
+    ->Arg(1'000'000)
+    ->UseManualTime();
 
 }  // namespace
 }  // namespace core

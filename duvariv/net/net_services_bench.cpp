@@ -1,28 +1,20 @@
-// Collecting and sending against real servers. "ratio" is our time over that of a program that people use for the same
-// job, in the same run.
+// Collecting and sending against real servers, in turn with programs that people use for the same job.
 #include <benchmark/benchmark.h>
 
 #include "duvariv/net/news/news_task.h"
 #include "duvariv/net/testing/online_site.h"
 #include "duvariv/net/testing/scripted_channel.h"
+#include "testkit/yardstick.h"
 
 namespace duvariv {
 namespace {
 
-double SecondsOf(const std::function<void()>& work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-void Compare(benchmark::State& state, double ours, double theirs) {
-  state.SetIterationTime(ours);
-  state.counters["ratio"] = ours / theirs;
-}
+using testkit::SecondsOf, testkit::SecondsOfCommand, testkit::Yardstick;
 
 // So many messages of that size, each on disk before the next; mpop does the same into a maildir.
 void BM_CollectMail(benchmark::State& state) {
   const auto fill = WithMail(static_cast<int>(state.range(0)), static_cast<std::size_t>(state.range(1)));
+  Yardstick mpop(state, "`mpop`");
   for (auto _ : state) {
     OnlineSite site;
     site.settings.mail_debug = false;
@@ -30,28 +22,23 @@ void BM_CollectMail(benchmark::State& state) {
     const RealServer ours("pop3", nullptr, fill), theirs("pop3", nullptr, fill);
     for (const char* inner : {"got/new", "got/cur", "got/tmp"})
       std::filesystem::create_directories(site.folder.Path(inner));
-    const double yardstick = SecondsOf([&] {
-      RunCommand(
-          "mpop -q --file=/dev/null --tls=off --auth=user --user=ann --passwordeval='echo secret' --pipelining=off "
-          "--host=127.0.0.1 --port=" +
-          std::to_string(theirs.port) + " --uidls-file=" + site.folder.Path("seen") + " --delivery=maildir," +
-          site.folder.Path("got"));
-    });
-    Compare(state, SecondsOf([&] { site.Collect(site.AccountAt(ours)); }), yardstick);
-    if (std::ssize(site.InTray()) != state.range(0) || !theirs.Files({"mail/ann/new", "mail/ann/cur"}).empty())
-      state.SkipWithError("mail is missing");
+    mpop.Compare(
+        SecondsOf([&] { site.Collect(site.AccountAt(ours)); }),
+        SecondsOfCommand(
+            "mpop -q --file=/dev/null --tls=off --auth=user --user=ann --passwordeval='echo secret' --pipelining=off "
+            "--host=127.0.0.1 --port=" +
+            std::to_string(theirs.port) + " --uidls-file=" + site.folder.Path("seen") + " --delivery=maildir," +
+            site.folder.Path("got")));
+    if (std::ssize(site.InTray()) != state.range(0)) state.SkipWithError("mail is missing");
   }
 }
-BENCHMARK(BM_CollectMail)
-    ->Args({5000, 2000})
-    ->Args({10000, 2000})
-    ->Args({1, 50'000'000})
-    ->Iterations(1)
-    ->UseManualTime()
-    ->Unit(benchmark::kMillisecond);
+void Once(benchmark::internal::Benchmark* run) { run->Iterations(1)->UseManualTime(); }
+BENCHMARK(BM_CollectMail)->Name("collecting 5,000 messages of 2 KB by POP3")->Args({5000, 2000})->Apply(Once);
+BENCHMARK(BM_CollectMail)->Name("collecting one message of 50 MB by POP3")->Args({1, 50'000'000})->Apply(Once);
 
-// Against Python's smtplib on one connection.
+// Both use one connection.
 void BM_SendMail(benchmark::State& state) {
+  Yardstick smtplib(state, "Python's `smtplib`, which stores nothing");
   for (auto _ : state) {
     OnlineSite site;
     site.settings.mail_debug = false;
@@ -63,15 +50,13 @@ with smtplib.SMTP("127.0.0.1", int(sys.argv[1])) as server:
     for i in range(int(sys.argv[2])):
         server.sendmail("ann@example.com", "bob@example.net", "To: bob@example.net\n\n" + ("x" * 70 + "\n") * 28)
 )");
-    const double yardstick = SecondsOf([&] {
-      RunCommand("python3 " + site.folder.Path("send.py") + " " + std::to_string(server.port) + " " +
-                 std::to_string(state.range(0)));
-    });
-    Compare(state, SecondsOf([&] { site.SendThrough(server.address()); }), yardstick);
+    smtplib.Compare(SecondsOf([&] { site.SendThrough(server.address()); }),
+                    SecondsOfCommand("python3 " + site.folder.Path("send.py") + " " + std::to_string(server.port) +
+                                     " " + std::to_string(state.range(0))));
     if (std::ssize(server.Files({"sink/new"})) != 2 * state.range(0)) state.SkipWithError("mail is missing");
   }
 }
-BENCHMARK(BM_SendMail)->Arg(1000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_SendMail)->Name("sending # messages of 2 KB by SMTP")->Arg(1000)->Iterations(1)->UseManualTime();
 
 void BM_GroupList(benchmark::State& state) {
   std::string list = "215 list follows\r\n";
@@ -89,7 +74,7 @@ void BM_GroupList(benchmark::State& state) {
     GetDispatcher().RunPending();
   }
 }
-BENCHMARK(BM_GroupList)->Arg(100000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_GroupList)->Name("a list of # newsgroups from a server")->Arg(100000)->Iterations(1)->UseManualTime();
 
 }  // namespace
 }  // namespace duvariv

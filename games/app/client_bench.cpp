@@ -30,7 +30,7 @@ void GamesClientStart(benchmark::State& state) {
     state.ResumeTiming();
   }
 }
-BENCHMARK(GamesClientStart)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(GamesClientStart)->Name("start of the client to the user selection")->UseRealTime()->Iterations(5);
 
 // The target is half a second.
 void GamesBoardOf1000(benchmark::State& state) {
@@ -52,23 +52,25 @@ void GamesBoardOf1000(benchmark::State& state) {
   }
   state.counters["rows"] = double(Client::Shown(kIdNoticeBoard, CNoticeBoardDlg::kProposalList).size());
 }
-BENCHMARK(GamesBoardOf1000)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(GamesBoardOf1000)->Name("a notice board of 1,000 proposals")->UseRealTime()->Iterations(3);
 
-// Below 1% of a processor is the target: compare the two times.
+// Below 1% of a processor, or 10 ms a second, is the target.
 void GamesIdleLobby(benchmark::State& state) {
-  constexpr unsigned kWatched = 3000;
+  constexpr unsigned kSecond = 1000, kWatched = 3 * kSecond;
   Client client;
   client.StartInLobby("RED");
   client.boxes.Stop();
   testkit::WaitUntilIdle();
   for (auto _ : state) {
+    const std::clock_t start = std::clock();
     bool over = false;
     const unsigned timer = SetThreadTimer(kWatched, [&] { over = true; });
     PumpMessagesUntil([&] { return over; });
     KillTimer(0, timer);
+    state.SetIterationTime(double(std::clock() - start) / CLOCKS_PER_SEC / (kWatched / kSecond));
   }
 }
-BENCHMARK(GamesIdleLobby)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(GamesIdleLobby)->Name("processor time a second of a lobby that nobody uses")->Iterations(1)->UseManualTime();
 
 // From a game's taking of the line until the client notices. Within 0.1 s is the target, or a short game could be
 // missed.
@@ -93,7 +95,7 @@ void GamesNoticeTakenLine(benchmark::State& state) {
     state.SetIterationTime(std::chrono::duration<double>(noticed.get_future().get() - start).count());
   }
 }
-BENCHMARK(GamesNoticeTakenLine)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK(GamesNoticeTakenLine)->Name("noticing that a game has taken the line")->UseManualTime()->Iterations(20);
 
 }  // namespace
 }  // namespace games::testing_support

@@ -26,7 +26,7 @@ void GamesObjectRoundTrip(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations());
 }
-BENCHMARK(GamesObjectRoundTrip)->UseRealTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(GamesObjectRoundTrip)->Name("a request to the service by the library")->UseRealTime();
 
 void GamesBrowseTenThousandProposals(benchmark::State& state) {
   constexpr std::size_t kRecords = 10'000;
@@ -37,9 +37,9 @@ void GamesBrowseTenThousandProposals(benchmark::State& state) {
     if (Browse<ProposalRecord>(browser::kProposal).size() != kRecords) state.SkipWithError("records are missing");
   }
 }
-BENCHMARK(GamesBrowseTenThousandProposals)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(GamesBrowseTenThousandProposals)->Name("10,000 records of a list")->UseRealTime()->Iterations(5);
 
-// The share of a processor that this process uses while the service leaves a login unanswered.
+// The processor time that this process uses while the service leaves a login unanswered.
 void GamesWaitForTheService(benchmark::State& state) {
   constexpr std::chrono::seconds kWait{3};
   Session session;
@@ -47,11 +47,16 @@ void GamesWaitForTheService(benchmark::State& state) {
   session.service.Silence();
   tsLogin({.nickname = "RED"});
   const std::clock_t start = std::clock();
-  for (auto _ : state) Expect(mtype::kError);
-  state.counters["cpu_percent"] = 100.0 * double(std::clock() - start) / CLOCKS_PER_SEC / double(kWait.count());
+  for (auto _ : state) {
+    Expect(mtype::kError);
+    state.SetIterationTime(double(std::clock() - start) / CLOCKS_PER_SEC / double(kWait.count()));
+  }
   Library::Get().engine.answer_timeout = usual;
 }
-BENCHMARK(GamesWaitForTheService)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(GamesWaitForTheService)
+    ->Name("processor time a second while the service is silent")
+    ->UseManualTime()
+    ->Iterations(1);
 
 }  // namespace
 }  // namespace games::testing_support

@@ -15,7 +15,7 @@ void LauncherShowsLocalPage(benchmark::State& state) {
     while (window.status() != "Page Loaded") testkit::WaitUntilIdle();
   }
 }
-BENCHMARK(LauncherShowsLocalPage)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(LauncherShowsLocalPage)->Name("the browser shows a local page")->UseRealTime();
 
 // 100 MB on loopback, until they are on the disk. The target is 1 s.
 void LauncherDownloads(benchmark::State& state) {
@@ -28,7 +28,7 @@ void LauncherDownloads(benchmark::State& state) {
       state.SkipWithError("The download failed.");
   state.SetBytesProcessed(state.iterations() * std::int64_t{kSize});
 }
-BENCHMARK(LauncherDownloads)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(LauncherDownloads)->Name("a download of 100 MB")->UseRealTime();
 
 }  // namespace
 }  // namespace games

@@ -1,21 +1,22 @@
-// Importing a generated mailbox file, and beside it the same work by two programs that people use: inc, which makes a
-// file of each message, and notmuch, which indexes such files (packages nmh and notmuch; left out where they are
-// missing).
+// Importing a generated mailbox file and searching its texts, in turn with programs that people use for the same: inc,
+// which makes a file of each message, pick, which searches such files, and notmuch, which indexes them (packages nmh
+// and notmuch).
 #include <benchmark/benchmark.h>
 
 #include <fstream>
 
 #include "core/records/program_kind.h"
+#include "items/offline_mail_base.h"
 #include "items/transfer/mail_import.h"
-#include "platform/base/file.h"
-#include "platform/base/process.h"
-#include "platform/base/sync.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/user_files.h"
 #include "testkit/test_folder.h"
+#include "testkit/yardstick.h"
 
 namespace items {
 namespace {
+
+using testkit::SecondsOf, testkit::SecondsOfCommand, testkit::Yardstick;
 
 void WriteMailbox(const std::string& path, int messages) {
   std::ofstream file(path, std::ios::binary);
@@ -32,80 +33,97 @@ void WriteMailbox(const std::string& path, int messages) {
   }
 }
 
-void BM_ImportMailbox(benchmark::State& state) {
-  SetProgramKind(ProgramKind::kMail);
-  TestFolder folder;
-  const int messages = int(state.range(0));
-  WriteMailbox(folder.Path("mailbox"), messages);
-  int run = 0;
-  for (auto _ : state) {
-    state.PauseTiming();
-    {
-      ProfileStore settings;
-      UserFiles files;
-      const std::string home = folder.Path("home" + std::to_string(++run));
-      if (!CreateInstallation({home, "Ann", "ann", "example.com", ""}, settings) || !files.SignOnAlone(settings) ||
-          !files.Open())
-        return state.SkipWithError("no installation");
-      const std::uint32_t box = files.installation().mail->GetSeatBoxes(1)->front().id;
-      state.ResumeTiming();
-      MailImport import(files.installation());
-      if (!import.Open(folder.Path("mailbox"))) return state.SkipWithError("can't be opened");
-      while (import.ImportSome(box) == MailImport::kMore) {
-      }
-      if (int(import.added()) != messages) return state.SkipWithError("messages are missing");
-      state.PauseTiming();
-    }
-    state.ResumeTiming();
+// A mailbox file, and whoever takes it in: a new installation, or a folder of nmh.
+class Taker {
+ public:
+  explicit Taker(int messages) : messages_(messages) {
+    SetProgramKind(ProgramKind::kMail);
+    WriteMailbox(folder_.Path("mailbox"), messages);
+    folder_.Write("profile", "Path: " + folder_.Path("mail") + "\n");
+    folder_.Write("notmuch", "[database]\npath=" + folder_.Path("mail") +
+                                 "\n[user]\nname=Ann\nprimary_email=ann@example.com\n[new]\ntags=inbox\n");
+    std::filesystem::create_directories(folder_.Path("mail/inbox"));
+    if (!CreateInstallation({folder_.Path("home"), "Ann", "ann", "example.com", ""}, settings_) ||
+        !files_.SignOnAlone(settings_) || !files_.Open())
+      std::abort();
   }
-  state.SetItemsProcessed(state.iterations() * messages);
-}
-BENCHMARK(BM_ImportMailbox)
-    ->Arg(3000)
-    ->Arg(50000)
-    ->Unit(benchmark::kMillisecond)
-    ->MeasureProcessCPUTime()
-    ->UseRealTime();
 
-// Runs a program to its end, with a home folder of its own; false when it is missing or fails.
-bool Run(const std::vector<std::string>& arguments) {
-  const HANDLE process = CreateProcess(arguments);
-  if (!process) return false;
-  WaitForSingleObject(process, INFINITE);
-  DWORD code = 1;
-  const bool ended = GetExitCodeProcess(process, &code);
-  CloseHandle(process);
-  return ended && code == 0;
-}
+  void Import() {
+    const std::uint32_t box = files_.installation().mail->GetSeatBoxes(1)->front().id;
+    MailImport import(files_.installation());
+    if (!import.Open(folder_.Path("mailbox"))) std::abort();
+    while (import.ImportSome(box) == MailImport::kMore) continue;
+    if (int(import.added()) != messages_) std::abort();
+  }
+  void Search() {
+    UserRights rights;
+    rights.SetTables(files_.installation().seats);
+    rights.SignOn(1, 0);
+    OfflineMailBase mail(files_.installation(), rights);
+    int read = 0, found = 0;
+    TrayKey key(Tray::kInTray, mail.base().GetSeatBoxes(1)->front().id);
+    while (key.Next(mail.base(), TrayOrder::kArrival) == Found::kFound) {
+      MessageItem item(mail);
+      if (mail.ReadItem(key.message(), key.recipient(), item) != Found::kFound) std::abort();
+      found += item.MatchesSearch({.in = ItemSearch::In::kText, .text = kWanted}).value().found;
+      ++read;
+    }
+    if (read != messages_ || found != 1) std::abort();
+  }
 
-// inc, then notmuch on the files that it made.
-void BM_OthersTakeMailbox(benchmark::State& state) {
-  const bool index = state.range(1);
-  TestFolder folder;
-  const int messages = int(state.range(0));
-  WriteMailbox(folder.Path("mailbox"), messages);
-  std::ofstream(folder.Path("profile")) << "Path: " << folder.Path("mail") << "\n";
-  std::ofstream(folder.Path("notmuch")) << "[database]\npath=" << folder.Path("mail") << "\n[user]\nname=Ann\n"
-                                        << "primary_email=ann@example.com\n[new]\ntags=inbox\n";
-  CreateDirectory(folder.Path("mail"));
-  CreateDirectory(folder.Path("mail/inbox"));
-  setenv("MH", folder.Path("profile").c_str(), 1);
-  setenv("NOTMUCH_CONFIG", folder.Path("notmuch").c_str(), 1);
-  const std::vector<std::string> inc{"/usr/bin/mh/inc", "-file",   folder.Path("mailbox"),
-                                     "+inbox",          "-silent", "-notruncate"};
-  if (index && !Run(inc)) return state.SkipWithError("nmh is not installed");
-  for (auto _ : state)
-    if (!Run(index ? std::vector<std::string>{"notmuch", "new", "--no-hooks", "--quiet"} : inc))
-      return state.SkipWithError("nmh or notmuch is not installed");
-  state.SetItemsProcessed(state.iterations() * messages);
+  std::optional<double> Inc() const {
+    return Command("/usr/bin/mh/inc -file " + folder_.Path("mailbox") + " +inbox -silent -notruncate");
+  }
+  std::optional<double> IncAndNotmuch() const {
+    const std::optional<double> files = Inc(), index = Command("notmuch new --no-hooks --quiet");
+    return files && index ? std::optional(*files + *index) : std::nullopt;
+  }
+  std::optional<double> Pick() const { return Command("/usr/bin/mh/pick -search '" + kWanted + "' +inbox"); }
+
+ private:
+  std::optional<double> Command(const std::string& command) const {
+    return SecondsOfCommand("MH=" + folder_.Path("profile") + " NOTMUCH_CONFIG=" + folder_.Path("notmuch") + " " +
+                            command + " >/dev/null 2>&1");
+  }
+
+  static inline const std::string kWanted = "of message 0 says";
+
+  const TestFolder folder_;
+  const int messages_;
+  ProfileStore settings_;
+  UserFiles files_;
+};
+
+void BM_Import(benchmark::State& state, const char* name, std::optional<double> (Taker::*theirs)() const) {
+  Yardstick yardstick(state, name);
+  for (auto _ : state) {
+    Taker taker(int(state.range(0)));
+    const double ours = SecondsOf([&] { taker.Import(); });
+    yardstick.Compare(ours, (taker.*theirs)());
+  }
 }
-BENCHMARK(BM_OthersTakeMailbox)
-    ->ArgNames({"messages", "notmuch"})
-    ->Args({50000, 0})
-    ->Args({50000, 1})
+BENCHMARK_CAPTURE(BM_Import, inc, "`inc`, which makes files of them", &Taker::Inc)
+    ->Name("importing a mailbox file of # messages")
+    ->Arg(20'000)
+    ->Iterations(2)
+    ->UseManualTime();
+BENCHMARK_CAPTURE(BM_Import, notmuch, "`inc` and `notmuch`, which indexes them", &Taker::IncAndNotmuch)
+    ->Name("importing a mailbox file of # messages")
+    ->Arg(5'000)
     ->Iterations(1)
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
+    ->UseManualTime();
+
+void BM_SearchTexts(benchmark::State& state) {
+  Taker taker(int(state.range(0)));
+  taker.Import();
+  static_cast<void>(taker.Inc());
+  Yardstick pick(state, "`pick`");
+  for (auto _ : state) {
+    const double ours = SecondsOf([&] { taker.Search(); });
+    pick.Compare(ours, taker.Pick());
+  }
+}
+BENCHMARK(BM_SearchTexts)->Name("searching the texts of # messages")->Arg(20'000)->Iterations(3)->UseManualTime();
 
 }  // namespace
 }  // namespace items

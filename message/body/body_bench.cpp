@@ -60,12 +60,12 @@ void DecodeLines(benchmark::State& state, const std::vector<std::string>& lines)
 void Base64Decode(benchmark::State& state) {
   DecodeLines<Base64Decoder>(state, Encode<Base64Encoder>(Bytes(1'000'000)));
 }
-BENCHMARK(Base64Decode);
+BENCHMARK(Base64Decode)->Name("decoding Base64");
 
 void QuotedPrintableDecode(benchmark::State& state) {
   DecodeLines<QPDecoder>(state, Encode<QPEncoder>(Text(1'000'000)));
 }
-BENCHMARK(QuotedPrintableDecode);
+BENCHMARK(QuotedPrintableDecode)->Name("decoding quoted-printable");
 
 template <class Encoder>
 void EncodeText(benchmark::State& state) {
@@ -79,8 +79,8 @@ void EncodeText(benchmark::State& state) {
   }
   state.SetBytesProcessed(std::int64_t(text.size()) * state.iterations());
 }
-BENCHMARK(EncodeText<Base64Encoder>);
-BENCHMARK(EncodeText<QPEncoder>);
+BENCHMARK(EncodeText<Base64Encoder>)->Name("encoding Base64");
+BENCHMARK(EncodeText<QPEncoder>)->Name("encoding quoted-printable");
 
 void Uudecode(benchmark::State& state) {
   const std::string line = "M" + std::string(60, 'A');
@@ -94,7 +94,7 @@ void Uudecode(benchmark::State& state) {
   }
   state.SetBytesProcessed(std::int64_t(line.size()) * state.iterations());
 }
-BENCHMARK(Uudecode);
+BENCHMARK(Uudecode)->Name("decoding a uuencoded line");
 
 void Attachment10MB(benchmark::State& state) {
   const std::vector<std::string> lines = Encode<Base64Encoder>(Bytes(10'000'000));
@@ -110,7 +110,7 @@ void Attachment10MB(benchmark::State& state) {
     benchmark::DoNotOptimize(data.GetDigest());
   }
 }
-BENCHMARK(Attachment10MB)->Unit(benchmark::kMillisecond);
+BENCHMARK(Attachment10MB)->Name("decoding an attachment of 10 MB, with its MD5");
 
 void HundredRules(benchmark::State& state) {
   std::vector<std::string> lines;
@@ -125,7 +125,7 @@ void HundredRules(benchmark::State& state) {
     for (const RegExp& rule : rules)
       for (const std::string& line : lines) benchmark::DoNotOptimize(rule.Match(line));
 }
-BENCHMARK(HundredRules)->Unit(benchmark::kMicrosecond);
+BENCHMARK(HundredRules)->Name("100 mailing-list rules on one header");
 
 void ReadHtml(benchmark::State& state) {
   std::string html;
@@ -135,7 +135,7 @@ void ReadHtml(benchmark::State& state) {
   for (auto _ : state) reader.ReadText(html);
   state.SetBytesProcessed(std::int64_t(html.size()) * state.iterations());
 }
-BENCHMARK(ReadHtml)->Arg(10'000)->Arg(1'000'000);
+BENCHMARK(ReadHtml)->Name("reading # bytes of HTML")->Arg(10'000)->Arg(1'000'000);
 
 // Time has to grow with the length only.
 void ResolveLongUrl(benchmark::State& state) {
@@ -145,7 +145,7 @@ void ResolveLongUrl(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(ResolveUrl(url, "x://h/"));
   state.SetBytesProcessed(std::int64_t(url.size()) * state.iterations());
 }
-BENCHMARK(ResolveLongUrl)->Arg(1'000)->Arg(100'000);
+BENCHMARK(ResolveLongUrl)->Name("resolving a URL of # folders")->Arg(1'000)->Arg(100'000);
 
 }  // namespace
 }  // namespace message

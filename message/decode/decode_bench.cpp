@@ -39,7 +39,10 @@ void DecodeJobWithWaitingFiles(benchmark::State& state) {
   }
   SetPrompts(former);
 }
-BENCHMARK(DecodeJobWithWaitingFiles)->Arg(10)->Arg(5'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(DecodeJobWithWaitingFiles)
+    ->Name("decoding a text while # files wait for their second part")
+    ->Arg(10)
+    ->Arg(5'000);
 
 }  // namespace
 }  // namespace message

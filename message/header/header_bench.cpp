@@ -54,9 +54,8 @@ void ParseHeaders(benchmark::State& state) {
   for (const std::string& line : Sample()) bytes += line.size() + 2;
   for (auto _ : state) benchmark::DoNotOptimize(header.ParseHeaders(Sample()));
   state.SetBytesProcessed(state.iterations() * bytes);
-  state.counters["bytes"] = double(bytes);
 }
-BENCHMARK(ParseHeaders)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ParseHeaders)->Name("reading a header of 2 KB");
 
 // Twice the size must not take four times as long.
 void ParseManyParameters(benchmark::State& state) {
@@ -65,7 +64,7 @@ void ParseManyParameters(benchmark::State& state) {
   MessageHeader header;
   for (auto _ : state) benchmark::DoNotOptimize(header.ParseHeaders({&line, 1}));
 }
-BENCHMARK(ParseManyParameters)->Arg(10000)->Arg(40000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ParseManyParameters)->Name("reading a header line with # parameters")->Arg(10000)->Arg(40000);
 
 void MergeManyRecipients(benchmark::State& state) {
   Mailboxes source;
@@ -75,7 +74,7 @@ void MergeManyRecipients(benchmark::State& state) {
     benchmark::DoNotOptimize(MergeRecipients(recipients, source, source));
   }
 }
-BENCHMARK(MergeManyRecipients)->Arg(10000)->Arg(40000)->Unit(benchmark::kMillisecond);
+BENCHMARK(MergeManyRecipients)->Name("merging # recipients")->Arg(10000)->Arg(40000);
 
 }  // namespace
 }  // namespace message

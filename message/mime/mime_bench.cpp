@@ -61,7 +61,7 @@ void ShowUuencodedArticle(benchmark::State& state) {
   for (const char* line : {"`", "end"}) message.Append(line);
   Read(state, message, bytes.size());
 }
-BENCHMARK(ShowUuencodedArticle)->Unit(benchmark::kMillisecond);
+BENCHMARK(ShowUuencodedArticle)->Name("showing a uuencoded article of 2 MB");
 
 void ReadTenMegabyteAttachment(benchmark::State& state) {
   const std::string bytes = Bytes(10 << 20);
@@ -81,7 +81,7 @@ void ReadTenMegabyteAttachment(benchmark::State& state) {
   encoder.End();
   Read(state, pieces[0], bytes.size());
 }
-BENCHMARK(ReadTenMegabyteAttachment)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadTenMegabyteAttachment)->Name("reading a message with an attachment of 10 MB");
 
 void ShowPlainText(benchmark::State& state) {
   TextBlocks message;
@@ -90,7 +90,7 @@ void ShowPlainText(benchmark::State& state) {
   for (int i = 0; i < 20000; ++i) message.Append("Some words of a letter, and more that one writes to friends");
   Read(state, message, 0);
 }
-BENCHMARK(ShowPlainText)->Unit(benchmark::kMillisecond);
+BENCHMARK(ShowPlainText)->Name("showing a plain text of 20,000 lines");
 
 }  // namespace
 }  // namespace message

@@ -62,6 +62,8 @@ double SecondsSince(std::chrono::steady_clock::time_point start) {
 // Some figures need a process of their own. It runs the benchmark of that name, finds a pipe in its environment, and
 // answers through it.
 constexpr char kPipeVariable[] = "BENCHMARK_PIPE";
+constexpr char kFirstPaint[] = "first paint of a new program";
+constexpr char kRedrawDense[] = "redrawing it on a screen twice as dense";
 
 bool IsChild() { return std::getenv(kPipeVariable); }
 
@@ -105,12 +107,12 @@ void FirstPaint(benchmark::State& state) {
     AnswerParent(0);
   }
   for (auto _ : state) {
-    const std::optional<Answer> answer = AskChild("FirstPaint");
+    const std::optional<Answer> answer = AskChild(kFirstPaint);
     if (!answer) return state.SkipWithError("nothing shown");
     state.SetIterationTime(answer->seconds);
   }
 }
-BENCHMARK(FirstPaint)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(FirstPaint)->Name(kFirstPaint)->UseManualTime()->Iterations(5);
 
 HWND ShowPaintedList() {
   const HWND window = ShowList();
@@ -129,7 +131,7 @@ void RedrawWhole(benchmark::State& state) {
   for (auto _ : state) Redraw(window);
   DestroyWindow(window);
 }
-BENCHMARK(RedrawWhole)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(RedrawWhole)->Name("redrawing 1200 x 800 whole")->UseRealTime();
 
 // The same with four times as many dots. A process keeps the scale that it started with.
 void RedrawWholeOnDenseScreen(benchmark::State& state) {
@@ -147,12 +149,12 @@ void RedrawWholeOnDenseScreen(benchmark::State& state) {
                R"({"screens": [{"name": "large", "x": 0, "y": 0, "width": 2560, "height": 1800, "dpr": 1}]})");
   const std::string screen = "QT_QPA_PLATFORM=offscreen:configfile=" + folder.Path("screen");
   for (auto _ : state) {
-    const std::optional<Answer> answer = AskChild("RedrawWholeOnDenseScreen", {"QT_SCALE_FACTOR=2", screen});
+    const std::optional<Answer> answer = AskChild(kRedrawDense, {"QT_SCALE_FACTOR=2", screen});
     if (!answer) return state.SkipWithError("no dense screen");
     state.SetIterationTime(answer->figure);
   }
 }
-BENCHMARK(RedrawWholeOnDenseScreen)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(RedrawWholeOnDenseScreen)->Name(kRedrawDense)->UseManualTime()->Iterations(3);
 
 void KeyToPaint(benchmark::State& state) {
   const HWND window = ShowPaintedList();
@@ -163,7 +165,7 @@ void KeyToPaint(benchmark::State& state) {
   }
   DestroyWindow(window);
 }
-BENCHMARK(KeyToPaint)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(KeyToPaint)->Name("from a key to its paint")->UseRealTime();
 
 void MessageAcrossThreads(benchmark::State& state) {
   std::atomic<HWND> window = 0;
@@ -180,6 +182,6 @@ void MessageAcrossThreads(benchmark::State& state) {
   PostThreadMessage(GetWindowThreadId(window), WM_QUIT);
   other.join();
 }
-BENCHMARK(MessageAcrossThreads)->UseRealTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(MessageAcrossThreads)->Name("a message to another thread and back")->UseRealTime();
 
 }  // namespace

@@ -57,7 +57,7 @@ void EditorLoadOfQt(benchmark::State& state) {
     for (auto _ : state) Yardstick().Load(prose);
   });
 }
-BENCHMARK(EditorLoadOfQt)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(EditorLoadOfQt)->Name("the same text in a `QPlainTextEdit`")->UseRealTime();
 
 void EditorKeyOfQt(benchmark::State& state) {
   OnDisplayAndWait([&] {
@@ -68,7 +68,7 @@ void EditorKeyOfQt(benchmark::State& state) {
     for (auto _ : state) ++count % 6 ? edit.Press(Qt::Key_A, "a") : edit.Press(Qt::Key_Space, " ");
   });
 }
-BENCHMARK(EditorKeyOfQt)->UseRealTime()->Iterations(300)->Unit(benchmark::kMillisecond);
+BENCHMARK(EditorKeyOfQt)->Name("a key in the middle of a `QPlainTextEdit`")->UseRealTime()->Iterations(300);
 
 void EditorPageDownOfQt(benchmark::State& state) {
   OnDisplayAndWait([&] {
@@ -77,6 +77,6 @@ void EditorPageDownOfQt(benchmark::State& state) {
     for (auto _ : state) edit.Press(Qt::Key_PageDown);
   });
 }
-BENCHMARK(EditorPageDownOfQt)->UseRealTime()->Iterations(300)->Unit(benchmark::kMillisecond);
+BENCHMARK(EditorPageDownOfQt)->Name("Page Down in a `QPlainTextEdit`")->UseRealTime()->Iterations(300);
 
 }  // namespace

@@ -30,7 +30,7 @@ void TextExtent(benchmark::State& state) {
   Window window;
   for (auto _ : state) benchmark::DoNotOptimize(GetTextExtent(window.dc, kSubject));
 }
-BENCHMARK(TextExtent);
+BENCHMARK(TextExtent)->Name("the width of a text of 46 characters");
 
 void TextExtentOfQt(benchmark::State& state) {
   QFont font("Liberation Sans");
@@ -39,7 +39,7 @@ void TextExtentOfQt(benchmark::State& state) {
   for (auto _ : state)
     benchmark::DoNotOptimize(metrics.horizontalAdvance(QString::fromLatin1(kSubject.data(), kSubject.size())));
 }
-BENCHMARK(TextExtentOfQt);
+BENCHMARK(TextExtentOfQt)->Name("the same by `QFontMetrics`");
 
 // 40 rows of 5 cells, as a list of messages paints them.
 void ListRows(benchmark::State& state) {
@@ -54,7 +54,7 @@ void ListRows(benchmark::State& state) {
         TextOut(window.dc, r.left + 2, r.top + 1, kSubject.substr(cell * 4, 18));
       }
 }
-BENCHMARK(ListRows)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ListRows)->Name("painting 40 rows of 5 cells");
 
 // The same with what list controls ask for: one line in the middle, cut with dots where it is too long.
 void ListRowsWithDots(benchmark::State& state) {
@@ -68,19 +68,19 @@ void ListRowsWithDots(benchmark::State& state) {
         DrawText(window.dc, kSubject.substr(cell * 5), &r, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
       }
 }
-BENCHMARK(ListRowsWithDots)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ListRowsWithDots)->Name("painting 40 rows whose cells may be cut");
 
 void FillWindow(benchmark::State& state) {
   Window window;
   for (auto _ : state) FillSolidRect(window.dc, {0, 0, 1200, 800}, GetSysColor(COLOR_BTNFACE));
 }
-BENCHMARK(FillWindow)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FillWindow)->Name("filling 1200 x 800");
 
 void CopyWindow(benchmark::State& state) {
   Window window, behind;
   for (auto _ : state) BitBlt(window.dc, 0, 0, 1200, 800, behind.dc, 0, 0, SRCCOPY);
 }
-BENCHMARK(CopyWindow)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CopyWindow)->Name("copying 1200 x 800");
 
 // Everything that a full window shows: a background and 50 lines of text from edge to edge.
 void RedrawWindow(benchmark::State& state) {
@@ -91,6 +91,6 @@ void RedrawWindow(benchmark::State& state) {
     for (int row = 0; row < 50; ++row) TextOut(window.dc, 0, row * 16, line);
   }
 }
-BENCHMARK(RedrawWindow)->Unit(benchmark::kMicrosecond);
+BENCHMARK(RedrawWindow)->Name("painting 50 long lines");
 
 }  // namespace

@@ -19,6 +19,6 @@ void HandleMessage(benchmark::State& state) {
   for (auto _ : state) window.SendMessage(WM_MOUSEMOVE, 0, MAKELPARAM(3, 4));
   benchmark::DoNotOptimize(window.sum);
 }
-BENCHMARK(HandleMessage);
+BENCHMARK(HandleMessage)->Name("a message to a window");
 
 }  // namespace

@@ -47,7 +47,7 @@ void IdleProgram(benchmark::State& state, const std::string& name) {
     if (!testkit::Eventually([] { return SecondsOfChildren() > 0; }) ||
         !testkit::Eventually([] { return SecondsUsedIn(kSecond) < 0.05; }))
       return state.SkipWithError("it doesn't come to rest");
-    state.counters["cpu_percent"] = 100 * SecondsUsedIn(kWatched) / (kWatched / kSecond);
+    state.SetIterationTime(SecondsUsedIn(kWatched) / (kWatched / kSecond));
   }
 }
 BENCHMARK_CAPTURE(IdleProgram, larkmoor, "larkmoor")->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -1,9 +1,10 @@
-// A million lines through the telnet window of the real program. "ratio" is our time over that of tmux.
+// A million lines through the telnet window of the real program. tmux does the same.
 #include <benchmark/benchmark.h>
 
 #include "duvariv/net/testing/real_server.h"
 #include "samples/provider/provider.h"
 #include "testkit/real_programs.h"
+#include "testkit/yardstick.h"
 
 namespace {
 
@@ -36,10 +37,9 @@ void BM_TelnetMillionLines(benchmark::State& state) {
     testkit::Program({"tmux", "-S", home.Path("tmux"), "new-session", "-d", "bash " + home.Path("flood")}).Wait();
     const double theirs = SecondsIn(home, "time");
     if (ours == 0 || theirs == 0) return state.SkipWithError("the lines didn't arrive");
-    state.SetIterationTime(ours);
-    state.counters["ratio"] = ours / theirs;
+    testkit::Yardstick(state, "`tmux`").Compare(ours, theirs);
   }
 }
-BENCHMARK(BM_TelnetMillionLines)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_TelnetMillionLines)->Name("a million lines in the telnet window")->Iterations(1)->UseManualTime();
 
 }  // namespace

@@ -43,7 +43,7 @@ void BM_ReceiveMail(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations());
 }
-BENCHMARK(BM_ReceiveMail)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_ReceiveMail)->Name("delivering a message of 4 KB, on disk before the next")->UseRealTime();
 
 // So many articles in one transaction.
 void BM_FileArticles(benchmark::State& state) {
@@ -63,7 +63,7 @@ void BM_FileArticles(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(BM_FileArticles)->Arg(1)->Arg(50)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_FileArticles)->Name("storing articles of 4 KB, # at a time")->Arg(1)->Arg(50)->UseRealTime();
 
 }  // namespace
 }  // namespace store

@@ -39,7 +39,7 @@ void BM_IndexMessages(benchmark::State& state) {
   for (auto _ : state) household.Add(int(state.range(0)));
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(BM_IndexMessages)->ArgName("a_commit")->Arg(1)->Arg(50)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_IndexMessages)->Name("indexing messages, # at a time")->Arg(1)->Arg(50)->UseRealTime();
 
 void BM_StepThroughTray(benchmark::State& state) {
   Household household;
@@ -53,7 +53,7 @@ void BM_StepThroughTray(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * 50'000);
 }
-BENCHMARK(BM_StepThroughTray)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_StepThroughTray)->Name("stepping through a tray of 50,000 messages");
 
 // The newest 40 items, as a window shows them.
 void BM_FirstScreenOfTray(benchmark::State& state) {
@@ -76,7 +76,7 @@ void BM_FirstScreenOfTray(benchmark::State& state) {
     }
   }
 }
-BENCHMARK(BM_FirstScreenOfTray)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_FirstScreenOfTray)->Name("the first screen of a tray of 50,000 messages");
 
 }  // namespace
 }  // namespace store

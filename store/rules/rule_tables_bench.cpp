@@ -52,7 +52,7 @@ void BM_RouteMail(benchmark::State& state) {
     if (rules.Route(mail, true).boxes != std::vector<std::uint32_t>{7}) state.SkipWithError("wrong box");
   }
 }
-BENCHMARK(BM_RouteMail)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_RouteMail)->Name("routing a message by 200 rules");
 
 }  // namespace
 }  // namespace store

@@ -59,7 +59,12 @@ void BM_StoreMessages(benchmark::State& state) {
   for (auto _ : state) household.Add(int(state.range(0)));
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(BM_StoreMessages)->ArgName("a_commit")->Arg(1)->Arg(50)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK(BM_StoreMessages)
+    ->Name("storing messages of 4 KB, # at a time")
+    ->ArgName("a_commit")
+    ->Arg(1)
+    ->Arg(50)
+    ->UseRealTime();
 
 void BM_ReadMessage(benchmark::State& state) {
   Household household;
@@ -72,7 +77,7 @@ void BM_ReadMessage(benchmark::State& state) {
     benchmark::DoNotOptimize(text->lines);
   }
 }
-BENCHMARK(BM_ReadMessage)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_ReadMessage)->Name("reading a message of 4 KB");
 
 }  // namespace
 }  // namespace store

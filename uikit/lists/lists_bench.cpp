@@ -49,9 +49,10 @@ void BM_End(benchmark::State& state) {
     shown.list.UpdateWindow();
     blocks = shown.model.blocks_read;
   }
-  state.counters["blocks"] = blocks;
+  state.counters["blocks read"] = blocks;
 }
-BENCHMARK(BM_End)->ArgName("in_blocks")->Arg(1)->Arg(0)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_End)->Name("the End key in a list of 50,000 names that are read from a file")->Arg(1);
+BENCHMARK(BM_End)->Name("the same when each name is read by itself")->Arg(0);
 
 void BM_OpenList(benchmark::State& state) {
   Shown shown(true);
@@ -61,7 +62,7 @@ void BM_OpenList(benchmark::State& state) {
     shown.list.UpdateWindow();
   }
 }
-BENCHMARK(BM_OpenList)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_OpenList)->Name("opening a list of 50,000 names");
 
 void BM_PageDown(benchmark::State& state) {
   Shown shown(false);
@@ -70,7 +71,7 @@ void BM_PageDown(benchmark::State& state) {
     shown.list.UpdateWindow();
   }
 }
-BENCHMARK(BM_PageDown)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_PageDown)->Name("Page Down in it");
 
 // Through all names, for one that isn't there.
 void BM_SearchAll(benchmark::State& state) {
@@ -81,6 +82,6 @@ void BM_SearchAll(benchmark::State& state) {
         shown.model.SearchNext({.matches = [](const std::string& text) { return text.ends_with("walrus"); }}, {}));
   }
 }
-BENCHMARK(BM_SearchAll)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_SearchAll)->Name("searching all its names");
 
 }  // namespace

@@ -40,13 +40,13 @@ void BM_ListRepaint(benchmark::State& state) {
     shown.list->UpdateWindow();
   }
 }
-BENCHMARK(BM_ListRepaint)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_ListRepaint)->Name("repainting a list of 40 rows");
 
 void BM_ListScrollByRow(benchmark::State& state) {
   Shown shown;
   for (auto _ : state) shown.list->SendMessage(WM_VSCROLL, SB_LINEDOWN);
 }
-BENCHMARK(BM_ListScrollByRow)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_ListScrollByRow)->Name("scrolling it by one row");
 
 void BM_ListToTheEndAndBack(benchmark::State& state) {
   Shown shown;
@@ -55,7 +55,7 @@ void BM_ListToTheEndAndBack(benchmark::State& state) {
     shown.list->SendMessage(WM_KEYDOWN, VK_HOME);
   }
 }
-BENCHMARK(BM_ListToTheEndAndBack)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_ListToTheEndAndBack)->Name("the End key and the Home key in it");
 
 void BM_StyledTextOf100KB(benchmark::State& state) {
   std::string text;
@@ -70,6 +70,6 @@ void BM_StyledTextOf100KB(benchmark::State& state) {
   state.counters["lines"] = double(layout.lines().size());
   DeleteDC(dc);
 }
-BENCHMARK(BM_StyledTextOf100KB)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_StyledTextOf100KB)->Name("laying out 100 KB of marked-up text");
 
 }  // namespace

@@ -49,7 +49,12 @@ void BM_OpenCallCosts(benchmark::State& state) {
   }
   GetUserRights() = {};
 }
-BENCHMARK(BM_OpenCallCosts)->Arg(100000)->Arg(200000)->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_OpenCallCosts)
+    ->Name("reading, costing and sorting # calls")
+    ->Arg(100000)
+    ->Arg(200000)
+    ->Iterations(3)
+    ->UseRealTime();
 
 }  // namespace
 }  // namespace duvariv

@@ -23,7 +23,7 @@ void BM_TerminalScrolls(benchmark::State& state) {
     if (!protocol.screen()) state.SkipWithError("no terminal is emulated");
   }
 }
-BENCHMARK(BM_TerminalScrolls)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_TerminalScrolls)->Name("emulating a terminal for # lines")->Arg(1'000'000);
 
 }  // namespace
 }  // namespace duvariv

@@ -18,7 +18,7 @@ void ClientApiRequests(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations());
   tsStop();
 }
-BENCHMARK(ClientApiRequests)->UseRealTime();
+BENCHMARK(ClientApiRequests)->Name("a request to the service by the client")->UseRealTime();
 
 }  // namespace
 }  // namespace games

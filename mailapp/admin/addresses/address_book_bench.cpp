@@ -48,14 +48,14 @@ void ImportAddressBook(benchmark::State& state) {
   for (auto _ : state)
     if (!book.Import()) state.SkipWithError("The import failed.");
 }
-BENCHMARK(ImportAddressBook)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ImportAddressBook)->Name("importing 10,000 persons from comma-separated rows")->Iterations(1)->UseRealTime();
 
 void OpenAddressWindow(benchmark::State& state) {
   LargeBook book;
   if (!book.Fill(state)) return;
   for (auto _ : state) book.RunCommand(command::kAddressBook);
 }
-BENCHMARK(OpenAddressWindow)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenAddressWindow)->Name("opening the address book with them")->Iterations(1)->UseRealTime();
 
 void OpenAddressPicker(benchmark::State& state) {
   LargeBook book;
@@ -65,7 +65,7 @@ void OpenAddressPicker(benchmark::State& state) {
     PickAddresses(GetApp().main_window());
   }
 }
-BENCHMARK(OpenAddressPicker)->Iterations(10)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenAddressPicker)->Name("choosing recipients from them: the dialog opens")->Iterations(10)->UseRealTime();
 
 void FollowTypedName(benchmark::State& state) {
   LargeBook book;
@@ -78,7 +78,7 @@ void FollowTypedName(benchmark::State& state) {
     book.Settle();
   }
 }
-BENCHMARK(FollowTypedName)->Iterations(200)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(FollowTypedName)->Name("following a name that is typed")->Iterations(200)->UseRealTime();
 
 void ExpandFiveRecipients(benchmark::State& state) {
   LargeBook book;
@@ -88,7 +88,7 @@ void ExpandFiveRecipients(benchmark::State& state) {
   for (auto _ : state)
     benchmark::DoNotOptimize(GetAddressBook().ExpandRecipients(header, store::AddressBook::kEverybody));
 }
-BENCHMARK(ExpandFiveRecipients)->Iterations(10'000)->UseRealTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(ExpandFiveRecipients)->Name("finding five known recipients")->Iterations(10'000)->UseRealTime();
 
 }  // namespace
 }  // namespace mailapp

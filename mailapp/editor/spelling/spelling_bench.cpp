@@ -38,7 +38,7 @@ void MarkWholeText(benchmark::State& state) {
     checker.MarkWholeText();
   }
 }
-BENCHMARK(MarkWholeText)->ArgName("megabytes")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(MarkWholeText)->Name("checking the spelling of # MB")->ArgName("megabytes")->Arg(1)->Arg(10);
 
 }  // namespace
 }  // namespace mailapp

@@ -41,7 +41,12 @@ void StartToPaintedList(benchmark::State& state) {
     state.ResumeTiming();
   }
 }
-BENCHMARK(StartToPaintedList)->Arg(1000)->Arg(100000)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(StartToPaintedList)
+    ->Name("start of LARKMOOR to the painted list of # messages")
+    ->Arg(1000)
+    ->Arg(100000)
+    ->Iterations(5)
+    ->UseRealTime();
 
 }  // namespace
 }  // namespace mailapp

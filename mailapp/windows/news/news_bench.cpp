@@ -1,6 +1,7 @@
 // Very large newsgroups, and the list of all groups of a large server.
 #include <benchmark/benchmark.h>
 
+#include "mailapp/windows/news/group/article_actions.h"
 #include "mailapp/windows/news/news_session.h"
 #include "mailapp/windows/news/subscriptions/newsgroup_pick_dialog.h"
 #include "mailapp/windows/news/testing/news_fixture.h"
@@ -46,6 +47,12 @@ class FullStand : public NewsFixture {
   void MarkAllRead(benchmark::State& state) {
     if (!view().list()->MarkAllRead()) state.SkipWithError("The marks could not be stored.");
   }
+  void KeepAll(benchmark::State&) {
+    ItemList& list = *view().list();
+    std::vector<ItemNode*> items;
+    for (ItemNode* item = list.NextArticle(nullptr); item; item = list.NextArticle(item)) items.push_back(item);
+    KeepArticles(list, items, is_kept_ = !is_kept_);
+  }
 
  private:
   void TestBody() override {}
@@ -74,6 +81,7 @@ class FullStand : public NewsFixture {
   }
 
   int row_ = 0;
+  bool is_kept_ = false;
 };
 
 void Group(benchmark::State& state, Shape shape, FullStand::Action action) { FullStand::Measure(state, shape, action); }
@@ -81,14 +89,45 @@ void Timed(benchmark::internal::Benchmark* run) { run->UseRealTime()->Unit(bench
 void Large(benchmark::internal::Benchmark* run) { Timed(run->Arg(2000)->Arg(100000)); }
 void Odd(benchmark::internal::Benchmark* run) { Timed(run->Arg(2000)->Arg(20000)); }
 
-BENCHMARK_CAPTURE(Group, Load, kThreadsOfTen, &FullStand::Load)->Apply(Large)->Iterations(3);
-BENCHMARK_CAPTURE(Group, LoadOneChain, kOneChain, &FullStand::Load)->Apply(Odd)->Iterations(3);
-BENCHMARK_CAPTURE(Group, LoadOneSubject, kOneSubject, &FullStand::Load)->Apply(Odd)->Iterations(3);
-BENCHMARK_CAPTURE(Group, FindRow, kThreadsOfTen, &FullStand::FindRow)->Apply(Large)->Iterations(10000);
-BENCHMARK_CAPTURE(Group, PaintScreen, kThreadsOfTen, &FullStand::PaintScreen)->Apply(Large)->Iterations(200);
-BENCHMARK_CAPTURE(Group, PaintOneSubject, kOneSubject, &FullStand::PaintScreen)->Apply(Odd)->Iterations(20);
-BENCHMARK_CAPTURE(Group, MarkAllRead, kThreadsOfTen, &FullStand::MarkAllRead)->Apply(Large)->Iterations(1);
-BENCHMARK(FullStand::PickFrom)->Apply(Timed)->Arg(2000)->Arg(50000)->Iterations(5);
+BENCHMARK_CAPTURE(Group, Load, kThreadsOfTen, &FullStand::Load)
+    ->Name("reading, threading and sorting # articles")
+    ->Apply(Large)
+    ->Iterations(3);
+BENCHMARK_CAPTURE(Group, LoadOneChain, kOneChain, &FullStand::Load)
+    ->Name("the same for one chain of # replies")
+    ->Apply(Odd)
+    ->Iterations(3);
+BENCHMARK_CAPTURE(Group, LoadOneSubject, kOneSubject, &FullStand::Load)
+    ->Name("the same for # articles on one subject")
+    ->Apply(Odd)
+    ->Iterations(3);
+BENCHMARK_CAPTURE(Group, FindRow, kThreadsOfTen, &FullStand::FindRow)
+    ->Name("finding a row among # articles")
+    ->Apply(Large)
+    ->Iterations(10000);
+BENCHMARK_CAPTURE(Group, PaintScreen, kThreadsOfTen, &FullStand::PaintScreen)
+    ->Name("painting a screen of # articles")
+    ->Apply(Large)
+    ->Iterations(200);
+BENCHMARK_CAPTURE(Group, PaintOneSubject, kOneSubject, &FullStand::PaintScreen)
+    ->Name("the same on one subject, with # articles")
+    ->Apply(Odd)
+    ->Iterations(20);
+BENCHMARK_CAPTURE(Group, MarkAllRead, kThreadsOfTen, &FullStand::MarkAllRead)
+    ->Name("\"Mark all as read\" on # articles")
+    ->Apply(Large)
+    ->Iterations(1);
+BENCHMARK_CAPTURE(Group, KeepAll, kThreadsOfTen, &FullStand::KeepAll)
+    ->Name("\"Keep\" on # articles")
+    ->Apply(Timed)
+    ->Arg(10000)
+    ->Iterations(2);
+BENCHMARK(FullStand::PickFrom)
+    ->Name("choosing from # newsgroups: the dialog opens")
+    ->Apply(Timed)
+    ->Arg(2000)
+    ->Arg(50000)
+    ->Iterations(5);
 
 }  // namespace
 }  // namespace mailapp

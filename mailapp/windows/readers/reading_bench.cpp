@@ -1,6 +1,9 @@
 // What the user waits for in readers and writers, from the command to the painted window.
 #include <benchmark/benchmark.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <cmath>
 #include <fstream>
 #include <random>
 
@@ -8,9 +11,22 @@
 #include "message/body/base64_encoder.h"
 #include "outside/pictures/picture_decoder.h"
 #include "outside/pictures/testing/made_pictures.h"
+#include "testkit/yardstick.h"
+
+namespace {
+int g_syncs = 0;
+}
+
+// Stands before the system's function of that name, for the whole program.
+extern "C" int fdatasync(int file) {
+  ++g_syncs;
+  return int(syscall(SYS_fdatasync, file));
+}
 
 namespace mailapp {
 namespace {
+
+using testkit::SecondsOf, testkit::SecondsOfCommand, testkit::Yardstick;
 
 constexpr std::size_t kLargeFile = 10'000'000;
 
@@ -34,8 +50,10 @@ class Session : public TextFixture {
       messages.push_back(ReceiveMessage(header, body));
     }
     std::size_t next = 0;
-    Read(messages[next]);
+    for (const items::MessageItem& message : messages) Read(message);
+    const int syncs = g_syncs;
     for (auto _ : state) Read(messages[++next % 2]);
+    state.counters["syncs"] = std::round(double(g_syncs - syncs) / double(state.iterations()));
   }
 
   void ShowAttached(benchmark::State& state, const std::string& type, std::string_view bytes) {
@@ -60,6 +78,12 @@ class Session : public TextFixture {
     return *writer();
   }
 
+  // Writes the same file as Base64, and waits until it is on disk.
+  std::optional<double> WriteAsBase64() const {
+    const std::string copy = folder.Path("copy");
+    return SecondsOfCommand("base64 " + folder.Path("large.bin") + " >" + copy + " && sync " + copy);
+  }
+
   void PostInOneSection() {
     answers = {uikit::kAlertSecond};
     writer()->PostOrAbandon(PostAction::kPostUnasked);
@@ -74,7 +98,7 @@ void BM_ReadNextMessage(benchmark::State& state) {
   Session().ShowInTurn(
       state, {}, std::vector<std::string>(60, "A line of an ordinary letter, with some words in it, as most are."));
 }
-BENCHMARK(BM_ReadNextMessage)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(BM_ReadNextMessage)->Name("opening a message of 4 KB that was read before")->UseRealTime();
 
 void BM_ReadManyLinks(benchmark::State& state) {
   std::vector<std::string> body;
@@ -84,17 +108,17 @@ void BM_ReadManyLinks(benchmark::State& state) {
   }
   Session().ShowInTurn(state, {}, body);
 }
-BENCHMARK(BM_ReadManyLinks)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(BM_ReadManyLinks)->Name("opening a message of 1 MB with 5,000 links")->UseRealTime();
 
 void BM_ReadLargeAttachment(benchmark::State& state) {
   Session().ShowAttached(state, "application/octet-stream; name=large.bin", RandomBytes(kLargeFile));
 }
-BENCHMARK(BM_ReadLargeAttachment)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(BM_ReadLargeAttachment)->Name("opening a message with an attachment of 10 MB")->UseRealTime();
 
 std::string MakePhoto() { return outside::MakePicture("-size 400x300 plasma: -resize 4000x3000 -quality 90 jpeg"); }
 
 void BM_ReadPhoto(benchmark::State& state) { Session().ShowAttached(state, "image/jpeg; name=photo.jpg", MakePhoto()); }
-BENCHMARK(BM_ReadPhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(BM_ReadPhoto)->Name("opening a message with a JPEG picture of 12 megapixels")->UseRealTime();
 
 // What the one above is measured against.
 void BM_OnlyDecodePhoto(benchmark::State& state) {
@@ -103,26 +127,33 @@ void BM_OnlyDecodePhoto(benchmark::State& state) {
     benchmark::DoNotOptimize(
         outside::PictureReader(photo, outside::PictureFormat::kJpeg).Read(0, outside::PictureReader::kLargestPage));
 }
-BENCHMARK(BM_OnlyDecodePhoto)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(BM_OnlyDecodePhoto)->Name("only decoding that picture")->UseRealTime();
+
+constexpr char kBase64[] = "`base64` and `sync` for a file";
 
 void BM_SaveLargeEdit(benchmark::State& state) {
   Session session;
   DocWText& writer = session.WriteWithLargeFile();
-  for (auto _ : state)
-    if (!writer.SaveEdit()) state.SkipWithError("not saved");
+  Yardstick base64(state, kBase64);
+  for (auto _ : state) {
+    bool is_saved = false;
+    const double ours = SecondsOf([&] { is_saved = writer.SaveEdit(); });
+    base64.Compare(ours, session.WriteAsBase64());
+    if (!is_saved) state.SkipWithError("not saved");
+  }
 }
-BENCHMARK(BM_SaveLargeEdit)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(BM_SaveLargeEdit)->Name("saving an edit with a file of 10 MB")->Iterations(5)->UseManualTime();
 
 void BM_PostLargeEdit(benchmark::State& state) {
   Session session;
+  Yardstick base64(state, kBase64);
   for (auto _ : state) {
-    state.PauseTiming();
     session.WriteWithLargeFile();
-    state.ResumeTiming();
-    session.PostInOneSection();
+    const double ours = SecondsOf([&] { session.PostInOneSection(); });
+    base64.Compare(ours, session.WriteAsBase64());
   }
 }
-BENCHMARK(BM_PostLargeEdit)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(BM_PostLargeEdit)->Name("posting a message with a file of 10 MB")->Iterations(3)->UseManualTime();
 
 }  // namespace
 }  // namespace mailapp

@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "mailapp/windows/trays/testing/tray_fixture.h"
+#include "testkit/yardstick.h"
 
 namespace mailapp {
 namespace {
@@ -25,6 +26,26 @@ class FullTray : public TrayFixture {
     const items::MessageItem item = *InTray().CurrentItem();
     NotifyItemsChanged({{box().box_id()}}, kInTraysChanged, &item);
   }
+  static void DeleteAll(benchmark::State& state) {
+    FullTray tray;
+    if (!tray.Start() || !tray.Fill(int(state.range(0)))) return state.SkipWithError("The tray could not be filled.");
+    const std::string nmh = "MH=" + tray.folder.Path("profile") + " /usr/bin/mh/", quiet = " >/dev/null 2>&1";
+    tray.folder.Write("profile", "Path: " + tray.folder.Path("nmh") + "\n");
+    for (const char* inner : {"nmh/inbox", "nmh/trash"}) std::filesystem::create_directories(tray.folder.Path(inner));
+    static_cast<void>(
+        testkit::SecondsOfCommand(nmh + "inc -silent -notruncate +inbox -file " + tray.folder.Path("filling") + quiet));
+    testkit::Yardstick refile(state, "`refile`, which renames files");
+    for (auto _ : state) {
+      tray.InTray().SelectOnly(0);
+      tray.PressKey(VK_END, MK_SHIFT);
+      refile.Compare(testkit::SecondsOf([&] {
+                       tray.RunCommand(command::kDeleteMessage);
+                       tray.Settle();
+                     }),
+                     testkit::SecondsOfCommand(nmh + "refile all -src +inbox +trash" + quiet));
+      if (tray.InTray().row_count() > 0) state.SkipWithError("Messages are left.");
+    }
+  }
   void DeleteAThousand(benchmark::State& state) {
     state.PauseTiming();
     InTray().SelectOnly(0);
@@ -40,15 +61,29 @@ class FullTray : public TrayFixture {
 };
 
 void Tray(benchmark::State& state, void (FullTray::*action)(benchmark::State&)) { FullTray::Measure(state, action); }
-void Sizes(benchmark::internal::Benchmark* run) {
-  run->Arg(5000)->Arg(100000)->UseRealTime()->Unit(benchmark::kMillisecond);
-}
+void Sizes(benchmark::internal::Benchmark* run) { run->Arg(5000)->Arg(100000)->UseRealTime(); }
 
-BENCHMARK_CAPTURE(Tray, ShowAnew, &FullTray::ShowAnew)->Apply(Sizes)->Iterations(20);
-BENCHMARK_CAPTURE(Tray, JumpToAnEnd, &FullTray::JumpToAnEnd)->Apply(Sizes)->Iterations(50);
-BENCHMARK_CAPTURE(Tray, JumpByThumb, &FullTray::JumpByThumb)->Apply(Sizes)->Iterations(50);
-BENCHMARK_CAPTURE(Tray, RepaintChangedRow, &FullTray::RepaintChangedRow)->Apply(Sizes)->Iterations(200);
-BENCHMARK_CAPTURE(Tray, DeleteAThousand, &FullTray::DeleteAThousand)->Apply(Sizes)->Iterations(2);
+BENCHMARK_CAPTURE(Tray, ShowAnew, &FullTray::ShowAnew)
+    ->Name("showing a tray of # messages in another order")
+    ->Apply(Sizes)
+    ->Iterations(20);
+BENCHMARK_CAPTURE(Tray, JumpToAnEnd, &FullTray::JumpToAnEnd)
+    ->Name("the End key in a tray of # messages")
+    ->Apply(Sizes)
+    ->Iterations(50);
+BENCHMARK_CAPTURE(Tray, JumpByThumb, &FullTray::JumpByThumb)
+    ->Name("a jump by the thumb in a tray of # messages")
+    ->Apply(Sizes)
+    ->Iterations(50);
+BENCHMARK_CAPTURE(Tray, RepaintChangedRow, &FullTray::RepaintChangedRow)
+    ->Name("a changed row in a tray of # messages")
+    ->Apply(Sizes)
+    ->Iterations(200);
+BENCHMARK_CAPTURE(Tray, DeleteAThousand, &FullTray::DeleteAThousand)
+    ->Name("deleting 1,000 of # messages")
+    ->Apply(Sizes)
+    ->Iterations(2);
+BENCHMARK(FullTray::DeleteAll)->Name("deleting # messages")->Arg(10'000)->Iterations(1)->UseManualTime();
 
 }  // namespace
 }  // namespace mailapp

@@ -24,7 +24,7 @@ void EditorLoad(benchmark::State& state) {
     const EditorWindow window(new EditorDocument(text), kWindowSize);
   }
 }
-BENCHMARK(EditorLoad)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(EditorLoad)->Name("loading a text of 1 MB into the editor")->UseRealTime();
 
 void EditorKey(benchmark::State& state) {
   InstallEditorSpelling();
@@ -38,7 +38,7 @@ void EditorKey(benchmark::State& state) {
     window.view().UpdateWindow();
   }
 }
-BENCHMARK(EditorKey)->UseRealTime()->Iterations(300)->Unit(benchmark::kMillisecond);
+BENCHMARK(EditorKey)->Name("a key in its middle, painted")->UseRealTime()->Iterations(300);
 
 void EditorPageDown(benchmark::State& state) {
   DocumentText text;
@@ -49,7 +49,7 @@ void EditorPageDown(benchmark::State& state) {
     window.view().UpdateWindow();
   }
 }
-BENCHMARK(EditorPageDown)->UseRealTime()->Iterations(300)->Unit(benchmark::kMillisecond);
+BENCHMARK(EditorPageDown)->Name("Page Down, painted")->UseRealTime()->Iterations(300);
 
 }  // namespace
 }  // namespace mailapp
