@@ -3,6 +3,7 @@
 #include <map>
 
 #include "duvariv/net/testing/site_fixture.h"
+#include "testkit/full_disk.h"
 
 namespace duvariv {
 namespace {
@@ -22,6 +23,7 @@ class MailClientTest : public SiteFixture {
         std::size_t named = 0;
         ScriptedChannel channel(Reply(host.name, "220-two\r\n220 lines\r\n"), [&](const std::string& line) {
           if (in_text && line != ".") return Reply(line, "");
+          if (line == "." && before_taking) before_taking();
           if (line.starts_with("MAIL")) named = 0;
           if (line.starts_with("RCPT") && ++named > most_recipients) return std::string("452 too many\r\n");
           const std::string reply = Reply(line, line == "DATA" ? "354 go on\r\n" : "250\r\n");
@@ -48,6 +50,7 @@ class MailClientTest : public SiteFixture {
   std::size_t most_recipients = 100;  // that the server takes at a time
   OutgoingQueue queue{home(), reporter};
   std::map<std::string, std::string> odd_replies;  // by command; greetings by host
+  std::function<void()> before_taking;             // is called when the server has a whole message
 };
 
 TEST_F(MailClientTest, WaitsForThePostDelayAndTakesBareCodes) {
@@ -57,6 +60,35 @@ TEST_F(MailClientTest, WaitsForThePostDelayAndTakesBareCodes) {
                                   "RCPT TO:<bob@example.net>", "DATA", StartsWith("To"), StartsWith("From"),
                                   StartsWith("Date"), StartsWith("Message"), "", "..", "a", "..", "b", ".", "QUIT"));
   EXPECT_THAT(Send(), IsEmpty());
+}
+
+TEST_F(MailClientTest, ACrashLeavesOneMessageInDoubt) {
+  for (const char* name : {"a", "b", "c"}) Write({"To: " + std::string(name) + "@example.net"});
+  std::vector<std::size_t> in_out_tray;
+  before_taking = [&] { in_out_tray.push_back(CountOutTray()); };
+  Send();
+  EXPECT_THAT(in_out_tray, ElementsAre(3, 2, 1));
+}
+
+TEST_F(MailClientTest, NothingMoreIsSentWhileResultsCannotBeStored) {
+  Write({"To: a@example.net"});
+  Write({"To: b@example.net"});
+  ASSERT_TRUE(queue.ScanOutTray(settings, Scan::kAtOnce));
+  const DeliveryHost host = queue.PickHosts().at(0);
+  std::optional<FullDisk> disk;
+  ScriptedChannel channel("220\r\n", [&](const std::string& line) {
+    if (line == ".") disk.emplace(1);
+    const bool is_command =
+        line == "." || line.starts_with("HELO") || line.starts_with("MAIL") || line.starts_with("RCPT");
+    return line == "DATA" ? "354\r\n" : is_command ? "250\r\n" : "";
+  });
+  MailClient(home(), reporter, queue, host, settings.timing).Talk(channel);
+  disk.reset();
+  queue.ReleaseHost(host, false);
+  EXPECT_THAT(channel.sent, Contains(".").Times(1));
+  EXPECT_TRUE(queue.Flush());
+  EXPECT_EQ(CountOutTray(), 1u);
+  EXPECT_THAT(std::exchange(prompts.shown, {}), Not(IsEmpty()));
 }
 
 TEST_F(MailClientTest, CountsAReadReceipt) {
