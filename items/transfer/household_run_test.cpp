@@ -66,8 +66,9 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
 
   // ---- Users
 
+  // A number isn't given out again.
   void AddUser(const std::string& name) {
-    const std::uint16_t number = home.admin->FindFreeUser().value();
+    const std::uint16_t number = ++last_user;
     ASSERT_TRUE(home.mail->EnsureSeatBoxes(number));
     ASSERT_TRUE(home.admin->WriteUser({.number = number, .name = name, .is_email_name = true}, ""));
     names[number] = name;
@@ -297,8 +298,9 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
   std::vector<Copy>::iterator Find(std::vector<Copy>& copies, const StoredRecord& record) {
     const Copy found = CopyOf(record);
     const auto owners = home.mail->OwnersOf(ItemRecord(record.bytes).boxes()).value();
-    const auto same = std::ranges::find_if(
-        copies, [&](const Copy& copy) { return copy == found && copy.sharers == Users(owners.begin(), owners.end()); });
+    const Users sharers = owners.empty() ? found.holders : Users(owners.begin(), owners.end());
+    const auto same =
+        std::ranges::find_if(copies, [&](const Copy& copy) { return copy == found && copy.sharers == sharers; });
     return same != copies.end() ? same : std::ranges::find(copies, found);
   }
 
@@ -498,10 +500,44 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     Refresh();
   }
 
+  // What lay in a waste basket, was filed or opened comes back to the in trays of all who once had it. A user whose
+  // mail always went to others as well can't be told from them.
+  void RebuildWithoutIndex() {
+    std::map<std::uint16_t, std::set<std::string>> had, has;
+    Users known;
+    for (const auto& [id, letter] : letters)
+      for (const Copy& copy : letter.copies) {
+        if (copy.sharers.size() == 1) known.insert(*copy.sharers.begin());
+        for (std::uint16_t user : copy.holders)
+          if (!copy.is_wasted) had[user].insert(id);
+      }
+    const DataPaths paths = DataPaths::Read(settings);
+    files.Close();
+    ASSERT_TRUE(DeleteFile(paths.MailBase()));
+    ASSERT_EQ(files.SignOnUnchecked(paths, {.name = names[kAnn]}), UserFiles::SignedOn::kDone);
+    ASSERT_TRUE(SalvageMail(paths) && files.Open());
+    for (const auto& [user, name] : names) {
+      const std::vector<MailBase::UserMessage> messages = home.mail->WalkUserMessages(user).value();
+      for (const MailBase::UserMessage& message : messages) has[user].insert(IdOf(message.message));
+      // An earlier rebuild has noted what was filed then.
+      for (const std::string& id : had[user])
+        for (const StoredRecord& record : ItemsOf(id))
+          if (ItemRecord(record.bytes).state() == ItemState::kFiled && CopyOf(record).holders.contains(user))
+            has[user].insert(id);
+      if (known.contains(user)) {
+        for (const std::string& id : had[user])
+          EXPECT_TRUE(has[user].contains(id)) << name << " " << id << " " << testing::PrintToString(letters[id].copies);
+      }
+      for (const std::string& id : has[user]) EXPECT_TRUE(received[user].contains(id)) << name << " " << id;
+    }
+  }
+
   void ExpectAllIsRight() {
     using Items = std::set<std::pair<std::uint32_t, std::uint16_t>>;
     std::map<std::uint16_t, Items> trays;
     for (const auto& [id, letter] : letters) {
+      for (const Copy& copy : letter.copies)
+        for (std::uint16_t user : copy.sharers) received[user].insert(id);
       std::multiset<Copy> stored;
       for (const StoredRecord& record : ItemsOf(id)) {
         const ItemRecord item(record.bytes);
@@ -528,6 +564,8 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
 
   std::mt19937 random{GetParam()};
   std::map<std::uint16_t, std::string> names{{kAnn, "ann"}};
+  std::uint16_t last_user = kAnn;
+  std::map<std::uint16_t, std::set<std::string>> received;  // by each user, ever
   std::map<std::uint16_t, Texts> former_names;
   Users parents, fair;
   Letters letters;
@@ -594,6 +632,7 @@ TEST_P(HouseholdRun, NobodyLosesOrGainsALetter) {
     if (!trace.empty()) story += std::to_string(step) + " " + trace + "\n";
     ExpectAllIsRight();
   }
+  if (!HasFailure()) RebuildWithoutIndex();
   if (HasFailure()) std::fprintf(stderr, "%s", story.c_str());
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, HouseholdRun, testing::Range(1u, std::getenv("LARKMOOR_LONG_TESTS") ? 200u : 3u));
