@@ -108,6 +108,7 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
   const bool quietly =
       keep_keyboard_away || command == SW_SHOWNA || command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE;
   setProperty("_q_showWithoutActivating", quietly || menu_);
+  if (command != SW_HIDE && !isVisible()) ChooseOwner(command == SW_SHOWNA || command == SW_SHOWNOACTIVATE);
   switch (command) {
     case SW_HIDE:
       Grab(false);
@@ -130,6 +131,13 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
     default:
       return setVisible(true);
   }
+}
+
+// GNOME would bring a minimised owner back with a window that is only to be seen.
+void TopWindow::ChooseOwner(bool is_only_to_be_seen) {
+  if (transientParent()) owner_ = transientParent();
+  const bool appears_alone = is_only_to_be_seen && owner_ && owner_->windowStates() & Qt::WindowMinimized;
+  setTransientParent(appears_alone ? nullptr : owner_.data());
 }
 
 void TopWindow::Grab(bool on) {

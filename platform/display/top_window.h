@@ -3,6 +3,7 @@
 
 #include <QBackingStore>
 #include <QElapsedTimer>
+#include <QPointer>
 #include <QWindow>
 #include <memory>
 
@@ -41,6 +42,7 @@ class TopWindow : public QWindow {
   void Paint(const QRect& area);
   void ReportPlace();
   void NoticeRestored();
+  void ChooseOwner(bool is_only_to_be_seen);
   void ReportMouse(UINT message, const QMouseEvent& event);
   void CorrectPlace(const QMouseEvent& event);
   POINT Inside(QPointF screen) const;
@@ -48,6 +50,7 @@ class TopWindow : public QWindow {
   HWND handle_;
   std::shared_ptr<Surface> surface_;
   QBackingStore pixels_{this};
+  QPointer<QWindow> owner_;
   bool menu_, has_caption_, fixed_size_, grabs_ = false;
   QPoint wheel_;  // how far the wheel has turned since the last whole line
   QElapsedTimer since_placed_;
