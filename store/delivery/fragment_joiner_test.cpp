@@ -69,15 +69,9 @@ TEST_F(FragmentJoinerTest, JoinsWhateverTheOrder) {
   ASSERT_NE(head, lines.end());
   Texts rest(head, lines.end());
   std::erase_if(rest, [](const std::string& line) { return line.starts_with("Message-ID: "); });
-  EXPECT_EQ(rest, (Texts{"From: ann@example.com",
-                         "X-Received-part-3: by mail.example.com with POP3 id <set3@mail.example.com> for "
-                         "<ben@example.com>;",
-                         " Tue, 15 Dec 1998 11:00:00 +0000", "X-Message-ID-part-3: <set3@example.com>",
-                         "X-Received-part-2: by mail.example.com with POP3 id <set2@mail.example.com> for "
-                         "<ben@example.com>;",
-                         " Tue, 15 Dec 1998 13:00:00 +0000", "X-Message-ID-part-2: <set2@example.com>",
-                         "Content-Type: text/plain; charset=us-ascii", "Subject: The whole", "MIME-Version: 1.0", "",
-                         "first", "second", "third"}));
+  EXPECT_EQ(rest, (Texts{"From: ann@example.com", "X-Message-ID-part-3: <set3@example.com>",
+                         "X-Message-ID-part-2: <set2@example.com>", "Content-Type: text/plain; charset=us-ascii",
+                         "Subject: The whole", "MIME-Version: 1.0", "", "first", "second", "third"}));
 }
 
 TEST_F(FragmentJoinerTest, JoinsSetsWithinSets) {
