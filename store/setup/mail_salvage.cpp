@@ -285,12 +285,22 @@ class Salvage {
     for (std::string& copy : copies) copy = AsDelivered(copy);
   }
 
-  // What was written for somebody in this household was stored before it was delivered.
+  // What was written for somebody in this household was stored before it was delivered. What an earlier rebuild found
+  // in a waste basket may have been taken out since, and waste baskets are emptied without a question.
   static std::string AsDelivered(std::string copy) {
+    constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
-    if (!item.Is(ItemRecord::kAwaitsDelivery)) return copy;
-    item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
-    if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
+    const bool is_waste = item.state() == ItemState::kWasteBasket;
+    if (item.Is(ItemRecord::kAwaitsDelivery)) {
+      item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
+      if (!is_waste && (item.box() != 0 || item.box_count() > 0)) item.state() = ItemState::kInTray;
+    } else if (is_waste) {
+      item.state() = ItemState::kFiled;
+      if (item.owner() == 0) {
+        item.owner() = item.seat();
+        item.access() = kPrivate;
+      }
+    }
     return copy;
   }
 

@@ -143,6 +143,16 @@ TEST_F(Rebuild, WithoutTheIndexEachUserHasHisOwnMail) {
   EXPECT_GT(base.WriteNamedEntry("new", 1, {1})->id, 1000u);
 }
 
+// The first rebuild notes what lies in the waste baskets. It may have been taken out before the second one.
+TEST_F(Rebuild, NothingIsWasteOnlyBecauseItOnceWas) {
+  ASSERT_TRUE(SalvageMail(paths));
+  ASSERT_TRUE(DeleteFile(paths.MailBase()));
+  ASSERT_TRUE(SalvageMail(paths));
+  const std::string filed = " state " + std::to_string(int(ItemState::kFiled)) + " ";
+  EXPECT_THAT(Describe(DescribeMail),
+              Contains(testing::AllOf(testing::HasSubstr(" waste from "), testing::HasSubstr(filed))));
+}
+
 TEST_F(Rebuild, NewsIsWhatItWas) {
   for (int way = 0; way < 3; ++way) {
     SCOPED_TRACE(way);
