@@ -20,7 +20,7 @@ namespace mailapp {
 
 class NewsLists;
 
-constexpr std::size_t kItemsTogether = 50;  // in one transaction, so that other programs needn't wait for long
+constexpr std::size_t kItemsTogether = 1000;  // in one transaction, so that other programs needn't wait for long
 
 class ItemList : public std::enable_shared_from_this<ItemList> {
  public:
