@@ -86,9 +86,9 @@ class RemoteAccess : public testing::Test {
 };
 
 TEST_F(RemoteAccess, BringsTheLinkUpAndDown) {
-  ASSERT_EQ(Dial({"Provider", "", "ann", "a\"b\\c"}), ERROR_SUCCESS);
+  ASSERT_EQ(Dial({"Provider", "", "ann", "a\"b\\\xFC"}), ERROR_SUCCESS);
   EXPECT_THAT(modem_.Log(), HasSubstr("ATQ0V1&C1&D2\nATDT08454960000\n"));
-  EXPECT_THAT(modem_.LinkOptions(), HasSubstr("user \"ann\"\npassword \"a\\\"b\\\\c\"\ndefaultroute\n"));
+  EXPECT_THAT(modem_.LinkOptions(), HasSubstr("user \"ann\"\npassword \"a\\\"b\\\\\xC3\xBC\"\ndefaultroute\n"));
   RASPPPIP projection;
   ASSERT_EQ(RasGetProjectionInfoA(connection_, &projection), ERROR_SUCCESS);
   EXPECT_EQ(projection.szIpAddress + " " + projection.szServerIpAddress, "10.64.0.2 10.64.0.1");

@@ -12,6 +12,7 @@
 #include "duvariv/net/mail/strings.h"
 #include "duvariv/net/session/strings.h"
 #include "platform/base/clock.h"
+#include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 #include "store/mail/mail_base.h"
 #include "store/rules/rule_tables.h"
@@ -140,12 +141,14 @@ bool POPClient::SignOn() {
   dialogue_->SetTimeout(account_.connect_timeout);
   if (!Expect(ReadReply())) return false;
   dialogue_->SetTimeout(account_.command_timeout);
+  // Servers compare the bytes, and hold them in UTF-8.
+  const std::string user = Utf8FromWindows1252(account_.user), password = Utf8FromWindows1252(account_.password);
   const std::size_t begin = reply_.find('<'), end = reply_.find('>', begin);
   if (account_.use_apop && end != reply_.npos) {
-    dialogue_->SendSecret("APOP " + account_.user, Md5Hex(reply_.substr(begin, end + 1 - begin) + account_.password));
+    dialogue_->SendSecret("APOP " + user, Md5Hex(reply_.substr(begin, end + 1 - begin) + password));
   } else {
-    if (!Expect(Ask("USER " + account_.user))) return false;
-    dialogue_->SendSecret("PASS", account_.password);
+    if (!Expect(Ask("USER " + user))) return false;
+    dialogue_->SendSecret("PASS", password);
   }
   return Expect(ReadReply());
 }

@@ -7,6 +7,7 @@
 #include <random>
 #include <set>
 
+#include "core/base/md5.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "core/kit/message_id.h"
@@ -58,7 +59,7 @@ class PopClientTest : public SiteFixture {
   // Returns the commands. The odd replies count for this conversation only.
   Texts Collect() {
     std::set<std::size_t> deleted;
-    ScriptedChannel channel("+OK ready\r\n", [&](const std::string& line) { return Answer(line, deleted); });
+    ScriptedChannel channel(greeting, [&](const std::string& line) { return Answer(line, deleted); });
     POPClient(home(), reporter, memory, account).Talk(channel);
     odd_replies.clear();
     EXPECT_THAT(channel.shown + Log(), Not(HasSubstr("secret")));
@@ -67,6 +68,7 @@ class PopClientTest : public SiteFixture {
 
   MailMemory memory;
   MailboxAccount account{.host = "pop.example.com:1110", .user = "ann", .password = "secret"};
+  std::string greeting = "+OK ready\r\n";
   std::vector<Letter> letters;
   std::function<void()> on_deletion;
   std::map<std::string, std::string> odd_replies;  // by command, or by its first four letters
@@ -85,6 +87,15 @@ TEST_F(PopClientTest, FilesWhatIsHardlyAMessage) {
                           EndsWith("bare\n\nfeeds\n.\nand more\n"), EndsWith("x\n.\nrest\n"),
                           EndsWith("Subject: twice\n\nended\n")));
   EXPECT_THAT(letters, IsEmpty());
+}
+
+TEST_F(PopClientTest, AnAccentedLoginLeavesInUtf8) {
+  account.user = "j\xFCrg";
+  account.password = "gr\xFCn";
+  EXPECT_THAT(Collect(), testing::IsSupersetOf({"USER j\xC3\xBCrg", "PASS gr\xC3\xBCn"}));
+  account.use_apop = true;
+  greeting = "+OK <1@x>\r\n";
+  EXPECT_THAT(Collect(), Contains("APOP j\xC3\xBCrg " + Md5Hex("<1@x>gr\xC3\xBCn")));
 }
 
 TEST_F(PopClientTest, EachMessageIsStoredBeforeItIsDeletedOnTheServer) {

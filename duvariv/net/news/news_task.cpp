@@ -5,6 +5,7 @@
 #include "duvariv/net/news/article_poster.h"
 #include "duvariv/net/news/group_list.h"
 #include "duvariv/net/news/strings.h"
+#include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 #include "store/news/group_files.h"
 
@@ -124,9 +125,9 @@ bool NewsTask::SignOn() {
 }
 
 bool NewsTask::LogIn() {
-  NewsReply reply = link_->Ask("AUTHINFO USER " + server_.account);
+  NewsReply reply = link_->Ask("AUTHINFO USER " + Utf8FromWindows1252(server_.account));
   const bool wants_password = reply.code == nntp::kPasswordWanted || reply.code == nntp::kOldPasswordWanted;
-  if (wants_password) reply = link_->SendPassword(server_.password);
+  if (wants_password) reply = link_->SendPassword(Utf8FromWindows1252(server_.password));
   if (IsLoggedIn(reply)) {
     prohibition_.reset();  // if the next reply says nothing, POST will tell
     NoteWelcome(link_->Ask("MODE READER"));

@@ -193,6 +193,14 @@ TEST_F(NewsTaskTest, PostsOnceOrSaysWhyNot) {
   EXPECT_EQ(CountOutTray(), 0u);
 }
 
+TEST_F(NewsTaskTest, AnAccentedLoginLeavesInUtf8) {
+  server.account = "j\xFCrg";
+  server.password = "gr\xFCn";
+  odd_replies = {{"AUTHINFO USER j\xC3\xBCrg", "381\r\n"}, {"AUTHINFO PASS gr\xC3\xBCn", "281\r\n"}};
+  Run();
+  EXPECT_EQ(Failure(Service::kNewsIn), "");
+}
+
 TEST_F(NewsTaskTest, ExpiryTakesWhatIsOverAndThenTheGroup) {
   const std::uint32_t group = Subscribe("a.b");
   count = 2;

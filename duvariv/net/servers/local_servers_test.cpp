@@ -32,11 +32,12 @@ class LocalServersTest : public SiteFixture {
     return {channel.sent.begin() + 1, channel.sent.end()};
   }
 
-  void SetPassword(std::uint32_t rights) {
+  void SetPassword(std::uint32_t rights, const std::string& name = "ann", const std::string& password = "secret") {
     AdminEntry ann;
     ASSERT_EQ(home().admin->ReadEntry(1, ann), Found::kFound);
+    ann.name = name;
     ann.rights = rights;
-    ASSERT_TRUE(home().admin->WriteUser(ann, "secret"));
+    ASSERT_TRUE(home().admin->WriteUser(ann, password));
   }
 
   LocalServerSettings settings;
@@ -108,6 +109,14 @@ TEST_F(LocalServersTest, Pop3LetsInOnlyWhoHasAPasswordAndTheRight) {
   SetPassword(kAdministrator | kLocalPop3);
   ASSERT_TRUE(served.Claim(1));
   EXPECT_THAT(Pop3("USER ann\r\nPASS secret\r\n").back(), "-ERR Mailbox is already in use");
+}
+
+TEST_F(LocalServersTest, Pop3KnowsAnAccentedLoginAsOldAndNewClientsSendIt) {
+  SetPassword(kAdministrator | kLocalPop3, "j\xFCrg", "gr\xFCn");
+  for (const auto& [login, answer] : {std::pair{"USER j\xC3\xBCrg\r\nPASS gr\xC3\xBCn\r\n", "+OK"},
+                                      {"USER j\xFCrg\r\nPASS gr\xFCn\r\n", "+OK"},
+                                      {"USER j\xFCrg\r\nPASS gr\xC3\xB6n\r\n", "-ERR Bad"}})
+    EXPECT_THAT(Pop3(login).back(), StartsWith(answer)) << login;
 }
 
 TEST_F(LocalServersTest, Pop3ClientsTakeNothingFromOtherUsers) {

@@ -7,12 +7,23 @@
 #include "core/kit/kit.h"
 #include "core/records/file_transaction.h"
 #include "duvariv/net/mail/site.h"
+#include "platform/base/host_text.h"
 #include "store/admin/admin_file.h"
 #include "store/spool/mail_spool.h"
 
 namespace duvariv {
 
 using namespace store;
+
+namespace {
+
+// A name or a password. Mail programs send it in UTF-8, and old ones as it is stored here.
+std::string AsStored(const std::string& sent) {
+  std::string text;
+  return Windows1252FromUtf8(sent, &text) ? text : sent;
+}
+
+}  // namespace
 
 bool ServedUsers::Claim(std::uint16_t user) {
   std::lock_guard guard(mutex_);
@@ -29,7 +40,8 @@ std::string Pop3Mailbox::Entry::UniqueId() const { return FormatStr("%1!lX!-%2!l
 Pop3Mailbox::Opened Pop3Mailbox::Open(const std::string& name, const std::string& password) {
   if (NormalizeKeyText(password).empty()) return Opened::kBadPassword;
   std::uint16_t user = 0;
-  const Found found = RefreshTables(home_) ? home_.admin->CheckSignOn(name, password, user) : Found::kFailed;
+  const Found found =
+      RefreshTables(home_) ? home_.admin->CheckSignOn(AsStored(name), AsStored(password), user) : Found::kFailed;
   if (found != Found::kFound) return found == Found::kNone ? Opened::kBadPassword : Opened::kFailed;
   const std::optional<std::uint32_t> rights = home_.admin->ReadRights(user);
   if (!rights) return Opened::kFailed;

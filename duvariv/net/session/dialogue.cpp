@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "duvariv/net/session/strings.h"
 #include "message/header/quoting.h"
+#include "platform/base/host_text.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
@@ -25,7 +26,7 @@ void Dialogue::SendSecret(std::string_view line, std::string_view secret) {
 
 void Dialogue::Put(std::string_view line, std::string shown) {
   if (IsBroken()) return;
-  last_sent_ = std::move(shown);
+  if (!Windows1252FromUtf8(shown, &last_sent_)) last_sent_ = std::move(shown);  // logins leave in UTF-8
   channel_.Show("-> " + last_sent_);
   output_ += message::OnOneLine(std::string(line));
   output_ += kLineEnd;

@@ -31,7 +31,8 @@ std::string Quoted(std::string_view text) {
 Descriptor OptionsFile(const RASENTRY& entry, const RASDIALPARAMS& parameters) {
   std::string text;
   if (!parameters.szUserName.empty())
-    text += "user " + Quoted(parameters.szUserName) + "\npassword " + Quoted(parameters.szPassword) + "\n";
+    text += "user " + Quoted(Utf8FromWindows1252(parameters.szUserName)) + "\npassword " +
+            Quoted(Utf8FromWindows1252(parameters.szPassword)) + "\n";
   if (entry.dwfOptions & RASEO_RemoteDefaultGateway) text += "defaultroute\n";
   if (!(entry.dwfOptions & RASEO_IpHeaderCompression)) text += "novj\n";
   if (!(entry.dwfOptions & RASEO_SwCompression)) text += "noccp\n";
