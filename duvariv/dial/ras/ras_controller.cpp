@@ -98,8 +98,9 @@ bool RasController::PollStatus(ScriptFlags& flags) {
     order_.listener.ShowLine(failure);
     LogPrint(failure);
     if (std::ranges::count(kFreeFailures, status.dwError)) calls_.AbortCall();
-    // The fault lies on this computer, and each further call would be paid for in vain.
-    if (status.dwError == ERROR_LINK_COMMAND_FAILED) flags.fatal = true;
+    // Nothing will have changed at the next call, which would be paid for in vain.
+    if (status.dwError == ERROR_LINK_COMMAND_FAILED || status.dwError == ERROR_AUTHENTICATION_FAILURE)
+      flags.fatal = true;
   }
   if (status.rasconnstate == RASCS_Disconnected) flags.failed = true;
   return status.rasconnstate & RASCS_DONE;

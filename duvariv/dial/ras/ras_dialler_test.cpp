@@ -83,11 +83,15 @@ TEST_F(ModemCall, LogsInAfterTwoBusyLinesAndShowsThePasswordNowhere) {
   EXPECT_TRUE(modem.Log().ends_with("on hook\n") && !modem.LinkRuns());
 }
 
-TEST_F(ModemCall, ALinkCommandThatFailsIsNotRedialled) {
-  ASSERT_TRUE(AddModem("Test Modem", modem.device(), "/no/such/command"));
-  EXPECT_FALSE(Dial());
-  EXPECT_THAT(shown, HasSubstr("link command"));
-  EXPECT_EQ(LoggedCalls().size(), 1u);
+TEST_F(ModemCall, ALinkThatWillFailAgainIsNotRedialled) {
+  for (const auto& [command, reason] :
+       {std::pair{"/no/such/command", "link command"}, {"/bin/sh -c \"exit 19\"", "the password was refused"}}) {
+    ASSERT_TRUE(AddModem("Test Modem", modem.device(), command));
+    const std::size_t earlier = LoggedCalls().size();
+    EXPECT_FALSE(Dial());
+    EXPECT_THAT(shown, HasSubstr(reason));
+    EXPECT_EQ(LoggedCalls().size(), earlier + 1);
+  }
 }
 
 TEST_F(ModemCall, RedialNowAndStopWorkMidScript) {
