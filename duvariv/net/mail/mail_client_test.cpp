@@ -97,6 +97,20 @@ TEST_F(MailClientTest, CountsAReadReceipt) {
   EXPECT_THAT(Log(), AllOf(HasSubstr("Mail for <bob@example.net> sent"), HasSubstr("1 messages transmitted")));
 }
 
+TEST_F(MailClientTest, SaysWhichNewsServerAnArticleWaitsForInVain) {
+  for (const std::uint32_t number : {0, 1})
+    ASSERT_TRUE(news().StoreServer({.number = number, .host = "news" + std::to_string(number)}));
+  const std::uint16_t subscribed = NewsGroup::kSubscribed;
+  ASSERT_TRUE(news().StoreGroup({.name = "a.b", .flags = subscribed, .mask = subscribed, .servers = 2}));
+  Write({"Newsgroups: a.b"});
+  for (const auto& [number, failure] : {std::pair{0, ""}, {1, "An article waits for news1, "}, {0, ""}}) {
+    settings.idle_news_servers = {{number, "news" + std::to_string(number)}};
+    Send(Scan::kCount);
+    EXPECT_THAT(Failure(Service::kNewsOut), StartsWith(failure));
+    EXPECT_EQ(Failure(Service::kNewsOut).empty(), std::string(failure).empty());
+  }
+}
+
 TEST_F(MailClientTest, OnlyARefusalBounces) {
   struct Case {
     const char *command, *reply;

@@ -5,8 +5,10 @@
 #include "core/app/inter_app.h"
 #include "core/records/file_transaction.h"
 #include "duvariv/net/mail/strings.h"
+#include "message/body/chunk_reader.h"
 #include "platform/base/resources.h"
 #include "store/mail/mail_base.h"
+#include "store/news/news_base.h"
 #include "store/spool/mail_spool.h"
 
 namespace duvariv {
@@ -40,6 +42,22 @@ bool IsPosting(const ItemRecord& item, const Envelope::Recipient& recipient) {
 
 bool HasWaited(const ItemRecord& item, std::uint32_t post_delay) {
   return MailBase::SecondsUntilDue(item, post_delay) == 0;
+}
+
+bool ReadArticle(SpoolFile& out_tray, std::uint32_t message, StoredText& text, message::MessageHeader& header) {
+  std::optional<StoredText> stored = out_tray.ReadMessage(message);
+  std::vector<std::string> lines;
+  if (!stored || !stored->found || !message::ChunkReader(stored->lines).ReadHeaderLines(lines, true)) return false;
+  text = std::move(*stored);
+  header.ParseHeaders(lines);
+  return true;
+}
+
+std::uint32_t ServerOfArticle(NewsBase& news, const message::MessageHeader& header) {
+  NewsGroup group;
+  for (const std::string& name : header.newsgroups)
+    if (news.FindGroup(name, group) == Found::kFound) return news.ServerOf(group);
+  return news.ServerOf({});
 }
 
 OutgoingQueue::OutgoingQueue(const Installation& home, Reporter& reporter)
@@ -93,14 +111,17 @@ bool OutgoingQueue::ScanOutTray(const SendSettings& settings, Scan scan) {
   if (!records) return false;
   std::list<OutgoingMessage> due;
   std::size_t articles = 0;
+  std::string idle_server;
   bool lacks_host = false;
   waiting_ = 0;
   for (StoredRecord& record : *records) {
     const ItemRecord item(record.bytes);
     if (!item.Is(ItemRecord::kOutgoing) || item.Is(ItemRecord::kSendLater)) continue;
-    articles += std::ranges::any_of(Envelope(item.envelope()).recipients, [&](const Envelope::Recipient& recipient) {
-      return IsPosting(item, recipient) && IsUnsent(recipient);
-    });
+    const bool is_article = std::ranges::any_of(
+        Envelope(item.envelope()).recipients,
+        [&](const Envelope::Recipient& recipient) { return IsPosting(item, recipient) && IsUnsent(recipient); });
+    articles += is_article;
+    if (is_article && idle_server.empty()) idle_server = IdleServerOf(item);
     std::optional<OutgoingMessage> message = ReadMessage(item, scan);
     if (!message) return false;
     if (message->recipients.empty()) continue;
@@ -112,7 +133,19 @@ bool OutgoingQueue::ScanOutTray(const SendSettings& settings, Scan scan) {
       due.push_back(std::move(*message));
   }
   ShowCounts(articles, lacks_host);
+  StatusLine posting(reporter_, Service::kNewsOut, "");
+  idle_server.empty() ? posting.Forget() : posting.Fail(FormatRes(text::kNewsServerIsIdle, idle_server));
   return due.empty() || Hold(std::move(due));
+}
+
+// The server that the article waits for in vain, or "".
+std::string OutgoingQueue::IdleServerOf(const ItemRecord& article) const {
+  const auto& idle_servers = settings_.idle_news_servers;
+  StoredText text;
+  message::MessageHeader header(true);
+  if (idle_servers.empty() || !ReadArticle(*home_.mail_spool, article.message(), text, header)) return "";
+  const auto server = idle_servers.find(ServerOfArticle(*home_.news, header));
+  return server == idle_servers.end() ? "" : server->second;
 }
 
 void OutgoingQueue::ShowCounts(std::size_t articles, bool lacks_host) {

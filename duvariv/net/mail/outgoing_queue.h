@@ -14,6 +14,7 @@
 #include "duvariv/net/mail/delivery_reports.h"
 #include "duvariv/net/mail/out_recipient.h"
 #include "store/records/record_file.h"
+#include "store/spool/spool_file.h"
 
 namespace duvariv {
 
@@ -76,6 +77,7 @@ class OutgoingQueue {
   bool WriteBack();
   bool Store(const OutgoingMessage& message, bool stays);
   bool Report(OutgoingMessage& message);
+  std::string IdleServerOf(const store::ItemRecord& article) const;
   void ShowCounts(std::size_t articles, bool lacks_host);
 
   const store::Installation& home_;
@@ -97,5 +99,10 @@ bool IsUnsent(const store::Envelope::Recipient& recipient);
 bool IsPosting(const store::ItemRecord& item, const store::Envelope::Recipient& recipient);
 // Whether its writer's time to take it back is over.
 bool HasWaited(const store::ItemRecord& item, std::uint32_t post_delay);
+// False for an article whose text can't be read.
+[[nodiscard]] bool ReadArticle(store::SpoolFile& out_tray, std::uint32_t message, store::StoredText& text,
+                               message::MessageHeader& header);
+// That of its first group that is known here, else the first server.
+std::uint32_t ServerOfArticle(store::NewsBase& news, const message::MessageHeader& header);
 
 }  // namespace duvariv

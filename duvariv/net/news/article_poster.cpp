@@ -52,26 +52,11 @@ bool ArticlePoster::PostAll(const Options& options) {
     article.place = static_cast<std::size_t>(posting - envelope.recipients.begin());
     article.was_tried = posting->attempts > 0;
     // One that can't be read stays, and the others go.
-    if (Load(article) && BelongsHere(article) && !Post(article, options)) return false;
+    if (ReadArticle(*home_.mail_spool, article.item.message, article.text, article.header) &&
+        ServerOfArticle(*home_.news, article.header) == server_.number && !Post(article, options))
+      return false;
   }
   return true;
-}
-
-bool ArticlePoster::Load(Article& article) {
-  std::optional<StoredText> text = home_.mail_spool->ReadMessage(article.item.message);
-  std::vector<std::string> lines;
-  if (!text || !text->found || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return false;
-  article.text = std::move(*text);
-  article.header.ParseHeaders(lines);
-  return true;
-}
-
-// To the server of its first group that is known here, else to the first server.
-bool ArticlePoster::BelongsHere(const Article& article) {
-  NewsGroup group;
-  for (const std::string& name : article.header.newsgroups)
-    if (home_.news->FindGroup(name, group) == Found::kFound) return home_.news->ServerOf(group) == server_.number;
-  return home_.news->ServerOf({}) == server_.number;
 }
 
 bool ArticlePoster::Post(Article& article, const Options& options) {

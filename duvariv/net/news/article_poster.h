@@ -30,8 +30,6 @@ class ArticlePoster {
     message::MessageHeader header{true};
   };
 
-  bool Load(Article& article);
-  bool BelongsHere(const Article& article);
   bool Post(Article& article, const Options& options);
   NewsReply Send(Article& article);
   bool Record(const Article& article, std::uint16_t status);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 
 namespace duvariv {
@@ -43,6 +44,8 @@ struct SendSettings {
   std::uint32_t post_delay = 60, send_check_seconds = 40;
   std::uint32_t max_client = 5;
   ClientTiming timing;
+  // The names, by number, of those that are switched off or belong to another connection.
+  std::map<std::uint32_t, std::string> idle_news_servers;
 };
 
 struct LocalServerSettings {

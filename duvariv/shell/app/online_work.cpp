@@ -30,10 +30,12 @@ void OnlineWork::Close() {
 void OnlineWork::Reconfigure() {
   if (!services_) return;
   settings_ = ProgramSettings::Read(configuration_.settings());
-  services_->Configure(settings_.ForNetwork());
   schedule_.SetPlan({settings_, ReadMailboxAccounts(configuration_),
                      ReadNewsServers(configuration_).value_or(std::vector<store::NewsServer>()),
                      CurrentConnectionName(configuration_)});
+  NetSettings network = settings_.ForNetwork();
+  network.sending.idle_news_servers = schedule_.idle_news_servers();
+  services_->Configure(network);
 }
 
 // LARKMOOR may have added users and e-mail names, to whom mail must be delivered from now on.

@@ -7,12 +7,14 @@ namespace duvariv {
 void Schedule::SetPlan(Plan plan) {
   plan_ = std::move(plan);
   news_start_ = NewsStart::kNoServer;
+  idle_news_servers_.clear();
   std::erase_if(plan_.news_servers, [&](const store::NewsServer& server) {
     const bool belongs_here = server.connection.empty() || EqualsNoCase(server.connection, plan_.connection);
     if (server.host.empty()) return true;
-    if (!belongs_here || !server.is_enabled)
-      news_start_ = belongs_here ? NewsStart::kSwitchedOff : NewsStart::kOtherConnection;
-    return !belongs_here || !server.is_enabled;
+    if (belongs_here && server.is_enabled) return false;
+    news_start_ = belongs_here ? NewsStart::kSwitchedOff : NewsStart::kOtherConnection;
+    idle_news_servers_.emplace(server.number, server.host);
+    return true;
   });
   if (!plan_.news_servers.empty()) news_start_ = NewsStart::kDone;
 }

@@ -31,6 +31,8 @@ class Schedule {
 
   // What has run already keeps its time.
   void SetPlan(Plan plan);
+  // Of the plan: those that are switched off or belong to another connection.
+  const std::map<std::uint32_t, std::string>& idle_news_servers() const { return idle_news_servers_; }
   void Start();
   void Stop();
   // Starts what is due. The time is that of GetTickCount.
@@ -55,6 +57,7 @@ class Schedule {
 
   const Starters starters_;
   Plan plan_;
+  std::map<std::uint32_t, std::string> idle_news_servers_;
   NewsStart news_start_ = NewsStart::kNoServer;
   bool is_running_ = false;
   LastRuns mail_runs_, news_runs_;

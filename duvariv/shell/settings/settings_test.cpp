@@ -216,6 +216,7 @@ TEST_F(ScheduleTest, SaysWhyNoNewsServerIsAsked) {
            {{.host = "a"}, kDone}}) {
     schedule.SetPlan({.news_servers = {server}, .connection = "Home"});
     EXPECT_EQ(schedule.ExchangeNewsNow({}, kNearWrap), reason);
+    EXPECT_EQ(schedule.idle_news_servers().size(), reason == kSwitchedOff || reason == kOtherConnection);
   }
 }
 
