@@ -11,6 +11,8 @@ namespace {
 
 // The codes of fatal errors.
 constexpr DWORD kNoFreeBlock = 0xE000C190, kClosedWithChanges = 0xE000C193, kBlockPastEnd = 0xE000C198;
+// The record engine refuses to grow its files first, with an error of its own: this one is for all others.
+constexpr DWORD kFileTooLarge = 223;  // the system's number
 constexpr std::uint32_t kBlockSize = BlockCache::kBlockSize;
 constexpr unsigned kSpareBlocks = 64;  // for more files mapped at once than there are blocks
 
@@ -120,7 +122,7 @@ std::optional<std::uint32_t> BlockCache::EngineFileLength(EngineFileBlock& file)
     std::uint64_t length = 0;
     if (!OnDisk(file, [&] { return disk_.GetLength(file.handle_, &length); })) return std::nullopt;
     if (length > UINT32_MAX) {
-      Fail(file, kFileTooLong);
+      Fail(file, kFileTooLarge);
       return std::nullopt;
     }
     file.length_ = static_cast<std::uint32_t>(length);
@@ -184,7 +186,7 @@ bool BlockCache::EngineWrite(EngineFileBlock& file, std::uint32_t position, cons
   std::lock_guard lock(lock_);
   std::optional<std::uint32_t> length = EngineFileLength(file);
   if (!length) return false;
-  if (std::uint64_t{position} + count > UINT32_MAX) return Fail(file, kFileTooLong);
+  if (std::uint64_t{position} + count > UINT32_MAX) return Fail(file, kFileTooLarge);
   const char* from = static_cast<const char*>(buffer);
   while (count > 0) {
     std::uint32_t offset = position % kBlockSize;

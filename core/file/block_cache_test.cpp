@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "core/file/file_errors.h"
 #include "core/file/testing/memory_disk.h"
 
 namespace core {
@@ -49,7 +50,7 @@ TEST_F(BlockCacheTest, RefusesWhatLiesPastTheEnd) {
   EXPECT_TRUE(cache.EngineRead(file, 3, &byte, 0));
   EXPECT_TRUE(cache.EngineMapAt(file, 3).empty());
   EXPECT_FALSE(cache.EngineWrite(file, 0xFFFFFFF8, "0123456789", 10));
-  EXPECT_EQ(file.last_error(), kFileTooLong);
+  EXPECT_EQ(ErrorText(file.last_error()).text, "The file is larger than 4 GB.");
 }
 
 TEST_F(BlockCacheTest, WhatIsCutOffDoesNotReturn) {

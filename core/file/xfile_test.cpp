@@ -98,6 +98,16 @@ TEST_F(XFileTest, CopiesOverLongerFiles) {
   EXPECT_EQ(folder_.Read("to"), text);
 }
 
+TEST_F(XFileTest, SaysThatAFileIsTooLarge) {
+  folder_.Write("film", "");
+  std::filesystem::resize_file(Path("film"), std::uintmax_t{5} << 30);  // It has no blocks on the disk.
+  XFile file;
+  ASSERT_TRUE(file.Open(Path("film"), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING));
+  EXPECT_FALSE(file.GetLength());
+  ASSERT_EQ(prompts_.shown.size(), 1u);
+  EXPECT_EQ(prompts_.shown[0].lines.back(), "The file is larger than 4 GB.");
+}
+
 // A full disk, which /dev/full stands for.
 TEST_F(XFileTest, AsksForSpaceAndReportsWhatWasNotWritten) {
   XFile file;

@@ -85,6 +85,18 @@ TEST_F(DecodeJobTest, JoinsPartsInAnyOrder) {
   EXPECT_TRUE(marked_.contains(1));
   ASSERT_EQ(prompts_.shown.size(), 1u);
   EXPECT_EQ(prompts_.shown[0].lines[1], " 2 files were successfully decoded");
+  EXPECT_EQ(prompts_.shown[0].lines.back(), folder_.Path("out/decode.log"));  // A path of its own can be shortened.
+}
+
+TEST_F(DecodeJobTest, TheLogCountsEachMessageOnceAndNamesWhatWasWritten) {
+  const std::string file = "begin 644 a.txt\n#0V%T\n`\nend\n";
+  prompts_.answers = {kNo};
+  prompts_.files = {folder_.Path("out/b.txt")};
+  EXPECT_EQ(Run({{"one", "begin 644 c.txt\n#0V%T\n`\nend\n\n" + file}, {"two", file}}),
+            "File \"c.txt\" successfully decoded.\nFile \"a.txt\" successfully decoded.\n"
+            "File \"b.txt\" successfully decoded.\n");
+  EXPECT_NE(folder_.Read("out/decode.log").find("    2 articles or messages contained successfully decoded parts."),
+            std::string::npos);
 }
 
 TEST_F(DecodeJobTest, WritesWhatItHasOfIncompleteFiles) {

@@ -25,7 +25,7 @@ void DecodeLog::Finish() {
         FormatRes(was_cancelled_ ? text::kDecodeLogCancelled : text::kDecodeLogCompleted, CurrentTime().FormatLong()));
     WriteLine(FormatRes(text::kDecodeLogRead, articles_read_));
     WriteLine(FormatRes(text::kDecodeLogWithParts, articles_with_parts_));
-    WriteLine(FormatRes(text::kDecodeLogWithDecodedParts, articles_decoded_));
+    WriteLine(FormatRes(text::kDecodeLogWithDecodedParts, articles_decoded_.size()));
     if (files_partial_ > 0) WriteLine(FormatRes(text::kDecodeLogPartialFiles, files_partial_));
     if (files_suspect_ > 0) WriteLine(FormatRes(text::kDecodeLogSuspectFiles, files_suspect_));
     WriteLine(FormatRes(text::kDecodeLogDecodedFiles, files_decoded_));
@@ -43,7 +43,7 @@ void DecodeLog::Finish() {
     if (files_suspect_ > 0) add(files_suspect_, text::kDecodedWithBadChecksum);
     if (files_partial_ > 0) add(files_partial_, text::kPartiallyDecoded);
     summary.lines.push_back(LoadString(text::kSeeDecodeLog));
-    summary.lines.push_back('"' + file_.GetFilePath() + '"');
+    summary.lines.push_back(file_.GetFilePath());
   }
   GetPrompts().Show(summary);
 }

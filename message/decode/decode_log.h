@@ -3,6 +3,7 @@
 #pragma once
 
 #include <mutex>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -22,7 +23,10 @@ class DecodeLog {
   void SubjectPart(std::string_view subject, int part) {
     Record(&articles_with_parts_, text::kDecodeLogSubjectPart, subject, part);
   }
-  void AddDecodedArticles(std::size_t count) { Count(articles_decoded_, count); }
+  void ArticleDecoded(std::uint32_t article) {  // once for each file in it
+    std::lock_guard guard(mutex_);
+    articles_decoded_.insert(article);
+  }
   void FileDecoded(std::string_view name) { Record(&files_decoded_, text::kDecodeLogFileDecoded, name); }
   void PartsMissing(std::string_view name) { Record(&files_partial_, text::kDecodeLogPartsMissing, name); }
   void PartsMissingSubject(std::string_view first_subject) {
@@ -43,9 +47,9 @@ class DecodeLog {
   void Finish();
 
  private:
-  void Count(std::size_t& counter, std::size_t count = 1) {
+  void Count(std::size_t& counter) {
     std::lock_guard guard(mutex_);
-    counter += count;
+    ++counter;
   }
   template <class... T>
   void Record(std::size_t* counter, unsigned text, const T&... inserts) {
@@ -61,7 +65,7 @@ class DecodeLog {
   std::size_t was_cancelled_ = 0;
   std::size_t articles_read_ = 0;
   std::size_t articles_with_parts_ = 0;
-  std::size_t articles_decoded_ = 0;
+  std::set<std::uint32_t> articles_decoded_;
   std::size_t files_decoded_ = 0;
   std::size_t files_partial_ = 0;
   std::size_t files_suspect_ = 0;

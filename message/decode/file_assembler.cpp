@@ -150,22 +150,27 @@ bool FileAssembler::CheckFile(std::span<const std::shared_ptr<PartData>> parts) 
   return same_sum && same_size;
 }
 
-SaveResult FileAssembler::Save(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder) {
-  const SaveResult result = SaveDecodedFile(parts, folder, name_, BaseName());
+SaveResult FileAssembler::Save(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder,
+                               std::string& saved_name) {
+  saved_name = name_;
+  const SaveResult result = SaveDecodedFile(parts, folder, saved_name, BaseName());
   if (result == SaveResult::kSkipped || result == SaveResult::kCancelled) log_.Cancelled(name_);
   return result;
 }
 
 SaveResult FileAssembler::Finish(const std::string& folder, std::vector<Article>& articles) {
   const auto parts = LeadingParts();
-  const SaveResult result = Save(parts, folder);
+  std::string saved_name;
+  const SaveResult result = Save(parts, folder, saved_name);
   if (result == SaveResult::kSaved) {
     if (CheckFile(parts) && sound_) {
-      for (const auto& entry : parts_) articles.push_back(entry.second.article);
-      log_.AddDecodedArticles(parts_.size());
-      log_.FileDecoded(name_);
+      for (const auto& entry : parts_) {
+        articles.push_back(entry.second.article);
+        log_.ArticleDecoded(entry.second.article);
+      }
+      log_.FileDecoded(saved_name);
     } else {
-      log_.Suspect(name_);
+      log_.Suspect(saved_name);
     }
   }
   for (auto& entry : parts_) entry.second.data.reset();
@@ -178,7 +183,8 @@ SaveResult FileAssembler::FinishIncomplete(const std::string& folder) {
   else
     log_.PartsMissing(name_);
   const auto parts = LeadingParts();
-  return parts.empty() ? SaveResult::kSkipped : Save(parts, folder);
+  std::string saved_name;
+  return parts.empty() ? SaveResult::kSkipped : Save(parts, folder, saved_name);
 }
 
 }  // namespace message

@@ -71,7 +71,7 @@ class FileAssembler : private BlockReader {
   void StoreBlock() override;
   std::vector<std::shared_ptr<PartData>> LeadingParts() const;
   void LogDuplicate(int part);
-  SaveResult Save(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder);
+  SaveResult Save(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder, std::string& saved_name);
   std::string BaseName() const;
   bool CheckFile(std::span<const std::shared_ptr<PartData>> parts);
 

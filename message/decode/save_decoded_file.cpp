@@ -40,7 +40,7 @@ Answer AskOverwrite(const std::string& path) {
 }  // namespace
 
 SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder,
-                           std::string_view written_name, std::string_view base_name) {
+                           std::string& written_name, std::string_view base_name) {
   const std::string name = ConvertRawUtf8(written_name);
   std::string head;
   for (const auto& part : parts) {
@@ -68,7 +68,11 @@ SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, con
     const bool replaces = replace && PathExists(path, true);
     const std::string target = replaces ? GetTempFileName(SplitPath(path).folder, "UU") : path;
     if (file.Open(target, GENERIC_WRITE, 0, replaces ? CREATE_ALWAYS : CREATE_NEW, FILE_ATTRIBUTE_NORMAL, &error)) {
-      if (WriteParts(file, parts) && (replaces ? file.PutInPlaceOf(path) : file.Close())) return SaveResult::kSaved;
+      if (WriteParts(file, parts) && (replaces ? file.PutInPlaceOf(path) : file.Close())) {
+        const std::string start = AddTrailingSlash(folder);
+        written_name = path.starts_with(start) ? path.substr(start.size()) : path;
+        return SaveResult::kSaved;
+      }
       (void)file.Remove();
       return SaveResult::kFailed;
     }

@@ -20,7 +20,8 @@ enum class SaveResult {
   kFailed,
 };
 
+// The file's name in the message goes in, and that on the disk comes out: a path if the user has chosen another folder.
 SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, const std::string& folder,
-                           std::string_view name, std::string_view base_name);
+                           std::string& name, std::string_view base_name);
 
 }  // namespace message
