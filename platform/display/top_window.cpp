@@ -41,6 +41,12 @@ Qt::WindowFlags FlagsOf(DWORD style, DWORD ex_style, bool menu) {
   return flags;
 }
 
+// A program that is told that its file was moved may delete its own copy.
+void AcceptAsCopy(QDropEvent& drop) {
+  drop.setDropAction(Qt::CopyAction);
+  drop.accept();
+}
+
 // The desktop draws a caption above the place and a border around it, which must not end up beyond the monitor's edge.
 RECT RoomAt(const RECT& place) {
   constexpr int kCaption = 28, kBorder = 4;
@@ -314,7 +320,7 @@ bool TopWindow::event(QEvent* event) {
     case QEvent::DragEnter:
     case QEvent::DragMove: {
       auto* drag = static_cast<QDragMoveEvent*>(event);
-      if (drag->mimeData()->hasUrls()) drag->acceptProposedAction();
+      if (drag->mimeData()->hasUrls()) AcceptAsCopy(*drag);
       return true;
     }
     case QEvent::Drop: {
@@ -324,7 +330,7 @@ bool TopWindow::event(QEvent* event) {
         if (url.isLocalFile()) files.push_back(FromHostPath(url.toLocalFile().toStdString()));
       const QPoint at = drop->position().toPoint();
       if (!files.empty()) input::Dropped(handle_, {at.x(), at.y()}, std::move(files));
-      drop->acceptProposedAction();
+      AcceptAsCopy(*drop);
       return true;
     }
     default:
