@@ -121,12 +121,27 @@ bool IsInvisiblePicture(const HtmlTag& tag) {
   return false;
 }
 
+// Outlook writes each line as a paragraph without a distance to the next, and empty ones between them.
+bool IsSingleLine(const HtmlTag& tag) {
+  const std::string below = tag.GetStyle("margin-bottom");
+  return StartsWithNoCase(tag.Get("class"), "Mso") && (below.empty() || below.starts_with('0'));
+}
+
+constexpr std::string_view kStruckMark = "~~";
+
 // What stands for a picture without a description. One within the message has a name such as "image001.png@01DA".
 std::string_view PictureName(std::string_view address) {
   constexpr std::string_view kInMessage = "cid:";
   if (!StartsWithNoCase(address, kInMessage)) return address;
   address.remove_prefix(kInMessage.size());
   return address.substr(0, address.find('@'));
+}
+
+// A link that consists of such a picture is best known by its file, such as "pay-now.png".
+std::string_view PictureFileName(std::string_view address) {
+  if (StartsWithNoCase(address, "data:")) return {};
+  const std::string_view name = PictureName(address.substr(0, address.find_first_of("?#")));
+  return name.substr(name.rfind('/') + 1);
 }
 
 }  // namespace
@@ -240,6 +255,7 @@ void HtmlReader::AddWord(std::string_view word) {
     CloseRun();
     AddLineEnds();
   }
+  if (state_.struck > 0 && !std::exchange(state_.is_struck_marked, true)) text_ += kStruckMark;
   text_ += word;
   state_.written += word.size();
   state_.at_line_start = state_.in_cell_start = false;
@@ -351,7 +367,7 @@ void HtmlReader::ClearAlignment(int tag) {
 void HtmlReader::CloseParagraph() {
   if (state_.paragraphs > 0) {
     --state_.paragraphs;
-    AskForLines(2);
+    AskForLines(state_.lines_below);
     ClearAlignment(HtmlTag::kP);
   } else {
     AskForLines(1);
@@ -369,7 +385,9 @@ int HtmlReader::FontSize(std::string_view value, int base) const {
 bool HtmlReader::PassOver(const HtmlTag& tag, std::string_view& html) {
   using enum HtmlTag::Name;
   if (tag.closes || tag.name == kNone || tag.name == kBody) return false;
-  if (tag.name == kScript) state_.seen.any = state_.seen.script = true;
+  // Receipts and invitations carry their data for programs in such an element, too.
+  const bool is_data = ToLower(tag.Get("type")).ends_with("json");
+  if (tag.name == kScript && !is_data) state_.seen.any = state_.seen.script = true;
   if (tag.name != kScript && tag.name != kStyle && !tag.IsHidden()) return false;
   if (tag.name == kBr || tag.name == kHr || tag.name == kImg || tag.name == kInput) return true;  // They have no end.
   if (state_.endless.contains(tag.name)) return false;
@@ -509,7 +527,8 @@ int* HtmlReader::DepthOf(int tag) {
       {kA, &State::links},        {kB, &State::bold},        {kBlockQuote, &State::quotes},
       {kCenter, &State::centres}, {kDiv, &State::divisions}, {kEm, &State::emphasis},
       {kI, &State::italic},       {kP, &State::paragraphs},  {kPre, &State::preformatted},
-      {kStrong, &State::strong},  {kU, &State::underlined}};
+      {kStrong, &State::strong},  {kU, &State::underlined},  {kS, &State::struck},
+      {kStrike, &State::struck},  {kDel, &State::struck}};
   for (const auto& [counted, depth] : kDepths)
     if (counted == tag) return &(state_.*depth);
   return nullptr;
@@ -520,10 +539,14 @@ void HtmlReader::HandleOpening(const HtmlTag& tag) {
   switch (tag.name) {
     case kA:
       state_.link = ReadLink(tag.Get("href"));
+      state_.has_unnamed_picture = false;
+      state_.link_start = state_.written;
       [[fallthrough]];
     case kSpan:
-      state_.blocks.push_back(tag.GetStyle("display") == "block");
-      if (state_.blocks.back()) AskForLines(1);
+      state_.spans.push_back({.is_block = tag.GetStyle("display") == "block",
+                              .is_struck = tag.GetStyle("text-decoration").starts_with("line-through")});
+      if (state_.spans.back().is_block) AskForLines(1);
+      state_.struck += state_.spans.back().is_struck;
       break;
     case kBaseFont:
       if (const int size = FontSize(tag.Get("size"), 0)) state_.base_size = size;
@@ -560,7 +583,9 @@ void HtmlReader::HandleOpening(const HtmlTag& tag) {
     default:
       if (IsHeading(tag.name)) state_.heading = tag.name;
       if (IsHeading(tag.name) || tag.name == kP) {
-        AskForLines(2);
+        const int lines = tag.name == kP && IsSingleLine(tag) ? 1 : 2;
+        if (tag.name == kP) state_.lines_below = lines;
+        AskForLines(lines);
         SetAlignment(tag.name, ParseAlignment(tag.Get("align")));
       }
   }
@@ -580,12 +605,13 @@ void HtmlReader::HandleClosing(HtmlTag::Name tag) {
   using enum HtmlTag::Name;
   switch (tag) {
     case kA:
-      state_.link = {};
+      EndLink();
       [[fallthrough]];
     case kSpan:
-      if (state_.blocks.empty()) break;
-      if (state_.blocks.back()) AskForLines(1);
-      state_.blocks.pop_back();
+      if (state_.spans.empty()) break;
+      if (state_.spans.back().is_block) AskForLines(1);
+      state_.struck = std::max(state_.struck - state_.spans.back().is_struck, 0);
+      state_.spans.pop_back();
       break;
     case kBlockQuote:
     case kCenter:
@@ -607,7 +633,7 @@ void HtmlReader::HandleClosing(HtmlTag::Name tag) {
       CloseParagraph();
       break;
     case kP:
-      AskForLines(2);
+      AskForLines(state_.lines_below);
       ClearAlignment(kP);
       break;
     default:
@@ -617,6 +643,22 @@ void HtmlReader::HandleClosing(HtmlTag::Name tag) {
       ClearAlignment(tag);
   }
   if (int* depth = DepthOf(tag)) *depth = std::max(*depth - 1, 0);
+  if (state_.struck == 0) EndStruckText();
+}
+
+void HtmlReader::EndStruckText() {
+  if (!std::exchange(state_.is_struck_marked, false)) return;
+  text_ += kStruckMark;  // before the ends of lines that are to come
+  CloseRun();
+}
+
+void HtmlReader::EndLink() {
+  if (state_.has_unnamed_picture && state_.written == state_.link_start && !state_.link.empty()) {
+    const std::string_view name = PictureFileName(state_.image);
+    AddWord(name.empty() ? state_.link : name);
+    CloseRun();
+  }
+  state_.link = {};
 }
 
 // Thousands of short links under a long base would take a hundred times the page's size. Beyond what real pages need,
@@ -641,11 +683,11 @@ void HtmlReader::ShowImage(const HtmlTag& tag) {
   state_.image = ReadLink(tag.Get("src"));
   state_.is_image_link = state_.links == 0;
   // An empty description marks an ornament, or the invisible picture that tells the sender who reads.
-  if (description)
-    AddText(*description);
-  else if (state_.is_image_link && !state_.image.empty() && !StartsWithNoCase(state_.image, "data:") &&
-           !IsInvisiblePicture(tag))
+  const bool is_unnamed = !description && !state_.image.empty() && !IsInvisiblePicture(tag);
+  if (description) AddText(*description);
+  if (is_unnamed && state_.is_image_link && !StartsWithNoCase(state_.image, "data:"))
     AddWord(PictureName(state_.image));
+  state_.has_unnamed_picture |= is_unnamed;
   if (!text_.empty()) state_.picture_end = state_.written;
   if (state_.is_image_link) CloseRun();
   state_.is_image_link = false;

@@ -2,7 +2,7 @@
 //
 // Characters are the screen's. Forms are read as the text in them, and scripts are passed over; FeaturesSeen reports
 // whether there were any. A row of a table becomes one line if its cells are short, whatever paragraphs are in them.
-// What the sender hides isn't read.
+// What the sender hides isn't read. "~~" stands around what he has struck out, such as a former price.
 #pragma once
 
 #include <memory>
@@ -58,6 +58,11 @@ class HtmlReader {
   Features FeaturesSeen() const { return state_.seen; }
 
  private:
+  // An open SPAN or A.
+  struct Span {
+    bool is_block = false, is_struck = false;
+  };
+
   // An open table. Places are given as characters read before them.
   struct Table {
     std::size_t begin = 0, row = 0, cell = 0;
@@ -72,7 +77,8 @@ class HtmlReader {
   struct State {
     std::string base;
     int links = 0, quotes = 0, bold = 0, centres = 0, divisions = 0, emphasis = 0, italic = 0, paragraphs = 0;
-    int preformatted = 0, strong = 0, underlined = 0;
+    int preformatted = 0, strong = 0, struck = 0, underlined = 0;
+    bool is_struck_marked = false;  // The struck text has begun.
     bool in_head = false;
     int heading = 0;
     Features seen;
@@ -91,11 +97,14 @@ class HtmlReader {
     // The first one has the cells that stand in no table.
     std::vector<Table> tables = std::vector<Table>(1);
     bool in_cell_start = false;  // Blocks begin no line here.
-    std::vector<bool> blocks;    // for each open SPAN and A, whether it is one
+    int lines_below = 2;         // the paragraph
+    std::vector<Span> spans;
     // The last hidden element of each had no end, which isn't looked for again.
     std::set<HtmlTag::Name> endless;
     SharedLink link, image;
     bool is_image_link = false;
+    bool has_unnamed_picture = false;  // The open link has one,
+    std::size_t link_start = 0;        // and began here.
   };
 
   void AddText(std::string_view text);
@@ -120,6 +129,8 @@ class HtmlReader {
   bool EndCell();  // returns whether the next one can stand in the same line
   SharedLink ReadLink(std::string_view value);
   void BeginListItem();
+  void EndStruckText();
+  void EndLink();
   void ShowImage(const HtmlTag& tag);
   void AskForLines(int count);
   void CloseParagraph();

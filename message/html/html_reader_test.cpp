@@ -107,6 +107,34 @@ TEST(HtmlReader, KeepsApartWhatIsApart) {
     EXPECT_EQ(Read(html), text) << html;
 }
 
+TEST(HtmlReader, MarksWhatIsStruckOut) {
+  for (const auto& [html, text] : {
+           std::pair{"Coat <s>100</s> 50", "Coat ~~100~~ 50"},
+           {"Coat <span style='text-decoration: line-through'>100</span> <del> </del>50", "Coat ~~100~~ 50"},
+           {"<p><del>a<strike>b</strike><br>c<br></del>d", "/~~ab/c~~/d//"},
+           {"<span style='text-decoration:line-through'></s></span>a<s>b</s>", "a~~b~~"},
+       })
+    EXPECT_EQ(Read(html), text) << html;
+}
+
+TEST(HtmlReader, ALinkThatIsAPictureHasAName) {
+  for (const auto& [html, text] : {
+           std::pair{"<a href=z><img src='i/pay-now.png?x=/1'></a>!", "[=x://h/a/z pay-now.png]!"},
+           {"<a href=z><img src='cid:pay.png@01DA'></a>", "[=x://h/a/z pay.png]"},
+           {"<a href=z><img src='data:image/png;base64,AA'></a>", "[=x://h/a/z x://h/a/z]"},
+           {"<a href=z><img src=i.gif>Pay</a>", "[=x://h/a/z Pay]"},
+           {"<a href=z><img src=i.gif width=1><img src=i.gif alt=''></a>", ""},
+       })
+    EXPECT_EQ(Read(html), text) << html;
+}
+
+TEST(HtmlReader, OutlooksLinesStandAsItShowsThem) {
+  const std::string line = "<p class=MsoNormal>", end = "<o:p></o:p></p>\r\n";
+  EXPECT_EQ(Read("<div>" + line + "Hi Ann," + end + line + "<o:p>&nbsp;</o:p></p>" + line + "See you" + end +
+                 "<p class=MsoNormal style='margin-bottom:12.0pt'>Ben" + end + "<p>PS</p></div>"),
+            "Hi Ann,/\xA0/See you//Ben//PS//");
+}
+
 TEST(HtmlReader, LeavesOutWhatTheSenderHides) {
   for (const auto& [html, text] : {
            std::pair{"<div style='margin:0;display:none !important'>a<div>b</div><!-- </div> -->c</div>d", "d"},
@@ -137,6 +165,8 @@ TEST(HtmlReader, ConvertsParts) {
   EXPECT_EQ(reader.NextRun(true)->text, "caf\xE9 \x92 \x80");
   EXPECT_EQ(reader.NextRun(false), nullptr);
   EXPECT_TRUE(reader.FeaturesSeen().any && reader.FeaturesSeen().script);
+  reader.ReadText("<script type=application/ld+json>{}</script>a");
+  EXPECT_FALSE(reader.FeaturesSeen().any || reader.FeaturesSeen().script);
   EXPECT_EQ(HtmlEntityName('\xE9'), "eacute");
 }
 

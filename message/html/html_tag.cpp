@@ -14,7 +14,7 @@ constexpr std::string_view kNames[HtmlTag::kCount] = {
     "figure", "font", "footer",  "form",    "head",   "header",  "h1",       "h2",         "h3",
     "h4",     "h5",   "h6",      "hr",      "img",    "input",   "i",        "li",         "main",
     "nav",    "p",    "pre",     "ol",      "script", "section", "span",     "strong",     "style",
-    "table",  "ul",   "td",      "th",      "tr",     "u"};
+    "table",  "ul",   "td",      "th",      "tr",     "u",       "s",        "strike",     "del"};
 
 constexpr std::string_view kComment = "<!--", kCommentEnd = "-->";
 

@@ -63,6 +63,9 @@ struct HtmlTag {
     kTh,
     kTr,
     kU,
+    kS,
+    kStrike,
+    kDel,
     kCount
   };
 
