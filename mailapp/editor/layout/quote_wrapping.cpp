@@ -36,6 +36,12 @@ std::optional<TextOffset> StartOf(const DisplayLine& line, TextOffset end, const
   return start;
 }
 
+// Where the words before a wrap end, behind `start`.
+TextOffset EndOfWords(const TextModel& text, TextOffset start, TextOffset end) {
+  while (end > start && text.ExportText({end - 1, end}) == " ") --end;
+  return end;
+}
+
 // Those that somebody else's words within the paragraph begin with. Each of its lines needs them.
 std::string EarlierMarks(const TextModel& text, TextOffset paragraph) {
   const std::optional<TextRecord> first = text.At(paragraph);
@@ -59,8 +65,14 @@ void WrapQuotedText(DocumentText& text, uikit::DrawContext& context, HFONT font)
     if (!first || (!line.starts_paragraph && (!IsQuoted(first->kind()) || EndsLine(first->type)))) continue;
 
     const TextAttributes attributes = first->attributes;
-    text.Seek(first->offset);
-    if (!line.starts_paragraph) text.InsertRecord(RecordType::kLineEnd, {}, attributes);
+    if (line.starts_paragraph) {
+      text.Seek(first->offset);
+    } else {
+      const TextOffset words_end = EndOfWords(text, lines[i - 1].start, first->offset);
+      if (words_end < first->offset) text.Erase({words_end, first->offset});
+      text.Seek(words_end);
+      text.InsertRecord(RecordType::kLineEnd, {}, attributes);
+    }
     std::string prefix = attributes.format ? PlainPrefix(*attributes.format, line.starts_paragraph) : "";
     if (!line.starts_paragraph) prefix += EarlierMarks(text, paragraphs[i]);
     if (!prefix.empty()) text.InsertRecord(RecordType::kText, prefix, attributes);

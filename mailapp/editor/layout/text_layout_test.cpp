@@ -151,13 +151,13 @@ TEST_F(Layout, AQuotationIsWrappedOnceWithAMarkOnEachLine) {
   InsertSample(text, "Ann wrote a long line:\n{2}these words need more than one line\n\n");
   for (int pass = 0; pass < 2; ++pass) {
     WrapQuotedText(text, context, fixed);
-    EXPECT_EQ(AsSample(text), "Ann wrote a long line:\n{2}>these words need \n>more than one line\n>\n");
+    EXPECT_EQ(AsSample(text), "Ann wrote a long line:\n{2}>these words need\n>more than one line\n>\n");
   }
   const std::string address(50, 'x');
   text.Erase(kWholeText);
   InsertSample(text, "{2}>see " + address + " *or*\n>" + address + " \n");
   WrapQuotedText(text, context, fixed);
-  EXPECT_EQ(AsSample(text), "{2}>see " + address + " \n>*or*\n>" + address + " \n");
+  EXPECT_EQ(AsSample(text), "{2}>see " + address + "\n>*or*\n>" + address + " \n");
 }
 
 // Each line of a list that is nested hundreds of times would begin with as many blanks.
@@ -177,7 +177,7 @@ TEST_F(Layout, ALineThatQuotesSomebodyElseKeepsHisMarks) {
   text.InsertText(" 5 > 4 is true for all who can count");
   for (int pass = 0; pass < 2; ++pass) {
     WrapQuotedText(text, context, fixed);
-    EXPECT_EQ(AsSample(text), "{2}>> > Carl wants to \n>> > sell the house\n> 5 > 4 is true for \n>all who can count");
+    EXPECT_EQ(AsSample(text), "{2}>> > Carl wants to\n>> > sell the house\n> 5 > 4 is true for\n>all who can count");
   }
 }
 
