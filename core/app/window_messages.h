@@ -10,7 +10,6 @@ constexpr unsigned kWindowBusy = 0x8278;      // To the main frame, which takes 
 constexpr unsigned kHoverQuery = 0x82AA;      // lParam is a uikit::KitQuery.
 constexpr unsigned kClickQuery = 0x82AB;      // lParam is a uikit::KitQuery.
 constexpr unsigned kCloseDropDowns = 0x82DC;  // To every window of a dialog: an open list of entries closes.
-constexpr unsigned kPreviewDraws = 0x8340;    // wParam 0 suspends the print preview's drawing.
 constexpr unsigned kDeferredScroll = 0x83A4;  // A list box posts this to itself to scroll later.
 constexpr unsigned kRefreshList = 0x83D6;     // A list view posts this to itself to read its rows again.
 constexpr unsigned kRefreshText = 0x84D1;     // A text view to itself: its text has changed.

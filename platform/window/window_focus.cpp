@@ -24,6 +24,13 @@ void MoveFocus(HWND to) {
   if (to && Mine().focus == to) SendMessage(to, WM_SETFOCUS, from);  // the loser may have moved it on
 }
 
+// A minimised window takes those that it owns with it.
+bool IsMinimised(Tree& tree, Window* window) {
+  for (; window; window = tree[window->owner])
+    if (window->Is(WS_MINIMIZE)) return true;
+  return false;
+}
+
 // The window that becomes active when this one goes: its owner, or the next in order.
 HWND Heir(HWND window) {
   Tree tree;
@@ -31,7 +38,7 @@ HWND Heir(HWND window) {
   if (!w || w->parent) return 0;
   auto usable = [&](Window* other) {
     return other && other != w && other->queue == w->queue && other->Is(WS_VISIBLE) && !other->Is(WS_DISABLED) &&
-           !other->Is(WS_MINIMIZE) && !other->dying && !NeverActive(other->style, other->ex_style);
+           !other->dying && !IsMinimised(tree, other) && !NeverActive(other->style, other->ex_style);
   };
   if (Window* owner = tree[w->owner]; usable(owner)) return owner->handle;
   for (Window* other : tree.Tops())

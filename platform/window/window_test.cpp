@@ -391,4 +391,13 @@ TEST_F(Windows, LoseTheFocusWhenTheyAreHidden) {
   DestroyWindow(box);
 }
 
+// Its own pop-up would bring it back.
+TEST_F(Windows, LeaveTheKeyboardToAnotherProgramWhenMinimised) {
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetActiveWindow(top);
+  ShowWindow(top, SW_MINIMIZE);
+  EXPECT_EQ(GetActiveWindow(), HWND{0});
+  DestroyWindow(box);
+}
+
 }  // namespace

@@ -10,7 +10,6 @@
 #include "samples/gallery/kit_gallery_dialogs.h"
 #include "testkit/letter_list.h"
 #include "uikit/bars/button_bar.h"
-#include "uikit/bars/owner_draw_menu.h"
 #include "uikit/bars/progress_status_bar.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/core_windows.h"
@@ -205,8 +204,6 @@ class MainFrame : public XMDIFrameWnd {
   const MessageMap& Messages() override {
     static const MessageMap map{XMDIFrameWnd::Messages(),
                                 {
-                                    On(WM_MEASUREITEM, &MainFrame::OnMeasureItem),
-                                    On(WM_DRAWITEM, &MainFrame::OnDrawItem),
                                     OnCommand(kNewList, &MainFrame::OnNewList),
                                     OnCommand(kNewText, &MainFrame::OnNewText),
                                     OnCommand(kNewGlyphs, &MainFrame::OnNewGlyphs),
@@ -227,9 +224,9 @@ class MainFrame : public XMDIFrameWnd {
     status_.SetPane(1, SBPS_NORMAL, {"3 unread", "100 unread"});
     status_.SetPane(2, SBPS_CENTER, {"off line", "connected"});
     RecalcLayout();
-    people_.AppendItem(kFirstPerson, "Ann Fletcher");
-    people_.AppendItem(kFirstPerson + 1, "The birdwatchers of the moor");
-    people_.AppendItem(kFirstPerson + 2, "The warden", MF_GRAYED);
+    AppendMenu(people_, MF_STRING, kFirstPerson, "Ann Fletcher");
+    AppendMenu(people_, MF_STRING, kFirstPerson + 1, "The birdwatchers of the moor");
+    AppendMenu(people_, MF_GRAYED, kFirstPerson + 2, "The warden");
   }
   void ShowButtons(unsigned row) { buttons_.Activate(row); }
 
@@ -237,8 +234,6 @@ class MainFrame : public XMDIFrameWnd {
   XMDIChildWnd* Open(const std::string& title, unsigned buttons, bool summary = false);
 
  private:
-  void OnMeasureItem(UINT, MEASUREITEMSTRUCT& item) { people_.MeasureItem(item); }
-  void OnDrawItem(UINT, DRAWITEMSTRUCT& item) { people_.DrawItem(item); }
   void OnNewList() { Open<testkit::LetterList>("Letters " + std::to_string(++lists_), kListButtons, true); }
   void OnNewText() { Open<TextView>("Welcome", kTextButtons); }
   void OnNewGlyphs() { Open<Glyphs>("Pictures", kTextButtons); }
@@ -258,7 +253,7 @@ class MainFrame : public XMDIFrameWnd {
 
   ButtonBar buttons_;
   PaneStatusBar status_;
-  OwnerDrawMenu people_;
+  HMENU people_ = CreatePopupMenu();
   int lists_ = 0;
 };
 

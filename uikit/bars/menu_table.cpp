@@ -1,60 +1,28 @@
 #include "uikit/bars/menu_table.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/base/resources.h"
 
 namespace uikit {
-namespace {
 
-// Returns the next item's flags as the codes change them, or nothing if the item is left out.
-std::optional<UINT> ApplyItemCode(std::string_view& codes, UINT flags) {
-  if (codes.empty() || codes[0] == '*') return flags;
-  const char code = codes[0];
-  if (code == '|') return {};
-  codes.remove_prefix(1);
-  switch (code) {
-    case ' ':
-      return {};
-    case '-':
-      return flags | MF_GRAYED;
-    case '_':
-      return flags | MF_DISABLED;
-    case '/':
-      return flags | MF_CHECKED;
-    case '<':
-      return flags | MF_GRAYED | MF_CHECKED;
-    case '>':
-      return flags | MF_DISABLED | MF_CHECKED;
-    case '0':
-      return flags & ~UINT{MF_GRAYED | MF_DISABLED | MF_CHECKED};
-  }
-  return flags;
-}
-
-void FillPopup(HMENU menu, const PopupTable& table, std::string_view& codes) {
-  for (const MenuEntry& entry : table.entries) {
-    if (codes.starts_with('|')) return;
-    const auto flags = ApplyItemCode(codes, entry.checked ? MF_CHECKED : 0u);
-    if (!flags) continue;
-    if (entry.popup) {
-      HMENU popup = CreatePopupMenu();
-      FillPopup(popup, *entry.popup, codes);
-      AppendMenu(menu, *flags, popup, LoadString(entry.popup->title));
-    } else if (!entry.text && !entry.command) {
-      AppendMenu(menu, MF_SEPARATOR);
-    } else {
-      AppendMenu(menu, *flags, entry.command, LoadString(entry.text));
+void AppendMenuGroups(HMENU menu, const MenuGroups& groups, Places place) {
+  for (const std::vector<MenuEntry>& group : groups) {
+    bool needs_separator = GetMenuItemCount(menu) > 0;
+    for (const MenuEntry& entry : group) {
+      if (!(entry.places & place)) continue;
+      if (std::exchange(needs_separator, false)) AppendMenu(menu, MF_SEPARATOR);
+      if (entry.popup) {
+        HMENU popup = CreatePopupMenu();
+        AppendMenuGroups(popup, entry.popup->groups, place);
+        AppendMenu(menu, MF_STRING, popup, LoadString(entry.popup->title));
+      } else {
+        AppendMenu(menu, MF_STRING, entry.command, LoadString(entry.text));
+      }
     }
   }
 }
-
-void FillPopup(HMENU menu, const BarPopup& popup) {
-  std::string_view codes = popup.codes;
-  FillPopup(menu, *popup.popup, codes);
-}
-
-}  // namespace
 
 std::optional<BuiltMenu> BuildMenuFromStrings(std::span<const BarTable> tables, unsigned id) {
   const auto found = std::ranges::find(tables, id, &BarTable::id);
@@ -63,7 +31,7 @@ std::optional<BuiltMenu> BuildMenuFromStrings(std::span<const BarTable> tables, 
   for (const BarPopup& popup : found->popups) {
     HMENU handle = CreatePopupMenu();
     if (popup.at_once) {
-      FillPopup(handle, popup);
+      AppendMenuGroups(handle, popup.popup->groups, found->place);
       if (&popup - found->popups.data() + 2 == std::ptrdiff_t(found->popups.size())) menu.window_menu = handle;
     } else {
       AppendMenu(handle, MF_STRING, unsigned(found - tables.begin()) + 1);
@@ -82,7 +50,7 @@ void RestorePopupItem(std::span<const BarTable> tables, HMENU popup, unsigned po
   const BarTable& table = tables[bar - 1];
   if (position >= table.popups.size()) return;
   RemoveMenu(popup, 0, MF_BYPOSITION);
-  FillPopup(popup, table.popups[position]);
+  AppendMenuGroups(popup, table.popups[position].popup->groups, table.place);
 }
 
 }  // namespace uikit

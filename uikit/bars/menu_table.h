@@ -1,18 +1,18 @@
-// Menu bars that are built from tables. A popup is described once; each bar names its popups, and says by a text of
-// codes which of their items it has, one character for an item, in the order of the table. A popup within a popup is
-// one item, and its own items follow it.
+// Menu bars that are built from tables. A popup is described once, in groups with a separator between them, and each of
+// its items says in which bars it stands.
 //
-//   ' ' leaves the item out     '-' greyed              '/' checked             '0' none of these
-//   '=' takes it as it is       '_' can't be chosen     '<' greyed, checked     '>' checked, can't be chosen
-//   '|' ends the popup          '*' takes all that follow as they are; so does the end of the codes
+//   constexpr Places kReader = 1, kWriter = 2;
+//   const PopupTable kFile{text::kMenuFile, {{{text::kMenuPrint, ID_FILE_PRINT}},
+//                                            {{text::kMenuInsertFile, kInsertFile, kWriter}}}};
+//   const BarTable kBars[] = {{1006, kReader, {{&kFile}}}, {1007, kWriter, {{&kFile}}}};
 //
 // Most popups are filled when they first open. Until then they hold one item, whose command says where its bar stands
 // in the table, counted from 1.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <span>
-#include <string_view>
 #include <vector>
 
 #include "platform/menus/menu.h"
@@ -20,27 +20,34 @@
 
 namespace uikit {
 
+using Places = std::uint64_t;  // one bit for each bar, or for each place with a menu of its own
+constexpr Places kEverywhere = ~Places{0};
+
 struct PopupTable;
 struct MenuEntry {
-  unsigned text = 0;  // the number of its text; 0 and no command make a separator
+  unsigned text = 0;  // the number of its text
   unsigned command = 0;
-  bool checked = false;
+  Places places = kEverywhere;
   const PopupTable* popup = nullptr;  // gives the title, too
 };
+using MenuGroups = std::vector<std::vector<MenuEntry>>;
 struct PopupTable {
   unsigned title = 0;
-  std::vector<MenuEntry> entries;
+  MenuGroups groups;
 };
 struct BarPopup {
   const PopupTable* popup = nullptr;
-  std::string_view codes;
   bool at_once = false;  // filled when the bar is built
 };
 struct BarTable {
   unsigned id = 0;
+  Places place = 0;
   std::vector<BarPopup> popups;
 };
 constexpr unsigned kLastPlaceholder = 38;  // no command has a number up to this one
+
+// Appends the entries for that place. Separators stand between the groups that have any.
+void AppendMenuGroups(HMENU menu, const MenuGroups& groups, Places place);
 
 struct BuiltMenu {
   HMENU bar = nullptr;

@@ -9,9 +9,13 @@ namespace {
 
 // Any texts of the kit will do.
 constexpr unsigned kYes = 27777, kNo = 27778, kMore = 27779;
+constexpr Places kReader = 1, kWriter = 2, kList = 4;
 
-const PopupTable kNew{kMore, {{kYes, 120}, {kNo, 121}}};
-const PopupTable kFile{kYes, {{.popup = &kNew}, {kYes, 122}, {}, {kNo, 123, true}, {kNo, 124}}};
+const PopupTable kNew{kMore, {{{kYes, 120}, {kNo, 121, kWriter}}}};
+const PopupTable kFile{kYes,
+                       {{{.places = ~kList, .popup = &kNew}, {kYes, 122, kReader}},
+                        {{kNo, 123, kWriter}},
+                        {{kNo, 124, kReader}, {kNo, 125, ~kList}}}};
 
 // The items as the user finds them, a popup's own behind it.
 std::string Describe(HMENU menu) {
@@ -25,37 +29,25 @@ std::string Describe(HMENU menu) {
       continue;
     }
     text += state & MF_SEPARATOR ? "-" : std::to_string(id);
-    if (state & MF_GRAYED) text += 'g';
-    if (state & MF_DISABLED) text += 'd';
-    if (state & MF_CHECKED) text += 'c';
   }
   return text;
 }
 
-TEST(MenuTable, TakesTheItemsThatTheCodesName) {
-  for (const auto& [codes, items] : {
-           std::pair{"*", "(120 121) 122 - 123c 124"},
-           std::pair{"", "(120 121) 122 - 123c 124"},
-           std::pair{"= =", "(121) 122 - 123c 124"},  // the inner popup's items are next
-           std::pair{" = =", "122 123c 124"},         // and left out with it
-           std::pair{"===|", "(120 121)"},
-           std::pair{"|", ""},
-           std::pair{"=== =0-", "(120 121) - 123 124g"},
-           std::pair{"==== _/", "(120 121) 122 123dc 124c"},
-           std::pair{"====  <", "(120 121) 122 124gc"},
-       }) {
-    const BarTable bars[] = {{50, {{&kFile, codes, true}}}};
+TEST(MenuTable, EachBarHasItsOwnItems) {
+  for (const auto& [place, items] :
+       {std::pair{kReader, "(120) 122 - 124 125"}, std::pair{kWriter, "(120 121) - 123 - 125"}, std::pair{kList, ""}}) {
+    const BarTable bars[] = {{50, place, {{&kFile, true}}}};
     const auto menu = BuildMenuFromStrings(bars, 50);
     ASSERT_TRUE(menu);
-    EXPECT_EQ(Describe(GetSubMenu(menu->bar, 0)), items) << codes;
+    EXPECT_EQ(Describe(GetSubMenu(menu->bar, 0)), items);
     EXPECT_EQ(GetMenuString(menu->bar, 0, MF_BYPOSITION), LoadString(kYes));
     DestroyMenu(menu->bar);
   }
 }
 
 TEST(MenuTable, FillsMostPopupsWhenTheyFirstOpen) {
-  const BarTable bars[] = {{50, {{&kNew, "*", true}}},
-                           {1002, {{&kNew, "*"}, {&kFile, " |"}, {&kNew, "*", true}, {&kNew, "*", true}}}};
+  const BarTable bars[] = {{50, kReader, {{&kNew, true}}},
+                           {1002, kList, {{&kNew}, {&kFile}, {&kNew, true}, {&kNew, true}}}};
   EXPECT_FALSE(BuildMenuFromStrings(bars, 7));
   EXPECT_FALSE(BuildMenuFromStrings(bars, 50)->window_menu);
   const BuiltMenu menu = *BuildMenuFromStrings(bars, 1002);
@@ -67,7 +59,7 @@ TEST(MenuTable, FillsMostPopupsWhenTheyFirstOpen) {
   EXPECT_EQ(Describe(popup), "2");
   for (int times = 0; times < 2; times++) {
     RestorePopupItem(bars, popup, 0);
-    EXPECT_EQ(Describe(popup), "120 121");
+    EXPECT_EQ(Describe(popup), "120");
     RestorePopupItem(bars, empty, 1);
     EXPECT_EQ(Describe(empty), "");
   }

@@ -214,17 +214,6 @@ TEST_F(Paper, ThePreviewShowsTheSamePages) {
   ASSERT_TRUE(preview);
   WaitUntilIdle();
 
-  // What is to be drawn meanwhile is drawn afterwards.
-  SendToFrameViews(*list, wm::kPreviewDraws, 0);
-  for (const RECT& area : {RECT{0, 0, 100, 50}, RECT{0, 40, 100, 200}}) {
-    preview->InvalidateRect(&area);
-    preview->UpdateWindow();
-  }
-  SendToFrameViews(*list, wm::kPreviewDraws, 1);
-  RECT pending;
-  EXPECT_TRUE(GetUpdateRect(*preview, &pending));
-  EXPECT_EQ(pending, (RECT{0, 0, 100, 200}));
-
   testkit::ScriptedDialogs user;
   int pages = 0;
   user.print = {[&](PrintDialogState& state) {

@@ -7,7 +7,7 @@
 namespace games {
 namespace {
 
-constexpr UINT kRegisterRequest = WM_USER + 100;
+constexpr UINT kRegisterRequest = kFirstRequestMessage;
 constexpr long kLongestAvailability = 24 * 60;
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The progress window. It makes the connection, and shows the other steps that take a while.
 #pragma once
 
+#include "games/client/client_messages.h"
 #include "games/client/dialogs/ts_dialog.h"
 
 namespace games {
@@ -10,7 +11,7 @@ class CConnectingDlg : public CTSDialog {
   enum Result : LPARAM { kNotConnected = 0, kFailedOnline = 1, kConnected = 3 };
   enum : unsigned { kCancelButton = 1043 };
   enum class Cancel { kOffered, kNotOffered };
-  static constexpr UINT kConnectRequest = WM_USER + 100;
+  static constexpr UINT kConnectRequest = kFirstRequestMessage;
 
   explicit CConnectingDlg(CWnd* main_window) : CTSDialog(main_window, kPanelStyle) {}
   const MessageMap& Messages() override;

@@ -8,7 +8,7 @@
 namespace games {
 namespace {
 
-constexpr UINT kDisconnectRequest = WM_USER + 100;
+constexpr UINT kDisconnectRequest = kFirstRequestMessage;
 
 }  // namespace
 

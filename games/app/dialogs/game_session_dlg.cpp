@@ -11,7 +11,7 @@ namespace games {
 namespace {
 
 enum : UINT {
-  kPlayRequest = WM_USER + 100,
+  kPlayRequest = kFirstRequestMessage,
   kEndRequest,
   kGameOverMessage,  // from the watch's thread
 };

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/base/file.h"
-#include "platform/base/version.h"
 #include "platform/lines/modem_list.h"
 #include "platform/lines/registry_key.h"
 #include "platform/lines/stored_entry.h"
@@ -12,7 +11,6 @@
 namespace games::dialup {
 namespace {
 
-constexpr DWORD kReportedBuild = 950;
 constexpr std::string_view kAdaptersKey = "Enum\\Root\\Net", kDialUpAdapterId = "*PNP8387";
 constexpr DWORD kLowestApi = 0x00010000, kHighestApi = 0x00020000;
 
@@ -46,20 +44,11 @@ class Telephony {
 
 }  // namespace
 
-void StartDialUpSystem() {
-  SetReportedVersion({.dwBuildNumber = kReportedBuild, .dwPlatformId = VER_PLATFORM_WIN32_WINDOWS});
-  InstallDialUpAdapter();
-}
+void StartDialUpSystem() { InstallDialUpAdapter(); }
 
 std::string ProgramFolder() {
   const std::string program = GetModuleFileName();
   return program.substr(0, program.rfind('/'));
-}
-
-bool IsNtFamily() {
-  OSVERSIONINFO version;
-  GetVersionEx(&version);
-  return version.dwPlatformId == VER_PLATFORM_WIN32_NT;
 }
 
 bool HasDialUpAdapter() {

@@ -1,4 +1,4 @@
-// What the dial-up tools ask of the system: its family, the adapter, the modems, and the import of entries.
+// What the dial-up tools ask of the system: the adapter, the modems, and the import of entries.
 #pragma once
 
 #include <string>
@@ -7,11 +7,10 @@
 
 namespace games::dialup {
 
-// The first call of each tool. All of them report the 95/98 family, whose phone book lies in the registry.
+// The first call of each tool.
 void StartDialUpSystem();
 
 std::string ProgramFolder();
-bool IsNtFamily();
 bool HasDialUpAdapter();
 
 unsigned CountLineDevices();

@@ -23,7 +23,6 @@ const DialogTable kChooser{
 
 ModemChooser::Start DialkitDialog::Prepare() {
   if (!SetCurrentDirectory(ProgramFolder())) return Start::kStayOpen;
-  if (IsNtFamily()) return Refuse(LoadString(text::kOnlyFor95));
   if (!HasDialUpAdapter()) return Refuse(LoadString(text::kNoAdapter) + LoadString(text::kReferToHelp));
   if (!FillModems()) {
     AfxMessageBox(LoadString(text::kTellAboutModem));

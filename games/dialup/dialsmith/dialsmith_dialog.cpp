@@ -55,8 +55,8 @@ ModemChooser::Start DialsmithDialog::Prepare() {
     ::MessageBox(0, ProgramFolder(), LoadString(text::kCannotChangePath), MB_ICONERROR);
     return Start::kStayOpen;
   }
-  if (IsNtFamily() || !HasDialUpAdapter()) {
-    AfxMessageBox(LoadString(IsNtFamily() ? text::kWorksOnlyWith95 : text::kNoDialUpNetworking));
+  if (!HasDialUpAdapter()) {
+    AfxMessageBox(LoadString(text::kNoDialUpNetworking));
     return Start::kClose;
   }
   if (!FillModems()) {

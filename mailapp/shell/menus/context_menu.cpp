@@ -1,11 +1,8 @@
 #include "mailapp/shell/menus/context_menu.h"
 
-#include <cstdint>
-#include <vector>
-
 #include "mailapp/commands.h"
 #include "mailapp/shell/menus/strings.h"
-#include "platform/base/resources.h"
+#include "uikit/bars/menu_table.h"
 
 namespace mailapp {
 namespace {
@@ -14,7 +11,7 @@ using namespace command;
 using namespace text;
 using enum MenuContext;
 
-using Contexts = std::uint64_t;
+using Contexts = uikit::Places;
 
 template <class... Context>
 constexpr Contexts In(Context... contexts) {
@@ -31,13 +28,7 @@ constexpr Contexts kWriterText = In(kMailWriterText, kNewsWriterText);
 constexpr Contexts kMailReaderBars = In(kBoxReaderBars, kTrayReaderBars);
 constexpr Contexts kWriterBars = In(kMailWriterBars, kNewsWriterBars);
 
-struct Entry {
-  unsigned caption, command;
-  Contexts contexts;
-};
-
-// Separators stand between the groups that have entries for the context.
-const std::vector<std::vector<Entry>> kGroups{
+const uikit::MenuGroups kGroups{
     {{kMenuUndo, ID_EDIT_UNDO, kWriterText}},
     {{kMenuCut, ID_EDIT_CUT, kWriterText},
      {kMenuCopy, ID_EDIT_COPY, kReaderText | kWriterText},
@@ -106,16 +97,7 @@ const std::vector<std::vector<Entry>> kGroups{
 
 }  // namespace
 
-void AppendMenuTable(HMENU menu, MenuContext context) {
-  for (const std::vector<Entry>& group : kGroups) {
-    bool needs_separator = GetMenuItemCount(menu) > 0;
-    for (const Entry& entry : group) {
-      if (!(entry.contexts & In(context))) continue;
-      if (std::exchange(needs_separator, false)) AppendMenu(menu, MF_SEPARATOR);
-      AppendMenu(menu, MF_STRING, entry.command, LoadString(entry.caption));
-    }
-  }
-}
+void AppendMenuTable(HMENU menu, MenuContext context) { uikit::AppendMenuGroups(menu, kGroups, In(context)); }
 
 POINT GetContextMenuPoint(HWND window, POINT screen) {
   if (screen != POINT{-1, -1}) return screen;
