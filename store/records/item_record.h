@@ -16,6 +16,7 @@
 //   33  i8   zone of the arrival
 //   34  u8   kind of its text
 //   35  u8   half the seconds from the date sent to the last attempt to send it
+//   36  7    free, 0
 //   43  u16  number of this copy, from 1
 //   45  u16  flags
 //   47  u16  seat: that sends it, or whose waste basket holds it
@@ -27,6 +28,7 @@
 //   62  u8   access: 1 private, 2 restricted
 //   63  u32  message record of the set that it is a fragment of, 0 for none
 //   67  u16  number of the fragment, and whether it is the last
+//   69  u16  free, 0
 //   71  u16  n: length of the envelope
 //   73  u16  a: number of tags
 //   75  u16  b: number of mailing lists
@@ -35,6 +37,9 @@
 //       4 a  tags
 //       4 b  mailing lists
 //       4 c  mail boxes, when it is in several of one seat
+//
+// A new field takes free bytes, which are 0 in all older files. It comes in by MailFiling or MailCopy (mail_filing.h),
+// is written by MailSpool, and must survive ToMailCopy (item_copy.h) and the rebuild (store/setup/mail_salvage.cpp).
 #pragma once
 
 #include <string>
