@@ -1,6 +1,8 @@
 #include "duvariv/costs/ledger/call_ledger.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <set>
 
 #include "core/app/user_rights.h"
@@ -19,6 +21,15 @@ CallRows SortedRows(Records& records, const RowOrder& order) {
   for (CallRecord& record : records) rows.push_back(&record);
   order.SortCallRecords(rows);
   return rows;
+}
+
+// Moves those that are due out of the list.
+template <class Predicate>
+std::vector<CallRecord> TakeRecords(std::vector<CallRecord>& records, const Predicate& is_due) {
+  const auto due = std::ranges::stable_partition(records, std::not_fn(is_due));
+  std::vector<CallRecord> taken(std::move_iterator(due.begin()), std::move_iterator(due.end()));
+  records.erase(due.begin(), due.end());
+  return taken;
 }
 
 std::set<SummaryKey> SelectedKeys(const std::deque<CallRecord>& sums) {
@@ -238,6 +249,17 @@ void CallLedger::DeleteUpTo(TimeValue moment) {
   if (std::erase_if(calls_, is_due) + std::erase_if(stored_, is_due)) NoteRemoval();
 }
 
+// If the last summarising cut a period short, that period with its remainder.
+std::optional<Period> CallLedger::CutPeriod(const CallPeriods& periods, const Period& bounds) const {
+  if (!periods.IsLastSummaryCut()) return std::nullopt;
+  const TimeValue cut = periods.SummarisedEnd();
+  Period whole{cut, periods.PeriodOf(cut + 1, bounds).last};
+  for (const CallRecord& summary : stored_)
+    if (summary.kind == Kind::kSummary && summary.LocalStart() == cut)
+      whole.first = std::min(whole.first, summary.LocalPeriodStart());
+  return whole;
+}
+
 std::size_t CallLedger::SummariseUpTo(TimeValue moment) {
   Period bounds = SpanOfCalls();
   if (calls_.empty() || moment < bounds.first) return 0;
@@ -245,32 +267,25 @@ std::size_t CallLedger::SummariseUpTo(TimeValue moment) {
   const CallPeriods periods = LoadSummaryPeriods();
   const TimeValue old_end = periods.SummarisedEnd();
   const bool goes_further = old_end.IsSet() && bounds.last > old_end;
+  const std::optional<Period> joined = goes_further ? CutPeriod(periods, bounds) : std::nullopt;
 
-  // A period that the last summarising cut short is joined with its remainder.
-  std::optional<Period> joined;
-  if (goes_further && periods.IsLastSummaryCut()) {
-    joined = Period{old_end, periods.PeriodOf(old_end + 1, bounds).last};
-    for (const CallRecord& summary : stored_)
-      if (summary.kind == Kind::kSummary && summary.LocalStart() == old_end)
-        joined->first = std::min(joined->first, summary.LocalPeriodStart());
-  }
   CallSummaries summaries(Kind::kSummary);
-  const auto take = [&](const CallRecord& record, const Period& period) {
-    summaries.Summarise(record, joined && (period.last == old_end || period.last == joined->last) ? *joined : period);
-    return true;
+  const auto summarise = [&](const CallRecord& record, const Period& period) {
+    const bool is_joined = joined && (period.last == old_end || period.last == joined->last);
+    summaries.Summarise(record, is_joined ? *joined : period);
   };
-  std::erase_if(stored_, [&](const CallRecord& summary) {
-    return summary.kind == Kind::kSummary && take(summary, {summary.LocalPeriodStart(), summary.LocalStart()});
-  });
-  const std::size_t count = std::erase_if(calls_, [&](const CallRecord& call) {
-    return call.LocalStart() <= moment && take(call, periods.PeriodOf(call.LocalStart(), bounds));
-  });
+  for (const CallRecord& summary :
+       TakeRecords(stored_, [](const CallRecord& record) { return record.kind == Kind::kSummary; }))
+    summarise(summary, {summary.LocalPeriodStart(), summary.LocalStart()});
+  const std::vector<CallRecord> calls =
+      TakeRecords(calls_, [&](const CallRecord& call) { return call.LocalStart() <= moment; });
+  for (const CallRecord& call : calls) summarise(call, periods.PeriodOf(call.LocalStart(), bounds));
   std::ranges::move(summaries.Take(), std::back_inserter(stored_));
 
   if (goes_further) std::erase_if(settings_.grouping.billing_dates, [&](TimeValue date) { return date < old_end; });
   is_changed_ = true;
   Refresh();
-  return count;
+  return calls.size();
 }
 
 std::size_t CallLedger::Expire(TimeValue now) {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <vector>
 
 #include "duvariv/costs/call_log.h"
@@ -76,6 +77,7 @@ class CallLedger {
   void NoteRemoval();
   void PruneCarriers();
   Period SpanOfCalls() const;
+  std::optional<Period> CutPeriod(const CallPeriods& periods, const Period& bounds) const;
   void Refresh();
   void BuildShownSummaries();
 

@@ -23,7 +23,7 @@ TimeValue EndOfDay(TimeValue moment);
 
 class CallPeriods {
  public:
-  // Imported summaries have no say.
+  // Imported summaries are ignored.
   CallPeriods(Grouping grouping, std::span<const CallRecord> stored_summaries);
 
   // The first and the last period are cut to the bounds, unless they are those of stored summaries.
