@@ -63,7 +63,7 @@ bool CallLog::ReadSlot() {
       file_.GetLength().value_or(0) >= kFirstBlock ? file_.ReadBanner() : std::nullopt;
   if (!banner || banner->kind() != kFileKind) return file_.ReportError(text::kBadCallLog);
   if (banner->version() != kFileVersion) return file_.ReportError(text::kNewerCallLog);
-  if (is_active_) return true;
+  if (call_ == Call::kActive) return true;
 
   std::string bytes(kLongestStoredCall, '\0');
   file_.SetPosition(kSlotOffset);
@@ -154,7 +154,7 @@ bool CallLog::CloseSlot() {
 // ---- The call in progress
 
 void CallLog::PrepareCall(std::string_view tariff) {
-  if (is_active_) EndCall();
+  if (call_ == Call::kActive) EndCall();
   // The user has seen why. A connection that is made unattended must not wait for another answer.
   if (has_failed_ && PathExists(PathOf("RVN"))) return;
   if (!OpenOrCreate()) return;
@@ -163,11 +163,11 @@ void CallLog::PrepareCall(std::string_view tariff) {
   if (prepared_carrier_ > 0 && carriers_.is_changed() &&
       AppendCarrier({carriers_.NameOf(prepared_carrier_), prepared_carrier_}) && !had_unwritten)
     carriers_.MarkWritten();
-  is_prepared_ = true;
+  call_ = Call::kPrepared;
 }
 
 void CallLog::BeginCall(std::string_view connection, std::string_view number, Dialler dialler) {
-  if (!is_prepared_ || is_active_) return;
+  if (call_ != Call::kPrepared) return;
   const bool is_own = dialler == Dialler::kOwn;
   dialler_ = dialler;
   begun_ = stopwatch_();
@@ -183,8 +183,10 @@ void CallLog::BeginCall(std::string_view connection, std::string_view number, Di
            .state = is_own ? State::kDialled : State::kConnected,
            .number = is_own ? std::string(number) : LoadString(text::kOtherDialler),
            .connection = std::string(connection)};
-  is_active_ = WriteSlot();
-  if (!is_active_) slot_.state = State::kClosed;
+  if (WriteSlot())
+    call_ = Call::kActive;
+  else
+    slot_.state = State::kClosed;
 }
 
 // Computers often get the right time as soon as they are online. By the clock, such a call could last for days. This
@@ -200,7 +202,7 @@ std::int32_t CallLog::ElapsedSeconds() const { return static_cast<std::int32_t>(
 std::int32_t CallLog::ChargedSeconds() const { return ElapsedSeconds() - adjustment_; }
 
 void CallLog::CallConnected() {
-  if (!is_active_) return;
+  if (call_ != Call::kActive) return;
   if (dialler_ == Dialler::kOwn && ChargedSeconds() < 0) {
     slot_.start = now_();
     begun_ = stopwatch_();
@@ -212,19 +214,19 @@ void CallLog::CallConnected() {
 }
 
 void CallLog::AbortCall() {
-  if (!is_active_) return;
+  if (call_ != Call::kActive) return;
   slot_.state = State::kNoCharge;
   WriteSlot();
 }
 
 void CallLog::OnMinuteTick() {
-  if (!is_active_) return;
+  if (call_ != Call::kActive) return;
   slot_.duration = std::max(ChargedSeconds(), 0);
   if (!WriteSlot()) minute_timer_.Stop();  // one message about a full disk is enough
 }
 
 std::optional<CallRecord> CallLog::CurrentCall() const {
-  if (!is_active_) return std::nullopt;
+  if (call_ != Call::kActive) return std::nullopt;
   CallRecord call = slot_;
   call.duration = std::max(ChargedSeconds(), 0);
   return call;
@@ -232,8 +234,7 @@ std::optional<CallRecord> CallLog::CurrentCall() const {
 
 void CallLog::EndCall() {
   minute_timer_.Stop();
-  is_prepared_ = false;
-  if (!std::exchange(is_active_, false)) return;
+  if (std::exchange(call_, Call::kNone) != Call::kActive) return;
   slot_.start = now_() - ElapsedSeconds();
   slot_.duration = ChargedSeconds();
   if (slot_.duration < 0) {  // it ended before charging began

@@ -68,13 +68,14 @@ class CallLog {
   std::optional<CallRecord> CurrentCall() const;
   std::int32_t ElapsedSeconds() const;  // by the stopwatch, whatever is charged
   // Of the call that is prepared or in progress.
-  CarrierId SlotCarrier() const { return is_prepared_ ? prepared_carrier_ : kCarrierNotFound; }
+  CarrierId SlotCarrier() const { return call_ == Call::kNone ? kCarrierNotFound : prepared_carrier_; }
   const std::optional<CallRecord>& last_call() const { return last_call_; }  // that ended since the program started
   // For the call cost window; may be empty.
   void SetEndNotice(std::function<void(const CallRecord&)> notice) { end_notice_ = std::move(notice); }
 
  private:
   enum class Opened { kDone, kMissing, kFailed };
+  enum class Call { kNone, kPrepared, kActive };
 
   std::string PathOf(std::string_view extension) const { return folder_ + "CALLS." + std::string(extension); }
   Opened Open();
@@ -100,7 +101,7 @@ class CallLog {
 
   CallRecord slot_;
   std::optional<CallRecord> last_call_;
-  bool is_prepared_ = false, is_active_ = false;
+  Call call_ = Call::kNone;
   CarrierId prepared_carrier_ = kUnknownCarrier;
   Dialler dialler_ = Dialler::kOwn;
   std::int64_t begun_ = 0;  // on the stopwatch
