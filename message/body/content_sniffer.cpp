@@ -88,14 +88,16 @@ ContentKind KindOf(std::string_view bytes, std::string_view extension) {
   return at(0, "\xFFWPC") ? KindWordPerfect : KindUnknown;
 }
 
-enum ByteClass : std::uint8_t { kPlainByte, kNulByte, kControlByte, kEightBitByte };
+enum ByteClass : std::uint8_t { kPlainByte, kNulByte, kControlByte, kHighControlByte, kEightBitByte, kByteClasses };
 
-constexpr std::array<ByteClass, 256> kByteClasses = [] {
+constexpr std::array<ByteClass, 256> kClassOfByte = [] {
   std::array<ByteClass, 256> classes{};
   for (unsigned byte = 0; byte < 256; ++byte) {
     if (byte >= 160 || byte == 0x91 || byte == 0x92)
       classes[byte] = kEightBitByte;
-    else if ((byte < 32 && byte != '\t' && byte != '\n' && byte != '\f' && byte != '\r') || byte >= 128)
+    else if (byte >= 128)
+      classes[byte] = kHighControlByte;
+    else if (byte < 32 && byte != '\t' && byte != '\n' && byte != '\f' && byte != '\r')
       classes[byte] = byte == 0 ? kNulByte : kControlByte;
   }
   return classes;
@@ -119,7 +121,7 @@ class LineEndCounter {
 };
 
 ContentSniffer::Statistics Count(PartData& data) {
-  std::array<std::size_t, 4> counts{};
+  std::array<std::size_t, kByteClasses> counts{};
   LineEndCounter crlf, cr, lf;
   std::size_t position = 0;
   bool after_cr = false;
@@ -127,7 +129,7 @@ ContentSniffer::Statistics Count(PartData& data) {
   data.Seek(0);
   for (std::string_view segment; !(segment = data.NextSegment()).empty();) {
     for (char byte : segment) {
-      ++counts[kByteClasses[std::uint8_t(byte)]];
+      ++counts[kClassOfByte[std::uint8_t(byte)]];
       if (after_cr)
         (byte == '\n' ? crlf : cr).Add(position - 1);
       else if (byte == '\n')
@@ -137,6 +139,9 @@ ContentSniffer::Statistics Count(PartData& data) {
     }
   }
   data.Seek(read_position);
+  // In UTF-8 and Windows-1252 the high ones belong to letters, dashes and quotes. Binary data has the low ones, too.
+  const bool are_letters = counts[kNulByte] + counts[kControlByte] == 0;
+  counts[are_letters ? kEightBitByte : kControlByte] += counts[kHighControlByte];
   ContentSniffer::Statistics result{position, counts[kNulByte], counts[kControlByte], counts[kEightBitByte]};
   if (position == 0) return result;
 

@@ -49,6 +49,8 @@ TEST(ContentSniffer, KnowsTexts) {
   for (const auto& [bytes, type, ends, text, bare_ends] : {
            std::tuple{lines, "text", ContentSniffer::kCrLf, true, false},
            {bare, "text", ContentSniffer::kLf, true, true},
+           {bare + "\xC3\x84\xC3\x9F \xE2\x80\x93 \xE2\x80\x9C\n", "text", ContentSniffer::kLf, true, true},  // UTF-8
+           {bare + "\x93 \x96 \x80\n", "text", ContentSniffer::kLf, true, true},  // Windows-1252
            {binary, "application", ContentSniffer::kNoLines, false, false},
            {std::string(), "application", ContentSniffer::kNoLines, false, false},
        }) {

@@ -49,6 +49,9 @@ void WriteRest(PostingConverter& posting, PartData& data, LineWriter& out) {
     out.Write(bytes);
 }
 
+// Text that nobody has labelled, and that has characters beyond ASCII.
+std::string GuessCharset(PartData& data) { return IsUtf8Text(data) ? "utf-8" : "windows-1252"; }
+
 bool HoldsEightBit(PartData& data) {
   data.Seek(0);
   for (std::string_view bytes; !(bytes = data.NextSegment()).empty();)
@@ -85,8 +88,7 @@ std::vector<std::string> AsQuotedPrintable(const ForwardedMessage& forwarded) {
     if (!EqualsNoCase(field.name(), "Content-Transfer-Encoding")) field.CopyField(lines);
   if (!forwarded.header.has_mime_version) lines.emplace_back("MIME-Version: 1.0");
   if (forwarded.header.content.type.empty())
-    lines.emplace_back(std::string("Content-Type: text/plain; charset=") +
-                       (IsUtf8Text(*forwarded.data) ? "utf-8" : "iso-8859-1"));
+    lines.emplace_back("Content-Type: text/plain; charset=" + GuessCharset(*forwarded.data));
   lines.emplace_back("Content-Transfer-Encoding: quoted-printable");
   return lines;
 }
@@ -105,8 +107,8 @@ message::ContentFields PostedFile::MakeHeader() const {
   if (file_.HasType("text")) {
     if (!file_.charset.empty())
       part.type_parameters = {{"charset", file_.charset}};
-    else if (HoldsEightBit(*file_.data) && IsUtf8Text(*file_.data))
-      part.type_parameters = {{"charset", "utf-8"}};
+    else if (HoldsEightBit(*file_.data) && (EqualsNoCase(file_.subtype, "plain") || IsUtf8Text(*file_.data)))
+      part.type_parameters = {{"charset", GuessCharset(*file_.data)}};  // A page may name its own.
   }
   part.disposition = details_.is_inline ? "inline" : "attachment";
   part.disposition_parameters = {{"filename", details_.file_name}};

@@ -161,8 +161,18 @@ TEST_F(Writing, SendsTheTextFilesOfThisSystemAsText) {
 
 TEST_F(Writing, SaysInWhatATextIsWritten) {
   text_->SetMime(true);
-  Attach("a.txt", "caf\xC3\xA9\r\n");
-  EXPECT_THAT(Post().at(0), HasSubstr("charset=utf-8"));
+  for (const auto& [text, type] : {std::pair{"caf\xC3\xA9\r\n", "text/plain; charset=utf-8"},
+                                   {"\xE2\x80\x9EGr\xC3\xB6\xC3\x9F"
+                                    "e\xE2\x80\x9C \xE2\x80\x93 \xC3\x84\n",
+                                    "text/plain; charset=utf-8"},
+                                   {"\x84Gr\xF6\xDF"
+                                    "e\x93 \x96 5 \x80\n",
+                                    "text/plain; charset=windows-1252"}}) {
+    NewText(true);
+    text_->SetMime(true);
+    Attach("a.txt", text);
+    EXPECT_THAT(Post().at(0), HasSubstr(type)) << text;
+  }
 
   // The sender had called it 7-bit text.
   Read(Multipart("mixed", {"\nHello\n",
