@@ -21,12 +21,12 @@ Choice ReadChoice(const ProfileStore& settings, std::string_view key, Choice usu
 
 CostSettings CostSettings::Read(const ProfileStore& settings) {
   CostSettings read{
-      .sort = ReadChoice(settings, kSort, SortKey::kDate, SortKey::kTimeOfDay),
+      .sort = ReadChoice(settings, kSort, SortKey::kDate, std::ranges::max(kSortKeys)),
       .reverse = settings.GetBool(kCostSection, "", kReverse, false),
       .grouping = {.option = ReadChoice(settings, kSubtotalOpt, SubtotalOpt::kNone, SubtotalOpt::kBillingDates)},
       .expiry = {ReadChoice(settings, kExpireOpt, ExpireOpt::kNever, ExpireOpt::kKeepMonths),
                  std::min(settings.GetNumber(kCostSection, "", kExpireCount, 0), Expiry::kLargestCount)}};
-  if (read.sort > SortKey::kCarrier && read.sort != SortKey::kTimeOfDay) read.sort = SortKey::kDate;
+  if (std::ranges::find(kSortKeys, read.sort) == std::end(kSortKeys)) read.sort = SortKey::kDate;
   for (const std::string& value : settings.GetValues(kCostSection, kDates, kDate))
     if (const TimeValue date(ParseNumber(value, 0)); date.IsSet()) read.grouping.billing_dates.push_back(date);
   std::ranges::sort(read.grouping.billing_dates);

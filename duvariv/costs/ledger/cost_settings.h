@@ -12,8 +12,11 @@
 
 namespace duvariv {
 
-// Up to kCarrier these are also the numbers of the window's columns.
+// The settings keep these numbers.
 enum class SortKey { kState, kDate, kNumber, kDuration, kCost, kUser, kCarrier, kTimeOfDay = 8 };
+// All of them, in the order in which they decide between rows that are equal by the chosen one.
+inline constexpr SortKey kSortKeys[] = {SortKey::kDate, SortKey::kTimeOfDay, SortKey::kUser,     SortKey::kNumber,
+                                        SortKey::kCost, SortKey::kCarrier,   SortKey::kDuration, SortKey::kState};
 enum class SubtotalOpt { kNone, kMonthly, kBillingDates };
 enum class ExpireOpt { kNever, kKeepRecords, kKeepDays, kKeepMonths };
 

@@ -10,9 +10,6 @@
 namespace duvariv {
 namespace {
 
-constexpr SortKey kTieBreakers[] = {SortKey::kDate, SortKey::kTimeOfDay, SortKey::kUser,     SortKey::kNumber,
-                                    SortKey::kCost, SortKey::kCarrier,   SortKey::kDuration, SortKey::kState};
-
 // In tenths of the minor unit, as the window shows it.
 double RoundedCost(const CallRecord& record) {
   constexpr double kTenths = 10;
@@ -79,7 +76,7 @@ std::weak_ordering RowOrder::Compare(SortKey key, const CallRecord& a, const Cal
 
 bool RowOrder::IsBefore(const CallRecord& a, const CallRecord& b) const {
   if (const auto order = Compare(key_, a, b); order != 0) return (order < 0) != reverse_;
-  for (const SortKey key : kTieBreakers)
+  for (const SortKey key : kSortKeys)
     if (const auto order = Compare(key, a, b); order != 0) return order < 0;
   return false;
 }

@@ -2,37 +2,47 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
+#include <optional>
+#include <sstream>
 
 #include "core/base/format.h"
 #include "core/base/text.h"
-#include "duvariv/costs/windows/call_texts.h"
-#include "duvariv/costs/windows/strings.h"
+#include "duvariv/costs/windows/call_columns.h"
 
 namespace duvariv {
 namespace {
 
-using Lefts = std::array<int, kCallColumns>;
-
-constexpr Lefts kUsualLefts{0, 85, 235, 340, 410, 475, 565};
 constexpr int kFarthestLeft = 30000;
 constexpr std::string_view kColumnsKey = "Columns";
+
+// Written as {0,85,235}. Returns nothing unless there is one for each column, in ascending order.
+std::optional<std::array<int, kCallColumnCount>> ParseLefts(const std::string& text) {
+  std::array<int, kCallColumnCount> lefts;
+  std::istringstream in(text);
+  char mark;
+  for (int& left : lefts) in >> mark >> left;
+  if (!in || !std::ranges::is_sorted(lefts)) return std::nullopt;
+  return lefts;
+}
+
+int ColumnOf(SortKey key) {
+  if (key == SortKey::kTimeOfDay) key = SortKey::kDate;
+  return static_cast<int>(std::ranges::find(kCallColumns, key, &CallColumn::key) - kCallColumns);
+}
 
 }  // namespace
 
 CallColHeader::CallColHeader(CallcostDoc& document, std::function<void()> on_moved)
-    : ColumnBar(kCallColumns, {.scrolls = true, .buttons = true}), document_(document), on_moved_(std::move(on_moved)) {
-  for (const SortKey key : {SortKey::kDuration, SortKey::kCost}) column(static_cast<int>(key)).left_aligned = false;
+    : ColumnBar(kCallColumnCount, {.scrolls = true, .buttons = true}),
+      document_(document),
+      on_moved_(std::move(on_moved)) {
+  for (int i = 0; i < count(); ++i) column(i).left_aligned = kCallColumns[i].style != CellStyle::kRight;
 }
 
 void CallColHeader::LoadLayout(const ProfileStore& settings) {
-  Lefts at;
-  if (std::sscanf(settings.GetString(kCostSection, "", kColumnsKey).c_str(),
-                  " { %9d , %9d , %9d , %9d , %9d , %9d , %9d}", &at[0], &at[1], &at[2], &at[3], &at[4], &at[5],
-                  &at[6]) != kCallColumns ||
-      !std::ranges::is_sorted(at))
-    at = kUsualLefts;
-  for (int i = 0; i < count(); ++i) column(i).left = std::min(at[i] - at[0], kFarthestLeft);
+  const auto lefts = ParseLefts(settings.GetString(kCostSection, "", kColumnsKey));
+  for (int i = 0; i < count(); ++i)
+    column(i).left = lefts ? std::min((*lefts)[i] - lefts->front(), kFarthestLeft) : kCallColumns[i].usual_left;
 }
 
 void CallColHeader::SaveLayout(ProfileStore& settings) const {
@@ -48,14 +58,12 @@ int CallColHeader::CaptionWidth(std::string_view caption) const {
 }
 
 std::string CallColHeader::GetCaption(int column) const {
-  return ShowsSummaries() && static_cast<SortKey>(column) == SortKey::kState ? " " : ColumnBar::GetCaption(column);
+  return ShowsSummaries() && kCallColumns[column].key == SortKey::kState ? " " : ColumnBar::GetCaption(column);
 }
 
 unsigned CallColHeader::GetCaptionId(int column) const {
-  constexpr unsigned kHeadings[] = {text::kStateHeading,    text::kDateTimeHeading, text::kNumberHeading,
-                                    text::kDurationHeading, text::kCostHeading,     text::kUserHeading,
-                                    text::kCarrierHeading};
-  return ShowsSummaries() && static_cast<SortKey>(column) == SortKey::kDate ? text::kDateHeading : kHeadings[column];
+  const CallColumn& shown = kCallColumns[column];
+  return ShowsSummaries() && shown.key == SortKey::kDate ? text::kDateHeading : shown.heading;
 }
 
 void CallColHeader::OnBarLButtonUp(UINT flags, POINT point) {
@@ -65,9 +73,9 @@ void CallColHeader::OnBarLButtonUp(UINT flags, POINT point) {
 
 // In "Date & time", the word "time" sorts by the time of day. Summaries have a date in both of the first columns.
 void CallColHeader::OnColumnClick(int column) {
-  SortKey key = static_cast<SortKey>(column);
+  SortKey key = kCallColumns[column].key;
   if (ShowsSummaries()) {
-    key = std::max(key, SortKey::kDate);
+    if (key == SortKey::kState) key = SortKey::kDate;
   } else if (key == SortKey::kDate) {
     const std::string caption = GetCaption(column);
     const std::string date_part = caption.substr(0, caption.find('&')) + "&&";
@@ -79,7 +87,7 @@ void CallColHeader::OnColumnClick(int column) {
 void CallColHeader::DrawExtra(HDC dc) {
   constexpr int kRows = 4, kGap = 8;
   const CostSettings& settings = document_.ledger().settings();
-  const int sorted = static_cast<int>(settings.sort == SortKey::kTimeOfDay ? SortKey::kDate : settings.sort);
+  const int sorted = ColumnOf(settings.sort);
   const RECT cell = ToBarRect(GetColumnRect(sorted));
   const int offset = text_margin() + CaptionWidth(GetCaption(sorted)) + kGap;
   if (offset + kRows >= Width(cell)) return;

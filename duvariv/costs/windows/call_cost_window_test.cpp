@@ -89,6 +89,25 @@ TEST_F(CallCostWindowTest, ImportsSelectsCopiesAndSavesOnClosing) {
   EXPECT_EQ(document().ledger().settings().sort, SortKey::kCost);
 }
 
+TEST_F(CallCostWindowTest, ColumnsStayWhereTheyWereLeft) {
+  constexpr char kUsual[] = "{0,85,235,340,410,475,565}";
+  ProfileFile& settings = GetConfiguration().settings();
+  for (const auto& [stored, kept] : {
+           std::pair{"{0,90,235,340,410,475,600}", "{0,90,235,340,410,475,600}"},
+           std::pair{" { 10, 90 ,235,340,410,475,99999}", "{0,80,225,330,400,465,30000}"},
+           std::pair{"{0,90,80,340,410,475,600}", kUsual},
+           std::pair{"{0,90,235,340,410,475}", kUsual},
+           std::pair{"", kUsual},
+       }) {
+    Run(command::kCloseWindow);
+    settings.SetString(kCostSection, "", "Columns", stored);
+    RunCommand(command::kCallCosts);
+    Run(command::kCloseWindow);
+    EXPECT_EQ(settings.GetString(kCostSection, "", "Columns"), kept) << stored;
+    RunCommand(command::kCallCosts);
+  }
+}
+
 TEST_F(CallCostWindowTest, ACallThatEndsAppearsAtOnceAndSurvivesTheSaveAtExit) {
   Import();
   GoOnline();

@@ -2,13 +2,11 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
-#include "duvariv/costs/windows/strings.h"
+#include "duvariv/costs/windows/call_columns.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
 namespace {
-
-using State = CallRecord::State;
 
 constexpr int kMinute = 60, kHour = 3600;
 
@@ -23,15 +21,16 @@ std::string CallDuration(std::int32_t seconds) {
          MinutesAndSeconds(seconds);
 }
 
-unsigned StateText(State state) {
+unsigned StateText(CallRecord::State state) {
+  using enum CallRecord::State;
   switch (state) {
-    case State::kDialled:
+    case kDialled:
       return text::kCallDialled;
-    case State::kConnected:
+    case kConnected:
       return text::kCallIncomplete;
-    case State::kCompleted:
+    case kCompleted:
       return text::kCallCompleted;
-    case State::kNoCharge:
+    case kNoCharge:
       return text::kCallNotCharged;
     default:
       return text::kCallStateUnknown;
@@ -54,51 +53,44 @@ DateDisplay DateOnly(DateDisplay display) {
   return display;
 }
 
-std::string CallTexts::Cell(const CallRecord& record, SortKey column) const {
-  switch (column) {
-    case SortKey::kState:
-      if (record.IsCall()) return LoadString(StateText(record.state));
-      return DateOnly(dates).Format(record.LocalPeriodStart(), '\t', 0) + " ->";
-    case SortKey::kNumber:
-      return record.number;
-    case SortKey::kDuration:
-      return record.IsCall() ? CallDuration(record.duration) : FormatTotalDuration(record.duration);
-    case SortKey::kCost:
-      if (record.state == State::kNoCharge) return "--- ";
-      return record.HasCost() ? FormatCost(record.cost, !record.HasFullCost()) : "?";
-    case SortKey::kUser:
-      return UserText(record.seat);
-    case SortKey::kCarrier:
-      return CarrierText(record.carrier);
-    default:
-      return DateText(record);
-  }
+std::string CallTexts::State(const CallRecord& record) const {
+  if (record.IsCall()) return LoadString(StateText(record.state));
+  return DateOnly(dates).Format(record.LocalPeriodStart(), '\t', 0) + " ->";
 }
 
-std::string CallTexts::DateText(const CallRecord& record) const {
+std::string CallTexts::Date(const CallRecord& record) const {
   if (record.IsCall()) return dates.Format(record.LocalStart(), '\t', 0);
   const std::string last_day = DateOnly(dates).Format(record.LocalStart(), '\t', 0);
   if (record.kind == CallRecord::Kind::kShownSummary) return last_day;
   return last_day + "\t " + LoadString(record.IsStoredSummary() ? text::kSummaryRow : text::kSubtotalRow);
 }
 
-std::string CallTexts::UserText(std::uint16_t seat) const {
-  if (seat == kAllSeats) return sort == SortKey::kDate ? LoadString(text::kAllUsers) : "";
-  const std::string name = name_of(seat);
-  return name.empty() ? FormatRes(text::kNamelessSeat, seat) : name;
+std::string CallTexts::Duration(const CallRecord& record) const {
+  return record.IsCall() ? CallDuration(record.duration) : FormatTotalDuration(record.duration);
 }
 
-std::string CallTexts::CarrierText(CarrierId carrier) const {
-  if (carrier == kNoCarrier) return {};
-  const std::string name = carriers.NameOf(carrier);
+std::string CallTexts::Cost(const CallRecord& record) const {
+  if (record.state == CallRecord::State::kNoCharge) return "--- ";
+  return record.HasCost() ? FormatCost(record.cost, !record.HasFullCost()) : "?";
+}
+
+std::string CallTexts::User(const CallRecord& record) const {
+  if (record.seat == kAllSeats) return sort == SortKey::kDate ? LoadString(text::kAllUsers) : "";
+  const std::string name = name_of(record.seat);
+  return name.empty() ? FormatRes(text::kNamelessSeat, record.seat) : name;
+}
+
+std::string CallTexts::Carrier(const CallRecord& record) const {
+  if (record.carrier == kNoCarrier) return {};
+  const std::string name = carriers.NameOf(record.carrier);
   return name.empty() ? LoadString(text::kNamelessCarrier) : name;
 }
 
 std::string CallTexts::CopiedLine(const CallRecord& record) const {
   std::string line;
-  for (int column = 0; column < kCallColumns; ++column) {
-    std::string cell = Cell(record, static_cast<SortKey>(column));
-    if (static_cast<SortKey>(column) <= SortKey::kDate) CollapseBlanks(cell, Blanks::kSingle);
+  for (const CallColumn& column : kCallColumns) {
+    std::string cell = (this->*column.text)(record);
+    if (column.style == CellStyle::kDate) CollapseBlanks(cell, Blanks::kSingle);
     if (!cell.empty()) line += cell + '\t';
   }
   return line + "\r\n";

@@ -1,4 +1,4 @@
-// What the cells of a row say. The columns are numbered like the sort keys.
+// What the cells of a row say.
 #pragma once
 
 #include <string>
@@ -9,15 +9,19 @@
 
 namespace duvariv {
 
-inline constexpr int kCallColumns = 7;
-
 std::string FormatTotalDuration(std::int64_t seconds);  // the hours go beyond 23
 std::string FormatCost(double cost, bool is_lower_bound);
 DateDisplay DateOnly(DateDisplay display);
 
 struct CallTexts {
-  // The fields of a date have tabs between them.
-  std::string Cell(const CallRecord& record, SortKey column) const;
+  // The fields of a date have tabs between them. The state of a summary is the day on which it begins.
+  std::string State(const CallRecord& record) const;
+  std::string Date(const CallRecord& record) const;
+  std::string Number(const CallRecord& record) const { return record.number; }
+  std::string Duration(const CallRecord& record) const;
+  std::string Cost(const CallRecord& record) const;
+  std::string User(const CallRecord& record) const;
+  std::string Carrier(const CallRecord& record) const;
   // The cells that aren't empty, each followed by a tab, and then a line end.
   std::string CopiedLine(const CallRecord& record) const;
 
@@ -25,11 +29,6 @@ struct CallTexts {
   SeatNamer name_of;
   DateDisplay dates;
   SortKey sort = SortKey::kDate;
-
- private:
-  std::string DateText(const CallRecord& record) const;
-  std::string UserText(std::uint16_t seat) const;
-  std::string CarrierText(CarrierId carrier) const;
 };
 
 }  // namespace duvariv

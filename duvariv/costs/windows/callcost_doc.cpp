@@ -6,9 +6,8 @@
 #include "core/base/busy_cursor.h"
 #include "duvariv/commands.h"
 #include "duvariv/costs/ledger/call_exchange.h"
-#include "duvariv/costs/windows/cost_commands.h"
+#include "duvariv/costs/windows/call_columns.h"
 #include "duvariv/costs/windows/cost_dialogs.h"
-#include "duvariv/costs/windows/strings.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/settings/configuration.h"
 #include "platform/frame/frame_wnd.h"
@@ -20,9 +19,8 @@ namespace duvariv {
 namespace {
 
 SortKey SortKeyOf(unsigned command) {
-  using enum SortKey;
-  constexpr SortKey kKeys[] = {kDate, kDuration, kUser, kCost, kCarrier, kNumber, kTimeOfDay, kState};
-  return kKeys[command - command::kSortByDate];
+  const CallColumn* column = std::ranges::find(kCallColumns, command, &CallColumn::sort_command);
+  return column == std::end(kCallColumns) ? SortKey::kTimeOfDay : column->key;
 }
 
 ProfileFile& Settings() { return GetConfiguration().settings(); }

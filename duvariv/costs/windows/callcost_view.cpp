@@ -4,10 +4,9 @@
 
 #include "core/base/busy_cursor.h"
 #include "duvariv/commands.h"
+#include "duvariv/costs/windows/call_columns.h"
 #include "duvariv/costs/windows/callcost_frame.h"
-#include "duvariv/costs/windows/cost_commands.h"
 #include "duvariv/costs/windows/cost_dialogs.h"
-#include "duvariv/costs/windows/strings.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/settings/configuration.h"
 #include "platform/base/resources.h"
@@ -108,7 +107,7 @@ void CallcostView::ShowTotals() {
 }
 
 int CallcostView::ColumnsWidth() {
-  constexpr int kCarrierSlack = 30, kLast = kCallColumns - 1;
+  constexpr int kCarrierSlack = 30, kLast = kCallColumnCount - 1;
   const CarrierTable& carriers = GetCallLog().carriers();
   const DrawContext context = GetDrawContext();
   int widest = 0;

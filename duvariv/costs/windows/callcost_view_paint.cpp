@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "core/base/text.h"
+#include "duvariv/costs/windows/call_columns.h"
 #include "duvariv/costs/windows/callcost_view.h"
-#include "duvariv/costs/windows/strings.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
@@ -56,17 +56,17 @@ void CallcostView::DrawCells(PaintContext& context, const CallRecord& record, in
   const CallTexts texts = Texts();
   const DateStops& stops = context.IsPrinting() ? paper_stops_ : screen_stops_;
   const auto left_of = [&](int column) {
-    if (column == kCallColumns) return int{context.row.right} + margin;
+    if (column == kCallColumnCount) return int{context.row.right} + margin;
     if (!context.IsPrinting()) return header_->GetListLeft(column);
     return (header_->GetListLeft(column) - header_->GetListLeft(0)) * print_column_scale_ / kPercent;
   };
-  for (int column = 0; column < kCallColumns; ++column) {
+  for (int column = 0; column < kCallColumnCount; ++column) {
     const RECT cell{left_of(column) + margin, context.row.top, left_of(column + 1) - margin, context.row.bottom};
     if (IsRectEmpty(IntersectRect(cell, context.bounds))) continue;
-    const std::string text = texts.Cell(record, static_cast<SortKey>(column));
-    if (static_cast<SortKey>(column) > SortKey::kDate) {
-      context.DrawText(text, cell,
-                       kOneLine | (header_->column(column).left_aligned ? unsigned{DT_LEFT} : unsigned{DT_RIGHT}));
+    const CellStyle style = kCallColumns[column].style;
+    const std::string text = (texts.*kCallColumns[column].text)(record);
+    if (style != CellStyle::kDate) {
+      context.DrawText(text, cell, kOneLine | (style == CellStyle::kRight ? unsigned{DT_RIGHT} : unsigned{DT_LEFT}));
       continue;
     }
     const int saved = SaveDC(context.dc());
