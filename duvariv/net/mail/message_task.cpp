@@ -25,7 +25,7 @@ using Place = FilingResult::Place;
 
 namespace {
 
-constexpr std::string_view kDuplicateLine = "Received: (duplicate)";
+constexpr std::string_view kDuplicateLine = "Received: (duplicate)", kLineEnd = "\r\n";
 
 std::optional<std::vector<std::string>> ReadStoredHeader(SpoolFile& spool, std::uint32_t message) {
   std::optional<StoredText> text = spool.ReadMessage(message);
@@ -61,7 +61,7 @@ std::string FilingResult::PlaceText() const {
 }
 
 void MessageTask::TakeLine(std::string_view line, bool goes_on) {
-  size_ += line.size() + 2;
+  size_ += line.size() + (goes_on ? 0 : kLineEnd.size());
   const bool is_rest = std::exchange(goes_on_, goes_on);
   if (in_body_)
     body_.Append(line);
@@ -75,7 +75,6 @@ void MessageTask::TakeLine(std::string_view line, bool goes_on) {
 
 void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
   lines_.insert(lines_.begin(), lines.begin(), lines.end());
-  for (const std::string& line : lines) size_ += line.size() + 2;
 }
 
 // All whom the message names in the installation's domains.

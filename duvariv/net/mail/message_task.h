@@ -59,7 +59,7 @@ class MessageTask {
   // Takes the place of the beginning that is stored of that message.
   FilingResult Complete(std::uint32_t message);
 
-  std::uint64_t size() const { return size_; }  // as it was sent
+  std::uint64_t size() const { return size_; }  // as it was sent, without the lines that were put in front
   const std::vector<std::string>& header_lines() const { return lines_; }
   const message::MessageHeader& header() const { return header_; }  // once it was checked or filed
   message::TextBlocks& body() { return body_; }

@@ -35,6 +35,9 @@ constexpr DWORD kMillisecondsBetweenFilings = 1000;
 // Nobody sends so much by mail: the server has lost the end of its text.
 constexpr std::uint64_t kLongestMessage = 512 << 20;
 
+// Some servers only estimate the sizes that they announce.
+constexpr std::uint64_t kSizeTolerance = 200;
+
 std::string FromLine(const std::vector<std::string>& lines) {
   auto found =
       std::ranges::find_if(lines, [](const std::string& line) { return core::StartsWithNoCase(line, "From:"); });
@@ -371,7 +374,8 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   if (message.disposition != Disposition::kFetch) return true;
   if (message.known_as != 0) return Book(message, task, task.Complete(message.known_as));
 
-  const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst && task.size() < message.size;
+  const bool is_cut =
+      account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst && task.size() + kSizeTolerance < message.size;
   arrived_size_ += task.size();
   arrived_.push_back({number,
                       std::move(task),

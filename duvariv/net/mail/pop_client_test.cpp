@@ -323,7 +323,9 @@ TEST_F(PopClientTest, RulesForRecipientsSpareWhatMayBeForOthers) {
 TEST_F(PopClientTest, RulesRefuseBeforeTheTextIsFetched) {
   constexpr std::uint8_t kSizeRule = 10;
   ASSERT_TRUE(mail().ReplaceRulePages(false, {{kSizeRule, 0, 0, "5000"}}));
-  letters = {{"1", Plain("a") + std::string(6000, 'x') + "\r\n"}, {"2", Plain("b")}};
+  std::string largest = Plain("b");
+  largest += std::string(5000 - largest.size() - 2, 'x') + "\r\n";
+  letters = {{"1", Plain("a") + std::string(6000, 'x') + "\r\n"}, {"2", largest}};
   EXPECT_THAT(Collect(), AllOf(Not(Contains("RETR 1")), Contains("DELE 1"), Contains("TOP 2 0")));
   EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b")));
 }
@@ -355,6 +357,16 @@ TEST_F(PopClientTest, AWholeTextReplacesItsBeginning) {
   EXPECT_THAT(InTrayTexts(), ElementsAre(EndsWith("The end\n")));
   EXPECT_THAT(Collect(), Not(Contains("RETR 1")));
   EXPECT_THAT(letters, SizeIs(1));
+}
+
+TEST_F(PopClientTest, AServerMayAnnounceALittleMoreThanItSends) {
+  account.leave_mode = LeaveMode::kHeaderFirst;
+  letters = {{"1", Plain("a")}};
+  odd_replies = {{"LIST", "+OK\r\n1 " + std::to_string(Plain("a").size() + 100) + "\r\n.\r\n"}};
+  Collect();
+  const MailBase::UserMessage item = InTray().at(0);
+  ASSERT_TRUE(mail().SetItemFlags(ItemRecord::kMarkedNew, ItemRecord::kMarkedNew, item.message, 1, 1, item.box));
+  EXPECT_THAT(Collect(), Not(Contains("RETR 1")));
 }
 
 }  // namespace

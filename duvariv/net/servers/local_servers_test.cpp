@@ -74,6 +74,8 @@ TEST_F(LocalServersTest, SmtpCountsTheSize) {
   EXPECT_EQ(Smtp("EHLO x\r\nMAIL FROM:<> SIZE=101\r\n"), "250 552");
   EXPECT_EQ(Smtp(kEnvelope + ("DATA\r\n" + std::string(99, 'x')) + "\r\n.\r\nNOOP\r\n"), "250 250 250 354 552 250");
   EXPECT_THAT(InTray(), IsEmpty());
+  settings.max_size = 200'000;
+  EXPECT_EQ(Smtp(kEnvelope + ("DATA\r\n" + std::string(199'998, 'x')) + "\r\n.\r\n"), "250 250 250 354 250");
 }
 
 TEST_F(LocalServersTest, SmtpReportsDeliveryOnlyWhenThatIsOffered) {
