@@ -62,11 +62,24 @@ TEST_F(NoticeBoard, ShowsTimesOnThePlayersClockAndAsTheyReadDates) {
   const testkit::TimeZone zone("XYZ-5:30");
   EXPECT_EQ(ShownTime("19:30 24/12", app), "19:30 24/12");
   app.state.utc_dates = true;
-  EXPECT_EQ(ShownTime("19:30 28/02", app),
-            IsValidDate(Moment::Local(GetSystemSeconds()).year, 2, 29) ? "01:00 29/02" : "01:00 01/03");
+  constexpr std::int64_t kEarlyIn2028 = 1'830'297'600;
+  EXPECT_EQ(ShownTime("19:30 28/02", app, kEarlyIn2028), "01:00 29/02");
   app.settings.options |= kOptionMonthFirst;
   EXPECT_EQ(ShownTime("19:30 24/12", app), "01:00 12/25");
   EXPECT_EQ(ShownTime("TODAY", app), "TODAY");
+}
+
+TEST_F(NoticeBoard, ATimeOfNextYearFollowsNextYearsSummerTime) {
+  struct Case {
+    const char *zone, *time, *shown;
+  };
+  constexpr std::int64_t kLateIn2026 = 1'798'372'800, kEarlyIn2027 = kLateIn2026 + 5 * 86400;  // 27 December
+  app.state.utc_dates = true;
+  for (const auto& [zone, time, shown] : {Case{"EST5EDT,M3.2.0,M11.1.0", "20:00 10/03", "15:00 10/03"},
+                                          {"CET-1CEST,M3.5.0,M10.5.0/3", "13:00 28/03", "15:00 28/03"}}) {
+    const testkit::TimeZone here(zone);
+    for (const std::int64_t now : {kLateIn2026, kEarlyIn2027}) EXPECT_EQ(ShownTime(time, app, now), shown) << now;
+  }
 }
 
 TEST_F(NoticeBoard, ListsWhatFitsTheSearch) {

@@ -9,7 +9,6 @@
 #include "games/client/texts.h"
 #include "games/client/ts_app.h"
 #include "outside/languages/english/lobby.h"
-#include "platform/base/clock.h"
 
 namespace games {
 namespace {
@@ -91,7 +90,7 @@ std::string DateRange::Shown(bool month_first) const {
   return shown(start) + " - " + shown(end);
 }
 
-std::string ShownTime(const std::string& time, const CTSApp& app) {
+std::string ShownTime(const std::string& time, const CTSApp& app, std::int64_t now) {
   if (time == CTSProposal::kNow) return ClientText(text::kBoardNow);
   Moment shown;
   constexpr int kNumbers = 4;
@@ -99,10 +98,11 @@ std::string ShownTime(const std::string& time, const CTSApp& app) {
       kNumbers)
     return time;
   if (app.state.utc_dates) {
-    // The text has no year, which matters for summer time and on 29 February.
-    shown.year = Moment::Utc(GetSystemSeconds()).year;
-    if (!shown.IsValid()) ++shown.year;
-    std::tm fields = ToFields(shown);
+    // The text has no year, which matters for summer time and on 29 February. It may have passed a moment ago.
+    constexpr int kDay = 86400;
+    const Moment yesterday = Moment::Utc(now - kDay);
+    shown.year = yesterday.year;
+    std::tm fields = ToFields(NextMoment(yesterday, shown.date, shown.hour, shown.minute).value_or(shown));
     shown = Moment::Local(timegm(&fields));
   }
   const bool month_first = app.settings.HasOption(kOptionMonthFirst);

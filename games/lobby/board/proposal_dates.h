@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "platform/base/clock.h"
+
 namespace games {
 
 class CTSApp;
@@ -44,6 +46,6 @@ struct DateRange {
 };
 
 // A proposal's time, such as "18:30 24/12", on the player's clock and as they read dates. Other texts stay as they are.
-std::string ShownTime(const std::string& time, const CTSApp& app);
+std::string ShownTime(const std::string& time, const CTSApp& app, std::int64_t now = GetSystemSeconds());
 
 }  // namespace games
