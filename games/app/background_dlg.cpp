@@ -264,7 +264,7 @@ LRESULT CBackgroundDlg::OnUpdateAccess(WPARAM on, LPARAM) {
 
 void CBackgroundDlg::UpdateAccess(bool on) {
   const bool logged_in = Is(CTSSTATE_STATE::kLoggedIn);
-  const bool free = on && !(news_ && news_->IsOnView()) && !Is(CTSSTATE_STATE::kConnecting);
+  const bool free = on && !game_session_ && !(news_ && news_->IsOnView()) && !Is(CTSSTATE_STATE::kConnecting);
   for (CTSAnimatedButton* button : {&news_button_, &offers_button_, &competitions_button_})
     button->SetEnabled(free && logged_in);
   help_button_.SetEnabled(free);

@@ -213,6 +213,8 @@ void CBackgroundDlg::ShowLockerRoom(LPARAM proposal) {
 void CBackgroundDlg::StartGameSession(bool join) {
   if (!locker_room_ || game_session_) return;
   if (mail_) mail_->Hide();
+  if (about_) about_->Hide();
+  if (context_help_) context_help_->Hide();
   CloseNews();
   DestroyChild(clubs_);  // it would cover the cancel button
   DestroyChild(directory_);

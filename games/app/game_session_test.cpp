@@ -27,6 +27,10 @@ struct GameSession : RunningClient {
     AcceptChallenger();
     const CTSPagerMsg page{"BLUE", "RED", pager_letter::kNickname, "Ready?"};
     main_window().SendMessage(kPagerMessage, WPARAM(&page));
+    if (opens_about) {
+      Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar).GetTool(CTSToolbar::kAbout).DoClick();
+      about = Await(kIdAbout);
+    }
     Press(kIdLockerRoom, CLockerRoomDlg::kStart);
   }
   static bool ShowsPage() { return Shows(kIdPager, cPagerDlg::kConversation, "Ready?"); }
@@ -39,6 +43,8 @@ struct GameSession : RunningClient {
     Await(kIdChannelSetup);
   }
 
+  bool opens_about = false;  // before the game starts
+  HWND about = 0;
   std::optional<TestPlayer> blue;
 };
 
@@ -55,7 +61,13 @@ TEST_F(GameSession, AGameThatFailsBeforeItTakesTheLineIsNotWaitedFor) {
 }
 
 TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
+  opens_about = true;
   StartGame("true");
+  Find<CTSButton>(kIdNone, CBackgroundDlg::kCancelGameButton);
+  EXPECT_FALSE(::IsWindowVisible(about));
+  // Only the small window's one button can be used, whichever window closes late.
+  main_window().SendMessage(kQuitMessage, kIdAbout);
+  EXPECT_FALSE(main_window().Find<skin::Control>(CBackgroundDlg::kHelpButton)->GetEnabled());
   Press(kIdNone, CBackgroundDlg::kCancelGameButton);
   EXPECT_FALSE(ShowsPage());  // The game has the line.
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("Are you sure you want to cancel?")));
