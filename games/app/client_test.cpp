@@ -3,6 +3,7 @@
 #include "games/app/testing/running_client.h"
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
+#include "platform/lines/ras.h"
 #include "platform/lines/testing/test_modem.h"
 #include "testkit/time_zone.h"
 
@@ -159,6 +160,16 @@ TEST_F(Client, ASerialConnectionIsDialledUnlessTheModemHasChanged) {
   Press(kIdChannelSetup, CChannelSetup::kFirstPicture + 1);
   EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("modem configuration has changed")));
   Await(kIdChannelSetup);
+}
+
+TEST_F(Client, ADialUpEntrysNumberFollowsThePrefixForAnOutsideLine) {
+  const testkit::TestModem modem({.link = true});
+  ASSERT_EQ(RasSetEntryPropertiesA("Games", {.szLocalPhoneNumber = "5550100", .szDeviceName = "Test Modem"}),
+            ERROR_SUCCESS);
+  ASSERT_TRUE(WriteTessarilRegistry("", "Dialer", "Games", REG_SZ));
+  Configure([](CTSRegistry& settings) { settings.modem.dial_prefix = "9"; });
+  StartInLobby("RED");
+  EXPECT_THAT(modem.Log(), HasSubstr("ATDT95550100\n"));
 }
 
 TEST_F(Client, ManyChannelsAreListedAndAChannelIsDescribedFirstOnRequest) {

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/base/clock.h"
+#include "platform/lines/location.h"
 
 namespace outside {
 namespace {
@@ -69,6 +70,15 @@ std::vector<RASCONN> CallsThatAreUp() {
     return RasGetConnectStatusA(call.hrasconn, &status) != ERROR_SUCCESS || status.rasconnstate != RASCS_Connected;
   });
   return calls;
+}
+
+std::string NumberBehindPrefix(const std::string& prefix, const std::string& number, std::string_view entry) {
+  if (prefix.empty() || !number.empty()) return prefix + number;
+  RASENTRY record;
+  if (RasGetEntryPropertiesA(entry, &record) != ERROR_SUCCESS) return "";
+  const std::optional<DiallingLocation> here = GetDiallingLocation();
+  const bool has_prefix = here && !here->outside_access.empty() && record.dwfOptions & RASEO_UseCountryAndAreaCodes;
+  return has_prefix ? "" : prefix + NumberToDial(record);
 }
 
 void DialUp::LeaveOpen() {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -13,6 +14,10 @@ namespace outside {
 
 // Of any program. Calls that have failed or were dropped stay listed for a while, but don't count.
 std::vector<RASCONN> CallsThatAreUp();
+
+// What to dial for that entry behind a prefix for an outside line. An empty number stands for the entry's own. Returns
+// "" where that is dialled as it is: without a prefix, or when the user's dialling location brings one.
+std::string NumberBehindPrefix(const std::string& prefix, const std::string& number, std::string_view entry);
 
 class DialUp {
  public:

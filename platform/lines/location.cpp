@@ -1,5 +1,6 @@
 #include "platform/lines/location.h"
 
+#include "platform/lines/ras.h"
 #include "platform/lines/registry_key.h"
 
 namespace {
@@ -49,4 +50,10 @@ std::string NumberToDial(DWORD country, std::string_view area_code, std::string_
   }
   if (!area.empty() && area != WithoutTrunkPrefix(here->area_code)) dialled += (american ? "1" : "0") + area;
   return dialled + std::string(number);
+}
+
+std::string NumberToDial(const RASENTRY& entry) {
+  return entry.dwfOptions & RASEO_UseCountryAndAreaCodes
+             ? NumberToDial(entry.dwCountryCode, entry.szAreaCode, entry.szLocalPhoneNumber)
+             : entry.szLocalPhoneNumber;
 }

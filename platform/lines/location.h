@@ -7,6 +7,8 @@
 
 #include "platform/base/types.h"
 
+struct RASENTRY;
+
 struct DiallingLocation {
   DWORD country = 0;
   std::string area_code;
@@ -19,3 +21,4 @@ std::optional<DiallingLocation> GetDiallingLocation();
 
 // Without a location the area code and the number are dialled as they stand.
 std::string NumberToDial(DWORD country, std::string_view area_code, std::string_view number);
+std::string NumberToDial(const RASENTRY& entry);

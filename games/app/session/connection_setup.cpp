@@ -7,6 +7,7 @@
 #include "games/client/texts.h"
 #include "games/comms/tscapi.h"
 #include "outside/languages/english/app.h"
+#include "outside/line/dial_up.h"
 
 namespace games {
 namespace {
@@ -63,11 +64,12 @@ unsigned BindSerial(const CTSRegistry& settings, const CTSProtocol& connection, 
 }
 
 unsigned BindSocket(const CTSRegistry& settings, const CTSProtocol& connection, CTSEventLog& log) {
-  const tsSocketLine line{.dialUpEntry = settings.dialer,
-                          .host = connection.host,
-                          .port = connection.port,
-                          .phoneNumber = settings.modem.dial_prefix + connection.dialer,
-                          .closePolicy = close_policy::kClose};
+  const tsSocketLine line{
+      .dialUpEntry = settings.dialer,
+      .host = connection.host,
+      .port = connection.port,
+      .phoneNumber = outside::NumberBehindPrefix(settings.modem.dial_prefix, connection.dialer, settings.dialer),
+      .closePolicy = close_policy::kClose};
   LogCall(log, "tsBindSocket", {line.dialUpEntry, line.host, line.port, line.phoneNumber});
   return tsBindSocket(line) ? text::kSocketNotBound : 0;
 }

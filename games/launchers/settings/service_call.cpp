@@ -2,6 +2,7 @@
 
 #include "games/client/base/product_key.h"
 #include "games/client/base/reg_key.h"
+#include "outside/line/dial_up.h"
 
 namespace games {
 namespace {
@@ -21,10 +22,11 @@ bool UsesCardBilling() { return ReadTessarilRegistry("", "Billing") == "CC"; }
 
 RASDIALPARAMS ServiceCall() {
   const bool card = UsesCardBilling();
-  return {.szEntryName = ReadTessarilRegistry("", "Dialer"),
-          .szPhoneNumber =
-              ReadTessarilRegistry("\\Modem", "DialPrefix") +
-              ReadTessarilRegistry("\\" + std::string(kConnectionsKey) + (card ? "\\PPPCC" : "\\PPP"), "Dialer"),
+  const std::string entry = ReadTessarilRegistry("", "Dialer");
+  const std::string number =
+      ReadTessarilRegistry("\\" + std::string(kConnectionsKey) + (card ? "\\PPPCC" : "\\PPP"), "Dialer");
+  return {.szEntryName = entry,
+          .szPhoneNumber = outside::NumberBehindPrefix(ReadTessarilRegistry("\\Modem", "DialPrefix"), number, entry),
           .szUserName = card ? ReadScrambled(kCardUser) : "",
           .szPassword = card ? ReadScrambled(kCardPassword) : "",
           .ends_with_program = true};

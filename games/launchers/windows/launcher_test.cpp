@@ -2,6 +2,7 @@
 
 #include "games/client/base/product_key.h"
 #include "games/client/base/reg_key.h"
+#include "games/launchers/settings/service_call.h"
 #include "games/launchers/testing/launcher_window.h"
 #include "games/launchers/testing/scripted_server.h"
 #include "games/launchers/testing/test_game.h"
@@ -254,6 +255,15 @@ TEST_F(DiallingLauncher, DialsFirstAndHangsUpOnlyItsOwnCall) {
   EXPECT_EQ(Calls(), 1u);
   window.Press(window.kEndButton);
   EXPECT_TRUE(Eventually([] { return Calls() == 0; }));
+}
+
+TEST_F(DiallingLauncher, ThePrefixForAnOutsideLineStandsBeforeWhicheverNumberIsDialled) {
+  for (const auto& [prefix, number, dialled] :
+       {std::tuple{"9", "5550123", "95550123"}, {"9", "", "91"}, {"", "5550123", "5550123"}, {"", "", ""}}) {
+    ASSERT_TRUE(WriteTessarilRegistry("\\Modem", "DialPrefix", prefix, REG_SZ) &&
+                WriteTessarilRegistry("\\Vidediduvus\\PPPCC", "Dialer", number, REG_SZ));
+    EXPECT_EQ(ServiceCall().szPhoneNumber, dialled);
+  }
 }
 
 TEST_F(DiallingLauncher, LetsTheUserQuitWhenTheCallFails) {

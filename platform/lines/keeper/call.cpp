@@ -72,13 +72,9 @@ DWORD Call::Connect() {
   if (port_error_ != ERROR_SUCCESS) return port_error_;
   Report(RASCS_PortOpened);
 
-  std::string number = parameters_.szPhoneNumber;
-  if (number.empty())
-    number = entry_.dwfOptions & RASEO_UseCountryAndAreaCodes
-                 ? NumberToDial(entry_.dwCountryCode, entry_.szAreaCode, entry_.szLocalPhoneNumber)
-                 : entry_.szLocalPhoneNumber;
   Report(RASCS_ConnectDevice);
-  if (const DWORD error = modem_->Dial(number)) return error;
+  const std::string& number = parameters_.szPhoneNumber;
+  if (const DWORD error = modem_->Dial(number.empty() ? NumberToDial(entry_) : number)) return error;
   Report(RASCS_DeviceConnected);
   Report(RASCS_AllDevicesConnected);
 
