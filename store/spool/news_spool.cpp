@@ -5,6 +5,7 @@
 #include "core/text/address.h"
 #include "message/body/chunk_reader.h"
 #include "store/news/article_record.h"
+#include "store/news/news_group.h"
 #include "store/news/part_subject.h"
 #include "store/records/id_list.h"
 #include "store/spool/fragments.h"
@@ -44,6 +45,14 @@ std::string MakeBlockHeader(const Article& article, TextKind kind, const std::ve
   block.reference_count() = static_cast<std::uint8_t>(article.references.size());
   block.group_count() = static_cast<std::uint8_t>(groups.size());
   return bytes;
+}
+
+bool IsOfMailingList(const MessageHeader& header) { return std::ranges::any_of(header.newsgroups, IsMailingListName); }
+
+// Only news can cancel and replace articles, not the mail of a list.
+void IgnoreOrders(MessageHeader& header) {
+  header.has_control = false;
+  header.cancelled_ids.clear();
 }
 
 }  // namespace
@@ -159,8 +168,7 @@ std::optional<NewsSpool::Filed> NewsSpool::FileToMailingLists(const std::vector<
   }
   MessageHeader header = *filing.header;
   header.newsgroups = lists;
-  header.has_control = false;  // that is for news
-  header.cancelled_ids.clear();
+  IgnoreOrders(header);
   ArticleFiling article = filing;
   article.header = &header;
   article.text.first_line = line;
@@ -257,7 +265,8 @@ std::optional<Numbers> NewsSpool::UnfileArticle(std::uint32_t message) {
 }
 
 // Removes the articles that this one cancels or supersedes, if they are by the same author. They stay known until they
-// expire, since a server may go on offering them.
+// expire, since a server may go on offering them. A letter of a mailing list is on no server, and whoever posts news
+// can claim to be its author.
 bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
   for (const std::string& id : header.cancelled_ids) {
     std::optional<BaseFile::KnownMessage> known = base()->FindByMessageId(id);
@@ -268,6 +277,7 @@ bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
     if (!text || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) continue;
     MessageHeader replaced(true);
     replaced.ParseHeaders(lines);
+    if (IsOfMailingList(replaced) && !IsOfMailingList(header)) continue;
     const std::string& author = header.Author().address;
     if (!author.empty() && SameAddress(author, replaced.Author().address) &&
         WithdrawArticle(known->number, true) == Found::kFailed)
@@ -291,6 +301,7 @@ bool NewsSpool::JoinFragments(Filed last, const std::string& domain) {
     if (whole->header.empty()) return transaction.Commit();
     MessageHeader header(true);
     header.ParseHeaders(whole->header);
+    if (IsOfMailingList(header)) IgnoreOrders(header);
     std::optional<Filed> filed =
         FileArticle({&header, {.header = whole->header, .has_empty_line = true, .body = &whole->body}});
     if (!filed) return false;

@@ -202,6 +202,30 @@ TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
   EXPECT_EQ(Read(filed->message).front(), "X-Mailing-Lists: !cooks,!bakers");
   for (std::uint32_t group : {3, 4}) EXPECT_NE(ArticleIn(group, filed->message), "");
   EXPECT_TRUE(header.newsgroups.empty());
+
+  // Anybody can post under the name of its author.
+  File(Header("s", "comp.a", {"Supersedes: <m@example.com>"}));
+  File(Header("t", "comp.a", {"Control: cancel <m@example.com>"}));
+  EXPECT_TRUE(FlagsOf(filed->message) & kArticleHasBody);
+}
+
+TEST_F(NewsSpoolTest, AListsLetterInPartsReplacesNothing) {
+  const std::uint32_t article = File(Header("a")).message;
+  NewsSpool::Filed last;
+  for (const int number : {1, 2}) {
+    Texts lines{"From: ann@example.com", "Message-ID: <p" + std::to_string(number) + "@example.com>",
+                "Supersedes: <a@example.com>",
+                "Content-Type: message/partial; id=x; total=2; number=" + std::to_string(number)};
+    MessageHeader header;
+    header.ParseHeaders(lines);
+    TextBlocks body;
+    for (const char* line : {"Message-ID: <whole@example.com>", "Supersedes: <a@example.com>", "", "text"})
+      body.Append(line);
+    last = *spool.FileToMailingLists({"!cooks"}, {&header, {.header = lines, .has_empty_line = true, .body = &body}});
+  }
+  EXPECT_TRUE(spool.JoinFragments(last, "home.local"));
+  EXPECT_NE(base.FindByMessageId("<whole@example.com>")->number, 0u);
+  EXPECT_TRUE(FlagsOf(article) & kArticleHasBody);
 }
 
 TEST_F(NewsSpoolTest, JoinsArticlesThatCameInParts) {

@@ -31,6 +31,8 @@ struct FilingResult {
 
 class MessageTask {
  public:
+  static constexpr std::uint64_t kLongest = 512 << 20;  // Nobody sends so much by mail.
+
   MessageTask(const store::Installation& home, Reporter& reporter) : home_(home), reporter_(reporter) {}
 
   // With `goes_on`, the next call brings the rest of a line that was too long.

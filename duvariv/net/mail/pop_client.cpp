@@ -32,9 +32,6 @@ constexpr std::size_t kMostFiledTogether = 50;
 constexpr std::uint64_t kMostBytesTogether = 1 << 20;
 constexpr DWORD kMillisecondsBetweenFilings = 1000;
 
-// Nobody sends so much by mail: the server has lost the end of its text.
-constexpr std::uint64_t kLongestMessage = 512 << 20;
-
 // Some servers only estimate the sizes that they announce.
 constexpr std::uint64_t kSizeTolerance = 200;
 
@@ -119,7 +116,8 @@ bool POPClient::ReadText(MessageTask& task) {
   auto take = [&](std::string_view line) {
     task.TakeLine(line, dialogue_->LineGoesOn());
     if (!arrived_.empty() && IsFilingDue()) StoreArrived();  // This text may be a long one.
-    if (task.size() <= kLongestMessage || dialogue_->IsBroken()) return;
+    // Beyond it, the server has lost the end of its text.
+    if (task.size() <= MessageTask::kLongest || dialogue_->IsBroken()) return;
     reporter_.Log(text::kMailWithoutEnd, account_.user, FromLine(task.header_lines()));
     dialogue_->Abandon();
   };

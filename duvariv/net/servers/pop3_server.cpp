@@ -11,7 +11,13 @@ using namespace store;
 
 namespace {
 
-constexpr unsigned kIdleTimeout = 600;
+constexpr unsigned kIdleTimeout = 600, kLoginTimeout = 60;
+
+// Some clients try ways to log in that this server doesn't offer, and then send passwords in other words than PASS.
+std::string WithoutSecret(const std::string& line, const CommandLine& command, bool is_open) {
+  if (core::StartsWithNoCase(command.word, "PASS")) return "PASS *****";  // also where the blank was forgotten
+  return is_open || command.Is("USER") || command.Is("CAPA") || command.Is("QUIT") ? line : "*****";
+}
 
 }  // namespace
 
@@ -21,13 +27,12 @@ POP3Server::POP3Server(const Installation& home, Reporter& reporter, ServedUsers
 void POP3Server::Talk(Channel& channel) {
   if (channel.Connect(Seconds(kIdleTimeout)).result != Channel::Result::kDone) return;
   dialogue_.emplace(channel);
-  dialogue_->SetTimeout(kIdleTimeout);
+  dialogue_->SetTimeout(kLoginTimeout);  // Whoever only holds the line keeps others out.
   reporter_.Log(text::kServingPop3, peer_);
   Accept(LocalHostName(home_) + " Larkmoor POP3 server ready");
   while (std::optional<std::string> line = dialogue_->ReadLine(Dialogue::Echo::kHide)) {
     const CommandLine command(*line);
-    // Also where the blank behind the word was forgotten.
-    dialogue_->ShowReceived(core::StartsWithNoCase(command.word, "PASS") ? "PASS *****" : *line);
+    dialogue_->ShowReceived(WithoutSecret(*line, command, mailbox_.IsOpen()));
     if (core::Trim(*line).empty()) continue;
     if (command.Is("QUIT")) {
       Quit();
@@ -38,6 +43,7 @@ void POP3Server::Talk(Channel& channel) {
       for (const char* capability : {"TOP", "USER", "UIDL", "."}) dialogue_->SendLine(capability);
     } else {
       mailbox_.IsOpen() ? Transact(command) : Authorize(command);
+      if (mailbox_.IsOpen()) dialogue_->SetTimeout(kIdleTimeout);
     }
   }
   mailbox_.Close();

@@ -20,7 +20,7 @@ using namespace store;
 
 namespace {
 
-constexpr unsigned kIdleTimeout = 3600;
+constexpr unsigned kIdleTimeout = 3600, kFirstSenderTimeout = 300;
 constexpr std::size_t kMostRecipients = 100;  // all their copies have to fit into a block of the spool
 constexpr char kTooLarge[] = "552 5.2.3 Message exceeds fixed maximum message size";
 constexpr char kBadSequence[] = "503 5.5.1 Bad sequence of commands";
@@ -46,7 +46,7 @@ SMTPServer::SMTPServer(const Installation& home, Reporter& reporter, LocalServer
 void SMTPServer::Talk(Channel& channel) {
   if (channel.Connect(Seconds(kIdleTimeout)).result != Channel::Result::kDone) return;
   dialogue_.emplace(channel);
-  dialogue_->SetTimeout(kIdleTimeout);
+  dialogue_->SetTimeout(kFirstSenderTimeout);  // Whoever only holds the line keeps others out.
   host_ = LocalHostName(home_);
   reporter_.Notify([](InterApp& other) { other.BeginReceiving(); });
   reporter_.Log(text::kIncomingMail, ends_.peer);
@@ -145,6 +145,7 @@ void SMTPServer::TakeSender(std::string_view argument) {
   if (!RefreshTables(home_)) return SendReply("451 4.3.0 The mail files cannot be read");
   const bool has_parameters = !path.parameters.empty();
   transaction_ = {.sender = std::move(path), .uses_esmtp = has_parameters};
+  dialogue_->SetTimeout(kIdleTimeout);
   SendReply("250 2.1.0 OK, MAIL");
 }
 
@@ -184,7 +185,8 @@ void SMTPServer::TakeData() {
   }
   SendReply("354 Let's have the data now");
   MessageTask task(home_, reporter_);
-  auto is_too_large = [&] { return settings_.max_size != 0 && task.size() > settings_.max_size; };
+  const std::uint64_t most = settings_.max_size != 0 ? settings_.max_size : MessageTask::kLongest;
+  auto is_too_large = [&] { return task.size() > most; };
   const bool is_whole = dialogue_->ReadText([&](std::string_view line) {
     if (!is_too_large()) task.TakeLine(line, dialogue_->LineGoesOn());
   });

@@ -63,6 +63,7 @@ AttachmentPart::AttachmentPart(Attachment file, int level)
     : FilePart(ObjectType::kFile, level), file_(std::move(file)) {
   if (!IsResent()) sniffer_ = message::ContentSniffer(file_.data.get(), file_.file_name, file_.type, file_.subtype);
   file_.Complete(sniffer_);
+  if (!file_.content_location.empty()) location_ = message::ResolveUrl(file_.content_location, file_.content_base);
 }
 
 bool AttachmentPart::IsMessage() const {
@@ -208,11 +209,9 @@ std::vector<std::string> AttachmentPart::GetHeaderLines() const { return ReadHea
 
 bool AttachmentPart::FindByReference(std::string_view reference, bool by_content_id, bool activate) {
   if (!view() || reference.empty()) return false;
-  const bool matches = by_content_id
-                           ? file_.content_id == "<" + std::string(reference) + ">"
-                           : !file_.content_location.empty() &&
-                                 (reference == file_.content_location ||
-                                  reference == message::ResolveUrl(file_.content_location, file_.content_base));
+  const bool matches = by_content_id ? file_.content_id == "<" + std::string(reference) + ">"
+                                     : !file_.content_location.empty() &&
+                                           (reference == file_.content_location || reference == location_);
   if (matches && activate) RunCommand(part_command::kViewer, PartContext::Of(*view()));
   return matches;
 }

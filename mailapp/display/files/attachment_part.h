@@ -69,6 +69,7 @@ class AttachmentPart : public FilePart {
   Attachment file_;
   message::ContentSniffer sniffer_;
   PostedFile posted_{file_};
+  std::string location_;  // whole; each link in sight asks for it whenever it is drawn
   mutable PicturePages picture_;
   mutable bool is_damaged_picture_ = false;
 };

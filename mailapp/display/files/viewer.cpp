@@ -10,6 +10,7 @@
 #include "mailapp/display/files/strings.h"
 #include "platform/base/process.h"
 #include "platform/base/resources.h"
+#include "platform/base/user_folders.h"
 #include "platform/window/thread_call.h"
 #include "uikit/views/xfile_dialog.h"
 
@@ -36,13 +37,14 @@ bool LooksExecutable(std::string_view extension, std::string_view start) {
          std::ranges::any_of(kProgramStarts, begins) || std::ranges::any_of(kProgramMarks, contains);
 }
 
+// Programs start in the user's own folder: they may load what lies where they start.
 bool ViewWithChosenProgram(HWND owner, const std::string& path, message::ContentKind kind) {
   static std::map<message::ContentKind, std::string> chosen;
   std::string program = chosen.contains(kind) ? chosen[kind] : FindExecutable(path);
   if (program.empty()) program = std::string(kProgramFolder) + "*";
   if (!uikit::BrowseForProgram(owner, LoadString(text::kSelectViewer), program)) return false;
   chosen[kind] = program;
-  const HANDLE process = CreateProcess(std::vector<std::string>{program, path}, GetTempPath());
+  const HANDLE process = CreateProcess(std::vector<std::string>{program, path}, GetHomeFolder());
   if (process) return CloseHandle(process);
   core::GetPrompts().Show(
       {.title = LoadString(text::kViewAttachment), .lines = {LoadString(text::kViewerNotStarted), program}});
@@ -88,7 +90,7 @@ bool ViewFile(HWND owner, const std::string& path, message::ContentKind kind, Vi
   if (viewer == Viewer::kUsual) {
     const auto choose = [=] { ViewWithChosenProgram(IsWindow(owner) ? owner : 0, path, kind); };
     const unsigned result =
-        ShellExecute(path, GetTempPath(), [=, thread = GetCurrentThreadId()] { PostThreadCall(thread, choose); });
+        ShellExecute(path, GetHomeFolder(), [=, thread = GetCurrentThreadId()] { PostThreadCall(thread, choose); });
     if (result != kNoAssociation) return result > kNoAssociation;
   }
   return ViewWithChosenProgram(owner, path, kind);

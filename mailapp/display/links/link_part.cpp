@@ -1,18 +1,29 @@
 #include "mailapp/display/links/link_part.h"
 
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "mailapp/display/links/collect_urls.h"
 #include "mailapp/display/links/open_url.h"
 #include "mailapp/display/links/save_url_dialog.h"
+#include "mailapp/display/links/strings.h"
 #include "mailapp/display/part_commands.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/editor/view/part_button.h"
 #include "message/html/url.h"
+#include "platform/base/resources.h"
 
 namespace mailapp {
 namespace {
 
 constexpr std::size_t kLongestScheme = 64;
+
+bool AskToOpenEnclosedFile() {
+  return core::GetPrompts().Show({.icon = core::Alert::Icon::kQuestion,
+                                  .title = LoadString(text::kFetchUrl),
+                                  .lines = {LoadString(text::kLinkToEnclosedFile)},
+                                  .buttons = core::Alert::Buttons::kYesNo,
+                                  .second_is_default = true}) == core::kYes;
+}
 
 }  // namespace
 
@@ -62,7 +73,12 @@ bool LinkPart::RunCommand(unsigned, const PartContext& context) {
   }
   if (scheme == "news:" && OpenNewsUrl(context.host, rest)) return false;
   const bool by_content_id = scheme == "cid:";
-  if (is_explicit_ && model()->OfferUrl(by_content_id ? UnescapeUrl(rest) : url, by_content_id, true)) return false;
+  const std::string reference = by_content_id ? UnescapeUrl(rest) : url;
+  // Any sender can name a part like somebody else's page.
+  const bool seems_elsewhere = !by_content_id && !message::ParseUrl(url).scheme.empty();
+  if (is_explicit_ && model()->OfferUrl(reference, by_content_id, false) &&
+      (!seems_elsewhere || AskToOpenEnclosedFile()) && model()->OfferUrl(reference, by_content_id, true))
+    return false;
   ShowSaveUrlDialog(context.owner(), context.host, UrlCount::kOne, {url});
   return false;
 }

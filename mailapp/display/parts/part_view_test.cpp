@@ -87,6 +87,22 @@ TEST_F(PartViews, FollowTheirButtonsWhileTheTextMoves) {
   EXPECT_EQ(Part(2).GetRect().value().top, link_top);
 }
 
+// Any sender can name an enclosed file like somebody else's page.
+TEST_F(PartViews, AskBeforeALinkOpensAnEnclosedFileThatSeemsToBeAPage) {
+  Read(Multipart("mixed", {"Content-Type: text/html\n\n<a href=\"http://bank.example/login\">Login</a>",
+                           "Content-Location: http://bank.example/login\n" +
+                               FilePartOf("application/octet-stream", "login.html", "abc", "attachment")}));
+  Open();
+  prompts_.answers = {core::kNo};
+  testkit::WhenIdle([] { SendMessage(GetActiveWindow(), WM_COMMAND, IDCANCEL); });  // "Save URL"
+  const auto link =
+      std::ranges::find(text_->objects(), ObjectType::kLink, [](const auto& part) { return part->type(); });
+  ASSERT_NE(link, text_->objects().end());
+  (*link)->OnClick(View());
+  ASSERT_EQ(prompts_.shown.size(), 1u);
+  EXPECT_THAT(prompts_.shown.front().lines.front(), HasSubstr("a file that came with the message"));
+}
+
 TEST_F(PartViews, ScrollThroughADigest) {
   Read(Multipart("digest", {Letter(1), Letter(2), Letter(3)}));
   Open();

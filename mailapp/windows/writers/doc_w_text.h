@@ -49,6 +49,7 @@ class DocWText : public DocRText, public SpellingDocument {
   Ownership& ownership() { return ownership_; }
   bool HasFixedSubject() const { return Resends() || type() == Type::kCancelling; }
   virtual void CheckMime() {}  // The recipients may have changed.
+  void OnEditHeader();         // Opens the form with all of it.
 
   // ---- Leaving
   void PostOrAbandon(PostAction action);
@@ -102,7 +103,6 @@ class DocWText : public DocRText, public SpellingDocument {
   enum class Quoting { kAll, kSelection, kCancelled };
   Quoting AskWhatToQuote(const Original& original) const;
   void ShowPane(Pane pane);
-  void OnEditHeader();
   void OnUpdateEditHeader(CCmdUI& ui);
   // Reached only while the form hides the text. The main window would start another message.
   void OnUpdateInsertFile(CCmdUI& ui) { ui.Enable(false); }

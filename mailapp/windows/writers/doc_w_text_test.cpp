@@ -101,7 +101,11 @@ TEST_F(WriterTest, ShowsNamesThatTheHeaderEncodes) {
 }
 
 TEST_F(WriterTest, PostsToTheNamesOfALink) {
+  ASSERT_TRUE(StartMailTo("dora@example.org?subject=Hi"));
+  EXPECT_FALSE(Control(command::kHeaderFormOk));
+  Post({IDYES, IDYES});
   ASSERT_TRUE(StartMailTo("dora@example.org?cc=Zo%EB%20%3Czoe@example.org%3E&subject=Hi&body=Hello"));
+  EXPECT_TRUE(Control(command::kHeaderFormOk)) << "the writer sees who else gets it";
   Post({IDYES, IDYES});
   EXPECT_THAT(LastPosted(), HasSubstr("Cc: =?iso-8859-1?q?Zo=EB?= <zoe@example.org>\n"));
 }

@@ -8,6 +8,7 @@
 #include "mailapp/windows/boxes/doc_tray.h"
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/readers/strings.h"
+#include "mailapp/windows/writers/header/address_list_field.h"
 #include "mailapp/windows/writers/header/address_text.h"
 #include "mailapp/windows/writers/strings.h"
 #include "mailapp/windows/writers/writer_window.h"
@@ -59,11 +60,17 @@ bool OpenRequest(DocStand& origin, const MailDraft& request) {
 
 bool OpenNewMail(DocStand& origin, const MailDraft& draft) {
   auto writer = MakeDraftWriter(origin, draft);
-  return writer && SignAndOpen(std::move(writer), draft.to.empty() ? text::kNewTopicTitle : text::kMailToTitle);
+  if (!writer) return false;
+  DocWText& opened = *writer;
+  const bool has_others = draft.is_from_link && CountAddresses(draft.to) + CountAddresses(draft.cc) > 1;
+  if (!SignAndOpen(std::move(writer), draft.to.empty() ? text::kNewTopicTitle : text::kMailToTitle)) return false;
+  if (has_others) opened.OnEditHeader();
+  return true;
 }
 
 MailDraft DraftOf(const NewMail& mail) {
-  MailDraft draft{.cc = mail.cc, .subject = mail.subject, .in_reply_to = mail.in_reply_to, .body = mail.body};
+  MailDraft draft{
+      .cc = mail.cc, .subject = mail.subject, .in_reply_to = mail.in_reply_to, .body = mail.body, .is_from_link = true};
   if (!mail.to.empty()) draft.to = {mail.to};
   return draft;
 }

@@ -34,6 +34,7 @@ struct MailDraft {
   std::vector<std::string> body;  // Its lines.
   std::string file;               // The path of a file to attach.
   std::vector<std::uint32_t> tags;
+  bool is_from_link = false;  // Recipients that the first line doesn't show are shown in the header's form.
 };
 MailDraft DraftOf(const NewMail& link);
 bool OpenNewMail(DocStand& origin, const MailDraft& draft = {});
