@@ -61,7 +61,7 @@ void DocRMail::OnItemLoaded() {
     return section.message == item_.message || std::ranges::count(sections(), section.message) == 0;
   });
   const std::string subject = item_.GetSubject().value_or("");
-  SetTitle(sections().empty() ? subject : ReassembledTitle(subject));
+  SetTitle(!sections().empty() ? ReassembledTitle(subject) : subject.empty() ? LoadString(text::kNoSubject) : subject);
 }
 
 DocRText::Answer DocRMail::FillHeaderSummary(const message::MessageHeader& header) {
@@ -182,11 +182,20 @@ void DocRMail::Reexamine() {
     item_ = std::move(fresh);
     return FillTagsBar();
   }
-  // It was moved by another window, such as the writer of its reply. What is marked in it must go all the same.
-  if (found == Found::kFound && now != TrayClass::kWasteBasket && MayChange(fresh) && other_sections_.empty()) {
+  // It was moved by another window, such as the writer of its reply. What the user has chosen here counts all the same.
+  if (found == Found::kFound && now != TrayClass::kWasteBasket && MayChange(fresh)) {
     const Hold hold(*this);
+    is_leaving_ = true;
+    const TrayKind former = item_.tray();
     place_ = {fresh.tray(), IsBoxPane(now) ? fresh.box : 0};
     item_ = std::move(fresh);
+    if (!other_sections_.empty()) removals_.clear();  // Some sections may still lie elsewhere.
+    if (now == TrayClass::kFiled && marks_read_on_leave_) {
+      MarkRead(true);
+      item_.SetTray(former);  // Only a message in an in tray has a receipt to send.
+      if (window()) AnswerReceiptRequest();
+      item_.SetTray(place_.kind);
+    }
     ApplyAttachmentRemovals();
   }
   item_.message = 0;

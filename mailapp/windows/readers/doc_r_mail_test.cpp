@@ -89,6 +89,14 @@ TEST_F(MailReaderTest, ShowsOneMessageAfterAnother) {
   EXPECT_TRUE(Fresh(second).IsRead());
 }
 
+TEST_F(MailReaderTest, AMessageWithoutASubjectDoesNotHaveTheLastOnesTitle) {
+  const MessageItem first = Receive("First");
+  Receive("");
+  ASSERT_TRUE(Read(first));
+  RunCommand(command::kNextUnread);
+  EXPECT_EQ(GetWindowText(*ActiveDocument()->frame()), "(no subject)");
+}
+
 TEST_F(MailReaderTest, AListLeavesTheReadersOfOtherListsAlone) {
   const MessageItem deleted = Receive("Deleted");
   RunCommand(command::kDeleteMessage);
@@ -181,6 +189,20 @@ TEST_F(MailReaderTest, AnswersARequestForAReceiptAsChosen) {
     EXPECT_EQ(Fresh(item).IsReceiptPending(), test.stays_pending) << test.asked_by;
   }
   EXPECT_THAT(LastPosted(), HasSubstr("displayed"));
+}
+
+TEST_F(MailReaderTest, AnswersARequestForAReceiptAlsoWhenAnotherWindowFilesTheMessage) {
+  box().identity().mdn_action = MdnAction::kSend;
+  for (const auto& [tray, sent] : {std::pair{Tray::kPending, 0u}, {Tray::kWasteBasket, 0u}, {Tray::kTag, 1u}}) {
+    const MessageItem item =
+        ReceiveWith({"Return-Path: <cleo@example.org>", "Disposition-Notification-To: cleo@example.org"});
+    ASSERT_TRUE(Read(item));
+    MoveItems({item}, {.from = {Tray::kInTray, box().box_id()}, .to = {tray, box().box_id()}});
+    Settle();
+    EXPECT_EQ(Count<DocRMail>(), 0u);
+    EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), sent) << int(tray);
+    EXPECT_EQ(Fresh(item).IsRead(), sent > 0) << int(tray);
+  }
 }
 
 TEST_F(MailReaderTest, OnlyARejectionThatIsSentTakesThePlaceOfTheReceipt) {
