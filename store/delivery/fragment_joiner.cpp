@@ -62,15 +62,17 @@ std::optional<std::uint32_t> FragmentJoiner::JoinOne(std::uint32_t set_number) {
   if (set->messages.empty()) return 0;  // as after most fragments: nothing is locked for it
 
   FileTransaction transaction({&mail, &spool_});
+  // Fragments that stay as they are must not undo the messages that the caller stores along with them.
+  const auto leave = [&] { return transaction.Commit() ? std::optional<std::uint32_t>(0) : std::nullopt; };
   set = transaction ? collect() : std::nullopt;
   if (!set) return std::nullopt;
-  if (set->messages.empty()) return 0;
+  if (set->messages.empty()) return leave();
   std::optional<WholeMessage> whole = JoinTexts(spool_, {set->messages, set->earliest, set->latest}, domain_);
   if (!whole) return std::nullopt;
-  if (whole->header.empty()) return 0;
+  if (whole->header.empty()) return leave();
   std::optional<std::vector<MailCopy>> copies = CopiesFor(set->messages);
   if (!copies) return std::nullopt;
-  if (copies->empty()) return 0;
+  if (copies->empty()) return leave();
   MessageHeader header;
   header.ParseHeaders(whole->header);
   const MailFiling filing{.header = &header,

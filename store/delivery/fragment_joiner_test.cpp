@@ -1,5 +1,6 @@
 #include "store/delivery/fragment_joiner.h"
 
+#include "core/records/file_transaction.h"
 #include "store/spool/testing/mail_spool_fixture.h"
 
 namespace store {
@@ -98,8 +99,10 @@ TEST_F(FragmentJoinerTest, JoinsTextsCountedBySubject) {
 TEST_F(FragmentJoinerTest, LeavesAloneWhatOnlyLooksLikeFragments) {
   Add(Fragment("a", "Invoice 1/1", {}), {"Hello"});
   Texts photos{"MIME-Version: 1.0", "Content-Type: multipart/mixed; boundary=x"};
+  core::FileTransaction import({&base, &spool});
   Add(Fragment("b", "Holiday 1/2", photos), {"--x", "", "a photo", "--x--"});
   Add(Fragment("c", "Holiday 2/2", photos), {"--x", "", "another", "--x--"});
+  EXPECT_TRUE(import.Commit()) << "the rest of an import is stored";
   Add(Fragment("d", "Plan 1/2", {}), {"Hello"});
   Texts stranger = Fragment("e", "Plan 2/2", {});
   stranger[2] = "From: eve@example.net";
