@@ -3,12 +3,12 @@
 //   pack program OUT.cpp LIST...   the texts and pictures of one program
 //   pack module OUT.cpp LIST...    those that a module loaded at run time carries
 //                                  (texts in the lists behind "--over" replace those of the same numbers)
-//   pack names OUT.h LIST          the names of one list, as constants
+//   pack names OUT.h LIST RANGES   the names of one list, as constants
 //
 // strings.txt:  number, tab, name, tab, text, with \n, \r, \t and \\ for those characters
 // pictures.txt: number, tab, name, tab, name of a file beside the list
 // In both, empty lines and lines that begin with # are skipped. A number may appear once in all texts and once in all
-// pictures.
+// pictures. ranges.txt says which folder may choose which numbers: first-last, tab, folders, with commas between them.
 
 #include <cstdio>
 #include <cstdlib>
@@ -17,6 +17,7 @@
 #include <iostream>
 #include <iterator>
 #include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -122,11 +123,30 @@ void WriteTable(std::ofstream& out, const Table& table, const char* name) {
 
 bool IsPictures(const std::string& path) { return path.ends_with("pictures.txt"); }
 
+void CheckRanges(const Table& table, const std::string& list, const std::string& ranges) {
+  std::ifstream in(ranges);
+  if (!in) Fail("cannot read " + ranges);
+  std::string line;
+  for (int number = 1; std::getline(in, line); number++) {
+    unsigned first = 0, last = 0;
+    int folders = 0;
+    if (std::sscanf(line.c_str(), "%u-%u %n", &first, &last, &folders) != 2) continue;
+    bool is_own = false;
+    std::istringstream names(line.substr(folders));
+    for (std::string name; std::getline(names >> std::ws, name, ',');) is_own |= list.starts_with(name + "/");
+    const auto taken = table.lower_bound(first);
+    if (!is_own && taken != table.end() && taken->first <= last)
+      Fail(taken->second.from + ": " + std::to_string(taken->first) + " belongs to " + line.substr(folders) + " (" +
+           ranges + ":" + std::to_string(number) + ")");
+  }
+}
+
 // A header that hasn't changed keeps its date, so that nothing is compiled again for a reworded text.
-bool WriteNames(const std::string& target, const std::string& list) {
+bool WriteNames(const std::string& target, const std::string& list, const std::string& ranges) {
   Table table;
   std::string inputs;
   ReadList(list, IsPictures(list), table, inputs);
+  CheckRanges(table, list, ranges);
   std::string header = std::string("#pragma once\nnamespace ") + (IsPictures(list) ? "picture" : "text") + " {\n";
   for (const auto& [id, entry] : table)
     header += "constexpr unsigned " + entry.name + " = " + std::to_string(id) + ";\n";
@@ -170,8 +190,9 @@ int main(int count, char** arguments) {
   if (count < 4) Fail("usage: pack program|module|names OUT LIST...");
   const std::string job = arguments[1], target = arguments[2];
   const std::vector<std::string> lists(arguments + 3, arguments + count);
+  if (job == "names" && lists.size() != 2) Fail("usage: pack names OUT.h LIST RANGES");
   const bool written = job == "names"
-                           ? WriteNames(target, lists[0])
+                           ? WriteNames(target, lists[0], lists[1])
                            : WritePacked(target, lists, job == "module" ? Carrier::kModule : Carrier::kProgram);
   return written ? 0 : 1;
 }
