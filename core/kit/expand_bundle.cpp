@@ -131,13 +131,30 @@ class CodeTable {
   std::vector<Group> groups_;
 };
 
-constexpr CodeTable::FixedGroup kA[] = {{1, 1}, {3, 2}, {5, 4}, {7, 8}, {9, 16}, {11, 35}, {12, 58}};
-constexpr CodeTable::FixedGroup kB[] = {{1, 1}, {2, 1}, {4, 2}, {6, 4}, {8, 8}, {10, 16}, {12, 36}, {13, 56}};
-constexpr CodeTable::FixedGroup kC[] = {{3, 4}, {5, 8}, {7, 16}, {9, 32}, {10, 64}};
-constexpr CodeTable::FixedGroup kD[] = {{3, 1}, {5, 4}, {6, 5}, {7, 20}, {8, 74}, {9, 92}, {10, 36}, {11, 24}};
+constexpr CodeTable::FixedGroup kSteep[] = {{1, 1}, {3, 2}, {5, 4}, {7, 8}, {9, 16}, {11, 35}, {12, 58}};
+constexpr CodeTable::FixedGroup kSteepest[] = {{1, 1}, {2, 1}, {4, 2}, {6, 4}, {8, 8}, {10, 16}, {12, 36}, {13, 56}};
+constexpr CodeTable::FixedGroup kFlat[] = {{3, 4}, {5, 8}, {7, 16}, {9, 32}, {10, 64}};
+constexpr CodeTable::FixedGroup kDistances[] = {{3, 1}, {5, 4}, {6, 5}, {7, 20}, {8, 74}, {9, 92}, {10, 36}, {11, 24}};
 constexpr CodeTable::FixedGroup kEightBits[] = {{8, 256}};
 constexpr CodeTable::FixedGroup kSevenBits[] = {{7, 128}};
 constexpr std::uint32_t kLengthSymbols = 124;
+
+// The codes for the lengths of literal runs, of matches with earlier text, and of those right behind a run.
+enum class Source { kFixed, kSent, kAsMatches };
+struct LengthTables {
+  Source runs, matches, after_run;
+};
+// By the last three bits of the mode.
+constexpr LengthTables kLengthTables[] = {
+    {Source::kFixed, Source::kFixed, Source::kFixed},     // 000
+    {Source::kSent, Source::kFixed, Source::kFixed},      // 001
+    {Source::kFixed, Source::kSent, Source::kFixed},      // 010
+    {Source::kFixed, Source::kFixed, Source::kSent},      // 011
+    {Source::kFixed, Source::kSent, Source::kAsMatches},  // 100
+    {Source::kSent, Source::kSent, Source::kAsMatches},   // 101
+    {Source::kFixed, Source::kSent, Source::kSent},       // 110
+    {Source::kSent, Source::kSent, Source::kSent},        // 111
+};
 
 class Expander {
  public:
@@ -151,21 +168,19 @@ class Expander {
       high_.emplace(in, (greatest >> low_bits_) + 1);
     } else {
       limit_ = 256;
-      high_.emplace(kD);
+      high_.emplace(kDistances);
     }
     if (!literals_) literals_.emplace(flags & 0x40 ? std::span<const Fixed>(kSevenBits) : kEightBits);
 
-    const int row = flags & 7;
+    const LengthTables& lengths = kLengthTables[flags & 7];
     const bool second = flags & 0x20;
-    auto length_table = [&](bool sent, std::span<const Fixed> first_choice, std::span<const Fixed> second_choice) {
-      return sent ? CodeTable(in, kLengthSymbols) : CodeTable(second ? second_choice : first_choice);
+    const auto table = [&](Source source, std::span<const Fixed> first_choice, std::span<const Fixed> second_choice) {
+      if (source == Source::kAsMatches) return *match_lengths_;
+      return source == Source::kSent ? CodeTable(in, kLengthSymbols) : CodeTable(second ? second_choice : first_choice);
     };
-    run_lengths_.emplace(length_table(row == 1 || row == 5 || row == 7, kA, kC));
-    match_lengths_.emplace(length_table(row == 2 || row >= 4, kC, kB));
-    if (row == 4 || row == 5)
-      lengths_after_run_ = match_lengths_;
-    else
-      lengths_after_run_.emplace(length_table(row == 3 || row >= 6, kC, kA));
+    run_lengths_ = table(lengths.runs, kSteep, kFlat);
+    match_lengths_ = table(lengths.matches, kFlat, kSteepest);
+    lengths_after_run_ = table(lengths.after_run, kFlat, kSteep);
   }
 
   void Run() {

@@ -164,7 +164,15 @@ DWORD ReadHeader(Disk& disk, HANDLE file, std::string* page) {
   return error;
 }
 
-// Whether a unit of this file alone was left unfinished.
+// Whether a unit of this file alone was left unfinished. The file's header page tells, if the unit began at counter c:
+//
+//   counter  mark of a writer
+//   c        no                 the unit is unfinished; blocks may have been written early, to make room
+//   c + 1    yes                unfinished
+//   c + 1    no                 stored
+//   c + 2    no                 undone
+//
+// The journal names c + 1.
 DWORD IsUnfinished(Disk& disk, HANDLE file, const Summary& summary, bool* unfinished) {
   std::string page;
   if (DWORD error = ReadHeader(disk, file, &page)) return error;
@@ -412,7 +420,7 @@ DWORD IsOfUnit(Disk& disk, const LockedFile& file, bool* is_of_unit) {
   if (DWORD error = ReadHeader(disk, file.handle, &page)) return error;
   EngineFileBlock none;
   const HeaderPage header(page.data(), page.size(), none);
-  // The unit has moved the counter by one, and undoing it by two. A torn header tells nothing.
+  // The unit has moved the counter from c to c + 1, and undoing it to c + 2. A torn header tells nothing.
   const std::uint32_t moved = header.change_counter() - (journal.counter - 1);
   *is_of_unit = page.size() <= HeaderPage::kFixedLength || !header.HasSoundCheckByte() || moved <= 2;
   return 0;

@@ -106,6 +106,7 @@ class Mutex : public Waitable {
     while (Release()) {
     }
     pid_t owner = pid_t(state().owner.load());
+    // Never freed: the thread's list still leads here.
     if (owner != 0 && tgkill(getpid(), owner, 0) == 0) new std::shared_ptr<NamedMemory>(memory_);
   }
 
