@@ -100,11 +100,15 @@ bool LinkPart::SetCursor(POINT point) {
   return !state_.anchor;
 }
 
-// The parts are asked here, since only the links in sight need their answer.
+// The parts are asked here, since only the links in sight need their answer. There may be thousands of both.
 std::optional<InlineObject::LinkState> LinkPart::GetLinkState() const {
   if (!is_explicit_) return std::nullopt;
   LinkState state = state_;
-  state.unresolved = state.unresolved && !(model() && model()->OfferUrl(target_, false, false));
+  if (state.unresolved && model() && model()->objects().size() != asked_objects_) {
+    asked_objects_ = model()->objects().size();
+    leads_to_part_ = model()->OfferUrl(target_, false, false);
+  }
+  state.unresolved = state.unresolved && !leads_to_part_;
   return state;
 }
 

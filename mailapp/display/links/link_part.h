@@ -39,6 +39,8 @@ class LinkPart : public PartView {
   message::SharedLink target_;
   bool is_explicit_ = false, is_bracketed_ = false;
   LinkState state_;
+  mutable std::size_t asked_objects_ = 0;  // how many there were when they were asked for the target
+  mutable bool leads_to_part_ = false;
   int ascent_ = 0;
 };
 

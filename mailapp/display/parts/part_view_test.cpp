@@ -10,6 +10,7 @@
 #include "outside/pictures/testing/made_pictures.h"
 #include "platform/draw/printing.h"
 #include "platform/frame/frame_wnd.h"
+#include "testkit/processor_time.h"
 #include "testkit/windows.h"
 
 namespace mailapp {
@@ -101,6 +102,22 @@ TEST_F(PartViews, AskBeforeALinkOpensAnEnclosedFileThatSeemsToBeAPage) {
   (*link)->OnClick(View());
   ASSERT_EQ(prompts_.shown.size(), 1u);
   EXPECT_THAT(prompts_.shown.front().lines.front(), HasSubstr("a file that came with the message"));
+}
+
+TEST_F(PartViews, AreDrawnAtOnceAlsoWithThousandsOfLinksAndFiles) {
+  std::string html = "Content-Type: text/html\n\n";
+  for (int i = 0; i < 1000; ++i) html += "<a href=\"x\">l</a> ";
+  const std::string file = "Content-Type: application/octet-stream; name=a\nContent-Base: http://a.b/" +
+                           std::string(500, 'c') + "/\nContent-Location: y\n\nz";
+  std::vector<std::string> parts(3000, file);
+  parts.front() = html;
+  Read(Multipart("related", parts));
+  Open();
+  EXPECT_LT(testkit::ProcessorSeconds([&] {
+              View().Invalidate();
+              View().UpdateWindow();
+            }),
+            1);
 }
 
 TEST_F(PartViews, ScrollThroughADigest) {
