@@ -164,17 +164,22 @@ TEST_F(AddressWindowTest, OnlyTheSendersCopyIsListedUnderABlindRecipient) {
 
 TEST_F(AddressWindowTest, ThePickerFillsThreeLists) {
   store::PersonList walkers{.name = "Walkers",
-                            .persons = {Add("Harlow, Ben", "ben@example.org"), Add("Cleo", "cleo@example.net")}};
+                            .persons = {Add("Harlow, Ben", "ben@example.org"), Add("Cl\xE9o", "cleo@example.net")}};
   ASSERT_TRUE(GetAddressBook().WriteList(walkers));
   Fill(AddressListBox::kFind, "walk");
   Choose(AddressPicker::kAddTo);
-  Fill(AddressListBox::kFind, "cleo");
+  Fill(AddressListBox::kFind, "cl\xE9o");
   Choose(AddressPicker::kAddBcc);
+  std::string shown;
+  testkit::WhenIdle([&] {
+    shown = CWnd::FromHandle<uikit::XListBox>(GetDlgItem(GetActiveWindow(), AddressPicker::kBcc))->GetText(0);
+  });
   Choose(IDOK);
   const PickedAddresses picked = PickAddresses(GetApp().main_window()).value();
   EXPECT_TRUE(picked.in_three_lists);
   EXPECT_THAT(picked.to, ElementsAre("\"Harlow, Ben\" <ben@example.org>"));
-  EXPECT_THAT(picked.bcc, ElementsAre("Cleo <cleo@example.net>"));
+  EXPECT_THAT(picked.bcc, ElementsAre("=?iso-8859-1?q?Cl=E9o?= <cleo@example.net>"));
+  EXPECT_EQ(shown, "Cl\xE9o <cleo@example.net>");
 }
 
 TEST_F(AddressWindowTest, MailingListsStandAmongTheEntries) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "mailapp/shell/app/app_off.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "store/records/installation.h"
 #include "store/rules/rule_tables.h"
 
@@ -29,7 +30,7 @@ const DialogTable kTable{
 
 std::vector<std::string> TextsOf(const uikit::XListBox& list) {
   std::vector<std::string> texts;
-  for (int row = 0; row < list.GetCount(); ++row) texts.push_back(list.GetText(row));
+  for (int row = 0; row < list.GetCount(); ++row) texts.push_back(EncodeNames(list.GetText(row)));
   return texts;
 }
 
@@ -82,7 +83,7 @@ void AddressPicker::OnChoose() {
 
 // An address stands in one of the three lists only: the last one that it was put in.
 void AddressPicker::AddSelection(unsigned field) {
-  for (const std::string& address : book_.SelectedAddresses().value_or(std::vector<std::string>())) {
+  for (const std::string& address : DecodeNames(book_.SelectedAddresses().value_or(std::vector<std::string>()))) {
     for (uikit::XListBox& other : fields_)
       if (const int row = other.FindStringExact(-1, address); row >= 0) other.DeleteString(row);
     fields_[field].AddString(address);

@@ -5,6 +5,7 @@
 #include "mailapp/admin/wizards/strings.h"
 #include "mailapp/shell/frame/window_kind.h"
 #include "mailapp/windows/boxes/open_trays.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/mdi/wizard_sheet.h"
 
@@ -97,7 +98,7 @@ class PersonPage : public LastPage {
     // If the book can't be read, the user has been told and the list stays short.
     static_cast<void>(GetAddressBook().VisitPersons([this](const store::Person& person) {
       const std::optional<message::NamedAddress> mailbox = person.Mailbox();
-      if (mailbox) list_.SetItemData(list_.AddString(message::FormatMailbox(*mailbox)), person.number);
+      if (mailbox) list_.SetItemData(list_.AddString(DecodeNames(message::FormatMailbox(*mailbox))), person.number);
     }));
     return true;
   }

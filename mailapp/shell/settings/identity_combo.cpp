@@ -6,6 +6,7 @@
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/shell/settings/strings.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "message/header/mailbox.h"
 #include "platform/base/resources.h"
 #include "uikit/dialogs/alerts.h"
@@ -54,7 +55,7 @@ void IdentityCombo::Attach() {
   ShowAddress();
 }
 
-void IdentityCombo::ShowAddress() { address_.SetText(AddressText()); }
+void IdentityCombo::ShowAddress() { address_.SetText(DecodeNames(AddressText())); }
 
 void IdentityCombo::OnBrowse() {
   if (std::string path = SignaturePath(); ChooseSignatureFile(m_hWnd, path))

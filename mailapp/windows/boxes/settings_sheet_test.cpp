@@ -45,7 +45,11 @@ TEST_F(SettingsSheetTest, ChangesReachTheBoxItsRecordAndTheOtherTrays) {
   }};
   Type(kNamePage, NamePage::kName, " My  Post ");
   Click(kNamePage, BoxNamePage::kAddressBook + 1);
-  Type(kUserInfoPage, UserInfoPage::kFullName, "Annie");
+  Type(kUserInfoPage, UserInfoPage::kFullName, "Zo\xEB");
+  OnPage(kUserInfoPage, [](HWND page) {
+    for (const unsigned field : {UserInfoPage::kReplyTo, UserInfoPage::kMdnTo})
+      EXPECT_EQ(GetDlgItemText(page, field), "Zo\xEB <ann@example.com>");
+  });
   Click(kColoursPage, ColoursPage::kAlter);
   Click(kFontsPage, FontsPage::kAlterPrint);
   Press(IDOK);
@@ -58,7 +62,7 @@ TEST_F(SettingsSheetTest, ChangesReachTheBoxItsRecordAndTheOtherTrays) {
     EXPECT_TRUE(box().record().settings.ignore_addresses);
     EXPECT_EQ(box().record().settings.item_access, items::MessageItem::kPrivate);
     const Identity& inherited = OutTrayDoc()->identity();
-    EXPECT_EQ(inherited.reply_to, "Annie <ann@example.com>");
+    EXPECT_EQ(inherited.reply_to, "=?iso-8859-1?q?Zo=EB?= <ann@example.com>");
     EXPECT_EQ(inherited.colors[kListBackground], RGB(1, 2, 3));
     EXPECT_EQ(inherited.print_font.lfHeight, 15);
     ASSERT_TRUE(Restart());

@@ -5,6 +5,7 @@
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/shell/settings/identity_combo.h"
 #include "mailapp/windows/boxes/pages/strings.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "message/header/address_checker.h"
 #include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
@@ -38,10 +39,10 @@ UserInfoPage::UserInfoPage(CPropertySheet& sheet, Identity& identity)
   full_name_.SetText(identity.full_name);
   domain_.SetText(identity.domain);
   organization_.SetText(identity.organization);
-  reply_to_.SetText(identity.reply_to);
+  reply_to_.SetText(DecodeNames(identity.reply_to));
   signature_.SetText(ShortSignatureName(identity.signature, GetApp().user_folder()));
   wants_mdn_.SetCheck(!identity.mdn_to.empty());
-  mdn_to_.SetText(identity.mdn_to.empty() ? identity.reply_to : identity.mdn_to);
+  mdn_to_.SetText(DecodeNames(identity.mdn_to.empty() ? identity.reply_to : identity.mdn_to));
 }
 
 const MessageMap& UserInfoPage::Messages() {
@@ -73,7 +74,8 @@ bool UserInfoPage::OnInitDialog() {
 }
 
 std::string UserInfoPage::Address() {
-  return ComposeAddress(full_name_.GetCollapsedText(), email_name_.GetText().text, domain_.GetCollapsedText());
+  return DecodeNames(
+      ComposeAddress(full_name_.GetCollapsedText(), email_name_.GetText().text, domain_.GetCollapsedText()));
 }
 
 void UserInfoPage::OnNameChanged() {
@@ -110,7 +112,8 @@ bool UserInfoPage::CheckAddress(uikit::InvalidField& invalid, uikit::XEdit& fiel
                                 unsigned question) {
   const std::string title = LoadString(text::kPersonalityTitle);
   std::string domain;
-  const bool is_address = message::AddressChecker(title).CheckAddress(field.GetCollapsedText(), name, domain);
+  const bool is_address =
+      message::AddressChecker(title).CheckAddress(EncodeNames(field.GetCollapsedText()), name, domain);
   if (!is_address || (!core::EqualsNoCase(domain, domain_.GetCollapsedText()) &&
                       uikit::AlertAsk(m_hWnd, title, uikit::AlertRequest(question)) != IDYES))
     invalid.id = field.id();
@@ -126,9 +129,9 @@ void UserInfoPage::Apply() {
   identity_.full_name = full_name_.GetCollapsedText();
   identity_.domain = domain_.GetCollapsedText();
   identity_.organization = organization_.GetCollapsedText();
-  identity_.reply_to = reply_to_.GetCollapsedText();
+  identity_.reply_to = EncodeNames(reply_to_.GetCollapsedText());
   identity_.signature = FullSignaturePath(core::Trim(signature_.GetText()), GetApp().user_folder());
-  identity_.mdn_to = wants_mdn_.GetCheck() ? mdn_to_.GetCollapsedText() : std::string();
+  identity_.mdn_to = wants_mdn_.GetCheck() ? EncodeNames(mdn_to_.GetCollapsedText()) : std::string();
 }
 
 }  // namespace mailapp

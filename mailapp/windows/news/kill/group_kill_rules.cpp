@@ -2,6 +2,7 @@
 
 #include "core/base/format.h"
 #include "mailapp/windows/news/kill/strings.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "message/body/wildcards.h"
 #include "platform/base/resources.h"
 #include "store/news/news_base.h"
@@ -50,7 +51,8 @@ std::optional<KillRule> RuleAgainstSubject(std::uint32_t group, const std::strin
 
 std::string DescribeKillRule(const KillRule& rule) {
   constexpr unsigned kKinds[] = {text::kAuthorRule, text::kSubjectRule, text::kLinesRule, text::kCustomRule};
-  return LoadString(rule.flag ? text::kAcceptRule : text::kKillRule) + core::FormatRes(kKinds[rule.kind], rule.text);
+  const std::string text = rule.kind == KillRule::kAddress ? DecodeNames(rule.text) : rule.text;
+  return LoadString(rule.flag ? text::kAcceptRule : text::kKillRule) + core::FormatRes(kKinds[rule.kind], text);
 }
 
 }  // namespace mailapp

@@ -11,6 +11,7 @@
 #include "mailapp/windows/news/kill/kill_rule_editor.h"
 #include "mailapp/windows/news/kill/kill_rules_dialog.h"
 #include "mailapp/windows/news/kill/strings.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "store/setup/user_files.h"
 #include "uikit/dialogs/alerts.h"
 
@@ -82,7 +83,8 @@ class KillDialog : public uikit::XModalDialog {
  private:
   bool OnInitDialog() override {
     XModalDialog::OnInitDialog();
-    SetDlgItemText(m_hWnd, kAuthorText, LoadString(text::kKillAuthorText) + message::FormatMailbox(author_));
+    SetDlgItemText(m_hWnd, kAuthorText,
+                   LoadString(text::kKillAuthorText) + DecodeNames(message::FormatMailbox(author_)));
     SetDlgItemText(m_hWnd, kSubjectText, LoadString(text::kKillSubjectText) + subject_);
     ::EnableWindow(GetDlgItem(kKillArticle), std::ranges::any_of(items_, CanBeKilled));
     ::EnableWindow(GetDlgItem(kRemoveArticle), std::ranges::any_of(items_, CanBeRemoved));

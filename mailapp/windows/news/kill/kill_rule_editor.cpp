@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "mailapp/windows/news/kill/strings.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "message/body/wildcards.h"
 #include "message/header/mailbox.h"
 #include "platform/base/resources.h"
@@ -49,7 +50,7 @@ KillRuleEditor::KillRuleEditor(HWND owner, KillRule rule)
 bool KillRuleEditor::OnInitDialog() {
   XModalDialog::OnInitDialog();
   action_.SetValue(rule_.flag ? 0 : 1);
-  fields_[rule_.kind].SetText(rule_.text);
+  fields_[rule_.kind].SetText(rule_.kind == KillRule::kAddress ? DecodeNames(rule_.text) : rule_.text);
   OnKind(kFirstKind + unsigned{rule_.kind});
   return false;
 }
@@ -98,6 +99,7 @@ bool KillRuleEditor::CheckText(std::string& text) {
 
 void KillRuleEditor::GetInvalidControl(uikit::InvalidField& invalid) {
   std::string text = fields_[kind_].GetCollapsedText();
+  if (kind_ == KillRule::kAddress) text = EncodeNames(text);
   const std::optional<KillRule> made =
       CheckText(text) ? KillRule::Make(rule_.group, kind_, action_.GetValue() == 0, text) : std::nullopt;
   if (made)
