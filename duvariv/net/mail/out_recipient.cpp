@@ -13,7 +13,8 @@ using store::Envelope;
 namespace {
 
 constexpr std::int64_t kShortestTrying = 6 * 3600;
-constexpr std::uint16_t kShortestInterval = 120;  // of passes that count: six hours of them must fit into one byte
+// Attempts are counted at most every two minutes, so that six hours of them fit into the record's byte.
+constexpr std::uint16_t kShortestInterval = 120;
 
 // A time in the future means that the clock was set back; that must not hold mail up.
 std::uint32_t SecondsLeft(TimeValue since, std::uint32_t interval, TimeValue now) {

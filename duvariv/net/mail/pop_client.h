@@ -24,7 +24,13 @@ class POPClient : public Conversation {
   void Talk(Channel& channel) override;
 
  private:
-  // kCompare: its id is that of a stored message, and its header has to tell whether it is the same.
+  // What is to be done about a message on the server:
+  //
+  //   unknown id            -> kHeaderFirst, if rules or the mailbox want that -> kFetch -> filed -> kLeave or kDelete
+  //   a stored message's id -> kCompare -> the same header -> `once_recognised`
+  //                                     -> another header  -> as with an unknown id
+  //
+  // Once ids are trusted, a message that was there before needs no comparing.
   enum class Disposition { kLeave, kDelete, kCompare, kFetch, kHeaderFirst };
   struct Message {
     Disposition disposition = Disposition::kFetch;
