@@ -49,8 +49,7 @@ class NetServices {
   void RequestScan(Scan scan);
 
   // The server is one of NewsBase::LoadServers; its host may be "host:port". A session that is running for it takes
-  // the work on. False when offline, while two other sessions run, or while its own ends: ask again after the next
-  // OnStatusChanged.
+  // the work on. False when offline, while two other sessions run, or while its own ends: ask again a little later.
   bool StartNews(const store::NewsServer& server, const NewsWork& work);
   // Removes the articles that are too old, also while offline. With `expire` set, it follows each collection.
   void StartExpiry();

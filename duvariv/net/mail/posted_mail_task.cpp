@@ -130,7 +130,8 @@ void PostedMailTask::Run() {
   std::lock_guard guard(lock());
   SetWaitTime(static_cast<DWORD>(std::max<std::int64_t>(wait.count(), 0)));
   is_working_ = is_sending || orders_.scan;
-  reporter_.NoteChange();
+  // The windows' thread may be waiting for the end of the work. It looks again after each message.
+  if (!is_working_) lifetime_.Post([] {});
 }
 
 void PostedMailTask::Scan(const Orders& orders) {

@@ -24,9 +24,6 @@ class NetHost {
   enum class Stamp { kNone, kTime };
   virtual void Log(std::string_view text, Stamp stamp) = 0;
 
-  // NetServices::status() or IsBusy() may have changed.
-  virtual void OnStatusChanged() = 0;
-
   // The kind is "POP3 client" or the like, the detail the peer. `stop` ends the conversation, for a user who closes the
   // window; it may be called as long as the object lives. Null for no window.
   virtual std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string& kind, const std::string& detail,

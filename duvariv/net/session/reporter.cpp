@@ -19,24 +19,9 @@ void Reporter::Notify(std::function<void(core::InterApp&)> notify) {
   GetDispatcher().Post([notify = std::move(notify)] { notify(core::GetInterApp()); });
 }
 
-void Reporter::NoteChange() {
-  std::lock_guard guard(mutex_);
-  if (std::exchange(change_is_posted_, true)) return;
-  lifetime_.Post([this] {
-    {
-      std::lock_guard guard(mutex_);
-      change_is_posted_ = false;
-    }
-    host_.OnStatusChanged();
-  });
-}
-
 void Reporter::Change(Service service, const std::function<void(Totals&)>& change) {
-  {
-    std::lock_guard guard(mutex_);
-    change(totals_[static_cast<std::size_t>(service)]);
-  }
-  NoteChange();
+  std::lock_guard guard(mutex_);
+  change(totals_[static_cast<std::size_t>(service)]);
 }
 
 void Reporter::SetGroupListLines(std::uint32_t lines) {

@@ -32,7 +32,6 @@ class Reporter {
   void SetGroupListLines(std::uint32_t lines);
   // After a change of the settings a server that failed may be gone, so any success now clears its failure.
   void OutdateFailures();
-  void NoteChange();  // of what the status doesn't hold
 
   NetStatus status() const;
   NetHost& host() const { return host_; }  // for the windows' thread
@@ -55,7 +54,6 @@ class Reporter {
   mutable std::mutex mutex_;  // guards what follows
   std::array<Totals, kServices> totals_;
   std::uint32_t group_list_lines_ = 0;
-  bool change_is_posted_ = false;
   Lifetime lifetime_;
 };
 

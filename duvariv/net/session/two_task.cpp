@@ -117,10 +117,8 @@ TwoTask& TwoTaskList::Add(TwoTask::Description description) {
     std::unique_ptr<TwoTask> ended = std::move(*place);
     tasks_.erase(place);
     ended.reset();
-    reporter_.NoteChange();
     if (one_ended_) one_ended_();
   });
-  reporter_.NoteChange();
   return **place;
 }
 

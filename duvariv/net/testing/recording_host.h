@@ -23,7 +23,6 @@ namespace duvariv {
 class RecordingHost : public NetHost {
  public:
   void Log(std::string_view text, Stamp) override { log += text; }
-  void OnStatusChanged() override {}
   std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string&, const std::string&,
                                                    std::function<void()>) override {
     return std::make_unique<Window>(windows);

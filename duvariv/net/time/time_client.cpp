@@ -39,7 +39,6 @@ void TimeClient::StartTimeCheck(Options options) {
 void TimeClient::StopTimeChecks() {
   timer_.Stop();
   session_.reset();
-  reporter_.NoteChange();
 }
 
 void TimeClient::OnTimeEvent(SessionEvent event) {

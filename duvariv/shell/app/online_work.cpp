@@ -122,9 +122,6 @@ void OnlineWork::OnMailWaits() {
 
 void OnlineWork::Log(std::string_view text, Stamp stamp) { stamp == Stamp::kTime ? LogTimed(text) : LogPrint(text); }
 
-// The dashboard looks twice a second.
-void OnlineWork::OnStatusChanged() {}
-
 std::unique_ptr<SessionWindow> OnlineWork::OpenSessionWindow(const std::string& kind, const std::string& detail,
                                                              std::function<void()> stop) {
   return MakeSessionWindow(kind, detail, std::move(stop));

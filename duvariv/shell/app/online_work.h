@@ -36,7 +36,6 @@ class OnlineWork : private NetHost {
 
  private:
   void Log(std::string_view text, Stamp stamp) override;
-  void OnStatusChanged() override;
   std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string& kind, const std::string& detail,
                                                    std::function<void()> stop) override;
 
