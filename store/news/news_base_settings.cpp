@@ -37,7 +37,7 @@ class KillPage : public RecordView {
 class ServerRecord : public RecordView {
  public:
   static constexpr std::size_t kFixedLength = 32;
-  enum Flags { kEnabled = 1, kRefresh = 2, kNewNews = 4, kXover = 8, kXhdr = 16, kFifth = 32 };
+  enum Flags { kEnabled = 1, kRefresh = 2, kNewNews = 4, kXover = 8, kXhdr = 16, kReserved = 32 };
 
   using RecordView::RecordView;
   auto number() const { return At<std::uint16_t>(0); }
@@ -47,7 +47,7 @@ class ServerRecord : public RecordView {
   auto last_group_list() const { return At<TimeValue>(8); }
   auto connect_timeout() const { return At<std::uint16_t>(12); }
   auto command_timeout() const { return At<std::uint16_t>(14); }
-  auto third_timeout() const { return At<std::uint16_t>(16); }
+  auto reserved_timeout() const { return At<std::uint16_t>(16); }
   auto interval() const { return At<std::uint16_t>(18); }
 };
 
@@ -60,13 +60,13 @@ NewsServer ReadServer(const std::string& bytes, std::uint32_t number) {
   server.use_newnews = flags & ServerRecord::kNewNews;
   server.use_xover = flags & ServerRecord::kXover;
   server.use_xhdr = flags & ServerRecord::kXhdr;
-  server.fifth_option = flags & ServerRecord::kFifth;
+  server.reserved_flag = flags & ServerRecord::kReserved;
   server.max_back = record.max_back();
   server.max_queue = record.max_queue();
   server.last_group_list = record.last_group_list();
   server.connect_timeout = record.connect_timeout();
   server.command_timeout = record.command_timeout();
-  server.third_timeout = record.third_timeout();
+  server.reserved_timeout = record.reserved_timeout();
   server.interval = record.interval();
   std::size_t at = ServerRecord::kFixedLength;
   for (std::string* text : {&server.host, &server.connection, &server.account, &server.port}) {
@@ -88,7 +88,7 @@ std::string ServerBytes(const NewsServer& server) {
   if (server.use_newnews) flags |= ServerRecord::kNewNews;
   if (server.use_xover) flags |= ServerRecord::kXover;
   if (server.use_xhdr) flags |= ServerRecord::kXhdr;
-  if (server.fifth_option) flags |= ServerRecord::kFifth;
+  if (server.reserved_flag) flags |= ServerRecord::kReserved;
   record.number() = static_cast<std::uint16_t>(server.number);
   record.flags() = static_cast<std::uint16_t>(flags);
   record.max_back() = server.max_back;
@@ -96,7 +96,7 @@ std::string ServerBytes(const NewsServer& server) {
   record.last_group_list() = server.last_group_list;
   record.connect_timeout() = server.connect_timeout;
   record.command_timeout() = server.command_timeout;
-  record.third_timeout() = server.third_timeout;
+  record.reserved_timeout() = server.reserved_timeout;
   record.interval() = server.interval;
   return bytes;
 }
