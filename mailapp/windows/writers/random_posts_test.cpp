@@ -38,7 +38,9 @@ def show(message):
   for inner in enclosed: show(inner)
 show(email.message_from_bytes(open(sys.argv[1], "rb").read(), policy=email.policy.default)))";
 
-class RandomPosts : public TextFixture {
+const bool kIsLong = std::getenv("LARKMOOR_LONG_TESTS") != nullptr;
+
+class RandomPosts : public TextFixture, public testing::WithParamInterface<unsigned> {
  protected:
   using Files = std::vector<std::pair<std::string, std::string>>;
 
@@ -97,10 +99,10 @@ class RandomPosts : public TextFixture {
     files.emplace_back(name, bytes);
   }
 
-  std::mt19937 random_{7};
+  std::mt19937 random_{GetParam()};
 };
 
-TEST_F(RandomPosts, ArriveAsTheWriterShowedThem) {
+TEST_P(RandomPosts, ArriveAsTheWriterShowedThem) {
   const std::string kLines[] = {"Hello",
                                 "",
                                 "Gr\xFC\xDF\x65 aus K\xF6ln",
@@ -120,7 +122,7 @@ TEST_F(RandomPosts, ArriveAsTheWriterShowedThem) {
                                  many};
 
   std::string earlier, earlier_source;
-  const int rounds = std::getenv("LARKMOOR_LONG_TESTS") ? 40 : 12;
+  const int rounds = kIsLong ? 50 : 12;
   for (int round = 0; round < rounds; ++round) {
     SCOPED_TRACE(round);
     Files files;
@@ -172,6 +174,9 @@ TEST_F(RandomPosts, ArriveAsTheWriterShowedThem) {
     }
   }
 }
+
+constexpr unsigned kFirstSeed = 7, kSeeds = 8;
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomPosts, testing::Range(kFirstSeed, kFirstSeed + (kIsLong ? kSeeds : 1)));
 
 }  // namespace
 }  // namespace mailapp
