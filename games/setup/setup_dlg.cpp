@@ -224,7 +224,7 @@ void CSetupDlg::Finish() {
   if (!settings().Save()) ShowMessageBox(text::kSetupSaveFailed);
   if (settings().language != state().language_code) ShowMessageBox(text::kSetupRestart, MessageStyle::kError);
   if (run_wizard_) RunGamesWizard();
-  CTSDialog::OnQuit(0, register_card_);
+  ReportToParent(register_card_);
 }
 
 void CSetupDlg::RunGamesWizard() {
@@ -242,7 +242,7 @@ void CSetupDlg::OnClickSetupCancel() {
   DestroyPages();
   if (!settings().Load(state().GetState() > CTSSTATE_STATE::kConnected ? Selection::kKeep : Selection::kReload))
     ShowMessageBox(text::kSetupReloadFailed);
-  CTSDialog::OnQuit(0, register_card_);
+  ReportToParent(register_card_);
 }
 
 void CSetupDlg::DestroyPages() {

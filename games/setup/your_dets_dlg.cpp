@@ -155,7 +155,7 @@ void CYourDetsDlg::FinishPage() {
   const bool has_changes = CTSPlayerDetails::Members(edited) != CTSPlayerDetails::Members(shown_);
   if (has_changes && state().GetState() == CTSSTATE_STATE::kLoggedIn) return OnClickYourdetRegister();
   if (has_changes) ShowMessageBox(text::kDetailsNotSent, MessageStyle::kNotice);
-  Report(kFinished);
+  ReportToParent(kFinished);
 }
 
 void CYourDetsDlg::OnClickYourdetRegister() {
@@ -164,7 +164,7 @@ void CYourDetsDlg::OnClickYourdetRegister() {
   if (new_user_ || password_.GetText() != app().player.password) {
     std::string again;
     if (ShowMessageBox(text::kDetailsConfirmPassword, MessageStyle::kInput, &again) != IDOK) {
-      new_user_ ? void(password_.SetFocus()) : Report(kFinished);
+      new_user_ ? void(password_.SetFocus()) : ReportToParent(kFinished);
       return;
     }
     if (again != password_.GetText()) return void(Refuse(LoadLangString(text::kDetailsPasswordsDiffer), password_));
@@ -191,7 +191,7 @@ bool CYourDetsDlg::CheckInput() {
 bool CYourDetsDlg::Refuse(const std::string& message, CTSEditBox& box) {
   ShowMessageBox(message, MessageStyle::kNotice);
   box.SetFocus();
-  if (!new_user_) Report(kNotFinished);
+  if (!new_user_) ReportToParent(kNotFinished);
   return false;
 }
 
@@ -199,10 +199,10 @@ LRESULT CYourDetsDlg::Register(WPARAM, LPARAM) {
   return Request("Register", [&] {
     try {
       Send();
-      Report(kFinished);
+      ReportToParent(kFinished);
     } catch (const CTSException&) {
       // A new user can correct the form, unless the connection is lost.
-      if (!new_user_ || api()->CheckConnection() != ts_error::kOk) Report(kNotFinished);
+      if (!new_user_ || api()->CheckConnection() != ts_error::kOk) ReportToParent(kNotFinished);
     }
   });
 }

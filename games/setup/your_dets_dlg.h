@@ -55,12 +55,11 @@ class CYourDetsDlg : public CTSDialog {
   void OnWelcome();
   void OnBoxFocus(UINT id);
   LRESULT OnQuit(WPARAM id, LPARAM code);
-  void OnClickYourdetCancel() { CTSDialog::OnQuit(0, kNotFinished); }
+  void OnClickYourdetCancel() { ReportToParent(kNotFinished); }
   void FinishPage();
   void OnClickYourdetRegister();
   bool CheckInput();
   bool Refuse(const std::string& message, CTSEditBox& box);
-  void Report(Result result) { CTSDialog::OnQuit(0, result); }
   LRESULT Register(WPARAM, LPARAM);
   void Send();
 

@@ -109,10 +109,15 @@ void CTSDialog::DestroyDialog(CTSDialog* dialog) {
 }
 
 LRESULT CTSDialog::OnQuit(WPARAM child_id, LPARAM code) {
-  if (child_id) EnableWindow();
+  if (!child_id) return ReportToParent(code), 0;
+  EnableWindow();
   DestroyChild(chained_child_);
-  if (!child_id && parent_window_) ::PostMessage(parent_window_, kQuitMessage, dialog_id_, code);
   return 0;
+}
+
+void CTSDialog::ReportToParent(LPARAM code) {
+  DestroyChild(chained_child_);
+  if (parent_window_) ::PostMessage(parent_window_, kQuitMessage, dialog_id_, code);
 }
 
 void CTSDialog::OnOK() {

@@ -90,8 +90,10 @@ class CTSDialog : public skin::Dialog {
   bool OnInitDialog() override { return InitDialog(); }
   void OnOK() override;  // Enter without a default button does nothing, except that a page passes it to its hub.
   void OnCancel() override {}
+  // A child has closed, or with the id 0 this dialog is to close.
   LRESULT OnQuit(WPARAM child_id, LPARAM code);
-  void OnDestroy();  // also destroys the chained child
+  void ReportToParent(LPARAM code);  // that this dialog has closed, with its result
+  void OnDestroy();                  // also destroys the chained child
   int OnNcHitTest(POINT);
   template <class Child>
   void DestroyChild(Child*& member) {

@@ -254,7 +254,8 @@ LRESULT CNoticeBoardDlg::OnQuit(WPARAM child_id, LPARAM code) {
       return 0;
     default:
       CloseChild();
-      return LobbyDialog::OnQuit(0, code);
+      ReportToParent(code);
+      return 0;
   }
 }
 

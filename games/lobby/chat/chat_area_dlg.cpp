@@ -124,7 +124,7 @@ LRESULT CChatAreaDlg::OnQuit(WPARAM child_id, LPARAM code) {
     code ? SendQuit(code) : Resume();
     return 0;
   }
-  if (child_id != kIdChatCreate && child_id != kIdChatSearch) return LobbyDialog::OnQuit(0, code);
+  if (child_id != kIdChatCreate && child_id != kIdChatSearch) return ReportToParent(code), 0;
   if (!chained_child_) return 0;
   std::optional<CTSChatRoom> room;
   if (auto* create = dynamic_cast<CChatCreateDlg*>(chained_child_); create && code) room = create->result();

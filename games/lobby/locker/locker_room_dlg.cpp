@@ -226,7 +226,8 @@ LRESULT CLockerRoomDlg::OnQuit(WPARAM child_id, LPARAM code) {
       }
       return 0;
     default:
-      return LobbyDialog::OnQuit(0, code);
+      ReportToParent(code);
+      return 0;
   }
 }
 

@@ -181,7 +181,7 @@ void CConnectionSetup::Finish() {
   } else if (EditsDialPrefix()) {
     settings().modem.dial_prefix = prefix_.GetText();
   }
-  CTSDialog::OnQuit(0, refused);
+  ReportToParent(refused);
 }
 
 }  // namespace games

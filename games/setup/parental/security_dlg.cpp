@@ -124,7 +124,7 @@ void CSecurityDlg::OnAgeLimit() {
 }
 
 LRESULT CSecurityDlg::OnQuit(WPARAM child, LPARAM) {
-  if (!child) return CTSDialog::OnQuit(0, 0);
+  if (!child) return ReportToParent(0), 0;
   CloseDialog();
   ShowSettings();
   return 0;
