@@ -62,19 +62,32 @@ struct Update {
 };
 
 std::atomic<HWND> main_window = 0;
-std::mutex update_lock;
-Update& Pending() {
-  static auto* update = new Update;
-  return *update;
-}
 
-template <class Change>
-void Post(Change change) {
-  std::lock_guard lock(update_lock);
-  if (!main_window) return;
-  if (!Pending().Any()) PostMessage(main_window, SM_UPDATE);
-  change(Pending());
-}
+// What other threads have to show is gathered here, and reaches the window in two steps:
+//
+//   SM_UPDATE    the status line and the Refresh button, once for all that came before the window's thread had time
+//   kTreeTimer   the tree, kTreeDelay later, once for all nodes that came meanwhile
+class PendingUpdate {
+ public:
+  template <class Change>
+  void Post(Change change) {
+    std::lock_guard lock(lock_);
+    if (!main_window) return;
+    if (!update_.Any()) PostMessage(main_window, SM_UPDATE);
+    change(update_);
+  }
+  Update Take() {
+    std::lock_guard lock(lock_);
+    return std::exchange(update_, {});
+  }
+
+ private:
+  std::mutex lock_;
+  Update update_;
+};
+
+// Never freed, since other threads may still post when the program ends.
+PendingUpdate& pending_update = *new PendingUpdate;
 
 HWND Control(unsigned id) { return GetDlgItem(main_window, id); }
 
@@ -225,11 +238,7 @@ void OnNotify(const NMHDR& notice) {
 // ---- What other threads have to show
 
 void OnUpdate() {
-  Update update;
-  {
-    std::lock_guard lock(update_lock);
-    update = std::exchange(Pending(), {});
-  }
+  const Update update = pending_update.Take();
   if (update.status) {
     SetDlgItemText(main_window, IDC_STATUS, update.status->text);
     ShowWindow(Control(update.status->good ? IDC_FAILURE : IDC_GOOD), SW_HIDE);
@@ -353,13 +362,14 @@ HWND MainWindow() { return main_window; }
 
 void SetStatus(std::string_view text, bool good) {
   ViewTrace({"SetStatus", text});
-  Post([&](Update& update) { update.status = {std::string(text), good}; });
+  pending_update.Post([&](Update& update) { update.status = {std::string(text), good}; });
 }
 void EnableRefresh(bool on) {
-  Post([&](Update& update) { update.refresh = on ? Update::Button::kEnable : Update::Button::kDisable; });
+  pending_update.Post(
+      [&](Update& update) { update.refresh = on ? Update::Button::kEnable : Update::Button::kDisable; });
 }
 void TreeChanged() {
-  Post([](Update& update) { update.tree = true; });
+  pending_update.Post([](Update& update) { update.tree = true; });
 }
 
 }  // namespace quorview
