@@ -12,6 +12,14 @@ namespace comm_string = outside::comm_string;
 constexpr std::int32_t kPlay = 0, kJoin = 1;
 constexpr int kDataModeBit = 1;
 
+// The service agrees to the end with a game frame, and then asks for the handshake that ends play mode.
+bool EndGame(Engine& engine) {
+  return PlayLine(engine).EndHandshake() && engine.line.head()->Ioctl(IoctlCode::kAnswerEndPlay) == 0;
+}
+
+// The client asks for that handshake itself. This works for a game that never began, too.
+bool GiveUpGame(Engine& engine) { return engine.line.head()->Ioctl(IoctlCode::kEndPlay) == 0; }
+
 // Gives kFailed when no line is connected.
 int WithHead(auto request) {
   return Guarded(Mode::kAny, [&](Engine& engine) -> int {
@@ -41,11 +49,8 @@ int tsStartplay(int value, bool probe) {
 
 int tsEndplay(bool handshake) {
   return Guarded(Mode::kPlay, [&](Engine& engine) {
-    CModule& head = *engine.line.head();
-    head.Resume();
-    const bool ended = handshake && engine.carries_game_data
-                           ? PlayLine(engine).EndHandshake() && head.Ioctl(IoctlCode::kAnswerEndPlay) == 0
-                           : head.Ioctl(IoctlCode::kEndPlay) == 0;
+    engine.line.head()->Resume();
+    const bool ended = handshake && engine.carries_game_data ? EndGame(engine) : GiveUpGame(engine);
     if (!ended) return ts_error::kFailed;
     engine.play_mode = engine.carries_game_data = false;
     return ts_error::kOk;
