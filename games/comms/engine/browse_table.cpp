@@ -9,6 +9,8 @@ namespace games {
 namespace {
 
 constexpr std::size_t kLongestPath = 39;
+// Reading from a handle that isn't open has always given this number, though its name says the opposite.
+constexpr int kNothingToRead = ts_error::kInUse;
 
 }  // namespace
 
@@ -36,7 +38,7 @@ int BrowseTable::Open(browser kind, int handle, std::string_view name, std::stri
 
 int BrowseTable::Next(int handle) {
   CBrowseReader* reader = Find(handle);
-  if (!reader) return IsHandle(handle) ? ts_error::kInUse : ts_error::kBadHandle;
+  if (!reader) return IsHandle(handle) ? kNothingToRead : ts_error::kBadHandle;
   if (reader->state != State::kIdle) return ts_error::kBusy;
   if (!reader->records.empty()) {
     reader->deliver = true;
