@@ -8,6 +8,13 @@
 //
 // Each process creates the next and hears of its end through queue I. One thread at a time runs the engine: the connect
 // thread while there is one, else whoever holds the API lock. Only the flags may be used by others.
+//
+// That the link is gone shows in four places, each of which knows only its own part. Status joins them in TS_LINK_LOST.
+//
+//   Multiplexer::failed      the peer no longer acknowledges packets
+//   CModule::Eof             the line has ended or its multiplexer has failed, and all that it brought has been read
+//   LinkChannel::LineFailed  Eof, a damaged frame, or a failed read or write
+//   ErrorList::HasError      a layer has reported a fault
 #pragma once
 
 #include <atomic>
@@ -30,7 +37,7 @@ enum StateFlag : std::uint32_t {
   TS_LOGGED_IN = 0x02,  // to the service; the player's login comes later
   TS_CONNECTING = 0x04,
   TS_ABORT = 0x08,
-  TS_LINK_LOST = 0x10,
+  TS_LINK_LOST = 0x10,  // also when the service doesn't answer in time
   TS_SERVICE_FAILED = 0x20,
 };
 
