@@ -133,7 +133,7 @@ void CClientApp::LoadGamesAndChannels() {
   progress.reset();
 
   const bool read = settings.ReadGames();
-  const bool has_connection = !settings.GetConnection().empty();
+  const bool has_connection = !settings.GetConnectionName().empty();
   if (settings.HasOption(kOptionNoChannels)) {
     if (!has_connection)
       FailWithReinstall(read ? text::kNoConnectionDetails : text::kNoGamesNoConnection);

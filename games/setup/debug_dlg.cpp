@@ -84,7 +84,7 @@ std::vector<std::pair<const char*, std::string>> CDebugDlg::StateRows() const {
       {"Channel", stored.channel},
       {"Protocols", stored.protocol},
       {"Billing", stored.billing},
-      {"Connection", stored.GetConnection()},
+      {"Connection", stored.GetConnectionName()},
       {"Protocol", app().selected_protocol},
       {"Noticeboards", std::to_string(stored.noticeboard_names.size())},
       {"ChapPath", stored.card_applet_path},

@@ -56,7 +56,7 @@ void CConnectingDlg::ShowProgress(unsigned step_text, Cancel cancel) {
 
 std::string CConnectingDlg::Destination() const {
   std::string name = settings().channels.empty() ? "" : settings().channel;
-  if (name.empty() && settings().HasOption(kOptionNoChannels)) name = settings().GetConnection();
+  if (name.empty() && settings().HasOption(kOptionNoChannels)) name = settings().GetConnectionName();
   return name.empty() ? "" : ClientText(text::kConnectingTo, name);
 }
 

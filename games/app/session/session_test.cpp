@@ -108,7 +108,7 @@ TEST(ChoosingAConnection, TheChannelDecidesAboutTheProtocol) {
     app.settings.connections = {{"serial", "PR", "PFS"}, {"internet", "PR", "PPP"}};
     app.selected_protocol = selected;
     EXPECT_EQ(ChooseConnection(app).empty(), *chosen != '\0');
-    EXPECT_EQ(app.settings.GetConnection(), chosen);
+    EXPECT_EQ(app.settings.GetConnectionName(), chosen);
   }
 }
 

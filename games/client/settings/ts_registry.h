@@ -86,7 +86,7 @@ class CTSRegistry {
   // The connection for the first of these protocols, and then of the configured ones, that has one for the billing
   // method. Without channels it is the connection that was chosen by name. Null when there is none.
   const CTSProtocol* GetConnection(std::string_view preferences) const;
-  const std::string& GetConnection() const { return connection_; }
+  const std::string& GetConnectionName() const { return connection_; }
   void SetConnection(std::string_view name) { connection_ = name; }
   const CTSChannel* GetChannel() const;  // the selected one, or null
   std::string GetProtocol() const;       // the preferred one

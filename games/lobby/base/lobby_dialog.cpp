@@ -189,7 +189,7 @@ void LobbyDialog::ShowGameHelp(std::string_view game) {
 std::string LobbyDialog::ConnectionName() const {
   const CTSRegistry& all = settings();
   const bool has_channel = !all.channels.empty() && !all.channel.empty();
-  const std::string name = has_channel ? all.channel : all.HasOption(kOptionNoChannels) ? all.GetConnection() : "";
+  const std::string name = has_channel ? all.channel : all.HasOption(kOptionNoChannels) ? all.GetConnectionName() : "";
   return name.empty() ? name : "(" + name + ")";
 }
 

@@ -139,7 +139,7 @@ TEST_F(Connections, TypingANameSelectsAndSaveTakesTheBoxes) {
   for (const CTSProtocol& c : stored.connections)
     summary.push_back(c.name + " " + c.billing + " " + c.host + ":" + c.port);
   EXPECT_THAT(summary, ElementsAre("PPP PR 127.0.0.1:1", "TEST CC TEST:", "WORK CC third:3"));
-  EXPECT_EQ(stored.GetConnection(), "WORK");
+  EXPECT_EQ(stored.GetConnectionName(), "WORK");
 }
 
 TEST_F(Connections, RemovingMovesOnToTheNeighbour) {
@@ -147,10 +147,10 @@ TEST_F(Connections, RemovingMovesOnToTheNeighbour) {
   OpenHub(CSetupDlg::kServerButton);
   Select(page(), Server::kConnectionList, 1);
   Press(page(), Server::kRemoveButton);
-  EXPECT_EQ(app.settings.GetConnection(), "PPP");
+  EXPECT_EQ(app.settings.GetConnectionName(), "PPP");
   EXPECT_EQ(Typed(page(), Server::kHostBox), "127.0.0.1");
   Press(page(), Server::kRemoveButton);
-  EXPECT_EQ(app.settings.GetConnection(), "");
+  EXPECT_EQ(app.settings.GetConnectionName(), "");
   Close();
   EXPECT_TRUE(Stored().connections.empty());
 }

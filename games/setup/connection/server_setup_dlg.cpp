@@ -49,7 +49,7 @@ skin::Form CServerSetupDlg::Layout() {
 bool CServerSetupDlg::OnInitDialog() {
   InitDialog();
   ListServers();
-  LoadProtocol(IndexOf(settings().GetConnection()));
+  LoadProtocol(IndexOf(settings().GetConnectionName()));
   return true;
 }
 
