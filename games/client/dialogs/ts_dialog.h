@@ -1,7 +1,13 @@
 // The base of every window of the games client. "outside/skin/skin.h" shows how its Layout is written.
 //
-// A dialog is made with new and Create, and deletes itself when its window goes; its owner ends it with DestroyChild.
-// With kPanelStyle or kKeptStyle its owner holds it instead. OnInitDialog begins with InitDialog().
+// How a dialog is made says who deletes it:
+//
+//   new and Create           It deletes itself when its window goes. Its owner ends it with DestroyChild.
+//   kKeptStyle and Create    Its owner holds and deletes it, and with it the window.
+//   kPanelStyle and Create   The same, but it stays for as long as its owner, which only shows and hides it.
+//   DoModal                  It lies on the stack, and ends with EndDialog.
+//
+// A dialog's chained child ends with it in any case. OnInitDialog begins with InitDialog().
 //
 // A click never calls the client API itself. It posts a request, whose handler takes the lock:
 //
