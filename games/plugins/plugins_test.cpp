@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "Tools/Shared/shedwork_util.h"
-#include "games/plugins/query_plugin.h"
+#include "games/plugins/query_session.h"
 #include "games/simulator/game_servers.h"
 #include "platform/base/async_socket.h"
 #include "platform/base/clock.h"
@@ -17,7 +17,6 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::IsEmpty;
 using testing::Not;
 using Game = SimulatedServer::Game;
 
@@ -258,10 +257,13 @@ TEST(Plugins, GiveUpOnServersThatSendPlayersWithoutEnd) {
 }
 
 TEST(Plugins, GiveUpOnSilentServers) {
+  GameServers servers;
+  const int port = servers.Add(Game::kSin, [](std::uint16_t, std::string_view) { return std::vector<std::string>(); });
+  const QueriedGame game{.name = "Sin", .publisher = "", .module = "", .patience = 100, .longest_reply = 100};
+  QuerySession session(game, "127.0.0.1", port, SetAttribute, PruneTree, UpdateTree, AsyncSelect, SetLaunch);
   const DWORD start = GetTickCount();
-  EXPECT_EQ(RefreshFrom(Game::kSin, {}), 1);
-  EXPECT_GE(GetTickCount() - start, 5000u);
-  EXPECT_THAT(record, IsEmpty());
+  EXPECT_EQ(session.Ask(Bytes("status\n")), std::nullopt);
+  EXPECT_GE(GetTickCount() - start, game.patience);
 }
 
 TEST(Plugins, ListenToTheAskedServerOnly) {
