@@ -52,7 +52,7 @@ class CPlayerDetailsDlg : public CIFPlayerDetails {
 
   bool OnInitDialog() override {
     InitDialog();
-    PostEvent(kFetchRequest, 0, 0, false);  // not busy, so that it can be closed while it waits for the lock
+    PostMessage(kFetchRequest);  // not PostEvent, so that it can be closed while it waits for the lock
     return true;
   }
 

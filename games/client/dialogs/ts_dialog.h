@@ -106,8 +106,8 @@ class CTSDialog : public skin::Dialog {
     DestroyDialog(std::exchange(member, nullptr));
   }
 
-  // With `busy`, the dialog and the Quit button are disabled until EndEvent.
-  bool PostEvent(UINT message, WPARAM wparam = 0, LPARAM lparam = 0, bool busy = true);
+  // The dialog and the Quit button are disabled until EndEvent.
+  bool PostEvent(UINT message, WPARAM wparam = 0);
   void EndEvent();
   // The usual handler of a request. If the API is busy, the message being handled comes again later. If it stays busy
   // for too long, the player is told, and the calls are made only with kGoOn.

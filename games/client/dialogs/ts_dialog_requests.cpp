@@ -12,13 +12,11 @@ namespace {
 HWND MainWindow() { return AfxGetMainWnd() ? AfxGetMainWnd()->m_hWnd : 0; }
 }  // namespace
 
-bool CTSDialog::PostEvent(UINT message, WPARAM wparam, LPARAM lparam, bool busy) {
-  if (busy) {
-    EnableQuit(QuitCount::kHold);
-    EnableWindow(false);
-    SendMessage(kUpdateAccessMessage, false);
-  }
-  return PostMessage(message, wparam, lparam);
+bool CTSDialog::PostEvent(UINT message, WPARAM wparam) {
+  EnableQuit(QuitCount::kHold);
+  EnableWindow(false);
+  SendMessage(kUpdateAccessMessage, false);
+  return PostMessage(message, wparam);
 }
 
 void CTSDialog::EndEvent() {
