@@ -309,6 +309,7 @@ void QtDisplay::ClipboardChanged() {
 
 void QtDisplay::UserIsHere() {
   user_has_left_ = false;
+  ForgetPressElsewhere();
   awaits_keyboard_ = !QGuiApplication::focusWindow();
 }
 
@@ -316,7 +317,7 @@ void QtDisplay::UserIsHere() {
 // knows that before Qt tells it. If the last window has just closed, it was the desktop that chose the other program.
 bool QtDisplay::IsUserElsewhere() const {
   const bool may_have_left = last_in_use_ && last_in_use_->isVisible() && !awaits_keyboard_;
-  return (user_has_left_ || may_have_left) && IsOtherProgramActive();
+  return (user_has_left_ || may_have_left || HasPressedElsewhere()) && IsOtherProgramActive();
 }
 
 void QtDisplay::Activate(TopWindow& top) {

@@ -114,7 +114,11 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
   const bool quietly =
       keep_keyboard_away || command == SW_SHOWNA || command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE;
   setProperty("_q_showWithoutActivating", quietly || menu_);
-  if (command != SW_HIDE && !isVisible()) ChooseOwner(command == SW_SHOWNA || command == SW_SHOWNOACTIVATE);
+  const bool is_only_seen = command == SW_SHOWNA || command == SW_SHOWNOACTIVATE;
+  // The desktop has hidden it with its owner, and would leave it so.
+  if (is_only_seen && isVisible() && transientParent() && transientParent()->windowStates() & Qt::WindowMinimized)
+    hide();
+  if (command != SW_HIDE && !isVisible()) ChooseOwner(is_only_seen);
   switch (command) {
     case SW_HIDE:
       Grab(false);

@@ -74,6 +74,8 @@ class InputFilter : public QAbstractNativeEventFilter {
     qGuiApp->installNativeEventFilter(this);
   }
   bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
+  bool HasPressedElsewhere() const { return last_press_ > last_own_; }
+  void ForgetPressElsewhere() { last_own_ = last_press_; }
 
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
     constexpr std::uint8_t kSentByProgram = 0x80;
@@ -81,7 +83,10 @@ class InputFilter : public QAbstractNativeEventFilter {
     const auto& event = *static_cast<const xcb_generic_event_t*>(message);
     switch (event.response_type & ~kSentByProgram) {
       case XCB_KEY_PRESS:
-        last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
+        last_own_ = last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
+        return false;
+      case XCB_BUTTON_PRESS:
+        last_own_ = reinterpret_cast<const xcb_button_press_event_t&>(event).time;
         return false;
       case XCB_FOCUS_OUT: {
         last_use_ = last_key_;
@@ -91,7 +96,11 @@ class InputFilter : public QAbstractNativeEventFilter {
       }
       case XCB_GE_GENERIC: {
         const auto& press = reinterpret_cast<const xXIRawEvent&>(event);
-        if (!presses_ || press.extension != presses_ || press.evtype != XI_RawButtonPress) return false;
+        if (!presses_ || press.extension != presses_) return false;
+        if (press.evtype == XI_ButtonPress) last_own_ = press.time;
+        if (press.evtype != XI_RawButtonPress) return false;
+        constexpr std::uint32_t kRightButton = 3;  // The wheel has the next numbers.
+        if (press.detail <= kRightButton) last_press_ = press.time;
         last_use_ = press.time;
         watch_.mouse_used();
         return true;
@@ -103,7 +112,8 @@ class InputFilter : public QAbstractNativeEventFilter {
  private:
   InputWatch watch_;
   std::uint8_t presses_ = 0;
-  std::int64_t last_key_ = -1, last_use_ = -1;  // the server's times; -1: never
+  std::int64_t last_key_ = -1, last_use_ = -1;    // the server's times; -1: never
+  std::int64_t last_press_ = -1, last_own_ = -1;  // of a button anywhere; of a key or button in our windows
 };
 InputFilter& Filter() {
   static InputFilter filter;
@@ -129,16 +139,21 @@ QWindow* WindowWithKeyboard() {
 }
 
 // The server gives each program numbers of its own. So a window that the desktop still calls active although it has
-// just closed isn't taken for another program's.
+// just closed isn't taken for another program's. While the desktop is still busy with a click, it calls none active.
 bool IsOtherProgramActive() {
   Display* const server = ServerOfQt();
   if (!server) return false;
   const Window active = ReadProperty(server, DefaultRootWindow(server), "_NET_ACTIVE_WINDOW").value_or(None);
   const xcb_setup_t& own = *xcb_get_setup(ConnectionOfQt());
-  return active != None && (active & ~Window{own.resource_id_mask}) != own.resource_id_base;
+  if (active == None) return HasPressedElsewhere();
+  return (active & ~Window{own.resource_id_mask}) != own.resource_id_base;
 }
 
 void WatchInput(const InputWatch& watch) { Filter().Start(watch); }
+
+bool HasPressedElsewhere() { return Filter().HasPressedElsewhere(); }
+
+void ForgetPressElsewhere() { Filter().ForgetPressElsewhere(); }
 
 bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }
 

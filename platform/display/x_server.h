@@ -13,7 +13,7 @@ std::shared_ptr<void> ConnectToXServer();
 // Null if the keyboard is with none of this program's windows, or the desktop is not X.
 QWindow* WindowWithKeyboard();
 
-// False also if no program is active, or the desktop is not X.
+// False also if the desktop is not X.
 bool IsOtherProgramActive();
 
 // What the user does past the program's windows, and Qt doesn't tell. Called as long as the program runs.
@@ -24,6 +24,11 @@ struct InputWatch {
   std::function<void()> mouse_used;
 };
 void WatchInput(const InputWatch& watch);
+
+// Whether the user's last click was in another program or on the desktop. The server tells it before the desktop has
+// moved the keyboard there.
+bool HasPressedElsewhere();
+void ForgetPressElsewhere();
 
 // Whether an Alt that was pressed at that time of the server has been used for anything else since. It knows also what
 // Qt has not delivered yet.

@@ -7,7 +7,7 @@ namespace {
 
 using testkit::Eventually, testkit::Program;
 
-constexpr char kAlert[] = "^Larkmoor : ";
+constexpr char kAlert[] = "^Larkmoor : ", kTips[] = "Hints and Tips\n";
 
 class BackgroundTest : public testing::Test {
  protected:
@@ -38,6 +38,26 @@ TEST_F(BackgroundTest, ItsMessagesDontTakeTheKeyboard) {
 
   EXPECT_TRUE(screen_.Keys(kAlert, {"Return"}));
   EXPECT_TRUE(Eventually([] { return !IsAlertShown(); })) << "Its button didn't get the focus.";
+}
+
+// The user closes a box and clicks another program before this one has noticed either.
+TEST_F(BackgroundTest, ABoxThatClosesDoesntFetchTheKeyboardBack) {
+  const Program other({"controls_gallery"});
+  ASSERT_TRUE(Eventually([&] { return TitleInUse() == "Standard controls\n"; }));
+  const Program gallery({"kit_gallery", "tips"});
+  ASSERT_TRUE(Eventually([&] { return TitleInUse() == kTips; }));
+  constexpr char kCloseAndLeave[] =
+      "pid=$(xdotool getactivewindow getwindowpid)\n"
+      "xdotool search --onlyvisible --name '^Window kit$' windowsize --sync %1 500 350 windowmove --sync %1 10 40\n"
+      "xdotool search --onlyvisible --name '^Standard controls$' windowmove --sync %1 760 480\n"
+      "kill -STOP $pid; xdotool key Escape\n"
+      "xdotool search --onlyvisible --name '^Standard controls$' mousemove --window %1 300 200 click 1\n"
+      "until [ \"$(xdotool getactivewindow getwindowname)\" = 'Standard controls' ]; do :; done; kill -CONT $pid";
+  Program({"sh", "-c", kCloseAndLeave}).Wait();
+  ASSERT_TRUE(Eventually([] {
+    return Program({"xdotool", "search", "--onlyvisible", "--name", "^Hints"}).Wait() != 0;
+  }));
+  for (int look = 0; look < 20; ++look) ASSERT_EQ(TitleInUse(), "Standard controls\n");
 }
 
 }  // namespace
