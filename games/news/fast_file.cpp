@@ -29,6 +29,14 @@ std::optional<FastFile> FastFileOpen(std::string_view name) {
   return FastFile{entry->bytes};
 }
 
+bool FastFileSeek(FastFile& file, long offset, int origin) {
+  const long size = long(file.bytes.size());
+  const long from = origin == SEEK_END ? size : origin == SEEK_CUR ? long(file.position) : 0;
+  if (offset < -from || offset > size - from) return false;
+  file.position = size_t(from + offset);
+  return true;
+}
+
 std::string_view FastFileLock(const FastFile& file, size_t offset, size_t size) {
   return file.bytes.substr(std::min(offset, file.bytes.size()), size);
 }

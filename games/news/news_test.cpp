@@ -131,8 +131,9 @@ TEST(FastFile, ReadsOnlyWithinAnEntry) {
   EXPECT_FALSE(FastFileInit("missing.ff"));
   ASSERT_TRUE(FastFileInit(kPagesArchive));
   std::optional<FastFile> file = FastFileOpen("help/sample.htm");
-  ASSERT_TRUE(file);
-  EXPECT_EQ(FastFileLock(*file, file->bytes.size() - 8, 100), "</html>\n");
+  ASSERT_TRUE(file && FastFileSeek(*file, 0, SEEK_END));
+  EXPECT_FALSE(FastFileSeek(*file, 1, SEEK_CUR));
+  EXPECT_EQ(FastFileLock(*file, FastFileTell(*file) - 8, 100), "</html>\n");
   FastFileFini();
   EXPECT_TRUE(FastFileDir().empty());
 }

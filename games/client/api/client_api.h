@@ -75,7 +75,10 @@ class CTSClientApi {
 
   [[nodiscard]] std::optional<CTSPlayerDetails> FindPlayer(std::string_view nickname, std::int32_t client_id);
   CTSChatRoom CreateChatRoom(std::string_view owner, std::string_view name, std::int32_t limit, char kind);
+  CTSChatRoom FindChatRoom(std::int32_t id);  // Like UpdateClub, for other programs that use this library.
   void CreateClub(std::string_view name, std::string_view owner, std::string_view description,
+                  std::string_view password);
+  void UpdateClub(std::string_view name, std::string_view owner, std::string_view description,
                   std::string_view password);
   [[nodiscard]] bool CreateGameplayer(std::string_view nickname, std::string_view game);  // quiet
   void DeleteGameplayer(std::string_view nickname, std::string_view game);

@@ -184,9 +184,21 @@ CTSChatRoom CTSClientApi::CreateChatRoom(std::string_view owner, std::string_vie
   return room;
 }
 
+CTSChatRoom CTSClientApi::FindChatRoom(std::int32_t id) {
+  CTSChatRoom room;
+  room.id = id;
+  FindObj(room);
+  return room;
+}
+
 void CTSClientApi::CreateClub(std::string_view name, std::string_view owner, std::string_view description,
                               std::string_view password) {
   CreateObj(MakeClub(name, owner, description, password), CTSClub::kName);
+}
+
+void CTSClientApi::UpdateClub(std::string_view name, std::string_view owner, std::string_view description,
+                              std::string_view password) {
+  RequestObject(mtype::kUpdate, MakeClub(name, owner, description, password), CTSClub::kName, false);
 }
 
 bool CTSClientApi::CreateGameplayer(std::string_view nickname, std::string_view game) {
