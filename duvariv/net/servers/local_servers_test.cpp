@@ -28,7 +28,7 @@ class LocalServersTest : public SiteFixture {
   Texts Pop3(const std::string& input) {
     ScriptedChannel channel(input + "<drop>");
     POP3Server(home(), reporter, served, "10.0.0.2").Talk(channel);
-    EXPECT_THAT(channel.shown + Log(), Not(HasSubstr("secret")));
+    for (const char* secret : {"secret", "c2VjcmV0"}) EXPECT_THAT(channel.shown + Log(), Not(HasSubstr(secret)));
     return {channel.sent.begin() + 1, channel.sent.end()};
   }
 
@@ -111,6 +111,11 @@ TEST_F(LocalServersTest, Pop3LetsInOnlyWhoHasAPasswordAndTheRight) {
   SetPassword(kAdministrator | kLocalPop3);
   ASSERT_TRUE(served.Claim(1));
   EXPECT_THAT(Pop3("USER ann\r\nPASS secret\r\n").back(), "-ERR Mailbox is already in use");
+}
+
+// They aren't offered, but some clients try them.
+TEST_F(LocalServersTest, Pop3ShowsNoPasswordThatComesInOtherWays) {
+  EXPECT_THAT(Pop3("AUTH PLAIN c2VjcmV0\r\nAUTH LOGIN\r\nc2VjcmV0\r\nc2VjcmV0 x\r\n"), Each(StartsWith("-ERR")));
 }
 
 TEST_F(LocalServersTest, Pop3KnowsAnAccentedLoginAsOldAndNewClientsSendIt) {
