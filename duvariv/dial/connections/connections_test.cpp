@@ -349,7 +349,8 @@ TEST_F(ProviderTest, ANewServerIsToldNoPasswordOfTheOldOne) {
         EXPECT_EQ(account.password, account.host == "evil" ? "" : "secret") << is_new << body;
       }
       EXPECT_TRUE(has_evil) << is_new << body;
-      for (const store::NewsServer& server : ReadNewsServers(configuration).value())
+      const auto servers = ReadNewsServers(configuration).value();
+      for (const store::NewsServer& server : servers)
         EXPECT_TRUE(server.host != "evil" || server.password.empty()) << is_new << body;
       settings().ClearSection("MAILSERVER");
       settings().ClearSection("PROVIDER");
