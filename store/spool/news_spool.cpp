@@ -47,7 +47,10 @@ std::string MakeBlockHeader(const Article& article, TextKind kind, const std::ve
   return bytes;
 }
 
-bool IsOfMailingList(const MessageHeader& header) { return std::ranges::any_of(header.newsgroups, IsMailingListName); }
+// A stranger can only name a list beside newsgroups.
+bool IsOfMailingList(const MessageHeader& header) {
+  return !header.newsgroups.empty() && std::ranges::all_of(header.newsgroups, IsMailingListName);
+}
 
 // Only news can cancel and replace articles, not the mail of a list.
 void IgnoreOrders(MessageHeader& header) {
@@ -93,6 +96,7 @@ std::optional<NewsSpool::Filed> NewsSpool::FileArticle(const ArticleFiling& fili
 std::optional<NewsSpool::Place> NewsSpool::FindGroups(const MessageHeader& header) {
   Place place;
   for (const std::string& name : header.newsgroups) {
+    if (IsMailingListName(name) && !IsOfMailingList(header)) continue;
     Newsgroups::Group group;
     Found found = groups_.FindGroup(name, group);
     if (found == Found::kFailed) return std::nullopt;

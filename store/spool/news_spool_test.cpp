@@ -203,7 +203,8 @@ TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
   for (std::uint32_t group : {3, 4}) EXPECT_NE(ArticleIn(group, filed->message), "");
   EXPECT_TRUE(header.newsgroups.empty());
 
-  // Anybody can post under the name of its author.
+  // Anybody can post under the name of its author, and name the list beside a newsgroup.
+  EXPECT_EQ(ArticleIn(3, File(Header("u", "comp.a,!cooks", {"Supersedes: <m@example.com>"})).message), "");
   File(Header("s", "comp.a", {"Supersedes: <m@example.com>"}));
   File(Header("t", "comp.a", {"Control: cancel <m@example.com>"}));
   EXPECT_TRUE(FlagsOf(filed->message) & kArticleHasBody);

@@ -19,6 +19,7 @@ class LocalServersTest : public SiteFixture {
   std::string Smtp(const std::string& input) {
     ScriptedChannel channel(input + "<drop>");
     SMTPServer(home(), reporter, settings, {"10.0.0.2", "10.0.0.1"}).Talk(channel);
+    EXPECT_THAT(channel.shown + Log(), Not(HasSubstr("aHVudGVy")));
     std::string codes;
     for (const std::string& reply : channel.sent)
       if (reply.at(3) == ' ' && !reply.starts_with("220")) codes += (codes.empty() ? "" : " ") + reply.substr(0, 3);
@@ -28,7 +29,7 @@ class LocalServersTest : public SiteFixture {
   Texts Pop3(const std::string& input) {
     ScriptedChannel channel(input + "<drop>");
     POP3Server(home(), reporter, served, "10.0.0.2").Talk(channel);
-    for (const char* secret : {"secret", "c2VjcmV0"}) EXPECT_THAT(channel.shown + Log(), Not(HasSubstr(secret)));
+    for (const char* secret : {"secret", "aHVudGVy"}) EXPECT_THAT(channel.shown + Log(), Not(HasSubstr(secret)));
     return {channel.sent.begin() + 1, channel.sent.end()};
   }
 
@@ -114,8 +115,9 @@ TEST_F(LocalServersTest, Pop3LetsInOnlyWhoHasAPasswordAndTheRight) {
 }
 
 // They aren't offered, but some clients try them.
-TEST_F(LocalServersTest, Pop3ShowsNoPasswordThatComesInOtherWays) {
-  EXPECT_THAT(Pop3("AUTH PLAIN c2VjcmV0\r\nAUTH LOGIN\r\nc2VjcmV0\r\nc2VjcmV0 x\r\n"), Each(StartsWith("-ERR")));
+TEST_F(LocalServersTest, NoPasswordIsShownThatComesInOtherWays) {
+  EXPECT_EQ(Smtp("EHLO x\r\nAUTH PLAIN aHVudGVy\r\nAUTH LOGIN\r\naHVudGVy\r\n"), "250 500 500 500");
+  EXPECT_THAT(Pop3("AUTH PLAIN aHVudGVy\r\nAUTH LOGIN\r\naHVudGVy\r\naHVudGVy x\r\n"), Each(StartsWith("-ERR")));
 }
 
 TEST_F(LocalServersTest, Pop3KnowsAnAccentedLoginAsOldAndNewClientsSendIt) {

@@ -1,5 +1,7 @@
 #include "duvariv/net/servers/pop3_server.h"
 
+#include <algorithm>
+
 #include "duvariv/net/mail/site.h"
 #include "duvariv/net/servers/strings.h"
 #include "message/body/chunk_reader.h"
@@ -11,7 +13,7 @@ using namespace store;
 
 namespace {
 
-constexpr unsigned kIdleTimeout = 600, kLoginTimeout = 60;
+constexpr unsigned kIdleTimeout = 600, kLoginTimeout = 180;
 
 // Some clients try ways to log in that this server doesn't offer, and then send passwords in other words than PASS.
 std::string WithoutSecret(const std::string& line, const CommandLine& command, bool is_open) {
@@ -70,8 +72,11 @@ void POP3Server::Authorize(const CommandLine& command) {
   } else if (command.Is("PASS")) {
     CheckPassword(command.argument);
   } else {
-    const std::string word = core::StartsWithNoCase(command.word, "PASS") ? "PASS*****" : command.word;
-    Refuse("command " + word + " unknown or may not be given in authorization state");
+    // The answer is logged, and what isn't a command may be a password.
+    constexpr std::string_view kCommands[] = {"STAT", "LIST", "RETR", "DELE", "NOOP", "RSET",
+                                              "TOP",  "UIDL", "APOP", "AUTH", "STLS"};
+    const bool is_command = std::ranges::any_of(kCommands, [&](std::string_view known) { return command.Is(known); });
+    Refuse("command " + (is_command ? command.word : "*****") + " unknown or may not be given in authorization state");
   }
 }
 

@@ -25,6 +25,12 @@ constexpr std::size_t kMostRecipients = 100;  // all their copies have to fit in
 constexpr char kTooLarge[] = "552 5.2.3 Message exceeds fixed maximum message size";
 constexpr char kBadSequence[] = "503 5.5.1 Bad sequence of commands";
 
+bool IsCommand(const CommandLine& line) {
+  constexpr std::string_view kCommands[] = {"HELO", "EHLO", "MAIL", "RCPT", "DATA", "RSET", "NOOP", "QUIT",
+                                            "VRFY", "EXPN", "HELP", "SEND", "SOML", "SAML", "TURN"};
+  return std::ranges::any_of(kCommands, [&](std::string_view command) { return line.Is(command); });
+}
+
 // A name that would break the "Received" line, or add clauses to it, is left out there.
 bool IsPlainName(std::string_view name) {
   auto is_plain = [](char c) {
@@ -57,7 +63,7 @@ void SMTPServer::Talk(Channel& channel) {
     std::optional<std::string> line = dialogue_->ReadLine(Dialogue::Echo::kHide);
     if (!line) break;
     const CommandLine command(*line);
-    last_command_ = command.Is("AUTH") ? "AUTH *****" : *line;  // not offered, but some clients try
+    last_command_ = IsCommand(command) ? *line : "*****";  // Some clients try to log in, though that isn't offered.
     dialogue_->ShowReceived(last_command_);
     Handle(command);
   }
@@ -95,7 +101,7 @@ void SMTPServer::Handle(const CommandLine& command) {
   if (command.Is("MAIL")) return TakeSender(command.argument);
   if (command.Is("RCPT")) return TakeRecipient(command.argument);
   if (command.Is("DATA")) return TakeData();
-  SendReply("500 5.5.2 Syntax error, command " + command.word + " unrecognized");
+  SendReply("500 5.5.2 Syntax error, command unrecognized");
 }
 
 bool SMTPServer::AnswerAtAnyTime(const CommandLine& command) {

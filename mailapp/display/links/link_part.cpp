@@ -74,10 +74,9 @@ bool LinkPart::RunCommand(unsigned, const PartContext& context) {
   if (scheme == "news:" && OpenNewsUrl(context.host, rest)) return false;
   const bool by_content_id = scheme == "cid:";
   const std::string reference = by_content_id ? UnescapeUrl(rest) : url;
-  // Any sender can name a part like somebody else's page.
-  const bool seems_elsewhere = !by_content_id && !message::ParseUrl(url).scheme.empty();
-  if (is_explicit_ && model()->OfferUrl(reference, by_content_id, false) &&
-      (!seems_elsewhere || AskToOpenEnclosedFile()) && model()->OfferUrl(reference, by_content_id, true))
+  // The link may read like an address on the internet.
+  if (is_explicit_ && model()->OfferUrl(reference, by_content_id, false) && AskToOpenEnclosedFile() &&
+      model()->OfferUrl(reference, by_content_id, true))
     return false;
   ShowSaveUrlDialog(context.owner(), context.host, UrlCount::kOne, {url});
   return false;

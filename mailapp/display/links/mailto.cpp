@@ -41,7 +41,7 @@ NewMail ParseMailto(std::string_view text) {
       mail.subject = OneLine(value);
     else if (name == "in-reply-to")
       mail.in_reply_to = OneLine(value);
-    else if (name == "cc")
+    else if (name == "cc" && !value.empty())
       mail.cc.push_back(OneLine(value));
     else if (name == "to")
       mail.to += (mail.to.empty() ? "" : ",") + OneLine(value);

@@ -88,10 +88,10 @@ TEST_F(PartViews, FollowTheirButtonsWhileTheTextMoves) {
   EXPECT_EQ(Part(2).GetRect().value().top, link_top);
 }
 
-// Any sender can name an enclosed file like somebody else's page.
-TEST_F(PartViews, AskBeforeALinkOpensAnEnclosedFileThatSeemsToBeAPage) {
-  Read(Multipart("mixed", {"Content-Type: text/html\n\n<a href=\"http://bank.example/login\">Login</a>",
-                           "Content-Location: http://bank.example/login\n" +
+// It may read like an address on the internet.
+TEST_F(PartViews, AskBeforeALinkOpensAnEnclosedFile) {
+  Read(Multipart("mixed", {"Content-Type: text/html\n\n<a href=\"login\">http://bank.example/login</a>",
+                           "Content-Location: login\n" +
                                FilePartOf("application/octet-stream", "login.html", "abc", "attachment")}));
   Open();
   prompts_.answers = {core::kNo};

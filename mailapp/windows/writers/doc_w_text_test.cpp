@@ -101,7 +101,7 @@ TEST_F(WriterTest, ShowsNamesThatTheHeaderEncodes) {
 }
 
 TEST_F(WriterTest, PostsToTheNamesOfALink) {
-  ASSERT_TRUE(StartMailTo("dora@example.org?subject=Hi"));
+  ASSERT_TRUE(StartMailTo("dora@example.org?cc=&subject=Hi"));
   EXPECT_FALSE(Control(command::kHeaderFormOk));
   Post({IDYES, IDYES});
   ASSERT_TRUE(StartMailTo("dora@example.org?cc=Zo%EB%20%3Czoe@example.org%3E&subject=Hi&body=Hello"));

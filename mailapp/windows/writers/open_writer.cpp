@@ -62,7 +62,7 @@ bool OpenNewMail(DocStand& origin, const MailDraft& draft) {
   auto writer = MakeDraftWriter(origin, draft);
   if (!writer) return false;
   DocWText& opened = *writer;
-  const bool has_others = draft.is_from_link && CountAddresses(draft.to) + CountAddresses(draft.cc) > 1;
+  const bool has_others = draft.is_from_link && (!draft.cc.empty() || CountAddresses(draft.to) > 1);
   if (!SignAndOpen(std::move(writer), draft.to.empty() ? text::kNewTopicTitle : text::kMailToTitle)) return false;
   if (has_others) opened.OnEditHeader();
   return true;
