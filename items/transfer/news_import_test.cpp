@@ -55,6 +55,18 @@ TEST_F(NewsImportTest, ABodyThatComesLater) {
   EXPECT_TRUE(TextOf(*home.news_spool, "<1@example.org>").ends_with("\nHello\n"));
 }
 
+// Anybody can write to a list, under any name.
+TEST_F(NewsImportTest, LettersOfAListReplaceNothing) {
+  const auto group = home.news->StoreGroup({.name = "!cooks", .flags = store::NewsGroup::kMailingList});
+  ASSERT_TRUE(group && home.news->AddReader(*group, 1) && home.news->Subscribe(*group));
+  const auto letter = [](const std::string& id, const std::string& lines) {
+    return Counted("X-Mailing-Lists: !cooks\nFrom: ben@example.org\nSubject: x\nMessage-ID: <" + id +
+                   "@example.org>\n" + lines + "\nHello\n");
+  };
+  EXPECT_EQ(Import(letter("1", "") + letter("2", "Supersedes: <1@example.org>\n")), "2 0 0");
+  EXPECT_TRUE(TextOf(*home.news_spool, "<1@example.org>").ends_with("\nHello\n"));
+}
+
 TEST_F(NewsImportTest, ArticlesOfAnyLength) {
   std::string body;
   for (int i = 0; i < 40000; ++i) body += "line\n";

@@ -65,9 +65,9 @@ TEST_F(Links, OfSeveralWordsCanBeWrapped) {
 }
 
 TEST_F(Links, OpenMailAndNewsInTheProgram) {
-  ReadBody("mailto:ann@box?subject=Hi news:comp.lang.c news://server/alt.test news:comp.lang.*\n");
+  ReadBody("mailto:ann@box?subject=%20Hi%20%20you news:comp.lang.c news://server/alt.test news:comp.lang.*\n");
   Press("mailto:");
-  EXPECT_THAT(host_.mails, ElementsAre(NewMail{.to = "ann@box", .subject = "Hi"}));
+  EXPECT_THAT(host_.mails, ElementsAre(NewMail{.to = "ann@box", .subject = "Hi you"}));
   for (std::size_t link = 1; link <= 3; ++link) Press("news:", link);
   EXPECT_THAT(host_.calls, ElementsAre("open comp.lang.c", "open alt.test"));
   EXPECT_EQ(prompts_.shown.at(0).lines.at(0), "Can't subscribe to multiple newsgroups");

@@ -14,9 +14,11 @@ constexpr std::string_view kEscapedSeparator = "amp;";  // what HTML makes of "&
 // Browsers write links in UTF-8, older programs in the character set of the screen.
 std::string Unescape(std::string_view text) { return message::ConvertRawUtf8(UnescapeUrl(text)); }
 
+// Long blanks could push a part of it out of sight.
 std::string OneLine(std::string_view escaped) {
   std::string text = UnescapeUrl(escaped);
   std::ranges::replace_if(text, IsControlCharacter, ' ');
+  core::CollapseBlanks(text, core::Blanks::kSingle);
   return message::ConvertRawUtf8(text);
 }
 
