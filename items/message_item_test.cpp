@@ -43,6 +43,8 @@ TEST_F(MessageItemTest, IsSeenByThoseItConcerns) {
   EXPECT_FALSE(seen(2));
   ASSERT_TRUE(item.SetAccess(1, MessageItem::kRestricted));
   EXPECT_TRUE(seen(2));  // by its tag
+  ASSERT_TRUE(item.SetTags({}, {tag->id}, false));
+  EXPECT_FALSE(seen(2));
   EXPECT_EQ(announced, 3);
 
   EXPECT_FALSE(item.SetAccess(2, MessageItem::kPrivate));  // Ann isn't Ben

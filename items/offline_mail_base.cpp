@@ -185,7 +185,7 @@ bool OfflineMailBase::ItemAccessAllows(std::uint16_t owner, std::uint8_t access,
                                        const std::vector<std::uint32_t>& tags) {
   if (access != MessageItem::kPrivate && access != MessageItem::kRestricted) return true;
   if (owner != 0 && installation_.seats->IsSeatVisible(owner, user_)) return true;
-  return access == MessageItem::kRestricted && tags_.AnyUsable(tags);
+  return access == MessageItem::kRestricted && !tags.empty() && tags_.AnyUsable(tags);
 }
 
 std::uint16_t OfflineMailBase::UsableOwner(std::uint16_t owner) const {

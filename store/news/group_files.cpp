@@ -64,7 +64,7 @@ Found GroupFiles::FindGroup(std::string_view name, Group& group) {
 }
 
 bool GroupFiles::AddMailingList(std::string_view name) {
-  constexpr std::uint32_t kKeepPeriod = 3 * 86400;
+  constexpr std::uint32_t kKeepPeriod = 30 * 86400;  // Its letters are on no server.
   return base_.StoreGroup({.name = name, .flags = NewsGroup::kSubscribed, .keep_period = kKeepPeriod}).has_value();
 }
 

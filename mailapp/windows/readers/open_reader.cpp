@@ -42,7 +42,8 @@ Reader* ShowInReader(Reader* reader, Origin& origin, WindowKind kind, const Show
 
 DocOff* OpenInReader(DocTray& tray, const items::MessageItem& item, const ReaderOptions& options) {
   items::MessageItem shown = item;
-  // The list may be older than a change of its access.
+  // The list may be older than a change of its access, or of whom a tag admits.
+  shown.mail().tags().Refresh();
   if (shown.mail().RefreshItem(shown) == store::Found::kNone) {
     ReportDeleted(text::kMailReaderTitle);
     return nullptr;
