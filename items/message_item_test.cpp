@@ -70,6 +70,15 @@ TEST_F(MessageItemTest, WhoReadsAnItemOfSeveralHasItAlone) {
   EXPECT_EQ(Copies(ann.message), Texts{"in 2 box2 16"});
 }
 
+TEST_F(MessageItemTest, OpeningItAgainStoresNothing) {
+  MessageItem item = Item(Receive(kLetter, {"<both@example.com>"}));
+  const auto open = [&] { return item.Claim(BoxOf(1), true) == Found::kFound && item.SetRead(true, true, BoxOf(1)); };
+  ASSERT_TRUE(open());
+  const std::uint32_t counter = home.mail.base.GetChangeCounter();
+  ASSERT_TRUE(open());
+  EXPECT_EQ(home.mail.base.GetChangeCounter(), counter);
+}
+
 TEST_F(MessageItemTest, TagsAreASet) {
   MessageItem item = Item(Receive(kLetter, {"<ann@example.com>"}));
   std::vector<std::uint32_t> tags;

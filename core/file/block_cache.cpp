@@ -107,6 +107,11 @@ bool BlockCache::EngineFlushFile(EngineFileBlock& file) {
   return std::ranges::all_of(ChangedBlocks(file), [this](std::int32_t i) { return WriteBack(i); });
 }
 
+bool BlockCache::EngineHasChanges(const EngineFileBlock& file) {
+  std::lock_guard lock(lock_);
+  return file.first_[true] >= 0;
+}
+
 void BlockCache::EngineCloseFile(EngineFileBlock& file, bool discard) {
   std::lock_guard lock(lock_);
   if (!discard && file.first_[true] >= 0) FatalError(kClosedWithChanges);

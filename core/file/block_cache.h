@@ -79,6 +79,7 @@ class BlockCache {
 
   void EngineBindFile(EngineFileBlock& file, HANDLE handle, std::uint32_t value);
   [[nodiscard]] bool EngineFlushFile(EngineFileBlock& file);
+  bool EngineHasChanges(const EngineFileBlock& file);  // that a flush would write
   // Drops the file's cached blocks and length. Unless `discard` is set, the file must have been flushed.
   void EngineCloseFile(EngineFileBlock& file, bool discard);
 

@@ -263,6 +263,16 @@ TEST_P(TransactionCrashTest, NestedChangesAreOldOrNewTogether) {
   });
 }
 
+TEST_P(TransactionCrashTest, AFileThatDoesNotChangeStaysOut) {
+  for (Store::File Store::*changed : {&Store::base, &Store::spool}) {
+    Try([&](Store& store) {
+      FileTransaction transaction({&store.base, &store.spool});
+      return transaction && Store::Change(store.*changed, 1000) && transaction.Commit();
+    });
+    Reset();
+  }
+}
+
 TEST_P(CrashTest, ANewFileIsThereOrNot) {
   for (bool replacing : {false, true}) {
     std::string name = folder.Path("new");
@@ -333,17 +343,27 @@ TEST_P(TransactionCrashTest, AFullDiskUndoesBothFiles) {
 
 // Files that commit outlive that, too, and one of them takes the others of its transaction along.
 TEST_F(StoreTest, APowerCutLeavesOldOrNew) {
-  for (auto [both, spool_flags] :
-       {std::pair{false, IndexedFile::kCommit}, {true, IndexedFile::kCommit}, {true, IndexedFile::Flags{}}}) {
-    auto change = [both = both](Store& store) {
-      if (both) {
-        FileTransaction transaction({&store.base, &store.spool});
-        return Store::Change(store.spool, 1000) && Store::Change(store.base, 2000) && transaction.Commit();
-      }
-      FileWriteLock lock(store.base);
-      return Store::Change(store.base, 1000) && lock.End();
+  const auto alone = [](Store& store) {
+    FileWriteLock lock(store.base);
+    return Store::Change(store.base, 1000) && lock.End();
+  };
+  const auto together = [](std::vector<Store::File Store::*> changed) {
+    return [changed](Store& store) {
+      FileTransaction transaction({&store.base, &store.spool});
+      std::uint32_t seed = 0;
+      return std::ranges::all_of(changed, [&](auto file) { return Store::Change(store.*file, seed += 1000); }) &&
+             transaction.Commit();
     };
-    auto run = [&, spool_flags = spool_flags](int n, unsigned seed) {
+  };
+  constexpr auto kBase = &Store::base, kSpool = &Store::spool;
+  const std::vector<std::pair<std::function<bool(Store&)>, std::uint16_t>> changes{
+      {alone, IndexedFile::kCommit},
+      {together({kBase}), IndexedFile::kCommit},
+      {together({kSpool}), IndexedFile::kCommit},
+      {together({kSpool, kBase}), IndexedFile::kCommit},
+      {together({kSpool, kBase}), 0}};
+  for (const auto& [change, spool_flags] : changes) {
+    auto run = [&](int n, unsigned seed) {
       Reset();
       return InChild([&] {
         PowerCutDisk failing(n, seed);

@@ -69,8 +69,11 @@ bool FileTransaction::Store() {
   // If one file is synced to disk, all must be.
   const bool commit =
       std::ranges::any_of(members_, [](const Member& member) { return member.file->flags_ & IndexedFile::kCommit; });
+  // A spool that is stored names its base's counter. The base counts as changed from then on, so it is stored, too.
   for (Member& member : members_)
-    if (!member.file->StoreChanges(IndexedFile::kTogether, commit)) return false;
+    if (member.file->HasChanged()) member.file->CompleteHeader();
+  for (Member& member : members_)
+    if (member.file->HasChanged() && !member.file->StoreChanges(IndexedFile::kTogether, commit)) return false;
   IndexedFile& first = *members_.front().file;
   if (DWORD error = first.journal_->Empty()) return first.ReportWin32Error(error);
   for (Member& member : members_) member.file->DropJournal();

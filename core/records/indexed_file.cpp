@@ -315,18 +315,32 @@ std::span<char> IndexedFile::own_fields() {
 void IndexedFile::BeginChanges() {
   if (changing_ || failed_) return;
   changing_ = true;
-  ++header_.change_counter();
-  header_.writing() = 1;
+  old_header_ = header_bytes_;
+  next_counter_ = header_.change_counter() + 1;
+  is_counter_known_ = false;
   if (journal_) {
-    journal_->Begin(header_.change_counter());
+    journal_->Begin(next_counter_);
     cache().SetKeeper(block(), journal_.get());
-  } else if (!WriteHeader() || !cache().EngineFlushFile(block())) {
-    failed_ = true;
+    return;
   }
+  header_.change_counter() = next_counter_;
+  header_.writing() = 1;
+  if (!WriteHeader() || !cache().EngineFlushFile(block())) failed_ = true;
+}
+
+// An operation often finds nothing to change, and then nothing is stored. What the caches have written early, to make
+// room, shows in the journal. A counter that somebody has seen must not be used for other changes later.
+bool IndexedFile::HasChanged() const {
+  // Otherwise another thread, making room, may write the last changed block between the looks at the journal and at the
+  // caches.
+  std::lock_guard engine(cache().lock());
+  return !journal_ || journal_->IsStarted() || is_counter_known_ || header_bytes_ != old_header_ ||
+         engine_.EngineHasChanges(block());
 }
 
 bool IndexedFile::StoreChanges(Stage stage, bool commit) {
   if (stage != kCleanHeader && !StoreFurtherDescriptors()) return false;
+  header_.change_counter() = next_counter_;
   header_.writing() = stage == kDataFirst || flags_ & kKeepMarked ? 1 : 0;
   if (!WriteHeader()) return false;
   if (DWORD error = engine_.EngineFlush(header_)) return ReportWin32Error(error);
@@ -340,7 +354,11 @@ bool IndexedFile::FinishChanges(bool full) {
   if (full) header_.physical_length() = header_.used_end();
   // The data first, while the header still says that a writer is at work.
   const bool commit = flags_ & kCommit;
-  if (failed_ || !StoreChanges(kDataFirst, commit) || !StoreChanges(kCleanHeader, commit)) return UndoChanges();
+  if (failed_) return UndoChanges();
+  if (HasChanged()) {
+    CompleteHeader();
+    if (!StoreChanges(kDataFirst, commit) || !StoreChanges(kCleanHeader, commit)) return UndoChanges();
+  }
   DropJournal();
   if (full && !cache().EngineSetLength(block(), header_.used_end())) return ReportWin32Error(block().last_error());
   return true;
@@ -354,10 +372,12 @@ void IndexedFile::DropJournal() {
 
 // Undoes the changes on disk. If that fails, the journal stays for the next lock on the file.
 bool IndexedFile::PutBack() {
+  const bool has_changed = HasChanged();
+  if (has_changed) engine_.EngineClose(block());
   cache().SetKeeper(block(), nullptr);
-  engine_.EngineClose(block());
   changing_ = false;
   failed_ = true;  // whoever still holds the lock must not go on from here
+  if (!has_changed) return true;
   if (!journal_) return false;
   DWORD error = journal_->Undo();
   settled_ = !error;
@@ -390,9 +410,11 @@ bool IndexedFile::Flush() {
     return done;
   }
   if (write_count_ == 0) return true;
-  if (!failed_ && StoreChanges(kDataFirst, flags_ & kCommit)) return true;
-  failed_ = true;
-  return false;
+  if (!failed_ && HasChanged()) {
+    CompleteHeader();
+    failed_ = !StoreChanges(kDataFirst, flags_ & kCommit);
+  }
+  return !failed_;
 }
 
 bool IndexedFile::SaveChanges() {

@@ -73,7 +73,7 @@ class IndexedFile : public XFile {
 
   // Locks nest.
   virtual LockResult BeginRead(bool wait = true);
-  virtual bool BeginWrite();
+  bool BeginWrite();
   bool EndRead();
   virtual bool EndWrite();  // false: the changes since the first BeginWrite are undone
   bool HoldsLock() const;
@@ -109,7 +109,8 @@ class IndexedFile : public XFile {
   [[nodiscard]] bool DeleteRecord(std::uint32_t record);
   [[nodiscard]] bool DeleteRecord(const RecordBuffer& buffer) { return DeleteRecord(buffer.record()); }
 
-  std::uint32_t GetChangeCounter() const;
+  // While the file is being changed, this is the counter that the changes will be stored with.
+  std::uint32_t GetChangeCounter();
   // A cheap check whether other programs have changed the file since known_counter. If `changed` is set, a read lock is
   // held, which the caller ends. If `current` is not set, call again later. Both times are in seconds: the disk is
   // checked at most once per `interval`, and a lock is waited for only after one to two times `patience`.
@@ -148,11 +149,15 @@ class IndexedFile : public XFile {
  protected:
   virtual void DeclareIndexes() {}
   virtual void WaitForLock(unsigned attempt);  // one short wait between two attempts
+  virtual void CompleteHeader() {}             // Called before changes are stored, for own fields that depend on them.
 
   // The header fields of this kind of file, to be read under any lock and written under the writer lock. They stay at
   // their place while the file is open.
   std::span<char> own_fields();
   const HeaderPage& header() const { return header_; }
+  // The change counter of another file, for CompleteHeader: one that the other file has reached on disk once this one
+  // is stored. None while another thread uses that file, which may be waiting for this one.
+  std::optional<std::uint32_t> CounterBeside(IndexedFile& other) const;
   IndexDescriptor IndexDescriptorOf(unsigned index);
 
  private:
@@ -180,6 +185,7 @@ class IndexedFile : public XFile {
   bool AddIndexes(unsigned index_count);
 
   void BeginChanges();
+  bool HasChanged() const;
   bool StoreChanges(Stage stage, bool commit);
   bool FinishChanges(bool full);
   void DropJournal();
@@ -216,6 +222,11 @@ class IndexedFile : public XFile {
   bool settled_ = false;   // an exclusive file: no old journal is left, and nobody else can leave one
   bool changing_ = false;  // a unit of changes has begun and isn't stored yet
   bool failed_ = false;    // an operation stopped half-way: nothing more is changed before the lock ends
+  // Of the unit of changes: the header when it began, the change counter that it is stored with, and whether somebody
+  // has asked for that.
+  std::string old_header_;
+  std::uint32_t next_counter_ = 0;
+  bool is_counter_known_ = false;
   bool damaged_ = false;
   bool header_is_guessed_ = false;  // The stored one is damaged, and the file is being salvaged.
   FileTransaction* transaction_ = nullptr;

@@ -209,9 +209,18 @@ bool IndexedFile::IsGateBusy() const {
 
 // ---- Changes by other programs
 
-std::uint32_t IndexedFile::GetChangeCounter() const {
+std::uint32_t IndexedFile::GetChangeCounter() {
   std::lock_guard guard(lock());
-  return header_.change_counter();
+  if (!changing_) return header_.change_counter();
+  is_counter_known_ = true;
+  return next_counter_;
+}
+
+std::optional<std::uint32_t> IndexedFile::CounterBeside(IndexedFile& other) const {
+  std::unique_lock guard(other.lock(), std::try_to_lock);
+  if (!guard || !other.IsOpen()) return std::nullopt;
+  const bool are_stored_together = transaction_ && transaction_ == other.transaction_;
+  return are_stored_together ? other.GetChangeCounter() : other.header_.change_counter().value();
 }
 
 std::optional<IndexedFile::Update> IndexedFile::CheckForUpdate(DWORD interval, DWORD patience,
@@ -221,7 +230,7 @@ std::optional<IndexedFile::Update> IndexedFile::CheckForUpdate(DWORD interval, D
   if (!IsOpen()) return std::nullopt;
   Update update;
   DWORD age = GetTickCount() - header_tick_;
-  std::uint32_t counter = header_.change_counter();
+  std::uint32_t counter = GetChangeCounter();
   if (HoldsLock()) {
     update.current = true;
   } else if (age >= interval * 1000 || known_counter == kUnknown) {
@@ -238,7 +247,7 @@ std::optional<IndexedFile::Update> IndexedFile::CheckForUpdate(DWORD interval, D
   LockResult result = BeginRead(age >= patience * (1000 + Random() % 1001));
   if (result == LockResult::kFailed) return std::nullopt;
   if (result == LockResult::kBusy) return Update{};
-  known_counter = header_.change_counter();
+  known_counter = GetChangeCounter();
   return Update{true, true};
 }
 

@@ -41,6 +41,7 @@ class UndoJournal : public BlockKeeper {
   // From now on the unit is complete only together with that of the first file.
   DWORD Join(UndoJournal& first, std::uint32_t lock_order);
 
+  bool IsStarted() const { return end_ > 0; }
   bool HasKept(std::uint32_t position) const override;
   DWORD Keep(std::span<const std::uint32_t> positions) override;
 

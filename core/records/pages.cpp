@@ -99,6 +99,10 @@ bool PagePool::WriteBack(EngineFileBlock& file) {
   return true;
 }
 
+bool PagePool::HasChanges(const EngineFileBlock& file) const {
+  return std::ranges::any_of(pages_, [&](const Page& page) { return page.changed && page.file == &file; });
+}
+
 void PagePool::Forget(EngineFileBlock& file) {
   for (int i = 0; i < kPages; ++i)
     if (pages_[i].file == &file) Release(static_cast<std::int16_t>(i));

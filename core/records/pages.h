@@ -34,6 +34,7 @@ class PagePool {
 
   // Writes the changed pages to the block cache, in ascending order.
   [[nodiscard]] bool WriteBack(EngineFileBlock& file);
+  bool HasChanges(const EngineFileBlock& file) const;
   // Drops the file's pages, including unwritten changes.
   void Forget(EngineFileBlock& file);
 

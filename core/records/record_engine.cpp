@@ -118,6 +118,11 @@ DWORD RecordEngine::EngineFlush(HeaderPage& header) {
   return pool_.WriteBack(header.file()) && cache_.EngineFlushFile(header.file()) ? 0 : header.file().last_error();
 }
 
+bool RecordEngine::EngineHasChanges(const EngineFileBlock& file) {
+  std::lock_guard lock(cache_.lock());
+  return pool_.HasChanges(file) || cache_.EngineHasChanges(file);
+}
+
 void RecordEngine::EngineClose(EngineFileBlock& file) {
   std::lock_guard lock(cache_.lock());
   pool_.Forget(file);

@@ -45,6 +45,7 @@ class RecordEngine {
 
   // Writes all changes to the disk.
   DWORD EngineFlush(HeaderPage& header);
+  bool EngineHasChanges(const EngineFileBlock& file);  // that a flush would write
   // Forgets the file's pages and blocks, changed or not.
   void EngineClose(EngineFileBlock& file);
 

@@ -29,7 +29,6 @@ bool AddressBookFile::Create(std::string_view path, BaseFile& mail_base) {
   header.kind() = kFileKind;
   header.version() = kFileVersion;
   header.created() = mail_base.GetCreationTime();
-  header.base_counter() = mail_base.GetChangeCounter();
   const bool is_numbered = SkipListedNumbers();
   return EndWrite() && is_numbered;
 }
@@ -64,7 +63,10 @@ bool AddressBookFile::Attach(std::string_view path, BaseFile& mail_base, std::ui
   const bool is_sound = header.kind() == kFileKind && header.version() <= kFileVersion;
   if (EndRead() && is_sound) {
     FileWriteLock write(*this);
-    if (write) own_header().created() = mail_base.GetCreationTime();
+    if (write) {
+      header.created() = mail_base.GetCreationTime();
+      header.base_counter() = mail_base.GetChangeCounter();
+    }
     if (write.End()) return true;
   }
   Abandon();
@@ -90,10 +92,8 @@ std::vector<AddressEntry> AddressBookFile::ReadRemains(std::string_view path, st
   return entries;
 }
 
-bool AddressBookFile::BeginWrite() {
-  if (!IndexedFile::BeginWrite()) return false;
-  if (base_ && base_->IsOpen()) own_header().base_counter() = base_->GetChangeCounter();
-  return true;
+void AddressBookFile::CompleteHeader() {
+  if (const auto counter = base_ ? CounterBeside(*base_) : std::nullopt) own_header().base_counter() = *counter;
 }
 
 std::optional<std::uint32_t> AddressBookFile::GetChangeStamp() {

@@ -62,7 +62,6 @@ class AddressBookFile : public RecordFile, public AddressBook {
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, BaseFile& mail_base, bool* not_found = nullptr);
   // Opens a sound file that belonged to a former mail base: from now on it belongs to this one.
   [[nodiscard]] bool Attach(std::string_view path, BaseFile& mail_base, std::uint16_t flags = kCommit);
-  bool BeginWrite() override;
 
   [[nodiscard]] std::optional<std::uint32_t> GetChangeStamp();  // It changes whenever an entry does.
 
@@ -105,6 +104,7 @@ class AddressBookFile : public RecordFile, public AddressBook {
   [[nodiscard]] std::optional<unsigned> Restore(const std::vector<AddressEntry>& found);
 
  protected:
+  void CompleteHeader() override;
   void DeclareIndexes() override;
 
  private:

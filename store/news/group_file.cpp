@@ -93,7 +93,6 @@ bool GroupFile::Open(bool& not_found) {
   return sound && base_.CheckCompanion(*this, header.created(), header.base_counter());
 }
 
-// The base may be changing, so that its counter isn't final: the first change of this file notes it.
 bool GroupFile::Create() {
   if (!IndexedFile::Create(path_, FormatRes(text::kGroupFileTitle, name_), kIndexCount, StoreHeader::kSize,
                            base_.flags() & kCommit, kLockOrder))
@@ -106,10 +105,8 @@ bool GroupFile::Create() {
   return EndWrite();
 }
 
-bool GroupFile::BeginWrite() {
-  if (!IndexedFile::BeginWrite()) return false;
-  if (base_.IsOpen()) own_header().base_counter() = base_.GetChangeCounter();
-  return true;
+void GroupFile::CompleteHeader() {
+  if (const auto counter = CounterBeside(base_)) own_header().base_counter() = *counter;
 }
 
 // ---- Articles

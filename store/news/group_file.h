@@ -54,9 +54,8 @@ class GroupFile : public RecordFile {
   // Returns one line for each inconsistency in the file.
   std::vector<std::string> Check();
 
-  bool BeginWrite() override;
-
  protected:
+  void CompleteHeader() override;
   void DeclareIndexes() override;
 
  private:

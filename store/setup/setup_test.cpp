@@ -127,9 +127,16 @@ TEST_F(Setup, DeletedFilesAreMadeAnewAfterACrash) {
               UserFiles files;
               if (!files.SignOnAlone(settings) || !files.Open()) return 1;
               const Installation& home = files.installation();
+              const std::vector<std::string> lines{"From: dora@example.org"};
+              MessageHeader header;
+              header.ParseHeaders(lines);
+              MailFiling letter;
+              letter.header = &header;
+              letter.text = {.header = lines, .has_empty_line = true};
+              letter.copies = {{.seat = 1, .state = ItemState::kFiled}};
               FileTransaction change({home.mail, home.mail_spool, home.news, home.news_spool});
-              if (!change || !home.news->StoreGroup({.name = "comp.misc"}) || !home.news->Flush() ||
-                  !home.mail->Flush() || !home.mail_spool->Flush())
+              if (!change || !home.news->StoreGroup({.name = "comp.misc"}) || !home.mail_spool->AddMessage(letter) ||
+                  !home.news->Flush() || !home.mail->Flush() || !home.mail_spool->Flush())
                 return 2;
               raise(SIGKILL);
               return 3;

@@ -82,7 +82,6 @@ bool SpoolFile::CreateSpool(std::string_view path, std::string_view title, std::
   StoreHeader header(own_fields());
   header.version() = FormatVersion();
   header.created() = base.GetCreationTime();
-  header.base_counter() = base.GetChangeCounter();
   return EndWrite();
 }
 
@@ -103,10 +102,9 @@ bool SpoolFile::OpenSpool(std::string_view path, std::uint16_t flags, std::uint1
   return sound;
 }
 
-bool SpoolFile::BeginWrite() {
-  if (!IndexedFile::BeginWrite()) return false;
-  if (base_ && base_->IsOpen()) StoreHeader(own_fields()).base_counter() = base_->GetChangeCounter();
-  return true;
+void SpoolFile::CompleteHeader() {
+  if (const auto counter = base_ ? CounterBeside(*base_) : std::nullopt)
+    StoreHeader(own_fields()).base_counter() = *counter;
 }
 
 bool SpoolFile::CountMessage() {

@@ -71,9 +71,8 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   // Returns one line for each block that is damaged or disagrees with the base.
   std::vector<std::string> Check();
 
-  bool BeginWrite() override;
-
  protected:
+  void CompleteHeader() override;
   [[nodiscard]] bool CreateSpool(std::string_view path, std::string_view title, std::uint16_t flags,
                                  std::uint16_t lock_order, BaseFile& base);
   [[nodiscard]] bool OpenSpool(std::string_view path, std::uint16_t flags, std::uint16_t lock_order, BaseFile& base,

@@ -1,0 +1,145 @@
+// What a transaction costs, and what others learn of it.
+#include "core/records/file_transaction.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "core/base/testing/scripted_prompts.h"
+#include "testkit/test_folder.h"
+
+namespace core {
+namespace {
+
+class CountingDisk : public Disk {
+ public:
+  DWORD Open(const std::string& path, bool create, HANDLE* file) override {
+    const DWORD error = Disk::Open(path, create, file);
+    if (!error && create) ++changes[*file];
+    return error;
+  }
+  DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+    ++changes[file];
+    return Disk::Write(file, position, buffer, count);
+  }
+  DWORD SetLength(HANDLE file, std::uint64_t length) override {
+    ++changes[file];
+    return Disk::SetLength(file, length);
+  }
+  DWORD Sync(HANDLE file) override {
+    ++changes[file];
+    return Disk::Sync(file);
+  }
+
+  std::map<HANDLE, int> changes;
+};
+
+class Numbers : public IndexedFile {
+ public:
+  using IndexedFile::IndexedFile;
+  using IndexedFile::own_fields;
+  HANDLE Handle() { return block().handle(); }
+  bool Add(std::uint32_t number) {
+    char key[4];
+    StoreLittle(key, number);
+    return AddKey(2, key);
+  }
+  bool Has(std::uint32_t number) {
+    std::string key(4, '\0');
+    StoreLittle(key.data(), number);
+    return SeekKey(2, key) == KeyResult::kFound && LoadLittle<std::uint32_t>(key.data()) == number;
+  }
+  IndexedFile* partner = nullptr;  // Its counter is noted with each change.
+
+ private:
+  void DeclareIndexes() override { DeclareIndex(2, 4); }
+  void CompleteHeader() override {
+    if (const auto counter = partner ? CounterBeside(*partner) : std::nullopt)
+      StoreLittle(own_fields().data(), *counter);
+  }
+};
+
+class FileTransactionTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::uint16_t order = 0;
+    for (Numbers* file : files) {
+      const std::string path = folder.Path(std::to_string(++order));
+      ASSERT_TRUE(file->Create(path, "Numbers", 3, 16, 0, order) && file->Add(1) && file->EndWrite() && file->Close());
+      ASSERT_TRUE(file->Open(path, 3, IndexedFile::kCommit, order) && file->EndRead());
+      file->ReleaseKeptLocks();
+    }
+  }
+
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  CountingDisk disk;
+  BlockCache cache{16, disk};
+  RecordEngine engine{cache};
+  Numbers base{engine}, other{engine}, spool{engine};
+  const std::array<Numbers*, 3> files{&base, &other, &spool};
+};
+
+TEST_F(FileTransactionTest, WritesNoFileThatIsAsItWas) {
+  spool.partner = &base;
+  struct Case {
+    std::vector<Numbers*> changed, written;
+  };
+  std::uint32_t number = 1;
+  for (const auto& [changed, written] :
+       {Case{}, Case{{&base}, {&base}}, Case{{&other}, {&other}}, Case{{&spool}, {&base, &spool}}}) {
+    ++number;
+    disk.changes.clear();
+    FileTransaction transaction({&base, &other, &spool});
+    for (Numbers* file : files) ASSERT_TRUE(file->Has(1));
+    for (Numbers* file : changed) ASSERT_TRUE(file->Add(number));
+    ASSERT_TRUE(transaction.Commit());
+    for (Numbers* file : files)
+      EXPECT_EQ(disk.changes.contains(file->Handle()), std::ranges::find(written, file) != written.end())
+          << "number " << number << ", file " << file->GetFilePath();
+    EXPECT_EQ(disk.changes.empty(), changed.empty()) << "number " << number;
+  }
+}
+
+TEST_F(FileTransactionTest, AFileNeverNamesACounterThatItsPartnerHasNotReached) {
+  spool.partner = &base;
+  const auto noted = [&] { return LoadLittle<std::uint32_t>(spool.own_fields().data()); };
+  {
+    FileTransaction outer({&spool});
+    FileTransaction inner({&base});  // joins behind the spool
+    ASSERT_TRUE(spool.Add(2) && inner.Commit() && outer.Commit());
+  }
+  EXPECT_EQ(noted(), base.GetChangeCounter());
+  {
+    FileWriteLock changing(base);
+    ASSERT_TRUE(base.Add(2) && spool.Add(3));
+    EXPECT_LT(noted(), base.GetChangeCounter()) << "the base could still be undone";
+  }
+}
+
+TEST_F(FileTransactionTest, CostsNothingToGiveUpBeforeAChange) {
+  disk.changes.clear();
+  { FileTransaction transaction({&base, &spool}); }
+  EXPECT_TRUE(disk.changes.empty());
+  EXPECT_TRUE(base.Add(2));
+}
+
+// Who looks during a transaction has seen a counter that must not come again with something else behind it.
+TEST_F(FileTransactionTest, NoChangeIsMissedAfterALookDuringAnother) {
+  std::uint32_t known = base.GetChangeCounter();
+  {
+    FileTransaction transaction({&base});
+    const auto update = base.CheckForUpdate(0, 0, known);
+    ASSERT_TRUE(update && (!update->changed || base.EndRead()));
+    ASSERT_TRUE(transaction.Commit());
+  }
+  Numbers elsewhere;
+  ASSERT_TRUE(elsewhere.Open(base.GetFilePath(), 3, IndexedFile::kCommit, 1) && elsewhere.EndRead());
+  ASSERT_TRUE(elsewhere.Add(2) && elsewhere.Close());
+  const auto update = base.CheckForUpdate(0, 0, known);
+  ASSERT_TRUE(update && update->changed);
+  EXPECT_TRUE(base.EndRead());
+}
+
+}  // namespace
+}  // namespace core
