@@ -14,22 +14,21 @@ namespace core {
 
 class ProfileFile : public ProfileStore {
  public:
-  enum class Between { kHeldOpen, kClosed };  // the file's state between reading and writing
-  enum class Missing { kCreate, kFail };      // kFail shows no message.
+  enum class Access { kHoldOpen, kOpenForEachUse };
+  enum class Missing { kCreate, kFail };  // kFail shows no message.
 
   ProfileFile() = default;
-  explicit ProfileFile(std::string_view path, Between between = Between::kHeldOpen);
+  explicit ProfileFile(std::string_view path, Access access = Access::kHoldOpen);
   ~ProfileFile();  // saves
 
   // False when the file could not be read whole; such settings are never saved.
-  [[nodiscard]] bool Load(std::string_view path, Between between = Between::kHeldOpen,
-                          Missing missing = Missing::kCreate);
+  [[nodiscard]] bool Load(std::string_view path, Access access = Access::kHoldOpen, Missing missing = Missing::kCreate);
   // False when the settings are not on disk; they stay here, and the next call tries again.
   bool Save();
 
  private:
   std::unique_ptr<XFile> file_;  // null until the file has been read completely
-  Between between_ = Between::kHeldOpen;
+  Access access_ = Access::kHoldOpen;
 };
 
 }  // namespace core

@@ -41,18 +41,18 @@ TEST_F(ProfileFileTest, KeepsTheFileToItself) {
 }
 
 TEST_F(ProfileFileTest, SharesAFileThatIsClosedBetweenUses) {
-  ProfileFile one(path_, ProfileFile::Between::kClosed), other(path_, ProfileFile::Between::kClosed);
-  EXPECT_FALSE(one.Load(folder_.Path("missing"), ProfileFile::Between::kClosed, ProfileFile::Missing::kFail));
+  ProfileFile one(path_, ProfileFile::Access::kOpenForEachUse), other(path_, ProfileFile::Access::kOpenForEachUse);
+  EXPECT_FALSE(one.Load(folder_.Path("missing"), ProfileFile::Access::kOpenForEachUse, ProfileFile::Missing::kFail));
   other.SetNumber("A", "", "n", 7);
   EXPECT_TRUE(other.Save());
-  EXPECT_TRUE(one.Load(path_, ProfileFile::Between::kClosed));
+  EXPECT_TRUE(one.Load(path_, ProfileFile::Access::kOpenForEachUse));
   EXPECT_EQ(one.GetNumber("A", "", "n", 0), 7u);
   EXPECT_TRUE(prompts_.shown.empty());
 }
 
 TEST_F(ProfileFileTest, WaitsForAnotherProgramThatSaves) {
   auto save_often = [this] {
-    ProfileFile file(path_, ProfileFile::Between::kClosed);
+    ProfileFile file(path_, ProfileFile::Access::kOpenForEachUse);
     bool done = true;
     for (int i = 0; i < 60; ++i) {
       file.SetNumber("A", "", "n", i);

@@ -65,7 +65,7 @@ void FileTransaction::ShowAlerts() {
 
 bool FileTransaction::Store() {
   if (std::ranges::any_of(members_, [](const Member& member) { return member.file->failed_; })) return false;
-  if (members_.size() == 1) return members_.front().file->FinishChanges(false);
+  if (members_.size() == 1) return members_.front().file->FinishChanges();
   // If one file is synced to disk, all must be.
   const bool commit =
       std::ranges::any_of(members_, [](const Member& member) { return member.file->flags_ & IndexedFile::kCommit; });

@@ -169,7 +169,7 @@ bool IndexedFile::Close() {
     write_count_ = 1;
     done = EndWriteNow() && done;
   }
-  if (flags_ & kExclusive) done = FinishChanges(false) && done;
+  if (flags_ & kExclusive) done = FinishChanges() && done;
   Forget();
   return XFile::Close() && done;
 }
@@ -349,9 +349,10 @@ bool IndexedFile::StoreChanges(Stage stage, bool commit) {
   return !error || ReportWin32Error(error);
 }
 
-bool IndexedFile::FinishChanges(bool full) {
+bool IndexedFile::FinishChanges(Length length) {
   if (!changing_) return !failed_;
-  if (full) header_.physical_length() = header_.used_end();
+  const bool shortens = length == Length::kShorten;
+  if (shortens) header_.physical_length() = header_.used_end();
   // The data first, while the header still says that a writer is at work.
   const bool commit = flags_ & kCommit;
   if (failed_) return UndoChanges();
@@ -360,7 +361,7 @@ bool IndexedFile::FinishChanges(bool full) {
     if (!StoreChanges(kDataFirst, commit) || !StoreChanges(kCleanHeader, commit)) return UndoChanges();
   }
   DropJournal();
-  if (full && !cache().EngineSetLength(block(), header_.used_end())) return ReportWin32Error(block().last_error());
+  if (shortens && !cache().EngineSetLength(block(), header_.used_end())) return ReportWin32Error(block().last_error());
   return true;
 }
 
@@ -402,7 +403,7 @@ bool IndexedFile::Flush() {
   if (!IsOpen()) return true;
   ReleaseKeptLocks();
   if (flags_ & kExclusive) {
-    bool done = FinishChanges(false);
+    bool done = FinishChanges();
     if (write_count_ > 0)
       BeginChanges();
     else
@@ -420,7 +421,7 @@ bool IndexedFile::Flush() {
 bool IndexedFile::SaveChanges() {
   std::lock_guard guard(lock());
   if (header_.used_end() == header_.physical_length()) return true;
-  return BeginWrite() && (write_count_ == 1 ? EndWriteNow(true) : EndWrite());
+  return BeginWrite() && (write_count_ == 1 ? EndWriteNow(Length::kShorten) : EndWrite());
 }
 
 // ---- Keys and records

@@ -166,13 +166,14 @@ class IndexedFile : public XFile {
 
   class SpaceCheck;
   enum Stage { kDataFirst, kCleanHeader, kTogether };  // of storing a unit of changes
+  enum class Length { kKeep, kShorten };               // of the file, to what is in use
 
   LockResult TakeLock(bool write, bool wait = true);
   LockResult TakeReadLock(bool wait) { return TakeLock(false, wait); }
   bool TakeWriteLock() { return TakeLock(true) == LockResult::kLocked; }
   bool HasJournal() const;
   bool EndReadNow();
-  bool EndWriteNow(bool full = false);
+  bool EndWriteNow(Length length = Length::kKeep);
   bool KeepLock(unsigned& kept, DWORD& taken);
 
   bool ReadHeader(bool first);
@@ -187,7 +188,7 @@ class IndexedFile : public XFile {
   void BeginChanges();
   bool HasChanged() const;
   bool StoreChanges(Stage stage, bool commit);
-  bool FinishChanges(bool full);
+  bool FinishChanges(Length length = Length::kKeep);
   void DropJournal();
   bool PutBack();
   bool UndoChanges();
@@ -222,6 +223,7 @@ class IndexedFile : public XFile {
   bool settled_ = false;   // an exclusive file: no old journal is left, and nobody else can leave one
   bool changing_ = false;  // a unit of changes has begun and isn't stored yet
   bool failed_ = false;    // an operation stopped half-way: nothing more is changed before the lock ends
+                           // (Both: it is still to be undone. Only failed_: it has been.)
   // Of the unit of changes: the header when it began, the change counter that it is stored with, and whether somebody
   // has asked for that.
   std::string old_header_;

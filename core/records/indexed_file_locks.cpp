@@ -149,12 +149,13 @@ bool IndexedFile::EndWrite() {
   return KeepLock(kept_writes_, write_taken_) || EndWriteNow();
 }
 
-bool IndexedFile::EndWriteNow(bool full) {
+bool IndexedFile::EndWriteNow(Length length) {
   if (write_count_ > 1) {
     --write_count_;
     return !failed_;
   }
-  bool done = flags_ & kExclusive && !full && !failed_ ? true : FinishChanges(full);
+  const bool is_put_off = flags_ & kExclusive && length == Length::kKeep && !failed_;
+  const bool done = is_put_off || FinishChanges(length);
   write_count_ = 0;
   failed_ = false;
   if (read_count_ == 0 && !locks_.Unlock()) return ReportWin32Error(GetLastError());

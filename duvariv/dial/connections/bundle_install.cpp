@@ -104,7 +104,7 @@ bool UpdateTariffs(const Configuration& configuration) {
 // An installer puts the program there so that it starts once.
 void RemoveFromRunList(const Configuration& configuration) {
   ProfileFile desktop;
-  if (!desktop.Load(configuration.folder() + kDesktopSettings, ProfileFile::Between::kClosed,
+  if (!desktop.Load(configuration.folder() + kDesktopSettings, ProfileFile::Access::kOpenForEachUse,
                     ProfileFile::Missing::kFail))
     return;
   std::string list = desktop.GetString("windows", "", "run"), kept;

@@ -81,7 +81,8 @@ bool MakeInstallation(Configuration& configuration, const WizardAnswers& answers
   // The passwords that were given for an earlier installation went with it.
   for (const std::string& provider : settings.SubKeys("ACCESS")) settings.DeleteKey("ACCESS", provider, "Completed");
   configuration.MarkSetUp();
-  if (ProfileFile mail; ReadMailSettings() && mail.Load(store::GetMailSettingsPath(), ProfileFile::Between::kClosed)) {
+  if (ProfileFile mail;
+      ReadMailSettings() && mail.Load(store::GetMailSettingsPath(), ProfileFile::Access::kOpenForEachUse)) {
     CopyPaths(settings, mail);
     mail.Save();
   }

@@ -106,7 +106,7 @@ std::string FirstTimeSheet::ProviderScript() {
 
 std::string FirstTimeSheet::EarlierHostName() const {
   ProfileFile desktop;
-  const bool exists = desktop.Load(configuration.folder() + kDesktopSettings, ProfileFile::Between::kClosed,
+  const bool exists = desktop.Load(configuration.folder() + kDesktopSettings, ProfileFile::Access::kOpenForEachUse,
                                    ProfileFile::Missing::kFail);
   return exists ? desktop.GetString("Larkmoor", "", "Hostname") : "";
 }

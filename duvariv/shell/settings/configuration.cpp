@@ -32,7 +32,7 @@ Configuration::Configuration(std::string folder, store::UserFiles& files)
     : site(files), folder_(AddTrailingSlash(std::move(folder))), files_(files) {}
 
 bool Configuration::Load() {
-  if (!settings_.Load(folder_ + "duvariv.INI", ProfileFile::Between::kClosed)) return false;
+  if (!settings_.Load(folder_ + "duvariv.INI", ProfileFile::Access::kOpenForEachUse)) return false;
   MoveOlderProviderKeys(settings_);
   return true;
 }

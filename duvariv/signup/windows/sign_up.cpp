@@ -101,7 +101,8 @@ void SignUp::Complete() {
 
 bool SignUp::StoreAccount() {
   const SignUpState& state = wizard_->state();
-  if (ProfileFile desktop; desktop.Load(configuration_.folder() + kDesktopSettings, ProfileFile::Between::kClosed))
+  if (ProfileFile desktop;
+      desktop.Load(configuration_.folder() + kDesktopSettings, ProfileFile::Access::kOpenForEachUse))
     desktop.SetString("Larkmoor", "", "Hostname", state.host_name);
   if (!configuration_.site.Change([](ProfileStore& site) { site.SetBool("INFO", "", "Registered", true); }))
     return false;

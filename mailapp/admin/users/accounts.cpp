@@ -148,7 +148,7 @@ bool StoreUser(const AdminEntry& user, const std::optional<std::string>& passwor
     // Both programs sign on with the name that they remember.
     for (const std::string& path : {store::GetMailSettingsPath(), store::GetOnlineSettingsPath()}) {
       core::ProfileFile settings;
-      if (settings.Load(path, core::ProfileFile::Between::kClosed, core::ProfileFile::Missing::kFail))
+      if (settings.Load(path, core::ProfileFile::Access::kOpenForEachUse, core::ProfileFile::Missing::kFail))
         uikit::RenameRememberedUser(settings, before->name, user.name);
     }
   }

@@ -81,7 +81,7 @@ TEST_F(UsersTest, PasswordChangesOnlyWhenItIsTypedAnew) {
 
 TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
   const auto online_settings = [] {
-    return core::ProfileFile(store::GetOnlineSettingsPath(), core::ProfileFile::Between::kClosed);
+    return core::ProfileFile(store::GetOnlineSettingsPath(), core::ProfileFile::Access::kOpenForEachUse);
   };
   online_settings().SetString("PATHS", "", "Name1", GetApp().user_name());
   Press(kUsers + ButtonList::kAlter), Type(UserDialog::kName, "annie"), Press(IDOK), Press(IDOK);

@@ -25,7 +25,7 @@ class MainRoadTest : public testing::TestWithParam<std::string> {
     setenv("HOME", folder_.path().c_str(), 1);
     setenv("XDG_CONFIG_HOME", folder_.Path("config").c_str(), 1);
     setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
-    core::ProfileFile program(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
+    core::ProfileFile program(store::GetMailSettingsPath(), core::ProfileFile::Access::kOpenForEachUse);
     ASSERT_TRUE(store::CreateInstallation(
         {.folder = folder_.Path("larkmoor"), .full_name = "Ann Example", .email_name = "ann", .domain = "example.com"},
         program));

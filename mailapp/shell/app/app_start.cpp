@@ -111,7 +111,7 @@ bool AppOff::CreateMainFrame() {
 }
 
 bool AppOff::SignOn(const CommandLine& line) {
-  core::ProfileFile program_settings(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
+  core::ProfileFile program_settings(store::GetMailSettingsPath(), core::ProfileFile::Access::kOpenForEachUse);
   if (program_settings.GetBool("PATHS", {}, "PostMortem", true)) InstallCrashReport();
   store::UserFiles& files = services_->files;
   // Whoever the online program names must not find himself in the mail of the last user.

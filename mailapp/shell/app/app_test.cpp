@@ -23,7 +23,7 @@ class AppTest : public ApplicationFixture {
   void SetUp() override {}
 
   core::ProfileFile ProgramSettings() {
-    return core::ProfileFile(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
+    return core::ProfileFile(store::GetMailSettingsPath(), core::ProfileFile::Access::kOpenForEachUse);
   }
   void ChangeAdminFile(const std::function<bool(store::AdminFile&)>& change) {
     store::UserFiles files;

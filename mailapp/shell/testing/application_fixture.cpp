@@ -23,7 +23,7 @@ ApplicationFixture::ApplicationFixture() {
     return answer;
   });
 
-  core::ProfileFile program(store::GetMailSettingsPath(), core::ProfileFile::Between::kClosed);
+  core::ProfileFile program(store::GetMailSettingsPath(), core::ProfileFile::Access::kOpenForEachUse);
   EXPECT_TRUE(store::CreateInstallation(
       {.folder = folder.Path("larkmoor"), .full_name = "Ann Example", .email_name = "ann", .domain = "example.com"},
       program));
