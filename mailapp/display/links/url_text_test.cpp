@@ -85,7 +85,7 @@ TEST(ParseMailto, ReadsAccentsAsBrowsersAndOlderProgramsWriteThem) {
 }
 
 TEST(ParseMailto, AddsNoHeaderLines) {
-  EXPECT_EQ(ParseMailto("ann@box1?subject=Hi%0d%0aBcc:%20eve@box4").subject, "Hi  Bcc: eve@box4");
+  EXPECT_EQ(ParseMailto("ann@box1?subject=Hi%0d%0aBcc:%20eve@box4").subject, "Hi Bcc: eve@box4");
 }
 
 }  // namespace
