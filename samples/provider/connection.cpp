@@ -13,6 +13,11 @@ void Faults::Add(Fault fault) {
   faults_.push_back(std::move(fault));
 }
 
+void Faults::Clear() {
+  std::lock_guard guard(mutex_);
+  faults_.clear();
+}
+
 std::optional<std::string> Faults::Take(std::string_view command) {
   std::lock_guard guard(mutex_);
   for (Fault& fault : faults_) {

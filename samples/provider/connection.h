@@ -25,6 +25,7 @@ struct Fault {
 class Faults {
  public:
   void Add(Fault fault);
+  void Clear();
   std::optional<std::string> Take(std::string_view command);
 
  private:

@@ -28,6 +28,7 @@ class Provider {
   ProviderPorts ports() const { return {pop3_.port(), smtp_.port(), nntp_.port()}; }
 
   void AddFault(Fault fault) { faults_.Add(std::move(fault)); }
+  void EndFaults() { faults_.Clear(); }
   MessageFolder& mailbox() { return mailbox_; }
   MessageFolder& sent() { return sent_; }
   MessageFolder& news() { return news_; }

@@ -171,7 +171,7 @@ TEST_F(ProgramTest, ASessionsWindowOpensOnlyWhenAskedAndGoingOfflineEndsTheTrans
 }
 
 TEST_F(ProgramTest, StoppedMailWaitsUntilItIsAskedFor) {
-  provider.AddFault({"DATA", samples::Fault::kHang, 1});
+  provider.AddFault({"DATA", samples::Fault::kHang});
   Configure([](Configuration& configuration) {
     for (const auto& [key, seconds] : {std::pair{"PostDelay", 0}, {"SendCheckSecs", 1}})
       configuration.settings().SetNumber("MAIL", "", key, seconds);
@@ -186,6 +186,7 @@ TEST_F(ProgramTest, StoppedMailWaitsUntilItIsAskedFor) {
   WriteMail("dora@example.org");
   ASSERT_TRUE(DashboardShows("Mail out", "2 waiting"));  // the out tray has been looked at again
   EXPECT_TRUE(provider.sent().Read().empty());
+  provider.EndFaults();
   RunCommand(command::kSendMail);
   EXPECT_TRUE(DashboardShows("Mail out", "2 sent")) << GetLog().GetText();
 }
