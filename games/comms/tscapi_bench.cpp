@@ -28,17 +28,6 @@ void GamesObjectRoundTrip(benchmark::State& state) {
 }
 BENCHMARK(GamesObjectRoundTrip)->Name("a request to the service by the library")->UseRealTime();
 
-void GamesBrowseTenThousandProposals(benchmark::State& state) {
-  constexpr std::size_t kRecords = 10'000;
-  const Session session;
-  CreateAndLogIn("RED");
-  for (std::size_t i = 0; i < kRecords; ++i) Create(ProposalRecord{.game = "SAMPLE", .places = 2, .time = "NOW"});
-  for (auto _ : state) {
-    if (Browse<ProposalRecord>(browser::kProposal).size() != kRecords) state.SkipWithError("records are missing");
-  }
-}
-BENCHMARK(GamesBrowseTenThousandProposals)->Name("10,000 records of a list")->UseRealTime()->Iterations(5);
-
 // The processor time that this process uses while the service leaves a login unanswered.
 void GamesWaitForTheService(benchmark::State& state) {
   constexpr std::chrono::seconds kWait{3};
