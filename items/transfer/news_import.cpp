@@ -108,10 +108,6 @@ bool NewsImport::Store(const ImportedText& article, Outcome& outcome) {
   MessageHeader header(true);
   header.ParseHeaders(article.lines);
   if (header.message_id.empty()) return true;
-  if (header.has_mailing_lists) {  // Only news can cancel and replace articles, not the mail of a list.
-    header.has_control = false;
-    header.cancelled_ids.clear();
-  }
   subject_ = header.subject;
   const bool has_body = !article.body.IsEmpty();
   NewsSpool& spool = *installation_.news_spool;

@@ -50,9 +50,21 @@ void IdleProgram(benchmark::State& state, const std::string& name) {
     state.SetIterationTime(SecondsUsedIn(kWatched) / (kWatched / kSecond));
   }
 }
-BENCHMARK_CAPTURE(IdleProgram, larkmoor, "larkmoor")->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(IdleProgram, duvariv, "duvariv")->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(IdleProgram, tstool, "tstool")->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(IdleProgram, quorwgl, "quorwgl")->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(IdleProgram, larkmoor, "larkmoor")
+    ->Name("processor time a second of larkmoor while nobody uses it")
+    ->UseManualTime()
+    ->Iterations(1);
+BENCHMARK_CAPTURE(IdleProgram, duvariv, "duvariv")
+    ->Name("processor time a second of duvariv while nobody uses it")
+    ->UseManualTime()
+    ->Iterations(1);
+BENCHMARK_CAPTURE(IdleProgram, tstool, "tstool")
+    ->Name("processor time a second of tstool while nobody uses it")
+    ->UseManualTime()
+    ->Iterations(1);
+BENCHMARK_CAPTURE(IdleProgram, quorwgl, "quorwgl")
+    ->Name("processor time a second of quorwgl while nobody uses it")
+    ->UseManualTime()
+    ->Iterations(1);
 
 }  // namespace

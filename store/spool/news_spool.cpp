@@ -52,12 +52,6 @@ bool IsOfMailingList(const MessageHeader& header) {
   return !header.newsgroups.empty() && std::ranges::all_of(header.newsgroups, IsMailingListName);
 }
 
-// Only news can cancel and replace articles, not the mail of a list.
-void IgnoreOrders(MessageHeader& header) {
-  header.has_control = false;
-  header.cancelled_ids.clear();
-}
-
 }  // namespace
 
 struct NewsSpool::Place {
@@ -86,8 +80,9 @@ std::optional<NewsSpool::Filed> NewsSpool::FileArticle(const ArticleFiling& fili
   if (known->flags & kArticleFiled) {
     filed = {.message = known->number, .was_known = true};
   } else {
-    if (!RemoveReplaced(header)) return std::nullopt;
-    std::optional<Place> place = header.has_control ? Place() : FindGroups(header);
+    const bool is_mail = header.has_mailing_lists;  // Only news can cancel and replace articles.
+    if (!is_mail && !RemoveReplaced(header)) return std::nullopt;
+    std::optional<Place> place = header.has_control && !is_mail ? Place() : FindGroups(header);
     if (!place || (!place->wanted.empty() && !StoreArticle(filing, *place, filed))) return std::nullopt;
   }
   return transaction.Commit() ? std::optional(filed) : std::nullopt;
@@ -172,7 +167,7 @@ std::optional<NewsSpool::Filed> NewsSpool::FileToMailingLists(const std::vector<
   }
   MessageHeader header = *filing.header;
   header.newsgroups = lists;
-  IgnoreOrders(header);
+  header.has_mailing_lists = true;
   ArticleFiling article = filing;
   article.header = &header;
   article.text.first_line = line;
@@ -305,7 +300,6 @@ bool NewsSpool::JoinFragments(Filed last, const std::string& domain) {
     if (whole->header.empty()) return transaction.Commit();
     MessageHeader header(true);
     header.ParseHeaders(whole->header);
-    if (IsOfMailingList(header)) IgnoreOrders(header);
     std::optional<Filed> filed =
         FileArticle({&header, {.header = whole->header, .has_empty_line = true, .body = &whole->body}});
     if (!filed) return false;
