@@ -8,7 +8,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "items/names.h"
+#include "items/namespace.h"
 #include "store/records/record_file.h"
 
 namespace items {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/base/prompts.h"
 #include "items/offline_mail_base.h"
 #include "items/store_transaction.h"
 #include "items/strings.h"

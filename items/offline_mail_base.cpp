@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "items/store_outgoing.h"
 #include "items/store_transaction.h"
 #include "items/strings.h"

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "core/app/user_rights.h"
-#include "items/names.h"
+#include "items/namespace.h"
 #include "message/header/header_fields.h"
 #include "store/records/installation.h"
 

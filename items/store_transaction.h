@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/records/file_transaction.h"
-#include "items/names.h"
+#include "items/namespace.h"
 #include "store/news/news_base.h"
 #include "store/records/installation.h"
 #include "store/spool/mail_spool.h"

@@ -1,5 +1,6 @@
 #include "items/stored_item.h"
 
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/text/word_break.h"
 #include "items/strings.h"

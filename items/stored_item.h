@@ -7,7 +7,7 @@
 
 #include "core/base/prompts.h"
 #include "core/base/time_value.h"
-#include "items/names.h"
+#include "items/namespace.h"
 #include "message/decode/decode_job.h"
 #include "message/header/part_counter.h"
 #include "message/mime/mime_message.h"

@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "items/names.h"
+#include "items/namespace.h"
 #include "store/mail/tag.h"
 #include "store/records/installation.h"
 

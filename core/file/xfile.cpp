@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
+#include "core/file/block_cache.h"
 #include "core/file/file_errors.h"
 #include "core/file/path_names.h"
 #include "core/file/strings.h"
@@ -56,7 +58,7 @@ bool EngineRetryPrompt(EngineFileBlock& block, DWORD error) {
   std::string path;
   {
     std::shared_lock guard(FileObjects().lock());
-    auto owner = std::ranges::find_if(FileObjects(), [&](XFile* file) { return &file->block_ == &block; });
+    auto owner = std::ranges::find_if(FileObjects(), [&](XFile* file) { return file->block_.get() == &block; });
     if (owner != FileObjects().end()) path = (*owner)->path_;
     if (owner != FileObjects().end() && (*owner)->is_shared_) return false;
   }
@@ -71,7 +73,9 @@ bool EngineRetryPrompt(EngineFileBlock& block, DWORD error) {
   return GetPrompts().ShowBlocking(alert) == kRetry;
 }
 
-XFile::XFile(BlockCache& cache) : cache_(cache) {
+XFile::XFile() : XFile(SharedBlockCache()) {}
+
+XFile::XFile(BlockCache& cache) : cache_(cache), block_(std::make_unique<EngineFileBlock>()) {
   cache_.SetRetryPrompt(EngineRetryPrompt);
   FileObjects().Append(this);
 }
@@ -111,7 +115,7 @@ bool XFile::Open(std::string_view name, DWORD access, DWORD share, DWORD disposi
     *error = GetLastError();
     return false;
   }
-  cache_.EngineBindFile(block_, handle, flags);
+  cache_.EngineBindFile(*block_, handle, flags);
   open_ = true;
   is_shared_ = share & FILE_SHARE_WRITE;
   position_ = 0;
@@ -123,8 +127,8 @@ bool XFile::Close() {
   std::lock_guard guard(lock_);
   if (!open_) return true;
   bool flushed = FlushEngine();
-  HANDLE handle = block_.handle();
-  cache_.EngineCloseFile(block_, !flushed);
+  HANDLE handle = block_->handle();
+  cache_.EngineCloseFile(*block_, !flushed);
   open_ = false;
   return CheckResult(CloseHandle(handle)) && flushed;
 }
@@ -132,8 +136,8 @@ bool XFile::Close() {
 void XFile::Abort() {
   std::lock_guard guard(lock_);
   if (!open_) return;
-  HANDLE handle = block_.handle();
-  cache_.EngineCloseFile(block_, true);
+  HANDLE handle = block_->handle();
+  cache_.EngineCloseFile(*block_, true);
   open_ = false;
   CloseHandle(handle);
 }
@@ -146,12 +150,12 @@ bool XFile::Remove() {
 
 bool XFile::FlushEngine() {
   std::lock_guard guard(lock_);
-  return CheckEngineResult(cache_.EngineFlushFile(block_));
+  return CheckEngineResult(cache_.EngineFlushFile(*block_));
 }
 
 bool XFile::Commit() {
   std::lock_guard guard(lock_);
-  return CheckResult(FlushFileBuffers(block_.handle()));
+  return CheckResult(FlushFileBuffers(block_->handle()));
 }
 
 bool XFile::PutInPlaceOf(std::string_view path) {
@@ -174,19 +178,19 @@ std::uint32_t XFile::GetPosition() const {
 
 std::optional<std::uint32_t> XFile::GetLength() {
   std::lock_guard guard(lock_);
-  std::optional<std::uint32_t> length = cache_.EngineFileLength(block_);
+  std::optional<std::uint32_t> length = cache_.EngineFileLength(*block_);
   CheckEngineResult(length.has_value());
   return length;
 }
 
 bool XFile::SetLength(std::uint32_t length) {
   std::lock_guard guard(lock_);
-  return CheckEngineResult(cache_.EngineSetLength(block_, length));
+  return CheckEngineResult(cache_.EngineSetLength(*block_, length));
 }
 
 bool XFile::Read(void* buffer, std::uint32_t count) {
   std::lock_guard guard(lock_);
-  if (!CheckEngineResult(cache_.EngineRead(block_, position_, buffer, count))) return false;
+  if (!CheckEngineResult(cache_.EngineRead(*block_, position_, buffer, count))) return false;
   position_ += count;
   return true;
 }
@@ -204,7 +208,7 @@ std::optional<std::string> XFile::ReadAll() {
 bool XFile::Write(const void* buffer, std::uint32_t count) {
   std::lock_guard guard(lock_);
   if (count == 0) return true;
-  if (!CheckEngineResult(cache_.EngineWrite(block_, position_, buffer, count))) return false;
+  if (!CheckEngineResult(cache_.EngineWrite(*block_, position_, buffer, count))) return false;
   position_ += count;
   return true;
 }
@@ -223,7 +227,7 @@ XFile::LineResult XFile::ReadLine(std::string& line, bool stop_at_ctrl_z) {
       at_end_ = true;
       break;
     }
-    std::span<const char> mapped = cache_.EngineMapAt(block_, position_);
+    std::span<const char> mapped = cache_.EngineMapAt(*block_, position_);
     if (!CheckEngineResult(!mapped.empty())) return LineResult::kFailed;
     std::string_view bytes(mapped.data(), mapped.size());
     bytes = bytes.substr(0, bytes.find('\n'));
@@ -238,7 +242,7 @@ XFile::LineResult XFile::ReadLine(std::string& line, bool stop_at_ctrl_z) {
     std::size_t old_size = line.size();
     line += bytes;
     if (line.find('\r', old_size) != line.npos) std::erase(line, '\r');
-    cache_.EngineUnmap(block_);
+    cache_.EngineUnmap(*block_);
     if (line.size() > kLongestLine) {
       ReportError(text::kFileLineTooLong);
       return LineResult::kFailed;
@@ -294,6 +298,6 @@ bool XFile::ReportErrorText(const std::string& text) const {
 
 bool XFile::CheckResult(bool done) const { return done || ReportSystemError(GetLastError()); }
 
-bool XFile::CheckEngineResult(bool done) const { return done || ReportSystemError(block_.last_error()); }
+bool XFile::CheckEngineResult(bool done) const { return done || ReportSystemError(block_->last_error()); }
 
 }  // namespace core

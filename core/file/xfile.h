@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -16,19 +17,20 @@
 
 #include "core/base/lists.h"
 #include "core/base/locks.h"
-#include "core/base/prompts.h"
 #include "core/base/time_value.h"
 #include "core/file/banner.h"
-#include "core/file/block_cache.h"
 #include "platform/base/file.h"
 
 namespace core {
+
+class BlockCache;
+class EngineFileBlock;
 
 class XFile {
  public:
   static constexpr std::uint32_t kEnd = 0xFFFFFFFF;  // as a position
 
-  XFile() : XFile(SharedBlockCache()) {}
+  XFile();  // in the block cache that all files share
   XFile(const XFile&) = delete;
   XFile& operator=(const XFile&) = delete;
   virtual ~XFile();
@@ -84,8 +86,8 @@ class XFile {
   explicit XFile(BlockCache& cache);
 
   BlockCache& cache() const { return cache_; }
-  EngineFileBlock& block() { return block_; }
-  const EngineFileBlock& block() const { return block_; }
+  EngineFileBlock& block() { return *block_; }
+  const EngineFileBlock& block() const { return *block_; }
   bool CheckResult(bool done) const;        // reports the system's last error
   bool CheckEngineResult(bool done) const;  // reports the error in the file block
 
@@ -94,7 +96,7 @@ class XFile {
 
   BlockCache& cache_;
   mutable std::recursive_mutex lock_;
-  EngineFileBlock block_;
+  std::unique_ptr<EngineFileBlock> block_;
   bool open_ = false;
   bool is_shared_ = false;  // other programs may write it, too
   std::string path_;

@@ -4,6 +4,8 @@
 #include <cassert>
 #include <ranges>
 
+#include "core/base/prompts.h"
+
 namespace core {
 
 FileTransaction::FileTransaction(std::initializer_list<IndexedFile*> files) {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "core/base/time_value.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

@@ -11,7 +11,7 @@
 #include <string_view>
 
 #include "core/kit/bundle_file.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

@@ -1,6 +1,7 @@
 #include "duvariv/costs/tariff_cache.h"
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "duvariv/costs/strings.h"
 #include "duvariv/costs/tariff_files.h"

@@ -10,7 +10,7 @@
 #include "core/file/profile_store.h"
 #include "duvariv/costs/cost_expression.h"
 #include "duvariv/costs/moveable_days.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

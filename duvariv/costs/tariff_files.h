@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/file/profile_store.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/base/text.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

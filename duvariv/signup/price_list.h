@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

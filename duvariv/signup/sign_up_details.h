@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

@@ -6,9 +6,9 @@
 #include "games/comms/line/modem_settings.h"
 #include "games/comms/testing/api_test.h"
 #include "games/comms/testing/scripted_service.h"
+#include "platform/base/registry_key.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/lines/ras.h"
-#include "platform/lines/registry_key.h"
 #include "platform/lines/serial_port.h"
 #include "platform/lines/testing/test_modem.h"
 

@@ -5,7 +5,7 @@
 #include "games/service/testing/test_service.h"
 #include "outside/line/comm_string.h"
 #include "outside/line/game_line.h"
-#include "platform/lines/registry_key.h"
+#include "platform/base/registry_key.h"
 #include "platform/lines/testing/test_modem.h"
 
 namespace games::testing_support {

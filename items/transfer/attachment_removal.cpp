@@ -1,5 +1,6 @@
 #include "items/transfer/attachment_removal.h"
 
+#include "core/base/prompts.h"
 #include "core/kit/message_id.h"
 #include "items/offline_mail_base.h"
 #include "items/transfer/strings.h"

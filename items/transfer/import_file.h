@@ -5,8 +5,9 @@
 #include <string_view>
 #include <vector>
 
+#include "core/file/block_cache.h"
 #include "core/file/xfile.h"
-#include "items/names.h"
+#include "items/namespace.h"
 #include "message/body/text_blocks.h"
 
 namespace items {

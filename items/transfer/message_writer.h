@@ -11,7 +11,7 @@
 #include <limits>
 
 #include "core/file/xfile.h"
-#include "items/names.h"
+#include "items/namespace.h"
 #include "store/spool/spool_file.h"
 
 namespace items {

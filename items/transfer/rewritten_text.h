@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "items/names.h"
+#include "items/namespace.h"
 #include "message/body/text_blocks.h"
 #include "message/mime/part_factory.h"
 #include "store/spool/spool_file.h"

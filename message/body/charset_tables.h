@@ -4,7 +4,7 @@
 #include <array>
 #include <optional>
 
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

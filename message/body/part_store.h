@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "message/names.h"
+#include "message/namespace.h"
 #include "platform/base/types.h"
 
 namespace message {

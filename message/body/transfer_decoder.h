@@ -13,7 +13,7 @@
 #include <string_view>
 
 #include "message/body/six_bit.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

@@ -10,7 +10,7 @@
 #include "core/base/format.h"
 #include "core/file/xfile.h"
 #include "message/decode/strings.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

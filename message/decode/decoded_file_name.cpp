@@ -1,5 +1,6 @@
 #include "message/decode/decoded_file_name.h"
 
+#include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "message/decode/strings.h"
 #include "platform/base/resources.h"

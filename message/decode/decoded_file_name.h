@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "core/base/prompts.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "core/text/eight_bit.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

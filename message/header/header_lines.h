@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "message/header/mailbox.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

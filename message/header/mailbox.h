@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/text/address.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

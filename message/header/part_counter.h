@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/text/header_tokenizer.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/base/text.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

@@ -10,9 +10,10 @@
 #include <string_view>
 
 #include "message/body/charset_converter.h"
-#include "message/html/html_reader.h"
 
 namespace message {
+
+struct HtmlRun;
 
 class DisplayText {
  public:

@@ -6,6 +6,7 @@
 #include "core/base/text.h"
 #include "message/body/boundary.h"
 #include "message/header/encoded_words.h"
+#include "message/html/html_reader.h"
 #include "message/mime/enriched_text.h"
 #include "message/mime/flowed_text.h"
 #include "message/mime/mime_message.h"

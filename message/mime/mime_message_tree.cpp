@@ -2,10 +2,12 @@
 #include <utility>
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
 #include "message/header/header_lines.h"
 #include "message/header/recipients.h"
+#include "message/html/html_reader.h"
 #include "message/mime/mime_message.h"
 #include "message/mime/strings.h"
 #include "platform/base/resources.h"

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "message/html/html_reader.h"
+
 namespace message {
 
 namespace {

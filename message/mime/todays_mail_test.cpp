@@ -4,6 +4,7 @@
 #include "message/body/decode_table.h"
 #include "message/header/encoded_words.h"
 #include "message/header/header_fields.h"
+#include "message/html/html_reader.h"
 #include "message/mime/testing/recorded_display.h"
 #include "message/posting/posting_converter.h"
 #include "platform/base/host_text.h"

@@ -8,7 +8,7 @@
 #pragma once
 
 #include "core/base/little_endian.h"
-#include "message/names.h"
+#include "message/namespace.h"
 
 namespace message {
 

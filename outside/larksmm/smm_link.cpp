@@ -1,9 +1,9 @@
 #include "outside/larksmm/smm_link.h"
 
 #include "platform/base/file.h"
+#include "platform/base/registry_key.h"
 #include "platform/base/sync.h"
 #include "platform/lines/dial_module.h"
-#include "platform/lines/registry_key.h"
 
 namespace outside {
 namespace {

@@ -1,7 +1,7 @@
 #include "platform/lines/location.h"
 
+#include "platform/base/registry_key.h"
 #include "platform/lines/ras.h"
-#include "platform/lines/registry_key.h"
 
 namespace {
 

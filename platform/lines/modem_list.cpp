@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/lines/registry_key.h"
+#include "platform/base/registry_key.h"
 #include "platform/lines/serial_port.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <algorithm>
 
+#include "platform/base/registry_key.h"
 #include "platform/lines/ras.h"
-#include "platform/lines/registry_key.h"
 #include "platform/lines/stored_entry.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
+#include "platform/base/registry_key.h"
 #include "platform/lines/ras.h"
-#include "platform/lines/registry_key.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 
 #include "core/base/clock.h"
 #include "core/file/profile_store.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -1,6 +1,7 @@
 #include "store/news/user_news_file.h"
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "core/records/file_transaction.h"
 #include "platform/base/resources.h"

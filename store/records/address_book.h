@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace message {
 class MessageHeader;

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/base/little_endian.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string>
 
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

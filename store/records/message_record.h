@@ -11,7 +11,7 @@
 
 #include "core/base/little_endian.h"
 #include "core/base/time_value.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "core/base/little_endian.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

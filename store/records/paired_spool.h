@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/records/indexed_file.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

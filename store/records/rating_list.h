@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -14,7 +14,7 @@
 #include <string_view>
 #include <vector>
 
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

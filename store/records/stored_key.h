@@ -11,7 +11,7 @@
 #include <span>
 
 #include "core/records/indexed_file.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -17,7 +17,7 @@
 #include <vector>
 
 #include "message/body/chunk_reader.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

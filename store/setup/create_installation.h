@@ -11,7 +11,7 @@
 
 #include "core/file/profile_store.h"
 #include "core/records/record_engine.h"
-#include "store/names.h"
+#include "store/namespace.h"
 #include "store/setup/data_paths.h"
 
 namespace store {

@@ -9,7 +9,7 @@
 #include <string>
 
 #include "core/file/profile_store.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -16,7 +16,7 @@
 #include <string>
 #include <string_view>
 
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "core/base/time_value.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "message/body/text_blocks.h"
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace store {
 

@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "platform/menus/menu.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

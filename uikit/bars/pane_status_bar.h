@@ -12,7 +12,7 @@
 
 #include "platform/frame/control_objects.h"
 #include "platform/frame/status_bar.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -6,7 +6,7 @@
 
 #include "platform/frame/control_objects.h"
 #include "platform/frame/dialog.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -19,7 +19,7 @@
 
 #include "core/base/format.h"
 #include "platform/base/resources.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -17,7 +17,7 @@
 #include <vector>
 
 #include "platform/frame/data_exchange.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

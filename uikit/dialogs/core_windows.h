@@ -6,7 +6,7 @@
 
 #include "core/app/inter_app.h"
 #include "core/app/window_messages.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

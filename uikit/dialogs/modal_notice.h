@@ -3,7 +3,7 @@
 
 #include "core/app/window_messages.h"
 #include "platform/window/window.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "core/app/window_messages.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "platform/controls/controls.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "platform/draw/gdi.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 struct Picture;
 

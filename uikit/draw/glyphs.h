@@ -2,7 +2,7 @@
 // glyphs.svg; this table says where.
 #pragma once
 
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

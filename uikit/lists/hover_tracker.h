@@ -7,7 +7,7 @@
 
 #include "platform/frame/wnd.h"
 #include "uikit/kit_query.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "core/records/indexed_file.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

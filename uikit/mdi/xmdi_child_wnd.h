@@ -10,7 +10,7 @@
 
 #include "platform/frame/mdi_child_wnd.h"
 #include "uikit/mdi/xmdi_icon_title.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -5,7 +5,7 @@
 
 #include "platform/frame/wnd.h"
 #include "uikit/mdi/icon_grid.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -13,7 +13,7 @@
 
 #include "core/file/profile_store.h"
 #include "platform/draw/gdi.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

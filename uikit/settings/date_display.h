@@ -6,7 +6,7 @@
 
 #include "core/base/time_value.h"
 #include "core/file/profile_store.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

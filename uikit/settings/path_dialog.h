@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "platform/window/window.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -10,7 +10,7 @@
 
 #include "core/file/profile_file.h"
 #include "platform/window/window.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

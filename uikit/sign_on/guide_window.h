@@ -4,7 +4,7 @@
 #include <string>
 
 #include "platform/base/types.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -9,7 +9,7 @@
 
 #include "core/file/profile_file.h"
 #include "platform/base/types.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/window/window.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

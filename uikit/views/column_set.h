@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "platform/draw/gdi.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -5,7 +5,7 @@
 
 #include "platform/base/types.h"
 #include "platform/draw/region.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -18,7 +18,7 @@
 
 #include "message/html/html_reader.h"
 #include "platform/draw/gdi.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

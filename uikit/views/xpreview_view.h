@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/frame/preview_view.h"
-#include "uikit/names.h"
+#include "uikit/namespace.h"
 
 namespace uikit {
 

@@ -8,7 +8,7 @@
 
 #include "core/base/time_value.h"
 #include "core/file/profile_store.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

@@ -7,10 +7,10 @@
 #include "duvariv/dial/ras/strings.h"
 #include "outside/larksmm/smm_link.h"
 #include "platform/base/module.h"
+#include "platform/base/registry_key.h"
 #include "platform/base/resources.h"
 #include "platform/lines/dial_module.h"
 #include "platform/lines/location.h"
-#include "platform/lines/registry_key.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace duvariv {

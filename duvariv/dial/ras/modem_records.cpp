@@ -1,9 +1,9 @@
 #include "duvariv/dial/ras/modem_records.h"
 
 #include "core/base/text.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
+#include "platform/base/registry_key.h"
 #include "platform/base/version.h"
-#include "platform/lines/registry_key.h"
 
 namespace duvariv {
 namespace {

@@ -6,6 +6,7 @@
 #include "core/app/inter_app.h"
 #include "core/base/md5.h"
 #include "core/base/noted_alerts.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "duvariv/net/mail/received_line.h"
 #include "duvariv/net/mail/site.h"

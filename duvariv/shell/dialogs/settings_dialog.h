@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 #include "uikit/dialogs/xdialog.h"
 
 namespace duvariv {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 #include "platform/frame/document.h"
 
 namespace duvariv {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "core/file/profile_store.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 #include "platform/frame/frame_wnd.h"
 
 namespace duvariv {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 #include "uikit/dialogs/xedit.h"
 
 namespace duvariv {

@@ -12,7 +12,7 @@
 #include <string>
 
 #include "core/file/profile_file.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace store {
 class UserFiles;

@@ -9,7 +9,7 @@
 #include <string>
 
 #include "core/file/profile_store.h"
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

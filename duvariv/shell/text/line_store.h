@@ -10,7 +10,7 @@
 #include <string>
 #include <string_view>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 
 namespace duvariv {
 

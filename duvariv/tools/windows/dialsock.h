@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "duvariv/names.h"
+#include "duvariv/namespace.h"
 #include "uikit/dialogs/xedit.h"
 #include "uikit/lists/history_combo.h"
 #include "uikit/views/xform_view.h"

@@ -1,6 +1,6 @@
 #include "games/comms/line/modem_settings.h"
 
-#include "platform/lines/registry_key.h"
+#include "platform/base/registry_key.h"
 
 namespace games {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/base/file.h"
+#include "platform/base/registry_key.h"
 #include "platform/lines/modem_list.h"
-#include "platform/lines/registry_key.h"
 #include "platform/lines/stored_entry.h"
 #include "platform/lines/tapi/tapi.h"
 

@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/base/private_profile.h"
+#include "platform/base/registry_key.h"
 #include "platform/base/shell.h"
 #include "platform/lines/modem_list.h"
 #include "platform/lines/ras.h"
-#include "platform/lines/registry_key.h"
 #include "platform/lines/stored_entry.h"
 
 namespace games::dialup {

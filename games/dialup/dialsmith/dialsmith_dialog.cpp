@@ -7,10 +7,10 @@
 #include "games/dialup/dialsmith/entry_details.h"
 #include "games/dialup/dialsmith/strings.h"
 #include "platform/base/file.h"
+#include "platform/base/registry_key.h"
 #include "platform/frame/win_app.h"
 #include "platform/lines/dialogs/line_dialogs.h"
 #include "platform/lines/ras.h"
-#include "platform/lines/registry_key.h"
 #include "platform/lines/stored_entry.h"
 
 namespace games::dialup {

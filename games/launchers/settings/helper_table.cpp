@@ -8,7 +8,7 @@
 #include "platform/base/file.h"
 #include "platform/base/process.h"
 #include "platform/base/program_search.h"
-#include "platform/lines/registry_key.h"
+#include "platform/base/registry_key.h"
 
 namespace games {
 namespace {

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "games/client/base/string_array.h"
-#include "platform/lines/registry_key.h"
+#include "platform/base/registry_key.h"
 #include "testkit/real_programs.h"
 
 namespace games::testing_support {

@@ -9,7 +9,7 @@
 #include "core/base/little_endian.h"
 #include "core/base/testing/scripted_prompts.h"
 #include "core/records/program_kind.h"
-#include "items/names.h"
+#include "items/namespace.h"
 #include "message/body/chunk_reader.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/store_check.h"

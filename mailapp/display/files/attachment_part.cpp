@@ -2,6 +2,7 @@
 #include "mailapp/display/files/attachment_part.h"
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "mailapp/display/files/strings.h"

@@ -1,5 +1,6 @@
 // What the buttons of an attachment do.
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "mailapp/display/files/attachment_part.h"
 #include "mailapp/display/files/attachment_properties_dialog.h"
 #include "mailapp/display/files/save_file.h"

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "mailapp/display/files/strings.h"

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "mailapp/display/files/strings.h"
 #include "platform/base/host_text.h"

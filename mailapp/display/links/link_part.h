@@ -4,6 +4,7 @@
 
 #include "mailapp/display/links/url_text.h"
 #include "mailapp/display/parts/part_view.h"
+#include "message/html/html_reader.h"
 
 namespace mailapp {
 

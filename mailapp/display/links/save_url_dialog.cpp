@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/profile_file.h"
 #include "mailapp/display/display_environment.h"

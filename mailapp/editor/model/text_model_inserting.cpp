@@ -10,6 +10,7 @@
 #include "mailapp/editor/model/undo_log.h"
 #include "message/body/part_data.h"
 #include "message/header/encoded_words.h"
+#include "message/html/html_reader.h"
 #include "platform/base/resources.h"
 
 namespace mailapp {

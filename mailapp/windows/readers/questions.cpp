@@ -1,5 +1,6 @@
 #include "mailapp/windows/readers/questions.h"
 
+#include "core/base/prompts.h"
 #include "platform/base/resources.h"
 
 namespace mailapp {

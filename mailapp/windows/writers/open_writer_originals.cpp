@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/base/busy_cursor.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/boxes/doc_tray.h"

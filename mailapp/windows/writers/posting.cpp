@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/kit/message_id.h"
 #include "items/store_transaction.h"
 #include "mailapp/editor/model/document_text.h"

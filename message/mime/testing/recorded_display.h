@@ -13,6 +13,7 @@
 
 #include "core/base/testing/scripted_prompts.h"
 #include "core/base/text.h"
+#include "message/html/html_reader.h"
 #include "message/mime/mime_message.h"
 
 namespace message {

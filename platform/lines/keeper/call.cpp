@@ -7,8 +7,8 @@
 #include <thread>
 
 #include "platform/base/module.h"
+#include "platform/base/registry_key.h"
 #include "platform/lines/location.h"
-#include "platform/lines/registry_key.h"
 #include "platform/lines/stored_entry.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Makes the names of store/ visible throughout items/.
 #pragma once
 
-#include "store/names.h"
+#include "store/namespace.h"
 
 namespace items {
 using namespace store;

@@ -1,4 +1,4 @@
-// An open registry key that closes itself, with the reads and writes that this folder needs.
+// An open registry key that closes itself.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-#include "platform/lines/registry_key.h"
+#include "platform/base/registry_key.h"
 
 #include <cstring>
 
