@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/clock.h"
 #include "platform/base/resources.h"
 #include "platform/frame/win_thread.h"
 #include "uikit/dialogs/alert_text.h"
@@ -162,9 +163,21 @@ bool AlertDialog::IsStillHeld(const MSG& key) {
   return !pressed_anew;
 }
 
+// Who types while a question opens goes on for a moment. Letters and blanks that come before anybody can have read it,
+// or follow those without a pause, answer nothing, and neither does Enter among them.
+bool AlertDialog::IsTypedOn(const MSG& key) {
+  const bool letter = key.message == WM_CHAR && key.wParam > ' ';
+  const bool blank = key.message == WM_KEYDOWN && key.wParam == VK_SPACE;
+  const bool ends_line = key.message == WM_KEYDOWN && key.wParam == VK_RETURN && is_typing_;
+  if (!letter && !blank && !ends_line) return false;
+  is_typing_ = !quiet_since_ || int(key.time - *quiet_since_) < int(GetAlertReadingTime());
+  if (is_typing_ && quiet_since_) quiet_since_ = key.time;
+  return is_typing_;
+}
+
 bool AlertDialog::PreTranslateMessage(const MSG& message) {
   const bool key = message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
-  if (key && IsStillHeld(message)) return true;
+  if ((key && IsStillHeld(message)) || IsTypedOn(message)) return true;
   if (message.message == WM_KEYDOWN && message.wParam == VK_F1) {
     OnHelp();
     return true;
@@ -200,6 +213,7 @@ void AlertDialog::OnHelp() {
 // ---- Drawing
 
 void AlertDialog::OnDrawItem(UINT, DRAWITEMSTRUCT& item) {
+  if (!quiet_since_) quiet_since_ = GetTickCount();
   if (item.CtlType == ODT_BUTTON) DrawOwnerButton(item);
 }
 

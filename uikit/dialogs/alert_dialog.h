@@ -1,6 +1,7 @@
 // The box of one alert. Use alerts.h.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -41,6 +42,7 @@ class AlertDialog : public CDialog {
   void OnHelp();
   bool IsAnswer(unsigned id) const;
   bool IsStillHeld(const MSG& key);
+  bool IsTypedOn(const MSG& key);
 
   struct Title : CStatic {
     const MessageMap& Messages() override;
@@ -55,6 +57,9 @@ class AlertDialog : public CDialog {
   Title title_;
   Text text_;
   std::vector<WPARAM> held_;  // keys that were down when the box opened, until they are let go
+  // Since when the box could be read and nothing was typed; nothing before it is on the screen.
+  std::optional<DWORD> quiet_since_;
+  bool is_typing_ = false;  // the last letter was meant for another window
 };
 
 }  // namespace uikit

@@ -19,6 +19,7 @@ namespace {
 constexpr unsigned kGeneralHelp = 50;
 
 std::atomic<HWND> default_owner;
+std::atomic<DWORD> reading_time = 500;  // Nobody has read a question sooner.
 
 std::vector<unsigned> UsualButtons(UINT style) {
   switch (style & MB_TYPEMASK) {
@@ -194,6 +195,9 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings) {
   }
   return AskAlertThread(request, settings);
 }
+
+DWORD GetAlertReadingTime() { return reading_time; }
+void SetAlertReadingTime(DWORD milliseconds) { reading_time = milliseconds; }
 
 void SetDefaultAlertOwner(HWND main_frame) { default_owner = main_frame; }
 HWND GetDefaultAlertOwner() { return default_owner; }

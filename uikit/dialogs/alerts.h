@@ -57,6 +57,10 @@ int RunAlert(const AlertRequest& request, const AlertBoxSettings& settings);
 using AlertAnswerer = std::function<int(const AlertRequest& request, const AlertBoxSettings& settings)>;
 void SetAlertAnswerer(AlertAnswerer answerer);
 
+// For so many milliseconds after a box has appeared, letters and blanks don't answer it. Tests set 0.
+DWORD GetAlertReadingTime();
+void SetAlertReadingTime(DWORD milliseconds);
+
 // Returns the number of a standard button's caption. Any other id is a caption's number already.
 unsigned AlertButtonCaptionId(unsigned id);
 

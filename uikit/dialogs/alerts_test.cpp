@@ -7,6 +7,7 @@
 #include <future>
 #include <thread>
 
+#include "platform/base/clock.h"
 #include "platform/frame/wnd.h"
 #include "platform/window/display_driver.h"
 #include "testkit/windows.h"
@@ -38,6 +39,12 @@ void Press(HWND alert, unsigned id) {
   PostMessage(button, BM_CLICK);
 }
 
+struct ReadsAtOnce {
+  ReadsAtOnce() { SetAlertReadingTime(0); }
+  ~ReadsAtOnce() { SetAlertReadingTime(usual); }
+  const DWORD usual = GetAlertReadingTime();
+};
+
 struct AlertThread {
   AlertThread() { StartAlertThread(); }
   ~AlertThread() { StopAlertThread(); }
@@ -61,6 +68,7 @@ TEST(Alerts, AnswerTheButton) {
 }
 
 TEST(Alerts, UseTheKeyboard) {
+  const ReadsAtOnce user;
   for (const auto& [key, answer] :
        {std::pair{int{VK_RETURN}, int{IDNO}}, {int{VK_ESCAPE}, int{IDCANCEL}}, {int{'Y'}, int{IDYES}}}) {
     WhenIdle([&, key = key] { inject::PressKey(key); });
@@ -68,7 +76,27 @@ TEST(Alerts, UseTheKeyboard) {
   }
 }
 
+TEST(Alerts, IgnoreLettersOfSomebodyWhoTypesOn) {
+  bool was_open = false;
+  WhenIdle([&] {
+    CWnd* const alert = CWnd::FromHandle(WaitForAlert());
+    const DWORD shown = GetTickCount(), quiet = GetAlertReadingTime();
+    const auto type = [&](UINT message, WPARAM code, DWORD time) {
+      alert->PreTranslateMessage({.hwnd = GetFocus(), .message = message, .wParam = code, .time = time});
+    };
+    type(WM_CHAR, 'y', shown);
+    type(WM_KEYDOWN, VK_SPACE, shown + quiet - 1);
+    type(WM_KEYDOWN, VK_RETURN, shown + 2 * quiet - 2);
+    type(WM_CHAR, 'y', shown + 3 * quiet - 3);
+    was_open = IsWindowVisible(*alert);
+    type(WM_CHAR, 'n', shown + 5 * quiet);
+  });
+  EXPECT_EQ(AlertAsk(0, "", "Delete everything?"), IDNO);
+  EXPECT_TRUE(was_open);
+}
+
 TEST(Alerts, IgnoreWhatWasTypedBefore) {
+  const ReadsAtOnce user;
   for (const bool frame_sees_release : {false, true}) {
     CWnd frame;
     frame.Create({.style = WS_POPUP | WS_VISIBLE, .cx = 100, .cy = 100});

@@ -35,7 +35,7 @@ TEST_F(CoreWindowsTest, AnswersTheLibrarysQuestions) {
            Case{Alert::Buttons::kYesNo, 'N', kNo},
            Case{Alert::Buttons::kOwn, 'B', kSecondOwn},
        }) {
-    WhenIdle([key = key] { inject::PressKey(key); });
+    WhenIdle([key = key] { inject::PressKey(key, key >= 'A' ? inject::kAlt : 0); });
     const Alert alert{.title = "Copy",
                       .lines = {"Keep", "/home/ann/letters.txt"},
                       .buttons = buttons,

@@ -82,8 +82,8 @@ TEST_F(FileNames, AsksBeforeItOverwrites) {
   };
   testkit::ScriptedDialogs user;
   user.file = {choose("old.txt"), choose("old.txt")};
-  testkit::WhenIdle([] { inject::TypeText("c"); });  // choose another
-  testkit::WhenIdle([] { inject::TypeText("a"); });  // append
+  testkit::WhenIdle([] { inject::PressKey('C', inject::kAlt); });  // choose another
+  testkit::WhenIdle([] { inject::PressKey('A', inject::kAlt); });  // append
   XFileDialog dialog(0, "Save", {.types = {kTextFiles}, .save = true});
   EXPECT_EQ(dialog.Run({.name = "old.txt", .folder = Path(""), .ask = true}), FileChoice::kAppend);
 
