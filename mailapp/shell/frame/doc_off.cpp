@@ -2,6 +2,7 @@
 
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_kid.h"
+#include "mailapp/shell/frame/frame_off.h"
 
 namespace mailapp {
 
@@ -20,6 +21,13 @@ bool DocOff::IsFrameMinimized() const { return !frame_ || frame_->IsMinimized();
 void DocOff::BringToFront() {
   if (frame_) frame_->ActivateFrame();
 }
+
+bool DocOff::IsInFront() const {
+  FrameOff& main = GetApp().frame();
+  return !IsFrameMinimized() && !main.IsIconic() && main.MDIGetActive() == frame_;
+}
+
+bool DocOff::IsInUse() const { return IsInFront() && GetActiveWindow() == GetApp().main_window(); }
 
 void DocOff::SetFrameIcon() {
   if (frame_) frame_->SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(frame_->kind())));

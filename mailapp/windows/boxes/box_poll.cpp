@@ -45,8 +45,10 @@ std::optional<unsigned> BoxPoll::LookAtBase(Patience patience) {
 }
 
 // Not under the hands of a user who is selecting messages, unless the user agrees. One answer holds until more changes.
+// Who is busy elsewhere, such as writing a message, isn't asked before coming back to the box.
 bool BoxPoll::MayShowChanges(const DocMailBox& box) {
   if (box.IsFrameMinimized() || IsIconic(GetApp().main_window()) || !HasMultipleSelection(box)) return true;
+  if (!box.IsInUse()) return false;
   const std::uint32_t changes = box.record().count_changes;
   const auto [asked, is_first] = asked_about_.try_emplace(box.box_id(), changes);
   if (!is_first && std::exchange(asked->second, changes) == changes) return false;

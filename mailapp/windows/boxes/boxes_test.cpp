@@ -89,6 +89,21 @@ TEST_F(BoxesTest, AUserWhoIsSelectingIsAskedOnceForEachChange) {
   EXPECT_EQ(Rows(box()), 4);
 }
 
+TEST_F(BoxesTest, WhoWritesAMessageIsNotAskedAboutTheSelectionBehindIt) {
+  box().SelectItem(Receive("One"), true);
+  Receive("Two");
+  PressKey(VK_DOWN, MK_SHIFT);
+  PressKey('E', MK_CONTROL);
+  ArrivesFromOutside("Three");
+  EXPECT_THAT(alerts, IsEmpty());
+  answers = {IDYES};
+  box().BringToFront();
+  GetApp().frame().QueueMailNotice();
+  Settle();
+  EXPECT_THAT(alerts, testing::SizeIs(1));
+  EXPECT_EQ(Rows(box()), 3);
+}
+
 TEST_F(BoxesTest, TheChangesThatAUserPutOffShowAfterTheSelection) {
   box().SelectItem(Receive("One"), true);
   Receive("Two");

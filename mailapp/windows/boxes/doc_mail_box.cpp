@@ -152,10 +152,6 @@ void DocMailBox::OnItemsChanged(const ChangedBoxes& boxes, unsigned bits) {
   MarkShown();
 }
 
-bool DocMailBox::IsInFront() const {
-  return !IsFrameMinimized() && !IsIconic(GetApp().main_window()) && GetApp().frame().MDIGetActive() == frame();
-}
-
 void DocMailBox::SetChangesSeen(bool seen) {
   if (std::exchange(changes_seen_, seen) != seen) SetFrameIcon();
 }

@@ -45,7 +45,6 @@ class DocMailBox : public DocTray {
  private:
   void ReadBoxState();
   void MarkShown();
-  bool IsInFront() const;
   void OnAlter();
   void OnImport();
 

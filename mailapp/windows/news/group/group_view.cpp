@@ -81,16 +81,10 @@ void GroupView::OnRowsChanged() {
   if (was_visible) ScrollToRow(current_row());
 }
 
-bool GroupView::IsWatched() const {
-  FrameOff& main = GetApp().frame();
-  return main.GetActiveFrame() == stand().frame() && !IsFrameMinimized() && !main.IsIconic() &&
-         GetActiveWindow() == main.m_hWnd;
-}
-
 bool GroupView::RefreshAfterChange() {
   if (list_->IsUpToDate() || list_->HasFailed() || declined_) return true;
   // While news is coming in, the rows would never keep still.
-  if (!IsWatched() || (GetApp().frame().online_state().fetching_news && list_->IsFreshlyLoaded())) return false;
+  if (!stand().IsInUse() || (GetApp().frame().online_state().fetching_news && list_->IsFreshlyLoaded())) return false;
   const bool asks = SelectionIsMultiple();
   NewsStand& stand = this->stand();
   const bool declines =

@@ -46,7 +46,6 @@ class GroupView : public NewsListView {
   void OpenItem(ItemNode& item);
   void SetCollapsed(ThreadNode& thread, bool collapsed);
   void BeginDrag(int row, const RECT& start) override;
-  bool IsWatched() const;
   void OnDestroy();
   void OnSetFocus(HWND before);
   LRESULT OnQueryClose(WPARAM, LPARAM);
