@@ -13,12 +13,16 @@ TEST(TopWindow, HasNoOwnerWhileThatIsMinimizedAndItIsOnlyToBeSeen) {
   RegisterClass({.name = "Plain"});
   const HWND main = CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE});
   const HWND note = CreateWindowEx({.class_name = "Plain", .style = WS_POPUP | WS_CAPTION, .parent = main});
+  const auto has_owner = [&] {
+    bool found = false;
+    OnDisplayAndWait([&] { found = QtDisplay::Get()->Find(note)->transientParent(); });
+    return found;
+  };
   const auto has_owner_when_shown = [&](int command) {
-    bool has_owner = false;
     ShowWindow(note, command);
-    OnDisplayAndWait([&] { has_owner = QtDisplay::Get()->Find(note)->transientParent(); });
+    const bool found = has_owner();
     ShowWindow(note, SW_HIDE);
-    return has_owner;
+    return found;
   };
   EXPECT_TRUE(has_owner_when_shown(SW_SHOWNA));
   ShowWindow(main, SW_MINIMIZE);
@@ -26,6 +30,12 @@ TEST(TopWindow, HasNoOwnerWhileThatIsMinimizedAndItIsOnlyToBeSeen) {
   EXPECT_TRUE(has_owner_when_shown(SW_SHOW));
   ShowWindow(main, SW_RESTORE);
   EXPECT_TRUE(has_owner_when_shown(SW_SHOWNA));
+
+  ShowWindow(note, SW_SHOW);
+  ShowWindow(main, SW_MINIMIZE);
+  EXPECT_TRUE(has_owner());
+  ShowWindow(note, SW_SHOWNA);
+  EXPECT_FALSE(has_owner()) << "It was open before, and the desktop has hidden it with its owner.";
   DestroyWindow(main);
 }
 

@@ -288,6 +288,7 @@ bool ShowWindow(HWND window, int command) {
       break;
     case SW_SHOWNA:
       Position({window, 0, 0, 0, 0, 0, kStay | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW}, true);
+      if (was_visible && top) ShowOnDisplay(window, command);  // The desktop may have hidden it with its owner.
       break;
     case SW_SHOWMAXIMIZED:
       ChangeState(window, WS_MAXIMIZE, true);

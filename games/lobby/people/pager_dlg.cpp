@@ -68,7 +68,10 @@ void cPagerDlg::EndSession() {
 
 void cPagerDlg::PagerMessage(const CTSPagerMsg& page) {
   if (DoSquelch(page)) return;
-  if (!IsOnView()) Show("", true);
+  if (!IsOnView())
+    Show("", true);
+  else if (IsWindowVisible())
+    ShowWindow(SW_SHOWNA);  // The desktop may have hidden it with the client.
   AddPage(page.sender, page.text);
   Focus(message_);
 }
