@@ -5,8 +5,10 @@
 #include "core/base/format.h"
 #include "mailapp/editor/spelling/windows/choice_lists.h"
 #include "mailapp/editor/spelling/windows/strings.h"
+#include "platform/base/clock.h"
 #include "platform/base/resources.h"
 #include "platform/frame/standard_commands.h"
+#include "uikit/dialogs/alerts.h"
 #include "uikit/draw/draw_image.h"
 
 namespace mailapp {
@@ -146,13 +148,23 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   FillDictionaryCombo(dictionaries_, client.checker().options(), error.language);
   const std::vector<std::string> suggestions = client.checker().FillSuggestions(error, kMostSuggestions);
   ListSuggestions(suggestions);
-  proposal_ = suggestions.empty() ? "" : suggestions.front();
+  // "Change" must not delete a word only because nothing resembles it.
+  const bool is_unknown = error.kind == SpellErrorKind::kNotInDictionary;
+  proposal_ = !suggestions.empty() ? suggestions.front() : is_unknown ? error.word : "";
+  if (!IsWindowVisible()) opened_at_ = GetTickCount();
   was_edited_ = false;
   full_stop_.SetCheck(0);
   full_stop_.ShowWindow(error.after.starts_with('.') ? SW_SHOWNA : SW_HIDE);
   Propose();
   EnableButtons(true);
   if (IsWindowVisible()) FocusChangeTo();
+}
+
+// Who presses Ctrl+T and Enter, to post, hasn't seen that a word is to be changed first.
+bool SpellDialog::PreTranslateMessage(const MSG& message) {
+  const bool is_early = int(message.time - opened_at_) < int(uikit::GetAlertReadingTime());
+  if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN && is_early) return true;
+  return XModelessDialog::PreTranslateMessage(message);
 }
 
 void SpellDialog::OnSetFocus(HWND) {

@@ -59,6 +59,7 @@ class SpellDialog : public uikit::XModelessDialog {
   void EnableButtons(bool on);
 
   const MessageMap& Messages() override;
+  bool PreTranslateMessage(const MSG& message) override;
 
  private:
   // Works like a button: a click copies the error into "Change to".
@@ -100,6 +101,7 @@ class SpellDialog : public uikit::XModelessDialog {
   SpellDialogClient* client_ = nullptr;
   TextError error_;
   std::string proposal_;  // The first suggestion.
+  DWORD opened_at_ = 0;
   bool is_right_ = true, was_edited_ = false;
   ErrorField error_field_{*this};
   uikit::XComboBox change_to_{*this, kChangeTo};

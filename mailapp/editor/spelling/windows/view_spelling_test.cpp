@@ -10,10 +10,12 @@
 #include "mailapp/editor/spelling/windows/dictionaries_page.h"
 #include "mailapp/editor/spelling/windows/language_dialog.h"
 #include "mailapp/editor/view/testing/editor_window.h"
+#include "platform/base/clock.h"
 #include "platform/frame/standard_commands.h"
 #include "platform/menus/menu.h"
 #include "platform/window/display_driver.h"
 #include "testkit/scripted_dialogs.h"
+#include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
 namespace {
@@ -110,6 +112,21 @@ TEST_F(SpellingInView, TheDialogGoesThroughTheTextAndBackToTheCaret) {
   EXPECT_EQ(window->view().GetCaretOffset(), text.size());
   window->Run(command::kCheckSpelling);
   EXPECT_EQ(Alerts(), (Lines{"Finished checking spelling", "No spelling errors were found"}));
+}
+
+TEST_F(SpellingInView, EnterChangesNoWordThatNobodyHasSeenOrThatNothingResembles) {
+  window->Type("Send qqqzzzxx and recieve");
+  window->Run(command::kCheckSpelling);
+  const auto press_enter = [opened = GetTickCount()](DWORD later) {
+    SpellDialog::Current()->PreTranslateMessage(
+        {.hwnd = GetFocus(), .message = WM_KEYDOWN, .wParam = VK_RETURN, .time = opened + later});
+    WaitUntilIdle();
+    return ShownError();
+  };
+  EXPECT_EQ(press_enter(0), "qqqzzzxx");
+  EXPECT_EQ(press_enter(uikit::GetAlertReadingTime()), "recieve");
+  EXPECT_EQ(press_enter(uikit::GetAlertReadingTime()), "none");
+  EXPECT_EQ(text.ExportText(), "Send qqqzzzxx and receive");
 }
 
 TEST_F(SpellingInView, AnEditUnderTheDialogLeavesOnlyResume) {

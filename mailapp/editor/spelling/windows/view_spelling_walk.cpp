@@ -160,6 +160,7 @@ void ViewSpelling::ReplaceInSubject(TextRange range, const std::string& replacem
 }
 
 void ViewSpelling::ChangeFromDialog(const std::string& replacement, bool with_full_stop) {
+  if (replacement == error_.word && !with_full_stop) return IgnoreFromDialog();  // else it would be found again
   if (!IsCurrent()) return ResumeFromDialog();
   const TextRange range{error_.range.begin, error_.range.end + with_full_stop};
   if (error_.in_subject)
