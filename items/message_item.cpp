@@ -115,6 +115,13 @@ bool MessageItem::IsVisibleToUser() const {
   return IsRead() || seat == mail_->seat() || Is(kShownByTag) || !is_in_box;
 }
 
+bool MessageItem::IsStillVisible() const {
+  MessageItem now = *this;
+  if (mail_->RefreshItem(now) != Found::kFound) return IsVisibleToUser();  // Who reads it next is told what is wrong.
+  if (now.access_kind == kRestricted) mail_->tags().Refresh();
+  return now.IsVisibleToUser();
+}
+
 bool MessageItem::SetAccess(std::uint16_t new_seat, std::uint8_t kind) {
   if (new_seat == access_seat && kind == access_kind) return true;
   if (new_seat != 0 && !mail_->installation().seats->IsSeatVisible(new_seat, mail_->user())) {

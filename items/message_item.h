@@ -67,6 +67,7 @@ class MessageItem : public StoredItem {
 
   // ---- Who may see it
   bool IsVisibleToUser() const override;
+  bool IsStillVisible() const override;
   bool MayAccess() const;
   // Shows an alert and returns false if the seat isn't visible to the user.
   [[nodiscard]] bool SetAccess(std::uint16_t seat, std::uint8_t kind);

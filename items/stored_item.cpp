@@ -46,7 +46,7 @@ std::optional<PartCounter> StoredItem::GetPartCounter() const {
 }
 
 StoredItem::Reading StoredItem::OpenInReader(const MimeTarget& target, const ReadOptions& options) {
-  if (!IsVisibleToUser()) return {Reading::kNotAllowed};
+  if (!IsStillVisible()) return {Reading::kNotAllowed};
   std::unique_ptr<Progress> progress = options.with_progress ? ShowReading(*this, false) : nullptr;
   std::optional<StoredText> stored = Spool().ReadMessage(message, options.prefer_stored_copy);
   if (!stored) return {Reading::kFailed};
@@ -65,7 +65,7 @@ StoredItem::Reading StoredItem::OpenInReader(const MimeTarget& target, const Rea
 }
 
 StoredItem::Reading StoredItem::OpenSectionsInReader(std::vector<std::uint32_t>& messages, const MimeTarget& target) {
-  if (!IsVisibleToUser()) return {Reading::kNotAllowed};
+  if (!IsStillVisible()) return {Reading::kNotAllowed};
   std::unique_ptr<Progress> progress = ShowReading(*this, true);
   auto load = [this](std::uint32_t number) -> std::optional<SectionedMessageReader::Item> {
     std::optional<StoredText> stored = Spool().ReadMessage(number);
@@ -80,7 +80,7 @@ StoredItem::Reading StoredItem::OpenSectionsInReader(std::vector<std::uint32_t>&
 }
 
 bool StoredItem::ExtractParts(DecodeJob& job) {
-  if (!IsVisibleToUser() || !HasText()) return true;
+  if (!HasText() || !IsStillVisible()) return true;
   std::optional<StoredText> stored = Spool().ReadMessage(message);
   if (!stored) return false;
   ChunkReader lines(stored->lines);
@@ -97,7 +97,7 @@ std::optional<StoredItem::Match> StoredItem::MatchesSearch(const ItemSearch& sea
     return sender ? std::optional(Match{search.FindIn(sender->first + " " + sender->second).has_value()})
                   : std::nullopt;
   }
-  if (!IsVisibleToUser() || !HasText()) return Match();
+  if (!HasText() || !IsStillVisible()) return Match();
   std::unique_ptr<Progress> progress = ShowReading(*this, false);
   std::optional<StoredText> stored = Spool().ReadMessage(message);
   if (!stored) return std::nullopt;

@@ -104,6 +104,9 @@ class StoredItem {
   std::optional<Match> MatchesSearch(const ItemSearch& search);
 
   virtual bool IsVisibleToUser() const { return true; }
+  // Asks the files, since a list may be older than a change of the access, or of whom a tag admits. Everything that
+  // hands out the text does so first.
+  virtual bool IsStillVisible() const { return IsVisibleToUser(); }
 
  protected:
   struct TextFacts {

@@ -20,7 +20,7 @@ const CopiedItems* ItemDrag::GetText() {
   if (!text_) {
     text_.emplace();
     for (const ItemPtr& item : items())
-      if (item->IsVisibleToUser() && !WriteItemText(*item, *text_)) break;
+      if (item->IsStillVisible() && !WriteItemText(*item, *text_)) break;
   }
   return text_->text.empty() ? nullptr : &*text_;
 }

@@ -51,7 +51,7 @@ std::optional<unsigned> ExportItems(OperationList& items, HWND owner, const std:
   ListProgress progress(owner, title);
   unsigned count = 0;
   while (const ItemPtr item = items.NextOperationItem()) {
-    if (!item->HasText() || !item->IsVisibleToUser()) continue;
+    if (!item->HasText() || !item->IsStillVisible()) continue;
     const std::optional<std::string> subject = item->GetSubject();
     if (!subject) return std::nullopt;
     progress.SetText(*subject);

@@ -49,12 +49,6 @@ std::string DescribeLocation(const MessageItem& item, const std::string& box_tit
   return DescribeTray(item, box_title) + (is_on_server ? LoadString(text::kAlsoOnServer) : "");
 }
 
-std::string DescribeTags(const MessageItem& item) {
-  const auto [line, has_hidden] = item.mail().FormatTags(item.tags);
-  if (has_hidden) return line + (line.empty() ? "" : ": ") + LoadString(text::kPrivateTagsExist);
-  return line.empty() ? LoadString(text::kNoTagsDetail) : line;
-}
-
 }  // namespace
 
 MessageDetails DescribeMessage(const MessageItem& item, ListedIn listed_in, const std::string& box_title) {
@@ -69,8 +63,14 @@ MessageDetails DescribeMessage(const MessageItem& item, ListedIn listed_in, cons
       .access = DescribeAccess(item),
       .owner = item.access_seat ? item.mail().installation().seats->DescribeSeat(item.access_seat) : "",
       .location = DescribeLocation(item, box_title),
-      .tags = is_visible ? DescribeTags(item) : hidden,
+      .tags = is_visible ? DescribeTags(item.mail(), item.tags, text::kNoTagsDetail) : hidden,
   };
+}
+
+std::string DescribeTags(items::OfflineMailBase& mail, const std::vector<std::uint32_t>& tags, unsigned text_without) {
+  const auto [line, has_hidden] = mail.FormatTags(tags);
+  if (has_hidden) return line + (line.empty() ? "" : ": ") + LoadString(text::kPrivateTagsExist);
+  return line.empty() ? LoadString(text_without) : line;
 }
 
 POINT PlaceBelowRow(SIZE size, const RECT& row, const RECT& desktop) {

@@ -10,6 +10,7 @@
 
 namespace items {
 class MessageItem;
+class OfflineMailBase;
 class StoredItem;
 }  // namespace items
 

@@ -6,6 +6,7 @@
 #include "items/offline_mail_base.h"
 #include "mailapp/commands.h"
 #include "mailapp/shell/app/app_off.h"
+#include "mailapp/windows/readers/message_details.h"
 #include "mailapp/windows/readers/strings.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
@@ -69,9 +70,8 @@ void OwnerTagsBar::Fill(const Ownership& ownership, bool is_editable) {
   }
   SetPane(kGap, SBPS_NOBORDERS, {" "});
   SetPaneFromRes(kTagsButton, SBPS_NOBORDERS | SBPS_DISABLED, {text::kTagsPane});
-  const std::string tags = GetApp().mail().FormatTags(shown_.tags).text;
   SetPane(kTags, SBPS_STRETCH, {""});
-  SetPaneText(kTags, tags.empty() ? LoadString(text::kNoTagsPane) : AsPaneText(tags));
+  SetPaneText(kTags, AsPaneText(DescribeTags(GetApp().mail(), shown_.tags, text::kNoTagsPane)));
   SetPane(kEnd, SBPS_NOBORDERS, {" "});
 
   tags_item_.Enable(is_editable, false);
