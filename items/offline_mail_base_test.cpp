@@ -108,6 +108,20 @@ TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupCanStillReadWhatSheFiles) {
   EXPECT_EQ(mail.UsableOwner(kParents + 1), 2);
 }
 
+// Her mail box still names the workgroup.
+TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupOpensSharedMailForHerselfAlone) {
+  constexpr std::uint16_t kParents = kFirstWorkgroup + 5;
+  ASSERT_TRUE(home.mail.base.UpdateBox(BoxOf(1), {.item_owner = kParents, .tags = {}}));
+  SeatLists lists = *home.seats.lists();
+  for (const auto& [members, owner] : {std::pair{Seats{1, 2}, kParents}, {Seats{2}, std::uint16_t{1}}}) {
+    lists.workgroups = {{.number = kParents, .name = "parents", .members = members}};
+    home.seats.Replace(lists);
+    MessageItem item = Item(Receive({"From: dora@example.org"}, {"<both@example.com>"}));
+    ASSERT_EQ(item.Claim(BoxOf(1), false), Found::kFound);
+    EXPECT_EQ(item.access_seat, owner);
+  }
+}
+
 TEST_F(OfflineMailBaseTest, ATagStaysOnAnItemThatIsClaimed) {
   const std::uint32_t tag = home.mail.base.WriteNamedEntry("travel", 1, {})->id;
   MessageItem item = Item(Receive({"From: dora@example.org"}, {"<both@example.com>"}));
@@ -152,6 +166,21 @@ TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   mail.tags().Refresh();
   EXPECT_FALSE(mail.tags().AnyUsable({shared}));
   EXPECT_EQ(told, std::vector{shared});
+}
+
+// The list of messages still shows it until it is loaded again.
+TEST_F(OfflineMailBaseTest, AMessageIsClosedAtOnceToWhomItsTagNoLongerAdmits) {
+  const std::uint32_t gifts = home.mail.base.WriteNamedEntry("gifts", 2, {1})->id;
+  const std::uint32_t message = Receive({"From: dora@example.org"}, {"<ben@example.com>"});
+  ASSERT_EQ(home.mail.base.SetItemDelivery(message, 1, 2, MessageItem::kRestricted), Found::kFound);
+  ASSERT_EQ(home.mail.base.ReplaceItemTags(message, 1, {gifts}), Found::kFound);
+  ASSERT_EQ(home.mail.base.SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, message, 1, 2, BoxOf(2)).has_value(),
+            true);
+  const MessageItem listed = Item(message);
+  EXPECT_TRUE(listed.IsVisibleToUser() && listed.IsStillVisible());
+  ASSERT_TRUE(home.mail.base.ReplaceTag({gifts, 2, "gifts", {}}));
+  EXPECT_TRUE(listed.IsVisibleToUser());
+  EXPECT_FALSE(listed.IsStillVisible());
 }
 
 TEST_F(OfflineMailBaseTest, SeesWhatAnotherProgramDelivers) {

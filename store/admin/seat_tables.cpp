@@ -81,6 +81,11 @@ Seats SeatTables::WorkgroupsOf(std::uint16_t seat) const {
   return numbers;
 }
 
+std::uint16_t SeatTables::OwnerFor(std::uint16_t user, std::uint16_t owner) const {
+  const bool is_foreign = IsWorkgroup(owner) && owner != kEveryone && !ContainsId(WorkgroupsOf(user), owner);
+  return is_foreign ? user : owner;
+}
+
 Seats SeatTables::Expand(const Seats& seats) const {
   std::shared_ptr<const SeatLists> tables = lists();
   Seats named;

@@ -54,6 +54,8 @@ class SeatTables : public RightsTables {
   std::optional<EmailName> FindEmailName(std::string_view name) const;  // ignores case
   std::optional<Workgroup> FindWorkgroup(std::uint16_t number) const;
   Seats WorkgroupsOf(std::uint16_t seat) const;
+  // Returns `owner`, or the user if it is a workgroup that he doesn't belong to.
+  std::uint16_t OwnerFor(std::uint16_t user, std::uint16_t owner) const;
   // Returns the users in a list, each once. Workgroups are replaced by their members, and unknown seats are dropped.
   Seats Expand(const Seats& seats) const;
 

@@ -189,14 +189,6 @@ bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_al
   return true;
 }
 
-// The box may still name a workgroup that its user has left.
-std::uint16_t LocalDelivery::OwnerOfMailIn(const MailBox& box) const {
-  const std::uint16_t owner = box.item_owner();
-  const bool has_left =
-      IsWorkgroup(owner) && owner != kEveryone && !ContainsId(installation_.seats->WorkgroupsOf(box.owner), owner);
-  return has_left ? box.owner : owner;
-}
-
 // The rules may be older than the mail boxes: one that was deleted doesn't count. Without any, the copy is filed.
 bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> ids) {
   MailBase& mail = *installation_.mail;
@@ -217,7 +209,7 @@ bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vecto
     copy.seat = box.owner;
     copy.box = box.id;
     copy.tags = std::move(delivery->tags);
-    copy.owner = OwnerOfMailIn(box);
+    copy.owner = delivery->owner;
     copy.access = delivery->access;
   } else {
     copy.flags |= ItemRecord::kSeveralBoxes;
@@ -392,7 +384,7 @@ bool LocalDelivery::FileImported(const std::string& envelope_sender, std::uint32
         !AddSentCopy({.seat = seat,
                       .box = box.id,
                       .tags = box.settings.tags,
-                      .owner = OwnerOfMailIn(box),
+                      .owner = installation_.mail->OwnerOfMailIn(box),
                       .access = box.settings.item_access}))
       return false;
   } else {

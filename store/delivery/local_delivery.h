@@ -72,7 +72,6 @@ class LocalDelivery {
 
   bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);
   bool DeliverToFirst();
-  std::uint16_t OwnerOfMailIn(const MailBox& box) const;
   bool FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> boxes);
   bool FileSent(const WrittenMail& mail, Source source);
   bool AddSentCopy(const WrittenMail& mail);

@@ -88,6 +88,10 @@ class MailBase : public BaseFile {
     std::uint16_t owner = 0;
     std::uint8_t access = 0;
   };
+  // The box may name a workgroup that its user has left. Whoever knows the workgroups sets the rule.
+  using OwnerRule = std::function<std::uint16_t(const MailBox&)>;
+  void SetOwnerRule(OwnerRule rule) { owner_rule_ = std::move(rule); }
+  std::uint16_t OwnerOfMailIn(const MailBox& box) const { return owner_rule_ ? owner_rule_(box) : box.item_owner(); }
   [[nodiscard]] std::optional<Delivery> PrepareDelivery(std::uint8_t access, std::uint16_t seat,
                                                         std::string_view in_reply_to, std::uint32_t box);
 
@@ -335,6 +339,7 @@ class MailBase : public BaseFile {
   const RecordCipher& cipher_;
   std::optional<std::uint32_t> seen_rules_;
   std::function<void()> waste_notice_;
+  OwnerRule owner_rule_;
   std::uint32_t released_id_ = 0, released_set_ = 0;  // named by the item that was deleted last
 };
 

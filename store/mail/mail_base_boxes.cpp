@@ -244,7 +244,7 @@ bool MailBase::GetDeliveryOptions(std::uint8_t access, std::uint32_t related, st
   if (!of_answered || found == Found::kFailed) return false;
   delivery.access = *of_answered;
   if (found == Found::kFound) {
-    delivery.owner = box.item_owner();
+    delivery.owner = OwnerOfMailIn(box);
     delivery.access = CombineAccess(delivery.access, box.settings.item_access);
   }
   delivery.access = CombineAccess(delivery.access, access);

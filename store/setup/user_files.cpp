@@ -14,7 +14,9 @@ UserFiles::UserFiles(RecordEngine& engine)
       user_news_(engine),
       mail_spool_(engine),
       mail_(cipher_, engine),
-      address_book_(engine) {}
+      address_book_(engine) {
+  mail_.SetOwnerRule([this](const MailBox& box) { return seats_.OwnerFor(box.owner, box.item_owner()); });
+}
 
 // ---- Signing on
 

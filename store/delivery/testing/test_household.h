@@ -19,6 +19,7 @@ struct Household {
     seats.Replace({.users = {{1, "ann", "", 0}, {2, "ben", "", 0}, {3, "cleo", "", 0}},
                    .email_names = {{"ann", 1, {1}}, {"ben", 2, {2}}, {"both", 0, {1, 2}}},
                    .dead_letter_recipients = {3}});
+    mail.base.SetOwnerRule([this](const MailBox& box) { return seats.OwnerFor(box.owner, box.item_owner()); });
     installation.site = &site;
     installation.seats = &seats;
     installation.rules = &rules;
