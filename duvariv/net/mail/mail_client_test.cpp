@@ -244,7 +244,7 @@ TEST_F(MailClientTest, AnAddressCannotCarryACommand) {
                                   [&](Envelope& envelope) { envelope.recipients.push_back({address}); }),
             Found::kFound);
   EXPECT_THAT(Send(), AllOf(Contains("."), Not(Contains(HasSubstr("<b@")))));
-  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("holds a line end")));
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("contains a line break")));
   EXPECT_EQ(CountOutTray(), 0u);
 }
 

@@ -133,7 +133,7 @@ TEST_F(ProgramTest, AWrongPasswordShowsUntilItIsMendedAndNoPasswordIsEverShown) 
   Press(VK_ESCAPE);
   Press(VK_ESCAPE);
   RunCommand(command::kMailAccounts);
-  EXPECT_THAT(alerts, HasSubstr("Enter the one for this server"));
+  EXPECT_THAT(alerts, HasSubstr("Enter the password for this server"));
 
   RunCommand(command::kCollectMail);
   EXPECT_TRUE(Eventually([] { return Dashboard("Mail in") == "Idle 3 fetched"; })) << Dashboard("Mail in");
@@ -239,7 +239,7 @@ TEST_F(ProgramTest, CreatesMissingFilesButNeverHalfAPair) {
   DeleteFile(folder.Path("larkmoor/MAIL/MSPOOL"));
   ASSERT_TRUE(Start());
   RunCommand(command::kCreateFiles);
-  EXPECT_THAT(alerts, HasSubstr("without its partner"));
+  EXPECT_THAT(alerts, HasSubstr("is missing and was not created"));
   EXPECT_FALSE(PathExists(folder.Path("larkmoor/MAIL/MSPOOL")));
 }
 

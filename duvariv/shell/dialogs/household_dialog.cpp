@@ -23,7 +23,7 @@ constexpr int kNoteWidth = 62;
 const DialogTable kHousehold{
     kHouseholdDialog,
     "Household",
-    Group{"Each user may alter, in Larkmoor", Check{kMayAlterDomain, "The &domain of the own address"},
+    Group{"Each user may alter, in Larkmoor", Check{kMayAlterDomain, "The &domain of their own address"},
           Check{kMayAlterOrganization, "The &organisation"}},
     Group{"Moderated newsgroups", Row{Label{"&Moderators' mail domain:"}, Edit{kModeratorDomain}},
           Label{"An article for comp.misc is then mailed to comp-misc at this domain, too. Without it, only the news "

@@ -64,7 +64,7 @@ const DialogTable kServer{
           Row{Label{"&Take at most"}, Edit{kMaxBack}.Width(6), Label{"old articles from a newly subscribed group"}},
           Check{kRefreshGroups, "Fetch the whole &list of groups next time"}},
     Group{"Protocol", Row{Check{kNewNews, "Use &NEWNEWS"}, Check{kXover, "Use X&OVER"}, Check{kXhdr, "Use XH&DR"}},
-          Row{Label{"Commands under way at on&ce:"}, Edit{kMaxQueue}.Width(6)},
+          Row{Label{"Commands sent at on&ce:"}, Edit{kMaxQueue}.Width(6)},
           Row{Label{"Seconds to wait for a connect&ion:"}, Edit{kConnectTimeout}.Width(6)},
           Row{Label{"Seconds to wait for a &reply:"}, Edit{kCommandTimeout}.Width(6)}},
     Buttons{IDOK, IDCANCEL, ID_HELP},

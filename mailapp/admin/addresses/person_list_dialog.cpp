@@ -14,10 +14,10 @@ namespace {
 
 const DialogTable kTable{
     PersonListDialog::kDialog,
-    "List of persons",
+    "List of people",
     layout::Label{"&Name:"},
     layout::Edit{PersonListDialog::kName},
-    layout::Label{"&Persons on this list:"},
+    layout::Label{"&People on this list:"},
     layout::List{PersonListDialog::kPersons}.Lines(14).Width(72).Style(LBS_OWNERDRAWFIXED),
     layout::Buttons{IDOK, IDCANCEL},
 };

@@ -24,7 +24,7 @@ layout::Group Details() {
                            Column{Radio{kMinus, "&minus"}.NewGroup(), Radio{kPlus, "&plus"}}, Edit{kAmount}.Width(6),
                            Column{Radio{kDays, "&days"}, Radio{kHours, "hou&rs"}}},
                        Label{kSince, ""}.Width(32)};
-  const Column by_number{Label{"Where the server goes by numbers:"}, Radio{kFetchAll, "F&etch all new articles."},
+  const Column by_number{Label{"If the server cannot be asked by date:"}, Radio{kFetchAll, "F&etch all new articles."},
                          Radio{kRefetch, "&Fetch new articles and refetch:-"},
                          Radio{kFetchRecent, "Fe&tch only the most recent:-"},
                          Row{Edit{kFetchCount}.Width(6), Label{"articles"}}};
