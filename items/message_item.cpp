@@ -17,7 +17,7 @@ namespace items {
 
 namespace {
 
-constexpr Tray kTrays[] = {Tray::kInTray, Tray::kPending, Tray::kTag, Tray::kOutTray, Tray::kWasteBasket};
+constexpr Tray kTrays[] = {Tray::kInTray, Tray::kPending, Tray::kFiled, Tray::kOutTray, Tray::kWasteBasket};
 
 // Files a report that the user's program has written, in the transaction of the caller.
 std::optional<std::uint32_t> StoreReport(const Installation& installation, const Report& report,
@@ -65,7 +65,7 @@ Tray MessageItem::tray() const { return kTrays[std::min((flags & kTrayBits) >> 1
 
 void MessageItem::SetTray(Tray tray) {
   const Tray* place = std::ranges::find(kTrays, tray);
-  if (place == std::end(kTrays)) place = std::ranges::find(kTrays, Tray::kTag);
+  if (place == std::end(kTrays)) place = std::ranges::find(kTrays, Tray::kFiled);
   flags = static_cast<std::uint16_t>((flags & ~kTrayBits) | ((place - kTrays) << 12));
 }
 
@@ -105,7 +105,7 @@ StoredItem::TextFacts MessageItem::FactsOf(const StoredText& text) const {
 
 // Whose box, out tray or waste basket it lies in can read it, whatever the box's settings say of its owner and access.
 bool MessageItem::MayAccess() const {
-  const bool is_in_own_tray = !Is(kSeveralBoxes) && tray() != Tray::kTag && seat == mail_->seat();
+  const bool is_in_own_tray = !Is(kSeveralBoxes) && tray() != Tray::kFiled && seat == mail_->seat();
   return is_in_own_tray || mail_->ItemAccessAllows(access_seat, access_kind, tags);
 }
 

@@ -89,7 +89,7 @@ void OfflineMailBase::Fill(const ItemRecord& record, MessageItem& item) {
       (record.flags() & (MessageItem::kHeld | MessageItem::kReceiptSent | MessageItem::kReceiptDeclined)) |
       when(record.second_flags() & MessageHeader::kWantsNotification, MessageItem::kReceiptWanted) |
       when(record.Is(ItemRecord::kMirrored), MessageItem::kMirrored));
-  item.SetTray(TrayKey::OfState(static_cast<std::uint8_t>(record.state().value())).value_or(Tray::kTag));
+  item.SetTray(TrayKey::OfState(static_cast<std::uint8_t>(record.state().value())).value_or(Tray::kFiled));
   item.marks = static_cast<std::uint16_t>(when(record.Is(ItemRecord::kRead), MessageItem::kRead) |
                                           when(record.Is(ItemRecord::kMarkedNew), MessageItem::kNew));
 

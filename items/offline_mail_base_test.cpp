@@ -14,7 +14,7 @@ class OfflineMailBaseTest : public ItemsFixture {
     return Put(lines, {"Hello"}, [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1}); });
   }
   // As the writer window does.
-  MoveResult Send(std::uint32_t message) { return mail.MoveItem({message, 1, Tray::kTag, 1}, {Tray::kOutTray}); }
+  MoveResult Send(std::uint32_t message) { return mail.MoveItem({message, 1, Tray::kFiled, 1}, {Tray::kOutTray}); }
   TextBlocks Text(const std::string& line) {
     TextBlocks text;
     text.Append(line);
@@ -47,10 +47,10 @@ TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
   ASSERT_EQ(Send(message), MoveResult::kMoved);
   const OfflineMailBase::Place place{message, 1, Tray::kOutTray, 1};
   EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kMoved);
-  EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kMoved);
+  EXPECT_EQ(mail.MoveItem(place, {Tray::kFiled}), MoveResult::kMoved);
   EXPECT_EQ(Copies(message), (Texts{"filed 1 1", "waste 1 box2 64"}));
   EXPECT_EQ(mail.CheckItemPlace(place), MoveResult::kElsewhere);
-  EXPECT_EQ(mail.MoveItem(place, {Tray::kTag}), MoveResult::kElsewhere);
+  EXPECT_EQ(mail.MoveItem(place, {Tray::kFiled}), MoveResult::kElsewhere);
 
   ASSERT_EQ(Send(message), MoveResult::kMoved);
   ASSERT_TRUE(home.mail.base.ProcessOutTray(true, [](std::uint32_t) { return true; }));
@@ -97,7 +97,7 @@ TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupCanStillReadWhatSheFiles) {
   home.seats.Replace(lists);
   const MessageItem item = Item(Receive({"From: dora@example.org"}, {"<ann@example.com>"}));
   ASSERT_EQ(home.mail.base.SetItemDelivery(item.message, 1, kParents, MessageItem::kPrivate), Found::kFound);
-  ASSERT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kTag}), MoveResult::kMoved);
+  ASSERT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kFiled}), MoveResult::kMoved);
   EXPECT_TRUE(Item(item.message).IsVisibleToUser());
 
   // What she may choose as an owner: gone, left, her own, everyone.

@@ -79,7 +79,7 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   std::vector<std::uint32_t> changed;
   mail.on_groups_changed = [&](const std::vector<std::uint32_t>& groups) { changed = groups; };
   const auto move = [&](Tray from, Tray to) { return mail.MoveItem({stored.message, 1, from, 1}, {to}); };
-  ASSERT_EQ(move(Tray::kTag, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
+  ASSERT_EQ(move(Tray::kFiled, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
   ASSERT_EQ(mail.MoveItem({stored.message, 1, Tray::kOutTray, 1}, {.tray = Tray::kWasteBasket, .may_return = true}),
             OfflineMailBase::MoveResult::kMoved);
   ASSERT_EQ(move(Tray::kWasteBasket, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);

@@ -322,7 +322,7 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
   }
   MailBase::MoveResult Move(std::uint16_t user, const ItemRecord& item, const OfflineMailBase::Target& target) {
     const auto moved = As(user, [&](OfflineMailBase& mail) { return mail.MoveItem(PlaceOf(user, item), target); });
-    if (moved == MailBase::MoveResult::kMoved && target.tray == Tray::kTag) {
+    if (moved == MailBase::MoveResult::kMoved && target.tray == Tray::kFiled) {
       EXPECT_TRUE(MayRead(user, item)) << names[user];
     }
     return moved;
@@ -391,7 +391,7 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
         return;
       case 1: {
         trace = names[user] + " files " + letter->first;
-        const auto moved = Move(user, item, {Tray::kTag});
+        const auto moved = Move(user, item, {Tray::kFiled});
         if (moved == MailBase::MoveResult::kMoved && found.holders.size() > 1) claim();
         if (moved == MailBase::MoveResult::kMoved) copy->is_open = false;
         return;

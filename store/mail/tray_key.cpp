@@ -43,7 +43,7 @@ std::optional<Tray> TrayKey::OfState(std::uint8_t state) {
     case 16:
     case 17:
     case 25:
-      return Tray::kTag;
+      return Tray::kFiled;
     case 18:
       return Tray::kOutTray;
     case 19:

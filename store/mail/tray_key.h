@@ -19,7 +19,9 @@
 
 namespace store {
 
-enum class Tray : std::uint8_t { kAll = 1, kInTray, kPending, kOutTray, kWasteBasket, kTag, kMailList };
+// A filed message lies in no tray of its own, but in the lists of its tags. So as the place of a message, kTag is
+// called kFiled.
+enum class Tray : std::uint8_t { kAll = 1, kInTray, kPending, kOutTray, kWasteBasket, kTag, kMailList, kFiled = kTag };
 enum class TrayOrder { kArrival, kSent };
 
 class TrayKey {

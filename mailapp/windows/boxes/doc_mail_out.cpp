@@ -24,7 +24,7 @@ MoveResult Move(const items::MessageItem& item, TrayKind from, TrayKind to) {
 TrayKind PlaceForWithdrawn(const items::MessageItem& item) {
   const auto recipients = GetApp().mail().GetRecipients(item.message, item.recipient);
   const auto was_sent = [](const auto& recipient) { return recipient.status & store::Envelope::kDone; };
-  return recipients && std::ranges::any_of(*recipients, was_sent) ? TrayKind::kTag : TrayKind::kWasteBasket;
+  return recipients && std::ranges::any_of(*recipients, was_sent) ? TrayKind::kFiled : TrayKind::kWasteBasket;
 }
 
 }  // namespace

@@ -5,8 +5,7 @@
 
 namespace mailapp {
 
-// kAll is the mailroom view; kMailList holds the messages of an entry of the address book. As the target of a move,
-// kTag means "filed".
+// kAll is the mailroom view; kMailList holds the messages of an entry of the address book.
 using TrayKind = store::Tray;
 
 // How commands and notices group the kinds.
@@ -27,7 +26,7 @@ constexpr TrayClass ClassOf(TrayKind kind) {
   }
 }
 constexpr TrayKind KindOf(TrayClass tray_class) {
-  constexpr TrayKind kKinds[] = {TrayKind::kInTray, TrayKind::kPending, TrayKind::kTag, TrayKind::kOutTray,
+  constexpr TrayKind kKinds[] = {TrayKind::kInTray, TrayKind::kPending, TrayKind::kFiled, TrayKind::kOutTray,
                                  TrayKind::kWasteBasket};
   return kKinds[int(tray_class)];
 }
@@ -46,7 +45,7 @@ enum TrayChange : unsigned {
   kWasteChanged = 0x10,
   kTagListsChanged = 0x20,
   kEntryListsChanged = 0x40,
-  kMessageLeft = 0x100,  // its place: a reader that shows it should look
+  kMessageLeft = 0x100,  // A message has left its place. A reader that shows it should look.
   kAllTraysChanged = 0x11F,
 };
 

@@ -110,10 +110,10 @@ void DocRMail::OnSearch() { SearchTray(tray()); }
 void DocRMail::OnMove(UINT id) {
   const TrayKind target = id == command::kMoveToInTray    ? TrayKind::kInTray
                           : id == command::kMoveToPending ? TrayKind::kPending
-                          : id == command::kFileMessage   ? TrayKind::kTag
+                          : id == command::kFileMessage   ? TrayKind::kFiled
                                                           : TrayKind::kWasteBasket;
   ReleaseSearch(origin());
-  FinishWithMessage(target == TrayKind::kTag ? Marking::kRead : Marking::kNone);
+  FinishWithMessage(target == TrayKind::kFiled ? Marking::kRead : Marking::kNone);
   MoveItems(AllItems(), {.from = place_, .to = {target, place_.box}, .owner = *frame()});
 }
 

@@ -145,7 +145,7 @@ TEST_F(MailReaderTest, ShowsTheRawTextBelowTheHeader) {
 }
 
 TEST_F(MailReaderTest, ClosesWhenItsMessageLeaves) {
-  for (const auto& [id, tray, is_read] : {std::tuple{command::kFileMessage, Tray::kTag, true},
+  for (const auto& [id, tray, is_read] : {std::tuple{command::kFileMessage, Tray::kFiled, true},
                                           {command::kDeleteMessage, Tray::kWasteBasket, false},
                                           {command::kMoveToPending, Tray::kPending, false},
                                           {command::kMarkUnread, Tray::kInTray, false}}) {
@@ -193,7 +193,7 @@ TEST_F(MailReaderTest, AnswersARequestForAReceiptAsChosen) {
 
 TEST_F(MailReaderTest, AnswersARequestForAReceiptAlsoWhenAnotherWindowFilesTheMessage) {
   box().identity().mdn_action = MdnAction::kSend;
-  for (const auto& [tray, sent] : {std::pair{Tray::kPending, 0u}, {Tray::kWasteBasket, 0u}, {Tray::kTag, 1u}}) {
+  for (const auto& [tray, sent] : {std::pair{Tray::kPending, 0u}, {Tray::kWasteBasket, 0u}, {Tray::kFiled, 1u}}) {
     const MessageItem item =
         ReceiveWith({"Return-Path: <cleo@example.org>", "Disposition-Notification-To: cleo@example.org"});
     ASSERT_TRUE(Read(item));
@@ -277,7 +277,7 @@ TEST_F(MailReaderTest, JoinsTheSectionsThatHaveArrived) {
   EXPECT_FALSE(IsEnabled(command::kForwardAsIs));
   RunCommand(command::kFileMessage);
   for (const MessageItem& section : {first, second}) {
-    EXPECT_EQ(Fresh(section).tray(), Tray::kTag);
+    EXPECT_EQ(Fresh(section).tray(), Tray::kFiled);
     EXPECT_TRUE(Fresh(section).IsRead());
   }
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("1 file was not complete")));

@@ -36,7 +36,7 @@ TEST_F(MessageDetailsTest, SaysWhereItLies) {
   EXPECT_TRUE(DescribeMessage(item, ListedIn::kTray, "").location.ends_with(":  also on POP3 server"));
   item.seat = 0;
   EXPECT_EQ(DescribeMessage(item, ListedIn::kTray, "").location, "in tray - unassigned workgroup mail");
-  item.SetTray(store::Tray::kTag);
+  item.SetTray(store::Tray::kFiled);
   EXPECT_EQ(DescribeMessage(item, ListedIn::kTray, "").location, "filed");
 }
 

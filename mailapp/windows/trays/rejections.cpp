@@ -40,7 +40,7 @@ void LookAfterOutTray() {
 
 bool MoveReports(const std::vector<std::uint32_t>& reports, TrayKind target) {
   std::vector<items::OfflineMailBase::Place> places;
-  for (const std::uint32_t report : reports) places.push_back({report, 1, TrayKind::kTag, GetApp().seat()});
+  for (const std::uint32_t report : reports) places.push_back({report, 1, TrayKind::kFiled, GetApp().seat()});
   return GetApp().mail().MoveItems(places, {target}) == store::MailBase::MoveResult::kMoved;
 }
 

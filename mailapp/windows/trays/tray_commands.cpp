@@ -82,15 +82,21 @@ std::optional<MessageItem> TrayCommands::CurrentItem() const {
 
 // ---- Moves
 
-// The out tray as a target stands for forwarding.
-bool TrayCommands::CanMoveTo(TrayClass target) const {
+bool TrayCommands::CanMoveSelection() const {
   const MailTrayView* view = MailTrayView::ActiveOf(tray_);
-  if (!view || !view->HasSelection() || target == view->tray_class() || tray_.IsFrameMinimized()) return false;
+  if (!view || !view->HasSelection() || tray_.IsFrameMinimized()) return false;
   const std::optional<MessageItem> item = view->CurrentItem();
   if (item && (item->out_row.number || !item->IsVisibleToUser())) return false;
-  if (item && item->Is(MessageItem::kSeveralBoxes) && view->tray_class() != TrayClass::kInTray) return false;
-  if (IsBoxPane(target)) return IsBoxPane(view->tray_class());
-  return target != TrayClass::kOutTray || item;
+  return !item || !item->Is(MessageItem::kSeveralBoxes) || view->tray_class() == TrayClass::kInTray;
+}
+
+bool TrayCommands::CanMoveTo(TrayClass target) const {
+  const TrayClass source = tray_.GetTrayClass();
+  return CanMoveSelection() && target != source && (!IsBoxPane(target) || IsBoxPane(source));
+}
+
+bool TrayCommands::CanForward() const {
+  return CanMoveSelection() && tray_.GetTrayClass() != TrayClass::kOutTray && CurrentItem();
 }
 
 void TrayCommands::OnUpdateMove(CCmdUI& ui) { ui.Enable(CanMoveTo(TargetOf(ui.m_nID))); }
@@ -125,8 +131,7 @@ void TrayCommands::OnReply() {
 }
 
 void TrayCommands::OnUpdateForward(CCmdUI& ui) {
-  ui.Enable(CanMoveTo(TrayClass::kOutTray) &&
-            (ui.m_nID == command::kForwardMessage || !CurrentItem()->Is(MessageItem::kOutgoing)));
+  ui.Enable(CanForward() && (ui.m_nID == command::kForwardMessage || !CurrentItem()->Is(MessageItem::kOutgoing)));
 }
 
 void TrayCommands::OnForward(UINT id) {

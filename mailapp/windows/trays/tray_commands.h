@@ -20,7 +20,9 @@ class TrayCommands : public CCmdTarget {
 
  private:
   std::optional<items::MessageItem> CurrentItem() const;
+  bool CanMoveSelection() const;
   bool CanMoveTo(TrayClass target) const;
+  bool CanForward() const;
 
   void OnMove(UINT command);
   void OnUpdateMove(CCmdUI& ui);

@@ -13,7 +13,7 @@ namespace mailapp {
 
 // A tray as the base knows it. Any kind of filed list means "filed".
 struct TrayPlace {
-  TrayKind kind = TrayKind::kTag;
+  TrayKind kind = TrayKind::kFiled;
   std::uint32_t box = 0;  // counts only for an in or pending tray
 };
 

@@ -87,7 +87,7 @@ TEST_F(WriterTest, AnswersAndFilesAMessage) {
   TypeText("Gladly. ");
   Post({IDYES, kAlertFirst});
   EXPECT_EQ(Count<DocWText>(), 0u);
-  EXPECT_EQ(Fresh(item).tray(), Tray::kTag);
+  EXPECT_EQ(Fresh(item).tray(), Tray::kFiled);
   EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Subject: Re: Lunch\n"), HasSubstr("In-Reply-To: <1@example.org>\n"),
                                   HasSubstr("To: Cleo Sample <cleo@example.org>\n"), HasSubstr("?\nGladly."),
                                   HasSubstr("\n>Shall we?\n"), testing::EndsWith("\n-- \nAnn Example\n")));
@@ -378,7 +378,7 @@ TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {
   Post({IDYES});
   EXPECT_THAT(LastPosted(),
               AllOf(HasSubstr("Forwarded message follows"), HasSubstr("Shall we?"), Not(HasSubstr("Resent-"))));
-  EXPECT_EQ(Fresh(again).tray(), Tray::kTag);
+  EXPECT_EQ(Fresh(again).tray(), Tray::kFiled);
 }
 
 TEST_F(WriterTest, WarnsBeforeAForwardedMessageIsSentInACodeThatNothingExplains) {
@@ -437,7 +437,7 @@ TEST_F(WriterTest, ForwardsAnArticleOfTheUsersOwnByMail) {
   Post({kAlertSecond, IDYES});
   const MessageItem article = ItemsIn(Tray::kOutTray).at(0);
   ASSERT_EQ(GetApp().mail().MoveItem({article.message, article.recipient, Tray::kOutTray, GetApp().seat()},
-                                     {.tray = Tray::kTag}),
+                                     {.tray = Tray::kFiled}),
             store::MailBase::MoveResult::kMoved);
   NotifyAllTrays();
   ASSERT_TRUE(OpenInReader(static_cast<DocTray&>(*FindDocument("Mailroom view")), Fresh(article)));

@@ -87,12 +87,12 @@ bool FileOriginal(OfflineMailBase& mail, const OriginalMessage& original, ReadPu
   if (!original.tray) return false;
   // The out tray has withdrawn what is edited again: it is filed if some of it was sent, and else waste already.
   const bool was_withdrawn = writer_type == ReadPurpose::kEditing && original.tray == Tray::kOutTray;
-  const Tray tray = was_withdrawn || IsFiled(*original.tray) ? Tray::kTag : *original.tray;
+  const Tray tray = was_withdrawn || IsFiled(*original.tray) ? Tray::kFiled : *original.tray;
   const std::vector<OfflineMailBase::Place> places = FindPlaces(mail, original, tray);
   if (places.empty()) return false;
 
   const Action action = ChooseAction(original, writer_type, tray);
-  const Tray target = action == Action::kFile ? Tray::kTag : Tray::kWasteBasket;
+  const Tray target = action == Action::kFile ? Tray::kFiled : Tray::kWasteBasket;
   if (action == Action::kLeave || target == tray) return false;
   // A refusal can only mean that it was moved while the question was up.
   static_cast<void>(mail.MoveItems(places, {.tray = target}));

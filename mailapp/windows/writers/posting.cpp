@@ -175,7 +175,7 @@ bool Posting::StoreSection(TextBlocks& section, std::size_t index, std::size_t c
 bool Posting::MoveStored() {
   std::vector<OfflineMailBase::Place> places;
   for (const items::StoredOutgoing& part : stored_)
-    if (part.recipient != 0) places.push_back({part.message, part.recipient, Tray::kTag, mail_.seat()});
+    if (part.recipient != 0) places.push_back({part.message, part.recipient, Tray::kFiled, mail_.seat()});
   return mail_.MoveItems(places, {.tray = IsAbandoning() ? Tray::kWasteBasket : Tray::kOutTray}) ==
          OfflineMailBase::MoveResult::kMoved;
 }
