@@ -4,6 +4,7 @@
 
 #include "core/app/user_rights.h"
 #include "core/base/prompts.h"
+#include "core/records/file_locks.h"
 #include "core/records/file_transaction.h"
 #include "core/records/program_kind.h"
 #include "platform/base/resources.h"
@@ -146,6 +147,13 @@ Found AdminFile::CheckSignOn(std::string_view name, std::string_view password, s
 std::optional<std::uint32_t> AdminFile::BeginSession(std::uint16_t user) {
   if (NoteSignOn(user) || IsBuildStamped()) return ReadRights(user);
   return DefaultRights(user);
+}
+
+bool AdminFile::IsUserSignedOn(std::uint16_t user) {
+  // A running LARKMOOR holds its user's own slot, so that a claim gets another one.
+  const std::optional<std::uint64_t> slot = ClaimUserSlot(user, true);
+  if (slot) ReleaseUserSlot(*slot);
+  return slot != core::FileLocks::kUserSlots + user - 1;
 }
 
 bool AdminFile::NoteSignOn(std::uint16_t user) {
@@ -368,11 +376,11 @@ std::optional<std::uint16_t> AdminFile::FindFreeNumber(std::uint16_t first, std:
   return free > last ? std::uint16_t{0} : free;
 }
 
-Found AdminFile::FindNameConflict(std::string_view name, std::uint16_t number) {
+Found AdminFile::FindNameConflict(std::string_view name, std::optional<std::uint16_t> own_number) {
   StoredRecord record;
   return FindRecord({kNameIndex, NameHash(name)}, record, [&](const StoredRecord& stored) {
     AdminEntryHead head = DecodeHead(stored.bytes);
-    return SameName(head.name, name) && head.number != number;
+    return SameName(head.name, name) && head.number != own_number;
   });
 }
 

@@ -48,6 +48,8 @@ class AdminFile : public RecordFile {
   [[nodiscard]] Found CheckSignOn(std::string_view name, std::string_view password, std::uint16_t& user);
   // After signing on: notes when that was, if the disk allows, and returns what the user may do.
   [[nodiscard]] std::optional<std::uint32_t> BeginSession(std::uint16_t user);
+  // Whether a LARKMOOR runs for this user.
+  bool IsUserSignedOn(std::uint16_t user);
   // The stamp records which build of which program last maintained the file.
   [[nodiscard]] bool StampBuild(std::string_view date, std::string_view time);
   bool IsBuildStamped();
@@ -71,8 +73,8 @@ class AdminFile : public RecordFile {
   [[nodiscard]] std::optional<std::uint16_t> FindFreeWorkgroup() {
     return FindFreeNumber(kFirstWorkgroup, kNewsOwner - 1);
   }
-  // Looks for an entry that has this name but another number. Pass 0 as the number of an e-mail name.
-  [[nodiscard]] Found FindNameConflict(std::string_view name, std::uint16_t number);
+  // Looks for an entry that has this name. The one with `own_number` doesn't count; all e-mail names have the number 0.
+  [[nodiscard]] Found FindNameConflict(std::string_view name, std::optional<std::uint16_t> own_number);
 
   // Each replaces the old entry of that number or name. A user's workgroups are kept, whatever his ids say.
   [[nodiscard]] bool WriteUser(AdminEntry user);

@@ -6,7 +6,6 @@
 #include "core/base/clock.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
-#include "core/records/file_locks.h"
 #include "mailapp/admin/rules/stored_rules.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
@@ -28,13 +27,6 @@ const store::Installation& Files() { return GetApp().installation(); }
 
 std::string FolderOf(std::uint16_t user) {
   return store::DataPaths{Files().admin_path, Files().mail_path, Files().news_path}.UserFolder(user);
-}
-
-// A running LARKMOOR holds its user's own slot in the admin file, so that a claim gets another one.
-bool IsSignedOn(std::uint16_t user) {
-  const std::optional<std::uint64_t> slot = Files().admin->ClaimUserSlot(user, true);
-  if (slot) Files().admin->ReleaseUserSlot(*slot);
-  return slot != core::FileLocks::kUserSlots + user - 1;
 }
 
 // A workgroup's number is given out again, so nothing may still name it.
@@ -170,7 +162,7 @@ Obstacle FindRemovalObstacle(const AdminEntry& seat) {
   if (seat.number == GetApp().seat()) return Obstacle::kIsSelf;
   if (seat.number == store::kEveryone) return Obstacle::kIsEveryone;
   if (seat.rights & core::kAdministrator && !MayChangeAdministrator(seat)) return Obstacle::kIsAdministrator;
-  if (!store::IsWorkgroup(seat.number) && IsSignedOn(seat.number)) return Obstacle::kIsSignedOn;
+  if (!store::IsWorkgroup(seat.number) && Files().admin->IsUserSignedOn(seat.number)) return Obstacle::kIsSignedOn;
   const store::Found mail = store::FindMailOfSeat(*Files().mail, seat.number);
   if (mail != store::Found::kNone) return mail == store::Found::kFound ? Obstacle::kHasMail : Obstacle::kFailed;
   return store::IsWorkgroup(seat.number) ? FindUseOfWorkgroup(seat.number) : Obstacle::kNone;

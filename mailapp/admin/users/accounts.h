@@ -37,7 +37,7 @@ enum class Obstacle {
   kNone,
   kFailed,
   kIsSelf,
-  kIsAdministrator,  // and the signed-on user isn't
+  kIsAdministrator,  // The entry is an administrator, and the signed-on user isn't.
   kIsSignedOn,
   kIsEveryone,
   kHasMail,

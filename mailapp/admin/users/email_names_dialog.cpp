@@ -65,9 +65,8 @@ class EmailNameDialog : public uikit::XModalDialog {
     AdminEntry entry;
     entry.name = name_.GetCollapsedText();
     entry.is_email_name = true;
-    // The check passes over the entry with this number. No entry has it, so any other email name counts, too.
-    if (IsRenamed()) entry.number = store::kNewsOwner;
-    CheckEntryName(invalid, name_, text::kEmailNamesTitle, entry);
+    CheckEntryName(invalid, name_, text::kEmailNamesTitle, entry,
+                   IsRenamed() ? std::nullopt : std::optional(entry.number));
     if (seats_.GetSeats().empty()) seats_.SetError(invalid, text::kEmailNamesTitle, text::kTickEmailNameSeats);
   }
 

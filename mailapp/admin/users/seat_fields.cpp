@@ -87,13 +87,13 @@ std::uint32_t ReadRights(HWND dialog) {
 }
 
 void CheckEntryName(uikit::InvalidField& invalid, const uikit::XEdit& field, unsigned title,
-                    const store::AdminEntry& entry) {
+                    const store::AdminEntry& entry, std::optional<std::uint16_t> own_number) {
   field.RequireText(invalid, title, text::kEntryNameBlank, entry.name);
   if (invalid.id) return;
   store::AdminFile& admin = *GetApp().installation().admin;
-  const store::Found conflict = admin.FindNameConflict(entry.name, entry.number);
-  // A former name can be taken back.
-  if (conflict == store::Found::kFound && !admin.IsOwnEmailName(entry.name, entry.number))
+  const store::Found conflict = admin.FindNameConflict(entry.name, own_number);
+  const bool is_former_name = own_number && admin.IsOwnEmailName(entry.name, *own_number);  // It can be taken back.
+  if (conflict == store::Found::kFound && !is_former_name)
     field.SetError(invalid, title, 0, core::FormatRes(text::kEntryNameTaken, entry.name));
   else if (conflict == store::Found::kFailed ||
            (entry.is_email_name && !message::AddressChecker(LoadString(title)).CheckIdentity(entry.name)))

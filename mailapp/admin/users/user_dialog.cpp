@@ -100,7 +100,7 @@ void UserDialog::GetInvalidControl(uikit::InvalidField& invalid) {
     user_.notes = notes_->GetText();
     user_.is_email_name = IsDlgButtonChecked(m_hWnd, kIsEmailName);
     user_.rights = ReadRights(m_hWnd);
-    CheckEntryName(invalid, *name_, text::kUsersTitle, user_);
+    CheckEntryName(invalid, *name_, text::kUsersTitle, user_, user_.number);
   }
   ReadPassword(invalid);
 }

@@ -79,10 +79,9 @@ class WorkgroupDialog : public uikit::XModalDialog {
     group_.name = name_.GetCollapsedText();
     group_.is_email_name = IsDlgButtonChecked(m_hWnd, kIsEmailName);
     group_.ids = members_.GetSeats();
-    // Without a number of its own, the name is checked against all entries.
-    AdminEntry named = group_;
-    if (!named.number) named.number = store::kNewsOwner;
-    CheckEntryName(invalid, name_, text::kWorkgroupsTitle, named);
+    const bool is_new = group_.number == 0;
+    CheckEntryName(invalid, name_, text::kWorkgroupsTitle, group_,
+                   is_new ? std::nullopt : std::optional(group_.number));
   }
 
   void OnOK() override {
