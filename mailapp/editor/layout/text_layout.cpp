@@ -1,8 +1,21 @@
 #include "mailapp/editor/layout/text_layout.h"
 
 #include <algorithm>
+#include <span>
 
 namespace mailapp {
+namespace {
+
+// How many of the fresh lines, from the first on, lie before the edit and look like the old ones.
+std::size_t CountSameLines(std::span<const DisplayLine> old, std::span<const DisplayLine> fresh, TextOffset edited) {
+  std::size_t same = 0;
+  while (same + 1 < std::min(old.size(), fresh.size()) && fresh[same] == old[same] &&
+         fresh[same + 1].start == old[same + 1].start && fresh[same + 1].start <= edited)
+    ++same;
+  return same;
+}
+
+}  // namespace
 
 int TextWidth(const uikit::LayoutFont& font, std::string_view characters) {
   int width = 0;
@@ -74,6 +87,28 @@ std::size_t TextLayout::FirstLineAffected(TextOffset offset) const {
   return line;
 }
 
+// Lays the lines out anew from `first` on, until one behind the edit begins as an old line does. Returns the index of
+// that old line: it and those below are still right.
+std::size_t TextLayout::FitChangedLines(std::size_t first, TextOffset changed_end, std::ptrdiff_t growth,
+                                        std::vector<DisplayLine>& fresh) {
+  std::size_t old = first;
+  std::optional<DisplayLine> next = lines_[first];
+  while ((next = FitLine(fresh.emplace_back(*next)))) {
+    if (next->start <= changed_end) continue;
+    const TextOffset old_start = TextOffset(std::ptrdiff_t(next->start) - growth);
+    while (old < lines_.size() && lines_[old].start < old_start) ++old;
+    if (old < lines_.size() && lines_[old].start == old_start && lines_[old].hanging_indent == next->hanging_indent &&
+        lines_[old].starts_paragraph == next->starts_paragraph)
+      return old;
+  }
+  return lines_.size();
+}
+
+// An edit splits the old lines in three:
+//
+//   up to `first`    untouched
+//   up to `kept`     replaced by the `fresh` lines, of which the first may look as before
+//   the rest         the same, but moved
 TextLayout::Band TextLayout::Update(uikit::DrawContext& context) {
   if (!changed_) return {};
   const TextOffset new_end = text_.LimitedTotal();
@@ -88,24 +123,11 @@ TextLayout::Band TextLayout::Update(uikit::DrawContext& context) {
   measuring_dc_ = context.dc();
   MeasureObjects(context, {changed.head, std::min(changed_end, end_)});
   std::vector<DisplayLine> fresh;
-  std::size_t kept = first;  // The first of the old lines that may still be right.
-  std::optional<DisplayLine> next = lines_[first];
-  while ((next = FitLine(fresh.emplace_back(*next)))) {
-    if (next->start <= changed_end) continue;
-    const TextOffset old_start = TextOffset(std::ptrdiff_t(next->start) - growth);
-    while (kept < lines_.size() && lines_[kept].start < old_start) ++kept;
-    if (kept < lines_.size() && lines_[kept].start == old_start &&
-        lines_[kept].hanging_indent == next->hanging_indent && lines_[kept].starts_paragraph == next->starts_paragraph)
-      break;
-  }
-  if (!next) kept = lines_.size();
+  const std::size_t kept = FitChangedLines(first, changed_end, growth, fresh);
   measuring_dc_ = nullptr;
   changed_.reset();
 
-  std::size_t same = 0;
-  while (same + 1 < fresh.size() && first + same + 1 < kept && fresh[same] == lines_[first + same] &&
-         fresh[same + 1].start == lines_[first + same + 1].start && fresh[same + 1].start <= changed.head)
-    ++same;
+  const std::size_t same = CountSameLines(std::span(lines_).subspan(first, kept - first), fresh, changed.head);
   const bool moves_rest = fresh.back().bottom() != lines_[kept - 1].bottom();
   const Band band{fresh[same].top, moves_rest ? kNoLimit : fresh.back().bottom()};
   Splice(first, kept, fresh, growth);

@@ -117,6 +117,8 @@ class TextLayout : private TextObserver {
   void OnTextChanged(const TextChange& change) override;
   void MeasureObjects(uikit::DrawContext& context, TextRange range);
   std::size_t FirstLineAffected(TextOffset offset) const;
+  std::size_t FitChangedLines(std::size_t first, TextOffset changed_end, std::ptrdiff_t growth,
+                              std::vector<DisplayLine>& fresh);
   void Splice(std::size_t first, std::size_t last, const std::vector<DisplayLine>& fresh, std::ptrdiff_t growth);
 
   // text_layout_fitting.cpp
