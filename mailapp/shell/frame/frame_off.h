@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/app/tick_timer.h"
-#include "mailapp/shell/frame/icon_animation.h"
+#include "mailapp/shell/frame/new_mail_icon.h"
 #include "mailapp/shell/frame/notice_queue.h"
 #include "mailapp/shell/frame/window_kind.h"
 #include "platform/frame/status_bar.h"
@@ -110,8 +110,6 @@ class FrameOff : public uikit::XMDIFrameWnd {
   void ApplyNewsNotices(const NoticeQueue& groups);
   void OnMinimized();
   void OnRestored();
-  void ShowMailInIcon();
-  void StepIconAnimation();
 
   // frame_off_drag.cpp
   LRESULT OnDropFiles(WPARAM files, LPARAM);
@@ -147,11 +145,10 @@ class FrameOff : public uikit::XMDIFrameWnd {
 
   OnlineState online_;
   NoticeQueue mail_queue_, news_queue_;
-  core::TickTimer memory_check_, close_retry_, icon_animation_, news_check_, mail_refresh_;
-  IconAnimation icon_steps_;
+  core::TickTimer memory_check_, close_retry_, news_check_, mail_refresh_;
+  NewMailIcon mail_icon_{*this};
   std::unique_ptr<BoxPoll> box_poll_;
   std::vector<std::string> waiting_commands_;  // of other programs
-  bool announces_mail_ = false;
 
   bool minimized_ = false, ask_restore_ = false;
 };

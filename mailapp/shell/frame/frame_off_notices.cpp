@@ -1,18 +1,14 @@
-// What the main window hears from other programs, and how it shows new mail while it is minimized.
-#include <algorithm>
-
+// What the main window hears from other programs.
 #include "core/app/inter_app.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/frame/frame_off.h"
-#include "mailapp/shell/frame/pictures.h"
 #include "mailapp/windows/boxes/box_poll.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
 #include "mailapp/windows/news/open_news.h"
 #include "mailapp/windows/writers/open_writer.h"
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
-#include "platform/window/topmost.h"
 #include "uikit/sign_on/handed_command.h"
 
 namespace mailapp {
@@ -78,7 +74,7 @@ void FrameOff::ApplyMailNotices() {
   const bool busy = online_.receiving || online_.sending;
   box_poll_->Run(busy ? BoxPoll::Patience::kDontWait : BoxPoll::Patience::kWait);
   mail_refresh_.Restart(busy ? kBusyPollSeconds : kMailPollSeconds);
-  if (minimized_) ShowMailInIcon();
+  if (minimized_) mail_icon_.Update(true);
 }
 
 void FrameOff::ApplyNewsNotices(const NoticeQueue& groups) {
@@ -86,37 +82,15 @@ void FrameOff::ApplyNewsNotices(const NoticeQueue& groups) {
   news_check_.Restart(some_wait ? kNewsRetrySeconds : kNewsPollSeconds);
 }
 
-// ---- New mail while it is minimized
-
 void FrameOff::OnMinimized() {
   for (DocMailBox* box : GetApp().Documents<DocMailBox>()) box->SetChangesSeen(true);
   QueueMailNotice();
 }
 
 void FrameOff::OnRestored() {
-  ShowMailInIcon();
+  mail_icon_.Update(false);
   QueueMailNotice();
   QueueNewsNotice();
-}
-
-void FrameOff::ShowMailInIcon() {
-  const std::vector<DocMailBox*> boxes = minimized_ ? GetApp().Documents<DocMailBox>() : std::vector<DocMailBox*>();
-  const bool is_new = std::ranges::any_of(boxes, &DocMailBox::WantsAttention);
-  if (std::exchange(announces_mail_, is_new) != is_new) {
-    SetTopmost(m_hWnd, is_new);
-    icon_steps_.Reset();
-    if (is_new) icon_animation_.Start(0, [this] { StepIconAnimation(); });
-  }
-  if (is_new) return;
-  icon_animation_.Stop();
-  const bool has_mail = std::ranges::any_of(boxes, [](const DocMailBox* box) { return box->record().items > 0; });
-  SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(has_mail ? picture::kMailWaiting : unsigned{kMainWindow})));
-}
-
-void FrameOff::StepIconAnimation() {
-  const unsigned image = icon_steps_.IsDark() ? kMainWindow : picture::kNewMail1 + unsigned(icon_steps_.image());
-  SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(image)));
-  icon_steps_.Advance();
 }
 
 // ---- Commands of other programs
