@@ -91,11 +91,14 @@ class ViewSpelling : public TextSpelling, private SpellDialogClient {
   std::optional<TextError> menu_error_;
   std::vector<std::string> menu_suggestions_;
 
+  // These two exist from the first error that the dialog shows to the last, or until the user edits the text.
   std::optional<SpellWalk> walk_;
   std::optional<SavedSelection> saved_selection_;
-  TextError error_;  // The one that the dialog shows.
-  SendCheck send_check_ = SendCheck::kNone;
-  bool subject_changed_ = true, is_subject_pass_ = false, in_pass_ = false;
+  TextError error_;                          // The one that the dialog shows.
+  SendCheck send_check_ = SendCheck::kNone;  // Of the message as it is now.
+  bool subject_changed_ = true;              // Since it was last checked.
+  bool is_subject_pass_ = false;             // The last walk went through the subject line only.
+  bool in_pass_ = false;                     // The next error is being shown, which moves the focus and the caret.
 };
 
 }  // namespace mailapp
