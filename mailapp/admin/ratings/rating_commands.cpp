@@ -2,6 +2,7 @@
 #include "core/app/user_rights.h"
 #include "core/base/format.h"
 #include "mailapp/admin/admin_commands.h"
+#include "mailapp/admin/ratings/rating_fields.h"
 #include "mailapp/admin/ratings/strings.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
@@ -23,8 +24,7 @@ bool RemoveRatingService(HWND owner, std::uint32_t id) {
   store::RatingServices& services = GetApp().files().ratings();
   const std::optional<store::RatingService> service = services.Find(id);
   if (!service || !core::GetUserRights().Check(core::kAlterRatings, text::kRatingServicesTitle)) return false;
-  const std::string question =
-      core::FormatRes(text::kAskRemoveRatingService, service->name.empty() ? service->url : service->name);
+  const std::string question = core::FormatRes(text::kAskRemoveRatingService, NameOf(*service));
   return uikit::AlertAskId(owner, text::kRatingServicesTitle, question) == IDYES &&
          services.Delete(id, *GetApp().installation().news);
 }

@@ -2,14 +2,13 @@
 
 #include "core/app/user_rights.h"
 #include "mailapp/admin/admin_commands.h"
-#include "mailapp/admin/ratings/rating_levels.h"
 #include "mailapp/shell/app/app_off.h"
 #include "store/setup/user_files.h"
 
 namespace mailapp {
 namespace {
 
-using enum RatingServicesDialog::Control;
+using namespace rating_control;
 
 constexpr unsigned kServicesDialog = 3100;
 constexpr int kColumns[] = {10, 90};  // of a category and its level, in dialog units
@@ -17,13 +16,8 @@ constexpr int kColumns[] = {10, 90};  // of a category and its level, in dialog 
 const DialogTable kServicesTable{
     kServicesDialog,
     "Newsgroup rating services",
-    layout::Row{layout::Column{layout::Label{"Rating &services and their categories"},
-                               layout::List{kServices}.Lines(9).Width(50).Style(LBS_OWNERDRAWFIXED),
-                               layout::Row{layout::Button{kAddService, "&Add service..."},
-                                           layout::Button{kRemoveService, "&Remove..."}}},
-                LevelButtons("Strongest level allowed")},
-    layout::Group{"Description", layout::Label{kDescription, ""}.Plain().Lines(2).Grow(),
-                  layout::Label{kLevel, ""}.Plain().Lines(2).Grow()},
+    ServiceFields("Strongest level allowed"),
+    RatingDescription(),
     layout::Label{"A user must keep within the limits of each of their workgroups, and those of the workgroup 'all'."},
     layout::Buttons{IDOK, IDCANCEL, ID_HELP},
 };
@@ -60,14 +54,13 @@ void RatingServicesDialog::Fill(int selected) {
   rows_.clear();
   for (const store::RatingService& service : *services_) {
     if (service.deleted) continue;
-    list_.AddString(service.name.empty() ? service.url : service.name);
+    list_.AddString(NameOf(service));
     rows_.push_back({&service, {}});
     for (std::size_t index = 0; index < service.categories.size(); index++) {
       const store::RatingCategory& category = service.categories[index];
       if (category.labels.empty()) continue;
       rows_.push_back({&service, index});
-      list_.AddString("\t" + (category.name.empty() ? category.transmit_name : category.name) + "\t" +
-                      category.labels[LevelOf(rows_.back())].name);
+      list_.AddString("\t" + NameOf(category) + "\t" + category.labels[LevelOf(rows_.back())].name);
     }
   }
   list_.SetCurSel(selected);

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "mailapp/admin/ratings/rating_fields.h"
 #include "store/rules/rating_services.h"
 #include "uikit/dialogs/xdialog.h"
 #include "uikit/lists/xlist_box.h"
@@ -13,14 +14,6 @@ namespace mailapp {
 
 class RatingServicesDialog : public uikit::XModalDialog {
  public:
-  enum Control : unsigned {
-    kServices = 3101,
-    kAddService = 3102,
-    kRemoveService = 3103,
-    kDescription = 3108,
-    kLevel = 3109,
-  };
-
   RatingServicesDialog(HWND owner, const store::RatingList& limits);
   const store::RatingList& limits() const { return limits_; }
 
@@ -44,7 +37,7 @@ class RatingServicesDialog : public uikit::XModalDialog {
   store::RatingList limits_;
   std::shared_ptr<const store::RatingServices::List> services_;
   std::vector<Row> rows_;
-  uikit::XListBox list_{*this, kServices};
+  uikit::XListBox list_{*this, rating_control::kServices};
 };
 
 }  // namespace mailapp

@@ -2,7 +2,7 @@
 #include <fstream>
 
 #include "mailapp/admin/controls/button_list.h"
-#include "mailapp/admin/ratings/rating_levels.h"
+#include "mailapp/admin/ratings/rating_fields.h"
 #include "mailapp/admin/ratings/rating_services_dialog.h"
 #include "mailapp/admin/rules/stored_rules.h"
 #include "mailapp/admin/testing/admin_fixture.h"
@@ -294,7 +294,7 @@ TEST_F(UsersTest, RatingLimitIsStoredWithTheWorkgroup) {
     state.path = paths.admin + "example.rat";
     return DialogEvent::kAccepted;
   }};
-  using enum RatingServicesDialog::Control;
+  using namespace rating_control;
   Select(kWorkgroups, 1), Press(kWorkgroups + ButtonList::kAlter), Press(kRatings), Press(kAddService);
   Select(kServices, 1), Press(kFirstLevel + 1);
   Then([] { EXPECT_THAT(Rows(kServices), ElementsAre("Example", "\tLanguage\tMild")); });

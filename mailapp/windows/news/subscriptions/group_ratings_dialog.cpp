@@ -3,7 +3,6 @@
 #include "core/app/user_rights.h"
 #include "core/base/format.h"
 #include "mailapp/admin/admin_commands.h"
-#include "mailapp/admin/ratings/rating_levels.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/news/subscriptions/strings.h"
 #include "platform/base/resources.h"
@@ -12,7 +11,7 @@
 namespace mailapp {
 namespace {
 
-using enum GroupRatingsDialog::Control;
+using namespace rating_control;
 
 constexpr unsigned kRatingsDialog = 3150;
 constexpr int kColumns[] = {10, 90};  // of a category and its level, in dialog units
@@ -20,13 +19,8 @@ constexpr int kColumns[] = {10, 90};  // of a category and its level, in dialog 
 const DialogTable kRatingsTable{
     kRatingsDialog,
     "Newsgroup rating details",
-    layout::Row{layout::Column{layout::Label{"Rating &services and their categories"},
-                               layout::List{kServices}.Lines(9).Width(50).Style(LBS_OWNERDRAWFIXED),
-                               layout::Row{layout::Button{kAddService, "&Add service..."},
-                                           layout::Button{kRemoveService, "&Remove..."}}},
-                LevelButtons("Levels")},
-    layout::Group{"Description", layout::Label{kDescription, ""}.Plain().Lines(2).Grow(),
-                  layout::Label{kLevel, ""}.Plain().Lines(2).Grow()},
+    ServiceFields("Levels"),
+    RatingDescription(),
     layout::Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
@@ -67,13 +61,13 @@ void GroupRatingsDialog::Fill() {
   rows_.clear();
   for (const store::RatingService& service : *services_) {
     if (service.deleted) continue;
-    list_.AddString(service.name.empty() ? service.url : service.name);
+    list_.AddString(NameOf(service));
     rows_.push_back({&service});
     for (std::size_t index = 0; index < service.categories.size(); index++) {
       const store::RatingCategory& category = service.categories[index];
       rows_.push_back({&service, &category, LevelOf(ratings.Find(service.id), category, index)});
       const std::optional<std::size_t> level = rows_.back().level;
-      list_.AddString("\t" + (category.name.empty() ? category.transmit_name : category.name) + "\t" +
+      list_.AddString("\t" + NameOf(category) + "\t" +
                       (level ? category.labels[*level].name : LoadString(text::kUnrated)));
     }
   }

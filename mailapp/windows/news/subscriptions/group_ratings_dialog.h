@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "mailapp/admin/ratings/rating_fields.h"
 #include "store/news/news_group.h"
 #include "store/rules/rating_services.h"
 #include "uikit/dialogs/xdialog.h"
@@ -14,14 +15,6 @@ namespace mailapp {
 
 class GroupRatingsDialog : public uikit::XModalDialog {
  public:
-  enum Control : unsigned {
-    kServices = 3101,
-    kAddService = 3102,
-    kRemoveService = 3103,
-    kDescription = 3108,
-    kLevel = 3109
-  };
-
   GroupRatingsDialog(HWND owner, const store::NewsGroup& group);
   bool has_changed() const { return changed_; }  // the services
 
@@ -45,7 +38,7 @@ class GroupRatingsDialog : public uikit::XModalDialog {
   std::shared_ptr<const store::RatingServices::List> services_;
   std::vector<Row> rows_;
   bool changed_ = false;
-  uikit::XListBox list_{*this, kServices};
+  uikit::XListBox list_{*this, rating_control::kServices};
 };
 
 }  // namespace mailapp

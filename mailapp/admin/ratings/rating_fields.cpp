@@ -1,9 +1,9 @@
-#include "mailapp/admin/ratings/rating_levels.h"
-
-#include <string>
+#include "mailapp/admin/ratings/rating_fields.h"
 
 namespace mailapp {
 namespace {
+
+using namespace rating_control;
 
 // A single "&" would mark the button's key.
 std::string ButtonCaption(std::string_view label) {
@@ -12,13 +12,33 @@ std::string ButtonCaption(std::string_view label) {
   return caption;
 }
 
-}  // namespace
-
 layout::Group LevelButtons(std::string_view title) {
   layout::Group group{title};
   for (unsigned level = 0; level < kMostLevels; level++)
     group.parts.push_back(layout::Radio{kFirstLevel + level, ""}.Width(50).Hidden());
   return group;
+}
+
+}  // namespace
+
+layout::Row ServiceFields(std::string_view levels_title) {
+  return {layout::Column{layout::Label{"Rating &services and their categories"},
+                         layout::List{kServices}.Lines(9).Width(50).Style(LBS_OWNERDRAWFIXED),
+                         layout::Row{layout::Button{kAddService, "&Add service..."},
+                                     layout::Button{kRemoveService, "&Remove..."}}},
+          LevelButtons(levels_title)};
+}
+
+layout::Group RatingDescription() {
+  return layout::Group{"Description", layout::Label{kDescription, ""}.Plain().Lines(2).Grow(),
+                       layout::Label{kLevel, ""}.Plain().Lines(2).Grow()};
+}
+
+const std::string& NameOf(const store::RatingService& service) {
+  return service.name.empty() ? service.url : service.name;
+}
+const std::string& NameOf(const store::RatingCategory& category) {
+  return category.name.empty() ? category.transmit_name : category.name;
 }
 
 void ShowLevels(HWND dialog, const store::RatingCategory* category, std::optional<std::size_t> marked) {
