@@ -45,7 +45,7 @@ const DialogTable kSearchDialog{
     Buttons{IDCANCEL}.Centered(),
 };
 
-std::string shown_game;  // whose values the page shows
+std::string shown_game;  // The game whose values the page shows.
 bool searching = false;
 
 void Browse(HWND page) {

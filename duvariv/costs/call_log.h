@@ -64,13 +64,13 @@ class CallLog {
   void EndCall();
   void OnMinuteTick();
 
-  // With its duration up to now.
+  // The call in progress, with its duration up to now.
   std::optional<CallRecord> CurrentCall() const;
   std::int32_t ElapsedSeconds() const;  // by the stopwatch, whatever is charged
-  // Of the call that is prepared or in progress.
+  // The carrier of the call that is prepared or in progress.
   CarrierId SlotCarrier() const { return call_ == Call::kNone ? kCarrierNotFound : prepared_carrier_; }
-  const std::optional<CallRecord>& last_call() const { return last_call_; }  // that ended since the program started
-  // For the call cost window; may be empty.
+  const std::optional<CallRecord>& last_call() const { return last_call_; }  // None if none has ended since the start.
+  // Called with each ended call, for the call cost window. It may be empty.
   void SetEndNotice(std::function<void(const CallRecord&)> notice) { end_notice_ = std::move(notice); }
 
  private:
@@ -97,7 +97,7 @@ class CallLog {
   XFile file_;
   CarrierTable carriers_;
   bool has_carriers_ = false, is_damaged_ = false;
-  bool has_failed_ = false;  // to open the file
+  bool has_failed_ = false;  // The file could not be opened.
 
   CallRecord slot_;
   std::optional<CallRecord> last_call_;

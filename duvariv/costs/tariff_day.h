@@ -25,7 +25,7 @@ struct TariffBand {
 struct TariffDay {
   using Weekdays = std::bitset<7>;  // Monday first
 
-  // None for a section without a band.
+  // Returns none for a section without a band.
   static std::optional<TariffDay> Parse(const ProfileStore& tariff, std::string_view sub);
 
   bool HasWeekday(std::chrono::sys_days date) const;

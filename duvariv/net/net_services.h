@@ -37,7 +37,7 @@ class NetServices {
   void GoOnline();
   // Closes the local servers, and stops every transfer and the time check.
   void GoOffline();
-  // But stays online. Mail is then held back until it is asked for with Scan::kAtOnce, or until the next GoOnline.
+  // Stops every transfer, but stays online. Mail then waits for a scan with kAtOnce, or for the next GoOnline.
   void StopTransfers();
   bool IsBusy() const;  // a connection is open, or a transfer is still storing its results
 

@@ -71,7 +71,7 @@ class SelectStatement : public TimedStatement {
   Statement* end_ = nullptr;
 };
 
-// Without a text: ENDSELECT.
+// CASE, or without a text ENDSELECT.
 class CaseStatement : public Statement {
  public:
   CaseStatement(const SelectStatement& select, std::optional<std::string> text)

@@ -100,7 +100,7 @@ class ScriptFile {
 };
 
 inline constexpr char kModemFileName[] = "UMODEM.MDM";
-// Of a file in the configuration's folder; none when it isn't there.
+// Reads a file of the configuration's folder. None when it isn't there.
 std::optional<std::string> ReadScriptText(const Configuration& configuration, std::string_view name);
 
 }  // namespace duvariv

@@ -37,7 +37,7 @@ class ScriptLexer {
   // A quoted string, or else the rest of the line.
   std::optional<ScriptText> OptionalString();
   ScriptText String();
-  std::string ShownString();  // the same for the screen, with stars for the values of secret variables
+  std::string ShownString();  // String() for the screen, with stars for the values of secret variables.
   // A quoted string, or else all up to a blank or one of these signs, as it is written.
   ScriptText Name(std::string_view signs = {});
   unsigned Number();

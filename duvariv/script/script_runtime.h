@@ -49,7 +49,7 @@ class ScriptRuntime {
   // `failure` is the text that says that the script has failed for good.
   void NextStatement(unsigned failure);
   void FlushEcho();
-  void ClosePort();  // and leaves port mode
+  void ClosePort();  // Also leaves port mode.
 
   ScriptFlags flags;
 
@@ -66,7 +66,7 @@ class ScriptRuntime {
   ModemPort* port() const { return port_.get(); }
   bool IsLineReachable() const { return port_mode_ || line().HasBuiltInScript(); }
   bool IsLineQuiet() const { return quiet_ticks_ >= kQuietTicks; }
-  void DropReceived();  // and counts the line as quiet
+  void DropReceived();  // Also counts the line as quiet.
 
   const std::string& received() const { return received_; }
   void Consume(std::size_t count);

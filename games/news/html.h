@@ -15,7 +15,7 @@ std::string PageAddress(std::string_view name);
 
 class CHtml {
  public:
-  // With its pictures. A page that is missing gives a text that says so.
+  // Loads a page with its pictures. If it is missing, the result is a page that says so.
   pages::Page Load(const std::string& address);
 
  private:

@@ -288,7 +288,7 @@ struct RGameRecord {
   static auto Fields(auto& r) { return std::tie(r.id, r.title, r.game, r.version, r.firstFlag, r.secondFlag); }
 };
 
-// Also what a player logs in with.
+// What the service knows of a player. A player also logs in with it.
 struct PlayerRecord {
   std::int32_t id = 0;
   Nickname nickname{};

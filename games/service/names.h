@@ -18,7 +18,7 @@ std::vector<std::string> SplitAtCommas(std::string_view text);
 int IdOf(std::string_view text);
 
 bool IsValidNickname(std::string_view nickname);
-// Of a club or a chat room. Commas would break filters, and braces the clients' lists.
+// Whether it can name a club or a chat room. Commas would break filters, and braces the clients' lists.
 bool IsValidName(std::string_view name);
 
 }  // namespace games::service

@@ -24,7 +24,7 @@ class PlayerFile {
   // These throw Refusal, and then nothing has changed. A record that they return holds the passwords as given.
   PlayerRecord Create(const PlayerRecord& details);
   PlayerRecord Update(std::string_view nickname, const PlayerRecord& details);
-  // Without the right password in the key: only id, nickname and resume.
+  // If the key doesn't have the right password, the record has only id, nickname and resume.
   PlayerRecord Find(const PlayerRecord& key) const;
   const PlayerRecord& LogIn(std::string_view nickname, std::string_view password) const;
 

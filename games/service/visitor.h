@@ -40,7 +40,7 @@ struct Visitor {
   ClientLink& link;
   int id = 0;
   Nickname nickname;
-  int chat_room = 0, locker_room = 0;  // their ids, or 0
+  int chat_room = 0, locker_room = 0;  // The ids of the rooms, or 0.
   bool playing = false, do_not_disturb = false;
   Clock clock = Clock::kService;
   std::set<std::string, core::LessNoCase> games;  // a client registers them after each login

@@ -6,7 +6,7 @@
 
 namespace mailapp {
 
-// For WM_DROPFILES.
+// Hands files that were dropped on the window (WM_DROPFILES) to what lies at that point.
 void DropFilesAtPoint(const DroppedFiles& files, HWND window);
 
 }  // namespace mailapp

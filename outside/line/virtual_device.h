@@ -52,7 +52,7 @@ class VirtualDevice {
   int Nread();
   int Nwrite();
   int Wait(Seconds time);
-  int Eof();  // not 0 once the line has ended and all is read
+  int Eof();  // Returns 1 once the line has ended and all is read.
 
   std::string GetCommString();
   int SetCommString(std::string_view text);

@@ -37,7 +37,7 @@ struct Item {
   Item Height(int pixels) &&;
   Item Size(SIZE pixels) &&;
   Item Grow(int share = 1) &&;      // takes so many shares of the width that is left in its row
-  Item GrowDown(int share = 1) &&;  // and of the height that is left in its column
+  Item GrowDown(int share = 1) &&;  // Likewise of the height that is left in its column.
   Item Gap(int pixels) &&;          // between the parts of a row or column, instead of the usual gap
   Item Centre() &&;                 // a row or buttons in the middle instead of at the left
   Item Right() &&;

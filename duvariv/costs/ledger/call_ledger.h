@@ -62,7 +62,7 @@ class CallLedger {
 
   // ---- Changes. Moments are local times.
 
-  void AddCall(const CallRecord& call);  // that the log has just stored
+  void AddCall(const CallRecord& call);  // Adds a call that the log has just stored.
   void Import(std::vector<CallRecord> records);
   void ChangeCarrier(CarrierId carrier);  // of the selected calls
   void DeleteSelected();

@@ -25,7 +25,7 @@ class DialController : public ScriptLine {
  public:
   virtual void Reset() = 0;                         // before each run of the script
   virtual bool PollHangUp(ScriptFlags& flags) = 0;  // starts to hang up, and returns true once the call is gone
-  virtual bool HangUp() = 0;                        // the same, and waits
+  virtual bool HangUp() = 0;                        // Waits for that, at most 20 seconds.
   // The script has ended well. False when the link is of no use all the same.
   [[nodiscard]] virtual bool OnConnected() = 0;
 
@@ -68,7 +68,7 @@ class Dialler {
 
   virtual bool IsValidEntryName(std::string_view name) = 0;
   virtual std::optional<DialUpEntry> FindEntry(std::string_view name) = 0;
-  // By its place in the phone book, for a program that asks for a connection; "" after an error.
+  // The name of the entry at that place in the phone book, for a program that asks for a connection; "" after an error.
   virtual std::string DialUpEntryName(HWND owner, unsigned index) = 0;
   [[nodiscard]] virtual bool CreateOrUpdateEntry(HWND owner, const ConnectionEntry& connection,
                                                  const DialUpEntry& entry) = 0;

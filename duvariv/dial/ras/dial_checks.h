@@ -22,6 +22,6 @@ enum class Oddity { kToFix, kAccepted, kCancelled };
 Oddity AskAboutOddity(HWND owner, ConnectionEntry& connection, unsigned question);
 
 bool SmmInstalled(HWND owner);
-bool AdapterBoundToTcpIp(HWND owner);  // also true when the user continues without
+bool AdapterBoundToTcpIp(HWND owner);  // True if it is bound, or if the user wants to dial anyway.
 
 }  // namespace duvariv

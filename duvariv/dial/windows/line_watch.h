@@ -20,7 +20,7 @@ class LineWatch {
   ~LineWatch();
 
   void Tick();
-  void NetworkActivity();  // also takes the prompt away
+  void NetworkActivity();  // Also closes the question whether to hang up.
   void StopIdleWatch();
   unsigned IdleSecondsLeft() const;
 

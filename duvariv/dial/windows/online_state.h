@@ -38,7 +38,7 @@ class OnlineState {
 
   void ToggleOnline(Request request);
   void Disconnect(Tools tools);
-  // For a command that needs the connection: offers to make it. `title` is the number of the command's name.
+  // Offers to connect, for a command that needs it. `title` is the number of the command's name.
   bool RequireOnline(unsigned title);
   // Another program wants a connection ("" for the one in use). False when that was refused, or left to the dial
   // dialog.

@@ -44,7 +44,7 @@ class MailClient : public Conversation {
   const ClientTiming timing_;
   StatusLine status_;
   std::optional<Dialogue> dialogue_;
-  std::string reply_;    // or what happened in its place
+  std::string reply_;    // The server's last reply, or what happened instead of one.
   std::string trouble_;  // the last failure of this conversation
   bool is_lost_ = false, was_stopped_ = false;
   std::uint32_t sent_ = 0;

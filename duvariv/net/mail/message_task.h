@@ -39,7 +39,7 @@ class MessageTask {
   void TakeLine(std::string_view line, bool goes_on = false);
   void PrependHeader(const std::vector<std::string>& lines);
 
-  // Of a collected message of which only the header has come: kFetchWhole, or why not.
+  // Judges a collected message by its header. Returns kFetchWhole, or why the rest isn't wanted.
   FilingResult CheckHeader(std::uint64_t announced_size);
 
   // Whether that stored message, which was collected, has the same header, as far as it tells messages apart.
@@ -58,7 +58,7 @@ class MessageTask {
   // fragments that the message has completed.
   FilingResult Store(const Arrival& arrival);
   void Announce(FilingResult& result) const;
-  // Takes the place of the beginning that is stored of that message.
+  // Replaces that stored message, of which only the beginning was fetched.
   FilingResult Complete(std::uint32_t message);
 
   std::uint64_t size() const { return size_; }  // as it was sent, without the lines that were put in front

@@ -83,7 +83,7 @@ class OutRecipient {
   std::string address_;
   std::uint16_t status_;
   std::uint8_t attempts_;
-  std::uint32_t last_attempt_;  // that counted
+  std::uint32_t last_attempt_;  // When the last counted attempt was made.
   bool is_resting_ = false;
   std::vector<HostAttempt> hosts_;
   std::size_t current_ = 0;

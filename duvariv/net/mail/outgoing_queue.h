@@ -65,7 +65,7 @@ class OutgoingQueue {
   struct OutgoingMessage {
     OutgoingItem item;
     std::vector<OutRecipient> recipients;  // those that were unfinished
-    int clients = 0;                       // that are sending it now
+    int clients = 0;                       // How many clients are sending it now.
   };
   using Place = std::list<OutgoingMessage>::iterator;
 
@@ -97,12 +97,12 @@ class OutgoingQueue {
 // Whether a recipient of the out tray still has to be sent to, and whether it stands for posting an article.
 bool IsUnsent(const store::Envelope::Recipient& recipient);
 bool IsPosting(const store::ItemRecord& item, const store::Envelope::Recipient& recipient);
-// Whether its writer's time to take it back is over.
+// Whether the time is over in which its writer can take it back.
 bool HasWaited(const store::ItemRecord& item, std::uint32_t post_delay);
 // False for an article whose text can't be read.
 [[nodiscard]] bool ReadArticle(store::SpoolFile& out_tray, std::uint32_t message, store::StoredText& text,
                                message::MessageHeader& header);
-// That of its first group that is known here, else the first server.
+// The server of its first group that is known here, or else the first server.
 std::uint32_t ServerOfArticle(store::NewsBase& news, const message::MessageHeader& header);
 
 }  // namespace duvariv

@@ -39,7 +39,7 @@ class POPClient : public Conversation {
     std::uint64_t size = 0;
     std::uint32_t known_as = 0;  // the stored message with its id
     Disposition once_recognised = Disposition::kDelete;
-    bool is_mirrored = false;  // that one counts as being on the server
+    bool is_mirrored = false;  // The stored message counts as being on the server.
   };
   struct Arrival {
     std::uint32_t number;
@@ -69,7 +69,7 @@ class POPClient : public Conversation {
   bool Fetch(std::uint32_t number, Message& message);
   bool Receive(Message& message, MessageTask& task, Part part);
   bool FileArrived();
-  bool StoreArrived();  // also while a message is on its way, so that none waits for a slow one
+  bool StoreArrived();  // Called also while a message is arriving, so that none waits for a slow one.
   bool IsFilingDue() const;
   bool StoreAll();
   std::vector<FilingResult> StoreTogether();

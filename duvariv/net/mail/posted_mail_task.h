@@ -20,7 +20,7 @@ class PostedMailTask : public core::WorkerThread {
   void Configure(const SendSettings& settings, bool trace);
   void SetOnline(bool online);
   void RequestScan(bool at_once);
-  void StopSending();  // until the next scan that is to send at once
+  void StopSending();  // Sends nothing until RequestScan(true).
   bool IsBusy() const { return clients_.size() > 0 || is_working_; }
 
  private:
@@ -28,7 +28,7 @@ class PostedMailTask : public core::WorkerThread {
     SendSettings settings;
     bool is_configured = false, is_online = false, is_stopped = false;
     bool scan = false, at_once = false;
-    std::vector<std::pair<DeliveryHost, bool>> ended_hosts;  // and whether they were stopped
+    std::vector<std::pair<DeliveryHost, bool>> ended_hosts;  // Each with whether it was stopped.
   };
   class Client;
 

@@ -14,7 +14,7 @@ class ArticlePoster {
   ArticlePoster(const store::Installation& home, Reporter& reporter, const store::NewsServer& server, IdNews& link);
 
   struct Options {
-    std::optional<std::uint32_t> post_delay;  // none when the user has asked for it
+    std::optional<std::uint32_t> post_delay;  // Empty when the user has asked for posting.
     std::optional<NewsReply> prohibition;     // the greeting of a server that takes no articles
   };
   // False when the files fail.

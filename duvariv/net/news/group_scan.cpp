@@ -20,7 +20,7 @@ std::uint32_t GroupScan::FirstToTake(unsigned max_back, bool numbers_hold) const
   auto newest = [&](std::int64_t top, std::int64_t wanted) {
     return wanted >= count ? first : std::max<std::int64_t>(first, top - wanted + 1);
   };
-  constexpr int kFewest = 1;  // which gives the group a position to go on from
+  constexpr int kFewest = 1;  // So that the group gets a position to go on from.
   // The known article may merely have expired, or been cancelled: then its number is missing among the others.
   const bool has_expired = position == Position::kUnknown && known_number != 0 && last >= known_number &&
                            (numbers_hold || known_number >= first);

@@ -22,7 +22,7 @@ struct GroupScan {
 
   std::string known_id;  // of the last article that was seen
   std::uint32_t known_number = 0;
-  std::uint32_t found_number = 0;  // that it has now
+  std::uint32_t found_number = 0;  // The number that this article has now.
 
   std::uint32_t count = 0, first = 0, last = 0;  // as the server says
 

@@ -73,7 +73,7 @@ class IdNews {
   NewsReply Ask(const std::string& command);
   NewsReply SendPassword(const std::string& password);
 
-  // From a handler. False when the text broke off.
+  // A handler calls this for a reply with a text. False when the text broke off.
   [[nodiscard]] bool ReadText(const std::function<void(std::string_view line)>& take,
                               Dialogue::Echo echo = Dialogue::Echo::kHide);
   // After the server has asked for it, an article is sent through dialogue(). This ends it.

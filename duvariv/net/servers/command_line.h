@@ -20,7 +20,7 @@ struct CommandLine {
 
   bool Is(std::string_view name) const { return core::EqualsNoCase(word, name); }
 
-  std::string word;  // its leading letters
+  std::string word;  // The letters that the line begins with.
   std::string argument;
 };
 

@@ -26,13 +26,13 @@ class Dialogue {
   // Line ends within it become blanks, so that it stays one line. A secret is sent behind it and shown as "*****".
   void SendLine(std::string_view line);
   void SendSecret(std::string_view line, std::string_view secret);
-  // Not shown. Returns whether the channel still works.
+  // Sends a line of a text, which the log doesn't show. Returns whether the channel still works.
   bool SendTextLine(std::string_view line);
   void EndText();
   bool Flush();
   bool Drain();  // waits until all has left
 
-  // Without its line end. A server masks passwords, so it shows the commands itself.
+  // Returns the line without its end. A server masks passwords, so it shows the commands itself.
   enum class Echo { kShow, kHide };
   [[nodiscard]] std::optional<std::string> ReadLine(Echo echo = Echo::kShow);
   void ShowReceived(std::string_view line);
@@ -40,7 +40,8 @@ class Dialogue {
   [[nodiscard]] std::optional<std::string> ReadParting();
   // Hands over each line. False when the text broke off.
   [[nodiscard]] bool ReadText(const std::function<void(std::string_view line)>& take, Echo echo = Echo::kHide);
-  bool LineGoesOn() const { return reader_.GoesOn(); }  // in the next one, since it is too long
+  // Whether that line was too long, and the next one continues it.
+  bool LineGoesOn() const { return reader_.GoesOn(); }
   void Abandon() { result_ = Channel::Result::kClosed; }
 
   Channel& channel() const { return channel_; }

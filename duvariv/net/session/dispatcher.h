@@ -22,7 +22,7 @@ class Dispatcher {
   void Post(Work work);
   // Runs what is waiting, in its order. The work may show a dialog, under which this is called again.
   void RunPending();
-  // For a program without windows, in place of the wake call.
+  // A program without windows waits here instead of being woken.
   void WaitForWork(std::chrono::milliseconds longest);
 
  private:

@@ -69,7 +69,7 @@ class StatusLine {
   void CountRejected();
   void Fail(std::string_view reason);  // shown behind the source's name, if it has one
   void Succeed();
-  void Forget();  // its failure no longer matters
+  void Forget();  // Removes the failure, which no longer matters.
 
  private:
   Reporter& reporter_;

@@ -19,7 +19,7 @@ class TaskPipe {
   // Appends all that there is, and waits if that is nothing. After Abort it goes on for the grace period only.
   Result Read(std::string& block, Clock::time_point deadline, Clock::duration grace = {});
 
-  // For a reader that doesn't wait. What it takes counts as being in the pipe until it calls Release.
+  // These are for a reader that doesn't wait. What it takes counts as being in the pipe until it calls Release.
   std::string Take();
   void Release();
   // For the writer: waits until the pipe holds no more than that.

@@ -18,7 +18,7 @@ class TimeClient {
   struct Options {
     std::string server;
     bool set_clock = false;
-    bool at_once = false;  // else the first request waits for the first tick
+    bool at_once = false;  // If not, the first request waits for the first tick.
   };
   // A check that is under way goes on, unless this one is wanted at once.
   void StartTimeCheck(Options options);

@@ -49,7 +49,7 @@ class OnlineWork : private NetHost {
   std::unique_ptr<NetServices> services_;
   TickTimer schedule_timer_, users_timer_;
   bool is_started_ = false;
-  std::uint32_t known_articles_ = 0;  // that wait to be posted
+  std::uint32_t known_articles_ = 0;  // The articles that wait to be posted.
 };
 
 }  // namespace duvariv

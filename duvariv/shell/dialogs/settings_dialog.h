@@ -27,7 +27,7 @@ class SettingsDialog : public XModalDialog {
   void Bind(unsigned check_box, bool& value);
   // Blanks at the ends are dropped, but not from a password. `message` says what is wrong when the check fails.
   void Bind(unsigned edit, std::string& value, TextCheck check = {}, unsigned message = 0);
-  // For the server in a field that is bound already. If the user changes that, he has to give its password, too.
+  // The password for the server in another field, which is bound already. Whoever changes that gives its password, too.
   void BindPassword(unsigned edit, std::string& value, unsigned server_edit, const std::string& server);
   template <std::unsigned_integral Number>
   void Bind(unsigned edit, Number& value, std::uint32_t least, std::uint32_t most) {

@@ -32,7 +32,7 @@ class ConnectionDoc : public IdDocument {
   bool CanCloseFrame(CFrameWnd* frame) override;
 
  protected:
-  // Without a `closed` handler, OnSocketClosed is that.
+  // If `handlers` has no `closed`, OnSocketClosed is called for it.
   void OpenSession(SocketTarget target, SocketHandlers handlers);
   // Every `closed` handler ends with this; the document may be gone afterwards.
   void OnSocketClosed();

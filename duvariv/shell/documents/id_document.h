@@ -37,7 +37,7 @@ class CManyDocTemplate : public CMultiDocTemplate {
  public:
   using CMultiDocTemplate::CMultiDocTemplate;
 
-  // With a frame that isn't shown yet: InitialUpdateFrame does that. Null when the window can't be made.
+  // Its frame isn't shown yet: InitialUpdateFrame does that. Null when the window can't be made.
   IdDocument* OpenNewDocument() const;
 };
 

@@ -23,7 +23,7 @@ class IdFrame : public CFrameWnd {
   void OnFileClose() { PostMessage(WM_CLOSE); }
 };
 
-// Of a document with a connection, which may ask from anywhere to be closed (msg::kCloseDocument).
+// The frame of a document with a connection, which may ask from anywhere to be closed (msg::kCloseDocument).
 class ConFrame : public IdFrame {
  public:
   const MessageMap& Messages() override;
@@ -36,7 +36,7 @@ class ConFrame : public IdFrame {
 class FlashFrame : public ConFrame {
  public:
   const MessageMap& Messages() override;
-  void StartFlashing();  // until the window is activated
+  void StartFlashing();  // Flashes until the window is activated.
 
  protected:
   std::string ComposeTitle(bool add_to_title) const override;

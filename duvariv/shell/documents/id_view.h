@@ -15,7 +15,7 @@ class IdView : public LScrollView {
   // The section of the settings that has its font and the folder of saved texts.
   explicit IdView(std::string section = "MAIN") : section_(std::move(section)) {}
 
-  // Without this, it shows its document's text. The store outlives the window.
+  // Shows these lines instead of its document's text. The store outlives the window.
   void SetLines(LineStore& lines, std::string title);
   void SetTitle(std::string title) { title_ = std::move(title); }  // of printed pages
   void Refresh();                                                  // at once

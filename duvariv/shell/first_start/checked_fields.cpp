@@ -7,7 +7,7 @@
 namespace duvariv {
 namespace {
 
-constexpr std::size_t kLongestName = 16;  // and password
+constexpr std::size_t kLongestName = 16;  // Of a name or a password.
 
 void Report(const XEdit& field, InvalidField& invalid, unsigned title, unsigned fault) {
   if (fault) field.SetError(invalid, title, fault);

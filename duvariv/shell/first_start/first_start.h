@@ -13,7 +13,7 @@ enum class WizardMode {
   kShort,  // a provider that is set up already isn't asked for again
 };
 
-// None when the user cancels.
+// Returns none when the user cancels.
 std::optional<WizardAnswers> RunFirstTimeWizard(HWND owner, Configuration& configuration, WizardMode mode);
 
 }  // namespace duvariv

@@ -20,7 +20,7 @@ class MainFrame : public CFrameWnd {
   ~MainFrame() override;
 
   [[nodiscard]] bool Open();
-  void RestoreWindow();  // and raises it
+  void RestoreWindow();  // Also brings it to the front.
   void RefreshDashboard();
   const MainView& dashboard() const { return dashboard_; }
   // What another program, or the command line, wants done. False when it means nothing here.
@@ -74,7 +74,7 @@ class MainFrame : public CFrameWnd {
   CStatusBar status_;
   bool is_close_waiting_ = false, is_busy_ = false;
   WPARAM waiting_sign_up_end_ = 0;
-  std::string early_request_;  // that came while the program was still starting
+  std::string early_request_;  // A request that came while the program was still starting.
 };
 
 }  // namespace duvariv

@@ -70,7 +70,7 @@ class Configuration {
   bool IsInitial() const { return settings_.GetBool("PATHS", "", "Initial", true); }
   void MarkSetUp() { settings_.SetBool("PATHS", "", "Initial", false); }
 
-  // Of the signed-on user.
+  // The names of the signed-on user.
   std::string SeatName() const;
   std::string FullName() const;
 

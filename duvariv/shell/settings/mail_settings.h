@@ -27,7 +27,7 @@ struct ProgramSettings {
   static ProgramSettings Read(const ProfileStore& settings);
   // Only what differs from its default is written. ClientTiming and GateRetry are left as they are.
   void Write(ProfileStore& settings) const;
-  // For a dialog that has read `before`: what was changed elsewhere while it was open stays.
+  // Writes what differs from `before`, so that changes which were made elsewhere while a dialog was open stay.
   void WriteChanges(const ProfileStore& before, ProfileStore& settings) const;
 
   NetSettings ForNetwork() const;
@@ -55,7 +55,7 @@ inline constexpr std::uint32_t kNewsSlots = 8;
 std::optional<std::vector<store::NewsServer>> ReadNewsServers(const Configuration& configuration);
 [[nodiscard]] bool WriteNewsServer(Configuration& configuration, const store::NewsServer& server);
 
-// Those for which mail is delivered here. The users' own domain and the private one are accepted in any case.
+// The domains for which mail is delivered here. The users' own and the private one are accepted in any case.
 [[nodiscard]] bool WriteAcceptedDomains(Configuration& configuration, const std::vector<std::string>& domains);
 
 // "host" or "host:port".

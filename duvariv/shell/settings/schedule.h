@@ -29,9 +29,9 @@ class Schedule {
 
   explicit Schedule(Starters starters) : starters_(std::move(starters)) {}
 
-  // What has run already keeps its time.
+  // Keeps the times at which work has last run.
   void SetPlan(Plan plan);
-  // Of the plan: those that are switched off or belong to another connection.
+  // The servers of the plan that are switched off or belong to another connection.
   const std::map<std::uint32_t, std::string>& idle_news_servers() const { return idle_news_servers_; }
   void Start();
   void Stop();

@@ -40,7 +40,7 @@ class LineStore {
   };
   Extent extent() const;
   std::string GetLine(std::int64_t number) const;  // "" for one that is gone
-  // With CR LF at the ends of lines, as a file or the clipboard takes it.
+  // The text with CR LF at the ends of its lines, as a file or the clipboard takes it.
   std::string GetText(TextPlace from = {}, TextPlace to = {INT64_MAX, 0}) const;
 
   // Called on the writing thread at the first change since TakeChange; it must not use this object.

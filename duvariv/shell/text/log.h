@@ -12,10 +12,10 @@ namespace duvariv {
 LineStore& GetLog();
 
 void LogPrint(std::string_view text);
-// With the date and time in front, and a line end if the text has none.
+// Puts the date and time in front, and adds a line end if the text has none.
 void LogTimed(std::string_view text);
 
-// The same by the number of a text, with its inserts.
+// These take the number of a text, and its inserts.
 template <class... T>
 void LogPrintId(unsigned number, const T&... inserts) {
   LogPrint(FormatRes(number, inserts...));

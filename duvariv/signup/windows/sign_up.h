@@ -31,7 +31,7 @@ class SignUp {
   [[nodiscard]] Next Run();
   [[nodiscard]] Next Finish(SignUpOutcome outcome);
 
-  // For going online and offline.
+  // Called when the program goes online, and before it goes offline.
   void StartRegProtocol();
   void CancelAllRegProtocols();
 

@@ -30,7 +30,7 @@ enum class KeyModifier { kNormal, kShift, kAlt, kControl };
 struct TelnetKeyboard {
   static constexpr int kFunctionKeys = 12, kModifiers = 4;
 
-  bool is_pc = false;  // or else the DEC layout
+  bool is_pc = false;  // If false, the DEC layout.
   std::array<std::array<std::string, kFunctionKeys>, kModifiers> phrases;
 
   // The keys are counted from 1.

@@ -17,7 +17,7 @@ class GameWatch {
 
   struct Game {
     std::function<int()> line_owner;   // the process that has the line, or 0
-    std::function<bool()> has_failed;  // then nobody will take the line
+    std::function<bool()> has_failed;  // Whether the game has failed, so that nobody will take the line.
   };
 
   ~GameWatch() { Stop(); }

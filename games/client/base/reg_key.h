@@ -45,7 +45,7 @@ class CIFRegKey {
   virtual void SetScrambled8(std::string_view name, std::string_view bytes) = 0;
   virtual void SetScrambled256(std::string_view name, std::string_view bytes) = 0;
 
-  // From the fallback file only. An absent value gives 0 or "".
+  // These read only the fallback file. An absent value gives 0 or "".
   virtual bool GetFileDword(std::string_view name, DWORD& number) = 0;
   virtual bool GetFileString(std::string_view name, std::string& text) = 0;
 

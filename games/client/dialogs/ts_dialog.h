@@ -98,7 +98,7 @@ class CTSDialog : public skin::Dialog {
   void OnCancel() override {}
   // A child has closed, or with the id 0 this dialog is to close.
   LRESULT OnQuit(WPARAM child_id, LPARAM code);
-  void ReportToParent(LPARAM code);  // that this dialog has closed, with its result
+  void ReportToParent(LPARAM code);  // Tells the parent that this dialog has closed, with its result.
   void OnDestroy();                  // also destroys the chained child
   int OnNcHitTest(POINT);
   template <class Child>

@@ -33,7 +33,7 @@ class CTSLineDevice {
 
   void Clear() { *this = CTSLineDevice(); }
 
-  // From and to the sub-key "Modem". Failures show in the key's error flag.
+  // These use the sub-key "Modem". Failures show in the key's error flag.
   void Load(CIFRegKey& product);
   void Save(CIFRegKey& product) const;
 

@@ -100,7 +100,7 @@ class CTSRegistry {
 
   // Starts a new day's or week's count when it is due, and says whether the user may play now. It does not save.
   [[nodiscard]] ParentalAccess UpdateParentalAccess(std::int64_t now);
-  [[nodiscard]] bool UpdateUsedQuota(unsigned minutes);  // and saves the parental control
+  [[nodiscard]] bool UpdateUsedQuota(unsigned minutes);  // Also saves the parental control.
   // What is left of the daily or the weekly limit, whichever is less; 0 without any limit.
   int RemainingMinutes() const;
 

@@ -37,7 +37,7 @@ enum StateFlag : std::uint32_t {
   TS_LOGGED_IN = 0x02,  // to the service; the player's login comes later
   TS_CONNECTING = 0x04,
   TS_ABORT = 0x08,
-  TS_LINK_LOST = 0x10,  // also when the service doesn't answer in time
+  TS_LINK_LOST = 0x10,  // Set also when the service doesn't answer in time.
   TS_SERVICE_FAILED = 0x20,
 };
 
@@ -78,7 +78,7 @@ class Engine {
   // Sleeps until the service sends a message, which is not routed. None after an abort, or when the link is lost; a
   // service that is silent until the deadline counts as lost.
   std::optional<EngineMessage> NextFromService(LineClock::time_point deadline);
-  // The same for one kind. Others are reported to the caller as protocol errors, but Pdisconnect ends the wait.
+  // Waits for one kind of message. Others are reported to the caller as protocol errors, but Pdisconnect ends the wait.
   std::optional<EngineMessage> WaitFor(MessageKind kind, LineClock::time_point deadline);
   // Why a wait came back without a message.
   int WaitError() const { return Is(TS_ABORT) ? ts_error::kAborted : ts_error::kLinkLost; }

@@ -31,7 +31,7 @@ class COMM_Helper {
   // Returns when nothing uses the port any more. Bytes that are not yet written are dropped.
   virtual void Disconnect() = 0;
 
-  // Of the last failure. The text is null when there was none, and the code counts only with a text.
+  // These describe the last failure. The text is null when there was none, and the code counts only with a text.
   ErrorCode error_code() const { return error_code_; }
   const char* error_text() const { return error_text_; }
 

@@ -10,7 +10,7 @@ namespace games {
 
 struct HttpAddress {
   static constexpr std::uint16_t kUsualPort = 80;
-  // Nothing for another scheme, and for a server or port that can't be one.
+  // Returns none for another scheme, and for an invalid server or port.
   static std::optional<HttpAddress> Parse(std::string_view address);
 
   std::string Host() const;  // with the port, unless it is the usual one
@@ -21,7 +21,7 @@ struct HttpAddress {
   std::string target;  // the path and the query; blanks and control characters are percent-encoded
 };
 
-// For a value in a query.
+// Encodes a value for the query of an address.
 std::string PercentEncode(std::string_view text);
 
 std::string_view WithoutQuery(std::string_view address);  // also without the fragment

@@ -34,7 +34,7 @@ class LobbyDialog : public CTSDialog {
   void PostAction(std::function<void()> action);
   void DropRequests();
 
-  // With the API held. `visit` gets each record as it arrives, so a failure leaves what was read.
+  // Call it with the API held. `visit` gets each record as it arrives, so a failure leaves what was read.
   template <class Object, class Visit>
   void Browse(std::string_view name, browser kind, std::string_view key1, std::string_view key2, Visit visit) {
     Object object;

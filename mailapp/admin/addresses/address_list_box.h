@@ -30,7 +30,7 @@ class AddressListBox : public uikit::ModelListBox {
   bool TakeKey(const MSG& message);
 
   std::vector<std::uint32_t> SelectedEntries();  // without mailing lists
-  bool IsPersonWithAddressSelected();            // and nothing else; the file isn't read for this
+  bool IsPersonWithAddressSelected();  // Whether only such a person is selected. The file isn't read for this.
   // Returns the selection's addresses for a message header. If there are none, it tells the user why and returns
   // nothing.
   std::optional<std::vector<std::string>> SelectedAddresses();

@@ -18,7 +18,7 @@ class ListContents {
  public:
   virtual ~ListContents() = default;
 
-  // With tabs between the columns. It is called after each change; `row` below counts in its last answer.
+  // Returns the rows, with tabs between their columns. Called after each change; `row` below counts in its last answer.
   virtual std::vector<std::string> ReadRows() = 0;
   virtual void Add(HWND owner) = 0;
   virtual void Alter(HWND owner, std::size_t row) = 0;
@@ -38,7 +38,7 @@ enum class ListButtons {
   kEntries,  // New, Alter, Remove
   kOrdered,  // Add, Alter, Remove, Move Up, Move Down
 };
-// For the table. It takes the ten ids from `id` on.
+// The list with its headings and buttons, for a dialog's table. It takes the ten ids from `id` on.
 layout::Part ButtonListFields(unsigned id, std::initializer_list<ListHeading> headings, ListButtons buttons,
                               int lines = 8);
 

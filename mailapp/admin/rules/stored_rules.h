@@ -28,7 +28,7 @@ struct Rule {
   };
 
   Kind kind = kCustom;
-  bool accepts = true;  // or routes; else it refuses, or excludes
+  bool accepts = true;  // The rule accepts or routes. If false, it refuses or excludes.
   std::string text = {};
   store::Seats seats = {};       // of a routeing rule
   store::MailingList list = {};  // of a list's rule, whose text may be empty; the note is the request address
@@ -41,7 +41,7 @@ bool FitsRulePage(RuleTable table, const Rule& rule);
 struct RulePlace {
   RuleTable table = RuleTable::kBox;
   std::uint32_t box = 0;
-  std::uint16_t seat = 0;  // whose box it is
+  std::uint16_t seat = 0;  // The user whose box it is.
 };
 
 // Returns nothing after a failure, of which the user has been told.

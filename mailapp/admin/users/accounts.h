@@ -24,7 +24,7 @@ std::vector<store::AdminEntry> ReadAdminEntries(store::AdminEntry::Kind kind);
 // Without a password the stored one stays. A new user gets a folder and a mail box.
 [[nodiscard]] bool StoreUser(const store::AdminEntry& user, const std::optional<std::string>& password);
 
-// For a user or a workgroup that was just stored under a new name: mail to the former one still arrives.
+// Sees to it that mail to the former name of a user or a workgroup still arrives. Call it once the new name is stored.
 void FollowNewName(std::string_view former, const store::AdminEntry& entry);
 
 // Whether the signed-on user may give or take the administrator's right of this stored user, or of a new one.

@@ -11,7 +11,7 @@ namespace mailapp {
 
 class DocMailBox;
 
-// Which mail the box takes.
+// The fields that say which mail the box takes.
 class BoxRuleFields {
  public:
   enum Control : unsigned { kRules = 2461, kDeadLetters = 2475 };

@@ -68,7 +68,7 @@ class DocumentText : public TextModel {
   static constexpr int kLongLineColumn = 160;  // In half characters.
   // With MIME, only characters that ISO 8859-1 lacks are odd; without it, all above ASCII are.
   message::PostingConverter::Scan ScanForSending(bool with_mime, int line_limit = kLongLineColumn) const;
-  // With the line breaks of the window that shows it. It refers to the text's objects.
+  // The text with the line breaks of the window that shows it. It refers to the text's objects.
   message::WrittenText GetWrittenText() const;
 
  private:

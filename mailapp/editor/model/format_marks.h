@@ -12,7 +12,7 @@ class TextModel;
 
 bool IsAligned(const TextFormat& format);  // rather than indented
 bool StartsItem(const TextFormat& format);
-std::string ItemSign(const TextFormat& format, std::string_view bullet);  // or its number
+std::string ItemSign(const TextFormat& format, std::string_view bullet);  // The bullet, or the item's number.
 
 // What a line of formatted text begins with when it becomes plain: its quotation marks, indentation and bullet.
 std::string PlainPrefix(const TextFormat& format, bool starts_paragraph);
@@ -22,7 +22,7 @@ std::string QuoteMarksAt(const TextModel& text, TextOffset start);
 // For copying a formatted text record by record.
 class FormatMarks {
  public:
-  FormatMarks(const TextModel& text, TextOffset start);  // which may lie within a line
+  FormatMarks(const TextModel& text, TextOffset start);  // The start may lie within a line.
   // What stands before the record. Within a line that is empty, but for the first record.
   std::string Before(const TextRecord& record);
 

@@ -32,7 +32,7 @@ class TextClipboard : public ClipTextSource {
   std::unique_ptr<TextModel> store_;
   struct SoftBreak {
     TextOffset offset;
-    std::string marks;  // that the next line begins with in other programs
+    std::string marks;  // What the next line begins with in other programs.
   };
   std::vector<SoftBreak> soft_breaks_;
 };

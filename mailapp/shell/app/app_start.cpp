@@ -43,7 +43,7 @@ void InstallCrashReport() {
                            .header_lines = {program + " : " + core::FileModifiedTime(program).FormatLong()}});
 }
 
-// With the time of the program's file: "Mar  5 2024" and "09:30:00".
+// The stamp is the time of the program's file: "Mar  5 2024" and "09:30:00".
 bool StampBuild(store::AdminFile& admin) {
   constexpr std::string_view kMonths = "JanFebMarAprMayJunJulAugSepOctNovDec";
   const auto seconds = std::time_t(core::FileModifiedTime(GetModuleFileName()).Seconds());

@@ -20,7 +20,7 @@ void PassCommand(const DocOff* document, unsigned command) {
   if (document && document->frame()) document->frame()->OnCmdMsg({.id = command});
 }
 
-// Of the frontmost window of that kind.
+// The document of the frontmost window of that kind.
 DocOff* FindDocument(const uikit::XMDIClientWnd& desk, WindowKind kind) {
   for (uikit::XMDIChildWnd* child = desk.FirstKitChild(); child; child = child->NextKitChild())
     if (auto* frame = dynamic_cast<FrameKid*>(child); frame && frame->kind() == kind) return frame->document();

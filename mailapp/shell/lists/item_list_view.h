@@ -101,7 +101,7 @@ class ItemListView : public uikit::ListView {
   virtual void PaintRow(RowPainter& painter, int row) = 0;
   virtual unsigned EmptyTextId() = 0;  // what a list without rows says; 0 for nothing
   virtual int MinimumRowHeight() const = 0;
-  // For rows that may begin far to the right: where the text does, so that it comes into view with the row.
+  // Where a row's text begins. It may be far to the right, and comes into view with the row.
   virtual std::optional<int> TextLeft(int) const { return std::nullopt; }
   virtual void OpenCurrent() = 0;            // Enter
   virtual void ClickAt(int row, int x) = 0;  // a double click, or a single one in that mode
@@ -120,7 +120,7 @@ class ItemListView : public uikit::ListView {
   // After the rows have changed. The current row is found again by its key, or else is `fallback_row`, or keeps its
   // number. Selected rows that are gone leave the selection; if none is left, the current row is selected.
   void SetRowCount(int count, std::optional<int> fallback_row = {});
-  void ClearRows();  // none, at the top
+  void ClearRows();  // Leaves the list without rows, at its top.
 
   // The same rows have other numbers now, because more were loaded. Nothing moves on the screen.
   struct Numbers {
@@ -129,7 +129,7 @@ class ItemListView : public uikit::ListView {
   };
   void Renumber(const Numbers& numbers);
   int anchor_row() const { return anchor_row_; }
-  void SetCurrentRow(int row);  // and the anchor; the selection stays
+  void SetCurrentRow(int row);  // Also moves the anchor. The selection stays.
 
   std::optional<int> RowAt(POINT at) const;            // in the document
   std::optional<int> RowAtScreen(POINT screen) const;  // none for the menu key

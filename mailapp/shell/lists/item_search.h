@@ -13,11 +13,11 @@ class ItemListView;
 // dialog was cancelled. Does nothing while a search or its dialog is running.
 bool SearchItems(ItemListView& view);
 
-// Without a document: whether anybody owns it.
+// Whether the document owns the search. Null asks whether any does.
 bool IsSearchOwner(const DocStand* document = nullptr);
 
 // False, and nothing changes, when another document owns it. Null releases it.
 bool SetSearchOwner(const DocStand* document);
-void ReleaseSearch(const DocStand& document);  // if it is the owner
+void ReleaseSearch(const DocStand& document);  // Does nothing unless the document owns the search.
 
 }  // namespace mailapp

@@ -18,7 +18,7 @@ class ItemListView;
 class ItemSelection {
  public:
   ItemListView* owner() const { return owner_; }
-  void SetOwner(ItemListView* owner);  // and nothing is selected
+  void SetOwner(ItemListView* owner);  // Also clears the selection.
 
   void Add(const ItemDisplay& key) { members_.try_emplace(key, added_++); }
   void Remove(const ItemDisplay& key) { members_.erase(key); }

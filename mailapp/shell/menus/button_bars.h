@@ -14,7 +14,7 @@ enum ButtonRow : unsigned {
   kNewsStandButtons = 1280,
   kNewsReaderButtons = 1281,
   kNewsWriterButtons = 1282,
-  kMailTrayButtons = 1283,  // and the mail reader's
+  kMailTrayButtons = 1283,  // The mail reader has these, too.
   kMailWriterButtons = 1284,
   kAddressBookButtons = 1285,
 };

@@ -36,7 +36,7 @@ class DocStand : public DocOff {
   void SetExportPath(const std::string& folder);
   void SetDecodePath(const std::string& folder);
 
-  virtual DocStand& OwnerBox();  // that new mail is written from: the default mail box, or a box itself
+  virtual DocStand& OwnerBox();  // The box that new mail is written from: the default mail box, or a box itself.
   virtual std::string CurrentGroupName() const { return {}; }
 
   // Closes it for good, which deletes it: its section goes, and the next session doesn't have it.

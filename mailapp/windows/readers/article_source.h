@@ -69,7 +69,7 @@ class ArticleSource {
   virtual void CancelRequest() = 0;
   virtual void Decode(const Parts& parts) = 0;
   virtual void Export(const Parts& parts) = 0;
-  virtual bool IsReadByOthers() const = 0;  // also when that can't be told
+  virtual bool IsReadByOthers() const = 0;  // True also when that can't be found out.
   // Stores the article again without these attachments.
   [[nodiscard]] virtual bool RemoveAttachments(const std::vector<items::RemovedPart>& removed, const Parts& parts) = 0;
 

@@ -16,7 +16,7 @@ struct HeaderSummary {
   std::string newsgroups;   // Only when there are several.
   std::string followup_to;  // Only when it differs from the newsgroups.
 
-  // Of a message whose sender waits for a read receipt.
+  // Whom to tell that the message was displayed, if its sender waits for that.
   std::string ack_to;
   bool ack_expected = false;  // The receipt would go to the address that the message came from.
 };

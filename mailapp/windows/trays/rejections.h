@@ -11,7 +11,7 @@ void RejectItems(std::vector<items::MessageItem> items, const TrayPlace& shown_i
 
 // Puts reports, such as rejections and read receipts, into the out tray. They are given by their message numbers.
 bool QueueOutgoing(const std::vector<std::uint32_t>& reports);
-// For messages that were put there otherwise: tells the windows and the online program.
+// Tells the windows and the online program of messages that were put into the out tray in another way.
 void AnnounceOutgoing();
 
 // After that, the out tray is looked after until nothing waits in it. The default mail box calls this when it

@@ -39,7 +39,7 @@ struct DropPlan {
   explicit operator bool() const { return moves || adds_tags || removes_tags; }
   bool operator==(const DropPlan&) const = default;
 };
-// For any target but the out tray, where a drop opens a writer.
+// What a drop does, unless it is on the out tray: that opens a writer.
 DropPlan PlanDrop(const DragEnd& from, const DragEnd& to, DragEffect effect);
 
 // For the desk's "LarkmoorDragDrop": a single message that is dropped there opens a writer.

@@ -41,7 +41,7 @@ class TrayListModel : public uikit::ListModel {
  public:
   explicit TrayListModel(items::OfflineMailBase& mail) : mail_(mail) {}
 
-  void Configure(TrayListing listing);  // and forgets all rows
+  void Configure(TrayListing listing);  // Also forgets all rows.
   const TrayListing& listing() const { return listing_; }
   bool has_hidden() const { return has_hidden_; }  // The shown direction has left a message out.
 

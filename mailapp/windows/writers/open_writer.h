@@ -38,14 +38,14 @@ struct MailDraft {
 };
 MailDraft DraftOf(const NewMail& link);
 bool OpenNewMail(DocStand& origin, const MailDraft& draft = {});
-// From the default mail box. The text is what follows "mailto:".
+// Starts a message from the default mail box. The text is what follows "mailto:".
 bool StartMailTo(std::string_view text);
 
 // Requests to a machine. They get no signature, and may be posted as they are.
 bool OpenServerMessage(DocStand& origin, const MailDraft& request);
 bool OpenSubscribeMessage(DocStand& origin, const MailDraft& request);
 bool OpenUnsubscribeMessage(DocStand& origin, const MailDraft& request);
-// For the dialogs of the mailing lists, before the two above.
+// The dialogs of the mailing lists call these before the two above.
 void AnnounceSubscribeMessage();
 [[nodiscard]] bool ConfirmUnsubscribe(std::string_view list, bool with_others);
 

@@ -21,7 +21,7 @@ class CTSListBox : public skin::Control {
   void SetColumns(const std::vector<int>& widths);  // 0 shares the rest
   void SetHeadings(std::vector<Heading> columns);   // the same, with a line of titles above the rows
 
-  int AddItem(std::string_view row) { return InsertItem(GetCount(), row); }  // its index
+  int AddItem(std::string_view row) { return InsertItem(GetCount(), row); }  // Returns its index.
   int InsertItem(int index, std::string_view row);
   void ChangeItem(int index, std::string_view row);
   int DeleteItem(int index);  // how many are left
@@ -31,7 +31,7 @@ class CTSListBox : public skin::Control {
   int FindStringExact(int after, std::string_view row) const;  // from the row behind `after` round; ignores case
 
   int GetListIndex() const { return selected_; }
-  void SetListIndex(int index);  // and scrolls to it
+  void SetListIndex(int index);  // Also scrolls to it.
   int GetTopIndex() const { return top_; }
   void SetTopIndex(int index);
   int GetPageRows() const;

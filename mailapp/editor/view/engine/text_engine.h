@@ -83,7 +83,7 @@ class TextEngine : private TextObserver, private TextPresenter {
   void Redo();
   void OnRot13();
   void RulerChanged(const RulerFormat& format);
-  // Without a point, at the caret.
+  // These insert at the point, or without one at the caret.
   void InsertFile(const std::string& path, std::optional<POINT> at = {});
   void InsertItems(const CopiedItems& items, std::optional<POINT> at = {});
   void ShowMimeNotice();

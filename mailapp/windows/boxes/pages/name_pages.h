@@ -23,7 +23,7 @@ class NamePage : public SettingsPage {
 
  protected:
   NamePage(CPropertySheet& sheet, unsigned dialog, DocStand& place);
-  bool IsNewName();  // and not only the old one in other letters
+  bool IsNewName();  // False if only capitals and small letters differ.
   [[nodiscard]] virtual bool Destroy() = 0;
 
   DocStand& place_;

@@ -81,7 +81,7 @@ class ItemList : public std::enable_shared_from_this<ItemList> {
   ItemNode* PrevItem(const ItemNode* item) const;
   ItemNode* NextArticle(const ItemNode* item) const;  // These two pass over placeholders.
   ItemNode* PrevArticle(const ItemNode* item) const;
-  ItemNode* FirstUnread(ItemNode* from) const;  // that one included
+  ItemNode* FirstUnread(ItemNode* from) const;  // Begins with `from` itself.
 
   // ---- Rows
 

@@ -23,7 +23,7 @@ class ItemNode : public items::StoredItem {
  public:
   // In `flags`, as the group's file has them.
   enum ArticleFlag : std::uint16_t {
-    kPresent = store::kArticleFiled,  // else it is a placeholder
+    kPresent = store::kArticleFiled,  // Without it, the node is a placeholder.
     kCrossPosted = store::kArticleCrossPosted,
     kKilled = store::kArticleWithdrawn,
     kIsReply = 0x0020,
@@ -93,7 +93,7 @@ class ItemNode : public items::StoredItem {
   bool MarkNew(bool notify) override;
   bool ClearNew(bool notify) override;
 
-  bool Request();  // its body, for the next connection
+  bool Request();  // Requests the article's body for the next connection.
   bool CancelRequest();
   bool SetThreadMark(std::uint16_t mark);  // 0 or one of kThreadMarks
   bool SetGroupMarks(std::uint16_t mask, std::uint16_t new_marks);
@@ -119,7 +119,7 @@ class ItemNode : public items::StoredItem {
   store::SpoolFile& Spool() const override;
 
  private:
-  // For this item and its copies, keeping the counts right.
+  // Changes this item and its copies, and keeps the counts right.
   void Change(const std::function<void(ItemNode&)>& change);
   void ChangeOwn(const std::function<void(ItemNode&)>& change);
   void ChangeFlags(std::uint16_t clear, std::uint16_t set);

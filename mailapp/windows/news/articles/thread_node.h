@@ -47,8 +47,8 @@ class ThreadNode {
   bool Classify(std::uint16_t area);  // 0 or one of ItemNode::kAreaMarks
   bool CancelRequests();
   bool Kill();
-  bool Unkill();      // and requests its articles
-  bool RequestAll();  // also those that are yet to come
+  bool Unkill();      // Also requests its articles.
+  bool RequestAll();  // Also requests articles that are yet to come.
 
   // After loading: new articles take on the class and the marks of their thread.
   bool ClassifyThread();

@@ -20,7 +20,7 @@ bool RefreshGroupList(ItemList& list, Resort resort);
 
 // Those of the items that the command can use, as they are when it reaches them.
 ItemWalk WalkArticles(ItemList& list, const std::vector<ItemNode*>& items, ListCommand command);
-// From that one to the end of the list; for null, all.
+// From that item to the end of the list. Null stands for the whole list.
 std::vector<ItemNode*> ItemsFrom(ItemList& list, ItemNode* first);
 
 class NewsListView : public ItemListView {

@@ -60,7 +60,7 @@ class StandView : public NewsListView {
   void EndDrag(bool is_released);
 
   struct Drag {
-    int row = 0;  // that the mouse holds
+    int row = 0;  // The row that the mouse holds.
     int y = 0;    // of the mouse, in the client area
     bool has_moved = false;
   };

@@ -35,7 +35,7 @@ struct GroupDetails {
 
 struct GroupSummary {
   GroupDetails common;
-  std::uint8_t servers = 0xFF;  // that carry all of them
+  std::uint8_t servers = 0xFF;  // The servers that carry all of these groups.
   FetchMethod fetch_method = FetchMethod::kMixed;
   std::size_t mailing_lists = 0, local_groups = 0;
 
