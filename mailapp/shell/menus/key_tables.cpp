@@ -222,7 +222,7 @@ const Accelerators kWasteBasketKeys{kWasteBasketWindow,
                                         {"Alt+R", kDropOrderList},
                                         {"N", kDropShownList},
                                         {"Alt+N", kDropShownList},
-                                        {"Y", kEmptyWasteBasket},
+                                        // No bare letter: it destroys mail, and may have been meant for a text.
                                         {"Alt+Y", kEmptyWasteBasket},
                                     }};
 

@@ -146,6 +146,8 @@ TEST_F(BoxesTest, MirroredMessagesLeaveTheWasteBasketOnlyWhenTheUserInsists) {
   ASSERT_TRUE(Restart());  // It doesn't hold up the exit.
 
   const DocOff& waste = Show("Waste basket");
+  PressKey('Y');  // typed for another window
+  EXPECT_EQ(Rows(waste), 1);
   answers = {IDOK, uikit::kAlertSecond, IDOK, uikit::kAlertFirst};
   RunCommand(command::kEmptyWasteBasket);
   EXPECT_THAT(alerts.back(), HasSubstr("contains 1 message mirrored from example.org"));
