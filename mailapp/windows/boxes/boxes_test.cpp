@@ -129,7 +129,7 @@ TEST_F(BoxesTest, MovesShowInBothPanesAndInTheWasteBasket) {
   PressKey('D', MK_CONTROL);
   EXPECT_NE(waste.FrameIcon(), empty);
   EXPECT_EQ(Rows(Show("Waste basket")), 1);
-  PressKey('Y');
+  PressKey('Y', inject::kAlt);
   EXPECT_EQ(Rows(waste), 0);
   EXPECT_EQ(waste.FrameIcon(), empty);
   EXPECT_THAT(alerts, IsEmpty());
