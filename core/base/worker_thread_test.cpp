@@ -50,6 +50,7 @@ TEST(WorkerThread, WorksWhenWokenAndWhenItsTimeIsOver) {
   EXPECT_TRUE(counter.stopped);
   int runs = counter.runs();
   counter.Wake();
+  Sleep(20);
   EXPECT_EQ(counter.runs(), runs);
 }
 
