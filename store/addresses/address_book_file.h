@@ -90,7 +90,7 @@ class AddressBookFile : public RecordFile, public AddressBook {
   // ---- Mail
 
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> ExpandRecipients(const MessageHeader& header,
-                                                                           std::uint16_t owner) override;
+                                                                           Learn learn) override;
   [[nodiscard]] Found FindReadsMime(std::string_view address, ReadsMime& mime);
   [[nodiscard]] bool RecordReadsMime(const NamedAddress& mailbox);  // An unknown one is added.
 

@@ -14,10 +14,9 @@ constexpr std::size_t kMostListings = 250;
 
 }  // namespace
 
-std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(const MessageHeader& header,
-                                                                            std::uint16_t owner) {
+std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(const MessageHeader& header, Learn learn) {
   const Correspondence& resent = header.resent;
-  if (owner != kEverybody) {
+  if (learn == Learn::kRecipients) {
     // A re-sent message goes to its Resent- recipients, not to the original ones.
     const Correspondence& sent = header.has_resent_recipients ? resent : header;
     if (!AddUnknown(sent.to) || !AddUnknown(sent.cc) || !AddUnknown(sent.bcc)) return std::nullopt;

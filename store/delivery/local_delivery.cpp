@@ -9,7 +9,6 @@
 #include "store/mail/mail_base.h"
 #include "store/news/article.h"
 #include "store/news/news_base.h"
-#include "store/records/address_book.h"
 #include "store/records/id_list.h"
 #include "store/records/name_hash.h"
 #include "store/rules/rule_tables.h"
@@ -222,16 +221,16 @@ bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vecto
 
   if (!installation_.addresses) return true;
   for (const MailBox& box : boxes) copy.box_value = box.value;
-  const bool is_for_all = copy.state == ItemState::kWasteBasket ||
-                          std::ranges::all_of(boxes, [](const MailBox& box) { return box.value == 0; });
+  const bool learns = copy.state != ItemState::kWasteBasket &&
+                      std::ranges::any_of(boxes, [](const MailBox& box) { return box.value != 0; });
   std::optional<std::vector<std::uint32_t>> lists =
-      FindAddressLists(is_for_all ? AddressBook::kEverybody : copy.box_value);
+      FindAddressLists(learns ? AddressBook::Learn::kRecipients : AddressBook::Learn::kNobody);
   if (lists) copy.mail_lists = std::move(*lists);
   return lists.has_value();
 }
 
-std::optional<std::vector<std::uint32_t>> LocalDelivery::FindAddressLists(std::uint16_t owner) {
-  const auto known = address_lists_.find(owner);
+std::optional<std::vector<std::uint32_t>> LocalDelivery::FindAddressLists(AddressBook::Learn learn) {
+  const auto known = address_lists_.find(learn);
   if (known != address_lists_.end()) return known->second;
   // A recipient in this household must not learn from the address book who got a blind copy.
   std::optional<MessageHeader> without_blind;
@@ -241,8 +240,8 @@ std::optional<std::vector<std::uint32_t>> LocalDelivery::FindAddressLists(std::u
     without_blind->resent.bcc.clear();
   }
   std::optional<std::vector<std::uint32_t>> lists =
-      installation_.addresses->ExpandRecipients(without_blind ? *without_blind : header_, owner);
-  if (lists) address_lists_[owner] = *lists;
+      installation_.addresses->ExpandRecipients(without_blind ? *without_blind : header_, learn);
+  if (lists) address_lists_[learn] = *lists;
   return lists;
 }
 
@@ -324,7 +323,7 @@ bool LocalDelivery::AddSentCopy(const WrittenMail& mail) {
     if (found == Found::kFailed) return false;
     copy.box_value = box.value;
     std::optional<std::vector<std::uint32_t>> lists = installation_.addresses->ExpandRecipients(
-        header_, box.settings.ignore_addresses ? AddressBook::kEverybody : box.value);
+        header_, box.settings.ignore_addresses ? AddressBook::Learn::kNobody : AddressBook::Learn::kRecipients);
     if (!lists) return false;
     copy.mail_lists = std::move(*lists);
   }

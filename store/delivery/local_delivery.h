@@ -1,9 +1,8 @@
 // Decides who gets a mail message in this household, into which mail boxes it goes, and who gets the copy that is sent.
 //
 //   received    by the addresses on its envelope, else those that a relay has noted, else those in its header. Mail
-//   that
-//               no rule and no name fits goes to the owner of the mailbox that it was collected from, else to the
-//               recipients of dead letters, or is filed without a box: it is never dropped.
+//               that no rule and no name fits goes to the owner of the mailbox that it was collected from, else to
+//               the recipients of dead letters, or is filed without a box: it is never dropped.
 //   written     one copy is sent, and stays with its writer; recipients in this household get their own at once.
 //   imported    one copy for the user who imports it, in the given box; it is filed if that user has written it.
 //
@@ -19,6 +18,7 @@
 #include <vector>
 
 #include "store/admin/seat_tables.h"
+#include "store/records/address_book.h"
 #include "store/records/installation.h"
 #include "store/rules/rule_fields.h"
 #include "store/spool/mail_filing.h"
@@ -38,7 +38,7 @@ struct WrittenMail {
   std::uint32_t box = 0;
   std::vector<std::uint32_t> tags;
   std::vector<std::string> news_tags;  // names of tags that belong to news
-  std::uint16_t owner = 0;             // 0 is the seat
+  std::uint16_t owner = 0;             // 0: the same as `seat`
   std::uint8_t access = 0;
   bool is_counted_by_subject = false;
   std::vector<MailRecipient> more_recipients;  // besides those in the header
@@ -88,7 +88,7 @@ class LocalDelivery {
   Seats SeatsOf(std::string_view user) const;
   enum class ListResult { kFailed, kTaken, kNotTaken, kKnown };
   ListResult OfferToLists(std::vector<std::string> lists, const RouteAddress& recipient);
-  std::optional<std::vector<std::uint32_t>> FindAddressLists(std::uint16_t owner);
+  std::optional<std::vector<std::uint32_t>> FindAddressLists(AddressBook::Learn learn);
   void SetEnvelopeSender(const std::string& given);
   bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
 
@@ -109,7 +109,7 @@ class LocalDelivery {
   };
   std::optional<Named> named_;
   std::optional<std::uint16_t> article_flags_;  // of the message in the news base
-  std::map<std::uint16_t, std::vector<std::uint32_t>> address_lists_;
+  std::map<AddressBook::Learn, std::vector<std::uint32_t>> address_lists_;
 };
 
 }  // namespace store

@@ -1,4 +1,4 @@
-// What the store needs of a user's address book: its mail lists, under which messages are listed.
+// What the store needs of the address book: the numbers of its addresses, under which messages are listed.
 #pragma once
 
 #include <cstdint>
@@ -15,14 +15,14 @@ namespace store {
 
 class AddressBook {
  public:
-  static constexpr std::uint16_t kEverybody = 0xFFFF;
+  enum class Learn { kNobody, kRecipients };
 
   virtual ~AddressBook() = default;
 
-  // Returns the mail lists that a message belongs to, by the addresses in its header. Both shared lists and those of
-  // `owner` count.
+  // Returns the numbers of all known addresses in a message's header. With Learn::kRecipients, recipients that aren't
+  // known yet are added first.
   [[nodiscard]] virtual std::optional<std::vector<std::uint32_t>> ExpandRecipients(const MessageHeader& header,
-                                                                                   std::uint16_t owner) = 0;
+                                                                                   Learn learn) = 0;
 };
 
 }  // namespace store

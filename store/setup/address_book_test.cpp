@@ -60,10 +60,10 @@ class AddressBookTest : public testing::Test {
     }));
     return texts;
   }
-  std::vector<std::uint32_t> Expand(const Texts& lines, std::uint16_t owner) {
+  std::vector<std::uint32_t> Expand(const Texts& lines, AddressBook::Learn learn) {
     MessageHeader header;
     header.ParseHeaders(lines);
-    return book.ExpandRecipients(header, owner).value();
+    return book.ExpandRecipients(header, learn).value();
   }
 
   ScriptedPrompts prompts;
@@ -108,14 +108,15 @@ TEST_F(AddressBookTest, ARemovedPersonLeavesItsLists) {
 TEST_F(AddressBookTest, AddsOnlyThoseWhoAreWrittenToAndOnlyWithTheMessage) {
   const Person ben = Add("Ben", {"ben@example.org"});
   const Texts header = {"From: BEN@example.org", "To: Dora <dora@example.net>", "Cc: ben@example.org"};
-  EXPECT_EQ(Expand(header, AddressBook::kEverybody), ben.AddressNumbers());
+  EXPECT_EQ(Expand(header, AddressBook::Learn::kNobody), ben.AddressNumbers());
   {
     FileTransaction never_committed({files.installation().mail});
-    EXPECT_EQ(Expand(header, 0).size(), 2u);
+    EXPECT_EQ(Expand(header, AddressBook::Learn::kRecipients).size(), 2u);
   }
   EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org"));
 
-  Expand({"From: ann@example.com", "To: first@example.net", "Resent-To: Eve <eve@example.net>"}, 0);
+  Expand({"From: ann@example.com", "To: first@example.net", "Resent-To: Eve <eve@example.net>"},
+         AddressBook::Learn::kRecipients);
   EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org", "Eve|eve@example.net"));
 }
 
@@ -160,7 +161,7 @@ TEST_F(AddressBookTest, IsRebuiltWithItsNumbers) {
   };
   EXPECT_TRUE(Salvage(wipe_banner).value().was_damaged);
   EXPECT_EQ(Persons(), mended);
-  EXPECT_EQ(Expand({"From: cleo@example.net"}, AddressBook::kEverybody), cleo.AddressNumbers());
+  EXPECT_EQ(Expand({"From: cleo@example.net"}, AddressBook::Learn::kNobody), cleo.AddressNumbers());
 }
 
 // Some of this damage passes the header's check byte, and puts the file's end gigabytes away.

@@ -86,7 +86,7 @@ void ExpandFiveRecipients(benchmark::State& state) {
   message::MessageHeader header;
   for (unsigned person : {1, 2000, 4000, 6000, 9999}) header.to.push_back({"", AddressOf(person)});
   for (auto _ : state)
-    benchmark::DoNotOptimize(GetAddressBook().ExpandRecipients(header, store::AddressBook::kEverybody));
+    benchmark::DoNotOptimize(GetAddressBook().ExpandRecipients(header, store::AddressBook::Learn::kNobody));
 }
 BENCHMARK(ExpandFiveRecipients)->Name("finding five known recipients")->Iterations(10'000)->UseRealTime();
 
