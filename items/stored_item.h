@@ -68,7 +68,7 @@ class StoredItem {
 
   // ---- Marks. The windows are told when `notify` is set. `box` is that of the list where the user did it.
   virtual bool SetRead(bool read, bool notify, std::uint32_t box = 0) = 0;
-  virtual bool MarkNew(bool notify) = 0;  // and unread
+  virtual bool MarkNew(bool notify) = 0;  // also marks it as unread
   virtual bool ClearNew(bool notify) = 0;
 
   // ---- Text

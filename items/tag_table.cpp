@@ -41,9 +41,7 @@ std::string TagEntry::OwnerLabel(bool omit_public) const {
   }
 }
 
-std::string TagEntry::GetLabel(char separator, bool omit_public) const {
-  return OwnerLabel(omit_public) + separator + name;
-}
+std::string TagEntry::GetLabel(char separator) const { return OwnerLabel() + separator + name; }
 
 std::optional<TagEntry> TagTable::FindById(std::uint32_t id) {
   if (id == 0) return std::nullopt;

@@ -34,7 +34,7 @@ class TagEntry : public Tag {
   bool IsRestricted() const;  // not everybody may use it
   // Returns the owner's name: "Ann", "News (R)".
   std::string OwnerLabel(bool omit_public = false) const;
-  std::string GetLabel(char separator, bool omit_public = false) const;  // the owner, then the tag's name
+  std::string GetLabel(char separator) const;  // the owner, then the tag's name
 
  private:
   const Installation* installation_;

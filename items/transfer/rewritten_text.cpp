@@ -70,7 +70,7 @@ class Copier {
 // could not be written again.
 std::optional<std::string> UncountedSubject(const MessageHeader& header) {
   std::optional<PartCounter> counter = ParsePartCounter(header.subject);
-  if (!counter || header.subject.find(message::kLackingMark) != std::string::npos) return std::nullopt;
+  if (!counter || header.subject.find(message::kMissingCharacter) != std::string::npos) return std::nullopt;
   const std::string_view key = counter->key;
   return (header.has_reply_prefix ? "Re: " : "") + std::string(Trim(key.substr(0, key.rfind('['))));
 }
@@ -89,6 +89,18 @@ Lines RenameContentFields(const Lines& header, const std::optional<std::string>&
       renamed[start].insert(0, "X-");
   }
   return renamed;
+}
+
+// Makes the header of the new text from that of the first message. If that is a fragment, `enclosed` is the header of
+// the whole message, with which the fragment's body begins.
+Lines MakeHeader(const MessageHeader& header, const Lines& lines, const Lines& enclosed, bool is_one_attachment,
+                 bool joins_sections) {
+  if (!header.partial_id.empty()) {
+    const Lines merged = MergeEnclosedHeader(lines, enclosed);
+    return is_one_attachment ? RenameContentFields(merged, std::nullopt, true) : merged;
+  }
+  if (!is_one_attachment && !joins_sections) return lines;
+  return RenameContentFields(lines, joins_sections ? UncountedSubject(header) : std::nullopt, is_one_attachment);
 }
 
 // Reads up to and including the next empty line, and adds the lines read to `line_number`.
@@ -123,29 +135,18 @@ std::optional<RewrittenText> RewriteText(SpoolFile& spool, const std::vector<std
     MessageHeader header(!with_header);
     header.ParseHeaders(lines);
     const bool is_fragment = !header.partial_id.empty();
-    bool is_header_changed = false;
 
     std::string_view line;
     ChunkReader::Result read = ChunkReader::kLine;
-    if (is_first && with_header && is_fragment) {
+    if (is_first && with_header) {
       Lines enclosed;
-      read = ReadEnclosedHeader(reader, enclosed, number);
-      result.header = MergeEnclosedHeader(lines, enclosed);
-      if (is_one_attachment) {
-        result.header = RenameContentFields(result.header, std::nullopt, true);
-        is_header_changed = true;
-      }
-    } else if (is_first && with_header && !is_one_attachment && messages.size() == 1) {
-      result.header = lines;
-    } else if (is_first && with_header) {
-      const auto subject = messages.size() > 1 ? UncountedSubject(header) : std::nullopt;
-      result.header = RenameContentFields(lines, subject, is_one_attachment);
-      is_header_changed = true;
+      if (is_fragment) read = ReadEnclosedHeader(reader, enclosed, number);
+      result.header = MakeHeader(header, lines, enclosed, is_one_attachment, messages.size() > 1);
     }
 
     if (is_one_attachment) {
       if (!is_first) continue;
-      if (!is_header_changed) result.body.Append("Content-Description: attachment removed, header unchanged");
+      if (!with_header) result.body.Append("Content-Description: attachment removed, header unchanged");
       AppendNote(result.body, removed.front());
       continue;
     }

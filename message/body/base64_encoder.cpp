@@ -25,8 +25,8 @@ std::string Base64Encoder::EncodeToString(std::string_view bytes) {
   return text;
 }
 
-void Base64Encoder::Begin(std::vector<TextBlocks>& output, const Pieces& pieces) {
-  LineWriter::Begin(output, pieces);
+void Base64Encoder::Begin(std::vector<TextBlocks>& output, const Limits& limits) {
+  LineWriter::Begin(output, limits);
   held_.clear();
 }
 

@@ -8,7 +8,7 @@ namespace message {
 class Base64Encoder : public LineWriter {
  public:
   using LineWriter::Begin;
-  void Begin(std::vector<TextBlocks>& output, const Pieces& pieces) override;
+  void Begin(std::vector<TextBlocks>& output, const Limits& limits) override;
   std::size_t End() override;
   void Write(std::string_view bytes) override;
 

@@ -50,8 +50,8 @@ bool HasCharacter(char16_t character) {
 
 }  // namespace
 
-std::string WithoutLackingMarks(std::string text) {
-  std::ranges::replace(text, kLackingMark, '?');
+std::string ReplaceMissingCharacters(std::string text) {
+  std::ranges::replace(text, kMissingCharacter, '?');
   return text;
 }
 
@@ -60,7 +60,7 @@ bool NeedsUtf8(std::string_view text) {
 }
 
 int CharsetConverter::CharsetCode(std::string_view name, int if_empty) {
-  name = name.substr(0, name.rfind('*'));  // the language
+  name = name.substr(0, name.rfind('*'));  // A language may follow: us-ascii*en
   name = Trim(name);
   if (name.size() > 2 && name.starts_with('\'') && name.ends_with('\'')) name = name.substr(1, name.size() - 2);
   if (name.empty()) return if_empty;
@@ -119,7 +119,7 @@ CharsetConverter::Mapped CharsetConverter::MapChar(char& byte, int source, int t
     const CharsetTable* to = FindCharsetTable(target);
     const std::optional<char> found = to ? Encode(*to, character, code) : std::nullopt;
     if (!found && target != kScreen) return kMissing;
-    byte = found.value_or(kLackingMark);
+    byte = found.value_or(kMissingCharacter);
     return kPlain;
   }
   if (source == kUnlabelled && target == kUnlabelled && (code >= 0x80 || code == 14 || code == 15 || code == 27))
@@ -239,7 +239,7 @@ void CharsetConverter::AddUnicode(char32_t character, Converted& result) const {
   const CharsetTable* table = FindCharsetTable(target_);
   if (table && character < 0x10000 && HasCharacter(char16_t(character))) code = Encode(*table, char16_t(character), 0);
   if (!code) result.clean = false;
-  result.text += code.value_or(kLackingMark);
+  result.text += code.value_or(kMissingCharacter);
 }
 
 }  // namespace message

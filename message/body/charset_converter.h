@@ -2,7 +2,7 @@
 //
 // Character sets are identified by a code: CharsetCode("iso-8859-2") is 1. The tables know the sets whose characters
 // partly lie in Windows-1252; of the others only ASCII is read. On the way to the screen, a valid character that the
-// screen lacks becomes kLackingMark, and the text still counts as clean.
+// screen lacks becomes kMissingCharacter, and the text still counts as clean.
 //
 // An object is cheap and keeps nothing but a character that is not complete yet. Texts that come in pieces are read
 // with Step and Flush; whole ones with Convert.
@@ -16,10 +16,10 @@
 namespace message {
 
 // Stands for a character that the screen lacks. It is drawn as a small box, and goes out as a question mark.
-constexpr char kLackingMark = '\x7F';
+constexpr char kMissingCharacter = '\x7F';
 
-// Prepares screen text for sending by replacing each kLackingMark.
-std::string WithoutLackingMarks(std::string text);
+// Prepares screen text for sending: a question mark replaces each kMissingCharacter.
+std::string ReplaceMissingCharacters(std::string text);
 // Whether screen text has characters outside ISO 8859-1, such as curly quotes or the euro sign.
 bool NeedsUtf8(std::string_view text);
 

@@ -172,7 +172,7 @@ std::optional<char> ScreenCharacter(char32_t character) {
       return range.shown ? std::optional(range.shown) : std::nullopt;
   const CharsetTable& screen = *FindCharsetTable(CharsetConverter::kScreen);
   const auto found = std::ranges::find(screen, character);
-  return character == kNoCharacter || found == screen.end() ? kLackingMark : char(found - screen.begin());
+  return character == kNoCharacter || found == screen.end() ? kMissingCharacter : char(found - screen.begin());
 }
 
 std::optional<char> AddAccent(char letter, char32_t accent) {

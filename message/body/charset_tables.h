@@ -43,7 +43,7 @@ constexpr int kUserDefined = 230;
 const CharsetTable* FindCharsetTable(int charset);
 
 // The screen's character for one of Unicode. Blanks and hyphens of other widths become usual ones, and what the screen
-// lacks becomes kLackingMark. Nothing for a character that is never seen, such as a joiner between two emoji.
+// lacks becomes kMissingCharacter. Nothing for a character that is never seen, such as a joiner between two emoji.
 std::optional<char> ScreenCharacter(char32_t character);
 // Some systems write an accent as a character of its own behind the letter. Nothing if the screen lacks both in one.
 std::optional<char> AddAccent(char letter, char32_t accent);

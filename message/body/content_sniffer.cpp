@@ -56,7 +56,7 @@ constexpr KnownType kContentTypes[] = {
     {KindZip, "application", "zip", "ZIP", true, true},
 };
 
-constexpr std::size_t kSmallestFile = 128;  // whose start is believed
+constexpr std::size_t kSmallestFile = 128;  // The first bytes of shorter data match too easily by chance.
 
 ContentKind KindOf(std::string_view bytes, std::string_view extension) {
   using namespace std::string_view_literals;

@@ -29,10 +29,10 @@ std::string TakeCutCharacter(std::string& line, char next) {
 
 }  // namespace
 
-void LineWriter::Begin(std::vector<TextBlocks>& output, const Pieces& pieces) {
+void LineWriter::Begin(std::vector<TextBlocks>& output, const Limits& limits) {
   output_ = &output;
-  pieces_ = pieces;
-  ahead_ = pieces.start + pieces.extra;
+  limits_ = limits;
+  ahead_ = limits.start + limits.extra;
   text_.Clear();
   line_.clear();
 }
@@ -47,12 +47,12 @@ std::size_t LineWriter::End() {
 void LineWriter::EndLine() {
   const std::size_t size = ahead_ + text_.counts().bytes;
   const std::size_t next = size + line_.size() + 2;
-  if (next > pieces_.limit) {
+  if (next > limits_.limit) {
     TextBlocks rest = text_.SplitAtMark();
     output_->push_back(std::move(text_));
     text_ = std::move(rest);
-    ahead_ = pieces_.extra;
-  } else if (size + kCutWithin <= pieces_.limit && next + kCutWithin > pieces_.limit) {
+    ahead_ = limits_.extra;
+  } else if (size + kCutWithin <= limits_.limit && next + kCutWithin > limits_.limit) {
     text_.SetMark();
   }
   text_.Append(line_);

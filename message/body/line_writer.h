@@ -23,7 +23,7 @@ class LineWriter {
   static constexpr std::size_t kNoLimit = std::size_t(-1);
   static constexpr std::size_t kLongestLine = 998;  // the limit for mail; longer lines are broken
 
-  struct Pieces {
+  struct Limits {
     std::size_t limit = kNoLimit;  // no piece gets larger; each ends with a line
     std::size_t start = 0;         // what is already in the message that the first piece joins
     std::size_t extra = 0;         // counted in every piece, for lines that the caller adds
@@ -31,8 +31,8 @@ class LineWriter {
 
   virtual ~LineWriter() = default;
 
-  void Begin(std::vector<TextBlocks>& output) { Begin(output, Pieces()); }
-  virtual void Begin(std::vector<TextBlocks>& output, const Pieces& pieces);
+  void Begin(std::vector<TextBlocks>& output) { Begin(output, Limits()); }
+  virtual void Begin(std::vector<TextBlocks>& output, const Limits& limits);
   virtual std::size_t End();  // the size of the last piece
   // CR LF or LF ends a line; other CRs are dropped.
   virtual void Write(std::string_view bytes);
@@ -54,7 +54,7 @@ class LineWriter {
 
  private:
   std::vector<TextBlocks>* output_ = nullptr;
-  Pieces pieces_;
+  Limits limits_;
   std::size_t ahead_ = 0;  // counted in front of the current piece's text
   TextBlocks text_;
   std::string line_;

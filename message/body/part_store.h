@@ -24,7 +24,7 @@ class PartStore {
   // The caller owns a block, but only the store touches its fields.
   struct Block {
     Bytes bytes;                        // null while it lies in the file only
-    std::optional<std::uint32_t> slot;  // where the file has it as it is now
+    std::optional<std::uint32_t> slot;  // the block's place in the file, if what stands there is up to date
     std::list<Block*>::iterator place;  // among those in memory
   };
 

@@ -14,8 +14,8 @@ constexpr bool IsReadable(char c) { return c == '\t' || (c >= ' ' && c <= '~' &&
 
 }  // namespace
 
-void QPEncoder::Begin(std::vector<TextBlocks>& output, const Pieces& pieces) {
-  LineWriter::Begin(output, pieces);
+void QPEncoder::Begin(std::vector<TextBlocks>& output, const Limits& limits) {
+  LineWriter::Begin(output, limits);
   held_.clear();
 }
 

@@ -9,7 +9,7 @@ namespace message {
 class QPEncoder : public LineWriter {
  public:
   using LineWriter::Begin;
-  void Begin(std::vector<TextBlocks>& output, const Pieces& pieces) override;
+  void Begin(std::vector<TextBlocks>& output, const Limits& limits) override;
   std::size_t End() override;
   // CR LF ends a line; a CR or LF alone is data.
   void Write(std::string_view bytes) override;

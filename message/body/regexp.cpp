@@ -13,6 +13,7 @@ namespace {
 
 constexpr std::size_t kLongestPattern = 65535;
 constexpr int kGroups = 9;
+constexpr std::size_t kShortPattern = 64;  // steps that take a character: one for each bit of Ways::next
 
 }  // namespace
 
@@ -229,13 +230,13 @@ bool RegExp::Compile(std::string_view pattern, bool fold_case) {
 
 bool RegExp::Match(std::string_view text) const {
   if (steps_.empty() || text.find(required_) == text.npos) return false;
-  return only_text_ || (ways_.empty() ? Run(text) : RunWays(text));
+  return only_text_ || (ways_.empty() ? MatchLong(text) : MatchShort(text));
 }
 
 void RegExp::FindWays() {
   for (std::uint32_t i = 0; i < steps_.size(); ++i)
     if (steps_[i].kind == Step::kCharacter || steps_[i].kind == Step::kSet) places_.push_back(i);
-  if (places_.size() > 64 || error_) return;
+  if (places_.size() > kShortPattern || error_) return;
   for (std::uint32_t place : places_) ways_.push_back(WaysFrom(place + 1, false));
   ways_.push_back(WaysFrom(0, true));
   ways_.push_back(WaysFrom(0, false));
@@ -278,7 +279,7 @@ RegExp::Ways RegExp::WaysFrom(std::size_t step, bool at_begin) const {
   return ways;
 }
 
-bool RegExp::RunWays(std::string_view text) const {
+bool RegExp::MatchShort(std::string_view text) const {
   const Ways &first = ways_[places_.size()], &later = ways_[places_.size() + 1];
   if (first.done || (text.empty() && first.done_at_end)) return true;
   std::uint64_t now = first.next;
@@ -303,8 +304,7 @@ bool RegExp::RunWays(std::string_view text) const {
   return later.done_at_end;
 }
 
-// Simulates all paths through the pattern at once.
-bool RegExp::Run(std::string_view text) const {
+bool RegExp::MatchLong(std::string_view text) const {
   std::vector<std::uint32_t> now, next, open;                  // numbers of steps
   std::vector<std::size_t> reached(steps_.size(), text.npos);  // at which position a step was last
   bool is_done = false;

@@ -8,7 +8,10 @@
 //   (a|b)      a group, at most nine
 //   * + ?      after a character, set or group: any number, at least one, at most one
 //
-// The time for a match grows with the text's length only, whatever the pattern.
+// The time for a match grows with the text's length only, whatever the pattern: no text is tried twice. A match follows
+// all paths through the pattern at once, and after each character knows at which of the pattern's steps they have
+// arrived. A pattern with up to 64 characters and sets keeps these steps as the bits of a number (MatchShort), a longer
+// one as a list (MatchLong).
 #pragma once
 
 #include <bitset>
@@ -45,21 +48,22 @@ class RegExp {
     int jump = 0;  // from this step; a fork also goes on with the next one
   };
 
-  // The steps at which a match can continue from some place, one bit for each character or set.
+  // What can follow a step, in a short pattern.
   struct Ways {
-    std::uint64_t next = 0;
-    bool done = false, done_at_end = false;
+    std::uint64_t next = 0;                  // the steps that may take the next character: bit i is that of places_[i]
+    bool done = false, done_at_end = false;  // The pattern may be complete, or it is if the text ends here.
   };
 
   void FindWays();
   Ways WaysFrom(std::size_t step, bool at_begin) const;
-  bool RunWays(std::string_view text) const;
-  bool Run(std::string_view text) const;  // for patterns that are too long for RunWays
+  bool MatchShort(std::string_view text) const;
+  bool MatchLong(std::string_view text) const;
 
   std::vector<Step> steps_;
   std::vector<Set> sets_;
-  std::vector<std::uint32_t> places_;  // the steps that take a character, when they are few enough
-  std::vector<Ways> ways_;  // one for each place, then one for the text's start and one for any other position
+  std::vector<std::uint32_t> places_;  // the numbers of the steps that take a character
+  // Of a short pattern: one for each of places_, then one for the text's start and one for any other position.
+  std::vector<Ways> ways_;
   std::string required_;    // a substring that every matching text contains
   bool only_text_ = false;  // The pattern is just `required_`.
   unsigned error_ = 0;

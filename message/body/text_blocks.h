@@ -48,7 +48,7 @@ class TextBlocks : public ChunkList {
 
   struct Counts {
     std::size_t lines = 0;
-    std::size_t bytes = 0;   // for each piece its length and 2
+    std::size_t bytes = 0;   // of all pieces, and 2 for the end of each
     std::size_t pieces = 0;  // a line that lies in two chunks has two
   };
 
@@ -81,8 +81,8 @@ class TextBlocks : public ChunkList {
     Counts marked;
   };
 
-  Place NewChunk(Place behind);                     // without a place: in front of all others
-  Place Store(std::string_view text, Place chunk);  // the chunk that it ended in
+  Place NewChunk(Place behind);                     // Without `behind`, it stands in front of all others.
+  Place Store(std::string_view text, Place chunk);  // Returns the chunk in which the text ends.
 
   State state_;
 };

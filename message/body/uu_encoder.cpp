@@ -35,8 +35,8 @@ std::string SectionSumLine(TextBlocks& section, bool is_first, bool is_last) {
 
 }  // namespace
 
-void UuEncoder::Begin(std::vector<TextBlocks>& output, const Pieces& pieces) {
-  Pieces with_room = pieces;
+void UuEncoder::Begin(std::vector<TextBlocks>& output, const Limits& limits) {
+  Limits with_room = limits;
   with_room.extra += kRoomForSectionLines + file_name_.size();
   LineWriter::Begin(output, with_room);
   held_.clear();

@@ -21,7 +21,7 @@ class UuEncoder : public LineWriter {
   explicit UuEncoder(std::string file_name) : file_name_(std::move(file_name)) {}
 
   using LineWriter::Begin;
-  void Begin(std::vector<TextBlocks>& output, const Pieces& pieces) override;
+  void Begin(std::vector<TextBlocks>& output, const Limits& limits) override;
   std::size_t End() override;
   void Write(std::string_view bytes) override;
 

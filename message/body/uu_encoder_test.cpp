@@ -12,7 +12,7 @@ namespace {
 
 using testing::HasSubstr;
 
-std::vector<std::string> Encode(std::string_view bytes, const LineWriter::Pieces& limits = {}) {
+std::vector<std::string> Encode(std::string_view bytes, const LineWriter::Limits& limits = {}) {
   std::vector<TextBlocks> pieces;
   UuEncoder encoder("a.bin");
   encoder.Begin(pieces, limits);

@@ -50,7 +50,7 @@ BlockReader::Answer BlockReader::InTable(std::string_view line) {
   if (table_text_.size() < kTableSize) {
     if (line.size() < 31 || line.size() > 33) return GoBack();
     table_text_ += line.substr(0, 32);
-    table_text_.resize((table_text_.size() + 31) / 32 * 32, ' ');  // it lost the one at its end
+    table_text_.resize((table_text_.size() + 31) / 32 * 32, ' ');  // A blank at its end may be lost.
     std::string sorted = table_text_;
     std::ranges::sort(sorted);
     return std::ranges::adjacent_find(sorted) == sorted.end() ? kMine : GoBack();
@@ -115,7 +115,7 @@ BlockReader::Answer BlockReader::AfterEnd(std::string_view line) {
 BlockReader::Answer BlockReader::InBinHex(std::string_view line) {
   begin_seen_ |= line.starts_with(':');
   if (!begin_seen_ && !line.empty()) {
-    header_kind_ = PieceHeader::kNone;  // the comment was only talked about
+    header_kind_ = PieceHeader::kNone;  // The text only quotes that line.
     header_seen_ = false;
     return GoBack();
   }

@@ -9,7 +9,15 @@
 //   sum -r/size 12345/6789 section    and checks behind them
 //
 // A later part of a file has no "begin". Where the subject or a header line tells that one may come, four data lines in
-// a row are taken for it; fewer are text. What becomes of the data is up to the derived class.
+// a row are taken for it; fewer are text. So a file in two articles is answered like this:
+//
+//   cat.jpg (1/2)                       cat.jpg (2/2)
+//   Here is my cat.     kFree           And the rest of it.   kNotMine
+//   begin 644 cat.jpg   kMine           M_]C_X``02D9)         kOnProbation, three times
+//   M_]C_X``02D9)       kMine           M@`$!`0```0`!         kMine
+//                                       end                   kMine
+//
+// What becomes of the data is up to the derived class.
 #pragma once
 
 #include <optional>
@@ -24,9 +32,9 @@ namespace message {
 class BlockReader {
  public:
   enum Answer {
-    kNotMine,      // text, and this file has no use for it
-    kFree,         // text, but a file can still begin
-    kOnProbation,  // probably data; further data lines must confirm it
+    kFree,         // Text, with which no other file can begin.
+    kNotMine,      // Text for this file, which has data already; another one may begin with the line.
+    kOnProbation,  // Probably data; further data lines must confirm it.
     kMine,
     kAgain,  // The open block ended before this line; offer the line again.
   };
@@ -66,17 +74,18 @@ class BlockReader {
  private:
   using Handler = Answer (BlockReader::*)(std::string_view line);
 
-  Answer Idle(std::string_view line);
-  Answer InTable(std::string_view line);
-  Answer AfterBegin(std::string_view line);
-  Answer InData(std::string_view line);
-  Answer AfterData(std::string_view line);
-  Answer DataEnded(std::string_view line);
-  Answer AfterEnd(std::string_view line);
-  Answer InBinHex(std::string_view line);
-  Answer BinHexEnded(std::string_view line);
+  // The states. Each takes a line and chooses the state for the next one.
+  Answer Idle(std::string_view line);         // within text
+  Answer InTable(std::string_view line);      // the encoder's characters, then "begin"
+  Answer AfterBegin(std::string_view line);   // perhaps the rest of the name, then the first data line
+  Answer InData(std::string_view line);       // data lines
+  Answer AfterData(std::string_view line);    // The data is complete: "end" is expected.
+  Answer DataEnded(std::string_view line);    // It broke off, as at the end of a section. A checksum may follow.
+  Answer AfterEnd(std::string_view line);     // Checksums may follow.
+  Answer InBinHex(std::string_view line);     // from its comment line to the last ":"
+  Answer BinHexEnded(std::string_view line);  // Empty lines may follow.
 
-  Answer GoOn(Handler handler, Answer answer = kMine);
+  Answer GoOn(Handler handler, Answer answer = kMine);  // sets the next state
   void Remember();
   void Restore();
   Answer GoBack();  // Undoes a false start.

@@ -61,13 +61,20 @@ std::string DecodeQ(std::string_view text) {
   return bytes;
 }
 
-// Some mailers cut a character between two words. What can't be decoded alone is tried again with the next word.
+// Some mailers cut a character between two words. Words that can't be decoded alone are kept here, and tried again
+// together with the next one. In
+//
+//   =?utf-8?q?Caf=C3?= =?utf-8?q?=A9_noir?=
+//
+// the first word ends in the middle of "é". Its text is added as well as it can be shown alone, and its bytes are kept.
+// Together with those of the second word they can be decoded, and "Café noir" takes the place of that text.
 struct CutWords {
   std::string_view charset;
   std::string bytes;
-  std::size_t start = 0;  // where they stand in the result
+  std::size_t start = 0;  // where their text begins in the result
 };
 
+// Adds the text of one word. `written` is the whole word, for one that can't be decoded.
 void AddWord(std::string& decoded, const EncodedWord& word, std::string_view written, Unconvertible unconvertible,
              CutWords& cut) {
   const bool is_q = EqualsNoCase(word.encoding, "q");
@@ -123,7 +130,7 @@ void AppendWords(std::string& encoded, std::string_view text, std::string_view s
 }  // namespace
 
 std::string EncodeWords(std::string_view text, std::string_view specials) {
-  const std::string line = WithoutLackingMarks(OnOneLine(std::string(text)));
+  const std::string line = ReplaceMissingCharacters(OnOneLine(std::string(text)));
   if (!HasEightBit(line)) return line;
   std::string_view left = line;
   std::string encoded;

@@ -63,8 +63,8 @@ std::string QuotedValue(std::string_view raw) {
 
 }  // namespace
 
-// In the order of their names, which FindEntry relies on.
-const HeaderParser::Entry HeaderParser::kHeaders[53] = {
+// In the order of their names.
+constexpr HeaderParser::Entry HeaderParser::kHeaders[53] = {
     {"Also-Control", [](HeaderParser& p) { p.ReadControl(); }},
     {"Apparently-To", [](HeaderParser& p) { p.ReadRepeatable(p.header_.apparently_to); }},
     {"Approved", [](HeaderParser& p) { p.ReadApproved(); }},
@@ -170,6 +170,11 @@ const HeaderParser::Entry HeaderParser::kHeaders[53] = {
 };
 
 const HeaderParser::Entry* HeaderParser::FindEntry(std::string_view name) {
+  constexpr auto kSortsBefore = [](std::string_view a, std::string_view b) {
+    constexpr auto kFold = [](char c) { return ToLower(c); };
+    return std::ranges::lexicographical_compare(a, b, {}, kFold, kFold);
+  };
+  static_assert(std::ranges::is_sorted(kHeaders, kSortsBefore, &Entry::name));
   const Entry* found = std::ranges::lower_bound(kHeaders, name, LessNoCase(), &Entry::name);
   return found != std::end(kHeaders) && EqualsNoCase(found->name, name) ? found : nullptr;
 }

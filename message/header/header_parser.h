@@ -35,7 +35,7 @@ class HeaderParser : public AddressParser {
   void ReadDate(TimeValue& time, int& zone);
   void ReadMessageId(std::string& id, Mode mode);
   void ReadMailboxes(Mailboxes& list);   // separated by commas
-  void ReadRecipients(Mailboxes& list);  // and groups
+  void ReadRecipients(Mailboxes& list);  // Groups may stand among them.
   void ReadRepeatable(Mailboxes& list);  // which may come twice
   void ReadSingle(NamedAddress& mailbox);
   void ReadFrom();

@@ -110,7 +110,7 @@ void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,
                        const std::vector<std::string>& entries) {
   std::vector<std::string> written;
   for (const std::string& entry : entries) {
-    std::string text = WithoutLackingMarks(entry);
+    std::string text = ReplaceMissingCharacters(entry);
     // ".?" is what is left of a name that could not be read. The address behind the name is never changed.
     for (std::size_t at; (at = text.find(".?")) != text.npos && text.find('<', at) != text.npos;) text.erase(at, 2);
     CollapseBlanks(text, Blanks::kSingle);
@@ -126,7 +126,8 @@ std::vector<std::string> EncodeEightBitLines(std::span<const std::string> lines)
   for (HeaderLines header(lines); header.Next();) {
     const auto [name, written] = SplitHeaderLine(header.text());
     const std::string value = ConvertRawUtf8(written);
-    const bool is_lossless = value.find(kLackingMark) == value.npos;  // Otherwise the line is passed on as it came.
+    const bool is_lossless =
+        value.find(kMissingCharacter) == value.npos;  // Otherwise the line is passed on as it came.
     if (HasEightBit(written) && is_lossless) {
       if (StartsWithNoCase(name, "X-") ||
           IsOneOf(name, {"Comments", "Content-Description", "Organization", "Subject", "Summary"})) {

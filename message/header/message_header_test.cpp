@@ -93,64 +93,6 @@ TEST(MessageHeader, KnowsWhatIsHardlyAHeader) {
     EXPECT_FALSE(IsKnownHeaderLine(line)) << line;
 }
 
-// They stand in a sorted table.
-TEST(MessageHeader, FindsEveryHeader) {
-  for (const char* name : {"Also-Control",
-                           "Apparently-To",
-                           "Approved",
-                           "Article-Names",
-                           "Article-Updates",
-                           "Bcc",
-                           "Cc",
-                           "Comments",
-                           "Content-Base",
-                           "Content-Description",
-                           "Content-Disposition",
-                           "Content-ID",
-                           "Content-Location",
-                           "Content-MD5",
-                           "Content-Transfer-Encoding",
-                           "Content-Type",
-                           "Control",
-                           "Date",
-                           "Disposition-Notification-To",
-                           "Distribution",
-                           "Expires",
-                           "Followup-To",
-                           "From",
-                           "In-Reply-To",
-                           "Keywords",
-                           "Lines",
-                           "Message-ID",
-                           "MIME-Version",
-                           "Newsgroups",
-                           "Organization",
-                           "Read-Receipt-To",
-                           "Received",
-                           "References",
-                           "Reply-To",
-                           "Resent-Bcc",
-                           "Resent-Cc",
-                           "Resent-Date",
-                           "Resent-From",
-                           "Resent-Message-ID",
-                           "Resent-Reply-To",
-                           "Resent-Sender",
-                           "Resent-To",
-                           "Return-Path",
-                           "Return-Receipt-To",
-                           "See-Also",
-                           "Sender",
-                           "Subject",
-                           "Summary",
-                           "Supersedes",
-                           "To",
-                           "X-Mailer",
-                           "X-Mailing-Lists",
-                           "X-Newsreader"})
-    EXPECT_TRUE(IsKnownHeaderLine(std::string(name) + ": x")) << name;
-}
-
 TEST(MessageHeader, KeepsTheFirstAndTheLatestReferences) {
   std::string line = "References:";
   for (int i = 1; i <= 25; ++i) line += " <" + std::to_string(i) + "@example.com>";

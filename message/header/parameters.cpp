@@ -134,7 +134,7 @@ std::string FormatTypeParameter(const Parameter& parameter) {
 }
 
 std::string FormatDispositionParameter(const Parameter& parameter) {
-  const std::string value = WithoutLackingMarks(OnOneLine(parameter.value));
+  const std::string value = ReplaceMissingCharacters(OnOneLine(parameter.value));
   if (!HasEightBit(value)) return FormatParameter(parameter.name, Quoted(value));
   // The name of a file stays in UTF-8 if the screen lacks a character of it.
   const std::string utf8 = ToHostPath(value);

@@ -213,7 +213,7 @@ Report BuildDispositionReport(const DispositionReportRequest& request) {
   Lines& lines = report.lines;
   AddSentence(FormatRes(known == std::end(kTypes) ? text::kReceiptDisplayed : known->text,
                         reported.date.FormatRfc822(reported.date_zone), request.recipient,
-                        WithoutLackingMarks(reported.subject)),
+                        ReplaceMissingCharacters(reported.subject)),
               lines);
   lines.emplace_back();
 

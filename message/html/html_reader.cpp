@@ -218,7 +218,7 @@ std::size_t HtmlReader::ReadPart(PartData& data, int charset) {
       const bool is_control = std::uint8_t(byte) < 32;
       const bool is_missing = Converter::MapChar(byte, charset, Converter::kScreen) >= Converter::kMissing;
       if (is_missing) ++missing;
-      text.text += !is_missing || is_control ? byte : kLackingMark;
+      text.text += !is_missing || is_control ? byte : kMissingCharacter;
     }
   }
   const Converter::Converted rest = converter.Flush();

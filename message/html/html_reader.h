@@ -69,8 +69,8 @@ class HtmlReader {
     bool has_cell = false;      // in this row
     int line_ends = 0;          // that were to come when the cell began
     int full_cells = 0;         // in this row, of those that have ended
-    bool is_line = true;        // They are short, and none has several lines.
-    bool follows_line = false;  // as was the last row
+    bool is_line = true;        // The row's cells are short, and none has several lines.
+    bool follows_line = false;  // The last row was one, too.
     bool was_in_cell_start = false;
   };
 
@@ -93,18 +93,18 @@ class HtmlReader {
     int line_ends = 0;            // to come before the next text
     std::size_t written = 0;      // characters so far
     std::size_t line_start = 0;   // the place of the last line end
-    std::size_t picture_end = 0;  // and that behind the last picture with a text
+    std::size_t picture_end = 0;  // the place behind the last picture with a text
     // The first one has the cells that stand in no table.
     std::vector<Table> tables = std::vector<Table>(1);
     bool in_cell_start = false;  // Blocks begin no line here.
-    int lines_below = 2;         // the paragraph
+    int lines_below = 2;         // line ends behind the open paragraph
     std::vector<Span> spans;
     // The last hidden element of each had no end, which isn't looked for again.
     std::set<HtmlTag::Name> endless;
     SharedLink link, image;
     bool is_image_link = false;
-    bool has_unnamed_picture = false;  // The open link has one,
-    std::size_t link_start = 0;        // and began here.
+    bool has_unnamed_picture = false;  // The open link holds a picture without a text.
+    std::size_t link_start = 0;        // where the open link began
   };
 
   void AddText(std::string_view text);

@@ -66,7 +66,7 @@ bool AttachmentScan::WalkMultipart(const PartHeader& part, const std::string& bo
 
 bool AttachmentScan::FeedText() {
   while (NextLine()) {
-    if (!IsNotBoundary()) return true;
+    if (EndsPart()) return true;
     job_.FeedLine(line_);
   }
   return false;
@@ -78,7 +78,7 @@ bool AttachmentScan::FeedEncodedText(PartHeader& part) {
   std::string text;
   std::size_t searched = 0;
   while (NextLine()) {
-    const bool is_end = !IsNotBoundary();
+    const bool is_end = EndsPart();
     if (!is_end) DecodeLine(part, text);
     std::size_t begin = 0;
     for (std::size_t end; (end = text.find('\n', searched)) != text.npos; begin = searched = end + 1)
@@ -105,7 +105,7 @@ bool AttachmentScan::FeedAttachment(PartHeader& part) {
   std::string bytes;
   for (;;) {
     if (!NextLine()) return false;
-    if (!IsNotBoundary()) break;
+    if (EndsPart()) break;
     if (decoder.HasFailed()) continue;
     bytes.clear();
     DecodeLine(part, bytes);

@@ -80,6 +80,7 @@ class MimeMessage {
  protected:
   // What changes from line to line; going back restores it.
   struct State {
+    // The place in the source.
     std::size_t line_number = 0;  // lines read so far
     bool at_end = false;
     bool reads_again = false;             // the current line comes once more
@@ -89,6 +90,7 @@ class MimeMessage {
     std::vector<std::string> boundaries;  // of the open multiparts, the innermost last
     int implicit_count = 0;               // of them: those that stood within plain text
 
+    // The place in the text that is shown.
     const DisplayText* text = nullptr;  // the text that received the last line
     bool at_line_start = true;          // in that text
     bool holds_return = false;          // A run ended with a CR, whose LF may begin the next one.
@@ -114,7 +116,8 @@ class MimeMessage {
   // Lines. The operations return false when the user stopped the reading.
   std::optional<std::string_view> ReadStoredLine();           // none at the end
   [[nodiscard]] bool NextLine(bool check_eight_bit = false);  // at the end the line is empty
-  bool IsNotBoundary();            // false when the current line ends the part that is being read
+  // Whether the current line ends the part that is being read. Then is_closing_ and outer_boundaries_ say how.
+  bool EndsPart();
   [[nodiscard]] bool SkipLines();  // up to a boundary
   Place SavePosition() const;
   void RestorePosition(const Place& place);  // the current line is the one of that moment

@@ -35,7 +35,7 @@ std::shared_ptr<PartData> MimeMessage::ReadRawPart(PartHeader& part, bool check_
   };
   while (true) {
     if (!NextLine(check_eight_bit)) return nullptr;
-    if (!IsNotBoundary()) break;
+    if (EndsPart()) break;
     if (part.decoder->HasFailed()) continue;
     DecodeLine(part, block);
     if (block.size() >= kBlock) store();
@@ -69,7 +69,7 @@ bool MimeMessage::FindEncodedFile(const PartHeader& part, std::optional<Attachme
   int others = 0;
   while (true) {
     if (!NextLine()) return false;
-    if (!IsNotBoundary()) break;
+    if (EndsPart()) break;
     AttachmentDecoder::Line kind = AttachmentDecoder::kText;
     if (!file) {
       kind = decoder.TakeLine(line_);

@@ -95,15 +95,15 @@ std::optional<MimeMessage::Boundary> MimeMessage::FindBoundary(std::string_view 
   return {};
 }
 
-bool MimeMessage::IsNotBoundary() {
+bool MimeMessage::EndsPart() {
   is_closing_ = false;
   outer_boundaries_ = 0;
   if (state_.at_end) {
     if (state_.implicit_count > 0) restarts_implicit_ = true;
     is_closing_ = true;
-    return false;
+    return true;
   }
-  if (!line_.starts_with("--")) return true;
+  if (!line_.starts_with("--")) return false;
 
   if (const std::optional<Boundary> boundary = FindBoundary(line_)) {
     state_.line_end_owed = false;  // it belongs to the boundary
@@ -115,21 +115,21 @@ bool MimeMessage::IsNotBoundary() {
       state_.boundaries.pop_back();
       --state_.implicit_count;
     }
-    return false;
+    return true;
   }
 
-  if (!state_.awaits_digest || !IsDigestSeparator(line_)) return true;
+  if (!state_.awaits_digest || !IsDigestSeparator(line_)) return false;
   state_.awaits_digest = false;
-  if (state_.boundaries.size() > std::size_t(state_.implicit_count) || !FindDigestHeader()) return true;
+  if (state_.boundaries.size() > std::size_t(state_.implicit_count) || !FindDigestHeader()) return false;
   state_.line_end_owed = false;
   found_digest_ = true;
-  return false;
+  return true;
 }
 
 bool MimeMessage::SkipLines() {
   do
     if (!NextLine()) return false;
-  while (IsNotBoundary());
+  while (!EndsPart());
   return true;
 }
 

@@ -105,7 +105,7 @@ class MimeMessage::PlainText {
 
 bool MimeMessage::PlainText::NextLine() {
   if (!message_.NextLine()) return false;
-  at_boundary_ = !message_.IsNotBoundary();
+  at_boundary_ = message_.EndsPart();
   if (!decodes_lines_ || at_boundary_) return true;
   line_.clear();
   raw_lines_ = 1;
@@ -125,7 +125,7 @@ bool MimeMessage::PlainText::NextLine() {
 bool MimeMessage::PlainText::Read() {
   for (bool again = false;;) {
     if (std::exchange(again, false)) {
-      at_boundary_ = !decodes_lines_ && !message_.IsNotBoundary();
+      at_boundary_ = !decodes_lines_ && message_.EndsPart();
       ends_line_ = true;
     } else if (!NextLine()) {
       return false;
@@ -499,7 +499,7 @@ bool MimeMessage::RenderEnriched(DisplayText& text, PartHeader& part) {
   std::string decoded;
   while (true) {
     if (!NextLine()) return false;
-    if (!IsNotBoundary()) break;
+    if (EndsPart()) break;
     AddDecodedLine(text, part, decoded);
     AddTextRun(text, converter.Convert(decoded));
   }

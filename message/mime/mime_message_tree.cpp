@@ -462,7 +462,7 @@ bool MimeMessage::ReadExternalBody(DisplayText& text, PartHeader& part) {
                         .level = state_.enclosure_depth};
   while (true) {
     if (!NextLine()) return false;
-    if (!IsNotBoundary()) break;
+    if (EndsPart()) break;
     info.body_lines.emplace_back(line_);
   }
   constexpr std::string_view kNames[] = {"", "ftp", "tftp", "anon-ftp", "local-file", "mail-server", "url"};

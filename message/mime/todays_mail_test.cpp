@@ -23,7 +23,7 @@ std::string Mail(const std::string& type, const std::string& body, const std::st
 // In UTF-8, with a box for the mark.
 std::string Readable(std::string_view screen_text) {
   std::string text;
-  for (char c : screen_text) text += c == kLackingMark ? "□" : Utf8FromWindows1252({&c, 1});
+  for (char c : screen_text) text += c == kMissingCharacter ? "□" : Utf8FromWindows1252({&c, 1});
   return text;
 }
 
@@ -214,7 +214,7 @@ TEST(TodaysMail, SubjectsSurviveAReply) {
   for (const auto& [subject, read_back] : {
            std::pair{OnScreen(accents), accents},
            {words, words},
-           {OnScreen("Re: 5 € – “café” ") + kLackingMark, "Re: 5 € – “café” ?"},
+           {OnScreen("Re: 5 € – “café” ") + kMissingCharacter, "Re: 5 € – “café” ?"},
            {OnScreen("Zoë: ") + foreign, "Zoë: " + foreign},
        }) {
     HeaderFields fields;
@@ -230,7 +230,7 @@ TEST(TodaysMail, SubjectsSurviveAReply) {
 
 TEST(TodaysMail, AQuotedEuroSignGoesOutAsUtf8) {
   WrittenText text;
-  text.elements = {{WrittenText::Element::kText, OnScreen("> 5 € ") + kLackingMark},
+  text.elements = {{WrittenText::Element::kText, OnScreen("> 5 € ") + kMissingCharacter},
                    {WrittenText::Element::kParagraphEnd}};
   HeaderFields fields;
   PostingConverter posting(text, fields, {.is_mime = true});

@@ -49,6 +49,7 @@ PostedSize SizeOf(const Element& element) {
 
 PostingConverter::PostingConverter(const WrittenText& text, HeaderFields& fields, Settings settings)
     : text_(text), fields_(fields), settings_(std::move(settings)) {
+  if (!settings_.is_mime) settings_.format = kPlain;
   has_parts_ = std::ranges::any_of(text.elements, [](const Element& e) { return e.kind == Element::kPart; });
   for (const Element& element : text.elements) {
     const std::string name = element.part && !settings_.is_mime ? element.part->NameInText() : std::string();
@@ -78,7 +79,7 @@ PostingConverter::Checked PostingConverter::CheckCharacters(const Scan& scan, bo
     if (!Ask(FormatRes(settings_.is_mime ? text::kPostingOddCharacters : text::kPostingOddCharacter, Name(), shown)))
       return {kShowRange, *scan.odd_place};
   }
-  if (scan.long_line && !(settings_.is_mime && settings_.format == kEnriched)) {
+  if (scan.long_line && settings_.format != kEnriched) {
     const bool by_font = settings_.proportional_font && !settings_.is_news;
     if (!Ask(FormatRes(by_font ? text::kPostingProportionalFont : text::kPostingLongLine, Name())))
       return {kShowRange, *scan.long_line};
@@ -93,7 +94,7 @@ std::optional<PostingConverter::Estimate> PostingConverter::CheckSize(bool skip_
   Estimate estimate;
   for (const Element& element : text_.elements) {
     const PostedSize size = SizeOf(element);
-    const std::size_t times = settings_.is_mime && settings_.format == kBoth && element.kind != Element::kPart ? 2 : 1;
+    const std::size_t times = settings_.format == kBoth && element.kind != Element::kPart ? 2 : 1;
     estimate.bytes += size.bytes * times;
     estimate.lines += size.lines * times;
   }
@@ -134,7 +135,7 @@ ContentFields PostingConverter::TextType(bool is_enriched) const {
 
 void PostingConverter::SetBodyContentType() {
   if (!IsMultipart()) {
-    fields_.content = TextType(settings_.is_mime && settings_.format == kEnriched);
+    fields_.content = TextType(settings_.format == kEnriched);
     return;
   }
   ContentFields& content = fields_.content = {};
@@ -187,11 +188,10 @@ void PostingConverter::WriteRun(std::vector<Run>& runs, const std::function<void
 
 // The text between two attachments. Both formats of it are one part, so that whoever chooses one keeps the attachments.
 void PostingConverter::WriteText(TextElements elements, std::vector<Run>& runs) {
-  if (!settings_.is_mime || settings_.format != kBoth) {
-    const Format format = settings_.is_mime ? settings_.format : kPlain;
+  if (settings_.format != kBoth) {
     return WriteRun(runs, [&](LineWriter& out) {
-      WritePartHeader(out, TextType(format == kEnriched));
-      WriteTextAs(format, elements, out);
+      WritePartHeader(out, TextType(settings_.format == kEnriched));
+      WriteTextAs(settings_.format, elements, out);
     });
   }
   const std::string inner = has_parts_ ? MakeBoundary() : std::string();
@@ -218,7 +218,7 @@ void PostingConverter::WriteText(TextElements elements, std::vector<Run>& runs) 
     });
 }
 
-LineWriter::Pieces PostingConverter::Limits() const {
+LineWriter::Limits PostingConverter::Limits() const {
   const std::size_t longest = settings_.is_news ? kLongestArticle : kLongestMail;
   return {.limit = splits_ ? longest : LineWriter::kNoLimit, .start = last_size_};
 }

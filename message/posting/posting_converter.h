@@ -30,8 +30,8 @@ class PostingConverter {
   struct Settings {
     bool is_news = false;
     bool is_mime = false;
-    bool resends = false;  // stored messages, unchanged
-    Format format = kPlain;
+    bool resends = false;    // stored messages, unchanged
+    Format format = kPlain;  // without MIME, always plain
     bool proportional_font = false;
     int author = 0;  // for message ids
     std::string domain;
@@ -87,11 +87,11 @@ class PostingConverter {
 
   std::string Name() const;  // "article" or "message"
   bool Ask(std::string question) const;
-  bool IsMultipart() const { return settings_.is_mime && (has_parts_ || settings_.format == kBoth); }
+  bool IsMultipart() const { return (settings_.is_mime && has_parts_) || settings_.format == kBoth; }
   ContentFields TextType(bool is_enriched) const;
   void SetBodyContentType();
   void BeginPart(LineWriter& out, const ContentFields& part, const std::string& boundary);
-  LineWriter::Pieces Limits() const;
+  LineWriter::Limits Limits() const;
   void WriteRun(std::vector<Run>& runs, const std::function<void(LineWriter& out)>& write);
   void WriteText(TextElements elements, std::vector<Run>& runs);
   void WriteTextAs(Format format, TextElements elements, LineWriter& out);
@@ -99,7 +99,7 @@ class PostingConverter {
 
   const WrittenText& text_;
   HeaderFields& fields_;
-  const Settings settings_;
+  Settings settings_;
   bool has_parts_ = false;
   bool has_eight_bit_ = false, has_eight_bit_name_ = false;
   WireCharset charset_ = WireCharset::kLatin1;

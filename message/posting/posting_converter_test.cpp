@@ -43,7 +43,7 @@ class Attachment : public PostedPart {
   explicit Attachment(std::string bytes) : bytes_(std::move(bytes)) {}
   PostedSize Size() const override { return {bytes_.size(), 1}; }
   std::size_t Write(PostingConverter& posting, std::vector<TextBlocks>& pieces,
-                    const LineWriter::Pieces& limits) override {
+                    const LineWriter::Limits& limits) override {
     ContentFields part;
     part.type = "application";
     part.subtype = "octet-stream";

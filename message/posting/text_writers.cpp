@@ -52,7 +52,7 @@ void FoldEnriched(LineWriter& out, std::string& line, WireCharset charset) {
 }  // namespace
 
 std::string ForWire(std::string_view characters, WireCharset charset) {
-  const std::string sendable = WithoutLackingMarks(std::string(characters));
+  const std::string sendable = ReplaceMissingCharacters(std::string(characters));
   return charset == WireCharset::kUtf8 ? Utf8FromWindows1252(sendable) : sendable;
 }
 

@@ -24,7 +24,7 @@ class PostedPart {
   // As a MIME part (begin it with posting.WritePartHeader) or in lines of text; stops early once posting.IsStopped().
   // Returns the size of the last piece.
   virtual std::size_t Write(PostingConverter& posting, std::vector<TextBlocks>& pieces,
-                            const LineWriter::Pieces& limits) = 0;
+                            const LineWriter::Limits& limits) = 0;
   // Called when everything is written and it is known whether the pieces stay apart. Lines around each piece can be
   // added here.
   virtual void Finish(std::vector<TextBlocks>& /*pieces*/, bool /*stay_apart*/) {}

@@ -20,7 +20,7 @@ constexpr std::uint16_t kSettingsValue = 1, kFormat = 5, kSecondFormat = 8, kLoc
 constexpr std::size_t kLongestSettings = 8192;
 
 //    0  u16  format, 5
-//    2  u16  and 8
+//    2  u16  second format, 8
 //    4  u32  when the file was made
 //   63  u32  build of the program that looked after it last; 0 is none
 //   67  u8   kind of that program

@@ -102,7 +102,7 @@ message::ContentFields PostedFile::MakeHeader() const {
   part.type = file_.type;
   part.subtype = file_.subtype;
   // Characters that the screen lacks would be lost here. The file's name has them all.
-  if (file_.description.find(message::kLackingMark) == std::string::npos) part.description = file_.description;
+  if (file_.description.find(message::kMissingCharacter) == std::string::npos) part.description = file_.description;
   part.transfer_encoding = EncodingName(file_.encoding);
   if (file_.HasType("text")) {
     if (!file_.charset.empty())
@@ -119,7 +119,7 @@ message::ContentFields PostedFile::MakeHeader() const {
   return part;
 }
 
-std::size_t PostedFile::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Pieces& limits) {
+std::size_t PostedFile::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Limits& limits) {
   uu_encoder_.reset();
   const std::unique_ptr<LineWriter> mime_encoder = MakeEncoder(file_.encoding);
   LineWriter& out = posting.is_mime() ? *mime_encoder : uu_encoder_.emplace(posting.InCharsetOfText(NameInText()));
@@ -171,7 +171,7 @@ PostingConverter::Transfer ForwardedMessage::GetTransfer(bool with_mime) const {
 
 message::PostedSize PostedMessage::Size() const { return {message_.data->size(), message_.data->size() / kUsualLine}; }
 
-std::size_t PostedMessage::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Pieces& limits) {
+std::size_t PostedMessage::Write(PostingConverter& posting, Pieces& pieces, const LineWriter::Limits& limits) {
   const bool is_mime = posting.is_mime();
   const bool encodes = is_mime && (message_.has_eight_bit || message_.has_long_line) && !message_.NeedsMime();
   const std::unique_ptr<LineWriter> out = MakeEncoder(encodes ? Encoding::kQuotedPrintable : Encoding::k7Bit);

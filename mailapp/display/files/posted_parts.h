@@ -22,7 +22,7 @@ class PostedFile : public message::PostedPart {
 
   message::PostedSize Size() const override;
   std::size_t Write(message::PostingConverter& posting, std::vector<message::TextBlocks>& pieces,
-                    const message::LineWriter::Pieces& limits) override;
+                    const message::LineWriter::Limits& limits) override;
   void Finish(std::vector<message::TextBlocks>& pieces, bool stay_apart) override;
   std::string NameInText() const override;
   message::TextBlocks StoredMessage() override;  // with its header
@@ -56,7 +56,7 @@ class PostedMessage : public message::PostedPart {
 
   message::PostedSize Size() const override;
   std::size_t Write(message::PostingConverter& posting, std::vector<message::TextBlocks>& pieces,
-                    const message::LineWriter::Pieces& limits) override;
+                    const message::LineWriter::Limits& limits) override;
 
  private:
   ForwardedMessage message_;

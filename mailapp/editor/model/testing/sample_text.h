@@ -30,7 +30,7 @@ class SampleObject : public InlineObject, public message::PostedPart {
   PostedPart* GetPostedPart() override { return type() == ObjectType::kFile ? this : nullptr; }
   message::PostedSize Size() const override { return {}; }
   std::size_t Write(message::PostingConverter&, std::vector<message::TextBlocks>&,
-                    const message::LineWriter::Pieces&) override {
+                    const message::LineWriter::Limits&) override {
     return 0;
   }
 

@@ -51,7 +51,7 @@ std::string WithoutQuotes(std::string_view name) {
 // The quotes keep a name such as "Ann <x@y>, Ben" from turning into addresses.
 std::string DecodeName(std::string_view name) {
   const std::string decoded = message::DecodeWords(name);
-  const bool is_shown = decoded != name && decoded.find(message::kLackingMark) == decoded.npos;
+  const bool is_shown = decoded != name && decoded.find(message::kMissingCharacter) == decoded.npos;
   return is_shown ? message::QuoteIfNeeded(decoded, core::kRfc822Specials, message::Quoting::kPhrase)
                   : std::string(name);
 }
