@@ -2,9 +2,9 @@
 
 #include "core/file/path_names.h"
 #include "mailapp/display/files/attachment_part.h"
+#include "mailapp/display/files/forwarded_part.h"
 #include "mailapp/display/links/collect_urls.h"
 #include "mailapp/display/links/link_part.h"
-#include "mailapp/display/parts/forwarded_part.h"
 #include "mailapp/display/parts/notice_parts.h"
 #include "mailapp/display/parts/part_data_text.h"
 #include "mailapp/editor/model/object_factory.h"

@@ -7,7 +7,7 @@
 #include "mailapp/display/compose/body_codes.h"
 #include "mailapp/display/compose/stored_parts.h"
 #include "mailapp/display/files/attachment_part.h"
-#include "mailapp/display/parts/forwarded_part.h"
+#include "mailapp/display/files/forwarded_part.h"
 #include "mailapp/editor/model/document_text.h"
 
 namespace mailapp {

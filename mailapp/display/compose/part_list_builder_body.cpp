@@ -6,7 +6,7 @@
 #include "mailapp/display/compose/part_list_builder.h"
 #include "mailapp/display/compose/stored_parts.h"
 #include "mailapp/display/files/attachment_part.h"
-#include "mailapp/display/parts/forwarded_part.h"
+#include "mailapp/display/files/forwarded_part.h"
 #include "mailapp/display/pictures/picture_part.h"
 #include "mailapp/editor/model/document_text.h"
 
@@ -16,7 +16,7 @@ namespace {
 using message::BodyCode;
 using message::StoredPart;
 
-constexpr std::size_t kDescriptorSize = 2;  // which the length in it counts, too
+constexpr std::size_t kDescriptorSize = 2;  // bytes, which the length that it holds includes
 
 Attachment MakeFile(std::shared_ptr<message::PartData> data, unsigned flags, const std::vector<std::string>& texts) {
   using namespace stored_part;

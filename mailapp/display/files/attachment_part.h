@@ -70,6 +70,7 @@ class AttachmentPart : public FilePart {
   message::ContentSniffer sniffer_;
   PostedFile posted_{file_};
   std::string location_;  // whole; each link in sight asks for it whenever it is drawn
+  // These are set when the picture is first needed.
   mutable PicturePages picture_;
   mutable bool is_damaged_picture_ = false;
 };

@@ -43,6 +43,7 @@ LinePart::Label FilePart::MakeLabel(unsigned first_icon, const std::string& capt
   return {IconOf(first_icon), {caption + " : " + sizes}, caption};
 }
 
+// The label asks has_sizes_below_, which is only known once the label with everything on one line was measured.
 SIZE FilePart::Measure(uikit::DrawContext& context) {
   has_sizes_below_ = false;
   const SIZE size = SectionPart::Measure(context);

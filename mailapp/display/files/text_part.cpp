@@ -3,10 +3,10 @@
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "mailapp/display/files/attachment_part.h"
-#include "mailapp/display/files/save_file.h"
 #include "mailapp/display/files/strings.h"
 #include "mailapp/display/part_commands.h"
 #include "mailapp/display/parts/part_data_text.h"
+#include "mailapp/display/parts/save_file.h"
 #include "platform/base/resources.h"
 #include "uikit/views/xfile_dialog.h"
 

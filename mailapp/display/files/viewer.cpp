@@ -27,7 +27,7 @@ constexpr std::string_view kProgramExtensions[] = {
 constexpr std::string_view kProgramStarts[] = {"\177ELF", "#!", {"L\0\0\0\1\24\2\0", 8}};
 // These may stand behind comments or a byte order mark.
 constexpr std::string_view kProgramMarks[] = {"[Desktop Entry]", "[KDE Desktop Entry]", "[Desktop Action", "<jnlp"};
-constexpr std::uint32_t kStartSize = 512;  // within which they are looked for
+constexpr std::uint32_t kStartSize = 512;  // bytes of a file in which these marks are looked for
 
 bool LooksExecutable(std::string_view extension, std::string_view start) {
   start = start.substr(0, kStartSize);

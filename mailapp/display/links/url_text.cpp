@@ -59,17 +59,17 @@ std::optional<std::string_view> AddressIn(std::string_view text) {
 }  // namespace
 
 std::optional<UrlPrefix> FindUrl(std::string_view text) {
-  std::size_t bracket = kNone;  // its colon
+  std::size_t bracket_colon = kNone;
   for (std::size_t colon = 0; (colon = text.find(':', colon + 1)) != kNone;) {
-    const bool in_bracket = bracket != kNone;
+    const bool in_bracket = bracket_colon != kNone;
     if (const UrlScheme* scheme = SchemeBefore(text, colon, in_bracket)) {
       if (scheme->kind != UrlKind::kOther)
         return UrlPrefix{scheme->kind, in_bracket, colon - scheme->name.size(), scheme->name.size() + 1};
-      bracket = colon;
+      bracket_colon = colon;
     } else if (in_bracket) {
-      if (AreUrlChars(text.substr(bracket, colon - bracket)))
-        return UrlPrefix{UrlKind::kOther, true, bracket + 1, colon - bracket};
-      bracket = kNone;
+      if (AreUrlChars(text.substr(bracket_colon, colon - bracket_colon)))
+        return UrlPrefix{UrlKind::kOther, true, bracket_colon + 1, colon - bracket_colon};
+      bracket_colon = kNone;
     }
   }
   return std::nullopt;

@@ -245,7 +245,7 @@ std::unique_ptr<InlineObject> MultipartPart::Clone(TextModel& target, bool) cons
     copies.back().text->CopyFrom(*alternative.text);
   }
   auto copy = std::make_unique<MultipartPart>(std::move(copies), current_);
-  copy->set_id(id());  // which the line behind it has
+  copy->set_id(id());  // The part's end finds it by its id.
   return copy;
 }
 

@@ -1,8 +1,8 @@
 #include "mailapp/display/parts/pgp_part.h"
 
-#include "mailapp/display/files/save_file.h"
 #include "mailapp/display/part_commands.h"
 #include "mailapp/display/parts/part_data_text.h"
+#include "mailapp/display/parts/save_file.h"
 #include "mailapp/display/parts/strings.h"
 #include "platform/base/resources.h"
 #include "uikit/views/xfile_dialog.h"

@@ -10,8 +10,8 @@ class PgpPart : public SectionPart, public message::PgpView {
  public:
   enum class Kind {
     kMessage,
-    kSignedMessage,    // its text follows, then its signature
-    kDetachedMessage,  // the same as parts of a MIME message
+    kSignedMessage,    // Its text follows, then its signature.
+    kDetachedMessage,  // The text and its signature are separate MIME parts.
     kSignature,
     kPublicKey,
   };

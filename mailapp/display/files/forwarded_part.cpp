@@ -1,4 +1,4 @@
-#include "mailapp/display/parts/forwarded_part.h"
+#include "mailapp/display/files/forwarded_part.h"
 
 #include "core/base/prompts.h"
 #include "mailapp/display/files/attachment_part.h"

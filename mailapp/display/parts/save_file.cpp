@@ -1,11 +1,11 @@
-#include "mailapp/display/files/save_file.h"
+#include "mailapp/display/parts/save_file.h"
 
 #include "core/base/busy_cursor.h"
 #include "core/base/text.h"
 #include "core/file/saved_file.h"
-#include "mailapp/display/files/strings.h"
 #include "mailapp/display/part_host.h"
 #include "mailapp/display/parts/part_view.h"
+#include "mailapp/display/parts/strings.h"
 #include "platform/base/resources.h"
 #include "uikit/views/xfile_dialog.h"
 
