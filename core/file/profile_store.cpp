@@ -108,27 +108,25 @@ std::vector<std::string> ProfileStore::GetLines(std::string_view section, std::s
 }
 
 void ProfileStore::SetString(std::string_view section, std::string_view sub, std::string_view key,
-                             std::string_view value, bool at_front) {
+                             std::string_view value) {
   std::string key_start = KeyStart(key), clean = Clean(value, Blanks::kTrim);
   if (clean.empty()) return DeleteKey(section, sub, key);
   std::vector<std::string>& lines = FindOrAdd(section, sub).lines;
   auto is_same = [&](const std::string& line) {
     return HasKey(key_start)(line) && line.substr(key_start.size()) == clean;
   };
-  auto count = std::ranges::count_if(lines, HasKey(key_start));
-  if (count == 1 && std::ranges::any_of(lines, is_same)) return;
+  if (std::ranges::count_if(lines, HasKey(key_start)) == 1 && std::ranges::any_of(lines, is_same)) return;
   std::erase_if(lines, HasKey(key_start));
-  lines.insert(at_front && count == 0 ? lines.begin() : lines.end(), key_start + clean);
+  lines.push_back(key_start + clean);
 }
 
-void ProfileStore::SetBool(std::string_view section, std::string_view sub, std::string_view key, bool value,
-                           bool at_front) {
-  SetString(section, sub, key, value ? "YES" : "NO", at_front);
+void ProfileStore::SetBool(std::string_view section, std::string_view sub, std::string_view key, bool value) {
+  SetString(section, sub, key, value ? "YES" : "NO");
 }
 
-void ProfileStore::SetNumber(std::string_view section, std::string_view sub, std::string_view key, std::uint32_t value,
-                             bool at_front) {
-  SetString(section, sub, key, std::to_string(value), at_front);
+void ProfileStore::SetNumber(std::string_view section, std::string_view sub, std::string_view key,
+                             std::uint32_t value) {
+  SetString(section, sub, key, std::to_string(value));
 }
 
 void ProfileStore::SetStringOrDefault(std::string_view section, std::string_view sub, std::string_view key,
@@ -152,14 +150,11 @@ void ProfileStore::DeleteKey(std::string_view section, std::string_view sub, std
 }
 
 void ProfileStore::AddValue(std::string_view section, std::string_view sub, std::string_view key,
-                            std::string_view value, bool at_front, bool unique) {
+                            std::string_view value) {
   std::string key_start = KeyStart(key), clean = Clean(value, Blanks::kTrim);
-  std::vector<std::string> values = GetValues(section, sub, key);
-  if (unique && std::ranges::find(values, clean) != values.end()) return;
   std::vector<std::string>& lines = FindOrAdd(section, sub).lines;
-  auto last = std::find_if(lines.rbegin(), lines.rend(), HasKey(key_start)).base();
-  if (values.empty()) last = at_front ? lines.begin() : lines.end();
-  lines.insert(last, key_start + clean);
+  auto last = std::find_if(lines.rbegin(), lines.rend(), HasKey(key_start));
+  lines.insert(last == lines.rend() ? lines.end() : last.base(), key_start + clean);
 }
 
 void ProfileStore::AddNumber(std::string_view section, std::string_view sub, std::string_view key,

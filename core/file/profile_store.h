@@ -43,12 +43,10 @@ class ProfileStore {
   std::vector<std::string> GetValues(std::string_view section, std::string_view sub, std::string_view key) const;
   std::vector<std::string> GetLines(std::string_view section, std::string_view sub) const;  // "key=value"
 
-  // A rewritten key moves to the end of its section; a new one may go to the front.
-  void SetString(std::string_view section, std::string_view sub, std::string_view key, std::string_view value,
-                 bool at_front = false);
-  void SetBool(std::string_view section, std::string_view sub, std::string_view key, bool value, bool at_front = false);
-  void SetNumber(std::string_view section, std::string_view sub, std::string_view key, std::uint32_t value,
-                 bool at_front = false);
+  // A rewritten key moves to the end of its section.
+  void SetString(std::string_view section, std::string_view sub, std::string_view key, std::string_view value);
+  void SetBool(std::string_view section, std::string_view sub, std::string_view key, bool value);
+  void SetNumber(std::string_view section, std::string_view sub, std::string_view key, std::uint32_t value);
   // These store a value only if it differs from its default.
   void SetStringOrDefault(std::string_view section, std::string_view sub, std::string_view key, std::string_view value,
                           std::string_view default_value);
@@ -57,9 +55,8 @@ class ProfileStore {
   void SetNumberOrDefault(std::string_view section, std::string_view sub, std::string_view key, std::uint32_t value,
                           std::uint32_t default_value);
   void DeleteKey(std::string_view section, std::string_view sub, std::string_view key);
-  // One more value for the key, behind the others; "unique" adds none that is there already.
-  void AddValue(std::string_view section, std::string_view sub, std::string_view key, std::string_view value,
-                bool at_front = false, bool unique = false);
+  // Adds one more value for the key, behind the others.
+  void AddValue(std::string_view section, std::string_view sub, std::string_view key, std::string_view value);
   void AddNumber(std::string_view section, std::string_view sub, std::string_view key, std::uint32_t value);
 
   // The whole store as a settings file has it.

@@ -60,11 +60,10 @@ TEST(ProfileStore, OrdersLines) {
   ProfileStore store;
   store.Parse("[A]\nk=1\nm=1\nk=2\nz=1\n");
   store.AddValue("A", "", "K", "3");
-  store.AddValue("A", "", "k", "2", false, true);
   EXPECT_THAT(store.GetValues("A", "", "k"), ElementsAre("1", "2", "3"));
-  store.SetString("A", "", "k", "4", true);
-  store.SetString("A", "", "new", "5", true);
-  EXPECT_THAT(store.GetLines("A", ""), ElementsAre("new=5", "m=1", "z=1", "k=4"));
+  store.SetString("A", "", "k", "4");
+  store.SetString("A", "", "new", "5");
+  EXPECT_THAT(store.GetLines("A", ""), ElementsAre("m=1", "z=1", "k=4", "new=5"));
 }
 
 // What is set reads back the same after the file was written and read.

@@ -149,7 +149,7 @@ class TextView : public LScrollView {
  private:
   int LayOut(int width) {
     DrawContext context = GetDrawContext();
-    layout_.LayoutUpTo(context.dc(), GetStockObject(SYSTEM_FONT), width);
+    layout_.LayoutText(context.dc(), GetStockObject(SYSTEM_FONT), width);
     return layout_.Height();
   }
   StyledLayout layout_;

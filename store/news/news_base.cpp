@@ -316,11 +316,10 @@ bool NewsBase::SetSince(NewsGroup& group, TimeValue since) {
   return true;
 }
 
-TimeValue NewsBase::EffectiveSince(const NewsGroup& group, bool ignore_stored) {
+TimeValue NewsBase::EffectiveSince(const NewsGroup& group) {
   constexpr std::int64_t kOldest = 93 * 86400;
   const TimeValue now = CurrentTime(), kept = now - group.keep_period;
-  if (!ignore_stored && group.last_article == 0 && group.since >= now - kOldest && group.since <= now)
-    return group.since;
+  if (group.last_article == 0 && group.since >= now - kOldest && group.since <= now) return group.since;
   FileReadLock lock(*this);
   TimeValue collected = lock ? TimeValue(own_header().counter(kCollectionTime)) : TimeValue();
   // A time in the future means that the clock was set back; no article may be missed for that.

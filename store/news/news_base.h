@@ -100,7 +100,7 @@ class NewsBase : public BaseFile, public RatingRecords {
   [[nodiscard]] bool DropOrphanListGroups(const RuleTables& rules);
 
   // ---- Where the news client resumes in a group
-  TimeValue EffectiveSince(const NewsGroup& group, bool ignore_stored = false);
+  TimeValue EffectiveSince(const NewsGroup& group);
   [[nodiscard]] bool SetGroupSince(std::uint32_t group, TimeValue since);
   [[nodiscard]] bool SetCollectionTime(TimeValue time);  // the start time for new groups
   [[nodiscard]] bool SetLastArticle(std::uint32_t group, std::uint32_t number, std::string_view message_id);

@@ -56,7 +56,7 @@ bool IsOfMailingList(const MessageHeader& header) {
 
 struct NewsSpool::Place {
   Numbers named;   // one for each group that the article names, 0 for those that don't want it
-  Numbers wanted;  // the others
+  Numbers wanted;  // the groups that do want it
   bool is_kept = false;
 };
 

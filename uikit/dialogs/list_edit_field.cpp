@@ -17,7 +17,7 @@ namespace {
 constexpr unsigned kScrollTimer = 1;
 constexpr unsigned kNoId = 0xFFFF;  // the parts are known by their objects
 
-int Longest(const RECT& r) { return std::min(Width(r), Height(r)); }
+int ShorterSide(const RECT& r) { return std::min(Width(r), Height(r)); }
 
 }  // namespace
 
@@ -103,7 +103,7 @@ struct ListEditField::GlyphButton : CButton {
     const UINT state = item.itemState & ~UINT{ODS_FOCUS};
     DrawButtonFrame(item.hDC, item.rcItem, state);
     const COLORREF color = GetSysColor(state & ODS_DISABLED ? COLOR_BTNSHADOW : COLOR_BTNTEXT);
-    const int size = std::max(Longest(item.rcItem) / 2, 7) | 1, shift = state & ODS_SELECTED ? 1 : 0;
+    const int size = std::max(ShorterSide(item.rcItem) / 2, 7) | 1, shift = state & ODS_SELECTED ? 1 : 0;
     const int left = (Width(item.rcItem) - size) / 2 + shift, top = (Height(item.rcItem) - size) / 2 + shift;
     const int middle = size / 2;
     const auto fill = [&](int x, int y, int width, int height) {

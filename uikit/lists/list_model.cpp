@@ -52,7 +52,7 @@ void ListModel::Insert(std::unique_ptr<RowArray> fresh, RowArray* prev) {
     const bool reaches = same && old->Is(flag);
     if (same) MergeNodes(*node, *old);
     if (cursor_.node == old) cursor_ = {node, same ? SameRow(*node, old->key(cursor_.offset)) : 0};
-    Unlink(old, false);
+    Unlink(old);
     if (!reaches) return;
     node->flags_ |= flag;
     if (flag == RowArray::kJoinedForward && node->next_) node->next_->flags_ |= RowArray::kJoinedBackward;
@@ -72,10 +72,10 @@ void ListModel::EnterLetter(RowArray* node) {
   if (!first || node->CompareRecords(node->key(0), first->key(0)) < 0) first = node;
 }
 
-void ListModel::Unlink(RowArray* node, bool rows_gone) {
+void ListModel::Unlink(RowArray* node) {
   RowArray *prev = node->prev_, *next = node->next_;
-  if (prev && !(rows_gone && node->Is(RowArray::kJoinedForward))) prev->flags_ &= ~RowArray::kJoinedForward;
-  if (next && !(rows_gone && node->Is(RowArray::kJoinedBackward))) next->flags_ &= ~RowArray::kJoinedBackward;
+  if (prev) prev->flags_ &= ~RowArray::kJoinedForward;
+  if (next) next->flags_ &= ~RowArray::kJoinedBackward;
   (prev ? prev->next_ : head_) = next;
   (next ? next->prev_ : tail_) = prev;
   row_count_ -= node->count();
@@ -101,11 +101,11 @@ void ListModel::Clear() {
 
 void ListModel::Trim(int keep_rows, RowPlace from) {
   if (!from || IsHeld()) return;
-  while (head_ != from.node) Unlink(head_, false);
+  while (head_ != from.node) Unlink(head_);
   RowArray* last = from.node;
   for (int rows = last->count() - from.offset; rows < keep_rows && last->next_; rows += last->count())
     last = last->next_;
-  while (last->next_) Unlink(last->next_, false);
+  while (last->next_) Unlink(last->next_);
 }
 
 bool ListModel::IsFullyLoaded() const {
@@ -145,7 +145,7 @@ RowArray* ListModel::Next(RowArray* node) {
   const Result result = LoadBehind(node, [&](RowArray& fresh) { return fresh.LoadAfter(*node); });
   if (result == Result::kFailed) return nullptr;
   if (result == Result::kEnd)
-    while (node->next_) Unlink(node->next_, false);  // the file has lost them
+    while (node->next_) Unlink(node->next_);  // the file has lost them
   node->flags_ |= RowArray::kJoinedForward;
   if (node->next_) node->next_->flags_ |= RowArray::kJoinedBackward;
   return node->next_;
@@ -156,7 +156,7 @@ RowArray* ListModel::Prev(RowArray* node) {
   const Result result = LoadBehind(node->prev_, [&](RowArray& fresh) { return fresh.LoadBefore(*node); });
   if (result == Result::kFailed) return nullptr;
   if (result == Result::kEnd)
-    while (node->prev_) Unlink(node->prev_, false);
+    while (node->prev_) Unlink(node->prev_);
   node->flags_ |= RowArray::kJoinedBackward;
   if (node->prev_) node->prev_->flags_ |= RowArray::kJoinedForward;
   return node->prev_;
@@ -187,7 +187,7 @@ RowArray* ListModel::Find(std::string_view key, bool is_text, bool refresh) {
     const Result result = LoadBehind(before, [&](RowArray& node) { return node.LoadAt(key, is_text); });
     at = before ? before->next_ : head_;
     if (result == Result::kEnd)  // nothing stands there or behind it any more
-      for (; at; at = before ? before->next_ : head_) Unlink(at, false);
+      for (; at; at = before ? before->next_ : head_) Unlink(at);
   }
   return at ? at : Last();
 }

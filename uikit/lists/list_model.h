@@ -114,7 +114,7 @@ class ListModel {
   template <typename Load>
   Result LoadBehind(RowArray* prev, Load load);
   void Insert(std::unique_ptr<RowArray> fresh, RowArray* prev);
-  void Unlink(RowArray* node, bool rows_gone);
+  void Unlink(RowArray* node);
   void EnterLetter(RowArray* node);
   RowArray* NodeBefore(std::string_view key, bool is_text) const;
 

@@ -10,7 +10,6 @@ namespace {
 
 constexpr unsigned kReloadMilliseconds = 100;
 constexpr int kFewRows = 8000;
-constexpr unsigned kTypingTimer = 1, kReloadTimer = 2;
 
 // While this lives, the model's files stay open and its rows stay loaded.
 struct Use {
@@ -22,31 +21,26 @@ struct Use {
 
 }  // namespace
 
-void ModelListBox::AttachList(std::string_view text, bool fill_later, HWND combo_box) {
-  combo_box_ = combo_box;
+void ModelListBox::AttachList(Fill fill) {
   options_.multiple = !options_.grey_look && (GetStyle() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL));
   MeasureFont();
   ResetContent();
   visible_rows_ = std::max(Height(GetClientRect()) / std::max(item_height_, 1), 1);
-  search_text_ = text;
+  search_text_.clear();
   // No row is cut off at the lower edge.
   const RECT window = GetWindowRect();
   SetWindowPos(0, 0, 0, Width(window), Height(window) - Height(GetClientRect()) + visible_rows_ * item_height_,
                SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-  if (!fill_later && model_) PositionAtText(search_text_, 0);
+  if (fill == Fill::kNow && model_) PositionAtText({}, 0);
 }
 
-void ModelListBox::SetModel(StringModel* model, bool at_start) {
+void ModelListBox::SetModel(StringModel* model) {
   if (model_ && model_ != model) model_->ResetCursor();
   model_ = model;
   selected_.clear();
   anchor_.reset();
   Empty();
-  if (!model_) return;
-  if (at_start || !focus_)
-    PositionAtText({}, 0);
-  else
-    PositionAtFocus(0);
+  if (model_) PositionAtText({}, 0);
 }
 
 // ---- Filling

@@ -25,11 +25,10 @@ class ModelListBox : public XListBox {
   explicit ModelListBox(const ListBoxOptions& options = {}) : XListBox(options) {}
   ModelListBox(FieldOwner& owner, unsigned id, const ListBoxOptions& options = {}) : XListBox(owner, id, options) {}
 
-  // Call this once the control and the model exist. While the combo box is open, typing doesn't move the list.
-  void AttachList(std::string_view text = {}, bool fill_later = false, HWND combo_box = 0);
-  // Shows the model from the selected row's place or from the start. The caller owns the model and must detach it
-  // before destroying it.
-  void SetModel(StringModel* model, bool at_start = true);
+  enum class Fill { kNow, kLater };
+  void AttachList(Fill fill = Fill::kNow);  // Call this once the control exists, and after each change of its size.
+  // Shows the model from its start. The caller owns the model and must detach it before destroying it.
+  void SetModel(StringModel* model);
   StringModel* model() const { return model_; }
 
   void RefillAt(std::string_view text, bool clear_model = false);
@@ -64,6 +63,7 @@ class ModelListBox : public XListBox {
 
  private:
   enum How { kPlain, kToggle, kExtend };
+  enum Timer : unsigned { kTypingTimer = 1, kReloadTimer };
 
   RowMark MarkOf(RowPlace place) const;
   int Order(const RowMark& a, const RowMark& b) const;
@@ -93,7 +93,7 @@ class ModelListBox : public XListBox {
   void OnTimer(UINT id);
   void OnVScroll(UINT code, UINT position, HWND bar);
   LRESULT OnDeferredScroll(WPARAM, LPARAM what);
-  LRESULT OnLowMemory(WPARAM, LPARAM);
+  LRESULT OnLowMemory(WPARAM kind, LPARAM);
 
   StringModel* model_ = nullptr;
   bool window_mode_ = true;
@@ -105,7 +105,6 @@ class ModelListBox : public XListBox {
   std::vector<RowMark> selected_;          // the selected rows when there is no anchor
 
   std::string search_text_;
-  HWND combo_box_ = 0;
   bool timer_running_ = false, timer_fired_ = false;
 };
 

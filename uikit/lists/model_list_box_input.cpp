@@ -7,7 +7,7 @@
 namespace uikit {
 namespace {
 
-constexpr unsigned kTypingTimer = 1, kReloadTimer = 2, kTypingPause = 400;
+constexpr unsigned kTypingPause = 400;  // milliseconds
 
 }  // namespace
 
@@ -139,7 +139,7 @@ void ModelListBox::OnTimer(UINT id) {
     Default();
   } else if (!std::exchange(timer_fired_, true)) {
     return;  // the user may still be typing
-  } else if (!combo_box_ || !::SendMessage(combo_box_, CB_GETDROPPEDSTATE, 0, 0)) {
+  } else {
     KillTimer(kTypingTimer);
     timer_running_ = false;
     if (!search_text_.empty()) SelectByText(search_text_, false);
@@ -197,8 +197,8 @@ void ModelListBox::ScrollTo(int top) {
 }
 
 // The rows around the visible ones stay.
-LRESULT ModelListBox::OnLowMemory(WPARAM shortage, LPARAM) {
-  if (shortage != 0 || rows_.empty() || model_->IsHeld()) return 0;
+LRESULT ModelListBox::OnLowMemory(WPARAM kind, LPARAM) {
+  if (kind != 0 || rows_.empty() || model_->IsHeld()) return 0;
   const RowPlace top = RowAtIndex(GetTopIndex());
   if (!top) return 0;
   RowPlace first = top;

@@ -67,7 +67,7 @@ void TextViewEdit::LayOut() {
   const CClientDC dc(m_hWnd);
   layout_.SetText(html_);
   height_ = last_top_ = 0;
-  if (layout_.LayoutUpTo(dc, ViewFont(), Width(area)) && !layout_.lines().empty())
+  if (layout_.LayoutText(dc, ViewFont(), Width(area)) && !layout_.lines().empty())
     height_ = layout_.lines().back().bottom;
   if (height_ > Height(area)) last_top_ = LineAt(height_ - Height(area));
   top_ = std::min(top_, last_top_);

@@ -3,13 +3,14 @@
 namespace uikit {
 namespace {
 
-// The ticked and unticked glyphs differ in the lowest bit; the pressed ones are separate glyphs.
-enum Box : unsigned { kTicked = 610, kEmpty = 611, kTickedPressed = 612, kEmptyPressed = 613 };
-constexpr unsigned kPress = 6, kToggle = 7;
-
-bool IsPressed(unsigned glyph) { return glyph == kTickedPressed || glyph == kEmptyPressed; }
+enum BoxGlyph : unsigned { kTicked = 610, kEmpty = 611, kTickedPressed = 612, kEmptyPressed = 613 };
 
 }  // namespace
+
+unsigned TrackListBox::GlyphOf(CheckBox box) {
+  if (box.is_pressed) return box.is_ticked ? kTickedPressed : kEmptyPressed;
+  return box.is_ticked ? kTicked : kEmpty;
+}
 
 const MessageMap& TrackListBox::Messages() {
   static const MessageMap map{XListBox::Messages(),
@@ -26,7 +27,7 @@ const MessageMap& TrackListBox::Messages() {
 
 void TrackListBox::Attach() {
   capture_.SetOwner(m_hWnd);
-  SetGlyphs(kEmpty, id_in_data_);
+  SetGlyphs(kEmpty);
   if (item_height_ >= 16) return;
   const int more = 16 - item_height_;
   item_height_ = 16;
@@ -35,40 +36,46 @@ void TrackListBox::Attach() {
 }
 
 bool TrackListBox::AddItem(const std::string& text, unsigned value, bool ticked) {
-  return AddUniquePair(text, ticked ? kTicked : kEmpty, value);
+  return AddUniquePair(text, GlyphOf({.is_ticked = ticked}), value);
 }
 
 bool TrackListBox::AppendItem(const std::string& text, bool ticked) {
   const int index = InsertString(-1, text);
-  return index >= 0 && SendMessage(LB_SETITEMDATA, WPARAM(index), ticked ? kTicked : kEmpty) != LB_ERR;
+  return index >= 0 && SendMessage(LB_SETITEMDATA, WPARAM(index), GlyphOf({.is_ticked = ticked})) != LB_ERR;
 }
 
 bool TrackListBox::IsChecked(int index) const {
   return index >= 0 && index < GetCount() && GetItemGlyph(GetItemData(index)) == kTicked;
 }
 
-RECT TrackListBox::GetBox(int index) const {
+RECT TrackListBox::GetBoxPlace(int index) const {
   RECT row;
   if (index < 0 || SendMessage(LB_GETITEMRECT, WPARAM(index), LPARAM(&row)) == LB_ERR) return {};
   return OffsetRect(glyph_box_, row.left, row.top);
 }
 
-void TrackListBox::SetGlyph(int index, unsigned glyph) {
-  SetItemGlyph(index, glyph);
-  const RECT box = GetBox(index);
-  InvalidateRect(&box);
+TrackListBox::CheckBox TrackListBox::GetCheckBox(int index) const {
+  const unsigned glyph = GetItemGlyph(GetItemData(index));
+  return {.is_ticked = glyph == kTicked || glyph == kTickedPressed,
+          .is_pressed = glyph == kTickedPressed || glyph == kEmptyPressed};
+}
+
+void TrackListBox::SetCheckBox(int index, CheckBox box) {
+  SetItemGlyph(index, GlyphOf(box));
+  const RECT place = GetBoxPlace(index);
+  InvalidateRect(&place);
 }
 
 void TrackListBox::OnChar(UINT character, UINT, UINT) {
   if (character != ' ' || GetCount() == 0 || capture_.IsCaptured()) return static_cast<void>(Default());
   if (GetCurSel() < 0) SetCurSel(0);
-  SetGlyph(GetCurSel(), IsChecked(GetCurSel()) ? kEmpty : kTicked);
+  SetCheckBox(GetCurSel(), {.is_ticked = !IsChecked(GetCurSel())});
   ::SendMessage(GetParent(), WM_COMMAND, GetDlgCtrlID(), LPARAM(m_hWnd));
 }
 
 void TrackListBox::OnLButtonDown(UINT, POINT point) {
   Default();
-  if (capture_.IsCaptured() || !PtInRect(GetBox(GetCurSel()), point)) return;
+  if (capture_.IsCaptured() || !PtInRect(GetBoxPlace(GetCurSel()), point)) return;
   capture_.Capture();
   Track(point);
 }
@@ -76,8 +83,9 @@ void TrackListBox::OnLButtonDown(UINT, POINT point) {
 void TrackListBox::Track(POINT point) {
   const int index = GetCurSel();
   if (index < 0) return;
-  const unsigned glyph = GetItemGlyph(GetItemData(index));
-  if (PtInRect(GetBox(index), point) != IsPressed(glyph)) SetGlyph(index, glyph ^ kPress);
+  const CheckBox box = GetCheckBox(index);
+  const bool is_inside = PtInRect(GetBoxPlace(index), point);
+  if (is_inside != box.is_pressed) SetCheckBox(index, {box.is_ticked, is_inside});
 }
 
 void TrackListBox::OnMouseMove(UINT, POINT point) {
@@ -90,13 +98,13 @@ void TrackListBox::OnMouseMove(UINT, POINT point) {
 void TrackListBox::OnLButtonUp(UINT, POINT point) {
   const int index = GetCurSel();
   if (capture_.IsCaptured() && index >= 0) {
-    const unsigned glyph = GetItemGlyph(GetItemData(index));
-    if (IsPressed(glyph)) {
-      const bool inside = PtInRect(GetBox(index), point);
-      SetGlyph(index, glyph ^ (inside ? kToggle : kPress));
+    const CheckBox box = GetCheckBox(index);
+    if (box.is_pressed) {
+      const bool is_inside = PtInRect(GetBoxPlace(index), point);
+      SetCheckBox(index, {.is_ticked = box.is_ticked != is_inside});
       capture_.Release();
       Default();
-      if (inside) ::SendMessage(GetParent(), WM_COMMAND, GetDlgCtrlID(), LPARAM(m_hWnd));
+      if (is_inside) ::SendMessage(GetParent(), WM_COMMAND, GetDlgCtrlID(), LPARAM(m_hWnd));
       return;
     }
   }
@@ -109,7 +117,7 @@ void TrackListBox::OnCaptureChanged(HWND to) {
   if (to != m_hWnd) {
     const int index = capture_.IsCaptured() ? GetCurSel() : -1;
     if (index >= 0)
-      if (const unsigned glyph = GetItemGlyph(GetItemData(index)); IsPressed(glyph)) SetGlyph(index, glyph ^ kPress);
+      if (const CheckBox box = GetCheckBox(index); box.is_pressed) SetCheckBox(index, {.is_ticked = box.is_ticked});
     capture_.Release();
   }
   Default();

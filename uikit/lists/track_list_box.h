@@ -13,10 +13,9 @@ namespace uikit {
 
 class TrackListBox : public XListBox {
  public:
-  // With `id_in_data`, an entry's data holds the check box's glyph in its low word and a 16-bit value above it.
-  TrackListBox(FieldOwner& owner, unsigned id, const ListBoxOptions& options = {}, bool id_in_data = true)
-      : XListBox(owner, id, options), id_in_data_(id_in_data) {}
+  TrackListBox(FieldOwner& owner, unsigned id) : XListBox(owner, id) {}
 
+  // An entry's data holds the check box's glyph in its low word and this 16-bit value above it.
   bool AddItem(const std::string& text, unsigned value, bool ticked);
   bool AppendItem(const std::string& text, bool ticked);  // for long lists: it doesn't look for an equal entry
   bool IsChecked(int index) const;
@@ -25,16 +24,21 @@ class TrackListBox : public XListBox {
   const MessageMap& Messages() override;
 
  private:
+  struct CheckBox {
+    bool is_ticked = false, is_pressed = false;
+  };
+  static unsigned GlyphOf(CheckBox box);
+
   void OnChar(UINT character, UINT repeat, UINT flags);
   void OnLButtonDown(UINT keys, POINT point);
   void OnMouseMove(UINT keys, POINT point);
   void OnLButtonUp(UINT keys, POINT point);
   void OnCaptureChanged(HWND to);
-  RECT GetBox(int index) const;  // empty without an entry
+  RECT GetBoxPlace(int index) const;  // empty without an entry
   void Track(POINT point);
-  void SetGlyph(int index, unsigned glyph);
+  CheckBox GetCheckBox(int index) const;
+  void SetCheckBox(int index, CheckBox box);
 
-  const bool id_in_data_;
   MouseCapture capture_;
 };
 

@@ -183,30 +183,22 @@ void XListBox::MeasureFont() {
   SendMessage(LB_SETITEMHEIGHT, 0, item_height_);
 }
 
-void XListBox::SetGlyphs(unsigned id, bool id_in_data, int min_text_left) {
+void XListBox::SetGlyphs(unsigned id) {
   MeasureFont();
   const Glyph* glyph = FindGlyph(id);
   glyphs_on_ = glyph;
   if (!glyph) return;
-  text_left_ = min_text_left == -1 ? 2 * glyph->width : std::max(min_text_left, text_left_ + glyph->width);
+  text_left_ = 2 * glyph->width;
   glyph_box_.left = (text_left_ - glyph->width) / 2;
   glyph_box_.right = glyph_box_.left + glyph->width;
   glyph_box_.top = std::max((item_height_ - glyph->height) / 2, 1);
   glyph_box_.bottom = item_height_ - glyph_box_.top;
-  glyph_in_data_ = id_in_data;
-}
-
-unsigned XListBox::GetItemGlyph(LPARAM data) const {
-  return glyph_in_data_ ? LOWORD(data) : *reinterpret_cast<const std::uint16_t*>(data);
 }
 
 bool XListBox::SetItemGlyph(int index, unsigned id) {
   if (index < 0 || index >= GetCount()) return false;
   const LPARAM data = GetItemData(index);
-  if (glyph_in_data_)
-    return SendMessage(LB_SETITEMDATA, WPARAM(index), (data & ~LPARAM{0xFFFF}) | LPARAM(id & 0xFFFF)) != LB_ERR;
-  *reinterpret_cast<std::uint16_t*>(data) = std::uint16_t(id);
-  return true;
+  return SendMessage(LB_SETITEMDATA, WPARAM(index), (data & ~LPARAM{0xFFFF}) | LPARAM(id & 0xFFFF)) != LB_ERR;
 }
 
 void XListBox::HitTestRow(POINT point) {

@@ -55,11 +55,11 @@ class XListBox : public CListBox, public ControlBinding {
   // ---- Looks
 
   TabStops& tab_stops() { return tab_stops_; }
-  // Each entry has a glyph: the low word of its data, or the 16 bits that its data points to. The id given is one of
-  // them, for their size. -1: the text begins twice the glyph's width from the edge.
-  void SetGlyphs(unsigned id, bool id_in_data, int min_text_left = -1);
+  // From now on, each entry has the glyph that the low word of its data names. The id given is one of them, for their
+  // size.
+  void SetGlyphs(unsigned id);
   bool SetItemGlyph(int index, unsigned id);
-  unsigned GetItemGlyph(LPARAM data) const;
+  static unsigned GetItemGlyph(LPARAM data) { return LOWORD(data); }
   void MeasureFont();
 
   // ---- For the buttons beside the list
@@ -99,7 +99,6 @@ class XListBox : public CListBox, public ControlBinding {
   bool HasText(int index) const { return SendMessage(LB_GETTEXTLEN, WPARAM(index)) > 0; }
 
   TabStops tab_stops_;
-  bool glyph_in_data_ = true;
   bool grey_ = false;
 };
 

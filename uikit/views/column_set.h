@@ -98,7 +98,7 @@ class ColumnSet {
   int pressed_;
   bool shown_pressed_ = false;  // the mouse is over it
   bool dragging_ = false;
-  int dragged_ = 0;  // the column whose left edge it is
+  int dragged_ = 0;  // the column whose left edge is being dragged
   HFONT font_ = nullptr;
 };
 

@@ -18,7 +18,7 @@ class LControlBar : public CControlBar {
   void Show();
   void Hide();
 
-  void SetView(LScrollView* view) { view_ = view; }  // by the view
+  void SetView(LScrollView* view) { view_ = view; }  // The view calls this.
   LScrollView* view() const { return view_; }
   virtual void FollowView() = 0;  // Scrolls the bar to the view's position.
 

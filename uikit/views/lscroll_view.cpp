@@ -117,7 +117,7 @@ void LScrollView::OnScroll(UINT code, UINT position, HWND) {
   if (ScrollBy(down ? SIZE{0, move} : SIZE{move, 0})) UpdateWindow();
 }
 
-bool LScrollView::ScrollBy(SIZE dots, bool scroll) {
+bool LScrollView::ScrollBy(SIZE dots) {
   const DWORD style = GetStyle();
   const auto moved = [](const ScrollAxis& axis, int by, bool takes_part) {
     return takes_part ? int(std::clamp<std::int64_t>(std::int64_t{axis.position} + by, 0, axis.maximum))
@@ -125,7 +125,7 @@ bool LScrollView::ScrollBy(SIZE dots, bool scroll) {
   };
   const POINT to{moved(x_, dots.cx, style & WS_HSCROLL), moved(y_, dots.cy, style & WS_VSCROLL)};
   if (to == GetDevicePosition()) return false;
-  if (scroll) ScrollToDevicePos(to);
+  ScrollToDevicePos(to);
   return true;
 }
 

@@ -39,7 +39,7 @@ class LScrollView : public XMDIView, public ScrollSurface {
   void ScrollToPoint(POINT point) override { ScrollToDevicePos(units_.ToDevice(point)); }
   // With `free` the position is not clamped to the document, and the header bar, which asked for it, isn't told.
   void ScrollToDevicePos(POINT dots, bool free = false);
-  bool ScrollBy(SIZE dots, bool scroll = true);  // Returns whether the view can scroll that way.
+  bool ScrollBy(SIZE dots);  // Returns whether the view moved.
   void AttachHeaderBar(LControlBar* bar);
 
   POINT ClientToDoc(POINT point) const;

@@ -79,19 +79,19 @@ void ScrollLayout::InvalidateRows(int first, int count) {
 
 RECT ScrollLayout::TakeDirtyRect() { return std::exchange(dirty_, {}); }
 
-POINT ScrollLayout::TargetForRow(int row, bool from_top) const {
+POINT ScrollLayout::TargetForRow(int row) const {
   const POINT now = surface_.GetScrollPosition();
-  const int current = from_top ? 0 : now.y, top = row * row_height_;
+  const int top = row * row_height_;
   int visible = visible_.cy;
   // The bar that is about to appear below takes its room.
   if (!fixed_width_ && Beyond().cx && !applied_beyond_.cx) visible -= GetSystemMetrics(SM_CYHSCROLL);
-  if (current > top) return {now.x, top};
+  if (now.y > top) return {now.x, top};
   const int lowest = top - visible + row_height_;
-  return {now.x, current >= lowest ? current : std::max(lowest, 0)};
+  return {now.x, now.y >= lowest ? now.y : std::max(lowest, 0)};
 }
 
-bool ScrollLayout::EnsureRowVisible(int row, bool from_top) {
-  target_ = TargetForRow(row, from_top);
+bool ScrollLayout::EnsureRowVisible(int row) {
+  target_ = TargetForRow(row);
   if (target_ == surface_.GetScrollPosition()) return false;
   InvalidateRows(row, 1);
   return true;

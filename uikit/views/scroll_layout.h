@@ -48,8 +48,8 @@ class ScrollLayout {
   void InvalidateRows(int first, int count);
   RECT TakeDirtyRect();
 
-  POINT TargetForRow(int row, bool from_top = false) const;  // where it can be seen whole with the least scrolling
-  bool EnsureRowVisible(int row, bool from_top = false);     // Returns true if the view needs a refresh.
+  POINT TargetForRow(int row) const;  // where it can be seen whole with the least scrolling
+  bool EnsureRowVisible(int row);     // Returns true if the view needs a refresh.
   bool IsRowVisible(int row) const { return surface_.GetScrollPosition() == TargetForRow(row); }
   void SetTarget(POINT target) { target_ = target; }
   void SaveScrollPosition() { target_ = surface_.GetScrollPosition(); }

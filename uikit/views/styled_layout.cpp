@@ -204,16 +204,16 @@ bool StyledLayout::LayoutRun(HDC dc, const TextFormat& format, std::string_view 
   return true;
 }
 
-bool StyledLayout::LayoutUpTo(HDC dc, HFONT font, int width, int height) {
+bool StyledLayout::LayoutText(HDC dc, HFONT font, int width) {
   if (average_ != -1 && (width_ != width - average_ / 2 || font != base_font_)) Reset(true);
-  if (top_ >= height || done_) return true;
+  if (done_) return true;
   const HFONT before = SelectObject(dc, font);
   if (average_ == -1) {
     Measure(dc, font, width);
     restart_ = true;
   }
   bool good = true;
-  while (good && top_ < height) {
+  while (good) {
     const message::HtmlRun* run = reader_.NextRun(std::exchange(restart_, false));
     if (!run) {
       done_ = true;

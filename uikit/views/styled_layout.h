@@ -2,7 +2,7 @@
 //
 //   StyledLayout layout;
 //   layout.SetText("<b>Welcome</b> to the <i>moor</i>");
-//   layout.LayoutUpTo(dc, font, width);
+//   layout.LayoutText(dc, font, width);
 //   for (const LayoutLine& line : layout.lines()) { SelectObject(dc, line.font->font); TextOut(dc, line.x, ...) }
 //
 // The text is read as HTML; or the caller feeds runs of its own, one after another (Begin, LayoutOne, AddBreak,
@@ -10,7 +10,6 @@
 #pragma once
 
 #include <deque>
-#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -48,7 +47,7 @@ class StyledLayout {
 
   // A whole text. Another width or font lays out everything again.
   void SetText(std::string_view html);
-  bool LayoutUpTo(HDC dc, HFONT font, int width, int height = std::numeric_limits<int>::max());
+  bool LayoutText(HDC dc, HFONT font, int width);
 
   // Run by run.
   void Begin(HDC dc, HFONT font, bool single_font, int top, int width);

@@ -17,7 +17,7 @@ class StyledText : public testing::Test {
   std::string LayAgain(int columns) {
     SelectObject(dc, font);
     width = GetTextExtent(dc, "x").cx;
-    EXPECT_TRUE(layout.LayoutUpTo(dc, font, columns * width + width / 2));
+    EXPECT_TRUE(layout.LayoutText(dc, font, columns * width + width / 2));
     std::string text;
     int top = -1;
     for (const LayoutLine& line : layout.lines()) {

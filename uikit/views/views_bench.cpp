@@ -65,7 +65,7 @@ void BM_StyledTextOf100KB(benchmark::State& state) {
   StyledLayout layout;
   for (auto _ : state) {
     layout.SetText(text);
-    layout.LayoutUpTo(dc, GetStockObject(SYSTEM_FONT), 600);
+    layout.LayoutText(dc, GetStockObject(SYSTEM_FONT), 600);
   }
   state.counters["lines"] = double(layout.lines().size());
   DeleteDC(dc);

@@ -41,7 +41,7 @@ void AddressListBox::Fit() {
   const int address_column[] = {Width(GetClientRect()) * kNamePercent / 100};
   tab_stops().Set(address_column, false);
   tab_stops().SetClip(true);
-  AttachList({}, true);
+  AttachList(Fill::kLater);
   Reload();
 }
 

@@ -65,9 +65,8 @@ class DocumentText : public TextModel {
   // Posting.
   message::PostingConverter::Format posting_format() const { return posting_format_; }
   void set_posting_format(message::PostingConverter::Format format) { posting_format_ = format; }
-  static constexpr int kLongLineColumn = 160;  // In half characters.
   // With MIME, only characters that ISO 8859-1 lacks are odd; without it, all above ASCII are.
-  message::PostingConverter::Scan ScanForSending(bool with_mime, int line_limit = kLongLineColumn) const;
+  message::PostingConverter::Scan ScanForSending(bool with_mime) const;
   // The text with the line breaks of the window that shows it. It refers to the text's objects.
   message::WrittenText GetWrittenText() const;
 

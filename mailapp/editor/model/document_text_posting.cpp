@@ -16,6 +16,8 @@ using Element = message::WrittenText::Element;
 // In characters. Nearer to the right margin, the window lets no line begin below a tab.
 constexpr int kLeastRoomBelowTab = 10;
 
+constexpr int kLongLine = 160;  // In half characters. Longer lines are reported before they are sent.
+
 // Behind the section that an attachment shows its content in, or behind the attachment itself while it is closed.
 TextOffset EndOfPart(const TextModel& text, const InlineObject& part) {
   for (const auto& object : text.objects()) {
@@ -48,8 +50,7 @@ void WalkPosted(const TextModel& text, const std::function<void(const TextRecord
 
 class Scanner {
  public:
-  Scanner(const DocumentText& text, bool with_mime, int line_limit)
-      : text_(text), with_mime_(with_mime), line_limit_(line_limit) {}
+  Scanner(const DocumentText& text, bool with_mime) : text_(text), with_mime_(with_mime) {}
 
   PostingConverter::Scan Run() {
     WalkPosted(
@@ -88,13 +89,12 @@ class Scanner {
   }
 
   void EndLine(TextOffset end) {
-    if (!scan_.long_line && width_ > line_limit_ && !is_quoted_) scan_.long_line = {line_start_, end};
+    if (!scan_.long_line && width_ > kLongLine && !is_quoted_) scan_.long_line = {line_start_, end};
     column_ = width_ = 0;
   }
 
   const DocumentText& text_;
   const bool with_mime_;
-  const int line_limit_;
   PostingConverter::Scan scan_;
   TextOffset line_start_ = 0;
   int column_ = 0, width_ = 0;  // In half characters; the width leaves out the blanks at the end.
@@ -138,9 +138,7 @@ void AddRecord(std::vector<Element>& elements, const TextRecord& record, std::st
 
 }  // namespace
 
-PostingConverter::Scan DocumentText::ScanForSending(bool with_mime, int line_limit) const {
-  return Scanner(*this, with_mime, line_limit).Run();
-}
+PostingConverter::Scan DocumentText::ScanForSending(bool with_mime) const { return Scanner(*this, with_mime).Run(); }
 
 message::WrittenText DocumentText::GetWrittenText() const {
   const RulerSpec columns = RulerSpec::Of(ruler_);

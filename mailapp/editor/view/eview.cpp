@@ -13,7 +13,7 @@
 #include "mailapp/editor/view/view_frame.h"
 #include "platform/dialogs/find_replace.h"
 #include "platform/frame/frame_wnd.h"
-#include "uikit/views/edge_tracker.h"
+#include "uikit/views/hold_within.h"
 
 namespace mailapp {
 

@@ -5,7 +5,7 @@
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/editor/view/part_button.h"
 #include "mailapp/editor/view/text_spelling.h"
-#include "uikit/views/edge_tracker.h"
+#include "uikit/views/hold_within.h"
 
 namespace mailapp {
 

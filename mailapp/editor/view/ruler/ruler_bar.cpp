@@ -4,7 +4,8 @@
 
 #include "core/app/window_messages.h"
 #include "mailapp/editor/view/ruler/ruler_painter.h"
-#include "uikit/views/edge_tracker.h"
+#include "uikit/views/hold_within.h"
+#include "uikit/views/lscroll_view.h"
 
 namespace mailapp {
 
