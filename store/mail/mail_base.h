@@ -130,7 +130,7 @@ class MailBase : public BaseFile {
   enum class DeleteResult {
     kFailed,
     kDeleted,
-    kMirrored,  // It is kept until it disappears from the server.
+    kMirrored,  // It is kept until it disappears from the server, and would else be fetched again.
     kGone,
   };
   [[nodiscard]] DeleteResult DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force);
@@ -216,7 +216,7 @@ class MailBase : public BaseFile {
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
   [[nodiscard]] bool SetMirrored(const std::vector<std::uint32_t>& messages, bool on);
-  // Notes which of the mailbox's messages are still there: the others are no longer mirrored.
+  // Notes which of the mailbox's messages are still there: the others are neither mirrored nor leaving it.
   [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
 
   // ---- A user's mail, for another mail program that collects it

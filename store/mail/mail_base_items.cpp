@@ -169,8 +169,7 @@ MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t
   ItemRecord item(record.bytes);
   if (found == Found::kNone || item.state() != ItemState::kWasteBasket)
     return change.Commit() ? DeleteResult::kGone : DeleteResult::kFailed;
-  if (item.Is(ItemRecord::kMirrored) && !force)
-    return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
+  if (item.MayBeOnServer() && !force) return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
 
   released_id_ = item.id_reference();
   released_set_ = item.set();

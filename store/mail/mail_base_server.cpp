@@ -43,7 +43,8 @@ bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) 
     bool saved = true;
     const bool visited = VisitItems(message, [&](StoredRecord& record) {
       auto flags = ItemRecord(record.bytes).second_flags();
-      flags = static_cast<std::uint16_t>(on ? flags | ItemRecord::kMirrored : flags & ~ItemRecord::kMirrored);
+      flags &= static_cast<std::uint16_t>(~(ItemRecord::kMirrored | ItemRecord::kLeavingServer));
+      if (on) flags |= ItemRecord::kMirrored;
       return saved = SaveItem(record);
     });
     if (!visited || !saved) return false;
@@ -65,7 +66,7 @@ bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std:
     for (; found == Found::kFound; found = NextKey(kItems, key)) {
       if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return false;
       ItemRecord item(record.bytes);
-      if (!item.Is(ItemRecord::kMirrored)) continue;
+      if (!item.MayBeOnServer()) continue;
       std::optional<MessageIdText> id = GetMessageIdText(item.message());
       if (!id) return false;
       const std::string bare = NormaliseAddress(BareMessageId(id->text));

@@ -73,7 +73,8 @@ class ItemRecord : public RecordView {
     kStored = 0x0001,   // not set for a message that was only mentioned
     kHasText = 0x0002,  // all of it, not only the beginning
     kSendLater = 0x0800,
-    kMirrored = 0x2000,  // also on the server, whose mailbox decides when it goes
+    kMirrored = 0x2000,       // also on the server, whose mailbox decides when it goes
+    kLeavingServer = 0x8000,  // its server hasn't confirmed the deletion yet
   };
   static constexpr std::uint16_t kFragmentNumber = 0x3FFF, kLastFragment = 0x8000;
 
@@ -106,6 +107,7 @@ class ItemRecord : public RecordView {
 
   bool Is(Flags flag) const { return flags() & flag; }
   bool Is(SecondFlags flag) const { return second_flags() & flag; }
+  bool MayBeOnServer() const { return Is(kMirrored) || Is(kLeavingServer); }
 
   auto envelope_length() const { return At<std::uint16_t>(71); }
   auto tag_count() const { return At<std::uint16_t>(73); }

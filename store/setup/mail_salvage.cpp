@@ -290,6 +290,7 @@ class Salvage {
   static std::string AsDelivered(std::string copy) {
     constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
+    item.second_flags() &= static_cast<std::uint16_t>(~ItemRecord::kLeavingServer);  // It has left long ago.
     const bool is_waste = item.state() == ItemState::kWasteBasket;
     if (item.Is(ItemRecord::kAwaitsDelivery)) {
       item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);

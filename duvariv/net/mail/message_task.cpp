@@ -171,7 +171,9 @@ FilingResult MessageTask::Store(const Arrival& arrival) {
     if (written->number == 0) return {Kind::kUnknownOwn};
   }
   ChunkReader body(body_);
-  if (IsRefused(envelope, arrival.announced_size, &body)) return {Kind::kRefused};
+  // Some servers announce far more than they send.
+  const std::uint64_t cut_from = envelope.is_whole ? 0 : arrival.announced_size;
+  if (IsRefused(envelope, cut_from, &body)) return {Kind::kRefused};
   if (IsInMailingLists()) return {Kind::kFiled, Place::kNews};
 
   std::optional<BaseFile::KnownMessage> known = home_.mail->FindByMessageId(header_.PrimaryId());
@@ -181,8 +183,8 @@ FilingResult MessageTask::Store(const Arrival& arrival) {
     PrependHeader({std::string(kDuplicateLine) + " id " + NewMessageId(0, LocalHostName(home_)),
                    " ; " + CurrentTime().FormatRfc822()});
     header_.ParseHeaders(lines_);
-  } else if (arrival.is_mirrored) {
-    header_.flags |= ItemRecord::kMirrored;
+  } else {
+    header_.flags |= arrival.server_flag;
   }
 
   std::optional<MailIntake::Stored> stored = MailIntake(home_).Receive(header_, Text(), envelope);

@@ -49,8 +49,8 @@ class MessageTask {
   struct Arrival {
     store::IncomingEnvelope envelope;
     std::uint64_t announced_size = 0;
-    bool is_mirrored = false;      // it stays on its server
-    bool can_be_returned = false;  // the sender hears of a refusal
+    std::uint16_t server_flag = 0;  // kMirrored or kLeavingServer of ItemRecord
+    bool can_be_returned = false;   // the sender hears of a refusal
   };
   // A header that can't be parsed is no reason to refuse it.
   FilingResult File(const Arrival& arrival);

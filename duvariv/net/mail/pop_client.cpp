@@ -106,7 +106,7 @@ bool POPClient::CommandFailed() {
 bool POPClient::CanGoOnAfterRefusal() { return !dialogue_->IsBroken() && ++refusals_in_a_row_ < kMostRefusalsInARow; }
 
 bool POPClient::StoreFailed() {
-  has_failed_ = true;
+  has_failed_ = has_store_failed_ = true;
   reporter_.Log(text::kReceptionFailed);
   status_.Fail(LoadString(text::kStoreFailure));
   return false;
@@ -182,7 +182,7 @@ bool POPClient::Collect() {
   const bool are_handled = HandleAll();
   const bool are_filed = FileArrived();
   if (!home_.mail->SetMirrored(returned_, true)) return StoreFailed();
-  return are_filed && are_handled && !has_failed_;
+  return are_filed && are_handled && !has_store_failed_;
 }
 
 bool POPClient::HandleAll() {
@@ -340,6 +340,7 @@ bool POPClient::Delete(std::uint32_t number) {
     ++deleted_;
     return true;
   }
+  MessageOf(number).disposition = Disposition::kLeave;
   return !dialogue_->IsBroken();
 }
 
@@ -380,7 +381,7 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
                       std::move(task),
                       {.envelope = {.is_whole = !is_cut, .login = account_.user},
                        .announced_size = message.size,
-                       .is_mirrored = keeps_mail()}});
+                       .server_flag = keeps_mail() ? ItemRecord::kMirrored : ItemRecord::kLeavingServer}});
   return true;
 }
 

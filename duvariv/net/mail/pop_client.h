@@ -111,7 +111,7 @@ class POPClient : public Conversation {
   std::vector<std::uint32_t> returned_;
   DWORD last_filing_ = 0;  // a tick count
   std::uint32_t accepted_ = 0, rejected_ = 0, deleted_ = 0, refusals_in_a_row_ = 0;
-  bool has_failed_ = false;
+  bool has_failed_ = false, has_store_failed_ = false;
 };
 
 }  // namespace duvariv

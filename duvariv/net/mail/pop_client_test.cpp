@@ -159,6 +159,24 @@ TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
   }
 }
 
+TEST_F(PopClientTest, WhatIsDeletedHereAfterADropDoesNotComeBack) {
+  const auto empty_basket = [this] {
+    for (const MailBase::UserMessage& item : InTray()) Waste(item);
+    return mail().EmptyWasteBasket(1, {})->deleted;
+  };
+  letters = {{"1", Plain("a")}, {"2", Plain("b")}, {"3", Plain("c")}};
+  odd_replies = {{"QUIT", "<drop>"}};
+  Collect();
+  EXPECT_EQ(empty_basket(), 0u);
+  letters[1].text = Plain("new under an old id");
+  letters.push_back({"4", Plain("damaged")});
+  odd_replies = {{"RETR 4", "-ERR\r\n"}, {"DELE 3", "-ERR\r\n"}};
+  EXPECT_THAT(Collect(), AllOf(Not(Contains("RETR 1")), Contains("RETR 2")));
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of new")));
+  EXPECT_THAT(letters, SizeIs(2));
+  EXPECT_EQ(empty_basket(), 3u);  // all but the one that is still on the server
+}
+
 TEST_F(PopClientTest, ANewMessageMayHaveTheIdOfADeletedOne) {
   std::size_t filed = 0;
   for (const char* top_reply : {"", "-ERR\r\n"}) {
@@ -328,6 +346,11 @@ TEST_F(PopClientTest, RulesRefuseBeforeTheTextIsFetched) {
   letters = {{"1", Plain("a") + std::string(6000, 'x') + "\r\n"}, {"2", largest}};
   EXPECT_THAT(Collect(), AllOf(Not(Contains("RETR 1")), Contains("DELE 1"), Contains("TOP 2 0")));
   EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of b")));
+
+  letters = {{"3", Plain("c")}};
+  odd_replies = {{"LIST", "+OK\r\n1 9000\r\n.\r\n"}, {"TOP ", "-ERR\r\n"}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), Contains(HasSubstr("Text of c")));
 }
 
 TEST_F(PopClientTest, NoRuleRefusesAMessageBeforeItsTextIsAsked) {
