@@ -9,6 +9,7 @@ namespace mailapp {
 namespace {
 
 constexpr int kLeastPieceChars = 10;  // A word that is too long for any line fills one that has room for this much.
+constexpr int kMostCodes = 1000;      // Each tab is drawn by itself, and whole lines of them may hang over the edge.
 constexpr std::size_t kChunk = 128;   // So many characters are read at once, however long their run is.
 constexpr std::string_view kLineEndMark = "\xB6", kTabMark = "\xB7", kBullet = "\x95";
 
@@ -32,6 +33,7 @@ struct TextLayout::Fitting {
   TextOffset end = start;         // Of what fits so far.
   TextOffset word_start = start;  // The last place where the line may be broken.
   int word_x = left;
+  int codes = 0;
   bool in_gap = false;
   bool is_mixed = false;  // It has formatted text or an object, so its height must be measured.
   bool ends_paragraph = false;
@@ -232,6 +234,7 @@ bool TextLayout::FitText(Fitting& fit, const TextRecord& record) const {
 
 bool TextLayout::FitCode(Fitting& fit, const TextRecord& record) const {
   if (HasOwnLine(record.type) && record.offset > fit.start) return false;
+  if (!EndsLine(record.type) && ++fit.codes > kMostCodes) return false;
   const int right = MakeRun(record, fit.x).right;
   const bool is_literal = record.type == RecordType::kLiteral;
   if (is_literal || record.type == RecordType::kLinkObject) {

@@ -65,6 +65,16 @@ TEST_F(Layout, BreaksLinesBetweenWordsWhereItCan) {
   EXPECT_EQ(Wrapped("an address " + std::string(50, 'x')), "an address /" + std::string(50, 'x'));
 }
 
+TEST_F(Layout, NoLineIsFullOfTabs) {
+  for (const char* kind : {"", "{3}"}) {
+    Wrapped(kind + std::string(20'000, '\t') + "end");
+    std::size_t longest = 0;
+    for (std::size_t line = 0; line < layout.lines().size(); ++line)
+      longest = std::max(longest, layout.Runs(line).size());
+    EXPECT_LE(longest, 1001u) << kind;
+  }
+}
+
 TEST_F(Layout, AReaderWrapsQuotationsToo) {
   text.options().quoted_wrap_column = 0;  // Only writers have one.
   EXPECT_EQ(Wrapped(">an edited quotation goes on"), ">an edited quotation /goes on");
