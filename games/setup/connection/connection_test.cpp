@@ -153,6 +153,26 @@ TEST_F(Connections, RemovingMovesOnToTheNeighbour) {
   EXPECT_EQ(app.settings.GetConnectionName(), "");
   Close();
   EXPECT_TRUE(Stored().connections.empty());
+
+  OpenHub(CSetupDlg::kServerButton);
+  Type(page(), Server::kNameBox, "AGAIN");
+  Press(page(), Server::kAddButton);
+  Close();
+  const CTSRegistry stored = Stored();
+  const CTSProtocol* again = stored.GetConnection("");
+  ASSERT_TRUE(again) << "a new connection can be used";
+  EXPECT_EQ(again->name, "AGAIN");
+}
+
+TEST_F(Connections, OnlyAModemLineHasALoginScript) {
+  AddConnection("MODEM", "PR");
+  app.settings.connections.back().protocol = kSerialProtocol;
+  OpenHub(CSetupDlg::kServerButton);
+  for (const int row : {0, 1}) {
+    Select(page(), Server::kConnectionList, row);
+    for (const unsigned box : {Server::kPrompt1Box, Server::kCommand3Box})
+      EXPECT_EQ(page().Find<CTSEditBox>(box)->GetEnabled(), row == 1);
+  }
 }
 
 }  // namespace

@@ -77,6 +77,12 @@ bool CServerSetupDlg::HasNewName() const {
   return !name.empty() && name.find('\\') == std::string::npos && IndexOf(name) == kNone;
 }
 
+// How a connection reaches the service, and for which billing method, has no box. A new one follows the settings.
+void CServerSetupDlg::Complete(CTSProtocol& connection) const {
+  if (connection.protocol.empty()) connection.protocol = settings().GetProtocol();
+  if (connection.billing.empty()) connection.billing = settings().billing;
+}
+
 void CServerSetupDlg::ListServers() {
   list_.ResetContent();
   for (const CTSProtocol& connection : settings().connections) list_.AddItem(skin::Escape(connection.name));
@@ -97,6 +103,7 @@ void CServerSetupDlg::SaveProtocol() {
   CTSProtocol* const connection = Shown();
   if (!connection) return;
   for (const auto& [box, value] : Fields(*connection)) *value = box->GetText();
+  Complete(*connection);
   if (HasNewName()) connection->name = name_.GetText();
   list_.ChangeItem(shown_, skin::Escape(connection->name));
   settings().SetConnection(connection->name);
@@ -105,6 +112,10 @@ void CServerSetupDlg::SaveProtocol() {
 void CServerSetupDlg::EnableButtons() {
   add_.SetEnabled(HasNewName());
   remove_.SetEnabled(list_.GetListIndex() != kNone);
+  CTSProtocol connection = Shown() ? *Shown() : CTSProtocol();
+  Complete(connection);
+  for (CTSEditBox& box : prompts_) box.SetEnabled(connection.IsSerial());
+  for (CTSEditBox& box : commands_) box.SetEnabled(connection.IsSerial());
 }
 
 void CServerSetupDlg::OnClickServerServerlist() {

@@ -47,6 +47,7 @@ class CServerSetupDlg : public CTSDialog {
   CTSProtocol* Shown() const { return shown_ == kNone ? nullptr : &settings().connections[std::size_t(shown_)]; }
   int IndexOf(std::string_view name) const;
   bool HasNewName() const;
+  void Complete(CTSProtocol& connection) const;
   void ListServers();
   void LoadProtocol(int index);
   void EnableButtons();
