@@ -125,6 +125,24 @@ TEST_F(Dialogs, F1IsTheApplicationsHelpCommand) {
   EXPECT_TRUE(thread.asked);
 }
 
+TEST_F(Dialogs, ABoxThatOpensWhileThePlayerTypesIsNotClosedByTheNextBlank) {
+  boxes.Stop();
+  Probe room(&main_window, kKeptStyle);
+  ASSERT_TRUE(room.Create());
+  room.entry.SetFocus();
+  CMessageBoxDlg box;
+  bool was_open = false;
+  testkit::WhenIdle([&] {
+    inject::TypeText("and so \n");
+    testkit::WhenIdle([&] {
+      was_open = box.m_hWnd;
+      box.SendMessage(WM_COMMAND, CMessageBoxDlg::kCloseButton);
+    });
+  });
+  box.Show("The game has been cancelled.", MessageStyle::kBare);
+  EXPECT_TRUE(was_open);
+}
+
 TEST(EditNumbers, ArePaddedClampedAndChecked) {
   CTSEditBox box;
   SetEditNumber(box, -7, 3);

@@ -1,6 +1,8 @@
 // The general message box: a picture, a text, perhaps a field or a list, and one or two buttons.
 #pragma once
 
+#include <optional>
+
 #include "games/client/dialogs/message_box.h"
 #include "outside/skin/skin.h"
 
@@ -24,6 +26,7 @@ class CMessageBoxDlg : public CIFMessageBox {
   void SetList(std::vector<std::string> rows) override { rows_ = std::move(rows); }
 
   const MessageMap& Messages() override;
+  bool PreTranslateMessage(const MSG& message) override;
 
  private:
   skin::Form Layout() override;
@@ -37,6 +40,7 @@ class CMessageBoxDlg : public CIFMessageBox {
   std::string text_, input_;
   std::vector<std::string> rows_;
   MessageStyle style_ = MessageStyle::kPlain;
+  std::optional<DWORD> typed_at_;  // when the player last typed on, who was typing when the box opened
   CTSText message_{CTSText::kNote, CTSText::kCentre};
   CTSButton first_;
   CTSEditBox field_;

@@ -63,7 +63,7 @@ bool CTSDialog::Create(bool keep_parent_enabled) {
     if (!keep_parent_enabled) ::EnableWindow(parent, true);
     return false;
   }
-  if (!Has(kPanelStyle) && !(GetStyle() & WS_VISIBLE)) Raise();
+  if (!Has(kPanelStyle) && !(GetStyle() & WS_VISIBLE)) Raise(OpenedBy::kPlayer);
   return true;
 }
 
@@ -128,14 +128,14 @@ void CTSDialog::OnOK() {
 
 bool CTSDialog::IsPlayerElsewhere() const { return ::IsWindowVisible(parent_window_) && !GetActiveWindow(); }
 
-void CTSDialog::Raise() {
+void CTSDialog::Raise(OpenedBy opened_by) {
   SetWindowPos(HWND_TOP, 0, 0, 0, 0, kOrderOnly | SWP_NOACTIVATE);
-  const bool is_elsewhere = IsPlayerElsewhere();
-  ShowWindow(is_elsewhere ? SW_SHOWNA : SW_SHOW);
-  if (!is_elsewhere) TakeFocus();
+  const bool is_busy = IsPlayerElsewhere() || (opened_by == OpenedBy::kItself && CTSEditBox::HasKeyboard());
+  ShowWindow(is_busy ? SW_SHOWNA : SW_SHOW);
+  if (!is_busy) TakeFocus();
 }
 
-void CTSDialog::ShowDialog(CTSDIALOG_ID id) {
+void CTSDialog::ShowDialog(CTSDIALOG_ID id, OpenedBy opened_by) {
   if (Has(kPanelStyle)) {
     if (dialog_id_ == id) return;
     RemoveFromOpenList();
@@ -148,7 +148,7 @@ void CTSDialog::ShowDialog(CTSDIALOG_ID id) {
   }
   if (!Has(kNotCentredStyle)) CentreDialog();
   if (!Has(kPanelStyle)) return;
-  Raise();
+  Raise(opened_by);
   ::UpdateWindow(GetTopLevelWindow(m_hWnd));
 }
 

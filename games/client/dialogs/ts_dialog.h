@@ -42,6 +42,9 @@ enum DialogStyle : DWORD {
   kKeptStyle = 0x80,   // not deleted with its window
 };
 
+// A window that opens by itself leaves the keyboard to the box that the player types in.
+enum class OpenedBy { kPlayer, kItself };
+
 enum class QuitCount { kReset = 1, kRelease = 2, kHold = 3 };
 
 // Where the window lies in the middle of `parent`, in that one's coordinates. The main window's frame doesn't count.
@@ -56,7 +59,7 @@ class CTSDialog : public skin::Dialog {
   // Shows it too, unless it is a panel. A parent that is not kept enabled is enabled again by this dialog's report.
   bool Create(bool keep_parent_enabled = true);
   std::intptr_t DoModal() override;  // for a dialog on the stack
-  void ShowDialog(CTSDIALOG_ID id);
+  void ShowDialog(CTSDIALOG_ID id, OpenedBy opened_by = OpenedBy::kPlayer);
   void HideDialog();
   void CentreDialog();
   void MoveOver(const CWnd& control);  // a setup page onto its hub's frame
@@ -134,7 +137,7 @@ class CTSDialog : public skin::Dialog {
   void OnWindowRegionFailed() override;
   bool Has(DialogStyle style) const { return style_ & style; }
   void DestroyDialog(CTSDialog* dialog);
-  void Raise();
+  void Raise(OpenedBy opened_by);
   void LogError(std::string_view text, std::string_view where) const;
   int WithoutTimer(const std::function<int()>& wait);
 

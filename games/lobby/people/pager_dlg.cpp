@@ -48,15 +48,19 @@ skin::Form cPagerDlg::Layout() {
 }
 
 void cPagerDlg::Show(std::string_view name, bool to_player) {
+  Open(name, to_player, OpenedBy::kPlayer);
+  if (!IsPlayerElsewhere()) (name.empty() ? recipient_ : message_).SetFocus();
+}
+
+void cPagerDlg::Open(std::string_view name, bool to_player, OpenedBy opened_by) {
   if (!IsOnView()) {
     message_.SetText("");
     conversation_.Clear();
-    ShowDialog(kIdPager);
+    ShowDialog(kIdPager, opened_by);
   }
   (to_player ? to_player_ : to_club_).SetValue(true);
   ShowRecipientKind();
   recipient_.SetText(name);
-  if (!IsPlayerElsewhere()) (name.empty() ? recipient_ : message_).SetFocus();
 }
 
 void cPagerDlg::EndSession() {
@@ -68,12 +72,13 @@ void cPagerDlg::EndSession() {
 
 void cPagerDlg::PagerMessage(const CTSPagerMsg& page) {
   if (DoSquelch(page)) return;
+  const bool is_typing_name = IsChild(recipient_, GetFocus());
   if (!IsOnView())
-    Show("", true);
+    Open("", true, OpenedBy::kItself);
   else if (IsWindowVisible())
     ShowWindow(SW_SHOWNA);  // The desktop may have hidden it with the client.
   AddPage(page.sender, page.text);
-  Focus(message_);
+  if (!is_typing_name) Focus(message_);
 }
 
 // An answer is never answered, or two players who squelch each other would go on for ever.

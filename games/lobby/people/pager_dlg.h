@@ -23,7 +23,7 @@ class cPagerDlg : public LobbyDialog {
 
   explicit cPagerDlg(CWnd* parent);
 
-  void Show(std::string_view name, bool to_player);
+  void Show(std::string_view name, bool to_player);  // for the player, who is to type a page
   void Hide() { HideDialog(); }
   void EndSession();  // hides it; the service forgets "Don't disturb me" with the login
   void PagerMessage(const CTSPagerMsg& page);
@@ -31,6 +31,7 @@ class cPagerDlg : public LobbyDialog {
 
  private:
   skin::Form Layout() override;
+  void Open(std::string_view name, bool to_player, OpenedBy opened_by);
   void OnCancel() override { SendQuit(0); }
   bool DoSquelch(const CTSPagerMsg& page);
   void AddPage(std::string_view speaker, std::string_view text);

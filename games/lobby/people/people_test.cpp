@@ -85,6 +85,36 @@ TEST_F(People, ThePagerSendsAndAnswersForASquelchedSender) {
   EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "[Auto reply] Busy, sorry");
 }
 
+TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {
+  auto& directory = *new CDirectoryDlg(&main_window);
+  directory.Create();
+  Settle(directory);
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  const auto type = [](std::string_view text) {
+    inject::TypeText(text);
+    testkit::WaitUntilIdle();
+  };
+  type("zo");
+  pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Hello"});
+  EXPECT_TRUE(pager.IsOnView() && pager.IsWindowVisible());
+  type("e");
+  EXPECT_EQ(directory.Find<CTSEditBox>(CDirectoryDlg::kNewFriend)->GetText(), "ZOE");
+
+  pager.SetFocus();
+  EXPECT_TRUE(IsChild(pager.GetDlgItem(cPagerDlg::kMessageBox), GetFocus())) << "ready for an answer";
+  pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->SetFocus();
+  type("bl");
+  pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Are you there?"});
+  type("ue");
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->GetText(), "BLUE");
+
+  pager.Hide();
+  directory.Find<CTSListBox>(CDirectoryDlg::kPeople)->SetFocus();
+  pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Hello again"});
+  EXPECT_TRUE(IsChild(pager.GetDlgItem(cPagerDlg::kMessageBox), GetFocus())) << "nobody was typing";
+}
+
 TEST_F(People, TheDirectoryAddsRemovesAndTurnsPages) {
   auto& directory = *new CDirectoryDlg(&main_window);
   directory.Create();

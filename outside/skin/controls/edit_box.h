@@ -20,6 +20,9 @@ class CTSEditBox : public skin::Control {
  public:
   enum Case { kAsTyped, kCapitals };
 
+  // Whether the player is in such a field, of any window of this thread.
+  static bool HasKeyboard() { return FromHandle<CTSEditBox>(::GetParent(GetFocus())); }
+
   ~CTSEditBox() override { Detach(); }  // before its field goes, for the reason that ~Control gives
 
   std::string GetText() const { return field_.m_hWnd ? field_.GetWindowText() : text_; }
