@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,9 @@ class CTSApp : public CWinApp {
   CTSDIALOG_ID TopDialogId() const { return open_dialogs.empty() ? kIdNone : open_dialogs.back(); }
 
   CTSPlayerDetails player;  // the logged-in player, as the server returned the details
+  // What the player had typed about themselves when the connection was lost, without the password. The form takes it
+  // back when it opens for the same player.
+  std::optional<CTSPlayerDetails> unsent_details;
   CTSEventLog event_log;
   std::string selected_protocol;  // for the next connection; empty means the channel's own
   CTSRegistry settings;

@@ -105,6 +105,11 @@ bool CYourDetsDlg::OnInitDialog() {
   nickname_.SetEnabled(new_user_);
   LoadPlayer(new_user_ ? SystemDefaults() : app().player);
   shown_ = EditedDetails();
+  if (std::optional<CTSPlayerDetails>& unsent = app().unsent_details; unsent && unsent->id == shown_.id) {
+    unsent->password = shown_.password;
+    LoadPlayer(*unsent);
+    unsent.reset();
+  }
   if (new_user_) PostMessage(kWelcomeMessage);
   return true;
 }
@@ -144,6 +149,11 @@ CTSPlayerDetails CYourDetsDlg::EditedDetails() {
   return details;
 }
 
+void CYourDetsDlg::KeepForLater() {
+  app().unsent_details = EditedDetails();
+  app().unsent_details->password.clear();
+}
+
 LRESULT CYourDetsDlg::OnQuit(WPARAM, LPARAM) {
   new_user_ ? OnClickYourdetCancel() : FinishPage();
   return 0;
@@ -154,7 +164,10 @@ void CYourDetsDlg::FinishPage() {
   const CTSPlayerDetails edited = EditedDetails();
   const bool has_changes = CTSPlayerDetails::Members(edited) != CTSPlayerDetails::Members(shown_);
   if (has_changes && state().GetState() == CTSSTATE_STATE::kLoggedIn) return OnClickYourdetRegister();
-  if (has_changes) ShowMessageBox(text::kDetailsNotSent, MessageStyle::kNotice);
+  if (has_changes) {
+    KeepForLater();
+    ShowMessageBox(text::kDetailsNotSent, MessageStyle::kNotice);
+  }
   ReportToParent(kFinished);
 }
 
@@ -202,7 +215,9 @@ LRESULT CYourDetsDlg::Register(WPARAM, LPARAM) {
       ReportToParent(kFinished);
     } catch (const CTSException&) {
       // A new user can correct the form, unless the connection is lost.
-      if (!new_user_ || api()->CheckConnection() != ts_error::kOk) ReportToParent(kNotFinished);
+      const bool is_lost = api()->CheckConnection() != ts_error::kOk;
+      if (is_lost) KeepForLater();
+      if (!new_user_ || is_lost) ReportToParent(kNotFinished);
     }
   });
 }

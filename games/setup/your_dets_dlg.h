@@ -50,6 +50,7 @@ class CYourDetsDlg : public CTSDialog {
   void LoadPlayer(const CTSPlayerDetails& details);
   CTSPlayerDetails SystemDefaults() const;
   CTSPlayerDetails EditedDetails();
+  void KeepForLater();
   bool UsesCallBack() const;
 
   void OnWelcome();

@@ -58,16 +58,25 @@ TEST_F(YourDetails, TheSignUpChecksItsInputAndCreatesThePlayer) {
   EXPECT_THAT(app.settings.user_passwords, ElementsAre("FIVER"));
 }
 
-TEST_F(YourDetails, ALostConnectionEndsTheSignUp) {
+TEST_F(YourDetails, ALostConnectionEndsTheSignUpAndTheNextOneGoesOnWithTheForm) {
   Connect();
   Open(true);
   FillIn();
   Type(Form::kNicknameBox, "RED");
   Type(Form::kPasswordBox, "fiver");
   boxes.answers = {{true, "fiver"}};
+  Type(Form::kResumeBox, "one\r\ntwo");
   service->Kill();
   form->SendMessage(WM_COMMAND, Form::kRegisterButton);
   EXPECT_EQ(Report(), Form::kNotFinished);
+  form->DestroyWindow();
+  Open(true);
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kNicknameBox)->GetText(), "RED");
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kResumeBox)->GetText(), "one\r\ntwo");
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kPasswordBox)->GetText(), "");
+  form->DestroyWindow();
+  Open(true);
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kResumeBox)->GetText(), "") << "only once";
 }
 
 TEST_F(YourDetails, ThePageDoesNotHoldTheOthersUpOnceTheLineIsLost) {
@@ -78,6 +87,12 @@ TEST_F(YourDetails, ThePageDoesNotHoldTheOthersUpOnceTheLineIsLost) {
   form->PostMessage(kQuitMessage);
   EXPECT_EQ(Report(), Form::kFinished);
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("were not sent")));
+
+  form->DestroyWindow();
+  app.state.SetState(CTSSTATE_STATE::kLoggedIn);
+  Open(false);
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kEmailBox)->GetText(), "red@example.com");
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kPasswordBox)->GetText(), kPassword);
 }
 
 TEST_F(YourDetails, NamesAndAddressesKeepTheirAccents) {
