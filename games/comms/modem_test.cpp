@@ -1,6 +1,7 @@
 // The modem road: dialled directly and through TAPI, on a simulated modem.
 #include <gmock/gmock.h>
 
+#include <csignal>
 #include <future>
 
 #include "games/comms/line/modem_settings.h"
@@ -188,6 +189,22 @@ TEST_F(DialUpEntry, IsDialledWithTheChapNameAndClosedByThePolicy) {
   }
   EXPECT_THAT(modem_.Log(), HasSubstr("ATDT5550123"));
   EXPECT_THAT(modem_.LinkOptions(), HasSubstr("guest"));
+}
+
+TEST_F(DialUpEntry, NoCallOutlastsAProgramThatWasKilled) {
+  ScriptedService service([](ScriptedService& s) {
+    s.Greet();
+    s.FallSilent();
+  });
+  GTEST_FLAG_SET(death_test_style, "fast");
+  const auto connect_and_die = [&] {
+    Dial("Games", service.port(), close_policy::kClose);
+    Expect(mtype::kConnected);
+    EXPECT_EQ(CallCount(), 1u);
+    raise(SIGKILL);
+  };
+  EXPECT_EXIT(connect_and_die(), testing::KilledBySignal(SIGKILL), "");
+  EXPECT_TRUE(testkit::Await([] { return CallCount() == 0; }));
 }
 
 TEST_F(DialUpEntry, ACallOfAnotherProgramIsUsedAndLeftUp) {

@@ -109,8 +109,12 @@ DialUp::Result DialUp::Dial(std::string_view entry, std::string_view user, std::
   const auto notifier = [outcome](RASCONNSTATE state, DWORD error) {
     if (state & RASCS_DONE) outcome->set_value(state == RASCS_Connected || error ? error : ERROR_REMOTE_DISCONNECTION);
   };
-  error_ = RasDialA({std::string(entry), std::string(number), std::string(user), std::string(password)}, notifier,
-                    &connection_);
+  error_ = RasDialA({.szEntryName = std::string(entry),
+                     .szPhoneNumber = std::string(number),
+                     .szUserName = std::string(user),
+                     .szPassword = std::string(password),
+                     .ends_with_program = ends_with_program_},
+                    notifier, &connection_);
   if (error_ == ERROR_PORT_ALREADY_OPEN && !calls.empty()) return kOtherEntryActive;
   if (error_ != ERROR_SUCCESS) return ResultOf(error_);
   while (done.wait_for(std::chrono::milliseconds(kPollMs)) != std::future_status::ready) {

@@ -36,7 +36,8 @@ class DialUp {
     kOtherFailure = 16,  // error() tells which
   };
 
-  DialUp() = default;
+  // `ends_with_program` hangs up also when the program is killed. Without it, a call can be left open.
+  explicit DialUp(bool ends_with_program) : ends_with_program_(ends_with_program) {}
   DialUp(const DialUp&) = delete;
   DialUp& operator=(const DialUp&) = delete;
   ~DialUp();
@@ -48,6 +49,7 @@ class DialUp {
   void LeaveOpen();
 
  private:
+  const bool ends_with_program_;
   HRASCONN connection_ = 0;  // only one that this program has made
   std::uint32_t error_ = 0;
 };

@@ -56,7 +56,8 @@ int CSocketDialler::Connect() {
 }
 
 int CSocketDialler::DialEntry() {
-  dial_up_ = std::make_unique<DialUp>();
+  const char policy = settings_.close_policy;
+  dial_up_ = std::make_unique<DialUp>(policy != LineSettings::kLeaveOpen && policy != LineSettings::kAskToClose);
   // The CHAP name and secret are the dial-up login here, so no CHAP exchange follows.
   const DialUp::Result result =
       dial_up_->Dial(entry_, std::exchange(settings_.chap_name, {}), std::exchange(settings_.chap_secret, {}),
