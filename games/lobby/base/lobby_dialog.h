@@ -49,6 +49,7 @@ class LobbyDialog : public CTSDialog {
   virtual bool OnEvent(mtype kind);
   virtual void OnConnectionLost() { PostMessage(kQuitMessage); }
   void StartPolling(unsigned timer);
+  void CheckMessage();  // A tick does this. It may close the window.
 
   // Each tells the player, and returns false, when something stands in the way.
   [[nodiscard]] bool HasTimeToPlay(unsigned refusal);
@@ -77,7 +78,6 @@ class LobbyDialog : public CTSDialog {
 
   LRESULT RunRequests(WPARAM, LPARAM);
   void EndRequest();
-  void CheckMessage();
 
   std::vector<PendingRequest> requests_;
   bool is_running_ = false;

@@ -7,15 +7,19 @@ namespace games {
 
 // ---- Offers
 
-// The event that ends such a request is handled like any other, since it may be another player's.
+// The event that ends such a request is handled like any other, and in its turn: it may be another player's, and one
+// that came before it may still wait.
 void CLockerRoomDlg::PostOffer(std::string operation, Calls calls) {
   PostRequest(
       std::move(operation),
       [this, calls = std::move(calls)] {
         calls();
-        UpdatePlayerStatus(api()->event().kind);
+        api()->PushAPIMessage();
       },
-      [this](bool) { Focus(entry_); });
+      [this](bool succeeded) {
+        Focus(entry_);
+        if (succeeded) CheckMessage();
+      });
 }
 
 void CLockerRoomDlg::OnClickLockerrmChallenge() {

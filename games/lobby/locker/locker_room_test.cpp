@@ -99,8 +99,12 @@ TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {
   ASSERT_TRUE(HasPlaces("2/2"));
   EXPECT_TRUE(main_window.selection_light);
   EXPECT_FALSE(IsEnabled(Room::kChallenge));
-  Click(*room, Room::kRetract);
+  blue->Send(Preject, proposed.id, "RED");
+  blue->Await(Ldeselect);
+  room->SendMessage(WM_COMMAND, Room::kRetract);  // The rejection has arrived, but the room doesn't know it yet.
   ASSERT_TRUE(HasPlaces("1/2"));
+  blue->Send(Pmessage, proposed.id, "bye");
+  ASSERT_TRUE(Shows(*room, Room::kChatList, {"BLUE|first", "BLUE|second", "BLUE|bye"}));
   EXPECT_FALSE(main_window.selection_light);
   EXPECT_TRUE(IsEnabled(Room::kChallenge));
 
