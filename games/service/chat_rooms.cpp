@@ -15,7 +15,7 @@ constexpr std::size_t kMostRooms = 1000;
 constexpr int kMostOfOnePlayer = 10;
 
 bool Matches(std::string_view text, std::string_view wanted) {
-  return wanted == kAnything || core::ToUpper(text).find(core::ToUpper(wanted)) != std::string::npos;
+  return wanted.empty() || wanted == kAnything || !std::ranges::search(text, wanted, {}, ToLower, ToLower).empty();
 }
 
 }  // namespace
@@ -37,7 +37,7 @@ ChatRooms::ChatRooms() {
 
 const ChatRooms::Room* ChatRooms::Locate(const RForumRecord& key) const {
   for (const auto& [id, room] : rooms_)
-    if (key.id ? key.id == id : core::EqualsNoCase(key.name, room.details.name)) return &room;
+    if (key.id ? key.id == id : IsSameName(key.name, room.details.name)) return &room;
   return nullptr;
 }
 

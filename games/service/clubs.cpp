@@ -21,7 +21,7 @@ Clubs::Clubs(const PlayerFile& players) : players_(players) {
 
 const Clubs::Club& Clubs::Get(const ClubRecord& key) const {
   for (const auto& [name, club] : clubs_)
-    if (key.id ? key.id == club.details.id : core::EqualsNoCase(key.name, name)) return club;
+    if (key.id ? key.id == club.details.id : IsSameName(key.name, name)) return club;
   throw Refusal{reason::kNoSuchClub};
 }
 

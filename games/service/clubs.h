@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "games/service/names.h"
 #include "games/service/player_file.h"
 
 namespace games::service {
@@ -38,7 +39,7 @@ class Clubs {
   Club& Get(const ClubRecord& key) { return const_cast<Club&>(std::as_const(*this).Get(key)); }
 
   const PlayerFile& players_;
-  std::map<std::string, Club, core::LessNoCase> clubs_;
+  std::map<std::string, Club, LessName> clubs_;
 };
 
 }  // namespace games::service

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/base/letters.h"
+
 namespace games::service {
 
 // Who owns the official chat room, the club and the world game. No player can take this nickname.
@@ -18,6 +20,13 @@ std::vector<std::string> SplitAtCommas(std::string_view text);
 int IdOf(std::string_view text);
 
 bool IsValidNickname(std::string_view nickname);
+// The names of clubs and chat rooms may have accents. Clients write some of them in capitals.
+inline bool IsSameName(std::string_view a, std::string_view b) { return CompareNoCase(a, b) == 0; }
+struct LessName {
+  using is_transparent = void;
+  bool operator()(std::string_view a, std::string_view b) const { return CompareNoCase(a, b) < 0; }
+};
+
 // Whether it can name a club or a chat room. Commas would break filters, and braces the clients' lists.
 bool IsValidName(std::string_view name);
 

@@ -10,7 +10,7 @@ constexpr std::string_view kAnyGame = "#", kOwnGames = "*";
 enum Field { kNickname, kTime, kLowestSkill, kHighestSkill, kGame, kProposer, kClub, kFields };
 
 bool IsWanted(std::string_view name, std::string_view wanted) {
-  return wanted == kAnything || core::EqualsNoCase(name, wanted);
+  return wanted == kAnything || IsSameName(name, wanted);
 }
 
 }  // namespace

@@ -26,7 +26,9 @@ OfferRecord Proposal::FindOffer(std::string_view challenger) const {
   const auto found = LocateOffer(offers_, challenger);
   Require(found != offers_.end(), reason::kNoSuchOffer);
   OfferRecord offer = *found;
-  offer.presence = roster_.PresenceOf(challenger);
+  const Visitor* visitor = roster_.Find(challenger);
+  const bool is_elsewhere = visitor && visitor->locker_room && visitor->locker_room != details_.id;
+  offer.presence = is_elsewhere ? presence::kOnline : roster_.PresenceOf(challenger);
   return offer;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/file/profile_store.h"
 #include "games/service/names.h"
+#include "platform/base/host_text.h"
 
 namespace games::service {
 namespace {
@@ -34,8 +35,10 @@ const GameRules::Parameter* GameRules::FindParameter(std::string_view name) cons
 }
 
 ServiceSettings ServiceSettings::Parse(std::string_view text) {
+  // Editors write UTF-8. Clients read every text as Windows-1252.
+  std::string converted;
   core::ProfileStore store;
-  store.Parse(text);
+  store.Parse(Windows1252FromUtf8(text, &converted) ? converted : text);
   ServiceSettings settings;
   if (std::string address = store.GetString("SERVICE", "", "Address"); !address.empty()) settings.address = address;
   settings.port = std::uint16_t(store.GetNumber("SERVICE", "", "Port", kDefaultPort));

@@ -1,4 +1,4 @@
-// The service's settings, from "service.ini" in its folder. Everything may be left out.
+// The service's settings, from "service.ini" in its folder, in UTF-8 or Windows-1252. Everything may be left out.
 //
 //   [SERVICE]
 //   Address=127.0.0.1

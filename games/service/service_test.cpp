@@ -5,9 +5,11 @@
 
 #include "core/base/md5.h"
 #include "games/service/refusal.h"
+#include "games/service/service_settings.h"
 #include "games/service/testing/lossy_relay.h"
 #include "games/service/testing/test_player.h"
 #include "games/service/testing/test_service.h"
+#include "games/service/visitor.h"
 #include "testkit/time_zone.h"
 
 namespace games::service {
@@ -46,6 +48,13 @@ std::string ChapResult(TestPlayer& caller, std::string_view name, const std::str
   const auto response = digest.Final();
   caller.Send(EngineMessage(MessageKind::CPFSCHAPResponse2, std::string(response.begin(), response.end())));
   return caller.Expect(MessageKind::APFSCHAPResult).Text(0);
+}
+
+TEST(Service, ReadsAccentsInBothWaysThatEditorsWriteThem) {
+  for (const char* green : {"gr\xFCn", "gr\xC3\xBCn"}) {
+    const ServiceSettings settings = ServiceSettings::Parse(std::string("[GAME X]\nParameter=Farbe,") + green + "\n");
+    EXPECT_EQ(settings.FindGame("X")->parameters.at(0).values.at(0).View(), "gr\xFCn");
+  }
 }
 
 TEST(Service, LetsInOnlyWhoKnowsTheChapSecret) {
@@ -164,7 +173,7 @@ class TwoPlayers : public testing::Test {
 };
 
 TEST_F(TwoPlayers, ChatInARoomThatEndsWithItsLastVisitor) {
-  const int room = red.Create(RForumRecord{.name = "Den", .owner = "BLUE", .kind = 'P', .visitorLimit = 2}).id;
+  const int room = red.Create(RForumRecord{.name = "Caf\xE9", .owner = "BLUE", .kind = 'P', .visitorLimit = 2}).id;
   red.Send(Pforumin, room);
   EXPECT_THAT(Heard(red), ElementsAre(Rforumin, Farrived));
   EXPECT_EQ(RefusalOf(blue, TestPlayer::Request(Pforumchat, room, "psst")), reason::kNotInChatRoom);
@@ -180,7 +189,7 @@ TEST_F(TwoPlayers, ChatInARoomThatEndsWithItsLastVisitor) {
   }
   EXPECT_EQ(red.Expect(Fleft).u.leave.nick.View(), "GREEN");
 
-  for (const auto& [filter, count] : {std::pair{"*,*,*", 2u}, {"P,*,*", 1u}, {"T,de,red", 1u}, {"T,*,BLUE", 0u}})
+  for (const auto& [filter, count] : {std::pair{"*,*,*", 2u}, {"P,*,*", 1u}, {"T,af\xC9,red", 1u}, {"T,*,BLUE", 0u}})
     EXPECT_EQ(blue.List<RForumRecord>(browser::kRegistryForum, "", filter).size(), count) << filter;
   red.Send(Pforumout, room);
   EXPECT_THAT(Heard(red), ElementsAre(Fleft, Rforumout));
@@ -215,10 +224,10 @@ TEST_F(TwoPlayers, PagesAreCounted) {
   EXPECT_THAT(Heard(blue), IsEmpty());
   EXPECT_EQ(page(blue, 'E', ""), "0,0,0,0,0");
 
-  red.Create(ClubRecord{.name = "Stones"});
-  blue.Create(ClubMemberRecord{0, "Stones", "BLUE"});
-  EXPECT_EQ(RefusalOf(blue, Object(Pcreate, ClubMemberRecord{0, "Stones", "AWAY"})), reason::kNotYours);
-  EXPECT_EQ(page(red, 'C', "stones"), "1,0,0,0,0");
+  red.Create(ClubRecord{.name = "Gr\xFCne Steine"});
+  blue.Create(ClubMemberRecord{0, "Gr\xFCne Steine", "BLUE"});
+  EXPECT_EQ(RefusalOf(blue, Object(Pcreate, ClubMemberRecord{0, "Gr\xFCne Steine", "AWAY"})), reason::kNotYours);
+  EXPECT_EQ(page(red, 'C', "GR\xDCNE STEINE"), "1,0,0,0,0");
   EXPECT_EQ(red.List<ClubRecord>(browser::kClub, "", "BLUE,Member").size(), 2u);
   EXPECT_EQ(red.List<ClubRecord>(browser::kClub, "", "AWAY,Member").size(), 1u);
 }
@@ -270,6 +279,19 @@ TEST_F(TwoPlayers, AgreeOnAGame) {
   EXPECT_THAT(Heard(green), ElementsAre(Ldeselect)) << "the game has begun without GREEN";
   green.Send(EngineMessage(MessageKind::Cplay, id, id, 0, 1));
   EXPECT_EQ(green.Expect(Rerror).u.error.reason.View(), reason::kNoSeat);
+}
+
+TEST_F(TwoPlayers, AChallengerInAnotherLockerRoomIsNotShownInThisOne) {
+  const int own = blue.Create(Sample()).id, id = red.Create(Sample()).id;
+  blue.Send(Poffer, id);
+  const auto shown = [&] { return red.List<OfferRecord>(browser::kOffer, std::to_string(id)).at(0).presence; };
+  blue.Send(Plockin, own);
+  blue.Await(Larrived);
+  EXPECT_EQ(shown(), presence::kOnline);
+  blue.Send(Plockout, own);
+  blue.Send(Plockin, id);
+  blue.Await(Larrived);
+  EXPECT_EQ(shown(), presence::kLockerRoom);
 }
 
 TEST_F(TwoPlayers, OnlyTheProposerDecides) {
