@@ -41,6 +41,7 @@ bool CTSApiLock::Lock(UINT message, WPARAM wparam, LPARAM lparam) {
   locked_ = api_->busy_ = true;
   api_->lock_start_ = now;
   api_->seen_ = 0;
+  api_->fresh_ = 0;
   api_->round_failed_ = false;
   if (dialog_) api_->lock_holder_ = (window_ ? RuntimeClassName(*dialog_) + "::" : "") + dialog_->operation();
   if (window_ && dialog_->timer_id()) KillTimer(window_, dialog_->timer_id());

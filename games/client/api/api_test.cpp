@@ -97,6 +97,16 @@ TEST_F(ClientApi, OffersAndPagesReachTheMainWindow) {
   EXPECT_FALSE(main_window.selection_light);
 }
 
+TEST_F(ClientApi, AListWithoutAnEndIsGivenUp) {
+  LogIn("RED");
+  api().CreateClub("STONES", "RED", "", "");
+  const int usual = std::exchange(CTSBrowser::most_records, 1);
+  EXPECT_THROW(CountClubs(), CTSTimeException);
+  CTSBrowser::most_records = usual;
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("while trying to browse for Clubs")));
+  EXPECT_EQ(CountClubs(), 2);
+}
+
 TEST_F(ClientApi, ARefusalIsShownAndThrownUnlessTheRequestIsQuiet) {
   LogIn("RED");
   CTSClub club;

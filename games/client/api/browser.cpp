@@ -34,6 +34,8 @@ void CTSBrowser::Open(CTSServerObj& target, browser kind, std::string_view filte
   if (target_) Fail("Browser already open", kWhere);
   if (tsFileOpen(kind, handle_, filter1, filter2) != ts_error::kOk) Fail("Failed to open browser", kWhere);
   target_ = &target;
+  records_ = 0;
+  waited_ = {};
   api_->ThrowUnlessArrived(Await(mtype::kOpen, text::kCallOpenBrowser));
 }
 
@@ -46,11 +48,14 @@ bool CTSBrowser::Next() {
     Close(Closing::kForce);
     ThrowFailException();
   }
+  const auto asked = std::chrono::steady_clock::now();
   api_->ThrowUnlessArrived(Await(mtype::kNext, text::kCallBrowse));
+  waited_ += std::chrono::steady_clock::now() - asked;
   if (!api_->event().record) {
     Close(Closing::kAtEnd);
     return false;
   }
+  if (++records_ > most_records || waited_ > kLongestWait) api_->ThrowUnlessArrived(CTSClientApi::Outcome::kTimedOut);
   if (!target_->Assign(*api_->event().record)) Fail("The list has records of another type", kWhere);
   return true;
 }

@@ -6,6 +6,7 @@
 //   while (list.Next()) rows.push_back(proposal);
 #pragma once
 
+#include <chrono>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -32,6 +33,10 @@ class CTSBrowser {
   [[nodiscard]] bool Next();
   void Close(Closing how = Closing::kForce);  // to stop before the end
 
+  // The window is held while a list is read. One that the service doesn't end by then counts as timed out.
+  static inline int most_records = 10'000;
+  static constexpr std::chrono::minutes kLongestWait{2};
+
  private:
   [[noreturn]] void Fail(std::string_view text, std::string_view where);
   CTSClientApi::Outcome Await(mtype kind, unsigned call_text);
@@ -41,6 +46,8 @@ class CTSBrowser {
   const std::string name_;
   int handle_ = 0;                  // 0 when none was free
   CTSServerObj* target_ = nullptr;  // set while it is open
+  int records_ = 0;
+  std::chrono::steady_clock::duration waited_{};  // for all records together
   std::optional<WaitCursor> wait_cursor_;
 };
 

@@ -19,6 +19,7 @@ using Clock = std::chrono::steady_clock;
 // The communications API must be polled. A quick answer is seen at once, and a long wait costs next to nothing.
 constexpr Clock::duration kShortestPause = 20us, kLongestPause = 25ms;
 constexpr Clock::duration kPaintAfter = 50ms;
+constexpr int kMostAtOnce = 1000;  // A service that sends events without a pause must not hold the window.
 
 void ServePainting() {
   constexpr int kMostAtOnce = 100;  // a window that never validates itself must not keep the wait from ending
@@ -76,7 +77,7 @@ std::optional<EventStore::Entry> CTSClientApi::Receive() {
 }
 
 void CTSClientApi::ServeLine() {
-  while (!playing_) {
+  for (int i = 0; i < kMostAtOnce && !playing_; i++) {
     std::optional<EventStore::Entry> fresh = Receive();
     // A broken link is reported at every call, so the next poll or wait finds it too.
     if (!fresh || ReportsBrokenLink(fresh->event)) return;
@@ -140,8 +141,9 @@ mtype CTSClientApi::GetAPIMessage() {
   std::optional<EventStore::Entry> next;
   if (!std::exchange(round_failed_, false)) {
     next = store_.TakeAfter(seen_);
-    if (!next) next = Receive();
+    if (!next && fresh_ < kMostAtOnce) next = Receive(), fresh_++;
   }
+  if (!next) fresh_ = 0;
   seen_ = next ? next->serial : 0;
   if (!next) return mtype::kNone;
   current_ = std::move(*next);

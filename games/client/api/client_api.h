@@ -194,6 +194,7 @@ class CTSClientApi {
   EventStore store_;
   EventStore::Entry current_;
   std::uint64_t seen_ = 0;  // the serial of the last event that this round of GetAPIMessage gave
+  int fresh_ = 0;           // how many events this round has received
   bool round_failed_ = false;
 };
 
