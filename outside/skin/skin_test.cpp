@@ -254,9 +254,8 @@ TEST(ConnectionClock, TakesAConnectionsMinutesOffTheAllowance) {
   ConnectionClock clock;
   clock.SetMinutesLeft(5, start);
   EXPECT_EQ(clock.MinutesLeft(start + 10min), 5);  // offline
-  clock.Start(1000, start + 10min);
-  clock.Start(2000, start + 11min);
-  EXPECT_EQ(clock.ServerSeconds(start + 12min), 2060);
+  clock.Start(start + 10min);
+  clock.Start(start + 11min);
   EXPECT_EQ(clock.MinutesConnected(start + 12min + 59s), 2);
   EXPECT_EQ(clock.MinutesLeft(start + 20min), 0);
   clock.Stop(start + 13min);

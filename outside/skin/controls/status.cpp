@@ -15,6 +15,13 @@ constexpr unsigned kTickTimer = 1, kTickMilliseconds = 1000;
 constexpr int kMinute = 60;
 constexpr int kReadingWidth = 72, kLight = 8;
 
+// Goes on while the computer sleeps, which the connection's minutes must not. Nobody can set it.
+std::int64_t SecondsSinceBoot() {
+  timespec time{};
+  clock_gettime(CLOCK_BOOTTIME, &time);
+  return time.tv_sec;
+}
+
 std::int64_t MinuteOfDay(std::int64_t seconds) {
   const std::time_t time = seconds;
   std::tm local{};
@@ -31,11 +38,12 @@ std::string HoursAndMinutes(std::int64_t minutes) {
 }  // namespace
 
 std::int64_t CTSConnectionStatus::GetServerClock() const {
-  return clock_.ServerSeconds(Now()).value_or(GetSystemSeconds());
+  return server_at_boot_ ? *server_at_boot_ + SecondsSinceBoot() : GetSystemSeconds();
 }
 
 void CTSConnectionStatus::SetServerClock(std::int64_t seconds) {
-  clock_.Start(seconds, Now());
+  server_at_boot_ = seconds - SecondsSinceBoot();
+  clock_.Start(Now());
   if (m_hWnd) SetTimer(kTickTimer, kTickMilliseconds);
   Redraw();
 }

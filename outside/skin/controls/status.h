@@ -2,6 +2,9 @@
 // connection and takes them off the allowance, on which parental control depends.
 #pragma once
 
+#include <cstdint>
+#include <optional>
+
 #include "outside/skin/controls/connection_clock.h"
 #include "outside/skin/controls/control.h"
 
@@ -30,6 +33,7 @@ class CTSConnectionStatus : public skin::StillControl {
   std::string Readings() const;
 
   skin::ConnectionClock clock_;
-  std::string painted_;  // the readings, so that a tick repaints only when a minute has passed
+  std::optional<std::int64_t> server_at_boot_;  // the server's time when this computer started
+  std::string painted_;                         // the readings, so that a tick repaints only when a minute has passed
   bool offer_ = false, selection_ = false, game_ = false, show_allowance_ = false;
 };
