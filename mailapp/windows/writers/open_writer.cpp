@@ -48,12 +48,19 @@ bool SignAndOpen(std::unique_ptr<DocWText> writer, unsigned title) {
   return OpenWriterWindow(std::move(writer), title);
 }
 
+bool HasHiddenRecipients(const MailDraft& draft) {
+  return draft.is_from_link && (!draft.cc.empty() || CountAddresses(draft.to) > 1);
+}
+
 bool OpenRequest(DocStand& origin, const MailDraft& request) {
   auto writer = MakeDraftWriter(origin, request);
   if (!writer) return false;
+  DocWText& opened = *writer;
   writer->InsertEmptySignature();
   writer->SetForMachine();
-  return OpenWriterWindow(std::move(writer));
+  if (!OpenWriterWindow(std::move(writer))) return false;
+  if (HasHiddenRecipients(request)) opened.OnEditHeader();
+  return true;
 }
 
 }  // namespace
@@ -62,16 +69,15 @@ bool OpenNewMail(DocStand& origin, const MailDraft& draft) {
   auto writer = MakeDraftWriter(origin, draft);
   if (!writer) return false;
   DocWText& opened = *writer;
-  const bool has_others = draft.is_from_link && (!draft.cc.empty() || CountAddresses(draft.to) > 1);
   if (!SignAndOpen(std::move(writer), draft.to.empty() ? text::kNewTopicTitle : text::kMailToTitle)) return false;
-  if (has_others) opened.OnEditHeader();
+  if (HasHiddenRecipients(draft)) opened.OnEditHeader();
   return true;
 }
 
 MailDraft DraftOf(const NewMail& mail) {
-  MailDraft draft{
-      .cc = mail.cc, .subject = mail.subject, .in_reply_to = mail.in_reply_to, .body = mail.body, .is_from_link = true};
-  if (!mail.to.empty()) draft.to = {mail.to};
+  MailDraft draft{.subject = mail.subject, .in_reply_to = mail.in_reply_to, .body = mail.body, .is_from_link = true};
+  if (!mail.to.empty()) draft.to = {DropMisleadingNames(mail.to)};
+  for (const std::string& others : mail.cc) draft.cc.push_back(DropMisleadingNames(others));
   return draft;
 }
 

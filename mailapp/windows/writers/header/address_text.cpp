@@ -1,8 +1,11 @@
 #include "mailapp/windows/writers/header/address_text.h"
 
+#include <algorithm>
+
 #include "core/base/text.h"
 #include "core/text/header_tokenizer.h"
 #include "message/body/charset_converter.h"
+#include "message/header/address_parser.h"
 #include "message/header/encoded_words.h"
 #include "message/header/quoting.h"
 
@@ -64,6 +67,25 @@ std::string EncodeName(std::string_view name) {
 
 std::string DecodeNames(std::string_view line) { return ChangeNames(line, DecodeName); }
 std::string EncodeNames(std::string_view line) { return ChangeNames(line, EncodeName); }
+
+std::string DropMisleadingNames(std::string_view line) {
+  constexpr std::size_t kLongestName = 60;
+  message::AddressParser parser;
+  parser.BeginValue(line, core::HeaderTokenizer::Mode::kNormal);
+  message::Mailboxes mailboxes;
+  parser.AddressList(mailboxes);
+  std::size_t longest = 0;
+  bool is_misleading = std::ranges::count(line, '@') > std::ssize(mailboxes);
+  for (const message::NamedAddress& mailbox : mailboxes) {
+    longest += mailbox.address.size() + kLongestName;
+    is_misleading = is_misleading || mailbox.name.find('@') != mailbox.name.npos;
+  }
+  if (mailboxes.empty() || (!is_misleading && line.size() <= longest)) return std::string(line);
+  std::string addresses;
+  for (const message::NamedAddress& mailbox : mailboxes)
+    if (!mailbox.address.starts_with('"')) addresses += (addresses.empty() ? "" : ", ") + mailbox.address;
+  return addresses;
+}
 
 std::vector<std::string> DecodeNames(std::vector<std::string> lines) {
   for (std::string& line : lines) line = DecodeNames(line);

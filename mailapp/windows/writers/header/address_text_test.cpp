@@ -28,5 +28,17 @@ TEST(AddressText, LeavesTheRestAlone) {
   }
 }
 
+TEST(AddressText, NoNameHidesWhereALetterGoes) {
+  const std::string blanks(300, '\xA0'), address = "eve@example.net";
+  for (const std::string& line :
+       {"\"ann@example.com" + blanks + "\" <eve@example.net>", "Ann" + blanks + "<eve@example.net>",
+        std::string("=?us-ascii?q?ann=40example.com=20=20=20?= <eve@example.net>"),
+        "(ann@example.com" + blanks + ") eve@example.net",
+        "\"ann@example.com" + blanks + "\"@example.org, eve@example.net"})
+    EXPECT_EQ(DropMisleadingNames(line), address) << line;
+  for (const std::string_view line : {"Ann Example <ann@example.com>, ben@example.com", "ann", "ann@", ""})
+    EXPECT_EQ(DropMisleadingNames(line), line);
+}
+
 }  // namespace
 }  // namespace mailapp
