@@ -104,9 +104,15 @@ StoredItem::TextFacts MessageItem::FactsOf(const StoredText& text) const {
 // ---- Who may see it
 
 // Whose box, out tray or waste basket it lies in can read it, whatever the box's settings say of its owner and access.
-bool MessageItem::MayAccess() const {
-  const bool is_in_own_tray = !Is(kSeveralBoxes) && tray() != Tray::kFiled && seat == mail_->seat();
-  return is_in_own_tray || mail_->ItemAccessAllows(access_seat, access_kind, tags);
+bool MessageItem::IsInOwnTray() const { return !Is(kSeveralBoxes) && tray() != Tray::kFiled && seat == mail_->seat(); }
+
+bool MessageItem::MayAccess() const { return IsInOwnTray() || mail_->ItemAccessAllows(access_seat, access_kind, tags); }
+
+bool MessageItem::MayChange() const {
+  if (IsInOwnTray()) return true;
+  const SeatTables& seats = *mail_->installation().seats;
+  const bool has_owner = access_seat != 0 && !seats.DescribeSeat(access_seat).empty();
+  return MayAccess() && (!has_owner || seats.IsSeatVisible(access_seat, mail_->user()));
 }
 
 bool MessageItem::IsVisibleToUser() const {
@@ -124,7 +130,9 @@ bool MessageItem::IsStillVisible() const {
 
 bool MessageItem::SetAccess(std::uint16_t new_seat, std::uint8_t kind) {
   if (new_seat == access_seat && kind == access_kind) return true;
-  if (new_seat != 0 && !mail_->installation().seats->IsSeatVisible(new_seat, mail_->user())) {
+  MessageItem now = *this;
+  if (mail_->RefreshItem(now) != Found::kFound) return false;
+  if (!now.MayChange() || (new_seat != 0 && !mail_->installation().seats->IsSeatVisible(new_seat, mail_->user()))) {
     GetPrompts().Show({.title = LoadString(text::kMessageAccessTitle), .lines = {LoadString(text::kNoAccessRights)}});
     return false;
   }
@@ -195,7 +203,7 @@ Found MessageItem::Claim(std::uint32_t in_box, bool notify) {
 // ---- Reports to the sender
 
 bool MessageItem::IsReceiptPending() const {
-  return !Is(kOutgoing) && tray() == Tray::kInTray &&
+  return !Is(kOutgoing) && tray() == Tray::kInTray && (Is(kSeveralBoxes) || seat == mail_->seat()) &&
          (flags & (kReceiptWanted | kReceiptSent | kReceiptDeclined)) == kReceiptWanted;
 }
 

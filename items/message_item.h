@@ -69,7 +69,10 @@ class MessageItem : public StoredItem {
   bool IsVisibleToUser() const override;
   bool IsStillVisible() const override;
   bool MayAccess() const;
-  // Shows an alert and returns false if the seat isn't visible to the user.
+  // Reading isn't enough to move or delete a message, or to change its owner, tags or text: it must lie in one of the
+  // user's own trays, or belong to the user, to one of the user's workgroups, or to nobody.
+  bool MayChange() const;
+  // Shows an alert and returns false if the user may not change it, or if the seat isn't visible to the user.
   [[nodiscard]] bool SetAccess(std::uint16_t seat, std::uint8_t kind);
 
   // ---- Marks
@@ -100,6 +103,7 @@ class MessageItem : public StoredItem {
   TextFacts FactsOf(const StoredText& text) const override;
 
  private:
+  bool IsInOwnTray() const;
   bool SetMarks(std::uint16_t new_bits, std::uint16_t mask, bool notify, std::uint32_t box);
 
   OfflineMailBase* mail_;

@@ -207,7 +207,9 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
   const ItemRecord item(record.bytes);
   MessageItem known(*this);
   Fill(item, known);
-  if (!known.MayAccess()) return refuse(MoveResult::kNotAllowed);
+  // What lies elsewhere by now is refused below, with a better reason.
+  const bool is_there = item.state() == TrayKey::StateOf(place.tray);
+  if (!known.MayAccess() || (is_there && !known.MayChange())) return refuse(MoveResult::kNotAllowed);
 
   std::vector<std::uint32_t> others;
   std::uint16_t recipient = place.recipient;
@@ -238,12 +240,13 @@ OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const 
   return moved;
 }
 
-// In his own trays a user can read everything. What he takes out of them must not be lost to him because it belongs to
-// a workgroup that he has left.
+// In his own trays a user can read and change everything. What he takes out of them must not be lost to him because it
+// belongs to a workgroup that he has left.
 bool OfflineMailBase::KeepAccess(std::uint32_t message, std::uint16_t recipient) {
   MessageItem item(*this);
   const Found found = ReadItem(message, recipient, item);
-  if (found != Found::kFound || item.MayAccess()) return found != Found::kFailed;
+  const bool is_lost = !item.MayAccess() || (IsWorkgroup(item.access_seat) && !item.MayChange());
+  if (found != Found::kFound || !is_lost) return found != Found::kFailed;
   return base().SetItemDelivery(message, recipient, seat(), item.access_kind) == Found::kFound;
 }
 

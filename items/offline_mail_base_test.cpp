@@ -89,16 +89,60 @@ TEST_F(OfflineMailBaseTest, WhatLiesInOnesOwnBoxCanBeReadAndDeleted) {
   EXPECT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kWasteBasket}), MoveResult::kMoved);
 }
 
+// Ann has filed them, and Ben can read them all.
+TEST_F(OfflineMailBaseTest, WhoMayOnlyReadAFiledLetterCannotTakeItFromItsOwner) {
+  constexpr std::uint16_t kParents = kFirstWorkgroup + 5, kGirls = kParents + 1, kGone = kParents + 2;
+  SeatLists lists = *home.seats.lists();
+  lists.workgroups = {{.number = kParents, .name = "parents", .members = {1, 2}},
+                      {.number = kGirls, .name = "girls", .members = {1}}};
+  home.seats.Replace(lists);
+  const std::uint32_t gifts = home.mail.base.WriteNamedEntry("gifts", 1, {2})->id;
+  const OfflineMailBase::Target waste{Tray::kWasteBasket}, own_box{Tray::kInTray, BoxOf(2)};
+
+  struct Case {
+    std::uint16_t owner;
+    std::uint8_t access;
+    bool may_change;
+  };
+  for (const Case& test : {Case{1, MessageItem::kPublic, false},
+                           {1, MessageItem::kRestricted, false},
+                           {kGirls, MessageItem::kRestricted, false},
+                           {kParents, MessageItem::kPrivate, true},
+                           {2, MessageItem::kPrivate, true},
+                           {kEveryone, MessageItem::kPrivate, true},
+                           {kGone, MessageItem::kPublic, true},
+                           {0, MessageItem::kPublic, true}})
+    for (const OfflineMailBase::Target& target : {waste, own_box}) {
+      SCOPED_TRACE(testing::Message() << test.owner << " " << int(test.access) << " " << int(target.tray));
+      const std::uint32_t message = Receive({"From: dora@example.org"}, {"<ann@example.com>"});
+      ASSERT_EQ(mail.MoveItem({message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kFiled}), MoveResult::kMoved);
+      ASSERT_EQ(home.mail.base.SetItemDelivery(message, 1, test.owner, test.access), Found::kFound);
+      ASSERT_EQ(home.mail.base.ReplaceItemTags(message, 1, {gifts}), Found::kFound);
+
+      SignOn(2);
+      EXPECT_TRUE(Item(message).IsVisibleToUser());
+      EXPECT_EQ(Item(message).MayChange(), test.may_change);
+      EXPECT_EQ(mail.MoveItem({message, 1, Tray::kFiled, 2}, target),
+                test.may_change ? MoveResult::kMoved : MoveResult::kNotAllowed);
+      EXPECT_EQ(Item(message).SetAccess(2, MessageItem::kPrivate), test.may_change);
+      EXPECT_EQ(prompts.shown.empty(), test.may_change);
+      prompts.shown.clear();
+      SignOn(1);
+    }
+}
+
 // The letter came while she was still in the workgroup, or went to several users of whom she took it.
-TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupCanStillReadWhatSheFiles) {
+TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupKeepsWhatSheFiles) {
   constexpr std::uint16_t kParents = kFirstWorkgroup + 5;
   SeatLists lists = *home.seats.lists();
   lists.workgroups = {{.number = kParents, .name = "parents", .members = {2}}};
   home.seats.Replace(lists);
-  const MessageItem item = Item(Receive({"From: dora@example.org"}, {"<ann@example.com>"}));
-  ASSERT_EQ(home.mail.base.SetItemDelivery(item.message, 1, kParents, MessageItem::kPrivate), Found::kFound);
-  ASSERT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kFiled}), MoveResult::kMoved);
-  EXPECT_TRUE(Item(item.message).IsVisibleToUser());
+  for (const std::uint8_t access : {MessageItem::kPrivate, MessageItem::kPublic}) {
+    const MessageItem item = Item(Receive({"From: dora@example.org"}, {"<ann@example.com>"}));
+    ASSERT_EQ(home.mail.base.SetItemDelivery(item.message, 1, kParents, access), Found::kFound);
+    ASSERT_EQ(mail.MoveItem({item.message, 1, Tray::kInTray, 1, BoxOf(1)}, {Tray::kFiled}), MoveResult::kMoved);
+    EXPECT_TRUE(Item(item.message).IsVisibleToUser() && Item(item.message).MayChange());
+  }
 
   // What she may choose as an owner: gone, left, her own, everyone.
   for (const auto& [owner, usable] : {std::pair{kParents + 1, 1}, {int(kParents), 1}, {0, 1}, {0xFFFF, 0xFFFF}})

@@ -5,6 +5,7 @@
 
 #include "core/app/window_messages.h"
 #include "items/offline_mail_base.h"
+#include "items/strings.h"
 #include "items/transfer/attachment_removal.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/lists/item_search.h"
@@ -75,7 +76,7 @@ DocRText::Answer DocRMail::FillHeaderSummary(const message::MessageHeader& heade
 }
 
 void DocRMail::FillTagsBar() {
-  if (window()) window()->owner_bar().Fill({item_.access_seat, item_.access_kind, item_.tags}, item_.MayAccess());
+  if (window()) window()->owner_bar().Fill({item_.access_seat, item_.access_kind, item_.tags}, item_.MayChange());
 }
 
 std::vector<MessageItem> DocRMail::AllItems() const {
@@ -91,6 +92,13 @@ bool DocRMail::ClaimAll() {
   return !place_.box || (claim(item_) && std::ranges::all_of(other_sections_, claim));
 }
 
+static bool IsInBoxOfOthers(const MessageItem& item) {
+  return item.seat != item.mail().seat() && IsBoxPane(ClassOf(item.tray()));
+}
+
+// A filed list also shows what lies in the boxes of others, and is read or unread for them.
+bool DocRMail::CanMark() const { return place_.box || !IsInBoxOfOthers(item_); }
+
 // ---- Leaving it
 
 void DocRMail::OnFrameClosing() {
@@ -105,6 +113,7 @@ void DocRMail::OnFrameClosing() {
 
 void DocRMail::MarkRead(bool read) {
   marks_read_on_leave_ = false;
+  if (!CanMark()) return;
   for (MessageItem& section : other_sections_) section.SetRead(read, true, place_.box);
   item_.SetRead(read, true, place_.box);
 }
@@ -129,14 +138,13 @@ void DocRMail::AnswerReceiptRequest() {
 
 // ---- Removing attachments
 
-static bool MayChange(const MessageItem& item) {
-  return item.seat == item.mail().seat() || !IsBoxPane(ClassOf(item.tray()));
-}
-
 bool DocRMail::CanRemoveAttachments() {
-  const bool is_allowed = std::ranges::all_of(AllItems(), MayChange);
-  if (!is_allowed) WarnUser(text::kRemoveAttachmentTitle, LoadString(text::kRemovalInOthersBox));
-  return is_allowed;
+  const std::vector<MessageItem> all = AllItems();
+  const bool is_with_others = std::ranges::any_of(all, IsInBoxOfOthers);
+  if (!is_with_others && std::ranges::all_of(all, &MessageItem::MayChange)) return true;
+  const unsigned reason = is_with_others ? text::kRemovalInOthersBox : text::kNoAccessRights;
+  WarnUser(text::kRemoveAttachmentTitle, LoadString(reason));
+  return false;
 }
 
 bool DocRMail::RemoveFromStore(const std::vector<items::RemovedPart>& removed) {
@@ -183,7 +191,7 @@ void DocRMail::Reexamine() {
     return FillTagsBar();
   }
   // It was moved by another window, such as the writer of its reply. What the user has chosen here counts all the same.
-  if (found == Found::kFound && now != TrayClass::kWasteBasket && MayChange(fresh)) {
+  if (found == Found::kFound && now != TrayClass::kWasteBasket && !IsInBoxOfOthers(fresh) && fresh.MayChange()) {
     const Hold hold(*this);
     is_leaving_ = true;
     const TrayKind former = item_.tray();

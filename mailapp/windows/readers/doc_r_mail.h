@@ -47,6 +47,7 @@ class DocRMail : public DocReader {
   FrameRMail* window() const;
   TrayClass tray_class() const { return ClassOf(place_.kind); }
   std::vector<items::MessageItem> AllItems() const;  // In the order of the sections.
+  bool CanMark() const;
   void MarkRead(bool read);
   void FinishWithMessage(Marking marking);
   void AnswerReceiptRequest();

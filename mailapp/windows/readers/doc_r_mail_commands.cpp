@@ -55,9 +55,9 @@ bool DocRMail::IsCommandEnabled(UINT id) const {
   const bool is_incoming = !item_.Is(MessageItem::kOutgoing);
   switch (id) {
     case command::kMarkRead:
-      return !item_.IsRead();
+      return CanMark() && !item_.IsRead();
     case command::kMarkUnread:
-      return marks_read_on_leave_ || item_.IsRead();
+      return CanMark() && (marks_read_on_leave_ || item_.IsRead());
     case command::kNextUnread:
     case command::kRejectMessage:
       return IsBoxPane(tray_class());
@@ -80,7 +80,7 @@ bool DocRMail::IsCommandEnabled(UINT id) const {
     case command::kDeleteMessage:
       return tray_class() != TrayClass::kWasteBasket;
     case command::kChangeTags:
-      return item_.MayAccess();
+      return item_.MayChange();
     default:
       return true;
   }
@@ -153,7 +153,7 @@ void DocRMail::OnCancelArticle() {
 // ---- Owner, access and tags
 
 void DocRMail::OnOwnershipChosen() {
-  if (!item_.message || !item_.MayAccess()) return;
+  if (!item_.message || !item_.MayChange()) return;
   const Ownership chosen = window()->owner_bar().Chosen();
   static_cast<void>(item_.SetAccess(chosen.owner, chosen.access));
   FillTagsBar();
@@ -163,12 +163,13 @@ void DocRMail::OnOwnershipChosen() {
 void DocRMail::OnChangeTags() {
   const std::vector<std::uint32_t> before = item_.tags;
   std::vector<std::uint32_t> added = before;
-  if (!item_.MayAccess() || !ChooseTags(*frame(), item_.access_seat, added) || !item_.message) return;
+  if (!item_.MayChange() || !ChooseTags(*frame(), item_.access_seat, added) || !item_.message) return;
   std::vector<std::uint32_t> removed = before;
   std::erase_if(removed, [&](std::uint32_t tag) { return store::ContainsId(added, tag); });
   std::erase_if(added, [&](std::uint32_t tag) { return store::ContainsId(before, tag); });
   // Others may have changed the tags while the dialog was up.
-  if (item_.mail().RefreshItem(item_) == store::Found::kFound && item_.SetTags(added, removed, true))
+  if (item_.mail().RefreshItem(item_) == store::Found::kFound && item_.MayChange() &&
+      item_.SetTags(added, removed, true))
     NotifyItemsChanged({{0}}, kTagListsChanged);
   FillTagsBar();
 }

@@ -1,8 +1,10 @@
 #include "mailapp/windows/readers/doc_r_mail.h"
 
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/display/files/file_part.h"
 #include "mailapp/display/part_commands.h"
 #include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
 #include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/tray_moves.h"
@@ -417,6 +419,43 @@ TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {
   PressKey(VK_RETURN);
   EXPECT_EQ(Fresh(item).access_kind, MessageItem::kPublic);
   EXPECT_EQ(Fresh(item).access_seat, item.access_seat);
+}
+
+// Ben lets everybody read his letters. One is filed, the other lies in his mail box.
+TEST_F(MailReaderTest, WhoMayOnlyReadALetterCannotChangeIt) {
+  store::AdminEntry ben;
+  ben.number = 2;
+  ben.name = "ben";
+  ASSERT_TRUE(StoreUser(ben, {}));
+  store::MailBase& base = GetApp().mail().base();
+  const std::uint32_t his_box = base.GetSeatBoxes(ben.number).value().front().id;
+  for (const store::ItemState state : {store::ItemState::kFiled, store::ItemState::kInTray}) {
+    const MessageItem item = ReceiveAttachment();
+    ASSERT_TRUE(item.box && MessageItem(item).SetRead(true, true));
+    ASSERT_EQ(
+        base.MoveItem(item.message, item.recipient, {store::ItemState::kInTray, state, ben.number, item.box, his_box}),
+        store::MailBase::MoveResult::kMoved);
+    ASSERT_EQ(base.SetItemDelivery(item.message, item.recipient, ben.number, MessageItem::kPublic),
+              store::Found::kFound);
+
+    auto* reader = dynamic_cast<DocRMail*>(OpenInReader(*OpenMailroomView(), Fresh(item)));
+    ASSERT_TRUE(reader);
+    Settle();
+    EXPECT_FALSE(IsEnabled(command::kChangeTags));
+    EXPECT_EQ(IsEnabled(command::kMarkUnread), state == store::ItemState::kFiled);
+    PressKey('A', inject::kAlt);
+    PressKey(VK_END);
+    PressKey(VK_RETURN);
+    EXPECT_FALSE(reader->AddAttachmentRemoval({.first_line = 12, .last_line = 15, .summary = "a map"}));
+    RunCommand(command::kDeleteMessage);
+    EXPECT_THAT(alerts, ElementsAre(StartsWith("Remove Attachment"), StartsWith("Failed to delete")));
+    alerts.clear();
+    const MessageItem now = Fresh(item);
+    EXPECT_EQ(std::tuple(now.tray(), now.access_seat, now.access_kind, now.IsRead()),
+              std::tuple(state == store::ItemState::kFiled ? Tray::kFiled : Tray::kInTray, ben.number,
+                         MessageItem::kPublic, true));
+    reader->frame()->SendMessage(WM_CLOSE);
+  }
 }
 
 }  // namespace

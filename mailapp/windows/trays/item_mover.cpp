@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/records/file_transaction.h"
-#include "store/admin/seat_tables.h"
 
 namespace mailapp {
 namespace {
@@ -56,9 +55,7 @@ MoveOutcome ItemMover::MoveTogether(std::span<const MessageItem> items) {
 MoveOutcome ItemMover::MoveOne(const MessageItem& item) {
   if (item.out_row.number) return MoveOutcome::kPartOfMessage;
   const bool changes_tags = !request_.add_tags.empty() || !request_.remove_tags.empty();
-  const bool is_foreign =
-      item.access_seat && !mail_.installation().seats->IsSeatVisible(item.access_seat, mail_.user());
-  if (changes_tags && (is_foreign || !item.IsVisibleToUser())) return MoveOutcome::kTagsNotAllowed;
+  if (changes_tags && !(item.MayChange() && item.IsVisibleToUser())) return MoveOutcome::kTagsNotAllowed;
   const MoveOutcome moved = request_.moves ? ChangePlace(item) : MoveOutcome::kMoved;
   return moved == MoveOutcome::kMoved && changes_tags ? ChangeTags(item) : moved;
 }

@@ -21,13 +21,13 @@ enum class Action { kLeave, kFile, kDelete };
 bool IsBoxTray(Tray tray) { return tray == Tray::kInTray || tray == Tray::kPending; }
 bool IsFiled(Tray tray) { return !IsBoxTray(tray) && tray != Tray::kOutTray && tray != Tray::kWasteBasket; }
 
-// Where its sections lie; none when one of them has moved, or has gone to somebody else.
+// Where its sections lie; none when one of them has moved, or belongs to somebody else.
 std::vector<OfflineMailBase::Place> FindPlaces(OfflineMailBase& mail, const OriginalMessage& original, Tray tray) {
   std::vector<OfflineMailBase::Place> places;
   for (std::uint32_t record : original.records) {
     items::MessageItem item(mail);
     if (mail.ReadItem(record, original.entry, item) != store::Found::kFound) return {};
-    if (IsBoxTray(tray) && item.seat != mail.seat()) return {};
+    if (!item.MayChange() || (IsBoxTray(tray) && item.seat != mail.seat())) return {};
     places.push_back({record, original.entry, tray, mail.seat(), IsBoxTray(tray) ? item.box : 0});
     if (mail.CheckItemPlace(places.back()) != OfflineMailBase::MoveResult::kMoved) return {};
   }
