@@ -65,7 +65,7 @@ void IdTelnet::OnSessionClosed() {
 
 // The host wants all that comes before an urgent byte to be skipped. A read ends in front of that byte.
 void IdTelnet::OnReadable() {
-  constexpr std::size_t kReadSize = 4096;
+  constexpr std::size_t kReadSize = 4096, kMostUnread = 1 << 20;
   char buffer[kReadSize];
   std::string_view bytes(buffer, session()->Receive(buffer, sizeof buffer));
   if (bytes.empty()) return;
@@ -74,6 +74,8 @@ void IdTelnet::OnReadable() {
   const Lifetime::Poster self = lifetime_.poster();
   while (!bytes.empty()) {
     const TelnetProtocol::Question question = protocol_.Receive(bytes);
+    // A host that asks on without reading would fill the memory with answers.
+    if (session() && session()->pending_output() > kMostUnread) protocol_.TakeOutput();
     Update();
     const std::optional<EmulationSetting> chosen = Ask(question);
     if (!self.IsAlive() || has_ended_) return;

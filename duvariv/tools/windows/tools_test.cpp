@@ -1,5 +1,6 @@
 #include <fstream>
 #include <future>
+#include <thread>
 
 #include "duvariv/net/testing/real_server.h"
 #include "duvariv/shell/testing/program_fixture.h"
@@ -128,6 +129,32 @@ TEST_F(Tools, TelnetSkipsAllThatTheHostCallsStale) {
   send(host, "fresh\r\n", 7);
   EXPECT_TRUE(Eventually([&] { return telnet.lines().GetText().find("fresh") != std::string::npos; }));
   EXPECT_THAT(telnet.lines().GetText(), testing::Not(HasSubstr("stale")));
+  closesocket(host);
+  closesocket(listener);
+}
+
+TEST_F(Tools, AHostThatOnlyAsksGetsNoEndlessAnswers) {
+  constexpr std::size_t kMost = 2 << 20;
+  const SOCKET listener = CreateSocket(SOCK_STREAM);
+  const std::uint16_t port = FreePort();
+  ASSERT_EQ(setsockopt(listener, SOL_SOCKET, SO_RCVBUF, 4096), 0);
+  ASSERT_TRUE(bind(listener, {INADDR_LOOPBACK, port}) == 0 && listen(listener, 1) == 0);
+  ASSERT_TRUE(GetMainFrame()->HandleRequest("telnet://" + Server(port)));
+  IdTelnet& telnet = *IdDocument::All<IdTelnet>().front();
+  ASSERT_TRUE(Eventually([&] { return !telnet.form(); }));
+  const SOCKET host = accept(listener);
+  std::string questions = "\xFF\xFD\x05";  // DO STATUS
+  for (int i = 0; i < 10'000; ++i) questions += "\xFF\xFA\x05\x01\xFF\xF0";
+  std::size_t waiting = 0;
+  for (int round = 0; round < 80; ++round) {
+    std::thread asking([&] { send(host, questions.data(), std::ssize(questions)); });
+    const std::size_t before = telnet.session()->bytes_received();
+    EXPECT_TRUE(Eventually([&] { return telnet.session()->bytes_received() >= before + questions.size(); }));
+    asking.join();
+    waiting = std::max(waiting, telnet.session()->pending_output());
+  }
+  EXPECT_GT(waiting, 0u);
+  EXPECT_LT(waiting, kMost);
   closesocket(host);
   closesocket(listener);
 }
