@@ -5,6 +5,7 @@
 #include "core/base/clock.h"
 #include "core/base/text.h"
 #include "duvariv/net/news/listing_lines.h"
+#include "duvariv/net/news/strings.h"
 
 namespace duvariv {
 
@@ -129,7 +130,8 @@ void ArticleFinder::Probe(std::vector<GroupScan>& scans) {
   if (use_xover_)
     link_.Queue("XOVER", [this](const NewsReply& reply) { use_xover_ = reply.code == nntp::kNoGroupSelected; });
   for (GroupScan& scan : scans) {
-    link_.Queue("GROUP " + scan.name, [&scan](const NewsReply& reply) {
+    link_.Queue("GROUP " + scan.name, [this, &scan](const NewsReply& reply) {
+      if (reply.code == nntp::kNoSuchGroup) link_.reporter().Log(text::kGroupNotThere, server_.host, scan.name);
       if (reply.code != nntp::kGroupSelected) return;
       std::string_view words = reply.text();
       for (std::uint32_t* number : {&scan.count, &scan.first, &scan.last}) *number = TakeNumber(words);

@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::size_t kLongestCommand = 510;  // without its line end
 constexpr std::size_t kCodeLength = 3;
+constexpr std::uint64_t kLongestText = 512 << 20;  // No article or list is so long.
 // With more, both sides could wait for the other to read.
 constexpr std::size_t kMostUnderWay = 200;
 
@@ -136,7 +137,14 @@ void IdNews::TakeOneReply() {
 
 bool IdNews::ReadText(const std::function<void(std::string_view line)>& take, Dialogue::Echo echo) {
   if (!std::exchange(text_follows_, false)) return false;
-  if (dialogue_.ReadText(take, echo)) return true;
+  std::uint64_t size = 0;
+  const auto take_up_to_limit = [&](std::string_view line) {
+    take(line);
+    if ((size += line.size() + 1) <= kLongestText || dialogue_.IsBroken()) return;
+    reporter_.Log(text::kTextWithoutEnd, server_.host);
+    dialogue_.Abandon();
+  };
+  if (dialogue_.ReadText(take_up_to_limit, echo)) return true;
   NoteBreak();
   return false;
 }

@@ -81,6 +81,7 @@ class IdNews {
   void Quit();
 
   Dialogue& dialogue() { return dialogue_; }
+  Reporter& reporter() { return reporter_; }
   // The server still listens, and we can tell its replies apart.
   bool IsAlive() const { return is_alive_ && !dialogue_.IsBroken(); }
   void Abandon() { is_alive_ = false; }

@@ -225,6 +225,9 @@ TEST_F(NewsTaskTest, OnAnotherServerAMissingNumberIsNoPosition) {
   count = 5;
   odd_replies = {{"GROUP a.large", "211 90000 1 90000 a.large\r\n"}, {"STAT 20", "423\r\n"}};
   EXPECT_THAT(Run(), Contains("XHDR Message-ID 89951-90000"));
+  EXPECT_THAT(Log(), Not(HasSubstr("subscribed newsgroup")));
+  Run();
+  EXPECT_THAT(Log(), HasSubstr("news doesn't have the subscribed newsgroup a.large\n"));
 }
 
 TEST(GroupScan, GoesOnWhereItStopped) {
