@@ -1,7 +1,7 @@
 // One copy of a mail message: for a recipient, or the copy that is sent.
 //
 // The first 43 bytes are the same for all copies of the message. Each block of its text in the spool repeats them (from
-// byte 18 on), and then the rest of every copy, so that the base can be rebuilt from the spool.
+// its byte 18 on), and then the rest of every copy, so that the base can be rebuilt from the spool.
 //
 //    0  u32  message number
 //    4  u32  message record of its Message-ID field, 0 without one
@@ -38,8 +38,12 @@
 //       4 b  mailing lists
 //       4 c  mail boxes, when it is in several of one seat
 //
-// A new field takes free bytes, which are 0 in all older files. It comes in by MailFiling or MailCopy (mail_filing.h),
-// is written by MailSpool, and must survive ToMailCopy (item_copy.h) and the rebuild (store/setup/mail_salvage.cpp).
+// A new field takes free bytes, which are 0 in all older files, and goes through these places:
+//   - of one copy: MailCopy (mail_filing.h), ToMailCopy (item_copy.h), MailSpool::MakeItems
+//   - of the whole message: MailFiling (mail_filing.h), MailSpool::IndexMail, and where a stored message is filed
+//   again:
+//     store/setup/mail_salvage.cpp and OfflineMailBase::RedeliverItem
+// Windows see it once OfflineMailBase::Fill copies it into MessageItem.
 #pragma once
 
 #include <string>

@@ -9,7 +9,9 @@
 namespace mailapp {
 
 struct ListRowColors {
-  COLORREF text, author, background;
+  COLORREF text;
+  COLORREF author;  // in lists of news; mail shows its sender in the colour of the text
+  COLORREF background;
 };
 
 class RowPainter {
