@@ -13,6 +13,12 @@ set(larkmoor_icon uikit/draw/pictures/lark.svg)
 set(duvariv_icon duvariv/shell/frame/pictures/duvariv.svg)
 set(tstool_icon games/app/pictures/tstool.svg)
 
+# Only a path with a blank or the like needs them, and "xdg-open" can't read them.
+install(CODE [[
+  if(CMAKE_INSTALL_PREFIX MATCHES "[^A-Za-z0-9/._+-]")
+    set(quote "\"")
+  endif()]])
+
 add_custom_target(shipped)
 foreach(program ${programs})
   if(NOT TARGET ${program})

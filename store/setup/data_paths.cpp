@@ -11,12 +11,26 @@ namespace {
 
 std::string AsFolder(const std::string& path) { return path.empty() ? path : AddTrailingSlash(path); }
 
+// The settings name whole paths. An installation that was copied with them to a home folder of another name lies in the
+// same place there.
+DataPaths InThisHome(const DataPaths& stored) {
+  const DataPaths usual = DataPaths::Usual();
+  const std::string home = GetHomeFolder();
+  if (!usual.admin.starts_with(home + "/") || IsDirectory(stored.admin)) return stored;
+  const std::string below_home = usual.admin.substr(home.size());
+  if (!stored.admin.ends_with(below_home) || !PathExists(usual.AdminFile())) return stored;
+  const auto moved = [&](const std::string& path) {
+    return path.starts_with(stored.admin) ? usual.admin + path.substr(stored.admin.size()) : path;
+  };
+  return {usual.admin, moved(stored.mail), moved(stored.news)};
+}
+
 }  // namespace
 
 DataPaths DataPaths::Read(const ProfileStore& settings) {
   auto folder = [&](std::string_view key) { return AsFolder(settings.GetString("PATHS", "", key)); };
   const DataPaths paths{folder("Adminpath1"), folder("Mailpath1"), folder("Newspath1")};
-  return paths.admin.empty() ? Usual() : paths;
+  return paths.admin.empty() ? Usual() : InThisHome(paths);
 }
 
 DataPaths DataPaths::Usual() { return Below(GetDataFolder()); }

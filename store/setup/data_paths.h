@@ -17,8 +17,9 @@ struct DataPaths {
   std::string admin, mail, news;  // each with a "/" at its end, unless it is ""
   bool operator==(const DataPaths&) const = default;
 
-  static DataPaths Read(const ProfileStore& settings);  // Returns the default paths if the settings name none.
-  static DataPaths Usual();                             // below $XDG_DATA_HOME/larkmoor; nothing is made there
+  // Returns the usual paths if the settings name none, or those of a former home folder.
+  static DataPaths Read(const ProfileStore& settings);
+  static DataPaths Usual();                        // below $XDG_DATA_HOME/larkmoor; nothing is made there
   static DataPaths Below(std::string_view admin);  // with the folders MAIL and NEWS, as a new installation has them
   void Write(ProfileStore& settings) const;
 

@@ -6,6 +6,7 @@
 #include "core/file/path_names.h"
 #include "core/records/file_transaction.h"
 #include "core/records/program_kind.h"
+#include "platform/base/user_folders.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/store_check.h"
 #include "store/setup/system_zone.h"
@@ -77,6 +78,23 @@ TEST_F(Setup, AnUnfinishedAttemptIsNoObstacle) {
   wanted.folder = folder.Path("home.new");
   ASSERT_TRUE(CreateInstallation(wanted, settings));  // as if the first attempt had stopped before the end
   EXPECT_TRUE(CreateInstallation(Wanted(), settings));
+}
+
+TEST_F(Setup, AnInstallationMovesWithTheHomeFolder) {
+  const auto live_in = [&](const std::string& home) {
+    setenv("HOME", folder.Path(home).c_str(), 1);
+    unsetenv("XDG_DATA_HOME");
+  };
+  live_in("anna");
+  NewInstallation wanted = Wanted();
+  wanted.folder = GetDataFolder();
+  ASSERT_TRUE(CreateInstallation(wanted, settings));
+  std::filesystem::rename(folder.Path("anna"), folder.Path("zoe"));
+  EXPECT_EQ(DataPaths::Read(settings), DataPaths::Below(folder.Path("anna/.local/share/larkmoor")));
+  live_in("zoe");
+  EXPECT_EQ(DataPaths::Read(settings), DataPaths::Usual());
+  UserFiles files;
+  EXPECT_TRUE(files.SignOnAlone(settings));
 }
 
 TEST_F(Setup, SigningOn) {
