@@ -7,7 +7,7 @@
 namespace duvariv {
 
 std::string SocketErrorReason(int error);  // "Host is down"
-std::string WinSockErrorText(int error);   // "Winsock ERROR : Host is down"
+std::string WinSockErrorText(int error);   // "Network error: Host is down"
 // Why a server could not be reached, for the dashboard: the usual causes in plain words.
 std::string ConnectFailureReason(int error);
 // The message of that number, and the error on a line of its own.
