@@ -305,6 +305,10 @@ void IndexedFile::DeclareIndex(unsigned index, std::uint8_t key_length, bool ign
   descriptor.flags() = ignore_repeated ? IndexDescriptor::kIgnoreRepeated : std::uint8_t{0};
 }
 
+bool IndexedFile::HasRoomFor(std::uint32_t bytes) const {
+  return header_.used_end() - header_.waste() <= Space::kLastEnd - bytes;
+}
+
 std::span<char> IndexedFile::own_fields() {
   std::size_t start = HeaderPage::kFixedLength + IndexDescriptor::kSize * header_.index_count();
   return std::span(header_bytes_).subspan(std::min(start, header_bytes_.size()));

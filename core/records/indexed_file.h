@@ -133,6 +133,9 @@ class IndexedFile : public XFile {
   // `faults`.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> ListRecords(std::vector<std::string>& faults);
 
+  // Whether the records could take so many bytes more before the file is full. Call it under a lock.
+  bool HasRoomFor(std::uint32_t bytes) const;
+
   std::uint16_t flags() const { return flags_; }
   std::uint16_t lock_order() const { return lock_order_; }
   bool is_damaged() const { return damaged_; }

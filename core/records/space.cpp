@@ -6,8 +6,7 @@
 namespace core {
 namespace {
 
-constexpr std::uint32_t kLastEnd = 0xFFFE0000;  // the lock bytes lie above it
-constexpr std::uint32_t kGrowth = 1024;         // the file's length moves in these steps
+constexpr std::uint32_t kGrowth = 1024;  // the file's length moves in these steps
 constexpr std::uint8_t kFreeMark = 0xFE;
 constexpr std::uint32_t kSurelyHoldsPage = 2 * kPageSize - 1;  // wherever the gap lies
 constexpr int kMostGapsTried = 16;

@@ -23,6 +23,8 @@ struct Extent {
 // Every call returns 0 or an error number.
 class Space {
  public:
+  static constexpr std::uint32_t kLastEnd = 0xFFFE0000;  // of any file: the lock bytes lie above it
+
   Space(BlockCache& cache, KeyTree& tree) : cache_(cache), tree_(tree) {}
 
   // Allocates at least `size` bytes. The caller frees what it doesn't need.

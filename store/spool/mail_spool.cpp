@@ -1,5 +1,6 @@
 #include "store/spool/mail_spool.h"
 
+#include "core/file/engine_errors.h"
 #include "core/kit/kit.h"
 #include "core/kit/message_id.h"
 #include "core/records/file_transaction.h"
@@ -74,6 +75,13 @@ void MailSpool::UnsealBlock(std::span<char> block) const {
 std::optional<MailSpool::Added> MailSpool::AddMessage(const MailFiling& filing) {
   if (filing.copies.empty()) return Added();
   FileTransaction transaction({&base(), this});
+  // A rebuilt file is a little longer than the old one. Without room for that, a damaged base would be the end.
+  constexpr std::uint32_t kRoomForRebuild = 64 << 20;
+  const bool is_restored = filing.old_numbers.message != 0;
+  if (transaction && !is_restored && !HasRoomFor(kRoomForRebuild)) {
+    ReportWin32Error(core::kFileTooLong);
+    return std::nullopt;
+  }
   std::optional<std::string> common = transaction ? IndexMail(filing) : std::nullopt;
   if (!common) return std::nullopt;
   std::optional<std::vector<std::string>> items = MakeItems(*common, filing);

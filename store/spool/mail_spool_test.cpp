@@ -1,6 +1,7 @@
 #include <random>
 
 #include "core/file/testing/dying_disk.h"
+#include "core/records/file_transaction.h"
 #include "core/records/testing/header_sum.h"
 #include "platform/base/resources.h"
 #include "store/spool/testing/mail_spool_fixture.h"
@@ -167,6 +168,22 @@ TEST_F(MailSpoolTest, RefusesWhatItCantStore) {
   mail.filing.recipients.resize(1200);
   EXPECT_TRUE(spool.AddMessage(mail.filing));
   ExpectSound();
+}
+
+// Its rebuilt file would be a little longer.
+TEST_F(MailSpoolTest, TakesNewMailOnlyAsLongAsItCanBeRebuilt) {
+  struct Access : MailSpool {
+    using MailSpool::header;
+  };
+  TestMail mail(Header("m1"));
+  FileTransaction transaction({&base, &spool});
+  ASSERT_TRUE(transaction);
+  const core::HeaderPage& header = (spool.*&Access::header)();
+  const std::uint32_t end = header.used_end();
+  header.used_end() = 0xFD000000;
+  EXPECT_FALSE(spool.AddMessage(mail.filing));
+  header.used_end() = end;
+  EXPECT_TRUE(spool.AddMessage(mail.filing));
 }
 
 TEST_F(MailSpoolTest, NoticesDamage) {

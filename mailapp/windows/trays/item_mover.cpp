@@ -30,8 +30,12 @@ TrayPlace ResolveSource(const MessageItem& item, const TrayPlace& shown_in) {
 // A refusal undoes its whole transaction, so each half is then tried by itself. After a failure the items are taken one
 // by one instead, because the user sees a message for every attempt that fails.
 std::vector<MoveOutcome> ItemMover::Move(std::span<const MessageItem> items, const std::set<MoveOutcome>& accepted) {
-  const MoveOutcome together = items.size() > 1 ? MoveTogether(items) : MoveOutcome::kFailed;
-  if (together == MoveOutcome::kMoved) return std::vector(items.size(), MoveOutcome::kMoved);
+  const MoveOutcome together = items.size() > 1 ? MoveTogether(items, accepted) : MoveOutcome::kFailed;
+  if (together == MoveOutcome::kMoved) {
+    std::vector<MoveOutcome> outcomes;
+    for (const MessageItem& item : items) outcomes.push_back(Foresee(item));
+    return outcomes;
+  }
   const std::size_t step = together == MoveOutcome::kFailed ? 1 : (items.size() + 1) / 2;
   std::vector<MoveOutcome> outcomes;
   while (outcomes.size() < items.size()) {
@@ -43,26 +47,39 @@ std::vector<MoveOutcome> ItemMover::Move(std::span<const MessageItem> items, con
   return outcomes;
 }
 
-// Returns the first refusal, if any.
-MoveOutcome ItemMover::MoveTogether(std::span<const MessageItem> items) {
+// Returns the first refusal, if any, that the user hasn't accepted or that the item itself didn't tell.
+MoveOutcome ItemMover::MoveTogether(std::span<const MessageItem> items, const std::set<MoveOutcome>& accepted) {
   core::FileTransaction transaction({&mail_.base()});
   if (!transaction) return MoveOutcome::kFailed;
-  for (const MessageItem& item : items)
+  for (const MessageItem& item : items) {
+    if (accepted.contains(Foresee(item))) continue;
     if (const MoveOutcome outcome = MoveOne(item); outcome != MoveOutcome::kMoved) return outcome;
+  }
   return transaction.Commit() ? MoveOutcome::kMoved : MoveOutcome::kFailed;
 }
 
-MoveOutcome ItemMover::MoveOne(const MessageItem& item) {
+MoveOutcome ItemMover::Foresee(const MessageItem& item) const {
   if (item.out_row.number) return MoveOutcome::kPartOfMessage;
-  const bool changes_tags = !request_.add_tags.empty() || !request_.remove_tags.empty();
-  if (changes_tags && !(item.MayChange() && item.IsVisibleToUser())) return MoveOutcome::kTagsNotAllowed;
+  if (ChangesTags() && !(item.MayChange() && item.IsVisibleToUser())) return MoveOutcome::kTagsNotAllowed;
+  return request_.moves && !IsInPlace(item) && !item.MayChange() ? MoveOutcome::kNotAllowed : MoveOutcome::kMoved;
+}
+
+bool ItemMover::ChangesTags() const { return !request_.add_tags.empty() || !request_.remove_tags.empty(); }
+
+bool ItemMover::IsInPlace(const MessageItem& item) const {
+  const TrayPlace from = ResolveSource(item, request_.from), to = Normalized(request_.to);
+  return from.kind == to.kind && from.box == to.box;
+}
+
+MoveOutcome ItemMover::MoveOne(const MessageItem& item) {
+  if (const MoveOutcome outcome = Foresee(item); outcome != MoveOutcome::kMoved) return outcome;
   const MoveOutcome moved = request_.moves ? ChangePlace(item) : MoveOutcome::kMoved;
-  return moved == MoveOutcome::kMoved && changes_tags ? ChangeTags(item) : moved;
+  return moved == MoveOutcome::kMoved && ChangesTags() ? ChangeTags(item) : moved;
 }
 
 MoveOutcome ItemMover::ChangePlace(const MessageItem& item) {
+  if (IsInPlace(item)) return MoveOutcome::kMoved;
   const TrayPlace from = ResolveSource(item, request_.from), to = Normalized(request_.to);
-  if (from.kind == to.kind && from.box == to.box) return MoveOutcome::kMoved;
   const MoveResult result = mail_.MoveItem(PlaceOf(item, from), {to.kind, to.box}, &boxes_);
   // A list that showed it in the wrong place is out of date, too.
   bits_ |= TrayChangeBits(from.kind) | kFiledChanged;

@@ -24,7 +24,11 @@ class ItemMover {
   const std::vector<std::uint32_t>& changed_boxes() const { return boxes_; }
 
  private:
-  MoveOutcome MoveTogether(std::span<const items::MessageItem> items);
+  MoveOutcome MoveTogether(std::span<const items::MessageItem> items, const std::set<MoveOutcome>& accepted);
+  // What the list's copy of the item tells already. Many private messages among the chosen ones cost nothing so.
+  MoveOutcome Foresee(const items::MessageItem& item) const;
+  bool ChangesTags() const;
+  bool IsInPlace(const items::MessageItem& item) const;
   MoveOutcome MoveOne(const items::MessageItem& item);
   MoveOutcome ChangePlace(const items::MessageItem& item);
   MoveOutcome ChangeTags(const items::MessageItem& item);

@@ -38,6 +38,26 @@ TEST_F(ItemMoverTest, WhatIsRefusedLeavesTheOthersOnTheirWay) {
   EXPECT_THAT(mover.Move({}, {}), ElementsAre());
 }
 
+// As in the Mailroom view, where others' private messages are among the chosen ones.
+TEST_F(ItemMoverTest, WhatIsKnownToBeRefusedCostsNoTransaction) {
+  std::vector<items::MessageItem> listed;
+  std::vector<MoveOutcome> expected;
+  for (int i = 0; i < 4; ++i) {
+    listed.push_back(items_[std::size_t(i)]);
+    expected.push_back(MoveOutcome::kMoved);
+    listed.push_back(Item(Receive({"From: dora@example.org", "Message-ID: <b" + std::to_string(i) + "@example.org>"},
+                                  {"<ben@example.com>"})));
+    expected.push_back(MoveOutcome::kNotAllowed);
+    ASSERT_EQ(mail.base().SetItemDelivery(listed.back().message, 1, 2, items::MessageItem::kPrivate),
+              store::Found::kFound);
+    listed.back() = Item(listed.back().message);
+  }
+  const MoveRequest deletion{.from = {TrayKind::kAll}, .to = {TrayKind::kWasteBasket}};
+  const std::uint32_t before = mail.base().GetChangeCounter();
+  EXPECT_EQ(ItemMover(mail, deletion).Move(listed, {MoveOutcome::kNotAllowed}), expected);
+  EXPECT_EQ(mail.base().GetChangeCounter(), before + 1);
+}
+
 TEST_F(ItemMoverTest, AFullDiskIsNotReportedAgainAndAgain) {
   ItemMover mover(mail, request_);
   {
