@@ -5,6 +5,7 @@
 #include "platform/base/clock.h"
 #include "platform/base/resources.h"
 #include "platform/frame/win_thread.h"
+#include "platform/window/mnemonic.h"
 #include "uikit/dialogs/alert_text.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/dialogs/strings.h"
@@ -163,14 +164,21 @@ bool AlertDialog::IsStillHeld(const MSG& key) {
   return !pressed_anew;
 }
 
+bool AlertDialog::HasButtonFor(char letter) {
+  const auto is_of = [&](unsigned id) { return MnemonicOf(::GetWindowText(GetDlgItem(id))) == ToUpper(letter); };
+  return is_of(ID_HELP) || is_of(IDCANCEL) ||
+         std::ranges::any_of(contents_.buttons, [&](const Button& button) { return is_of(button.id); });
+}
+
 // Who types while a question opens goes on for a moment. Letters and blanks that come before anybody can have read it,
-// or follow those without a pause, answer nothing, and neither does Enter among them.
+// or follow such or a letter without a button and without a pause, answer nothing, and neither does Enter among them.
 bool AlertDialog::IsTypedOn(const MSG& key) {
   const bool letter = key.message == WM_CHAR && key.wParam > ' ';
   const bool blank = key.message == WM_KEYDOWN && key.wParam == VK_SPACE;
   const bool ends_line = key.message == WM_KEYDOWN && key.wParam == VK_RETURN && is_typing_;
   if (!letter && !blank && !ends_line) return false;
-  is_typing_ = !quiet_since_ || int(key.time - *quiet_since_) < int(GetAlertReadingTime());
+  is_typing_ = !quiet_since_ || int(key.time - *quiet_since_) < int(GetAlertReadingTime()) ||
+               (letter && !HasButtonFor(char(key.wParam)));
   if (is_typing_ && quiet_since_) quiet_since_ = key.time;
   return is_typing_;
 }

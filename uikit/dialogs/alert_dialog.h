@@ -43,6 +43,7 @@ class AlertDialog : public CDialog {
   bool IsAnswer(unsigned id) const;
   bool IsStillHeld(const MSG& key);
   bool IsTypedOn(const MSG& key);
+  bool HasButtonFor(char letter);
 
   struct Title : CStatic {
     const MessageMap& Messages() override;

@@ -88,8 +88,10 @@ TEST(Alerts, IgnoreLettersOfSomebodyWhoTypesOn) {
     type(WM_KEYDOWN, VK_SPACE, shown + quiet - 1);
     type(WM_KEYDOWN, VK_RETURN, shown + 2 * quiet - 2);
     type(WM_CHAR, 'y', shown + 3 * quiet - 3);
+    type(WM_CHAR, 't', shown + 5 * quiet);  // the first letter of a word
+    type(WM_CHAR, 'y', shown + 5 * quiet + 1);
     was_open = IsWindowVisible(*alert);
-    type(WM_CHAR, 'n', shown + 5 * quiet);
+    type(WM_CHAR, 'n', shown + 7 * quiet);
   });
   EXPECT_EQ(AlertAsk(0, "", "Delete everything?"), IDNO);
   EXPECT_TRUE(was_open);
