@@ -214,6 +214,7 @@ void QtDisplay::TakeKeyboard(HWND window) {
     if (IsDesktop()) top.raise();
     UserIsHere();
     RequestKeyboard(top);
+    ActivateForUser(top);
   });
 }
 

@@ -42,6 +42,17 @@ std::optional<unsigned long> ReadProperty(Display* server, Window window, const 
   return *reinterpret_cast<const unsigned long*>(value);
 }
 
+void TellDesktop(Display* server, const QWindow& window, const char* message, std::initializer_list<long> values) {
+  XEvent event{};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = window.winId();
+  event.xclient.message_type = XInternAtom(server, message, False);
+  event.xclient.format = kLongValues;
+  std::ranges::copy(values, event.xclient.data.l);
+  XSendEvent(server, DefaultRootWindow(server), False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+  XFlush(server);
+}
+
 // Asks for every press of a mouse button, whoever has grabbed the mouse. Returns the number under which the server
 // sends them, or 0 if it can't.
 std::uint8_t AskForPresses(xcb_connection_t* server, Window root) {
@@ -172,17 +183,15 @@ bool IsNormalOnDesktop(const QWindow& window) {
   return server && ReadProperty(server, window.winId(), "WM_STATE") == NormalState;
 }
 
+void ActivateForUser(const QWindow& window) {
+  constexpr long kByUser = 2;
+  if (Display* const server = ServerOfQt()) TellDesktop(server, window, "_NET_ACTIVE_WINDOW", {kByUser, CurrentTime});
+}
+
 // Qt's own modality would also block the owner's other windows, such as an alert of another thread.
 void SetModalHint(QWindow& window, bool is_modal) {
   Display* const server = ServerOfQt();
   if (!server) return;
-  XEvent event{};
-  event.xclient.type = ClientMessage;
-  event.xclient.window = window.winId();
-  event.xclient.message_type = XInternAtom(server, "_NET_WM_STATE", False);
-  event.xclient.format = kLongValues;
-  event.xclient.data.l[0] = is_modal;
-  event.xclient.data.l[1] = long(XInternAtom(server, "_NET_WM_STATE_MODAL", False));
-  XSendEvent(server, DefaultRootWindow(server), False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
-  XFlush(server);
+  const long kind = long(XInternAtom(server, "_NET_WM_STATE_MODAL", False));
+  TellDesktop(server, window, "_NET_WM_STATE", {is_modal, kind});
 }

@@ -40,5 +40,9 @@ int LatinLetterOf(unsigned scan_code);
 // Whether the desktop shows the window, neither minimised nor withdrawn. False if the desktop is not X.
 bool IsNormalOnDesktop(const QWindow& window);
 
+// Asks the desktop for the keyboard as a task list does, for a user who has called the window from another program. The
+// time of the last input here is older than that, and many desktops would go by it.
+void ActivateForUser(const QWindow& window);
+
 // Tells the desktop whether a window that is showing keeps its owner from taking input.
 void SetModalHint(QWindow& window, bool is_modal);
