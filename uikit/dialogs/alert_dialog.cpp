@@ -170,9 +170,11 @@ bool AlertDialog::HasButtonFor(char letter) {
          std::ranges::any_of(contents_.buttons, [&](const Button& button) { return is_of(button.id); });
 }
 
-// Who types while a question opens goes on for a moment. Letters and blanks that come before anybody can have read it,
-// or follow such or a letter without a button and without a pause, answer nothing, and neither does Enter among them.
+// Who types while a question opens goes on for a moment. Letters and blanks that come before anybody can have read it
+// answer nothing, and neither does what follows them, a letter without a button, or a command such as Ctrl+E without a
+// pause. Enter counts as typed only among letters.
 bool AlertDialog::IsTypedOn(const MSG& key) {
+  if (key.message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 && quiet_since_) quiet_since_ = key.time;
   const bool letter = key.message == WM_CHAR && key.wParam > ' ';
   const bool blank = key.message == WM_KEYDOWN && key.wParam == VK_SPACE;
   const bool ends_line = key.message == WM_KEYDOWN && key.wParam == VK_RETURN && is_typing_;
