@@ -13,6 +13,7 @@
 #include "store/records/name_hash.h"
 #include "store/rules/rule_tables.h"
 #include "store/spool/item_copy.h"
+#include "store/spool/news_spool.h"
 
 namespace store {
 
@@ -129,11 +130,15 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
     if (!article) return ListResult::kFailed;
     article_flags_ = article->flags;
+    const auto filed = article->flags & kArticleFiled ? installation_.news_spool->ParseStoredHeader(article->number)
+                                                      : std::optional<MessageHeader>();
+    is_like_another_ = filed && !SameAddress(filed->Author().address, header_.Author().address);
   }
   const std::uint16_t flags = article_flags_.value_or(0);
   const bool is_known = flags & kArticleFiled;
   if (!is_known) std::ranges::move(lists, std::back_inserter(mailing_lists_));
-  // A body that isn't there must not be lost.
+  // Somebody else's article with the same id must not keep this message away, nor may a body that isn't there be lost.
+  if (is_like_another_) return ListResult::kNotTaken;
   if (is_known && !(flags & (kArticleHasBody | kArticleWithdrawn))) return ListResult::kNotTaken;
   const bool is_list = IsMailingList(JoinAddress(recipient.local_part, recipient.domain));
   if (!is_list && (is_written_ || IsNamed(recipient.local_part))) return ListResult::kNotTaken;

@@ -171,6 +171,10 @@ TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {
   EXPECT_EQ(Receive(to_list, {"<ann@example.com>"}), Texts{"waste 1"});
   --messages;
   EXPECT_EQ(Receive({"To: cooks@example.org, ben@example.com"}, {"<ben@example.com>"}), Texts{"in 2 box2"});
+
+  // Somebody was first with the id of another's letter.
+  --messages;
+  EXPECT_EQ(Receive({"From: dora@example.net", "To: cooks@example.org"}, {"<ann@example.com>"}), Texts{"in 1 box1"});
 }
 
 TEST_F(LocalDeliveryTest, WhoIsNamedBesidesAListGetsTheMailToo) {

@@ -271,18 +271,23 @@ bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
     std::optional<BaseFile::KnownMessage> known = base()->FindByMessageId(id);
     if (!known) return false;
     if (!(known->flags & kArticleFiled) || known->flags & kArticleKept) continue;
-    std::optional<StoredText> text = ReadMessage(known->number);
-    std::vector<std::string> lines;
-    if (!text || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) continue;
-    MessageHeader replaced(true);
-    replaced.ParseHeaders(lines);
-    if (IsOfMailingList(replaced) && !IsOfMailingList(header)) continue;
+    const std::optional<MessageHeader> replaced = ParseStoredHeader(known->number);
+    if (!replaced || (IsOfMailingList(*replaced) && !IsOfMailingList(header))) continue;
     const std::string& author = header.Author().address;
-    if (!author.empty() && SameAddress(author, replaced.Author().address) &&
+    if (!author.empty() && SameAddress(author, replaced->Author().address) &&
         WithdrawArticle(known->number, true) == Found::kFailed)
       return false;
   }
   return true;
+}
+
+std::optional<MessageHeader> NewsSpool::ParseStoredHeader(std::uint32_t message) {
+  std::optional<StoredText> text = ReadMessage(message);
+  std::vector<std::string> lines;
+  if (!text || !text->found || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return std::nullopt;
+  std::optional<MessageHeader> header(std::in_place, true);
+  header->ParseHeaders(lines);
+  return header;
 }
 
 // ---- Fragments

@@ -60,6 +60,7 @@ class NewsSpool : public SpoolFile {
   [[nodiscard]] std::optional<Filed> CompleteArticle(std::uint32_t message, const MessageText& body);
   // Takes away the body. Returns kNone if there is no such article.
   [[nodiscard]] Found WithdrawArticle(std::uint32_t message, bool for_good);
+  std::optional<MessageHeader> ParseStoredHeader(std::uint32_t message);  // none if its text isn't there
   // Sets whether the article is exempt from expiry.
   [[nodiscard]] Found KeepArticle(std::uint32_t message, bool keep);
   // Removes the article from its groups, and so from the store. Returns the groups that it was in.
