@@ -31,8 +31,6 @@ struct FilingResult {
 
 class MessageTask {
  public:
-  static constexpr std::uint64_t kLongest = 512 << 20;  // Nobody sends so much by mail.
-
   MessageTask(const store::Installation& home, Reporter& reporter) : home_(home), reporter_(reporter) {}
 
   // With `goes_on`, the next call brings the rest of a line that was too long.
@@ -62,6 +60,8 @@ class MessageTask {
   FilingResult Complete(std::uint32_t message);
 
   std::uint64_t size() const { return size_; }  // as it was sent, without the lines that were put in front
+  // Nobody sends so much by mail. A line of the header takes memory of its own, however short it is.
+  bool IsEndless() const { return size_ + lines_.size() * sizeof(std::string) > kLongest; }
   const std::vector<std::string>& header_lines() const { return lines_; }
   const message::MessageHeader& header() const { return header_; }  // once it was checked or filed
   message::TextBlocks& body() { return body_; }
@@ -79,6 +79,7 @@ class MessageTask {
   std::vector<std::string> lines_;
   message::TextBlocks body_;
   bool in_body_ = false, goes_on_ = false;
+  static constexpr std::uint64_t kLongest = 512 << 20;
   std::uint64_t size_ = 0;
   message::MessageHeader header_;
 };

@@ -118,7 +118,7 @@ bool POPClient::ReadText(MessageTask& task) {
     task.TakeLine(line, dialogue_->LineGoesOn());
     if (!arrived_.empty() && IsFilingDue()) StoreArrived();  // This text may be a long one.
     // Beyond it, the server has lost the end of its text.
-    if (task.size() <= MessageTask::kLongest || dialogue_->IsBroken()) return;
+    if (!task.IsEndless() || dialogue_->IsBroken()) return;
     reporter_.Log(text::kMailWithoutEnd, account_.user, FromLine(task.header_lines()));
     dialogue_->Abandon();
   };

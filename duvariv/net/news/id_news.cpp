@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t kLongestCommand = 510;  // without its line end
 constexpr std::size_t kCodeLength = 3;
-constexpr std::uint64_t kLongestText = 512 << 20;  // No article or list is so long.
+constexpr std::uint64_t kLongestText = 512 << 20;  // No article or list takes so much memory.
 // With more, both sides could wait for the other to read.
 constexpr std::size_t kMostUnderWay = 200;
 
@@ -140,7 +140,7 @@ bool IdNews::ReadText(const std::function<void(std::string_view line)>& take, Di
   std::uint64_t size = 0;
   const auto take_up_to_limit = [&](std::string_view line) {
     take(line);
-    if ((size += line.size() + 1) <= kLongestText || dialogue_.IsBroken()) return;
+    if ((size += sizeof(std::string) + line.size()) <= kLongestText || dialogue_.IsBroken()) return;
     reporter_.Log(text::kTextWithoutEnd, server_.host);
     dialogue_.Abandon();
   };

@@ -191,8 +191,7 @@ void SMTPServer::TakeData() {
   }
   SendReply("354 Let's have the data now");
   MessageTask task(home_, reporter_);
-  const std::uint64_t most = settings_.max_size != 0 ? settings_.max_size : MessageTask::kLongest;
-  auto is_too_large = [&] { return task.size() > most; };
+  auto is_too_large = [&] { return (settings_.max_size != 0 && task.size() > settings_.max_size) || task.IsEndless(); };
   const bool is_whole = dialogue_->ReadText([&](std::string_view line) {
     if (!is_too_large()) task.TakeLine(line, dialogue_->LineGoesOn());
   });
