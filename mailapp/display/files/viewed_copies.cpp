@@ -1,5 +1,8 @@
 #include "mailapp/display/files/viewed_copies.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <cstdlib>
 #include <filesystem>
 #include <utility>
@@ -22,7 +25,7 @@ class PrivateFolder {
 
   // With its slash; empty when it can't be made. Somebody may have cleaned it away meanwhile.
   const std::string& Get() {
-    if (core::IsDirectory(path_)) return path_;
+    if (IsOurs()) return path_;
     path_ = ToHostPath(GetTempPath()).append(kPrefix).append("XXXXXX");
     path_ = mkdtemp(path_.data()) ? path_ + "/" : "";
     return path_;
@@ -34,6 +37,13 @@ class PrivateFolder {
   }
 
  private:
+  // Once it is gone, another user of the computer could make one of its name.
+  bool IsOurs() const {
+    struct stat found {};
+    return !path_.empty() && lstat(path_.substr(0, path_.size() - 1).c_str(), &found) == 0 && S_ISDIR(found.st_mode) &&
+           found.st_uid == geteuid();
+  }
+
   std::string path_;
 };
 

@@ -411,6 +411,16 @@ TEST_F(MailReaderTest, FindsAndRepostsTheMessageThatAReportIsAbout) {
   EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());  // or she would get it twice
 }
 
+// Whoever forges a report can enclose what he likes.
+TEST_F(MailReaderTest, ShowsEverybodyWhomAnEnclosedMessageGoesTo) {
+  std::vector<std::string> header = HeaderOf("Returned mail");
+  std::erase_if(header, [](const std::string& line) { return line.starts_with("To:"); });
+  header.push_back("To: bank@example.org, eve@example.net");
+  Read(ReceiveMessage(header, {"Hello"}))->RepostEnclosed("<unknown@example.org>", {}, PartHost::Then::kStayOpen);
+  ASSERT_TRUE(writer());
+  EXPECT_TRUE(writer()->IsRulerLocked()) << "The form with the whole header isn't open.";
+}
+
 TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {
   const MessageItem item = Receive("Plans");
   ASSERT_TRUE(Read(item));

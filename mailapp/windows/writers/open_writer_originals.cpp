@@ -146,6 +146,8 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
   if (is_own && !is_news && !ChooseRecipientsAgain(*writer, *stored)) return false;
   DocWText& opened = *writer;
   if (!OpenWriterWindow(std::move(writer), text::kRepostWriterTitle)) return false;
+  // Whoever sent the report chose whom the enclosed message names, and the usual window shows only the first.
+  if (original.enclosed && !is_news) opened.OnEditHeader();
   // What the out tray has withdrawn now lies in the waste basket, and a crash must not leave it there.
   if (is_own) static_cast<void>(opened.SaveEdit());
   return true;
