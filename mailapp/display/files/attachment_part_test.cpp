@@ -11,6 +11,7 @@
 #include "mailapp/display/shown_text.h"
 #include "mailapp/display/testing/part_test.h"
 #include "outside/pictures/testing/made_pictures.h"
+#include "platform/base/user_folders.h"
 
 namespace mailapp {
 namespace {
@@ -187,11 +188,12 @@ TEST_F(Attachments, AreRemovedWithTheirHeaderLines) {
   EXPECT_EQ(Shown(), "Hello\n[image/gif: a.gif]");
 }
 
-// With an opener of the desktop that writes down its arguments and keeps the file.
+// With an opener of the desktop that writes down its folder and arguments, and keeps the file.
 class Viewers : public PartTest {
  protected:
   Viewers() : path_(std::getenv("PATH")) {
-    folder_.Write("xdg-open", "#!/bin/sh\nprintf '%s\\n' \"$@\" > " + folder_.Path("opened") + "\n");
+    folder_.Write("xdg-open", "#!/bin/sh\npwd -P > " + folder_.Path("where") + "\nprintf '%s\\n' \"$@\" > " +
+                                  folder_.Path("opened") + "\n");
     std::filesystem::permissions(folder_.Path("xdg-open"), std::filesystem::perms::owner_all);
     setenv("PATH", (folder_.path() + ":" + path_).c_str(), true);
   }
@@ -224,6 +226,13 @@ TEST_F(Viewers, GetAPrivateCopyThatOutlivesTheReader) {
   EXPECT_EQ(std::filesystem::file_size(copy), kBinary.size());
   DeleteViewedCopies();
   EXPECT_FALSE(std::filesystem::exists(copy.parent_path()));
+}
+
+// Many programs load what lies in the folder that they start in.
+TEST_F(Viewers, StartWhereOnlyTheUserCanPutFiles) {
+  Read(Carrying("application/pdf", "report.pdf", kBinary));
+  View();
+  EXPECT_EQ(folder_.Read("where"), std::filesystem::canonical(GetHomeFolder()).string() + "\n");
 }
 
 TEST_F(Viewers, ShowTheSavedFileUntilAnotherIsSavedOverIt) {
