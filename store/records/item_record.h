@@ -42,7 +42,7 @@
 //   - of one copy: MailCopy (mail_filing.h), ToMailCopy (item_copy.h), MailSpool::MakeItems
 //   - of the whole message: MailFiling (mail_filing.h), MailSpool::IndexMail, and where a stored message is filed
 //   again:
-//     store/setup/mail_salvage.cpp and OfflineMailBase::RedeliverItem
+//     store/setup/mail_salvage.cpp, store/delivery/fragment_joiner.cpp and OfflineMailBase::RedeliverItem
 // Windows see it once OfflineMailBase::Fill copies it into MessageItem.
 #pragma once
 
