@@ -1,6 +1,7 @@
 #include "uikit/dialogs/alert_dialog.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/base/clock.h"
 #include "platform/base/resources.h"
@@ -20,6 +21,7 @@ constexpr int kTextTop = 24, kTextHeight = 56;
 constexpr int kButtonTop = 84, kButtonHeight = 20, kButtonWidth = 40;
 constexpr int kPoints = 10;
 constexpr unsigned kTitleId = 400, kTextId = 401;
+constexpr unsigned kLetterTimer = 1;
 
 int TextLeft(bool icon) { return kMargin + (icon ? kIconRoom : 0); }
 int TextWidth(bool icon) { return kWidth - 2 * TextLeft(icon); }
@@ -81,6 +83,7 @@ const MessageMap& AlertDialog::Messages() {
   static const MessageMap map{CDialog::Messages(),
                               {
                                   On(WM_DRAWITEM, &AlertDialog::OnDrawItem),
+                                  On(WM_TIMER, &AlertDialog::OnTimer),
                                   OnCommandRange(1, 0xFFFF, &AlertDialog::OnButton),
                               }};
   return map;
@@ -182,12 +185,36 @@ bool AlertDialog::IsTypedOn(const MSG& key) {
   is_typing_ = !quiet_since_ || int(key.time - *quiet_since_) < int(GetAlertReadingTime()) ||
                (letter && !HasButtonFor(char(key.wParam)));
   if (is_typing_ && quiet_since_) quiet_since_ = key.time;
+  if (is_typing_) held_letter_.reset();
   return is_typing_;
+}
+
+// A letter presses its button a moment later, unless another one shows that it began a word. Enter doesn't wait.
+bool AlertDialog::HoldsLetter(const MSG& key) {
+  const bool letter = key.message == WM_CHAR && key.wParam > ' ';
+  if (held_letter_ && (letter || key.message == WM_KEYDOWN)) {
+    KillTimer(kLetterTimer);
+    const MSG held = *std::exchange(held_letter_, std::nullopt);
+    if (key.message == WM_KEYDOWN && key.wParam == VK_ESCAPE) return false;
+    if (key.message == WM_KEYDOWN && key.wParam == VK_RETURN) return CDialog::PreTranslateMessage(held), true;
+    is_typing_ = true;
+    quiet_since_ = key.time;
+    return true;
+  }
+  if (!letter || GetAlertReadingTime() == 0) return false;
+  held_letter_ = key;
+  SetTimer(kLetterTimer, GetAlertReadingTime() / 2);
+  return true;
+}
+
+void AlertDialog::OnTimer(UINT id) {
+  KillTimer(id);
+  if (held_letter_) CDialog::PreTranslateMessage(*std::exchange(held_letter_, std::nullopt));
 }
 
 bool AlertDialog::PreTranslateMessage(const MSG& message) {
   const bool key = message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
-  if ((key && IsStillHeld(message)) || IsTypedOn(message)) return true;
+  if ((key && IsStillHeld(message)) || IsTypedOn(message) || HoldsLetter(message)) return true;
   if (message.message == WM_KEYDOWN && message.wParam == VK_F1) {
     OnHelp();
     return true;

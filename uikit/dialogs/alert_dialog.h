@@ -44,6 +44,8 @@ class AlertDialog : public CDialog {
   bool IsStillHeld(const MSG& key);
   bool IsTypedOn(const MSG& key);
   bool HasButtonFor(char letter);
+  bool HoldsLetter(const MSG& key);
+  void OnTimer(UINT id);
 
   struct Title : CStatic {
     const MessageMap& Messages() override;
@@ -61,6 +63,7 @@ class AlertDialog : public CDialog {
   // Since when the box could be read and nothing was typed; nothing before it is on the screen.
   std::optional<DWORD> quiet_since_;
   bool is_typing_ = false;  // the last letter was meant for another window
+  std::optional<MSG> held_letter_;
 };
 
 }  // namespace uikit

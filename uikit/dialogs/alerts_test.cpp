@@ -90,8 +90,10 @@ TEST(Alerts, IgnoreLettersOfSomebodyWhoTypesOn) {
     type(WM_CHAR, 'y', shown + 3 * quiet - 3);
     type(WM_CHAR, 't', shown + 5 * quiet);  // the first letter of a word
     type(WM_CHAR, 'y', shown + 5 * quiet + 1);
+    type(WM_CHAR, 'y', shown + 7 * quiet);  // a word that begins with a button's letter
+    type(WM_CHAR, 'e', shown + 7 * quiet + 1);
     was_open = IsWindowVisible(*alert);
-    type(WM_CHAR, 'n', shown + 7 * quiet);
+    type(WM_CHAR, 'n', shown + 9 * quiet);
   });
   EXPECT_EQ(AlertAsk(0, "", "Delete everything?"), IDNO);
   EXPECT_TRUE(was_open);
