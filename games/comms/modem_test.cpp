@@ -192,6 +192,9 @@ TEST_F(DialUpEntry, IsDialledWithTheChapNameAndClosedByThePolicy) {
 }
 
 TEST_F(DialUpEntry, NoCallOutlastsAProgramThatWasKilled) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "Under the sanitizer, a child that is forked beside other threads can't start any of its own.";
+#endif
   ScriptedService service([](ScriptedService& s) {
     s.Greet();
     s.FallSilent();
