@@ -124,7 +124,9 @@ bool MessageItem::IsVisibleToUser() const {
 bool MessageItem::IsStillVisible() const {
   MessageItem now = *this;
   if (mail_->RefreshItem(now) != Found::kFound) return IsVisibleToUser();  // Who reads it next is told what is wrong.
-  if (now.access_kind == kRestricted) mail_->tags().Refresh();
+  // Only where a tag decides: the table reads all its tags again, and a search asks this for each message.
+  const bool is_owner = now.IsInOwnTray() || mail_->ItemAccessAllows(now.access_seat, kPrivate, {});
+  if (now.access_kind == kRestricted && !is_owner) mail_->tags().Refresh();
   return now.IsVisibleToUser();
 }
 

@@ -40,9 +40,9 @@
 //
 // A new field takes free bytes, which are 0 in all older files, and goes through these places:
 //   - of one copy: MailCopy (mail_filing.h), ToMailCopy (item_copy.h), MailSpool::MakeItems
-//   - of the whole message: MailFiling (mail_filing.h), MailSpool::IndexMail, and where a stored message is filed
-//   again:
-//     store/setup/mail_salvage.cpp, store/delivery/fragment_joiner.cpp and OfflineMailBase::RedeliverItem
+//   - of the whole message: MailFiling (mail_filing.h), MailSpool::IndexMail
+//   - of the whole message, where it is filed again: store/setup/mail_salvage.cpp,
+//     store/delivery/fragment_joiner.cpp, OfflineMailBase::RedeliverItem
 // Windows see it once OfflineMailBase::Fill copies it into MessageItem.
 #pragma once
 

@@ -60,7 +60,7 @@ class AlertDialog : public CDialog {
   Title title_;
   Text text_;
   std::vector<WPARAM> held_;  // keys that were down when the box opened, until they are let go
-  // Since when the box could be read and nothing was typed; nothing before it is on the screen.
+  // Since when the box could be read and nothing was typed. Empty until the box is on the screen.
   std::optional<DWORD> quiet_since_;
   bool is_typing_ = false;  // the last letter was meant for another window
   std::optional<MSG> held_letter_;
