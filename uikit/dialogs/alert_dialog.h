@@ -43,6 +43,7 @@ class AlertDialog : public CDialog {
   bool IsAnswer(unsigned id) const;
   bool IsStillHeld(const MSG& key);
   bool IsTypedOn(const MSG& key);
+  bool IsPressedBlindly(const MSG& key);
   bool HasButtonFor(char letter);
   bool HoldsLetter(const MSG& key);
   void OnTimer(UINT id);
@@ -62,7 +63,8 @@ class AlertDialog : public CDialog {
   std::vector<WPARAM> held_;  // keys that were down when the box opened, until they are let go
   // Since when the box could be read and nothing was typed. Empty until the box is on the screen.
   std::optional<DWORD> quiet_since_;
-  bool is_typing_ = false;  // the last letter was meant for another window
+  bool is_typing_ = false;         // the last letter was meant for another window
+  std::optional<DWORD> moved_at_;  // when a key last marked another button
   std::optional<MSG> held_letter_;
 };
 

@@ -76,27 +76,40 @@ TEST(Alerts, UseTheKeyboard) {
   }
 }
 
-TEST(Alerts, IgnoreLettersOfSomebodyWhoTypesOn) {
-  bool was_open = false;
-  WhenIdle([&] {
-    CWnd* const alert = CWnd::FromHandle(WaitForAlert());
-    const DWORD shown = GetTickCount(), quiet = GetAlertReadingTime();
-    const auto type = [&](UINT message, WPARAM code, DWORD time) {
-      alert->PreTranslateMessage({.hwnd = GetFocus(), .message = message, .wParam = code, .time = time});
-    };
-    type(WM_CHAR, 'y', shown);
-    type(WM_KEYDOWN, VK_SPACE, shown + quiet - 1);
-    type(WM_KEYDOWN, VK_RETURN, shown + 2 * quiet - 2);
-    type(WM_CHAR, 'y', shown + 3 * quiet - 3);
-    type(WM_CHAR, 't', shown + 5 * quiet);  // the first letter of a word
-    type(WM_CHAR, 'y', shown + 5 * quiet + 1);
-    type(WM_CHAR, 'y', shown + 7 * quiet);  // a word that begins with a button's letter
-    type(WM_CHAR, 'e', shown + 7 * quiet + 1);
-    was_open = IsWindowVisible(*alert);
-    type(WM_CHAR, 'n', shown + 9 * quiet);
-  });
-  EXPECT_EQ(AlertAsk(0, "", "Delete everything?"), IDNO);
-  EXPECT_TRUE(was_open);
+TEST(Alerts, IgnoreSomebodyWhoTypesOn) {
+  struct Key {
+    DWORD pause;  // in milliseconds before it
+    UINT message;
+    WPARAM code;
+  };
+  const DWORD quiet = GetAlertReadingTime(), soon = quiet / 2, later = 2 * quiet;
+  const std::vector<Key> courses[]{
+      {{0, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{soon, WM_KEYDOWN, VK_SPACE}, {soon, WM_KEYDOWN, VK_RETURN}, {soon, WM_KEYDOWN, VK_SPACE}},
+      // words, one of which begins with a button's letter
+      {{later, WM_CHAR, 't'}, {1, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{later, WM_CHAR, 'y'}, {soon, WM_CHAR, 'e'}, {1, WM_KEYDOWN, VK_RETURN}},
+      // on through the fields of a letter, or through a list
+      {{0, WM_CHAR, 'a'}, {1, WM_KEYDOWN, VK_TAB}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{later, WM_KEYDOWN, VK_DOWN}, {1, WM_KEYDOWN, VK_RETURN}},
+  };
+  for (const std::vector<Key>& course : courses) {
+    unsigned marked = 0;
+    WhenIdle([&] {
+      const HWND alert = WaitForAlert();
+      DWORD time = GetTickCount();
+      for (const Key& key : course)
+        CWnd::FromHandle(alert)->PreTranslateMessage(
+            {.hwnd = GetFocus(), .message = key.message, .wParam = key.code, .time = time += key.pause});
+      marked = unsigned(GetDlgCtrlID(GetFocus()));
+      WhenIdle([alert] {
+        if (IsWindowVisible(alert)) Press(alert, IDCANCEL);
+      });
+    });
+    EXPECT_EQ(AlertBoxText(0, MB_YESNOCANCEL, "", "Delete everything?"), IDCANCEL) << &course - courses;
+    // Only the walk through a list, which looks like one through the buttons, marks another one.
+    EXPECT_EQ(marked == IDYES, course.front().code != VK_DOWN) << &course - courses;
+  }
 }
 
 TEST(Alerts, IgnoreWhatWasTypedBefore) {
