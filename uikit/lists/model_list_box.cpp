@@ -71,6 +71,12 @@ void ModelListBox::Empty() {
   Invalidate();
 }
 
+void ModelListBox::SelectNothing() {
+  selected_.clear();
+  anchor_.reset();
+  Invalidate();
+}
+
 void ModelListBox::PositionAtText(std::string_view text, int rows_above) {
   const Use use(*model_, GetParent());
   RowPlace place{model_->FindText(text)};

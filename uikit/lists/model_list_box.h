@@ -53,6 +53,7 @@ class ModelListBox : public XListBox {
   virtual bool IsSameRow(const RowMark& a, const RowMark& b) const { return a.key == b.key && a.name == b.name; }
   void DrawItem(const DRAWITEMSTRUCT& item) override;
 
+  void SelectNothing();  // The focus stays where it is.
   // Selects the row and scrolls so that it has so many rows above it.
   void SelectAndShow(RowPlace place, int rows_above = 0);
   RowPlace PlaceOf(const RowMark& mark);

@@ -182,6 +182,17 @@ TEST_F(AddressWindowTest, ThePickerFillsThreeLists) {
   EXPECT_EQ(shown, "Cl\xE9o <cleo@example.net>");
 }
 
+TEST_F(AddressWindowTest, ANameThatIsNotThereSelectsNobodyElse) {
+  Add("Cleo Marsh", "cleo@example.org");
+  Add("Dora Finch", "dora@example.org");
+  for (const auto& [typed, selected] : {std::pair("cleo marx", 0), {"finch", 0}, {"x", 0}, {"CLEO M", 1}, {"", 1}}) {
+    TypeText(typed);
+    EXPECT_EQ(list().CountSelected(), selected) << typed;
+    EXPECT_EQ(IsEnabled(command::kRemoveEntry), selected > 0) << typed;
+    for (const char* key = typed; *key; ++key) PressKey(VK_BACK);
+  }
+}
+
 TEST_F(AddressWindowTest, MailingListsStandAmongTheEntries) {
   using namespace std::string_literals;
   const store::Installation& home = GetApp().installation();

@@ -1,5 +1,6 @@
 #include "mailapp/admin/addresses/address_list_box.h"
 
+#include "core/base/text.h"
 #include "mailapp/admin/addresses/book_access.h"
 #include "mailapp/admin/addresses/strings.h"
 #include "mailapp/admin/admin_commands.h"
@@ -46,7 +47,13 @@ void AddressListBox::Fit() {
 }
 
 void AddressListBox::FollowTyping() {
-  if (model()) SelectByText(find_.GetCollapsedText(), false);
+  if (!model()) return;
+  const std::string text = find_.GetCollapsedText();
+  SelectByText(text, false);
+  if (core::StartsWithNoCase(GetSelectedText(), text)) return;
+  // The nearest entry is somebody else.
+  SelectNothing();
+  OnSelectionChanged();
 }
 
 void AddressListBox::FocusFindField() {
@@ -137,7 +144,8 @@ std::optional<std::vector<std::string>> AddressListBox::SelectedAddresses() {
     if (AddressListModel::EntryOf(row.key) == 0) addresses.push_back(row.name);
   for (const message::NamedAddress& mailbox : *mailboxes) addresses.push_back(message::FormatMailbox(mailbox));
   if (!addresses.empty()) return addresses;
-  uikit::AlertInfoId(GetParent(), text::kAddressBookTitle, uikit::AlertRequest(text::kNobodyToWriteTo));
+  uikit::AlertInfoId(GetParent(), text::kAddressBookTitle,
+                     uikit::AlertRequest(CountSelected() == 0 ? text::kNothingSelected : text::kNobodyToWriteTo));
   return std::nullopt;
 }
 

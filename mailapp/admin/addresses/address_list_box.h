@@ -22,7 +22,7 @@ class AddressListBox : public uikit::ModelListBox {
 
   void Start(HWND dialog);  // once the controls are there
   void Fit();               // after the list's size has changed
-  void FollowTyping();      // for the find field's EN_CHANGE
+  void FollowTyping();      // For the find field's EN_CHANGE. Only an entry that begins so is selected.
   void FocusFindField();    // What is typed next replaces its text.
   void ReloadIfChanged();
   void ShowEntry(std::uint32_t number);

@@ -411,14 +411,38 @@ TEST_F(MailReaderTest, FindsAndRepostsTheMessageThatAReportIsAbout) {
   EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());  // or she would get it twice
 }
 
-// Whoever forges a report can enclose what he likes.
+// Whoever forges a report can enclose what he likes, also in sections of which one never comes.
 TEST_F(MailReaderTest, ShowsEverybodyWhomAnEnclosedMessageGoesTo) {
-  std::vector<std::string> header = HeaderOf("Returned mail");
-  std::erase_if(header, [](const std::string& line) { return line.starts_with("To:"); });
-  header.push_back("To: bank@example.org, eve@example.net");
-  Read(ReceiveMessage(header, {"Hello"}))->RepostEnclosed("<unknown@example.org>", {}, PartHost::Then::kStayOpen);
+  const std::string blanks(250, '\xA0');
+  for (const bool in_sections : {false, true}) {
+    std::vector<std::string> header = HeaderOf("Returned mail");
+    std::erase_if(header, [](const std::string& line) { return line.starts_with("To:"); });
+    header.push_back("To: bank@example.org, \"ann@example.org" + blanks + "\" <eve@example.net>");
+    const auto receive_section = [&](const std::string& number) {
+      std::vector<std::string> section = header;
+      section.push_back("MIME-Version: 1.0");
+      section.push_back("Content-Type: message/partial; id=report; total=3; number=" + number);
+      return ReceiveMessage(section, {"Hello"});
+    };
+    if (in_sections) receive_section("2");
+    const MessageItem report = in_sections ? receive_section("1") : ReceiveMessage(header, {"Hello"});
+    Read(report)->RepostEnclosed("<unknown@example.org>", {}, PartHost::Then::kStayOpen);
+    ASSERT_TRUE(writer());
+    EXPECT_TRUE(writer()->IsRulerLocked()) << "The form with the whole header isn't open.";
+    EXPECT_THAT(writer()->header().to, ElementsAre("bank@example.org", "eve@example.net"));
+    writer()->PostClose();
+    Settle();
+  }
+}
+
+TEST_F(MailReaderTest, RepliesToAnAddressThatIsSeen) {
+  const std::string blanks(250, '\xA0');
+  std::vector<std::string> header = HeaderOf("Your account");
+  header.push_back("Reply-To: \"bank@example.org" + blanks + "\" <eve@example.net>");
+  Read(ReceiveMessage(header, {"Hello"}));
+  RunCommand(command::kReplyByEmail);
   ASSERT_TRUE(writer());
-  EXPECT_TRUE(writer()->IsRulerLocked()) << "The form with the whole header isn't open.";
+  EXPECT_THAT(writer()->header().to, ElementsAre("eve@example.net"));
 }
 
 TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {

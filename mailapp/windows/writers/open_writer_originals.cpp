@@ -9,6 +9,7 @@
 #include "mailapp/windows/readers/questions.h"
 #include "mailapp/windows/readers/strings.h"
 #include "mailapp/windows/trays/tray_row.h"
+#include "mailapp/windows/writers/header/address_text.h"
 #include "mailapp/windows/writers/open_writer.h"
 #include "mailapp/windows/writers/strings.h"
 #include "mailapp/windows/writers/writer_window.h"
@@ -44,6 +45,12 @@ bool ChooseRecipientsAgain(DocWText& writer, const MessageItem& sent) {
       *recipients, [](const auto& recipient) { return recipient.status & store::Envelope::kDone; }));
   const bool is_partly_sent = reached > 0 && reached < recipients->size();
   return (writer.compose_state() && !is_partly_sent) || writer.header().RecipientsForRepost(sent.mail(), sent.message);
+}
+
+// A stranger has written the header that these recipients come from.
+void DropMisleadingRecipients(items::ReplyBuilder& header) {
+  for (items::ReplyBuilder::Texts* field : {&header.to, &header.cc})
+    for (std::string& line : *field) line = DropMisleadingNames(line);
 }
 
 void LoadStoredHeader(DocWText& writer) {
@@ -90,6 +97,7 @@ bool OpenReply(DocStand& origin, const Original& original, ReplyKind kind,
         .to_list = to_list,
         .own_list = to_list && list->is_own ? list->name : ""};
     if (!writer->header().BuildReply(writer->Sender(), writer->header_lines(), sources)) return false;
+    DropMisleadingRecipients(writer->header());
     if (to_list) writer->SetListName(list->name);
   }
   writer->InsertTemplate(origin.identity().attribution);
@@ -144,10 +152,12 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
   if (!writer->compose_state()) LoadStoredHeader(*writer);
   const bool is_own = stored && stored->Is(MessageItem::kOutgoing);
   if (is_own && !is_news && !ChooseRecipientsAgain(*writer, *stored)) return false;
+  const bool is_strangers = !is_own && !is_news;  // a report, or what it encloses
+  if (is_strangers) DropMisleadingRecipients(writer->header());
   DocWText& opened = *writer;
   if (!OpenWriterWindow(std::move(writer), text::kRepostWriterTitle)) return false;
   // Whoever sent the report chose whom the enclosed message names, and the usual window shows only the first.
-  if (original.enclosed && !is_news) opened.OnEditHeader();
+  if (is_strangers) opened.OnEditHeader();
   // What the out tray has withdrawn now lies in the waste basket, and a crash must not leave it there.
   if (is_own) static_cast<void>(opened.SaveEdit());
   return true;
