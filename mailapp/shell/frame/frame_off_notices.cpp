@@ -115,7 +115,8 @@ bool FrameOff::RunCommand(std::string_view text) {
     else
       StartMailTo(command->argument);
   }
-  ComeToFront();
+  // It may have waited, and the user gone on to another program, who keeps the keyboard there.
+  SetActiveWindow(OpenFromIcon());
   return true;
 }
 
@@ -124,9 +125,14 @@ LRESULT FrameOff::OnSecondStart(WPARAM, LPARAM) {
   return 0;
 }
 
-void FrameOff::ComeToFront() {
+void FrameOff::ComeToFront() { SetForegroundWindow(OpenFromIcon()); }
+
+// Returns the window that takes the keyboard. The desktop has minimised a question with the main window.
+HWND FrameOff::OpenFromIcon() {
   if (IsIconic()) ShowWindow(SW_RESTORE);
-  SetForegroundWindow(GetLastActivePopup(m_hWnd));
+  const HWND front = GetLastActivePopup(m_hWnd);
+  if (::IsIconic(front)) ::ShowWindow(front, SW_RESTORE);
+  return front;
 }
 
 }  // namespace mailapp

@@ -11,6 +11,7 @@
 #include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/writers/doc_w_text.h"
 #include "platform/dialogs/dialog_table.h"
+#include "platform/window/display_driver.h"
 #include "uikit/dialogs/xedit.h"
 #include "uikit/sign_on/handed_command.h"
 #include "uikit/views/xmdi_view.h"
@@ -146,6 +147,27 @@ TEST_F(FrameTest, ACommandOfAnotherProgramWaitsForTheAnswerToAQuestion) {
   RunCommand(ID_APP_ABOUT);
   EXPECT_TRUE(handed_over.get());
   EXPECT_TRUE(dynamic_cast<DocWText*>(ActiveDocument()));
+}
+
+// The desktop minimises and restores a dialog with the main window.
+TEST_F(FrameTest, ASecondStartBringsAnOpenDialogBackWithTheFocus) {
+  testkit::WhenIdle([&] {
+    const HWND dialog = GetActiveWindow(), button = GetFocus();
+    const auto report = [&](int kind) {
+      for (const HWND window : {frame().m_hWnd, dialog}) input::Placed(window, ::GetWindowRect(window), kind);
+      testkit::WaitUntilIdle();
+    };
+    report(SIZE_MINIMIZED);
+    input::Activated(dialog, false);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetFocus(), 0u);
+    frame().PostMessage(FocusMessage());
+    testkit::WaitUntilIdle();
+    report(SIZE_RESTORED);
+    EXPECT_EQ(GetFocus(), button);
+    inject::PressKey(VK_ESCAPE);
+  });
+  RunCommand(ID_APP_ABOUT);
 }
 
 TEST_F(FrameTest, PointersFromOtherProgramsAreNotFollowed) {
