@@ -110,6 +110,20 @@ TEST_F(WriterTest, PostsToTheNamesOfALink) {
   EXPECT_THAT(LastPosted(), HasSubstr("Cc: =?iso-8859-1?q?Zo=EB?= <zoe@example.org>\n"));
 }
 
+TEST_F(WriterTest, ShowsWhereALetterToALongAddressGoes) {
+  const std::string address = "dora@bank.example." + std::string(200, 'a') + ".evil.example";
+  const auto expect_end_in_view = [&](unsigned field) {
+    const HWND line = Control(field);
+    const int end = short(LOWORD(SendMessage(line, EM_POSFROMCHAR, address.size())));
+    EXPECT_GT(end, 0);
+    EXPECT_LE(end, GetClientRect(line).right);
+  };
+  ASSERT_TRUE(StartMailTo(address));
+  expect_end_in_view(MailHeaderBar::kTo);
+  ASSERT_TRUE(StartMailTo(address + ",eve@example.net"));
+  expect_end_in_view(MailHeaderBar::kToList);
+}
+
 TEST_F(WriterTest, ShiftTabIsTypedLikeTab) {
   WriteNewMail("1.");
   PressKey(VK_TAB, MK_SHIFT);

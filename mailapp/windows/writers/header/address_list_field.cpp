@@ -15,6 +15,14 @@ std::size_t CountAddresses(std::span<const std::string> entries) {
   return count;
 }
 
+void ShowHostOfAddress(CEdit& line) {
+  const std::string text = line.GetWindowText();
+  const std::size_t host = text.find('@');
+  if (host == text.npos) return;
+  const int end = int(std::min(text.find_first_of(" ,>", host), text.size()));
+  line.SetSel(end, end);
+}
+
 bool AddressListField::Create(HWND dialog, unsigned anchor, unsigned id, unsigned label) {
   anchor_ = ::GetDlgItem(dialog, anchor);
   has_label_ = label != 0;
@@ -40,6 +48,7 @@ void AddressListField::SetEntries(std::span<const std::string> entries) {
   for (const std::string& entry : entries) AddEntry(entry);
   is_filling_ = false;
   SelectEntry(0);
+  ShowHostOfAddress(*this);
   UpdateCounter();
 }
 

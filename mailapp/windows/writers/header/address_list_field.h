@@ -13,6 +13,9 @@ namespace mailapp {
 
 std::size_t CountAddresses(std::span<const std::string> entries);  // An entry may hold several.
 
+// Scrolls a line that is too long to the end of its first address, which tells whom the message reaches.
+void ShowHostOfAddress(CEdit& line);
+
 class AddressListField : public uikit::ListEditField {
  public:
   // The label, if one is given, shows how many addresses there are.
@@ -24,6 +27,7 @@ class AddressListField : public uikit::ListEditField {
   void NotifyOfChanges(std::function<void()> notice) { notice_ = std::move(notice); }
 
  private:
+  void EntryChosen() override { ShowHostOfAddress(*this); }
   void UpdateCounter() override;
 
   HWND anchor_ = 0;

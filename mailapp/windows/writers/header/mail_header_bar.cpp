@@ -76,10 +76,12 @@ void MailHeaderBar::ShowAddresses(const std::vector<std::string>& entries) {
 void MailHeaderBar::ShowTo(const std::vector<std::string>& entries, bool as_list) {
   const bool had_focus = GetFocus() == to_.m_hWnd || GetFocus() == to_list_.m_hWnd;
   is_list_ = as_list;
-  if (as_list)
+  if (as_list) {
     to_list_.SetEntries(entries);
-  else
+  } else {
     to_.SetText(entries.empty() ? "" : entries.front());
+    ShowHostOfAddress(to_);
+  }
   to_list_.ShowField(as_list);
   to_.ShowWindow(as_list ? SW_HIDE : SW_SHOWNA);
   if (had_focus) ::SetFocus(as_list ? to_list_.m_hWnd : to_.m_hWnd);
