@@ -119,6 +119,7 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
   if (is_only_seen && isVisible() && transientParent() && transientParent()->windowStates() & Qt::WindowMinimized)
     hide();
   if (command != SW_HIDE && !isVisible()) ChooseOwner(is_only_seen);
+  rises_when_shown_ = command == SW_SHOWNA && !isVisible() && !keep_keyboard_away && IsDesktop();
   switch (command) {
     case SW_HIDE:
       Grab(false);
@@ -203,6 +204,8 @@ void TopWindow::ReportPlace() {
 void TopWindow::exposeEvent(QExposeEvent*) {
   if (!isExposed()) return;
   if (grabs_ && IsDesktop()) setMouseGrabEnabled(true);
+  // GNOME has put it beneath the window with the keyboard.
+  if (std::exchange(rises_when_shown_, false)) raise();
   constexpr std::chrono::milliseconds kRestoringTime{100};
   if (windowStates() & Qt::WindowMinimized) QTimer::singleShot(kRestoringTime, this, &TopWindow::NoticeRestored);
   ReportPlace();

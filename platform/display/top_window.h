@@ -52,6 +52,7 @@ class TopWindow : public QWindow {
   QBackingStore pixels_{this};
   QPointer<QWindow> owner_;
   bool menu_, has_caption_, fixed_size_, grabs_ = false;
+  bool rises_when_shown_ = false;
   QPoint wheel_;  // how far the wheel has turned since the last whole line
   QElapsedTimer since_placed_;
   std::int64_t alt_pressed_ = 0;  // the display's time
