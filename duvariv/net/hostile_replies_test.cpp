@@ -61,6 +61,44 @@ class HostileReplies : public SiteFixture {
   int answers_left_ = 0;
 };
 
+// After its usual answers, the server sends these lines for as long as somebody listens.
+class EndlessChannel : public ScriptedChannel {
+ public:
+  EndlessChannel(const char* greeting, Peer peer, const std::string& line, std::size_t most)
+      : ScriptedChannel(greeting, std::move(peer)), left(most) {
+    for (int i = 0; i < kTogether; ++i) lines_ += line + "\r\n";
+  }
+
+  Result Receive(std::string& bytes, Seconds timeout) override {
+    const Result result = ScriptedChannel::Receive(bytes, timeout);
+    if (result != Result::kTimedOut || left < kTogether) return result;
+    left -= kTogether;
+    bytes += lines_;
+    return Result::kDone;
+  }
+
+  std::size_t left;  // of the lines
+
+ private:
+  static constexpr int kTogether = 10;
+  std::string lines_;
+};
+
+TEST_F(HostileReplies, ListsWithoutAnEndAreAbandoned) {
+  EndlessChannel mailbox(
+      "+OK\r\n", [](const std::string& line) { return line == "STAT" ? "+OK 4000000000 1\r\n" : "+OK\r\n"; },
+      "1 " + std::string(60'000, 'x'), 10'000);
+  MailMemory memory;
+  POPClient(home(), reporter, memory, {.host = "pop.example.com", .user = "ann"}).Talk(mailbox);
+  EXPECT_GT(mailbox.left, 0u);
+  EXPECT_THAT(Log(), HasSubstr("The list of messages in mailbox ann is too long"));
+
+  EndlessChannel news(
+      "200\r\n", [](const std::string& line) { return line == "LIST" ? "215\r\n" : "500\r\n"; }, "!", 2'000'000);
+  NewsTask(home(), reporter, {.host = "news"}, {.user_asked = true}, 60).Talk(news);
+  EXPECT_GT(news.left, 0u);
+}
+
 TEST_F(HostileReplies, OfAMailbox) {
   const auto usual = [](const std::string& line) -> std::string {
     const std::string letter = "+OK\r\nTo: ann@example.com\r\nSubject: s\r\n\r\n..\r\ntext\r\n.\r\n";

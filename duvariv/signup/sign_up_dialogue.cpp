@@ -14,6 +14,7 @@ namespace {
 using enum SignUpOutcome;
 
 constexpr std::size_t kKeyLength = 4, kLongestUnfinishedLine = 24000;
+constexpr std::size_t kLongestReply = 8 << 20;
 
 std::string_view From(std::string_view line, std::size_t start) { return line.substr(std::min(start, line.size())); }
 std::string_view KeyOf(std::string_view line) { return line.substr(0, kKeyLength); }
@@ -91,6 +92,7 @@ void SignUpDialogue::Message::Add(std::string_view line) {
 
 void SignUpDialogue::TakeLine(std::string_view line) {
   has_heard_server_ = true;
+  if ((batch_.size += line.size()) > kLongestReply) return Fail(LoadString(text::kReplyTooLong));
   if (std::exchange(shows_status_, line.starts_with('~')) && !shows_status_)
     host_.ShowStatus({}, LoadString(text::kWaitingForServer));
   switch (line.front()) {

@@ -73,6 +73,7 @@ class SignUpDialogue {
   };
   struct Batch {
     Message immediate, decision;
+    std::size_t size = 0;
     std::string version, head, body, tail;
     bool has_error = false, was_suggestion_taken = false;
     unsigned error_text = 0;

@@ -169,6 +169,13 @@ TEST_F(SignUpDialogueTest, NothingMoreIsAskedOrSentOnceTheLineDropsUnderAQuestio
   }
 }
 
+TEST_F(SignUpDialogueTest, AReplyWithoutAnEndIsNoLongerGathered) {
+  StartAndGoTo("TNCS");
+  const std::string line = "=" + std::string(20'000, 'x') + "\n";
+  for (int i = 0; i < 1000 && !dialogue->outcome(); ++i) dialogue->Receive(received = line, false);
+  EXPECT_EQ(dialogue->outcome(), kInterrupted);
+}
+
 TEST_F(SignUpDialogueTest, ARejectionIsLoggedWithoutSecrets) {
   StartAndGoTo("CHEK");
   Reply("000 bad: 4111111111111111 2001-03 blue moon sesame1\n");

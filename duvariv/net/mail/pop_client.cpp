@@ -33,6 +33,9 @@ constexpr std::size_t kMostFiledTogether = 50;
 constexpr std::uint64_t kMostBytesTogether = 1 << 20;
 constexpr DWORD kMillisecondsBetweenFilings = 1000;
 
+// Room for two million messages in a mailbox.
+constexpr std::uint64_t kLongestListing = 256 << 20;
+
 // Some servers only estimate the sizes that they announce.
 constexpr std::uint64_t kSizeTolerance = 200;
 
@@ -223,7 +226,12 @@ POPClient::Message& POPClient::MessageOf(std::uint32_t number) {
 
 bool POPClient::ReadListing(const std::function<void(Message&, std::string_view value)>& take) {
   dialogue_->SetTimeout(account_.data_timeout);
+  std::uint64_t size = 0;
   const bool is_whole = dialogue_->ReadText([&](std::string_view line) {
+    if ((size += sizeof(Message) + line.size()) > kLongestListing) {
+      reporter_.Log(text::kListingWithoutEnd, account_.user);
+      return dialogue_->Abandon();
+    }
     const std::uint32_t number = ParseWholeNumber(TakeWord(line)).value_or(0);
     const std::string_view value = TakeWord(line);
     if (number >= 1 && number <= *count_ && !value.empty()) take(MessageOf(number), value);

@@ -85,7 +85,7 @@ void ArticleFinder::QueueNewNews(bool header_first, bool& all_answered) {
     auto take = [&](std::string_view line) {
       if (const std::string_view id = AngleAddress(line); !id.empty()) intake_.NoteFound(id, !header_first);
     };
-    if (reply.code != nntp::kNewArticles || !link_.ReadText(take, Dialogue::Echo::kShow)) all_answered = false;
+    if (reply.code != nntp::kNewArticles || !link_.ReadList(take)) all_answered = false;
   };
   std::string names;
   TimeValue time;
@@ -188,7 +188,7 @@ void ArticleFinder::ListGroup(const GroupScan& scan, std::uint32_t start) {
   auto list = [&](const std::string& command, unsigned code, const std::function<void(std::string_view)>& take) {
     link_.Queue(command + " " + Range(start, scan.last), [&](const NewsReply& reply) {
       is_listed = reply.code == code || reply.WantsLogin();
-      if (reply.code == code) static_cast<void>(link_.ReadText(take, Dialogue::Echo::kShow));
+      if (reply.code == code) static_cast<void>(link_.ReadList(take));
     });
     link_.Settle();
   };

@@ -31,7 +31,7 @@ class GroupList {
     bool is_listed = false;
     link_.Queue(is_whole ? "LIST" : "NEWGROUPS " + FormatNewsTime(last), [&](const NewsReply& reply) {
       if (reply.code == nntp::kGroupList || reply.code == nntp::kNewGroups)
-        is_listed = link_.ReadText([this](std::string_view line) { Take(line); }, Dialogue::Echo::kShow);
+        is_listed = link_.ReadList([this](std::string_view line) { Take(line); });
       else if (reply.code != 0 && is_whole)
         link_.NoteFailure(reply.line);
     });

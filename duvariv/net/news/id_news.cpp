@@ -135,12 +135,12 @@ void IdNews::TakeOneReply() {
   if (text_follows_) static_cast<void>(ReadText([](std::string_view) {}));
 }
 
-bool IdNews::ReadText(const std::function<void(std::string_view line)>& take, Dialogue::Echo echo) {
+bool IdNews::ReadText(const TakeLine& take, std::size_t size_per_line, Dialogue::Echo echo) {
   if (!std::exchange(text_follows_, false)) return false;
   std::uint64_t size = 0;
   const auto take_up_to_limit = [&](std::string_view line) {
     take(line);
-    if ((size += sizeof(std::string) + line.size()) <= kLongestText || dialogue_.IsBroken()) return;
+    if ((size += size_per_line + line.size()) <= kLongestText || dialogue_.IsBroken()) return;
     reporter_.Log(text::kTextWithoutEnd, server_.host);
     dialogue_.Abandon();
   };

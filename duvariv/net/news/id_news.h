@@ -73,9 +73,13 @@ class IdNews {
   NewsReply Ask(const std::string& command);
   NewsReply SendPassword(const std::string& password);
 
-  // A handler calls this for a reply with a text. False when the text broke off.
-  [[nodiscard]] bool ReadText(const std::function<void(std::string_view line)>& take,
-                              Dialogue::Echo echo = Dialogue::Echo::kHide);
+  // A handler calls one of these for a reply with a text. False when the text broke off. The session's window shows a
+  // list of groups or articles.
+  using TakeLine = std::function<void(std::string_view line)>;
+  [[nodiscard]] bool ReadText(const TakeLine& take) {
+    return ReadText(take, sizeof(std::string), Dialogue::Echo::kHide);
+  }
+  [[nodiscard]] bool ReadList(const TakeLine& take) { return ReadText(take, kSizePerEntry, Dialogue::Echo::kShow); }
   // After the server has asked for it, an article is sent through dialogue(). This ends it.
   NewsReply EndArticle();
   void Quit();
@@ -94,7 +98,11 @@ class IdNews {
     std::string verb;
     Handler handler;
   };
+  // What a listed group or article takes here. So a list may have about a million of them.
+  static constexpr std::size_t kSizePerEntry = 500;
+
   NewsReply ReadReply(std::string_view verb);
+  bool ReadText(const TakeLine& take, std::size_t size_per_line, Dialogue::Echo echo);
   void TakeOneReply();
   void LogReply(const NewsReply& reply, std::string_view verb);
   void NoteBreak();
