@@ -49,6 +49,7 @@ class ClientLink {
 
   // Nothing more is heard. The link is over once the client has acknowledged what was sent.
   void HangUp() { hanging_up_ = true; }
+  bool IsHangingUp() const { return hanging_up_; }
   bool IsOver() const;
 
  private:

@@ -31,6 +31,7 @@ struct Lobby {
   Clubs clubs{players};
   ChatRooms chat_rooms;
   NoticeBoard board{settings, roster, clubs, players};
+  std::uint64_t next_turn = 0;  // See Session::TakeTurn.
   // A line for whoever runs the service.
   std::function<void(const std::string& line)> log = [](const std::string&) {};
 };

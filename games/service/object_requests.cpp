@@ -150,13 +150,26 @@ ObjectRecord Perform(Lobby& lobby, Visitor* visitor, ServerCode code, const Obje
   }
 }
 
-}  // namespace
-
-ServerMessage AnswerObjectRequest(Lobby& lobby, Visitor* visitor, const ServerMessage& request) {
+std::optional<ObjectRecord> RecordOf(const ServerMessage& request) {
   const std::optional<dbfile> type = FindObjectTypeByName(request.u.obj.object);
   std::string_view bytes = request.u.obj.data;
   const std::optional<ObjectRecord> record = type ? DecodeObjectRecord(*type, bytes) : std::nullopt;
-  Require(record && bytes.empty(), reason::kNotUnderstood);
+  return bytes.empty() ? record : std::nullopt;
+}
+
+}  // namespace
+
+bool HasPassword(const ServerMessage& request) {
+  if (request.type == ServerCode::Parrive) return !request.u.player.password.empty();
+  if (request.type < ServerCode::Pcreate || request.type > ServerCode::Pdelete) return false;
+  const std::optional<ObjectRecord> record = RecordOf(request);
+  const auto* player = record ? std::get_if<PlayerRecord>(&*record) : nullptr;
+  return player && !(player->password.empty() && player->parentalPassword.empty());
+}
+
+ServerMessage AnswerObjectRequest(Lobby& lobby, Visitor* visitor, const ServerMessage& request) {
+  const std::optional<ObjectRecord> record = RecordOf(request);
+  Require(record.has_value(), reason::kNotUnderstood);
 
   // The four answers are numbered in the order of the four requests.
   ServerMessage answer(ServerCode(int(ServerCode::Rcreate) + int(request.type) - int(ServerCode::Pcreate)));

@@ -10,4 +10,7 @@ namespace games::service {
 // created. Throws Refusal.
 ServerMessage AnswerObjectRequest(Lobby& lobby, Visitor* visitor, const ServerMessage& request);
 
+// Whether such a request, or a login, has a password with it.
+bool HasPassword(const ServerMessage& request);
+
 }  // namespace games::service

@@ -38,7 +38,7 @@ void Server::Step(std::chrono::milliseconds longest_wait) {
   for (Connection& connection : connections_) {
     ClientLink& link = connection.session.link();
     watched.push_back({connection.socket, short(link.output().empty() ? POLLIN : POLLIN | POLLOUT)});
-    due = std::min(due, link.NextDue().value_or(due));
+    due = connection.session.WaitsForTurn() ? now : std::min(due, link.NextDue().value_or(due));
   }
   const bool has_room = connections_.size() < kMostConnections || FirstIdle() != connections_.end();
   watched.push_back({listener_, short(has_room ? POLLIN : 0)});
@@ -48,7 +48,16 @@ void Server::Step(std::chrono::milliseconds longest_wait) {
   for (Connection& connection : connections_)
     if ((state++)->revents & ~POLLOUT) connection.Read();
   if (state->revents) Accept();
+  GiveTurn();
   WorkAll();
+}
+
+// One in each round, so that those who try many passwords hold up the others for one only.
+void Server::GiveTurn() {
+  Session* next = nullptr;
+  for (Connection& each : connections_)
+    if (each.session.WaitsForTurn() && (!next || each.session.turn() < next->turn())) next = &each.session;
+  if (next) next->TakeTurn();
 }
 
 std::list<Server::Connection>::iterator Server::FirstIdle() {

@@ -33,6 +33,7 @@ class Server {
   void Accept();
   // The caller that has been there longest without logging in, or the end.
   std::list<Connection>::iterator FirstIdle();
+  void GiveTurn();
   void WorkAll();
 
   Lobby& lobby_;

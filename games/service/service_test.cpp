@@ -166,6 +166,26 @@ TEST(Service, LetsPlayersInThoughOthersOnlyHoldTheLine) {
   for (const SOCKET socket : idle) closesocket(socket);
 }
 
+TEST(Service, ManyPasswordsHoldUpNobodyElse) {
+  TestService service;
+  std::deque<TestPlayer> callers;
+  const auto name = [](std::size_t i) { return "CALLER" + std::to_string(i); };
+  for (std::size_t i = 0; i < 5; ++i) {
+    callers.emplace_back(service.port()).Greet();
+    callers.back().Create(PlayerRecord{.nickname = name(i), .password = TestPlayer::kPassword});
+  }
+  TestPlayer red(service.port(), "RED");
+  callers[0].Find(PlayerRecord{.nickname = "RED"});  // The service may still be about to read from whom it heard last.
+  service.Silence();
+  for (std::size_t i = 0; i < callers.size(); ++i)
+    callers[i].Send(TestPlayer::LoginRequest(name(i), TestPlayer::kPassword));
+  red.Send(Object(Pcreate, CallbackRecord{.minutes = 5}));
+  service.Wake();
+  for (TestPlayer& caller : callers) caller.Await(Rarrived);
+  red.Await(Rcreate);
+  EXPECT_LT(service.Log().find("RED can be rung back"), service.Log().find("CALLER1 has logged in"));
+}
+
 class TwoPlayers : public testing::Test {
  protected:
   TestService service;

@@ -14,6 +14,7 @@ constexpr std::string_view kChapAccepted = "HELLO", kChapRefused = "REFUSED";
 constexpr std::string_view kGreeting = "Welcome to Tessaril";
 constexpr int kServiceAvailable = 1;
 constexpr std::size_t kChallengeSize = 16;
+constexpr std::size_t kMostHeld = 1000;
 
 template <class Bytes>
 std::string_view AsText(const Bytes& bytes) {
@@ -22,7 +23,15 @@ std::string_view AsText(const Bytes& bytes) {
 
 }  // namespace
 
+void Session::TakeTurn() {
+  has_turn_ = true;
+  std::deque<EngineMessage> held = std::exchange(held_, {});
+  for (; !held.empty() && !link_.IsHangingUp(); held.pop_front()) OnMessage(held.front());
+  has_turn_ = false;
+}
+
 void Session::OnMessage(const EngineMessage& message) {
+  if (WaitsForTurn()) return held_.size() < kMostHeld ? held_.push_back(message) : link_.HangUp();
   const auto is = [&](MessageKind kind, Stage stage) { return message.kind == kind && stage_ == stage; };
   if (is(MessageKind::CPFSCHAPLogin2, Stage::kNew)) {
     Challenge(message.Text(0));
@@ -85,6 +94,10 @@ void Session::Serve(const EngineMessage& message) {
         const std::optional<ServerMessage> request = UnpackRecord(message);
         Require(request.has_value(), reason::kNotUnderstood);
         error.u.error.cmd = char(request->type);
+        if (HasPassword(*request) && !std::exchange(has_turn_, false)) {
+          turn_ = lobby_.next_turn++;
+          return held_.push_back(message);
+        }
         return Answer(*request);
       }
       case MessageKind::Cplay:

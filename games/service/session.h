@@ -13,6 +13,12 @@ class Session final : private ClientLink::Listener {
   ClientLink& link() { return link_; }
   bool IsLoggedIn() const { return visitor_.has_value(); }
 
+  // Everybody waits while a password is hashed. So a request with one, and what follows it, is held back until the
+  // session is given a turn. Turns are given one at a time, the lowest number first.
+  bool WaitsForTurn() const { return !held_.empty(); }
+  std::uint64_t turn() const { return turn_; }
+  void TakeTurn();
+
  private:
   enum class Stage { kNew, kChallenged, kAuthenticated, kGreeted, kServing };
 
@@ -35,6 +41,9 @@ class Session final : private ClientLink::Listener {
   Stage stage_ = Stage::kNew;
   std::string chap_name_, challenge_;
   std::optional<Visitor> visitor_;
+  std::deque<EngineMessage> held_;
+  std::uint64_t turn_ = 0;
+  bool has_turn_ = false;
   Listings listings_;
 };
 
