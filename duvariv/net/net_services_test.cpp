@@ -37,6 +37,11 @@ class RealPeers : public Test, public OnlineSite {
     GetDispatcher().RunPending();
   }
 
+  static bool HasInput(SOCKET client) {
+    int waiting = 0;
+    return ioctlsocket(client, FIONREAD, &waiting) == 0 && waiting > 0;
+  }
+
   ScriptedPrompts prompts;
 };
 
@@ -184,15 +189,47 @@ TEST_F(RealPeers, AClientTooManyWaitsForItsTurn) {
   SOCKET clients[2];
   for (SOCKET& client : clients)
     ASSERT_EQ(connect(client = CreateSocket(SOCK_STREAM), {INADDR_LOOPBACK, settings.servers.smtp_port}), 0);
-  auto is_greeted = [](SOCKET client) {
-    int waiting = 0;
-    return ioctlsocket(client, FIONREAD, &waiting) == 0 && waiting > 0;
-  };
-  ASSERT_TRUE(RunUntil([&] { return is_greeted(clients[0]); }));
-  EXPECT_FALSE(is_greeted(clients[1]));
+  ASSERT_TRUE(RunUntil([&] { return HasInput(clients[0]); }));
+  EXPECT_FALSE(HasInput(clients[1]));
   closesocket(clients[0]);
-  EXPECT_TRUE(RunUntil([&] { return is_greeted(clients[1]); }));
+  EXPECT_TRUE(RunUntil([&] { return HasInput(clients[1]); }));
   closesocket(clients[1]);
+}
+
+TEST_F(RealPeers, AClientThatOnlyTalksGivesItsPlaceToOneThatWaits) {
+  OpenLocalServers();
+  settings.servers.max_server = settings.servers.max_pop3_server = 1;
+  services->Configure(settings);
+  const auto hears = [](SOCKET client, std::string_view wanted) {
+    std::string heard;
+    return RunUntil([&] {
+      char buffer[1000];
+      if (HasInput(client)) heard.append(buffer, std::size_t(recv(client, buffer, sizeof buffer)));
+      return heard.find(wanted) != heard.npos;
+    });
+  };
+  const auto say = [](SOCKET client, std::string_view text) { return send(client, text.data(), int(text.size())) > 0; };
+  DWORD now = GetTickCount();
+  const auto let_time_pass = [&] { RunTickTimers(now += 11'000); };
+  constexpr char kBegun[] = "HELO x\r\nMAIL FROM:<>\r\nRCPT TO:<ann@example.com>\r\nDATA\r\n";
+  for (const auto& [port, talk, answer] : {std::tuple{settings.servers.pop3_port, "CAPA\r\n", "UIDL"},
+                                           {settings.servers.smtp_port, "HELO x\r\nMAIL FROM:<>\r\n", "250 2.1.0"},
+                                           {settings.servers.smtp_port, kBegun, "354"}}) {
+    SOCKET clients[2];
+    for (SOCKET& client : clients) ASSERT_EQ(connect(client = CreateSocket(SOCK_STREAM), {INADDR_LOOPBACK, port}), 0);
+    EXPECT_TRUE(say(clients[0], talk) && hears(clients[0], answer));
+    if (talk == kBegun) {
+      for (int i = 0; i < 3; ++i) let_time_pass();
+      EXPECT_TRUE(say(clients[0], ".\r\n") && hears(clients[0], "2.6.0")) << "A message isn't interrupted.";
+    }
+    EXPECT_TRUE(RunUntil([&] {
+      let_time_pass();
+      return HasInput(clients[1]);
+    }));
+    for (const SOCKET client : clients) closesocket(client);
+    Finish();
+  }
+  EXPECT_THAT(InTray(), SizeIs(1));
 }
 
 class RealNews : public RealPeers, public WithParamInterface<const char*> {};

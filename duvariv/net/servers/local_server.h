@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "core/app/tick_timer.h"
 #include "duvariv/net/session/two_task.h"
 
 namespace duvariv {
@@ -29,6 +30,7 @@ class LocalServer {
 
  private:
   void OnEvent(SessionEvent event);
+  void OnClient();
   void ServeWaitingClient();
 
   Reporter& reporter_;
@@ -37,6 +39,7 @@ class LocalServer {
   Settings settings_;
   std::unique_ptr<SocketSession> listener_;
   bool client_waits_ = false;
+  core::TickTimer patience_;  // runs while a client waits
   TwoTaskList clients_;
 };
 

@@ -29,7 +29,7 @@ POP3Server::POP3Server(const Installation& home, Reporter& reporter, ServedUsers
 void POP3Server::Talk(Channel& channel) {
   if (channel.Connect(Seconds(kIdleTimeout)).result != Channel::Result::kDone) return;
   dialogue_.emplace(channel);
-  dialogue_->SetTimeout(kLoginTimeout);  // Whoever only holds the line keeps others out.
+  dialogue_->SetTimeout(kLoginTimeout);
   reporter_.Log(text::kServingPop3, peer_);
   Accept(LocalHostName(home_) + " Larkmoor POP3 server ready");
   while (std::optional<std::string> line = dialogue_->ReadLine(Dialogue::Echo::kHide)) {
@@ -45,7 +45,8 @@ void POP3Server::Talk(Channel& channel) {
       for (const char* capability : {"TOP", "USER", "UIDL", "."}) dialogue_->SendLine(capability);
     } else {
       mailbox_.IsOpen() ? Transact(command) : Authorize(command);
-      if (mailbox_.IsOpen()) dialogue_->SetTimeout(kIdleTimeout);
+      is_signed_on_ = mailbox_.IsOpen();
+      if (is_signed_on_) dialogue_->SetTimeout(kIdleTimeout);
     }
   }
   mailbox_.Close();

@@ -1,6 +1,7 @@
 // Serves one client that collects a user's mail from this installation by POP3 (RFC 1939). Only QUIT deletes.
 #pragma once
 
+#include <atomic>
 #include <optional>
 #include <string>
 
@@ -15,6 +16,7 @@ class POP3Server : public Conversation {
   POP3Server(const store::Installation& home, Reporter& reporter, ServedUsers& served, std::string peer);
 
   void Talk(Channel& channel) override;
+  bool TakeUse() override { return is_signed_on_; }
 
  private:
   using Entry = Pop3Mailbox::Entry;
@@ -36,6 +38,7 @@ class POP3Server : public Conversation {
   Pop3Mailbox mailbox_;
   std::optional<Dialogue> dialogue_;
   std::string user_name_;
+  std::atomic<bool> is_signed_on_ = false;
 };
 
 }  // namespace duvariv

@@ -20,7 +20,7 @@ using namespace store;
 
 namespace {
 
-constexpr unsigned kIdleTimeout = 3600, kFirstSenderTimeout = 300;
+constexpr unsigned kIdleTimeout = 3600, kFirstSenderTimeout = 300, kTextTimeout = 300;
 constexpr std::size_t kMostRecipients = 100;  // all their copies have to fit into a block of the spool
 constexpr char kTooLarge[] = "552 5.2.3 Message exceeds fixed maximum message size";
 constexpr char kBadSequence[] = "503 5.5.1 Bad sequence of commands";
@@ -52,7 +52,7 @@ SMTPServer::SMTPServer(const Installation& home, Reporter& reporter, LocalServer
 void SMTPServer::Talk(Channel& channel) {
   if (channel.Connect(Seconds(kIdleTimeout)).result != Channel::Result::kDone) return;
   dialogue_.emplace(channel);
-  dialogue_->SetTimeout(kFirstSenderTimeout);  // Whoever only holds the line keeps others out.
+  dialogue_->SetTimeout(kFirstSenderTimeout);
   host_ = LocalHostName(home_);
   reporter_.Notify([](InterApp& other) { other.BeginReceiving(); });
   reporter_.Log(text::kIncomingMail, ends_.peer);
@@ -189,6 +189,8 @@ void SMTPServer::TakeData() {
     SendReply("554 5.1.0 No valid recipients given");
     return EndTransaction();
   }
+  is_in_text_ = had_text_ = true;
+  dialogue_->SetTimeout(kTextTimeout);
   SendReply("354 Let's have the data now");
   MessageTask task(home_, reporter_);
   auto is_too_large = [&] { return (settings_.max_size != 0 && task.size() > settings_.max_size) || task.IsEndless(); };
@@ -209,6 +211,9 @@ void SMTPServer::TakeData() {
     dialogue_->channel().DelayStop(false);
   }
   transaction_ = {};
+  dialogue_->SetTimeout(kIdleTimeout);
+  had_text_ = true;
+  is_in_text_ = false;
 }
 
 std::vector<std::string> SMTPServer::TraceLines(const std::string& id) const {

@@ -2,6 +2,7 @@
 // when the message is on disk. Commands that were sent ahead are answered in their order.
 #pragma once
 
+#include <atomic>
 #include <optional>
 #include <string>
 #include <vector>
@@ -22,6 +23,7 @@ class SMTPServer : public Conversation {
   SMTPServer(const store::Installation& home, Reporter& reporter, LocalServerSettings settings, Ends ends);
 
   void Talk(Channel& channel) override;
+  bool TakeUse() override { return had_text_.exchange(false) || is_in_text_; }
 
  private:
   struct Transaction {
@@ -52,6 +54,7 @@ class SMTPServer : public Conversation {
   std::optional<Dialogue> dialogue_;
   std::string host_, client_name_, last_command_;
   bool is_greeted_ = false, is_over_ = false;
+  std::atomic<bool> is_in_text_ = false, had_text_ = false;  // from DATA to its reply
   Transaction transaction_;
   std::uint32_t accepted_ = 0, refused_ = 0;
 };

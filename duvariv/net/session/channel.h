@@ -39,6 +39,9 @@ class Conversation {
  public:
   virtual ~Conversation() = default;
   virtual void Talk(Channel& channel) = 0;
+  // Whether it has been of use since the last call, which comes from another thread. If not, it may be stopped for a
+  // client that waits.
+  virtual bool TakeUse() { return true; }
 };
 
 }  // namespace duvariv

@@ -50,8 +50,9 @@ int TwoTask::Accept(SocketSession& listener, const MakeServer& make) {
 }
 
 void TwoTask::Run(std::shared_ptr<Conversation> conversation) {
-  task_ = std::make_unique<SessionTask>(description_.task_name + "[" + std::to_string(number_) + "]",
-                                        std::move(conversation), lifetime_.poster(),
+  conversation_ = std::move(conversation);
+  task_ = std::make_unique<SessionTask>(description_.task_name + "[" + std::to_string(number_) + "]", conversation_,
+                                        lifetime_.poster(),
                                         SessionTask::Calls{.output_waits = [this] { PumpOutput(); },
                                                            .needs_input = [this] { OnData(); },
                                                            .show = [this](const std::string& lines) { Show(lines); },
@@ -135,6 +136,11 @@ int TwoTaskList::Accept(TwoTask::Description description, SocketSession& listene
 
 void TwoTaskList::StopAll() {
   for (const auto& task : tasks_) task->Stop();
+}
+
+void TwoTaskList::StopUseless() {
+  for (const auto& task : tasks_)
+    if (!task->TakeUse()) task->Stop();
 }
 
 bool TwoTaskList::Contains(std::string_view identity) const {

@@ -32,6 +32,7 @@ class TwoTask {
   // The socket's error when there was no connection to take, else 0.
   [[nodiscard]] int Accept(SocketSession& listener, const MakeServer& make);
   void Stop();
+  bool TakeUse() { return conversation_->TakeUse(); }
 
   const Description& description() const { return description_; }
 
@@ -50,6 +51,7 @@ class TwoTask {
   const std::function<void()> ended_;
   const unsigned number_;
   bool peer_has_closed_ = false;
+  std::shared_ptr<Conversation> conversation_;
   Lifetime lifetime_;
   std::unique_ptr<SessionWindow> window_;
   std::unique_ptr<SocketSession> session_;
@@ -65,6 +67,7 @@ class TwoTaskList {
   void Connect(TwoTask::Description description, SocketTarget target, std::shared_ptr<Conversation> conversation);
   [[nodiscard]] int Accept(TwoTask::Description description, SocketSession& listener, const TwoTask::MakeServer& make);
   void StopAll();
+  void StopUseless();               // See Conversation::TakeUse.
   void Clear() { tasks_.clear(); }  // cuts them, and waits for their threads
 
   std::size_t size() const { return tasks_.size(); }
