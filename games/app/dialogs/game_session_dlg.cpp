@@ -117,7 +117,7 @@ LRESULT CGameSessionDlg::EndGame(WPARAM took_line, LPARAM) {
     TerminateProcess(process_);  // if it is still running
     heading_.SetCaption(LoadLangString(text::kGameEnding));
     SetGameRunning(false);
-    SetForegroundWindow(parent_window());
+    SetActiveWindow(parent_window());  // Whoever has gone on to another program keeps the keyboard there.
     const bool back = TakeLineBack();
     if (back) {
       SetStatus(text::kRetrievingResult);
