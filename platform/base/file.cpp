@@ -158,6 +158,7 @@ Opened TryOpen(const std::string& path, DWORD access, DWORD share, DWORD disposi
       if (disposition != CREATE_NEW) return Opened::kAgain;
       return Fail(ERROR_FILE_EXISTS), Opened::kNo;
     }
+    if (fd >= 0) ShareAsItsFolder(path);
   }
   if (fd < 0) return FailForPath(path), Opened::kNo;
 

@@ -22,3 +22,6 @@ bool FailForPath(const std::string& path);
 
 // Flushes the folder that contains the path to disk.
 bool SyncFolderOf(const std::string& path);
+
+// What is new is its user's alone. In a folder that belongs to a group (`chmod g+ws`), the group may use it, too.
+void ShareAsItsFolder(const std::string& path);

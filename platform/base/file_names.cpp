@@ -190,6 +190,14 @@ bool SyncFolderOf(const std::string& path) {
   return !folder || fsync(folder.get()) == 0 || errno == EINVAL || errno == EROFS;
 }
 
+void ShareAsItsFolder(const std::string& path) {
+  constexpr mode_t kOfGroup = S_ISGID | S_IWGRP;
+  struct stat folder {
+  }, made{};
+  if (stat(FolderOf(path).c_str(), &folder) != 0 || (folder.st_mode & kOfGroup) != kOfGroup) return;
+  if (stat(path.c_str(), &made) == 0) chmod(path.c_str(), (made.st_mode & 07777) | (made.st_mode & S_IRWXU) >> 3);
+}
+
 DWORD GetFileAttributes(std::string_view path) {
   std::string name;
   struct stat info {};
@@ -277,6 +285,7 @@ bool CreateDirectory(std::string_view path) {
   std::string name;
   if (!HostPath(path, &name)) return false;
   if (mkdir(name.c_str(), 0700) != 0) return FailForPath(name);
+  ShareAsItsFolder(name);
   return SyncFolderOf(name) || FailWithErrno();
 }
 

@@ -47,6 +47,25 @@ class FileTest : public testing::Test {
   std::string folder_;
 };
 
+TEST_F(FileTest, WhatIsNewIsPrivateUnlessTheFolderBelongsToAGroup) {
+  const auto rights = [](const std::string& path) {
+    struct stat info {};
+    return stat(path.c_str(), &info) == 0 ? info.st_mode & 0777 : 0;
+  };
+  for (const auto& [folder, file, below] :
+       {std::tuple{0755u, 0600u, 0700u}, {0775u, 0600u, 0700u}, {02770u, 0660u, 0770u}}) {
+    const std::string home = Path("home" + std::to_string(folder));
+    ASSERT_TRUE(CreateDirectory(home));
+    ASSERT_EQ(chmod(home.c_str(), folder), 0);
+    Write(home + "/new", "text");
+    EXPECT_EQ(rights(home + "/new"), file);
+    ASSERT_TRUE(CreateDirectory(home + "/below"));
+    EXPECT_EQ(rights(home + "/below"), below);
+    Write(home + "/below/new", "text");
+    EXPECT_EQ(rights(home + "/below/new"), file);
+  }
+}
+
 TEST_F(FileTest, OpeningAnswersByWhatIsThere) {
   Write(Path("old"), "text");
   CreateDirectory(Path("folder"));

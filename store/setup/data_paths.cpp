@@ -16,7 +16,8 @@ std::string AsFolder(const std::string& path) { return path.empty() ? path : Add
 DataPaths InThisHome(const DataPaths& stored) {
   const DataPaths usual = DataPaths::Usual();
   const std::string home = GetHomeFolder();
-  if (!usual.admin.starts_with(home + "/") || IsDirectory(stored.admin)) return stored;
+  const bool is_in_place = IsDirectory(stored.admin) && !IsAccessDenied(stored.AdminFile());
+  if (!usual.admin.starts_with(home + "/") || is_in_place) return stored;
   const std::string below_home = usual.admin.substr(home.size());
   if (!stored.admin.ends_with(below_home) || !PathExists(usual.AdminFile())) return stored;
   const auto moved = [&](const std::string& path) {
@@ -46,9 +47,20 @@ void DataPaths::Write(ProfileStore& settings) const {
   settings.SetString("PATHS", "", "Newspath1", news);
 }
 
+void DataPaths::StoreMoved(ProfileStore& settings) {
+  if (!settings.GetString("PATHS", "", "Adminpath1").empty()) Read(settings).Write(settings);
+}
+
 std::string DataPaths::UserFolder(unsigned seat) const { return admin + FormatStr("user%1!03lu!/", seat); }
 
 std::string GetMailSettingsPath() { return AddTrailingSlash(GetConfigFolder()) + "LARKMOOR.INI"; }
 std::string GetOnlineSettingsPath() { return AddTrailingSlash(GetConfigFolder()) + "duvariv.INI"; }
+
+bool IsAccessDenied(const std::string& path) {
+  const HANDLE file = CreateFile(path, GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+  if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_ACCESS_DENIED;
+  CloseHandle(file);
+  return false;
+}
 
 }  // namespace store

@@ -22,6 +22,8 @@ struct DataPaths {
   static DataPaths Usual();                        // below $XDG_DATA_HOME/larkmoor; nothing is made there
   static DataPaths Below(std::string_view admin);  // with the folders MAIL and NEWS, as a new installation has them
   void Write(ProfileStore& settings) const;
+  // After a sign-on, so that files which moved with the home folder stay in use when the former one is there again.
+  static void StoreMoved(ProfileStore& settings);
 
   std::string AdminFile() const { return admin + "LARKMOOR.USR"; }
   std::string AdminCopy() const { return admin + "LARKMOOR.BAK"; }
@@ -36,5 +38,7 @@ struct DataPaths {
 // The programs' own settings, which both have the section PATHS.
 std::string GetMailSettingsPath();
 std::string GetOnlineSettingsPath();
+
+bool IsAccessDenied(const std::string& path);  // Whether the file is there, but for other users of the computer.
 
 }  // namespace store

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "core/file/path_names.h"
+#include "core/records/journal.h"
 #include "duvariv/dial/windows/online_state.h"
 #include "duvariv/shell/app/online_work.h"
 #include "duvariv/shell/app/program.h"
@@ -147,7 +148,14 @@ bool AskToRebuild(HWND owner, FileSet files, unsigned reason) {
   return AlertAskId(owner, TitleOf(files), request) == IDYES;
 }
 
+// Another user of the computer owns a file, or a journal beside it, and a rebuild would only lose what is in it.
+bool BelongsToOthers(const std::string& path) {
+  return store::IsAccessDenied(path) || store::IsAccessDenied(UndoJournal::PathFor(path));
+}
+
+// Whoever failed to open the files has said why.
 bool OfferRepair(HWND owner, FileSet files) {
+  if (std::ranges::any_of(PathsOf(files), BelongsToOthers)) return false;
   const unsigned title = TitleOf(files);
   if (!GetUserRights().Has(kRebuildDatabases)) {
     AlertWarnId(owner, title, AlertRequest(text::kAskAdministrator));
