@@ -64,8 +64,6 @@ int TitleWidth(const std::string& title, bool icon) {
   return needed > font.Across(width) && needed <= font.Across(all) ? all : width;
 }
 
-bool MovesFocus(WPARAM key) { return key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN); }
-
 // Discards key presses that no window has got yet. Characters already addressed to a window stay.
 void DropKeys(UINT first, UINT last) {
   for (MSG key; PeekMessage(&key, 0, first, last, PM_REMOVE);) {
@@ -175,24 +173,6 @@ bool AlertDialog::HasButtonFor(char letter) {
          std::ranges::any_of(contents_.buttons, [&](const Button& button) { return is_of(button.id); });
 }
 
-// Who types while a question opens goes on for a moment. Letters, blanks and the keys that move between fields do
-// nothing before anybody can have read it, and neither does what follows them, a letter without a button, or a command
-// such as Ctrl+E without a pause. Enter counts as typed only among letters.
-bool AlertDialog::IsTypedOn(const MSG& key) {
-  const bool down = key.message == WM_KEYDOWN;
-  if (down && GetKeyState(VK_CONTROL) < 0 && quiet_since_) quiet_since_ = key.time;
-  const bool letter = key.message == WM_CHAR && key.wParam > ' ';
-  const bool moves = down && MovesFocus(key.wParam);
-  const bool blank = down && key.wParam == VK_SPACE;
-  const bool ends_line = down && key.wParam == VK_RETURN && is_typing_;
-  if (!letter && !moves && !blank && !ends_line) return false;
-  is_typing_ = !quiet_since_ || int(key.time - *quiet_since_) < int(GetAlertReadingTime()) ||
-               (letter && !HasButtonFor(char(key.wParam)));
-  if (is_typing_ && quiet_since_) quiet_since_ = key.time;
-  if (is_typing_) held_letter_.reset();
-  return is_typing_;
-}
-
 // Whoever walks through a list that the question has covered presses Enter without a look at the marked button.
 bool AlertDialog::IsPressedBlindly(const MSG& key) {
   if (key.message != WM_KEYDOWN) return false;
@@ -209,8 +189,7 @@ bool AlertDialog::HoldsLetter(const MSG& key) {
     const MSG held = *std::exchange(held_letter_, std::nullopt);
     if (key.message == WM_KEYDOWN && key.wParam == VK_ESCAPE) return false;
     if (key.message == WM_KEYDOWN && key.wParam == VK_RETURN) return CDialog::PreTranslateMessage(held), true;
-    is_typing_ = true;
-    quiet_since_ = key.time;
+    typing_.NoteText(key.time);
     return true;
   }
   if (!letter || GetAlertReadingTime() == 0) return false;
@@ -226,8 +205,12 @@ void AlertDialog::OnTimer(UINT id) {
 
 bool AlertDialog::PreTranslateMessage(const MSG& message) {
   const bool key = message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
-  if ((key && IsStillHeld(message)) || IsTypedOn(message) || IsPressedBlindly(message) || HoldsLetter(message))
+  if (key && IsStillHeld(message)) return true;
+  if (typing_.Drops(message, message.message != WM_CHAR || HasButtonFor(char(message.wParam)))) {
+    held_letter_.reset();
     return true;
+  }
+  if (IsPressedBlindly(message) || HoldsLetter(message)) return true;
   if (message.message == WM_KEYDOWN && message.wParam == VK_F1) {
     OnHelp();
     return true;
@@ -263,7 +246,7 @@ void AlertDialog::OnHelp() {
 // ---- Drawing
 
 void AlertDialog::OnDrawItem(UINT, DRAWITEMSTRUCT& item) {
-  if (!quiet_since_) quiet_since_ = GetTickCount();
+  typing_.Begin(GetTickCount());
   if (item.CtlType == ODT_BUTTON) DrawOwnerButton(item);
 }
 

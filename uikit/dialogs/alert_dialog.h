@@ -7,6 +7,7 @@
 
 #include "platform/frame/control_objects.h"
 #include "platform/frame/dialog.h"
+#include "uikit/dialogs/typing_guard.h"
 #include "uikit/namespace.h"
 
 namespace uikit {
@@ -42,7 +43,6 @@ class AlertDialog : public CDialog {
   void OnHelp();
   bool IsAnswer(unsigned id) const;
   bool IsStillHeld(const MSG& key);
-  bool IsTypedOn(const MSG& key);
   bool IsPressedBlindly(const MSG& key);
   bool HasButtonFor(char letter);
   bool HoldsLetter(const MSG& key);
@@ -61,9 +61,7 @@ class AlertDialog : public CDialog {
   Title title_;
   Text text_;
   std::vector<WPARAM> held_;  // keys that were down when the box opened, until they are let go
-  // Since when the box could be read and nothing was typed. Empty until the box is on the screen.
-  std::optional<DWORD> quiet_since_;
-  bool is_typing_ = false;         // the last letter was meant for another window
+  TypingGuard typing_;
   std::optional<DWORD> moved_at_;  // when a key last marked another button
   std::optional<MSG> held_letter_;
 };

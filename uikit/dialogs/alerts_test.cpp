@@ -89,6 +89,8 @@ TEST(Alerts, IgnoreSomebodyWhoTypesOn) {
       // words, one of which begins with a button's letter
       {{later, WM_CHAR, 't'}, {1, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_CHAR, 'y'}, {soon, WM_CHAR, 'e'}, {1, WM_KEYDOWN, VK_RETURN}},
+      // a line, a moment's thought, and the next one
+      {{0, WM_CHAR, 'a'}, {later, WM_KEYDOWN, VK_RETURN}, {1, WM_KEYDOWN, VK_RETURN}},
       // on through the fields of a letter, or through a list
       {{0, WM_CHAR, 'a'}, {1, WM_KEYDOWN, VK_TAB}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_KEYDOWN, VK_DOWN}, {1, WM_KEYDOWN, VK_RETURN}},

@@ -505,7 +505,8 @@ TEST_F(WriterTest, PostsAndCancelsAnArticle) {
 // ---- Unsent edits
 
 TEST(AutoSave, WaitsTheLongerTheLessThereIsToLose) {
-  for (const auto& [idle, changes, is_due] : {std::tuple{6'000u, 2500u, true},
+  for (const auto& [idle, changes, is_due] : {std::tuple{2'000u, 1500u, true},
+                                              {6'000, 2500, true},
                                               {6'000, 600, false},
                                               {11'000, 600, true},
                                               {21'000, 150, true},

@@ -151,7 +151,11 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   // "Change" must not delete a word only because nothing resembles it.
   const bool is_unknown = error.kind == SpellErrorKind::kNotInDictionary;
   proposal_ = !suggestions.empty() ? suggestions.front() : is_unknown ? error.word : "";
-  if (!IsWindowVisible()) opened_at_ = GetTickCount();
+  if (!IsWindowVisible()) {
+    opened_at_ = GetTickCount();
+    typing_ = {};
+    typing_.Begin(opened_at_);
+  }
   was_edited_ = false;
   full_stop_.SetCheck(0);
   full_stop_.ShowWindow(error.after.starts_with('.') ? SW_SHOWNA : SW_HIDE);
@@ -160,8 +164,10 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   if (IsWindowVisible()) FocusChangeTo();
 }
 
-// Who presses Ctrl+T and Enter, to post, hasn't seen that a word is to be changed first.
+// Who presses Ctrl+T and Enter, to post, hasn't seen that a word is to be changed first, and may be writing the next
+// message already.
 bool SpellDialog::PreTranslateMessage(const MSG& message) {
+  if (typing_.Drops(message)) return true;
   const bool is_early = int(message.time - opened_at_) < int(uikit::GetAlertReadingTime());
   if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN && is_early) return true;
   return XModelessDialog::PreTranslateMessage(message);

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "mailapp/editor/spelling/text_spell_checker.h"
+#include "uikit/dialogs/typing_guard.h"
 #include "uikit/dialogs/xbuttons.h"
 #include "uikit/dialogs/xcombo_box.h"
 #include "uikit/dialogs/xdialog.h"
@@ -102,6 +103,7 @@ class SpellDialog : public uikit::XModelessDialog {
   TextError error_;
   std::string proposal_;  // The first suggestion.
   DWORD opened_at_ = 0;
+  uikit::TypingGuard typing_;
   bool is_right_ = true, was_edited_ = false;
   ErrorField error_field_{*this};
   uikit::XComboBox change_to_{*this, kChangeTo};

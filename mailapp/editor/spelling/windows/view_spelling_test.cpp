@@ -129,6 +129,26 @@ TEST_F(SpellingInView, EnterChangesNoWordThatNobodyHasSeenOrThatNothingResembles
   EXPECT_EQ(text.ExportText(), "Send qqqzzzxx and receive");
 }
 
+// Whoever posts a message writes the next one at once.
+TEST_F(SpellingInView, WhatIsTypedForTheNextMessageChangesNothing) {
+  window->Type("Mr Zorp");
+  window->Run(command::kCheckSpelling);
+  const DWORD opened = GetTickCount(), later = 2 * uikit::GetAlertReadingTime();
+  const auto type = [&](UINT message, WPARAM code, DWORD time) {
+    SpellDialog::Current()->PreTranslateMessage(
+        {.hwnd = GetFocus(), .message = message, .wParam = code, .time = opened + time});
+    WaitUntilIdle();
+  };
+  const std::string proposed = GetWindowText(Control(SpellDialog::kChangeTo));
+  type(WM_CHAR, 'b', 1);
+  type(WM_KEYDOWN, VK_TAB, 2);
+  type(WM_CHAR, 'a', 3);
+  type(WM_KEYDOWN, VK_RETURN, later);
+  EXPECT_EQ(ShownError(), "Zorp");
+  EXPECT_EQ(GetWindowText(Control(SpellDialog::kChangeTo)), proposed);
+  EXPECT_EQ(text.ExportText(), "Mr Zorp");
+}
+
 TEST_F(SpellingInView, AnEditUnderTheDialogLeavesOnlyResume) {
   window->Type("A zorp blorp");
   window->Run(command::kCheckSpelling);
