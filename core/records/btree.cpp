@@ -307,6 +307,7 @@ DWORD KeyTree::MakeRoom(HeaderPage& header, const IndexDescriptor& index, Tree& 
   std::uint8_t link[kPointer + kMaxKeyLength];  // the new page and the key after it
   MoveFront(full, *fresh, count, link + kPointer, tree.key_length);
   fresh->Seal(level, tree.number);
+  fresh->changed = true;  // It may have been written back, still empty, to make room for the one above.
   full.Seal(level, tree.number);
   full.changed = true;
   if (!parent) {

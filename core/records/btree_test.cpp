@@ -49,6 +49,31 @@ class KeyIndexTest : public testing::Test {
   }
 };
 
+// The pool writes all changed pages back when it needs room, also in the middle of a step.
+TEST(KeyIndex, GrowsWhileThePoolIsFullOfChanges) {
+  MemoryFile file{8, 8};
+  const IndexDescriptor growing = file.header.index(2), other = file.header.index(3);
+  std::minstd_rand random(102);
+  std::uint64_t others = 0, count = 0;
+  const auto add_others = [&](std::uint64_t more) {
+    for (more += others; others < more; ++others) {
+      const Key key = Number(std::uint64_t{random()} << 20 | others);
+      ASSERT_EQ(file.engine.EngineAddKey(file.header, other, key.data()), 1u);
+    }
+  };
+  constexpr int kBefore = 9707, kBetween = 4;  // so that the root splits when the oldest page is a changed one
+  add_others(kBefore);
+  while (count < 1200) {
+    ASSERT_EQ(file.engine.EngineAddKey(file.header, growing, Number(++count).data()), 1u);
+    add_others(kBetween);
+  }
+  Key key = Number(0);
+  DWORD found = file.engine.EngineFirstKey(file.header, growing, key.data());
+  for (; found == 1; found = file.engine.EngineNextKey(file.header, growing, key.data())) --count;
+  EXPECT_EQ(found, 0u);
+  EXPECT_EQ(count, 0u);
+}
+
 TEST_F(KeyIndexTest, AFullLeafSplitsRotatesAndJoins) {
   for (int i = 1; i <= 31; ++i) Add(10 * i);
   EXPECT_EQ(Lengths(), std::vector{249});
