@@ -205,6 +205,13 @@ MailboxAccountList ReadMailboxAccounts(const Configuration& configuration) {
   return accounts;
 }
 
+std::uint32_t FreeAccountNumber(const Configuration& configuration, const MailboxAccountList& accounts) {
+  const std::vector<std::string> taken = configuration.site.Read().SubKeys(kMailServer);
+  std::uint32_t number = accounts.empty() ? 1 : accounts.rbegin()->first + 1;
+  while (std::ranges::find(taken, std::to_string(number)) != taken.end()) ++number;
+  return number;
+}
+
 bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accounts) {
   const MailboxAccountList former = ReadMailboxAccounts(configuration);
   KeepKnownHosts(former, accounts);
@@ -247,8 +254,7 @@ bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList&
   for (const auto& [number, account] : accounts) {
     const auto known = before.find(number);
     if (known != before.end() && known->second == account) continue;
-    const bool is_taken = known == before.end() && stored.contains(number);
-    stored[is_taken ? stored.rbegin()->first + 1 : number] = account;
+    stored[known == before.end() ? FreeAccountNumber(configuration, stored) : number] = account;
   }
   return WriteMailboxAccounts(configuration, stored);
 }

@@ -42,6 +42,8 @@ struct ProgramSettings {
 // By the number of their section, which an account keeps for good: its password is found by it.
 using MailboxAccountList = std::map<std::uint32_t, MailboxAccount>;
 MailboxAccountList ReadMailboxAccounts(const Configuration& configuration);
+// The number for a new account. Other users of the installation, with settings of their own, have none by it.
+std::uint32_t FreeAccountNumber(const Configuration& configuration, const MailboxAccountList& accounts);
 // An account whose server gets another name keeps the former one as `known_host`.
 [[nodiscard]] bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accounts);
 // The same for accounts that were read as `before`: others that were added or changed meanwhile stay.

@@ -92,7 +92,7 @@ bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
     const auto same = std::ranges::find_if(accounts, [&](const auto& entry) {
       return EqualsNoCase(entry.second.host, answers.pop_server) && entry.second.user == answers.pop_user;
     });
-    number = same != accounts.end() ? same->first : accounts.empty() ? 1 : accounts.rbegin()->first + 1;
+    number = same != accounts.end() ? same->first : FreeAccountNumber(configuration, accounts);
   }
   MailboxAccount& account = accounts[number];
   account.host = answers.pop_server;

@@ -80,6 +80,24 @@ TEST_F(SettingsTest, AServerIsToldNoPasswordButItsOwn) {
   EXPECT_EQ(ReadNewsServers(configuration)->front().password, "");
 }
 
+TEST_F(SettingsTest, ANewAccountTakesNoOtherUsersPassword) {
+  const MailboxAccount ann{.host = "pop", .user = "ann", .password = "hers"};
+  ASSERT_TRUE(WriteAccountChanges(configuration, {}, {{1, ann}}));
+  // Ben has settings of his own, and the same provider.
+  const std::string hers = settings().Format();
+  settings().Clear();
+  ASSERT_TRUE(WriteAccountChanges(configuration, {}, {{1, {.host = "pop", .user = "ben", .password = "his"}}}));
+  const ProviderAnswers answers{"example.com", "pop", "ben2", "other", false, "smtp"};
+  configuration.account.provider = "ANY";
+  ASSERT_TRUE(RefreshProviderSettings(configuration, &answers));
+  std::string passwords;
+  for (const auto& [number, account] : ReadMailboxAccounts(configuration)) passwords += account.password + " ";
+  EXPECT_EQ(passwords, "his other ");
+  settings().Clear();
+  settings().Parse(hers);
+  EXPECT_EQ(ReadMailboxAccounts(configuration).at(1), ann);
+}
+
 TEST_F(SettingsTest, OddValuesDoNoHarm) {
   settings().Parse("[MAILSERVER 1]\nServer=one\nLeaveMode=7\n[MAIL]\nGateRetry=2, 9\nClientTiming=1,2,3\n");
   EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).leave_mode, LeaveMode::kKeep);
