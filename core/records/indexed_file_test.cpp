@@ -203,7 +203,7 @@ TEST_F(IndexedFileTest, TellsItsUsersApart) {
   EXPECT_EQ(file.CountUsers().mail, 3u);
   EXPECT_EQ(file.CountUsers().duvariv, 1u);
   EXPECT_FALSE(file.CheckSoleUser());
-  EXPECT_EQ(LastMessage(), "Duvariv and 2 other Larkmoors are using this file");
+  EXPECT_EQ(LastMessage(), "This file is being used by Duvariv, and by other copies of Larkmoor: 2");
   ASSERT_TRUE(file.Close());
   Open(file, IndexedFile::kSoleUse);
   EXPECT_FALSE(file.ClaimSlot());
@@ -211,7 +211,7 @@ TEST_F(IndexedFileTest, TellsItsUsersApart) {
   SetProgramKind(ProgramKind::kDuvariv);
   Open(file);
   EXPECT_FALSE(file.ClaimSlot());
-  EXPECT_EQ(LastMessage(), "Cannot use more than one Duvariv at once");
+  EXPECT_EQ(LastMessage(), "Another copy of Duvariv is using this file");
 }
 
 TEST(RotXorHash, RotatesBySevenBits) {

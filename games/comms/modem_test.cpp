@@ -131,7 +131,7 @@ TEST_F(ModemSetUp, MistakesHaveTheirOwnErrors) {
   tsDuvariv();
   // The connect thread shows the box, and goes on when it is closed.
   ASSERT_TRUE(testkit::Await([] { return IsWindowVisible(GetTopWindow(0)); }));
-  EXPECT_EQ(GetWindowText(GetTopWindow(0)), "KX Tessaril TAPI Dialler");
+  EXPECT_EQ(GetWindowText(GetTopWindow(0)), "Tessaril Dialler");
   PostMessage(GetTopWindow(0), WM_COMMAND, IDOK, 0);
   EXPECT_EQ(NextError(), ts_error::kConnectFailed);
 

@@ -202,7 +202,7 @@ Report BuildDispositionReport(const DispositionReportRequest& request) {
   const MessageHeader& reported = *request.reported;
   Report report;
   report.fields.from = request.reporter;
-  report.fields.subject = "Message Disposition Notification";
+  report.fields.subject = "Receipt";
   report.fields.to = FormatMailboxes(reported.notification);
   BeginReport(report, "disposition-notification", request.author, request.domain);
 

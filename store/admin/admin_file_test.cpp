@@ -170,7 +170,7 @@ TEST_F(AdminFileTest, RefusesEntriesThatAreTooLong) {
   EXPECT_TRUE(file.WriteUser(ann));
   ann.notes += 'y';
   EXPECT_FALSE(file.WriteUser(ann));
-  EXPECT_EQ(LastMessage(), "Seat record too long");
+  EXPECT_EQ(LastMessage(), "User record too long");
   EXPECT_EQ(Read(2).notes.size(), room);
   // Its members' entries are full, so nothing of the workgroup is stored.
   AdminEntry sales;
@@ -180,7 +180,7 @@ TEST_F(AdminFileTest, RefusesEntriesThatAreTooLong) {
   EXPECT_FALSE(file.WriteWorkgroup(sales));
   EXPECT_EQ(Read(1).ids, Seats{});
   EXPECT_FALSE(file.SetFullName(9, "Nobody"));
-  EXPECT_EQ(LastMessage(), "Seat record missing");
+  EXPECT_EQ(LastMessage(), "User record missing");
 }
 
 TEST_F(AdminFileTest, GivesDefaultRightsUntilABuildHasStampedIt) {

@@ -167,9 +167,9 @@ TEST(NameHash, NeverChanges) {
 TEST_F(BaseFileTest, RefusesACompanionOfAnotherBase) {
   std::uint32_t counter = base.GetChangeCounter();
   EXPECT_FALSE(base.CheckCompanion(spool, base.GetCreationTime(), counter + 2));
-  EXPECT_EQ(prompts.shown.back().lines.back(), "Base file is an old copy");
+  EXPECT_EQ(prompts.shown.back().lines.back(), "The index file is an old copy");
   EXPECT_FALSE(base.CheckCompanion(spool, TimeValue(1), counter));
-  EXPECT_EQ(prompts.shown.back().lines.back(), "Does not match base file's creation date");
+  EXPECT_EQ(prompts.shown.back().lines.back(), "Does not match the index file's creation date");
   EXPECT_TRUE(base.CheckCompanion(spool, base.GetCreationTime(), counter + 0x7FFFFFF));  // has begun anew
 }
 

@@ -100,11 +100,11 @@ TEST_F(RatingServicesTest, RefuseOtherFiles) {
            std::pair{Service(Category("v", "")), "Need at least 1 label"},
            std::pair{Service(Category("v", Label(1) + Category("w", Label(1)))), "Nested categories"},
            std::pair{Service(Category("v", "(extension (mandatory \"x\"))" + Label(1))), "Mandatory extension"},
-           std::pair{Service(""), "Invalid pics-service file"},
-           std::pair{Service(Category("v", Label(1))) + "x", "Invalid pics-service file"},
-           std::pair{Service(Category("v", "(name \"open)")), "Invalid pics-service file"},
-           std::pair{Service(deep), "Invalid pics-service file"},
-           std::pair{std::string(), "Invalid pics-service file"},
+           std::pair{Service(""), "Invalid ratings file"},
+           std::pair{Service(Category("v", Label(1))) + "x", "Invalid ratings file"},
+           std::pair{Service(Category("v", "(name \"open)")), "Invalid ratings file"},
+           std::pair{Service(deep), "Invalid ratings file"},
+           std::pair{std::string(), "Invalid ratings file"},
        }) {
     prompts.shown.clear();
     EXPECT_FALSE(Load(text)) << fault;

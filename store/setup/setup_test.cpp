@@ -124,7 +124,7 @@ TEST_F(Setup, SigningOn) {
   EXPECT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kFailed);
   EXPECT_EQ(Shown(), "News database missing: Use the Duvariv program to create new files.\n");
   EXPECT_EQ(files.SignOn(paths, "ben", "secret"), UserFiles::SignedOn::kFailed);
-  EXPECT_EQ(Shown(), "Cannot sign on: Using path " + paths.news + " Larkmoor news spoolfile missing\n");
+  EXPECT_EQ(Shown(), "Cannot sign on: Using path " + paths.news + " Larkmoor news texts missing\n");
   EXPECT_EQ(files.installation().seat, 0u);
 }
 

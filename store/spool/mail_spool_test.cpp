@@ -216,11 +216,11 @@ TEST_F(MailSpoolTest, OpensOnlyBesideItsBase) {
     std::size_t field;
     char value;
     std::string message;
-  } cases[] = {{0, 1, "Bad or incompatible spool file"},
+  } cases[] = {{0, 1, "Bad or incompatible file of message texts"},
                {2, 21, LoadString(27141)},
                {2, 19, ""},
-               {20, 1, "Does not match base file's creation date"},
-               {24, 100, "Base file is an old copy"},
+               {20, 1, "Does not match the index file's creation date"},
+               {24, 100, "The index file is an old copy"},
                {27, 100, ""}};
   for (const auto& [field, value, message] : cases) {
     std::string changed = spool_bytes;

@@ -24,7 +24,8 @@ constexpr char kSection[] = "PATHS";
 const DialogTable kTable{
     kPathsDialog,
     "Larkmoor file paths",
-    Row{Label{"&Server path:"}, Combo{kAdmin}.Editable().Width(kPathWidth), layout::Button{kBrowseAdmin, "&Browse..."}},
+    Row{Label{"&Configuration path:"}, Combo{kAdmin}.Editable().Width(kPathWidth),
+        layout::Button{kBrowseAdmin, "&Browse..."}},
     Row{Label{"&Email path:"}, Combo{kMail}.Editable().Width(kPathWidth), layout::Button{kBrowseMail, "B&rowse..."}},
     Row{Label{"&News path:"}, Combo{kNews}.Editable().Width(kPathWidth), layout::Button{kBrowseNews, "Br&owse..."}},
     Buttons{IDOK, IDCANCEL, ID_HELP},

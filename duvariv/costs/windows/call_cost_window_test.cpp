@@ -70,7 +70,7 @@ TEST_F(CallCostWindowTest, ImportsSelectsCopiesAndSavesOnClosing) {
   EXPECT_EQ(GetClipboardData(CF_TEXT),
             "01/02/99 ->\t28/02/99 SUMMARY\t25:01:01\t>12.345\tann\t(free)\t\r\n"
             "OK\t04/03/99 12:00\t123\t0:02:00\t0.079\tann\tSample carrier, local calls\t\r\n"
-            "incomplete\t05/03/99 9:00\t456\t1:01:01:01\t?\tSeat 7\t(unknown)\t\r\n");
+            "incomplete\t05/03/99 9:00\t456\t1:01:01:01\t?\tUser 7\t(unknown)\t\r\n");
   CloseClipboard();
 
   Key('N', inject::kAlt);

@@ -41,7 +41,7 @@ const DialogTable kEditor{
     Row{Label{"Access provider:"}, Edit{kProvider}.ReadOnly().NoTab(), Button{kChangeProvider, "&Change..."}},
     Row{Label{"&Modem:"}, Combo{kModem}.Width(36), Button{kInstallModem, "Instal&l Modem..."}},
     Row{Label{""}, Check{kIsdn, "&ISDN modem"}, Check{kOwnDialler, "&Use Larkmoor dialler"}},
-    Row{Label{"&PoP:"}, Combo{kPop}},
+    Row{Label{"&Place to dial:"}, Combo{kPop}},
     Row{Label{"Phone num&ber:"}, Edit{kNumber}},
     Row{Label{"&Tariff:"}, Combo{kTariff}, Button{kMoreTariffs, "M&ore..."}},
     Buttons{Button{IDOK, "&Save"}, IDCANCEL, ID_HELP},

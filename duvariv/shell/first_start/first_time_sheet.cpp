@@ -62,13 +62,13 @@ const DialogTable kOther =
     Page(kOtherPage, Label{"Select your access &provider:"}, List{kProviders}.Lines(7),
          Paragraph("If yours is not listed, select \"Any provider\". You will be asked for its servers afterwards."));
 
-const DialogTable kPhone =
-    Page(kPhonePage,
-         Paragraph("How does this computer reach the Internet? If it is connected already, use the direct connection."),
-         Row{Label{"&Modem:"}, Combo{kModem}},
-         Row{Label{""}, Check{kIsdn, "&ISDN modem"}, Space{}, Button{kInstallModem, "Instal&l Modem..."}},
-         Label{kPopNote, "For a modem, select the nearest Point of Presence, or enter its number."}.Width(kTextWidth),
-         Row{Label{kPopLabel, "&PoP:"}, Combo{kPop}}, Row{Label{kNumberLabel, "Phone n&umber:"}, Edit{kNumber}});
+const DialogTable kPhone = Page(
+    kPhonePage,
+    Paragraph("How does this computer reach the Internet? If it is connected already, use the direct connection."),
+    Row{Label{"&Modem:"}, Combo{kModem}},
+    Row{Label{""}, Check{kIsdn, "&ISDN modem"}, Space{}, Button{kInstallModem, "Instal&l Modem..."}},
+    Label{kPopNote, "For a modem, select the nearest place to dial, or enter its number."}.Width(kTextWidth),
+    Row{Label{kPopLabel, "&Place to dial:"}, Combo{kPop}}, Row{Label{kNumberLabel, "Phone n&umber:"}, Edit{kNumber}});
 
 const DialogTable kFinish =
     Page(kFinishPage, Paragraph("That is all for this wizard."),

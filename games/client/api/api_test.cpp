@@ -103,7 +103,7 @@ TEST_F(ClientApi, AListWithoutAnEndIsGivenUp) {
   const int usual = std::exchange(CTSBrowser::most_records, 1);
   EXPECT_THROW(CountClubs(), CTSTimeException);
   CTSBrowser::most_records = usual;
-  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("while trying to browse for Clubs")));
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("while trying to read the Club list")));
   EXPECT_EQ(CountClubs(), 2);
 }
 
@@ -224,7 +224,7 @@ TEST_F(ClientApi, ATurnedAwayRequestComesAgainUntilTheLockTimesOut) {
   CTSApiLock first(&impatient, nullptr), late(&impatient, &main_window);
   ASSERT_TRUE(first.Lock());
   EXPECT_THROW((void)late.Lock(kQuitMessage), CTSTimeException);
-  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("lock the API")));
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("finish the previous request")));
 }
 
 TEST(CallWatch, AbortsOnlyTheCallThatOverruns) {

@@ -6,7 +6,7 @@
 namespace games {
 
 struct CTSChatRoom : ServerObjectOf<CTSChatRoom, RForumRecord> {
-  static constexpr std::string_view kName = "Offer";  // what the texts about a request have always called a room
+  static constexpr std::string_view kName = "Chat Room";
   static constexpr char kTemporary = 'T', kUser = 'U';
 
   std::int32_t id = 0;
@@ -47,7 +47,7 @@ struct CTSPagerMsg {
 
 // How many users are online, and how many of them play.
 struct CTSCensus : ServerObjectOf<CTSCensus, CensusRecord> {
-  static constexpr std::string_view kName = "Census";
+  static constexpr std::string_view kName = "Player Count";
 
   std::int32_t first_count = 0, second_count = 0;
 

@@ -21,7 +21,7 @@ inline constexpr char kRejected = 'R', kAccepted = 'A', kPending = 'P', kLooking
 }  // namespace user_status
 
 struct CTSOffer : ServerObjectOf<CTSOffer, OfferRecord> {
-  static constexpr std::string_view kName = "Offer";
+  static constexpr std::string_view kName = "Challenge";
   static constexpr char kToPlay = 'P';
 
   std::int32_t id = 0, proposal_id = 0;

@@ -14,7 +14,7 @@
 namespace games {
 namespace {
 
-constexpr std::string_view kTitle = "KX Tessaril TAPI Dialler";
+constexpr std::string_view kTitle = "Tessaril Dialler";
 constexpr DWORD kApiVersion = 0x00010004;
 constexpr std::size_t kLongestAddress = 63;
 constexpr char kPacketEnd = 0x7E;
@@ -81,7 +81,7 @@ int CTapiDialler::DialResultOf(LONG error) const {
   if (error == LINEERR_CALLUNAVAIL || error == LINEERR_RESOURCEUNAVAIL) return kDialPortUnavailable;
   if (error == LINEERR_OPERATIONFAILED || error > 0) return kDialFailed;
   std::ostringstream text;
-  text << "Unknown TAPI failure: " << std::hex << DWORD(error);
+  text << "The modem has failed with error " << std::hex << DWORD(error);
   return Refuse(text.str());
 }
 
@@ -91,7 +91,7 @@ LONG CTapiDialler::OpenLine(std::string_view name) {
   };
   if (const LONG error = lineInitialize(&application_, callback, kTitle, &device_count_)) return error;
   const std::optional<DWORD> device = FindDevice(name);
-  if (!device) return Refuse("Device '" + std::string(name) + "'\nis not available through TAPI");
+  if (!device) return Refuse("Device '" + std::string(name) + "'\nis not available");
   if (const LONG error = lineOpen(application_, *device, &line_)) return error;
 
   // The end of each packet is to wake the bridge.

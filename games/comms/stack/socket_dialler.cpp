@@ -11,7 +11,7 @@ namespace {
 using outside::DialUp;
 using outside::SocketTransport;
 
-constexpr std::string_view kTitle = "KX Tessaril Windows Sockets Dialler";
+constexpr std::string_view kTitle = "Tessaril Dialler";
 
 }  // namespace
 
@@ -86,7 +86,7 @@ int CSocketDialler::DialEntry() {
     case DialUp::kOtherFailure:
       break;
   }
-  settings_.warn(kTitle, "Unknown RAS failure: " + std::to_string(dial_up_->error()));
+  settings_.warn(kTitle, "Dialling has failed with error " + std::to_string(dial_up_->error()));
   return kDialFailed;
 }
 
@@ -109,9 +109,9 @@ int CSocketDialler::Disconnect() {
   if (!started_) return -1;
   next().Disconnect();
   transport_->Disconnect();
-  if (dial_up_ && (settings_.close_policy == LineSettings::kLeaveOpen ||
-                   (settings_.close_policy == LineSettings::kAskToClose &&
-                    !settings_.ask(kTitle, "Close Dial-up networking session now?"))))
+  if (dial_up_ &&
+      (settings_.close_policy == LineSettings::kLeaveOpen ||
+       (settings_.close_policy == LineSettings::kAskToClose && !settings_.ask(kTitle, "Do you want to hang up now?"))))
     dial_up_->LeaveOpen();
   dial_up_.reset();
   return 0;

@@ -124,10 +124,10 @@ TEST_F(Launcher, RunsTheHelperOnAPrivateCopyAndWaitsForIt) {
     EXPECT_EQ(file_size(file), 7u);
     EXPECT_EQ(status(file).permissions() & perms::owner_exec, perms::none);
     EXPECT_EQ(status(file.parent_path()).permissions(), perms::owner_all);
-    EXPECT_EQ(window.status(), "Helper Spawned");
+    EXPECT_EQ(window.status(), "Helper Started");
     EXPECT_FALSE(window.CanPress(window.kLaunchButton));
     game.End();
-    ASSERT_TRUE(window.AwaitStatus("Helper Terminated"));
+    ASSERT_TRUE(window.AwaitStatus("Helper Ended"));
     EXPECT_EQ(window.CanPress(window.kLaunchButton), again);
   }
   EXPECT_TRUE(server.WasAsked("/map.qvw?NAME=NULL&ID=7"));
@@ -141,13 +141,13 @@ TEST_F(Launcher, RunsTheHelperOfALinkAndKeepsThePage) {
   window.browser().Navigate(server.Address("map.qvw"));
   EXPECT_THAT(game.AwaitStart().at(1), testing::EndsWith("/map.qvw"));
   game.End();
-  ASSERT_TRUE(window.AwaitStatus("Helper Terminated"));
+  ASSERT_TRUE(window.AwaitStatus("Helper Ended"));
   EXPECT_EQ(window.title(), "Home");
   EXPECT_FALSE(window.CanPress(window.kLaunchButton));
 }
 
 TEST_F(Launcher, EndsALaunchThatStartsNothing) {
-  for (const auto& [file, status, title] : {std::tuple{"map.qvw", "Failed To Spawn Helper", "Home"},
+  for (const auto& [file, status, title] : {std::tuple{"map.qvw", "Failed To Start Helper", "Home"},
                                             {"missing.qvw", "Load Failed", "Home"},
                                             {"missing.html", "Load Failed", "Home"},
                                             {"next.html", "Game Launched", "Next"}}) {

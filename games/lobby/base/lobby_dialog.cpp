@@ -98,7 +98,7 @@ void LobbyDialog::Focus(CWnd& control) {
 
 CTSCensus LobbyDialog::ReadCensus() {
   CTSCensus census;
-  Browse<CTSCensus>("Census", browser::kCensus, "", "", [&](const CTSCensus& read) { census = read; });
+  Browse<CTSCensus>("Player Count", browser::kCensus, "", "", [&](const CTSCensus& read) { census = read; });
   return census;
 }
 

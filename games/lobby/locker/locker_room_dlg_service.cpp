@@ -26,7 +26,7 @@ void CLockerRoomDlg::RefreshChat() {
 void CLockerRoomDlg::RefreshPlayers() {
   std::vector<CTSUser> users;
   Browse<CTSUser>("User", browser::kRoom, key(), "", [&](const CTSUser& user) { users.push_back(user); });
-  Browse<CTSOffer>("Offer", browser::kOffer, key(), "", [&](const CTSOffer& offer) { users.emplace_back(offer); });
+  Browse<CTSOffer>("Challenge", browser::kOffer, key(), "", [&](const CTSOffer& offer) { users.emplace_back(offer); });
   players_.Replace(users);
   ListPlayers();
 }

@@ -150,7 +150,7 @@ TEST_F(BoxesTest, MirroredMessagesLeaveTheWasteBasketOnlyWhenTheUserInsists) {
   EXPECT_EQ(Rows(waste), 1);
   answers = {IDOK, uikit::kAlertSecond, IDOK, uikit::kAlertFirst};
   RunCommand(command::kEmptyWasteBasket);
-  EXPECT_THAT(alerts.back(), HasSubstr("contains 1 message mirrored from example.org"));
+  EXPECT_THAT(alerts.back(), HasSubstr("contains 1 message that is also kept on example.org"));
   EXPECT_EQ(Rows(waste), 1);
   RunCommand(command::kEmptyWasteBasket);
   EXPECT_EQ(Rows(waste), 0);

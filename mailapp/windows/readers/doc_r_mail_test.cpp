@@ -177,7 +177,7 @@ TEST_F(MailReaderTest, AnswersARequestForAReceiptAsChosen) {
   };
   for (const Case& test : {Case{MdnAction::kDefer, "cleo@example.org", nullptr, 0, false},
                            {MdnAction::kSend, "stranger@example.net", nullptr, 0, false},
-                           {MdnAction::kSend, "cleo@example.org", "Defer MDN decision", 0, true},
+                           {MdnAction::kSend, "cleo@example.org", "Decide about receipt later", 0, true},
                            {MdnAction::kSend, "cleo@example.org", nullptr, 1, false}}) {
     box().identity().mdn_action = test.setting;
     const MessageItem item =

@@ -31,9 +31,9 @@ const DialogTable kBoxTable{
     {.page = true, .width = 280},
     Row{Label{"&Mailbox name:"}, Edit{NamePage::kName}},
     BoxSwitchFields(),
-    Group{"Message Disposition Notification", Radio{BoxNamePage::kMdn, "Assume MDN &will usually be sent"},
-          Radio{BoxNamePage::kMdn + 1, "MDNs will only be &sent occasionally"},
-          Radio{BoxNamePage::kMdn + 2, "&Never send an MDN"}},
+    Group{"When a sender asks for a receipt", Radio{BoxNamePage::kMdn, "Assume it &will usually be sent"},
+          Radio{BoxNamePage::kMdn + 1, "It will only be &sent occasionally"},
+          Radio{BoxNamePage::kMdn + 2, "&Never send it"}},
     Row{Label{kIsDefault, "This is the default mailbox"}, Space{}, Button{NamePage::kDestroy, "&Destroy"}},
 };
 

@@ -13,6 +13,8 @@ const DialogTable kTable{
     {.page = true, .width = 280},
     Row{Label{"&Attribution:"}, Edit{StandardTextPage::kAttribution}},
     Row{Label{"&Forwarding:"}, Edit{StandardTextPage::kForwarding}},
+    Label{"%p stands for the author's name, %a for their name and address, %s for the subject, %d for the date, %t for "
+          "the time, %m for the message's ID, and %n for a new line."},
 };
 
 }  // namespace

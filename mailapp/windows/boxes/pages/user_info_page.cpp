@@ -27,7 +27,7 @@ const DialogTable kTable{
     Row{Label{"&Domain:"}, Edit{UserInfoPage::kDomain}},
     Row{Label{"&Organization:"}, Edit{UserInfoPage::kOrganization}},
     Row{Label{"&Reply-To:"}, Edit{UserInfoPage::kReplyTo}},
-    Check{UserInfoPage::kWantsMdn, "Request &Message Disposition Notification (MDN) to:"},
+    Check{UserInfoPage::kWantsMdn, "Re&quest a receipt, sent to:"},
     Row{Label{""}, Edit{UserInfoPage::kMdnTo}},
     Row{Label{"&Signature:"}, Edit{UserInfoPage::kSignature}, Button{UserInfoPage::kBrowse, "&Browse..."}},
 };
@@ -104,7 +104,7 @@ void UserInfoPage::GetInvalidControl(uikit::InvalidField& invalid) {
   if (sender != GetApp().user_name() && !GetIdentityDefaults().find_email_name(sender))
     email_name_.SetError(invalid, text::kPersonalityTitle, text::kIdentityNotPermitted);
   if (!invalid.id && CheckAddress(invalid, reply_to_, "Reply-To", text::kAskReplyToDomain) && wants_mdn_.GetCheck())
-    CheckAddress(invalid, mdn_to_, "MDN request", text::kAskMdnDomain);
+    CheckAddress(invalid, mdn_to_, "Receipt request", text::kAskMdnDomain);
 }
 
 // Returns false for a text that is no address. About one in another domain the user is asked.

@@ -23,9 +23,10 @@ const DialogTable kMailForm{
     Row{Label{"From:"}.Width(kLabelWidth), Edit{Form::kFrom}},
     Row{Label{"Repl&y-To:"}.Width(kLabelWidth), Edit{Form::kReplyTo}},
     Row{Label{"other:"}.Width(kLabelWidth), Edit{Form::kOthers}.Lines(3).Style(ES_AUTOHSCROLL)},
-    Row{Check{Form::kWantsReceipt, "Request &Message Disposition Notification (MDN) to:"}, Edit{Form::kReceiptTo}},
+    Row{Check{Form::kWantsReceipt, "Re&quest a receipt, sent to:"}, Edit{Form::kReceiptTo}},
     Buttons{Button{command::kHeaderFormOk, "OK"}.Default(), Button{command::kHeaderFormCancel, "Cancel"},
-            Button{ID_HELP, "&Help"}}};
+            Button{ID_HELP, "&Help"}},
+};
 
 }  // namespace
 
