@@ -71,11 +71,6 @@ TEST_F(Setup, OldMailIsNeverReplaced) {
   EXPECT_EQ(settings.Format(), old);
   UserFiles files;
   EXPECT_TRUE(files.SignOnAlone(settings));
-
-  // An old backup is unpacked.
-  DataPaths::StoreMoved(settings);
-  std::filesystem::create_directories(folder.Path("anna/.local/share/larkmoor"));
-  EXPECT_EQ(DataPaths::Read(settings), DataPaths::Usual());
 }
 
 TEST_F(Setup, AnUnfinishedAttemptIsNoObstacle) {
@@ -100,6 +95,11 @@ TEST_F(Setup, AnInstallationMovesWithTheHomeFolder) {
   EXPECT_EQ(DataPaths::Read(settings), DataPaths::Usual());
   UserFiles files;
   EXPECT_TRUE(files.SignOnAlone(settings));
+
+  // An old backup is unpacked.
+  DataPaths::StoreMoved(settings);
+  std::filesystem::create_directories(folder.Path("anna/.local/share/larkmoor"));
+  EXPECT_EQ(DataPaths::Read(settings), DataPaths::Usual());
 }
 
 TEST_F(Setup, SigningOn) {
