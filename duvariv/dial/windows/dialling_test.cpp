@@ -4,6 +4,7 @@
 #include "duvariv/dial/windows/line_watch.h"
 #include "duvariv/messages.h"
 #include "duvariv/net/session/socket_session.h"
+#include "duvariv/shell/documents/connection_doc.h"
 #include "duvariv/shell/testing/program_fixture.h"
 
 namespace duvariv {
@@ -59,6 +60,30 @@ TEST_F(DiallingTest, TheLineIsHungUpAfterTheConnectionsHaveEnded) {
   });
   RunCommand(command::kToggleOnline);
   EXPECT_FALSE(GetOnlineState().IsOnline() || dialler->line.is_up);
+}
+
+TEST_F(DiallingTest, TheQuestionWhetherToDisconnectKeepsNoIdleLineUp) {
+  struct Session : ConnectionDoc {
+    Tool tool() const override { return Tool::kTelnet; }
+    bool IsActive() const override { return true; }
+  };
+  dialler->line.greetings = {"hi"};
+  ASSERT_TRUE(GetOnlineState().OnConnectRequest("Modem"));
+  ASSERT_TRUE(Eventually([] { return GetOnlineState().IdleSecondsLeft() > 0; }));
+  new Session;
+  answers = {IDNO};
+  RunCommand(ID_APP_EXIT);
+  EXPECT_THAT(alerts, HasSubstr("Are you sure that you wish to disconnect?"));
+  EXPECT_TRUE(GetOnlineState().IsOnline());
+  EXPECT_GT(GetOnlineState().IdleSecondsLeft(), 0u);
+
+  SetAlertAnswerer([](const AlertRequest&, const AlertBoxSettings&) {
+    GetMainFrame()->SendMessage(msg::kIdleAnswer, true);  // nobody is there
+    return IDNO;
+  });
+  RunCommand(ID_APP_EXIT);
+  EXPECT_FALSE(GetOnlineState().IsOnline() || dialler->line.is_up);
+  EXPECT_TRUE(GetMainFrame()) << "The user would rather keep the program.";
 }
 
 TEST_F(DiallingTest, CancellingMidScriptHangsUpBeforeTheDialogGoes) {

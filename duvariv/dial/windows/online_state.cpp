@@ -50,12 +50,14 @@ void OnlineState::ToggleOnline(Request request) {
   if (!is_online_)
     GoOnline(request);
   else if (request == Request::kByUser)
-    GoOffline(Tools::kCloseUnasked);
+    GoOffline();
 }
 
 void OnlineState::Disconnect(Tools tools) {
+  // The question may wait for long. Meanwhile the line can still drop, or be hung up because it is idle.
+  if (!is_online_ || IsInTransition() || (tools == Tools::kAskFirst && !MayCloseTools())) return;
   const std::unique_lock guard(transition_guard_, std::try_to_lock);
-  if (guard && is_online_) GoOffline(tools);
+  if (guard && is_online_) GoOffline();
 }
 
 bool OnlineState::RequireOnline(unsigned title) {
@@ -88,8 +90,9 @@ void OnlineState::ReleaseConnectRequest() {
 
 bool OnlineState::OnAppClosing() {
   is_closing_ = true;
-  Disconnect(Tools::kAskFirst);
-  is_closing_ = !is_online_;
+  const bool may_close = !is_online_ || MayCloseTools();
+  if (may_close) Disconnect(Tools::kCloseUnasked);
+  is_closing_ = may_close && !is_online_;
   return is_closing_;
 }
 
@@ -156,9 +159,10 @@ void OnlineState::SetOnline() {
 
 // ---- Going offline
 
-void OnlineState::GoOffline(Tools tools) {
+void OnlineState::GoOffline() {
   if (watch_) watch_->StopIdleWatch();
-  if (!CloseToolDocuments(tools)) return;
+  for (const Tool tool : {Tool::kFinger, Tool::kTelnet, Tool::kTraceroute, Tool::kPing})
+    for (ConnectionDoc* document : ActiveTools(tool)) document->OnCloseDocument();
   StopOnlineWork();
   if (DialController* controller = session_.controller(); controller && controller->LineIsUp()) {
     // A server may be about to say that it has a message. Without that answer it would be sent again.
@@ -173,18 +177,13 @@ void OnlineState::GoOffline(Tools tools) {
   if (std::exchange(exits_after_disconnect_, false) && !is_closing_) AutomaticShutdown();
 }
 
-// Nothing is closed before every question has been answered.
-bool OnlineState::CloseToolDocuments(Tools tools) {
-  static constexpr std::pair<Tool, unsigned> kTools[] = {{Tool::kFinger, text::kActiveFingers},
-                                                         {Tool::kTelnet, text::kActiveTelnets},
-                                                         {Tool::kTraceroute, text::kActiveTraceroutes},
-                                                         {Tool::kPing, 0}};
-  for (const auto& [tool, warning] : kTools)
-    if (tools == Tools::kAskFirst && warning && !ActiveTools(tool).empty() &&
+bool OnlineState::MayCloseTools() {
+  for (const auto& [tool, warning] : {std::pair{Tool::kFinger, text::kActiveFingers},
+                                      {Tool::kTelnet, text::kActiveTelnets},
+                                      {Tool::kTraceroute, text::kActiveTraceroutes}})
+    if (!ActiveTools(tool).empty() &&
         AlertAskId(0, text::kDisconnectTitle, LoadString(warning) + LoadString(text::kSureToDisconnect)) != IDYES)
       return false;
-  for (const auto& [tool, warning] : kTools)
-    for (ConnectionDoc* document : ActiveTools(tool)) document->OnCloseDocument();
   return true;
 }
 
@@ -222,7 +221,7 @@ void OnlineState::OnDialFailed() {
     return;
   }
   session_.End();
-  GoOffline(Tools::kCloseUnasked);
+  GoOffline();
 }
 
 void OnlineState::AutomaticShutdown() {

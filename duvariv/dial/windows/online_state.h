@@ -58,14 +58,14 @@ class OnlineState {
 
  private:
   void GoOnline(Request request);
-  void GoOffline(Tools tools);
+  void GoOffline();
   void StopOnlineWork();
   void ReleaseConnectRequest();
   bool MayGoOnline();
   bool RunDialDialog(DialDialog::Mode mode);
   void WatchLine();
   void SetOnline();
-  bool CloseToolDocuments(Tools tools);
+  bool MayCloseTools();  // asks the user about each kind that is active
   void AwaitConnections(const std::function<bool()>& have_ended);
   void EndOnline();
   void AutomaticShutdown();
