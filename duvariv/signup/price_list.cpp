@@ -31,15 +31,9 @@ bool IsValid(const PriceList& list) {
 
 }  // namespace
 
-std::optional<PriceList> ReadPriceList(const std::string& folder) {
-  // It may have come from a disc that can't be written.
-  XFile stored;
-  DWORD error = 0;
-  if (!stored.Open(folder + std::string(kPriceListFile.name), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING,
-                   FILE_ATTRIBUTE_NORMAL, &error))
-    return std::nullopt;
+std::optional<PriceList> ParsePriceList(std::string_view text) {
   ProfileStore file;
-  file.Parse(stored.ReadAll().value_or(""));
+  file.Parse(text);
   const auto price = [&](const std::string& name) {
     return Price{file.GetString(kSection, "", "Ex" + name), file.GetString(kSection, "", "In" + name)};
   };
@@ -57,6 +51,16 @@ std::optional<PriceList> ReadPriceList(const std::string& folder) {
     FillGaps(list.first_year, list.annual);
   }
   return IsValid(list) ? std::optional(list) : std::nullopt;
+}
+
+std::optional<PriceList> ReadPriceList(const std::string& folder) {
+  // It may have come from a disc that can't be written.
+  XFile stored;
+  DWORD error = 0;
+  if (!stored.Open(folder + std::string(kPriceListFile.name), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING,
+                   FILE_ATTRIBUTE_NORMAL, &error))
+    return std::nullopt;
+  return ParsePriceList(stored.ReadAll().value_or(""));
 }
 
 }  // namespace duvariv

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "duvariv/namespace.h"
 
@@ -18,6 +19,8 @@ struct PriceList {
   const Price& Regular(bool annually) const { return annually ? annual : monthly; }
   const Price& First(bool annually) const { return annually ? first_year : first_month; }
 
+  bool operator==(const PriceList&) const = default;
+
   bool is_online = true;       // otherwise the account is opened by telephone
   std::string trial_period;    // "30 day", before the words "trial period"
   std::string trial_duration;  // "30 days"
@@ -26,7 +29,8 @@ struct PriceList {
   Price first_month, first_year;  // with the joining fee
 };
 
-// None when the file is missing, or its prices contradict each other.
+// None when prices are missing or contradict each other.
+std::optional<PriceList> ParsePriceList(std::string_view text);
 std::optional<PriceList> ReadPriceList(const std::string& folder);
 
 }  // namespace duvariv

@@ -5,6 +5,7 @@
 
 #include "core/base/text.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/signup/price_list.h"
 #include "duvariv/signup/strings.h"
 #include "platform/base/resources.h"
 
@@ -14,7 +15,7 @@ namespace {
 using enum SignUpOutcome;
 
 constexpr std::size_t kKeyLength = 4, kLongestUnfinishedLine = 24000;
-constexpr std::size_t kLongestReply = 8 << 20;
+constexpr std::size_t kLongestReply = 1 << 20;  // a longer text would take seconds to show
 
 std::string_view From(std::string_view line, std::size_t start) { return line.substr(std::min(start, line.size())); }
 std::string_view KeyOf(std::string_view line) { return line.substr(0, kKeyLength); }
@@ -52,12 +53,13 @@ void SignUpDialogue::Request(Step step) {
                                 : step == Step::kHostnames ? SignUpRequest::Hostnames(details_)
                                                            : SignUpRequest::Commit(details_, host_name_);
   last_sent_ = request.last_line();
+  is_order_open_ = step == Step::kCommit;
   host_.Send(request.Bytes());
 }
 
 void SignUpDialogue::End(SignUpOutcome outcome) {
   if (outcome_) return;
-  outcome_ = is_committed_ ? kContinue : outcome;
+  outcome_ = is_committed_ ? kContinue : is_order_open_ ? kUnanswered : outcome;
   host_.OnEnded();
 }
 
@@ -93,6 +95,7 @@ void SignUpDialogue::Message::Add(std::string_view line) {
 void SignUpDialogue::TakeLine(std::string_view line) {
   has_heard_server_ = true;
   if ((batch_.size += line.size()) > kLongestReply) return Fail(LoadString(text::kReplyTooLong));
+  if (line.front() == '0' || line.front() == '1' || line.front() == '4') is_order_open_ = false;  // it is refused
   if (std::exchange(shows_status_, line.starts_with('~')) && !shows_status_)
     host_.ShowStatus({}, LoadString(text::kWaitingForServer));
   switch (line.front()) {
@@ -144,6 +147,7 @@ void SignUpDialogue::TakeReplyLine(std::string_view line) {
 
 void SignUpDialogue::EndBatch() {
   const Batch batch = std::exchange(batch_, {});
+  is_order_open_ = false;
   // This is settled before any message is shown, under which the line may drop.
   const auto refuses = [](const Message& message) {
     return !message.text.empty() && !message.choices->OffersContinue();
@@ -162,13 +166,23 @@ void SignUpDialogue::EndFileBatch(const Batch& batch) {
   std::string content;
   if (is_updated) {
     content = batch.head + (batch.body.empty() ? old_content : batch.body) + batch.tail;
+    if (step_ == Step::kPriceList) return TakePriceList({batch.version, content});
     WriteSignUpFile(folder_, file, {batch.version, content});
   }
   SignUpOutcome answer = step_ == Step::kTerms || step_ == Step::kWelcome ? Show(batch.decision) : kContinue;
-  // The wizard had no terms to be accepted if there were none. They can be refused here, then.
+  // The wizard had other terms to be accepted, or none.
   if (answer == kContinue && step_ == Step::kTerms)
-    answer = Show({MessageChoices{.may_continue = true, .may_cancel = old_content.empty()}, ReadableText(content)});
+    answer = Show({MessageChoices{.may_continue = true, .may_cancel = true}, ReadableText(content)});
   GoOn(answer, NextStep());
+}
+
+// Without a valid list, no sign-up could begin again.
+void SignUpDialogue::TakePriceList(const VersionedText& list) {
+  const std::optional<PriceList> prices = ParsePriceList(list.content);
+  const bool has_changed = prices != ReadPriceList(folder_);
+  if (!prices || (!WriteSignUpFile(folder_, kPriceListFile, list) && has_changed))
+    return Fail(LoadString(text::kPriceListUnusable));
+  has_changed ? End(kNewPrices) : GoOn(kContinue, NextStep());
 }
 
 void SignUpDialogue::EndReplyBatch(const Batch& batch) {

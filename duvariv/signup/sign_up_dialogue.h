@@ -15,13 +15,21 @@
 #include <string_view>
 #include <vector>
 
+#include "duvariv/signup/sign_up_files.h"
 #include "duvariv/signup/sign_up_request.h"
 
 namespace duvariv {
 
-// Of a question, and of the whole sign-up, where kContinue means that the account exists, and kInterrupted that
-// something other than the user has ended it.
-enum class SignUpOutcome { kContinue = 1, kCancel, kAbandon, kRedo, kInterrupted };
+// Of a question, and of the whole sign-up, where kContinue means that the account exists.
+enum class SignUpOutcome {
+  kContinue = 1,
+  kCancel,
+  kAbandon,
+  kRedo,
+  kInterrupted,  // by something other than the user
+  kUnanswered,   // The order was sent, but not answered. The account may exist.
+  kNewPrices,    // They are stored, but the user has agreed to the old ones.
+};
 
 struct MessageChoices {
   bool OffersContinue() const { return may_continue || (!may_cancel && !may_abandon); }
@@ -89,6 +97,7 @@ class SignUpDialogue {
   void TakeReplyLine(std::string_view line);
   void EndBatch();
   void EndFileBatch(const Batch& batch);
+  void TakePriceList(const VersionedText& list);
   void EndReplyBatch(const Batch& batch);
   SignUpOutcome Show(const Message& message);
   void GoOn(SignUpOutcome answer, Step next);
@@ -99,7 +108,7 @@ class SignUpDialogue {
   Step step_ = Step::kTerms;
   Batch batch_;
   std::string last_sent_, host_name_;
-  bool has_heard_server_ = false, shows_status_ = false, is_committed_ = false;
+  bool has_heard_server_ = false, shows_status_ = false, is_order_open_ = false, is_committed_ = false;
   std::optional<SignUpOutcome> outcome_;
 };
 

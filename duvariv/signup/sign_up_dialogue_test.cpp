@@ -5,6 +5,7 @@
 
 #include <deque>
 #include <functional>
+#include <regex>
 
 #include "duvariv/shell/text/log.h"
 #include "testkit/test_folder.h"
@@ -119,17 +120,41 @@ TEST_F(SignUpDialogueTest, ProblemsLeadToTheirFieldsAndThenToAnotherCheck) {
 
 TEST_F(SignUpDialogueTest, UpdatesFilesWholeOrAroundTheOldText) {
   folder.Write("PUBKEY.TXT", " <!-- 7 -->\r\nold\r\n");
+  folder.Write("TERMS&C.HTM", "<!--1-->\r\nold\r\n");
   StartAndGoTo("TNCS");
-  EXPECT_EQ(sent, "UPDT ENGB TNCS\r\nVRSN 0\r\n.\r\n");
+  EXPECT_EQ(sent, "UPDT ENGB TNCS\r\nVRSN 1\r\n.\r\n");
   Reply("VRSN 2\n=<P>New &amp; better\n'CONT\n'Read this\n.\n");
   EXPECT_EQ(folder.Read("TERMS&C.HTM"), "<!--2-->\r\n<P>New &amp; better\r\n");
   EXPECT_THAT(shown, StartsWith("Read this\r\nNew & better"));
-  EXPECT_TRUE(choices.may_cancel) << "Nobody has accepted them yet.";
+  EXPECT_TRUE(choices.may_cancel) << "Only the old ones have been accepted.";
   EXPECT_EQ(sent, "UPDT ENGB PKEY\r\nVRSN 7\r\n.\r\n");
   Reply("VRSN 8\n<head\n>tail\n.\n");
   EXPECT_EQ(folder.Read("PUBKEY.TXT"), "<!--8-->\r\nhead\r\nold\r\ntail\r\n");
   Reply("VRSN 9\n<only a head\n.\n");
   EXPECT_FALSE(std::filesystem::exists(folder.Path("INIFILE.TXT")));
+}
+
+TEST_F(SignUpDialogueTest, NothingIsOrderedAtPricesThatTheUserHasNotSeen) {
+  const auto list = [](const std::string& monthly) {
+    return "[OLR]\nJoinFree=YES\nTrialPeriod=30 day\nTrialPeriods=30 days\nExMonthly=10\nInMonthly=" + monthly +
+           "\nExAnnual=100\nInAnnual=110";
+  };
+  struct Case {
+    std::string reply;
+    std::optional<SignUpOutcome> outcome;
+    const char *stored, *asked_next;
+  };
+  for (const Case& one : {Case{"; Newer\n" + list("11"), {}, "; Newer", "CHEK"},
+                          {list("9911"), kNewPrices, "9911", "INIF"},
+                          {list("9911").substr(0, 100), kInterrupted, "=11", "INIF"},
+                          {"<HTML>Not found", kInterrupted, "=11", "INIF"}}) {
+    folder.Write("INIFILE.TXT", "<!--1-->\n" + list("11"));
+    StartAndGoTo("INIF");
+    Reply("VRSN 2\n=" + std::regex_replace(one.reply, std::regex("\n"), "\n=") + "\n.\n");
+    EXPECT_EQ(dialogue->outcome(), one.outcome) << one.reply;
+    EXPECT_THAT(folder.Read("INIFILE.TXT"), HasSubstr(one.stored));
+    EXPECT_EQ(sent.substr(10, 4), one.asked_next);
+  }
 }
 
 TEST_F(SignUpDialogueTest, OnlyAnAcceptedCommitIsASuccess) {
@@ -141,7 +166,10 @@ TEST_F(SignUpDialogueTest, OnlyAnAcceptedCommitIsASuccess) {
   for (const Case& one : {Case{"200 done\n.\n", {}, kContinue},
                           {"200 done\n.\n?\n", {}, kContinue},
                           {"'CONT FAIL\n'Opened\n.\n", {kAbandon}, kContinue},
-                          {"200 done\n", {}, kCancel},
+                          {"200 done\n", {}, kUnanswered},
+                          {"", {}, kUnanswered},
+                          {"4DAT refused\n", {}, kCancel},
+                          {"000 what?\n", {}, kInterrupted},
                           {"4XYZ\n.\n.\n", {}, kInterrupted},
                           {"\"CHGO\n\"Not today\n.\n", {kCancel}, kCancel},
                           {"4BAR\n.\n", {kAbandon, kContinue}, kAbandon},

@@ -4,6 +4,7 @@
 It writes its port to FOLDER/port, each request's first line to FOLDER/log, and each account to FOLDER/accounts.
 It refuses the postcode ZE1 1ZZ, and the host names "ann" and those of its accounts. While FOLDER/hang holds the
 first line of a request, that request gets no answer; while FOLDER/close does, the connection is closed instead.
+FOLDER/prices is a newer price list.
 """
 import argparse, os, pathlib, socketserver
 
@@ -37,6 +38,9 @@ def is_free(name):
 
 
 def update(code, fields):
+    prices = options.folder / "prices"
+    if prices.exists():
+        FILES["INIF"] = ("2", prices.read_text().splitlines())
     if code not in FILES or FILES[code][0] == fields.get("VRSN"):
         return ["200 up to date"]
     version, lines = FILES[code]

@@ -12,7 +12,9 @@
 namespace duvariv {
 namespace {
 
-constexpr std::uint16_t kUsualPort = 7758, kTimeoutSeconds = 5000;
+constexpr std::uint16_t kUsualPort = 7758;
+// The call costs money while nobody is at the other end, or at this one. The user may have much to read.
+constexpr std::uint16_t kServerTimeout = 120, kUserTimeout = 20 * 60;
 
 }  // namespace
 
@@ -28,10 +30,13 @@ RegProtocol::RegProtocol(TrialAcSetupSheet& wizard)
 
 void RegProtocol::Open(const std::string& server) {
   LogPrintId(text::kConnectingToServer, server);
-  StartTimer(kTimeoutSeconds);
+  AwaitServer();
   OpenSession(SocketTarget::Parse(server, "olr", kUsualPort),
-              {.data = [this](std::string& received,
-                              std::size_t count) { Handle([&] { dialogue_.Receive(received, count == 0); }); },
+              {.data =
+                   [this](std::string& received, std::size_t count) {
+                     AwaitServer();
+                     Handle([&] { dialogue_.Receive(received, count == 0); });
+                   },
                .event = [this](SessionEvent event) { Handle([&] { OnSessionEvent(event); }); },
                .peer_closed = [this](int) { Handle([&] { OnSessionEvent(SessionEvent::kPeerClosing); }); },
                .closed =
@@ -73,8 +78,12 @@ void RegProtocol::OnSessionEvent(SessionEvent event) {
 }
 
 void RegProtocol::Send(std::string_view bytes) {
-  StartTimer(kTimeoutSeconds);
+  AwaitServer();
   session()->SendText(bytes);
+}
+
+void RegProtocol::AwaitServer() {
+  if (!is_user_asked_) StartTimer(kServerTimeout);
 }
 
 // The box goes at once: going offline may show one of its own next, and each restores the main window as it found it.
@@ -95,12 +104,23 @@ void RegProtocol::Finished() {
 
 // ---- The user
 
+RegProtocol::UserTurn::UserTurn(RegProtocol& protocol)
+    : protocol_(protocol), was_user_asked_(std::exchange(protocol.is_user_asked_, true)) {
+  protocol.StartTimer(kUserTimeout);
+}
+
+RegProtocol::UserTurn::~UserTurn() {
+  protocol_.is_user_asked_ = was_user_asked_;
+  protocol_.AwaitServer();
+}
+
 void RegProtocol::ShowStatus(std::string_view title, std::string_view text) {
   status_box_.SetFirstLine(title);
   status_box_.SetText(text, true);
 }
 
 SignUpOutcome RegProtocol::RunDialog(CDialog& dialog) {
+  const UserTurn turn(*this);
   dialog_ = &dialog;
   const std::intptr_t result = dialog.DoModal();
   dialog_ = nullptr;
@@ -117,10 +137,19 @@ SignUpOutcome RegProtocol::ChooseHostname(const std::vector<HostnameEntry>& entr
   return RunDialog(dialog);
 }
 
-bool RegProtocol::ShowProblems(const std::vector<SignUpProblem>& problems) { return wizard_.ShowProblems(problems); }
+bool RegProtocol::ShowProblems(const std::vector<SignUpProblem>& problems) {
+  const UserTurn turn(*this);
+  return wizard_.ShowProblems(problems);
+}
 
-bool RegProtocol::RedoHostnames() { return wizard_.RedoHostnames(); }
+bool RegProtocol::RedoHostnames() {
+  const UserTurn turn(*this);
+  return wizard_.RedoHostnames();
+}
 
-bool RegProtocol::ConfirmAbandon() { return duvariv::ConfirmAbandon(GetMainWindow()); }
+bool RegProtocol::ConfirmAbandon() {
+  const UserTurn turn(*this);
+  return duvariv::ConfirmAbandon(GetMainWindow());
+}
 
 }  // namespace duvariv

@@ -24,6 +24,16 @@ class RegProtocol : public ConnectionDoc, private SignUpHost {
     void OnCancelRequested() override { protocol.Stop(SignUpOutcome::kCancel); }
     RegProtocol& protocol;
   };
+  // While a question is on the screen.
+  class UserTurn {
+   public:
+    explicit UserTurn(RegProtocol& protocol);
+    ~UserTurn();
+
+   private:
+    RegProtocol& protocol_;
+    const bool was_user_asked_;
+  };
 
   void Send(std::string_view bytes) override;
   void OnEnded() override;
@@ -34,6 +44,7 @@ class RegProtocol : public ConnectionDoc, private SignUpHost {
   bool RedoHostnames() override;
   bool ConfirmAbandon() override;
 
+  void AwaitServer();
   void Handle(const std::function<void()>& event);
   void OnSessionEvent(SessionEvent event);
   SignUpOutcome RunDialog(CDialog& dialog);
@@ -44,7 +55,7 @@ class RegProtocol : public ConnectionDoc, private SignUpHost {
   StatusBox status_box_{*this};
   CDialog* dialog_ = nullptr;  // the message or choice that is up
   int events_under_way_ = 0;
-  bool is_closed_ = false;
+  bool is_user_asked_ = false, is_closed_ = false;
 };
 
 }  // namespace duvariv

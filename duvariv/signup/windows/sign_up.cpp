@@ -64,12 +64,22 @@ SignUp::Next SignUp::Run() {
 
 SignUp::Next SignUp::Finish(SignUpOutcome outcome) {
   GetOnlineState().Disconnect(OnlineState::Tools::kCloseUnasked);
+  if (outcome == SignUpOutcome::kUnanswered && !GetOnlineState().IsClosing() && DoesAccountExist())
+    outcome = SignUpOutcome::kContinue;
   if (outcome == SignUpOutcome::kContinue) Complete();
   const bool is_over = outcome == SignUpOutcome::kContinue || outcome == SignUpOutcome::kAbandon;
   if (is_over || GetOnlineState().IsClosing()) return Next::kClose;
   if (outcome == SignUpOutcome::kInterrupted)
     AlertWarnId(GetMainWindow(), text::kTrialTitle, AlertRequest(text::kSignUpInterrupted));
+  if (outcome == SignUpOutcome::kNewPrices)
+    AlertWarnId(GetMainWindow(), text::kTrialTitle, AlertRequest(text::kPricesChanged));
   return Run();
+}
+
+// Only the provider can say so. "No" is the default, which loses nothing.
+bool SignUp::DoesAccountExist() {
+  return AlertBoxId(GetMainWindow(), MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2, text::kTrialTitle,
+                    FormatRes(text::kOrderUnanswered, wizard_->state().host_name)) == IDYES;
 }
 
 void SignUp::StartRegProtocol() {

@@ -37,6 +37,7 @@ class SignUp {
 
  private:
   bool LoadPriceList();
+  bool DoesAccountExist();  // asks the user
   void Complete();
   bool StoreAccount();
 

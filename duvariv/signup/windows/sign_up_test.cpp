@@ -122,11 +122,11 @@ class SignUpTest : public ProgramFixture {
               Shown<HostnameChoiceDialog>()->SendMessage(WM_COMMAND, IDOK);
             }};
   }
-  // The answers are still there.
+  // The answers are still there, but the conditions have come meanwhile.
   static Step PassWizardAgain() {
     return OnPage(kWelcomePage, [] {
       EXPECT_FALSE(GetOnlineState().IsOnline());
-      for (int page = 1; page < Wizard()->GetPageCount(); ++page) Fill({});
+      for (int page = 1; page < Wizard()->GetPageCount(); ++page) Fill({{kAcceptTerms, "x"}});
       Fill({}, ID_WIZFINISH);
     });
   }
@@ -189,6 +189,33 @@ TEST_F(SignUpTest, ABreakBeforeTheCommitBringsTheWizardBackAndOneAfterItLeavesOn
   EXPECT_THAT(alerts, testing::StartsWith("Trial Account Setup: The registration was interrupted"));
   EXPECT_THAT(alerts, HasSubstr("Your account \"daisy\" has been set up."));
   EXPECT_EQ(server_folder.Read("accounts"), "daisy Example LS1 4AP ANNL sesame1\n");
+  ExpectAccount("daisy", "Ann Marie Example");
+}
+
+TEST_F(SignUpTest, NewPricesHaveToBeAgreedToAndASilentServerIsLeft) {
+  constexpr DWORD kSilence = 121'000;
+  Prepare();
+  server_folder.Write("hang", "INFO ENGB REGC");
+  std::string prices = folder.Read("config/larkmoor/INIFILE.TXT");
+  prices.replace(prices.find("GBP 155.10"), 3, "USD");
+  server_folder.Write("prices", prices.substr(prices.find("[OLR]")));
+  answers = {IDYES};
+  RunWithUser({FillAllPages("LS1 4AP", "daisy"),
+               ReadMessage("Pay your bills"),
+               OnPage(kWelcomePage,
+                      [] {
+                        while (!Field(kAuthorise)) Fill({{kAcceptTerms, "x"}});
+                        EXPECT_THAT(GetWindowText(Field(kAuthorisation)), HasSubstr("USD 155.10"));
+                        EXPECT_FALSE(SendMessage(Field(kAuthorise), BM_GETCHECK));
+                        Fill({{kAuthorise, "x"}});
+                        for (int page = 0; page < 2; ++page) Fill({});
+                        Fill({}, ID_WIZFINISH);
+                      }),
+               ChooseName(0),
+               {[&] { return server_folder.Read("log").ends_with("REGC\n"); },
+                [] { testkit::WhenIdle([] { core::RunTickTimers(GetTickCount() + kSilence); }); }}});
+  EXPECT_THAT(alerts, HasSubstr("prices have changed"));
+  EXPECT_THAT(alerts, HasSubstr("may have opened the account \"daisy\""));
   ExpectAccount("daisy", "Ann Marie Example");
 }
 

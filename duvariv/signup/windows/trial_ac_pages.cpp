@@ -58,6 +58,7 @@ bool TrialAcTerms::OnInitDialog() {
   const unsigned source = state_.prices.is_online ? text::kTermsComeLater : text::kTermsByPhone;
   terms_.SetText(terms.empty() ? LoadString(source) : terms);
   has_terms_ = !terms.empty();
+  if (std::exchange(shown_terms_, terms) != terms) accept_.SetCheck(false);  // others were accepted
   const bool result = TrialAcPage::OnInitDialog();
   if (!has_terms_) accept_.ShowWindow(SW_HIDE);
   return result;
@@ -179,9 +180,12 @@ void TrialAcCardAddress::Refresh() {
   for (XEdit* field :
        std::initializer_list<XEdit*>{&person_.forenames, &person_.surname, &person_.address, &person_.postcode})
     field->SetReadOnly(!is_other);
-  ShowText(kAuthorisation, FormatRes(text::kAuthorisationStart, prices_.First(annually).with_vat, prices_.trial_period,
-                                     prices_.Regular(annually).with_vat) +
-                               " " + LoadString(annually ? text::kYearlyThereafter : text::kMonthlyThereafter));
+  const std::string authorisation = FormatRes(text::kAuthorisationStart, prices_.First(annually).with_vat,
+                                              prices_.trial_period, prices_.Regular(annually).with_vat) +
+                                    " " + LoadString(annually ? text::kYearlyThereafter : text::kMonthlyThereafter);
+  ShowText(kAuthorisation, authorisation);
+  // Another charge was authorised.
+  if (std::exchange(shown_authorisation_, authorisation) != authorisation) authorise_.SetCheck(false);
 }
 
 void TrialAcCardAddress::TakeAnswers() {

@@ -43,6 +43,7 @@ class TrialAcTerms : public TrialAcPage {
   void GetInvalidControl(InvalidField& invalid) override;
 
   bool has_terms_ = false;  // without them, there is nothing to accept yet
+  std::string shown_terms_;
   XEdit terms_{*this, trial_ac::kTermsText, {.select_on_tab = false}};
   XCheckBox accept_{*this, trial_ac::kAcceptTerms};
 };
@@ -89,6 +90,7 @@ class TrialAcCardAddress : public OLRDataPage {
   XCheckBox is_other_{*this, trial_ac::kOtherHolder}, authorise_{*this, trial_ac::kAuthorise};
   XEdit shown_title_{*this, trial_ac::kShownTitle, {.grey_read_only = true}};
   PersonFields person_;
+  std::string shown_authorisation_;
 };
 
 class TrialAcSecurity : public OLRDataPage {
