@@ -61,12 +61,12 @@ class HostileReplies : public SiteFixture {
   int answers_left_ = 0;
 };
 
-// After its usual answers, the server sends these lines for as long as somebody listens.
+// After its usual answers, the server sends this for as long as somebody listens.
 class EndlessChannel : public ScriptedChannel {
  public:
   EndlessChannel(const char* greeting, Peer peer, const std::string& line, std::size_t most)
       : ScriptedChannel(greeting, std::move(peer)), left(most) {
-    for (int i = 0; i < kTogether; ++i) lines_ += line + "\r\n";
+    for (int i = 0; i < kTogether; ++i) lines_ += line;
   }
 
   Result Receive(std::string& bytes, Seconds timeout) override {
@@ -87,16 +87,49 @@ class EndlessChannel : public ScriptedChannel {
 TEST_F(HostileReplies, ListsWithoutAnEndAreAbandoned) {
   EndlessChannel mailbox(
       "+OK\r\n", [](const std::string& line) { return line == "STAT" ? "+OK 4000000000 1\r\n" : "+OK\r\n"; },
-      "1 " + std::string(60'000, 'x'), 10'000);
+      "1 " + std::string(60'000, 'x') + "\r\n", 10'000);
   MailMemory memory;
   POPClient(home(), reporter, memory, {.host = "pop.example.com", .user = "ann"}).Talk(mailbox);
   EXPECT_GT(mailbox.left, 0u);
   EXPECT_THAT(Log(), HasSubstr("The list of messages in mailbox ann is too long"));
 
   EndlessChannel news(
-      "200\r\n", [](const std::string& line) { return line == "LIST" ? "215\r\n" : "500\r\n"; }, "!", 2'000'000);
-  NewsTask(home(), reporter, {.host = "news"}, {.user_asked = true}, 60).Talk(news);
+      "200\r\n", [](const std::string& line) { return line == "LIST" ? "215\r\n" : "500\r\n"; }, "!\r\n", 2'000'000);
+  NewsTask(home(), reporter, memory, {.host = "news"}, {.user_asked = true}, 60).Talk(news);
   EXPECT_GT(news.left, 0u);
+}
+
+TEST_F(HostileReplies, RepliesWithoutAnEndAreAbandoned) {
+  MailMemory memory;
+  for (const char* greeting : {"", "+OK\r\n"}) {
+    EndlessChannel mailbox(greeting, {}, std::string(60'000, 'x'), 1'000);
+    POPClient(home(), reporter, memory, {.host = "pop.example.com", .user = "ann"}).Talk(mailbox);
+    EXPECT_GT(mailbox.left, 0u) << greeting;
+    EXPECT_NE(Failure(Service::kMailIn), "") << greeting;
+  }
+
+  EndlessChannel news("", {}, "100 soon\r\n", 1'000'000);
+  NewsTask(home(), reporter, memory, {.host = "news"}, {.user_asked = true}, 60).Talk(news);
+  EXPECT_GT(news.left, 0u);
+
+  // The relay may have taken the letter, which waits.
+  const SendSettings settings{.gateway = "gate"};
+  OutgoingQueue queue(home(), reporter);
+  Write({"To: bob@example.net"});
+  ASSERT_TRUE(queue.ScanOutTray(settings, OutgoingQueue::Scan::kAtOnce));
+  const DeliveryHost host = queue.PickHosts().front();
+  bool in_text = false;
+  const auto peer = [&](const std::string& line) {
+    if (in_text) return line == "." ? "250-two\r\n" : "";
+    in_text = line == "DATA";
+    return in_text ? "354 go on\r\n" : "250\r\n";
+  };
+  EndlessChannel relay("220\r\n", peer, std::string(60'000, 'x'), 1'000);
+  MailClient(home(), reporter, queue, host, settings.timing).Talk(relay);
+  EXPECT_GT(relay.left, 0u);
+  queue.ReleaseHost(host, false);
+  ASSERT_TRUE(queue.Flush());
+  EXPECT_EQ(CountOutTray(), 1u);
 }
 
 TEST_F(HostileReplies, OfAMailbox) {
@@ -160,7 +193,8 @@ TEST_F(HostileReplies, OfANewsServer) {
   };
   ExpectLittleMemory([&] {
     for (int round = 0; round < kRounds; ++round) {
-      NewsTask task(home(), reporter, server, {.user_asked = true}, 60);
+      BreakMemory memory;
+      NewsTask task(home(), reporter, memory, server, {.user_asked = true}, 60);
       Talk(task, usual);
     }
   });

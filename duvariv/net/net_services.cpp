@@ -42,6 +42,7 @@ struct NetServices::Parts {
 
   PostedMailTask posted_mail{home, reporter};
   MailMemory mail_memory;
+  BreakMemory news_memory;
   TwoTaskList collections{reporter};
   ServedUsers served_users;
   LocalServer pop3_server{reporter, LoadString(text::kPop3Server)};
@@ -144,8 +145,8 @@ bool NetServices::StartNews(const store::NewsServer& server, const NewsWork& wor
   const std::string identity = server.host + " " + server.port;
   if (parts_->news_sessions.size() >= kMostNewsSessions || parts_->news_sessions.Contains(identity)) return false;
 
-  auto task =
-      std::make_shared<NewsTask>(parts_->home, parts_->reporter, server, work, parts_->settings.sending.post_delay);
+  auto task = std::make_shared<NewsTask>(parts_->home, parts_->reporter, parts_->news_memory, server, work,
+                                         parts_->settings.sending.post_delay);
   slot = task;
   parts_->news_sessions.Connect(
       {"[IDNEWS]", LoadString(text::kNewsClient), server.host, parts_->settings.news_debug ? "NNTP[" : "", identity},

@@ -69,7 +69,9 @@ void BM_GroupList(benchmark::State& state) {
     ScriptedChannel channel("200 hello\r\n",
                             [&](const std::string& line) { return line == "LIST" ? list + ".\r\n" : "500\r\n"; });
     channel.piece = 1 << 20;
-    state.SetIterationTime(SecondsOf([&] { NewsTask(site.home(), reporter, {.host = "news"}, {}, 0).Talk(channel); }));
+    BreakMemory memory;
+    state.SetIterationTime(
+        SecondsOf([&] { NewsTask(site.home(), reporter, memory, {.host = "news"}, {}, 0).Talk(channel); }));
     if (site.news().CountGroups()->groups != state.range(0)) state.SkipWithError("groups are missing");
     GetDispatcher().RunPending();
   }

@@ -1,27 +1,16 @@
 // What collections of mail remember of earlier ones, for as long as the program runs. All of them share it.
 #pragma once
 
-#include <map>
 #include <mutex>
 #include <string>
 #include <utility>
 
+#include "duvariv/net/session/break_memory.h"
+
 namespace duvariv {
 
-class MailMemory {
+class MailMemory : public BreakMemory {
  public:
-  // A message at which the connection broke off is collected last from then on, so that one which never arrives whole
-  // doesn't keep the others on the server.
-  void NoteBreak(const std::string& key) {
-    std::lock_guard guard(mutex_);
-    ++breaks_[key];
-  }
-  unsigned CountBreaks(const std::string& key) const {
-    std::lock_guard guard(mutex_);
-    const auto found = breaks_.find(key);
-    return found == breaks_.end() ? 0 : found->second;
-  }
-
   // Whether the user hasn't been shown this failure of the store yet. "" when it works again.
   bool NoteStoreFailure(const std::string& text) {
     std::lock_guard guard(mutex_);
@@ -29,8 +18,7 @@ class MailMemory {
   }
 
  private:
-  mutable std::mutex mutex_;
-  std::map<std::string, unsigned> breaks_;
+  std::mutex mutex_;
   std::string store_failure_;
 };
 

@@ -40,10 +40,11 @@ Question QuestionFor(Kind kind) {
 
 }  // namespace
 
-NewsTask::NewsTask(const Installation& home, Reporter& reporter, NewsServer server, const NewsWork& work,
-                   std::uint32_t post_delay)
+NewsTask::NewsTask(const Installation& home, Reporter& reporter, BreakMemory& memory, NewsServer server,
+                   const NewsWork& work, std::uint32_t post_delay)
     : home_(home),
       reporter_(reporter),
+      memory_(memory),
       server_(std::move(server)),
       post_delay_(post_delay),
       fetching_(reporter, Service::kNewsIn, server_.host),
@@ -151,28 +152,48 @@ bool NewsTask::Post(const NewsWork& work) {
   return is_done;
 }
 
-// What users have asked for comes before what is new.
+// What users have asked for comes before what is new, and what has broken the connection off comes last.
 bool NewsTask::Collect() {
   fetching_.SetActivity(Activity::kWorking);
   ArticleIntake intake(home_, reporter_, static_cast<std::uint8_t>(server_.number));
   ArticleFinder finder(home_, server_, *link_, intake, [this] { CountFetched(); });
   return intake.Begin() && FetchWanted(intake) && finder.FindNewArticles() && FetchWanted(intake) &&
-         FetchGroupList(home_, reporter_, server_, *link_);
+         FetchGroupList(home_, reporter_, server_, *link_) && FetchUnfinished(intake);
 }
 
 // Filing a header may ask for its body, so there can be another round.
 bool NewsTask::FetchWanted(ArticleIntake& intake) {
   do {
     while (link_->IsAlive()) {
-      fetching_.SetWaiting(intake.CountWanted());
+      fetching_.SetWaiting(intake.CountWanted() + unfinished_.size());
       const std::optional<ArticleIntake::Wanted> wanted = intake.NextWanted();
       if (!wanted) break;
-      link_->Queue(QuestionFor(wanted->kind).verb + wanted->message_id,
-                   [this, &intake, wanted](const NewsReply& reply) { TakeArticle(intake, *wanted, reply); });
+      if (const unsigned breaks = memory_.CountBreaks(wanted->message_id))
+        unfinished_.insert_or_assign({breaks, wanted->message_id}, *wanted);
+      else
+        AskFor(intake, *wanted);
     }
     link_->Settle();
   } while (intake.Flush() && intake.CountWanted() > 0 && link_->IsAlive());
   return !intake.HasFailed();
+}
+
+// One at a time, so that it is clear at which of them the connection breaks.
+bool NewsTask::FetchUnfinished(ArticleIntake& intake) {
+  while (!unfinished_.empty() && link_->IsAlive()) {
+    AskFor(intake, unfinished_.extract(unfinished_.begin()).mapped());
+    if (!FetchWanted(intake)) return false;
+  }
+  return true;
+}
+
+void NewsTask::AskFor(ArticleIntake& intake, const ArticleIntake::Wanted& wanted) {
+  link_->Queue(QuestionFor(wanted.kind).verb + wanted.message_id, [this, &intake, wanted](const NewsReply& reply) {
+    TakeArticle(intake, wanted, reply);
+    // Those behind it were not answered either.
+    if (!link_->IsAlive() && !link_->dialogue().WasStopped() && !std::exchange(has_broken_off_, true))
+      memory_.NoteBreak(wanted.message_id);
+  });
 }
 
 void NewsTask::TakeArticle(ArticleIntake& intake, const ArticleIntake::Wanted& wanted, const NewsReply& reply) {

@@ -52,7 +52,7 @@ class NewsTaskTest : public SiteFixture {
   // Returns the commands. The odd replies count for this session only.
   Texts Run(const char* greeting = "200 hello\r\n") {
     ScriptedChannel channel(greeting, [&](const std::string& line) { return Answer(line); });
-    NewsTask(home(), reporter, server, {.user_asked = true}, 60).Talk(channel);
+    NewsTask(home(), reporter, memory, server, {.user_asked = true}, 60).Talk(channel);
     odd_replies.clear();
     return channel.sent;
   }
@@ -67,6 +67,7 @@ class NewsTaskTest : public SiteFixture {
     return news().FindRequest(Id(number), request) == Found::kFound;
   }
 
+  BreakMemory memory;
   NewsServer server{.host = "news", .max_queue = 2};
   unsigned count = 0;
   bool in_text = false;
@@ -105,6 +106,21 @@ TEST_F(NewsTaskTest, ASessionThatIsCutShortLosesNothing) {
   ++count;
   Run();
   EXPECT_FALSE(IsRequested(count));
+}
+
+TEST_F(NewsTaskTest, AnArticleThatNeverComesWholeHoldsUpNoOther) {
+  Subscribe("a.b");
+  for (const char* reply : {"220\r\nSubject: half\r\n<drop>", "403 internal fault\r\n"}) {
+    const std::string bad = Id(++count);
+    for (const unsigned more : {2, 3, 3}) {
+      count += more;
+      odd_replies = {{"ARTICLE " + bad, reply}};
+      Run();
+    }
+    EXPECT_EQ(CountWhole(), count - 1) << reply;
+    Run();
+    EXPECT_EQ(CountWhole(), count) << reply;
+  }
 }
 
 TEST_F(NewsTaskTest, AKilledArticleKeepsOnlyItsHeader) {

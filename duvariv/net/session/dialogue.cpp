@@ -13,6 +13,7 @@ namespace duvariv {
 namespace {
 
 constexpr std::size_t kBlockSize = 65536;
+constexpr std::uint64_t kLongestReply = 1 << 20;  // Replies to commands that were sent ahead count together.
 constexpr Seconds kBeforeIdleWork{1}, kForParting{5};
 constexpr std::string_view kLineEnd = "\r\n";
 
@@ -30,6 +31,7 @@ void Dialogue::Put(std::string_view line, std::string shown) {
   channel_.Show("-> " + last_sent_);
   output_ += message::OnOneLine(std::string(line));
   output_ += kLineEnd;
+  reader_.BeginReply();
 }
 
 // An imported line may hold a LF. Many peers take that for a line end, so it is sent as one.
@@ -72,11 +74,16 @@ bool Dialogue::Fill() {
   return !IsBroken();
 }
 
+bool Dialogue::NextLine(std::string_view& line) {
+  const bool is_whole = reader_.NextLine(line);
+  if (reader_.reply_size() > kLongestReply) Abandon();
+  return is_whole;
+}
+
 std::optional<std::string> Dialogue::ReadLine(Echo echo) {
   std::string_view line;
+  while (!IsBroken() && !NextLine(line)) Fill();
   if (IsBroken()) return std::nullopt;
-  while (!reader_.NextLine(line))
-    if (!Fill()) return std::nullopt;
   if (echo == Echo::kShow) ShowReceived(line);
   return std::string(line);
 }
@@ -85,7 +92,8 @@ std::optional<std::string> Dialogue::ReadParting() {
   if (result_ != Channel::Result::kClosed) return std::nullopt;
   std::string_view line;
   while (!reader_.NextLine(line))
-    if (channel_.Receive(reader_.Fill(), kForParting) != Channel::Result::kDone) return std::nullopt;
+    if (reader_.reply_size() > kLongestReply || channel_.Receive(reader_.Fill(), kForParting) != Channel::Result::kDone)
+      return std::nullopt;
   ShowReceived(line);
   return std::string(line);
 }

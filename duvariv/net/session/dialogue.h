@@ -32,7 +32,8 @@ class Dialogue {
   bool Flush();
   bool Drain();  // waits until all has left
 
-  // Returns the line without its end. A server masks passwords, so it shows the commands itself.
+  // Returns the line without its end. A server masks passwords, so it shows the commands itself. A peer that has sent
+  // more than a megabyte since our last line is taken to go on for ever, and the dialogue is abandoned.
   enum class Echo { kShow, kHide };
   [[nodiscard]] std::optional<std::string> ReadLine(Echo echo = Echo::kShow);
   void ShowReceived(std::string_view line);
@@ -53,6 +54,7 @@ class Dialogue {
 
  private:
   void Put(std::string_view line, std::string shown);
+  bool NextLine(std::string_view& line);
   bool Fill();
 
   Channel& channel_;

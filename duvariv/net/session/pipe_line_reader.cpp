@@ -26,7 +26,9 @@ PipeLineReader::Ending PipeLineReader::Cut(std::string_view& line) {
 
 bool PipeLineReader::NextLine(std::string_view& line) {
   for (;;) {
+    const std::size_t begin = position_;
     const Ending ending = Cut(line);
+    reply_size_ += position_ - begin;
     if (ending == Ending::kNone) return false;
     at_line_start_ = true;
     if (!std::exchange(is_dropping_, ending == Ending::kCut)) return true;

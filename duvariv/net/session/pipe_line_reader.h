@@ -2,6 +2,7 @@
 // CR LF "." CR LF, and nowhere else.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -16,6 +17,9 @@ class PipeLineReader {
 
   // A command or a reply. It may end with a bare LF; what is too long is dropped. False when it isn't complete yet.
   [[nodiscard]] bool NextLine(std::string_view& line);
+  // The size of all that NextLine has read or dropped since BeginReply.
+  std::uint64_t reply_size() const { return reply_size_; }
+  void BeginReply() { reply_size_ = 0; }
 
   // A line of a message or a listing, with a doubled dot undone. A bare LF ends a line, too, and one that is too long
   // goes on in the next; a dot behind either means nothing.
@@ -29,6 +33,7 @@ class PipeLineReader {
 
   std::string buffer_;
   std::size_t position_ = 0;
+  std::uint64_t reply_size_ = 0;
   bool at_line_start_ = true;
   bool is_dropping_ = false, is_cut_ = false;
 };
