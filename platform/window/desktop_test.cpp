@@ -14,6 +14,18 @@ TEST_F(Windows, BelongToTheMonitorUnderThem) {
   input::MonitorsChanged({only});
 }
 
+TEST_F(Windows, OpenOnTheMonitorThatTheUserIsAt) {
+  const Monitor only = MonitorFromWindow(0);
+  const RECT first{0, 0, 200, 600}, second{200, 0, 1000, 600};
+  input::MonitorsChanged({{first, first}, {second, second}});
+  SetActiveWindow(top);
+  const HWND other =
+      CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW, .x = CW_USEDEFAULT, .cx = CW_USEDEFAULT});
+  EXPECT_EQ(MonitorFromWindow(other).area, second);
+  DestroyWindow(other);
+  input::MonitorsChanged({only});
+}
+
 TEST_F(Windows, StayOnTheMonitorWithTheirCaptionWhenTheyGrow) {
   const RECT work = GetWorkArea();
   SetWindowPos(top, 0, 0, 0, Width(work), Height(work), SWP_NOMOVE | SWP_NOZORDER);

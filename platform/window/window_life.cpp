@@ -28,11 +28,11 @@ std::shared_ptr<WNDCLASS> FindClass(const std::string& name) {
   return found == all.by_name.end() ? nullptr : found->second;
 }
 
-// The default position: each window a little below the previous one.
+// The default position: each window a little below the previous one, on the monitor that the user is at.
 RECT DefaultPlace(const CREATESTRUCT& create) {
   static std::atomic<int> count = 0;
   int step = 26 * (count++ % 8);
-  const RECT screen = MonitorFromWindow(0).area;
+  const RECT screen = MonitorFromWindow(create.parent ? create.parent : GetActiveWindow()).area;
   RECT place{create.x, create.y, 0, 0};
   if (create.x == CW_USEDEFAULT) place.left = screen.left + 40 + step, place.top = screen.top + 40 + step;
   bool sized = create.cx != CW_USEDEFAULT;
@@ -113,13 +113,13 @@ HWND CreateWindowEx(const CREATESTRUCT& asked) {
   auto kind = FindClass(asked.class_name);
   if (!kind) return 0;
   CREATESTRUCT create = asked;
+  const RECT place = DefaultPlace(create);
   HWND handle;
   {
     Tree tree;
     Window* parent = tree[create.parent];
     bool child = create.style & WS_CHILD;
     if (child && !parent) return 0;
-    RECT place = DefaultPlace(create);
     create.x = place.left, create.y = place.top, create.cx = Width(place), create.cy = Height(place);
 
     auto made = std::make_unique<Window>();
