@@ -1,11 +1,12 @@
-// The time that mouse input is stamped with.
+// When input comes.
 #pragma once
 
 #include "platform/base/types.h"
 
 namespace input {
 
-DWORD MouseTime();
+DWORD MouseTime();    // what mouse input is stamped with
+DWORD LastKeyTime();  // when a key was last pressed in one of the program's windows
 
 // While it lives, all mouse input has the same time. Tests use it, so that two clicks are a double click however busy
 // the machine is.

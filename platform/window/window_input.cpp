@@ -17,7 +17,8 @@ struct Now {
   std::mutex mutex;
   KeyStates keys, locks;
   POINT cursor;
-  HWND typed_in = 0;          // the window that got the last key
+  HWND typed_in = 0;  // the window that got the last key
+  DWORD typed_at = 0;
   bool alt_is_alone = false;  // It was pressed here, and neither the desktop nor the mouse has used it since.
 };
 Now& Latest() {
@@ -334,6 +335,7 @@ void KeyEvent(HWND top, const Key& key) {
     event.keys = now.keys;
     event.screen = now.cursor;
     now.typed_in = top;
+    now.typed_at = event.time;
     if (key.code == VK_MENU) event.ends_used_alt = !std::exchange(now.alt_is_alone, key.down) && !key.down;
   }
   event.came_to_disabled = !IsWindowEnabled(top);
@@ -342,6 +344,12 @@ void KeyEvent(HWND top, const Key& key) {
     event.character = key.down && i < key.text.size() ? BYTE(key.text[i]) : 0;
     queue->PostInput(event);
   }
+}
+
+DWORD LastKeyTime() {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  return now.typed_at;
 }
 
 void Held(bool shift, bool control, bool alt) {

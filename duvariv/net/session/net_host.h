@@ -23,6 +23,8 @@ class NetHost {
   // For the log window. The text may have several lines, and ends with "\n".
   enum class Stamp { kNone, kTime };
   virtual void Log(std::string_view text, Stamp stamp) = 0;
+  // For a message that the user hasn't asked for. Returns at once; the message may wait until nobody is typing.
+  virtual void Warn(const std::string& title, const std::string& text) = 0;
 
   // The kind is "POP3 client" or the like, the detail the peer. `stop` ends the conversation, for a user who closes the
   // window; it may be called as long as the object lives. Null for no window.

@@ -23,6 +23,7 @@ namespace duvariv {
 class RecordingHost : public NetHost {
  public:
   void Log(std::string_view text, Stamp) override { log += text; }
+  void Warn(const std::string& title, const std::string& text) override { log += title + ": " + text + "\n"; }
   std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string&, const std::string&,
                                                    std::function<void()>) override {
     return std::make_unique<Window>(windows);

@@ -1,6 +1,5 @@
 #include "duvariv/net/time/time_client.h"
 
-#include "core/base/prompts.h"
 #include "duvariv/net/session/socket_texts.h"
 #include "duvariv/net/time/strings.h"
 #include "duvariv/net/time/time_answer.h"
@@ -14,11 +13,6 @@ namespace {
 
 constexpr std::uint16_t kTimePort = 37, kRetrySeconds = 15;
 constexpr int kRequests = 12;
-
-// Apart from the client, which may be gone by the time the user answers.
-void ShowAlert(unsigned title, unsigned message) {
-  GetDispatcher().Post([=] { GetPrompts().Show({.title = LoadString(title), .lines = {LoadString(message)}}); });
-}
 
 }  // namespace
 
@@ -65,7 +59,7 @@ void TimeClient::OnTimeTick() {
   if (requests_left_ > 0) return SendRequest();
   reporter_.Log(text::kTimeNotSynchronized);
   StopTimeChecks();
-  ShowAlert(text::kTimeNotSet, text::kTimeServerSilent);
+  reporter_.host().Warn(LoadString(text::kTimeNotSet), LoadString(text::kTimeServerSilent));
 }
 
 void TimeClient::OnTimeReply() {
@@ -82,7 +76,7 @@ void TimeClient::OnTimeReply() {
   }
   const TimeVerdict verdict = CheckClock(GetClock(), *time, GetTickCount() - request_tick_, options_.set_clock);
   for (const std::string& line : verdict.log) reporter_.LogText(line);
-  if (verdict.alert != 0) ShowAlert(text::kCheckClock, verdict.alert);
+  if (verdict.alert != 0) reporter_.host().Warn(LoadString(text::kCheckClock), LoadString(verdict.alert));
   if (verdict.is_final) StopTimeChecks();
 }
 

@@ -1,9 +1,13 @@
 #include "duvariv/shell/app/online_work.h"
 
 #include "duvariv/dial/connections/connection_entry.h"
+#include "duvariv/net/session/dispatcher.h"
+#include "duvariv/shell/app/program.h"
 #include "duvariv/shell/documents/session_doc.h"
+#include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
 #include "store/setup/user_files.h"
+#include "uikit/dialogs/alerts.h"
 #include "uikit/sign_on/sign_on_dialog.h"
 
 namespace duvariv {
@@ -121,6 +125,19 @@ void OnlineWork::OnMailWaits() {
 // ---- For the services
 
 void OnlineWork::Log(std::string_view text, Stamp stamp) { stamp == Stamp::kTime ? LogTimed(text) : LogPrint(text); }
+
+void OnlineWork::Warn(const std::string& title, const std::string& text) {
+  warnings_.emplace_back(title, text);
+  warnings_timer_.Start(0, [this] { ShowWarnings(); });
+}
+
+// Each lies over the window in use, to which the keyboard returns. This object may be gone by the time of the answer.
+void OnlineWork::ShowWarnings() {
+  if (GetMainFrame()->IsUserTyping()) return;
+  warnings_timer_.Stop();
+  for (const auto& [title, text] : std::exchange(warnings_, {}))
+    GetDispatcher().Post([=] { AlertWarn(GetActiveWindow(), title, text); });
+}
 
 std::unique_ptr<SessionWindow> OnlineWork::OpenSessionWindow(const std::string& kind, const std::string& detail,
                                                              std::function<void()> stop) {

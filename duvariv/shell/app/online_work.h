@@ -2,6 +2,9 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "core/app/tick_timer.h"
 #include "duvariv/net/net_services.h"
@@ -36,18 +39,21 @@ class OnlineWork : private NetHost {
 
  private:
   void Log(std::string_view text, Stamp stamp) override;
+  void Warn(const std::string& title, const std::string& text) override;
   std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string& kind, const std::string& detail,
                                                    std::function<void()> stop) override;
 
   bool StartNews(std::uint32_t slot, const NewsWork& work);
   void Tick();
+  void ShowWarnings();
   void RefreshUsers();
 
   Configuration& configuration_;
   ProgramSettings settings_;
   Schedule schedule_;
   std::unique_ptr<NetServices> services_;
-  TickTimer schedule_timer_, users_timer_;
+  TickTimer schedule_timer_, users_timer_, warnings_timer_;
+  std::vector<std::pair<std::string, std::string>> warnings_;  // titles and texts
   bool is_started_ = false;
   std::uint32_t known_articles_ = 0;  // The articles that wait to be posted.
 };

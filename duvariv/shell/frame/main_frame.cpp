@@ -25,6 +25,7 @@
 #include "platform/base/sync.h"
 #include "platform/frame/standard_commands.h"
 #include "platform/frame/strings.h"
+#include "platform/window/input_clock.h"
 #include "uikit/dialogs/open_dialogs.h"
 #include "uikit/sign_on/handed_command.h"
 
@@ -181,7 +182,19 @@ void MainFrame::OnNetworkWork() { GetDispatcher().RunPending(); }
 
 void MainFrame::OnWindowBusy(WPARAM is_busy, LPARAM) { is_busy_ = is_busy; }
 
-void MainFrame::OnLineDropped() { GetOnlineState().OnDialFailed(); }
+bool MainFrame::IsUserTyping() const {
+  constexpr DWORD kPause = 2000;
+  const HWND active = GetActiveWindow();
+  return active && active != m_hWnd && GetTickCount() - input::LastKeyTime() < kPause;
+}
+
+// The line's watch calls every second. The call has ended, but the question whether to redial may wait.
+void MainFrame::OnLineDropped() {
+  if (IsUserTyping())
+    GetCallLog().EndCall();
+  else
+    GetOnlineState().OnDialFailed();
+}
 
 // A sign-up that has ended with the line waits until the program is offline.
 void MainFrame::OnSignUpEnded(WPARAM outcome, LPARAM) {

@@ -22,6 +22,8 @@ class MainFrame : public CFrameWnd {
   [[nodiscard]] bool Open();
   void RestoreWindow();  // Also brings it to the front.
   void RefreshDashboard();
+  // In another window, such as a telnet session. What nobody has asked for waits until the user pauses.
+  bool IsUserTyping() const;
   const MainView& dashboard() const { return dashboard_; }
   // What another program, or the command line, wants done. False when it means nothing here.
   bool HandleRequest(const std::string& request);

@@ -4,6 +4,7 @@
 
 #include "duvariv/net/testing/real_server.h"
 #include "duvariv/shell/testing/program_fixture.h"
+#include "duvariv/shell/text/log.h"
 #include "duvariv/tools/windows/id_finger.h"
 #include "duvariv/tools/windows/id_ping.h"
 #include "duvariv/tools/windows/id_telnet.h"
@@ -74,6 +75,29 @@ TEST_F(Tools, FingerReturnsToItsFormUntilSomebodyAnswers) {
   closesocket(listener);
   ASSERT_TRUE(Eventually([&] { return !finger.session(); }));
   EXPECT_THAT(finger.lines().GetText(), testing::StartsWith(answer + answer + answer));
+}
+
+TEST_F(Tools, WhoTypesIsNotInterruptedByWarnings) {
+  const SOCKET server = CreateSocket(SOCK_DGRAM);
+  SocketAddress address{INADDR_LOOPBACK, 0}, client;
+  ASSERT_TRUE(bind(server, address) == 0 && getsockname(server, &address) == 0);
+  GetConfiguration().settings().SetString("TIME", "", "Server", Server(address.port));
+  GoOnline();
+  RunCommand(command::kFinger);
+  GetOnlineWork().CheckTimeNow();
+  char request = 0;
+  ASSERT_TRUE(Eventually([&] { return client.port || recvfrom(server, &request, 1, MSG_DONTWAIT, &client) > 0; }));
+  inject::TypeText("a");
+  sendto(server, "\1\1\1\1", 4, 0, client);
+  ASSERT_TRUE(Eventually([] { return GetLog().GetText().find("time server time") != std::string::npos; }));
+  for (const char* letter : {"n", "n", "@"}) {
+    inject::TypeText(letter);
+    core::RunTickTimers();
+    Settle();
+  }
+  EXPECT_EQ(alerts, "");
+  EXPECT_TRUE(Eventually([&] { return alerts.find("wildly inaccurate") != std::string::npos; }));
+  closesocket(server);
 }
 
 TEST_F(Tools, TelnetRunsARealShell) {
