@@ -47,7 +47,8 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
                    .tags = outgoing.tags,
                    .owner = outgoing.owner,
                    .access = outgoing.access,
-                   .is_counted_by_subject = outgoing.is_part};
+                   .is_counted_by_subject = outgoing.is_part,
+                   .is_abandoned = outgoing.is_abandoned};
   LocalDelivery delivery(installation, header.parsed, lines);
   Texts sent_lines;
   std::optional<MailIntake::Stored> stored = MailIntake(installation).Store(delivery, [&] {

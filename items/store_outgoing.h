@@ -18,6 +18,7 @@ struct OutgoingMessage {
   const ChunkList* stored_copy = nullptr;  // for the writer window, until the message is sent
   int signature_lines = 0;
   bool is_part = false;  // of a message that is sent in several
+  bool is_abandoned = false;
 
   // The writer's own copy.
   std::uint32_t box = 0;

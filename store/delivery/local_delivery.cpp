@@ -327,8 +327,9 @@ bool LocalDelivery::AddSentCopy(const WrittenMail& mail) {
     Found found = mail.box ? installation_.mail->FindBox(mail.box, box) : Found::kNone;
     if (found == Found::kFailed) return false;
     copy.box_value = box.value;
+    const bool learns = !box.settings.ignore_addresses && !mail.is_abandoned;
     std::optional<std::vector<std::uint32_t>> lists = installation_.addresses->ExpandRecipients(
-        header_, box.settings.ignore_addresses ? AddressBook::Learn::kNobody : AddressBook::Learn::kRecipients);
+        header_, learns ? AddressBook::Learn::kRecipients : AddressBook::Learn::kNobody);
     if (!lists) return false;
     copy.mail_lists = std::move(*lists);
   }

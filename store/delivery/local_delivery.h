@@ -41,6 +41,7 @@ struct WrittenMail {
   std::uint16_t owner = 0;             // 0: the same as `seat`
   std::uint8_t access = 0;
   bool is_counted_by_subject = false;
+  bool is_abandoned = false;                   // The address book learns nobody from it.
   std::vector<MailRecipient> more_recipients;  // besides those in the header
   std::vector<std::string> mailing_lists;      // groups of mailing lists that get it, too
 };

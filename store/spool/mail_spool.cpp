@@ -65,6 +65,10 @@ bool MailSpool::Open(std::string_view path, std::uint16_t flags, MailBase& base,
   return OpenSpool(path, flags, kLockOrder, base, not_found);
 }
 
+std::uint32_t MailSpool::MessageOf(std::string_view block) const {
+  return ItemRecord(MailBlock(block).common_item()).message();
+}
+
 void MailSpool::SealBlock(std::span<char> block) const {
   MailBlock(block).cipher_start() = KitEncipherBlock(PackedBytes(block));
 }

@@ -35,6 +35,7 @@ class MailSpool : public SpoolFile {
 
  protected:
   std::uint16_t FormatVersion() const override { return 20; }
+  std::uint32_t MessageOf(std::string_view block) const override;
   void SealBlock(std::span<char> block) const override;
   void UnsealBlock(std::span<char> block) const override;
 

@@ -233,6 +233,22 @@ TEST_F(MailSpoolTest, OpensOnlyBesideItsBase) {
   }
 }
 
+// As after a backup that was made while the programs ran.
+TEST_F(MailSpoolTest, ShowsNoOtherMessageIfItIsOlderThanItsBase) {
+  ASSERT_TRUE(store.Close());
+  const std::string older = folder.Read("MSPOOL");
+  MailStore later;
+  TestMail anns(Header("ann"), {"Recipe"}), bens(Header("ben"), {"Secret"});
+  ASSERT_TRUE(later.Open(folder));
+  const std::uint32_t message = later.spool.AddMessage(anns.filing).value().message;
+  ASSERT_TRUE(later.Close());
+  folder.Write("MSPOOL", older);
+  ASSERT_TRUE(later.Open(folder) && later.spool.AddMessage(bens.filing));
+  EXPECT_FALSE(later.spool.ReadMessage(message));
+  EXPECT_FALSE(later.spool.ReadHeader(message));
+  ASSERT_TRUE(later.Close());
+}
+
 // Whatever the moment it dies at.
 TEST_F(MailSpoolTest, ACrashLeavesAMessageWholeOrNotThere) {
   {

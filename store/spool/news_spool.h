@@ -18,7 +18,7 @@
 
 #include "message/header/message_header.h"
 #include "store/news/newsgroups.h"
-#include "store/spool/spool_file.h"
+#include "store/spool/news_block.h"
 
 namespace store {
 
@@ -68,6 +68,7 @@ class NewsSpool : public SpoolFile {
 
  protected:
   std::uint16_t FormatVersion() const override { return 12; }
+  std::uint32_t MessageOf(std::string_view block) const override { return NewsBlock(block).message(); }
 
  private:
   struct Place;  // where an article belongs

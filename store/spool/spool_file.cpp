@@ -156,6 +156,12 @@ bool SpoolFile::WriteText(std::uint32_t message, TextKind kind, std::string head
   return transaction.Commit();
 }
 
+// A spool that is older than its base has another message's text where the base looks for one.
+std::optional<std::uint16_t> SpoolFile::ReadBlock(const TextKey& key, std::string& bytes) {
+  const std::optional<std::uint16_t> length = ReadRecordAt(key.record(), bytes);
+  return length && MessageOf(std::string_view(bytes).substr(0, *length)) == key.message() ? length : std::nullopt;
+}
+
 std::optional<std::string> SpoolFile::ReadHeader(std::uint32_t message) {
   FileReadLock base_lock(*base_);
   FileReadLock lock(*this);
@@ -163,7 +169,7 @@ std::optional<std::string> SpoolFile::ReadHeader(std::uint32_t message) {
   Found found = base_lock && lock ? base_->FindMessageText(message, false, key) : Found::kFailed;
   if (found == Found::kNone) return "";
   std::string bytes(SpoolBlock::kLongest, '\0');
-  if (found == Found::kFailed || !ReadRecordAt(key.record(), bytes)) return std::nullopt;
+  if (found == Found::kFailed || !ReadBlock(key, bytes)) return std::nullopt;
   return bytes.substr(0, SpoolBlock(bytes).header_length());
 }
 
@@ -174,7 +180,7 @@ bool SpoolFile::ChangeHeader(std::uint32_t message, const std::function<void(std
   const TextKind kind = key.kind();
   std::string bytes(SpoolBlock::kLongest, '\0');
   for (; found == Found::kFound && key.kind() == kind; found = base_->NextMessageText(key)) {
-    std::optional<std::uint16_t> length = ReadRecordAt(key.record(), bytes);
+    const std::optional<std::uint16_t> length = ReadBlock(key, bytes);
     if (!length) return false;
     std::span<char> block = std::span(bytes).first(*length);
     change(block.first(std::min<std::size_t>(SpoolBlock(block).header_length(), *length)));
@@ -226,7 +232,7 @@ Found SpoolFile::ReadPacked(std::uint32_t message, bool prefer_stored_copy, std:
     unsigned count = 1;
     for (unsigned number = 0; number < count; ++number) {
       std::optional<std::uint16_t> length =
-          found == Found::kFound ? ReadRecordAt(key.record(), bytes) : std::optional<std::uint16_t>();
+          found == Found::kFound ? ReadBlock(key, bytes) : std::optional<std::uint16_t>();
       if (!length) return Found::kFailed;
       SpoolBlock block(bytes.data(), *length);
       if (number == 0) {

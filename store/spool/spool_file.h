@@ -86,11 +86,14 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   [[nodiscard]] bool ChangeHeader(std::uint32_t message, const std::function<void(std::span<char>)>& change);
 
   virtual std::uint16_t FormatVersion() const = 0;
+  virtual std::uint32_t MessageOf(std::string_view block) const = 0;  // whose text the block says it holds
   // A subclass can encipher its blocks.
   virtual void SealBlock(std::span<char> /*block*/) const {}
   virtual void UnsealBlock(std::span<char> /*block*/) const {}
 
  private:
+  std::optional<std::uint16_t> ReadBlock(const TextKey& key, std::string& bytes);
+
   BaseFile* base_ = nullptr;
 };
 

@@ -20,6 +20,7 @@
 #include "mailapp/windows/writers/unsent_edits.h"
 #include "platform/frame/standard_commands.h"
 #include "store/admin/admin_file.h"
+#include "store/records/address_book.h"
 #include "testkit/full_disk.h"
 #include "testkit/processor_time.h"
 
@@ -500,6 +501,20 @@ TEST_F(WriterTest, PostsAndCancelsAnArticle) {
   EXPECT_TRUE(GetWindowStyle(Control(WriterBar::kSubject)) & ES_READONLY);
   Post({kAlertSecond, IDYES});
   EXPECT_THAT(LastPosted(), HasSubstr("Control: cancel " + own.GetMessageId().value()));
+}
+
+// A stranger's name, given up once it was seen, must not stand there the next time that somebody is looked up.
+TEST_F(WriterTest, OnlyWhomOneWritesToComesIntoTheAddressBook) {
+  for (const auto& [action, to] :
+       {std::pair(PostAction::kAbandon, "eve@example.net"), std::pair(PostAction::kPostUnasked, "cleo@example.net")}) {
+    ASSERT_TRUE(OpenNewMail(box(), {.to = {to}, .subject = "Plans", .body = {"Hello"}}));
+    writer()->PostOrAbandon(action);
+    Settle();
+    message::MessageHeader header;
+    header.ParseHeaders(std::vector{std::string("To: ") + to});
+    const auto known = GetApp().installation().addresses->ExpandRecipients(header, store::AddressBook::Learn::kNobody);
+    EXPECT_EQ(known.value().size(), action == PostAction::kPostUnasked ? 1u : 0u) << to;
+  }
 }
 
 // ---- Unsent edits

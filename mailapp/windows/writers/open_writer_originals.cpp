@@ -152,7 +152,7 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
   if (!writer->compose_state()) LoadStoredHeader(*writer);
   const bool is_own = stored && stored->Is(MessageItem::kOutgoing);
   if (is_own && !is_news && !ChooseRecipientsAgain(*writer, *stored)) return false;
-  const bool is_strangers = !is_own && !is_news;  // a report, or what it encloses
+  const bool is_strangers = original.enclosed || (!is_own && !is_news);  // a report, or what it encloses
   if (is_strangers) DropMisleadingRecipients(writer->header());
   DocWText& opened = *writer;
   if (!OpenWriterWindow(std::move(writer), text::kRepostWriterTitle)) return false;

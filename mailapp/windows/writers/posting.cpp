@@ -60,8 +60,7 @@ bool Posting::Run() {
 
   std::optional<Sections> sections = BuildSections(estimate->bytes);
   if (!sections) return false;
-  if (options_.action == PostAction::kPost && !was_confirmed_ &&
-      !AskYesNo(text::kPostingTitle, LoadString(text::kConfirmPost)))
+  if (options_.action == PostAction::kPost && !was_confirmed_ && !AskYesNo(text::kPostingTitle, Question()))
     return false;
   if (!Store(*sections)) {
     WarnUser(text::kPostingTitle, LoadString(text::kFailedToPost) + LoadString(text::kPostingAbandoned));
@@ -69,6 +68,24 @@ bool Posting::Run() {
   }
   if (!IsAbandoning()) UnfileReplaced();
   return true;
+}
+
+// A field of the header shows one recipient at a time.
+std::string Posting::Question() const {
+  constexpr std::size_t kRoom = 500;
+  items::ReplyBuilder::Texts people = header_.GetListRecipients();
+  for (const message::Mailboxes* field : {&header_.parsed.to, &header_.parsed.cc, &header_.parsed.bcc})
+    for (const message::NamedAddress& person : *field) people.push_back(person.address);
+  if (people.size() < 2) return LoadString(text::kConfirmPost);
+  std::string names;
+  for (const std::string& person : people) {
+    if (names.size() > kRoom) {
+      names += " ...";
+      break;
+    }
+    names += (names.empty() ? "" : ", ") + person;
+  }
+  return FormatRes(text::kConfirmPostGoesTo, LoadString(text::kConfirmPost), names);
 }
 
 bool Posting::CheckBody() {
@@ -162,6 +179,7 @@ bool Posting::StoreSection(TextBlocks& section, std::size_t index, std::size_t c
                              .stored_copy = stored_copy,
                              .signature_lines = count == 1 && !Resends() ? int(converter_.signature_lines()) : 0,
                              .is_part = count > 1,
+                             .is_abandoned = IsAbandoning(),
                              .box = options_.box,
                              .tags = options_.tags,
                              .owner = mail_.UsableOwner(options_.owner),

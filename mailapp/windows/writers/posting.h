@@ -58,6 +58,7 @@ class Posting {
   bool IsAbandoning() const { return options_.action == PostAction::kAbandon; }
   bool Resends() const;
   bool CheckBody();
+  std::string Question() const;
   struct Sections {
     std::vector<message::TextBlocks> texts;
     std::optional<message::TextBlocks> stored_copy;
