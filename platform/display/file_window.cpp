@@ -1,9 +1,11 @@
 #include "platform/display/file_window.h"
 
+#include <QAction>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QShortcut>
 #include <QTreeView>
 
 #include "platform/base/host_text.h"
@@ -20,6 +22,14 @@ bool IsPattern(const QString& name) { return name.contains('*') || name.contains
 
 QString Text(unsigned number, const QString& path) {
   return FromScreenText(LoadString(number)).replace("%1", QFileInfo(path).fileName());
+}
+
+// By itself the dialog deletes what is selected, and whole folders for good: a wrong key while a file is chosen could
+// cost years of mail.
+void ForbidDeleting(QFileDialog& dialog) {
+  for (QShortcut* shortcut : dialog.findChildren<QShortcut*>())
+    if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
+  if (auto* action = dialog.findChild<QAction*>("qt_delete_action")) action->setVisible(false);
 }
 
 }  // namespace
@@ -48,6 +58,7 @@ FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogStat
     setNameFilters(labels);
     selectNameFilter(labels.value(state.type));
   }
+  ForbidDeleting(*this);
   name_ = findChild<QLineEdit*>("fileNameEdit");
   // By itself the list cuts off sizes and dates, and leaves room beside them.
   QHeaderView* const columns = findChild<QTreeView*>("treeView")->header();
