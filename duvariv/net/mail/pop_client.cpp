@@ -197,7 +197,7 @@ bool POPClient::HandleAll() {
     const std::string key = MessageOf(number).key;
     if (is_wanted(MessageOf(number))) status_.SetWaiting(to_do--);
     if (Handle(number)) return !IsFilingDue() || FileArrived();
-    if (dialogue_->IsBroken() && !dialogue_->WasStopped() && !key.empty()) memory_.NoteBreak(key);
+    if (dialogue_->IsBroken() && !key.empty()) memory_.NoteBreak(key);
     return false;
   };
   std::multimap<unsigned, std::uint32_t> unfinished;  // numbers by how often the connection broke

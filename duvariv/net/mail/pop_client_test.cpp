@@ -60,6 +60,7 @@ class PopClientTest : public SiteFixture {
   Texts Collect() {
     std::set<std::size_t> deleted;
     ScriptedChannel channel(greeting, [&](const std::string& line) { return Answer(line, deleted); });
+    channel.drop = drop;
     POPClient(home(), reporter, memory, account).Talk(channel);
     odd_replies.clear();
     EXPECT_THAT(channel.shown + Log(), Not(HasSubstr("secret")));
@@ -67,6 +68,7 @@ class PopClientTest : public SiteFixture {
   }
 
   MailMemory memory;
+  Channel::Result drop = Channel::Result::kClosed;
   MailboxAccount account{.host = "pop.example.com:1110", .user = "ann", .password = "secret"};
   std::string greeting = "+OK ready\r\n";
   std::vector<Letter> letters;
@@ -295,15 +297,19 @@ TEST_F(PopClientTest, OneBadMessageOrListingLineHoldsNothingUp) {
 }
 
 TEST_F(PopClientTest, AMessageThatNeverArrivesWholeHoldsNothingUp) {
-  for (const char* subject : {"a", "b", "c", "d"}) letters.push_back({subject, Plain(subject)});
-  for (int collection = 0; collection < 2; ++collection) {
-    odd_replies = {{"RETR 2", "+OK\r\nSubject: b\r\n\r\nTe<drop>"}};
+  std::size_t filed = 0;
+  for (const Channel::Result end : {Channel::Result::kClosed, Channel::Result::kStopped}) {
+    drop = end;
+    for (int i = 0; i < 4; ++i, ++filed) letters.push_back({std::to_string(filed), Plain(std::to_string(filed))});
+    for (int collection = 0; collection < 2; ++collection) {
+      odd_replies = {{"RETR 2", "+OK\r\nSubject: b\r\n\r\nTe<drop>"}};
+      Collect();
+    }
+    EXPECT_THAT(InTray(), SizeIs(filed - 1));
     Collect();
+    EXPECT_THAT(letters, IsEmpty());
+    EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(filed), testing::Each(HasSubstr("Text of"))));
   }
-  EXPECT_THAT(InTray(), SizeIs(3));
-  Collect();
-  EXPECT_THAT(letters, IsEmpty());
-  EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(4), Contains(HasSubstr("Text of b"))));
 }
 
 TEST_F(PopClientTest, AHeaderLineOfAnyLengthStaysOneField) {

@@ -191,8 +191,7 @@ void NewsTask::AskFor(ArticleIntake& intake, const ArticleIntake::Wanted& wanted
   link_->Queue(QuestionFor(wanted.kind).verb + wanted.message_id, [this, &intake, wanted](const NewsReply& reply) {
     TakeArticle(intake, wanted, reply);
     // Those behind it were not answered either.
-    if (!link_->IsAlive() && !link_->dialogue().WasStopped() && !std::exchange(has_broken_off_, true))
-      memory_.NoteBreak(wanted.message_id);
+    if (!link_->IsAlive() && !std::exchange(has_broken_off_, true)) memory_.NoteBreak(wanted.message_id);
   });
 }
 

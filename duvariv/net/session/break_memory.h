@@ -1,5 +1,6 @@
 // Letters and articles at which the connection broke off, for as long as the program runs. They are fetched last from
-// then on, so that one which never arrives whole doesn't keep the others on the server.
+// then on, so that one which never arrives whole doesn't keep the others on the server. That the user went offline
+// counts, too: perhaps because a text took for ever.
 #pragma once
 
 #include <map>

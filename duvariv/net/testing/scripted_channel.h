@@ -23,7 +23,7 @@ class ScriptedChannel : public Channel {
   // In small pieces, so that lines are cut at all sorts of places. A peer with nothing to say times out.
   Result Receive(std::string& bytes, Seconds) override {
     const std::size_t count = std::min({input_.find(kDrop), input_.size(), piece});
-    if (count == 0) return input_.empty() ? Result::kTimedOut : Result::kClosed;
+    if (count == 0) return input_.empty() ? Result::kTimedOut : drop;
     bytes.append(input_, 0, count);
     input_.erase(0, count);
     return Result::kDone;
@@ -43,6 +43,7 @@ class ScriptedChannel : public Channel {
   void Show(std::string_view line) override { shown += std::string(line) + "\n"; }
 
   std::size_t piece = 61;
+  Result drop = Result::kClosed;
   std::vector<std::string> sent;
   std::string shown;
 

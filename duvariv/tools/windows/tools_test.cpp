@@ -2,6 +2,8 @@
 #include <future>
 #include <thread>
 
+#include "duvariv/dial/connections/testing/fake_dialler.h"
+#include "duvariv/messages.h"
 #include "duvariv/net/testing/real_server.h"
 #include "duvariv/shell/testing/program_fixture.h"
 #include "duvariv/shell/text/log.h"
@@ -98,6 +100,30 @@ TEST_F(Tools, WhoTypesIsNotInterruptedByWarnings) {
   EXPECT_EQ(alerts, "");
   EXPECT_TRUE(Eventually([&] { return alerts.find("wildly inaccurate") != std::string::npos; }));
   closesocket(server);
+}
+
+TEST_F(Tools, ADroppedLineLeavesTheKeyboardToWhoTypes) {
+  folder.Write("config/larkmoor/MODEM.ACC", "IDENT Modem\nTAG ANY\nDIAL\nWAIT 600 \"hi\"\nPROTOCOL PPP\n");
+  ASSERT_TRUE(
+      (ConnectionEntry{.name = "Modem", .access_script = "MODEM.ACC", .is_direct = false}.Save(GetConfiguration())));
+  FakeDialler dialler(GetCallLog());
+  dialler.line.greetings = {"hi", "hi"};
+  GetConfiguration().dialler = &dialler;
+  ASSERT_TRUE(GetOnlineState().OnConnectRequest("Modem"));
+  RunCommand(command::kFinger);
+  const HWND finger = GetActiveWindow();
+  ASSERT_NE(finger, GetMainWindow());
+
+  dialler.line.is_up = false;
+  inject::TypeText("ann");
+  GetMainFrame()->SendMessage(msg::kLineDropped);
+  EXPECT_EQ(alerts, "");
+  EXPECT_FALSE(GetCallLog().CurrentCall());
+  answers = {IDYES};
+  ASSERT_TRUE(Eventually([&] { return dialler.line.calls == 2 && !GetOnlineState().IsInTransition(); }));
+  Settle();
+  EXPECT_EQ(GetActiveWindow(), finger);
+  Exit();
 }
 
 TEST_F(Tools, TelnetRunsARealShell) {
