@@ -94,7 +94,7 @@ TEST_F(Tools, WhoTypesIsNotInterruptedByWarnings) {
   ASSERT_TRUE(Eventually([] { return GetLog().GetText().find("time server time") != std::string::npos; }));
   for (const char* letter : {"n", "n", "@"}) {
     inject::TypeText(letter);
-    core::RunTickTimers();
+    core::RunTickTimers(GetTickCount() + 1000);
     Settle();
   }
   EXPECT_EQ(alerts, "");
