@@ -273,6 +273,27 @@ TEST_P(TransactionCrashTest, AFileThatDoesNotChangeStaysOut) {
   }
 }
 
+TEST_P(TransactionCrashTest, AnAbandonedChangeLeavesTheOldStateWhereverItDies) {
+  const std::string old_state = Both();
+  for (int n = 1, ended = -1; ended != 0; ++n) {
+    Reset();
+    DyingDisk dying(n, true);
+    ended = InChild([&] {
+      Store store(dying);
+      if (!store.Open(folder, GetParam())) return 1;
+      {
+        FileTransaction transaction({&store.base, &store.spool});
+        if (!transaction || !Store::Add(store.base, 7, 1) || !Store::Add(store.spool, 7, 1)) return 1;
+      }
+      return store.Close() ? 0 : 1;
+    });
+    ASSERT_TRUE(ended == 0 || ended == -1);
+    Store store(disk);
+    ASSERT_TRUE(store.Open(folder, GetParam()) && store.Close()) << "refused after change " << n;
+    ASSERT_TRUE(Both() == old_state) << "after change " << n;
+  }
+}
+
 TEST_P(CrashTest, ANewFileIsThereOrNot) {
   for (bool replacing : {false, true}) {
     std::string name = folder.Path("new");
