@@ -500,6 +500,15 @@ std::optional<std::uint16_t> IndexedFile::ReadRecordAt(std::uint32_t record, std
   return length;
 }
 
+std::optional<std::uint16_t> IndexedFile::ReadRecordStart(std::uint32_t record, std::span<char> buffer) {
+  FileReadLock held(*this);
+  if (!held) return std::nullopt;
+  auto length = static_cast<std::uint16_t>(buffer.size());
+  const DWORD status = engine_.EngineReadRecordStart(header_, record, buffer.data(), &length);
+  if (status == kNoRecord) return 0;
+  return StatusOk(status) ? std::optional(length) : std::nullopt;
+}
+
 bool IndexedFile::ReadRecord(RecordBuffer& buffer) {
   FileReadLock held(*this);
   if (!held) return false;

@@ -106,6 +106,8 @@ class IndexedFile : public XFile {
   [[nodiscard]] bool WriteRecordAt(std::uint32_t record, std::span<const char> data);  // not longer than before
   [[nodiscard]] bool AddRecord(RecordBuffer& buffer);  // Stores the new record's number in the buffer.
   [[nodiscard]] std::optional<std::uint32_t> AddRecordData(std::span<const char> data);
+  // As many of its first bytes as there is room for, unchecked; 0 when there is no such record.
+  [[nodiscard]] std::optional<std::uint16_t> ReadRecordStart(std::uint32_t record, std::span<char> buffer);
   [[nodiscard]] bool DeleteRecord(std::uint32_t record);
   [[nodiscard]] bool DeleteRecord(const RecordBuffer& buffer) { return DeleteRecord(buffer.record()); }
 

@@ -105,6 +105,15 @@ DWORD RecordEngine::EngineReadRecord(HeaderPage& header, std::uint32_t record, v
   return CheckByte(buffer, head.length) == head.check ? DWORD{0} : DWORD{kDamagedRecord};
 }
 
+DWORD RecordEngine::EngineReadRecordStart(HeaderPage& header, std::uint32_t record, void* buffer,
+                                          std::uint16_t* length) {
+  std::lock_guard lock(cache_.lock());
+  RecordHead head;
+  if (DWORD error = ReadHead(header, record, &head)) return error;
+  *length = std::min<std::uint16_t>(*length, head.length);
+  return cache_.EngineRead(header.file(), record + kHeadLength, buffer, *length) ? 0 : header.file().last_error();
+}
+
 DWORD RecordEngine::EngineDeleteRecord(HeaderPage& header, std::uint32_t record) {
   std::lock_guard lock(cache_.lock());
   RecordHead head;

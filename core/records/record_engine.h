@@ -41,6 +41,8 @@ class RecordEngine {
   DWORD EngineWriteRecord(HeaderPage& header, std::uint32_t record, const void* data, std::uint16_t length);
   // length is the buffer's on entry and the record's on success.
   DWORD EngineReadRecord(HeaderPage& header, std::uint32_t record, void* buffer, std::uint16_t* length);
+  // Its first bytes, up to `length` of them, unchecked.
+  DWORD EngineReadRecordStart(HeaderPage& header, std::uint32_t record, void* buffer, std::uint16_t* length);
   DWORD EngineDeleteRecord(HeaderPage& header, std::uint32_t record);
 
   // Writes all changes to the disk.

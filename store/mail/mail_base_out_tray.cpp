@@ -165,7 +165,7 @@ bool MailBase::DeleteStoredCopy(std::uint32_t message) {
   for (found = FindMessageText(message, true, key);
        found == Found::kFound && key.message() == message && key.kind() == TextKind::kStoredCopy;
        found = key.Next(*this, kTextIndex))
-    if (!spool()->file().DeleteRecord(key.record()) || !key.Delete(*this, kTextIndex)) return false;
+    if (spool()->DeleteBlock(key) == Found::kFailed || !key.Delete(*this, kTextIndex)) return false;
   return found != Found::kFailed;
 }
 

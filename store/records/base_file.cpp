@@ -209,10 +209,10 @@ bool BaseFile::DeleteMessageTexts(std::uint32_t number) {
   TextKey key(number);
   Found found = key.Seek(*this, kTextIndex);
   for (; found == Found::kFound && key.message() == number; found = key.Next(*this, kTextIndex)) {
+    const Found deleted = spool_->DeleteBlock(key);
+    if (deleted == Found::kFailed || !key.Delete(*this, kTextIndex)) return false;
     // A message counts once in the spool, however many texts it has.
-    if (!counted && !spool_->UncountMessage()) return false;
-    counted = true;
-    if (!spool_->file().DeleteRecord(key.record()) || !key.Delete(*this, kTextIndex)) return false;
+    if (deleted == Found::kFound && !std::exchange(counted, true) && !spool_->UncountMessage()) return false;
   }
   return found != Found::kFailed && transaction.Commit();
 }

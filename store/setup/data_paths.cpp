@@ -2,6 +2,8 @@
 
 #include "core/base/format.h"
 #include "core/file/path_names.h"
+#include "core/file/profile_file.h"
+#include "core/file/xfile.h"
 #include "platform/base/file.h"
 #include "platform/base/user_folders.h"
 
@@ -47,8 +49,18 @@ void DataPaths::Write(ProfileStore& settings) const {
   settings.SetString("PATHS", "", "Newspath1", news);
 }
 
-void DataPaths::StoreMoved(ProfileStore& settings) {
-  if (!settings.GetString("PATHS", "", "Adminpath1").empty()) Read(settings).Write(settings);
+void DataPaths::StoreMoved(ProfileStore& settings, const std::string& other_settings) {
+  const std::string named = settings.GetString("PATHS", "", "Adminpath1");
+  const DataPaths paths = Read(settings);
+  if (named.empty() || AsFolder(named) == paths.admin) return;
+  paths.Write(settings);
+  // A program that runs has its settings open, and has looked for the files itself.
+  XFile closed;
+  DWORD error = 0;
+  if (!closed.Open(other_settings, GENERIC_READ, 0, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error)) return;
+  static_cast<void>(closed.Close());
+  if (ProfileFile other; other.Load(other_settings, ProfileFile::Access::kOpenForEachUse))
+    if (other.GetString("PATHS", "", "Adminpath1") == named) paths.Write(other);
 }
 
 std::string DataPaths::UserFolder(unsigned seat) const { return admin + FormatStr("user%1!03lu!/", seat); }

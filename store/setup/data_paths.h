@@ -22,8 +22,9 @@ struct DataPaths {
   static DataPaths Usual();                        // below $XDG_DATA_HOME/larkmoor; nothing is made there
   static DataPaths Below(std::string_view admin);  // with the folders MAIL and NEWS, as a new installation has them
   void Write(ProfileStore& settings) const;
-  // After a sign-on, so that files which moved with the home folder stay in use when the former one is there again.
-  static void StoreMoved(ProfileStore& settings);
+  // After a sign-on, so that files which moved with the home folder stay in use when the former one is there again. The
+  // other program's settings follow.
+  static void StoreMoved(ProfileStore& settings, const std::string& other_settings);
 
   std::string AdminFile() const { return admin + "LARKMOOR.USR"; }
   std::string AdminCopy() const { return admin + "LARKMOOR.BAK"; }

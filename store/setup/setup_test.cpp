@@ -4,6 +4,7 @@
 
 #include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
+#include "core/file/profile_file.h"
 #include "core/records/file_transaction.h"
 #include "core/records/program_kind.h"
 #include "platform/base/user_folders.h"
@@ -97,9 +98,12 @@ TEST_F(Setup, AnInstallationMovesWithTheHomeFolder) {
   EXPECT_TRUE(files.SignOnAlone(settings));
 
   // An old backup is unpacked.
-  DataPaths::StoreMoved(settings);
+  const std::string other_settings = folder.Path("other.INI");
+  DataPaths::Below(folder.Path("anna/.local/share/larkmoor")).Write(*std::make_unique<ProfileFile>(other_settings));
+  DataPaths::StoreMoved(settings, other_settings);
   std::filesystem::create_directories(folder.Path("anna/.local/share/larkmoor"));
   EXPECT_EQ(DataPaths::Read(settings), DataPaths::Usual());
+  EXPECT_EQ(DataPaths::Read(ProfileFile(other_settings)), DataPaths::Usual());
 }
 
 TEST_F(Setup, SigningOn) {

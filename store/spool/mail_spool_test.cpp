@@ -234,7 +234,7 @@ TEST_F(MailSpoolTest, OpensOnlyBesideItsBase) {
 }
 
 // As after a backup that was made while the programs ran.
-TEST_F(MailSpoolTest, ShowsNoOtherMessageIfItIsOlderThanItsBase) {
+TEST_F(MailSpoolTest, TouchesNoOtherMessageIfItIsOlderThanItsBase) {
   ASSERT_TRUE(store.Close());
   const std::string older = folder.Read("MSPOOL");
   MailStore later;
@@ -243,9 +243,14 @@ TEST_F(MailSpoolTest, ShowsNoOtherMessageIfItIsOlderThanItsBase) {
   const std::uint32_t message = later.spool.AddMessage(anns.filing).value().message;
   ASSERT_TRUE(later.Close());
   folder.Write("MSPOOL", older);
-  ASSERT_TRUE(later.Open(folder) && later.spool.AddMessage(bens.filing));
+  ASSERT_TRUE(later.Open(folder));
+  const std::uint32_t other = later.spool.AddMessage(bens.filing).value().message;
   EXPECT_FALSE(later.spool.ReadMessage(message));
   EXPECT_FALSE(later.spool.ReadHeader(message));
+  EXPECT_TRUE(later.base.DeleteMessageTexts(message));
+  std::optional<StoredText> text = later.spool.ReadMessage(other);
+  EXPECT_EQ(Lines(text.value().lines).back(), "Secret");
+  EXPECT_EQ(later.spool.CountMessages(), 1u);
   ASSERT_TRUE(later.Close());
 }
 

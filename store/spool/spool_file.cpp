@@ -156,10 +156,18 @@ bool SpoolFile::WriteText(std::uint32_t message, TextKind kind, std::string head
   return transaction.Commit();
 }
 
-// A spool that is older than its base has another message's text where the base looks for one.
+// A spool that is older than its base has another message's text, or nothing, where the base looks for one.
 std::optional<std::uint16_t> SpoolFile::ReadBlock(const TextKey& key, std::string& bytes) {
   const std::optional<std::uint16_t> length = ReadRecordAt(key.record(), bytes);
   return length && MessageOf(std::string_view(bytes).substr(0, *length)) == key.message() ? length : std::nullopt;
+}
+
+Found SpoolFile::DeleteBlock(const TextKey& key) {
+  char start[SpoolBlock::kLongestStart];
+  const std::optional<std::uint16_t> length = ReadRecordStart(key.record(), start);
+  if (!length) return Found::kFailed;
+  if (MessageOf({start, *length}) != key.message()) return Found::kNone;
+  return DeleteRecord(key.record()) ? Found::kFound : Found::kFailed;
 }
 
 std::optional<std::string> SpoolFile::ReadHeader(std::uint32_t message) {

@@ -26,6 +26,7 @@ namespace store {
 class SpoolBlock : public RecordView {
  public:
   static constexpr std::size_t kFixedLength = 12;
+  static constexpr std::size_t kLongestStart = 64;  // has the message's number in it
   static constexpr std::size_t kLongest = 32768, kLongestHeader = 16000;
 
   using RecordView::RecordView;
@@ -49,6 +50,7 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   using IndexedFile::IndexedFile;
 
   IndexedFile& file() override { return *this; }
+  Found DeleteBlock(const TextKey& key) override;
   bool UncountMessage() override;
   [[nodiscard]] std::optional<std::uint32_t> CountMessages();
   BaseFile* base() const { return base_; }

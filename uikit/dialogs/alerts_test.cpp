@@ -91,6 +91,7 @@ TEST(Alerts, IgnoreSomebodyWhoTypesOn) {
       {{later, WM_CHAR, 'y'}, {soon, WM_CHAR, 'e'}, {1, WM_KEYDOWN, VK_RETURN}},
       // a line, a moment's thought, and the next one
       {{0, WM_CHAR, 'a'}, {later, WM_KEYDOWN, VK_RETURN}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_CHAR, 'y'}, {soon, WM_KEYDOWN, VK_SPACE}},
       // on through the fields of a letter, or through a list
       {{0, WM_CHAR, 'a'}, {1, WM_KEYDOWN, VK_TAB}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_KEYDOWN, VK_DOWN}, {1, WM_KEYDOWN, VK_RETURN}},
@@ -112,6 +113,16 @@ TEST(Alerts, IgnoreSomebodyWhoTypesOn) {
     // Only the walk through a list, which looks like one through the buttons, marks another one.
     EXPECT_EQ(marked == IDYES, course.front().code != VK_DOWN) << &course - courses;
   }
+}
+
+TEST(Alerts, IgnoreTheTextForACommandOfAnotherWindow) {
+  const ReadsAtOnce user;
+  WhenIdle([] {
+    inject::PressKey('E', MK_CONTROL);
+    inject::PressKey('Y');
+    inject::PressKey('N');
+  });
+  EXPECT_EQ(AlertAsk(0, "", "Delete everything?"), IDNO);
 }
 
 TEST(Alerts, IgnoreWhatWasTypedBefore) {

@@ -1,10 +1,22 @@
 #include "uikit/dialogs/typing_guard.h"
 
+#include <string_view>
+#include <utility>
+
 #include "uikit/dialogs/alerts.h"
 
 namespace uikit {
 
 bool MovesFocus(WPARAM key) { return key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN); }
+
+namespace {
+
+// Such as Ctrl+E, which opens a new message. The text for it may come much later. A field has uses for the others.
+bool IsForeignCommand(WPARAM key) {
+  return key >= 'A' && key <= 'Z' && std::string_view("ACVXYZ").find(char(key)) == std::string_view::npos;
+}
+
+}  // namespace
 
 void TypingGuard::Begin(DWORD now) {
   if (!quiet_since_) quiet_since_ = now;
@@ -17,10 +29,15 @@ void TypingGuard::NoteText(DWORD time) {
 }
 
 bool TypingGuard::Drops(const MSG& key, bool fits) {
-  const auto is_soon_after = [&](DWORD time) { return int(key.time - time) < int(GetAlertReadingTime()); };
+  const auto is_soon_after = [&](DWORD time, unsigned pauses = 1) {
+    return int(key.time - time) < int(pauses * GetAlertReadingTime());
+  };
   const bool down = key.message == WM_KEYDOWN;
-  // A command such as Ctrl+E begins something else.
-  if (down && GetKeyState(VK_CONTROL) < 0 && quiet_since_) quiet_since_ = key.time;
+  if (down && GetKeyState(VK_CONTROL) < 0 && IsForeignCommand(key.wParam)) {
+    NoteText(key.time);
+    awaits_text_ = true;
+    return false;
+  }
   if (down && key.wParam == VK_RETURN && is_typing_) {
     is_typing_ = !entered_at_ || is_soon_after(*entered_at_);
     entered_at_ = key.time;
@@ -28,7 +45,12 @@ bool TypingGuard::Drops(const MSG& key, bool fits) {
   }
   const bool is_text = key.message == WM_CHAR && key.wParam > ' ';
   if (!is_text && !(down && (key.wParam == VK_SPACE || MovesFocus(key.wParam)))) return false;
-  is_typing_ = !quiet_since_ || is_soon_after(*quiet_since_) || !fits;
+  const bool was_awaited = std::exchange(awaits_text_, false);
+  // Whoever has written words without a look at the box may stop to think, and go on.
+  constexpr unsigned kFewLetters = 2, kPausesBehindWords = 6;
+  const unsigned pauses = letters_ < kFewLetters ? 1 : kPausesBehindWords;
+  is_typing_ = was_awaited || !quiet_since_ || is_soon_after(*quiet_since_, pauses) || !fits;
+  letters_ = is_typing_ ? letters_ + is_text : 0;
   if (is_typing_) NoteText(key.time);
   return is_typing_;
 }

@@ -3,7 +3,8 @@
 //   bool PreTranslateMessage(const MSG& message) { if (typing_.Drops(message)) return true; ...
 //
 // Letters, blanks and the keys that move between fields do nothing before anybody can have read the box, and neither
-// does what follows them without a pause. Behind such text, Enter first answers when it is pressed again.
+// does what follows them without a pause, or a command such as Ctrl+E. Behind such text, Enter first answers when it is
+// pressed again.
 #pragma once
 
 #include <optional>
@@ -25,7 +26,8 @@ class TypingGuard {
  private:
   std::optional<DWORD> quiet_since_;  // since when the box could be read and nothing was typed
   std::optional<DWORD> entered_at_;   // when Enter was last dropped
-  bool is_typing_ = false;
+  bool is_typing_ = false, awaits_text_ = false;
+  unsigned letters_ = 0;  // dropped since a key last reached the box
 };
 
 }  // namespace uikit

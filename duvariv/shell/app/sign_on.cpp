@@ -98,7 +98,7 @@ bool SignOn(HWND owner, Configuration& configuration) {
       !name.empty() && files.SignOnUnchecked(DataPaths::Read(settings), alone) == store::UserFiles::SignedOn::kDone;
   if (!needs_no_dialog && !RunSignOnDialog(owner, LoadString(text::kProgramTitle), settings, MakeChecks(configuration)))
     return false;
-  DataPaths::StoreMoved(settings);
+  DataPaths::StoreMoved(settings, store::GetMailSettingsPath());
   const store::Installation& installation = files.installation();
   SetSignedOnSeat(installation.seat);
   GetUserRights().SetTables(installation.seats);

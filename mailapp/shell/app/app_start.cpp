@@ -119,7 +119,7 @@ bool AppOff::SignOn(const CommandLine& line) {
   const bool signed_on =
       line.user.empty() ? files.SignOnAlone(program_settings) : files.SignOnFromCommandLine(paths, line.user, {});
   if (!signed_on && !AskForSignOn(program_settings, paths, line.user)) return false;
-  store::DataPaths::StoreMoved(program_settings);
+  store::DataPaths::StoreMoved(program_settings, store::GetOnlineSettingsPath());
   core::GetUserRights().SetTables(installation().seats);
   core::GetUserRights().SignOn(seat(), files.rights());
   return StampBuild(*installation().admin);

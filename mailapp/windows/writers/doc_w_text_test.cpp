@@ -520,10 +520,8 @@ TEST_F(WriterTest, OnlyWhomOneWritesToComesIntoTheAddressBook) {
 // ---- Unsent edits
 
 TEST(AutoSave, WaitsTheLongerTheLessThereIsToLose) {
-  for (const auto& [idle, changes, is_due] : {std::tuple{2'000u, 1500u, true},
-                                              {6'000, 2500, true},
-                                              {6'000, 600, false},
-                                              {11'000, 600, true},
+  for (const auto& [idle, changes, is_due] : {std::tuple{2'000u, 400u, true},
+                                              {2'000, 200, false},
                                               {21'000, 150, true},
                                               {29'000, 50, false},
                                               {31'000, 1, true},

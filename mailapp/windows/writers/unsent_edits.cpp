@@ -20,7 +20,7 @@ struct SaveRule {
   DWORD idle;
   std::size_t changes;
 };
-constexpr SaveRule kSaveRules[] = {{1'000, 1000}, {5'000, 2000}, {10'000, 500}, {20'000, 100}, {30'000, 0}};
+constexpr SaveRule kSaveRules[] = {{1'000, 300}, {20'000, 100}, {30'000, 0}};
 
 DocStand& FindOrigin(const ComposeValues& values) {
   for (DocStand* place : GetApp().Documents<DocStand>())

@@ -14,6 +14,7 @@ class TestSpool : public IndexedFile, public PairedSpool {
     return IndexedFile::Open(path, 2, flags, 4) && EndRead();
   }
   IndexedFile& file() override { return *this; }
+  Found DeleteBlock(const TextKey& key) override { return DeleteRecord(key.record()) ? Found::kFound : Found::kFailed; }
   bool UncountMessage() override { return ++uncounted, true; }
 
   int uncounted = 0;
