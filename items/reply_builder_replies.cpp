@@ -7,6 +7,7 @@
 #include "items/offline_mail_base.h"
 #include "items/reply_builder.h"
 #include "items/strings.h"
+#include "message/body/charset_converter.h"
 #include "message/header/recipients.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
@@ -18,7 +19,10 @@ namespace items {
 namespace {
 
 void Append(ReplyBuilder::Texts& entries, const Mailboxes& mailboxes) {
-  for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
+  // A name that the screen can't show would go out as question marks.
+  for (const NamedAddress& mailbox : mailboxes)
+    entries.push_back(FormatMailbox(
+        {mailbox.name.find(message::kMissingCharacter) == mailbox.name.npos ? mailbox.name : "", mailbox.address}));
 }
 
 // "Cc (3): Ann, Ben, cleo@example.com", as far as there is room.

@@ -34,6 +34,13 @@ TEST_F(ReplyBuilderTest, ChoosesWhoGetsAReply) {
   const std::string dora = "From: dora@example.org";
   for (const Case& test : {
            Case{"alone", {dora, "To: ann@example.com"}, {}, {}, {"dora@example.org"}, {}, {}},
+           {"a name that the screen can't show",
+            {"From: =?utf-8?q?=E6=97=A5?= <dora@example.org>"},
+            {},
+            {},
+            {"dora@example.org"},
+            {},
+            {}},
            {"group, simple reply",
             {dora, "To: ann@example.com, Eve <eve@example.net>"},
             {},

@@ -181,14 +181,16 @@ bool AlertDialog::IsPressedBlindly(const MSG& key) {
   return presses && moved_at_ && int(key.time - *moved_at_) < int(GetAlertReadingTime() / 2);
 }
 
-// A letter presses its button a moment later, unless another one shows that it began a word. Enter doesn't wait.
+// A letter presses its button a moment later, unless another one shows that it began a word. Enter, or the same letter
+// again, doesn't wait.
 bool AlertDialog::HoldsLetter(const MSG& key) {
   const bool letter = key.message == WM_CHAR && key.wParam > ' ';
   if (held_letter_ && (letter || key.message == WM_KEYDOWN)) {
     KillTimer(kLetterTimer);
     const MSG held = *std::exchange(held_letter_, std::nullopt);
     if (key.message == WM_KEYDOWN && key.wParam == VK_ESCAPE) return false;
-    if (key.message == WM_KEYDOWN && key.wParam == VK_RETURN) return CDialog::PreTranslateMessage(held), true;
+    const bool confirms = key.wParam == VK_RETURN || key.wParam == WPARAM(ToUpper(char(held.wParam)));
+    if (key.message == WM_KEYDOWN && confirms) return CDialog::PreTranslateMessage(held), true;
     typing_.NoteText(key.time);
     return true;
   }

@@ -66,6 +66,16 @@ TEST_F(AlertText, CentersBlocksByTheWidest) {
   EXPECT_EQ(pieces[1].place.left, (300 - GetTextExtent(dc_, "a longer name").cx) / 2);
 }
 
+TEST_F(AlertText, ShowsLongAddressesWhole) {
+  const std::string address = "a.person.with.a.long.name@a.department.of.a.university.example";
+  const auto pieces = LayOutAlertText(dc_, AlertRequest("To: " + address).GetText(), {0, 0, 150, 200});
+  ASSERT_EQ(pieces.size(), 1u);
+  std::string shown = pieces[0].text;
+  EXPECT_GE(std::ranges::count(shown, '\n'), 2);
+  std::erase(shown, '\n');
+  EXPECT_EQ(shown, "To: " + address);
+}
+
 TEST_F(AlertText, ShortensPathsUntilTheyFit) {
   const std::string path = "/home/ann/a folder with a long name/another folder/letters.txt";
   EXPECT_EQ(Shown({path, kAlertPath}, 5), std::vector<std::string>{"/.../another folder/letters.txt"});

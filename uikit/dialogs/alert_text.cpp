@@ -40,6 +40,22 @@ void DropBlankLines(std::vector<Segment>& segments) {
   std::erase_if(segments, [](const Segment& segment) { return segment.text.empty(); });
 }
 
+// A long address has no blanks at which a line could end.
+std::string BreakWideWords(HDC dc, std::string_view text, int width) {
+  std::string broken;
+  std::size_t line = 0;  // where the word, or the rest of it, begins
+  for (const char c : text) {
+    broken += c;
+    if (c == ' ' || c == '\n') {
+      line = broken.size();
+    } else if (broken.size() - line > 1 && GetTextExtent(dc, broken.substr(line)).cx > width) {
+      broken.insert(broken.size() - 1, 1, '\n');
+      line = broken.size() - 1;
+    }
+  }
+  return broken;
+}
+
 AlertPiece Measure(HDC dc, const Segment& segment, const RECT& area, int top) {
   AlertPiece piece{segment.text, segment.Format(), {}};
   if (piece.text.starts_with("\n\n")) piece.text.erase(0, 1);
@@ -51,8 +67,10 @@ AlertPiece Measure(HDC dc, const Segment& segment, const RECT& area, int top) {
   };
   while (too_wide() && segment.IsPath() && ShortenPathText(piece.text)) {
   }
-  if (piece.place.right <= area.right || piece.format & DT_WORDBREAK) return piece;
+  if (piece.place.right <= area.right) return piece;
   piece.format |= DT_WORDBREAK;  // rather than cut
+  if (!too_wide()) return piece;
+  piece.text = BreakWideWords(dc, piece.text, Width(area));
   too_wide();
   return piece;
 }

@@ -76,7 +76,7 @@ TEST(Alerts, UseTheKeyboard) {
   }
 }
 
-TEST(Alerts, IgnoreSomebodyWhoTypesOn) {
+TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
   struct Key {
     DWORD pause;  // in milliseconds before it
     UINT message;
@@ -90,12 +90,24 @@ TEST(Alerts, IgnoreSomebodyWhoTypesOn) {
       {{later, WM_CHAR, 't'}, {1, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_CHAR, 'y'}, {soon, WM_CHAR, 'e'}, {1, WM_KEYDOWN, VK_RETURN}},
       // a line, a moment's thought, and the next one
-      {{0, WM_CHAR, 'a'}, {later, WM_KEYDOWN, VK_RETURN}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_KEYDOWN, VK_RETURN}, {1, WM_KEYDOWN, VK_RETURN}},
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_CHAR, 'y'}, {soon, WM_KEYDOWN, VK_SPACE}},
       // on through the fields of a letter, or through a list
       {{0, WM_CHAR, 'a'}, {1, WM_KEYDOWN, VK_TAB}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_KEYDOWN, VK_DOWN}, {1, WM_KEYDOWN, VK_RETURN}},
   };
+  const std::vector<Key> answers[]{{{0, WM_CHAR, 'n'}, {soon, WM_CHAR, 'n'}, {soon, WM_KEYDOWN, 'N'}},
+                                   {{0, WM_CHAR, 'n'}, {later, WM_KEYDOWN, VK_TAB}, {later, WM_KEYDOWN, VK_RETURN}}};
+  for (const std::vector<Key>& course : answers) {
+    WhenIdle([&] {
+      CWnd* const alert = CWnd::FromHandle(WaitForAlert());
+      DWORD time = GetTickCount();
+      for (const Key& key : course)
+        alert->PreTranslateMessage(
+            {.hwnd = GetFocus(), .message = key.message, .wParam = key.code, .time = time += key.pause});
+    });
+    EXPECT_EQ(AlertAsk(0, "", "Delete everything?"), IDNO) << &course - answers;
+  }
   for (const std::vector<Key>& course : courses) {
     unsigned marked = 0;
     WhenIdle([&] {

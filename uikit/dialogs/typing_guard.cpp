@@ -38,18 +38,24 @@ bool TypingGuard::Drops(const MSG& key, bool fits) {
     awaits_text_ = true;
     return false;
   }
+  constexpr unsigned kFewLetters = 2;
+  const bool has_typed_words = letters_ >= kFewLetters || awaits_text_;
   if (down && key.wParam == VK_RETURN && is_typing_) {
-    is_typing_ = !entered_at_ || is_soon_after(*entered_at_);
+    const std::optional<DWORD>& last = has_typed_words ? entered_at_ : quiet_since_;
+    is_typing_ = !last || is_soon_after(*last);
     entered_at_ = key.time;
     return is_typing_;
   }
   const bool is_text = key.message == WM_CHAR && key.wParam > ' ';
   if (!is_text && !(down && (key.wParam == VK_SPACE || MovesFocus(key.wParam)))) return false;
-  const bool was_awaited = std::exchange(awaits_text_, false);
   // Whoever has written words without a look at the box may stop to think, and go on.
-  constexpr unsigned kFewLetters = 2, kPausesBehindWords = 6;
-  const unsigned pauses = letters_ < kFewLetters ? 1 : kPausesBehindWords;
-  is_typing_ = was_awaited || !quiet_since_ || is_soon_after(*quiet_since_, pauses) || !fits;
+  constexpr unsigned kPausesBehindWords = 6;
+  const unsigned pauses = has_typed_words ? kPausesBehindWords : 1;
+  is_typing_ = awaits_text_ || !quiet_since_ || is_soon_after(*quiet_since_, pauses) || !fits;
+  // No word begins with the same letter twice: it is the answer of somebody who was too quick.
+  if (is_text && letters_ == 1 && key.wParam == first_letter_ && fits) is_typing_ = false;
+  awaits_text_ = false;
+  if (is_text && letters_ == 0) first_letter_ = key.wParam;
   letters_ = is_typing_ ? letters_ + is_text : 0;
   if (is_typing_) NoteText(key.time);
   return is_typing_;

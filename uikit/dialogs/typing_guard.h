@@ -27,7 +27,8 @@ class TypingGuard {
   std::optional<DWORD> quiet_since_;  // since when the box could be read and nothing was typed
   std::optional<DWORD> entered_at_;   // when Enter was last dropped
   bool is_typing_ = false, awaits_text_ = false;
-  unsigned letters_ = 0;  // dropped since a key last reached the box
+  unsigned letters_ = 0;     // dropped since a key last reached the box
+  WPARAM first_letter_ = 0;  // of these
 };
 
 }  // namespace uikit

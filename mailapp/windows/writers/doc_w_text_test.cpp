@@ -520,7 +520,7 @@ TEST_F(WriterTest, OnlyWhomOneWritesToComesIntoTheAddressBook) {
 // ---- Unsent edits
 
 TEST(AutoSave, WaitsTheLongerTheLessThereIsToLose) {
-  for (const auto& [idle, changes, is_due] : {std::tuple{2'000u, 400u, true},
+  for (const auto& [idle, changes, is_due] : {std::tuple{600u, 400u, true},
                                               {2'000, 200, false},
                                               {21'000, 150, true},
                                               {29'000, 50, false},

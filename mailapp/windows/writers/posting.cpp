@@ -85,7 +85,7 @@ std::string Posting::Question() const {
     }
     names += (names.empty() ? "" : ", ") + person;
   }
-  return FormatRes(text::kConfirmPostGoesTo, LoadString(text::kConfirmPost), names);
+  return FormatRes(text::kConfirmPostGoesTo, LoadString(text::kConfirmPost), people.size(), names);
 }
 
 bool Posting::CheckBody() {

@@ -77,7 +77,7 @@ TEST_F(PostingTest, LeavesNothingBehindWhenItStops) {
   WriteLongText();
   header.SetCc({"ben@home.local, !spain"});
   EXPECT_FALSE(Post({}, {core::kFirstOwn, core::kNo}));
-  EXPECT_EQ(asked.back(), "Are you sure you want to post?\n\nIt goes to: dora@example.org, ben@home.local");
+  EXPECT_EQ(asked.back(), "Are you sure you want to post?\n\nTo (2): dora@example.org, ben@home.local");
   EXPECT_FALSE(Post({.write_stored_copy = [] { return std::nullopt; }}, {core::kSecondOwn}));
   EXPECT_EQ(asked.back(), "Failed to post.\n\nPosting abandoned");
   // Cancel is pressed at every point in turn, until the posting is faster.
