@@ -104,6 +104,10 @@ void SearchProgressThread(CancelFlag& cancel) {
     return 0;
   });
   SendMessage(dialog, WM_SETICON, 0, reinterpret_cast<LPARAM>(LoadIcon(picture::kQuorView)));
+  // A window of another thread can't own it.
+  const RECT main = GetWindowRect(MainWindow()), own = GetWindowRect(dialog);
+  SetWindowPos(dialog, 0, (main.left + main.right - Width(own)) / 2, (main.top + main.bottom - Height(own)) / 2, 0, 0,
+               SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
   ShowWindow(dialog, SW_SHOW);
   SetTimer(dialog, 1, 500);
   PumpMessagesUntil([&] { return cancel != 0; }, [&](const MSG& message) { return IsDialogMessage(dialog, message); });
