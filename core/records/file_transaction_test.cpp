@@ -52,7 +52,9 @@ class Numbers : public IndexedFile {
   IndexedFile* partner = nullptr;  // Its counter is noted with each change.
 
  private:
-  void DeclareIndexes() override { DeclareIndex(2, 4); }
+  void DeclareIndexes() override {
+    for (unsigned i = 2; i < unsigned{header().index_count()} + header().further_count(); ++i) DeclareIndex(i, 4);
+  }
   void CompleteHeader() override {
     if (const auto counter = partner ? CounterBeside(*partner) : std::nullopt)
       StoreLittle(own_fields().data(), *counter);
@@ -139,6 +141,36 @@ TEST_F(FileTransactionTest, NoChangeIsMissedAfterALookDuringAnother) {
   const auto update = base.CheckForUpdate(0, 0, known);
   ASSERT_TRUE(update && update->changed);
   EXPECT_TRUE(base.EndRead());
+}
+
+// What the file says of such an index lies in a record, not in the header.
+TEST(FailingDisk, AnIndexThatWasAddedLaterKeepsItsKeys) {
+  struct FailingDisk : Disk {
+    DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+      return fails ? DWORD{ERROR_GEN_FAILURE} : Disk::Write(file, position, buffer, count);
+    }
+    bool fails = false;
+  } disk;
+  constexpr unsigned kAdded = 3;
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  BlockCache cache(16, disk);
+  RecordEngine engine(cache);
+  Numbers file(engine);
+  ASSERT_TRUE(file.Create(folder.Path("file"), "Test", kAdded, 0, 0, 1) && file.EndWrite());
+  ASSERT_TRUE(file.Open(folder.Path("file"), kAdded + 1, 0, 1) && file.EndRead());
+  ASSERT_TRUE(file.AddKey(kAdded, std::string("kept")));
+  {
+    FileTransaction transaction({&file});
+    ASSERT_TRUE(file.DeleteKey(kAdded, std::string("kept")));
+    disk.fails = true;
+  }
+  disk.fails = false;
+  ASSERT_TRUE(file.AddKey(kAdded, std::string("more")) && file.Close());
+  ASSERT_TRUE(file.Open(folder.Path("file"), kAdded + 1, 0, 1) && file.EndRead());
+  std::string key(4, '\0');
+  EXPECT_EQ(file.FirstKey(kAdded, key), IndexedFile::KeyResult::kFound);
+  EXPECT_EQ(file.NextKey(kAdded, key), IndexedFile::KeyResult::kFound);
 }
 
 }  // namespace

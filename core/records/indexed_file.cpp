@@ -378,7 +378,10 @@ void IndexedFile::DropJournal() {
 // Undoes the changes on disk. If that fails, the journal stays for the next lock on the file.
 bool IndexedFile::PutBack() {
   const bool has_changed = HasChanged();
-  if (has_changed) engine_.EngineClose(block());
+  if (has_changed) {
+    engine_.EngineClose(block());
+    header_.change_counter() = next_counter_ - 2;  // unlike any on disk, so that all is read again, come what may
+  }
   cache().SetKeeper(block(), nullptr);
   changing_ = false;
   failed_ = true;  // whoever still holds the lock must not go on from here
