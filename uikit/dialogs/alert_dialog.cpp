@@ -218,7 +218,12 @@ bool AlertDialog::PreTranslateMessage(const MSG& message) {
     return true;
   }
   if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN) {
-    if (const unsigned id = ::GetDlgCtrlID(GetFocus())) OnButton(id);
+    // The focus may have gone with a window that was closed meanwhile.
+    const auto usual = size_t(contents_.default_button);
+    const unsigned marked = ::GetParent(GetFocus()) == m_hWnd  ? ::GetDlgCtrlID(GetFocus())
+                            : usual < contents_.buttons.size() ? contents_.buttons[usual].id
+                                                               : 0;
+    if (marked) OnButton(marked);
     return true;
   }
   return CDialog::PreTranslateMessage(message);

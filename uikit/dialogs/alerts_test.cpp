@@ -76,6 +76,16 @@ TEST(Alerts, UseTheKeyboard) {
   }
 }
 
+TEST(Alerts, TakeEnterThoughTheFocusWasLost) {
+  const ReadsAtOnce user;
+  WhenIdle([] {
+    const HWND alert = WaitForAlert();
+    SetFocus(0);
+    CWnd::FromHandle(alert)->PreTranslateMessage({.hwnd = alert, .message = WM_KEYDOWN, .wParam = VK_RETURN});
+  });
+  EXPECT_EQ(AlertBoxText(0, MB_YESNO | MB_DEFBUTTON2, "", "Delete everything?"), IDNO);
+}
+
 TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
   struct Key {
     DWORD pause;  // in milliseconds before it
