@@ -191,7 +191,7 @@ bool AlertDialog::HoldsLetter(const MSG& key) {
     if (key.message == WM_KEYDOWN && key.wParam == VK_ESCAPE) return false;
     const bool confirms = key.wParam == VK_RETURN || key.wParam == WPARAM(ToUpper(char(held.wParam)));
     if (key.message == WM_KEYDOWN && confirms) return CDialog::PreTranslateMessage(held), true;
-    typing_.NoteText(key.time);
+    typing_.NoteWord(key.time);
     return true;
   }
   if (!letter || GetAlertReadingTime() == 0) return false;

@@ -106,8 +106,10 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
       {{0, WM_CHAR, 'a'}, {1, WM_KEYDOWN, VK_TAB}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_KEYDOWN, VK_DOWN}, {1, WM_KEYDOWN, VK_RETURN}},
   };
-  const std::vector<Key> answers[]{{{0, WM_CHAR, 'n'}, {soon, WM_CHAR, 'n'}, {soon, WM_KEYDOWN, 'N'}},
-                                   {{0, WM_CHAR, 'n'}, {later, WM_KEYDOWN, VK_TAB}, {later, WM_KEYDOWN, VK_RETURN}}};
+  const std::vector<Key> answers[]{
+      {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_CHAR, 'n'}, {later, WM_CHAR, 'n'}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{0, WM_CHAR, 'n'}, {soon, WM_CHAR, 'n'}, {soon, WM_KEYDOWN, 'N'}},
+      {{0, WM_CHAR, 'n'}, {later, WM_KEYDOWN, VK_TAB}, {later, WM_KEYDOWN, VK_RETURN}}};
   for (const std::vector<Key>& course : answers) {
     WhenIdle([&] {
       CWnd* const alert = CWnd::FromHandle(WaitForAlert());

@@ -21,14 +21,16 @@ class TypingGuard {
   void Begin(DWORD now);  // When the box is on the screen. Until then, all is typed for another window.
   // `fits`: the box has a use for the letter.
   bool Drops(const MSG& key, bool fits = true);
-  void NoteText(DWORD time);  // What has come so far was typed for another window.
+  void NoteWord(DWORD time);  // A letter that the box got has turned out to begin one.
 
  private:
+  void NoteText(DWORD time);
+
   std::optional<DWORD> quiet_since_;  // since when the box could be read and nothing was typed
   std::optional<DWORD> entered_at_;   // when Enter was last dropped
   bool is_typing_ = false, awaits_text_ = false;
-  unsigned letters_ = 0;     // dropped since a key last reached the box
-  WPARAM first_letter_ = 0;  // of these
+  unsigned letters_ = 0;    // dropped since a key last reached the box
+  WPARAM last_letter_ = 0;  // of these
 };
 
 }  // namespace uikit

@@ -520,9 +520,9 @@ TEST_F(WriterTest, OnlyWhomOneWritesToComesIntoTheAddressBook) {
 // ---- Unsent edits
 
 TEST(AutoSave, WaitsTheLongerTheLessThereIsToLose) {
-  for (const auto& [idle, changes, is_due] : {std::tuple{600u, 400u, true},
-                                              {2'000, 200, false},
-                                              {21'000, 150, true},
+  for (const auto& [idle, changes, is_due] : {std::tuple{10u, 300u, true},
+                                              {10, 200, false},
+                                              {600, 100, true},
                                               {29'000, 50, false},
                                               {31'000, 1, true},
                                               {99'000, 0, false}})

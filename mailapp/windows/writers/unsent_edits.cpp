@@ -20,7 +20,7 @@ struct SaveRule {
   DWORD idle;
   std::size_t changes;
 };
-constexpr SaveRule kSaveRules[] = {{500, 300}, {20'000, 100}, {30'000, 0}};
+constexpr SaveRule kSaveRules[] = {{0, 250}, {500, 80}, {30'000, 0}};
 
 DocStand& FindOrigin(const ComposeValues& values) {
   for (DocStand* place : GetApp().Documents<DocStand>())
