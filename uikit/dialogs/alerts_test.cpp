@@ -140,13 +140,22 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
 }
 
 TEST(Alerts, IgnoreTheTextForACommandOfAnotherWindow) {
-  const ReadsAtOnce user;
-  WhenIdle([] {
-    inject::PressKey('E', MK_CONTROL);
-    inject::PressKey('Y');
-    inject::PressKey('N');
-  });
-  EXPECT_EQ(AlertAsk(0, "", "Delete everything?"), IDNO);
+  for (const WPARAM first : {WPARAM{VK_TAB}, WPARAM{VK_SPACE}}) {
+    WhenIdle([first] {
+      const HWND alert = WaitForAlert();
+      inject::PressKey('E', MK_CONTROL);
+      WhenIdle([=] {
+        DWORD time = GetTickCount() + GetAlertReadingTime();
+        for (const WPARAM key : {first, WPARAM{VK_RETURN}})
+          CWnd::FromHandle(alert)->PreTranslateMessage(
+              {.hwnd = GetFocus(), .message = WM_KEYDOWN, .wParam = key, .time = time += GetAlertReadingTime()});
+        WhenIdle([alert] {
+          if (IsWindowVisible(alert)) Press(alert, IDCANCEL);
+        });
+      });
+    });
+    EXPECT_EQ(AlertBoxText(0, MB_YESNOCANCEL, "", "Delete everything?"), IDCANCEL) << first;
+  }
 }
 
 TEST(Alerts, IgnoreWhatWasTypedBefore) {

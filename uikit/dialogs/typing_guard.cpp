@@ -42,7 +42,7 @@ bool TypingGuard::Drops(const MSG& key, bool fits) {
   };
   const bool down = key.message == WM_KEYDOWN;
   if (down && GetKeyState(VK_CONTROL) < 0 && IsForeignCommand(key.wParam)) {
-    NoteText(key.time);
+    NoteWord(key.time);
     awaits_text_ = true;
     return false;
   }

@@ -21,7 +21,7 @@ class TypingGuard {
   void Begin(DWORD now);  // When the box is on the screen. Until then, all is typed for another window.
   // `fits`: the box has a use for the letter.
   bool Drops(const MSG& key, bool fits = true);
-  void NoteWord(DWORD time);  // A letter that the box got has turned out to begin one.
+  void NoteWord(DWORD time);  // What the box got has turned out to begin a text.
 
  private:
   void NoteText(DWORD time);
