@@ -1,3 +1,5 @@
+#include <set>
+
 #include "games/client/testing/client_test.h"
 #include "games/news/about_dlg.h"
 #include "games/news/channel_info_dlg.h"
@@ -46,7 +48,10 @@ TEST_F(News, EveryPageThatTheClientAsksForExists) {
   for (const std::string& name : {pages.help, pages.news, pages.mail, pages.about, pages.offers, pages.competitions,
                                   pages.whats_on, pages.terms, pages.card_terms})
     addresses.push_back(PageAddress(name));
-  for (std::uint32_t id = kIdNone; id <= kIdTimeLimits; ++id) addresses.push_back(HelpAddress(CTSDIALOG_ID(id)));
+  constexpr std::uint32_t kBeyondAllDialogs = 256;
+  std::set<std::string> help_pages;
+  for (std::uint32_t id = kIdNone; id < kBeyondAllDialogs; ++id) help_pages.insert(HelpAddress(CTSDIALOG_ID(id)));
+  addresses.insert(addresses.end(), help_pages.begin(), help_pages.end());
   CHtml html;
   for (const std::string& address : addresses) EXPECT_NE(html.Load(address).title(), "") << address;
   const pages::Page missing = html.Load("file:///../../etc/passwd");

@@ -271,9 +271,8 @@ TEST_F(Mdi, KeysOpenTheIconsMenu) {
   const RECT before = Place(*two);
   const auto move_by_keys = [&](int last) {
     WhenIdle([] { inject::TypeText("m"); });
-    WhenIdle([=] {
-      for (int key : std::vector<int>{VK_RIGHT, VK_RIGHT, VK_UP, last}) inject::PressKey(key);
-    });
+    // Each key starts from where the display reports the mouse.
+    for (int key : std::vector<int>{VK_RIGHT, VK_RIGHT, VK_UP, last}) WhenIdle([=] { inject::PressKey(key); });
     frame->SendMessage(WM_SYSCOMMAND, SC_KEYMENU, '-');
     WaitUntilIdle();
     return Place(*two);
@@ -284,6 +283,7 @@ TEST_F(Mdi, KeysOpenTheIconsMenu) {
   two->ShowFrame(SW_RESTORE);
 
   one->ShowFrame(SW_MINIMIZE);
+  WaitUntilIdle();
   inject::PressKey(VK_F6, MK_CONTROL);
   for (MSG next; PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);) app.PumpMessage();
   EXPECT_EQ(frame->MDIGetActive(), one);
