@@ -91,6 +91,13 @@ bool IsDirectory(std::string_view path) {
   return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
 }
 
+bool IsAccessDenied(std::string_view path) {
+  const HANDLE file = CreateFile(path, GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+  if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_ACCESS_DENIED;
+  CloseHandle(file);
+  return false;
+}
+
 TimeValue FileModifiedTime(std::string_view path) {
   if (path.empty()) return {};
   std::vector<FoundFile> found = FindFiles(WithoutTrailingSlash(path));

@@ -22,6 +22,7 @@ bool IsFullPath(std::string_view path);
 
 bool PathExists(std::string_view path_or_pattern, bool folders_too = false);
 bool IsDirectory(std::string_view path);
+bool IsAccessDenied(std::string_view path);         // whether the file is there, but for other users of the computer
 TimeValue FileModifiedTime(std::string_view path);  // no time when it isn't there
 bool CreateDirectoryPath(std::string_view folder);  // with the folders above it; true also when it exists
 // The names, without their folder, that a pattern such as "folder/*.txt" finds.

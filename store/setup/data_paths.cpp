@@ -68,11 +68,4 @@ std::string DataPaths::UserFolder(unsigned seat) const { return admin + FormatSt
 std::string GetMailSettingsPath() { return AddTrailingSlash(GetConfigFolder()) + "LARKMOOR.INI"; }
 std::string GetOnlineSettingsPath() { return AddTrailingSlash(GetConfigFolder()) + "duvariv.INI"; }
 
-bool IsAccessDenied(const std::string& path) {
-  const HANDLE file = CreateFile(path, GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
-  if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_ACCESS_DENIED;
-  CloseHandle(file);
-  return false;
-}
-
 }  // namespace store

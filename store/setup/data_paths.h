@@ -40,6 +40,4 @@ struct DataPaths {
 std::string GetMailSettingsPath();
 std::string GetOnlineSettingsPath();
 
-bool IsAccessDenied(const std::string& path);  // Whether the file is there, but for other users of the computer.
-
 }  // namespace store

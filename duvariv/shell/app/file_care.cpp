@@ -150,7 +150,7 @@ bool AskToRebuild(HWND owner, FileSet files, unsigned reason) {
 
 // Another user of the computer owns a file, or a journal beside it, and a rebuild would only lose what is in it.
 bool BelongsToOthers(const std::string& path) {
-  return store::IsAccessDenied(path) || store::IsAccessDenied(UndoJournal::PathFor(path));
+  return IsAccessDenied(path) || IsAccessDenied(UndoJournal::PathFor(path));
 }
 
 // Whoever failed to open the files has said why.
