@@ -36,9 +36,9 @@ int CTapiDialler::Refuse(std::string_view text) const {
 
 int CTapiDialler::Attach() {
   bridge_library_ = LoadLibrary(kCommHelperModule);
-  if (!bridge_library_) return Refuse("Cannot load tsCOMMHelp.dll\nPlease re-install Tessaril");
+  if (!bridge_library_) return Refuse("Cannot load tscommhelp.so\nPlease re-install Tessaril");
   const auto init = reinterpret_cast<CommHelperInit>(GetProcAddress(bridge_library_, kCommHelperInit));
-  if (!init) return Refuse("Incompatible version of tsCOMMHelp.dll\nPlease re-install Tessaril");
+  if (!init) return Refuse("Incompatible version of tscommhelp.so\nPlease re-install Tessaril");
   std::unique_ptr<COMM_Helper> bridge(init());
   if (!bridge) return kDialFailed;
   if (bridge->error_text()) return Refuse(bridge->error_text());
