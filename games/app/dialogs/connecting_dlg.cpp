@@ -113,7 +113,10 @@ CConnectingDlg::Result CConnectingDlg::Connect() {
 void CConnectingDlg::ShowSpeed(const CTSProtocol& connection, std::string_view answer) {
   constexpr unsigned kTimeToRead = 2000;
   state().connect_speed = connection.IsSerial() ? ConnectSpeedOf(answer) : settings().modem.speed;
-  status_.SetCaption(ClientText(connection.IsSerial() ? text::kConnectedAt : text::kPortSpeed, state().connect_speed));
+  const unsigned form = connection.IsSerial()       ? text::kConnectedAt
+                        : connection.dialer.empty() ? text::kConnected
+                                                    : text::kPortSpeed;
+  status_.SetCaption(ClientText(form, state().connect_speed));
   PauseServingMessages(kTimeToRead);
   api()->LogEvent(this, status_.GetCaption());
 }

@@ -34,7 +34,7 @@ TEST(ServerObjects, WritingCutsTextsAndReadingForgetsWhatTheRecordLacks) {
   EXPECT_FALSE(user.Assign(player.GetObject()));
   ASSERT_TRUE(user.Assign(UserRecord{.nickname = "RED", .presence = 'I', .status = 'A'}));
   EXPECT_FALSE(user.ignore);
-  EXPECT_EQ(user.GetOnline(CTSUser::Form::kWord) + "/" + user.GetStatus(nullptr), "Lockerroom/Accepted");
+  EXPECT_EQ(user.GetOnline(CTSUser::Form::kWord) + "/" + user.GetStatus(nullptr), "Locker room/Accepted");
 }
 
 }  // namespace

@@ -207,7 +207,7 @@ TEST(Modems, DetectionJudgesPortAndSpeed) {
   for (const auto& [port, speed, verdict] : {
            std::tuple{"COM2", "\x80\x25", "compatible"},
            {"COM2", "\x60\x09", "speed too slow"},
-           {"COM5", "\x80\x25", "COM port not supported"},
+           {"COM5", "\x80\x25", "port not supported"},
            {"LPT1", "\x80\x25", "port not supported"},
        }) {
     CIFRegKeySvrFactory factory;

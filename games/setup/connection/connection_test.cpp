@@ -101,6 +101,7 @@ TEST_F(Connections, AModemKeepsItsSettingsUntilAnotherIsChosen) {
   in_dialog([&] {
     EXPECT_THAT(Rows(dialog(), Modem::kModemList), ElementsAre("Alpha", "Zulu"));
     Select(dialog(), Modem::kModemList, 1);
+    EXPECT_EQ(Caption(dialog(), Modem::kPortText), "/dev/null");
     Type(dialog(), Modem::kInitBox, "ATM0");
     Press(dialog(), Modem::kSpeed19200);
   });

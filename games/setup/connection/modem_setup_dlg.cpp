@@ -3,6 +3,7 @@
 #include "outside/languages/english/setup.h"
 #include "platform/base/letters.h"
 #include "platform/lines/dialogs/line_dialogs.h"
+#include "platform/lines/modem_list.h"
 #include "platform/lines/tapi/tapi.h"
 
 namespace games {
@@ -39,6 +40,12 @@ std::vector<CTSLineDevice> GetTapiModems() {
   }
   lineShutdown(tapi);
   return modems;
+}
+
+// "/dev/ttyUSB0" tells a user more than the number of the port.
+std::string DeviceOf(const CTSLineDevice& modem) {
+  const std::optional<ModemInfo> installed = FindModem(modem.model);
+  return installed && installed->port == modem.port_name ? installed->device : modem.port_name;
 }
 
 }  // namespace
@@ -140,7 +147,7 @@ void CModemSetupDlg::ShowModemInfo(bool new_selection) {
   compression_.SetEnabled(modem && !modem->compression.empty());
   compression_.SetValue(compression_.GetEnabled() && !stored.compression.empty());
   compatibility_.SetCaption(verdict);
-  port_.SetCaption(modem ? modem->port_name : LoadLangString(text::kModemSetupNoPort));
+  port_.SetCaption(modem ? DeviceOf(*modem) : LoadLangString(text::kModemSetupNoPort));
   max_speed_.SetCaption(std::to_string(modem ? modem->max_speed : 0));
   init_.SetText(stored.init_string);
   ShowSpeeds(modem && !modem->port_name.empty() ? modem->max_speed : 0, new_selection);

@@ -81,7 +81,8 @@ TEST_F(Games, APathMustExistAndALaunchersStays) {
   Press(dialog(), Info::kChangeButton);
   Press(dialog(), Info::kRemoveButton);
   End(Info::kOkButton);
-  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("cannot find"), HasSubstr("play settings"), HasSubstr("un-install")));
+  EXPECT_THAT(boxes.Take(),
+              ElementsAre(HasSubstr("cannot find"), HasSubstr("DirectPlay settings"), HasSubstr("un-install")));
   EXPECT_THAT(Rows(page(), Page::kGamesList),
               ElementsAre("{c1}SAMPLE{c2}" + skin::Escape(path), "{c1}TANKS{c2}[ DirectPlay game ]"));
   Close();
