@@ -43,7 +43,7 @@ DialogTable MakeTable(unsigned number, std::string_view label, Edit urls) {
       number,
       "Save URL",
       Row{Label{label}, std::move(urls).Width(kFieldWidth)},
-      Row{Label{"&Prompt:"}, Edit{kPrompt}.Lines(3)},
+      Row{Label{"&Note:"}, Edit{kPrompt}.Lines(3)},
       Row{Label{"URL file:"}, Label{kFilePath, ""}.Plain().Width(kFieldWidth).Lines(2)},
       Buttons{Button{IDOK, "&Save"}, Button{kLaunch, "&Launch"}, Button{kCopy, "&Copy"}, IDCANCEL},
   };
@@ -58,8 +58,9 @@ LinkBlock DescribeOrigin(const LinkOrigin& origin) {
   header.ParseHeaders(origin.header_lines);
   const unsigned known = !origin.subject.empty() + 2 * !origin.sender.empty() + 4 * !origin.newsgroup.empty();
   LinkBlock block;
-  block.prompt = {
-      core::FormatRes(text::kFoundIn + known, origin.date, origin.subject, origin.sender, origin.newsgroup)};
+  if (!origin.date.empty())  // a text that is being written has none
+    block.prompt = {
+        core::FormatRes(text::kFoundIn + known, origin.date, origin.subject, origin.sender, origin.newsgroup)};
   block.reply_text = origin.reply_to.empty() ? origin.sender : origin.reply_to;
   block.reply_addresses = origin.reply_to.empty() ? header.from : header.reply_to;
   block.reply_subject = "Re: " + header.subject;
