@@ -68,10 +68,28 @@ Part KindRow(unsigned kind) {
   }
 }
 
+// Explains the custom rules of a table.
+Part RuleTextHint(RuleTable table) {
+  const auto hint = [](const std::string& letters, std::string_view example) {
+    return Column{Label{kRuleTextHint + letters}.Plain(), Label{example}.Plain()};
+  };
+  constexpr std::string_view kExample = "Example: /invoice/s & !/@example\\.com$/a";
+  switch (table) {
+    case RuleTable::kEnvelope:
+      return hint("t = recipient's address, u = the part of it before the @, f = sender's address.",
+                  "Example: /^sales/u & !/@example\\.com$/f");
+    case RuleTable::kContents:
+      return hint("s = subject, a = sender's address, n = sender's name, h = header, b = body.", kExample);
+    default:
+      return hint("s = subject, a = sender's address, t = recipient's address, h = header.", kExample);
+  }
+}
+
 Part KindFields(RuleTable table, std::string_view title) {
   Group group{title};
   for (const unsigned kind : KindsOf(table)) group.parts.push_back(KindRow(kind));
   group.parts.push_back(Label{"In a pattern, * stands for any text and ? for any one character."});
+  group.parts.push_back(RuleTextHint(table));
   return group;
 }
 

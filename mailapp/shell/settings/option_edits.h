@@ -49,4 +49,9 @@ class RuleTextEdit : public OptionEdit {
   bool IsValid(const std::string& text, const std::string& title) override;
 };
 
+// Explains such a rule. What the letters of its table mean follows.
+constexpr char kRuleTextHint[] =
+    "A custom rule has regular expressions between slashes, joined by & (and), | (or) and ! (not). "
+    "The letters after an expression say where to look: ";
+
 }  // namespace mailapp

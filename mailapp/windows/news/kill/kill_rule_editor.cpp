@@ -1,6 +1,7 @@
 #include "mailapp/windows/news/kill/kill_rule_editor.h"
 
 #include "core/base/text.h"
+#include "mailapp/shell/settings/option_edits.h"
 #include "mailapp/windows/news/kill/strings.h"
 #include "mailapp/windows/writers/header/address_text.h"
 #include "message/body/wildcards.h"
@@ -25,11 +26,15 @@ const DialogTable kRuleEditor{
     kRuleEditorDialog,
     "News article kill rule",
     layout::Row{layout::Radio{kAccept, "&Accept"}, layout::Radio{kReject, "&Reject"}},
-    layout::Group{"the articles", KindRow(KillRule::kAddress, "&Written by:", layout::Edit{kFirstField}.Width(44)),
-                  KindRow(KillRule::kSubject, "&Subject line matching:", layout::Edit{kFirstField + 1}.Width(44)),
-                  KindRow(KillRule::kLineLimit,
-                          "&Longer than:", layout::Row{layout::Edit{kFirstField + 2}.Width(8), layout::Label{"lines"}}),
-                  KindRow(KillRule::kExpression, "&Custom rule:", layout::Edit{kFirstField + 3}.Width(44))},
+    layout::Group{
+        "the articles", KindRow(KillRule::kAddress, "&Written by:", layout::Edit{kFirstField}.Width(44)),
+        KindRow(KillRule::kSubject, "&Subject line matching:", layout::Edit{kFirstField + 1}.Width(44)),
+        KindRow(KillRule::kLineLimit,
+                "&Longer than:", layout::Row{layout::Edit{kFirstField + 2}.Width(8), layout::Label{"lines"}}),
+        KindRow(KillRule::kExpression, "&Custom rule:", layout::Edit{kFirstField + 3}.Width(44)),
+        layout::Label{kRuleTextHint + std::string("s = subject, a = author's address, n = author's name, h = header.")}
+            .Plain(),
+        layout::Label{"Example: /for sale/s & !/@example\\.com$/a"}.Plain()},
     layout::Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
