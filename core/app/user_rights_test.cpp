@@ -40,7 +40,7 @@ TEST(UserRights, NameTheMissingOne) {
   EXPECT_TRUE(rights.Check(kKillArticles, 0));
   EXPECT_FALSE(rights.Check(kAdministrateEmail, 0));
   ASSERT_EQ(prompts.shown.size(), 1u);
-  EXPECT_THAT(prompts.shown[0].lines[0], testing::EndsWith("for 'permission to administrate email'"));
+  EXPECT_THAT(prompts.shown[0].lines[0], testing::EndsWith("for 'permission to administrate newsgroups'"));
   EXPECT_EQ(DefaultRights(1), 0x071F007Fu);
 }
 

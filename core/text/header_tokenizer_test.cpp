@@ -73,7 +73,7 @@ TEST(HeaderTokenizer, SaysWhatIsWrongOnce) {
            {"a ; @b", "Cannot have character \";\" here"},
            {"a", "Missing character \"@\" before end of line"},
            {"a@", "Missing word before end of line"},
-           {"a@b\xE9\xE8 c", "Do not use '8-bit' character: \xE9"},
+           {"a@b\xE9\xE8 c", "Do not use this character: \xE9"},
        })
     EXPECT_EQ(MessageFor(text), (Lines{"Error in To", "", "\"" + std::string(text) + "\"", "", message}));
   EXPECT_EQ(MessageFor("  "), (Lines{"Error in To", "", "Line must not be empty"}));

@@ -137,7 +137,7 @@ std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request) {
   Report report;
   report.attach_message = request.attach_message && HasOutcome(request, Recipient::kFailed);
   report.fields.from = JoinAddress(request.reporter, request.host);
-  report.fields.subject = is_receipt ? "Return Receipt" : "Delivery Status Notification";
+  report.fields.subject = is_receipt ? "Return Receipt" : "Delivery report";
   report.fields.to = is_receipt ? FormatMailboxes(request.reported->return_receipt) : Lines{request.recipient};
   BeginReport(report, "delivery-status", 0, request.host);
 

@@ -135,7 +135,7 @@ TEST(MimeMessage, DecodesAttachments) {
       {"a good digest", "Content-Transfer-Encoding: base64\nContent-MD5: kAFQmDzST7DWlj99KOF/cg==\n", "YWJj\n", "abc",
        ""},
       {"a wrong digest", "Content-Transfer-Encoding: base64\nContent-MD5: AAAAmDzST7DWlj99KOF/cg==\n", "YWJj\n", "abc",
-       "MD5 check failure: data may not be usable"},
+       "Checksum error: data may not be usable"},
       {"a digest of another length is ignored", "Content-Transfer-Encoding: base64\nContent-MD5: AAAA\n", "YWJj\n",
        "abc", ""},
       {"uuencoded", "", uuencoded, "Cat", ""},

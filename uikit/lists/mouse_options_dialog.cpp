@@ -10,8 +10,7 @@ const DialogTable kMouseOptions{
     "Mouse Options",
     layout::Check{MouseOptionsDialog::kSingleClick, "&Single-click to open an item (point to select)"},
     layout::Check{MouseOptionsDialog::kSystemColors, "Highlight items using system &colours"},
-    layout::Label{"Checking both of these options will give the program a 'Windows 98' look and feel."},
-    layout::Label{"Clearing both of these options provides a 'classic' Windows look and feel."},
+    layout::Label{"Without the first option, one click selects an item, and a double-click opens it."},
     layout::Buttons{IDOK, IDCANCEL},
 };
 

@@ -19,7 +19,7 @@ Part BoxRuleFields::Layout() {
       Label{"Your mail goes into every mailbox with a rule that accepts it, unless an earlier rule of that mailbox "
             "refuses it. Mail that no mailbox accepts goes into your default mailbox."},
       RuleListFields(kRules, RuleTable::kBox),
-      Check{kDeadLetters, "&Takes dead letters"},
+      Check{kDeadLetters, "&Takes dead letters (mail for a name that nobody here has)"},
   };
 }
 

@@ -83,7 +83,7 @@ TEST_F(Attachments, OfTextAreHiddenAndShown) {
   EXPECT_EQ(Shown(), open);
 
   Read(Carrying("text/plain; charset=x-foo", "notes.txt", "one\r\n"));
-  EXPECT_EQ(Shown(), "Hello\n[text in unsupported charset: x-foo]");
+  EXPECT_EQ(Shown(), "Hello\n[text in unsupported character set: x-foo]");
 }
 
 TEST_F(Attachments, MayBeAMessageInBase64) {

@@ -10,11 +10,7 @@ enum : unsigned { kDialog = 2150, kList };
 
 using namespace layout;
 const DialogTable kTable{
-    kDialog,
-    "Multipart Alternatives",
-    Label{"&Alternatives"},
-    List{kList}.Width(48).Lines(8),
-    Buttons{IDOK, IDCANCEL, ID_HELP},
+    kDialog, "Alternatives", Label{"&Alternatives"}, List{kList}.Width(48).Lines(8), Buttons{IDOK, IDCANCEL, ID_HELP},
 };
 
 class AlternativesDialog : public uikit::XModalDialog {

@@ -58,7 +58,7 @@ TEST_F(Multiparts, AreQuotedWithoutTheChoiceAndTheSignature) {
 
 TEST_F(Multiparts, HaveCaptionsWhenParallel) {
   Read(Multipart("parallel", {"Content-Description: left\n" + kPlain, kPlain}));
-  EXPECT_EQ(Shown(), "[Parallel: left]plain\n[Parallel]plain\n[End: Parallel]");
+  EXPECT_EQ(Shown(), "[Shown together: left]plain\n[Shown together]plain\n[End: Shown together]");
 }
 
 TEST_F(Multiparts, NumberTheEntriesOfADigest) {

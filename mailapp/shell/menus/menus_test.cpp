@@ -39,7 +39,8 @@ std::map<std::string, std::string> Open(unsigned id) {
 
 TEST(Menus, SuitTheirWindows) {
   auto main_window = Open(kMainWindow), reader = Open(kMailReaderWindow), writer = Open(kMailWriterWindow);
-  EXPECT_EQ(main_window["&Options"], "&Font...; &Colour...; -; M&ouse...; -; Never Auto-inline &Images; &Spelling...");
+  EXPECT_EQ(main_window["&Options"],
+            "&Font...; &Colour...; -; M&ouse...; -; Do not display &images by default; &Spelling...");
   EXPECT_EQ(reader["&Edit"], "Cu&t; &Copy; &Paste; Se&lect All; &Delete; -; &Find; -; ROT-1&3; E&xtract URL...");
   EXPECT_EQ(reader["&Classify"], "Mark as &Read; Mark as &Unread");
   EXPECT_EQ(writer["&Message"], "&Post message; &Abandon message");

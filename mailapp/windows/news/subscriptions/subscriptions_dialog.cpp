@@ -29,8 +29,8 @@ layout::Group Details() {
                          Radio{kFetchRecent, "Fe&tch only the most recent:-"},
                          Row{Edit{kFetchCount}.Width(6), Label{"articles"}}};
   return Group{"Details", Row{Label{"for:"}, Label{kSelection, ""}.Plain().Grow()},
-               Row{Check{kBrowse, "&Browse"}, Check{kModerated, "M&oderated"}, Check{kAutoKeep, "Auto &Keep"},
-                   Check{kSuspended, "&Suspended"}},
+               Row{Check{kBrowse, "&Browse headers only"}, Check{kModerated, "M&oderated"},
+                   Check{kAutoKeep, "Auto &Keep"}, Check{kSuspended, "&Suspended"}},
                Row{Label{"Ser&ver:"}, Combo{kServer}, Label{"E&xpire after"}, Edit{kExpiry}.Width(6), Label{"days"}},
                Row{by_date, by_number}};
 }
