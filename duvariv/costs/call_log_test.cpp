@@ -77,7 +77,7 @@ TEST_F(CallLogTest, ChargesFromWhenTheCallIsAnswered) {
     EXPECT_EQ(stored.start, begun + call.start);
     EXPECT_EQ(stored.duration, call.duration);
     EXPECT_EQ(stored.state, call.state);
-    EXPECT_EQ(stored.number, call.dialler == kOwn ? "123" : "other dialler");
+    EXPECT_EQ(stored.number, call.dialler == kOwn ? "123" : "not dialled here");
   }
   EXPECT_TRUE(log->carriers().entries().empty());
 }

@@ -141,8 +141,8 @@ TEST_F(ModemCall, ADoubtfulNumberOrLocationIsAskedAbout) {
   };
   for (const auto& [number, here, question] :
        {Case{"0845 49600", {44, "020"}, "too short"}, Case{"0845 4960000", {33, "1"}, "different country"},
-        Case{"0845 4960000", {44, ""}, "specify the Area code"},
-        Case{"071 4960000", {44, "71"}, "specify the Area code"}}) {
+        Case{"0845 4960000", {44, ""}, "specify the area code"},
+        Case{"071 4960000", {44, "71"}, "specify the area code"}}) {
     ConnectionEntry connection;
     connection.Load(GetConfiguration(), kDialled);
     connection.country = 44;
@@ -179,7 +179,7 @@ TEST_F(ModemCall, AMissingModemIsOfferedForInstallation) {
   Press(VK_DELETE);
   Press(VK_RETURN);
   EXPECT_TRUE(Dial()) << shown << alerts;
-  EXPECT_THAT(alerts, HasSubstr("Modem Driver not found"));
+  EXPECT_THAT(alerts, HasSubstr("Modem not found"));
   EXPECT_EQ(FindModem("Gone").value().port, "COM2");
 }
 

@@ -34,7 +34,7 @@ const DialogTable kTable{
         Button{DialDialog::kStartStop, "&Start"}},
     Row{Label{"Redial co&unt"}, Edit{DialDialog::kRetries}.Width(6), Space{}, Label{"&Idle timeout"},
         Edit{DialDialog::kIdleTimeout}.Width(6), Label{"seconds"}},
-    Row{Check{DialDialog::kDebugScript, "Debu&g script"}, Space{},
+    Row{Check{DialDialog::kDebugScript, "Show each ste&p"}, Space{},
         Check{DialDialog::kAutoExit, "E&xit after disconnect"}},
     Edit{DialDialog::kStatusText}.Lines(8).Width(66).ReadOnly(),
 };

@@ -38,20 +38,19 @@ unsigned LogTextOf(unsigned code) {
     case 38:
       return 0;
     case 21:
-      return code == kGroupSelected ? 0 : code == kGroupList ? text::kGroupListComes : text::kUnexpected21x;
+      return code == kGroupSelected ? 0 : code == kGroupList ? text::kGroupListComes : text::kUnexpectedReply;
     case 22:
-      return code <= kOverview ? 0 : text::kUnexpected22x;
+      return code <= kOverview ? 0 : text::kUnexpectedReply;
     case 23:
-      return code <= kNewGroups ? 0 : text::kUnexpected23x;
+      return code <= kNewGroups ? 0 : text::kUnexpectedReply;
     case 40:
       return text::kNewsServerUnavailable;
     case 41:
-      return code == kNoSuchGroup || code == kNoGroupSelected ? 0 : text::kUnexpected41x;
+      return code == kNoSuchGroup || code == kNoGroupSelected ? 0 : text::kUnexpectedReply;
     case 44:
       return text::kUnableToPost;
   }
-  constexpr unsigned kByClass[] = {text::kUnexpected2xx, text::kUnexpected3xx, 0, text::kUnexpected5xx};
-  return code >= 200 && code < 600 ? kByClass[code / 100 - 2] : text::kUnexpectedReply;
+  return code / 100 == 4 ? 0 : text::kUnexpectedReply;
 }
 
 }  // namespace

@@ -97,7 +97,7 @@ void NewsTask::Talk(Channel& channel) {
 void NewsTask::Work() {
   while (std::optional<NewsWork> work = TakeWork()) {
     if ((!work->post || Post(*work)) && (!work->collect || Collect())) continue;
-    reporter_.Log(text::kNewsFatalError, 0);
+    reporter_.Log(text::kNewsFatalError);
     return link_->NoteFailure(LoadString(text::kNewsStoreFailure));
   }
 }

@@ -87,7 +87,8 @@ const DialogTable kServers{
               "customers of your provider: they never get it, and whoever gets dead letters does."}
             .Width(kNoteWidth)},
     Group{"Both", Row{Label{"Listen on add&ress:"}.Width(kServerLabel), Edit{kListenAddress}.Width(18)},
-          Label{"They listen only while you are online, and never relay. On 127.0.0.1 only this computer "
+          Label{"They listen only while you are online, and never pass mail on to other servers. On 127.0.0.1 only "
+                "this computer "
                 "reaches them. Ports up to 1023 usually need special rights."}
               .Width(kNoteWidth)},
     Buttons{IDOK, IDCANCEL, ID_HELP},

@@ -23,7 +23,7 @@ const DialogTable kOptions{
     kOptionsDialog,
     "",
     Row{Group{"Emulation", Radio{kAutomatic, "A&utomatic"}, Radio{kVt100, "VT&100"}, Radio{kVt52, "VT&52"},
-              Radio{kAnsi, "ANS&I"}, Radio{kNvt, "&Basic NVT"}, Radio{kAscii, "&ASCII only"}},
+              Radio{kAnsi, "ANS&I"}, Radio{kNvt, "&Basic Telnet"}, Radio{kAscii, "&ASCII only"}},
         Group{"Cursor", Check{kSolid, "&Solid"}, Check{kFlashing, "&Flashing"}}},
     Check{kBuffering, "Buffe&r lines before sending"},
     Row{Check{kWraps, "Auto-&wrap at column:"}, Edit{kWrapColumn}.Width(5)},
@@ -81,7 +81,7 @@ const DialogTable kKeyboard{
     Row{PhraseRows(),
         Column{Group{"Modifier", Radio{kNormal, "&Normal"}, Radio{kShift, "&Shift"}, Radio{kAlt, "&Alt"},
                      Radio{kControl, "&Control"}},
-               Group{"Keypad", Radio{kDecLayout, "DEC layout"}, Radio{kPcLayout, "PC &layout"}},
+               Group{"Keypad", Radio{kDecLayout, "VT100 layout"}, Radio{kPcLayout, "PC &layout"}},
                Label{"In a phrase, \\R sends Return, \\L a line feed, \\T a tab and \\\\ a backslash."}.Width(20)}},
     Buttons{IDOK, IDCANCEL, ID_HELP},
 };
