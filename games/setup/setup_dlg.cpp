@@ -80,7 +80,7 @@ bool CSetupDlg::OnInitDialog() {
   InitDialog();
   OpenPage(start_page_ == kIdGamesSetup || !HasConnectionPage() ? kIdGamesSetup : kIdConnectionSetup);
   if (start_page_ == kIdGamesSetup && settings().games.GetSelectionCount() == 0)
-    PostMessage(kAdviceMessage, text::kSetupPressFindGames);
+    PostMessage(kAdviceMessage, text::kSetupPressAddGame);
   if (start_page_ == kIdModemSetup && Page(kIdConnectionSetup)) chained_child_->PostMessage(kShowDialogMessage);
   return true;
 }

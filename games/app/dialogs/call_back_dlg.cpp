@@ -3,6 +3,7 @@
 #include "games/client/api/client_api.h"
 #include "games/client/settings/call_back_number.h"
 #include "outside/languages/english/app.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 namespace {
@@ -58,7 +59,7 @@ LRESULT CCallBackDlg::RegisterCallback(WPARAM, LPARAM) {
       if (changed.callback_number != app().player.callback_number) api()->UpdateObj(changed);
       app().player = changed;
       api()->CreateObj(CallbackRecord{.nickname = changed.nickname, .minutes = std::int16_t(Availability())},
-                       "Callback");
+                       text::kObjectCallBack);
       SendQuit(kGoOn);
     } catch (const CTSException&) {
       SendQuit(kStay);

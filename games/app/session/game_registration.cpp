@@ -1,6 +1,7 @@
 #include "games/app/session/game_registration.h"
 
 #include "games/client/api/client_api.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 
@@ -27,7 +28,7 @@ CTSStringArray RegisterSelectedGames(CTSApp& app, const std::function<void(const
 
 void ReadServerCapabilities(CTSApp& app) {
   const auto has = [&](const char* capability) {
-    if (!app.api->FindObj(SysVarRecord{.name = capability}, "System Variable", kQuiet)) return false;
+    if (!app.api->FindObj(SysVarRecord{.name = capability}, text::kObjectService, kQuiet)) return false;
     const SysVarRecord* variable = app.api->event().As<SysVarRecord>();
     return variable && variable->value == std::string_view("Y");
   };

@@ -13,7 +13,7 @@ void ClientApiRequests(benchmark::State& state) {
   tsBindSocket({.host = TestService::kHost, .port = service.port_text()});
   CTSClientApi api(30, 30, 110, 30);
   api.Connect(false, 0);
-  api.CreateObj(PlayerRecord{.nickname = "RED", .password = "SECRET"}, "Player");
+  api.CreateObj(PlayerRecord{.nickname = "RED", .password = "SECRET"}, CTSPlayerDetails::kName);
   for (auto _ : state) benchmark::DoNotOptimize(api.FindPlayer("RED", 0));
   state.SetItemsProcessed(state.iterations());
   tsStop();

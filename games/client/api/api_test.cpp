@@ -39,7 +39,7 @@ struct ClientApi : ClientTest {
   void CatchUp() { ASSERT_TRUE(api().FindPlayer("RED", 0)); }
   int CountClubs() {
     CTSClub club;
-    CTSBrowser list(&api(), "Club");
+    CTSBrowser list(&api(), CTSClub::kName);
     list.Open(club, browser::kClub, "", "");
     int count = 0;
     while (list.Next()) count++;
@@ -134,7 +134,7 @@ TEST_F(ClientApi, ALateAnswerDoesNotAnswerTheNextRequest) {
 TEST_F(ClientApi, AGameThatStartsAfterItsTimeOutGivesTheLineBack) {
   LogIn("RED");
   const ProposalRecord sample{.game = "SAMPLE", .places = 2, .lowestSkill = 1, .highestSkill = 10, .time = "NOW"};
-  api().CreateObj(sample, "Proposal");
+  api().CreateObj(sample, CTSProposal::kName);
   const std::int32_t proposal = std::get<ProposalRecord>(api().GetObject()).id;
   api().EnterLock(proposal);
   TestPlayer blue(service->port(), "BLUE");
@@ -193,7 +193,7 @@ TEST_F(ClientApi, AnAbandonedBrowseLeavesItsHandleUsable) {
   LogIn("RED");
   CTSClub club;
   {
-    CTSBrowser list(&api(), "Club");
+    CTSBrowser list(&api(), CTSClub::kName);
     list.Open(club, browser::kClub, "", "");
     ASSERT_TRUE(list.Next());
     EXPECT_EQ(club.name, TestService::kClub);
@@ -201,7 +201,7 @@ TEST_F(ClientApi, AnAbandonedBrowseLeavesItsHandleUsable) {
   EXPECT_EQ(CountClubs(), 1);
 
   std::list<CTSBrowser> all;
-  for (int i = 1; i < kBrowseHandles; i++) all.emplace_back(&api(), "Club");
+  for (int i = 1; i < kBrowseHandles; i++) all.emplace_back(&api(), CTSClub::kName);
   EXPECT_THROW(CountClubs(), CTSFailException);
   all.back().Open(club, browser::kClub, "", "");
   all.back().Close();

@@ -5,7 +5,7 @@
 
 namespace games {
 
-CTSBrowser::CTSBrowser(CTSClientApi* api, std::string_view name) : api_(api), name_(name) {
+CTSBrowser::CTSBrowser(CTSClientApi* api, unsigned name) : api_(api), name_(name) {
   if (!api_) return;
   for (int slot = 1; slot < kBrowseHandles && !handle_; slot++)
     if (!api_->browse_slots_[std::size_t(slot)]) handle_ = slot;
@@ -83,7 +83,7 @@ void CTSBrowser::Fail(std::string_view text, std::string_view where) {
 }
 
 CTSClientApi::Outcome CTSBrowser::Await(mtype kind, unsigned call_text) {
-  api_->call_text_ = ClientText(call_text, name_);
+  api_->call_text_ = ClientText(call_text, ClientText(name_));
   return api_->Await([&](const tsEvent& event) { return event.kind == kind && event.handle == handle_; },
                      api_->answer_timeout_);
 }

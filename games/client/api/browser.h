@@ -1,7 +1,7 @@
 // Reads one of the service's lists, record by record. Failures are thrown as CTSException.
 //
 //   CTSProposal proposal;
-//   CTSBrowser list(api, "Proposal");
+//   CTSBrowser list(api, CTSProposal::kName);
 //   list.Open(proposal, browser::kProposal, "", filter);
 //   while (list.Next()) rows.push_back(proposal);
 #pragma once
@@ -21,8 +21,8 @@ class CTSBrowser {
   enum class Cursor { kWait, kUnchanged };
   enum class Closing { kForce, kAtEnd };
 
-  // The name says what is browsed, for the time-out message.
-  CTSBrowser(CTSClientApi* api, std::string_view name);
+  // The name is the text that says what is browsed, for the time-out message.
+  CTSBrowser(CTSClientApi* api, unsigned name);
   ~CTSBrowser();
   CTSBrowser(const CTSBrowser&) = delete;
   CTSBrowser& operator=(const CTSBrowser&) = delete;
@@ -43,7 +43,7 @@ class CTSBrowser {
   void DropReader();
 
   CTSClientApi* const api_;
-  const std::string name_;
+  const unsigned name_;
   int handle_ = 0;                  // 0 when none was free
   CTSServerObj* target_ = nullptr;  // set while it is open
   int records_ = 0;

@@ -62,11 +62,11 @@ class CTSClientApi {
 
   // ---- The service's objects. GetObject gives the answer's record. `name` is for the texts about a failure.
 
-  void CreateObj(const ObjectRecord& record, std::string_view name);
-  [[nodiscard]] bool CreateObj(const ObjectRecord& record, std::string_view name, Quiet);
-  void CreateObj(const CTSServerObj& object) { CreateObj(object.GetObject(), object.DisplayName()); }
-  void FindObj(const ObjectRecord& key, std::string_view name);
-  [[nodiscard]] bool FindObj(const ObjectRecord& key, std::string_view name, Quiet);
+  void CreateObj(const ObjectRecord& record, unsigned name);
+  [[nodiscard]] bool CreateObj(const ObjectRecord& record, unsigned name, Quiet);
+  void CreateObj(const CTSServerObj& object) { CreateObj(object.GetObject(), object.Name()); }
+  void FindObj(const ObjectRecord& key, unsigned name);
+  [[nodiscard]] bool FindObj(const ObjectRecord& key, unsigned name, Quiet);
   // The object is the key, and takes what was found.
   void FindObj(CTSServerObj& object);
   [[nodiscard]] bool FindObj(CTSServerObj& object, Quiet);
@@ -167,7 +167,7 @@ class CTSClientApi {
   void CreateTimeoutThread();
   void DestroyTimeoutThread();
   void Run(const Request& request, const std::function<int()>& call);
-  bool RequestObject(mtype answer, const ObjectRecord& record, std::string_view name, bool quiet);
+  bool RequestObject(mtype answer, const ObjectRecord& record, unsigned name, bool quiet);
 
   std::optional<EventStore::Entry> Receive();
   bool PopAPIMessage(const EventStore::Wanted& wanted);

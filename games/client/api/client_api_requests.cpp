@@ -121,14 +121,14 @@ bool CTSClientApi::Login(const CTSPlayerDetails& player, const std::optional<CTS
 
 // ---- Objects
 
-bool CTSClientApi::RequestObject(mtype answer, const ObjectRecord& record, std::string_view name, bool quiet) {
+bool CTSClientApi::RequestObject(mtype answer, const ObjectRecord& record, unsigned name, bool quiet) {
   const WaitCursor cursor;
   const ObjectVerb verb = VerbFor(answer);
   DropEvents(mtype::kCreate, mtype::kDelete);  // answers that came after their time-out
-  call_text_ = ClientText(verb.call_text, name);
+  call_text_ = ClientText(verb.call_text, ClientText(name));
   if (const int code = Call([&] { return verb.call(TypeOf(record), record); }); code != ts_error::kOk) {
     LogApiError(verb.log_name, code);
-    ShowMessage(ClientText(verb.failure_text, name));
+    ShowMessage(ClientText(verb.failure_text, ClientText(name)));
     ThrowFailException();
   }
   const Outcome outcome = Await([=](const tsEvent& event) { return event.kind == answer; }, answer_timeout_);
@@ -137,42 +137,40 @@ bool CTSClientApi::RequestObject(mtype answer, const ObjectRecord& record, std::
   return true;
 }
 
-void CTSClientApi::CreateObj(const ObjectRecord& record, std::string_view name) {
+void CTSClientApi::CreateObj(const ObjectRecord& record, unsigned name) {
   RequestObject(mtype::kCreate, record, name, false);
 }
 
-bool CTSClientApi::CreateObj(const ObjectRecord& record, std::string_view name, Quiet) {
+bool CTSClientApi::CreateObj(const ObjectRecord& record, unsigned name, Quiet) {
   return RequestObject(mtype::kCreate, record, name, true);
 }
 
-void CTSClientApi::FindObj(const ObjectRecord& key, std::string_view name) {
-  RequestObject(mtype::kFind, key, name, false);
-}
+void CTSClientApi::FindObj(const ObjectRecord& key, unsigned name) { RequestObject(mtype::kFind, key, name, false); }
 
-bool CTSClientApi::FindObj(const ObjectRecord& key, std::string_view name, Quiet) {
+bool CTSClientApi::FindObj(const ObjectRecord& key, unsigned name, Quiet) {
   return RequestObject(mtype::kFind, key, name, true);
 }
 
 void CTSClientApi::FindObj(CTSServerObj& object) {
-  FindObj(object.GetObject(), object.DisplayName());
+  FindObj(object.GetObject(), object.Name());
   object.Assign(GetObject());
 }
 
 bool CTSClientApi::FindObj(CTSServerObj& object, Quiet) {
-  return FindObj(object.GetObject(), object.DisplayName(), kQuiet) && object.Assign(GetObject());
+  return FindObj(object.GetObject(), object.Name(), kQuiet) && object.Assign(GetObject());
 }
 
 void CTSClientApi::UpdateObj(const CTSServerObj& object) {
-  RequestObject(mtype::kUpdate, object.GetObject(), object.DisplayName(), false);
+  RequestObject(mtype::kUpdate, object.GetObject(), object.Name(), false);
 }
 
 void CTSClientApi::DeleteObj(const CTSServerObj& object) {
-  RequestObject(mtype::kDelete, object.GetObject(), object.DisplayName(), false);
+  RequestObject(mtype::kDelete, object.GetObject(), object.Name(), false);
 }
 
 std::optional<CTSPlayerDetails> CTSClientApi::FindPlayer(std::string_view nickname, std::int32_t client_id) {
   CTSPlayerDetails player;
-  if (!FindObj(PlayerRecord{.nickname = nickname, .machid = client_id}, "Player", kQuiet)) return {};
+  if (!FindObj(PlayerRecord{.nickname = nickname, .machid = client_id}, CTSPlayerDetails::kName, kQuiet)) return {};
   player.Assign(GetObject());
   return player;
 }
@@ -271,7 +269,7 @@ void CTSClientApi::SetParam(std::int32_t proposal, std::string_view name, std::s
 }
 
 void CTSClientApi::SendLockerMessage(std::int32_t proposal, std::string_view own_nickname, std::string_view line) {
-  CreateObj(ChatRecord{.proposalId = proposal, .nickname = own_nickname, .text = line}, "Chat");
+  CreateObj(ChatRecord{.proposalId = proposal, .nickname = own_nickname, .text = line}, CTSChatMsg::kName);
   Run({"SendLockerMessage", text::kLockerMessageFailed, {text::kCallLockerMessage, mtype::kMessage}, {}, false},
       [&] { return tsMessage(own_nickname, line); });
 }

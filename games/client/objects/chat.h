@@ -2,11 +2,12 @@
 #pragma once
 
 #include "games/client/objects/server_object.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 
 struct CTSChatRoom : ServerObjectOf<CTSChatRoom, RForumRecord> {
-  static constexpr std::string_view kName = "Chat Room";
+  static constexpr unsigned kName = text::kObjectChatRoom;
   static constexpr char kTemporary = 'T', kUser = 'U';
 
   std::int32_t id = 0;
@@ -26,7 +27,7 @@ enum class ChatKind {
 };
 
 struct CTSChatMsg : ServerObjectOf<CTSChatMsg, ChatRecord> {
-  static constexpr std::string_view kName = "Chat Message";
+  static constexpr unsigned kName = text::kObjectChatMessage;
 
   ChatKind kind = ChatKind::kNone;  // not in the record
   std::int32_t id = 0;              // of a room's line: the room
@@ -47,7 +48,7 @@ struct CTSPagerMsg {
 
 // How many users are online, and how many of them play.
 struct CTSCensus : ServerObjectOf<CTSCensus, CensusRecord> {
-  static constexpr std::string_view kName = "Player Count";
+  static constexpr unsigned kName = text::kObjectPlayerCount;
 
   std::int32_t first_count = 0, second_count = 0;
 

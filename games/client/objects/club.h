@@ -2,11 +2,12 @@
 #pragma once
 
 #include "games/client/objects/server_object.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 
 struct CTSClub : ServerObjectOf<CTSClub, ClubRecord> {
-  static constexpr std::string_view kName = "Club";
+  static constexpr unsigned kName = text::kObjectClub;
   static constexpr char kNormal = 'N';
 
   std::int32_t id = 0;
@@ -18,7 +19,7 @@ struct CTSClub : ServerObjectOf<CTSClub, ClubRecord> {
 };
 
 struct CTSClubMember : ServerObjectOf<CTSClubMember, ClubMemberRecord> {
-  static constexpr std::string_view kName = "Club Member";
+  static constexpr unsigned kName = text::kObjectClubMember;
 
   std::int32_t id = 0;
   std::string club, nickname;

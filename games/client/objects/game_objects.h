@@ -2,11 +2,12 @@
 #pragma once
 
 #include "games/client/objects/server_object.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 
 struct CTSGamePlayer : ServerObjectOf<CTSGamePlayer, GamePlayerRecord> {
-  static constexpr std::string_view kName = "Game Registration";
+  static constexpr unsigned kName = text::kObjectGameRegistration;
 
   std::int32_t id = 0;
   std::string nickname, game;
@@ -16,7 +17,7 @@ struct CTSGamePlayer : ServerObjectOf<CTSGamePlayer, GamePlayerRecord> {
 };
 
 struct CTSGameParam : ServerObjectOf<CTSGameParam, ParameterRecord> {
-  static constexpr std::string_view kName = "Game Parameter";
+  static constexpr unsigned kName = text::kObjectGameParameter;
 
   std::int32_t id = 0, proposal_id = 0;
   std::string name, value;
@@ -25,7 +26,7 @@ struct CTSGameParam : ServerObjectOf<CTSGameParam, ParameterRecord> {
 };
 
 struct CTSGameResult : ServerObjectOf<CTSGameResult, InstancePlayerRecord> {
-  static constexpr std::string_view kName = "Game Result";
+  static constexpr unsigned kName = text::kObjectGameResult;
 
   std::int32_t id = 0, proposal_id = 0;
   std::string nickname, result;

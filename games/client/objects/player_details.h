@@ -2,11 +2,12 @@
 #pragma once
 
 #include "games/client/objects/server_object.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 
 struct CTSPlayerDetails : ServerObjectOf<CTSPlayerDetails, PlayerRecord> {
-  static constexpr std::string_view kName = "Player Details";
+  static constexpr unsigned kName = text::kObjectPlayer;
 
   std::int32_t id = 0;
   std::string nickname;
@@ -34,7 +35,7 @@ struct CTSPlayerDetails : ServerObjectOf<CTSPlayerDetails, PlayerRecord> {
 
 // What the client says about itself after the login.
 struct CTSClientInfo : ServerObjectOf<CTSClientInfo, RClientInfRecord> {
-  static constexpr std::string_view kName = "Client Info";
+  static constexpr unsigned kName = text::kObjectComputer;
 
   std::int32_t id = 0;
   std::string nickname, chap_identity, batch_id, client_type, spare;

@@ -2,11 +2,12 @@
 #pragma once
 
 #include "games/client/objects/server_object.h"
+#include "outside/languages/english/client.h"
 
 namespace games {
 
 struct CTSProposal : ServerObjectOf<CTSProposal, ProposalRecord> {
-  static constexpr std::string_view kName = "Proposal";
+  static constexpr unsigned kName = text::kObjectProposal;
   static constexpr std::string_view kNow = "NOW", kToday = "TODAY";
   static constexpr char kOpen = 'L', kClosed = 'C', kEnded = 'E', kWithdrawn = 'W', kRunning = 'R';  // statuses
   static constexpr char kWorldGame = 'W', kOwnLineGame = 'X';  // types; the second is a world game that keeps the line

@@ -14,7 +14,7 @@ class CTSServerObj {
  public:
   virtual ~CTSServerObj() = default;
 
-  virtual std::string_view DisplayName() const = 0;  // in the texts about a request
+  virtual unsigned Name() const = 0;  // the text that names it in those about a request
   // Sets every member. A record of another type changes nothing and returns false.
   virtual bool Assign(const ObjectRecord& record) = 0;
   virtual ObjectRecord GetObject() const = 0;
@@ -24,7 +24,7 @@ class CTSServerObj {
 template <class Object, class Record>
 class ServerObjectOf : public CTSServerObj {
  public:
-  std::string_view DisplayName() const override { return Object::kName; }
+  unsigned Name() const override { return Object::kName; }
 
   bool Assign(const ObjectRecord& record) override {
     const Record* mine = std::get_if<Record>(&record);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "games/client/objects/server_object.h"
+#include "outside/languages/english/client.h"
 #include "platform/base/types.h"
 
 namespace games {
@@ -21,7 +22,7 @@ inline constexpr char kRejected = 'R', kAccepted = 'A', kPending = 'P', kLooking
 }  // namespace user_status
 
 struct CTSOffer : ServerObjectOf<CTSOffer, OfferRecord> {
-  static constexpr std::string_view kName = "Challenge";
+  static constexpr unsigned kName = text::kObjectChallenge;
   static constexpr char kToPlay = 'P';
 
   std::int32_t id = 0, proposal_id = 0;
@@ -34,7 +35,7 @@ struct CTSOffer : ServerObjectOf<CTSOffer, OfferRecord> {
 };
 
 struct CTSUser : ServerObjectOf<CTSUser, UserRecord> {
-  static constexpr std::string_view kName = "User";
+  static constexpr unsigned kName = text::kObjectPlayer;
   enum class Form { kWord, kPicture };
 
   CTSUser() = default;

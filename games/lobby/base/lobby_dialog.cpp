@@ -98,12 +98,12 @@ void LobbyDialog::Focus(CWnd& control) {
 
 CTSCensus LobbyDialog::ReadCensus() {
   CTSCensus census;
-  Browse<CTSCensus>("Player Count", browser::kCensus, "", "", [&](const CTSCensus& read) { census = read; });
+  Browse<CTSCensus>(browser::kCensus, "", "", [&](const CTSCensus& read) { census = read; });
   return census;
 }
 
 GameAttrRecord LobbyDialog::ReadGameAttributes(std::string_view game) {
-  api()->FindObj(GameAttrRecord{.game = game}, "Game Attributes");
+  api()->FindObj(GameAttrRecord{.game = game}, text::kObjectGame);
   const auto* attributes = std::get_if<GameAttrRecord>(&api()->GetObject());
   return attributes ? *attributes : GameAttrRecord{};
 }

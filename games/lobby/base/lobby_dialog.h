@@ -36,9 +36,9 @@ class LobbyDialog : public CTSDialog {
 
   // Call it with the API held. `visit` gets each record as it arrives, so a failure leaves what was read.
   template <class Object, class Visit>
-  void Browse(std::string_view name, browser kind, std::string_view key1, std::string_view key2, Visit visit) {
+  void Browse(browser kind, std::string_view key1, std::string_view key2, Visit visit) {
     Object object;
-    CTSBrowser list(api(), name);
+    CTSBrowser list(api(), Object::kName);
     list.Open(object, kind, key1, key2);
     while (list.Next()) visit(object);
   }

@@ -94,8 +94,7 @@ void CNoticeBoardDlg::ShowAs(CTSDIALOG_ID id) {
 
 void CNoticeBoardDlg::CheckMydiary() {
   bool has_entries = false;
-  Browse<CTSProposal>("Proposal", browser::kProposal, "", DiaryKey(nickname()),
-                      [&](const CTSProposal&) { has_entries = true; });
+  Browse<CTSProposal>(browser::kProposal, "", DiaryKey(nickname()), [&](const CTSProposal&) { has_entries = true; });
   if (has_entries) ShowAs(kIdDiary);
 }
 
@@ -126,8 +125,7 @@ void CNoticeBoardDlg::UpdateProposals() {
   const Moment now = Moment::Local(ServerClock());
   const std::string key =
       IsDiary() ? DiaryKey(nickname()) : filter_.Key(nickname(), {now.year, now.date, now.date}, state().utc_dates);
-  Browse<CTSProposal>("Proposal", browser::kProposal, "", key,
-                      [this](const CTSProposal& proposal) { AddProposal(proposal); });
+  Browse<CTSProposal>(browser::kProposal, "", key, [this](const CTSProposal& proposal) { AddProposal(proposal); });
 }
 
 void CNoticeBoardDlg::AddProposal(const CTSProposal& proposal) {

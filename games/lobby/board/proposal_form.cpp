@@ -65,7 +65,7 @@ skin::Form ProposalForm::Panel(unsigned title, unsigned player_label, skin::Item
 }
 
 void ProposalForm::RefreshClubs() {
-  Browse<CTSClub>("Club", browser::kClub, "", nickname() + ",Member", [this](const CTSClub& club) {
+  Browse<CTSClub>(browser::kClub, "", nickname() + ",Member", [this](const CTSClub& club) {
     club_names_.push_back(club.name);
     clubs_.AddItem(skin::Escape(club.name));
   });

@@ -78,7 +78,7 @@ void CChatAreaDlg::ShowFilter() {
 void CChatAreaDlg::UpdateChatRooms() {
   const browser kind = filter_.kind == RoomFilter::Kind::kPlayers ? browser::kForum : browser::kRegistryForum;
   std::int64_t visitors = 0;
-  Browse<CTSChatRoom>("Chat Room", kind, "", filter_.Key(), [&](const CTSChatRoom& room) {
+  Browse<CTSChatRoom>(kind, "", filter_.Key(), [&](const CTSChatRoom& room) {
     AddChatRoom(room);
     visitors_.SetCaption(std::to_string(visitors += room.visitors));
     room_count_.SetCaption(std::to_string(rooms_.size()));

@@ -44,7 +44,7 @@ bool CChatCreateDlg::OnInitDialog() {
 
 void CChatCreateDlg::RefreshRoomNames() {
   const std::string key = RoomFilter{RoomFilter::Kind::kOfficial}.Key();
-  Browse<CTSChatRoom>("Chat Room Name", browser::kRegistryForum, "", key, [this](const CTSChatRoom& room) {
+  Browse<CTSChatRoom>(browser::kRegistryForum, "", key, [this](const CTSChatRoom& room) {
     rooms_.push_back(room);
     existing_.AddItem(skin::Escape(room.name));
   });

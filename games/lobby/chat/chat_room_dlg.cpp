@@ -58,7 +58,7 @@ bool CChatRoomDlg::OnEvent(mtype kind) {
 // ---- Visitors
 
 void CChatRoomDlg::UpdateVisitors() {
-  Browse<CTSUser>("Visitor", browser::kForumWho, std::to_string(room_.id), "", [this](CTSUser visitor) {
+  Browse<CTSUser>(browser::kForumWho, std::to_string(room_.id), "", [this](CTSUser visitor) {
     visitor.presence = presence::kOnline;
     visitors_.push_back(visitor);
   });

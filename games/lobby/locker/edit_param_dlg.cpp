@@ -42,12 +42,11 @@ bool CEditParamDlg::OnInitDialog() {
 }
 
 void CEditParamDlg::RefreshParamValues() {
-  Browse<CTSGameParam>("Game Parameter", browser::kParameter, "game", proposal_.game + "," + name_,
-                       [this](const CTSGameParam& offered) {
-                         values_.push_back(offered.value);
-                         const int row = list_.AddItem(skin::Escape(offered.value));
-                         if (offered.value == value_) list_.SetListIndex(row);
-                       });
+  Browse<CTSGameParam>(browser::kParameter, "game", proposal_.game + "," + name_, [this](const CTSGameParam& offered) {
+    values_.push_back(offered.value);
+    const int row = list_.AddItem(skin::Escape(offered.value));
+    if (offered.value == value_) list_.SetListIndex(row);
+  });
 }
 
 void CEditParamDlg::UpdateParamVal() {

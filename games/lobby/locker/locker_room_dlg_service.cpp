@@ -17,23 +17,22 @@ void CLockerRoomDlg::Refresh() {
 void CLockerRoomDlg::RefreshChat() {
   const char* const count = settings().HasOption(kOptionLongLockerChat) ? ",25" : ",11";
   std::vector<CTSChatMsg> lines;
-  Browse<CTSChatMsg>("Chat Message", browser::kChat, "", key() + count,
-                     [&](const CTSChatMsg& line) { lines.push_back(line); });
+  Browse<CTSChatMsg>(browser::kChat, "", key() + count, [&](const CTSChatMsg& line) { lines.push_back(line); });
   chat_.Clear();
   for (const CTSChatMsg& line : lines | std::views::reverse) AddChatLine(line);
 }
 
 void CLockerRoomDlg::RefreshPlayers() {
   std::vector<CTSUser> users;
-  Browse<CTSUser>("User", browser::kRoom, key(), "", [&](const CTSUser& user) { users.push_back(user); });
-  Browse<CTSOffer>("Challenge", browser::kOffer, key(), "", [&](const CTSOffer& offer) { users.emplace_back(offer); });
+  Browse<CTSUser>(browser::kRoom, key(), "", [&](const CTSUser& user) { users.push_back(user); });
+  Browse<CTSOffer>(browser::kOffer, key(), "", [&](const CTSOffer& offer) { users.emplace_back(offer); });
   players_.Replace(users);
   ListPlayers();
 }
 
 void CLockerRoomDlg::RefreshParameters() {
   Parameters read;
-  Browse<CTSGameParam>("Game Parameter", browser::kParameter, "proposal", key(),
+  Browse<CTSGameParam>(browser::kParameter, "proposal", key(),
                        [&](const CTSGameParam& parameter) { read.emplace_back(parameter.name, parameter.value); });
   parameters_ = std::move(read);
   parameter_list_.ResetContent();

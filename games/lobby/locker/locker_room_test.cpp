@@ -30,7 +30,7 @@ class LockerRoom : public LobbyTest {
 };
 
 TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
-  api().CreateObj(kSample, "Proposal");
+  api().CreateObj(kSample, CTSProposal::kName);
   Enter(ObjectRecord(api().GetObject()));
   EXPECT_FALSE(IsEnabled(Room::kStart));
   blue->Send(Plockin, proposal->id);
@@ -75,7 +75,7 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
 }
 
 TEST_F(LockerRoom, AnAcceptedPlayerWhoHasLoggedOffIsShownSo) {
-  api().CreateObj(kSample, "Proposal");
+  api().CreateObj(kSample, CTSProposal::kName);
   Enter(ObjectRecord(api().GetObject()));
   blue->Send(Plockin, proposal->id);
   blue->Send(Poffer, proposal->id);
@@ -115,7 +115,7 @@ TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {
 }
 
 TEST_F(LockerRoom, WithdrawingAsksFirst) {
-  api().CreateObj(kSample, "Proposal");
+  api().CreateObj(kSample, CTSProposal::kName);
   Enter(ObjectRecord(api().GetObject()));
   boxes.answers = {{.agree = false}};
   room->SendMessage(WM_COMMAND, Room::kWithdraw);
@@ -127,7 +127,7 @@ TEST_F(LockerRoom, WithdrawingAsksFirst) {
 }
 
 TEST_F(LockerRoom, TheConnectionMayEndBehindTheQuestion) {
-  api().CreateObj(kSample, "Proposal");
+  api().CreateObj(kSample, CTSProposal::kName);
   Enter(ObjectRecord(api().GetObject()));
   main_window.on_report = [this](CTSDIALOG_ID, LPARAM) { room->DestroyWindow(); };
   main_window.PostMessage(kQuitMessage);

@@ -76,7 +76,7 @@ void CDirectoryDlg::GetNextPage() {
 
 void CDirectoryDlg::GetPagePlayers(Page& page) {
   if (!browser_)
-    browser_.emplace(api(), "Player").Open(browsed_, browser::kWho, "", "", CTSBrowser::Cursor::kUnchanged);
+    browser_.emplace(api(), CTSUser::kName).Open(browsed_, browser::kWho, "", "", CTSBrowser::Cursor::kUnchanged);
   while (page.size() < kPageSize && browser_->Next()) page.push_back(browsed_);
 }
 
@@ -86,7 +86,7 @@ void CDirectoryDlg::GetPageFriends(Page& page) {
     listed.nickname = settings().friends[next_friend_];
     listed.status = user_status::kUnknown;
     listed.presence = presence::kUnknown;
-    Browse<CTSUser>("Player", browser::kWho, listed.nickname, "", [&](const CTSUser& found) {
+    Browse<CTSUser>(browser::kWho, listed.nickname, "", [&](const CTSUser& found) {
       listed.status = found.status;
       listed.presence = found.presence;
     });

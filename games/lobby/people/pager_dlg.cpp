@@ -119,8 +119,7 @@ void cPagerDlg::OnSendPage() {
   const bool to_club = to_club_.GetValue();
   CTSClub club;
   const std::string& recipient = club.name = core::Trim(recipient_.GetText());
-  if (to_club ? !api()->FindObj(club.GetObject(), club.DisplayName(), kQuiet)
-              : !api()->FindPlayer(recipient, kOnlyLooking)) {
+  if (to_club ? !api()->FindObj(club.GetObject(), club.Name(), kQuiet) : !api()->FindPlayer(recipient, kOnlyLooking)) {
     ShowMessageBox(to_club ? text::kPagerNoSuchClub : text::kPagerNoSuchPlayer);
     return;
   }

@@ -93,7 +93,7 @@ TEST_F(Games, TheWizardStartsAfterTheSave) {
   OpenHub(CSetupDlg::kGamesButton);
   Press(page(), Page::kFindButton);
   Report();
-  EXPECT_EQ(boxes.Take().back(), "Failed to find the games setup wizard.");
+  EXPECT_EQ(boxes.Take().back(), "The games setup wizard is not installed. Please press ADD GAME instead.");
 
   const std::string trace = folder.Path("it ran");
   ASSERT_TRUE(WriteTessarilRegistry("", "GamesWizard", "touch \"" + trace + '"', REG_SZ));
