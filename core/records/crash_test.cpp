@@ -274,23 +274,38 @@ TEST_P(TransactionCrashTest, AFileThatDoesNotChangeStaysOut) {
 }
 
 TEST_P(TransactionCrashTest, AnAbandonedChangeLeavesTheOldStateWhereverItDies) {
+  // It may have no room for a journal.
+  class CrampedDisk : public DyingDisk {
+   public:
+    using DyingDisk::DyingDisk;
+    DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+      std::uint64_t length = 0;
+      GetLength(file, &length);
+      return is_full && position + count > length ? DWORD{ERROR_DISK_FULL}
+                                                  : DyingDisk::Write(file, position, buffer, count);
+    }
+    bool is_full = false;
+  };
   const std::string old_state = Both();
-  for (int n = 1, ended = -1; ended != 0; ++n) {
-    Reset();
-    DyingDisk dying(n, true);
-    ended = InChild([&] {
-      Store store(dying);
-      if (!store.Open(folder, GetParam())) return 1;
-      {
-        FileTransaction transaction({&store.base, &store.spool});
-        if (!transaction || !Store::Add(store.base, 7, 1) || !Store::Add(store.spool, 7, 1)) return 1;
-      }
-      return store.Close() ? 0 : 1;
-    });
-    ASSERT_TRUE(ended == 0 || ended == -1);
-    Store store(disk);
-    ASSERT_TRUE(store.Open(folder, GetParam()) && store.Close()) << "refused after change " << n;
-    ASSERT_TRUE(Both() == old_state) << "after change " << n;
+  for (bool is_full : {false, true}) {
+    for (int n = 1, ended = -1; ended != 0; ++n) {
+      Reset();
+      CrampedDisk dying(n, true);
+      ended = InChild([&] {
+        Store store(dying);
+        if (!store.Open(folder, GetParam())) return 1;
+        {
+          FileTransaction transaction({&store.base, &store.spool});
+          dying.is_full = is_full;
+          if (!transaction || !Store::Add(store.base, 7, 1) || (!Store::Add(store.spool, 7, 1) && !is_full)) return 1;
+        }
+        return store.Close() ? 0 : 1;
+      });
+      ASSERT_TRUE(ended == 0 || ended == -1);
+      Store store(disk);
+      ASSERT_TRUE(store.Open(folder, GetParam()) && store.Close()) << "refused after change " << n;
+      ASSERT_TRUE(Both() == old_state) << "after change " << n;
+    }
   }
 }
 

@@ -360,9 +360,10 @@ void UndoJournal::Remove() {
 }
 
 DWORD UndoJournal::Undo() {
-  // The header page is written even if nothing else was, and a crash may tear it. On a full disk that is risked.
-  if (!end_) Keep({});
-  const DWORD error = end_ ? UndoFile(disk_, path_, file_) : MoveCounter(disk_, file_, counter_ + 1);
+  // The header page is written even if nothing else was, and a crash may tear it. If no journal can be begun for that,
+  // nothing has reached the file, and it stays as it is.
+  if (!end_ && Keep({})) return 0;
+  const DWORD error = UndoFile(disk_, path_, file_);
   // The next lock on the file settles what is left, and can't delete a journal that is still open.
   if (error && journal_ != INVALID_HANDLE_VALUE) disk_.Close(std::exchange(journal_, INVALID_HANDLE_VALUE));
   return error;
