@@ -197,9 +197,10 @@ bool BlockCache::EngineWrite(EngineFileBlock& file, std::uint32_t position, cons
     std::uint32_t offset = position % kBlockSize;
     std::uint32_t part = std::min(count, kBlockSize - offset);
     // Key pages come back long after their blocks have left a small cache: reading those again would double the work.
+    // If the disk refuses that, they wait in the cache like all others.
     if (part < kBlockSize && position + part <= *length && Find(file, BlockStart(position)) < 0 && used_ >= limit_ &&
-        (!file.keeper_ || file.keeper_->HasKept(BlockStart(position)))) {
-      if (!OnDisk(file, [&] { return disk_.Write(file.handle_, position, from, part); })) return false;
+        (!file.keeper_ || file.keeper_->HasKept(BlockStart(position))) &&
+        !disk_.Write(file.handle_, position, from, part)) {
       from += part;
       position += part;
       count -= part;
@@ -280,20 +281,32 @@ std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, boo
   return index;
 }
 
+std::int32_t BlockCache::OldestUnpinned() const {
+  std::int32_t index = usage_.oldest();
+  while (index >= 0 && blocks_[index].owner->pinned_ == index) index = blocks_[index].newer;
+  return index;
+}
+
 // Returns an unused block: a free one, a new one up to the limit, or the least recently used one after writing it back.
 std::int32_t BlockCache::Obtain(EngineFileBlock& file) {
   if (free_ < 0 && used_ >= limit_) {
-    std::int32_t index = usage_.oldest();
-    while (index >= 0 && blocks_[index].owner->pinned_ == index) index = blocks_[index].newer;
-    if (index >= 0) {
-      if (blocks_[index].changed && !WriteBack(index)) {
-        Fail(file, blocks_[index].owner->last_error_);  // it may be another file's
+    std::int32_t index = OldestUnpinned();
+    const EngineFileBlock* stuck = nullptr;  // the first file that can't be written
+    while (index >= 0 && blocks_[index].changed && !WriteBack(index)) {
+      // The others must not suffer from that: its changes stay in memory, and are tried again after all other blocks.
+      const EngineFileBlock& owner = *blocks_[index].owner;
+      if (!stuck) stuck = &owner;
+      for (std::int32_t changed : ChangedBlocks(owner)) usage_.Touch(changed);
+      index = OldestUnpinned();
+      if (blocks_[index].changed && blocks_[index].owner == stuck) {
+        Fail(file, stuck->last_error_);
         return -1;
       }
-      Release(index);
-    } else if (used_ == blocks_.size()) {
-      FatalError(kNoFreeBlock);
     }
+    if (index >= 0)
+      Release(index);
+    else if (used_ == blocks_.size())
+      FatalError(kNoFreeBlock);
   }
   if (free_ < 0) return static_cast<std::int32_t>(used_++);
   std::int32_t index = free_;

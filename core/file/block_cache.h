@@ -116,6 +116,7 @@ class BlockCache {
   std::int32_t Find(const EngineFileBlock& file, std::uint32_t position);
   // The block, filled from disk unless it is about to be overwritten whole; -1 on failure.
   std::int32_t Load(EngineFileBlock& file, std::uint32_t position, bool fill);
+  std::int32_t OldestUnpinned() const;  // -1 for none
   std::int32_t Obtain(EngineFileBlock& file);
   void Release(std::int32_t index);
 

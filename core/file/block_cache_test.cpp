@@ -97,6 +97,27 @@ TEST_F(BlockCacheTest, AFullDiskAsksAndTriesAgain) {
   EXPECT_EQ(content, "0123456789");
 }
 
+// Its disk may be full, and theirs is not.
+TEST_F(BlockCacheTest, AFileThatCannotBeWrittenHoldsUpNoOther) {
+  Bind("");
+  std::string& others = disk.files["b"];
+  others.assign(100 * 4096, 'y');
+  EngineFileBlock other;
+  cache.EngineBindFile(other, disk.File("b"), 0);
+  disk.capacity = others.size();
+  for (std::uint32_t i = 0; i < 6; ++i) ASSERT_TRUE(cache.EngineWrite(file, i * 4096, "kept", 4));
+  for (std::uint32_t i = 0; i < 100; ++i)
+    ASSERT_TRUE(cache.EngineWrite(other, i * 4096, std::string(4096, 'z').data(), 4096)) << i;
+  ASSERT_TRUE(cache.EngineFlushFile(other));
+  EXPECT_EQ(others, std::string(100 * 4096, 'z'));
+  EXPECT_EQ(Read(5 * 4096, 4), "kept");
+  EXPECT_FALSE(cache.EngineWrite(file, 6 * 4096, std::string(4 * 4096, 'x').data(), 4 * 4096)) << "no block is left";
+
+  disk.capacity = UINT64_MAX;
+  ASSERT_TRUE(cache.EngineFlushFile(file));
+  EXPECT_EQ(disk.files["a"].substr(5 * 4096, 4), "kept");
+}
+
 // Two files of random writes, reads, cuts and flushes through a cache far too small for them.
 TEST_F(BlockCacheTest, BehavesLikePlainFiles) {
   std::mt19937 random(1);
