@@ -131,8 +131,8 @@ class IndexedFile : public XFile {
   Users CountUsers() const;
   [[nodiscard]] bool CheckSoleUser();  // tells the user who else uses the file
 
-  // Lists all records by position, including damaged ones. Each inconsistency in the file's space adds a line to
-  // `faults`.
+  // Lists all records by position, including damaged ones, but not the one that describes added indexes. Each
+  // inconsistency in the file's space adds a line to `faults`.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> ListRecords(std::vector<std::string>& faults);
 
   // Whether the records could take so many bytes more before the file is full. Call it under a lock.

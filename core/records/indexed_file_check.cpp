@@ -91,7 +91,7 @@ class IndexedFile::SpaceCheck {
       while (position < std::min(place.position, file_length)) {
         const auto record = static_cast<std::uint32_t>(position);
         if (const auto size = CheckRecord(record, place.position - record)) {
-          records.push_back(record);
+          if (record != header_.further_record()) records.push_back(record);
           position += *size;
         } else {
           const std::uint32_t lost = IsLostPage(record, place.position - record) ? kPageSize : 1;

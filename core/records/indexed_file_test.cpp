@@ -123,7 +123,9 @@ TEST_F(IndexedFileTest, AddsIndexesToAnOlderFile) {
   std::string key(6, '\0');
   EXPECT_EQ(file.FirstKey(4, key), IndexedFile::KeyResult::kFound);
   EXPECT_EQ(key, "abcdef");
-  EXPECT_TRUE(prompts.shown.empty());
+  std::vector<std::string> faults;
+  EXPECT_TRUE(file.ListRecords(faults)->empty()) << "what describes the new index is no record of the caller's";
+  EXPECT_TRUE(faults.empty() && prompts.shown.empty());
 }
 
 TEST_F(IndexedFileTest, MendsTheTableOfEmptyPages) {
