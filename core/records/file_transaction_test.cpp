@@ -143,14 +143,46 @@ TEST_F(FileTransactionTest, NoChangeIsMissedAfterALookDuringAnother) {
   EXPECT_TRUE(base.EndRead());
 }
 
+struct FailingDisk : Disk {
+  DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+    return fails ? DWORD{ERROR_GEN_FAILURE} : Disk::Write(file, position, buffer, count);
+  }
+  bool fails = false;
+};
+
+// The disk works again while somebody still reads what could not be undone.
+TEST(FailingDisk, NothingIsBuiltOnAHalfUndoneChange) {
+  FailingDisk disk;
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  BlockCache cache(4, disk);
+  RecordEngine engine(cache);
+  Numbers file(engine);
+  ASSERT_TRUE(file.Create(folder.Path("file"), "Test", 3, 0, 0, 1));
+  std::string text(5000, 'x');
+  const auto record = file.AddRecordData(text);
+  ASSERT_TRUE(record && file.Add(1) && file.EndWrite());
+  {
+    FileReadLock reading(file);
+    {
+      FileTransaction transaction({&file});
+      ASSERT_TRUE(file.DeleteRecord(*record));
+      for (int i = 0; i < 20; ++i) ASSERT_TRUE(file.AddRecordData(std::string(5000, 'y')));
+      disk.fails = true;
+    }
+    disk.fails = false;
+    EXPECT_FALSE(file.Add(2));
+    EXPECT_FALSE(file.ReadRecordAt(*record, text));
+  }
+  ASSERT_TRUE(file.Add(2));
+  std::vector<std::string> faults;
+  EXPECT_EQ(file.ListRecords(faults), std::vector{*record});
+  EXPECT_TRUE(file.Has(1) && file.Has(2) && faults.empty());
+}
+
 // What the file says of such an index lies in a record, not in the header.
 TEST(FailingDisk, AnIndexThatWasAddedLaterKeepsItsKeys) {
-  struct FailingDisk : Disk {
-    DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
-      return fails ? DWORD{ERROR_GEN_FAILURE} : Disk::Write(file, position, buffer, count);
-    }
-    bool fails = false;
-  } disk;
+  FailingDisk disk;
   constexpr unsigned kAdded = 3;
   ScriptedPrompts prompts;
   TestFolder folder;

@@ -402,8 +402,11 @@ bool IndexedFile::UndoChanges() {
 }
 
 void IndexedFile::RereadHeader() {
-  if (cache().EngineFileLength(block()).value_or(0) >= header_.header_end()) ReadHeader(false);
+  if (cache().EngineFileLength(block()).value_or(0) >= header_.header_end() && !ReadHeader(false)) settled_ = false;
 }
+
+// If undoing has failed, too, whoever still reads the file must not go on from here. The next lock tries again.
+void IndexedFile::EndFailure() { failed_ = read_count_ > 0 && !settled_; }
 
 bool IndexedFile::Flush() {
   std::lock_guard guard(lock());
@@ -414,7 +417,7 @@ bool IndexedFile::Flush() {
     if (write_count_ > 0)
       BeginChanges();
     else
-      failed_ = false;
+      EndFailure();
     return done;
   }
   if (write_count_ == 0) return true;

@@ -198,6 +198,7 @@ class IndexedFile : public XFile {
   bool PutBack();
   bool UndoChanges();
   void RereadHeader();
+  void EndFailure();
 
   bool OpenHandle(std::string_view path, DWORD disposition, std::uint16_t flags, std::uint16_t lock_order,
                   DWORD* error);
@@ -225,7 +226,7 @@ class IndexedFile : public XFile {
   std::vector<std::uint64_t> slots_;
 
   std::unique_ptr<UndoJournal> journal_;
-  bool settled_ = false;   // an exclusive file: no old journal is left, and nobody else can leave one
+  bool settled_ = false;   // no unit of changes is left half undone; for an exclusive file, nobody else can leave one
   bool changing_ = false;  // a unit of changes has begun and isn't stored yet
   bool failed_ = false;    // an operation stopped half-way: nothing more is changed before the lock ends
                            // (Both: it is still to be undone. Only failed_: it has been.)

@@ -53,7 +53,8 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
     FileLocks::Result taken = write ? locks_.LockToWrite(next) : locks_.LockToRead(next);
     if (taken == FileLocks::Result::kBusy) return LockResult::kBusy;
     if (taken == FileLocks::Result::kFailed) return ReportWin32Error(GetLastError()), LockResult::kFailed;
-    if (!HasJournal()) return LockResult::kLocked;
+    settled_ = !HasJournal();
+    if (settled_) return LockResult::kLocked;
     // Nobody holds the writer lock, so a writer died during a change.
     locks_.Unlock();
     engine_.EngineClose(block());
@@ -71,6 +72,7 @@ XFile::LockResult IndexedFile::BeginRead(bool wait) {
     return LockResult::kLocked;
   }
   if (read_count_ > 0 || write_count_ > 0) {
+    if (failed_ && write_count_ == 0) return LockResult::kFailed;
     ++read_count_;
     return LockResult::kLocked;
   }
@@ -94,6 +96,7 @@ bool IndexedFile::BeginWrite() {
     return true;
   }
   if (write_count_ == 0) {
+    if (failed_) return false;
     ReleaseKeptLocks();
     if (!locks_.IsWriter()) {  // an ended writer that still reads has kept the range
       if (!TakeWriteLock()) {
@@ -136,6 +139,7 @@ bool IndexedFile::EndRead() {
 
 bool IndexedFile::EndReadNow() {
   if (--read_count_ > 0 || write_count_ > 0) return true;
+  EndFailure();
   return locks_.Unlock() || ReportWin32Error(GetLastError());
 }
 
@@ -157,7 +161,7 @@ bool IndexedFile::EndWriteNow(Length length) {
   const bool is_put_off = flags_ & kExclusive && length == Length::kKeep && !failed_;
   const bool done = is_put_off || FinishChanges(length);
   write_count_ = 0;
-  failed_ = false;
+  EndFailure();
   if (read_count_ == 0 && !locks_.Unlock()) return ReportWin32Error(GetLastError());
   return done;
 }
