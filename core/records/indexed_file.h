@@ -16,9 +16,12 @@
 // went wrong when it fails. An ended lock is kept for a moment, in case it is wanted again; while another program
 // waits for it, it is given up at once.
 //
-// What is changed under one writer lock is stored whole or not at all: a crash or a failed operation undoes it.
-// FileTransaction does the same for several files. Programs that need two files take their locks in ascending order
-// of `lock_order`, and take the writer lock first when they may have to write.
+// What is changed under one writer lock is stored whole or not at all: a crash or a failed operation undoes it. As long
+// as an ended writer lock is kept, its changes can still be undone like that. So whatever a user would miss is opened
+// with kCommit, which keeps no writer lock.
+//
+// FileTransaction does the same for several files. Programs that need two files take their locks in ascending order of
+// `lock_order`, and take the writer lock first when they may have to write.
 #pragma once
 
 #include <cstdint>
