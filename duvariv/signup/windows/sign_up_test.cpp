@@ -230,7 +230,7 @@ TEST_F(SignUpTest, ByTelephoneNothingIsDialledAndGivingUpIsAskedAbout) {
     PassIntroduction();
     Fill({{kMonthly, "x"}});
     Fill({{kFirstSuggestion + 1, "ann"}, {kFirstSuggestion + 5, "daisy"}});
-    EXPECT_THAT(GetWindowText(Field(kLaterChargeText)), HasSubstr("GBP 11.75 incl. vat per month"));
+    EXPECT_THAT(GetWindowText(Field(kLaterChargeText)), HasSubstr("GBP 11.75 incl. VAT per month"));
     Fill({});
     Fill({{kGivenPassword, kNewPassword}}, ID_WIZFINISH);
     EXPECT_THAT(alerts, HasSubstr("Please choose the hostname"));
