@@ -23,7 +23,8 @@ constexpr std::string_view kFull = "The service can take no more of these. Pleas
 constexpr std::string_view kTooManyOfYours = "You have as many of these as one player can have.";
 constexpr std::string_view kNotSaved = "The service could not save your details. Please try again later.";
 
-constexpr std::string_view kChapFirst = "This service needs a CHAP name and secret.";
+constexpr std::string_view kChapFirst =
+    "This service takes only those who know its name and secret (CHAP). Please ask whoever runs it.";
 constexpr std::string_view kLogInFirst = "Please log in first.";
 constexpr std::string_view kAlreadyLoggedIn = "You are already logged in.";
 constexpr std::string_view kBadLogin = "The nickname or the password is wrong.";
