@@ -34,9 +34,9 @@ TEST(TraceRun, ListsEachResponderOfEachHop) {
   EXPECT_EQ(
       Trace({Answer(IP_TTL_EXPIRED_TRANSIT, 1), kSilence, Answer(IP_TTL_EXPIRED_TRANSIT, 2), Answer(IP_SUCCESS, 9)}),
       " Traceroute to: far\n    IP address: 0.0.0.9\n\n"
-      "  1: 0.0.0.1            gate\n      (    7 ms) (No reply) * \n"
-      "  +: 0.0.0.2\n      (    7 ms)\n"
-      "  2: 0.0.0.9\n      (    7 ms) (    7 ms) (    7 ms)\n"
+      "  1: 0.0.0.1            gate\n      (    7 ms) !  (No reply) * \n"
+      "  +: 0.0.0.2\n      (    7 ms) ! \n"
+      "  2: 0.0.0.9\n      (    7 ms) !E (    7 ms) !E (    7 ms) !E\n"
       " Stopped: destination reached\n");
 }
 

@@ -63,18 +63,17 @@ std::string_view TraceRun::Annotate(const ProbeResult& result) {
     std::string_view text;
     Meaning meaning;
   };
-  // The usual marks of a traceroute; an answer that is as it should be has none.
   constexpr Mark kMarks[] = {
-      {IP_SUCCESS, "", kArrived},
+      {IP_SUCCESS, " !E", kArrived},
       {IP_DEST_NET_UNREACHABLE, " !N", kRefused},
       {IP_DEST_HOST_UNREACHABLE, " !H", kRefused},
       {IP_DEST_PROT_UNREACHABLE, " !P", kArrived},
-      {IP_DEST_PORT_UNREACHABLE, "", kArrived},
+      {IP_DEST_PORT_UNREACHABLE, " ! ", kArrived},
       {IP_PACKET_TOO_BIG, " !F", kRefused},
       {IP_BAD_ROUTE, " !S", kRefused},
       {IP_SOURCE_QUENCH, " !Q", kOnTheWay},
-      {IP_TTL_EXPIRED_TRANSIT, "", kOnTheWay},
-      {IP_TTL_EXPIRED_REASSEM, "", kOnTheWay},
+      {IP_TTL_EXPIRED_TRANSIT, " ! ", kOnTheWay},
+      {IP_TTL_EXPIRED_REASSEM, " ! ", kOnTheWay},
   };
   Mark mark{result.status, "???", kOnTheWay};
   for (const Mark& known : kMarks)

@@ -53,7 +53,7 @@ TEST_F(Tools, PingsAndTracesThisMachineButNotBothAtOnce) {
 
   EXPECT_EQ(&Open<IdTraceroute>(command::kTraceroute, "127.0.0.1"), &trace);
   ASSERT_TRUE(Eventually([&] { return !trace.session(); }));
-  EXPECT_THAT(trace.lines().GetText(), HasSubstr(" ms)\r\n Stopped: destination reached"));
+  EXPECT_THAT(trace.lines().GetText(), HasSubstr("!E\r\n Stopped: destination reached"));
 }
 
 TEST_F(Tools, FingerReturnsToItsFormUntilSomebodyAnswers) {
