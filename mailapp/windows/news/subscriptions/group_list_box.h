@@ -47,6 +47,7 @@ class GroupListBox : public uikit::EntryListBox {
 
  protected:
   void OnSelectionChanged() override { dialog_.UpdateDialogControls(dialog_, false); }
+  void OnRatings();
 
   CWnd& dialog_;
 
@@ -55,7 +56,6 @@ class GroupListBox : public uikit::EntryListBox {
   void PlaceColumns();
   void OnDisplay(UINT button);
   void OnServer();
-  void OnRatings();
   void OnUpdateRatings(CCmdUI& ui) { ui.Enable(model_ && CountSelected() == 1); }
 
   const Choice choice_;

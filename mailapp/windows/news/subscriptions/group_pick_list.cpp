@@ -12,14 +12,15 @@ using namespace group_control;
 const MessageMap& GroupPickList::Messages() {
   static const MessageMap map{GroupListBox::Messages(),
                               {
-                                  OnControl(kFindText, EN_CHANGE, &GroupPickList::OnEditChange),
-                                  OnCommand(kFindFirst, &GroupPickList::FindFirst),
+                                  OnControl(kFindText, EN_CHANGE, &GroupPickList::OnTyped),
+                                  OnCommand(kFindFirst, &GroupPickList::OnFindFirst),
                                   OnUpdate(kFindFirst, &GroupPickList::OnUpdateFind),
                                   OnCommand(kFindNext, &GroupPickList::FindNext),
                                   OnUpdate(kFindNext, &GroupPickList::OnUpdateFindNext),
                                   OnCommand(kAdd, &GroupPickList::OnAdd),
                                   OnUpdate(kAdd, &GroupPickList::OnUpdateAdd),
-                                  OnControl(kGroups, LBN_DBLCLK, &GroupPickList::OnAdd),
+                                  OnControl(kGroups, LBN_DBLCLK, &GroupPickList::OnOpened),
+                                  OnCommand(kRatings, &GroupPickList::OnShowRatings),
                                   OnCommand(kRemove, &GroupPickList::OnRemove),
                                   OnUpdate(kRemove, &GroupPickList::OnUpdateRemove),
                                   OnControl(kChosen, LBN_DBLCLK, &GroupPickList::OnRemove),
@@ -79,7 +80,50 @@ void GroupPickList::ConfirmIfEmpty(uikit::InvalidField& invalid, unsigned title)
   if (uikit::AlertAskId(invalid.owner, title, question) != IDYES) invalid.id = kChosen;
 }
 
+// ---- Typing. The list follows it after a pause. A command that comes sooner means the group that is being typed, and
+// what is found or clicked meanwhile stays selected.
+
+void GroupPickList::OnSelectionChanged() {
+  is_typing_ = false;
+  GroupListBox::OnSelectionChanged();
+}
+
+void GroupPickList::OnTyped() {
+  OnEditChange();
+  is_typing_ = !find_text_.GetText().empty();
+  GroupListBox::OnSelectionChanged();
+}
+
+bool GroupPickList::FollowTyping() {
+  if (!is_typing_) return true;
+  const std::string typed = find_text_.GetText();
+  SelectByText(typed, false);
+  return core::StartsWithNoCase(GetSelectedText(), typed);
+}
+
+void GroupPickList::OnChanged() {
+  ForgetTyping();
+  OnSelectionChanged();
+}
+
+void GroupPickList::OnFindFirst() {
+  ForgetTyping();
+  FindFirst();
+}
+
+void GroupPickList::OnShowRatings() {
+  if (FollowTyping()) OnRatings();
+}
+
+// ---- The groups that are chosen
+
+void GroupPickList::OnOpened() {
+  OnChanged();
+  OnAdd();
+}
+
 void GroupPickList::OnAdd() {
+  if (!FollowTyping()) return;
   const std::vector<std::string> names = SelectedNames();
   if (GetFocus() == dialog_.GetDlgItem(kAdd)) SetFocus();  // The button is about to turn grey.
   FillChosen(names);
@@ -87,8 +131,9 @@ void GroupPickList::OnAdd() {
 }
 
 void GroupPickList::OnUpdateAdd(CCmdUI& ui) {
-  ui.Enable(
-      std::ranges::any_of(SelectedNames(), [this](const std::string& name) { return !chosen_names_.contains(name); }));
+  ui.Enable(is_typing_ || std::ranges::any_of(SelectedNames(), [this](const std::string& name) {
+              return !chosen_names_.contains(name);
+            }));
 }
 
 void GroupPickList::OnRemove() {

@@ -24,12 +24,21 @@ class GroupPickList : public GroupListBox {
 
   const MessageMap& Messages() override;
 
+ protected:
+  void OnSelectionChanged() override;
+
  private:
+  void OnTyped();
+  [[nodiscard]] bool FollowTyping();  // returns false when no group begins with what was typed
+  void ForgetTyping() { SelectByText({}, true); }
+  void OnFindFirst();
+  void OnShowRatings();
   void OnAdd();
+  void OnOpened();
   void OnUpdateAdd(CCmdUI& ui);
   void OnRemove();
   void OnUpdateRemove(CCmdUI& ui) { chosen_.OnUpdateSelection(ui); }
-  void OnChanged() { OnSelectionChanged(); }
+  void OnChanged();
   void OnFocusMoved(UINT control);
   void OnFocusLeft() { dialog_.SendMessage(DM_SETDEFID, usual_button_); }
 
@@ -37,7 +46,7 @@ class GroupPickList : public GroupListBox {
   uikit::XEdit find_text_;
   uikit::XListBox chosen_;
   std::set<std::string, core::LessNoCase> chosen_names_;  // The same names; a server may have thousands.
-  bool found_ = false;
+  bool found_ = false, is_typing_ = false;
 };
 
 }  // namespace mailapp

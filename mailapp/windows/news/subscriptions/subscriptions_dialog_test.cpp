@@ -64,6 +64,31 @@ TEST_F(SubscriptionsTest, FoundGroupsAreSubscribed) {
   EXPECT_FALSE(IsSubscribed(*FindGroup("rec.baking")));
 }
 
+// The list follows the typing only after a pause.
+TEST_F(SubscriptionsTest, WhoeverIsFasterThanTheListGetsTheRightGroup) {
+  for (const char* name : {"comp.birds", "comp.moors", "rec.baking"})
+    ASSERT_TRUE(base().StoreGroup({.name = name, .servers = 1}));
+  const auto pause = [] {
+    InDialog([](HWND dialog) {
+      for (int tick = 0; tick < 2; ++tick) SendMessage(GetDlgItem(dialog, group_control::kGroups), WM_TIMER, 1);
+    });
+  };
+  Press(kSubscribe);
+  for (const char* typed : {"comp.a", "rec"}) {
+    Type(group_control::kFindText, typed);
+    Press(group_control::kAdd);
+  }
+  Type(group_control::kFindText, "*moors");
+  Press(group_control::kFindFirst);
+  pause();
+  Press(group_control::kAdd);
+  Press(IDOK);
+  Press(IDOK);
+  RunCommand(command::kConfigureNewsgroups);
+  for (const auto& [name, is_subscribed] : {std::pair{"rec.baking", true}, {"comp.moors", true}, {"comp.birds", false}})
+    EXPECT_EQ(IsSubscribed(*FindGroup(name)), is_subscribed) << name;
+}
+
 TEST_F(SubscriptionsTest, LongReadingOfTheListCanBeCancelled) {
   constexpr int kGroups = 600;  // Names that begin alike are read together.
   core::FileTransaction transaction({&base()});
