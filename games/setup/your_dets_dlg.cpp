@@ -76,11 +76,12 @@ skin::Form CYourDetsDlg::Layout() {
   password_.SetPassword(true);
   resume_.SetMultiline(true);
 
-  Items person{Field(text::kDetailsNickname, Put(nickname_, kNicknameBox)),
-               Field(text::kDetailsPassword, Put(password_, kPasswordBox)),
+  const Item nickname = Field(text::kDetailsNickname, Put(nickname_, kNicknameBox));
+  Items person{Field(text::kDetailsPassword, Put(password_, kPasswordBox)),
                Field(text::kDetailsFirstName, Put(first_name_, kFirstNameBox)),
                Field(text::kDetailsLastName, Put(last_name_, kLastNameBox)),
                Field(text::kDetailsPhone, Put(phone_, kPhoneBox))};
+  if (new_user_) person.insert(person.begin(), nickname);
   if (UsesCallBack()) person.push_back(Field(text::kDetailsCallBack, Put(call_back_, kCallBackBox)));
   const Items address{Field(text::kDetailsAddress, Put(address1_, kAddress1Box)),
                       Field("", Put(address2_, kAddress2Box)),
@@ -91,7 +92,11 @@ skin::Form CYourDetsDlg::Layout() {
   Items parts{Row({Column(person).Gap(kGrid).Grow(), Column(address).Gap(kGrid).Grow()}).Gap(kMargin),
               Above(text::kDetailsResume, Put(resume_, kResumeBox).Tip(text::kDetailsResumeTip)),
               Note(text::kDetailsOffers), Put(opt_out_, kOptOut, text::kDetailsOptOut)};
-  if (!new_user_) return SetupPage(Title(text::kDetailsTitle), std::move(parts));
+  if (!new_user_) {
+    // A long nickname doesn't fit into this page's narrow columns, and its disabled box can't be scrolled.
+    parts.insert(parts.begin(), nickname);
+    return SetupPage(Title(text::kDetailsTitle), std::move(parts));
+  }
   return LobbyPanel(Title(text::kDetailsTitle), {}, std::move(parts),
                     {Button(kRegisterButton, text::kDetailsRegister).Default(), Button(kCancelButton, text::kCancel)});
 }
