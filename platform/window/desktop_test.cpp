@@ -97,6 +97,29 @@ TEST_F(Windows, AreDrawnAnewWhenTheyComeBackFromAnIcon) {
     EXPECT_NE(drawn.find(part), std::string::npos) << part;
 }
 
+// The desktop minimises and restores a dialog with its owner.
+TEST_F(Windows, GiveTheirDialogTheFocusWhenTheyAreCalledBackFromAnIcon) {
+  const HWND dialog = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  EnableWindow(top, false);
+  const auto report = [&](int kind) {
+    for (const HWND window : {top, dialog}) input::Placed(window, GetWindowRect(window), kind);
+    testkit::WaitUntilIdle();
+  };
+  for (const int restored : {SIZE_RESTORED, SIZE_MAXIMIZED}) {
+    report(SIZE_MINIMIZED);
+    input::Activated(dialog, false);
+    testkit::WaitUntilIdle();
+    ASSERT_EQ(GetFocus(), 0u);
+
+    ShowWindow(top, SW_RESTORE);
+    SetForegroundWindow(dialog);
+    report(restored);
+    EXPECT_EQ(GetFocus(), dialog);
+  }
+  EnableWindow(top, true);
+  DestroyWindow(dialog);
+}
+
 TEST_F(Windows, HearThatTheSessionEndsEvenIfTheyObject) {
   std::vector<UINT> heard;
   SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {

@@ -219,6 +219,11 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
   for (;;) {
     ServeSent(lock);
     const std::uint64_t seen = changes_;  // Don't sleep through a change that happens while the mutex is released.
+    if (remove && !filter.window && !filter.first && !focus) {
+      lock.unlock();
+      KeepFocus();
+      lock.lock();
+    }
     if (done) {
       lock.unlock();
       if ((*done)()) return false;

@@ -20,6 +20,7 @@ bool MayTakeFocus(HWND window) {
 void MoveFocus(HWND to) {
   HWND from = std::exchange(Mine().focus, to);
   if (from == to) return;
+  if (to) Mine().last_focus = to;
   if (from) SendMessage(from, WM_KILLFOCUS, to);
   if (to && Mine().focus == to) SendMessage(to, WM_SETFOCUS, from);  // the loser may have moved it on
 }
@@ -70,6 +71,13 @@ void Activate(HWND window, int how, bool focus) {
   SendMessage(window, WM_ACTIVATE, WPARAM(how), LPARAM(from));
   if (focus && queue.active == window && GetTopLevelWindow(queue.focus) != window && !IsIconic(window))
     MoveFocus(window);
+}
+
+void KeepFocus() {
+  const HWND active = Mine().active;
+  if (Mine().focus || !active) return;
+  for (const HWND window : {Mine().last_focus, active})
+    if (GetTopLevelWindow(window) == active && MayTakeFocus(window)) return MoveFocus(window);
 }
 
 void GiveUp(HWND window) {

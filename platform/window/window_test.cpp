@@ -378,6 +378,29 @@ TEST_F(Windows, DontGetBackFromAPressWhatTheyLostWhenTheyWereHidden) {
   DestroyWindow(box);
 }
 
+// A box that closes before it was ever shown leaves its owner active.
+TEST_F(Windows, HaveTheFocusAgainAfterABoxThatNobodySaw) {
+  SetFocus(top);
+  EnableWindow(top, false);
+  ASSERT_EQ(GetFocus(), 0u);
+  EnableWindow(top, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetFocus(), top);
+}
+
+TEST_F(Windows, GetTheFocusBackFromOneThatIsDestroyed) {
+  const HWND other = Make("Plain", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {150, 150, 300, 250});
+  const HWND field = Make("Plain", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, other);
+  SetWindowProc(other, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_DESTROY) SetFocus(field);
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  SetFocus(top);
+  DestroyWindow(other);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetFocus(), top);
+}
+
 // The main window was minimised meanwhile: it is active again, but the pop-up still has the focus.
 TEST_F(Windows, LoseTheFocusWhenTheyAreHidden) {
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);

@@ -145,3 +145,6 @@ void ShowOnDisplay(HWND window, int command);
 // window_focus.cpp
 void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0: none of this thread's
 void GiveUp(HWND window);  // Takes focus, capture and activation from a window that is hidden or destroyed.
+// Called before each message. The active window takes the focus if nothing has it: it may have been an icon or disabled
+// until now, or the window that had the focus is gone.
+void KeepFocus();

@@ -127,12 +127,10 @@ LRESULT FrameOff::OnSecondStart(WPARAM, LPARAM) {
 
 void FrameOff::ComeToFront() { SetForegroundWindow(OpenFromIcon()); }
 
-// Returns the window that takes the keyboard. The desktop has minimised a question with the main window.
+// Returns the window that takes the keyboard.
 HWND FrameOff::OpenFromIcon() {
   if (IsIconic()) ShowWindow(SW_RESTORE);
-  const HWND front = GetLastActivePopup(m_hWnd);
-  if (::IsIconic(front)) ::ShowWindow(front, SW_RESTORE);
-  return front;
+  return GetLastActivePopup(m_hWnd);
 }
 
 }  // namespace mailapp
