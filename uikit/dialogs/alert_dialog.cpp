@@ -146,8 +146,6 @@ bool AlertDialog::OnInitDialog() {
   // What was typed before the question can't be its answer.
   DropKeys(WM_KEYDOWN, WM_KEYUP);
   DropKeys(WM_SYSKEYDOWN, WM_SYSKEYUP);
-  for (int key = 1; key < 256; key++)
-    if (GetAsyncKeyState(key) < 0) held_.push_back(WPARAM(key));
   BringWindowToTop(m_hWnd);
   const auto index = size_t(contents_.default_button);
   if (index >= contents_.buttons.size()) return true;
@@ -157,76 +155,33 @@ bool AlertDialog::OnInitDialog() {
 
 // ---- Keys
 
-bool AlertDialog::IsStillHeld(const MSG& key) {
-  const auto held = std::ranges::find(held_, key.wParam);
-  if (held == held_.end() || key.message == WM_CHAR || key.message == WM_SYSCHAR) return false;
-  const bool up = key.message == WM_KEYUP || key.message == WM_SYSKEYUP;
-  constexpr LPARAM kWasDown = 1 << 30;
-  const bool pressed_anew = !up && !(key.lParam & kWasDown);  // it came up while another window had the keyboard
-  if (up || pressed_anew) held_.erase(held);
-  return !pressed_anew;
-}
-
 bool AlertDialog::HasButtonFor(char letter) {
   const auto is_of = [&](unsigned id) { return MnemonicOf(::GetWindowText(GetDlgItem(id))) == ToUpper(letter); };
   return is_of(ID_HELP) || is_of(IDCANCEL) ||
          std::ranges::any_of(contents_.buttons, [&](const Button& button) { return is_of(button.id); });
 }
 
-// Whoever walks through a list that the question has covered presses Enter without a look at the marked button.
-bool AlertDialog::IsPressedBlindly(const MSG& key) {
-  if (key.message != WM_KEYDOWN) return false;
-  if (MovesFocus(key.wParam)) moved_at_ = key.time;
-  const bool presses = key.wParam == VK_RETURN || key.wParam == VK_SPACE;
-  return presses && moved_at_ && int(key.time - *moved_at_) < int(GetAlertReadingTime() / 2);
-}
-
-// A letter presses its button a moment later, unless another one shows that it began a word. Enter, or the same letter
-// again, doesn't wait.
-bool AlertDialog::HoldsLetter(const MSG& key) {
-  const bool letter = key.message == WM_CHAR && key.wParam > ' ';
-  if (held_letter_ && (letter || key.message == WM_KEYDOWN)) {
-    KillTimer(kLetterTimer);
-    const MSG held = *std::exchange(held_letter_, std::nullopt);
-    if (key.message == WM_KEYDOWN && key.wParam == VK_ESCAPE) return false;
-    const bool confirms = key.wParam == VK_RETURN || key.wParam == WPARAM(ToUpper(char(held.wParam)));
-    if (key.message == WM_KEYDOWN && confirms) return CDialog::PreTranslateMessage(held), true;
-    typing_.NoteWord(key.time);
-    return true;
-  }
-  if (!letter || GetAlertReadingTime() == 0) return false;
-  held_letter_ = key;
-  SetTimer(kLetterTimer, GetAlertReadingTime());
-  return true;
-}
-
 void AlertDialog::OnTimer(UINT id) {
   KillTimer(id);
-  if (held_letter_) CDialog::PreTranslateMessage(*std::exchange(held_letter_, std::nullopt));
+  if (const std::optional<MSG> letter = typing_.TakeLetter()) CDialog::PreTranslateMessage(*letter);
 }
 
 bool AlertDialog::PreTranslateMessage(const MSG& message) {
-  const bool key = message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
-  if (key && IsStillHeld(message)) return true;
-  if (typing_.Drops(message, message.message != WM_CHAR || HasButtonFor(char(message.wParam)))) {
-    held_letter_.reset();
+  const bool fits = message.message != WM_CHAR || HasButtonFor(char(message.wParam));
+  const std::optional<MSG> key = typing_.Filter(message, fits);
+  if (!key) {
+    SetTimer(kLetterTimer, GetAlertReadingTime());  // A letter may wait.
     return true;
   }
-  if (IsPressedBlindly(message) || HoldsLetter(message)) return true;
-  if (message.message == WM_KEYDOWN && message.wParam == VK_F1) {
+  if (key->message == WM_KEYDOWN && key->wParam == VK_F1) {
     OnHelp();
     return true;
   }
-  if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN) {
-    // The focus may have gone with a window that was closed meanwhile.
-    const auto usual = size_t(contents_.default_button);
-    const unsigned marked = ::GetParent(GetFocus()) == m_hWnd  ? ::GetDlgCtrlID(GetFocus())
-                            : usual < contents_.buttons.size() ? contents_.buttons[usual].id
-                                                               : 0;
-    if (marked) OnButton(marked);
+  if (key->message == WM_KEYDOWN && key->wParam == VK_RETURN) {
+    if (const unsigned id = ::GetDlgCtrlID(GetFocus())) OnButton(id);
     return true;
   }
-  return CDialog::PreTranslateMessage(message);
+  return CDialog::PreTranslateMessage(*key);
 }
 
 // ---- Answers

@@ -42,10 +42,7 @@ class AlertDialog : public CDialog {
   void OnButton(UINT id);
   void OnHelp();
   bool IsAnswer(unsigned id) const;
-  bool IsStillHeld(const MSG& key);
-  bool IsPressedBlindly(const MSG& key);
   bool HasButtonFor(char letter);
-  bool HoldsLetter(const MSG& key);
   void OnTimer(UINT id);
 
   struct Title : CStatic {
@@ -60,10 +57,7 @@ class AlertDialog : public CDialog {
   const Contents& contents_;
   Title title_;
   Text text_;
-  std::vector<WPARAM> held_;  // keys that were down when the box opened, until they are let go
   TypingGuard typing_;
-  std::optional<DWORD> moved_at_;  // when a key last marked another button
-  std::optional<MSG> held_letter_;
 };
 
 }  // namespace uikit

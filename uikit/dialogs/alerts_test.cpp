@@ -10,8 +10,10 @@
 #include "platform/base/clock.h"
 #include "platform/frame/wnd.h"
 #include "platform/window/display_driver.h"
+#include "platform/window/key_flags.h"
 #include "testkit/windows.h"
 #include "uikit/dialogs/busy_box.h"
+#include "uikit/dialogs/typing_guard.h"
 
 namespace uikit {
 namespace {
@@ -79,9 +81,8 @@ TEST(Alerts, UseTheKeyboard) {
 TEST(Alerts, TakeEnterThoughTheFocusWasLost) {
   const ReadsAtOnce user;
   WhenIdle([] {
-    const HWND alert = WaitForAlert();
     SetFocus(0);
-    CWnd::FromHandle(alert)->PreTranslateMessage({.hwnd = alert, .message = WM_KEYDOWN, .wParam = VK_RETURN});
+    inject::PressKey(VK_RETURN);
   });
   EXPECT_EQ(AlertBoxText(0, MB_YESNO | MB_DEFBUTTON2, "", "Delete everything?"), IDNO);
 }
@@ -91,7 +92,9 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
     DWORD pause;  // in milliseconds before it
     UINT message;
     WPARAM code;
+    LPARAM flags = 0;
   };
+  constexpr LPARAM kHeld = LPARAM{KF_REPEAT} << 16;
   const DWORD quiet = GetAlertReadingTime(), soon = quiet / 2, later = 2 * quiet;
   const std::vector<Key> courses[]{
       {{0, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
@@ -102,6 +105,7 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
       // a line, a moment's thought, and the next one
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_KEYDOWN, VK_RETURN}, {1, WM_KEYDOWN, VK_RETURN}},
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_CHAR, 'y'}, {soon, WM_KEYDOWN, VK_SPACE}},
+      {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}, {later, WM_KEYDOWN, VK_RETURN, kHeld}},
       // on through the fields of a letter, or through a list
       {{0, WM_CHAR, 'a'}, {1, WM_KEYDOWN, VK_TAB}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_KEYDOWN, VK_DOWN}, {1, WM_KEYDOWN, VK_RETURN}},
@@ -126,8 +130,11 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
       const HWND alert = WaitForAlert();
       DWORD time = GetTickCount();
       for (const Key& key : course)
-        CWnd::FromHandle(alert)->PreTranslateMessage(
-            {.hwnd = GetFocus(), .message = key.message, .wParam = key.code, .time = time += key.pause});
+        CWnd::FromHandle(alert)->PreTranslateMessage({.hwnd = GetFocus(),
+                                                      .message = key.message,
+                                                      .wParam = key.code,
+                                                      .lParam = key.flags,
+                                                      .time = time += key.pause});
       marked = unsigned(GetDlgCtrlID(GetFocus()));
       WhenIdle([alert] {
         if (IsWindowVisible(alert)) Press(alert, IDCANCEL);
@@ -136,6 +143,20 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
     EXPECT_EQ(AlertBoxText(0, MB_YESNOCANCEL, "", "Delete everything?"), IDCANCEL) << &course - courses;
     // Only the walk through a list, which looks like one through the buttons, marks another one.
     EXPECT_EQ(marked == IDYES, course.front().code != VK_DOWN) << &course - courses;
+  }
+}
+
+TEST(TypingGuard, WantsEnterOrABlankBehindWordsTwice) {
+  for (const WPARAM code : {WPARAM{VK_RETURN}, WPARAM{VK_SPACE}}) {
+    TypingGuard typing;
+    typing.Begin(0);
+    const DWORD much_later = 10 * GetAlertReadingTime();
+    const auto drops = [&](UINT message, WPARAM key, DWORD time) {
+      return typing.Drops({.message = message, .wParam = key, .time = time});
+    };
+    EXPECT_TRUE(drops(WM_CHAR, 'a', 1) && drops(WM_CHAR, 'b', 2));
+    EXPECT_TRUE(drops(WM_KEYDOWN, code, much_later)) << code;
+    EXPECT_FALSE(drops(WM_KEYDOWN, code, 2 * much_later)) << code;
   }
 }
 

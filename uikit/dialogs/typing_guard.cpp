@@ -4,19 +4,29 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/base/letters.h"
+#include "platform/window/key_flags.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace uikit {
-
-bool MovesFocus(WPARAM key) { return key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN); }
-
 namespace {
 
-constexpr unsigned kFewLetters = 2;
+bool IsDown(const MSG& key, WPARAM code) { return key.message == WM_KEYDOWN && key.wParam == code; }
+bool IsLetter(const MSG& key) { return key.message == WM_CHAR && key.wParam > ' '; }
+bool MovesFocus(const MSG& key) {
+  return IsDown(key, VK_TAB) || (key.message == WM_KEYDOWN && key.wParam >= VK_LEFT && key.wParam <= VK_DOWN);
+}
 
-// Such as Ctrl+E, which opens a new message. The text for it may come much later. A field has uses for the others.
-bool IsForeignCommand(WPARAM key) {
-  return key >= 'A' && key <= 'Z' && std::string_view("ACVXZ").find(char(key)) == std::string_view::npos;
+bool PressesMarked(const MSG& key) { return IsDown(key, VK_RETURN) || IsDown(key, VK_SPACE); }
+
+// Such as Ctrl+E, which opens a new message. A field has uses for the others.
+bool IsForeignCommand(const MSG& key) {
+  return key.message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 && key.wParam >= 'A' && key.wParam <= 'Z' &&
+         std::string_view("ACVXZ").find(char(key.wParam)) == std::string_view::npos;
+}
+
+bool IsWithin(const MSG& key, DWORD since, double pauses) {
+  return int(key.time - since) < int(pauses * GetAlertReadingTime());
 }
 
 }  // namespace
@@ -25,48 +35,53 @@ void TypingGuard::Begin(DWORD now) {
   if (!quiet_since_) quiet_since_ = now;
 }
 
-void TypingGuard::NoteText(DWORD time) {
-  is_typing_ = true;
-  entered_at_.reset();
-  if (quiet_since_) quiet_since_ = time;
-}
-
-void TypingGuard::NoteWord(DWORD time) {
-  NoteText(time);
-  letters_ = std::max(letters_, kFewLetters);
+void TypingGuard::Note(Typed typed, const MSG& key) {
+  typed_ = typed;
+  last_ = key.wParam;
+  if (quiet_since_) quiet_since_ = key.time;
 }
 
 bool TypingGuard::Drops(const MSG& key, bool fits) {
-  const auto is_soon_after = [&](DWORD time, double pauses = 1) {
-    return int(key.time - time) < int(pauses * GetAlertReadingTime());
-  };
-  const bool down = key.message == WM_KEYDOWN;
-  if (down && GetKeyState(VK_CONTROL) < 0 && IsForeignCommand(key.wParam)) {
-    NoteWord(key.time);
-    awaits_text_ = true;
+  using enum Typed;
+  if (IsForeignCommand(key)) {
+    Note(kCommand, key);
     return false;
   }
-  const bool has_typed_words = letters_ >= kFewLetters || awaits_text_;
-  if (down && key.wParam == VK_RETURN && is_typing_) {
-    const std::optional<DWORD>& last = has_typed_words ? entered_at_ : quiet_since_;
-    is_typing_ = !last || is_soon_after(*last);
-    entered_at_ = key.time;
-    return is_typing_;
-  }
-  const bool is_text = key.message == WM_CHAR && key.wParam > ' ';
-  if (!is_text && !(down && (key.wParam == VK_SPACE || MovesFocus(key.wParam)))) return false;
+  const bool enter = IsDown(key, VK_RETURN), letter = IsLetter(key), presses = PressesMarked(key);
+  if (enter ? typed_ == kNothing : !letter && !presses && !MovesFocus(key)) return false;
+
   // Whoever has written words without a look at the box may stop to think, and go on.
-  constexpr unsigned kPausesBehindWords = 6;
-  const unsigned pauses = has_typed_words ? kPausesBehindWords : 1;
-  is_typing_ = awaits_text_ || !quiet_since_ || is_soon_after(*quiet_since_, pauses) || !fits;
-  // Nobody writes the same letter twice so slowly: it is the answer of somebody who was too quick.
-  const bool is_repeated = is_text && letters_ > 0 && key.wParam == last_letter_ && fits;
-  if (is_repeated && quiet_since_ && !is_soon_after(*quiet_since_, has_typed_words ? 1 : 0.5)) is_typing_ = false;
-  awaits_text_ = false;
-  if (is_text) last_letter_ = key.wParam;
-  letters_ = is_typing_ ? letters_ + is_text : 0;
-  if (is_typing_) NoteText(key.time);
-  return is_typing_;
+  constexpr double kPausesBehindWord = 6;
+  const bool behind_word = typed_ >= kWord;
+  const auto was_quiet = [&](double pauses) { return quiet_since_ && !IsWithin(key, *quiet_since_, pauses); };
+  const bool may_be_answer = typed_ != kCommand && !(presses && behind_word);
+  const bool has_waited = may_be_answer && was_quiet(behind_word ? kPausesBehindWord : 1);
+  const bool is_pressed_again = (presses || letter) && key.wParam == last_ && !(HIWORD(key.lParam) & KF_REPEAT);
+  if (fits && (has_waited || (is_pressed_again && was_quiet(behind_word ? 1 : 0.5)))) {
+    typed_ = kNothing;
+    return false;
+  }
+  const bool is_word = behind_word || (letter && typed_ == kKey);
+  Note(presses ? std::max(typed_, kKey) : is_word ? kWord : kKey, key);
+  return true;
 }
+
+std::optional<MSG> TypingGuard::Filter(const MSG& key, bool fits) {
+  if (letter_ && (IsLetter(key) || key.message == WM_KEYDOWN)) {
+    const MSG letter = *std::exchange(letter_, std::nullopt);
+    if (IsDown(key, VK_ESCAPE)) return key;
+    if (IsDown(key, VK_RETURN) || IsDown(key, WPARAM(ToUpper(char(letter.wParam))))) return letter;
+    if (!IsForeignCommand(key)) return Note(Typed::kWord, key), std::nullopt;
+  }
+  if (Drops(key, fits)) return std::nullopt;
+  // Whoever walks through a list that the question has covered presses Enter without a look at the marked button.
+  if (MovesFocus(key)) moved_at_ = key.time;
+  if (PressesMarked(key) && moved_at_ && IsWithin(key, *moved_at_, 0.5)) return std::nullopt;
+  if (!IsLetter(key) || GetAlertReadingTime() == 0) return key;
+  letter_ = key;
+  return std::nullopt;
+}
+
+std::optional<MSG> TypingGuard::TakeLetter() { return std::exchange(letter_, std::nullopt); }
 
 }  // namespace uikit
