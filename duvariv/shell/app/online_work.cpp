@@ -136,7 +136,12 @@ void OnlineWork::ShowWarnings() {
   if (GetMainFrame()->IsUserTyping()) return;
   warnings_timer_.Stop();
   for (const auto& [title, text] : std::exchange(warnings_, {}))
-    GetDispatcher().Post([=] { AlertWarn(GetActiveWindow(), title, text); });
+    GetDispatcher().Post([=] {
+      const HWND in_use = GetActiveWindow();
+      AlertWarn(in_use, title, text);
+      // An idle line that is hung up closes the window, and with it the warning, which nobody may have read.
+      if (in_use && !IsWindow(in_use) && GetMainFrame()) GetOnlineWork().Warn(title, text);
+    });
 }
 
 std::unique_ptr<SessionWindow> OnlineWork::OpenSessionWindow(const std::string& kind, const std::string& detail,

@@ -22,7 +22,9 @@ class MainFrame : public CFrameWnd {
   [[nodiscard]] bool Open();
   void RestoreWindow();  // Also brings it to the front.
   void RefreshDashboard();
-  // In another window, such as a telnet session. What nobody has asked for waits until the user pauses.
+  // In another window, such as a telnet session. A warning that nobody has asked for waits until the user pauses, since
+  // a modal box takes the keyboard. The games client's pager needs no wait: it isn't modal, and opens without the
+  // keyboard. LARKMOOR's question about changes in a mailbox waits until the user comes back to that.
   bool IsUserTyping() const;
   const MainView& dashboard() const { return dashboard_; }
   // What another program, or the command line, wants done. False when it means nothing here.

@@ -98,7 +98,16 @@ TEST_F(Tools, WhoTypesIsNotInterruptedByWarnings) {
     Settle();
   }
   EXPECT_EQ(alerts, "");
-  EXPECT_TRUE(Eventually([&] { return alerts.find("wildly inaccurate") != std::string::npos; }));
+  // An idle line that is hung up closes the window under the warning, which then comes again.
+  std::vector<HWND> under;
+  SetAlertAnswerer([&](const AlertRequest& request, const AlertBoxSettings& settings) {
+    EXPECT_THAT(request.PlainText(), HasSubstr("wildly inaccurate"));
+    under.push_back(settings.owner);
+    for (IdFinger* finger : IdDocument::All<IdFinger>()) finger->OnCloseDocument();
+    return IDCANCEL;
+  });
+  EXPECT_TRUE(Eventually([&] { return under.size() == 2; }));
+  EXPECT_EQ(under.back(), GetMainWindow());
   closesocket(server);
 }
 
