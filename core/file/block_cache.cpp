@@ -293,13 +293,16 @@ std::int32_t BlockCache::Obtain(EngineFileBlock& file) {
     std::int32_t index = OldestUnpinned();
     const EngineFileBlock* stuck = nullptr;  // the first file that can't be written
     while (index >= 0 && blocks_[index].changed && !WriteBack(index)) {
-      // The others must not suffer from that: its changes stay in memory, and are tried again after all other blocks.
+      // The changes of a unit can wait in memory, so that other files don't suffer. They are tried again after all
+      // other blocks. Of a plain file, the user has just been told.
       const EngineFileBlock& owner = *blocks_[index].owner;
       if (!stuck) stuck = &owner;
-      for (std::int32_t changed : ChangedBlocks(owner)) usage_.Touch(changed);
-      index = OldestUnpinned();
-      if (blocks_[index].changed && blocks_[index].owner == stuck) {
-        Fail(file, stuck->last_error_);
+      if (owner.keeper_) {
+        for (std::int32_t changed : ChangedBlocks(owner)) usage_.Touch(changed);
+        index = OldestUnpinned();
+      }
+      if (!owner.keeper_ || (blocks_[index].changed && blocks_[index].owner == stuck)) {
+        Fail(file, owner.last_error_);
         return -1;
       }
     }

@@ -98,8 +98,13 @@ TEST_F(BlockCacheTest, AFullDiskAsksAndTriesAgain) {
 }
 
 // Its disk may be full, and theirs is not.
-TEST_F(BlockCacheTest, AFileThatCannotBeWrittenHoldsUpNoOther) {
+TEST_F(BlockCacheTest, AChangeThatCannotBeWrittenHoldsUpNoOtherFile) {
+  struct Keeper : BlockKeeper {
+    bool HasKept(std::uint32_t) const override { return true; }
+    DWORD Keep(std::span<const std::uint32_t>) override { return 0; }
+  } keeper;
   Bind("");
+  cache.SetKeeper(file, &keeper);
   std::string& others = disk.files["b"];
   others.assign(100 * 4096, 'y');
   EngineFileBlock other;
