@@ -74,10 +74,9 @@ void Activate(HWND window, int how, bool focus) {
 }
 
 void KeepFocus() {
-  const HWND active = Mine().active;
-  if (Mine().focus || !active) return;
-  for (const HWND window : {Mine().last_focus, active})
-    if (GetTopLevelWindow(window) == active && MayTakeFocus(window)) return MoveFocus(window);
+  const HWND active = Mine().active, last = Mine().last_focus;
+  const HWND window = GetTopLevelWindow(last) == active ? last : active;
+  if (active && !Mine().focus && MayTakeFocus(window)) MoveFocus(window);
 }
 
 void GiveUp(HWND window) {

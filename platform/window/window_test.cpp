@@ -378,14 +378,17 @@ TEST_F(Windows, DontGetBackFromAPressWhatTheyLostWhenTheyWereHidden) {
   DestroyWindow(box);
 }
 
-// A box that closes before it was ever shown leaves its owner active.
-TEST_F(Windows, HaveTheFocusAgainAfterABoxThatNobodySaw) {
-  SetFocus(top);
-  EnableWindow(top, false);
-  ASSERT_EQ(GetFocus(), 0u);
-  EnableWindow(top, true);
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(GetFocus(), top);
+// No other button gets the focus of one that is disabled, or the next Enter would press it.
+TEST_F(Windows, GetTheFocusBackWhenTheyAreEnabled) {
+  for (const HWND window : {top, left}) {
+    SetFocus(window);
+    EnableWindow(window, false);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetFocus(), 0u);
+    EnableWindow(window, true);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetFocus(), window);
+  }
 }
 
 TEST_F(Windows, GetTheFocusBackFromOneThatIsDestroyed) {
