@@ -30,6 +30,7 @@ void EntryListBox::OnUpdateFind(CCmdUI& ui) { ui.Enable(edit_ && !edit_->GetColl
 
 void EntryListBox::Find(bool from_start) {
   if (!edit_ || !model() || model()->IsHeld()) return;
+  ForgetTyping();
   *found_ = Search(edit_->GetText(), from_start);
   OnSelectionChanged();
 }

@@ -258,6 +258,7 @@ void ModelListBox::Select(RowPlace place, How how) {
 }
 
 void ModelListBox::NotifySelChange() {
+  ForgetTyping();
   OnSelectionChanged();
   if (GetStyle() & LBS_NOTIFY)
     ::SendMessage(GetParent(), WM_COMMAND, WPARAM(MAKELPARAM(GetDlgCtrlID(), LBN_SELCHANGE)), LPARAM(m_hWnd));

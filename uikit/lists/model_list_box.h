@@ -35,8 +35,9 @@ class ModelListBox : public XListBox {
   void Reload();                    // reads the rows again; the selected one stays where it is on the screen
   void Refresh() { Invalidate(); }  // the texts have changed, not the rows
 
-  // To the first row that doesn't sort before the text; `delayed`: when the user pauses.
+  // To the first row that doesn't sort before the text; `delayed`: when the user pauses, unless a row is chosen sooner.
   void SelectByText(std::string_view text, bool delayed);
+  bool IsAwaitingPause() const { return timer_running_ && !search_text_.empty(); }
   std::string GetSelectedText() const { return focus_ ? focus_->name : std::string(); }
 
   struct RowMark {
@@ -59,6 +60,7 @@ class ModelListBox : public XListBox {
   RowPlace PlaceOf(const RowMark& mark);
   RowPlace FocusPlace() { return focus_ ? PlaceOf(*focus_) : RowPlace{}; }
   void NotifySelChange();
+  void ForgetTyping() { search_text_.clear(); }
   void SelectPointed(POINT point);  // For the mouse that rests there. What is selected already stays so.
   void NotifyOpened(POINT point);   // as after a double click
 

@@ -195,6 +195,20 @@ TEST(EntryListBox, FollowsTypingOnceTheUserPauses) {
   EXPECT_EQ(names.list.GetSelectedText(), "r");  // the first that doesn't sort before "qx"
 }
 
+TEST(EntryListBox, StaysAtTheRowThatIsClickedWhileSomethingTypedWaits) {
+  for (const int row : {0, 3}) {  // The first one is selected already.
+    Names names(Alphabet());
+    names.edit.SetFocus();
+    inject::TypeText("q");
+    WaitUntilIdle();
+    testkit::Click(names.list, {20, row * names.RowHeight() + 2});
+    WaitUntilIdle();
+    EXPECT_FALSE(names.list.IsAwaitingPause());
+    for (int tick = 0; tick < 2; ++tick) names.list.SendMessage(WM_TIMER, 1);
+    EXPECT_EQ(names.list.GetSelectedText(), std::string(1, char('a' + row)));
+  }
+}
+
 TEST(EntryListBox, FindsPatterns) {
   Names names(ManyNames(2000));
   names.edit.SetText("alt.*Quarry.10?5");

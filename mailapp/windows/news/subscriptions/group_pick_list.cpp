@@ -12,14 +12,14 @@ using namespace group_control;
 const MessageMap& GroupPickList::Messages() {
   static const MessageMap map{GroupListBox::Messages(),
                               {
-                                  OnControl(kFindText, EN_CHANGE, &GroupPickList::OnTyped),
-                                  OnCommand(kFindFirst, &GroupPickList::OnFindFirst),
+                                  OnControl(kFindText, EN_CHANGE, &GroupPickList::OnEditChange),
+                                  OnCommand(kFindFirst, &GroupPickList::FindFirst),
                                   OnUpdate(kFindFirst, &GroupPickList::OnUpdateFind),
                                   OnCommand(kFindNext, &GroupPickList::FindNext),
                                   OnUpdate(kFindNext, &GroupPickList::OnUpdateFindNext),
                                   OnCommand(kAdd, &GroupPickList::OnAdd),
                                   OnUpdate(kAdd, &GroupPickList::OnUpdateAdd),
-                                  OnControl(kGroups, LBN_DBLCLK, &GroupPickList::OnOpened),
+                                  OnControl(kGroups, LBN_DBLCLK, &GroupPickList::OnAdd),
                                   OnCommand(kRatings, &GroupPickList::OnShowRatings),
                                   OnCommand(kRemove, &GroupPickList::OnRemove),
                                   OnUpdate(kRemove, &GroupPickList::OnUpdateRemove),
@@ -80,46 +80,16 @@ void GroupPickList::ConfirmIfEmpty(uikit::InvalidField& invalid, unsigned title)
   if (uikit::AlertAskId(invalid.owner, title, question) != IDYES) invalid.id = kChosen;
 }
 
-// ---- Typing. The list follows it after a pause. A command that comes sooner means the group that is being typed, and
-// what is found or clicked meanwhile stays selected.
-
-void GroupPickList::OnSelectionChanged() {
-  is_typing_ = false;
-  GroupListBox::OnSelectionChanged();
-}
-
-void GroupPickList::OnTyped() {
-  OnEditChange();
-  is_typing_ = !find_text_.GetText().empty();
-  GroupListBox::OnSelectionChanged();
-}
-
+// Whoever types a name and chooses a command before the list has followed means the group with that name.
 bool GroupPickList::FollowTyping() {
-  if (!is_typing_) return true;
+  if (!IsAwaitingPause()) return true;
   const std::string typed = find_text_.GetText();
   SelectByText(typed, false);
   return core::StartsWithNoCase(GetSelectedText(), typed);
 }
 
-void GroupPickList::OnChanged() {
-  ForgetTyping();
-  OnSelectionChanged();
-}
-
-void GroupPickList::OnFindFirst() {
-  ForgetTyping();
-  FindFirst();
-}
-
 void GroupPickList::OnShowRatings() {
   if (FollowTyping()) OnRatings();
-}
-
-// ---- The groups that are chosen
-
-void GroupPickList::OnOpened() {
-  OnChanged();
-  OnAdd();
 }
 
 void GroupPickList::OnAdd() {
@@ -131,7 +101,7 @@ void GroupPickList::OnAdd() {
 }
 
 void GroupPickList::OnUpdateAdd(CCmdUI& ui) {
-  ui.Enable(is_typing_ || std::ranges::any_of(SelectedNames(), [this](const std::string& name) {
+  ui.Enable(IsAwaitingPause() || std::ranges::any_of(SelectedNames(), [this](const std::string& name) {
               return !chosen_names_.contains(name);
             }));
 }

@@ -24,21 +24,14 @@ class GroupPickList : public GroupListBox {
 
   const MessageMap& Messages() override;
 
- protected:
-  void OnSelectionChanged() override;
-
  private:
-  void OnTyped();
   [[nodiscard]] bool FollowTyping();  // returns false when no group begins with what was typed
-  void ForgetTyping() { SelectByText({}, true); }
-  void OnFindFirst();
   void OnShowRatings();
   void OnAdd();
-  void OnOpened();
   void OnUpdateAdd(CCmdUI& ui);
   void OnRemove();
   void OnUpdateRemove(CCmdUI& ui) { chosen_.OnUpdateSelection(ui); }
-  void OnChanged();
+  void OnChanged() { OnSelectionChanged(); }
   void OnFocusMoved(UINT control);
   void OnFocusLeft() { dialog_.SendMessage(DM_SETDEFID, usual_button_); }
 
@@ -46,7 +39,7 @@ class GroupPickList : public GroupListBox {
   uikit::XEdit find_text_;
   uikit::XListBox chosen_;
   std::set<std::string, core::LessNoCase> chosen_names_;  // The same names; a server may have thousands.
-  bool found_ = false, is_typing_ = false;
+  bool found_ = false;
 };
 
 }  // namespace mailapp
