@@ -26,11 +26,11 @@ const DialogTable kSetupPage{
     IDD_SETUP,
     "",
     {.page = true, .width = 150},  // its texts are broken to fit
-    Label{"The parameters below show the location and executable for your game."},
-    Row{Label{"Game &Exe:"}, Edit{IDC_GAME_EXE}},
+    Label{"These settings show where your game's program is."},
+    Row{Label{"Game Pro&gram:"}, Edit{IDC_GAME_EXE}},
     Row{Label{"Game &Path:"}, Edit{IDC_GAME_PATH}},
-    Row{Button{IDC_SEARCH, "&Search.."}, Label{"Search computer for file specified by Game Exe."}},
-    Row{Button{IDC_BROWSE, "&Browse.."}, Label{"Browse computer for the game executable."}},
+    Row{Button{IDC_SEARCH, "&Search.."}, Label{"Search computer for the program named above."}},
+    Row{Button{IDC_BROWSE, "&Browse.."}, Label{"Browse computer for the game's program."}},
     Row{Button{IDC_APPLY, "&Apply"}, Label{"Save changes to your configuration."}},
     Label{"(note : QuorView will fill in these settings automatically, the first time you run this game)."},
 };
