@@ -11,7 +11,7 @@ std::atomic<DWORD> held_time = 0;
 
 }  // namespace
 
-DWORD MouseTime() {
+DWORD EventTime() {
   const DWORD held = held_time;
   return held ? held : GetTickCount();
 }

@@ -5,11 +5,11 @@
 
 namespace input {
 
-DWORD MouseTime();    // what mouse input is stamped with
+DWORD EventTime();    // what input is stamped with
 DWORD LastKeyTime();  // when a key was last pressed in one of the program's windows
 
-// While it lives, all mouse input has the same time. Tests use it, so that two clicks are a double click however busy
-// the machine is.
+// While it lives, all input has the same time. Tests use it, so that two clicks are a double click, and keys are typed
+// without a pause, however busy the machine is.
 class OneMoment {
  public:
   OneMoment();

@@ -285,7 +285,7 @@ unsigned GetDoubleClickTime() { return kDoubleClickMilliseconds; }
 namespace input {
 
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
-  InputEvent event{.top = top, .message = message, .time = MouseTime()};
+  InputEvent event{.top = top, .message = message, .time = EventTime()};
   auto queue = QueueOf(top);
   if (!queue) return;
   RECT place = GetWindowRect(top);
@@ -312,7 +312,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
 void MouseLeft(HWND top) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .time = MouseTime()};
+  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .time = EventTime()};
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
@@ -325,7 +325,7 @@ void MouseLeft(HWND top) {
 void KeyEvent(HWND top, const Key& key) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .time = GetTickCount()};
+  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .time = EventTime()};
   event.repeated = key.repeated;
   event.extended = key.extended;
   {

@@ -1,9 +1,10 @@
 // The columns of the call cost window, from left to right.
 //
 // A new one is a row before the carrier's, whose names set the width of the last column. It needs a text
-// (call_texts.h), a heading (strings.txt, with a free number from 48500 on), a sort key (ledger/cost_settings.h) and
-// its order (ledger/row_order.cpp). What calls don't keep yet begins in call_record.h and call_blocks.h. Its sort
-// command is 0 as long as no menu has it; a click on the heading sorts all the same.
+// (call_texts.h), a heading (strings.txt, with a free number from 48500 on), a sort key (ledger/cost_settings.h; 9 is
+// the next one that no settings have) and its order (ledger/row_order.cpp). What calls don't keep yet begins in
+// call_record.h and call_blocks.h. Its sort command is 0 as long as no menu has it; a click on the heading sorts all
+// the same. call_cost_window_test.cpp names the places of all columns.
 #pragma once
 
 #include "duvariv/costs/windows/call_texts.h"

@@ -1,6 +1,7 @@
 #include "games/client/dialogs/card_fail_dlg.h"
 #include "games/client/testing/client_test.h"
 #include "outside/skin/testing/pictures.h"
+#include "platform/window/input_clock.h"
 
 namespace games::testing_support {
 namespace {
@@ -132,6 +133,7 @@ TEST_F(Dialogs, ABoxThatOpensWhileThePlayerTypesIsNotClosedByTheNextBlank) {
   room.entry.SetFocus();
   CMessageBoxDlg box;
   bool was_open = false;
+  const input::OneMoment moment;
   testkit::WhenIdle([&] {
     inject::TypeText("and so \n");
     testkit::WhenIdle([&] {

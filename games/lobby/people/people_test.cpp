@@ -96,6 +96,7 @@ TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {
     testkit::WaitUntilIdle();
   };
   type("zo");
+  SetForegroundWindow(directory);  // The tests' display gives the keyboard to a new window, unless another just got it.
   pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Hello"});
   EXPECT_TRUE(pager.IsOnView() && pager.IsWindowVisible());
   type("e");

@@ -21,7 +21,7 @@ class RowPainter {
   RowPainter(uikit::PaintContext& context, const ListRowColors& colors) : context_(context), colors_(colors) {}
 
   uikit::PaintContext& context() const { return context_; }
-  const ListRowColors& colors() const { return colors_; }
+  ListRowColors& colors() { return colors_; }  // A row may change its own.
   int top() const { return context_.row.top; }
   int bottom() const { return context_.row.bottom; }
   int glyph_top() const { return top() + (bottom() - top() - kGlyphHeight) / 2; }
@@ -47,7 +47,7 @@ class RowPainter {
   RECT Cell(int left, int right) const { return {left, top(), right, bottom()}; }
 
   uikit::PaintContext& context_;
-  const ListRowColors colors_;
+  ListRowColors colors_;
   int text_edge_ = 0;
 };
 
