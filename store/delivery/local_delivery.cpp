@@ -405,23 +405,4 @@ bool LocalDelivery::FileImported(const std::string& envelope_sender, std::uint32
   return true;
 }
 
-// ---- A stored item again, with another text
-
-bool LocalDelivery::LoadItem(const ItemRecord& item) {
-  constexpr std::uint16_t kKept =
-      ItemRecord::kOutgoing | ItemRecord::kRead | ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim;
-  MailBase& mail = *installation_.mail;
-  MailCopy copy = ToMailCopy(item);
-  copy.flags &= kKept;
-  if (!mail.ReadNamePair(item.address(), copy.address)) return false;
-  filing_.copies.push_back(std::move(copy));
-  Envelope envelope(item.envelope());
-  if (item.Is(ItemRecord::kOutgoing)) filing_.envelope_sender = envelope.sender;
-  for (Envelope::Recipient& recipient : envelope.recipients) {
-    filing_.recipients.push_back({{}, recipient});
-    if (!mail.ReadNamePair(recipient.address, filing_.recipients.back().address)) return false;
-  }
-  return true;
-}
-
 }  // namespace store

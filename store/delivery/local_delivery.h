@@ -60,9 +60,6 @@ class LocalDelivery {
   [[nodiscard]] bool PostArticle(WrittenMail mail);
   [[nodiscard]] bool FileImported(const std::string& envelope_sender, std::uint32_t box, std::uint16_t seat);
 
-  // Copies the delivery of an existing item, so that a changed text can be stored in its place.
-  [[nodiscard]] bool LoadItem(const ItemRecord& item);
-
   // The caller adds the text.
   MailFiling& filing() { return filing_; }
   const std::vector<std::string>& mailing_lists() const { return mailing_lists_; }  // names of their groups

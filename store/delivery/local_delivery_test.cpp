@@ -205,15 +205,6 @@ TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
   EXPECT_EQ(filing.envelope_sender, "<ann@home.local>");
   EXPECT_EQ(filing.copies[0].address, (TextPair{"Ben", "ben@home.local"}));
   EXPECT_EQ(filing.copies[0].tags.size(), 1u);
-
-  // The same copy again, as when its text is written anew.
-  StoredRecord record;
-  ASSERT_EQ(home.mail.base.FindItem(stored->message, 1, record), Found::kFound);
-  EXPECT_EQ(Store({}, [&](LocalDelivery& delivery) { return delivery.LoadItem(ItemRecord(record.bytes)); }),
-            Texts{"filed 1 1"});
-  EXPECT_EQ(filing.envelope_sender, "<ann@home.local>");
-  ASSERT_EQ(filing.recipients.size(), 3u);
-  EXPECT_EQ(filing.recipients[1].address.second, "dora@example.org");
 }
 
 TEST_F(LocalDeliveryTest, AListTakesItsOwnCopyAndNobodyElses) {
