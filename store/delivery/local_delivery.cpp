@@ -10,9 +10,9 @@
 #include "store/news/article.h"
 #include "store/news/news_base.h"
 #include "store/records/id_list.h"
+#include "store/records/item_record.h"
 #include "store/records/name_hash.h"
 #include "store/rules/rule_tables.h"
-#include "store/spool/item_copy.h"
 #include "store/spool/news_spool.h"
 
 namespace store {
