@@ -46,7 +46,7 @@ const DialogTable kAccount{
     Row{Label{"POP3 &server:"}, Edit{kServer}.Width(34), Label{"host or host:port"}},
     Row{Label{"&User:"}, Edit{kUser}.Width(34)},
     Row{Label{"&Password:"}, Edit{kPassword}.Width(34).Password()},
-    Row{Label{""}, Check{kApop, "H&ide the password (APOP) if the server can"}},
+    Row{Label{""}, Check{kApop, "Send the password scrambled (APOP) &if possible"}},
     Group{"While online", Row{Check{kScheduled, "&Collect at once, and then every"}, Edit{kInterval}.Width(6),
                               Label{"minutes (0: only once)"}}},
     Group{"Fetched mail", Radio{kDelete, "&Delete after fetching"},

@@ -76,7 +76,7 @@ const DialogTable kServers{
     Group{"POP3", Check{kPop3On, "Let other programs &collect a user's mail from here"},
           Row{Label{"&Port:"}.Width(kServerLabel), Edit{kPop3Port}.Width(7)},
           Label{"They log in with the user's name and password. A user is refused who has no password, or lacks the "
-                "right \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either."}
+                "permission \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either."}
               .Width(kNoteWidth)},
     Group{
         "SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},

@@ -51,7 +51,7 @@ const DialogTable kRejectionTable{
     "Rejection",
     kPage,
     Label{"In each list, the first rule that matches decides. Without one, the message is accepted."},
-    Group{"By &envelope", RuleListFields(kRules, RuleTable::kEnvelope, kRejectionLines)},
+    Group{"By addr&esses", RuleListFields(kRules, RuleTable::kEnvelope, kRejectionLines)},
     Group{"By &contents", WithoutMnemonics(RuleListFields(kMoreRules, RuleTable::kContents, kRejectionLines))},
 };
 

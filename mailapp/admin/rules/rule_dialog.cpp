@@ -126,7 +126,7 @@ const DialogTable kListTable{
 
 const DialogTable kEnvelopeTable{
     DialogOf(RuleTable::kEnvelope),
-    "Rejection by envelope",
+    "Rejection by addresses",
     KindFields(RuleTable::kEnvelope, "When a message is offered"),
     ActionFields("&Accept it", "&Refuse it"),
     Buttons{IDOK, IDCANCEL, ID_HELP},
