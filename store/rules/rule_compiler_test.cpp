@@ -55,7 +55,7 @@ TEST(Rules, ShowTheirFirstFault) {
   for (auto [text, fault] : {
            std::pair{"/abc", "Missing /"},
            std::pair{"/abc\\/", "Missing /"},
-           std::pair{"/x/q)", "Illegal modifier q"},
+           std::pair{"/x/q)", "Unknown letter q"},
            std::pair{"/x/u )", "Unexpected character )"},
            std::pair{"(/x/u", "Missing )"},
            std::pair{"/x/ & fred", "Unexpected character f"},

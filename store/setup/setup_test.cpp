@@ -143,7 +143,7 @@ TEST_F(Setup, DamagedFilesAreReported) {
   }
   UserFiles files;
   EXPECT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kFailed);
-  EXPECT_TRUE(Shown().ends_with("Email files are corrupt: Use the 'Duvariv' program to reconstruct them\n"));
+  EXPECT_TRUE(Shown().ends_with("Email files are corrupt: Use the 'Duvariv' program to rebuild them\n"));
 }
 
 // The mail files were deleted after a crash, in the midst of a change that concerned the news files, too.

@@ -81,8 +81,8 @@ TEST_F(SettingsSheetTest, WrongEntriesKeepTheSheetOpenAndCancelChangesNothing) {
   }
   Press(IDCANCEL);
   RunCommand(command::kAlterMailbox);
-  EXPECT_THAT(alerts, ElementsAre(HasSubstr("A mailbox called MAILBOX already exists"),
-                                  HasSubstr("Mail/News personality"), HasSubstr("is for a different domain")));
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("A mailbox called MAILBOX already exists"), HasSubstr("User info"),
+                                  HasSubstr("is for a different domain")));
   EXPECT_EQ(static_cast<DocStand*>(FindDocument("Work"))->identity().reply_to, "Ann Example <ann@example.com>");
 }
 
