@@ -181,11 +181,11 @@ TEST_F(Browser, TellsWhyThereAreNoServers) {
   folder.Write("list", "GXNone.dll/127.0.0.1/1\n");
   LoadConfigProc({.path = folder.path(), .file = "list"});
   testkit::WaitUntilIdle();
-  EXPECT_EQ(GetDlgItemText(MainWindow(), IDC_STATUS), "Invalid configuration file.");
+  EXPECT_EQ(GetDlgItemText(MainWindow(), IDC_STATUS), "The list of game servers is not valid.");
   EXPECT_TRUE(IsWindowVisible(Control(IDC_FAILURE)));
   LoadConfigProc({.path = folder.path(), .file = "missing"});
   testkit::WaitUntilIdle();
-  EXPECT_THAT(GetDlgItemText(MainWindow(), IDC_STATUS), HasSubstr("Could not load config file."));
+  EXPECT_THAT(GetDlgItemText(MainWindow(), IDC_STATUS), HasSubstr("could not be read."));
 }
 
 }  // namespace
