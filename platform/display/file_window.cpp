@@ -24,12 +24,18 @@ QString Text(unsigned number, const QString& path) {
   return FromScreenText(LoadString(number)).replace("%1", QFileInfo(path).fileName());
 }
 
-// By itself the dialog deletes what is selected, and whole folders for good: a wrong key while a file is chosen could
-// cost years of mail.
-void ForbidDeleting(QFileDialog& dialog) {
+// By itself the dialog deletes what is selected, whole folders for good, renames it, and moves it into the folder onto
+// which the mouse slips: a wrong key or press while a file is chosen could cost years of mail. New folders get a name.
+void ForbidChanges(QFileDialog& dialog) {
   for (QShortcut* shortcut : dialog.findChildren<QShortcut*>())
     if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
-  if (auto* action = dialog.findChild<QAction*>("qt_delete_action")) action->setVisible(false);
+  for (const char* name : {"qt_delete_action", "qt_rename_action"})
+    if (auto* action = dialog.findChild<QAction*>(name)) action->setVisible(false);
+  for (const char* name : {"listView", "treeView"}) {
+    auto* const files = dialog.findChild<QAbstractItemView*>(name);
+    files->setDragDropMode(QAbstractItemView::NoDragDrop);
+    files->setEditTriggers(QAbstractItemView::NoEditTriggers);
+  }
 }
 
 }  // namespace
@@ -58,7 +64,7 @@ FileWindow::FileWindow(const FileDialogState& state, DialogReport<FileDialogStat
     setNameFilters(labels);
     selectNameFilter(labels.value(state.type));
   }
-  ForbidDeleting(*this);
+  ForbidChanges(*this);
   name_ = findChild<QLineEdit*>("fileNameEdit");
   // By itself the list cuts off sizes and dates, and leaves room beside them.
   QHeaderView* const columns = findChild<QTreeView*>("treeView")->header();

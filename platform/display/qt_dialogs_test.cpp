@@ -141,6 +141,25 @@ TEST(FileDialog, OpensOnlyWhatExists) {
   EXPECT_EQ(dialog.error, FNERR_INVALIDFILENAME);
 }
 
+TEST(FileDialog, RenamesNothing) {
+  TestFolder files;
+  files.Write("letters.txt", "years of mail");
+  CFileDialog dialog;
+  dialog.folder = files.path();
+  Act<QFileDialog>({[](QFileDialog& shown) {
+    shown.setViewMode(QFileDialog::List);
+    auto* const list = shown.findChild<QListView*>("listView");
+    const QModelIndex file = list->model()->index(0, 0, list->rootIndex());
+    if (file.data() != "letters.txt") return false;
+    list->setCurrentIndex(file);
+    QKeyEvent rename(QEvent::KeyPress, Qt::Key_F2, Qt::NoModifier);
+    QCoreApplication::sendEvent(list, &rename);
+    EXPECT_FALSE(list->viewport()->findChild<QLineEdit*>());
+    return Press(shown, QDialogButtonBox::RejectRole);
+  }});
+  EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+}
+
 TEST(FileDialog, ChoosesAFolder) {
   TestFolder files;
   std::filesystem::create_directory(files.Path("sub"));
