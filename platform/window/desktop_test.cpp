@@ -120,6 +120,31 @@ TEST_F(Windows, GiveTheirDialogTheFocusWhenTheyAreCalledBackFromAnIcon) {
   DestroyWindow(dialog);
 }
 
+TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeTheIcon) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  const auto comes_back = [&](bool state_first) {
+    for (const HWND window : {tool, top}) input::Activated(window, false);
+    input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
+    testkit::WaitUntilIdle();
+    if (state_first) input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
+    input::Activated(top, true);
+    if (!state_first) input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
+    testkit::WaitUntilIdle();
+    return GetActiveWindow();
+  };
+  for (const bool state_first : {true, false}) {
+    SetActiveWindow(tool);
+    EXPECT_EQ(comes_back(state_first), tool);
+    // A click on the window beneath means that one.
+    input::Activated(tool, false);
+    input::Activated(top, true);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), top);
+    EXPECT_EQ(comes_back(state_first), top);
+  }
+  DestroyWindow(tool);
+}
+
 TEST_F(Windows, HearThatTheSessionEndsEvenIfTheyObject) {
   std::vector<UINT> heard;
   SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {

@@ -193,6 +193,18 @@ void RaiseDialogOf(HWND disabled) {
   Display().Raise(popup, true);
 }
 
+bool WasIcon(HWND top) {
+  Tree tree;
+  const Window* w = tree[top];
+  return w && w->was_icon;
+}
+
+// Back from an icon, typing goes on in the window that was in use, though the desktop activates the one beneath it.
+void ActivateByDisplay(HWND top) {
+  const HWND used = WasIcon(top) ? GetLastActivePopup(top) : top;
+  if (used == top || !SetForegroundWindow(used)) Activate(top, WA_ACTIVE);
+}
+
 // The character for a key message that carries none, as those that programs make themselves.
 BYTE PlainCharacter(WPARAM key) {
   switch (key) {
@@ -413,7 +425,7 @@ void Activated(HWND top, bool active) {
   queue->PostAction([=] {
     if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active && IsWindowEnabled(top))
-      Activate(top, WA_ACTIVE);
+      ActivateByDisplay(top);
     else if (active)
       RaiseDialogOf(top);
     else if (GetActiveWindow() == top) {
