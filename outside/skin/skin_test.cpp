@@ -7,6 +7,7 @@
 #include "outside/skin/controls/toolbar.h"
 #include "outside/skin/testing/pictures.h"
 #include "platform/frame/win_thread.h"
+#include "platform/window/display_driver.h"
 #include "platform/window/input_clock.h"
 #include "testkit/test_folder.h"
 #include "testkit/time_zone.h"
@@ -23,6 +24,7 @@ class Listener : public Dialog {
  public:
   using Dialog::Dialog;
   bool OnCmdMsg(const Command& command) override {
+    names_entered += command.id == kName && command.code == kGotFocus;
     if (command.id == kTools || (command.code != kGotFocus && command.code != kLostFocus))
       events_ += std::to_string(command.id) + ":" + std::to_string(command.code) + " ";
     return true;
@@ -31,6 +33,7 @@ class Listener : public Dialog {
     testkit::WaitUntilIdle();
     return std::exchange(events_, {});
   }
+  int names_entered = 0;
 
  private:
   std::string events_;
@@ -169,6 +172,21 @@ TEST_F(Skin, TheFocusComesBackAfterARequest) {
   panel->EnableWindow(false);
   panel->EnableWindow(true);
   EXPECT_EQ(GetFocus(), panel->rooms.m_hWnd);
+}
+
+// Windows select the whole text of a box that is entered.
+TEST_F(Skin, WhoComesBackFromAnotherProgramGoesOnTypingInTheSameBox) {
+  panel->name.SetFocus();
+  testkit::WaitUntilIdle();
+  for (const bool active : {false, true}) {
+    input::Activated(desk, active);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(CTSEditBox::HasKeyboard(), active);
+  }
+  EXPECT_EQ(panel->names_entered, 1);
+  panel->resume.SetFocus();
+  panel->name.SetFocus();
+  EXPECT_EQ(panel->names_entered, 2);
 }
 
 TEST_F(Skin, AnEditBoxAdmitsOnlyWhatItsPropertiesAllow) {

@@ -102,6 +102,7 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
       // words, one of which begins with a button's letter
       {{later, WM_CHAR, 't'}, {1, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_CHAR, 'y'}, {soon, WM_CHAR, 'e'}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{later, WM_CHAR, 'm'}, {later, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},  // slowly
       // a line, a moment's thought, and the next one
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_KEYDOWN, VK_RETURN}, {1, WM_KEYDOWN, VK_RETURN}},
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_CHAR, 'y'}, {soon, WM_KEYDOWN, VK_SPACE}},

@@ -61,7 +61,7 @@ bool TypingGuard::Drops(const MSG& key, bool fits) {
     typed_ = kNothing;
     return false;
   }
-  const bool is_word = behind_word || (letter && typed_ == kKey);
+  const bool is_word = behind_word || (letter && (typed_ == kKey || !fits));
   Note(presses ? std::max(typed_, kKey) : is_word ? kWord : kKey, key);
   return true;
 }

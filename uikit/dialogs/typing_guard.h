@@ -5,7 +5,7 @@
 // A letter, a blank, or a key that moves between fields counts when nothing was typed for a while:
 //
 //   half a second   since the box came up, or since a single key
-//   3 seconds       behind a word
+//   3 seconds       behind a word, or a letter that the box has no use for
 //   for ever        behind a command such as Ctrl+E: its text is still to come
 //
 // Enter counts at once if nothing was typed. Behind a word, Enter and a blank never count at first. But whatever

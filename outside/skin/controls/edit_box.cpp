@@ -1,5 +1,7 @@
 #include "outside/skin/controls/edit_box.h"
 
+#include <utility>
+
 #include "outside/skin/drawing.h"
 #include "platform/base/letters.h"
 #include "platform/window/clipboard.h"
@@ -106,8 +108,12 @@ void CTSEditBox::FollowWithBar() {
 void CTSEditBox::OnFieldEvent(UINT code) {
   if (code == EN_SETFOCUS) NoteFocus();
   if (code == EN_SETFOCUS || code == EN_KILLFOCUS) {
+    // Who comes back from another program goes on typing, and enters nothing anew.
+    static HWND left_for_another = 0;
+    const bool is_back = code == EN_SETFOCUS && std::exchange(left_for_another, 0) == m_hWnd;
+    if (code == EN_KILLFOCUS && !GetFocus()) left_for_another = m_hWnd;
     Redraw();
-    Report(code == EN_SETFOCUS ? kGotFocus : kLostFocus);
+    if (!is_back) Report(code == EN_SETFOCUS ? kGotFocus : kLostFocus);
   } else if (code == EN_CHANGE && text_ != GetText()) {
     text_ = GetText();
     Report(kChanged);
