@@ -144,10 +144,10 @@ TEST_F(PostingTest, OffersToFileTheOriginal) {
   };
   using enum Tray;
   for (const Case& test : {
-           Case{ReadPurpose::kQuoting, kInTray, kInTray, core::kFirstOwn, "is in an in tray", kTag},
-           {ReadPurpose::kQuoting, kPending, kPending, core::kSecondOwn, "is in a pending tray", kPending},
+           Case{ReadPurpose::kQuoting, kInTray, kInTray, core::kFirstOwn, "is in an in-tray", kTag},
+           {ReadPurpose::kQuoting, kPending, kPending, core::kSecondOwn, "is in a pending-tray", kPending},
            {ReadPurpose::kForwarding, kInTray, kInTray, core::kThirdOwn, "forwarded successfully", kWasteBasket},
-           {ReadPurpose::kQuoting, kWasteBasket, kWasteBasket, core::kYes, "the waste basket", kTag},
+           {ReadPurpose::kQuoting, kWasteBasket, kWasteBasket, core::kYes, "the waste-basket", kTag},
            {ReadPurpose::kQuoting, kTag, kAll, core::kYes, nullptr, kTag},
            {ReadPurpose::kForwarding, kTag, kAll, core::kYes, "from a mail list", kWasteBasket},
            {ReadPurpose::kQuoting, kPending, kInTray, core::kFirstOwn, nullptr, kPending},  // It has been moved.
