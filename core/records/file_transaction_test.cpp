@@ -144,10 +144,15 @@ TEST_F(FileTransactionTest, NoChangeIsMissedAfterALookDuringAnother) {
 }
 
 struct FailingDisk : Disk {
+  DWORD Read(HANDLE file, std::uint64_t position, void* buffer, DWORD count, DWORD* done) override {
+    if (fails_reading || (reads_left > 0 && --reads_left == 0)) return *done = 0, DWORD{ERROR_GEN_FAILURE};
+    return Disk::Read(file, position, buffer, count, done);
+  }
   DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
     return fails ? DWORD{ERROR_GEN_FAILURE} : Disk::Write(file, position, buffer, count);
   }
-  bool fails = false;
+  bool fails = false, fails_reading = false;
+  int reads_left = 0;  // The last of them fails.
 };
 
 // The disk works again while somebody still reads what could not be undone.
@@ -203,6 +208,114 @@ TEST(FailingDisk, AnIndexThatWasAddedLaterKeepsItsKeys) {
   std::string key(4, '\0');
   EXPECT_EQ(file.FirstKey(kAdded, key), IndexedFile::KeyResult::kFound);
   EXPECT_EQ(file.NextKey(kAdded, key), IndexedFile::KeyResult::kFound);
+}
+
+// Another program has changed the file, and what describes the added index can't be read at once.
+TEST(FailingDisk, AFailedReadEmptiesNoAddedIndex) {
+  constexpr unsigned kAdded = 3;
+  constexpr int kMostReads = 4;
+  for (int reads = 1; reads <= kMostReads; ++reads) {
+    FailingDisk disk;
+    ScriptedPrompts prompts;
+    TestFolder folder;
+    BlockCache cache(16, disk);
+    RecordEngine engine(cache);
+    Numbers file(engine), elsewhere;
+    const auto open = [&](Numbers& numbers) {
+      return numbers.Open(folder.Path("file"), kAdded + 1, IndexedFile::kCommit, 1) && numbers.EndRead();
+    };
+    ASSERT_TRUE(file.Create(folder.Path("file"), "Test", kAdded, 0, IndexedFile::kCommit, 1) && file.EndWrite());
+    ASSERT_TRUE(file.Close() && open(file) && open(elsewhere));
+    ASSERT_TRUE(elsewhere.AddKey(kAdded, std::string("kept")) && elsewhere.Close());
+    disk.reads_left = reads;
+    (void)file.Add(1);
+    disk.reads_left = 0;
+    EXPECT_TRUE(file.Add(2) && file.Close());
+    ASSERT_TRUE(open(file));
+    std::string key(4, '\0');
+    EXPECT_EQ(file.FirstKey(kAdded, key), IndexedFile::KeyResult::kFound) << reads;
+  }
+}
+
+TEST(FailingDisk, AnExclusiveFileForgetsWhatCouldNotBeSaved) {
+  FailingDisk disk;
+  ScriptedPrompts prompts;
+  TestFolder folder;
+  BlockCache cache(64, disk);
+  RecordEngine engine(cache);
+  Numbers file(engine);
+  ASSERT_TRUE(file.Create(folder.Path("file"), "Test", 3, 0, IndexedFile::kExclusive, 1) && file.EndWrite());
+  const auto add = [&](std::uint32_t first, std::uint32_t last) {
+    bool done = true;
+    for (std::uint32_t i = first; i < last; ++i)
+      done = file.Add(i) && file.AddRecordData(std::string(500, 'x')) && done;
+    return done;
+  };
+  ASSERT_TRUE(add(0, 500) && file.Flush());
+  disk.fails = true;
+  (void)add(1000, 1900);
+  disk.fails_reading = true;
+  (void)file.Flush();
+  for (int look = 0; look < 2; ++look) (void)file.Has(1);
+  disk.fails = disk.fails_reading = false;
+  EXPECT_TRUE(add(5000, 5010) && file.Flush() && file.Close());
+  ASSERT_TRUE(file.Open(folder.Path("file"), 3, 0, 1) && file.EndRead());
+  std::vector<std::string> faults;
+  EXPECT_EQ(file.ListRecords(faults).value_or(std::vector<std::uint32_t>()).size(), 510u);
+  EXPECT_TRUE(faults.empty()) << faults.front();
+}
+
+// A power cut would leave neither the old content nor the new one.
+TEST(JournalTest, IsOnDiskBeforeAnythingIsOverwritten) {
+  struct SyncingDisk : Disk {
+    DWORD Open(const std::string& path, bool create, HANDLE* file) override {
+      const DWORD error = Disk::Open(path, create, file);
+      if (!error && create) journal = *file;
+      return error;
+    }
+    DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
+      if (file == journal)
+        is_synced = false;
+      else if (!is_synced && position < old_length)
+        ++early_writes;
+      return Disk::Write(file, position, buffer, count);
+    }
+    DWORD Sync(HANDLE file) override {
+      if (file != journal) return Disk::Sync(file);
+      if (syncs_left > 0 && --syncs_left == 0) return ERROR_GEN_FAILURE;
+      is_synced = true;
+      return Disk::Sync(file);
+    }
+    HANDLE journal = INVALID_HANDLE_VALUE;
+    std::uint64_t old_length = 0;
+    bool is_synced = true;
+    int syncs_left = 0, early_writes = 0;
+  };
+  constexpr int kRecords = 200, kMostSyncs = 4;
+  for (int syncs = 1; syncs <= kMostSyncs; ++syncs) {
+    SyncingDisk disk;
+    ScriptedPrompts prompts;
+    TestFolder folder;
+    BlockCache cache(64, disk);
+    RecordEngine engine(cache);
+    Numbers file(engine);
+    ASSERT_TRUE(file.Create(folder.Path("file"), "Test", 3, 0, IndexedFile::kCommit, 1) && file.EndWrite());
+    std::vector<std::uint32_t> records;
+    std::string text(4000, 'a');
+    for (int i = 0; i < kRecords; ++i) records.push_back(file.AddRecordData(text).value_or(0));
+    ASSERT_EQ(disk.GetLength(file.Handle(), &disk.old_length), 0u);
+    disk.syncs_left = syncs;
+    ASSERT_TRUE(file.BeginWrite());
+    for (int i = 0; i < 16; ++i) {
+      (void)file.DeleteRecord(records[std::size_t(i)]);
+      (void)file.AddRecordData(std::string(4000, 'b'));
+      // What is read drives the changed blocks out of the cache.
+      for (int other = 20; other < kRecords && i % 4 == 3; ++other)
+        (void)file.ReadRecordAt(records[std::size_t(other)], text);
+    }
+    (void)file.EndWrite();
+    EXPECT_EQ(disk.early_writes, 0) << "sync " << syncs;
+  }
 }
 
 }  // namespace

@@ -247,7 +247,9 @@ bool IndexedFile::ReadHeader(bool first) {
   header_tick_ = GetTickCount();
   if (!changed) return true;
   engine_.EngineClose(file);
-  return ReadFurtherDescriptors();
+  if (ReadFurtherDescriptors()) return true;
+  header_.change_counter() = header_.change_counter() - 1;  // so that the next lock reads all again
+  return false;
 }
 
 // A damaged header would let new records overwrite old ones, so only the salvage goes on. It gets the descriptors as

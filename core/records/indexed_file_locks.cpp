@@ -38,8 +38,8 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
                                     flags_ & kSalvage ? MissingPartner::kGoOn : MissingPartner::kRefuse))
         return ReportWin32Error(error), LockResult::kFailed;
     }
-    settled_ = true;
-    return header_bytes_.empty() || ReadHeader(false) ? LockResult::kLocked : LockResult::kFailed;
+    settled_ = header_bytes_.empty() || ReadHeader(false);
+    return settled_ ? LockResult::kLocked : LockResult::kFailed;
   }
   std::optional<BusyCursor> busy;
   unsigned attempts = 0;

@@ -325,15 +325,15 @@ DWORD UndoJournal::Keep(std::span<const std::uint32_t> positions) {
     }
     if (entries.size() > kAtOnce || (position == positions.back() && !entries.empty())) {
       if (DWORD error = Append(entries)) return error;
-      for (std::uint32_t block : blocks) kept_[block] = true;
       entries.clear();
-      blocks.clear();
     }
   }
   if (first_) {
     if (DWORD error = first_->Sync()) return error;
   }
-  return Sync();
+  if (DWORD error = Sync()) return error;
+  for (std::uint32_t block : blocks) kept_[block] = true;
+  return 0;
 }
 
 DWORD UndoJournal::Empty() {
