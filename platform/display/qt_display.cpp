@@ -371,7 +371,7 @@ void QtDisplay::FocusMoved() {
   if (now == reported_) return;
   if (now) ReportLocks();
   if (now)
-    input::Activated(now, true);
+    input::Activated(now, true, IsMouseButtonHeld());
   else
     input::Activated(reported_, false);
   reported_ = now;

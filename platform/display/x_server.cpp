@@ -166,6 +166,16 @@ bool HasPressedElsewhere() { return Filter().HasPressedElsewhere(); }
 
 void ForgetPressElsewhere() { Filter().ForgetPressElsewhere(); }
 
+bool IsMouseButtonHeld() {
+  Display* const server = ServerOfQt();
+  if (!server) return false;
+  Window root, child;
+  int x, y, inner_x, inner_y;
+  unsigned held = 0;
+  XQueryPointer(server, DefaultRootWindow(server), &root, &child, &x, &y, &inner_x, &inner_y, &held);
+  return held & (Button1Mask | Button2Mask | Button3Mask);
+}
+
 bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }
 
 int LatinLetterOf(unsigned scan_code) {

@@ -29,6 +29,7 @@ void WatchInput(const InputWatch& watch);
 // moved the keyboard there.
 bool HasPressedElsewhere();
 void ForgetPressElsewhere();
+bool IsMouseButtonHeld();  // also before Qt has heard of the press
 
 // Whether an Alt that was pressed at that time of the server has been used for anything else since. It knows also what
 // Qt has not delivered yet.

@@ -120,27 +120,31 @@ TEST_F(Windows, GiveTheirDialogTheFocusWhenTheyAreCalledBackFromAnIcon) {
   DestroyWindow(dialog);
 }
 
-TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeTheIcon) {
+TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  const auto comes_back = [&](bool state_first) {
-    for (const HWND window : {tool, top}) input::Activated(window, false);
-    input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
+  const auto come_back = [&](bool from_icon) {
+    input::Activated(GetActiveWindow(), false);
+    if (from_icon) input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
     testkit::WaitUntilIdle();
-    if (state_first) input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
     input::Activated(top, true);
-    if (!state_first) input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
+    if (from_icon) input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
     testkit::WaitUntilIdle();
-    return GetActiveWindow();
   };
-  for (const bool state_first : {true, false}) {
+  for (const bool from_icon : {false, true}) {
     SetActiveWindow(tool);
-    EXPECT_EQ(comes_back(state_first), tool);
-    // A click on the window beneath means that one.
+    come_back(from_icon);
+    EXPECT_EQ(GetActiveWindow(), tool);
+    // A click on the window beneath means that one, and so does the desktop within the program.
     input::Activated(tool, false);
+    input::Activated(top, true, true);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), top);
+    SetActiveWindow(tool);
     input::Activated(top, true);
     testkit::WaitUntilIdle();
     EXPECT_EQ(GetActiveWindow(), top);
-    EXPECT_EQ(comes_back(state_first), top);
+    come_back(from_icon);
+    EXPECT_EQ(GetActiveWindow(), top);
   }
   DestroyWindow(tool);
 }

@@ -65,7 +65,6 @@ void Activate(HWND window, int how, bool focus) {
     if (Window* w = tree[window]) {
       std::erase(tree.Tops(), w);
       tree.Tops().insert(tree.Tops().begin(), w);
-      for (; w; w = tree[w->owner]) w->was_icon = false;
     }
   }
   SendMessage(window, WM_NCACTIVATE, true);

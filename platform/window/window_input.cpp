@@ -185,24 +185,14 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
 
-// The desktop has given the keyboard to a disabled window. The dialog gets it back, even if it still counts as active.
-void RaiseDialogOf(HWND disabled) {
-  const HWND popup = GetLastActivePopup(disabled);
-  if (popup == disabled) return;
+// Gives the keyboard to the dialog or tool over the window that was last in use, even if it still counts as active.
+// Returns false if there is none.
+bool RaisePopupOf(HWND owner) {
+  const HWND popup = GetLastActivePopup(owner);
+  if (popup == owner) return false;
   SetActiveWindow(popup);
   Display().Raise(popup, true);
-}
-
-bool WasIcon(HWND top) {
-  Tree tree;
-  const Window* w = tree[top];
-  return w && w->was_icon;
-}
-
-// Back from an icon, typing goes on in the window that was in use, though the desktop activates the one beneath it.
-void ActivateByDisplay(HWND top) {
-  const HWND used = WasIcon(top) ? GetLastActivePopup(top) : top;
-  if (used == top || !SetForegroundWindow(used)) Activate(top, WA_ACTIVE);
+  return true;
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
@@ -316,7 +306,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
   // Input to a disabled window is dropped, but a press raises the dialog that it waits for.
   if (IsPress(message))
     queue->PostAction([top] {
-      RaiseDialogOf(top);
+      RaisePopupOf(top);
       MessageBeep();
     });
 }
@@ -418,17 +408,18 @@ void Placed(HWND top, const RECT& place, int size_kind) {
   queue->PostAction([=] { PlacedByDisplay(top); });
 }
 
-void Activated(HWND top, bool active) {
+void Activated(HWND top, bool active, bool by_click) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
   queue->PostAction([=] {
     if (active && !IsWindowVisible(top)) return;  // hidden since
-    if (active && IsWindowEnabled(top))
-      ActivateByDisplay(top);
-    else if (active)
-      RaiseDialogOf(top);
-    else if (GetActiveWindow() == top) {
+    if (active) {
+      // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
+      // on in a window over it. A click means the one that it hits.
+      const bool is_back = !by_click && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
+      if (!((is_back || !is_enabled) && RaisePopupOf(top)) && is_enabled) Activate(top, WA_ACTIVE);
+    } else if (GetActiveWindow() == top) {
       if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
       Activate(0, WA_INACTIVE);
     }

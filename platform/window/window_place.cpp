@@ -139,7 +139,7 @@ void ChangeState(HWND window, DWORD state, bool activate) {
     Window* w = tree[window];
     if (!w) return;
     before = w->style & (WS_MINIMIZE | WS_MAXIMIZE);
-    if (state == WS_MINIMIZE && before != WS_MINIMIZE) w->restore_zoomed = before == WS_MAXIMIZE, w->was_icon = true;
+    if (state == WS_MINIMIZE && before != WS_MINIMIZE) w->restore_zoomed = before == WS_MAXIMIZE;
     w->style = (w->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
     normal = w->normal;
     top = w->IsTop();
@@ -229,7 +229,7 @@ void PlacedByDisplay(HWND window) {
     if (!w || !w->Is(WS_VISIBLE)) return;
     before = w->style & (WS_MINIMIZE | WS_MAXIMIZE);
     w->style = (w->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
-    if (state == WS_MINIMIZE && before != state) w->restore_zoomed = before == WS_MAXIMIZE, w->was_icon = true;
+    if (state == WS_MINIMIZE && before != state) w->restore_zoomed = before == WS_MAXIMIZE;
     if (w->place == place && before == state) return;
     // Some desktops report the place of a zoomed window first, and only then that it is zoomed.
     const bool was_early = w->place == place && Width(place) >= Width(MonitorFromRect(place).work);

@@ -40,7 +40,6 @@ struct Window {
   RECT normal_before;           // the one before the user's last change
   std::optional<Region> shape;  // See SetWindowRgn.
   POINT minimized{-1, -1};
-  bool was_icon = false;  // since it, or a window that it owns, was last active
   bool restore_zoomed = false;
 
   Region update;  // of the client area, to be painted
