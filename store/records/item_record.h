@@ -44,8 +44,8 @@
 //   - of the whole message, where it is filed again: store/setup/mail_salvage.cpp,
 //     store/delivery/fragment_joiner.cpp, OfflineMailBase::RedeliverItem
 // LocalDelivery gives new copies their values. Those of the whole message come from its callers, through filing(), as
-// in MailIntake::Receive and StoreOutgoing. MailBase::SetItemDelivery shows how to change one later. Windows see it
-// once OfflineMailBase::Fill copies it into MessageItem.
+// in MailIntake::Receive and StoreOutgoing. MailBase::SetItemDelivery and SetMirrored show how to change one later.
+// Windows see it once OfflineMailBase::Fill copies it into MessageItem.
 #pragma once
 
 #include <string>

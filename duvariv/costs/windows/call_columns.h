@@ -4,7 +4,7 @@
 // (call_texts.h), a heading (strings.txt, with a free number from 48500 on), a sort key (ledger/cost_settings.h; 9 is
 // the next one that no settings have) and its order (ledger/row_order.cpp). What calls don't keep yet begins in
 // call_record.h and call_blocks.h. Its sort command is 0 as long as no menu has it; a click on the heading sorts all
-// the same. call_cost_window_test.cpp names the places of all columns.
+// the same. Subtotals by it begin in ledger/call_subtotals.cpp. call_cost_window_test.cpp names the columns' places.
 #pragma once
 
 #include "duvariv/costs/windows/call_texts.h"
