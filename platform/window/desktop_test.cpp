@@ -143,8 +143,9 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
     input::Activated(top, true);
     testkit::WaitUntilIdle();
     EXPECT_EQ(GetActiveWindow(), top);
+    SetWindowPos(tool, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     come_back(from_icon);
-    EXPECT_EQ(GetActiveWindow(), top);
+    EXPECT_EQ(GetActiveWindow(), top) << "the tool has only shown itself";
   }
   DestroyWindow(tool);
 }

@@ -185,14 +185,18 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
 
-// Gives the keyboard to the dialog or tool over the window that was last in use, even if it still counts as active.
-// Returns false if there is none.
-bool RaisePopupOf(HWND owner) {
-  const HWND popup = GetLastActivePopup(owner);
-  if (popup == owner) return false;
+// Gives it the keyboard, even if it still counts as active.
+void RaisePopup(HWND popup) {
   SetActiveWindow(popup);
   Display().Raise(popup, true);
-  return true;
+}
+
+// The window that had the focus last, if it stands over this one; else this one.
+HWND LastUsedOver(HWND owner) {
+  const HWND used = GetTopLevelWindow(MessageQueue::Current().last_focus);
+  HWND above = used;
+  while (above && above != owner) above = GetWindow(above, GW_OWNER);
+  return above && IsWindowVisible(used) && IsWindowEnabled(used) ? used : owner;
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
@@ -306,7 +310,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
   // Input to a disabled window is dropped, but a press raises the dialog that it waits for.
   if (IsPress(message))
     queue->PostAction([top] {
-      RaisePopupOf(top);
+      if (const HWND dialog = GetLastActivePopup(top); dialog != top) RaisePopup(dialog);
       MessageBeep();
     });
 }
@@ -418,7 +422,11 @@ void Activated(HWND top, bool active, bool by_click) {
       // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
       // on in a window over it. A click means the one that it hits.
       const bool is_back = !by_click && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
-      if (!((is_back || !is_enabled) && RaisePopupOf(top)) && is_enabled) Activate(top, WA_ACTIVE);
+      const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
+      if (wanted != top)
+        RaisePopup(wanted);
+      else if (is_enabled)
+        Activate(top, WA_ACTIVE);
     } else if (GetActiveWindow() == top) {
       if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
       Activate(0, WA_INACTIVE);
