@@ -441,7 +441,9 @@ void ComboBoxControl::Command(int code) {
 
 void ComboBoxControl::FocusMoved(bool gained) {
   if (!gained) Close(false);
-  if (edit_ && gained) SendMessage(edit_, EM_SETSEL, 0, -1);
+  // Who comes back from another program goes on typing.
+  const bool is_back = std::exchange(left_for_another_program_, !gained && !GetFocus());
+  if (edit_ && gained && !is_back) SendMessage(edit_, EM_SETSEL, 0, -1);
   Redraw();
   Notify(gained ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }

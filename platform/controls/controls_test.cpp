@@ -2,6 +2,7 @@
 
 #include "platform/base/clock.h"
 #include "platform/controls/testing/controls_test_host.h"
+#include "platform/window/display_driver.h"
 #include "platform/window/mouse_leave.h"
 
 namespace {
@@ -301,6 +302,19 @@ TEST(ComboBox, TypedTextIsNoEntry) {
   EXPECT_EQ(host.Take(), (Notes{{1, CBN_EDITUPDATE}, {1, CBN_EDITCHANGE}}));
   PressKeys({{VK_DOWN, 0}});
   EXPECT_EQ(GetWindowText(host.combo), "one");
+}
+
+TEST(ComboBox, WhoComesBackFromAnotherProgramGoesOnTyping) {
+  ComboHost host(CBS_DROPDOWN);
+  PressKeys({{VK_END, 0}});
+  Type("some.h");
+  for (const bool active : {false, true}) {
+    input::Activated(host.window, active);
+    testkit::WaitUntilIdle();
+  }
+  SetFocus(host.combo);  // as dialogs do
+  Type("ost");
+  EXPECT_EQ(GetWindowText(host.combo), "some.host");
 }
 
 // ---- Tree view
