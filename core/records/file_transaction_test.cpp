@@ -155,15 +155,26 @@ struct FailingDisk : Disk {
   int reads_left = 0;  // The last of them fails.
 };
 
-// The disk works again while somebody still reads what could not be undone.
-TEST(FailingDisk, NothingIsBuiltOnAHalfUndoneChange) {
-  FailingDisk disk;
+// A file of its own cache, on a disk that a test can disturb.
+template <class TestDisk>
+struct FileOn {
+  explicit FileOn(unsigned blocks) : cache(blocks, disk) {}
+
+  TestDisk disk;
   ScriptedPrompts prompts;
   TestFolder folder;
-  BlockCache cache(4, disk);
-  RecordEngine engine(cache);
-  Numbers file(engine);
-  ASSERT_TRUE(file.Create(folder.Path("file"), "Test", 3, 0, 0, 1));
+  const std::string path = folder.Path("file");
+  BlockCache cache;
+  RecordEngine engine{cache};
+  Numbers file{engine};
+};
+
+// The disk works again while somebody still reads what could not be undone.
+TEST(FailingDisk, NothingIsBuiltOnAHalfUndoneChange) {
+  FileOn<FailingDisk> place(4);
+  FailingDisk& disk = place.disk;
+  Numbers& file = place.file;
+  ASSERT_TRUE(file.Create(place.path, "Test", 3, 0, 0, 1));
   std::string text(5000, 'x');
   const auto record = file.AddRecordData(text);
   ASSERT_TRUE(record && file.Add(1) && file.EndWrite());
@@ -187,15 +198,12 @@ TEST(FailingDisk, NothingIsBuiltOnAHalfUndoneChange) {
 
 // What the file says of such an index lies in a record, not in the header.
 TEST(FailingDisk, AnIndexThatWasAddedLaterKeepsItsKeys) {
-  FailingDisk disk;
   constexpr unsigned kAdded = 3;
-  ScriptedPrompts prompts;
-  TestFolder folder;
-  BlockCache cache(16, disk);
-  RecordEngine engine(cache);
-  Numbers file(engine);
-  ASSERT_TRUE(file.Create(folder.Path("file"), "Test", kAdded, 0, 0, 1) && file.EndWrite());
-  ASSERT_TRUE(file.Open(folder.Path("file"), kAdded + 1, 0, 1) && file.EndRead());
+  FileOn<FailingDisk> place(16);
+  FailingDisk& disk = place.disk;
+  Numbers& file = place.file;
+  ASSERT_TRUE(file.Create(place.path, "Test", kAdded, 0, 0, 1) && file.EndWrite());
+  ASSERT_TRUE(file.Open(place.path, kAdded + 1, 0, 1) && file.EndRead());
   ASSERT_TRUE(file.AddKey(kAdded, std::string("kept")));
   {
     FileTransaction transaction({&file});
@@ -204,7 +212,7 @@ TEST(FailingDisk, AnIndexThatWasAddedLaterKeepsItsKeys) {
   }
   disk.fails = false;
   ASSERT_TRUE(file.AddKey(kAdded, std::string("more")) && file.Close());
-  ASSERT_TRUE(file.Open(folder.Path("file"), kAdded + 1, 0, 1) && file.EndRead());
+  ASSERT_TRUE(file.Open(place.path, kAdded + 1, 0, 1) && file.EndRead());
   std::string key(4, '\0');
   EXPECT_EQ(file.FirstKey(kAdded, key), IndexedFile::KeyResult::kFound);
   EXPECT_EQ(file.NextKey(kAdded, key), IndexedFile::KeyResult::kFound);
@@ -215,16 +223,14 @@ TEST(FailingDisk, AFailedReadEmptiesNoAddedIndex) {
   constexpr unsigned kAdded = 3;
   constexpr int kMostReads = 4;
   for (int reads = 1; reads <= kMostReads; ++reads) {
-    FailingDisk disk;
-    ScriptedPrompts prompts;
-    TestFolder folder;
-    BlockCache cache(16, disk);
-    RecordEngine engine(cache);
-    Numbers file(engine), elsewhere;
+    FileOn<FailingDisk> place(16);
+    FailingDisk& disk = place.disk;
+    Numbers& file = place.file;
+    Numbers elsewhere;
     const auto open = [&](Numbers& numbers) {
-      return numbers.Open(folder.Path("file"), kAdded + 1, IndexedFile::kCommit, 1) && numbers.EndRead();
+      return numbers.Open(place.path, kAdded + 1, IndexedFile::kCommit, 1) && numbers.EndRead();
     };
-    ASSERT_TRUE(file.Create(folder.Path("file"), "Test", kAdded, 0, IndexedFile::kCommit, 1) && file.EndWrite());
+    ASSERT_TRUE(file.Create(place.path, "Test", kAdded, 0, IndexedFile::kCommit, 1) && file.EndWrite());
     ASSERT_TRUE(file.Close() && open(file) && open(elsewhere));
     ASSERT_TRUE(elsewhere.AddKey(kAdded, std::string("kept")) && elsewhere.Close());
     disk.reads_left = reads;
@@ -238,13 +244,10 @@ TEST(FailingDisk, AFailedReadEmptiesNoAddedIndex) {
 }
 
 TEST(FailingDisk, AnExclusiveFileForgetsWhatCouldNotBeSaved) {
-  FailingDisk disk;
-  ScriptedPrompts prompts;
-  TestFolder folder;
-  BlockCache cache(64, disk);
-  RecordEngine engine(cache);
-  Numbers file(engine);
-  ASSERT_TRUE(file.Create(folder.Path("file"), "Test", 3, 0, IndexedFile::kExclusive, 1) && file.EndWrite());
+  FileOn<FailingDisk> place(64);
+  FailingDisk& disk = place.disk;
+  Numbers& file = place.file;
+  ASSERT_TRUE(file.Create(place.path, "Test", 3, 0, IndexedFile::kExclusive, 1) && file.EndWrite());
   const auto add = [&](std::uint32_t first, std::uint32_t last) {
     bool done = true;
     for (std::uint32_t i = first; i < last; ++i)
@@ -259,7 +262,7 @@ TEST(FailingDisk, AnExclusiveFileForgetsWhatCouldNotBeSaved) {
   for (int look = 0; look < 2; ++look) (void)file.Has(1);
   disk.fails = disk.fails_reading = false;
   EXPECT_TRUE(add(5000, 5010) && file.Flush() && file.Close());
-  ASSERT_TRUE(file.Open(folder.Path("file"), 3, 0, 1) && file.EndRead());
+  ASSERT_TRUE(file.Open(place.path, 3, 0, 1) && file.EndRead());
   std::vector<std::string> faults;
   EXPECT_EQ(file.ListRecords(faults).value_or(std::vector<std::uint32_t>()).size(), 510u);
   EXPECT_TRUE(faults.empty()) << faults.front();
@@ -293,13 +296,10 @@ TEST(JournalTest, IsOnDiskBeforeAnythingIsOverwritten) {
   };
   constexpr int kRecords = 200, kMostSyncs = 4;
   for (int syncs = 1; syncs <= kMostSyncs; ++syncs) {
-    SyncingDisk disk;
-    ScriptedPrompts prompts;
-    TestFolder folder;
-    BlockCache cache(64, disk);
-    RecordEngine engine(cache);
-    Numbers file(engine);
-    ASSERT_TRUE(file.Create(folder.Path("file"), "Test", 3, 0, IndexedFile::kCommit, 1) && file.EndWrite());
+    FileOn<SyncingDisk> place(64);
+    SyncingDisk& disk = place.disk;
+    Numbers& file = place.file;
+    ASSERT_TRUE(file.Create(place.path, "Test", 3, 0, IndexedFile::kCommit, 1) && file.EndWrite());
     std::vector<std::uint32_t> records;
     std::string text(4000, 'a');
     for (int i = 0; i < kRecords; ++i) records.push_back(file.AddRecordData(text).value_or(0));
