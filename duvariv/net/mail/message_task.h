@@ -1,4 +1,4 @@
-// Collects one message that arrives, by POP3 or by SMTP, decides whether it is wanted, and files it.
+// Takes in one message that arrives, by POP3 or by SMTP, decides whether it is wanted, and files it.
 #pragma once
 
 #include <string>

@@ -241,7 +241,7 @@ bool POPClient::ReadListing(const std::function<void(Message&, std::string_view 
 
 bool POPClient::ListSizes() {
   return Expect(Ask("LIST")) &&
-         ReadListing([](Message& message, std::string_view size) { message.size = ParseNumber(size); });
+         ReadListing([](Message& message, std::string_view size) { message.announced_size = ParseNumber(size); });
 }
 
 bool POPClient::ListIds() {
@@ -371,7 +371,8 @@ bool POPClient::CheckHeader(std::uint32_t number, Message& message) {
   }
   MessageTask task(home_, reporter_);
   if (!Expect(reply) || !Receive(message, task, Part::kHeader)) return false;
-  return message.disposition != Disposition::kHeaderFirst || Book(message, task, task.CheckHeader(message.size));
+  return message.disposition != Disposition::kHeaderFirst ||
+         Book(message, task, task.CheckHeader(message.announced_size));
 }
 
 bool POPClient::Fetch(std::uint32_t number, Message& message) {
@@ -382,13 +383,13 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   if (message.disposition != Disposition::kFetch) return true;
   if (message.known_as != 0) return Book(message, task, task.Complete(message.known_as));
 
-  const bool is_cut =
-      account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst && task.size() + kSizeTolerance < message.size;
+  const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst &&
+                      task.size() + kSizeTolerance < message.announced_size;
   arrived_size_ += task.size();
   arrived_.push_back({number,
                       std::move(task),
                       {.envelope = {.is_whole = !is_cut, .login = account_.user},
-                       .announced_size = message.size,
+                       .announced_size = message.announced_size,
                        .server_flag = keeps_mail() ? ItemRecord::kMirrored : ItemRecord::kLeavingServer}});
   return true;
 }

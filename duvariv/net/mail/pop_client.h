@@ -34,10 +34,10 @@ class POPClient : public Conversation {
   enum class Disposition { kLeave, kDelete, kCompare, kFetch, kHeaderFirst };
   struct Message {
     Disposition disposition = Disposition::kFetch;
-    std::string key;        // empty until its unique id is known
-    std::string older_key;  // of a stored message whose id it was given
-    std::uint64_t size = 0;
-    std::uint32_t known_as = 0;  // the stored message with its id
+    std::string key;                   // empty until its unique id is known
+    std::string older_key;             // of a stored message whose id it was given
+    std::uint64_t announced_size = 0;  // 0 if no sizes were listed
+    std::uint32_t known_as = 0;        // the stored message with its id
     Disposition once_recognised = Disposition::kDelete;
     bool is_mirrored = false;  // The stored message counts as being on the server.
   };
