@@ -48,7 +48,7 @@ bool ConfirmAbandon(HWND owner) {
 RegMessageDialog::RegMessageDialog(HWND owner, const std::string& text, const MessageChoices& choices)
     : XModalDialog(kNumber, owner),
       choices_(choices),
-      table_(kNumber, "On-line Registration", Edit{kText}.Lines(14).Width(70).ReadOnly(), AllowedButtons(choices)) {
+      table_(kNumber, "Online registration", Edit{kText}.Lines(14).Width(70).ReadOnly(), AllowedButtons(choices)) {
   text_.SetText(text);
 }
 
