@@ -112,12 +112,23 @@ void LocalDelivery::SetEnvelopeSender(const std::string& given) {
 bool LocalDelivery::IsMailingList(std::string_view address) const {
   RouteAddress parts = ParseEnvelopeAddress(InBrackets(std::string(address)));
   std::optional<MailingList> list = installation_.rules->FindMailingList(parts.local_part);
-  return list && EqualsNoCase(list->domain, parts.domain);
+  return list && EqualsNoCase(list->domain, parts.domain) && !HasAddressOfUsers(*list);
+}
+
+// Everybody can read a list, so one that was given the address of users here, or that of their mailbox on a server,
+// must not have their mail.
+bool LocalDelivery::HasAddressOfUsers(const MailingList& list) const {
+  return EqualsNoCase(JoinAddress(list.name, list.domain), login_) ||
+         (installation_.site->IsLocalDomain(list.domain) && !SeatsOf(list.name).empty());
 }
 
 // The message goes into the groups of these lists. Answers whether that does for the recipient, who may be one of the
 // lists, or have got it only because he reads one: kTaken when it is filed now, kKnown when the groups had it already.
 LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> lists, const RouteAddress& recipient) {
+  std::erase_if(lists, [&](const std::string& group) {
+    const std::optional<MailingList> list = installation_.rules->FindMailingList(MailingListName(group));
+    return list && HasAddressOfUsers(*list);
+  });
   if (lists.empty() || !installation_.news || !installation_.news_spool) return ListResult::kNotTaken;
   std::erase_if(lists, [&](const std::string& list) {
     return std::ranges::any_of(mailing_lists_, [&](const std::string& known) { return SameName(known, list); });
@@ -255,6 +266,7 @@ std::optional<std::vector<std::uint32_t>> LocalDelivery::FindAddressLists(Addres
 bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
                             const std::string& login) {
   SetEnvelopeSender(envelope_sender);
+  login_ = login;
   for (const std::string_view name : {std::string_view(login), SplitAddress(login).local_part})
     if (mailbox_.empty() && !SeatsOf(name).empty()) mailbox_ = name;
   std::vector<std::string> recipients = envelope_recipients;

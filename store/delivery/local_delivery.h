@@ -26,6 +26,7 @@
 namespace store {
 
 struct MailBox;
+struct MailingList;
 
 struct MailRecipient {
   NamedAddress mailbox;
@@ -82,6 +83,7 @@ class LocalDelivery {
   bool IsWrittenBy(std::uint16_t seat) const;
   bool IsOwnReportReturned() const;
   bool IsMailingList(std::string_view address) const;
+  bool HasAddressOfUsers(const MailingList& list) const;
   bool IsNamed(std::string_view user);
   Seats SeatsOf(std::string_view user) const;
   enum class ListResult { kFailed, kTaken, kNotTaken, kKnown };
@@ -97,6 +99,7 @@ class LocalDelivery {
   std::vector<std::string> mailing_lists_;
   std::vector<MailRecipient> moderators_;
   NamedAddress first_recipient_;
+  std::string login_;    // of the mailbox on a server
   std::string mailbox_;  // the e-mail name that it belongs to; "" for nobody's
   bool is_written_ = false;
 

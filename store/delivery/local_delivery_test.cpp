@@ -191,6 +191,26 @@ TEST_F(LocalDeliveryTest, WhoIsNamedBesidesAListGetsTheMailToo) {
   EXPECT_EQ(lists, Texts{"!cooks"});
 }
 
+TEST_F(LocalDeliveryTest, AListThatWasGivenTheAddressOfUsersTakesAndShowsNothingOfTheirs) {
+  using namespace std::string_literals;
+  SetRules(RuleSink::kMailingLists, {{5, 0, 0, "\0Ben\0example.com\0\0"s}, {5, 0, 0, "\0cleo.cook\0example.net\0\0"s}});
+  struct {
+    Texts header, envelope;
+    std::string login;
+    Texts copies;
+  } cases[] = {
+      {{"To: ben@example.com"}, {"<ben@example.com>"}, "", {"in 2 box2"}},
+      {{"To: ben@example.com"}, {}, "ben", {"in 2 box2"}},
+      {{"To: ann@example.com", "Cc: ben@example.com"}, {}, "", {"in 1 box1", "in 2 box2"}},
+      {{"To: cleo.cook@example.net"}, {}, "Cleo.Cook@example.net", {"in 3 box3"}},
+  };
+  for (const auto& [header, envelope, login, copies] : cases) {
+    const auto deliver = [&](LocalDelivery& delivery) { return delivery.Deliver("", envelope, login); };
+    EXPECT_EQ(Store(header, deliver), copies) << messages;
+    EXPECT_EQ(lists, Texts()) << messages;
+  }
+}
+
 TEST_F(LocalDeliveryTest, WrittenMailIsSentAndDelivered) {
   auto write = [](LocalDelivery& delivery) {
     return delivery.FileWritten({.seat = 1, .news_tags = {"travel"}, .access = 1});

@@ -2,13 +2,17 @@
 
 #include <algorithm>
 
+#include "core/app/user_rights.h"
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "core/text/address.h"
 #include "mailapp/admin/rules/strings.h"
+#include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/option_edits.h"
 #include "message/body/wildcards.h"
 #include "message/header/address_checker.h"
 #include "message/header/mailbox.h"
+#include "store/admin/site_settings.h"
 #include "store/rules/rule_compiler.h"
 #include "uikit/dialogs/alerts.h"
 
@@ -158,6 +162,7 @@ RuleDialog::RuleDialog(HWND owner, RuleTable table, const Rule& rule, const Rule
       table_(table),
       others_(others),
       is_new_list_(rule.list.name.empty()),
+      may_choose_kind_(table != RuleTable::kMailingLists || core::GetUserRights().Has(core::kAdministrateNews)),
       rule_(rule),
       kind_(table == RuleTable::kMailingLists && rule.text.empty() ? kNoRule : unsigned{rule.kind}) {
   const std::vector<unsigned> kinds = KindsOf(table);
@@ -207,7 +212,8 @@ void RuleDialog::OnKind(UINT id) {
 void RuleDialog::ShowKind() {
   for (const unsigned kind : KindsOf(table_)) {
     CheckDlgButton(m_hWnd, kKindButtons + kind, kind == kind_);
-    if (const HWND field = GetDlgItem(kKindFields + kind)) ::EnableWindow(field, kind == kind_);
+    ::EnableWindow(GetDlgItem(kKindButtons + kind), may_choose_kind_ || kind == kind_);
+    if (const HWND field = GetDlgItem(kKindFields + kind)) ::EnableWindow(field, may_choose_kind_ && kind == kind_);
   }
 }
 
@@ -217,7 +223,7 @@ void RuleDialog::OnOK() {
 
 void RuleDialog::GetInvalidControl(uikit::InvalidField& invalid) {
   if (list_name_) ReadList(invalid);
-  if (!invalid.id) ReadText(invalid);
+  if (!invalid.id && may_choose_kind_) ReadText(invalid);
   if (action_) rule_.accepts = action_->GetValue() == 0;
   if (seats_) rule_.seats = seats_->GetSeats();
   if (seats_ && rule_.seats.empty()) seats_->SetError(invalid, text::kRuleTitle, text::kTickRouteingSeats);
@@ -240,6 +246,10 @@ void RuleDialog::ReadList(uikit::InvalidField& invalid) {
     list_name_->SetError(invalid, text::kMailingListTitle, 0, core::FormatRes(text::kListExists, list.name));
   list_domain_->RequireText(invalid, text::kMailingListTitle, text::kListDomainBlank, list.domain);
   if (!invalid.id && !message::AddressChecker(title).CheckDomain(list.domain)) invalid.id = kListDomain;
+  const store::Installation& files = GetApp().installation();
+  if (files.site->IsLocalDomain(list.domain) && files.seats->FindEmailName(list.name))
+    list_name_->SetError(invalid, text::kMailingListTitle, 0,
+                         core::FormatRes(text::kListIsOwnAddress, core::JoinAddress(list.name, list.domain)));
   message::NamedAddress request;
   if (!invalid.id && !list.note.empty() && !message::CheckMailbox(list.note, title, request)) invalid.id = kListRequest;
 }

@@ -46,6 +46,7 @@ class RuleDialog : public uikit::XModalDialog {
   const RuleTable table_;
   const Rules& others_;
   const bool is_new_list_;
+  const bool may_choose_kind_;  // Whoever may only subscribe to lists can't have them take other mail.
   Rule rule_;
   unsigned kind_;  // as chosen; 0 for a list without a rule
 

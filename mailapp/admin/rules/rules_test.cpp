@@ -2,6 +2,7 @@
 #include "mailapp/admin/controls/button_list.h"
 #include "mailapp/admin/rules/rule_dialog.h"
 #include "mailapp/admin/testing/admin_fixture.h"
+#include "mailapp/admin/users/accounts.h"
 #include "store/news/news_base.h"
 
 namespace mailapp {
@@ -120,6 +121,46 @@ TEST_F(RulesTest, MailingListGetsAGroupAndItsRequestsAreWritten) {
   EXPECT_FALSE(files().rules->HasMailingLists());
   EXPECT_FALSE(IsSubscribed("!traders"));
   EXPECT_THAT(ActiveDocument()->GetTitle(), testing::ContainsRegex("[Uu]nsubscribe"));
+}
+
+TEST_F(RulesTest, AListCannotHaveTheAddressOfAUser) {
+  const Rules none;
+  for (const auto& [name, domain, result] : {
+           std::tuple{"Ann", "mail.example.com", IDCANCEL},
+           {"Ann", "example.org", IDOK},
+           {"traders", "example.com", IDOK},
+       }) {
+    Type(RuleDialog::kListName, name), Type(RuleDialog::kListDomain, domain), Press(IDOK);
+    if (result == IDCANCEL) Press(IDCANCEL);
+    EXPECT_EQ(RuleDialog(GetApp().main_window(), RuleTable::kMailingLists, {}, none).DoModal(), result) << domain;
+  }
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("'Ann@mail.example.com' is the address of a user")));
+}
+
+TEST_F(RulesTest, WhoMayOnlySubscribeToListsChoosesNoOtherMail) {
+  const RulePlace lists{RuleTable::kMailingLists};
+  const Rule admins{.kind = Rule::kSubject, .text = "[birds]*", .list = {.name = "birds", .domain = "example.org"}};
+  ASSERT_TRUE(WriteRules(files(), lists, {admins}));
+  RefreshSeatTables();  // or else the dialog does, and the user has all rights again
+  core::GetUserRights().SignOn(GetApp().seat(), core::kSubscribeToLists);
+  const auto expect_only = [](unsigned chosen) {
+    Then([=] {
+      for (const unsigned kind : {0u, unsigned{Rule::kEmailName}, unsigned{Rule::kSubject}, unsigned{Rule::kCustom}})
+        EXPECT_EQ(IsWindowEnabled(Control(RuleDialog::kKindButtons + kind)) != 0, kind == chosen) << kind;
+      EXPECT_FALSE(IsWindowEnabled(Control(RuleDialog::kKindFields + unsigned{Rule::kSubject})));
+    });
+  };
+  Select(kRules, 0), Press(kRules + ButtonList::kAlter), expect_only(Rule::kSubject);
+  Type(RuleDialog::kListDomain, "example.net"), Press(IDOK);
+  Press(kRules + ButtonList::kAdd), expect_only(0);
+  Type(RuleDialog::kListName, "traders"), Type(RuleDialog::kListDomain, "example.org"), Press(IDOK), Press(IDOK);
+  RunCommand(command::kConfigureRouteing);
+
+  const Rules stored = ReadRules(files(), lists).value();
+  ASSERT_EQ(stored.size(), 2u);
+  EXPECT_EQ(stored[0].kind, Rule::kSubject);
+  EXPECT_EQ(stored[0].text + " " + stored[0].list.domain, "[birds]* example.net");
+  EXPECT_EQ(stored[1].text, "");
 }
 
 TEST_F(RulesTest, DeadLettersNeedARecipient) {

@@ -1,6 +1,10 @@
 // File, Configure, Email names.
+#include <algorithm>
+
 #include "core/base/format.h"
 #include "core/base/text.h"
+#include "core/file/profile_file.h"
+#include "core/text/address.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/controls/button_list.h"
 #include "mailapp/admin/controls/tick_list.h"
@@ -11,6 +15,7 @@
 #include "mailapp/shell/app/app_off.h"
 #include "store/admin/admin_file.h"
 #include "store/records/installation.h"
+#include "store/setup/data_paths.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -42,6 +47,19 @@ const DialogTable kDetailsTable{
 store::AdminFile& Admin() { return *GetApp().installation().admin; }
 bool MayAlterNames() { return core::GetUserRights().Has(core::kAlterEmailNames); }
 
+// Whoever has such a name gets the mail in that mailbox that names nobody here.
+bool IsLoginOfMailbox(std::string_view name) {
+  constexpr std::string_view kMailboxes = "MAILSERVER";
+  core::ProfileFile online;
+  if (!online.Load(store::GetOnlineSettingsPath(), core::ProfileFile::Access::kOpenForEachUse,
+                   core::ProfileFile::Missing::kFail))
+    return false;
+  return std::ranges::any_of(online.SubKeys(kMailboxes), [&](const std::string& number) {
+    const std::string login = online.GetString(kMailboxes, number, "User");
+    return core::EqualsNoCase(login, name) || core::EqualsNoCase(core::SplitAddress(login).local_part, name);
+  });
+}
+
 class EmailNameDialog : public uikit::XModalDialog {
  public:
   EmailNameDialog(HWND owner, const std::string& name, const store::Seats& seats)
@@ -67,6 +85,8 @@ class EmailNameDialog : public uikit::XModalDialog {
     entry.is_email_name = true;
     CheckEntryName(invalid, name_, text::kEmailNamesTitle, entry,
                    IsRenamed() ? std::nullopt : std::optional(entry.number));
+    if (!MayAlterNames() && IsLoginOfMailbox(entry.name))
+      name_.SetError(invalid, text::kEmailNamesTitle, 0, core::FormatRes(text::kEntryIsLogin, entry.name));
     if (seats_.GetSeats().empty()) seats_.SetError(invalid, text::kEmailNamesTitle, text::kTickEmailNameSeats);
   }
 

@@ -8,7 +8,9 @@
 #include "mailapp/shell/app/app_off.h"
 #include "message/header/address_checker.h"
 #include "store/admin/admin_file.h"
+#include "store/admin/site_settings.h"
 #include "store/records/installation.h"
+#include "store/rules/rule_tables.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -64,6 +66,13 @@ unsigned TextOf(Obstacle obstacle) {
   }
 }
 
+// A list may have an address in one of our domains. Its letters would go to whoever takes that name.
+bool IsNewNameOfList(const std::string& name) {
+  const store::Installation& files = GetApp().installation();
+  const std::optional<store::MailingList> list = files.rules->FindMailingList(name);
+  return list && files.site->IsLocalDomain(list->domain) && !files.seats->FindEmailName(name);
+}
+
 }  // namespace
 
 layout::Part RightsFields(std::uint32_t rights) {
@@ -95,6 +104,8 @@ void CheckEntryName(uikit::InvalidField& invalid, const uikit::XEdit& field, uns
   const bool is_former_name = own_number && admin.IsOwnEmailName(entry.name, *own_number);  // It can be taken back.
   if (conflict == store::Found::kFound && !is_former_name)
     field.SetError(invalid, title, 0, core::FormatRes(text::kEntryNameTaken, entry.name));
+  else if (entry.is_email_name && IsNewNameOfList(entry.name))
+    field.SetError(invalid, title, 0, core::FormatRes(text::kEntryIsMailingList, entry.name));
   else if (conflict == store::Found::kFailed ||
            (entry.is_email_name && !message::AddressChecker(LoadString(title)).CheckIdentity(entry.name)))
     invalid.id = field.id();

@@ -133,12 +133,17 @@ TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {
   EXPECT_EQ(Entry("guest").rights, guest.rights);
   EXPECT_EQ(box().identity().full_name, "Gus");
 
-  // Neither another's email name nor a user's name can be taken over.
+  // Neither another's email name nor a user's name can be taken over, nor mail that is for everybody.
+  ASSERT_TRUE(WriteRules(files(), {RuleTable::kMailingLists}, {{.list = {.name = "cooks", .domain = "example.com"}}}));
+  core::ProfileFile(store::GetOnlineSettingsPath(), core::ProfileFile::Access::kOpenForEachUse)
+      .SetString("MAILSERVER", "1", "User", "family@example.com");
   Then([] { EXPECT_FALSE(IsWindowEnabled(Control(kNames + ButtonList::kAlter))); });
-  Press(kNames + ButtonList::kAdd), Type(kEmailName, "Sales"), Press(IDOK), Type(kEmailName, "ann"), Press(IDOK);
-  Type(kEmailName, "gus"), Press(IDOK), Press(IDOK);
+  Press(kNames + ButtonList::kAdd);
+  for (const char* name : {"Sales", "ann", "Cooks", "Family", "gus"}) Type(kEmailName, name), Press(IDOK);
+  Press(IDOK);
   RunCommand(command::kConfigureEmailNames);
-  EXPECT_THAT(alerts, ElementsAre(HasSubstr("already"), HasSubstr("already")));
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("already"), HasSubstr("already"), HasSubstr("mailing list"),
+                                  HasSubstr("login of a mailbox")));
   EXPECT_THAT(files().seats->FindEmailName("sales")->seats, ElementsAre(1));
   EXPECT_THAT(files().seats->FindEmailName("gus")->seats, ElementsAre(guest.number));
 }
