@@ -29,7 +29,7 @@ void CNewsDlg::Show(CTSDIALOG_ID id, const std::string& address, std::string_vie
 
 void CNewsDlg::Hide() {
   state().html_lock = false;
-  PageDlg::Hide();
+  HideDialog();
 }
 
 }  // namespace games

@@ -26,18 +26,10 @@ skin::Form PageDlg::PagePopup(skin::Caption title, SIZE size, skin::Items button
 
 void PageDlg::ShowPage(CTSDIALOG_ID id, const std::string& address) {
   if (!m_hWnd && !Create()) return;
-  if (!IsOnView()) active_before_ = GetActiveWindow();
   history_.clear();
   Open(address);
   ShowDialog(id);
   view_.SetFocus();
-}
-
-// The keyboard goes back to the pop-up from which help was asked for.
-void PageDlg::Hide() {
-  const bool was_active = m_hWnd && GetActiveWindow() == m_hWnd;
-  HideDialog();
-  if (was_active && ::IsWindowVisible(active_before_)) SetActiveWindow(active_before_);
 }
 
 void PageDlg::Open(const std::string& address) {

@@ -13,7 +13,7 @@ class PageDlg : public CTSDialog {
  public:
   enum : unsigned { kPageView = 100, kBackButton, kCloseButton, kAcceptButton, kRefuseButton };
 
-  virtual void Hide();
+  virtual void Hide() { HideDialog(); }
   const pages::Page& page() const { return view_.page(); }
   const MessageMap& Messages() override;
 
@@ -41,7 +41,6 @@ class PageDlg : public CTSDialog {
   pages::PageView view_;
   CTSBitmapButton back_{"Back"};
   std::vector<Visit> history_;
-  HWND active_before_ = 0;
 };
 
 }  // namespace games

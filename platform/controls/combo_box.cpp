@@ -5,6 +5,7 @@
 
 #include "platform/controls/list_box.h"
 #include "platform/window/bevel.h"
+#include "platform/window/focus_back.h"
 
 namespace {
 
@@ -441,9 +442,7 @@ void ComboBoxControl::Command(int code) {
 
 void ComboBoxControl::FocusMoved(bool gained) {
   if (!gained) Close(false);
-  // Who comes back from another program goes on typing.
-  const bool is_back = std::exchange(left_for_another_program_, !gained && !GetFocus());
-  if (edit_ && gained && !is_back) SendMessage(edit_, EM_SETSEL, 0, -1);
+  if (edit_ && gained && !IsFocusBack()) SendMessage(edit_, EM_SETSEL, 0, -1);
   Redraw();
   Notify(gained ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }

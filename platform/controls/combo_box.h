@@ -66,7 +66,7 @@ class ComboBoxControl : public Control {
   int field_height_ = 0;  // 0 uses the font's height.
   int drop_height_ = 0;   // of the open control, as it was asked for
   int drop_width_ = 0;
-  bool extended_ = false, dropped_ = false, setting_text_ = false, left_for_another_program_ = false;
+  bool extended_ = false, dropped_ = false, setting_text_ = false;
   int before_drop_ = -1;  // the selection to go back to
   TypeAhead type_ahead_;
 };

@@ -209,13 +209,14 @@ TEST(FileDialog, AClickOnItsOwnerActivatesNoOtherWindow) {
 TEST(CommonDialogs, EndOnRequestAndGiveTheirOwnerBack) {
   CColorDialog dialog;
   bool was_disabled = false;
-  RegisterClass({.name = "Owner", .procedure = [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+  RegisterClass({.name = "EndingOwner", .procedure = [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
                    if (message != WM_APP) return DefWindowProc(window, message, wparam, lparam);
                    was_disabled = !IsWindowEnabled(window);
                    dialog.EndDialog(IDCANCEL);
                    return LRESULT(0);
                  }});
-  HWND owner = CreateWindowEx({.class_name = "Owner", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, .cx = 200, .cy = 100});
+  HWND owner =
+      CreateWindowEx({.class_name = "EndingOwner", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, .cx = 200, .cy = 100});
   dialog.owner = owner;
   PostMessage(owner, WM_APP);
   EXPECT_EQ(dialog.DoModal(), IDCANCEL);

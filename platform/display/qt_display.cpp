@@ -158,6 +158,10 @@ bool QtDisplay::IsBeingPlaced(HWND window) {
 
 void QtDisplay::Show(HWND window, int command) {
   With(window, [=, this](TopWindow& top) {
+    // Some desktops would give the keyboard to the program that was used before.
+    QWindow* const next =
+        command == SW_HIDE && QGuiApplication::focusWindow() == &top ? top.transientParent() : nullptr;
+    if (next && next->isVisible()) next->requestActivate();
     top.ShowAs(command, IsUserElsewhere());
     // The program has given the keyboard up with the window. If the desktop doesn't minimise it, that is reported anew.
     if (top.windowStates() & Qt::WindowMinimized && reported_ == window) reported_ = 0;
@@ -371,7 +375,7 @@ void QtDisplay::FocusMoved() {
   if (now == reported_) return;
   if (now) ReportLocks();
   if (now)
-    input::Activated(now, true, IsMouseButtonHeld());
+    input::Activated(now, true, HasComeWithMouse());
   else
     input::Activated(reported_, false);
   reported_ = now;

@@ -151,6 +151,16 @@ void TopWindow::ChooseOwner(bool is_only_to_be_seen) {
   setTransientParent(appears_alone ? nullptr : owner_.data());
 }
 
+// It is back from its icon. What appeared without it meanwhile goes with it again, also to the next icon.
+void TopWindow::ClaimOwned() {
+  if (windowStates() & Qt::WindowMinimized) return;
+  for (TopWindow* owned : QtDisplay::Get()->Showing()) {
+    if (owned->owner_ != this || owned->transientParent()) continue;
+    owned->setTransientParent(this);
+    SetOwnerHint(*owned, *this);
+  }
+}
+
 void TopWindow::Grab(bool on) {
   grabs_ = on;
   if (IsDesktop() && (!on || isExposed())) setMouseGrabEnabled(on);
@@ -216,6 +226,7 @@ void TopWindow::exposeEvent(QExposeEvent*) {
 void TopWindow::NoticeRestored() {
   if (!(windowStates() & Qt::WindowMinimized) || !IsNormalOnDesktop(*this)) return;
   setWindowStates(windowStates() & ~Qt::WindowMinimized);
+  ClaimOwned();
   ReportPlace();
   QtDisplay::Get()->FocusMoved();
 }
@@ -309,6 +320,7 @@ bool TopWindow::event(QEvent* event) {
       input::MouseLeft(handle_);
       return QWindow::event(event);
     case QEvent::WindowStateChange:  // Desktops report it before or after the place, or without one.
+      ClaimOwned();
       ReportPlace();
       return QWindow::event(event);
     case QEvent::InputMethodQuery:  // for letters that take several keys

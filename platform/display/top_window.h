@@ -43,6 +43,7 @@ class TopWindow : public QWindow {
   void ReportPlace();
   void NoticeRestored();
   void ChooseOwner(bool is_only_to_be_seen);
+  void ClaimOwned();
   void ReportMouse(UINT message, const QMouseEvent& event);
   void CorrectPlace(const QMouseEvent& event);
   POINT Inside(QPointF screen) const;

@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QWindow>
 #include <algorithm>
+#include <chrono>
 #include <optional>
 // Qt's headers must come first.
 #include <X11/XKBlib.h>
@@ -87,6 +88,8 @@ class InputFilter : public QAbstractNativeEventFilter {
   bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
+  // Desktops wait a little before the focus follows.
+  bool HasMouseJustMoved() const { return moved_ != Clock::time_point() && Clock::now() - moved_ < kLongestFocusDelay; }
 
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
     constexpr std::uint8_t kSentByProgram = 0x80;
@@ -109,6 +112,8 @@ class InputFilter : public QAbstractNativeEventFilter {
         const auto& press = reinterpret_cast<const xXIRawEvent&>(event);
         if (!presses_ || press.extension != presses_) return false;
         if (press.evtype == XI_ButtonPress) last_own_ = press.time;
+        if (press.evtype == XI_Motion) moved_ = Clock::now();
+        if (press.evtype == XI_Leave) moved_ = {};
         if (press.evtype != XI_RawButtonPress) return false;
         constexpr std::uint32_t kRightButton = 3;  // The wheel has the next numbers.
         if (press.detail <= kRightButton) last_press_ = press.time;
@@ -121,10 +126,14 @@ class InputFilter : public QAbstractNativeEventFilter {
   }
 
  private:
+  using Clock = std::chrono::steady_clock;
+  static constexpr std::chrono::milliseconds kLongestFocusDelay{500};
+
   InputWatch watch_;
   std::uint8_t presses_ = 0;
   std::int64_t last_key_ = -1, last_use_ = -1;    // the server's times; -1: never
   std::int64_t last_press_ = -1, last_own_ = -1;  // of a button anywhere; of a key or button in our windows
+  Clock::time_point moved_;  // when the mouse last moved over one of our windows, while it is there
 };
 InputFilter& Filter() {
   static InputFilter filter;
@@ -166,9 +175,11 @@ bool HasPressedElsewhere() { return Filter().HasPressedElsewhere(); }
 
 void ForgetPressElsewhere() { Filter().ForgetPressElsewhere(); }
 
-bool IsMouseButtonHeld() {
+// A held button shows here before Qt has heard of the press.
+bool HasComeWithMouse() {
   Display* const server = ServerOfQt();
   if (!server) return false;
+  if (Filter().HasMouseJustMoved()) return true;
   Window root, child;
   int x, y, inner_x, inner_y;
   unsigned held = 0;
@@ -196,6 +207,10 @@ bool IsNormalOnDesktop(const QWindow& window) {
 void ActivateForUser(const QWindow& window) {
   constexpr long kByUser = 2;
   if (Display* const server = ServerOfQt()) TellDesktop(server, window, "_NET_ACTIVE_WINDOW", {kByUser, CurrentTime});
+}
+
+void SetOwnerHint(const QWindow& window, const QWindow& owner) {
+  if (Display* const server = ServerOfQt()) XSetTransientForHint(server, window.winId(), owner.winId());
 }
 
 // Qt's own modality would also block the owner's other windows, such as an alert of another thread.

@@ -29,7 +29,9 @@ void WatchInput(const InputWatch& watch);
 // moved the keyboard there.
 bool HasPressedElsewhere();
 void ForgetPressElsewhere();
-bool IsMouseButtonHeld();  // also before Qt has heard of the press
+// Whether the keyboard comes to one of our windows because of the mouse: by a click, or by moving there, on desktops
+// whose focus follows it.
+bool HasComeWithMouse();
 
 // Whether an Alt that was pressed at that time of the server has been used for anything else since. It knows also what
 // Qt has not delivered yet.
@@ -44,6 +46,9 @@ bool IsNormalOnDesktop(const QWindow& window);
 // Asks the desktop for the keyboard as a task list does, for a user who has called the window from another program. The
 // time of the last input here is older than that, and many desktops would go by it.
 void ActivateForUser(const QWindow& window);
+
+// Tells the desktop the owner of a window that is showing. Qt does so only when it shows one.
+void SetOwnerHint(const QWindow& window, const QWindow& owner);
 
 // Tells the desktop whether a window that is showing keeps its owner from taking input.
 void SetModalHint(QWindow& window, bool is_modal);

@@ -150,6 +150,21 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
   DestroyWindow(tool);
 }
 
+TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeABoxThatCloses) {
+  const auto make = [&] { return Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top); };
+  const HWND tool = make(), unused = make();
+  for (const HWND used : {tool, top}) {
+    SetFocus(used);
+    const HWND box = make();
+    SetFocus(box);
+    SetWindowPos(unused, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    DestroyWindow(box);
+    EXPECT_EQ(GetFocus(), used);
+  }
+  DestroyWindow(unused);
+  DestroyWindow(tool);
+}
+
 TEST_F(Windows, HearThatTheSessionEndsEvenIfTheyObject) {
   std::vector<UINT> heard;
   SetWindowProc(top, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {

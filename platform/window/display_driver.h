@@ -60,7 +60,7 @@ void Held(bool shift, bool control, bool alt);
 void KeyboardTaken();                                     // by the desktop, perhaps only for a command such as Alt+Tab
 void Locks(bool capitals, bool numbers);                  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
-void Activated(HWND top, bool active, bool by_click = false);
+void Activated(HWND top, bool active, bool by_mouse = false);
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
 void ClipboardTaken(bool has_text);                   // by another program

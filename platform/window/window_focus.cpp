@@ -1,6 +1,7 @@
 // Which window is active, has the focus, or has captured the mouse.
 #include <atomic>
 
+#include "platform/window/focus_back.h"
 #include "platform/window/hold_keys.h"
 #include "platform/window/window_tree.h"
 
@@ -17,10 +18,33 @@ bool MayTakeFocus(HWND window) {
   return true;
 }
 
+// Notes what has the focus of a top-level window. Returns whether that had it before, too, and the focus was elsewhere
+// since. Parents only pass it on.
+bool NoteFocus(HWND from, HWND to) {
+  Tree tree;
+  Window *const window = tree[to], *const loser = tree[from];
+  if (!window) return false;
+  Window* const top = Tree::Top(window);
+  const bool had_it = top->last_focus == to;
+  if (!Tree::Contains(window, tree[top->last_focus])) top->last_focus = to;
+  static unsigned uses = 0;
+  top->last_use = ++uses;
+  return had_it && (!loser || Tree::Top(loser) != top || Tree::Contains(loser, window));
+}
+
+// What is shown again is entered anew.
+void ForgetFocusInHidden(HWND window) {
+  Tree tree;
+  Window* const w = tree[window];
+  if (!w || w->Is(WS_VISIBLE)) return;
+  HWND& last = Tree::Top(w)->last_focus;
+  if (Tree::Contains(w, tree[last])) last = 0;
+}
+
 void MoveFocus(HWND to) {
   HWND from = std::exchange(Mine().focus, to);
   if (from == to) return;
-  if (to) Mine().last_focus = to;
+  if (to) Mine().is_focus_back = NoteFocus(from, to);
   if (from) SendMessage(from, WM_KILLFOCUS, to);
   if (to && Mine().focus == to) SendMessage(to, WM_SETFOCUS, from);  // the loser may have moved it on
 }
@@ -32,18 +56,20 @@ bool IsMinimised(Tree& tree, Window* window) {
   return false;
 }
 
-// The window that becomes active when this one goes: its owner, or the next in order.
+bool MayBeActive(const Window& top) {
+  return top.queue.get() == &Mine() && top.Is(WS_VISIBLE) && !top.Is(WS_DISABLED) && !top.dying &&
+         !NeverActive(top.style, top.ex_style);
+}
+
+// The window that becomes active when this one goes.
 HWND Heir(HWND window) {
   Tree tree;
   Window* w = tree[window];
   if (!w || w->parent) return 0;
-  auto usable = [&](Window* other) {
-    return other && other != w && other->queue == w->queue && other->Is(WS_VISIBLE) && !other->Is(WS_DISABLED) &&
-           !other->dying && !IsMinimised(tree, other) && !NeverActive(other->style, other->ex_style);
-  };
-  if (Window* owner = tree[w->owner]; usable(owner)) return owner->handle;
+  const auto is_usable = [&](Window* other) { return other && MayBeActive(*other) && !IsMinimised(tree, other); };
+  if (is_usable(tree[w->owner])) return LastUsedOver(w->owner, window);
   for (Window* other : tree.Tops())
-    if (usable(other)) return other->handle;
+    if (other != w && is_usable(other)) return other->handle;
   return 0;
 }
 
@@ -74,13 +100,35 @@ void Activate(HWND window, int how, bool focus) {
 }
 
 void KeepFocus() {
-  const HWND active = Mine().active, last = Mine().last_focus;
-  const HWND window = GetTopLevelWindow(last) == active ? last : active;
-  if (active && !Mine().focus && MayTakeFocus(window)) MoveFocus(window);
+  const HWND active = Mine().active;
+  if (!active || Mine().focus) return;
+  HWND last = 0;
+  {
+    Tree tree;
+    if (const Window* const w = tree[active]) last = w->last_focus;
+  }
+  const HWND window = IsWindow(last) ? last : active;
+  if (MayTakeFocus(window)) MoveFocus(window);
 }
+
+HWND LastUsedOver(HWND owner, HWND without) {
+  Tree tree;
+  const Window* last = tree[owner];
+  for (const Window* top : tree.Tops()) {
+    const Window* below = top;
+    while (below && below->handle != owner) below = tree[below->owner];
+    // With its owner, it also comes back from the icon.
+    if (!below || top->handle == without || (top->Is(WS_MINIMIZE) && !below->Is(WS_MINIMIZE))) continue;
+    if (top->last_use > last->last_use && MayBeActive(*top)) last = top;
+  }
+  return last ? last->handle : 0;
+}
+
+bool IsFocusBack() { return Mine().is_focus_back; }
 
 void GiveUp(HWND window) {
   MessageQueue& queue = Mine();
+  ForgetFocusInHidden(window);
   if (queue.capture == window || IsChild(window, queue.capture)) ReleaseCapture();
   if (GetWindowStyle(window) & WS_CHILD) {
     const auto inside = [&] { return queue.focus == window || IsChild(window, queue.focus); };

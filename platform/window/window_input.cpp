@@ -191,14 +191,6 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
-// The window that had the focus last, if it stands over this one; else this one.
-HWND LastUsedOver(HWND owner) {
-  const HWND used = GetTopLevelWindow(MessageQueue::Current().last_focus);
-  HWND above = used;
-  while (above && above != owner) above = GetWindow(above, GW_OWNER);
-  return above && IsWindowVisible(used) && IsWindowEnabled(used) ? used : owner;
-}
-
 // The character for a key message that carries none, as those that programs make themselves.
 BYTE PlainCharacter(WPARAM key) {
   switch (key) {
@@ -412,7 +404,7 @@ void Placed(HWND top, const RECT& place, int size_kind) {
   queue->PostAction([=] { PlacedByDisplay(top); });
 }
 
-void Activated(HWND top, bool active, bool by_click) {
+void Activated(HWND top, bool active, bool by_mouse) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
@@ -420,8 +412,8 @@ void Activated(HWND top, bool active, bool by_click) {
     if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active) {
       // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
-      // on in a window over it. A click means the one that it hits.
-      const bool is_back = !by_click && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
+      // on in a window over it. The mouse means the one that it points at.
+      const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       if (wanted != top)
         RaisePopup(wanted);

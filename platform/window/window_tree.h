@@ -19,7 +19,9 @@
 
 struct Window {
   HWND handle = 0, owner = 0;
-  HWND above = 0;  // See KeepAbove.
+  HWND above = 0;         // See KeepAbove.
+  HWND last_focus = 0;    // of a top-level window: what in it had the focus last
+  unsigned last_use = 0;  // and when: the latest has the highest number
   Window* parent = nullptr;
   std::vector<Window*> children;  // front first
   std::shared_ptr<MessageQueue> queue;
@@ -145,6 +147,8 @@ void ShowOnDisplay(HWND window, int command);
 // window_focus.cpp
 void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0: none of this thread's
 void GiveUp(HWND window);  // Takes focus, capture and activation from a window that is hidden or destroyed.
+// Of the owner and the windows over it, the one that had the focus last, leaving out the one that is about to go.
+HWND LastUsedOver(HWND owner, HWND without = 0);
 // Called before each message. The active window takes the focus if nothing has it: it may have been an icon or disabled
 // until now, or the window that had the focus is gone.
 void KeepFocus();

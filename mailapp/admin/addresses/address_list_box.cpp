@@ -4,6 +4,7 @@
 #include "mailapp/admin/addresses/book_access.h"
 #include "mailapp/admin/addresses/strings.h"
 #include "mailapp/admin/admin_commands.h"
+#include "platform/window/focus_back.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -58,8 +59,9 @@ void AddressListBox::FollowTyping() {
 
 void AddressListBox::FocusFindField() {
   if (!find_.m_hWnd) return;
+  const bool was_there = GetFocus() == find_.m_hWnd;
   find_.SetFocus();
-  find_.SendMessage(EM_SETSEL, 0, -1);
+  if (was_there || !IsFocusBack()) find_.SendMessage(EM_SETSEL, 0, -1);
 }
 
 void AddressListBox::ReloadIfChanged() {

@@ -23,7 +23,7 @@ class AddressListBox : public uikit::ModelListBox {
   void Start(HWND dialog);  // once the controls are there
   void Fit();               // after the list's size has changed
   void FollowTyping();      // For the find field's EN_CHANGE. Only an entry that begins so is selected.
-  void FocusFindField();    // What is typed next replaces its text.
+  void FocusFindField();    // What is typed next replaces its text, unless the user comes back from another window.
   void ReloadIfChanged();
   void ShowEntry(std::uint32_t number);
   // The up and down keys move through the list while the focus is in the find field. Returns whether it took the key.

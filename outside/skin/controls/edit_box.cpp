@@ -1,10 +1,9 @@
 #include "outside/skin/controls/edit_box.h"
 
-#include <utility>
-
 #include "outside/skin/drawing.h"
 #include "platform/base/letters.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/focus_back.h"
 #include "platform/window/mouse_wheel.h"
 
 using namespace skin;
@@ -108,12 +107,8 @@ void CTSEditBox::FollowWithBar() {
 void CTSEditBox::OnFieldEvent(UINT code) {
   if (code == EN_SETFOCUS) NoteFocus();
   if (code == EN_SETFOCUS || code == EN_KILLFOCUS) {
-    // Who comes back from another program goes on typing, and enters nothing anew.
-    static HWND left_for_another = 0;
-    const bool is_back = code == EN_SETFOCUS && std::exchange(left_for_another, 0) == m_hWnd;
-    if (code == EN_KILLFOCUS && !GetFocus()) left_for_another = m_hWnd;
     Redraw();
-    if (!is_back) Report(code == EN_SETFOCUS ? kGotFocus : kLostFocus);
+    if (code == EN_KILLFOCUS || !IsFocusBack()) Report(code == EN_SETFOCUS ? kGotFocus : kLostFocus);
   } else if (code == EN_CHANGE && text_ != GetText()) {
     text_ = GetText();
     Report(kChanged);
