@@ -143,7 +143,8 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
     article_flags_ = article->flags;
     const auto filed = article->flags & kArticleFiled ? installation_.news_spool->ParseStoredHeader(article->number)
                                                       : std::optional<MessageHeader>();
-    is_like_another_ = filed && !SameAddress(filed->Author().address, header_.Author().address);
+    is_like_another_ =
+        filed && (!IsOfMailingList(*filed) || !SameAddress(filed->Author().address, header_.Author().address));
   }
   const std::uint16_t flags = article_flags_.value_or(0);
   const bool is_known = flags & kArticleFiled;

@@ -110,7 +110,7 @@ class LocalDelivery {
   };
   std::optional<Named> named_;
   std::optional<std::uint16_t> article_flags_;  // of the message in the news base
-  bool is_like_another_ = false;                // that one has its id, but another author
+  bool is_like_another_ = false;                // that one has its id, but is another author's or a newsgroup's
   std::map<AddressBook::Learn, std::vector<std::uint32_t>> address_lists_;
 };
 

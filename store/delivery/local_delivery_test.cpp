@@ -177,6 +177,20 @@ TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {
   EXPECT_EQ(Receive({"From: dora@example.net", "To: cooks@example.org"}, {"<ann@example.com>"}), Texts{"in 1 box1"});
 }
 
+TEST_F(LocalDeliveryTest, AnArticleWithItsIdKeepsNoListsLetterAway) {
+  AddMailingList();
+  constexpr std::uint16_t kSubscribed = NewsGroup::kSubscribed;
+  ASSERT_TRUE(home.news.StoreGroup({.name = "rec.food", .flags = kSubscribed, .mask = kSubscribed}));
+  const Texts lines{"Newsgroups: rec.food", "From: x <eve@example.net>", "Message-ID: <m1@example.net>"};
+  MessageHeader article(true);
+  article.ParseHeaders(lines);
+  TextBlocks body;
+  body.Append("Buy this");
+  ASSERT_NE(home.news_spool.FileArticle({&article, {.header = lines, .has_empty_line = true, .body = &body}})->message,
+            0u);
+  EXPECT_EQ(Receive({"To: cooks@example.org"}, {"<ann@example.com>"}), Texts{"in 1 box1"});
+}
+
 TEST_F(LocalDeliveryTest, WhoIsNamedBesidesAListGetsTheMailToo) {
   AddMailingList();
   const Texts to_both{"To: Ben <ben@example.com>,", " Cooks <cooks@example.org>"};

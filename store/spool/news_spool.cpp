@@ -47,12 +47,11 @@ std::string MakeBlockHeader(const Article& article, TextKind kind, const std::ve
   return bytes;
 }
 
-// A stranger can only name a list beside newsgroups.
+}  // namespace
+
 bool IsOfMailingList(const MessageHeader& header) {
   return !header.newsgroups.empty() && std::ranges::all_of(header.newsgroups, IsMailingListName);
 }
-
-}  // namespace
 
 struct NewsSpool::Place {
   Numbers named;   // one for each group that the article names, 0 for those that don't want it

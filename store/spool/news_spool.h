@@ -35,6 +35,9 @@ struct ArticleFiling {
   OldNumbers old_numbers;
 };
 
+// Whether it came by mail, through a mailing list. A stranger's article can only name a list beside newsgroups.
+bool IsOfMailingList(const MessageHeader& header);
+
 class NewsSpool : public SpoolFile {
  public:
   explicit NewsSpool(Newsgroups& groups, RecordEngine& engine = SharedEngine()) : SpoolFile(engine), groups_(groups) {}

@@ -124,11 +124,10 @@ bool MessageTask::IsInMailingLists() {
   std::optional<BaseFile::KnownMessage> known =
       home_.news->FindByMessageId(header_.message_id.empty() ? header_.PrimaryId() : header_.message_id);
   if (!known || !(known->flags & kArticleFiled)) return false;
-  const std::optional<std::vector<std::string>> lines = ReadStoredHeader(*home_.news_spool, known->number);
-  if (!lines) return false;
-  MessageHeader stored;
-  stored.ParseHeaders(*lines);
-  return !stored.own_received.id.empty() && stored.own_received.id == header_.own_received.id;
+  // A stranger's article can have any such line.
+  const std::optional<MessageHeader> stored = home_.news_spool->ParseStoredHeader(known->number);
+  return stored && IsOfMailingList(*stored) && !stored->own_received.id.empty() &&
+         stored->own_received.id == header_.own_received.id;
 }
 
 bool MessageTask::HasHeaderOf(std::uint32_t message) const {

@@ -12,6 +12,7 @@
 #include "core/file/path_names.h"
 #include "core/kit/message_id.h"
 #include "core/records/journal.h"
+#include "duvariv/net/mail/received_line.h"
 #include "duvariv/net/testing/site_fixture.h"
 
 namespace duvariv {
@@ -177,6 +178,36 @@ TEST_F(PopClientTest, WhatIsDeletedHereAfterADropDoesNotComeBack) {
   EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of new")));
   EXPECT_THAT(letters, SizeIs(2));
   EXPECT_EQ(empty_basket(), 3u);  // all but the one that is still on the server
+}
+
+// Its group tells that the letter is there, but not a newsgroup, where strangers write.
+TEST_F(PopClientTest, AMailingListsLetterIsThereOnceAndAnArticleHidesNoLetter) {
+  using namespace std::string_literals;
+  ASSERT_TRUE(mail().ReplaceRules(RuleSink::kMailingLists, 0, {{5, 0, 0, "\0cooks\0example.org\0\0"s}}) &&
+              mail().RefreshRules(*home().rules) != Refreshed::kFailed);
+  letters = {{"1", "To: cooks@example.org\r\nMessage-ID: <soup@example.net>\r\n\r\nSoup\r\n"}};
+  for (const char* command : {"DELE 1", "none"}) {
+    odd_replies = {{command, "<drop>"}};
+    Collect();
+    EXPECT_THAT(Article("<soup@example.net>"), HasSubstr("Soup"));
+    EXPECT_EQ(mail().FindByMessageId("<soup@example.net>")->number, 0u);
+  }
+  EXPECT_THAT(letters, IsEmpty());
+
+  Subscribe("rec.food");
+  const MailboxNames names(account.user, account.host);
+  Texts lines =
+      ReceivedLine{names.host(), "example.com", "POP3", names.KeyOf("2"), "<" + names.mailbox() + ">"}.ToLines();
+  lines.insert(lines.end(), {"Newsgroups: rec.food", "From: eve@example.net", "Message-ID: <private@example.net>"});
+  message::MessageHeader article(true);
+  article.ParseHeaders(lines);
+  message::TextBlocks body;
+  ASSERT_NE(
+      home().news_spool->FileArticle({&article, {.header = lines, .has_empty_line = true, .body = &body}})->message,
+      0u);
+  letters = {{"2", "To: ann@example.com\r\nMessage-ID: <private@example.net>\r\n\r\nPrivate\r\n"}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(EndsWith("Private\n")));
 }
 
 TEST_F(PopClientTest, ANewMessageMayHaveTheIdOfADeletedOne) {
