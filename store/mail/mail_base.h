@@ -254,10 +254,11 @@ class MailBase : public BaseFile {
     bool is_last = false;
     std::uint32_t set = 0;
     std::uint32_t sender = 0;
-    TimeValue arrival;
+    TimeValue sent, arrival;
   };
   [[nodiscard]] std::optional<FragmentCopy> FindFragmentCopy(std::uint32_t message, bool incoming);
-  // Returns all messages of this one's fragment set, ordered by fragment number.
+  // Returns the messages of this one's fragment set, ordered by fragment number. Of several with the same number, that
+  // which was sent closest to this one comes first. What was written here is never taken from another posting.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> GetFragments(std::uint32_t message, bool incoming);
   struct FragmentSet {
     std::vector<std::uint32_t> messages;     // ordered by fragment number; empty unless the set is complete

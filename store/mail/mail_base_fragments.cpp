@@ -39,6 +39,21 @@ MailBase::FragmentSet Assemble(const std::vector<Copy>& copies, bool replace_dup
   return set;
 }
 
+// A letter's sections are stored in a row when it is posted: it ends where the numbers begin again. `copies` has the
+// latest first.
+void KeepPostedWith(std::uint32_t message, std::vector<Copy>& copies) {
+  const auto given = std::ranges::find(copies, message, &Copy::message);
+  if (given == copies.end()) return;
+  auto latest = given, earliest = given;
+  while (latest != copies.begin() && std::prev(latest)->number > latest->number) --latest;
+  while (std::next(earliest) != copies.end() && std::next(earliest)->number < earliest->number) ++earliest;
+  copies = std::vector<Copy>(latest, std::next(earliest));
+}
+
+std::uint32_t SecondsBetween(TimeValue one, TimeValue other) {
+  return std::max(one, other).Seconds() - std::min(one, other).Seconds();
+}
+
 }  // namespace
 
 std::optional<Copy> MailBase::FindFragmentCopy(std::uint32_t message, bool incoming) {
@@ -54,6 +69,7 @@ std::optional<Copy> MailBase::FindFragmentCopy(std::uint32_t message, bool incom
             .is_last = (item.fragment() & ItemRecord::kLastFragment) != 0,
             .set = item.set(),
             .sender = item.sender(),
+            .sent = item.sent(),
             .arrival = item.arrival()};
     return false;
   });
@@ -103,8 +119,10 @@ std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t m
   if (!copies) return std::nullopt;
   if (kind == SetKind::kCountedBySubject)
     std::erase_if(*copies, [&](const Copy& copy) { return copy.sender != given->sender; });
-  std::ranges::stable_sort(*copies, {},
-                           [&](const Copy& copy) { return std::pair(copy.number, copy.message != message); });
+  if (!incoming) KeepPostedWith(message, *copies);
+  std::ranges::stable_sort(*copies, {}, [&](const Copy& copy) {
+    return std::tuple(copy.number, copy.message != message, SecondsBetween(copy.sent, given->sent));
+  });
   std::vector<std::uint32_t> messages;
   for (const Copy& copy : *copies) messages.push_back(copy.message);
   return messages;

@@ -470,5 +470,32 @@ TEST_F(MailFixture, FindsACompleteSet) {
   ExpectSound();
 }
 
+TEST_F(MailFixture, TellsLettersOfOneSubjectApart) {
+  const auto add_letter = [&](std::uint16_t flags, int set, int sent) {
+    std::vector<std::uint32_t> letter;
+    for (const std::uint16_t place : {1, 2, 3 | ItemRecord::kLastFragment})
+      letter.push_back(
+          AddMessage({.state = kFiled, .flags = flags, .sent = TimeValue(sent), .set = set, .fragment = place})
+              .message);
+    return letter;
+  };
+  for (const std::uint16_t flags : {0, int(ItemRecord::kOutgoing)}) {
+    const int set = flags ? -1 : -2;
+    const std::vector<std::vector<std::uint32_t>> letters{add_letter(flags, set, 100), add_letter(flags, set, 160),
+                                                          add_letter(flags, set, 230)};
+    for (const auto& letter : letters)
+      for (const std::uint32_t message : letter) {
+        std::vector<std::uint32_t> nearest;
+        const auto found = base.GetFragments(message, !flags);
+        for (std::size_t number = 0; number < 3; ++number) nearest.push_back(found->at(number * found->size() / 3));
+        EXPECT_EQ(nearest, letter) << (flags ? "sent" : "received");
+      }
+    if (!flags) continue;
+    // What is missing isn't taken from another letter.
+    ASSERT_EQ(base.MoveItem(letters[0][2], 1, {kFiled, kWasteBasket, 0}), Moved::kMoved);
+    EXPECT_EQ(base.GetFragments(letters[0][0], false), (std::vector{letters[0][0], letters[0][1]}));
+  }
+}
+
 }  // namespace
 }  // namespace store
