@@ -191,6 +191,17 @@ TEST_F(Layout, ALineThatQuotesSomebodyElseKeepsHisMarks) {
   }
 }
 
+// Repeated on each new line, they would make the text many times as long.
+TEST_F(Layout, ALineOfNothingButMarksQuotesNobody) {
+  text.Erase(kWholeText);
+  text.set_kind(BlockKind::kQuotedInReply);
+  std::string marks;
+  for (int i = 0; i < 2000; ++i) marks += "> ";
+  text.InsertText(marks);
+  WrapQuotedText(text, context, fixed);
+  EXPECT_LT(text.size(), 2 * marks.size());
+}
+
 TEST_F(Layout, PrintingNumbersThePagesAndLeavesTheTextAlone) {
   for (int line = 1; line <= 100; ++line)
     text.InsertLine("Line " + std::to_string(line) + " is wider than twenty columns");

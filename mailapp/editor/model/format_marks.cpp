@@ -30,10 +30,11 @@ std::string PlainPrefix(const TextFormat& format, bool starts_paragraph) {
 }
 
 std::string QuoteMarksAt(const TextModel& text, TextOffset start) {
-  constexpr std::size_t kMost = 80;
-  const std::string line = text.ExportText({start, std::min(start + kMost, text.size())});
+  // Each line of a wrapped paragraph repeats the marks, so most of it must be left for the text.
+  constexpr std::size_t kMost = 40;
+  const std::string line = text.ExportText({start, std::min(start + kMost + 1, text.size())});
   const std::size_t last = line.substr(0, line.find_first_not_of("> ")).rfind('>');
-  if (last == line.npos) return {};
+  if (last == line.npos || last >= kMost) return {};
   return line.substr(0, last + 1) + (line.substr(last + 1).starts_with(' ') ? " " : "");
 }
 
