@@ -427,6 +427,22 @@ TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
   EXPECT_THAT(writer()->header().bcc, ElementsAre("eve@example.net"));
 }
 
+TEST_F(WriterTest, ForwardsWhatAnotherUserHasSentInTheUsersOwnName) {
+  ASSERT_TRUE(OpenNewMail(
+      box(), {.to = {"dora@example.org"}, .bcc = {"eve@example.net"}, .subject = "Plans", .body = {"Look"}}));
+  Post({IDYES});
+  MessageItem sent = ItemsIn(Tray::kOutTray).at(0);
+  ASSERT_EQ(GetApp().mail().FindStoredCopy(sent.message), store::Found::kFound);
+  ++sent.seat;
+  ASSERT_TRUE(OpenInWriter(box(), {.item = sent}));
+  Settle();
+  EXPECT_THAT(writer()->ReadHeader().to, IsEmpty());
+  SetWindowText(Control(MailHeaderBar::kTo), "fay@example.org");
+  Post({IDYES});
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("To: fay@example.org\n"), HasSubstr("Forwarded message follows"),
+                                  HasSubstr("Look"), Not(HasSubstr("eve@example.net"))));
+}
+
 TEST_F(WriterTest, AsksWhatBecomesOfAMessageThatHadReachedSomebody) {
   ASSERT_TRUE(
       OpenNewMail(box(), {.to = {"dora@example.org", "eve@example.net"}, .subject = "Plans", .body = {"Look"}}));

@@ -85,7 +85,8 @@ bool Forward(DocTray& tray, const items::MessageItem& item, Forwarding how, bool
 bool CopyMessage(DocTray& tray, const items::MessageItem& item);  // Its text, in a message to its sender.
 
 bool ForwardByMail(DocStand& origin, const Original& original, Forwarding how = Forwarding::kQuoted);
-// Goes on writing a message or an article of the user's own. The out tray withdraws it first.
+// Goes on writing a message or an article of the user's own. The out tray withdraws it first. What another user has
+// sent is forwarded.
 bool OpenInWriter(DocStand& origin, const Original& original);
 bool CancelArticle(DocStand& origin, const Original& original);
 
