@@ -64,16 +64,21 @@ class ReportText {
   MessageText text_;
 };
 
-// A writer may have given any address as the sender. The report has to reach that seat all the same.
+// A writer may have given any address as the sender, or one that he shares with others, who would get the report in his
+// place. A shared one is taken only if he has no other.
 std::string AddressOfWriter(const Installation& home, const OutgoingItem& item) {
-  auto is_writers = [&](const EmailName& name) { return ContainsId(home.seats->Expand(name.seats), item.seat); };
-  std::optional<EmailName> named = home.seats->FindEmailName(ParseEnvelopeAddress(item.sender).local_part);
-  if (named && is_writers(*named)) return item.sender;
+  const std::optional<EmailName> named = home.seats->FindEmailName(ParseEnvelopeAddress(item.sender).local_part);
   const std::shared_ptr<const SeatLists> lists = home.seats->lists();
-  auto own = std::ranges::find(lists->email_names, item.seat, &EmailName::owner);
-  if (own == lists->email_names.end()) own = std::ranges::find_if(lists->email_names, is_writers);
-  if (own == lists->email_names.end()) return item.sender;
-  return "<" + JoinAddress(own->name, home.site->values().local_domain) + ">";
+  for (const std::size_t most_readers : {std::size_t{1}, lists->users.size()}) {
+    const auto reaches_writer = [&](const EmailName& name) {
+      const Seats readers = home.seats->Expand(name.seats);
+      return ContainsId(readers, item.seat) && readers.size() <= most_readers;
+    };
+    if (named && reaches_writer(*named)) return item.sender;
+    const auto own = std::ranges::find_if(lists->email_names, reaches_writer);
+    if (own != lists->email_names.end()) return "<" + JoinAddress(own->name, home.site->values().local_domain) + ">";
+  }
+  return item.sender;
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "duvariv/net/mail/site.h"
 #include "duvariv/net/testing/site_fixture.h"
 #include "testkit/full_disk.h"
 
@@ -138,6 +139,17 @@ TEST_F(MailClientTest, OnlyARefusalBounces) {
     EXPECT_EQ(std::ranges::count(Send(), "."), !test.bounces) << test.reply;
     EXPECT_EQ(CountOutTray(), 0u);
   }
+}
+
+// Whoever opened the report first would have it alone, and the writer would believe that the message has arrived.
+TEST_F(MailClientTest, ARefusalIsReportedToTheWriterAloneUnderASharedName) {
+  ASSERT_TRUE(mail().EnsureSeatBoxes(2) && home().admin->WriteUser({.number = 2, .name = "ben"}, "") &&
+              home().admin->WriteEmailName("family", {1, 2}) && RefreshTables(home()));
+  Write({"To: bob@example.net", "Return-Path: <family@example.com>"});
+  odd_replies = {{"RCPT TO:<bob@example.net>", "550 No such user\r\n"}};
+  EXPECT_THAT(Send(), Contains("MAIL FROM:<family@example.com>"));
+  EXPECT_THAT(InTray(), SizeIs(1));
+  EXPECT_THAT(mail().WalkUserMessages(2).value(), IsEmpty());
 }
 
 TEST_F(MailClientTest, ARefusalInTheMidstOfTheTextBounces) {
