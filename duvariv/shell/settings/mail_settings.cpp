@@ -14,7 +14,7 @@
 namespace duvariv {
 namespace {
 
-constexpr std::string_view kMailServer = "MAILSERVER";
+constexpr std::string_view kMailServer = "MAILSERVER", kLogin = "User";
 
 // Each kind of settings names its keys once, in a function that is given one of these three.
 struct KeyReader {
@@ -111,7 +111,7 @@ void AccountKeys(const auto& key, auto& account, std::uint32_t& leave_mode) {
   const MailboxAccount usual;
   key("Server", account.host, usual.host);
   key("KnownAs", account.known_host, usual.known_host);
-  key("User", account.user, usual.user);
+  key(kLogin, account.user, usual.user);
   key("APOP", account.use_apop, usual.use_apop);
   key("LeaveMode", leave_mode, static_cast<std::uint32_t>(usual.leave_mode));
   key("Interval", account.interval, usual.interval);
@@ -227,9 +227,12 @@ bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accou
   };
   const bool sealed = configuration.site.Change([&](ProfileStore& site) {
     remove_others(site);
-    for (const auto& entry : accounts)
+    for (const auto& entry : accounts) {
+      const std::string number = std::to_string(entry.first);
+      site.SetString(kMailServer, number, kLogin, entry.second.user);
       if (!has_same_password(entry))
-        ServerPassword::OfMailbox(std::to_string(entry.first)).Write(site, entry.second.host, entry.second.password);
+        ServerPassword::OfMailbox(number).Write(site, entry.second.host, entry.second.password);
+    }
   });
   if (!sealed) return false;
   ProfileFile& settings = configuration.settings();
@@ -259,9 +262,11 @@ bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList&
   return WriteMailboxAccounts(configuration, stored);
 }
 
-void NoteServersOfPasswords(const ProfileStore& settings, ProfileStore& site) {
-  for (const std::string& number : settings.SubKeys(kMailServer))
+void NoteMailboxes(const ProfileStore& settings, ProfileStore& site) {
+  for (const std::string& number : settings.SubKeys(kMailServer)) {
     ServerPassword::OfMailbox(number).NoteServer(site, settings.GetString(kMailServer, number, "Server"));
+    site.SetString(kMailServer, number, kLogin, settings.GetString(kMailServer, number, kLogin));
+  }
 }
 
 // ---- News servers

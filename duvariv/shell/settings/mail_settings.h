@@ -49,8 +49,8 @@ std::uint32_t FreeAccountNumber(const Configuration& configuration, const Mailbo
 // The same for accounts that were read as `before`: others that were added or changed meanwhile stay.
 [[nodiscard]] bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList& before,
                                        const MailboxAccountList& accounts);
-// Earlier versions kept the passwords without their servers.
-void NoteServersOfPasswords(const ProfileStore& settings, ProfileStore& site);
+// Earlier versions kept the passwords without their servers, and no logins.
+void NoteMailboxes(const ProfileStore& settings, ProfileStore& site);
 
 inline constexpr std::uint32_t kNewsSlots = 8;
 // All slots, with their passwords; unused ones have no host. None when the news base isn't open or can't be read.

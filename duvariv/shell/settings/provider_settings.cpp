@@ -52,7 +52,7 @@ void CompleteSite(ProfileStore& site, const std::string& provider, std::string d
 bool RefreshSite(Configuration& configuration, const std::string& domain) {
   const auto complete = [&](ProfileStore& site) {
     CompleteSite(site, configuration.account.provider, domain);
-    NoteServersOfPasswords(configuration.settings(), site);
+    NoteMailboxes(configuration.settings(), site);
   };
   ProfileStore trial = configuration.site.Read();
   trial.MarkSaved();

@@ -2,7 +2,7 @@
 // for, and no other one is told it: a login script, an older settings file or another user may have put another server
 // into its place.
 //
-//   [MAILSERVER n]   Password, GivenTo
+//   [MAILSERVER n]   Password, GivenTo; User, the login, which LARKMOOR lets nobody take for an e-mail name
 //   [ENEWS slot]     NewsPassword, GivenTo
 #pragma once
 

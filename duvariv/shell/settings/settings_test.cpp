@@ -98,6 +98,27 @@ TEST_F(SettingsTest, ANewAccountTakesNoOtherUsersPassword) {
   EXPECT_EQ(ReadMailboxAccounts(configuration).at(1), ann);
 }
 
+TEST_F(SettingsTest, LarkmoorIsToldTheLoginsOfAllUsersMailboxes) {
+  const auto logins = [&] {
+    const ProfileStore site = configuration.site.Read();
+    std::string all;
+    for (const std::string& number : site.SubKeys("MAILSERVER"))
+      all += site.GetString("MAILSERVER", number, "User") + " ";
+    return all;
+  };
+  ASSERT_TRUE(WriteAccountChanges(configuration, {}, {{1, {.host = "pop", .user = "ann"}}}));
+  settings().Clear();  // Ben has settings of his own.
+  ASSERT_TRUE(WriteAccountChanges(configuration, {}, {{1, {.host = "pop", .user = "family"}}}));
+  EXPECT_EQ(logins(), "ann family ");
+  ASSERT_TRUE(configuration.site.Change([](ProfileStore& site) {
+    for (const std::string& number : site.SubKeys("MAILSERVER")) site.DeleteKey("MAILSERVER", number, "User");
+  }));
+  ASSERT_TRUE(RefreshProviderSettings(configuration, nullptr));
+  EXPECT_EQ(logins(), " family ");
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {}));
+  EXPECT_EQ(logins(), " ");
+}
+
 TEST_F(SettingsTest, OddValuesDoNoHarm) {
   settings().Parse("[MAILSERVER 1]\nServer=one\nLeaveMode=7\n[MAIL]\nGateRetry=2, 9\nClientTiming=1,2,3\n");
   EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).leave_mode, LeaveMode::kKeep);

@@ -3,7 +3,6 @@
 
 #include "core/base/format.h"
 #include "core/base/text.h"
-#include "core/file/profile_file.h"
 #include "core/text/address.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/controls/button_list.h"
@@ -14,8 +13,8 @@
 #include "mailapp/admin/users/strings.h"
 #include "mailapp/shell/app/app_off.h"
 #include "store/admin/admin_file.h"
+#include "store/admin/site_settings.h"
 #include "store/records/installation.h"
-#include "store/setup/data_paths.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
@@ -49,13 +48,10 @@ bool MayAlterNames() { return core::GetUserRights().Has(core::kAlterEmailNames);
 
 // Whoever has such a name gets the mail in that mailbox that names nobody here.
 bool IsLoginOfMailbox(std::string_view name) {
-  constexpr std::string_view kMailboxes = "MAILSERVER";
-  core::ProfileFile online;
-  if (!online.Load(store::GetOnlineSettingsPath(), core::ProfileFile::Access::kOpenForEachUse,
-                   core::ProfileFile::Missing::kFail))
-    return false;
-  return std::ranges::any_of(online.SubKeys(kMailboxes), [&](const std::string& number) {
-    const std::string login = online.GetString(kMailboxes, number, "User");
+  constexpr std::string_view kMailboxes = "MAILSERVER";  // The online program notes them there.
+  const core::ProfileStore site = GetApp().installation().site->profile();
+  return std::ranges::any_of(site.SubKeys(kMailboxes), [&](const std::string& number) {
+    const std::string login = site.GetString(kMailboxes, number, "User");
     return core::EqualsNoCase(login, name) || core::EqualsNoCase(core::SplitAddress(login).local_part, name);
   });
 }

@@ -135,8 +135,10 @@ TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {
 
   // Neither another's email name nor a user's name can be taken over, nor mail that is for everybody.
   ASSERT_TRUE(WriteRules(files(), {RuleTable::kMailingLists}, {{.list = {.name = "cooks", .domain = "example.com"}}}));
-  core::ProfileFile(store::GetOnlineSettingsPath(), core::ProfileFile::Access::kOpenForEachUse)
-      .SetString("MAILSERVER", "1", "User", "family@example.com");
+  store::SiteSettings online;  // those of the online program
+  ASSERT_TRUE(files().admin->ChangeSettings(online, [](core::ProfileStore& settings) {
+    settings.SetString("MAILSERVER", "1", "User", "family@example.com");
+  }));
   Then([] { EXPECT_FALSE(IsWindowEnabled(Control(kNames + ButtonList::kAlter))); });
   Press(kNames + ButtonList::kAdd);
   for (const char* name : {"Sales", "ann", "Cooks", "Family", "gus"}) Type(kEmailName, name), Press(IDOK);
