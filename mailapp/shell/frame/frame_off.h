@@ -104,8 +104,8 @@ class FrameOff : public uikit::XMDIFrameWnd {
   LRESULT OnInterApp(WPARAM notice, LPARAM datum);
   LRESULT OnKicker(WPARAM number, LPARAM);
   LRESULT OnSecondStart(WPARAM, LPARAM);
-  void ComeToFront();  // for a user who has just called it from another program
   HWND OpenFromIcon();
+  HWND OpenForCommand();
   void StartPolling();
   void ApplyMailNotices();
   void ApplyNewsNotices(const NoticeQueue& groups);

@@ -102,7 +102,7 @@ LRESULT FrameOff::OnKicker(WPARAM number, LPARAM) {
   const std::string text = uikit::TakeHandedCommand(DWORD(number), is_ours);
   if (text.empty()) return 0;
   waiting_commands_.push_back(text);
-  if (GetApp().IsRunning()) ComeToFront();
+  if (GetApp().IsRunning()) SetForegroundWindow(OpenForCommand());
   return 0;
 }
 
@@ -116,21 +116,26 @@ bool FrameOff::RunCommand(std::string_view text) {
       StartMailTo(command->argument);
   }
   // It may have waited, and the user gone on to another program, who keeps the keyboard there.
-  SetActiveWindow(OpenFromIcon());
+  SetActiveWindow(OpenForCommand());
   return true;
 }
 
 LRESULT FrameOff::OnSecondStart(WPARAM, LPARAM) {
-  if (GetApp().IsRunning()) ComeToFront();
+  if (GetApp().IsRunning()) SetForegroundWindow(OpenFromIcon());
   return 0;
 }
 
-void FrameOff::ComeToFront() { SetForegroundWindow(OpenFromIcon()); }
-
-// Returns the window that takes the keyboard.
+// Returns the window that was used last.
 HWND FrameOff::OpenFromIcon() {
   if (IsIconic()) ShowWindow(SW_RESTORE);
   return GetLastActivePopup(m_hWnd);
+}
+
+// Returns the window that takes the keyboard. "Find" and the spelling dialog leave it to the letter that is opened;
+// what is typed there would change another one.
+HWND FrameOff::OpenForCommand() {
+  const HWND last_used = OpenFromIcon();
+  return IsWindowEnabled() ? m_hWnd : last_used;
 }
 
 }  // namespace mailapp

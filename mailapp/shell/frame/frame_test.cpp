@@ -149,6 +149,21 @@ TEST_F(FrameTest, ACommandOfAnotherProgramWaitsForTheAnswerToAQuestion) {
   EXPECT_TRUE(dynamic_cast<DocWText*>(ActiveDocument()));
 }
 
+TEST_F(FrameTest, ALetterOfAnotherProgramTakesTheKeyboardFromFind) {
+  frame().OpenFind(*OpenNote().GetViews()[0]);
+  const HWND find = frame().find_dialog()->window();
+  TypeText("moor");
+  input::Activated(find, false);
+  Settle();
+  auto handed_over = std::async(std::launch::async, [] { return uikit::HandCommandOver("mailto:?subject=Hi"); });
+  while (handed_over.wait_for(std::chrono::seconds(0)) != std::future_status::ready) Settle();
+  Settle();
+  TypeText("zoe@example.org");
+  auto* writer = dynamic_cast<DocWText*>(ActiveDocument());
+  ASSERT_TRUE(writer);
+  EXPECT_THAT(writer->ReadHeader().GetTo(), testing::ElementsAre("zoe@example.org"));
+}
+
 // The desktop minimises and restores a dialog with the main window.
 TEST_F(FrameTest, ASecondStartBringsAnOpenDialogBackWithTheFocus) {
   testkit::WhenIdle([&] {
