@@ -132,7 +132,7 @@ struct ListEditField::Parts {
   GlyphButton add, remove, drop;
 };
 
-ListEditField::ListEditField() : parts_(std::make_unique<Parts>(*this)) {}
+ListEditField::ListEditField(const EditOptions& options) : XEdit(options), parts_(std::make_unique<Parts>(*this)) {}
 ListEditField::~ListEditField() = default;
 
 const MessageMap& ListEditField::Messages() {

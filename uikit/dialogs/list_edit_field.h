@@ -27,7 +27,7 @@ struct ListFieldOptions {
 
 class ListEditField : public XEdit {
  public:
-  ListEditField();
+  explicit ListEditField(const EditOptions& options = {});
   ~ListEditField() override;
 
   bool Create(HWND dialog, unsigned id, const ListFieldOptions& options);

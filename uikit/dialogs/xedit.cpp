@@ -7,6 +7,20 @@
 #include "platform/window/clipboard.h"
 
 namespace uikit {
+namespace {
+
+std::string JoinLines(std::string_view lines) {
+  std::string list;
+  while (!lines.empty()) {
+    std::string_view line = core::Trim(lines.substr(0, lines.find_first_of("\r\n")));
+    lines.remove_prefix(std::min(lines.find_first_of("\r\n"), lines.size() - 1) + 1);
+    if (line.ends_with(',')) line.remove_suffix(1);
+    if (!line.empty()) (list += list.empty() ? "" : ", ") += line;
+  }
+  return list;
+}
+
+}  // namespace
 
 bool EditCharFilter(char c, unsigned filter, std::string_view extra) {
   const auto code = static_cast<unsigned char>(c);
@@ -155,12 +169,12 @@ void XEdit::OnChar(UINT character, UINT repeat, UINT flags) {
 }
 
 LRESULT XEdit::OnPaste(WPARAM, LPARAM) {
+  std::optional<std::string> text;
+  if ((options_.filter || options_.is_list) && OpenClipboard(m_hWnd)) {
+    text = GetClipboardData(CF_TEXT);
+    CloseClipboard();
+  }
   if (options_.filter) {
-    std::optional<std::string> text;
-    if (OpenClipboard(m_hWnd)) {
-      text = GetClipboardData(CF_TEXT);
-      CloseClipboard();
-    }
     const bool fits = text && !text->empty() && text->size() < 0xFFFF &&
                       std::ranges::all_of(*text, [this](char c) { return Allows(c); });
     if (!fits) {
@@ -168,7 +182,10 @@ LRESULT XEdit::OnPaste(WPARAM, LPARAM) {
       return 0;
     }
   }
-  return Default();
+  const bool has_lines = text && text->find_first_of("\r\n") != text->npos;
+  if (!options_.is_list || !has_lines || GetStyle() & ES_READONLY) return Default();
+  ReplaceSel(JoinLines(*text), true);
+  return 0;
 }
 
 bool XEdit::HasSelection() const {

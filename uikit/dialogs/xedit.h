@@ -32,6 +32,7 @@ struct EditOptions {
   int limit = 0;                // of characters; 0: none
   bool select_on_tab = true;    // Selects the text when the field is reached with Tab.
   bool grey_read_only = false;  // in the dialog's colour when it can't be changed
+  bool is_list = false;         // Pasted lines are put behind one another with commas, instead of the first one alone.
   unsigned filter = 0;          // 0: everything may be typed
   std::string extra;
 };

@@ -259,6 +259,13 @@ void DocWText::OnEditHeader() {
   ShowPane(Pane::kHeaderForm);
 }
 
+// What the user begins to type must not change a recipient.
+void DocWText::ShowRecipients() {
+  OnEditHeader();
+  if (form_) form_->BeginAtSender();
+  if (CEdit& subject = window().header_bar().subject(); subject.GetWindowText().empty()) subject.SetFocus();
+}
+
 // A form that the spelling check has put aside can be fetched back.
 void DocWText::OnUpdateEditHeader(CCmdUI& ui) {
   ui.Enable(type() != Type::kCancelling && (!form_ || window().GetActiveView() != form_));

@@ -50,6 +50,7 @@ class DocWText : public DocRText, public SpellingDocument {
   bool HasFixedSubject() const { return Resends() || type() == Type::kCancelling; }
   virtual void CheckMime() {}  // The recipients may have changed.
   void OnEditHeader();         // Opens the form with all of it.
+  void ShowRecipients();       // The same, where somebody else has chosen them.
 
   // ---- Leaving
   void PostOrAbandon(PostAction action);

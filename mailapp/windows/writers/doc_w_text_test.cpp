@@ -111,6 +111,29 @@ TEST_F(WriterTest, PostsToTheNamesOfALink) {
   EXPECT_THAT(LastPosted(), HasSubstr("Cc: =?iso-8859-1?q?Zo=EB?= <zoe@example.org>\n"));
 }
 
+TEST_F(WriterTest, WhatIsTypedAfterALinkChangesNoRecipient) {
+  ASSERT_TRUE(StartMailTo("dora@example.org?cc=zoe@example.org"));
+  Settle();
+  TypeText("Hi");
+  PressKey(VK_TAB);
+  TypeText("Hello");
+  PressKey(VK_RETURN);
+  TypeText("Dora");
+  EXPECT_EQ(writer()->ReadHeader().subject, "Hi");
+  EXPECT_THAT(writer()->ReadHeader().GetCc(), ElementsAre("zoe@example.org"));
+  EXPECT_THAT(Shown(), StartsWith("Dora"));
+}
+
+TEST_F(WriterTest, TakesAPastedColumnOfAddresses) {
+  inject::SetClipboard("ann@example.org\r\n\r\nBen <ben@example.org>,\r\n cleo@example.org\r\n");
+  RunCommand(command::kStartNewEmail);
+  PressKey('V', MK_CONTROL);
+  Press(command::kEditHeader);
+  PressKey('V', MK_CONTROL);
+  for (const Lines& recipients : {writer()->ReadHeader().GetTo(), writer()->ReadHeader().GetCc()})
+    EXPECT_THAT(recipients, ElementsAre("ann@example.org, Ben <ben@example.org>, cleo@example.org"));
+}
+
 TEST_F(WriterTest, ShowsWhereALetterToALongAddressGoes) {
   const std::string address = "dora@bank.example." + std::string(200, 'a') + ".evil.example";
   const auto expect_end_in_view = [&](unsigned field) {

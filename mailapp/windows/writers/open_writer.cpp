@@ -59,7 +59,7 @@ bool OpenRequest(DocStand& origin, const MailDraft& request) {
   writer->InsertEmptySignature();
   writer->SetForMachine();
   if (!OpenWriterWindow(std::move(writer))) return false;
-  if (HasHiddenRecipients(request)) opened.OnEditHeader();
+  if (HasHiddenRecipients(request)) opened.ShowRecipients();
   return true;
 }
 
@@ -70,7 +70,7 @@ bool OpenNewMail(DocStand& origin, const MailDraft& draft) {
   if (!writer) return false;
   DocWText& opened = *writer;
   if (!SignAndOpen(std::move(writer), draft.to.empty() ? text::kNewTopicTitle : text::kMailToTitle)) return false;
-  if (HasHiddenRecipients(draft)) opened.OnEditHeader();
+  if (HasHiddenRecipients(draft)) opened.ShowRecipients();
   return true;
 }
 

@@ -160,7 +160,7 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
   DocWText& opened = *writer;
   if (!OpenWriterWindow(std::move(writer), text::kRepostWriterTitle)) return false;
   // Whoever sent the report chose whom the enclosed message names, and the usual window shows only the first.
-  if (is_strangers) opened.OnEditHeader();
+  if (is_strangers) opened.ShowRecipients();
   // What the out tray has withdrawn now lies in the waste basket, and a crash must not leave it there.
   if (is_own) static_cast<void>(opened.SaveEdit());
   return true;

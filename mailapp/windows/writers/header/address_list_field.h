@@ -18,6 +18,7 @@ void ShowHostOfAddress(CEdit& line);
 
 class AddressListField : public uikit::ListEditField {
  public:
+  AddressListField() : ListEditField({.is_list = true}) {}
   // The label, if one is given, shows how many addresses there are.
   [[nodiscard]] bool Create(HWND dialog, unsigned anchor, unsigned id, unsigned label = 0);
   void FollowAnchor();

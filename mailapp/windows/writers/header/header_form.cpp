@@ -19,6 +19,7 @@ const MessageMap& HeaderForm::Messages() {
   static const MessageMap map{XMDIFormView::Messages(),
                               {
                                   On(WM_SIZE, &HeaderForm::OnSize),
+                                  On(WM_SETFOCUS, &HeaderForm::OnSetFocus),
                                   On(WM_CLOSE, &HeaderForm::OnClose),
                                   OnCommand(IDCANCEL, &HeaderForm::OnCancel),
                               }};
@@ -74,7 +75,19 @@ void HeaderForm::OnCancel() { OnCmdMsg({.id = command::kHeaderFormCancel}); }
 
 // ---- The focus
 
-void HeaderForm::FocusFirstField() { ::SetFocus(GetNextDlgTabItem(m_hWnd, 0, false)); }
+void HeaderForm::FocusFirstField() { ::SetFocus(first_field_ ? first_field_ : GetNextDlgTabItem(m_hWnd, 0, false)); }
+
+void HeaderForm::BeginAtSender() {
+  first_field_ = SenderField();
+  FocusFirstField();
+}
+
+void HeaderForm::OnSetFocus(HWND before) {
+  if (first_field_ && !IsChild(m_hWnd, before))
+    FocusFirstField();
+  else
+    XMDIFormView::OnSetFocus(before);
+}
 
 void HeaderForm::OnActivateView(bool activate, CView*, CView*) {
   if (!activate) {

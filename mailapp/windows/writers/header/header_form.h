@@ -19,6 +19,7 @@ class HeaderForm : public uikit::XMDIFormView {
 
   virtual void Save(items::ReplyBuilder& header) = 0;  // The sender is never written.
   void FocusFirstField();
+  void BeginAtSender();  // Nothing can be typed there, and Enter leads on to the text.
 
   const MessageMap& Messages() override;
   bool OnWmCommand(WPARAM wparam, LPARAM lparam) override;
@@ -30,7 +31,9 @@ class HeaderForm : public uikit::XMDIFormView {
   using XMDIFormView::XMDIFormView;
   bool is_filled() const { return is_filled_; }  // Changes before that aren't the user's.
   virtual bool Fill(const items::ReplyBuilder& header) = 0;
+  virtual HWND SenderField() = 0;
   void OnSize(UINT kind, int cx, int cy);
+  void OnSetFocus(HWND before);
 
  private:
   void EnlargeFrame(CFrameWnd& frame, SIZE room) const;
@@ -40,7 +43,8 @@ class HeaderForm : public uikit::XMDIFormView {
   void OnClose() { DestroyWindow(); }
 
   bool is_filled_ = false;
-  HWND focus_ = 0;  // The control that had the focus when the window was left.
+  HWND focus_ = 0;        // The control that had the focus when the window was left.
+  HWND first_field_ = 0;  // 0: the first that Tab reaches.
 };
 
 }  // namespace mailapp

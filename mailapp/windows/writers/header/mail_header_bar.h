@@ -30,7 +30,7 @@ class MailHeaderBar : public WriterBar {
   void OnMimeClicked();
   void OnSize(UINT kind, int cx, int cy);
 
-  uikit::XEdit to_{*this, kTo};
+  uikit::XEdit to_{*this, kTo, {.is_list = true}};
   AddressListField to_list_;  // Takes the edit's place for several addresses.
   uikit::XCheckBox mime_{*this, kMime};
   bool is_list_ = false, is_form_open_ = false;

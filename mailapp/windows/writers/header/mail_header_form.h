@@ -33,6 +33,7 @@ class MailHeaderForm : public HeaderForm {
 
  private:
   bool Fill(const items::ReplyBuilder& header) override;
+  HWND SenderField() override { return sender_; }
   void OnSize(UINT kind, int cx, int cy);
   void OnFromChange();
   void OnReplyToChange();

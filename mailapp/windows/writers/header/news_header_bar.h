@@ -19,7 +19,7 @@ class NewsHeaderBar : public WriterBar {
   HWND LastField() override { return newsgroups_; }
   void OnNewsgroupsChange();
 
-  uikit::XEdit newsgroups_{*this, kNewsgroups, {.grey_read_only = true}};
+  uikit::XEdit newsgroups_{*this, kNewsgroups, {.grey_read_only = true, .is_list = true}};
 };
 
 }  // namespace mailapp

@@ -17,9 +17,10 @@ class NewsHeaderForm : public HeaderForm {
 
  private:
   bool Fill(const items::ReplyBuilder& header) override;
+  HWND SenderField() override { return sender_; }
   void OnFromChange();
 
-  uikit::XEdit followup_to_{*this, kFollowupTo};
+  uikit::XEdit followup_to_{*this, kFollowupTo, {.is_list = true}};
   uikit::XEdit sender_{*this, kSender, {.grey_read_only = true}};
   uikit::XEdit from_{*this, kFrom}, reply_to_{*this, kReplyTo}, keywords_{*this, kKeywords};
   uikit::XEdit summary_{*this, kSummary, {.select_on_tab = false}}, others_{*this, kOthers, {.select_on_tab = false}};
