@@ -99,8 +99,10 @@ void AppOff::ApplyNotices() {
   if (m_pMainWnd && IsRunning() && !input_blocked_ && !GetCapture()) frame().ApplyNotices();
 }
 
+DWORD AppOff::GetIdleTime() const { return GetTickCount() - last_input_; }
+
 bool AppOff::OnIdle(int count) {
-  if (CWinApp::OnIdle(count) || (IsRunning() && core::RunIdleTasks(GetTickCount() - last_input_))) return true;
+  if (CWinApp::OnIdle(count) || (IsRunning() && core::RunIdleTasks(GetIdleTime()))) return true;
   core::EntropyStir();
   return false;
 }

@@ -56,6 +56,7 @@ class AppOff : public CWinApp {
   bool IsClosing() const { return closing_; }
   bool IsRunning() const { return !starting_ && !closing_; }
   void SetClosing() { closing_ = true; }
+  DWORD GetIdleTime() const;                         // milliseconds since the user's last input
   bool IsOvertyping() const { return overtyping_; }  // switched by the Insert key
   void BlockInput(bool block) { input_blocked_ = block; }
 

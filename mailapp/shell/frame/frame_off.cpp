@@ -24,6 +24,7 @@
 #include "mailapp/shell/settings/doc_stand.h"
 #include "mailapp/windows/boxes/box_poll.h"
 #include "mailapp/windows/writers/open_writer.h"
+#include "mailapp/windows/writers/unsent_edits.h"
 #include "message/body/part_data.h"
 #include "platform/frame/preview_view.h"
 #include "platform/frame/strings.h"

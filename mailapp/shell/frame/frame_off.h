@@ -21,6 +21,7 @@ class HoverTracker;
 
 namespace mailapp {
 
+class AutoSave;
 class BoxPoll;
 class DeskClient;
 class EditorShell;
@@ -149,6 +150,7 @@ class FrameOff : public uikit::XMDIFrameWnd {
   core::TickTimer memory_check_, close_retry_, news_check_, mail_refresh_;
   NewMailIcon mail_icon_{*this};
   std::unique_ptr<BoxPoll> box_poll_;
+  std::unique_ptr<AutoSave> auto_save_;
   std::vector<std::string> waiting_commands_;  // of other programs
 
   bool minimized_ = false, ask_restore_ = false;

@@ -7,6 +7,7 @@
 #include "mailapp/windows/boxes/doc_mail_box.h"
 #include "mailapp/windows/news/open_news.h"
 #include "mailapp/windows/writers/open_writer.h"
+#include "mailapp/windows/writers/unsent_edits.h"
 #include "platform/base/file.h"
 #include "platform/base/sync.h"
 #include "uikit/sign_on/handed_command.h"
@@ -49,6 +50,7 @@ LRESULT FrameOff::OnInterApp(WPARAM notice, LPARAM datum) {
 }
 
 void FrameOff::StartPolling() {
+  auto_save_ = std::make_unique<AutoSave>();
   box_poll_->Start();
   mail_refresh_.Start(kMailPollSeconds, [this] { QueueMailNotice(); });
   news_check_.Start(kNewsPollSeconds, [this] {

@@ -17,7 +17,6 @@
 #include "mailapp/windows/writers/signature.h"
 #include "mailapp/windows/writers/standard_text.h"
 #include "mailapp/windows/writers/strings.h"
-#include "mailapp/windows/writers/unsent_edits.h"
 #include "message/posting/signature_file.h"
 #include "platform/base/resources.h"
 #include "uikit/views/xfile_dialog.h"
@@ -46,8 +45,7 @@ DocWText::DocWText(Kind kind, Type type, DocStand& origin)
     : DocRText(kind, type, origin),
       header_(GetApp().installation(), core::GetUserRights(), kind == Kind::kNews),
       ownership_(OwnershipOf(origin)),
-      checks_nothing_added_(type == Type::kNew || type == Type::kQuoting),
-      auto_save_(ShareAutoSaveTask()) {
+      checks_nothing_added_(type == Type::kNew || type == Type::kQuoting) {
   usual_fields_ = ReadUsualFields();
   SetTitle(LoadString(kind == Kind::kNews ? text::kUntitledThread : text::kUntitledMessage));
 }

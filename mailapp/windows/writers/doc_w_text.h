@@ -15,10 +15,6 @@
 #include "mailapp/windows/writers/original_message.h"
 #include "mailapp/windows/writers/posting.h"
 
-namespace core {
-class IdleTask;
-}
-
 namespace mailapp {
 
 class FrameWText;
@@ -146,7 +142,6 @@ class DocWText : public DocRText, public SpellingDocument {
 
   std::uint32_t saved_record_ = 0;
   std::size_t other_changes_ = 0, saved_changes_ = 0;
-  std::shared_ptr<core::IdleTask> auto_save_;  // All writers share one.
 };
 
 }  // namespace mailapp

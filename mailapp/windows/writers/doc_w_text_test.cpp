@@ -558,26 +558,42 @@ TEST_F(WriterTest, OnlyWhomOneWritesToComesIntoTheAddressBook) {
 
 // ---- Unsent edits
 
-TEST(AutoSave, WaitsTheLongerTheLessThereIsToLose) {
-  for (const auto& [idle, changes, is_due] : {std::tuple{10u, 300u, true},
-                                              {10, 200, false},
-                                              {600, 100, true},
-                                              {29'000, 50, false},
-                                              {31'000, 1, true},
-                                              {99'000, 0, false}})
-    EXPECT_EQ(IsSaveDue(idle, changes), is_due) << idle << " " << changes;
+TEST(AutoSaveRules, WaitTheLongerTheLessThereIsToLose) {
+  for (const auto& [idle, changes, waiting, is_due] : {std::tuple{10u, 300u, 100u, true},
+                                                       {10, 200, 60'000, false},
+                                                       {600, 100, 600, true},
+                                                       {600, 50, 29'000, false},
+                                                       {600, 1, 31'000, true},
+                                                       {99'000, 0, 99'000, false}})
+    EXPECT_EQ(IsSaveDue(idle, changes, waiting), is_due) << idle << " " << changes << " " << waiting;
 }
 
-TEST_F(WriterTest, SavesInAPause) {
+// They go on reading mail, and never pause for long.
+TEST_F(WriterTest, SavesWhatTheUserHasLeftStanding) {
+  const DWORD now = GetTickCount();
+  AutoSave saver;
   WriteNewMail();
-  AutoSaveIdle(6'000);
+  saver.Run(600, now + 6'000);
   EXPECT_EQ(SavedEdits(), 0u);
-  AutoSaveIdle(31'000);
-  EXPECT_EQ(writer()->UnsavedChanges(), 0u);
+  WriteNewMail("Another");
+  saver.Run(600, now + 31'000);
+  EXPECT_EQ(SavedEdits(), 2u);
   SetWindowText(Control(MailHeaderBar::kTo), "eve@example.net");
-  AutoSaveIdle(31'000);
+  saver.Run(600, now + 32'000);
+  EXPECT_NE(writer()->UnsavedChanges(), 0u);
+  saver.Run(600, now + 62'000);
   EXPECT_EQ(writer()->UnsavedChanges(), 0u);
-  EXPECT_EQ(SavedEdits(), 1u);
+  EXPECT_EQ(SavedEdits(), 2u);
+}
+
+TEST_F(WriterTest, IsSavedWhileADialogIsOpen) {
+  WriteNewMail(std::string(100, 'x'));
+  testkit::WhenIdle([&] {
+    while (SavedEdits() == 0) testkit::WaitUntilIdle();
+    inject::PressKey(VK_ESCAPE);
+  });
+  RunCommand(ID_APP_ABOUT);
+  EXPECT_EQ(writer()->UnsavedChanges(), 0u);
 }
 
 TEST_F(WriterTest, ComesBackInTheNextSession) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/app/idle_task.h"
 #include "core/base/format.h"
 #include "mailapp/display/compose/part_list_builder.h"
 #include "mailapp/shell/app/app_off.h"
@@ -12,6 +11,7 @@
 #include "mailapp/windows/writers/strings.h"
 #include "mailapp/windows/writers/writer_window.h"
 #include "platform/base/resources.h"
+#include "uikit/dialogs/modal_notice.h"
 
 namespace mailapp {
 namespace {
@@ -19,8 +19,10 @@ namespace {
 struct SaveRule {
   DWORD idle;
   std::size_t changes;
+  DWORD waiting;
 };
-constexpr SaveRule kSaveRules[] = {{0, 250}, {500, 80}, {30'000, 0}};
+constexpr SaveRule kSaveRules[] = {{0, 250, 0}, {500, 80, 0}, {500, 0, 30'000}};
+constexpr DWORD kRestFactor = 20, kLongestRest = 60'000;
 
 DocStand& FindOrigin(const ComposeValues& values) {
   for (DocStand* place : GetApp().Documents<DocStand>())
@@ -56,33 +58,35 @@ EditChoice AskAboutEdit(unsigned number) {
 
 // ---- While the user pauses
 
-bool IsSaveDue(DWORD idle, std::size_t changes) {
-  return std::ranges::any_of(kSaveRules,
-                             [&](const SaveRule& rule) { return idle > rule.idle && changes > rule.changes; });
-}
-
-void AutoSaveIdle(DWORD idle) {
-  // A failure shows a message, so the next attempt waits until the pause is twice as long, or for the next one.
-  static DWORD failed_at = 0;
-  if (idle < failed_at) failed_at = 0;
-  if (!GetApp().IsRunning() || idle < 2 * failed_at) return;
-  const std::vector<DocWText*> writers = GetApp().Documents<DocWText>();
-  const auto most = std::ranges::max_element(writers, {}, &DocWText::UnsavedChanges);
-  if (most == writers.end() || !IsSaveDue(idle, (*most)->UnsavedChanges())) return;
-  const DocRText::Hold hold(**most);
-  failed_at = (*most)->SaveEdit() ? 0 : idle;
-}
-
-std::shared_ptr<core::IdleTask> ShareAutoSaveTask() {
-  static std::weak_ptr<core::IdleTask> shared;
-  std::shared_ptr<core::IdleTask> task = shared.lock();
-  if (task) return task;
-  task = std::make_shared<core::IdleTask>([](DWORD idle) {
-    AutoSaveIdle(idle);
-    return false;
+bool IsSaveDue(DWORD idle, std::size_t changes, DWORD waiting) {
+  return std::ranges::any_of(kSaveRules, [&](const SaveRule& rule) {
+    return idle > rule.idle && changes > rule.changes && waiting >= rule.waiting;
   });
-  shared = task;
-  return task;
+}
+
+AutoSave::AutoSave() : all_saved_at_(GetTickCount()) {
+  timer_.Start(0, [this] { Run(GetApp().GetIdleTime(), GetTickCount()); });
+}
+
+void AutoSave::Run(DWORD idle, DWORD now) {
+  const std::vector<DocWText*> writers = GetApp().Documents<DocWText>();
+  std::size_t changes = 0;
+  for (const DocWText* writer : writers) changes = std::max(changes, writer->UnsavedChanges());
+  if (changes == 0) all_saved_at_ = now;
+  if (now - tried_at_ < rest_ || !IsSaveDue(idle, changes, now - all_saved_at_)) return;
+  // A long operation serves the timer too, and what is saved in its midst could be undone with it.
+  if (uikit::GetBusyNoticeWindow()) return;
+
+  const DWORD begun = GetTickCount();
+  const bool are_saved = std::ranges::all_of(writers, [](DocWText* writer) {
+    const DocRText::Hold hold(*writer);
+    return writer->UnsavedChanges() == 0 || writer->SaveEdit();
+  });
+  const DWORD duration = GetTickCount() - begun;
+  if (are_saved) all_saved_at_ = now;
+  // With a large enclosed file, saving makes the user wait. A failure shows a message.
+  tried_at_ = now + duration;
+  rest_ = are_saved ? std::min(duration * kRestFactor, kLongestRest) : kLongestRest;
 }
 
 // ---- From one session to the next

@@ -2,21 +2,25 @@
 #pragma once
 
 #include <cstddef>
-#include <memory>
 
-#include "platform/base/types.h"
-
-namespace core {
-class IdleTask;
-}
+#include "core/app/tick_timer.h"
 
 namespace mailapp {
 
-// The more there is to lose, the shorter the pause that is waited for. It is given in milliseconds.
-bool IsSaveDue(DWORD idle, std::size_t changes);
-// Saves the writer with the most changes, if that is due.
-void AutoSaveIdle(DWORD idle);
-// The task that calls it runs as long as anybody keeps it.
-std::shared_ptr<core::IdleTask> ShareAutoSaveTask();
+// The more there is to lose, the shorter the pause that is waited for. Whoever goes on working makes no long one, so a
+// short pause also does for what has waited for a while. The times are in milliseconds.
+bool IsSaveDue(DWORD idle, std::size_t changes, DWORD waiting);
+
+// Works on a timer, which also runs while a dialog or a menu is open.
+class AutoSave {
+ public:
+  AutoSave();
+  void Run(DWORD idle, DWORD now);  // Saves all texts, if that is due for one.
+
+ private:
+  core::TickTimer timer_;
+  DWORD all_saved_at_, tried_at_ = 0;
+  DWORD rest_ = 0;  // How long the next attempt waits.
+};
 
 }  // namespace mailapp
