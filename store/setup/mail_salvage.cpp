@@ -286,7 +286,8 @@ class Salvage {
   }
 
   // What was written for somebody in this household was stored before it was delivered. What an earlier rebuild found
-  // in a waste basket may have been taken out since, and waste baskets are emptied without a question.
+  // in a waste basket may have been taken out since, and waste baskets are emptied without a question. What was public
+  // may have been made private since.
   static std::string AsDelivered(std::string copy) {
     constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
@@ -297,11 +298,9 @@ class Salvage {
       if (!is_waste && (item.box() != 0 || item.box_count() > 0)) item.state() = ItemState::kInTray;
     } else if (is_waste) {
       item.state() = ItemState::kFiled;
-      if (item.owner() == 0) {
-        item.owner() = item.seat();
-        item.access() = kPrivate;
-      }
     }
+    if (item.owner() == 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
+    if (item.owner() != 0) item.access() = kPrivate;
     return copy;
   }
 

@@ -198,6 +198,33 @@ TEST_F(MailSalvage, WithoutTheBase) {
   EXPECT_EQ(after[1], "plan 1 by Cleo in mailbox 205+");
 }
 
+TEST_F(MailSalvage, WithoutTheBaseNobodyElseReadsWhatWasMadePrivate) {
+  constexpr std::uint8_t kPublic = 0, kPrivate = 1;
+  ScriptedPrompts prompts;
+  const auto access_of = [](MailBase& mail) {
+    StoredRecord record;
+    EXPECT_EQ(mail.FindItem(mail.FindByMessageId("<diary@example.org>")->number, 1, record), Found::kFound);
+    const ItemRecord item(record.bytes);
+    return std::pair(item.owner().value(), item.access().value());
+  };
+  {
+    UserFiles files;
+    Open(files);
+    MailBase& mail = *files.installation().mail;
+    ASSERT_TRUE(mail.UpdateBox(mail.GetSeatBoxes(1)->front().id, {.item_owner = 1, .item_access = kPublic}));
+    TextBlocks body;
+    ASSERT_TRUE(ReceiveTestMail(files.installation(), {"To: ann@example.com", "Message-ID: <diary@example.org>"}, body,
+                                {"<ann@example.com>"}, true));
+    EXPECT_EQ(access_of(mail), std::pair(std::uint16_t{1}, kPublic));
+    ASSERT_EQ(mail.SetItemDelivery(mail.FindByMessageId("<diary@example.org>")->number, 1, 1, kPrivate), Found::kFound);
+  }
+  ASSERT_TRUE(DeleteFile(paths.MailBase()));
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  Open(files);
+  EXPECT_EQ(access_of(*files.installation().mail), std::pair(std::uint16_t{1}, kPrivate));
+}
+
 TEST_F(MailSalvage, WithoutTheBaseMailFromTheHouseholdIsInTheInTrayToo) {
   ScriptedPrompts prompts;
   {
