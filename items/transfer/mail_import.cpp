@@ -180,7 +180,7 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
   std::optional<std::vector<StoredRecord>> own;
   if (found != Found::kFailed) own = FindOwnCopies(held);
   if (!own) return false;
-  if (!own->empty()) return TakeFromWasteBasket(*own, box, counts);
+  if (!own->empty()) return KeepOwnCopy(*own, box, counts);
 
   MessageHeader header = message.header;
   LocalDelivery delivery(installation_, header, message.lines);
@@ -216,15 +216,19 @@ std::optional<std::vector<StoredRecord>> MailImport::FindOwnCopies(const std::ve
   return own;
 }
 
-// What the user has deleted is still here, but it would vanish with the waste basket. Everything else is a duplicate.
-bool MailImport::TakeFromWasteBasket(const std::vector<StoredRecord>& own, std::uint32_t box, Counts& counts) {
-  const bool is_kept = std::ranges::any_of(own, [](const StoredRecord& record) {
+// The user may delete the imported file now. A message that is still shared would be lost to him once somebody else
+// opens it, and what he has deleted would vanish with the waste basket. Everything else is a duplicate.
+bool MailImport::KeepOwnCopy(const std::vector<StoredRecord>& own, std::uint32_t box, Counts& counts) {
+  const auto is_kept = [](const StoredRecord& record) {
     const ItemRecord item(record.bytes);
     return item.state() != ItemState::kWasteBasket || item.Is(ItemRecord::kAwaitsDelivery);
-  });
-  if (is_kept) {
+  };
+  const auto is_alone = [&](const StoredRecord& record) {
+    return is_kept(record) && !ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes);
+  };
+  if (const auto kept = std::ranges::find_if(own, is_kept); kept != own.end()) {
     ++counts.duplicates;
-    return true;
+    return std::ranges::any_of(own, is_alone) || TakeOwnCopy(ItemRecord(kept->bytes));
   }
   const ItemRecord item(own.back().bytes);
   MailBase::Move move{.from = ItemState::kWasteBasket, .to = ItemState::kInTray, .seat = seat(), .new_box = box};
@@ -232,6 +236,19 @@ bool MailImport::TakeFromWasteBasket(const std::vector<StoredRecord>& own, std::
   const MailBase::MoveResult result = installation_.mail->MoveItem(item.message(), item.recipient(), move);
   ++(result == MailBase::MoveResult::kMoved ? counts.added : counts.duplicates);
   return result != MailBase::MoveResult::kFailed;
+}
+
+bool MailImport::TakeOwnCopy(const ItemRecord& shared) {
+  MailBase& mail = *installation_.mail;
+  const std::optional<std::vector<std::uint16_t>> holders = mail.GetHolders(shared);
+  if (!holders || holders->size() < 2) return holders.has_value();
+  for (const std::uint32_t box : shared.boxes()) {
+    const std::optional<std::vector<std::uint16_t>> owner = mail.OwnersOf({box});
+    if (!owner) return false;
+    if (ContainsId(*owner, seat()))
+      return mail.SplitItem(shared.message(), shared.recipient(), seat(), box).has_value();
+  }
+  return true;
 }
 
 }  // namespace items

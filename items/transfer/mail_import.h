@@ -22,6 +22,7 @@
 #include "items/transfer/import_file.h"
 #include "message/header/message_header.h"
 #include "store/records/installation.h"
+#include "store/records/item_record.h"
 #include "store/records/record_file.h"
 
 namespace items {
@@ -61,7 +62,8 @@ class MailImport {
   bool StoreTogether(std::vector<Message>& batch, std::uint32_t box);
   bool Store(Message& message, std::uint32_t box, Counts& counts);
   std::optional<std::vector<StoredRecord>> FindOwnCopies(const std::vector<std::uint32_t>& messages);
-  bool TakeFromWasteBasket(const std::vector<StoredRecord>& own, std::uint32_t box, Counts& counts);
+  bool KeepOwnCopy(const std::vector<StoredRecord>& own, std::uint32_t box, Counts& counts);
+  bool TakeOwnCopy(const ItemRecord& shared);
   std::uint16_t seat() const { return static_cast<std::uint16_t>(installation_.seat); }
 
   const Installation& installation_;

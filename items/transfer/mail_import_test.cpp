@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "items/transfer/testing/transfer_fixture.h"
+#include "store/admin/admin_file.h"
 #include "store/delivery/mail_intake.h"
 #include "store/news/news_base.h"
 #include "store/spool/mail_spool.h"
@@ -76,6 +77,25 @@ TEST_F(MailImportTest, OnlyTheUsersOwnCopyIsADuplicate) {
   EXPECT_EQ(Import(path), "1 0");
   EXPECT_EQ(BoxItems(), 1u);
   EXPECT_EQ(Import(path), "0 1");
+}
+
+// Otherwise it would be lost to the user once Ben opens it.
+TEST_F(MailImportTest, GivesTheUserAnOwnCopyOfWhatIsStillShared) {
+  ASSERT_TRUE(home.mail->EnsureSeatBoxes(2) && home.admin->WriteUser({.number = 2, .name = "ben"}, "") &&
+              home.admin->WriteEmailName("family", {1, 2}) && home.admin->LoadTables(*home.seats) &&
+              home.mail->RefreshRules(*home.rules) != Refreshed::kFailed);
+  const Texts lines{"To: family@example.com", "Message-ID: <1@example.org>"};
+  MessageHeader header;
+  header.ParseHeaders(lines);
+  LocalDelivery delivery(home, header, lines);
+  ChunkList body;
+  delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
+  ASSERT_TRUE(MailIntake(home).Store(delivery, [&] { return delivery.Deliver("", {}); }));
+  EXPECT_EQ(Import(Write("From x\n" + Letter("1"))), "0 1");
+
+  const MailBase::UserMessage bens = home.mail->WalkUserMessages(2)->at(0);
+  ASSERT_TRUE(home.mail->SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, bens.message, bens.recipient, 2, bens.box));
+  EXPECT_EQ(BoxItems(), 1u);
 }
 
 TEST_F(MailImportTest, TakesWhatWasDeletedOutOfTheWasteBasket) {
