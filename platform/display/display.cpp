@@ -119,6 +119,8 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
     std::fprintf(stderr, "%s: there is no display to open a window on.\n", basename(argv[0]));
     return 1;
   }
+  // Qt takes the variable out. A start at the time 0 means that the user is busy in another program.
+  const bool is_user_elsewhere = qgetenv(kStartVariable).endsWith("_TIME0");
   QtApplication qt(argv[0], x_server != nullptr);
   x_server.reset();
   show_qt_message = qInstallMessageHandler(OnQtMessage);
@@ -126,7 +128,7 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
   qApp->installEventFilter(&logout);
   QApplication::setQuitOnLastWindowClosed(false);
   SetAnimation(QApplication::isEffectEnabled(Qt::UI_General));
-  auto& display = *new QtDisplay;
+  auto& display = *new QtDisplay(is_user_elsewhere);
   SetSystemDialogs(new QtDialogs);  // kept: other threads may still ask
   const std::vector<std::string> arguments(argv + 1, argv + argc);
   int result = 0;

@@ -75,7 +75,7 @@ void WatchScreen(const QScreen* screen) {
 
 QtDisplay* QtDisplay::Get() { return display; }
 
-QtDisplay::QtDisplay() {
+QtDisplay::QtDisplay(bool is_user_elsewhere) : user_has_left_(is_user_elsewhere) {
   display = this;
   for (const QScreen* screen : QGuiApplication::screens()) WatchScreen(screen);
   QObject::connect(qApp, &QGuiApplication::screenAdded, WatchScreen);
@@ -217,6 +217,7 @@ void QtDisplay::TakeKeyboard(HWND window) {
   With(window, [this](TopWindow& top) {
     if (IsDesktop()) top.raise();
     UserIsHere();
+    if (std::exchange(refused_, 0) == top.Handle()) input::Regained(top.Handle());
     RequestKeyboard(top);
     ActivateForUser(top);
   });
@@ -361,7 +362,7 @@ void QtDisplay::FocusMoved() {
   auto* top = dynamic_cast<TopWindow*>(focus);
   const HWND now = top ? top->Handle() : 0;
   if (now) {
-    if (now == refused_) input::Activated(now, true);
+    if (now == refused_) input::Regained(now);
     refused_ = 0;
   }
   if (asked_ && since_asked_.elapsed() < kActivationTime) {

@@ -14,7 +14,7 @@
 
 class QtDisplay : public DisplayDriver {
  public:
-  QtDisplay();
+  explicit QtDisplay(bool is_user_elsewhere = false);
   void Close();  // before Qt ends; threads that still run may go on calling
 
   void Create(HWND window, HWND owner, const std::string& title, DWORD style, DWORD ex_style, const RECT& place,

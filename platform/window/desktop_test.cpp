@@ -150,6 +150,21 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
   DestroyWindow(tool);
 }
 
+// The desktop gives the keyboard after all, but the program has opened a box since.
+TEST_F(Windows, GetTheKeyboardBackOnlyIfNoneOfThemHasItByNow) {
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  for (const HWND active : {HWND(0), box}) {
+    SetActiveWindow(top);
+    input::Activated(top, false);
+    testkit::WaitUntilIdle();
+    if (active) SetActiveWindow(active);
+    input::Regained(top);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), active ? active : top);
+  }
+  DestroyWindow(box);
+}
+
 TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeABoxThatCloses) {
   const auto make = [&] { return Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top); };
   const HWND tool = make(), unused = make();

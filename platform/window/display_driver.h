@@ -61,6 +61,7 @@ void KeyboardTaken();                                     // by the desktop, per
 void Locks(bool capitals, bool numbers);                  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
 void Activated(HWND top, bool active, bool by_mouse = false);
+void Regained(HWND top);  // It is active after all, unless the program has gone on to another window since.
 void CloseAsked(HWND top);
 void Dropped(HWND top, POINT point, std::vector<std::string> files);
 void ClipboardTaken(bool has_text);                   // by another program

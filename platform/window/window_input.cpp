@@ -426,6 +426,13 @@ void Activated(HWND top, bool active, bool by_mouse) {
   });
 }
 
+void Regained(HWND top) {
+  if (auto queue = QueueOf(top))
+    queue->PostAction([=] {
+      if (!GetActiveWindow()) Activated(top, true);
+    });
+}
+
 void CloseAsked(HWND top) {
   if (IsWindowEnabled(top)) PostMessage(top, WM_SYSCOMMAND, SC_CLOSE);
 }

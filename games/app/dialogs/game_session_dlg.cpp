@@ -6,6 +6,7 @@
 #include "outside/skin/pictures.h"
 #include "platform/base/file.h"
 #include "platform/base/process.h"
+#include "platform/base/program_search.h"
 
 namespace games {
 namespace {
@@ -79,6 +80,15 @@ LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
   return Request("PlayGame", play, WhenHeld::kGoOn);
 }
 
+// The other player may start the game while this one types in another program.
+static std::vector<std::string> WithoutKeyboard(std::vector<std::string> arguments) {
+  const std::string program = arguments.empty() ? "" : FindProgram(arguments[0]);
+  if (program.empty()) return arguments;
+  arguments[0] = program;
+  arguments.insert(arguments.begin(), {"env", "DESKTOP_STARTUP_ID=tessaril_TIME0"});
+  return arguments;
+}
+
 void CGameSessionDlg::StartProcess(const std::vector<std::string>& arguments) {
   SetStatus(text::kProcessingPath);
   const std::string folder = launch_.Folder();
@@ -87,7 +97,7 @@ void CGameSessionDlg::StartProcess(const std::vector<std::string>& arguments) {
   api()->LogEvent(this, "Start game path: " + (folder.empty() ? "none" : folder));
   api()->LogEvent(this, "Start game line:" + line);
   SetStatus(text::kCreatingProcess);
-  process_ = CreateProcess(arguments, folder);
+  process_ = CreateProcess(GetActiveWindow() ? arguments : WithoutKeyboard(arguments), folder);
   if (!process_) {
     ShowMessageBox(text::kGameNotStarted);
     ThrowGameException();
