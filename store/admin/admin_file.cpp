@@ -165,7 +165,9 @@ bool AdminFile::NoteSignOn(std::uint16_t user) {
   bool is_stamped = IsBuildStamped();
   for (AdminEntry& entry : *entries) {
     if (entry.kind == AdminEntry::kEmailName) continue;
-    std::uint32_t rights = is_stamped ? entry.rights : DefaultRights(entry.number);
+    // What a workgroup had, nobody could take from its members, and everybody belongs to one.
+    const std::uint32_t usual = entry.kind == AdminEntry::kWorkgroup ? 0 : DefaultRights(entry.number);
+    const std::uint32_t rights = is_stamped ? entry.rights : usual;
     bool signs_on = entry.number == user;
     if (rights == entry.rights && !signs_on) continue;
     entry.rights = rights;

@@ -187,6 +187,7 @@ TEST_F(AdminFileTest, GivesDefaultRightsUntilABuildHasStampedIt) {
   AddUser(2, "ann");
   AddWorkgroup(0xC000, "sales", {2}, kAdministrator | kAlterRatings);
   EXPECT_EQ(file.BeginSession(2), DefaultRights(2));
+  EXPECT_EQ(Read(0xC000).rights, 0u);
   EXPECT_TRUE(Read(2).last_use.IsSet());
   ASSERT_TRUE(file.StampBuild("Mar  4 1999", "11:36:56"));
   AddWorkgroup(0xC000, "sales", {2}, kAdministrator | kAlterRatings);
