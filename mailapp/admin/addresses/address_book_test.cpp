@@ -4,8 +4,11 @@
 #include "mailapp/admin/addresses/address_picker.h"
 #include "mailapp/admin/addresses/book_access.h"
 #include "mailapp/admin/addresses/person_dialog.h"
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
+#include "mailapp/windows/trays/tray_list_model.h"
 #include "mailapp/windows/writers/open_writer.h"
+#include "store/admin/admin_file.h"
 #include "store/setup/user_files.h"
 
 namespace mailapp {
@@ -160,6 +163,35 @@ TEST_F(AddressWindowTest, OnlyTheSendersCopyIsListedUnderABlindRecipient) {
     return true;
   }));
   EXPECT_THAT(copies, ElementsAre(std::pair(true, true), std::pair(false, false)));
+}
+
+// Eve gets the letter, Zed a blind copy.
+TEST_F(AddressWindowTest, NobodyElseSeesUnderAnEntryWhomAUserWritesTo) {
+  ASSERT_TRUE(OpenNewMail(
+      box(), {.to = {"eve@example.net"}, .bcc = {"zed@example.net"}, .subject = "Hello", .body = {"Hello"}}));
+  answers = {IDYES};
+  RunCommand(command::kPost);
+  items::MessageItem letter = ItemsIn(store::Tray::kOutTray).at(0);
+  letter.SetTray(store::Tray::kFiled);
+  const auto shown_under = [&] {
+    Lines names;
+    for (const char* name : {"eve", "zed"}) {
+      store::AddressEntry entry;
+      EXPECT_EQ(GetAddressBook().FindAddress(std::string(name) + "@example.net", entry), store::Found::kFound);
+      if (TrayListing{.kind = TrayKind::kMailList, .owners = {entry.number}}.Shows(letter)) names.push_back(name);
+    }
+    return names;
+  };
+  EXPECT_THAT(shown_under(), ElementsAre("eve", "zed"));
+
+  store::AdminEntry ben;
+  ben.number = 2;
+  ben.name = "ben";
+  ASSERT_TRUE(StoreUser(ben, {}));
+  letter.access_seat = letter.seat = ben.number;
+  EXPECT_THAT(shown_under(), ElementsAre());
+  letter.access_kind = items::MessageItem::kPublic;
+  EXPECT_THAT(shown_under(), ElementsAre("eve"));
 }
 
 TEST_F(AddressWindowTest, ThePickerFillsThreeLists) {

@@ -136,7 +136,7 @@ void DocTray::OnDateFormat() {
 }
 
 unsigned DocTray::EmptyTextId(const CView& view, bool has_hidden) const {
-  if (!has_hidden) return OwnEmptyTextId(view);
+  if (!has_hidden || shown_ == ShownDirection::kAll) return OwnEmptyTextId(view);
   return shown_ == ShownDirection::kIncoming ? text::kNoIncomingMessages : text::kNoOutgoingMessages;
 }
 

@@ -48,7 +48,7 @@ class DocTray : public DocStand {
   const uikit::DateDisplay& arrival_dates() const { return arrival_dates_; }
   void LoadDateDisplays();
   void SetDateDisplays(const uikit::DateDisplay& sent, const uikit::DateDisplay& arrived);  // Also saves them.
-  // What a view without rows says. `has_hidden`: the shown direction has left messages out.
+  // What a view without rows says. `has_hidden`: some messages were left out.
   unsigned EmptyTextId(const CView& view, bool has_hidden) const;
   virtual unsigned WaitingCount() const { return 0; }  // in the out tray, or in a box's active pane
   virtual bool CanShut() const { return false; }

@@ -6,6 +6,8 @@
 
 #include "items/offline_mail_base.h"
 #include "mailapp/windows/trays/tray_page.h"
+#include "message/header/message_header.h"
+#include "store/records/address_book.h"
 
 namespace mailapp {
 namespace {
@@ -20,6 +22,25 @@ constexpr std::uint64_t kScrollParts = 64;
 
 std::vector<MessageItem>& RowsOf(uikit::RowArray* page) { return static_cast<TrayPage*>(page)->rows(); }
 
+// Everybody has the same address book, but whom a user writes to is nobody else's business. Blind recipients stay so
+// for all who may read the message, but for its writer.
+bool IsListedForUser(const MessageItem& item, const std::vector<std::uint32_t>& entries) {
+  if (!item.IsVisibleToUser()) return false;
+  if (!item.Is(MessageItem::kOutgoing) || item.seat == item.mail().seat()) return true;
+  const auto recipients = item.mail().GetRecipients(item.message, item.recipient);
+  const auto is_blind = [](const auto& recipient) { return recipient.status & store::Envelope::kBcc; };
+  if (!recipients) return false;
+  if (std::ranges::none_of(*recipients, is_blind)) return true;
+
+  message::MessageHeader open;
+  const store::TextPair sender = item.GetSender().value_or(store::TextPair());
+  open.from = {{sender.first, sender.second}};
+  for (const auto& recipient : *recipients)
+    if (!is_blind(recipient)) open.to.push_back({recipient.address.first, recipient.address.second});
+  const auto named = item.mail().installation().addresses->ExpandRecipients(open, store::AddressBook::Learn::kNobody);
+  return named && std::ranges::any_of(*named, [&](std::uint32_t entry) { return store::ContainsId(entries, entry); });
+}
+
 }  // namespace
 
 ItemDisplay DisplayOf(const MessageItem& item) {
@@ -29,6 +50,7 @@ ItemDisplay DisplayOf(const MessageItem& item) {
 // ---- TrayListing
 
 bool TrayListing::Shows(const MessageItem& item) const {
+  if (kind == TrayKind::kMailList && !IsListedForUser(item, owners)) return false;
   return shown == ShownDirection::kAll || item.Is(MessageItem::kOutgoing) == (shown == ShownDirection::kOutgoing);
 }
 

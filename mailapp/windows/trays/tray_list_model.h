@@ -32,7 +32,8 @@ struct TrayListing {
   std::vector<std::uint32_t> owners = {0};
 
   bool IsReversed() const { return ClassOf(kind) == TrayClass::kFiled; }  // the newest comes first
-  bool Shows(const items::MessageItem& item) const;                       // by its direction
+  // By its direction. Under an entry of the address book, only what the user may know of.
+  bool Shows(const items::MessageItem& item) const;
   core::TimeValue SortDate(const ItemDisplay& key) const;
   bool IsBefore(const ItemDisplay& a, const ItemDisplay& b) const;
 };
@@ -43,7 +44,7 @@ class TrayListModel : public uikit::ListModel {
 
   void Configure(TrayListing listing);  // Also forgets all rows.
   const TrayListing& listing() const { return listing_; }
-  bool has_hidden() const { return has_hidden_; }  // The shown direction has left a message out.
+  bool has_hidden() const { return has_hidden_; }  // A message was left out.
 
   // ---- The loaded rows
 
