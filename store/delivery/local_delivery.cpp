@@ -119,7 +119,8 @@ bool LocalDelivery::IsMailingList(std::string_view address) const {
 // must not have their mail.
 bool LocalDelivery::HasAddressOfUsers(const MailingList& list) const {
   return EqualsNoCase(JoinAddress(list.name, list.domain), login_) ||
-         (installation_.site->IsLocalDomain(list.domain) && !SeatsOf(list.name).empty());
+         (installation_.site->IsLocalDomain(list.domain) &&
+          (EqualsNoCase(list.name, login_) || !SeatsOf(list.name).empty()));
 }
 
 // The message goes into the groups of these lists. Answers whether that does for the recipient, who may be one of the

@@ -207,7 +207,9 @@ TEST_F(LocalDeliveryTest, WhoIsNamedBesidesAListGetsTheMailToo) {
 
 TEST_F(LocalDeliveryTest, AListThatWasGivenTheAddressOfUsersTakesAndShowsNothingOfTheirs) {
   using namespace std::string_literals;
-  SetRules(RuleSink::kMailingLists, {{5, 0, 0, "\0Ben\0example.com\0\0"s}, {5, 0, 0, "\0cleo.cook\0example.net\0\0"s}});
+  SetRules(RuleSink::kMailingLists, {{5, 0, 0, "\0Ben\0example.com\0\0"s},
+                                     {5, 0, 0, "\0cleo.cook\0example.net\0\0"s},
+                                     {5, 0, 0, "\0family\0example.com\0\0"s}});
   struct {
     Texts header, envelope;
     std::string login;
@@ -217,6 +219,7 @@ TEST_F(LocalDeliveryTest, AListThatWasGivenTheAddressOfUsersTakesAndShowsNothing
       {{"To: ben@example.com"}, {}, "ben", {"in 2 box2"}},
       {{"To: ann@example.com", "Cc: ben@example.com"}, {}, "", {"in 1 box1", "in 2 box2"}},
       {{"To: cleo.cook@example.net"}, {}, "Cleo.Cook@example.net", {"in 3 box3"}},
+      {{"To: family@example.com"}, {}, "family", {"in 3 box3"}},
   };
   for (const auto& [header, envelope, login, copies] : cases) {
     const auto deliver = [&](LocalDelivery& delivery) { return delivery.Deliver("", envelope, login); };

@@ -7,6 +7,7 @@
 #include "core/base/text.h"
 #include "core/text/address.h"
 #include "mailapp/admin/rules/strings.h"
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/option_edits.h"
 #include "message/body/wildcards.h"
@@ -247,9 +248,10 @@ void RuleDialog::ReadList(uikit::InvalidField& invalid) {
   list_domain_->RequireText(invalid, text::kMailingListTitle, text::kListDomainBlank, list.domain);
   if (!invalid.id && !message::AddressChecker(title).CheckDomain(list.domain)) invalid.id = kListDomain;
   const store::Installation& files = GetApp().installation();
-  if (files.site->IsLocalDomain(list.domain) && files.seats->FindEmailName(list.name))
-    list_name_->SetError(invalid, text::kMailingListTitle, 0,
-                         core::FormatRes(text::kListIsOwnAddress, core::JoinAddress(list.name, list.domain)));
+  const std::string address = core::JoinAddress(list.name, list.domain);
+  const bool is_own_name = files.seats->FindEmailName(list.name) || IsLoginOfMailbox(list.name);
+  if (IsLoginOfMailbox(address) || (is_own_name && files.site->IsLocalDomain(list.domain)))
+    list_name_->SetError(invalid, text::kMailingListTitle, 0, core::FormatRes(text::kListIsOwnAddress, address));
   message::NamedAddress request;
   if (!invalid.id && !list.note.empty() && !message::CheckMailbox(list.note, title, request)) invalid.id = kListRequest;
 }

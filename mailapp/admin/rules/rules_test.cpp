@@ -3,6 +3,7 @@
 #include "mailapp/admin/rules/rule_dialog.h"
 #include "mailapp/admin/testing/admin_fixture.h"
 #include "mailapp/admin/users/accounts.h"
+#include "store/admin/site_settings.h"
 #include "store/news/news_base.h"
 
 namespace mailapp {
@@ -123,10 +124,18 @@ TEST_F(RulesTest, MailingListGetsAGroupAndItsRequestsAreWritten) {
   EXPECT_THAT(ActiveDocument()->GetTitle(), testing::ContainsRegex("[Uu]nsubscribe"));
 }
 
-TEST_F(RulesTest, AListCannotHaveTheAddressOfAUser) {
+TEST_F(RulesTest, AListCannotHaveOneOfOurOwnAddresses) {
+  store::SiteSettings online;  // those of the online program
+  ASSERT_TRUE(files().admin->ChangeSettings(online, [](core::ProfileStore& settings) {
+    settings.SetString("MAILSERVER", "1", "User", "family");
+    settings.SetString("MAILSERVER", "2", "User", "dora.b@example.net");
+  }));
+  RefreshSeatTables();
   const Rules none;
   for (const auto& [name, domain, result] : {
            std::tuple{"Ann", "mail.example.com", IDCANCEL},
+           {"family", "example.com", IDCANCEL},
+           {"dora.b", "example.net", IDCANCEL},
            {"Ann", "example.org", IDOK},
            {"traders", "example.com", IDOK},
        }) {
@@ -134,7 +143,8 @@ TEST_F(RulesTest, AListCannotHaveTheAddressOfAUser) {
     if (result == IDCANCEL) Press(IDCANCEL);
     EXPECT_EQ(RuleDialog(GetApp().main_window(), RuleTable::kMailingLists, {}, none).DoModal(), result) << domain;
   }
-  EXPECT_THAT(alerts, ElementsAre(HasSubstr("'Ann@mail.example.com' is the address of a user")));
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("'Ann@mail.example.com' is one of our own addresses"), HasSubstr("family@"),
+                                  HasSubstr("dora.b@")));
 }
 
 TEST_F(RulesTest, WhoMayOnlySubscribeToListsChoosesNoOtherMail) {

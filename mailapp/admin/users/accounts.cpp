@@ -6,6 +6,7 @@
 #include "core/base/clock.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
+#include "core/text/address.h"
 #include "mailapp/admin/rules/stored_rules.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
@@ -108,6 +109,15 @@ std::vector<AdminEntry> ReadAdminEntries(AdminEntry::Kind kind) {
     return kind == AdminEntry::kUser ? a.number < b.number : ::CompareNoCase(a.name, b.name) < 0;
   });
   return entries;
+}
+
+bool IsLoginOfMailbox(std::string_view name) {
+  constexpr std::string_view kMailboxes = "MAILSERVER";  // The online program notes them there.
+  const core::ProfileStore site = Files().site->profile();
+  return std::ranges::any_of(site.SubKeys(kMailboxes), [&](const std::string& number) {
+    const std::string login = site.GetString(kMailboxes, number, "User");
+    return core::EqualsNoCase(login, name) || core::EqualsNoCase(core::SplitAddress(login).local_part, name);
+  });
 }
 
 // The tables still have the former name.

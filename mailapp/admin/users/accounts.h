@@ -17,6 +17,10 @@ void RefreshSeatTables();
 // Users by number, the others by name.
 std::vector<store::AdminEntry> ReadAdminEntries(store::AdminEntry::Kind kind);
 
+// Whether mail is collected from a mailbox with this login, or with this name before the @ of its login. What names
+// nobody here in it goes to whoever has that e-mail name.
+bool IsLoginOfMailbox(std::string_view name);
+
 // A number that has a folder once was somebody's, and is never given out again: that user's tags, names and rules may
 // still name it. 0 when none is left.
 [[nodiscard]] std::optional<std::uint16_t> FindNewUserNumber();

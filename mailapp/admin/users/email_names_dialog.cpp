@@ -1,9 +1,6 @@
 // File, Configure, Email names.
-#include <algorithm>
-
 #include "core/base/format.h"
 #include "core/base/text.h"
-#include "core/text/address.h"
 #include "mailapp/admin/admin_commands.h"
 #include "mailapp/admin/controls/button_list.h"
 #include "mailapp/admin/controls/tick_list.h"
@@ -13,7 +10,6 @@
 #include "mailapp/admin/users/strings.h"
 #include "mailapp/shell/app/app_off.h"
 #include "store/admin/admin_file.h"
-#include "store/admin/site_settings.h"
 #include "store/records/installation.h"
 #include "uikit/dialogs/alerts.h"
 
@@ -45,16 +41,6 @@ const DialogTable kDetailsTable{
 
 store::AdminFile& Admin() { return *GetApp().installation().admin; }
 bool MayAlterNames() { return core::GetUserRights().Has(core::kAlterEmailNames); }
-
-// Whoever has such a name gets the mail in that mailbox that names nobody here.
-bool IsLoginOfMailbox(std::string_view name) {
-  constexpr std::string_view kMailboxes = "MAILSERVER";  // The online program notes them there.
-  const core::ProfileStore site = GetApp().installation().site->profile();
-  return std::ranges::any_of(site.SubKeys(kMailboxes), [&](const std::string& number) {
-    const std::string login = site.GetString(kMailboxes, number, "User");
-    return core::EqualsNoCase(login, name) || core::EqualsNoCase(core::SplitAddress(login).local_part, name);
-  });
-}
 
 class EmailNameDialog : public uikit::XModalDialog {
  public:
