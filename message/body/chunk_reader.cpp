@@ -86,4 +86,12 @@ ChunkList ChunkReader::TakeRest() {
   return rest;
 }
 
+bool SameRest(ChunkReader& one, ChunkReader& other) {
+  std::string_view line, other_line;
+  ChunkReader::Result result;
+  while ((result = one.Next(line, true)) == ChunkReader::kLine)
+    if (other.Next(other_line, true) != ChunkReader::kLine || line != other_line) return false;
+  return result == ChunkReader::kEnd && other.Next(other_line, true) == ChunkReader::kEnd;
+}
+
 }  // namespace message

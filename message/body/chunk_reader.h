@@ -49,4 +49,7 @@ class ChunkReader {
   std::string joined_;
 };
 
+// Compares the lines that are left in both, and reads them.
+[[nodiscard]] bool SameRest(ChunkReader& one, ChunkReader& other);
+
 }  // namespace message

@@ -17,11 +17,16 @@ class FragmentJoiner {
   // `domain` is that of this household.
   FragmentJoiner(MailSpool& spool, std::string domain) : spool_(spool), domain_(std::move(domain)) {}
 
-  // Does nothing while fragments are missing. A joined message may itself be a fragment, and complete another set.
+  // Joins all messages of the set whose fragments are there. A joined message may itself be a fragment, and complete
+  // another set.
   [[nodiscard]] bool Join(std::uint32_t set);
 
  private:
-  std::optional<std::uint32_t> JoinOne(std::uint32_t set);
+  struct Joined {
+    std::uint32_t message = 0;  // 0 when nothing could be joined
+    std::uint32_t set = 0;      // that the message is itself a fragment of
+  };
+  std::optional<Joined> JoinOne(std::uint32_t set);
   std::optional<std::vector<MailCopy>> CopiesFor(const std::vector<std::uint32_t>& fragments);
 
   MailSpool& spool_;

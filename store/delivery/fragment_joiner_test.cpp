@@ -110,6 +110,82 @@ TEST_F(FragmentJoinerTest, LeavesAloneWhatOnlyLooksLikeFragments) {
   EXPECT_EQ(Wasted(), 0u);
 }
 
+// Each section is its number, its letter and the minute in which it was sent. Those that are left are never lost.
+TEST_F(FragmentJoinerTest, NeverMixesTwoLetters) {
+  struct Section {
+    int number;
+    std::string text;
+    int minute;
+  };
+  struct Case {
+    const char* name;
+    bool is_partial;
+    std::vector<Section> arrivals;
+    std::vector<Texts> joined;
+    int left;
+  };
+  constexpr int kMonth = 30 * 24 * 60;
+  const std::vector<Case> cases{
+      {"a section came twice", true, {{1, "a", 0}, {2, "a", 0}, {2, "a", 0}, {3, "a", 0}}, {{"1a", "2a", "3a"}}, 1},
+      {"a stranger's section", true, {{1, "a", 0}, {2, "a", 0}, {1, "x", 1}, {3, "a", 0}}, {}, 4},
+      {"a section was posted again",
+       false,
+       {{1, "a", 0}, {3, "a", 0}, {1, "a", 9}, {2, "a", 9}},
+       {{"1a", "2a", "3a"}},
+       1},
+      {"a stranger's section by subject", false, {{1, "a", 0}, {2, "a", 0}, {2, "x", 1}, {3, "a", 0}}, {}, 4},
+      {"the first letter's end is late",
+       false,
+       {{1, "a", 0}, {2, "a", 0}, {1, "b", 5}, {2, "b", 5}, {3, "b", 5}, {3, "a", 0}},
+       {{"1a", "2a", "3a"}, {"1b", "2b", "3b"}},
+       0},
+      {"an old section was left over",
+       false,
+       {{2, "a", 0}, {3, "a", 0}, {1, "b", kMonth}, {2, "b", kMonth}, {3, "b", kMonth}},
+       {{"1b", "2b", "3b"}},
+       2},
+  };
+  for (const Case& with : cases) {
+    const std::string subject = with.name;
+    const std::uint32_t before = LastMessage();
+    const std::size_t wasted = Wasted();
+    // All are collected before any is joined.
+    std::uint32_t set = 0;
+    int name = 0;
+    for (const Section& section : with.arrivals) {
+      const std::string number = std::to_string(section.number);
+      Texts header{"From: ann@example.com", "Subject: " + subject + (with.is_partial ? "" : " (" + number + "/3)"),
+                   "Date: " + (TimeValue(913716000) + section.minute * 60).FormatRfc822(),
+                   "Message-ID: <" + std::to_string(++name) + subject + "@example.com>"};
+      if (with.is_partial)
+        header.push_back("Content-Type: message/partial; id=\"" + subject + "\"; total=3; number=" + number);
+      Texts body{number + section.text};
+      if (with.is_partial && section.number == 1) body.insert(body.begin(), {"Content-Type: text/plain", ""});
+      TestMail mail(header, body);
+      set = spool.AddMessage(mail.filing)->set;
+    }
+    EXPECT_TRUE(joiner.Join(set));
+    std::vector<Texts> joined;
+    int left = 0;
+    for (std::uint32_t message = before + 1; message <= LastMessage(); ++message) {
+      StoredRecord record;
+      if (base.FindItem(message, 1, record) != Found::kFound ||
+          ItemRecord(record.bytes).state() == ItemState::kWasteBasket)
+        continue;
+      const Texts lines = Read(message);
+      const Texts body(std::ranges::find(lines, "") + 1, lines.end());
+      if (ItemRecord(record.bytes).set())
+        ++left;
+      else
+        joined.push_back(body);
+    }
+    EXPECT_EQ(joined, with.joined) << with.name;
+    EXPECT_EQ(left, with.left) << with.name;
+    EXPECT_EQ(Wasted() - wasted, with.arrivals.size() - with.left) << with.name;
+  }
+  ExpectSound();
+}
+
 TEST_F(FragmentJoinerTest, TheWholeGoesToThoseWhoGotAllParts) {
   const std::uint32_t ann = base.CreateBox("Ann's", 1)->id, ben = base.CreateBox("Ben's", 2)->id;
   const auto in_tray_of = [](std::uint16_t seat, std::uint32_t box) {

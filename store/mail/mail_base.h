@@ -23,6 +23,7 @@
 #include "store/mail/tag.h"
 #include "store/mail/tray_key.h"
 #include "store/records/base_file.h"
+#include "store/records/fragment_copy.h"
 #include "store/records/record_cipher.h"
 #include "store/records/refreshed.h"
 #include "store/records/rule_page.h"
@@ -247,26 +248,16 @@ class MailBase : public BaseFile {
   [[nodiscard]] std::optional<Emptied> EmptyWasteBasket(std::uint16_t seat, const EmptyOptions& options);
 
   // ---- Fragments
-  struct FragmentCopy {
-    std::uint32_t message = 0;
-    std::uint16_t recipient = 0;  // 0 when the message has no such copy
-    std::uint16_t number = 0;
-    bool is_last = false;
-    std::uint32_t set = 0;
-    std::uint32_t sender = 0;
-    TimeValue sent, arrival;
-  };
   [[nodiscard]] std::optional<FragmentCopy> FindFragmentCopy(std::uint32_t message, bool incoming);
   // Returns the messages of this one's fragment set, ordered by fragment number. Of several with the same number, that
   // which was sent closest to this one comes first. What was written here is never taken from another posting.
   [[nodiscard]] std::optional<std::vector<std::uint32_t>> GetFragments(std::uint32_t message, bool incoming);
   struct FragmentSet {
-    std::vector<std::uint32_t> messages;     // ordered by fragment number; empty unless the set is complete
-    bool has_introduction = false;           // the first one is number 0
-    std::uint16_t earliest = 0, latest = 0;  // numbers of the fragments that arrived first and last
+    std::vector<FragmentCopy> copies;
+    bool is_counted_by_subject = false;  // It may hold fragments of several messages.
   };
-  [[nodiscard]] std::optional<FragmentSet> CollectFragmentSet(std::uint32_t set, bool incoming, bool replace_duplicates,
-                                                              bool with_introduction);
+  // Returns what was received of the set.
+  [[nodiscard]] std::optional<FragmentSet> CollectFragmentSet(std::uint32_t set);
   // Moves all copies that were received to the waste baskets.
   [[nodiscard]] bool DiscardMessages(const std::vector<std::uint32_t>& messages);
 
@@ -332,10 +323,7 @@ class MailBase : public BaseFile {
   bool DeliverOutTrayItem(StoredRecord& item);
   bool DeleteStoredCopy(std::uint32_t message);
 
-  enum class SetKind { kFailed, kMimePartial, kCountedBySubject };
-  std::optional<std::vector<FragmentCopy>> GetSet(std::uint32_t set, SetKind kind, std::uint32_t message,
-                                                  bool incoming);
-  SetKind ReadSetKind(std::uint32_t set);
+  std::optional<std::vector<FragmentCopy>> GetSet(std::uint32_t set, std::uint32_t message, bool incoming);
 
   const RecordCipher& cipher_;
   std::optional<std::uint32_t> seen_rules_;

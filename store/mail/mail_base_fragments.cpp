@@ -8,36 +8,9 @@ using namespace mail_index;
 
 namespace {
 
-using Copy = MailBase::FragmentCopy;
+using Copy = FragmentCopy;
 
 constexpr std::uint32_t kNewest = UINT32_MAX;  // above every message's number
-
-// `copies` has the latest arrival first.
-MailBase::FragmentSet Assemble(const std::vector<Copy>& copies, bool replace_duplicates, bool with_introduction) {
-  std::map<std::uint16_t, const Copy*> places;
-  std::uint16_t last = 0;
-  for (const Copy& copy : copies) {
-    const Copy*& place = places[copy.number];
-    if (place && !replace_duplicates) continue;
-    place = &copy;
-    if (copy.is_last) last = copy.number;
-  }
-  MailBase::FragmentSet set;
-  set.has_introduction = with_introduction && places.contains(0);
-  const Copy *earliest = nullptr, *latest = nullptr;
-  for (unsigned number = set.has_introduction ? 0 : 1; last > 0 && number <= last; ++number) {
-    auto place = places.find(static_cast<std::uint16_t>(number));
-    if (place == places.end()) return {};
-    const Copy* copy = place->second;
-    set.messages.push_back(copy->message);
-    if (!earliest || copy->arrival < earliest->arrival) earliest = copy;
-    if (!latest || copy->arrival >= latest->arrival) latest = copy;
-  }
-  if (set.messages.empty()) return {};
-  set.earliest = earliest->number;
-  set.latest = latest->number;
-  return set;
-}
 
 // A letter's sections are stored in a row when it is posted: it ends where the numbers begin again. `copies` has the
 // latest first.
@@ -58,36 +31,34 @@ std::uint32_t SecondsBetween(TimeValue one, TimeValue other) {
 
 std::optional<Copy> MailBase::FindFragmentCopy(std::uint32_t message, bool incoming) {
   Copy copy;
-  bool done = VisitItems(message, [&](const StoredRecord& record) {
-    ItemRecord item(record.bytes);
+  bool is_read = true;
+  const bool is_visited = VisitItems(message, [&](const StoredRecord& record) {
+    const ItemRecord item(record.bytes);
     if (item.Is(ItemRecord::kOutgoing) == incoming || item.Is(ItemRecord::kAwaitsDelivery) ||
         item.state() == ItemState::kWasteBasket)
       return true;
-    copy = {.message = message,
-            .recipient = item.recipient(),
-            .number = static_cast<std::uint16_t>(item.fragment() & ItemRecord::kFragmentNumber),
-            .is_last = (item.fragment() & ItemRecord::kLastFragment) != 0,
-            .set = item.set(),
-            .sender = item.sender(),
-            .sent = item.sent(),
-            .arrival = item.arrival()};
-    return false;
+    const auto holders = item.box_count() ? OwnersOf(item.boxes()) : std::vector{item.seat().value()};
+    is_read = holders.has_value();
+    if (!is_read) return false;
+    copy.holders.insert(*holders);
+    if (copy.recipient) return true;
+    copy.message = message;
+    copy.recipient = item.recipient();
+    copy.number = static_cast<std::uint16_t>(item.fragment() & ItemRecord::kFragmentNumber);
+    copy.is_last = (item.fragment() & ItemRecord::kLastFragment) != 0;
+    copy.set = item.set();
+    copy.sender = item.sender();
+    copy.sent = item.sent();
+    copy.arrival = item.arrival();
+    return true;
   });
-  return done ? std::optional(copy) : std::nullopt;
-}
-
-// Subjects with a part counter are no proof: anyone may write one. Such a set is known by its subject, in quotes.
-MailBase::SetKind MailBase::ReadSetKind(std::uint32_t set) {
-  std::optional<MessageIdText> id = GetMessageIdText(set);
-  if (!id) return SetKind::kFailed;
-  return id->text.starts_with("<\"") && id->text.ends_with("\">") ? SetKind::kCountedBySubject : SetKind::kMimePartial;
+  return is_visited && is_read ? std::optional(copy) : std::nullopt;
 }
 
 // The latest comes first. Under a subject like "RAID 2/2 disks OK" there may be thousands of messages that are no
 // fragments. Real ones arrive close together, so only those around the given message are looked at.
-std::optional<std::vector<Copy>> MailBase::GetSet(std::uint32_t set, SetKind kind, std::uint32_t message,
-                                                  bool incoming) {
-  constexpr std::size_t kMostStrays = 64, kMostForEachPart = 4;
+std::optional<std::vector<Copy>> MailBase::GetSet(std::uint32_t set, std::uint32_t message, bool incoming) {
+  constexpr std::size_t kMostStrays = 64, kMostForEachPart = 16;
   std::vector<Copy> copies;
   const auto collect = [&](Found (IndexKey::*step)(IndexedFile&, unsigned), std::uint32_t from) {
     IndexKey key(set, from);
@@ -98,7 +69,7 @@ std::optional<std::vector<Copy>> MailBase::GetSet(std::uint32_t set, SetKind kin
       if (!copy) return false;
       if (copy->recipient && copy->set == set) copies.push_back(*copy);
       highest = std::max<std::size_t>(highest, copy->number);
-      if (kind == SetKind::kCountedBySubject && ++seen > kMostStrays + kMostForEachPart * highest) break;
+      if (++seen > kMostStrays + kMostForEachPart * highest) break;
     }
     return found != Found::kFailed;
   };
@@ -113,12 +84,9 @@ std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t m
   std::optional<Copy> given = lock ? FindFragmentCopy(message, incoming) : std::nullopt;
   if (!given) return std::nullopt;
   if (!given->set) return std::vector<std::uint32_t>();
-  const SetKind kind = ReadSetKind(given->set);
-  std::optional<std::vector<Copy>> copies;
-  if (kind != SetKind::kFailed) copies = GetSet(given->set, kind, message, incoming);
+  std::optional<std::vector<Copy>> copies = GetSet(given->set, message, incoming);
   if (!copies) return std::nullopt;
-  if (kind == SetKind::kCountedBySubject)
-    std::erase_if(*copies, [&](const Copy& copy) { return copy.sender != given->sender; });
+  std::erase_if(*copies, [&](const Copy& copy) { return copy.sender != given->sender; });
   if (!incoming) KeepPostedWith(message, *copies);
   std::ranges::stable_sort(*copies, {}, [&](const Copy& copy) {
     return std::tuple(copy.number, copy.message != message, SecondsBetween(copy.sent, given->sent));
@@ -128,22 +96,14 @@ std::optional<std::vector<std::uint32_t>> MailBase::GetFragments(std::uint32_t m
   return messages;
 }
 
-std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t set, bool incoming,
-                                                                  bool replace_duplicates, bool with_introduction) {
+std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t set) {
   FileReadLock lock(*this);
-  const SetKind kind = lock ? ReadSetKind(set) : SetKind::kFailed;
-  std::optional<std::vector<Copy>> copies;
-  if (kind != SetKind::kFailed) copies = GetSet(set, kind, kNewest, incoming);
+  const std::optional<MessageIdText> id = lock ? GetMessageIdText(set) : std::nullopt;
+  if (!id) return std::nullopt;
+  std::optional<std::vector<Copy>> copies = GetSet(set, kNewest, true);
   if (!copies) return std::nullopt;
-  if (kind == SetKind::kMimePartial) return Assemble(*copies, replace_duplicates, with_introduction);
-  while (!copies->empty()) {
-    auto others = std::ranges::stable_partition(
-        *copies, [sender = copies->front().sender](const Copy& copy) { return copy.sender == sender; });
-    FragmentSet found = Assemble({copies->begin(), others.begin()}, replace_duplicates, with_introduction);
-    if (!found.messages.empty()) return found;
-    copies->erase(copies->begin(), others.begin());
-  }
-  return FragmentSet();
+  // The subject with the total, such as <"Minutes [3]">, stands for the id that other fragments have.
+  return FragmentSet{std::move(*copies), id->text.ends_with("]\">")};
 }
 
 bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {

@@ -440,33 +440,20 @@ TEST_F(MailFixture, OneCopyLessLeavesTheOtherWhole) {
 
 // ---- Fragments
 
-TEST_F(MailFixture, FindsACompleteSet) {
-  auto add = [&](std::uint16_t number, bool last, int set, int arrival, std::uint32_t sender = 0) {
-    return AddMessage({.state = kFiled,
-                       .arrival = TimeValue(arrival),
-                       .set = set,
-                       .fragment = std::uint16_t(number | (last ? ItemRecord::kLastFragment : 0)),
-                       .sender = sender})
-        .message;
+TEST_F(MailFixture, CollectsWhatWasReceivedOfASet) {
+  const auto add = [&](std::uint16_t number, std::uint16_t flags = 0, std::uint16_t seat = 1) {
+    return AddMessage({.state = kFiled, .flags = flags, .seat = seat, .set = 1, .fragment = number}).message;
   };
-  std::uint32_t three = add(3, true, 1, 10), one = add(1, false, 1, 30);
-  EXPECT_TRUE(base.CollectFragmentSet(SetOf(1), true, false, false)->messages.empty());
-  std::uint32_t two = add(2, false, 1, 20);
-  auto set = base.CollectFragmentSet(SetOf(1), true, false, false);
-  EXPECT_EQ(set->messages, (std::vector{one, two, three}));
-  EXPECT_EQ(set->earliest, 3);
-  EXPECT_EQ(set->latest, 1);
-  EXPECT_EQ(base.GetFragments(two, true), set->messages);
-
-  ASSERT_TRUE(base.DiscardMessages({two}));
-  EXPECT_TRUE(base.CollectFragmentSet(SetOf(1), true, false, false)->messages.empty());
-
-  // Subjects are written by anyone: only what one sender has numbered belongs together.
-  std::uint32_t mine = add(1, false, -2, 1, 1);
-  add(2, true, -2, 2, 2);
-  EXPECT_TRUE(base.CollectFragmentSet(SetOf(-2), true, false, false)->messages.empty());
-  std::uint32_t rest = add(2, true, -2, 3, 1);
-  EXPECT_EQ(base.CollectFragmentSet(SetOf(-2), true, false, false)->messages, (std::vector{mine, rest}));
+  const std::uint32_t two = add(2 | ItemRecord::kLastFragment), wasted = add(1), one = add(1, 0, 2);
+  add(1, ItemRecord::kOutgoing);
+  ASSERT_TRUE(base.DiscardMessages({wasted}));
+  const auto set = base.CollectFragmentSet(SetOf(1));
+  EXPECT_FALSE(set->is_counted_by_subject);
+  ASSERT_EQ(set->copies.size(), 2u);
+  EXPECT_EQ(set->copies[0].message, one);
+  EXPECT_NE(set->copies[0].holders, set->copies[1].holders);
+  EXPECT_TRUE(set->copies[1].is_last);
+  EXPECT_EQ(base.GetFragments(two, true), (std::vector{one, two}));
   ExpectSound();
 }
 

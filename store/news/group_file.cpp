@@ -1,7 +1,6 @@
 #include "store/news/group_file.h"
 
 #include <algorithm>
-#include <map>
 
 #include "core/base/format.h"
 #include "core/base/text.h"
@@ -231,7 +230,7 @@ std::optional<std::uint32_t> GroupFile::FindExpired(std::uint32_t keep_period) {
 
 // Fragments arrive close together, so the search begins with the latest articles. It ends when all copies that the
 // base has counted for this set are found.
-std::optional<Newsgroups::ArticleSet> GroupFile::CollectPartSet(std::uint32_t set) {
+std::optional<std::vector<FragmentCopy>> GroupFile::CollectPartSet(std::uint32_t set) {
   FileReadLock base_lock(base_);
   FileReadLock lock(*this);
   StoredRecord record;
@@ -240,31 +239,27 @@ std::optional<Newsgroups::ArticleSet> GroupFile::CollectPartSet(std::uint32_t se
   if (found == Found::kFailed) return std::nullopt;
   std::uint32_t mentions = found == Found::kFound ? MessageRecord(record.bytes).mentions().value() : 0;
 
-  std::map<std::uint16_t, std::uint32_t> fragments;
-  std::uint16_t total = 0;
-  Newsgroups::ArticleSet answer;
-  std::optional<TimeValue> first, last;
+  std::vector<FragmentCopy> copies;
   IndexKey key;
   found = mentions ? key.Last(*this, kArticles) : Found::kNone;
   for (; found == Found::kFound && mentions > 0; found = key.Prev(*this, kArticles)) {
     if (!LoadRecord(key.record(), record)) return std::nullopt;
     ArticleRecord article(record.bytes);
     if (article.set() != set) continue;
-    const std::uint16_t number = article.fragment() & ArticleRecord::kFragmentNumber;
-    const TimeValue arrival = article.arrival();
-    if (article.flags() & kArticleHasBody && number > 0 && fragments.emplace(number, article.message()).second) {
-      if (article.fragment() & ArticleRecord::kLastFragment) total = number;
-      if (!first || arrival <= *first) first = arrival, answer.earliest = number;
-      if (!last || arrival > *last) last = arrival, answer.latest = number;
-    }
+    if (article.flags() & kArticleHasBody)
+      copies.push_back({.message = article.message(),
+                        .number = static_cast<std::uint16_t>(article.fragment() & ArticleRecord::kFragmentNumber),
+                        .is_last = (article.fragment() & ArticleRecord::kLastFragment) != 0,
+                        .set = set,
+                        .sender = article.sender(),
+                        .holders = {},
+                        .sent = article.date(),
+                        .arrival = article.arrival()});
     StoredRecord message;
     if (base_.FindMessageNumber(article.message(), message) != Found::kFound) return std::nullopt;
     mentions -= std::min(mentions, std::max(1u, MessageRecord(message.bytes).holders().value()));
   }
-  if (found == Found::kFailed) return std::nullopt;
-  if (total == 0 || fragments.size() != total || fragments.rbegin()->first != total) return Newsgroups::ArticleSet();
-  for (auto [number, message] : fragments) answer.messages.push_back(message);
-  return answer;
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(copies));
 }
 
 std::vector<std::string> GroupFile::Check() {

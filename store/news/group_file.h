@@ -49,7 +49,7 @@ class GroupFile : public RecordFile {
   // Returns an article that is older than `keep_period` or past its expiry date, or 0 if there is none.
   [[nodiscard]] std::optional<std::uint32_t> FindExpired(std::uint32_t keep_period);
 
-  [[nodiscard]] std::optional<Newsgroups::ArticleSet> CollectPartSet(std::uint32_t set);
+  [[nodiscard]] std::optional<std::vector<FragmentCopy>> CollectPartSet(std::uint32_t set);
 
   // Returns one line for each inconsistency in the file.
   std::vector<std::string> Check();

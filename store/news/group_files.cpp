@@ -94,10 +94,10 @@ bool GroupFiles::MarkStored(std::uint32_t group, std::uint32_t message, TimeValu
   return Change(group, [&](GroupFile& file) { return file.MarkStored(message, time); });
 }
 
-std::optional<Newsgroups::ArticleSet> GroupFiles::CollectPartSet(std::uint32_t group, std::uint32_t set) {
+std::optional<std::vector<FragmentCopy>> GroupFiles::CollectPartSet(std::uint32_t group, std::uint32_t set) {
   std::optional<Handle> file = Acquire(group);
   if (!file) return std::nullopt;
-  return *file ? (*file)->CollectPartSet(set) : ArticleSet();
+  return *file ? (*file)->CollectPartSet(set) : std::vector<FragmentCopy>();
 }
 
 }  // namespace store

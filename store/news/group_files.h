@@ -28,7 +28,7 @@ class GroupFiles : public Newsgroups {
   bool WithdrawArticle(std::uint32_t group, std::uint32_t message, bool for_good) override;
   bool KeepArticle(std::uint32_t group, std::uint32_t message, bool keep) override;
   bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) override;
-  std::optional<ArticleSet> CollectPartSet(std::uint32_t group, std::uint32_t set) override;
+  std::optional<std::vector<FragmentCopy>> CollectPartSet(std::uint32_t group, std::uint32_t set) override;
 
  private:
   void MakeRoom(std::size_t most);

@@ -114,23 +114,18 @@ TEST_F(GroupFilesTest, FindsWhatIsOver) {
   EXPECT_EQ(File(group)->Check(), std::vector<std::string>());
 }
 
-TEST_F(GroupFilesTest, CollectsCompleteSetsOnly) {
+TEST_F(GroupFilesTest, CollectsFragmentsThatHaveBodies) {
   std::uint32_t group = AddGroup("comp.a");
-  auto part = [&](const std::string& id, std::uint16_t number, std::uint32_t arrival) {
-    return Store(group, id, {.flags = 3, .arrival = TimeValue(arrival), .set = 1, .fragment = number});
+  auto part = [&](const std::string& id, std::uint16_t number) {
+    return Store(group, id, {.flags = 3, .set = 1, .fragment = number});
   };
-  std::uint32_t third = part("c", 0x8003, 30), first = part("a", 1, 20), again = part("a2", 1, 25);
+  const std::uint32_t second = part("b", 0x8002), first = part("a", 1), withdrawn = part("a2", 1);
   Store(group, "other", {.flags = 3});
-  std::uint32_t set = base.FindByMessageId("<set@example.com>")->number;
-  EXPECT_EQ(groups.CollectPartSet(group, set)->messages, Numbers());
-  std::uint32_t second = part("b", 2, 10);
-  Newsgroups::ArticleSet found = groups.CollectPartSet(group, set).value();
-  EXPECT_EQ(found.messages, (Numbers{again, second, third}));
-  EXPECT_EQ(found.earliest, 2);
-  EXPECT_EQ(found.latest, 3);
-  EXPECT_TRUE(groups.WithdrawArticle(group, second, true));
-  EXPECT_EQ(groups.CollectPartSet(group, set)->messages, Numbers());
-  EXPECT_NE(first, again);
+  EXPECT_TRUE(groups.WithdrawArticle(group, withdrawn, true));
+  const auto found = groups.CollectPartSet(group, base.FindByMessageId("<set@example.com>")->number);
+  ASSERT_EQ(found->size(), 2u);
+  EXPECT_EQ((Numbers{found->at(0).message, found->at(1).message}), (Numbers{first, second}));
+  EXPECT_TRUE(found->at(1).is_last);
 }
 
 TEST_F(GroupFilesTest, RefusesTheFileOfAnotherGroup) {

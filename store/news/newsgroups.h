@@ -4,6 +4,7 @@
 #pragma once
 
 #include "store/news/article.h"
+#include "store/records/fragment_copy.h"
 
 namespace store {
 
@@ -29,11 +30,9 @@ class Newsgroups {
   [[nodiscard]] virtual bool KeepArticle(std::uint32_t group, std::uint32_t message, bool keep) = 0;
   [[nodiscard]] virtual bool MarkStored(std::uint32_t group, std::uint32_t message, TimeValue time) = 0;
 
-  struct ArticleSet {
-    std::vector<std::uint32_t> messages;     // in their order; none unless all are there with their bodies
-    std::uint16_t earliest = 0, latest = 0;  // numbers of those that arrived first and last
-  };
-  [[nodiscard]] virtual std::optional<ArticleSet> CollectPartSet(std::uint32_t group, std::uint32_t set) = 0;
+  // Returns those fragments of the set that are there with their bodies.
+  [[nodiscard]] virtual std::optional<std::vector<FragmentCopy>> CollectPartSet(std::uint32_t group,
+                                                                                std::uint32_t set) = 0;
 };
 
 }  // namespace store

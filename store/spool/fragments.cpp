@@ -1,5 +1,8 @@
 #include "store/spool/fragments.h"
 
+#include <algorithm>
+#include <tuple>
+
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
 #include "message/body/chunk_reader.h"
@@ -44,7 +47,84 @@ Lines ReceivedLines(const MessageHeader& first, const std::string& domain) {
   return lines;
 }
 
+// Whether only their headers differ, as when a message was sent or fetched twice.
+bool HaveSameBody(SpoolFile& spool, std::uint32_t message, std::uint32_t other) {
+  std::optional<StoredText> text = spool.ReadMessage(message), other_text = spool.ReadMessage(other);
+  if (!text || !text->found || !other_text || !other_text->found) return false;
+  ChunkReader reader(text->lines), other_reader(other_text->lines);
+  Lines header;
+  return reader.ReadHeaderLines(header, true) && other_reader.ReadHeaderLines(header, true) &&
+         SameRest(reader, other_reader);
+}
+
+FragmentTexts TextsOf(const std::vector<FragmentCopy>& fragments) {
+  FragmentTexts texts;
+  for (const FragmentCopy& fragment : fragments) texts.messages.push_back(fragment.message);
+  texts.earliest = std::ranges::min_element(fragments, {}, &FragmentCopy::arrival)->number;
+  texts.latest = std::ranges::max_element(fragments, {}, &FragmentCopy::arrival)->number;
+  return texts;
+}
+
+// Whether no number is missing. More than a few copies of each are somebody's attempt to keep this program busy.
+bool HasAllNumbers(const std::vector<FragmentCopy>& copies) {
+  constexpr std::size_t kMostForEachNumber = 16;
+  std::set<std::uint16_t> numbers;
+  for (const FragmentCopy& copy : copies) numbers.insert(copy.number);
+  return std::ranges::any_of(copies, &FragmentCopy::is_last) && *numbers.rbegin() == numbers.size() &&
+         copies.size() <= kMostForEachNumber * numbers.size();
+}
+
+// Reads whole messages, one after the other, each from its first fragment to its last. Stops where a fragment doesn't
+// continue them: the message before may then lack it, and is left out.
+std::vector<FragmentTexts> ReadInOrder(SpoolFile& spool, const std::vector<FragmentCopy>& copies) {
+  std::vector<FragmentTexts> messages;
+  std::vector<FragmentCopy> fragments;
+  for (const FragmentCopy& copy : copies) {
+    const bool is_whole = !fragments.empty() && fragments.back().is_last;
+    if (is_whole && copy.number == 1) {
+      messages.push_back(TextsOf(fragments));
+      fragments = {copy};
+    } else if (!is_whole && copy.number == fragments.size() + 1) {
+      fragments.push_back(copy);
+    } else if (copy.number > fragments.size() ||
+               !HaveSameBody(spool, fragments[copy.number - 1].message, copy.message)) {
+      return messages;
+    }
+  }
+  if (!fragments.empty() && fragments.back().is_last) messages.push_back(TextsOf(fragments));
+  return messages;
+}
+
 }  // namespace
+
+std::vector<FragmentTexts> FindWholeMessages(SpoolFile& spool, std::vector<FragmentCopy> copies,
+                                             bool is_counted_by_subject) {
+  // Newsletters and reports with the same subject come every day.
+  constexpr std::uint32_t kLongestPause = 12 * 3600;
+  std::erase_if(copies, [](const FragmentCopy& copy) { return copy.number == 0; });
+  std::ranges::sort(copies, {}, [](const FragmentCopy& copy) {
+    return std::tuple(copy.sender, copy.holders, copy.sent, copy.number, copy.message);
+  });
+  const auto begins_anew = [&](const FragmentCopy& before, const FragmentCopy& copy) {
+    return copy.sender != before.sender || copy.holders != before.holders ||
+           (is_counted_by_subject && copy.sent.Seconds() - before.sent.Seconds() > kLongestPause);
+  };
+  std::vector<FragmentTexts> messages;
+  for (auto begin = copies.begin(), end = begin; begin != copies.end(); begin = end) {
+    end = std::adjacent_find(begin, copies.end(), begins_anew);
+    if (end != copies.end()) ++end;
+    const std::vector<FragmentCopy> by_time(begin, end);
+    if (!HasAllNumbers(by_time)) continue;
+    std::vector<FragmentCopy> by_number = by_time;
+    std::ranges::stable_sort(by_number, {}, &FragmentCopy::number);
+    std::vector<FragmentTexts> found = ReadInOrder(spool, by_number);
+    if (found.empty() && is_counted_by_subject) found = ReadInOrder(spool, by_time);
+    // One that is the first of one is whole already.
+    if (is_counted_by_subject) std::erase_if(found, [](const auto& texts) { return texts.messages.size() == 1; });
+    std::ranges::move(found, std::back_inserter(messages));
+  }
+  return messages;
+}
 
 std::uint16_t FragmentPlace(std::uint32_t number, std::uint32_t total) {
   if (number > ItemRecord::kFragmentNumber) return 0;
@@ -65,7 +145,6 @@ std::optional<WholeMessage> JoinTexts(SpoolFile& spool, const FragmentTexts& fra
     header.ParseHeaders(lines);
     if (i == 0) {
       if (header.partial_id.empty()) {
-        if (fragments.messages.size() == 1) return WholeMessage();
         enclosed = LinesAboutText(lines);
       } else {
         std::string_view line;

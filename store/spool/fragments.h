@@ -2,6 +2,7 @@
 #pragma once
 
 #include "message/header/message_header.h"
+#include "store/records/fragment_copy.h"
 #include "store/spool/spool_file.h"
 
 namespace store {
@@ -17,6 +18,15 @@ struct FragmentTexts {
   std::vector<std::uint32_t> messages;     // in their order, from the first fragment on
   std::uint16_t earliest = 0, latest = 0;  // numbers of those that arrived first and last
 };
+
+// Finds the messages whose fragments are all there. `copies` are those of one set.
+//
+// Anybody can send a fragment with a set's id, and letters with the same subject count their sections alike. Of two
+// different fragments with the same number, one would take the other's place, so such a set is left as it is. Only
+// those that are counted by subject may be several messages: they are told apart when they were sent one after the
+// other. A fragment that came twice does no harm; the second copy is left over.
+std::vector<FragmentTexts> FindWholeMessages(SpoolFile& spool, std::vector<FragmentCopy> copies,
+                                             bool is_counted_by_subject);
 
 struct WholeMessage {
   std::vector<std::string> header;  // empty if the messages turn out not to be fragments of one message

@@ -294,27 +294,35 @@ std::optional<MessageHeader> NewsSpool::ParseStoredHeader(std::uint32_t message)
 bool NewsSpool::JoinFragments(Filed last, const std::string& domain) {
   constexpr int kDeepest = 16;  // sets within sets
   for (int depth = 0; last.set != 0 && last.group != 0 && depth < kDeepest; ++depth) {
-    FileTransaction transaction({base(), this});
-    std::optional<Newsgroups::ArticleSet> set =
-        transaction ? groups_.CollectPartSet(last.group, last.set) : std::optional<Newsgroups::ArticleSet>();
-    if (!set) return false;
-    if (set->messages.empty()) return transaction.Commit();
-    std::optional<WholeMessage> whole = JoinTexts(*this, {set->messages, set->earliest, set->latest}, domain);
-    if (!whole) return false;
-    if (whole->header.empty()) return transaction.Commit();
+    std::optional<Filed> joined = JoinSet(last, domain);
+    if (!joined) return false;
+    last = *joined;
+  }
+  return true;
+}
+
+// Returns the joined article, or an empty result if there is none.
+std::optional<NewsSpool::Filed> NewsSpool::JoinSet(const Filed& last, const std::string& domain) {
+  FileTransaction transaction({base(), this});
+  std::optional<std::vector<FragmentCopy>> copies =
+      transaction ? groups_.CollectPartSet(last.group, last.set) : std::nullopt;
+  if (!copies) return std::nullopt;
+  Filed joined;
+  for (const FragmentTexts& fragments : FindWholeMessages(*this, std::move(*copies), false)) {
+    std::optional<WholeMessage> whole = JoinTexts(*this, fragments, domain);
+    if (!whole || whole->header.empty()) continue;
     MessageHeader header(true);
     header.ParseHeaders(whole->header);
     std::optional<Filed> filed =
         FileArticle({&header, {.header = whole->header, .has_empty_line = true, .body = &whole->body}});
-    if (!filed) return false;
+    if (!filed) return std::nullopt;
     // Some senders give the whole the id of its first fragment, which is there already.
-    if (filed->message == 0 || filed->was_known) return transaction.Commit();
-    for (std::uint32_t fragment : set->messages)
-      if (WithdrawArticle(fragment, true) == Found::kFailed) return false;
-    if (!transaction.Commit()) return false;
-    last = *filed;
+    if (filed->message == 0 || filed->was_known) continue;
+    for (std::uint32_t fragment : fragments.messages)
+      if (WithdrawArticle(fragment, true) == Found::kFailed) return std::nullopt;
+    joined = *filed;
   }
-  return true;
+  return transaction.Commit() ? std::optional(joined) : std::nullopt;
 }
 
 }  // namespace store

@@ -78,6 +78,7 @@ class NewsSpool : public SpoolFile {
   std::optional<Place> FindGroups(const MessageHeader& header);
   bool StoreArticle(const ArticleFiling& filing, const Place& place, Filed& filed);
   bool RemoveReplaced(const MessageHeader& header);
+  std::optional<Filed> JoinSet(const Filed& last, const std::string& domain);
   bool SetFlags(std::uint32_t message, std::uint16_t clear, std::uint16_t set);
 
   Newsgroups& groups_;

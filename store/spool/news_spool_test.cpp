@@ -252,5 +252,26 @@ TEST_F(NewsSpoolTest, JoinsArticlesThatCameInParts) {
   EXPECT_EQ(Read(second.message).back(), "two");
 }
 
+TEST_F(NewsSpoolTest, NobodyElsesPartTakesTheTrueOnesPlace) {
+  for (const std::string author : {"eve@example.net", "ann@example.com"}) {
+    const auto file = [&](const std::string& id, int number, const Texts& body, const std::string& from) {
+      Texts lines =
+          Header(id + author, "comp.a",
+                 {"Content-Type: message/partial; id=" + author + "; total=2; number=" + std::to_string(number)});
+      lines[0] = "From: " + from;
+      return File(lines, body);
+    };
+    const std::string whole = "<whole." + author + ">";
+    file("p1", 1, {"Message-ID: " + whole, "", "one"}, "ann@example.com");
+    const NewsSpool::Filed second = file("p2", 2, {"two"}, "ann@example.com");
+    const NewsSpool::Filed forged = file("p3", 1, {"Message-ID: <forged." + author + ">", "", "forged"}, author);
+    EXPECT_TRUE(spool.JoinFragments(forged, "home.local"));
+    EXPECT_EQ(Read(forged.message).back(), "forged");
+    const bool is_known_stranger = author != "ann@example.com";
+    EXPECT_EQ(base.FindByMessageId(whole)->number != 0, is_known_stranger);
+    EXPECT_EQ(Read(second.message).back() == "two", !is_known_stranger);
+  }
+}
+
 }  // namespace
 }  // namespace store

@@ -140,11 +140,7 @@ bool MessageTask::HasBodyOf(std::uint32_t message) {
   std::vector<std::string> header;
   if (!stored || !stored->found) return false;
   ChunkReader known(stored->lines), body(body_);
-  if (!known.ReadHeaderLines(header, true)) return false;
-  std::string_view line, known_line;
-  while (body.Next(line, true) == ChunkReader::kLine)
-    if (known.Next(known_line, true) != ChunkReader::kLine || known_line != line) return false;
-  return known.Next(known_line, true) == ChunkReader::kEnd;
+  return known.ReadHeaderLines(header, true) && SameRest(known, body);
 }
 
 FilingResult MessageTask::File(const Arrival& arrival) {

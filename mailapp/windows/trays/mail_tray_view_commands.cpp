@@ -173,7 +173,7 @@ ItemPtrs MailTrayView::CollectParts(const ItemPtr& stored) {
   ItemPtrs parts;
   for (const std::uint32_t message :
        mail.base().GetFragments(item.message, is_incoming).value_or(std::vector<std::uint32_t>())) {
-    const std::optional<store::MailBase::FragmentCopy> copy = mail.base().FindFragmentCopy(message, is_incoming);
+    const std::optional<store::FragmentCopy> copy = mail.base().FindFragmentCopy(message, is_incoming);
     const auto part = std::make_shared<MessageItem>(mail);
     if (message == item.message)
       parts.push_back(stored);

@@ -40,7 +40,7 @@ struct TestItem {
 };
 
 inline std::string SetName(int set) {
-  return set < 0 ? "<\"set " + std::to_string(-set) + "\">" : "<set-" + std::to_string(set) + "@example.com>";
+  return set < 0 ? "<\"set[" + std::to_string(-set) + "]\">" : "<set-" + std::to_string(set) + "@example.com>";
 }
 
 // 0 when something failed.
