@@ -722,6 +722,10 @@ TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
   const std::string written = Shown();
   {
     const FullDisk full;
+    AutoSave saver;
+    const DWORD later = GetTickCount() + 31'000;
+    for (const DWORD pause : {later, later + 1'000, later + 2'000}) saver.Run(600, pause);
+    EXPECT_EQ(alerts.size(), 1u) << "not at every pause";
     ASSERT_FALSE(Exit());
     EXPECT_THAT(alerts.back(), HasSubstr("\"Plans\" could not be saved"));
     EXPECT_EQ(SavedEdits(), 1u);
