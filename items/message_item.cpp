@@ -80,7 +80,14 @@ std::optional<TextPair> MessageItem::GetSender() const {
   return mail_->texts().Sender(sender_id, [&](TextPair& pair) { return mail_->base().ReadNamePair(sender_id, pair); });
 }
 
+// A sent message shows its first recipient. If that is a blind one, only the writer may know of it.
 std::optional<TextPair> MessageItem::GetRecipient() const {
+  if (Is(kOutgoing) && seat != mail_->seat()) {
+    const auto recipients = mail_->GetRecipients(message, recipient);
+    if (!recipients) return std::nullopt;
+    const auto first = std::ranges::find(*recipients, recipient_id, &OfflineMailBase::Recipient::id);
+    if (first != recipients->end() && first->status & Envelope::kBcc) return TextPair();
+  }
   return mail_->texts().Sender(recipient_id,
                                [&](TextPair& pair) { return mail_->base().ReadNamePair(recipient_id, pair); });
 }

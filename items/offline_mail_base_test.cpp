@@ -41,6 +41,16 @@ TEST_F(OfflineMailBaseTest, TheOutTrayShowsARowForEachRecipient) {
   EXPECT_EQ(row.GetRecipient()->second, "eve@example.net");
 }
 
+TEST_F(OfflineMailBaseTest, OnlyTheWriterSeesWhoGotABlindCopy) {
+  const std::uint32_t blind = Write({"From: ann@home.local", "Bcc: Dora <dora@example.org>"}),
+                      open = Write({"From: ann@home.local", "To: eve@example.net", "Bcc: dora@example.org"});
+  for (const auto& [seat, blind_one] : {std::pair{1, "Dora"}, {2, ""}}) {
+    SignOn(static_cast<std::uint16_t>(seat));
+    EXPECT_EQ(Item(blind).GetRecipient()->first, blind_one);
+    EXPECT_EQ(Item(open).GetRecipient()->second, "eve@example.net");
+  }
+}
+
 TEST_F(OfflineMailBaseTest, AMessageTakenBackTakesItsCopiesAlong) {
   const std::uint32_t message =
       Write({"Message-ID: <x@home.local>", "From: ann@home.local", "To: dora@example.org, ben@home.local"});
