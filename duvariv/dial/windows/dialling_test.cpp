@@ -197,6 +197,26 @@ TEST_F(DiallingTest, AnIdleLineIsHungUpTwentySecondsAfterThePrompt) {
   EXPECT_TRUE(line.is_monitored);
   EXPECT_FALSE(disconnects_at(251) || disconnects_at(271));
   EXPECT_TRUE(disconnects_at(272));
+
+  line.counters->sent = 3000;  // so does an upload, to which nothing comes back
+  EXPECT_FALSE(disconnects_at(394));
+  line.counters->sent += 300;  // some program looks for devices
+  EXPECT_FALSE(disconnects_at(516) || disconnects_at(536));
+  EXPECT_TRUE(disconnects_at(537));
+}
+
+TEST_F(DiallingTest, TheIdlePromptLeavesTheKeyboardToAWindowInUse) {
+  FakeLine line{.is_up = true, .is_monitored = true};
+  FakeController controller(line);
+  DWORD now = 0;
+  LineWatch watch(GetMainWindow(), controller, 120, [&] { return now; });
+  RunCommand(command::kFinger);
+  const HWND in_use = GetActiveWindow();
+  ASSERT_NE(in_use, GetMainWindow());
+  now = 121'000;
+  watch.Tick();
+  EXPECT_FALSE(line.is_monitored);
+  EXPECT_EQ(GetActiveWindow(), in_use);
 }
 
 }  // namespace

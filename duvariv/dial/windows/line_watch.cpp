@@ -14,7 +14,9 @@ using namespace layout;
 
 constexpr unsigned kDisconnectNow = 1621;
 constexpr DWORD kSecond = 1000, kPromptTime = 20 * kSecond;
-constexpr DWORD kKeepAliveBytes = 64;  // in a second; the link's own echo packets are no traffic
+// In a second. The link's own echo packets are no traffic, nor is what programs call out into the network unasked. An
+// upload brings hardly anything back.
+constexpr DWORD kMostIdleReceived = 64, kMostIdleSent = 512;
 
 const DialogTable kPromptTable{
     LineWatch::kPromptDialog,
@@ -29,9 +31,11 @@ const DialogTable kPromptTable{
 class LineWatch::Prompt : public XDialog {
  public:
   explicit Prompt(HWND main_window) : main_window_(main_window) {
+    // Whoever types in another window, such as a Telnet session, would press a button here with the next letter.
+    const bool takes_keyboard = GetActiveWindow() == main_window;
     Create(kPromptDialog, main_window);
     CenterWindow();
-    ShowWindow(SW_SHOW);
+    ShowWindow(takes_keyboard ? SW_SHOW : SW_SHOWNA);
   }
   const MessageMap& Messages() override {
     static const MessageMap map{XDialog::Messages(), {OnCommand(kDisconnectNow, &Prompt::OnDisconnect)}};
@@ -64,7 +68,9 @@ void LineWatch::Tick() {
   }
   // Other programs use the line, too.
   const std::optional<LineCounters> before = std::exchange(counters_, controller_.Statistics());
-  if (before && counters_ && counters_->received - before->received > kKeepAliveBytes) NetworkActivity();
+  if (before && counters_ &&
+      (counters_->received - before->received > kMostIdleReceived || counters_->sent - before->sent > kMostIdleSent))
+    NetworkActivity();
   if (!counters_ || idle_limit_ == 0 || ticks_() - last_activity_ <= idle_limit_) return;
 
   if (!prompt_) {
