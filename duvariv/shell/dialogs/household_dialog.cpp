@@ -26,8 +26,8 @@ const DialogTable kHousehold{
     Group{"Each user may alter, in Larkmoor", Check{kMayAlterDomain, "The &domain of their own address"},
           Check{kMayAlterOrganization, "The &organisation"}},
     Group{"Moderated newsgroups", Row{Label{"&Moderators' mail domain:"}, Edit{kModeratorDomain}},
-          Label{"An article for comp.misc is then mailed to comp-misc at this domain, too. Without it, only the news "
-                "server gets the article."}
+          Label{"An article for comp.misc is then mailed to comp-misc at this domain. Without it, the news server gets "
+                "the article."}
               .Width(kNoteWidth)},
     Group{"First newsstand", Label{"Offer a new user these &newsgroups, one on each line:"},
           Edit{kFirstGroups}.Lines(5)},
