@@ -6,6 +6,7 @@
 
 #include "core/app/tick_timer.h"
 #include "core/base/testing/scripted_prompts.h"
+#include "duvariv/net/session/session_task.h"
 #include "duvariv/net/testing/online_site.h"
 
 namespace duvariv {
@@ -140,6 +141,42 @@ TEST_F(RealPeers, SendsWhatAKilledProgramWasSending) {
   Restart();
   EXPECT_THAT(server.Files({"sink/new"}), ElementsAre(SizeIs(Gt(60000u * 71))));
   EXPECT_EQ(CountOutTray(), 0u);
+}
+
+// A gateway that passes mail on would send the half that it has.
+TEST_F(RealPeers, GoingOfflineLetsAServerTakeTheWholeMessage) {
+  constexpr std::size_t kLines = 200'000, kLineLength = 70;
+  Write({"To: good@example.net"}, Texts(kLines, std::string(kLineLength, 'x')));
+  const SOCKET listener = CreateSocket(SOCK_STREAM);
+  SocketAddress address{INADDR_LOOPBACK, 0};
+  int never_blocks = 1;
+  ASSERT_TRUE(bind(listener, address) == 0 && getsockname(listener, &address) == 0 && listen(listener, 1) == 0 &&
+              ioctlsocket(listener, FIONBIO, &never_blocks) == 0);
+  settings.sending.gateway = "127.0.0.1:" + std::to_string(address.port);
+  services->Configure(settings);
+  services->RequestScan(NetServices::Scan::kAtOnce);
+
+  SOCKET server = INVALID_SOCKET;
+  ASSERT_TRUE(RunUntil([&] { return (server = accept(listener)) != INVALID_SOCKET; }));
+  std::string received;
+  const auto hears = [&](std::string_view end) {
+    return RunUntil([&] {
+      static char block[1 << 20];
+      if (HasInput(server)) received.append(block, std::max(recv(server, block, sizeof block), 0));
+      return received.ends_with(end);
+    });
+  };
+  const auto answer = [&](std::string_view reply) { return send(server, reply.data(), int(reply.size())) > 0; };
+  for (const char* reply : {"220\r\n", "250\r\n", "250\r\n", "250\r\n"}) ASSERT_TRUE(answer(reply) && hears("\r\n"));
+  ASSERT_TRUE(answer("354\r\n") && RunUntil([&] { return HasInput(server); }));
+  SessionTask::SetStopDelay(Seconds(600));
+  services->GoOffline();
+  EXPECT_TRUE(hears("\r\n.\r\n") && answer("250\r\n"));
+  Finish();
+  EXPECT_GT(received.size(), kLines * kLineLength);
+  EXPECT_EQ(CountOutTray(), 0u);
+  closesocket(server);
+  closesocket(listener);
 }
 
 TEST_F(RealPeers, DeliversMailAtHomeWhileOffline) {

@@ -7,6 +7,7 @@
 #include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/windows/line_watch.h"
 #include "duvariv/dial/windows/strings.h"
+#include "duvariv/net/session/session_task.h"
 #include "duvariv/shell/app/online_work.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/documents/connection_doc.h"
@@ -142,8 +143,11 @@ bool OnlineState::RunDialDialog(DialDialog::Mode mode) {
 }
 
 void OnlineState::WatchLine() {
+  // The user can cancel the waiting, but by telephone it costs, and a line that has dropped brings no answer.
+  constexpr Seconds kStopDelayByModem{10}, kStopDelay{600};
   const DialSettings settings = DialSettings::Read(configuration_.settings());
   DialController* controller = session_.controller();
+  SessionTask::SetStopDelay(controller ? kStopDelayByModem : kStopDelay);
   exits_after_disconnect_ = controller && settings.auto_exit && !configuration_.IsSignUpPending();
   if (controller)
     watch_ = std::make_unique<LineWatch>(GetMainWindow(), *controller,

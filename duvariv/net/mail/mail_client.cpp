@@ -206,19 +206,25 @@ MailClient::Reply MailClient::LoseInText() {
   return is_refusal ? kNever : kNoReply;
 }
 
+// A gateway on this computer takes the text at once, and answers only when it has passed it on. Hanging up before that
+// would send the message twice, or pass on half of it.
 MailClient::Reply MailClient::SendText(ChunkList& text) {
+  constexpr std::size_t kSlowestLine = 500;  // bytes per second
   dialogue_->SetTimeout(timing_.text);
+  dialogue_->channel().DelayStop(true);
   ChunkReader reader(text);
   std::string_view line;
+  std::size_t size = 0;
   ChunkReader::Result result;
-  while ((result = reader.Next(line, true)) == ChunkReader::kLine)
+  while ((result = reader.Next(line, true)) == ChunkReader::kLine) {
     if (!dialogue_->SendTextLine(line)) return LoseInText();
+    size += line.size();
+  }
   // Without the final dot the server drops what it has.
   if (result == ChunkReader::kCorrupt) return Lose(LoadString(text::kTextIsUnreadable));
 
-  // Hanging up between the dot and its reply would send the message twice.
-  dialogue_->channel().DelayStop(true);
-  const Reply reply = Ask(".", timing_.end_of_text);
+  const std::size_t passing_on = host_.is_gateway ? size / kSlowestLine : 0;
+  const Reply reply = Ask(".", static_cast<unsigned>(timing_.end_of_text + passing_on));
   dialogue_->channel().DelayStop(false);
   return reply == kNoReply && dialogue_->IsBroken() ? LoseInText() : reply;
 }

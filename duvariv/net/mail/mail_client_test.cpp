@@ -33,6 +33,7 @@ class MailClientTest : public SiteFixture {
         });
         MailClient(home(), reporter, queue, host, settings.timing).Talk(channel);
         queue.ReleaseHost(host, false);
+        longest_timeout = std::max(longest_timeout, channel.longest_timeout);
         sent.push_back(host.name);
         sent.insert(sent.end(), channel.sent.begin(), channel.sent.end());
       }
@@ -52,6 +53,7 @@ class MailClientTest : public SiteFixture {
   OutgoingQueue queue{home(), reporter};
   std::map<std::string, std::string> odd_replies;  // by command; greetings by host
   std::function<void()> before_taking;             // is called when the server has a whole message
+  Seconds longest_timeout{0};
 };
 
 TEST_F(MailClientTest, WaitsForThePostDelayAndTakesBareCodes) {
@@ -90,6 +92,13 @@ TEST_F(MailClientTest, NothingMoreIsSentWhileResultsCannotBeStored) {
   EXPECT_TRUE(queue.Flush());
   EXPECT_EQ(CountOutTray(), 1u);
   EXPECT_THAT(std::exchange(prompts.shown, {}), Not(IsEmpty()));
+}
+
+TEST_F(MailClientTest, WaitsWhileAGatewayPassesALargeMessageOn) {
+  Write({"To: bob@example.net"}, Texts(25'000, std::string(70, 'x')));
+  Send();
+  constexpr Seconds kByModem{1'750'000 / 1'000};
+  EXPECT_GT(longest_timeout, kByModem);
 }
 
 TEST_F(MailClientTest, CountsAReadReceipt) {

@@ -28,7 +28,8 @@ class Channel {
   virtual Result Send(std::string_view bytes, Seconds timeout) = 0;
   // Waits until all has left.
   virtual Result Drain(Seconds timeout) = 0;
-  // While this is on, a stop takes effect only after a few seconds: the peer is about to say whether it has a message.
+  // While this is on, a stop takes effect only after a while: the peer is taking a message, or about to say that it has
+  // it.
   virtual void DelayStop(bool on) = 0;
   // For the conversation's window; without a line end.
   virtual void Show(std::string_view line) = 0;

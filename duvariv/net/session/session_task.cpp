@@ -10,7 +10,8 @@ using Clock = TaskPipe::Clock;
 
 constexpr std::size_t kMostInput = 1 << 20, kMostOutput = 1 << 17;
 constexpr std::chrono::milliseconds kShowInterval{50};
-constexpr Seconds kStopDelay{5};
+
+std::atomic<Seconds> g_stop_delay{Seconds(5)};
 
 Channel::Result ResultOf(TaskPipe::Result result) {
   switch (result) {
@@ -96,7 +97,8 @@ Channel::Result SessionTask::Drain(Seconds timeout) {
 }
 
 // A stop that has come already isn't delayed: nothing new is begun then.
-void SessionTask::DelayStop(bool on) { grace_ = on && !input_.IsAborted() ? kStopDelay : Seconds(0); }
+void SessionTask::DelayStop(bool on) { grace_ = on && !input_.IsAborted() ? g_stop_delay.load() : Seconds(0); }
+void SessionTask::SetStopDelay(Seconds delay) { g_stop_delay = delay; }
 
 void SessionTask::Show(std::string_view line) {
   shown_ += line;

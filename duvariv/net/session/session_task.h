@@ -35,6 +35,8 @@ class SessionTask : public core::WorkerThread, private Channel {
   bool PauseInput();
   // Whatever the conversation waits for fails, so that it comes to its end.
   void Abort();
+  // How long that waits for a peer that is taking a message, in all conversations.
+  static void SetStopDelay(Seconds delay);
 
  private:
   void Run() override;

@@ -21,7 +21,8 @@ class ScriptedChannel : public Channel {
   Connection Connect(Seconds) override { return {}; }
 
   // In small pieces, so that lines are cut at all sorts of places. A peer with nothing to say times out.
-  Result Receive(std::string& bytes, Seconds) override {
+  Result Receive(std::string& bytes, Seconds timeout) override {
+    longest_timeout = std::max(longest_timeout, timeout);
     const std::size_t count = std::min({input_.find(kDrop), input_.size(), piece});
     if (count == 0) return input_.empty() ? Result::kTimedOut : drop;
     bytes.append(input_, 0, count);
@@ -43,6 +44,7 @@ class ScriptedChannel : public Channel {
   void Show(std::string_view line) override { shown += std::string(line) + "\n"; }
 
   std::size_t piece = 61;
+  Seconds longest_timeout{0};
   Result drop = Result::kClosed;
   std::vector<std::string> sent;
   std::string shown;
