@@ -33,8 +33,9 @@ bool IsListedForUser(const MessageItem& item, const std::vector<std::uint32_t>& 
   if (std::ranges::none_of(*recipients, is_blind)) return true;
 
   message::MessageHeader open;
-  const store::TextPair sender = item.GetSender().value_or(store::TextPair());
-  open.from = {{sender.first, sender.second}};
+  // After a rebuild without the old index, the first recipient may be the only one that is still known.
+  for (const std::optional<store::TextPair>& person : {item.GetSender(), item.GetRecipient()})
+    if (person) open.to.push_back({person->first, person->second});
   for (const auto& recipient : *recipients)
     if (!is_blind(recipient)) open.to.push_back({recipient.address.first, recipient.address.second});
   const auto named = item.mail().installation().addresses->ExpandRecipients(open, store::AddressBook::Learn::kNobody);
