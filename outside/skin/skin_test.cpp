@@ -6,6 +6,7 @@
 #include "outside/skin/controls/status.h"
 #include "outside/skin/controls/toolbar.h"
 #include "outside/skin/testing/pictures.h"
+#include "outside/skin/typing_pause.h"
 #include "platform/frame/win_thread.h"
 #include "platform/window/display_driver.h"
 #include "platform/window/input_clock.h"
@@ -259,6 +260,31 @@ TEST_F(Skin, RadioButtonsExcludeEachOtherAndHandlesDoNotCross) {
   panel->skill.SetFocus();
   for (const int key : {VK_RIGHT, VK_RIGHT, VK_SPACE, VK_RIGHT}) Press(key);
   EXPECT_EQ(std::pair(panel->skill.GetLowerSetting(), panel->skill.GetUpperSetting()), std::pair(1, 2));
+}
+
+TEST(TypingPause, DropsWhatIsTypedOn) {
+  using enum TypingPause::Text;
+  struct Key {
+    char character;
+    DWORD pause;
+    bool is_dropped;
+  };
+  struct Case {
+    TypingPause::Text text;
+    std::vector<Key> keys;
+  };
+  for (const auto& [text, keys] : {Case{kWanted, {{'a', 100, true}, {' ', 400, true}, {' ', 600, false}}},
+                                   Case{kDropped, {{' ', 2000, true}, {'\r', 100, true}, {'\r', 600, false}}},
+                                   Case{kDropped, {{'\t', 600, false}, {' ', 100, false}}}}) {
+    TypingPause typing;
+    typing.Await(true);
+    MSG message{.message = WM_KEYDOWN, .time = GetTickCount()};
+    for (const Key& key : keys) {
+      message.time += key.pause;
+      message.lParam = LPARAM(key.character) << 16;
+      EXPECT_EQ(typing.Drops(message, text), key.is_dropped) << int(key.character) << " after " << key.pause;
+    }
+  }
 }
 
 TEST(Markup, EscapedTextShowsAsTyped) {

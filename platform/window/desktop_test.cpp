@@ -124,10 +124,16 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   const auto come_back = [&](bool from_icon) {
     input::Activated(GetActiveWindow(), false);
-    if (from_icon) input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
+    const auto place = [&](int kind) {  // The owner comes back first.
+      for (const HWND window : {top, tool})
+        if (from_icon) input::Placed(window, GetWindowRect(window), kind);
+    };
+    place(SIZE_MINIMIZED);
     testkit::WaitUntilIdle();
-    input::Activated(top, true);
     if (from_icon) input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
+    input::Activated(top, true);
+    testkit::WaitUntilIdle();
+    place(SIZE_RESTORED);
     testkit::WaitUntilIdle();
   };
   for (const bool from_icon : {false, true}) {

@@ -117,8 +117,8 @@ HWND LastUsedOver(HWND owner, HWND without) {
   for (const Window* top : tree.Tops()) {
     const Window* below = top;
     while (below && below->handle != owner) below = tree[below->owner];
-    // With its owner, it also comes back from the icon.
-    if (!below || top->handle == without || (top->Is(WS_MINIMIZE) && !below->Is(WS_MINIMIZE))) continue;
+    // Some desktops bring the owner back from the icon before the window over it.
+    if (!below || top->handle == without || (without && top->Is(WS_MINIMIZE))) continue;
     if (top->last_use > last->last_use && MayBeActive(*top)) last = top;
   }
   return last ? last->handle : 0;

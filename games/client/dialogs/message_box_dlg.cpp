@@ -3,14 +3,12 @@
 #include "games/client/settings/ts_registry.h"
 #include "outside/languages/english/common.h"
 #include "outside/skin/pictures.h"
-#include "platform/base/clock.h"
 
 namespace games {
 
 namespace {
 
 constexpr unsigned kCloseMilliseconds = 30000;
-constexpr int kReadingMilliseconds = 500;
 constexpr int kFieldWidth = 100, kListHeight = 5 * skin::kRowHeight + skin::kGrid;
 
 unsigned PictureOf(MessageStyle style) {
@@ -50,21 +48,13 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
   if (style == MessageStyle::kNever) return 0;
   text_ = text;
   style_ = style;
-  typed_at_.reset();
-  if (style != MessageStyle::kInput && CTSEditBox::HasKeyboard()) typed_at_ = GetTickCount();
+  typing_.Await(style != MessageStyle::kInput && CTSEditBox::HasKeyboard());
   return Run();
 }
 
 // A box that opens while the player types must not be closed unread by the next blank.
 bool CMessageBoxDlg::PreTranslateMessage(const MSG& message) {
-  if (message.message == WM_KEYDOWN && typed_at_) {
-    if (int(message.time - *typed_at_) < kReadingMilliseconds) {
-      typed_at_ = message.time;
-      return true;
-    }
-    typed_at_.reset();
-  }
-  return CIFMessageBox::PreTranslateMessage(message);
+  return typing_.Drops(message, skin::TypingPause::Text::kDropped) || CIFMessageBox::PreTranslateMessage(message);
 }
 
 skin::Form CMessageBoxDlg::Layout() {

@@ -1,10 +1,9 @@
 // The general message box: a picture, a text, perhaps a field or a list, and one or two buttons.
 #pragma once
 
-#include <optional>
-
 #include "games/client/dialogs/message_box.h"
 #include "outside/skin/skin.h"
+#include "outside/skin/typing_pause.h"
 
 namespace games {
 
@@ -40,7 +39,7 @@ class CMessageBoxDlg : public CIFMessageBox {
   std::string text_, input_;
   std::vector<std::string> rows_;
   MessageStyle style_ = MessageStyle::kPlain;
-  std::optional<DWORD> typed_at_;  // when the player last typed on, who was typing when the box opened
+  skin::TypingPause typing_;
   CTSText message_{CTSText::kNote, CTSText::kCentre};
   CTSButton first_;
   CTSEditBox field_;

@@ -1,5 +1,7 @@
 #include "games/lobby/people/pager_dlg.h"
 
+#include <utility>
+
 #include "core/base/text.h"
 #include "games/client/objects/club.h"
 #include "games/lobby/people/page_status.h"
@@ -54,9 +56,13 @@ void cPagerDlg::Show(std::string_view name, bool to_player) {
 
 void cPagerDlg::Open(std::string_view name, bool to_player, OpenedBy opened_by) {
   if (!IsOnView()) {
-    message_.SetText("");
-    conversation_.Clear();
+    const bool goes_on = name.empty() && std::exchange(cut_off_, "") == nickname();
+    if (!goes_on) {
+      message_.SetText("");
+      conversation_.Clear();
+    }
     ShowDialog(kIdPager, opened_by);
+    if (goes_on) return;
   }
   (to_player ? to_player_ : to_club_).SetValue(true);
   ShowRecipientKind();
@@ -65,6 +71,7 @@ void cPagerDlg::Open(std::string_view name, bool to_player, OpenedBy opened_by) 
 
 void cPagerDlg::EndSession() {
   dont_disturb_.SetValue(false);
+  if (IsOnView() && !message_.GetText().empty()) cut_off_ = nickname();
   Hide();
 }
 

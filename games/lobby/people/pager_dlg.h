@@ -48,6 +48,7 @@ class cPagerDlg : public LobbyDialog {
   void OnClickPgtsSquelch();
 
   SquelchBook squelched_;
+  std::string cut_off_;  // the player who was writing a page when the session ended, and can go on with it
   ChatList conversation_{ChatList::kAllRows};
   CTSRadio to_player_{1}, to_club_{1}, dont_disturb_;
   CTSText recipient_label_{CTSText::kLabel};

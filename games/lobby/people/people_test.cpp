@@ -116,6 +116,27 @@ TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {
   EXPECT_TRUE(IsChild(pager.GetDlgItem(cPagerDlg::kMessageBox), GetFocus())) << "nobody was typing";
 }
 
+TEST_F(People, AHalfWrittenPageOutlivesTheConnection) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  const auto text_after = [&](std::string_view name) {
+    pager.Show("BLUE", true);
+    testkit::WaitUntilIdle();
+    inject::TypeText("See you");
+    testkit::WaitUntilIdle();
+    pager.EndSession();
+    pager.Show(name, true);
+    const std::string text = pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->GetText() + ": " +
+                             pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText();
+    pager.Hide();
+    return text;
+  };
+  EXPECT_EQ(text_after(""), "BLUE: See you");
+  EXPECT_EQ(text_after("ZOE"), "ZOE: ");
+  pager.Show("", true);
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "");
+}
+
 TEST_F(People, TheDirectoryAddsRemovesAndTurnsPages) {
   auto& directory = *new CDirectoryDlg(&main_window);
   directory.Create();

@@ -1,0 +1,23 @@
+// Keeps a window that opens while the player types from taking the next keys for its own.
+#pragma once
+
+#include <optional>
+
+#include "platform/base/clock.h"
+#include "platform/window/window.h"
+
+namespace skin {
+
+class TypingPause {
+ public:
+  void Await(bool is_typing) { typed_at_ = is_typing ? std::optional(GetTickCount()) : std::nullopt; }
+  // Whether the window drops the message, for PreTranslateMessage: a key that follows without a pause to read. Whoever
+  // pauses for a thought goes on with text, so a window that has no use for that drops it until another key comes.
+  enum class Text { kWanted, kDropped };
+  bool Drops(const MSG& message, Text text);
+
+ private:
+  std::optional<DWORD> typed_at_;
+};
+
+}  // namespace skin
