@@ -1,6 +1,7 @@
 #include "mailapp/windows/readers/doc_r_mail.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "core/app/window_messages.h"
@@ -55,9 +56,22 @@ bool DocRMail::ShowItem(const MessageItem& item, bool with_headers) {
   return is_shown;
 }
 
+// Whether a section was left out because another one with its number is shown. Then nobody can tell which of them
+// belongs with the rest.
+static bool HasRivals(const std::vector<MessageItem>& sections, const std::vector<std::uint32_t>& shown) {
+  std::set<std::uint16_t> shown_numbers, other_numbers;
+  for (const MessageItem& section : sections) {
+    const auto copy = section.mail().base().FindFragmentCopy(section.message, !section.Is(MessageItem::kOutgoing));
+    if (copy) (std::ranges::count(shown, section.message) ? shown_numbers : other_numbers).insert(copy->number);
+  }
+  return std::ranges::any_of(other_numbers, [&](std::uint16_t number) { return shown_numbers.contains(number); });
+}
+
 void DocRMail::OnItemLoaded() {
   other_sections_.clear();
   if (!sections().empty()) other_sections_ = FindMailSections(item_).value_or(std::vector<MessageItem>());
+  // Whoever deletes a stranger's section must not lose the true ones.
+  if (HasRivals(other_sections_, sections())) other_sections_.clear();
   std::erase_if(other_sections_, [&](const MessageItem& section) {
     return section.message == item_.message || std::ranges::count(sections(), section.message) == 0;
   });

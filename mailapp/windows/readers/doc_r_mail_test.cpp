@@ -285,6 +285,19 @@ TEST_F(MailReaderTest, JoinsTheSectionsThatHaveArrived) {
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("1 file was not complete")));
 }
 
+TEST_F(MailReaderTest, DeletingAStrangersSectionLeavesTheTrueOnes) {
+  const std::string full_line = "M" + std::string(60, '!');
+  const MessageItem first = Receive("map.bin [1/3]", {"begin 644 map.bin", full_line, full_line, full_line});
+  const MessageItem second = Receive("map.bin [2/3]", {full_line, full_line});
+  const MessageItem forged = Receive("map.bin [2/3]", {full_line, full_line, full_line});
+  DocRMail* reader = Read(Fresh(forged));
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->GetTitle(), "[Reassembled] map.bin");
+  RunCommand(command::kDeleteMessage);
+  EXPECT_EQ(Fresh(forged).tray(), Tray::kWasteBasket);
+  for (const MessageItem& section : {first, second}) EXPECT_EQ(Fresh(section).tray(), Tray::kInTray);
+}
+
 TEST_F(MailReaderTest, ShowsATextWithACounterByItself) {
   Receive("Tale [1/3]", {"Once"});
   const MessageItem second = Receive("Tale [2/3]", {"upon"});
