@@ -158,10 +158,6 @@ bool QtDisplay::IsBeingPlaced(HWND window) {
 
 void QtDisplay::Show(HWND window, int command) {
   With(window, [=, this](TopWindow& top) {
-    // Some desktops would give the keyboard to the program that was used before.
-    QWindow* const next =
-        command == SW_HIDE && QGuiApplication::focusWindow() == &top ? top.transientParent() : nullptr;
-    if (next && next->isVisible()) next->requestActivate();
     top.ShowAs(command, IsUserElsewhere());
     // The program has given the keyboard up with the window. If the desktop doesn't minimise it, that is reported anew.
     if (top.windowStates() & Qt::WindowMinimized && reported_ == window) reported_ = 0;

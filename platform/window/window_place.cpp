@@ -279,6 +279,8 @@ bool ShowWindow(HWND window, int command) {
   switch (command) {
     case SW_HIDE:
       if (!was_visible) break;
+      // Desktops would give the keyboard of a window that has gone to the program that was used before.
+      if (top) GiveUp(window);
       Position({window, 0, 0, 0, 0, 0, kStay | SWP_NOZORDER | SWP_NOACTIVATE | SWP_HIDEWINDOW}, true);
       GiveUp(window);
       break;
