@@ -111,8 +111,10 @@ bool CYourDetsDlg::OnInitDialog() {
   LoadPlayer(new_user_ ? SystemDefaults() : app().player);
   shown_ = EditedDetails();
   if (std::optional<CTSPlayerDetails>& unsent = app().unsent_details; unsent && unsent->id == shown_.id) {
-    unsent->password = shown_.password;
-    LoadPlayer(*unsent);
+    if (shown_.nickname.empty() || shown_.nickname == unsent->nickname) {  // All new users have the same id.
+      unsent->password = shown_.password;
+      LoadPlayer(*unsent);
+    }
     unsent.reset();
   }
   if (new_user_) PostMessage(kWelcomeMessage);

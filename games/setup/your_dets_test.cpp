@@ -77,6 +77,13 @@ TEST_F(YourDetails, ALostConnectionEndsTheSignUpAndTheNextOneGoesOnWithTheForm) 
   form->DestroyWindow();
   Open(true);
   EXPECT_EQ(form->Find<CTSEditBox>(Form::kResumeBox)->GetText(), "") << "only once";
+
+  form->DestroyWindow();
+  app.unsent_details.emplace().nickname = "ZOE";
+  app.unsent_details->resume = "about me";
+  app.state.nickname = "KLAAS";
+  Open(true);
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kResumeBox)->GetText(), "") << "somebody else's";
 }
 
 TEST_F(YourDetails, ThePageDoesNotHoldTheOthersUpOnceTheLineIsLost) {
