@@ -78,7 +78,9 @@ std::optional<FragmentJoiner::Joined> FragmentJoiner::JoinOne(std::uint32_t set_
                             // It still has the subject of a fragment.
                             .counted_by_subject = MailFiling::Counting::kNever};
     std::optional<MailSpool::Added> added = spool_.AddMessage(filing);
-    if (!added || !mail.DiscardMessages(fragments.messages) || !transaction.Commit()) return std::nullopt;
+    if (!added || !mail.DiscardMessages(fragments.messages) || !mail.DiscardMessages(fragments.repeated) ||
+        !transaction.Commit())
+      return std::nullopt;
     return Joined{added->message, added->set};
   }
   // Fragments that stay as they are must not undo the messages that the caller stores along with them.

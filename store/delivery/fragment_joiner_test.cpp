@@ -126,13 +126,13 @@ TEST_F(FragmentJoinerTest, NeverMixesTwoLetters) {
   };
   constexpr int kMonth = 30 * 24 * 60;
   const std::vector<Case> cases{
-      {"a section came twice", true, {{1, "a", 0}, {2, "a", 0}, {2, "a", 0}, {3, "a", 0}}, {{"1a", "2a", "3a"}}, 1},
+      {"a section came twice", true, {{1, "a", 0}, {2, "a", 0}, {2, "a", 0}, {3, "a", 0}}, {{"1a", "2a", "3a"}}, 0},
       {"a stranger's section", true, {{1, "a", 0}, {2, "a", 0}, {1, "x", 1}, {3, "a", 0}}, {}, 4},
       {"a section was posted again",
        false,
        {{1, "a", 0}, {3, "a", 0}, {1, "a", 9}, {2, "a", 9}},
        {{"1a", "2a", "3a"}},
-       1},
+       0},
       {"a stranger's section by subject", false, {{1, "a", 0}, {2, "a", 0}, {2, "x", 1}, {3, "a", 0}}, {}, 4},
       {"the first letter's end is late",
        false,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
@@ -79,19 +80,26 @@ bool HasAllNumbers(const std::vector<FragmentCopy>& copies) {
 std::vector<FragmentTexts> ReadInOrder(SpoolFile& spool, const std::vector<FragmentCopy>& copies) {
   std::vector<FragmentTexts> messages;
   std::vector<FragmentCopy> fragments;
+  std::vector<std::uint32_t> repeated;
+  const auto end_message = [&] {
+    messages.push_back(TextsOf(fragments));
+    messages.back().repeated = std::exchange(repeated, {});
+  };
   for (const FragmentCopy& copy : copies) {
     const bool is_whole = !fragments.empty() && fragments.back().is_last;
     if (is_whole && copy.number == 1) {
-      messages.push_back(TextsOf(fragments));
+      end_message();
       fragments = {copy};
     } else if (!is_whole && copy.number == fragments.size() + 1) {
       fragments.push_back(copy);
-    } else if (copy.number > fragments.size() ||
-               !HaveSameBody(spool, fragments[copy.number - 1].message, copy.message)) {
+    } else if (copy.number <= fragments.size() &&
+               HaveSameBody(spool, fragments[copy.number - 1].message, copy.message)) {
+      repeated.push_back(copy.message);
+    } else {
       return messages;
     }
   }
-  if (!fragments.empty() && fragments.back().is_last) messages.push_back(TextsOf(fragments));
+  if (!fragments.empty() && fragments.back().is_last) end_message();
   return messages;
 }
 

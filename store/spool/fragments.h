@@ -16,6 +16,7 @@ inline std::uint16_t PartialPlace(const MessageHeader& header) {
 
 struct FragmentTexts {
   std::vector<std::uint32_t> messages;     // in their order, from the first fragment on
+  std::vector<std::uint32_t> repeated;     // which came once more
   std::uint16_t earliest = 0, latest = 0;  // numbers of those that arrived first and last
 };
 
@@ -24,7 +25,7 @@ struct FragmentTexts {
 // Anybody can send a fragment with a set's id, and letters with the same subject count their sections alike. Of two
 // different fragments with the same number, one would take the other's place, so such a set is left as it is. Only
 // those that are counted by subject may be several messages: they are told apart when they were sent one after the
-// other. A fragment that came twice does no harm; the second copy is left over.
+// other. A fragment that came twice does no harm.
 std::vector<FragmentTexts> FindWholeMessages(SpoolFile& spool, std::vector<FragmentCopy> copies,
                                              bool is_counted_by_subject);
 

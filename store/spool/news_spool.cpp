@@ -318,8 +318,9 @@ std::optional<NewsSpool::Filed> NewsSpool::JoinSet(const Filed& last, const std:
     if (!filed) return std::nullopt;
     // Some senders give the whole the id of its first fragment, which is there already.
     if (filed->message == 0 || filed->was_known) continue;
-    for (std::uint32_t fragment : fragments.messages)
-      if (WithdrawArticle(fragment, true) == Found::kFailed) return std::nullopt;
+    for (const auto* const articles : {&fragments.messages, &fragments.repeated})
+      for (const std::uint32_t fragment : *articles)
+        if (WithdrawArticle(fragment, true) == Found::kFailed) return std::nullopt;
     joined = *filed;
   }
   return transaction.Commit() ? std::optional(joined) : std::nullopt;
