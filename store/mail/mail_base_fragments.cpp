@@ -12,19 +12,23 @@ using Copy = FragmentCopy;
 
 constexpr std::uint32_t kNewest = UINT32_MAX;  // above every message's number
 
-// A letter's sections are stored in a row when it is posted: it ends where the numbers begin again. `copies` has the
-// latest first.
+std::uint32_t SecondsBetween(TimeValue one, TimeValue other) {
+  return std::max(one, other).Seconds() - std::min(one, other).Seconds();
+}
+
+// A letter's sections are stored in a row when it is posted: it ends where the numbers begin again, or time has passed.
+// `copies` has the latest first.
 void KeepPostedWith(std::uint32_t message, std::vector<Copy>& copies) {
   const auto given = std::ranges::find(copies, message, &Copy::message);
   if (given == copies.end()) return;
+  constexpr std::uint32_t kLongestPause = 30;
+  const auto precedes = [](const Copy& copy, const Copy& next) {
+    return copy.number < next.number && SecondsBetween(copy.sent, next.sent) <= kLongestPause;
+  };
   auto latest = given, earliest = given;
-  while (latest != copies.begin() && std::prev(latest)->number > latest->number) --latest;
-  while (std::next(earliest) != copies.end() && std::next(earliest)->number < earliest->number) ++earliest;
+  while (latest != copies.begin() && precedes(*latest, *std::prev(latest))) --latest;
+  while (std::next(earliest) != copies.end() && precedes(*std::next(earliest), *earliest)) ++earliest;
   copies = std::vector<Copy>(latest, std::next(earliest));
-}
-
-std::uint32_t SecondsBetween(TimeValue one, TimeValue other) {
-  return std::max(one, other).Seconds() - std::min(one, other).Seconds();
 }
 
 }  // namespace

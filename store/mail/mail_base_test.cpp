@@ -481,6 +481,9 @@ TEST_F(MailFixture, TellsLettersOfOneSubjectApart) {
     // What is missing isn't taken from another letter.
     ASSERT_EQ(base.MoveItem(letters[0][2], 1, {kFiled, kWasteBasket, 0}), Moved::kMoved);
     EXPECT_EQ(base.GetFragments(letters[0][0], false), (std::vector{letters[0][0], letters[0][1]}));
+    ASSERT_EQ(base.MoveItem(letters[0][1], 1, {kFiled, kWasteBasket, 0}), Moved::kMoved);
+    ASSERT_EQ(base.MoveItem(letters[1][0], 1, {kFiled, kWasteBasket, 0}), Moved::kMoved);
+    EXPECT_EQ(base.GetFragments(letters[0][0], false), std::vector{letters[0][0]});
   }
 }
 
