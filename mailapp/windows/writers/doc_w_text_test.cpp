@@ -61,6 +61,13 @@ class WriterTest : public TextFixture {
     return folder.Path(name);
   }
   std::string TextOf(unsigned control) const { return GetWindowText(Control(control)); }
+  void InsertWhatFillsTheDisk() {
+    std::mt19937 random(1);
+    std::string noise(1'200'000, '\0');
+    for (char& byte : noise) byte = char(random());
+    writer()->view()->InsertFile(MakeFile("noise.bin", noise));
+    Settle();
+  }
   static std::size_t SavedEdits() {
     std::size_t count = 0;
     for (std::uint32_t record = 0; (record = GetApp().mail().NextSeatText(record).value());) ++count;
@@ -711,14 +718,19 @@ TEST_F(WriterTest, GetsWhatWasTypedWhileTheLastOneWasPutAway) {
   EXPECT_THAT(writer()->ReadHeader().GetTo(), ElementsAre("eve@example.org"));
 }
 
+TEST_F(WriterTest, SavesTheOthersWhenOneDoesNotFitOnTheDisk) {
+  WriteNewMail();
+  InsertWhatFillsTheDisk();
+  WriteNewMail("short");
+  const FullDisk full;
+  AutoSave().Run(600, GetTickCount() + 31'000);
+  EXPECT_EQ(SavedEdits(), 1u);
+}
+
 TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
   WriteNewMail();
   ASSERT_TRUE(writer()->SaveEdit());
-  std::mt19937 random(1);
-  std::string noise(1'200'000, '\0');
-  for (char& byte : noise) byte = char(random());
-  writer()->view()->InsertFile(MakeFile("noise.bin", noise));
-  Settle();
+  InsertWhatFillsTheDisk();
   const std::string written = Shown();
   {
     const FullDisk full;

@@ -78,10 +78,14 @@ void AutoSave::Run(DWORD idle, DWORD now) {
   if (uikit::GetBusyNoticeWindow()) return;
 
   const DWORD begun = GetTickCount();
-  const bool are_saved = std::ranges::all_of(writers, [](DocWText* writer) {
+  bool are_saved = true;
+  for (DocWText* writer : writers) {
+    // One that doesn't fit on the disk must not keep the others from being saved. They may close under its message.
+    const std::vector<DocWText*> open = GetApp().Documents<DocWText>();
+    if (std::ranges::find(open, writer) == open.end() || writer->UnsavedChanges() == 0) continue;
     const DocRText::Hold hold(*writer);
-    return writer->UnsavedChanges() == 0 || writer->SaveEdit();
-  });
+    are_saved = writer->SaveEdit() && are_saved;
+  }
   const DWORD duration = GetTickCount() - begun;
   if (are_saved) all_saved_at_ = now;
   // With a large enclosed file, saving makes the user wait. A failure shows a message.
