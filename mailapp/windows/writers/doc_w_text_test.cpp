@@ -131,6 +131,18 @@ TEST_F(WriterTest, WhatIsTypedAfterALinkChangesNoRecipient) {
   EXPECT_THAT(Shown(), StartsWith("Dora"));
 }
 
+TEST_F(WriterTest, AltAndALetterLeadFromTheBarToTheFormAndBack) {
+  ASSERT_TRUE(StartMailTo("dora@example.org?cc=zoe@example.org"));
+  Settle();
+  for (const char field : {'T', 'B'}) {
+    PressKey(field, inject::kAlt);
+    Settle();
+  }
+  TypeText("ann@example.org");
+  EXPECT_THAT(writer()->ReadHeader().GetTo(), ElementsAre("dora@example.org"));
+  EXPECT_THAT(writer()->ReadHeader().GetBcc(), ElementsAre("ann@example.org"));
+}
+
 TEST_F(WriterTest, TakesAPastedColumnOfAddresses) {
   inject::SetClipboard("ann@example.org\r\n\r\nBen <ben@example.org>,\r\n cleo@example.org\r\n");
   RunCommand(command::kStartNewEmail);

@@ -4,6 +4,7 @@
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/readers/strings.h"
 #include "mailapp/windows/writers/doc_w_text.h"
+#include "mailapp/windows/writers/header/header_form.h"
 
 namespace mailapp {
 
@@ -33,7 +34,9 @@ bool FrameWText::OnCmdMsg(const Command& command) {
 }
 
 bool FrameWText::PreTranslateMessage(const MSG& message) {
-  return FrameText::PreTranslateMessage(message) || header_bar().FollowAccessKey(message);
+  if (FrameText::PreTranslateMessage(message) || FollowAccessKey(header_bar(), message)) return true;
+  auto* const form = dynamic_cast<HeaderForm*>(GetActiveView());
+  return form && FollowAccessKey(*form, message);
 }
 
 bool FrameWText::IsInBar(HWND window) const {

@@ -79,14 +79,14 @@ bool WriterBar::RestoreFocus() {
   return HeaderBar::RestoreFocus();
 }
 
-bool WriterBar::FollowAccessKey(const MSG& message) {
-  if (message.message != WM_SYSCHAR || !IsWindowVisible() || IsChild(m_hWnd, message.hwnd)) return false;
-  for (HWND control = GetTopWindow(); control; control = ::GetWindow(control, GW_HWNDNEXT)) {
-    const bool has_caption = !FromHandle<CEdit>(control) && ::IsWindowEnabled(control);
+bool FollowAccessKey(CWnd& fields, const MSG& message) {
+  if (message.message != WM_SYSCHAR || !fields.IsWindowVisible() || IsChild(fields, message.hwnd)) return false;
+  for (HWND control = fields.GetTopWindow(); control; control = ::GetWindow(control, GW_HWNDNEXT)) {
+    const bool has_caption = !CWnd::FromHandle<CEdit>(control) && ::IsWindowEnabled(control);
     if (!has_caption || MnemonicOf(::GetWindowText(control)) != ::ToUpper(char(message.wParam))) continue;
     MSG forwarded = message;
-    forwarded.hwnd = m_hWnd;
-    return IsDialogMessage(m_hWnd, forwarded);
+    forwarded.hwnd = fields;
+    return IsDialogMessage(fields, forwarded);
   }
   return false;
 }

@@ -14,6 +14,9 @@ namespace mailapp {
 
 class DocWText;
 
+// Lets Alt and an underlined letter reach the fields of a bar or form from another part of the writer.
+bool FollowAccessKey(CWnd& fields, const MSG& message);
+
 class WriterBar : public HeaderBar {
  public:
   static constexpr unsigned kSubjectLabel = 1441, kSubject = 1442, kStatus = 1466;
@@ -30,8 +33,6 @@ class WriterBar : public HeaderBar {
   bool IsSubjectChanged() const { return subject_.GetWindowText() != subject_line_.base; }
   uikit::XEdit& subject() { return subject_; }
   void SetStatusText(std::string_view text);
-  // Lets Alt and an underlined letter reach the bar from the text or the form.
-  bool FollowAccessKey(const MSG& message);
 
   const MessageMap& Messages() override;
   bool RestoreFocus() override;
