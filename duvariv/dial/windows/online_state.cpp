@@ -91,6 +91,7 @@ void OnlineState::ReleaseConnectRequest() {
 
 bool OnlineState::OnAppClosing() {
   is_closing_ = true;
+  if (!is_online_) AwaitWork();  // The user may have gone offline without waiting for it.
   const bool may_close = !is_online_ || MayCloseTools();
   if (may_close) Disconnect(Tools::kCloseUnasked);
   is_closing_ = may_close && !is_online_;
@@ -198,8 +199,12 @@ void OnlineState::AwaitConnections(const std::function<bool()>& have_ended) {
   box.WaitUntil(have_ended);
 }
 
-void OnlineState::EndOnline() {
+void OnlineState::AwaitWork() {
   AwaitConnections([this] { return !work_.IsBusy() && SocketSession::CountOpen() == 0; });
+}
+
+void OnlineState::EndOnline() {
+  AwaitWork();
   is_online_ = false;
   CloseHandle(std::exchange(online_mutex_, nullptr));
   LogTimedId(text::kDisconnectedLine);

@@ -67,6 +67,7 @@ class OnlineState {
   void SetOnline();
   bool MayCloseTools();  // asks the user about each kind that is active
   void AwaitConnections(const std::function<bool()>& have_ended);
+  void AwaitWork();
   void EndOnline();
   void AutomaticShutdown();
   void ShowLine(std::string_view text);
