@@ -15,7 +15,11 @@ std::string JoinLines(std::string_view lines) {
     std::string_view line = core::Trim(lines.substr(0, lines.find_first_of("\r\n")));
     lines.remove_prefix(std::min(lines.find_first_of("\r\n"), lines.size() - 1) + 1);
     if (line.ends_with(',')) line.remove_suffix(1);
-    if (!line.empty()) (list += list.empty() ? "" : ", ") += line;
+    if (line.empty()) continue;
+    // An address may stand on the line after its name.
+    const bool ends_with_name = list.find('@', list.rfind(',') + 1) == std::string::npos;
+    if (!list.empty()) list += line.starts_with('<') && ends_with_name ? " " : ", ";
+    list += line;
   }
   return list;
 }

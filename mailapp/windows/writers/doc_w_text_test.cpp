@@ -144,13 +144,13 @@ TEST_F(WriterTest, AltAndALetterLeadFromTheBarToTheFormAndBack) {
 }
 
 TEST_F(WriterTest, TakesAPastedColumnOfAddresses) {
-  inject::SetClipboard("ann@example.org\r\n\r\nBen <ben@example.org>,\r\n cleo@example.org\r\n");
+  inject::SetClipboard("<ann@example.org>\r\n\r\n<eve@example.org>, Ben\r\n <ben@example.org>,\r\n");
   RunCommand(command::kStartNewEmail);
   PressKey('V', MK_CONTROL);
   Press(command::kEditHeader);
   PressKey('V', MK_CONTROL);
   for (const Lines& recipients : {writer()->ReadHeader().GetTo(), writer()->ReadHeader().GetCc()})
-    EXPECT_THAT(recipients, ElementsAre("ann@example.org, Ben <ben@example.org>, cleo@example.org"));
+    EXPECT_THAT(recipients, ElementsAre("<ann@example.org>, <eve@example.org>, Ben <ben@example.org>"));
 }
 
 TEST_F(WriterTest, ShowsWhereALetterToALongAddressGoes) {
