@@ -51,12 +51,12 @@ skin::Form cPagerDlg::Layout() {
 
 void cPagerDlg::Show(std::string_view name, bool to_player) {
   Open(name, to_player, OpenedBy::kPlayer);
-  if (!IsPlayerElsewhere()) (name.empty() ? recipient_ : message_).SetFocus();
+  if (!IsPlayerElsewhere()) (recipient_.GetText().empty() ? recipient_ : message_).SetFocus();
 }
 
 void cPagerDlg::Open(std::string_view name, bool to_player, OpenedBy opened_by) {
   if (!IsOnView()) {
-    const bool goes_on = name.empty() && std::exchange(cut_off_, "") == nickname();
+    const bool goes_on = std::exchange(cut_off_, "") == nickname() && name.empty();
     if (!goes_on) {
       message_.SetText("");
       conversation_.Clear();

@@ -133,6 +133,7 @@ TEST_F(People, AHalfWrittenPageOutlivesTheConnection) {
   };
   EXPECT_EQ(text_after(""), "BLUE: See you");
   EXPECT_EQ(text_after("ZOE"), "ZOE: ");
+  pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->SetText("written since");
   pager.Show("", true);
   EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "");
 }
