@@ -13,7 +13,6 @@ namespace {
 
 using DataPlace = EncodedFileInfo::DataPlace;
 
-constexpr std::size_t kMostKept = 18;  // references; a header has no more that can be compared
 constexpr LineRange kNoLines{0, 0};
 
 Md5Digest::Bytes DigestOf(PartData& data) {
@@ -143,23 +142,11 @@ bool SectionedMessageReader::Continues(const MessageHeader& header) {
   return (purpose != ReadPurpose::kEditing && purpose != ReadPurpose::kReposting) || ContinuesThread(header);
 }
 
-// The sections that this program posts refer to each other, so that those of two postings aren't mixed.
-bool SectionedMessageReader::ContinuesThread(const MessageHeader& header) {
-  const std::vector<std::string>& references = header.references;
-  if (anchor_.empty()) {
-    anchor_ = header.PrimaryId();
-    return !anchor_.empty();
-  }
-  if (references.empty()) return false;
-  if (kept_.empty()) {
-    if (references.back() != anchor_) return false;
-  } else {
-    if (kept_.size() >= kMostKept) kept_.erase(kept_.begin());
-    if (references.size() <= kept_.size()) return false;
-    if (!std::equal(kept_.rbegin(), kept_.rend(), references.rbegin() + 1)) return false;
-  }
-  kept_.push_back(references.back());
-  return true;
+// The sections that this program posts refer to those before them, so that those of two postings aren't mixed.
+bool SectionedMessageReader::ContinuesThread(const MessageHeader& header) const {
+  return std::ranges::any_of(sections_, [&](const Section& section) {
+    return std::ranges::find(header.references, section.header.PrimaryId()) != header.references.end();
+  });
 }
 
 // A message that is edited again needs all of its text.

@@ -70,7 +70,7 @@ class SectionedMessageReader {
 
   bool LoadSections(Progress* progress);
   bool Continues(const MessageHeader& header);
-  bool ContinuesThread(const MessageHeader& header);
+  bool ContinuesThread(const MessageHeader& header) const;
   bool LeavesTextsOut() const;
   bool JoinPieces();
   void HideCopies();
@@ -86,8 +86,6 @@ class SectionedMessageReader {
   std::vector<std::uint32_t> read_ids_;
   bool is_cancelled_ = false;
 
-  std::string anchor_;                   // the first section behind which the others follow
-  std::vector<std::string> kept_;        // the references of the following sections
   std::map<std::size_t, Piece> pieces_;  // by their first lines
 };
 

@@ -83,8 +83,12 @@ TEST_F(SectionedMessageReaderTest, LeavesOutSectionsWithoutAFile) {
 
   // A long text that its writer edits again is needed whole.
   purpose_ = ReadPurpose::kEditing;
-  const std::string id = "Message-ID: <1@a.example>\n", reference = "References: <1@a.example>\n";
-  EXPECT_EQ(Show({id + texts[0], id + texts[1], reference + texts[2]}), "one\ntwo\nthree\n");
+  const std::string first = "Message-ID: <1@a.example>\n" + texts[0],
+                    next = "Message-ID: <2@a.example>\nReferences: <1@a.example>\n" + texts[1],
+                    last = "References: <1@a.example> <2@a.example>\n" + texts[2],
+                    strangers = "Message-ID: <9@a.example>\nReferences: <8@a.example>\n" + texts[1];
+  EXPECT_EQ(Show({first, next, last}), "one\ntwo\nthree\n");
+  EXPECT_EQ(Show({first, strangers, last}), "one\nthree\n") << "not from another letter";
 }
 
 TEST_F(SectionedMessageReaderTest, JoinsFilesThatWereCut) {
