@@ -188,10 +188,13 @@ bool MainFrame::IsUserTyping() const {
   return active && active != m_hWnd && GetTickCount() - input::LastKeyTime() < kPause;
 }
 
-// The line's watch calls every second. The call has ended, but the question whether to redial may wait.
+// The line's watch calls every second. The call has ended, but the question whether to redial may wait. After it, the
+// window that was in use gets the keyboard back.
 void MainFrame::OnLineDropped() {
   if (IsUserTyping()) return GetCallLog().EndCall();
+  const HWND in_use = GetActiveWindow();
   GetOnlineState().OnDialFailed();
+  if (::IsWindow(in_use) && GetActiveWindow() == GetMainWindow()) SetActiveWindow(in_use);
 }
 
 // A sign-up that has ended with the line waits until the program is offline.
