@@ -50,7 +50,6 @@ bool GameWindow::OnInitDialog() {
   const int aside = Width(place) / 2 + skin::kGrid;
   MoveWindow(OffsetRect(place, seat == kProposerSeat ? -aside : aside, 0));
   SendMessage(WM_SETICON, 0, LPARAM(LoadIcon(picture::kSampleScissors)));
-  typing_.Await(true);
   SetTimer(kReceiveTimer, kReceiveMs);
   SetTimer(kRepeatTimer, kRepeatMs);
   // The service passes on the opponent's frames only after our first one.
@@ -60,7 +59,6 @@ bool GameWindow::OnInitDialog() {
 }
 
 bool GameWindow::PreTranslateMessage(const MSG& message) {
-  if (typing_.Drops(message, skin::TypingPause::Text::kWanted)) return true;
   if (message.message == WM_KEYDOWN)
     for (HandButton& button : hands_) {
       const WPARAM key = message.wParam;

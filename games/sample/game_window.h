@@ -7,7 +7,6 @@
 #include "games/sample/table_view.h"
 #include "outside/line/game_line.h"
 #include "outside/skin/skin.h"
-#include "outside/skin/typing_pause.h"
 
 namespace games::sample {
 
@@ -39,7 +38,6 @@ class GameWindow : public skin::Dialog {
   outside::GameLine& line_;
   Duel duel_;
   bool asked_to_leave_ = false;
-  skin::TypingPause typing_;  // The opponent may have started the game.
 
   TableView table_{duel_};
   CTSText verdict_{CTSText::kValue, CTSText::kCentre}, status_{CTSText::kHeading, CTSText::kCentre};

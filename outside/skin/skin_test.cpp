@@ -263,22 +263,16 @@ TEST_F(Skin, RadioButtonsExcludeEachOtherAndHandlesDoNotCross) {
 }
 
 TEST(TypingPause, DropsWhatIsTypedOn) {
-  using enum TypingPause::Text;
   struct Key {
     char character;
     DWORD pause;
     bool is_dropped;
     WPARAM code = 0;
   };
-  struct Case {
-    TypingPause::Text text;
-    std::vector<Key> keys;
-  };
-  for (const auto& [text, keys] :
-       {Case{kWanted, {{'a', 100, true}, {' ', 400, true}, {' ', 600, false}}},
-        Case{kDropped, {{' ', 2000, true}, {'\r', 100, true}, {'\r', 600, false}}},
-        Case{kDropped, {{0, 600, false, VK_SHIFT}, {'H', 100, true}, {'\b', 600, true, VK_BACK}, {' ', 600, true}}},
-        Case{kDropped, {{'\t', 600, false}, {' ', 100, false}}}}) {
+  const std::vector<Key> text{{' ', 2000, true}, {'\r', 100, true}, {'\r', 600, false}},
+      capitals{{0, 600, false, VK_SHIFT}, {'H', 100, true}, {'\b', 600, true, VK_BACK}, {' ', 600, true}},
+      choice{{'\t', 600, false}, {' ', 100, false}};
+  for (const std::vector<Key>& keys : {text, capitals, choice}) {
     TypingPause typing;
     typing.Await(true);
     MSG message{.message = WM_KEYDOWN, .time = GetTickCount()};
@@ -286,7 +280,7 @@ TEST(TypingPause, DropsWhatIsTypedOn) {
       message.time += key.pause;
       message.lParam = LPARAM(key.character) << 16;
       message.wParam = key.code;
-      EXPECT_EQ(typing.Drops(message, text), key.is_dropped) << int(key.character) << " after " << key.pause;
+      EXPECT_EQ(typing.Drops(message), key.is_dropped) << int(key.character) << " after " << key.pause;
     }
   }
 }

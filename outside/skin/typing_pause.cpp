@@ -9,12 +9,12 @@ bool IsModifier(WPARAM key) { return key == VK_SHIFT || key == VK_CONTROL || key
 
 }  // namespace
 
-bool TypingPause::Drops(const MSG& message, Text text) {
+bool TypingPause::Drops(const MSG& message) {
   constexpr int kReadingMilliseconds = 500;
   if (message.message != WM_KEYDOWN || !typed_at_ || IsModifier(message.wParam)) return false;
   const bool is_text = BYTE(message.lParam >> 16) >= ' ' || message.wParam == VK_BACK || message.wParam == VK_DELETE;
   const bool has_paused = int(message.time - *typed_at_) >= kReadingMilliseconds;
-  if (has_paused && !(is_text && text == Text::kDropped)) return typed_at_.reset(), false;
+  if (has_paused && !is_text) return typed_at_.reset(), false;
   typed_at_ = message.time;
   return true;
 }

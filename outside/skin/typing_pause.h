@@ -11,10 +11,9 @@ namespace skin {
 class TypingPause {
  public:
   void Await(bool is_typing) { typed_at_ = is_typing ? std::optional(GetTickCount()) : std::nullopt; }
-  // Whether the window drops the message, for PreTranslateMessage: a key that follows without a pause to read. Whoever
-  // pauses for a thought goes on with text, so a window that has no use for that drops it until another key comes.
-  enum class Text { kWanted, kDropped };
-  bool Drops(const MSG& message, Text text);
+  // Whether the window drops the message, for PreTranslateMessage: a key that follows without a pause to read, or text.
+  // Whoever pauses for a thought goes on with that. Another key ends it.
+  bool Drops(const MSG& message);
 
  private:
   std::optional<DWORD> typed_at_;

@@ -54,7 +54,7 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
 
 // A box that opens while the player types must not be closed unread by the next blank.
 bool CMessageBoxDlg::PreTranslateMessage(const MSG& message) {
-  return typing_.Drops(message, skin::TypingPause::Text::kDropped) || CIFMessageBox::PreTranslateMessage(message);
+  return typing_.Drops(message) || CIFMessageBox::PreTranslateMessage(message);
 }
 
 skin::Form CMessageBoxDlg::Layout() {
