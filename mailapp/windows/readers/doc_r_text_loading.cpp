@@ -1,4 +1,6 @@
 // How a text document reads a stored item.
+#include <algorithm>
+
 #include "core/app/user_rights.h"
 #include "core/base/format.h"
 #include "items/message_item.h"
@@ -80,7 +82,9 @@ Reading DocRText::JoinSections(StoredItem& item, Sections sections) {
   const Reading reading = item.OpenSectionsInReader(sections, {.text = text_.get(), .parts = &parts, .document = this});
   if (reading.result != Reading::kShown || reading.is_cancelled) return reading;
 
-  if (sections.size() > 1) {
+  // When a message is edited again, the others may turn out to be a letter of their own, to somebody else.
+  const bool are_others = type_ == Type::kEditing && std::ranges::find(sections, item.message) == sections.end();
+  if (sections.size() > 1 && !are_others) {
     sections_ = std::move(sections);
     if (type_ != Type::kContents) ReportDecodedFiles();
     return reading;

@@ -469,6 +469,26 @@ TEST_F(WriterTest, EditsAPostedMessageAsItWasWritten) {
   EXPECT_THAT(writer()->header().bcc, ElementsAre("eve@example.net"));
 }
 
+TEST_F(WriterTest, EditsNoPagesOfAnotherLetterAlong) {
+  for (const char* recipient : {"dora@example.org", "bank@example.org"}) {
+    const Lines pages(2400, "For " + std::string(recipient) + " alone, and for nobody else in the world");
+    ASSERT_TRUE(OpenNewMail(box(), {.to = {recipient}, .subject = "Plan", .body = pages}));
+    Post({kAlertFirst, IDYES});
+  }
+  const std::vector<MessageItem> sections = ItemsIn(Tray::kOutTray);
+  ASSERT_EQ(sections.size(), 6u);
+  for (const int deleted : {2, 3, 4}) {
+    const MessageItem& section = sections[std::size_t(deleted)];
+    ASSERT_EQ(GetApp().mail().MoveItem({section.message, section.recipient, Tray::kOutTray, GetApp().seat()},
+                                       {Tray::kWasteBasket}),
+              items::OfflineMailBase::MoveResult::kMoved);
+  }
+  MessageItem left = sections[5];
+  ASSERT_TRUE(OpenInWriter(box(), {.item = left}));
+  Settle();
+  EXPECT_THAT(Shown(), AllOf(HasSubstr("bank@example.org"), Not(HasSubstr("dora@example.org"))));
+}
+
 TEST_F(WriterTest, ForwardsWhatAnotherUserHasSentInTheUsersOwnName) {
   ASSERT_TRUE(OpenNewMail(
       box(), {.to = {"dora@example.org"}, .bcc = {"eve@example.net"}, .subject = "Plans", .body = {"Look"}}));
