@@ -167,7 +167,10 @@ TEST_F(RealPeers, GoingOfflineLetsAServerTakeTheWholeMessage) {
     });
   };
   const auto answer = [&](std::string_view reply) { return send(server, reply.data(), int(reply.size())) > 0; };
-  for (const char* reply : {"220\r\n", "250\r\n", "250\r\n", "250\r\n"}) ASSERT_TRUE(answer(reply) && hears("\r\n"));
+  for (const char* reply : {"220\r\n", "250\r\n", "250\r\n", "250\r\n"}) {
+    received.clear();  // The next reply waits for the next command.
+    ASSERT_TRUE(answer(reply) && hears("\r\n"));
+  }
   ASSERT_TRUE(answer("354\r\n") && RunUntil([&] { return HasInput(server); }));
   SessionTask::SetStopDelay(Seconds(600));
   services->GoOffline();
