@@ -7,8 +7,8 @@
 
 #include "items/transfer/testing/transfer_fixture.h"
 #include "store/admin/admin_file.h"
-#include "store/delivery/mail_intake.h"
 #include "store/news/news_base.h"
+#include "store/setup/testing/test_delivery.h"
 #include "store/spool/mail_spool.h"
 
 namespace items {
@@ -84,13 +84,7 @@ TEST_F(MailImportTest, GivesTheUserAnOwnCopyOfWhatIsStillShared) {
   ASSERT_TRUE(home.mail->EnsureSeatBoxes(2) && home.admin->WriteUser({.number = 2, .name = "ben"}, "") &&
               home.admin->WriteEmailName("family", {1, 2}) && home.admin->LoadTables(*home.seats) &&
               home.mail->RefreshRules(*home.rules) != Refreshed::kFailed);
-  const Texts lines{"To: family@example.com", "Message-ID: <1@example.org>"};
-  MessageHeader header;
-  header.ParseHeaders(lines);
-  LocalDelivery delivery(home, header, lines);
-  ChunkList body;
-  delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
-  ASSERT_TRUE(MailIntake(home).Store(delivery, [&] { return delivery.Deliver("", {}); }));
+  ASSERT_TRUE(ReceiveTestMail(home, {"To: family@example.com", "Message-ID: <1@example.org>"}, {}, {}));
   EXPECT_EQ(Import(Write("From x\n" + Letter("1"))), "0 1");
 
   const MailBase::UserMessage bens = home.mail->WalkUserMessages(2)->at(0);
@@ -102,12 +96,7 @@ TEST_F(MailImportTest, TakesWhatWasDeletedOutOfTheWasteBasket) {
   // What was fetched from a server is known by the server's id.
   const Texts lines{"Received: from pop by example.com with POP3", " id <17.ann@pop> for <ann@pop>",
                     "To: ann@example.com", "Message-ID: <1@example.org>"};
-  MessageHeader header;
-  header.ParseHeaders(lines);
-  LocalDelivery delivery(home, header, lines);
-  ChunkList body;
-  delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
-  ASSERT_TRUE(MailIntake(home).Store(delivery, [&] { return delivery.Deliver("", {}); }));
+  ASSERT_TRUE(ReceiveTestMail(home, lines, {}, {}));
   const std::string path = Write("From x\n" + Letter("1") + "From x\n" + Letter("2"));
   EXPECT_EQ(Import(path), "1 1");
 
