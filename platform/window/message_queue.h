@@ -93,9 +93,10 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
 
   // Only the owning thread changes these; others may read them.
   HWND focus = 0, active = 0, capture = 0;
-  bool is_focus_back = false;  // See IsFocusBack.
-  KeyStates keys;              // when the current message was made
-  MSG current;                 // time and place of the current message
+  bool is_focus_back = false;      // See IsFocusBack.
+  bool is_focus_entering = false;  // It has come into the active window, and only parents have had it there.
+  KeyStates keys;                  // when the current message was made
+  MSG current;                     // time and place of the current message
   HWND last_press_window = 0;
   InputEvent last_press;
   std::map<unsigned, std::function<void()>> thread_timers;

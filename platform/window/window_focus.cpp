@@ -18,8 +18,8 @@ bool MayTakeFocus(HWND window) {
   return true;
 }
 
-// Notes what has the focus of a top-level window. Returns whether that had it before, too, and the focus was elsewhere
-// since. Parents only pass it on.
+// Notes what has the focus of a top-level window. Returns whether that had it before, too, and the focus has been
+// outside that window since. On its way back, parents pass it on.
 bool NoteFocus(HWND from, HWND to) {
   Tree tree;
   Window *const window = tree[to], *const loser = tree[from];
@@ -29,7 +29,9 @@ bool NoteFocus(HWND from, HWND to) {
   if (!Tree::Contains(window, tree[top->last_focus])) top->last_focus = to;
   static unsigned uses = 0;
   top->last_use = ++uses;
-  return had_it && (!loser || Tree::Top(loser) != top || Tree::Contains(loser, window));
+  const bool from_outside = !loser || Tree::Top(loser) != top;
+  Mine().is_focus_entering = from_outside || (Mine().is_focus_entering && Tree::Contains(loser, window));
+  return had_it && Mine().is_focus_entering;
 }
 
 // What is shown again is entered anew.

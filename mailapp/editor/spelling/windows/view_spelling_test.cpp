@@ -129,6 +129,20 @@ TEST_F(SpellingInView, EnterChangesNoWordThatNobodyHasSeenOrThatNothingResembles
   EXPECT_EQ(text.ExportText(), "Send qqqzzzxx and receive");
 }
 
+// Else what is typed would join the proposal.
+TEST_F(SpellingInView, EachProposalIsSelected) {
+  window->Type("Send zorp and blorp");
+  window->Run(command::kCheckSpelling);
+  for (const char* error : {"zorp", "blorp"}) {
+    EXPECT_EQ(ShownError(), error);
+    EXPECT_EQ(GetParent(GetFocus()), Control(SpellDialog::kChangeTo));
+    const LRESULT selected = SendMessage(GetFocus(), EM_GETSEL);
+    EXPECT_EQ(LOWORD(selected), 0) << error;
+    EXPECT_EQ(HIWORD(selected), GetWindowText(GetFocus()).size()) << error;
+    SpellDialog::Current()->SendMessage(WM_COMMAND, SpellDialog::kChange);
+  }
+}
+
 // Whoever posts a message writes the next one at once.
 TEST_F(SpellingInView, WhatIsTypedForTheNextMessageChangesNothing) {
   window->Type("Mr Zorp");
