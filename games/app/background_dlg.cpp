@@ -11,6 +11,7 @@
 #include "outside/languages/english/app.h"
 #include "outside/languages/english/client.h"
 #include "outside/skin/drawing.h"
+#include "platform/window/input_clock.h"
 
 namespace games {
 namespace {
@@ -225,6 +226,13 @@ void CBackgroundDlg::ToggleSize() {
   SetFocus();
 }
 
+// The press on its button has made this the active window. Whoever was typing in one over it goes on there afterwards.
+void CBackgroundDlg::OnMinimise() {
+  const HWND typed_in = input::LastKeyWindow();
+  if (::GetWindow(typed_in, GW_OWNER) == m_hWnd && ::IsWindowVisible(typed_in)) ::SetFocus(typed_in);
+  ShowWindow(SW_MINIMIZE);
+}
+
 void CBackgroundDlg::PaintBackground(HDC dc) {
   if (!state().skin_ready) return;
   MainFrame{state().high_resolution ? state().band_height : 0, Is(CTSSTATE_STATE::kInGame)}.Paint(dc, GetClientRect());
@@ -242,7 +250,8 @@ void CBackgroundDlg::OnLButtonDblClk(UINT, POINT point) {
   if (IsInBand(point)) ToggleSize();
 }
 
-// A panel that is disabled for a request takes the focus back by itself afterwards.
+// A panel that is disabled for a request takes the focus back by itself afterwards, and one that is disabled for the
+// setup leaves it to that.
 void CBackgroundDlg::OnSetFocus(HWND) {
   if (Is(CTSSTATE_STATE::kInGame)) {
     cancel_game_.SetFocus();
@@ -250,7 +259,10 @@ void CBackgroundDlg::OnSetFocus(HWND) {
   }
   for (HWND child = GetWindow(GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT)) {
     if (!FromHandle<CTSDialog>(child) || !::IsWindowVisible(child)) continue;
-    if (::IsWindowEnabled(child)) ::SetFocus(child);
+    if (::IsWindowEnabled(child))
+      ::SetFocus(child);
+    else if (setup_hub_ && setup_hub_->IsWindowVisible())
+      setup_hub_->SetFocus();
     return;
   }
 }

@@ -240,6 +240,11 @@ void CBackgroundDlg::OnGameOver(LPARAM code) {
   if (pager_->IsOnView()) pager_->ShowWindow(SW_SHOWNOACTIVATE);
   if (setup_hub_) setup_hub_->ShowWindow(SW_SHOWNOACTIVATE);
   Activate(locker_room_);
+  // What the player was typing there isn't for the locker room.
+  if (setup_hub_)
+    setup_hub_->SetFocus();
+  else if (std::exchange(is_paging_, false) && pager_->IsOnView())
+    pager_->SetFocus();
   PostQuit(locker_room_, kIdGameSession, code);
   EnableQuit(QuitCount::kRelease);
   UpdateAccess();

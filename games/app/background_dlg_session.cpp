@@ -219,6 +219,7 @@ void CBackgroundDlg::StartGameSession(bool join) {
   DestroyChild(clubs_);  // it would cover the cancel button
   DestroyChild(directory_);
   // Until the game gives the line back.
+  is_paging_ = pager_->IsOnView() && GetActiveWindow() == *pager_;
   if (pager_->IsOnView()) pager_->ShowWindow(SW_HIDE);
   if (setup_hub_) setup_hub_->ShowWindow(SW_HIDE);
   UpdateAccess(false);

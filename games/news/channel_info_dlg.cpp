@@ -16,10 +16,16 @@ skin::Form CChannelInfoDlg::Layout() {
                {Put(connect_, kAcceptButton, text::kConnectToChannel).Default(), Put(close_, kCloseButton)}, kSize);
 }
 
+// The window that waits for the answer can't cover it then.
+HWND CChannelInfoDlg::Host(skin::Form::Shape shape) const {
+  return IsWindow(request_.asker) ? GetTopLevelWindow(request_.asker) : PageDlg::Host(shape);
+}
+
 void CChannelInfoDlg::Show(const ChannelInfoRequest& request) {
-  if (!m_hWnd && !Create()) return;
   const CTSChannel channel = request.channel ? *request.channel : CTSChannel();
   request_ = {.asker = request.asker, .may_connect = request.may_connect};
+  if (m_hWnd && GetWindow(GW_OWNER) != Host(GetShape())) DestroyWindow();
+  if (!m_hWnd && !Create()) return;
   title_.SetCaption(channel.name);
   description_.SetCaption(channel.description);
   connect_.SetVisible(request.may_connect);

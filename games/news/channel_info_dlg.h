@@ -22,6 +22,7 @@ class CChannelInfoDlg : public PageDlg {
 
  private:
   skin::Form Layout() override;
+  HWND Host(skin::Form::Shape shape) const override;
   void OnConnect();
 
   ChannelInfoRequest request_;

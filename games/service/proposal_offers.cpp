@@ -57,7 +57,9 @@ OfferRecord Proposal::DecideOffer(const Visitor& asker, std::string_view challen
   return FindOffer(challenger);
 }
 
+// Whoever has been seated in a game plays it, and is told so in place of a withdrawal.
 OfferRecord Proposal::RemoveOffer(const Visitor& challenger) {
+  Require(details_.status != kRunning, reason::kNotOpen);
   const OfferRecord offer = FindOffer(challenger.nickname);
   offers_.erase(LocateOffer(offers_, challenger.nickname));
   return offer;

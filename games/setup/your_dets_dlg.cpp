@@ -184,7 +184,7 @@ void CYourDetsDlg::OnClickYourdetRegister() {
   if (new_user_ || password_.GetText() != app().player.password) {
     std::string again;
     if (ShowMessageBox(text::kDetailsConfirmPassword, MessageStyle::kInput, &again) != IDOK) {
-      new_user_ ? void(password_.SetFocus()) : ReportToParent(kFinished);
+      new_user_ ? password_.TypeAgain() : ReportToParent(kFinished);
       return;
     }
     if (again != password_.GetText()) return void(Refuse(LoadLangString(text::kDetailsPasswordsDiffer), password_));
@@ -210,7 +210,7 @@ bool CYourDetsDlg::CheckInput() {
 
 bool CYourDetsDlg::Refuse(const std::string& message, CTSEditBox& box) {
   ShowMessageBox(message, MessageStyle::kNotice);
-  box.SetFocus();
+  box.TypeAgain();
   if (!new_user_) ReportToParent(kNotFinished);
   return false;
 }

@@ -1,12 +1,14 @@
-// When input comes.
+// When and where input comes.
 #pragma once
 
 #include "platform/base/types.h"
 
 namespace input {
 
-DWORD EventTime();    // what input is stamped with
-DWORD LastKeyTime();  // when a key was last pressed in one of the program's windows
+DWORD EventTime();  // what input is stamped with
+// When a key was last pressed in one of the program's windows, and in which top-level one.
+DWORD LastKeyTime();
+HWND LastKeyWindow();
 
 // While it lives, all input has the same time. Tests use it, so that two clicks are a double click, and keys are typed
 // without a pause, however busy the machine is.

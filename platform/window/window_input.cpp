@@ -28,13 +28,7 @@ Now& Latest() {
 
 // With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for.
 void PutMenuBarOut() {
-  HWND typed_in;
-  {
-    Now& now = Latest();
-    std::lock_guard lock(now.mutex);
-    typed_in = now.typed_in;
-  }
-  if (auto queue = QueueOf(typed_in)) queue->PostAction(LeaveMenuBar);
+  if (auto queue = QueueOf(input::LastKeyWindow())) queue->PostAction(LeaveMenuBar);
 }
 
 bool IsPress(UINT message) {
@@ -348,6 +342,12 @@ DWORD LastKeyTime() {
   Now& now = Latest();
   std::lock_guard lock(now.mutex);
   return now.typed_at;
+}
+
+HWND LastKeyWindow() {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  return now.typed_in;
 }
 
 void Held(bool shift, bool control, bool alt) {

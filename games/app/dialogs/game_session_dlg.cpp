@@ -97,6 +97,9 @@ void CGameSessionDlg::StartProcess(const std::vector<std::string>& arguments) {
   api()->LogEvent(this, "Start game path: " + (folder.empty() ? "none" : folder));
   api()->LogEvent(this, "Start game line:" + line);
   SetStatus(text::kCreatingProcess);
+  // Handing over the line has taken seconds. The report that the player has gone elsewhere meanwhile may still wait.
+  MSG message;
+  PeekMessage(&message, 0, WM_PAINT, WM_PAINT, PM_NOREMOVE);
   process_ = CreateProcess(GetActiveWindow() ? arguments : WithoutKeyboard(arguments), folder);
   if (!process_) {
     ShowMessageBox(text::kGameNotStarted);

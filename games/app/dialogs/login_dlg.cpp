@@ -79,7 +79,7 @@ LRESULT CLoginDlg::LogIn(WPARAM, LPARAM) {
   });
   if (to_correct) {
     use_.SetCaption(LoadLangString(text::kRetryButton));
-    to_correct->SetFocus();
+    to_correct->TypeAgain();
   }
   return 0;
 }

@@ -30,6 +30,12 @@ unsigned PictureOf(MessageStyle style) {
   }
 }
 
+// While a request runs, nothing has the focus, and what the player types meanwhile waits.
+bool IsPlayerTyping() {
+  MSG key;
+  return CTSEditBox::HasKeyboard() || PeekMessage(&key, 0, WM_KEYDOWN, WM_KEYDOWN, PM_NOREMOVE);
+}
+
 }  // namespace
 
 const MessageMap& CMessageBoxDlg::Messages() {
@@ -48,7 +54,7 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
   if (style == MessageStyle::kNever) return 0;
   text_ = text;
   style_ = style;
-  typing_.Await(style != MessageStyle::kInput && CTSEditBox::HasKeyboard());
+  typing_.Await(style != MessageStyle::kInput && IsPlayerTyping());
   return Run();
 }
 

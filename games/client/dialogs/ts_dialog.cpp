@@ -4,6 +4,7 @@
 #include <set>
 
 #include "outside/languages/english/skin.h"
+#include "outside/skin/controls/edit_box.h"
 
 namespace games {
 
@@ -213,7 +214,8 @@ void CTSDialog::ShowCurrentDialog(bool show) {
   ::ShowWindow(current, show ? SW_SHOW : SW_HIDE);
   if (!show) return;
   ::SetWindowPos(current, HWND_TOP, 0, 0, 0, 0, kOrderOnly);
-  ::SetFocus(current);
+  // What the player is writing in a window over this one, such as a page to somebody, goes on there.
+  if (GetActiveWindow() == GetTopLevelWindow(current) || !CTSEditBox::HasKeyboard()) ::SetFocus(current);
 }
 
 }  // namespace games

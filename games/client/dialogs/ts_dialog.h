@@ -102,7 +102,8 @@ class CTSDialog : public skin::Dialog {
   // A child has closed, or with the id 0 this dialog is to close.
   LRESULT OnQuit(WPARAM child_id, LPARAM code);
   void ReportToParent(LPARAM code);  // Tells the parent that this dialog has closed, with its result.
-  void OnDestroy();                  // also destroys the chained child
+  HWND Host(skin::Form::Shape shape) const override;
+  void OnDestroy();  // also destroys the chained child
   int OnNcHitTest(POINT);
   template <class Child>
   void DestroyChild(Child*& member) {
@@ -133,7 +134,6 @@ class CTSDialog : public skin::Dialog {
   CTSDialog* chained_child_ = nullptr;  // a dialog that this one opened and owns
 
  private:
-  HWND Host(skin::Form::Shape shape) const override;
   void OnWindowRegionFailed() override;
   bool Has(DialogStyle style) const { return style_ & style; }
   void DestroyDialog(CTSDialog* dialog);

@@ -3,6 +3,7 @@
 #include "games/client/api/api_lock.h"
 #include "games/lobby/base/game_help.h"
 #include "games/news/fast_file.h"
+#include "platform/window/hold_keys.h"
 
 namespace games {
 namespace {
@@ -44,14 +45,31 @@ void LobbyDialog::PostAction(std::function<void()> action) {
 void LobbyDialog::DropRequests() {
   if (!IsBusy()) return;
   requests_.clear();
+  HoldInput(false);
   EndEvent();
+}
+
+// The keys of a disabled pop-up would be lost, and with them the beginning of a page that follows at once. Those for a
+// panel come to the main window, where they wait.
+void LobbyDialog::HoldInput(bool on) {
+  if (GetStyle() & WS_CHILD) {
+    if (on) EnableWindow(false);
+  } else if (std::exchange(holds_keys_, on) != on) {
+    HoldKeys(m_hWnd, on);
+  }
+}
+
+bool LobbyDialog::PreTranslateMessage(const MSG& message) {
+  const bool is_press =
+      message.message == WM_LBUTTONDOWN || message.message == WM_RBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
+  return (holds_keys_ && is_press) || CTSDialog::PreTranslateMessage(message);
 }
 
 LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
   if (!IsBusy() || is_running_) return 0;
   // It is disabled only now: a pop-up that asks while it opens would not become active otherwise.
   if (IsWindowEnabled()) focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
-  EnableWindow(false);
+  HoldInput(true);
   const HWND window = m_hWnd;
   const PendingRequest request = requests_.front();
   operation_ = request.operation;
@@ -79,6 +97,7 @@ void LobbyDialog::EndRequest() {
     PostMessage(kRunRequestsMessage);
     return;
   }
+  HoldInput(false);
   EndEvent();
   if (IsChild(m_hWnd, GetFocus())) return;
   CWnd* before = FromHandle<CWnd>(std::exchange(focus_, 0));

@@ -22,13 +22,15 @@ class LobbyDialog : public CTSDialog {
   // Whether a request is waiting or running.
   bool IsBusy() const { return !requests_.empty(); }
   const MessageMap& Messages() override;
+  bool PreTranslateMessage(const MSG& message) override;
 
  protected:
   using Calls = std::function<void()>;
   using Afterwards = std::function<void(bool succeeded)>;
 
-  // The window is disabled until `calls` have had the API. A CTSException ends them. `afterwards` runs either way, once
-  // the API is free and the focus is back. Requests run in the order of their posting.
+  // The window takes no clicks until `calls` have had the API, and what is typed waits. A CTSException ends them.
+  // `afterwards` runs either way, once the API is free and the focus is back. Requests run in the order of their
+  // posting.
   void PostRequest(std::string operation, Calls calls, Afterwards afterwards = {});
   // Runs it from the message loop, in its turn among the requests, but without the API.
   void PostAction(std::function<void()> action);
@@ -78,9 +80,11 @@ class LobbyDialog : public CTSDialog {
 
   LRESULT RunRequests(WPARAM, LPARAM);
   void EndRequest();
+  void HoldInput(bool on);
 
   std::vector<PendingRequest> requests_;
   bool is_running_ = false;
+  bool holds_keys_ = false;
   HWND focus_ = 0;  // It had the focus when the window was disabled.
   std::unique_ptr<CIFPlayerDetailsSvrFactory> details_factory_;
 };

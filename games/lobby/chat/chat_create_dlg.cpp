@@ -76,7 +76,7 @@ void CChatCreateDlg::OnCreate() {
     PostRequest(
         "CreateChatRoom",
         [=, this] { result_ = api()->CreateChatRoom(nickname(), name_.GetText(), limit_.Get(), kind); },
-        [this](bool created) { SendQuit(created); });
+        [this](bool created) { created ? SendQuit(created) : Focus(name_); });
   }
 }
 

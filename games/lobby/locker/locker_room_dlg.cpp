@@ -39,6 +39,7 @@ const MessageMap& CLockerRoomDlg::Messages() {
                                   OnCommand(kGameFaq, &Self::OnClickLockerrmGameHelp),
                                   OnCommand(kShowPlayers, &Self::OnClickShow),
                                   OnCommand(kShowParameters, &Self::OnClickShow),
+                                  OnCommand(kChatList, &Self::OnClickChatList),
                                   OnCommand(kParameterList, &Self::OnClickLockerrmParameterlist),
                                   OnCommand(kPlayerList, &Self::OnClickLockerrmPlayerlist),
                                   OnControl(kPlayerList, skin::kRightClicked, &Self::OnRightButtonUpLockerrmPlayerlist),
@@ -160,13 +161,25 @@ void CLockerRoomDlg::UpdateButtons() {
 void CLockerRoomDlg::OnClickShow(UINT radio) {
   player_list_.SetVisible(radio == kShowPlayers);
   parameter_list_.SetVisible(radio == kShowParameters);
+  Focus(entry_);
 }
 
 // ---- Other windows
 
+// Whoever has read the page goes on talking.
+void CLockerRoomDlg::OnClickLockerrmGameHelp() {
+  Focus(entry_);
+  ShowGameHelp(proposal_->game);
+}
+
+void CLockerRoomDlg::OnClickChatList() {
+  chat_.SetListIndex(CTSListBox::kNone);
+  Focus(entry_);
+}
+
 void CLockerRoomDlg::OnClickLockerrmPlayerlist() {
   const int row = player_list_.GetListIndex();
-  if (chained_child_ || row == CTSListBox::kNone) return;
+  if (chained_child_ || row == CTSListBox::kNone) return Focus(entry_);
   const CTSUser& player = players_[row];
   const bool is_accepted = player.status == user_status::kAccepted, is_pending = player.status == user_status::kPending;
   unsigned actions = 0;
@@ -183,7 +196,7 @@ void CLockerRoomDlg::OnClickLockerrmPlayerlist() {
 void CLockerRoomDlg::OnRightButtonUpLockerrmPlayerlist() {
   const int row = player_list_.GetListIndex();
   player_list_.SetListIndex(CTSListBox::kNone);
-  if (row == CTSListBox::kNone || !IsProposer() || !IsOpen()) return;
+  if (row == CTSListBox::kNone || !IsProposer() || !IsOpen()) return Focus(entry_);
   const CTSUser& player = players_[row];
   if (player.status == user_status::kAccepted) return Decide(player.nickname, false);
   if ((player.status == user_status::kPending || player.status == user_status::kRejected) && proposal_->places > 0)
@@ -193,8 +206,8 @@ void CLockerRoomDlg::OnRightButtonUpLockerrmPlayerlist() {
 void CLockerRoomDlg::OnClickLockerrmParameterlist() {
   const int row = parameter_list_.GetListIndex();
   parameter_list_.SetListIndex(CTSListBox::kNone);
-  if (!chained_child_ && row != CTSListBox::kNone)
-    OpenChild(new CEditParamDlg(this, *proposal_, parameters_[row].first, parameters_[row].second));
+  if (chained_child_ || row == CTSListBox::kNone) return Focus(entry_);
+  OpenChild(new CEditParamDlg(this, *proposal_, parameters_[row].first, parameters_[row].second));
 }
 
 LRESULT CLockerRoomDlg::OnQuit(WPARAM child_id, LPARAM code) {

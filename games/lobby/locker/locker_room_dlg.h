@@ -70,7 +70,8 @@ class CLockerRoomDlg : public LobbyDialog {
   void OnClickLockerrmPlayerlist();
   void OnRightButtonUpLockerrmPlayerlist();
   void OnClickLockerrmParameterlist();
-  void OnClickLockerrmGameHelp() { ShowGameHelp(proposal_->game); }
+  void OnClickLockerrmGameHelp();
+  void OnClickChatList();
 
   // ---- locker_room_dlg_service.cpp: what is read from the service, and what it says
   void Refresh();

@@ -42,7 +42,8 @@ void CLockerRoomDlg::Decide(const std::string& challenger, bool accepts) {
 void CLockerRoomDlg::OnClickLockerrmWithdraw() {
   const HWND window = m_hWnd;
   const int answer = ShowMessageBox(text::kLockerWithdrawQuestion, MessageStyle::kQuestion);
-  if (answer == IDNO || !IsWindow(window)) return;  // The connection may have ended meanwhile, and the room with it.
+  if (!IsWindow(window)) return;  // The connection may have ended meanwhile, and the room with it.
+  if (answer == IDNO) return Focus(entry_);
   PostRequest("Withdraw", [this] {
     CTSProposal change;
     change.id = proposal_->id;
@@ -95,7 +96,7 @@ void CLockerRoomDlg::PostPlay(Play how) {
       "PlayGame", [=, this] { PlayGame(how); },
       [=, this](bool plays) {
         UpdateButtons();
-        if (!plays) return proposal_->IsWorldGame() ? ExitLocker() : void();
+        if (!plays) return proposal_->IsWorldGame() ? ExitLocker() : Focus(entry_);
         StopTimer();
         ClosePlayerDetails();
         DestroyChild(chained_child_);

@@ -21,6 +21,8 @@ class LockerRoom : public LobbyTest {
     Settle(*room);
   }
   bool IsEnabled(unsigned button) const { return room->Find<CTSButton>(button)->GetEnabled(); }
+  // Whether what the player types is for the others.
+  bool IsTalking() const { return IsChild(room->GetDlgItem(Room::kEntry), GetFocus()); }
   [[nodiscard]] bool HasPlaces(std::string_view places) const {
     return Eventually([&] { return room->Find<CTSText>(Room::kPlaces)->GetCaption() == places && !room->IsBusy(); });
   }
@@ -58,6 +60,14 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
   Click(values, CEditParamDlg::kAccept);
   ASSERT_TRUE(Shows(*room, Room::kParameterList, {"Rounds|5"}));
 
+  CTSGame& game = *app.settings.games.GetGame(proposal->game);
+  game.selected = false;
+  Click(*room, Room::kStart);
+  ASSERT_TRUE(Eventually([&] { return boxes.Any() && !room->IsBusy(); }));
+  EXPECT_EQ(boxes.Take().size(), 1u);
+  EXPECT_TRUE(IsTalking()) << "the next blank must not start it";
+  game.selected = true;
+
   bool plays = false;
   main_window.on_show = [&](CTSDIALOG_ID id, LPARAM joins) { plays = id == kIdGameSession && !joins; };
   Click(*room, Room::kStart);
@@ -71,7 +81,7 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
   testkit::WaitUntilIdle();
   Settle(*room);
   SetActiveWindow(main_window);
-  EXPECT_TRUE(IsChild(room->GetDlgItem(Room::kEntry), GetFocus()));
+  EXPECT_TRUE(IsTalking());
 }
 
 TEST_F(LockerRoom, AnAcceptedPlayerWhoHasLoggedOffIsShownSo) {
@@ -118,8 +128,9 @@ TEST_F(LockerRoom, WithdrawingAsksFirst) {
   api().CreateObj(kSample, CTSProposal::kName);
   Enter(ObjectRecord(api().GetObject()));
   boxes.answers = {{.agree = false}};
-  room->SendMessage(WM_COMMAND, Room::kWithdraw);
+  Click(*room, Room::kWithdraw);
   EXPECT_FALSE(room->IsBusy());
+  EXPECT_TRUE(IsTalking()) << "the next blank must not withdraw it after all";
   room->SendMessage(WM_COMMAND, Room::kWithdraw);
   EXPECT_TRUE(Reported(kIdLockerRoom, Room::kLeft));
   EXPECT_EQ(boxes.Take().size(), 2u);

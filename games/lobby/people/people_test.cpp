@@ -1,3 +1,4 @@
+#include "games/client/api/api_lock.h"
 #include "games/lobby/people/directory_dlg.h"
 #include "games/lobby/people/page_status.h"
 #include "games/lobby/people/pager_dlg.h"
@@ -83,6 +84,22 @@ TEST_F(People, ThePagerSendsAndAnswersForASquelchedSender) {
   Settle(pager);
   EXPECT_FALSE(pager.IsOnView());
   EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "[Auto reply] Busy, sorry");
+}
+
+TEST_F(People, OnePageFollowsTheOther) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  pager.Show("BLUE", true);
+  testkit::WaitUntilIdle();
+  {
+    CTSApiLock another_request(&api(), nullptr);
+    ASSERT_TRUE(another_request.Lock());
+    inject::TypeText("First\n");
+    ASSERT_TRUE(Eventually([&] { return pager.IsBusy(); }));
+    testkit::WaitUntilIdle();
+    inject::TypeText("Second page\n");
+  }
+  EXPECT_TRUE(Shows(pager, cPagerDlg::kConversation, {"RED|First", "RED|Second page"}));
 }
 
 TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {

@@ -29,6 +29,7 @@ class CTSEditBox : public skin::Control {
   void SetText(std::string_view text);
   void SetSelection(int start, int end);  // end -1: to the text's end
   void SelectAll() { SetSelection(0, -1); }
+  void TypeAgain() { SetFocus(), SelectAll(); }  // after a refusal; nobody sees what stands in a password's box
 
   // These three govern what the user types or pastes. SetText obeys only the case.
   void SetFilter(std::string_view allowed) { filter_ = allowed; }  // empty allows all
