@@ -9,7 +9,10 @@
 
 namespace core {
 
-std::uint32_t DefaultRights(std::uint16_t user) { return user == 1 ? kUserRights & ~kLocalPop3 : 0x7E; }
+// Email names and mailing lists decide who gets which mail, so others than the first user are given them by somebody.
+std::uint32_t DefaultRights(std::uint16_t user) {
+  return user == 1 ? kUserRights & ~kLocalPop3 : kConnect | kRebuildDatabases | kKeepArticles | kKillArticles;
+}
 
 bool HasRight(std::uint32_t asked, std::uint32_t own, std::uint16_t user, RightsTables* tables) {
   if (asked & own) return true;

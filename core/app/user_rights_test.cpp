@@ -36,7 +36,7 @@ TEST(UserRights, NameTheMissingOne) {
   ScriptedPrompts prompts;
   UserRights rights;
   rights.SignOn(2, DefaultRights(2) | 0x80000000);
-  EXPECT_EQ(rights.rights(), 0x7Eu);
+  EXPECT_EQ(rights.rights(), 0x66u);
   EXPECT_TRUE(rights.Check(kKillArticles, 0));
   EXPECT_FALSE(rights.Check(kAdministrateEmail, 0));
   ASSERT_EQ(prompts.shown.size(), 1u);

@@ -119,6 +119,7 @@ class AddressBookFile : public RecordFile, public AddressBook {
   bool Drop(std::uint32_t number);
   Written FindOtherHolder(const Person& person);
   bool PutPerson(Person& person);
+  Found FindName(std::string_view name);  // Of a person or a list, without regard to case.
   bool AddUnknown(const Mailboxes& recipients);
 
   BaseFile* base_ = nullptr;

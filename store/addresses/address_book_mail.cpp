@@ -1,6 +1,7 @@
 // What the delivery and the writers ask of the address book.
 #include <algorithm>
 
+#include "core/base/text.h"
 #include "core/records/file_transaction.h"
 #include "message/header/message_header.h"
 #include "store/addresses/address_book_file.h"
@@ -37,6 +38,22 @@ std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(cons
   return numbers;
 }
 
+Found AddressBookFile::FindName(std::string_view name) {
+  std::string key(sizeof(std::uint32_t), '\0');  // the record
+  key += EntryNameKey::Value(0, name);
+  const std::string column = key.substr(EntryNameKey::kNameAt);
+  AddressEntry entry;
+  Found found = SeekKey(address_index::kNames, key);
+  for (; found == Found::kFound && key.substr(EntryNameKey::kNameAt) == column;
+       found = NextKey(address_index::kNames, key)) {
+    const Found is_here = FindEntry(EntryNameKey::NumberOf(key), entry);
+    if (is_here == Found::kFailed || core::EqualsNoCase(entry.name, name)) return is_here;
+  }
+  return found == Found::kFailed ? found : Found::kNone;
+}
+
+// The name may come from a stranger whose letter was answered. If somebody else has it, the new entry is listed under
+// its address, so that nobody chooses the one in place of the other.
 bool AddressBookFile::AddUnknown(const Mailboxes& recipients) {
   for (const NamedAddress& recipient : recipients) {
     AddressEntry known;
@@ -44,7 +61,11 @@ bool AddressBookFile::AddUnknown(const Mailboxes& recipients) {
     if (found == Found::kFailed) return false;
     if (found == Found::kFound || !ParseBookAddress(recipient.address)) continue;
     FileTransaction change({base_, this});  // This joins the transaction that stores the message.
-    Person person{.name = recipient.name, .addresses = {{recipient.address}}, .is_automatic = true};
+    const Found namesake = recipient.name.empty() ? Found::kNone : FindName(recipient.name);
+    if (namesake == Found::kFailed) return false;
+    Person person{.name = namesake == Found::kFound ? "" : recipient.name,
+                  .addresses = {{recipient.address}},
+                  .is_automatic = true};
     if (!change || WritePerson(person).outcome == Written::kFailed || !change.Commit()) return false;
   }
   return true;

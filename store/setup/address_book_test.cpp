@@ -120,6 +120,14 @@ TEST_F(AddressBookTest, AddsOnlyThoseWhoAreWrittenToAndOnlyWithTheMessage) {
   EXPECT_THAT(Persons(), ElementsAre("Ben|ben@example.org", "Eve|eve@example.net"));
 }
 
+TEST_F(AddressBookTest, AStrangerTakesNobodysName) {
+  Add("Dora Finch", {"dora@example.org"});
+  Expand({"From: ann@example.com", "To: dora FINCH <eve@example.net>, Dora Finchley <d@example.net>"},
+         AddressBook::Learn::kRecipients);
+  EXPECT_THAT(Persons(), ElementsAre("Dora Finch|dora@example.org", "Dora Finchley|d@example.net",
+                                     "eve@example.net|eve@example.net"));
+}
+
 TEST_F(AddressBookTest, WhatIsExportedComesBack) {
   const Person zoe = Add("Zo\xEB, \"Z\"", {"zoe@example.org", "\"z,z\"@example.org"}, "Two\r\nlines");
   Add("Ben", {"ben@example.org"});

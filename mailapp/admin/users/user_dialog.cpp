@@ -109,9 +109,14 @@ void UserDialog::ReadPassword(uikit::InvalidField& invalid) {
   user_.signs_on_alone = IsDlgButtonChecked(m_hWnd, kWithoutDialog);
   new_password_ = user_.signs_on_alone ? "" : password_.GetText();
   if (user_.signs_on_alone) return;
-  if (password_.GetText() != password_again_.GetText())
+  if (password_.GetText() != password_again_.GetText()) {
     password_.SetError(invalid, text::kUsersTitle, text::kPasswordsDiffer);
-  else if (!placeholder_.empty() && new_password_ == placeholder_)
+    // Nobody could see which of them is wrong.
+    if (invalid.id == kPassword)
+      for (uikit::XEdit* field : {&password_, &password_again_}) field->SetText("");
+    return;
+  }
+  if (!placeholder_.empty() && new_password_ == placeholder_)
     new_password_.reset();
   else if (new_password_->find('\n') != std::string::npos)
     password_.SetError(invalid, text::kUsersTitle, text::kPasswordPartlyTyped);

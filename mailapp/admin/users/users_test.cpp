@@ -122,7 +122,9 @@ TEST_F(UsersTest, AnotherDomainOfTheHouseholdHoldsAtOnce) {
 }
 
 TEST_F(UsersTest, UserWithoutRightsChangesOnlyTheirOwnDetails) {
-  const AdminEntry guest = AddUser("guest", "");
+  AdminEntry guest = AddUser("guest", "");
+  guest.rights |= core::kMakeEmailNames;
+  ASSERT_TRUE(StoreUser(guest, {}));
   Press(kNames + ButtonList::kAdd), Type(kEmailName, "sales"), Tick(kNameSeats, 0), Press(IDOK), Press(IDOK);
   RunCommand(command::kConfigureEmailNames);
   ASSERT_TRUE(RestartAsGuest());

@@ -63,9 +63,10 @@ const MessageMap& DocWMail::Messages() {
 HeaderForm* DocWMail::MakeHeaderForm() { return new MailHeaderForm; }
 MailHeaderBar& DocWMail::bar() const { return static_cast<FrameWMail&>(window()).header_bar(); }
 
-// A reply to an article is tagged with its newsgroups.
+// A reply to an article is tagged with its newsgroups. Those that a letter names would open the answer to whoever may
+// use their tags.
 DocRText::Answer DocWMail::FillHeaderSummary(const message::MessageHeader& header) {
-  if (!header.newsgroups.empty())
+  if (header.IsNews())
     static_cast<void>(GetApp().mail().base().AddNewsTags(header.newsgroups, ownership().tags));
   return DocWText::FillHeaderSummary(header);
 }

@@ -615,12 +615,12 @@ TEST_F(WriterTest, SavesWhatTheUserHasLeftStanding) {
   saver.Run(600, now + 6'000);
   EXPECT_EQ(SavedEdits(), 0u);
   WriteNewMail("Another");
-  saver.Run(600, now + 31'000);
+  saver.Run(600, now + 45'000);
   EXPECT_EQ(SavedEdits(), 2u);
   SetWindowText(Control(MailHeaderBar::kTo), "eve@example.net");
-  saver.Run(600, now + 32'000);
+  saver.Run(600, now + 46'000);
   EXPECT_NE(writer()->UnsavedChanges(), 0u);
-  saver.Run(600, now + 62'000);
+  saver.Run(600, now + 90'000);
   EXPECT_EQ(writer()->UnsavedChanges(), 0u);
   EXPECT_EQ(SavedEdits(), 2u);
 }

@@ -5,6 +5,7 @@
 #include "core/base/format.h"
 #include "core/base/prompts.h"
 #include "core/kit/message_id.h"
+#include "core/text/address.h"
 #include "items/store_transaction.h"
 #include "mailapp/editor/model/document_text.h"
 #include "mailapp/windows/readers/questions.h"
@@ -12,6 +13,7 @@
 #include "message/body/chunk_reader.h"
 #include "message/posting/strings.h"
 #include "platform/base/resources.h"
+#include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
 
 namespace mailapp {
@@ -52,7 +54,7 @@ bool Posting::Resends() const {
 }
 
 bool Posting::Run() {
-  if (!CheckBody()) return false;
+  if (!CheckAuthor() || !CheckBody()) return false;
   const std::optional<PostingConverter::Estimate> estimate =
       converter_.CheckSize(options_.stays_local || IsAbandoning());
   if (!estimate) return false;
@@ -86,6 +88,21 @@ std::string Posting::Question() const {
     names += (names.empty() ? "" : ", ") + person;
   }
   return FormatRes(text::kConfirmPostGoesTo, LoadString(text::kConfirmPost), people.size(), names);
+}
+
+// An e-mail name says who may write under it. What is passed on unchanged keeps its author.
+bool Posting::CheckAuthor() const {
+  if (IsAbandoning() || Resends()) return true;
+  const store::Installation& home = mail_.installation();
+  for (const message::NamedAddress& author : header_.parsed.from) {
+    const core::AddressParts address = core::SplitAddress(author.address);
+    if (!home.site->IsLocalDomain(address.domain) || !home.seats->FindEmailName(address.local_part) ||
+        home.seats->MayUseEmailName(address.local_part, mail_.user()))
+      continue;
+    WarnUser(text::kPostingTitle, FormatRes(text::kNotYourEmailName, address.local_part));
+    return false;
+  }
+  return true;
 }
 
 bool Posting::CheckBody() {

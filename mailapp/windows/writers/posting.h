@@ -57,6 +57,7 @@ class Posting {
  private:
   bool IsAbandoning() const { return options_.action == PostAction::kAbandon; }
   bool Resends() const;
+  bool CheckAuthor() const;
   bool CheckBody();
   std::string Question() const;
   struct Sections {

@@ -62,6 +62,21 @@ TEST_F(PostingTest, AsksOnceAboutADoubtfulText) {
   EXPECT_EQ(Waiting(), 1u);
 }
 
+TEST_F(PostingTest, NobodyWritesUnderAnotherUsersName) {
+  text.InsertLine("Hello");
+  const std::string own = header.from;
+  for (const auto& [from, is_posted] :
+       std::initializer_list<std::pair<std::string, bool>>{{"Ben <BEN@example.com>", false},
+                                                           {"ben@home.local", false},
+                                                           {"both@example.com", true},
+                                                           {"ann@work.example", true},
+                                                           {own, true}}) {
+    header.from = from;
+    EXPECT_EQ(Post({.action = PostAction::kPostUnasked}), is_posted) << from;
+    EXPECT_EQ(asked.size(), is_posted ? 0u : 1u) << from;
+  }
+}
+
 TEST_F(PostingTest, NumbersTheSections) {
   WriteLongText();
   ASSERT_TRUE(Post({.action = PostAction::kPostUnasked}, {core::kFirstOwn}));

@@ -1,6 +1,7 @@
 // Which groups a stand has, and in which order.
 #include <algorithm>
 
+#include "core/app/user_rights.h"
 #include "core/base/busy_cursor.h"
 #include "core/base/text.h"
 #include "core/file/profile_file.h"
@@ -65,6 +66,10 @@ NewsStand::Added NewsStand::AddGroup(const std::string& name, Adding how) {
   if (asks && store::IsMailingListName(name)) {
     if (Ask(text::kListNotSubscribed, name, text::kRemoveListFromStand)) return Added::kLeftOut;
   } else if (asks || (how == Adding::kSubscribing && !IsSubscribed(group))) {
+    if (!core::GetUserRights().Has(core::kAdministrateEmail)) {
+      if (how == Adding::kAskingForLink) core::ReportMissingRight(core::kAdministrateEmail, text::kBuildingStand);
+      return Added::kLeftOut;
+    }
     const unsigned remark = how == Adding::kAskingForLink ? text::kServerMayLackGroup : 0;
     if (asks && !Ask(text::kGroupNotSubscribed, name, text::kAddToSubscriptions, remark)) return Added::kLeftOut;
     if (!IsGroupName(name)) {
@@ -95,9 +100,9 @@ void NewsStand::LoadGroups() {
 void NewsStand::AddGroups(const std::vector<std::string>& names) {
   const bool some_not_subscribed =
       std::ranges::any_of(names, [this](const std::string& group) { return !FindList(group) && !IsSubscribed(group); });
-  const bool subscribes =
-      some_not_subscribed && uikit::AlertAskId(GetApp().main_window(), text::kAlterStandTitle,
-                                               uikit::AlertRequest(text::kSomeNotSubscribed)) == IDYES;
+  const bool subscribes = some_not_subscribed && core::GetUserRights().Has(core::kAdministrateEmail) &&
+                          uikit::AlertAskId(GetApp().main_window(), text::kAlterStandTitle,
+                                            uikit::AlertRequest(text::kSomeNotSubscribed)) == IDYES;
   const core::BusyCursor busy;
   for (const std::string& group : names)
     if (AddGroup(group, subscribes ? Adding::kSubscribing : Adding::kIfKnown) == Added::kFailed) break;
