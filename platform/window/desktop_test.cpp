@@ -82,6 +82,10 @@ TEST_F(Windows, KeepTheirNormalPlaceWhenTheDesktopZoomsThem) {
     EXPECT_EQ(report(normal, SIZE_RESTORED), normal);
     EXPECT_FALSE(IsZoomed(top));
   }
+  // One that is wider than its monitor, where the user has dragged it.
+  const RECT large{work.left + 50, 100, work.right + 50, 400};
+  EXPECT_EQ(report(large, SIZE_RESTORED), large);
+  EXPECT_EQ(report(large, SIZE_MAXIMIZED), large);
 }
 
 TEST_F(Windows, AreDrawnAnewWhenTheyComeBackFromAnIcon) {

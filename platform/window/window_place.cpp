@@ -232,7 +232,8 @@ void PlacedByDisplay(HWND window) {
     if (state == WS_MINIMIZE && before != state) w->restore_zoomed = before == WS_MAXIMIZE;
     if (w->place == place && before == state) return;
     // Some desktops report the place of a zoomed window first, and only then that it is zoomed.
-    const bool was_early = w->place == place && Width(place) >= Width(MonitorFromRect(place).work);
+    const RECT work = MonitorFromRect(place).work;
+    const bool was_early = w->place == place && place.left <= work.left && place.right >= work.right;
     if (!before && !state) w->normal_before = w->normal;
     if (!before && state == WS_MAXIMIZE && was_early && !IsRectEmpty(w->normal_before)) w->normal = w->normal_before;
   }
