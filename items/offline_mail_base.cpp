@@ -278,11 +278,16 @@ bool OfflineMailBase::MoveWaitingCopies(const Place& place, Tray target) {
       copies.push_back({item.recipient(), item.seat(), item.state()});
     return true;
   });
-  return is_read && std::ranges::all_of(copies, [&](const Copy& copy) {
-           const std::uint16_t seat = to == ItemState::kWasteBasket ? place.seat : copy.seat;
-           return base().MoveItem(place.message, copy.number, {.from = copy.state, .to = to, .seat = seat}) !=
-                  MoveResult::kFailed;
-         });
+  const auto moves = [&](const Copy& copy) {
+    const std::uint16_t seat = to == ItemState::kWasteBasket ? place.seat : copy.seat;
+    return base().MoveItem(place.message, copy.number, {.from = copy.state, .to = to, .seat = seat}) !=
+           MoveResult::kFailed;
+  };
+  const auto concerns_waste = [&](const Copy& copy) {
+    return to == ItemState::kWasteBasket || copy.state == ItemState::kWasteBasket;
+  };
+  return is_read && std::ranges::all_of(copies, moves) &&
+         (std::ranges::none_of(copies, concerns_waste) || installation_.mail_spool->NoteWaitingCopies(place.message));
 }
 
 OfflineMailBase::MoveResult OfflineMailBase::MoveItems(const std::vector<Place>& places, const Target& target,

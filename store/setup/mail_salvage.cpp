@@ -29,24 +29,12 @@ namespace {
 using Ids = std::vector<std::uint32_t>;
 using Copies = std::vector<std::string>;  // items, one for each copy of a message
 
-// As they were when the message was stored.
+// As they were when the message was stored. Of those that waited for delivery it is known which were taken back.
 Copies CopiesOf(std::string& header) {
+  const std::string common(MailBlock(header).common_item());
   Copies copies;
-  if (header.size() < MailBlock::kFixedLength) return copies;
-  MailBlock block(header);
-  const std::string common(block.common_item());
-  std::size_t at = MailBlock::kFixedLength;
-  for (int count = block.copies(); count > 0; --count) {
-    std::string bytes = common + header.substr(at);
-    if (bytes.size() < ItemRecord::kFixedLength) return {};
-    ItemRecord item(bytes);
-    const std::size_t length = ItemRecord::kFixedLength + item.envelope_length() +
-                               4u * (item.tag_count() + item.mail_list_count() + item.box_count());
-    if (length > bytes.size()) return {};
-    bytes.resize(length);
-    copies.push_back(std::move(bytes));
-    at += length - common.size();
-  }
+  for (const std::span<char> copy : CopiesIn(header))
+    copies.push_back(common + std::string(copy.begin() + ItemRecord::kHeadLength, copy.end()));
   return copies;
 }
 
@@ -271,33 +259,37 @@ class Salvage {
   void BringUpToDate(Copies& copies) {
     Copies current;
     bool is_known = false;
+    const std::uint16_t sender = ItemRecord(copies.front()).seat();  // if it was written in this household
     for (std::string& copy : copies) {
       std::string item;
       const Found found = old_.FindItem(copy, item);
       if (found == Found::kFound) is_known = true;
-      if (found != Found::kNone) current.push_back(found == Found::kFound ? std::move(item) : AsDelivered(copy));
+      if (found != Found::kNone)
+        current.push_back(found == Found::kFound ? std::move(item) : AsDelivered(copy, sender));
     }
     for (std::string& item : old_.FindLaterItems(copies.back())) {
       is_known = true;
       current.push_back(std::move(item));
     }
     if (is_known) return void(copies = std::move(current));
-    for (std::string& copy : copies) copy = AsDelivered(copy);
+    for (std::string& copy : copies) copy = AsDelivered(copy, sender);
   }
 
-  // What was written for somebody in this household was stored before it was delivered. What an earlier rebuild found
-  // in a waste basket may have been taken out since, and waste baskets are emptied without a question. What was public
-  // may have been made private since.
-  static std::string AsDelivered(std::string copy) {
+  // What was written for somebody in this household was stored before it was delivered, unless its sender has taken it
+  // back into his waste basket. Anything else that an earlier rebuild found in a waste basket may have been taken out
+  // since, and waste baskets are emptied without a question. What was public may have been made private since.
+  static std::string AsDelivered(std::string copy, std::uint16_t sender) {
     constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
     item.second_flags() &= static_cast<std::uint16_t>(~ItemRecord::kLeavingServer);  // It has left long ago.
-    const bool is_waste = item.state() == ItemState::kWasteBasket;
-    if (item.Is(ItemRecord::kAwaitsDelivery)) {
-      item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
-      if (!is_waste && (item.box() != 0 || item.box_count() > 0)) item.state() = ItemState::kInTray;
+    const bool is_waste = item.state() == ItemState::kWasteBasket, awaits = item.Is(ItemRecord::kAwaitsDelivery);
+    if (is_waste && awaits) {
+      item.seat() = sender;
     } else if (is_waste) {
       item.state() = ItemState::kFiled;
+    } else if (awaits) {
+      item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
+      if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
     }
     if (item.owner() == 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
     if (item.owner() != 0) item.access() = kPrivate;

@@ -1,5 +1,7 @@
 #include "store/spool/mail_spool.h"
 
+#include <map>
+
 #include "core/file/engine_errors.h"
 #include "core/kit/kit.h"
 #include "core/kit/message_id.h"
@@ -231,6 +233,24 @@ bool MailSpool::CompleteMessage(std::uint32_t message, const MessageText& text) 
   });
   return visited && saved && !items.empty() && mail.DeleteMessageTexts(message) && WriteMessageTexts(items, text) &&
          transaction.Commit();
+}
+
+bool MailSpool::NoteWaitingCopies(std::uint32_t message) {
+  FileTransaction transaction({&base(), this});
+  std::map<std::uint16_t, ItemState> states;
+  const bool is_read = transaction && base().VisitItems(message, [&](StoredRecord& record) {
+    const ItemRecord item(record.bytes);
+    if (item.Is(ItemRecord::kAwaitsDelivery)) states[item.recipient()] = item.state();
+    return true;
+  });
+  // The seat stays: once the copy is delivered, it says whose mail box that is.
+  const auto note = [&](std::span<char> header) {
+    for (const std::span<char> copy : CopiesIn(header)) {
+      ItemRecord item(copy);
+      if (const auto state = states.find(item.recipient()); state != states.end()) item.state() = state->second;
+    }
+  };
+  return is_read && ChangeHeader(message, note) && transaction.Commit();
 }
 
 }  // namespace store

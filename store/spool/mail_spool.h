@@ -32,6 +32,9 @@ class MailSpool : public SpoolFile {
   [[nodiscard]] bool WriteMessageTexts(const std::vector<std::string>& items, const MessageText& text);
   // Stores the whole text of a message of which only the beginning had been fetched.
   [[nodiscard]] bool CompleteMessage(std::uint32_t message, const MessageText& text);
+  // Notes in the text which copies were taken back before their delivery. A rebuild without the base would otherwise
+  // deliver them.
+  [[nodiscard]] bool NoteWaitingCopies(std::uint32_t message);
 
  protected:
   std::uint16_t FormatVersion() const override { return 20; }
