@@ -1,6 +1,7 @@
 #include "items/offline_mail_base.h"
 
 #include <algorithm>
+#include <set>
 #include <tuple>
 
 #include "core/base/format.h"
@@ -145,18 +146,34 @@ std::optional<std::vector<MessageItem>> OfflineMailBase::LoadItemsForKey(const T
   return rows;
 }
 
-std::optional<std::vector<OfflineMailBase::Recipient>> OfflineMailBase::GetRecipients(std::uint32_t message,
-                                                                                      std::uint16_t recipient) {
+std::optional<OfflineMailBase::Recipients> OfflineMailBase::GetRecipients(std::uint32_t message,
+                                                                          std::uint16_t recipient) {
   StoredRecord record;
   const Found found = base().FindItem(message, recipient, record);
   if (found == Found::kFailed) return std::nullopt;
-  std::vector<Recipient> recipients;
+  Recipients recipients;
   if (found == Found::kNone) return recipients;
   const Envelope envelope(ItemRecord(record.bytes).envelope());
   for (const Envelope::Recipient& entry : envelope.recipients) {
     recipients.push_back({{}, entry.address, entry.status});
     if (!base().ReadNamePair(entry.address, recipients.back().address)) return std::nullopt;
   }
+  return recipients;
+}
+
+std::optional<OfflineMailBase::Recipients> OfflineMailBase::GetRecipientsOfAll(
+    const std::vector<std::uint32_t>& sections, std::uint16_t recipient) {
+  Recipients recipients;
+  std::set<std::uint32_t> incomplete;
+  for (std::uint32_t section : sections) {
+    std::optional<Recipients> own = GetRecipients(section, recipient);
+    if (!own) return std::nullopt;
+    for (const Recipient& entry : *own)
+      if (!(entry.status & Envelope::kDone)) incomplete.insert(entry.id);
+    if (recipients.empty()) recipients = std::move(*own);
+  }
+  for (Recipient& entry : recipients)
+    if (incomplete.contains(entry.id)) entry.status &= static_cast<std::uint16_t>(~Envelope::kDone);
   return recipients;
 }
 
@@ -197,7 +214,7 @@ std::uint16_t OfflineMailBase::UsableOwner(std::uint16_t owner) const {
 
 OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const Target& target,
                                                       std::vector<std::uint32_t>* other_boxes) {
-  const bool is_withdrawn = place.tray == Tray::kOutTray && !target.may_return;
+  const bool is_withdrawn = place.tray == Tray::kOutTray;
   FileTransaction change = is_withdrawn ? BeginStoring(installation_) : FileTransaction({&base()});
   StoredRecord record;
   const Found found = change ? base().FindItem(place.message, place.recipient, record) : Found::kFailed;

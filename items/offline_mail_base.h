@@ -51,7 +51,11 @@ class OfflineMailBase {
     std::uint32_t id = 0;
     std::uint16_t status = 0;  // Envelope::Status
   };
-  [[nodiscard]] std::optional<std::vector<Recipient>> GetRecipients(std::uint32_t message, std::uint16_t recipient);
+  using Recipients = std::vector<Recipient>;
+  [[nodiscard]] std::optional<Recipients> GetRecipients(std::uint32_t message, std::uint16_t recipient);
+  // Those of a letter that was posted in these sections. Whom one of them hasn't reached counts as not reached at all.
+  [[nodiscard]] std::optional<Recipients> GetRecipientsOfAll(const std::vector<std::uint32_t>& sections,
+                                                             std::uint16_t recipient);
 
   // An item as a list shows it.
   struct Place {
@@ -68,18 +72,16 @@ class OfflineMailBase {
   struct Target {
     Tray tray = Tray::kAll;
     std::uint32_t box = 0;
-    bool may_return = false;  // A message that leaves the out tray stays in the mailing lists until LeaveLists.
   };
   // If the item was in several boxes, `other_boxes` receives those that lost it. An outgoing message takes along its
-  // undelivered copies for local recipients: into the out tray if it goes there, otherwise into the waste basket.
+  // undelivered copies for local recipients: into the out tray if it goes there, otherwise into the waste basket. What
+  // leaves the out tray before anybody has received it leaves the household's mailing lists, too. Sent again, it would
+  // be there twice.
   [[nodiscard]] MoveResult MoveItem(const Place& place, const Target& target,
                                     std::vector<std::uint32_t>* other_boxes = nullptr);
   // Moves the items in order, and stops at the first one that can't be moved.
   [[nodiscard]] MoveResult MoveItems(const std::vector<Place>& places, const Target& target,
                                      std::vector<std::uint32_t>* other_boxes = nullptr);
-
-  // What nobody has received leaves the household's mailing lists, too. Sent again, it would be there twice.
-  [[nodiscard]] bool LeaveLists(std::uint32_t message, std::uint16_t recipient);
 
   bool ItemAccessAllows(std::uint16_t owner, std::uint8_t access, const std::vector<std::uint32_t>& tags);
   // Whom this user's new mail belongs to. Settings and unsent texts may still name a workgroup that the user has left,
@@ -133,6 +135,7 @@ class OfflineMailBase {
   Found FindSeatText(std::uint32_t number);
   bool MoveWaitingCopies(const Place& place, Tray target);
   bool KeepAccess(std::uint32_t message, std::uint16_t recipient);
+  bool LeaveLists(std::uint32_t message, std::uint16_t recipient);
 
   const Installation& installation_;
   const UserRights& user_;

@@ -14,12 +14,11 @@
 
 #include "core/app/user_rights.h"
 #include "items/namespace.h"
+#include "items/offline_mail_base.h"
 #include "message/header/header_fields.h"
 #include "store/records/installation.h"
 
 namespace items {
-
-class OfflineMailBase;
 
 // The name and address that a news stand or mail tray writes under.
 struct SenderIdentity {
@@ -63,9 +62,9 @@ class ReplyBuilder : public HeaderFields {
   void LoadForEditing(const Texts& source);
   // Reads the source again, but keeps the recipients.
   void Reload(const SenderIdentity& identity, const Texts& source, bool resend);
-  // Takes the recipients of a message in the out tray. The user chooses between all of them and those who haven't
+  // Takes the recipients of a message that was posted. The user chooses between all of them and those who haven't
   // received it yet. Returns false if the user cancels.
-  [[nodiscard]] bool RecipientsForRepost(OfflineMailBase& mail, std::uint32_t message);
+  [[nodiscard]] bool RecipientsForRepost(OfflineMailBase::Recipients recipients);
 
   struct Replacements {
     Texts to;  // newsgroups for an article

@@ -209,12 +209,10 @@ bool ReplyBuilder::AskGroupReply(const Choice& choice) {
   return answer == kFirstOwn || answer == kSecondOwn;
 }
 
-bool ReplyBuilder::RecipientsForRepost(OfflineMailBase& mail, std::uint32_t message) {
-  std::optional<std::vector<OfflineMailBase::Recipient>> recipients = mail.GetRecipients(message, 1);
-  if (!recipients) return false;
+bool ReplyBuilder::RecipientsForRepost(OfflineMailBase::Recipients recipients) {
   auto is_sent = [](const OfflineMailBase::Recipient& recipient) { return (recipient.status & Envelope::kDone) != 0; };
-  const auto sent = static_cast<std::size_t>(std::ranges::count_if(*recipients, is_sent));
-  const std::size_t all = recipients->size(), unsent = all - sent;
+  const auto sent = static_cast<std::size_t>(std::ranges::count_if(recipients, is_sent));
+  const std::size_t all = recipients.size(), unsent = all - sent;
   if (sent > 0 && unsent > 0) {
     const Answer answer = GetPrompts().Show(
         {.icon = Alert::Icon::kQuestion,
@@ -225,14 +223,14 @@ bool ReplyBuilder::RecipientsForRepost(OfflineMailBase& mail, std::uint32_t mess
                          Counted(text::kUnsentRecipientButton, text::kUnsentRecipientsButton, unsent)}});
     if (answer != kFirstOwn && answer != kSecondOwn) return false;
     if (answer == kSecondOwn) {
-      std::erase_if(*recipients, is_sent);
+      std::erase_if(recipients, is_sent);
       for (Texts* lists : {&list_to, &list_cc, &list_bcc}) lists->clear();  // They got it when it was posted.
     }
   }
   to.clear();
   cc.clear();
   bcc.clear();
-  for (const OfflineMailBase::Recipient& recipient : *recipients) {
+  for (const OfflineMailBase::Recipient& recipient : recipients) {
     Texts& entries = recipient.status & Envelope::kBcc ? bcc : recipient.status & Envelope::kCc ? cc : to;
     entries.push_back(FormatMailbox({recipient.address.first, recipient.address.second}));
   }

@@ -249,7 +249,7 @@ TEST_F(ReplyBuilderTest, RepostsToThoseWhoHaveNotGotIt) {
     ReplyBuilder repost = Builder();
     repost.list_to = {"!cooks"};
     prompts.answers = {answer};
-    EXPECT_EQ(repost.RecipientsForRepost(mail, message), goes_on);
+    EXPECT_EQ(repost.RecipientsForRepost(mail.GetRecipients(message, 1).value()), goes_on);
     EXPECT_EQ(repost.list_to.empty(), answer == kSecondOwn);
     EXPECT_EQ(repost.to, to);
     EXPECT_EQ(repost.bcc, goes_on ? Texts{"c@example.org"} : Texts());

@@ -1,5 +1,6 @@
 #include "items/store_outgoing.h"
 
+#include "items/store_transaction.h"
 #include "items/testing/items_fixture.h"
 
 namespace items {
@@ -75,14 +76,15 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   ASSERT_EQ(home.news.FindGroup("!spain", group), Found::kFound);
   EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
 
-  // Taken back before it was sent, it leaves the list.
+  // Taken back before it was sent, it leaves the list, unless something else fails.
   std::vector<std::uint32_t> changed;
   mail.on_groups_changed = [&](const std::vector<std::uint32_t>& groups) { changed = groups; };
   const auto move = [&](Tray from, Tray to) { return mail.MoveItem({stored.message, 1, from, 1}, {to}); };
   ASSERT_EQ(move(Tray::kFiled, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
-  ASSERT_EQ(mail.MoveItem({stored.message, 1, Tray::kOutTray, 1}, {.tray = Tray::kWasteBasket, .may_return = true}),
-            OfflineMailBase::MoveResult::kMoved);
-  ASSERT_EQ(move(Tray::kWasteBasket, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
+  {
+    const core::FileTransaction undone = BeginStoring(home.installation);
+    ASSERT_EQ(move(Tray::kOutTray, Tray::kWasteBasket), OfflineMailBase::MoveResult::kMoved);
+  }
   EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
   core::FileTransaction several({&home.mail.base});  // as for a selection
   ASSERT_EQ(move(Tray::kOutTray, Tray::kWasteBasket), OfflineMailBase::MoveResult::kMoved);

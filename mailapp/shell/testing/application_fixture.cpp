@@ -16,6 +16,7 @@ ApplicationFixture::ApplicationFixture() {
   SetAnimation(false);
   uikit::SetAlertAnswerer([this](const uikit::AlertRequest& request, const uikit::AlertBoxSettings& settings) {
     alerts.push_back(settings.title + ": " + request.PlainText());
+    if (while_asked) while_asked();
     const bool only_ok = (settings.style & MB_TYPEMASK) == MB_OK && settings.captions.empty();
     if (answers.empty()) return int{only_ok ? IDOK : IDCANCEL};
     const int answer = answers.front();

@@ -16,6 +16,7 @@
 #include <gtest/gtest.h>
 
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -67,8 +68,9 @@ class ApplicationFixture : public testing::Test {
 
   TestFolder folder;  // also the home folder
   store::DataPaths paths;
-  std::vector<std::string> alerts;  // "Title: text"
-  std::deque<int> answers;          // IDYES, uikit::kAlertFirst...; after the last, OK or else Cancel
+  std::vector<std::string> alerts;    // "Title: text"
+  std::deque<int> answers;            // IDYES, uikit::kAlertFirst...; after the last, OK or else Cancel
+  std::function<void()> while_asked;  // Runs before each answer.
   testkit::ScriptedDialogs dialogs;
 
  private:

@@ -5,29 +5,12 @@
 #include "mailapp/windows/boxes/pictures.h"
 #include "mailapp/windows/boxes/posting_run.h"
 #include "mailapp/windows/boxes/strings.h"
-#include "mailapp/windows/trays/tray_moves.h"
 #include "mailapp/windows/trays/tray_walk.h"
 #include "mailapp/windows/writers/open_writer.h"
+#include "mailapp/windows/writers/withdrawal.h"
 #include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
-namespace {
-
-using MoveResult = items::OfflineMailBase::MoveResult;
-
-MoveResult Move(const items::MessageItem& item, TrayKind from, TrayKind to) {
-  return GetApp().mail().MoveItem({item.message, item.recipient, from, GetApp().seat()},
-                                  {.tray = to, .may_return = true});
-}
-
-// What has reached somebody already is filed; the rest goes to the waste basket.
-TrayKind PlaceForWithdrawn(const items::MessageItem& item) {
-  const auto recipients = GetApp().mail().GetRecipients(item.message, item.recipient);
-  const auto was_sent = [](const auto& recipient) { return recipient.status & store::Envelope::kDone; };
-  return recipients && std::ranges::any_of(*recipients, was_sent) ? TrayKind::kFiled : TrayKind::kWasteBasket;
-}
-
-}  // namespace
 
 DocMailOut::DocMailOut() : DocTray(kOutTraySection, kStandardName, TrayKind::kOutTray) {
   SetTitle(LoadString(text::kOutTrayTitle));
@@ -72,29 +55,15 @@ std::vector<items::MessageItem> DocMailOut::PartsToWithdraw(const items::Message
 }
 
 void DocMailOut::ReEdit(const items::MessageItem& item) {
-  std::vector<items::MessageItem> parts = PartsToWithdraw(item);
-  if (parts.empty()) return;
-  const TrayKind place = PlaceForWithdrawn(parts.front());
-  if (const MoveResult result = Move(parts.front(), kind(), place); result != MoveResult::kMoved) {
-    if (result != MoveResult::kFailed)
-      ReportMoveFailure(OutcomeOf(result), parts.front(), kind(), GetApp().main_window());
-    return;
+  for (bool asks_again = true; asks_again;) {
+    const std::vector<items::MessageItem> parts = PartsToWithdraw(item);
+    if (parts.empty()) return;
+    Withdrawal letter(parts);
+    if (!letter.CanBegin()) return;
+    items::MessageItem first = parts.front();
+    OpenInWriter(*this, {.item = first, .tray = kind(), .withdrawal = &letter});
+    asks_again = letter.is_outdated();
   }
-  const auto stays = [&](const items::MessageItem& part) { return Move(part, kind(), place) != MoveResult::kMoved; };
-  parts.erase(std::remove_if(parts.begin() + 1, parts.end(), stays), parts.end());
-  constexpr unsigned kChanges = kOutTrayChanged | kWasteChanged | kFiledChanged;
-  NotifyItemsChanged({}, kChanges);
-
-  items::MessageItem first = parts.front();
-  first.SetTray(place);
-  if (OpenInWriter(*this, {.item = first, .tray = kind()})) {
-    // The store has told the user of a failure.
-    for (const items::MessageItem& part : parts)
-      static_cast<void>(GetApp().mail().LeaveLists(part.message, part.recipient));
-    return;
-  }
-  for (const items::MessageItem& part : parts) static_cast<void>(Move(part, place, kind()));
-  NotifyItemsChanged({}, kChanges);
 }
 
 }  // namespace mailapp

@@ -73,6 +73,15 @@ class WriterTest : public TextFixture {
     for (std::uint32_t record = 0; (record = GetApp().mail().NextSeatText(record).value());) ++count;
     return count;
   }
+  // The online program has sent it to this recipient.
+  static void Reach(const MessageItem& sent, std::size_t recipient) {
+    const auto reach = [&](store::Envelope& envelope) {
+      envelope.recipients.at(recipient).status |= store::Envelope::kDone;
+    };
+    EXPECT_EQ(
+        GetApp().mail().base().UpdateOutgoing(sent.message, sent.recipient, store::MailBase::Hold::kRelease, reach),
+        store::Found::kFound);
+  }
   DocWText& OnlyWriter() {
     DocWText& found = *GetApp().Documents<DocWText>().at(0);
     found.BringToFront();
@@ -510,10 +519,7 @@ TEST_F(WriterTest, AsksWhatBecomesOfAMessageThatHadReachedSomebody) {
       OpenNewMail(box(), {.to = {"dora@example.org", "eve@example.net"}, .subject = "Plans", .body = {"Look"}}));
   Post({IDYES});
   const MessageItem sent = ItemsIn(Tray::kOutTray).at(0);
-  const auto reach_dora = [](store::Envelope& envelope) { envelope.recipients.at(0).status |= store::Envelope::kDone; };
-  ASSERT_EQ(
-      GetApp().mail().base().UpdateOutgoing(sent.message, sent.recipient, store::MailBase::Hold::kRelease, reach_dora),
-      store::Found::kFound);
+  Reach(sent, 0);
 
   answers = {kAlertSecond};  // Only those who haven't got it.
   OutTrayDoc()->ReEdit(Fresh(sent));
@@ -522,6 +528,69 @@ TEST_F(WriterTest, AsksWhatBecomesOfAMessageThatHadReachedSomebody) {
   Post({IDYES, kAlertSecond});
   EXPECT_THAT(alerts, ElementsAre(testing::_, HasSubstr("reposted successfully")));
   EXPECT_EQ(Fresh(sent).tray(), Tray::kWasteBasket);
+}
+
+// The program may end while the question stands, and the online program goes on sending.
+TEST_F(WriterTest, AMessageIsSentUntilItsWriterIsOpenAndSaved) {
+  ASSERT_TRUE(OpenNewMail(
+      box(), {.to = {"dora@example.org", "eve@example.net", "fay@example.org"}, .subject = "Plans", .body = {"Look"}}));
+  Post({IDYES});
+  const MessageItem sent = ItemsIn(Tray::kOutTray).at(0);
+  Reach(sent, 0);
+  alerts.clear();
+  answers = {kAlertSecond, kAlertSecond};
+  while_asked = [&] {
+    EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), 1u);
+    EXPECT_EQ(SavedEdits(), 0u);
+    Reach(sent, 1);
+  };
+  OutTrayDoc()->ReEdit(Fresh(sent));
+  Settle();
+  while_asked = {};
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("1 of 3"), HasSubstr("2 of 3")));
+  EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
+  EXPECT_EQ(SavedEdits(), 1u);
+  EXPECT_THAT(OnlyWriter().ReadHeader().to, ElementsAre("fay@example.org"));
+}
+
+TEST_F(WriterTest, AMessageIsStillSentIfItsWriterCannotBeSaved) {
+  ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"}, .subject = "Plans", .body = {"Look"}}));
+  Post({IDYES});
+  const MessageItem sent = ItemsIn(Tray::kOutTray).at(0);
+  alerts.clear();
+  while_asked = [] { EXPECT_EQ(Count<DocWText>(), 0u) << "It would be saved at the end of the session."; };
+  {
+    const FullDisk full(0);
+    OutTrayDoc()->ReEdit(sent);
+    Settle();
+  }
+  while_asked = {};
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("disk is full")));
+  EXPECT_EQ(Count<DocWText>(), 0u);
+  EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), 1u);
+  EXPECT_EQ(SavedEdits(), 0u);
+}
+
+TEST_F(WriterTest, WhoHasGotOnlySomeSectionsGetsAllOfThemAgain) {
+  for (const bool has_all : {false, true}) {
+    ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org", "eve@example.net"},
+                                    .subject = "Plans",
+                                    .file = MakeFile("map.bin", std::string(200'000, '\x81'))}));
+    Post({kAlertFirst, IDYES});
+    const std::vector<MessageItem> sections = ItemsIn(Tray::kOutTray);
+    ASSERT_EQ(sections.size(), 5u);
+    for (const MessageItem& section : sections)
+      if (has_all || section.message == sections[0].message) Reach(section, 0);
+    alerts.clear();
+    answers = {kAlertSecond};
+    OutTrayDoc()->ReEdit(Fresh(sections[0]));
+    Settle();
+    EXPECT_EQ(alerts.size(), has_all ? 1u : 0u);
+    EXPECT_EQ(OnlyWriter().ReadHeader().to.size(), has_all ? 1u : 2u);
+    EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
+    writer()->PostOrAbandon(PostAction::kAbandon);
+    Settle();
+  }
 }
 
 TEST_F(WriterTest, ForwardsAnArticleOfTheUsersOwnByMail) {

@@ -24,6 +24,7 @@ namespace mailapp {
 class DocRText;
 class DocStand;
 class DocTray;
+class Withdrawal;
 struct NewMail;
 
 // ---- New mail
@@ -76,6 +77,7 @@ struct Original {
     message::Mailboxes forwarders = {};  // Through whom it came; a reply may go to them, too.
   };
   std::optional<Enclosed> enclosed = {};
+  Withdrawal* withdrawal = nullptr;  // Takes the message out of the out tray once its writer is open.
 };
 
 // These three take a message that is in several mail boxes for the tray's own, and find where it lies themselves.
@@ -85,8 +87,7 @@ bool Forward(DocTray& tray, const items::MessageItem& item, Forwarding how, bool
 bool CopyMessage(DocTray& tray, const items::MessageItem& item);  // Its text, in a message to its sender.
 
 bool ForwardByMail(DocStand& origin, const Original& original, Forwarding how = Forwarding::kQuoted);
-// Goes on writing a message or an article of the user's own. The out tray withdraws it first. What another user has
-// sent is forwarded.
+// Goes on writing a message or an article of the user's own. What another user has sent is forwarded.
 bool OpenInWriter(DocStand& origin, const Original& original);
 bool CancelArticle(DocStand& origin, const Original& original);
 

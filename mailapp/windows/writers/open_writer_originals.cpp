@@ -12,6 +12,7 @@
 #include "mailapp/windows/writers/header/address_text.h"
 #include "mailapp/windows/writers/open_writer.h"
 #include "mailapp/windows/writers/strings.h"
+#include "mailapp/windows/writers/withdrawal.h"
 #include "mailapp/windows/writers/writer_window.h"
 #include "platform/base/resources.h"
 
@@ -38,13 +39,16 @@ std::optional<MessageItem> Claimed(DocTray& tray, MessageItem item, unsigned tit
 }
 
 // The stored header names no blind recipients, and the message may have reached some of the others already.
-bool ChooseRecipientsAgain(DocWText& writer, const MessageItem& sent) {
-  const auto recipients = sent.mail().GetRecipients(sent.message, sent.recipient);
-  if (!recipients || recipients->empty()) return true;
+bool ChooseRecipientsAgain(DocWText& writer, const MessageItem& sent, const Withdrawal* withdrawal) {
+  const std::vector<std::uint32_t> messages = writer.sections().empty() ? std::vector{sent.message} : writer.sections();
+  const auto recipients =
+      withdrawal ? withdrawal->recipients() : sent.mail().GetRecipientsOfAll(messages, sent.recipient);
+  if (!recipients) return false;
+  if (recipients->empty()) return true;
   const auto reached = std::size_t(std::ranges::count_if(
       *recipients, [](const auto& recipient) { return recipient.status & store::Envelope::kDone; }));
   const bool is_partly_sent = reached > 0 && reached < recipients->size();
-  return (writer.compose_state() && !is_partly_sent) || writer.header().RecipientsForRepost(sent.mail(), sent.message);
+  return (writer.compose_state() && !is_partly_sent) || writer.header().RecipientsForRepost(*recipients);
 }
 
 // A stranger has written the header that these recipients come from.
@@ -154,16 +158,14 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
   if (!writer) return false;
   if (!writer->compose_state()) LoadStoredHeader(*writer);
   const bool is_own = stored && stored->Is(MessageItem::kOutgoing);
-  if (is_own && !is_news && !ChooseRecipientsAgain(*writer, *stored)) return false;
+  if (is_own && !is_news && !ChooseRecipientsAgain(*writer, *stored, original.withdrawal)) return false;
   const bool is_strangers = original.enclosed || (!is_own && !is_news);  // a report, or what it encloses
   if (is_strangers) DropMisleadingRecipients(writer->header());
   DocWText& opened = *writer;
   if (!OpenWriterWindow(std::move(writer), text::kRepostWriterTitle)) return false;
   // Whoever sent the report chose whom the enclosed message names, and the usual window shows only the first.
   if (is_strangers) opened.ShowRecipients();
-  // What the out tray has withdrawn now lies in the waste basket, and a crash must not leave it there.
-  if (is_own) static_cast<void>(opened.SaveEdit());
-  return true;
+  return !original.withdrawal || original.withdrawal->Finish(opened);
 }
 
 bool CopyMessage(DocTray& tray, const MessageItem& item) {
