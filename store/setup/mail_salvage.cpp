@@ -277,7 +277,8 @@ class Salvage {
 
   // What was written for somebody in this household was stored before it was delivered, unless its sender has taken it
   // back into his waste basket. Anything else that an earlier rebuild found in a waste basket may have been taken out
-  // since, and waste baskets are emptied without a question. What was public may have been made private since.
+  // since, and waste baskets are emptied without a question. What was public may have been made private since, and what
+  // belonged to a workgroup may have been taken from it.
   static std::string AsDelivered(std::string copy, std::uint16_t sender) {
     constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
@@ -291,7 +292,7 @@ class Salvage {
       item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
       if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
     }
-    if (item.owner() == 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
+    if (item.seat() != 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
     if (item.owner() != 0) item.access() = kPrivate;
     return copy;
   }

@@ -210,12 +210,16 @@ TEST_F(MailSalvage, WithoutTheBaseNobodyElseReadsWhatWasMadePrivate) {
   {
     UserFiles files;
     Open(files);
-    MailBase& mail = *files.installation().mail;
-    ASSERT_TRUE(mail.UpdateBox(mail.GetSeatBoxes(1)->front().id, {.item_owner = 1, .item_access = kPublic}));
+    const Installation& home = files.installation();
+    MailBase& mail = *home.mail;
+    ASSERT_TRUE(home.admin->WriteWorkgroup({.number = kFirstWorkgroup, .name = "adults", .ids = {1, 2}}) &&
+                home.admin->LoadTables(*home.seats));
+    ASSERT_TRUE(
+        mail.UpdateBox(mail.GetSeatBoxes(1)->front().id, {.item_owner = kFirstWorkgroup, .item_access = kPublic}));
     TextBlocks body;
     ASSERT_TRUE(ReceiveTestMail(files.installation(), {"To: ann@example.com", "Message-ID: <diary@example.org>"}, body,
                                 {"<ann@example.com>"}, true));
-    EXPECT_EQ(access_of(mail), std::pair(std::uint16_t{1}, kPublic));
+    EXPECT_EQ(access_of(mail), std::pair(kFirstWorkgroup, kPublic));
     ASSERT_EQ(mail.SetItemDelivery(mail.FindByMessageId("<diary@example.org>")->number, 1, 1, kPrivate), Found::kFound);
   }
   ASSERT_TRUE(DeleteFile(paths.MailBase()));
