@@ -206,19 +206,47 @@ bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_al
   return true;
 }
 
-// The rules may be older than the mail boxes: one that was deleted doesn't count. Without any, the copy is filed.
-bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> ids) {
-  MailBase& mail = *installation_.mail;
-  std::vector<MailBox> boxes;
-  for (std::uint32_t id : ids) {
+// Those of them that have no box in the list yet get the mail in their default box.
+bool LocalDelivery::AddDefaultBoxes(const Seats& seats, std::vector<MailBox>& boxes) {
+  for (const std::uint16_t seat : seats) {
+    if (std::ranges::count(boxes, seat, &MailBox::owner) != 0) continue;
     MailBox box;
-    Found found = id ? mail.FindBox(id, box) : Found::kNone;
+    const Found found = installation_.mail->FindDefaultBox(seat, box);
     if (found == Found::kFailed) return false;
     if (found == Found::kFound) boxes.push_back(std::move(box));
   }
+  return true;
+}
+
+// The rules may be older than the mail boxes, and the tables of users older than a user's end. Whoever has lost the
+// chosen boxes still gets the mail, and what is for nobody who has a box is a dead letter.
+std::optional<std::vector<MailBox>> LocalDelivery::FindBoxes(const Seats& seats,
+                                                             const std::vector<std::uint32_t>& ids) {
+  std::vector<MailBox> boxes;
+  for (const std::uint32_t id : ids) {
+    MailBox box;
+    const Found found = id ? installation_.mail->FindBox(id, box) : Found::kNone;
+    if (found == Found::kFailed) return std::nullopt;
+    if (found == Found::kFound) boxes.push_back(std::move(box));
+  }
+  if (!boxes.empty() && boxes.size() == ids.size()) return boxes;
+  const SeatTables& tables = *installation_.seats;
+  if (!AddDefaultBoxes(seats, boxes) ||
+      (boxes.empty() && !AddDefaultBoxes(tables.Expand(tables.lists()->dead_letter_recipients), boxes)))
+    return std::nullopt;
+  return boxes;
+}
+
+bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, const std::vector<std::uint32_t>& ids) {
+  MailBase& mail = *installation_.mail;
+  const std::optional<std::vector<MailBox>> found_boxes = FindBoxes(seats, ids);
+  if (!found_boxes) return false;
+  const std::vector<MailBox>& boxes = *found_boxes;
   if (boxes.empty()) {
+    // Only those who administrate the mail can see it, and give it to somebody.
     copy.state = ItemState::kFiled;
-    if (seats.size() == 1) copy.seat = seats.front();
+    copy.owner = kNewsOwner;
+    copy.access = kPrivateAccess;
   } else if (boxes.size() == 1) {
     const MailBox& box = boxes.front();
     std::optional<MailBase::Delivery> delivery = mail.PrepareDelivery(0, box.owner, header_.in_reply_to, box.id);

@@ -71,7 +71,9 @@ class LocalDelivery {
 
   bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);
   bool DeliverToFirst();
-  bool FileIntoBoxes(MailCopy& copy, const Seats& seats, std::vector<std::uint32_t> boxes);
+  bool FileIntoBoxes(MailCopy& copy, const Seats& seats, const std::vector<std::uint32_t>& boxes);
+  std::optional<std::vector<MailBox>> FindBoxes(const Seats& seats, const std::vector<std::uint32_t>& ids);
+  bool AddDefaultBoxes(const Seats& seats, std::vector<MailBox>& boxes);
   bool FileSent(const WrittenMail& mail, Source source);
   bool AddSentCopy(const WrittenMail& mail);
   bool AddRecipients(Source source, const std::vector<MailRecipient>& recipients);

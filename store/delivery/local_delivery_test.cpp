@@ -106,11 +106,30 @@ TEST_F(LocalDeliveryTest, MailThatNobodyCanGetIsKeptAllTheSame) {
   home.seats.Clear();
   EXPECT_EQ(Receive({"To: ann@example.com"}), Texts{"filed 0"});
   EXPECT_EQ(Receive({}, {"<ann@example.com>"}), Texts{"filed 0"});
+  // Whoever comes later can't read it for that.
+  EXPECT_EQ(filing.copies.front().owner, kNewsOwner);
+  EXPECT_EQ(filing.copies.front().access, kPrivateAccess);
 }
 
-TEST_F(LocalDeliveryTest, DoesWithoutBoxesThatAnotherProgramHasDeleted) {
+// The rules are those from before.
+TEST_F(LocalDeliveryTest, MailForABoxThatAnotherProgramHasDeletedGoesIntoTheDefaultBox) {
+  constexpr std::uint8_t kSubject = 4;
+  const std::uint32_t school = home.mail.base.CreateBox("School", 1)->id;
+  ASSERT_TRUE(home.mail.base.ReplaceRules(school, 1, {{kSubject, 1, 0, "School"}}) &&
+              home.mail.base.RefreshRules(home.rules) != Refreshed::kFailed);
+  const std::string subject = "Subject: School";
+  EXPECT_EQ(Receive({subject}, {"<ann@example.com>"}), Texts{"in 1"});
+  ASSERT_EQ(filing.copies.front().box, school);
+  ASSERT_TRUE(home.mail.base.RemoveUserCopy({stored->message, 1, school}, 1) && home.mail.base.DeleteBox(school));
+  EXPECT_EQ(Receive({subject}, {"<ann@example.com>"}), Texts{"in 1 box1"});
+  EXPECT_EQ(filing.copies.front().owner, 1);
+  EXPECT_EQ(filing.copies.front().access, kPrivateAccess);
+  EXPECT_EQ(Receive({subject}, {"<both@example.com>"}), Texts{"in 0 20"});  // in the boxes of two seats
+}
+
+TEST_F(LocalDeliveryTest, MailForAUserWhoseBoxesAreGoneIsADeadLetter) {
   ASSERT_EQ(home.mail.base.DeleteSeatBoxes(2), MailBase::BoxRemoval::kDeleted);
-  EXPECT_EQ(Receive({}, {"<ben@example.com>"}), Texts{"filed 2"});
+  EXPECT_EQ(Receive({}, {"<ben@example.com>"}), Texts{"in 3 box3"});
   EXPECT_EQ(Receive({}, {"<both@example.com>"}), Texts{"in 1 box1"});
 }
 

@@ -64,6 +64,7 @@ class MailBase : public BaseFile {
   [[nodiscard]] Found FindBox(std::uint32_t id, MailBox& box);
   [[nodiscard]] std::optional<std::uint32_t> FindBoxByName(std::uint16_t owner, std::string_view name);
   [[nodiscard]] std::optional<std::vector<MailBox>> GetSeatBoxes(std::uint16_t owner);
+  [[nodiscard]] Found FindDefaultBox(std::uint16_t owner, MailBox& box);
   struct MadeEntry {
     std::uint32_t id = 0;
     bool created = false;  // it was not there before

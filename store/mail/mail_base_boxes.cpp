@@ -79,6 +79,15 @@ std::optional<std::vector<MailBox>> MailBase::GetSeatBoxes(std::uint16_t owner) 
   return done ? std::optional(std::move(boxes)) : std::nullopt;
 }
 
+Found MailBase::FindDefaultBox(std::uint16_t owner, MailBox& box) {
+  const std::optional<std::vector<MailBox>> boxes = GetSeatBoxes(owner);
+  if (!boxes) return Found::kFailed;
+  const auto found = std::ranges::find_if(*boxes, &MailBox::is_default);
+  if (found == boxes->end()) return Found::kNone;
+  box = *found;
+  return Found::kFound;
+}
+
 std::optional<std::uint32_t> MailBase::AddBox(std::string_view name, std::uint16_t owner, bool is_default) {
   FileTransaction change({this});
   if (!change) return std::nullopt;
@@ -88,7 +97,7 @@ std::optional<std::uint32_t> MailBase::AddBox(std::string_view name, std::uint16
   MailBoxRecord box(record.bytes);
   box.id() = id;
   box.owner() = box.item_owner() = owner;
-  box.item_access() = 1;
+  box.item_access() = kPrivateAccess;
   if (is_default) box.flags() = MailBoxRecord::kDefault;
   bool added = AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && change.Commit();
   return added ? std::optional(id) : std::nullopt;

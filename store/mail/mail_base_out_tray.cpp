@@ -169,7 +169,7 @@ bool MailBase::DeleteStoredCopy(std::uint32_t message) {
   return found != Found::kFailed;
 }
 
-// Boxes may have been deleted while the item waited for them; without any, it is filed.
+// Boxes may have been deleted while the item waited for them. Without any, it goes into its user's default box.
 bool MailBase::DeliverOutTrayItem(StoredRecord& record) {
   ItemLists lists{ItemRecord(record.bytes)};
   ItemRecord item(record.bytes);
@@ -184,6 +184,17 @@ bool MailBase::DeliverOutTrayItem(StoredRecord& record) {
     if (found == Found::kNone) continue;
     if (boxes.empty() && !(several && item.Is(ItemRecord::kSeatFromClaim))) move.seat = box.owner;
     boxes.push_back(id);
+  }
+  if (boxes.empty()) {
+    MailBox box;
+    const Found found = item.seat() ? FindDefaultBox(item.seat(), box) : Found::kNone;
+    if (found == Found::kFailed) return false;
+    if (found == Found::kFound) boxes = {box.id};
+    if (found == Found::kNone && item.owner() == 0) {
+      // It was for several users, and got no owner from a box. It must not be everybody's for that.
+      item.owner() = kNewsOwner;
+      item.access() = kPrivateAccess;
+    }
   }
   if (!boxes.empty()) {
     move.to = ItemState::kInTray;

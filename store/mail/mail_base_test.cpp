@@ -371,18 +371,22 @@ TEST_F(MailFixture, DeliversToTheBoxesThatAreStillThere) {
   TestItem single = AddMessage({.state = kOutTray, .flags = kAwaits, .box = one, .set = 77, .recipient = 2});
   TestItem several = AddMessage(
       {.state = kOutTray, .flags = std::uint16_t(kAwaits | ItemRecord::kSeveralBoxes), .boxes = {gone, one, two}});
-  TestItem lost = AddMessage({.state = kOutTray, .flags = kAwaits, .box = gone});
-  ASSERT_TRUE(base.DeleteBox(gone));
+  TestItem lost = AddMessage({.state = kOutTray, .flags = kAwaits, .seat = 3, .box = gone});
+  TestItem nobodys = AddMessage({.state = kOutTray, .flags = kAwaits, .box = gone});
+  ASSERT_TRUE(base.DeleteBox(gone) && base.EnsureSeatBoxes(3));
   std::vector<std::uint32_t> sets;
   ASSERT_EQ(base.ProcessOutTray(true, [&](std::uint32_t set) { return sets.push_back(set), true; }), 0u);
   EXPECT_EQ(sets, std::vector{SetOf(77)});
-  EXPECT_EQ(Counts(one) + Counts(two), "2 2 01 1 0");
+  EXPECT_EQ(Counts(one) + Counts(two), "3 3 01 1 0");
   StoredRecord record = Load(single);
   EXPECT_EQ(ItemRecord(record.bytes).seat(), 3);
   record = Load(several);
   EXPECT_EQ(ItemRecord(record.bytes).boxes(), (std::vector{one, two}));
   record = Load(lost);
+  EXPECT_EQ(ItemRecord(record.bytes).box(), one);  // the default box
+  record = Load(nobodys);
   EXPECT_EQ(ItemRecord(record.bytes).state(), kFiled);
+  EXPECT_EQ(ItemRecord(record.bytes).access(), kPrivateAccess);
   ExpectSound();
 }
 

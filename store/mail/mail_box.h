@@ -25,11 +25,13 @@
 
 namespace store {
 
+constexpr std::uint8_t kPrivateAccess = 1;  // to an item: for its owner only
+
 // What a user sets.
 struct BoxSettings {
   bool ignore_addresses = false;
-  std::uint16_t item_owner = 0;  // 0 is the box's own
-  std::uint8_t item_access = 1;  // 1 private, 2 restricted
+  std::uint16_t item_owner = 0;               // 0 is the box's own
+  std::uint8_t item_access = kPrivateAccess;  // 2 is restricted
   std::vector<std::uint32_t> tags;
   bool operator==(const BoxSettings&) const = default;
 };

@@ -144,6 +144,8 @@ bool MessageTask::HasBodyOf(std::uint32_t message) {
 }
 
 FilingResult MessageTask::File(const Arrival& arrival) {
+  // A box or a user may have gone while the text arrived.
+  if (!RefreshTables(home_)) return {Kind::kFailed};
   FilingResult result = Store(arrival);
   Announce(result);
   return result;

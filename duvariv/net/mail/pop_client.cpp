@@ -426,6 +426,8 @@ bool POPClient::StoreArrived() {
 }
 
 bool POPClient::StoreAll() {
+  // A long collection outlasts mail boxes, users and rules.
+  if (!RefreshTables(home_)) return StoreFailed();
   const std::vector<FilingResult> results = StoreTogether();
   std::vector<Arrival> arrived = std::exchange(arrived_, {});
   arrived_size_ = 0;

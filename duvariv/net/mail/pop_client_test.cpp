@@ -399,6 +399,20 @@ TEST_F(PopClientTest, NoRuleRefusesAMessageBeforeItsTextIsAsked) {
   EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Text of a"), HasSubstr("Text of b")));
 }
 
+TEST_F(PopClientTest, ARuleFromTheMiddleOfACollectionCountsForTheRest) {
+  constexpr std::uint8_t kSubjectRule = 4;
+  for (int i = 100; i < 160; ++i) letters.push_back({std::to_string(i), Plain(std::to_string(i))});
+  std::uint32_t box = 0;
+  on_deletion = [&] {
+    if (box != 0) return;
+    box = mail().CreateBox("School", 1).value().id;
+    ASSERT_TRUE(mail().ReplaceRules(box, 1, {{kSubjectRule, 1, 0, "159"}}));
+  };
+  Collect();
+  ASSERT_THAT(InTray(), SizeIs(60));
+  EXPECT_EQ(std::ranges::count(InTray(), box, &MailBase::UserMessage::box), 1);
+}
+
 // Whoever wrote to a user of the same household may have deleted the message since.
 TEST_F(PopClientTest, FilesWhatWasWrittenHereAndIsGone) {
   letters = {{"1", "Message-ID: " + NewMessageId(1, "example.com") + "\r\n" + Plain("a")}};
