@@ -258,6 +258,7 @@ TEST_F(RealPeers, AClientThatOnlyTalksGivesItsPlaceToOneThatWaits) {
     SOCKET clients[2];
     for (SOCKET& client : clients) ASSERT_EQ(connect(client = CreateSocket(SOCK_STREAM), {INADDR_LOOPBACK, port}), 0);
     EXPECT_TRUE(say(clients[0], talk) && hears(clients[0], answer));
+    EXPECT_EQ(SessionTask::CountWaiting(), 0) << "No telephone line is kept for a client of ours.";
     if (talk == kBegun) {
       for (int i = 0; i < 3; ++i) let_time_pass();
       EXPECT_TRUE(say(clients[0], ".\r\n") && hears(clients[0], "2.6.0")) << "A message isn't interrupted.";

@@ -3,6 +3,7 @@
 #include "duvariv/dial/windows/connection_commands.h"
 #include "duvariv/dial/windows/line_watch.h"
 #include "duvariv/messages.h"
+#include "duvariv/net/session/session_task.h"
 #include "duvariv/net/session/socket_session.h"
 #include "duvariv/shell/documents/connection_doc.h"
 #include "duvariv/shell/testing/program_fixture.h"
@@ -203,6 +204,32 @@ TEST_F(DiallingTest, AnIdleLineIsHungUpTwentySecondsAfterThePrompt) {
   line.counters->sent += 300;  // some program looks for devices
   EXPECT_FALSE(disconnects_at(516) || disconnects_at(536));
   EXPECT_TRUE(disconnects_at(537));
+}
+
+TEST_F(DiallingTest, ALineIsNotIdleWhileAServerIsAskedSomething) {
+  struct Question : Conversation {
+    void Talk(Channel& channel) override {
+      std::string answer;
+      EXPECT_EQ(channel.Receive(answer, Seconds(600)), Channel::Result::kDone);
+    }
+  };
+  const Lifetime lifetime;
+  FakeLine line{.is_up = true, .is_monitored = true};
+  FakeController controller(line);
+  DWORD now = 0;
+  LineWatch watch(GetMainWindow(), controller, 120, [&] { return now; });
+  const auto is_idle_at = [&](DWORD seconds) {
+    now = seconds * 1000;
+    watch.Tick();
+    return !line.is_monitored;
+  };
+  SessionTask task("question", std::make_shared<Question>(), lifetime.poster(), {.ended = [] {}});
+  ASSERT_TRUE(Eventually([] { return SessionTask::CountWaiting() == 1; }));
+  EXPECT_FALSE(is_idle_at(121));
+  task.input().Write("250 OK");
+  ASSERT_TRUE(Eventually([] { return SessionTask::CountWaiting() == 0; }));
+  EXPECT_FALSE(is_idle_at(241));
+  EXPECT_TRUE(is_idle_at(242));
 }
 
 TEST_F(DiallingTest, TheIdlePromptLeavesTheKeyboardToAWindowInUse) {

@@ -2,6 +2,7 @@
 
 #include "duvariv/dial/windows/strings.h"
 #include "duvariv/messages.h"
+#include "duvariv/net/session/session_task.h"
 #include "duvariv/shell/text/log.h"
 #include "platform/dialogs/dialog_table.h"
 #include "platform/window/pictures.h"
@@ -71,6 +72,9 @@ void LineWatch::Tick() {
   if (before && counters_ &&
       (counters_->received - before->received > kMostIdleReceived || counters_->sent - before->sent > kMostIdleSent))
     NetworkActivity();
+  // A server may think about a letter for long before it says that it has it. Without that answer, the letter would be
+  // sent again at each call.
+  if (SessionTask::CountWaiting() > 0) NetworkActivity();
   if (!counters_ || idle_limit_ == 0 || ticks_() - last_activity_ <= idle_limit_) return;
 
   if (!prompt_) {

@@ -12,6 +12,7 @@ constexpr std::size_t kMostInput = 1 << 20, kMostOutput = 1 << 17;
 constexpr std::chrono::milliseconds kShowInterval{50};
 
 std::atomic<Seconds> g_stop_delay{Seconds(5)};
+std::atomic<int> g_waiting{0};
 
 Channel::Result ResultOf(TaskPipe::Result result) {
   switch (result) {
@@ -28,6 +29,19 @@ Channel::Result ResultOf(TaskPipe::Result result) {
 }
 
 }  // namespace
+
+// Lives while its task waits for the peer.
+class SessionTask::Waiting {
+ public:
+  explicit Waiting(const SessionTask& task) : counts_(!task.calls_.is_server) { g_waiting += counts_; }
+  Waiting(const Waiting&) = delete;
+  ~Waiting() { g_waiting -= counts_; }
+
+ private:
+  const bool counts_;
+};
+
+int SessionTask::CountWaiting() { return g_waiting; }
 
 SessionTask::SessionTask(const std::string& name, std::shared_ptr<Conversation> conversation, Lifetime::Poster post,
                          Calls calls)
@@ -69,12 +83,14 @@ bool SessionTask::PauseInput() {
 }
 
 Channel::Connection SessionTask::Connect(Seconds timeout) {
+  const Waiting waiting(*this);
   std::string mark;
   const Result result = ResultOf(connected_.Read(mark, Clock::now() + timeout));
   return result == Result::kDone ? connection_ : Connection{result};
 }
 
 Channel::Result SessionTask::Receive(std::string& bytes, Seconds timeout) {
+  const Waiting waiting(*this);
   const Clock::time_point deadline = Clock::now() + timeout;
   TaskPipe::Result result = TaskPipe::Result::kTimedOut;
   if (!shown_.empty()) result = input_.Read(bytes, std::min(deadline, next_showing_), grace_);
@@ -87,12 +103,14 @@ Channel::Result SessionTask::Receive(std::string& bytes, Seconds timeout) {
 }
 
 Channel::Result SessionTask::Send(std::string_view bytes, Seconds timeout) {
+  const Waiting waiting(*this);
   const Result result = ResultOf(output_.WaitForRoom(kMostOutput, Clock::now() + timeout, grace_));
   if (result == Result::kDone && output_.Write(bytes)) post_(calls_.output_waits);
   return result;
 }
 
 Channel::Result SessionTask::Drain(Seconds timeout) {
+  const Waiting waiting(*this);
   return ResultOf(output_.WaitForRoom(0, Clock::now() + timeout, grace_));
 }
 

@@ -23,6 +23,7 @@ class SessionTask : public core::WorkerThread, private Channel {
     std::function<void(const std::string& lines)> show;
     std::function<void()> ended;
     bool shows_at_once = false;  // lines aren't gathered for `show`, so that they keep their place among the log's
+    bool is_server = false;      // The peer is a client of ours.
   };
 
   SessionTask(const std::string& name, std::shared_ptr<Conversation> conversation, Lifetime::Poster post, Calls calls);
@@ -37,8 +38,12 @@ class SessionTask : public core::WorkerThread, private Channel {
   void Abort();
   // How long that waits for a peer that is taking a message, in all conversations.
   static void SetStopDelay(Seconds delay);
+  // Conversations that wait for a server at this moment. Each has its own time limit, so an idle line is kept for them.
+  static int CountWaiting();
 
  private:
+  class Waiting;
+
   void Run() override;
   void OnStop() override;
 

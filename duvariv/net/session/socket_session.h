@@ -84,6 +84,7 @@ class SocketSession {
   // Progress and failures since the last call, in whole lines, for the owner's log.
   std::string TakeStatusText() { return std::exchange(status_text_, {}); }
   bool failed() const { return failed_; }
+  bool is_served() const { return is_served_; }  // A listener has accepted it.
   int last_error() const { return last_error_; }
   const SocketAddress& remote_address() const { return remote_; }
   SocketAddress LocalAddress() const;

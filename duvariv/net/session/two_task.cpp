@@ -57,7 +57,8 @@ void TwoTask::Run(std::shared_ptr<Conversation> conversation) {
                                                            .needs_input = [this] { OnData(); },
                                                            .show = [this](const std::string& lines) { Show(lines); },
                                                            .ended = [this] { OnTaskEnded(); },
-                                                           .shows_at_once = !description_.trace_prefix.empty()});
+                                                           .shows_at_once = !description_.trace_prefix.empty(),
+                                                           .is_server = session_->is_served()});
   window_ = reporter_.host().OpenSessionWindow(description_.kind, description_.detail, [this] { Stop(); });
 }
 
