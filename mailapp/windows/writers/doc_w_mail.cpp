@@ -66,8 +66,7 @@ MailHeaderBar& DocWMail::bar() const { return static_cast<FrameWMail&>(window())
 // A reply to an article is tagged with its newsgroups. Those that a letter names would open the answer to whoever may
 // use their tags.
 DocRText::Answer DocWMail::FillHeaderSummary(const message::MessageHeader& header) {
-  if (header.IsNews())
-    static_cast<void>(GetApp().mail().base().AddNewsTags(header.newsgroups, ownership().tags));
+  if (header.IsNews()) static_cast<void>(GetApp().mail().base().AddNewsTags(header.newsgroups, ownership().tags));
   return DocWText::FillHeaderSummary(header);
 }
 
