@@ -228,7 +228,7 @@ void CBackgroundDlg::ToggleSize() {
 
 // The press on its button has made this the active window. Whoever was typing in one over it goes on there afterwards.
 void CBackgroundDlg::OnMinimise() {
-  const HWND typed_in = input::LastKeyWindow();
+  const HWND typed_in = setup_hub_ ? setup_hub_->m_hWnd : input::LastKeyWindow();
   if (::GetWindow(typed_in, GW_OWNER) == m_hWnd && ::IsWindowVisible(typed_in)) ::SetFocus(typed_in);
   ShowWindow(SW_MINIMIZE);
 }

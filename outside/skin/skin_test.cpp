@@ -240,6 +240,7 @@ TEST_F(Skin, ADoubleClickIsNotForThePanelThatTheFirstPressOpened) {
   };
   Panel next(desk);
   ASSERT_TRUE(next.CreateHidden(Dialog::Placement::kChild));
+  for (int row = 0; row < 20; ++row) next.rooms.AddItem("room");
   press(20);
   panel->ShowWindow(SW_HIDE);
   next.SetWindowPos(HWND_TOP, 15, 80, 0, 0, SWP_NOSIZE | SWP_SHOWWINDOW);

@@ -3,6 +3,7 @@
 #include "games/client/settings/ts_registry.h"
 #include "outside/languages/english/common.h"
 #include "outside/skin/pictures.h"
+#include "platform/window/hold_keys.h"
 
 namespace games {
 
@@ -30,10 +31,10 @@ unsigned PictureOf(MessageStyle style) {
   }
 }
 
-// While a request runs, nothing has the focus, and what the player types meanwhile waits.
-bool IsPlayerTyping() {
+// While a request runs, nothing has the focus, and what the player types waits.
+bool HasTypedAhead() {
   MSG key;
-  return CTSEditBox::HasKeyboard() || PeekMessage(&key, 0, WM_KEYDOWN, WM_KEYDOWN, PM_NOREMOVE);
+  return PeekMessage(&key, 0, WM_KEYDOWN, WM_KEYDOWN, PM_NOREMOVE);
 }
 
 }  // namespace
@@ -54,8 +55,15 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
   if (style == MessageStyle::kNever) return 0;
   text_ = text;
   style_ = style;
-  typing_.Await(style != MessageStyle::kInput && IsPlayerTyping());
-  return Run();
+  const bool has_typed_ahead = HasTypedAhead();
+  typing_.Await(style != MessageStyle::kInput && (has_typed_ahead || CTSEditBox::HasKeyboard()));
+  if (!has_typed_ahead) return Run();
+  // It goes on to where it was meant for.
+  const HWND typed_in = GetActiveWindow();
+  HoldKeys(typed_in, true);
+  const int answer = Run();
+  HoldKeys(typed_in, false);
+  return answer;
 }
 
 // A box that opens while the player types must not be closed unread by the next blank.

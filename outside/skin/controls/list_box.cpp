@@ -181,9 +181,10 @@ LRESULT CTSListBox::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
       return 0;
     case WM_RBUTTONDOWN:
     case WM_LBUTTONDOWN:
-      SetFocus();
       pressed_ = RowAt(MousePoint(lparam));
-      if (pressed_ != kNone) Choose(pressed_);
+      if (pressed_ == kNone) return 0;  // Who clicks beneath the rows goes on typing where they were.
+      SetFocus();
+      Choose(pressed_);
       return 0;
     case WM_LBUTTONUP:
       if (std::exchange(pressed_, kNone) != kNone && Has(selected_) && RowAt(MousePoint(lparam)) == selected_)
