@@ -241,10 +241,13 @@ void CBackgroundDlg::OnGameOver(LPARAM code) {
   if (setup_hub_) setup_hub_->ShowWindow(SW_SHOWNOACTIVATE);
   Activate(locker_room_);
   // What the player was typing there isn't for the locker room.
-  if (setup_hub_)
+  if (setup_hub_) {
     setup_hub_->SetFocus();
-  else if (std::exchange(is_paging_, false) && pager_->IsOnView())
+    // A box that is shown anew selects its text, which the next letter would replace.
+    if (auto* box = FromHandle<CTSEditBox>(::GetParent(GetFocus()))) box->SetSelection(int(box->GetText().size()), -1);
+  } else if (std::exchange(is_paging_, false) && pager_->IsOnView()) {
     pager_->SetFocus();
+  }
   PostQuit(locker_room_, kIdGameSession, code);
   EnableQuit(QuitCount::kRelease);
   UpdateAccess();
