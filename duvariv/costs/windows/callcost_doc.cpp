@@ -86,12 +86,8 @@ std::size_t CallcostDoc::Open() {
   return ledger_.Expire(CurrentTime());
 }
 
-// While one of its dialogs or progress boxes is up, a command of this document is still under way.
 bool CallcostDoc::SaveModified() {
-  if (!frame()->IsWindowEnabled()) {
-    BringToFront();
-    return false;
-  }
+  if (!IdDocument::SaveModified()) return false;
   if (std::exchange(will_lose_changes_, false) && !ledger_.MaySave())
     AlertWarnId(window(), text::kCallCostsTitle, AlertRequest(text::kChangesNotKept));
   return true;
@@ -102,11 +98,6 @@ void CallcostDoc::ShowReports(HWND owner, std::size_t expired) {
     AlertInfoId(owner, text::kExpiredTitle,
                 FormatRes(expired == 1 ? text::kCallExpired : text::kCallsExpired, expired));
   WithOwnAlerts(owner, [] { GetTariffs().ShowReports(); });
-}
-
-void CallcostDoc::BringToFront() const {
-  frame()->ActivateFrame();
-  SetForegroundWindow(GetLastActivePopup(window()));
 }
 
 std::string CallcostDoc::NameOfSeat(std::uint16_t seat) {

@@ -25,7 +25,6 @@ class CallcostDoc : public IdDocument {
   std::size_t Open();
   // Tells the user of faults in the tariffs, and how many calls have expired.
   static void ShowReports(HWND owner, std::size_t expired = 0);
-  void BringToFront() const;
 
   const CallLedger& ledger() const { return ledger_; }
   const CallColors& colors() const { return colors_; }

@@ -15,6 +15,17 @@ IdDocument::~IdDocument() { std::erase(Open(), this); }
 
 CFrameWnd* IdDocument::frame() const { return GetViews().empty() ? nullptr : GetViews().front()->GetParentFrame(); }
 
+bool IdDocument::SaveModified() {
+  if (!frame() || frame()->IsWindowEnabled()) return true;
+  BringToFront();
+  return false;
+}
+
+void IdDocument::BringToFront() const {
+  frame()->ActivateFrame();
+  SetForegroundWindow(GetLastActivePopup(*frame()));
+}
+
 IdDocument* CManyDocTemplate::OpenNewDocument() const {
   auto* document = static_cast<IdDocument*>(CreateNewDocument());
   document->m_bAutoDelete = false;

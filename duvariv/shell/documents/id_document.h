@@ -16,6 +16,9 @@ class IdDocument : public CDocument {
 
   const std::string& section() const { return section_; }  // of the settings
   CFrameWnd* frame() const;                                // null while it has no window
+  // Keeps it open while one of its dialogs or message boxes is up, since a command of it is still under way.
+  bool SaveModified() override;
+  void BringToFront() const;
 
   // The open ones of a class, oldest first.
   template <class Document = IdDocument>

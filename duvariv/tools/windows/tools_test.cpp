@@ -79,6 +79,16 @@ TEST_F(Tools, FingerReturnsToItsFormUntilSomebodyAnswers) {
   EXPECT_THAT(finger.lines().GetText(), testing::StartsWith(answer + answer + answer));
 }
 
+// A command of the tool is under way beneath the box.
+TEST_F(Tools, KeepTheProgramOpenWhileTheyShowAMessage) {
+  const IdFinger& finger = Open<IdFinger>(command::kFinger, "");
+  finger.frame()->EnableWindow(false);
+  SendMessage(GetMainWindow(), WM_CLOSE);
+  ASSERT_TRUE(IsWindow(GetMainWindow()));
+  EXPECT_EQ(IdDocument::All<IdFinger>().size(), 1u);
+  finger.frame()->EnableWindow(true);
+}
+
 TEST_F(Tools, WhoTypesIsNotInterruptedByWarnings) {
   const SOCKET server = CreateSocket(SOCK_DGRAM);
   SocketAddress address{INADDR_LOOPBACK, 0}, client;
