@@ -96,10 +96,12 @@ bool Posting::CheckAuthor() const {
   const store::Installation& home = mail_.installation();
   for (const message::NamedAddress& author : header_.parsed.from) {
     const core::AddressParts address = core::SplitAddress(author.address);
-    if (!home.site->IsLocalDomain(address.domain) || !home.seats->FindEmailName(address.local_part) ||
-        home.seats->MayUseEmailName(address.local_part, mail_.user()))
+    std::string name(address.local_part);
+    std::erase_if(name, [](char character) { return character == '"' || character == '\\'; });  // They mean nothing.
+    if (!home.site->IsLocalDomain(address.domain) || !home.seats->FindEmailName(name) ||
+        home.seats->MayUseEmailName(name, mail_.user()))
       continue;
-    WarnUser(text::kPostingTitle, FormatRes(text::kNotYourEmailName, address.local_part));
+    WarnUser(text::kPostingTitle, FormatRes(text::kNotYourEmailName, name));
     return false;
   }
   return true;

@@ -68,6 +68,7 @@ TEST_F(PostingTest, NobodyWritesUnderAnotherUsersName) {
   for (const auto& [from, is_posted] :
        std::initializer_list<std::pair<std::string, bool>>{{"Ben <BEN@example.com>", false},
                                                            {"ben@home.local", false},
+                                                           {"Ben <\"b\\en\"@example.com>", false},
                                                            {"both@example.com", true},
                                                            {"ann@work.example", true},
                                                            {own, true}}) {
