@@ -224,12 +224,22 @@ void CBackgroundDlg::ToggleSize() {
   size = size == WindowState::kMaximised ? WindowState::kNormal : WindowState::kMaximised;
   Arrange();
   SetFocus();
+  ReturnToTyping();
 }
 
-// The press on its button has made this the active window. Whoever was typing in one over it goes on there afterwards.
-void CBackgroundDlg::OnMinimise() {
+// A press on one of the buttons has made this the active window. Whoever was typing in one over it goes on there, at
+// once or when what the button opens has closed.
+void CBackgroundDlg::ReturnToTyping() {
   const HWND typed_in = setup_hub_ ? setup_hub_->m_hWnd : input::LastKeyWindow();
   if (::GetWindow(typed_in, GW_OWNER) == m_hWnd && ::IsWindowVisible(typed_in)) ::SetFocus(typed_in);
+}
+
+void CBackgroundDlg::ReturnToPage() {
+  if (std::exchange(is_paging_, false) && pager_->IsOnView()) pager_->SetFocus();
+}
+
+void CBackgroundDlg::OnMinimise() {
+  ReturnToTyping();
   ShowWindow(SW_MINIMIZE);
 }
 

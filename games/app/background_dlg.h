@@ -73,6 +73,8 @@ class CBackgroundDlg : public CTSDialog {
   void Arrange();
   void PlaceControls();
   void ToggleSize();
+  void ReturnToTyping();
+  void ReturnToPage();
   void OnMinimise();
   bool IsInBand(POINT client) const;
   int OnNcHitTest(POINT screen);
@@ -176,7 +178,7 @@ class CBackgroundDlg : public CTSDialog {
 
   CClientApp& client_;
   std::optional<RECT> normal_place_;  // where the user left the window before it shrank or was maximised
-  bool is_paging_ = false;            // The player was in the pager when the game began.
+  bool is_paging_ = false;            // The player was writing a page when a game or a page of news covered it.
   int booked_minutes_ = 0;            // of this connection, already added to the used quota
 
   CTSAnimatedButton news_button_{"News"}, help_button_{"Help"}, offers_button_{"Offers"};

@@ -245,8 +245,8 @@ void CBackgroundDlg::OnGameOver(LPARAM code) {
     setup_hub_->SetFocus();
     // A box that is shown anew selects its text, which the next letter would replace.
     if (auto* box = FromHandle<CTSEditBox>(::GetParent(GetFocus()))) box->SetSelection(int(box->GetText().size()), -1);
-  } else if (std::exchange(is_paging_, false) && pager_->IsOnView()) {
-    pager_->SetFocus();
+  } else {
+    ReturnToPage();
   }
   PostQuit(locker_room_, kIdGameSession, code);
   EnableQuit(QuitCount::kRelease);

@@ -5,6 +5,7 @@
 #include "games/app/windows.h"
 #include "games/client/api/client_api.h"
 #include "outside/languages/english/app.h"
+#include "platform/window/input_clock.h"
 
 namespace games {
 
@@ -47,6 +48,7 @@ void CBackgroundDlg::ShowNews(const Page& page) {
   if (news_->IsOnView()) return LogFailure("News dialog already loaded");
   if (page.lock && news_->LockNewsApi() != 0) return;
   CloseClubs();
+  is_paging_ = pager_->IsOnView() && input::LastKeyWindow() == *pager_;
   ShowCurrentDialog(false);
   news_->Show(page.id, PageAddress(page.name), LoadLangString(page.title),
               {.asks = page.id == kIdTerms, .lock = page.lock, .flag = page.closing_code});
@@ -58,11 +60,13 @@ void CBackgroundDlg::CloseNews() {
   news_->Hide();
   ShowCurrentDialog(true);
   UpdateAccess();
+  ReturnToPage();
 }
 
 // ---- The toolbar
 
 void CBackgroundDlg::OnSetup() {
+  ReturnToTyping();
   if (setup_hub_ || !(Is(CTSSTATE_STATE::kOffline) || Is(CTSSTATE_STATE::kLoggedIn))) return;
   ReadTessarilGames(settings().games);
   OpenSetupHub(kIdGamesSetup);
@@ -98,10 +102,12 @@ void CBackgroundDlg::CloseClubs() {
 }
 
 void CBackgroundDlg::OnFriends() {
+  ReturnToTyping();
   if (RequireLogin(text::kFriendsNeedLogin) && !directory_) Open(directory_, new CDirectoryDlg(this));
 }
 
 void CBackgroundDlg::OnAbout() {
+  ReturnToTyping();
   if (settings().HasOption(kOptionDebugWindow) && !debug_) {
     Open(debug_, new CDebugDlg(this));
     api()->EnableDebugging(&app().event_log);
@@ -113,6 +119,7 @@ void CBackgroundDlg::OnAbout() {
 }
 
 void CBackgroundDlg::OnMail() {
+  ReturnToTyping();
   if (RequireLogin(text::kMailNeedsLogin) && !Made(mail_).IsOnView()) ShowMail("");
 }
 

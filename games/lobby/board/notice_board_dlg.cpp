@@ -37,6 +37,10 @@ const MessageMap& CNoticeBoardDlg::Messages() {
   return map;
 }
 
+bool CNoticeBoardDlg::PreTranslateMessage(const MSG& message) {
+  return typing_.Drops(message) || LobbyDialog::PreTranslateMessage(message);
+}
+
 skin::Form CNoticeBoardDlg::Layout() {
   using namespace skin;
   list_.SetHeadings({{LoadText(text::kBoardGameColumn)},
@@ -243,6 +247,9 @@ LRESULT CNoticeBoardDlg::OnQuit(WPARAM child_id, LPARAM code) {
       ClosePlayerDetails();
       return 0;
     case kIdLockerRoom:
+      // What the player goes on typing for that room must not open another one.
+      typing_.Await(true);
+      Focus(list_);
       StartPolling(kPollTimer);
       Refresh();
       return 0;

@@ -143,12 +143,13 @@ void cPagerDlg::OnSendPage() {
 void cPagerDlg::OnDontDisturb() {
   const bool wanted = dont_disturb_.GetValue();
   dont_disturb_.SetValue(!wanted);  // until the service agrees
-  PostRequest("OnDontDisturb", [=, this] {
+  const auto ask = [=, this] {
     const char kind = wanted ? pager_letter::kDisable : pager_letter::kEnable;
     const bool is_quiet = PageStatus::Parse(api()->SendPagerMessage(nickname(), "", kind, "").text).not_disturbed;
     dont_disturb_.SetValue(is_quiet);
     AddServiceLine(LoadText(is_quiet ? text::kPagerQuietNow : text::kPagerListeningNow));
-  });
+  };
+  PostRequest("OnDontDisturb", ask, [this](bool) { Focus(message_); });
 }
 
 // ---- The controls
@@ -178,6 +179,7 @@ void cPagerDlg::OnClickPagerlistbox() {
 void cPagerDlg::OnClickPgtsSquelch() {
   squelched_.SetOwner(nickname());
   CSquelchList(this, squelched_).DoModal();
+  Focus(message_);
 }
 
 }  // namespace games
