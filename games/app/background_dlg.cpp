@@ -272,7 +272,7 @@ void CBackgroundDlg::OnSetFocus(HWND) {
     if (::IsWindowEnabled(child))
       ::SetFocus(child);
     else if (setup_hub_ && setup_hub_->IsWindowVisible())
-      setup_hub_->SetFocus();
+      ::SetFocus(GetLastActivePopup(*setup_hub_));
     return;
   }
 }
