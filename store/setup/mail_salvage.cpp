@@ -291,6 +291,8 @@ class Salvage {
     } else if (awaits) {
       item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
       if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
+    } else if (item.state() == ItemState::kOutTray) {
+      item.state() = ItemState::kFiled;  // An earlier rebuild found it there, and it may have been sent since.
     }
     if (item.seat() != 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
     if (item.owner() != 0) item.access() = kPrivate;

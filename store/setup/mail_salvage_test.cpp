@@ -23,6 +23,20 @@ constexpr int kMessages = 60;
 
 class MailSalvage : public testing::Test {
  protected:
+  // What Ann has written goes into the out tray.
+  static void Post(const Installation& home, const Texts& lines, const std::vector<std::uint16_t>& copies) {
+    MessageHeader header;
+    header.ParseHeaders(lines);
+    TextBlocks body;
+    LocalDelivery delivery(home, header, lines);
+    delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
+    const auto stored = MailIntake(home).Store(delivery, [&] { return delivery.FileWritten({.seat = 1}); });
+    ASSERT_TRUE(stored);
+    for (const std::uint16_t copy : copies)
+      ASSERT_EQ(home.mail->MoveItem(stored->message, copy, {ItemState::kFiled, ItemState::kOutTray, 1}),
+                MailBase::MoveResult::kMoved);
+  }
+
   // Ann's default box has all messages; every third one is read, every fourth in another box, some have been deleted.
   void SetUp() override {
     SetProgramKind(ProgramKind::kMail);
@@ -235,17 +249,7 @@ TEST_F(MailSalvage, WithoutTheBaseMailFromTheHouseholdIsInTheInTrayToo) {
     UserFiles files;
     Open(files);
     const Installation& home = files.installation();
-    const Texts lines{"From: ann@example.com", "To: ann@" + home.site->values().local_domain, "Subject: to myself"};
-    MessageHeader header;
-    header.ParseHeaders(lines);
-    TextBlocks body;
-    LocalDelivery delivery(home, header, lines);
-    delivery.filing().text = {.header = lines, .has_empty_line = true, .body = &body};
-    const auto stored = MailIntake(home).Store(delivery, [&] { return delivery.FileWritten({.seat = 1}); });
-    ASSERT_TRUE(stored);
-    for (const std::uint16_t copy : {1, 2})
-      ASSERT_EQ(home.mail->MoveItem(stored->message, copy, {ItemState::kFiled, ItemState::kOutTray, 1}),
-                MailBase::MoveResult::kMoved);
+    Post(home, {"From: ann@example.com", "To: ann@" + home.site->values().local_domain, "Subject: to myself"}, {1, 2});
     ASSERT_TRUE(home.mail->ProcessOutTray(true, [](std::uint32_t) {}));
   }
   ASSERT_TRUE(DeleteFile(paths.MailBase()));
@@ -262,6 +266,25 @@ TEST_F(MailSalvage, WithoutTheBaseMailFromTheHouseholdIsInTheInTrayToo) {
   }
   EXPECT_EQ(std::ranges::count(subjects, "to myself"), 1);
   EXPECT_EQ(CheckStore(home), Texts());
+}
+
+TEST_F(MailSalvage, WhatWaitedAtAnEarlierRebuildMayHaveBeenSentSince) {
+  ScriptedPrompts prompts;
+  {
+    UserFiles files;
+    Open(files);
+    Post(files.installation(), {"From: ann@example.com", "To: dora@example.org", "Message-ID: <waits@example.com>"},
+         {1});
+  }
+  const auto count_waiting = [this] {
+    EXPECT_TRUE(SalvageMail(paths));
+    UserFiles files;
+    Open(files);
+    return files.installation().mail->ReadOutTray()->size();
+  };
+  EXPECT_EQ(count_waiting(), 1u);
+  ASSERT_TRUE(DeleteFile(paths.MailBase()));
+  EXPECT_EQ(count_waiting(), 0u);
 }
 
 TEST_F(MailSalvage, TheCheckListsDamageWithoutAnAlertForEachRead) {
