@@ -11,6 +11,7 @@ namespace skin {
 class TypingPause {
  public:
   void Await(bool is_typing) { typed_at_ = is_typing ? std::optional(GetTickCount()) : std::nullopt; }
+  bool IsAwaited() const { return typed_at_.has_value(); }
   // Whether the window drops the message, for PreTranslateMessage: a key that follows without a pause to read, or text.
   // Whoever pauses for a thought goes on with that. Another key ends it.
   bool Drops(const MSG& message);

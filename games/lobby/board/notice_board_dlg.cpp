@@ -38,6 +38,9 @@ const MessageMap& CNoticeBoardDlg::Messages() {
 }
 
 bool CNoticeBoardDlg::PreTranslateMessage(const MSG& message) {
+  if (message.message == WM_LBUTTONDOWN) typing_.Await(false);
+  // Enter belongs to the line that is being typed, also after a pause.
+  if (typing_.IsAwaited() && message.message == WM_KEYDOWN && message.wParam == VK_RETURN) return true;
   return typing_.Drops(message) || LobbyDialog::PreTranslateMessage(message);
 }
 
