@@ -164,7 +164,7 @@ void CBackgroundDlg::OnSetupClosed(LPARAM register_card) {
   } else if (Is(CTSSTATE_STATE::kOffline)) {
     PostQuit(main_panel_, kIdSetupHub);
   }
-  SetFocus();
+  if (GetActiveWindow() != *pager_) SetFocus();  // A page that was being written goes on.
 }
 
 bool CBackgroundDlg::StartCardRegistration() {
