@@ -11,6 +11,7 @@
 #include "outside/languages/english/app.h"
 #include "outside/languages/english/client.h"
 #include "outside/skin/drawing.h"
+#include "platform/base/clock.h"
 #include "platform/window/input_clock.h"
 
 namespace games {
@@ -223,15 +224,23 @@ void CBackgroundDlg::ToggleSize() {
   WindowState& size = state().window_state;
   size = size == WindowState::kMaximised ? WindowState::kNormal : WindowState::kMaximised;
   Arrange();
-  SetFocus();
-  ReturnToTyping();
+  if (!ReturnToTyping()) SetFocus();
 }
 
-// A press on one of the buttons has made this the active window. Whoever was typing in one over it goes on there, at
-// once or when what the button opens has closed.
-void CBackgroundDlg::ReturnToTyping() {
+// A press on one of the buttons makes this the active window. Returns the one over it in which the player was typing
+// until then, or 0. Whoever has been working in this window for longer stays in it.
+HWND CBackgroundDlg::LeftForButton() const {
+  constexpr DWORD kOnePress = 1000;
   const HWND typed_in = setup_hub_ ? setup_hub_->m_hWnd : input::LastKeyWindow();
-  if (::GetWindow(typed_in, GW_OWNER) == m_hWnd && ::IsWindowVisible(typed_in)) ::SetFocus(typed_in);
+  const bool came_just_now = setup_hub_ || GetActiveWindow() != m_hWnd || GetTickCount() - entered_at_ < kOnePress;
+  return came_just_now && ::GetWindow(typed_in, GW_OWNER) == m_hWnd && ::IsWindowVisible(typed_in) ? typed_in : 0;
+}
+
+// Typing goes on there, at once or when what the button opens has closed.
+bool CBackgroundDlg::ReturnToTyping() {
+  const HWND typed_in = LeftForButton();
+  if (typed_in) ::SetFocus(typed_in);
+  return typed_in;
 }
 
 void CBackgroundDlg::ReturnToPage() {
@@ -263,6 +272,7 @@ void CBackgroundDlg::OnLButtonDblClk(UINT, POINT point) {
 // A panel that is disabled for a request takes the focus back by itself afterwards, and one that is disabled for the
 // setup leaves it to that.
 void CBackgroundDlg::OnSetFocus(HWND) {
+  entered_at_ = GetTickCount();
   if (Is(CTSSTATE_STATE::kInGame)) {
     cancel_game_.SetFocus();
     return;

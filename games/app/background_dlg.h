@@ -73,7 +73,8 @@ class CBackgroundDlg : public CTSDialog {
   void Arrange();
   void PlaceControls();
   void ToggleSize();
-  void ReturnToTyping();
+  HWND LeftForButton() const;
+  bool ReturnToTyping();
   void ReturnToPage();
   void OnMinimise();
   bool IsInBand(POINT client) const;
@@ -178,6 +179,7 @@ class CBackgroundDlg : public CTSDialog {
 
   CClientApp& client_;
   std::optional<RECT> normal_place_;  // where the user left the window before it shrank or was maximised
+  DWORD entered_at_ = 0;              // when the focus last came into this window
   bool is_paging_ = false;            // The player was writing a page when a game or a page of news covered it.
   int booked_minutes_ = 0;            // of this connection, already added to the used quota
 

@@ -5,7 +5,6 @@
 #include "games/app/windows.h"
 #include "games/client/api/client_api.h"
 #include "outside/languages/english/app.h"
-#include "platform/window/input_clock.h"
 
 namespace games {
 
@@ -48,7 +47,7 @@ void CBackgroundDlg::ShowNews(const Page& page) {
   if (news_->IsOnView()) return LogFailure("News dialog already loaded");
   if (page.lock && news_->LockNewsApi() != 0) return;
   CloseClubs();
-  is_paging_ = pager_->IsOnView() && input::LastKeyWindow() == *pager_;
+  is_paging_ = pager_->IsOnView() && LeftForButton() == *pager_;
   ShowCurrentDialog(false);
   news_->Show(page.id, PageAddress(page.name), LoadLangString(page.title),
               {.asks = page.id == kIdTerms, .lock = page.lock, .flag = page.closing_code});
