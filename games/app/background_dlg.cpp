@@ -12,7 +12,6 @@
 #include "outside/languages/english/client.h"
 #include "outside/skin/drawing.h"
 #include "platform/base/clock.h"
-#include "platform/window/input_clock.h"
 
 namespace games {
 namespace {
@@ -227,13 +226,15 @@ void CBackgroundDlg::ToggleSize() {
   if (!ReturnToTyping()) SetFocus();
 }
 
-// A press on one of the buttons makes this the active window. Returns the one over it in which the player was typing
-// until then, or 0. Whoever has been working in this window for longer stays in it.
+// A press on one of the buttons makes this the active window. Returns the one over it that the player was in until
+// then, or 0. Whoever has been working in this window for longer stays in it.
 HWND CBackgroundDlg::LeftForButton() const {
   constexpr DWORD kOnePress = 1000;
-  const HWND typed_in = setup_hub_ ? setup_hub_->m_hWnd : input::LastKeyWindow();
-  const bool came_just_now = setup_hub_ || GetActiveWindow() != m_hWnd || GetTickCount() - entered_at_ < kOnePress;
-  return came_just_now && ::GetWindow(typed_in, GW_OWNER) == m_hWnd && ::IsWindowVisible(typed_in) ? typed_in : 0;
+  HWND before = setup_hub_ ? setup_hub_->m_hWnd : GetActiveWindow();
+  if (before == m_hWnd && GetTickCount() - entered_at_ >= kOnePress) return 0;
+  // The windows lie in the order of their last activation.
+  while (before == m_hWnd || (before && !::IsWindowVisible(before))) before = ::GetWindow(before, GW_HWNDNEXT);
+  return ::GetWindow(before, GW_OWNER) == m_hWnd && ::IsWindowVisible(before) ? before : 0;
 }
 
 // Typing goes on there, at once or when what the button opens has closed.

@@ -24,6 +24,19 @@ TEST_F(SetupHub, OpensFromTheToolbarOfflineAndGivesTheMainWindowBack) {
   EXPECT_EQ(stored.language, "NL");
 }
 
+TEST_F(SetupHub, GivesTheKeyboardBackToAPageThatIsBeingWritten) {
+  StartInLobby("RED");
+  CTSToolbar& tools = Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar);
+  tools.GetTool(CTSToolbar::kPager).DoClick();
+  Await(kIdPager);
+  const HWND pager = GetActiveWindow();
+  ASSERT_EQ(GetWindow(pager, GW_OWNER), AfxGetMainWnd()->m_hWnd);
+  SetActiveWindow(*AfxGetMainWnd());  // as the press on the button does
+  tools.GetTool(CTSToolbar::kSetup).DoClick();
+  Press(kIdSetupHub, CSetupDlg::kCancelButton);
+  EXPECT_TRUE(Eventually([&] { return GetActiveWindow() == pager; }));
+}
+
 TEST_F(SetupHub, StillHoldsTheMainWindowAfterTheLineIsLost) {
   StartInLobby("RED");
   Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar).GetTool(CTSToolbar::kSetup).DoClick();
