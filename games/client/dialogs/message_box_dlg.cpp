@@ -3,7 +3,6 @@
 #include "games/client/settings/ts_registry.h"
 #include "outside/languages/english/common.h"
 #include "outside/skin/pictures.h"
-#include "platform/window/hold_keys.h"
 
 namespace games {
 
@@ -55,15 +54,8 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
   if (style == MessageStyle::kNever) return 0;
   text_ = text;
   style_ = style;
-  const bool has_typed_ahead = HasTypedAhead();
-  typing_.Await(style != MessageStyle::kInput && (has_typed_ahead || CTSEditBox::HasKeyboard()));
-  if (!has_typed_ahead) return Run();
-  // It goes on to where it was meant for.
-  const HWND typed_in = GetActiveWindow();
-  HoldKeys(typed_in, true);
-  const int answer = Run();
-  HoldKeys(typed_in, false);
-  return answer;
+  typing_.Await(style != MessageStyle::kInput && (HasTypedAhead() || CTSEditBox::HasKeyboard()));
+  return Run();
 }
 
 // A box that opens while the player types must not be closed unread by the next blank.
