@@ -102,10 +102,13 @@ class MailSalvage : public testing::Test {
     return texts;
   }
   static void Overwrite(const std::string& path, std::uint32_t position, std::uint32_t length) {
+    Overwrite(path, position, std::string(length, 'x'));
+  }
+  static void Overwrite(const std::string& path, std::uint32_t position, const std::string& bytes) {
     XFile file;
     ASSERT_TRUE(file.Open(path, GENERIC_WRITE, 0, OPEN_EXISTING));
     file.SetPosition(position);
-    ASSERT_TRUE(file.WriteString(std::string(length, 'x')) && file.Close());
+    ASSERT_TRUE(file.WriteString(bytes) && file.Close());
   }
   static std::uint32_t LengthOf(const std::string& path) {
     XFile file;
@@ -127,6 +130,22 @@ TEST_F(MailSalvage, CountsAMessageWhoseTextIsDamagedAsLost) {
   ASSERT_TRUE(result);
   EXPECT_EQ(result->messages, before.size() - 1);
   EXPECT_EQ(result->lost, 1u);
+}
+
+// What a header or a damaged text contains by chance may look like free space that reaches over sound texts.
+TEST_F(MailSalvage, TakesNoOtherBytesForFreeSpace) {
+  constexpr std::uint32_t kEndOfUsedSpace = HeaderPage::kPosition + 20, kInsideTheRecord = 40;
+  const std::vector<TextKey> sound = *ScanMailSpool(paths.MailSpool());
+  const std::uint32_t first = sound.front().record(), later = sound[sound.size() / 2].record() + kInsideTheRecord;
+  Overwrite(paths.MailSpool(), later, std::string(1, '\0'));
+  for (const std::uint32_t place : {kEndOfUsedSpace, first + kInsideTheRecord}) {
+    std::string free = "\xFE    ";
+    StoreLittle(&free[1], later - place);
+    Overwrite(paths.MailSpool(), place, free);
+    if (place > first) Overwrite(paths.MailSpool(), first, 1);
+    constexpr std::size_t kDamaged = 2;
+    EXPECT_GE(ScanMailSpool(paths.MailSpool())->size(), sound.size() - kDamaged) << place;
+  }
 }
 
 TEST_F(MailSalvage, ReadsFilesWhoseHeadersAreDamaged) {

@@ -39,10 +39,11 @@ class Window {
 };
 
 constexpr std::size_t kHead = 4;
+constexpr char kRecordMark = '\xFF', kFreeMark = '\xFE';
 
 // The record that begins here; "" when none does.
 std::string_view RecordAt(std::string_view bytes) {
-  if (bytes.size() < kHead || bytes[0] != '\xFF') return {};
+  if (bytes.size() < kHead || bytes[0] != kRecordMark) return {};
   const std::size_t length = LoadLittle<std::uint16_t>(&bytes[1]);
   if (length > bytes.size() - kHead) return {};
   std::string_view data = bytes.substr(kHead, length);
@@ -87,6 +88,25 @@ std::optional<TextKey> ReadNewsBlock(std::string_view data, std::uint32_t record
   return TextKey(block.message(), block.kind(), block.number(), record);
 }
 
+// Where the records begin. A damaged header doesn't tell.
+std::optional<std::uint32_t> FindFirstRecord(std::string_view header) {
+  constexpr std::size_t kEndField = 16;
+  if (header.size() < kEndField + sizeof(std::uint32_t)) return std::nullopt;
+  const auto end = LoadLittle<std::uint32_t>(&header[kEndField]);
+  if (end <= HeaderPage::kPosition || end > kPageSize) return std::nullopt;
+  return end;
+}
+
+// A record, or a page of keys, perhaps behind some bytes that were too few for anything. What follows free space for
+// certain may also be unused.
+bool IsKnown(std::string_view bytes, std::uint32_t position, bool may_be_unused) {
+  if (may_be_unused && (bytes.starts_with('\0') || bytes.starts_with(kFreeMark))) return true;
+  std::size_t gap = 0;
+  while (gap < kHead && gap < bytes.size() && bytes[gap] == '\0') ++gap;
+  bytes.remove_prefix(gap);
+  return !RecordAt(bytes).empty() || ((position + gap) % kPageSize == 0 && IsKeyPage(bytes));
+}
+
 std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockReader read_block) {
   XFile file;
   if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN))
@@ -95,28 +115,35 @@ std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockRead
   if (!length) return std::nullopt;
   std::map<std::tuple<std::uint32_t, TextKind, std::uint16_t>, TextKey> found;
   Window window(file, *length);
-  for (std::uint32_t position = HeaderPage::kPosition; position < *length;) {
+  std::uint32_t position = HeaderPage::kPosition;
+  if (position >= *length) return std::vector<TextKey>();
+  if (!window.MoveTo(position)) return std::nullopt;
+  const std::optional<std::uint32_t> first = FindFirstRecord(window.rest());
+  position = first.value_or(position);
+  // Whether something begins here for certain, since what came before it ends here.
+  bool is_in_step = first.has_value();
+  while (position < *length) {
     if (!window.MoveTo(position)) return std::nullopt;
     const std::string_view bytes = window.rest();
-    std::string_view data = RecordAt(bytes);
+    const char mark = bytes[0];
+    const std::string_view data = RecordAt(bytes);
+    std::uint32_t size = 0;
     if (std::optional<TextKey> key = read_block(data, position)) {
       found.insert_or_assign({key->message(), key->kind(), key->block()}, *key);
-      position += static_cast<std::uint32_t>(kHead + data.size());
+      size = static_cast<std::uint32_t>(kHead + data.size());
     } else if (position % kPageSize == 0 && IsKeyPage(bytes)) {
-      position += kPageSize;
-    } else {
-      // What is left of deleted texts lies in free space, which begins with its length. It counts when something
-      // known follows it.
-      std::uint32_t free = bytes.size() > kHead && bytes[0] == '\xFE' ? LoadLittle<std::uint32_t>(&bytes[1]) : 0;
-      if (free > kHead && free < *length - position) {
-        if (!window.MoveTo(position + free)) return std::nullopt;
-        const std::string_view next = window.rest();
-        const bool is_known = next.starts_with('\xFE') || next.starts_with('\0') || !RecordAt(next).empty() ||
-                              ((position + free) % kPageSize == 0 && IsKeyPage(next));
-        if (!is_known) free = 0;
-      }
-      position += free > kHead && free < *length - position ? free : 1;
+      size = kPageSize;
+    } else if (bytes.size() > kHead) {
+      // What is left of deleted texts lies in free space, which begins with its length. So does a damaged record. But a
+      // part of a damaged text may look like either, and its "length" would lead past sound ones.
+      if (mark == kFreeMark) size = LoadLittle<std::uint32_t>(&bytes[1]);
+      if (mark == kRecordMark && is_in_step) size = kHead + LoadLittle<std::uint16_t>(&bytes[1]);
+      const bool is_inside = size > kHead && size < *length - position;
+      if (is_inside && !window.MoveTo(position + size)) return std::nullopt;
+      if (!is_inside || !IsKnown(window.rest(), position + size, is_in_step && mark == kFreeMark)) size = 0;
     }
+    is_in_step = size > 0 || (is_in_step && mark == '\0');
+    position += std::max(size, 1u);
   }
   std::vector<TextKey> keys;
   for (const auto& [place, key] : found) keys.push_back(key);
