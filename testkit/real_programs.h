@@ -69,7 +69,8 @@ class VirtualScreen {
     if (!Eventually([&] { return folder.Read("display").ends_with('\n'); })) return false;
     setenv("DISPLAY", (":" + std::to_string(std::stoi(folder.Read("display")))).c_str(), 1);
     setenv("QT_QPA_PLATFORM", "xcb", 1);
-    desktop_.emplace(std::vector<std::string>{"sh", "-c", "exec " + window_manager});
+    desktop_id_ = folder.Path("desktop");
+    desktop_.emplace(std::vector<std::string>{"sh", "-c", "echo $$ >\"$0\"; exec " + window_manager, desktop_id_});
     return Eventually([] { return Program({"sh", "-c", "xdotool get_desktop >/dev/null 2>&1"}).Wait() == 0; });
   }
 
@@ -86,6 +87,13 @@ class VirtualScreen {
   bool Press(const std::string& key) const { return Program({"xdotool", "key", "--delay", "100", key}).Wait() == 0; }
 
   void Kill() { server_.reset(); }
+
+  // Runs the shell's commands while the window manager stands still. Returns whether the last one succeeds.
+  bool WithoutDesktop(const std::string& commands) const {
+    constexpr char kStop[] = "desktop=$(cat \"$0\"); kill -s STOP -- -$desktop\n",
+                   kGoOn[] = "\nresult=$?; kill -s CONT -- -$desktop; exit $result";
+    return Program({"sh", "-c", kStop + commands + kGoOn, desktop_id_}).Wait() == 0;
+  }
 
   // Moves the active window as desktops do it with Alt and the mouse, at the right end of its menu bar.
   bool DragWithAlt() const {
@@ -124,7 +132,7 @@ class VirtualScreen {
     return {std::istreambuf_iterator<char>(in), {}};
   }
 
-  std::string picture_;
+  std::string picture_, desktop_id_;
   std::optional<Program> server_, desktop_;
 };
 

@@ -349,6 +349,7 @@ void QtDisplay::FocusMoved() {
   else
     focus_watch_.stop();
   if (focus) {
+    if (user_has_left_) ForgetPressElsewhere();  // The user has come back since.
     last_in_use_ = focus;
     user_has_left_ = awaits_keyboard_ = false;
   } else if (last_in_use_ && last_in_use_->isVisible()) {

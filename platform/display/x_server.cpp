@@ -160,13 +160,14 @@ QWindow* WindowWithKeyboard() {
 
 // The server gives each program numbers of its own. So a window that the desktop still calls active although it has
 // just closed isn't taken for another program's. While the desktop is still busy with a click, it calls none active.
+// When the user comes back, some desktops call the other program active until after they have moved the keyboard.
 bool IsOtherProgramActive() {
   Display* const server = ServerOfQt();
   if (!server) return false;
   const Window active = ReadProperty(server, DefaultRootWindow(server), "_NET_ACTIVE_WINDOW").value_or(None);
   const xcb_setup_t& own = *xcb_get_setup(ConnectionOfQt());
   if (active == None) return HasPressedElsewhere();
-  return (active & ~Window{own.resource_id_mask}) != own.resource_id_base;
+  return (active & ~Window{own.resource_id_mask}) != own.resource_id_base && !WindowWithKeyboard();
 }
 
 void WatchInput(const InputWatch& watch) { Filter().Start(watch); }

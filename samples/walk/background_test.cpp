@@ -21,7 +21,10 @@ class BackgroundTest : public testing::Test {
     Program({"sh", "-c", "xdotool getactivewindow getwindowname >\"$0\"", title}).Wait();
     return folder_.Read("title");
   }
-  static bool IsAlertShown() { return Program({"xdotool", "search", "--onlyvisible", "--name", kAlert}).Wait() == 0; }
+  static bool IsShown(const std::string& title) {
+    return Program({"xdotool", "search", "--onlyvisible", "--name", title}).Wait() == 0;
+  }
+  static bool IsAlertShown() { return IsShown(kAlert); }
 
   TestFolder folder_;
   testkit::VirtualScreen screen_;
@@ -54,10 +57,32 @@ TEST_F(BackgroundTest, ABoxThatClosesDoesntFetchTheKeyboardBack) {
       "xdotool search --onlyvisible --name '^Standard controls$' mousemove --window %1 300 200 click 1\n"
       "until [ \"$(xdotool getactivewindow getwindowname)\" = 'Standard controls' ]; do :; done; kill -CONT $pid";
   Program({"sh", "-c", kCloseAndLeave}).Wait();
-  ASSERT_TRUE(Eventually([] {
-    return Program({"xdotool", "search", "--onlyvisible", "--name", "^Hints"}).Wait() != 0;
-  }));
+  ASSERT_TRUE(Eventually([] { return !IsShown("^Hints"); }));
   for (int look = 0; look < 20; ++look) ASSERT_EQ(TitleInUse(), "Standard controls\n");
+}
+
+// The user comes back to a program with a box open. The desktop gives the keyboard to the window beneath, and names it
+// as the active one a little later. Until then it names the other program, or none.
+TEST_F(BackgroundTest, ABoxHasTheKeyboardAgainBeforeTheDesktopSaysSo) {
+  constexpr char kNameNone[] =
+      "python3 -c \"from ctypes import *; x = CDLL('libX11.so.6'); x.XOpenDisplay.restype = c_void_p\n"
+      "d = c_void_p(x.XOpenDisplay(None))\n"
+      "x.XDeleteProperty(d, x.XDefaultRootWindow(d), x.XInternAtom(d, b'_NET_ACTIVE_WINDOW', 0)); "
+      "x.XCloseDisplay(d)\"\n";
+  for (const std::string names : {"", kNameNone}) {
+    const Program gallery({"kit_gallery", "tips"});
+    ASSERT_TRUE(Eventually([&] { return TitleInUse() == kTips; }));
+    const Program other({"controls_gallery"});
+    ASSERT_TRUE(Eventually([&] { return TitleInUse() == "Standard controls\n"; }));
+    Program({"xdotool", "getactivewindow", "mousemove", "--window", "%1", "300", "200", "click", "1"}).Wait();
+    // For a moment after it has opened a box, the program would ask for the keyboard again.
+    Program({"sleep", "0.5"}).Wait();
+    EXPECT_TRUE(screen_.WithoutDesktop(names + "xdotool search --onlyvisible --name '^Window kit$' windowfocus --sync"
+                                               " sleep 0.2"));
+    ASSERT_TRUE(Eventually([&] { return TitleInUse() != "Standard controls\n" && TitleInUse() != ""; }));
+    ASSERT_TRUE(screen_.Press("Escape"));
+    EXPECT_TRUE(Eventually([] { return !IsShown("^Hints"); })) << "The key was lost.";
+  }
 }
 
 }  // namespace
