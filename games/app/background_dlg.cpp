@@ -1,6 +1,8 @@
 // The main window's start, its size, and its own controls.
 #include "games/app/background_dlg.h"
 
+#include <ranges>
+
 #include "core/base/text.h"
 #include "games/app/client_app.h"
 #include "games/app/main_frame.h"
@@ -11,7 +13,6 @@
 #include "outside/languages/english/app.h"
 #include "outside/languages/english/client.h"
 #include "outside/skin/drawing.h"
-#include "platform/base/clock.h"
 
 namespace games {
 namespace {
@@ -50,6 +51,7 @@ const MessageMap& CBackgroundDlg::Messages() {
                                   On(WM_NCLBUTTONDBLCLK, &Self::ToggleSize),
                                   On(WM_LBUTTONDBLCLK, &Self::OnLButtonDblClk),
                                   On(WM_SETFOCUS, &Self::OnSetFocus),
+                                  On(WM_MOUSEACTIVATE, &Self::OnMouseActivate),
                                   On(WM_CLOSE, &Self::OnClose),
                                   On(WM_DESTROY, &Self::OnDestroy),
                                   OnCommandRange(kNewsButton, kCompetitionsButton, &Self::OnPageButton),
@@ -91,6 +93,9 @@ skin::Form CBackgroundDlg::Layout() {
 
 bool CBackgroundDlg::OnInitDialog() {
   InitDialog();
+  for (skin::Pressable* button : std::initializer_list<skin::Pressable*>{
+           &offers_button_, &news_button_, &competitions_button_, &help_button_, &quit_button_, &minimise_, &maximise_})
+    button->LeaveKeyboard();
   SetClassIcon(m_hWnd, LoadIcon(picture::kTessarilIcon));
   SetWindowText(LoadLangString(text::kClientTitle));
   state().skin_ready = true;
@@ -223,39 +228,50 @@ void CBackgroundDlg::ToggleSize() {
   WindowState& size = state().window_state;
   size = size == WindowState::kMaximised ? WindowState::kNormal : WindowState::kMaximised;
   Arrange();
-  if (!ReturnToTyping()) SetFocus();
+  FocusPanel();
 }
 
-// A press on one of the buttons makes this the active window. Returns the one over it that the player was in until
-// then, or 0. Whoever has been working in this window for longer stays in it.
-HWND CBackgroundDlg::LeftForButton() const {
-  constexpr DWORD kOnePress = 1000;
-  HWND before = setup_hub_ ? setup_hub_->m_hWnd : GetActiveWindow();
-  if (before == m_hWnd && GetTickCount() - entered_at_ >= kOnePress) return 0;
-  // The windows lie in the order of their last activation.
-  while (before == m_hWnd || (before && !::IsWindowVisible(before))) before = ::GetWindow(before, GW_HWNDNEXT);
-  return ::GetWindow(before, GW_OWNER) == m_hWnd && ::IsWindowVisible(before) ? before : 0;
+// Whoever is typing in a window over this one stays there.
+void CBackgroundDlg::FocusPanel() {
+  if (::GetWindow(GetActiveWindow(), GW_OWNER) != m_hWnd) SetFocus();
 }
 
-// Typing goes on there, at once or when what the button opens has closed.
+bool CBackgroundDlg::IsOpenOverThis(HWND window) const {
+  return ::GetWindow(window, GW_OWNER) == m_hWnd && ::IsWindowVisible(window);
+}
+
+// The window in use, and those over this one that were in use before it. They lie in that order.
+void CBackgroundDlg::NoteTyping() {
+  typed_in_.clear();
+  HWND window = GetActiveWindow();
+  if (!window) window = GetLastActivePopup(m_hWnd);  // The player is in another program.
+  for (; window && window != m_hWnd; window = ::GetWindow(window, GW_HWNDNEXT))
+    if (IsOpenOverThis(window)) typed_in_.push_back(window);
+}
+
+// False if the player wasn't in a window over this one, that has closed, or another one has been in use since.
 bool CBackgroundDlg::ReturnToTyping() {
-  const HWND typed_in = LeftForButton();
-  if (typed_in) ::SetFocus(typed_in);
-  return typed_in;
+  std::vector<HWND> windows = std::exchange(typed_in_, {});
+  std::erase_if(windows, [this](HWND window) { return !IsOpenOverThis(window); });
+  if (windows.empty() || IsOpenOverThis(GetActiveWindow())) return false;
+  for (const HWND window : std::views::reverse(windows)) ::SetFocus(window);
+  return true;
 }
 
-void CBackgroundDlg::ReturnToPage() {
-  if (std::exchange(is_paging_, false) && pager_->IsOnView()) pager_->SetFocus();
-}
-
-void CBackgroundDlg::OnMinimise() {
-  ReturnToTyping();
-  ShowWindow(SW_MINIMIZE);
-}
+void CBackgroundDlg::OnMinimise() { ShowWindow(SW_MINIMIZE); }
 
 void CBackgroundDlg::PaintBackground(HDC dc) {
   if (!state().skin_ready) return;
   MainFrame{state().high_resolution ? state().band_height : 0, Is(CTSSTATE_STATE::kInGame)}.Paint(dc, GetClientRect());
+}
+
+// A press on a button beside the panels leaves the keyboard where the player types, also while the button is disabled.
+int CBackgroundDlg::OnMouseActivate(HWND, UINT, UINT) {
+  const POINT mouse = GetCursorPos();
+  for (HWND child = GetWindow(GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT))
+    if (::IsWindowVisible(child) && PtInRect(::GetWindowRect(child), mouse))
+      return FromHandle<CTSDialog>(child) ? int(Default()) : MA_NOACTIVATE;
+  return int(Default());
 }
 
 bool CBackgroundDlg::IsInBand(POINT client) const { return state().high_resolution && client.y <= state().band_height; }
@@ -273,7 +289,6 @@ void CBackgroundDlg::OnLButtonDblClk(UINT, POINT point) {
 // A panel that is disabled for a request takes the focus back by itself afterwards, and one that is disabled for the
 // setup leaves it to that.
 void CBackgroundDlg::OnSetFocus(HWND) {
-  entered_at_ = GetTickCount();
   if (Is(CTSSTATE_STATE::kInGame)) {
     cancel_game_.SetFocus();
     return;

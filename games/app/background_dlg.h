@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "games/client/dialogs/ts_dialog.h"
 #include "outside/skin/controls/animated_button.h"
@@ -73,10 +74,12 @@ class CBackgroundDlg : public CTSDialog {
   void Arrange();
   void PlaceControls();
   void ToggleSize();
-  HWND LeftForButton() const;
+  void FocusPanel();
+  bool IsOpenOverThis(HWND window) const;
+  void NoteTyping();
   bool ReturnToTyping();
-  void ReturnToPage();
   void OnMinimise();
+  int OnMouseActivate(HWND, UINT, UINT);
   bool IsInBand(POINT client) const;
   int OnNcHitTest(POINT screen);
   void OnLButtonDblClk(UINT, POINT point);
@@ -179,8 +182,7 @@ class CBackgroundDlg : public CTSDialog {
 
   CClientApp& client_;
   std::optional<RECT> normal_place_;  // where the user left the window before it shrank or was maximised
-  DWORD entered_at_ = 0;              // when the focus last came into this window
-  bool is_paging_ = false;            // The player was writing a page when a game or a page of news covered it.
+  std::vector<HWND> typed_in_;        // what was in use when a game or a page covered the panel, the last one first
   int booked_minutes_ = 0;            // of this connection, already added to the used quota
 
   CTSAnimatedButton news_button_{"News"}, help_button_{"Help"}, offers_button_{"Offers"};

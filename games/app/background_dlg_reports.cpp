@@ -80,7 +80,7 @@ void CBackgroundDlg::OnToolClosed(CTSDIALOG_ID id) {
     case kIdWhatsOn:
       return CloseNews();
     case kIdClubs:
-      DestroyChild(clubs_);
+      CloseClubs();
       break;
     case kIdDirectory:
       DestroyChild(directory_);
@@ -164,7 +164,7 @@ void CBackgroundDlg::OnSetupClosed(LPARAM register_card) {
   } else if (Is(CTSSTATE_STATE::kOffline)) {
     PostQuit(main_panel_, kIdSetupHub);
   }
-  if (GetActiveWindow() != *pager_) SetFocus();  // A page that was being written goes on.
+  FocusPanel();
 }
 
 bool CBackgroundDlg::StartCardRegistration() {
@@ -240,14 +240,9 @@ void CBackgroundDlg::OnGameOver(LPARAM code) {
   if (pager_->IsOnView()) pager_->ShowWindow(SW_SHOWNOACTIVATE);
   if (setup_hub_) setup_hub_->ShowWindow(SW_SHOWNOACTIVATE);
   Activate(locker_room_);
-  // What the player was typing there isn't for the locker room.
-  if (setup_hub_) {
-    setup_hub_->SetFocus();
-    // A box that is shown anew selects its text, which the next letter would replace.
+  // A box that is shown anew selects its text, which the next letter would replace.
+  if (ReturnToTyping())
     if (auto* box = FromHandle<CTSEditBox>(::GetParent(GetFocus()))) box->SetSelection(int(box->GetText().size()), -1);
-  } else {
-    ReturnToPage();
-  }
   PostQuit(locker_room_, kIdGameSession, code);
   EnableQuit(QuitCount::kRelease);
   UpdateAccess();

@@ -216,10 +216,10 @@ void CBackgroundDlg::StartGameSession(bool join) {
   if (about_) about_->Hide();
   if (context_help_) context_help_->Hide();
   CloseNews();
-  DestroyChild(clubs_);  // it would cover the cancel button
+  CloseClubs();  // They would cover the cancel button.
   DestroyChild(directory_);
+  NoteTyping();
   // Until the game gives the line back.
-  is_paging_ = pager_->IsOnView() && GetActiveWindow() == *pager_;
   if (pager_->IsOnView()) pager_->ShowWindow(SW_HIDE);
   if (setup_hub_) setup_hub_->ShowWindow(SW_HIDE);
   UpdateAccess(false);

@@ -47,7 +47,7 @@ void CBackgroundDlg::ShowNews(const Page& page) {
   if (news_->IsOnView()) return LogFailure("News dialog already loaded");
   if (page.lock && news_->LockNewsApi() != 0) return;
   CloseClubs();
-  is_paging_ = pager_->IsOnView() && LeftForButton() == *pager_;
+  NoteTyping();
   ShowCurrentDialog(false);
   news_->Show(page.id, PageAddress(page.name), LoadLangString(page.title),
               {.asks = page.id == kIdTerms, .lock = page.lock, .flag = page.closing_code});
@@ -59,13 +59,12 @@ void CBackgroundDlg::CloseNews() {
   news_->Hide();
   ShowCurrentDialog(true);
   UpdateAccess();
-  ReturnToPage();
+  ReturnToTyping();
 }
 
 // ---- The toolbar
 
 void CBackgroundDlg::OnSetup() {
-  ReturnToTyping();
   if (setup_hub_ || !(Is(CTSSTATE_STATE::kOffline) || Is(CTSSTATE_STATE::kLoggedIn))) return;
   ReadTessarilGames(settings().games);
   OpenSetupHub(kIdGamesSetup);
@@ -89,6 +88,7 @@ bool CBackgroundDlg::RequireLogin(unsigned refusal) {
 
 void CBackgroundDlg::OnClubs() {
   if (!RequireLogin(text::kClubsNeedLogin) || clubs_) return;
+  NoteTyping();
   Open(clubs_, new CClubsDlg(this));
   UpdateAccess();
 }
@@ -98,15 +98,14 @@ void CBackgroundDlg::CloseClubs() {
   if (!clubs_) return;
   DestroyChild(clubs_);
   UpdateAccess();
+  ReturnToTyping();
 }
 
 void CBackgroundDlg::OnFriends() {
-  ReturnToTyping();
   if (RequireLogin(text::kFriendsNeedLogin) && !directory_) Open(directory_, new CDirectoryDlg(this));
 }
 
 void CBackgroundDlg::OnAbout() {
-  ReturnToTyping();
   if (settings().HasOption(kOptionDebugWindow) && !debug_) {
     Open(debug_, new CDebugDlg(this));
     api()->EnableDebugging(&app().event_log);
@@ -118,7 +117,6 @@ void CBackgroundDlg::OnAbout() {
 }
 
 void CBackgroundDlg::OnMail() {
-  ReturnToTyping();
   if (RequireLogin(text::kMailNeedsLogin) && !Made(mail_).IsOnView()) ShowMail("");
 }
 

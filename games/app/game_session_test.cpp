@@ -15,8 +15,11 @@ using testing::HasSubstr;
 struct GameSession : RunningClient {
   void StartGame(const std::string& path, const std::string& launcher = "") {
     StartInLobby("RED");
-    app.settings.games.GetGame("SAMPLE")->path = path;
-    app.settings.games.GetGame("SAMPLE")->launcher = launcher;
+    const auto choose_game = [&] {
+      app.settings.games.GetGame("SAMPLE")->path = path;
+      app.settings.games.GetGame("SAMPLE")->launcher = launcher;
+    };
+    choose_game();
     Propose();
     blue.emplace(service.port(), "BLUE");
     const int proposal = blue->List<ProposalRecord>(browser::kProposal).at(0).id;
@@ -27,9 +30,12 @@ struct GameSession : RunningClient {
     AcceptChallenger();
     const CTSPagerMsg page{"BLUE", "RED", pager_letter::kNickname, "Ready?"};
     main_window().SendMessage(kPagerMessage, WPARAM(&page));
-    if (opens_about) {
-      Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar).GetTool(CTSToolbar::kAbout).DoClick();
-      about = Await(kIdAbout);
+    if (tool) {
+      page_window = Await(kIdPager);
+      SetActiveWindow(page_window);
+      Find<CTSToolbar>(kIdNone, CBackgroundDlg::kToolbar).GetTool(*tool).DoClick();
+      tool_window = Await(*tool == CTSToolbar::kAbout ? kIdAbout : kIdSetupHub);
+      choose_game();  // The setup has read the games anew.
     }
     Press(kIdLockerRoom, CLockerRoomDlg::kStart);
   }
@@ -43,8 +49,8 @@ struct GameSession : RunningClient {
     Await(kIdChannelSetup);
   }
 
-  bool opens_about = false;  // before the game starts
-  HWND about = 0;
+  std::optional<CTSToolbar::Tool> tool;  // opened over the page before the game starts
+  HWND page_window = 0, tool_window = 0;
   std::optional<TestPlayer> blue;
 };
 
@@ -61,10 +67,10 @@ TEST_F(GameSession, AGameThatFailsBeforeItTakesTheLineIsNotWaitedFor) {
 }
 
 TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
-  opens_about = true;
+  tool = CTSToolbar::kAbout;
   StartGame("true");
   Find<CTSButton>(kIdNone, CBackgroundDlg::kCancelGameButton);
-  EXPECT_FALSE(::IsWindowVisible(about));
+  EXPECT_FALSE(::IsWindowVisible(tool_window));
   // Only the small window's one button can be used, whichever window closes late.
   main_window().SendMessage(kQuitMessage, kIdAbout);
   EXPECT_FALSE(main_window().Find<skin::Control>(CBackgroundDlg::kHelpButton)->GetEnabled());
@@ -73,6 +79,16 @@ TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("Are you sure you want to cancel?")));
   EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("was not started by the game")));
   ExpectLockerRoomToWork();
+}
+
+TEST_F(GameSession, AfterAGameTypingGoesOnInTheSetupAndThenInThePageBeneath) {
+  tool = CTSToolbar::kSetup;
+  StartGame("false");
+  EXPECT_THAT(AwaitMessages(), ElementsAre(HasSubstr("Failed to start the game.")));
+  Await(kIdLockerRoom);
+  EXPECT_TRUE(Eventually([&] { return GetActiveWindow() == tool_window; }));
+  Press(kIdSetupHub, CSetupDlg::kCancelButton);
+  EXPECT_TRUE(Eventually([&] { return GetActiveWindow() == page_window; }));
 }
 
 // A message box that was left open during the game holds the API.

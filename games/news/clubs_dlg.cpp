@@ -24,10 +24,10 @@ const MessageMap& CClubsDlg::Messages() {
 skin::Form CClubsDlg::Layout() {
   using namespace skin;
   list_.SetHeadings({{LoadText(text::kClubColumn)}, {LoadText(text::kClubOwnerColumn)}});
-  return LobbyPanel(Row({Title(text::kClubsTitle), Put(refresh_, kRefreshButton).Tip(text::kRefreshClubs)}),
-                    {name_, Field(text::kClubOwner, owner_name_), Put(description_).GrowDown()},
-                    {Put(list_, kClubList).Focused()},
-                    {Put(page_, kPageButton, text::kPage).Disabled(), Button(kCloseButton, text::kClose).Default()});
+  return LobbyPanel(
+      Row({Title(text::kClubsTitle), Put(refresh_, kRefreshButton).Tip(text::kRefreshClubs)}),
+      {name_, Field(text::kClubOwner, owner_name_), Put(description_).GrowDown()}, {Put(list_, kClubList).Focused()},
+      {Put(page_, kPageButton, text::kPage).Disabled(), Put(close_, kCloseButton, text::kClose).Default()});
 }
 
 bool CClubsDlg::OnInitDialog() {

@@ -10,7 +10,7 @@ class CClubsDlg : public CTSDialog {
  public:
   enum : unsigned { kClubList = 100, kRefreshButton, kCloseButton, kPageButton };
 
-  explicit CClubsDlg(CWnd* parent) : CTSDialog(parent, kChildStyle, kIdClubs) {}
+  explicit CClubsDlg(CWnd* parent) : CTSDialog(parent, kChildStyle, kIdClubs) { close_.LeaveKeyboard(); }
   const MessageMap& Messages() override;
 
  private:
@@ -24,7 +24,7 @@ class CClubsDlg : public CTSDialog {
 
   std::vector<CTSClub> clubs_;
   CTSListBox list_;
-  CTSButton page_;
+  CTSButton page_, close_;
   CTSBitmapButton refresh_{"Refresh"};
   CTSText name_{CTSText::kHeading}, owner_name_, description_{CTSText::kNote};
 };

@@ -13,7 +13,7 @@ class CNewsDlg : public PageDlg {
     LPARAM flag = 1;    // what closing or accepting reports; refusing reports 0
   };
 
-  explicit CNewsDlg(CWnd* parent) : PageDlg(parent, kChildStyle) {}
+  explicit CNewsDlg(CWnd* parent) : PageDlg(parent, kChildStyle) { close_.LeaveKeyboard(); }
 
   void Show(CTSDIALOG_ID id, const std::string& address, std::string_view title, const Options& options);
   void Hide() override;

@@ -95,8 +95,9 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   HWND focus = 0, active = 0, capture = 0;
   bool is_focus_back = false;      // See IsFocusBack.
   bool is_focus_entering = false;  // It has come into the active window, and only parents have had it there.
-  KeyStates keys;                  // when the current message was made
-  MSG current;                     // time and place of the current message
+  HWND left_for_press = 0;  // was in use until the display made another window active; no key or press came since
+  KeyStates keys;           // when the current message was made
+  MSG current;              // time and place of the current message
   HWND last_press_window = 0;
   InputEvent last_press;
   std::map<unsigned, std::function<void()>> thread_timers;

@@ -82,8 +82,15 @@ bool WantsDoubleClicks(HWND window) {
   return w && w->kind->style & CS_DBLCLKS;
 }
 
+// Gives it the keyboard, even if it still counts as active.
+void RaisePopup(HWND popup) {
+  SetActiveWindow(popup);
+  Display().Raise(popup, true);
+}
+
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
+  const HWND left = std::exchange(MessageQueue::Current().left_for_press, 0);
   for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
     HWND parent = GetParent(child);
     POINT p = ScreenToClient(parent, screen);
@@ -97,6 +104,8 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
     Activate(top, WA_CLICKACTIVE);
     Display().Raise(top, true);
   }
+  // The desktop has made the top active all the same.
+  if (answer == MA_NOACTIVATE && GetActiveWindow() == top && IsWindowVisible(left)) RaisePopup(left);
   return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(window);
 }
 
@@ -166,6 +175,7 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   if (event.ends_used_alt) return false;
   MessageQueue& queue = MessageQueue::Current();
   const bool up = event.message == WM_KEYUP;
+  if (!up) queue.left_for_press = 0;
   const bool alt = event.keys[VK_MENU] && !event.keys[VK_CONTROL];
   const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
@@ -177,12 +187,6 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   out->lParam |= LPARAM(event.character | flags) << 16;
   const HWND top = GetTopLevelWindow(out->hwnd);
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
-}
-
-// Gives it the keyboard, even if it still counts as active.
-void RaisePopup(HWND popup) {
-  SetActiveWindow(popup);
-  Display().Raise(popup, true);
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
@@ -415,6 +419,8 @@ void Activated(HWND top, bool active, bool by_mouse) {
       // on in a window over it. The mouse means the one that it points at.
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
+      const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
+      MessageQueue::Current().left_for_press = before == wanted ? 0 : before;
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)

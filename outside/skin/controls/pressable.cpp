@@ -21,9 +21,12 @@ LRESULT Pressable::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {
     case BM_CLICK:
       DoClick();
       return 0;
+    case WM_MOUSEACTIVATE:
+      if (!takes_keyboard_) return MA_NOACTIVATE;
+      break;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-      SetFocus();
+      if (takes_keyboard_) SetFocus();
       SetCapture();
       SetPushed(true);
       return 0;

@@ -7,7 +7,8 @@ namespace skin {
 
 class Pressable : public Control {
  public:
-  void DoClick();  // as the user would: nothing happens while it is disabled
+  void DoClick();                                    // as the user would: nothing happens while it is disabled
+  void LeaveKeyboard() { takes_keyboard_ = false; }  // A press with the mouse leaves it where the user types.
   LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override;
 
  protected:
@@ -20,7 +21,7 @@ class Pressable : public Control {
  private:
   void SetPushed(bool on);
 
-  bool pushed_ = false;
+  bool pushed_ = false, takes_keyboard_ = true;
 };
 
 }  // namespace skin

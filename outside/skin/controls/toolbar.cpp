@@ -27,7 +27,10 @@ constexpr struct {
 }  // namespace
 
 CTSToolbar::CTSToolbar() {
-  for (const auto& button : kButtons) GetTool(button.tool).SetGraphics(button.graphics);
+  for (const auto& button : kButtons) {
+    GetTool(button.tool).SetGraphics(button.graphics);
+    GetTool(button.tool).LeaveKeyboard();
+  }
 }
 
 void CTSToolbar::Created() {
