@@ -206,11 +206,14 @@ TEST_F(DiallingTest, AnIdleLineIsHungUpTwentySecondsAfterThePrompt) {
   EXPECT_TRUE(disconnects_at(537));
 }
 
-TEST_F(DiallingTest, ALineIsNotIdleWhileAServerIsAskedSomething) {
-  struct Question : Conversation {
+TEST_F(DiallingTest, ALineIsIdleWhileAServerIsMuteUnlessItMayHaveTakenAMessage) {
+  struct Sending : Conversation {
     void Talk(Channel& channel) override {
       std::string answer;
+      channel.DelayStop(true);
       EXPECT_EQ(channel.Receive(answer, Seconds(600)), Channel::Result::kDone);
+      channel.DelayStop(false);
+      channel.Receive(answer, Seconds(600));
     }
   };
   const Lifetime lifetime;
@@ -223,7 +226,7 @@ TEST_F(DiallingTest, ALineIsNotIdleWhileAServerIsAskedSomething) {
     watch.Tick();
     return !line.is_monitored;
   };
-  SessionTask task("question", std::make_shared<Question>(), lifetime.poster(), {.ended = [] {}});
+  SessionTask task("sending", std::make_shared<Sending>(), lifetime.poster(), {.ended = [] {}});
   ASSERT_TRUE(Eventually([] { return SessionTask::CountWaiting() == 1; }));
   EXPECT_FALSE(is_idle_at(121));
   task.input().Write("250 OK");

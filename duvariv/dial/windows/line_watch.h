@@ -1,5 +1,5 @@
 // Watches a dialled line once a second: whether it is still up, and whether it has been idle for too long. While a
-// conversation waits for a server, the line isn't idle. The main window is told by msg::kLineDropped and
+// server may be taking a message, the line isn't idle. The main window is told by msg::kLineDropped and
 // msg::kIdleAnswer.
 #pragma once
 

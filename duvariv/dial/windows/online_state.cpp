@@ -91,8 +91,11 @@ void OnlineState::ReleaseConnectRequest() {
 
 bool OnlineState::OnAppClosing() {
   is_closing_ = true;
-  if (!is_online_) AwaitWork();  // The user may have gone offline without waiting for it.
-  const bool may_close = !is_online_ || MayCloseTools();
+  const bool may_close = MayCloseTools();
+  if (may_close && !is_online_) {
+    CloseTools();
+    AwaitWork();  // The user may have gone offline without waiting for it.
+  }
   if (may_close) Disconnect(Tools::kCloseUnasked);
   is_closing_ = may_close && !is_online_;
   return is_closing_;
@@ -166,8 +169,7 @@ void OnlineState::SetOnline() {
 
 void OnlineState::GoOffline() {
   if (watch_) watch_->StopIdleWatch();
-  for (const Tool tool : {Tool::kFinger, Tool::kTelnet, Tool::kTraceroute, Tool::kPing})
-    for (ConnectionDoc* document : ActiveTools(tool)) document->OnCloseDocument();
+  CloseTools();
   StopOnlineWork();
   if (DialController* controller = session_.controller(); controller && controller->LineIsUp()) {
     // A server may be about to say that it has a message. Without that answer it would be sent again.
@@ -190,6 +192,11 @@ bool OnlineState::MayCloseTools() {
         AlertAskId(0, text::kDisconnectTitle, LoadString(warning) + LoadString(text::kSureToDisconnect)) != IDYES)
       return false;
   return true;
+}
+
+void OnlineState::CloseTools() {
+  for (const Tool tool : {Tool::kFinger, Tool::kTelnet, Tool::kTraceroute, Tool::kPing})
+    for (ConnectionDoc* document : ActiveTools(tool)) document->OnCloseDocument();
 }
 
 void OnlineState::AwaitConnections(const std::function<bool()>& have_ended) {

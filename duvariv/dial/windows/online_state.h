@@ -66,6 +66,7 @@ class OnlineState {
   void WatchLine();
   void SetOnline();
   bool MayCloseTools();  // asks the user about each kind that is active
+  void CloseTools();
   void AwaitConnections(const std::function<bool()>& have_ended);
   void AwaitWork();
   void EndOnline();

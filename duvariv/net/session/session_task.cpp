@@ -30,10 +30,12 @@ Channel::Result ResultOf(TaskPipe::Result result) {
 
 }  // namespace
 
-// Lives while its task waits for the peer.
+// Lives while its task waits for the peer. A server that is only slow to greet is worth no telephone call.
 class SessionTask::Waiting {
  public:
-  explicit Waiting(const SessionTask& task) : counts_(!task.calls_.is_server) { g_waiting += counts_; }
+  explicit Waiting(const SessionTask& task) : counts_(task.is_handing_over_ && !task.calls_.is_server) {
+    g_waiting += counts_;
+  }
   Waiting(const Waiting&) = delete;
   ~Waiting() { g_waiting -= counts_; }
 
@@ -115,7 +117,10 @@ Channel::Result SessionTask::Drain(Seconds timeout) {
 }
 
 // A stop that has come already isn't delayed: nothing new is begun then.
-void SessionTask::DelayStop(bool on) { grace_ = on && !input_.IsAborted() ? g_stop_delay.load() : Seconds(0); }
+void SessionTask::DelayStop(bool on) {
+  is_handing_over_ = on;
+  grace_ = on && !input_.IsAborted() ? g_stop_delay.load() : Seconds(0);
+}
 void SessionTask::SetStopDelay(Seconds delay) { g_stop_delay = delay; }
 
 void SessionTask::Show(std::string_view line) {

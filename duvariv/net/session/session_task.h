@@ -38,7 +38,8 @@ class SessionTask : public core::WorkerThread, private Channel {
   void Abort();
   // How long that waits for a peer that is taking a message, in all conversations.
   static void SetStopDelay(Seconds delay);
-  // Conversations that wait for a server at this moment. Each has its own time limit, so an idle line is kept for them.
+  // Conversations that wait at this moment for a server which may already have taken a message. Each has its own time
+  // limit, so an idle line is kept for them.
   static int CountWaiting();
 
  private:
@@ -65,6 +66,7 @@ class SessionTask : public core::WorkerThread, private Channel {
 
   // Only the task's thread uses these.
   TaskPipe::Clock::duration grace_{};
+  bool is_handing_over_ = false;
   std::string shown_;
   TaskPipe::Clock::time_point next_showing_;
 };
