@@ -258,6 +258,11 @@ bool CBackgroundDlg::ReturnToTyping() {
   return true;
 }
 
+// A box that gets the keyboard selects its text, which the next letter would replace.
+void CBackgroundDlg::TypeOn() {
+  if (auto* box = FromHandle<CTSEditBox>(::GetParent(GetFocus()))) box->SetSelection(int(box->GetText().size()), -1);
+}
+
 void CBackgroundDlg::OnMinimise() { ShowWindow(SW_MINIMIZE); }
 
 void CBackgroundDlg::PaintBackground(HDC dc) {
@@ -265,13 +270,14 @@ void CBackgroundDlg::PaintBackground(HDC dc) {
   MainFrame{state().high_resolution ? state().band_height : 0, Is(CTSSTATE_STATE::kInGame)}.Paint(dc, GetClientRect());
 }
 
-// A press on a button beside the panels leaves the keyboard where the player types, also while the button is disabled.
+// A press on the title band, or on a button beside the panels, leaves the keyboard where the player types, also while
+// the button is disabled.
 int CBackgroundDlg::OnMouseActivate(HWND, UINT, UINT) {
   const POINT mouse = GetCursorPos();
   for (HWND child = GetWindow(GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT))
     if (::IsWindowVisible(child) && PtInRect(::GetWindowRect(child), mouse))
       return FromHandle<CTSDialog>(child) ? int(Default()) : MA_NOACTIVATE;
-  return int(Default());
+  return IsInBand(ScreenToClient(mouse)) ? MA_NOACTIVATE : int(Default());
 }
 
 bool CBackgroundDlg::IsInBand(POINT client) const { return state().high_resolution && client.y <= state().band_height; }

@@ -78,6 +78,7 @@ class CBackgroundDlg : public CTSDialog {
   bool IsOpenOverThis(HWND window) const;
   void NoteTyping();
   bool ReturnToTyping();
+  static void TypeOn();
   void OnMinimise();
   int OnMouseActivate(HWND, UINT, UINT);
   bool IsInBand(POINT client) const;

@@ -240,9 +240,7 @@ void CBackgroundDlg::OnGameOver(LPARAM code) {
   if (pager_->IsOnView()) pager_->ShowWindow(SW_SHOWNOACTIVATE);
   if (setup_hub_) setup_hub_->ShowWindow(SW_SHOWNOACTIVATE);
   Activate(locker_room_);
-  // A box that is shown anew selects its text, which the next letter would replace.
-  if (ReturnToTyping())
-    if (auto* box = FromHandle<CTSEditBox>(::GetParent(GetFocus()))) box->SetSelection(int(box->GetText().size()), -1);
+  if (ReturnToTyping()) TypeOn();
   PostQuit(locker_room_, kIdGameSession, code);
   EnableQuit(QuitCount::kRelease);
   UpdateAccess();

@@ -318,7 +318,10 @@ void CBackgroundDlg::OnDisconnected() {
     ShowChannelSelector();
   if (setup_hub_) {  // The line was lost while it was open.
     HoldForSetupHub();
-    if (setup_hub_->IsWindowEnabled()) setup_hub_->SetFocus();
+    if (setup_hub_->IsWindowEnabled()) {
+      setup_hub_->SetFocus();
+      TypeOn();
+    }
   }
   if (state().restart_on_exit) OnQuitButton();
 }

@@ -121,7 +121,11 @@ void CBackgroundDlg::OnMail() {
 }
 
 void CBackgroundDlg::OnPager() {
-  if (RequireLogin(text::kPagerNeedsLogin) && !pager_->IsOnView()) pager_->Show("", true);
+  if (!RequireLogin(text::kPagerNeedsLogin)) return;
+  if (pager_->IsOnView())
+    pager_->SetFocus();
+  else
+    pager_->Show("", true);
 }
 
 LRESULT CBackgroundDlg::OnPagerMessage(WPARAM message, LPARAM) {

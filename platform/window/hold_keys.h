@@ -5,3 +5,15 @@
 
 // While on, what is typed into the top-level window waits in the queue. It then goes to whichever window has the focus.
 void HoldKeys(HWND top, bool on);
+
+// The same for what had been typed when the object was made, as long as that lives.
+class TypedAhead {
+ public:
+  explicit TypedAhead(HWND top);
+  TypedAhead(const TypedAhead&) = delete;
+  ~TypedAhead();
+
+ private:
+  const HWND top_;
+  const DWORD time_;
+};

@@ -13,6 +13,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -95,13 +96,18 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   HWND focus = 0, active = 0, capture = 0;
   bool is_focus_back = false;      // See IsFocusBack.
   bool is_focus_entering = false;  // It has come into the active window, and only parents have had it there.
-  HWND left_for_press = 0;  // was in use until the display made another window active; no key or press came since
-  KeyStates keys;           // when the current message was made
-  MSG current;              // time and place of the current message
+  // The window in use until the display made another one active, as it does before a press; 0 after the next key or
+  // press. The other one's last use before that.
+  HWND left_for_press = 0;
+  unsigned use_before_press = 0;
+  std::optional<DWORD> moved_at;  // when the user last went from one window to another
+  KeyStates keys;                 // when the current message was made
+  MSG current;                    // time and place of the current message
   HWND last_press_window = 0;
   InputEvent last_press;
   std::map<unsigned, std::function<void()>> thread_timers;
-  std::multiset<HWND> typed_ahead;  // HoldKeys: the windows whose keys wait
+  // The windows whose keys wait: all of them, or those that were typed up to that time. See hold_keys.h.
+  std::multimap<HWND, std::optional<DWORD>> typed_ahead;
 
  private:
   friend struct QueueOfThread;
@@ -118,6 +124,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   void ServeSent(std::unique_lock<std::mutex>& lock);
   bool TakePosted(MSG* out, const MessageFilter& filter, bool remove);
   bool TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove);
+  bool MustWait(const InputEvent& key) const;
   bool TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter);
   bool TakeTimer(MSG* out, const MessageFilter& filter, bool remove);
   Clock::time_point NextTimer() const;

@@ -1,8 +1,10 @@
 // Which window is active, has the focus, or has captured the mouse.
+#include <algorithm>
 #include <atomic>
 
 #include "platform/window/focus_back.h"
 #include "platform/window/hold_keys.h"
+#include "platform/window/input_clock.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -217,13 +219,21 @@ HWND SetFocus(HWND window) {
   return before;
 }
 
-void HoldKeys(HWND top, bool on) {
-  std::multiset<HWND>& typed_ahead = Mine().typed_ahead;
-  if (on)
-    typed_ahead.insert(top);
-  else if (const auto held = typed_ahead.find(top); held != typed_ahead.end())
-    typed_ahead.erase(held);
+static void StopHolding(HWND top, std::optional<DWORD> until) {
+  auto& typed_ahead = Mine().typed_ahead;
+  const auto held = std::ranges::find(typed_ahead, std::pair<const HWND, std::optional<DWORD>>(top, until));
+  if (held != typed_ahead.end()) typed_ahead.erase(held);
 }
+
+void HoldKeys(HWND top, bool on) {
+  if (on)
+    Mine().typed_ahead.emplace(top, std::nullopt);
+  else
+    StopHolding(top, std::nullopt);
+}
+
+TypedAhead::TypedAhead(HWND top) : top_(top), time_(input::EventTime()) { Mine().typed_ahead.emplace(top_, time_); }
+TypedAhead::~TypedAhead() { StopHolding(top_, time_); }
 
 HWND GetCapture() { return Mine().capture; }
 

@@ -104,8 +104,14 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
     Activate(top, WA_CLICKACTIVE);
     Display().Raise(top, true);
   }
-  // The desktop has made the top active all the same.
-  if (answer == MA_NOACTIVATE && GetActiveWindow() == top && IsWindowVisible(left)) RaisePopup(left);
+  // The desktop has made the top active all the same, which doesn't count as a use.
+  if (answer == MA_NOACTIVATE && GetActiveWindow() == top && IsWindowVisible(left)) {
+    {
+      Tree tree;
+      if (Window* const w = tree[top]) w->last_use = MessageQueue::Current().use_before_press;
+    }
+    RaisePopup(left);
+  }
   return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(window);
 }
 
@@ -169,17 +175,30 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
   return event.repeated && top != pressed_in;
 }
 
+// A key that waited while the user went on to another window is meant for the one in which it was typed. Returns what
+// had the focus there, or 0 for any other key.
+HWND TypedBeforeTheMove(const InputEvent& event) {
+  const MessageQueue& queue = MessageQueue::Current();
+  if (!queue.moved_at || int(event.time - *queue.moved_at) > 0 || GetTopLevelWindow(queue.focus) == event.top) return 0;
+  HWND last = 0;
+  {
+    Tree tree;
+    if (const Window* const w = tree[event.top]) last = w->last_focus;
+  }
+  return IsWindowVisible(last) && IsWindowEnabled(last) ? last : 0;
+}
+
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
 // code, the character that was typed.
 bool RouteKey(const InputEvent& event, MSG* out) {
   if (event.ends_used_alt) return false;
   MessageQueue& queue = MessageQueue::Current();
   const bool up = event.message == WM_KEYUP;
-  if (!up) queue.left_for_press = 0;
   const bool alt = event.keys[VK_MENU] && !event.keys[VK_CONTROL];
   const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
+  if (const HWND meant = TypedBeforeTheMove(event)) out->hwnd = meant;
   if (!out->hwnd) out->hwnd = queue.active;
   if (!out->hwnd && IsWindowVisible(event.top)) out->hwnd = event.top;
   const unsigned flags =
@@ -187,6 +206,14 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   out->lParam |= LPARAM(event.character | flags) << 16;
   const HWND top = GetTopLevelWindow(out->hwnd);
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
+}
+
+void NoteLeftForPress(HWND left, HWND entered) {
+  MessageQueue& queue = MessageQueue::Current();
+  Tree tree;
+  const Window* const w = tree[entered];
+  queue.left_for_press = left;
+  queue.use_before_press = w ? w->last_use : 0;
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
@@ -213,7 +240,9 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
 }
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
-  return event.message >= WM_MOUSEMOVE ? RouteMouse(event, remove, out) : RouteKey(event, out);
+  if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
+  if (remove && event.message == WM_KEYDOWN) MessageQueue::Current().left_for_press = 0;
+  return RouteKey(event, out);
 }
 
 bool TranslateMessage(const MSG& m) {
@@ -412,15 +441,16 @@ void Activated(HWND top, bool active, bool by_mouse) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
-  queue->PostAction([=] {
+  queue->PostAction([=, moved_at = EventTime()] {
     if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active) {
+      MessageQueue::Current().moved_at = moved_at;
       // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
       // on in a window over it. The mouse means the one that it points at.
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
-      MessageQueue::Current().left_for_press = before == wanted ? 0 : before;
+      NoteLeftForPress(before == wanted ? 0 : before, wanted);
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)

@@ -338,6 +338,18 @@ TEST_F(Windows, GetWhatWasTypedAheadOnceTheyHaveTheFocus) {
   EXPECT_EQ(trace.Take(), "right WM_CHAR 97\nright WM_CHAR 98\n");
 }
 
+TEST_F(Windows, GetWhatWasTypedInThemThoughTheUserHasGoneOnToAnother) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetFocus(left);
+  MessageTrace trace({{left, "left"}, {tool, "tool"}}, {WM_CHAR});
+  inject::TypeText("ab");
+  input::Activated(tool, true, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nleft WM_CHAR 98\n");
+  EXPECT_EQ(GetFocus(), tool);
+  DestroyWindow(tool);
+}
+
 TEST_F(Windows, KeepAHeldKeyFromTheWindowBehind) {
   const input::Key enter{VK_RETURN, "\r"}, held{VK_RETURN, "\r", true, true};
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);

@@ -3,6 +3,7 @@
 #include "games/client/settings/ts_registry.h"
 #include "outside/languages/english/common.h"
 #include "outside/skin/pictures.h"
+#include "platform/window/hold_keys.h"
 
 namespace games {
 
@@ -54,7 +55,10 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
   if (style == MessageStyle::kNever) return 0;
   text_ = text;
   style_ = style;
-  typing_.Await(style != MessageStyle::kInput && (HasTypedAhead() || CTSEditBox::HasKeyboard()));
+  const bool has_typed_ahead = HasTypedAhead();
+  typing_.Await(style != MessageStyle::kInput && (has_typed_ahead || CTSEditBox::HasKeyboard()));
+  std::optional<TypedAhead> for_later;  // It goes on to where it was meant for.
+  if (has_typed_ahead) for_later.emplace(GetActiveWindow());
   return Run();
 }
 

@@ -21,7 +21,9 @@ CLockerRoomDlg::CLockerRoomDlg(CWnd* parent, std::shared_ptr<CTSProposal> propos
       proposal_(std::move(proposal)),
       listing_(listing),
       players_(proposal_->proposer),
-      all_places_(proposal_->places + 1) {}
+      all_places_(proposal_->places + 1) {
+  for (CTSButton* button : {&start_, &challenge_, &join_, &withdraw_, &retract_}) button->LeaveKeyboard();
+}
 
 const MessageMap& CLockerRoomDlg::Messages() {
   using Self = CLockerRoomDlg;

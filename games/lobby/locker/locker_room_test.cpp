@@ -1,3 +1,4 @@
+#include "games/client/dialogs/message_box_dlg.h"
 #include "games/lobby/locker/edit_param_dlg.h"
 #include "games/lobby/locker/locker_room_dlg.h"
 #include "games/lobby/testing/lobby_test.h"
@@ -135,6 +136,17 @@ TEST_F(LockerRoom, WithdrawingAsksFirst) {
   EXPECT_TRUE(Reported(kIdLockerRoom, Room::kLeft));
   EXPECT_EQ(boxes.Take().size(), 2u);
   EXPECT_TRUE(blue->List<ProposalRecord>(browser::kProposal, "", "BLUE,NOW,1,10,#,*,*").empty());
+}
+
+TEST_F(LockerRoom, WhatIsTypedBeforeABoxComesIsForTheOthers) {
+  api().CreateObj(kSample, CTSProposal::kName);
+  Enter(ObjectRecord(api().GetObject()));
+  room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
+  inject::TypeText("well done");
+  CMessageBoxDlg().Show("Refused", MessageStyle::kPlain);
+  EXPECT_EQ(boxes.Take().size(), 1u);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(room->Find<CTSEditBox>(Room::kEntry)->GetText(), "well done");
 }
 
 TEST_F(LockerRoom, TheConnectionMayEndBehindTheQuestion) {
