@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QSessionManager>
 #include <algorithm>
 #include <array>
 #include <atomic>
@@ -126,6 +127,12 @@ int RunWithDisplay(int argc, char** argv, const std::function<int(std::span<cons
   show_qt_message = qInstallMessageHandler(OnQtMessage);
   LogoutFilter logout;
   qApp->installEventFilter(&logout);
+  QObject::connect(
+      qApp, &QGuiApplication::saveStateRequest, qApp,
+      [](QSessionManager& session) {
+        if (StaysOutOfNextSession()) session.setRestartHint(QSessionManager::RestartNever);
+      },
+      Qt::DirectConnection);
   QApplication::setQuitOnLastWindowClosed(false);
   SetAnimation(QApplication::isEffectEnabled(Qt::UI_General));
   auto& display = *new QtDisplay(is_user_elsewhere);

@@ -18,6 +18,7 @@ constexpr int kEndedBySignal = 128;  // A shell reports this plus the signal's n
 // A log-out sends SIGTERM and SIGHUP at once. A user who wants the program to end without delay takes longer.
 constexpr std::chrono::seconds kOneRequest{1};
 
+std::atomic<bool> stays_out = false;
 sem_t signalled;
 std::atomic<std::chrono::steady_clock::duration> first_signal{};  // when it came
 
@@ -40,6 +41,9 @@ void EndSession() {
     _exit(kEndedBySignal + SIGTERM);
   }).detach();
 }
+
+void StayOutOfNextSession() { stays_out = true; }
+bool StaysOutOfNextSession() { return stays_out; }
 
 void EndSessionOnSignals() {
   sem_init(&signalled, 0, 0);

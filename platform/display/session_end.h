@@ -5,5 +5,10 @@
 // or still runs a few seconds later, is ended by force. Any thread may call this.
 void EndSession();
 
+// The desktop starts what was running again at the next log-in. This program works only for the one that started it, so
+// it is left out.
+void StayOutOfNextSession();
+bool StaysOutOfNextSession();
+
 // From now on SIGTERM, SIGHUP and SIGINT do that. A second signal ends the program at once.
 void EndSessionOnSignals();

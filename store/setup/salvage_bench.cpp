@@ -69,7 +69,7 @@ void BM_RebuildMail(benchmark::State& state) {
     if (!result || int(result->messages) != state.range(0)) return state.SkipWithError("messages are missing");
   }
 }
-BENCHMARK(BM_RebuildMail)->Name("\"Check files\" on # messages")->Arg(280'000)->Iterations(1)->UseManualTime();
+BENCHMARK(BM_RebuildMail)->Name("\"Rebuild mail\" on # messages")->Arg(280'000)->Iterations(1)->UseManualTime();
 
 }  // namespace
 }  // namespace store

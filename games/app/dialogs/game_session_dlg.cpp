@@ -80,14 +80,12 @@ LRESULT CGameSessionDlg::PlayGame(WPARAM, LPARAM) {
   return Request("PlayGame", play, WhenHeld::kGoOn);
 }
 
-// The other player may start the game while this one types in another program. After a log-out, the desktop is not to
-// start it by itself, without its players.
-static std::vector<std::string> ForThisSession(std::vector<std::string> arguments, bool takes_keyboard) {
+// The other player may start the game while this one types in another program.
+static std::vector<std::string> WithoutKeyboard(std::vector<std::string> arguments) {
   const std::string program = arguments.empty() ? "" : FindProgram(arguments[0]);
   if (program.empty()) return arguments;
   arguments[0] = program;
-  if (!takes_keyboard) arguments.insert(arguments.begin(), "DESKTOP_STARTUP_ID=tessaril_TIME0");
-  arguments.insert(arguments.begin(), {"env", "-u", "SESSION_MANAGER"});
+  arguments.insert(arguments.begin(), {"env", "DESKTOP_STARTUP_ID=tessaril_TIME0"});
   return arguments;
 }
 
@@ -102,7 +100,7 @@ void CGameSessionDlg::StartProcess(const std::vector<std::string>& arguments) {
   // Handing over the line has taken seconds. The report that the player has gone elsewhere meanwhile may still wait.
   MSG message;
   PeekMessage(&message, 0, WM_PAINT, WM_PAINT, PM_NOREMOVE);
-  process_ = CreateProcess(ForThisSession(arguments, GetActiveWindow()), folder);
+  process_ = CreateProcess(GetActiveWindow() ? arguments : WithoutKeyboard(arguments), folder);
   if (!process_) {
     ShowMessageBox(text::kGameNotStarted);
     ThrowGameException();

@@ -6,6 +6,7 @@
 #include "games/launchers/windows/notice_dialog.h"
 #include "platform/base/socket.h"
 #include "platform/display/app_main.h"
+#include "platform/display/session_end.h"
 #include "platform/frame/win_app.h"
 
 namespace {
@@ -18,6 +19,7 @@ class LauncherApp : public CWinApp {
 }  // namespace
 
 int AppMain(std::span<const std::string> arguments) {
+  StayOutOfNextSession();
   LauncherApp app;
   if (closesocket(CreateSocket(SOCK_STREAM)) != 0) {
     AfxMessageBox(LoadString(text::kNoSockets));

@@ -8,6 +8,7 @@
 #include "games/sample/strings.h"
 #include "platform/base/module.h"
 #include "platform/display/app_main.h"
+#include "platform/display/session_end.h"
 #include "platform/frame/win_app.h"
 
 FILE_VERSION("1.0.0.0");
@@ -48,6 +49,7 @@ class SampleApp : public CWinApp {
 }  // namespace games::sample
 
 int AppMain(std::span<const std::string> arguments) {
+  StayOutOfNextSession();
   games::sample::SampleApp app;
   app.Main(arguments);
   return app.played() ? 0 : 1;
