@@ -127,7 +127,8 @@ TEST_F(NewsSpoolTest, BodiesComeAndGo) {
 TEST_F(NewsSpoolTest, ACrashLeavesAnArticleInAllItsGroupsOrInNone) {
   File(Header("first"));
   const auto close = [&] {
-    groups.CloseIdle();
+    // A file keeps its lock for a moment after it was read.
+    while (groups.count() > 0) groups.CloseIdle();
     return spool.Close() && base.Close();
   };
   ASSERT_TRUE(close());
