@@ -270,14 +270,14 @@ void CBackgroundDlg::PaintBackground(HDC dc) {
   MainFrame{state().high_resolution ? state().band_height : 0, Is(CTSSTATE_STATE::kInGame)}.Paint(dc, GetClientRect());
 }
 
-// A press on the title band, or on a button beside the panels, leaves the keyboard where the player types, also while
-// the button is disabled.
+// Only a press on a panel moves the keyboard there. Beside the panels are the frame, its band and the buttons, which
+// may be disabled.
 int CBackgroundDlg::OnMouseActivate(HWND, UINT, UINT) {
   const POINT mouse = GetCursorPos();
   for (HWND child = GetWindow(GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT))
-    if (::IsWindowVisible(child) && PtInRect(::GetWindowRect(child), mouse))
-      return FromHandle<CTSDialog>(child) ? int(Default()) : MA_NOACTIVATE;
-  return IsInBand(ScreenToClient(mouse)) ? MA_NOACTIVATE : int(Default());
+    if (FromHandle<CTSDialog>(child) && ::IsWindowVisible(child) && PtInRect(::GetWindowRect(child), mouse))
+      return int(Default());
+  return MA_NOACTIVATE;
 }
 
 bool CBackgroundDlg::IsInBand(POINT client) const { return state().high_resolution && client.y <= state().band_height; }

@@ -293,6 +293,15 @@ void TopWindow::wheelEvent(QWheelEvent* e) {
   wheel_ = {wheel_.x() % kLine, wheel_.y() % kLine};
 }
 
+// If the program has just closed the window, whoever types on means the one beneath.
+void TopWindow::ReportKey(const input::Key& key) {
+  const auto* const owner = IsWindow(handle_) ? nullptr : dynamic_cast<TopWindow*>(transientParent());
+  if (!owner)
+    input::KeyEvent(handle_, key);
+  else if (key.down && !key.text.empty() && BYTE(key.text[0]) >= ' ')
+    input::KeyEvent(owner->handle_, key, true);
+}
+
 void TopWindow::keyPressEvent(QKeyEvent* e) {
   if (IsLockKey(*e)) ReportLocks();
   // The desktop may not have given the keyboard to a dialog that has just opened.
@@ -300,14 +309,14 @@ void TopWindow::keyPressEvent(QKeyEvent* e) {
     return static_cast<void>(QCoreApplication::sendEvent(dialog, e));
   if (e->key() == Qt::Key_Alt && !e->isAutoRepeat()) alt_pressed_ = std::int64_t(e->timestamp());
   ReportHeld(*e);
-  if (const input::Key key = TranslateKey(*e); key.code) input::KeyEvent(handle_, key);
+  if (const input::Key key = TranslateKey(*e); key.code) ReportKey(key);
 }
 
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {
   if (IsLockKey(*e)) ReportLocks();
   if (e->key() == Qt::Key_Alt && WasUsedSince(alt_pressed_)) input::AltUsed();
   ReportHeld(*e);
-  if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) input::KeyEvent(handle_, key);
+  if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) ReportKey(key);
 }
 
 bool TopWindow::event(QEvent* event) {
@@ -331,8 +340,8 @@ bool TopWindow::event(QEvent* event) {
       const std::string text = ToScreenText(static_cast<QInputMethodEvent*>(event)->commitString());
       if (!text.empty()) {
         constexpr int kComposed = 0xE7;  // the key of a text that no single key types
-        input::KeyEvent(handle_, {kComposed, text, true, false});
-        input::KeyEvent(handle_, {kComposed, {}, false, false});
+        ReportKey({kComposed, text, true, false});
+        ReportKey({kComposed, {}, false, false});
       }
       return true;
     }

@@ -45,6 +45,7 @@ class TopWindow : public QWindow {
   void ChooseOwner(bool is_only_to_be_seen);
   void ClaimOwned();
   void ReportMouse(UINT message, const QMouseEvent& event);
+  void ReportKey(const input::Key& key);
   void CorrectPlace(const QMouseEvent& event);
   POINT Inside(QPointF screen) const;
 

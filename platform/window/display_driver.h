@@ -53,7 +53,8 @@ struct Key {
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
 void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
 void AltUsed();  // if it is held: by a button or the wheel, also outside the windows, so that it opens no menu
-void KeyEvent(HWND top, const Key& key);
+// Left over is what was typed into a window that has just closed over this one.
+void KeyEvent(HWND top, const Key& key, bool is_left_over = false);
 // The modifiers as they come with a key or the mouse. They may have been released while another program had the
 // keyboard, and with sticky keys they stay after their own key has come up.
 void Held(bool shift, bool control, bool alt);

@@ -179,11 +179,16 @@ bool MessageQueue::KillTimer(HWND window, unsigned id) {
   return timers_.erase({window, id}) > 0;
 }
 
+static bool IsText(const InputEvent& event) { return event.message == WM_KEYDOWN && event.character >= ' '; }
+
 void MessageQueue::Forget(HWND window) {
   for (HWND* held : {&focus, &active, &capture})
     if (*held == window) *held = 0;
   std::lock_guard lock(mutex_);
   std::erase_if(posted_, [&](const MSG& m) { return m.hwnd == window; });
+  // Whoever types on while a box closes means the window that takes over.
+  for (InputEvent& e : input_)
+    if (e.top == window && active && IsText(e)) e.top = active, e.is_left_over = true;
   std::erase_if(input_, [&](const InputEvent& e) { return e.top == window; });
   std::erase_if(timers_, [&](const auto& t) { return t.first.first == window; });
 }

@@ -45,6 +45,7 @@ struct InputEvent {
   DWORD time = 0;
   KeyStates keys;
   bool came_to_disabled = false;  // The window was disabled, so only a dialog that is opening over it gets the key.
+  bool is_left_over = false;      // It was typed into a window that has closed over this one. No other window gets it.
   bool ends_used_alt = false;  // An Alt that the desktop or a button has used must not open the menu when it comes up.
 };
 

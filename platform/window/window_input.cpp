@@ -205,6 +205,7 @@ bool RouteKey(const InputEvent& event, MSG* out) {
       event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
   out->lParam |= LPARAM(event.character | flags) << 16;
   const HWND top = GetTopLevelWindow(out->hwnd);
+  if (event.is_left_over && top != event.top) return false;
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
 
@@ -347,12 +348,13 @@ void MouseLeft(HWND top) {
   queue->PostInput(event);
 }
 
-void KeyEvent(HWND top, const Key& key) {
+void KeyEvent(HWND top, const Key& key, bool is_left_over) {
   auto queue = QueueOf(top);
   if (!queue) return;
   InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .time = EventTime()};
   event.repeated = key.repeated;
   event.extended = key.extended;
+  event.is_left_over = is_left_over;
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);

@@ -350,6 +350,21 @@ TEST_F(Windows, GetWhatWasTypedInThemThoughTheUserHasGoneOnToAnother) {
   DestroyWindow(tool);
 }
 
+TEST_F(Windows, GetWhatIsTypedOnWhileABoxOverThemCloses) {
+  SetFocus(top);
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetWindowProc(box, [](HWND window, UINT message, WPARAM key, LPARAM) -> LRESULT {
+    return message == WM_KEYDOWN && key == VK_ESCAPE ? DestroyWindow(window) : 0;
+  });
+  SetFocus(box);
+  MessageTrace trace({{top, "top"}}, {WM_KEYDOWN, WM_CHAR});
+  inject::PressKey(VK_ESCAPE);
+  inject::TypeText("a");
+  inject::PressKey(VK_RETURN);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "top WM_KEYDOWN 65\ntop WM_CHAR 97\n");
+}
+
 TEST_F(Windows, KeepAHeldKeyFromTheWindowBehind) {
   const input::Key enter{VK_RETURN, "\r"}, held{VK_RETURN, "\r", true, true};
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
