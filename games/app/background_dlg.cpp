@@ -273,10 +273,8 @@ void CBackgroundDlg::PaintBackground(HDC dc) {
 // Only a press on a panel moves the keyboard there. Beside the panels are the frame, its band and the buttons, which
 // may be disabled.
 int CBackgroundDlg::OnMouseActivate(HWND, UINT, UINT) {
-  const POINT mouse = GetCursorPos();
-  for (HWND child = GetWindow(GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT))
-    if (FromHandle<CTSDialog>(child) && ::IsWindowVisible(child) && PtInRect(::GetWindowRect(child), mouse))
-      return int(Default());
+  for (HWND window = WindowFromPoint(GetCursorPos()); window && window != m_hWnd; window = ::GetParent(window))
+    if (FromHandle<CTSDialog>(window)) return int(Default());
   return MA_NOACTIVATE;
 }
 

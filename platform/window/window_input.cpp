@@ -88,6 +88,12 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
+// Whether the input waited while the user went on to another window.
+bool IsOlderThanTheMove(DWORD time) {
+  const MessageQueue& queue = MessageQueue::Current();
+  return queue.moved_at && int(time - *queue.moved_at) < 0;
+}
+
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   const HWND left = std::exchange(MessageQueue::Current().left_for_press, 0);
@@ -102,7 +108,11 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(message)));
   if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
     Activate(top, WA_CLICKACTIVE);
-    Display().Raise(top, true);
+    // The user has gone on, and keeps the keyboard there.
+    if (IsOlderThanTheMove(MessageQueue::Current().current.time))
+      MessageQueue::Current().is_led_back = true;
+    else
+      Display().Raise(top, true);
   }
   // The desktop has made the top active all the same, which doesn't count as a use.
   if (answer == MA_NOACTIVATE && GetActiveWindow() == top && IsWindowVisible(left)) {
@@ -241,8 +251,13 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
 }
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
+  MessageQueue& queue = MessageQueue::Current();
+  if (remove && queue.is_led_back && !IsOlderThanTheMove(event.time)) {
+    queue.is_led_back = false;
+    if (IsWindowVisible(queue.moved_to)) Activate(queue.moved_to, WA_ACTIVE);
+  }
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
-  if (remove && event.message == WM_KEYDOWN) MessageQueue::Current().left_for_press = 0;
+  if (remove && event.message == WM_KEYDOWN) queue.left_for_press = 0;
   return RouteKey(event, out);
 }
 
@@ -446,13 +461,16 @@ void Activated(HWND top, bool active, bool by_mouse) {
   queue->PostAction([=, moved_at = EventTime()] {
     if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active) {
-      MessageQueue::Current().moved_at = moved_at;
       // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
       // on in a window over it. The mouse means the one that it points at.
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
       NoteLeftForPress(before == wanted ? 0 : before, wanted);
+      MessageQueue& mine = MessageQueue::Current();
+      mine.moved_at = moved_at;
+      mine.moved_to = wanted;
+      mine.is_led_back = false;
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)

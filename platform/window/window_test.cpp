@@ -5,6 +5,7 @@
 
 #include <thread>
 
+#include "platform/base/clock.h"
 #include "platform/window/display_driver.h"
 #include "platform/window/drop_files.h"
 #include "platform/window/hold_keys.h"
@@ -347,6 +348,23 @@ TEST_F(Windows, GetWhatWasTypedInThemThoughTheUserHasGoneOnToAnother) {
   testkit::WaitUntilIdle();
   EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nleft WM_CHAR 98\n");
   EXPECT_EQ(GetFocus(), tool);
+  DestroyWindow(tool);
+}
+
+TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  MessageTrace trace({{top, "top"}, {tool, "tool"}}, {WM_CHAR});
+  inject::PressMouse(ClientToScreen(left, {5, 5}));
+  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
+  const DWORD pressed = GetTickCount();
+  while (GetTickCount() == pressed) Sleep(1);
+  input::Activated(tool, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), top);
+  input::KeyEvent(tool, {'B', "b"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_CHAR 98\n");
+  EXPECT_EQ(GetActiveWindow(), tool);
   DestroyWindow(tool);
 }
 
