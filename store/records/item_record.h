@@ -173,6 +173,8 @@ struct Envelope {
     std::uint8_t attempts = 0;
     std::uint32_t last_attempt = 0;
     std::string rest;
+
+    bool IsUnsent() const { return !(status & (kReportDue | kDone | kFailed | kDeliveredHere | kTakenByLists)); }
   };
 
   std::string sender;

@@ -279,24 +279,34 @@ class Salvage {
   // back into his waste basket. Anything else that an earlier rebuild found in a waste basket may have been taken out
   // since, and waste baskets are emptied without a question. What was public may have been made private since, and what
   // belonged to a workgroup may have been taken from it.
-  static std::string AsDelivered(std::string copy, std::uint16_t sender) {
+  std::string AsDelivered(std::string copy, std::uint16_t sender) {
     constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
     item.second_flags() &= static_cast<std::uint16_t>(~ItemRecord::kLeavingServer);  // It has left long ago.
     const bool is_waste = item.state() == ItemState::kWasteBasket, awaits = item.Is(ItemRecord::kAwaitsDelivery);
-    if (is_waste && awaits) {
+    if (item.Is(ItemRecord::kOutgoing)) {
+      item.state() = StateOfSent(item);
+    } else if (is_waste && awaits) {
       item.seat() = sender;
     } else if (is_waste) {
       item.state() = ItemState::kFiled;
     } else if (awaits) {
       item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
       if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
-    } else if (item.state() == ItemState::kOutTray) {
-      item.state() = ItemState::kFiled;  // An earlier rebuild found it there, and it may have been sent since.
     }
     if (item.seat() != 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
     if (item.owner() != 0) item.access() = kPrivate;
     return copy;
+  }
+
+  // The out tray's list always changes together with the item. A letter that it still names stays there if only one
+  // recipient was left. Of several, some may have got it since, and only the lost item knew which.
+  ItemState StateOfSent(const ItemRecord& item) {
+    const auto unsent = std::ranges::count_if(Envelope(item.envelope()).recipients, &Envelope::Recipient::IsUnsent);
+    const Found waiting = unsent > 0 ? old_.FindWaiting(item) : Found::kNone;
+    if (waiting == Found::kFound && unsent == 1) return ItemState::kOutTray;
+    if (waiting != Found::kNone) result_.has_filed_unsent = true;
+    return ItemState::kFiled;
   }
 
   // Boxes and tags that are gone must not come back under a number that somebody else gets. Without a box, it is filed.
@@ -329,8 +339,10 @@ class Salvage {
         if (address == TextPair() && named.size() == envelope.recipients.size())
           address = {named[i].name, named[i].address};
         // A message is not sent if one of its recipients can't be recovered.
-        if (address == TextPair() && envelope.recipients[i].address && copy.state == ItemState::kOutTray)
+        if (address == TextPair() && envelope.recipients[i].address && copy.state == ItemState::kOutTray) {
           copy.state = ItemState::kFiled;
+          result_.has_filed_unsent = true;
+        }
         filing.recipients.push_back({address, envelope.recipients[i]});
       }
     }

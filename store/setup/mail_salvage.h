@@ -20,6 +20,8 @@ struct SalvagedMail {
   unsigned messages = 0;      // the number of messages recovered
   unsigned lost = 0;          // whose texts are damaged
   bool has_old_base = false;  // If false, the names of the mail boxes and the rules are lost.
+  // Letters were filed of which nobody knows whether they still have to be sent.
+  bool has_filed_unsent = false;
 };
 
 // A user must be signed on, and no program may have the mail files open. It can end at any point: see

@@ -287,6 +287,49 @@ TEST_F(MailSalvage, WithoutTheBaseMailFromTheHouseholdIsInTheInTrayToo) {
   EXPECT_EQ(CheckStore(home), Texts());
 }
 
+// It would be as bad to send one twice as never to send it.
+TEST_F(MailSalvage, AWaitingLetterWhoseItemIsDamagedWaitsOnOrIsReported) {
+  struct Letter {
+    std::string to;
+    bool was_sent = false, is_header_damaged = false;
+    ItemState state = ItemState::kFiled;
+    bool is_reported = false;
+  };
+  int letters = 0;
+  for (const Letter& letter : {Letter{.to = "dora@example.org", .state = ItemState::kOutTray},
+                               {.to = "dora@example.org", .was_sent = true},
+                               {.to = "dora@example.org, eve@example.org", .is_reported = true},
+                               {.to = "dora@example.org", .is_header_damaged = true, .is_reported = true}}) {
+    SCOPED_TRACE(++letters);
+    ScriptedPrompts prompts;
+    const std::string id = "<letter" + std::to_string(letters) + "@example.com>";
+    StoredRecord item;
+    const auto find_item = [&](MailBase& mail) { return mail.FindItem(mail.FindByMessageId(id)->number, 1, item); };
+    {
+      UserFiles files;
+      Open(files);
+      MailBase& mail = *files.installation().mail;
+      Post(files.installation(), {"From: ann@example.com", "To: " + letter.to, "Message-ID: " + id}, {1});
+      if (letter.was_sent) {
+        const auto note_success = [](Envelope& envelope) { envelope.recipients.front().status |= Envelope::kDone; };
+        ASSERT_EQ(mail.UpdateOutgoing(mail.FindByMessageId(id)->number, 1, MailBase::Hold::kRelease, note_success),
+                  Found::kFound);
+      }
+      ASSERT_EQ(find_item(mail), Found::kFound);
+    }
+    Overwrite(paths.MailBase(), item.number, 1);
+    if (letter.is_header_damaged) Overwrite(paths.MailBase(), 0, HeaderPage::kPosition + HeaderPage::kFixedLength);
+    const std::optional<SalvagedMail> result = SalvageMail(paths);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->has_filed_unsent, letter.is_reported);
+    UserFiles files;
+    Open(files);
+    ASSERT_EQ(find_item(*files.installation().mail), Found::kFound);
+    EXPECT_EQ(ItemRecord(item.bytes).state(), letter.state);
+    EXPECT_EQ(CheckStore(files.installation()), Texts());
+  }
+}
+
 TEST_F(MailSalvage, WhatWaitedAtAnEarlierRebuildMayHaveBeenSentSince) {
   ScriptedPrompts prompts;
   {
@@ -296,7 +339,8 @@ TEST_F(MailSalvage, WhatWaitedAtAnEarlierRebuildMayHaveBeenSentSince) {
          {1});
   }
   const auto count_waiting = [this] {
-    EXPECT_TRUE(SalvageMail(paths));
+    const bool had_base = PathExists(paths.MailBase());
+    EXPECT_EQ(SalvageMail(paths)->has_filed_unsent, !had_base);
     UserFiles files;
     Open(files);
     return files.installation().mail->ReadOutTray()->size();

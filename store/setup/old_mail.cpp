@@ -126,6 +126,14 @@ Found OldMail::FindItem(std::string& stored_copy, std::string& item) {
   return Found::kFound;
 }
 
+Found OldMail::FindWaiting(const ItemRecord& copy) {
+  TrayKey key(Tray::kOutTray);
+  key.SetItem(copy.message(), copy.recipient());
+  const Found found = base_.IsOpen() && base_.HasIndexes() ? key.Seek(base_, TrayOrder::kArrival) : Found::kFailed;
+  const bool is_other = key.message() != copy.message() || key.recipient() != copy.recipient();
+  return found == Found::kFound && is_other ? Found::kNone : found;
+}
+
 std::vector<std::string> OldMail::FindLaterItems(const std::string& last_copy) {
   std::vector<std::string> items;
   std::string copy = last_copy, item;

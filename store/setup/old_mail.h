@@ -35,6 +35,8 @@ class OldMail {
 
   // Returns the item that belongs to the stored copy, as it was last. kNone means that it was deleted.
   Found FindItem(std::string& stored_copy, std::string& item);
+  // Whether the out tray's list names the copy, whose own item may be damaged.
+  Found FindWaiting(const ItemRecord& copy);
   // Items of the same message that were made after its last copy was stored: when one of several users deletes their
   // mail, they get an item of their own.
   std::vector<std::string> FindLaterItems(const std::string& last_copy);

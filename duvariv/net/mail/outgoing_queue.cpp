@@ -30,12 +30,6 @@ void Announce(Reporter& reporter, std::uint16_t seat) {
 
 }  // namespace
 
-bool IsUnsent(const Envelope::Recipient& recipient) {
-  constexpr std::uint16_t kNoMoreSending =
-      Envelope::kReportDue | Envelope::kDone | Envelope::kFailed | Envelope::kDeliveredHere | Envelope::kTakenByLists;
-  return !(recipient.status & kNoMoreSending);
-}
-
 bool IsPosting(const ItemRecord& item, const Envelope::Recipient& recipient) {
   return !(item.second_flags() & MessageHeader::kIsMail) && recipient.address == 0;
 }
@@ -84,13 +78,13 @@ std::optional<OutgoingQueue::OutgoingMessage> OutgoingQueue::ReadMessage(const I
   OutgoingMessage message{{item.message(), item.recipient(), item.seat(), envelope.sender}};
   for (std::size_t i = 0; i < envelope.recipients.size(); ++i) {
     const Envelope::Recipient& stored = envelope.recipients[i];
-    if (IsPosting(item, stored) || !(IsUnsent(stored) || stored.status & Envelope::kReportDue)) continue;
+    if (IsPosting(item, stored) || !(stored.IsUnsent() || stored.status & Envelope::kReportDue)) continue;
     TextPair name_and_address;
     if (!home_.mail->ReadNamePair(stored.address, name_and_address)) return std::nullopt;
     OutRecipient& recipient = message.recipients.emplace_back(i, "<" + name_and_address.second + ">", stored);
     recipient.PlanHosts(settings_, CurrentTime());
     if (scan == Scan::kAtOnce) recipient.Wake();
-    if (IsUnsent(stored) && recipient.address().find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
+    if (stored.IsUnsent() && recipient.address().find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
       recipient.Fail(LoadString(text::kBadRecipient));
   }
   return message;
@@ -119,7 +113,7 @@ bool OutgoingQueue::ScanOutTray(const SendSettings& settings, Scan scan) {
     if (!item.Is(ItemRecord::kOutgoing) || item.Is(ItemRecord::kSendLater)) continue;
     const bool is_article = std::ranges::any_of(
         Envelope(item.envelope()).recipients,
-        [&](const Envelope::Recipient& recipient) { return IsPosting(item, recipient) && IsUnsent(recipient); });
+        [&](const Envelope::Recipient& recipient) { return IsPosting(item, recipient) && recipient.IsUnsent(); });
     articles += is_article;
     if (is_article && idle_server.empty()) idle_server = IdleServerOf(item);
     std::optional<OutgoingMessage> message = ReadMessage(item, scan);

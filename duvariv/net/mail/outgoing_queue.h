@@ -94,8 +94,7 @@ class OutgoingQueue {
   bool lacked_host_ = false;
 };
 
-// Whether a recipient of the out tray still has to be sent to, and whether it stands for posting an article.
-bool IsUnsent(const store::Envelope::Recipient& recipient);
+// Whether a recipient of the out tray stands for posting an article.
 bool IsPosting(const store::ItemRecord& item, const store::Envelope::Recipient& recipient);
 // Whether the time is over in which its writer can take it back.
 bool HasWaited(const store::ItemRecord& item, std::uint32_t post_delay);

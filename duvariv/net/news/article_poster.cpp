@@ -42,7 +42,7 @@ bool ArticlePoster::PostAll(const Options& options) {
     const ItemRecord item(record.bytes);
     const Envelope envelope(item.envelope());
     const auto posting = std::ranges::find_if(envelope.recipients, [&](const Envelope::Recipient& recipient) {
-      return IsPosting(item, recipient) && IsUnsent(recipient);
+      return IsPosting(item, recipient) && recipient.IsUnsent();
     });
     if (!link_.IsAlive()) break;
     if (posting == envelope.recipients.end() || item.Is(ItemRecord::kSendLater)) continue;
@@ -64,7 +64,7 @@ bool ArticlePoster::Post(Article& article, const Options& options) {
   const Found found = home_.mail->UpdateOutgoing(article.item.message, article.item.copy, MailBase::Hold::kHold,
                                                  [&](Envelope& envelope) {
                                                    Envelope::Recipient& posting = envelope.recipients.at(article.place);
-                                                   is_unsent = IsUnsent(posting);
+                                                   is_unsent = posting.IsUnsent();
                                                    if (posting.attempts < UINT8_MAX) ++posting.attempts;
                                                    posting.last_attempt = CurrentTime().Seconds();
                                                  });

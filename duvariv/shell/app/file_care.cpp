@@ -106,8 +106,8 @@ std::vector<std::string> Salvage(FileSet files, const store::DataPaths& paths) {
     if (news && !news->has_old_base) lines.push_back(LoadString(text::kNewsBaseLost));
   } else if (const auto mail = store::SalvageMail(paths)) {
     lines = {FormatRes(text::kMailRebuilt, mail->messages, mail->lost)};
-    if (!mail->has_old_base)
-      lines.insert(lines.end(), {LoadString(text::kMailBaseLost), LoadString(text::kUnsentMailIsFiled)});
+    if (!mail->has_old_base) lines.push_back(LoadString(text::kMailBaseLost));
+    if (mail->has_filed_unsent) lines.push_back(LoadString(text::kUnsentMailIsFiled));
   }
   if (!lines.empty())
     lines.insert(lines.end(), {LoadString(text::kOldFilesKept), files == FileSet::kNews ? paths.news : paths.mail});

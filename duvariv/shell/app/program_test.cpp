@@ -196,6 +196,7 @@ TEST_F(ProgramTest, DamagedMailFilesLeadToARebuildAndTheMailIsBack) {
   ASSERT_TRUE(Start());
   GoOnline();
   ASSERT_TRUE(DashboardShows("Mail in", "Idle 3 fetched"));
+  WriteMail("cleo@example.org");
   Exit();
   folder.Write("larkmoor/MAIL/MAILBASE", std::string(20'000, 'x'));
 
@@ -204,7 +205,8 @@ TEST_F(ProgramTest, DamagedMailFilesLeadToARebuildAndTheMailIsBack) {
   EXPECT_TRUE(DashboardShows("Connection", "files are not open"));
   answers = {IDYES};
   RunCommand(command::kRebuildMail);
-  EXPECT_THAT(std::exchange(alerts, ""), HasSubstr("Messages kept: 3. Messages lost: 0."));
+  EXPECT_THAT(std::exchange(alerts, ""), testing::AllOf(HasSubstr("Messages kept: 4. Messages lost: 0."),
+                                                        HasSubstr("it is not known whether it was sent")));
   EXPECT_TRUE(GetOnlineWork().IsOpen());
   RunCommand(command::kCheckFiles);
   EXPECT_EQ(alerts, "Check files: No faults found\n");
