@@ -9,10 +9,10 @@
 #include <thread>
 
 #include "platform/window/display_driver.h"
+#include "platform/window/session_end.h"
 
 namespace {
 
-constexpr std::chrono::seconds kGrace{8};
 constexpr int kEndedBySignal = 128;  // A shell reports this plus the signal's number.
 
 // A log-out sends SIGTERM and SIGHUP at once. A user who wants the program to end without delay takes longer.
@@ -37,7 +37,7 @@ void EndSession() {
   static std::atomic<bool> is_ending = false;
   if (is_ending.exchange(true)) return;
   std::thread([] {
-    if (input::SessionEnds()) std::this_thread::sleep_for(kGrace);
+    if (input::SessionEnds()) std::this_thread::sleep_for(kSessionEndGrace);
     _exit(kEndedBySignal + SIGTERM);
   }).detach();
 }

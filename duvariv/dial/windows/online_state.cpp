@@ -7,6 +7,7 @@
 #include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/windows/line_watch.h"
 #include "duvariv/dial/windows/strings.h"
+#include "duvariv/net/session/dispatcher.h"
 #include "duvariv/net/session/session_task.h"
 #include "duvariv/shell/app/online_work.h"
 #include "duvariv/shell/app/program.h"
@@ -99,6 +100,20 @@ bool OnlineState::OnAppClosing() {
   if (may_close) Disconnect(Tools::kCloseUnasked);
   is_closing_ = may_close && !is_online_;
   return is_closing_;
+}
+
+// The program has been told to quit, so no message loop would wait any more.
+void OnlineState::OnSessionEnding(std::chrono::milliseconds most) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::milliseconds kTurn{50};
+  is_closing_ = true;  // No question will be asked any more.
+  work_.Stop();
+  for (const Clock::time_point end = Clock::now() + most; work_.IsBusy() && Clock::now() < end;) {
+    GetDispatcher().WaitForWork(kTurn);
+    GetDispatcher().RunPending();
+    MSG next;
+    PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);  // Serves what other threads have sent, and may wait for.
+  }
 }
 
 // ---- Going online

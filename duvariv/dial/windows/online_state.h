@@ -5,6 +5,7 @@
 // A transition runs dialogs, under which further requests arrive. Those are dropped, not queued.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -49,7 +50,9 @@ class OnlineState {
 
   // False when the user would rather keep a tool's session, and with it the program.
   [[nodiscard]] bool OnAppClosing();
-  void MarkClosing() { is_closing_ = true; }  // no question will be asked any more
+  // The user's session ends, and the program with it. Waits until no server may still be taking a message, since that
+  // would be sent again, but no longer than `most`.
+  void OnSessionEnding(std::chrono::milliseconds most);
   void CancelClosing() { is_closing_ = false; }
 
   void NetworkActivity();

@@ -1,5 +1,8 @@
 // The program from its start to its end, worked as its user would.
+#include <semaphore>
+
 #include "core/file/path_names.h"
+#include "duvariv/net/session/dispatcher.h"
 #include "duvariv/shell/documents/id_document.h"
 #include "duvariv/shell/documents/id_view.h"
 #include "duvariv/shell/documents/window_menu_entry.h"
@@ -189,6 +192,39 @@ TEST_F(ProgramTest, StoppedMailWaitsUntilItIsAskedFor) {
   provider.EndFaults();
   RunCommand(command::kSendMail);
   EXPECT_TRUE(DashboardShows("Mail out", "2 sent")) << GetLog().GetText();
+}
+
+// It would be sent again at the next start.
+TEST_F(ProgramTest, ALogOutWaitsForAServerThatIsTakingALetter) {
+  std::atomic<bool> has_text = false;
+  std::binary_semaphore may_answer{0};
+  samples::Faults no_faults;
+  const samples::Listener server(0, [&](SOCKET socket) {
+    samples::Connection client(socket, no_faults);
+    client.Greet("220 Hello");
+    while (const std::optional<samples::Command> command = client.ReadCommand()) {
+      client.Reply(command->verb == "DATA" ? "354 Go ahead" : "250 OK");
+      if (command->verb != "DATA" || !client.ReadText()) continue;
+      has_text = true;
+      may_answer.acquire();
+      client.Reply("250 Accepted");
+    }
+  });
+  Configure([&](Configuration& configuration) {
+    configuration.settings().SetString("MAIL", "", "Gateway", Server(server.port()));
+  });
+  ASSERT_TRUE(Start());
+  GoOnline();
+  WriteMail("cleo@example.org");
+  RunCommand(command::kSendMail);
+  EXPECT_TRUE(Eventually([&] { return has_text.load(); }));
+
+  GetDispatcher().Post([&] { may_answer.release(); });
+  PostQuitMessage(0);  // as at the end of a session
+  GetMainFrame()->SendMessage(WM_ENDSESSION, true);
+  End();
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(GetConfiguration().files().installation().mail->ReadOutTray()->size(), 0u);
 }
 
 TEST_F(ProgramTest, DamagedMailFilesLeadToARebuildAndTheMailIsBack) {

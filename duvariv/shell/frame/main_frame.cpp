@@ -26,6 +26,7 @@
 #include "platform/frame/standard_commands.h"
 #include "platform/frame/strings.h"
 #include "platform/window/input_clock.h"
+#include "platform/window/session_end.h"
 #include "uikit/dialogs/open_dialogs.h"
 #include "uikit/sign_on/handed_command.h"
 
@@ -150,10 +151,11 @@ void MainFrame::OnClose() {
 }
 
 void MainFrame::OnEndSession(WPARAM is_ending, LPARAM) {
+  constexpr std::chrono::seconds kTimeToClose{1};  // for the files, which close last
   if (!is_ending) return;
   SavePosition(*this, GetConfiguration().settings(), kSection);
   GetConfiguration().settings().Save();
-  GetOnlineState().MarkClosing();
+  GetOnlineState().OnSessionEnding(kSessionEndGrace - kTimeToClose);
 }
 
 void MainFrame::OnDestroy() {
