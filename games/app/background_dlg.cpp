@@ -270,12 +270,17 @@ void CBackgroundDlg::PaintBackground(HDC dc) {
   MainFrame{state().high_resolution ? state().band_height : 0, Is(CTSSTATE_STATE::kInGame)}.Paint(dc, GetClientRect());
 }
 
-// Only a press on a panel moves the keyboard there. Beside the panels are the frame, its band and the buttons, which
-// may be disabled.
+// Only a press on a panel moves the keyboard there, and none on a disabled button in it. Beside the panels are the
+// frame, its band and the tools.
 int CBackgroundDlg::OnMouseActivate(HWND, UINT, UINT) {
-  for (HWND window = WindowFromPoint(GetCursorPos()); window && window != m_hWnd; window = ::GetParent(window))
-    if (FromHandle<CTSDialog>(window)) return int(Default());
-  return MA_NOACTIVATE;
+  const POINT mouse = GetCursorPos();
+  HWND panel = WindowFromPoint(mouse);
+  while (panel && panel != m_hWnd && !FromHandle<CTSDialog>(panel)) panel = ::GetParent(panel);
+  if (!panel || panel == m_hWnd) return MA_NOACTIVATE;
+  for (HWND child = ::GetWindow(panel, GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT))
+    if (::IsWindowVisible(child) && !::IsWindowEnabled(child) && PtInRect(::GetWindowRect(child), mouse))
+      return MA_NOACTIVATE;
+  return int(Default());
 }
 
 bool CBackgroundDlg::IsInBand(POINT client) const { return state().high_resolution && client.y <= state().band_height; }

@@ -101,10 +101,10 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   // press. The other one's last use before that.
   HWND left_for_press = 0;
   unsigned use_before_press = 0;
-  // When the user last went from one window to another, and to which. A press that had waited since before that may
-  // have led back meanwhile.
+  // When the user last went from one window to another: the one that the desktop named, and the one that was then in
+  // use. A press that had waited since before that may have led back meanwhile.
   std::optional<DWORD> moved_at;
-  HWND moved_to = 0;
+  HWND moved_into = 0, moved_to = 0;
   bool is_led_back = false;
   KeyStates keys;  // when the current message was made
   MSG current;     // time and place of the current message

@@ -115,12 +115,14 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
       Display().Raise(top, true);
   }
   // The desktop has made the top active all the same, which doesn't count as a use.
-  if (answer == MA_NOACTIVATE && GetActiveWindow() == top && IsWindowVisible(left)) {
+  if (answer == MA_NOACTIVATE && GetActiveWindow() == top && left) {
     {
       Tree tree;
       if (Window* const w = tree[top]) w->last_use = MessageQueue::Current().use_before_press;
     }
-    RaisePopup(left);
+    // It may have closed while the press waited.
+    const HWND last = IsWindowVisible(left) ? left : LastUsedOver(top);
+    if (last != top) RaisePopup(last);
   }
   return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(window);
 }
@@ -189,7 +191,9 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
 // had the focus there, or 0 for any other key.
 HWND TypedBeforeTheMove(const InputEvent& event) {
   const MessageQueue& queue = MessageQueue::Current();
-  if (!queue.moved_at || int(event.time - *queue.moved_at) > 0 || GetTopLevelWindow(queue.focus) == event.top) return 0;
+  if (!queue.moved_at || int(event.time - *queue.moved_at) > 0 || event.top == queue.moved_into ||
+      GetTopLevelWindow(queue.focus) == event.top)
+    return 0;
   HWND last = 0;
   {
     Tree tree;
@@ -469,6 +473,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
       NoteLeftForPress(before == wanted ? 0 : before, wanted);
       MessageQueue& mine = MessageQueue::Current();
       mine.moved_at = moved_at;
+      mine.moved_into = top;
       mine.moved_to = wanted;
       mine.is_led_back = false;
       if (wanted != top)

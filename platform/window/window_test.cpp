@@ -351,6 +351,21 @@ TEST_F(Windows, GetWhatWasTypedInThemThoughTheUserHasGoneOnToAnother) {
   DestroyWindow(tool);
 }
 
+// The user comes back from another program, and types before that has been reported.
+TEST_F(Windows, KeepWhatIsTypedForTheBoxOverThem) {
+  SetFocus(left);
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetFocus(box);
+  input::Activated(box, false);
+  testkit::WaitUntilIdle();
+  MessageTrace trace({{left, "left"}, {box, "box"}}, {WM_CHAR});
+  input::KeyEvent(top, {'A', "a"});
+  input::Activated(top, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "box WM_CHAR 97\n");
+  DestroyWindow(box);
+}
+
 TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   MessageTrace trace({{top, "top"}, {tool, "tool"}}, {WM_CHAR});

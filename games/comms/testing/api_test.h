@@ -8,12 +8,13 @@ namespace games::testing_support {
 
 class ApiTest : public ::testing::Test {
  protected:
-  ApiTest() { setenv(kPauseDivisorVariable, "20", false); }
   ~ApiTest() override { Library::Get().engine.answer_timeout = usual_timeout_; }
 
   static void SetAnswerTimeout(LineClock::duration timeout) { Library::Get().engine.answer_timeout = timeout; }
   static int NextError() { return Expect(mtype::kError).error; }
 
+  // Before other threads read the environment, which a new variable moves.
+  static inline const bool kHasShortPauses = setenv(kPauseDivisorVariable, "20", 0) == 0;
   const LineClock::duration usual_timeout_ = Library::Get().engine.answer_timeout;
   StartedApi api_;
 };

@@ -30,7 +30,6 @@ class TestService {
 
   // The settings go on in the section [SERVICE]: "WorldGame=WORLD\n". See service_settings.h.
   explicit TestService(const std::string& settings = "") {
-    setenv(kPauseDivisorVariable, "20", 0);
     const bool says_chap = settings.find("ChapRequired") != std::string::npos;
     folder_.Write("service.ini", std::string("[CHAP ") + kChapName + "]\nSecret=" + kChapSecret + "\n[SERVICE]\n" +
                                      (says_chap ? "" : "ChapRequired=NO\n") + settings + "\n");
@@ -64,6 +63,9 @@ class TestService {
   void Wake() { kill(process_, SIGCONT); }
 
  private:
+  // Before other threads read the environment, which a new variable moves.
+  static inline const bool kHasShortPauses = setenv(kPauseDivisorVariable, "20", 0) == 0;
+
   void Start() {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("games_service");
     const std::string port = port_text();
