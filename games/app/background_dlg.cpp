@@ -273,10 +273,10 @@ void CBackgroundDlg::PaintBackground(HDC dc) {
 // Only a press on a panel moves the keyboard there, and none on a disabled button in it. Beside the panels are the
 // frame, its band and the tools.
 int CBackgroundDlg::OnMouseActivate(HWND, UINT, UINT) {
-  const POINT mouse = GetCursorPos();
+  const POINT mouse = GetMessagePos();
   HWND panel = WindowFromPoint(mouse);
   while (panel && panel != m_hWnd && !FromHandle<CTSDialog>(panel)) panel = ::GetParent(panel);
-  if (!panel || panel == m_hWnd) return MA_NOACTIVATE;
+  if (!IsChild(m_hWnd, panel)) return MA_NOACTIVATE;  // If the press had to wait, another window may lie there by now.
   for (HWND child = ::GetWindow(panel, GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT))
     if (::IsWindowVisible(child) && !::IsWindowEnabled(child) && PtInRect(::GetWindowRect(child), mouse))
       return MA_NOACTIVATE;

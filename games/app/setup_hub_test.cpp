@@ -34,7 +34,8 @@ TEST_F(SetupHub, OpensWithoutLeavingTheWindowInWhichThePlayerTypes) {
   const HWND pager = GetActiveWindow(), main = *AfxGetMainWnd();
   ASSERT_EQ(GetWindow(pager, GW_OWNER), main);
   const auto press_in_main = [&](HWND control) {
-    input::Activated(main, true, true);  // as desktops do it before the press
+    for (int report = 0; report < 2; ++report)
+      input::Activated(main, true, true);  // as desktops do it before the press
     testkit::Click(control, {5, 5});
   };
   const HWND room = Await(kIdNoticeBoard);

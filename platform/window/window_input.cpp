@@ -223,12 +223,17 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
 
-void NoteLeftForPress(HWND left, HWND entered) {
+// The user has gone from one window to another. The desktop has named `named` for that.
+void NoteMove(HWND left, HWND entered, HWND named, DWORD time) {
   MessageQueue& queue = MessageQueue::Current();
   Tree tree;
   const Window* const w = tree[entered];
   queue.left_for_press = left;
   queue.use_before_press = w ? w->last_use : 0;
+  queue.moved_at = time;
+  queue.moved_into = named;
+  queue.moved_to = entered;
+  queue.is_led_back = false;
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
@@ -261,7 +266,8 @@ bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
     if (IsWindowVisible(queue.moved_to)) Activate(queue.moved_to, WA_ACTIVE);
   }
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
-  if (remove && event.message == WM_KEYDOWN) queue.left_for_press = 0;
+  const bool has_waited = queue.moved_at && int(event.time - *queue.moved_at) <= 0;
+  if (remove && event.message == WM_KEYDOWN && !has_waited) queue.left_for_press = 0;
   return RouteKey(event, out);
 }
 
@@ -470,12 +476,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
-      NoteLeftForPress(before == wanted ? 0 : before, wanted);
-      MessageQueue& mine = MessageQueue::Current();
-      mine.moved_at = moved_at;
-      mine.moved_into = top;
-      mine.moved_to = wanted;
-      mine.is_led_back = false;
+      if (before != wanted) NoteMove(before, wanted, top, moved_at);
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)

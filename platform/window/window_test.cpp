@@ -368,6 +368,7 @@ TEST_F(Windows, KeepWhatIsTypedForTheBoxOverThem) {
 
 TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetActiveWindow(top);
   MessageTrace trace({{top, "top"}, {tool, "tool"}}, {WM_CHAR});
   inject::PressMouse(ClientToScreen(left, {5, 5}));
   inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
