@@ -96,7 +96,9 @@ bool IsOlderThanTheMove(DWORD time) {
 
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
-  const HWND left = std::exchange(MessageQueue::Current().left_for_press, 0);
+  // A press that had waited isn't the one for which a window was left since.
+  const bool is_late = IsOlderThanTheMove(MessageQueue::Current().current.time);
+  const HWND left = is_late ? 0 : std::exchange(MessageQueue::Current().left_for_press, 0);
   for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
     HWND parent = GetParent(child);
     POINT p = ScreenToClient(parent, screen);
@@ -109,7 +111,7 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
     Activate(top, WA_CLICKACTIVE);
     // The user has gone on, and keeps the keyboard there.
-    if (IsOlderThanTheMove(MessageQueue::Current().current.time))
+    if (is_late)
       MessageQueue::Current().is_led_back = true;
     else
       Display().Raise(top, true);
