@@ -65,6 +65,7 @@ class HeaderPage : public RecordView {
   };
 
   HeaderPage() = default;
+  HeaderPage(char* data, std::size_t size) : RecordView(data, size), data_(data) {}  // of a file that isn't open
   HeaderPage(char* data, std::size_t size, EngineFileBlock& file) : RecordView(data, size), data_(data), file_(&file) {}
 
   EngineFileBlock& file() const { return *file_; }

@@ -233,7 +233,7 @@ void CBackgroundDlg::ToggleSize() {
 
 // Whoever is typing in a window over this one stays there.
 void CBackgroundDlg::FocusPanel() {
-  if (::GetWindow(GetActiveWindow(), GW_OWNER) != m_hWnd) SetFocus();
+  if (!IsOpenOverThis(GetActiveWindow())) SetFocus();
 }
 
 bool CBackgroundDlg::IsOpenOverThis(HWND window) const {

@@ -189,12 +189,16 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
   return event.repeated && top != pressed_in;
 }
 
+bool WasTypedBeforeTheMove(const InputEvent& key) {
+  const MessageQueue& queue = MessageQueue::Current();
+  return queue.moved_at && int(key.time - *queue.moved_at) <= 0;
+}
+
 // A key that waited while the user went on to another window is meant for the one in which it was typed. Returns what
 // had the focus there, or 0 for any other key.
-HWND TypedBeforeTheMove(const InputEvent& event) {
+HWND MeantBeforeTheMove(const InputEvent& event) {
   const MessageQueue& queue = MessageQueue::Current();
-  if (!queue.moved_at || int(event.time - *queue.moved_at) > 0 || event.top == queue.moved_into ||
-      GetTopLevelWindow(queue.focus) == event.top)
+  if (!WasTypedBeforeTheMove(event) || event.top == queue.moved_into || GetTopLevelWindow(queue.focus) == event.top)
     return 0;
   HWND last = 0;
   {
@@ -214,7 +218,7 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
-  if (const HWND meant = TypedBeforeTheMove(event)) out->hwnd = meant;
+  if (const HWND meant = MeantBeforeTheMove(event)) out->hwnd = meant;
   if (!out->hwnd) out->hwnd = queue.active;
   if (!out->hwnd && IsWindowVisible(event.top)) out->hwnd = event.top;
   const unsigned flags =
@@ -268,8 +272,7 @@ bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
     if (IsWindowVisible(queue.moved_to)) Activate(queue.moved_to, WA_ACTIVE);
   }
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
-  const bool has_waited = queue.moved_at && int(event.time - *queue.moved_at) <= 0;
-  if (remove && event.message == WM_KEYDOWN && !has_waited) queue.left_for_press = 0;
+  if (remove && event.message == WM_KEYDOWN && !WasTypedBeforeTheMove(event)) queue.left_for_press = 0;
   return RouteKey(event, out);
 }
 

@@ -41,18 +41,15 @@ class Window {
 constexpr std::size_t kHead = 4;
 constexpr char kRecordMark = '\xFF', kFreeMark = '\xFE';
 
-unsigned SumOf(std::string_view bytes) {
-  return std::accumulate(bytes.begin(), bytes.end(), 0u,
-                         [](unsigned total, char c) { return total + static_cast<std::uint8_t>(c); });
-}
-
 // The record that begins here; "" when none does.
 std::string_view RecordAt(std::string_view bytes) {
   if (bytes.size() < kHead || bytes[0] != kRecordMark) return {};
   const std::size_t length = LoadLittle<std::uint16_t>(&bytes[1]);
   if (length > bytes.size() - kHead) return {};
   std::string_view data = bytes.substr(kHead, length);
-  return static_cast<char>(SumOf(data)) == bytes[3] ? data : std::string_view();
+  const unsigned sum = std::accumulate(data.begin(), data.end(), 0u,
+                                       [](unsigned total, char c) { return total + static_cast<std::uint8_t>(c); });
+  return static_cast<std::uint8_t>(sum) == static_cast<std::uint8_t>(bytes[3]) ? data : std::string_view();
 }
 
 bool IsKeyPage(std::string_view bytes) {
@@ -92,14 +89,14 @@ std::optional<TextKey> ReadNewsBlock(std::string_view data, std::uint32_t record
 }
 
 // Where the records begin. A damaged header doesn't tell.
-std::optional<std::uint32_t> FindFirstRecord(std::string_view header) {
-  constexpr std::size_t kEndField = 16;
+std::optional<std::uint32_t> FindFirstRecord(std::string_view bytes) {
+  std::string header(bytes.substr(0, HeaderPage::kFixedLength));
   if (header.size() < HeaderPage::kFixedLength) return std::nullopt;
-  const auto end = LoadLittle<std::uint32_t>(&header[kEndField]);
+  const std::uint32_t end = HeaderPage(header.data(), header.size()).header_end();
   const std::size_t length = std::size_t{end} - HeaderPage::kPosition;
-  if (length < HeaderPage::kFixedLength || length > header.size()) return std::nullopt;
-  const char sum = static_cast<char>(SumOf(header.substr(0, length - 1)));
-  return sum == header[length - 1] ? std::optional(end) : std::nullopt;
+  if (length < HeaderPage::kFixedLength || length > bytes.size()) return std::nullopt;
+  header = bytes.substr(0, length);
+  return HeaderPage(header.data(), length).HasSoundCheckByte() ? std::optional(end) : std::nullopt;
 }
 
 // A record, or a page of keys, perhaps behind some bytes that were too few for anything. What follows free space for
