@@ -32,4 +32,15 @@ Answer NotedAlerts::Show(const Alert& alert) {
   return kOk;
 }
 
+void ShowAfterwards(const std::function<void()>& work,
+                    const std::function<bool(const std::vector<std::string>& lines)>& is_new) {
+  std::vector<Alert> alerts;
+  {
+    const NotedAlerts noted;
+    work();
+    if (is_new(noted.lines())) alerts = noted.alerts();
+  }
+  for (const Alert& alert : alerts) GetPrompts().Show(alert);
+}
+
 }  // namespace core

@@ -2,6 +2,7 @@
 // otherwise show the same box for every record, or while others wait. Questions still reach the user.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -34,6 +35,11 @@ class NotedAlerts : public Prompts {
   std::vector<Alert> alerts_;
   std::vector<std::string> lines_;
 };
+
+// Does work that may meet the same fault again and again, and that nobody should wait for while a box is open. What it
+// would show is shown afterwards, unless `is_new`, which gets the lines, says that the user has seen it.
+void ShowAfterwards(const std::function<void()>& work,
+                    const std::function<bool(const std::vector<std::string>& lines)>& is_new);
 
 // Those that GetPrompts returns while this thread notes no alerts.
 Prompts& GetProgramPrompts();

@@ -133,6 +133,16 @@ TEST_F(RealPeers, SendsReportsAndRetries) {
   EXPECT_EQ(Status(Service::kMailOut), (ServiceStatus{.done = 2, .rejected = 1}));
 }
 
+// The program looks at the out tray again and again.
+TEST_F(RealPeers, TellsOnceThatAWaitingLetterIsDamaged) {
+  Write({"To: good@example.net"});
+  const StoredRecord item = mail().ReadOutTray().value().front();
+  ASSERT_TRUE(mail().DeleteRecord(item.number));
+  for (int i = 0; i < 3; ++i) SendThrough("");
+  EXPECT_THAT(std::exchange(prompts.shown, {}), SizeIs(1));
+  EXPECT_EQ(mail().AddRecordData(item.bytes), item.number);
+}
+
 TEST_F(RealPeers, SendsWhatAKilledProgramWasSending) {
   RealServer server("smtp");
   const std::uint32_t message = Write({"To: good@example.net"}, Texts(60000, std::string(70, 'x')));

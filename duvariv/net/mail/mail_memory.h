@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "duvariv/net/session/break_memory.h"
 
@@ -11,15 +12,15 @@ namespace duvariv {
 
 class MailMemory : public BreakMemory {
  public:
-  // Whether the user hasn't been shown this failure of the store yet. "" when it works again.
-  bool NoteStoreFailure(const std::string& text) {
+  // Whether the user hasn't been shown these faults of the store yet. None when it works again.
+  bool NoteStoreFaults(const std::vector<std::string>& lines) {
     std::lock_guard guard(mutex_);
-    return std::exchange(store_failure_, text) != text;
+    return std::exchange(store_faults_, lines) != lines;
   }
 
  private:
   std::mutex mutex_;
-  std::string store_failure_;
+  std::vector<std::string> store_faults_;
 };
 
 }  // namespace duvariv

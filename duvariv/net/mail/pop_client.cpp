@@ -411,17 +411,9 @@ bool POPClient::FileArrived() {
 bool POPClient::StoreArrived() {
   last_filing_ = GetTickCount();
   if (arrived_.empty()) return true;
-  std::vector<Alert> alerts;
-  std::string text;
   bool is_stored = false;
-  {
-    NotedAlerts noted;
-    is_stored = StoreAll();
-    alerts = noted.alerts();
-    for (const std::string& line : noted.lines()) text += line + "\n";
-  }
-  if (memory_.NoteStoreFailure(text))
-    for (const Alert& alert : alerts) GetPrompts().Show(alert);
+  ShowAfterwards([&] { is_stored = StoreAll(); },
+                 [&](const std::vector<std::string>& lines) { return memory_.NoteStoreFaults(lines); });
   return is_stored;
 }
 

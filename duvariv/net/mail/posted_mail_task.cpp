@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/app/inter_app.h"
+#include "core/base/noted_alerts.h"
 #include "duvariv/net/mail/mail_client.h"
 #include "duvariv/net/mail/site.h"
 #include "duvariv/net/mail/strings.h"
@@ -114,7 +115,9 @@ void PostedMailTask::Run() {
   const Orders orders = TakeOrders();
   if (!orders.is_configured) return;
   for (const auto& [host, was_stopped] : orders.ended_hosts) queue_.ReleaseHost(host, was_stopped);
-  if (orders.scan) Scan(orders);
+  if (orders.scan)
+    ShowAfterwards([&] { Scan(orders); },
+                   [&](const std::vector<std::string>& lines) { return std::exchange(shown_faults_, lines) != lines; });
 
   if (orders.is_online && !orders.is_stopped && orders.settings.is_enabled) {
     for (const DeliveryHost& host : queue_.PickHosts()) {
