@@ -1,6 +1,7 @@
 #include "mailapp/windows/writers/posting.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/base/format.h"
 #include "core/base/prompts.h"
@@ -61,7 +62,8 @@ bool Posting::Run() {
   if (estimate->needs_mime && !IsAbandoning() && options_.confirm_mime && !options_.confirm_mime()) return false;
 
   std::optional<Sections> sections = BuildSections(estimate->bytes);
-  if (!sections) return false;
+  if (!sections || !std::ranges::all_of(sections->texts, std::bind_front(&Posting::CheckSectionAuthor, this)))
+    return false;
   if (options_.action == PostAction::kPost && !was_confirmed_ && !AskYesNo(text::kPostingTitle, Question()))
     return false;
   if (!Store(*sections)) {
@@ -90,11 +92,10 @@ std::string Posting::Question() const {
   return FormatRes(text::kConfirmPostGoesTo, LoadString(text::kConfirmPost), people.size(), names);
 }
 
-// An e-mail name says who may write under it. What is passed on unchanged keeps its author.
-bool Posting::CheckAuthor() const {
-  if (IsAbandoning() || Resends()) return true;
+// An e-mail name says who may write under it.
+bool Posting::MayWriteAs(const message::Mailboxes& authors) const {
   const store::Installation& home = mail_.installation();
-  for (const message::NamedAddress& author : header_.parsed.from) {
+  for (const message::NamedAddress& author : authors) {
     const core::AddressParts address = core::SplitAddress(author.address);
     std::string name(address.local_part);
     std::erase_if(name, [](char character) { return character == '"' || character == '\\'; });  // They mean nothing.
@@ -105,6 +106,12 @@ bool Posting::CheckAuthor() const {
     return false;
   }
   return true;
+}
+
+// What is passed on unchanged keeps its author.
+bool Posting::CheckAuthor() const {
+  const message::MessageHeader& header = header_.parsed;
+  return IsAbandoning() || ((header_.HasForwardHeader() || MayWriteAs(header.from)) && MayWriteAs(header.resent.from));
 }
 
 bool Posting::CheckBody() {
@@ -149,6 +156,16 @@ std::optional<Posting::Sections> Posting::BuildSections(std::size_t size) {
   if (is_built) return sections;
   WarnUser(text::kPostingTitle, LoadString(text::kFailedToPost) + LoadString(text::kPostingAbandoned));
   return std::nullopt;
+}
+
+// A section that is reposted brings its own header, which may come from an imported file.
+bool Posting::CheckSectionAuthor(TextBlocks& section) const {
+  if (IsAbandoning() || options_.type != ReadPurpose::kReposting) return true;
+  message::ChunkReader reader(section);
+  std::vector<std::string> lines;
+  message::MessageHeader header;
+  if (reader.ReadHeaderLines(lines)) header.ParseHeaders(lines);
+  return MayWriteAs(header.resent.from.empty() ? header.from : header.resent.from);
 }
 
 // All at once or nothing: the household's lists show no message that isn't posted, the online program never finds half

@@ -57,6 +57,7 @@ class Posting {
  private:
   bool IsAbandoning() const { return options_.action == PostAction::kAbandon; }
   bool Resends() const;
+  bool MayWriteAs(const message::Mailboxes& authors) const;
   bool CheckAuthor() const;
   bool CheckBody();
   std::string Question() const;
@@ -65,6 +66,7 @@ class Posting {
     std::optional<message::TextBlocks> stored_copy;
   };
   std::optional<Sections> BuildSections(std::size_t size);
+  bool CheckSectionAuthor(message::TextBlocks& section) const;
   bool Store(Sections& sections);
   bool StoreSection(message::TextBlocks& section, std::size_t index, std::size_t count,
                     const message::ChunkList* stored_copy);

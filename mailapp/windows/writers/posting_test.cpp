@@ -4,6 +4,7 @@
 
 #include "items/testing/items_fixture.h"
 #include "mailapp/editor/model/document_text.h"
+#include "mailapp/editor/model/testing/sample_text.h"
 #include "mailapp/windows/writers/mime_recipients.h"
 #include "mailapp/windows/writers/original_message.h"
 #include "mailapp/windows/writers/signature.h"
@@ -17,6 +18,17 @@ using store::Tray;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+
+// One that Ben wrote.
+class Section : public SampleObject {
+ public:
+  using SampleObject::SampleObject;
+  message::TextBlocks StoredMessage() override {
+    message::TextBlocks text;
+    for (const char* line : {"From: Ben <ben@example.com>", "To: dora@example.org", "", "Hello"}) text.Append(line);
+    return text;
+  }
+};
 
 class PostingTest : public items::ItemsFixture {
  protected:
@@ -76,6 +88,16 @@ TEST_F(PostingTest, NobodyWritesUnderAnotherUsersName) {
     EXPECT_EQ(Post({.action = PostAction::kPostUnasked}), is_posted) << from;
     EXPECT_EQ(asked.size(), is_posted ? 0u : 1u) << from;
   }
+
+  // Nor does anybody send on under it.
+  header.others = {"Resent-From: Ben <ben@example.com>"};
+  EXPECT_FALSE(Post({.action = PostAction::kPostUnasked}));
+  header.others.clear();
+
+  // A reposted section has a header of its own.
+  text.InsertObject(std::make_unique<Section>(ObjectType::kFile));
+  EXPECT_FALSE(Post({.action = PostAction::kPostUnasked, .type = ReadPurpose::kReposting}));
+  EXPECT_THAT(asked, ElementsAre(HasSubstr("which belongs to somebody else here")));
 }
 
 TEST_F(PostingTest, NumbersTheSections) {
