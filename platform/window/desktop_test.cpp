@@ -160,22 +160,6 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
   DestroyWindow(tool);
 }
 
-TEST_F(Windows, TypingGoesOnWhereItWasThoughTheDesktopNamesAnotherOneAfterAnIcon) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  for (const HWND used : {top, tool})
-    for (const bool was_icon : {true, false}) {
-      SetActiveWindow(used);
-      if (was_icon) input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
-      input::Activated(used, false);
-      testkit::WaitUntilIdle();
-      if (was_icon) input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
-      input::Activated(tool, true);
-      testkit::WaitUntilIdle();
-      EXPECT_EQ(GetActiveWindow(), was_icon ? used : tool) << "without an icon, the user has chosen the tool";
-    }
-  DestroyWindow(tool);
-}
-
 // The desktop gives the keyboard after all, but the program has opened a box since.
 TEST_F(Windows, GetTheKeyboardBackOnlyIfNoneOfThemHasItByNow) {
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);

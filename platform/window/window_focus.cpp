@@ -95,7 +95,6 @@ void Activate(HWND window, int how, bool focus) {
     if (Window* w = tree[window]) {
       std::erase(tree.Tops(), w);
       tree.Tops().insert(tree.Tops().begin(), w);
-      for (; w; w = tree[w->owner]) w->was_icon = false;
     }
   }
   SendMessage(window, WM_NCACTIVATE, true);
@@ -127,14 +126,6 @@ HWND LastUsedOver(HWND owner, HWND without) {
     if (top->last_use > last->last_use && MayBeActive(*top)) last = top;
   }
   return last ? last->handle : 0;
-}
-
-HWND BackFromIcon(HWND named) {
-  Tree tree;
-  HWND found = named;
-  for (const Window* w = tree[named]; w; w = tree[w->owner])
-    if (w->was_icon) found = w->handle;
-  return found;
 }
 
 bool IsFocusBack() { return Mine().is_focus_back; }

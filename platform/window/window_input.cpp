@@ -479,8 +479,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
       // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
       // on in a window over it. The mouse means the one that it points at.
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
-      const HWND meant = is_back ? BackFromIcon(top) : top;
-      const HWND wanted = !IsWindowEnabled(meant) ? GetLastActivePopup(meant) : is_back ? LastUsedOver(meant) : meant;
+      const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
       if (before != wanted) NoteMove(before, wanted, top, moved_at);
       if (wanted != top)

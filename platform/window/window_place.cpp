@@ -129,17 +129,6 @@ RECT ZoomedPlace(HWND window) {
   return place;
 }
 
-// Returns the state before.
-DWORD NoteState(Window& window, DWORD state) {
-  const DWORD before = window.style & (WS_MINIMIZE | WS_MAXIMIZE);
-  window.style = (window.style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
-  if (state == WS_MINIMIZE && before != state) {
-    window.restore_zoomed = before == WS_MAXIMIZE;
-    window.was_icon = true;
-  }
-  return before;
-}
-
 // Turns the window iconic, zoomed or normal; it shows meanwhile.
 void ChangeState(HWND window, DWORD state, bool activate) {
   RECT normal;
@@ -149,7 +138,9 @@ void ChangeState(HWND window, DWORD state, bool activate) {
     Tree tree;
     Window* w = tree[window];
     if (!w) return;
-    before = NoteState(*w, state);
+    before = w->style & (WS_MINIMIZE | WS_MAXIMIZE);
+    if (state == WS_MINIMIZE && before != WS_MINIMIZE) w->restore_zoomed = before == WS_MAXIMIZE;
+    w->style = (w->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
     normal = w->normal;
     top = w->IsTop();
   }
@@ -236,7 +227,9 @@ void PlacedByDisplay(HWND window) {
     Tree tree;
     Window* w = tree[window];
     if (!w || !w->Is(WS_VISIBLE)) return;
-    before = NoteState(*w, state);
+    before = w->style & (WS_MINIMIZE | WS_MAXIMIZE);
+    w->style = (w->style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | state;
+    if (state == WS_MINIMIZE && before != state) w->restore_zoomed = before == WS_MAXIMIZE;
     if (w->place == place && before == state) return;
     // Some desktops report the place of a zoomed window first, and only then that it is zoomed.
     const RECT work = MonitorFromRect(place).work;

@@ -43,7 +43,6 @@ struct Window {
   std::optional<Region> shape;  // See SetWindowRgn.
   POINT minimized{-1, -1};
   bool restore_zoomed = false;
-  bool was_icon = false;  // since it or a window over it was last active
 
   Region update;  // of the client area, to be painted
   bool erase = false, frame_damaged = false, no_redraw = false;
@@ -150,9 +149,6 @@ void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0
 void GiveUp(HWND window);  // Takes focus, capture and activation from a window that is hidden or destroyed.
 // Of the owner and the windows over it, the one that had the focus last, leaving out the one that is about to go.
 HWND LastUsedOver(HWND owner, HWND without = 0);
-// Desktops name any window of those that they bring back from an icon. Returns the one beneath them all that was an
-// icon since the user left, otherwise `named` itself.
-HWND BackFromIcon(HWND named);
 // Called before each message. The active window takes the focus if nothing has it: it may have been an icon or disabled
 // until now, or the window that had the focus is gone.
 void KeepFocus();
