@@ -7,6 +7,7 @@
 #include "duvariv/tools/windows/tool_doc.h"
 #include "platform/dialogs/dialog_table.h"
 #include "platform/frame/frame_wnd.h"
+#include "platform/frame/standard_commands.h"
 
 namespace duvariv {
 namespace {
@@ -57,7 +58,10 @@ Dialsock::Dialsock(Form form, std::string history_section)
 const MessageMap& Dialsock::Messages() {
   static const MessageMap map{XFormView::Messages(),
                               {On(WM_SIZE, &Dialsock::OnSize), On(WM_SETFOCUS, &Dialsock::OnSetFocus),
-                               OnCommand(IDOK, &Dialsock::Go), OnCommand(IDCANCEL, &Dialsock::Cancel)}};
+                               OnCommand(IDOK, &Dialsock::Go), OnCommand(IDCANCEL, &Dialsock::Cancel),
+                               // The frame's keys and menus mean the field that is in use.
+                               OnCommand(ID_EDIT_COPY, &Dialsock::OnCopy), OnCommand(ID_EDIT_PASTE, &Dialsock::OnPaste),
+                               OnCommand(ID_EDIT_SELECT_ALL, &Dialsock::OnSelectAll)}};
   return map;
 }
 
@@ -107,5 +111,11 @@ void Dialsock::Go() {
 }
 
 void Dialsock::Cancel() { document().CloseRequest(); }
+
+void Dialsock::OnCopy() { ::SendMessage(::GetFocus(), WM_COPY); }
+
+void Dialsock::OnPaste() { ::SendMessage(::GetFocus(), WM_PASTE); }
+
+void Dialsock::OnSelectAll() { ::SendMessage(::GetFocus(), EM_SETSEL, 0, -1); }
 
 }  // namespace duvariv

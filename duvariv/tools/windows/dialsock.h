@@ -34,6 +34,9 @@ class Dialsock : public XFormView {
   void Cancel();
   void OnSize();
   void OnSetFocus();
+  void OnCopy();
+  void OnPaste();
+  void OnSelectAll();
 
   HistoryCombo host_;
   XEdit status_;

@@ -13,6 +13,7 @@
 #include "duvariv/tools/windows/id_traceroute.h"
 #include "duvariv/tools/windows/terminal_keys.h"
 #include "duvariv/tools/windows/tool_commands.h"
+#include "platform/window/clipboard.h"
 #include "uikit/sign_on/handed_command.h"
 
 namespace duvariv {
@@ -77,6 +78,16 @@ TEST_F(Tools, FingerReturnsToItsFormUntilSomebodyAnswers) {
   closesocket(listener);
   ASSERT_TRUE(Eventually([&] { return !finger.session(); }));
   EXPECT_THAT(finger.lines().GetText(), testing::StartsWith(answer + answer + answer));
+}
+
+TEST_F(Tools, CopyFromTheFieldInUse) {
+  const IdFinger& finger = Open<IdFinger>(command::kFinger, "");
+  inject::TypeText("ann@inner");
+  Settle();
+  for (const unsigned command : {ID_EDIT_SELECT_ALL, ID_EDIT_COPY}) finger.frame()->SendMessage(WM_COMMAND, command);
+  ASSERT_TRUE(OpenClipboard(finger.frame()->m_hWnd));
+  EXPECT_EQ(GetClipboardData(CF_TEXT), "ann@inner");
+  CloseClipboard();
 }
 
 // A command of the tool is under way beneath the box.
