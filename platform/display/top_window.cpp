@@ -140,6 +140,8 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
     case SW_SHOWNOACTIVATE:
       return showNormal();
     default:
+      // Some desktops have made it an icon with its owner, and it would appear as one.
+      setWindowStates(windowStates() & ~Qt::WindowMinimized);
       return setVisible(true);
   }
 }

@@ -34,8 +34,11 @@ TEST(TopWindow, HasNoOwnerWhileThatIsMinimizedAndItIsOnlyToBeSeen) {
   ShowWindow(note, SW_SHOW);
   ShowWindow(main, SW_MINIMIZE);
   EXPECT_TRUE(has_owner());
+  const auto state = [&] { return QtDisplay::Get()->Find(note)->windowStates(); };
+  OnDisplayAndWait([&] { QtDisplay::Get()->Find(note)->setWindowStates(Qt::WindowMinimized); });  // as some desktops do
   ShowWindow(note, SW_SHOWNA);
   EXPECT_FALSE(has_owner()) << "It was open before, and the desktop has hidden it with its owner.";
+  OnDisplayAndWait([&] { EXPECT_EQ(state(), Qt::WindowNoState); });
   DestroyWindow(main);
 }
 
