@@ -211,7 +211,14 @@ void ActivateForUser(const QWindow& window) {
 }
 
 void SetOwnerHint(const QWindow& window, const QWindow& owner) {
-  if (Display* const server = ServerOfQt()) XSetTransientForHint(server, window.winId(), owner.winId());
+  Display* const server = ServerOfQt();
+  if (!server) return;
+  XSetTransientForHint(server, window.winId(), owner.winId());
+  // Most desktops leave owned windows out of their task bar and of Alt+Tab, but only look when those appear. There it
+  // would stand before its owner.
+  constexpr long kAdd = 1;
+  const long kind = long(XInternAtom(server, "_NET_WM_STATE_SKIP_TASKBAR", False));
+  TellDesktop(server, window, "_NET_WM_STATE", {kAdd, kind});
 }
 
 // Qt's own modality would also block the owner's other windows, such as an alert of another thread.
