@@ -101,6 +101,11 @@ void TopWindow::PlaceAt(const RECT& asked) {
 }
 
 void TopWindow::PutAt(const RECT& place) {
+  // Qt would bring it back, and some desktops would give it the keyboard.
+  if (windowStates() & Qt::WindowMinimized) {
+    place_after_icon_ = place;
+    return;
+  }
   since_placed_.start();
   const QRect r(place.left, place.top, std::max(Width(place), 1), std::max(Height(place), 1));
   if (fixed_size_) {
@@ -153,9 +158,10 @@ void TopWindow::ChooseOwner(bool is_only_to_be_seen) {
   setTransientParent(appears_alone ? nullptr : owner_.data());
 }
 
-// It is back from its icon. What appeared without it meanwhile goes with it again, also to the next icon.
-void TopWindow::ClaimOwned() {
+// It may be back from its icon. What appeared without it meanwhile goes with it again, also to the next icon.
+void TopWindow::CatchUp() {
   if (windowStates() & Qt::WindowMinimized) return;
+  if (const auto place = std::exchange(place_after_icon_, std::nullopt)) PutAt(*place);
   for (TopWindow* owned : QtDisplay::Get()->Showing()) {
     if (owned->owner_ != this || owned->transientParent()) continue;
     owned->setTransientParent(this);
@@ -228,7 +234,7 @@ void TopWindow::exposeEvent(QExposeEvent*) {
 void TopWindow::NoticeRestored() {
   if (!(windowStates() & Qt::WindowMinimized) || !IsNormalOnDesktop(*this)) return;
   setWindowStates(windowStates() & ~Qt::WindowMinimized);
-  ClaimOwned();
+  CatchUp();
   ReportPlace();
   QtDisplay::Get()->FocusMoved();
 }
@@ -331,7 +337,7 @@ bool TopWindow::event(QEvent* event) {
       input::MouseLeft(handle_);
       return QWindow::event(event);
     case QEvent::WindowStateChange:  // Desktops report it before or after the place, or without one.
-      ClaimOwned();
+      CatchUp();
       ReportPlace();
       return QWindow::event(event);
     case QEvent::InputMethodQuery:  // for letters that take several keys

@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <QWindow>
 #include <memory>
+#include <optional>
 
 #include "platform/window/display_driver.h"
 
@@ -43,7 +44,7 @@ class TopWindow : public QWindow {
   void ReportPlace();
   void NoticeRestored();
   void ChooseOwner(bool is_only_to_be_seen);
-  void ClaimOwned();
+  void CatchUp();
   void ReportMouse(UINT message, const QMouseEvent& event);
   void ReportKey(const input::Key& key);
   void CorrectPlace(const QMouseEvent& event);
@@ -57,5 +58,6 @@ class TopWindow : public QWindow {
   bool rises_when_shown_ = false;
   QPoint wheel_;  // how far the wheel has turned since the last whole line
   QElapsedTimer since_placed_;
+  std::optional<RECT> place_after_icon_;
   std::int64_t alt_pressed_ = 0;  // the display's time
 };

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
+
 #include "platform/display/display.h"
 #include "platform/display/qt_display.h"
 #include "testkit/windows.h"
@@ -40,6 +42,22 @@ TEST(TopWindow, HasNoOwnerWhileThatIsMinimizedAndItIsOnlyToBeSeen) {
   EXPECT_FALSE(has_owner()) << "It was open before, and the desktop has hidden it with its owner.";
   OnDisplayAndWait([&] { EXPECT_EQ(state(), Qt::WindowNoState); });
   DestroyWindow(main);
+}
+
+TEST(TopWindow, StaysAnIconWhenTheProgramMovesIt) {
+  RegisterClass({.name = "Plain"});
+  const HWND window = CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE});
+  ShowWindow(window, SW_MINIMIZE);
+  const RECT place{50, 60, 250, 160};
+  MoveWindow(window, place);
+  OnDisplayAndWait([&] {
+    TopWindow& shown = *QtDisplay::Get()->Find(window);
+    EXPECT_EQ(shown.windowStates(), Qt::WindowMinimized);
+    shown.setWindowStates(Qt::WindowNoState);  // The user brings it back.
+    QCoreApplication::processEvents();
+    EXPECT_EQ(shown.geometry(), QRect(50, 60, 200, 100));
+  });
+  DestroyWindow(window);
 }
 
 }  // namespace
