@@ -1,4 +1,5 @@
 // What the desktop does to a program's windows: monitors, a click on a disabled window, the end of the session.
+#include "platform/base/clock.h"
 #include "platform/window/display_driver.h"
 #include "platform/window/testing/window_test.h"
 
@@ -124,6 +125,13 @@ TEST_F(Windows, GiveTheirDialogTheFocusWhenTheyAreCalledBackFromAnIcon) {
   DestroyWindow(dialog);
 }
 
+void TypeAfterThat() {
+  const DWORD moved = GetTickCount();
+  while (GetTickCount() == moved) Sleep(1);
+  inject::TypeText("a");
+  testkit::WaitUntilIdle();
+}
+
 TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   const auto come_back = [&](bool from_icon) {
@@ -151,13 +159,32 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
     EXPECT_EQ(GetActiveWindow(), top);
     SetActiveWindow(tool);
     input::Activated(top, true);
-    testkit::WaitUntilIdle();
+    TypeAfterThat();
     EXPECT_EQ(GetActiveWindow(), top);
     SetWindowPos(tool, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     come_back(from_icon);
     EXPECT_EQ(GetActiveWindow(), top) << "the tool has only shown itself";
   }
   DestroyWindow(tool);
+}
+
+// The box is hidden first, and the window beneath has the keyboard for a moment.
+TEST_F(Windows, TypingGoesOnWhereItWasAfterTheDesktopHasHiddenAll) {
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  for (const bool is_used : {false, true}) {
+    SetActiveWindow(box);
+    input::Activated(top, true);
+    testkit::WaitUntilIdle();
+    if (is_used) TypeAfterThat();
+    input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
+    input::Activated(top, false);
+    testkit::WaitUntilIdle();
+    input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
+    input::Activated(top, true);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), is_used ? top : box);
+  }
+  DestroyWindow(box);
 }
 
 // The desktop gives the keyboard after all, but the program has opened a box since.

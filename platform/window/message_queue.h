@@ -97,15 +97,16 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   HWND focus = 0, active = 0, capture = 0;
   bool is_focus_back = false;      // See IsFocusBack.
   bool is_focus_entering = false;  // It has come into the active window, and only parents have had it there.
-  // The window in use until the display made another one active, as it does before a press; 0 after the next key or
-  // press. The other one's last use before that.
-  HWND left_for_press = 0;
-  unsigned use_before_press = 0;
-  // When the user last went from one window to another: the one that the desktop named, and the one that was then in
-  // use. A press that had waited since before that may have led back meanwhile.
-  std::optional<DWORD> moved_at;
-  HWND moved_into = 0, moved_to = 0;
-  bool is_led_back = false;
+  // When the user last went from one window to another.
+  struct Move {
+    std::optional<DWORD> time;  // none yet
+    bool by_mouse = false;
+    HWND left = 0;             // the window in use until then; 0 after the next key or press
+    HWND named = 0;            // by the desktop
+    HWND entered = 0;          // the one that was in use from then on
+    unsigned use_before = 0;   // the last use of that one before
+    bool is_led_back = false;  // A press that had waited since before the move has led back.
+  } last_move;
   KeyStates keys;  // when the current message was made
   MSG current;     // time and place of the current message
   HWND last_press_window = 0;

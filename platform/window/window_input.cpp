@@ -90,15 +90,16 @@ void RaisePopup(HWND popup) {
 
 // Whether the input waited while the user went on to another window.
 bool IsOlderThanTheMove(DWORD time) {
-  const MessageQueue& queue = MessageQueue::Current();
-  return queue.moved_at && int(time - *queue.moved_at) < 0;
+  const auto& moved = MessageQueue::Current().last_move.time;
+  return moved && int(time - *moved) < 0;
 }
 
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   // A press that had waited isn't the one for which a window was left since.
+  MessageQueue::Move& move = MessageQueue::Current().last_move;
   const bool is_late = IsOlderThanTheMove(MessageQueue::Current().current.time);
-  const HWND left = is_late ? 0 : std::exchange(MessageQueue::Current().left_for_press, 0);
+  const HWND left = is_late ? 0 : std::exchange(move.left, 0);
   for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
     HWND parent = GetParent(child);
     POINT p = ScreenToClient(parent, screen);
@@ -112,7 +113,7 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
     Activate(top, WA_CLICKACTIVE);
     // The user has gone on, and keeps the keyboard there.
     if (is_late)
-      MessageQueue::Current().is_led_back = true;
+      move.is_led_back = true;
     else
       Display().Raise(top, true);
   }
@@ -120,7 +121,7 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   if (answer == MA_NOACTIVATE && GetActiveWindow() == top && left) {
     {
       Tree tree;
-      if (Window* const w = tree[top]) w->last_use = MessageQueue::Current().use_before_press;
+      if (Window* const w = tree[top]) w->last_use = move.use_before;
     }
     // It may have closed while the press waited.
     const HWND last = IsWindowVisible(left) ? left : LastUsedOver(top);
@@ -190,15 +191,16 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
 }
 
 bool WasTypedBeforeTheMove(const InputEvent& key) {
-  const MessageQueue& queue = MessageQueue::Current();
-  return queue.moved_at && int(key.time - *queue.moved_at) <= 0;
+  const auto& moved = MessageQueue::Current().last_move.time;
+  return moved && int(key.time - *moved) <= 0;
 }
 
 // A key that waited while the user went on to another window is meant for the one in which it was typed. Returns what
 // had the focus there, or 0 for any other key.
 HWND MeantBeforeTheMove(const InputEvent& event) {
   const MessageQueue& queue = MessageQueue::Current();
-  if (!WasTypedBeforeTheMove(event) || event.top == queue.moved_into || GetTopLevelWindow(queue.focus) == event.top)
+  if (!WasTypedBeforeTheMove(event) || event.top == queue.last_move.named ||
+      GetTopLevelWindow(queue.focus) == event.top)
     return 0;
   HWND last = 0;
   {
@@ -229,17 +231,21 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
 
-// The user has gone from one window to another. The desktop has named `named` for that.
-void NoteMove(HWND left, HWND entered, HWND named, DWORD time) {
-  MessageQueue& queue = MessageQueue::Current();
+void NoteMove(MessageQueue::Move move) {
+  {
+    Tree tree;
+    if (const Window* const w = tree[move.entered]) move.use_before = w->last_use;
+  }
+  MessageQueue::Current().last_move = move;
+}
+
+// A desktop that hides all windows gives the keyboard for a moment to one beneath another. That doesn't count as a use,
+// and typing goes on where it was.
+void ForgetUnusedMove(HWND top) {
+  const MessageQueue::Move& move = MessageQueue::Current().last_move;
+  if (!move.left || move.by_mouse || move.entered != top) return;
   Tree tree;
-  const Window* const w = tree[entered];
-  queue.left_for_press = left;
-  queue.use_before_press = w ? w->last_use : 0;
-  queue.moved_at = time;
-  queue.moved_into = named;
-  queue.moved_to = entered;
-  queue.is_led_back = false;
+  if (Window* const w = tree[top]) w->last_use = move.use_before;
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
@@ -266,13 +272,13 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
 }
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
-  MessageQueue& queue = MessageQueue::Current();
-  if (remove && queue.is_led_back && !IsOlderThanTheMove(event.time)) {
-    queue.is_led_back = false;
-    if (IsWindowVisible(queue.moved_to)) Activate(queue.moved_to, WA_ACTIVE);
+  MessageQueue::Move& move = MessageQueue::Current().last_move;
+  if (remove && move.is_led_back && !IsOlderThanTheMove(event.time)) {
+    move.is_led_back = false;
+    if (IsWindowVisible(move.entered)) Activate(move.entered, WA_ACTIVE);
   }
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
-  if (remove && event.message == WM_KEYDOWN && !WasTypedBeforeTheMove(event)) queue.left_for_press = 0;
+  if (remove && event.message == WM_KEYDOWN && !WasTypedBeforeTheMove(event)) move.left = 0;
   return RouteKey(event, out);
 }
 
@@ -481,7 +487,8 @@ void Activated(HWND top, bool active, bool by_mouse) {
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
-      if (before != wanted) NoteMove(before, wanted, top, moved_at);
+      if (before != wanted)
+        NoteMove({.time = moved_at, .by_mouse = by_mouse, .left = before, .named = top, .entered = wanted});
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)
@@ -489,6 +496,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
     } else if (GetActiveWindow() == top) {
       if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
       Activate(0, WA_INACTIVE);
+      ForgetUnusedMove(top);
     }
   });
 }
