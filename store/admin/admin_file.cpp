@@ -19,12 +19,17 @@ enum : unsigned { kSettingsIndex = 2, kNumberIndex = 3, kNameIndex = 4, kIndexCo
 constexpr std::uint16_t kSettingsValue = 1, kFormat = 5, kSecondFormat = 8, kLockOrder = 64;
 constexpr std::size_t kLongestSettings = 8192;
 
+// Older programs gave each new workgroup the lowest free number. Letters may still name groups that are gone, so these
+// files go on well above all numbers that were ever in use.
+constexpr std::uint16_t kFirstWorkgroupOfOlderFiles = kFirstWorkgroup + 0x1000;
+
 //    0  u16  format, 5
 //    2  u16  second format, 8
 //    4  u32  when the file was made
 //   63  u32  build of the program that looked after it last; 0 is none
 //   67  u8   kind of that program
 //   68  u32  the installation's word (core/kit/kit.h)
+//   72  u16  the next new workgroup's number; 0 in older files, which didn't note it
 class AdminHeader : public RecordView {
  public:
   static constexpr std::uint16_t kSize = 128;
@@ -36,6 +41,7 @@ class AdminHeader : public RecordView {
   auto build() const { return At<TimeValue>(63); }
   auto program() const { return At<std::uint8_t>(67); }
   auto installation() const { return At<std::uint32_t>(68); }
+  auto next_workgroup() const { return At<std::uint16_t>(72); }
 };
 
 class SettingsRecord : public RecordView {
@@ -83,6 +89,7 @@ bool AdminFile::Create(std::string_view path) {
   header.second_format() = kSecondFormat;
   header.created() = CurrentTime();
   header.installation() = KitNewInstallation();
+  header.next_workgroup() = kFirstWorkgroup;
   second_time_is_used_ = false;
   copied_counter_ = known_counter_ = kUnknownCounter;
   SetSignedOnSeat(1);
@@ -366,6 +373,16 @@ std::optional<std::uint32_t> AdminFile::ReadRights(std::uint16_t user) {
   return rights;
 }
 
+std::uint16_t AdminFile::NextWorkgroup() {
+  const std::uint16_t noted = AdminHeader(own_fields()).next_workgroup();
+  return noted ? noted : kFirstWorkgroupOfOlderFiles;
+}
+
+std::optional<std::uint16_t> AdminFile::FindFreeWorkgroup() {
+  FileReadLock lock(*this);
+  return lock ? FindFreeNumber(NextWorkgroup(), kNewsOwner - 1) : std::nullopt;
+}
+
 std::optional<std::uint16_t> AdminFile::FindFreeNumber(std::uint16_t first, std::uint16_t last) {
   FileReadLock lock(*this);
   if (!lock) return std::nullopt;
@@ -465,6 +482,8 @@ bool AdminFile::WriteWorkgroup(AdminEntry workgroup) {
   return Store([&] {
     AdminEntry old;
     if (ReadEntry(workgroup.number, old) == Found::kFailed) return false;
+    if (workgroup.number < kNewsOwner && workgroup.number >= NextWorkgroup())
+      AdminHeader(own_fields()).next_workgroup() = static_cast<std::uint16_t>(workgroup.number + 1);
     Seats users = std::move(old.ids);
     AddIds(users, workgroup.ids);
     return SetMembership(users, workgroup.number, workgroup.ids) && Replace(workgroup);

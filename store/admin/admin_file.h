@@ -70,9 +70,8 @@ class AdminFile : public RecordFile {
   [[nodiscard]] std::optional<std::uint32_t> ReadRights(std::uint16_t user);  // with those of his workgroups
   // These return 0 if all numbers are taken.
   [[nodiscard]] std::optional<std::uint16_t> FindFreeUser() { return FindFreeNumber(1, kLastUser); }
-  [[nodiscard]] std::optional<std::uint16_t> FindFreeWorkgroup() {
-    return FindFreeNumber(kFirstWorkgroup, kNewsOwner - 1);
-  }
+  // A number that no workgroup has had before: an unsent letter or a stored copy may still name one that is gone.
+  [[nodiscard]] std::optional<std::uint16_t> FindFreeWorkgroup();
   // Looks for an entry that has this name. The one with `own_number` doesn't count; all e-mail names have the number 0.
   [[nodiscard]] Found FindNameConflict(std::string_view name, std::optional<std::uint16_t> own_number);
 
@@ -99,6 +98,7 @@ class AdminFile : public RecordFile {
 
   template <typename Operation>
   bool Store(Operation operation);
+  std::uint16_t NextWorkgroup();
   std::optional<std::uint16_t> FindFreeNumber(std::uint16_t first, std::uint16_t last);
   Found FindStored(std::string_view name, AdminEntry::Kind kind, StoredRecord& record);
   bool AddEntry(const AdminEntry& entry);

@@ -162,6 +162,33 @@ TEST_F(AdminFileTest, FindsFreeNumbersAndTakenNames) {
   EXPECT_EQ(file.FindFreeUser(), 0);
 }
 
+TEST_F(AdminFileTest, AWorkgroupNeverGetsTheNumberOfAFormerOne) {
+  AddWorkgroup(0xC000, "secret", {1});
+  ASSERT_TRUE(file.DeleteEntry(0xC000));
+  EXPECT_EQ(file.FindFreeWorkgroup(), 0xC001);
+  AddWorkgroup(0xFFFD, "last", {});
+  ASSERT_TRUE(file.DeleteEntry(0xFFFD));
+  EXPECT_EQ(file.FindFreeWorkgroup(), 0);
+}
+
+TEST_F(AdminFileTest, AnOlderFileGoesOnAboveAllFormerWorkgroups) {
+  struct OlderFile : AdminFile {
+    using AdminFile::own_fields;
+  } older;
+  ASSERT_TRUE(file.Close());
+  ASSERT_TRUE(older.Open(path, IndexedFile::kCommit, SignOn{"larkmoor", ""}));
+  constexpr std::size_t kNextWorkgroupAt = 72;
+  FileWriteLock lock(older);
+  StoreLittle<std::uint16_t>(&older.own_fields()[kNextWorkgroupAt], 0);
+  ASSERT_TRUE(lock.End());
+  AdminEntry group;
+  group.name = "kids";
+  group.number = older.FindFreeWorkgroup().value();
+  EXPECT_EQ(group.number, 0xD000);
+  ASSERT_TRUE(older.WriteWorkgroup(group) && older.DeleteEntry(group.number));
+  EXPECT_EQ(older.FindFreeWorkgroup(), 0xD001);
+}
+
 TEST_F(AdminFileTest, RefusesEntriesThatAreTooLong) {
   AddUser(2, "ann");
   AdminEntry ann = Read(2);

@@ -30,7 +30,7 @@ std::string FolderOf(std::uint16_t user) {
   return store::DataPaths{Files().admin_path, Files().mail_path, Files().news_path}.UserFolder(user);
 }
 
-// A workgroup's number is given out again, so nothing may still name it.
+// What names a workgroup would be nobody's without it.
 Obstacle FindUseOfWorkgroup(std::uint16_t number) {
   bool has_tag = false;
   const bool visited = Files().mail->VisitTags([&](const store::Tag& tag) {

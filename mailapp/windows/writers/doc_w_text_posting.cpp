@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/app/window_messages.h"
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
@@ -92,6 +93,7 @@ Posting::Options DocWText::PostingOptions(PostAction action, const items::ReplyB
           .tags = ownership_.tags,
           .owner = ownership_.owner,
           .access = ownership_.access,
+          .refresh_seats = RefreshSeatTables,
           .confirm_mime = [this, &header] { return MimeRecipients(header.parsed, mime_addresses_).Confirm(); },
           .write_stored_copy = [this] { return WriteStream(StreamUse::kPosting); },
           .saved_record = saved_record_};

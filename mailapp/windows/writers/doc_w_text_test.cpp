@@ -764,6 +764,23 @@ TEST_F(WriterTest, ALetterOfAWorkgroupFollowsItsWriterOutOfIt) {
   EXPECT_EQ(Count<DocWText>(), 0u);
 }
 
+// Somebody else removes the workgroup, and this program hears of it a minute later.
+TEST_F(WriterTest, ALetterIsNotPostedForAWorkgroupThatIsGone) {
+  store::AdminFile& admin = *GetApp().installation().admin;
+  store::AdminEntry parents;
+  parents.number = admin.FindFreeWorkgroup().value();
+  parents.name = "parents";
+  parents.ids = {1};
+  ASSERT_TRUE(admin.WriteWorkgroup(parents));
+  RefreshSeatTables();
+  box().identity().default_owner = parents.number;
+  WriteNewMail();
+  ASSERT_EQ(writer()->ownership().owner, parents.number);
+  ASSERT_TRUE(admin.DeleteEntry(parents.number));
+  Post({IDYES});
+  EXPECT_EQ(ItemsIn(Tray::kOutTray).at(0).access_seat, 1);
+}
+
 // The editor asks in the midst of a key press, and goes on with its text once the question has gone.
 TEST_F(WriterTest, OutlivesAQuestionThatTheSessionsEndCloses) {
   ASSERT_TRUE(Reply(box(), Receive("Lunch", {"Shall we?"})));

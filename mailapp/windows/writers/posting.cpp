@@ -176,6 +176,7 @@ bool Posting::Store(Sections& sections) {
   const std::size_t recipients = people.to.size() + people.cc.size() + people.bcc.size();
   if (IsAbandoning() && recipients > items::ReplyBuilder::kMostRecipients)
     for (auto* const entries : {&header_.to, &header_.cc, &header_.bcc}) entries->clear();
+  if (options_.refresh_seats) options_.refresh_seats();
   core::FileTransaction change = items::BeginStoring(mail_.installation());
   if (!change) return false;
   const std::size_t count = sections.texts.size();

@@ -39,6 +39,8 @@ class Posting {
     std::uint16_t owner = 0;
     std::uint8_t access = 0;
 
+    // Brings the tables of users and workgroups up to date: somebody may just have removed the owner.
+    std::function<void()> refresh_seats;
     std::function<bool()> confirm_mime;  // Asked when the message needs MIME.
     // What the first part keeps so that it can be edited again; none when it can't be made.
     std::function<std::optional<message::TextBlocks>()> write_stored_copy;
