@@ -69,6 +69,9 @@ class AddressBookFile : public RecordFile, public AddressBook {
 
   [[nodiscard]] Found FindEntry(std::uint32_t number, AddressEntry& entry);
   [[nodiscard]] Found FindAddress(std::string_view address, AddressEntry& entry);  // Without regard to case.
+  // The person or list that somebody means by the beginning of a name: the first one that a user made, or else the one
+  // that has been in the book longest. Strangers choose their names themselves.
+  [[nodiscard]] Found FindByBeginning(std::string_view beginning, AddressEntry& entry);
   [[nodiscard]] Found ReadPerson(std::uint32_t number, Person& person);
   [[nodiscard]] Found ReadList(std::uint32_t number, PersonList& list);
   // In the order of their names. `visit` must not change the book.
@@ -119,7 +122,9 @@ class AddressBookFile : public RecordFile, public AddressBook {
   bool Drop(std::uint32_t number);
   Written FindOtherHolder(const Person& person);
   bool PutPerson(Person& person);
-  Found FindName(std::string_view name);  // Of a person or a list, without regard to case.
+  // Visits the persons and lists that share so many first letters with a name, until `visit` returns true.
+  Found VisitNames(std::string_view name, std::size_t letters, const std::function<bool(AddressEntry&)>& visit);
+  Found FindName(std::string_view name);  // Of a person or a list that looks the same, without regard to case.
   bool AddUnknown(const Mailboxes& recipients);
 
   BaseFile* base_ = nullptr;

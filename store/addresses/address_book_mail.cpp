@@ -13,6 +13,17 @@ namespace {
 // The numbers share a record with the message's envelope. A message that names more is listed under the first ones.
 constexpr std::size_t kMostListings = 250;
 
+// What a name looks like on the screen, where some characters are blanks and others take no room.
+std::string VisibleName(std::string_view name) {
+  constexpr std::string_view kBlanks = "\xA0\xAD", kUnseen = "\x81\x8D\x8F\x90\x9D";
+  std::string visible(name);
+  std::erase_if(visible, [&](char c) { return kUnseen.find(c) != kUnseen.npos; });
+  std::ranges::replace_if(
+      visible, [&](char c) { return static_cast<unsigned char>(c) < ' ' || kBlanks.find(c) != kBlanks.npos; }, ' ');
+  core::CollapseBlanks(visible, core::Blanks::kSingle);
+  return visible;
+}
+
 }  // namespace
 
 std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(const MessageHeader& header, Learn learn) {
@@ -38,18 +49,38 @@ std::optional<std::vector<std::uint32_t>> AddressBookFile::ExpandRecipients(cons
   return numbers;
 }
 
-Found AddressBookFile::FindName(std::string_view name) {
+Found AddressBookFile::VisitNames(std::string_view name, std::size_t letters,
+                                  const std::function<bool(AddressEntry&)>& visit) {
   std::string key(sizeof(std::uint32_t), '\0');  // the record
   key += EntryNameKey::Value(0, name);
-  const std::string column = key.substr(EntryNameKey::kNameAt);
+  const std::string wanted = key.substr(key.size() - std::min(letters, EntryNameKey::kNameLength));
   AddressEntry entry;
   Found found = SeekKey(address_index::kNames, key);
-  for (; found == Found::kFound && key.substr(EntryNameKey::kNameAt) == column;
-       found = NextKey(address_index::kNames, key)) {
+  for (; found == Found::kFound && key.ends_with(wanted); found = NextKey(address_index::kNames, key)) {
     const Found is_here = FindEntry(EntryNameKey::NumberOf(key), entry);
-    if (is_here == Found::kFailed || core::EqualsNoCase(entry.name, name)) return is_here;
+    if (is_here == Found::kFailed || (is_here == Found::kFound && visit(entry))) return is_here;
   }
   return found == Found::kFailed ? found : Found::kNone;
+}
+
+Found AddressBookFile::FindName(std::string_view name) {
+  const std::string visible = VisibleName(name);
+  return VisitNames(visible, EntryNameKey::kNameLength,
+                    [&](const AddressEntry& entry) { return core::EqualsNoCase(VisibleName(entry.name), visible); });
+}
+
+Found AddressBookFile::FindByBeginning(std::string_view beginning, AddressEntry& entry) {
+  FileReadLock read(*this);
+  std::optional<AddressEntry> oldest;
+  const Found made = !read ? Found::kFailed : VisitNames(beginning, beginning.size(), [&](AddressEntry& known) {
+    if (!core::StartsWithNoCase(known.name, beginning)) return false;
+    const bool is_made = !(known.flags & AddressEntry::kAutomatic);
+    if (is_made || !oldest || known.number < oldest->number) oldest = std::move(known);
+    return is_made;
+  });
+  if (made == Found::kFailed || !oldest) return made;
+  entry = std::move(*oldest);
+  return Found::kFound;
 }
 
 // The name may come from a stranger whose letter was answered. If somebody else has it, the new entry is listed under

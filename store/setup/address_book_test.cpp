@@ -128,6 +128,30 @@ TEST_F(AddressBookTest, AStrangerTakesNobodysName) {
                                      "eve@example.net|eve@example.net"));
 }
 
+TEST_F(AddressBookTest, AStrangersNameLooksLikeNobodyElses) {
+  Add("Dora Finch", {"dora@example.org"});
+  for (const char* name : {"Dora=1FFinch", "Dora=A0Finch", "Dora_=ADFinch", "Do=81ra_Finch=0B"})
+    Expand({"From: ann@example.com", std::string("To: =?iso-8859-1?Q?") + name + "?= <eve@example.net>"},
+           AddressBook::Learn::kRecipients);
+  EXPECT_THAT(Persons(), ElementsAre("Dora Finch|dora@example.org", "eve@example.net|eve@example.net"));
+}
+
+TEST_F(AddressBookTest, ABeginningMeansWhoWasThereBeforeAStranger) {
+  const auto write_to = [&](const std::string& to) {
+    Expand({"From: ann@example.com", "To: " + to}, AddressBook::Learn::kRecipients);
+  };
+  write_to("Dora Finch <dora@example.org>");
+  write_to("Dora <eve@example.net>");
+  write_to("Ben <ben@example.net>");
+  Add("Ben Harlow", {"ben@example.org"}), Add("Ben Zeller", {"zeller@example.org"});
+  AddressEntry entry;
+  for (const auto& [typed, meant] : {std::pair("dora", "Dora Finch"), {"BEN", "Ben Harlow"}, {"ben z", "Ben Zeller"}}) {
+    EXPECT_EQ(book.FindByBeginning(typed, entry), Found::kFound);
+    EXPECT_EQ(entry.name, meant);
+  }
+  EXPECT_EQ(book.FindByBeginning("dorothy", entry), Found::kNone);
+}
+
 TEST_F(AddressBookTest, WhatIsExportedComesBack) {
   const Person zoe = Add("Zo\xEB, \"Z\"", {"zoe@example.org", "\"z,z\"@example.org"}, "Two\r\nlines");
   Add("Ben", {"ben@example.org"});

@@ -225,6 +225,17 @@ TEST_F(AddressWindowTest, ANameThatIsNotThereSelectsNobodyElse) {
   }
 }
 
+TEST_F(AddressWindowTest, AStrangerWhoWasAnsweredIsNotChosenInPlaceOfAFriend) {
+  Add("Dora Finch", "dora@example.org");
+  store::Person stranger{.name = "Dora", .addresses = {{"eve@example.net"}}, .is_automatic = true};
+  ASSERT_EQ(GetAddressBook().WritePerson(stranger).outcome, store::AddressBookFile::Written::kDone);
+  NotifyEntriesChanged({stranger.number});
+  TypeText("dora");
+  EXPECT_THAT(list().SelectedAddresses().value(), ElementsAre("Dora Finch <dora@example.org>"));
+  PressKey(VK_UP);
+  EXPECT_THAT(list().SelectedAddresses().value(), ElementsAre("Dora <eve@example.net>"));
+}
+
 TEST_F(AddressWindowTest, MailingListsStandAmongTheEntries) {
   using namespace std::string_literals;
   const store::Installation& home = GetApp().installation();

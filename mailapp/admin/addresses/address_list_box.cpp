@@ -51,10 +51,22 @@ void AddressListBox::FollowTyping() {
   if (!model()) return;
   const std::string text = find_.GetCollapsedText();
   SelectByText(text, false);
-  if (core::StartsWithNoCase(GetSelectedText(), text)) return;
+  if (core::StartsWithNoCase(GetSelectedText(), text)) return PreferKnownEntry(text);
   // The nearest entry is somebody else.
   SelectNothing();
   OnSelectionChanged();
+}
+
+// The program adds whoever is answered, and a stranger's name may begin like that of somebody whom the user means.
+void AddressListBox::PreferKnownEntry(std::string_view typed) {
+  const std::vector<std::uint32_t> selected = SelectedEntries();
+  store::AddressEntry entry, known;
+  if (typed.empty() || selected.size() != 1 ||
+      GetAddressBook().FindEntry(selected.front(), entry) != store::Found::kFound ||
+      !(entry.flags & store::AddressEntry::kAutomatic))
+    return;
+  if (GetAddressBook().FindByBeginning(typed, known) == store::Found::kFound && known.number != entry.number)
+    ShowEntry(known.number);
 }
 
 void AddressListBox::FocusFindField() {

@@ -44,6 +44,7 @@ class AddressListBox : public uikit::ModelListBox {
   bool IsSameRow(const RowMark& a, const RowMark& b) const override;
 
  private:
+  void PreferKnownEntry(std::string_view typed);
   void OnLButtonUp(UINT keys, POINT point);
   void OnLButtonDblClk(UINT keys, POINT point);
 
