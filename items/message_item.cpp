@@ -255,6 +255,8 @@ std::optional<std::uint32_t> MessageItem::SendRejection() {
   if (!loaded || !reader) return std::nullopt;
   const std::string& sender = loaded->header.return_path;
   if (sender.empty() || sender == "<>") return 0;
+  // Nobody has delivered an imported letter to this user, so he speaks for nobody else whom it names.
+  if (loaded->header.is_imported && !mail_->FindForeignName(reader->second).empty()) return 0;
   std::optional<Report> report = BuildDeliveryReport({.reporter = "Larkmoor_SMTP_Server",
                                                       .host = installation.site->values().domain,
                                                       .reported = &loaded->header,

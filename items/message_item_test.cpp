@@ -131,6 +131,25 @@ TEST_F(MessageItemTest, RejectsWithTheWholeMessage) {
   EXPECT_EQ(Item(nobodys).SendRejection(), 0u);
 }
 
+TEST_F(MessageItemTest, NobodyRejectsAnImportedLetterForSomebodyElse) {
+  constexpr std::uint16_t kBen = 2;
+  SignOn(kBen);
+  for (const auto& [recipient, is_rejected] : {std::pair("ann@example.com", false),
+                                               {"ann@home.local", false},
+                                               {"ben@example.com", true},
+                                               {"both@example.com", true},
+                                               {"unknown@example.com", true}}) {
+    const Texts letter{"Received: by example.com with IMPORT ; Mon, 14 Dec 1998 10:00:00 +0100",
+                       "Return-Path: <dora@example.org>", "From: dora@example.org", std::string("To: ") + recipient};
+    const std::uint32_t message =
+        Put(letter, {"Hello"}, [&](LocalDelivery& delivery) { return delivery.FileImported("", BoxOf(kBen), kBen); });
+    EXPECT_EQ(Item(message).SendRejection().value() != 0, is_rejected) << recipient;
+  }
+  // What the household's rules gave to him is his to answer.
+  const std::uint32_t received = Receive(kLetter, {"<ann@example.com>"});
+  EXPECT_NE(Item(received).SendRejection(), 0u);
+}
+
 TEST_F(MessageItemTest, TellsTheSenderNothingOfTheMailbox) {
   Texts letter{"Received: from pop-110 by here with POP3 id <7.login-4711@pop-110>",
                " for <login-4711@pop-110>; today"};

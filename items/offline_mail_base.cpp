@@ -6,11 +6,13 @@
 
 #include "core/base/format.h"
 #include "core/base/prompts.h"
+#include "core/text/address.h"
 #include "items/store_outgoing.h"
 #include "items/store_transaction.h"
 #include "items/strings.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
+#include "store/admin/site_settings.h"
 #include "store/records/address_book.h"
 #include "store/spool/item_copy.h"
 
@@ -210,6 +212,16 @@ std::uint16_t OfflineMailBase::UsableOwner(std::uint16_t owner) const {
   const SeatTables& seats = *installation_.seats;
   const bool is_usable = owner != 0 && !seats.DescribeSeat(owner).empty() && seats.IsSeatVisible(owner, user_);
   return is_usable ? owner : seat();
+}
+
+std::string OfflineMailBase::FindForeignName(std::string_view address) const {
+  const SeatTables& seats = *installation_.seats;
+  const AddressParts parts = SplitAddress(address);
+  std::string name(parts.local_part);
+  std::erase_if(name, [](char character) { return character == '"' || character == '\\'; });  // They mean nothing.
+  const bool is_foreign = installation_.site->IsLocalDomain(parts.domain) && seats.FindEmailName(name) &&
+                          !seats.MayUseEmailName(name, user_);
+  return is_foreign ? name : std::string();
 }
 
 OfflineMailBase::MoveResult OfflineMailBase::MoveItem(const Place& place, const Target& target,

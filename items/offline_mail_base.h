@@ -87,6 +87,8 @@ class OfflineMailBase {
   // Whom this user's new mail belongs to. Settings and unsent texts may still name a workgroup that the user has left,
   // or one that is gone; the mail is then the user's own.
   std::uint16_t UsableOwner(std::uint16_t owner) const;
+  // The e-mail name in an address of the household if it belongs to others, and this user may not speak under it.
+  std::string FindForeignName(std::string_view address) const;
   // Records that a receipt was sent or declined. `bits` are MessageItem's receipt flags.
   [[nodiscard]] bool SetItemMark(std::uint32_t message, std::uint16_t recipient, std::uint16_t bits);
   // Stores a changed text as a new message, which has the item's place, tags and recipients. Returns its number; the

@@ -669,10 +669,12 @@ void HeaderParser::ReadReceived() {
   if (Is(kEnd)) return;
   ReceivedStamp stamp;
   const std::size_t date_mark = ReadStation(stamp) ? value_.size() - rest().size() - Is(';') : value_.rfind(';');
+  const bool is_import = EqualsNoCase(stamp.protocol, "IMPORT");
+  header_.is_imported |= is_import;
   if (date_mark < value_.size()) {
     const HeaderDate date = ParseDateValue(*this, value_.substr(date_mark + 1));
     Expect(kEnd);
-    if (!header_.received_time.IsSet() && date.time.IsSet() && !EqualsNoCase(stamp.protocol, "IMPORT")) {
+    if (!header_.received_time.IsSet() && date.time.IsSet() && !is_import) {
       header_.received_time = date.time;
       header_.received_zone = date.zone;
     }

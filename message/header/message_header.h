@@ -93,6 +93,7 @@ class MessageHeader : public Correspondence {
   TimeValue received_time;
   int received_zone = 0;
   int received_count = 0;
+  bool is_imported = false;                     // from a file, whose texts anybody may have written
   ReceivedStamp own_received;                   // by this program
   std::vector<std::string> foreign_recipients;  // from the first other relay that names any
 

@@ -14,7 +14,6 @@
 #include "message/body/chunk_reader.h"
 #include "message/posting/strings.h"
 #include "platform/base/resources.h"
-#include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
 
 namespace mailapp {
@@ -94,14 +93,9 @@ std::string Posting::Question() const {
 
 // An e-mail name says who may write under it.
 bool Posting::MayWriteAs(const message::Mailboxes& authors) const {
-  const store::Installation& home = mail_.installation();
   for (const message::NamedAddress& author : authors) {
-    const core::AddressParts address = core::SplitAddress(author.address);
-    std::string name(address.local_part);
-    std::erase_if(name, [](char character) { return character == '"' || character == '\\'; });  // They mean nothing.
-    if (!home.site->IsLocalDomain(address.domain) || !home.seats->FindEmailName(name) ||
-        home.seats->MayUseEmailName(name, mail_.user()))
-      continue;
+    const std::string name = mail_.FindForeignName(author.address);
+    if (name.empty()) continue;
     WarnUser(text::kPostingTitle, FormatRes(text::kNotYourEmailName, name));
     return false;
   }
