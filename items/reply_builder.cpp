@@ -118,9 +118,10 @@ bool ReplyBuilder::BuildCancel(const SenderIdentity& identity, const Texts& sour
 bool ReplyBuilder::LoadForResend(const SenderIdentity& identity, const Texts& source) {
   parsed.ParseHeaders(source);
   HeaderLines header(source);
+  // Blind recipients stay hidden. Who sends the message on hears of its failure, not the author.
+  constexpr std::array<std::string_view, 2> kLeftOut{"Bcc", "Return-Path"};
   while (header.Next())
-    // Blind recipients stay hidden.
-    if (!IsResentLine(header.name()) && !EqualsNoCase(header.name(), "Bcc")) header.CopyField(forward_header);
+    if (!IsResentLine(header.name()) && !IsOneOf(header.name(), kLeftOut)) header.CopyField(forward_header);
   subject = SubjectOf(source);
   SetSender(identity);
   return HasResentLines(source);

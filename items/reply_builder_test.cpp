@@ -148,11 +148,15 @@ TEST_F(ReplyBuilderTest, CancelsOwnArticlesOnly) {
 TEST_F(ReplyBuilderTest, SendsOnAndEditsAgain) {
   const Texts received{"From: Dora <dora@example.org>",    "To: ann@example.com",     "Bcc: secret@example.org",
                        "Subject: =?iso-8859-1?Q?Caf=E9?=", "Content-Type: text/html", "X-Own: kept"};
+  Texts delivered = received;
+  delivered.insert(delivered.begin(), "Return-Path: <dora@example.org>");
   ReplyBuilder resent = Builder();
-  EXPECT_FALSE(resent.LoadForResend(ann, received));
+  EXPECT_FALSE(resent.LoadForResend(ann, delivered));
   resent.to = {"eve@example.net"};
   const Texts lines = resent.WriteHeaderLines({.resend = true});
   EXPECT_EQ(std::ranges::count(lines, "Bcc: secret@example.org"), 0);
+  // Whoever sends it on hears of its failure.
+  EXPECT_EQ(std::ranges::count(lines, delivered.front()), 0);
 
   // What was stored is opened again, and written as it was.
   ReplyBuilder again = Builder();

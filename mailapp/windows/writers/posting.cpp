@@ -31,6 +31,12 @@ bool HasParts(const message::WrittenText& text) {
   return std::ranges::any_of(text.elements, [](const auto& element) { return element.part != nullptr; });
 }
 
+// Who hears of a failure, if the header chooses somebody.
+message::Mailboxes ReturnPathOf(const message::MessageHeader& header) {
+  const message::RouteAddress address = message::ParseAngleAddress(header.return_path);
+  return {{"", core::JoinAddress(address.local_part, address.domain)}};
+}
+
 }  // namespace
 
 Posting::Posting(OfflineMailBase& mail, const DocumentText& text, items::ReplyBuilder& header, Options options)
@@ -105,7 +111,9 @@ bool Posting::MayWriteAs(const message::Mailboxes& authors) const {
 // What is passed on unchanged keeps its author.
 bool Posting::CheckAuthor() const {
   const message::MessageHeader& header = header_.parsed;
-  return IsAbandoning() || ((header_.HasForwardHeader() || MayWriteAs(header.from)) && MayWriteAs(header.resent.from));
+  const bool is_passed_on = header_.HasForwardHeader();
+  return IsAbandoning() || ((is_passed_on || (MayWriteAs(header.from) && MayWriteAs(ReturnPathOf(header)))) &&
+                            MayWriteAs(header.resent.from));
 }
 
 bool Posting::CheckBody() {
@@ -159,7 +167,7 @@ bool Posting::CheckSectionAuthor(TextBlocks& section) const {
   std::vector<std::string> lines;
   message::MessageHeader header;
   if (reader.ReadHeaderLines(lines)) header.ParseHeaders(lines);
-  return MayWriteAs(header.resent.from.empty() ? header.from : header.resent.from);
+  return MayWriteAs(header.resent.from.empty() ? header.from : header.resent.from) && MayWriteAs(ReturnPathOf(header));
 }
 
 // All at once or nothing: the household's lists show no message that isn't posted, the online program never finds half

@@ -92,6 +92,10 @@ TEST_F(PostingTest, NobodyWritesUnderAnotherUsersName) {
   // Nor does anybody send on under it.
   header.others = {"Resent-From: Ben <ben@example.com>"};
   EXPECT_FALSE(Post({.action = PostAction::kPostUnasked}));
+  header.others = {"Return-Path: <ben@example.com>"};
+  EXPECT_FALSE(Post({.action = PostAction::kPostUnasked}));
+  header.others = {"Return-Path: <>"};
+  EXPECT_TRUE(Post({.action = PostAction::kPostUnasked}));
   header.others.clear();
 
   // A reposted section has a header of its own.
