@@ -2,6 +2,7 @@
 #pragma once
 
 #include <mutex>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -17,10 +18,16 @@ class MailMemory : public BreakMemory {
     std::lock_guard guard(mutex_);
     return std::exchange(store_faults_, lines) != lines;
   }
+  // Whether the user hasn't been told of this message yet, which can't be stored.
+  bool NoteUnstorable(const std::string& key) {
+    std::lock_guard guard(mutex_);
+    return unstorable_.insert(key).second;
+  }
 
  private:
   std::mutex mutex_;
   std::vector<std::string> store_faults_;
+  std::set<std::string> unstorable_;
 };
 
 }  // namespace duvariv

@@ -78,6 +78,8 @@ void POPClient::Talk(Channel& channel) {
   status_.SetWaiting(0);
   status_.SetActivity(ServiceStatus::Activity::kIdle);
   reporter_.Notify([](InterApp& other) { other.EndReceiving(); });
+  for (const std::string& report : unstorable_)
+    GetPrompts().Show({.title = LoadString(text::kUnstorableTitle), .lines = {report}});
 }
 
 // ---- Commands and replies
@@ -381,7 +383,8 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   MessageTask task(home_, reporter_);
   if (!Receive(message, task, Part::kWhole)) return false;
   if (message.disposition != Disposition::kFetch) return true;
-  if (message.known_as != 0) return Book(message, task, task.Complete(message.known_as));
+  if (message.known_as != 0)
+    return ShowFaultsOnce([&] { return Book(message, task, task.Complete(message.known_as)); });
 
   const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst &&
                       task.size() + kSizeTolerance < message.announced_size;
@@ -407,12 +410,15 @@ bool POPClient::FileArrived() {
   return are_stored && !dialogue_->IsBroken();
 }
 
-// What is wrong with the store is shown once, not at each collection.
 bool POPClient::StoreArrived() {
   last_filing_ = GetTickCount();
-  if (arrived_.empty()) return true;
+  return arrived_.empty() || ShowFaultsOnce([&] { return StoreAll(); });
+}
+
+// What is wrong with the store is shown once, not at each collection.
+bool POPClient::ShowFaultsOnce(const std::function<bool()>& store) {
   bool is_stored = false;
-  ShowAfterwards([&] { is_stored = StoreAll(); },
+  ShowAfterwards([&] { is_stored = store(); },
                  [&](const std::vector<std::string>& lines) { return memory_.NoteStoreFaults(lines); });
   return is_stored;
 }
@@ -448,9 +454,35 @@ std::vector<FilingResult> POPClient::StoreTogether() {
   return results;
 }
 
+// After a message couldn't be stored: whether that is due to the message alone. Then no fault was reported, and there
+// is room for another one, of which nothing stays.
+bool POPClient::IsStoreSound() {
+  const NotedAlerts* noted = NotedAlerts::OfThisThread();
+  if (noted && !noted->lines().empty()) return false;
+  const FileTransaction transaction = MailIntake(home_).Begin();
+  const std::vector<std::string> lines{"Subject: "};
+  message::MessageHeader header;
+  header.ParseHeaders(lines);
+  return transaction && MailIntake(home_).Receive(header, {.header = lines}, {.login = account_.user});
+}
+
+// One letter must not keep all others on the server, whoever has sent it.
+void POPClient::LeaveUnstorable(Message& message, const MessageTask& task) {
+  message.disposition = Disposition::kLeave;
+  has_failed_ = true;
+  const std::string report = FormatRes(text::kUnstorable, account_.user, FromLine(task.header_lines()));
+  reporter_.LogText(report + "\n");
+  status_.Fail(report);
+  if (memory_.NoteUnstorable(message.key)) unstorable_.push_back(report);
+}
+
 bool POPClient::Book(Message& message, const MessageTask& task, const FilingResult& result) {
   using enum FilingResult::Kind;
-  if (result.kind == kFailed) return StoreFailed();
+  if (result.kind == kFailed) {
+    if (!IsStoreSound()) return StoreFailed();
+    LeaveUnstorable(message, task);
+    return true;
+  }
   if (result.kind == kFetchWhole) {
     message.disposition = Disposition::kFetch;
     return true;

@@ -70,11 +70,14 @@ class POPClient : public Conversation {
   bool Receive(Message& message, MessageTask& task, Part part);
   bool FileArrived();
   bool StoreArrived();  // Called also while a message is arriving, so that none waits for a slow one.
+  bool ShowFaultsOnce(const std::function<bool()>& store);
   bool IsFilingDue() const;
   bool StoreAll();
   std::vector<FilingResult> StoreTogether();
   bool Delete(std::uint32_t number);
   bool Book(Message& message, const MessageTask& task, const FilingResult& result);
+  bool IsStoreSound();
+  void LeaveUnstorable(Message& message, const MessageTask& task);
   bool Quit();
   void LogSummary();
 
@@ -106,6 +109,7 @@ class POPClient : public Conversation {
   std::vector<Arrival> arrived_;                         // not filed yet
   std::uint64_t arrived_size_ = 0;
   std::vector<std::uint32_t> to_delete_;  // numbers of messages that are on disk
+  std::vector<std::string> unstorable_;   // what the user is to be told of messages that stay on the server
   // Stored messages that count as being on the server again: their mailbox was empty for a while, they were in another
   // folder, or a new message has their id.
   std::vector<std::uint32_t> returned_;

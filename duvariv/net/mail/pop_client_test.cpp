@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <map>
+#include <numeric>
 #include <random>
 #include <set>
 
@@ -13,6 +14,7 @@
 #include "core/kit/message_id.h"
 #include "core/records/journal.h"
 #include "duvariv/net/mail/received_line.h"
+#include "duvariv/net/mail/site.h"
 #include "duvariv/net/testing/site_fixture.h"
 
 namespace duvariv {
@@ -139,6 +141,39 @@ TEST_F(PopClientTest, WhatTheDiskHasNoRoomForStaysOnTheServer) {
   EXPECT_THAT(InTray(), SizeIs(120));
   EXPECT_THAT(letters, IsEmpty());
   EXPECT_THAT(Check(), IsEmpty());
+}
+
+TEST_F(PopClientTest, OneLetterThatCantBeStoredKeepsNoOtherOnTheServer) {
+  using namespace std::string_literals;
+  constexpr std::uint8_t kSubjectRule = 4;
+  constexpr std::uint16_t kOther = 2;
+  ASSERT_TRUE(RefreshTables(home()));
+  SeatLists seats = *home().seats->lists();
+  seats.users.push_back({kOther, "ben", "", 0});
+  home().seats->Replace(seats);
+  // Together with the box's tags, an item in it is too long.
+  std::vector<std::uint32_t> tags(4000);
+  std::iota(tags.begin(), tags.end(), 1);
+  ASSERT_TRUE(mail().EnsureSeatBoxes(kOther) &&
+              mail().UpdateBox(mail().GetSeatBoxes(kOther)->front().id, {.tags = tags}) &&
+              mail().ReplaceRules(RuleSink::kRouteing, 0, {{kSubjectRule, 0, 0, "\1\0\2\0Poison"s}}));
+  for (const LeaveMode mode : {LeaveMode::kDelete, LeaveMode::kKeep}) {
+    account.leave_mode = mode;
+    letters.clear();
+    for (const std::string subject : {"a", "Poison", "b"})
+      letters.push_back(
+          {subject + std::to_string(InTray().size()), "From: Eve <eve@example.net>\r\n" + Plain(subject)});
+    const std::size_t filed = InTray().size();
+    for (int collection = 0; collection < 2; ++collection) {
+      Collect();
+      EXPECT_THAT(InTray(), SizeIs(filed + 2));
+      EXPECT_THAT(letters, SizeIs(mode == LeaveMode::kKeep ? 3 : 1));
+      EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("From: Eve"));
+    }
+    ASSERT_THAT(prompts.shown, SizeIs(1));
+    EXPECT_THAT(prompts.shown[0].lines, ElementsAre(HasSubstr("From: Eve")));
+    prompts.shown.clear();
+  }
 }
 
 TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
