@@ -218,6 +218,8 @@ class MailBase : public BaseFile {
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
   [[nodiscard]] bool SetMirrored(const std::vector<std::uint32_t>& messages, bool on);
+  // Those of the mailbox that may still be there, in their order of arrival, with their ids.
+  [[nodiscard]] std::optional<std::map<std::uint32_t, std::string>> FindServerCopies(std::string_view mailbox);
   // Notes which of the mailbox's messages are still there: the others are neither mirrored nor leaving it.
   [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
 

@@ -52,29 +52,34 @@ bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) 
   return change.Commit();
 }
 
-bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {
+std::optional<std::map<std::uint32_t, std::string>> MailBase::FindServerCopies(std::string_view mailbox) {
   const std::string name = NormaliseAddress(mailbox);
+  std::map<std::uint32_t, std::string> copies;
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  StoredRecord record;
+  std::string key(10, '\0');
+  Found found = FirstKey(kItems, key);
+  for (; found == Found::kFound; found = NextKey(kItems, key)) {
+    if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return std::nullopt;
+    ItemRecord item(record.bytes);
+    if (!item.MayBeOnServer()) continue;
+    std::optional<MessageIdText> id = GetMessageIdText(item.message());
+    if (!id) return std::nullopt;
+    if (IsOfMailbox(NormaliseAddress(BareMessageId(id->text)), name)) copies.try_emplace(item.message(), id->text);
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(copies));
+}
+
+bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {
   std::set<std::string> present;
   for (const std::string& id : message_ids) present.insert(NormaliseAddress(BareMessageId(id)));
-  std::set<std::uint32_t> gone;
-  {
-    FileReadLock lock(*this);
-    if (!lock) return false;
-    StoredRecord record;
-    std::string key(10, '\0');
-    Found found = FirstKey(kItems, key);
-    for (; found == Found::kFound; found = NextKey(kItems, key)) {
-      if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return false;
-      ItemRecord item(record.bytes);
-      if (!item.MayBeOnServer()) continue;
-      std::optional<MessageIdText> id = GetMessageIdText(item.message());
-      if (!id) return false;
-      const std::string bare = NormaliseAddress(BareMessageId(id->text));
-      if (IsOfMailbox(bare, name) && !present.contains(bare)) gone.insert(item.message());
-    }
-    if (found == Found::kFailed) return false;
-  }
-  return SetMirrored({gone.begin(), gone.end()}, false);
+  const std::optional<std::map<std::uint32_t, std::string>> copies = FindServerCopies(mailbox);
+  if (!copies) return false;
+  std::vector<std::uint32_t> gone;
+  for (const auto& [message, id] : *copies)
+    if (!present.contains(NormaliseAddress(BareMessageId(id)))) gone.push_back(message);
+  return SetMirrored(gone, false);
 }
 
 std::optional<std::vector<MailBase::UserMessage>> MailBase::WalkUserMessages(std::uint16_t seat) {

@@ -29,6 +29,8 @@ class PopClientTest : public SiteFixture {
     std::string id, text;
   };
 
+  static constexpr char kNumber[] = "(number)";  // the id is the message's number, which changes
+
   static std::string Plain(const std::string& subject) {
     return "To: ann@example.com\r\nSubject: " + subject + "\r\n\r\nText of " + subject + "\r\n";
   }
@@ -38,11 +40,17 @@ class PopClientTest : public SiteFixture {
       if (odd_replies.contains(key)) return odd_replies[key];
     const std::size_t number = ParseNumber(line.substr(4));
     std::string listing = "+OK\r\n";
-    if (line == "STAT") return "+OK " + std::to_string(letters.size()) + " 0\r\n";
+    if (line == "STAT") {
+      std::size_t length = 0;
+      for (const Letter& letter : letters) length += letter.text.size();
+      return "+OK " + std::to_string(letters.size()) + " " + std::to_string(length) + "\r\n";
+    }
     if (line == "UIDL" || line == "LIST") {
       for (std::size_t i = 0; i < letters.size(); ++i)
         listing += std::to_string(i + 1) + " " +
-                   (line == "UIDL" ? letters[i].id : std::to_string(letters[i].text.size())) + "\r\n";
+                   (line == "UIDL" ? (letters[i].id == kNumber ? std::to_string(i + 1) : letters[i].id)
+                                   : std::to_string(letters[i].text.size())) +
+                   "\r\n";
       return listing + ".\r\n";
     }
     if (line.starts_with("RETR")) return listing + letters.at(number - 1).text + ".\r\n";
@@ -282,6 +290,39 @@ TEST_F(PopClientTest, KeptMailMayBeElsewhereForAWhile) {
   EXPECT_THAT(letters, SizeIs(1));
 }
 
+TEST_F(PopClientTest, AServerMayGiveNumbersForIds) {
+  account.leave_mode = LeaveMode::kKeep;
+  const auto add = [&](const std::string& subject) { letters.push_back({kNumber, Plain(subject)}); };
+  Texts subjects{"a", "b", "c", "d", "e"};
+  for (const std::string& subject : subjects) add(subject);
+  const auto collect = [&] {
+    Collect();
+    std::vector<testing::Matcher<std::string>> texts;
+    for (const std::string& subject : subjects) texts.push_back(HasSubstr("Text of " + subject + "\n"));
+    EXPECT_THAT(InTrayTexts(), testing::UnorderedElementsAreArray(texts));
+  };
+  collect();
+  // One is deleted here, and perhaps forgotten, then another one arrives.
+  for (const bool empties_basket : {false, true}) {
+    Waste(InTray().at(0));
+    subjects.erase(subjects.begin());
+    collect();
+    EXPECT_THAT(letters, SizeIs(subjects.size()));
+    ASSERT_TRUE(!empties_basket || mail().EmptyWasteBasket(1, {}));
+    subjects.push_back(empties_basket ? "f" : "g");
+    add(subjects.back());
+    collect();
+    EXPECT_THAT(letters, SizeIs(subjects.size()));
+  }
+  // Another computer deletes one before the next arrives, so that there are as many as before.
+  letters.erase(letters.begin() + 1);
+  subjects.push_back("longer");
+  add(subjects.back());
+  collect();
+  collect();
+  EXPECT_THAT(letters, SizeIs(subjects.size() - 1));
+}
+
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
   account.leave_mode = LeaveMode::kKeep;
   std::size_t filed = 0;
@@ -304,14 +345,14 @@ TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
 
 TEST_F(PopClientTest, KnowsKeptMailAgainUnderAnotherServersName) {
   account.leave_mode = LeaveMode::kKeep;
-  letters = {{"1", Plain("a")}, {"2", Plain("b")}};
+  letters = {{"id1", Plain("a")}, {"id2", Plain("b")}};
   Collect();
   account.known_host = std::exchange(account.host, "127.0.0.1:1110");
-  letters.push_back({"3", Plain("c")});
+  letters.push_back({"id3", Plain("c")});
   EXPECT_THAT(Collect(), AllOf(Contains("TOP 1 0"), Not(Contains("TOP 2 0")), Contains("RETR 3")));
   EXPECT_THAT(InTray(), SizeIs(3));
   // Quite another server may have given out the same ids.
-  letters = {{"1", Plain("d")}, {"2", Plain("b")}};
+  letters = {{"id1", Plain("d")}, {"id2", Plain("b")}};
   Collect();
   EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(4), Contains(HasSubstr("Text of d"))));
   EXPECT_THAT(letters, SizeIs(2));
