@@ -212,7 +212,7 @@ class MailBase : public BaseFile {
 
   // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
   struct ServerCopy {
-    bool is_wanted = false;     // it is outside the waste baskets
+    bool is_wanted = false;     // it is outside the waste baskets, or the message is that it was joined into
     bool is_mirrored = false;   // and as far as is known, it is still on the server
     bool is_requested = false;  // its reader wants the whole text
   };
@@ -261,8 +261,9 @@ class MailBase : public BaseFile {
   };
   // Returns what was received of the set.
   [[nodiscard]] std::optional<FragmentSet> CollectFragmentSet(std::uint32_t set);
-  // Moves all copies that were received to the waste baskets.
-  [[nodiscard]] bool DiscardMessages(const std::vector<std::uint32_t>& messages);
+  // Moves all copies that were received of these fragments to the waste baskets, since `whole` has their text. What is
+  // kept on a server stays in nobody's basket until it has gone there.
+  [[nodiscard]] bool DiscardFragments(const std::vector<std::uint32_t>& messages, std::uint32_t whole);
 
   // Returns one line for each inconsistency in the file.
   std::vector<std::string> Check();

@@ -24,15 +24,25 @@ bool IsOfMailbox(std::string_view id, std::string_view mailbox) {
 
 std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t message) {
   ServerCopy copy;
+  std::uint32_t whole = 0;
+  bool is_fragment_mirrored = false;
   bool done = VisitItems(message, [&](const StoredRecord& record) {
     ItemRecord item(record.bytes);
-    if (item.state() == ItemState::kWasteBasket) return true;
+    if (item.state() == ItemState::kWasteBasket) {
+      whole = std::max(whole, item.whole().value());
+      is_fragment_mirrored = item.Is(ItemRecord::kMirrored);
+      return true;
+    }
     copy.is_wanted = true;
     copy.is_mirrored = copy.is_mirrored || item.Is(ItemRecord::kMirrored);
     copy.is_requested = copy.is_requested || item.Is(ItemRecord::kMarkedNew);
     return true;
   });
-  return done ? std::optional(copy) : std::nullopt;
+  if (!done) return std::nullopt;
+  if (copy.is_wanted || whole <= message) return copy;  // What was joined is newer than its fragments.
+  const std::optional<ServerCopy> joined = CheckServerCopy(whole);
+  if (!joined) return std::nullopt;
+  return ServerCopy{.is_wanted = joined->is_wanted, .is_mirrored = joined->is_wanted && is_fragment_mirrored};
 }
 
 bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) {
@@ -79,7 +89,8 @@ bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std:
   std::vector<std::uint32_t> gone;
   for (const auto& [message, id] : *copies)
     if (!present.contains(NormaliseAddress(BareMessageId(id)))) gone.push_back(message);
-  return SetMirrored(gone, false);
+  // What lies in nobody's waste basket has only waited for this.
+  return SetMirrored(gone, false) && (gone.empty() || EmptyWasteBasket(0, {}));
 }
 
 std::optional<std::vector<MailBase::UserMessage>> MailBase::WalkUserMessages(std::uint16_t seat) {
@@ -113,8 +124,9 @@ bool MailBase::RemoveUserCopy(const UserMessage& copy, std::uint16_t seat) {
     if (!own) return false;
     recipient = *own;
   }
+  // Nobody may ever empty the user's own waste basket. In nobody's, it waits until it has gone from its server.
   const MoveResult moved =
-      MoveItem(copy.message, recipient, {ItemState::kInTray, ItemState::kWasteBasket, seat, copy.box});
+      MoveItem(copy.message, recipient, {ItemState::kInTray, ItemState::kWasteBasket, 0, copy.box});
   if (moved == MoveResult::kFailed) return false;
   if (moved == MoveResult::kMoved && DeleteItem(copy.message, recipient, false) == DeleteResult::kFailed) return false;
   return change.Commit();

@@ -161,6 +161,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   item.reply_reference() = *answered;
   item.set() = *set;
   item.fragment() = fragment.place;
+  item.whole() = old.whole;
 
   if (const NamedAddress& author = header.Author(); author != NamedAddress()) {
     std::optional<std::uint32_t> sender = mail.InternSender({author.name, author.address}, copies);

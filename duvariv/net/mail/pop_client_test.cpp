@@ -290,6 +290,46 @@ TEST_F(PopClientTest, KeptMailMayBeElsewhereForAWhile) {
   EXPECT_THAT(letters, SizeIs(1));
 }
 
+TEST_F(PopClientTest, KeptSectionsStayAsLongAsTheLetterThatTheyMake) {
+  account.leave_mode = LeaveMode::kKeep;
+  for (const char* number : {"1", "2"})
+    letters.push_back(
+        {std::string("s") + number,
+         "From: eve@example.net\r\nTo: ann@example.com\r\nContent-Type: message/partial; id=\"x@y\"; total=2; "
+         "number=" +
+             std::string(number) + "\r\n\r\n" + (*number == '1' ? "Subject: Whole\r\n\r\n" : "") + "Text " + number +
+             "\r\n"});
+  for (int collection = 0; collection < 3; ++collection) {
+    Collect();
+    EXPECT_THAT(letters, SizeIs(2));
+    EXPECT_THAT(InTrayTexts(), ElementsAre(EndsWith("Text 1\nText 2\n")));
+    EXPECT_THAT(mail().EmptyWasteBasket(1, {})->mirrored, IsEmpty());
+    EXPECT_THAT(Check(), IsEmpty());
+  }
+  const std::string key = MailboxNames(account.user, account.host).KeyOf("s1");
+  EXPECT_NE(mail().FindByMessageId(key)->number, 0u);
+  Waste(InTray().at(0));
+  Collect();
+  EXPECT_THAT(letters, IsEmpty());
+  EXPECT_EQ(mail().FindByMessageId(key)->number, 0u);
+}
+
+TEST_F(PopClientTest, WhatAnotherProgramHasCollectedHereLeavesNothing) {
+  for (const LeaveMode mode : {LeaveMode::kKeep, LeaveMode::kDelete}) {
+    account.leave_mode = mode;
+    letters = {{"a1", Plain("a")}};
+    odd_replies = {{"QUIT", "<drop>"}};
+    Collect();
+    ASSERT_TRUE(mail().RemoveUserCopy(InTray().at(0), 1));
+    const std::string key = MailboxNames(account.user, account.host).KeyOf("a1");
+    EXPECT_NE(mail().FindByMessageId(key)->number, 0u);
+    Collect();
+    EXPECT_THAT(letters, IsEmpty());
+    EXPECT_THAT(InTray(), IsEmpty());
+    EXPECT_EQ(mail().FindByMessageId(key)->number, 0u);
+  }
+}
+
 TEST_F(PopClientTest, AServerMayGiveNumbersForIds) {
   account.leave_mode = LeaveMode::kKeep;
   const auto add = [&](const std::string& subject) { letters.push_back({kNumber, Plain(subject)}); };
