@@ -78,8 +78,8 @@ std::optional<FragmentJoiner::Joined> FragmentJoiner::JoinOne(std::uint32_t set_
                             // It still has the subject of a fragment.
                             .counted_by_subject = MailFiling::Counting::kNever};
     std::optional<MailSpool::Added> added = spool_.AddMessage(filing);
-    if (!added || !mail.DiscardMessages(fragments.messages) || !mail.DiscardMessages(fragments.repeated) ||
-        !transaction.Commit())
+    if (!added || !mail.DiscardFragments(fragments.messages, added->message) ||
+        !mail.DiscardFragments(fragments.repeated, added->message) || !transaction.Commit())
       return std::nullopt;
     return Joined{added->message, added->set};
   }

@@ -13,6 +13,7 @@
 #include "store/records/item_record.h"
 #include "store/records/name_hash.h"
 #include "store/rules/rule_tables.h"
+#include "store/spool/mail_spool.h"
 #include "store/spool/news_spool.h"
 
 namespace store {
@@ -193,12 +194,12 @@ bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_al
     copy.box = 0;
     copy.boxes.clear();
   }
-  // A rule that doesn't ask for the recipient sends the copies of all of them to the same place, where one is enough.
+  // Several recipients may lead to the same place, where one copy is enough: a rule doesn't ask for them, or they are
+  // unknown here. Of written mail, each copy waits for its own delivery.
   const auto is_same_place = [&](const MailCopy& other) {
     return other.state == copy.state && other.seat == copy.seat && other.box == copy.box && other.boxes == copy.boxes;
   };
-  const auto twin =
-      copy.state == ItemState::kInTray ? std::ranges::find_if(filing_.copies, is_same_place) : filing_.copies.end();
+  const auto twin = is_written_ ? filing_.copies.end() : std::ranges::find_if(filing_.copies, is_same_place);
   if (twin != filing_.copies.end())
     AddIds(twin->mail_lists, copy.mail_lists);
   else
@@ -291,6 +292,30 @@ std::optional<std::vector<std::uint32_t>> LocalDelivery::FindAddressLists(Addres
   return lists;
 }
 
+// What doesn't fit is refused by the spool, and would be collected again and again.
+bool LocalDelivery::MakeCopiesFit() {
+  std::size_t most_listings = 0;
+  for (const MailCopy& copy : filing_.copies) most_listings = std::max(most_listings, copy.mail_lists.size());
+  while (!MailSpool::DoCopiesFit(filing_) && most_listings > 0) {
+    most_listings /= 2;
+    for (MailCopy& copy : filing_.copies) copy.mail_lists.resize(std::min(copy.mail_lists.size(), most_listings));
+  }
+  if (is_written_ || MailSpool::DoCopiesFit(filing_)) return true;
+
+  std::vector<std::uint32_t> boxes;
+  for (const MailCopy& copy : filing_.copies) AddIds(boxes, copy.boxes.empty() ? std::vector{copy.box} : copy.boxes);
+  const std::optional<Seats> users = installation_.mail->OwnersOf(boxes);
+  if (!users) return false;
+  std::erase_if(filing_.copies, [](const MailCopy& copy) { return copy.state == ItemState::kInTray; });
+  for (const std::uint16_t user : *users) {
+    MailCopy copy{.state = ItemState::kInTray};
+    if (!FileIntoBoxes(copy, {user}, {})) return false;
+    copy.mail_lists.clear();
+    filing_.copies.push_back(std::move(copy));
+  }
+  return true;
+}
+
 // ---- Received mail
 
 bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
@@ -309,6 +334,9 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
     recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
   }
   if (recipients.empty()) return AddRecipients(Source::kReceived, HeaderRecipients()) && DeliverToFirst();
+  // A relay, or whoever writes in its name, may note somebody hundreds of times.
+  std::set<std::string> known;
+  std::erase_if(recipients, [&](const std::string& address) { return !known.insert(FoldCase(address)).second; });
   std::ranges::stable_partition(recipients, [&](const std::string& address) { return IsMailingList(address); });
   return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
 }

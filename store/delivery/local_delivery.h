@@ -61,6 +61,11 @@ class LocalDelivery {
   [[nodiscard]] bool PostArticle(WrittenMail mail);
   [[nodiscard]] bool FileImported(const std::string& envelope_sender, std::uint32_t box, std::uint16_t seat);
 
+  // Call it when all is decided. All copies share a record of limited length. If they are too long together, the
+  // address book lists the message under fewer people. If there are still too many, each user gets one, in the default
+  // box.
+  [[nodiscard]] bool MakeCopiesFit();
+
   // The caller adds the text.
   MailFiling& filing() { return filing_; }
   const std::vector<std::string>& mailing_lists() const { return mailing_lists_; }  // names of their groups

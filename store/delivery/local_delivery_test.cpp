@@ -1,5 +1,7 @@
 #include "store/delivery/local_delivery.h"
 
+#include <numeric>
+
 #include "core/kit/message_id.h"
 #include "store/delivery/testing/household_fixture.h"
 
@@ -172,6 +174,53 @@ TEST_F(LocalDeliveryTest, OnlyOwnReportsThatComeBackGoToTheWasteBasket) {
     EXPECT_EQ(Receive(lines, {"<ann@example.com>"}), Texts{copy}) << testing::PrintToString(lines);
     EXPECT_EQ(filing.envelope_sender, "<>");
   }
+}
+
+// Whoever writes the header chooses how often somebody is named.
+TEST_F(LocalDeliveryTest, NoNumberOfRecipientsKeepsALetterFromBeingFiled) {
+  constexpr int kMany = 1000;
+  Texts own_report{"Content-Type: multipart/report; report-type=delivery-status; boundary=b", "MIME-Version: 1.0",
+                   "To: eve@example.net", "Message-ID: " + NewMessageId(0, "example.com"),
+                   "Received: from a by b for "};
+  Texts strangers;
+  for (int i = 0; i < kMany; ++i) {
+    own_report.back() += "<ann@example.com> <nobody" + std::to_string(i) + "@example.com> ";
+    strangers.push_back("<nobody" + std::to_string(i) + "@example.com>");
+  }
+  own_report.back() += "; 15 Dec 1998 10:00 GMT";
+  EXPECT_EQ(Receive(own_report), (Texts{"waste 1", "waste 3"}));
+  EXPECT_EQ(Receive({}, strangers), Texts{"in 3 box3"});
+  home.seats.Clear();
+  EXPECT_EQ(Receive({}, strangers), Texts{"filed 0"});
+}
+
+// All copies share a record of limited length. The address book's listings are given up first.
+TEST_F(LocalDeliveryTest, ALetterForMoreBoxesThanFitLiesOnceInEachUsersDefaultBox) {
+  constexpr std::uint8_t kUser = 2;
+  constexpr std::size_t kBoxes = 12;
+  std::vector<std::uint32_t> tags(400);
+  std::iota(tags.begin(), tags.end(), 1);
+  SeatLists lists = *home.seats.lists();
+  Texts recipients{"<ben@example.com>"};
+  for (std::size_t i = 0; i < kBoxes; ++i) {
+    const std::string name = "ann" + std::to_string(i);
+    lists.email_names.push_back({name, 1, {1}});
+    recipients.push_back("<" + name + "@example.com>");
+    const auto box = home.mail.base.CreateBox(name, 1);
+    ASSERT_TRUE(box && home.mail.base.UpdateBox(box->id, {.tags = tags}) &&
+                home.mail.base.ReplaceRules(box->id, 1, {{kUser, 1, 0, name}}));
+  }
+  home.seats.Replace(lists);
+  ASSERT_NE(home.mail.base.RefreshRules(home.rules), Refreshed::kFailed);
+  EXPECT_EQ(Receive({}, recipients), (Texts{"in 2 box2", "in 1 box1"}));
+  struct : AddressBook {
+    std::optional<std::vector<std::uint32_t>> ExpandRecipients(const MessageHeader&, Learn) override {
+      return std::vector<std::uint32_t>(250, 1);
+    }
+  } book;
+  home.installation.addresses = &book;
+  recipients.resize(kBoxes / 2 + 1);
+  EXPECT_EQ(Receive({}, recipients).size(), recipients.size());
 }
 
 TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {

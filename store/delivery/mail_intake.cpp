@@ -37,7 +37,7 @@ std::optional<MailIntake::Stored> MailIntake::StoreOnly(LocalDelivery& delivery,
   NewsSpool* news_spool = SpoolOfMailingLists();
   NewsSpool::Filed article;
   FileTransaction transaction = Begin();
-  if (!transaction || !decide()) return std::nullopt;
+  if (!transaction || !decide() || !delivery.MakeCopiesFit()) return std::nullopt;
   const MailFiling& filing = delivery.filing();
   if (!delivery.mailing_lists().empty()) {
     if (!news_spool) return std::nullopt;  // a list that was deleted meanwhile

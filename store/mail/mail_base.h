@@ -212,12 +212,14 @@ class MailBase : public BaseFile {
 
   // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
   struct ServerCopy {
-    bool is_wanted = false;     // it is outside the waste baskets
+    bool is_wanted = false;     // it is outside the waste baskets, or the message is that it was joined into
     bool is_mirrored = false;   // and as far as is known, it is still on the server
     bool is_requested = false;  // its reader wants the whole text
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
   [[nodiscard]] bool SetMirrored(const std::vector<std::uint32_t>& messages, bool on);
+  // Those of the mailbox that may still be there, in their order of arrival, with their ids.
+  [[nodiscard]] std::optional<std::map<std::uint32_t, std::string>> FindServerCopies(std::string_view mailbox);
   // Notes which of the mailbox's messages are still there: the others are neither mirrored nor leaving it.
   [[nodiscard]] bool UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids);
 
@@ -259,8 +261,9 @@ class MailBase : public BaseFile {
   };
   // Returns what was received of the set.
   [[nodiscard]] std::optional<FragmentSet> CollectFragmentSet(std::uint32_t set);
-  // Moves all copies that were received to the waste baskets.
-  [[nodiscard]] bool DiscardMessages(const std::vector<std::uint32_t>& messages);
+  // Moves all copies that were received of these fragments to the waste baskets, since `whole` has their text. What is
+  // kept on a server stays in nobody's basket until it has gone there.
+  [[nodiscard]] bool DiscardFragments(const std::vector<std::uint32_t>& messages, std::uint32_t whole);
 
   // Returns one line for each inconsistency in the file.
   std::vector<std::string> Check();

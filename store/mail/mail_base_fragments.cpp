@@ -110,7 +110,7 @@ std::optional<MailBase::FragmentSet> MailBase::CollectFragmentSet(std::uint32_t 
   return FragmentSet{std::move(*copies), id->text.ends_with("]\">")};
 }
 
-bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
+bool MailBase::DiscardFragments(const std::vector<std::uint32_t>& messages, std::uint32_t whole) {
   FileTransaction change({this});
   if (!change) return false;
   for (std::uint32_t message : messages) {
@@ -123,8 +123,9 @@ bool MailBase::DiscardMessages(const std::vector<std::uint32_t>& messages) {
     if (!visited) return false;
     for (StoredRecord& record : items) {
       ItemRecord item(record.bytes);
-      std::uint16_t seat = item.seat();
-      if (seat == 0) {  // that of the first box
+      item.whole() = whole;
+      std::uint16_t seat = item.Is(ItemRecord::kMirrored) ? 0 : item.seat().value();
+      if (seat == 0 && !item.Is(ItemRecord::kMirrored)) {  // that of the first box
         MailBox box;
         std::uint32_t id =
             item.Is(ItemRecord::kSeveralBoxes) && !item.boxes().empty() ? item.boxes()[0] : item.box().value();

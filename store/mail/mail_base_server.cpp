@@ -24,15 +24,25 @@ bool IsOfMailbox(std::string_view id, std::string_view mailbox) {
 
 std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t message) {
   ServerCopy copy;
+  std::uint32_t whole = 0;
+  bool is_fragment_mirrored = false;
   bool done = VisitItems(message, [&](const StoredRecord& record) {
     ItemRecord item(record.bytes);
-    if (item.state() == ItemState::kWasteBasket) return true;
+    if (item.state() == ItemState::kWasteBasket) {
+      whole = std::max(whole, item.whole().value());
+      is_fragment_mirrored = item.Is(ItemRecord::kMirrored);
+      return true;
+    }
     copy.is_wanted = true;
     copy.is_mirrored = copy.is_mirrored || item.Is(ItemRecord::kMirrored);
     copy.is_requested = copy.is_requested || item.Is(ItemRecord::kMarkedNew);
     return true;
   });
-  return done ? std::optional(copy) : std::nullopt;
+  if (!done) return std::nullopt;
+  if (copy.is_wanted || whole <= message) return copy;  // What was joined is newer than its fragments.
+  const std::optional<ServerCopy> joined = CheckServerCopy(whole);
+  if (!joined) return std::nullopt;
+  return ServerCopy{.is_wanted = joined->is_wanted, .is_mirrored = joined->is_wanted && is_fragment_mirrored};
 }
 
 bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) {
@@ -52,29 +62,35 @@ bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) 
   return change.Commit();
 }
 
-bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {
+std::optional<std::map<std::uint32_t, std::string>> MailBase::FindServerCopies(std::string_view mailbox) {
   const std::string name = NormaliseAddress(mailbox);
+  std::map<std::uint32_t, std::string> copies;
+  FileReadLock lock(*this);
+  if (!lock) return std::nullopt;
+  StoredRecord record;
+  std::string key(10, '\0');
+  Found found = FirstKey(kItems, key);
+  for (; found == Found::kFound; found = NextKey(kItems, key)) {
+    if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return std::nullopt;
+    ItemRecord item(record.bytes);
+    if (!item.MayBeOnServer()) continue;
+    std::optional<MessageIdText> id = GetMessageIdText(item.message());
+    if (!id) return std::nullopt;
+    if (IsOfMailbox(NormaliseAddress(BareMessageId(id->text)), name)) copies.try_emplace(item.message(), id->text);
+  }
+  return found == Found::kFailed ? std::nullopt : std::optional(std::move(copies));
+}
+
+bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {
   std::set<std::string> present;
   for (const std::string& id : message_ids) present.insert(NormaliseAddress(BareMessageId(id)));
-  std::set<std::uint32_t> gone;
-  {
-    FileReadLock lock(*this);
-    if (!lock) return false;
-    StoredRecord record;
-    std::string key(10, '\0');
-    Found found = FirstKey(kItems, key);
-    for (; found == Found::kFound; found = NextKey(kItems, key)) {
-      if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return false;
-      ItemRecord item(record.bytes);
-      if (!item.MayBeOnServer()) continue;
-      std::optional<MessageIdText> id = GetMessageIdText(item.message());
-      if (!id) return false;
-      const std::string bare = NormaliseAddress(BareMessageId(id->text));
-      if (IsOfMailbox(bare, name) && !present.contains(bare)) gone.insert(item.message());
-    }
-    if (found == Found::kFailed) return false;
-  }
-  return SetMirrored({gone.begin(), gone.end()}, false);
+  const std::optional<std::map<std::uint32_t, std::string>> copies = FindServerCopies(mailbox);
+  if (!copies) return false;
+  std::vector<std::uint32_t> gone;
+  for (const auto& [message, id] : *copies)
+    if (!present.contains(NormaliseAddress(BareMessageId(id)))) gone.push_back(message);
+  // What lies in nobody's waste basket has only waited for this.
+  return SetMirrored(gone, false) && (gone.empty() || EmptyWasteBasket(0, {}));
 }
 
 std::optional<std::vector<MailBase::UserMessage>> MailBase::WalkUserMessages(std::uint16_t seat) {
@@ -108,8 +124,9 @@ bool MailBase::RemoveUserCopy(const UserMessage& copy, std::uint16_t seat) {
     if (!own) return false;
     recipient = *own;
   }
+  // Nobody may ever empty the user's own waste basket. In nobody's, it waits until it has gone from its server.
   const MoveResult moved =
-      MoveItem(copy.message, recipient, {ItemState::kInTray, ItemState::kWasteBasket, seat, copy.box});
+      MoveItem(copy.message, recipient, {ItemState::kInTray, ItemState::kWasteBasket, 0, copy.box});
   if (moved == MoveResult::kFailed) return false;
   if (moved == MoveResult::kMoved && DeleteItem(copy.message, recipient, false) == DeleteResult::kFailed) return false;
   return change.Commit();

@@ -450,7 +450,7 @@ TEST_F(MailFixture, CollectsWhatWasReceivedOfASet) {
   };
   const std::uint32_t two = add(2 | ItemRecord::kLastFragment), wasted = add(1), one = add(1, 0, 2);
   add(1, ItemRecord::kOutgoing);
-  ASSERT_TRUE(base.DiscardMessages({wasted}));
+  ASSERT_TRUE(base.DiscardFragments({wasted}, 0));
   const auto set = base.CollectFragmentSet(SetOf(1));
   EXPECT_FALSE(set->is_counted_by_subject);
   ASSERT_EQ(set->copies.size(), 2u);

@@ -16,7 +16,8 @@
 //   33  i8   zone of the arrival
 //   34  u8   kind of its text
 //   35  u8   half the seconds from the date sent to the last attempt to send it
-//   36  7    free, 0
+//   36  u32  the message that it was joined into, if it is a fragment; 0 for none
+//   40  3    free, 0
 //   43  u16  number of this copy, from 1
 //   45  u16  flags
 //   47  u16  seat: that sends it, or whose waste basket holds it
@@ -98,6 +99,7 @@ class ItemRecord : public RecordView {
   auto arrival_zone() const { return At<std::int8_t>(33); }
   auto text_kind() const { return At<TextKind>(34); }
   auto back_off() const { return At<std::uint8_t>(35); }
+  auto whole() const { return At<std::uint32_t>(36); }
 
   auto recipient() const { return At<std::uint16_t>(43); }
   auto flags() const { return At<std::uint16_t>(45); }

@@ -246,7 +246,8 @@ class Salvage {
     filing.is_whole = common.Is(ItemRecord::kHasText);
     filing.signature_lines = common.signature_lines();
     filing.counted_by_subject = common.set() ? MailFiling::Counting::kAlways : MailFiling::Counting::kNever;
-    filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set()};
+    filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set(),
+                          common.whole()};
     const bool has_draft = spool_.FindStoredCopy(message) == Found::kFound;
     const std::optional<OldText> draft = has_draft ? ReadText(message, true) : std::nullopt;
     if (draft) filing.text.stored_copy = &draft->lines;
@@ -290,6 +291,7 @@ class Salvage {
       item.seat() = sender;
     } else if (is_waste) {
       item.state() = ItemState::kFiled;
+      if (item.seat() == 0 && item.owner() == 0) item.owner() = kNewsOwner;  // It was in nobody's, not everybody's.
     } else if (awaits) {
       item.flags() &= static_cast<std::uint16_t>(~ItemRecord::kAwaitsDelivery);
       if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;

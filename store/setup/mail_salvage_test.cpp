@@ -216,6 +216,39 @@ TEST_F(MailSalvage, NothingChangesInSoundFiles) {
   EXPECT_TRUE(prompts.shown.empty());
 }
 
+// Their sections are deleted on the server together with the letter, so they must know it.
+TEST_F(MailSalvage, JoinedLettersKeepTheirSections) {
+  ScriptedPrompts prompts;
+  const auto is_kept = [](const Installation& home) {
+    const MailBase::ServerCopy copy = home.mail->CheckServerCopy(home.mail->FindByMessageId("<s1@x>")->number).value();
+    return copy.is_wanted && copy.is_mirrored;
+  };
+  {
+    UserFiles files;
+    Open(files);
+    const Installation& home = files.installation();
+    for (const std::string number : {"1", "2"}) {
+      const Texts lines{"Message-ID: <s" + number + "@x>",
+                        "Content-Type: message/partial; id=\"all@x\"; total=2; number=" + number};
+      MessageHeader header;
+      header.ParseHeaders(lines);
+      header.flags |= ItemRecord::kMirrored;
+      TextBlocks body;
+      for (const char* line : {"Subject: Whole", "", "Text"}) body.Append(line);
+      MailIntake intake(home);
+      const auto stored = intake.Receive(header, {.header = lines, .has_empty_line = true, .body = &body});
+      ASSERT_TRUE(stored);
+      intake.JoinCompleted(*stored);
+    }
+    ASSERT_TRUE(is_kept(home));
+  }
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  Open(files);
+  EXPECT_TRUE(is_kept(files.installation()));
+  EXPECT_EQ(CheckStore(files.installation()), Texts());
+}
+
 // The texts say what the messages were when they came.
 TEST_F(MailSalvage, WithoutTheBase) {
   ScriptedPrompts prompts;

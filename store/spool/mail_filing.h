@@ -44,7 +44,7 @@ struct MailFiling {
 
   // The numbers that a message from a salvaged base had: its own, and those of the messages that it names.
   struct OldNumbers {
-    std::uint32_t message = 0, own_id = 0, answered = 0, set = 0;
+    std::uint32_t message = 0, own_id = 0, answered = 0, set = 0, whole = 0;
   };
   OldNumbers old_numbers;
 

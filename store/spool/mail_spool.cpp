@@ -57,6 +57,22 @@ bool IsCountedBySubject(const MailFiling& filing) {
          (filing.counted_by_subject == Counting::kUnlessSent && !is_sent);
 }
 
+// The recipients' addresses have no numbers yet.
+Envelope EnvelopeOf(const MailFiling& filing) {
+  Envelope envelope;
+  envelope.sender = filing.envelope_sender;
+  for (const MailFiling::Recipient& recipient : filing.recipients) envelope.recipients.push_back(recipient.entry);
+  return envelope;
+}
+
+ItemLists ListsOf(const MailCopy& copy) {
+  ItemLists lists;
+  lists.tags = copy.tags;
+  lists.mail_lists = copy.mail_lists;
+  lists.boxes = copy.boxes;
+  return lists;
+}
+
 }  // namespace
 
 bool MailSpool::Create(std::string_view path, MailBase& base) {
@@ -76,6 +92,15 @@ void MailSpool::SealBlock(std::span<char> block) const {
 }
 void MailSpool::UnsealBlock(std::span<char> block) const {
   KitDecipherBlock(PackedBytes(block), MailBlock(block).cipher_start());
+}
+
+bool MailSpool::DoCopiesFit(const MailFiling& filing) {
+  std::size_t length = MailBlock::kFixedLength;
+  for (const MailCopy& copy : filing.copies) {
+    length += ItemRecord::kFixedLength - ItemRecord::kHeadLength + ListsOf(copy).length();
+    if (copy.flags & ItemRecord::kOutgoing) length += EnvelopeOf(filing).ToBytes().size();
+  }
+  return length <= SpoolBlock::kLongestHeader;
 }
 
 std::optional<MailSpool::Added> MailSpool::AddMessage(const MailFiling& filing) {
@@ -136,6 +161,7 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   item.reply_reference() = *answered;
   item.set() = *set;
   item.fragment() = fragment.place;
+  item.whole() = old.whole;
 
   if (const NamedAddress& author = header.Author(); author != NamedAddress()) {
     std::optional<std::uint32_t> sender = mail.InternSender({author.name, author.address}, copies);
@@ -175,18 +201,13 @@ std::optional<std::vector<std::string>> MailSpool::MakeItems(const std::string& 
     item.owner() = copy.owner;
     item.access() = copy.access;
 
-    ItemLists lists;
-    lists.tags = copy.tags;
-    lists.mail_lists = copy.mail_lists;
-    lists.boxes = copy.boxes;
+    ItemLists lists = ListsOf(copy);
     if (copy.flags & ItemRecord::kOutgoing) {
-      Envelope envelope;
-      envelope.sender = filing.envelope_sender;
-      for (const MailFiling::Recipient& recipient : filing.recipients) {
-        envelope.recipients.push_back(recipient.entry);
-        std::optional<std::uint32_t> id = intern(recipient.address);
+      Envelope envelope = EnvelopeOf(filing);
+      for (std::size_t i = 0; i < filing.recipients.size(); ++i) {
+        std::optional<std::uint32_t> id = intern(filing.recipients[i].address);
         if (!id) return std::nullopt;
-        envelope.recipients.back().address = *id;
+        envelope.recipients[i].address = *id;
       }
       lists.envelope = envelope.ToBytes();
     }

@@ -25,6 +25,8 @@ class MailSpool : public SpoolFile {
     // The message is a fragment of this set, 0 for none. Give it to FragmentJoiner::Join when all is committed.
     std::uint32_t set = 0;
   };
+  // Whether the copies are short enough to be stored: each block of the text repeats what they say.
+  [[nodiscard]] static bool DoCopiesFit(const MailFiling& filing);
   // Stores the text, the items and everything that they refer to, in one transaction.
   [[nodiscard]] std::optional<Added> AddMessage(const MailFiling& filing);
 

@@ -36,7 +36,7 @@ std::optional<std::vector<std::string>> ReadStoredHeader(SpoolFile& spool, std::
 
 // Fields that stay the same however often a server hands out the message. Those of relays tell apart what devices send
 // without an id and a date.
-std::vector<std::string> IdentityOf(const std::vector<std::string>& header_lines) {
+std::vector<std::string> IdentityIn(const std::vector<std::string>& header_lines) {
   std::vector<std::string> identity;
   for (message::HeaderLines field(header_lines); field.Next();)
     for (const char* name : {"Received", "Message-ID", "Date", "From", "Subject"})
@@ -46,7 +46,7 @@ std::vector<std::string> IdentityOf(const std::vector<std::string>& header_lines
 
 // Without the lines that were put in front of it when it was filed.
 std::vector<std::string> IdentityOfStored(const std::vector<std::string>& header_lines) {
-  std::vector<std::string> identity = IdentityOf(header_lines);
+  std::vector<std::string> identity = IdentityIn(header_lines);
   const bool is_duplicate = !identity.empty() && identity.front().starts_with(kDuplicateLine);
   identity.erase(identity.begin(),
                  identity.begin() + std::min<std::ptrdiff_t>(is_duplicate ? 2 : 1, std::ssize(identity)));
@@ -130,9 +130,11 @@ bool MessageTask::IsInMailingLists() {
          stored->own_received.id == header_.own_received.id;
 }
 
-bool MessageTask::HasHeaderOf(std::uint32_t message) const {
+std::vector<std::string> MessageTask::Identity() const { return IdentityIn(lines_); }
+
+std::optional<std::vector<std::string>> MessageTask::IdentityOf(std::uint32_t message) const {
   const std::optional<std::vector<std::string>> stored = ReadStoredHeader(*home_.mail_spool, message);
-  return stored && IdentityOfStored(*stored) == IdentityOf(lines_);
+  return stored ? std::optional(IdentityOfStored(*stored)) : std::nullopt;
 }
 
 bool MessageTask::HasBodyOf(std::uint32_t message) {

@@ -1,6 +1,7 @@
 // Takes in one message that arrives, by POP3 or by SMTP, decides whether it is wanted, and files it.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -40,8 +41,10 @@ class MessageTask {
   // Judges a collected message by its header. Returns kFetchWhole, or why the rest isn't wanted.
   FilingResult CheckHeader(std::uint64_t announced_size);
 
-  // Whether that stored message, which was collected, has the same header, as far as it tells messages apart.
-  bool HasHeaderOf(std::uint32_t message) const;
+  // The header, as far as it tells messages apart, and that of a stored message that was collected.
+  std::vector<std::string> Identity() const;
+  std::optional<std::vector<std::string>> IdentityOf(std::uint32_t message) const;
+  bool HasHeaderOf(std::uint32_t message) const { return IdentityOf(message) == Identity(); }
   bool HasBodyOf(std::uint32_t message);
 
   struct Arrival {

@@ -71,6 +71,7 @@ void POPClient::Talk(Channel& channel) {
       for (const auto& [number, message] : messages_)
         if (message.disposition != Disposition::kDelete) keys.insert(keys.end(), {message.key, message.older_key});
       if (!home_.mail->UpdateMailboxIds(names_.mailbox(), keys)) StoreFailed();
+      memory_.NoteLength(names_.mailbox(), deleted_ == 0 ? length_ : "");
       if (!has_failed_) status_.Succeed();
     }
     LogSummary();
@@ -78,6 +79,8 @@ void POPClient::Talk(Channel& channel) {
   status_.SetWaiting(0);
   status_.SetActivity(ServiceStatus::Activity::kIdle);
   reporter_.Notify([](InterApp& other) { other.EndReceiving(); });
+  for (const std::string& report : unstorable_)
+    GetPrompts().Show({.title = LoadString(text::kUnstorableTitle), .lines = {report}});
 }
 
 // ---- Commands and replies
@@ -213,6 +216,7 @@ bool POPClient::HandleAll() {
 
 bool POPClient::CountMessages() {
   if (!Expect(Ask("STAT"))) return false;
+  length_ = reply_;
   std::string_view words = reply_;
   TakeWord(words);
   count_ = ParseWholeNumber(TakeWord(words));
@@ -224,7 +228,7 @@ POPClient::Message& POPClient::MessageOf(std::uint32_t number) {
   return messages_.try_emplace(number, Message{first_disposition_}).first->second;
 }
 
-bool POPClient::ReadListing(const std::function<void(Message&, std::string_view value)>& take) {
+bool POPClient::ReadListing(const std::function<void(std::uint32_t number, std::string_view value)>& take) {
   dialogue_->SetTimeout(account_.data_timeout);
   std::uint64_t size = 0;
   const bool is_whole = dialogue_->ReadText([&](std::string_view line) {
@@ -234,38 +238,84 @@ bool POPClient::ReadListing(const std::function<void(Message&, std::string_view 
     }
     const std::uint32_t number = ParseWholeNumber(TakeWord(line)).value_or(0);
     const std::string_view value = TakeWord(line);
-    if (number >= 1 && number <= *count_ && !value.empty()) take(MessageOf(number), value);
+    if (number >= 1 && number <= *count_ && !value.empty()) take(number, value);
   });
   return is_whole || CommandFailed();
 }
 
 bool POPClient::ListSizes() {
-  return Expect(Ask("LIST")) &&
-         ReadListing([](Message& message, std::string_view size) { message.announced_size = ParseNumber(size); });
+  return Expect(Ask("LIST")) && ReadListing([this](std::uint32_t number, std::string_view size) {
+           MessageOf(number).announced_size = ParseNumber(size);
+         });
 }
 
 bool POPClient::ListIds() {
   const Reply reply = Ask("UIDL");
   if (reply == Reply::kNegative) return !keeps_mail() || BuildIds();
   bool registered = true;
-  auto take = [&](Message& message, std::string_view id) { registered = registered && RegisterId(message, id); };
-  return Expect(reply) && ReadListing(take) && registered;
+  std::uint32_t numbers = 0;
+  const auto take = [&](std::uint32_t number, std::string_view id) {
+    numbers += ParseWholeNumber(id) == number;
+    registered = registered && RegisterId(MessageOf(number), id);
+  };
+  if (!Expect(reply) || !ReadListing(take) || !registered) return false;
+  return !keeps_mail() || numbers != *count_ || CheckNumbers();
 }
 
-bool POPClient::BuildIds() {
+// The ids are the messages' numbers. Some servers know no others, and a message gets another number when an earlier one
+// goes. If the last known message is where it was, so are those in front of it. Otherwise all are known by their
+// headers.
+bool POPClient::CheckNumbers() {
+  if (!has_top_ || memory_.HasLength(names_.mailbox(), length_)) return true;
+  std::uint32_t last = *count_;
+  while (last > 0 && MessageOf(last).known_as == 0) --last;
+  MessageTask task(home_, reporter_);
+  if (last > 0) {
+    const Reply reply = Ask(FormatStr("TOP %1!lu! 0", last));
+    has_top_ = reply != Reply::kNegative;
+    if (!has_top_) return true;
+    if (!Expect(reply) || !ReadText(task)) return false;
+    if (task.HasHeaderOf(MessageOf(last).known_as)) {
+      if (are_ids_trusted_ && MessageOf(last).disposition == Disposition::kCompare) Recognise(MessageOf(last));
+      return true;
+    }
+  }
+  const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
+  if (!copies) return StoreFailed();
+  if (copies->empty() && last == 0) return true;
+  length_.clear();
+  KeptLetters kept;
+  for (const auto& [message, key] : *copies)
+    if (std::optional<std::vector<std::string>> identity = task.IdentityOf(message)) kept.emplace(*identity, key);
+  for (auto& [number, message] : messages_)
+    message = {.disposition = first_disposition_, .announced_size = message.announced_size};
+  return BuildIds(std::move(kept));
+}
+
+bool POPClient::BuildIds(KeptLetters kept) {
   for (std::uint32_t done = 0; done < *count_; ++done) {
     const Reply reply = Ask(FormatStr("TOP %1!lu! 0", done + 1));
     has_top_ = reply != Reply::kNegative;
     if (!has_top_) return true;
     MessageTask task(home_, reporter_);
-    if (!Expect(reply) || !ReadText(task) || !RegisterHeader(MessageOf(done + 1), task, Part::kHeader)) return false;
+    if (!Expect(reply) || !ReadText(task)) return false;
+    Message& message = MessageOf(done + 1);
+    if (const auto letter = kept.extract(task.Identity())) {
+      if (!RegisterKey(message, letter.mapped())) return false;
+      Recognise(message);
+    } else if (!RegisterHeader(message, task, Part::kHeader)) {
+      return false;
+    }
   }
   return true;
 }
 
 bool POPClient::RegisterId(Message& message, std::string_view unique_id) {
-  if (!message.key.empty()) return true;
-  message.key = names_.KeyOf(unique_id);
+  return !message.key.empty() || RegisterKey(message, names_.KeyOf(unique_id));
+}
+
+bool POPClient::RegisterKey(Message& message, const std::string& key) {
+  message.key = key;
   // Two messages in one mailbox are two, even if their headers are the same.
   if (filed_keys_.contains(message.key)) return true;
   std::optional<BaseFile::KnownMessage> known = home_.mail->FindByMessageId(message.key);
@@ -381,7 +431,8 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   MessageTask task(home_, reporter_);
   if (!Receive(message, task, Part::kWhole)) return false;
   if (message.disposition != Disposition::kFetch) return true;
-  if (message.known_as != 0) return Book(message, task, task.Complete(message.known_as));
+  if (message.known_as != 0)
+    return ShowFaultsOnce([&] { return Book(message, task, task.Complete(message.known_as)); });
 
   const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst &&
                       task.size() + kSizeTolerance < message.announced_size;
@@ -407,12 +458,15 @@ bool POPClient::FileArrived() {
   return are_stored && !dialogue_->IsBroken();
 }
 
-// What is wrong with the store is shown once, not at each collection.
 bool POPClient::StoreArrived() {
   last_filing_ = GetTickCount();
-  if (arrived_.empty()) return true;
+  return arrived_.empty() || ShowFaultsOnce([&] { return StoreAll(); });
+}
+
+// What is wrong with the store is shown once, not at each collection.
+bool POPClient::ShowFaultsOnce(const std::function<bool()>& store) {
   bool is_stored = false;
-  ShowAfterwards([&] { is_stored = StoreAll(); },
+  ShowAfterwards([&] { is_stored = store(); },
                  [&](const std::vector<std::string>& lines) { return memory_.NoteStoreFaults(lines); });
   return is_stored;
 }
@@ -448,9 +502,35 @@ std::vector<FilingResult> POPClient::StoreTogether() {
   return results;
 }
 
+// After a message couldn't be stored: whether that is due to the message alone. Then no fault was reported, and there
+// is room for another one, of which nothing stays.
+bool POPClient::IsStoreSound() {
+  const NotedAlerts* noted = NotedAlerts::OfThisThread();
+  if (noted && !noted->lines().empty()) return false;
+  const FileTransaction transaction = MailIntake(home_).Begin();
+  const std::vector<std::string> lines{"Subject: "};
+  message::MessageHeader header;
+  header.ParseHeaders(lines);
+  return transaction && MailIntake(home_).Receive(header, {.header = lines}, {.login = account_.user});
+}
+
+// One letter must not keep all others on the server, whoever has sent it.
+void POPClient::LeaveUnstorable(Message& message, const MessageTask& task) {
+  message.disposition = Disposition::kLeave;
+  has_failed_ = true;
+  const std::string report = FormatRes(text::kUnstorable, account_.user, FromLine(task.header_lines()));
+  reporter_.LogText(report + "\n");
+  status_.Fail(report);
+  if (memory_.NoteUnstorable(message.key)) unstorable_.push_back(report);
+}
+
 bool POPClient::Book(Message& message, const MessageTask& task, const FilingResult& result) {
   using enum FilingResult::Kind;
-  if (result.kind == kFailed) return StoreFailed();
+  if (result.kind == kFailed) {
+    if (!IsStoreSound()) return StoreFailed();
+    LeaveUnstorable(message, task);
+    return true;
+  }
   if (result.kind == kFetchWhole) {
     message.disposition = Disposition::kFetch;
     return true;

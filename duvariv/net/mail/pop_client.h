@@ -4,6 +4,7 @@
 // dropped line or a crash it is neither fetched nor filed a second time.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -55,9 +56,12 @@ class POPClient : public Conversation {
   bool CountMessages();
   bool ListSizes();
   bool ListIds();
-  bool BuildIds();
-  bool ReadListing(const std::function<void(Message&, std::string_view value)>& take);
+  using KeptLetters = std::multimap<std::vector<std::string>, std::string>;  // keys by what tells headers apart
+  bool BuildIds(KeptLetters kept = {});
+  bool CheckNumbers();
+  bool ReadListing(const std::function<void(std::uint32_t number, std::string_view value)>& take);
   bool RegisterId(Message& message, std::string_view unique_id);
+  bool RegisterKey(Message& message, const std::string& key);
   enum class Part { kHeader, kWhole };
   bool RegisterHeader(Message& message, MessageTask& task, Part part);
   void Recognise(Message& message);
@@ -70,11 +74,14 @@ class POPClient : public Conversation {
   bool Receive(Message& message, MessageTask& task, Part part);
   bool FileArrived();
   bool StoreArrived();  // Called also while a message is arriving, so that none waits for a slow one.
+  bool ShowFaultsOnce(const std::function<bool()>& store);
   bool IsFilingDue() const;
   bool StoreAll();
   std::vector<FilingResult> StoreTogether();
   bool Delete(std::uint32_t number);
   bool Book(Message& message, const MessageTask& task, const FilingResult& result);
+  bool IsStoreSound();
+  void LeaveUnstorable(Message& message, const MessageTask& task);
   bool Quit();
   void LogSummary();
 
@@ -100,12 +107,14 @@ class POPClient : public Conversation {
   bool are_ids_trusted_;
   Disposition first_disposition_ = Disposition::kFetch;
   bool has_top_ = true;  // until the server refuses it
+  std::string length_;   // of the mailbox, as the server says; "" if its ids don't name the same messages as before
   std::optional<std::uint32_t> count_;
   std::unordered_map<std::uint32_t, Message> messages_;  // by number; a server's count is no reason to take memory
   std::unordered_set<std::string> filed_keys_;           // in this conversation
   std::vector<Arrival> arrived_;                         // not filed yet
   std::uint64_t arrived_size_ = 0;
   std::vector<std::uint32_t> to_delete_;  // numbers of messages that are on disk
+  std::vector<std::string> unstorable_;   // what the user is to be told of messages that stay on the server
   // Stored messages that count as being on the server again: their mailbox was empty for a while, they were in another
   // folder, or a new message has their id.
   std::vector<std::uint32_t> returned_;

@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <map>
+#include <numeric>
 #include <random>
 #include <set>
 
@@ -13,6 +14,7 @@
 #include "core/kit/message_id.h"
 #include "core/records/journal.h"
 #include "duvariv/net/mail/received_line.h"
+#include "duvariv/net/mail/site.h"
 #include "duvariv/net/testing/site_fixture.h"
 
 namespace duvariv {
@@ -27,6 +29,8 @@ class PopClientTest : public SiteFixture {
     std::string id, text;
   };
 
+  static constexpr char kNumber[] = "(number)";  // the id is the message's number, which changes
+
   static std::string Plain(const std::string& subject) {
     return "To: ann@example.com\r\nSubject: " + subject + "\r\n\r\nText of " + subject + "\r\n";
   }
@@ -36,11 +40,17 @@ class PopClientTest : public SiteFixture {
       if (odd_replies.contains(key)) return odd_replies[key];
     const std::size_t number = ParseNumber(line.substr(4));
     std::string listing = "+OK\r\n";
-    if (line == "STAT") return "+OK " + std::to_string(letters.size()) + " 0\r\n";
+    if (line == "STAT") {
+      std::size_t length = 0;
+      for (const Letter& letter : letters) length += letter.text.size();
+      return "+OK " + std::to_string(letters.size()) + " " + std::to_string(length) + "\r\n";
+    }
     if (line == "UIDL" || line == "LIST") {
       for (std::size_t i = 0; i < letters.size(); ++i)
         listing += std::to_string(i + 1) + " " +
-                   (line == "UIDL" ? letters[i].id : std::to_string(letters[i].text.size())) + "\r\n";
+                   (line == "UIDL" ? (letters[i].id == kNumber ? std::to_string(i + 1) : letters[i].id)
+                                   : std::to_string(letters[i].text.size())) +
+                   "\r\n";
       return listing + ".\r\n";
     }
     if (line.starts_with("RETR")) return listing + letters.at(number - 1).text + ".\r\n";
@@ -139,6 +149,39 @@ TEST_F(PopClientTest, WhatTheDiskHasNoRoomForStaysOnTheServer) {
   EXPECT_THAT(InTray(), SizeIs(120));
   EXPECT_THAT(letters, IsEmpty());
   EXPECT_THAT(Check(), IsEmpty());
+}
+
+TEST_F(PopClientTest, OneLetterThatCantBeStoredKeepsNoOtherOnTheServer) {
+  using namespace std::string_literals;
+  constexpr std::uint8_t kSubjectRule = 4;
+  constexpr std::uint16_t kOther = 2;
+  ASSERT_TRUE(RefreshTables(home()));
+  SeatLists seats = *home().seats->lists();
+  seats.users.push_back({kOther, "ben", "", 0});
+  home().seats->Replace(seats);
+  // Together with the box's tags, an item in it is too long.
+  std::vector<std::uint32_t> tags(4000);
+  std::iota(tags.begin(), tags.end(), 1);
+  ASSERT_TRUE(mail().EnsureSeatBoxes(kOther) &&
+              mail().UpdateBox(mail().GetSeatBoxes(kOther)->front().id, {.tags = tags}) &&
+              mail().ReplaceRules(RuleSink::kRouteing, 0, {{kSubjectRule, 0, 0, "\1\0\2\0Poison"s}}));
+  for (const LeaveMode mode : {LeaveMode::kDelete, LeaveMode::kKeep}) {
+    account.leave_mode = mode;
+    letters.clear();
+    for (const std::string subject : {"a", "Poison", "b"})
+      letters.push_back(
+          {subject + std::to_string(InTray().size()), "From: Eve <eve@example.net>\r\n" + Plain(subject)});
+    const std::size_t filed = InTray().size();
+    for (int collection = 0; collection < 2; ++collection) {
+      Collect();
+      EXPECT_THAT(InTray(), SizeIs(filed + 2));
+      EXPECT_THAT(letters, SizeIs(mode == LeaveMode::kKeep ? 3 : 1));
+      EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("From: Eve"));
+    }
+    ASSERT_THAT(prompts.shown, SizeIs(1));
+    EXPECT_THAT(prompts.shown[0].lines, ElementsAre(HasSubstr("From: Eve")));
+    prompts.shown.clear();
+  }
 }
 
 TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
@@ -247,6 +290,79 @@ TEST_F(PopClientTest, KeptMailMayBeElsewhereForAWhile) {
   EXPECT_THAT(letters, SizeIs(1));
 }
 
+TEST_F(PopClientTest, KeptSectionsStayAsLongAsTheLetterThatTheyMake) {
+  account.leave_mode = LeaveMode::kKeep;
+  for (const char* number : {"1", "2"})
+    letters.push_back(
+        {std::string("s") + number,
+         "From: eve@example.net\r\nTo: ann@example.com\r\nContent-Type: message/partial; id=\"x@y\"; total=2; "
+         "number=" +
+             std::string(number) + "\r\n\r\n" + (*number == '1' ? "Subject: Whole\r\n\r\n" : "") + "Text " + number +
+             "\r\n"});
+  for (int collection = 0; collection < 3; ++collection) {
+    Collect();
+    EXPECT_THAT(letters, SizeIs(2));
+    EXPECT_THAT(InTrayTexts(), ElementsAre(EndsWith("Text 1\nText 2\n")));
+    EXPECT_THAT(mail().EmptyWasteBasket(1, {})->mirrored, IsEmpty());
+    EXPECT_THAT(Check(), IsEmpty());
+  }
+  const std::string key = MailboxNames(account.user, account.host).KeyOf("s1");
+  EXPECT_NE(mail().FindByMessageId(key)->number, 0u);
+  Waste(InTray().at(0));
+  Collect();
+  EXPECT_THAT(letters, IsEmpty());
+  EXPECT_EQ(mail().FindByMessageId(key)->number, 0u);
+}
+
+TEST_F(PopClientTest, WhatAnotherProgramHasCollectedHereLeavesNothing) {
+  for (const LeaveMode mode : {LeaveMode::kKeep, LeaveMode::kDelete}) {
+    account.leave_mode = mode;
+    letters = {{"a1", Plain("a")}};
+    odd_replies = {{"QUIT", "<drop>"}};
+    Collect();
+    ASSERT_TRUE(mail().RemoveUserCopy(InTray().at(0), 1));
+    const std::string key = MailboxNames(account.user, account.host).KeyOf("a1");
+    EXPECT_NE(mail().FindByMessageId(key)->number, 0u);
+    Collect();
+    EXPECT_THAT(letters, IsEmpty());
+    EXPECT_THAT(InTray(), IsEmpty());
+    EXPECT_EQ(mail().FindByMessageId(key)->number, 0u);
+  }
+}
+
+TEST_F(PopClientTest, AServerMayGiveNumbersForIds) {
+  account.leave_mode = LeaveMode::kKeep;
+  const auto add = [&](const std::string& subject) { letters.push_back({kNumber, Plain(subject)}); };
+  Texts subjects{"a", "b", "c", "d", "e"};
+  for (const std::string& subject : subjects) add(subject);
+  const auto collect = [&] {
+    Collect();
+    std::vector<testing::Matcher<std::string>> texts;
+    for (const std::string& subject : subjects) texts.push_back(HasSubstr("Text of " + subject + "\n"));
+    EXPECT_THAT(InTrayTexts(), testing::UnorderedElementsAreArray(texts));
+  };
+  collect();
+  // One is deleted here, and perhaps forgotten, then another one arrives.
+  for (const bool empties_basket : {false, true}) {
+    Waste(InTray().at(0));
+    subjects.erase(subjects.begin());
+    collect();
+    EXPECT_THAT(letters, SizeIs(subjects.size()));
+    ASSERT_TRUE(!empties_basket || mail().EmptyWasteBasket(1, {}));
+    subjects.push_back(empties_basket ? "f" : "g");
+    add(subjects.back());
+    collect();
+    EXPECT_THAT(letters, SizeIs(subjects.size()));
+  }
+  // Another computer deletes one before the next arrives, so that there are as many as before.
+  letters.erase(letters.begin() + 1);
+  subjects.push_back("longer");
+  add(subjects.back());
+  collect();
+  collect();
+  EXPECT_THAT(letters, SizeIs(subjects.size() - 1));
+}
+
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
   account.leave_mode = LeaveMode::kKeep;
   std::size_t filed = 0;
@@ -269,14 +385,14 @@ TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
 
 TEST_F(PopClientTest, KnowsKeptMailAgainUnderAnotherServersName) {
   account.leave_mode = LeaveMode::kKeep;
-  letters = {{"1", Plain("a")}, {"2", Plain("b")}};
+  letters = {{"id1", Plain("a")}, {"id2", Plain("b")}};
   Collect();
   account.known_host = std::exchange(account.host, "127.0.0.1:1110");
-  letters.push_back({"3", Plain("c")});
+  letters.push_back({"id3", Plain("c")});
   EXPECT_THAT(Collect(), AllOf(Contains("TOP 1 0"), Not(Contains("TOP 2 0")), Contains("RETR 3")));
   EXPECT_THAT(InTray(), SizeIs(3));
   // Quite another server may have given out the same ids.
-  letters = {{"1", Plain("d")}, {"2", Plain("b")}};
+  letters = {{"id1", Plain("d")}, {"id2", Plain("b")}};
   Collect();
   EXPECT_THAT(InTrayTexts(), AllOf(SizeIs(4), Contains(HasSubstr("Text of d"))));
   EXPECT_THAT(letters, SizeIs(2));
