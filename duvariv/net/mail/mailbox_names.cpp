@@ -55,4 +55,9 @@ std::string UniqueIdOfHeader(const std::vector<std::string>& lines) {
   return message::Base64Encoder::EncodeToString(std::string(bytes.begin(), bytes.end()));
 }
 
+bool IsKeyOfHeader(std::string_view key) {
+  static const std::size_t length = UniqueIdOfHeader({}).size();
+  return key.substr(0, key.find('.')).size() == 1 + length && key.substr(length - 1).starts_with("==.");
+}
+
 }  // namespace duvariv

@@ -28,5 +28,6 @@ class MailboxNames {
 
 // For a server that has no unique ids: a digest of the header, without the line that a reader's visit changes.
 std::string UniqueIdOfHeader(const std::vector<std::string>& lines);
+bool IsKeyOfHeader(std::string_view key);  // whether the message is known by that digest
 
 }  // namespace duvariv

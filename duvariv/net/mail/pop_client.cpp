@@ -251,7 +251,14 @@ bool POPClient::ListSizes() {
 
 bool POPClient::ListIds() {
   const Reply reply = Ask("UIDL");
-  if (reply == Reply::kNegative) return !keeps_mail() || BuildIds();
+  if (reply == Reply::kNegative && !keeps_mail()) return true;
+  if (reply == Reply::kNegative) {
+    const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
+    if (!copies) return StoreFailed();
+    // If the server has given ids before, it's only busy. Without them, all that is kept there would come again.
+    const bool has_ids = std::ranges::any_of(*copies, [](const auto& copy) { return !IsKeyOfHeader(copy.second); });
+    return has_ids ? CommandFailed() : BuildIds();
+  }
   bool registered = true;
   std::uint32_t numbers = 0;
   const auto take = [&](std::uint32_t number, std::string_view id) {

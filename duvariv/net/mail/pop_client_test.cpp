@@ -432,6 +432,18 @@ TEST_F(PopClientTest, KeepsMailOnAServerWithoutUidlOrTop) {
   }
 }
 
+TEST_F(PopClientTest, KeptMailDoesNotComeAgainWhenTheServerRefusesItsIdsOnce) {
+  account.leave_mode = LeaveMode::kKeep;
+  letters = {{"x1", Plain("a")}, {"x2", Plain("b")}};
+  Collect();
+  letters.push_back({"x3", Plain("c")});
+  odd_replies = {{"UIDL", "-ERR [SYS/TEMP] try later\r\n"}};
+  Collect();
+  EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("try later"));
+  Collect();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("of a"), HasSubstr("of b"), HasSubstr("of c")));
+}
+
 TEST_F(PopClientTest, OneBadMessageOrListingLineHoldsNothingUp) {
   letters = {{"1", Plain("a")}, {"2", Plain("b")}, {"3", Plain("c")}};
   odd_replies = {{"RETR 1", "-ERR damaged\r\n"},
