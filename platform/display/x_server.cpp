@@ -210,6 +210,16 @@ void ActivateForUser(const QWindow& window) {
   if (Display* const server = ServerOfQt()) TellDesktop(server, window, "_NET_ACTIVE_WINDOW", {kByUser, CurrentTime});
 }
 
+void AskForNoKeyboard(const QWindow& window) {
+  Display* const server = ServerOfQt();
+  if (!server) return;
+  const Window noted = ReadProperty(server, window.winId(), "_NET_WM_USER_TIME_WINDOW").value_or(window.winId());
+  constexpr long kNever = 0;
+  XChangeProperty(server, noted, XInternAtom(server, "_NET_WM_USER_TIME", False), XA_CARDINAL, kLongValues,
+                  PropModeReplace, reinterpret_cast<const unsigned char*>(&kNever), 1);
+  XFlush(server);
+}
+
 void SetOwnerHint(const QWindow& window, const QWindow& owner) {
   Display* const server = ServerOfQt();
   if (!server) return;
