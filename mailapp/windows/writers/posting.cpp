@@ -31,10 +31,18 @@ bool HasParts(const message::WrittenText& text) {
   return std::ranges::any_of(text.elements, [](const auto& element) { return element.part != nullptr; });
 }
 
-// Who hears of a failure, if the header chooses somebody.
-message::Mailboxes ReturnPathOf(const message::MessageHeader& header) {
+message::Mailboxes WritersOf(const message::Correspondence& part) {
+  message::Mailboxes writers = part.from;
+  writers.push_back(part.sender);
+  return writers;
+}
+
+// With the one who hears of a failure, if the header chooses somebody.
+message::Mailboxes WritersOf(const message::MessageHeader& header) {
+  message::Mailboxes writers = WritersOf(static_cast<const message::Correspondence&>(header));
   const message::RouteAddress address = message::ParseAngleAddress(header.return_path);
-  return {{"", core::JoinAddress(address.local_part, address.domain)}};
+  writers.push_back({"", core::JoinAddress(address.local_part, address.domain)});
+  return writers;
 }
 
 }  // namespace
@@ -111,9 +119,8 @@ bool Posting::MayWriteAs(const message::Mailboxes& authors) const {
 // What is passed on unchanged keeps its author.
 bool Posting::CheckAuthor() const {
   const message::MessageHeader& header = header_.parsed;
-  const bool is_passed_on = header_.HasForwardHeader();
-  return IsAbandoning() || ((is_passed_on || (MayWriteAs(header.from) && MayWriteAs(ReturnPathOf(header)))) &&
-                            MayWriteAs(header.resent.from));
+  return IsAbandoning() ||
+         ((header_.HasForwardHeader() || MayWriteAs(WritersOf(header))) && MayWriteAs(WritersOf(header.resent)));
 }
 
 bool Posting::CheckBody() {
@@ -167,7 +174,7 @@ bool Posting::CheckSectionAuthor(TextBlocks& section) const {
   std::vector<std::string> lines;
   message::MessageHeader header;
   if (reader.ReadHeaderLines(lines)) header.ParseHeaders(lines);
-  return MayWriteAs(header.resent.from.empty() ? header.from : header.resent.from) && MayWriteAs(ReturnPathOf(header));
+  return MayWriteAs(WritersOf(header)) && MayWriteAs(WritersOf(header.resent));
 }
 
 // All at once or nothing: the household's lists show no message that isn't posted, the online program never finds half

@@ -25,7 +25,8 @@ class Section : public SampleObject {
   using SampleObject::SampleObject;
   message::TextBlocks StoredMessage() override {
     message::TextBlocks text;
-    for (const char* line : {"From: Ben <ben@example.com>", "To: dora@example.org", "", "Hello"}) text.Append(line);
+    for (const char* line : {"From: Ben <ben@example.com>", "Resent-From: list@example.net", "", "Hello"})
+      text.Append(line);
     return text;
   }
 };
@@ -89,11 +90,10 @@ TEST_F(PostingTest, NobodyWritesUnderAnotherUsersName) {
     EXPECT_EQ(asked.size(), is_posted ? 0u : 1u) << from;
   }
 
-  // Nor does anybody send on under it.
-  header.others = {"Resent-From: Ben <ben@example.com>"};
-  EXPECT_FALSE(Post({.action = PostAction::kPostUnasked}));
-  header.others = {"Return-Path: <ben@example.com>"};
-  EXPECT_FALSE(Post({.action = PostAction::kPostUnasked}));
+  for (const char* name : {"Sender", "Resent-From", "Resent-Sender", "Return-Path"}) {
+    header.others = {std::string(name) + ": <ben@example.com>"};
+    EXPECT_FALSE(Post({.action = PostAction::kPostUnasked})) << name;
+  }
   header.others = {"Return-Path: <>"};
   EXPECT_TRUE(Post({.action = PostAction::kPostUnasked}));
   header.others.clear();
