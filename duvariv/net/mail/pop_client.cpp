@@ -70,7 +70,7 @@ void POPClient::Talk(Channel& channel) {
       std::vector<std::string> keys;
       for (const auto& [number, message] : messages_)
         if (message.disposition != Disposition::kDelete) keys.insert(keys.end(), {message.key, message.older_key});
-      if (!home_.mail->UpdateMailboxIds(names_.mailbox(), keys)) StoreFailed();
+      if (!ShowFaultsOnce([&] { return home_.mail->UpdateMailboxIds(names_.mailbox(), keys); })) StoreFailed();
       memory_.NoteLength(names_.mailbox(), deleted_ == 0 ? length_ : "");
       if (!has_failed_) status_.Succeed();
     }
@@ -303,7 +303,7 @@ bool POPClient::BuildIds(KeptLetters kept) {
   for (std::uint32_t done = 0; done < *count_; ++done) {
     const Reply reply = Ask(FormatStr("TOP %1!lu! 0", done + 1));
     has_top_ = reply != Reply::kNegative;
-    if (!has_top_) return true;
+    if (!has_top_) return kept.empty() || CommandFailed();  // Fetched whole, the kept ones would come again.
     MessageTask task(home_, reporter_);
     if (!Expect(reply) || !ReadText(task)) return false;
     Message& message = MessageOf(done + 1);

@@ -358,6 +358,8 @@ TEST_F(PopClientTest, AServerMayGiveNumbersForIds) {
   letters.erase(letters.begin() + 1);
   subjects.push_back("longer");
   add(subjects.back());
+  odd_replies = {{"TOP 2 0", "-ERR busy\r\n"}};
+  Collect();
   collect();
   collect();
   EXPECT_THAT(letters, SizeIs(subjects.size() - 1));
