@@ -179,6 +179,7 @@ TEST_F(Windows, TypingGoesOnWhereItWasAfterTheDesktopHasHiddenAll) {
     input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
     input::Activated(top, false);
     testkit::WaitUntilIdle();
+    EXPECT_EQ(GetLastActivePopup(top), is_used ? top : box);
     input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
     input::Activated(top, true);
     testkit::WaitUntilIdle();

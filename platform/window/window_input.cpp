@@ -245,7 +245,11 @@ void ForgetUnusedMove(HWND top) {
   const MessageQueue::Move& move = MessageQueue::Current().last_move;
   if (!move.left || move.by_mouse || move.entered != top) return;
   Tree tree;
-  if (Window* const w = tree[top]) w->last_use = move.use_before;
+  Window* const left = tree[move.left];
+  if (!left || !tree[top]) return;
+  tree[top]->last_use = move.use_before;
+  std::erase(tree.Tops(), left);
+  tree.Tops().insert(tree.Tops().begin(), left);
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
