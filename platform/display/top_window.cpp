@@ -124,7 +124,7 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
   if (is_only_seen && isVisible() && transientParent() && transientParent()->windowStates() & Qt::WindowMinimized)
     hide();
   if (command != SW_HIDE && !isVisible()) ChooseOwner(is_only_seen);
-  if (quietly && command != SW_HIDE && windowStates() & Qt::WindowMinimized) AskForNoKeyboard(*this);
+  if (quietly && command != SW_HIDE && windowStates() & Qt::WindowMinimized) PrepareToAppearQuietly(*this);
   rises_when_shown_ = command == SW_SHOWNA && !isVisible() && !keep_keyboard_away && IsDesktop();
   switch (command) {
     case SW_HIDE:

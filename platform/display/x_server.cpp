@@ -210,9 +210,10 @@ void ActivateForUser(const QWindow& window) {
   if (Display* const server = ServerOfQt()) TellDesktop(server, window, "_NET_ACTIVE_WINDOW", {kByUser, CurrentTime});
 }
 
-void AskForNoKeyboard(const QWindow& window) {
+void PrepareToAppearQuietly(const QWindow& window) {
   Display* const server = ServerOfQt();
   if (!server) return;
+  if (!window.transientParent()) XDeleteProperty(server, window.winId(), XA_WM_TRANSIENT_FOR);
   const Window noted = ReadProperty(server, window.winId(), "_NET_WM_USER_TIME_WINDOW").value_or(window.winId());
   constexpr long kNever = 0;
   XChangeProperty(server, noted, XInternAtom(server, "_NET_WM_USER_TIME", False), XA_CARDINAL, kLongValues,

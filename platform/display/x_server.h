@@ -47,9 +47,9 @@ bool IsNormalOnDesktop(const QWindow& window);
 // time of the last input here is older than that, and many desktops would go by it.
 void ActivateForUser(const QWindow& window);
 
-// Tells the desktop that the user hasn't asked for a window. Qt does so when it shows one, but one that was an icon
-// shows before that.
-void AskForNoKeyboard(const QWindow& window);
+// Tells the desktop that the user hasn't asked for a window, and that it has lost its owner, if so. Qt does this when
+// it shows one, but one that was an icon appears before that.
+void PrepareToAppearQuietly(const QWindow& window);
 
 // Tells the desktop the owner of a window that is showing. Qt does so only when it shows one.
 void SetOwnerHint(const QWindow& window, const QWindow& owner);
