@@ -113,7 +113,10 @@ class IndexedFile::SpaceCheck {
     if (head[0] != kRecordMark || length + kRecordHead > room) return std::nullopt;
     data_.resize(length);
     std::uint16_t read = length;
-    if (file_.engine_.EngineReadRecord(header_, position, data_.data(), &read) > 1) Report("damaged record", position);
+    const bool is_sound = file_.engine_.EngineReadRecord(header_, position, data_.data(), &read) <= 1;
+    if (!is_sound && !is_in_step_) return std::nullopt;
+    if (!is_sound) Report("damaged record", position);
+    is_in_step_ = is_in_step_ || length > 0;
     return kRecordHead + length;
   }
 
@@ -134,6 +137,9 @@ class IndexedFile::SpaceCheck {
   std::vector<Place> places_;
   std::uint32_t free_ = 0;
   std::uint64_t waste_ = 0;
+  // Behind a damaged header, nothing tells where the records begin. What is left of it may look like a damaged one,
+  // whose "length" would lead past sound ones.
+  bool is_in_step_ = !file_.header_is_guessed_;
   std::string data_;
 };
 

@@ -86,6 +86,7 @@ class Rebuild : public testing::Test {
   static void DamageHeader(const std::string& path) {
     std::string bytes = ReadFile(path);
     bytes.replace(0, 300, 300, 'x');
+    bytes.replace(300, 4, "\xFF\xFF\x1F\x01");  // Part of what is left looks like a damaged record.
     WriteFile(path, bytes);
   }
 
