@@ -447,6 +447,24 @@ TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {
   EXPECT_EQ(Fresh(again).tray(), Tray::kFiled);
 }
 
+TEST_F(WriterTest, WhatWasSentOnKeepsItsAuthorsWords) {
+  ASSERT_TRUE(Forward(box(), Receive("Lunch", {"Shall we?"}), Forwarding::kUnaltered));
+  SetWindowText(Control(MailHeaderBar::kTo), "dora@example.org");
+  Post({IDYES});
+  const MessageItem sent = ItemsIn(Tray::kOutTray).at(0);
+  Reach(sent, 0);  // Then only the message itself is left.
+
+  answers = {kAlertFirst};
+  MessageItem left = Fresh(sent);
+  ASSERT_TRUE(OpenInWriter(box(), {.item = left}));
+  Settle();
+  EXPECT_TRUE(writer()->text().settings().read_only);
+  SetWindowText(Control(MailHeaderBar::kTo), "fay@example.org");
+  Post({IDYES});
+  EXPECT_THAT(LastPosted(), AllOf(HasSubstr("Resent-To: fay@example.org\n"), HasSubstr("Message-ID: <1@example.org>\n"),
+                                  testing::EndsWith("\n\nShall we?\n")));
+}
+
 TEST_F(WriterTest, WarnsBeforeAForwardedMessageIsSentInACodeThatNothingExplains) {
   WriteNewMail();
   static_cast<DocWMail*>(writer())->ChooseMime(false);

@@ -157,6 +157,12 @@ bool OpenInWriter(DocStand& origin, const Original& original) {
       LoadWriter(is_news ? Kind::kNews : Kind::kMail, is_fixed ? Type::kReposting : Type::kEditing, origin, original);
   if (!writer) return false;
   if (!writer->compose_state()) LoadStoredHeader(*writer);
+  // What was sent on as it was still is its author's, so nobody changes its text.
+  if (writer->header().HasForwardHeader() && !writer->Resends()) {
+    writer = LoadWriter(Kind::kMail, Type::kForwardingUnchanged, origin, original);
+    if (!writer) return false;
+    writer->header().LoadForResend(writer->Sender(), writer->header_lines());
+  }
   const bool is_own = stored && stored->Is(MessageItem::kOutgoing);
   if (is_own && !is_news && !ChooseRecipientsAgain(*writer, *stored, original.withdrawal)) return false;
   const bool is_strangers = original.enclosed || (!is_own && !is_news);  // a report, or what it encloses

@@ -119,8 +119,10 @@ bool Posting::MayWriteAs(const message::Mailboxes& authors) const {
 // What is passed on unchanged keeps its author.
 bool Posting::CheckAuthor() const {
   const message::MessageHeader& header = header_.parsed;
-  return IsAbandoning() ||
-         ((header_.HasForwardHeader() || MayWriteAs(WritersOf(header))) && MayWriteAs(WritersOf(header.resent)));
+  message::MessageHeader passed_on;
+  if (!Resends()) passed_on.ParseHeaders(header_.forward_header);
+  return IsAbandoning() || (MayWriteAs(WritersOf(header)) && MayWriteAs(WritersOf(header.resent)) &&
+                            MayWriteAs(WritersOf(passed_on)));
 }
 
 bool Posting::CheckBody() {

@@ -41,7 +41,7 @@ class PostingTest : public items::ItemsFixture {
   bool Post(Posting::Options options, std::deque<core::Answer> answers = {}) {
     prompts.answers = std::move(answers);
     items::ReplyBuilder copy = header;
-    copy.Reparse();
+    copy.parsed.ParseHeaders(copy.WriteHeaderLines({}));  // Only what the user wrote.
     const bool is_done = Posting(mail, text, copy, std::move(options)).Run();
     TakeQuestions();
     return is_done;
@@ -97,6 +97,17 @@ TEST_F(PostingTest, NobodyWritesUnderAnotherUsersName) {
   header.others = {"Return-Path: <>"};
   EXPECT_TRUE(Post({.action = PostAction::kPostUnasked}));
   header.others.clear();
+
+  // Who sends a letter on is named like an author. The author stays the one who wrote it, as long as nobody else does.
+  const PostAction at_once = PostAction::kPostUnasked;
+  header.forward_header = {"From: dora@example.org"};
+  header.from = "ben@example.com";
+  EXPECT_FALSE(Post({.action = at_once, .type = ReadPurpose::kForwardingUnchanged}));
+  header.from = own;
+  EXPECT_TRUE(Post({.action = at_once}));
+  header.forward_header = {"From: ben@example.com"};
+  EXPECT_FALSE(Post({.action = at_once}));
+  header.forward_header.clear();
 
   // A reposted section has a header of its own.
   text.InsertObject(std::make_unique<Section>(ObjectType::kFile));
