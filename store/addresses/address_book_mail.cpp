@@ -63,10 +63,14 @@ Found AddressBookFile::VisitNames(std::string_view name, std::size_t letters,
   return found == Found::kFailed ? found : Found::kNone;
 }
 
+// Older entries of the program's own keep such characters, which count in the order of the names.
 Found AddressBookFile::FindName(std::string_view name) {
   const std::string visible = VisibleName(name);
-  return VisitNames(visible, EntryNameKey::kNameLength,
-                    [&](const AddressEntry& entry) { return core::EqualsNoCase(VisibleName(entry.name), visible); });
+  const auto looks_alike = [&](const AddressEntry& entry) {
+    return core::EqualsNoCase(VisibleName(entry.name), visible);
+  };
+  const Found found = VisitNames(visible, EntryNameKey::kNameLength, looks_alike);
+  return found == Found::kNone && name != visible ? VisitNames(name, EntryNameKey::kNameLength, looks_alike) : found;
 }
 
 Found AddressBookFile::FindByBeginning(std::string_view beginning, AddressEntry& entry) {
@@ -94,7 +98,7 @@ bool AddressBookFile::AddUnknown(const Mailboxes& recipients) {
     FileTransaction change({base_, this});  // This joins the transaction that stores the message.
     const Found namesake = recipient.name.empty() ? Found::kNone : FindName(recipient.name);
     if (namesake == Found::kFailed) return false;
-    Person person{.name = namesake == Found::kFound ? "" : recipient.name,
+    Person person{.name = namesake == Found::kFound ? "" : VisibleName(recipient.name),
                   .addresses = {{recipient.address}},
                   .is_automatic = true};
     if (!change || WritePerson(person).outcome == Written::kFailed || !change.Commit()) return false;

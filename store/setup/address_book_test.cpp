@@ -130,10 +130,21 @@ TEST_F(AddressBookTest, AStrangerTakesNobodysName) {
 
 TEST_F(AddressBookTest, AStrangersNameLooksLikeNobodyElses) {
   Add("Dora Finch", {"dora@example.org"});
-  for (const char* name : {"Dora=1FFinch", "Dora=A0Finch", "Dora_=ADFinch", "Do=81ra_Finch=0B"})
-    Expand({"From: ann@example.com", std::string("To: =?iso-8859-1?Q?") + name + "?= <eve@example.net>"},
+  const Person cleo = Add("Cleo\xA0Marsh", {"cleo@example.org"});
+  Texts expected{"Cleo\xA0Marsh|cleo@example.org", "Dora Finch|dora@example.org"};
+  for (const char* name : {"Dora=1FFinch", "Dora=A0Finch", "Dora_=ADFinch", "Do=81ra_Finch=0B", "Cleo=A0Marsh"}) {
+    const std::string address = "eve" + std::to_string(expected.size()) + "@example.net";
+    Expand({"From: ann@example.com", std::string("To: =?iso-8859-1?Q?") + name + "?= <" + address + ">"},
            AddressBook::Learn::kRecipients);
-  EXPECT_THAT(Persons(), ElementsAre("Dora Finch|dora@example.org", "eve@example.net|eve@example.net"));
+    expected.push_back(address + "|" + address);
+  }
+  EXPECT_THAT(Persons(), testing::UnorderedElementsAreArray(expected));
+
+  // Whom the program has added is found by either spelling.
+  ASSERT_TRUE(book.RemoveEntry(cleo.number));
+  for (const char* person : {"=?iso-8859-1?Q?Cleo=A0Marsh?= <cleo@example.org>", "Cleo Marsh <eve@example.net>"})
+    Expand({"From: ann@example.com", std::string("To: ") + person}, AddressBook::Learn::kRecipients);
+  EXPECT_THAT(Persons(), testing::IsSupersetOf({"Cleo Marsh|cleo@example.org", "eve@example.net|eve@example.net"}));
 }
 
 TEST_F(AddressBookTest, ABeginningMeansWhoWasThereBeforeAStranger) {
