@@ -31,6 +31,7 @@ Found FindMailOfSeat(MailBase& base, std::uint16_t seat) {
   for (; found == Found::kFound; found = base.NextKey(mail_index::kItems, key)) {
     if (!base.LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return Found::kFailed;
     const ItemRecord item(record.bytes);
+    if (item.state() == ItemState::kWasteBasket && item.seat() == 0) continue;  // nobody's, whoever had it
     const bool in_seat_tray = item.state() == ItemState::kOutTray || item.state() == ItemState::kWasteBasket;
     if (item.owner() == seat || (in_seat_tray && item.seat() == seat)) break;
   }

@@ -217,6 +217,11 @@ TEST_F(UsersTest, UserStaysWhileThereIsMailAndTheNumberIsNotUsedAgain) {
   EXPECT_EQ(RemoveSeat(guest), Obstacle::kHasMail);
 
   ASSERT_TRUE(base.EmptyWasteBasket(guest.number, {}));
+  // In nobody's basket, mail waits until it has gone from its server, which may take for ever.
+  const items::MessageItem kept = Receive("Kept");
+  ASSERT_EQ(base.SetItemDelivery(kept.message, kept.recipient, guest.number, 1), store::Found::kFound);
+  ASSERT_EQ(base.MoveItem(kept.message, kept.recipient, {kInTray, kWasteBasket, 0, box().box_id()}),
+            store::MailBase::MoveResult::kMoved);
   RefreshSeatTables();
   EXPECT_EQ(RemoveSeat(guest), Obstacle::kNone);
   EXPECT_THAT(files().seats->lists()->dead_letter_recipients, ElementsAre(1));
