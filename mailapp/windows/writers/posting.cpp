@@ -116,13 +116,14 @@ bool Posting::MayWriteAs(const message::Mailboxes& authors) const {
   return true;
 }
 
-// What is passed on unchanged keeps its author.
+// What is passed on unchanged keeps its author, unless anybody may have written it into a file.
 bool Posting::CheckAuthor() const {
   const message::MessageHeader& header = header_.parsed;
   message::MessageHeader passed_on;
-  if (!Resends()) passed_on.ParseHeaders(header_.forward_header);
+  passed_on.ParseHeaders(header_.forward_header);
+  const bool is_authors_own = Resends() && !passed_on.is_imported;
   return IsAbandoning() || (MayWriteAs(WritersOf(header)) && MayWriteAs(WritersOf(header.resent)) &&
-                            MayWriteAs(WritersOf(passed_on)));
+                            (is_authors_own || MayWriteAs(WritersOf(passed_on))));
 }
 
 bool Posting::CheckBody() {

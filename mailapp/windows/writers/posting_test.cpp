@@ -98,21 +98,24 @@ TEST_F(PostingTest, NobodyWritesUnderAnotherUsersName) {
   EXPECT_TRUE(Post({.action = PostAction::kPostUnasked}));
   header.others.clear();
 
-  // Who sends a letter on is named like an author. The author stays the one who wrote it, as long as nobody else does.
-  const PostAction at_once = PostAction::kPostUnasked;
-  header.forward_header = {"From: dora@example.org"};
-  header.from = "ben@example.com";
-  EXPECT_FALSE(Post({.action = at_once, .type = ReadPurpose::kForwardingUnchanged}));
-  header.from = own;
-  EXPECT_TRUE(Post({.action = at_once}));
-  header.forward_header = {"From: ben@example.com"};
-  EXPECT_FALSE(Post({.action = at_once}));
-  header.forward_header.clear();
-
-  // A reposted section has a header of its own.
+  // Who sends a letter on is named like an author. Ben stays its author, but not if anybody may have written it.
   text.InsertObject(std::make_unique<Section>(ObjectType::kFile));
-  EXPECT_FALSE(Post({.action = PostAction::kPostUnasked, .type = ReadPurpose::kReposting}));
-  EXPECT_THAT(asked, ElementsAre(HasSubstr("which belongs to somebody else here")));
+  const std::string by_ben = "From: Ben <ben@example.com>",
+                    imported = "Received: by example.com with IMPORT ; Mon, 14 Dec 1998 10:00:00 +0100";
+  using enum ReadPurpose;
+  for (const auto& [type, from, forwarded, is_posted] :
+       std::initializer_list<std::tuple<ReadPurpose, std::string, Texts, bool>>{
+           {kForwardingUnchanged, own, {by_ben}, true},
+           {kForwardingUnchanged, own, {by_ben, imported}, false},
+           {kForwardingUnchanged, "ben@example.com", {"From: dora@example.org"}, false},
+           {kEditing, own, {by_ben}, false},
+           {kReposting, own, {}, false}}) {
+    header.from = from;
+    header.forward_header = forwarded;
+    EXPECT_EQ(Post({.action = PostAction::kPostUnasked, .type = type}), is_posted) << int(type) << from;
+    EXPECT_EQ(asked.size(), is_posted ? 0u : 1u);
+    EXPECT_THAT(asked, testing::Each(HasSubstr("which belongs to somebody else here")));
+  }
 }
 
 TEST_F(PostingTest, NumbersTheSections) {
