@@ -10,6 +10,7 @@
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/shell/lists/item_files.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
+#include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/boxes/strings.h"
 #include "mailapp/windows/boxes/tray_date_sheet.h"
 #include "mailapp/windows/trays/mail_tray_view.h"
@@ -163,6 +164,7 @@ void DocTray::SelectItem(const items::MessageItem& item, bool focus) {
 }
 
 void DocTray::ReEdit(const items::MessageItem& item) {
+  if (DocTray* out_tray = OutTrayOf(item)) return out_tray->ReEdit(item);
   items::MessageItem copy = item;
   OpenInWriter(*this, {.item = copy, .tray = KindOfActiveView()});
 }

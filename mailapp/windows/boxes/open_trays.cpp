@@ -48,6 +48,10 @@ DocTray* OutTrayDoc() {
   return open.empty() ? nullptr : open.front();
 }
 
+DocTray* OutTrayOf(const items::MessageItem& letter) {
+  return letter.tray() == TrayKind::kOutTray && letter.seat == GetApp().seat() ? OutTrayDoc() : nullptr;
+}
+
 DocTray* OpenMailroomView() { return OpenNewList(new DocMailLst(GetApp().NextMailListName()), kMailListWindow); }
 
 DocTray* OpenTagList(const std::vector<std::uint32_t>& tags) {

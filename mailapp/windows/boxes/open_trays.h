@@ -5,6 +5,10 @@
 #include <string>
 #include <vector>
 
+namespace items {
+class MessageItem;
+}
+
 namespace mailapp {
 
 class DocMailBox;
@@ -14,6 +18,9 @@ DocMailBox* OpenMailBox(const std::string& name);  // a box that the base doesn'
 DocTray* OpenOutTray();
 DocTray* OpenWasteBasket();
 DocTray* OutTrayDoc();  // the open one; null only during start-up and exit
+// The out tray if this letter of the user's waits there, else null. Whoever edits it again has to take it back, or its
+// recipients get both.
+DocTray* OutTrayOf(const items::MessageItem& letter);
 
 // New filed lists.
 DocTray* OpenMailroomView();

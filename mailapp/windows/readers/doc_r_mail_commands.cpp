@@ -9,6 +9,7 @@
 #include "mailapp/shell/lists/item_files.h"
 #include "mailapp/shell/lists/item_search.h"
 #include "mailapp/windows/boxes/doc_tray.h"
+#include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/readers/doc_r_mail.h"
 #include "mailapp/windows/readers/frame_r_mail.h"
 #include "mailapp/windows/trays/rejections.h"
@@ -133,7 +134,9 @@ void DocRMail::OnForward(UINT id) {
   ReleaseSearch(origin());
   MessageItem item = item_;
   const Original original{.item = item, .tray = KindOf(tray_class())};
-  if (item.Is(MessageItem::kOutgoing) && !IsArticle(item))
+  if (DocTray* out_tray = OutTrayOf(item))
+    out_tray->ReEdit(item);
+  else if (item.Is(MessageItem::kOutgoing) && !IsArticle(item))
     OpenInWriter(origin(), original);
   else
     ForwardByMail(origin(), original, id == command::kForwardAsIs ? Forwarding::kUnaltered : Forwarding::kQuoted);

@@ -124,10 +124,9 @@ void DocRText::SaveEnclosed(const EnclosedMessage& enclosed) {
 void DocRText::RepostEnclosed(const std::string& message_id, const EnclosedMessage& enclosed, Then then) {
   const Hold hold(*this);
   if (std::optional<MessageItem> sent = FindSentMessage(message_id); sent && sent->IsVisibleToUser()) {
-    if (sent->tray() != TrayKind::kOutTray || sent->seat != GetApp().seat() || !OutTrayDoc())
-      return FinishAction(OpenInWriter(origin(), {.item = *sent}), then);
-    // Those for whom it still waits there would get it twice, so it is withdrawn.
-    OutTrayDoc()->ReEdit(*sent);
+    DocTray* const out_tray = OutTrayOf(*sent);
+    if (!out_tray) return FinishAction(OpenInWriter(origin(), {.item = *sent}), then);
+    out_tray->ReEdit(*sent);
     sent = FindSentMessage(message_id);
     return FinishAction(sent && sent->tray() != TrayKind::kOutTray, then);
   }

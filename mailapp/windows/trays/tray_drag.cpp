@@ -4,7 +4,6 @@
 
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/boxes/doc_tray.h"
-#include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/writers/open_writer.h"
 
 namespace mailapp {
@@ -43,11 +42,10 @@ LRESULT AnswerDeskDrop(DragData& drag) {
   if (drag.operation() == DragOperation::kQuery) return kCopyPreferred | kStartsMessage;
   if (drag.operation() != DragOperation::kCopy) return 0;
 
-  const bool waits = item->tray() == TrayKind::kOutTray && item->seat == GetApp().seat();
   if (!item->Is(MessageItem::kOutgoing))
     CopyMessage(messages->tray(), *item);
   else
-    (waits && OutTrayDoc() ? *OutTrayDoc() : messages->tray()).ReEdit(*item);
+    messages->tray().ReEdit(*item);
   return 0;
 }
 

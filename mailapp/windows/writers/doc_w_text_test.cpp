@@ -571,6 +571,27 @@ TEST_F(WriterTest, AMessageIsSentUntilItsWriterIsOpenAndSaved) {
   EXPECT_THAT(OnlyWriter().ReadHeader().to, ElementsAre("fay@example.org"));
 }
 
+// Its recipients would get the old one, too.
+TEST_F(WriterTest, AWaitingMessageIsTakenBackWhereverItIsEditedAgain) {
+  for (const bool is_read : {false, true}) {
+    ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"}, .subject = "Plans", .body = {"Look"}}));
+    Post({IDYES});
+    const MessageItem sent = ItemsIn(Tray::kOutTray).at(0);
+    DocTray& list = *OpenMailroomView();
+    if (is_read) {
+      ASSERT_TRUE(OpenInReader(list, sent));
+      Settle();
+      RunCommand(command::kForwardMessage);
+    } else {
+      list.ReEdit(sent);
+    }
+    Settle();
+    EXPECT_THAT(ItemsIn(Tray::kOutTray), IsEmpty());
+    OnlyWriter().PostOrAbandon(PostAction::kAbandon);
+    Settle();
+  }
+}
+
 TEST_F(WriterTest, AMessageIsStillSentIfItsWriterCannotBeSaved) {
   ASSERT_TRUE(OpenNewMail(box(), {.to = {"dora@example.org"}, .subject = "Plans", .body = {"Look"}}));
   Post({IDYES});
