@@ -111,9 +111,9 @@ void UserDialog::ReadPassword(uikit::InvalidField& invalid) {
   if (user_.signs_on_alone) return;
   if (password_.GetText() != password_again_.GetText()) {
     password_.SetError(invalid, text::kUsersTitle, text::kPasswordsDiffer);
-    // Nobody could see which of them is wrong.
+    // Nobody could see which of them is wrong. Empty fields would be stored as no password by a second Enter.
     if (invalid.id == kPassword)
-      for (uikit::XEdit* field : {&password_, &password_again_}) field->SetText("");
+      for (uikit::XEdit* field : {&password_, &password_again_}) field->SetText(kPasswordPlaceholder);
     return;
   }
   if (!placeholder_.empty() && new_password_ == placeholder_)

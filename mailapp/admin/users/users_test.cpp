@@ -60,7 +60,7 @@ TEST_F(UsersTest, PasswordChangesOnlyWhenItIsTypedAnew) {
   };
 
   alter([] { Type(UserDialog::kNotes, "Stays till May"), Press(IDOK); });
-  alter([] { Type(UserDialog::kPassword, "other"), Press(IDOK), Press(IDCANCEL); });
+  alter([] { Type(UserDialog::kPassword, "other"), Press(IDOK), Press(IDOK); });
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("not the same")));
   EXPECT_TRUE(SignsOn("guest", "sesame"));
 
