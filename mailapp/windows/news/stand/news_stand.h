@@ -119,7 +119,8 @@ class NewsStand : public DocStand {
   void OnUpdateNewThread(CCmdUI& ui) { ui.Enable(CurrentList()); }
 
   std::vector<std::shared_ptr<ItemList>> groups_;
-  std::vector<std::string> unloaded_groups_;  // These stay in the settings.
+  // These stay in the settings. The hidden ones aren't subscribed now, and somebody else decides about that.
+  std::vector<std::string> unloaded_groups_, hidden_groups_;
   StandView* list_view_ = nullptr;
   GroupView* group_view_ = nullptr;
 };

@@ -68,6 +68,7 @@ NewsStand::Added NewsStand::AddGroup(const std::string& name, Adding how) {
   } else if (asks || (how == Adding::kSubscribing && !IsSubscribed(group))) {
     if (!core::GetUserRights().Has(core::kAdministrateEmail)) {
       if (how == Adding::kAskingForLink) core::ReportMissingRight(core::kAdministrateEmail, text::kBuildingStand);
+      if (how == Adding::kAsking) hidden_groups_.push_back(name);
       return Added::kLeftOut;
     }
     const unsigned remark = how == Adding::kAskingForLink ? text::kServerMayLackGroup : 0;
@@ -149,8 +150,9 @@ void NewsStand::SaveGroups() {
   core::ProfileFile& settings = GetApp().settings();
   settings.DeleteKey(section(), name(), kGroupKey);
   for (const std::shared_ptr<ItemList>& list : groups_) settings.AddValue(section(), name(), kGroupKey, list->name());
-  for (const std::string& group : unloaded_groups_)
-    if (!FindList(group)) settings.AddValue(section(), name(), kGroupKey, group);
+  for (const std::vector<std::string>* others : {&hidden_groups_, &unloaded_groups_})
+    for (const std::string& group : *others)
+      if (!FindList(group)) settings.AddValue(section(), name(), kGroupKey, group);
   settings.Save();
 }
 

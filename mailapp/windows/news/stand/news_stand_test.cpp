@@ -168,6 +168,20 @@ TEST_F(NewsStandTest, ARenamedStandStillShowsTheNameOfItsOpenGroup) {
   EXPECT_EQ(stand().GetTitle(), "Mine");
 }
 
+TEST_F(NewsStandTest, AGroupThatSomebodyElseUnsubscribesIsBackWhenItIsSubscribedAgain) {
+  core::GetUserRights().SignOn(GetApp().seat(), 0);
+  ASSERT_TRUE(base().Unsubscribe(stand().groups().front()->id()));
+  NewsStand without("News");
+  without.LoadGroups();
+  EXPECT_EQ(without.groups().size(), 1u);
+
+  ASSERT_TRUE(AddTestGroup(base(), "alt.test"));
+  NewsStand with("News");
+  with.LoadGroups();
+  EXPECT_EQ(with.groups().size(), 2u);
+  EXPECT_THAT(alerts, IsEmpty());
+}
+
 TEST_F(NewsStandTest, GroupsThatCannotBeReadStayInTheStandsSettings) {
   ASSERT_TRUE(base().Close());
   NewsStand unread("News");
