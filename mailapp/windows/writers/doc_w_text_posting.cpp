@@ -114,7 +114,9 @@ bool DocWText::CanCloseFrame(CFrameWnd* frame) {
   if (closing_ != Closing::kRefused) return DocRText::CanCloseFrame(frame);
   if (is_posting_) return false;
   const Hold hold(*this);
-  const core::Answer answer = AskChoice(text::kPostingTitle, LoadString(text::kCloseWillPost),
+  items::ReplyBuilder header = ReadHeader();
+  static_cast<void>(header.CheckBeforePosting({.silent = true}));  // This parses it.
+  const core::Answer answer = AskChoice(text::kPostingTitle, NameRecipients(LoadString(text::kCloseWillPost), header),
                                         {text::kCloseCancel, text::kClosePost, text::kCloseAbandon});
   if (answer == core::kSecondOwn || answer == core::kThirdOwn)
     frame->PostMessage(wm::kPostOrAbandon, answer == core::kSecondOwn);

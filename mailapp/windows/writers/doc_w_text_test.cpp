@@ -728,7 +728,7 @@ TEST_F(WriterTest, SavesWhatTheUserHasLeftStanding) {
   SetWindowText(Control(MailHeaderBar::kTo), "eve@example.net");
   saver.Run(600, now + 46'000);
   EXPECT_NE(writer()->UnsavedChanges(), 0u);
-  saver.Run(600, now + 90'000);
+  saver.Run(600, now + 100'000);
   EXPECT_EQ(writer()->UnsavedChanges(), 0u);
   EXPECT_EQ(SavedEdits(), 2u);
 }

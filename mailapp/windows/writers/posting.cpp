@@ -47,6 +47,23 @@ message::Mailboxes WritersOf(const message::MessageHeader& header) {
 
 }  // namespace
 
+std::string NameRecipients(const std::string& question, const items::ReplyBuilder& header) {
+  constexpr std::size_t kRoom = 500;
+  items::ReplyBuilder::Texts people = header.GetListRecipients();
+  for (const message::Mailboxes* field : {&header.parsed.to, &header.parsed.cc, &header.parsed.bcc})
+    for (const message::NamedAddress& person : *field) people.push_back(person.address);
+  if (people.size() < 2) return question;
+  std::string names;
+  for (const std::string& person : people) {
+    if (names.size() > kRoom) {
+      names += " ...";
+      break;
+    }
+    names += (names.empty() ? "" : ", ") + person;
+  }
+  return FormatRes(text::kConfirmPostGoesTo, question, people.size(), names);
+}
+
 Posting::Posting(OfflineMailBase& mail, const DocumentText& text, items::ReplyBuilder& header, Options options)
     : mail_(mail),
       text_(text),
@@ -77,7 +94,8 @@ bool Posting::Run() {
   std::optional<Sections> sections = BuildSections(estimate->bytes);
   if (!sections || !std::ranges::all_of(sections->texts, std::bind_front(&Posting::CheckSectionAuthor, this)))
     return false;
-  if (options_.action == PostAction::kPost && !was_confirmed_ && !AskYesNo(text::kPostingTitle, Question()))
+  if (options_.action == PostAction::kPost && !was_confirmed_ &&
+      !AskYesNo(text::kPostingTitle, NameRecipients(LoadString(text::kConfirmPost), header_)))
     return false;
   if (!Store(*sections)) {
     WarnUser(text::kPostingTitle, LoadString(text::kFailedToPost) + LoadString(text::kPostingAbandoned));
@@ -85,24 +103,6 @@ bool Posting::Run() {
   }
   if (!IsAbandoning()) UnfileReplaced();
   return true;
-}
-
-// A field of the header shows one recipient at a time.
-std::string Posting::Question() const {
-  constexpr std::size_t kRoom = 500;
-  items::ReplyBuilder::Texts people = header_.GetListRecipients();
-  for (const message::Mailboxes* field : {&header_.parsed.to, &header_.parsed.cc, &header_.parsed.bcc})
-    for (const message::NamedAddress& person : *field) people.push_back(person.address);
-  if (people.size() < 2) return LoadString(text::kConfirmPost);
-  std::string names;
-  for (const std::string& person : people) {
-    if (names.size() > kRoom) {
-      names += " ...";
-      break;
-    }
-    names += (names.empty() ? "" : ", ") + person;
-  }
-  return FormatRes(text::kConfirmPostGoesTo, LoadString(text::kConfirmPost), people.size(), names);
 }
 
 // An e-mail name says who may write under it.
@@ -139,8 +139,8 @@ bool Posting::CheckBody() {
                                                                                 : 0;
   if (!doubt) return true;
   const std::string noun = LoadString(header_.IsNews() ? text::kArticleNoun : text::kMessageNoun);
-  was_confirmed_ =
-      AskYesNo(text::kPostingTitle, FormatRes(doubt, noun) + LoadString(text::kPostDoubtfulText), DefaultAnswer::kNo);
+  const std::string question = FormatRes(doubt, noun) + LoadString(text::kPostDoubtfulText);
+  was_confirmed_ = AskYesNo(text::kPostingTitle, NameRecipients(question, header_), DefaultAnswer::kNo);
   return was_confirmed_;
 }
 

@@ -23,6 +23,10 @@ class DocumentText;
 
 enum class PostAction { kPost, kPostUnasked, kAbandon };
 
+// Adds everybody to a question before the posting, since a field of the header shows one recipient at a time. The
+// header has been parsed.
+std::string NameRecipients(const std::string& question, const items::ReplyBuilder& header);
+
 class Posting {
  public:
   struct Options {
@@ -62,7 +66,6 @@ class Posting {
   bool MayWriteAs(const message::Mailboxes& authors) const;
   bool CheckAuthor() const;
   bool CheckBody();
-  std::string Question() const;
   struct Sections {
     std::vector<message::TextBlocks> texts;
     std::optional<message::TextBlocks> stored_copy;

@@ -15,6 +15,7 @@ namespace {
 
 using message::ReadPurpose;
 using store::Tray;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -70,8 +71,9 @@ TEST_F(PostingTest, AsksOnceAboutADoubtfulText) {
   text.Seek(0);
   text.InsertLine("Quoted");
   EXPECT_EQ(Stored(), 0u);
+  header.SetCc({"ben@example.org"});
   EXPECT_TRUE(Post({.checks_nothing_added = true}, {core::kYes}));
-  EXPECT_THAT(asked, ElementsAre(HasSubstr("You have not added anything")));
+  EXPECT_THAT(asked, ElementsAre(AllOf(HasSubstr("You have not added anything"), HasSubstr("ben@example.org"))));
   EXPECT_EQ(Waiting(), 1u);
 }
 

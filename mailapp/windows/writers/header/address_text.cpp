@@ -80,7 +80,7 @@ std::string DropMisleadingNames(std::string_view line) {
     longest += mailbox.address.size() + kLongestName;
     is_misleading = is_misleading || mailbox.name.find('@') != mailbox.name.npos;
   }
-  if (mailboxes.empty() || (!is_misleading && line.size() <= longest)) return std::string(line);
+  if (mailboxes.empty() || (!is_misleading && DecodeNames(line).size() <= longest)) return std::string(line);
   std::string addresses;
   for (const message::NamedAddress& mailbox : mailboxes)
     if (!mailbox.address.starts_with('"')) addresses += (addresses.empty() ? "" : ", ") + mailbox.address;

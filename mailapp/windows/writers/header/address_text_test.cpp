@@ -36,7 +36,9 @@ TEST(AddressText, NoNameHidesWhereALetterGoes) {
         "(ann@example.com" + blanks + ") eve@example.net",
         "\"ann@example.com" + blanks + "\"@example.org, eve@example.net"})
     EXPECT_EQ(DropMisleadingNames(line), address) << line;
-  for (const std::string_view line : {"Ann Example <ann@example.com>, ben@example.com", "ann", "ann@", ""})
+  for (const std::string_view line :
+       {"Ann Example <ann@example.com>, ben@example.com", "ann", "ann@", "",
+        "=?iso-8859-1?q?M=FCller=2C_J=FCrgen_=28Gesch=E4ftsf=FChrung_S=FCd=29?= <jm@example.de>"})
     EXPECT_EQ(DropMisleadingNames(line), line);
 }
 
