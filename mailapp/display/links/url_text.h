@@ -56,8 +56,7 @@ std::string EscapeUrl(std::string_view text, std::string_view extra = {});
 std::string UnescapeUrl(std::string_view text);
 
 // The paths that a "file" URL or a bare path may mean; none for any other URL. Desktops differ in whether a name ends
-// at
-// "?" or "#".
+// at "?" or "#".
 std::vector<std::string> PathsOfFileUrl(std::string_view url);
 
 }  // namespace mailapp
