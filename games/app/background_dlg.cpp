@@ -189,7 +189,7 @@ void CBackgroundDlg::Arrange() {
   else
     MoveWindow(maximised ? screen : normal_place_.value_or(skin::Centred(screen, normal)));
   PlaceControls();
-  if (in_game) cancel_game_.SetFocus();
+  if (in_game) SetFocus();
 }
 
 void CBackgroundDlg::PlaceControls() {
@@ -298,10 +298,8 @@ void CBackgroundDlg::OnLButtonDblClk(UINT, POINT point) {
 // A panel that is disabled for a request takes the focus back by itself afterwards, and one that is disabled for the
 // setup leaves it to that.
 void CBackgroundDlg::OnSetFocus(HWND) {
-  if (Is(CTSSTATE_STATE::kInGame)) {
-    cancel_game_.SetFocus();
-    return;
-  }
+  // Whoever comes back with half a line for the room would press CANCEL with the next blank. Tab leads there.
+  if (Is(CTSSTATE_STATE::kInGame)) return;
   for (HWND child = GetWindow(GW_CHILD); child; child = ::GetWindow(child, GW_HWNDNEXT)) {
     if (!FromHandle<CTSDialog>(child) || !::IsWindowVisible(child)) continue;
     if (::IsWindowEnabled(child))

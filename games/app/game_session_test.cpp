@@ -74,6 +74,10 @@ TEST_F(GameSession, AGameThatNeverTakesTheLineCanBeCancelled) {
   // Only the small window's one button can be used, whichever window closes late.
   main_window().SendMessage(kQuitMessage, kIdAbout);
   EXPECT_FALSE(main_window().Find<skin::Control>(CBackgroundDlg::kHelpButton)->GetEnabled());
+  // Nor does a line for the room that is typed on press it.
+  inject::TypeText(" and so on\n");
+  testkit::WaitUntilIdle();
+  EXPECT_THAT(boxes.Take(), testing::IsEmpty());
   Press(kIdNone, CBackgroundDlg::kCancelGameButton);
   EXPECT_FALSE(ShowsPage());  // The game has the line.
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("Are you sure you want to cancel?")));
