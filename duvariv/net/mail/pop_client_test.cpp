@@ -306,6 +306,12 @@ TEST_F(PopClientTest, KeptSectionsStayAsLongAsTheLetterThatTheyMake) {
     EXPECT_THAT(mail().EmptyWasteBasket(1, {})->mirrored, IsEmpty());
     EXPECT_THAT(Check(), IsEmpty());
   }
+  // The mailbox may be elsewhere for a while.
+  std::vector<Letter> kept = std::exchange(letters, {});
+  Collect();
+  letters = std::move(kept);
+  Collect();
+  EXPECT_THAT(InTray(), SizeIs(1));
   const std::string key = MailboxNames(account.user, account.host).KeyOf("s1");
   EXPECT_NE(mail().FindByMessageId(key)->number, 0u);
   Waste(InTray().at(0));
