@@ -1,7 +1,6 @@
 // What collections of mail remember of earlier ones, for as long as the program runs. All of them share it.
 #pragma once
 
-#include <map>
 #include <mutex>
 #include <set>
 #include <string>
@@ -24,22 +23,11 @@ class MailMemory : public BreakMemory {
     std::lock_guard guard(mutex_);
     return unstorable_.insert(key).second;
   }
-  // What the server said of a mailbox's length when its ids were last seen to name the same messages as before.
-  void NoteLength(const std::string& mailbox, const std::string& length) {
-    std::lock_guard guard(mutex_);
-    lengths_[mailbox] = length;
-  }
-  bool HasLength(const std::string& mailbox, const std::string& length) const {
-    std::lock_guard guard(mutex_);
-    const auto found = lengths_.find(mailbox);
-    return found != lengths_.end() && found->second == length;
-  }
 
  private:
-  mutable std::mutex mutex_;
+  std::mutex mutex_;
   std::vector<std::string> store_faults_;
   std::set<std::string> unstorable_;
-  std::map<std::string, std::string> lengths_;
 };
 
 }  // namespace duvariv

@@ -71,7 +71,6 @@ void POPClient::Talk(Channel& channel) {
       for (const auto& [number, message] : messages_)
         if (message.disposition != Disposition::kDelete) keys.insert(keys.end(), {message.key, message.older_key});
       if (!ShowFaultsOnce([&] { return home_.mail->UpdateMailboxIds(names_.mailbox(), keys); })) StoreFailed();
-      memory_.NoteLength(names_.mailbox(), deleted_ == 0 ? length_ : "");
       if (!has_failed_) status_.Succeed();
     }
     LogSummary();
@@ -96,6 +95,12 @@ POPClient::Reply POPClient::Ask(std::string_view command) {
   dialogue_->SetTimeout(account_.command_timeout);
   dialogue_->SendLine(command);
   return ReadReply();
+}
+
+// A server that refuses the header may give the whole message.
+POPClient::Reply POPClient::AskHeader(std::uint32_t number) {
+  const Reply reply = Ask(FormatStr("TOP %1!lu! 0", number));
+  return reply == Reply::kNegative ? Ask(FormatStr("RETR %1!lu!", number)) : reply;
 }
 
 bool POPClient::Expect(Reply reply) { return reply == Reply::kPositive || CommandFailed(); }
@@ -216,7 +221,6 @@ bool POPClient::HandleAll() {
 
 bool POPClient::CountMessages() {
   if (!Expect(Ask("STAT"))) return false;
-  length_ = reply_;
   std::string_view words = reply_;
   TakeWord(words);
   count_ = ParseWholeNumber(TakeWord(words));
@@ -273,24 +277,24 @@ bool POPClient::ListIds() {
 // goes. If the last known message is where it was, so are those in front of it. Otherwise all are known by their
 // headers.
 bool POPClient::CheckNumbers() {
-  if (!has_top_ || memory_.HasLength(names_.mailbox(), length_)) return true;
-  std::uint32_t last = *count_;
-  while (last > 0 && MessageOf(last).known_as == 0) --last;
   MessageTask task(home_, reporter_);
-  if (last > 0) {
-    const Reply reply = Ask(FormatStr("TOP %1!lu! 0", last));
-    has_top_ = reply != Reply::kNegative;
-    if (!has_top_) return true;
-    if (!Expect(reply) || !ReadText(task)) return false;
-    if (task.HasHeaderOf(MessageOf(last).known_as)) {
-      if (are_ids_trusted_ && MessageOf(last).disposition == Disposition::kCompare) Recognise(MessageOf(last));
-      return true;
+  std::uint32_t last = *count_;
+  for (; last > 0; --last) {
+    Message& message = MessageOf(last);
+    if (message.known_as == 0) continue;
+    if (!Expect(AskHeader(last))) {
+      message.disposition = Disposition::kLeave;
+      if (!CanGoOnAfterRefusal()) return false;
+      continue;
     }
+    if (!ReadText(task)) return false;
+    if (!task.HasHeaderOf(message.known_as)) break;
+    if (are_ids_trusted_ && message.disposition == Disposition::kCompare) Recognise(message);
+    return true;
   }
   const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
   if (!copies) return StoreFailed();
   if (copies->empty() && last == 0) return true;
-  length_.clear();
   KeptLetters kept;
   for (const auto& [message, key] : *copies)
     if (std::optional<std::vector<std::string>> identity = task.IdentityOf(message)) kept.emplace(*identity, key);
@@ -301,9 +305,10 @@ bool POPClient::CheckNumbers() {
 
 bool POPClient::BuildIds(KeptLetters kept) {
   for (std::uint32_t done = 0; done < *count_; ++done) {
-    const Reply reply = Ask(FormatStr("TOP %1!lu! 0", done + 1));
+    // Until all kept ones are found, each has to show its header: fetched as an unknown one, it would come again.
+    const Reply reply = kept.empty() ? Ask(FormatStr("TOP %1!lu! 0", done + 1)) : AskHeader(done + 1);
     has_top_ = reply != Reply::kNegative;
-    if (!has_top_) return kept.empty() || CommandFailed();  // Fetched whole, the kept ones would come again.
+    if (!has_top_ && kept.empty()) return true;
     MessageTask task(home_, reporter_);
     if (!Expect(reply) || !ReadText(task)) return false;
     Message& message = MessageOf(done + 1);
@@ -379,10 +384,7 @@ bool POPClient::Handle(std::uint32_t number) {
 // A server may give an id again once its message is gone. The new message must not be deleted unread, and is known by
 // its header from then on.
 bool POPClient::Compare(std::uint32_t number, Message& message) {
-  Reply reply = has_top_ ? Ask(FormatStr("TOP %1!lu! 0", number)) : Reply::kNegative;
-  has_top_ = has_top_ && reply != Reply::kNegative;
-  if (!has_top_) reply = Ask(FormatStr("RETR %1!lu!", number));
-  if (!Expect(reply)) {
+  if (!Expect(AskHeader(number))) {
     message.disposition = Disposition::kLeave;
     return CanGoOnAfterRefusal();
   }

@@ -86,6 +86,7 @@ class POPClient : public Conversation {
   void LogSummary();
 
   Reply Ask(std::string_view command);
+  Reply AskHeader(std::uint32_t number);
   Reply ReadReply();
   bool Expect(Reply reply);
   bool ReadText(MessageTask& task);
@@ -107,7 +108,6 @@ class POPClient : public Conversation {
   bool are_ids_trusted_;
   Disposition first_disposition_ = Disposition::kFetch;
   bool has_top_ = true;  // until the server refuses it
-  std::string length_;   // of the mailbox, as the server says; "" if its ids don't name the same messages as before
   std::optional<std::uint32_t> count_;
   std::unordered_map<std::uint32_t, Message> messages_;  // by number; a server's count is no reason to take memory
   std::unordered_set<std::string> filed_keys_;           // in this conversation

@@ -276,7 +276,7 @@ TEST_F(PopClientTest, ANewMessageMayHaveTheIdOfADeletedOne) {
 
 TEST_F(PopClientTest, KeptMailMayBeElsewhereForAWhile) {
   account.leave_mode = LeaveMode::kKeep;
-  const std::vector<Letter> kept = letters = {{"1", Plain("a")}, {"2", Plain("b")}};
+  const std::vector<Letter> kept = letters = {{"x1", Plain("a")}, {"x2", Plain("b")}};
   Collect();
   letters.clear();
   Collect();
@@ -360,15 +360,26 @@ TEST_F(PopClientTest, AServerMayGiveNumbersForIds) {
     collect();
     EXPECT_THAT(letters, SizeIs(subjects.size()));
   }
-  // Another computer deletes one before the next arrives, so that there are as many as before.
-  letters.erase(letters.begin() + 1);
-  subjects.push_back("longer");
+  // Another computer deletes one before the next arrives, so that the mailbox is as long as before. Whatever the server
+  // refuses for once or for good, none is missed, and none comes twice.
+  std::size_t deleted_elsewhere = 0;
+  for (const Texts& refused : {Texts{}, {"TOP 2 0"}, {"TOP 5 0"}, {"TOP "}, {"TOP 5 0", "RETR 5"}}) {
+    letters.erase(letters.begin() + 1);
+    ++deleted_elsewhere;
+    subjects.push_back(std::string(1, static_cast<char>('h' + deleted_elsewhere)));
+    add(subjects.back());
+    for (const std::string& command : refused) odd_replies[command] = "-ERR busy\r\n";
+    Collect();
+    collect();
+    EXPECT_THAT(letters, SizeIs(subjects.size() - deleted_elsewhere));
+  }
+  // Two have gone, and none has come.
+  letters.erase(letters.begin(), letters.begin() + 2);
+  odd_replies = {{"TOP 3 0", "-ERR busy\r\n"}};
+  collect();
+  subjects.push_back("z");
   add(subjects.back());
-  odd_replies = {{"TOP 2 0", "-ERR busy\r\n"}};
-  Collect();
   collect();
-  collect();
-  EXPECT_THAT(letters, SizeIs(subjects.size() - 1));
 }
 
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
