@@ -47,7 +47,7 @@ std::string FromLine(const std::vector<std::string>& lines) {
 
 }  // namespace
 
-POPClient::POPClient(const Installation& home, Reporter& reporter, MailMemory& memory, MailboxAccount account)
+POPClient::POPClient(const Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account)
     : home_(home),
       reporter_(reporter),
       memory_(memory),
@@ -59,6 +59,7 @@ POPClient::POPClient(const Installation& home, Reporter& reporter, MailMemory& m
 }
 
 void POPClient::Talk(Channel& channel) {
+  const NotedAlerts noted;
   dialogue_.emplace(channel);
   dialogue_->SetIdleWork([this] { StoreArrived(); });
   reporter_.Notify([](InterApp& other) { other.BeginReceiving(); });
@@ -70,16 +71,18 @@ void POPClient::Talk(Channel& channel) {
       std::vector<std::string> keys;
       for (const auto& [number, message] : messages_)
         if (message.disposition != Disposition::kDelete) keys.insert(keys.end(), {message.key, message.older_key});
-      if (!ShowFaultsOnce([&] { return home_.mail->UpdateMailboxIds(names_.mailbox(), keys); })) StoreFailed();
-      if (!has_failed_) status_.Succeed();
+      if (!home_.mail->UpdateMailboxIds(names_.mailbox(), keys)) StoreFailed();
+      if (!has_failed_) {
+        status_.Succeed();
+        if (noted.lines().empty()) reporter_.ForgetFaults(names_.mailbox());
+      }
     }
     LogSummary();
   }
   status_.SetWaiting(0);
   status_.SetActivity(ServiceStatus::Activity::kIdle);
   reporter_.Notify([](InterApp& other) { other.EndReceiving(); });
-  for (const std::string& report : unstorable_)
-    GetPrompts().Show({.title = LoadString(text::kUnstorableTitle), .lines = {report}});
+  reporter_.Warn(names_.mailbox(), noted);
 }
 
 // ---- Commands and replies
@@ -440,8 +443,7 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   MessageTask task(home_, reporter_);
   if (!Receive(message, task, Part::kWhole)) return false;
   if (message.disposition != Disposition::kFetch) return true;
-  if (message.known_as != 0)
-    return ShowFaultsOnce([&] { return Book(message, task, task.Complete(message.known_as)); });
+  if (message.known_as != 0) return Book(message, task, Store([&] { return task.Complete(message.known_as); }));
 
   const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst &&
                       task.size() + kSizeTolerance < message.announced_size;
@@ -469,15 +471,15 @@ bool POPClient::FileArrived() {
 
 bool POPClient::StoreArrived() {
   last_filing_ = GetTickCount();
-  return arrived_.empty() || ShowFaultsOnce([&] { return StoreAll(); });
+  return arrived_.empty() || StoreAll();
 }
 
-// What is wrong with the store is shown once, not at each collection.
-bool POPClient::ShowFaultsOnce(const std::function<bool()>& store) {
-  bool is_stored = false;
-  ShowAfterwards([&] { is_stored = store(); },
-                 [&](const std::vector<std::string>& lines) { return memory_.NoteStoreFaults(lines); });
-  return is_stored;
+// Stores one message, and notes whether that met damage.
+FilingResult POPClient::Store(const std::function<FilingResult()>& store) {
+  FilingResult result;
+  ShowAfterwards([&] { result = store(); },
+                 [this](const std::vector<std::string>& lines) { return is_store_damaged_ = !lines.empty(); });
+  return result;
 }
 
 bool POPClient::StoreAll() {
@@ -488,7 +490,7 @@ bool POPClient::StoreAll() {
   arrived_size_ = 0;
   for (std::size_t i = 0; i < arrived.size(); ++i) {
     auto& [number, task, details] = arrived[i];
-    FilingResult result = results.empty() ? task.Store(details) : results[i];
+    FilingResult result = results.empty() ? Store([&] { return task.Store(details); }) : results[i];
     task.Announce(result);
     Message& message = MessageOf(number);
     if (!Book(message, task, result)) return false;
@@ -514,8 +516,7 @@ std::vector<FilingResult> POPClient::StoreTogether() {
 // After a message couldn't be stored: whether that is due to the message alone. Then no fault was reported, and there
 // is room for another one, of which nothing stays.
 bool POPClient::IsStoreSound() {
-  const NotedAlerts* noted = NotedAlerts::OfThisThread();
-  if (noted && !noted->lines().empty()) return false;
+  if (is_store_damaged_) return false;
   const FileTransaction transaction = MailIntake(home_).Begin();
   const std::vector<std::string> lines{"Subject: "};
   message::MessageHeader header;
@@ -530,7 +531,7 @@ void POPClient::LeaveUnstorable(Message& message, const MessageTask& task) {
   const std::string report = FormatRes(text::kUnstorable, account_.user, FromLine(task.header_lines()));
   reporter_.LogText(report + "\n");
   status_.Fail(report);
-  if (memory_.NoteUnstorable(message.key)) unstorable_.push_back(report);
+  reporter_.Warn(names_.mailbox(), message.key, {.title = LoadString(text::kUnstorableTitle), .lines = {report}});
 }
 
 bool POPClient::Book(Message& message, const MessageTask& task, const FilingResult& result) {

@@ -78,7 +78,7 @@ class PopClientTest : public SiteFixture {
     return channel.sent;
   }
 
-  MailMemory memory;
+  BreakMemory memory;
   Channel::Result drop = Channel::Result::kClosed;
   MailboxAccount account{.host = "pop.example.com:1110", .user = "ann", .password = "secret"};
   std::string greeting = "+OK ready\r\n";
@@ -138,8 +138,7 @@ TEST_F(PopClientTest, WhatTheDiskHasNoRoomForStaysOnTheServer) {
   ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &tight), 0);
   Collect();
   ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &usual), 0);
-  EXPECT_FALSE(prompts.shown.empty());
-  prompts.shown.clear();
+  EXPECT_THAT(TakeWarnings(), Not(IsEmpty()));
   const std::size_t filed = InTray().size();
   EXPECT_GT(filed, 50u);
   EXPECT_LT(filed, 120u);
@@ -178,10 +177,31 @@ TEST_F(PopClientTest, OneLetterThatCantBeStoredKeepsNoOtherOnTheServer) {
       EXPECT_THAT(letters, SizeIs(mode == LeaveMode::kKeep ? 3 : 1));
       EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("From: Eve"));
     }
-    ASSERT_THAT(prompts.shown, SizeIs(1));
-    EXPECT_THAT(prompts.shown[0].lines, ElementsAre(HasSubstr("From: Eve")));
-    prompts.shown.clear();
+    EXPECT_THAT(TakeWarnings(), ElementsAre(HasSubstr("From: Eve")));
   }
+}
+
+TEST_F(PopClientTest, TellsOnceOfEachThingThatIsDamaged) {
+  account.leave_mode = LeaveMode::kKeep;
+  letters = {{"x1", Plain("a")}, {"x2", Plain("b")}};
+  Collect();
+  StoredRecord item;
+  ASSERT_EQ(mail().FindItem(InTray().at(0).message, 1, item), Found::kFound);
+  ASSERT_TRUE(mail().DeleteRecord(item.number));
+  // It is met at the beginning of a collection, and when its letter has gone from the server, at the end.
+  Collect();
+  EXPECT_THAT(TakeWarnings(), SizeIs(1));
+  Collect();
+  letters.erase(letters.begin());
+  Collect();
+  EXPECT_THAT(TakeWarnings(), IsEmpty());
+  // Once it has been mended, the next fault is a new one.
+  EXPECT_EQ(mail().AddRecordData(item.bytes), item.number);
+  Collect();
+  ASSERT_TRUE(mail().DeleteRecord(item.number));
+  Collect();
+  EXPECT_THAT(TakeWarnings(), SizeIs(1));
+  EXPECT_EQ(mail().AddRecordData(item.bytes), item.number);
 }
 
 TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
