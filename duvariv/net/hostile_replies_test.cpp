@@ -88,7 +88,7 @@ TEST_F(HostileReplies, ListsWithoutAnEndAreAbandoned) {
   EndlessChannel mailbox(
       "+OK\r\n", [](const std::string& line) { return line == "STAT" ? "+OK 4000000000 1\r\n" : "+OK\r\n"; },
       "1 " + std::string(60'000, 'x') + "\r\n", 10'000);
-  MailMemory memory;
+  BreakMemory memory;
   POPClient(home(), reporter, memory, {.host = "pop.example.com", .user = "ann"}).Talk(mailbox);
   EXPECT_GT(mailbox.left, 0u);
   EXPECT_THAT(Log(), HasSubstr("The list of messages in mailbox ann is too long"));
@@ -100,7 +100,7 @@ TEST_F(HostileReplies, ListsWithoutAnEndAreAbandoned) {
 }
 
 TEST_F(HostileReplies, RepliesWithoutAnEndAreAbandoned) {
-  MailMemory memory;
+  BreakMemory memory;
   for (const char* greeting : {"", "+OK\r\n"}) {
     EndlessChannel mailbox(greeting, {}, std::string(60'000, 'x'), 1'000);
     POPClient(home(), reporter, memory, {.host = "pop.example.com", .user = "ann"}).Talk(mailbox);
@@ -147,7 +147,7 @@ TEST_F(HostileReplies, OfAMailbox) {
                                    .password = "secret",
                                    .use_apop = true,
                                    .leave_mode = std::array{kDelete, kKeep, kHeaderFirst}[std::size_t(round) % 3]};
-      MailMemory memory;
+      BreakMemory memory;
       POPClient client(home(), reporter, memory, account);
       Talk(client, usual);
     }

@@ -41,8 +41,7 @@ struct NetServices::Parts {
   bool expiry_is_due = false;
 
   PostedMailTask posted_mail{home, reporter};
-  MailMemory mail_memory;
-  BreakMemory news_memory;
+  BreakMemory mail_memory, news_memory;
   TwoTaskList collections{reporter};
   ServedUsers served_users;
   LocalServer pop3_server{reporter, LoadString(text::kPop3Server)};

@@ -20,6 +20,7 @@ class RealPeers : public Test, public OnlineSite {
   void TearDown() override {
     EXPECT_THAT(Check(), IsEmpty());
     EXPECT_THAT(prompts.shown, IsEmpty());
+    EXPECT_THAT(host.warnings, IsEmpty());
     EXPECT_THAT(host.log + host.windows, Not(HasSubstr("secret")));
     if (HasFailure()) std::cout << host.log.substr(0, 8000);
   }
@@ -139,7 +140,7 @@ TEST_F(RealPeers, TellsOnceThatAWaitingLetterIsDamaged) {
   const StoredRecord item = mail().ReadOutTray().value().front();
   ASSERT_TRUE(mail().DeleteRecord(item.number));
   for (int i = 0; i < 3; ++i) SendThrough("");
-  EXPECT_THAT(std::exchange(prompts.shown, {}), SizeIs(1));
+  EXPECT_THAT(std::exchange(host.warnings, {}), SizeIs(1));
   EXPECT_EQ(mail().AddRecordData(item.bytes), item.number);
 }
 

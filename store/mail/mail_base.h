@@ -132,7 +132,7 @@ class MailBase : public BaseFile {
   enum class DeleteResult {
     kFailed,
     kDeleted,
-    kMirrored,  // It is kept until it disappears from the server, and would else be fetched again.
+    kMirrored,  // It is kept, since it would be fetched again from the server.
     kGone,
   };
   [[nodiscard]] DeleteResult DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force);

@@ -169,7 +169,14 @@ MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t
   ItemRecord item(record.bytes);
   if (found == Found::kNone || item.state() != ItemState::kWasteBasket)
     return change.Commit() ? DeleteResult::kGone : DeleteResult::kFailed;
-  if (item.MayBeOnServer() && !force) return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
+  bool may_come_again = item.MayBeOnServer();
+  if (!may_come_again && item.seat() == 0 && item.whole() != 0) {
+    // The mailbox of these sections may only be elsewhere for a while. They would make their letter a second time.
+    const std::optional<ServerCopy> whole = CheckServerCopy(item.whole());
+    if (!whole) return DeleteResult::kFailed;
+    may_come_again = whole->is_wanted;
+  }
+  if (may_come_again && !force) return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
 
   released_id_ = item.id_reference();
   released_set_ = item.set();

@@ -68,7 +68,7 @@ std::optional<std::map<std::uint32_t, std::string>> MailBase::FindServerCopies(s
   FileReadLock lock(*this);
   if (!lock) return std::nullopt;
   StoredRecord record;
-  std::string key(10, '\0');
+  std::string key(KeyLength(kItems), '\0');
   Found found = FirstKey(kItems, key);
   for (; found == Found::kFound; found = NextKey(kItems, key)) {
     if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return std::nullopt;

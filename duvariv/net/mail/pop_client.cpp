@@ -47,7 +47,7 @@ std::string FromLine(const std::vector<std::string>& lines) {
 
 }  // namespace
 
-POPClient::POPClient(const Installation& home, Reporter& reporter, MailMemory& memory, MailboxAccount account)
+POPClient::POPClient(const Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account)
     : home_(home),
       reporter_(reporter),
       memory_(memory),
@@ -59,6 +59,7 @@ POPClient::POPClient(const Installation& home, Reporter& reporter, MailMemory& m
 }
 
 void POPClient::Talk(Channel& channel) {
+  const NotedAlerts noted;
   dialogue_.emplace(channel);
   dialogue_->SetIdleWork([this] { StoreArrived(); });
   reporter_.Notify([](InterApp& other) { other.BeginReceiving(); });
@@ -70,17 +71,18 @@ void POPClient::Talk(Channel& channel) {
       std::vector<std::string> keys;
       for (const auto& [number, message] : messages_)
         if (message.disposition != Disposition::kDelete) keys.insert(keys.end(), {message.key, message.older_key});
-      if (!ShowFaultsOnce([&] { return home_.mail->UpdateMailboxIds(names_.mailbox(), keys); })) StoreFailed();
-      memory_.NoteLength(names_.mailbox(), deleted_ == 0 ? length_ : "");
-      if (!has_failed_) status_.Succeed();
+      if (!home_.mail->UpdateMailboxIds(names_.mailbox(), keys)) StoreFailed();
+      if (!has_failed_) {
+        status_.Succeed();
+        if (noted.lines().empty()) reporter_.ForgetFaults(names_.mailbox());
+      }
     }
     LogSummary();
   }
   status_.SetWaiting(0);
   status_.SetActivity(ServiceStatus::Activity::kIdle);
   reporter_.Notify([](InterApp& other) { other.EndReceiving(); });
-  for (const std::string& report : unstorable_)
-    GetPrompts().Show({.title = LoadString(text::kUnstorableTitle), .lines = {report}});
+  reporter_.Warn(names_.mailbox(), noted);
 }
 
 // ---- Commands and replies
@@ -96,6 +98,12 @@ POPClient::Reply POPClient::Ask(std::string_view command) {
   dialogue_->SetTimeout(account_.command_timeout);
   dialogue_->SendLine(command);
   return ReadReply();
+}
+
+// A server that refuses the header may give the whole message.
+POPClient::Reply POPClient::AskHeader(std::uint32_t number) {
+  const Reply reply = Ask(FormatStr("TOP %1!lu! 0", number));
+  return reply == Reply::kNegative ? Ask(FormatStr("RETR %1!lu!", number)) : reply;
 }
 
 bool POPClient::Expect(Reply reply) { return reply == Reply::kPositive || CommandFailed(); }
@@ -216,7 +224,6 @@ bool POPClient::HandleAll() {
 
 bool POPClient::CountMessages() {
   if (!Expect(Ask("STAT"))) return false;
-  length_ = reply_;
   std::string_view words = reply_;
   TakeWord(words);
   count_ = ParseWholeNumber(TakeWord(words));
@@ -273,24 +280,24 @@ bool POPClient::ListIds() {
 // goes. If the last known message is where it was, so are those in front of it. Otherwise all are known by their
 // headers.
 bool POPClient::CheckNumbers() {
-  if (!has_top_ || memory_.HasLength(names_.mailbox(), length_)) return true;
-  std::uint32_t last = *count_;
-  while (last > 0 && MessageOf(last).known_as == 0) --last;
   MessageTask task(home_, reporter_);
-  if (last > 0) {
-    const Reply reply = Ask(FormatStr("TOP %1!lu! 0", last));
-    has_top_ = reply != Reply::kNegative;
-    if (!has_top_) return true;
-    if (!Expect(reply) || !ReadText(task)) return false;
-    if (task.HasHeaderOf(MessageOf(last).known_as)) {
-      if (are_ids_trusted_ && MessageOf(last).disposition == Disposition::kCompare) Recognise(MessageOf(last));
-      return true;
+  std::uint32_t last = *count_;
+  for (; last > 0; --last) {
+    Message& message = MessageOf(last);
+    if (message.known_as == 0) continue;
+    if (!Expect(AskHeader(last))) {
+      message.disposition = Disposition::kLeave;
+      if (!CanGoOnAfterRefusal()) return false;
+      continue;
     }
+    if (!ReadText(task)) return false;
+    if (!task.HasHeaderOf(message.known_as)) break;
+    if (are_ids_trusted_ && message.disposition == Disposition::kCompare) Recognise(message);
+    return true;
   }
   const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
   if (!copies) return StoreFailed();
   if (copies->empty() && last == 0) return true;
-  length_.clear();
   KeptLetters kept;
   for (const auto& [message, key] : *copies)
     if (std::optional<std::vector<std::string>> identity = task.IdentityOf(message)) kept.emplace(*identity, key);
@@ -301,9 +308,10 @@ bool POPClient::CheckNumbers() {
 
 bool POPClient::BuildIds(KeptLetters kept) {
   for (std::uint32_t done = 0; done < *count_; ++done) {
-    const Reply reply = Ask(FormatStr("TOP %1!lu! 0", done + 1));
+    // Until all kept ones are found, each has to show its header: fetched as an unknown one, it would come again.
+    const Reply reply = kept.empty() ? Ask(FormatStr("TOP %1!lu! 0", done + 1)) : AskHeader(done + 1);
     has_top_ = reply != Reply::kNegative;
-    if (!has_top_) return kept.empty() || CommandFailed();  // Fetched whole, the kept ones would come again.
+    if (!has_top_ && kept.empty()) return true;
     MessageTask task(home_, reporter_);
     if (!Expect(reply) || !ReadText(task)) return false;
     Message& message = MessageOf(done + 1);
@@ -379,10 +387,7 @@ bool POPClient::Handle(std::uint32_t number) {
 // A server may give an id again once its message is gone. The new message must not be deleted unread, and is known by
 // its header from then on.
 bool POPClient::Compare(std::uint32_t number, Message& message) {
-  Reply reply = has_top_ ? Ask(FormatStr("TOP %1!lu! 0", number)) : Reply::kNegative;
-  has_top_ = has_top_ && reply != Reply::kNegative;
-  if (!has_top_) reply = Ask(FormatStr("RETR %1!lu!", number));
-  if (!Expect(reply)) {
+  if (!Expect(AskHeader(number))) {
     message.disposition = Disposition::kLeave;
     return CanGoOnAfterRefusal();
   }
@@ -438,8 +443,7 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   MessageTask task(home_, reporter_);
   if (!Receive(message, task, Part::kWhole)) return false;
   if (message.disposition != Disposition::kFetch) return true;
-  if (message.known_as != 0)
-    return ShowFaultsOnce([&] { return Book(message, task, task.Complete(message.known_as)); });
+  if (message.known_as != 0) return Book(message, task, Store([&] { return task.Complete(message.known_as); }));
 
   const bool is_cut = account_.leave_mode == MailboxAccount::LeaveMode::kHeaderFirst &&
                       task.size() + kSizeTolerance < message.announced_size;
@@ -467,15 +471,15 @@ bool POPClient::FileArrived() {
 
 bool POPClient::StoreArrived() {
   last_filing_ = GetTickCount();
-  return arrived_.empty() || ShowFaultsOnce([&] { return StoreAll(); });
+  return arrived_.empty() || StoreAll();
 }
 
-// What is wrong with the store is shown once, not at each collection.
-bool POPClient::ShowFaultsOnce(const std::function<bool()>& store) {
-  bool is_stored = false;
-  ShowAfterwards([&] { is_stored = store(); },
-                 [&](const std::vector<std::string>& lines) { return memory_.NoteStoreFaults(lines); });
-  return is_stored;
+// Stores one message, and notes whether that met damage.
+FilingResult POPClient::Store(const std::function<FilingResult()>& store) {
+  FilingResult result;
+  ShowAfterwards([&] { result = store(); },
+                 [this](const std::vector<std::string>& lines) { return is_store_damaged_ = !lines.empty(); });
+  return result;
 }
 
 bool POPClient::StoreAll() {
@@ -486,7 +490,7 @@ bool POPClient::StoreAll() {
   arrived_size_ = 0;
   for (std::size_t i = 0; i < arrived.size(); ++i) {
     auto& [number, task, details] = arrived[i];
-    FilingResult result = results.empty() ? task.Store(details) : results[i];
+    FilingResult result = results.empty() ? Store([&] { return task.Store(details); }) : results[i];
     task.Announce(result);
     Message& message = MessageOf(number);
     if (!Book(message, task, result)) return false;
@@ -512,8 +516,7 @@ std::vector<FilingResult> POPClient::StoreTogether() {
 // After a message couldn't be stored: whether that is due to the message alone. Then no fault was reported, and there
 // is room for another one, of which nothing stays.
 bool POPClient::IsStoreSound() {
-  const NotedAlerts* noted = NotedAlerts::OfThisThread();
-  if (noted && !noted->lines().empty()) return false;
+  if (is_store_damaged_) return false;
   const FileTransaction transaction = MailIntake(home_).Begin();
   const std::vector<std::string> lines{"Subject: "};
   message::MessageHeader header;
@@ -528,7 +531,7 @@ void POPClient::LeaveUnstorable(Message& message, const MessageTask& task) {
   const std::string report = FormatRes(text::kUnstorable, account_.user, FromLine(task.header_lines()));
   reporter_.LogText(report + "\n");
   status_.Fail(report);
-  if (memory_.NoteUnstorable(message.key)) unstorable_.push_back(report);
+  reporter_.Warn(names_.mailbox(), message.key, {.title = LoadString(text::kUnstorableTitle), .lines = {report}});
 }
 
 bool POPClient::Book(Message& message, const MessageTask& task, const FilingResult& result) {

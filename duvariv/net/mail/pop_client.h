@@ -10,9 +10,9 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "duvariv/net/mail/mail_memory.h"
 #include "duvariv/net/mail/mailbox_names.h"
 #include "duvariv/net/mail/message_task.h"
+#include "duvariv/net/session/break_memory.h"
 #include "duvariv/net/session/dialogue.h"
 #include "duvariv/net/session/net_settings.h"
 
@@ -20,7 +20,7 @@ namespace duvariv {
 
 class POPClient : public Conversation {
  public:
-  POPClient(const store::Installation& home, Reporter& reporter, MailMemory& memory, MailboxAccount account);
+  POPClient(const store::Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account);
 
   void Talk(Channel& channel) override;
 
@@ -74,7 +74,7 @@ class POPClient : public Conversation {
   bool Receive(Message& message, MessageTask& task, Part part);
   bool FileArrived();
   bool StoreArrived();  // Called also while a message is arriving, so that none waits for a slow one.
-  bool ShowFaultsOnce(const std::function<bool()>& store);
+  FilingResult Store(const std::function<FilingResult()>& store);
   bool IsFilingDue() const;
   bool StoreAll();
   std::vector<FilingResult> StoreTogether();
@@ -86,6 +86,7 @@ class POPClient : public Conversation {
   void LogSummary();
 
   Reply Ask(std::string_view command);
+  Reply AskHeader(std::uint32_t number);
   Reply ReadReply();
   bool Expect(Reply reply);
   bool ReadText(MessageTask& task);
@@ -96,7 +97,7 @@ class POPClient : public Conversation {
 
   const store::Installation& home_;
   Reporter& reporter_;
-  MailMemory& memory_;
+  BreakMemory& memory_;
   const MailboxAccount account_;
   const MailboxNames names_;
   StatusLine status_;
@@ -107,20 +108,19 @@ class POPClient : public Conversation {
   bool are_ids_trusted_;
   Disposition first_disposition_ = Disposition::kFetch;
   bool has_top_ = true;  // until the server refuses it
-  std::string length_;   // of the mailbox, as the server says; "" if its ids don't name the same messages as before
   std::optional<std::uint32_t> count_;
   std::unordered_map<std::uint32_t, Message> messages_;  // by number; a server's count is no reason to take memory
   std::unordered_set<std::string> filed_keys_;           // in this conversation
   std::vector<Arrival> arrived_;                         // not filed yet
   std::uint64_t arrived_size_ = 0;
   std::vector<std::uint32_t> to_delete_;  // numbers of messages that are on disk
-  std::vector<std::string> unstorable_;   // what the user is to be told of messages that stay on the server
   // Stored messages that count as being on the server again: their mailbox was empty for a while, they were in another
   // folder, or a new message has their id.
   std::vector<std::uint32_t> returned_;
   DWORD last_filing_ = 0;  // a tick count
   std::uint32_t accepted_ = 0, rejected_ = 0, deleted_ = 0, refusals_in_a_row_ = 0;
   bool has_failed_ = false, has_store_failed_ = false;
+  bool is_store_damaged_ = false;  // as far as was seen when the last message was stored
 };
 
 }  // namespace duvariv

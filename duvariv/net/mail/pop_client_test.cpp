@@ -78,7 +78,7 @@ class PopClientTest : public SiteFixture {
     return channel.sent;
   }
 
-  MailMemory memory;
+  BreakMemory memory;
   Channel::Result drop = Channel::Result::kClosed;
   MailboxAccount account{.host = "pop.example.com:1110", .user = "ann", .password = "secret"};
   std::string greeting = "+OK ready\r\n";
@@ -138,8 +138,7 @@ TEST_F(PopClientTest, WhatTheDiskHasNoRoomForStaysOnTheServer) {
   ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &tight), 0);
   Collect();
   ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &usual), 0);
-  EXPECT_FALSE(prompts.shown.empty());
-  prompts.shown.clear();
+  EXPECT_THAT(TakeWarnings(), Not(IsEmpty()));
   const std::size_t filed = InTray().size();
   EXPECT_GT(filed, 50u);
   EXPECT_LT(filed, 120u);
@@ -178,10 +177,31 @@ TEST_F(PopClientTest, OneLetterThatCantBeStoredKeepsNoOtherOnTheServer) {
       EXPECT_THAT(letters, SizeIs(mode == LeaveMode::kKeep ? 3 : 1));
       EXPECT_THAT(Failure(Service::kMailIn), HasSubstr("From: Eve"));
     }
-    ASSERT_THAT(prompts.shown, SizeIs(1));
-    EXPECT_THAT(prompts.shown[0].lines, ElementsAre(HasSubstr("From: Eve")));
-    prompts.shown.clear();
+    EXPECT_THAT(TakeWarnings(), ElementsAre(HasSubstr("From: Eve")));
   }
+}
+
+TEST_F(PopClientTest, TellsOnceOfEachThingThatIsDamaged) {
+  account.leave_mode = LeaveMode::kKeep;
+  letters = {{"x1", Plain("a")}, {"x2", Plain("b")}};
+  Collect();
+  StoredRecord item;
+  ASSERT_EQ(mail().FindItem(InTray().at(0).message, 1, item), Found::kFound);
+  ASSERT_TRUE(mail().DeleteRecord(item.number));
+  // It is met at the beginning of a collection, and when its letter has gone from the server, at the end.
+  Collect();
+  EXPECT_THAT(TakeWarnings(), SizeIs(1));
+  Collect();
+  letters.erase(letters.begin());
+  Collect();
+  EXPECT_THAT(TakeWarnings(), IsEmpty());
+  // Once it has been mended, the next fault is a new one.
+  EXPECT_EQ(mail().AddRecordData(item.bytes), item.number);
+  Collect();
+  ASSERT_TRUE(mail().DeleteRecord(item.number));
+  Collect();
+  EXPECT_THAT(TakeWarnings(), SizeIs(1));
+  EXPECT_EQ(mail().AddRecordData(item.bytes), item.number);
 }
 
 TEST_F(PopClientTest, AfterADropEachMessageIsThereOnce) {
@@ -276,7 +296,7 @@ TEST_F(PopClientTest, ANewMessageMayHaveTheIdOfADeletedOne) {
 
 TEST_F(PopClientTest, KeptMailMayBeElsewhereForAWhile) {
   account.leave_mode = LeaveMode::kKeep;
-  const std::vector<Letter> kept = letters = {{"1", Plain("a")}, {"2", Plain("b")}};
+  const std::vector<Letter> kept = letters = {{"x1", Plain("a")}, {"x2", Plain("b")}};
   Collect();
   letters.clear();
   Collect();
@@ -306,6 +326,12 @@ TEST_F(PopClientTest, KeptSectionsStayAsLongAsTheLetterThatTheyMake) {
     EXPECT_THAT(mail().EmptyWasteBasket(1, {})->mirrored, IsEmpty());
     EXPECT_THAT(Check(), IsEmpty());
   }
+  // The mailbox may be elsewhere for a while.
+  std::vector<Letter> kept = std::exchange(letters, {});
+  Collect();
+  letters = std::move(kept);
+  Collect();
+  EXPECT_THAT(InTray(), SizeIs(1));
   const std::string key = MailboxNames(account.user, account.host).KeyOf("s1");
   EXPECT_NE(mail().FindByMessageId(key)->number, 0u);
   Waste(InTray().at(0));
@@ -354,15 +380,26 @@ TEST_F(PopClientTest, AServerMayGiveNumbersForIds) {
     collect();
     EXPECT_THAT(letters, SizeIs(subjects.size()));
   }
-  // Another computer deletes one before the next arrives, so that there are as many as before.
-  letters.erase(letters.begin() + 1);
-  subjects.push_back("longer");
+  // Another computer deletes one before the next arrives, so that the mailbox is as long as before. Whatever the server
+  // refuses for once or for good, none is missed, and none comes twice.
+  std::size_t deleted_elsewhere = 0;
+  for (const Texts& refused : {Texts{}, {"TOP 2 0"}, {"TOP 5 0"}, {"TOP "}, {"TOP 5 0", "RETR 5"}}) {
+    letters.erase(letters.begin() + 1);
+    ++deleted_elsewhere;
+    subjects.push_back(std::string(1, static_cast<char>('h' + deleted_elsewhere)));
+    add(subjects.back());
+    for (const std::string& command : refused) odd_replies[command] = "-ERR busy\r\n";
+    Collect();
+    collect();
+    EXPECT_THAT(letters, SizeIs(subjects.size() - deleted_elsewhere));
+  }
+  // Two have gone, and none has come.
+  letters.erase(letters.begin(), letters.begin() + 2);
+  odd_replies = {{"TOP 3 0", "-ERR busy\r\n"}};
+  collect();
+  subjects.push_back("z");
   add(subjects.back());
-  odd_replies = {{"TOP 2 0", "-ERR busy\r\n"}};
-  Collect();
   collect();
-  collect();
-  EXPECT_THAT(letters, SizeIs(subjects.size() - 1));
 }
 
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {

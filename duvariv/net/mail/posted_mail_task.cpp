@@ -114,10 +114,9 @@ PostedMailTask::Orders PostedMailTask::TakeOrders() {
 void PostedMailTask::Run() {
   const Orders orders = TakeOrders();
   if (!orders.is_configured) return;
+  const NotedAlerts noted;
   for (const auto& [host, was_stopped] : orders.ended_hosts) queue_.ReleaseHost(host, was_stopped);
-  if (orders.scan)
-    ShowAfterwards([&] { Scan(orders); },
-                   [&](const std::vector<std::string>& lines) { return std::exchange(shown_faults_, lines) != lines; });
+  if (orders.scan) Scan(orders);
 
   if (orders.is_online && !orders.is_stopped && orders.settings.is_enabled) {
     for (const DeliveryHost& host : queue_.PickHosts()) {
@@ -126,6 +125,8 @@ void PostedMailTask::Run() {
     }
   }
   const bool is_sending = !queue_.Flush();
+  if (orders.scan && noted.lines().empty()) reporter_.ForgetFaults(GetName());
+  reporter_.Warn(GetName(), noted);
   if (const std::uint32_t pause = queue_.SecondsUntilGatewayIsDue(); pause > 0 && !orders.is_stopped)
     next_scan_ = std::min(next_scan_, Clock::now() + Seconds(pause));
 

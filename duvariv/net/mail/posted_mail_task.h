@@ -48,7 +48,6 @@ class PostedMailTask : public core::WorkerThread {
   // Only the task's thread uses these.
   bool has_released_leftovers_ = false;
   TaskPipe::Clock::time_point next_scan_;
-  std::vector<std::string> shown_faults_;  // of the files, at the last scan
 
   // Only the windows' thread uses these.
   bool trace_ = false;

@@ -38,6 +38,7 @@ void NewsExpiryTask::Run() {
     ClearPending();
     if (!std::exchange(is_wanted_, false)) return;
   }
+  const NotedAlerts noted;
   status_.SetActivity(ServiceStatus::Activity::kWorking);
   reporter_.Notify([](InterApp& other) { other.Post(kOtherNewsBegins); });
   if (ExpireAll())
@@ -45,6 +46,7 @@ void NewsExpiryTask::Run() {
   else
     status_.Fail(LoadString(text::kNewsStoreFailure));
   home_.groups->CloseIdle();
+  reporter_.Warn(GetName(), noted);
   reporter_.Notify([](InterApp& other) { other.EndNews(kOtherNewsEnds); });
   std::lock_guard guard(lock());
   is_busy_ = is_wanted_;

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/base/prompts.h"
+
 namespace duvariv {
 
 // Shows one conversation with a peer. The object ends with the conversation.
@@ -24,7 +26,7 @@ class NetHost {
   enum class Stamp { kNone, kTime };
   virtual void Log(std::string_view text, Stamp stamp) = 0;
   // For a message that the user hasn't asked for. Returns at once; the message may wait until nobody is typing.
-  virtual void Warn(const std::string& title, const std::string& text) = 0;
+  virtual void Warn(const core::Alert& alert) = 0;
 
   // The kind is "POP3 client" or the like, the detail the peer. `stop` ends the conversation, for a user who closes the
   // window; it may be called as long as the object lives. Null for no window.

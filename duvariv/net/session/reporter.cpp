@@ -19,6 +19,20 @@ void Reporter::Notify(std::function<void(core::InterApp&)> notify) {
   GetDispatcher().Post([notify = std::move(notify)] { notify(core::GetInterApp()); });
 }
 
+void Reporter::Warn(const std::string& source, const std::string& fault, const core::Alert& alert) {
+  std::lock_guard guard(mutex_);
+  if (shown_faults_.try_emplace(fault, source).second) lifetime_.Post([this, alert] { host_.Warn(alert); });
+}
+
+void Reporter::Warn(const std::string& source, const core::NotedAlerts& noted) {
+  for (std::size_t i = 0; i < noted.alerts().size(); ++i) Warn(source, noted.lines()[i], noted.alerts()[i]);
+}
+
+void Reporter::ForgetFaults(const std::string& source) {
+  std::lock_guard guard(mutex_);
+  std::erase_if(shown_faults_, [&](const auto& fault) { return fault.second == source; });
+}
+
 void Reporter::Change(Service service, const std::function<void(Totals&)>& change) {
   std::lock_guard guard(mutex_);
   change(totals_[static_cast<std::size_t>(service)]);

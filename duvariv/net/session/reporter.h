@@ -8,6 +8,7 @@
 #include <string>
 
 #include "core/base/format.h"
+#include "core/base/noted_alerts.h"
 #include "duvariv/net/session/dispatcher.h"
 #include "duvariv/net/session/net_host.h"
 #include "duvariv/net/session/net_status.h"
@@ -28,6 +29,12 @@ class Reporter {
     LogText(core::FormatRes(text, inserts...));
   }
   void Notify(std::function<void(core::InterApp&)> notify);
+
+  // For what goes wrong in work that goes on by itself, perhaps at night: a box on its own thread would hold it up
+  // until somebody presses OK. Each fault is shown once, and again after its source has worked without any.
+  void Warn(const std::string& source, const std::string& fault, const core::Alert& alert);
+  void Warn(const std::string& source, const core::NotedAlerts& noted);
+  void ForgetFaults(const std::string& source);  // It works again.
 
   void SetGroupListLines(std::uint32_t lines);
   // After a change of the settings a server that failed may be gone, so any success now clears its failure.
@@ -54,6 +61,7 @@ class Reporter {
   mutable std::mutex mutex_;  // guards what follows
   std::array<Totals, kServices> totals_;
   std::uint32_t group_list_lines_ = 0;
+  std::map<std::string, std::string> shown_faults_;  // each with the source that met it first
   Lifetime lifetime_;
 };
 

@@ -55,7 +55,11 @@ SessionTask::SessionTask(const std::string& name, std::shared_ptr<Conversation> 
 SessionTask::~SessionTask() { Stop(); }
 
 void SessionTask::Run() {
-  conversation_->Talk(*this);
+  {
+    const core::NotedAlerts noted;
+    conversation_->Talk(*this);
+    if (calls_.warn) calls_.warn(noted);
+  }
   PostShown();
   post_(calls_.ended);
   Finish();

@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 
+#include "core/base/noted_alerts.h"
 #include "core/base/worker_thread.h"
 #include "duvariv/net/session/channel.h"
 #include "duvariv/net/session/dispatcher.h"
@@ -22,6 +23,7 @@ class SessionTask : public core::WorkerThread, private Channel {
     std::function<void()> needs_input;  // after PauseInput
     std::function<void(const std::string& lines)> show;
     std::function<void()> ended;
+    std::function<void(const core::NotedAlerts& noted)> warn;  // This one runs on the task's own thread.
     bool shows_at_once = false;  // lines aren't gathered for `show`, so that they keep their place among the log's
     bool is_server = false;      // The peer is a client of ours.
   };

@@ -51,12 +51,14 @@ int TwoTask::Accept(SocketSession& listener, const MakeServer& make) {
 
 void TwoTask::Run(std::shared_ptr<Conversation> conversation) {
   conversation_ = std::move(conversation);
+  const auto warn = [this](const core::NotedAlerts& noted) { reporter_.Warn(description_.task_name, noted); };
   task_ = std::make_unique<SessionTask>(description_.task_name + "[" + std::to_string(number_) + "]", conversation_,
                                         lifetime_.poster(),
                                         SessionTask::Calls{.output_waits = [this] { PumpOutput(); },
                                                            .needs_input = [this] { OnData(); },
                                                            .show = [this](const std::string& lines) { Show(lines); },
                                                            .ended = [this] { OnTaskEnded(); },
+                                                           .warn = warn,
                                                            .shows_at_once = !description_.trace_prefix.empty(),
                                                            .is_server = session_->is_served()});
   window_ = reporter_.host().OpenSessionWindow(description_.kind, description_.detail, [this] { Stop(); });

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "duvariv/net/session/dispatcher.h"
 #include "duvariv/net/session/net_host.h"
@@ -23,13 +24,17 @@ namespace duvariv {
 class RecordingHost : public NetHost {
  public:
   void Log(std::string_view text, Stamp) override { log += text; }
-  void Warn(const std::string& title, const std::string& text) override { log += title + ": " + text + "\n"; }
+  void Warn(const core::Alert& alert) override {
+    warnings.push_back(alert.title);
+    for (const std::string& line : alert.lines) warnings.back() += "\n" + line;
+  }
   std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string&, const std::string&,
                                                    std::function<void()>) override {
     return std::make_unique<Window>(windows);
   }
 
   std::string log, windows;
+  std::vector<std::string> warnings;
 
  private:
   struct Window : SessionWindow {

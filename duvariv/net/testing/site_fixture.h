@@ -20,11 +20,16 @@ class SiteFixture : public testing::Test, public TestSite {
   void TearDown() override {
     EXPECT_THAT(Check(), IsEmpty());
     EXPECT_THAT(prompts.shown, IsEmpty());
+    EXPECT_THAT(TakeWarnings(), IsEmpty());
   }
 
   const std::string& Log() {
     GetDispatcher().RunPending();
     return host.log;
+  }
+  Texts TakeWarnings() {
+    GetDispatcher().RunPending();
+    return std::exchange(host.warnings, {});
   }
   std::string Failure(Service service) const { return reporter.status()[service].failure; }
 

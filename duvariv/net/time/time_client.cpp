@@ -59,7 +59,7 @@ void TimeClient::OnTimeTick() {
   if (requests_left_ > 0) return SendRequest();
   reporter_.Log(text::kTimeNotSynchronized);
   StopTimeChecks();
-  reporter_.host().Warn(LoadString(text::kTimeNotSet), LoadString(text::kTimeServerSilent));
+  reporter_.host().Warn({.title = LoadString(text::kTimeNotSet), .lines = {LoadString(text::kTimeServerSilent)}});
 }
 
 void TimeClient::OnTimeReply() {
@@ -76,7 +76,8 @@ void TimeClient::OnTimeReply() {
   }
   const TimeVerdict verdict = CheckClock(GetClock(), *time, GetTickCount() - request_tick_, options_.set_clock);
   for (const std::string& line : verdict.log) reporter_.LogText(line);
-  if (verdict.alert != 0) reporter_.host().Warn(LoadString(text::kCheckClock), LoadString(verdict.alert));
+  if (verdict.alert != 0)
+    reporter_.host().Warn({.title = LoadString(text::kCheckClock), .lines = {LoadString(verdict.alert)}});
   if (verdict.is_final) StopTimeChecks();
 }
 

@@ -126,8 +126,8 @@ void OnlineWork::OnMailWaits() {
 
 void OnlineWork::Log(std::string_view text, Stamp stamp) { stamp == Stamp::kTime ? LogTimed(text) : LogPrint(text); }
 
-void OnlineWork::Warn(const std::string& title, const std::string& text) {
-  warnings_.emplace_back(title, text);
+void OnlineWork::Warn(const Alert& alert) {
+  warnings_.push_back(alert);
   warnings_timer_.Start(0, [this] { ShowWarnings(); });
 }
 
@@ -135,12 +135,12 @@ void OnlineWork::Warn(const std::string& title, const std::string& text) {
 void OnlineWork::ShowWarnings() {
   if (GetMainFrame()->IsUserTyping()) return;
   warnings_timer_.Stop();
-  for (const auto& [title, text] : std::exchange(warnings_, {}))
-    GetDispatcher().Post([=] {
+  for (const Alert& alert : std::exchange(warnings_, {}))
+    GetDispatcher().Post([alert] {
       const HWND in_use = GetActiveWindow();
-      AlertWarn(in_use, title, text);
+      AlertWarn(in_use, alert.title, {alert.lines, uikit::kAlertCentered}, alert.help);
       // An idle line that is hung up closes the window, and with it the warning, which nobody may have read.
-      if (in_use && !IsWindow(in_use) && GetMainFrame()) GetOnlineWork().Warn(title, text);
+      if (in_use && !IsWindow(in_use) && GetMainFrame()) GetOnlineWork().Warn(alert);
     });
 }
 

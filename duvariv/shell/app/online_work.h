@@ -39,7 +39,7 @@ class OnlineWork : private NetHost {
 
  private:
   void Log(std::string_view text, Stamp stamp) override;
-  void Warn(const std::string& title, const std::string& text) override;
+  void Warn(const Alert& alert) override;
   std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string& kind, const std::string& detail,
                                                    std::function<void()> stop) override;
 
@@ -53,7 +53,7 @@ class OnlineWork : private NetHost {
   Schedule schedule_;
   std::unique_ptr<NetServices> services_;
   TickTimer schedule_timer_, users_timer_, warnings_timer_;
-  std::vector<std::pair<std::string, std::string>> warnings_;  // titles and texts
+  std::vector<Alert> warnings_;
   bool is_started_ = false;
   std::uint32_t known_articles_ = 0;  // The articles that wait to be posted.
 };
