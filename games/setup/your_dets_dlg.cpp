@@ -208,10 +208,13 @@ bool CYourDetsDlg::CheckInput() {
   return fault.empty() || Refuse(fault, call_back_);
 }
 
+// The hub is disabled while it saves. It gets its report before the player does, so that the message lies over it and
+// the keyboard can be given to the box.
 bool CYourDetsDlg::Refuse(const std::string& message, CTSEditBox& box) {
+  const HWND window = m_hWnd;
+  if (!new_user_) ::SendMessage(parent_window(), kQuitMessage, dialog_id(), kNotFinished);
   ShowMessageBox(message, MessageStyle::kNotice);
-  box.TypeAgain();
-  if (!new_user_) ReportToParent(kNotFinished);
+  if (IsWindow(window)) box.TypeAgain();
   return false;
 }
 
