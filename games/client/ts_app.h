@@ -27,7 +27,7 @@ class CTSApp : public CWinApp {
 
   CTSPlayerDetails player;  // the logged-in player, as the server returned the details
   // What the player had typed about themselves when the connection was lost, without the password. The form takes it
-  // back when it opens for the same player.
+  // back once it knows that it is for the same player.
   std::optional<CTSPlayerDetails> unsent_details;
   CTSEventLog event_log;
   std::string selected_protocol;  // for the next connection; empty means the channel's own

@@ -168,9 +168,10 @@ LRESULT CSetupDlg::UpdateAccess(WPARAM enable, LPARAM) {
   return 0;
 }
 
+// The page comes first: the hub gives the keyboard back to the box that had it, which must be enabled by then.
 void CSetupDlg::EnableAll(bool on) {
-  EnableWindow(on);
   if (chained_child_) chained_child_->EnableWindow(on);
+  EnableWindow(on);
 }
 
 // ---- Saving and cancelling

@@ -3,6 +3,8 @@
 #include "games/setup/testing/hub_test.h"
 #include "games/setup/your_dets_dlg.h"
 #include "outside/skin/testing/pictures.h"
+#include "platform/window/input_clock.h"
+#include "testkit/windows.h"
 
 namespace games::testing_support {
 namespace {
@@ -49,6 +51,54 @@ TEST_F(Hub, APageThatCannotFinishStopsTheSaveAndComesBack) {
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("first name")));
   EXPECT_THAT(app.open_dialogs, ElementsAre(kIdSetupHub, kIdYourDetails));
   EXPECT_EQ(Stored().language, "EN");
+}
+
+TEST_F(Hub, WhoIsRefusedWhileTypingReadsWhyAndGoesOnInThatBox) {
+  LogIn("RED");
+  OpenHub(CSetupDlg::kDetailsButton);
+  boxes.Stop();
+  CTSEditBox& password = *page().Find<CTSEditBox>(CYourDetsDlg::kPasswordBox);
+  password.SetFocus();
+  HWND owner = 0;
+  bool was_open_on = false;
+  testkit::WhenIdle([&] {
+    const HWND box = GetActiveWindow();
+    owner = GetWindow(box, GW_OWNER);
+    inject::TypeText("word1\n");
+    testkit::WhenIdle([&, box] {
+      was_open_on = IsWindow(box);
+      ::SendMessage(box, WM_COMMAND, CMessageBoxDlg::kCloseButton);
+    });
+  });
+  {
+    const input::OneMoment moment;
+    inject::TypeText("abc\n");
+    EXPECT_TRUE(Eventually([&] { return was_open_on; })) << "closed unread";
+  }
+  EXPECT_EQ(owner, hub->m_hWnd);
+  EXPECT_TRUE(IsChild(password, GetFocus()));
+  inject::TypeText("newer");
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(password.GetText(), "NEWER");
+}
+
+TEST_F(Hub, AQuestionLiesOverSetupAndNotOverAnotherPopup) {
+  LogIn("RED");
+  CTSDialog& other = *new CDebugDlg(&main_window);
+  ASSERT_TRUE(other.Create());
+  OpenHub(CSetupDlg::kDetailsButton);
+  for (const unsigned id : {CYourDetsDlg::kPasswordBox, CYourDetsDlg::kFirstNameBox, CYourDetsDlg::kLastNameBox,
+                            CYourDetsDlg::kAddress1Box, CYourDetsDlg::kPostcodeBox})
+    Type(page(), id, "newer");
+  boxes.Stop();
+  HWND owner = 0;
+  testkit::WhenIdle([&] {
+    owner = GetWindow(GetActiveWindow(), GW_OWNER);
+    ::SendMessage(GetActiveWindow(), WM_COMMAND, CMessageBoxDlg::kSecondButton);
+  });
+  const HWND setup = *hub;
+  Close();
+  EXPECT_EQ(owner, setup);
 }
 
 TEST_F(Hub, WithNothingToConnectThroughItStartsOnTheGames) {

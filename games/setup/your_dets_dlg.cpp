@@ -38,6 +38,7 @@ const MessageMap& CYourDetsDlg::Messages() {
                                   OnCommand(kRegisterButton, &CYourDetsDlg::OnClickYourdetRegister),
                                   OnCommand(kCancelButton, &CYourDetsDlg::OnClickYourdetCancel),
                                   OnControlRange(kNicknameBox, kCountyBox, skin::kGotFocus, &CYourDetsDlg::OnBoxFocus),
+                                  OnControl(kNicknameBox, skin::kLostFocus, &CYourDetsDlg::GoOnWithUnsent),
                               }};
   return map;
 }
@@ -110,13 +111,7 @@ bool CYourDetsDlg::OnInitDialog() {
   nickname_.SetEnabled(new_user_);
   LoadPlayer(new_user_ ? SystemDefaults() : app().player);
   shown_ = EditedDetails();
-  if (std::optional<CTSPlayerDetails>& unsent = app().unsent_details; unsent && unsent->id == shown_.id) {
-    if (shown_.nickname.empty() || shown_.nickname == unsent->nickname) {  // All new users have the same id.
-      unsent->password = shown_.password;
-      LoadPlayer(*unsent);
-    }
-    unsent.reset();
-  }
+  GoOnWithUnsent();
   if (new_user_) PostMessage(kWelcomeMessage);
   return true;
 }
@@ -154,6 +149,19 @@ CTSPlayerDetails CYourDetsDlg::EditedDetails() {
   std::erase(details.resume, '\r');
   details.send_marketing = opt_out_.GetValue() ? 'Y' : 'N';
   return details;
+}
+
+// All new users have the same id, so only the nickname says whose form was kept. Nothing that was typed since is lost.
+void CYourDetsDlg::GoOnWithUnsent() {
+  std::optional<CTSPlayerDetails>& unsent = app().unsent_details;
+  CTSPlayerDetails now = EditedDetails();
+  if (!unsent || unsent->id != now.id || unsent->nickname != core::Trim(now.nickname)) return;
+  now.nickname = shown_.nickname;
+  const std::string password = std::exchange(now.password, shown_.password);
+  if (CTSPlayerDetails::Members(now) != CTSPlayerDetails::Members(shown_)) return;
+  unsent->password = password;
+  LoadPlayer(*unsent);
+  unsent.reset();
 }
 
 void CYourDetsDlg::KeepForLater() {
@@ -208,10 +216,13 @@ bool CYourDetsDlg::CheckInput() {
   return fault.empty() || Refuse(fault, call_back_);
 }
 
+// The hub is disabled while it saves. It gets its report before the player does, so that the message lies over it and
+// the keyboard can be given to the box.
 bool CYourDetsDlg::Refuse(const std::string& message, CTSEditBox& box) {
+  const HWND window = m_hWnd;
+  if (!new_user_) ::SendMessage(parent_window(), kQuitMessage, dialog_id(), kNotFinished);
   ShowMessageBox(message, MessageStyle::kNotice);
-  box.TypeAgain();
-  if (!new_user_) ReportToParent(kNotFinished);
+  if (IsWindow(window)) box.TypeAgain();
   return false;
 }
 

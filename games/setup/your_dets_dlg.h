@@ -51,6 +51,7 @@ class CYourDetsDlg : public CTSDialog {
   CTSPlayerDetails SystemDefaults() const;
   CTSPlayerDetails EditedDetails();
   void KeepForLater();
+  void GoOnWithUnsent();
   bool UsesCallBack() const;
 
   void OnWelcome();

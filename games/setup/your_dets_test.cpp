@@ -69,21 +69,21 @@ TEST_F(YourDetails, ALostConnectionEndsTheSignUpAndTheNextOneGoesOnWithTheForm) 
   service->Kill();
   form->SendMessage(WM_COMMAND, Form::kRegisterButton);
   EXPECT_EQ(Report(), Form::kNotFinished);
-  form->DestroyWindow();
-  Open(true);
-  EXPECT_EQ(form->Find<CTSEditBox>(Form::kNicknameBox)->GetText(), "RED");
-  EXPECT_EQ(form->Find<CTSEditBox>(Form::kResumeBox)->GetText(), "one\r\ntwo");
-  EXPECT_EQ(form->Find<CTSEditBox>(Form::kPasswordBox)->GetText(), "");
-  form->DestroyWindow();
-  Open(true);
-  EXPECT_EQ(form->Find<CTSEditBox>(Form::kResumeBox)->GetText(), "") << "only once";
 
-  form->DestroyWindow();
-  app.unsent_details.emplace().nickname = "ZOE";
-  app.unsent_details->resume = "about me";
-  app.state.nickname = "KLAAS";
-  Open(true);
-  EXPECT_EQ(form->Find<CTSEditBox>(Form::kResumeBox)->GetText(), "") << "somebody else's";
+  const auto resume_for = [&](std::string_view nickname, std::string_view typed) {
+    form->DestroyWindow();
+    app.state.nickname = nickname;
+    Open(true);
+    form->Find<CTSEditBox>(Form::kNicknameBox)->SetFocus();
+    Type(Form::kNicknameBox, typed);
+    form->Find<CTSEditBox>(Form::kPasswordBox)->SetFocus();
+    return form->Find<CTSEditBox>(Form::kResumeBox)->GetText();
+  };
+  EXPECT_EQ(resume_for("", ""), "") << "nobody has said who it is";
+  EXPECT_EQ(resume_for("KLAAS", "KLAAS"), "") << "somebody else";
+  EXPECT_EQ(resume_for("", "RED"), "one\r\ntwo");
+  EXPECT_EQ(form->Find<CTSEditBox>(Form::kPasswordBox)->GetText(), "");
+  EXPECT_EQ(resume_for("RED", "RED"), "") << "only once";
 }
 
 TEST_F(YourDetails, ThePageDoesNotHoldTheOthersUpOnceTheLineIsLost) {

@@ -88,7 +88,9 @@ void ModelListBox::OnLButtonDown(UINT keys, POINT point) {
   if (!place || model_->IsHeld()) return;
   const bool toggle = options_.multiple && (keys & MK_CONTROL);
   const bool extend = options_.multiple && (GetStyle() & LBS_EXTENDEDSEL) && (keys & MK_SHIFT);
-  const bool is_only_one = !anchor_ && !selected_.empty() && focus_ && IsSameRow(MarkOf(place), *focus_);
+  const RowMark row = MarkOf(place);
+  const bool is_only_one =
+      !anchor_ && selected_.size() == 1 && IsSameRow(row, selected_[0]) && focus_ && IsSameRow(row, *focus_);
   if (!toggle && !extend && is_only_one && !IsAwaitingPause()) return;
   Select(place, extend ? kExtend : toggle ? kToggle : kPlain);
   NotifySelChange();

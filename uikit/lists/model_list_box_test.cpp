@@ -56,6 +56,7 @@ struct Names : XDialog {
     inject::ReleaseMouse(Line(line));
     WaitUntilIdle();
   }
+  void ControlClick(int line) { list.SendMessage(WM_LBUTTONDOWN, MK_CONTROL, MAKELPARAM(5, line * RowHeight() + 2)); }
   int Lines() const { return Height(list.GetClientRect()) / RowHeight(); }
   // On which line of the screen the selected row stands.
   int FocusLine() {
@@ -128,11 +129,8 @@ TEST(ModelListBox, KeepsRangesAndSingleRows) {
   names.Click(1);
   for (int i = 0; i < 3; i++) names.Key(VK_DOWN, MK_SHIFT);
   EXPECT_EQ(names.Selected(), "b c d e ");
-  const auto control_click = [&](int line) {
-    names.list.SendMessage(WM_LBUTTONDOWN, MK_CONTROL, MAKELPARAM(5, line * names.RowHeight() + 2));
-  };
-  control_click(7);
-  control_click(2);
+  names.ControlClick(7);
+  names.ControlClick(2);
   EXPECT_EQ(names.Selected(), "b d e h ");
 
   // Wherever the list goes, and whatever is read again.
@@ -145,6 +143,16 @@ TEST(ModelListBox, KeepsRangesAndSingleRows) {
   names.Key(VK_HOME);
   names.Key(VK_END, MK_SHIFT);
   EXPECT_EQ(names.list.CountSelected(), 27);
+}
+
+TEST(ModelListBox, APlainClickSelectsThatRowAlone) {
+  Names names(Alphabet());
+  for (const int control_clicks : {1, 2}) {
+    names.Click(1);
+    for (int i = 0; i < control_clicks; i++) names.ControlClick(5);
+    names.Click(5);
+    EXPECT_EQ(names.Selected(), "f ") << control_clicks;
+  }
 }
 
 TEST(ModelListBox, KeepsItsRowsWhenALongRangeIsLoaded) {

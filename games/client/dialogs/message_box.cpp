@@ -26,13 +26,14 @@ void CIFMessageBox::CoverWaitingWindow() {
   SetWindowPos(0, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-// The box may belong to a pop-up. The main window is held too, or the player could quit underneath it.
+// The box belongs to the window in use, also while that is disabled, as during a request. Another pop-up would come up
+// over it with the box. The main window is held too, or the player could quit underneath it.
 int CIFMessageBox::Run() {
-  owner_ = GetSafeOwner();
+  const HWND before = GetActiveWindow();
+  owner_ = GetSafeOwner(before);
   const HWND main = AfxGetMainWnd() ? AfxGetMainWnd()->m_hWnd : 0;
   if (!::IsWindowVisible(owner_)) owner_ = main;
   const bool holds_main = main && main != owner_ && ::IsWindowEnabled(main);
-  const HWND before = GetActiveWindow();
   if (holds_main) ::EnableWindow(main, false);
   const int result = int(DoModal());
   if (holds_main) ::EnableWindow(main, true);

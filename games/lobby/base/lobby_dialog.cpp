@@ -1,5 +1,7 @@
 #include "games/lobby/base/lobby_dialog.h"
 
+#include <algorithm>
+
 #include "games/client/api/api_lock.h"
 #include "games/lobby/base/game_help.h"
 #include "games/news/fast_file.h"
@@ -9,6 +11,7 @@ namespace games {
 namespace {
 
 constexpr UINT kRunRequestsMessage = kFirstRequestMessage;
+constexpr UINT kPresses[] = {WM_LBUTTONDOWN, WM_RBUTTONDOWN, WM_LBUTTONDBLCLK};
 
 }  // namespace
 
@@ -60,9 +63,19 @@ void LobbyDialog::HoldInput(bool on) {
 }
 
 bool LobbyDialog::PreTranslateMessage(const MSG& message) {
-  const bool is_press =
-      message.message == WM_LBUTTONDOWN || message.message == WM_RBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
+  const bool is_press = std::ranges::count(kPresses, message.message);
   return (holds_keys_ && is_press) || CTSDialog::PreTranslateMessage(message);
+}
+
+// The API's wait leaves them in the queue. What they were meant for may have moved: another row would be chosen.
+void LobbyDialog::DropWaitingPresses() {
+  const auto drop = [this](UINT press) {
+    MSG next;  // It may also be a WM_QUIT, which must stay.
+    return PeekMessage(&next, m_hWnd, press, press, PM_NOREMOVE) && next.message == press &&
+           PeekMessage(&next, m_hWnd, press, press, PM_REMOVE);
+  };
+  while (std::ranges::any_of(kPresses, drop)) {
+  }
 }
 
 LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
@@ -97,6 +110,7 @@ void LobbyDialog::EndRequest() {
     PostMessage(kRunRequestsMessage);
     return;
   }
+  if (holds_keys_) DropWaitingPresses();
   HoldInput(false);
   EndEvent();
   if (IsChild(m_hWnd, GetFocus())) return;

@@ -81,6 +81,7 @@ class LobbyDialog : public CTSDialog {
   LRESULT RunRequests(WPARAM, LPARAM);
   void EndRequest();
   void HoldInput(bool on);
+  void DropWaitingPresses();
 
   std::vector<PendingRequest> requests_;
   bool is_running_ = false;

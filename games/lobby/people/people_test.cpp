@@ -102,6 +102,32 @@ TEST_F(People, OnePageFollowsTheOther) {
   EXPECT_TRUE(Shows(pager, cPagerDlg::kConversation, {"RED|First", "RED|Second page"}));
 }
 
+TEST_F(People, AClickWhileAPageIsOnItsWayChoosesNobodyElse) {
+  struct : cPagerDlg {
+    using cPagerDlg::cPagerDlg, cPagerDlg::PostRequest;
+  } pager(&main_window);
+  pager.Create();
+  for (const char* sender : {"ZOE", "BLUE", "ZOE", "BLUE", "ZOE"})
+    pager.PagerMessage({sender, "RED", pager_letter::kNickname, "Hello"});
+  testkit::WaitUntilIdle();
+  const auto click = [&] { testkit::Click(pager.GetDlgItem(cPagerDlg::kConversation), {skin::kGap, skin::kGap}); };
+  const auto recipient = [&] { return pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->GetText(); };
+  click();
+  testkit::WaitUntilIdle();
+  ASSERT_EQ(recipient(), "ZOE");
+  pager.PostRequest("Send", [&] {
+    click();
+    click();
+    pager.PagerMessage({"RED", "", pager_letter::kNickname, "Hello to you"});  // The list scrolls.
+  });
+  Settle(pager);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(recipient(), "ZOE");
+  click();
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(recipient(), "BLUE");
+}
+
 TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {
   auto& directory = *new CDirectoryDlg(&main_window);
   directory.Create();

@@ -176,12 +176,14 @@ void CConnectionSetup::Finish() {
   const bool refused =
       settings().billing == kBillingCard && (settings().chap_secret.empty() || settings().chap_user.empty());
   if (refused) {
+    const HWND window = m_hWnd;
+    ::SendMessage(parent_window(), kQuitMessage, dialog_id(), true);  // It must be enabled to get the keyboard back.
     ShowMessageBox(text::kBillingNotRegistered, MessageStyle::kNotice);
-    if (billings_.m_hWnd) billings_.SetFocus();
-  } else if (EditsDialPrefix()) {
-    settings().modem.dial_prefix = prefix_.GetText();
+    if (IsWindow(window) && billings_.m_hWnd) billings_.SetFocus();
+    return;
   }
-  ReportToParent(refused);
+  if (EditsDialPrefix()) settings().modem.dial_prefix = prefix_.GetText();
+  ReportToParent(false);
 }
 
 }  // namespace games

@@ -64,6 +64,7 @@ TEST_F(Connections, AnUnregisteredCardIsNotSaved) {
   Press(*hub, CSetupDlg::kSaveButton);
   AwaitHub();
   EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("not registered yet")));
+  EXPECT_EQ(GetFocus(), page().GetDlgItem(Page::kBillingList));
   Select(page(), Page::kBillingList, 0);
   EXPECT_EQ(Close(), 0);
   EXPECT_EQ(Stored().modem.dial_prefix, "9");
