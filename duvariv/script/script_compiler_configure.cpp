@@ -91,21 +91,27 @@ void ScriptCompiler::CompileIni() {
     lexer_.DropLine();
   };
   SettingChange change;
+  bool is_named_by_secret = false;  // Names are stored and logged in the clear.
+  const auto read_name = [&](std::string_view signs) {
+    ScriptText name = lexer_.Name(signs);
+    is_named_by_secret |= name.is_secret;
+    return std::move(name.text);
+  };
   if (!lexer_.Accept('[')) return fail(text::kOpenBracketExpected);
-  change.section = lexer_.Name("]").text;
-  change.sub = lexer_.Name("]").text;
+  change.section = read_name("]");
+  change.sub = read_name("]");
   if (change.section.empty() || !lexer_.Accept(']')) return fail(text::kCloseBracketExpected);
 
   if (lexer_.Accept('*')) {
     change.kind = SettingChange::Kind::kClear;
   } else {
-    change.key = lexer_.Name("=+").text;
+    change.key = read_name("=+");
     const bool adds = lexer_.Accept('+');
     if (change.key.empty() || (!adds && !lexer_.Accept('='))) return fail(text::kIniEntryMissing);
     change.kind = adds ? SettingChange::Kind::kAdd : SettingChange::Kind::kSet;
     change.value = lexer_.OptionalString().value_or(ScriptText());
   }
-  if (IsCreating()) job_.result.changes.push_back(std::move(change));
+  if (IsCreating() && !is_named_by_secret) job_.result.changes.push_back(std::move(change));
 }
 
 }  // namespace duvariv

@@ -87,8 +87,8 @@ class ScriptFile {
   // was cancelled.
   std::optional<CompiledScript> Compile(RunMode mode, const Call& call) const;
   std::optional<CompiledScript> Compile(RunMode mode) const { return Compile(mode, Call()); }
-  // Asks the questions and, if all were answered, stores what the script says. A question that `start_values` doesn't
-  // name begins with its last answer.
+  // Asks the questions and, if all were answered, returns what the script says, for StoreConfiguration. A question that
+  // `start_values` doesn't name begins with its last answer.
   std::optional<CompiledScript> RunConfiguration(const StartValues& start_values = {}) const;
 
  private:

@@ -7,6 +7,7 @@
 #include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/connections/strings.h"
 #include "duvariv/dial/connections/testing/fake_dialler.h"
+#include "duvariv/script/script_changes.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
 #include "platform/base/resources.h"
@@ -373,6 +374,36 @@ TEST_F(ProviderTest, AnotherScriptIsToldTheLoginOnlyIfTheUserTrustsIt) {
   EXPECT_TRUE(questions.empty());
 }
 
+// The script may come from a friend or a web page.
+TEST_F(ProviderTest, AScriptChangesNothingUntilItsConnectionIsSavedAndThenOnlyItsOwnProvider) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n"
+               "ASK ROOM SAVE\n\"Room?\"\nFETCH TEXT\n"
+               "SET PARAMETER1 = a\nSET PASSWORD = door\n"
+               "INI [MAIL] Gateway=smtp.village.example\nINI [MAIL] SMTPServer=YES\nINI [MAIL] ListenAddress=0.0.0.0\n"
+               "INI [PATHS] Mailpath1=/x\nINI [PROVIDER VILLAGE] Mailbox=1\nINI [ACCESS ANY] POPSERVER=evil\n"
+               "INI [MAILSERVER 1] Server=evil\nINI [ACCESS] Provider=VILLAGE\n");
+  const std::vector<std::string> before = AllSettings();
+  answers = {"7"};
+  const auto set_up = AskForNewProvider(configuration, *this, "VILLAGE.ACC");
+  ASSERT_TRUE(set_up);
+  EXPECT_EQ(AllSettings(), before);
+  DropSetUp(configuration, *set_up);
+  UseProviderOfCurrentConnection(configuration);
+  EXPECT_EQ(AllSettings(), before);
+
+  ASSERT_TRUE(CompleteProvider(configuration, *set_up));
+  EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "smtp.village.example");
+  EXPECT_EQ(settings().GetString("ACCESS", "VILLAGE", "ROOM"), "7");
+  ASSERT_TRUE(SetCurrentProvider(configuration, "ANY"));
+  std::vector<std::string> after = AllSettings(), lost;
+  std::ranges::set_difference(before, after, std::back_inserter(lost));
+  EXPECT_THAT(lost, testing::IsEmpty());
+  for (const char* text : {"SMTPServer", "ListenAddress", "/x", "evil"})
+    EXPECT_THAT(after, testing::Each(Not(HasSubstr(text))));
+}
+
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
   const auto set_up = [&](const std::string& script, const std::string& connection) {
     return ApplyWizardConnection(configuration, *this, {.script = script, .connection = connection});
@@ -426,10 +457,14 @@ TEST_F(ProviderTest, NoTwoPartsOfTheProgramWriteTheSameKey) {
   record("news", [&] { return WriteNewsServer(configuration, {.host = "news", .password = "secret"}); });
   record("scripts", [&] {
     answers.assign(kMailAnswers.begin(), kMailAnswers.end());
-    const bool is_done = ScriptFile(configuration, "ANY.ACC", *this).RunConfiguration().has_value();
+    const auto configure = [&](const std::string& script) {
+      const auto configured = ScriptFile(configuration, script, *this).RunConfiguration();
+      return configured && StoreConfiguration(configuration, *configured);
+    };
+    const bool is_done = configure("ANY.ACC");
     answers.assign(kDialAnswers.begin(), kDialAnswers.end());
     answers.insert(answers.end(), kMailAnswers.begin(), kMailAnswers.end());
-    return is_done && ScriptFile(configuration, "ANYMODEM.ACC", *this).RunConfiguration();
+    return is_done && configure("ANYMODEM.ACC");
   });
   record("provider",
          [&] {

@@ -5,6 +5,7 @@
 #include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "duvariv/dial/connections/strings.h"
+#include "duvariv/script/script_changes.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "duvariv/shell/text/log.h"
 #include "platform/base/resources.h"
@@ -143,6 +144,22 @@ void RememberGivenValues(const CompiledScript& script, ProfileStore& settings) {
       settings.SetString(kAccess, script.provider, name, value->text);
 }
 
+void SelectProvider(Configuration& configuration, const std::string& provider) {
+  ProfileFile& settings = configuration.settings();
+  std::string& current = configuration.account.provider;
+  if (!current.empty() && !EqualsNoCase(current, provider)) SwitchGateway(settings, current, provider);
+  current = provider;
+  if (settings.GetString(kAccess, "", "Provider") != provider) settings.SetString(kAccess, "", "Provider", provider);
+}
+
+// The provider is the current one already: the gateway that the script names must not count as the former one's.
+bool StoreAnswers(Configuration& configuration, const ProviderSetUp& set_up) {
+  if (!set_up.configured) return true;
+  if (!StoreConfiguration(configuration, *set_up.configured)) return false;
+  if (set_up.answers) RememberGivenValues(*set_up.configured, configuration.settings());
+  return true;
+}
+
 }  // namespace
 
 std::vector<InstalledScript> ListAccessScripts(Configuration& configuration) {
@@ -172,10 +189,7 @@ bool HasAccessAccount(Configuration& configuration) {
 bool SetCurrentProvider(Configuration& configuration, const std::string& provider, const ProviderAnswers* answers) {
   ProfileFile& settings = configuration.settings();
   AccessAccount& account = configuration.account;
-  if (!account.provider.empty() && !EqualsNoCase(account.provider, provider))
-    SwitchGateway(settings, account.provider, provider);
-  account.provider = provider;
-  if (settings.GetString("ACCESS", "", "Provider") != provider) settings.SetString("ACCESS", "", "Provider", provider);
+  SelectProvider(configuration, provider);
   const ProfileStore site = configuration.site.Read();
   account.login = site.GetString("ACCESS", provider, "Login");
   account.password = site.GetString("ACCESS", provider, "Password");
@@ -222,14 +236,14 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
         IsProviderCompleted(configuration, checked->provider) && !configuration.account.is_from_wizard;
     const StartValues present = is_known ? PresentAnswers(configuration, checked->provider) : StartValues();
     const EarlierAnswers earlier(configuration, checked->provider);
-    const std::optional<CompiledScript> configured = file.RunConfiguration(present);
+    std::optional<CompiledScript> configured = file.RunConfiguration(present);
     if (!configured) return std::nullopt;
     // The account that signs others up has no mail.
     if (!configuration.IsSignUpPending()) {
       set_up.answers = AnswersOf(*configured, earlier, present);
       if (!AskForNewPasswords(user, *configured, earlier, present, *set_up.answers)) return std::nullopt;
-      RememberGivenValues(*configured, configuration.settings());
     }
+    set_up.configured = std::make_shared<const CompiledScript>(std::move(*configured));
   }
   return set_up;
 }
@@ -258,19 +272,16 @@ std::optional<ProviderSetUp> AskForNewProvider(Configuration& configuration, Scr
   return set_up;
 }
 
-void DropSetUp(Configuration& configuration, const ProviderSetUp& set_up) {
-  if (!set_up.is_copy) return;
-  const auto forget = [&](ProfileStore& store) {
-    for (const std::string_view section : {kAccess, kDial}) store.RemoveSection(section, set_up.provider);
-  };
-  DeleteFile(configuration.folder() + set_up.script);
-  forget(configuration.settings());
-  static_cast<void>(configuration.settings().Save() && configuration.site.Change(forget));
+void DropSetUp(const Configuration& configuration, const ProviderSetUp& set_up) {
+  if (set_up.is_copy) DeleteFile(configuration.folder() + set_up.script);
 }
 
 // The mark comes last, so that a set-up that was cut short is asked for again.
 bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up) {
-  if (!SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr)) return false;
+  SelectProvider(configuration, set_up.provider);
+  if (!StoreAnswers(configuration, set_up) ||
+      !SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr))
+    return false;
   configuration.account.script = set_up.script;
   configuration.settings().SetBool("ACCESS", set_up.provider, "Completed", true);
   return configuration.settings().Save();

@@ -37,7 +37,8 @@ std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuratio
 //   [PROVIDER provider]   Mailbox, NewsServer: the numbers of its account and server, from 1; 0 once it has none
 //                         NewsHost: that server's name, as the provider gave it
 //                         Gateway: what was used with it, while another provider is the current one; "-" for none
-inline constexpr std::string_view kProviderSection = "PROVIDER";
+//                         ScriptAccount, a line for each mail account that its script has made: number and server
+inline constexpr std::string_view kProviderSection = "PROVIDER", kScriptAccount = "ScriptAccount";
 // Earlier versions kept all of this among the script's answers. There the number of the news server took the place of
 // the answer NEWSSERVER.
 void MoveOlderProviderKeys(ProfileStore& settings);
