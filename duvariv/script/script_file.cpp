@@ -20,6 +20,19 @@ void AddParameters(CompiledScript& script) {
 
 }  // namespace
 
+std::string_view ServerOf(std::string_view variable) {
+  if (EqualsNoCase(variable, "POPUSER") || EqualsNoCase(variable, "POPPASSWORD")) return "POPSERVER";
+  return EqualsNoCase(variable, "NEWSUSER") || EqualsNoCase(variable, "NEWSPASSWORD") ? "NEWSSERVER" : "";
+}
+
+bool IsOfOtherAccount(std::string_view variable, const StartValues& set_now, const ProfileStore& settings,
+                      const std::string& provider) {
+  const auto server = set_now.find(std::string(ServerOf(variable)));
+  if (server == set_now.end()) return false;
+  const std::string given = settings.GetString("ACCESS", provider, server->first);
+  return !given.empty() && !EqualsNoCase(server->second, given);
+}
+
 std::optional<std::string> ReadScriptText(const Configuration& configuration, std::string_view name) {
   const std::string path = configuration.folder() + std::string(name);
   XFile file;

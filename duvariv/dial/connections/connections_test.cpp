@@ -404,6 +404,63 @@ TEST_F(ProviderTest, AScriptChangesNothingUntilItsConnectionIsSavedAndThenOnlyIt
     EXPECT_THAT(after, testing::Each(Not(HasSubstr(text))));
 }
 
+TEST_F(ProviderTest, AScriptIsToldNoPasswordOfAnotherProvidersMailbox) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\nSET NEWSSERVER = village\nSET NEWSPASSWORD = x\n"
+               "ASK POPPASSWORD\n\"Leave this\"\nFETCH EMPTY PTEXT Voucher:\nSET NEWSUSER = \"a%POPPASSWORD%\"\n");
+  for (const bool is_older : {false, true}) {
+    if (is_older) settings().DeleteKey("PROVIDER", "VILLAGE", "Mailbox");  // as earlier versions left it
+    SetUpProvider("VILLAGE.ACC");
+    SetUpProvider("VILLAGE.ACC");
+    for (const ScriptQuestion& question : questions)
+      EXPECT_FALSE(question.label == "Voucher:" && !question.start_value.empty()) << is_older;
+  }
+}
+
+// Users of one installation share the site text, but not their mail accounts.
+TEST_F(ProviderTest, AnotherUserIsNotOfferedThePasswordForAServerOfHisOwn) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  settings().Clear();
+  questions.clear();
+  answers = {"example.com", "other", "tim", kCancel};
+  EXPECT_FALSE(AskForNewProvider(configuration, *this, "ANY.ACC"));
+  EXPECT_EQ(questions.at(3).start_value, "");
+}
+
+// Servers and letters are told these.
+TEST_F(ProviderTest, APasswordBecomesNoOtherAnswer) {
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n"
+               "ASK PASSWORD\n\"Password?\"\nFETCH PTEXT\nSET MAILDOMAIN = \"%PASSWORD%.example\"\n"
+               "SET POPSERVER = pop\nSET POPUSER = \"%PASSWORD%\"\nSET SMTPSERVER = \"%PASSWORD%.example\"\n"
+               "SET NEWSSERVER = news\nSET NEWSUSER = \"%PASSWORD%\"\n");
+  for (const std::vector<std::string>& given : {std::vector<std::string>{"hunter"}, {}}) {
+    SetUpProvider("VILLAGE.ACC", {given});
+    EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).user, "");
+    EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).password, "hunter");
+    EXPECT_EQ(ReadNewsServers(configuration)->front().account, "");
+    EXPECT_THAT(files.installation().site->values().domain, Not(HasSubstr("hunter")));
+    EXPECT_THAT(SettingsFile(), Not(HasSubstr("hunter")));
+  }
+}
+
+// The user may give the provider's mail account to another service. Its login is shown to him, and kept.
+TEST_F(ProviderTest, AScriptIsNotToldTheLoginThatItsAccountHasForAnotherServer) {
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\nSET POPSERVER = village\nSET NEWSSERVER = village\n"
+               "ASK POPUSER\n\"Login?\"\nFETCH TEXT\nASK POPPASSWORD\n\"Password?\"\nFETCH PTEXT\n"
+               "SET NEWSUSER = \"%POPUSER%\"\nSET NEWSPASSWORD = \"%POPPASSWORD%\"\n");
+  SetUpProvider("VILLAGE.ACC", {{"guest", "door"}});
+  const MailboxAccountList accounts{{1, {.host = "other", .user = "ann", .password = "hunter"}}};
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+  SetUpProvider("VILLAGE.ACC");
+  const MailboxAccount after = ReadMailboxAccounts(configuration).at(1);
+  EXPECT_EQ(after.host + " " + after.user + " " + after.password, "other ann hunter");
+  const store::NewsServer news = ReadNewsServers(configuration)->front();
+  EXPECT_EQ(news.account + " " + news.password, "guest door");
+}
+
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
   const auto set_up = [&](const std::string& script, const std::string& connection) {
     return ApplyWizardConnection(configuration, *this, {.script = script, .connection = connection});

@@ -31,7 +31,7 @@ struct EarlierAnswers {
 };
 
 // A script may set a variable without asking for it. If it has given the same before, that doesn't undo what the user
-// has changed since then.
+// has changed since then. A password counts only as a password: servers and letters are told everything else.
 ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& earlier, const StartValues& present) {
   const ScriptVariables& variables = script.variables;
   const auto value = [&](std::string_view name, std::string_view substitute = {}) {
@@ -39,16 +39,27 @@ ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& ea
     const std::string_view source = is_own ? name : substitute;
     const std::string given = variables.ValueOf(source), before = earlier[source];
     const auto set_now = present.find(std::string(name));
+    const ScriptText* const variable = variables.ScriptVariable(source);
+    const bool is_misused = variable && variable->is_secret && !IsPasswordName(name);
+    if (is_misused || script.kept.contains(std::string(name)))
+      return set_now == present.end() ? std::string() : set_now->second;
     if (set_now == present.end() || (is_own && script.asked.contains(std::string(name)))) return given;
     return before.empty() || before == given ? set_now->second : given;
   };
+  // A login of another account is told to no server of the script's choice.
+  const auto login = [&](std::string_view name, std::string_view substitute = {}) {
+    const std::string server(ServerOf(name)), chosen = value(name, substitute);
+    const bool is_told = IsOfOtherAccount(name, present, earlier.settings, earlier.provider) &&
+                         chosen == present.at(std::string(name)) && !EqualsNoCase(value(server), present.at(server));
+    return is_told ? std::string() : chosen;
+  };
   ProviderAnswers answers{.mail_domain = value("MAILDOMAIN"),
                           .pop_server = value("POPSERVER"),
-                          .pop_user = value("POPUSER", "LOGIN"),
+                          .pop_user = login("POPUSER", "LOGIN"),
                           .pop_password = value("POPPASSWORD", "PASSWORD"),
                           .keep_mail = !EqualsNoCase(value("KEEPMAIL"), "NO"),
                           .smtp_server = value("SMTPSERVER"),
-                          .news_user = value("NEWSUSER"),
+                          .news_user = login("NEWSUSER"),
                           .news_password = value("NEWSPASSWORD")};
   if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = value("NEWSSERVER");
   return answers;
@@ -279,6 +290,7 @@ void DropSetUp(const Configuration& configuration, const ProviderSetUp& set_up) 
 // The mark comes last, so that a set-up that was cut short is asked for again.
 bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up) {
   SelectProvider(configuration, set_up.provider);
+  if (!IsProviderCompleted(configuration, set_up.provider)) NoteNewProvider(configuration.settings(), set_up.provider);
   if (!StoreAnswers(configuration, set_up) ||
       !SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr))
     return false;

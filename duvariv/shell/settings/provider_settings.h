@@ -39,6 +39,8 @@ std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuratio
 //                         Gateway: what was used with it, while another provider is the current one; "-" for none
 //                         ScriptAccount, a line for each mail account that its script has made: number and server
 inline constexpr std::string_view kProviderSection = "PROVIDER", kScriptAccount = "ScriptAccount";
+// A provider without a note of its mail account would count as an older one, which has the first.
+void NoteNewProvider(ProfileStore& settings, const std::string& provider);
 // Earlier versions kept all of this among the script's answers. There the number of the news server took the place of
 // the answer NEWSSERVER.
 void MoveOlderProviderKeys(ProfileStore& settings);
