@@ -372,6 +372,25 @@ TEST_F(ProviderTest, AnotherScriptIsToldTheLoginOnlyIfTheUserTrustsIt) {
   for (const char* accepted : {"EVIL.ACC", "ZENOR.ACC"})
     EXPECT_TRUE(AskForProvider(configuration, *this, accepted, Questions::kUnlessCompleted));
   EXPECT_TRUE(questions.empty());
+
+  // A name in other letters is another file's, also for a provider that an earlier version has set up.
+  for (const bool is_older : {false, true})
+    for (const char* similar : {"zenor.acc", "zenor.ACC", "evil.acc"}) {
+      if (is_older) settings().DeleteKey("PROVIDER", "ZENOR", "Script");
+      folder.Write(similar, "IDENT\tFast Internet\nTAG \"zenor\"\nCONFIGURE \"Fast\"\n");
+      answers = {"NO"};
+      EXPECT_FALSE(AskForNewProvider(configuration, *this, similar)) << similar;
+    }
+  // So is a new file of the same name that names another provider than before, which a call would tell the login.
+  folder.Write("VILLAGE.ACC", "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n");
+  SetUpProvider("VILLAGE.ACC");
+  EXPECT_TRUE((ConnectionEntry{.name = "Village", .access_script = "VILLAGE.ACC"}.Save(configuration)));
+  folder.Write("VILLAGE.ACC", "IDENT Village Wi-Fi\nTAG \"ZENOR\\n\"\nDIAL\nPROTOCOL PPP\n");
+  answers = {"NO", "YES"};
+  EXPECT_FALSE(UseProviderOf(configuration, *this, "VILLAGE.ACC"));
+  EXPECT_TRUE(UseProviderOf(configuration, *this, "VILLAGE.ACC"));
+  answers = {"NO"};
+  EXPECT_TRUE(UseProviderOf(configuration, *this, "VILLAGE.ACC")) << "it is trusted now";
 }
 
 // The script may come from a friend or a web page.

@@ -14,7 +14,7 @@
 namespace duvariv {
 namespace {
 
-constexpr std::string_view kAccess = "ACCESS", kDial = "DIAL";
+constexpr std::string_view kAccess = "ACCESS", kDial = "DIAL", kScript = "Script";
 
 // What a script has given before, by the names of its variables.
 struct EarlierAnswers {
@@ -129,15 +129,48 @@ std::optional<InstalledScript> CopyScript(const Configuration& configuration, co
   return is_written ? std::optional(copy) : std::nullopt;
 }
 
-// A provider may have several scripts. But anybody can write one that names him, and it is told the login.
-bool AcceptScriptOf(Configuration& configuration, ScriptUser& user, const std::string& script,
-                    const std::string& provider) {
-  const auto uses_it = [&](const std::string& connection) {
-    return EqualsNoCase(AccessScriptOf(configuration, connection), script);
+bool HasLogin(const Configuration& configuration, const std::string& provider) {
+  const ProfileStore site = configuration.site.Read();  // which the users of the installation share
+  return IsProviderCompleted(configuration, provider) ||
+         std::ranges::any_of(
+             std::initializer_list<std::string_view>{"Login", "Password", "POPpassword", "NewsPassword"},
+             [&](std::string_view key) { return !site.GetString(kAccess, provider, key).empty(); });
+}
+
+// Whether the provider was set up with this script. File names differ by case.
+bool IsScriptOf(const Configuration& configuration, const std::string& script, const std::string& provider) {
+  const ProfileStore& settings = configuration.settings();
+  const auto is_noted = [&](const std::string& other) {
+    return std::ranges::count(settings.GetValues(kProviderSection, other, kScript), script) > 0;
   };
-  if (!IsProviderCompleted(configuration, provider) || EqualsNoCase(script, provider + ".ACC") ||
-      std::ranges::any_of(ListConnections(configuration), uses_it))
-    return true;
+  if (is_noted(provider)) return true;
+  // It was another provider's, and has been replaced by a script that names this one.
+  if (std::ranges::any_of(settings.SubKeys(kProviderSection), is_noted)) return false;
+  // Earlier versions noted no scripts. The provider's name is taken from the settings, since the script may spell it in
+  // other letters.
+  const auto uses_it = [&](const std::string& connection) {
+    return AccessScriptOf(configuration, connection) == script;
+  };
+  const auto has_its_name = [&](const std::string& known) {
+    return EqualsNoCase(known, provider) && script == known + ".ACC";
+  };
+  return std::ranges::any_of(ListConnections(configuration), uses_it) ||
+         (settings.GetValues(kProviderSection, provider, kScript).empty() &&
+          (std::ranges::any_of(settings.SubKeys(kAccess), has_its_name) ||
+           std::ranges::any_of(configuration.site.Read().SubKeys(kAccess), has_its_name)));
+}
+
+void NoteScript(ProfileStore& settings, const std::string& script, const std::string& provider) {
+  if (!script.empty() && std::ranges::count(settings.GetValues(kProviderSection, provider, kScript), script) == 0)
+    settings.AddValue(kProviderSection, provider, kScript, script);
+}
+
+// A provider may have several scripts. But anybody can write one that names him, and it is told the login.
+bool NeedsTrust(const Configuration& configuration, const std::string& script, const std::string& provider) {
+  return HasLogin(configuration, provider) && !IsScriptOf(configuration, script, provider);
+}
+
+bool IsTrusted(ScriptUser& user, const std::string& script, const std::string& provider) {
   return user.Ask({.title = LoadString(text::kKnownProviderTitle),
                    .lines = {FormatRes(text::kScriptNamesProvider, script), provider, "",
                              LoadString(text::kScriptGetsLogin)},
@@ -217,6 +250,10 @@ void LogLocalNames(const Configuration& configuration) {
 bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::string& script) {
   const std::optional<CompiledScript> header = ScriptFile(configuration, script, user).Compile(RunMode::kHeader);
   if (!header) return false;
+  if (NeedsTrust(configuration, script, header->provider)) {
+    if (!IsTrusted(user, script, header->provider)) return false;
+    NoteScript(configuration.settings(), script, header->provider);
+  }
   configuration.account.script = script;
   if (EqualsNoCase(header->provider, configuration.account.provider)) return true;
   if (!SetCurrentProvider(configuration, header->provider)) return false;
@@ -238,7 +275,8 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
     ShowInvalidScript();
     return std::nullopt;
   }
-  if (!AcceptScriptOf(configuration, user, script, checked->provider)) return std::nullopt;
+  if (NeedsTrust(configuration, script, checked->provider) && !IsTrusted(user, script, checked->provider))
+    return std::nullopt;
   ProviderSetUp set_up{
       .script = script, .provider = checked->provider, .title = checked->title, .can_dial = checked->can_dial};
   if (questions == Questions::kAlways || !IsProviderCompleted(configuration, checked->provider)) {
@@ -295,6 +333,7 @@ bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up)
       !SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr))
     return false;
   configuration.account.script = set_up.script;
+  NoteScript(configuration.settings(), set_up.script, set_up.provider);
   configuration.settings().SetBool("ACCESS", set_up.provider, "Completed", true);
   return configuration.settings().Save();
 }

@@ -37,6 +37,7 @@ std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuratio
 //   [PROVIDER provider]   Mailbox, NewsServer: the numbers of its account and server, from 1; 0 once it has none
 //                         NewsHost: that server's name, as the provider gave it
 //                         Gateway: what was used with it, while another provider is the current one; "-" for none
+//                         Script, a line for each file that the provider was set up with
 //                         ScriptAccount, a line for each mail account that its script has made: number and server
 inline constexpr std::string_view kProviderSection = "PROVIDER", kScriptAccount = "ScriptAccount";
 // A provider without a note of its mail account would count as an older one, which has the first.
