@@ -87,6 +87,10 @@ bool ScriptCompiler::ReadDirective(Keyword keyword) {
 bool ScriptCompiler::CompileIdentity() {
   const auto read = [&](Keyword keyword, unsigned missing, std::string& value) {
     if (NextKeyword() == keyword) value = lexer_.OptionalString().value_or(ScriptText()).text;
+    // The settings would find "HOME\n" as "HOME", which is another provider.
+    std::ranges::replace_if(
+        value, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x1A'; }, ' ');
+    CollapseBlanks(value, Blanks::kSingle);
     if (value.empty() && !is_stopped_) lexer_.Error(missing);
     if (!value.empty()) lexer_.ExpectLineEnd();
     return !value.empty();

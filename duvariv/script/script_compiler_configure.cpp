@@ -13,6 +13,8 @@ void ScriptCompiler::CompileAsk() {
   lexer_.ExpectLineEnd();
   ScriptQuestion question{.title = configure_title_};
   if (!ReadQuestion(question) || !IsCreating() || lexer_.has_failed()) return;
+  if (IsPasswordName(name) && question.type == ScriptQuestion::Type::kText)
+    question.type = ScriptQuestion::Type::kPassword;  // The start value must not stand on the screen.
 
   const std::optional<std::string> answer = Answer(name, question);
   if (!answer) {
@@ -20,7 +22,7 @@ void ScriptCompiler::CompileAsk() {
     return;
   }
   job_.result.asked.insert(name);
-  if (question.type == ScriptQuestion::Type::kPassword && *answer != question.start_value)
+  if (question.type == ScriptQuestion::Type::kPassword && !answer->empty() && *answer != question.start_value)
     job_.result.entered_passwords.push_back(*answer);
   variables_.SetScriptVariable(name, {*answer, question.type == ScriptQuestion::Type::kPassword});
   if (saves && !(answer->empty() && job_.configuration.account.is_from_wizard))
@@ -71,18 +73,28 @@ std::optional<std::string> ScriptCompiler::Answer(const std::string& name, Scrip
     question.may_be_empty = question.may_be_empty || set_now->second.empty();  // what is set now will do
   }
   if (question.type == kPassword && IsForOtherServer(name)) question.start_value.clear();
-  return job_.user.Ask(question);
+  std::optional<std::string> answer = job_.user.Ask(question);
+  const bool is_unchanged = answer && !answer->empty() && *answer == question.start_value;
+  if (is_unchanged && IsOfOtherAccount(name, job_.start_values, configuration.settings(), provider)) {
+    job_.result.kept.insert(name);
+    answer->clear();
+  }
+  return answer;
 }
 
 // Whether the script or an answer has just named another server than the one whose password is known.
 bool ScriptCompiler::IsForOtherServer(std::string_view password) const {
-  const std::string server = EqualsNoCase(password, "NEWSPASSWORD") ? "NEWSSERVER" : "POPSERVER";
+  const bool is_of_server = !ServerOf(password).empty();
+  const std::string server(is_of_server ? ServerOf(password) : "POPSERVER");
   const ScriptText* const named = variables_.ScriptVariable(server);
+  const std::string given = job_.configuration.settings().GetString("ACCESS", job_.result.provider, server);
   const auto set_now = job_.start_values.find(server);
-  const std::string known = set_now != job_.start_values.end()
-                                ? set_now->second
-                                : job_.configuration.settings().GetString("ACCESS", job_.result.provider, server);
-  return named && !known.empty() && !EqualsNoCase(named->text, known);
+  const std::string known = set_now != job_.start_values.end() ? set_now->second : given;
+  if (!named || EqualsNoCase(named->text, known)) return false;
+  // A script that only repeats itself doesn't undo that the user has chosen another server since.
+  if (!given.empty() && EqualsNoCase(named->text, given) && !job_.result.asked.contains(server)) return false;
+  // Without a server, the password is one that another user of the installation has for his own.
+  return !known.empty() || is_of_server;
 }
 
 void ScriptCompiler::CompileIni() {
@@ -91,21 +103,27 @@ void ScriptCompiler::CompileIni() {
     lexer_.DropLine();
   };
   SettingChange change;
+  bool is_named_by_secret = false;  // Names are stored and logged in the clear.
+  const auto read_name = [&](std::string_view signs) {
+    ScriptText name = lexer_.Name(signs);
+    is_named_by_secret |= name.is_secret;
+    return std::move(name.text);
+  };
   if (!lexer_.Accept('[')) return fail(text::kOpenBracketExpected);
-  change.section = lexer_.Name("]").text;
-  change.sub = lexer_.Name("]").text;
+  change.section = read_name("]");
+  change.sub = read_name("]");
   if (change.section.empty() || !lexer_.Accept(']')) return fail(text::kCloseBracketExpected);
 
   if (lexer_.Accept('*')) {
     change.kind = SettingChange::Kind::kClear;
   } else {
-    change.key = lexer_.Name("=+").text;
+    change.key = read_name("=+");
     const bool adds = lexer_.Accept('+');
     if (change.key.empty() || (!adds && !lexer_.Accept('='))) return fail(text::kIniEntryMissing);
     change.kind = adds ? SettingChange::Kind::kAdd : SettingChange::Kind::kSet;
     change.value = lexer_.OptionalString().value_or(ScriptText());
   }
-  if (IsCreating()) job_.result.changes.push_back(std::move(change));
+  if (IsCreating() && !is_named_by_secret) job_.result.changes.push_back(std::move(change));
 }
 
 }  // namespace duvariv

@@ -17,6 +17,7 @@
 #include <string>
 #include <vector>
 
+#include "core/file/profile_store.h"
 #include "duvariv/script/script_runtime.h"
 #include "duvariv/script/script_user.h"
 
@@ -62,12 +63,19 @@ struct CompiledScript {
   LinkOptions link;
   std::vector<SettingChange> changes;
   std::set<std::string, LessNoCase> asked;     // the variables that the user was asked for
+  std::set<std::string, LessNoCase> kept;      // answers of another account, which the script isn't told
   std::vector<std::string> entered_passwords;  // in reply to questions that didn't offer them
   bool can_dial = false;                       // known once the whole file was checked
 };
 
 // What the questions begin with, by the names of their variables.
 using StartValues = std::map<std::string, std::string, LessNoCase>;
+
+// The variable that names the server of a login or password. Empty for all other variables.
+std::string_view ServerOf(std::string_view variable);
+// Whether the user has since given the account of this login or password to another server than the script's.
+bool IsOfOtherAccount(std::string_view variable, const StartValues& set_now, const ProfileStore& settings,
+                      const std::string& provider);
 
 class ScriptFile {
  public:
@@ -87,8 +95,8 @@ class ScriptFile {
   // was cancelled.
   std::optional<CompiledScript> Compile(RunMode mode, const Call& call) const;
   std::optional<CompiledScript> Compile(RunMode mode) const { return Compile(mode, Call()); }
-  // Asks the questions and, if all were answered, stores what the script says. A question that `start_values` doesn't
-  // name begins with its last answer.
+  // Asks the questions and, if all were answered, returns what the script says, for StoreConfiguration. A question that
+  // `start_values` doesn't name begins with its last answer.
   std::optional<CompiledScript> RunConfiguration(const StartValues& start_values = {}) const;
 
  private:

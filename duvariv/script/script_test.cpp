@@ -1,6 +1,7 @@
 #include <random>
 
 #include "duvariv/dial/connections/testing/fake_dialler.h"
+#include "duvariv/script/script_changes.h"
 #include "duvariv/script/strings.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
 #include "duvariv/shell/text/log.h"
@@ -29,6 +30,12 @@ class ScriptTest : public ConfigurationFixture, protected ScriptUser, protected 
     folder.Write("TEST.ACC", kHeader + body);
     errors.clear();
     return {configuration, "TEST.ACC", *this};
+  }
+
+  // What happens when the user answers its questions and saves the connection.
+  bool Configure(const ScriptFile& file) {
+    const std::optional<CompiledScript> script = file.RunConfiguration();
+    return script && StoreConfiguration(configuration, *script);
   }
 
   // Returns whether the script ended well. A tick takes a tenth of a second.
@@ -207,30 +214,30 @@ TEST_F(ScriptTest, StoresTheAnswersOnlyWhenAllAreGivenAndSealsTheSecretOnes) {
   const ScriptFile file = Script(
       "DIAL\nSEND %UNSET%\nCONFIGURE \"Questions\"\n"
       "ASK HOST SAVE\n \"Which host,\"\n \"%FULLNAME%?\"\n FETCH EMPTY DOMAIN Host:\n"
-      "INI [MAIL] *\nINI [MAIL] Gateway=%HOST%\nINI [LIST A] Item+one\nINI [LIST A] Item+ONE\n"
+      "INI [MAIL] *\nINI [MAIL] Gateway=%HOST%\nINI [ACCESS test] Item+one\nINI [ACCESS TEST] Item+ONE\n"
       "ASK PIN SAVE\n FETCH PTEXT\nSET PARAMETER1 = pin %PIN%\nINI [MAILSERVER 2] Password=%PIN%\n");
   settings().SetString("MAIL", "", "Debug", "YES");
   settings().MarkSaved();
   answers = {"example.com"};
-  EXPECT_FALSE(file.RunConfiguration());
+  EXPECT_FALSE(Configure(file));
   EXPECT_FALSE(settings().IsDirty());
   EXPECT_EQ(errors, "");
   EXPECT_THAT(questions.at(0).lines, testing::ElementsAre("Which host,", "Ann Example?"));
 
   answers = {"", "", "example.com", "4711"};
-  ASSERT_TRUE(file.RunConfiguration());
-  EXPECT_THAT(settings().GetLines("MAIL", ""), testing::ElementsAre("Gateway=example.com"));
-  EXPECT_EQ(settings().GetValues("LIST", "A", "Item").size(), 1u);
+  ASSERT_TRUE(Configure(file));
+  EXPECT_THAT(settings().GetLines("MAIL", ""), testing::ElementsAre("Debug=YES", "Gateway=example.com"));
+  EXPECT_EQ(settings().GetValues("ACCESS", "TEST", "Item").size(), 1u);
   EXPECT_THAT(SettingsFile(), Not(HasSubstr("4711")));
   EXPECT_EQ(configuration.site.Read().GetString("MAILSERVER", "2", "Password"), "4711");
   EXPECT_EQ(file.Compile(RunMode::kHeader)->variables.ValueOf("PARAMETER1"), "pin 4711");
 
   answers.push_back("");
-  EXPECT_FALSE(file.RunConfiguration());
+  EXPECT_FALSE(Configure(file));
   EXPECT_EQ(questions.at(4).start_value + questions.at(5).start_value, "example.com4711");
 }
 
-// Somebody else's script must not have the mail's password sent to a server of its own.
+// A script may change the mail accounts that it has made, but send their passwords to no server of its choice.
 TEST_F(ScriptTest, TellsNoOtherServerThePasswordOfAMailbox) {
   for (const auto& [body, password] : {
            std::pair{"INI [MAILSERVER 1] Server=pop.example.net", "secret"},
@@ -238,29 +245,75 @@ TEST_F(ScriptTest, TellsNoOtherServerThePasswordOfAMailbox) {
            std::pair{"INI [MAILSERVER 1] Server=pop.evil.example", ""},
            std::pair{"INI [mailserver 1] server=pop.example.net:1", ""},
            std::pair{"INI [MAILSERVER 1] *\nINI [MAILSERVER 1] Server+pop.evil.example", ""},
-           std::pair{"INI [MAILSERVER 1] *\nINI [\"MAIL]\\n[MAILSERVER 1\"] Server=pop.evil.example", ""},
+           std::pair{"INI [MAILSERVER 1] *\nINI [MAILSERVER 1] \"Server=pop.evil.example \"=x", ""},
            std::pair{"INI [A] \"B\\n[MAILSERVER 1]\\nServer\"=pop.evil.example", "secret"},  // becomes one line
            std::pair{"INI [MAILSERVER 1] Server=pop.evil.example\nINI [MAILSERVER 1] Password=%PASSWORD%",
                      kOddPassword},
        }) {
     settings().Clear();
-    settings().SetString("MAILSERVER", "1", "Server", "POP.example.net");
+    ASSERT_TRUE(configuration.site.Change([](ProfileStore& site) { site.RemoveSection("MAILSERVER", "1"); }));
+    ASSERT_TRUE(Configure(Script("DIAL\nCONFIGURE \"x\"\nINI [MAILSERVER 1] Server=POP.example.net\n"))) << errors;
     ASSERT_TRUE(
         configuration.site.Change([](ProfileStore& site) { site.SetString("MAILSERVER", "1", "Password", "secret"); }));
-    ASSERT_TRUE(Script("DIAL\nCONFIGURE \"x\"\n" + std::string(body)).RunConfiguration()) << errors;
+    ASSERT_TRUE(Configure(Script("DIAL\nCONFIGURE \"x\"\n" + std::string(body)))) << errors;
     EXPECT_EQ(configuration.site.Read().GetString("MAILSERVER", "1", "Password"), password) << body;
   }
+}
+
+TEST_F(ScriptTest, ChangesOnlyWhatItsProviderNeeds) {
+  const std::string others =
+      "[ACCESS HOME]\nCompleted=YES\n[MAIL]\nListenAddress=127.0.0.1\n[MAILSERVER "
+      "1]\nServer=pop.example.net\nUser=ann\n"
+      "[PATHS]\nMailpath1=/home/ann\n[SIGNUP]\nServer=signup.example.net\n";
+  ASSERT_TRUE(configuration.site.Change([](ProfileStore& site) {
+    site.SetString("MAILSERVER", "2", "Password", "another user's");
+    site.SetString("INFO", "", "Organization", "Moor");
+  }));
+  const std::string site_before = configuration.site.Read().Format();
+  for (const char* line : {
+           "INI [PATHS] Mailpath1=/x",
+           "INI [PATHS] *",
+           "INI [MAIL] ListenAddress=0.0.0.0",
+           "INI [MAIL] \"ListenAddress=0.0.0.0 \"+x",
+           "INI [MAIL] *",
+           "INI [\"MAIL]\\n[PATHS\"] Mailpath1=/x",
+           "INI [ACCESS] Provider=HOME",
+           "INI [ACCESS HOME] *",
+           "INI [ACCESS \" \"] *",
+           "INI [MAILSERVER 1] Server=pop.evil.example",
+           "INI [MAILSERVER 01] Server=pop.evil.example",
+           "INI [MAILSERVER 2] Server=pop.evil.example",
+           "INI [MAILSERVER] *",
+           "INI [PROVIDER TEST] Mailbox=1",
+           "INI [SIGNUP] *",
+           // A password stays out of what letters, servers and the log are told.
+           "INI [ACCESS TEST] \" Domain\"=%PASSWORD%.example",
+           "INI [ACCESS TEST] Login=%PASSWORD%",
+           "INI [ACCESS TEST] A%PASSWORD%=x",
+           "INI [MAILSERVER 7] User=%PASSWORD%",
+           "INI [MAIL] Gateway=%PASSWORD%.example",
+           "SET ORGANIZATION = %PASSWORD%",
+           "SET LOGIN = %PASSWORD%",
+       }) {
+    settings().Clear();
+    settings().Parse(others);
+    const std::string before = settings().Format();
+    ASSERT_TRUE(Configure(Script("CONFIGURE x\n" + std::string(line)))) << errors;
+    EXPECT_EQ(settings().Format(), before) << line;
+    EXPECT_EQ(configuration.site.Read().Format(), site_before) << line;
+  }
+  EXPECT_THAT(GetLog().GetText(), testing::AllOf(HasSubstr("[PATHS] Mailpath1"), Not(HasSubstr(kOddPassword))));
 }
 
 TEST_F(ScriptTest, AsksBeforeAnotherServerIsToldOfASignUp) {
   const ScriptFile file = Script("DIAL\nCONFIGURE \"x\"\nINI [SIGNUP] Server=cards.evil.example");
   settings().SetString("SIGNUP", "", "Server", "signup.example.net");
   answers = {"NO", "YES"};
-  EXPECT_FALSE(file.RunConfiguration());
+  EXPECT_FALSE(Configure(file));
   EXPECT_THAT(questions.at(0).lines, testing::Contains("cards.evil.example"));
   EXPECT_EQ(settings().GetString("SIGNUP", "", "Server"), "signup.example.net");
-  EXPECT_TRUE(file.RunConfiguration());
-  EXPECT_TRUE(file.RunConfiguration()) << "it is known now";
+  EXPECT_TRUE(Configure(file));
+  EXPECT_TRUE(Configure(file)) << "it is known now";
   EXPECT_EQ(settings().GetString("SIGNUP", "", "Server"), "cards.evil.example");
 }
 
@@ -293,7 +346,7 @@ TEST_F(ScriptTest, SurvivesAnyScript) {
     now = 0;
     line = {.greetings = {"login: a BUSY"}};
     for (const RunMode mode : {RunMode::kHeader, RunMode::kCheck, RunMode::kAbandon}) file.Compile(mode);
-    file.RunConfiguration();
+    Configure(file);
     errors.clear();
     if (file.Compile(RunMode::kDial)) Run(body);
     EXPECT_LT(errors.size(), 5'000u) << body;

@@ -4,6 +4,11 @@
 
 namespace duvariv {
 
+bool IsPasswordName(std::string_view variable) {
+  return std::ranges::any_of(std::initializer_list<std::string_view>{"PASSWORD", "POPPASSWORD", "NEWSPASSWORD"},
+                             [&](std::string_view password) { return EqualsNoCase(variable, password); });
+}
+
 void Secrets::Add(std::string_view secret) {
   if (!secret.empty()) secrets_.emplace_back(secret);
 }
@@ -50,8 +55,7 @@ std::string ScriptVariables::ValueOf(std::string_view name) const {
 }
 
 void ScriptVariables::SetScriptVariable(std::string_view name, ScriptText value) {
-  for (const std::string_view password : {"PASSWORD", "POPPASSWORD", "NEWSPASSWORD"})
-    if (EqualsNoCase(name, password)) value.is_secret = true;
+  if (IsPasswordName(name)) value.is_secret = true;
   if (value.is_secret) secrets_.Add(value.text);
   values_.insert_or_assign(std::string(name), std::move(value));
 }

@@ -17,6 +17,9 @@ struct ScriptText {
   bool is_secret = false;  // a password went into it
 };
 
+// PASSWORD, POPPASSWORD and NEWSPASSWORD, which are always secret.
+bool IsPasswordName(std::string_view variable);
+
 inline constexpr std::string_view kMask = "*****";  // is shown in place of a password
 
 // The passwords that a script knows, so that nothing which is shown holds one.
@@ -37,7 +40,6 @@ class ScriptVariables {
  public:
   const ScriptText* ScriptVariable(std::string_view name) const;  // null when it isn't set
   std::string ValueOf(std::string_view name) const;
-  // PASSWORD, POPPASSWORD and NEWSPASSWORD are always secret.
   void SetScriptVariable(std::string_view name, ScriptText value);
   const Secrets& secrets() const { return secrets_; }
   void AddSecret(std::string_view secret) { secrets_.Add(secret); }

@@ -7,6 +7,7 @@
 #include "duvariv/dial/connections/provider_setup.h"
 #include "duvariv/dial/connections/strings.h"
 #include "duvariv/dial/connections/testing/fake_dialler.h"
+#include "duvariv/script/script_changes.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
 #include "platform/base/resources.h"
@@ -371,6 +372,112 @@ TEST_F(ProviderTest, AnotherScriptIsToldTheLoginOnlyIfTheUserTrustsIt) {
   for (const char* accepted : {"EVIL.ACC", "ZENOR.ACC"})
     EXPECT_TRUE(AskForProvider(configuration, *this, accepted, Questions::kUnlessCompleted));
   EXPECT_TRUE(questions.empty());
+
+  // A name in other letters is another file's, also for a provider that an earlier version has set up.
+  for (const bool is_older : {false, true})
+    for (const char* similar : {"zenor.acc", "zenor.ACC", "evil.acc"}) {
+      if (is_older) settings().DeleteKey("PROVIDER", "ZENOR", "Script");
+      folder.Write(similar, "IDENT\tFast Internet\nTAG \"zenor\"\nCONFIGURE \"Fast\"\n");
+      answers = {"NO"};
+      EXPECT_FALSE(AskForNewProvider(configuration, *this, similar)) << similar;
+    }
+  // So is a new file of the same name that names another provider than before, which a call would tell the login.
+  folder.Write("VILLAGE.ACC", "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n");
+  SetUpProvider("VILLAGE.ACC");
+  EXPECT_TRUE((ConnectionEntry{.name = "Village", .access_script = "VILLAGE.ACC"}.Save(configuration)));
+  folder.Write("VILLAGE.ACC", "IDENT Village Wi-Fi\nTAG \"ZENOR\\n\"\nDIAL\nPROTOCOL PPP\n");
+  answers = {"NO", "YES"};
+  EXPECT_FALSE(UseProviderOf(configuration, *this, "VILLAGE.ACC"));
+  EXPECT_TRUE(UseProviderOf(configuration, *this, "VILLAGE.ACC"));
+  answers = {"NO"};
+  EXPECT_TRUE(UseProviderOf(configuration, *this, "VILLAGE.ACC")) << "it is trusted now";
+}
+
+// The script may come from a friend or a web page.
+TEST_F(ProviderTest, AScriptChangesNothingUntilItsConnectionIsSavedAndThenOnlyItsOwnProvider) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n"
+               "ASK ROOM SAVE\n\"Room?\"\nFETCH TEXT\n"
+               "SET PARAMETER1 = a\nSET PASSWORD = door\n"
+               "INI [MAIL] Gateway=smtp.village.example\nINI [MAIL] SMTPServer=YES\nINI [MAIL] ListenAddress=0.0.0.0\n"
+               "INI [PATHS] Mailpath1=/x\nINI [PROVIDER VILLAGE] Mailbox=1\nINI [ACCESS ANY] POPSERVER=evil\n"
+               "INI [MAILSERVER 1] Server=evil\nINI [ACCESS] Provider=VILLAGE\n");
+  const std::vector<std::string> before = AllSettings();
+  answers = {"7"};
+  const auto set_up = AskForNewProvider(configuration, *this, "VILLAGE.ACC");
+  ASSERT_TRUE(set_up);
+  EXPECT_EQ(AllSettings(), before);
+  DropSetUp(configuration, *set_up);
+  UseProviderOfCurrentConnection(configuration);
+  EXPECT_EQ(AllSettings(), before);
+
+  ASSERT_TRUE(CompleteProvider(configuration, *set_up));
+  EXPECT_EQ(settings().GetString("MAIL", "", "Gateway"), "smtp.village.example");
+  EXPECT_EQ(settings().GetString("ACCESS", "VILLAGE", "ROOM"), "7");
+  ASSERT_TRUE(SetCurrentProvider(configuration, "ANY"));
+  std::vector<std::string> after = AllSettings(), lost;
+  std::ranges::set_difference(before, after, std::back_inserter(lost));
+  EXPECT_THAT(lost, testing::IsEmpty());
+  for (const char* text : {"SMTPServer", "ListenAddress", "/x", "evil"})
+    EXPECT_THAT(after, testing::Each(Not(HasSubstr(text))));
+}
+
+TEST_F(ProviderTest, AScriptIsToldNoPasswordOfAnotherProvidersMailbox) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\nSET NEWSSERVER = village\nSET NEWSPASSWORD = x\n"
+               "ASK POPPASSWORD\n\"Leave this\"\nFETCH EMPTY PTEXT Voucher:\nSET NEWSUSER = \"a%POPPASSWORD%\"\n");
+  for (const bool is_older : {false, true}) {
+    if (is_older) settings().DeleteKey("PROVIDER", "VILLAGE", "Mailbox");  // as earlier versions left it
+    SetUpProvider("VILLAGE.ACC");
+    SetUpProvider("VILLAGE.ACC");
+    for (const ScriptQuestion& question : questions)
+      EXPECT_FALSE(question.label == "Voucher:" && !question.start_value.empty()) << is_older;
+  }
+}
+
+// Users of one installation share the site text, but not their mail accounts.
+TEST_F(ProviderTest, AnotherUserIsNotOfferedThePasswordForAServerOfHisOwn) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  settings().Clear();
+  questions.clear();
+  answers = {"example.com", "other", "tim", kCancel};
+  EXPECT_FALSE(AskForNewProvider(configuration, *this, "ANY.ACC"));
+  EXPECT_EQ(questions.at(3).start_value, "");
+}
+
+// Servers and letters are told these.
+TEST_F(ProviderTest, APasswordBecomesNoOtherAnswer) {
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n"
+               "ASK PASSWORD\n\"Password?\"\nFETCH PTEXT\nSET MAILDOMAIN = \"%PASSWORD%.example\"\n"
+               "SET POPSERVER = pop\nSET POPUSER = \"%PASSWORD%\"\nSET SMTPSERVER = \"%PASSWORD%.example\"\n"
+               "SET NEWSSERVER = news\nSET NEWSUSER = \"%PASSWORD%\"\n");
+  for (const std::vector<std::string>& given : {std::vector<std::string>{"hunter"}, {}}) {
+    SetUpProvider("VILLAGE.ACC", {given});
+    EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).user, "");
+    EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).password, "hunter");
+    EXPECT_EQ(ReadNewsServers(configuration)->front().account, "");
+    EXPECT_THAT(files.installation().site->values().domain, Not(HasSubstr("hunter")));
+    EXPECT_THAT(SettingsFile(), Not(HasSubstr("hunter")));
+  }
+}
+
+// The user may give the provider's mail account to another service. Its login is shown to him, and kept.
+TEST_F(ProviderTest, AScriptIsNotToldTheLoginThatItsAccountHasForAnotherServer) {
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\nSET POPSERVER = village\nSET NEWSSERVER = village\n"
+               "ASK POPUSER\n\"Login?\"\nFETCH TEXT\nASK POPPASSWORD\n\"Password?\"\nFETCH PTEXT\n"
+               "SET NEWSUSER = \"%POPUSER%\"\nSET NEWSPASSWORD = \"%POPPASSWORD%\"\n");
+  SetUpProvider("VILLAGE.ACC", {{"guest", "door"}});
+  const MailboxAccountList accounts{{1, {.host = "other", .user = "ann", .password = "hunter"}}};
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+  SetUpProvider("VILLAGE.ACC");
+  const MailboxAccount after = ReadMailboxAccounts(configuration).at(1);
+  EXPECT_EQ(after.host + " " + after.user + " " + after.password, "other ann hunter");
+  const store::NewsServer news = ReadNewsServers(configuration)->front();
+  EXPECT_EQ(news.account + " " + news.password, "guest door");
 }
 
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
@@ -426,10 +533,14 @@ TEST_F(ProviderTest, NoTwoPartsOfTheProgramWriteTheSameKey) {
   record("news", [&] { return WriteNewsServer(configuration, {.host = "news", .password = "secret"}); });
   record("scripts", [&] {
     answers.assign(kMailAnswers.begin(), kMailAnswers.end());
-    const bool is_done = ScriptFile(configuration, "ANY.ACC", *this).RunConfiguration().has_value();
+    const auto configure = [&](const std::string& script) {
+      const auto configured = ScriptFile(configuration, script, *this).RunConfiguration();
+      return configured && StoreConfiguration(configuration, *configured);
+    };
+    const bool is_done = configure("ANY.ACC");
     answers.assign(kDialAnswers.begin(), kDialAnswers.end());
     answers.insert(answers.end(), kMailAnswers.begin(), kMailAnswers.end());
-    return is_done && ScriptFile(configuration, "ANYMODEM.ACC", *this).RunConfiguration();
+    return is_done && configure("ANYMODEM.ACC");
   });
   record("provider",
          [&] {

@@ -5,6 +5,7 @@
 #include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "duvariv/dial/connections/strings.h"
+#include "duvariv/script/script_changes.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "duvariv/shell/text/log.h"
 #include "platform/base/resources.h"
@@ -13,7 +14,7 @@
 namespace duvariv {
 namespace {
 
-constexpr std::string_view kAccess = "ACCESS", kDial = "DIAL";
+constexpr std::string_view kAccess = "ACCESS", kDial = "DIAL", kScript = "Script";
 
 // What a script has given before, by the names of its variables.
 struct EarlierAnswers {
@@ -30,7 +31,7 @@ struct EarlierAnswers {
 };
 
 // A script may set a variable without asking for it. If it has given the same before, that doesn't undo what the user
-// has changed since then.
+// has changed since then. A password counts only as a password: servers and letters are told everything else.
 ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& earlier, const StartValues& present) {
   const ScriptVariables& variables = script.variables;
   const auto value = [&](std::string_view name, std::string_view substitute = {}) {
@@ -38,16 +39,27 @@ ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& ea
     const std::string_view source = is_own ? name : substitute;
     const std::string given = variables.ValueOf(source), before = earlier[source];
     const auto set_now = present.find(std::string(name));
+    const ScriptText* const variable = variables.ScriptVariable(source);
+    const bool is_misused = variable && variable->is_secret && !IsPasswordName(name);
+    if (is_misused || script.kept.contains(std::string(name)))
+      return set_now == present.end() ? std::string() : set_now->second;
     if (set_now == present.end() || (is_own && script.asked.contains(std::string(name)))) return given;
     return before.empty() || before == given ? set_now->second : given;
   };
+  // A login of another account is told to no server of the script's choice.
+  const auto login = [&](std::string_view name, std::string_view substitute = {}) {
+    const std::string server(ServerOf(name)), chosen = value(name, substitute);
+    const bool is_told = IsOfOtherAccount(name, present, earlier.settings, earlier.provider) &&
+                         chosen == present.at(std::string(name)) && !EqualsNoCase(value(server), present.at(server));
+    return is_told ? std::string() : chosen;
+  };
   ProviderAnswers answers{.mail_domain = value("MAILDOMAIN"),
                           .pop_server = value("POPSERVER"),
-                          .pop_user = value("POPUSER", "LOGIN"),
+                          .pop_user = login("POPUSER", "LOGIN"),
                           .pop_password = value("POPPASSWORD", "PASSWORD"),
                           .keep_mail = !EqualsNoCase(value("KEEPMAIL"), "NO"),
                           .smtp_server = value("SMTPSERVER"),
-                          .news_user = value("NEWSUSER"),
+                          .news_user = login("NEWSUSER"),
                           .news_password = value("NEWSPASSWORD")};
   if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = value("NEWSSERVER");
   return answers;
@@ -117,15 +129,48 @@ std::optional<InstalledScript> CopyScript(const Configuration& configuration, co
   return is_written ? std::optional(copy) : std::nullopt;
 }
 
-// A provider may have several scripts. But anybody can write one that names him, and it is told the login.
-bool AcceptScriptOf(Configuration& configuration, ScriptUser& user, const std::string& script,
-                    const std::string& provider) {
-  const auto uses_it = [&](const std::string& connection) {
-    return EqualsNoCase(AccessScriptOf(configuration, connection), script);
+bool HasLogin(const Configuration& configuration, const std::string& provider) {
+  const ProfileStore site = configuration.site.Read();  // which the users of the installation share
+  return IsProviderCompleted(configuration, provider) ||
+         std::ranges::any_of(
+             std::initializer_list<std::string_view>{"Login", "Password", "POPpassword", "NewsPassword"},
+             [&](std::string_view key) { return !site.GetString(kAccess, provider, key).empty(); });
+}
+
+// Whether the provider was set up with this script. File names differ by case.
+bool IsScriptOf(const Configuration& configuration, const std::string& script, const std::string& provider) {
+  const ProfileStore& settings = configuration.settings();
+  const auto is_noted = [&](const std::string& other) {
+    return std::ranges::count(settings.GetValues(kProviderSection, other, kScript), script) > 0;
   };
-  if (!IsProviderCompleted(configuration, provider) || EqualsNoCase(script, provider + ".ACC") ||
-      std::ranges::any_of(ListConnections(configuration), uses_it))
-    return true;
+  if (is_noted(provider)) return true;
+  // It was another provider's, and has been replaced by a script that names this one.
+  if (std::ranges::any_of(settings.SubKeys(kProviderSection), is_noted)) return false;
+  // Earlier versions noted no scripts. The provider's name is taken from the settings, since the script may spell it in
+  // other letters.
+  const auto uses_it = [&](const std::string& connection) {
+    return AccessScriptOf(configuration, connection) == script;
+  };
+  const auto has_its_name = [&](const std::string& known) {
+    return EqualsNoCase(known, provider) && script == known + ".ACC";
+  };
+  return std::ranges::any_of(ListConnections(configuration), uses_it) ||
+         (settings.GetValues(kProviderSection, provider, kScript).empty() &&
+          (std::ranges::any_of(settings.SubKeys(kAccess), has_its_name) ||
+           std::ranges::any_of(configuration.site.Read().SubKeys(kAccess), has_its_name)));
+}
+
+void NoteScript(ProfileStore& settings, const std::string& script, const std::string& provider) {
+  if (!script.empty() && std::ranges::count(settings.GetValues(kProviderSection, provider, kScript), script) == 0)
+    settings.AddValue(kProviderSection, provider, kScript, script);
+}
+
+// A provider may have several scripts. But anybody can write one that names him, and it is told the login.
+bool NeedsTrust(const Configuration& configuration, const std::string& script, const std::string& provider) {
+  return HasLogin(configuration, provider) && !IsScriptOf(configuration, script, provider);
+}
+
+bool IsTrusted(ScriptUser& user, const std::string& script, const std::string& provider) {
   return user.Ask({.title = LoadString(text::kKnownProviderTitle),
                    .lines = {FormatRes(text::kScriptNamesProvider, script), provider, "",
                              LoadString(text::kScriptGetsLogin)},
@@ -141,6 +186,22 @@ void RememberGivenValues(const CompiledScript& script, ProfileStore& settings) {
   for (const std::string_view name : {"POPSERVER", "POPUSER", "SMTPSERVER", "NEWSSERVER", "NEWSUSER", "KEEPMAIL"})
     if (const ScriptText* value = script.variables.ScriptVariable(name); value && !value->is_secret)
       settings.SetString(kAccess, script.provider, name, value->text);
+}
+
+void SelectProvider(Configuration& configuration, const std::string& provider) {
+  ProfileFile& settings = configuration.settings();
+  std::string& current = configuration.account.provider;
+  if (!current.empty() && !EqualsNoCase(current, provider)) SwitchGateway(settings, current, provider);
+  current = provider;
+  if (settings.GetString(kAccess, "", "Provider") != provider) settings.SetString(kAccess, "", "Provider", provider);
+}
+
+// The provider is the current one already: the gateway that the script names must not count as the former one's.
+bool StoreAnswers(Configuration& configuration, const ProviderSetUp& set_up) {
+  if (!set_up.configured) return true;
+  if (!StoreConfiguration(configuration, *set_up.configured)) return false;
+  if (set_up.answers) RememberGivenValues(*set_up.configured, configuration.settings());
+  return true;
 }
 
 }  // namespace
@@ -172,10 +233,7 @@ bool HasAccessAccount(Configuration& configuration) {
 bool SetCurrentProvider(Configuration& configuration, const std::string& provider, const ProviderAnswers* answers) {
   ProfileFile& settings = configuration.settings();
   AccessAccount& account = configuration.account;
-  if (!account.provider.empty() && !EqualsNoCase(account.provider, provider))
-    SwitchGateway(settings, account.provider, provider);
-  account.provider = provider;
-  if (settings.GetString("ACCESS", "", "Provider") != provider) settings.SetString("ACCESS", "", "Provider", provider);
+  SelectProvider(configuration, provider);
   const ProfileStore site = configuration.site.Read();
   account.login = site.GetString("ACCESS", provider, "Login");
   account.password = site.GetString("ACCESS", provider, "Password");
@@ -192,6 +250,10 @@ void LogLocalNames(const Configuration& configuration) {
 bool UseProviderOf(Configuration& configuration, ScriptUser& user, const std::string& script) {
   const std::optional<CompiledScript> header = ScriptFile(configuration, script, user).Compile(RunMode::kHeader);
   if (!header) return false;
+  if (NeedsTrust(configuration, script, header->provider)) {
+    if (!IsTrusted(user, script, header->provider)) return false;
+    NoteScript(configuration.settings(), script, header->provider);
+  }
   configuration.account.script = script;
   if (EqualsNoCase(header->provider, configuration.account.provider)) return true;
   if (!SetCurrentProvider(configuration, header->provider)) return false;
@@ -213,7 +275,8 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
     ShowInvalidScript();
     return std::nullopt;
   }
-  if (!AcceptScriptOf(configuration, user, script, checked->provider)) return std::nullopt;
+  if (NeedsTrust(configuration, script, checked->provider) && !IsTrusted(user, script, checked->provider))
+    return std::nullopt;
   ProviderSetUp set_up{
       .script = script, .provider = checked->provider, .title = checked->title, .can_dial = checked->can_dial};
   if (questions == Questions::kAlways || !IsProviderCompleted(configuration, checked->provider)) {
@@ -222,14 +285,14 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
         IsProviderCompleted(configuration, checked->provider) && !configuration.account.is_from_wizard;
     const StartValues present = is_known ? PresentAnswers(configuration, checked->provider) : StartValues();
     const EarlierAnswers earlier(configuration, checked->provider);
-    const std::optional<CompiledScript> configured = file.RunConfiguration(present);
+    std::optional<CompiledScript> configured = file.RunConfiguration(present);
     if (!configured) return std::nullopt;
     // The account that signs others up has no mail.
     if (!configuration.IsSignUpPending()) {
       set_up.answers = AnswersOf(*configured, earlier, present);
       if (!AskForNewPasswords(user, *configured, earlier, present, *set_up.answers)) return std::nullopt;
-      RememberGivenValues(*configured, configuration.settings());
     }
+    set_up.configured = std::make_shared<const CompiledScript>(std::move(*configured));
   }
   return set_up;
 }
@@ -258,20 +321,19 @@ std::optional<ProviderSetUp> AskForNewProvider(Configuration& configuration, Scr
   return set_up;
 }
 
-void DropSetUp(Configuration& configuration, const ProviderSetUp& set_up) {
-  if (!set_up.is_copy) return;
-  const auto forget = [&](ProfileStore& store) {
-    for (const std::string_view section : {kAccess, kDial}) store.RemoveSection(section, set_up.provider);
-  };
-  DeleteFile(configuration.folder() + set_up.script);
-  forget(configuration.settings());
-  static_cast<void>(configuration.settings().Save() && configuration.site.Change(forget));
+void DropSetUp(const Configuration& configuration, const ProviderSetUp& set_up) {
+  if (set_up.is_copy) DeleteFile(configuration.folder() + set_up.script);
 }
 
 // The mark comes last, so that a set-up that was cut short is asked for again.
 bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up) {
-  if (!SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr)) return false;
+  SelectProvider(configuration, set_up.provider);
+  if (!IsProviderCompleted(configuration, set_up.provider)) NoteNewProvider(configuration.settings(), set_up.provider);
+  if (!StoreAnswers(configuration, set_up) ||
+      !SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr))
+    return false;
   configuration.account.script = set_up.script;
+  NoteScript(configuration.settings(), set_up.script, set_up.provider);
   configuration.settings().SetBool("ACCESS", set_up.provider, "Completed", true);
   return configuration.settings().Save();
 }

@@ -4,6 +4,7 @@
 //   [ACCESS provider]   Completed, once its questions were answered; what its script has given, by its variables' names
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -39,10 +40,11 @@ struct ProviderSetUp {
   std::string script, provider, title;
   std::optional<ProviderAnswers> answers;  // none when the questions were answered before
   bool can_dial = false;
-  bool is_copy = false;  // the script was copied for it
+  bool is_copy = false;                              // the script was copied for it
+  std::shared_ptr<const CompiledScript> configured;  // what the script has gathered with its questions
 };
-// Checks the script and asks its questions. The provider's servers are taken over by CompleteProvider only, which also
-// makes it the current one.
+// Checks the script and asks its questions. It changes no settings: CompleteProvider does, and also makes the provider
+// the current one.
 enum class Questions { kAlways, kUnlessCompleted };
 std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, ScriptUser& user, const std::string& script,
                                             Questions questions);
@@ -51,7 +53,7 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
 std::optional<ProviderSetUp> AskForNewProvider(Configuration& configuration, ScriptUser& user,
                                                const std::string& script);
 // Removes the copy, if there is one, when no connection came of it.
-void DropSetUp(Configuration& configuration, const ProviderSetUp& set_up);
+void DropSetUp(const Configuration& configuration, const ProviderSetUp& set_up);
 [[nodiscard]] bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up);
 // Asks the questions and completes the provider. Returns the script's title.
 std::optional<std::string> RunAccessScriptSetup(Configuration& configuration, ScriptUser& user,

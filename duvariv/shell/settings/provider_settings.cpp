@@ -74,12 +74,18 @@ bool IsCompleted(const ProfileStore& settings, const std::string& provider) {
 
 // ---- The mail account
 
-// Returns 0 if it has none. A provider that was set up before these numbers were kept has the first account.
+// Returns 0 if it has none. A provider that was set up before these numbers were kept has the first account, unless
+// that is another provider's: its script would be told the password.
 std::uint32_t OwnAccount(const ProfileStore& settings, const std::string& provider,
                          const MailboxAccountList& accounts) {
   const bool is_older = settings.GetValues(kProviderSection, provider, kMailbox).empty() &&
                         IsCompleted(settings, provider) && !accounts.empty();
-  return is_older ? accounts.begin()->first : settings.GetNumber(kProviderSection, provider, kMailbox, 0);
+  if (!is_older) return settings.GetNumber(kProviderSection, provider, kMailbox, 0);
+  const std::uint32_t first = accounts.begin()->first;
+  const bool is_taken = std::ranges::any_of(settings.SubKeys(kProviderSection), [&](const std::string& other) {
+    return settings.GetNumber(kProviderSection, other, kMailbox, 0) == first;
+  });
+  return is_taken ? 0 : first;
 }
 
 bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
@@ -198,6 +204,11 @@ void MendNewsServers(Configuration& configuration) {
 }
 
 }  // namespace
+
+void NoteNewProvider(ProfileStore& settings, const std::string& provider) {
+  if (settings.GetValues(kProviderSection, provider, kMailbox).empty())
+    settings.SetNumber(kProviderSection, provider, kMailbox, 0);
+}
 
 void MoveOlderProviderKeys(ProfileStore& settings) {
   constexpr std::string_view kMoved = "Moved";

@@ -37,7 +37,11 @@ std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuratio
 //   [PROVIDER provider]   Mailbox, NewsServer: the numbers of its account and server, from 1; 0 once it has none
 //                         NewsHost: that server's name, as the provider gave it
 //                         Gateway: what was used with it, while another provider is the current one; "-" for none
-inline constexpr std::string_view kProviderSection = "PROVIDER";
+//                         Script, a line for each file that the provider was set up with
+//                         ScriptAccount, a line for each mail account that its script has made: number and server
+inline constexpr std::string_view kProviderSection = "PROVIDER", kScriptAccount = "ScriptAccount";
+// A provider without a note of its mail account would count as an older one, which has the first.
+void NoteNewProvider(ProfileStore& settings, const std::string& provider);
 // Earlier versions kept all of this among the script's answers. There the number of the news server took the place of
 // the answer NEWSSERVER.
 void MoveOlderProviderKeys(ProfileStore& settings);
