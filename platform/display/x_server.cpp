@@ -230,9 +230,9 @@ void SetOwnerHint(const QWindow& window, const QWindow& owner) {
   constexpr long kAdd = 1;
   const long kind = long(XInternAtom(server, "_NET_WM_STATE_SKIP_TASKBAR", False));
   TellDesktop(server, window, "_NET_WM_STATE", {kAdd, kind});
-  // openbox has put the owner over it. To raise the window itself would give it the keyboard under xfwm4.
-  XWindowChanges below{.sibling = window.winId(), .stack_mode = Below};
-  XReconfigureWMWindow(server, owner.winId(), DefaultScreen(server), CWSibling | CWStackMode, &below);
+  // openbox has put the owner over it. Without the sibling, xfwm4 would also give it the keyboard.
+  XWindowChanges above{.sibling = owner.winId(), .stack_mode = Above};
+  XReconfigureWMWindow(server, window.winId(), DefaultScreen(server), CWSibling | CWStackMode, &above);
 }
 
 // Qt's own modality would also block the owner's other windows, such as an alert of another thread.
