@@ -126,8 +126,7 @@ TEST_F(Windows, GiveTheirDialogTheFocusWhenTheyAreCalledBackFromAnIcon) {
 }
 
 void TypeAfterThat() {
-  const DWORD moved = GetTickCount();
-  while (GetTickCount() == moved) Sleep(1);
+  WaitForTheNextTick();
   inject::TypeText("a");
   testkit::WaitUntilIdle();
 }

@@ -84,6 +84,8 @@ void Activate(HWND window, int how, bool focus) {
   HWND from = queue.active;
   if (from == window) return;
   queue.active = window;
+  // What the press has opened, such as a question, takes the user along.
+  if (queue.last_move.is_led_back) queue.last_move = {.time = input::EventTime(), .named = window, .entered = window};
   if (from && IsWindow(from)) {
     SendMessage(from, WM_NCACTIVATE, false);
     SendMessage(from, WM_ACTIVATE, WA_INACTIVE, LPARAM(window));

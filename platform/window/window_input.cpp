@@ -110,6 +110,7 @@ bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   if (NeverActive(GetWindowStyle(top), GetWindowExStyle(top))) return true;
   LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(message)));
   if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
+    if (is_late) move.is_led_back = false;  // by an earlier one
     Activate(top, WA_CLICKACTIVE);
     // The user has gone on, and keeps the keyboard there.
     if (is_late)

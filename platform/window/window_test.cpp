@@ -372,8 +372,7 @@ TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
   MessageTrace trace({{top, "top"}, {tool, "tool"}}, {WM_CHAR});
   inject::PressMouse(ClientToScreen(left, {5, 5}));
   inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
-  const DWORD pressed = GetTickCount();
-  while (GetTickCount() == pressed) Sleep(1);
+  WaitForTheNextTick();
   input::Activated(tool, true);
   testkit::WaitUntilIdle();
   EXPECT_EQ(GetActiveWindow(), top);
@@ -381,6 +380,34 @@ TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
   testkit::WaitUntilIdle();
   EXPECT_EQ(trace.Take(), "tool WM_CHAR 98\n");
   EXPECT_EQ(GetActiveWindow(), tool);
+  DestroyWindow(tool);
+}
+
+TEST_F(Windows, LeaveTheKeyboardToTheQuestionThatAnOlderPressOpens) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  const HWND question = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
+  SetActiveWindow(top);
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
+    if (message == WM_LBUTTONUP) {
+      EnableWindow(top, false);
+      ShowWindow(question, SW_SHOW);
+    }
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MessageTrace trace({{tool, "tool"}, {question, "question"}}, {WM_CHAR});
+  inject::PressMouse(ClientToScreen(left, {5, 5}));
+  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
+  WaitForTheNextTick();
+  input::Activated(tool, true);
+  WaitForTheNextTick();
+  input::KeyEvent(tool, {'A', "a"});  // The question hasn't opened yet.
+  testkit::WaitUntilIdle();
+  WaitForTheNextTick();
+  input::KeyEvent(question, {'B', "b"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\nquestion WM_CHAR 98\n");
+  EXPECT_EQ(GetActiveWindow(), question);
+  EnableWindow(top, true);
   DestroyWindow(tool);
 }
 

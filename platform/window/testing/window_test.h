@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "platform/base/clock.h"
 #include "testkit/windows.h"
 
 inline HWND Make(const std::string& kind, DWORD style, const RECT& place, HWND parent = 0, unsigned id = 0,
@@ -26,6 +27,12 @@ inline HWND Make(const std::string& kind, DWORD style, const RECT& place, HWND p
   SetWindowProc(window, std::move(procedure));
   if (style & WS_VISIBLE) ShowWindow(window, SW_SHOW);
   return window;
+}
+
+// What happens from now on is later than what has happened.
+inline void WaitForTheNextTick() {
+  const DWORD now = GetTickCount();
+  while (GetTickCount() == now) Sleep(1);
 }
 
 class Windows : public testing::Test {
