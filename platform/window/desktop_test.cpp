@@ -167,22 +167,26 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
   DestroyWindow(tool);
 }
 
-// The box is hidden first, and the window beneath has the keyboard for a moment.
+// The box is hidden first, and the window beneath has the keyboard for a moment. If the box stays, the user has gone to
+// that window.
 TEST_F(Windows, TypingGoesOnWhereItWasAfterTheDesktopHasHiddenAll) {
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  for (const bool is_used : {false, true}) {
+  const auto place = [](HWND window, int kind) { input::Placed(window, GetWindowRect(window), kind); };
+  for (const auto& [hides_all, is_used] : {std::pair{true, false}, {true, true}, {false, false}}) {
     SetActiveWindow(box);
+    if (hides_all) place(box, SIZE_MINIMIZED);
     input::Activated(top, true);
     testkit::WaitUntilIdle();
     if (is_used) TypeAfterThat();
-    input::Placed(top, GetWindowRect(top), SIZE_MINIMIZED);
+    if (hides_all) place(top, SIZE_MINIMIZED);
     input::Activated(top, false);
     testkit::WaitUntilIdle();
-    EXPECT_EQ(GetLastActivePopup(top), is_used ? top : box);
-    input::Placed(top, GetWindowRect(top), SIZE_RESTORED);
+    const HWND last = hides_all && !is_used ? box : top;
+    EXPECT_EQ(GetLastActivePopup(top), last);
+    for (const HWND window : {top, box}) place(window, SIZE_RESTORED);
     input::Activated(top, true);
     testkit::WaitUntilIdle();
-    EXPECT_EQ(GetActiveWindow(), is_used ? top : box);
+    EXPECT_EQ(GetActiveWindow(), last);
   }
   DestroyWindow(box);
 }

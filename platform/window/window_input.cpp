@@ -240,11 +240,11 @@ void NoteMove(MessageQueue::Move move) {
   MessageQueue::Current().last_move = move;
 }
 
-// A desktop that hides all windows gives the keyboard for a moment to one beneath another. That doesn't count as a use,
+// A desktop that hides one window after the other gives the keyboard for a moment to one beneath. That is no use of it,
 // and typing goes on where it was.
 void ForgetUnusedMove(HWND top) {
   const MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (!move.left || move.by_mouse || move.entered != top) return;
+  if (!IsIconic(move.left) || move.by_mouse || move.entered != top) return;
   Tree tree;
   Window* const left = tree[move.left];
   if (!left || !tree[top]) return;
