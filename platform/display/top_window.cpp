@@ -106,6 +106,7 @@ void TopWindow::PutAt(const RECT& place) {
     place_after_icon_ = place;
     return;
   }
+  place_after_icon_.reset();
   since_placed_.start();
   const QRect r(place.left, place.top, std::max(Width(place), 1), std::max(Height(place), 1));
   if (fixed_size_) {

@@ -56,6 +56,13 @@ TEST(TopWindow, StaysAnIconWhenTheProgramMovesIt) {
     shown.setWindowStates(Qt::WindowNoState);  // The user brings it back.
     QCoreApplication::processEvents();
     EXPECT_EQ(shown.geometry(), QRect(50, 60, 200, 100));
+
+    shown.setWindowStates(Qt::WindowMinimized);
+    shown.PlaceAt(place);
+    shown.setWindowStates(Qt::WindowNoState);
+    shown.PlaceAt({150, 160, 250, 260});  // before the desktop reports that it is back
+    QCoreApplication::processEvents();
+    EXPECT_EQ(shown.geometry(), QRect(150, 160, 100, 100));
   });
   DestroyWindow(window);
 }
