@@ -306,10 +306,7 @@ void TopWindow::wheelEvent(QWheelEvent* e) {
 // If the program has just closed the window, whoever types on means the one beneath.
 void TopWindow::ReportKey(const input::Key& key) {
   const auto* const owner = IsWindow(handle_) ? nullptr : dynamic_cast<TopWindow*>(transientParent());
-  if (!owner)
-    input::KeyEvent(handle_, key);
-  else if (key.down && !key.text.empty() && BYTE(key.text[0]) >= ' ')
-    input::KeyEvent(owner->handle_, key, true);
+  input::KeyEvent(owner ? owner->handle_ : handle_, key, owner);
 }
 
 void TopWindow::keyPressEvent(QKeyEvent* e) {

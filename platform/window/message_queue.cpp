@@ -179,7 +179,10 @@ bool MessageQueue::KillTimer(HWND window, unsigned id) {
   return timers_.erase({window, id}) > 0;
 }
 
-static bool IsText(const InputEvent& event) { return event.message == WM_KEYDOWN && event.character >= ' '; }
+bool IsText(const InputEvent& event) {
+  const bool is_command = event.keys[VK_MENU] && !event.keys[VK_CONTROL];
+  return event.message == WM_KEYDOWN && event.character >= ' ' && !is_command;
+}
 
 void MessageQueue::Forget(HWND window) {
   for (HWND* held : {&focus, &active, &capture})

@@ -49,6 +49,8 @@ struct InputEvent {
   bool ends_used_alt = false;  // An Alt that the desktop or a button has used must not open the menu when it comes up.
 };
 
+bool IsText(const InputEvent& event);  // a key that types a character
+
 // What GetMessage and PeekMessage look for.
 struct MessageFilter {
   HWND window = 0;  // with its descendants; 0: all

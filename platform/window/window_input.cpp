@@ -396,12 +396,14 @@ void KeyEvent(HWND top, const Key& key, bool is_left_over) {
   event.repeated = key.repeated;
   event.extended = key.extended;
   event.is_left_over = is_left_over;
+  event.character = key.text.empty() ? 0 : BYTE(key.text[0]);
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
     now.keys[std::size_t(key.code & 0xFF)] = key.down;
     event.keys = now.keys;
     event.screen = now.cursor;
+    if (is_left_over && !IsText(event)) return;
     now.typed_in = top;
     now.typed_at = event.time;
     if (key.code == VK_MENU) event.ends_used_alt = !std::exchange(now.alt_is_alone, key.down) && !key.down;

@@ -418,12 +418,15 @@ TEST_F(Windows, GetWhatIsTypedOnWhileABoxOverThemCloses) {
     return message == WM_KEYDOWN && key == VK_ESCAPE ? DestroyWindow(window) : 0;
   });
   SetFocus(box);
-  MessageTrace trace({{top, "top"}}, {WM_KEYDOWN, WM_CHAR});
+  MessageTrace trace({{top, "top"}}, {WM_KEYDOWN, WM_CHAR, WM_SYSKEYDOWN, WM_SYSCHAR});
   inject::PressKey(VK_ESCAPE);
   inject::TypeText("a");
   inject::PressKey(VK_RETURN);
+  input::KeyEvent(box, {VK_MENU});
+  input::KeyEvent(box, {'D', "d"});  // a command for the box
   testkit::WaitUntilIdle();
   EXPECT_EQ(trace.Take(), "top WM_KEYDOWN 65\ntop WM_CHAR 97\n");
+  input::KeyEvent(top, {VK_MENU, {}, false});
 }
 
 TEST_F(Windows, KeepAHeldKeyFromTheWindowBehind) {
