@@ -134,12 +134,12 @@ void DocRMail::OnForward(UINT id) {
   ReleaseSearch(origin());
   MessageItem item = item_;
   const Original original{.item = item, .tray = KindOf(tray_class())};
-  if (DocTray* out_tray = OutTrayOf(item))
-    out_tray->ReEdit(item);
-  else if (item.Is(MessageItem::kOutgoing) && !IsArticle(item))
-    OpenInWriter(origin(), original);
-  else
+  if (!item.Is(MessageItem::kOutgoing) || IsArticle(item))
     ForwardByMail(origin(), original, id == command::kForwardAsIs ? Forwarding::kUnaltered : Forwarding::kQuoted);
+  else if (DocTray* out_tray = OutTrayOf(item))
+    out_tray->ReEdit(item);
+  else
+    OpenInWriter(origin(), original);
 }
 
 void DocRMail::OnNewMail() {

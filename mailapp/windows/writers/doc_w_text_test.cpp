@@ -637,15 +637,22 @@ TEST_F(WriterTest, ForwardsAnArticleOfTheUsersOwnByMail) {
   SetWindowText(Control(WriterBar::kSubject), "Plans");
   Post({kAlertSecond, IDYES});
   const MessageItem article = ItemsIn(Tray::kOutTray).at(0);
-  ASSERT_EQ(GetApp().mail().MoveItem({article.message, article.recipient, Tray::kOutTray, GetApp().seat()},
-                                     {.tray = Tray::kFiled}),
-            store::MailBase::MoveResult::kMoved);
-  NotifyAllTrays();
-  ASSERT_TRUE(OpenInReader(static_cast<DocTray&>(*FindDocument("Mailroom view")), Fresh(article)));
-  Settle();
-  PressKey('W', MK_CONTROL);
-  ASSERT_TRUE(writer());
-  EXPECT_FALSE(writer()->is_news());
+  for (const Tray tray : {Tray::kOutTray, Tray::kFiled}) {
+    if (tray != Tray::kOutTray) {
+      ASSERT_EQ(GetApp().mail().MoveItem({article.message, article.recipient, Tray::kOutTray, GetApp().seat()},
+                                         {.tray = tray}),
+                store::MailBase::MoveResult::kMoved);
+    }
+    NotifyAllTrays();
+    ASSERT_TRUE(OpenInReader(static_cast<DocTray&>(*FindDocument("Mailroom view")), Fresh(article)));
+    Settle();
+    PressKey('W', MK_CONTROL);
+    ASSERT_TRUE(writer());
+    EXPECT_FALSE(writer()->is_news());
+    EXPECT_EQ(Fresh(article).tray(), tray);
+    writer()->PostOrAbandon(PostAction::kAbandon);
+    Settle();
+  }
 }
 
 TEST_F(WriterTest, PostsWhatOtherProgramsRead) {
