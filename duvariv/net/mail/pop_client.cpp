@@ -82,7 +82,7 @@ void POPClient::Talk(Channel& channel) {
   status_.SetWaiting(0);
   status_.SetActivity(ServiceStatus::Activity::kIdle);
   reporter_.Notify([](InterApp& other) { other.EndReceiving(); });
-  reporter_.Warn(names_.mailbox(), noted);
+  if (!noted.alerts().empty()) reporter_.Warn(names_.mailbox(), noted);
 }
 
 // ---- Commands and replies

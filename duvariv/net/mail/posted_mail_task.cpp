@@ -125,8 +125,7 @@ void PostedMailTask::Run() {
     }
   }
   const bool is_sending = !queue_.Flush();
-  if (orders.scan && noted.lines().empty()) reporter_.ForgetFaults(GetName());
-  reporter_.Warn(GetName(), noted);
+  if (orders.scan || !noted.alerts().empty()) reporter_.Warn(GetName(), noted);
   if (const std::uint32_t pause = queue_.SecondsUntilGatewayIsDue(); pause > 0 && !orders.is_stopped)
     next_scan_ = std::min(next_scan_, Clock::now() + Seconds(pause));
 

@@ -25,6 +25,7 @@ void Reporter::Warn(const std::string& source, const std::string& fault, const c
 }
 
 void Reporter::Warn(const std::string& source, const core::NotedAlerts& noted) {
+  if (noted.alerts().empty()) ForgetFaults(source);
   for (std::size_t i = 0; i < noted.alerts().size(); ++i) Warn(source, noted.lines()[i], noted.alerts()[i]);
 }
 

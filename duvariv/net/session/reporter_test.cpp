@@ -25,8 +25,12 @@ TEST(Reporter, ShowsTheFailureOfTheCorrectedSettingsUntilTheySucceed) {
   EXPECT_EQ(failure(), "");
 }
 
-class Complaint : public Conversation {
-  void Talk(Channel&) override { core::GetPrompts().Show({.title = "Error in file", .lines = {"damaged"}}); }
+struct Complaint : Conversation {
+  explicit Complaint(bool is_damaged) : is_damaged(is_damaged) {}
+  void Talk(Channel&) override {
+    if (is_damaged) core::GetPrompts().Show({.title = "Error in file", .lines = {"damaged"}});
+  }
+  const bool is_damaged;
 };
 
 // At night, nobody presses OK.
@@ -35,12 +39,18 @@ TEST(Reporter, NoConversationWaitsUntilTheUserHasReadOfAFault) {
   RecordingHost host;
   Reporter reporter(host);
   TwoTaskList tasks(reporter);
-  for (int i = 0; i < 2; ++i) {
-    tasks.Connect({.task_name = "[TEST]"}, SocketTarget::Parse("127.0.0.1", "9", 0), std::make_shared<Complaint>());
-    ASSERT_TRUE(RunUntil([&] { return tasks.size() == 0; }));
-  }
+  const auto count_warnings = [&](bool is_damaged) {
+    tasks.Connect({.task_name = "[TEST]"}, SocketTarget::Parse("127.0.0.1", "9", 0),
+                  std::make_shared<Complaint>(is_damaged));
+    EXPECT_TRUE(RunUntil([&] { return tasks.size() == 0; }));
+    return host.warnings.size();
+  };
+  EXPECT_EQ(count_warnings(true), 1u);
+  EXPECT_EQ(count_warnings(true), 1u) << "told again";
+  EXPECT_EQ(count_warnings(false), 1u);
+  EXPECT_EQ(count_warnings(true), 2u) << "It had worked meanwhile.";
+  EXPECT_THAT(host.warnings, testing::Each("Error in file\ndamaged"));
   EXPECT_THAT(prompts.shown, testing::IsEmpty());
-  EXPECT_THAT(host.warnings, testing::ElementsAre("Error in file\ndamaged"));
 }
 
 }  // namespace

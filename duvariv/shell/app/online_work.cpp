@@ -1,6 +1,7 @@
 #include "duvariv/shell/app/online_work.h"
 
 #include "duvariv/dial/connections/connection_entry.h"
+#include "duvariv/dial/windows/online_state.h"
 #include "duvariv/net/session/dispatcher.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/documents/session_doc.h"
@@ -133,7 +134,8 @@ void OnlineWork::Warn(const Alert& alert) {
 
 // Each lies over the window in use, to which the keyboard returns. This object may be gone by the time of the answer.
 void OnlineWork::ShowWarnings() {
-  if (GetMainFrame()->IsUserTyping()) return;
+  // Over the dial dialog or "Closing connections", a box would hold up the line until somebody presses OK.
+  if (GetMainFrame()->IsUserTyping() || GetOnlineState().IsInTransition()) return;
   warnings_timer_.Stop();
   for (const Alert& alert : std::exchange(warnings_, {}))
     GetDispatcher().Post([alert] {

@@ -106,11 +106,11 @@ bool Posting::Run() {
 }
 
 // An e-mail name says who may write under it.
-bool Posting::MayWriteAs(const message::Mailboxes& authors) const {
+bool Posting::MayWriteAs(const message::Mailboxes& authors, unsigned objection) const {
   for (const message::NamedAddress& author : authors) {
     const std::string name = mail_.FindForeignName(author.address);
     if (name.empty()) continue;
-    WarnUser(text::kPostingTitle, FormatRes(text::kNotYourEmailName, name));
+    WarnUser(text::kPostingTitle, FormatRes(objection ? objection : text::kNotYourEmailName, name));
     return false;
   }
   return true;
@@ -123,7 +123,7 @@ bool Posting::CheckAuthor() const {
   passed_on.ParseHeaders(header_.forward_header);
   const bool is_authors_own = Resends() && !passed_on.is_imported;
   return IsAbandoning() || (MayWriteAs(WritersOf(header)) && MayWriteAs(WritersOf(header.resent)) &&
-                            (is_authors_own || MayWriteAs(WritersOf(passed_on))));
+                            (is_authors_own || MayWriteAs(WritersOf(passed_on), text::kImportedFromOthers)));
 }
 
 bool Posting::CheckBody() {

@@ -63,7 +63,7 @@ class Posting {
  private:
   bool IsAbandoning() const { return options_.action == PostAction::kAbandon; }
   bool Resends() const;
-  bool MayWriteAs(const message::Mailboxes& authors) const;
+  bool MayWriteAs(const message::Mailboxes& authors, unsigned objection = 0) const;
   bool CheckAuthor() const;
   bool CheckBody();
   struct Sections {
