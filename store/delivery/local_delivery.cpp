@@ -145,8 +145,11 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
     article_flags_ = article->flags;
     const auto filed = article->flags & kArticleFiled ? installation_.news_spool->ParseStoredHeader(article->number)
                                                       : std::optional<MessageHeader>();
-    is_like_another_ =
-        filed && (!IsOfMailingList(*filed) || !SameAddress(filed->Author().address, header_.Author().address));
+    // Many lists put their own address in place of the author's. An id that was made here was here first.
+    const auto is_by_another = [&](const MessageHeader& other) {
+      return !MatchOwnMessageId(header_.message_id) && !SameAddress(other.Author().address, header_.Author().address);
+    };
+    is_like_another_ = filed && (!IsOfMailingList(*filed) || is_by_another(*filed));
   }
   const std::uint16_t flags = article_flags_.value_or(0);
   const bool is_known = flags & kArticleFiled;
