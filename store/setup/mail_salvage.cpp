@@ -281,7 +281,6 @@ class Salvage {
   // since, and waste baskets are emptied without a question. What was public may have been made private since, and what
   // belonged to a workgroup may have been taken from it.
   std::string AsDelivered(std::string copy, std::uint16_t sender) {
-    constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
     item.second_flags() &= static_cast<std::uint16_t>(~ItemRecord::kLeavingServer);  // It has left long ago.
     const bool is_waste = item.state() == ItemState::kWasteBasket, awaits = item.Is(ItemRecord::kAwaitsDelivery);
@@ -297,7 +296,7 @@ class Salvage {
       if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
     }
     if (item.seat() != 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
-    if (item.owner() != 0) item.access() = kPrivate;
+    if (item.owner() != 0) item.access() = kPrivateAccess;
     return copy;
   }
 
@@ -316,7 +315,12 @@ class Salvage {
     KeepKnown(copy.tags, old_.tags());
     KeepKnown(copy.boxes, boxes_);
     if (!boxes_.contains(copy.box)) copy.box = 0;
-    if (copy.boxes.empty()) copy.flags &= static_cast<std::uint16_t>(~ItemRecord::kSeveralBoxes);
+    if (copy.boxes.empty() && copy.flags & ItemRecord::kSeveralBoxes) {
+      copy.flags &= static_cast<std::uint16_t>(~ItemRecord::kSeveralBoxes);
+      // It would have got its owner from one of them, and must not be everybody's for want of that.
+      copy.owner = copy.seat != 0 ? copy.seat : kNewsOwner;
+      copy.access = kPrivateAccess;
+    }
     const bool is_in_box = copy.state == ItemState::kInTray || copy.state == ItemState::kPending;
     if (is_in_box && copy.box == 0 && !(copy.flags & ItemRecord::kSeveralBoxes)) copy.state = ItemState::kFiled;
   }
