@@ -74,7 +74,7 @@ class MailBase : public BaseFile {
   [[nodiscard]] bool RestoreBox(const MailBox& box);
   [[nodiscard]] bool UpdateBox(std::uint32_t id, const BoxSettings& settings);
   [[nodiscard]] bool RenameBox(std::uint32_t id, std::string_view name);
-  // Deletes a box and its rules. The box must be empty.
+  // Deletes a box and its rules. The box must be empty. Its owner still gets what waits to be delivered into it.
   [[nodiscard]] bool DeleteBox(std::uint32_t id);
   enum class BoxRemoval { kFailed, kDeleted, kNotEmpty };
   // Deletes all boxes of a seat, or none of them if one isn't empty.
@@ -298,6 +298,7 @@ class MailBase : public BaseFile {
   bool AddRulePages(std::uint32_t owner, unsigned owner_step, std::uint16_t seat, const std::vector<RulePage>& pages);
   bool DeleteRules(std::uint32_t first_owner, std::uint32_t last_owner);
 
+  bool RedirectWaitingMail(const MailBox& deleted);
   std::optional<std::uint32_t> FindRelated(std::uint32_t record);
   bool CollectDeliveryTags(std::uint16_t seat, std::uint32_t related, std::uint32_t box,
                            std::vector<std::uint32_t>& tags);

@@ -390,6 +390,19 @@ TEST_F(MailFixture, DeliversToTheBoxesThatAreStillThere) {
   ExpectSound();
 }
 
+TEST_F(MailFixture, EachUserGetsWhatWaitsForSeveralAlthoughABoxIsDeleted) {
+  ASSERT_TRUE(base.EnsureSeatBoxes(4));
+  const std::uint32_t one = Box(3), gone = Box(4), defaults = base.GetSeatBoxes(4)->front().id;
+  constexpr auto kFlags = std::uint16_t(ItemRecord::kAwaitsDelivery | ItemRecord::kSeveralBoxes);
+  AddMessage({.state = kOutTray, .flags = kFlags, .boxes = {one, gone}});
+  const TestItem taken_back = AddMessage({.state = kWasteBasket, .flags = kFlags, .seat = 3, .boxes = {one, gone}});
+  ASSERT_TRUE(base.DeleteBox(gone));
+  ASSERT_EQ(MoveTo(taken_back, kOutTray, 3), Moved::kMoved);
+  ASSERT_EQ(base.ProcessOutTray(true, {}), 0u);
+  EXPECT_EQ(Counts(one) + Counts(defaults), "2 2 02 2 0");
+  ExpectSound();
+}
+
 // ---- Waste baskets
 
 TEST_F(MailFixture, EmptyingLeavesNoTraces) {
