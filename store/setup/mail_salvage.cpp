@@ -246,8 +246,9 @@ class Salvage {
     filing.is_whole = common.Is(ItemRecord::kHasText);
     filing.signature_lines = common.signature_lines();
     filing.counted_by_subject = common.set() ? MailFiling::Counting::kAlways : MailFiling::Counting::kNever;
-    filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set(),
-                          common.whole()};
+    filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set()};
+    for (std::string& copy : copies)
+      filing.old_numbers.whole = std::max(filing.old_numbers.whole, ItemRecord(copy).whole().value());
     const bool has_draft = spool_.FindStoredCopy(message) == Found::kFound;
     const std::optional<OldText> draft = has_draft ? ReadText(message, true) : std::nullopt;
     if (draft) filing.text.stored_copy = &draft->lines;
