@@ -1,5 +1,6 @@
 #include "items/offline_mail_base.h"
 
+#include "core/kit/message_id.h"
 #include "core/records/program_kind.h"
 #include "items/testing/items_fixture.h"
 
@@ -48,6 +49,18 @@ TEST_F(OfflineMailBaseTest, OnlyTheWriterSeesWhoGotABlindCopy) {
     SignOn(static_cast<std::uint16_t>(seat));
     EXPECT_EQ(Item(blind).GetRecipient()->first, blind_one);
     EXPECT_EQ(Item(open).GetRecipient()->second, "eve@example.net");
+  }
+}
+
+TEST_F(OfflineMailBaseTest, WhoeverDeletesALetterDoesNotBecomeItsWriter) {
+  const std::uint32_t message =
+      Write({"Message-ID: " + NewMessageId(1, "home.local"), "From: ann@home.local", "Bcc: Dora <dora@example.org>"});
+  ASSERT_EQ(home.mail.base.SetItemDelivery(message, 1, 0, MessageItem::kPublic), Found::kFound);
+  EXPECT_EQ(Item(message).GetRecipient()->first, "Dora");
+  SignOn(2);
+  for (const auto& [from, to] : {std::pair{Tray::kFiled, Tray::kWasteBasket}, {Tray::kWasteBasket, Tray::kFiled}}) {
+    ASSERT_EQ(mail.MoveItem({message, 1, from, 2}, {to}), MoveResult::kMoved);
+    EXPECT_EQ(Item(message).GetRecipient()->first, "");
   }
 }
 
