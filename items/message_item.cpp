@@ -125,9 +125,8 @@ bool MessageItem::MayAccess() const { return IsInOwnTray() || mail_->ItemAccessA
 
 bool MessageItem::MayChange() const {
   if (IsInOwnTray()) return true;
-  const SeatTables& seats = *mail_->installation().seats;
-  const bool has_owner = access_seat != 0 && !seats.DescribeSeat(access_seat).empty();
-  return MayAccess() && (!has_owner || seats.IsSeatVisible(access_seat, mail_->user()));
+  const bool has_owner = access_seat != 0 && !mail_->installation().seats->DescribeSeat(access_seat).empty();
+  return MayAccess() && (!has_owner || mail_->SharesMailOf(access_seat));
 }
 
 bool MessageItem::IsVisibleToUser() const {
@@ -149,7 +148,7 @@ bool MessageItem::SetAccess(std::uint16_t new_seat, std::uint8_t kind) {
   if (new_seat == access_seat && kind == access_kind) return true;
   MessageItem now = *this;
   if (mail_->RefreshItem(now) != Found::kFound) return false;
-  if (!now.MayChange() || (new_seat != 0 && !mail_->installation().seats->IsSeatVisible(new_seat, mail_->user()))) {
+  if (!now.MayChange() || (new_seat != 0 && !mail_->SharesMailOf(new_seat))) {
     GetPrompts().Show({.title = LoadString(text::kMessageAccessTitle), .lines = {LoadString(text::kNoAccessRights)}});
     return false;
   }

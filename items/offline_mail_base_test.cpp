@@ -170,9 +170,21 @@ TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupKeepsWhatSheFiles) {
   // What she may choose as an owner: gone, left, her own, everyone.
   for (const auto& [owner, usable] : {std::pair{kParents + 1, 1}, {int(kParents), 1}, {0, 1}, {0xFFFF, 0xFFFF}})
     EXPECT_EQ(mail.UsableOwner(std::uint16_t(owner)), usable);
-  SignOn(2, kAdministrateNews);
+  SignOn(2, kAdministrateRouteing);
   EXPECT_EQ(mail.UsableOwner(kParents), kParents);
   EXPECT_EQ(mail.UsableOwner(kParents + 1), 2);
+}
+
+TEST_F(OfflineMailBaseTest, MailThatFindsNoBoxIsForThoseWhoAdministrateTheRouteing) {
+  const std::uint32_t message = Receive({"From: dora@example.org"}, {"<ann@example.com>"});
+  ASSERT_EQ(home.mail.base.MoveItem(message, 1, {ItemState::kInTray, ItemState::kFiled, 0, BoxOf(1)}),
+            MoveResult::kMoved);
+  ASSERT_EQ(home.mail.base.SetItemDelivery(message, 1, kNewsOwner, kPrivateAccess), Found::kFound);
+  for (const auto& [right, may] : {std::pair{kAdministrateRouteing, true}, {kAdministrateNewsgroups, false}}) {
+    SignOn(2, right);
+    EXPECT_EQ(Item(message).IsVisibleToUser(), may);
+    EXPECT_EQ(Item(message).MayChange(), may);
+  }
 }
 
 // Her mail box still names the workgroup.
@@ -211,7 +223,7 @@ TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   EXPECT_EQ(line.text, "News: (newsgroup tags); ann: travel");
   EXPECT_TRUE(line.has_hidden);
 
-  SignOn(1, kAdministrateEmail);
+  SignOn(1, kAdministrateNewsgroups);
   using Change = OfflineMailBase::TagChange;
   EXPECT_EQ(mail.UpdateTag({bills, 1, "Travel", {}}), Change::kNameTaken);
   EXPECT_EQ(mail.UpdateTag({999, 1, "new", {}}), Change::kGone);

@@ -247,7 +247,7 @@ bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, const std:
   if (!found_boxes) return false;
   const std::vector<MailBox>& boxes = *found_boxes;
   if (boxes.empty()) {
-    // Only those who administrate the mail can see it, and give it to somebody.
+    // Only those who administrate the email routeing can see it, and give it to somebody.
     copy.state = ItemState::kFiled;
     copy.owner = kNewsOwner;
     copy.access = kPrivateAccess;
