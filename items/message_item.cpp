@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/prompts.h"
+#include "core/kit/message_id.h"
 #include "items/offline_mail_base.h"
 #include "items/store_transaction.h"
 #include "items/strings.h"
@@ -82,7 +83,7 @@ std::optional<TextPair> MessageItem::GetSender() const {
 
 // A sent message shows its first recipient. If that is a blind one, only the writer may know of it.
 std::optional<TextPair> MessageItem::GetRecipient() const {
-  if (Is(kOutgoing) && seat != mail_->seat()) {
+  if (Is(kOutgoing) && !IsWrittenByUser()) {
     const auto recipients = mail_->GetRecipients(message, recipient);
     if (!recipients) return std::nullopt;
     const auto first = std::ranges::find(*recipients, recipient_id, &OfflineMailBase::Recipient::id);
@@ -96,6 +97,13 @@ std::optional<std::string> MessageItem::GetMessageId() const {
   if (message == 0) return std::string();
   std::optional<BaseFile::MessageIdText> id = mail_->base().GetMessageIdText(message);
   return id ? std::optional(id->text) : std::nullopt;
+}
+
+bool MessageItem::IsWrittenByUser() const {
+  if (seat != mail_->seat()) return false;
+  // What was imported may have the id of another installation.
+  const int author = MatchOwnMessageId(GetMessageId().value_or("")).value_or(0);
+  return author == 0 || author == mail_->seat();
 }
 
 SpoolFile& MessageItem::Spool() const { return *mail_->installation().mail_spool; }
@@ -117,9 +125,8 @@ bool MessageItem::MayAccess() const { return IsInOwnTray() || mail_->ItemAccessA
 
 bool MessageItem::MayChange() const {
   if (IsInOwnTray()) return true;
-  const SeatTables& seats = *mail_->installation().seats;
-  const bool has_owner = access_seat != 0 && !seats.DescribeSeat(access_seat).empty();
-  return MayAccess() && (!has_owner || seats.IsSeatVisible(access_seat, mail_->user()));
+  const bool has_owner = access_seat != 0 && !mail_->installation().seats->DescribeSeat(access_seat).empty();
+  return MayAccess() && (!has_owner || mail_->SharesMailOf(access_seat));
 }
 
 bool MessageItem::IsVisibleToUser() const {
@@ -141,7 +148,7 @@ bool MessageItem::SetAccess(std::uint16_t new_seat, std::uint8_t kind) {
   if (new_seat == access_seat && kind == access_kind) return true;
   MessageItem now = *this;
   if (mail_->RefreshItem(now) != Found::kFound) return false;
-  if (!now.MayChange() || (new_seat != 0 && !mail_->installation().seats->IsSeatVisible(new_seat, mail_->user()))) {
+  if (!now.MayChange() || (new_seat != 0 && !mail_->SharesMailOf(new_seat))) {
     GetPrompts().Show({.title = LoadString(text::kMessageAccessTitle), .lines = {LoadString(text::kNoAccessRights)}});
     return false;
   }

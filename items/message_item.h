@@ -65,6 +65,9 @@ class MessageItem : public StoredItem {
   std::optional<TextPair> GetRecipient() const;
   std::optional<std::string> GetMessageId() const override;
 
+  // Whether the user wrote this sent message. Its seat alone doesn't tell: that becomes the one of whoever deletes it.
+  bool IsWrittenByUser() const;
+
   // ---- Who may see it
   bool IsVisibleToUser() const override;
   bool IsStillVisible() const override;

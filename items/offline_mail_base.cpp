@@ -201,16 +201,19 @@ OfflineMailBase::MoveResult OfflineMailBase::CheckItemPlace(const Place& place) 
 
 // ---- Moves
 
+bool OfflineMailBase::SharesMailOf(std::uint16_t owner) const {
+  return owner == kNewsOwner ? user_.Has(kAdministrateRouteing) : installation_.seats->IsSeatVisible(owner, user_);
+}
+
 bool OfflineMailBase::ItemAccessAllows(std::uint16_t owner, std::uint8_t access,
                                        const std::vector<std::uint32_t>& tags) {
   if (access != MessageItem::kPrivate && access != MessageItem::kRestricted) return true;
-  if (owner != 0 && installation_.seats->IsSeatVisible(owner, user_)) return true;
+  if (owner != 0 && SharesMailOf(owner)) return true;
   return access == MessageItem::kRestricted && !tags.empty() && tags_.AnyUsable(tags);
 }
 
 std::uint16_t OfflineMailBase::UsableOwner(std::uint16_t owner) const {
-  const SeatTables& seats = *installation_.seats;
-  const bool is_usable = owner != 0 && !seats.DescribeSeat(owner).empty() && seats.IsSeatVisible(owner, user_);
+  const bool is_usable = owner != 0 && !installation_.seats->DescribeSeat(owner).empty() && SharesMailOf(owner);
   return is_usable ? owner : seat();
 }
 

@@ -83,6 +83,9 @@ class OfflineMailBase {
   [[nodiscard]] MoveResult MoveItems(const std::vector<Place>& places, const Target& target,
                                      std::vector<std::uint32_t>* other_boxes = nullptr);
 
+  // Whether messages of this owner are the user's, too. What found no mail box is for those who administrate the email
+  // routeing, who can give it to somebody.
+  bool SharesMailOf(std::uint16_t owner) const;
   bool ItemAccessAllows(std::uint16_t owner, std::uint8_t access, const std::vector<std::uint32_t>& tags);
   // Whom this user's new mail belongs to. Settings and unsent texts may still name a workgroup that the user has left,
   // or one that is gone; the mail is then the user's own.

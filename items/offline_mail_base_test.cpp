@@ -1,5 +1,6 @@
 #include "items/offline_mail_base.h"
 
+#include "core/kit/message_id.h"
 #include "core/records/program_kind.h"
 #include "items/testing/items_fixture.h"
 
@@ -48,6 +49,18 @@ TEST_F(OfflineMailBaseTest, OnlyTheWriterSeesWhoGotABlindCopy) {
     SignOn(static_cast<std::uint16_t>(seat));
     EXPECT_EQ(Item(blind).GetRecipient()->first, blind_one);
     EXPECT_EQ(Item(open).GetRecipient()->second, "eve@example.net");
+  }
+}
+
+TEST_F(OfflineMailBaseTest, WhoeverDeletesALetterDoesNotBecomeItsWriter) {
+  const std::uint32_t message =
+      Write({"Message-ID: " + NewMessageId(1, "home.local"), "From: ann@home.local", "Bcc: Dora <dora@example.org>"});
+  ASSERT_EQ(home.mail.base.SetItemDelivery(message, 1, 0, MessageItem::kPublic), Found::kFound);
+  EXPECT_EQ(Item(message).GetRecipient()->first, "Dora");
+  SignOn(2);
+  for (const auto& [from, to] : {std::pair{Tray::kFiled, Tray::kWasteBasket}, {Tray::kWasteBasket, Tray::kFiled}}) {
+    ASSERT_EQ(mail.MoveItem({message, 1, from, 2}, {to}), MoveResult::kMoved);
+    EXPECT_EQ(Item(message).GetRecipient()->first, "");
   }
 }
 
@@ -157,9 +170,21 @@ TEST_F(OfflineMailBaseTest, WhoLeftAWorkgroupKeepsWhatSheFiles) {
   // What she may choose as an owner: gone, left, her own, everyone.
   for (const auto& [owner, usable] : {std::pair{kParents + 1, 1}, {int(kParents), 1}, {0, 1}, {0xFFFF, 0xFFFF}})
     EXPECT_EQ(mail.UsableOwner(std::uint16_t(owner)), usable);
-  SignOn(2, kAdministrateNews);
+  SignOn(2, kAdministrateRouteing);
   EXPECT_EQ(mail.UsableOwner(kParents), kParents);
   EXPECT_EQ(mail.UsableOwner(kParents + 1), 2);
+}
+
+TEST_F(OfflineMailBaseTest, MailThatFindsNoBoxIsForThoseWhoAdministrateTheRouteing) {
+  const std::uint32_t message = Receive({"From: dora@example.org"}, {"<ann@example.com>"});
+  ASSERT_EQ(home.mail.base.MoveItem(message, 1, {ItemState::kInTray, ItemState::kFiled, 0, BoxOf(1)}),
+            MoveResult::kMoved);
+  ASSERT_EQ(home.mail.base.SetItemDelivery(message, 1, kNewsOwner, kPrivateAccess), Found::kFound);
+  for (const auto& [right, may] : {std::pair{kAdministrateRouteing, true}, {kAdministrateNewsgroups, false}}) {
+    SignOn(2, right);
+    EXPECT_EQ(Item(message).IsVisibleToUser(), may);
+    EXPECT_EQ(Item(message).MayChange(), may);
+  }
 }
 
 // Her mail box still names the workgroup.
@@ -198,7 +223,7 @@ TEST_F(OfflineMailBaseTest, TagsAreListedByTheirOwners) {
   EXPECT_EQ(line.text, "News: (newsgroup tags); ann: travel");
   EXPECT_TRUE(line.has_hidden);
 
-  SignOn(1, kAdministrateEmail);
+  SignOn(1, kAdministrateNewsgroups);
   using Change = OfflineMailBase::TagChange;
   EXPECT_EQ(mail.UpdateTag({bills, 1, "Travel", {}}), Change::kNameTaken);
   EXPECT_EQ(mail.UpdateTag({999, 1, "new", {}}), Change::kGone);

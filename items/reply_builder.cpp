@@ -98,7 +98,7 @@ void ReplyBuilder::BuildFollowup(const SenderIdentity& identity, const Texts& so
 bool ReplyBuilder::BuildCancel(const SenderIdentity& identity, const Texts& source) {
   parsed.ParseHeaders(source);
   const std::optional<int> author = MatchOwnMessageId(parsed.message_id);
-  if (!author || (*author != user_->user() && !user_->Has(kAdministrateEmail | kAdministrator))) return false;
+  if (!author || (*author != user_->user() && !user_->Has(kAdministrateNewsgroups | kAdministrator))) return false;
   SetSender(identity);
   SetArticleSender(identity);
   newsgroups = Join(parsed.newsgroups, ",");

@@ -135,7 +135,7 @@ TEST_F(ReplyBuilderTest, FollowsUpWhereTheAuthorWants) {
 
 TEST_F(ReplyBuilderTest, CancelsOwnArticlesOnly) {
   for (const auto& [author, granted, allowed] :
-       {std::tuple{2, 0u, true}, {1, 0u, false}, {1, unsigned{kAdministrateEmail}, true}}) {
+       {std::tuple{2, 0u, true}, {1, 0u, false}, {1, unsigned{kAdministrateNewsgroups}, true}}) {
     SignOn(2, granted);
     const std::string id = NewMessageId(author, "home.local");
     ReplyBuilder cancel = Builder(true);

@@ -22,7 +22,7 @@ bool TagEntry::IsUsable() const {
     case kPublic:
       return true;
     case kNews:
-      return access.empty() || seats.Admits(access, *user_) || user_->Has(kAdministrateEmail);
+      return access.empty() || seats.Admits(access, *user_) || user_->Has(kAdministrateNewsgroups);
     default:
       return seats.IsSeatVisible(owner, *user_) || seats.Admits(access, *user_);
   }

@@ -17,7 +17,7 @@ struct Tables : RightsTables {
 TEST(UserRights, ComeFromTheUserOrAWorkgroup) {
   Tables tables;
   tables.workgroups = kKeepArticles;
-  EXPECT_TRUE(HasRight(kAdministrateNews | kSubscribeToLists, kSubscribeToLists, 7, &tables));
+  EXPECT_TRUE(HasRight(kAdministrateRouteing | kSubscribeToLists, kSubscribeToLists, 7, &tables));
   EXPECT_TRUE(HasRight(kKeepArticles, 0, 7, &tables));
   EXPECT_FALSE(HasRight(kKeepArticles, 0, 8, &tables));
   EXPECT_TRUE(HasRight(kAlterUsers, kAdministrator, 8, &tables));
@@ -38,7 +38,7 @@ TEST(UserRights, NameTheMissingOne) {
   rights.SignOn(2, DefaultRights(2) | 0x80000000);
   EXPECT_EQ(rights.rights(), 0x66u);
   EXPECT_TRUE(rights.Check(kKillArticles, 0));
-  EXPECT_FALSE(rights.Check(kAdministrateEmail, 0));
+  EXPECT_FALSE(rights.Check(kAdministrateNewsgroups, 0));
   ASSERT_EQ(prompts.shown.size(), 1u);
   EXPECT_THAT(prompts.shown[0].lines[0], testing::EndsWith("for 'permission to administrate newsgroups'"));
   EXPECT_EQ(DefaultRights(1), 0x071F007Fu);

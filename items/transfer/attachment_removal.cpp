@@ -20,6 +20,7 @@ bool RemoveAttachments(MessageItem& item, const std::vector<RemovedPart>& remove
   }
   OfflineMailBase& mail = item.mail();
   const std::string domain = mail.installation().site->values().domain;
+  const int author = MatchOwnMessageId(item.GetMessageId().value_or("")).value_or(0);
   if (fragments.empty()) fragments = {item.message};
   std::optional<RewrittenText> text = RewriteText(*mail.installation().mail_spool, fragments, removed, true);
   if (!text) return false;
@@ -28,7 +29,7 @@ bool RemoveAttachments(MessageItem& item, const std::vector<RemovedPart>& remove
   {
     FoldedHeader received(header, "Received:");
     received.Add("by " + domain);
-    received.Add("id " + NewMessageId(0, domain));
+    received.Add("id " + NewMessageId(author, domain));
     received.Add("; " + CurrentTime().FormatRfc822());
     received.Add("(" + LoadString(removed.size() > 1 ? text::kAttachmentsRemoved : text::kAttachmentRemoved) + ")");
   }

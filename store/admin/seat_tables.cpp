@@ -101,7 +101,8 @@ Seats SeatTables::Expand(const Seats& seats) const {
 
 bool SeatTables::Admits(const Seats& seats, const UserRights& user) const {
   std::shared_ptr<const SeatLists> tables = lists();
-  return NamesUser(*tables, seats, user.user()) || (NamesDeletedSeat(*tables, seats) && user.Has(kAdministrateNews));
+  return NamesUser(*tables, seats, user.user()) ||
+         (NamesDeletedSeat(*tables, seats) && user.Has(kAdministrateRouteing));
 }
 
 bool SeatTables::MayUseEmailName(std::string_view name, const UserRights& user) const {
@@ -110,7 +111,7 @@ bool SeatTables::MayUseEmailName(std::string_view name, const UserRights& user) 
 }
 
 bool SeatTables::IsSeatVisible(std::uint16_t seat, const UserRights& user) const {
-  return seat == kNewsOwner ? user.Has(kAdministrateEmail) : Admits({seat}, user);
+  return seat == kNewsOwner ? user.Has(kAdministrateNewsgroups) : Admits({seat}, user);
 }
 
 std::vector<Workgroup> SeatTables::AccessibleWorkgroups(const UserRights& user) const {

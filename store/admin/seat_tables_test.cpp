@@ -30,19 +30,19 @@ TEST(SeatTables, AdmitsWhoeverAListNames) {
   } cases[] = {
       {{0xC001}, 7, 0, true},
       {{0xC001}, 5, 0, false},
-      {{0xC001}, 5, kAdministrateNews, false},
+      {{0xC001}, 5, kAdministrateRouteing, false},
       {{0xC002}, 5, 0, false},  // deleted: left to who administrates news
-      {{0xC002}, 5, kAdministrateNews, true},
-      {{1, 9}, 5, kAdministrateNews, true},
+      {{0xC002}, 5, kAdministrateRouteing, true},
+      {{1, 9}, 5, kAdministrateRouteing, true},
       {{kEveryone}, 5, 0, true},
-      {{}, 5, kAdministrateNews, false},
+      {{}, 5, kAdministrateRouteing, false},
   };
   for (const auto& c : cases)
     EXPECT_EQ(tables.Admits(c.seats, SignedOn(tables, c.user, c.rights)), c.admitted) << &c - cases;
   EXPECT_TRUE(tables.MayUseEmailName("INFO", SignedOn(tables, 3)));
   EXPECT_FALSE(tables.MayUseEmailName("info", SignedOn(tables, 1)));
   EXPECT_FALSE(tables.IsSeatVisible(kNewsOwner, SignedOn(tables, 5)));
-  EXPECT_TRUE(tables.IsSeatVisible(kNewsOwner, SignedOn(tables, 5, kAdministrateEmail)));
+  EXPECT_TRUE(tables.IsSeatVisible(kNewsOwner, SignedOn(tables, 5, kAdministrateNewsgroups)));
 }
 
 TEST(SeatTables, TheFirstUserActsForAMissingAdministrator) {

@@ -145,8 +145,11 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
     article_flags_ = article->flags;
     const auto filed = article->flags & kArticleFiled ? installation_.news_spool->ParseStoredHeader(article->number)
                                                       : std::optional<MessageHeader>();
-    is_like_another_ =
-        filed && (!IsOfMailingList(*filed) || !SameAddress(filed->Author().address, header_.Author().address));
+    // Many lists put their own address in place of the author's. An id that was made here was here first.
+    const auto is_by_another = [&](const MessageHeader& other) {
+      return !MatchOwnMessageId(header_.message_id) && !SameAddress(other.Author().address, header_.Author().address);
+    };
+    is_like_another_ = filed && (!IsOfMailingList(*filed) || is_by_another(*filed));
   }
   const std::uint16_t flags = article_flags_.value_or(0);
   const bool is_known = flags & kArticleFiled;
@@ -244,7 +247,7 @@ bool LocalDelivery::FileIntoBoxes(MailCopy& copy, const Seats& seats, const std:
   if (!found_boxes) return false;
   const std::vector<MailBox>& boxes = *found_boxes;
   if (boxes.empty()) {
-    // Only those who administrate the mail can see it, and give it to somebody.
+    // Only those who administrate the email routeing can see it, and give it to somebody.
     copy.state = ItemState::kFiled;
     copy.owner = kNewsOwner;
     copy.access = kPrivateAccess;

@@ -13,9 +13,11 @@ class LocalDeliveryTest : public HouseholdFixture {
   // Stores a message and answers its copies.
   Texts Store(const Texts& more, const std::function<bool(LocalDelivery&)>& decide) {
     Texts lines = more;
-    lines.push_back("Message-ID: <m" + std::to_string(++messages) + "@example.net>");
-    if (std::ranges::none_of(lines, [](const std::string& line) { return line.starts_with("From:"); }))
-      lines.push_back("From: Eve <eve@example.net>");
+    const auto lacks = [&](const char* field) {
+      return std::ranges::none_of(lines, [&](const std::string& line) { return line.starts_with(field); });
+    };
+    if (lacks("Message-ID:")) lines.push_back("Message-ID: <m" + std::to_string(++messages) + "@example.net>");
+    if (lacks("From:")) lines.push_back("From: Eve <eve@example.net>");
     header = MessageHeader();
     header.ParseHeaders(lines);
     LocalDelivery delivery(home.installation, header, lines);
@@ -243,6 +245,19 @@ TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {
   // Somebody was first with the id of another's letter.
   --messages;
   EXPECT_EQ(Receive({"From: dora@example.net", "To: cooks@example.org"}, {"<ann@example.com>"}), Texts{"in 1 box1"});
+}
+
+TEST_F(LocalDeliveryTest, AUsersOwnLetterToAListDoesNotComeBackInTheListsName) {
+  AddMailingList();
+  const Texts letter{"Message-ID: " + core::NewMessageId(1, "example.com"), "To: cooks@example.org"};
+  const auto from = [&](const char* author) {
+    Texts lines = letter;
+    lines.push_back(author);
+    return lines;
+  };
+  Store(from("From: ann@example.com"),
+        [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1, .mailing_lists = {"!cooks"}}); });
+  EXPECT_EQ(Receive(from("From: Ann via Cooks <cooks@example.org>"), {"<ann@example.com>"}), Texts{"waste 1"});
 }
 
 TEST_F(LocalDeliveryTest, AnArticleWithItsIdKeepsNoListsLetterAway) {

@@ -74,7 +74,7 @@ class MailBase : public BaseFile {
   [[nodiscard]] bool RestoreBox(const MailBox& box);
   [[nodiscard]] bool UpdateBox(std::uint32_t id, const BoxSettings& settings);
   [[nodiscard]] bool RenameBox(std::uint32_t id, std::string_view name);
-  // Deletes a box and its rules. The box must be empty.
+  // Deletes a box and its rules. The box must be empty. Its owner still gets what waits to be delivered into it.
   [[nodiscard]] bool DeleteBox(std::uint32_t id);
   enum class BoxRemoval { kFailed, kDeleted, kNotEmpty };
   // Deletes all boxes of a seat, or none of them if one isn't empty.
@@ -212,11 +212,15 @@ class MailBase : public BaseFile {
 
   // ---- Messages that are also in a mailbox on a server. Their ids end with its name: "<17.ann@mail.example.com>".
   struct ServerCopy {
-    bool is_wanted = false;     // it is outside the waste baskets, or the message is that it was joined into
+    bool is_wanted = false;     // it is outside the waste baskets, or the message is that has its text now
     bool is_mirrored = false;   // and as far as is known, it is still on the server
     bool is_requested = false;  // its reader wants the whole text
   };
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
+  // Notes that the user goes on with `whole` in place of this copy, which is about to be deleted. As long as that one
+  // is wanted, so is what the server has.
+  [[nodiscard]] bool ReplaceCopy(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat,
+                                 std::uint32_t whole);
   [[nodiscard]] bool SetMirrored(const std::vector<std::uint32_t>& messages, bool on);
   // Those of the mailbox that may still be there, in their order of arrival, with their ids.
   [[nodiscard]] std::optional<std::map<std::uint32_t, std::string>> FindServerCopies(std::string_view mailbox);
@@ -238,7 +242,8 @@ class MailBase : public BaseFile {
   // What others have as well stays with them.
   [[nodiscard]] bool RemoveUserCopy(const UserMessage& copy, std::uint16_t seat);
 
-  // ---- Waste baskets
+  // ---- Waste baskets. What is to go from its server stays until it has gone. It waits in nobody's basket if another
+  // message has its text, since that may take years.
   struct EmptyOptions {
     std::optional<std::set<std::uint32_t>> only;     // these messages, also when they are mirrored
     std::function<bool(unsigned deleted)> progress;  // true cancels
@@ -293,6 +298,7 @@ class MailBase : public BaseFile {
   std::optional<std::uint32_t> AddBox(std::string_view name, std::uint16_t owner, bool is_default);
   bool ChangeBoxCounts(std::uint32_t id, const std::function<void(MailBoxRecord&)>& adjust);
   bool AdjustBoxCounts(std::uint32_t id, bool read, int items, int pending);
+  bool RedirectWaitingMail(const MailBox& deleted);
   bool AddTagRecord(const Tag& tag);
 
   bool AddRulePages(std::uint32_t owner, unsigned owner_step, std::uint16_t seat, const std::vector<RulePage>& pages);
@@ -320,6 +326,7 @@ class MailBase : public BaseFile {
   bool TakeOffBoxes(StoredRecord& item, std::uint16_t seat);
   bool MakeOwnItem(StoredRecord& item, std::uint16_t seat, std::uint32_t box);
   bool AddReferencesOf(const ItemRecord& item);
+  Found LeaveToNobody(const TrayKey& wasted);
 
   // `wasted` becomes the seat in whose waste basket the item ended.
   bool UpdateOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);

@@ -160,14 +160,41 @@ bool MailBase::RenameBox(std::uint32_t id, std::string_view name) {
   return AppendRecord(record, KeysOf(record)) && BumpChangeSerial() && change.Commit();
 }
 
+// A message for several users only knows their boxes. What its writer has taken back waits in a waste basket.
+bool MailBase::RedirectWaitingMail(const MailBox& deleted) {
+  MailBox other;
+  const Found found = FindDefaultBox(deleted.owner, other);
+  if (found != Found::kFound || other.id == deleted.id) return found != Found::kFailed;
+  for (const Tray tray : {Tray::kOutTray, Tray::kWasteBasket}) {
+    TrayKey key(tray);
+    Found next = key.Seek(*this, TrayOrder::kArrival);
+    for (; next == Found::kFound; next = key.Next(*this, TrayOrder::kArrival)) {
+      StoredRecord record;
+      if (FindItem(key.message(), key.recipient(), record) != Found::kFound) return false;
+      ItemLists lists{ItemRecord(record.bytes)};
+      if (!ItemRecord(record.bytes).Is(ItemRecord::kAwaitsDelivery) || std::erase(lists.boxes, deleted.id) == 0)
+        continue;
+      const std::optional<std::vector<std::uint16_t>> owners = OwnersOf(lists.boxes);
+      if (!owners) return false;
+      if (!ContainsId(*owners, deleted.owner)) lists.boxes.push_back(other.id);
+      lists.PutInto(record.bytes);
+      if (!SaveItem(record)) return false;
+    }
+    if (next == Found::kFailed) return false;
+  }
+  return true;
+}
+
 bool MailBase::DeleteBox(std::uint32_t id) {
   FileTransaction change({this});
   if (!change) return false;
   StoredRecord record;
   Found found = FindRecord({kBoxIds, id}, record);
   if (found != Found::kFound) return found == Found::kNone && change.Commit();
-  if (!BoxOf(record).IsEmpty()) return change.Commit();
-  return DeleteRecord(record, KeysOf(record)) && DeleteRules(id, id) && BumpChangeSerial() && change.Commit();
+  const MailBox box = BoxOf(record);
+  if (!box.IsEmpty()) return change.Commit();
+  return RedirectWaitingMail(box) && DeleteRecord(record, KeysOf(record)) && DeleteRules(id, id) &&
+         BumpChangeSerial() && change.Commit();
 }
 
 MailBase::BoxRemoval MailBase::DeleteSeatBoxes(std::uint16_t seat) {

@@ -24,13 +24,13 @@ bool IsOfMailbox(std::string_view id, std::string_view mailbox) {
 
 std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t message) {
   ServerCopy copy;
-  std::uint32_t whole = 0;
-  bool is_fragment_mirrored = false;
+  std::set<std::uint32_t> wholes;
+  bool is_waste_mirrored = false;
   bool done = VisitItems(message, [&](const StoredRecord& record) {
     ItemRecord item(record.bytes);
     if (item.state() == ItemState::kWasteBasket) {
-      whole = std::max(whole, item.whole().value());
-      is_fragment_mirrored = item.Is(ItemRecord::kMirrored);
+      wholes.insert(item.whole());
+      is_waste_mirrored = item.Is(ItemRecord::kMirrored);
       return true;
     }
     copy.is_wanted = true;
@@ -39,10 +39,33 @@ std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t mess
     return true;
   });
   if (!done) return std::nullopt;
-  if (copy.is_wanted || whole <= message) return copy;  // What was joined is newer than its fragments.
-  const std::optional<ServerCopy> joined = CheckServerCopy(whole);
-  if (!joined) return std::nullopt;
-  return ServerCopy{.is_wanted = joined->is_wanted, .is_mirrored = joined->is_wanted && is_fragment_mirrored};
+  // A message that has the text of others is newer than they are.
+  for (auto whole = wholes.upper_bound(message); whole != wholes.end() && !copy.is_wanted; ++whole) {
+    const std::optional<ServerCopy> later = CheckServerCopy(*whole);
+    if (!later) return std::nullopt;
+    if (later->is_wanted) copy = {.is_wanted = true, .is_mirrored = is_waste_mirrored};
+  }
+  return copy;
+}
+
+bool MailBase::ReplaceCopy(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat, std::uint32_t whole) {
+  FileTransaction change({this});
+  StoredRecord record;
+  const auto replace = [&] {
+    ItemRecord(record.bytes).whole() = whole;
+    return SaveItem(record);
+  };
+  if (!change || FindItem(message, recipient, record) != Found::kFound || !replace()) return false;
+  // This copy may itself have the text of others, and will soon be gone.
+  for (const std::uint16_t owner : {std::uint16_t{0}, seat}) {
+    const std::optional<std::vector<TrayKey>> keys = ListTray(Tray::kWasteBasket, owner);
+    if (!keys) return false;
+    for (const TrayKey& key : *keys) {
+      if (FindItem(key.message(), key.recipient(), record) != Found::kFound) return false;
+      if (ItemRecord(record.bytes).whole() == message && !replace()) return false;
+    }
+  }
+  return change.Commit();
 }
 
 bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) {

@@ -390,6 +390,19 @@ TEST_F(MailFixture, DeliversToTheBoxesThatAreStillThere) {
   ExpectSound();
 }
 
+TEST_F(MailFixture, EachUserGetsWhatWaitsForSeveralAlthoughABoxIsDeleted) {
+  ASSERT_TRUE(base.EnsureSeatBoxes(4));
+  const std::uint32_t one = Box(3), gone = Box(4), defaults = base.GetSeatBoxes(4)->front().id;
+  constexpr auto kFlags = std::uint16_t(ItemRecord::kAwaitsDelivery | ItemRecord::kSeveralBoxes);
+  AddMessage({.state = kOutTray, .flags = kFlags, .boxes = {one, gone}});
+  const TestItem taken_back = AddMessage({.state = kWasteBasket, .flags = kFlags, .seat = 3, .boxes = {one, gone}});
+  ASSERT_TRUE(base.DeleteBox(gone));
+  ASSERT_EQ(MoveTo(taken_back, kOutTray, 3), Moved::kMoved);
+  ASSERT_EQ(base.ProcessOutTray(true, {}), 0u);
+  EXPECT_EQ(Counts(one) + Counts(defaults), "2 2 02 2 0");
+  ExpectSound();
+}
+
 // ---- Waste baskets
 
 TEST_F(MailFixture, EmptyingLeavesNoTraces) {
@@ -413,6 +426,29 @@ TEST_F(MailFixture, KeepsWhatIsOnTheServer) {
   EXPECT_EQ(emptied->deleted, 1u);
   EXPECT_EQ(emptied->mirrored, (std::map<std::string, std::vector<std::uint32_t>>{{"example.com", {kept.message}}}));
   EXPECT_EQ(base.EmptyWasteBasket(3, {.only = {{kept.message}}})->deleted, 1u);
+}
+
+// Two users have removed the attachments of the same letter, and one of them has done so twice.
+TEST_F(MailFixture, ALetterStaysOnTheServerForWhatWasMadeOfIt) {
+  const std::uint32_t letter =
+      AddMessage({.second_flags = ItemRecord::kMirrored, .state = kFiled, .copies = 2}).message;
+  const auto replace = [&](TestItem old, std::uint16_t seat) {
+    const std::uint32_t shorter = AddMessage({.state = kFiled}).message;
+    EXPECT_TRUE(base.ReplaceCopy(old.message, old.recipient, seat, shorter));
+    EXPECT_EQ(base.MoveItem(old.message, old.recipient, {kFiled, kWasteBasket, seat}), Moved::kMoved);
+    return shorter;
+  };
+  const std::uint32_t first = replace({letter, 1}, 3), second = replace({first}, 3), others = replace({letter, 2}, 4);
+  for (const std::uint16_t seat : {3, 4}) EXPECT_TRUE(base.EmptyWasteBasket(seat, {})->mirrored.empty());
+  StoredRecord gone;
+  EXPECT_EQ(base.FindItem(first, 1, gone), Found::kNone);
+  const std::uint32_t third = replace({second}, 3);
+  for (const std::uint32_t left : {others, third}) {
+    EXPECT_TRUE(base.CheckServerCopy(letter)->is_wanted && base.CheckServerCopy(letter)->is_mirrored);
+    EXPECT_EQ(base.MoveItem(left, 1, {kFiled, kWasteBasket, 3}), Moved::kMoved);
+  }
+  EXPECT_FALSE(base.CheckServerCopy(letter)->is_wanted);
+  ExpectSound();
 }
 
 TEST_F(MailFixture, NoticesWhatIsGoneFromTheServer) {

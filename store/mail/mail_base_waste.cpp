@@ -11,6 +11,17 @@ constexpr std::size_t kAtOnce = 1000;  // then other programs get their turn
 
 }  // namespace
 
+Found MailBase::LeaveToNobody(const TrayKey& wasted) {
+  StoredRecord record;
+  const Found found = FindItem(wasted.message(), wasted.recipient(), record);
+  if (found != Found::kFound) return found;
+  ItemRecord item(record.bytes);
+  if (item.whole() == 0 || item.seat() == 0) return Found::kNone;
+  if (!SetListKeys(false, Tray::kWasteBasket, item.seat(), item)) return Found::kFailed;
+  item.seat() = 0;
+  return SetListKeys(true, Tray::kWasteBasket, 0, item) && SaveItem(record) ? Found::kFound : Found::kFailed;
+}
+
 std::optional<MailBase::Emptied> MailBase::EmptyWasteBasket(std::uint16_t seat, const EmptyOptions& options) {
   Emptied result;
   if (!IsOpen()) return result;
@@ -24,8 +35,10 @@ std::optional<MailBase::Emptied> MailBase::EmptyWasteBasket(std::uint16_t seat, 
     for (const TrayKey& key : std::span(*keys).subspan(at, std::min(kAtOnce, keys->size() - at))) {
       DeleteResult deleted = DeleteItem(key.message(), key.recipient(), options.only.has_value());
       if (deleted == DeleteResult::kFailed) return std::nullopt;
-      if (deleted == DeleteResult::kDeleted) ++result.deleted;
-      if (deleted != DeleteResult::kMirrored) continue;
+      const Found left = deleted == DeleteResult::kMirrored ? LeaveToNobody(key) : Found::kNone;
+      if (left == Found::kFailed) return std::nullopt;
+      if (deleted == DeleteResult::kDeleted || left == Found::kFound) ++result.deleted;
+      if (deleted != DeleteResult::kMirrored || left == Found::kFound) continue;
       std::optional<MessageIdText> id = GetMessageIdText(key.message());
       if (!id) return std::nullopt;
       result.mirrored[FoldCase(SplitAddress(BareMessageId(id->text)).domain)].push_back(key.message());

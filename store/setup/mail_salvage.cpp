@@ -246,8 +246,9 @@ class Salvage {
     filing.is_whole = common.Is(ItemRecord::kHasText);
     filing.signature_lines = common.signature_lines();
     filing.counted_by_subject = common.set() ? MailFiling::Counting::kAlways : MailFiling::Counting::kNever;
-    filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set(),
-                          common.whole()};
+    filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set()};
+    for (std::string& copy : copies)
+      filing.old_numbers.whole = std::max(filing.old_numbers.whole, ItemRecord(copy).whole().value());
     const bool has_draft = spool_.FindStoredCopy(message) == Found::kFound;
     const std::optional<OldText> draft = has_draft ? ReadText(message, true) : std::nullopt;
     if (draft) filing.text.stored_copy = &draft->lines;
@@ -281,7 +282,6 @@ class Salvage {
   // since, and waste baskets are emptied without a question. What was public may have been made private since, and what
   // belonged to a workgroup may have been taken from it.
   std::string AsDelivered(std::string copy, std::uint16_t sender) {
-    constexpr std::uint8_t kPrivate = 1;
     ItemRecord item(copy);
     item.second_flags() &= static_cast<std::uint16_t>(~ItemRecord::kLeavingServer);  // It has left long ago.
     const bool is_waste = item.state() == ItemState::kWasteBasket, awaits = item.Is(ItemRecord::kAwaitsDelivery);
@@ -297,7 +297,7 @@ class Salvage {
       if (item.box() != 0 || item.box_count() > 0) item.state() = ItemState::kInTray;
     }
     if (item.seat() != 0 && !item.Is(ItemRecord::kSeveralBoxes)) item.owner() = item.seat();
-    if (item.owner() != 0) item.access() = kPrivate;
+    if (item.owner() != 0) item.access() = kPrivateAccess;
     return copy;
   }
 
@@ -316,7 +316,12 @@ class Salvage {
     KeepKnown(copy.tags, old_.tags());
     KeepKnown(copy.boxes, boxes_);
     if (!boxes_.contains(copy.box)) copy.box = 0;
-    if (copy.boxes.empty()) copy.flags &= static_cast<std::uint16_t>(~ItemRecord::kSeveralBoxes);
+    if (copy.boxes.empty() && copy.flags & ItemRecord::kSeveralBoxes) {
+      copy.flags &= static_cast<std::uint16_t>(~ItemRecord::kSeveralBoxes);
+      // It would have got its owner from one of them, and must not be everybody's for want of that.
+      copy.owner = copy.seat != 0 ? copy.seat : kNewsOwner;
+      copy.access = kPrivateAccess;
+    }
     const bool is_in_box = copy.state == ItemState::kInTray || copy.state == ItemState::kPending;
     if (is_in_box && copy.box == 0 && !(copy.flags & ItemRecord::kSeveralBoxes)) copy.state = ItemState::kFiled;
   }

@@ -295,6 +295,44 @@ TEST_F(MailSalvage, WithoutTheBaseNobodyElseReadsWhatWasMadePrivate) {
   EXPECT_EQ(access_of(*files.installation().mail), std::pair(std::uint16_t{1}, kPrivate));
 }
 
+TEST_F(MailSalvage, NobodyElseReadsALetterWhoseBoxesAreAllGone) {
+  ScriptedPrompts prompts;
+  StoredRecord item;
+  const auto find = [&](MailBase& mail) {
+    const std::uint32_t message = mail.FindByMessageId("<diary@example.org>")->number;
+    EXPECT_EQ(mail.FindItem(message, 1, item), Found::kFound);
+    return message;
+  };
+  {
+    UserFiles files;
+    Open(files);
+    const Installation& home = files.installation();
+    MailBase& mail = *home.mail;
+    std::vector<std::uint32_t> boxes;
+    for (const char* name : {"Club", "Chess"}) {
+      boxes.push_back(mail.CreateBox(name, 1)->id);
+      ASSERT_TRUE(mail.ReplaceRules(boxes.back(), 1, {{4, 1, 0, "chess"}}));
+    }
+    ASSERT_NE(mail.RefreshRules(*home.rules), Refreshed::kFailed);
+    TextBlocks body;
+    ASSERT_TRUE(ReceiveTestMail(home, {"Subject: chess", "Message-ID: <diary@example.org>"}, body,
+                                {"<ann@example.com>"}, true));
+    const std::uint32_t message = find(mail);
+    ASSERT_TRUE(mail.SetItemFlags(ItemRecord::kRead, ItemRecord::kRead, message, 1, 1, boxes[0]));
+    ASSERT_EQ(mail.MoveItem(message, 1, {ItemState::kInTray, ItemState::kFiled, 1, boxes[0]}),
+              MailBase::MoveResult::kMoved);
+    for (const std::uint32_t box : boxes) ASSERT_TRUE(mail.DeleteBox(box));
+    find(mail);
+  }
+  Overwrite(paths.MailBase(), item.number, 1);
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  Open(files);
+  find(*files.installation().mail);
+  EXPECT_EQ(ItemRecord(item.bytes).owner(), 1);
+  EXPECT_EQ(ItemRecord(item.bytes).access(), kPrivateAccess);
+}
+
 TEST_F(MailSalvage, WithoutTheBaseMailFromTheHouseholdIsInTheInTrayToo) {
   ScriptedPrompts prompts;
   {

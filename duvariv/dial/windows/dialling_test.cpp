@@ -229,10 +229,14 @@ TEST_F(DiallingTest, ALineIsIdleWhileAServerIsMuteUnlessItMayHaveTakenAMessage) 
   SessionTask task("sending", std::make_shared<Sending>(), lifetime.poster(), {.ended = [] {}});
   ASSERT_TRUE(Eventually([] { return SessionTask::CountWaiting() == 1; }));
   EXPECT_FALSE(is_idle_at(121));
+  EXPECT_FALSE(is_idle_at(600) || is_idle_at(720));
+  EXPECT_TRUE(is_idle_at(721)) << "This server never answers, and the call costs money.";
+  line.counters->received += 1000;
+  EXPECT_FALSE(is_idle_at(800) || is_idle_at(921));
   task.input().Write("250 OK");
   ASSERT_TRUE(Eventually([] { return SessionTask::CountWaiting() == 0; }));
-  EXPECT_FALSE(is_idle_at(241));
-  EXPECT_TRUE(is_idle_at(242));
+  EXPECT_FALSE(is_idle_at(1041));
+  EXPECT_TRUE(is_idle_at(1042));
 }
 
 TEST_F(DiallingTest, TheIdlePromptLeavesTheKeyboardToAWindowInUse) {

@@ -15,6 +15,8 @@ using namespace layout;
 
 constexpr unsigned kDisconnectNow = 1621;
 constexpr DWORD kSecond = 1000, kPromptTime = 20 * kSecond;
+// A server that is still there answers within this time.
+constexpr DWORD kLongestSilence = 600 * kSecond;
 // In a second. The link's own echo packets are no traffic, nor is what programs call out into the network unasked. An
 // upload brings hardly anything back.
 constexpr DWORD kMostIdleReceived = 64, kMostIdleSent = 512;
@@ -56,7 +58,8 @@ LineWatch::LineWatch(HWND main_window, DialController& controller, unsigned idle
       controller_(controller),
       ticks_(std::move(ticks)),
       idle_limit_(idle_seconds * kSecond),
-      last_activity_(ticks_()) {
+      last_activity_(ticks_()),
+      silent_since_(last_activity_) {
   timer_.Start(1, [this] { Tick(); });
 }
 
@@ -69,12 +72,14 @@ void LineWatch::Tick() {
   }
   // Other programs use the line, too.
   const std::optional<LineCounters> before = std::exchange(counters_, controller_.Statistics());
-  if (before && counters_ &&
-      (counters_->received - before->received > kMostIdleReceived || counters_->sent - before->sent > kMostIdleSent))
-    NetworkActivity();
+  const bool has_traffic =
+      before && counters_ &&
+      (counters_->received - before->received > kMostIdleReceived || counters_->sent - before->sent > kMostIdleSent);
   // A server may think about a letter for long before it says that it has it. Without that answer, the letter would be
   // sent again at each call.
-  if (SessionTask::CountWaiting() > 0) NetworkActivity();
+  const bool waits = SessionTask::CountWaiting() > 0;
+  if (has_traffic || !waits) silent_since_ = ticks_();
+  if (has_traffic || (waits && ticks_() - silent_since_ <= kLongestSilence)) NetworkActivity();
   if (!counters_ || idle_limit_ == 0 || ticks_() - last_activity_ <= idle_limit_) return;
 
   if (!prompt_) {

@@ -1,6 +1,6 @@
 // Watches a dialled line once a second: whether it is still up, and whether it has been idle for too long. While a
-// server may be taking a message, the line isn't idle. The main window is told by msg::kLineDropped and
-// msg::kIdleAnswer.
+// server may be taking a message, the line isn't idle, unless it has been silent for ten minutes. The main window is
+// told by msg::kLineDropped and msg::kIdleAnswer.
 #pragma once
 
 #include <functional>
@@ -32,7 +32,7 @@ class LineWatch {
   DialController& controller_;
   const std::function<DWORD()> ticks_;
   DWORD idle_limit_;  // in milliseconds
-  DWORD last_activity_, prompt_since_ = 0;
+  DWORD last_activity_, silent_since_, prompt_since_ = 0;
   std::optional<LineCounters> counters_;
   std::unique_ptr<Prompt> prompt_;
   TickTimer timer_;

@@ -209,7 +209,7 @@ MailClient::Reply MailClient::LoseInText() {
 // A gateway on this computer takes the text at once, and answers only when it has passed it on. Hanging up before that
 // would send the message twice, or pass on half of it.
 MailClient::Reply MailClient::SendText(ChunkList& text) {
-  constexpr std::size_t kSlowestLine = 500;  // bytes per second
+  constexpr std::size_t kSlowestLine = 3'000;  // bytes per second, by a modem of 28,800 bits
   dialogue_->SetTimeout(timing_.text);
   dialogue_->channel().DelayStop(true);
   ChunkReader reader(text);

@@ -95,10 +95,11 @@ TEST_F(MailClientTest, NothingMoreIsSentWhileResultsCannotBeStored) {
 }
 
 TEST_F(MailClientTest, WaitsWhileAGatewayPassesALargeMessageOn) {
-  Write({"To: bob@example.net"}, Texts(25'000, std::string(70, 'x')));
+  Write({"To: bob@example.net"}, Texts(100'000, std::string(70, 'x')));
   Send();
-  constexpr Seconds kByModem{1'750'000 / 1'000};
+  constexpr Seconds kByModem{7'000'000 / 3'300}, kTooLongForTheNextMessage{3'600};
   EXPECT_GT(longest_timeout, kByModem);
+  EXPECT_LT(longest_timeout, kTooLongForTheNextMessage);
 }
 
 TEST_F(MailClientTest, CountsAReadReceipt) {

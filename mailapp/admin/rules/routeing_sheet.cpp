@@ -140,7 +140,7 @@ class DeadLetterPage : public SettingsPage {
 
 void ConfigureRouteing(HWND owner) {
   RefreshSeatTables();
-  const bool has_all_pages = core::GetUserRights().Has(core::kAdministrateNews);
+  const bool has_all_pages = core::GetUserRights().Has(core::kAdministrateRouteing);
   uikit::XPropertySheet sheet(text::kRouteingTitle, owner);
   std::vector<std::unique_ptr<SettingsPage>> pages;
   if (has_all_pages) pages.push_back(std::make_unique<RulesPage>(sheet, kRouteingPage, RuleTable::kRouteing));

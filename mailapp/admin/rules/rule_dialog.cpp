@@ -163,7 +163,7 @@ RuleDialog::RuleDialog(HWND owner, RuleTable table, const Rule& rule, const Rule
       table_(table),
       others_(others),
       is_new_list_(rule.list.name.empty()),
-      may_choose_kind_(table != RuleTable::kMailingLists || core::GetUserRights().Has(core::kAdministrateNews)),
+      may_choose_kind_(table != RuleTable::kMailingLists || core::GetUserRights().Has(core::kAdministrateRouteing)),
       rule_(rule),
       kind_(table == RuleTable::kMailingLists && rule.text.empty() ? kNoRule : unsigned{rule.kind}) {
   const std::vector<unsigned> kinds = KindsOf(table);

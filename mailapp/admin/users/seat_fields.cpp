@@ -21,7 +21,6 @@ struct RightCaption {
   const char* caption;
 };
 
-// The two rights to administrate guard each other's subject, so their captions say what they open.
 constexpr RightCaption kCaptions[] = {
     {core::kAdministrator, "Have administrator status"},
     {core::kConnect, "Connect to the Internet"},
@@ -34,8 +33,8 @@ constexpr RightCaption kCaptions[] = {
     {core::kAlterUsers, "Alter users"},
     {core::kAlterWorkgroups, "Alter workgroups"},
     {core::kAlterEmailNames, "Alter email names"},
-    {core::kAdministrateEmail, "Administrate newsgroups"},
-    {core::kAdministrateNews, "Administrate email routeing"},
+    {core::kAdministrateNewsgroups, "Administrate newsgroups"},
+    {core::kAdministrateRouteing, "Administrate email routeing"},
     {core::kAdministrateDuvariv, "Administrate Duvariv"},
     {core::kAlterDialling, "Alter dialling details"},
     {core::kAlterRatings, "Alter rating details"},

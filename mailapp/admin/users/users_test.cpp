@@ -104,8 +104,9 @@ TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
 
 TEST_F(UsersTest, ChangedRightsOfTheSignedOnUserHoldAtOnce) {
   Press(kUsers + ButtonList::kAlter);
-  Then(
-      [] { SendMessage(Control(kFirstRight + std::countr_zero(unsigned{core::kAdministrateEmail})), BM_SETCHECK, 0); });
+  Then([] {
+    SendMessage(Control(kFirstRight + std::countr_zero(unsigned{core::kAdministrateNewsgroups})), BM_SETCHECK, 0);
+  });
   Press(IDOK), Press(IDOK);
   RunCommand(command::kConfigureUsers);
   EXPECT_FALSE(IsEnabled(command::kConfigureNewsgroups));

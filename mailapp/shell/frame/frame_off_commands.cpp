@@ -36,9 +36,9 @@ std::uint32_t RightsFor(unsigned command) {
     case command::kConfigureEmailNames:
       return core::kAlterEmailNames | core::kMakeEmailNames;
     case command::kConfigureRouteing:
-      return core::kAdministrateNews | core::kSubscribeToLists;
+      return core::kAdministrateRouteing | core::kSubscribeToLists;
     case command::kConfigureNewsgroups:
-      return core::kAdministrateEmail;
+      return core::kAdministrateNewsgroups;
     default:
       return 0;
   }

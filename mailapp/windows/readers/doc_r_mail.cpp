@@ -169,7 +169,13 @@ bool DocRMail::RemoveFromStore(const std::vector<items::RemovedPart>& removed) {
   const MailTrayView* list = MailTrayView::ActiveOf(tray());
   const bool is_current = list && list->current_key() == DisplayOf(item_);
   if (marks_read_on_leave_) item_.SetRead(true, false, place_.box);
-  MoveItems(AllItems(), {.from = place_, .to = {TrayKind::kWasteBasket}, .owner = GetApp().main_window()});
+  // Otherwise a server that keeps the letter would delete it, and its attachments with it. Without this note, the old
+  // letter stays.
+  const auto replace = [&](const MessageItem& old) {
+    return old.mail().base().ReplaceCopy(old.message, old.recipient, old.mail().seat(), rewritten.message);
+  };
+  if (std::ranges::all_of(AllItems(), replace))
+    MoveItems(AllItems(), {.from = place_, .to = {TrayKind::kWasteBasket}, .owner = GetApp().main_window()});
   other_sections_.clear();
   item_ = std::move(rewritten);
   NotifyAllTrays();

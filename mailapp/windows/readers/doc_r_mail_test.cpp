@@ -222,6 +222,8 @@ TEST_F(MailReaderTest, OnlyARejectionThatIsSentTakesThePlaceOfTheReceipt) {
 TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
   for (const bool by_another_window : {false, true}) {
     const MessageItem item = ReceiveAttachment();
+    store::MailBase& base = GetApp().mail().base();
+    ASSERT_TRUE(base.SetMirrored({item.message}, true));
     DocRMail* reader = Read(item);
     const std::string source = SourceOf(item);
     const auto line_of = [&](const char* text) {
@@ -239,11 +241,12 @@ TEST_F(MailReaderTest, RemovesMarkedAttachmentsWhenItCloses) {
     EXPECT_EQ(Fresh(item).tray(), Tray::kWasteBasket);
     store::TrayKey key(Tray::kPending, box().box_id());
     key.MoveToEnd();
-    ASSERT_EQ(key.Prev(GetApp().mail().base(), store::TrayOrder::kArrival), store::Found::kFound);
+    ASSERT_EQ(key.Prev(base, store::TrayOrder::kArrival), store::Found::kFound);
     MessageItem rewritten(GetApp().mail());
     ASSERT_EQ(GetApp().mail().ReadItem(key.message(), key.recipient(), rewritten), store::Found::kFound);
     EXPECT_THAT(SourceOf(rewritten), HasSubstr("a map"));
     EXPECT_THAT(SourceOf(rewritten), Not(HasSubstr("AAECAwQF")));
+    EXPECT_TRUE(base.CheckServerCopy(item.message)->is_wanted) << "It goes from the server with what is left of it.";
     EXPECT_EQ(Count<DocRMail>(), 0u);
     EXPECT_THAT(alerts, IsEmpty());
   }

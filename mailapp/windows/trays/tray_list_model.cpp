@@ -26,7 +26,7 @@ std::vector<MessageItem>& RowsOf(uikit::RowArray* page) { return static_cast<Tra
 // for all who may read the message, but for its writer.
 bool IsListedForUser(const MessageItem& item, const std::vector<std::uint32_t>& entries) {
   if (!item.IsVisibleToUser()) return false;
-  if (!item.Is(MessageItem::kOutgoing) || item.seat == item.mail().seat()) return true;
+  if (!item.Is(MessageItem::kOutgoing) || item.IsWrittenByUser()) return true;
   const auto recipients = item.mail().GetRecipients(item.message, item.recipient);
   const auto is_blind = [](const auto& recipient) { return recipient.status & store::Envelope::kBcc; };
   if (!recipients) return false;

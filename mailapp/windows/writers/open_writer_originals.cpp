@@ -148,7 +148,7 @@ bool Forward(DocTray& tray, const MessageItem& item, Forwarding how, bool files_
 bool OpenInWriter(DocStand& origin, const Original& original) {
   const auto* stored = original.enclosed ? nullptr : dynamic_cast<const MessageItem*>(&original.item);
   // Who else may read a sent message must not learn its blind recipients, nor write in its sender's name.
-  if (stored && stored->Is(MessageItem::kOutgoing) && stored->seat != GetApp().seat())
+  if (stored && stored->Is(MessageItem::kOutgoing) && !stored->IsWrittenByUser())
     return ForwardByMail(origin, original);
   const bool is_news = original.enclosed ? !original.enclosed->is_mail : !stored || IsArticle(*stored);
   // A report can't be written by hand, and a section makes no sense without the others.

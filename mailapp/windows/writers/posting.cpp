@@ -257,7 +257,7 @@ bool Posting::UnfileStored() {
 void Posting::UnfileReplaced() {
   for (const std::string& id : stored_.back().replaced_ids) {
     const std::optional<int> author = core::MatchOwnMessageId(id);
-    if (author && (*author == mail_.seat() || mail_.user().Has(core::kAdministrateEmail | core::kAdministrator)))
+    if (author && (*author == mail_.seat() || mail_.user().Has(core::kAdministrateNewsgroups | core::kAdministrator)))
       static_cast<void>(items::WithdrawReplaced(mail_.installation(), id));
   }
 }

@@ -66,8 +66,8 @@ NewsStand::Added NewsStand::AddGroup(const std::string& name, Adding how) {
   if (asks && store::IsMailingListName(name)) {
     if (Ask(text::kListNotSubscribed, name, text::kRemoveListFromStand)) return Added::kLeftOut;
   } else if (asks || (how == Adding::kSubscribing && !IsSubscribed(group))) {
-    if (!core::GetUserRights().Has(core::kAdministrateEmail)) {
-      if (how == Adding::kAskingForLink) core::ReportMissingRight(core::kAdministrateEmail, text::kBuildingStand);
+    if (!core::GetUserRights().Has(core::kAdministrateNewsgroups)) {
+      if (how == Adding::kAskingForLink) core::ReportMissingRight(core::kAdministrateNewsgroups, text::kBuildingStand);
       if (how == Adding::kAsking) hidden_groups_.push_back(name);
       return Added::kLeftOut;
     }
@@ -101,7 +101,7 @@ void NewsStand::LoadGroups() {
 void NewsStand::AddGroups(const std::vector<std::string>& names) {
   const bool some_not_subscribed =
       std::ranges::any_of(names, [this](const std::string& group) { return !FindList(group) && !IsSubscribed(group); });
-  const bool subscribes = some_not_subscribed && core::GetUserRights().Has(core::kAdministrateEmail) &&
+  const bool subscribes = some_not_subscribed && core::GetUserRights().Has(core::kAdministrateNewsgroups) &&
                           uikit::AlertAskId(GetApp().main_window(), text::kAlterStandTitle,
                                             uikit::AlertRequest(text::kSomeNotSubscribed)) == IDYES;
   const core::BusyCursor busy;

@@ -58,7 +58,7 @@ void GroupListBox::Show(std::uint8_t server_mask, const std::string& selected) {
   if (servers_) servers_->Fill(kGroupsOfAllServers, std::nullopt);
   if (choice_ == Choice::kSubscribedOrAll) {
     ::SendMessage(dialog_.GetDlgItem(server_mask == kSubscribedGroups ? kShowSubscribed : kShowAll), BM_SETCHECK, true);
-    ::EnableWindow(dialog_.GetDlgItem(kShowAll), core::GetUserRights().Has(core::kAdministrateEmail));
+    ::EnableWindow(dialog_.GetDlgItem(kShowAll), core::GetUserRights().Has(core::kAdministrateNewsgroups));
   }
   AttachList();
   SetMask(server_mask);

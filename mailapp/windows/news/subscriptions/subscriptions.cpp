@@ -80,7 +80,8 @@ bool Unsubscribe(const std::string& name) {
 }
 
 void OfferToUnsubscribe(HWND owner) {
-  const auto unplaced = core::GetUserRights().Has(core::kAdministrateEmail) ? Base().ListUnreadGroups() : std::nullopt;
+  const auto unplaced =
+      core::GetUserRights().Has(core::kAdministrateNewsgroups) ? Base().ListUnreadGroups() : std::nullopt;
   if (!unplaced) return;
   OfferGroups(owner, unplaced->newsgroups);
   ReportLists(owner, unplaced->mailing_lists);
