@@ -115,7 +115,7 @@ bool DocWText::CanCloseFrame(CFrameWnd* frame) {
   if (is_posting_) return false;
   const Hold hold(*this);
   items::ReplyBuilder header = ReadHeader();
-  static_cast<void>(header.CheckBeforePosting({.silent = true}));  // This parses it.
+  static_cast<void>(header.CheckBeforePosting({.silent = true, .posting_now = true}));  // This parses it.
   const core::Answer answer = AskChoice(text::kPostingTitle, NameRecipients(LoadString(text::kCloseWillPost), header),
                                         {text::kCloseCancel, text::kClosePost, text::kCloseAbandon});
   if (answer == core::kSecondOwn || answer == core::kThirdOwn)

@@ -273,10 +273,13 @@ TEST_F(WriterTest, ClosesOnlyByPostingOrAbandoning) {
   for (const auto& [answer, open, posted, wasted] :
        {std::tuple{int{IDCANCEL}, 1u, 0u, 0u}, {kAlertThird, 0, 0, 1}, {kAlertSecond, 0, 1, 1}}) {
     if (!writer()) WriteNewMail();
+    SetWindowText(Control(MailHeaderBar::kTo), "dora@example.org, eve@example.net");
     ASSERT_TRUE(writer()->SaveEdit());
+    alerts.clear();
     answers = {answer};
     PostMessage(*writer()->frame(), WM_CLOSE, 0, 0);
     Settle();
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("dora@example.org, eve@example.net")));
     EXPECT_EQ(Count<DocWText>(), open);
     EXPECT_EQ(SavedEdits(), open);
     EXPECT_EQ(ItemsIn(Tray::kOutTray).size(), posted);
