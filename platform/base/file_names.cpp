@@ -69,7 +69,7 @@ class NameClaim {
   bool granted_;
 };
 
-// "<folder>/<up to three letters><random>.tmp", created for us alone.
+// "<folder>/<up to three letters><random>.tmp", created for us alone, or for all who share the folder.
 int MakeTemporary(const std::string& folder, std::string_view prefix, std::string* path) {
   std::string letters = ToHostPath(prefix.substr(0, std::min<std::size_t>(3, prefix.find('/'))));
   *path = folder + (folder.ends_with('/') ? "" : "/") + letters + "XXXXXX.tmp";
@@ -77,6 +77,7 @@ int MakeTemporary(const std::string& folder, std::string_view prefix, std::strin
   if (!place) return -1;
   std::string made = place.path();
   const int file = mkostemps(made.data(), 4, O_CLOEXEC);
+  if (file >= 0) ShareAsItsFolder(file, made);
   path->replace(path->rfind('/'), std::string::npos, made, made.rfind('/'));
   return file;
 }
@@ -103,7 +104,8 @@ std::string CopyBeside(const std::string& from, const std::string& to) {
   if (done && stat(from.c_str(), &info) == 0) {
     const timespec times[2] = {{0, UTIME_OMIT}, info.st_mtim};
     futimens(target.get(), times);
-    if (!(info.st_mode & 0222)) fchmod(target.get(), 0400);
+    struct stat made {};
+    if (!(info.st_mode & 0222) && fstat(target.get(), &made) == 0) fchmod(target.get(), made.st_mode & 0444);
   }
   if (done && fdatasync(target.get()) != 0) done = FailWithErrno();
   DWORD error = GetLastError();

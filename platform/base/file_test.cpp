@@ -64,6 +64,9 @@ TEST_F(FileTest, WhatIsNewIsPrivateUnlessTheFolderBelongsToAGroup) {
     EXPECT_EQ(rights(home + "/below"), below);
     Write(home + "/below/new", "text");
     EXPECT_EQ(rights(home + "/below/new"), file);
+    EXPECT_EQ(rights(GetTempFileName(home, "tmp")), file);
+    EXPECT_TRUE(CopyFile(home + "/new", home + "/copy", true));
+    EXPECT_EQ(rights(home + "/copy"), file);
   }
 }
 
