@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_file.h"
 #include "mailapp/editor/spelling/languages.h"
+#include "mailapp/editor/spelling/strings.h"
+#include "platform/base/resources.h"
 
 namespace mailapp {
 namespace {
@@ -161,7 +164,13 @@ bool CustomDictionaries::Contains(DictionaryId id, std::string_view word) {
 
 bool CustomDictionaries::Rewrite(DictionaryId id, DictionaryFile content) {
   const CustomDictionary* const dictionary = Find(id);
-  if (!dictionary || !dictionary->IsEditable() || !WriteWords(dictionary->path, content)) return false;
+  if (!dictionary || !dictionary->IsEditable()) return false;
+  if (content.has_other_text) {
+    core::GetPrompts().Show({.title = LoadString(text::kCustomDictionary),
+                             .lines = {dictionary->path, "", LoadString(text::kNotAWordList)}});
+    return false;
+  }
+  if (!WriteWords(dictionary->path, content)) return false;
   table_[id].language = content.language;
   words_[id] = std::move(content.words);
   return true;

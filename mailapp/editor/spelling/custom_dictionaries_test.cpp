@@ -52,6 +52,18 @@ TEST_F(Dictionaries, AnAddedWordIsOnDiskAtOnceAndCountsAtTheNextStart) {
   EXPECT_TRUE(known.Contains(kFirst, "zorp"));
 }
 
+TEST_F(Dictionaries, WordsAreAddedToWordListsOnly) {
+  for (const auto& [before, after] : {std::pair{"zorp\nbread", "#LID 0000\r\nZorp\r\nbread\r\nzorp\r\n"},
+                                      {"#LID 2057\nbread and more\n", "#LID 2057\r\nZorp\r\nbread\r\n"},
+                                      {"My plan\nbuy bread", "My plan\nbuy bread"},
+                                      {"# hosts\nbread", "# hosts\nbread"}}) {
+    folder.Write("qxcustom.dic", before);
+    EXPECT_EQ(known.AddWord("Zorp", kFirst), std::string(after) != before);
+    EXPECT_EQ(folder.Read("qxcustom.dic"), after);
+  }
+  EXPECT_EQ(prompts.shown.size(), 2u);
+}
+
 TEST_F(Dictionaries, OneThatIsGoneIsMadeAnew) {
   std::filesystem::remove(folder.Path("qxcustom.dic"));
   EXPECT_TRUE(known.AddWord("zorp", kFirst));
