@@ -4,6 +4,7 @@
 
 #include "core/base/prompts.h"
 #include "core/base/text.h"
+#include "core/file/own_choices.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_file.h"
 #include "mailapp/editor/spelling/languages.h"
@@ -46,6 +47,7 @@ void CustomDictionaries::LoadDictionaryConfiguration(core::ProfileFile& settings
                                                      const std::string& program_folder) {
   FreeDictionaryTables();
   settings_ = &settings;
+  user_folder_ = user_folder;
   shipped_path_ = program_folder + kShippedDictionary;
   folder_ = core::AddTrailingSlash(settings.GetString(kSpellingSection, {}, kFolderKey));
   if (folder_.empty()) folder_ = user_folder;
@@ -67,6 +69,7 @@ void CustomDictionaries::ReadTable(std::string_view sub_key, Table& table) {
   for (const std::string& line : settings_->GetValues(kSpellingSection, sub_key, kEntryKey)) {
     const std::size_t comma = line.rfind(',');  // The path may have commas too.
     const std::string path = line.substr(0, comma);
+    if (path != shipped_path_ && !core::IsOwnFile(user_folder_, kEntryKey, path)) continue;
     const std::optional<DictionaryProbe> probe = ProbeDictionaryFile(path);
     if (!probe || FindPath(table_, path)) continue;
     const std::uint32_t id = comma == line.npos ? 0 : core::ParseNumber(line.substr(comma + 1));
@@ -118,6 +121,7 @@ std::optional<DictionaryId> CustomDictionaries::AddDictionary(const std::string&
   const DictionaryId id = former ? *former : NewId();
   removed_.erase(id);
   table_[id] = {path, probe->language, probe->format, path == shipped_path_};
+  if (path != shipped_path_) core::NoteOwnFile(user_folder_, kEntryKey, path);
   SaveDictionaryConfiguration();
   return id;
 }
@@ -150,6 +154,7 @@ bool CustomDictionaries::MoveDictionary(DictionaryId id, const std::string& path
   Forget(path);
   if (const std::optional<DictionaryId> removed = FindPath(removed_, path)) removed_.erase(*removed);
   table_[id].path = path;
+  core::NoteOwnFile(user_folder_, kEntryKey, path);
   SaveDictionaryConfiguration();
   return true;
 }

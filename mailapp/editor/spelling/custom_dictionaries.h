@@ -75,7 +75,7 @@ class CustomDictionaries {
   Table table_, removed_;
   std::map<DictionaryId, WordList> words_;  // Of those that were needed so far.
   std::vector<DictionaryId> defaults_;
-  std::string folder_, shipped_path_;
+  std::string folder_, user_folder_, shipped_path_;
   std::uint32_t next_id_ = 1;
 };
 
