@@ -72,13 +72,13 @@ class NameClaim {
 // "<folder>/<up to three letters><random>.tmp", created for us alone, or for all who share the folder.
 int MakeTemporary(const std::string& folder, std::string_view prefix, std::string* path) {
   std::string letters = ToHostPath(prefix.substr(0, std::min<std::size_t>(3, prefix.find('/'))));
-  *path = folder + (folder.ends_with('/') ? "" : "/") + letters + "XXXXXX.tmp";
-  const FilePlace place(*path);
+  *path = folder + (folder.ends_with('/') ? "" : "/");
+  const FilePlace place(*path + ".");
   if (!place) return -1;
-  std::string made = place.path();
+  std::string made = place.path() + "/" + letters + "XXXXXX.tmp";
   const int file = mkostemps(made.data(), 4, O_CLOEXEC);
   if (file >= 0) ShareAsItsFolder(file, made);
-  path->replace(path->rfind('/'), std::string::npos, made, made.rfind('/'));
+  path->append(made, made.rfind('/') + 1);
   return file;
 }
 

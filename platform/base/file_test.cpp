@@ -430,6 +430,15 @@ TEST_F(FileTest, NamesComeInBothCharacterSets) {
     ASSERT_EQ(same.size(), 1u);
     EXPECT_EQ(Read(Path(same[0].name)), "other");
   }
+
+  // A folder whose name an older system has written.
+  const std::string older = Path(
+      "K\xFC"
+      "che");
+  std::filesystem::create_directory(older);
+  const std::string made = GetTempFileName(older, "a");
+  EXPECT_TRUE(CopyFile(Path(umlaut + "/" + umlaut), made, false));
+  EXPECT_EQ(Read(made), "text");
 }
 
 TEST_F(FileTest, FullPathsAreClean) {

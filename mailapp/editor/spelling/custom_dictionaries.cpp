@@ -69,7 +69,10 @@ void CustomDictionaries::ReadTable(std::string_view sub_key, Table& table) {
   for (const std::string& line : settings_->GetValues(kSpellingSection, sub_key, kEntryKey)) {
     const std::size_t comma = line.rfind(',');  // The path may have commas too.
     const std::string path = line.substr(0, comma);
-    if (path != shipped_path_ && !core::IsOwnFile(user_folder_, kEntryKey, path)) continue;
+    if (path != shipped_path_ && !core::IsOwnFile(user_folder_, kEntryKey, path)) {
+      of_others_.emplace(sub_key, line);
+      continue;
+    }
     const std::optional<DictionaryProbe> probe = ProbeDictionaryFile(path);
     if (!probe || FindPath(table_, path)) continue;
     const std::uint32_t id = comma == line.npos ? 0 : core::ParseNumber(line.substr(comma + 1));
@@ -100,6 +103,7 @@ void CustomDictionaries::SaveDictionaryConfiguration() {
     for (const auto& [id, dictionary] : *table)
       settings_->AddValue(kSpellingSection, sub_key, kEntryKey, dictionary.path + "," + std::to_string(id));
   }
+  for (const auto& [sub_key, line] : of_others_) settings_->AddValue(kSpellingSection, sub_key, kEntryKey, line);
   settings_->Save();
 }
 

@@ -1,5 +1,6 @@
 #include "mailapp/editor/spelling/custom_dictionaries.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -62,6 +63,17 @@ TEST_F(Dictionaries, WordsAreAddedToWordListsOnly) {
     EXPECT_EQ(folder.Read("qxcustom.dic"), after);
   }
   EXPECT_EQ(prompts.shown.size(), 2u);
+}
+
+TEST_F(Dictionaries, WhereOthersMayWriteADictionaryElsewhereStaysWithWhoeverChoseIt) {
+  program.Write("others.dic", "#LID 2057\nbread\n");
+  settings.AddValue("SPELLING", "Dictionaries", "Dictionary", program.Path("others.dic") + ",7");
+  settings.Save();
+  std::filesystem::permissions(folder.Path("LARKMOOR.INI"), std::filesystem::perms::all);
+  Start();
+  EXPECT_EQ(known.Find(7), nullptr);
+  EXPECT_THAT(settings.GetValues("SPELLING", "Dictionaries", "Dictionary"),
+              testing::Contains(program.Path("others.dic") + ",7"));
 }
 
 TEST_F(Dictionaries, OneThatIsGoneIsMadeAnew) {
