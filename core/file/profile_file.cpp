@@ -1,11 +1,9 @@
 #include "core/file/profile_file.h"
 
-#include <filesystem>
-
 #include "core/file/file_errors.h"
 #include "core/file/strings.h"
 #include "platform/base/clock.h"
-#include "platform/base/host_text.h"
+#include "platform/base/file_trust.h"
 
 namespace core {
 namespace {
@@ -24,13 +22,6 @@ bool OpenAlone(XFile& file, std::string_view path, ProfileFile::Access access, D
   }
   if (error == ERROR_SHARING_VIOLATION) return file.ReportError(text::kSettingsFileInUse);
   return (silent_when_missing && IsNotFoundError(error)) ? false : file.ReportSystemError(error);
-}
-
-// Where the file really lies; links to settings stay links.
-std::string RealPath(const std::string& path) {
-  std::error_code error;
-  const std::string real = std::filesystem::canonical(ToHostPath(path), error).string();
-  return error ? path : FromHostPath(real);
 }
 
 }  // namespace
@@ -65,7 +56,7 @@ bool ProfileFile::Load(std::string_view path, Access access, Missing missing) {
 bool ProfileFile::Save() {
   if (!IsDirty()) return true;
   if (!file_) return false;
-  std::string path = RealPath(file_->GetFilePath()), new_path = path + ".new";
+  std::string path = GetFinalPathName(file_->GetFilePath()), new_path = path + ".new";
   if (access_ == Access::kOpenForEachUse && !OpenAlone(*file_, path, access_, OPEN_ALWAYS)) return false;
 
   auto fresh = std::make_unique<XFile>();

@@ -3,9 +3,9 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "core/file/path_names.h"
+#include "platform/base/file_trust.h"
 #include "platform/base/host_text.h"
 
 namespace core {
@@ -13,20 +13,21 @@ namespace {
 
 // False when the line end is lacking and can't be written. A file of any length has one, so XFile isn't used.
 bool EndLastLine(const std::string& path) {
-  std::fstream file(ToHostPath(path), std::ios::binary | std::ios::in | std::ios::out | std::ios::ate);
-  if (!file || file.tellg() <= 0) return true;
-  file.seekg(-1, std::ios::end);
-  if (file.get() == '\n') return true;
-  file.seekp(0, std::ios::end);
-  return bool(file.put('\n').flush());
+  const HANDLE file = CreateFile(path, GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+  if (file == INVALID_HANDLE_VALUE) return true;
+  char last = '\n';
+  const std::int64_t size = GetFileSize(file);
+  const bool is_ready = size <= 0 || !ReadFileAt(file, size - 1, &last, 1, nullptr) || last == '\n' ||
+                        WriteFileAt(file, size, "\n", 1, nullptr);
+  return CloseHandle(file) && is_ready;
 }
 
 // The older file, if another one can take its place; else it has to be written itself.
 std::string FindReplaced(const std::string& path) {
+  const std::string found = GetFinalPathName(path), host_path = ToHostPath(found);
   std::error_code error;
-  const std::filesystem::path found = std::filesystem::canonical(ToHostPath(path), error);
-  if (error || !std::filesystem::is_regular_file(found, error)) return {};
-  return access(found.c_str(), W_OK) == 0 ? FromHostPath(found.string()) : std::string();
+  if (!std::filesystem::is_regular_file(host_path, error)) return {};
+  return access(host_path.c_str(), W_OK) == 0 ? found : std::string();
 }
 
 }  // namespace

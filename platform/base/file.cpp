@@ -23,6 +23,7 @@
 
 #include "platform/base/file_claim.h"
 #include "platform/base/file_lock.h"
+#include "platform/base/file_place.h"
 #include "platform/base/handle.h"
 #include "platform/base/host_text.h"
 
@@ -53,7 +54,10 @@ class File : public SystemObject {
 
   bool Close() override {
     if (fd_ < 0) return true;
-    if (delete_on_close_ && IsFileAt(fd_, path_)) unlink(path_.c_str());
+    if (delete_on_close_) {
+      const FilePlace place(path_);
+      if (place && IsFileAt(fd_, place.path())) unlink(place.path().c_str());
+    }
     // A child that is just being started may hold copies of the descriptor for a moment.
     SetLock(fd_, F_UNLCK, 0, 0);
     int result = close(std::exchange(fd_, -1));
@@ -147,18 +151,26 @@ enum class Opened { kYes, kNo, kAgain };
 Opened TryOpen(const std::string& path, DWORD access, DWORD share, DWORD disposition, DWORD flags, HANDLE* handle) {
   const bool truncates = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;
   const int mode = access & GENERIC_WRITE || truncates ? O_RDWR : O_RDONLY;
-  const int common = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;  // a pipe without a partner must not hold the program up
+  // A pipe without a partner must not hold the program up.
+  const int common = O_CLOEXEC | O_NOCTTY | O_NONBLOCK | O_NOFOLLOW;
   bool existed = true;
-  int fd = disposition == CREATE_NEW ? -1 : open(path.c_str(), mode | common);
+  int fd = -1;
+  if (disposition != CREATE_NEW) {
+    const FilePlace place(path, FilePlace::LastLink::kFollowed);
+    if (!place) return Opened::kNo;
+    fd = open(place.path().c_str(), mode | common);
+  }
   if (fd < 0 && (disposition == CREATE_NEW ||
                  (errno == ENOENT && disposition != OPEN_EXISTING && disposition != TRUNCATE_EXISTING))) {
     existed = false;
-    fd = open(path.c_str(), O_RDWR | common | O_CREAT | O_EXCL, 0600);
+    const FilePlace place(path);
+    if (!place) return Opened::kNo;
+    fd = open(place.path().c_str(), O_RDWR | common | O_CREAT | O_EXCL, 0600);
     if (fd < 0 && errno == EEXIST) {
       if (disposition != CREATE_NEW) return Opened::kAgain;
       return Fail(ERROR_FILE_EXISTS), Opened::kNo;
     }
-    if (fd >= 0) ShareAsItsFolder(path);
+    if (fd >= 0) ShareAsItsFolder(fd, place.path());
   }
   if (fd < 0) return FailForPath(path), Opened::kNo;
 
@@ -223,6 +235,11 @@ bool IsFileAt(int fd, const std::string& path) {
   }, named{};
   return fstat(fd, &open_file) == 0 && stat(path.c_str(), &named) == 0 && open_file.st_dev == named.st_dev &&
          open_file.st_ino == named.st_ino;
+}
+
+bool MakePrivate(HANDLE handle) {
+  auto file = HandleTo<File>(handle);
+  return file && (fchmod(file->fd(), S_IRUSR | S_IWUSR) == 0 || FailWithErrno());
 }
 
 HANDLE CreateFile(std::string_view path, DWORD access, DWORD share, DWORD disposition, DWORD flags) {

@@ -24,4 +24,6 @@ bool FailForPath(const std::string& path);
 bool SyncFolderOf(const std::string& path);
 
 // What is new is its user's alone. In a folder that belongs to a group (`chmod g+ws`), the group may use it, too.
-void ShareAsItsFolder(const std::string& path);
+void ShareAsItsFolder(int fd, const std::string& path);
+// Only the user can open the file from now on, wherever it lies.
+bool MakePrivate(HANDLE file);

@@ -15,6 +15,8 @@
 
 #include "platform/base/file.h"
 #include "platform/base/file_claim.h"
+#include "platform/base/file_place.h"
+#include "platform/base/file_trust.h"
 #include "platform/base/handle.h"
 #include "platform/base/host_text.h"
 #include "platform/base/letters.h"
@@ -67,11 +69,17 @@ class NameClaim {
   bool granted_;
 };
 
-// "<folder>/<up to three letters><random>.tmp", created for us alone.
+// "<folder>/<up to three letters><random>.tmp", created for us alone, or for all who share the folder.
 int MakeTemporary(const std::string& folder, std::string_view prefix, std::string* path) {
   std::string letters = ToHostPath(prefix.substr(0, std::min<std::size_t>(3, prefix.find('/'))));
-  *path = folder + (folder.ends_with('/') ? "" : "/") + letters + "XXXXXX.tmp";
-  return mkostemps(path->data(), 4, O_CLOEXEC);
+  *path = folder + (folder.ends_with('/') ? "" : "/");
+  const FilePlace place(*path + ".");
+  if (!place) return -1;
+  std::string made = place.path() + "/" + letters + "XXXXXX.tmp";
+  const int file = mkostemps(made.data(), 4, O_CLOEXEC);
+  if (file >= 0) ShareAsItsFolder(file, made);
+  path->append(made, made.rfind('/') + 1);
+  return file;
 }
 
 // Copies into a temporary file beside the target, finished and on disk; its name, or "".
@@ -96,7 +104,8 @@ std::string CopyBeside(const std::string& from, const std::string& to) {
   if (done && stat(from.c_str(), &info) == 0) {
     const timespec times[2] = {{0, UTIME_OMIT}, info.st_mtim};
     futimens(target.get(), times);
-    if (!(info.st_mode & 0222)) fchmod(target.get(), 0400);
+    struct stat made {};
+    if (!(info.st_mode & 0222) && fstat(target.get(), &made) == 0) fchmod(target.get(), made.st_mode & 0444);
   }
   if (done && fdatasync(target.get()) != 0) done = FailWithErrno();
   DWORD error = GetLastError();
@@ -151,18 +160,19 @@ bool Matches(std::string_view pattern, std::string_view name) {
   return pattern.find_first_not_of('*', p) == std::string_view::npos;
 }
 
-bool SyncRename(const std::string& from, const std::string& to) {
-  const bool same = FolderOf(from) == FolderOf(to);
-  return (SyncFolderOf(to) && (same || SyncFolderOf(from))) || FailWithErrno();
+bool SyncRename(const FilePlace& from, const FilePlace& to) {
+  return (SyncFolderOf(to.path()) && (to.IsBeside(from) || SyncFolderOf(from.path()))) || FailWithErrno();
 }
 
 // Whoever could use the old file can use the one in its place.
-void TakeRights(const std::string& file, const std::string& model) {
+void TakeRights(const std::string& path, const std::string& model) {
   struct stat info {};
   if (stat(model.c_str(), &info) != 0) return;
+  Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW | O_NOCTTY));
+  if (!file) return;
   mode_t mode = info.st_mode & 0777;
-  if (chown(file.c_str(), uid_t(-1), info.st_gid) != 0) mode &= ~mode_t{070};
-  chmod(file.c_str(), mode);
+  if (fchown(file.get(), uid_t(-1), info.st_gid) != 0) mode &= ~mode_t{070};
+  fchmod(file.get(), mode);
 }
 
 }  // namespace
@@ -190,12 +200,12 @@ bool SyncFolderOf(const std::string& path) {
   return !folder || fsync(folder.get()) == 0 || errno == EINVAL || errno == EROFS;
 }
 
-void ShareAsItsFolder(const std::string& path) {
+void ShareAsItsFolder(int fd, const std::string& path) {
   constexpr mode_t kOfGroup = S_ISGID | S_IWGRP;
   struct stat folder {
   }, made{};
   if (stat(FolderOf(path).c_str(), &folder) != 0 || (folder.st_mode & kOfGroup) != kOfGroup) return;
-  if (stat(path.c_str(), &made) == 0) chmod(path.c_str(), (made.st_mode & 07777) | (made.st_mode & S_IRWXU) >> 3);
+  if (fstat(fd, &made) == 0) fchmod(fd, (made.st_mode & 07777) | (made.st_mode & S_IRWXU) >> 3);
 }
 
 DWORD GetFileAttributes(std::string_view path) {
@@ -207,9 +217,10 @@ DWORD GetFileAttributes(std::string_view path) {
 }
 
 bool DeleteFile(std::string_view path) {
-  std::string name;
+  const FilePlace place(path);
+  const std::string& name = place.path();
   struct stat info {};
-  if (!HostPath(path, &name)) return false;
+  if (!place) return false;
   if (lstat(name.c_str(), &info) != 0) return FailForPath(name);
   if (S_ISDIR(info.st_mode) || (S_ISREG(info.st_mode) && !(info.st_mode & 0222))) return Fail(ERROR_ACCESS_DENIED);
   NameClaim claim(name, 0);
@@ -217,8 +228,9 @@ bool DeleteFile(std::string_view path) {
 }
 
 bool MoveFile(std::string_view from, std::string_view to) {
-  std::string source, target;
-  if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
+  const FilePlace source_place(from), target_place(to);
+  const std::string &source = source_place.path(), &target = target_place.path();
+  if (!source_place || !target_place) return false;
   int error = 0;
   {
     NameClaim claim(source, 0);
@@ -230,17 +242,14 @@ bool MoveFile(std::string_view from, std::string_view to) {
   errno = error;
   if (error == EXDEV && there && S_ISREG(info.st_mode)) return MoveAcross(source, target);
   if (error != 0) return FailForPath(there ? target : source);
-  return SyncRename(source, target);
+  return SyncRename(source_place, target_place);
 }
 
 bool ReplaceFile(std::string_view from, std::string_view to) {
-  std::string source, target;
-  if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
   // A link stays a link; what it leads to is replaced.
-  if (char* real = realpath(target.c_str(), nullptr)) {
-    target = real;
-    free(real);
-  }
+  const FilePlace source_place(from), target_place(to, FilePlace::LastLink::kFollowed);
+  const std::string &source = source_place.path(), &target = target_place.path();
+  if (!source_place || !target_place) return false;
   struct stat info {};
   if (stat(target.c_str(), &info) == 0 && S_ISREG(info.st_mode) && !(info.st_mode & 0222))
     return Fail(ERROR_ACCESS_DENIED);
@@ -256,14 +265,14 @@ bool ReplaceFile(std::string_view from, std::string_view to) {
     TakeRights(source, target);
     if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
   }
-  return SyncRename(source, target);
+  return SyncRename(source_place, target_place);
 }
 
 bool RenameOver(std::string_view from, std::string_view to) {
-  std::string source, target;
-  if (!HostPath(from, &source) || !HostPath(to, &target)) return false;
-  TakeRights(source, target);
-  if (rename(source.c_str(), target.c_str()) != 0) return FailForPath(target);
+  const FilePlace source(from), target(to);
+  if (!source || !target) return false;
+  TakeRights(source.path(), target.path());
+  if (rename(source.path().c_str(), target.path().c_str()) != 0) return FailForPath(target.path());
   return SyncRename(source, target);
 }
 
@@ -282,16 +291,19 @@ bool CopyFile(std::string_view from, std::string_view to, bool fail_if_exists) {
 }
 
 bool CreateDirectory(std::string_view path) {
-  std::string name;
-  if (!HostPath(path, &name)) return false;
+  const FilePlace place(path);
+  const std::string& name = place.path();
+  if (!place) return false;
   if (mkdir(name.c_str(), 0700) != 0) return FailForPath(name);
-  ShareAsItsFolder(name);
+  Descriptor folder(open(name.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC | O_NOFOLLOW));
+  if (folder) ShareAsItsFolder(folder.get(), name);
   return SyncFolderOf(name) || FailWithErrno();
 }
 
 bool RemoveDirectory(std::string_view path) {
-  std::string name;
-  if (!HostPath(path, &name)) return false;
+  const FilePlace place(path);
+  const std::string& name = place.path();
+  if (!place) return false;
   if (rmdir(name.c_str()) == 0) return true;
   struct stat info {};
   if (errno == ENOTDIR && stat(name.c_str(), &info) == 0) return Fail(ERROR_DIRECTORY);
@@ -303,6 +315,11 @@ std::string GetFullPathName(std::string_view path) {
   std::string full(path);
   if (!full.starts_with('/')) full = GetCurrentDirectory() + "/" + full;
   return FromHostPath(std::filesystem::path(full).lexically_normal().string());
+}
+
+std::string GetFinalPathName(std::string_view path) {
+  const FilePlace place(path, FilePlace::LastLink::kFollowed);
+  return place ? FromHostPath(place.RealPath()) : std::string(path);
 }
 
 std::string GetCurrentDirectory() {

@@ -10,6 +10,7 @@
 #include <fstream>
 #include <thread>
 
+#include "platform/base/file_trust.h"
 #include "testkit/processes.h"
 
 namespace {
@@ -63,6 +64,58 @@ TEST_F(FileTest, WhatIsNewIsPrivateUnlessTheFolderBelongsToAGroup) {
     EXPECT_EQ(rights(home + "/below"), below);
     Write(home + "/below/new", "text");
     EXPECT_EQ(rights(home + "/below/new"), file);
+    EXPECT_EQ(rights(GetTempFileName(home, "tmp")), file);
+    EXPECT_TRUE(CopyFile(home + "/new", home + "/copy", true));
+    EXPECT_EQ(rights(home + "/copy"), file);
+  }
+}
+
+TEST_F(FileTest, FollowsOnlyTrustedLinksInASharedFolder) {
+  if (geteuid() != 0) GTEST_SKIP() << "Only root can make links of other accounts.";
+  constexpr uid_t kOwner = 1, kMember = 2;
+  const std::string shared = Path("shared"), own = Path("own"), diary = own + "/diary";
+  ASSERT_TRUE(CreateDirectory(shared) && CreateDirectory(own) && CreateDirectory(shared + "/user"));
+  ASSERT_EQ(chown(shared.c_str(), kOwner, kOwner), 0);
+  ASSERT_EQ(chmod(shared.c_str(), 02770), 0);
+  // A member can also exchange a folder for one of their own, whose links are no better.
+  ASSERT_EQ(chown((shared + "/user").c_str(), kMember, kMember), 0);
+
+  for (const auto& [maker, is_followed] : {std::pair{uid_t{0}, true}, {kOwner, true}, {kMember, false}}) {
+    SCOPED_TRACE(maker);
+    Write(diary, "private");
+    Write(shared + "/letter", "letter");
+    const auto link = [&, maker = maker](const std::string& target, const std::string& name) {
+      unlink((shared + name).c_str());
+      EXPECT_EQ(symlink(target.c_str(), (shared + name).c_str()), 0);
+      EXPECT_EQ(lchown((shared + name).c_str(), maker, maker), 0);
+      return shared + name;
+    };
+    const std::string file = link(diary, "/file"), folder = link(own, "/folder"), below = link(diary, "/user/file");
+
+    EXPECT_EQ(Read(file), is_followed ? "private" : "error 5");
+    EXPECT_EQ(Read(below), is_followed ? "private" : "error 5");
+    EXPECT_EQ(Read(folder + "/diary"), is_followed ? "private" : "error 5");
+    EXPECT_EQ(GetFinalPathName(file), is_followed ? diary : file);
+    for (DWORD disposition : {OPEN_ALWAYS, CREATE_ALWAYS, TRUNCATE_EXISTING}) {
+      const HANDLE opened = CreateFile(file, kBoth, 0, disposition);
+      EXPECT_EQ(opened != INVALID_HANDLE_VALUE, is_followed) << disposition;
+      if (is_followed) CloseHandle(opened);
+    }
+    EXPECT_EQ(Read(diary), is_followed ? "" : "private");
+    EXPECT_EQ(CopyFile(shared + "/letter", file, false), is_followed);
+    EXPECT_EQ(Read(diary), is_followed ? "letter" : "private");
+    EXPECT_EQ(CreateDirectory(folder + "/new"), is_followed);
+    EXPECT_EQ(RemoveDirectory(folder + "/new"), is_followed);
+    EXPECT_EQ(!GetTempFileName(folder, "tmp").empty(), is_followed);
+    EXPECT_EQ(RenameOver(shared + "/letter", folder + "/diary"), is_followed);
+    EXPECT_EQ(MoveFile(folder + "/diary", folder + "/moved"), is_followed);
+    EXPECT_EQ(DeleteFile(folder + "/moved"), is_followed);
+    EXPECT_EQ(Read(diary), is_followed ? "error 2" : "private");
+
+    // What takes the place of a link doesn't need it.
+    Write(shared + "/letter", "letter");
+    EXPECT_TRUE(RenameOver(shared + "/letter", file));
+    EXPECT_EQ(Read(file), "letter");
   }
 }
 
@@ -377,6 +430,15 @@ TEST_F(FileTest, NamesComeInBothCharacterSets) {
     ASSERT_EQ(same.size(), 1u);
     EXPECT_EQ(Read(Path(same[0].name)), "other");
   }
+
+  // A folder whose name an older system has written.
+  const std::string older = Path(
+      "K\xFC"
+      "che");
+  std::filesystem::create_directory(older);
+  const std::string made = GetTempFileName(older, "a");
+  EXPECT_TRUE(CopyFile(Path(umlaut + "/" + umlaut), made, false));
+  EXPECT_EQ(Read(made), "text");
 }
 
 TEST_F(FileTest, FullPathsAreClean) {

@@ -1,9 +1,7 @@
 #include "platform/base/whole_file.h"
 
-#include <filesystem>
-
 #include "platform/base/file.h"
-#include "platform/base/host_text.h"
+#include "platform/base/file_claim.h"
 
 std::optional<std::string> ReadFileIfThere(const std::string& path) {
   const HANDLE file = CreateFile(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
@@ -18,15 +16,12 @@ std::optional<std::string> ReadFileIfThere(const std::string& path) {
 }
 
 bool ReplacePrivateFile(const std::string& path, std::string_view bytes) {
-  using std::filesystem::perms;
   const std::string fresh = path + ".new";
   const HANDLE file = CreateFile(fresh, GENERIC_WRITE, 0, CREATE_ALWAYS);
   if (file == INVALID_HANDLE_VALUE) return false;
-  std::error_code error;
-  std::filesystem::permissions(ToHostPath(fresh), perms::owner_read | perms::owner_write, error);
   DWORD done = 0;
-  const bool written = !error && WriteFile(file, bytes.data(), DWORD(bytes.size()), &done) && done == bytes.size() &&
-                       FlushFileBuffers(file);
+  const bool written = MakePrivate(file) && WriteFile(file, bytes.data(), DWORD(bytes.size()), &done) &&
+                       done == bytes.size() && FlushFileBuffers(file);
   if (CloseHandle(file) && written && ReplaceFile(fresh, path)) return true;
   DeleteFile(fresh);
   return false;

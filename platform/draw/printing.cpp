@@ -7,10 +7,10 @@
 #include <QPageSize>
 #include <QPdfWriter>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 #include <QTemporaryFile>
 
+#include "platform/base/file.h"
 #include "platform/base/host_text.h"
 #include "platform/draw/device_context.h"
 #include "platform/draw/page_canvas.h"
@@ -59,6 +59,8 @@ QString NamedPdf(const PrinterSettings& settings) {
   return QFileInfo(path).suffix().isEmpty() ? path + ".pdf" : path;
 }
 
+std::string ProgramPath(const QString& path) { return FromHostPath(QFile::encodeName(path).toStdString()); }
+
 class PrinterCanvas : public PageCanvas {
  public:
   explicit PrinterCanvas(const PrinterSettings& settings) : PageCanvas(MetricsOf(settings)), settings_(settings) {}
@@ -68,13 +70,12 @@ class PrinterCanvas : public PageCanvas {
     Abort();
     title_ = QString::fromStdString(Utf8FromWindows1252(title));
     if (settings_.printer.empty()) {
-      auto saved = std::make_unique<QSaveFile>(PdfName());
-      if (!saved->open(QIODevice::WriteOnly)) return false;
-      file_ = std::move(saved);
+      pdf_ = ProgramPath(PdfName());
+      unfinished_pdf_ = GetTempFileName(pdf_.substr(0, pdf_.rfind('/') + 1), "pdf");
+      if (unfinished_pdf_.empty()) return false;
     } else {
-      auto spooled = std::make_unique<QTemporaryFile>();
-      if (!spooled->open()) return false;
-      file_ = std::move(spooled);
+      spooled_ = std::make_unique<QTemporaryFile>();
+      if (!spooled_->open()) return false;
     }
     pages_written_.setData({});
     if (!pages_written_.open(QIODevice::WriteOnly)) return false;
@@ -97,18 +98,7 @@ class PrinterCanvas : public PageCanvas {
     if (!pages_) return Abort(), true;  // nothing was printed
     Finish();
     writer_.reset();
-    const bool is_complete = file_->write(pages_written_.data()) == pages_written_.size() && file_->flush();
-    if (!is_complete) return Abort(), false;
-    bool done = false;
-    if (auto* saved = dynamic_cast<QSaveFile*>(file_.get())) {
-      done = saved->commit();
-    } else if (auto* spooled = dynamic_cast<QTemporaryFile*>(file_.get())) {
-      const QStringList arguments{
-          "-d", QString::fromStdString(settings_.printer), "-t", title_,
-          "-n", QString::number(settings_.copies),         "-o", settings_.collate ? "collate=true" : "collate=false",
-          "-o", "media=" + PaperOf(settings_).key(),       "--", spooled->fileName()};
-      done = Run("lp", arguments, 60).has_value();
-    }
+    const bool done = spooled_ ? Spool() : SavePdf();
     Abort();
     return done;
   }
@@ -116,8 +106,9 @@ class PrinterCanvas : public PageCanvas {
   void Abort() {
     Finish();
     writer_.reset();
-    if (auto* saved = dynamic_cast<QSaveFile*>(file_.get())) saved->cancelWriting();
-    file_.reset();
+    if (!unfinished_pdf_.empty()) DeleteFile(unfinished_pdf_);
+    unfinished_pdf_.clear();
+    spooled_.reset();
     pages_written_.close();
     pages_written_.setData({});
   }
@@ -135,10 +126,29 @@ class PrinterCanvas : public PageCanvas {
     }
   }
 
+  bool Spool() {
+    if (spooled_->write(pages_written_.data()) != pages_written_.size() || !spooled_->flush()) return false;
+    const QStringList arguments{
+        "-d", QString::fromStdString(settings_.printer), "-t", title_,
+        "-n", QString::number(settings_.copies),         "-o", settings_.collate ? "collate=true" : "collate=false",
+        "-o", "media=" + PaperOf(settings_).key(),       "--", spooled_->fileName()};
+    return Run("lp", arguments, 60).has_value();
+  }
+
+  // The platform makes it, so that it is as private as other saved letters.
+  bool SavePdf() {
+    const HANDLE file = CreateFile(unfinished_pdf_, GENERIC_WRITE, 0, OPEN_EXISTING);
+    DWORD written = 0;
+    const bool is_complete = WriteFile(file, pages_written_.data().data(), DWORD(pages_written_.size()), &written) &&
+                             written == pages_written_.size();
+    return CloseHandle(file) && is_complete && ReplaceFile(unfinished_pdf_, pdf_);
+  }
+
   const PrinterSettings settings_;
   QString title_;
-  std::unique_ptr<QFileDevice> file_;
-  QBuffer pages_written_;  // A writer to a file would not notice when the disk is full.
+  std::string pdf_, unfinished_pdf_;         // when it isn't printed on paper
+  std::unique_ptr<QTemporaryFile> spooled_;  // for the printer
+  QBuffer pages_written_;                    // A writer to a file would not notice when the disk is full.
   std::unique_ptr<QPdfWriter> writer_;
   int pages_ = 0;
 };
@@ -194,7 +204,7 @@ PrinterSettings GetDefaultPrinter() {
 
 std::string GetNamedPdfPath(const PrinterSettings& settings) {
   if (!settings.printer.empty() || settings.file.empty()) return {};
-  return FromHostPath(QFile::encodeName(NamedPdf(settings)).toStdString());
+  return ProgramPath(NamedPdf(settings));
 }
 
 bool PrinterMakesCopies(const PrinterSettings& settings) { return !settings.printer.empty(); }

@@ -37,6 +37,8 @@ TEST(Printing, APdfHoldsTheTextOfItsPages) {
   EXPECT_TRUE(EndDoc(dc));
   ASSERT_EQ(std::system(("pdftotext " + folder.Path("letter.pdf") + " " + folder.Path("letter.txt")).c_str()), 0);
   EXPECT_EQ(folder.Read("letter.txt"), "Dear M\xC3\xBCller,\n\n\fpage two\n\n\f");
+  using std::filesystem::perms;
+  EXPECT_EQ(std::filesystem::status(folder.Path("letter.pdf")).permissions(), perms::owner_read | perms::owner_write);
 
   // An aborted job leaves the earlier file alone.
   auto size = std::filesystem::file_size(folder.Path("letter.pdf"));

@@ -30,7 +30,7 @@ const DialogTable kTable{
 class OfflineBrowsingDialog : public uikit::XModalDialog {
  public:
   OfflineBrowsingDialog(HWND owner, core::ProfileFile& file) : XModalDialog(kDialog, owner), file_(file) {
-    const UrlSettings settings = UrlSettings::Load(file);
+    const UrlSettings settings = UrlSettings::Load(file, GetDisplayEnvironment().user_folder);
     program_.SetText(settings.program);
     parameters_.SetText(settings.parameters);
     only_if_connected_.SetCheck(settings.only_if_connected);
@@ -58,7 +58,7 @@ class OfflineBrowsingDialog : public uikit::XModalDialog {
 
   void OnOK() override {
     UrlSettings{Program(), parameters_.GetText(), only_if_connected_.GetCheck() != 0, use_always_.GetCheck() != 0}
-        .Store(file_);
+        .Store(file_, GetDisplayEnvironment().user_folder);
     file_.Save();
     EndDialog(IDOK);
   }

@@ -137,7 +137,7 @@ class SaveUrlDialog : public uikit::XModalDialog {
 
   static Lines FetchCommand(const std::string& url) {
     const DisplayEnvironment& program = GetDisplayEnvironment();
-    return GetFetchCommand(program.settings ? UrlSettings::Load(*program.settings) : UrlSettings(),
+    return GetFetchCommand(program.settings ? UrlSettings::Load(*program.settings, program.user_folder) : UrlSettings(),
                            program.is_online && program.is_online(), url);
   }
 

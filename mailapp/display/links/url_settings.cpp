@@ -4,6 +4,7 @@
 
 #include "core/base/prompts.h"
 #include "core/base/text.h"
+#include "core/file/own_choices.h"
 #include "mailapp/display/links/strings.h"
 #include "mailapp/display/links/url_text.h"
 #include "platform/base/process.h"
@@ -47,9 +48,10 @@ void PutUrlIn(std::vector<std::string>& command, std::string_view url) {
 }  // namespace
 
 // The command is stored as "program","parameters".
-UrlSettings UrlSettings::Load(const core::ProfileStore& store) {
+UrlSettings UrlSettings::Load(const core::ProfileStore& store, const std::string& folder) {
   UrlSettings settings;
   std::string command = store.GetString(kSection, {}, kCommandKey);
+  if (!core::IsOwnChoice(folder, kCommandKey, command)) command.clear();
   core::CutToken(command, '"');
   settings.program = core::CutToken(command, '"');
   core::CutToken(command, '"');
@@ -60,12 +62,13 @@ UrlSettings UrlSettings::Load(const core::ProfileStore& store) {
   return settings;
 }
 
-void UrlSettings::Store(core::ProfileStore& store) const {
+void UrlSettings::Store(core::ProfileStore& store, const std::string& folder) const {
   if (program.empty()) {
     store.DeleteKey(kSection, {}, kCommandKey);
     store.DeleteKey(kSection, {}, kAlwaysKey);
   } else {
     store.SetString(kSection, {}, kCommandKey, '"' + program + "\",\"" + parameters + '"');
+    core::NoteOwnChoice(folder, kCommandKey, store.GetString(kSection, {}, kCommandKey));
     store.SetBool(kSection, {}, kAlwaysKey, use_always);
   }
   store.SetBool(kSection, {}, kConnectedKey, only_if_connected);

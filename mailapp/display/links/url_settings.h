@@ -15,8 +15,9 @@ struct UrlSettings {
   bool only_if_connected = true;
   bool use_always = false;  // also where the desktop has a program for the scheme
 
-  static UrlSettings Load(const core::ProfileStore& store);
-  void Store(core::ProfileStore& store) const;
+  // The folder is that of the settings. A program that only another account of the computer has chosen isn't used.
+  static UrlSettings Load(const core::ProfileStore& store, const std::string& folder);
+  void Store(core::ProfileStore& store, const std::string& folder) const;
   bool operator==(const UrlSettings&) const = default;
 };
 

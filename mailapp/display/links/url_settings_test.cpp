@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
+#include "testkit/test_folder.h"
+
 namespace mailapp {
 namespace {
 
@@ -9,15 +13,27 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 TEST(UrlSettings, SurviveTheSettingsFile) {
+  const TestFolder folder;
   core::ProfileStore store;
-  EXPECT_EQ(UrlSettings::Load(store), UrlSettings{});
+  EXPECT_EQ(UrlSettings::Load(store, folder.path()), UrlSettings{});
   const UrlSettings settings{"/opt/my browser/run", "--title \"a b\" %1", false, true};
-  settings.Store(store);
+  settings.Store(store, folder.path());
   EXPECT_EQ(store.GetString("URLS", "", "Command"), "\"/opt/my browser/run\",\"--title \"a b\" %1\"");
-  EXPECT_EQ(UrlSettings::Load(store), settings);
+  EXPECT_EQ(UrlSettings::Load(store, folder.path()), settings);
 
-  UrlSettings{.parameters = "-x", .use_always = true}.Store(store);
-  EXPECT_EQ(UrlSettings::Load(store), UrlSettings{});
+  UrlSettings{.parameters = "-x", .use_always = true}.Store(store, folder.path());
+  EXPECT_EQ(UrlSettings::Load(store, folder.path()), UrlSettings{});
+}
+
+TEST(UrlSettings, WhereOthersMayWriteTheirCommandIsNotTaken) {
+  const TestFolder folder;
+  std::filesystem::permissions(folder.path(), std::filesystem::perms::all);
+  core::ProfileStore store;
+  store.SetString("URLS", "", "Command", "\"/home/tim/own.sh\",\"\"");
+  EXPECT_EQ(UrlSettings::Load(store, folder.path()), UrlSettings{});
+  const UrlSettings settings{.program = "/usr/bin/browser"};
+  settings.Store(store, folder.path());
+  EXPECT_EQ(UrlSettings::Load(store, folder.path()), settings);
 }
 
 TEST(FetchCommand, KeepsTheUrlInOneArgument) {

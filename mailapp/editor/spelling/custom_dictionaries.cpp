@@ -2,10 +2,14 @@
 
 #include <algorithm>
 
+#include "core/base/prompts.h"
 #include "core/base/text.h"
+#include "core/file/own_choices.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_file.h"
 #include "mailapp/editor/spelling/languages.h"
+#include "mailapp/editor/spelling/strings.h"
+#include "platform/base/resources.h"
 
 namespace mailapp {
 namespace {
@@ -43,6 +47,7 @@ void CustomDictionaries::LoadDictionaryConfiguration(core::ProfileFile& settings
                                                      const std::string& program_folder) {
   FreeDictionaryTables();
   settings_ = &settings;
+  user_folder_ = user_folder;
   shipped_path_ = program_folder + kShippedDictionary;
   folder_ = core::AddTrailingSlash(settings.GetString(kSpellingSection, {}, kFolderKey));
   if (folder_.empty()) folder_ = user_folder;
@@ -64,6 +69,10 @@ void CustomDictionaries::ReadTable(std::string_view sub_key, Table& table) {
   for (const std::string& line : settings_->GetValues(kSpellingSection, sub_key, kEntryKey)) {
     const std::size_t comma = line.rfind(',');  // The path may have commas too.
     const std::string path = line.substr(0, comma);
+    if (path != shipped_path_ && !core::IsOwnFile(user_folder_, kEntryKey, path)) {
+      of_others_.emplace(sub_key, line);
+      continue;
+    }
     const std::optional<DictionaryProbe> probe = ProbeDictionaryFile(path);
     if (!probe || FindPath(table_, path)) continue;
     const std::uint32_t id = comma == line.npos ? 0 : core::ParseNumber(line.substr(comma + 1));
@@ -94,6 +103,7 @@ void CustomDictionaries::SaveDictionaryConfiguration() {
     for (const auto& [id, dictionary] : *table)
       settings_->AddValue(kSpellingSection, sub_key, kEntryKey, dictionary.path + "," + std::to_string(id));
   }
+  for (const auto& [sub_key, line] : of_others_) settings_->AddValue(kSpellingSection, sub_key, kEntryKey, line);
   settings_->Save();
 }
 
@@ -115,6 +125,7 @@ std::optional<DictionaryId> CustomDictionaries::AddDictionary(const std::string&
   const DictionaryId id = former ? *former : NewId();
   removed_.erase(id);
   table_[id] = {path, probe->language, probe->format, path == shipped_path_};
+  if (path != shipped_path_) core::NoteOwnFile(user_folder_, kEntryKey, path);
   SaveDictionaryConfiguration();
   return id;
 }
@@ -147,6 +158,7 @@ bool CustomDictionaries::MoveDictionary(DictionaryId id, const std::string& path
   Forget(path);
   if (const std::optional<DictionaryId> removed = FindPath(removed_, path)) removed_.erase(*removed);
   table_[id].path = path;
+  core::NoteOwnFile(user_folder_, kEntryKey, path);
   SaveDictionaryConfiguration();
   return true;
 }
@@ -161,7 +173,13 @@ bool CustomDictionaries::Contains(DictionaryId id, std::string_view word) {
 
 bool CustomDictionaries::Rewrite(DictionaryId id, DictionaryFile content) {
   const CustomDictionary* const dictionary = Find(id);
-  if (!dictionary || !dictionary->IsEditable() || !WriteWords(dictionary->path, content)) return false;
+  if (!dictionary || !dictionary->IsEditable()) return false;
+  if (content.has_other_text) {
+    core::GetPrompts().Show({.title = LoadString(text::kCustomDictionary),
+                             .lines = {dictionary->path, "", LoadString(text::kNotAWordList)}});
+    return false;
+  }
+  if (!WriteWords(dictionary->path, content)) return false;
   table_[id].language = content.language;
   words_[id] = std::move(content.words);
   return true;

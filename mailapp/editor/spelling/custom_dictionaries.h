@@ -73,9 +73,10 @@ class CustomDictionaries {
 
   core::ProfileFile* settings_ = nullptr;
   Table table_, removed_;
-  std::map<DictionaryId, WordList> words_;  // Of those that were needed so far.
+  std::multimap<std::string, std::string> of_others_;  // lines that count for other accounts only, by their sub-keys
+  std::map<DictionaryId, WordList> words_;             // Of those that were needed so far.
   std::vector<DictionaryId> defaults_;
-  std::string folder_, shipped_path_;
+  std::string folder_, user_folder_, shipped_path_;
   std::uint32_t next_id_ = 1;
 };
 

@@ -1,5 +1,6 @@
 #include "mailapp/editor/spelling/custom_dictionaries.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -50,6 +51,29 @@ TEST_F(Dictionaries, AnAddedWordIsOnDiskAtOnceAndCountsAtTheNextStart) {
   Start();
   EXPECT_TRUE(Options().IsDictionaryEnabled(kFirst));
   EXPECT_TRUE(known.Contains(kFirst, "zorp"));
+}
+
+TEST_F(Dictionaries, WordsAreAddedToWordListsOnly) {
+  for (const auto& [before, after] : {std::pair{"zorp\nbread", "#LID 0000\r\nZorp\r\nbread\r\nzorp\r\n"},
+                                      {"#LID 2057\nbread and more\n", "#LID 2057\r\nZorp\r\nbread\r\n"},
+                                      {"My plan\nbuy bread", "My plan\nbuy bread"},
+                                      {"# hosts\nbread", "# hosts\nbread"}}) {
+    folder.Write("qxcustom.dic", before);
+    EXPECT_EQ(known.AddWord("Zorp", kFirst), std::string(after) != before);
+    EXPECT_EQ(folder.Read("qxcustom.dic"), after);
+  }
+  EXPECT_EQ(prompts.shown.size(), 2u);
+}
+
+TEST_F(Dictionaries, WhereOthersMayWriteADictionaryElsewhereStaysWithWhoeverChoseIt) {
+  program.Write("others.dic", "#LID 2057\nbread\n");
+  settings.AddValue("SPELLING", "Dictionaries", "Dictionary", program.Path("others.dic") + ",7");
+  settings.Save();
+  std::filesystem::permissions(folder.Path("LARKMOOR.INI"), std::filesystem::perms::all);
+  Start();
+  EXPECT_EQ(known.Find(7), nullptr);
+  EXPECT_THAT(settings.GetValues("SPELLING", "Dictionaries", "Dictionary"),
+              testing::Contains(program.Path("others.dic") + ",7"));
 }
 
 TEST_F(Dictionaries, OneThatIsGoneIsMadeAnew) {

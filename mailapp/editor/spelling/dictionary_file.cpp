@@ -54,16 +54,22 @@ std::optional<DictionaryFile> ReadWords(const std::string& path, OpenFailure on_
   core::XFile file;
   if (!Open(file, path, on_failure)) return {};
   DictionaryFile content;
-  bool is_first = true;
+  bool is_first = true, is_ours = false;
   for (std::string line;;) {
     const core::XFile::LineResult result = file.ReadLine(line);
     if (result == core::XFile::LineResult::kFailed) return {};
     if (result == core::XFile::LineResult::kEnd) return content;
     const std::string_view entry = core::Trim(line);
     if (entry.empty()) continue;
-    if (is_first) content.language = LanguageOfLine(entry);
+    if (is_first) {
+      content.language = LanguageOfLine(entry);
+      is_ours = entry.starts_with(kLanguageTag);
+    }
     is_first = false;
-    if (!entry.starts_with('#')) content.words.emplace(entry.substr(0, entry.find_first_of(" \t")));
+    const std::string_view word = entry.substr(0, entry.find_first_of(" \t"));
+    const bool is_comment = entry.starts_with('#');
+    if (!is_comment) content.words.emplace(word);
+    content.has_other_text |= !is_ours && (is_comment || word != entry);
   }
 }
 

@@ -31,6 +31,7 @@ using WordList = std::set<std::string, std::less<>>;
 struct DictionaryFile {
   LanguageId language = kAnyLanguage;
   WordList words = {};
+  bool has_other_text = false;  // It isn't a dictionary of ours, and more than its words would be lost by writing it.
 };
 enum class OpenFailure { kIgnored, kShown };
 std::optional<DictionaryFile> ReadWords(const std::string& path, OpenFailure on_failure = OpenFailure::kIgnored);

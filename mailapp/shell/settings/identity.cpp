@@ -1,5 +1,6 @@
 #include "mailapp/shell/settings/identity.h"
 
+#include "core/file/own_choices.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_store.h"
 #include "mailapp/shell/settings/strings.h"
@@ -12,7 +13,7 @@ namespace {
 
 using uikit::FontKind;
 
-constexpr char kNone[] = "-";
+constexpr char kNone[] = "-", kSignatureKey[] = "Signature";
 constexpr std::uint8_t kLastAccess = 2;
 
 struct TextKey {
@@ -70,6 +71,15 @@ std::string UsualMdnTo(const IdentityPlace& place, const Identity& own) {
   return place.inherited->mdn_to == place.inherited->reply_to ? own.reply_to : place.inherited->mdn_to;
 }
 
+// The full path. None when the settings name no file, or one that only another account has chosen.
+std::optional<std::string> StoredSignature(const core::ProfileStore& settings, const IdentityPlace& place,
+                                           const IdentityDefaults& defaults) {
+  const std::string name = settings.GetString(place.section, place.sub_key, kSignatureKey);
+  std::string path = FullSignaturePath(name, defaults.user_folder);
+  if (name.empty() || !core::IsOwnFile(defaults.user_folder, kSignatureKey, path)) return {};
+  return path;
+}
+
 }  // namespace
 
 const Colors& DefaultColors() {
@@ -108,8 +118,7 @@ Identity LoadIdentity(const core::ProfileStore& settings, const IdentityPlace& p
   take_optional("Organization", own.organization);
   take_optional("Attribution", own.attribution);
   take_optional("Forward", own.forward);
-  take("Signature", own.signature);
-  own.signature = FullSignaturePath(own.signature, defaults.user_folder);
+  own.signature = StoredSignature(settings, place, defaults).value_or(own.signature);
   for (const auto& [key, member] : kFolderKeys) {
     take(key, own.*member);
     own.*member = core::AddTrailingSlash(own.*member);
@@ -151,8 +160,11 @@ void SaveIdentity(core::ProfileStore& settings, const IdentityPlace& place, cons
   write_optional("Organization", own.organization, usual.organization);
   write_optional("Attribution", own.attribution, usual.attribution);
   write_optional("Forward", own.forward, usual.forward);
-  write("Signature", ShortSignatureName(own.signature, defaults.user_folder),
-        ShortSignatureName(usual.signature, defaults.user_folder));
+  // Another account's choice stays for that one.
+  if (own.signature != usual.signature || StoredSignature(settings, place, defaults))
+    write(kSignatureKey, ShortSignatureName(own.signature, defaults.user_folder),
+          ShortSignatureName(usual.signature, defaults.user_folder));
+  core::NoteOwnFile(defaults.user_folder, kSignatureKey, own.signature);
   for (const auto& [key, member] : kFolderKeys) write(key, own.*member, usual.*member);
 
   if (place.is_news) {

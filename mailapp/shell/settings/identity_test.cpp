@@ -3,7 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "core/file/profile_store.h"
+#include "testkit/test_folder.h"
 
 namespace mailapp {
 namespace {
@@ -60,6 +63,31 @@ TEST_F(IdentityTest, OtherPlacesFollowTheDefaultBox) {
   EXPECT_EQ(second.colors[kListText], RGB(1, 2, 3));
   EXPECT_EQ(second.export_path, "/Out/");
   EXPECT_EQ(LoadIdentity(settings, stand_place, defaults).attribution, "In article %m, %a writes");
+}
+
+TEST_F(IdentityTest, WhereOthersMayWriteNoOtherFileIsTakenAsTheSignature) {
+  const TestFolder home;
+  IdentityDefaults shared = defaults;
+  shared.user_folder = home.Path("user001/");
+  std::filesystem::create_directory(shared.user_folder);
+  std::filesystem::permissions(shared.user_folder, std::filesystem::perms::all);
+  const std::string config = std::getenv("XDG_CONFIG_HOME");
+  setenv("XDG_CONFIG_HOME", home.path().c_str(), true);
+  Identity own = LoadIdentity(settings, first_place, shared);
+  own.signature = home.Path("own.sig");
+  SaveIdentity(settings, first_place, shared, own);
+  EXPECT_EQ(LoadIdentity(settings, first_place, shared).signature, home.Path("own.sig"));
+
+  for (const auto& [name, path] : {std::pair{std::string("Work.sig"), "user001/Work.sig"},
+                                   {home.Path(".netrc"), "user001/standard.sig"},
+                                   {"../.netrc", "user001/standard.sig"}}) {
+    settings.SetString("DESKMAIL", "first", "Signature", name);
+    own = LoadIdentity(settings, first_place, shared);
+    EXPECT_EQ(own.signature, home.Path(path)) << name;
+    SaveIdentity(settings, first_place, shared, own);  // leaves it to the account that has chosen it
+    EXPECT_EQ(settings.GetString("DESKMAIL", "first", "Signature"), name);
+  }
+  setenv("XDG_CONFIG_HOME", config.c_str(), true);
 }
 
 TEST_F(IdentityTest, NumbersOutOfRangeAreReplaced) {
