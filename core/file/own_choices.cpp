@@ -23,19 +23,24 @@ bool IsBelow(std::string_view path, const std::string& folder) {
   return GetFullPathName(path).starts_with(AddTrailingSlash(GetFullPathName(folder)));
 }
 
+bool IsNoted(const ProfileStore& choices, std::string_view key, std::string_view value) {
+  return std::ranges::count(choices.GetValues(kSection, {}, key), value) > 0;
+}
+
 }  // namespace
 
 bool IsOwnChoice(const std::string& folder, std::string_view key, std::string_view value) {
   if (value.empty() || !MayOthersWrite(folder)) return true;
   if (GetConfigFolder().empty()) return false;  // A file in the current folder could be anybody's.
   const ProfileFile choices(ChoicesPath(), ProfileFile::Access::kOpenForEachUse);
-  return std::ranges::count(choices.GetValues(kSection, {}, key), value) > 0;
+  return IsNoted(choices, key, value);
 }
 
-void NoteOwnChoice(const std::string& folder, std::string_view key, std::string_view value) {
-  if (IsOwnChoice(folder, key, value) || GetConfigFolder().empty()) return;
+// Also where nobody shares anything yet: the folder may be shared later.
+void NoteOwnChoice(std::string_view key, std::string_view value) {
+  if (value.empty() || GetConfigFolder().empty()) return;
   ProfileFile choices(ChoicesPath(), ProfileFile::Access::kOpenForEachUse);
-  choices.AddValue(kSection, {}, key, value);
+  if (!IsNoted(choices, key, value)) choices.AddValue(kSection, {}, key, value);
 }
 
 bool IsOwnFile(const std::string& folder, std::string_view key, std::string_view path) {
@@ -43,7 +48,7 @@ bool IsOwnFile(const std::string& folder, std::string_view key, std::string_view
 }
 
 void NoteOwnFile(const std::string& folder, std::string_view key, std::string_view path) {
-  if (!IsBelow(path, folder)) NoteOwnChoice(folder, key, path);
+  if (!IsBelow(path, folder)) NoteOwnChoice(key, path);
 }
 
 }  // namespace core

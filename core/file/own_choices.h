@@ -14,7 +14,7 @@ namespace core {
 
 // The folder is that of the settings.
 bool IsOwnChoice(const std::string& folder, std::string_view key, std::string_view value);
-void NoteOwnChoice(const std::string& folder, std::string_view key, std::string_view value);
+void NoteOwnChoice(std::string_view key, std::string_view value);
 // The same for the full path of a file. What lies in that folder counts for everybody.
 bool IsOwnFile(const std::string& folder, std::string_view key, std::string_view path);
 void NoteOwnFile(const std::string& folder, std::string_view key, std::string_view path);

@@ -31,7 +31,7 @@ TEST(SeatTables, AdmitsWhoeverAListNames) {
       {{0xC001}, 7, 0, true},
       {{0xC001}, 5, 0, false},
       {{0xC001}, 5, kAdministrateRouteing, false},
-      {{0xC002}, 5, 0, false},  // deleted: left to who administrates news
+      {{0xC002}, 5, 0, false},  // deleted: left to who administrates the routeing
       {{0xC002}, 5, kAdministrateRouteing, true},
       {{1, 9}, 5, kAdministrateRouteing, true},
       {{kEveryone}, 5, 0, true},

@@ -170,7 +170,8 @@ MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t
   if (found == Found::kNone || item.state() != ItemState::kWasteBasket)
     return change.Commit() ? DeleteResult::kGone : DeleteResult::kFailed;
   bool may_come_again = item.MayBeOnServer();
-  if (!may_come_again && item.seat() == 0 && item.whole() != 0) {
+  const bool is_joined_section = item.whole() != 0 && item.set() != 0;
+  if (!may_come_again && item.seat() == 0 && is_joined_section) {
     // The mailbox of these sections may only be elsewhere for a while. They would make their letter a second time.
     const std::optional<ServerCopy> whole = CheckServerCopy(item.whole());
     if (!whole) return DeleteResult::kFailed;

@@ -451,6 +451,18 @@ TEST_F(MailFixture, ALetterStaysOnTheServerForWhatWasMadeOfIt) {
   ExpectSound();
 }
 
+TEST_F(MailFixture, WhatWasReplacedGoesWithItsCopyOnTheServer) {
+  const std::uint32_t old = StoreMessage(base, spool, "<1.ann@mail.example.com>",
+                                         {.second_flags = ItemRecord::kMirrored, .state = kFiled, .copies = 1});
+  EXPECT_TRUE(base.ReplaceCopy(old, 1, 3, AddMessage({.state = kFiled}).message));
+  EXPECT_EQ(base.MoveItem(old, 1, {kFiled, kWasteBasket, 3}), Moved::kMoved);
+  EXPECT_TRUE(base.EmptyWasteBasket(3, {}));
+  StoredRecord found;
+  EXPECT_EQ(base.FindItem(old, 1, found), Found::kFound);
+  ASSERT_TRUE(base.UpdateMailboxIds("ann@mail.example.com", {}));
+  EXPECT_EQ(base.FindItem(old, 1, found), Found::kNone);
+}
+
 TEST_F(MailFixture, NoticesWhatIsGoneFromTheServer) {
   auto add = [&](const std::string& id) {
     return StoreMessage(base, spool, id, {.second_flags = ItemRecord::kMirrored, .copies = 2});

@@ -51,7 +51,9 @@ int TwoTask::Accept(SocketSession& listener, const MakeServer& make) {
 
 void TwoTask::Run(std::shared_ptr<Conversation> conversation) {
   conversation_ = std::move(conversation);
-  const auto warn = [this](const core::NotedAlerts& noted) { reporter_.Warn(description_.task_name, noted); };
+  const auto warn = [this, source = description_.task_name + description_.detail](const core::NotedAlerts& noted) {
+    reporter_.Warn(source, noted);
+  };
   task_ = std::make_unique<SessionTask>(description_.task_name + "[" + std::to_string(number_) + "]", conversation_,
                                         lifetime_.poster(),
                                         SessionTask::Calls{.output_waits = [this] { PumpOutput(); },

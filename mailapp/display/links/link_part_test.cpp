@@ -124,7 +124,7 @@ TEST_F(Links, WarnOfFilesThatMayBeRun) {
   folder_.Write("a.b;c", "#!/bin/sh\n");
   folder_.Write("notes.txt", "Dear Ann\n");
   ReadBody("http://a.b/c\n");
-  UrlSettings{.program = "/bin/true", .only_if_connected = false, .use_always = true}.Store(settings_, folder_.path());
+  UrlSettings{.program = "/bin/true", .only_if_connected = false, .use_always = true}.Store(settings_);
   for (const auto& [url, warns] : {
            std::pair{"file://" + folder_.Path("x.desktop"), true},
            std::pair{folder_.Path("x.desktop"), true},

@@ -58,7 +58,7 @@ class OfflineBrowsingDialog : public uikit::XModalDialog {
 
   void OnOK() override {
     UrlSettings{Program(), parameters_.GetText(), only_if_connected_.GetCheck() != 0, use_always_.GetCheck() != 0}
-        .Store(file_, GetDisplayEnvironment().user_folder);
+        .Store(file_);
     file_.Save();
     EndDialog(IDOK);
   }

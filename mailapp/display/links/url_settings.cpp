@@ -62,13 +62,13 @@ UrlSettings UrlSettings::Load(const core::ProfileStore& store, const std::string
   return settings;
 }
 
-void UrlSettings::Store(core::ProfileStore& store, const std::string& folder) const {
+void UrlSettings::Store(core::ProfileStore& store) const {
   if (program.empty()) {
     store.DeleteKey(kSection, {}, kCommandKey);
     store.DeleteKey(kSection, {}, kAlwaysKey);
   } else {
     store.SetString(kSection, {}, kCommandKey, '"' + program + "\",\"" + parameters + '"');
-    core::NoteOwnChoice(folder, kCommandKey, store.GetString(kSection, {}, kCommandKey));
+    core::NoteOwnChoice(kCommandKey, store.GetString(kSection, {}, kCommandKey));
     store.SetBool(kSection, {}, kAlwaysKey, use_always);
   }
   store.SetBool(kSection, {}, kConnectedKey, only_if_connected);

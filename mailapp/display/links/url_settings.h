@@ -17,7 +17,7 @@ struct UrlSettings {
 
   // The folder is that of the settings. A program that only another account of the computer has chosen isn't used.
   static UrlSettings Load(const core::ProfileStore& store, const std::string& folder);
-  void Store(core::ProfileStore& store, const std::string& folder) const;
+  void Store(core::ProfileStore& store) const;
   bool operator==(const UrlSettings&) const = default;
 };
 

@@ -17,11 +17,11 @@ TEST(UrlSettings, SurviveTheSettingsFile) {
   core::ProfileStore store;
   EXPECT_EQ(UrlSettings::Load(store, folder.path()), UrlSettings{});
   const UrlSettings settings{"/opt/my browser/run", "--title \"a b\" %1", false, true};
-  settings.Store(store, folder.path());
+  settings.Store(store);
   EXPECT_EQ(store.GetString("URLS", "", "Command"), "\"/opt/my browser/run\",\"--title \"a b\" %1\"");
   EXPECT_EQ(UrlSettings::Load(store, folder.path()), settings);
 
-  UrlSettings{.parameters = "-x", .use_always = true}.Store(store, folder.path());
+  UrlSettings{.parameters = "-x", .use_always = true}.Store(store);
   EXPECT_EQ(UrlSettings::Load(store, folder.path()), UrlSettings{});
 }
 
@@ -32,7 +32,7 @@ TEST(UrlSettings, WhereOthersMayWriteTheirCommandIsNotTaken) {
   store.SetString("URLS", "", "Command", "\"/home/tim/own.sh\",\"\"");
   EXPECT_EQ(UrlSettings::Load(store, folder.path()), UrlSettings{});
   const UrlSettings settings{.program = "/usr/bin/browser"};
-  settings.Store(store, folder.path());
+  settings.Store(store);
   EXPECT_EQ(UrlSettings::Load(store, folder.path()), settings);
 }
 

@@ -1,6 +1,7 @@
 #include "mailapp/windows/boxes/open_trays.h"
 
 #include "core/file/profile_file.h"
+#include "items/offline_mail_base.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/windows/boxes/doc_mail_box.h"
 #include "mailapp/windows/boxes/doc_mail_del.h"
@@ -49,7 +50,10 @@ DocTray* OutTrayDoc() {
 }
 
 DocTray* OutTrayOf(const items::MessageItem& letter) {
-  return letter.tray() == TrayKind::kOutTray && letter.seat == GetApp().seat() ? OutTrayDoc() : nullptr;
+  items::MessageItem now = letter;  // duvariv may have sent it since the list was filled.
+  const bool waits = GetApp().mail().RefreshItem(now) == store::Found::kFound && now.tray() == TrayKind::kOutTray &&
+                     now.seat == GetApp().seat();
+  return waits ? OutTrayDoc() : nullptr;
 }
 
 DocTray* OpenMailroomView() { return OpenNewList(new DocMailLst(GetApp().NextMailListName()), kMailListWindow); }
