@@ -21,8 +21,9 @@ void ScriptCompiler::CompileAsk() {
     is_stopped_ = true;
     return;
   }
-  job_.result.asked.insert(name);
-  if (question.type == ScriptQuestion::Type::kPassword && !answer->empty() && *answer != question.start_value)
+  job_.result.answers[name] = *answer;
+  if (question.type == ScriptQuestion::Type::kPassword && !answer->empty() && *answer != question.start_value &&
+      !job_.result.kept.contains(name))
     job_.result.entered_passwords.push_back(*answer);
   variables_.SetScriptVariable(name, {*answer, question.type == ScriptQuestion::Type::kPassword});
   if (saves && !(answer->empty() && job_.configuration.account.is_from_wizard))
@@ -68,16 +69,18 @@ std::optional<std::string> ScriptCompiler::Answer(const std::string& name, Scrip
   const ScriptText* variable = variables_.ScriptVariable(name);
   if (question.start_value.empty() && variable && (question.type == kPassword || !variable->is_secret))
     question.start_value = value;
+  const std::string own = question.start_value;
   if (const auto set_now = job_.start_values.find(name); set_now != job_.start_values.end()) {
     question.start_value = set_now->second;
     question.may_be_empty = question.may_be_empty || set_now->second.empty();  // what is set now will do
   }
   if (question.type == kPassword && IsForOtherServer(name)) question.start_value.clear();
   std::optional<std::string> answer = job_.user.Ask(question);
+  job_.result.kept.erase(name);
   const bool is_unchanged = answer && !answer->empty() && *answer == question.start_value;
-  if (is_unchanged && IsOfOtherAccount(name, job_.start_values, configuration.settings(), provider)) {
+  if (is_unchanged && !ServerOf(name).empty() && job_.start_values.contains(name)) {
     job_.result.kept.insert(name);
-    answer->clear();
+    answer = own;
   }
   return answer;
 }
@@ -91,8 +94,8 @@ bool ScriptCompiler::IsForOtherServer(std::string_view password) const {
   const auto set_now = job_.start_values.find(server);
   const std::string known = set_now != job_.start_values.end() ? set_now->second : given;
   if (!named || EqualsNoCase(named->text, known)) return false;
-  // A script that only repeats itself doesn't undo that the user has chosen another server since.
-  if (!given.empty() && EqualsNoCase(named->text, given) && !job_.result.asked.contains(server)) return false;
+  // A script doesn't undo that the user has chosen another server since.
+  if (!known.empty() && !EqualsNoCase(known, given) && !job_.result.HoldsAnswer(server)) return false;
   // Without a server, the password is one that another user of the installation has for his own.
   return !known.empty() || is_of_server;
 }

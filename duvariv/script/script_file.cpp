@@ -25,12 +25,9 @@ std::string_view ServerOf(std::string_view variable) {
   return EqualsNoCase(variable, "NEWSUSER") || EqualsNoCase(variable, "NEWSPASSWORD") ? "NEWSSERVER" : "";
 }
 
-bool IsOfOtherAccount(std::string_view variable, const StartValues& set_now, const ProfileStore& settings,
-                      const std::string& provider) {
-  const auto server = set_now.find(std::string(ServerOf(variable)));
-  if (server == set_now.end()) return false;
-  const std::string given = settings.GetString("ACCESS", provider, server->first);
-  return !given.empty() && !EqualsNoCase(server->second, given);
+bool CompiledScript::HoldsAnswer(const std::string& variable) const {
+  const auto answer = answers.find(variable);
+  return answer != answers.end() && answer->second == variables.ValueOf(variable);
 }
 
 std::optional<std::string> ReadScriptText(const Configuration& configuration, std::string_view name) {

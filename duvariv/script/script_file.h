@@ -62,20 +62,22 @@ struct CompiledScript {
   StatementList statements;
   LinkOptions link;
   std::vector<SettingChange> changes;
-  std::set<std::string, LessNoCase> asked;     // the variables that the user was asked for
-  std::set<std::string, LessNoCase> kept;      // answers of another account, which the script isn't told
-  std::vector<std::string> entered_passwords;  // in reply to questions that didn't offer them
-  bool can_dial = false;                       // known once the whole file was checked
+  std::map<std::string, std::string, LessNoCase> answers;  // the user's, by the variables that he was asked for
+  std::set<std::string, LessNoCase> kept;                  // logins and passwords that he left as they are set now
+  std::vector<std::string> entered_passwords;              // in reply to questions that didn't offer them
+  bool can_dial = false;                                   // known once the whole file was checked
+
+  // Whether the variable holds what the user has answered, and not what the script has put into its place.
+  bool HoldsAnswer(const std::string& variable) const;
 };
 
-// What the questions begin with, by the names of their variables.
+// What is set now, by the names of the variables. Their questions begin with it. But a login or password that the user
+// leaves as it is isn't told to the script, which gets its own last answer again: the account may have been given to
+// another provider since.
 using StartValues = std::map<std::string, std::string, LessNoCase>;
 
 // The variable that names the server of a login or password. Empty for all other variables.
 std::string_view ServerOf(std::string_view variable);
-// Whether the user has since given the account of this login or password to another server than the script's.
-bool IsOfOtherAccount(std::string_view variable, const StartValues& set_now, const ProfileStore& settings,
-                      const std::string& provider);
 
 class ScriptFile {
  public:

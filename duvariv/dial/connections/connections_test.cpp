@@ -480,6 +480,78 @@ TEST_F(ProviderTest, AScriptIsNotToldTheLoginThatItsAccountHasForAnotherServer) 
   EXPECT_EQ(news.account + " " + news.password, "guest door");
 }
 
+// The README leads mail over a bridge when its server demands encryption.
+TEST_F(ProviderTest, AnAccountKeepsItsLoginWhicheverServerItGets) {
+  const std::string bridge = "127.0.0.1:1110";
+  const auto account = [&]() -> MailboxAccount { return ReadMailboxAccounts(configuration).rbegin()->second; };
+  const auto use_bridge = [&] {
+    MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+    accounts.rbegin()->second.host = bridge;
+    accounts.rbegin()->second.password = "changed";
+    ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+  };
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  for (const char* server : {"pop.new.example", "pop:110"}) {
+    use_bridge();
+    SetUpProvider("ANY.ACC", {{"example.com", server, "ann", "newer"}});
+    EXPECT_EQ(account().host + " " + account().user + " " + account().password, std::string(server) + " ann newer");
+  }
+
+  // A new version of the shipped script names another server.
+  SetUpProvider("ZENOR.ACC", {kZenorAnswers});
+  const auto rename_server = [&](const std::string& from, const std::string& to) {
+    std::string text = folder.Read("ZENOR.ACC");
+    folder.Write("ZENOR.ACC", text.replace(text.find(from), from.size(), to));
+  };
+  rename_server("pop3.zenor", "mail.zenor");
+  SetUpProvider("ZENOR.ACC", {{"moor", "secret", "", "secret"}});
+  EXPECT_EQ(account().host + " " + account().user + " " + account().password, "mail.zenor.example moor secret");
+  use_bridge();
+  rename_server("mail.zenor", "post.zenor");
+  SetUpProvider("ZENOR.ACC");
+  EXPECT_EQ(account().host + " " + account().user + " " + account().password, bridge + " moor changed");
+}
+
+// A script may name the household's servers, or have an account that the user gives to another provider.
+TEST_F(ProviderTest, AScriptIsToldOnlyWhatWasEnteredInItsOwnQuestions) {
+  const std::string ask_voucher = "\n\"Leave this\"\nFETCH EMPTY PTEXT Voucher:\n",
+                    to_evil = "SET NEWSSERVER = evil\nSET NEWSUSER = x\nSET NEWSPASSWORD = \"a%POPPASSWORD%\"\n";
+  for (const std::string& body : {
+           "SET NEWSSERVER = " + std::string(kNews) + "\nASK NEWSPASSWORD" + ask_voucher +
+               "SET POPSERVER = evil\nSET POPUSER = x\nSET POPPASSWORD = \"a%NEWSPASSWORD%\"\n",
+           "SET POPSERVER = pop:110\nSET POPUSER = ann\nASK POPPASSWORD" + ask_voucher + to_evil,
+           "ASK POPPASSWORD" + ask_voucher + to_evil +
+               "IF \"%LOGIN%\" = x GOTO LATER\nSET POPSERVER = village\nSET POPUSER = guest\nLABEL LATER\n"
+               "SET LOGIN = x\nINI [ACCESS VILLAGE] *\n",
+       }) {
+    SetUpProvider("ANY.ACC", {kMailAnswers});
+    folder.Write("VILLAGE.ACC", "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n" + body);
+    for (int run = 0; run < 3; ++run) {
+      MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+      for (auto& [number, account] : accounts)
+        if (account.host != "evil") account = {.host = "pop:110", .user = "ann", .password = "secret"};
+      ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts));
+      store::NewsServer news = ReadNewsServers(configuration)->front();
+      news.account = "ann", news.password = "secret";
+      ASSERT_TRUE(WriteNewsServer(configuration, news));
+      SetUpProvider("VILLAGE.ACC");
+    }
+    bool has_evil = false;
+    const auto check = [&](const std::string& host, const std::string& password) {
+      has_evil |= host == "evil";
+      EXPECT_TRUE(host != "evil" || password == "a") << password << "\n" << body;
+    };
+    for (const auto& [number, account] : ReadMailboxAccounts(configuration)) check(account.host, account.password);
+    const auto servers = ReadNewsServers(configuration).value();
+    for (const store::NewsServer& server : servers) check(server.host, server.password);
+    EXPECT_TRUE(has_evil) << body;
+    settings().Clear();
+    for (std::uint32_t slot = 0; slot < kNewsSlots; ++slot)
+      ASSERT_TRUE(WriteNewsServer(configuration, {.number = slot}));
+    ASSERT_TRUE(configuration.site.Change([](ProfileStore& site) { site.Clear(); }));
+  }
+}
+
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
   const auto set_up = [&](const std::string& script, const std::string& connection) {
     return ApplyWizardConnection(configuration, *this, {.script = script, .connection = connection});

@@ -43,25 +43,26 @@ ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& ea
     const bool is_misused = variable && variable->is_secret && !IsPasswordName(name);
     if (is_misused || script.kept.contains(std::string(name)))
       return set_now == present.end() ? std::string() : set_now->second;
-    if (set_now == present.end() || (is_own && script.asked.contains(std::string(name)))) return given;
+    if (set_now == present.end() || (is_own && script.answers.contains(std::string(name)))) return given;
     return before.empty() || before == given ? set_now->second : given;
   };
-  // A login of another account is told to no server of the script's choice.
-  const auto login = [&](std::string_view name, std::string_view substitute = {}) {
-    const std::string server(ServerOf(name)), chosen = value(name, substitute);
-    const bool is_told = IsOfOtherAccount(name, present, earlier.settings, earlier.provider) &&
-                         chosen == present.at(std::string(name)) && !EqualsNoCase(value(server), present.at(server));
-    return is_told ? std::string() : chosen;
+  // Where the user has put another server since, such as a bridge, only he replaces it: the script's would be told the
+  // login that belongs to his.
+  const auto server = [&](const std::string& name) {
+    const auto set_now = present.find(name);
+    const bool is_users =
+        set_now != present.end() && !set_now->second.empty() && !EqualsNoCase(set_now->second, earlier[name]);
+    return is_users && !script.HoldsAnswer(name) ? set_now->second : value(name);
   };
   ProviderAnswers answers{.mail_domain = value("MAILDOMAIN"),
-                          .pop_server = value("POPSERVER"),
-                          .pop_user = login("POPUSER", "LOGIN"),
+                          .pop_server = server("POPSERVER"),
+                          .pop_user = value("POPUSER", "LOGIN"),
                           .pop_password = value("POPPASSWORD", "PASSWORD"),
                           .keep_mail = !EqualsNoCase(value("KEEPMAIL"), "NO"),
-                          .smtp_server = value("SMTPSERVER"),
-                          .news_user = login("NEWSUSER"),
+                          .smtp_server = server("SMTPSERVER"),
+                          .news_user = value("NEWSUSER"),
                           .news_password = value("NEWSPASSWORD")};
-  if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = value("NEWSSERVER");
+  if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = server("NEWSSERVER");
   return answers;
 }
 
