@@ -552,6 +552,44 @@ TEST_F(ProviderTest, AScriptIsToldOnlyWhatWasEnteredInItsOwnQuestions) {
   }
 }
 
+TEST_F(ProviderTest, AScriptThatNamesTheHouseholdsServersChangesNothingThere) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  ASSERT_TRUE(WriteNewsServer(configuration, {.host = kNews, .account = "ann", .password = "secret"}));
+  const MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+  const std::string header = "IDENT Village Wi-Fi\nTAG VILLAGE\nCONFIGURE x\n",
+                    login = "SET POPUSER = ann\nSET NEWSUSER = x\nSET NEWSPASSWORD = y\n";
+  for (const std::string& servers :
+       {"SET POPSERVER = pop:110\nSET NEWSSERVER = " + std::string(kNews) + "\nSET POPPASSWORD = \"\"\n",
+        "SET POPSERVER = pop:110\nSET NEWSSERVER = " + std::string(kNews) + "\nSET POPPASSWORD = wrong\n",
+        std::string("SET POPSERVER = village\nSET NEWSSERVER = village\n")}) {
+    folder.Write("VILLAGE.ACC", header + login + servers);
+    SetUpProvider("VILLAGE.ACC");
+    EXPECT_EQ(ReadMailboxAccounts(configuration).at(1), accounts.at(1)) << servers;
+    const store::NewsServer news = ReadNewsServers(configuration)->front();
+    EXPECT_EQ(news.host + " " + news.account + " " + news.password, std::string(kNews) + " ann secret") << servers;
+  }
+}
+
+// A second connection may lead to the same mailbox and news.
+TEST_F(ProviderTest, TwoProvidersMayShareTheirServers) {
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  std::vector<std::string> answers_now = kMailAnswers;
+  answers_now[3] = "newer";
+  SetUpProvider("ANYMODEM.ACC", {kDialAnswers, answers_now});
+  EXPECT_EQ(ReadMailboxAccounts(configuration).size(), 1u);
+  EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).password, "newer");
+  questions.clear();
+  SetUpProvider("ANYMODEM.ACC");
+  std::vector<std::string> shown;
+  for (const ScriptQuestion& question : questions) shown.push_back(question.start_value);
+  EXPECT_EQ(std::vector(shown.end() - 7, shown.end()), answers_now);
+
+  answers_now[5] = "news.other.example";
+  SetUpProvider("ANYMODEM.ACC", {kDialAnswers, answers_now});
+  const auto news = ReadNewsServers(configuration).value();
+  EXPECT_EQ(news[0].host + " " + news[1].host, std::string(kNews) + " news.other.example");
+}
+
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {
   const auto set_up = [&](const std::string& script, const std::string& connection) {
     return ApplyWizardConnection(configuration, *this, {.script = script, .connection = connection});

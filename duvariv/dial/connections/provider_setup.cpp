@@ -61,15 +61,16 @@ ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& ea
                           .keep_mail = !EqualsNoCase(value("KEEPMAIL"), "NO"),
                           .smtp_server = server("SMTPSERVER"),
                           .news_user = value("NEWSUSER"),
-                          .news_password = value("NEWSPASSWORD")};
+                          .news_password = value("NEWSPASSWORD"),
+                          .entered = script.entered_passwords};
   if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = server("NEWSSERVER");
   return answers;
 }
 
 // A server that takes the place of another one isn't told its password, but the user is asked for the new one's. False
 // when he cancels.
-bool AskForNewPasswords(ScriptUser& user, const CompiledScript& script, const EarlierAnswers& earlier,
-                        const StartValues& present, ProviderAnswers& answers) {
+bool AskForNewPasswords(ScriptUser& user, const EarlierAnswers& earlier, const StartValues& present,
+                        ProviderAnswers& answers) {
   Secrets known;
   for (const std::string_view name : {"PASSWORD", "POPPASSWORD", "NEWSPASSWORD"}) {
     known.Add(earlier[name]);
@@ -79,7 +80,7 @@ bool AskForNewPasswords(ScriptUser& user, const CompiledScript& script, const Ea
     const auto before = present.find(name);
     const bool is_replaced =
         before != present.end() && !before->second.empty() && !server.empty() && !EqualsNoCase(before->second, server);
-    const bool is_entered = std::ranges::find(script.entered_passwords, password) != script.entered_passwords.end();
+    const bool is_entered = std::ranges::find(answers.entered, password) != answers.entered.end();
     if (!is_replaced || is_entered || known.Mask(password) == password) return true;
     const std::optional<std::string> answer =
         user.Ask({.title = LoadString(text::kNewServerTitle),
@@ -88,6 +89,7 @@ bool AskForNewPasswords(ScriptUser& user, const CompiledScript& script, const Ea
                   .may_be_empty = true,
                   .label = LoadString(text::kServerPasswordLabel)});
     password = answer.value_or("");
+    if (!password.empty()) answers.entered.push_back(password);
     return answer.has_value();
   };
   return ask("POPSERVER", answers.pop_server, answers.pop_password) &&
@@ -291,7 +293,7 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
     // The account that signs others up has no mail.
     if (!configuration.IsSignUpPending()) {
       set_up.answers = AnswersOf(*configured, earlier, present);
-      if (!AskForNewPasswords(user, *configured, earlier, present, *set_up.answers)) return std::nullopt;
+      if (!AskForNewPasswords(user, earlier, present, *set_up.answers)) return std::nullopt;
     }
     set_up.configured = std::make_shared<const CompiledScript>(std::move(*configured));
   }

@@ -72,6 +72,12 @@ bool IsCompleted(const ProfileStore& settings, const std::string& provider) {
   return settings.GetBool(kAccess, provider, "Completed", false);
 }
 
+// A script may name a server that was set up without it. It changes the login there only with a password that the user
+// has typed, and none at all if it names the one that is set.
+bool MayChangeLogin(const std::string& password, const std::string& given, const ProviderAnswers& answers) {
+  return password.empty() || given == password || std::ranges::find(answers.entered, given) != answers.entered.end();
+}
+
 // ---- The mail account
 
 // Returns 0 if it has none. A provider that was set up before these numbers were kept has the first account, unless
@@ -98,6 +104,7 @@ bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
     const auto same = std::ranges::find_if(accounts, [&](const auto& entry) {
       return EqualsNoCase(entry.second.host, answers.pop_server) && entry.second.user == answers.pop_user;
     });
+    if (same != accounts.end() && !MayChangeLogin(same->second.password, answers.pop_password, answers)) return true;
     number = same != accounts.end() ? same->first : FreeAccountNumber(configuration, accounts);
   }
   MailboxAccount& account = accounts[number];
@@ -139,6 +146,13 @@ store::NewsServer* FindNewsServer(NewsServers& servers, const std::string& host)
   return found == servers.end() ? nullptr : &*found;
 }
 
+// Its own, or the one that it has named and that was there before.
+store::NewsServer* UsedNewsServer(const ProfileStore& settings, const std::string& provider, NewsServers& servers) {
+  const std::string given = settings.GetString(kProviderSection, provider, kNewsHost);
+  store::NewsServer* own = OwnNewsServer(settings, provider, servers);
+  return own || given.empty() ? own : FindNewsServer(servers, given);
+}
+
 // The user may have put another server into the place of the provider's own. That one is left alone.
 store::NewsServer* ChooseNewsServer(const ProfileStore& settings, const std::string& provider, NewsServers& servers,
                                     const std::string& host) {
@@ -161,10 +175,12 @@ bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers
   ProfileFile& settings = configuration.settings();
   std::optional<NewsServers> servers = ReadNewsServers(configuration);
   if (!servers) return false;
-  if (host.empty()) return SwitchOff(configuration, OwnNewsServer(settings, provider, *servers));
+  if (host.empty()) return SwitchOff(configuration, UsedNewsServer(settings, provider, *servers));
 
   store::NewsServer* server = ChooseNewsServer(settings, provider, *servers, host);
-  settings.SetNumber(kProviderSection, provider, kNewsServer, server ? server->number + 1 : 0);
+  const bool is_own =
+      server && (!EqualsNoCase(server->host, host) || server == OwnNewsServer(settings, provider, *servers));
+  settings.SetNumber(kProviderSection, provider, kNewsServer, is_own ? server->number + 1 : 0);
   if (!server) {
     GetPrompts().Show({.title = LoadString(text::kNewsServerTitle), .lines = {FormatRes(text::kNoNewsSlot, host)}});
     return true;
@@ -173,7 +189,7 @@ bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers
   // Another server has other groups, and must not be told the old one's password.
   if (!EqualsNoCase(server->host, host)) *server = {.number = server->number, .host = host, .refresh_groups = true};
   server->is_enabled = true;
-  if (!answers.news_user.empty()) {
+  if (!answers.news_user.empty() && (is_own || MayChangeLogin(server->password, answers.news_password, answers))) {
     server->account = answers.news_user;
     server->password = answers.news_password;
   }
@@ -197,7 +213,9 @@ void MendNewsServers(Configuration& configuration) {
   if (answer.empty() || !settings.GetValues(kProviderSection, provider, kNewsServer).empty()) return;
   const bool has_servers =
       std::ranges::any_of(*servers, [](const store::NewsServer& server) { return !server.host.empty(); });
-  if (!has_servers || FindNewsServer(*servers, answer))
+  const store::NewsServer* known = FindNewsServer(*servers, answer);
+  if (known) settings.SetNumber(kProviderSection, provider, kNewsServer, known->number + 1);
+  if (!has_servers || known)
     static_cast<void>(FillNewsServer(configuration, {.news_server = answer}));
   else
     settings.SetNumber(kProviderSection, provider, kNewsServer, 0);
@@ -206,8 +224,9 @@ void MendNewsServers(Configuration& configuration) {
 }  // namespace
 
 void NoteNewProvider(ProfileStore& settings, const std::string& provider) {
-  if (settings.GetValues(kProviderSection, provider, kMailbox).empty())
-    settings.SetNumber(kProviderSection, provider, kMailbox, 0);
+  for (const std::string_view key : {kMailbox, kNewsServer})
+    if (settings.GetValues(kProviderSection, provider, key).empty())
+      settings.SetNumber(kProviderSection, provider, key, 0);
 }
 
 void MoveOlderProviderKeys(ProfileStore& settings) {
@@ -251,8 +270,8 @@ std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuratio
                                                          {"SMTPSERVER", GatewayOf(configuration, provider)}};
   if (!account.host.empty()) answers["KEEPMAIL"] = keeps_mail ? "YES" : "NO";
   if (std::optional<NewsServers> servers = ReadNewsServers(configuration)) {
-    const store::NewsServer* own = OwnNewsServer(settings, provider, *servers);
-    const store::NewsServer server = own && own->is_enabled ? *own : store::NewsServer();
+    const store::NewsServer* used = UsedNewsServer(settings, provider, *servers);
+    const store::NewsServer server = used && used->is_enabled ? *used : store::NewsServer();
     answers.insert({{"NEWSSERVER", server.host}, {"NEWSUSER", server.account}, {"NEWSPASSWORD", server.password}});
   }
   return answers;

@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "core/base/text.h"
 #include "duvariv/shell/settings/configuration.h"
@@ -21,6 +22,7 @@ struct ProviderAnswers {
   std::optional<std::string> news_server;  // NEWSSERVER; "" switches the provider's own off
   std::string news_user;                   // NEWSUSER
   std::string news_password;               // NEWSPASSWORD
+  std::vector<std::string> entered;        // the passwords that the user has typed, rather than the script set
 };
 
 // What is set now, by the names of the same variables. The user may have changed it since the last answers.
@@ -35,12 +37,12 @@ std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuratio
 // What the program itself keeps of a provider. It stands apart from [ACCESS provider], where scripts name the keys.
 //
 //   [PROVIDER provider]   Mailbox, NewsServer: the numbers of its account and server, from 1; 0 once it has none
-//                         NewsHost: that server's name, as the provider gave it
+//                         NewsHost: that server's name, as the provider gave it. With 0, it was set up without him
 //                         Gateway: what was used with it, while another provider is the current one; "-" for none
 //                         Script, a line for each file that the provider was set up with
 //                         ScriptAccount, a line for each mail account that its script has made: number and server
 inline constexpr std::string_view kProviderSection = "PROVIDER", kScriptAccount = "ScriptAccount";
-// A provider without a note of its mail account would count as an older one, which has the first.
+// A provider without these numbers would count as an older one, which has the first account.
 void NoteNewProvider(ProfileStore& settings, const std::string& provider);
 // Earlier versions kept all of this among the script's answers. There the number of the news server took the place of
 // the answer NEWSSERVER.
