@@ -1,7 +1,10 @@
 #include "duvariv/script/script_changes.h"
 
 #include <algorithm>
+#include <set>
 
+#include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "duvariv/script/strings.h"
 #include "duvariv/shell/settings/configuration.h"
 #include "duvariv/shell/settings/provider_settings.h"
@@ -24,65 +27,7 @@ struct Settings {
   const ProfileStore &settings, &site;
 };
 
-// ---- What a script may change
-
-// The key as it will be read from the file, where it ends at the first "=".
-std::string StoredKey(const std::string& key) {
-  ProfileStore store;
-  store.SetString(kMail, "", key, "x");
-  std::string line = store.GetLines(kMail, "").front();
-  return CutToken(line, '=');
-}
-
-// The line in [PROVIDER x] for a mail account that its script has made. It no longer fits once the user has put another
-// server there.
-std::string AccountNote(const std::string& number, const ProfileStore& settings) {
-  const std::string server = settings.GetString(kMailServer, number, kServer);
-  return server.empty() ? number : number + " " + server;
-}
-
-bool MayChangeAccount(const std::string& number, const std::string& provider, const Settings& before) {
-  const std::optional<std::uint32_t> value = ParseWholeNumber(number);
-  if (!value || std::to_string(*value) != number) return false;  // "01" would be read as another account's number
-  const std::string own = AccountNote(number, before.settings);
-  for (const std::string& made : before.settings.GetValues(kProviderSection, provider, kScriptAccount))
-    if (EqualsNoCase(made, own)) return true;
-  // Other users of the installation keep their passwords in the site text, by the numbers of their own accounts.
-  return before.settings.GetString(kMailServer, number, kServer).empty() &&
-         before.site.GetLines(kMailServer, number).empty();
-}
-
-bool MayChange(const SettingChange& change, const std::string& provider, const Settings& before) {
-  const std::string key = change.kind == Kind::kClear ? "" : StoredKey(change.key);
-  const bool is_secret = change.value.is_secret;
-  // Letters are sent with these names, and the next run of the script reads the login as no secret.
-  if (EqualsNoCase(change.section, kAccess))
-    return EqualsNoCase(change.sub, provider) &&
-           !(is_secret && IsOneOf(key, {"Domain", "Hostname", "Local", "ModerateMail", "Login"}));
-  if (EqualsNoCase(change.section, kDial)) return EqualsNoCase(change.sub, provider);
-  if (EqualsNoCase(change.section, kMailServer))
-    return (!is_secret || EqualsNoCase(key, kPassword)) && MayChangeAccount(change.sub, provider, before);
-  if (is_secret || !change.sub.empty()) return false;
-  return (EqualsNoCase(change.section, kMail) && EqualsNoCase(key, kGateway)) ||
-         (EqualsNoCase(change.section, kSignUp) && IsOneOf(key, {kServer, "Login", kPassword}));
-}
-
-struct SortedChanges {
-  std::vector<SettingChange> allowed, refused;
-};
-
-SortedChanges SortChanges(const CompiledScript& script, const Settings& before) {
-  SortedChanges sorted;
-  for (SettingChange change : script.changes) {
-    // All else in that section has nothing to do with the provider.
-    if (change.kind == Kind::kClear && EqualsNoCase(change.section, kMail))
-      change = {Kind::kSet, change.section, change.sub, std::string(kGateway)};
-    (MayChange(change, script.provider, before) ? sorted.allowed : sorted.refused).push_back(std::move(change));
-  }
-  return sorted;
-}
-
-// ---- Changing it
+// ---- Changing the settings
 
 void Apply(const SettingChange& change, ProfileStore& store) {
   const auto is_same = [&](const std::string& value) { return EqualsNoCase(value, change.value.text); };
@@ -105,6 +50,90 @@ ProfileStore Preview(const std::vector<SettingChange>& changes, ProfileStore set
   read.Parse(settings.Format());
   return read;
 }
+
+// ---- What a script may change
+
+// The key as it will be read from the file, where it ends at the first "=".
+std::string StoredKey(const std::string& key) {
+  ProfileStore store;
+  store.SetString(kMail, "", key, "x");
+  std::string line = store.GetLines(kMail, "").front();
+  return CutToken(line, '=');
+}
+
+// The line in [PROVIDER x] for a mail account that its script has made. It no longer fits once the user has put another
+// server there.
+std::string AccountNote(const std::string& number, const ProfileStore& settings) {
+  const std::string server = settings.GetString(kMailServer, number, kServer);
+  return server.empty() ? number : number + " " + server;
+}
+
+// An earlier version has left no note of the accounts that scripts have made, and other accounts may have their
+// numbers.
+bool KnowsLogin(const CompiledScript& script, const std::string& number, const Settings& before) {
+  std::vector<SettingChange> changes;
+  std::ranges::copy_if(script.changes, std::back_inserter(changes), [&](const SettingChange& change) {
+    return EqualsNoCase(change.section, kMailServer) && change.sub == number;
+  });
+  const std::string password = ServerPassword::OfMailbox(number).Stored(before.site);
+  const auto names_password = [&](const SettingChange& change) {
+    return change.value.is_secret && EqualsNoCase(StoredKey(change.key), kPassword) &&
+           MayChangeLogin(password, change.value.text, script.entered_passwords);
+  };
+  const std::string server = before.settings.GetString(kMailServer, number, kServer);
+  return !server.empty() && std::ranges::any_of(changes, names_password) &&
+         EqualsNoCase(Preview(changes, before.settings).GetString(kMailServer, number, kServer), server);
+}
+
+bool MayChangeAccount(const CompiledScript& script, const std::string& number, const Settings& before) {
+  const std::optional<std::uint32_t> value = ParseWholeNumber(number);
+  if (!value || std::to_string(*value) != number) return false;  // "01" would be read as another account's number
+  const std::string own = AccountNote(number, before.settings);
+  for (const std::string& made : before.settings.GetValues(kProviderSection, script.provider, kScriptAccount))
+    if (EqualsNoCase(made, own)) return true;
+  // Other users of the installation keep their passwords in the site text, by the numbers of their own accounts.
+  const bool is_free = before.settings.GetString(kMailServer, number, kServer).empty() &&
+                       before.site.GetLines(kMailServer, number).empty();
+  return is_free || KnowsLogin(script, number, before);
+}
+
+bool MayChange(const SettingChange& change, const std::string& provider, const std::set<std::string>& accounts) {
+  const std::string key = change.kind == Kind::kClear ? "" : StoredKey(change.key);
+  const bool is_secret = change.value.is_secret;
+  // Letters are sent with these names, and the next run of the script reads the login as no secret.
+  if (EqualsNoCase(change.section, kAccess))
+    return EqualsNoCase(change.sub, provider) &&
+           !(is_secret && IsOneOf(key, {"Domain", "Hostname", "Local", "ModerateMail", "Login"}));
+  if (EqualsNoCase(change.section, kDial)) return EqualsNoCase(change.sub, provider);
+  if (EqualsNoCase(change.section, kMailServer))
+    return (!is_secret || EqualsNoCase(key, kPassword)) && accounts.contains(change.sub);
+  if (is_secret || !change.sub.empty()) return false;
+  return (EqualsNoCase(change.section, kMail) && EqualsNoCase(key, kGateway)) ||
+         (EqualsNoCase(change.section, kSignUp) && IsOneOf(key, {kServer, "Login", kPassword}));
+}
+
+struct SortedChanges {
+  std::vector<SettingChange> allowed, refused;
+};
+
+SortedChanges SortChanges(const CompiledScript& script, const Settings& before) {
+  std::set<std::string> named, accounts;
+  for (const SettingChange& change : script.changes)
+    if (EqualsNoCase(change.section, kMailServer) && named.insert(change.sub).second &&
+        MayChangeAccount(script, change.sub, before))
+      accounts.insert(change.sub);
+
+  SortedChanges sorted;
+  for (SettingChange change : script.changes) {
+    // All else in that section has nothing to do with the provider.
+    if (change.kind == Kind::kClear && EqualsNoCase(change.section, kMail))
+      change = {Kind::kSet, change.section, change.sub, std::string(kGateway)};
+    (MayChange(change, script.provider, accounts) ? sorted.allowed : sorted.refused).push_back(std::move(change));
+  }
+  return sorted;
+}
+
+// ---- Storing it
 
 // A server that the script puts into a mailbox must not be told the password of any other. One that the user has just
 // entered is meant for it.
@@ -178,6 +207,10 @@ bool StoreConfiguration(Configuration& configuration, const CompiledScript& scri
   for (const SettingChange& change : changes.refused)
     LogTimedId(text::kChangeLeftOut, script.title, change.section + (change.sub.empty() ? "" : " ") + change.sub,
                change.key);
+  const auto left_out = std::ranges::find_if(
+      changes.refused, [](const SettingChange& change) { return EqualsNoCase(change.section, kMailServer); });
+  if (left_out != changes.refused.end())
+    GetPrompts().Show({.title = script.title, .lines = {FormatRes(text::kAccountLeftOut, left_out->sub)}});
   return settings.Save();
 }
 

@@ -3,7 +3,7 @@
 //
 //   [ACCESS provider], [DIAL provider]   its own, with its answers
 //   [MAIL]           Gateway
-//   [MAILSERVER n]   a mail account that nobody has, or that the script has made itself
+//   [MAILSERVER n]   a mail account that nobody has, that the script has made itself, or whose password it gives
 //   [SIGNUP]         Server, Login, Password; the user is asked about the server
 //
 // Secrets go into the site text, and only under keys that hold none but secrets.

@@ -305,6 +305,25 @@ TEST_F(ScriptTest, ChangesOnlyWhatItsProviderNeeds) {
   EXPECT_THAT(GetLog().GetText(), testing::AllOf(HasSubstr("[PATHS] Mailpath1"), Not(HasSubstr(kOddPassword))));
 }
 
+// Earlier versions didn't note which accounts a script has made.
+TEST_F(ScriptTest, ChangesTheAccountOfAnEarlierVersionWithItsPasswordOnly) {
+  const ScriptFile file = Script(
+      "CONFIGURE x\nASK PIN SAVE\n\"Mail password?\"\nFETCH PTEXT\n"
+      "INI [MAILSERVER 1] *\nINI [MAILSERVER 1] Server=pop.village\nINI [MAILSERVER 1] Password=%PIN%\n");
+  answers = {"one", "two", "three"};
+  const auto password = [&] { return configuration.site.Read().GetString("MAILSERVER", "1", "Password"); };
+  ASSERT_TRUE(Configure(file));
+  settings().ClearSection("PROVIDER");
+  ASSERT_TRUE(Configure(file));
+  EXPECT_EQ(password(), "two");
+  EXPECT_TRUE(prompts.shown.empty());
+
+  settings().Clear();  // those of another user, whose own account can't have that number
+  ASSERT_TRUE(Configure(file));
+  EXPECT_EQ(password(), "two");
+  EXPECT_EQ(prompts.shown.size(), 1u);
+}
+
 TEST_F(ScriptTest, AsksBeforeAnotherServerIsToldOfASignUp) {
   const ScriptFile file = Script("DIAL\nCONFIGURE \"x\"\nINI [SIGNUP] Server=cards.evil.example");
   settings().SetString("SIGNUP", "", "Server", "signup.example.net");

@@ -72,12 +72,6 @@ bool IsCompleted(const ProfileStore& settings, const std::string& provider) {
   return settings.GetBool(kAccess, provider, "Completed", false);
 }
 
-// A script may name a server that was set up without it. It changes the login there only with a password that the user
-// has typed, and none at all if it names the one that is set.
-bool MayChangeLogin(const std::string& password, const std::string& given, const ProviderAnswers& answers) {
-  return password.empty() || given == password || std::ranges::find(answers.entered, given) != answers.entered.end();
-}
-
 // ---- The mail account
 
 // Returns 0 if it has none. A provider that was set up before these numbers were kept has the first account, unless
@@ -104,7 +98,8 @@ bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
     const auto same = std::ranges::find_if(accounts, [&](const auto& entry) {
       return EqualsNoCase(entry.second.host, answers.pop_server) && entry.second.user == answers.pop_user;
     });
-    if (same != accounts.end() && !MayChangeLogin(same->second.password, answers.pop_password, answers)) return true;
+    if (same != accounts.end() && !MayChangeLogin(same->second.password, answers.pop_password, answers.entered))
+      return true;
     number = same != accounts.end() ? same->first : FreeAccountNumber(configuration, accounts);
   }
   MailboxAccount& account = accounts[number];
@@ -189,7 +184,8 @@ bool FillNewsServer(Configuration& configuration, const ProviderAnswers& answers
   // Another server has other groups, and must not be told the old one's password.
   if (!EqualsNoCase(server->host, host)) *server = {.number = server->number, .host = host, .refresh_groups = true};
   server->is_enabled = true;
-  if (!answers.news_user.empty() && (is_own || MayChangeLogin(server->password, answers.news_password, answers))) {
+  if (!answers.news_user.empty() &&
+      (is_own || MayChangeLogin(server->password, answers.news_password, answers.entered))) {
     server->account = answers.news_user;
     server->password = answers.news_password;
   }
@@ -222,6 +218,10 @@ void MendNewsServers(Configuration& configuration) {
 }
 
 }  // namespace
+
+bool MayChangeLogin(const std::string& password, const std::string& given, const std::vector<std::string>& entered) {
+  return password.empty() || given == password || std::ranges::find(entered, given) != entered.end();
+}
 
 void NoteNewProvider(ProfileStore& settings, const std::string& provider) {
   for (const std::string_view key : {kMailbox, kNewsServer})

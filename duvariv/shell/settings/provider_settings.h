@@ -29,6 +29,10 @@ struct ProviderAnswers {
 std::map<std::string, std::string, LessNoCase> PresentAnswers(const Configuration& configuration,
                                                               const std::string& provider);
 
+// A script may name a server that was set up without it. It changes the login there only with a password that the user
+// has typed, and none at all if it names the one that is set.
+bool MayChangeLogin(const std::string& password, const std::string& given, const std::vector<std::string>& entered);
+
 // Makes the site text complete for the current provider: its domains, those that are accepted, and the time zone.
 // With answers, it also fills the provider's mail account and news server, and the gateway. It runs at every start, and
 // without answers it undoes nothing that the user has set.
