@@ -447,6 +447,15 @@ TEST_F(ProviderTest, AnotherUserIsNotOfferedThePasswordForAServerOfHisOwn) {
   EXPECT_EQ(questions.at(3).start_value, "");
 }
 
+TEST_F(ProviderTest, AnotherUserIsAskedBeforeAScriptIsToldWhatTheFirstHasEntered) {
+  folder.Write("V.ACC", "IDENT Village\nTAG VILLAGE\nCONFIGURE x\nASK PARAMETER1\n\"Code?\"\nFETCH PTEXT\n");
+  SetUpProvider("V.ACC", {{"hunter"}});
+  settings().Clear();
+  answers = {"NO"};
+  EXPECT_FALSE(AskForNewProvider(configuration, *this, "V.ACC"));
+  SetUpProvider("V.ACC", {{"YES", "own"}});
+}
+
 // Servers and letters are told these.
 TEST_F(ProviderTest, APasswordBecomesNoOtherAnswer) {
   folder.Write("VILLAGE.ACC",
@@ -545,6 +554,7 @@ TEST_F(ProviderTest, AScriptIsToldOnlyWhatWasEnteredInItsOwnQuestions) {
     const auto servers = ReadNewsServers(configuration).value();
     for (const store::NewsServer& server : servers) check(server.host, server.password);
     EXPECT_TRUE(has_evil) << body;
+    configuration.account.provider.clear();
     settings().Clear();
     for (std::uint32_t slot = 0; slot < kNewsSlots; ++slot)
       ASSERT_TRUE(WriteNewsServer(configuration, {.number = slot}));
@@ -568,6 +578,31 @@ TEST_F(ProviderTest, AScriptThatNamesTheHouseholdsServersChangesNothingThere) {
     const store::NewsServer news = ReadNewsServers(configuration)->front();
     EXPECT_EQ(news.host + " " + news.account + " " + news.password, std::string(kNews) + " ann secret") << servers;
   }
+}
+
+// They kept no notes of accounts, servers and scripts.
+TEST_F(ProviderTest, TheProviderOfAnEarlierVersionKeepsItsServers) {
+  for (const auto& [script, given] : {std::pair{"ANY.ACC", kMailAnswers}, {"ZENOR.ACC", kZenorAnswers}}) {
+    configuration.account.provider.clear();
+    settings().Clear();
+    SetUpProvider(script, {given});
+    settings().ClearSection("PROVIDER");
+    ASSERT_TRUE(StartupProviderSetup(configuration, *this));
+    const MailboxAccountList accounts = ReadMailboxAccounts(configuration);
+    ASSERT_EQ(accounts.size(), 1u) << script;
+    SetUpProvider(script);
+    EXPECT_EQ(ReadMailboxAccounts(configuration), accounts) << script;
+    EXPECT_NE(PresentAnswers(configuration, configuration.account.provider).at("NEWSSERVER"), "") << script;
+  }
+  // Another server replaces the one that was its own.
+  SetUpProvider("ANY.ACC", {kMailAnswers});
+  settings().ClearSection("PROVIDER");
+  ASSERT_TRUE(StartupProviderSetup(configuration, *this));
+  std::vector<std::string> answers_now = kMailAnswers;
+  answers_now[5] = "news.other.example";
+  SetUpProvider("ANY.ACC", {answers_now});
+  const auto news = ReadNewsServers(configuration).value();
+  EXPECT_EQ(news[0].host + " " + news[1].host, "news.other.example news.zenor.example");
 }
 
 // A second connection may lead to the same mailbox and news.

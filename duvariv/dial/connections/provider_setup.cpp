@@ -132,14 +132,6 @@ std::optional<InstalledScript> CopyScript(const Configuration& configuration, co
   return is_written ? std::optional(copy) : std::nullopt;
 }
 
-bool HasLogin(const Configuration& configuration, const std::string& provider) {
-  const ProfileStore site = configuration.site.Read();  // which the users of the installation share
-  return IsProviderCompleted(configuration, provider) ||
-         std::ranges::any_of(
-             std::initializer_list<std::string_view>{"Login", "Password", "POPpassword", "NewsPassword"},
-             [&](std::string_view key) { return !site.GetString(kAccess, provider, key).empty(); });
-}
-
 // Whether the provider was set up with this script. File names differ by case.
 bool IsScriptOf(const Configuration& configuration, const std::string& script, const std::string& provider) {
   const ProfileStore& settings = configuration.settings();
@@ -170,7 +162,7 @@ void NoteScript(ProfileStore& settings, const std::string& script, const std::st
 
 // A provider may have several scripts. But anybody can write one that names him, and it is told the login.
 bool NeedsTrust(const Configuration& configuration, const std::string& script, const std::string& provider) {
-  return HasLogin(configuration, provider) && !IsScriptOf(configuration, script, provider);
+  return IsKnownProvider(configuration, provider) && !IsScriptOf(configuration, script, provider);
 }
 
 bool IsTrusted(ScriptUser& user, const std::string& script, const std::string& provider) {
@@ -332,11 +324,11 @@ void DropSetUp(const Configuration& configuration, const ProviderSetUp& set_up) 
 bool CompleteProvider(Configuration& configuration, const ProviderSetUp& set_up) {
   SelectProvider(configuration, set_up.provider);
   if (!IsProviderCompleted(configuration, set_up.provider)) NoteNewProvider(configuration.settings(), set_up.provider);
+  NoteScript(configuration.settings(), set_up.script, set_up.provider);
   if (!StoreAnswers(configuration, set_up) ||
       !SetCurrentProvider(configuration, set_up.provider, set_up.answers ? &*set_up.answers : nullptr))
     return false;
   configuration.account.script = set_up.script;
-  NoteScript(configuration.settings(), set_up.script, set_up.provider);
   configuration.settings().SetBool("ACCESS", set_up.provider, "Completed", true);
   return configuration.settings().Save();
 }
