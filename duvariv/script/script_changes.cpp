@@ -16,7 +16,8 @@ namespace duvariv {
 namespace {
 
 constexpr std::string_view kAccess = "ACCESS", kDial = "DIAL", kMail = "MAIL", kMailServer = "MAILSERVER",
-                           kSignUp = "SIGNUP", kServer = "Server", kPassword = "Password", kGateway = "Gateway";
+                           kSignUp = "SIGNUP", kLogin = "Login", kServer = "Server", kPassword = "Password",
+                           kGateway = "Gateway";
 using Kind = SettingChange::Kind;
 
 bool IsOneOf(std::string_view name, std::initializer_list<std::string_view> names) {
@@ -97,19 +98,21 @@ bool MayChangeAccount(const CompiledScript& script, const std::string& number, c
   return is_free || KnowsLogin(script, number, before);
 }
 
-bool MayChange(const SettingChange& change, const std::string& provider, const std::set<std::string>& accounts) {
+bool MayChange(const SettingChange& change, const CompiledScript& script, const std::set<std::string>& accounts) {
   const std::string key = change.kind == Kind::kClear ? "" : StoredKey(change.key);
   const bool is_secret = change.value.is_secret;
   // Letters are sent with these names, and the next run of the script reads the login as no secret.
+  const bool is_typed_login =
+      EqualsNoCase(key, kLogin) && script.HoldsAnswer(kLogin) && change.value.text == script.variables.ValueOf(kLogin);
   if (EqualsNoCase(change.section, kAccess))
-    return EqualsNoCase(change.sub, provider) &&
-           !(is_secret && IsOneOf(key, {"Domain", "Hostname", "Local", "ModerateMail", "Login"}));
-  if (EqualsNoCase(change.section, kDial)) return EqualsNoCase(change.sub, provider);
+    return EqualsNoCase(change.sub, script.provider) &&
+           (!is_secret || is_typed_login || !IsOneOf(key, {"Domain", "Hostname", "Local", "ModerateMail", kLogin}));
+  if (EqualsNoCase(change.section, kDial)) return EqualsNoCase(change.sub, script.provider);
   if (EqualsNoCase(change.section, kMailServer))
     return (!is_secret || EqualsNoCase(key, kPassword)) && accounts.contains(change.sub);
   if (is_secret || !change.sub.empty()) return false;
   return (EqualsNoCase(change.section, kMail) && EqualsNoCase(key, kGateway)) ||
-         (EqualsNoCase(change.section, kSignUp) && IsOneOf(key, {kServer, "Login", kPassword}));
+         (EqualsNoCase(change.section, kSignUp) && IsOneOf(key, {kServer, kLogin, kPassword}));
 }
 
 struct SortedChanges {
@@ -128,7 +131,7 @@ SortedChanges SortChanges(const CompiledScript& script, const Settings& before) 
     // All else in that section has nothing to do with the provider.
     if (change.kind == Kind::kClear && EqualsNoCase(change.section, kMail))
       change = {Kind::kSet, change.section, change.sub, std::string(kGateway)};
-    (MayChange(change, script.provider, accounts) ? sorted.allowed : sorted.refused).push_back(std::move(change));
+    (MayChange(change, script, accounts) ? sorted.allowed : sorted.refused).push_back(std::move(change));
   }
   return sorted;
 }
@@ -151,11 +154,13 @@ void ForgetPasswordsOfOtherServers(const Settings& before, const ProfileStore& a
   }
 }
 
-// The login and the organization are no secrets: the next script run or every letter would tell them.
+// The login and the organization are no secrets: the next script run or every letter would tell them. But a question
+// may hide a login while it is typed.
 void StoreAccount(const CompiledScript& script, ProfileStore& site) {
-  for (const std::string_view key : {"Login", "Password", "POPpassword", "NewsPassword"})
+  for (const std::string_view key :
+       {kLogin, kPassword, std::string_view("POPpassword"), std::string_view("NewsPassword")})
     if (const ScriptText* value = script.variables.ScriptVariable(key);
-        value && (!value->is_secret || IsPasswordName(key)))
+        value && (!value->is_secret || IsPasswordName(key) || script.HoldsAnswer(key)))
       site.SetString(kAccess, script.provider, key, value->text);
   if (const ScriptText* organization = script.variables.ScriptVariable("ORGANIZATION");
       organization && !organization->is_secret)

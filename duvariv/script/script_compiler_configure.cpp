@@ -13,7 +13,8 @@ void ScriptCompiler::CompileAsk() {
   lexer_.ExpectLineEnd();
   ScriptQuestion question{.title = configure_title_};
   if (!ReadQuestion(question) || !IsCreating() || lexer_.has_failed()) return;
-  if (IsPasswordName(name) && question.type == ScriptQuestion::Type::kText)
+  const bool has_field = question.type > ScriptQuestion::Type::kNoYes;
+  if (IsPasswordName(name) && has_field)
     question.type = ScriptQuestion::Type::kPassword;  // The start value must not stand on the screen.
 
   const std::optional<std::string> answer = Answer(name, question);

@@ -25,8 +25,8 @@ std::string_view ServerOf(std::string_view variable) {
   return EqualsNoCase(variable, "NEWSUSER") || EqualsNoCase(variable, "NEWSPASSWORD") ? "NEWSSERVER" : "";
 }
 
-bool CompiledScript::HoldsAnswer(const std::string& variable) const {
-  const auto answer = answers.find(variable);
+bool CompiledScript::HoldsAnswer(std::string_view variable) const {
+  const auto answer = answers.find(std::string(variable));
   return answer != answers.end() && answer->second == variables.ValueOf(variable);
 }
 

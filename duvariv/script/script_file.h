@@ -68,7 +68,7 @@ struct CompiledScript {
   bool can_dial = false;                                   // known once the whole file was checked
 
   // Whether the variable holds what the user has answered, and not what the script has put into its place.
-  bool HoldsAnswer(const std::string& variable) const;
+  bool HoldsAnswer(std::string_view variable) const;
 };
 
 // What is set now, by the names of the variables. Their questions begin with it. But a login or password that the user

@@ -10,6 +10,7 @@
 #include "duvariv/script/script_changes.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
+#include "duvariv/shell/text/log.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
@@ -623,6 +624,22 @@ TEST_F(ProviderTest, TwoProvidersMayShareTheirServers) {
   SetUpProvider("ANYMODEM.ACC", {kDialAnswers, answers_now});
   const auto news = ReadNewsServers(configuration).value();
   EXPECT_EQ(news[0].host + " " + news[1].host, std::string(kNews) + " news.other.example");
+}
+
+// Some providers call the login a customer code, and hide it.
+TEST_F(ProviderTest, ALoginMayBeHiddenWhileItIsTyped) {
+  folder.Write("VILLAGE.ACC",
+               "IDENT Village\nTAG VILLAGE\nDIAL\nPROTOCOL PPP\nCONFIGURE x\nSET POPSERVER = pop\n"
+               "ASK LOGIN SAVE\n\"Customer code?\"\nFETCH PTEXT\nASK PASSWORD\n\"Password?\"\nFETCH SERVER\n");
+  for (const std::vector<std::string>& given : {std::vector<std::string>{"code", "hunter"}, {}}) {
+    SetUpProvider("VILLAGE.ACC", {given});
+    EXPECT_EQ(questions.back().type, ScriptQuestion::Type::kPassword) << "whatever the script says";
+    EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).user, "code");
+    const auto dial = ScriptFile(configuration, "VILLAGE.ACC", *this).Compile(RunMode::kDial);
+    ASSERT_TRUE(dial);
+    EXPECT_EQ(dial->variables.ValueOf("LOGIN") + " " + dial->variables.ValueOf("PASSWORD"), "code hunter");
+  }
+  EXPECT_THAT(GetLog().GetText(), Not(HasSubstr("[ACCESS VILLAGE] LOGIN")));
 }
 
 TEST_F(ProviderTest, ACancelledSetUpLeavesNoConnection) {

@@ -40,7 +40,7 @@ ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& ea
     const std::string given = variables.ValueOf(source), before = earlier[source];
     const auto set_now = present.find(std::string(name));
     const ScriptText* const variable = variables.ScriptVariable(source);
-    const bool is_misused = variable && variable->is_secret && !IsPasswordName(name);
+    const bool is_misused = variable && variable->is_secret && !IsPasswordName(name) && !script.HoldsAnswer(source);
     if (is_misused || script.kept.contains(std::string(name)))
       return set_now == present.end() ? std::string() : set_now->second;
     if (set_now == present.end() || (is_own && script.answers.contains(std::string(name)))) return given;
