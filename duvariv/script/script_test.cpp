@@ -3,6 +3,7 @@
 #include "duvariv/dial/connections/testing/fake_dialler.h"
 #include "duvariv/script/script_changes.h"
 #include "duvariv/script/strings.h"
+#include "duvariv/shell/settings/mail_settings.h"
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
 #include "duvariv/shell/text/log.h"
 #include "platform/base/socket.h"
@@ -318,10 +319,16 @@ TEST_F(ScriptTest, ChangesTheAccountOfAnEarlierVersionWithItsPasswordOnly) {
   EXPECT_EQ(password(), "two");
   EXPECT_TRUE(prompts.shown.empty());
 
+  // The user removes it, and makes one of his own that gets the number.
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {}));
+  ASSERT_TRUE(WriteMailboxAccounts(configuration, {{1, {.host = "pop.village", .user = "ben", .password = "own"}}}));
+  ASSERT_TRUE(Configure(Script("CONFIGURE x\nINI [MAILSERVER 1] User=ann\n")));
+  EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).user, "ben");
+
   settings().Clear();  // those of another user, whose own account can't have that number
   ASSERT_TRUE(Configure(file));
-  EXPECT_EQ(password(), "two");
-  EXPECT_EQ(prompts.shown.size(), 1u);
+  EXPECT_EQ(password(), "own");
+  EXPECT_EQ(prompts.shown.size(), 2u);
 }
 
 TEST_F(ScriptTest, AsksBeforeAnotherServerIsToldOfASignUp) {

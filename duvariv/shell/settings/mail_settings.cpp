@@ -238,10 +238,19 @@ bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accou
   ProfileFile& settings = configuration.settings();
   remove_others(settings);
   // The number of an account that is gone may be given out again. Its provider must not fill in that one.
-  for (const std::string& provider : settings.SubKeys(kProviderSection))
+  for (const std::string& provider : settings.SubKeys(kProviderSection)) {
     if (const std::uint32_t own = settings.GetNumber(kProviderSection, provider, "Mailbox", 0);
         own && !accounts.contains(own))
       settings.SetNumber(kProviderSection, provider, "Mailbox", 0);
+    const std::vector<std::string> made = settings.GetValues(kProviderSection, provider, kScriptAccount);
+    const auto is_gone = [&](const std::string& note) {  // It begins with the number.
+      return former.contains(ParseNumber(note)) && !accounts.contains(ParseNumber(note));
+    };
+    if (std::ranges::none_of(made, is_gone)) continue;
+    settings.DeleteKey(kProviderSection, provider, kScriptAccount);
+    for (const std::string& note : made)
+      if (!is_gone(note)) settings.AddValue(kProviderSection, provider, kScriptAccount, note);
+  }
   for (const auto& [number, account] : accounts) {
     auto leave_mode = static_cast<std::uint32_t>(account.leave_mode);
     AccountKeys(KeyWriter{settings, kMailServer, std::to_string(number)}, account, leave_mode);
