@@ -171,6 +171,7 @@ TEST_F(Windows, TypingGoesOnInTheWindowThatWasInUseBeforeAnotherProgram) {
 // that window.
 TEST_F(Windows, TypingGoesOnWhereItWasAfterTheDesktopHasHiddenAll) {
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  testkit::WaitUntilIdle();  // until the display has told where the new box lies
   const auto place = [](HWND window, int kind) { input::Placed(window, GetWindowRect(window), kind); };
   for (const auto& [hides_all, is_used] : {std::pair{true, false}, {true, true}, {false, false}}) {
     SetActiveWindow(box);
