@@ -94,10 +94,32 @@ bool IsOlderThanTheMove(DWORD time) {
   return moved && int(time - *moved) < 0;
 }
 
+void NoteMove(MessageQueue::Move move) {
+  {
+    Tree tree;
+    if (const Window* const w = tree[move.entered]) move.use_before = w->last_use;
+  }
+  MessageQueue::Current().last_move = move;
+}
+
+// A question may have opened while the press waited. The user hasn't seen it then, but the desktop gives it the
+// keyboard.
+void NoteQuestionSince(DWORD pressed_at) {
+  const HWND active = GetActiveWindow(), owner = GetWindow(active, GW_OWNER);
+  if (!owner || IsWindowEnabled(owner)) return;
+  DWORD shown_at = pressed_at;
+  {
+    Tree tree;
+    if (const Window* const w = tree[active]) shown_at = w->shown_at;
+  }
+  if (int(pressed_at - shown_at) < 0) NoteMove({.time = shown_at, .named = active, .entered = active});
+}
+
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
   // A press that had waited isn't the one for which a window was left since.
   MessageQueue::Move& move = MessageQueue::Current().last_move;
+  NoteQuestionSince(MessageQueue::Current().current.time);
   const bool is_late = IsOlderThanTheMove(MessageQueue::Current().current.time);
   const HWND left = is_late ? 0 : std::exchange(move.left, 0);
   for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
@@ -230,14 +252,6 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   const HWND top = GetTopLevelWindow(out->hwnd);
   if (event.is_left_over && top != event.top) return false;
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
-}
-
-void NoteMove(MessageQueue::Move move) {
-  {
-    Tree tree;
-    if (const Window* const w = tree[move.entered]) move.use_before = w->last_use;
-  }
-  MessageQueue::Current().last_move = move;
 }
 
 // A desktop that hides one window after the other gives the keyboard for a moment to one beneath. That is no use of it,

@@ -411,6 +411,35 @@ TEST_F(Windows, LeaveTheKeyboardToTheQuestionThatAnOlderPressOpens) {
   DestroyWindow(tool);
 }
 
+TEST_F(Windows, LeaveTheKeyboardToTheQuestionThatOpensBeforeAnOlderPressComes) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {400, 150, 500, 250}, top);
+  const HWND question = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
+  SetActiveWindow(top);
+  testkit::WaitUntilIdle();
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
+    if (message == WM_LBUTTONUP) {
+      EnableWindow(top, false);
+      ShowWindow(question, SW_SHOW);
+    }
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MessageTrace trace({{tool, "tool"}, {question, "question"}}, {WM_CHAR});
+  for (const HWND window : {left, tool}) {
+    inject::PressMouse(ClientToScreen(window, {5, 5}));
+    inject::ReleaseMouse(ClientToScreen(window, {5, 5}));
+  }
+  WaitForTheNextTick();
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), tool);
+  WaitForTheNextTick();
+  input::KeyEvent(question, {'B', "b"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "question WM_CHAR 98\n");
+  EXPECT_EQ(GetActiveWindow(), question);
+  EnableWindow(top, true);
+  DestroyWindow(tool);
+}
+
 TEST_F(Windows, GetWhatIsTypedOnWhileABoxOverThemCloses) {
   SetFocus(top);
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
