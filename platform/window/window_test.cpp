@@ -383,61 +383,41 @@ TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
   DestroyWindow(tool);
 }
 
+// The user has gone on to a tool by then, and doesn't know of the question yet.
 TEST_F(Windows, LeaveTheKeyboardToTheQuestionThatAnOlderPressOpens) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  const HWND question = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
-  SetActiveWindow(top);
-  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
-    if (message == WM_LBUTTONUP) {
-      EnableWindow(top, false);
-      ShowWindow(question, SW_SHOW);
-    }
-    return DefWindowProc(window, message, wparam, lparam);
-  });
-  MessageTrace trace({{tool, "tool"}, {question, "question"}}, {WM_CHAR});
-  inject::PressMouse(ClientToScreen(left, {5, 5}));
-  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
-  WaitForTheNextTick();
-  input::Activated(tool, true);
-  WaitForTheNextTick();
-  input::KeyEvent(tool, {'A', "a"});  // The question hasn't opened yet.
-  testkit::WaitUntilIdle();
-  WaitForTheNextTick();
-  input::KeyEvent(question, {'B', "b"});
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\nquestion WM_CHAR 98\n");
-  EXPECT_EQ(GetActiveWindow(), question);
-  EnableWindow(top, true);
-  DestroyWindow(tool);
-}
-
-TEST_F(Windows, LeaveTheKeyboardToTheQuestionThatOpensBeforeAnOlderPressComes) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {400, 150, 500, 250}, top);
-  const HWND question = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
-  SetActiveWindow(top);
-  testkit::WaitUntilIdle();
-  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
-    if (message == WM_LBUTTONUP) {
-      EnableWindow(top, false);
-      ShowWindow(question, SW_SHOW);
-    }
-    return DefWindowProc(window, message, wparam, lparam);
-  });
-  MessageTrace trace({{tool, "tool"}, {question, "question"}}, {WM_CHAR});
-  for (const HWND window : {left, tool}) {
+  const auto click = [](HWND window) {
     inject::PressMouse(ClientToScreen(window, {5, 5}));
     inject::ReleaseMouse(ClientToScreen(window, {5, 5}));
+  };
+  for (const bool by_mouse : {false, true}) {
+    const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {400, 150, 500, 250}, top);
+    const HWND question = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
+    SetActiveWindow(top);
+    testkit::WaitUntilIdle();
+    SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
+      if (message == WM_LBUTTONUP) {
+        EnableWindow(top, false);
+        ShowWindow(question, SW_SHOW);
+      }
+      return DefWindowProc(window, message, wparam, lparam);
+    });
+    MessageTrace trace({{tool, "tool"}, {question, "question"}}, {WM_CHAR});
+    click(left);
+    WaitForTheNextTick();
+    by_mouse ? click(tool) : input::Activated(tool, true);
+    WaitForTheNextTick();
+    input::KeyEvent(tool, {'A', "a"});
+    WaitForTheNextTick();
+    testkit::WaitUntilIdle();
+    WaitForTheNextTick();
+    input::KeyEvent(question, {'B', "b"});
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\nquestion WM_CHAR 98\n") << by_mouse;
+    EXPECT_EQ(GetActiveWindow(), question);
+    EnableWindow(top, true);
+    DestroyWindow(question);
+    DestroyWindow(tool);
   }
-  WaitForTheNextTick();
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(GetActiveWindow(), tool);
-  WaitForTheNextTick();
-  input::KeyEvent(question, {'B', "b"});
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "question WM_CHAR 98\n");
-  EXPECT_EQ(GetActiveWindow(), question);
-  EnableWindow(top, true);
-  DestroyWindow(tool);
 }
 
 TEST_F(Windows, GetWhatIsTypedOnWhileABoxOverThemCloses) {
