@@ -427,6 +427,31 @@ TEST_F(WriterTest, ChangesAndSavesItsSignature) {
   EXPECT_EQ(std::string(std::istreambuf_iterator(saved), {}), "-- \r\nAnn at work\r\n");
 }
 
+// The window of the speller brings the letter to the front that it checks.
+TEST_F(WriterTest, AfterTheSpellerTypingGoesIntoTheLetterInFront) {
+  WriteNewMail("Mine ");
+  DocWText& other = *writer();
+  WriteNewMail("A zorp ");
+  DocWText& checked = *writer();
+  ASSERT_NE(&other, &checked);
+  RunCommand(command::kPost);
+  ASSERT_TRUE(SpellDialog::Current());
+  SetActiveWindow(GetApp().frame());
+  other.BringToFront();
+  other.view()->SetFocus();
+  Settle();
+  SetActiveWindow(*SpellDialog::Current());
+  Settle();
+  answers = {IDNO};
+  SpellDialog::Current()->SendMessage(WM_CLOSE);
+  Settle();
+  SetActiveWindow(GetApp().frame());
+  Settle();
+  EXPECT_TRUE(checked.IsInFront());
+  TypeText("yes");
+  EXPECT_THAT(checked.text().GetString({0, checked.text().size()}), HasSubstr("yes"));
+}
+
 // ---- Stored messages
 
 TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {

@@ -145,10 +145,11 @@ bool ViewSpelling::IsCurrent() const {
   return error_.range.end <= subject.size() && subject.substr(error_.range.begin).starts_with(error_.word);
 }
 
-// The dialog keeps the keyboard.
+// The dialog keeps the keyboard. What is typed after it has closed is for the text that is in front.
 void ViewSpelling::ShowCheckedText() {
   view_.document().ShowText();
-  ::SetWindowPos(view_.GetParent(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+  const HWND frame = view_.GetParent();
+  ::SendMessage(::GetParent(frame), WM_MDIACTIVATE, frame);
 }
 
 void ViewSpelling::ReplaceInSubject(TextRange range, const std::string& replacement) {
