@@ -58,11 +58,11 @@ ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& ea
                           .pop_server = server("POPSERVER"),
                           .pop_user = value("POPUSER", "LOGIN"),
                           .pop_password = value("POPPASSWORD", "PASSWORD"),
-                          .keep_mail = !EqualsNoCase(value("KEEPMAIL"), "NO"),
                           .smtp_server = server("SMTPSERVER"),
                           .news_user = value("NEWSUSER"),
                           .news_password = value("NEWSPASSWORD"),
                           .entered = script.entered_passwords};
+  if (const std::string keep = value("KEEPMAIL"); !keep.empty()) answers.keep_mail = !EqualsNoCase(keep, "NO");
   if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = server("NEWSSERVER");
   return answers;
 }

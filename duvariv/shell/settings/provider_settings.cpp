@@ -102,11 +102,14 @@ bool FillAccount(Configuration& configuration, const ProviderAnswers& answers) {
       return true;
     number = same != accounts.end() ? same->first : FreeAccountNumber(configuration, accounts);
   }
+  const bool is_new = !accounts.contains(number);
   MailboxAccount& account = accounts[number];
   account.host = answers.pop_server;
   account.user = answers.pop_user;
   account.password = answers.pop_password;
-  if (answers.keep_mail == (account.leave_mode == kDelete)) account.leave_mode = answers.keep_mail ? kKeep : kDelete;
+  const bool deletes_mail = account.leave_mode == kDelete,
+             keeps_mail = answers.keep_mail.value_or(is_new || !deletes_mail);
+  if (keeps_mail == deletes_mail) account.leave_mode = keeps_mail ? kKeep : kDelete;
   configuration.settings().SetNumber(kProviderSection, provider, kMailbox, number);
   return WriteMailboxAccounts(configuration, accounts);
 }

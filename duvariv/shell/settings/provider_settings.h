@@ -17,7 +17,7 @@ struct ProviderAnswers {
   std::string pop_server;                  // POPSERVER; without one, no account is made or changed
   std::string pop_user;                    // POPUSER, else LOGIN
   std::string pop_password;                // POPPASSWORD, else PASSWORD
-  bool keep_mail = true;                   // KEEPMAIL
+  std::optional<bool> keep_mail;           // KEEPMAIL; without it, an account stays as it is, and a new one keeps it
   std::string smtp_server;                 // SMTPSERVER; without one, the gateway stays
   std::optional<std::string> news_server;  // NEWSSERVER; "" switches the provider's own off
   std::string news_user;                   // NEWSUSER

@@ -135,6 +135,10 @@ TEST_F(SettingsTest, RefreshingTheProviderUndoesNothingThatTheUserHasSet) {
   MailboxAccountList accounts = ReadMailboxAccounts(configuration);
   EXPECT_EQ(accounts.at(1).leave_mode, LeaveMode::kDelete);
   EXPECT_EQ(ReadNewsServers(configuration)->front().host, "news");
+  ProviderAnswers without_choice = answers;
+  without_choice.keep_mail.reset();
+  ASSERT_TRUE(RefreshProviderSettings(configuration, &without_choice));
+  EXPECT_EQ(ReadMailboxAccounts(configuration).at(1).leave_mode, LeaveMode::kDelete);
 
   accounts.at(1).host = "other";
   ASSERT_TRUE(WriteMailboxAccounts(configuration, accounts) && WriteAcceptedDomains(configuration, {"example.org"}));
