@@ -427,7 +427,7 @@ TEST_F(WriterTest, ChangesAndSavesItsSignature) {
   EXPECT_EQ(std::string(std::istreambuf_iterator(saved), {}), "-- \r\nAnn at work\r\n");
 }
 
-// The window of the speller brings the letter to the front that it checks.
+// The window of the speller brings the letter to the front that it checks, unless that is an icon.
 TEST_F(WriterTest, AfterTheSpellerTypingGoesIntoTheLetterInFront) {
   WriteNewMail("Mine ");
   DocWText& other = *writer();
@@ -437,6 +437,13 @@ TEST_F(WriterTest, AfterTheSpellerTypingGoesIntoTheLetterInFront) {
   RunCommand(command::kPost);
   ASSERT_TRUE(SpellDialog::Current());
   SetActiveWindow(GetApp().frame());
+  checked.frame()->ShowFrame(SW_MINIMIZE);
+  SetActiveWindow(*SpellDialog::Current());
+  Settle();
+  EXPECT_TRUE(other.IsInFront());
+
+  SetActiveWindow(GetApp().frame());
+  checked.BringToFront();
   other.BringToFront();
   other.view()->SetFocus();
   Settle();

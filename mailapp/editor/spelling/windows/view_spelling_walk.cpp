@@ -11,6 +11,7 @@
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/editor/view/view_document.h"
 #include "platform/base/resources.h"
+#include "uikit/mdi/xmdi_child_wnd.h"
 
 namespace mailapp {
 namespace {
@@ -145,11 +146,12 @@ bool ViewSpelling::IsCurrent() const {
   return error_.range.end <= subject.size() && subject.substr(error_.range.begin).starts_with(error_.word);
 }
 
-// The dialog keeps the keyboard. What is typed after it has closed is for the text that is in front.
+// The dialog keeps the keyboard. What is typed after it has closed is for the text that is in front, which an icon
+// isn't.
 void ViewSpelling::ShowCheckedText() {
   view_.document().ShowText();
-  const HWND frame = view_.GetParent();
-  ::SendMessage(::GetParent(frame), WM_MDIACTIVATE, frame);
+  const auto* const frame = CWnd::FromHandle<uikit::XMDIChildWnd>(view_.GetParent());
+  if (frame && !frame->IsMinimized()) ::SendMessage(::GetParent(*frame), WM_MDIACTIVATE, *frame);
 }
 
 void ViewSpelling::ReplaceInSubject(TextRange range, const std::string& replacement) {
