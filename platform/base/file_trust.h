@@ -8,6 +8,7 @@
 // Only such a program may be run when it was found by searching.
 bool IsTrustedFile(std::string_view path);
 
-// Where the file lies, without links; the path itself if there is no such file, or if another account has made a link
-// on the way in a folder that it shares. For callers that put a new file in its place, so that a link to it stays one.
+// Where the file lies or would be made, without links; the path itself if its folder is missing, or if another account
+// has made a link on the way in a folder that it shares. For callers that put a new file in its place, so that a link
+// to it stays one.
 std::string GetFinalPathName(std::string_view path);

@@ -140,7 +140,7 @@ class PrinterCanvas : public PageCanvas {
     const HANDLE file = CreateFile(unfinished_pdf_, GENERIC_WRITE, 0, OPEN_EXISTING);
     DWORD written = 0;
     const bool is_complete = WriteFile(file, pages_written_.data().data(), DWORD(pages_written_.size()), &written) &&
-                             written == pages_written_.size();
+                             written == pages_written_.size() && FlushFileBuffers(file);
     return CloseHandle(file) && is_complete && ReplaceFile(unfinished_pdf_, pdf_);
   }
 

@@ -33,8 +33,8 @@ class Reporter {
   // For what goes wrong in work that goes on by itself, perhaps at night: a box on its own thread would hold it up
   // until somebody presses OK. Each fault is shown once, and again after its source has worked without any.
   void Warn(const std::string& source, const std::string& fault, const core::Alert& alert);
-  void Warn(const std::string& source, const core::NotedAlerts& noted);  // Of what was noted; none if it works again.
-  void ForgetFaults(const std::string& source);                          // It works again.
+  void Warn(const std::string& source, const core::NotedAlerts& noted);  // Nothing noted: the source works again.
+  void ForgetFaults(const std::string& source);
 
   void SetGroupListLines(std::uint32_t lines);
   // After a change of the settings a server that failed may be gone, so any success now clears its failure.
