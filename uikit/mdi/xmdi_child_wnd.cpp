@@ -175,6 +175,16 @@ bool XMDIChildWnd::IsViewShown(HWND window) const {
   return false;
 }
 
+void XMDIChildWnd::ShowPart(HWND part, bool show) {
+  auto* const frame = FromHandle<XMDIChildWnd>(::GetParent(part));
+  if (!frame || !frame->minimized_) {
+    ::ShowWindow(part, show ? SW_SHOWNA : SW_HIDE);
+    return;
+  }
+  std::erase(frame->hidden_windows_, part);
+  if (show) frame->hidden_windows_.push_back(part);
+}
+
 // ---- Messages
 
 LRESULT XMDIChildWnd::WindowProc(UINT message, WPARAM wparam, LPARAM lparam) {

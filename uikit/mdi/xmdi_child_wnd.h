@@ -26,6 +26,8 @@ class XMDIChildWnd : public CMDIChildWnd {
   bool IsMinimized() const { return minimized_ || IsIconic(); }
   // Whether a window within the frame shows, or would if the frame wasn't minimized.
   bool IsViewShown(HWND window) const;
+  // Shows or hides a window directly within a frame; if the frame is an icon, once it has opened.
+  static void ShowPart(HWND part, bool show);
 
   // Use this instead of ShowWindow. Returns whether the window was visible.
   virtual bool ShowFrame(int command);

@@ -35,7 +35,7 @@ void FrameText::InitialLayout() {
   RecalcLayout();
 }
 
-void FrameText::ShowRuler(bool show) { ruler_.ShowWindow(show && is_ruler_shown_ ? SW_SHOWNA : SW_HIDE); }
+void FrameText::ShowRuler(bool show) { ShowPart(ruler_, show && is_ruler_shown_); }
 
 void FrameText::OnDisplayRuler() {
   is_ruler_shown_ = !is_ruler_shown_;

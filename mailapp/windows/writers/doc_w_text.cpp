@@ -232,11 +232,12 @@ void DocWText::ShowPane(Pane pane) {
   const bool shows_form = pane == Pane::kHeaderForm;
   const bool has_keyboard = GetActiveWindow() == GetTopLevelWindow(window());  // And not the spelling dialog.
   window().ForgetBarFocus();
-  form_->ShowWindow(shows_form ? SW_SHOWNA : SW_HIDE);
-  view()->ShowWindow(shows_form ? SW_HIDE : SW_SHOWNA);
+  uikit::XMDIChildWnd::ShowPart(*form_, shows_form);
+  uikit::XMDIChildWnd::ShowPart(*view(), !shows_form);
   window().SetActiveView(shows_form ? static_cast<CView*>(form_) : view(), false);
   window().ShowRuler(!shows_form);
   window().RecalcLayout();
+  if (window().IsMinimized()) return;  // It takes the keyboard when it opens.
   if (shows_form)
     form_->FocusFirstField();
   else if (has_keyboard)

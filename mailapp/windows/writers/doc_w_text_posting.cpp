@@ -71,6 +71,7 @@ bool DocWText::Post(PostAction action) {
   Posting posting(GetApp().mail(), text(), header, PostingOptions(action, header));
   const bool is_done = posting.Run();
   if (posting.objection()) {
+    BringToFront();
     ShowPane(Pane::kText);
     window().ForgetBarFocus();
     view()->SetFocus();

@@ -459,6 +459,31 @@ TEST_F(WriterTest, AfterTheSpellerTypingGoesIntoTheLetterInFront) {
   EXPECT_THAT(checked.text().GetString({0, checked.text().size()}), HasSubstr("yes"));
 }
 
+TEST_F(WriterTest, ALetterThatWasAnIconBesideTheSpellerIsTypedIntoWhereItShows) {
+  WriteNewMail("A zorp ");
+  DocWText& letter = *writer();
+  Press(command::kEditHeader);
+  RunCommand(command::kPost);
+  ASSERT_TRUE(SpellDialog::Current());
+  SetActiveWindow(GetApp().frame());
+  letter.frame()->ShowFrame(SW_MINIMIZE);
+  SetActiveWindow(*SpellDialog::Current());
+  Settle();
+  answers = {IDNO};
+  SpellDialog::Current()->SendMessage(WM_CLOSE);
+  Settle();
+  SetActiveWindow(GetApp().frame());
+  letter.BringToFront();
+  Settle();
+  // What shows again is the header form, where Post was pressed, and nothing beneath it.
+  EXPECT_FALSE(IsWindowVisible(*letter.view()));
+  EXPECT_TRUE(IsWindowVisible(GetFocus()));
+  Press(command::kHeaderFormOk);
+  EXPECT_EQ(GetFocus(), letter.view()->m_hWnd);
+  TypeText("seen");
+  EXPECT_THAT(Shown(), HasSubstr("seen"));
+}
+
 // ---- Stored messages
 
 TEST_F(WriterTest, ForwardsAsAPartOrAsItIs) {
