@@ -237,7 +237,7 @@ void DocWText::ShowPane(Pane pane) {
   window().SetActiveView(shows_form ? static_cast<CView*>(form_) : view(), false);
   window().ShowRuler(!shows_form);
   window().RecalcLayout();
-  if (window().IsMinimized()) return;  // It takes the keyboard when it opens.
+  if (!IsInFront()) return;  // It takes the keyboard when it comes to the front.
   if (shows_form)
     form_->FocusFirstField();
   else if (has_keyboard)

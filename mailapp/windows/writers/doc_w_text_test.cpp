@@ -459,29 +459,39 @@ TEST_F(WriterTest, AfterTheSpellerTypingGoesIntoTheLetterInFront) {
   EXPECT_THAT(checked.text().GetString({0, checked.text().size()}), HasSubstr("yes"));
 }
 
-TEST_F(WriterTest, ALetterThatWasAnIconBesideTheSpellerIsTypedIntoWhereItShows) {
-  WriteNewMail("A zorp ");
-  DocWText& letter = *writer();
-  Press(command::kEditHeader);
-  RunCommand(command::kPost);
-  ASSERT_TRUE(SpellDialog::Current());
-  SetActiveWindow(GetApp().frame());
-  letter.frame()->ShowFrame(SW_MINIMIZE);
-  SetActiveWindow(*SpellDialog::Current());
-  Settle();
-  answers = {IDNO};
-  SpellDialog::Current()->SendMessage(WM_CLOSE);
-  Settle();
-  SetActiveWindow(GetApp().frame());
-  letter.BringToFront();
-  Settle();
-  // What shows again is the header form, where Post was pressed, and nothing beneath it.
-  EXPECT_FALSE(IsWindowVisible(*letter.view()));
-  EXPECT_TRUE(IsWindowVisible(GetFocus()));
-  Press(command::kHeaderFormOk);
-  EXPECT_EQ(GetFocus(), letter.view()->m_hWnd);
-  TypeText("seen");
-  EXPECT_THAT(Shown(), HasSubstr("seen"));
+// Its header form, which comes back when the spelling is done, must not take what is typed into another letter.
+TEST_F(WriterTest, ALetterThatWasLeftBesideTheSpellerIsTypedIntoWhereItShows) {
+  WriteNewMail("Mine ");
+  DocWText& other = *writer();
+  for (const bool is_icon : {true, false}) {
+    SCOPED_TRACE(is_icon);
+    WriteNewMail("A zorp ");
+    DocWText& letter = *writer();
+    Press(command::kEditHeader);
+    RunCommand(command::kPost);
+    ASSERT_TRUE(SpellDialog::Current());
+    SetActiveWindow(GetApp().frame());
+    if (is_icon)
+      letter.frame()->ShowFrame(SW_MINIMIZE);
+    else
+      other.BringToFront();
+    Settle();
+    answers = {IDNO};
+    SpellDialog::Current()->SendMessage(WM_CLOSE);
+    Settle();
+    SetActiveWindow(GetApp().frame());
+    EXPECT_TRUE(other.IsInFront());
+    EXPECT_EQ(GetFocus(), other.view()->m_hWnd);
+
+    letter.BringToFront();
+    Settle();
+    EXPECT_FALSE(IsWindowVisible(*letter.view()));
+    EXPECT_TRUE(IsChild(*letter.frame(), GetFocus()) && IsWindowVisible(GetFocus()));
+    Press(command::kHeaderFormOk);
+    EXPECT_EQ(GetFocus(), letter.view()->m_hWnd);
+    letter.frame()->ShowFrame(SW_MINIMIZE);
+    Settle();
+  }
 }
 
 // ---- Stored messages
