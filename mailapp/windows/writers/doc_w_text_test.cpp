@@ -970,7 +970,9 @@ TEST_F(WriterTest, StaysOpenWhileTheDiskIsFull) {
     const FullDisk full;
     AutoSave saver;
     const DWORD later = GetTickCount() + 31'000;
-    for (const DWORD pause : {later, later + 1'000, later + 2'000}) saver.Run(600, pause);
+    saver.Run(600, later);
+    EXPECT_THAT(alerts, IsEmpty()) << "while somebody types";
+    for (const DWORD pause : {later + 2'000, later + 4'000, later + 6'000}) saver.Run(2'000, pause);
     EXPECT_EQ(alerts.size(), 1u) << "not at every pause";
     ASSERT_FALSE(Exit());
     EXPECT_THAT(alerts.back(), HasSubstr("\"Plans\" could not be saved"));

@@ -1,8 +1,10 @@
 #include "mailapp/windows/writers/unsent_edits.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/base/format.h"
+#include "core/base/noted_alerts.h"
 #include "mailapp/display/compose/part_list_builder.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/frame_off.h"
@@ -22,7 +24,7 @@ struct SaveRule {
   DWORD waiting;
 };
 constexpr SaveRule kSaveRules[] = {{0, 250, 0}, {500, 80, 0}, {500, 0, 30'000}};
-constexpr DWORD kRestFactor = 20, kLongestRest = 60'000;
+constexpr DWORD kRestFactor = 20, kLongestRest = 60'000, kPauseInTyping = 2000;
 
 DocStand& FindOrigin(const ComposeValues& values) {
   for (DocStand* place : GetApp().Documents<DocStand>())
@@ -69,6 +71,9 @@ AutoSave::AutoSave() : all_saved_at_(GetTickCount()) {
 }
 
 void AutoSave::Run(DWORD idle, DWORD now) {
+  if (idle >= kPauseInTyping)
+    for (const core::Alert& failure : std::exchange(failures_, {})) core::GetPrompts().Show(failure);
+
   const std::vector<DocWText*> writers = GetApp().Documents<DocWText>();
   std::size_t changes = 0;
   for (const DocWText* writer : writers) changes = std::max(changes, writer->UnsavedChanges());
@@ -79,8 +84,9 @@ void AutoSave::Run(DWORD idle, DWORD now) {
 
   const DWORD begun = GetTickCount();
   bool are_saved = true;
+  const core::NotedAlerts noted;  // A box would take what somebody is typing.
   for (DocWText* writer : writers) {
-    // One that doesn't fit on the disk must not keep the others from being saved. They may close under its message.
+    // One that doesn't fit on the disk must not keep the others from being saved. They may close under a question.
     const std::vector<DocWText*> open = GetApp().Documents<DocWText>();
     if (std::ranges::find(open, writer) == open.end() || writer->UnsavedChanges() == 0) continue;
     const DocRText::Hold hold(*writer);
@@ -88,6 +94,7 @@ void AutoSave::Run(DWORD idle, DWORD now) {
   }
   const DWORD duration = GetTickCount() - begun;
   if (are_saved) all_saved_at_ = now;
+  failures_ = noted.alerts();
   // With a large enclosed file, saving makes the user wait. A failure shows a message.
   tried_at_ = now + duration;
   rest_ = are_saved ? std::min(duration * kRestFactor, kLongestRest) : kLongestRest;

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstddef>
+#include <vector>
 
 #include "core/app/tick_timer.h"
+#include "core/base/prompts.h"
 
 namespace mailapp {
 
@@ -20,7 +22,8 @@ class AutoSave {
  private:
   core::TickTimer timer_;
   DWORD all_saved_at_, tried_at_ = 0;
-  DWORD rest_ = 0;  // How long the next attempt waits.
+  DWORD rest_ = 0;                     // How long the next attempt waits.
+  std::vector<core::Alert> failures_;  // They are shown once the user pauses.
 };
 
 }  // namespace mailapp
