@@ -83,8 +83,10 @@ MailClient::Reply MailClient::Lose(std::string reason) {
 }
 
 MailClient::Reply MailClient::ReadReply() {
+  using Clock = std::chrono::steady_clock;
   reply_.clear();
-  for (;;) {
+  // A server that adds a line now and then doesn't get the whole time anew.
+  for (const auto begun = Clock::now();; dialogue_->EndWait(begun)) {
     std::optional<std::string> line = dialogue_->ReadLine();
     if (!line) return Lose(dialogue_->FailureText());
     if (line->empty()) continue;
@@ -163,10 +165,12 @@ bool MailClient::Send(MailTransaction& transaction) {
   if (reply == kPositive) {
     if (!NameRecipients(transaction)) return false;
     reply = Ask("DATA", timing_.data);
-    if (reply == kGoOn)
+    if (reply == kGoOn) {
       reply = SendText(text->lines);
-    else if (reply == kPositive)
+      transaction.was_unanswered = dialogue_->TimedOut();
+    } else if (reply == kPositive) {
       reply = kLater;  // it has seen no text
+    }
   }
   if (reply != kPositive) ReportFailure();
   ConcludeOpen(transaction, reply);

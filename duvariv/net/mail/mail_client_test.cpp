@@ -259,6 +259,26 @@ TEST_F(MailClientTest, TriesTheDomainAndThenTheGatewayAFewTimes) {
   EXPECT_THAT(Send(), Contains("."));
 }
 
+// Each try may cost ten minutes of a call, and send the message once more.
+TEST_F(MailClientTest, AGatewayThatKeepsAMessageWithoutAnAnswerRests) {
+  settings.gate_retry_seconds = 0;
+  Write({"To: bob@example.net"});
+  Write({"To: eve@example.net"});
+  odd_replies = {{".", ""}};
+  EXPECT_THAT(Send(), Contains(".").Times(1));
+  EXPECT_GT(queue.SecondsUntilGatewayIsDue(), 0u);
+  odd_replies.clear();
+  EXPECT_THAT(Send(), Contains(".").Times(2));
+  EXPECT_EQ(CountOutTray(), 0u);
+}
+
+TEST_F(MailClientTest, AReplyWithoutEndEndsWithItsTime) {
+  Write({"To: bob@example.net"});
+  settings.timing.mail = 0;
+  odd_replies = {{"MAIL FROM:<ann@example.com>", "250-still at work\r\n250 done\r\n"}};
+  EXPECT_THAT(Send(), Not(Contains(".")));
+}
+
 TEST_F(MailClientTest, AnAddressCannotCarryACommand) {
   const std::uint32_t message = Write({"To: bob@example.net"});
   const std::uint32_t address = mail().InternSender({"", "a@example.net>\r\nRCPT TO:<b@example.net"}).value();

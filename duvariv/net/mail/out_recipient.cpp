@@ -34,6 +34,11 @@ void GatewayPacing::NoteFailure(const SendSettings& settings, TimeValue now) {
   last_failure_ = now;
 }
 
+void GatewayPacing::NoteSilence(const SendSettings& settings, TimeValue now) {
+  failures_ = settings.gate_failures;
+  last_failure_ = now;
+}
+
 std::uint32_t GatewayPacing::SecondsUntilDue(const SendSettings& settings, TimeValue now) const {
   if (failures_ == 0) return 0;
   return SecondsLeft(last_failure_,

@@ -30,10 +30,13 @@ enum class SendOutcome {
   kHostFailed,  // no connection, a drop, a timeout: it says nothing about the message
 };
 
-// A gateway that fails is tried again after a few seconds, a few times, and then left alone for the pass interval.
+// A gateway that fails is tried again after a few seconds, a few times, and then left alone for the pass interval. One
+// that has kept a message without an answer is left alone at once: each try takes many minutes of a call, and may send
+// the message once more.
 class GatewayPacing {
  public:
   void NoteFailure(const SendSettings& settings, core::TimeValue now);
+  void NoteSilence(const SendSettings& settings, core::TimeValue now);
   void Reset() { failures_ = 0; }
   bool HasTriesLeft(const SendSettings& settings) const { return failures_ > 0 && failures_ < settings.gate_failures; }
   std::uint32_t SecondsUntilDue(const SendSettings& settings, core::TimeValue now) const;

@@ -248,7 +248,10 @@ bool OutgoingQueue::Settle(const DeliveryHost& host, MailTransaction transaction
     for (MailTransaction::Recipient& recipient : transaction.recipients)
       if (recipient.outcome == SendOutcome::kHostFailed) recipient.outcome = SendOutcome::kDeferred;
   }
-  if (host.is_gateway && has(SendOutcome::kHostFailed)) gateway_.NoteFailure(settings_, CurrentTime());
+  if (host.is_gateway && transaction.was_unanswered)
+    gateway_.NoteSilence(settings_, CurrentTime());
+  else if (host.is_gateway && has(SendOutcome::kHostFailed))
+    gateway_.NoteFailure(settings_, CurrentTime());
   if (host.is_gateway && has(SendOutcome::kDelivered)) gateway_.Reset();
   for (const MailTransaction::Recipient& result : transaction.recipients) RecordOutcome(*message, host, result);
   return Update(message, false);

@@ -29,7 +29,8 @@ struct MailTransaction {
 
   OutgoingItem item;
   std::vector<Recipient> recipients;
-  bool was_begun = false;  // the server has heard of it
+  bool was_begun = false;       // the server has heard of it
+  bool was_unanswered = false;  // the server has its text, or some of it, and kept us waiting for too long
 };
 
 class OutgoingQueue {

@@ -88,6 +88,10 @@ std::optional<std::string> Dialogue::ReadLine(Echo echo) {
   return std::string(line);
 }
 
+void Dialogue::EndWait(std::chrono::steady_clock::time_point since) {
+  if (!IsBroken() && std::chrono::steady_clock::now() - since >= timeout_) result_ = Channel::Result::kTimedOut;
+}
+
 std::optional<std::string> Dialogue::ReadParting() {
   if (result_ != Channel::Result::kClosed) return std::nullopt;
   std::string_view line;

@@ -44,6 +44,8 @@ class Dialogue {
   // Whether that line was too long, and the next one continues it.
   bool LineGoesOn() const { return reader_.GoesOn(); }
   void Abandon() { result_ = Channel::Result::kClosed; }
+  // Abandons it as timed out, if the peer has used up its time since then with a reply in several lines.
+  void EndWait(std::chrono::steady_clock::time_point since);
 
   Channel& channel() const { return channel_; }
   bool IsBroken() const { return result_ != Channel::Result::kDone; }
