@@ -56,6 +56,14 @@ std::vector<std::string> WithoutFetchLines(std::span<const std::string> lines) {
   return kept;
 }
 
+std::vector<std::string> HeaderToForward(std::span<const std::string> lines) {
+  std::vector<std::string> kept;
+  for (HeaderLines field(lines); field.Next();)
+    if (!EqualsNoCase(field.name(), "Bcc") && !EqualsNoCase(field.name(), "Resent-Bcc") && !IsFetchLine(field.text()))
+      field.CopyField(kept);
+  return kept;
+}
+
 void PrepareForSending(std::vector<std::string>& lines, bool is_article) {
   struct Recipients {
     bool any = false, visible = false, blind = false;

@@ -50,6 +50,8 @@ class HeaderLines {
 // mailbox's server or login, so it must not reach other people.
 bool IsFetchLine(std::string_view text);
 std::vector<std::string> WithoutFetchLines(std::span<const std::string> lines);
+// What others may read of the header when the message is forwarded inside another one. The blind recipients stay so.
+std::vector<std::string> HeaderToForward(std::span<const std::string> lines);
 
 // Takes out what must not travel with a message: blind recipients, the return path, lines that came with fetching it,
 // and lines that are no headers. A message without visible recipients keeps an empty Bcc line; one without any gets it,

@@ -8,6 +8,7 @@
 #include "mailapp/display/files/strings.h"
 #include "mailapp/display/parts/part_data_text.h"
 #include "message/header/encoded_words.h"
+#include "message/header/header_lines.h"
 
 namespace mailapp {
 namespace {
@@ -26,6 +27,35 @@ bool FitsInLines(message::PartData& data) {
 }
 
 std::string SafeName(const std::string& name) { return name.empty() ? name : core::MakeSafeFileName(name).name; }
+
+constexpr std::string_view kMailboxSeparator = "From ";
+
+// Leaves out of the headers what others may not read. Articles are public, and a batch of them counts its bytes.
+std::shared_ptr<message::PartData> MessagesToForward(const std::shared_ptr<message::PartData>& data, bool is_one) {
+  data->Seek(0);
+  if (!is_one && !data->NextSegment().starts_with(kMailboxSeparator)) return data;
+  auto copy = std::make_shared<message::PartData>(true);
+  std::vector<std::string> header;
+  bool is_header = is_one;
+  const auto add = [&](const std::string& line) { copy->Append(line + "\r\n"); };
+  const auto end_header = [&] {
+    std::ranges::for_each(message::HeaderToForward(header), add);
+    header.clear();
+    is_header = false;
+  };
+  data->Seek(0);
+  while (const std::optional<std::string> line = data->ReadLine()) {
+    if (is_header && !line->empty()) {
+      header.push_back(*line);
+      continue;
+    }
+    if (is_header) end_header();
+    add(*line);
+    is_header = !is_one && line->starts_with(kMailboxSeparator);
+  }
+  end_header();
+  return data->ok() ? copy : data;  // A damaged one is shown as such.
+}
 
 }  // namespace
 
@@ -58,11 +88,12 @@ Attachment Attachment::OfEncodedFile(const message::EncodedFileInfo& info) {
           .summary = info.summary};
 }
 
-Attachment Attachment::OfMessages(std::shared_ptr<message::PartData> data, std::size_t articles, std::size_t messages) {
+Attachment Attachment::OfMessages(const std::shared_ptr<message::PartData>& data, std::size_t articles,
+                                  std::size_t messages) {
   // There is a text for none, one or several articles together with none, one or several messages.
   const auto variant = unsigned(std::min<std::size_t>(articles, 2) + 3 * std::min<std::size_t>(messages, 2));
   Attachment file{
-      .data = std::move(data),
+      .data = MessagesToForward(data, articles + messages == 1),
       .type = "text",
       .subtype = "plain",
       .description = variant ? core::FormatRes(text::kContainsArticle + variant - 1, articles, messages) : "",

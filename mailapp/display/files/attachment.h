@@ -22,7 +22,8 @@ struct Attachment {
 
   static Attachment OfMimePart(const message::AttachmentInfo& info);
   static Attachment OfEncodedFile(const message::EncodedFileInfo& info);
-  static Attachment OfMessages(std::shared_ptr<message::PartData> data, std::size_t articles, std::size_t messages);
+  static Attachment OfMessages(const std::shared_ptr<message::PartData>& data, std::size_t articles,
+                               std::size_t messages);
 
   // Fills in the type, the encoding and the description where they were left open.
   void Complete(const message::ContentSniffer& sniffer);

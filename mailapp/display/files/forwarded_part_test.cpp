@@ -1,4 +1,5 @@
 #include "mailapp/display/testing/part_test.h"
+#include "mailapp/editor/model/object_factory.h"
 #include "testkit/ask_python.h"
 
 namespace mailapp {
@@ -6,7 +7,21 @@ namespace {
 
 using message::ReadPurpose;
 using testing::HasSubstr;
-using Forwarding = PartTest;
+
+class Forwarding : public PartTest {
+ protected:
+  // What the recipients find in the attachment.
+  std::string AttachedFile() {
+    folder_.Write("posted", Post().at(0));
+    return AskPython(
+        "import email, sys\n"
+        "message = email.message_from_binary_file(open(sys.argv[1], \"rb\"))\n"
+        "for part in message.walk():\n"
+        "  if part.get_filename():\n"
+        "    print(part.get_payload(decode=True).decode().replace(\"\\r\", \"\"), end=\"\")",
+        {folder_.Path("posted")});
+  }
+};
 
 constexpr std::string_view kLetter = "From: Bob <bob@example.com>\nSubject: Lunch\n\nCaf\xE9 at one?\n-- \nBob\n";
 const std::string kOpening = "[Message from Bob <bob@example.com>]";
@@ -55,15 +70,39 @@ TEST_F(Forwarding, ChangesTheMessageInStepsThatCanBeUndone) {
   EXPECT_EQ(Shown(), steps.back());
 }
 
-TEST_F(Forwarding, TellsNobodyTheBlindRecipients) {
-  Read(
+// Neither the blind recipients nor the name that the user logs in with at the provider.
+TEST_F(Forwarding, TellsNobodyWhatOnlyTheUserMayKnow) {
+  const std::string letter =
+      "Received: by home.example with POP3 for <login@pop.example>; Tue, 15 Dec 1998 10:00:00 +0100\n"
+      "Return-Path: <bob@example.com>\nDelivered-To: login@pop.example\nX-Original-To: login@pop.example\n"
       "From: Bob <bob@example.com>\nBcc: eve@example.com,\n carl@example.com\nResent-Bcc: dora@example.com\n"
-      "Subject: Lunch\n\nAt one?\n",
-      ReadPurpose::kForwarding);
+      "Subject: Lunch\n\nAt one?\nFrom the door,\nBcc: as always\n";
+  const std::string shown =
+      "Return-Path: <bob@example.com>\nFrom: Bob <bob@example.com>\nSubject: Lunch\n\n"
+      "At one?\nFrom the door,\nBcc: as always\n";
   for (const bool is_mime : {true, false}) {
+    Read(letter, ReadPurpose::kForwarding);
     text_->SetMime(is_mime);
-    EXPECT_THAT(Post().at(0), testing::AllOf(HasSubstr("From: Bob <bob@example.com>\nSubject: Lunch\n\nAt one?\n"),
-                                             testing::Not(HasSubstr("Bcc"))));
+    EXPECT_THAT(Post().at(0), testing::AllOf(HasSubstr(shown), testing::Not(HasSubstr("login"))));
+  }
+  text_->SetMime(true);
+  Press("Treat as file");
+  EXPECT_EQ(AttachedFile(), shown);
+
+  // Copied from a list. Between several messages, a line "From " begins the next one, and others like it have a ">".
+  const auto in_mailbox = [](std::string message) {
+    return "From a@b\n" + message.insert(message.find("From the door"), ">") + "\n";
+  };
+  for (const auto& [copied, count, expected] :
+       {std::tuple{letter, 1u, shown},
+        {in_mailbox(letter) + in_mailbox(letter), 2u, in_mailbox(shown) + in_mailbox(shown)},
+        {"#! rnews 99\n" + letter, 2u, "#! rnews 99\n" + letter}}) {
+    std::string lines;
+    for (const char c : copied) lines += c == '\n' ? "\r\n" : std::string(1, c);
+    NewText(true);
+    text_->SetMime(true);
+    text_->InsertObject(GetObjectFactory().MakeItems(*text_, {lines, count, 0}, true));
+    EXPECT_EQ(AttachedFile(), expected);
   }
 }
 

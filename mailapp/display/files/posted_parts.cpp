@@ -59,15 +59,6 @@ bool HoldsEightBit(PartData& data) {
   return false;
 }
 
-// The blind recipients stay so for whoever gets the message next.
-std::vector<std::string> HeaderToForward(PartData& data) {
-  const std::vector<std::string> lines = ReadHeaderLines(data);
-  std::vector<std::string> kept;
-  for (message::HeaderLines field(lines); field.Next();)
-    if (!EqualsNoCase(field.name(), "Bcc") && !EqualsNoCase(field.name(), "Resent-Bcc")) field.CopyField(kept);
-  return kept;
-}
-
 // Folds a line that is too long for mail. Its rest would otherwise be a line that is no header.
 void AddFolded(LineWriter& out, std::string_view line) {
   constexpr std::size_t kLongest = LineWriter::kLongestLine - 1;  // leaves room for a blank
@@ -148,7 +139,7 @@ message::TextBlocks PostedFile::StoredMessage() {
 ForwardedMessage::ForwardedMessage(std::shared_ptr<PartData> whole, bool mail)
     : data(std::move(whole)),
       is_mail(mail),
-      header_lines(HeaderToForward(*data)),
+      header_lines(message::HeaderToForward(ReadHeaderLines(*data))),
       header(!mail),
       has_eight_bit(HoldsEightBit(*data)),
       has_long_line(HoldsLongLine(*data)) {

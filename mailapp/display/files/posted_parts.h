@@ -43,7 +43,7 @@ struct ForwardedMessage {
 
   std::shared_ptr<message::PartData> data;
   bool is_mail;
-  std::vector<std::string> header_lines;  // without the blind recipients
+  std::vector<std::string> header_lines;  // those that others may read
   message::MessageHeader header;
   bool has_eight_bit, has_long_line;
 };
