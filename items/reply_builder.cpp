@@ -260,19 +260,13 @@ bool ReplyBuilder::SetRecipients(const Texts& entries, Texts& addresses, Texts& 
   for (const std::string& entry : entries) {
     Texts kept;
     bool has_list = false;
-    for (std::size_t start = 0; start <= entry.size();) {
-      const std::size_t end = std::min(entry.find(',', start), entry.size());
-      std::string part = entry.substr(start, end - start), name = part;
-      CollapseBlanks(name, Blanks::kSingle);
-      if (IsLocalMailingListName(name)) {
-        lists.push_back(std::move(name));
-        has_list = true;
-      } else {
-        kept.push_back(std::move(part));
-      }
-      start = end + 1;
+    for (std::string& part : SplitAddresses(entry)) {
+      CollapseBlanks(part, Blanks::kSingle);
+      const bool is_list = IsLocalMailingListName(part);
+      has_list |= is_list;
+      (is_list ? lists : kept).push_back(std::move(part));
     }
-    const std::string rest = has_list ? Join(kept, ",") : entry;
+    const std::string rest = has_list ? Join(kept, ", ") : entry;
     if (!Trim(rest).empty()) addresses.push_back(rest);
   }
   return !entries.empty();

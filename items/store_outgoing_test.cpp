@@ -58,6 +58,15 @@ TEST_F(StoreOutgoingTest, BlindRecipientsStayBlind) {
   }
 }
 
+// A stranger chooses the name that a reply goes to.
+TEST_F(StoreOutgoingTest, ANameNeverAddsAList) {
+  ReplyBuilder header = Written();
+  const Texts dora{"\"Dora, !spain, x\" <dora@example.org>"};
+  EXPECT_TRUE(header.SetTo(dora));
+  EXPECT_EQ(header.list_to, Texts());
+  EXPECT_EQ(header.to, dora);
+}
+
 // The other domain exists only in this household.
 TEST_F(StoreOutgoingTest, MessageIdsNameTheDomainThatOthersKnow) {
   ReplyBuilder header = Written();

@@ -139,9 +139,10 @@ std::string EncodeWords(std::string_view text, std::string_view specials) {
     left.remove_prefix(4);
   }
   // A word that could not be decoded is passed on as it came, for the recipient's program may know its character set.
+  // One with specials in it could bring recipients of its own.
   for (std::size_t at = 0; (at = left.find("=?", at)) != left.npos;) {
     const std::optional<EncodedWord> word = ParseWord(left.substr(at));
-    if (!word) {
+    if (!word || word->text.find_first_of(specials) != word->text.npos) {
       ++at;
       continue;
     }

@@ -47,6 +47,13 @@ TEST(EncodedWords, DecodeWhatOthersWrite) {
   EXPECT_EQ(DecodeWords("=?nowhere?q?a=E9?=", Unconvertible::kTakeBytes), "a\xE9");
 }
 
+TEST(EncodedWords, PassOnOnlyWhatStaysWithinTheName) {
+  EXPECT_EQ(EncodePhrase("\xE9 =?nowhere?q?a=E9?="), "=?iso-8859-1?q?=E9_?= =?nowhere?q?a=E9?=");
+  const std::string name = "\xE9 =?nowhere?q?<eve@example.org>,\"?= =?nowhere?q?\"?=";
+  EXPECT_EQ(EncodePhrase(name).find_first_of("<>@,\""), std::string::npos) << EncodePhrase(name);
+  EXPECT_EQ(DecodeWords(EncodePhrase(name)), name);
+}
+
 // A subject goes back out in the reply: it must not bring headers of its own.
 TEST(EncodedWords, NeverHoldLineEnds) {
   EXPECT_EQ(DecodeWords("=?iso-8859-1?q?a=0D=0ABcc:_x=00?=\nb"), "a  Bcc: x  b");

@@ -31,36 +31,6 @@ std::vector<std::string> EncodeMailboxes(std::string_view value) {
   return parser.errors() == before ? FormatMailboxes(mailboxes) : std::vector<std::string>();
 }
 
-// At the commas between addresses, not those within a name or a comment.
-std::vector<std::string> SplitAddresses(std::string_view entry) {
-  std::vector<std::string> addresses;
-  std::size_t begin = 0;
-  int comment_depth = 0;
-  bool is_quoted = false;
-  const auto add = [&](std::size_t end) {
-    if (const std::string_view text = Trim(entry.substr(begin, end - begin)); !text.empty())
-      addresses.emplace_back(text);
-    begin = end + 1;
-  };
-  for (std::size_t at = 0; at < entry.size(); ++at) {
-    const char c = entry[at];
-    if (c == '\\')
-      ++at;
-    else if (c == '"' && comment_depth == 0)
-      is_quoted = !is_quoted;
-    else if (is_quoted)
-      continue;
-    else if (c == '(')
-      ++comment_depth;
-    else if (c == ')')
-      comment_depth = std::max(comment_depth - 1, 0);
-    else if (c == ',' && comment_depth == 0)
-      add(at);
-  }
-  add(entry.size());
-  return addresses;
-}
-
 }  // namespace
 
 void AddHeaderLine(std::vector<std::string>& lines, std::string_view name, std::string_view value) {
@@ -104,6 +74,35 @@ std::vector<std::string> FormatMailboxes(const Mailboxes& mailboxes) {
   std::vector<std::string> entries;
   for (const NamedAddress& mailbox : mailboxes) entries.push_back(FormatMailbox(mailbox));
   return entries;
+}
+
+std::vector<std::string> SplitAddresses(std::string_view entry) {
+  std::vector<std::string> addresses;
+  std::size_t begin = 0;
+  int comment_depth = 0;
+  bool is_quoted = false;
+  const auto add = [&](std::size_t end) {
+    if (const std::string_view text = Trim(entry.substr(begin, end - begin)); !text.empty())
+      addresses.emplace_back(text);
+    begin = end + 1;
+  };
+  for (std::size_t at = 0; at < entry.size(); ++at) {
+    const char c = entry[at];
+    if (c == '\\')
+      ++at;
+    else if (c == '"' && comment_depth == 0)
+      is_quoted = !is_quoted;
+    else if (is_quoted)
+      continue;
+    else if (c == '(')
+      ++comment_depth;
+    else if (c == ')')
+      comment_depth = std::max(comment_depth - 1, 0);
+    else if (c == ',' && comment_depth == 0)
+      add(at);
+  }
+  add(entry.size());
+  return addresses;
 }
 
 void WriteAddressLines(std::vector<std::string>& lines, std::string_view name,

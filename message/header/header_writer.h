@@ -32,6 +32,8 @@ class FoldedHeader {
 
 // The entries of an address line, such as "Ann Example <ann@example.com>".
 std::vector<std::string> FormatMailboxes(const Mailboxes& mailboxes);
+// What stands between the commas of an entry that the user typed. Those within a name or a comment don't count.
+std::vector<std::string> SplitAddresses(std::string_view entry);
 // The entries, separated by commas. One that the user typed may hold many addresses; the lines break between them.
 void WriteAddressLines(std::vector<std::string>& lines, std::string_view name, const std::vector<std::string>& entries);
 
