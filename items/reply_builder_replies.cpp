@@ -71,8 +71,9 @@ bool ReplyBuilder::BuildReply(const SenderIdentity& identity, const Texts& sourc
   parsed.ParseHeaders(source);
   SetSender(identity);
   subject = "Re: " + parsed.subject;
-  const bool is_resent = (parsed.has_resent_recipients || !parsed.resent.from.empty()) &&
-                         sources.list_address.empty() && !sources.ignores_resent;
+  // Whoever sends a letter on names its new recipients, or leaves an empty line for them. A mailbox that passes all of
+  // its mail on may add only "Resent-From", with the user's own address there.
+  const bool is_resent = parsed.has_resent_recipients && sources.list_address.empty() && !sources.ignores_resent;
   const Correspondence& answered = is_resent ? parsed.resent : parsed;
 
   for (const std::string& id : parsed.references) references += " " + id;
