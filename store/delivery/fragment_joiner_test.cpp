@@ -96,6 +96,29 @@ TEST_F(FragmentJoinerTest, JoinsTextsCountedBySubject) {
   EXPECT_EQ(std::ranges::count(lines, "Subject: plan.zip [1/2]"), 1);
 }
 
+TEST_F(FragmentJoinerTest, JoinsTextsOnlyIfTheFirstHeaderSuitsAll) {
+  const Texts latin{"Content-Type: text/plain; charset=ISO-8859-1"},
+      ascii{"Content-Type: text/plain; charset=us-ascii"}, utf8{"Content-Type: text/plain; charset=utf-8"},
+      unlabelled{"Content-Type: text/plain"}, one_file{"Content-Type: text/csv; name=a.csv"},
+      other_file{"Content-Type: text/csv", "Content-Disposition: attachment; filename=b.csv"};
+  int letter = 0;
+  for (const auto& [first, next, is_joined] : {std::tuple{latin, latin, true},
+                                               {latin, ascii, true},
+                                               {latin, unlabelled, true},
+                                               {unlabelled, ascii, true},
+                                               {latin, utf8, false},
+                                               {ascii, utf8, false},
+                                               {one_file, one_file, true},
+                                               {one_file, other_file, false}}) {
+    const std::size_t wasted = Wasted();
+    hour = 0;
+    const std::string subject = "Letter " + std::string(1, char('a' + letter++));
+    Add(Fragment(subject.substr(7) + "1", subject + " (1/2)", first), {"one"});
+    Add(Fragment(subject.substr(7) + "2", subject + " (2/2)", next), {"two"});
+    EXPECT_EQ(Wasted() - wasted, is_joined ? 2u : 0u) << first.back() << " and " << next.back();
+  }
+}
+
 TEST_F(FragmentJoinerTest, LeavesAloneWhatOnlyLooksLikeFragments) {
   Add(Fragment("a", "Invoice 1/1", {}), {"Hello"});
   Texts photos{"MIME-Version: 1.0", "Content-Type: multipart/mixed; boundary=x"};

@@ -18,8 +18,25 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// Only text parts can be concatenated; with any other type, only the first would be shown.
+constexpr std::string_view kUsAscii = "us-ascii";
+
+std::string_view CharsetOf(const ContentFields& content) {
+  const std::string* charset = FindParameter(content.type_parameters, "charset");
+  return charset ? *charset : kUsAscii;
+}
+
+std::string_view FileNameOf(const ContentFields& content) {
+  const std::string* name = FindParameter(content.disposition_parameters, "filename");
+  if (!name) name = FindParameter(content.type_parameters, "name");
+  return name ? *name : std::string_view();
+}
+
+// Only text parts can be concatenated; with any other type, only the first would be shown. The whole gets the character
+// set and the file name of the first.
 bool CanFollow(const ContentFields& first, const ContentFields& next) {
+  const std::string_view charset = CharsetOf(next);
+  if (!EqualsNoCase(charset, kUsAscii) && !EqualsNoCase(charset, CharsetOf(first))) return false;
+  if (FileNameOf(first) != FileNameOf(next)) return false;
   return (first.type.empty() || EqualsNoCase(first.type, "text")) && !EqualsNoCase(first.transfer_encoding, "base64") &&
          EqualsNoCase(first.type, next.type) && EqualsNoCase(first.subtype, next.subtype) &&
          EqualsNoCase(first.transfer_encoding, next.transfer_encoding);
