@@ -32,6 +32,7 @@ unsigned TitleOf(DocRText::Type type) {
     case DocRText::Type::kQuoting:
       return text::kReplyWriterTitle;
     case DocRText::Type::kForwarding:
+    case DocRText::Type::kForwardingUnchanged:
       return text::kForwardWriterTitle;
     case DocRText::Type::kEditing:
       return text::kCopyWriterTitle;
@@ -136,6 +137,11 @@ DocRText::Answer DocRText::FillHeaderSummary(const message::MessageHeader& heade
                                 LoadString(text::kMayNotBeIntelligible);
     if (!AskOkCancel(text::kReaderTitle, warning)) return Answer::kRefused;
   }
+  // What is sent on is this section alone, even if the others are here.
+  const bool is_sent_on = type_ == Type::kForwarding || type_ == Type::kForwardingUnchanged;
+  if (is_sent_on && !header.partial_id.empty() &&
+      !AskOkCancel(TitleOf(type_), LoadString(text::kPortionOfMessage) + LoadString(text::kMayNotBeIntelligible)))
+    return Answer::kRefused;
   is_header_suspect_ = header.is_suspect && type_ == Type::kReading;
   summary_ = SummarizeHeader(header, [this](const std::string& address) { return IsUsersAddress(address); });
   return is_partial ? Answer::kIncomplete : Answer::kAccepted;

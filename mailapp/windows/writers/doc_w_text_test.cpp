@@ -535,6 +535,20 @@ TEST_F(WriterTest, WhatWasSentOnKeepsItsAuthorsWords) {
                                   testing::EndsWith("\n\nShall we?\n")));
 }
 
+// Its recipients could do nothing with it.
+TEST_F(WriterTest, AsksBeforeOneSectionIsForwardedWithoutTheOthers) {
+  const MessageItem section = ReceiveMessage({"From: ben@example.org", "To: ann@example.com", "Subject: Map [1/2]",
+                                              "Content-Type: message/partial; id=map; number=1; total=2"},
+                                             {"Subject: Map", "", "one"});
+  for (const Forwarding how : {Forwarding::kQuoted, Forwarding::kUnaltered})
+    for (const int answer : {IDCANCEL, IDOK}) {
+      alerts.clear();
+      answers = {answer};
+      EXPECT_EQ(Forward(box(), section, how), answer == IDOK);
+      EXPECT_THAT(alerts, ElementsAre(HasSubstr("This is a portion of a larger message")));
+    }
+}
+
 TEST_F(WriterTest, WarnsBeforeAForwardedMessageIsSentInACodeThatNothingExplains) {
   WriteNewMail();
   static_cast<DocWMail*>(writer())->ChooseMime(false);
