@@ -162,6 +162,7 @@ TEST(PrepareForSending, TellsNobodyTheLoginOfAMailbox) {
   EXPECT_THAT(Prepared({"Received: (duplicate) id <1.a@b>", " ; today",
                         "Received: from pop-110 by here with POP3 id <x>", " for <login-4711@pop-110>; today",
                         "X-Received-part-2: from pop-110 by here with POP3 id <y>", "Delivered-To: login-4711@pop",
+                        "Received: from mx", "\tby pop", "\twith LMTP", "\tid z", "\tfor <login-4711@pop>; today",
                         "Received: from a by pop with ESMTP; today", "Resent-To: b", "From: e"}),
               ElementsAre("Received: from a by pop with ESMTP; today", "Resent-To: b", "From: e"));
 }

@@ -43,7 +43,10 @@ bool IsFetchLine(std::string_view text) {
   // A message that was joined from several keeps their lines under other names.
   if (!EqualsNoCase(name, "Received") && !StartsWithNoCase(name, "X-Received-part-")) return false;
   if (StartsWithNoCase(value, "(duplicate)")) return true;
-  return ToLower(value).find(" with pop3 ") != std::string::npos;
+  std::string relay = ToLower(value);
+  CollapseBlanks(relay, Blanks::kSingle);
+  // Servers put a message into a mailbox by LMTP, and say into whose.
+  return relay.find(" with pop3 ") != relay.npos || relay.find(" with lmtp") != relay.npos;
 }
 
 std::vector<std::string> WithoutFetchLines(std::span<const std::string> lines) {
