@@ -18,6 +18,13 @@ namespace {
 constexpr std::uint16_t kMailPollSeconds = 60, kBusyPollSeconds = 10, kNewsPollSeconds = 300, kNewsRetrySeconds = 40;
 constexpr DWORD kEventBits = 0x0FFF;  // of a notice; the others say who is meant
 
+// Whether a key, a click or a command from a menu waits. It is meant for what the lists have shown until now.
+bool IsUserAhead() {
+  MSG next;
+  return PeekMessage(&next, 0, WM_KEYDOWN, WM_COMMAND, PM_NOREMOVE) ||
+         PeekMessage(&next, 0, WM_LBUTTONDOWN, WM_RBUTTONDBLCLK, PM_NOREMOVE);
+}
+
 }  // namespace
 
 // ---- Change notices
@@ -67,6 +74,7 @@ void FrameOff::ApplyNotices() {
     waiting_commands_.erase(waiting_commands_.begin());
     RunCommand(command);
   }
+  if ((!mail_queue_.IsPending() && !news_queue_.IsPending()) || IsUserAhead()) return;
   if (mail_queue_.Take().IsPending()) ApplyMailNotices();
   if (news_queue_.IsPending()) ApplyNewsNotices(news_queue_.Take());
 }

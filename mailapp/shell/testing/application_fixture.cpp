@@ -67,8 +67,11 @@ void ApplicationFixture::Settle() {
   for (bool busy = true; busy && app_->main_window();) {
     OnDisplayAndWait([] {});
     busy = false;
-    for (MSG next; app_->main_window() && PeekMessage(&next, 0, 0, 0, PM_NOREMOVE); busy = true) app_->PumpMessage();
-    app_->ApplyNotices();
+    for (MSG next; app_->main_window(); busy = true) {
+      app_->ApplyNotices();
+      if (!PeekMessage(&next, 0, 0, 0, PM_NOREMOVE)) break;
+      app_->PumpMessage();
+    }
     if (!busy) app_->CWinApp::OnIdle(0);
     MSG next;
     busy = busy || PeekMessage(&next, 0, 0, 0, PM_NOREMOVE);

@@ -2,6 +2,8 @@
 
 #include <numeric>
 
+#include "core/app/inter_app.h"
+#include "core/app/window_messages.h"
 #include "mailapp/windows/trays/testing/tray_fixture.h"
 #include "mailapp/windows/trays/tray_drag.h"
 #include "mailapp/windows/trays/tray_moves.h"
@@ -146,6 +148,42 @@ TEST_F(TrayTest, MessagesThatHaveLeftMeanwhileAreReportedOnceAndTheOthersMove) {
   Settle();
   EXPECT_THAT(alerts, testing::SizeIs(1));
   EXPECT_THAT(Rows(Pending()), ElementsAre("0", "2", "3", "6", "7"));
+}
+
+// Another program may have taken a message meanwhile, and the rows are about to move up.
+TEST_F(TrayTest, CommandsKeysAndClicksAreForTheRowsThatTheUserSaw) {
+  ASSERT_TRUE(Fill(5));
+  const auto take_away = [&](const items::MessageItem& item) {
+    const items::OfflineMailBase::Place place{item.message, item.recipient, TrayKind::kInTray, GetApp().seat(),
+                                              box().box_id()};
+    EXPECT_EQ(GetApp().mail().MoveItem(place, {.tray = TrayKind::kFiled}), store::MailBase::MoveResult::kMoved);
+    PostMessage(GetApp().main_window(), RegisterWindowMessage(core::kInterAppMessage), core::kMailBaseChanged, 0);
+  };
+  const POINT at = OnScreen(InTray(), 1);
+  inject::PressMouse(at, inject::Button::kRight);
+  inject::ReleaseMouse(at, inject::Button::kRight);
+  testkit::WhenIdle([&] {
+    take_away(*InTray().CurrentItem());
+    inject::TypeText("l");  // Delete message
+  });
+  Settle();
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("Cannot find")));
+  EXPECT_THAT(Rows(InTray()), ElementsAre("0", "2", "3", "4"));
+
+  alerts.clear();
+  InTray().SelectOnly(0);
+  take_away(*InTray().CurrentItem());
+  inject::PressKey('D', MK_CONTROL);
+  Settle();
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("Cannot find")));
+  EXPECT_THAT(Rows(InTray()), ElementsAre("2", "3", "4"));
+
+  take_away(*InTray().model().RowItem(0));
+  inject::PressMouse(at);
+  inject::ReleaseMouse(at);
+  Settle();
+  EXPECT_THAT(Rows(InTray()), ElementsAre("3", "4"));
+  EXPECT_EQ(Current(InTray()), "3");
 }
 
 TEST_F(TrayTest, NextUnreadPassesOverWhatIsMarkedRead) {
