@@ -21,8 +21,10 @@ void ReplaceSignature(TextModel& text, std::span<const std::string> lines) {
   const UndoLog::Group group(UndoLog::Of(text));
   const TextOffset start = text.SignatureStart();
   const bool had_one = start < text.size();
-  text.Erase({start, text.size()});
-  text.Seek(text.size());
+  // An attachment that was put into the signature stays, and so does what follows it.
+  const auto kept = std::ranges::find_if(text.objects(), [&](const auto& object) { return object->offset() >= start; });
+  text.Erase({start, kept == text.objects().end() ? text.size() : (*kept)->offset()});
+  text.Seek(start);
   if (!had_one) {
     text.set_kind(BlockKind::kPlain);
     text.InsertCode(RecordType::kLineEnd);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "mailapp/editor/model/document_text.h"
+#include "mailapp/editor/model/testing/sample_text.h"
 #include "mailapp/editor/model/undo_log.h"
 #include "mailapp/windows/writers/header/subject_line.h"
 #include "mailapp/windows/writers/signature.h"
@@ -48,6 +49,18 @@ TEST(Signature, IsReplacedInOneStep) {
   EXPECT_EQ(text.ExportText({start + 1, kTextEnd}), "-- \nAnn at work\n");
   log.Undo();
   EXPECT_EQ(text.ExportText(), first);
+}
+
+TEST(Signature, AnAttachmentThatFollowsItOutlivesItsReplacement) {
+  DocumentText text;
+  text.InsertText("Hello");
+  ReplaceSignature(text, Lines{"-- ", "Ann"});
+  text.Seek(text.size());
+  text.set_kind(BlockKind::kSignature);  // as all that is put there gets it
+  text.InsertObject(std::make_unique<SampleObject>());
+  text.InsertLine("See above");
+  ReplaceSignature(text, Lines{"-- ", "Ann at work"});
+  EXPECT_EQ(text.ExportText(), "Hello\n-- \nAnn at work\nobject\nSee above\n");
 }
 
 TEST(SubjectLine, KeepsThePrefixWhileTheSubjectIsUnchanged) {
