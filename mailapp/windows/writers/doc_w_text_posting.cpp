@@ -25,12 +25,14 @@ constexpr int kPitchBits = 0x03;
 }  // namespace
 
 void DocWText::OnAbandon() {
-  if (!is_posting_ && AskYesNo(text::kPostingTitle, LoadString(text::kConfirmAbandon)))
-    PostOrAbandon(PostAction::kAbandon);
+  if (is_posting_) return;
+  BringToFront();  // The user sees what the question is about.
+  if (AskYesNo(text::kPostingTitle, LoadString(text::kConfirmAbandon))) PostOrAbandon(PostAction::kAbandon);
 }
 
 void DocWText::PostOrAbandon(PostAction action) {
   if (is_posting_ || closing_ != Closing::kRefused) return;
+  if (action != PostAction::kAbandon) BringToFront();  // It may be an icon, or have been left beside the speller.
   const Hold hold(*this);
   const bool needs_spelling = !Resends() && !(is_for_machine_ && text().IsUnchanged());
   if (action == PostAction::kPost && needs_spelling && !view()->CheckSpellingBeforeSend()) return;

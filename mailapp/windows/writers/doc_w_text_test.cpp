@@ -459,8 +459,8 @@ TEST_F(WriterTest, AfterTheSpellerTypingGoesIntoTheLetterInFront) {
   EXPECT_THAT(checked.text().GetString({0, checked.text().size()}), HasSubstr("yes"));
 }
 
-// Its header form, which comes back when the spelling is done, must not take what is typed into another letter.
-TEST_F(WriterTest, ALetterThatWasLeftBesideTheSpellerIsTypedIntoWhereItShows) {
+// Its header form comes back when the spelling is done, and must not take what is meant for another letter.
+TEST_F(WriterTest, ALetterThatWasLeftBesideTheSpellerShowsBeforeItsPostIsAskedAbout) {
   WriteNewMail("Mine ");
   DocWText& other = *writer();
   for (const bool is_icon : {true, false}) {
@@ -476,14 +476,14 @@ TEST_F(WriterTest, ALetterThatWasLeftBesideTheSpellerIsTypedIntoWhereItShows) {
     else
       other.BringToFront();
     Settle();
+    alerts.clear();
     answers = {IDNO};
+    while_asked = [&] { EXPECT_TRUE(letter.IsInFront()); };
     SpellDialog::Current()->SendMessage(WM_CLOSE);
     Settle();
+    while_asked = {};
+    EXPECT_THAT(alerts, testing::SizeIs(1));
     SetActiveWindow(GetApp().frame());
-    EXPECT_TRUE(other.IsInFront());
-    EXPECT_EQ(GetFocus(), other.view()->m_hWnd);
-
-    letter.BringToFront();
     Settle();
     EXPECT_FALSE(IsWindowVisible(*letter.view()));
     EXPECT_TRUE(IsChild(*letter.frame(), GetFocus()) && IsWindowVisible(GetFocus()));
@@ -491,6 +491,23 @@ TEST_F(WriterTest, ALetterThatWasLeftBesideTheSpellerIsTypedIntoWhereItShows) {
     EXPECT_EQ(GetFocus(), letter.view()->m_hWnd);
     letter.frame()->ShowFrame(SW_MINIMIZE);
     Settle();
+  }
+}
+
+TEST_F(WriterTest, AnIconOpensBeforeItsPostOrItsEndIsAskedAbout) {
+  WriteNewMail();
+  DocWText& letter = *writer();
+  for (const unsigned command : {command::kPost, command::kAbandon}) {
+    letter.frame()->ShowFrame(SW_MINIMIZE);
+    Settle();
+    while (ActiveDocument() != &letter) PressKey(VK_F6, MK_CONTROL);
+    ASSERT_TRUE(letter.IsFrameMinimized());
+    alerts.clear();
+    while_asked = [&] { EXPECT_TRUE(letter.IsInFront()); };
+    answers = {IDNO};
+    RunCommand(command);
+    while_asked = {};
+    EXPECT_THAT(alerts, testing::SizeIs(1));
   }
 }
 
