@@ -8,6 +8,7 @@
 #include "mailapp/display/display_environment.h"
 #include "mailapp/drag/drag_data.h"
 #include "mailapp/editor/model/clipboard_source.h"
+#include "mailapp/editor/view/eview.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/app/command_line.h"
 #include "mailapp/shell/frame/desk_client.h"
@@ -341,7 +342,12 @@ FindReplaceDialog* FrameOff::find_dialog() const {
 
 // The message carries a pointer, and any program could post it.
 LRESULT FrameOff::OnFindReplace(WPARAM wparam, LPARAM lparam) {
-  if (!find_dialog_ || lparam != LPARAM(&find_dialog_->request()) || !IsWindow(find_target_)) return 0;
+  if (!find_dialog_ || lparam != LPARAM(&find_dialog_->request())) return 0;
+  // The text in front is meant also if it hasn't had the keyboard yet, which may be in its header.
+  if (const auto* front = dynamic_cast<FrameKid*>(MDIGetActive()); front && front->document() && !front->IsMinimized())
+    for (const CView* view : front->document()->GetViews())
+      if (dynamic_cast<const EView*>(view)) find_target_ = *view;
+  if (!IsWindow(find_target_)) return 0;
   return ::SendMessage(find_target_, FindReplaceMessage(), wparam, lparam);
 }
 

@@ -10,6 +10,7 @@
 #include "mailapp/editor/spelling/testing/user_spelling.h"
 #include "mailapp/editor/spelling/windows/spell_dialog.h"
 #include "mailapp/editor/spelling/windows/view_spelling.h"
+#include "mailapp/shell/frame/find_replace_dialog.h"
 #include "mailapp/shell/frame/frame_off.h"
 #include "mailapp/windows/boxes/open_trays.h"
 #include "mailapp/windows/readers/testing/text_fixture.h"
@@ -18,6 +19,7 @@
 #include "mailapp/windows/writers/header/mail_header_form.h"
 #include "mailapp/windows/writers/header/news_header_bar.h"
 #include "mailapp/windows/writers/unsent_edits.h"
+#include "platform/dialogs/find_replace.h"
 #include "platform/frame/standard_commands.h"
 #include "store/admin/admin_file.h"
 #include "store/records/address_book.h"
@@ -508,6 +510,51 @@ TEST_F(WriterTest, AnIconOpensBeforeItsPostOrItsEndIsAskedAbout) {
     RunCommand(command);
     while_asked = {};
     EXPECT_THAT(alerts, testing::SizeIs(1));
+  }
+}
+
+// Its header may have the keyboard, or its header form, and the text may never have had it.
+TEST_F(WriterTest, ReplaceAllChangesTheLetterInFront) {
+  const std::function<void()> ways_to_front[] = {
+      [&] {
+        DocWText& left_in_subject = *writer();
+        SetFocus(Control(WriterBar::kSubject));
+        Settle();
+        WriteNewMail("Anna");
+        RunCommand(ID_EDIT_REPLACE);
+        SetActiveWindow(GetApp().main_window());
+        left_in_subject.BringToFront();
+      },
+      [&] {
+        DocWText& left_in_form = *writer();
+        Press(command::kEditHeader);
+        WriteNewMail("Anna");
+        RunCommand(ID_EDIT_REPLACE);
+        SetActiveWindow(GetApp().main_window());
+        left_in_form.BringToFront();
+      },
+      [&] {
+        RunCommand(ID_EDIT_REPLACE);
+        SetActiveWindow(GetApp().main_window());
+        ASSERT_TRUE(OpenNewMail(box(), {.subject = "Plans", .body = {"Anna"}}));
+      }};
+  for (const std::function<void()>& bring_to_front : ways_to_front) {
+    SCOPED_TRACE(&bring_to_front - ways_to_front);
+    WriteNewMail("Anna");
+    bring_to_front();
+    Settle();
+    const HWND dialog = GetApp().frame().find_dialog()->window();
+    SetWindowText(GetDlgItem(dialog, FIND_TEXT), "Anna");
+    SetWindowText(GetDlgItem(dialog, REPLACE_TEXT), "Berta");
+    SetActiveWindow(dialog);
+    SendMessage(GetDlgItem(dialog, FIND_REPLACE_ALL), BM_CLICK);
+    Settle();
+    for (const DocWText* letter : GetApp().Documents<DocWText>())
+      EXPECT_THAT(letter->text().ExportText(), StartsWith(letter->IsInFront() ? "Berta" : "Anna"));
+    while (writer()) {
+      writer()->PostOrAbandon(PostAction::kAbandon);
+      Settle();
+    }
   }
 }
 
