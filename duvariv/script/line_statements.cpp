@@ -74,6 +74,7 @@ bool SendStatement::Step(ScriptRuntime& runtime) {
     runtime.flags.failed = !runtime.port() || !runtime.port()->Write(text_);
     return true;
   }
+  runtime.NoteSent(text_);
   runtime.line().SendToLine(unsent_);
   return unsent_.empty();
 }
@@ -99,7 +100,10 @@ void MatchStatement::Enter(ScriptRuntime& runtime) {
 bool MatchStatement::Step(ScriptRuntime& runtime) {
   if (!runtime.IsLineReachable()) return true;
   const std::optional<Found> found = ConsumeUpToMatch(runtime, texts_);
-  runtime.flags.failed = found ? found->index >= successes_ : IsTimeUp(runtime);
+  if (found && found->index >= successes_)
+    runtime.OnFailureText();
+  else
+    runtime.flags.failed = !found && IsTimeUp(runtime);
   return found || runtime.flags.failed;
 }
 

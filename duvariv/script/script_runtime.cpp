@@ -30,6 +30,7 @@ void ScriptRuntime::BeginAttempt() {
   received_.clear();
   echo_.clear();
   quiet_ticks_ = 0;
+  has_sent_password_ = false;
   jump_target = nullptr;
   pending_label.reset();
   modem_setup = {};
@@ -112,6 +113,15 @@ void ScriptRuntime::Consume(std::size_t count) { received_.erase(0, count); }
 void ScriptRuntime::DropReceived() {
   received_.clear();
   quiet_ticks_ = kQuietTicks;
+}
+
+void ScriptRuntime::NoteSent(std::string_view text) {
+  has_sent_password_ = has_sent_password_ || secrets_.Mask(text) != text;
+}
+
+void ScriptRuntime::OnFailureText() {
+  flags = {.failed = true, .fatal = has_sent_password_};
+  if (has_sent_password_) Output(LoadString(text::kLoginRefused) + "\n", true);
 }
 
 // ---- What is shown

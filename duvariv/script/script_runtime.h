@@ -68,6 +68,11 @@ class ScriptRuntime {
   bool IsLineQuiet() const { return quiet_ticks_ >= kQuietTicks; }
   void DropReceived();  // Also counts the line as quiet.
 
+  void NoteSent(std::string_view text);
+  // The text from the line that a script has named as a failure. After the password, it refuses the login. It would do
+  // so at each further call, which would be paid for in vain.
+  void OnFailureText();
+
   const std::string& received() const { return received_; }
   void Consume(std::size_t count);
 
@@ -109,6 +114,7 @@ class ScriptRuntime {
 
   bool port_mode_ = false;
   std::unique_ptr<ModemPort> port_;
+  bool has_sent_password_ = false;
   int quiet_ticks_ = 0;
   std::string received_;
   std::string echo_;  // has arrived and hasn't been shown

@@ -166,6 +166,16 @@ TEST_F(ScriptTest, RepeatsAsOftenAsItSays) {
   EXPECT_EQ(line.calls, 7);
 }
 
+TEST_F(ScriptTest, ARefusedLoginIsNotDialledAgain) {
+  const std::string script =
+      "REPEAT 0\nDIAL\nWAIT 5 \"ogin:\" FAIL \"all lines\"\nSEND \"%PASSWORD%\\r\"\nWAIT 5 \"PPP\" FAIL \"ncorrect\"";
+  line = {.greetings = {"BUSY", "all lines are in use", "login:", "login:"},
+          .replies = {{kOddPassword + std::string("\r"), "Login incorrect"}}};
+  EXPECT_FALSE(Run(script));
+  EXPECT_EQ(line.calls, 3);
+  EXPECT_THAT(shown, HasSubstr("refused the login"));
+}
+
 TEST_F(ScriptTest, FetchesWholeAddressesThoughTheyArriveInPieces) {
   line.greetings = {"You are 192.168.1.123, via 192.168.1.1"};
   EXPECT_TRUE(Run("DIAL\nFETCH 5 IP\nFETCH 5 GATEWAY"));
