@@ -7,6 +7,7 @@
 #include "core/file/file_errors.h"
 #include "core/file/path_names.h"
 #include "duvariv/costs/strings.h"
+#include "duvariv/shell/text/unattended.h"
 #include "platform/base/resources.h"
 
 namespace duvariv {
@@ -140,12 +141,14 @@ bool CallLog::Append(std::string_view blocks) {
 }
 
 bool CallLog::WriteSlot() {
+  const Unattended unattended;
   file_.SetPosition(kSlotOffset);
   return file_.WriteString(SlotBytes(slot_)) && file_.FlushEngine() && file_.Commit();
 }
 
 // If the record can't be appended, the file's slot keeps it for the next start.
 bool CallLog::CloseSlot() {
+  const Unattended unattended;
   const bool appended = Append(PackCalls({&slot_, 1}));
   slot_.state = State::kClosed;
   return appended && WriteSlot();
@@ -155,7 +158,8 @@ bool CallLog::CloseSlot() {
 
 void CallLog::PrepareCall(std::string_view tariff) {
   if (call_ == Call::kActive) EndCall();
-  // The user has seen why. A connection that is made unattended must not wait for another answer.
+  const Unattended unattended;
+  // The user has been told why.
   if (has_failed_ && PathExists(PathOf("RVN"))) return;
   if (!OpenOrCreate()) return;
   const bool had_unwritten = carriers_.is_changed();

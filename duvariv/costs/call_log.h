@@ -8,8 +8,8 @@
 //
 //   PrepareCall -> BeginCall -> CallConnected or AbortCall -> EndCall
 //
-// It is used on the windows' thread. Every failure is shown to the user. For a file that can't be opened, further calls
-// don't show it again.
+// It is used on the windows' thread. The user is told of every failure, but no call waits until he has read that. For a
+// file that can't be opened, further calls don't tell it again.
 #pragma once
 
 #include <functional>

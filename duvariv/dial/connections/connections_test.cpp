@@ -12,6 +12,7 @@
 #include "duvariv/shell/settings/testing/configuration_fixture.h"
 #include "duvariv/shell/text/log.h"
 #include "platform/base/resources.h"
+#include "testkit/full_disk.h"
 
 namespace duvariv {
 namespace {
@@ -20,6 +21,7 @@ using testing::ElementsAre;
 using testing::Field;
 using testing::HasSubstr;
 using testing::Not;
+using testing::SizeIs;
 using State = DialSession::State;
 
 // ---- Bundles
@@ -741,6 +743,32 @@ TEST_F(ConnectionTest, GivesUpWithTheLineDown) {
   EXPECT_EQ(LoadString(session.failure()), "Too many retries");
   EXPECT_FALSE(dialler.line.is_up);
   EXPECT_EQ(Calls().size(), DialSettings().retries);
+}
+
+// By the time that anybody presses a button, the call may have lasted the whole night.
+TEST_F(ConnectionTest, TheLineIsDownBeforeAFullDiskIsToldOf) {
+  struct Watching : ScriptedPrompts {
+    explicit Watching(const FakeLine& watched) : line(watched) {}
+    Answer Show(const Alert& alert) override {
+      EXPECT_FALSE(line.is_up) << alert.lines.back();
+      EXPECT_EQ(alert.buttons, Alert::Buttons::kOk);
+      return ScriptedPrompts::Show(alert);
+    }
+    const FakeLine& line;
+  };
+  SetUpAccount();
+  dialler.line.greetings = {"login:"};
+  Connect();
+  Finish();
+  ASSERT_EQ(session.state(), State::kConnected) << shown;
+  Watching user(dialler.line);
+  {
+    const FullDisk disk(0);
+    session.StartHangUp();
+    Finish();
+  }
+  EXPECT_THAT(user.shown, SizeIs(1));
+  EXPECT_EQ(session.state(), State::kIdle);
 }
 
 TEST_F(ConnectionTest, RedialsInTheMidstOfTheScript) {

@@ -195,6 +195,8 @@ void DialSession::StartHangUp() {
   script_->Stop();
   controller_->EnterCallPhase();
   Show(text::kStartToHangUp);
+  ScriptFlags ignored;
+  controller_->PollHangUp(ignored);  // before anything that may take its time, since the call costs money
   calls_.EndCall();
 }
 

@@ -7,6 +7,7 @@
 #include "duvariv/dial/ras/strings.h"
 #include "duvariv/dial/ras/universal_port.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/shell/text/unattended.h"
 #include "platform/base/resources.h"
 #include "platform/base/socket.h"
 #include "platform/lines/line_counters.h"
@@ -19,6 +20,13 @@ namespace {
 constexpr DWORD kFreeFailures[] = {ERROR_LINE_BUSY,        ERROR_NO_ANSWER,   ERROR_NO_DIALTONE,
                                    ERROR_HARDWARE_FAILURE, ERROR_FROM_DEVICE, ERROR_PORT_NOT_AVAILABLE,
                                    ERROR_BAD_PHONE_NUMBER};
+
+// The call is up, so no box may keep the dial dialog from going on.
+void TellOfLinkError(DWORD error, unsigned action) {
+  TellUnattended({.title = LoadString(text::kDiallerProblem),
+                  .lines = {RasErrorText(error), "", LoadString(action)},
+                  .help = text::kDiallerProblem});
+}
 
 std::string Dotted(const std::optional<std::uint32_t>& address) { return DottedText(address.value_or(0)); }
 
@@ -124,11 +132,11 @@ bool RasController::OnConnected() {
 bool RasController::TakeProjection() {
   RASPPPIP projection;
   if (const DWORD error = RasGetProjectionInfoA(connection_, &projection)) {
-    ReportRasError(Owner(), error, LoadString(text::kFetchingPppInfo));
+    TellOfLinkError(error, text::kFetchingPppInfo);
     return true;
   }
   if (projection.dwError != ERROR_SUCCESS) {
-    ReportRasError(Owner(), projection.dwError, LoadString(text::kNegotiatingPpp));
+    TellOfLinkError(projection.dwError, text::kNegotiatingPpp);
     return false;
   }
   TcpIpSettings& tcp_ip = configuration_.tcp_ip;

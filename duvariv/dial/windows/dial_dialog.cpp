@@ -5,6 +5,7 @@
 #include "duvariv/dial/windows/connection_commands.h"
 #include "duvariv/dial/windows/script_dialogs.h"
 #include "duvariv/dial/windows/strings.h"
+#include "duvariv/shell/text/unattended.h"
 #include "platform/dialogs/dialog_table.h"
 #include "uikit/dialogs/alerts.h"
 
@@ -162,6 +163,7 @@ bool DialDialog::SaveSettings() {
   settings_.delays = delay_.GetCheck();
   if (settings_.delays) settings_.dial_delay = ParseNumber(delay_seconds_.GetText());
   settings_.Write(configuration_.settings());
+  const Unattended unattended;  // a call that nobody watches goes ahead
   configuration_.settings().Save();
   return true;
 }

@@ -1,4 +1,8 @@
 // The online state and the dial dialog over a modem that the test plays.
+#include <filesystem>
+
+#include "core/app/tick_timer.h"
+#include "core/file/banner.h"
 #include "duvariv/dial/connections/testing/fake_dialler.h"
 #include "duvariv/dial/windows/connection_commands.h"
 #include "duvariv/dial/windows/line_watch.h"
@@ -87,6 +91,29 @@ TEST_F(DiallingTest, TheQuestionWhetherToDisconnectKeepsNoIdleLineUp) {
   EXPECT_TRUE(GetMainFrame()) << "The user would rather keep the program.";
 }
 
+// Over the dial dialog, a box would keep the program from its work and from its watch over the line.
+TEST_F(DiallingTest, WhatGoesWrongWhileItDialsIsToldOnceItWorks) {
+  SetAlertAnswerer([&](const AlertRequest& request, const AlertBoxSettings&) {
+    EXPECT_FALSE(GetOnlineState().IsInTransition()) << request.PlainText();
+    alerts += request.PlainText() + "\n";
+    return IDOK;
+  });
+  std::filesystem::create_directory(folder.Path("config/larkmoor/duvariv.INI.new"));  // the settings can't be saved
+  testkit::WhenIdle([&] {
+    ASSERT_TRUE(GetOnlineState().IsDialling());
+    GetConfiguration().settings().SetBool("PATHS", "", "Changed", true);
+    constexpr DWORD kLongerThanAnyPeriod = 60'000;
+    const std::string users = folder.Read("larkmoor/LARKMOOR.USR").substr(0, FileBanner::kSize);
+    folder.Write("larkmoor/LARKMOOR.USR", users + std::string(20'000, 'x'));
+    RunTickTimers(GetTickCount() + kLongerThanAnyPeriod);
+    dialler->line.waiting = "hi";
+  });
+  ASSERT_TRUE(GetOnlineState().OnConnectRequest("Modem"));
+  EXPECT_TRUE(Eventually([&] {
+    return alerts.find("LARKMOOR.USR") != alerts.npos && alerts.find("duvariv.INI.new") != alerts.npos;
+  })) << alerts;
+}
+
 TEST_F(DiallingTest, CancellingMidScriptHangsUpBeforeTheDialogGoes) {
   SetCurrentConnectionName(GetConfiguration(), "Modem");
   Press(VK_RETURN);
@@ -97,6 +124,18 @@ TEST_F(DiallingTest, CancellingMidScriptHangsUpBeforeTheDialogGoes) {
   });
   RunCommand(command::kToggleOnline);
   EXPECT_FALSE(GetOnlineState().IsOnline() || dialler->line.is_up || GetCallLog().CurrentCall());
+}
+
+// Nobody may have been there to close it.
+TEST_F(DiallingTest, ADialogLeftByAFailedCallDoesNotKeepTheNextStartFromDialling) {
+  GetConfiguration().settings().SetBool("MAIN", "", "OnlineAtStart", true);
+  dialler->line.greetings = {"BUSY", "hi"};
+  testkit::WhenIdle([this] {
+    EXPECT_TRUE(Eventually([] { return GetOnlineState().HasGivenUp(); }));
+    GetMainFrame()->SendMessage(RegisterWindowMessage(kFocusMessage));
+  });
+  GetOnlineState().OnConnectRequest("Modem");
+  EXPECT_TRUE(GetOnlineState().IsOnline());
 }
 
 TEST_F(DiallingTest, ARequestDuringTheCountdownDialsAtOnce) {

@@ -14,6 +14,7 @@
 #include "duvariv/shell/documents/connection_doc.h"
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/shell/text/unattended.h"
 #include "duvariv/signup/windows/sign_up.h"
 #include "platform/base/sync.h"
 #include "uikit/dialogs/alerts.h"
@@ -48,11 +49,13 @@ OnlineState::~OnlineState() {
 
 void OnlineState::ToggleOnline(Request request) {
   const std::unique_lock guard(transition_guard_, std::try_to_lock);
-  if (!guard) return;
-  if (!is_online_)
+  if (!guard) {
+    if (request == Request::kAutomatic && HasGivenUp()) dial_dialog_->TakeRequest("");
+  } else if (!is_online_) {
     GoOnline(request);
-  else if (request == Request::kByUser)
+  } else if (request == Request::kByUser) {
     GoOffline();
+  }
 }
 
 void OnlineState::Disconnect(Tools tools) {
@@ -131,8 +134,9 @@ void OnlineState::GoOnline(Request request) {
   LogTimedId(text::kStartedLine);
   if (configuration_.IsSignUpPending()) return GetSignUp().StartRegProtocol();  // nothing else runs on this connection
   configuration_.settings().DeleteKey("PATHS", "", "Preset");
-  configuration_.settings().Save();
   StartOnlineWork();
+  const Unattended unattended;
+  configuration_.settings().Save();
 }
 
 void OnlineState::StartOnlineWork() {

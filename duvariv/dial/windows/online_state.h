@@ -36,6 +36,10 @@ class OnlineState {
   bool IsHangingUp() const { return session_.state() == DialSession::State::kHangingUp; }
   bool IsInTransition() const { return transition_guard_.IsSet(); }
   bool IsClosing() const { return is_closing_; }
+  // The last call has failed, and the dial dialog waits for the user.
+  bool HasGivenUp() const {
+    return dial_dialog_ && session_.state() == DialSession::State::kIdle && session_.failure();
+  }
 
   void ToggleOnline(Request request);
   void Disconnect(Tools tools);

@@ -20,6 +20,7 @@
 #include "duvariv/shell/first_start/first_start.h"
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/shell/text/unattended.h"
 #include "duvariv/signup/windows/sign_up.h"
 #include "duvariv/tools/windows/tool_commands.h"
 #include "platform/base/sync.h"
@@ -33,6 +34,7 @@ namespace duvariv {
 
 struct DuvarivApp::Parts {
   ~Parts() {
+    SetUnattendedTeller([](const Alert&) {});  // The line may still have to be hung up, and nobody could read a box.
     GetUserRights() = {};
     if (instance_mutex) CloseHandle(instance_mutex);
   }
@@ -73,6 +75,7 @@ DuvarivApp::DuvarivApp() : parts_(std::make_unique<Parts>()) {
 
 DuvarivApp::~DuvarivApp() {
   parts_.reset();
+  SetUnattendedTeller(nullptr);
   running = nullptr;
 }
 
@@ -91,6 +94,7 @@ int DuvarivApp::DoMessageBox(std::string_view text, UINT type) { return AlertBox
 bool DuvarivApp::InitInstance() {
   SetProgramKind(ProgramKind::kDuvariv);
   StartAlertThread();
+  SetUnattendedTeller([](const Alert& alert) { running->work.Warn(alert); });
   if (!IsOnlyInstance() || !parts_->configuration.Load()) return false;
   parts_->dialler.Start();
   LoadMouseOptions(parts_->configuration.settings());
@@ -148,9 +152,9 @@ bool DuvarivApp::StartUp() {
   return configuration.settings().Save();
 }
 
-static void GoOnlineAtStart() {
+void GoOnlineAtStart() {
   if (!running->work.IsOpen() || !HasAccessAccount(running->configuration)) return;
-  if (running->was_set_up)
+  if (std::exchange(running->was_set_up, false))
     running->online.ToggleOnline(OnlineState::Request::kByUser);
   else if (ProgramSettings::Read(running->configuration.settings()).online_at_start)
     running->online.ToggleOnline(OnlineState::Request::kAutomatic);

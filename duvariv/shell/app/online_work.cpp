@@ -1,5 +1,7 @@
 #include "duvariv/shell/app/online_work.h"
 
+#include <algorithm>
+
 #include "duvariv/dial/connections/connection_entry.h"
 #include "duvariv/dial/windows/online_state.h"
 #include "duvariv/net/session/dispatcher.h"
@@ -7,11 +9,19 @@
 #include "duvariv/shell/documents/session_doc.h"
 #include "duvariv/shell/frame/main_frame.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/shell/text/unattended.h"
 #include "store/setup/user_files.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/sign_on/sign_on_dialog.h"
 
 namespace duvariv {
+namespace {
+
+auto IsSameAs(const Alert& alert) {
+  return [&alert](const Alert& other) { return other.title == alert.title && other.lines == alert.lines; };
+}
+
+}  // namespace
 
 OnlineWork::OnlineWork(Configuration& configuration)
     : configuration_(configuration),
@@ -45,6 +55,7 @@ void OnlineWork::Reconfigure() {
 
 // LARKMOOR may have added users and e-mail names, to whom mail must be delivered from now on.
 void OnlineWork::RefreshUsers() {
+  const Unattended unattended;  // the network's tasks would wait for a box under the lock
   const store::Installation& installation = configuration_.files().installation();
   std::unique_lock guard(installation.admin->lock());  // the network's tasks refresh the tables too
   if (installation.admin->Refresh(*installation.seats, *installation.site) == store::Refreshed::kFailed)
@@ -67,6 +78,7 @@ void OnlineWork::RefreshUsers() {
 
 void OnlineWork::Start() {
   if (!services_) return;
+  const Unattended unattended;
   is_started_ = true;
   Reconfigure();
   services_->GoOnline();
@@ -85,6 +97,7 @@ void OnlineWork::Stop() {
 }
 
 void OnlineWork::Tick() {
+  const Unattended unattended;
   const std::uint32_t articles = status()[Service::kNewsOut].waiting;
   if (articles > std::exchange(known_articles_, articles)) schedule_.NoteNewArticle(GetTickCount());
   schedule_.Tick(GetTickCount());
@@ -128,6 +141,7 @@ void OnlineWork::OnMailWaits() {
 void OnlineWork::Log(std::string_view text, Stamp stamp) { stamp == Stamp::kTime ? LogTimed(text) : LogPrint(text); }
 
 void OnlineWork::Warn(const Alert& alert) {
+  if (std::ranges::any_of(warnings_, IsSameAs(alert)) || std::ranges::any_of(open_warnings_, IsSameAs(alert))) return;
   warnings_.push_back(alert);
   warnings_timer_.Start(0, [this] { ShowWarnings(); });
 }
@@ -137,13 +151,17 @@ void OnlineWork::ShowWarnings() {
   // Over the dial dialog or "Closing connections", a box would hold up the line until somebody presses OK.
   if (GetMainFrame()->IsUserTyping() || GetOnlineState().IsInTransition()) return;
   warnings_timer_.Stop();
-  for (const Alert& alert : std::exchange(warnings_, {}))
+  for (Alert& alert : std::exchange(warnings_, {})) {
     GetDispatcher().Post([alert] {
       const HWND in_use = GetActiveWindow();
       AlertWarn(in_use, alert.title, {alert.lines, uikit::kAlertCentered}, alert.help);
+      if (!GetMainFrame()) return;
+      std::erase_if(GetOnlineWork().open_warnings_, IsSameAs(alert));
       // An idle line that is hung up closes the window, and with it the warning, which nobody may have read.
-      if (in_use && !IsWindow(in_use) && GetMainFrame()) GetOnlineWork().Warn(alert);
+      if (in_use && !IsWindow(in_use)) GetOnlineWork().Warn(alert);
     });
+    open_warnings_.push_back(std::move(alert));
+  }
 }
 
 std::unique_ptr<SessionWindow> OnlineWork::OpenSessionWindow(const std::string& kind, const std::string& detail,

@@ -37,9 +37,13 @@ class OnlineWork : private NetHost {
   void StopTransfers();
   void OnMailWaits();  // LARKMOOR has put something into the out tray
 
+  // Shows the alert when it holds up neither the line nor somebody who types. One that nobody has read yet isn't shown
+  // twice.
+  void Warn(const Alert& alert) override;
+  bool HasUnreadWarnings() const { return !warnings_.empty() || !open_warnings_.empty(); }
+
  private:
   void Log(std::string_view text, Stamp stamp) override;
-  void Warn(const Alert& alert) override;
   std::unique_ptr<SessionWindow> OpenSessionWindow(const std::string& kind, const std::string& detail,
                                                    std::function<void()> stop) override;
 
@@ -53,7 +57,7 @@ class OnlineWork : private NetHost {
   Schedule schedule_;
   std::unique_ptr<NetServices> services_;
   TickTimer schedule_timer_, users_timer_, warnings_timer_;
-  std::vector<Alert> warnings_;
+  std::vector<Alert> warnings_, open_warnings_;
   bool is_started_ = false;
   std::uint32_t known_articles_ = 0;  // The articles that wait to be posted.
 };

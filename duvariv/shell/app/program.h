@@ -26,5 +26,6 @@ HWND GetMainWindow();
 bool HasStarted();
 // The last step of the start-up, once the message loop runs: a pending sign-up, or the command line and going online.
 void FinishStart();
+void GoOnlineAtStart();  // if the program is set to do so
 
 }  // namespace duvariv

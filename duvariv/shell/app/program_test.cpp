@@ -227,6 +227,40 @@ TEST_F(ProgramTest, ALogOutWaitsForAServerThatIsTakingALetter) {
   EXPECT_EQ(GetConfiguration().files().installation().mail->ReadOutTray()->size(), 0u);
 }
 
+// One that has ended by itself takes its log along.
+TEST_F(ProgramTest, EndsOnlyAfterItsWarningsHaveBeenRead) {
+  Configure();
+  ASSERT_TRUE(Start());
+  GetOnlineWork().Warn({.title = "Mail", .lines = {"The disk is full."}});
+  GetOnlineWork().Warn({.title = "Mail", .lines = {"The disk is full."}});
+  GetMainFrame()->PostMessage(WM_CLOSE);
+  EXPECT_TRUE(Eventually([] { return !GetMainFrame(); }));
+  EXPECT_EQ(alerts, "Mail: The disk is full.\n");
+}
+
+TEST_F(ProgramTest, AStartGoesOnlineThoughAnUnreadWarningKeepsTheLastOneOpen) {
+  Configure([](Configuration& configuration) {
+    ProgramSettings settings = ProgramSettings::Read(configuration.settings());
+    settings.online_at_start = true;
+    settings.Write(configuration.settings());
+  });
+  ASSERT_TRUE(Start());
+  ASSERT_TRUE(GetOnlineState().IsOnline());
+  GetOnlineState().Disconnect(OnlineState::Tools::kCloseUnasked);
+  bool is_read = false;
+  SetAlertAnswerer([&](const AlertRequest&, const AlertBoxSettings&) {
+    GetMainFrame()->SendMessage(WM_CLOSE);  // as after "Exit after disconnect"
+    EXPECT_FALSE(GetOnlineState().IsOnline());
+    GetMainFrame()->SendMessage(RegisterWindowMessage(kFocusMessage));
+    EXPECT_TRUE(GetOnlineState().IsOnline());
+    is_read = true;
+    return IDOK;
+  });
+  GetOnlineWork().Warn({.title = "Mail", .lines = {"The disk is full."}});
+  EXPECT_TRUE(Eventually([&] { return is_read; }));
+  EXPECT_TRUE(DashboardShows("Mail in", "3 fetched"));
+}
+
 TEST_F(ProgramTest, DamagedMailFilesLeadToARebuildAndTheMailIsBack) {
   Configure();
   ASSERT_TRUE(Start());

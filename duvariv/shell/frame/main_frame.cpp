@@ -18,6 +18,7 @@
 #include "duvariv/shell/frame/pictures.h"
 #include "duvariv/shell/frame/strings.h"
 #include "duvariv/shell/text/log.h"
+#include "duvariv/shell/text/unattended.h"
 #include "duvariv/signup/windows/sign_up.h"
 #include "duvariv/tools/windows/tool_commands.h"
 #include "outside/larksmm/smm_link.h"
@@ -135,10 +136,12 @@ void MainFrame::OnStarted() {
   HandleRequest(std::exchange(early_request_, ""));
 }
 
-// While a transition or a long operation is under way further up the stack, the closing waits for its end.
+// While a transition or a long operation is under way further up the stack, the closing waits for its end. It also
+// waits until the user has read what went wrong, since a program that ends by itself takes its log along.
 void MainFrame::OnClose() {
   if (dynamic_cast<IdView*>(GetActiveView()) == nullptr) return CFrameWnd::OnClose();  // ends the print preview
-  is_close_waiting_ = GetOnlineState().IsInTransition() || is_busy_ || !IsWindowEnabled();
+  is_close_waiting_ =
+      GetOnlineState().IsInTransition() || is_busy_ || !IsWindowEnabled() || GetOnlineWork().HasUnreadWarnings();
   if (is_close_waiting_) {
     CloseAllDialogs();
     return;
@@ -153,6 +156,7 @@ void MainFrame::OnClose() {
 void MainFrame::OnEndSession(WPARAM is_ending, LPARAM) {
   constexpr std::chrono::seconds kTimeToClose{1};  // for the files, which close last
   if (!is_ending) return;
+  const Unattended unattended;
   SavePosition(*this, GetConfiguration().settings(), kSection);
   GetConfiguration().settings().Save();
   GetOnlineState().OnSessionEnding(kSessionEndGrace - kTimeToClose);
@@ -177,7 +181,7 @@ void MainFrame::OnTimer(UINT timer) {
   RunTickTimers();
   RefreshDashboard();
   if (waiting_sign_up_end_) PostMessage(msg::kSignUpEnded, std::exchange(waiting_sign_up_end_, 0));
-  if (std::exchange(is_close_waiting_, false)) PostMessage(WM_CLOSE);
+  if (is_close_waiting_) PostMessage(WM_CLOSE);
 }
 
 void MainFrame::OnNetworkWork() { GetDispatcher().RunPending(); }
@@ -241,6 +245,15 @@ void MainFrame::OnInitMenuPopup(HMENU menu, UINT position, bool system) {
 }
 
 // ---- Other programs
+
+// The program has been started again. If this one is still there only because nobody has read what went wrong, it goes
+// online in place of the other, which may have been started for that at night.
+void MainFrame::OnFocusRequest(WPARAM, LPARAM) {
+  RestoreWindow();
+  OnlineState& online = GetOnlineState();
+  const bool was_closing = !online.IsInTransition() && std::exchange(is_close_waiting_, false);
+  if (HasStarted() && (was_closing || online.HasGivenUp())) GoOnlineAtStart();
+}
 
 void MainFrame::OnInterApp(WPARAM notice, LPARAM datum) {
   if (GetInterApp().OnMessage(m_hWnd, static_cast<DWORD>(notice), datum) && notice == kMailWaits)

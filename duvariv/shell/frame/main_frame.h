@@ -46,7 +46,7 @@ class MainFrame : public CFrameWnd {
   void OnIdleAnswer(WPARAM disconnects, LPARAM);
   void OnWindowBusy(WPARAM is_busy, LPARAM);
 
-  void OnFocusRequest(WPARAM, LPARAM) { RestoreWindow(); }
+  void OnFocusRequest(WPARAM, LPARAM);
   void OnInterApp(WPARAM notice, LPARAM datum);
   LRESULT OnKicker(WPARAM number, LPARAM);
   void OnConnectRequest(WPARAM, LPARAM);
