@@ -139,6 +139,7 @@ void MainFrame::OnStarted() {
 // While a transition or a long operation is under way further up the stack, the closing waits for its end. It also
 // waits until the user has read what went wrong, since a program that ends by itself takes its log along.
 void MainFrame::OnClose() {
+  is_close_waiting_ = false;
   if (dynamic_cast<IdView*>(GetActiveView()) == nullptr) return CFrameWnd::OnClose();  // ends the print preview
   is_close_waiting_ =
       GetOnlineState().IsInTransition() || is_busy_ || !IsWindowEnabled() || GetOnlineWork().HasUnreadWarnings();
