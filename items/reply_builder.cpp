@@ -14,6 +14,7 @@
 #include "store/admin/site_settings.h"
 #include "store/news/news_group.h"
 #include "store/rules/rule_tables.h"
+#include "store/spool/news_spool.h"
 
 namespace items {
 
@@ -75,6 +76,13 @@ void ReplyBuilder::SetArticleSender(const SenderIdentity& identity) {
   organization = identity.organization;
 }
 
+// A list may know a letter that was sent on by another id, without which it would show it as missing.
+void ReplyBuilder::AddAnsweredId() {
+  if (parsed.message_id.empty()) return;
+  references += " " + parsed.message_id;
+  if (const std::string& id = ArticleId(parsed); id != parsed.message_id) references += " " + id;
+}
+
 void ReplyBuilder::AddDistribution() {
   if (!parsed.distribution.empty()) others.push_back("Distribution: " + Join(parsed.distribution, ","));
 }
@@ -92,19 +100,20 @@ void ReplyBuilder::BuildFollowup(const SenderIdentity& identity, const Texts& so
   subject = "Re: " + parsed.subject;
   for (const std::string& id : parsed.references) references += " " + id;
   if (parsed.references.empty() && !parsed.in_reply_to.empty()) references = " " + parsed.in_reply_to;
-  if (!parsed.message_id.empty()) references += " " + parsed.message_id;
+  AddAnsweredId();
 }
 
 bool ReplyBuilder::BuildCancel(const SenderIdentity& identity, const Texts& source) {
   parsed.ParseHeaders(source);
-  const std::optional<int> author = MatchOwnMessageId(parsed.message_id);
+  const std::string& id = ArticleId(parsed);
+  const std::optional<int> author = MatchOwnMessageId(id);
   if (!author || (*author != user_->user() && !user_->Has(kAdministrateNewsgroups | kAdministrator))) return false;
   SetSender(identity);
   SetArticleSender(identity);
   newsgroups = Join(parsed.newsgroups, ",");
   AddDistribution();
-  others.push_back("Control: cancel " + parsed.message_id);
-  subject = "cmsg cancel " + parsed.message_id;
+  others.push_back("Control: cancel " + id);
+  subject = "cmsg cancel " + id;
   if (!parsed.from.empty()) from = FormatMailbox(parsed.from.front());
   if (std::ranges::any_of(parsed.approved, [&](const NamedAddress& mailbox) {
         return installation_->site->IsLocalDomain(SplitAddress(mailbox.address).domain);

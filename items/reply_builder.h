@@ -117,6 +117,7 @@ class ReplyBuilder : public HeaderFields {
 
   void SetArticleSender(const SenderIdentity& identity);
   void AddDistribution();
+  void AddAnsweredId();
   bool SetRecipients(const Texts& entries, Texts& addresses, Texts& lists);
   static Texts Joined(std::initializer_list<const Texts*> lists);
 

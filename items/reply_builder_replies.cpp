@@ -80,10 +80,8 @@ bool ReplyBuilder::BuildReply(const SenderIdentity& identity, const Texts& sourc
   if (!parsed.in_reply_to.empty() &&
       std::ranges::find(parsed.references, parsed.in_reply_to) == parsed.references.end())
     references += " " + parsed.in_reply_to;
-  if (!parsed.message_id.empty()) {
-    references += " " + parsed.message_id;
-    in_reply_to = parsed.message_id;
-  }
+  AddAnsweredId();
+  in_reply_to = parsed.message_id;
 
   if (sources.to_list && !sources.list_address.empty()) {
     if (sources.own_list.empty()) {

@@ -147,6 +147,17 @@ TEST_F(ReplyBuilderTest, FollowsUpWhereTheAuthorWants) {
   }
 }
 
+TEST_F(ReplyBuilderTest, TakesALetterThatWasSentOnToAListForTheOneThere) {
+  const std::string id = NewMessageId(1, "example.com");
+  const Texts lines{"X-Mailing-Lists: !family", "Resent-Message-ID: " + id, "From: gran@example.net",
+                    "Message-ID: <1@example.net>"};
+  ReplyBuilder answer = Builder(true), cancel = Builder(true);
+  answer.BuildFollowup(ann, lines);
+  EXPECT_EQ(answer.references, " <1@example.net> " + id);
+  EXPECT_TRUE(cancel.BuildCancel(ann, lines));
+  EXPECT_EQ(cancel.others, Texts{"Control: cancel " + id});
+}
+
 TEST_F(ReplyBuilderTest, CancelsOwnArticlesOnly) {
   for (const auto& [author, granted, allowed] :
        {std::tuple{2, 0u, true}, {1, 0u, false}, {1, unsigned{kAdministrateNewsgroups}, true}}) {

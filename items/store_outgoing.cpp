@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/base/text.h"
 #include "items/store_transaction.h"
 #include "message/header/header_lines.h"
 #include "store/admin/site_settings.h"
@@ -27,6 +28,17 @@ std::optional<StoredOutgoing> FileIntoList(const Installation& installation, con
   return StoredOutgoing{filed->message, 0, header.newsgroups, header.message_id, {}};
 }
 
+// What is sent on still says to whom its author had sent it, and when it came. It must not go to those people and their
+// lists again, nor expire in a list at once.
+Texts WithoutFormerJourney(const Texts& lines) {
+  constexpr std::string_view kFormer[] = {"To", "Cc", "Bcc", "Apparently-To", "Received"};
+  Texts kept;
+  for (HeaderLines header(lines); header.Next();)
+    if (std::ranges::none_of(kFormer, [&](std::string_view name) { return EqualsNoCase(header.name(), name); }))
+      header.CopyField(kept);
+  return kept;
+}
+
 }  // namespace
 
 std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, const OutgoingMessage& outgoing) {
@@ -36,8 +48,8 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
   header.SetDateNow();
   header.SetUserAgent();
   auto write = [&] { return header.WriteHeaderLines({.resend = header.HasForwardHeader()}); };
-  const Texts lines = write();
-  header.parsed.ParseHeaders(lines);
+  const Texts lines = write(), delivered = header.HasForwardHeader() ? WithoutFormerJourney(lines) : lines;
+  header.parsed.ParseHeaders(delivered);
   if (header.IsNews() && std::ranges::any_of(header.parsed.newsgroups, IsMailingListName))
     return FileIntoList(installation, outgoing, lines);
   if (installation.mail->RefreshRules(*installation.rules) == Refreshed::kFailed) return std::nullopt;
@@ -49,7 +61,7 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
                    .access = outgoing.access,
                    .is_counted_by_subject = outgoing.is_part,
                    .is_abandoned = outgoing.is_abandoned};
-  LocalDelivery delivery(installation, header.parsed, lines);
+  LocalDelivery delivery(installation, header.parsed, delivered);
   Texts sent_lines;
   std::optional<MailIntake::Stored> stored = MailIntake(installation).Store(delivery, [&] {
     if (header.IsNews()) {

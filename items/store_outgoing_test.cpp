@@ -10,9 +10,11 @@ class StoreOutgoingTest : public ItemsFixture {
  protected:
   void SetUp() override {
     ItemsFixture::SetUp();
-    const std::string rule("\0spain\0home.local\0\0", 19);
-    ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {{5, 0, 0, rule}}) &&
-                home.mail.base.RefreshRules(home.rules) != Refreshed::kFailed);
+    using namespace std::string_literals;
+    ASSERT_TRUE(
+        home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0,
+                                    {{5, 0, 0, "\0spain\0home.local\0\0"s}, {5, 0, 0, "\0cooks\0example.org\0\0"s}}) &&
+        home.mail.base.RefreshRules(home.rules) != Refreshed::kFailed);
     body.Append("Hello");
   }
 
@@ -26,6 +28,21 @@ class StoreOutgoingTest : public ItemsFixture {
     std::optional<StoredOutgoing> stored = StoreOutgoing(home.installation, {.header = header, .body = body});
     EXPECT_TRUE(stored);
     return stored.value_or(StoredOutgoing());
+  }
+  // A letter that came a long time ago, sent on as it is.
+  ReplyBuilder SentOn() {
+    ReplyBuilder header(home.installation, rights, false);
+    header.LoadForResend({.full_name = "Ann", .email_name = "ann", .domain = "example.com"},
+                         Texts{"Received: from a.example.net by b.example.com; Tue, 15 Dec 1998 10:00:00 +0000",
+                               "From: gran@example.net", "To: ann@home.local, boss@work.example",
+                               "Cc: ben@home.local, cooks@example.org", "Apparently-To: dora@example.org",
+                               "Subject: Photos", "Message-ID: <photos@example.net>"});
+    return header;
+  }
+  unsigned ArticlesIn(const std::string& list) {
+    NewsGroup group;
+    if (home.news.FindGroup(list, group) != Found::kFound) return 0;
+    return home.groups.Acquire(group.number).value()->CountArticles().value();
   }
   // The stored lines that name people.
   Texts People(std::uint32_t message) {
@@ -83,7 +100,7 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
   EXPECT_EQ(Copies(stored.message), (Texts{"filed 1 1", "filed 2 box2 64"}));
   NewsGroup group;
   ASSERT_EQ(home.news.FindGroup("!spain", group), Found::kFound);
-  EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
+  EXPECT_EQ(ArticlesIn("!spain"), 1u);
 
   // Taken back before it was sent, it leaves the list, unless something else fails.
   std::vector<std::uint32_t> changed;
@@ -94,17 +111,61 @@ TEST_F(StoreOutgoingTest, MailGoesToTheHouseholdsLists) {
     const core::FileTransaction undone = BeginStoring(home.installation);
     ASSERT_EQ(move(Tray::kOutTray, Tray::kWasteBasket), OfflineMailBase::MoveResult::kMoved);
   }
-  EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 1u);
+  EXPECT_EQ(ArticlesIn("!spain"), 1u);
   core::FileTransaction several({&home.mail.base});  // as for a selection
   ASSERT_EQ(move(Tray::kOutTray, Tray::kWasteBasket), OfflineMailBase::MoveResult::kMoved);
   ASSERT_TRUE(several.Commit());
   EXPECT_EQ(changed, std::vector{group.number});
-  EXPECT_EQ(home.groups.Acquire(group.number).value()->CountArticles(), 0u);
+  EXPECT_EQ(ArticlesIn("!spain"), 0u);
 
   // Once the list is gone, nothing is stored.
   ASSERT_TRUE(home.mail.base.ReplaceRules(RuleSink::kMailingLists, 0, {}));
   EXPECT_FALSE(StoreOutgoing(home.installation, {.header = header, .body = body}));
   EXPECT_EQ(home.mail.spool.CountMessages(), 1u);
+}
+
+TEST_F(StoreOutgoingTest, WhatIsSentOnGoesOnlyToWhomeverItsSenderNames) {
+  struct Case {
+    Texts ReplyBuilder::*field;
+    std::string entry;
+    Texts sent_to, copies;
+  };
+  for (const Case& test :
+       {Case{&ReplyBuilder::list_to, "!spain", {}, {"filed 1 1"}},
+        {&ReplyBuilder::bcc, "eve@example.net", {"eve@example.net"}, {"filed 1 1"}},
+        {&ReplyBuilder::to, "cleo@home.local", {"cleo@home.local"}, {"filed 1 1", "filed 3 box3 64"}}}) {
+    ReplyBuilder header = SentOn();
+    header.*test.field = {test.entry};
+    const StoredOutgoing stored = Store(header);
+    Texts sent_to;
+    const OfflineMailBase::Recipients recipients = mail.GetRecipients(stored.message, 1).value();
+    for (const OfflineMailBase::Recipient& recipient : recipients) sent_to.push_back(recipient.address.second);
+    EXPECT_EQ(sent_to, test.sent_to);
+    EXPECT_EQ(Copies(stored.message), test.copies);
+  }
+  EXPECT_EQ(ArticlesIn("!spain"), 1u);
+  EXPECT_EQ(ArticlesIn("!cooks"), 0u);
+}
+
+TEST_F(StoreOutgoingTest, WhatIsSentOnReachesAListThatHadTheLetterBefore) {
+  std::vector<StoredOutgoing> stored;
+  for (const unsigned count : {1u, 2u}) {
+    ReplyBuilder header = SentOn();
+    header.list_to = {"!spain"};
+    stored.push_back(Store(header));
+    EXPECT_EQ(ArticlesIn("!spain"), count);
+  }
+  // It stays there as long as a new letter, however old it is.
+  NewsGroup group;
+  ASSERT_EQ(home.news.FindGroup("!spain", group), Found::kFound);
+  EXPECT_EQ(home.groups.Acquire(group.number).value()->FindExpired(group.keep_period), 0u);
+
+  const auto move = [&](Tray from, Tray to) { return mail.MoveItem({stored[1].message, 1, from, 1}, {to}); };
+  ASSERT_EQ(move(Tray::kFiled, Tray::kOutTray), OfflineMailBase::MoveResult::kMoved);
+  ASSERT_EQ(move(Tray::kOutTray, Tray::kFiled), OfflineMailBase::MoveResult::kMoved);
+  EXPECT_EQ(ArticlesIn("!spain"), 1u);
+  EXPECT_EQ(UnfileFromGroups(home.installation, stored[0].message_id), std::vector{group.number});
+  EXPECT_EQ(ArticlesIn("!spain"), 0u);
 }
 
 TEST_F(StoreOutgoingTest, ArticlesGoToModeratorsAndLists) {

@@ -139,7 +139,7 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
     // The first list rule was added after the transaction began. The delivery fails, and is retried with the news base
     // locked.
     if (!installation_.news->HoldsLock()) return ListResult::kFailed;
-    const std::string& id = header_.message_id.empty() ? header_.PrimaryId() : header_.message_id;
+    const std::string& id = LetterId(header_);
     std::optional<BaseFile::KnownMessage> article = installation_.news->FindByMessageId(id);
     if (!article) return ListResult::kFailed;
     article_flags_ = article->flags;
@@ -147,7 +147,7 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
                                                       : std::optional<MessageHeader>();
     // Many lists put their own address in place of the author's. An id that was made here was here first.
     const auto is_by_another = [&](const MessageHeader& other) {
-      return !MatchOwnMessageId(header_.message_id) && !SameAddress(other.Author().address, header_.Author().address);
+      return !MatchOwnMessageId(id) && !SameAddress(other.Author().address, header_.Author().address);
     };
     is_like_another_ = filed && (!IsOfMailingList(*filed) || is_by_another(*filed));
   }

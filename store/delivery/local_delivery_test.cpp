@@ -249,15 +249,14 @@ TEST_F(LocalDeliveryTest, MailingListsHaveTheirMailInAGroup) {
 
 TEST_F(LocalDeliveryTest, AUsersOwnLetterToAListDoesNotComeBackInTheListsName) {
   AddMailingList();
-  const Texts letter{"Message-ID: " + core::NewMessageId(1, "example.com"), "To: cooks@example.org"};
-  const auto from = [&](const char* author) {
-    Texts lines = letter;
-    lines.push_back(author);
-    return lines;
-  };
-  Store(from("From: ann@example.com"),
-        [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1, .mailing_lists = {"!cooks"}}); });
-  EXPECT_EQ(Receive(from("From: Ann via Cooks <cooks@example.org>"), {"<ann@example.com>"}), Texts{"waste 1"});
+  // One that she has written, and one by somebody else that she has sent on.
+  for (const std::string& id : {"Message-ID: " + core::NewMessageId(1, "example.com"),
+                                "Resent-Message-ID: " + core::NewMessageId(1, "example.com")}) {
+    Store({id, "To: cooks@example.org", "From: ann@example.com"},
+          [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1, .mailing_lists = {"!cooks"}}); });
+    EXPECT_EQ(Receive({id, "To: cooks@example.org", "From: Ann via Cooks <cooks@example.org>"}, {"<ann@example.com>"}),
+              Texts{"waste 1"});
+  }
 }
 
 TEST_F(LocalDeliveryTest, AnArticleWithItsIdKeepsNoListsLetterAway) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/base/testing/scripted_prompts.h"
+#include "core/kit/message_id.h"
 #include "core/records/program_kind.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/store_check.h"
@@ -14,6 +15,7 @@ namespace {
 
 using Texts = std::vector<std::string>;
 constexpr int kArticles = 30;
+constexpr int kFirstInList = 3, kSentOn = 27;  // one letter that has come into the list twice
 
 class NewsSalvage : public testing::Test {
  protected:
@@ -31,9 +33,10 @@ class NewsSalvage : public testing::Test {
       ASSERT_TRUE(group && home.news->Subscribe(*group) && home.news->AddReader(*group, 1));
     }
     for (int i = 0; i < kArticles; ++i) {
-      Texts lines{"From: cleo@example.org", "Subject: plan", "Message-ID: " + Id(i),
+      Texts lines{"From: cleo@example.org", "Subject: plan", "Message-ID: " + Id(i == kSentOn ? kFirstInList : i),
                   "References: <lost@example.org> " + Id(i / 2),
                   i % 3 ? "Newsgroups: news.test" : "X-Mailing-Lists: !cooks"};
+      if (i == kSentOn) lines.push_back("Resent-Message-ID: " + NewMessageId(1, "example.com"));
       MessageHeader header(true);
       header.ParseHeaders(lines);
       TextBlocks body;

@@ -20,10 +20,6 @@ using Numbers = std::vector<std::uint32_t>;
 constexpr std::uint16_t kLockOrder = 8;
 constexpr std::size_t kMostGroups = 255;
 
-const std::string& IdOf(const MessageHeader& header) {
-  return header.message_id.empty() ? header.PrimaryId() : header.message_id;
-}
-
 TimeValue ArrivalOf(const MessageHeader& header) {
   return header.received_time.IsSet() ? header.received_time : CurrentTime();
 }
@@ -53,6 +49,15 @@ bool IsOfMailingList(const MessageHeader& header) {
   return !header.newsgroups.empty() && std::ranges::all_of(header.newsgroups, IsMailingListName);
 }
 
+const std::string& LetterId(const MessageHeader& header) {
+  if (MatchOwnMessageId(header.resent.message_id)) return header.resent.message_id;
+  return header.message_id.empty() ? header.PrimaryId() : header.message_id;
+}
+
+const std::string& ArticleId(const MessageHeader& header) {
+  return IsOfMailingList(header) || header.message_id.empty() ? LetterId(header) : header.message_id;
+}
+
 struct NewsSpool::Place {
   Numbers named;   // one for each group that the article names, 0 for those that don't want it
   Numbers wanted;  // the groups that do want it
@@ -73,7 +78,7 @@ std::optional<NewsSpool::Filed> NewsSpool::FileArticle(const ArticleFiling& fili
   const MessageHeader& header = *filing.header;
   FileTransaction transaction({base(), this});
   std::optional<BaseFile::KnownMessage> known =
-      transaction ? base()->FindByMessageId(IdOf(header)) : std::optional<BaseFile::KnownMessage>();
+      transaction ? base()->FindByMessageId(ArticleId(header)) : std::optional<BaseFile::KnownMessage>();
   if (!known) return std::nullopt;
   Filed filed;
   if (known->flags & kArticleFiled) {
@@ -122,7 +127,7 @@ bool NewsSpool::StoreArticle(const ArticleFiling& filing, const Place& place, Fi
   article.expires = flags & kArticleExpires ? header.expires : CurrentTime();
   article.thread_time = article.date;
 
-  const std::string id = IdOf(header).empty() ? NewMessageId(0, "message.id.missing") : IdOf(header);
+  const std::string id = ArticleId(header).empty() ? NewMessageId(0, "message.id.missing") : ArticleId(header);
   const ArticleFiling::OldNumbers& old = filing.old_numbers;
   std::optional<BaseFile::KnownMessage> message = base()->AddMessage(id, flags, copies, article.date, old.message);
   if (!message) return false;

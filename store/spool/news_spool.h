@@ -37,6 +37,10 @@ struct ArticleFiling {
 
 // Whether it came by mail, through a mailing list. A stranger's article can only name a list beside newsgroups.
 bool IsOfMailingList(const MessageHeader& header);
+// The id by which the news base knows an article, and a letter that goes to mailing lists. A letter that somebody here
+// has sent on keeps its author's Message-ID, under which it may be in a list already, so it counts by its new one.
+const std::string& ArticleId(const MessageHeader& header);
+const std::string& LetterId(const MessageHeader& header);
 
 class NewsSpool : public SpoolFile {
  public:

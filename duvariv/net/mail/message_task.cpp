@@ -121,8 +121,7 @@ FilingResult MessageTask::CheckHeader(std::uint64_t announced_size) {
 // copy was filed before the line dropped.
 bool MessageTask::IsInMailingLists() {
   if (!home_.news_spool || !home_.rules->HasMailingLists()) return false;
-  std::optional<BaseFile::KnownMessage> known =
-      home_.news->FindByMessageId(header_.message_id.empty() ? header_.PrimaryId() : header_.message_id);
+  std::optional<BaseFile::KnownMessage> known = home_.news->FindByMessageId(LetterId(header_));
   if (!known || !(known->flags & kArticleFiled)) return false;
   // A stranger's article can have any such line.
   const std::optional<MessageHeader> stored = home_.news_spool->ParseStoredHeader(known->number);
