@@ -24,7 +24,8 @@ std::optional<StoredOutgoing> FileIntoList(const Installation& installation, con
   if (!transaction) return std::nullopt;
   std::optional<NewsSpool::Filed> filed = installation.news_spool->FileArticle(
       {&header, {.header = lines, .has_empty_line = true, .body = &outgoing.body}});
-  if (!filed || !transaction.Commit()) return std::nullopt;
+  // Of an order to cancel an article, nothing is kept. Anything else would be gone without a word.
+  if (!filed || (filed->message == 0 && !header.has_control) || !transaction.Commit()) return std::nullopt;
   return StoredOutgoing{filed->message, 0, header.newsgroups, header.message_id, {}};
 }
 

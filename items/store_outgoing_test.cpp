@@ -183,6 +183,16 @@ TEST_F(StoreOutgoingTest, ArticlesGoToModeratorsAndLists) {
   EXPECT_EQ(stored.recipient, 0);
   EXPECT_NE(stored.message, 0u);
   EXPECT_EQ(Lines(home.news_spool.ReadMessage(stored.message)->lines).back(), "Hello");
+
+  ReplyBuilder cancel(home.installation, rights, true);
+  ASSERT_TRUE(cancel.BuildCancel({.full_name = "Ann", .email_name = "ann", .domain = "example.com"},
+                                 Lines(home.news_spool.ReadMessage(stored.message)->lines)));
+  Store(cancel);
+  EXPECT_TRUE(home.news.FindByMessageId(stored.message_id)->flags & kArticleWithdrawn);
+
+  // Nobody would ever see it.
+  to_list.newsgroups = "!nowhere";
+  EXPECT_FALSE(StoreOutgoing(home.installation, {.header = to_list, .body = body}));
 }
 
 TEST_F(StoreOutgoingTest, EachPartHasItsOwnId) {
