@@ -6,6 +6,7 @@
 #include "core/base/little_endian.h"
 #include "core/kit/message_id.h"
 #include "core/records/file_transaction.h"
+#include "items/transfer/attachment_removal.h"
 #include "message/header/header_lines.h"
 #include "store/admin/site_settings.h"
 #include "store/delivery/mail_intake.h"
@@ -176,7 +177,8 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
   std::vector<std::uint32_t> held;
   IndexKey key(known->number, std::numeric_limits<std::uint32_t>::max());
   Found found = known->number ? key.PrevEqual(mail, mail_index::kRelations) : Found::kNone;
-  for (; found == Found::kFound; found = key.PrevEqual(mail, mail_index::kRelations)) held.push_back(key.record());
+  for (; found == Found::kFound; found = key.PrevEqual(mail, mail_index::kRelations))
+    if (IsCopy(key.record(), message)) held.push_back(key.record());
   std::optional<std::vector<StoredRecord>> own;
   if (found != Found::kFailed) own = FindOwnCopies(held);
   if (!own) return false;
@@ -197,6 +199,16 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
                              .has_value();
   counts.added += is_stored;
   return is_stored;
+}
+
+// A letter from which attachments were removed isn't the whole one, which its user may want back from this file.
+bool MailImport::IsCopy(std::uint32_t stored, const Message& message) const {
+  const std::optional<std::vector<std::string>> lines = installation_.mail_spool->ReadHeaderLines(stored);
+  if (!lines) return false;
+  const std::vector<std::string> known = FindRemovals(message.lines);
+  return std::ranges::all_of(FindRemovals(*lines), [&](const std::string& removal) {
+    return std::ranges::find(known, removal) != known.end();
+  });
 }
 
 // Copies of the message that others have are no reason to do without one.

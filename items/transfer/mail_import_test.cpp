@@ -5,6 +5,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "items/offline_mail_base.h"
+#include "items/transfer/attachment_removal.h"
+#include "items/transfer/message_writer.h"
 #include "items/transfer/testing/transfer_fixture.h"
 #include "store/admin/admin_file.h"
 #include "store/news/news_base.h"
@@ -106,6 +109,39 @@ TEST_F(MailImportTest, TakesWhatWasDeletedOutOfTheWasteBasket) {
               MailBase::MoveResult::kMoved);
   EXPECT_EQ(Import(path), "2 0");
   EXPECT_EQ(BoxItems(), 2u);
+}
+
+TEST_F(MailImportTest, BringsBackTheAttachmentsThatWereRemoved) {
+  UserRights rights;
+  rights.SetTables(home.seats);
+  rights.SignOn(1, 0);
+  OfflineMailBase mail(home, rights);
+  const auto waste = [&](const MessageItem& item) {
+    return mail.MoveItem({item.message, item.recipient, Tray::kInTray, 1, box}, {Tray::kWasteBasket});
+  };
+  for (const bool is_deleted : {false, true}) {
+    const std::string whole = Write("From x\n" + Letter(is_deleted ? "1" : "2", "", "Look:\nR0lG\n"));
+    ASSERT_EQ(Import(whole), "1 0");
+    MessageItem item(mail);
+    ASSERT_EQ(mail.ReadItem(home.mail->WalkUserMessages(1)->back().message, 1, item), Found::kFound);
+    const MessageItem old = item;
+    constexpr std::size_t kPicture = 8;  // its line
+    ASSERT_TRUE(RemoveAttachments(item, {{.first_line = kPicture, .last_line = kPicture, .summary = "image"}}));
+    ASSERT_TRUE(waste(old) == OfflineMailBase::MoveResult::kMoved && mail.EmptyWasteBasket(1));
+    std::string shortened;
+    ASSERT_TRUE(WriteStoredMessage({*home.mail_spool, item.message, {}}, {.separator = Separator::kMailbox},
+                                   [&](std::string_view text) {
+                                     shortened += text;
+                                     return true;
+                                   }));
+    ASSERT_THAT(shortened, testing::EndsWith("Look:\r\n\r\nimage\r\n\r\n\r\n"));
+    if (is_deleted) {
+      ASSERT_EQ(waste(item), OfflineMailBase::MoveResult::kMoved);
+    }
+    EXPECT_EQ(Import(whole), "1 0");
+    EXPECT_EQ(Import(whole), "0 1");
+    EXPECT_EQ(Import(Write(shortened)), "0 1");
+  }
 }
 
 TEST_F(MailImportTest, LinesOfAnyLength) {

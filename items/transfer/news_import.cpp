@@ -111,7 +111,7 @@ bool NewsImport::Store(const ImportedText& article, Outcome& outcome) {
   subject_ = header.subject;
   const bool has_body = !article.body.IsEmpty();
   NewsSpool& spool = *installation_.news_spool;
-  std::optional<BaseFile::KnownMessage> known = spool.base()->FindByMessageId(header.message_id);
+  std::optional<BaseFile::KnownMessage> known = spool.base()->FindByMessageId(ArticleId(header));
   if (!known) return false;
   std::optional<NewsSpool::Filed> filed;
   if (!(known->flags & kArticleFiled)) {

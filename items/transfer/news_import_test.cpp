@@ -1,5 +1,6 @@
 #include "items/transfer/news_import.h"
 
+#include "core/kit/message_id.h"
 #include "items/transfer/message_writer.h"
 #include "items/transfer/testing/transfer_fixture.h"
 
@@ -65,6 +66,9 @@ TEST_F(NewsImportTest, LettersOfAListReplaceNothing) {
   };
   EXPECT_EQ(Import(letter("1", "") + letter("2", "Supersedes: <1@example.org>\n")), "2 0 0");
   EXPECT_TRUE(TextOf(*home.news_spool, "<1@example.org>").ends_with("\nHello\n"));
+  const std::string sent_on = letter("1", "Resent-Message-ID: " + NewMessageId(1, "example.com") + "\n");
+  EXPECT_EQ(Import(sent_on), "1 0 0");
+  EXPECT_EQ(Import(sent_on), "0 1 0");
 }
 
 TEST_F(NewsImportTest, ArticlesOfAnyLength) {

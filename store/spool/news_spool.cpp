@@ -286,11 +286,10 @@ bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
 }
 
 std::optional<MessageHeader> NewsSpool::ParseStoredHeader(std::uint32_t message) {
-  std::optional<StoredText> text = ReadMessage(message);
-  std::vector<std::string> lines;
-  if (!text || !text->found || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return std::nullopt;
+  const std::optional<std::vector<std::string>> lines = ReadHeaderLines(message);
+  if (!lines) return std::nullopt;
   std::optional<MessageHeader> header(std::in_place, true);
-  header->ParseHeaders(lines);
+  header->ParseHeaders(*lines);
   return header;
 }
 

@@ -3,6 +3,7 @@
 #include "core/base/format.h"
 #include "core/kit/compressor.h"
 #include "core/records/file_transaction.h"
+#include "message/body/chunk_reader.h"
 #include "store/spool/strings.h"
 
 namespace store {
@@ -208,6 +209,13 @@ std::optional<StoredText> SpoolFile::ReadMessage(std::uint32_t message, bool pre
     if (!Expand(part, text.lines)) return std::nullopt;
   }
   return text;
+}
+
+std::optional<std::vector<std::string>> SpoolFile::ReadHeaderLines(std::uint32_t message) {
+  std::optional<StoredText> text = ReadMessage(message);
+  std::vector<std::string> lines;
+  if (!text || !text->found || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return std::nullopt;
+  return lines;
 }
 
 Found SpoolFile::FindStoredCopy(std::uint32_t message) {

@@ -59,6 +59,9 @@ class SpoolFile : public IndexedFile, public PairedSpool {
   // with `prefer_stored_copy`.
   [[nodiscard]] std::optional<StoredText> ReadMessage(std::uint32_t message, bool prefer_stored_copy = false);
 
+  // The header lines of a message's text; none if it isn't there or is damaged.
+  [[nodiscard]] std::optional<std::vector<std::string>> ReadHeaderLines(std::uint32_t message);
+
   // Whether there is a writer's stored copy.
   [[nodiscard]] Found FindStoredCopy(std::uint32_t message);
 

@@ -27,13 +27,6 @@ namespace {
 
 constexpr std::string_view kDuplicateLine = "Received: (duplicate)", kLineEnd = "\r\n";
 
-std::optional<std::vector<std::string>> ReadStoredHeader(SpoolFile& spool, std::uint32_t message) {
-  std::optional<StoredText> text = spool.ReadMessage(message);
-  std::vector<std::string> lines;
-  if (!text || !text->found || !ChunkReader(text->lines).ReadHeaderLines(lines, true)) return std::nullopt;
-  return lines;
-}
-
 // Fields that stay the same however often a server hands out the message. Those of relays tell apart what devices send
 // without an id and a date.
 std::vector<std::string> IdentityIn(const std::vector<std::string>& header_lines) {
@@ -132,7 +125,7 @@ bool MessageTask::IsInMailingLists() {
 std::vector<std::string> MessageTask::Identity() const { return IdentityIn(lines_); }
 
 std::optional<std::vector<std::string>> MessageTask::IdentityOf(std::uint32_t message) const {
-  const std::optional<std::vector<std::string>> stored = ReadStoredHeader(*home_.mail_spool, message);
+  const std::optional<std::vector<std::string>> stored = home_.mail_spool->ReadHeaderLines(message);
   return stored ? std::optional(IdentityOfStored(*stored)) : std::nullopt;
 }
 
