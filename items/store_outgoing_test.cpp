@@ -195,6 +195,20 @@ TEST_F(StoreOutgoingTest, ArticlesGoToModeratorsAndLists) {
   EXPECT_FALSE(StoreOutgoing(home.installation, {.header = to_list, .body = body}));
 }
 
+TEST_F(StoreOutgoingTest, SectionsAreJoinedForEachUserHere) {
+  for (const char* part : {" [1/2]", " [2/2]"}) {
+    ReplyBuilder header = Written();
+    header.subject += part;
+    header.to = {"ben@home.local", "cleo@home.local"};
+    const auto stored = StoreOutgoing(home.installation, {.header = header, .body = body, .is_part = true});
+    ASSERT_TRUE(stored && mail.MoveItem({stored->message, 1, Tray::kFiled, 1}, {Tray::kOutTray}) ==
+                              OfflineMailBase::MoveResult::kMoved);
+  }
+  MailIntake intake(home.installation);
+  ASSERT_TRUE(home.mail.base.ProcessOutTray(true, [&](std::uint32_t set) { EXPECT_TRUE(intake.JoinFragments(set)); }));
+  for (const std::uint16_t seat : {2, 3}) EXPECT_EQ(home.mail.base.GetSeatBoxes(seat)->front().items, 1u) << seat;
+}
+
 TEST_F(StoreOutgoingTest, EachPartHasItsOwnId) {
   ReplyBuilder header = Written();
   header.to = {"dora@example.org"};

@@ -1,4 +1,6 @@
 // The out tray: what waits to be sent, or to be delivered in this household.
+#include <set>
+
 #include "core/records/file_transaction.h"
 #include "store/mail/mail_base.h"
 
@@ -58,6 +60,7 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
   if (!keys) return std::nullopt;
   std::uint32_t next = 0;
   bool nobodys_waste = false;
+  std::set<std::uint32_t> sets;
   for (const TrayKey& key : *keys) {
     StoredRecord record;
     Found found = FindItem(key.message(), key.recipient(), record);
@@ -84,14 +87,16 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
       continue;
     }
     bool delivers = item.Is(ItemRecord::kAwaitsDelivery);
-    std::uint32_t set = delivers && item.recipient() == 2 ? item.set() : 0;
+    const std::uint32_t set = delivers ? item.set() : 0;
     std::optional<std::uint16_t> wasted;
     if (!(delivers ? DeliverOutTrayItem(record) : UpdateOutTrayItem(record, wasted)) || !change.Commit())
       return std::nullopt;
     if (wasted == 0) nobodys_waste = true;
     if (wasted > 0 && waste_notice_) waste_notice_();
-    if (set) reassemble(set);
+    if (set) sets.insert(set);
   }
+  // Sections are joined only once each of their recipients here has them all.
+  for (const std::uint32_t set : sets) reassemble(set);
   if (nobodys_waste && !EmptyWasteBasket(0, {})) return std::nullopt;
   return next;
 }
