@@ -170,6 +170,12 @@ MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t
   if (found == Found::kNone || item.state() != ItemState::kWasteBasket)
     return change.Commit() ? DeleteResult::kGone : DeleteResult::kFailed;
   bool may_come_again = item.MayBeOnServer();
+  // Another copy keeps the message known. Where a newer message has this copy's text, only this one says so.
+  const bool is_plain = may_come_again && item.whole() == 0;
+  if (is_plain && !VisitItems(message, [&](const StoredRecord& copy) {
+        return may_come_again = ItemRecord(copy.bytes).recipient() == recipient;
+      }))
+    return DeleteResult::kFailed;
   const bool is_joined_section = item.whole() != 0 && item.set() != 0;
   if (!may_come_again && item.seat() == 0 && is_joined_section) {
     // The mailbox of these sections may only be elsewhere for a while. They would make their letter a second time.

@@ -428,6 +428,18 @@ TEST_F(MailFixture, KeepsWhatIsOnTheServer) {
   EXPECT_EQ(base.EmptyWasteBasket(3, {.only = {{kept.message}}})->deleted, 1u);
 }
 
+TEST_F(MailFixture, WhatOthersKeepLeavesTheWasteBasketOfWhoeverDeletedIt) {
+  const std::uint32_t letter =
+      AddMessage({.second_flags = ItemRecord::kMirrored, .state = kFiled, .copies = 2}).message;
+  for (const std::uint16_t copy : {1, 2}) {
+    const bool is_last = copy == 2;
+    EXPECT_EQ(base.MoveItem(letter, copy, {kFiled, kWasteBasket, 3}), Moved::kMoved);
+    EXPECT_EQ(base.EmptyWasteBasket(3, {})->deleted, is_last ? 0u : 1u);
+    EXPECT_EQ(base.CheckServerCopy(letter)->is_wanted, !is_last);
+  }
+  ExpectSound();
+}
+
 // Two users have removed the attachments of the same letter, and one of them has done so twice.
 TEST_F(MailFixture, ALetterStaysOnTheServerForWhatWasMadeOfIt) {
   const std::uint32_t letter =
