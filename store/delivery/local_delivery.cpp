@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
 #include "core/text/address.h"
+#include "message/header/header_lines.h"
 #include "store/admin/site_settings.h"
 #include "store/mail/mail_base.h"
 #include "store/news/article.h"
@@ -26,6 +27,23 @@ constexpr int kMostStations = 30;  // more mean that the message goes in circles
 constexpr std::uint16_t kWrittenHere = 0x0080;
 
 std::string InBrackets(const std::string& address) { return address.starts_with('<') ? address : "<" + address + ">"; }
+
+// Whom the mailbox's server has noted on top of the relays' lines, which leave out recipients if there were several.
+// Further down, the sender may have written it.
+std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields) {
+  std::vector<std::string> recipients;
+  for (const std::string& field : fields) {
+    const auto [name, value] = message::SplitHeaderLine(field);
+    if (EqualsNoCase(name, "Received") && !message::IsFetchLine(field)) return recipients;
+    if (!EqualsNoCase(name, "X-Original-To") && !EqualsNoCase(name, "Envelope-To") &&
+        !EqualsNoCase(name, "X-Envelope-To"))
+      continue;
+    MessageHeader note;
+    note.ParseHeaders(std::vector{"To: " + std::string(value)});
+    for (const NamedAddress& mailbox : note.to) recipients.push_back(InBrackets(mailbox.address));
+  }
+  return {};
+}
 
 }  // namespace
 
@@ -162,20 +180,25 @@ LocalDelivery::ListResult LocalDelivery::OfferToLists(std::vector<std::string> l
   return is_known && !is_written_ ? ListResult::kKnown : ListResult::kTaken;
 }
 
+// The result refers to both arguments.
+MailTraits LocalDelivery::TraitsFor(const RouteAddress& recipient, const std::string& address) {
+  const NamedAddress& author = header_.Author();
+  return {.user = recipient.local_part,
+          .subject = header_.subject,
+          .from = author.address,
+          .from_name = author.name,
+          .to = address,
+          .envelope_from = filing_.envelope_sender,
+          .header = &rule_header_,
+          .mailbox = mailbox_,
+          .is_elsewhere = !mailbox_.empty() && !installation_.site->IsLocalDomain(recipient.domain)};
+}
+
 bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed) {
   RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.address));
   const bool is_complete = !parts.local_part.empty() && !parts.domain.empty();
   const std::string address = is_complete ? JoinAddress(parts.local_part, parts.domain) : "";
-  const NamedAddress& author = header_.Author();
-  const MailTraits traits{.user = parts.local_part,
-                          .subject = header_.subject,
-                          .from = author.address,
-                          .from_name = author.name,
-                          .to = address,
-                          .envelope_from = filing_.envelope_sender,
-                          .header = &rule_header_,
-                          .mailbox = mailbox_,
-                          .is_elsewhere = !mailbox_.empty() && !installation_.site->IsLocalDomain(parts.domain)};
+  const MailTraits traits = TraitsFor(parts, address);
 
   const ListResult listed = OfferToLists(installation_.rules->FindMailingLists(traits), parts);
   if (listed == ListResult::kFailed || listed == ListResult::kTaken) return listed == ListResult::kTaken;
@@ -321,6 +344,35 @@ bool LocalDelivery::MakeCopiesFit() {
 
 // ---- Received mail
 
+// Whether the household has a user, a rule or a mailing list for it.
+bool LocalDelivery::IsKnown(const std::string& address) {
+  const RouteAddress parts = ParseEnvelopeAddress(address);
+  const std::string plain = JoinAddress(parts.local_part, parts.domain);
+  return IsMailingList(address) || !installation_.rules->Route(TraitsFor(parts, plain), false).seats.empty();
+}
+
+// Whose copy this is, if a relay names somebody of the household.
+std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
+  const std::vector<std::string>& fields = rule_header_.Fields(false);
+  std::vector<std::vector<std::string>> relays{header_.DeliveryRecipients(), RecipientsOnTop(fields)};
+  // Where all users share a mailbox, the last relay may name only that, and an earlier one the user.
+  for (const std::string& field : fields) {
+    if (!mailbox_.empty() || StartsWithNoCase(field, "Resent-")) break;
+    if (!StartsWithNoCase(field, "Received:")) continue;
+    MessageHeader relay;
+    relay.ParseHeaders(std::vector{field});
+    relays.push_back(relay.DeliveryRecipients());
+  }
+  for (std::vector<std::string>& recipients : relays) {
+    // What lies in a user's own mailbox isn't for somebody of the same name elsewhere.
+    if (!mailbox_.empty())
+      std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
+    const auto is_known = [&](const std::string& address) { return !mailbox_.empty() || IsKnown(address); };
+    if (std::ranges::any_of(recipients, is_known)) return recipients;
+  }
+  return {};
+}
+
 bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
                             const std::string& login) {
   SetEnvelopeSender(envelope_sender);
@@ -329,10 +381,22 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
     if (mailbox_.empty() && !SeatsOf(name).empty()) mailbox_ = name;
   std::vector<std::string> recipients = envelope_recipients;
   if (recipients.empty()) {
-    recipients = header_.DeliveryRecipients();
-    // What lies in a user's own mailbox isn't for somebody of the same name elsewhere.
-    if (!mailbox_.empty())
-      std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
+    recipients = RecipientsOfCopy();
+    if (recipients.empty() && mailbox_.empty()) {
+      recipients = header_.DeliveryRecipients();
+      const auto is_mailbox = [&](const std::string& address) {
+        return SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
+      };
+      if (std::ranges::any_of(recipients, is_mailbox)) {
+        if (!AddRecipients(Source::kReceived, HeaderRecipients())) return false;
+        // The letter may be for the mailbox's own address, too.
+        const auto is_unnamed = [&](const std::string& address) {
+          return !IsNamed(ParseEnvelopeAddress(address).local_part);
+        };
+        if (!IsEmpty()) std::erase_if(recipients, is_unnamed);
+        if (recipients.empty()) return true;
+      }
+    }
   } else if (header_.received_count > kMostStations) {
     recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
   }

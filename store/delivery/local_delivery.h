@@ -26,6 +26,7 @@
 namespace store {
 
 struct MailBox;
+struct MailTraits;
 struct MailingList;
 
 struct MailRecipient {
@@ -74,6 +75,9 @@ class LocalDelivery {
  private:
   enum class Source { kReceived, kWritten, kPosted };
 
+  std::vector<std::string> RecipientsOfCopy();
+  bool IsKnown(const std::string& address);
+  MailTraits TraitsFor(const RouteAddress& recipient, const std::string& address);
   bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);
   bool DeliverToFirst();
   bool FileIntoBoxes(MailCopy& copy, const Seats& seats, const std::vector<std::uint32_t>& boxes);

@@ -97,6 +97,46 @@ TEST_F(LocalDeliveryTest, AMailboxBelongsToTheUserWhoseNameItHas) {
         << messages;
 }
 
+// The server's own lines stand on top of all others. Only there they can't be the sender's.
+TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
+  using namespace std::string_literals;
+  constexpr std::uint8_t kUser = 2;
+  SetRules(RuleSink::kRouteing, {{kUser, 0, 0, "\2\0\1\0\2\0shop"s}});  // for two seats
+  const auto relay = [](const std::string& recipient) {
+    return "Received: from a by b" + (recipient.empty() ? "" : " for <" + recipient + ">") + "; 15 Dec 1998 10:00 GMT";
+  };
+  const std::string fetched = "Received: from b by c with POP3 id <1.ann@b> for <ann@b>; 15 Dec 1998 10:00 GMT";
+  const std::string to_ben = "To: ben@example.com";
+  struct {
+    std::string login;
+    Texts header, copies;
+  } cases[] = {
+      // The last relay may name only the mailbox in which the mail of all users lies.
+      {"smith", {relay("smith@example.com"), to_ben}, {"in 2 box2"}},
+      {"smith@provider.example", {relay("smith@provider.example"), to_ben}, {"in 2 box2"}},
+      {"smith", {relay("smith@example.com"), relay("ben@example.com"), "To: ann@example.com"}, {"in 2 box2"}},
+      {"u17", {relay("smith@example.com"), relay("ben@example.com"), "To: team@work.example"}, {"in 2 box2"}},
+      {"smith",
+       {relay("smith@example.com"), "To: smith@example.com", "Cc: ben@example.com"},
+       {"in 2 box2", "in 3 box3"}},
+      {"smith", {relay("smith@example.com"), "To: ben@work.example"}, {"in 3 box3"}},
+      {"smith", {relay("smith@example.com"), "Resent-To: smith@example.com", relay("ben@example.com")}, {"in 3 box3"}},
+      {"shop", {relay("shop@example.com"), to_ben}, {"in 0 20"}},  // as the rule says
+      {"smith", {relay("nobody@example.com"), to_ben}, {"in 3 box3"}},
+      // It leaves out "for" where it got the letter for several at once.
+      {"ann", {fetched, "X-Original-To: ann@example.com", relay(""), to_ben}, {"in 1 box1"}},
+      {"ann", {fetched, "Envelope-to: ann.smith@example.com", relay(""), to_ben}, {"in 1 box1"}},
+      {"smith", {"Envelope-to: ann@example.com, ben@example.com", relay("")}, {"in 1 box1", "in 2 box2"}},
+      {"smith", {"X-Original-To: smith@example.com", relay(""), to_ben}, {"in 2 box2"}},
+      // These came with the letter.
+      {"ann", {relay(""), "X-Original-To: ann@example.com", to_ben}, {"in 2 box2"}},
+      {"smith", {relay("ben@example.com"), relay("ann@example.com"), "Envelope-To: ann@example.com"}, {"in 2 box2"}},
+  };
+  for (const auto& [login, lines, copies] : cases)
+    EXPECT_EQ(Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("", {}, login); }), copies)
+        << testing::PrintToString(lines);
+}
+
 TEST_F(LocalDeliveryTest, ARuleForASubjectMakesOneCopyHoweverManyAreNamed) {
   using namespace std::string_literals;
   constexpr std::uint8_t kSubject = 4;
