@@ -27,6 +27,8 @@ namespace {
 constexpr char kProtocol[] = "POP3";
 // One message that the server can't hand out must not keep the others from being fetched.
 constexpr std::uint32_t kMostRefusalsInARow = 20;
+// A server that refuses its ids in more collections than these has none any more.
+constexpr unsigned kMostCollectionsWithoutIds = 3;
 
 // Messages that arrive quickly are filed together, since the disk takes as long for many as for one.
 constexpr std::size_t kMostFiledTogether = 50;
@@ -258,13 +260,16 @@ bool POPClient::ListSizes() {
 
 bool POPClient::ListIds() {
   const Reply reply = Ask("UIDL");
-  if (reply == Reply::kNegative && !keeps_mail()) return true;
   if (reply == Reply::kNegative) {
     const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
     if (!copies) return StoreFailed();
     // If the server has given ids before, it's only busy. Without them, all that is kept there would come again.
     const bool has_ids = std::ranges::any_of(*copies, [](const auto& copy) { return !IsKeyOfHeader(copy.second); });
-    return has_ids ? CommandFailed() : BuildIds();
+    if (keeps_mail()) return has_ids ? CommandFailed() : BuildIds();
+    // What should have left the server may come again then, so that new mail comes at all.
+    if (!has_ids || memory_.CountBreaks(names_.mailbox()) == kMostCollectionsWithoutIds) return true;
+    memory_.NoteBreak(names_.mailbox());
+    return CommandFailed();
   }
   bool registered = true;
   std::uint32_t numbers = 0;
@@ -273,16 +278,21 @@ bool POPClient::ListIds() {
     registered = registered && RegisterId(MessageOf(number), id);
   };
   if (!Expect(reply) || !ReadListing(take) || !registered) return false;
-  return !keeps_mail() || numbers != *count_ || CheckNumbers();
+  memory_.Forget(names_.mailbox());
+  return numbers != *count_ || CheckNumbers();
 }
 
 // The ids are the messages' numbers. Some servers know no others, and a message gets another number when an earlier one
 // goes. If the last known message is where it was, so are those in front of it. Otherwise all are known by their
 // headers.
 bool POPClient::CheckNumbers() {
+  const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
+  if (!copies) return StoreFailed();
+  if (!keeps_mail() && copies->empty()) return true;
   MessageTask task(home_, reporter_);
+  bool is_in_place = false;
   std::uint32_t last = *count_;
-  for (; last > 0; --last) {
+  for (; last > 0 && !is_in_place; --last) {
     Message& message = MessageOf(last);
     if (message.known_as == 0) continue;
     if (!Expect(AskHeader(last))) {
@@ -293,17 +303,42 @@ bool POPClient::CheckNumbers() {
     if (!ReadText(task)) return false;
     if (!task.HasHeaderOf(message.known_as)) break;
     if (are_ids_trusted_ && message.disposition == Disposition::kCompare) Recognise(message);
-    return true;
+    is_in_place = true;
   }
-  const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
-  if (!copies) return StoreFailed();
   if (copies->empty() && last == 0) return true;
+  std::unordered_set<std::string> listed;
+  for (const auto& [number, message] : messages_) listed.insert(message.key);
   KeptLetters kept;
-  for (const auto& [message, key] : *copies)
+  for (const auto& [message, key] : *copies) {
+    if (is_in_place && listed.contains(key)) continue;
     if (std::optional<std::vector<std::string>> identity = task.IdentityOf(message)) kept.emplace(*identity, key);
+  }
+  // One behind the last known message may have got the number of another that is gone.
+  if (is_in_place) return FindKept(std::move(kept));
   for (auto& [number, message] : messages_)
     message = {.disposition = first_disposition_, .announced_size = message.announced_size};
-  return BuildIds(std::move(kept));
+  return keeps_mail() ? BuildIds(std::move(kept)) : FindKept(std::move(kept));
+}
+
+// Looks for these letters among the messages whose ids are unknown.
+bool POPClient::FindKept(KeptLetters kept) {
+  for (std::uint32_t number = 1; number <= *count_ && !kept.empty(); ++number) {
+    Message& message = MessageOf(number);
+    if (message.known_as != 0) continue;
+    if (!Expect(AskHeader(number))) {
+      message.disposition = Disposition::kLeave;
+      if (!CanGoOnAfterRefusal()) return false;
+      continue;
+    }
+    MessageTask task(home_, reporter_);
+    if (!ReadText(task)) return false;
+    const auto letter = kept.extract(task.Identity());
+    if (!letter) continue;
+    if (!RegisterKey(message, letter.mapped())) return false;
+    message.is_known_by_header = true;
+    if (message.once_recognised != Disposition::kDelete) Recognise(message);
+  }
+  return true;
 }
 
 bool POPClient::BuildIds(KeptLetters kept) {
@@ -387,13 +422,14 @@ bool POPClient::Handle(std::uint32_t number) {
 // A server may give an id again once its message is gone. The new message must not be deleted unread, and is known by
 // its header from then on.
 bool POPClient::Compare(std::uint32_t number, Message& message) {
-  if (!Expect(AskHeader(number))) {
+  const bool is_whole = message.is_known_by_header && message.once_recognised == Disposition::kDelete;
+  if (!Expect(is_whole ? Ask(FormatStr("RETR %1!lu!", number)) : AskHeader(number))) {
     message.disposition = Disposition::kLeave;
     return CanGoOnAfterRefusal();
   }
   MessageTask task(home_, reporter_);
   if (!ReadText(task)) return false;
-  if (task.HasHeaderOf(message.known_as)) {
+  if (task.HasHeaderOf(message.known_as) && (!is_whole || task.HasBodyOf(message.known_as))) {
     Recognise(message);
     return true;
   }
@@ -402,7 +438,7 @@ bool POPClient::Compare(std::uint32_t number, Message& message) {
   message.known_as = 0;
   message.disposition = first_disposition_;
   message.older_key = std::exchange(message.key, "");
-  return RegisterHeader(message, task, Part::kHeader);
+  return RegisterHeader(message, task, is_whole ? Part::kWhole : Part::kHeader);
 }
 
 bool POPClient::Delete(std::uint32_t number) {

@@ -40,7 +40,8 @@ class POPClient : public Conversation {
     std::uint64_t announced_size = 0;  // 0 if no sizes were listed
     std::uint32_t known_as = 0;        // the stored message with its id
     Disposition once_recognised = Disposition::kDelete;
-    bool is_mirrored = false;  // The stored message counts as being on the server.
+    bool is_mirrored = false;         // The stored message counts as being on the server.
+    bool is_known_by_header = false;  // not by its id: it is deleted only if its text is the same, too
   };
   struct Arrival {
     std::uint32_t number;
@@ -59,6 +60,7 @@ class POPClient : public Conversation {
   using KeptLetters = std::multimap<std::vector<std::string>, std::string>;  // keys by what tells headers apart
   bool BuildIds(KeptLetters kept = {});
   bool CheckNumbers();
+  bool FindKept(KeptLetters kept);
   bool ReadListing(const std::function<void(std::uint32_t number, std::string_view value)>& take);
   bool RegisterId(Message& message, std::string_view unique_id);
   bool RegisterKey(Message& message, const std::string& key);

@@ -402,6 +402,51 @@ TEST_F(PopClientTest, AServerMayGiveNumbersForIds) {
   collect();
 }
 
+TEST_F(PopClientTest, ANumberThatIsAnIdMayBelongToTheNextMessageSoon) {
+  account.leave_mode = LeaveMode::kKeep;
+  for (const char* subject : {"a", "b", "c", "d"}) letters.push_back({kNumber, Plain(subject)});
+  Collect();
+  Waste(InTray().at(2));
+  Collect();
+  EXPECT_EQ(mail().EmptyWasteBasket(1, {})->deleted, 1u);
+  for (int collection = 0; collection < 2; ++collection) {
+    Collect();
+    EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("of a"), HasSubstr("of b"), HasSubstr("of d")));
+  }
+}
+
+TEST_F(PopClientTest, KeptMailThatIsToLeaveTheServerDoesNotComeAgain) {
+  constexpr int kCollections = 4;
+  std::size_t filed = 0;
+  for (const bool has_ids : {false, true}) {
+    for (const int refusals : {0, 1, kCollections}) {
+      account.leave_mode = LeaveMode::kKeep;
+      account.user = "ann" + std::to_string(filed);
+      letters.clear();
+      const auto add = [&] {
+        const std::string subject = std::to_string(filed++);
+        letters.push_back({has_ids ? "x" + subject : kNumber, Plain(subject)});
+      };
+      for (int i = 0; i < 3; ++i) add();
+      Collect();
+      Waste(InTray().back());
+      const std::size_t kept = InTray().size();
+      // Another computer deletes one before the next arrives.
+      letters.erase(letters.begin());
+      add();
+      account.leave_mode = LeaveMode::kDelete;
+      for (int collection = 0; collection < kCollections; ++collection) {
+        if (collection < refusals) odd_replies["UIDL"] = "-ERR\r\n";
+        Collect();
+      }
+      // A server that refuses its ids for good keeps no new mail back.
+      EXPECT_THAT(letters, IsEmpty());
+      EXPECT_THAT(InTrayTexts(), Contains(HasSubstr("Text of " + std::to_string(filed - 1) + "\n")));
+      EXPECT_TRUE(InTray().size() == kept + 1 || refusals == kCollections) << has_ids << refusals;
+    }
+  }
+}
+
 TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
   account.leave_mode = LeaveMode::kKeep;
   std::size_t filed = 0;
