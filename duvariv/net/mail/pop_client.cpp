@@ -54,9 +54,10 @@ POPClient::POPClient(const Installation& home, Reporter& reporter, BreakMemory& 
       reporter_(reporter),
       memory_(memory),
       account_(std::move(account)),
-      names_(account_.user, account_.known_host.empty() ? account_.host : account_.known_host),
+      names_(account_.known_user.empty() ? account_.user : account_.known_user,
+             account_.known_host.empty() ? account_.host : account_.known_host),
       status_(reporter, Service::kMailIn, account_.user + " at " + account_.host),
-      are_ids_trusted_(account_.known_host.empty()) {
+      are_ids_trusted_(account_.known_host.empty() && account_.known_user.empty()) {
   status_.SetActivity(ServiceStatus::Activity::kConnecting);
 }
 

@@ -106,7 +106,8 @@ class POPClient : public Conversation {
   std::optional<Dialogue> dialogue_;
   std::string reply_;
 
-  // Whether an id from before still names the same message. Under another server's name, one of them has to show it.
+  // Whether an id from before still names the same message. Under another server's name or login, one of them has to
+  // show it.
   bool are_ids_trusted_;
   Disposition first_disposition_ = Disposition::kFetch;
   bool has_top_ = true;  // until the server refuses it

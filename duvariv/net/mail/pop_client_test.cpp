@@ -467,7 +467,7 @@ TEST_F(PopClientTest, KnowsKeptMailAgainWhateverItsNames) {
   }
 }
 
-TEST_F(PopClientTest, KnowsKeptMailAgainUnderAnotherServersName) {
+TEST_F(PopClientTest, KnowsKeptMailAgainUnderAnotherServersNameAndLogin) {
   account.leave_mode = LeaveMode::kKeep;
   letters = {{"id1", Plain("a")}, {"id2", Plain("b")}};
   Collect();
@@ -475,6 +475,8 @@ TEST_F(PopClientTest, KnowsKeptMailAgainUnderAnotherServersName) {
   letters.push_back({"id3", Plain("c")});
   EXPECT_THAT(Collect(), AllOf(Contains("TOP 1 0"), Not(Contains("TOP 2 0")), Contains("RETR 3")));
   EXPECT_THAT(InTray(), SizeIs(3));
+  account.known_user = std::exchange(account.user, "ann@example.com");
+  EXPECT_THAT(Collect(), AllOf(Contains("USER ann@example.com"), Contains("TOP 1 0"), Not(Contains("RETR 1"))));
   // Quite another server may have given out the same ids.
   letters = {{"id1", Plain("d")}, {"id2", Plain("b")}};
   Collect();

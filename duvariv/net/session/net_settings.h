@@ -17,6 +17,7 @@ struct MailboxAccount {
 
   std::string host, user, password;
   std::string known_host;  // the server's former name, by which its messages are known; empty if it has had only one
+  std::string known_user;  // the former login, likewise
   bool use_apop = false;   // if the server offers it
   LeaveMode leave_mode = LeaveMode::kDelete;
   std::string service = "pop3";

@@ -111,6 +111,7 @@ void AccountKeys(const auto& key, auto& account, std::uint32_t& leave_mode) {
   const MailboxAccount usual;
   key("Server", account.host, usual.host);
   key("KnownAs", account.known_host, usual.known_host);
+  key("KnownUser", account.known_user, usual.known_user);
   key(kLogin, account.user, usual.user);
   key("APOP", account.use_apop, usual.use_apop);
   key("LeaveMode", leave_mode, static_cast<std::uint32_t>(usual.leave_mode));
@@ -136,22 +137,31 @@ void ReadNumberList(const ProfileStore& settings, std::string_view key, std::ini
   for (std::uint16_t* number : numbers) *number = *value++;
 }
 
-// Mail that is kept on the server is known by its name. No two accounts may use one name.
-void KeepKnownHosts(const MailboxAccountList& former, MailboxAccountList& accounts) {
-  const auto name_of = [](const MailboxAccount& account) {
+// Whether both are the same user's on one server, which may have come to ask for the whole address.
+bool IsSameLogin(std::string_view a, std::string_view b) {
+  return EqualsNoCase(a, b) || EqualsNoCase(a, b.substr(0, b.find('@'))) || EqualsNoCase(b, a.substr(0, a.find('@')));
+}
+
+// Mail that is kept on the server is known by the server's name and the login. No two accounts may use the same ones.
+void KeepKnownNames(const MailboxAccountList& former, MailboxAccountList& accounts) {
+  const auto host_of = [](const MailboxAccount& account) {
     return account.known_host.empty() ? account.host : account.known_host;
   };
+  const auto user_of = [](const MailboxAccount& account) {
+    return account.known_user.empty() ? account.user : account.known_user;
+  };
   for (auto& [number, account] : accounts) {
+    account.known_host.clear();
+    account.known_user.clear();
     const auto before = former.find(number);
-    if (before == former.end() || before->second.user != account.user) {
-      account.known_host.clear();
-      continue;
-    }
-    const std::string name = name_of(before->second);
+    if (before == former.end() || !IsSameLogin(user_of(before->second), account.user)) continue;
+    const std::string host = host_of(before->second), user = user_of(before->second);
     const bool is_taken = std::ranges::any_of(accounts, [&](const auto& entry) {
-      return entry.first != number && entry.second.user == account.user && EqualsNoCase(name_of(entry.second), name);
+      return entry.first != number && user_of(entry.second) == user && EqualsNoCase(host_of(entry.second), host);
     });
-    account.known_host = is_taken || EqualsNoCase(name, account.host) ? "" : name;
+    if (is_taken) continue;
+    if (!EqualsNoCase(host, account.host)) account.known_host = host;
+    if (user != account.user) account.known_user = user;
   }
 }
 
@@ -214,7 +224,7 @@ std::uint32_t FreeAccountNumber(const Configuration& configuration, const Mailbo
 
 bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accounts) {
   const MailboxAccountList former = ReadMailboxAccounts(configuration);
-  KeepKnownHosts(former, accounts);
+  KeepKnownNames(former, accounts);
   // Other users of the installation may keep the passwords of their own accounts under any number.
   const auto has_same_password = [&](const auto& entry) {
     const auto before = former.find(entry.first);

@@ -4,7 +4,8 @@
 //                    MaxClient, ClientTiming; POP3Server, SMTPServer, POP3Port, SMTPPort, ListenAddress, MaxPOP3Server,
 //                    MaxServer, MaxSize, Delivery-Status-Notification, Return-Receipt-To
 //   [MAILSERVER n]   Server, User, APOP, LeaveMode, Interval, Scheduled, Service, ConnectTimeout, CommandTimeout,
-//                    DataTimeout; KnownAs: the server's name when its mail was first collected, if it has changed
+//                    DataTimeout; KnownAs, KnownUser: the server's name and the login when its mail was first
+//                    collected, if they have changed
 //   [NEWS]           Collect, Post, Expire, Debug
 //   [TIME]           Server, SetClock
 //   [MAIN]           OnlineAtStart
@@ -44,7 +45,7 @@ using MailboxAccountList = std::map<std::uint32_t, MailboxAccount>;
 MailboxAccountList ReadMailboxAccounts(const Configuration& configuration);
 // The number for a new account. Other users of the installation, with settings of their own, have none by it.
 std::uint32_t FreeAccountNumber(const Configuration& configuration, const MailboxAccountList& accounts);
-// An account whose server gets another name keeps the former one as `known_host`.
+// An account whose server gets another name keeps the former one as `known_host`, and likewise its login.
 [[nodiscard]] bool WriteMailboxAccounts(Configuration& configuration, MailboxAccountList accounts);
 // The same for accounts that were read as `before`: others that were added or changed meanwhile stay.
 [[nodiscard]] bool WriteAccountChanges(Configuration& configuration, const MailboxAccountList& before,

@@ -34,13 +34,20 @@ TEST_F(SettingsTest, AnAccountRemembersUnderWhichNameItsMailIsKnown) {
     accounts.at(1).user = user;
     EXPECT_TRUE(WriteMailboxAccounts(configuration, accounts));
     accounts = ReadMailboxAccounts(configuration);
-    return accounts.at(1).known_host;
+    return accounts.at(1).known_user + " " + accounts.at(1).known_host;
   };
-  EXPECT_EQ(known_after("one", "ann"), "");
-  EXPECT_EQ(known_after("127.0.0.1:1110", "ann"), "one");
-  EXPECT_EQ(known_after("two", "ann"), "one");
-  EXPECT_EQ(known_after("one", "ann"), "");
-  EXPECT_EQ(known_after("two", "ben"), "");
+  EXPECT_EQ(known_after("one", "ann"), " ");
+  EXPECT_EQ(known_after("127.0.0.1:1110", "ann"), " one");
+  EXPECT_EQ(known_after("two", "ann"), " one");
+  EXPECT_EQ(known_after("two", "ann@example.com"), "ann one");
+  EXPECT_EQ(known_after("one", "ann@example.com"), "ann ");
+  EXPECT_EQ(known_after("one", "ann"), " ");
+  EXPECT_EQ(known_after("one", "ann@example.com"), "ann ");
+  // Another account may come to use that login.
+  accounts[2] = {.host = "one", .user = "ann"};
+  EXPECT_EQ(known_after("one", "ann@example.com"), " ");
+  EXPECT_EQ(known_after("one", "ann@example.net"), " ");
+  EXPECT_EQ(known_after("two", "ben"), " ");
 }
 
 TEST_F(SettingsTest, NewsServersWithTheSameUserHaveTheirOwnPasswords) {
