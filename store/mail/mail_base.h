@@ -126,13 +126,15 @@ class MailBase : public BaseFile {
   [[nodiscard]] Found FindItem(std::uint32_t message, std::uint16_t recipient, StoredRecord& item);
   // Visits the items of all recipients of a message in order, until `visit` returns false.
   [[nodiscard]] bool VisitItems(std::uint32_t message, const std::function<bool(StoredRecord&)>& visit);
+  // Visits all items until `visit` returns false, which counts as a failure.
+  [[nodiscard]] bool VisitAllItems(const std::function<bool(const ItemRecord&)>& visit);
   [[nodiscard]] bool AddItem(std::string item);
   [[nodiscard]] bool SaveItem(StoredRecord& item);
   // The outcome of deleting an item from its waste basket.
   enum class DeleteResult {
     kFailed,
     kDeleted,
-    kMirrored,  // It is kept, since it would be fetched again from the server.
+    kMirrored,  // It is kept, since it or what it was made from would be fetched again from the server.
     kGone,
   };
   [[nodiscard]] DeleteResult DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force);
@@ -219,8 +221,7 @@ class MailBase : public BaseFile {
   [[nodiscard]] std::optional<ServerCopy> CheckServerCopy(std::uint32_t message);
   // Notes that the user goes on with `whole` in place of this copy, which is about to be deleted. As long as that one
   // is wanted, so is what the server has.
-  [[nodiscard]] bool ReplaceCopy(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat,
-                                 std::uint32_t whole);
+  [[nodiscard]] bool ReplaceCopy(std::uint32_t message, std::uint16_t recipient, std::uint32_t whole);
   [[nodiscard]] bool SetMirrored(const std::vector<std::uint32_t>& messages, bool on);
   // Those of the mailbox that may still be there, in their order of arrival, with their ids.
   [[nodiscard]] std::optional<std::map<std::uint32_t, std::string>> FindServerCopies(std::string_view mailbox);
@@ -327,6 +328,16 @@ class MailBase : public BaseFile {
   bool MakeOwnItem(StoredRecord& item, std::uint16_t seat, std::uint32_t box);
   bool AddReferencesOf(const ItemRecord& item);
   Found LeaveToNobody(const TrayKey& wasted);
+
+  // Copies, as message and recipient, by the message that has their text now.
+  using Replaced = std::multimap<std::uint32_t, std::pair<std::uint32_t, std::uint16_t>>;
+  std::optional<Replaced> ListReplaced();
+  // Before a copy is deleted that was itself replaced, those that name its message get to name the next one. Returns
+  // kFound if the copy must stay, since other copies of its message may have been replaced by something else.
+  // `replaced` is filled when it is first needed, and good for one transaction.
+  Found PassOnText(const ItemRecord& leaving, std::optional<Replaced>& replaced);
+  DeleteResult DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force,
+                          std::optional<Replaced>& replaced);
 
   // `wasted` becomes the seat in whose waste basket the item ended.
   bool UpdateOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);

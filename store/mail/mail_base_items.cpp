@@ -49,6 +49,17 @@ bool MailBase::VisitItems(std::uint32_t message, const std::function<bool(Stored
   return found != Found::kFailed;
 }
 
+bool MailBase::VisitAllItems(const std::function<bool(const ItemRecord&)>& visit) {
+  FileReadLock lock(*this);
+  if (!lock) return false;
+  StoredRecord record;
+  std::string key(KeyLength(kItems), '\0');
+  Found found = FirstKey(kItems, key);
+  for (; found == Found::kFound; found = NextKey(kItems, key))
+    if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record) || !visit(ItemRecord(record.bytes))) return false;
+  return found == Found::kNone;
+}
+
 bool MailBase::SaveItem(StoredRecord& item) { return SaveRecord(item, KeysOf(item)); }
 
 // ---- Lists
@@ -162,6 +173,12 @@ bool MailBase::AddItem(std::string bytes) {
 }
 
 MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force) {
+  std::optional<Replaced> replaced;
+  return DeleteItem(message, recipient, force, replaced);
+}
+
+MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force,
+                                            std::optional<Replaced>& replaced) {
   FileTransaction change({this, &spool()->file()});
   StoredRecord record;
   Found found = change ? FindItem(message, recipient, record) : Found::kFailed;
@@ -183,7 +200,10 @@ MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t
     if (!whole) return DeleteResult::kFailed;
     may_come_again = whole->is_wanted;
   }
-  if (may_come_again && !force) return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
+  const bool is_kept = may_come_again && !force;
+  const Found needed = is_kept || item.whole() == 0 ? Found::kNone : PassOnText(item, replaced);
+  if (needed == Found::kFailed) return DeleteResult::kFailed;
+  if (is_kept || needed == Found::kFound) return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
 
   released_id_ = item.id_reference();
   released_set_ = item.set();
@@ -194,6 +214,16 @@ MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t
   for (const Envelope::Recipient& sent_to : Envelope(item.envelope()).recipients)
     done = done && ReleaseSender(sent_to.address);
   done = done && SetListKeys(false, Tray::kWasteBasket, item.seat(), item) && DeleteRecord(record, KeysOf(record));
+
+  // A copy that waits in nobody's basket may have been there only because of this one.
+  std::uint16_t waiting = 0;
+  done = done && VisitItems(message, [&](const StoredRecord& copy) {
+           const ItemRecord other(copy.bytes);
+           const bool is_nobodys = other.state() == ItemState::kWasteBasket && other.seat() == 0;
+           if (is_nobodys && other.whole() != 0) waiting = other.recipient();
+           return false;
+         });
+  if (waiting) done = done && DeleteItem(message, waiting, false, replaced) != DeleteResult::kFailed;
   return done && change.Commit() ? DeleteResult::kDeleted : DeleteResult::kFailed;
 }
 

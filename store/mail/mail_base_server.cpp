@@ -48,24 +48,60 @@ std::optional<MailBase::ServerCopy> MailBase::CheckServerCopy(std::uint32_t mess
   return copy;
 }
 
-bool MailBase::ReplaceCopy(std::uint32_t message, std::uint16_t recipient, std::uint16_t seat, std::uint32_t whole) {
+bool MailBase::ReplaceCopy(std::uint32_t message, std::uint16_t recipient, std::uint32_t whole) {
   FileTransaction change({this});
   StoredRecord record;
-  const auto replace = [&] {
-    ItemRecord(record.bytes).whole() = whole;
-    return SaveItem(record);
-  };
-  if (!change || FindItem(message, recipient, record) != Found::kFound || !replace()) return false;
-  // This copy may itself have the text of others, and will soon be gone.
-  for (const std::uint16_t owner : {std::uint16_t{0}, seat}) {
-    const std::optional<std::vector<TrayKey>> keys = ListTray(Tray::kWasteBasket, owner);
-    if (!keys) return false;
-    for (const TrayKey& key : *keys) {
-      if (FindItem(key.message(), key.recipient(), record) != Found::kFound) return false;
-      if (ItemRecord(record.bytes).whole() == message && !replace()) return false;
-    }
+  if (!change || FindItem(message, recipient, record) != Found::kFound) return false;
+  // What was made of this copy earlier may still be here. Then the new message comes behind it.
+  for (bool goes_on = true; goes_on;) {
+    const std::uint32_t next = ItemRecord(record.bytes).whole();
+    goes_on = false;
+    const auto go_on = [&](const StoredRecord& later) {
+      record = later;
+      goes_on = true;
+      return false;
+    };
+    if (next > ItemRecord(record.bytes).message() && next < whole && !VisitItems(next, go_on)) return false;
   }
-  return change.Commit();
+  ItemRecord(record.bytes).whole() = whole;
+  return SaveItem(record) && change.Commit();
+}
+
+std::optional<MailBase::Replaced> MailBase::ListReplaced() {
+  Replaced replaced;
+  const bool is_read = VisitAllItems([&](const ItemRecord& item) {
+    if (item.whole() != 0) replaced.emplace(item.whole(), std::pair(item.message(), item.recipient()));
+    return true;
+  });
+  return is_read ? std::optional(std::move(replaced)) : std::nullopt;
+}
+
+Found MailBase::PassOnText(const ItemRecord& leaving, std::optional<Replaced>& replaced) {
+  if (!replaced && !(replaced = ListReplaced())) return Found::kFailed;
+  std::vector<StoredRecord> older;
+  const auto [begin, end] = replaced->equal_range(leaving.message());
+  for (auto copy = begin; copy != end; ++copy) {
+    StoredRecord record;
+    const Found found = FindItem(copy->second.first, copy->second.second, record);
+    if (found == Found::kFailed) return found;
+    if (found == Found::kFound && ItemRecord(record.bytes).whole() == leaving.message())
+      older.push_back(std::move(record));
+  }
+  if (older.empty()) return Found::kNone;
+  bool has_others = false;
+  if (!VisitItems(leaving.message(), [&](const StoredRecord& copy) {
+        has_others = ItemRecord(copy.bytes).recipient() != leaving.recipient();
+        return !has_others;
+      }))
+    return Found::kFailed;
+  if (has_others) return Found::kFound;
+  for (StoredRecord& record : older) {
+    ItemRecord item(record.bytes);
+    item.whole() = leaving.whole();
+    if (!SaveItem(record)) return Found::kFailed;
+    replaced->emplace(item.whole(), std::pair(item.message(), item.recipient()));
+  }
+  return Found::kNone;
 }
 
 bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) {
@@ -88,20 +124,14 @@ bool MailBase::SetMirrored(const std::vector<std::uint32_t>& messages, bool on) 
 std::optional<std::map<std::uint32_t, std::string>> MailBase::FindServerCopies(std::string_view mailbox) {
   const std::string name = NormaliseAddress(mailbox);
   std::map<std::uint32_t, std::string> copies;
-  FileReadLock lock(*this);
-  if (!lock) return std::nullopt;
-  StoredRecord record;
-  std::string key(KeyLength(kItems), '\0');
-  Found found = FirstKey(kItems, key);
-  for (; found == Found::kFound; found = NextKey(kItems, key)) {
-    if (!LoadRecord(LoadLittle<std::uint32_t>(key.data()), record)) return std::nullopt;
-    ItemRecord item(record.bytes);
-    if (!item.MayBeOnServer()) continue;
-    std::optional<MessageIdText> id = GetMessageIdText(item.message());
-    if (!id) return std::nullopt;
-    if (IsOfMailbox(NormaliseAddress(BareMessageId(id->text)), name)) copies.try_emplace(item.message(), id->text);
-  }
-  return found == Found::kFailed ? std::nullopt : std::optional(std::move(copies));
+  const bool is_read = VisitAllItems([&](const ItemRecord& item) {
+    if (!item.MayBeOnServer()) return true;
+    const std::optional<MessageIdText> id = GetMessageIdText(item.message());
+    if (id && IsOfMailbox(NormaliseAddress(BareMessageId(id->text)), name))
+      copies.try_emplace(item.message(), id->text);
+    return id.has_value();
+  });
+  return is_read ? std::optional(std::move(copies)) : std::nullopt;
 }
 
 bool MailBase::UpdateMailboxIds(std::string_view mailbox, const std::vector<std::string>& message_ids) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "core/base/testing/scripted_prompts.h"
 #include "store/mail/testing/mail_fixture.h"
 
@@ -446,7 +448,7 @@ TEST_F(MailFixture, ALetterStaysOnTheServerForWhatWasMadeOfIt) {
       AddMessage({.second_flags = ItemRecord::kMirrored, .state = kFiled, .copies = 2}).message;
   const auto replace = [&](TestItem old, std::uint16_t seat) {
     const std::uint32_t shorter = AddMessage({.state = kFiled}).message;
-    EXPECT_TRUE(base.ReplaceCopy(old.message, old.recipient, seat, shorter));
+    EXPECT_TRUE(base.ReplaceCopy(old.message, old.recipient, shorter));
     EXPECT_EQ(base.MoveItem(old.message, old.recipient, {kFiled, kWasteBasket, seat}), Moved::kMoved);
     return shorter;
   };
@@ -463,10 +465,76 @@ TEST_F(MailFixture, ALetterStaysOnTheServerForWhatWasMadeOfIt) {
   ExpectSound();
 }
 
+// Two users delete a letter, take it back and remove attachments from it, in random courses. Every other letter came in
+// sections.
+TEST_F(MailFixture, ALetterStaysOnTheServerAsLongAsAnybodyHasAnythingOfIt) {
+  std::mt19937 random(1);
+  for (int course = 1; course <= 100; ++course) {
+    FileTransaction together({&base, &spool});
+    const bool has_sections = course % 2;
+    NewMessage fetched{.second_flags = ItemRecord::kMirrored, .state = kFiled, .copies = 2};
+    std::uint32_t on_server = 0;
+    if (has_sections) {
+      fetched.set = course;
+      on_server = AddMessage(fetched).message;
+      fetched = {.state = kFiled, .copies = 2};
+    }
+    std::vector<std::uint32_t> letters{AddMessage(fetched).message};
+    ASSERT_TRUE(!has_sections || base.DiscardFragments({on_server}, letters.front()));
+    if (!has_sections) on_server = letters.front();
+
+    const auto list_items = [&] {
+      std::vector<StoredRecord> items;
+      for (const std::uint32_t letter : letters)
+        EXPECT_TRUE(base.VisitItems(letter, [&](const StoredRecord& item) { return items.push_back(item), true; }));
+      return items;
+    };
+    std::string steps;
+    for (int step = 0; step < 25; ++step) {
+      const auto user = static_cast<std::uint16_t>(3 + random() % 2);
+      std::vector<StoredRecord> items = list_items();
+      if (items.empty()) break;
+      const ItemRecord item(items[random() % items.size()].bytes);
+      const bool is_wasted = item.state() == kWasteBasket;
+      steps += " " + std::to_string(item.message()) + "/" + std::to_string(item.recipient());
+      if (random() % 4 == 0) {
+        steps = steps.substr(0, steps.rfind(' ')) + " empty " + std::to_string(user);
+        ASSERT_TRUE(base.EmptyWasteBasket(user, {}));
+      } else if (is_wasted && item.seat() != 0) {
+        steps += " back";
+        ASSERT_EQ(base.MoveItem(item.message(), item.recipient(), {kWasteBasket, kFiled, item.seat()}), Moved::kMoved);
+      } else if (!is_wasted) {
+        if (random() % 2) {
+          letters.push_back(AddMessage({.state = kFiled}).message);
+          steps += " shortened to " + std::to_string(letters.back());
+          ASSERT_TRUE(base.ReplaceCopy(item.message(), item.recipient(), letters.back()));
+        }
+        steps += " deleted";
+        ASSERT_EQ(base.MoveItem(item.message(), item.recipient(), {kFiled, kWasteBasket, user}), Moved::kMoved);
+      }
+      items = list_items();
+      const bool is_kept = std::ranges::any_of(
+          items, [](StoredRecord& record) { return ItemRecord(record.bytes).state() != kWasteBasket; });
+      ASSERT_EQ(base.CheckServerCopy(on_server)->is_wanted, is_kept) << on_server << ":" << steps;
+    }
+
+    // Once it has gone from the server, nothing is left of what the users have deleted.
+    for (StoredRecord& record : list_items()) {
+      const ItemRecord item(record.bytes);
+      if (item.state() == kWasteBasket) continue;
+      ASSERT_EQ(base.MoveItem(item.message(), item.recipient(), {kFiled, kWasteBasket, 3}), Moved::kMoved);
+    }
+    ASSERT_TRUE(base.SetMirrored({on_server}, false));
+    for (const std::uint16_t user : {3, 4, 0}) ASSERT_TRUE(base.EmptyWasteBasket(user, {}));
+    ASSERT_TRUE(together.Commit());
+  }
+  ExpectNoTraces();
+}
+
 TEST_F(MailFixture, WhatWasReplacedGoesWithItsCopyOnTheServer) {
   const std::uint32_t old = StoreMessage(base, spool, "<1.ann@mail.example.com>",
                                          {.second_flags = ItemRecord::kMirrored, .state = kFiled, .copies = 1});
-  EXPECT_TRUE(base.ReplaceCopy(old, 1, 3, AddMessage({.state = kFiled}).message));
+  EXPECT_TRUE(base.ReplaceCopy(old, 1, AddMessage({.state = kFiled}).message));
   EXPECT_EQ(base.MoveItem(old, 1, {kFiled, kWasteBasket, 3}), Moved::kMoved);
   EXPECT_TRUE(base.EmptyWasteBasket(3, {}));
   StoredRecord found;

@@ -32,8 +32,9 @@ std::optional<MailBase::Emptied> MailBase::EmptyWasteBasket(std::uint16_t seat, 
   for (std::size_t at = 0; at < keys->size() && !result.cancelled; at += kAtOnce) {
     FileTransaction change({this, &spool()->file()});
     if (!change) return std::nullopt;
+    std::optional<Replaced> replaced;
     for (const TrayKey& key : std::span(*keys).subspan(at, std::min(kAtOnce, keys->size() - at))) {
-      DeleteResult deleted = DeleteItem(key.message(), key.recipient(), options.only.has_value());
+      DeleteResult deleted = DeleteItem(key.message(), key.recipient(), options.only.has_value(), replaced);
       if (deleted == DeleteResult::kFailed) return std::nullopt;
       const Found left = deleted == DeleteResult::kMirrored ? LeaveToNobody(key) : Found::kNone;
       if (left == Found::kFailed) return std::nullopt;

@@ -16,7 +16,8 @@
 //   33  i8   zone of the arrival
 //   34  u8   kind of its text
 //   35  u8   half the seconds from the date sent to the last attempt to send it
-//   36  u32  the message that has its text now, which it was joined into or stored anew as; 0 for none
+//   36  u32  the message that has its text now, which it was joined into or stored anew as; 0 for none. This field
+//            alone may differ between the copies.
 //   40  3    free, 0
 //   43  u16  number of this copy, from 1
 //   45  u16  flags

@@ -247,8 +247,6 @@ class Salvage {
     filing.signature_lines = common.signature_lines();
     filing.counted_by_subject = common.set() ? MailFiling::Counting::kAlways : MailFiling::Counting::kNever;
     filing.old_numbers = {common.message(), common.id_reference(), common.reply_reference(), common.set()};
-    for (std::string& copy : copies)
-      filing.old_numbers.whole = std::max(filing.old_numbers.whole, ItemRecord(copy).whole().value());
     const bool has_draft = spool_.FindStoredCopy(message) == Found::kFound;
     const std::optional<OldText> draft = has_draft ? ReadText(message, true) : std::nullopt;
     if (draft) filing.text.stored_copy = &draft->lines;
@@ -330,6 +328,7 @@ class Salvage {
     const ItemRecord item(bytes);
     MailCopy copy = ToMailCopy(item);
     copy.number = item.recipient();
+    copy.whole = item.whole();
     copy.address = old_.ReadAddress(item.address());
     KeepKnownPlaces(copy);
     const Correspondence& sent = header.has_resent_recipients ? header.resent : header;

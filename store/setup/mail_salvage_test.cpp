@@ -249,6 +249,43 @@ TEST_F(MailSalvage, JoinedLettersKeepTheirSections) {
   EXPECT_EQ(CheckStore(files.installation()), Texts());
 }
 
+// Two users have removed different attachments from one letter.
+TEST_F(MailSalvage, ALetterStaysOnTheServerForEachUserWhoShortenedIt) {
+  ScriptedPrompts prompts;
+  std::vector<std::uint32_t> letters;
+  {
+    UserFiles files;
+    Open(files);
+    const Installation& home = files.installation();
+    for (const std::string id : {"<whole@x>", "<one@x>", "<other@x>"}) {
+      const Texts lines{"Message-ID: " + id};
+      MessageHeader header;
+      header.ParseHeaders(lines);
+      const bool is_whole = letters.empty();
+      if (is_whole) header.flags |= ItemRecord::kMirrored;
+      const auto added = home.mail_spool->AddMessage(
+          {.header = &header, .text = {.header = lines}, .copies = std::vector<MailCopy>(is_whole ? 2 : 1)});
+      ASSERT_TRUE(added);
+      letters.push_back(added->message);
+    }
+    for (const std::uint16_t copy : {1, 2}) {
+      ASSERT_TRUE(home.mail->ReplaceCopy(letters[0], copy, letters[copy]));
+      ASSERT_EQ(home.mail->MoveItem(letters[0], copy, {ItemState::kFiled, ItemState::kWasteBasket, 1}),
+                MailBase::MoveResult::kMoved);
+    }
+  }
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  Open(files);
+  MailBase& mail = *files.installation().mail;
+  for (const std::uint32_t shortened : {letters[2], letters[1]}) {
+    EXPECT_TRUE(mail.CheckServerCopy(letters[0])->is_wanted);
+    EXPECT_EQ(mail.MoveItem(shortened, 1, {ItemState::kFiled, ItemState::kWasteBasket, 1}),
+              MailBase::MoveResult::kMoved);
+  }
+  EXPECT_FALSE(mail.CheckServerCopy(letters[0])->is_wanted);
+}
+
 // The texts say what the messages were when they came.
 TEST_F(MailSalvage, WithoutTheBase) {
   ScriptedPrompts prompts;

@@ -24,6 +24,7 @@ struct MailCopy {
   std::uint16_t owner = 0;
   std::uint8_t access = 0;
   std::vector<std::uint32_t> tags, mail_lists, boxes;
+  std::uint32_t whole = 0;  // of a copy that is stored anew: the message that has its text now
 };
 
 struct MailFiling {
@@ -44,7 +45,7 @@ struct MailFiling {
 
   // The numbers that a message from a salvaged base had: its own, and those of the messages that it names.
   struct OldNumbers {
-    std::uint32_t message = 0, own_id = 0, answered = 0, set = 0, whole = 0;
+    std::uint32_t message = 0, own_id = 0, answered = 0, set = 0;
   };
   OldNumbers old_numbers;
 

@@ -161,7 +161,6 @@ std::optional<std::string> MailSpool::IndexMail(const MailFiling& filing) {
   item.reply_reference() = *answered;
   item.set() = *set;
   item.fragment() = fragment.place;
-  item.whole() = old.whole;
 
   if (const NamedAddress& author = header.Author(); author != NamedAddress()) {
     std::optional<std::uint32_t> sender = mail.InternSender({author.name, author.address}, copies);
@@ -200,6 +199,7 @@ std::optional<std::vector<std::string>> MailSpool::MakeItems(const std::string& 
     item.box_value() = copy.box_value;
     item.owner() = copy.owner;
     item.access() = copy.access;
+    item.whole() = copy.whole;
 
     ItemLists lists = ListsOf(copy);
     if (copy.flags & ItemRecord::kOutgoing) {

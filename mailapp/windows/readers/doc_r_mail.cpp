@@ -172,7 +172,7 @@ bool DocRMail::RemoveFromStore(const std::vector<items::RemovedPart>& removed) {
   // Otherwise a server that keeps the letter would delete it, and its attachments with it. Without this note, the old
   // letter stays.
   const auto replace = [&](const MessageItem& old) {
-    return old.mail().base().ReplaceCopy(old.message, old.recipient, old.mail().seat(), rewritten.message);
+    return old.mail().base().ReplaceCopy(old.message, old.recipient, rewritten.message);
   };
   if (std::ranges::all_of(AllItems(), replace))
     MoveItems(AllItems(), {.from = place_, .to = {TrayKind::kWasteBasket}, .owner = GetApp().main_window()});
