@@ -187,18 +187,29 @@ bool MailImport::Store(Message& message, std::uint32_t box, Counts& counts) {
   MessageHeader header = message.header;
   LocalDelivery delivery(installation_, header, message.lines);
   delivery.filing().text = {.header = message.lines, .has_empty_line = true, .body = &message.body};
-  const bool is_stored = MailIntake(installation_)
-                             .Store(delivery,
-                                    [&] {
-                                      if (!delivery.FileImported(message.sender, box, seat())) return false;
-                                      // The id is set only now, because the delivery takes an id of ours to mean that
-                                      // the message was sent from here.
-                                      if (!message.new_id.empty()) header.SetMessageId(message.new_id);
-                                      return true;
-                                    })
-                             .has_value();
-  counts.added += is_stored;
-  return is_stored;
+  const std::optional<MailIntake::Stored> stored = MailIntake(installation_).Store(delivery, [&] {
+    if (!delivery.FileImported(message.sender, box, seat())) return false;
+    // The id is set only now, because the delivery takes an id of ours to mean that the message was sent from here.
+    if (!message.new_id.empty()) header.SetMessageId(message.new_id);
+    return true;
+  });
+  counts.added += stored.has_value();
+  return stored && (stored->message == 0 || TakePlaceOf(held, stored->message));
+}
+
+// A copy in nobody's waste basket is there only because its server keeps the letter, which this user has again.
+bool MailImport::TakePlaceOf(const std::vector<std::uint32_t>& held, std::uint32_t imported) {
+  MailBase& mail = *installation_.mail;
+  for (const std::uint32_t message : held) {
+    std::uint16_t waiting = 0;
+    const bool is_read = mail.VisitItems(message, [&](const StoredRecord& record) {
+      const ItemRecord item(record.bytes);
+      if (item.state() == ItemState::kWasteBasket && item.seat() == 0) waiting = item.recipient();
+      return waiting == 0;
+    });
+    if (!is_read || (waiting != 0 && !mail.ReplaceCopy(message, waiting, imported))) return false;
+  }
+  return true;
 }
 
 // A letter from which attachments were removed isn't the whole one, which its user may want back from this file.

@@ -62,6 +62,7 @@ class MailImport {
   bool StoreTogether(std::vector<Message>& batch, std::uint32_t box);
   bool Store(Message& message, std::uint32_t box, Counts& counts);
   bool IsCopy(std::uint32_t stored, const Message& message) const;
+  bool TakePlaceOf(const std::vector<std::uint32_t>& held, std::uint32_t imported);
   std::optional<std::vector<StoredRecord>> FindOwnCopies(const std::vector<std::uint32_t>& messages);
   bool KeepOwnCopy(const std::vector<StoredRecord>& own, std::uint32_t box, Counts& counts);
   bool TakeOwnCopy(const ItemRecord& shared);

@@ -127,6 +127,8 @@ TEST_F(MailImportTest, BringsBackTheAttachmentsThatWereRemoved) {
     const MessageItem old = item;
     constexpr std::size_t kPicture = 8;  // its line
     ASSERT_TRUE(RemoveAttachments(item, {{.first_line = kPicture, .last_line = kPicture, .summary = "image"}}));
+    const auto is_kept_on_server = [&] { return home.mail->CheckServerCopy(old.message)->is_wanted; };
+    ASSERT_TRUE(home.mail->SetMirrored({old.message}, true) && home.mail->ReplaceCopy(old.message, 1, item.message));
     ASSERT_TRUE(waste(old) == OfflineMailBase::MoveResult::kMoved && mail.EmptyWasteBasket(1));
     std::string shortened;
     ASSERT_TRUE(WriteStoredMessage({*home.mail_spool, item.message, {}}, {.separator = Separator::kMailbox},
@@ -138,7 +140,9 @@ TEST_F(MailImportTest, BringsBackTheAttachmentsThatWereRemoved) {
     if (is_deleted) {
       ASSERT_EQ(waste(item), OfflineMailBase::MoveResult::kMoved);
     }
+    EXPECT_EQ(is_kept_on_server(), !is_deleted);
     EXPECT_EQ(Import(whole), "1 0");
+    EXPECT_TRUE(is_kept_on_server());
     EXPECT_EQ(Import(whole), "0 1");
     EXPECT_EQ(Import(Write(shortened)), "0 1");
   }

@@ -52,19 +52,29 @@ bool MailBase::ReplaceCopy(std::uint32_t message, std::uint16_t recipient, std::
   FileTransaction change({this});
   StoredRecord record;
   if (!change || FindItem(message, recipient, record) != Found::kFound) return false;
-  // What was made of this copy earlier may still be here. Then the new message comes behind it.
-  for (bool goes_on = true; goes_on;) {
-    const std::uint32_t next = ItemRecord(record.bytes).whole();
+  // What was made of this copy earlier may still be here. Each names the next one, in the order of their numbers, so
+  // that a damaged base can't lead in circles. A message with a lower number than this one can't be named.
+  if (whole <= message) return change.Commit();
+  std::uint32_t next = ItemRecord(record.bytes).whole();
+  for (bool goes_on = true; goes_on && next > ItemRecord(record.bytes).message() && next < whole;
+       next = ItemRecord(record.bytes).whole()) {
     goes_on = false;
-    const auto go_on = [&](const StoredRecord& later) {
-      record = later;
-      goes_on = true;
+    if (!VisitItems(next, [&](const StoredRecord& later) {
+          record = later;
+          goes_on = true;
+          return false;
+        }))
       return false;
-    };
-    if (next > ItemRecord(record.bytes).message() && next < whole && !VisitItems(next, go_on)) return false;
   }
   ItemRecord(record.bytes).whole() = whole;
-  return SaveItem(record) && change.Commit();
+  if (!SaveItem(record)) return false;
+  std::uint16_t first = 0;
+  if (next > whole && !VisitItems(whole, [&](const StoredRecord& item) {
+        first = ItemRecord(item.bytes).recipient();
+        return false;
+      }))
+    return false;
+  return (first == 0 || ReplaceCopy(whole, first, next)) && change.Commit();
 }
 
 std::optional<MailBase::Replaced> MailBase::ListReplaced() {

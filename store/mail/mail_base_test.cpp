@@ -531,6 +531,23 @@ TEST_F(MailFixture, ALetterStaysOnTheServerAsLongAsAnybodyHasAnythingOfIt) {
   ExpectNoTraces();
 }
 
+// An imported letter may get a number that was given out when another letter named it.
+TEST_F(MailFixture, ALetterStaysOnTheServerForOnesWithAnyNumbers) {
+  for (const bool is_lower_first : {false, true}) {
+    std::vector<std::uint32_t> letters;
+    const std::uint32_t lower = AddMessage({.state = kFiled}).message;
+    for (int i = 0; i < 4; ++i) letters.push_back(AddMessage({.state = kFiled}).message);
+    for (const int made : {2, 1, 3, 3}) ASSERT_TRUE(base.ReplaceCopy(letters[0], 1, letters[made]));
+    ASSERT_TRUE(base.ReplaceCopy(letters[0], 1, lower));
+    if (is_lower_first) std::swap(letters[1], letters[3]);
+    for (const std::uint32_t letter : letters) {
+      EXPECT_TRUE(base.CheckServerCopy(letters[0])->is_wanted);
+      EXPECT_EQ(base.MoveItem(letter, 1, {kFiled, kWasteBasket, 3}), Moved::kMoved);
+    }
+    EXPECT_FALSE(base.CheckServerCopy(letters[0])->is_wanted);
+  }
+}
+
 TEST_F(MailFixture, WhatWasReplacedGoesWithItsCopyOnTheServer) {
   const std::uint32_t old = StoreMessage(base, spool, "<1.ann@mail.example.com>",
                                          {.second_flags = ItemRecord::kMirrored, .state = kFiled, .copies = 1});
