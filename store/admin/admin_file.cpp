@@ -112,6 +112,7 @@ bool AdminFile::Create(std::string_view path) {
 }
 
 bool AdminFile::Open(std::string_view path, std::uint16_t flags, bool quiet, bool* not_found) {
+  has_damaged_record_ = false;
   if (!IndexedFile::Open(path, kIndexCount, flags | kCommit, kLockOrder, not_found)) return false;
   AdminHeader header(own_fields());
   if (header.format() != kFormat || header.second_format() != kSecondFormat) {
@@ -121,6 +122,7 @@ bool AdminFile::Open(std::string_view path, std::uint16_t flags, bool quiet, boo
   }
   KitSetInstallation(header.installation());
   copied_counter_ = known_counter_ = kUnknownCounter;
+  CheckRecords();
   return EndRead();
 }
 
@@ -200,13 +202,25 @@ bool AdminFile::IsBuildStamped() {
 
 // ---- The copy
 
-// The writer lock is kept until the copy is made, so that two programs don't copy at once.
+void AdminFile::CheckRecords() {
+  StoredRecord record;
+  for (unsigned index = 0; index < kIndexCount && !HasDamage(); ++index)
+    has_damaged_record_ = !VisitKeys(index, [&](std::uint32_t number) {
+      return index < kSettingsIndex || LoadRecord(number, record);  // the first two list the free space
+    });
+}
+
+// The writer lock is kept until the copy is made, so that two programs don't copy at once. A damaged file never
+// replaces the sound copy.
 bool AdminFile::EndWrite() {
   std::lock_guard guard(lock());
   bool copies = BeginRead() == LockResult::kLocked;
   bool done = RecordFile::EndWrite();
   if (copies) {
-    if (done && !IsWriting() && !is_damaged() && GetChangeCounter() != copied_counter_) CopyToBackup();
+    if (done && !IsWriting() && GetChangeCounter() != copied_counter_) {
+      CheckRecords();
+      if (!HasDamage()) CopyToBackup();
+    }
     EndRead();
   }
   return done;
@@ -344,18 +358,25 @@ Found AdminFile::FindEntry(std::string_view name, AdminEntry::Kind kind, AdminEn
   return decoded ? Found::kFound : Found::kNone;
 }
 
-std::optional<std::vector<AdminEntry>> AdminFile::ReadEntries() {
+bool AdminFile::VisitKeys(unsigned index, const std::function<bool(std::uint32_t record)>& visit) {
   FileReadLock lock(*this);
-  if (!lock) return std::nullopt;
+  if (!lock) return false;
+  std::string key(KeyLength(index), '\0');
+  Found found = FirstKey(index, key);
+  for (; found == Found::kFound; found = NextKey(index, key))
+    if (!visit(LoadLittle<std::uint32_t>(key.data()))) return false;
+  return found != Found::kFailed;
+}
+
+std::optional<std::vector<AdminEntry>> AdminFile::ReadEntries() {
   std::vector<AdminEntry> entries;
   StoredRecord record;
-  IndexKey key;
-  Found found = key.First(*this, kNameIndex);
-  for (; found == Found::kFound; found = key.Next(*this, kNameIndex)) {
-    if (!LoadRecord(key.record(), record)) return std::nullopt;
+  const bool done = VisitKeys(kNameIndex, [&](std::uint32_t number) {
+    if (!LoadRecord(number, record)) return false;
     if (std::optional<AdminEntry> entry = DecodeEntry(record.bytes)) entries.push_back(std::move(*entry));
-  }
-  return found == Found::kFailed ? std::nullopt : std::optional(std::move(entries));
+    return true;
+  });
+  return done ? std::optional(std::move(entries)) : std::nullopt;
 }
 
 std::optional<std::uint32_t> AdminFile::ReadRights(std::uint16_t user) {

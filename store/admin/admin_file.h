@@ -44,6 +44,8 @@ class AdminFile : public RecordFile {
                                                   bool* not_found = nullptr);
   // Opens the file without signing on. Names can then be read, but entries can't.
   [[nodiscard]] bool Open(std::string_view path, std::uint16_t flags, bool quiet = false, bool* not_found = nullptr);
+  // Whether something in the file couldn't be read when it was opened or changed. From then on the copy stays as it is.
+  bool HasDamage() const { return is_damaged() || has_damaged_record_; }
   // Checks somebody else's name and password, without showing errors or signing on. Returns kNone if either is wrong.
   [[nodiscard]] Found CheckSignOn(std::string_view name, std::string_view password, std::uint16_t& user);
   // After signing on: notes when that was, if the disk allows, and returns what the user may do.
@@ -108,10 +110,14 @@ class AdminFile : public RecordFile {
   std::optional<std::string> ReadSettingsText();
   bool NoteSignOn(std::uint16_t user);
   bool LimitRights();
+  // Returns false if a key can't be read, or as soon as `visit` does.
+  bool VisitKeys(unsigned index, const std::function<bool(std::uint32_t record)>& visit);
+  void CheckRecords();
   void CopyToBackup();
 
   unsigned fault_ = 0;                // the id of the message that says why an entry can't be written
   bool second_time_is_used_ = false;  // by something else than the last use
+  bool has_damaged_record_ = false;
   static constexpr std::uint32_t kUnknownCounter = 0xFFFFFFFF;
   std::uint32_t known_counter_ = kUnknownCounter;   // the change counter when the tables were loaded
   std::uint32_t copied_counter_ = kUnknownCounter;  // the change counter when the backup was made

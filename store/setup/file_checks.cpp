@@ -123,9 +123,22 @@ bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
   return sound;
 }
 
+bool IsInUse(const std::string& path) {
+  const HANDLE file = CreateFile(path, GENERIC_READ, 0, OPEN_EXISTING);
+  if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_SHARING_VIOLATION;
+  CloseHandle(file);
+  return false;
+}
+
 bool OfferAdminCopy(const DataPaths& paths) {
   const std::string path = paths.AdminFile();
   if (!PathExists(paths.AdminCopy())) return false;
+  if (IsInUse(path)) {
+    // The other program would go on with the old file, and its changes would be lost.
+    GetPrompts().Show(
+        {.title = LoadString(text::kAdminFileLostTitle), .lines = {path, LoadString(text::kRestoringNeedsFile)}});
+    return false;
+  }
   const Alert question{.icon = Alert::Icon::kQuestion,
                        .title = LoadString(text::kAdminFileLostTitle),
                        .lines = {path, LoadString(text::kAdminFileLost), "", LoadString(text::kRestoreAdminFile)},

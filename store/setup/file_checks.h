@@ -16,6 +16,8 @@ namespace store {
 [[nodiscard]] bool ConfirmMailFiles(const DataPaths& paths);
 [[nodiscard]] bool ConfirmNewsFiles(const DataPaths& paths);
 
+bool IsInUse(const std::string& path);  // by another program, or by this one
+
 // For an admin file that is missing or damaged: if its copy exists, asks whether to restore it, and does. A damaged
 // file is kept beside it. UserFiles calls this when a sign-on fails for that reason.
 [[nodiscard]] bool OfferAdminCopy(const DataPaths& paths);

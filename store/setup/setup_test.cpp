@@ -5,6 +5,7 @@
 #include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
 #include "core/file/profile_file.h"
+#include "core/file/testing/dying_disk.h"
 #include "core/records/file_transaction.h"
 #include "core/records/program_kind.h"
 #include "platform/base/user_folders.h"
@@ -144,6 +145,75 @@ TEST_F(Setup, DamagedFilesAreReported) {
   UserFiles files;
   EXPECT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kFailed);
   EXPECT_TRUE(Shown().ends_with("Email files are corrupt: Use the 'Duvariv' program to rebuild them\n"));
+}
+
+// Whatever part of it is damaged, a sound copy lies beside it.
+TEST_F(Setup, ADamagedAdminFileLocksNobodyOut) {
+  constexpr std::size_t kBlock = 1024;
+  constexpr std::uint16_t kUsers = 12;
+  ASSERT_TRUE(CreateInstallation(Wanted(), settings));
+  const DataPaths paths = DataPaths::Read(settings);
+  QuickDisk disk;
+  BlockCache cache(BlockCache::kBlocks, disk);
+  RecordEngine engine(cache);
+  UserFiles files(engine);
+  // Returns the number of users that are known then.
+  const auto sign_on = [&](const std::string& name, Answer answer) {
+    prompts.answers.assign(9, answer);
+    const auto result = files.SignOnUnchecked(paths, {name, ""});
+    const std::size_t users =
+        result == UserFiles::SignedOn::kDone ? files.installation().seats->lists()->users.size() : 0;
+    files.Close();
+    return users;
+  };
+  ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
+  for (std::uint16_t number = 2; number <= kUsers; ++number) {
+    AdminEntry user;
+    user.number = number;
+    user.name = "user" + std::to_string(number);
+    ASSERT_TRUE(files.installation().admin->WriteUser(user, ""));
+  }
+  files.Close();
+
+  const std::string sound = folder.Read("home/LARKMOOR.USR"), copy = folder.Read("home/LARKMOOR.BAK");
+  for (std::size_t at = 0; at < sound.size(); at += kBlock) {
+    SCOPED_TRACE(at);
+    std::string damaged = sound;
+    const std::size_t length = std::min(kBlock, sound.size() - at);
+    damaged.replace(at, length, length, '\0');
+    folder.Write("home/LARKMOOR.USR", damaged);
+    folder.Write("home/LARKMOOR.BAK", copy);
+    const std::size_t without_copy = sign_on("ann", kNo);
+    EXPECT_TRUE(Shown() == "" || folder.Read("home/LARKMOOR.BAK") == copy);
+    folder.Write("home/LARKMOOR.USR", damaged);
+    folder.Write("home/LARKMOOR.BAK", "damaged, too");
+    EXPECT_EQ(sign_on("ann", kYes), without_copy);
+
+    folder.Write("home/LARKMOOR.USR", damaged);
+    folder.Write("home/LARKMOOR.BAK", copy);
+    EXPECT_EQ(sign_on("user7", kYes), kUsers);
+    Shown();
+    EXPECT_EQ(sign_on("ann", kNo), kUsers);
+    EXPECT_EQ(Shown(), "");
+    // The copy is still sound.
+    std::filesystem::remove(paths.AdminFile());
+    EXPECT_EQ(sign_on("user" + std::to_string(kUsers), kYes), kUsers);
+    Shown();
+  }
+}
+
+// It would go on with the damaged file.
+TEST_F(Setup, TheAdminFileIsNotReplacedWhileAnotherProgramUsesIt) {
+  ASSERT_TRUE(CreateInstallation(Wanted(), settings));
+  const DataPaths paths = DataPaths::Read(settings);
+  UserFiles first, second;
+  ASSERT_EQ(first.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
+  const std::string damaged(folder.Read("home/LARKMOOR.USR").size(), 'x');
+  folder.Write("home/LARKMOOR.USR", damaged);
+  prompts.answers.assign(9, kYes);
+  EXPECT_EQ(second.SignOn(paths, "ann", ""), UserFiles::SignedOn::kRefused);
+  EXPECT_NE(Shown().find("Please close Larkmoor and Duvariv for all users"), std::string::npos);
+  EXPECT_TRUE(folder.Read("home/LARKMOOR.USR") == damaged);
 }
 
 // The mail files were deleted after a crash, in the midst of a change that concerned the news files, too.

@@ -6,6 +6,16 @@
 #include "store/setup/strings.h"
 
 namespace store {
+namespace {
+
+bool IsSoundAdminFile(const std::string& path, RecordEngine& engine) {
+  AdminFile file(engine);
+  const bool is_sound = file.Open(path, IndexedFile::kQuiet, true) && !file.HasDamage();
+  file.Abandon();
+  return is_sound;
+}
+
+}  // namespace
 
 UserFiles::UserFiles(RecordEngine& engine)
     : engine_(engine),
@@ -45,11 +55,12 @@ UserFiles::SignedOn UserFiles::SignOn(const DataPaths& paths, const store::SignO
   bool not_found = false;
   auto open = [&] { return admin_.Open(paths.AdminFile(), IndexedFile::kCommit, who, &not_found); };
   std::optional<std::uint16_t> seat = open();
-  // The settings come first, since beginning a session renews the copy, which must stay sound.
   bool done = seat && admin_.LoadSettings(site_);
-  if (!done && (not_found || admin_.is_damaged())) {
+  if (not_found || admin_.HasDamage() || (seat && !done)) {
     admin_.Abandon();
-    seat = OfferAdminCopy(paths) ? open() : std::nullopt;
+    // What is needed to sign on can often be read all the same. Then the copy must be better, and may be turned down.
+    const bool is_restored = (!done || IsSoundAdminFile(paths.AdminCopy(), engine_)) && OfferAdminCopy(paths);
+    seat = is_restored || seat ? open() : std::nullopt;
     done = seat && admin_.LoadSettings(site_);
   }
   if (!seat) {

@@ -13,6 +13,7 @@
 #include "duvariv/shell/text/log.h"
 #include "store/setup/address_salvage.h"
 #include "store/setup/create_installation.h"
+#include "store/setup/file_checks.h"
 #include "store/setup/mail_salvage.h"
 #include "store/setup/news_salvage.h"
 #include "store/setup/store_check.h"
@@ -57,13 +58,6 @@ std::optional<FileSet> OpenFiles() {
 void CloseFiles() {
   GetOnlineWork().Close();
   Files().CloseUserFiles();
-}
-
-bool IsInUse(const std::string& path) {
-  const HANDLE file = CreateFile(path, GENERIC_READ, 0, OPEN_EXISTING);
-  if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_SHARING_VIOLATION;
-  CloseHandle(file);
-  return false;
 }
 
 // On a thread of its own, so that the windows stay alive meanwhile.
@@ -117,7 +111,7 @@ std::vector<std::string> Salvage(FileSet files, const store::DataPaths& paths) {
 // The files are closed, and the user has agreed.
 bool Rebuild(HWND owner, FileSet files) {
   const unsigned title = TitleOf(files);
-  while (std::ranges::any_of(PathsOf(files), IsInUse))
+  while (std::ranges::any_of(PathsOf(files), store::IsInUse))
     if (AlertBoxId(owner, MB_RETRYCANCEL | MB_ICONEXCLAMATION, title, AlertRequest(text::kFilesInUse)) != IDRETRY)
       return false;
   const std::vector<std::string> lines =
