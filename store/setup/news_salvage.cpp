@@ -26,7 +26,9 @@ namespace {
 
 using Numbers = std::vector<std::uint32_t>;
 
-constexpr std::uint32_t kKeepPeriod = 30 * 86400;  // seconds; of a group whose settings are lost
+// Of a group whose settings are lost, in seconds: the longest one that can be set. The letters of a mailing list are on
+// no server, so none may go before somebody has said again how long they are to stay.
+constexpr std::uint32_t kKeepPeriod = 32767u * 86400;
 
 // What a stored text says of its article.
 struct StoredArticle {
@@ -218,6 +220,7 @@ class Salvage {
       if (new_base_.FindGroup(group.name, same) == Found::kNone &&
           (!AddGroup(group, true) || !RestoreReaders(group.number)))
         return false;
+      result_.has_lost_settings = true;
     }
     return true;
   }

@@ -15,9 +15,10 @@
 namespace store {
 
 struct SalvagedNews {
-  unsigned articles = 0;      // the number of articles recovered
-  unsigned lost = 0;          // whose texts are damaged
-  bool has_old_base = false;  // If false, readers, servers, ratings or rules are lost.
+  unsigned articles = 0;           // the number of articles recovered
+  unsigned lost = 0;               // whose texts are damaged
+  bool has_old_base = false;       // If false, readers, servers, ratings or rules are lost.
+  bool has_lost_settings = false;  // Some groups keep their articles for the longest time now.
 };
 
 // No program may have the news files open.

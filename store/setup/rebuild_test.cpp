@@ -190,6 +190,38 @@ TEST_F(Rebuild, NewsFilesThatAreDamagedAtTheirBeginningMakeRoom) {
   }
 }
 
+// They are on no server, and the expiry starts as soon as the files are open again.
+TEST_F(Rebuild, LettersOfAMailingListOutliveItsSettings) {
+  constexpr int kDay = 86400;
+  const auto find_expired = [](const Installation& home) {
+    NewsGroup group;
+    EXPECT_EQ(home.news->FindGroup("!cooks", group), Found::kFound);
+    const auto file = home.groups->Acquire(group.number);
+    return file && *file ? (*file)->FindExpired(group.keep_period) : std::nullopt;
+  };
+  UserFiles files;
+  ASSERT_TRUE(files.SignOn(paths, "ben", "") == UserFiles::SignedOn::kDone && files.Open());
+  const Installation& home = files.installation();
+  NewsGroup group;
+  ASSERT_EQ(home.news->FindGroup("!cooks", group), Found::kFound);
+  ASSERT_TRUE(home.news->SetGroupInfo(group.number, {.keep_period = 3650u * kDay}));
+  const std::string date = (CurrentTime() - 1000 * kDay).FormatRfc822();
+  const Texts lines{"Received: from pop.example.org by home with POP3; " + date, "From: dora@example.org",
+                    "Subject: bread", "Message-ID: <bread@example.org>"};
+  MessageHeader header;
+  header.ParseHeaders(lines);
+  ASSERT_TRUE(home.news_spool->FileToMailingLists({"!cooks"}, {&header, {.header = lines, .has_empty_line = true}}));
+  EXPECT_EQ(find_expired(home), 0u);
+  files.Close();
+
+  ASSERT_TRUE(DeleteFile(paths.NewsBase()));
+  const std::optional<SalvagedNews> result = SalvageNews(paths);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->has_lost_settings);
+  ASSERT_TRUE(files.SignOn(paths, "ben", "") == UserFiles::SignedOn::kDone && files.Open());
+  EXPECT_EQ(find_expired(files.installation()), 0u);
+}
+
 TEST_F(Rebuild, CanBeKilledAtAnyPoint) {
   struct CountingDisk : QuickDisk {
     DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {

@@ -98,6 +98,7 @@ std::vector<std::string> Salvage(FileSet files, const store::DataPaths& paths) {
     const auto news = store::SalvageNews(paths);
     if (news) lines = {FormatRes(text::kNewsRebuilt, news->articles, news->lost)};
     if (news && !news->has_old_base) lines.push_back(LoadString(text::kNewsBaseLost));
+    if (news && news->has_lost_settings) lines.push_back(LoadString(text::kExpiryLost));
   } else if (const auto mail = store::SalvageMail(paths)) {
     lines = {FormatRes(text::kMailRebuilt, mail->messages, mail->lost)};
     if (!mail->has_old_base) lines.push_back(LoadString(text::kMailBaseLost));

@@ -35,6 +35,7 @@ const DialogTable kListsTable{
     "Mailing lists",
     kPage,
     Label{"Messages from these lists are kept like the articles of a newsgroup, and never stay on the mail server. "
+          "They are deleted here after the time under 'Expire after' (File, Configure, Newsgroups). "
           "To read a list, add its group, which is named with a '!' in front, to a newsstand."},
     RuleListFields(kRules, RuleTable::kMailingLists),
 };
