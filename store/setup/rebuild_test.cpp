@@ -222,6 +222,21 @@ TEST_F(Rebuild, LettersOfAMailingListOutliveItsSettings) {
   EXPECT_EQ(find_expired(files.installation()), 0u);
 }
 
+// The online program offers to rebuild what isn't there after a failure.
+TEST_F(Rebuild, DamagedNewsIsNotTakenForDamagedMail) {
+  const std::string sound = ReadFile(paths.NewsBase());
+  int failures = 0;
+  for (std::size_t at = 0; at + kPageSize <= sound.size(); at += kPageSize) {
+    WriteFile(paths.NewsBase(), std::string(sound).replace(at, kPageSize, kPageSize, '\0'));
+    UserFiles files;
+    ASSERT_EQ(files.SignOnUnchecked(paths, {"ben", ""}), UserFiles::SignedOn::kDone);
+    if (files.OpenShared()) continue;
+    ++failures;
+    EXPECT_EQ(files.installation().news_spool, nullptr) << at;
+  }
+  EXPECT_GT(failures, 0);
+}
+
 TEST_F(Rebuild, CanBeKilledAtAnyPoint) {
   struct CountingDisk : QuickDisk {
     DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {

@@ -103,9 +103,9 @@ bool UserFiles::OpenFiles(bool with_user_news, const std::function<bool()>& load
   if (!news_.Open(paths_.NewsBase(), kFlags, *news_spool_)) return false;
   installation_.news = &news_;
   installation_.groups = groups_.get();
-  if (!news_spool_->Open(paths_.NewsSpool(), kFlags, news_)) return false;
+  // The online program rebuilds the news files if this is missing, and else the mail files.
+  if (!news_spool_->Open(paths_.NewsSpool(), kFlags, news_) || !LoadNewsRules()) return false;
   installation_.news_spool = news_spool_.get();
-  if (!LoadNewsRules()) return false;
   if (with_user_news) {
     if (!user_news_.OpenOrCreate(folder() + "USERNEWS", news_)) return false;
     installation_.user_news = &user_news_;
