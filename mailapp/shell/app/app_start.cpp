@@ -122,7 +122,8 @@ bool AppOff::SignOn(const CommandLine& line) {
   store::DataPaths::StoreMoved(program_settings, store::GetOnlineSettingsPath());
   core::GetUserRights().SetTables(installation().seats);
   core::GetUserRights().SignOn(seat(), files.rights());
-  return StampBuild(*installation().admin);
+  static_cast<void>(StampBuild(*installation().admin));  // A full disk must not keep anybody from reading mail.
+  return true;
 }
 
 // The given paths hold until the user picks others.
