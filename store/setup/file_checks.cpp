@@ -5,6 +5,8 @@
 #include "platform/base/resources.h"
 #include "store/addresses/address_book_file.h"
 #include "store/news/group_files.h"
+#include "store/rules/kill_rules.h"
+#include "store/rules/rule_tables.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/strings.h"
 #include "store/spool/mail_spool.h"
@@ -58,6 +60,12 @@ bool CheckPair(BaseFile& base, SpoolFile& spool, bool may_repair, const Texts& t
   return problem == Problem::kNone;
 }
 
+// For what every program reads when it opens the files. Returns `is_read`.
+bool RequireRules(bool is_read, unsigned damaged) {
+  if (!is_read) Warn(damaged, text::kReconstructThem);
+  return is_read;
+}
+
 struct Part {
   std::string path;
   unsigned not_there;
@@ -96,6 +104,9 @@ bool CheckMailFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
       {text::kMailBaseMissing, text::kMailSpoolMissing, text::kMailDatabaseMissing, text::kMailFilesCorrupt},
       paths.mail, [&](bool* not_found) { return base.Open(paths.MailBase(), kFlags, spool, not_found); },
       [&](bool* not_found) { return spool.Open(paths.MailSpool(), kFlags, base, not_found); });
+  const SeatTables seats;
+  RuleTables rules(seats);
+  sound = sound && RequireRules(base.RefreshRules(rules) != Refreshed::kFailed, text::kMailFilesCorrupt);
   if (sound) {
     Problem problem = OpenOne(addresses, may_repair, text::kAddressBookMissing, paths.mail, [&](bool* not_found) {
       return addresses.Open(paths.AddressBook(), kFlags, base, not_found);
@@ -118,6 +129,8 @@ bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
       {text::kNewsBaseMissing, text::kNewsSpoolMissing, text::kNewsDatabaseMissing, text::kNewsFilesCorrupt},
       paths.news, [&](bool* not_found) { return base.Open(paths.NewsBase(), kFlags, spool, not_found); },
       [&](bool* not_found) { return spool.Open(paths.NewsSpool(), kFlags, base, not_found); });
+  KillRules rules;
+  sound = sound && RequireRules(base.LoadRatings() && base.LoadKillRules(rules), text::kNewsFilesCorrupt);
   spool.Abandon();
   base.Abandon();
   return sound;

@@ -10,6 +10,7 @@
 #include "core/file/path_names.h"
 #include "core/file/testing/dying_disk.h"
 #include "core/records/key_page.h"
+#include "store/setup/file_checks.h"
 #include "store/setup/mail_salvage.h"
 #include "store/setup/news_salvage.h"
 #include "store/setup/store_check.h"
@@ -222,19 +223,28 @@ TEST_F(Rebuild, LettersOfAMailingListOutliveItsSettings) {
   EXPECT_EQ(find_expired(files.installation()), 0u);
 }
 
-// The online program offers to rebuild what isn't there after a failure.
-TEST_F(Rebuild, DamagedNewsIsNotTakenForDamagedMail) {
-  const std::string sound = ReadFile(paths.NewsBase());
-  int failures = 0;
-  for (std::size_t at = 0; at + kPageSize <= sound.size(); at += kPageSize) {
-    WriteFile(paths.NewsBase(), std::string(sound).replace(at, kPageSize, kPageSize, '\0'));
-    UserFiles files;
-    ASSERT_EQ(files.SignOnUnchecked(paths, {"ben", ""}), UserFiles::SignedOn::kDone);
-    if (files.OpenShared()) continue;
-    ++failures;
-    EXPECT_EQ(files.installation().news_spool, nullptr) << at;
+// LARKMOOR says what mends them, and the online program offers to rebuild what isn't there after a failure.
+TEST_F(Rebuild, DamagedFilesLeadToTheRightRebuild) {
+  UserFiles files;
+  ASSERT_EQ(files.SignOnUnchecked(paths, {"ben", ""}), UserFiles::SignedOn::kDone);
+  for (const std::string& path : {paths.MailBase(), paths.NewsBase()}) {
+    SCOPED_TRACE(path);
+    const std::string sound = ReadFile(path);
+    int failures = 0;
+    for (std::size_t at = 0; at + kPageSize <= sound.size(); at += kPageSize) {
+      WriteFile(path, std::string(sound).replace(at, kPageSize, kPageSize, '\0'));
+      const bool opens = files.OpenShared();
+      EXPECT_TRUE(opens || !files.installation().news_spool == (path == paths.NewsBase())) << at;
+      files.CloseUserFiles();
+      const bool is_sound = CheckMailFiles(paths, true) && CheckNewsFiles(paths, true);
+      EXPECT_EQ(is_sound, opens) << at;
+      if (is_sound) continue;
+      ++failures;
+      EXPECT_EQ(prompts.shown.back().lines.back(), "Use the 'Duvariv' program to rebuild them") << at;
+    }
+    EXPECT_GT(failures, 0);
+    WriteFile(path, sound);
   }
-  EXPECT_GT(failures, 0);
 }
 
 TEST_F(Rebuild, CanBeKilledAtAnyPoint) {
