@@ -28,8 +28,8 @@ constexpr std::uint16_t kWrittenHere = 0x0080;
 
 std::string InBrackets(const std::string& address) { return address.starts_with('<') ? address : "<" + address + ">"; }
 
-// Whom the mailbox's server has noted on top of the relays' lines, which leave out recipients if there were several.
-// Further down, the sender may have written it.
+}  // namespace
+
 std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields) {
   std::vector<std::string> recipients;
   for (const std::string& field : fields) {
@@ -44,8 +44,6 @@ std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields)
   }
   return {};
 }
-
-}  // namespace
 
 LocalDelivery::LocalDelivery(const Installation& installation, MessageHeader& header,
                              const std::vector<std::string>& lines)
@@ -354,7 +352,7 @@ bool LocalDelivery::IsKnown(const std::string& address) {
 // Whose copy this is, if a relay names somebody of the household.
 std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
   const std::vector<std::string>& fields = rule_header_.Fields(false);
-  std::vector<std::vector<std::string>> relays{header_.DeliveryRecipients(), RecipientsOnTop(fields)};
+  std::vector<std::vector<std::string>> relays{RecipientsOnTop(fields), header_.DeliveryRecipients()};
   // Where all users share a mailbox, the last relay may name only that, and an earlier one the user.
   for (const std::string& field : fields) {
     if (!mailbox_.empty() || StartsWithNoCase(field, "Resent-")) break;
@@ -362,6 +360,8 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
     MessageHeader relay;
     relay.ParseHeaders(std::vector{field});
     relays.push_back(relay.DeliveryRecipients());
+    // Further back, a letter may have been for somebody of the same name elsewhere.
+    std::erase_if(relays.back(), [&](const std::string& address) { return !IsInHousehold(address); });
   }
   for (std::vector<std::string>& recipients : relays) {
     // What lies in a user's own mailbox isn't for somebody of the same name elsewhere.
@@ -382,25 +382,24 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
   std::vector<std::string> recipients = envelope_recipients;
   if (recipients.empty()) {
     recipients = RecipientsOfCopy();
-    if (recipients.empty() && mailbox_.empty()) {
-      recipients = header_.DeliveryRecipients();
+    if (recipients.empty()) {
       const auto is_mailbox = [&](const std::string& address) {
-        return SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
+        return SameName(ParseEnvelopeAddress(InBrackets(address)).local_part, login_.substr(0, login_.find('@')));
       };
-      if (std::ranges::any_of(recipients, is_mailbox)) {
-        if (!AddRecipients(Source::kReceived, HeaderRecipients())) return false;
-        // The letter may be for the mailbox's own address, too.
-        const auto is_unnamed = [&](const std::string& address) {
-          return !IsNamed(ParseEnvelopeAddress(address).local_part);
-        };
-        if (!IsEmpty()) std::erase_if(recipients, is_unnamed);
-        if (recipients.empty()) return true;
+      recipients = header_.DeliveryRecipients();
+      if (recipients.empty() || !mailbox_.empty() || std::ranges::any_of(recipients, is_mailbox)) {
+        const std::vector<MailRecipient> named = HeaderRecipients();
+        if (!AddRecipients(Source::kReceived, named)) return false;
+        // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
+        if (!IsEmpty()) recipients.clear();
+        for (const MailRecipient& recipient : named)
+          if (is_mailbox(recipient.mailbox.address)) recipients.push_back(InBrackets(recipient.mailbox.address));
+        if (recipients.empty()) return DeliverToFirst();
       }
     }
   } else if (header_.received_count > kMostStations) {
     recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
   }
-  if (recipients.empty()) return AddRecipients(Source::kReceived, HeaderRecipients()) && DeliverToFirst();
   // A relay, or whoever writes in its name, may note somebody hundreds of times.
   std::set<std::string> known;
   std::erase_if(recipients, [&](const std::string& address) { return !known.insert(FoldCase(address)).second; });

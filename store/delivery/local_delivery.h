@@ -48,6 +48,10 @@ struct WrittenMail {
   std::vector<std::string> mailing_lists;      // groups of mailing lists that get it, too
 };
 
+// Whom the mailbox's server has noted on top of the relays' lines, which leave out recipients if there were several.
+// Further down, the sender may have written it.
+std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields);
+
 class LocalDelivery {
  public:
   // The header gets the flags of a message that is written here.

@@ -123,8 +123,15 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
       {"smith", {relay("smith@example.com"), "Resent-To: smith@example.com", relay("ben@example.com")}, {"in 3 box3"}},
       {"shop", {relay("shop@example.com"), to_ben}, {"in 0 20"}},  // as the rule says
       {"smith", {relay("nobody@example.com"), to_ben}, {"in 3 box3"}},
+      // The mailbox's own address needn't be one of the household's.
+      {"smith", {relay("smith@work.example"), to_ben, "Cc: smith@work.example"}, {"in 2 box2", "in 3 box3"}},
+      {"smith", {relay(""), to_ben, "Cc: smith@work.example"}, {"in 2 box2", "in 3 box3"}},
+      {"ann", {relay("ann@work.example"), to_ben, "Cc: ann@work.example"}, {"in 2 box2", "in 1 box1"}},
+      // Somebody elsewhere bears the same name, and has passed it on.
+      {"smith", {relay("smith@example.com"), relay("ben@work.example"), "To: team@work.example"}, {"in 3 box3"}},
       // It leaves out "for" where it got the letter for several at once.
       {"ann", {fetched, "X-Original-To: ann@example.com", relay(""), to_ben}, {"in 1 box1"}},
+      {"ann", {"X-Original-To: ann@example.com", relay(""), relay("ben@example.com"), to_ben}, {"in 1 box1"}},
       {"ann", {fetched, "Envelope-to: ann.smith@example.com", relay(""), to_ben}, {"in 1 box1"}},
       {"smith", {"Envelope-to: ann@example.com, ben@example.com", relay("")}, {"in 1 box1", "in 2 box2"}},
       {"smith", {"X-Original-To: smith@example.com", relay(""), to_ben}, {"in 2 box2"}},

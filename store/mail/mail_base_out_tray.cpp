@@ -61,42 +61,42 @@ std::optional<std::uint32_t> MailBase::ProcessOutTray(bool force, const Reassemb
   std::uint32_t next = 0;
   bool nobodys_waste = false;
   std::set<std::uint32_t> sets;
-  for (const TrayKey& key : *keys) {
+  const auto process = [&](const TrayKey& key) {
     StoredRecord record;
     Found found = FindItem(key.message(), key.recipient(), record);
-    if (found == Found::kFailed) return std::nullopt;
+    if (found == Found::kFailed) return false;
     ItemRecord item(record.bytes);
-    if (found == Found::kNone || item.Is(ItemRecord::kSendLater)) continue;
+    if (found == Found::kNone || item.Is(ItemRecord::kSendLater)) return true;
     if (std::uint32_t left = force ? 0 : SecondsUntilDue(item, first_wait)) {
       next = next ? std::min(next, left) : left;
-      continue;
+      return true;
     }
     if (!item.Is(ItemRecord::kAwaitsDelivery)) {
       Envelope envelope(item.envelope());
       Progress progress = FinishRecipients(envelope);
-      if (!progress.changed && !progress.all_finished) continue;
+      if (!progress.changed && !progress.all_finished) return true;
     }
     // Each item gets its own transaction, so that other programs needn't wait for all of them. It may have moved
     // meanwhile.
     FileTransaction change({this, &spool()->file()});
     found = change ? FindItem(key.message(), key.recipient(), record) : Found::kFailed;
-    if (found == Found::kFailed) return std::nullopt;
+    if (found == Found::kFailed) return false;
     item = ItemRecord(record.bytes);
-    if (found == Found::kNone || item.state() != ItemState::kOutTray || item.Is(ItemRecord::kSendLater)) {
-      if (!change.Commit()) return std::nullopt;
-      continue;
-    }
+    if (found == Found::kNone || item.state() != ItemState::kOutTray || item.Is(ItemRecord::kSendLater))
+      return change.Commit();
     bool delivers = item.Is(ItemRecord::kAwaitsDelivery);
     const std::uint32_t set = delivers ? item.set() : 0;
     std::optional<std::uint16_t> wasted;
-    if (!(delivers ? DeliverOutTrayItem(record) : UpdateOutTrayItem(record, wasted)) || !change.Commit())
-      return std::nullopt;
+    if (!(delivers ? DeliverOutTrayItem(record) : UpdateOutTrayItem(record, wasted)) || !change.Commit()) return false;
     if (wasted == 0) nobodys_waste = true;
     if (wasted > 0 && waste_notice_) waste_notice_();
     if (set) sets.insert(set);
-  }
+    return true;
+  };
+  const bool is_done = std::ranges::all_of(*keys, process);
   // Sections are joined only once each of their recipients here has them all.
   for (const std::uint32_t set : sets) reassemble(set);
+  if (!is_done) return std::nullopt;
   if (nobodys_waste && !EmptyWasteBasket(0, {})) return std::nullopt;
   return next;
 }

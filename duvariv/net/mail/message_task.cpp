@@ -10,6 +10,7 @@
 #include "message/header/header_lines.h"
 #include "platform/base/resources.h"
 #include "store/admin/site_settings.h"
+#include "store/delivery/local_delivery.h"
 #include "store/mail/mail_base.h"
 #include "store/news/news_base.h"
 #include "store/rules/rule_tables.h"
@@ -73,6 +74,7 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
 // All whom the message names in the installation's domains.
 std::vector<std::string> MessageTask::HouseholdRecipients() const {
   std::vector<std::string> recipients = header_.DeliveryRecipients();
+  for (std::string& noted : RecipientsOnTop(RuleHeader(lines_).Fields(false))) recipients.push_back(std::move(noted));
   for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
                            &header_.resent.cc, &header_.resent.bcc})
     for (const message::NamedAddress& mailbox : *list) recipients.push_back("<" + mailbox.address + ">");

@@ -35,7 +35,7 @@ void GatewayPacing::NoteFailure(const SendSettings& settings, TimeValue now) {
 }
 
 void GatewayPacing::NoteSilence(const SendSettings& settings, TimeValue now) {
-  failures_ = settings.gate_failures;
+  failures_ = std::max<unsigned>(settings.gate_failures, 1);
   last_failure_ = now;
 }
 

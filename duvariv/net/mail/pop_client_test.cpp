@@ -583,9 +583,12 @@ TEST_F(PopClientTest, RulesForRecipientsSpareWhatMayBeForOthers) {
                      "sales@example.com, ann@example.com", "sales@example.org"};
   letters = {{"1", to("sales@example.com")}, {"2", to("sales@example.com, old@example.com")}};
   for (const std::string& recipients : wanted) letters.push_back({recipients, to(recipients)});
+  const std::string noted = "X-Original-To: ann@example.com\r\nReceived: from a by b; 15 Dec 1998 10:00 GMT\r\n";
+  letters.push_back({"blind copy", noted + to("sales@example.com")});
   EXPECT_THAT(Collect(), AllOf(Not(Contains("RETR 1")), Not(Contains("RETR 2"))));
   std::vector<testing::Matcher<std::string>> subjects;
   for (const std::string& recipients : wanted) subjects.push_back(HasSubstr("Subject: " + recipients + "\n"));
+  subjects.emplace_back(HasSubstr("Subject: sales@example.com\n"));
   EXPECT_THAT(InTrayTexts(), testing::ElementsAreArray(subjects));
 }
 

@@ -136,13 +136,14 @@ void MainFrame::OnStarted() {
   HandleRequest(std::exchange(early_request_, ""));
 }
 
-// While a transition or a long operation is under way further up the stack, the closing waits for its end. It also
-// waits until the user has read what went wrong, since a program that ends by itself takes its log along.
+// While a transition or a long operation is under way further up the stack, the closing waits for its end. Once the
+// line is down, it also waits until the user has read what went wrong, since a program that ends by itself takes its
+// log along.
 void MainFrame::OnClose() {
   is_close_waiting_ = false;
   if (dynamic_cast<IdView*>(GetActiveView()) == nullptr) return CFrameWnd::OnClose();  // ends the print preview
-  is_close_waiting_ =
-      GetOnlineState().IsInTransition() || is_busy_ || !IsWindowEnabled() || GetOnlineWork().HasUnreadWarnings();
+  const auto must_be_read = [] { return !GetOnlineState().IsOnline() && GetOnlineWork().HasUnreadWarnings(); };
+  is_close_waiting_ = GetOnlineState().IsInTransition() || is_busy_ || !IsWindowEnabled() || must_be_read();
   if (is_close_waiting_) {
     CloseAllDialogs();
     return;
@@ -150,7 +151,8 @@ void MainFrame::OnClose() {
   // Nothing is hung up while a document wants to stay. A dialog of one may open while the line is being hung up.
   const auto may_close = [] { return std::ranges::all_of(IdDocument::All(), &IdDocument::SaveModified); };
   if (!may_close() || !GetOnlineState().OnAppClosing()) return;
-  if (!may_close()) return GetOnlineState().CancelClosing();
+  is_close_waiting_ = must_be_read();  // The hanging up itself can fail to write something.
+  if (is_close_waiting_ || !may_close()) return GetOnlineState().CancelClosing();
   DestroyWindow();
 }
 

@@ -154,7 +154,7 @@ void KeepKnownNames(const MailboxAccountList& former, MailboxAccountList& accoun
     account.known_host.clear();
     account.known_user.clear();
     const auto before = former.find(number);
-    if (before == former.end() || !IsSameLogin(user_of(before->second), account.user)) continue;
+    if (before == former.end() || !IsSameLogin(before->second.user, account.user)) continue;
     const std::string host = host_of(before->second), user = user_of(before->second);
     const bool is_taken = std::ranges::any_of(accounts, [&](const auto& entry) {
       return entry.first != number && user_of(entry.second) == user && EqualsNoCase(host_of(entry.second), host);

@@ -61,6 +61,14 @@ bool UsuallyFillsScreen() {
   return Height(GetWorkArea()) < kLowScreen;
 }
 
+// The user sees what happens to the text.
+LRESULT SendToText(HWND view, UINT message, WPARAM wparam, LPARAM lparam) {
+  const CWnd* target = CWnd::FromHandle(view);
+  if (!target) return 0;
+  if (const CFrameWnd* frame = target->GetParentFrame()) BringWindowToTop(*frame);
+  return target->SendMessage(message, wparam, lparam);
+}
+
 }  // namespace
 
 UINT FindReplaceMessage() {
@@ -347,8 +355,7 @@ LRESULT FrameOff::OnFindReplace(WPARAM wparam, LPARAM lparam) {
   if (const auto* front = dynamic_cast<FrameKid*>(MDIGetActive()); front && front->document() && !front->IsMinimized())
     for (const CView* view : front->document()->GetViews())
       if (dynamic_cast<const EView*>(view)) find_target_ = *view;
-  if (!IsWindow(find_target_)) return 0;
-  return ::SendMessage(find_target_, FindReplaceMessage(), wparam, lparam);
+  return SendToText(find_target_, FindReplaceMessage(), wparam, lparam);
 }
 
 void FrameOff::SetSpellDialog(HWND dialog, HWND target) {
@@ -362,10 +369,7 @@ void FrameOff::CloseSpellDialog() {
 }
 
 LRESULT FrameOff::OnSpellCheck(WPARAM wparam, LPARAM lparam) {
-  const CWnd* target = FromHandle(spell_target_);
-  if (!target) return 0;
-  if (const CFrameWnd* frame = target->GetParentFrame()) BringWindowToTop(*frame);
-  return target->SendMessage(SpellCheckMessage(), wparam, lparam);
+  return SendToText(spell_target_, SpellCheckMessage(), wparam, lparam);
 }
 
 // ---- Other messages

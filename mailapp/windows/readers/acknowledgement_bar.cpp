@@ -4,6 +4,7 @@
 
 #include "mailapp/windows/readers/strings.h"
 #include "platform/frame/frame_wnd.h"
+#include "uikit/mdi/xmdi_child_wnd.h"
 
 namespace mailapp {
 namespace {
@@ -20,7 +21,7 @@ bool AcknowledgementBar::Create(HWND frame) {
 
 void AcknowledgementBar::Fill(const HeaderSummary& summary, MdnAction setting) {
   is_shown_ = setting != MdnAction::kDefer && !summary.ack_to.empty();
-  ShowWindow(is_shown_ ? SW_SHOWNA : SW_HIDE);
+  uikit::XMDIChildWnd::ShowPart(m_hWnd, is_shown_);
   if (!is_shown_) return;
   if (!std::exchange(has_choice_, true)) combo_.Fill(setting == MdnAction::kSend, !summary.ack_expected);
 

@@ -1,5 +1,7 @@
 #include "mailapp/windows/readers/summary_bar.h"
 
+#include "uikit/mdi/xmdi_child_wnd.h"
+
 namespace mailapp {
 
 bool SummaryBar::Create(HWND frame, unsigned id) { return PaneStatusBar::Create(frame, 1, CBRS_TOP, id); }
@@ -21,7 +23,7 @@ void SummaryBar::Fill(const std::vector<Field>& fields) {
     SetPaneText(value, field.value);
   }
   SetPane(add_pane(), SBPS_NOBORDERS, {" "});
-  ShowWindow(fields.empty() ? SW_HIDE : SW_SHOWNA);
+  uikit::XMDIChildWnd::ShowPart(m_hWnd, !fields.empty());
   Invalidate();
 }
 

@@ -119,6 +119,7 @@ bool DocWText::CanCloseFrame(CFrameWnd* frame) {
   const Hold hold(*this);
   items::ReplyBuilder header = ReadHeader();
   static_cast<void>(header.CheckBeforePosting({.silent = true, .posting_now = true}));  // This parses it.
+  BringToFront();
   const core::Answer answer = AskChoice(text::kPostingTitle, NameRecipients(LoadString(text::kCloseWillPost), header),
                                         {text::kCloseCancel, text::kClosePost, text::kCloseAbandon});
   if (answer == core::kSecondOwn || answer == core::kThirdOwn)

@@ -35,7 +35,7 @@ void ReplaceSignature(TextModel& text, std::span<const std::string> lines) {
 }
 
 void MarkSignature(TextModel& text, TextOffset start) {
-  // An attachment behind the signature must not be lost when that is replaced.
+  // An attachment behind the signature is no part of it.
   if (start > text.size() || (!text.objects().empty() && text.objects().back()->offset() >= start)) return;
   text.ChangeKind({start, text.size()}, BlockKind::kSignature);
   text.Seek(start);

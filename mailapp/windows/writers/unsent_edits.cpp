@@ -71,6 +71,8 @@ AutoSave::AutoSave() : all_saved_at_(GetTickCount()) {
 }
 
 void AutoSave::Run(DWORD idle, DWORD now) {
+  // A long operation serves the timer too. What is saved in its midst could be undone with it, and a box would halt it.
+  if (uikit::GetBusyNoticeWindow()) return;
   if (idle >= kPauseInTyping)
     for (const core::Alert& failure : std::exchange(failures_, {})) core::GetPrompts().Show(failure);
 
@@ -79,8 +81,6 @@ void AutoSave::Run(DWORD idle, DWORD now) {
   for (const DocWText* writer : writers) changes = std::max(changes, writer->UnsavedChanges());
   if (changes == 0) all_saved_at_ = now;
   if (now - tried_at_ < rest_ || !IsSaveDue(idle, changes, now - all_saved_at_)) return;
-  // A long operation serves the timer too, and what is saved in its midst could be undone with it.
-  if (uikit::GetBusyNoticeWindow()) return;
 
   const DWORD begun = GetTickCount();
   bool are_saved = true;
@@ -95,7 +95,7 @@ void AutoSave::Run(DWORD idle, DWORD now) {
   const DWORD duration = GetTickCount() - begun;
   if (are_saved) all_saved_at_ = now;
   failures_ = noted.alerts();
-  // With a large enclosed file, saving makes the user wait. A failure shows a message.
+  // With a large enclosed file, saving makes the user wait. Each failure is told to him.
   tried_at_ = now + duration;
   rest_ = are_saved ? std::min(duration * kRestFactor, kLongestRest) : kLongestRest;
 }
