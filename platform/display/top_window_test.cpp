@@ -1,12 +1,16 @@
 #include "platform/display/top_window.h"
 
 #include <gtest/gtest.h>
+#include <xcb/xcb.h>
 
-#include <QCoreApplication>
+#include <QAbstractNativeEventFilter>
+#include <QGuiApplication>
+#include <atomic>
 
+#include "platform/base/file.h"
 #include "platform/display/display.h"
 #include "platform/display/qt_display.h"
-#include "testkit/windows.h"
+#include "testkit/real_programs.h"
 
 namespace {
 
@@ -65,6 +69,69 @@ TEST(TopWindow, StaysAnIconWhenTheProgramMovesIt) {
     EXPECT_EQ(shown.geometry(), QRect(150, 160, 100, 100));
   });
   DestroyWindow(window);
+}
+
+constexpr char kDesktopVariable[] = "DESKTOP_OF_TEST";  // the file with the window manager's process
+
+void SignalDesktop(const std::string& signal) {
+  testkit::Program({"sh", "-c", "kill -s " + signal + " -- -$(cat \"$" + kDesktopVariable + "\")"}).Wait();
+}
+
+// Sees when Qt's own request has come back from the server.
+struct RequestWatch : QAbstractNativeEventFilter {
+  bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
+    constexpr unsigned kSentByProgram = 0x80, kByProgram = 1;
+    const auto& event = *static_cast<const xcb_client_message_event_t*>(message);
+    if (event.response_type == (XCB_CLIENT_MESSAGE | kSentByProgram) && event.window == window &&
+        event.data.data32[0] == kByProgram)
+      has_come = true;
+    return false;
+  }
+  std::atomic<bool> has_come = false;
+  WId window = 0;
+};
+
+// For a process of its own, on a virtual screen.
+TEST(TopWindow, DISABLED_AsksForTheKeyboard) {
+  RegisterClass({.name = "Plain"});
+  const HWND asking = CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE});
+  const HWND other = CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE});
+  bool has_keyboard = false, has_moved = false;
+  EXPECT_TRUE(testkit::Eventually([&] {
+    OnDisplayAndWait([&] { has_keyboard = QGuiApplication::focusWindow() == QtDisplay::Get()->Find(other); });
+    return has_keyboard;
+  }));
+  SignalDesktop("STOP");
+  RequestWatch request;
+  QMetaObject::Connection moves;
+  OnDisplayAndWait([&] {
+    moves = QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp, [&] { has_moved = true; });
+    qGuiApp->installNativeEventFilter(&request);
+    TopWindow& window = *QtDisplay::Get()->Find(asking);
+    request.window = window.winId();
+    window.requestActivate();
+  });
+  EXPECT_TRUE(testkit::Eventually([&] { return request.has_come.load(); }));
+  OnDisplayAndWait([&] {
+    qGuiApp->removeNativeEventFilter(&request);
+    QCoreApplication::processEvents();
+    QObject::disconnect(moves);
+  });
+  EXPECT_FALSE(has_moved);
+  SignalDesktop("CONT");
+}
+
+// What was typed went to a window that the desktop had not given the keyboard.
+TEST(TopWindow, DoesntTakeItsRequestForTheDesktopsAnswer) {
+  const TestFolder folder;
+  testkit::VirtualScreen screen;
+  ASSERT_TRUE(screen.Start(folder));
+  setenv(kDesktopVariable, folder.Path("desktop").c_str(), 1);
+  EXPECT_EQ(testkit::Program({GetModuleFileName(), "--gtest_also_run_disabled_tests", "--gtest_brief=1",
+                              "--gtest_filter=TopWindow.DISABLED_AsksForTheKeyboard"})
+                .Wait(),
+            0u);
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
 }
 
 }  // namespace

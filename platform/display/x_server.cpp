@@ -82,7 +82,10 @@ class InputFilter : public QAbstractNativeEventFilter {
  public:
   void Start(const InputWatch& watch) {
     watch_ = watch;
-    if (Display* const server = ServerOfQt()) presses_ = AskForPresses(ConnectionOfQt(), DefaultRootWindow(server));
+    if (Display* const server = ServerOfQt()) {
+      presses_ = AskForPresses(ConnectionOfQt(), DefaultRootWindow(server));
+      activation_ = XInternAtom(server, "_NET_ACTIVE_WINDOW", False);
+    }
     qGuiApp->installNativeEventFilter(this);
   }
   bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
@@ -108,6 +111,9 @@ class InputFilter : public QAbstractNativeEventFilter {
         if (mode == XCB_NOTIFY_MODE_GRAB || mode == XCB_NOTIFY_MODE_WHILE_GRABBED) watch_.keyboard_taken();
         return false;
       }
+      // Qt sees its own request to the desktop, and would take it for the answer.
+      case XCB_CLIENT_MESSAGE:
+        return reinterpret_cast<const xcb_client_message_event_t&>(event).type == activation_;
       case XCB_GE_GENERIC: {
         const auto& press = reinterpret_cast<const xXIRawEvent&>(event);
         if (!presses_ || press.extension != presses_) return false;
@@ -131,6 +137,7 @@ class InputFilter : public QAbstractNativeEventFilter {
 
   InputWatch watch_;
   std::uint8_t presses_ = 0;
+  Atom activation_ = None;
   std::int64_t last_key_ = -1, last_use_ = -1;    // the server's times; -1: never
   std::int64_t last_press_ = -1, last_own_ = -1;  // of a button anywhere; of a key or button in our windows
   Clock::time_point moved_;  // when the mouse last moved over one of our windows, while it is there
