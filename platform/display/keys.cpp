@@ -96,6 +96,7 @@ input::Key TranslateKey(const QKeyEvent& event) {
   key.code = CodeOf(event);
   key.down = event.type() == QEvent::KeyPress;
   key.repeated = IsRepeated(event);
+  key.time = TimeOfInput(event.timestamp());
   const bool is_on_keypad = event.modifiers() & Qt::KeypadModifier;
   key.extended = key.code == VK_RETURN ? is_on_keypad : !is_on_keypad && key.code >= VK_PRIOR && key.code <= VK_DELETE;
   if (key.code != VK_DELETE && !IsControlWithSign(event)) key.text = ToScreenText(event.text());

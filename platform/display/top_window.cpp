@@ -259,7 +259,8 @@ POINT TopWindow::Inside(QPointF screen) const {
 
 void TopWindow::ReportMouse(UINT message, const QMouseEvent& e) {
   ReportHeld(e);
-  input::Mouse(handle_, message, Inside(e.globalPosition()), ButtonsOf(e.buttons(), e.modifiers()));
+  input::Mouse(handle_, message, Inside(e.globalPosition()), ButtonsOf(e.buttons(), e.modifiers()),
+               TimeOfInput(e.timestamp()));
 }
 
 void TopWindow::mousePressEvent(QMouseEvent* e) {

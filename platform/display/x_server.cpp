@@ -13,9 +13,12 @@
 #include <X11/Xutil.h>
 #include <X11/extensions/XI2.h>
 #include <X11/extensions/XI2proto.h>
+#include <sys/socket.h>
 #include <sys/uio.h>
 #include <xcb/xcb.h>
 #include <xcb/xcbext.h>
+
+#include "platform/base/clock.h"
 
 namespace {
 
@@ -165,6 +168,17 @@ QWindow* WindowWithKeyboard() {
   return nullptr;
 }
 
+// Whether it runs on this computer, and so stamps input by the same clock.
+static bool IsServerHere() {
+  static const bool is_here = [] {
+    sockaddr peer{};
+    socklen_t size = sizeof(peer);
+    return ServerOfQt() && getpeername(xcb_get_file_descriptor(ConnectionOfQt()), &peer, &size) == 0 &&
+           peer.sa_family == AF_UNIX;
+  }();
+  return is_here;
+}
+
 // The server gives each program numbers of its own. So a window that the desktop still calls active although it has
 // just closed isn't taken for another program's. While the desktop is still busy with a click, it calls none active.
 // When the user comes back, some desktops call the other program active until after they have moved the keyboard.
@@ -193,6 +207,12 @@ bool HasComeWithMouse() {
   unsigned held = 0;
   XQueryPointer(server, DefaultRootWindow(server), &root, &child, &x, &y, &inner_x, &inner_y, &held);
   return held & (Button1Mask | Button2Mask | Button3Mask);
+}
+
+std::optional<DWORD> TimeOfInput(std::uint64_t stamp) {
+  constexpr DWORD kLongestStandstill = 60'000;
+  const bool is_known = IsServerHere() && GetTickCount() - DWORD(stamp) <= kLongestStandstill;
+  return is_known ? std::optional(DWORD(stamp)) : std::nullopt;
 }
 
 bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }

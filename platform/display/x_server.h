@@ -3,6 +3,9 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
+
+#include "platform/base/types.h"
 
 class QWindow;
 
@@ -32,6 +35,10 @@ void ForgetPressElsewhere();
 // Whether the keyboard comes to one of our windows because of the mouse: by a click, or by moving there, on desktops
 // whose focus follows it.
 bool HasComeWithMouse();
+
+// When the user made the input that the server has stamped with that time, as GetTickCount counts. None if it has no
+// stamp, or one of another computer's clock.
+std::optional<DWORD> TimeOfInput(std::uint64_t stamp);
 
 // Whether an Alt that was pressed at that time of the server has been used for anything else since. It knows also what
 // Qt has not delivered yet.

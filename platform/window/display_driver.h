@@ -48,10 +48,12 @@ struct Key {
   int code = 0;      // VK_...
   std::string text;  // what it types, in Windows-1252
   bool down = true, repeated = false;
-  bool extended = false;  // see KF_EXTENDED
+  bool extended = false;      // see KF_EXTENDED
+  std::optional<DWORD> time;  // when the user did it, if that is known
 };
-void Mouse(HWND top, UINT message, POINT point, unsigned buttons);  // a message of the client area; point in the window
-void Wheel(HWND top, POINT point, int lines, bool horizontal);      // downwards or to the right: positive
+// A message of the client area; the point is in the window. The time is as in Key.
+void Mouse(HWND top, UINT message, POINT point, unsigned buttons, std::optional<DWORD> time = std::nullopt);
+void Wheel(HWND top, POINT point, int lines, bool horizontal);  // downwards or to the right: positive
 void AltUsed();  // if it is held: by a button or the wheel, also outside the windows, so that it opens no menu
 // Left over is what was typed into a window that has just closed over this one.
 void KeyEvent(HWND top, const Key& key, bool is_left_over = false);
@@ -61,6 +63,7 @@ void Held(bool shift, bool control, bool alt);
 void KeyboardTaken();                                     // by the desktop, perhaps only for a command such as Alt+Tab
 void Locks(bool capitals, bool numbers);                  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
+void Shown(HWND top);                                     // The user can see it from now on.
 void Activated(HWND top, bool active, bool by_mouse = false);
 void Regained(HWND top);  // It is active after all, unless the program has gone on to another window since.
 void CloseAsked(HWND top);

@@ -88,11 +88,16 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
-// Whether the input waited while the user went on to another window.
-bool IsOlderThanTheMove(DWORD time) {
-  const auto& moved = MessageQueue::Current().last_move.time;
-  return moved && int(time - *moved) < 0;
+// How many milliseconds the input came after the user's last move to another window; below 0: before it. None if there
+// was no move.
+std::optional<int> SinceTheMove(const InputEvent& event) {
+  const MessageQueue::Move& move = MessageQueue::Current().last_move;
+  if (!move.time) return std::nullopt;
+  return int((move.is_reported ? event.read_at : event.time) - *move.time);
 }
+
+// Whether the input waited while the user went on to another window.
+bool IsOlderThanTheMove(const InputEvent& event) { return SinceTheMove(event).value_or(0) < 0; }
 
 void NoteMove(MessageQueue::Move move) {
   {
@@ -102,35 +107,36 @@ void NoteMove(MessageQueue::Move move) {
   MessageQueue::Current().last_move = move;
 }
 
-// A question may have opened while the press waited. The user hasn't seen it then, but the desktop gives it the
+// A question may have opened since the user went to a window. He hadn't seen it then, but the desktop gives it the
 // keyboard.
-void NoteQuestionSince(DWORD pressed_at) {
+bool NoteQuestionSince(DWORD time) {
   const HWND active = GetActiveWindow(), owner = GetWindow(active, GW_OWNER);
-  if (!owner || IsWindowEnabled(owner)) return;
-  DWORD shown_at = pressed_at;
+  if (!owner || IsWindowEnabled(owner)) return false;
+  std::optional<DWORD> shown_at;
   {
     Tree tree;
     if (const Window* const w = tree[active]) shown_at = w->shown_at;
   }
-  if (int(pressed_at - shown_at) < 0) NoteMove({.time = shown_at, .named = active, .entered = active});
+  if (shown_at && int(time - *shown_at) > 0) return false;
+  NoteMove({.time = shown_at.value_or(input::EventTime()), .named = active, .entered = active});
+  return true;
 }
 
 // Tells the parents, and makes the window's top active. False if the press goes no further.
-bool PreparePress(HWND window, LRESULT part, UINT message, POINT screen) {
+bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
   // A press that had waited isn't the one for which a window was left since.
   MessageQueue::Move& move = MessageQueue::Current().last_move;
-  NoteQuestionSince(MessageQueue::Current().current.time);
-  const bool is_late = IsOlderThanTheMove(MessageQueue::Current().current.time);
+  const bool is_late = NoteQuestionSince(press.time) || IsOlderThanTheMove(press);
   const HWND left = is_late ? 0 : std::exchange(move.left, 0);
   for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
     HWND parent = GetParent(child);
-    POINT p = ScreenToClient(parent, screen);
-    SendMessage(parent, WM_PARENTNOTIFY, message, MAKELPARAM(p.x, p.y));
+    POINT p = ScreenToClient(parent, press.screen);
+    SendMessage(parent, WM_PARENTNOTIFY, press.message, MAKELPARAM(p.x, p.y));
     child = parent;
   }
   HWND top = GetTopLevelWindow(window);
   if (NeverActive(GetWindowStyle(top), GetWindowExStyle(top))) return true;
-  LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(message)));
+  LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(press.message)));
   if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
     if (is_late) move.is_led_back = false;  // by an earlier one
     Activate(top, WA_CLICKACTIVE);
@@ -186,7 +192,7 @@ bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
   out->hwnd = hit.window;
   if (remove && IsPress(event.message)) {
     bool second = IsSecondPress(queue, hit.window, event);
-    if (!PreparePress(hit.window, hit.part, event.message, event.screen)) return false;
+    if (!PreparePress(hit.window, hit.part, event)) return false;
     if (second && (hit.part != HTCLIENT || WantsDoubleClicks(hit.window)))
       out->message += WM_LBUTTONDBLCLK - WM_LBUTTONDOWN;
   }
@@ -213,10 +219,7 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
   return event.repeated && top != pressed_in;
 }
 
-bool WasTypedBeforeTheMove(const InputEvent& key) {
-  const auto& moved = MessageQueue::Current().last_move.time;
-  return moved && int(key.time - *moved) <= 0;
-}
+bool WasTypedBeforeTheMove(const InputEvent& key) { return SinceTheMove(key).value_or(1) <= 0; }
 
 // A key that waited while the user went on to another window is meant for the one in which it was typed. Returns what
 // had the focus there, or 0 for any other key.
@@ -292,7 +295,7 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (remove && move.is_led_back && !IsOlderThanTheMove(event.time)) {
+  if (remove && move.is_led_back && !IsOlderThanTheMove(event)) {
     move.is_led_back = false;
     if (IsWindowVisible(move.entered)) Activate(move.entered, WA_ACTIVE);
   }
@@ -365,8 +368,9 @@ unsigned GetDoubleClickTime() { return kDoubleClickMilliseconds; }
 
 namespace input {
 
-void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
-  InputEvent event{.top = top, .message = message, .time = EventTime()};
+void Mouse(HWND top, UINT message, POINT point, unsigned buttons, std::optional<DWORD> time) {
+  InputEvent event{.top = top, .message = message, .read_at = EventTime()};
+  event.time = time.value_or(event.read_at);
   auto queue = QueueOf(top);
   if (!queue) return;
   RECT place = GetWindowRect(top);
@@ -393,7 +397,8 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons) {
 void MouseLeft(HWND top) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .time = EventTime()};
+  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .read_at = EventTime()};
+  event.time = event.read_at;
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
@@ -406,7 +411,8 @@ void MouseLeft(HWND top) {
 void KeyEvent(HWND top, const Key& key, bool is_left_over) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .time = EventTime()};
+  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .read_at = EventTime()};
+  event.time = key.time.value_or(event.read_at);
   event.repeated = key.repeated;
   event.extended = key.extended;
   event.is_left_over = is_left_over;
@@ -496,6 +502,11 @@ void Placed(HWND top, const RECT& place, int size_kind) {
   queue->PostAction([=] { PlacedByDisplay(top); });
 }
 
+void Shown(HWND top) {
+  Tree tree;
+  if (Window* const w = tree[top]; w && !w->shown_at) w->shown_at = EventTime();
+}
+
 void Activated(HWND top, bool active, bool by_mouse) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
@@ -507,9 +518,15 @@ void Activated(HWND top, bool active, bool by_mouse) {
       // on in a window over it. The mouse means the one that it points at.
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
+      if (is_enabled && top != GetActiveWindow() && NoteQuestionSince(moved_at)) return;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
       if (before != wanted)
-        NoteMove({.time = moved_at, .by_mouse = by_mouse, .left = before, .named = top, .entered = wanted});
+        NoteMove({.time = moved_at,
+                  .is_reported = true,
+                  .by_mouse = by_mouse,
+                  .left = before,
+                  .named = top,
+                  .entered = wanted});
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)

@@ -175,6 +175,20 @@ TEST_F(Windows, PressTwiceForADoubleClick) {
             "left WM_LBUTTONDOWN 5,5\nleft WM_LBUTTONUP 5,5\nleft WM_LBUTTONDOWN 5,5\nleft WM_LBUTTONUP 5,5\n");
 }
 
+TEST_F(Windows, PressTwiceForADoubleClickHoweverLateTheyHearOfIt) {
+  MessageTrace trace({{right, "right"}}, {WM_LBUTTONDOWN, WM_LBUTTONDBLCLK});
+  const DWORD first = GetTickCount() - 10 * GetDoubleClickTime();
+  const POINT at = MapWindowPoint(right, top, {5, 5});
+  for (const DWORD time : {first, first + 1, first + 3 * GetDoubleClickTime(), first + 6 * GetDoubleClickTime()}) {
+    input::Mouse(top, WM_LBUTTONDOWN, at, MK_LBUTTON, time);
+    input::Mouse(top, WM_LBUTTONUP, at, 0, time);
+  }
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(),
+            "right WM_LBUTTONDOWN 5,5\nright WM_LBUTTONDBLCLK 5,5\n"
+            "right WM_LBUTTONDOWN 5,5\nright WM_LBUTTONDOWN 5,5\n");
+}
+
 TEST_F(Windows, TellTheParentsOfAPress) {
   MessageTrace trace({{top, "top"}, {right, "right"}},
                      {WM_PARENTNOTIFY, WM_MOUSEACTIVATE, WM_ACTIVATE, WM_SETCURSOR, WM_LBUTTONDOWN});
@@ -418,6 +432,39 @@ TEST_F(Windows, LeaveTheKeyboardToTheQuestionThatAnOlderPressOpens) {
     DestroyWindow(question);
     DestroyWindow(tool);
   }
+}
+
+// The user has gone on to a tool just before. If the whole program had stood still, some of that is told only later.
+TEST_F(Windows, LeaveTheKeyboardToAQuestionThatTheUserHadNotSeen) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {400, 150, 500, 250}, top);
+  const HWND question = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
+  SetActiveWindow(top);
+  testkit::WaitUntilIdle();
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) -> LRESULT {
+    if (message == WM_LBUTTONUP) {
+      input::Activated(tool, true, true);
+      EnableWindow(top, false);
+      ShowWindow(question, SW_SHOW);
+    }
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MessageTrace trace({{tool, "tool"}, {question, "question"}}, {WM_CHAR});
+  const DWORD before = GetTickCount();
+  testkit::Click(left, {5, 5});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), question);
+
+  WaitForTheNextTick();
+  input::Mouse(tool, WM_LBUTTONDOWN, {5, 5}, MK_LBUTTON, before);
+  input::Mouse(tool, WM_LBUTTONUP, {5, 5}, 0, before);
+  input::KeyEvent(tool, {.code = 'A', .text = "a", .time = before});
+  input::KeyEvent(question, {'B', "b"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\nquestion WM_CHAR 98\n");
+  EXPECT_EQ(GetActiveWindow(), question);
+  EnableWindow(top, true);
+  DestroyWindow(question);
+  DestroyWindow(tool);
 }
 
 TEST_F(Windows, GetWhatIsTypedOnWhileABoxOverThemCloses) {

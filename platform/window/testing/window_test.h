@@ -38,6 +38,7 @@ inline void WaitForTheNextTick() {
 class Windows : public testing::Test {
  protected:
   void SetUp() override {
+    WaitForTheNextTick();  // The last test's moves between windows are older.
     top = Make("Plain", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN | WS_VISIBLE, {100, 100, 500, 400});
     left = Make("Plain", WS_CHILD | WS_VISIBLE, {10, 10, 110, 60}, top, 1);
     right = Make("Clicks", WS_CHILD | WS_VISIBLE, {120, 10, 220, 60}, top, 2);
