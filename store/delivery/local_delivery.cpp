@@ -384,17 +384,20 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
     recipients = RecipientsOfCopy();
     if (recipients.empty()) {
       const auto is_mailbox = [&](const std::string& address) {
-        return SameName(ParseEnvelopeAddress(InBrackets(address)).local_part, login_.substr(0, login_.find('@')));
+        const RouteAddress parts = ParseEnvelopeAddress(InBrackets(address));
+        return login_.find('@') == login_.npos ? SameName(parts.local_part, login_)
+                                               : SameAddress(JoinAddress(parts.local_part, parts.domain), login_);
       };
       recipients = header_.DeliveryRecipients();
       if (recipients.empty() || !mailbox_.empty() || std::ranges::any_of(recipients, is_mailbox)) {
         const std::vector<MailRecipient> named = HeaderRecipients();
         if (!AddRecipients(Source::kReceived, named)) return false;
+        // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
+        if (IsEmpty() && (recipients.empty() || !mailbox_.empty())) return DeliverToFirst();
         // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
         if (!IsEmpty()) recipients.clear();
         for (const MailRecipient& recipient : named)
           if (is_mailbox(recipient.mailbox.address)) recipients.push_back(InBrackets(recipient.mailbox.address));
-        if (recipients.empty()) return DeliverToFirst();
       }
     }
   } else if (header_.received_count > kMostStations) {

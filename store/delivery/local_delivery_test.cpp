@@ -127,6 +127,9 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
       {"smith", {relay("smith@work.example"), to_ben, "Cc: smith@work.example"}, {"in 2 box2", "in 3 box3"}},
       {"smith", {relay(""), to_ben, "Cc: smith@work.example"}, {"in 2 box2", "in 3 box3"}},
       {"ann", {relay("ann@work.example"), to_ben, "Cc: ann@work.example"}, {"in 2 box2", "in 1 box1"}},
+      {"smith@work.example", {relay(""), to_ben, "Cc: smith@example.org"}, {"in 2 box2"}},
+      // The rules go by whom the letter names, not by the mailbox.
+      {"ann", {relay("ann@work.example"), "To: shop@work.example"}, {"in 0 20"}},
       // Somebody elsewhere bears the same name, and has passed it on.
       {"smith", {relay("smith@example.com"), relay("ben@work.example"), "To: team@work.example"}, {"in 3 box3"}},
       // It leaves out "for" where it got the letter for several at once.

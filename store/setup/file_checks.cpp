@@ -1,5 +1,8 @@
 #include "store/setup/file_checks.h"
 
+#include <functional>
+
+#include "core/base/noted_alerts.h"
 #include "core/base/prompts.h"
 #include "core/file/path_names.h"
 #include "platform/base/resources.h"
@@ -60,8 +63,12 @@ bool CheckPair(BaseFile& base, SpoolFile& spool, bool may_repair, const Texts& t
   return problem == Problem::kNone;
 }
 
-// For what every program reads when it opens the files. Returns `is_read`.
-bool RequireRules(bool is_read, unsigned damaged) {
+// For what every program reads when it opens the files. Only then it tells of single rules that are faulty.
+bool RequireRules(const std::function<bool()>& read, unsigned damaged) {
+  const bool is_read = [&] {
+    const NotedAlerts noted;
+    return read();
+  }();
   if (!is_read) Warn(damaged, text::kReconstructThem);
   return is_read;
 }
@@ -106,7 +113,8 @@ bool CheckMailFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
       [&](bool* not_found) { return spool.Open(paths.MailSpool(), kFlags, base, not_found); });
   const SeatTables seats;
   RuleTables rules(seats);
-  sound = sound && RequireRules(base.RefreshRules(rules) != Refreshed::kFailed, text::kMailFilesCorrupt);
+  sound =
+      sound && RequireRules([&] { return base.RefreshRules(rules) != Refreshed::kFailed; }, text::kMailFilesCorrupt);
   if (sound) {
     Problem problem = OpenOne(addresses, may_repair, text::kAddressBookMissing, paths.mail, [&](bool* not_found) {
       return addresses.Open(paths.AddressBook(), kFlags, base, not_found);
@@ -130,7 +138,8 @@ bool CheckNewsFiles(const DataPaths& paths, bool may_repair, RecordEngine& engin
       paths.news, [&](bool* not_found) { return base.Open(paths.NewsBase(), kFlags, spool, not_found); },
       [&](bool* not_found) { return spool.Open(paths.NewsSpool(), kFlags, base, not_found); });
   KillRules rules;
-  sound = sound && RequireRules(base.LoadRatings() && base.LoadKillRules(rules), text::kNewsFilesCorrupt);
+  sound =
+      sound && RequireRules([&] { return base.LoadRatings() && base.LoadKillRules(rules); }, text::kNewsFilesCorrupt);
   spool.Abandon();
   base.Abandon();
   return sound;

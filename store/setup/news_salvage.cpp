@@ -217,9 +217,8 @@ class Salvage {
       group.keep_period = kKeepPeriod;
       if (IsMailingListName(group.name)) group.flags = NewsGroup::kMailingList;
       NewsGroup same;
-      if (new_base_.FindGroup(group.name, same) == Found::kNone &&
-          (!AddGroup(group, true) || !RestoreReaders(group.number)))
-        return false;
+      if (new_base_.FindGroup(group.name, same) != Found::kNone) continue;
+      if (!AddGroup(group, true) || !RestoreReaders(group.number)) return false;
       result_.has_lost_settings = true;
     }
     return true;

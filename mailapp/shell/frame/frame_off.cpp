@@ -355,6 +355,9 @@ LRESULT FrameOff::OnFindReplace(WPARAM wparam, LPARAM lparam) {
   if (const auto* front = dynamic_cast<FrameKid*>(MDIGetActive()); front && front->document() && !front->IsMinimized())
     for (const CView* view : front->document()->GetViews())
       if (dynamic_cast<const EView*>(view)) find_target_ = *view;
+  // A dialog that closes leaves everything where it is.
+  if (find_dialog_->request().Flags & FR_DIALOGTERM)
+    return ::SendMessage(find_target_, FindReplaceMessage(), wparam, lparam);
   return SendToText(find_target_, FindReplaceMessage(), wparam, lparam);
 }
 
