@@ -108,6 +108,8 @@ bool NewsImport::Store(const ImportedText& article, Outcome& outcome) {
   MessageHeader header(true);
   header.ParseHeaders(article.lines);
   if (header.message_id.empty()) return true;
+  header.received_time = {};                                  // Its time here begins anew.
+  if (IsOfMailingList(header)) header.cancelled_ids.clear();  // Anybody can write to a list, under any name.
   subject_ = header.subject;
   const bool has_body = !article.body.IsEmpty();
   NewsSpool& spool = *installation_.news_spool;

@@ -64,7 +64,11 @@ TEST_F(NewsImportTest, LettersOfAListReplaceNothing) {
     return Counted("X-Mailing-Lists: !cooks\nFrom: ben@example.org\nSubject: x\nMessage-ID: <" + id +
                    "@example.org>\n" + lines + "\nHello\n");
   };
-  EXPECT_EQ(Import(letter("1", "") + letter("2", "Supersedes: <1@example.org>\n")), "2 0 0");
+  const std::string replaces = "Supersedes: <1@example.org>\n";
+  EXPECT_EQ(Import(letter("1", "") + letter("2", replaces)), "2 0 0");
+  EXPECT_EQ(Import(Counted("Newsgroups: !cooks\nFrom: ben@example.org\nSubject: x\nMessage-ID: <3@example.org>\n" +
+                           replaces + "\nHello\n")),
+            "1 0 0");
   EXPECT_TRUE(TextOf(*home.news_spool, "<1@example.org>").ends_with("\nHello\n"));
   const std::string sent_on = letter("1", "Resent-Message-ID: " + NewMessageId(1, "example.com") + "\n");
   EXPECT_EQ(Import(sent_on), "1 0 0");

@@ -118,6 +118,8 @@ bool NewsSpool::StoreArticle(const ArticleFiling& filing, const Place& place, Fi
   if (filing.has_body) flags |= kArticleHasBody;
   if (copies > 1) flags |= kArticleCrossPosted;
   if (place.is_kept) flags |= kArticleKept;
+  // A list's letter is on no server, and stays for as long as the list's readers want, not its author.
+  if (IsOfMailingList(header)) flags &= ~kArticleExpires;
 
   Article article{.flags = flags, .subject = header.subject, .subject_key = PartSubjectHash(header.subject)};
   article.author = static_cast<std::uint16_t>(MatchOwnMessageId(header.message_id).value_or(0));
@@ -317,6 +319,7 @@ std::optional<NewsSpool::Filed> NewsSpool::JoinSet(const Filed& last, const std:
     if (!whole || whole->header.empty()) continue;
     MessageHeader header(true);
     header.ParseHeaders(whole->header);
+    header.received_time = {};
     std::optional<Filed> filed =
         FileArticle({&header, {.header = whole->header, .has_empty_line = true, .body = &whole->body}});
     if (!filed) return std::nullopt;

@@ -193,8 +193,8 @@ TEST_F(NewsSpoolTest, OnlyTheAuthorReplacesAnArticle) {
 }
 
 TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
-  Texts lines{"From: ann@example.com", "To: list@example.com", "Subject: Plan", "Message-ID: <m@example.com>",
-              "Control: quality"};
+  Texts lines{"From: ann@example.com",       "To: list@example.com", "Subject: Plan",
+              "Message-ID: <m@example.com>", "Control: quality",     "Expires: 1 Jan 1999 00:00 GMT"};
   MessageHeader header;
   header.ParseHeaders(lines);
   std::optional<NewsSpool::Filed> filed =
@@ -203,6 +203,7 @@ TEST_F(NewsSpoolTest, FilesMailOfMailingLists) {
   EXPECT_EQ(Read(filed->message).front(), "X-Mailing-Lists: !cooks,!bakers");
   for (std::uint32_t group : {3, 4}) EXPECT_NE(ArticleIn(group, filed->message), "");
   EXPECT_TRUE(header.newsgroups.empty());
+  EXPECT_FALSE(FlagsOf(filed->message) & kArticleExpires);
 
   // Anybody can post under the name of its author, and name the list beside a newsgroup.
   EXPECT_EQ(ArticleIn(3, File(Header("u", "comp.a,!cooks", {"Supersedes: <m@example.com>"})).message), "");

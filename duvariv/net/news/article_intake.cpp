@@ -196,6 +196,7 @@ bool ArticleIntake::FileWithHeader(ArrivedArticle& article, const BaseFile::Know
   header.ParseHeaders(article.header);
   // It has to be found again under the id by which the server knows it, whatever the parser makes of that.
   header.message_id = article.message_id;
+  header.received_time = {};                            // It arrives now, however long a gateway has had it.
   std::erase_if(header.newsgroups, IsMailingListName);  // A stranger could put it among a list's letters.
   if (article.kind == Kind::kOverview) header.flags |= kArticleFromOverview;
   const std::optional<Verdict> verdict =

@@ -219,9 +219,11 @@ TEST_F(NewsTaskTest, AnAccentedLoginLeavesInUtf8) {
 
 TEST_F(NewsTaskTest, ExpiryTakesWhatIsOverAndThenTheGroup) {
   const std::uint32_t group = Subscribe("a.b");
-  count = 2;
-  const std::string expired = "220\r\nNewsgroups: a.b\r\nExpires: 1 Jan 1999 00:00 GMT\r\n\r\nBody\r\n.\r\n";
-  odd_replies = {{"ARTICLE <1@x>", expired}};
+  count = 3;
+  const auto article = [](const std::string& line) {
+    return "220\r\nNewsgroups: a.b\r\n" + line + "1 Jan 1999 00:00 GMT\r\n\r\nBody\r\n.\r\n";
+  };
+  odd_replies = {{"ARTICLE <1@x>", article("Expires: ")}, {"ARTICLE <2@x>", article("Received: from a by gateway; ")}};
   Run();
   const std::uint32_t empty = Subscribe("a.empty");
   ASSERT_TRUE(news().Unsubscribe(group) && news().Unsubscribe(empty));
@@ -229,7 +231,7 @@ TEST_F(NewsTaskTest, ExpiryTakesWhatIsOverAndThenTheGroup) {
   expiry.Start();
   ASSERT_TRUE(RunUntil([&] { return !expiry.IsBusy(); }));
   EXPECT_EQ(Article(Id(1)), "");
-  EXPECT_EQ(CountWhole(), 1u);
+  EXPECT_EQ(CountWhole(), 2u);
   EXPECT_EQ(news().CountGroups()->listed, 1u);
 }
 
