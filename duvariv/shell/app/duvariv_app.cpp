@@ -176,7 +176,11 @@ int DuvarivApp::ExitInstance() {
   if (m_pMainWnd) m_pMainWnd->DestroyWindow();  // it is still there when the desktop's session ends
   if (parts_->has_started) GetInterApp().Withdraw();
   parts_->files.Close();
-  parts_->configuration.settings().Save();
+  {
+    // Only places of windows are new here. While a box tells that the disk is full, the next start would do nothing.
+    const UnattendedAlerts unread;
+    parts_->configuration.settings().Save();
+  }
   StopAlertThread();
   return CWinApp::ExitInstance();
 }
