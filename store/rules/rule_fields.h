@@ -28,6 +28,7 @@ class RuleHeader {
   explicit RuleHeader(const std::vector<std::string>& lines) : lines_(lines) {}
 
   const std::vector<std::string>& Fields(bool fold);  // with `fold` in lower case
+  bool was_read() const { return fields_.has_value(); }
   // Searches only the first time. Each pattern has a number of its own.
   bool Remember(std::uint64_t pattern, const std::function<bool()>& search);
 

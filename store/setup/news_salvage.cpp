@@ -255,8 +255,9 @@ class Salvage {
     header.cancelled_ids.clear();  // that is done
     header.has_control = false;
     header.newsgroups.clear();
-    if (const auto arrival = arrivals_.find(article.number); arrival != arrivals_.end())
-      header.received_time = arrival->second;
+    // Without its group's file, its time here begins anew.
+    const auto arrival = arrivals_.find(article.number);
+    header.received_time = arrival == arrivals_.end() ? TimeValue() : arrival->second;
     for (std::uint32_t group : block.groups())
       if (auto known = groups_.find(group); known != groups_.end()) header.newsgroups.push_back(known->second);
     // One whose body was taken away gets none, and isn't fetched again.

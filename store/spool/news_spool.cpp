@@ -271,14 +271,15 @@ std::optional<Numbers> NewsSpool::UnfileArticle(std::uint32_t message) {
 
 // Removes the articles that this one cancels or supersedes, if they are by the same author. They stay known until they
 // expire, since a server may go on offering them. A letter of a mailing list is on no server, and whoever posts news
-// can claim to be its author.
+// can claim to be its author, so only one that was written here can go.
 bool NewsSpool::RemoveReplaced(const MessageHeader& header) {
   for (const std::string& id : header.cancelled_ids) {
     std::optional<BaseFile::KnownMessage> known = base()->FindByMessageId(id);
     if (!known) return false;
     if (!(known->flags & kArticleFiled) || known->flags & kArticleKept) continue;
     const std::optional<MessageHeader> replaced = ParseStoredHeader(known->number);
-    if (!replaced || (IsOfMailingList(*replaced) && !IsOfMailingList(header))) continue;
+    const bool is_order_from_here = IsOfMailingList(header) && MatchOwnMessageId(id);
+    if (!replaced || (IsOfMailingList(*replaced) && !is_order_from_here)) continue;
     const std::string& author = header.Author().address;
     if (!author.empty() && SameAddress(author, replaced->Author().address) &&
         WithdrawArticle(known->number, true) == Found::kFailed)

@@ -199,9 +199,13 @@ bool ArticleIntake::FileWithHeader(ArrivedArticle& article, const BaseFile::Know
   header.received_time = {};                            // It arrives now, however long a gateway has had it.
   std::erase_if(header.newsgroups, IsMailingListName);  // A stranger could put it among a list's letters.
   if (article.kind == Kind::kOverview) header.flags |= kArticleFromOverview;
+  RuleHeader fields(article.header);
   const std::optional<Verdict> verdict =
-      request.needs & ArticleRequest::kForced ? Verdict::kWanted : Judge(header, article);
+      request.needs & ArticleRequest::kForced ? Verdict::kWanted : Judge(header, article, fields);
   if (!verdict) return false;
+  // The rules have looked for a line that an overview may lack.
+  if (verdict == Verdict::kKilled && article.kind == Kind::kOverview && fields.was_read())
+    return Request(article.message_id, ArticleRequest::kHeader, request.group);
 
   const bool has_body = article.kind == Kind::kWhole && verdict != Verdict::kKilled;
   const ArticleFiling filing{
@@ -229,14 +233,14 @@ std::optional<NewsSpool::Filed> ArticleIntake::Replace(const BaseFile::KnownMess
   return filed;
 }
 
-std::optional<ArticleIntake::Verdict> ArticleIntake::Judge(const MessageHeader& header, const ArrivedArticle& article) {
+std::optional<ArticleIntake::Verdict> ArticleIntake::Judge(const MessageHeader& header, const ArrivedArticle& article,
+                                                           RuleHeader& header_fields) {
   std::vector<std::uint32_t> thread;
   for (const std::string& id : header.references) {
     std::optional<BaseFile::KnownMessage> known = home_.news->FindByMessageId(id);
     if (!known) return std::nullopt;
     if (known->number != 0) thread.push_back(known->number);
   }
-  RuleHeader header_fields(article.header);
   RuleFields fields(&header_fields);
   fields.Add('s', header.subject);
   fields.Add('a', header.Author().address);

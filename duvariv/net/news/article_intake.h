@@ -71,7 +71,8 @@ class ArticleIntake {
                       const store::ArticleRequest& request);
   std::optional<store::NewsSpool::Filed> Replace(const store::BaseFile::KnownMessage& known,
                                                  const store::ArticleFiling& filing);
-  std::optional<Verdict> Judge(const message::MessageHeader& header, const ArrivedArticle& article);
+  std::optional<Verdict> Judge(const message::MessageHeader& header, const ArrivedArticle& article,
+                               store::RuleHeader& header_fields);
   bool NoteFiled(const store::NewsSpool::Filed& filed);
 
   const store::Installation& home_;

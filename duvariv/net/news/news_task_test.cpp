@@ -136,6 +136,17 @@ TEST_F(NewsTaskTest, AKilledArticleKeepsOnlyItsHeader) {
   EXPECT_EQ(CountWhole(), 3u);
 }
 
+TEST_F(NewsTaskTest, ARuleForAHeaderLineDecidesOnTheWholeHeader) {
+  const std::uint32_t group = Subscribe("a.b");
+  ASSERT_TRUE(news().SaveKillRules({KillRule::Make(group, KillRule::kExpression, 0, "!/^x-good: yes/h").value()}));
+  server.use_newnews = false;  // So it gives overviews, which lack this line.
+  count = 1;
+  odd_replies = {{"HEAD", "221\r\nX-Good: yes\r\nNewsgroups: a.b\r\nMessage-ID: <1@x>\r\n.\r\n"}};
+  Run();
+  Run();
+  EXPECT_EQ(CountWhole(), 1u);
+}
+
 TEST_F(NewsTaskTest, AnswersInAThreadComeWithoutTextOnlyOnceAllReadersHaveKilledIt) {
   const std::uint32_t group = Subscribe("a.b");
   ASSERT_TRUE(news().AddReader(group, 1) && news().AddReader(group, 2));
