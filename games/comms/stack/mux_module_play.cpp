@@ -50,10 +50,15 @@ std::optional<Handshake> CMuxModule::AwaitHandshake(Handshake one, Handshake oth
   return std::nullopt;
 }
 
-// Lets the repetitions of both sides die down, then switches the mode.
+// Lets the repetitions of both sides die down, then switches the mode. A peer that never ends them is no reason to wait
+// for ever.
 int CMuxModule::Agree(Handshake request, Handshake agreed) {
-  while (const auto handshake = AwaitHandshake(request, agreed, LineClock::now() + Pause(kQuiet)))
+  const auto latest = LineClock::now() + kAnswerPatience;
+  while (LineClock::now() < latest) {
+    const auto handshake = AwaitHandshake(request, agreed, LineClock::now() + Pause(kQuiet));
+    if (!handshake) break;
     if (handshake == request) WritePacket(HandshakePacket(agreed));
+  }
   const auto deadline = LineClock::now() + Pause(kLastWait);
   int waited = 0;
   while (waited == 0 && LineClock::now() < deadline) waited = WaitUntil(deadline);

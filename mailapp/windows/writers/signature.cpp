@@ -19,8 +19,10 @@ void InsertMark(TextModel& text) {
 
 void ReplaceSignature(TextModel& text, std::span<const std::string> lines) {
   const UndoLog::Group group(UndoLog::Of(text));
-  const TextOffset start = text.SignatureStart();
-  const bool had_one = start < text.size();
+  // What was written behind an attachment can count as part of a signature, but has no mark at its beginning.
+  const std::optional<TextRecord> mark = text.At(text.SignatureStart());
+  const bool had_one = mark && mark->type == RecordType::kListEnd;
+  const TextOffset start = had_one ? mark->offset : text.size();
   // An attachment that was put into the signature stays, and so does what follows it.
   const auto kept = std::ranges::find_if(text.objects(), [&](const auto& object) { return object->offset() >= start; });
   text.Erase({start, kept == text.objects().end() ? text.size() : (*kept)->offset()});

@@ -61,6 +61,11 @@ TEST(Signature, AnAttachmentThatFollowsItOutlivesItsReplacement) {
   text.InsertLine("See above");
   ReplaceSignature(text, Lines{"-- ", "Ann at work"});
   EXPECT_EQ(text.ExportText(), "Hello\n-- \nAnn at work\nobject\nSee above\n");
+
+  // As it is when the letter was saved meanwhile.
+  text.ChangeKind({text.objects().front()->offset(), text.objects().front()->offset() + 1}, BlockKind::kPlain);
+  ReplaceSignature(text, Lines{"-- ", "Ann"});
+  EXPECT_THAT(text.ExportText(), testing::HasSubstr("See above"));
 }
 
 TEST(SubjectLine, KeepsThePrefixWhileTheSubjectIsUnchanged) {
