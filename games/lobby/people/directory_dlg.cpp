@@ -134,8 +134,12 @@ void CDirectoryDlg::OnClickDirectoryNextpage() {
 
 // ---- Friends
 
+// A game or the end of the connection may close this window. OK tells if nothing can be saved.
+void CDirectoryDlg::SaveFriends() { static_cast<void>(settings().Save()); }
+
 void CDirectoryDlg::OnClickDirectoryAdd() {
   settings().friends.SortInsert(core::Trim(new_friend_.GetText()));
+  SaveFriends();
   new_friend_.SetText("");
   new_friend_.SetFocus();
   RefreshPlayers();
@@ -152,6 +156,7 @@ LRESULT CDirectoryDlg::OnQuit(WPARAM child_id, LPARAM code) {
   ClosePlayerDetails();
   if (code != kRemovePlayer) return 0;
   settings().friends.Remove(examined_);
+  SaveFriends();
   RefreshPlayers();
   return 0;
 }

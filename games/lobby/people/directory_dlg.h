@@ -42,6 +42,7 @@ class CDirectoryDlg : public LobbyDialog {
   void OnClickDirectoryBackpage();
   void OnClickDirectoryNextpage();
   void OnClickDirectoryAdd();
+  void SaveFriends();
   void OnClickDirectoryPlayers();
 
   std::vector<Page> pages_;  // those read so far; none is empty

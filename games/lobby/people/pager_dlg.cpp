@@ -71,6 +71,7 @@ void cPagerDlg::Open(std::string_view name, bool to_player, OpenedBy opened_by) 
 
 void cPagerDlg::EndSession() {
   dont_disturb_.SetValue(false);
+  awaiting_answer_.clear();
   if (IsOnView() && !message_.GetText().empty()) cut_off_ = nickname();
   Hide();
 }
@@ -88,16 +89,20 @@ void cPagerDlg::PagerMessage(const CTSPagerMsg& page) {
   if (!is_typing_name) Focus(message_);
 }
 
-// An answer is never answered, or two players who squelch each other would go on for ever.
+// An answer is never answered, or two players who squelch each other would go on for ever. Whoever sends pages faster
+// than they are answered gets one answer for several, since each keeps the player waiting.
 bool cPagerDlg::DoSquelch(const CTSPagerMsg& page) {
   if (page.sender == nickname() || page.sender == LoadText(text::kPagerServiceName)) return false;
   squelched_.SetOwner(nickname());
   const std::optional<std::string> answer = squelched_.Find(page.sender);
   const std::string prefix = LoadText(text::kSquelchReplyPrefix);
-  if (answer && !answer->empty() && !page.text.starts_with(prefix)) {
-    PostRequest("DoSquelch", [this, sender = page.sender, reply = (prefix + " " + *answer).substr(0, kLongestPage)] {
-      api()->SendPagerMessage(nickname(), sender, pager_letter::kNickname, reply);
-    });
+  if (answer && !answer->empty() && !page.text.starts_with(prefix) && awaiting_answer_.insert(page.sender).second) {
+    PostRequest(
+        "DoSquelch",
+        [this, sender = page.sender, reply = (prefix + " " + *answer).substr(0, kLongestPage)] {
+          api()->SendPagerMessage(nickname(), sender, pager_letter::kNickname, reply);
+        },
+        [this, sender = page.sender](bool) { awaiting_answer_.erase(sender); });
   }
   return answer.has_value();
 }

@@ -1,6 +1,9 @@
 // Sends short pages to a player or a club, and shows those that arrive. The main window makes it once.
 #pragma once
 
+#include <set>
+#include <string>
+
 #include "games/lobby/base/chat_list.h"
 #include "games/lobby/base/lobby_dialog.h"
 #include "games/lobby/people/squelch_book.h"
@@ -48,6 +51,7 @@ class cPagerDlg : public LobbyDialog {
   void OnClickPgtsSquelch();
 
   SquelchBook squelched_;
+  std::set<std::string> awaiting_answer_;  // squelched players whose automatic answer is on its way
   std::string cut_off_;  // the player who was writing a page when the session ended, and can go on with it
   ChatList conversation_{ChatList::kAllRows};
   CTSRadio to_player_{1}, to_club_{1}, dont_disturb_;

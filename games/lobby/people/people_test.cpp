@@ -80,10 +80,13 @@ TEST_F(People, ThePagerSendsAndAnswersForASquelchedSender) {
   pager.Hide();
   pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "[Auto reply] Me too"});
   EXPECT_FALSE(pager.IsBusy());
-  pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, "Are you there?"});
+  for (const char* text : {"Are you there?", "And now?"})
+    pager.PagerMessage({"BLUE", "RED", pager_letter::kNickname, text});
   Settle(pager);
   EXPECT_FALSE(pager.IsOnView());
   EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "[Auto reply] Busy, sorry");
+  api().SendPagerMessage("RED", "BLUE", pager_letter::kNickname, "Hello");
+  EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "Hello") << "not a second automatic answer";
 }
 
 TEST_F(People, OnePageFollowsTheOther) {
@@ -189,6 +192,8 @@ TEST_F(People, TheDirectoryAddsRemovesAndTurnsPages) {
   ASSERT_TRUE(Eventually([&] { return Rows(directory, CDirectoryDlg::kPeople).size() == 2; }));
   EXPECT_THAT(Rows(directory, CDirectoryDlg::kPeople), ElementsAre(testing::EndsWith("|Online"), "ZOE|Absent|Offline"));
   KeepPicture("directory", directory);
+  ASSERT_TRUE(app.settings.Load());  // A game may begin without OK.
+  EXPECT_THAT(app.settings.friends, ElementsAre("BLUE", "ZOE"));
   ClickRow(directory, CDirectoryDlg::kPeople, 0);
   std::string paged;
   main_window.on_show = [&](CTSDIALOG_ID id, LPARAM name) {
