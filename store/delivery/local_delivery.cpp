@@ -383,21 +383,29 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
   if (recipients.empty()) {
     recipients = RecipientsOfCopy();
     if (recipients.empty()) {
-      const auto is_mailbox = [&](const std::string& address) {
-        const RouteAddress parts = ParseEnvelopeAddress(InBrackets(address));
-        return login_.find('@') == login_.npos ? SameName(parts.local_part, login_)
-                                               : SameAddress(JoinAddress(parts.local_part, parts.domain), login_);
-      };
       recipients = header_.DeliveryRecipients();
-      if (recipients.empty() || !mailbox_.empty() || std::ranges::any_of(recipients, is_mailbox)) {
+      const auto has_login_name = [&](const std::string& address) {
+        return SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
+      };
+      if (recipients.empty() || !mailbox_.empty() || std::ranges::any_of(recipients, has_login_name)) {
         const std::vector<MailRecipient> named = HeaderRecipients();
         if (!AddRecipients(Source::kReceived, named)) return false;
-        // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
-        if (IsEmpty() && (recipients.empty() || !mailbox_.empty())) return DeliverToFirst();
+        if (IsEmpty() && !mailbox_.empty()) {
+          // It is for the user whose mailbox this is. Rules may be for any of these addresses.
+          for (const MailRecipient& recipient : named) recipients.push_back(InBrackets(recipient.mailbox.address));
+          auto own = std::ranges::find_if(recipients, [&](const std::string& address) { return IsKnown(address); });
+          if (own == recipients.end()) own = std::ranges::find_if(recipients, has_login_name);
+          return own == recipients.end() ? DeliverToFirst() : DeliverTo({"", *own}, true);
+        }
+        if (IsEmpty() && recipients.empty()) return DeliverToFirst();
         // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
         if (!IsEmpty()) recipients.clear();
-        for (const MailRecipient& recipient : named)
-          if (is_mailbox(recipient.mailbox.address)) recipients.push_back(InBrackets(recipient.mailbox.address));
+        for (const MailRecipient& recipient : named) {
+          const std::string address = InBrackets(recipient.mailbox.address);
+          const bool is_whole = login_.find('@') != login_.npos;
+          if (is_whole ? EqualsNoCase(address, InBrackets(login_)) : has_login_name(address))
+            recipients.push_back(address);
+        }
       }
     }
   } else if (header_.received_count > kMostStations) {

@@ -63,12 +63,10 @@ bool CheckPair(BaseFile& base, SpoolFile& spool, bool may_repair, const Texts& t
   return problem == Problem::kNone;
 }
 
-// For what every program reads when it opens the files. Only then it tells of single rules that are faulty.
+// For what every program reads when it opens the files. That also tells of faulty rules, which the check need not.
 bool RequireRules(const std::function<bool()>& read, unsigned damaged) {
-  const bool is_read = [&] {
-    const NotedAlerts noted;
-    return read();
-  }();
+  bool is_read = false;
+  ShowAfterwards([&] { is_read = read(); }, [&](const auto&) { return !is_read; });
   if (!is_read) Warn(damaged, text::kReconstructThem);
   return is_read;
 }

@@ -204,7 +204,7 @@ bool ArticleIntake::FileWithHeader(ArrivedArticle& article, const BaseFile::Know
       request.needs & ArticleRequest::kForced ? Verdict::kWanted : Judge(header, article, fields);
   if (!verdict) return false;
   // The rules have looked for a line that an overview may lack.
-  if (verdict == Verdict::kKilled && article.kind == Kind::kOverview && fields.was_read())
+  if (verdict != Verdict::kWanted && article.kind == Kind::kOverview && fields.was_read())
     return Request(article.message_id, ArticleRequest::kHeader, request.group);
 
   const bool has_body = article.kind == Kind::kWhole && verdict != Verdict::kKilled;

@@ -166,6 +166,7 @@ void MainFrame::OnEndSession(WPARAM is_ending, LPARAM) {
 }
 
 void MainFrame::OnDestroy() {
+  const Unattended unattended;  // The views save their widths.
   GetDispatcher().SetWake(nullptr);
   SavePosition(*this, GetConfiguration().settings(), kSection);
   for (IdDocument* document : IdDocument::All()) document->CDocument::OnCloseDocument();

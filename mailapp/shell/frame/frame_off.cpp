@@ -351,13 +351,13 @@ FindReplaceDialog* FrameOff::find_dialog() const {
 // The message carries a pointer, and any program could post it.
 LRESULT FrameOff::OnFindReplace(WPARAM wparam, LPARAM lparam) {
   if (!find_dialog_ || lparam != LPARAM(&find_dialog_->request())) return 0;
+  // A dialog that closes leaves everything where it is.
+  if (find_dialog_->request().Flags & FR_DIALOGTERM)
+    return ::SendMessage(find_target_, FindReplaceMessage(), wparam, lparam);
   // The text in front is meant also if it hasn't had the keyboard yet, which may be in its header.
   if (const auto* front = dynamic_cast<FrameKid*>(MDIGetActive()); front && front->document() && !front->IsMinimized())
     for (const CView* view : front->document()->GetViews())
       if (dynamic_cast<const EView*>(view)) find_target_ = *view;
-  // A dialog that closes leaves everything where it is.
-  if (find_dialog_->request().Flags & FR_DIALOGTERM)
-    return ::SendMessage(find_target_, FindReplaceMessage(), wparam, lparam);
   return SendToText(find_target_, FindReplaceMessage(), wparam, lparam);
 }
 
