@@ -398,11 +398,8 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
           return own == recipients.end() ? DeliverToFirst() : DeliverTo({"", *own}, true);
         }
         if (IsEmpty() && recipients.empty()) return DeliverToFirst();
-        // It is also for a user whose mailbox the relay names, perhaps as a blind copy. Of a mailbox that all share,
-        // that says nothing.
-        if (!IsEmpty())
-          std::erase_if(recipients, [&](const auto& address) { return mailbox_.empty() || !has_login_name(address); });
-        // The letter may name the mailbox's own address, which needn't be one of the household's.
+        // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
+        if (!IsEmpty()) recipients.clear();
         for (const MailRecipient& recipient : named) {
           const std::string address = InBrackets(recipient.mailbox.address);
           const bool is_whole = login_.find('@') != login_.npos;

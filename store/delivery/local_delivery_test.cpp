@@ -128,7 +128,6 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
       {"smith", {relay(""), to_ben, "Cc: smith@work.example"}, {"in 2 box2", "in 3 box3"}},
       {"ann", {relay("ann@work.example"), to_ben, "Cc: ann@work.example"}, {"in 2 box2", "in 1 box1"}},
       {"smith@work.example", {relay(""), to_ben, "Cc: smith@example.org"}, {"in 2 box2"}},
-      {"ann", {relay("ann@work.example"), to_ben}, {"in 2 box2", "in 1 box1"}},
       // The rules go by whom the letter names, not by the mailbox.
       {"ann", {relay("ann@work.example"), "To: shop@work.example"}, {"in 0 20"}},
       {"ann", {relay("ann@work.example"), "To: boss@firm.example", "Cc: shop@work.example"}, {"in 0 20"}},
