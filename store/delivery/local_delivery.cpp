@@ -390,14 +390,8 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
       if (recipients.empty() || !mailbox_.empty() || std::ranges::any_of(recipients, has_login_name)) {
         const std::vector<MailRecipient> named = HeaderRecipients();
         if (!AddRecipients(Source::kReceived, named)) return false;
-        if (IsEmpty() && !mailbox_.empty()) {
-          // It is for the user whose mailbox this is. Rules may be for any of these addresses.
-          for (const MailRecipient& recipient : named) recipients.push_back(InBrackets(recipient.mailbox.address));
-          auto own = std::ranges::find_if(recipients, [&](const std::string& address) { return IsKnown(address); });
-          if (own == recipients.end()) own = std::ranges::find_if(recipients, has_login_name);
-          return own == recipients.end() ? DeliverToFirst() : DeliverTo({"", *own}, true);
-        }
-        if (IsEmpty() && recipients.empty()) return DeliverToFirst();
+        // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
+        if (IsEmpty() && (recipients.empty() || !mailbox_.empty())) return DeliverToFirst();
         // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
         if (!IsEmpty()) recipients.clear();
         for (const MailRecipient& recipient : named) {

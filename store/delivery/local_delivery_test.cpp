@@ -130,7 +130,7 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
       {"smith@work.example", {relay(""), to_ben, "Cc: smith@example.org"}, {"in 2 box2"}},
       // The rules go by whom the letter names, not by the mailbox.
       {"ann", {relay("ann@work.example"), "To: shop@work.example"}, {"in 0 20"}},
-      {"ann", {relay("ann@work.example"), "To: boss@firm.example", "Cc: shop@work.example"}, {"in 0 20"}},
+      {"ann", {relay("ann@work.example"), "To: ann@work.example", "Cc: shop@firm.example"}, {"in 1 box1"}},
       {"Smith@work.example", {relay("smith@work.example"), to_ben}, {"in 2 box2"}},
       // Somebody elsewhere bears the same name, and has passed it on.
       {"smith", {relay("smith@example.com"), relay("ben@work.example"), "To: team@work.example"}, {"in 3 box3"}},
@@ -147,11 +147,6 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
   for (const auto& [login, lines, copies] : cases)
     EXPECT_EQ(Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("", {}, login); }), copies)
         << testing::PrintToString(lines);
-
-  // A receipt speaks for the address at which she got it.
-  const Texts lines{relay("ann@work.example"), "To: boss@firm.example", "Cc: ann@work.example"};
-  EXPECT_EQ(Store(lines, [](LocalDelivery& delivery) { return delivery.Deliver("", {}, "ann"); }), Texts{"in 1 box1"});
-  EXPECT_EQ(filing.copies.front().address.second, "ann@work.example");
 }
 
 TEST_F(LocalDeliveryTest, ARuleForASubjectMakesOneCopyHoweverManyAreNamed) {

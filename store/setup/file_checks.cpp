@@ -63,7 +63,7 @@ bool CheckPair(BaseFile& base, SpoolFile& spool, bool may_repair, const Texts& t
   return problem == Problem::kNone;
 }
 
-// For what every program reads when it opens the files. That also tells of faulty rules, which the check need not.
+// For what every program reads again when it opens the files. Faulty rules are told then, and here only why it failed.
 bool RequireRules(const std::function<bool()>& read, unsigned damaged) {
   bool is_read = false;
   ShowAfterwards([&] { is_read = read(); }, [&](const auto&) { return !is_read; });
