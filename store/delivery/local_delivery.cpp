@@ -390,16 +390,16 @@ bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vecto
       if (recipients.empty() || !mailbox_.empty() || std::ranges::any_of(recipients, has_login_name)) {
         const std::vector<MailRecipient> named = HeaderRecipients();
         if (!AddRecipients(Source::kReceived, named)) return false;
-        // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
-        if (IsEmpty() && (recipients.empty() || !mailbox_.empty())) return DeliverToFirst();
         // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
-        if (!IsEmpty()) recipients.clear();
+        std::vector<std::string> own;
         for (const MailRecipient& recipient : named) {
           const std::string address = InBrackets(recipient.mailbox.address);
           const bool is_whole = login_.find('@') != login_.npos;
-          if (is_whole ? EqualsNoCase(address, InBrackets(login_)) : has_login_name(address))
-            recipients.push_back(address);
+          if (is_whole ? EqualsNoCase(address, InBrackets(login_)) : has_login_name(address)) own.push_back(address);
         }
+        // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
+        if (IsEmpty() && own.empty() && (recipients.empty() || !mailbox_.empty())) return DeliverToFirst();
+        if (!IsEmpty() || !own.empty()) recipients = std::move(own);
       }
     }
   } else if (header_.received_count > kMostStations) {

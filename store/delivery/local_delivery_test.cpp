@@ -130,7 +130,7 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
       {"smith@work.example", {relay(""), to_ben, "Cc: smith@example.org"}, {"in 2 box2"}},
       // The rules go by whom the letter names, not by the mailbox.
       {"ann", {relay("ann@work.example"), "To: shop@work.example"}, {"in 0 20"}},
-      {"ann", {relay("ann@work.example"), "To: ann@work.example", "Cc: shop@firm.example"}, {"in 1 box1"}},
+      {"ann", {relay("ann@work.example"), "To: shop@firm.example", "Cc: ann@work.example"}, {"in 1 box1"}},
       {"Smith@work.example", {relay("smith@work.example"), to_ben}, {"in 2 box2"}},
       // Somebody elsewhere bears the same name, and has passed it on.
       {"smith", {relay("smith@example.com"), relay("ben@work.example"), "To: team@work.example"}, {"in 3 box3"}},
