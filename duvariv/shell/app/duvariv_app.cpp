@@ -74,6 +74,8 @@ DuvarivApp::DuvarivApp() : parts_(std::make_unique<Parts>()) {
 }
 
 DuvarivApp::~DuvarivApp() {
+  // While a box tells that the settings can't be saved, the next start would do nothing.
+  const UnattendedAlerts unread;
   parts_.reset();
   SetUnattendedTeller(nullptr);
   running = nullptr;
@@ -177,8 +179,7 @@ int DuvarivApp::ExitInstance() {
   if (parts_->has_started) GetInterApp().Withdraw();
   parts_->files.Close();
   {
-    // Only places of windows are new here. While a box tells that the disk is full, the next start would do nothing.
-    const UnattendedAlerts unread;
+    const UnattendedAlerts unread;  // Only places of windows are new here.
     parts_->configuration.settings().Save();
   }
   StopAlertThread();
