@@ -269,16 +269,20 @@ bool MessageQueue::TakePosted(MSG* out, const MessageFilter& filter, bool remove
   return false;
 }
 
-bool MessageQueue::MustWait(const InputEvent& key) const {
-  const auto [first, last] = typed_ahead.equal_range(key.top);
-  return std::any_of(first, last, [&](const auto& held) { return !held.second || int(key.time - *held.second) <= 0; });
+bool MessageQueue::MustWait(const InputEvent& event) const {
+  if (event.message == WM_MOUSEMOVE) return false;
+  if (event.message > WM_MOUSEMOVE) return event.message <= WM_RBUTTONDBLCLK && clicked_ahead.contains(event.top);
+  if (event.came_to_disabled) return false;
+  const auto [first, last] = typed_ahead.equal_range(event.top);
+  return std::any_of(first, last,
+                     [&](const auto& held) { return !held.second || int(event.time - *held.second) <= 0; });
 }
 
 bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove) {
   bool all = !filter.window && !filter.first && !filter.last;
   for (std::size_t i = 0; i < input_.size();) {
     InputEvent event = input_[i];
-    if (event.message < WM_MOUSEMOVE && !event.came_to_disabled && MustWait(event)) {
+    if (MustWait(event)) {
       ++i;
       continue;
     }

@@ -118,6 +118,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   std::map<unsigned, std::function<void()>> thread_timers;
   // The windows whose keys wait: all of them, or those that were typed up to that time. See hold_keys.h.
   std::multimap<HWND, std::optional<DWORD>> typed_ahead;
+  std::multiset<HWND> clicked_ahead;  // the windows whose presses and releases wait, too
 
  private:
   friend struct QueueOfThread;
@@ -134,7 +135,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   void ServeSent(std::unique_lock<std::mutex>& lock);
   bool TakePosted(MSG* out, const MessageFilter& filter, bool remove);
   bool TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove);
-  bool MustWait(const InputEvent& key) const;
+  bool MustWait(const InputEvent& event) const;
   bool TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter);
   bool TakeTimer(MSG* out, const MessageFilter& filter, bool remove);
   Clock::time_point NextTimer() const;

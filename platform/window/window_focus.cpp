@@ -234,6 +234,15 @@ void HoldKeys(HWND top, bool on) {
     StopHolding(top, std::nullopt);
 }
 
+void HoldInput(HWND top, bool on) {
+  HoldKeys(top, on);
+  auto& clicked_ahead = Mine().clicked_ahead;
+  if (on)
+    clicked_ahead.insert(top);
+  else if (const auto held = clicked_ahead.find(top); held != clicked_ahead.end())
+    clicked_ahead.erase(held);
+}
+
 TypedAhead::TypedAhead(HWND top) : top_(top), time_(input::EventTime()) { Mine().typed_ahead.emplace(top_, time_); }
 TypedAhead::~TypedAhead() { StopHolding(top_, time_); }
 

@@ -5,7 +5,9 @@
 #include "games/client/api/api_lock.h"
 #include "games/lobby/base/game_help.h"
 #include "games/news/fast_file.h"
+#include "outside/skin/controls/edit_box.h"
 #include "platform/window/hold_keys.h"
+#include "platform/window/input_clock.h"
 
 namespace games {
 namespace {
@@ -52,31 +54,24 @@ void LobbyDialog::DropRequests() {
   EndEvent();
 }
 
-// The keys of a disabled pop-up would be lost, and with them the beginning of a page that follows at once. Those for a
-// panel come to the main window, where they wait.
+// The input of a disabled pop-up would be lost, and with it the beginning of a page that follows at once, or the click
+// that says to whom it goes. What is typed for a panel comes to the main window, where it waits.
 void LobbyDialog::HoldInput(bool on) {
   if (GetStyle() & WS_CHILD) {
     if (on) EnableWindow(false);
-  } else if (std::exchange(holds_keys_, on) != on) {
-    HoldKeys(m_hWnd, on);
+  } else if (std::exchange(holds_input_, on) != on) {
+    ::HoldInput(m_hWnd, on);
+    if (!on) held_until_ = input::EventTime();
   }
 }
 
 bool LobbyDialog::PreTranslateMessage(const MSG& message) {
-  const bool is_press = std::ranges::count(kPresses, message.message);
-  return (holds_keys_ && is_press) || CTSDialog::PreTranslateMessage(message);
+  const bool has_waited = held_until_ && int(message.time - *held_until_) <= 0;
+  const bool is_dropped = has_waited && std::ranges::count(kPresses, message.message) && !IsStillMeant(message.hwnd);
+  return is_dropped || CTSDialog::PreTranslateMessage(message);
 }
 
-// The API's wait leaves them in the queue. What they were meant for may have moved: another row would be chosen.
-void LobbyDialog::DropWaitingPresses() {
-  const auto drop = [this](UINT press) {
-    MSG next;  // It may also be a WM_QUIT, which must stay.
-    return PeekMessage(&next, m_hWnd, press, press, PM_NOREMOVE) && next.message == press &&
-           PeekMessage(&next, m_hWnd, press, press, PM_REMOVE);
-  };
-  while (std::ranges::any_of(kPresses, drop)) {
-  }
-}
+bool LobbyDialog::IsStillMeant(HWND pressed) const { return FromHandle<CTSEditBox>(::GetParent(pressed)); }
 
 LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
   if (!IsBusy() || is_running_) return 0;
@@ -110,7 +105,6 @@ void LobbyDialog::EndRequest() {
     PostMessage(kRunRequestsMessage);
     return;
   }
-  if (holds_keys_) DropWaitingPresses();
   HoldInput(false);
   EndEvent();
   if (IsChild(m_hWnd, GetFocus())) return;

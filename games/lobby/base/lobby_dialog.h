@@ -6,6 +6,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -28,13 +29,15 @@ class LobbyDialog : public CTSDialog {
   using Calls = std::function<void()>;
   using Afterwards = std::function<void(bool succeeded)>;
 
-  // The window takes no clicks until `calls` have had the API, and what is typed waits. A CTSException ends them.
-  // `afterwards` runs either way, once the API is free and the focus is back. Requests run in the order of their
-  // posting.
+  // What is typed or clicked waits until `calls` have had the API. A CTSException ends them. `afterwards` runs either
+  // way, once the API is free and the focus is back. Requests run in the order of their posting.
   void PostRequest(std::string operation, Calls calls, Afterwards afterwards = {});
   // Runs it from the message loop, in its turn among the requests, but without the API.
   void PostAction(std::function<void()> action);
   void DropRequests();
+  // Whether a click that has waited for a request may take effect. By default only a text box is sure to be where it
+  // was: another row of a list may lie there now.
+  virtual bool IsStillMeant(HWND pressed) const;
 
   // Call it with the API held. `visit` gets each record as it arrives, so a failure leaves what was read.
   template <class Object, class Visit>
@@ -81,12 +84,12 @@ class LobbyDialog : public CTSDialog {
   LRESULT RunRequests(WPARAM, LPARAM);
   void EndRequest();
   void HoldInput(bool on);
-  void DropWaitingPresses();
 
   std::vector<PendingRequest> requests_;
   bool is_running_ = false;
-  bool holds_keys_ = false;
-  HWND focus_ = 0;  // It had the focus when the window was disabled.
+  bool holds_input_ = false;
+  std::optional<DWORD> held_until_;  // the last time
+  HWND focus_ = 0;                   // It had the focus when the window was disabled.
   std::unique_ptr<CIFPlayerDetailsSvrFactory> details_factory_;
 };
 

@@ -34,6 +34,7 @@ class cPagerDlg : public LobbyDialog {
 
  private:
   skin::Form Layout() override;
+  bool IsStillMeant(HWND) const override { return true; }  // Its list knows which row the player saw.
   void Open(std::string_view name, bool to_player, OpenedBy opened_by);
   void OnCancel() override { SendQuit(0); }
   bool DoSquelch(const CTSPagerMsg& page);

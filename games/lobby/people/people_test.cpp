@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "games/client/api/api_lock.h"
 #include "games/lobby/people/directory_dlg.h"
 #include "games/lobby/people/page_status.h"
@@ -5,6 +7,7 @@
 #include "games/lobby/people/squelch_list.h"
 #include "games/lobby/people/squelch_list_edit.h"
 #include "games/lobby/testing/lobby_test.h"
+#include "platform/window/input_clock.h"
 
 namespace games::testing_support {
 namespace {
@@ -105,30 +108,79 @@ TEST_F(People, OnePageFollowsTheOther) {
   EXPECT_TRUE(Shows(pager, cPagerDlg::kConversation, {"RED|First", "RED|Second page"}));
 }
 
-TEST_F(People, AClickWhileAPageIsOnItsWayChoosesNobodyElse) {
+// So that what comes next is later by the clock.
+void LetAMomentPass() {
+  const DWORD now = input::EventTime();
+  while (input::EventTime() == now) std::this_thread::yield();
+}
+
+void ClickFirstRow(const CTSListBox& list) {
+  const RECT row = list.GetRowRect(list.GetTopIndex());
+  testkit::Click(list, {row.left + skin::kGap, row.top + skin::kGap});
+}
+
+TEST_F(People, WhatIsClickedWhileAPageIsOnItsWayIsWhatThePlayerSaw) {
   struct : cPagerDlg {
     using cPagerDlg::cPagerDlg, cPagerDlg::PostRequest;
   } pager(&main_window);
   pager.Create();
-  for (const char* sender : {"ZOE", "BLUE", "ZOE", "BLUE", "ZOE"})
+  for (const char* sender : {"ANN", "BEN", "CAT", "DAN", "EVE", "FAY"})
     pager.PagerMessage({sender, "RED", pager_letter::kNickname, "Hello"});
   testkit::WaitUntilIdle();
-  const auto click = [&] { testkit::Click(pager.GetDlgItem(cPagerDlg::kConversation), {skin::kGap, skin::kGap}); };
-  const auto recipient = [&] { return pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->GetText(); };
-  click();
-  testkit::WaitUntilIdle();
-  ASSERT_EQ(recipient(), "ZOE");
+  const auto& list = *pager.Find<CTSListBox>(cPagerDlg::kConversation);
+  const auto first_speaker = [&] {
+    return SplitFields(Rows(pager, cPagerDlg::kConversation)[list.GetTopIndex()], '|')[0];
+  };
+  const std::string seen = first_speaker();
   pager.PostRequest("Send", [&] {
-    click();
-    click();
-    pager.PagerMessage({"RED", "", pager_letter::kNickname, "Hello to you"});  // The list scrolls.
+    ClickFirstRow(list);
+    LetAMomentPass();
+    pager.PagerMessage({"RED", "", pager_letter::kNickname, "Hello to you"});
+    EXPECT_NE(first_speaker(), seen) << "The list has scrolled.";
   });
   Settle(pager);
+  AfxServeWaitingMessages();
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->GetText(), seen);
+}
+
+// The service is slow to take an answer that the player doesn't even see.
+TEST_F(People, ANameThatIsTypedWhileAPageIsOnItsWayDoesNotEndUpInTheNextPage) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  pager.Show("BLUE", true);
   testkit::WaitUntilIdle();
-  EXPECT_EQ(recipient(), "ZOE");
-  click();
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(recipient(), "BLUE");
+  {
+    CTSApiLock another_request(&api(), nullptr);
+    ASSERT_TRUE(another_request.Lock());
+    inject::TypeText("First\n");
+    ASSERT_TRUE(Eventually([&] { return pager.IsBusy(); }));
+    testkit::WaitUntilIdle();
+    testkit::DoubleClick(pager.GetDlgItem(cPagerDlg::kRecipientBox), {skin::kGap, skin::kGap});
+    inject::TypeText("ZOE\tSecond");
+  }
+  Settle(pager);
+  AfxServeWaitingMessages();
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->GetText(), "ZOE");
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "Second");
+}
+
+TEST_F(People, AClickWhileTheListIsReadChoosesNobody) {
+  struct Directory : CDirectoryDlg {
+    using CDirectoryDlg::CDirectoryDlg, CDirectoryDlg::PostRequest;
+  };
+  auto& directory = *new Directory(&main_window);
+  directory.Create();
+  Settle(directory);
+  auto& people = *directory.Find<CTSListBox>(CDirectoryDlg::kPeople);
+  people.AddItem("ZOE");
+  people.AddItem("BLUE");
+  directory.PostRequest("Refresh", [&] {
+    ClickFirstRow(people);
+    people.DeleteItem(0);
+  });
+  Settle(directory);
+  AfxServeWaitingMessages();
+  EXPECT_EQ(people.GetListIndex(), CTSListBox::kNone);
 }
 
 TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {

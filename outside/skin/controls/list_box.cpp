@@ -6,6 +6,7 @@
 #include "outside/skin/pictures.h"
 #include "platform/base/letters.h"
 #include "platform/controls/control.h"
+#include "platform/window/input_clock.h"
 #include "platform/window/mouse_wheel.h"
 
 using namespace skin;
@@ -13,6 +14,7 @@ using namespace skin;
 namespace {
 
 constexpr int kBorder = 2, kLeastRows = 2, kPictureSize = 14;
+constexpr std::size_t kScrollsKept = 100;  // more than come while a click waits
 static_assert(picture::kListDimCrown == picture::kListRing + kListPictures - 1);
 
 }  // namespace
@@ -75,8 +77,10 @@ void CTSListBox::SetListIndex(int index) {
 }
 
 void CTSListBox::SetTopIndex(int index) {
-  top_ = std::clamp(index, 0, std::max(GetCount() - GetPageRows(), 0));
+  const int before = std::exchange(top_, std::clamp(index, 0, std::max(GetCount() - GetPageRows(), 0)));
   if (!m_hWnd) return;
+  if (top_ != before) scrolls_.push_back({input::EventTime(), before});
+  if (scrolls_.size() > kScrollsKept) scrolls_.pop_front();
   bar_.SetBar(GetCount(), GetPageRows(), top_);
   Redraw();
 }
@@ -95,10 +99,16 @@ RECT CTSListBox::GetRowRect(int index) const {
   return {area.left, top, area.right - (GetCount() > GetPageRows() ? kScrollBarWidth : 0), top + kRowHeight};
 }
 
+int CTSListBox::TopThen() const {
+  const auto is_later = [](const Scroll& scroll) { return int(GetMessageTime() - scroll.time) < 0; };
+  const auto next = std::ranges::find_if(scrolls_, is_later);
+  return next == scrolls_.end() ? top_ : next->from;
+}
+
 int CTSListBox::RowAt(POINT point) const {
   const RECT area = RowsArea();
-  const int line = (point.y - area.top) / kRowHeight;
-  return PtInRect(area, point) && line < GetPageRows() && Has(top_ + line) ? top_ + line : kNone;
+  const int line = (point.y - area.top) / kRowHeight, row = TopThen() + line;
+  return PtInRect(area, point) && line < GetPageRows() && Has(row) ? row : kNone;
 }
 
 skin::Control::Fitting CTSListBox::Fit() const {

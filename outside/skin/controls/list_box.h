@@ -2,9 +2,11 @@
 //
 // kChanged comes when the user selects another row. kClicked follows for the mouse and the space bar, and for Enter
 // in a dialog without a default button. kDoubleClicked comes after the first click's events. The right button selects
-// a row too, and then reports kRightClicked, as the menu key does.
+// a row too, and then reports kRightClicked, as the menu key does. A click that had to wait means the row that the user
+// saw, also if the list has scrolled since.
 #pragma once
 
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -49,7 +51,8 @@ class CTSListBox : public skin::Control {
   std::vector<int> ColumnEdges() const;
   RECT RowsArea() const;
   bool Has(int index) const { return index >= 0 && index < GetCount(); }
-  int RowAt(POINT point) const;
+  int RowAt(POINT point) const;  // when the current message was made
+  int TopThen() const;
   bool EnterClicks() const;
 
   void Choose(int index);
@@ -61,5 +64,10 @@ class CTSListBox : public skin::Control {
   bool titled_ = false;
   int selected_ = kNone, top_ = 0;
   int pressed_ = kNone;  // the row on which the mouse went down
+  struct Scroll {
+    DWORD time;
+    int from;
+  };
+  std::deque<Scroll> scrolls_;  // the last ones
   CTSScrollBar bar_{[this](int position) { SetTopIndex(position); }};
 };
