@@ -26,6 +26,7 @@ class SavedFile {
   // To append, ends the last line if need be; the position is still at the file's beginning.
   [[nodiscard]] bool Open(const std::string& path, SaveMode mode);
   [[nodiscard]] bool Finish();
+  bool IsReplacement() const { return !replaced_.empty(); }  // of an older file, which stays until Finish
 
  private:
   XFile& file_;

@@ -4,6 +4,7 @@
 #include "mailapp/shell/lists/search_dialog.h"
 #include "mailapp/windows/trays/testing/tray_fixture.h"
 #include "platform/dialogs/dialog.h"
+#include "uikit/dialogs/alerts.h"
 
 namespace mailapp {
 namespace {
@@ -114,6 +115,21 @@ TEST_F(ItemListViewTest, ExportWritesAMailboxOrSaysThatItCannot) {
   ChooseFile(folder.Path("out.txt/below"));
   RunCommand(command::kExport);
   EXPECT_THAT(alerts, ElementsAre(HasSubstr("out.txt/below")));
+}
+
+TEST_F(ItemListViewTest, AnExportThatIsCancelledLeavesTheOlderFile) {
+  Receive("One");
+  Receive("Two");
+  PressKey(VK_END, MK_SHIFT);
+  folder.Write("years of mail.txt", "From ...");
+  dialogs.file.push_back([&](FileDialogState& state) {
+    state.path = folder.Path("years of mail.txt");
+    PostQuitMessage(0);  // The end of the session cancels it, too.
+    return DialogEvent::kAccepted;
+  });
+  answers = {uikit::kAlertFirst};  // It is to be replaced.
+  RunCommand(command::kExport);
+  EXPECT_EQ(folder.Read("years of mail.txt"), "From ...");
 }
 
 TEST_F(ItemListViewTest, DecodeOfOnePartOffersTheOthers) {

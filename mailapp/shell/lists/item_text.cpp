@@ -45,21 +45,26 @@ bool WriteItem(const items::StoredItem& item, const items::TextSink& sink) {
 
 std::string KindText(bool is_news) { return LoadString(is_news ? text::kNewsKind : text::kMailKind); }
 
-// Returns how many were written, also when the user cancelled; none after a failure.
-std::optional<unsigned> ExportItems(OperationList& items, HWND owner, const std::string& title,
+struct Exported {
+  unsigned count = 0;
+  bool is_cancelled = false;
+};
+
+// Returns what was written until then, also when the user cancelled; none after a failure.
+std::optional<Exported> ExportItems(OperationList& items, HWND owner, const std::string& title,
                                     const std::function<bool(const items::StoredItem&)>& write) {
   ListProgress progress(owner, title);
-  unsigned count = 0;
+  Exported exported;
   while (const ItemPtr item = items.NextOperationItem()) {
     if (!item->HasText() || !item->IsStillVisible()) continue;
     const std::optional<std::string> subject = item->GetSubject();
     if (!subject) return std::nullopt;
     progress.SetText(*subject);
     if (!write(*item)) return std::nullopt;
-    count++;
-    if (progress.IsCancelled()) break;
+    exported.count++;
+    if ((exported.is_cancelled = progress.IsCancelled())) break;
   }
-  return count;
+  return exported;
 }
 
 void ReportCount(HWND owner, bool is_news, unsigned title, unsigned verb, unsigned count) {
@@ -84,10 +89,11 @@ void ExportToFile(OperationList& items, bool is_news, const std::string& path, c
   core::SavedFile saved(file);
   if (!saved.Open(path, mode)) return;
   const items::TextSink sink = items::AppendTo(file);
-  const std::optional<unsigned> count =
+  const std::optional<Exported> exported =
       ExportItems(items, owner, FormatRes(text::kExportingTo, KindText(is_news), path),
                   [&](const items::StoredItem& item) { return WriteItem(item, sink); });
-  if (count && saved.Finish()) ReportCount(owner, is_news, text::kFinishedExporting, text::kExported, *count);
+  if (!exported || (exported->is_cancelled && saved.IsReplacement())) return;  // The older file stays.
+  if (saved.Finish()) ReportCount(owner, is_news, text::kFinishedExporting, text::kExported, exported->count);
 }
 
 void CopySelected(ItemListView& view) {
@@ -95,15 +101,15 @@ void CopySelected(ItemListView& view) {
   if (!items) return;
   const bool is_news = view.place().IsNews();
   CopiedItems copied;
-  const std::optional<unsigned> count =
+  const std::optional<Exported> exported =
       ExportItems(*items, view, FormatRes(text::kCopyingToClipboard, KindText(is_news)),
                   [&](const items::StoredItem& item) { return WriteItemText(item, copied); });
-  if (!count) return;
+  if (!exported) return;
   static ItemClipSource source;
-  if (*count && !source.Claim(std::move(copied)))
+  if (exported->count && !source.Claim(std::move(copied)))
     uikit::AlertWarnId(view, text::kCopying, uikit::AlertRequest(text::kClipboardBusy));
-  else if (*count != 1)
-    ReportCount(view, is_news, text::kFinishedCopying, text::kCopied, *count);
+  else if (exported->count != 1)
+    ReportCount(view, is_news, text::kFinishedCopying, text::kCopied, exported->count);
 }
 
 }  // namespace mailapp
