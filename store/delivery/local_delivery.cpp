@@ -373,43 +373,49 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
   return {};
 }
 
+// Where no relay says whose copy it is, the users whom the letter names get it at once. Returns who is still to get it.
+std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
+  const std::vector<std::string> of_copy = RecipientsOfCopy();
+  if (!of_copy.empty()) return of_copy;
+  const std::vector<std::string> noted = header_.DeliveryRecipients();
+  const auto has_login_name = [&](const std::string& address) {
+    return SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
+  };
+  const bool is_for_noted = !noted.empty() && mailbox_.empty();
+  if (is_for_noted && std::ranges::none_of(noted, has_login_name)) return noted;
+
+  const std::vector<MailRecipient> named = HeaderRecipients();
+  if (!AddRecipients(Source::kReceived, named)) return std::nullopt;
+  // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
+  std::vector<std::string> own;
+  for (const MailRecipient& recipient : named) {
+    const std::string address = InBrackets(recipient.mailbox.address);
+    const bool is_whole = login_.find('@') != login_.npos;
+    if (is_whole ? EqualsNoCase(address, InBrackets(login_)) : has_login_name(address)) own.push_back(address);
+  }
+  if (!IsEmpty() || !own.empty()) return own;
+  if (is_for_noted) return noted;
+  // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
+  return DeliverToFirst() ? std::optional(own) : std::nullopt;
+}
+
 bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
                             const std::string& login) {
   SetEnvelopeSender(envelope_sender);
   login_ = login;
   for (const std::string_view name : {std::string_view(login), SplitAddress(login).local_part})
     if (mailbox_.empty() && !SeatsOf(name).empty()) mailbox_ = name;
-  std::vector<std::string> recipients = envelope_recipients;
-  if (recipients.empty()) {
-    recipients = RecipientsOfCopy();
-    if (recipients.empty()) {
-      recipients = header_.DeliveryRecipients();
-      const auto has_login_name = [&](const std::string& address) {
-        return SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
-      };
-      if (recipients.empty() || !mailbox_.empty() || std::ranges::any_of(recipients, has_login_name)) {
-        const std::vector<MailRecipient> named = HeaderRecipients();
-        if (!AddRecipients(Source::kReceived, named)) return false;
-        // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
-        std::vector<std::string> own;
-        for (const MailRecipient& recipient : named) {
-          const std::string address = InBrackets(recipient.mailbox.address);
-          const bool is_whole = login_.find('@') != login_.npos;
-          if (is_whole ? EqualsNoCase(address, InBrackets(login_)) : has_login_name(address)) own.push_back(address);
-        }
-        // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
-        if (IsEmpty() && own.empty() && (recipients.empty() || !mailbox_.empty())) return DeliverToFirst();
-        if (!IsEmpty() || !own.empty()) recipients = std::move(own);
-      }
-    }
-  } else if (header_.received_count > kMostStations) {
-    recipients = {"<postmaster@" + installation_.site->values().domain + ">"};
-  }
+  std::optional<std::vector<std::string>> recipients = envelope_recipients;
+  if (recipients->empty())
+    recipients = RecipientsOfCollected();
+  else if (header_.received_count > kMostStations)
+    recipients = std::vector{"<postmaster@" + installation_.site->values().domain + ">"};
+  if (!recipients) return false;
   // A relay, or whoever writes in its name, may note somebody hundreds of times.
   std::set<std::string> known;
-  std::erase_if(recipients, [&](const std::string& address) { return !known.insert(FoldCase(address)).second; });
-  std::ranges::stable_partition(recipients, [&](const std::string& address) { return IsMailingList(address); });
-  return std::ranges::all_of(recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
+  std::erase_if(*recipients, [&](const std::string& address) { return !known.insert(FoldCase(address)).second; });
+  std::ranges::stable_partition(*recipients, [&](const std::string& address) { return IsMailingList(address); });
+  return std::ranges::all_of(*recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
 }
 
 // A message that names no local recipient was still sent to this site, so it must be delivered.

@@ -79,6 +79,7 @@ class LocalDelivery {
  private:
   enum class Source { kReceived, kWritten, kPosted };
 
+  std::optional<std::vector<std::string>> RecipientsOfCollected();
   std::vector<std::string> RecipientsOfCopy();
   bool IsKnown(const std::string& address);
   MailTraits TraitsFor(const RouteAddress& recipient, const std::string& address);
