@@ -58,7 +58,8 @@ bool SavedFile::Finish() {
     if (!file_.PutInPlaceOf(replaced_)) return false;
     is_partial_ = false;
   }
-  if (!file_.Close()) return false;
+  // Whoever has saved something may delete where it came from, and that lasts at once.
+  if (!file_.FlushEngine() || !file_.Commit() || !file_.Close()) return false;
   is_partial_ = false;
   return true;
 }

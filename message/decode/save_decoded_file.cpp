@@ -68,7 +68,8 @@ SaveResult SaveDecodedFile(std::span<const std::shared_ptr<PartData>> parts, con
     const bool replaces = replace && PathExists(path, true);
     const std::string target = replaces ? GetTempFileName(SplitPath(path).folder, "UU") : path;
     if (file.Open(target, GENERIC_WRITE, 0, replaces ? CREATE_ALWAYS : CREATE_NEW, FILE_ATTRIBUTE_NORMAL, &error)) {
-      if (WriteParts(file, parts) && (replaces ? file.PutInPlaceOf(path) : file.Close())) {
+      if (WriteParts(file, parts) &&
+          (replaces ? file.PutInPlaceOf(path) : file.FlushEngine() && file.Commit() && file.Close())) {
         const std::string start = AddTrailingSlash(folder);
         written_name = path.starts_with(start) ? path.substr(start.size()) : path;
         return SaveResult::kSaved;

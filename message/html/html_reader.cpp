@@ -169,6 +169,8 @@ void HtmlReader::ReadText(std::string_view html) {
   runs_.clear();
   next_run_ = 0;
   constexpr std::string_view kComment = "<!--", kCommentEnd = "-->";
+  const std::size_t last_end = html.rfind(kCommentEnd);
+  last_comment_end_ = last_end == html.npos ? html.npos : html.size() - last_end;
   bool has_comments = true;  // If one has no end, it is text like any other, and the end isn't looked for again.
   while (!html.empty()) {
     const std::size_t begin = FindTagStart(html);
@@ -391,7 +393,7 @@ bool HtmlReader::PassOver(const HtmlTag& tag, std::string_view& html) {
   if (tag.name != kScript && tag.name != kStyle && !tag.IsHidden()) return false;
   if (tag.name == kBr || tag.name == kHr || tag.name == kImg || tag.name == kInput) return true;  // They have no end.
   if (state_.endless.contains(tag.name)) return false;
-  const std::size_t size = FindElementEnd(html, tag.name);
+  const std::size_t size = FindElementEnd(html, tag.name, last_comment_end_);
   if (size == html.npos) {
     state_.endless.insert(tag.name);
     return false;

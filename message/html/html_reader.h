@@ -140,6 +140,7 @@ class HtmlReader {
 
   std::string base_;
   State state_;
+  std::size_t last_comment_end_ = 0;  // See FindElementEnd.
   std::string text_;
   std::vector<HtmlRun> runs_;
   std::size_t next_run_ = 0;

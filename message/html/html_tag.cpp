@@ -128,15 +128,13 @@ std::size_t FindTagEnd(std::string_view html, std::size_t begin) {
   return first;
 }
 
-std::size_t FindElementEnd(std::string_view html, HtmlTag::Name name) {
-  bool has_comments = !IsRawText(name);
+std::size_t FindElementEnd(std::string_view html, HtmlTag::Name name, std::size_t last_comment_end) {
   int depth = 1, inner_groups = 0;
   for (std::size_t at = 0; (at = html.find('<', at)) != html.npos;) {
     const std::size_t begin = at++;
-    if (has_comments && html.substr(begin).starts_with(kComment)) {
-      const std::size_t end = html.find(kCommentEnd, begin + kComment.size());
-      has_comments = end != html.npos;
-      if (has_comments) at = end + kCommentEnd.size();
+    if (!IsRawText(name) && html.substr(begin).starts_with(kComment)) {
+      const std::size_t inside = begin + kComment.size();
+      if (html.size() - inside >= last_comment_end) at = html.find(kCommentEnd, inside) + kCommentEnd.size();
       continue;
     }
     const bool closes = html.substr(at).starts_with('/');

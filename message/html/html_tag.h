@@ -91,7 +91,8 @@ std::size_t FindTagStart(std::string_view html);
 // The ">" of the tag. One within a quoted value doesn't count, unless the quotation mark that closes it is missing, or
 // the tag has no other before the next tag.
 std::size_t FindTagEnd(std::string_view html, std::size_t begin);
-// How much of the text behind an opening tag belongs to its element, with the closing tag. npos if that is missing.
-std::size_t FindElementEnd(std::string_view html, HtmlTag::Name name);
+// How much of the text behind an opening tag belongs to its element, with the closing tag. npos if that is missing. The
+// last "-->" begins so far before the end of the text; npos if there is none. Whoever looks for many elements knows it.
+std::size_t FindElementEnd(std::string_view html, HtmlTag::Name name, std::size_t last_comment_end);
 
 }  // namespace message

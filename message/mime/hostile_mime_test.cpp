@@ -128,6 +128,7 @@ std::vector<Repeated> RepeatedPieces() {
       {"\n", "\n"},
       {html, "<ul><li>x"},
       {html, "<blockquote>x"},
+      {html, "<p style=display:none><!--"},
       {html + "<base href='http://" + std::string(2000, 'a') + "/'>", "<a href=b>x</a>"},
   };
   for (const std::string& piece : kPieces) messages.push_back({"\n", piece + "\nTo: $@example.com\n\n"});

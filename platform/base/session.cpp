@@ -57,8 +57,10 @@ class WindowNumbers {
     constexpr std::size_t kSize = kWindows / 8;
     std::string entry = "windows." + std::to_string(session.program());
     int fd = session.joined() ? openat(session.folder(), entry.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600) : -1;
-    void* data = fd >= 0 && ftruncate(fd, kSize) == 0 ? mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_SHARED, fd, 0)
-                                                      : MAP_FAILED;
+    // On a full disk, a page that has no place there would end the program.
+    void* data = fd >= 0 && posix_fallocate(fd, 0, kSize) == 0
+                     ? mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_SHARED, fd, 0)
+                     : MAP_FAILED;
     if (fd >= 0) close(fd);
     if (data == MAP_FAILED) data = mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     bits_ = static_cast<Bits*>(data);

@@ -7,6 +7,7 @@
 #include "platform/frame/preview_view.h"
 #include "platform/frame/strings.h"
 #include "platform/frame/win_app.h"
+#include "platform/window/run_beside.h"
 
 namespace {
 
@@ -108,7 +109,7 @@ void CView::OnFilePrint() {
   }
   const bool cancelled = std::exchange(job, Job::kNone) == Job::kCancelled;
   if (done && !cancelled)
-    done = EndDoc(info.m_hDC);
+    done = RunBeside([&] { return EndDoc(info.m_hDC); });  // The printer may be far away, or not answer.
   else
     AbortDoc(info.m_hDC);
   ::EnableWindow(main, true);

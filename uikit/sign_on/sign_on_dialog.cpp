@@ -59,10 +59,9 @@ class SignOnDialog : public AboutBox {
   void OnOK() override {
     if (!Validate()) return;
     const std::string name = Name();
-    name_.AddRecent(name);
-    SaveNames();
     switch (checks_.sign_on(name, password_.GetText())) {
       case SignOnResult::kDone:
+        name_.AddRecent(name);  // not before: it may be the password, typed into the wrong field
         ForgetUnknownNames();
         return EndDialog(IDOK);
       case SignOnResult::kFailed:

@@ -112,7 +112,7 @@ bool DuvarivApp::InitInstance() {
 
 bool DuvarivApp::IsOnlyInstance() {
   parts_->instance_mutex = CreateMutex(false, "LarkmoorDuvarivMutex");
-  if (parts_->instance_mutex && GetLastError() != ERROR_ALREADY_EXISTS) return true;
+  if (!parts_->instance_mutex || GetLastError() != ERROR_ALREADY_EXISTS) return true;
   ::PostMessage(HWND_BROADCAST, RegisterWindowMessage(kFocusMessage));
   if (!m_arguments.empty() && ParseTelnetRequest(m_arguments.front()))
     static_cast<void>(HandCommandOver(m_arguments.front()));

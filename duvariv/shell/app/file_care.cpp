@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <future>
 
 #include "core/file/path_names.h"
 #include "core/records/journal.h"
@@ -11,6 +10,7 @@
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/app/strings.h"
 #include "duvariv/shell/text/log.h"
+#include "platform/window/run_beside.h"
 #include "store/setup/address_salvage.h"
 #include "store/setup/create_installation.h"
 #include "store/setup/file_checks.h"
@@ -60,21 +60,13 @@ void CloseFiles() {
   Files().CloseUserFiles();
 }
 
-// On a thread of its own, so that the windows stay alive meanwhile.
 template <class Work>
 auto RunLong(HWND owner, unsigned title, unsigned message, Work work) {
   const BusyBox box(owner, GetMainWindow(), LoadString(title), LoadString(message), kNotCancellable, 1);
   const bool was_enabled = !EnableWindow(owner, false);
-  std::atomic<bool> is_done = false;
-  auto result = std::async(std::launch::async, [&, windows = GetCurrentThreadId()] {
-    auto value = work();
-    is_done = true;
-    PostThreadMessage(windows, WM_NULL);
-    return value;
-  });
-  PumpMessagesUntil([&] { return is_done.load(); });
+  auto result = RunBeside(std::move(work));
   EnableWindow(owner, was_enabled);
-  return result.get();
+  return result;
 }
 
 void Report(HWND owner, unsigned title, const std::vector<std::string>& lines) {

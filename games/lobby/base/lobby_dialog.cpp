@@ -66,10 +66,14 @@ void LobbyDialog::HoldInput(bool on) {
 }
 
 bool LobbyDialog::PreTranslateMessage(const MSG& message) {
-  const bool has_waited = held_until_ && int(message.time - *held_until_) <= 0;
-  const bool is_dropped = has_waited && std::ranges::count(kPresses, message.message) && !IsStillMeant(message.hwnd);
-  return is_dropped || CTSDialog::PreTranslateMessage(message);
+  const auto came_by = [&](const std::optional<DWORD>& time) { return time && int(message.time - *time) <= 0; };
+  const bool is_press = std::ranges::count(kPresses, message.message);
+  const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
+  return (is_press && came_by(held_until_) && !IsStillMeant(message.hwnd)) ||
+         ((is_press || is_key) && came_by(refused_until_)) || CTSDialog::PreTranslateMessage(message);
 }
+
+void LobbyDialog::DropWaitingInput() { refused_until_ = input::EventTime(); }
 
 bool LobbyDialog::IsStillMeant(HWND pressed) const { return FromHandle<CTSEditBox>(::GetParent(pressed)); }
 

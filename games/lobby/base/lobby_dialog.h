@@ -38,6 +38,8 @@ class LobbyDialog : public CTSDialog {
   // Whether a click that has waited for a request may take effect. By default only a text box is sure to be where it
   // was: another row of a list may lie there now.
   virtual bool IsStillMeant(HWND pressed) const;
+  // For what the player has typed and clicked until now, expecting that a request would succeed.
+  void DropWaitingInput();
 
   // Call it with the API held. `visit` gets each record as it arrives, so a failure leaves what was read.
   template <class Object, class Visit>
@@ -88,8 +90,8 @@ class LobbyDialog : public CTSDialog {
   std::vector<PendingRequest> requests_;
   bool is_running_ = false;
   bool holds_input_ = false;
-  std::optional<DWORD> held_until_;  // the last time
-  HWND focus_ = 0;                   // It had the focus when the window was disabled.
+  std::optional<DWORD> held_until_, refused_until_;  // the last times
+  HWND focus_ = 0;                                   // It had the focus when the window was disabled.
   std::unique_ptr<CIFPlayerDetailsSvrFactory> details_factory_;
 };
 

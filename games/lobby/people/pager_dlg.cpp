@@ -123,7 +123,12 @@ void cPagerDlg::AddServiceLine(std::string_view line) {
 
 void cPagerDlg::OnClickSendButton() {
   PostRequest(
-      "OnSendPage", [this] { OnSendPage(); }, [this](bool) { Focus(message_); });
+      "OnSendPage", [this] { OnSendPage(); },
+      [this](bool) {
+        // A page that couldn't be sent must not go out with the next one, and to whom that is for.
+        if (!message_.GetText().empty()) DropWaitingInput();
+        Focus(message_);
+      });
 }
 
 void cPagerDlg::OnSendPage() {

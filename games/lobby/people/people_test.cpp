@@ -164,6 +164,26 @@ TEST_F(People, ANameThatIsTypedWhileAPageIsOnItsWayDoesNotEndUpInTheNextPage) {
   EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "Second");
 }
 
+TEST_F(People, APageThatCannotBeSentDoesNotGoOutWithTheNextOne) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  pager.Show("", true);
+  testkit::WaitUntilIdle();
+  {
+    CTSApiLock another_request(&api(), nullptr);
+    ASSERT_TRUE(another_request.Lock());
+    inject::TypeText("NOBODY\tSecret\n");
+    ASSERT_TRUE(Eventually([&] { return pager.IsBusy(); }));
+    testkit::DoubleClick(pager.GetDlgItem(cPagerDlg::kRecipientBox), {skin::kGap, skin::kGap});
+    inject::TypeText("BLUE\tHello\n");
+  }
+  Settle(pager);
+  AfxServeWaitingMessages();
+  EXPECT_THAT(boxes.Take(), ElementsAre("Sorry - this player does not exist"));
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kRecipientBox)->GetText(), "NOBODY");
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "Secret");
+}
+
 TEST_F(People, AClickWhileTheListIsReadChoosesNobody) {
   struct Directory : CDirectoryDlg {
     using CDirectoryDlg::CDirectoryDlg, CDirectoryDlg::PostRequest;

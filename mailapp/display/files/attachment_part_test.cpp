@@ -218,7 +218,9 @@ TEST_F(Viewers, GetAPrivateCopyThatOutlivesTheReader) {
   const std::filesystem::path copy = View();
   EXPECT_EQ(copy.filename(), "my $(report)(temp).pdf");
   EXPECT_EQ(View(), copy);
-  EXPECT_EQ(std::filesystem::status(copy.parent_path()).permissions(), std::filesystem::perms::owner_all);
+  // What an editor saved there would go with the copies.
+  EXPECT_EQ(std::filesystem::status(copy.parent_path()).permissions(),
+            std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);
   EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms::owner_read);
 
   Read(message);

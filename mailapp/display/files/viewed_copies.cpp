@@ -33,7 +33,17 @@ class PrivateFolder {
 
   void Remove() {
     std::error_code ignored;
+    Open(true);
     if (!path_.empty()) std::filesystem::remove_all(std::exchange(path_, {}), ignored);
+  }
+
+  // While it is closed, a program that can't save a copy doesn't put its own file here, where it would go with the
+  // rest.
+  void Open(bool on) const {
+    using std::filesystem::perms;
+    std::error_code ignored;
+    if (IsOurs())
+      std::filesystem::permissions(path_, on ? perms::owner_all : perms::owner_read | perms::owner_exec, ignored);
   }
 
  private:
@@ -49,6 +59,11 @@ class PrivateFolder {
 
 PrivateFolder folder;
 
+struct Writing {
+  Writing() { folder.Open(true); }
+  ~Writing() { folder.Open(false); }
+};
+
 }  // namespace
 
 std::optional<std::string> WriteViewedCopy(message::PartData& data, std::string_view name, std::string_view extension) {
@@ -59,6 +74,7 @@ std::optional<std::string> WriteViewedCopy(message::PartData& data, std::string_
   }
   std::string copy = name.empty() ? std::string(kPrefix) : core::SplitPath(name).base + "(temp)";
   if (!extension.empty()) copy.append(".").append(extension);
+  const Writing writing;
   const std::string path = core::UnusedFileName(folder.Get() + core::MakeSafeFileName(copy).name);
 
   core::XFile file;

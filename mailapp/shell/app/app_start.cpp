@@ -93,10 +93,10 @@ bool AppOff::InitInstance() {
 bool AppOff::ClaimInstance(const CommandLine& line) {
   SetLastError(0);
   services_->instance.handle = CreateMutex(false, "LarkmoorLarkmoorMutex");
-  if (services_->instance.handle && GetLastError() != ERROR_ALREADY_EXISTS) return true;
+  // On a full disk it can't be made. The files' locks still keep a user from signing on twice.
+  if (!services_->instance.handle || GetLastError() != ERROR_ALREADY_EXISTS) return true;
   PostMessage(HWND_BROADCAST, FocusMessage());
-  if (!services_->instance.handle || (ParseOutsideCommand(line.command) && !uikit::HandCommandOver(line.command)))
-    exit_code_ = kStartFailed;
+  if (ParseOutsideCommand(line.command) && !uikit::HandCommandOver(line.command)) exit_code_ = kStartFailed;
   return false;
 }
 
