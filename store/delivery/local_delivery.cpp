@@ -45,6 +45,14 @@ std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields)
   return {};
 }
 
+bool IsAddressOfMailbox(const std::string& address, const std::string& login, const MessageHeader& header) {
+  const std::string full = InBrackets(address);
+  const auto is_same = [&](const std::string& noted) { return EqualsNoCase(noted, full); };
+  if (std::ranges::any_of(header.DeliveryRecipients(), is_same)) return true;
+  if (login.find('@') != login.npos) return is_same(InBrackets(login));
+  return SameName(ParseEnvelopeAddress(full).local_part, login);
+}
+
 LocalDelivery::LocalDelivery(const Installation& installation, MessageHeader& header,
                              const std::vector<std::string>& lines)
     : installation_(installation), header_(header), rule_header_(lines) {
@@ -84,14 +92,16 @@ Seats LocalDelivery::SeatsOf(std::string_view user) const {
   return name ? installation_.seats->Expand(name->seats) : Seats();
 }
 
-// Whether To, Cc or Bcc names this user of the household, perhaps by another e-mail name.
+// Whether To, Cc or Bcc names this user of the household, perhaps by another e-mail name, or at a mailbox elsewhere.
 bool LocalDelivery::IsNamed(std::string_view user) {
   if (!named_) {
     named_.emplace();
     for (const MailRecipient& recipient : HeaderRecipients()) {
-      if (!IsInHousehold(recipient.mailbox.address)) continue;
-      const std::string name = ParseEnvelopeAddress(InBrackets(recipient.mailbox.address)).local_part;
-      if (named_->users.insert(FoldCase(name)).second) AddIds(named_->seats, SeatsOf(name));
+      const std::string& address = recipient.mailbox.address;
+      const bool is_here = IsInHousehold(address);
+      if (!is_here && (mailbox_.empty() || !IsAddressOfMailbox(address, login_, header_))) continue;
+      const std::string name = ParseEnvelopeAddress(InBrackets(address)).local_part;
+      if (named_->users.insert(FoldCase(name)).second) AddIds(named_->seats, SeatsOf(is_here ? name : mailbox_));
     }
   }
   return named_->users.contains(FoldCase(user)) ||
@@ -377,22 +387,22 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
 std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
   const std::vector<std::string> of_copy = RecipientsOfCopy();
   if (!of_copy.empty()) return of_copy;
-  const std::vector<std::string> noted = header_.DeliveryRecipients();
-  const auto has_login_name = [&](const std::string& address) {
-    return SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
-  };
+  const std::vector<std::string>& noted = header_.DeliveryRecipients();
   const bool is_for_noted = !noted.empty() && mailbox_.empty();
-  if (is_for_noted && std::ranges::none_of(noted, has_login_name)) return noted;
+  // A relay outside the household's domains names the mailbox, whose login may be another word.
+  const auto is_mailbox = [&](const std::string& address) {
+    return !IsInHousehold(address) ||
+           SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
+  };
+  if (is_for_noted && std::ranges::none_of(noted, is_mailbox)) return noted;
 
   const std::vector<MailRecipient> named = HeaderRecipients();
   if (!AddRecipients(Source::kReceived, named)) return std::nullopt;
   // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
   std::vector<std::string> own;
-  for (const MailRecipient& recipient : named) {
-    const std::string address = InBrackets(recipient.mailbox.address);
-    const bool is_whole = login_.find('@') != login_.npos;
-    if (is_whole ? EqualsNoCase(address, InBrackets(login_)) : has_login_name(address)) own.push_back(address);
-  }
+  for (const MailRecipient& recipient : named)
+    if (IsAddressOfMailbox(recipient.mailbox.address, login_, header_))
+      own.push_back(InBrackets(recipient.mailbox.address));
   if (!IsEmpty() || !own.empty()) return own;
   if (is_for_noted) return noted;
   // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.

@@ -52,6 +52,10 @@ struct WrittenMail {
 // Further down, the sender may have written it.
 std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields);
 
+// Whether it is that of the mailbox on a server from which a letter was collected: its login, or whom the last relay
+// names. It needn't be one of the household's.
+bool IsAddressOfMailbox(const std::string& address, const std::string& login, const MessageHeader& header);
+
 class LocalDelivery {
  public:
   // The header gets the flags of a message that is written here.

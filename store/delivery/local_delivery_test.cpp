@@ -128,6 +128,8 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
       {"smith", {relay(""), to_ben, "Cc: smith@work.example"}, {"in 2 box2", "in 3 box3"}},
       {"ann", {relay("ann@work.example"), to_ben, "Cc: ann@work.example"}, {"in 2 box2", "in 1 box1"}},
       {"smith@work.example", {relay(""), to_ben, "Cc: smith@example.org"}, {"in 2 box2"}},
+      {"u17", {relay("smith@work.example"), to_ben, "Cc: ann@example.com"}, {"in 2 box2", "in 1 box1"}},
+      {"ann", {relay("ann.smith@work.example"), to_ben, "Cc: ann.smith@work.example"}, {"in 2 box2", "in 1 box1"}},
       // The rules go by whom the letter names, not by the mailbox.
       {"ann", {relay("ann@work.example"), "To: shop@work.example"}, {"in 0 20"}},
       {"ann", {relay("ann@work.example"), "To: shop@firm.example", "Cc: ann@work.example"}, {"in 1 box1"}},
@@ -332,6 +334,11 @@ TEST_F(LocalDeliveryTest, WhoIsNamedBesidesAListGetsTheMailToo) {
   EXPECT_EQ(lists, Texts{"!cooks"});
   EXPECT_EQ(Receive(to_both, {"<both@example.com>"}), Texts{"in 0 20"});  // by another of his names
   EXPECT_EQ(Receive(to_both, {"<ann@example.com>", "<cleo@example.com>"}), Texts());
+  EXPECT_EQ(lists, Texts{"!cooks"});
+  // Also at a mailbox elsewhere.
+  EXPECT_EQ(Store({"To: cooks@example.org", "Cc: ben@work.example"},
+                  [](LocalDelivery& delivery) { return delivery.Deliver("", {}, "ben@work.example"); }),
+            Texts{"in 2 box2"});
   EXPECT_EQ(lists, Texts{"!cooks"});
   EXPECT_EQ(Store({"From: ann@home.local", "To: ben@home.local, cooks@example.org"},
                   [](LocalDelivery& delivery) { return delivery.FileWritten({.seat = 1}); }),

@@ -71,16 +71,24 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
   lines_.insert(lines_.begin(), lines.begin(), lines.end());
 }
 
-// All whom the message names in the installation's domains.
-std::vector<std::string> MessageTask::HouseholdRecipients() const {
+// All whom the message names in the installation's domains, and "" for the user whose mailbox elsewhere it names.
+std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& login) const {
   std::vector<std::string> recipients = header_.DeliveryRecipients();
   for (std::string& noted : RecipientsOnTop(RuleHeader(lines_).Fields(false))) recipients.push_back(std::move(noted));
-  for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
-                           &header_.resent.cc, &header_.resent.bcc})
-    for (const message::NamedAddress& mailbox : *list) recipients.push_back("<" + mailbox.address + ">");
-  std::erase_if(recipients, [&](const std::string& recipient) {
+  const auto is_elsewhere = [&](const std::string& recipient) {
     return !home_.site->IsLocalDomain(ParseEnvelopeAddress(recipient).domain);
-  });
+  };
+  std::erase_if(recipients, is_elsewhere);
+  for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
+                           &header_.resent.cc, &header_.resent.bcc}) {
+    for (const message::NamedAddress& mailbox : *list) {
+      const std::string recipient = "<" + mailbox.address + ">";
+      if (!is_elsewhere(recipient))
+        recipients.push_back(recipient);
+      else if (IsAddressOfMailbox(recipient, login, header_))
+        recipients.emplace_back();
+    }
+  }
   return recipients;
 }
 
@@ -88,7 +96,7 @@ std::vector<std::string> MessageTask::HouseholdRecipients() const {
 bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t announced_size, ChunkReader* body) const {
   const bool is_collected = envelope.recipients.empty();
   const std::string& sender = envelope.sender.empty() ? header_.return_path : envelope.sender;
-  std::vector<std::string> recipients = is_collected ? HouseholdRecipients() : envelope.recipients;
+  std::vector<std::string> recipients = is_collected ? HouseholdRecipients(envelope.login) : envelope.recipients;
   if (recipients.empty()) recipients = {""};
   RuleHeader header(lines_);
   return std::ranges::all_of(recipients, [&](const std::string& recipient) {
@@ -107,9 +115,9 @@ bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t anno
   });
 }
 
-FilingResult MessageTask::CheckHeader(std::uint64_t announced_size) {
+FilingResult MessageTask::CheckHeader(const std::string& login, std::uint64_t announced_size) {
   header_.ParseHeaders(lines_);
-  return {IsRefused({}, announced_size, nullptr) ? Kind::kRefused : Kind::kFetchWhole};
+  return {IsRefused({.login = login}, announced_size, nullptr) ? Kind::kRefused : Kind::kFetchWhole};
 }
 
 // What only mailing lists took leaves no trace in the mail base. Its stored "Received" line tells whether this very

@@ -471,7 +471,7 @@ bool POPClient::CheckHeader(std::uint32_t number, Message& message) {
   MessageTask task(home_, reporter_);
   if (!Expect(reply) || !Receive(message, task, Part::kHeader)) return false;
   return message.disposition != Disposition::kHeaderFirst ||
-         Book(message, task, task.CheckHeader(message.announced_size));
+         Book(message, task, task.CheckHeader(account_.user, message.announced_size));
 }
 
 bool POPClient::Fetch(std::uint32_t number, Message& message) {

@@ -579,8 +579,9 @@ TEST_F(PopClientTest, RulesForRecipientsSpareWhatMayBeForOthers) {
   const auto to = [](const std::string& recipients) {
     return "To: " + recipients + "\r\nSubject: " + recipients + "\r\n\r\nHello\r\n";
   };
-  const Texts wanted{"bob@example.org, ann@example.com", "birds@lists.example.org", "neighbour@example.com",
-                     "sales@example.com, ann@example.com", "sales@example.org"};
+  const Texts wanted{
+      "bob@example.org, ann@example.com",   "birds@lists.example.org", "neighbour@example.com",
+      "sales@example.com, ann@example.com", "sales@example.org",       "ann@example.org, sales@example.com"};
   letters = {{"1", to("sales@example.com")}, {"2", to("sales@example.com, old@example.com")}};
   for (const std::string& recipients : wanted) letters.push_back({recipients, to(recipients)});
   const std::string noted = "X-Original-To: ann@example.com\r\nReceived: from a by b; 15 Dec 1998 10:00 GMT\r\n";
