@@ -243,12 +243,33 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
             (is_collected ? " in the mailbox of " + names[owner] : " for " + envelope);
   }
 
+  // An import takes the user's own copy out of a letter if all his copies are shared. The latest one is looked at
+  // first.
+  std::optional<std::ptrdiff_t> FindShared(std::uint16_t user, const std::string& id) {
+    if (!letters.contains(id)) return std::nullopt;
+    std::vector<StoredRecord> items = ItemsOf(id);
+    std::erase_if(items, [&](const StoredRecord& record) {
+      const Copy copy = CopyOf(record);
+      return copy.is_wasted || !copy.holders.contains(user);
+    });
+    const auto number = [](const StoredRecord& record) { return ItemRecord(record.bytes).message().value(); };
+    const auto latest = std::ranges::max_element(items, {}, number);
+    const bool is_shared = latest != items.end() && CopyOf(*latest).holders.size() > 1 &&
+                           std::ranges::all_of(items, [](const StoredRecord& record) {
+                             return ItemRecord(record.bytes).Is(ItemRecord::kSeveralBoxes);
+                           });
+    if (!is_shared) return std::nullopt;
+    std::vector<Copy>& copies = letters[id].copies;
+    return Find(copies, *latest) - copies.begin();
+  }
+
   void ImportOne() {
     const std::uint16_t user = AnyUser();
     const std::string id =
         letters.empty() || random() % 3 == 0 ? "<" + std::to_string(++serial) + "@example.net>" : AnyLetter()->first;
     const std::string path = Write("From x\nFrom: dora@example.net\nTo: family@example.com, " + std::string(kList) +
                                    "\nSubject: " + id + "\nMessage-ID: " + id + "\n\n" + id + "\n");
+    const std::optional<std::ptrdiff_t> shared = FindShared(user, id);
     Installation own = home;
     own.seat = user;
     MailImport import(own);
@@ -256,6 +277,12 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     ASSERT_EQ(import.ImportSome(home.mail->GetSeatBoxes(user)->front().id), MailImport::kEnd);
     trace = names[user] + " imports " + id;
     std::vector<Copy>& copies = letters[id].copies;
+    if (shared) {
+      copies[*shared].holders.erase(user);
+      copies[*shared].sharers.erase(user);
+      copies.push_back({.holders = {user}, .sharers = {user}});
+      return;
+    }
     Copy* wasted = nullptr;
     for (Copy& copy : copies) {
       if (!copy.holders.contains(user)) continue;
