@@ -5,7 +5,7 @@
 #include "games/client/api/api_lock.h"
 #include "games/lobby/base/game_help.h"
 #include "games/news/fast_file.h"
-#include "outside/skin/controls/edit_box.h"
+#include "outside/skin/controls/list_box.h"
 #include "platform/window/hold_keys.h"
 #include "platform/window/input_clock.h"
 
@@ -69,13 +69,14 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   const auto came_by = [&](const std::optional<DWORD>& time) { return time && int(message.time - *time) <= 0; };
   const bool is_press = std::ranges::count(kPresses, message.message);
   const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-  return (is_press && came_by(held_until_) && !IsStillMeant(message.hwnd)) ||
-         ((is_press || is_key) && came_by(refused_until_)) || CTSDialog::PreTranslateMessage(message);
+  // What follows such a click isn't meant either.
+  if (is_press && came_by(held_until_) && !IsStillMeant(message.hwnd)) refused_until_ = held_until_;
+  return ((is_press || is_key) && came_by(refused_until_)) || CTSDialog::PreTranslateMessage(message);
 }
 
 void LobbyDialog::DropWaitingInput() { refused_until_ = input::EventTime(); }
 
-bool LobbyDialog::IsStillMeant(HWND pressed) const { return FromHandle<CTSEditBox>(::GetParent(pressed)); }
+bool LobbyDialog::IsStillMeant(HWND pressed) const { return !FromHandle<CTSListBox>(pressed); }
 
 LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
   if (!IsBusy() || is_running_) return 0;

@@ -184,11 +184,12 @@ TEST_F(People, APageThatCannotBeSentDoesNotGoOutWithTheNextOne) {
   EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "Secret");
 }
 
+struct OpenDirectory : CDirectoryDlg {
+  using CDirectoryDlg::CDirectoryDlg, CDirectoryDlg::PostRequest;
+};
+
 TEST_F(People, AClickWhileTheListIsReadChoosesNobody) {
-  struct Directory : CDirectoryDlg {
-    using CDirectoryDlg::CDirectoryDlg, CDirectoryDlg::PostRequest;
-  };
-  auto& directory = *new Directory(&main_window);
+  auto& directory = *new OpenDirectory(&main_window);
   directory.Create();
   Settle(directory);
   auto& people = *directory.Find<CTSListBox>(CDirectoryDlg::kPeople);
@@ -201,6 +202,20 @@ TEST_F(People, AClickWhileTheListIsReadChoosesNobody) {
   Settle(directory);
   AfxServeWaitingMessages();
   EXPECT_EQ(people.GetListIndex(), CTSListBox::kNone);
+}
+
+// What is typed next is for another window.
+TEST_F(People, TheListCanBeClosedWhileItIsRead) {
+  auto& directory = *new OpenDirectory(&main_window);
+  directory.Create();
+  Settle(directory);
+  const HWND window = directory;
+  directory.PostRequest("Refresh", [&] {
+    testkit::Click(directory.GetDlgItem(CDirectoryDlg::kClose), {skin::kGap, skin::kGap});
+  });
+  Settle(directory);
+  AfxServeWaitingMessages();
+  EXPECT_TRUE(Reported(kIdDirectory, 1));
 }
 
 TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {
