@@ -82,7 +82,7 @@ void CView::OnFilePrint() {
   const PrinterSettings settings = info.m_pPD->settings;  // the view may take its dialog away at the end
   OnBeginPrinting(info.m_hDC, &info);
 
-  const HWND main = GetTopLevelWindow(m_hWnd);
+  const HWND main = GetTopLevelWindow(m_hWnd), view = m_hWnd;  // The program may close them meanwhile.
   CancelWindow window;
   job = Job::kRunning;
   ::EnableWindow(main, false);
@@ -105,16 +105,20 @@ void CView::OnFilePrint() {
     if (!done) break;
     OnPrint(info.m_hDC, &info);
     done = EndPage(info.m_hDC);
-    if (!AfxAbortProc()) break;
+    if (!AfxAbortProc() || !IsWindow(view)) break;
   }
-  const bool cancelled = std::exchange(job, Job::kNone) == Job::kCancelled;
-  if (done && !cancelled)
-    done = RunBeside([&] { return EndDoc(info.m_hDC); });  // The printer may be far away, or not answer.
-  else
+  const bool cancelled = std::exchange(job, Job::kNone) == Job::kCancelled || !IsWindow(view);
+  if (done && !cancelled) {
+    // The printer may be far away, or not answer, and can't be stopped any more.
+    ::EnableWindow(window.GetDlgItem(IDCANCEL), false);
+    done = RunBeside([&] { return EndDoc(info.m_hDC); });
+    job = Job::kNone;
+  } else {
     AbortDoc(info.m_hDC);
+  }
   ::EnableWindow(main, true);
   window.DestroyWindow();
-  OnEndPrinting(info.m_hDC, &info);
+  if (IsWindow(view)) OnEndPrinting(info.m_hDC, &info);
   DeleteDC(info.m_hDC);
   if (!done && !cancelled) AfxMessageBox(LoadString(text::kPrintingFailed));
 }

@@ -36,12 +36,13 @@ struct Report : CView {
     info->m_rectDraw.right = 0;  // whole again for the next page
     log += std::to_string(info->m_nCurPage) + " ";
     if (cancel) ::PostMessage(::GetDlgItem(GetLastActivePopup(GetTopLevelWindow(*this)), IDCANCEL), BM_CLICK);
+    if (close) ::PostMessage(GetTopLevelWindow(*this), WM_CLOSE);
     if (!info->m_bPreview && std::exchange(again, false)) info->m_nCurPage--;
   }
   void OnEndPrinting(HDC, CPrintInfo*) override { log += "end"; }
 
   std::string log, file;
-  bool again = true, cancel = false;
+  bool again = true, cancel = false, close = false;
 };
 
 class Printing : public testing::Test {
@@ -52,13 +53,15 @@ class Printing : public testing::Test {
     frame->Create({.name = "Report", .style = WS_OVERLAPPEDWINDOW, .cx = 500, .cy = 400, .parameter = &context});
     frame->InitialUpdateFrame();
     view->file = file;
+    window = *frame;
   }
   ~Printing() override {
-    frame->DestroyWindow();
+    if (IsWindow(window)) frame->DestroyWindow();
     std::filesystem::remove(file);
   }
   CWinApp app;
   CFrameWnd* frame;
+  HWND window = 0;
   Report* view = nullptr;
   const std::string file = std::filesystem::temp_directory_path() / ("report" + std::to_string(getpid()) + ".pdf");
 };
@@ -74,6 +77,13 @@ TEST_F(Printing, CancelLeavesNothingBehind) {
   view->cancel = true;
   frame->SendMessage(WM_COMMAND, ID_FILE_PRINT);
   EXPECT_EQ(view->log, "begin 1 end");
+  EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+TEST_F(Printing, EndsWithAWindowThatIsClosedMeanwhile) {
+  view->close = true;
+  frame->SendMessage(WM_COMMAND, ID_FILE_PRINT);
+  EXPECT_FALSE(IsWindow(window));
   EXPECT_FALSE(std::filesystem::exists(file));
 }
 

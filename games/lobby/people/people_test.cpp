@@ -209,7 +209,6 @@ TEST_F(People, TheListCanBeClosedWhileItIsRead) {
   auto& directory = *new OpenDirectory(&main_window);
   directory.Create();
   Settle(directory);
-  const HWND window = directory;
   directory.PostRequest("Refresh", [&] {
     testkit::Click(directory.GetDlgItem(CDirectoryDlg::kClose), {skin::kGap, skin::kGap});
   });
