@@ -45,10 +45,20 @@ std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields)
   return {};
 }
 
-bool IsAddressOfMailbox(const std::string& address, const std::string& login, const MessageHeader& header) {
+Collection::Collection(const SeatTables& seats, std::string_view mailbox, const MessageHeader& header,
+                       const std::vector<std::string>& fields)
+    : login(mailbox), noted(header.DeliveryRecipients()) {
+  std::ranges::move(RecipientsOnTop(fields), std::back_inserter(noted));
+  for (const std::string_view name : {std::string_view(login), SplitAddress(login).local_part}) {
+    const std::optional<EmailName> found = seats.FindEmailName(name);
+    if (owner.empty() && found && !seats.Expand(found->seats).empty()) owner = name;
+  }
+}
+
+bool Collection::IsOwnAddress(const std::string& address) const {
   const std::string full = InBrackets(address);
-  const auto is_same = [&](const std::string& noted) { return EqualsNoCase(noted, full); };
-  if (std::ranges::any_of(header.DeliveryRecipients(), is_same)) return true;
+  const auto is_same = [&](const std::string& other) { return EqualsNoCase(other, full); };
+  if (std::ranges::any_of(noted, is_same)) return true;
   if (login.find('@') != login.npos) return is_same(InBrackets(login));
   return SameName(ParseEnvelopeAddress(full).local_part, login);
 }
@@ -99,9 +109,10 @@ bool LocalDelivery::IsNamed(std::string_view user) {
     for (const MailRecipient& recipient : HeaderRecipients()) {
       const std::string& address = recipient.mailbox.address;
       const bool is_here = IsInHousehold(address);
-      if (!is_here && (mailbox_.empty() || !IsAddressOfMailbox(address, login_, header_))) continue;
+      if (!is_here && (collected_.owner.empty() || !collected_.IsOwnAddress(address))) continue;
       const std::string name = ParseEnvelopeAddress(InBrackets(address)).local_part;
-      if (named_->users.insert(FoldCase(name)).second) AddIds(named_->seats, SeatsOf(is_here ? name : mailbox_));
+      if (named_->users.insert(FoldCase(name)).second)
+        AddIds(named_->seats, SeatsOf(is_here ? name : collected_.owner));
     }
   }
   return named_->users.contains(FoldCase(user)) ||
@@ -145,9 +156,9 @@ bool LocalDelivery::IsMailingList(std::string_view address) const {
 // Everybody can read a list, so one that was given the address of users here, or that of their mailbox on a server,
 // must not have their mail.
 bool LocalDelivery::HasAddressOfUsers(const MailingList& list) const {
-  return EqualsNoCase(JoinAddress(list.name, list.domain), login_) ||
+  return EqualsNoCase(JoinAddress(list.name, list.domain), collected_.login) ||
          (installation_.site->IsLocalDomain(list.domain) &&
-          (EqualsNoCase(list.name, login_) || !SeatsOf(list.name).empty()));
+          (EqualsNoCase(list.name, collected_.login) || !SeatsOf(list.name).empty()));
 }
 
 // The message goes into the groups of these lists. Answers whether that does for the recipient, who may be one of the
@@ -198,8 +209,8 @@ MailTraits LocalDelivery::TraitsFor(const RouteAddress& recipient, const std::st
           .to = address,
           .envelope_from = filing_.envelope_sender,
           .header = &rule_header_,
-          .mailbox = mailbox_,
-          .is_elsewhere = !mailbox_.empty() && !installation_.site->IsLocalDomain(recipient.domain)};
+          .mailbox = collected_.owner,
+          .is_elsewhere = !collected_.owner.empty() && !installation_.site->IsLocalDomain(recipient.domain)};
 }
 
 bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed) {
@@ -354,9 +365,12 @@ bool LocalDelivery::MakeCopiesFit() {
 
 // Whether the household has a user, a rule or a mailing list for it.
 bool LocalDelivery::IsKnown(const std::string& address) {
+  if (IsMailingList(address)) return true;
+  // The address of a mailbox for all may begin with the name of one of them.
+  if (!IsInHousehold(address) && IsForThisHousehold()) return false;
   const RouteAddress parts = ParseEnvelopeAddress(address);
   const std::string plain = JoinAddress(parts.local_part, parts.domain);
-  return IsMailingList(address) || !installation_.rules->Route(TraitsFor(parts, plain), false).seats.empty();
+  return !installation_.rules->Route(TraitsFor(parts, plain), false).seats.empty();
 }
 
 // Whose copy this is, if a relay names somebody of the household.
@@ -365,7 +379,7 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
   std::vector<std::vector<std::string>> relays{RecipientsOnTop(fields), header_.DeliveryRecipients()};
   // Where all users share a mailbox, the last relay may name only that, and an earlier one the user.
   for (const std::string& field : fields) {
-    if (!mailbox_.empty() || StartsWithNoCase(field, "Resent-")) break;
+    if (!collected_.owner.empty() || StartsWithNoCase(field, "Resent-")) break;
     if (!StartsWithNoCase(field, "Received:")) continue;
     MessageHeader relay;
     relay.ParseHeaders(std::vector{field});
@@ -375,9 +389,9 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
   }
   for (std::vector<std::string>& recipients : relays) {
     // What lies in a user's own mailbox isn't for somebody of the same name elsewhere.
-    if (!mailbox_.empty())
+    if (!collected_.owner.empty())
       std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
-    const auto is_known = [&](const std::string& address) { return !mailbox_.empty() || IsKnown(address); };
+    const auto is_known = [&](const std::string& address) { return !collected_.owner.empty() || IsKnown(address); };
     if (std::ranges::any_of(recipients, is_known)) return recipients;
   }
   return {};
@@ -388,11 +402,11 @@ std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
   const std::vector<std::string> of_copy = RecipientsOfCopy();
   if (!of_copy.empty()) return of_copy;
   const std::vector<std::string>& noted = header_.DeliveryRecipients();
-  const bool is_for_noted = !noted.empty() && mailbox_.empty();
+  const bool is_for_noted = !noted.empty() && collected_.owner.empty();
   // A relay outside the household's domains names the mailbox, whose login may be another word.
   const auto is_mailbox = [&](const std::string& address) {
     return !IsInHousehold(address) ||
-           SameName(ParseEnvelopeAddress(address).local_part, login_.substr(0, login_.find('@')));
+           SameName(ParseEnvelopeAddress(address).local_part, collected_.login.substr(0, collected_.login.find('@')));
   };
   if (is_for_noted && std::ranges::none_of(noted, is_mailbox)) return noted;
 
@@ -401,8 +415,7 @@ std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
   // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
   std::vector<std::string> own;
   for (const MailRecipient& recipient : named)
-    if (IsAddressOfMailbox(recipient.mailbox.address, login_, header_))
-      own.push_back(InBrackets(recipient.mailbox.address));
+    if (collected_.IsOwnAddress(recipient.mailbox.address)) own.push_back(InBrackets(recipient.mailbox.address));
   if (!IsEmpty() || !own.empty()) return own;
   if (is_for_noted) return noted;
   // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
@@ -412,9 +425,7 @@ std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
 bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
                             const std::string& login) {
   SetEnvelopeSender(envelope_sender);
-  login_ = login;
-  for (const std::string_view name : {std::string_view(login), SplitAddress(login).local_part})
-    if (mailbox_.empty() && !SeatsOf(name).empty()) mailbox_ = name;
+  collected_ = Collection(*installation_.seats, login, header_, rule_header_.Fields(false));
   std::optional<std::vector<std::string>> recipients = envelope_recipients;
   if (recipients->empty())
     recipients = RecipientsOfCollected();

@@ -52,9 +52,19 @@ struct WrittenMail {
 // Further down, the sender may have written it.
 std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields);
 
-// Whether it is that of the mailbox on a server from which a letter was collected: its login, or whom the last relay
-// names. It needn't be one of the household's.
-bool IsAddressOfMailbox(const std::string& address, const std::string& login, const MessageHeader& header);
+// The mailbox on a server from which a letter was collected.
+struct Collection {
+  Collection() = default;
+  Collection(const SeatTables& seats, std::string_view mailbox, const MessageHeader& header,
+             const std::vector<std::string>& fields);
+
+  // Whether it is the mailbox's: its login, or whom the last relay names. It needn't be one of the household's.
+  bool IsOwnAddress(const std::string& address) const;
+
+  std::string login;
+  std::string owner;               // the e-mail name that it belongs to; "" for nobody's
+  std::vector<std::string> noted;  // by relays, in brackets
+};
 
 class LocalDelivery {
  public:
@@ -119,8 +129,7 @@ class LocalDelivery {
   std::vector<std::string> mailing_lists_;
   std::vector<MailRecipient> moderators_;
   NamedAddress first_recipient_;
-  std::string login_;    // of the mailbox on a server
-  std::string mailbox_;  // the e-mail name that it belongs to; "" for nobody's
+  Collection collected_;
   bool is_written_ = false;
 
   // What is the same for all recipients is found once, since there may be thousands.

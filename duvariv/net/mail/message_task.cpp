@@ -71,13 +71,19 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
   lines_.insert(lines_.begin(), lines.begin(), lines.end());
 }
 
-// All whom the message names in the installation's domains, and "" for the user whose mailbox elsewhere it names.
+// All whom the message names in the installation's domains, and "" for somebody whom it reaches in another way: the
+// user whose mailbox elsewhere it names, or who reads a mailing list.
 std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& login) const {
-  std::vector<std::string> recipients = header_.DeliveryRecipients();
-  for (std::string& noted : RecipientsOnTop(RuleHeader(lines_).Fields(false))) recipients.push_back(std::move(noted));
+  const store::Collection collected(*home_.seats, login, header_, RuleHeader(lines_).Fields(false));
   const auto is_elsewhere = [&](const std::string& recipient) {
     return !home_.site->IsLocalDomain(ParseEnvelopeAddress(recipient).domain);
   };
+  const auto is_list = [&](const std::string& recipient) {
+    const RouteAddress parts = ParseEnvelopeAddress(recipient);
+    const std::optional<store::MailingList> list = home_.rules->FindMailingList(parts.local_part);
+    return list && EqualsNoCase(list->domain, parts.domain);
+  };
+  std::vector<std::string> recipients = collected.noted;
   std::erase_if(recipients, is_elsewhere);
   for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
                            &header_.resent.cc, &header_.resent.bcc}) {
@@ -85,10 +91,14 @@ std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& log
       const std::string recipient = "<" + mailbox.address + ">";
       if (!is_elsewhere(recipient))
         recipients.push_back(recipient);
-      else if (IsAddressOfMailbox(recipient, login, header_))
+      else if (collected.IsOwnAddress(recipient) || is_list(recipient))
         recipients.emplace_back();
     }
   }
+  if (recipients.empty()) recipients.emplace_back();
+  // A rule may accept the user by name, and refuse all others.
+  if (!collected.owner.empty() && std::ranges::count(recipients, "") > 0)
+    recipients.push_back("<" + collected.owner + "@" + home_.site->values().domain + ">");
   return recipients;
 }
 
@@ -96,8 +106,7 @@ std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& log
 bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t announced_size, ChunkReader* body) const {
   const bool is_collected = envelope.recipients.empty();
   const std::string& sender = envelope.sender.empty() ? header_.return_path : envelope.sender;
-  std::vector<std::string> recipients = is_collected ? HouseholdRecipients(envelope.login) : envelope.recipients;
-  if (recipients.empty()) recipients = {""};
+  const std::vector<std::string> recipients = is_collected ? HouseholdRecipients(envelope.login) : envelope.recipients;
   RuleHeader header(lines_);
   return std::ranges::all_of(recipients, [&](const std::string& recipient) {
     const RouteAddress parts = ParseEnvelopeAddress(recipient);

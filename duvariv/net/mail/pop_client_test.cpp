@@ -593,6 +593,17 @@ TEST_F(PopClientTest, RulesForRecipientsSpareWhatMayBeForOthers) {
   EXPECT_THAT(InTrayTexts(), testing::ElementsAreArray(subjects));
 }
 
+TEST_F(PopClientTest, MailInAUsersOwnMailboxCountsAsHis) {
+  constexpr std::uint8_t kName = 2;
+  ASSERT_TRUE(mail().ReplaceRulePages(true, {{kName, 1, 0, "ann"}, {kName, 0, 0, "*"}}));
+  letters = {{"1", "To: ann@example.org\r\nSubject: 1\r\n\r\nHello\r\n"}, {"2", Plain("2")}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), testing::SizeIs(2));
+  letters = {{"3", "To: sales@example.com\r\nSubject: 3\r\n\r\nHello\r\n"}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), testing::SizeIs(2));
+}
+
 TEST_F(PopClientTest, RulesRefuseBeforeTheTextIsFetched) {
   constexpr std::uint8_t kSizeRule = 10;
   ASSERT_TRUE(mail().ReplaceRulePages(false, {{kSizeRule, 0, 0, "5000"}}));
