@@ -77,6 +77,14 @@ void SignalDesktop(const std::string& signal) {
   testkit::Program({"sh", "-c", "kill -s " + signal + " -- -$(cat \"$" + kDesktopVariable + "\")"}).Wait();
 }
 
+bool AwaitKeyboard(HWND window) {
+  return testkit::Eventually([&] {
+    bool has_keyboard = false;
+    OnDisplayAndWait([&] { has_keyboard = QGuiApplication::focusWindow() == QtDisplay::Get()->Find(window); });
+    return has_keyboard;
+  });
+}
+
 // Sees when Qt's own request has come back from the server.
 struct RequestWatch : QAbstractNativeEventFilter {
   bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
@@ -91,16 +99,13 @@ struct RequestWatch : QAbstractNativeEventFilter {
   WId window = 0;
 };
 
-// For a process of its own, on a virtual screen.
-TEST(TopWindow, DISABLED_AsksForTheKeyboard) {
+// The disabled tests are for a process of their own, on a virtual screen.
+TEST(TopWindow, DISABLED_DoesntTakeItsRequestForTheDesktopsAnswer) {
   RegisterClass({.name = "Plain"});
   const HWND asking = CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE});
   const HWND other = CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE});
-  bool has_keyboard = false, has_moved = false;
-  EXPECT_TRUE(testkit::Eventually([&] {
-    OnDisplayAndWait([&] { has_keyboard = QGuiApplication::focusWindow() == QtDisplay::Get()->Find(other); });
-    return has_keyboard;
-  }));
+  bool has_moved = false;
+  EXPECT_TRUE(AwaitKeyboard(other));
   SignalDesktop("STOP");
   RequestWatch request;
   QMetaObject::Connection moves;
@@ -119,16 +124,51 @@ TEST(TopWindow, DISABLED_AsksForTheKeyboard) {
   });
   EXPECT_FALSE(has_moved);
   SignalDesktop("CONT");
+  for (const HWND window : {asking, other}) DestroyWindow(window);
 }
 
-// What was typed went to a window that the desktop had not given the keyboard.
-TEST(TopWindow, DoesntTakeItsRequestForTheDesktopsAnswer) {
+// The program stands still while the user presses one window, goes on to another and types there.
+TEST(TopWindow, DISABLED_LeavesTheUserWhereHeIsWhenAnOlderPressComes) {
+  RegisterClass({.name = "Plain"});
+  HWND pressed = 0, typed_in = 0;
+  const auto make = [&](int x) {
+    const HWND made = CreateWindowEx(
+        {.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, .x = x, .y = 100, .cx = 300, .cy = 200});
+    SetWindowProc(made, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+      if (message == WM_LBUTTONDOWN) pressed = window;
+      if (message == WM_CHAR) typed_in = window;
+      return DefWindowProc(window, message, wparam, lparam);
+    });
+    return made;
+  };
+  const HWND left = make(100), last = make(600);
+  EXPECT_TRUE(AwaitKeyboard(last));
+  std::string id;  // the server's
+  OnDisplayAndWait([&] {
+    for (const HWND window : {left, last}) {
+      id = std::to_string(QtDisplay::Get()->Find(window)->winId());
+      constexpr char kClick[] =
+          "xdotool mousemove --window $0 50 50 click 1\n"
+          "until [ $(xdotool getwindowfocus) = $0 ]; do sleep 0.01; done";
+      testkit::Program({"sh", "-c", kClick, id}).Wait();
+    }
+  });
+  EXPECT_TRUE(testkit::Eventually([&] { return pressed == last; }));
+  // The desktop moves it only after all that it was asked for before.
+  testkit::Program({"xdotool", "windowmove", "--sync", id, "600", "300", "key", "a"}).Wait();
+  EXPECT_TRUE(testkit::Eventually([&] { return typed_in != 0; }));
+  EXPECT_EQ(typed_in, last);
+  for (const HWND window : {left, last}) DestroyWindow(window);
+}
+
+// What was typed went to a window that the desktop had not given the keyboard, or that the user had left.
+TEST(TopWindow, HasTheKeyboardOnlyWhereTheUserIs) {
   const TestFolder folder;
   testkit::VirtualScreen screen;
   ASSERT_TRUE(screen.Start(folder));
   setenv(kDesktopVariable, folder.Path("desktop").c_str(), 1);
   EXPECT_EQ(testkit::Program({GetModuleFileName(), "--gtest_also_run_disabled_tests", "--gtest_brief=1",
-                              "--gtest_filter=TopWindow.DISABLED_AsksForTheKeyboard"})
+                              "--gtest_filter=TopWindow.DISABLED_*"})
                 .Wait(),
             0u);
   setenv("QT_QPA_PLATFORM", "offscreen", 1);

@@ -2,6 +2,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QWindow>
 #include <algorithm>
 #include <chrono>
@@ -46,15 +47,37 @@ std::optional<unsigned long> ReadProperty(Display* server, Window window, const 
   return *reinterpret_cast<const unsigned long*>(value);
 }
 
-void TellDesktop(Display* server, const QWindow& window, const char* message, std::initializer_list<long> values) {
+void TellDesktop(Display* server, Window window, const char* message, std::initializer_list<long> values) {
   XEvent event{};
   event.xclient.type = ClientMessage;
-  event.xclient.window = window.winId();
+  event.xclient.window = window;
   event.xclient.message_type = XInternAtom(server, message, False);
   event.xclient.format = kLongValues;
   std::ranges::copy(values, event.xclient.data.l);
   XSendEvent(server, DefaultRootWindow(server), False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
   XFlush(server);
+}
+
+Window ActiveWindow(Display* server) {
+  return ReadProperty(server, DefaultRootWindow(server), "_NET_ACTIVE_WINDOW").value_or(None);
+}
+
+Window WindowWithFocus(Display* server) {
+  Window focus = None;
+  int reverts_to = 0;
+  XGetInputFocus(server, &focus, &reverts_to);
+  return focus;
+}
+
+void ActivateForUser(Display* server, Window window) {
+  constexpr long kByUser = 2;
+  TellDesktop(server, window, "_NET_ACTIVE_WINDOW", {kByUser, CurrentTime});
+}
+
+QWindow* OwnWindow(Window id) {
+  for (QWindow* window : QGuiApplication::topLevelWindows())
+    if (window->isVisible() && window->winId() == id) return window;
+  return nullptr;
 }
 
 // Asks for every press of a mouse button, whoever has grabbed the mouse. Returns the number under which the server
@@ -101,6 +124,7 @@ class InputFilter : public QAbstractNativeEventFilter {
     constexpr std::uint8_t kSentByProgram = 0x80;
     if (type != "xcb_generic_event_t") return false;
     const auto& event = *static_cast<const xcb_generic_event_t*>(message);
+    if (after_press_) std::exchange(after_press_, nullptr)();
     switch (event.response_type & ~kSentByProgram) {
       case XCB_KEY_PRESS:
         last_own_ = last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
@@ -108,7 +132,11 @@ class InputFilter : public QAbstractNativeEventFilter {
       case XCB_BUTTON_PRESS:
         last_own_ = reinterpret_cast<const xcb_button_press_event_t&>(event).time;
         return false;
+      case XCB_FOCUS_IN:
+        has_keyboard_ = reinterpret_cast<const xcb_focus_in_event_t&>(event).event;
+        return false;
       case XCB_FOCUS_OUT: {
+        has_keyboard_ = None;
         last_use_ = last_key_;
         const auto mode = reinterpret_cast<const xcb_focus_out_event_t&>(event).mode;
         if (mode == XCB_NOTIFY_MODE_GRAB || mode == XCB_NOTIFY_MODE_WHILE_GRABBED) watch_.keyboard_taken();
@@ -120,7 +148,10 @@ class InputFilter : public QAbstractNativeEventFilter {
       case XCB_GE_GENERIC: {
         const auto& press = reinterpret_cast<const xXIRawEvent&>(event);
         if (!presses_ || press.extension != presses_) return false;
-        if (press.evtype == XI_ButtonPress) last_own_ = press.time;
+        if (press.evtype == XI_ButtonPress) {
+          last_own_ = press.time;
+          KeepRequestFromDesktop(reinterpret_cast<const xXIDeviceEvent&>(event));
+        }
         if (press.evtype == XI_Motion) moved_ = Clock::now();
         if (press.evtype == XI_Leave) moved_ = {};
         if (press.evtype != XI_RawButtonPress) return false;
@@ -138,12 +169,49 @@ class InputFilter : public QAbstractNativeEventFilter {
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::milliseconds kLongestFocusDelay{500};
 
+  // If the program had stood still, the press may be old: the desktop has given its window the keyboard, and taken it
+  // away again. Returns the window that the user has gone to, or None.
+  Window GoneSince(const xXIDeviceEvent& press) {
+    const std::optional<DWORD> time = TimeOfInput(press.time);
+    // By now, the desktop may have complied with the request for an earlier press.
+    if (gone_to_ != None && time && int(*time - seen_there_at_) < 0) return gone_to_;
+    seen_there_at_ = GetTickCount();
+    Display* const server = ServerOfQt();
+    const bool has_gone = has_keyboard_ == press.event && WindowWithFocus(server) != has_keyboard_;
+    return gone_to_ = has_gone ? ActiveWindow(server) : None;
+  }
+
+  // Qt asks the desktop for the window of a press, however old that is, and some desktops comply. But if that window
+  // owns the one in use, Qt asks the server, which refuses what is older than the user's last move.
+  void KeepRequestFromDesktop(const xXIDeviceEvent& press) {
+    const Window gone_to = GoneSince(press);
+    const QPointer<QWindow> pressed = gone_to ? OwnWindow(press.event) : nullptr,
+                            in_use = QGuiApplication::focusWindow();
+    if (!pressed || pressed == in_use) return;
+    if (!in_use) {  // The user has come from another program, and has gone back to it.
+      after_press_ = [=] { ActivateForUser(ServerOfQt(), gone_to); };
+      return;
+    }
+    const auto set_owners = [=](QWindow* of_pressed, QWindow* of_in_use) {
+      if (pressed) pressed->setTransientParent(of_pressed);
+      if (in_use) in_use->setTransientParent(of_in_use);
+    };
+    after_press_ = [=, of_pressed = pressed->transientParent(), of_in_use = in_use->transientParent()] {
+      set_owners(of_pressed, of_in_use);
+    };
+    set_owners(nullptr, pressed);
+  }
+
   InputWatch watch_;
   std::uint8_t presses_ = 0;
   Atom activation_ = None;
   std::int64_t last_key_ = -1, last_use_ = -1;    // the server's times; -1: never
   std::int64_t last_press_ = -1, last_own_ = -1;  // of a button anywhere; of a key or button in our windows
-  Clock::time_point moved_;  // when the mouse last moved over one of our windows, while it is there
+  Window has_keyboard_ = None;                    // of our windows, as far as the server's events have been read
+  Window gone_to_ = None;  // the window that the user had gone to when an old press was read, and when that was
+  DWORD seen_there_at_ = 0;
+  std::function<void()> after_press_;  // what is left to do once Qt has seen the press
+  Clock::time_point moved_;            // when the mouse last moved over one of our windows, while it is there
 };
 InputFilter& Filter() {
   static InputFilter filter;
@@ -160,12 +228,7 @@ std::shared_ptr<void> ConnectToXServer() {
 QWindow* WindowWithKeyboard() {
   Display* const server = ServerOfQt();
   if (!server) return nullptr;
-  Window focus = None;
-  int reverts_to = 0;
-  XGetInputFocus(server, &focus, &reverts_to);
-  for (QWindow* window : QGuiApplication::topLevelWindows())
-    if (window->isVisible() && window->winId() == focus) return window;
-  return nullptr;
+  return OwnWindow(WindowWithFocus(server));
 }
 
 // Whether it runs on this computer, and so stamps input by the same clock.
@@ -185,7 +248,7 @@ static bool IsServerHere() {
 bool IsOtherProgramActive() {
   Display* const server = ServerOfQt();
   if (!server) return false;
-  const Window active = ReadProperty(server, DefaultRootWindow(server), "_NET_ACTIVE_WINDOW").value_or(None);
+  const Window active = ActiveWindow(server);
   const xcb_setup_t& own = *xcb_get_setup(ConnectionOfQt());
   if (active == None) return HasPressedElsewhere();
   return (active & ~Window{own.resource_id_mask}) != own.resource_id_base && !WindowWithKeyboard();
@@ -233,8 +296,7 @@ bool IsNormalOnDesktop(const QWindow& window) {
 }
 
 void ActivateForUser(const QWindow& window) {
-  constexpr long kByUser = 2;
-  if (Display* const server = ServerOfQt()) TellDesktop(server, window, "_NET_ACTIVE_WINDOW", {kByUser, CurrentTime});
+  if (Display* const server = ServerOfQt()) ActivateForUser(server, window.winId());
 }
 
 void PrepareToAppearQuietly(const QWindow& window) {
@@ -256,7 +318,7 @@ void SetOwnerHint(const QWindow& window, const QWindow& owner) {
   // would stand before its owner.
   constexpr long kAdd = 1;
   const long kind = long(XInternAtom(server, "_NET_WM_STATE_SKIP_TASKBAR", False));
-  TellDesktop(server, window, "_NET_WM_STATE", {kAdd, kind});
+  TellDesktop(server, window.winId(), "_NET_WM_STATE", {kAdd, kind});
   // openbox has put the owner over it. Without the sibling, xfwm4 would also give it the keyboard.
   XWindowChanges above{.sibling = owner.winId(), .stack_mode = Above};
   XReconfigureWMWindow(server, window.winId(), DefaultScreen(server), CWSibling | CWStackMode, &above);
@@ -267,5 +329,5 @@ void SetModalHint(QWindow& window, bool is_modal) {
   Display* const server = ServerOfQt();
   if (!server) return;
   const long kind = long(XInternAtom(server, "_NET_WM_STATE_MODAL", False));
-  TellDesktop(server, window, "_NET_WM_STATE", {is_modal, kind});
+  TellDesktop(server, window.winId(), "_NET_WM_STATE", {is_modal, kind});
 }

@@ -42,8 +42,8 @@ struct InputEvent {
   int key = 0;
   BYTE character = 0;
   bool repeated = false, extended = false;
-  DWORD time = 0;     // when the user did it
-  DWORD read_at = 0;  // when the display told it, which may be later if the whole program had stood still
+  DWORD time = 0;       // when the user did it
+  unsigned number = 0;  // in the order in which the display told it; see Move::report
   KeyStates keys;
   bool came_to_disabled = false;  // The window was disabled, so only a dialog that is opening over it gets the key.
   bool is_left_over = false;      // It was typed into a window that has closed over this one. No other window gets it.
@@ -103,7 +103,9 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   // When the user last went from one window to another.
   struct Move {
     std::optional<DWORD> time;  // none yet
-    bool is_reported = false;   // The desktop told it, without a time. It came when it was read, as input did.
+    // The desktop told it, without a time: its number among the input. If the whole program had stood still, all that
+    // is read in the same moment.
+    std::optional<unsigned> report;
     bool by_mouse = false;
     HWND left = 0;             // the window in use until then; 0 after the next key or press
     HWND named = 0;            // by the desktop

@@ -26,6 +26,12 @@ Now& Latest() {
   return now;
 }
 
+// Counts what the display tells.
+unsigned NextNumber() {
+  static std::atomic<unsigned> last = 0;
+  return ++last;
+}
+
 // With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for.
 void PutMenuBarOut() {
   if (auto queue = QueueOf(input::LastKeyWindow())) queue->PostAction(LeaveMenuBar);
@@ -88,12 +94,11 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
-// How many milliseconds the input came after the user's last move to another window; below 0: before it. None if there
-// was no move.
+// Above 0: the input came after the user's last move to another window; below 0: before it. None if there was no move.
 std::optional<int> SinceTheMove(const InputEvent& event) {
   const MessageQueue::Move& move = MessageQueue::Current().last_move;
   if (!move.time) return std::nullopt;
-  return int((move.is_reported ? event.read_at : event.time) - *move.time);
+  return int(move.report ? event.number - *move.report : event.time - *move.time);
 }
 
 // Whether the input waited while the user went on to another window.
@@ -369,8 +374,7 @@ unsigned GetDoubleClickTime() { return kDoubleClickMilliseconds; }
 namespace input {
 
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons, std::optional<DWORD> time) {
-  InputEvent event{.top = top, .message = message, .read_at = EventTime()};
-  event.time = time.value_or(event.read_at);
+  InputEvent event{.top = top, .message = message, .time = time.value_or(EventTime()), .number = NextNumber()};
   auto queue = QueueOf(top);
   if (!queue) return;
   RECT place = GetWindowRect(top);
@@ -397,8 +401,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons, std::optional<
 void MouseLeft(HWND top) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .read_at = EventTime()};
-  event.time = event.read_at;
+  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .time = EventTime(), .number = NextNumber()};
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
@@ -411,8 +414,8 @@ void MouseLeft(HWND top) {
 void KeyEvent(HWND top, const Key& key, bool is_left_over) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .read_at = EventTime()};
-  event.time = key.time.value_or(event.read_at);
+  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .number = NextNumber()};
+  event.time = key.time.value_or(EventTime());
   event.repeated = key.repeated;
   event.extended = key.extended;
   event.is_left_over = is_left_over;
@@ -511,7 +514,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
-  queue->PostAction([=, moved_at = EventTime()] {
+  queue->PostAction([=, moved_at = EventTime(), number = NextNumber()] {
     if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active) {
       // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
@@ -520,9 +523,10 @@ void Activated(HWND top, bool active, bool by_mouse) {
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       if (is_enabled && top != GetActiveWindow() && NoteQuestionSince(moved_at)) return;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
-      if (before != wanted)
+      // An older press may have led to that window already, but only for a moment.
+      if (before != wanted || MessageQueue::Current().last_move.is_led_back)
         NoteMove({.time = moved_at,
-                  .is_reported = true,
+                  .report = number,
                   .by_mouse = by_mouse,
                   .left = before,
                   .named = top,

@@ -9,6 +9,7 @@
 #include "platform/window/display_driver.h"
 #include "platform/window/drop_files.h"
 #include "platform/window/hold_keys.h"
+#include "platform/window/input_clock.h"
 
 using testkit::MessageTrace;
 
@@ -382,18 +383,21 @@ TEST_F(Windows, KeepWhatIsTypedForTheBoxOverThem) {
 
 TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  SetActiveWindow(top);
   MessageTrace trace({{top, "top"}, {tool, "tool"}}, {WM_CHAR});
-  inject::PressMouse(ClientToScreen(left, {5, 5}));
-  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
-  WaitForTheNextTick();
-  input::Activated(tool, true);
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(GetActiveWindow(), top);
-  input::KeyEvent(tool, {'B', "b"});
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "tool WM_CHAR 98\n");
-  EXPECT_EQ(GetActiveWindow(), tool);
+  for (const auto& [last, typed] : {std::pair{tool, "tool WM_CHAR 98\n"}, {top, "top WM_CHAR 98\n"}}) {
+    SetActiveWindow(top);
+    const input::OneMoment moment;  // The whole program had stood still, and is told all at once.
+    inject::PressMouse(ClientToScreen(left, {5, 5}));
+    inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
+    input::Activated(tool, true);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), top);
+    if (last == top) input::Activated(top, true);  // He comes back.
+    input::KeyEvent(last, {'B', "b"});
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(trace.Take(), typed);
+    EXPECT_EQ(GetActiveWindow(), last);
+  }
   DestroyWindow(tool);
 }
 
