@@ -17,10 +17,12 @@
 #include "store/setup/testing/full_household.h"
 #include "testkit/processes.h"
 
-// Names change through these calls. Each can be made the last one of this process.
+// Names change through these calls. Each can be made the last one of this process, or the first that the disk has no
+// room for.
 namespace {
 
-int changes_left = 0;  // 0: all of them
+int changes_left = 0;     // 0: all of them
+int new_names_left = -1;  // Below 0, there is room for any number.
 
 void CountChange() {
   if (changes_left > 0 && --changes_left == 0) raise(SIGKILL);
@@ -30,14 +32,20 @@ int Change(long call, Arguments... arguments) {
   CountChange();
   return static_cast<int>(syscall(call, arguments...));
 }
+template <typename... Arguments>
+int AddName(long call, Arguments... arguments) {
+  if (new_names_left == 0) return errno = ENOSPC, -1;
+  if (new_names_left > 0) --new_names_left;
+  return Change(call, arguments...);
+}
 
 }  // namespace
 
 extern "C" {
 int renameat2(int from_folder, const char* from, int to_folder, const char* to, unsigned flags) noexcept {
-  return Change(SYS_renameat2, from_folder, from, to_folder, to, flags);
+  return AddName(SYS_renameat2, from_folder, from, to_folder, to, flags);
 }
-int mkdir(const char* path, mode_t mode) noexcept { return Change(SYS_mkdir, path, mode); }
+int mkdir(const char* path, mode_t mode) noexcept { return AddName(SYS_mkdir, path, mode); }
 int rmdir(const char* path) noexcept { return Change(SYS_rmdir, path); }
 int unlink(const char* path) noexcept { return Change(SYS_unlink, path); }
 }
@@ -279,6 +287,36 @@ TEST_F(Rebuild, CanBeKilledAtAnyPoint) {
     ASSERT_THAT(FindFileNames(paths.mail + "*.made", true), testing::IsEmpty());
   }
   EXPECT_TRUE(prompts.shown.empty());
+}
+
+// The old files are used again after a rebuild that failed, and nothing may take their places later.
+TEST_F(Rebuild, MailThatComesAfterAFailedRebuildStays) {
+  const auto receive = [this] {
+    UserFiles files;
+    TextBlocks body;
+    body.Append("Hello");
+    return files.SignOn(paths, "ann", "") == UserFiles::SignedOn::kDone && files.Open() &&
+           ReceiveTestMail(files.installation(), {"From: dora@example.org", "Message-ID: <new@example.org>"}, body);
+  };
+  std::filesystem::copy(folder.Path("home"), folder.Path("sound"), std::filesystem::copy_options::recursive);
+  int received = 0, rebuilt = 0;
+  for (int names = 0; rebuilt == 0; ++names) {
+    SCOPED_TRACE(names);
+    std::filesystem::remove_all(folder.Path("home"));
+    std::filesystem::copy(folder.Path("sound"), folder.Path("home"), std::filesystem::copy_options::recursive);
+    new_names_left = names;
+    rebuilt = SalvageMail(paths).has_value();
+    const bool is_received = receive();
+    new_names_left = -1;
+    received += is_received;
+    if (!is_received) {
+      ASSERT_TRUE(receive());
+    }
+    const Texts after = Describe(DescribeMail);
+    EXPECT_THAT(after, Contains(testing::HasSubstr("<new@example.org>")));
+    EXPECT_THAT(after, testing::SizeIs(mail.size() + 1));
+  }
+  EXPECT_GT(received, 1);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "store/setup/rebuilt_files.h"
 
+#include <algorithm>
+
 #include "core/file/path_names.h"
 #include "core/records/journal.h"
 #include "platform/base/file.h"
@@ -8,8 +10,6 @@
 
 namespace store {
 namespace {
-
-constexpr char kReplaced[] = "replaced";  // within the folder of the complete files
 
 bool Move(const std::string& from, const std::string& to) { return RenameFile(from, to) == RenameResult::kDone; }
 
@@ -40,9 +40,11 @@ class OneProgram {
 
 RebuiltFiles::RebuiltFiles(std::string folder, std::string_view name)
     : place_(std::move(folder)),
-      new_(place_ + std::string(name) + ".new"),
-      made_(place_ + std::string(name) + ".made"),
-      old_(place_ + std::string(name) + ".old") {}
+      name_(name),
+      new_(place_ + name_ + ".new"),
+      made_(place_ + name_ + ".made"),
+      replaced_(made_ + "/replaced"),
+      old_(place_ + name_ + ".old") {}
 
 bool RebuiltFiles::Begin() {
   RemoveFolder(new_);
@@ -58,31 +60,65 @@ bool RebuiltFiles::Withdraw(const std::string& name) {
   return file != INVALID_HANDLE_VALUE && CloseHandle(file);
 }
 
-bool RebuiltFiles::Complete() { return Move(new_, made_); }
+bool RebuiltFiles::Complete() { return Move(new_, made_) || (GiveUp(), false); }
 
 bool RebuiltFiles::PutInPlace(const std::function<bool()>& attach) {
   if (!PathExists(made_, true)) return true;
   const OneProgram only;
-  return !PathExists(made_, true) || (MoveFiles() && (!attach || attach()) && KeepOldFiles());
+  if (!PathExists(made_, true)) return true;
+  if (IsGivenUp()) return RemoveMadeFiles(), true;
+  if (!MoveFiles()) return GiveUp(), false;
+  return (!attach || attach()) && KeepOldFiles();
 }
 
-// A file that still lies here isn't in its place yet, so the one there is the old one.
+// A file that still lies here isn't in its place yet, so the one there is the old one. The base comes first: whoever
+// uses any of the old files has it open, and none of them can be used without it.
 bool RebuiltFiles::MoveFiles() {
-  const std::string made = made_ + "/", replaced = made + kReplaced + "/";
-  if (!CreateDirectoryPath(replaced)) return false;
-  for (const FoundFile& file : FindFiles(made + "*")) {
-    if (file.attributes & FILE_ATTRIBUTE_DIRECTORY) continue;
-    // A journal that is left belongs to the old file, and must not undo anything in the new one.
-    for (const std::string& name : {file.name, UndoJournal::PathFor(file.name)})
-      if (PathExists(place_ + name) && !Move(place_ + name, UnusedFileName(replaced + name))) return false;
-    if (!(file.size ? Move(made + file.name, place_ + file.name) : DeleteFile(made + file.name))) return false;
+  if (!CreateDirectoryPath(replaced_)) return false;
+  std::vector<FoundFile> files = FindFiles(made_ + "/*");
+  std::erase_if(files, [](const FoundFile& file) { return file.attributes & FILE_ATTRIBUTE_DIRECTORY; });
+  std::ranges::stable_partition(files, [this](const FoundFile& file) { return file.name == name_; });
+  return std::ranges::all_of(files, [this](const FoundFile& file) { return MoveOne(file); });
+}
+
+bool RebuiltFiles::MoveOne(const FoundFile& file) {
+  // A journal that is left belongs to the old file, and must not undo anything in the new one. What can't be opened may
+  // still be a link to a disk that is missing.
+  for (const std::string& name : {file.name, UndoJournal::PathFor(file.name)}) {
+    const RenameResult moved = RenameFile(place_ + name, UnusedFileName(replaced_ + "/" + name));
+    if (moved != RenameResult::kDone && moved != RenameResult::kNotFound) return false;
   }
-  return true;
+  const std::string made = made_ + "/" + file.name;
+  return file.size ? Move(made, place_ + file.name) : DeleteFile(made);
+}
+
+// As long as the old base is in its place, everybody goes on with the old files. What they store from now on would be
+// lost if the new ones took their places later.
+void RebuiltFiles::GiveUp() {
+  const std::string base = made_ + "/" + name_;
+  const bool has_begun = !PathExists(base) || !FindFileNames(replaced_ + "/*").empty();
+  // An empty base says it at once and for all files, also on a disk that has no room for another name.
+  const HANDLE file = has_begun ? INVALID_HANDLE_VALUE : CreateFile(base, GENERIC_WRITE, 0, TRUNCATE_EXISTING);
+  if (file == INVALID_HANDLE_VALUE) return;
+  FlushFileBuffers(file);
+  CloseHandle(file);
+  RemoveMadeFiles();
+}
+
+bool RebuiltFiles::IsGivenUp() const {
+  const std::vector<FoundFile> base = FindFiles(made_ + "/" + name_);
+  return !base.empty() && base.front().size == 0;
+}
+
+void RebuiltFiles::RemoveMadeFiles() {
+  for (const std::string& name : FindFileNames(made_ + "/*"))
+    if (name != name_) DeleteFile(made_ + "/" + name);
+  RemoveDirectory(replaced_);
+  RemoveFolder(made_);
 }
 
 bool RebuiltFiles::KeepOldFiles() {
-  const std::string replaced = made_ + "/" + kReplaced;
-  if (!RemoveDirectory(replaced) && !Move(replaced, UnusedFileName(old_))) return false;
+  if (!RemoveDirectory(replaced_) && !Move(replaced_, UnusedFileName(old_))) return false;
   return RemoveDirectory(made_);
 }
 

@@ -9,20 +9,21 @@
 //   MAILBASE.old/    the files that were replaced
 //
 // A program that ended before all files were in their places leaves the rest to the next one that signs on: see
-// finish_rebuilds.h.
+// finish_rebuilds.h. If not even the base can be moved, the old files stay and the new ones go.
 #pragma once
 
 #include <functional>
 #include <string>
 #include <string_view>
 
+#include "platform/base/file.h"
 #include "store/namespace.h"
 
 namespace store {
 
 class RebuiltFiles {
  public:
-  RebuiltFiles(std::string folder, std::string_view name);
+  RebuiltFiles(std::string folder, std::string_view name);  // of the base, or of the only file
 
   std::string folder() const { return new_ + "/"; }  // for the new files
 
@@ -38,9 +39,13 @@ class RebuiltFiles {
 
  private:
   bool MoveFiles();
+  bool MoveOne(const FoundFile& file);
+  void GiveUp();
+  bool IsGivenUp() const;
+  void RemoveMadeFiles();
   bool KeepOldFiles();
 
-  const std::string place_, new_, made_, old_;
+  const std::string place_, name_, new_, made_, replaced_, old_;
 };
 
 }  // namespace store
