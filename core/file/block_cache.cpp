@@ -55,6 +55,17 @@ bool BlockCache::OnDisk(EngineFileBlock& file, Call call) {
   return true;
 }
 
+bool BlockCache::ReadFromDisk(EngineFileBlock& file, std::uint32_t position, void* buffer, std::uint32_t count,
+                              DWORD* done) {
+  return OnDisk(file, [&] {
+    const DWORD error = disk_.Read(file.handle_, position, buffer, count, done);
+    if (error != ERROR_GEN_FAILURE || !file.lost_is_zero_) return error;
+    std::memset(buffer, 0, count);
+    *done = count;
+    return DWORD{ERROR_SUCCESS};
+  });
+}
+
 void BlockCache::EngineBindFile(EngineFileBlock& file, HANDLE handle, std::uint32_t value) {
   std::lock_guard lock(lock_);
   if (file.first_[0] >= 0 || file.first_[1] >= 0) EngineCloseFile(file, true);
@@ -65,6 +76,12 @@ void BlockCache::EngineBindFile(EngineFileBlock& file, HANDLE handle, std::uint3
   file.length_.reset();
   file.pinned_ = -1;
   file.keeper_ = nullptr;
+  file.lost_is_zero_ = false;
+}
+
+void BlockCache::SetLostIsZero(EngineFileBlock& file) {
+  std::lock_guard lock(lock_);
+  file.lost_is_zero_ = true;
 }
 
 void BlockCache::SetKeeper(EngineFileBlock& file, BlockKeeper* keeper) {
@@ -183,7 +200,7 @@ bool BlockCache::EngineRead(EngineFileBlock& file, std::uint32_t position, void*
 bool BlockCache::EngineReadDirect(EngineFileBlock& file, std::uint32_t position, void* buffer, std::uint32_t count) {
   std::lock_guard lock(lock_);
   DWORD done = 0;
-  if (!OnDisk(file, [&] { return disk_.Read(file.handle_, position, buffer, count, &done); })) return false;
+  if (!ReadFromDisk(file, position, buffer, count, &done)) return false;
   return done == count || Fail(file, kShortRead);
 }
 
@@ -260,8 +277,7 @@ std::int32_t BlockCache::Load(EngineFileBlock& file, std::uint32_t position, boo
   if (index < 0) return -1;
   char* data = Data(index);
   DWORD done = 0;
-  if (fill && position < *file.length_ &&
-      !OnDisk(file, [&] { return disk_.Read(file.handle_, position, data, kBlockSize, &done); })) {
+  if (fill && position < *file.length_ && !ReadFromDisk(file, position, data, kBlockSize, &done)) {
     blocks_[index].next_in_chain = free_;
     free_ = index;
     return -1;

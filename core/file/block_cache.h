@@ -55,6 +55,7 @@ class EngineFileBlock {
   std::int32_t pinned_ = -1;
   std::int32_t first_[2] = {-1, -1};  // heads of the lists of its clean and its dirty blocks
   BlockKeeper* keeper_ = nullptr;
+  bool lost_is_zero_ = false;
 };
 
 class BlockCache {
@@ -78,6 +79,8 @@ class BlockCache {
   bool Fail(EngineFileBlock& file, DWORD error);
 
   void EngineBindFile(EngineFileBlock& file, HANDLE handle, std::uint32_t value);
+  // For a file that is being salvaged: what the disk can't read any more counts as zeros, and nobody is asked.
+  void SetLostIsZero(EngineFileBlock& file);
   [[nodiscard]] bool EngineFlushFile(EngineFileBlock& file);
   bool EngineHasChanges(const EngineFileBlock& file);  // that a flush would write
   // Drops the file's cached blocks and length. Unless `discard` is set, the file must have been flushed.
@@ -129,6 +132,7 @@ class BlockCache {
   std::vector<std::int32_t> ChangedBlocks(const EngineFileBlock& file) const;
   template <typename Call>
   bool OnDisk(EngineFileBlock& file, Call call);
+  bool ReadFromDisk(EngineFileBlock& file, std::uint32_t position, void* buffer, std::uint32_t count, DWORD* done);
 
   std::recursive_mutex lock_;
   Disk& disk_;

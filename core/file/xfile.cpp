@@ -123,6 +123,11 @@ bool XFile::Open(std::string_view name, DWORD access, DWORD share, DWORD disposi
   return true;
 }
 
+void XFile::SetLostIsZero() {
+  std::lock_guard guard(lock_);
+  cache_.SetLostIsZero(*block_);
+}
+
 bool XFile::Close() {
   std::lock_guard guard(lock_);
   if (!open_) return true;

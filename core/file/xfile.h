@@ -44,6 +44,8 @@ class XFile {
   // a failure is stored there instead of being shown.
   [[nodiscard]] bool Open(std::string_view name, DWORD access, DWORD share, DWORD disposition,
                           DWORD flags = FILE_ATTRIBUTE_NORMAL, DWORD* error = nullptr);
+  // What the disk can't read counts as zeros until the file is closed. Only for salvaging a damaged file.
+  void SetLostIsZero();
   // False when anything could not be written; the file is closed all the same.
   [[nodiscard]] bool Close();
   void Abort();                 // closes and forgets what is not written yet

@@ -40,6 +40,7 @@ bool IndexedFile::OpenHandle(std::string_view path, DWORD disposition, std::uint
   damaged_ = settled_ = header_is_guessed_ = false;
   DWORD share = flags & kExclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
   if (!XFile::Open(path, GENERIC_READ | GENERIC_WRITE, share, disposition, FILE_ATTRIBUTE_NORMAL, error)) return false;
+  if (flags & kSalvage) SetLostIsZero();
   table_entry_ = GetOpenFileTable().Register(GetFilePath(), this);
   locks_.Attach(block().handle(), table_entry_);
   if (!(flags & kKeepMarked))

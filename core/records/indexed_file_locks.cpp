@@ -19,6 +19,18 @@ std::uint32_t Random() {
   return static_cast<std::uint32_t>(random());
 }
 
+// Files end where they can't be read any more. A header that a power cut has left like that counts as torn, so that its
+// change is undone.
+class SalvageDisk : public Disk {
+ public:
+  DWORD Read(HANDLE file, std::uint64_t position, void* buffer, DWORD count, DWORD* done) override {
+    const DWORD error = Disk::Read(file, position, buffer, count, done);
+    if (error != ERROR_GEN_FAILURE) return error;
+    *done = 0;
+    return ERROR_SUCCESS;
+  }
+};
+
 }  // namespace
 
 // ---- Locks
@@ -34,8 +46,10 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
     if (settled_ || changing_) return LockResult::kLocked;
     if (HasJournal()) {
       engine_.EngineClose(block());
-      if (DWORD error = RecoverFile(cache().disk(), GetFilePath(), PauseForLock, block().handle(),
-                                    flags_ & kSalvage ? MissingPartner::kGoOn : MissingPartner::kRefuse))
+      SalvageDisk salvage_disk;
+      const bool salvages = flags_ & kSalvage;
+      if (DWORD error = RecoverFile(salvages ? salvage_disk : cache().disk(), GetFilePath(), PauseForLock,
+                                    block().handle(), salvages ? MissingPartner::kGoOn : MissingPartner::kRefuse))
         return ReportWin32Error(error), LockResult::kFailed;
     }
     settled_ = header_bytes_.empty() || ReadHeader(false);

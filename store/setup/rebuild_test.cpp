@@ -24,6 +24,10 @@ namespace {
 int changes_left = 0;     // 0: all of them
 int new_names_left = -1;  // Below 0, there is room for any number.
 
+// A page that the disk can't read any more. 0: none
+ino_t damaged_file = 0;
+off_t damaged_page = 0;
+
 void CountChange() {
   if (changes_left > 0 && --changes_left == 0) raise(SIGKILL);
 }
@@ -48,6 +52,16 @@ int renameat2(int from_folder, const char* from, int to_folder, const char* to, 
 int mkdir(const char* path, mode_t mode) noexcept { return AddName(SYS_mkdir, path, mode); }
 int rmdir(const char* path) noexcept { return Change(SYS_rmdir, path); }
 int unlink(const char* path) noexcept { return Change(SYS_unlink, path); }
+
+// Some compilers have a pread of their own, which can't be defined again by that name.
+ssize_t ReadAt(int file, void* buffer, std::size_t count, off_t position) __asm__("pread");
+ssize_t ReadAt(int file, void* buffer, std::size_t count, off_t position) {
+  struct stat info {};
+  const auto end = position + static_cast<off_t>(count);
+  const bool is_damaged = damaged_file && position < damaged_page + off_t{core::BlockCache::kBlockSize} &&
+                          end > damaged_page && fstat(file, &info) == 0 && info.st_ino == damaged_file;
+  return is_damaged ? (errno = EIO, -1) : syscall(SYS_pread64, file, buffer, count, position);
+}
 }
 
 namespace store {
@@ -253,6 +267,48 @@ TEST_F(Rebuild, DamagedFilesLeadToTheRightRebuild) {
     EXPECT_GT(failures, 0);
     WriteFile(path, sound);
   }
+}
+
+// A power cut has interrupted a change, and left one page that the disk can't read.
+TEST_F(Rebuild, APageThatTheDiskCannotReadCostsOnlyWhatIsOnIt) {
+  ASSERT_EQ(InChild([this] {
+              UserFiles& files = *new UserFiles;  // never closed
+              if (files.SignOn(paths, "ben", "") != UserFiles::SignedOn::kDone || !files.Open()) return 1;
+              MailBase& base = *files.installation().mail;
+              MailSpool& spool = *files.installation().mail_spool;
+              FileTransaction& change = *new FileTransaction({&base, &spool});
+              std::string item(base.KeyLength(mail_index::kItems), '\0');
+              while (base.FirstKey(mail_index::kItems, item) == Found::kFound)
+                if (!base.DeleteKey(mail_index::kItems, item)) return 1;
+              return change && spool.AddRecordData(item) && base.Flush() && spool.Flush() ? 0 : 1;
+            }),
+            0);
+  std::filesystem::copy(folder.Path("home"), folder.Path("sound"), std::filesystem::copy_options::recursive);
+  for (const std::string& path :
+       {paths.MailSpool(), paths.MailBase(), paths.AddressBook(), paths.NewsSpool(), paths.NewsBase()}) {
+    const auto length = static_cast<off_t>(std::filesystem::file_size(path));
+    for (damaged_page = 0; damaged_page < length; damaged_page += BlockCache::kBlockSize) {
+      SCOPED_TRACE(path + " " + std::to_string(damaged_page));
+      std::filesystem::remove_all(folder.Path("home"));
+      std::filesystem::copy(folder.Path("sound"), folder.Path("home"), std::filesystem::copy_options::recursive);
+      struct stat info {};
+      ASSERT_EQ(stat(path.c_str(), &info), 0);
+      damaged_file = info.st_ino;
+      const bool is_mail = path.starts_with(paths.mail);
+      const std::optional<SalvagedMail> mails = is_mail ? SalvageMail(paths) : std::nullopt;
+      const std::optional<SalvagedNews> articles = is_mail ? std::nullopt : SalvageNews(paths);
+      damaged_file = 0;
+      ASSERT_TRUE(mails || articles);
+      const bool is_spool = path == paths.MailSpool() || path == paths.NewsSpool();
+      EXPECT_EQ((mails ? mails->lost : articles->lost) > 0, is_spool);
+      EXPECT_GT(mails ? mails->messages : articles->articles, 0u);
+      if (path != paths.MailSpool()) continue;
+      Texts letters = Describe(DescribeMail);
+      std::erase_if(letters, [](const std::string& text) { return !text.starts_with("mail "); });
+      EXPECT_THAT(letters, testing::IsSubsetOf(mail));
+    }
+  }
+  EXPECT_TRUE(prompts.shown.empty());
 }
 
 TEST_F(Rebuild, CanBeKilledAtAnyPoint) {

@@ -113,6 +113,7 @@ std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockRead
   XFile file;
   if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN))
     return std::nullopt;
+  file.SetLostIsZero();
   std::optional<std::uint32_t> length = file.GetLength();
   if (!length) return std::nullopt;
   std::map<std::tuple<std::uint32_t, TextKind, std::uint16_t>, TextKey> found;
