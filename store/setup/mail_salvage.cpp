@@ -115,9 +115,16 @@ class Salvage {
   }
 
  private:
-  // The texts are found by an index made anew.
   bool OpenOld() {
-    if (!PrepareSpool(paths_.MailSpool(), engine_)) return false;
+    const SpoolState state = PrepareSpool(paths_.MailSpool(), paths_.MailBase(), engine_);
+    if (state == SpoolState::kFailed || (state == SpoolState::kReady && !OpenTexts())) return false;
+    old_.Read(paths_.MailBase(), spool_);
+    result_.has_old_base = old_.is_known();
+    if (result_.has_old_base) result_.lost = CountMissingTexts(old_.base(), messages_);
+    return true;
+  }
+  // They are found by an index made anew.
+  bool OpenTexts() {
     std::optional<std::vector<TextKey>> keys = ScanMailSpool(paths_.MailSpool());
     if (!keys || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
     FileWriteLock lock(texts_);
@@ -126,13 +133,8 @@ class Salvage {
       if (!texts_.AddTextEntry(key)) return false;
       messages_.insert(key.message());
     }
-    if (!lock.End()) return false;
-    if (!spool_.Open(paths_.MailSpool(), kSalvageFlags, texts_))
-      return ReportSalvageFailure(paths_.MailSpool(), text::kSpoolUnreadable);
-    old_.Read(paths_.MailBase(), spool_);
-    result_.has_old_base = old_.is_known();
-    if (result_.has_old_base) result_.lost = CountMissingTexts(old_.base(), messages_);
-    return true;
+    return lock.End() && (spool_.Open(paths_.MailSpool(), kSalvageFlags, texts_) ||
+                          ReportSalvageFailure(paths_.MailSpool(), text::kSpoolUnreadable));
   }
 
   // Nobody misses the new files after a crash, and what is appended needs no journal, so all is one transaction.

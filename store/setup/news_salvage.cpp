@@ -98,7 +98,13 @@ class Salvage {
 
  private:
   bool OpenOld() {
-    if (!PrepareSpool(paths_.NewsSpool(), engine_)) return false;
+    const SpoolState state = PrepareSpool(paths_.NewsSpool(), paths_.NewsBase(), engine_);
+    if (state == SpoolState::kFailed || (state == SpoolState::kReady && !OpenTexts())) return false;
+    result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_);
+    if (result_.has_old_base) result_.lost = CountMissingTexts(base_, articles_);
+    return true;
+  }
+  bool OpenTexts() {
     std::optional<std::vector<TextKey>> keys = ScanNewsSpool(paths_.NewsSpool());
     if (!keys || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
     FileWriteLock lock(texts_);
@@ -107,12 +113,8 @@ class Salvage {
       if (!texts_.AddTextEntry(key)) return false;
       articles_.insert(key.message());
     }
-    if (!lock.End()) return false;
-    if (!spool_.Open(paths_.NewsSpool(), kSalvageFlags, texts_))
-      return ReportSalvageFailure(paths_.NewsSpool(), text::kSpoolUnreadable);
-    result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_);
-    if (result_.has_old_base) result_.lost = CountMissingTexts(base_, articles_);
-    return true;
+    return lock.End() && (spool_.Open(paths_.NewsSpool(), kSalvageFlags, texts_) ||
+                          ReportSalvageFailure(paths_.NewsSpool(), text::kSpoolUnreadable));
   }
 
   std::optional<StoredArticle> Read(std::uint32_t number) {

@@ -89,6 +89,14 @@ class Rebuild : public testing::Test {
     return texts;
   }
 
+  void KeepCopy() {
+    std::filesystem::copy(folder.Path("home"), folder.Path("copy"), std::filesystem::copy_options::recursive);
+  }
+  void PutBackCopy() {
+    std::filesystem::remove_all(folder.Path("home"));
+    std::filesystem::copy(folder.Path("copy"), folder.Path("home"), std::filesystem::copy_options::recursive);
+  }
+
   // The records stay.
   void DamageIndexes(const std::string& path) {
     std::string bytes = ReadFile(path);
@@ -269,6 +277,36 @@ TEST_F(Rebuild, DamagedFilesLeadToTheRightRebuild) {
   }
 }
 
+// They may lie on a disk that isn't connected.
+TEST_F(Rebuild, MissingTextsKeepNobodyFromNewMail) {
+  KeepCopy();
+  for (const std::string& path : {paths.MailSpool(), paths.NewsSpool()}) {
+    for (const bool is_empty : {false, true}) {
+      SCOPED_TRACE(path + (is_empty ? " is empty" : " is missing"));
+      PutBackCopy();
+      ASSERT_TRUE(DeleteFile(path));
+      if (is_empty) WriteFile(path, "");
+      const bool is_mail = path == paths.MailSpool();
+      const auto rebuild = [&](Answer answer) {
+        prompts.answers = {answer};
+        return is_mail ? SalvageMail(paths).has_value() : SalvageNews(paths).has_value();
+      };
+      const std::string base = is_mail ? paths.MailBase() : paths.NewsBase(), old = ReadFile(base);
+      EXPECT_FALSE(rebuild(kNo));
+      EXPECT_EQ(ReadFile(base), old);
+      EXPECT_TRUE(rebuild(kYes));
+      EXPECT_EQ(ReadFile(base + ".old/" + SplitPath(base).base), old);
+      EXPECT_THAT(Describe(DescribeMail),
+                  testing::AllOf(Contains("tag 2 plans of 2 for {1,2}"), Contains("rule of 4 1 s=travel")));
+      EXPECT_THAT(Describe(DescribeNews), Contains(HasReaders("news.test")));
+    }
+  }
+  // Without the base there is nothing to rebuild from.
+  ASSERT_TRUE(DeleteFile(paths.MailBase()) && DeleteFile(paths.MailSpool()));
+  prompts.answers = {kYes};
+  EXPECT_FALSE(SalvageMail(paths));
+}
+
 // A power cut has interrupted a change, and left one page that the disk can't read.
 TEST_F(Rebuild, APageThatTheDiskCannotReadCostsOnlyWhatIsOnIt) {
   ASSERT_EQ(InChild([this] {
@@ -283,14 +321,13 @@ TEST_F(Rebuild, APageThatTheDiskCannotReadCostsOnlyWhatIsOnIt) {
               return change && spool.AddRecordData(item) && base.Flush() && spool.Flush() ? 0 : 1;
             }),
             0);
-  std::filesystem::copy(folder.Path("home"), folder.Path("sound"), std::filesystem::copy_options::recursive);
+  KeepCopy();
   for (const std::string& path :
        {paths.MailSpool(), paths.MailBase(), paths.AddressBook(), paths.NewsSpool(), paths.NewsBase()}) {
     const auto length = static_cast<off_t>(std::filesystem::file_size(path));
     for (damaged_page = 0; damaged_page < length; damaged_page += BlockCache::kBlockSize) {
       SCOPED_TRACE(path + " " + std::to_string(damaged_page));
-      std::filesystem::remove_all(folder.Path("home"));
-      std::filesystem::copy(folder.Path("sound"), folder.Path("home"), std::filesystem::copy_options::recursive);
+      PutBackCopy();
       struct stat info {};
       ASSERT_EQ(stat(path.c_str(), &info), 0);
       damaged_file = info.st_ino;
@@ -326,11 +363,10 @@ TEST_F(Rebuild, CanBeKilledAtAnyPoint) {
     return texts;
   };
   const Texts before = Describe(describe_all);
-  std::filesystem::copy(folder.Path("home"), folder.Path("sound"), std::filesystem::copy_options::recursive);
+  KeepCopy();
   for (int changes = 1, ended = -1; ended != 0; changes += step) {
     SCOPED_TRACE(changes);
-    std::filesystem::remove_all(folder.Path("home"));
-    std::filesystem::copy(folder.Path("sound"), folder.Path("home"), std::filesystem::copy_options::recursive);
+    PutBackCopy();
     ended = InChild([&] {
       CountingDisk disk;
       BlockCache cache(BlockCache::kBlocks, is_long ? disk : SystemDisk());
@@ -354,12 +390,11 @@ TEST_F(Rebuild, MailThatComesAfterAFailedRebuildStays) {
     return files.SignOn(paths, "ann", "") == UserFiles::SignedOn::kDone && files.Open() &&
            ReceiveTestMail(files.installation(), {"From: dora@example.org", "Message-ID: <new@example.org>"}, body);
   };
-  std::filesystem::copy(folder.Path("home"), folder.Path("sound"), std::filesystem::copy_options::recursive);
+  KeepCopy();
   int received = 0, rebuilt = 0;
   for (int names = 0; rebuilt == 0; ++names) {
     SCOPED_TRACE(names);
-    std::filesystem::remove_all(folder.Path("home"));
-    std::filesystem::copy(folder.Path("sound"), folder.Path("home"), std::filesystem::copy_options::recursive);
+    PutBackCopy();
     new_names_left = names;
     rebuilt = SalvageMail(paths).has_value();
     const bool is_received = receive();

@@ -1,6 +1,7 @@
 #include "store/setup/salvage_steps.h"
 
 #include "core/base/prompts.h"
+#include "core/file/file_errors.h"
 #include "core/file/path_names.h"
 #include "platform/base/resources.h"
 #include "store/records/text_key.h"
@@ -8,19 +9,29 @@
 
 namespace store {
 
-bool PrepareSpool(const std::string& path, RecordEngine& engine) {
-  if (!PathExists(path)) return ReportSalvageFailure(path, text::kNoSpoolToSalvage);
+SpoolState PrepareSpool(const std::string& path, const std::string& base, RecordEngine& engine) {
+  const auto fail = [&](unsigned reason) {
+    static_cast<void>(ReportSalvageFailure(path, reason));
+    return SpoolState::kFailed;
+  };
   XFile probe;
   DWORD error = 0;
-  if (!probe.Open(path, GENERIC_READ, 0, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error))
-    return ReportSalvageFailure(path,
-                                error == ERROR_SHARING_VIOLATION ? text::kSalvageNeedsFiles : text::kSpoolUnreadable);
+  if (!probe.Open(path, GENERIC_READ, 0, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, &error) && !IsNotFoundError(error))
+    return fail(error == ERROR_SHARING_VIOLATION ? text::kSalvageNeedsFiles : text::kSpoolUnreadable);
   probe.Abort();
 
   IndexedFile spool(engine);
-  if (!spool.Open(path, 0, kSalvageFlags, 0)) return ReportSalvageFailure(path, text::kSpoolUnreadable);
-  spool.Abandon();
-  return true;
+  bool not_found = false;
+  if (spool.Open(path, 0, kSalvageFlags, 0, &not_found)) return spool.Abandon(), SpoolState::kReady;
+  if (!not_found) return fail(text::kSpoolUnreadable);
+  if (!PathExists(base)) return fail(text::kNoSpoolToSalvage);
+  const Alert question{.icon = Alert::Icon::kQuestion,
+                       .title = LoadString(text::kSpoolMissingTitle),
+                       .lines = {path, LoadString(text::kNoSpoolToSalvage), LoadString(text::kSpoolMayReturn), "",
+                                 LoadString(text::kRebuildWithoutSpool)},
+                       .buttons = Alert::Buttons::kYesNo,
+                       .second_is_default = true};
+  return GetPrompts().Show(question) == kYes ? SpoolState::kGoOnWithout : SpoolState::kFailed;
 }
 
 unsigned CountMissingTexts(BaseFile& base, const std::set<std::uint32_t>& found) {
