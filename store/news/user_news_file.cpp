@@ -16,6 +16,7 @@ namespace {
 constexpr unsigned kMarked = 2, kStates = 3, kRequests = 4, kThreadMarks = 5, kIndexCount = 6;
 constexpr std::size_t kTextLength = 40;
 constexpr std::uint16_t kFormat = 3, kSecondFormat = 5;
+constexpr std::uint16_t kDamaged = 0;  // instead of kFormat
 
 struct KeyShape {
   std::size_t length, article;  // where the article's number stands
@@ -96,6 +97,11 @@ bool UserNewsFile::Create(const std::string& path) {
 bool UserNewsFile::Close() {
   std::lock_guard guard(lock());
   if (!IsOpen()) return true;
+  if (is_damaged()) {
+    // Nothing mends a damaged page. The next opening puts the file aside.
+    const FileWriteLock lock(*this);
+    if (lock) StoreHeader(own_fields()).kind() = kDamaged;
+  }
   bool saved = SaveChanges();
   return IndexedFile::Close() && saved;
 }

@@ -1,6 +1,7 @@
 #include "store/news/user_news_file.h"
 
 #include "core/file/path_names.h"
+#include "core/records/key_page.h"
 #include "store/news/testing/news_fixture.h"
 
 namespace store {
@@ -82,6 +83,29 @@ TEST_F(UserNewsFileTest, PutsABadFileAsideButNeverOneInUse) {
   EXPECT_EQ(prompts.shown.back().title, "Replacing file");
   EXPECT_EQ(file.FindMark(5), Found::kNone);
   EXPECT_EQ(folder.Read("USERNEWS001"), "no such file");
+}
+
+// Its articles could neither be marked nor read without an alert, for ever.
+TEST_F(UserNewsFileTest, ADamagedPageLastsUntilTheNextStart) {
+  EXPECT_TRUE(file.SetMarked(5) && file.Close());
+  std::string bytes = folder.Read("USERNEWS");
+  for (std::size_t at = 0; at + kPageSize <= bytes.size(); at += kPageSize) {
+    KeyPage page;
+    std::copy_n(&bytes[at], kPageSize, page.at(0));
+    if (page.IsSound()) bytes[at + kPageSize - 1] ^= 1;
+  }
+  folder.Write("USERNEWS", bytes);
+  ASSERT_TRUE(file.OpenOrCreate(path, base));
+  EXPECT_EQ(file.FindMark(5), Found::kFailed);
+  EXPECT_FALSE(file.SetMarked(6));
+  EXPECT_TRUE(file.Close());
+
+  prompts.shown.clear();
+  ASSERT_TRUE(file.OpenOrCreate(path, base));
+  EXPECT_EQ(prompts.shown.back().title, "Replacing file");
+  EXPECT_TRUE(file.SetMarked(6));
+  EXPECT_EQ(file.FindMark(5), Found::kNone);
+  EXPECT_TRUE(PathExists(folder.Path("USERNEWS001")));
 }
 
 }  // namespace
