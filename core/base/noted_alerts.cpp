@@ -32,6 +32,17 @@ Answer NotedAlerts::Show(const Alert& alert) {
   return kOk;
 }
 
+LaterAlerts::LaterAlerts() {
+  if (!NotedAlerts::OfThisThread()) noted_.emplace();
+}
+
+LaterAlerts::~LaterAlerts() {
+  if (!noted_) return;
+  const std::vector<Alert> alerts = noted_->alerts();
+  noted_.reset();
+  for (const Alert& alert : alerts) GetPrompts().Show(alert);
+}
+
 void ShowAfterwards(const std::function<void()>& work,
                     const std::function<bool(const std::vector<std::string>& lines)>& is_new) {
   std::vector<Alert> alerts;

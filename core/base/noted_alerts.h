@@ -36,6 +36,18 @@ class NotedAlerts : public Prompts {
   std::vector<std::string> lines_;
 };
 
+// Holds a scope's plain alerts back until its end, for work that others wait for. In the scope of another of these, or
+// where alerts are noted already, they go there.
+class LaterAlerts {
+ public:
+  LaterAlerts();
+  LaterAlerts(const LaterAlerts&) = delete;
+  ~LaterAlerts();
+
+ private:
+  std::optional<NotedAlerts> noted_;
+};
+
 // Does work that may meet the same fault again and again, and that nobody should wait for while a box is open. What it
 // would show is shown afterwards, unless `is_new`, which gets the lines, says that the user has seen it.
 void ShowAfterwards(const std::function<void()>& work,

@@ -28,7 +28,7 @@ FileTransaction::~FileTransaction() {
   }
   Undo();
   Release();
-  ShowAlerts();
+  alerts_.reset();
 }
 
 bool FileTransaction::Add(IndexedFile* file) {
@@ -55,14 +55,8 @@ bool FileTransaction::Commit() {
   bool stored = held_ && !failed_ && Store();
   if (!stored) Undo();
   const bool released = Release();
-  ShowAlerts();
-  return released && stored;
-}
-
-void FileTransaction::ShowAlerts() {
-  const std::vector<Alert> alerts = alerts_->alerts();
   alerts_.reset();
-  for (const Alert& alert : alerts) GetPrompts().Show(alert);
+  return released && stored;
 }
 
 bool FileTransaction::Store() {

@@ -40,9 +40,8 @@ class FileTransaction {
   bool Store();
   void Undo();
   bool Release();
-  void ShowAlerts();
 
-  std::optional<NotedAlerts> alerts_;  // of the outermost transaction
+  std::optional<LaterAlerts> alerts_;  // of the outermost transaction
   FileTransaction* outer_ = nullptr;
   std::vector<Member> members_;  // the first one's journal decides for all
   bool held_ = true;

@@ -90,6 +90,7 @@ bool IndexedFile::Create(std::string_view path, std::string_view title, unsigned
 
 bool IndexedFile::Open(std::string_view path, unsigned index_count, std::uint16_t flags, std::uint16_t lock_order,
                        bool* not_found) {
+  const LaterAlerts alerts;  // a damaged file is reported when its lock is free
   std::lock_guard guard(lock());
   if (not_found) *not_found = false;
   DWORD error = 0;

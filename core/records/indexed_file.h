@@ -33,6 +33,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/base/noted_alerts.h"
 #include "core/file/xfile.h"
 #include "core/records/file_locks.h"
 #include "core/records/header_page.h"
@@ -243,7 +244,7 @@ class IndexedFile : public XFile {
   FileTransaction* transaction_ = nullptr;
 };
 
-// Holds the file's read lock and the object's mutex for a scope.
+// Holds the file's read lock and the object's mutex for a scope. What goes wrong is shown once they are free.
 class FileReadLock {
  public:
   explicit FileReadLock(IndexedFile& file)
@@ -256,6 +257,7 @@ class FileReadLock {
   explicit operator bool() const { return held_; }
 
  private:
+  const LaterAlerts alerts_;
   IndexedFile& file_;
   std::unique_lock<std::recursive_mutex> guard_;
   bool held_;
@@ -276,6 +278,7 @@ class FileWriteLock {
   }
 
  private:
+  const LaterAlerts alerts_;
   IndexedFile& file_;
   std::unique_lock<std::recursive_mutex> guard_;
   bool held_;

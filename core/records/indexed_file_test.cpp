@@ -254,5 +254,38 @@ TEST_F(IndexedFileTest, DoesNotTakeKeysInLostPagesForRecords) {
   EXPECT_TRUE(faults.empty()) << faults.front();
 }
 
+// Until somebody presses OK, the other programs would wait.
+TEST_F(IndexedFileTest, ReportsDamageWhenItsLocksAreFree) {
+  struct Looking : ScriptedPrompts {
+    Answer Show(const Alert& alert) override {
+      held += file.HoldsLock();
+      return ScriptedPrompts::Show(alert);
+    }
+    Notes file;
+    int held = 0;
+  } looking;
+  Notes& file = looking.file;
+  Create();
+  Open(file);
+  const auto record = file.AddRecordData(std::string("text"));
+  ASSERT_TRUE(record && file.Close());
+  std::string bytes = folder.Read("notes");
+  constexpr std::size_t kInsideTheText = 5;
+  bytes[*record + kInsideTheText] ^= 1;
+  folder.Write("notes", bytes);
+
+  Open(file);
+  std::string text(4, ' ');
+  {
+    FileReadLock lock(file);
+    EXPECT_FALSE(file.ReadRecordAt(*record, text));
+    EXPECT_FALSE(file.ReadRecordAt(*record, text));
+  }
+  EXPECT_EQ(looking.shown.size(), 1u);
+  EXPECT_FALSE(file.DeleteRecord(*record + 1));
+  EXPECT_EQ(looking.shown.size(), 2u);
+  EXPECT_EQ(looking.held, 0);
+}
+
 }  // namespace
 }  // namespace core
