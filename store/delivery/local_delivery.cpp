@@ -365,12 +365,9 @@ bool LocalDelivery::MakeCopiesFit() {
 
 // Whether the household has a user, a rule or a mailing list for it.
 bool LocalDelivery::IsKnown(const std::string& address) {
-  if (IsMailingList(address)) return true;
-  // The address of a mailbox for all may begin with the name of one of them.
-  if (!IsInHousehold(address) && IsForThisHousehold()) return false;
   const RouteAddress parts = ParseEnvelopeAddress(address);
   const std::string plain = JoinAddress(parts.local_part, parts.domain);
-  return !installation_.rules->Route(TraitsFor(parts, plain), false).seats.empty();
+  return IsMailingList(address) || !installation_.rules->Route(TraitsFor(parts, plain), false).seats.empty();
 }
 
 // Whose copy this is, if a relay names somebody of the household.
@@ -400,7 +397,13 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
 // Where no relay says whose copy it is, the users whom the letter names get it at once. Returns who is still to get it.
 std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
   const std::vector<std::string> of_copy = RecipientsOfCopy();
-  if (!of_copy.empty()) return of_copy;
+  const auto is_for_some = [&](const std::string& address) { return IsInHousehold(address) || IsMailingList(address); };
+  if (!of_copy.empty()) {
+    // A mailbox elsewhere whose address begins with a user's name may be his alone, or hold the mail of all.
+    const bool may_be_for_all = std::ranges::none_of(of_copy, is_for_some);
+    if (may_be_for_all && !AddRecipients(Source::kReceived, HeaderRecipients())) return std::nullopt;
+    return of_copy;
+  }
   const std::vector<std::string>& noted = header_.DeliveryRecipients();
   const bool is_for_noted = !noted.empty() && collected_.owner.empty();
   // A relay outside the household's domains names the mailbox, whose login may be another word.
