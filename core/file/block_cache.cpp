@@ -60,6 +60,7 @@ bool BlockCache::ReadFromDisk(EngineFileBlock& file, std::uint32_t position, voi
   return OnDisk(file, [&] {
     const DWORD error = disk_.Read(file.handle_, position, buffer, count, done);
     if (error != ERROR_GEN_FAILURE || !file.lost_is_zero_) return error;
+    file.has_lost_ = true;
     std::memset(buffer, 0, count);
     *done = count;
     return DWORD{ERROR_SUCCESS};
@@ -76,7 +77,7 @@ void BlockCache::EngineBindFile(EngineFileBlock& file, HANDLE handle, std::uint3
   file.length_.reset();
   file.pinned_ = -1;
   file.keeper_ = nullptr;
-  file.lost_is_zero_ = false;
+  file.lost_is_zero_ = file.has_lost_ = false;
 }
 
 void BlockCache::SetLostIsZero(EngineFileBlock& file) {

@@ -43,6 +43,7 @@ class EngineFileBlock {
   HANDLE handle() const { return handle_; }
   DWORD last_error() const { return last_error_; }
   std::uint32_t value() const { return value_; }  // the file's flags, given when it was bound
+  bool has_lost() const { return has_lost_; }     // Something has counted as zeros: see SetLostIsZero.
 
  private:
   friend class BlockCache;
@@ -55,7 +56,7 @@ class EngineFileBlock {
   std::int32_t pinned_ = -1;
   std::int32_t first_[2] = {-1, -1};  // heads of the lists of its clean and its dirty blocks
   BlockKeeper* keeper_ = nullptr;
-  bool lost_is_zero_ = false;
+  bool lost_is_zero_ = false, has_lost_ = false;
 };
 
 class BlockCache {

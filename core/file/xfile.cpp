@@ -128,6 +128,11 @@ void XFile::SetLostIsZero() {
   cache_.SetLostIsZero(*block_);
 }
 
+bool XFile::HasLost() const {
+  std::lock_guard guard(lock_);
+  return block_->has_lost();
+}
+
 bool XFile::Close() {
   std::lock_guard guard(lock_);
   if (!open_) return true;

@@ -46,6 +46,7 @@ class XFile {
                           DWORD flags = FILE_ATTRIBUTE_NORMAL, DWORD* error = nullptr);
   // What the disk can't read counts as zeros until the file is closed. Only for salvaging a damaged file.
   void SetLostIsZero();
+  bool HasLost() const;  // Whether there was anything like that, also after the file was closed.
   // False when anything could not be written; the file is closed all the same.
   [[nodiscard]] bool Close();
   void Abort();                 // closes and forgets what is not written yet

@@ -1,5 +1,6 @@
 // How programs share an indexed file: nested and kept locks, user slots, and the check for changes.
 #include <random>
+#include <set>
 
 #include "core/base/busy_cursor.h"
 #include "core/base/format.h"
@@ -20,15 +21,27 @@ std::uint32_t Random() {
 }
 
 // Files end where they can't be read any more. A header that a power cut has left like that counts as torn, so that its
-// change is undone.
+// change is undone. A journal that seems to end too early would be deleted, though.
 class SalvageDisk : public Disk {
  public:
+  DWORD Open(const std::string& path, bool create, HANDLE* file) override {
+    const DWORD error = Disk::Open(path, create, file);
+    if (!error && path.ends_with(UndoJournal::PathFor(""))) journals_.insert(*file);
+    return error;
+  }
+  DWORD Close(HANDLE file) override {
+    journals_.erase(file);
+    return Disk::Close(file);
+  }
   DWORD Read(HANDLE file, std::uint64_t position, void* buffer, DWORD count, DWORD* done) override {
     const DWORD error = Disk::Read(file, position, buffer, count, done);
-    if (error != ERROR_GEN_FAILURE) return error;
+    if (error != ERROR_GEN_FAILURE || journals_.contains(file)) return error;
     *done = 0;
     return ERROR_SUCCESS;
   }
+
+ private:
+  std::set<HANDLE> journals_;
 };
 
 }  // namespace
@@ -48,9 +61,11 @@ XFile::LockResult IndexedFile::TakeLock(bool write, bool wait) {
       engine_.EngineClose(block());
       SalvageDisk salvage_disk;
       const bool salvages = flags_ & kSalvage;
-      if (DWORD error = RecoverFile(salvages ? salvage_disk : cache().disk(), GetFilePath(), PauseForLock,
-                                    block().handle(), salvages ? MissingPartner::kGoOn : MissingPartner::kRefuse))
-        return ReportWin32Error(error), LockResult::kFailed;
+      const DWORD error = RecoverFile(salvages ? salvage_disk : cache().disk(), GetFilePath(), PauseForLock,
+                                      block().handle(), salvages ? MissingPartner::kGoOn : MissingPartner::kRefuse);
+      // What is salvaged can be read without its journal, which stays for the next try.
+      const bool goes_on = salvages && error == ERROR_GEN_FAILURE;
+      if (error && !goes_on) return ReportWin32Error(error), LockResult::kFailed;
     }
     settled_ = header_bytes_.empty() || ReadHeader(false);
     return settled_ ? LockResult::kLocked : LockResult::kFailed;

@@ -1,11 +1,13 @@
 #include "store/setup/address_salvage.h"
 
+#include "core/base/format.h"
 #include "core/file/path_names.h"
 #include "store/addresses/address_book_file.h"
 #include "store/mail/mail_base.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/rebuilt_files.h"
 #include "store/setup/salvage_steps.h"
+#include "store/setup/strings.h"
 #include "store/spool/mail_spool.h"
 
 namespace store {
@@ -35,7 +37,11 @@ std::optional<SalvagedAddresses> SalvageAddresses(const DataPaths& paths, Record
     XFile probe;  // It opens only while no other program has the book open.
     if (!probe.Open(path, GENERIC_READ, 0, OPEN_EXISTING)) return std::nullopt;
     probe.Abort();
-    found = AddressBookFile(engine).ReadRemains(path, kSalvageFlags);
+    AddressBookFile old(engine);
+    found = old.ReadRemains(path, kSalvageFlags);
+    if (HasUnread(old) &&
+        !AskToLeaveOutUnread(path, FormatRes(text::kEntriesLeft, static_cast<unsigned>(found.size()))))
+      return std::nullopt;
   }
 
   AddressBookFile fresh(engine);

@@ -102,7 +102,8 @@ class Salvage {
     if (!FinishMailRebuild(paths_, engine_)) return std::nullopt;
     bool done = rebuilt_.Begin() && OpenOld() &&
                 new_base_.Create(rebuilt_.folder() + "MAILBASE", IndexedFile::kCommit, new_spool_) &&
-                new_spool_.Create(rebuilt_.folder() + "MSPOOL", new_base_) && RestoreAll();
+                new_spool_.Create(rebuilt_.folder() + "MSPOOL", new_base_) && RestoreAll() &&
+                MayLeaveOutUnread(spool_, has_unread_texts_, old_.base(), result_.messages, result_.lost);
     old_.Close();
     if (spool_.IsOpen()) spool_.Abandon();
     if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
@@ -125,11 +126,12 @@ class Salvage {
   }
   // They are found by an index made anew.
   bool OpenTexts() {
-    std::optional<std::vector<TextKey>> keys = ScanMailSpool(paths_.MailSpool());
-    if (!keys || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
+    const std::optional<FoundTexts> found = ScanMailSpool(paths_.MailSpool());
+    if (!found || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
     FileWriteLock lock(texts_);
     if (!lock) return false;
-    for (const TextKey& key : *keys) {
+    has_unread_texts_ = found->has_unread;
+    for (const TextKey& key : found->keys) {
       if (!texts_.AddTextEntry(key)) return false;
       messages_.insert(key.message());
     }
@@ -376,6 +378,7 @@ class Salvage {
   MailBase new_base_;
   std::set<std::uint32_t> messages_, boxes_;
   std::set<std::uint16_t> owners_;
+  bool has_unread_texts_ = false;
   SalvagedMail result_;
 };
 

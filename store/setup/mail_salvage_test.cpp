@@ -124,7 +124,7 @@ class MailSalvage : public testing::Test {
 TEST_F(MailSalvage, CountsAMessageWhoseTextIsDamagedAsLost) {
   ScriptedPrompts prompts;
   constexpr std::uint32_t kInsideTheRecord = 40;
-  const std::uint32_t first_text = ScanMailSpool(paths.MailSpool())->front().record();
+  const std::uint32_t first_text = ScanMailSpool(paths.MailSpool())->keys.front().record();
   Overwrite(paths.MailSpool(), first_text + kInsideTheRecord, 1);
   const std::optional<SalvagedMail> result = SalvageMail(paths);
   ASSERT_TRUE(result);
@@ -135,7 +135,7 @@ TEST_F(MailSalvage, CountsAMessageWhoseTextIsDamagedAsLost) {
 // What a header or a damaged text contains by chance may look like free space that reaches over sound texts.
 TEST_F(MailSalvage, TakesNoOtherBytesForFreeSpace) {
   constexpr std::uint32_t kEndOfUsedSpace = HeaderPage::kPosition + 20, kInsideTheRecord = 40;
-  const std::vector<TextKey> sound = *ScanMailSpool(paths.MailSpool());
+  const std::vector<TextKey> sound = ScanMailSpool(paths.MailSpool())->keys;
   const std::uint32_t first = sound.front().record(), later = sound[sound.size() / 2].record() + kInsideTheRecord;
   Overwrite(paths.MailSpool(), later, std::string(1, '\0'));
   for (const std::uint32_t place : {kEndOfUsedSpace, first + kInsideTheRecord}) {
@@ -144,7 +144,7 @@ TEST_F(MailSalvage, TakesNoOtherBytesForFreeSpace) {
     Overwrite(paths.MailSpool(), place, free);
     if (place > first) Overwrite(paths.MailSpool(), first, 1);
     constexpr std::size_t kDamaged = 2;
-    EXPECT_GE(ScanMailSpool(paths.MailSpool())->size(), sound.size() - kDamaged) << place;
+    EXPECT_GE(ScanMailSpool(paths.MailSpool())->keys.size(), sound.size() - kDamaged) << place;
   }
 }
 
@@ -460,7 +460,7 @@ TEST_F(MailSalvage, WhatWaitedAtAnEarlierRebuildMayHaveBeenSentSince) {
 
 TEST_F(MailSalvage, TheCheckListsDamageWithoutAnAlertForEachRead) {
   ScriptedPrompts prompts;
-  const std::uint32_t first_text = ScanMailSpool(paths.MailSpool())->front().record();
+  const std::uint32_t first_text = ScanMailSpool(paths.MailSpool())->keys.front().record();
   Overwrite(paths.MailSpool(), first_text, 300);
   UserFiles files;
   Open(files);

@@ -83,7 +83,8 @@ class Salvage {
     const std::string folder = rebuilt_.folder();
     bool done = rebuilt_.Begin() && OpenOld() &&
                 new_base_.Create(folder + "NEWSBASE", IndexedFile::kCommit, new_spool_) &&
-                new_spool_.Create(folder + "NSPOOL", new_base_) && CopyGroups() && CopyArticles() && CopySettings();
+                new_spool_.Create(folder + "NSPOOL", new_base_) && CopyGroups() && CopyArticles() && CopySettings() &&
+                MayLeaveOutUnread(spool_, has_unread_texts_, base_, result_.articles, result_.lost);
     if (base_.IsOpen()) base_.Abandon();
     if (spool_.IsOpen()) spool_.Abandon();
     if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
@@ -105,11 +106,12 @@ class Salvage {
     return true;
   }
   bool OpenTexts() {
-    std::optional<std::vector<TextKey>> keys = ScanNewsSpool(paths_.NewsSpool());
-    if (!keys || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
+    const std::optional<FoundTexts> found = ScanNewsSpool(paths_.NewsSpool());
+    if (!found || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
     FileWriteLock lock(texts_);
     if (!lock) return false;
-    for (const TextKey& key : *keys) {
+    has_unread_texts_ = found->has_unread;
+    for (const TextKey& key : found->keys) {
       if (!texts_.AddTextEntry(key)) return false;
       articles_.insert(key.message());
     }
@@ -335,7 +337,7 @@ class Salvage {
   DamagedFile::Records messages_;
   std::unordered_map<std::uint64_t, TimeValue> arrivals_;
   Numbers unsubscribed_;
-  bool knows_readers_ = false;
+  bool knows_readers_ = false, has_unread_texts_ = false;
   SalvagedNews result_;
 };
 

@@ -5,6 +5,7 @@
 #include <sys/syscall.h>
 
 #include <cstdlib>
+#include <limits>
 
 #include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
@@ -24,9 +25,10 @@ namespace {
 int changes_left = 0;     // 0: all of them
 int new_names_left = -1;  // Below 0, there is room for any number.
 
-// A page that the disk can't read any more. 0: none
+// What the disk can't read any more: a page of this file, or all of it after some reads. 0: nothing
 ino_t damaged_file = 0;
-off_t damaged_page = 0;
+std::optional<off_t> damaged_page;
+int reads_left = 0;
 
 void CountChange() {
   if (changes_left > 0 && --changes_left == 0) raise(SIGKILL);
@@ -57,9 +59,12 @@ int unlink(const char* path) noexcept { return Change(SYS_unlink, path); }
 ssize_t ReadAt(int file, void* buffer, std::size_t count, off_t position) __asm__("pread");
 ssize_t ReadAt(int file, void* buffer, std::size_t count, off_t position) {
   struct stat info {};
-  const auto end = position + static_cast<off_t>(count);
-  const bool is_damaged = damaged_file && position < damaged_page + off_t{core::BlockCache::kBlockSize} &&
-                          end > damaged_page && fstat(file, &info) == 0 && info.st_ino == damaged_file;
+  bool is_damaged = damaged_file && fstat(file, &info) == 0 && info.st_ino == damaged_file;
+  if (is_damaged && damaged_page)
+    is_damaged = position < *damaged_page + off_t{core::BlockCache::kBlockSize} &&
+                 position + static_cast<off_t>(count) > *damaged_page;
+  else if (is_damaged)
+    is_damaged = reads_left-- <= 0;
   return is_damaged ? (errno = EIO, -1) : syscall(SYS_pread64, file, buffer, count, position);
 }
 }
@@ -95,6 +100,39 @@ class Rebuild : public testing::Test {
   void PutBackCopy() {
     std::filesystem::remove_all(folder.Path("home"));
     std::filesystem::copy(folder.Path("copy"), folder.Path("home"), std::filesystem::copy_options::recursive);
+  }
+
+  // As after a power cut.
+  void LeaveChangeUnfinished() {
+    ASSERT_EQ(InChild([this] {
+                UserFiles& files = *new UserFiles;  // never closed
+                if (files.SignOn(paths, "ben", "") != UserFiles::SignedOn::kDone || !files.Open()) return 1;
+                MailBase& base = *files.installation().mail;
+                MailSpool& spool = *files.installation().mail_spool;
+                FileTransaction& change = *new FileTransaction({&base, &spool});
+                std::string item(base.KeyLength(mail_index::kItems), '\0');
+                while (base.FirstKey(mail_index::kItems, item) == Found::kFound)
+                  if (!base.DeleteKey(mail_index::kItems, item)) return 1;
+                return change && spool.AddRecordData(item) && base.Flush() && spool.Flush() ? 0 : 1;
+              }),
+              0);
+  }
+
+  // Returns how many messages or articles were kept. The disk is sound again afterwards.
+  std::optional<unsigned> RebuildFromBadDisk(const std::string& path, std::optional<off_t> page, int reads = 0) {
+    struct stat info {};
+    EXPECT_EQ(stat(path.c_str(), &info), 0);
+    damaged_page = page;
+    reads_left = reads;
+    damaged_file = info.st_ino;
+    std::optional<unsigned> kept;
+    if (!path.starts_with(paths.mail)) {
+      if (const auto articles = SalvageNews(paths)) kept = articles->articles;
+    } else if (const auto mails = SalvageMail(paths)) {
+      kept = mails->messages;
+    }
+    damaged_file = 0;
+    return kept;
   }
 
   // The records stay.
@@ -309,43 +347,63 @@ TEST_F(Rebuild, MissingTextsKeepNobodyFromNewMail) {
 
 // A power cut has interrupted a change, and left one page that the disk can't read.
 TEST_F(Rebuild, APageThatTheDiskCannotReadCostsOnlyWhatIsOnIt) {
-  ASSERT_EQ(InChild([this] {
-              UserFiles& files = *new UserFiles;  // never closed
-              if (files.SignOn(paths, "ben", "") != UserFiles::SignedOn::kDone || !files.Open()) return 1;
-              MailBase& base = *files.installation().mail;
-              MailSpool& spool = *files.installation().mail_spool;
-              FileTransaction& change = *new FileTransaction({&base, &spool});
-              std::string item(base.KeyLength(mail_index::kItems), '\0');
-              while (base.FirstKey(mail_index::kItems, item) == Found::kFound)
-                if (!base.DeleteKey(mail_index::kItems, item)) return 1;
-              return change && spool.AddRecordData(item) && base.Flush() && spool.Flush() ? 0 : 1;
-            }),
-            0);
+  LeaveChangeUnfinished();
   KeepCopy();
   for (const std::string& path :
        {paths.MailSpool(), paths.MailBase(), paths.AddressBook(), paths.NewsSpool(), paths.NewsBase()}) {
     const auto length = static_cast<off_t>(std::filesystem::file_size(path));
-    for (damaged_page = 0; damaged_page < length; damaged_page += BlockCache::kBlockSize) {
-      SCOPED_TRACE(path + " " + std::to_string(damaged_page));
+    PutBackCopy();
+    const std::optional<unsigned> all = RebuildFromBadDisk(path, std::nullopt, std::numeric_limits<int>::max());
+    for (off_t page = 0; page < length; page += BlockCache::kBlockSize) {
+      SCOPED_TRACE(path + " " + std::to_string(page));
       PutBackCopy();
-      struct stat info {};
-      ASSERT_EQ(stat(path.c_str(), &info), 0);
-      damaged_file = info.st_ino;
-      const bool is_mail = path.starts_with(paths.mail);
-      const std::optional<SalvagedMail> mails = is_mail ? SalvageMail(paths) : std::nullopt;
-      const std::optional<SalvagedNews> articles = is_mail ? std::nullopt : SalvageNews(paths);
-      damaged_file = 0;
-      ASSERT_TRUE(mails || articles);
-      const bool is_spool = path == paths.MailSpool() || path == paths.NewsSpool();
-      EXPECT_EQ((mails ? mails->lost : articles->lost) > 0, is_spool);
-      EXPECT_GT(mails ? mails->messages : articles->articles, 0u);
+      prompts.answers = {kYes};
+      const std::optional<unsigned> kept = RebuildFromBadDisk(path, page);
+      EXPECT_GT(kept, 0u);
+      EXPECT_EQ(kept < all, path == paths.MailSpool() || path == paths.NewsSpool());
       if (path != paths.MailSpool()) continue;
       Texts letters = Describe(DescribeMail);
       std::erase_if(letters, [](const std::string& text) { return !text.starts_with("mail "); });
       EXPECT_THAT(letters, testing::IsSubsetOf(mail));
     }
   }
-  EXPECT_TRUE(prompts.shown.empty());
+  for (const Alert& alert : prompts.shown) EXPECT_EQ(alert.title, "Disk errors");
+}
+
+// A disk that is disconnected gives the same errors as a damaged one.
+TEST_F(Rebuild, ADiskThatGoesAwayTakesNothingUnasked) {
+  KeepCopy();
+  for (const std::string& path :
+       {paths.MailSpool(), paths.MailBase(), paths.AddressBook(), paths.NewsSpool(), paths.NewsBase()}) {
+    const bool is_mail = path.starts_with(paths.mail);
+    std::optional<unsigned> kept;
+    for (int reads = 0; !kept; ++reads) {
+      SCOPED_TRACE(path + " " + std::to_string(reads));
+      PutBackCopy();
+      prompts.answers = {kNo};
+      prompts.shown.clear();
+      kept = RebuildFromBadDisk(path, std::nullopt, reads);
+      EXPECT_EQ(kept.has_value(), prompts.shown.empty());
+      EXPECT_THAT(Describe(is_mail ? DescribeMail : DescribeNews), ElementsAreArray(is_mail ? mail : news));
+    }
+  }
+}
+
+TEST_F(Rebuild, AJournalThatCannotBeReadStaysForTheNextTry) {
+  LeaveChangeUnfinished();
+  KeepCopy();
+  for (const std::string& path : {paths.MailBase(), paths.MailSpool()}) {
+    SCOPED_TRACE(path);
+    PutBackCopy();
+    prompts.answers = {kNo};
+    EXPECT_FALSE(RebuildFromBadDisk(UndoJournal::PathFor(path), std::nullopt));
+    EXPECT_THAT(Describe(DescribeMail), ElementsAreArray(mail));
+
+    PutBackCopy();
+    prompts.answers = {kYes};
+    EXPECT_TRUE(RebuildFromBadDisk(UndoJournal::PathFor(path), std::nullopt));
+    EXPECT_THAT(Describe(DescribeMail), Not(Contains("can't be opened")));
+  }
 }
 
 TEST_F(Rebuild, CanBeKilledAtAnyPoint) {

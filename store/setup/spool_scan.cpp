@@ -109,7 +109,7 @@ bool IsKnown(std::string_view bytes, std::uint32_t position, bool may_be_unused)
   return !RecordAt(bytes).empty() || ((position + gap) % kPageSize == 0 && IsKeyPage(bytes));
 }
 
-std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockReader read_block) {
+std::optional<FoundTexts> ScanSpool(const std::string& path, BlockReader read_block) {
   XFile file;
   if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN))
     return std::nullopt;
@@ -119,7 +119,7 @@ std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockRead
   std::map<std::tuple<std::uint32_t, TextKind, std::uint16_t>, TextKey> found;
   Window window(file, *length);
   std::uint32_t position = HeaderPage::kPosition;
-  if (position >= *length) return std::vector<TextKey>();
+  if (position >= *length) return FoundTexts();
   if (!window.MoveTo(position)) return std::nullopt;
   const std::optional<std::uint32_t> first = FindFirstRecord(window.rest());
   position = first.value_or(position);
@@ -148,14 +148,14 @@ std::optional<std::vector<TextKey>> ScanSpool(const std::string& path, BlockRead
     is_in_step = size > 0 || (is_in_step && mark == '\0');
     position += std::max(size, 1u);
   }
-  std::vector<TextKey> keys;
-  for (const auto& [place, key] : found) keys.push_back(key);
-  return keys;
+  FoundTexts texts{.has_unread = file.HasLost()};
+  for (const auto& [place, key] : found) texts.keys.push_back(key);
+  return texts;
 }
 
 }  // namespace
 
-std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path) { return ScanSpool(path, ReadMailBlock); }
-std::optional<std::vector<TextKey>> ScanNewsSpool(const std::string& path) { return ScanSpool(path, ReadNewsBlock); }
+std::optional<FoundTexts> ScanMailSpool(const std::string& path) { return ScanSpool(path, ReadMailBlock); }
+std::optional<FoundTexts> ScanNewsSpool(const std::string& path) { return ScanSpool(path, ReadNewsBlock); }
 
 }  // namespace store

@@ -9,8 +9,13 @@
 
 namespace store {
 
-// These return the keys that the base's text index would hold, or nothing if the file can't be read.
-std::optional<std::vector<TextKey>> ScanMailSpool(const std::string& path);
-std::optional<std::vector<TextKey>> ScanNewsSpool(const std::string& path);
+struct FoundTexts {
+  std::vector<TextKey> keys;  // that the base's text index would hold
+  bool has_unread = false;    // The disk could not read some part of the file.
+};
+
+// These return nothing if the file can't be opened.
+std::optional<FoundTexts> ScanMailSpool(const std::string& path);
+std::optional<FoundTexts> ScanNewsSpool(const std::string& path);
 
 }  // namespace store
