@@ -41,6 +41,8 @@ Copies CopiesOf(std::string& header) {
 // What the stored copies say of mail boxes and numbers, for want of the old index.
 class Traces {
  public:
+  explicit Traces(const MailBase::LastNumbers& known) : last_(known) {}
+
   void Add(Copies& copies) {
     for (std::string& copy : copies) {
       const ItemRecord item(copy);
@@ -150,7 +152,7 @@ class Salvage {
   // ---- Mail boxes, tags and rules
 
   bool RestoreSettings() {
-    Traces traces;
+    Traces traces(old_.FindHighestNumbers());
     if (!old_.last_numbers() || !old_.knows_all_boxes()) {
       for (std::uint32_t message : messages_) {
         std::string header = spool_.ReadHeader(message).value_or("");

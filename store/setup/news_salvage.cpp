@@ -147,14 +147,15 @@ class Salvage {
     FileTransaction transaction({&new_base_, &new_spool_});
     if (!transaction) return false;
     const bool goes_on = result_.has_old_base && !base_.is_damaged() && new_base_.ContinueFrom(base_);
-    const std::uint32_t last = articles_.empty() ? 0 : *articles_.rbegin();
+    DamagedFile file(base_);
+    if (result_.has_old_base) messages_ = file.Find(kByNumber, kKeyLength, RecogniseMessage);
+    std::uint32_t last = articles_.empty() ? 0 : *articles_.rbegin();
+    if (!messages_.places.empty()) last = std::max(last, static_cast<std::uint32_t>(messages_.places.rbegin()->first));
     if (!goes_on && !new_base_.SkipNumbers(last + kMessagesBetween)) return false;
     if (!result_.has_old_base) return transaction.Commit();
     IndexKey first_reader;
     knows_readers_ = first_reader.First(base_, news_index::kReaders) == Found::kFound;
     StoredRecord record;
-    DamagedFile file(base_);
-    messages_ = file.Find(kByNumber, kKeyLength, RecogniseMessage);
     for (const auto& [number, place] : file.Find(news_index::kGroups, kKeyLength, RecogniseGroup).places)
       if (base_.LoadRecord(place, record) && RecogniseGroup(record.bytes) == number &&
           !CopyGroup(NewsGroupRecord(record.bytes).ToGroup()))

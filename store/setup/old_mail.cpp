@@ -79,6 +79,14 @@ void OldMail::Read(const std::string& path, PairedSpool& spool) {
   ReadRules(file);
 }
 
+MailBase::LastNumbers OldMail::FindHighestNumbers() const {
+  MailBase::LastNumbers highest;
+  if (!items_.places.empty()) highest.message = static_cast<std::uint32_t>(items_.places.rbegin()->first >> 16);
+  if (!boxes_.empty()) highest.box = boxes_.rbegin()->first;
+  if (!tags_.empty()) highest.tag = tags_.rbegin()->first;
+  return highest;
+}
+
 void OldMail::Close() {
   if (base_.IsOpen()) base_.Abandon();
 }

@@ -32,6 +32,7 @@ class OldMail {
   const std::map<std::uint32_t, Rules>& rules() const { return rules_; }  // by RuleSink::Owner or mail box
 
   std::optional<MailBase::LastNumbers> last_numbers() const { return last_numbers_; }
+  MailBase::LastNumbers FindHighestNumbers() const;  // among what is left, if the last ones are unknown
 
   // Returns the item that belongs to the stored copy, as it was last. kNone means that it was deleted.
   Found FindItem(std::string& stored_copy, std::string& item);

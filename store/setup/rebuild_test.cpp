@@ -406,6 +406,32 @@ TEST_F(Rebuild, AJournalThatCannotBeReadStaysForTheNextTry) {
   }
 }
 
+// Users' files name messages by them.
+TEST_F(Rebuild, NumbersAreNotGivenAgainWithoutTheTexts) {
+  const auto next_number = [this](bool is_mail) {
+    UserFiles files;
+    EXPECT_TRUE(files.SignOn(paths, "ann", "") == UserFiles::SignedOn::kDone && files.Open());
+    const Installation& home = files.installation();
+    const std::string id = "<new@example.org>";
+    TextBlocks body;
+    body.Append("Hello");
+    EXPECT_TRUE(!is_mail || ReceiveTestMail(home, {"From: dora@example.org", "Message-ID: " + id}, body));
+    return is_mail ? home.mail->GetLastNumbers()->message : home.news->AddReference(id)->number;
+  };
+  for (const bool is_mail : {true, false}) {
+    SCOPED_TRACE(is_mail);
+    const std::string base = is_mail ? paths.MailBase() : paths.NewsBase();
+    const auto rebuild = [&] { return is_mail ? SalvageMail(paths).has_value() : SalvageNews(paths).has_value(); };
+    ASSERT_TRUE(DeleteFile(base) && rebuild());
+    const std::uint32_t last = next_number(is_mail);
+    DamageHeader(base);
+    ASSERT_TRUE(DeleteFile(is_mail ? paths.MailSpool() : paths.NewsSpool()));
+    prompts.answers = {kYes};
+    ASSERT_TRUE(rebuild());
+    EXPECT_GT(next_number(is_mail), last);
+  }
+}
+
 TEST_F(Rebuild, CanBeKilledAtAnyPoint) {
   struct CountingDisk : QuickDisk {
     DWORD Write(HANDLE file, std::uint64_t position, const void* buffer, DWORD count) override {
