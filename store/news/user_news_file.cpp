@@ -44,7 +44,7 @@ bool UserNewsFile::OpenOrCreate(const std::string& path, NewsBase& base) {
   base_ = &base;
   purge_index_ = 0;
   bool not_found = false;
-  if (Open(path, not_found)) return true;
+  if (Open(path, not_found, Damaged::kRefuse)) return true;
   Abandon();
   if (!not_found) {
     // Only a file that nobody uses and that can be read is known to be bad.
@@ -54,7 +54,10 @@ bool UserNewsFile::OpenOrCreate(const std::string& path, NewsBase& base) {
       return false;
     GetPrompts().Show(
         {.title = LoadString(text::kReplacingFileTitle), .lines = {path, LoadString(text::kLosesReadMarkers)}});
-    if (RenameFile(path, UnusedFileName(path)) != RenameResult::kDone) return false;
+    const std::string aside = UnusedFileName(path);
+    if (RenameFile(path, aside) != RenameResult::kDone) return false;
+    // The user can kill and request the same threads again, and must not count twice.
+    static_cast<void>(ReleaseAll(aside, base));
   }
   return Create(path);
 }
@@ -76,11 +79,14 @@ bool UserNewsFile::Attach(const std::string& path, NewsBase& base) {
   return false;
 }
 
-bool UserNewsFile::Open(const std::string& path, bool& not_found) {
-  if (!IndexedFile::Open(path, kIndexCount, kExclusive | kSoleUse, 0, &not_found)) return false;
+bool UserNewsFile::Open(const std::string& path, bool& not_found, Damaged damaged) {
+  const bool accepts = damaged == Damaged::kAccept;
+  const std::uint16_t flags = kExclusive | kSoleUse | (accepts ? kQuiet : 0);
+  if (!IndexedFile::Open(path, kIndexCount, flags, 0, &not_found)) return false;
   if (!EndRead()) return false;
   StoreHeader header(own_fields());
-  if (header.kind() != kFormat || header.version() != kSecondFormat) return ReportError(text::kBadUserNewsFile);
+  const bool is_usable = header.kind() == kFormat || (accepts && header.kind() == kDamaged);
+  if (!is_usable || header.version() != kSecondFormat) return ReportError(text::kBadUserNewsFile);
   return base_->CheckCompanion(*this, header.created(), header.base_counter());
 }
 
@@ -209,7 +215,7 @@ bool UserNewsFile::ReleaseKills(const std::vector<std::uint32_t>& groups) {
 bool UserNewsFile::ReleaseAll(const std::string& path, NewsBase& base) {
   base_ = &base;
   bool not_found = false;
-  if (!Open(path, not_found)) {
+  if (!Open(path, not_found, Damaged::kAccept)) {
     Abandon();
     return not_found;
   }
@@ -230,7 +236,7 @@ bool UserNewsFile::ReleaseAll(const std::string& path, NewsBase& base) {
       std::string key(kShapes[index].length, '\0');
       Found found = FirstKey(index, key);
       for (; released && found == Found::kFound; found = NextKey(index, key)) released = release(index, key);
-      released = released && found == Found::kNone;
+      released = released && (found == Found::kNone || is_damaged());
     }
     released = released && transaction.Commit();
   }

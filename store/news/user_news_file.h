@@ -53,7 +53,8 @@ class UserNewsFile : public IndexedFile {
 
   // Once the user no longer reads these groups, the threads that he has killed there count no more.
   [[nodiscard]] bool ReleaseKills(const std::vector<std::uint32_t>& groups);
-  // Takes back in the news base what a removed user has killed and requested. Nobody may have that user's file open.
+  // Takes back in the news base what a removed user has killed and requested, as far as a damaged file still says it.
+  // Nobody may have that user's file open.
   [[nodiscard]] bool ReleaseAll(const std::string& path, NewsBase& base);
 
   // Drops at most one mark of an article that is gone. Returns false if there is nothing left to look at.
@@ -63,7 +64,8 @@ class UserNewsFile : public IndexedFile {
   void DeclareIndexes() override;
 
  private:
-  bool Open(const std::string& path, bool& not_found);
+  enum class Damaged { kRefuse, kAccept };
+  bool Open(const std::string& path, bool& not_found, Damaged damaged);
   bool Create(const std::string& path);
   Found FindArticleKey(unsigned index, std::string& key, std::size_t fixed);
 

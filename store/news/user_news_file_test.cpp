@@ -3,6 +3,7 @@
 #include "core/file/path_names.h"
 #include "core/records/key_page.h"
 #include "store/news/testing/news_fixture.h"
+#include "store/records/packed_key.h"
 
 namespace store {
 namespace {
@@ -87,16 +88,20 @@ TEST_F(UserNewsFileTest, PutsABadFileAsideButNeverOneInUse) {
 
 // Its articles could neither be marked nor read without an alert, for ever.
 TEST_F(UserNewsFileTest, ADamagedPageLastsUntilTheNextStart) {
-  EXPECT_TRUE(file.SetMarked(5) && file.Close());
+  constexpr std::uint32_t kGroup = 1, kMarked = 0x12345678;
+  const std::uint32_t killed = Article("killed");
+  EXPECT_TRUE(file.AddThreadMark(killed, UserNewsFile::kKilled) && base.AddThreadKill(killed, kGroup));
+  EXPECT_TRUE(file.SetMarked(kMarked) && file.Close());
   std::string bytes = folder.Read("USERNEWS");
   for (std::size_t at = 0; at + kPageSize <= bytes.size(); at += kPageSize) {
     KeyPage page;
     std::copy_n(&bytes[at], kPageSize, page.at(0));
-    if (page.IsSound()) bytes[at + kPageSize - 1] ^= 1;
+    const bool has_mark = std::string_view(bytes).substr(at, kPageSize).find(PackKey(kMarked)) != std::string::npos;
+    if (page.IsSound() && has_mark) bytes[at + kPageSize - 1] ^= 1;
   }
   folder.Write("USERNEWS", bytes);
   ASSERT_TRUE(file.OpenOrCreate(path, base));
-  EXPECT_EQ(file.FindMark(5), Found::kFailed);
+  EXPECT_EQ(file.FindMark(kMarked), Found::kFailed);
   EXPECT_FALSE(file.SetMarked(6));
   EXPECT_TRUE(file.Close());
 
@@ -104,8 +109,10 @@ TEST_F(UserNewsFileTest, ADamagedPageLastsUntilTheNextStart) {
   ASSERT_TRUE(file.OpenOrCreate(path, base));
   EXPECT_EQ(prompts.shown.back().title, "Replacing file");
   EXPECT_TRUE(file.SetMarked(6));
-  EXPECT_EQ(file.FindMark(5), Found::kNone);
+  EXPECT_EQ(file.FindMark(kMarked), Found::kNone);
   EXPECT_TRUE(PathExists(folder.Path("USERNEWS001")));
+  // What the user had killed no longer counts.
+  EXPECT_EQ(base.CountThreadKills(killed, kGroup), 0u);
 }
 
 }  // namespace
