@@ -280,9 +280,13 @@ bool MessageQueue::MustWait(const InputEvent& event) const {
 
 bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove) {
   bool all = !filter.window && !filter.first && !filter.last;
+  std::set<HWND> waiting;  // the owners of windows whose input waits; see HoldInput
   for (std::size_t i = 0; i < input_.size();) {
     InputEvent event = input_[i];
-    if (MustWait(event)) {
+    const bool must_wait = MustWait(event);
+    const auto held = must_wait ? clicked_ahead.find(event.top) : clicked_ahead.end();
+    if (held != clicked_ahead.end()) waiting.insert(held->second);
+    if (must_wait || (event.message != WM_MOUSEMOVE && waiting.contains(event.top))) {
       ++i;
       continue;
     }

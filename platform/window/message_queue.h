@@ -120,7 +120,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   std::map<unsigned, std::function<void()>> thread_timers;
   // The windows whose keys wait: all of them, or those that were typed up to that time. See hold_keys.h.
   std::multimap<HWND, std::optional<DWORD>> typed_ahead;
-  std::multiset<HWND> clicked_ahead;  // the windows whose presses and releases wait, too
+  std::multimap<HWND, HWND> clicked_ahead;  // the windows whose presses and releases wait, too, with their owners
 
  private:
   friend struct QueueOfThread;

@@ -238,7 +238,7 @@ void HoldInput(HWND top, bool on) {
   HoldKeys(top, on);
   auto& clicked_ahead = Mine().clicked_ahead;
   if (on)
-    clicked_ahead.insert(top);
+    clicked_ahead.emplace(top, GetWindow(top, GW_OWNER));
   else if (const auto held = clicked_ahead.find(top); held != clicked_ahead.end())
     clicked_ahead.erase(held);
 }

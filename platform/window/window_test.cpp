@@ -354,6 +354,25 @@ TEST_F(Windows, GetWhatWasTypedAheadOnceTheyHaveTheFocus) {
   EXPECT_EQ(trace.Take(), "right WM_CHAR 97\nright WM_CHAR 98\n");
 }
 
+TEST_F(Windows, GetWhatWasClickedAheadInItsOrder) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {350, 150, 450, 250}, top);
+  MessageTrace trace({{left, "left"}, {tool, "tool"}, {box, "box"}}, {WM_CHAR, WM_LBUTTONDOWN});
+  HoldInput(tool, true);
+  testkit::Click(left, {1, 1});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_LBUTTONDOWN 1,1\n");
+  testkit::Click(tool, {5, 5});
+  testkit::Click(left, {6, 6});
+  testkit::Click(box, {7, 7});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "box WM_LBUTTONDOWN 7,7\n");
+  HoldInput(tool, false);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_LBUTTONDOWN 5,5\nleft WM_LBUTTONDOWN 6,6\n");
+  for (const HWND window : {tool, box}) DestroyWindow(window);
+}
+
 TEST_F(Windows, GetWhatWasTypedInThemThoughTheUserHasGoneOnToAnother) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   SetFocus(left);
