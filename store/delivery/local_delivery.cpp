@@ -384,24 +384,30 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
     // Further back, a letter may have been for somebody of the same name elsewhere.
     std::erase_if(relays.back(), [&](const std::string& address) { return !IsInHousehold(address); });
   }
+  std::vector<std::string> found;
   for (std::vector<std::string>& recipients : relays) {
     // What lies in a user's own mailbox isn't for somebody of the same name elsewhere.
     if (!collected_.owner.empty())
       std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
     const auto is_known = [&](const std::string& address) { return !collected_.owner.empty() || IsKnown(address); };
-    if (std::ranges::any_of(recipients, is_known)) return recipients;
+    if (std::ranges::none_of(recipients, is_known)) continue;
+    std::ranges::move(recipients, std::back_inserter(found));
+    if (!MayBeForAll(found)) break;
   }
-  return {};
+  return found;
+}
+
+// A mailbox elsewhere whose address begins with a user's name may be his alone, or hold the mail of all.
+bool LocalDelivery::MayBeForAll(const std::vector<std::string>& recipients) const {
+  return std::ranges::none_of(
+      recipients, [&](const std::string& address) { return IsInHousehold(address) || IsMailingList(address); });
 }
 
 // Where no relay says whose copy it is, the users whom the letter names get it at once. Returns who is still to get it.
 std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
   const std::vector<std::string> of_copy = RecipientsOfCopy();
-  const auto is_for_some = [&](const std::string& address) { return IsInHousehold(address) || IsMailingList(address); };
   if (!of_copy.empty()) {
-    // A mailbox elsewhere whose address begins with a user's name may be his alone, or hold the mail of all.
-    const bool may_be_for_all = std::ranges::none_of(of_copy, is_for_some);
-    if (may_be_for_all && !AddRecipients(Source::kReceived, HeaderRecipients())) return std::nullopt;
+    if (MayBeForAll(of_copy) && !AddRecipients(Source::kReceived, HeaderRecipients())) return std::nullopt;
     return of_copy;
   }
   const std::vector<std::string>& noted = header_.DeliveryRecipients();

@@ -95,6 +95,7 @@ class LocalDelivery {
 
   std::optional<std::vector<std::string>> RecipientsOfCollected();
   std::vector<std::string> RecipientsOfCopy();
+  bool MayBeForAll(const std::vector<std::string>& recipients) const;
   bool IsKnown(const std::string& address);
   MailTraits TraitsFor(const RouteAddress& recipient, const std::string& address);
   bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);

@@ -135,6 +135,9 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
        {"in 2 box2", "in 1 box1"}},
       {"u17", {relay("ben@work.example"), "To: ann@example.com"}, {"in 1 box1", "in 2 box2"}},
       {"u17", {relay("ben@work.example"), "To: nobody@example.com"}, {"in 2 box2"}},
+      {"u17",
+       {relay("ben@work.example"), relay("ann@example.com"), "To: team@work.example"},
+       {"in 2 box2", "in 1 box1"}},
       // The rules go by whom the letter names, not by the mailbox.
       {"ann", {relay("ann@work.example"), "To: shop@work.example"}, {"in 0 20"}},
       {"ann", {relay("ann@work.example"), "To: shop@firm.example", "Cc: ann@work.example"}, {"in 1 box1"}},
