@@ -226,6 +226,7 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
   std::unique_lock lock(mutex_);
   for (;;) {
     ServeSent(lock);
+    if (remove) served = {};
     const std::uint64_t seen = changes_;  // Don't sleep through a change that happens while the mutex is released.
     if (remove && !filter.window && !filter.first && !focus) {
       lock.unlock();
@@ -310,6 +311,7 @@ bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const
     input_.erase(input_.begin() + std::ptrdiff_t(i));
     lock.unlock();
     keys = event.keys;
+    served = {event.top, event.number};
     current.time = event.time;
     current.pt = event.screen;
     bool routed = RouteInput(event, true, out);

@@ -113,6 +113,13 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
     unsigned use_before = 0;   // the last use of that one before
     bool is_led_back = false;  // A press that had waited since before the move has led back.
   } last_move;
+  // The input that is being served, and what the program has opened for it. What was typed in the same window after
+  // that is meant for the new one.
+  struct Served {
+    HWND top = 0;
+    unsigned number = 0;  // 0: something else is being served
+    HWND opened = 0;
+  } served, last_opening;
   KeyStates keys;  // when the current message was made
   MSG current;     // time and place of the current message
   HWND last_press_window = 0;

@@ -65,6 +65,12 @@ bool MayBeActive(const Window& top) {
          !NeverActive(top.style, top.ex_style);
 }
 
+void NoteOpened(HWND top) {
+  MessageQueue::Served opening = Mine().served;
+  opening.opened = top;
+  if (opening.number) Mine().last_opening = opening;
+}
+
 // The window that becomes active when this one goes.
 HWND Heir(HWND window) {
   Tree tree;
@@ -166,6 +172,7 @@ HWND SetActiveWindow(HWND window) {
                  NeverActive(GetWindowStyle(window), GetWindowExStyle(window))))
     return 0;
   if (window == before) return before;
+  NoteOpened(window);
   Activate(window, WA_ACTIVE);
   if (window && Mine().active == window) Display().Raise(window, true);
   return before;
@@ -212,6 +219,7 @@ HWND SetFocus(HWND window) {
   if (!MayTakeFocus(window)) return 0;
   HWND top = GetTopLevelWindow(window);
   if (Mine().active != top && IsWindowVisible(top)) {
+    NoteOpened(top);
     Activate(top, WA_ACTIVE, false);
     Display().Raise(top, true);
   } else if (const HWND loser = GetTopLevelWindow(before); loser && loser != top) {

@@ -230,8 +230,10 @@ bool WasTypedBeforeTheMove(const InputEvent& key) { return SinceTheMove(key).val
 // had the focus there, or 0 for any other key.
 HWND MeantBeforeTheMove(const InputEvent& event) {
   const MessageQueue& queue = MessageQueue::Current();
-  if (!WasTypedBeforeTheMove(event) || event.top == queue.last_move.named ||
-      GetTopLevelWindow(queue.focus) == event.top)
+  const HWND focused = GetTopLevelWindow(queue.focus);
+  if (!WasTypedBeforeTheMove(event) || event.top == queue.last_move.named || focused == event.top) return 0;
+  const MessageQueue::Served& opening = queue.last_opening;
+  if (focused && focused == opening.opened && event.top == opening.top && int(event.number - opening.number) > 0)
     return 0;
   HWND last = 0;
   {

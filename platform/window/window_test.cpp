@@ -354,6 +354,26 @@ TEST_F(Windows, GetWhatWasTypedAheadOnceTheyHaveTheFocus) {
   EXPECT_EQ(trace.Take(), "right WM_CHAR 97\nright WM_CHAR 98\n");
 }
 
+TEST_F(Windows, GetWhatWasTypedAfterTheClickThatOpensThem) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_LBUTTONDOWN) {
+      ShowWindow(tool, SW_SHOW);
+      SetFocus(tool);
+    }
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  SetFocus(left);
+  MessageTrace trace({{left, "left"}, {tool, "tool"}}, {WM_CHAR});
+  inject::TypeText("a");
+  testkit::Click(left, {5, 5});
+  input::KeyEvent(top, {'B', "b"});
+  input::Activated(tool, true, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_CHAR 97\ntool WM_CHAR 98\n");
+  DestroyWindow(tool);
+}
+
 TEST_F(Windows, GetWhatWasClickedAheadInItsOrder) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {350, 150, 450, 250}, top);
