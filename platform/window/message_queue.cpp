@@ -299,11 +299,12 @@ bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const
       bool admitted = routed && filter.Admits(message);
       lock.lock();
       if (changes_ != seen) return false;  // the caller looks again
-      if (routed && !admitted) {
+      // What nobody would get now may find its window when its turn comes: an earlier click may show it.
+      if (!admitted) {
         i++;
         continue;
       }
-      if (routed && !remove) {
+      if (!remove) {
         *out = message;
         return true;
       }

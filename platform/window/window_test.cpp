@@ -374,6 +374,19 @@ TEST_F(Windows, GetWhatWasTypedAfterTheClickThatOpensThem) {
   DestroyWindow(tool);
 }
 
+TEST_F(Windows, GetAClickThatWaitedWhileTheyWereHidden) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  MessageTrace trace({{tool, "tool"}}, {WM_LBUTTONDOWN});
+  testkit::Click(tool, {5, 5});
+  ShowWindow(tool, SW_HIDE);
+  MSG message;
+  PeekMessage(&message, 0, WM_PAINT, WM_PAINT, PM_REMOVE);  // as while the program waits for something
+  ShowWindow(tool, SW_SHOW);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_LBUTTONDOWN 5,5\n");
+  DestroyWindow(tool);
+}
+
 TEST_F(Windows, GetWhatWasClickedAheadInItsOrder) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {350, 150, 450, 250}, top);

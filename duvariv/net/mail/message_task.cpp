@@ -74,7 +74,9 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
 // All whom the message names in the installation's domains, and "" for somebody whom it reaches in another way: the
 // user whose mailbox elsewhere it names, or who reads a mailing list.
 std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& login) const {
-  const store::Collection collected(*home_.seats, login, header_, RuleHeader(lines_).Fields(false));
+  RuleHeader rule_header(lines_);
+  const std::vector<std::string>& fields = rule_header.Fields(false);
+  const store::Collection collected(*home_.seats, login, header_, fields);
   const auto is_elsewhere = [&](const std::string& recipient) {
     return !home_.site->IsLocalDomain(ParseEnvelopeAddress(recipient).domain);
   };
@@ -84,6 +86,12 @@ std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& log
     return list && EqualsNoCase(list->domain, parts.domain);
   };
   std::vector<std::string> recipients = collected.noted;
+  for (const std::string& field : fields) {
+    if (!StartsWithNoCase(field, "Received:")) continue;
+    MessageHeader relay;
+    relay.ParseHeaders(std::vector{field});
+    std::ranges::copy(relay.DeliveryRecipients(), std::back_inserter(recipients));
+  }
   std::erase_if(recipients, is_elsewhere);
   for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
                            &header_.resent.cc, &header_.resent.bcc}) {

@@ -585,11 +585,15 @@ TEST_F(PopClientTest, RulesForRecipientsSpareWhatMayBeForOthers) {
   letters = {{"1", to("sales@example.com")}, {"2", to("sales@example.com, old@example.com")}};
   for (const std::string& recipients : wanted) letters.push_back({recipients, to(recipients)});
   const std::string noted = "X-Original-To: ann@example.com\r\nReceived: from a by b; 15 Dec 1998 10:00 GMT\r\n";
-  letters.push_back({"blind copy", noted + to("sales@example.com")});
+  const std::string relayed =
+      "Received: from a by b for <ann@example.org>; 15 Dec 1998 10:00 GMT\r\n"
+      "Received: from c by a for <ann@example.com>; 15 Dec 1998 10:00 GMT\r\n";
+  for (const std::string& relays : {noted, relayed}) letters.push_back({relays, relays + to("sales@example.com")});
   EXPECT_THAT(Collect(), AllOf(Not(Contains("RETR 1")), Not(Contains("RETR 2"))));
   std::vector<testing::Matcher<std::string>> subjects;
   for (const std::string& recipients : wanted) subjects.push_back(HasSubstr("Subject: " + recipients + "\n"));
-  subjects.emplace_back(HasSubstr("Subject: sales@example.com\n"));
+  for (int blind_copy = 0; blind_copy < 2; ++blind_copy)
+    subjects.emplace_back(HasSubstr("Subject: sales@example.com\n"));
   EXPECT_THAT(InTrayTexts(), testing::ElementsAreArray(subjects));
 }
 
