@@ -65,10 +65,12 @@ bool MayBeActive(const Window& top) {
          !NeverActive(top.style, top.ex_style);
 }
 
+// Only what opens late, when the user has already gone on, can be taken for a window that he went to by himself.
 void NoteOpened(HWND top) {
-  MessageQueue::Served opening = Mine().served;
-  opening.opened = top;
-  if (opening.number) Mine().last_opening = opening;
+  MessageQueue& queue = Mine();
+  const std::optional<unsigned>& move = queue.last_move.report;
+  if (queue.served.number && move && int(queue.served.number - *move) < 0)
+    queue.last_opening = {queue.served.top, queue.served.number, top};
 }
 
 // The window that becomes active when this one goes.

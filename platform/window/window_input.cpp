@@ -110,6 +110,7 @@ void NoteMove(MessageQueue::Move move) {
     if (const Window* const w = tree[move.entered]) move.use_before = w->last_use;
   }
   MessageQueue::Current().last_move = move;
+  MessageQueue::Current().last_opening = {};
 }
 
 // A question may have opened since the user went to a window. He hadn't seen it then, but the desktop gives it the

@@ -371,6 +371,14 @@ TEST_F(Windows, GetWhatWasTypedAfterTheClickThatOpensThem) {
   input::Activated(tool, true, true);
   testkit::WaitUntilIdle();
   EXPECT_EQ(trace.Take(), "left WM_CHAR 97\ntool WM_CHAR 98\n");
+
+  // Later, he goes there by himself.
+  SetFocus(left);
+  testkit::WaitUntilIdle();
+  input::KeyEvent(top, {'C', "c"});
+  input::Activated(tool, true, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_CHAR 99\n");
   DestroyWindow(tool);
 }
 
