@@ -344,11 +344,14 @@ void QtDisplay::FocusMoved() {
   QWindow* focus = QGuiApplication::focusWindow();
   // Qt loses track of the focus when a window goes before the desktop has finished showing it.
   if (!focus || !focus->isVisible()) focus = WindowWithKeyboard();
-  // Nor does it tell then that the user goes to another program.
-  if (focus && !QGuiApplication::focusWindow())
+  // Nor does it tell then that the user goes to another program. And what it tells may be out of date.
+  const bool has_gone_again =
+      focus && user_has_left_ && (IsPressOutOfDate() || (!WindowWithKeyboard() && IsOtherProgramActive()));
+  if (has_gone_again || (focus && !QGuiApplication::focusWindow()))
     focus_watch_.start(kActivationTime);
   else
     focus_watch_.stop();
+  if (has_gone_again) return;
   if (focus) {
     if (user_has_left_) ForgetPressElsewhere();  // The user has come back since.
     last_in_use_ = focus;

@@ -265,7 +265,7 @@ void TopWindow::ReportMouse(UINT message, const QMouseEvent& e) {
 
 void TopWindow::mousePressEvent(QMouseEvent* e) {
   input::AltUsed();
-  QtDisplay::Get()->UserIsHere();  // The press may come before the keyboard does.
+  if (!IsPressOutOfDate()) QtDisplay::Get()->UserIsHere();  // The press may come before the keyboard does.
   if (QtDisplay::Get()->RaiseSystemDialog(*this)) return QtDisplay::Get()->Beep();
   if (e->button() == Qt::LeftButton) ReportMouse(WM_LBUTTONDOWN, *e);
   if (e->button() == Qt::RightButton) ReportMouse(WM_RBUTTONDOWN, *e);

@@ -6,6 +6,7 @@
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <atomic>
+#include <memory>
 
 #include "platform/base/file.h"
 #include "platform/display/display.h"
@@ -127,6 +128,27 @@ TEST(TopWindow, DISABLED_DoesntTakeItsRequestForTheDesktopsAnswer) {
   for (const HWND window : {asking, other}) DestroyWindow(window);
 }
 
+// Clicks the windows, which have the server's numbers, one after the other. Meanwhile the program stands still.
+void ClickWhileStill(const std::vector<std::string>& windows) {
+  constexpr char kClick[] =
+      "xdotool mousemove --window $0 50 50 click 1\n"
+      "until [ $(xdotool getwindowfocus) = $0 ]; do sleep 0.01; done";
+  OnDisplayAndWait([&] {
+    for (const std::string& window : windows) testkit::Program({"sh", "-c", kClick, window}).Wait();
+  });
+}
+
+std::string ServersNumber(HWND window) {
+  std::string number;
+  OnDisplayAndWait([&] { number = std::to_string(QtDisplay::Get()->Find(window)->winId()); });
+  return number;
+}
+
+// The desktop moves the window only after all that it was asked for before.
+void TypeAfterTheDesktop(const std::string& window, int x) {
+  testkit::Program({"xdotool", "windowmove", "--sync", window, std::to_string(x), "300", "key", "a"}).Wait();
+}
+
 // The program stands still while the user presses one window, goes on to another and types there.
 TEST(TopWindow, DISABLED_LeavesTheUserWhereHeIsWhenAnOlderPressComes) {
   RegisterClass({.name = "Plain"});
@@ -143,22 +165,76 @@ TEST(TopWindow, DISABLED_LeavesTheUserWhereHeIsWhenAnOlderPressComes) {
   };
   const HWND left = make(100), last = make(600);
   EXPECT_TRUE(AwaitKeyboard(last));
-  std::string id;  // the server's
-  OnDisplayAndWait([&] {
-    for (const HWND window : {left, last}) {
-      id = std::to_string(QtDisplay::Get()->Find(window)->winId());
-      constexpr char kClick[] =
-          "xdotool mousemove --window $0 50 50 click 1\n"
-          "until [ $(xdotool getwindowfocus) = $0 ]; do sleep 0.01; done";
-      testkit::Program({"sh", "-c", kClick, id}).Wait();
-    }
-  });
+  ClickWhileStill({ServersNumber(left), ServersNumber(last)});
   EXPECT_TRUE(testkit::Eventually([&] { return pressed == last; }));
-  // The desktop moves it only after all that it was asked for before.
-  testkit::Program({"xdotool", "windowmove", "--sync", id, "600", "300", "key", "a"}).Wait();
+  TypeAfterTheDesktop(ServersNumber(last), 650);
   EXPECT_TRUE(testkit::Eventually([&] { return typed_in != 0; }));
   EXPECT_EQ(typed_in, last);
   for (const HWND window : {left, last}) DestroyWindow(window);
+}
+
+// For the server, each connection is a program of its own.
+class OtherProgram {
+ public:
+  OtherProgram() : server_(xcb_connect(nullptr, nullptr)), window_(xcb_generate_id(server_)) {
+    const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(server_)).data;
+    const std::uint32_t events = XCB_EVENT_MASK_KEY_PRESS;
+    xcb_create_window(server_, XCB_COPY_FROM_PARENT, window_, screen.root, 600, 500, 300, 200, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, screen.root_visual, XCB_CW_EVENT_MASK, &events);
+    // Otherwise the desktop would choose the place.
+    constexpr std::uint32_t kHints[18]{1}, kBits = 32;
+    xcb_change_property(server_, XCB_PROP_MODE_REPLACE, window_, XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS,
+                        kBits, std::size(kHints), kHints);
+    xcb_map_window(server_, window_);
+    xcb_flush(server_);
+  }
+  OtherProgram(const OtherProgram&) = delete;
+  ~OtherProgram() { xcb_disconnect(server_); }
+  std::string Window() const { return std::to_string(window_); }
+  bool HasGotKey() const {
+    while (const std::unique_ptr<xcb_generic_event_t, decltype(&free)> event{xcb_poll_for_event(server_), free})
+      if (event->response_type == XCB_KEY_PRESS) return true;
+    return false;
+  }
+
+ private:
+  xcb_connection_t* const server_;
+  const xcb_window_t window_;
+};
+
+// The tool was used last, so the program goes on there when the user comes back.
+TEST(TopWindow, DISABLED_LeavesTheUserInAnotherProgramWhenAnOlderPressComes) {
+  RegisterClass({.name = "Plain"});
+  const auto make = [](DWORD style, int x, HWND owner) {
+    return CreateWindowEx({.class_name = "Plain",
+                           .style = style | WS_VISIBLE,
+                           .x = x,
+                           .y = 100,
+                           .cx = 300,
+                           .cy = 200,
+                           .parent = owner});
+  };
+  const HWND main = make(WS_OVERLAPPEDWINDOW, 100, 0), tool = make(WS_POPUP | WS_CAPTION, 600, main);
+  const OtherProgram other;
+  int presses = 0;
+  SetWindowProc(main, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    presses += message == WM_LBUTTONDOWN;
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  constexpr int kTries = 5;
+  for (int i = 1; i <= kTries; ++i) {
+    ClickWhileStill({ServersNumber(tool)});
+    EXPECT_TRUE(AwaitKeyboard(tool));
+    ClickWhileStill({other.Window()});
+    EXPECT_TRUE(testkit::Eventually([&] { return !GetActiveWindow(); }));
+    ClickWhileStill({ServersNumber(main), other.Window()});
+    EXPECT_TRUE(testkit::Eventually([&] { return presses == i; }));
+    testkit::WaitUntilIdle();
+    TypeAfterTheDesktop(ServersNumber(main), 100 + i * 10);
+    EXPECT_TRUE(testkit::Eventually([&] { return other.HasGotKey() || GetActiveWindow(); }));
+    ASSERT_EQ(GetActiveWindow(), 0u);
+  }
+  DestroyWindow(main);
 }
 
 // What was typed went to a window that the desktop had not given the keyboard, or that the user had left.

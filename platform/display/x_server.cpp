@@ -80,6 +80,13 @@ QWindow* OwnWindow(Window id) {
   return nullptr;
 }
 
+// The server gives each program numbers of its own. So a window that the desktop still calls active although it has
+// just closed isn't taken for another program's.
+bool IsOwn(Window id) {
+  const xcb_setup_t& own = *xcb_get_setup(ConnectionOfQt());
+  return (id & ~Window{own.resource_id_mask}) == own.resource_id_base;
+}
+
 // Asks for every press of a mouse button, whoever has grabbed the mouse. Returns the number under which the server
 // sends them, or 0 if it can't.
 std::uint8_t AskForPresses(xcb_connection_t* server, Window root) {
@@ -118,7 +125,8 @@ class InputFilter : public QAbstractNativeEventFilter {
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
   // Desktops wait a little before the focus follows.
-  bool HasMouseJustMoved() const { return moved_ != Clock::time_point() && Clock::now() - moved_ < kLongestFocusDelay; }
+  bool HasMouseJustMoved() const { return IsRecent(moved_); }
+  bool IsPressOutOfDate() const { return IsRecent(gone_again_); }
 
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
     constexpr std::uint8_t kSentByProgram = 0x80;
@@ -168,6 +176,9 @@ class InputFilter : public QAbstractNativeEventFilter {
  private:
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::milliseconds kLongestFocusDelay{500};
+  static bool IsRecent(Clock::time_point time) {
+    return time != Clock::time_point() && Clock::now() - time < kLongestFocusDelay;
+  }
 
   // If the program had stood still, the press may be old: the desktop has given its window the keyboard, and taken it
   // away again. Returns the window that the user has gone to, or None.
@@ -187,6 +198,7 @@ class InputFilter : public QAbstractNativeEventFilter {
     const Window gone_to = GoneSince(press);
     const QPointer<QWindow> pressed = gone_to ? OwnWindow(press.event) : nullptr,
                             in_use = QGuiApplication::focusWindow();
+    gone_again_ = pressed && !IsOwn(gone_to) ? Clock::now() : Clock::time_point();
     if (!pressed || pressed == in_use) return;
     if (!in_use) {  // The user has come from another program, and has gone back to it.
       after_press_ = [=] { ActivateForUser(ServerOfQt(), gone_to); };
@@ -212,6 +224,7 @@ class InputFilter : public QAbstractNativeEventFilter {
   DWORD seen_there_at_ = 0;
   std::function<void()> after_press_;  // what is left to do once Qt has seen the press
   Clock::time_point moved_;            // when the mouse last moved over one of our windows, while it is there
+  Clock::time_point gone_again_;       // when the last press was read, if the user was in another program by then
 };
 InputFilter& Filter() {
   static InputFilter filter;
@@ -242,16 +255,15 @@ static bool IsServerHere() {
   return is_here;
 }
 
-// The server gives each program numbers of its own. So a window that the desktop still calls active although it has
-// just closed isn't taken for another program's. While the desktop is still busy with a click, it calls none active.
-// When the user comes back, some desktops call the other program active until after they have moved the keyboard.
+// While the desktop is still busy with a click, it calls no window active. When the user comes back, some desktops call
+// the other program active until after they have moved the keyboard.
 bool IsOtherProgramActive() {
   Display* const server = ServerOfQt();
   if (!server) return false;
+  if (IsPressOutOfDate()) return true;
   const Window active = ActiveWindow(server);
-  const xcb_setup_t& own = *xcb_get_setup(ConnectionOfQt());
   if (active == None) return HasPressedElsewhere();
-  return (active & ~Window{own.resource_id_mask}) != own.resource_id_base && !WindowWithKeyboard();
+  return !IsOwn(active) && !WindowWithKeyboard();
 }
 
 void WatchInput(const InputWatch& watch) { Filter().Start(watch); }
@@ -259,6 +271,8 @@ void WatchInput(const InputWatch& watch) { Filter().Start(watch); }
 bool HasPressedElsewhere() { return Filter().HasPressedElsewhere(); }
 
 void ForgetPressElsewhere() { Filter().ForgetPressElsewhere(); }
+
+bool IsPressOutOfDate() { return Filter().IsPressOutOfDate(); }
 
 // A held button shows here before Qt has heard of the press.
 bool HasComeWithMouse() {

@@ -32,6 +32,9 @@ void WatchInput(const InputWatch& watch);
 // moved the keyboard there.
 bool HasPressedElsewhere();
 void ForgetPressElsewhere();
+// Whether the last press in our windows had waited while the user went on to another program. The desktop may still
+// give its window the keyboard for a moment.
+bool IsPressOutOfDate();
 // Whether the keyboard comes to one of our windows because of the mouse: by a click, or by moving there, on desktops
 // whose focus follows it.
 bool HasComeWithMouse();

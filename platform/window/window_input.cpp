@@ -128,6 +128,14 @@ bool NoteQuestionSince(DWORD time) {
   return true;
 }
 
+// Serves in its own window what waited while the user went on to another. The next input that is newer leads back there.
+void LeadBack(HWND top, int how) {
+  MessageQueue::Move& move = MessageQueue::Current().last_move;
+  move.is_led_back = false;  // by an earlier one
+  Activate(top, how);
+  move.is_led_back = true;
+}
+
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
   // A press that had waited isn't the one for which a window was left since.
@@ -144,13 +152,12 @@ bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
   if (NeverActive(GetWindowStyle(top), GetWindowExStyle(top))) return true;
   LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(press.message)));
   if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
-    if (is_late) move.is_led_back = false;  // by an earlier one
-    Activate(top, WA_CLICKACTIVE);
-    // The user has gone on, and keeps the keyboard there.
-    if (is_late)
-      move.is_led_back = true;
-    else
+    if (is_late) {
+      LeadBack(top, WA_CLICKACTIVE);
+    } else {
+      Activate(top, WA_CLICKACTIVE);
       Display().Raise(top, true);
+    }
   }
   // The desktop has made the top active all the same, which doesn't count as a use.
   if (answer == MA_NOACTIVATE && GetActiveWindow() == top && left) {
@@ -177,8 +184,17 @@ bool RouteLeave(const InputEvent& event, bool remove, MSG* out) {
   return IsWindow(out->hwnd);
 }
 
+// What a click does happens when the button comes up.
+bool EndsClickBeforeTheMove(const InputEvent& event) {
+  const HWND active = GetActiveWindow();
+  return (event.message == WM_LBUTTONUP || event.message == WM_RBUTTONUP) && IsOlderThanTheMove(event) && active &&
+         active != event.top && IsWindowVisible(event.top) && IsWindowEnabled(event.top) &&
+         !NeverActive(GetWindowStyle(event.top), GetWindowExStyle(event.top));
+}
+
 bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
   if (event.message == WM_MOUSELEAVE) return RouteLeave(event, remove, out);
+  if (remove && EndsClickBeforeTheMove(event)) LeadBack(event.top, WA_CLICKACTIVE);
   MessageQueue& queue = MessageQueue::Current();
   *out = {0, event.message, Buttons(event.keys), 0, event.time, event.screen};
   if (queue.capture) {
@@ -246,7 +262,7 @@ HWND MeantBeforeTheMove(const InputEvent& event) {
 
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
 // code, the character that was typed.
-bool RouteKey(const InputEvent& event, MSG* out) {
+bool RouteKey(const InputEvent& event, bool remove, MSG* out) {
   if (event.ends_used_alt) return false;
   MessageQueue& queue = MessageQueue::Current();
   const bool up = event.message == WM_KEYUP;
@@ -254,7 +270,15 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
-  if (const HWND meant = MeantBeforeTheMove(event)) out->hwnd = meant;
+  if (const HWND meant = MeantBeforeTheMove(event)) {
+    // What it does there, such as opening a letter, would otherwise call the user back. If he is in another program,
+    // no window is active.
+    if (remove && queue.active) {
+      LeadBack(event.top, WA_ACTIVE);
+      SetFocus(meant);
+    }
+    out->hwnd = meant;
+  }
   if (!out->hwnd) out->hwnd = queue.active;
   if (!out->hwnd && IsWindowVisible(event.top)) out->hwnd = event.top;
   const unsigned flags =
@@ -309,7 +333,7 @@ bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   }
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
   if (remove && event.message == WM_KEYDOWN && !WasTypedBeforeTheMove(event)) move.left = 0;
-  return RouteKey(event, out);
+  return RouteKey(event, remove, out);
 }
 
 bool TranslateMessage(const MSG& m) {
@@ -538,7 +562,9 @@ void Activated(HWND top, bool active, bool by_mouse) {
         RaisePopup(wanted);
       else if (is_enabled)
         Activate(top, WA_ACTIVE);
-    } else if (GetActiveWindow() == top) {
+    } else if (MessageQueue::Move& move = MessageQueue::Current().last_move;
+               GetActiveWindow() == top || (move.is_led_back && move.entered == top)) {
+      move.is_led_back = false;
       if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
       Activate(0, WA_INACTIVE);
       ForgetUnusedMove(top);

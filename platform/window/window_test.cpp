@@ -422,7 +422,32 @@ TEST_F(Windows, GetWhatWasTypedInThemThoughTheUserHasGoneOnToAnother) {
   input::Activated(tool, true, true);
   testkit::WaitUntilIdle();
   EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nleft WM_CHAR 98\n");
+  input::KeyEvent(tool, {'C', "c"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_CHAR 99\n");
   EXPECT_EQ(GetFocus(), tool);
+  DestroyWindow(tool);
+}
+
+// A letter that the click or key opens takes the focus if its window is active.
+TEST_F(Windows, AreActiveForWhatTheUserDidInThemBeforeHeWentOn) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if ((message == WM_LBUTTONUP || message == WM_KEYDOWN) && GetActiveWindow() == top) SetFocus(right);
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  MessageTrace trace({{left, "left"}, {right, "right"}, {tool, "tool"}}, {WM_CHAR});
+  for (const bool by_mouse : {false, true}) {
+    SetFocus(left);
+    if (by_mouse) inject::PressMouse(ClientToScreen(left, {5, 5}));
+    testkit::WaitUntilIdle();
+    by_mouse ? inject::ReleaseMouse(ClientToScreen(left, {5, 5})) : input::KeyEvent(top, {VK_F2});
+    input::KeyEvent(top, {'A', "a"});
+    input::Activated(tool, true, true);
+    input::KeyEvent(tool, {'B', "b"});
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(trace.Take(), "right WM_CHAR 97\ntool WM_CHAR 98\n") << by_mouse;
+  }
   DestroyWindow(tool);
 }
 
