@@ -5,7 +5,6 @@
 #include "core/base/text.h"
 #include "core/kit/message_id.h"
 #include "core/text/address.h"
-#include "message/header/header_lines.h"
 #include "store/admin/site_settings.h"
 #include "store/mail/mail_base.h"
 #include "store/news/article.h"
@@ -26,42 +25,7 @@ constexpr int kMostStations = 30;  // more mean that the message goes in circles
 // A bit of MessageHeader::flags.
 constexpr std::uint16_t kWrittenHere = 0x0080;
 
-std::string InBrackets(const std::string& address) { return address.starts_with('<') ? address : "<" + address + ">"; }
-
 }  // namespace
-
-std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields) {
-  std::vector<std::string> recipients;
-  for (const std::string& field : fields) {
-    const auto [name, value] = message::SplitHeaderLine(field);
-    if (EqualsNoCase(name, "Received") && !message::IsFetchLine(field)) return recipients;
-    if (!EqualsNoCase(name, "X-Original-To") && !EqualsNoCase(name, "Envelope-To") &&
-        !EqualsNoCase(name, "X-Envelope-To"))
-      continue;
-    MessageHeader note;
-    note.ParseHeaders(std::vector{"To: " + std::string(value)});
-    for (const NamedAddress& mailbox : note.to) recipients.push_back(InBrackets(mailbox.address));
-  }
-  return {};
-}
-
-Collection::Collection(const SeatTables& seats, std::string_view mailbox, const MessageHeader& header,
-                       const std::vector<std::string>& fields)
-    : login(mailbox), noted(header.DeliveryRecipients()) {
-  std::ranges::move(RecipientsOnTop(fields), std::back_inserter(noted));
-  for (const std::string_view name : {std::string_view(login), SplitAddress(login).local_part}) {
-    const std::optional<EmailName> found = seats.FindEmailName(name);
-    if (owner.empty() && found && !seats.Expand(found->seats).empty()) owner = name;
-  }
-}
-
-bool Collection::IsOwnAddress(const std::string& address) const {
-  const std::string full = InBrackets(address);
-  const auto is_same = [&](const std::string& other) { return EqualsNoCase(other, full); };
-  if (std::ranges::any_of(noted, is_same)) return true;
-  if (login.find('@') != login.npos) return is_same(InBrackets(login));
-  return SameName(ParseEnvelopeAddress(full).local_part, login);
-}
 
 LocalDelivery::LocalDelivery(const Installation& installation, MessageHeader& header,
                              const std::vector<std::string>& lines)
@@ -148,9 +112,9 @@ void LocalDelivery::SetEnvelopeSender(const std::string& given) {
 // ---- One recipient in this household
 
 bool LocalDelivery::IsMailingList(std::string_view address) const {
-  RouteAddress parts = ParseEnvelopeAddress(InBrackets(std::string(address)));
-  std::optional<MailingList> list = installation_.rules->FindMailingList(parts.local_part);
-  return list && EqualsNoCase(list->domain, parts.domain) && !HasAddressOfUsers(*list);
+  const std::optional<MailingList> list =
+      installation_.rules->FindMailingList(ParseEnvelopeAddress(InBrackets(std::string(address))));
+  return list && !HasAddressOfUsers(*list);
 }
 
 // Everybody can read a list, so one that was given the address of users here, or that of their mailbox on a server,
@@ -375,14 +339,14 @@ std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
   const std::vector<std::string>& fields = rule_header_.Fields(false);
   std::vector<std::vector<std::string>> relays{RecipientsOnTop(fields), header_.DeliveryRecipients()};
   // Where all users share a mailbox, the last relay may name only that, and an earlier one the user.
-  for (const std::string& field : fields) {
-    if (!collected_.owner.empty() || StartsWithNoCase(field, "Resent-")) break;
-    if (!StartsWithNoCase(field, "Received:")) continue;
-    MessageHeader relay;
-    relay.ParseHeaders(std::vector{field});
-    relays.push_back(relay.DeliveryRecipients());
-    // Further back, a letter may have been for somebody of the same name elsewhere.
-    std::erase_if(relays.back(), [&](const std::string& address) { return !IsInHousehold(address); });
+  if (collected_.owner.empty()) {
+    const auto resent =
+        std::ranges::find_if(fields, [](const std::string& field) { return StartsWithNoCase(field, "Resent-"); });
+    for (std::vector<std::string>& recipients : RecipientsInRelays({fields.begin(), resent})) {
+      // Further back, a letter may have been for somebody of the same name elsewhere.
+      std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
+      relays.push_back(std::move(recipients));
+    }
   }
   std::vector<std::string> found;
   for (std::vector<std::string>& recipients : relays) {

@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "store/admin/seat_tables.h"
+#include "store/delivery/collection.h"
 #include "store/records/address_book.h"
 #include "store/records/installation.h"
 #include "store/rules/rule_fields.h"
@@ -46,24 +47,6 @@ struct WrittenMail {
   bool is_abandoned = false;                   // The address book learns nobody from it.
   std::vector<MailRecipient> more_recipients;  // besides those in the header
   std::vector<std::string> mailing_lists;      // groups of mailing lists that get it, too
-};
-
-// Whom the mailbox's server has noted on top of the relays' lines, which leave out recipients if there were several.
-// Further down, the sender may have written it.
-std::vector<std::string> RecipientsOnTop(const std::vector<std::string>& fields);
-
-// The mailbox on a server from which a letter was collected.
-struct Collection {
-  Collection() = default;
-  Collection(const SeatTables& seats, std::string_view mailbox, const MessageHeader& header,
-             const std::vector<std::string>& fields);
-
-  // Whether it is the mailbox's: its login, or whom the last relay names. It needn't be one of the household's.
-  bool IsOwnAddress(const std::string& address) const;
-
-  std::string login;
-  std::string owner;               // the e-mail name that it belongs to; "" for nobody's
-  std::vector<std::string> noted;  // by relays, in brackets
 };
 
 class LocalDelivery {

@@ -305,6 +305,11 @@ std::optional<MailingList> RuleTables::FindMailingList(std::string_view name) co
   return std::nullopt;
 }
 
+std::optional<MailingList> RuleTables::FindMailingList(const RouteAddress& address) const {
+  std::optional<MailingList> list = FindMailingList(address.local_part);
+  return list && EqualsNoCase(list->domain, address.domain) ? std::move(list) : std::nullopt;
+}
+
 // ---- Refusing
 
 bool RuleTables::HasRefusals() const {

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "message/body/chunk_reader.h"
+#include "message/header/mailbox.h"
 #include "store/admin/seat_tables.h"
 #include "store/records/rule_page.h"
 #include "store/rules/rule_fields.h"
@@ -66,6 +67,7 @@ class RuleTables : public RuleSink {
   std::vector<std::string> MailingListGroups() const;                       // of all lists: "!name"
   std::vector<std::string> FindMailingLists(const MailTraits& mail) const;  // their group names
   std::optional<MailingList> FindMailingList(std::string_view name) const;  // ignores case
+  std::optional<MailingList> FindMailingList(const RouteAddress& address) const;
 
   bool HasRefusals() const;  // of either kind
   bool HasSizeRule() const;

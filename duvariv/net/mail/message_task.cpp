@@ -10,7 +10,7 @@
 #include "message/header/header_lines.h"
 #include "platform/base/resources.h"
 #include "store/admin/site_settings.h"
-#include "store/delivery/local_delivery.h"
+#include "store/delivery/collection.h"
 #include "store/mail/mail_base.h"
 #include "store/news/news_base.h"
 #include "store/rules/rule_tables.h"
@@ -76,22 +76,16 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
 std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& login) const {
   RuleHeader rule_header(lines_);
   const std::vector<std::string>& fields = rule_header.Fields(false);
-  const store::Collection collected(*home_.seats, login, header_, fields);
+  const Collection collected(*home_.seats, login, header_, fields);
   const auto is_elsewhere = [&](const std::string& recipient) {
     return !home_.site->IsLocalDomain(ParseEnvelopeAddress(recipient).domain);
   };
   const auto is_list = [&](const std::string& recipient) {
-    const RouteAddress parts = ParseEnvelopeAddress(recipient);
-    const std::optional<store::MailingList> list = home_.rules->FindMailingList(parts.local_part);
-    return list && EqualsNoCase(list->domain, parts.domain);
+    return home_.rules->FindMailingList(ParseEnvelopeAddress(recipient)).has_value();
   };
   std::vector<std::string> recipients = collected.noted;
-  for (const std::string& field : fields) {
-    if (!StartsWithNoCase(field, "Received:")) continue;
-    MessageHeader relay;
-    relay.ParseHeaders(std::vector{field});
-    std::ranges::copy(relay.DeliveryRecipients(), std::back_inserter(recipients));
-  }
+  for (std::vector<std::string>& named : RecipientsInRelays(fields))
+    std::ranges::move(named, std::back_inserter(recipients));
   std::erase_if(recipients, is_elsewhere);
   for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
                            &header_.resent.cc, &header_.resent.bcc}) {
